@@ -1,0 +1,141 @@
+#include "base/currency.h"
+
+#include "base/errors.h"
+#include <cmath>
+#include <limits>
+#include <ostream>
+
+__extension__ typedef __int128 Wide;
+
+static Currency narrowed(Wide value)
+{
+    if (value > std::numeric_limits<qint64>::max() || value < std::numeric_limits<qint64>::min())
+        throw Error(ErrorKind::InvalidValue, QStringLiteral("Za duża kwota"));
+    return Currency::fromRaw(qint64(value));
+}
+
+/// a / b, halves away from zero.
+static Wide divided(Wide a, Wide b)
+{
+    if (b == 0)
+        throw Error(ErrorKind::InvalidValue, QStringLiteral("Dzielenie przez zero"));
+    if (b < 0)
+        a = -a, b = -b;
+    return a < 0 ? -((-a * 2 + b) / (b * 2)) : (a * 2 + b) / (b * 2);
+}
+
+/// The raw value of one unit in that decimal place: 100 for grosze.
+static qint64 unitOf(int decimals)
+{
+    qint64 unit = 1;
+    for (int place = decimals; place < 4; ++place)
+        unit *= 10;
+    return unit;
+}
+
+Currency Currency::fromDouble(double value)
+{
+    if (!std::isfinite(value) || std::fabs(value) > 9.2e14)
+        throw Error(ErrorKind::InvalidValue, QStringLiteral("Za duża kwota"));
+    return fromRaw(std::llround(value * scale));
+}
+
+std::optional<Currency> Currency::fromText(QStringView text)
+{
+    Wide raw = 0;
+    int decimals = -1;
+    bool negative = false;
+    bool digits = false;
+    text = text.trimmed();
+    if (!text.isEmpty() && (text[0] == u'-' || text[0] == u'+')) {
+        negative = text[0] == u'-';
+        text = text.mid(1);
+    }
+    for (const QChar c : text) {
+        if (c >= u'0' && c <= u'9') {
+            digits = true;
+            if (decimals >= 4) { // the fifth decimal rounds, the rest is noise
+                if (decimals++ == 4 && c >= u'5')
+                    ++raw;
+                continue;
+            }
+            raw = raw * 10 + (c.unicode() - u'0');
+            if (decimals >= 0)
+                ++decimals;
+            if (raw > std::numeric_limits<qint64>::max())
+                return {};
+        } else if ((c == u'.' || c == u',') && decimals < 0) {
+            decimals = 0;
+        } else if (!(c == u' ' || c == QChar(0xA0)) || decimals >= 0) {
+            return {};
+        }
+    }
+    if (!digits)
+        return {};
+    for (int place = std::max(decimals, 0); place < 4; ++place)
+        raw *= 10;
+    if (raw > std::numeric_limits<qint64>::max())
+        return {};
+    return fromRaw(qint64(negative ? -raw : raw));
+}
+
+Currency Currency::rounded(int decimals) const
+{
+    const qint64 unit = unitOf(decimals);
+    return narrowed(divided(m_raw, unit) * unit);
+}
+
+Currency Currency::truncated(int decimals) const
+{
+    const qint64 unit = unitOf(decimals);
+    return fromRaw(m_raw / unit * unit);
+}
+
+Currency Currency::share(qint64 part, qint64 whole) const
+{
+    return narrowed(divided(Wide(m_raw) * part, whole));
+}
+
+QString Currency::toString(int decimals) const
+{
+    const quint64 size = m_raw < 0 ? 0 - quint64(m_raw) : quint64(m_raw);
+    QString fraction = QString::number(size % scale).rightJustified(4, u'0');
+    while (fraction.size() > decimals && fraction.endsWith(u'0'))
+        fraction.chop(1);
+    QString text = m_raw < 0 ? QStringLiteral("-") : QString();
+    text += QString::number(size / scale);
+    return fraction.isEmpty() ? text : text + u'.' + fraction;
+}
+
+Currency &Currency::operator+=(Currency other)
+{
+    return *this = narrowed(Wide(m_raw) + other.m_raw);
+}
+
+Currency operator""_zl(const char *digits)
+{
+    return Currency::fromText(QString::fromLatin1(digits)).value();
+}
+
+double RoundDecimal(int exponent, double x)
+{
+    const double place = std::pow(10.0, exponent);
+    const long double units = std::fabs(static_cast<long double>(x)) / place + 0.5000001L;
+    const auto whole = static_cast<long double>(static_cast<qint64>(units));
+    return static_cast<double>((x < 0 ? -whole : whole) * place);
+}
+
+bool MoneyEqual(double a, double b)
+{
+    return RoundDecimal(-2, a - b) == 0;
+}
+
+bool MoneyEqual(Currency a, Currency b)
+{
+    return (a - b).rounded().isZero();
+}
+
+void PrintTo(Currency amount, std::ostream *out)
+{
+    *out << amount.toString().toStdString();
+}

@@ -1,0 +1,31 @@
+#include "base/errors.h"
+#include "base/formats.h"
+#include <gtest/gtest.h>
+
+TEST(Formats, WriteAmountsAndDatesOneWay)
+{
+    EXPECT_EQ(formatMoney(1234567.895_zl), "1 234 567,90 zł");
+    EXPECT_EQ(formatAmount(-123_zl, 0), "-123");
+    EXPECT_EQ(formatDate(QDate(2012, 3, 4)), "04-03-2012");
+    EXPECT_EQ(formatDate({}), "");
+}
+
+TEST(Formats, ReadWhatWasTyped)
+{
+    for (const char *text : {"04-03-2012", "4.3.12", "2012-03-04", " 4/3/2012 "})
+        EXPECT_EQ(parseDate(QString::fromUtf8(text)), QDate(2012, 3, 4)) << text;
+    EXPECT_THROW(parseDate(QStringLiteral("31-02-2012")), Error);
+    EXPECT_THROW(parseAmount(QStringLiteral("1O")), Error);
+}
+
+TEST(Formats, GuardRestores)
+{
+    {
+        Formats point;
+        point.decimalPoint = u'.';
+        point.thousands = {};
+        FormatsGuard guard(point);
+        EXPECT_EQ(formatAmount(1234.5_zl), "1234.50");
+    }
+    EXPECT_EQ(formatAmount(1234.5_zl), "1 234,50");
+}
