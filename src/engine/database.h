@@ -1,0 +1,76 @@
+#pragma once
+
+#include "base/errors.h"
+#include <QString>
+#include <QVariant>
+#include <functional>
+#include <memory>
+
+struct sqlite3;
+
+/// The database folder: `BIN` for the installation, `DANE.<n>` for each firm, one SQLite file in each. One object and
+/// one connection a process. Every error is an `Error` of the right kind with the file's name; nothing is half written.
+class Database {
+public:
+    /// Opens an existing database folder. Refuses one made by a newer program, upgrades an older one.
+    explicit Database(const QString &root);
+    ~Database();
+    Database(const Database &) = delete;
+    Database &operator=(const Database &) = delete;
+
+    /// Makes the folder with its installation file and all tables of it. Fails when there is one.
+    static void create(const QString &root);
+    /// Whether the folder holds a database that this program can open.
+    static bool isValid(const QString &root);
+
+    QString root() const;
+    QString installationFolder() const; ///< <root>/BIN
+    QString firmFolder() const; ///< of the current firm; "" before one is chosen
+
+    /// Makes `folder` (<root>/DANE.<n>) the current firm's, creating its file and tables when they are missing. Tables
+    /// that are open there must be closed before; they follow at their next open.
+    void setFirmFolder(const QString &folder);
+
+    /// The name by which SQL reaches a folder's tables: `bin`, `firm`, or one of its own for other firms', attached on
+    /// demand and let go when room is needed.
+    QString schema(const QString &folder);
+    bool tableExists(const QString &folder, const QString &table);
+
+    /// One statement with bound values (?1, ?2 … or in order); answers the rows changed. Names are double-quoted,
+    /// tables always with their schema: `UPDATE firm."KSIEGA" SET "@P"=?1 WHERE "@I"=?2`.
+    int exec(const QString &sql, const QVariantList &values = {});
+    /// The rows of a SELECT, read to the end at once.
+    QList<QVariantList> select(const QString &sql, const QVariantList &values = {});
+    QVariant value(const QString &sql, const QVariantList &values = {}); ///< first column of the first row, or null
+
+    /// The next key of a table: unique for ever, across computers, not given again after a delete.
+    int nextKey(const QString &folder, const QString &table);
+
+    bool inTransaction() const;
+    sqlite3 *handle() const;
+
+    struct Private;
+    Private &d() const { return *m_d; } ///< for the files of engine/ only
+
+private:
+    std::unique_ptr<Private> m_d;
+};
+
+/// All or nothing for what belongs together, in one folder's file: writing to a second file inside it is an error, and
+/// so is asking the user a question. Transactions nest; the outermost one commits, and an inner one that is not
+/// committed takes back only its own part.
+class Transaction {
+public:
+    Transaction(Database &database, const QString &folder);
+    ~Transaction(); ///< takes everything back unless committed
+    Transaction(const Transaction &) = delete;
+    Transaction &operator=(const Transaction &) = delete;
+
+    void commit();
+    /// Runs after the outermost commit; dropped when that one is taken back.
+    static void afterCommit(Database &database, std::function<void()> action);
+
+private:
+    Database &m_database;
+    bool m_open = false;
+};

@@ -1,0 +1,213 @@
+#pragma once
+
+#include "engine/field.h"
+#include <QFlags>
+#include <QVariant>
+#include <functional>
+#include <memory>
+#include <vector>
+
+class DataSource;
+
+enum class DatasetState { Inactive, Browse, Edit, Insert, SetKey };
+enum class LocateOption { None = 0, CaseInsensitive = 1, Partial = 2 };
+Q_DECLARE_FLAGS(LocateOptions, LocateOption)
+Q_DECLARE_OPERATORS_FOR_FLAGS(LocateOptions)
+
+/// A row to come back to; survives refreshes and reopening.
+struct Bookmark {
+    QVariantList key;
+    bool isNull() const { return key.isEmpty(); }
+};
+
+/// Rows with a current one: moves, edits, fields, events. `Table` reads and writes one table, `Query` reads a SELECT.
+///
+/// Every move, insert, edit, locate, filter or index change first finishes a row being typed: posted when modified,
+/// else cancelled. A failed write keeps the edit and the typed values.
+///
+/// The steps of every call are virtual (`doBeforePost` …): the base runs the owner's handler of that name in `on`. All
+/// questions belong into the `doBefore…` steps: the write itself is one transaction.
+class Dataset {
+public:
+    Dataset();
+    virtual ~Dataset();
+    Dataset(const Dataset &) = delete;
+    Dataset &operator=(const Dataset &) = delete;
+
+    QString name; ///< component name: "tblKsiega"
+
+    /// The handlers of the owner, run at fixed points of each call.
+    struct Events {
+        std::function<void()> beforeOpen, afterOpen, beforeClose, afterClose;
+        std::function<void()> beforeInsert, newRecord, afterInsert;
+        std::function<void()> beforeEdit, afterEdit;
+        std::function<void()> beforePost, afterPost;
+        std::function<void()> beforeCancel, afterCancel;
+        std::function<void()> beforeDelete, afterDelete;
+        std::function<void()> beforeScroll, afterScroll;
+        std::function<void()> calcFields;
+    } on;
+
+    void open();
+    void close(); ///< discards a row being typed: callers finish it first
+    bool active() const { return m_state != DatasetState::Inactive; }
+    DatasetState state() const { return m_state; }
+    bool isEditing() const { return m_state == DatasetState::Edit || m_state == DatasetState::Insert; }
+
+    void first();
+    void last();
+    void next();
+    void prior();
+    int moveBy(int rows); ///< answers how far it went
+    bool bof() const { return m_bof; }
+    bool eof() const { return m_eof; } ///< only after a move past the end, after `last`, or when empty
+    bool isEmpty() const { return recordCount() == 0 && m_state != DatasetState::Insert; }
+    virtual int recordCount() const = 0; ///< with filter and range
+    int recNo() const { return m_row + 1; } ///< 1 for the first row shown, 0 when empty
+    void setRecNo(int recNo);
+    Bookmark bookmark() const;
+    bool gotoBookmark(const Bookmark &mark); ///< false, and no move, when the row is gone
+
+    void insert();
+    void append();
+    void edit();
+    void post();
+    void cancel();
+    void remove(); ///< deletes the current row
+    bool modified() const { return m_modified; }
+    void finishEdit(); ///< posts a modified row, cancels an unchanged one
+    virtual bool canModify() const = 0;
+
+    void refresh(); ///< sees what others changed; stays on the row
+    bool locate(const QString &fields, const QVariantList &values, LocateOptions options = {});
+    /// The values of `resultFields` (names joined by ";") in the first matching row, without moving; empty when none.
+    QVariantList lookup(const QString &fields, const QVariantList &values, const QString &resultFields);
+
+    Field &operator[](const QString &name) const; ///< in any case; an unknown name throws
+    Field *findField(const QString &name) const;
+    const std::vector<std::unique_ptr<Field>> &fields() const { return m_fields; }
+    /// Adds a calculated or lookup field to a closed dataset.
+    Field &addField(const ColumnDef &column, Field::Kind kind);
+
+    bool controlsDisabled() const { return m_controlsDisabled > 0; }
+    void addSource(DataSource *source);
+    void removeSource(DataSource *source);
+
+protected:
+    // The order of steps is the contract with the windows; `QzTable` fills it.
+    virtual void doBeforeOpen();
+    virtual void doAfterOpen();
+    virtual void doBeforeClose();
+    virtual void doAfterClose();
+    virtual void doBeforeInsert();
+    virtual void doNewRecord();
+    virtual void doAfterInsert();
+    virtual void doBeforeEdit();
+    virtual void doAfterEdit();
+    virtual void doBeforePost();
+    virtual void doAfterPost();
+    virtual void doBeforeCancel();
+    virtual void doAfterCancel();
+    virtual void doBeforeDelete();
+    virtual void doAfterDelete();
+    virtual void doBeforeScroll();
+    virtual void doAfterScroll();
+    virtual void doAfterRefresh() { }
+    virtual void doCalcFields();
+
+    // Inside the transaction that writes the row; no question may be asked here.
+    virtual void insidePostBeforeWrite() { } ///< numbering: may still set fields
+    virtual void insidePostAfterWrite() { } ///< use counters, cascades, totals
+    virtual void insideDelete() { } ///< before the row goes
+
+    // What a kind of dataset gives: rows by position, and writing.
+    virtual void openRows() = 0; ///< creates the data fields when there are none yet
+    virtual void closeRows() = 0;
+    virtual void refreshRows() = 0;
+    virtual QVariant rowValue(int row, const Field &field) const = 0;
+    virtual Bookmark rowBookmark(int row) const = 0;
+    virtual int rowOf(const Bookmark &mark) const = 0; ///< -1: gone
+    virtual int find(const QString &fields, const QVariantList &values, LocateOptions options) = 0; ///< -1: none
+    virtual void lockRow() { } ///< and re-reads it; throws RecordLocked with the holder
+    virtual void unlockRow() { }
+    virtual int writeRow() = 0; ///< inserts or updates the changed columns; answers the row's new position
+    virtual void deleteRow() = 0;
+
+    DatasetState m_state = DatasetState::Inactive;
+
+private:
+    friend class Field;
+    friend class DataSource;
+    friend class RowPeek;
+    friend class ControlsDisabled;
+
+    struct Private;
+    std::unique_ptr<Private> m_d;
+    std::vector<std::unique_ptr<Field>> m_fields;
+    int m_row = -1; ///< position of the current row
+    bool m_bof = true;
+    bool m_eof = true;
+    bool m_modified = false;
+    int m_controlsDisabled = 0;
+};
+
+/// While it lives, the fields read another row: for painting and sums, without a move or an event. A row being typed
+/// reads as typed.
+class RowPeek {
+public:
+    RowPeek(const Dataset &dataset, int row); ///< from 0
+    ~RowPeek();
+    RowPeek(const RowPeek &) = delete;
+
+private:
+    const Dataset &m_dataset;
+    int m_before;
+};
+
+/// While it lives, windows and controls don't follow the dataset; events still run. Nests.
+class ControlsDisabled {
+public:
+    explicit ControlsDisabled(Dataset &dataset);
+    ~ControlsDisabled();
+    ControlsDisabled(const ControlsDisabled &) = delete;
+
+private:
+    Dataset &m_dataset;
+};
+
+enum class DataEvent {
+    StateChanged, ///< browse, edit, insert, closed
+    RowChanged, ///< another current row, or all its values
+    FieldChanged, ///< one value, `field` says which
+    RowsChanged, ///< rows came, went or changed their order; the filter or the index changed
+    LayoutChanged, ///< another dataset or other fields
+    UpdateRecord, ///< controls hand over what was typed, before a post or a move
+};
+
+/// Joins controls and grids to a dataset; it can be given another dataset, or none, at run time.
+class DataSource {
+public:
+    explicit DataSource(Dataset *dataset = nullptr);
+    ~DataSource();
+    DataSource(const DataSource &) = delete;
+
+    Dataset *dataset() const { return m_dataset; }
+    void setDataset(Dataset *dataset);
+    bool autoEdit = true; ///< typing starts an edit
+    /// Puts the row into edit for a control that is typed into; false when it may not be edited.
+    bool edit();
+
+    using Listener = std::function<void(DataEvent event, Field *field)>;
+    /// The listener stays until the answered id is given to `ignore`.
+    int listen(Listener listener);
+    void ignore(int id);
+
+private:
+    friend class Dataset;
+    friend class ControlsDisabled;
+    void notify(DataEvent event, Field *field = nullptr);
+
+    Dataset *m_dataset = nullptr;
+    std::vector<std::pair<int, Listener>> m_listeners;
+    int m_nextId = 1;
+};

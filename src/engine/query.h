@@ -1,0 +1,45 @@
+#pragma once
+
+#include "engine/database.h"
+#include "engine/dataset.h"
+
+/// Rows of a SELECT, with all moves, locate and lookup, read-only. The SQL is a list of lines that windows read and
+/// rewrite. Column types come through, also of sums and expressions.
+class Query : public Dataset {
+public:
+    enum class Dialect {
+        Own, ///< SQLite's, written in the code: tables with their schema, `firm."KSIEGA"`
+        User ///< the older one that users type, save and see: `SELECT A.'@I' FROM KSIEGA.DB A WHERE …`
+    };
+
+    explicit Query(Database &database, Dialect dialect = Dialect::Own);
+    ~Query() override;
+
+    QString databaseName; ///< the folder whose tables are meant where the user's SQL names none
+    QStringList sql;
+    /// Values of `:Name`; they can never become part of the text.
+    void setParameter(const QString &name, const QVariant &value);
+    int execSql(); ///< anything but a SELECT; answers the rows changed
+
+    bool canModify() const override { return false; }
+    int recordCount() const override;
+
+protected:
+    void openRows() override;
+    void closeRows() override;
+    void refreshRows() override;
+    QVariant rowValue(int row, const Field &field) const override;
+    Bookmark rowBookmark(int row) const override;
+    int rowOf(const Bookmark &mark) const override;
+    int find(const QString &fields, const QVariantList &values, LocateOptions options) override;
+    int writeRow() override;
+    void deleteRow() override;
+
+private:
+    struct Private;
+    std::unique_ptr<Private> m_q;
+};
+
+/// Turns a statement in the users' dialect into SQLite's. Values stay values: nothing typed as one can become a name.
+/// Throws InvalidSql.
+QString translateSql(Database &database, const QString &folder, const QString &sql);

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "engine/database.h"
+#include "engine/dataset.h"
+
+/// A cursor on one table: any number of them may stand on the same one. Rows are a list of keys in index order after
+/// range and filter, with values fetched in pages, so that count and position cost nothing.
+class Table : public Dataset {
+public:
+    explicit Table(Database &database, const QString &tableName = {});
+    ~Table() override;
+
+    Database &database() const;
+    /// The folder whose table is meant (<root>/BIN, <root>/DANE.5). Change it only while closed.
+    QString databaseName() const;
+    void setDatabaseName(const QString &folder);
+    QString tableName() const; ///< KSIEGA
+    void setTableName(const QString &table);
+    bool exists() const;
+    const TableDef *definition() const;
+
+    void setExclusive(bool exclusive); ///< sole use while open; TableBusy when another has it open
+    void setReadOnly(bool readOnly);
+
+    /// "" is the primary order. Changing it keeps the row.
+    QString indexName() const;
+    void setIndexName(const QString &name);
+    QString indexFieldNames() const; ///< joined by ";"
+    void setIndexFieldNames(const QString &fields);
+    QList<IndexDef> indexes() const;
+    void addIndex(const IndexDef &index); ///< on a closed table
+
+    /// Conditions as users and code write them: `([Nazwa]='A*')AND([@I]>5)`. Setting either one goes to the first row.
+    /// A bad text throws InvalidFilter and changes nothing.
+    QString filter() const;
+    void setFilter(const QString &text);
+    bool filtered() const;
+    void setFiltered(bool on);
+    /// A further condition that is joined to the filter as a condition of its own, so that no text can undo it; ""
+    /// takes it away. `layer` is a name: "rights", "window", "period" …
+    void setFilterLayer(const QString &layer, const QString &text);
+    /// The same in SQL over columns of this row, with bound values: only for code.
+    void setSqlLayer(const QString &layer, const QString &condition, const QVariantList &values = {});
+
+    bool findKey(const QVariantList &values); ///< in the current index
+    void setRange(const QVariantList &from, const QVariantList &to);
+    void cancelRange();
+
+    /// Makes this the detail of `master`: shows the rows whose `indexFields` equal the master's `masterFields` (";"),
+    /// follows its moves, gives new rows these values. Null ends it.
+    void setMaster(Dataset *master, const QString &masterFields = {}, const QString &indexFields = {});
+    Dataset *master() const;
+
+    void emptyTable(); ///< deletes every row at once, without events
+    bool canModify() const override;
+    int recordCount() const override;
+
+protected:
+    void openRows() override;
+    void closeRows() override;
+    void refreshRows() override;
+    QVariant rowValue(int row, const Field &field) const override;
+    Bookmark rowBookmark(int row) const override;
+    int rowOf(const Bookmark &mark) const override;
+    int find(const QString &fields, const QVariantList &values, LocateOptions options) override;
+    void lockRow() override;
+    void unlockRow() override;
+    int writeRow() override;
+    void deleteRow() override;
+
+private:
+    struct Private;
+    std::unique_ptr<Private> m_t;
+};
+
+/// A table of this process alone, with the same interface, for dialogs (`tblU` …). Its columns are given at creation.
+class MemoryTable : public Table {
+public:
+    MemoryTable(Database &database, const QList<ColumnDef> &columns, const QList<IndexDef> &indexes = {});
+    ~MemoryTable() override;
+};
