@@ -1,0 +1,39 @@
+#pragma once
+
+#include <QHash>
+#include <QString>
+
+/// The numbered boxes of one variant of an official form. A box is called as the column that fills it, and its number
+/// is its place on the printed form, which is also its position ("P_45") in the e-declaration. Letter case does not
+/// matter.
+///
+/// One list serves all variants of a form. It names the boxes in print order, separated by blanks; a mark says which
+/// variants have a box:
+///   Vz_razem      all of them
+///   S_ImpTow:10   the 10th and later ones
+///   Czyn1:11-11   only the 11th
+///   nadzp:D       only the form's sister of that letter
+class FormBoxes {
+public:
+    FormBoxes(const char *list, int firstNumber, int variant, char sister = 0);
+
+    /// The box's number, 0 when this variant lacks it. A name that no variant knows is a fault of the caller and
+    /// throws.
+    int number(const QString &box) const;
+    bool has(const QString &box) const { return number(box) != 0; }
+
+    int first() const { return m_first; }
+    int last() const { return m_last; }
+    const QStringList &names() const { return m_names; } ///< in print order, those of this variant
+
+private:
+    QHash<QString, int> m_numbers;
+    QStringList m_names;
+    int m_first;
+    int m_last;
+};
+
+/// VAT-7(8) to VAT-7(14). VAT-7K(2) to VAT-7K(8) have the same boxes: their variant is 6 lower.
+const FormBoxes &vat7Boxes(int variant);
+/// VAT-7D(1) to VAT-7D(5).
+const FormBoxes &vat7dBoxes(int variant);
