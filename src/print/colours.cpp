@@ -1,0 +1,40 @@
+#include "print/colours.h"
+#include <algorithm>
+
+QString PageColours::colour(CellBg fill) const
+{
+    const auto cell = [this](int place) { return palette[noGreys ? 0 : size_t(std::clamp(place, 0, 4))]; };
+    switch (fill) {
+    case NoBg:
+        return {};
+    case FixedBgWhite:
+    case CellBgWhite:
+        return palette[0];
+    case FixedBgLight:
+        return palette[1];
+    case FixedBgGrey:
+        return palette[2];
+    case FixedBgDark:
+    case FixedBgShade:
+        return palette[3];
+    case FixedBgBlack:
+    case CellBgBlack:
+        return palette[4];
+    case CellBgLight:
+        return cell(lightCell);
+    case CellBgNormal:
+        return cell(normalCell);
+    case CellBgDark:
+        return cell(darkCell);
+    case CellBgTable:
+        return noGreys ? palette[3] : cell(table);
+    case CellBgLine:
+        return palette[noGreys ? 3 : 4];
+    }
+    return {};
+}
+
+Html PageColours::attribute(CellBg fill) const
+{
+    return fill == NoBg ? Html() : Html::markup(" bgcolor=" + colour(fill) + " ");
+}

@@ -1,0 +1,162 @@
+#include "print/formpieces.h"
+#include "base/formats.h"
+#include <array>
+
+namespace {
+
+Html sized(const char *style, const Html &text)
+{
+    return Html::markup("      <DIV style=\"" + QString(style) + "\">") + text + "</DIV>";
+}
+
+void block(Page &page, const Cell &cell, const Html &content)
+{
+    page.line(Html("    ") + page.tag(cell));
+    page.line(content);
+    page.line("    </TD>");
+}
+
+void labelValueBox(Page &page, const Html &label, const Html &valueTag, const Html &value)
+{
+    page.line("      <TABLE width=\"100%\" frame=\"void\" cellspacing=0 cellpadding=0>");
+    page.line("        <TR>");
+    page.line("          <TD valign=top>");
+    page.line(Html("            <DIV class=\"Naglowek\">") + label + "</DIV>");
+    page.line("          </TD>");
+    page.line("        </TR><TR>");
+    page.line(valueTag);
+    page.line(value);
+    page.line("          </TD> ");
+    page.line("        </TR>");
+    page.line("      </TABLE>");
+}
+
+QString joined(const QString &surname, const QString &firstName, const QStringList &rest)
+{
+    QString text = surname.isEmpty() ? firstName : surname + u' ' + firstName;
+    for (const QString &part : rest)
+        if (!part.isEmpty())
+            text += ", " + part;
+    return text;
+}
+
+} // namespace
+
+void WriteFormPageTag(Page &page, const Html &symbol, const Html &version, int pageNo, const Html &pageCount,
+                      const char *align)
+{
+    const auto small = [](const Html &text) {
+        return Html("      <DIV style=\"font-size:x-small;margin-right:17px;\"><SUB>") + text + "</SUB></DIV>";
+    };
+    page.line(Html::markup("<TABLE frame=\"void\" cellspacing=0 cellpadding=0 align=\"" + QString(align) + "\">"));
+    page.line("  <TR>");
+    block(page, {.css = "stylLT", .bg = CellBgWhite},
+          sized("font-size:small;font-weight:bold;margin-top:2px;margin-bottom:2px;margin-left:17px;margin-right:0px;",
+                symbol));
+    block(page, {.css = "stylT", .bg = CellBgWhite}, small(version));
+    block(page, {.css = "stylLT", .bg = CellBgWhite},
+          sized("font-size:small;font-weight:bold;margin-left:17px", pageNo));
+    block(page, {.css = "stylTR", .bg = CellBgWhite}, small(pageCount));
+    page.line("  </TR><TR>");
+    page.cell({.css = "stylT", .colspan = 4, .bg = CellBgWhite}, "<DIV></DIV>");
+    page.line("  </TR>");
+    page.line("</TABLE>");
+}
+
+void WriteFormAddressBlock(Page &page, int height, const FormAddress &a, int firstBox)
+{
+    struct Box {
+        const char *label;
+        const Html &value;
+        int colspan;
+    };
+    const std::vector<Box> rows[] = {
+        {{"Kraj", a.country, 2}, {"Województwo", a.voivodeship, 5}, {"Powiat", a.county, 4}},
+        {{"Gmina", a.municipality, 3}, {"Ulica", a.street, 6}, {"Nr domu", a.houseNo, 1}, {"Nr lokalu", a.flatNo, 1}},
+        {{"Miejscowość", a.town, 4}, {"Kod pocztowy", a.postCode, 3}, {"Poczta", a.postOffice, 4}},
+    };
+    const auto margin = [&page] {
+        block(page, {.css = "stylL", .bg = CellBgLight}, "      <DIV class=\"Naglowek\"></DIV>");
+    };
+
+    int number = firstBox;
+    bool first = true;
+    for (const auto &row : rows) {
+        if (!first)
+            page.line("  </TR><TR>");
+        first = false;
+        margin();
+        for (const Box &box : row)
+            block(page, {.css = &box == &row.back() ? "stylLTR" : "stylLT", .colspan = box.colspan, .bg = FixedBgWhite},
+                  Html("      <DIV class=\"Naglowek\">") + number++ + ". " + QString(box.label) + "</DIV>");
+        page.line("  </TR><TR>");
+        margin();
+        for (const Box &box : row)
+            block(page,
+                  {.css = &box == &row.back() ? "stylLR" : "stylL",
+                   .colspan = box.colspan,
+                   .align = "center",
+                   .valign = "bottom",
+                   .height = &box == &row.front() ? QString::number(height) : QString(),
+                   .bg = FixedBgWhite},
+                  Html("      <DIV class=\"WartoscT\">") + box.value + "</DIV>");
+    }
+}
+
+void WriteLabelValueBox(Page &page, const Html &label, int height, const Html &value)
+{
+    labelValueBox(page, label, Html("          <TD height= ") + height + " align=right valign=bottom>",
+                  Html("            <DIV class=\"WartoscL\" style=\"margin-right:2%;\">") + value + "</DIV>");
+}
+
+void WriteLabelValueBoxCentered(Page &page, const Html &label, int height, const Html &value)
+{
+    labelValueBox(page, label, Html("          <TD height= ") + height + " align=center>",
+                  Html("            <DIV style=\"font-size:small;font-weight:bold;margin-left:2%;margin-right:2%;"
+                       "margin-top:1px;margin-bottom:1px;\">")
+                      + value + "</DIV>");
+}
+
+Html CheckMarkHtml(const Printout &printout, const Html &text, bool checked, bool black)
+{
+    const Html tail = text.isEmpty() ? Html() : Html("&nbsp;") + text;
+    if (printout.noPictures)
+        return (checked ? Html("<B>[x]</B>") : Html("<B>[&nbsp;&nbsp;]</B>")) + tail;
+
+    // The pictures travel inside the page, so that a saved or mailed page still has them.
+    const QString mark = black ? "<rect x='1' y='1' width='11' height='11' fill='black'/>"
+        : checked              ? "<path d='M3 3L10 10M10 3L3 10' stroke='black' stroke-width='1.6'/>"
+                               : "";
+    const QString picture = "<svg xmlns='http://www.w3.org/2000/svg' width='13' height='13' viewBox='0 0 13 13'>"
+                            "<rect x='0.5' y='0.5' width='12' height='12' fill='white' stroke='black'/>"
+        + mark + "</svg>";
+    return Html::markup("<img src=\"data:image/svg+xml;base64," + QString::fromLatin1(picture.toLatin1().toBase64())
+                        + "\" width=13 height=13 align=absmiddle>")
+        + tail;
+}
+
+Html VoivodeshipName(const QVariant &number)
+{
+    static const std::array<QString, 16> names = {
+        "dolnośląskie",   "kujawsko-pomorskie",  "lubelskie",     "lubuskie",
+        "łódzkie",        "małopolskie",         "mazowieckie",   "opolskie",
+        "podkarpackie",   "podlaskie",           "pomorskie",     "śląskie",
+        "świętokrzyskie", "warmińsko-mazurskie", "wielkopolskie", "zachodnio-pomorskie"};
+    const int place = number.isNull() ? -1 : number.toInt();
+    return place >= 0 && place < int(names.size()) ? Html(names[size_t(place)]) : Html("&nbsp;");
+}
+
+QString OwnerNameAndBirthDate(const QString &surname, const QString &firstName, QDate born)
+{
+    return joined(surname, firstName, {formatDate(born)});
+}
+
+QString OwnerNameBirthDateAndPesel(const QString &surname, const QString &firstName, QDate born, const QString &pesel)
+{
+    return joined(surname, firstName, {formatDate(born), pesel});
+}
+
+QString OwnerNameAndSecondName(const QString &surname, const QString &firstName, const QString &secondName)
+{
+    return joined(surname, firstName, {secondName});
+}

@@ -1,0 +1,107 @@
+#include "print/printout.h"
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+const std::pair<int, const char *> kindNames[] = {
+    {200, "Ewidencja wyposażenia"},
+    {201, "Dowód wewnętrzny"},
+    {202, "OT Przyjęcie środka trwałego"},
+    {203, "LT Likwidacja środka trwałego"},
+    {205, "PT Przekazanie-przyjęcie środka trwałego"},
+    {206, "KS Karta środka trwałego"},
+    {207, "WT Modernizacja przeszacowanie środka trwałego"},
+    {208, "Plan amortyzacji bilansowej"},
+    {209, "Tabela amortyzacyjna środków trwałych"},
+    {210, "Ewidencja środków trwałych"},
+    {211, "Wykaz środków trwałych"},
+    {212, "Księga przychodów i rozchodów"},
+    {213, "Zestawienie miesięczne - księga przychodów i rozchodów"},
+    {214, "Ewidencja przychodów"},
+    {215, "Zestawienie miesięczne - ewidencja przychodów"},
+    {216, "Rejestr sprzedaży VAT - dostawa towarów i świadczenie usług - kraj"},
+    {217, "Rejestr zakupów VAT - nabycie towarów i usług"},
+    {218, "Struktura zakupów VAT wg stawek"},
+    {219, "VAT-7 deklaracja dla podatku od towarów i usług"},
+    {220, "VAT-7K deklaracja dla podatku od towarów i usług"},
+    {221, "PIT-5 Deklaracja na zaliczkę miesięczną na podatek dochodowy"},
+    {222, "PIT-5L Deklaracja na zaliczkę miesięczną na podatek dochodowy według stawki 19%"},
+    {223,
+     "PIT-5/A Obliczenie dochodu z pozarolniczej działalności gospodarczej, oraz z najmu, podnajmu, dzierżawy i innych "
+     "umów o podobnym charakterze"},
+    {224, "PIT-5/X"},
+    {225, "PIT-28"},
+    {226, "PIT-28/A"},
+    {227, "PIT-28/B"},
+    {228, "VAT-UE"},
+    {229, "VAT-UE/A"},
+    {230, "VAT-UE/B"},
+    {231, "Ewidencja przejazdów"},
+    {232, "Faktury"},
+    {233, "Zestawienie kosztów"},
+    {234, "Zestawienie przychodów i rozchodów"},
+    {235, "Zestawienie remanentów"},
+    {236, "Oświadczenie o formie opodatkowania"},
+    {237, "Zaświadczenie o niezaleganiu"},
+    {238, "NIP-1"},
+    {239, "NIP-2"},
+    {240, "NIP-D"},
+    {242, "Zestawienie należnego ryczałtu od przychodów ewidencjonowanych"},
+    {243, "VAT-R"},
+    {244, "VAT-R/UE"},
+    {245, "Zestawienie kontraktów - podsumowanie"},
+    {246, "Zestawienie kontraktów - szczegóły"},
+    {247, "NIP-B"},
+    {248, "NIP-C"},
+    {249, "Struktura zakupów wg stawek VAT - wszystkie zakupy"},
+    {250, "Struktura zakupów wg stawek VAT - zakupy handlowe"},
+    {251, "Struktura zakupów wg stawek VAT - pozostałe zakupy"},
+    {252, "Rejestr sprzedaży VAT - transakcje pozostałe"},
+    {253, "PIT-36L"},
+    {254, "Zestawienie należnego podatku"},
+    {255, "VAT-Z"},
+    {256, "VAT-UEK"},
+    {257, "PIT/B"},
+    {258, "VAT-12 deklaracja VAT dla usług taxi"},
+    {259, "Rejestr sprzedaży VAT 12 - Taxi"},
+    {260, "Dowód wewnętrzny - różnice kursowe"},
+    {261, "Faktura wewnętrzna"},
+    {262, "ORD-ZU - uzasadnienie przyczyn korekty"},
+    {263, "Wpisy w firmach"},
+    {264, "Kontrakty z podziałem na kolumny"},
+    {265, "VAT-7D deklaracja dla podatku od towarów i usług"},
+    {269, "Rejestr sprzedaży VAT - dostawa towarów i świadczenie usług - zagranica"},
+    {270, "Informacja o podatkach"},
+    {271, "UPL-1"},
+    {272, "VAT-ZT"},
+    {273, "VAT-ZZ"},
+    {274, "NAD-ZP"},
+    {275, "Historia e-deklaracji"},
+    {276, "OPL-1"},
+    {277, "EDG-1"},
+    {278, "EDG-RB"},
+    {280, "Rozliczenie składek ZUS"},
+    {281, "VAT-ZD złe długi"},
+    {283, "Obliczenie udziału SO"},
+    {405, "Zestawienie przeterminowanych płatności"},
+    {740, "Nota korygująca"},
+    {747, "Nota odsetkowa"},
+    {748, "Wezwanie do zapłaty"},
+    {749, "Przypomnienie o płatnościach"},
+    {750, "Dokument kasowy KP/KW"},
+    {751, "Raport kasowy/bankowy"},
+    {774, "Seryjny wydruk dokumentów"},
+    {800, "Pełne dane kontrahenta"},
+};
+
+} // namespace
+
+QString PrintoutKindName(int kind)
+{
+    const int code = kind > 1000 ? kind - 1000 : kind;
+    for (const auto &[number, name] : kindNames)
+        if (number == code)
+            return name;
+    return QString("Nieznany typ dokumentu (%1)").arg(kind, 4, 10, QChar(u'0'));
+}

@@ -1,0 +1,58 @@
+#include "print/printout.h"
+#include "base/errors.h"
+#include <algorithm>
+#include <utility>
+
+QString PrintoutDocument::entry() const
+{
+    const QString mark = QString("[%1]").arg(number, 4, 10, QChar(u'0'));
+    return title.isEmpty() ? mark : mark + u' ' + title;
+}
+
+Printout::Printout(int kind, PageSettings defaults)
+    : kind(kind), defaults(defaults), settings(std::move(defaults)), m_folder(std::make_unique<QTemporaryDir>())
+{
+    if (!m_folder->isValid())
+        throw Error(ErrorKind::FileError, m_folder->errorString());
+}
+
+int Printout::addDocument(const QString &title)
+{
+    int number = 0;
+    for (const PrintoutDocument &d : m_documents)
+        if (d.listed)
+            number = std::max(number, d.number);
+    PrintoutDocument &added = document(number + 1);
+    added.title = title;
+    added.listed = true;
+    return added.number;
+}
+
+PrintoutDocument &Printout::document(int number)
+{
+    const auto at = std::lower_bound(m_documents.begin(), m_documents.end(), number,
+                                     [](const PrintoutDocument &d, int n) { return d.number < n; });
+    if (at != m_documents.end() && at->number == number)
+        return *at;
+    PrintoutDocument document;
+    document.number = number;
+    return *m_documents.insert(at, std::move(document));
+}
+
+bool Printout::hasPageList() const
+{
+    return std::any_of(m_documents.begin(), m_documents.end(), [](const PrintoutDocument &d) { return d.listed; });
+}
+
+QString Printout::pageFile(const QString &prefix, int document, int page) const
+{
+    return QString("%1/%2%3%4.htm").arg(workFolder(), prefix).arg(document, 4, 10, QChar(u'0')).arg(page);
+}
+
+QString Printout::firstFile() const
+{
+    for (const PrintoutDocument &d : m_documents)
+        if (!d.pageFiles.isEmpty())
+            return d.pageFiles.first();
+    return {};
+}

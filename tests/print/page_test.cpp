@@ -1,0 +1,92 @@
+#include "print/formpieces.h"
+#include <QFile>
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(Html, EscapesDataAndKeepsMarkup)
+{
+    const QString name = "\"Żaba\" <script> & synowie";
+    EXPECT_EQ((Html("<B>") + name + "</B>").text(), "<B>&quot;Żaba&quot; &lt;script&gt; &amp; synowie</B>");
+    EXPECT_EQ(Html::lines("a<\r\nb\rc\n").text(), "a&lt;<BR>b<BR>c");
+    EXPECT_EQ(plainText((Html("<B>") + name + "</B>&nbsp;&#8594;").text()), name + " →");
+}
+
+TEST(Html, WritesValuesOfColumns)
+{
+    EXPECT_EQ(FieldToHtml({}).text(), "&nbsp;");
+    EXPECT_EQ(FieldToHtml(QVariant::fromValue(Currency())).text(), "0,00");
+    EXPECT_EQ(FieldToHtml(QVariant::fromValue(12345678.9_zl)).text(), "12&nbsp;345&nbsp;678,90");
+    EXPECT_EQ(FieldToHtml(1234567.89).text(), "1&nbsp;234&nbsp;567,89");
+    EXPECT_EQ(FieldToHtml("A & B").text(), "A &amp; B");
+    EXPECT_EQ(amountHtml(0).text(), "&nbsp;");
+}
+
+TEST(Page, IsWrittenInWindows1250AndListed)
+{
+    Printout printout(219);
+    const int document = printout.addDocument("styczeń");
+    Page page(printout, "_v7", document, 2);
+    page.head("Ślad");
+    page.body();
+    page.line("zażółć gęślą jaźń → €");
+    const QString file = page.save();
+
+    EXPECT_TRUE(file.endsWith("/_v700012.htm")) << file.toStdString();
+    EXPECT_EQ(printout.firstFile(), file);
+    EXPECT_EQ(printout.documents()[0].entry(), "[0001] styczeń");
+    QFile written(file);
+    ASSERT_TRUE(written.open(QIODevice::ReadOnly));
+    const QByteArray bytes = written.readAll();
+    EXPECT_TRUE(bytes.startsWith("<HTML>\r\n<HEAD>\r\n"));
+    EXPECT_TRUE(bytes.contains("za\xbf\xf3\xb3\xe6 g\xea\x9cl\xb9 ja\x9f\xf1 &#8594; \x80\r\n")) << bytes.toStdString();
+}
+
+TEST(Colours, FollowTheSettings)
+{
+    PageColours colours;
+    EXPECT_EQ(colours.attribute(CellBgLight).text(), " bgcolor=#ececec ");
+    colours.noGreys = true;
+    EXPECT_EQ(colours.colour(CellBgDark), "#ffffff");
+    EXPECT_EQ(colours.colour(CellBgTable), "#bcbcbc");
+    EXPECT_EQ(colours.colour(CellBgLine), "#bcbcbc");
+    EXPECT_EQ(colours.colour(FixedBgLight), "#ececec");
+}
+
+TEST(Kinds, HaveNames)
+{
+    EXPECT_EQ(PrintoutKindName(219), "VAT-7 deklaracja dla podatku od towarów i usług");
+    EXPECT_EQ(PrintoutKindName(1219), PrintoutKindName(219));
+    EXPECT_EQ(PrintoutKindName(266), "Nieznany typ dokumentu (0266)");
+}
+
+TEST(FormPieces, NumberTheAddress)
+{
+    Printout printout(219);
+    Page page(printout, "_v7");
+    WriteFormAddressBlock(page, 19, {.town = QString("A<B")}, 10);
+    EXPECT_TRUE(page.text().contains(">10. Kraj</DIV>"));
+    EXPECT_TRUE(page.text().contains(">19. Poczta</DIV>"));
+    EXPECT_TRUE(page.text().contains(">A&lt;B</DIV>"));
+    EXPECT_EQ(page.text().count("<TD"), 26); // a margin and the boxes, labels and values
+}
+
+TEST(FormPieces, NameAnOwner)
+{
+    EXPECT_EQ(OwnerNameBirthDateAndPesel("Kowalski", "Jan", {1970, 5, 17}, "70051712345"),
+              "Kowalski Jan, 17-05-1970, 70051712345");
+    EXPECT_EQ(OwnerNameAndBirthDate("", "Jan", {}), "Jan");
+}
+
+TEST(Styles, AreWrittenOnePropertyALine)
+{
+    Printout printout(219);
+    Page page(printout, "_v7");
+    WriteVat7PageStyles(page, "red", true);
+    EXPECT_TRUE(page.text().contains("    .WartoscL{\r\n      margin-left:1px;\r\n      margin-right:1px;\r\n"
+                                     "      font-size:100%;\r\n      font-weight:bold;\r\n    }\r\n"));
+    EXPECT_TRUE(page.text().contains("    .stylL{\r\n      border-left:red solid 1px;\r\n    }\r\n"));
+    EXPECT_FALSE(page.text().contains(u'|'));
+}
+
+} // namespace
