@@ -1,0 +1,222 @@
+#pragma once
+
+#include "core/tablewindow.h"
+#include "engine/table.h"
+#include <QStringList>
+
+class DataModule;
+
+/// The table class of every data module. Beside what `Table` does it gives new rows their key and stamps, asks and
+/// refuses, counts the uses of master rows, keeps the user's own order, and tells the window that shows it, which may
+/// veto. The owner's handlers in `on` run at fixed points of these steps.
+///
+/// Refusals that the user was told of, and vetoes, end a call with `AbortError`; other refusals throw `Error` with a
+/// text for the user.
+///
+/// A column whose name begins with "@" is internal: "@I" the key, "@J" the user's own order, "@P" and "@PS" the users'
+/// highlights, "@UC" how often the row is used, "@F7" and "@F7DataCzas" who created it and when, "@F6" and
+/// "@F6DataCzas" who changed it last.
+class QzTable : public Table {
+public:
+    /// A table that a data module owns. `name` is the component's, "tblKsiega"; `tableName` the file's, "KSIEGA".
+    QzTable(DataModule &owner, const QString &name, const QString &tableName);
+    /// A table of a window or an operation.
+    explicit QzTable(const QString &tableName);
+    ~QzTable() override;
+
+    // --- Settings of the owner
+    bool AfterScrollWithRefresh = false; ///< a refresh runs the after-scroll step
+    bool RefreshEnabled = true; ///< refresh before an edit or a delete starts
+    bool BeforeCancelConfirmation = false;
+    bool BeforeEditConfirmation = false;
+    bool BeforeDeleteConfirmation = true; ///< asked by the window, not by the table
+    bool BeforePostConfirmation = false;
+    bool KeepDatabaseName = false; ///< the owner sets the folder; placement leaves it alone
+
+    /// The name in every message and in the window's title, in capitals. Sets `RightsName` too.
+    const QString &OutTableName() const { return m_outTableName; }
+    void SetOutTableName(const QString &name);
+    /// Whether the table lives in the installation's folder, not in the current firm's. The catalogue gives the
+    /// default; for tables of either folder the owner sets it from the firm's settings, while the table is closed.
+    bool Bin() const { return m_bin; }
+    void SetBin(bool bin);
+
+    // --- Opening and finding
+    /// Opens a closed table; reopens one that stands in another folder than its placement names. True when it did.
+    bool EnsureOpen();
+    void OpenWithoutCalcFields(); ///< without "Lp" and "Dopiski"
+    /// These two see what others changed meanwhile; the plain `locate` and `lookup` don't look.
+    bool Locate(const QString &fields, const QVariantList &values, LocateOptions options = {});
+    QVariantList Lookup(const QString &fields, const QVariantList &values, const QString &resultFields);
+    void RefreshKeepPosition();
+    /// Goes to the first row whose `field` occurs in `text`, in any case; stays where it is when there is none.
+    bool FindFieldInText(const QString &field, const QString &text);
+    int GetLp() const; ///< 1 for the first row shown
+    void DeleteAll(); ///< every row, with its events but without questions; nothing when there is no such table
+
+    // --- Silence: for bulk work. Use counters and own order are kept all the same.
+    bool Silent() const { return m_silent; }
+    /// No stamps, keys from here on, questions, rights, messages or handlers of the owner. `false` shows what changed.
+    void SetSilent(bool silent);
+    void SetSilentFlags(bool silent); ///< the same without showing what changed
+    void SetPostEventsOff(bool off) { m_postEventsOff = off; }
+    void SetEditEventsOff(bool off) { m_editEventsOff = off; }
+    void SetScrollEventsOff(bool off) { m_scrollEventsOff = off; }
+    void SetCalcFieldsEnabled(bool enabled) { m_calcFieldsEnabled = enabled; } ///< also while silent
+
+    // --- The window link
+    TableWindow *Window = nullptr; ///< the window that shows the table
+    bool AbortFlag = false; ///< see `Veto`
+    /// For a window while it handles a message, and for handlers of the owner before one: ends the handler, and the
+    /// table's operation ends with `AbortError`.
+    [[noreturn]] void Veto();
+    /// Sends the message; throws `AbortError` when the window vetoes. Errors of the window are shown, not passed on.
+    void NotifyWindow(TableMessage message);
+
+    // --- Rights of the user's group, filled by the rights module
+    bool MayCreate = true;
+    bool MayEdit = true;
+    bool MayDelete = true;
+    bool MayEditOthers = true; ///< rows that another user created
+    bool MayDeleteOthers = true;
+    bool RightsEnforced = false; ///< on while the table's window is the active one
+    const QString &RightsName() const { return m_rightsName; }
+    void SetRightsName(const QString &name);
+
+    // --- Filters. Each part is a condition of its own: no text can undo another part.
+    QString WindowFilter; ///< the window's fixed condition; in force after every open
+    QString RightsFilter; ///< what the user's group may see; "[@I]<0" is nothing at all
+    QString PropertiesFilter; ///< of the window's period and properties
+    enum FilterPart { WindowPart = 1, RightsPart = 2, PropertiesPart = 4, AllParts = 7 };
+    /// Puts the named parts in force, in place of every filter and of the stack, without a message.
+    void ApplyFilterParts(int parts = AllParts);
+    void ApplyFilterText(const QString &text); ///< in place of the current filter; "" shows all rows
+    void SetFilterWithBase(const QString &text); ///< the rights and this text
+    void SetFilterClearStack(const QString &text, bool noRefresh = false);
+    /// Saves the filter, up to 20 deep, and sets another: "*" keeps the text and switches filtering on, "" shows all
+    /// rows. Stays on the row where it can.
+    void PushFilter(const QString &text);
+    void PushFixedFilter(); ///< the window's fixed condition and the rights
+    void PopFilter();
+
+    // --- Highlights of the current user, kept in the rows
+    bool HighlightedOnly() const { return m_highlightedOnly; }
+    void SetHighlightedOnly(bool only); ///< shows highlighted rows only while filtering is on, as `filtered` says
+    bool IsHighlighted() const;
+    void ToggleHighlight();
+    void HighlightAll(); ///< these three: all rows that pass the filter
+    void UnhighlightAll();
+    void InvertHighlights();
+    void DeleteHighlighted(); ///< asks three times
+
+    // --- Copy and paste
+    void StoreBuffer(); ///< remembers the current row
+    bool FillFromBuffer = false; ///< the next new row starts as a copy of the remembered one
+
+    // --- Inside the transaction that writes the row
+    /// Handlers of the owner for what must be stored together with the row, all or nothing, in the same folder. They
+    /// may not ask or show anything; what they throw takes everything back, and the row stays in edit.
+    struct InsideEvents {
+        std::function<void()> beforeWrite; ///< the last word on the row's values
+        std::function<void()> afterWrite; ///< cascades and totals
+        std::function<void()> beforeDelete;
+    } inside;
+
+    // --- Relations
+    /// Declares that `detailField` of this table names a row of `master` by its `masterField`. The master's "@UC"
+    /// counts such rows, and a row in use can't be deleted.
+    void RegisterRelation(const QString &detailField, const QString &masterField, QzTable &master);
+
+protected:
+    void doBeforeOpen() override;
+    void doAfterOpen() override;
+    void doBeforeClose() override;
+    void doAfterClose() override;
+    void doBeforeInsert() override;
+    void doNewRecord() override;
+    void doAfterInsert() override;
+    void doBeforeEdit() override;
+    void doAfterEdit() override;
+    void doBeforePost() override;
+    void doAfterPost() override;
+    void doBeforeCancel() override;
+    void doAfterCancel() override;
+    void doBeforeDelete() override;
+    void doAfterDelete() override;
+    void doBeforeScroll() override;
+    void doAfterScroll() override;
+    void doCalcFields() override;
+    void insidePostBeforeWrite() override;
+    void insidePostAfterWrite() override;
+    void insideDelete() override;
+
+private:
+    friend class LinkSuspended;
+    friend class SilentMeanwhile;
+    friend class TNr;
+
+    struct Private;
+    std::unique_ptr<Private> m_q;
+    DataModule *m_owner = nullptr;
+    QString m_outTableName;
+    QString m_rightsName;
+    bool m_bin = false;
+    bool m_silent = false;
+    bool m_postEventsOff = false;
+    bool m_editEventsOff = false;
+    bool m_scrollEventsOff = false;
+    bool m_calcFieldsEnabled = true;
+    bool m_highlightedOnly = false;
+};
+
+/// While it lives, the table tells its window nothing and the window's grid is detached. Nests 20 deep. At its end the
+/// window is attached again and shows the current row; errors of that are shown, not thrown.
+class LinkSuspended {
+public:
+    explicit LinkSuspended(QzTable &table) : LinkSuspended(table, false, nullptr) { }
+    ~LinkSuspended();
+    LinkSuspended(const LinkSuspended &) = delete;
+    LinkSuspended &operator=(const LinkSuspended &) = delete;
+
+protected:
+    LinkSuspended(QzTable &table, bool keepPosition, const QString *filter);
+
+private:
+    QzTable &m_table;
+    TableWindow *m_window = nullptr;
+    Bookmark m_position;
+    bool m_filtered = false;
+};
+
+/// The same, and at its end the table stands again on the row where it stood.
+class PositionKept : public LinkSuspended {
+public:
+    explicit PositionKept(QzTable &table) : LinkSuspended(table, true, nullptr) { }
+};
+
+/// The same, and while it lives the table shows the rows of `filter`, all for "", whatever filter was in force.
+class FilteredMeanwhile : public LinkSuspended {
+public:
+    FilteredMeanwhile(QzTable &table, const QString &filter) : LinkSuspended(table, true, &filter) { }
+};
+
+/// While it lives, the table is silent; its flags return as they were, and the window is not told.
+class SilentMeanwhile {
+public:
+    explicit SilentMeanwhile(QzTable &table);
+    ~SilentMeanwhile();
+    SilentMeanwhile(const SilentMeanwhile &) = delete;
+    SilentMeanwhile &operator=(const SilentMeanwhile &) = delete;
+
+private:
+    QzTable &m_table;
+    bool m_silent, m_postEventsOff, m_editEventsOff, m_scrollEventsOff, m_calcFieldsEnabled;
+};
+
+/// Starts an edit where code, not the user, changes a row: offers to try again while another user holds it.
+void EditWithRetry(Dataset &dataset, const QString &operation = {});
+/// Posts; a required field left empty becomes "Nieokreślone pole …" with the name that the user knows.
+void PostWithFieldCheck(Dataset &dataset);
+
+/// The "@PS" text with the current user's character cleared or set; written to a row being edited.
+QString UpdateHighlightString(Dataset &dataset, bool clear);
