@@ -1,0 +1,45 @@
+#include "base/filelock.h"
+
+#include "base/errors.h"
+#include <QFile>
+#include <cerrno>
+#include <cstring>
+#include <fcntl.h>
+#include <thread>
+#include <unistd.h>
+
+std::optional<FileLock> FileLock::tryLock(const QString &path, Mode mode)
+{
+    const int file = ::open(QFile::encodeName(path).constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+    if (file < 0)
+        throw Error(ErrorKind::FileError,
+                    "Błąd otwarcia zbioru: " + path + " (" + QString::fromLocal8Bit(std::strerror(errno)) + ")");
+    FileLock lock(file);
+    struct flock request = {};
+    request.l_type = mode == Shared ? F_RDLCK : F_WRLCK;
+    request.l_whence = SEEK_SET;
+    if (::fcntl(file, F_OFD_SETLK, &request) == 0)
+        return lock;
+    if (errno == EAGAIN || errno == EACCES)
+        return {};
+    throw Error(ErrorKind::FileError,
+                "Nie można zablokować zbioru: " + path + " (" + QString::fromLocal8Bit(std::strerror(errno)) + ")");
+}
+
+FileLock FileLock::wait(const QString &path, Mode mode, std::chrono::milliseconds patience)
+{
+    const auto end = std::chrono::steady_clock::now() + patience;
+    for (;;) {
+        if (auto lock = tryLock(path, mode))
+            return std::move(*lock);
+        if (std::chrono::steady_clock::now() > end)
+            throw Error(ErrorKind::FileLocked, "Zbiór jest zajęty przez inny program: " + path);
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+}
+
+FileLock::~FileLock()
+{
+    if (m_file >= 0)
+        ::close(m_file);
+}

@@ -1,0 +1,119 @@
+#include "base/files.h"
+
+#include "base/errors.h"
+#include "base/polish.h"
+#include <QDir>
+#include <QDirIterator>
+#include <QFile>
+#include <QFileInfo>
+#include <QRegularExpression>
+#include <QSaveFile>
+#include <QTemporaryDir>
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
+
+static Error fileError(const QString &what, const QString &path, const QString &reason)
+{
+    return Error(ErrorKind::FileError, what + path + " (" + reason + ")");
+}
+
+QString withSlashes(QString path)
+{
+    return path.replace(u'\\', u'/');
+}
+
+QString findPath(const QString &path)
+{
+    const QString wanted = withSlashes(path);
+    if (QFileInfo::exists(wanted))
+        return wanted;
+    QString found = wanted.startsWith(u'/') ? "/" : "";
+    const QStringList parts = wanted.split(u'/', Qt::SkipEmptyParts);
+    for (qsizetype at = 0; at < parts.size(); ++at) {
+        QString name = parts[at];
+        if (!QFileInfo::exists(found + name)) {
+            bool known = false;
+            for (QDirIterator it(found.isEmpty() ? "." : found, QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
+                 it.hasNext() && !known;) {
+                it.next();
+                known = samePolishText(it.fileName(), name);
+                if (known)
+                    name = it.fileName();
+            }
+            if (!known)
+                return found + parts.mid(at).join(u'/');
+        }
+        found += name;
+        if (at + 1 < parts.size())
+            found += u'/';
+    }
+    return found;
+}
+
+bool pathExists(const QString &path)
+{
+    return QFileInfo::exists(findPath(path));
+}
+
+QByteArray readFile(const QString &path)
+{
+    QFile file(findPath(path));
+    if (!file.open(QIODevice::ReadOnly))
+        throw fileError("Błąd otwarcia zbioru: ", path, file.errorString());
+    return file.readAll();
+}
+
+void replaceFile(const QString &path, QByteArrayView contents)
+{
+    const QString target = findPath(path);
+    ForceFileFolder(target);
+    QSaveFile file(target);
+    if (!file.open(QIODevice::WriteOnly) || file.write(contents.data(), contents.size()) != contents.size()
+        || !file.commit())
+        throw fileError("Błąd zapisu zbioru: ", path, file.errorString());
+}
+
+void RenameFileReplacing(const QString &from, const QString &to)
+{
+    const QString source = findPath(from);
+    const QString target = findPath(to);
+    ForceFileFolder(target);
+    if (std::rename(QFile::encodeName(source).constData(), QFile::encodeName(target).constData()) == 0)
+        return;
+    if (errno != EXDEV)
+        throw fileError("Błąd zmiany nazwy zbioru: ", from, QString::fromLocal8Bit(std::strerror(errno)));
+    replaceFile(target, readFile(source)); // on another disk
+    QFile::remove(source);
+}
+
+void ForceFolders(const QString &folder)
+{
+    if (!QDir().mkpath(findPath(folder)))
+        throw Error(ErrorKind::FileError, "Błąd utworzenia katalogu (" + folder + ")");
+}
+
+void ForceFileFolder(const QString &file)
+{
+    ForceFolders(QFileInfo(withSlashes(file)).path());
+}
+
+static const char tempPrefix[] = "lidvar-";
+
+QString CreateTempFolder()
+{
+    QTemporaryDir folder(QDir::tempPath() + '/' + tempPrefix + "XXXXXX");
+    if (!folder.isValid())
+        throw Error(ErrorKind::FileError, "Błąd utworzenia katalogu tymczasowego (" + folder.path() + ")");
+    folder.setAutoRemove(false);
+    return folder.path();
+}
+
+void RemoveTempFolder(const QString &folder)
+{
+    static const QRegularExpression ours(QString("^") + tempPrefix + "[A-Za-z]{6}$");
+    const QFileInfo info(withSlashes(folder));
+    if (info.isDir() && !info.isSymLink() && QFileInfo(info.path()) == QFileInfo(QDir::tempPath())
+        && ours.match(info.fileName()).hasMatch())
+        QDir(info.filePath()).removeRecursively();
+}

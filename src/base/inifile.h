@@ -1,0 +1,65 @@
+#pragma once
+
+#include <QByteArray>
+#include <QDate>
+#include <QString>
+#include <QStringList>
+#include <functional>
+#include <optional>
+#include <vector>
+
+/// The text of an INI file: sections of "key=value" lines in Windows-1250. Names match in any case, Polish letters
+/// included; order, comments and unknown lines stay as they are. Values are kept as given, without quotes or escapes;
+/// only a line break, which would end the value, becomes "@$%".
+class IniFile {
+public:
+    IniFile() = default;
+    explicit IniFile(QByteArrayView contents);
+    static IniFile load(const QString &path); ///< a missing file is an empty one
+    QByteArray contents() const;
+
+    /// Changes a file that others share: holds its lock, reads it again, applies the change and replaces it whole, so
+    /// that of two computers that save at once both keep their values. Nothing is written when nothing changed.
+    static void update(const QString &path, const std::function<void(IniFile &)> &change);
+
+    std::optional<QString> value(QStringView section, QStringView key) const;
+    QStringList sections() const;
+    QStringList keys(QStringView section) const;
+    bool hasSection(QStringView section) const;
+
+    QString readString(QStringView section, QStringView key, const QString &byDefault = {}) const;
+    int readInteger(QStringView section, QStringView key,
+                    int byDefault = 0) const; ///< decimal, or "0x" and hexadecimal
+    bool readBool(QStringView section, QStringView key, bool byDefault = false) const;
+    double readFloat(QStringView section, QStringView key, double byDefault = 0) const;
+    /// "dd-mm-yyyy"; the default when missing or empty. Throws ErrorKind::InvalidDate for anything else.
+    QDate readDate(QStringView section, QStringView key, QDate byDefault = {}) const;
+    QString readMultiline(QStringView section, QStringView key, const QString &byDefault = {}) const;
+
+    void write(QStringView section, QStringView key, const QString &value);
+    void write(QStringView section, QStringView key, const char *value) { write(section, key, QString(value)); }
+    void write(QStringView section, QStringView key, int value);
+    void write(QStringView section, QStringView key, bool value);
+    void write(QStringView section, QStringView key, double value);
+    void write(QStringView section, QStringView key, QDate value);
+    void deleteKey(QStringView section, QStringView key);
+    void eraseSection(QStringView section);
+
+private:
+    struct Line {
+        QString key; ///< empty: `value` is the whole line, a comment or a blank
+        QString value;
+    };
+    struct Section {
+        QString name; ///< null: the lines before the first section
+        std::vector<Line> lines;
+    };
+    const Section *find(QStringView section) const;
+    Section *find(QStringView section) { return const_cast<Section *>(std::as_const(*this).find(section)); }
+
+    std::vector<Section> m_sections;
+};
+
+/// Line breaks inside one value: CR LF, or either alone, as "@$%", and back as "\r\n".
+QString EncodeLineBreaks(QString text, const QString &marker = "@$%");
+QString DecodeLineBreaks(QString text, const QString &marker = "@$%");

@@ -1,0 +1,38 @@
+#include "base/codepages.h"
+#include <gtest/gtest.h>
+
+static const char polish[] = "ĄĆĘŁŃÓŚŹŻ ąćęłńóśźż";
+
+TEST(CodePages, Windows1250KeepsAll256Bytes)
+{
+    QByteArray all;
+    for (int byte = 0; byte < 256; ++byte)
+        all += static_cast<char>(byte);
+    EXPECT_EQ(encodeWin1250(decodeWin1250(all)), all);
+    EXPECT_EQ(decodeWin1250("\x80\x9C\xFF"), "€ś˙");
+    EXPECT_EQ(encodeWin1250(u"ñ Ж"), "n ?"); // what the page lacks
+}
+
+TEST(CodePages, ConvertThePolishLettersBothWays)
+{
+    struct Case {
+        CodePage page;
+        const char *bytes;
+    };
+    for (auto [page, bytes] :
+         {Case{CodePage::Latin2, "\xA1\xC6\xCA\xA3\xD1\xD3\xA6\xAC\xAF \xB1\xE6\xEA\xB3\xF1\xF3\xB6\xBC\xBF"},
+          {CodePage::Cp852, "\xA4\x8F\xA8\x9D\xE3\xE0\x97\x8D\xBD \xA5\x86\xA9\x88\xE4\xA2\x98\xAB\xBE"},
+          {CodePage::Mazovia, "\x8F\x95\x90\x9C\xA5\xA3\x98\xA0\xA1 \x86\x8D\x91\x92\xA4\xA2\x9E\xA6\xA7"}}) {
+        EXPECT_EQ(encode(QString(polish), page), bytes);
+        EXPECT_EQ(decode(bytes, page), polish);
+    }
+    EXPECT_EQ(encode(QString(polish), CodePage::Ascii), "ACELNOSZZ acelnoszz");
+    EXPECT_EQ(withoutPolishLetters(u"Łódź Ü"), "Lodz Ü");
+}
+
+TEST(CodePages, LeaveEveryOtherByteAlone)
+{
+    EXPECT_EQ(Win1250ToCp852("\xC4 A1\x80"), "\xC4 A1\x80"); // Ä and € keep their bytes
+    EXPECT_EQ(Cp852ToWin1250("\xC4 A1\x80"), "\xC4 A1\x80");
+    EXPECT_EQ(ConvertToWin1250("\x23 \xC6 x"), "\xB3 \x8F x");
+}

@@ -1,0 +1,108 @@
+#include "base/errors.h"
+#include "base/filelock.h"
+#include "base/files.h"
+#include "base/inifile.h"
+#include <QDir>
+#include <QFileInfo>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+#include <thread>
+
+class Files : public testing::Test {
+protected:
+    QTemporaryDir folder;
+    QString at(const QString &name) const { return folder.path() + '/' + name; }
+};
+
+TEST_F(Files, FindsNamesInAnyCase)
+{
+    replaceFile(at("BIN/Żółty/program.ini"), "x");
+    EXPECT_EQ(findPath(at("bin\\żÓŁTY\\PROGRAM.INI")), at("BIN/Żółty/program.ini"));
+    EXPECT_EQ(findPath(at("bin\\New\\File.txt")), at("BIN/New/File.txt"));
+    EXPECT_EQ(readFile(at("BIN\\ŻÓŁTY\\Program.ini")), "x");
+    EXPECT_THROW(readFile(at("none")), Error);
+}
+
+TEST_F(Files, ReplacesAWholeFileOrNothing)
+{
+    replaceFile(at("a.txt"), "one");
+    replaceFile(at("A.TXT"), "two");
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList("a.txt"));
+    replaceFile(at("b.txt"), "new");
+    RenameFileReplacing(at("b.txt"), at("a.txt"));
+    EXPECT_EQ(readFile(at("a.txt")), "new");
+    EXPECT_FALSE(pathExists(at("b.txt")));
+    EXPECT_THROW(RenameFileReplacing(at("b.txt"), at("a.txt")), Error);
+    EXPECT_EQ(readFile(at("a.txt")), "new");
+}
+
+TEST_F(Files, TempFoldersArePrivateAndOnlyTheyAreRemoved)
+{
+    const QString temp = CreateTempFolder();
+    EXPECT_EQ(QFileInfo(temp).permissions() & (QFile::ReadGroup | QFile::ReadOther), QFile::Permissions());
+    replaceFile(temp + "/sub/file", "x");
+    replaceFile(at("lidvar-ABCDEF/kept"), "x"); // the right name in the wrong place
+    RemoveTempFolder(at("lidvar-ABCDEF"));
+    RemoveTempFolder(temp + "/sub");
+    EXPECT_TRUE(pathExists(at("lidvar-ABCDEF/kept")) && pathExists(temp + "/sub/file"));
+    RemoveTempFolder(temp);
+    EXPECT_FALSE(pathExists(temp));
+}
+
+TEST_F(Files, ALockKeepsOthersOutUntilItEnds)
+{
+    {
+        const auto mine = FileLock::tryLock(at("lock"));
+        ASSERT_TRUE(mine);
+        EXPECT_FALSE(FileLock::tryLock(at("lock")));
+        EXPECT_THROW(FileLock::wait(at("lock"), FileLock::Shared, std::chrono::milliseconds(1)), Error);
+    }
+    const auto one = FileLock::tryLock(at("lock"), FileLock::Shared);
+    EXPECT_TRUE(FileLock::tryLock(at("lock"), FileLock::Shared));
+    EXPECT_FALSE(FileLock::tryLock(at("lock")));
+}
+
+TEST(IniFile, KeepsWhatItDoesNotKnow)
+{
+    const QByteArray text =
+        "; note\r\n[Og\xF3lne]\r\nWersja=3.08\r\n;Wersja=1\r\nodd line\r\n\r\n[Druk]\r\nA= x=\"y\" \r\n";
+    IniFile ini(text);
+    EXPECT_EQ(ini.contents(), text);
+    EXPECT_EQ(ini.readString(u"OGÓLNE", u"wersja"), "3.08");
+    EXPECT_EQ(ini.readString(u"druk", u"a"), " x=\"y\" ");
+    ini.write(u"ogólne", u"WERSJA", "3.09");
+    ini.write(u"Ogólne", u"Nowy", "a\r\nb");
+    EXPECT_EQ(
+        ini.contents(),
+        "; note\r\n[Og\xF3lne]\r\nWersja=3.09\r\n;Wersja=1\r\nodd line\r\nNowy=a@$%b\r\n\r\n[Druk]\r\nA= x=\"y\" \r\n");
+    EXPECT_EQ(ini.readMultiline(u"Ogólne", u"Nowy"), "a\r\nb");
+}
+
+TEST(IniFile, ReadsTypedValues)
+{
+    const IniFile ini(
+        "[s]\r\nhex=0xFFFFFFFE\r\nbad=1x\r\nyes=2\r\nfloat=1,5\r\ndate=05-04-2024\r\nempty=\r\nnodate=x\r\n");
+    EXPECT_EQ(ini.readInteger(u"s", u"hex"), -2);
+    EXPECT_EQ(ini.readInteger(u"s", u"bad", 7), 7);
+    EXPECT_TRUE(ini.readBool(u"s", u"yes"));
+    EXPECT_TRUE(ini.readBool(u"s", u"bad", true));
+    EXPECT_EQ(ini.readFloat(u"s", u"float"), 1.5);
+    EXPECT_EQ(ini.readDate(u"s", u"date"), QDate(2024, 4, 5));
+    EXPECT_EQ(ini.readDate(u"s", u"none", QDate(2000, 1, 1)), QDate(2000, 1, 1));
+    EXPECT_THROW(ini.readDate(u"s", u"nodate"), Error);
+    EXPECT_EQ(ini.readString(u"s", u"empty", "x"), "");
+}
+
+TEST_F(Files, TwoWritersOfOneIniFileBothKeepTheirValues)
+{
+    const auto write = [&](QStringView section) {
+        for (int key = 0; key < 20; ++key)
+            IniFile::update(at("program.ini"), [&](IniFile &ini) { ini.write(section, QString::number(key), key); });
+    };
+    std::thread other(write, u"a");
+    write(u"b");
+    other.join();
+    const IniFile ini = IniFile::load(at("program.ini"));
+    EXPECT_EQ(ini.keys(u"a").size(), 20);
+    EXPECT_EQ(ini.keys(u"b").size(), 20);
+}
