@@ -1,0 +1,74 @@
+#pragma once
+
+#include <QHash>
+#include <QKeySequence>
+#include <QList>
+#include <QPointer>
+#include <QString>
+#include <QWidget>
+#include <functional>
+
+/// One module window as the program offers it: menus, toolbar and rights are made from these.
+struct ModuleWindow {
+    /// How it behaves beside the others.
+    enum class Kind {
+        Main, ///< one at a time: opening it closes the other main windows, which may refuse
+        Companion, ///< stands beside the main window
+        Dialog, ///< modal
+    };
+
+    QString name; ///< of the command, "actKsiega": what other windows and the remembered windows call it by
+    Kind kind = Kind::Main;
+    QString caption; ///< in the menu, with "&": "Księg&a - księga przychodów i rozchodów"
+    QString shortCaption; ///< on its toolbar button; "" gives it no button
+    QString hint; ///< "" takes the caption
+    QString icon; ///< its name in the icon theme
+    QKeySequence key;
+    QString menu = QStringLiteral("&Okna"); ///< or "&Okna/&Biblioteki", "&Ustawienia"
+    int place = 0; ///< order in its menu and toolbar; a separator stands before each new hundred
+    QString toolbar; ///< "Główne okna", "Dodatkowe okna", "Kasa / Windykacja"
+    QString right; ///< column of RIGHTS that allows it: "GO_KS"; "" is open to everybody
+    QString firmSwitch; ///< boolean column of FIRM that must be on as well: "KasaWlaczona"
+    std::function<bool()> visible; ///< the command is hidden while it answers false
+
+    /// The window to show: `kept<TfrmKasa>`, or a function that chooses between several kept ones.
+    std::function<QWidget *()> window;
+    /// Shows it, where it is not simply shown: `[](QWidget &w) { … }`.
+    std::function<void(QWidget &)> show;
+};
+
+/// The program's one window of this class, made on the first call and again when it was deleted.
+template <class Window> QWidget *kept()
+{
+    static QPointer<Window> window;
+    if (!window)
+        window = new Window;
+    return window;
+}
+
+/// The module windows of the program, filled once at start: each module adds its own.
+class WindowRegistry {
+public:
+    static WindowRegistry &instance();
+
+    void add(const ModuleWindow &window);
+    const QList<ModuleWindow> &all() const { return m_windows; } ///< by menu and place
+    const ModuleWindow *find(const QString &name) const; ///< null when there is none
+
+    /// Captions that follow the firm: "Ewidencj&a" in place of "Księg&a".
+    void setCaption(const QString &name, const QString &caption, const QString &shortCaption = {});
+
+    /// What the command does. A main or companion window that shows already comes to the front, or closes when it was
+    /// the one in use. False when it did not open: another main window refused to close, or showing it failed.
+    bool open(const QString &name);
+    bool isOpen(const QString &name) const; ///< its button is pressed
+    /// Closes the visible main windows; false as soon as one refuses.
+    bool closeMainWindows(const QWidget *except = nullptr);
+
+    /// Runs when a caption changed or a window came or went, so that menus and buttons follow.
+    std::function<void()> onChange;
+
+private:
+    QList<ModuleWindow> m_windows;
+    QHash<QString, QPointer<QWidget>> m_made; ///< by command: the window it showed last
+};
