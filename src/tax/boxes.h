@@ -12,28 +12,33 @@
 ///   Vz_razem      all of them
 ///   S_ImpTow:10   the 10th and later ones
 ///   Czyn1:11-11   only the 11th
+///   country:-13   up to the 13th
 ///   nadzp:D       only the form's sister of that letter
+///   interest*12   twelve boxes, interest1 to interest12
 class FormBoxes {
 public:
-    FormBoxes(const char *list, int firstNumber, int variant, char sister = 0);
+    FormBoxes(const QString &list, int variant, char sister = 0);
 
     /// The box's number, 0 when this variant lacks it. A name that no variant knows is a fault of the caller and
     /// throws.
     int number(const QString &box) const;
     bool has(const QString &box) const { return number(box) != 0; }
 
-    int first() const { return m_first; }
-    int last() const { return m_last; }
-    const QStringList &names() const { return m_names; } ///< in print order, those of this variant
+    const QStringList &names() const { return m_names; } ///< in print order, from box 1, those of this variant
+    int last() const { return int(m_names.size()); }
 
 private:
+    void add(const QString &name, bool here);
+
     QHash<QString, int> m_numbers;
     QStringList m_names;
-    int m_first;
-    int m_last;
 };
 
 /// VAT-7(8) to VAT-7(14). VAT-7K(2) to VAT-7K(8) have the same boxes: their variant is 6 lower.
 const FormBoxes &vat7Boxes(int variant);
 /// VAT-7D(1) to VAT-7D(5).
 const FormBoxes &vat7dBoxes(int variant);
+/// VAT-12(1) and VAT-12(2).
+const FormBoxes &vat12Boxes(int variant);
+/// PIT-36L(9) and PIT-36L(10).
+const FormBoxes &pit36lBoxes(int variant);

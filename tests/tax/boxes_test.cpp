@@ -27,12 +27,28 @@ TEST(FormBoxes, NumberEachVariantOfVat7)
 
 TEST(FormBoxes, NumberTheAdvancesOfVat7D)
 {
-    for (auto [variant, toPay, overpaid, next, last] :
-         {std::array{1, 58, 61, 68, 83}, {3, 61, 64, 71, 86}, {4, 61, 64, 71, 89}}) {
+    for (auto [variant, toPay, overpaid, next, last] : {std::array{1, 58, 61, 68, 83},
+                                                        {2, 61, 64, 71, 87},
+                                                        {3, 61, 64, 71, 86},
+                                                        {4, 61, 64, 71, 89},
+                                                        {5, 51, 54, 61, 79}}) {
         const FormBoxes &boxes = vat7dBoxes(variant);
         EXPECT_EQ(boxes.number("V7d_do_zaplaty"), toPay) << variant;
         EXPECT_EQ(boxes.number("NADZP-Kwota"), overpaid) << variant;
         EXPECT_EQ(boxes.number("V_do_przen"), next) << variant;
+        EXPECT_EQ(boxes.last(), last) << variant;
+    }
+}
+
+TEST(FormBoxes, NumberTheAnnualReturn)
+{
+    for (auto [variant, tax, toPay, january, krs, last] :
+         {std::array{9, 39, 56, 82, 95, 108}, {10, 39, 55, 81, 94, 107}}) {
+        const FormBoxes &boxes = pit36lBoxes(variant);
+        EXPECT_EQ(boxes.number("tax"), tax) << variant;
+        EXPECT_EQ(boxes.number("toPay"), toPay) << variant;
+        EXPECT_EQ(boxes.number("advance1"), january) << variant;
+        EXPECT_EQ(boxes.number("NumerKRS"), krs) << variant;
         EXPECT_EQ(boxes.last(), last) << variant;
     }
 }
