@@ -5,13 +5,13 @@
 #include <compare>
 #include <optional>
 
-/// An exact amount of money: a 64-bit count of ten-thousandths, so that 0.01 zł is 100 of them. Sums and differences are
-/// exact. Products and quotients are rounded once, halves away from zero, to ten-thousandths; round them to the grosz
-/// with `rounded()` where the books ask for it. What leaves the range of 922 billion (10^9) zł throws.
+/// An exact amount of money: a 64-bit count of ten-thousandths, so that 0.01 zł is 100 of them. Sums and differences
+/// are exact. Products and quotients are rounded once, halves away from zero, to ten-thousandths; round them to the
+/// grosz with `rounded()` where the books ask for it. What leaves the range of 922 billion (10^9) zł throws.
 class Currency {
 public:
     constexpr Currency() = default;
-    constexpr Currency(int whole) : m_raw(qint64(whole) * scale) {} // NOLINT: whole numbers are amounts
+    constexpr Currency(int whole) : m_raw(qint64(whole) * scale) { } // NOLINT: whole numbers are amounts
 
     static constexpr qint64 scale = 10000;
     static constexpr Currency fromRaw(qint64 tenThousandths);
@@ -29,9 +29,13 @@ public:
     /// To `decimals` places (2: grosze, 0: whole zł, -1: tens), halves away from zero.
     Currency rounded(int decimals = 2) const;
     Currency truncated(int decimals = 0) const; ///< towards zero
-    /// This amount times `part` / `whole`, rounded once: a share or a tax, `net.share(23, 100)`.
-    Currency share(qint64 part, qint64 whole) const;
-    Currency share(Currency part, Currency whole) const { return share(part.m_raw, whole.m_raw); }
+    /// This amount times `part` / `whole`, rounded once, to `decimals` places: a share or a tax, `gross.share(23, 123,
+    /// 2)`.
+    Currency share(qint64 part, qint64 whole, int decimals = 4) const;
+    Currency share(Currency part, Currency whole, int decimals = 4) const
+    {
+        return share(part.m_raw, whole.m_raw, decimals);
+    }
 
     /// "1234.50": a point, no thousands separator, at least `decimals` places, no digit lost. For files and messages of
     /// tests; what users read goes through base/formats.h.
