@@ -3,8 +3,7 @@
 
 add_library(lidvar_options INTERFACE)
 target_compile_options(lidvar_options INTERFACE -Wall -Wextra -Wpedantic -Werror
-  -Wno-restrict -Wno-maybe-uninitialized # both give false alarms in GCC 12
-  -Wno-missing-field-initializers) # what a designated initializer leaves out keeps its default
+  -Wno-restrict -Wno-maybe-uninitialized) # both give false alarms in GCC 12
 target_compile_definitions(lidvar_options INTERFACE QT_NO_CAST_FROM_BYTEARRAY QT_NO_KEYWORDS)
 target_include_directories(lidvar_options INTERFACE ${PROJECT_SOURCE_DIR}/src)
 

@@ -91,10 +91,9 @@ Currency Currency::truncated(int decimals) const
     return fromRaw(m_raw / unit * unit);
 }
 
-Currency Currency::share(qint64 part, qint64 whole, int decimals) const
+Currency Currency::share(qint64 part, qint64 whole) const
 {
-    const qint64 unit = unitOf(decimals);
-    return narrowed(divided(Wide(m_raw) * part, Wide(whole) * unit) * unit);
+    return narrowed(divided(Wide(m_raw) * part, whole));
 }
 
 QString Currency::toString(int decimals) const

@@ -1,0 +1,283 @@
+#include "html/canvas.h"
+#include "html/elements.h"
+#include <QBuffer>
+#include <QDir>
+#include <QFileInfo>
+#include <QFontMetricsF>
+#include <QImageReader>
+#include <QPaintEngine>
+#include <QPainter>
+#include <QUrl>
+#include <cmath>
+
+using namespace litehtml;
+
+namespace {
+
+constexpr int unit = HtmlPage::unit;
+
+QPainter &painterOf(uint_ptr handle)
+{
+    return *reinterpret_cast<QPainter *>(handle);
+}
+
+QColor colourOf(const web_color &c)
+{
+    return {c.red, c.green, c.blue, c.alpha};
+}
+
+/// Boxes and lines. On screens and pictures their edges fall on whole dots, and no line vanishes or is thicker than its
+/// neighbours; paper takes them as they are.
+class Boxes {
+public:
+    explicit Boxes(QPainter &painter)
+        : m_painter(painter), m_dots(painter.paintEngine()->type() == QPaintEngine::Raster)
+    {
+        if (!m_dots)
+            return;
+        m_toDots = painter.deviceTransform();
+        m_ratio = painter.device()->devicePixelRatio();
+        painter.save();
+        painter.setWorldMatrixEnabled(false);
+        painter.setViewTransformEnabled(false);
+    }
+    ~Boxes()
+    {
+        if (m_dots)
+            m_painter.restore();
+    }
+
+    QRect box(const position &p) const
+    {
+        if (!m_dots)
+            return {p.x, p.y, p.width, p.height};
+        const QRectF exact = m_toDots.mapRect(QRectF(p.x, p.y, p.width, p.height));
+        return {QPoint(qRound(exact.left()), qRound(exact.top())),
+                QPoint(qRound(exact.right()) - 1, qRound(exact.bottom()) - 1)};
+    }
+
+    int thickness(int width) const { return m_dots ? std::max(1, int(width * m_toDots.m11() + 0.01)) : width; }
+
+    void fill(const QRect &box, const QColor &colour)
+    {
+        // Painters of screens with a scale still apply it here.
+        m_painter.fillRect(QRectF(box.x() / m_ratio, box.y() / m_ratio, box.width() / m_ratio, box.height() / m_ratio),
+                           colour);
+    }
+
+    void side(const border &side, QRect strip)
+    {
+        if (side.width <= 0 || side.style <= border_style_hidden)
+            return;
+        if (side.style != border_style_dotted && side.style != border_style_dashed)
+            return fill(strip, colourOf(side.color));
+        const bool across = strip.width() > strip.height();
+        const int dash = thickness(side.width) * (side.style == border_style_dashed ? 3 : 1);
+        const int end = across ? strip.right() : strip.bottom();
+        for (int at = across ? strip.left() : strip.top(); at <= end; at += 2 * dash)
+            fill((across ? QRect(at, strip.y(), dash, strip.height()) : QRect(strip.x(), at, strip.width(), dash))
+                     & strip,
+                 colourOf(side.color));
+    }
+
+private:
+    QPainter &m_painter;
+    bool m_dots;
+    QTransform m_toDots;
+    double m_ratio = 1;
+};
+
+} // namespace
+
+struct HtmlCanvas::Font {
+    QFont font;
+    QFontMetricsF metrics;
+    QHash<QByteArray, int> widths; // most words of a page are on it many times
+};
+
+HtmlCanvas::HtmlCanvas(HtmlStyle style, QString folder) : m_style(std::move(style)), m_folder(std::move(folder))
+{
+}
+
+HtmlCanvas::~HtmlCanvas() = default;
+
+uint_ptr HtmlCanvas::create_font(const char *faces, int size, int weight, font_style italic, unsigned decoration,
+                                 font_metrics *metrics)
+{
+    QFont font;
+    QStringList families;
+    for (const QString &face : QString::fromUtf8(faces).split(u','))
+        families += face.trimmed().remove(u'"').remove(u'\'');
+    font.setFamilies(families);
+    font.setPixelSize(std::max(size, 1));
+    font.setWeight(QFont::Weight(weight));
+    font.setItalic(italic == fontStyleItalic);
+    font.setUnderline(decoration & font_decoration_underline);
+    font.setStrikeOut(decoration & font_decoration_linethrough);
+    font.setOverline(decoration & font_decoration_overline);
+    font.setHintingPreference(QFont::PreferNoHinting); // the same widths on every device
+
+    auto made = std::make_unique<Font>(Font{font, QFontMetricsF(font), {}});
+    if (metrics) {
+        metrics->ascent = qRound(made->metrics.ascent());
+        metrics->descent = qRound(made->metrics.descent());
+        metrics->height = qRound(made->metrics.ascent() + made->metrics.descent() + made->metrics.leading());
+        metrics->x_height = qRound(made->metrics.xHeight());
+        metrics->draw_spaces = italic == fontStyleItalic || decoration;
+    }
+    const auto handle = reinterpret_cast<uint_ptr>(made.get());
+    m_fonts[handle] = std::move(made);
+    return handle;
+}
+
+void HtmlCanvas::delete_font(uint_ptr font)
+{
+    m_fonts.erase(font);
+}
+
+int HtmlCanvas::text_width(const char *text, uint_ptr handle)
+{
+    Font &font = *reinterpret_cast<Font *>(handle);
+    const QByteArray key(text);
+    const auto known = font.widths.constFind(key);
+    if (known != font.widths.constEnd())
+        return *known;
+    return font.widths[key] = qRound(font.metrics.horizontalAdvance(QString::fromUtf8(text)));
+}
+
+void HtmlCanvas::draw_text(uint_ptr handle, const char *text, uint_ptr fontHandle, web_color color, const position &at)
+{
+    const Font &font = *reinterpret_cast<Font *>(fontHandle);
+    QPainter &painter = painterOf(handle);
+    painter.setFont(font.font);
+    painter.setPen(colourOf(color));
+    painter.drawText(QPointF(at.x, at.bottom() - qRound(font.metrics.descent())), QString::fromUtf8(text));
+}
+
+int HtmlCanvas::pt_to_px(int pt) const
+{
+    return qRound(pt * 96.0 / 72 * unit);
+}
+
+int HtmlCanvas::get_default_font_size() const
+{
+    return qRound(m_style.fontSize * 96 / 72 * unit);
+}
+
+const char *HtmlCanvas::get_default_font_name() const
+{
+    return m_style.fontName.constData();
+}
+
+void HtmlCanvas::get_image_size(const char *source, const char *, size &size)
+{
+    const QImage &image = picture(QString::fromUtf8(source));
+    size.width = qRound(image.width() / image.devicePixelRatio() * unit);
+    size.height = qRound(image.height() / image.devicePixelRatio() * unit);
+}
+
+void HtmlCanvas::draw_background(uint_ptr handle, const background_paint &paint)
+{
+    QPainter &painter = painterOf(handle);
+    if (paint.color.alpha) {
+        Boxes boxes(painter);
+        boxes.fill(boxes.box(paint.clip_box), colourOf(paint.color));
+    }
+    if (paint.image.empty())
+        return;
+    const QImage &image = picture(QString::fromStdString(paint.image));
+    if (!image.isNull())
+        painter.drawImage(QRect(paint.position_x, paint.position_y, paint.image_size.width, paint.image_size.height),
+                          image);
+}
+
+void HtmlCanvas::draw_borders(uint_ptr handle, const borders &b, const position &at, bool)
+{
+    Boxes boxes(painterOf(handle));
+    const QRect box = boxes.box(at);
+    const int top = boxes.thickness(b.top.width), bottom = boxes.thickness(b.bottom.width);
+    const int left = boxes.thickness(b.left.width), right = boxes.thickness(b.right.width);
+    boxes.side(b.top, {box.x(), box.y(), box.width(), top});
+    boxes.side(b.bottom, {box.x(), box.bottom() + 1 - bottom, box.width(), bottom});
+    boxes.side(b.left, {box.x(), box.y(), left, box.height()});
+    boxes.side(b.right, {box.right() + 1 - right, box.y(), right, box.height()});
+}
+
+void HtmlCanvas::draw_list_marker(uint_ptr handle, const list_marker &marker)
+{
+    QPainter &painter = painterOf(handle);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(colourOf(marker.color));
+    painter.drawEllipse(marker.pos.x, marker.pos.y, marker.pos.width, marker.pos.height);
+}
+
+void HtmlCanvas::get_client_rect(position &client) const
+{
+    client = position(0, 0, viewport.width(), viewport.height());
+}
+
+void HtmlCanvas::get_media_features(media_features &media) const
+{
+    media.type = media_type_print;
+    media.width = media.device_width = viewport.width();
+    media.height = media.device_height = viewport.height();
+    media.color = 8;
+    media.resolution = 96 * unit;
+}
+
+void HtmlCanvas::transform_text(std::string &text, text_transform transform)
+{
+    const QString given = QString::fromStdString(text);
+    if (transform == text_transform_uppercase)
+        text = given.toUpper().toStdString();
+    else if (transform == text_transform_lowercase)
+        text = given.toLower().toStdString();
+    else if (transform == text_transform_capitalize && !given.isEmpty())
+        text = (given.left(1).toUpper() + given.mid(1)).toStdString();
+}
+
+std::shared_ptr<element> HtmlCanvas::create_element(const char *tag, const string_map &,
+                                                    const std::shared_ptr<document> &document)
+{
+    return createPageElement(tag, document);
+}
+
+const QImage &HtmlCanvas::picture(const QString &source)
+{
+    const auto known = m_pictures.constFind(source);
+    if (known != m_pictures.constEnd())
+        return *known;
+
+    QByteArray inside;
+    QBuffer buffer(&inside);
+    QImageReader reader;
+    if (source.startsWith("data:")) {
+        inside = QByteArray::fromBase64(source.mid(source.indexOf(u',') + 1).toLatin1());
+        buffer.open(QIODevice::ReadOnly);
+        reader.setDevice(&buffer);
+    } else if (const QString file = allowedFile(source); !file.isEmpty()) {
+        reader.setFileName(file);
+    } else {
+        return m_pictures[source] = {};
+    }
+    constexpr int sharper = 6; // drawings are painted large enough for paper
+    const bool drawing = reader.format() == "svg";
+    if (drawing)
+        reader.setScaledSize(reader.size() * sharper);
+    QImage image = reader.read();
+    image.setDevicePixelRatio(drawing ? sharper : 1);
+    return m_pictures[source] = image;
+}
+
+/// The file that a page names, when it lies beside the page or among the pictures it may show; else nothing.
+QString HtmlCanvas::allowedFile(const QString &source) const
+{
+    const QString name = QUrl(source).isLocalFile() ? QUrl(source).toLocalFile() : QString(source).replace(u'\\', u'/');
+    for (const QString &folder : QStringList(m_folder) + m_style.pictureFolders) {
+        const QString root = QFileInfo(folder).canonicalFilePath();
+        const QString file = QFileInfo(QDir(folder), name).canonicalFilePath(); // "" when missing
+        if (!root.isEmpty() && file.startsWith(root + u'/'))
+            return file;
+    }
+    return {};
+}

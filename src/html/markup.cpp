@@ -1,0 +1,98 @@
+#include "html/markup.h"
+#include "base/codepages.h"
+#include <algorithm>
+
+namespace {
+
+constexpr QStringView lengthAttributes[] = {u"width",  u"height", u"cellpadding", u"cellspacing",
+                                            u"border", u"hspace", u"vspace"};
+
+/// Whether the number at `at` is the bare value of an attribute that holds a length: width=120, height= "19".
+bool isAttributeLength(QStringView markup, qsizetype at)
+{
+    while (at > 0 && (markup[at - 1].isSpace() || markup[at - 1] == u'"' || markup[at - 1] == u'\''))
+        --at;
+    if (at == 0 || markup[--at] != u'=')
+        return false;
+    while (at > 0 && markup[at - 1].isSpace())
+        --at;
+    const qsizetype end = at;
+    while (at > 0 && markup[at - 1].isLetter())
+        --at;
+    const QStringView name = markup.mid(at, end - at);
+    return std::any_of(std::begin(lengthAttributes), std::end(lengthAttributes),
+                       [name](QStringView a) { return name.compare(a, Qt::CaseInsensitive) == 0; });
+}
+
+/// Appends a tag or a style sheet with its lengths scaled.
+void appendScaled(QString &out, QStringView markup, int unit)
+{
+    const auto isDigit = [](QChar c) { return c >= u'0' && c <= u'9'; };
+    for (qsizetype i = 0; i < markup.size();) {
+        if (!isDigit(markup[i]) || (i > 0 && !QStringView(u" :=\"'-\t\r\n").contains(markup[i - 1]))) {
+            out += markup[i++];
+            continue;
+        }
+        const qsizetype start = i;
+        while (i < markup.size() && (isDigit(markup[i]) || markup[i] == u'.'))
+            ++i;
+        const QStringView number = markup.mid(start, i - start), rest = markup.mid(i);
+        double factor = 1;
+        if (rest.startsWith(u"px", Qt::CaseInsensitive))
+            factor = unit;
+        else if (rest.startsWith(u"pt", Qt::CaseInsensitive))
+            factor = unit * 96.0 / 72;
+        else if (!rest.startsWith(u'%') && isAttributeLength(markup, start))
+            factor = unit;
+        if (factor == 1) {
+            out += number;
+            continue;
+        }
+        out += QString::number(qRound(number.toDouble() * factor));
+        if (rest.startsWith(u"pt", Qt::CaseInsensitive)) {
+            out += u"px";
+            i += 2;
+        }
+    }
+}
+
+} // namespace
+
+QString decodePage(const QByteArray &file)
+{
+    const QByteArray head = file.left(2048).toLower();
+    const qsizetype at = head.indexOf("charset=");
+    const QByteArray charset = at < 0 ? QByteArray() : head.mid(at + 8, 12);
+    if (charset.startsWith("utf-8") || charset.startsWith("\"utf-8") || file.startsWith("\xef\xbb\xbf"))
+        return QString::fromUtf8(file);
+    return decodeWin1250(file);
+}
+
+QByteArray scaledMarkup(const QString &html, int unit)
+{
+    QString out;
+    out.reserve(html.size() + html.size() / 8);
+    const QStringView text = html;
+    for (qsizetype i = 0; i < text.size();) {
+        const qsizetype tag = text.indexOf(u'<', i);
+        out += text.mid(i, tag < 0 ? -1 : tag - i);
+        if (tag < 0)
+            break;
+        const QStringView rest = text.mid(tag);
+        const auto upTo = [&](QStringView end) {
+            const qsizetype at = rest.indexOf(end, 0, Qt::CaseInsensitive);
+            return at < 0 ? rest.size() : at + end.size();
+        };
+        if (rest.size() < 2 || !(rest[1].isLetter() || rest[1] == u'/' || rest[1] == u'!')) {
+            out += u'<'; // no tag
+            i = tag + 1;
+        } else if (rest.startsWith(u"<!--")) {
+            i = tag + upTo(u"-->");
+            out += text.mid(tag, i - tag);
+        } else {
+            i = tag + upTo(rest.startsWith(u"<style", Qt::CaseInsensitive) ? u"</style" : u">");
+            appendScaled(out, text.mid(tag, i - tag), unit);
+        }
+    }
+    return out.toUtf8();
+}
