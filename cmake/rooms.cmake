@@ -3,7 +3,8 @@
 
 add_library(lidvar_options INTERFACE)
 target_compile_options(lidvar_options INTERFACE -Wall -Wextra -Wpedantic -Werror
-  -Wno-restrict -Wno-maybe-uninitialized) # both give false alarms in GCC 12
+  -Wno-restrict -Wno-maybe-uninitialized # both give false alarms in GCC 12
+  -Wno-missing-field-initializers) # what a designated initializer leaves out keeps its default
 target_compile_definitions(lidvar_options INTERFACE QT_NO_CAST_FROM_BYTEARRAY QT_NO_KEYWORDS)
 target_include_directories(lidvar_options INTERFACE ${PROJECT_SOURCE_DIR}/src)
 

@@ -91,9 +91,10 @@ Currency Currency::truncated(int decimals) const
     return fromRaw(m_raw / unit * unit);
 }
 
-Currency Currency::share(qint64 part, qint64 whole) const
+Currency Currency::share(qint64 part, qint64 whole, int decimals) const
 {
-    return narrowed(divided(Wide(m_raw) * part, whole));
+    const qint64 unit = unitOf(decimals);
+    return narrowed(divided(Wide(m_raw) * part, Wide(whole) * unit) * unit);
 }
 
 QString Currency::toString(int decimals) const

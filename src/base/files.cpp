@@ -64,13 +64,14 @@ QByteArray readFile(const QString &path)
     return file.readAll();
 }
 
-void replaceFile(const QString &path, QByteArrayView contents)
+void replaceFile(const QString &path, QByteArrayView contents, FileAccess access)
 {
     const QString target = findPath(path);
     ForceFileFolder(target);
     QSaveFile file(target);
-    if (!file.open(QIODevice::WriteOnly) || file.write(contents.data(), contents.size()) != contents.size()
-        || !file.commit())
+    if (!file.open(QIODevice::WriteOnly)
+        || (access == FileAccess::OnlyOwner && !file.setPermissions(QFile::ReadOwner | QFile::WriteOwner))
+        || file.write(contents.data(), contents.size()) != contents.size() || !file.commit())
         throw fileError("Błąd zapisu zbioru: ", path, file.errorString());
 }
 

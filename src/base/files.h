@@ -15,7 +15,8 @@ bool pathExists(const QString &path);
 
 QByteArray readFile(const QString &path);
 /// Replaces the file whole or not at all: written beside it, flushed, renamed over it. Makes its folder when missing.
-void replaceFile(const QString &path, QByteArrayView contents);
+enum class FileAccess { AsBefore, OnlyOwner };
+void replaceFile(const QString &path, QByteArrayView contents, FileAccess access = FileAccess::AsBefore);
 /// Renames over an existing file in one step.
 void RenameFileReplacing(const QString &from, const QString &to);
 

@@ -29,6 +29,8 @@ TEST(Currency, RoundsHalvesAwayFromZero)
     EXPECT_EQ((-1.99_zl).truncated(), -1_zl);
     EXPECT_EQ((100_zl).share(23, 123).rounded(), 18.70_zl);
     EXPECT_EQ(100_zl / 3, 33.3333_zl);
+    EXPECT_EQ((1.15_zl).share(100, 123, 2), 0.93_zl) << "0.93496: rounding it twice gives 0.94";
+    EXPECT_EQ((1.15_zl).share(100, 123).rounded(), 0.94_zl);
 }
 
 TEST(Currency, RefusesWhatItCannotHold)

@@ -1,0 +1,92 @@
+#include "core/messages.h"
+
+#include "base/errors.h"
+#include "core/sessionlog.h"
+#include <cstdio>
+
+namespace {
+
+/// For tools and tests that install nobody.
+class Nobody : public Messages {
+public:
+    void error(const QString &text, const QString &caption) override { write(caption, text); }
+    void warning(const QString &text, const QString &caption) override { write(caption, text); }
+    void info(const QString &text, const QString &caption) override { write(caption, text); }
+    Answer confirm(const QString &text, Buttons, Answer) override { throw unanswered(text); }
+    void detailError(const QString &text, const QString &details, bool) override { write(text, details); }
+    CondReply conditional(const QString &text, CondKind kind) override
+    {
+        if (kind != CondKind::Warning)
+            throw unanswered(text);
+        write("Uwaga", text);
+        return {Answer::Ok};
+    }
+
+private:
+    static void write(const QString &caption, const QString &text)
+    {
+        std::fprintf(stderr, "%s: %s\n", qPrintable(caption), qPrintable(text));
+    }
+    static Error unanswered(const QString &text) { return Error("Nikt nie może odpowiedzieć na pytanie: " + text); }
+};
+
+Nobody nobody;
+Messages *current = &nobody;
+
+void beepIf(bool wanted)
+{
+    if (wanted)
+        current->beep();
+}
+
+} // namespace
+
+Messages *setMessages(Messages *messages)
+{
+    Messages *before = std::exchange(current, messages ? messages : &nobody);
+    return before == &nobody ? nullptr : before;
+}
+
+Sounds &sounds()
+{
+    static Sounds switches;
+    return switches;
+}
+
+void ErrorMsg(const QString &text, bool log, const QString &caption)
+{
+    beepIf(sounds().error);
+    current->error(text, caption);
+    if (log)
+        LogErrorMsg(text);
+}
+
+void WarningMsg(const QString &text, const QString &caption)
+{
+    beepIf(sounds().warning);
+    current->warning(text, caption.isEmpty() ? "Uwaga" : caption);
+}
+
+void InfoMsg(const QString &text, const QString &caption)
+{
+    beepIf(sounds().information);
+    current->info(text, caption.isEmpty() ? "Informacja" : caption);
+}
+
+Answer ConfirmMsg(const QString &text, Buttons buttons, Answer byDefault)
+{
+    beepIf(sounds().confirmation);
+    return current->confirm(text, buttons, byDefault);
+}
+
+void DetailErrorMsg(const QString &text, const QString &details, bool warning)
+{
+    beepIf(sounds().error);
+    current->detailError(text, details, warning);
+}
+
+CondReply showConditional(const QString &text, CondKind kind)
+{
+    beepIf(sounds().warning);
+    return current->conditional(text, kind);
+}

@@ -1,0 +1,71 @@
+#include "core/secrets.h"
+
+#include "base/errors.h"
+#include "base/filelock.h"
+#include "base/files.h"
+#include "core/session.h"
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QStandardPaths>
+#include <array>
+#include <sodium.h>
+
+QString secretsFile()
+{
+    return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/Lidvar/secrets.json";
+}
+
+static QJsonObject readAll()
+{
+    return pathExists(secretsFile()) ? QJsonDocument::fromJson(readFile(secretsFile())).object() : QJsonObject();
+}
+
+/// Two databases of one user have secrets of their own.
+static QString keyOf(const QString &name)
+{
+    return session().databaseFolder + '|' + name;
+}
+
+QString readSecret(const QString &name)
+{
+    return readAll().value(keyOf(name)).toString();
+}
+
+void writeSecret(const QString &name, const QString &secret)
+{
+    ForceFileFolder(secretsFile());
+    const auto lock = FileLock::wait(secretsFile() + ".lock");
+    QJsonObject secrets = readAll();
+    if (secret.isEmpty())
+        secrets.remove(keyOf(name));
+    else
+        secrets.insert(keyOf(name), secret);
+    replaceFile(secretsFile(), QJsonDocument(secrets).toJson(), FileAccess::OnlyOwner);
+}
+
+static void startSodium()
+{
+    if (sodium_init() < 0)
+        throw Error("Nie można uruchomić funkcji szyfrujących");
+}
+
+QString hashPassword(const QString &password)
+{
+    startSodium();
+    const QByteArray text = password.toUtf8();
+    std::array<char, crypto_pwhash_STRBYTES> hash{};
+    if (crypto_pwhash_str(hash.data(), text.constData(), size_t(text.size()), crypto_pwhash_OPSLIMIT_INTERACTIVE,
+                          crypto_pwhash_MEMLIMIT_INTERACTIVE)
+        != 0)
+        throw Error("Za mało pamięci, aby zapisać hasło");
+    return QString::fromLatin1(hash.data());
+}
+
+bool checkPassword(const QString &password, const QString &hash)
+{
+    if (hash.isEmpty())
+        return password.isEmpty();
+    startSodium();
+    const QByteArray text = password.toUtf8();
+    return crypto_pwhash_str_verify(hash.toLatin1().constData(), text.constData(), size_t(text.size())) == 0;
+}

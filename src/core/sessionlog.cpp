@@ -1,0 +1,171 @@
+#include "core/sessionlog.h"
+
+#include "base/clock.h"
+#include "base/codepages.h"
+#include "base/errors.h"
+#include "base/filelock.h"
+#include "base/files.h"
+#include "base/formats.h"
+#include "base/polish.h"
+#include "core/session.h"
+#include <QCoreApplication>
+#include <QDir>
+#include <QElapsedTimer>
+#include <QFile>
+#include <QFileInfo>
+#include <QRegularExpression>
+#include <QSysInfo>
+
+namespace {
+
+struct SessionLog {
+    QString path;
+    FileLock lock; ///< held from logon to the end of the session
+};
+std::optional<SessionLog> sessionLog;
+
+struct DiagLog {
+    QString path;
+    QElapsedTimer sinceLast;
+};
+std::optional<DiagLog> diagLog;
+
+QString logFile(int user)
+{
+    return findPath(session().binFile("log" + QString::number(user) + ".txt"));
+}
+
+QString lockOf(const QString &log)
+{
+    return log + ".lock";
+}
+
+/// One write, so that entries of several programs do not mix. Opened each time: the file may have been cleared away.
+void append(const QString &path, const QString &text)
+{
+    QFile file(path);
+    if (file.open(QIODevice::Append | QIODevice::Unbuffered))
+        file.write(encodeWin1250(text));
+}
+
+QString label(const char *name, const QString &value)
+{
+    return QString(name).rightJustified(10) + ": " + value + "\r\n";
+}
+
+QString yesNo(bool value)
+{
+    return value ? "Tak" : "Nie";
+}
+
+QString header(const char *kind)
+{
+    const QFileInfo program(QCoreApplication::applicationFilePath());
+    QString text =
+        QString("------------ %1 ").arg(kind).leftJustified(31, u'-') + ' ' + formatDateTime(Clock::now()) + "\r\n";
+    if (qstrcmp(kind, "STARTED") == 0)
+        text += label("OS", QSysInfo::prettyProductName() + ' ' + QSysInfo::kernelVersion())
+            + label("Version", QCoreApplication::applicationVersion() + ' ' + formatDateTime(program.lastModified()));
+    if (!session().activeWindow.isEmpty())
+        text += label("ActiveForm", session().activeWindow);
+    return text;
+}
+
+void writeEntry(const char *kind, const QString &lines = {})
+{
+    if (!session().databaseFolder.isEmpty())
+        append(sessionLog ? sessionLog->path : findPath(session().binFile("log.txt")), header(kind) + lines);
+}
+
+} // namespace
+
+void OpenSessionLog()
+{
+    CloseSessionLog();
+    if (session().databaseFolder.isEmpty())
+        return;
+    try {
+        const QString path = logFile(CurrentUserNumber());
+        auto lock = FileLock::tryLock(lockOf(path));
+        if (!lock)
+            return; // another running copy has it
+        if (!QFile::exists(path)) {
+            const QString user = PolishUpperCase(session().user().name);
+            append(path, (user.isEmpty() ? "ADMINISTRATOR" : user) + "\r\n");
+        }
+        sessionLog.emplace(SessionLog{path, std::move(*lock)});
+        writeEntry("STARTED");
+    } catch (const Error &) { // a log that can't be had stops nobody from working
+    }
+}
+
+void CloseSessionLog()
+{
+    if (sessionLog)
+        writeEntry("STOPPED");
+    sessionLog.reset();
+}
+
+void LogException(const QString &original, const QString &polish, bool terminate, bool raiseAgain)
+{
+    writeEntry("EXCEPTION",
+               label("Original", original) + label("Polish", polish) + label("Terminate", yesNo(terminate))
+                   + label("RaiseAgain", yesNo(raiseAgain)));
+}
+
+void LogErrorMsg(const QString &message)
+{
+    writeEntry("ERRORMSG", label("Msg", message));
+}
+
+bool IsUserSessionLogInUse(int user)
+{
+    const QString lock = lockOf(logFile(user));
+    try {
+        return QFile::exists(lock) && !FileLock::tryLock(lock);
+    } catch (const Error &) {
+        return true; // not to be opened at all: take no chances
+    }
+}
+
+bool IsAnySessionLogInUse()
+{
+    static const QRegularExpression name("^log(\\d+)\\.txt\\.lock$", QRegularExpression::CaseInsensitiveOption);
+    const QStringList files = QDir(findPath(session().databaseFolder + "/BIN")).entryList(QDir::Files);
+    return std::any_of(files.begin(), files.end(), [](const QString &file) {
+        const auto match = name.match(file);
+        return match.hasMatch() && IsUserSessionLogInUse(match.captured(1).toInt());
+    });
+}
+
+void OpenDiagLog()
+{
+    if (!session().diagnostics || session().databaseFolder.isEmpty())
+        return;
+    diagLog.emplace(DiagLog{findPath(session().binFile("diag" + QString::number(CurrentUserNumber()) + ".txt")), {}});
+    diagLog->sinceLast.start();
+    WriteDiagLog("Otwarcie pliku" + QString(90, u'*'));
+}
+
+void WriteDiagLog(const QString &text)
+{
+    if (diagLog)
+        append(diagLog->path, QString::number(diagLog->sinceLast.restart()) + " - " + text + "\r\n");
+}
+
+void CloseDiagLog()
+{
+    diagLog.reset();
+}
+
+bool NeedsDatabaseVerification(const QString &errorText)
+{
+    const QString text = PolishUpperCase(errorText);
+    if (text.contains("INSUFFICIENT MEMORY FOR THIS OPERATION"))
+        return false;
+    for (const char *sign : {"TABLE", "OUT OF DATE", "FIELD", "INVALID DIRECTORY", "RECORD/KEY DELETED", "PDOXUSRS.NET",
+                             "CORRUPT FILE - OTHER THAN HEADER"})
+        if (text.contains(sign))
+            return true;
+    return text.contains("INDEX") && !text.contains("LIST INDEX");
+}

@@ -1,0 +1,211 @@
+#include "core/settings.h"
+
+#include "base/errors.h"
+#include "base/files.h"
+#include "core/session.h"
+#include <QFile>
+#include <QStandardPaths>
+#include <sys/stat.h>
+
+/// Differs whenever the file was replaced or written; empty when there is none.
+static QByteArray stampOf(const QString &path)
+{
+    struct stat info;
+    if (::stat(QFile::encodeName(path).constData(), &info) != 0)
+        return {};
+    const qint64 values[]{qint64(info.st_ino), info.st_mtim.tv_sec, info.st_mtim.tv_nsec, info.st_size};
+    return QByteArray(reinterpret_cast<const char *>(values), sizeof values);
+}
+
+const IniFile &IniStore::read() const
+{
+    if (!isOpen())
+        return m_contents;
+    QByteArray stamp = stampOf(m_path);
+    if (stamp.isEmpty() || stamp != m_stamp) {
+        m_contents = IniFile::load(m_path);
+        m_stamp = stamp;
+    }
+    return m_contents;
+}
+
+void IniStore::update(const std::function<void(IniFile &)> &change)
+{
+    if (isOpen())
+        IniFile::update(m_path, change);
+}
+
+IniStore &userIni(int kind)
+{
+    static IniStore first, second, none;
+    none.close();
+    return kind == 1 ? first : kind == 2 ? second : none;
+}
+
+IniStore &queryIni()
+{
+    static IniStore store;
+    return store;
+}
+
+IniStore &programIni()
+{
+    static IniStore store;
+    const QString path = session().databaseFolder.isEmpty() ? QString() : findPath(session().binFile("program.ini"));
+    if (store.path() != path)
+        store.open(path);
+    return store;
+}
+
+QString programFile()
+{
+    return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/Lidvar/Lidvar.ini";
+}
+
+QString IniReadString(QStringView section, QStringView key, int kind, const QString &byDefault)
+{
+    const IniStore &ini = userIni(kind);
+    return ini.isOpen() ? ini.read().readString(section, key, byDefault) : QString();
+}
+
+int IniReadInteger(QStringView section, QStringView key, int kind, int byDefault)
+{
+    const IniStore &ini = userIni(kind);
+    return ini.isOpen() ? ini.read().readInteger(section, key, byDefault) : 0;
+}
+
+bool IniReadBool(QStringView section, QStringView key, int kind, bool byDefault)
+{
+    return IniReadInteger(section, key, kind, byDefault) != 0;
+}
+
+double IniReadFloat(QStringView section, QStringView key, int kind, double byDefault)
+{
+    const IniStore &ini = userIni(kind);
+    return ini.isOpen() ? ini.read().readFloat(section, key, byDefault) : 0;
+}
+
+QDate IniReadDate(QStringView section, QStringView key, int kind, QDate byDefault)
+{
+    return userIni(kind).read().readDate(section, key, byDefault);
+}
+
+QString IniReadMultiline(QStringView section, QStringView key, int kind, const QString &byDefault)
+{
+    return DecodeLineBreaks(IniReadString(section, key, kind, byDefault));
+}
+
+void IniWriteString(QStringView section, QStringView key, int kind, const QString &value)
+{
+    userIni(kind).write(section, key, value);
+}
+
+void IniWriteInteger(QStringView section, QStringView key, int kind, int value)
+{
+    userIni(kind).write(section, key, value);
+}
+
+void IniWriteBool(QStringView section, QStringView key, int kind, bool value)
+{
+    userIni(kind).write(section, key, value);
+}
+
+void IniWriteFloat(QStringView section, QStringView key, int kind, double value)
+{
+    userIni(kind).write(section, key, value);
+}
+
+void IniWriteDate(QStringView section, QStringView key, int kind, QDate value)
+{
+    userIni(kind).write(section, key, value);
+}
+
+void IniWriteMultiline(QStringView section, QStringView key, int kind, const QString &value)
+{
+    userIni(kind).write(section, key, EncodeLineBreaks(value));
+}
+
+void IniDeleteKey(QStringView section, QStringView key)
+{
+    userIni(1).update([&](IniFile &ini) { ini.deleteKey(section, key); });
+}
+
+QString ProgIniReadString(QStringView section, QStringView key, const QString &byDefault)
+{
+    return programIni().read().readString(section, key, byDefault);
+}
+
+int ProgIniReadInteger(QStringView section, QStringView key, int byDefault)
+{
+    return programIni().read().readInteger(section, key, byDefault);
+}
+
+bool ProgIniReadBool(QStringView section, QStringView key, bool byDefault)
+{
+    return programIni().read().readBool(section, key, byDefault);
+}
+
+double ProgIniReadFloat(QStringView section, QStringView key, double byDefault)
+{
+    return programIni().read().readFloat(section, key, byDefault);
+}
+
+QDate ProgIniReadDate(QStringView section, QStringView key, QDate byDefault)
+{
+    return programIni().read().readDate(section, key, byDefault);
+}
+
+template <class Value> static void writeIfPossible(QStringView section, QStringView key, const Value &value)
+{
+    try {
+        programIni().write(section, key, value);
+    } catch (const Error &) { // the folder may be read-only for this user; the value is then not remembered
+    }
+}
+
+void ProgIniWriteString(QStringView section, QStringView key, const QString &value)
+{
+    writeIfPossible(section, key, value);
+}
+
+void ProgIniWriteFloat(QStringView section, QStringView key, double value)
+{
+    writeIfPossible(section, key, value);
+}
+
+void ProgIniWriteDate(QStringView section, QStringView key, QDate value)
+{
+    writeIfPossible(section, key, value);
+}
+
+void ProgIniWriteInteger(QStringView section, QStringView key, int value)
+{
+    programIni().write(section, key, value);
+}
+
+void ProgIniWriteBool(QStringView section, QStringView key, bool value)
+{
+    programIni().write(section, key, value);
+}
+
+void ProgIniDeleteKey(QStringView section, QStringView key)
+{
+    programIni().update([&](IniFile &ini) { ini.deleteKey(section, key); });
+}
+
+void ProgIniEraseSection(QStringView section)
+{
+    programIni().update([&](IniFile &ini) { ini.eraseSection(section); });
+}
+
+bool ReadSettingBool(QStringView section, QStringView key, bool byDefault)
+{
+    return ProgIniReadBool(section, u"UserCanChange") ? IniReadBool(section, key, 1, byDefault)
+                                                      : ProgIniReadBool(section, key, byDefault);
+}
+
+int ReadSettingInteger(QStringView section, QStringView key, int byDefault)
+{
+    return ProgIniReadBool(section, u"UserCanChange") ? IniReadInteger(section, key, 1, byDefault)
+                                                      : ProgIniReadInteger(section, key, byDefault);
+}

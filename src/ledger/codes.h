@@ -1,0 +1,89 @@
+#pragma once
+
+#include <QString>
+#include <array>
+#include <initializer_list>
+
+/// The coded values of the ledger. Their numbers are stored in the books and never change.
+
+/// "Rodzaj" of an entry.
+enum class EntryKind {
+    None,
+    Sale,
+    EuSupply,
+    GoodsExport,
+    ServiceExport,
+    Purchase,
+    EuAcquisition,
+    ServiceImport,
+    BuyerIsTaxpayer, ///< a purchase whose VAT the buyer settles
+    InternalInvoice,
+    Payroll,
+    InternalDocument,
+    Stocktaking,
+    TravellerSale,
+    GoodsImport,
+    Taxi,
+    OpeningBalance,
+    ResultTransfer,
+};
+
+constexpr bool isSale(EntryKind kind)
+{
+    return (kind >= EntryKind::Sale && kind <= EntryKind::ServiceExport) || kind == EntryKind::TravellerSale
+        || kind == EntryKind::Taxi;
+}
+
+constexpr bool isPurchase(EntryKind kind)
+{
+    return (kind >= EntryKind::Purchase && kind <= EntryKind::BuyerIsTaxpayer) || kind == EntryKind::GoodsImport;
+}
+
+/// The letter that stands for a kind in column names and filters; a null one for no kind.
+constexpr QChar letterOf(EntryKind kind)
+{
+    return u"\0SDEUZNIPFLWRMTXAY"[int(kind)];
+}
+
+/// "Vat%": the rates in the order in which they came into use.
+enum class VatRate { Np, Zw, R0, R3, R5, R7, R22, R6, R4, R8, R23 };
+
+inline constexpr std::array vatRateTexts{"np", "zw", "0", "3", "5", "7", "22", "6", "4", "8", "23"};
+
+constexpr int percentOf(VatRate rate)
+{
+    return std::array{0, 0, 0, 3, 5, 7, 22, 6, 4, 8, 23}[std::size_t(rate)];
+}
+
+/// "Cel": which sales a purchase serves, and so how much of its VAT is deducted.
+enum class Purpose {
+    Bo, ///< nothing is deducted
+    So, ///< taxed sales: all of it
+    Sm, ///< taxed and exempt sales: the share of the taxed ones
+    Bp, ///< fuel, nothing is deducted
+    Bl, ///< a car whose VAT is deducted in part
+};
+
+inline constexpr std::array purposeTexts{"bo", "so", "sm", "bp", "bl"};
+
+/// A set of ledger columns ("Kolumna", 0 to 23).
+class LedgerColumns {
+public:
+    constexpr LedgerColumns(std::initializer_list<int> columns)
+    {
+        for (const int column : columns)
+            m_bits |= 1u << column;
+    }
+    constexpr bool has(int column) const { return column >= 0 && column < 32 && (m_bits >> column & 1); }
+
+private:
+    unsigned m_bits = 0;
+};
+
+inline constexpr LedgerColumns revenueColumns{0, 1, 2, 3, 4, 5, 6, 7, 19, 21, 22};
+inline constexpr LedgerColumns costColumns{9, 10, 11, 12, 13, 15, 16, 20};
+inline constexpr int salesRegisterColumn = 8; ///< only in the VAT register, as 14 and 18
+inline constexpr int advertisingColumn = 11;
+inline constexpr int purchaseRegisterColumn = 14;
+inline constexpr int fixedAssetColumn = 18;
+inline constexpr int remarkColumn = 23;

@@ -1,0 +1,208 @@
+#include "ledger/positions.h"
+
+#include "base/formats.h"
+
+using From = Position::From;
+
+static constexpr LedgerColumns deductingColumns{9, 10, 11, 12, 13, 14, 18};
+
+static Currency vatOfNet(Currency net, VatRate rate)
+{
+    return net.share(percentOf(rate), 100, 2);
+}
+
+static Currency vatOfGross(Currency gross, VatRate rate)
+{
+    return gross.share(percentOf(rate), 100 + percentOf(rate), 2);
+}
+
+PositionAmounts completeAmounts(Typed which, Currency amount, VatRate rate)
+{
+    amount = amount.rounded();
+    if (which == Typed::Gross) {
+        const Currency vat = vatOfGross(amount, rate);
+        return {amount - vat, vat, amount};
+    }
+    const Currency vat = vatOfNet(amount, rate);
+    return {amount, vat, amount + vat};
+}
+
+static void deriveDeduction(Position &p)
+{
+    const bool deducted = p.purpose == Purpose::So || p.purpose == Purpose::Sm;
+    p.vatNotDeducted = deductingColumns.has(p.column) && !deducted ? p.vat : 0;
+}
+
+static void convertToForeign(Currency &foreign, Currency pln, const ExchangeRate &exchange)
+{
+    if (exchange.isKnown())
+        foreign = exchange.fromPln(pln);
+}
+
+/// Everything that follows from the first amount typed and from the last one.
+static void derive(Position &p, Typed last, const ExchangeRate &exchange)
+{
+    const bool taxed = percentOf(p.rate) > 0;
+    if (p.from == From::Nothing)
+        return;
+    if (p.from == From::Net) {
+        if (last == Typed::Net || last == Typed::NetForeign || last == Typed::Rate)
+            p.vat = vatOfNet(p.net, p.rate);
+        if (last != Typed::Gross && last != Typed::GrossForeign)
+            p.gross = p.net + p.vat;
+        if (last != Typed::GrossForeign)
+            taxed ? convertToForeign(p.grossForeign, p.gross, exchange) : void(p.grossForeign = p.netForeign);
+    } else {
+        if (last == Typed::Gross || last == Typed::GrossForeign || last == Typed::Rate)
+            p.vat = vatOfGross(p.gross, p.rate);
+        if (last != Typed::Net && last != Typed::NetForeign)
+            p.net = p.gross - p.vat;
+        if (last != Typed::NetForeign)
+            taxed ? convertToForeign(p.netForeign, p.net, exchange) : void(p.netForeign = p.grossForeign);
+    }
+    deriveDeduction(p);
+}
+
+Position changeAmount(Position p, Typed which, Currency amount, const ExchangeRate &exchange)
+{
+    amount = amount.rounded();
+    switch (which) {
+    case Typed::Net:
+        p.net = amount;
+        convertToForeign(p.netForeign, amount, exchange);
+        break;
+    case Typed::Gross:
+        p.gross = amount;
+        convertToForeign(p.grossForeign, amount, exchange);
+        break;
+    case Typed::NetForeign:
+        p.netForeign = amount;
+        p.net = exchange.isKnown() ? exchange.toPln(amount) : p.net;
+        break;
+    case Typed::GrossForeign:
+        p.grossForeign = amount;
+        p.gross = exchange.isKnown() ? exchange.toPln(amount) : p.gross;
+        break;
+    case Typed::Vat:
+        p.vat = amount;
+        break;
+    case Typed::Rate:
+    case Typed::Nothing:
+        return p;
+    }
+    if (p.from == From::Nothing)
+        p.from = which == Typed::Net || which == Typed::NetForeign ? From::Net : From::Gross;
+    derive(p, which, exchange);
+    return p;
+}
+
+Position changeRate(Position p, VatRate rate, const ExchangeRate &exchange)
+{
+    p.rate = rate;
+    if (rate == VatRate::Np || rate == VatRate::Zw)
+        p.purpose = Purpose::Bo;
+    derive(p, Typed::Rate, exchange);
+    return p;
+}
+
+Position changePurpose(Position p, Purpose purpose)
+{
+    p.purpose = purpose;
+    deriveDeduction(p);
+    return p;
+}
+
+Position changeColumn(Position p, int column)
+{
+    p.column = column;
+    deriveDeduction(p);
+    return p;
+}
+
+QString amountWarning(const Position &p, Typed which)
+{
+    struct Doubt {
+        Currency typed, expected;
+        const char *text;
+    };
+    const auto doubt = [&]() -> Doubt {
+        const bool fromNet = p.from == From::Net;
+        if (which == Typed::Vat && fromNet)
+            return {p.vat, vatOfNet(p.net, p.rate),
+                    "Wprowadzona kwota VAT (%1) różni się od kwoty vat wyliczonej na podstawie kwoty netto i stawki "
+                    "vat (%2)."};
+        if (which == Typed::Vat)
+            return {p.vat, vatOfGross(p.gross, p.rate),
+                    "Wprowadzona kwota VAT (%1) różni się od kwoty vat wyliczonej na podstawie kwoty brutto i stawki "
+                    "vat (%2)."};
+        if ((which == Typed::Gross || which == Typed::GrossForeign) && fromNet)
+            return {p.gross, p.net + p.vat, "Wprowadzona kwota BRUTTO (%1) różni się od sumy kwot NETTO i VAT (%2)."};
+        if ((which == Typed::Net || which == Typed::NetForeign) && !fromNet)
+            return {p.net, p.gross - p.vat,
+                    "Wprowadzona kwota NETTO (%1) różni się od różnicy kwot BRUTTO i VAT (%2)."};
+        return {};
+    }();
+    return doubt.typed == doubt.expected
+        ? QString()
+        : QString(doubt.text).arg(formatAmount(doubt.typed), formatAmount(doubt.expected));
+}
+
+static const QDate newRates(2011, 1, 1);
+
+static VatRate rateInForce(VatRate rate, QDate date)
+{
+    struct Successor {
+        VatRate before, since;
+    };
+    for (const auto [before, since] :
+         {Successor{VatRate::R3, VatRate::R5}, {VatRate::R7, VatRate::R8}, {VatRate::R22, VatRate::R23}})
+        if (rate == before || rate == since)
+            return date >= newRates ? since : before;
+    return rate;
+}
+
+static VatRate taxiRate(QDate sale)
+{
+    return sale >= newRates ? VatRate::R4 : VatRate::R3;
+}
+
+std::optional<DefaultRate> defaultVatRate(const RateDefaults &d)
+{
+    using enum EntryKind;
+    if (d.taxiWithoutVat7)
+        return DefaultRate{d.kind == Taxi ? taxiRate(d.sale) : VatRate::Np};
+    if (!d.vatLedger)
+        return {};
+    switch (d.kind) {
+    case EuSupply:
+    case GoodsExport:
+    case TravellerSale:
+        return DefaultRate{VatRate::R0};
+    case ServiceExport:
+    case Payroll:
+    case InternalDocument:
+    case Stocktaking:
+    case OpeningBalance:
+    case ResultTransfer:
+        return DefaultRate{VatRate::Np};
+    case Taxi:
+        return DefaultRate{taxiRate(d.sale)};
+    default:
+        break;
+    }
+    if (d.kind == Sale && d.buyerIsTaxpayer)
+        return DefaultRate{VatRate::Np};
+    const auto ofFirm = d.column == 6 || d.column == 7 ? d.ofFirmSales : d.ofFirmOthers;
+    const auto rate = d.ofEvent ? d.ofEvent : d.ofContractor ? d.ofContractor : ofFirm;
+    if (!rate)
+        return {};
+    const QDate date = isSale(d.kind) ? d.sale : d.issue;
+    if (*rate == VatRate::R7 && date >= newRates)
+        return DefaultRate{VatRate::R7, true};
+    return DefaultRate{rateInForce(*rate, date)};
+}
+
+Currency advertisingLimit(Currency revenue, Currency percent)
+{
+    return revenue.share(percent, 100, 2);
+}

@@ -1,0 +1,78 @@
+#pragma once
+
+#include "base/exchange.h"
+#include "ledger/codes.h"
+#include <QDate>
+#include <optional>
+
+/// Net, VAT and gross that belong together: net + VAT = gross, to the grosz.
+struct PositionAmounts {
+    Currency net, vat, gross;
+
+    bool operator==(const PositionAmounts &) const = default;
+};
+
+/// What the user typed, the rest follows from it.
+enum class Typed { Nothing, Net, Vat, Gross, NetForeign, GrossForeign, Rate };
+
+/// All three from the net or the gross amount. From the gross the VAT is rounded and the net is the rest.
+PositionAmounts completeAmounts(Typed which, Currency amount, VatRate rate);
+
+/// One position of a ledger entry: an amount in a ledger column.
+struct Position {
+    /// "@NettoBrutto": the first amount typed decides for good which way the others are reckoned.
+    enum class From { Nothing, Net, Gross };
+
+    int column = -1;
+    VatRate rate = VatRate::Np;
+    Purpose purpose = Purpose::Bo;
+    bool eu = false; ///< "UE"
+    bool settled = true; ///< "R": it takes part in settlements and payments
+    int branch = 0; ///< "@IRejestr"
+    From from = From::Nothing;
+    Currency net;
+    Currency vat;
+    Currency gross;
+    Currency vatNotDeducted;
+    Currency netForeign; ///< in the entry's currency
+    Currency grossForeign;
+
+    bool operator==(const Position &) const = default;
+};
+
+/// The position after the user typed `amount`, rounded to the grosz. A VAT, or the other one of net and gross, stays as
+/// typed even when it does not fit: see `amountWarning`. Without a known exchange rate the foreign amounts stay.
+Position changeAmount(Position position, Typed which, Currency amount, const ExchangeRate &exchange);
+Position changeRate(Position position, VatRate rate, const ExchangeRate &exchange);
+Position changePurpose(Position position, Purpose purpose);
+Position changeColumn(Position position, int column);
+
+/// Warns of a typed amount that does not fit the others; "" when it does.
+QString amountWarning(const Position &position, Typed which);
+
+/// What the VAT rate of a new position depends on.
+struct RateDefaults {
+    EntryKind kind = EntryKind::None;
+    int column = -1;
+    QDate issue;
+    QDate sale; ///< "Data otrzym./sprzed."
+    bool buyerIsTaxpayer = false;
+    bool vatLedger = true; ///< the entry is typed in the ledger of a VAT payer
+    bool taxiWithoutVat7 = false; ///< the firm is a taxi that files only VAT-12
+    std::optional<VatRate> ofEvent, ofContractor;
+    std::optional<VatRate> ofFirmSales, ofFirmOthers; ///< "VS", "VZ"
+};
+
+struct DefaultRate {
+    VatRate rate;
+    /// 7 % after 2010 is only for flat-rate farmers: ask, and take `VatRate::R8` unless the user keeps it.
+    bool askToKeep = false;
+
+    bool operator==(const DefaultRate &) const = default;
+};
+
+/// The rate, as it is in force on the day that decides. Nothing: the position keeps what it has.
+std::optional<DefaultRate> defaultVatRate(const RateDefaults &defaults);
+
+/// 0.25 % of the revenue of a year may be spent on advertising when `percent` is 0.25.
+Currency advertisingLimit(Currency revenue, Currency percent);

@@ -1,0 +1,99 @@
+#include "ledger/totals.h"
+
+static constexpr LedgerColumns paidColumns{9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 20};
+static constexpr LedgerColumns registerOnlyColumns{8, 14, 18};
+static constexpr LedgerColumns salesVatColumns{0, 1, 2, 3, 4, 5, 6, 7, 8, 19, 21, 22};
+static constexpr LedgerColumns purchaseVatColumns{9, 10, 11, 13, 14, 15, 16, 18, 20};
+
+/// What is paid for a position: the seller gets no VAT when the buyer settles it, and without full accounting the VAT
+/// that is not deducted has a position of its own.
+static AmountDue paidFor(const Position &p, const EntryFacts &entry)
+{
+    using enum EntryKind;
+    const AmountDue gross{p.gross, p.grossForeign};
+    const bool buyerSettlesVat = isPurchase(entry.kind) && entry.kind != Purchase;
+    if (buyerSettlesVat)
+        return {p.net, p.netForeign};
+    if (entry.fullAccounting || p.purpose == Purpose::So || p.purpose == Purpose::Sm)
+        return gross;
+    return {p.gross - p.vat, p.netForeign};
+}
+
+static void addSettlement(EntryTotals &t, const Position &p, const EntryFacts &entry)
+{
+    const auto add = [&](Currency &pln, Currency &foreign, AmountDue amount) {
+        if (p.settled) {
+            pln += amount.pln;
+            foreign += amount.foreign;
+        }
+    };
+    if (entry.kind == EntryKind::InternalInvoice) {
+        if (p.column == salesRegisterColumn)
+            add(t.RB, t.RBWal, {p.gross - p.vat, p.netForeign});
+        else if (p.column == 13 || p.column == 16)
+            add(t.RB, t.RBWal, {p.gross, p.grossForeign});
+    } else if (entry.fullAccounting && entry.kind == EntryKind::InternalDocument && entry.hasContractor) {
+        return;
+    } else if (paidColumns.has(p.column)) {
+        add(t.RB, t.RBWal, paidFor(p, entry));
+    } else if (p.column == remarkColumn) {
+        t.U = t.U.value_or(0) + p.gross;
+    } else {
+        add(t.PB, t.PBWal, {p.gross, p.grossForeign});
+    }
+}
+
+static bool isInLedger(const Position &p, EntryKind kind)
+{
+    if (kind == EntryKind::InternalInvoice)
+        return p.column == 13 || p.column == 16;
+    return p.column != remarkColumn && !registerOnlyColumns.has(p.column);
+}
+
+static void addVat(EntryTotals::Register &r, const Position &p)
+{
+    if (p.rate == VatRate::Np) {
+        r.nettoNp += p.net;
+        r.nettoNpWaluta += p.netForeign;
+    } else {
+        r.netto += p.net;
+        r.nettoWaluta += p.netForeign;
+        r.vat += p.vat;
+        r.brutto += p.gross;
+    }
+}
+
+EntryTotals entryTotals(std::span<const Position> positions, const EntryFacts &entry)
+{
+    const bool hasLedger = entry.kind != EntryKind::Stocktaking;
+    const bool hasVat =
+        hasLedger && entry.kind != EntryKind::InternalDocument && entry.kind != EntryKind::OpeningBalance;
+    EntryTotals t;
+    t.tylkoRejestrVat = !entry.fullAccounting && !positions.empty();
+    for (const Position &p : positions) {
+        addSettlement(t, p, entry);
+        if (isInLedger(p, entry.kind))
+            t.tylkoRejestrVat = false;
+        if (hasLedger && revenueColumns.has(p.column))
+            t.Przychod += p.net;
+        if (hasLedger && costColumns.has(p.column))
+            t.Rozchod += p.net;
+        if (hasVat && salesVatColumns.has(p.column))
+            addVat(t.Sprzedaz, p);
+        if (hasVat && purchaseVatColumns.has(p.column))
+            addVat(t.Zakup, p);
+    }
+    if (t.U.value_or(0) != 0)
+        t.tylkoRejestrVat = false;
+    return t;
+}
+
+AmountDue amountDue(const EntryTotals &t, EntryKind kind, bool vatInPln)
+{
+    const auto &own = kind == EntryKind::Sale ? t.Sprzedaz : t.Zakup;
+    const bool withoutVat = own.netto.isZero() && own.brutto.isZero();
+    if (!vatInPln || withoutVat)
+        return {t.PB - t.RB, t.PBWal - t.RBWal};
+    return {t.Sprzedaz.netto + t.Sprzedaz.nettoNp - t.Zakup.netto - t.Zakup.nettoNp,
+            t.Sprzedaz.nettoWaluta + t.Sprzedaz.nettoNpWaluta - t.Zakup.nettoWaluta - t.Zakup.nettoNpWaluta};
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "ledger/positions.h"
+#include <span>
+
+/// What the totals of an entry depend on besides its positions.
+struct EntryFacts {
+    EntryKind kind = EntryKind::None;
+    bool fullAccounting = false; ///< of the firm
+    bool hasContractor = false;
+};
+
+/// The sums of an entry's positions, called as the columns of the entry that keep them.
+struct EntryTotals {
+    struct Register {
+        Currency netto, nettoWaluta, vat, brutto;
+        Currency nettoNp, nettoNpWaluta; ///< what no VAT is charged on ("np")
+
+        bool operator==(const Register &) const = default;
+    };
+
+    Currency PB, PBWal; ///< to be received, in zł and in the entry's currency
+    Currency RB, RBWal; ///< to be paid
+    std::optional<Currency> U; ///< remarks; nothing when the entry has none
+    Currency Przychod, Rozchod;
+    Register Sprzedaz, Zakup;
+    bool tylkoRejestrVat = false; ///< the entry is not in the ledger proper; only told without full accounting
+
+    bool operator==(const EntryTotals &) const = default;
+};
+
+/// Stocktakings have neither ledger nor VAT totals, internal documents and opening balances no VAT totals. Transfers of
+/// the result have no totals at all: do not ask for them.
+EntryTotals entryTotals(std::span<const Position> positions, const EntryFacts &entry);
+
+struct AmountDue {
+    Currency pln, foreign; ///< above 0: to be received
+
+    bool operator==(const AmountDue &) const = default;
+};
+
+/// What the instalments of an entry add up to. With `vatInPln`, for a sale or purchase in a foreign currency whose VAT
+/// is paid in zł, it is the net amount; the VAT has instalments of its own.
+AmountDue amountDue(const EntryTotals &totals, EntryKind kind, bool vatInPln = false);

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "ledger/codes.h"
+#include <QDate>
+#include <span>
+
+/// The 17 ways in which the VAT of an entry finds its date ("Sposob rozlicz. vat"). One table says what each is called,
+/// who may choose it and how it is reckoned.
+struct VatMode {
+    enum class By {
+        OneDate, ///< all VAT on one date
+        Payments, ///< each part when it is paid, `date` + `days` at the latest
+    };
+    enum class DateOf { None, ReceiptOrSale, Due, Issue, Settlement }; ///< a date of the entry
+
+    int listPosition; ///< in the list that shows purchase modes first
+    const char *name; ///< not unique: a purchase mode and a sales mode may share it
+    const char *kinds; ///< letters of the kinds of entry that may have it
+    By by;
+    DateOf date;
+    int days = 0;
+    int side = 0; ///< of the payments that count as paying: 1 is what the firm pays
+
+    bool isPurchaseMode() const { return listPosition < 7; }
+};
+
+/// By code, 0 to 16.
+std::span<const VatMode> vatModes();
+const VatMode &vatMode(int code); ///< throws for a code that does not exist
+
+int SrvToListOrder(int code);
+int SrvFromListOrder(int position);
+QString SrvName(int code);
+QString SrvGroupedName(int position); ///< "(zak.) termin płatności"; unique
+
+struct VatModeFirm {
+    bool vatPayer = true;
+    bool fullAccounting = false;
+};
+
+/// Whether entries of that kind may have the mode.
+bool isVatModeOffered(int code, EntryKind kind, VatModeFirm firm);
+
+struct EntryDates {
+    QDate receiptOrSale;
+    QDate due;
+    QDate issue;
+    QDate settlement; ///< "Termin rozlicz. vat", typed in the modes "inna data" and "nie później niż ..."
+};
+
+/// The date of a one-date mode, or the latest date of a mode by payments. Null when the mode has none or the entry
+/// lacks it.
+QDate vatDate(const VatMode &mode, const EntryDates &dates);

@@ -1,0 +1,157 @@
+#include "ledger/vatrows.h"
+
+#include <algorithm>
+
+using Kind = VatGroup::Kind;
+
+static constexpr LedgerColumns purchaseColumns{9, 10, 11, 12, 13, 14, 15, 16, 20};
+static constexpr LedgerColumns saleColumns{0, 1, 2, 3, 4, 5, 6, 7, 8, 19, 21, 22};
+static constexpr int farmerInvoiceMode = 12;
+
+VatAmounts &VatAmounts::operator+=(const VatAmounts &other)
+{
+    net += other.net;
+    vat += other.vat;
+    gross += other.gross;
+    vatNotDeducted += other.vatNotDeducted;
+    return *this;
+}
+
+VatAmounts VatAmounts::share(Currency part, Currency whole) const
+{
+    const auto of = [&](Currency amount) { return amount.share(part, whole, 2); };
+    // The user may have kept amounts that do not fit: then the difference is shared as well.
+    const Currency difference = gross - vat - net;
+    return {of(gross) - of(vat) - of(difference), of(vat), of(gross), of(vatNotDeducted)};
+}
+
+bool hasVatRows(EntryKind kind)
+{
+    return isSale(kind) || isPurchase(kind) || kind == EntryKind::InternalInvoice;
+}
+
+/// Nothing for a position that is in no VAT register.
+static std::optional<VatGroup> groupOf(const Position &p, const VatEntry &entry)
+{
+    const bool taxable = p.rate != VatRate::Np;
+    const auto eu = entry.kind == EntryKind::EuAcquisition ? std::optional(p.eu) : std::nullopt;
+    if (taxable && purchaseColumns.has(p.column))
+        return VatGroup{Kind::Purchase, p.branch, p.rate, p.purpose, eu};
+    if (taxable && p.column == fixedAssetColumn)
+        return VatGroup{Kind::FixedAssets, p.branch, p.rate, p.purpose, eu};
+    const bool untaxedSale =
+        (entry.kind == EntryKind::Sale && entry.buyerIsTaxpayer) || entry.kind == EntryKind::ServiceExport;
+    if (saleColumns.has(p.column) && (taxable || untaxedSale))
+        return VatGroup{
+            Kind::Sale, p.branch, p.rate, {}, entry.kind == EntryKind::EuSupply ? std::optional(true) : std::nullopt};
+    return {};
+}
+
+static VatAmounts amountsOf(const Position &p, const std::optional<ExchangeRate> &exchange)
+{
+    if (!exchange)
+        return {p.net, p.vat, p.gross, p.vatNotDeducted};
+    const auto [net, vat, gross] = completeAmounts(Typed::Net, exchange->toPln(p.netForeign), p.rate);
+    return {net, vat, gross, p.vatNotDeducted.isZero() ? Currency() : vat};
+}
+
+static std::vector<VatRow> groupPositions(const VatEntry &entry, std::span<const Position> positions)
+{
+    std::vector<VatRow> groups;
+    for (const Position &p : positions) {
+        const auto group = groupOf(p, entry);
+        if (!group)
+            continue;
+        const auto known = std::ranges::find(groups, *group, &VatRow::group);
+        if (known == groups.end())
+            groups.push_back({*group, amountsOf(p, entry.exchange), {}});
+        else
+            known->amounts += amountsOf(p, entry.exchange);
+    }
+    return groups;
+}
+
+/// A part of the amount to pay and the day on which it settles its part of the VAT.
+struct Part {
+    Currency amount;
+    QDate date;
+    bool deducted = true;
+};
+
+static std::vector<Part> partsPaid(const VatEntry &entry, Currency whole, std::span<const VatPayment> payments)
+{
+    const VatMode &mode = vatMode(entry.mode);
+    const QDate latest = vatDate(mode, entry.dates);
+    std::vector<Part> parts;
+    Currency rest = whole;
+    for (const VatPayment &payment : payments) {
+        const Currency amount = payment.side == mode.side ? payment.amount : -payment.amount;
+        const bool late = latest.isValid() && payment.date >= latest;
+        parts.push_back({amount, late ? latest : payment.date, !payment.cash});
+        rest -= amount;
+    }
+    if (!rest.isZero())
+        parts.push_back({rest, latest});
+    return parts;
+}
+
+/// A farmer's invoice is deducted only when it is paid by transfer and in time.
+static void settleFarmerInvoice(VatRow &row, const VatEntry &entry, const Part &part)
+{
+    const bool late = entry.dates.due.isValid() && entry.dates.due < part.date;
+    if (late || !part.deducted || !part.date.isValid())
+        row.group.purpose = Purpose::Bo;
+    if (late && !entry.lateFarmerInvoiceOnPayment)
+        row.date = entry.dates.due.addDays(1);
+}
+
+static std::vector<VatRow> splitByPayments(const VatEntry &entry, const std::vector<VatRow> &groups,
+                                           std::span<const VatPayment> payments)
+{
+    const Currency whole = vatMode(entry.mode).side == 0 ? entry.toPay : -entry.toPay;
+    // With nothing to pay no payment is a part of it: the groups stay whole, and unpaid.
+    const auto parts = whole.isZero() ? std::vector{Part{1, vatDate(vatMode(entry.mode), entry.dates)}}
+                                      : partsPaid(entry, whole, payments);
+    std::vector<VatRow> rows;
+    std::vector<VatAmounts> left;
+    for (const VatRow &group : groups)
+        left.push_back(group.amounts);
+    for (const Part &part : parts) {
+        for (std::size_t i = 0; i < groups.size(); ++i) {
+            const bool last = &part == &parts.back();
+            VatRow row{groups[i].group, last ? left[i] : groups[i].amounts.share(part.amount, whole), part.date};
+            left[i] = left[i] - row.amounts;
+            if (entry.mode == farmerInvoiceMode)
+                settleFarmerInvoice(row, entry, part);
+            rows.push_back(row);
+        }
+    }
+    return rows;
+}
+
+/// The day on which the last row is settled.
+static QDate lastDate(const std::vector<VatRow> &rows)
+{
+    QDate last;
+    for (const VatRow &row : rows) {
+        if (!row.date.isValid())
+            return {};
+        last = last.isValid() ? std::max(last, row.date) : row.date;
+    }
+    return last;
+}
+
+EntryVat buildVatRows(const VatEntry &entry, std::span<const Position> positions, std::span<const VatPayment> payments)
+{
+    const VatMode &mode = vatMode(entry.mode);
+    auto rows = groupPositions(entry, positions);
+    const bool dateIsTyped = mode.date == VatMode::DateOf::Settlement;
+    if (mode.by == VatMode::By::Payments) {
+        rows = splitByPayments(entry, rows, payments);
+        return {rows, dateIsTyped ? std::nullopt : std::optional(lastDate(rows))};
+    }
+    const QDate date = vatDate(mode, entry.dates);
+    for (VatRow &row : rows)
+        row.date = date;
+    return {rows, dateIsTyped || !date.isValid() ? std::nullopt : std::optional(date)};
+}

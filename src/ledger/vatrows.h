@@ -1,0 +1,77 @@
+#pragma once
+
+#include "ledger/positions.h"
+#include "ledger/vatmodes.h"
+#include <span>
+#include <vector>
+
+/// The amounts of a row of the VAT register.
+struct VatAmounts {
+    Currency net, vat, gross, vatNotDeducted;
+
+    VatAmounts &operator+=(const VatAmounts &other);
+    VatAmounts operator-() const { return {-net, -vat, -gross, -vatNotDeducted}; }
+    friend VatAmounts operator+(VatAmounts a, const VatAmounts &b) { return a += b; }
+    friend VatAmounts operator-(VatAmounts a, const VatAmounts &b) { return a += -b; }
+    bool operator==(const VatAmounts &) const = default;
+    bool isZero() const { return *this == VatAmounts(); }
+
+    /// `part` / `whole` of them to the grosz. Net + VAT = gross holds for the share when it holds for the whole.
+    VatAmounts share(Currency part, Currency whole) const;
+};
+
+/// What the VAT registers and declarations keep apart.
+struct VatGroup {
+    enum class Kind { Purchase, Sale, FixedAssets };
+
+    Kind kind = Kind::Sale;
+    int branch = 0; ///< "@IRejestr"
+    VatRate rate = VatRate::Np;
+    std::optional<Purpose> purpose; ///< of purchases
+    std::optional<bool> eu; ///< only told where an entry can be either
+
+    bool operator==(const VatGroup &) const = default;
+};
+
+/// A row of the VAT register (KSIEGVAT).
+struct VatRow {
+    VatGroup group;
+    VatAmounts amounts;
+    QDate date; ///< when the VAT is settled; null: not yet
+
+    bool operator==(const VatRow &) const = default;
+};
+
+struct VatEntry {
+    EntryKind kind = EntryKind::None;
+    int mode = 0; ///< see `vatMode`
+    EntryDates dates;
+    bool buyerIsTaxpayer = false;
+    std::optional<ExchangeRate> exchange; ///< "KursV" of an entry in a foreign currency: its VAT is reckoned anew in zł
+    Currency toPay; ///< in zł, above 0 what the firm receives
+    bool lateFarmerInvoiceOnPayment =
+        false; ///< a farmer's invoice paid late: on that day, not the day after it was due
+};
+
+/// An instalment that was paid.
+struct VatPayment {
+    QDate date;
+    Currency amount; ///< what was to be paid, in zł
+    int side = 0; ///< 0 received, 1 paid by the firm
+    bool cash = false;
+};
+
+struct EntryVat {
+    std::vector<VatRow> rows;
+    /// The entry's new "Termin rozlicz. vat": the day on which all its VAT is settled, null when some is not. Nothing:
+    /// it stays as it is.
+    std::optional<QDate> settled;
+};
+
+/// The register rows of an entry from its positions and, in the modes by payments, from what was paid: each payment
+/// settles its part of every group, what is unpaid waits for the latest date of the mode. The last part takes the
+/// grosze left over, so that the rows add up to the positions.
+EntryVat buildVatRows(const VatEntry &entry, std::span<const Position> positions, std::span<const VatPayment> payments);
+
+/// Payrolls, internal documents, stocktakings, opening balances and transfers of the result have no VAT.
+bool hasVatRows(EntryKind kind);
