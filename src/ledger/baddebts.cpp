@@ -1,0 +1,95 @@
+#include "ledger/baddebts.h"
+
+#include "base/dates.h"
+#include <algorithm>
+
+static constexpr int daysOfGrace = 150;
+static const QDate firstDay(2013, 1, 1);
+
+static QDate deadlineOf(const Instalment &instalment)
+{
+    return instalment.due.addDays(daysOfGrace);
+}
+
+static bool callsForCorrection(const Instalment &i, PeriodDays period)
+{
+    if (i.side != 1 || !i.due.isValid())
+        return false;
+    const QDate deadline = deadlineOf(i);
+    const bool isNowOverdue =
+        DateInRange(deadline, period.from, period.to) && (!i.paid.isValid() || i.paid > period.to);
+    const bool isNowPaidLate = DateInRange(i.paid, period.from, period.to) && i.paid > deadline && deadline >= firstDay;
+    return isNowOverdue || isNowPaidLate;
+}
+
+bool isBadDebtCandidate(EntryKind kind, int mode, std::span<const Instalment> instalments, PeriodDays period)
+{
+    constexpr int whenPaid = 2;
+    return period.from >= firstDay && kind == EntryKind::Purchase && mode != whenPaid
+        && std::ranges::any_of(instalments, [=](const Instalment &i) { return callsForCorrection(i, period); });
+}
+
+struct Debt {
+    Currency whole, overdue;
+};
+
+static Debt debtOf(const DebtDocument &document, QDate periodEnd)
+{
+    Debt debt;
+    for (const Instalment &i : document.instalments) {
+        const Currency amount = i.side == 1 ? i.toPay : -i.toPay;
+        const bool unpaid = !i.paid.isValid() || i.paid > periodEnd;
+        debt.whole += amount;
+        if (unpaid && deadlineOf(i) <= periodEnd)
+            debt.overdue += amount;
+    }
+    return debt;
+}
+
+/// The sums of rows that fall into the same group, in the order in which the groups appear.
+static void addToGroups(std::vector<VatRow> &groups, const VatRow &row)
+{
+    const auto group = std::ranges::find(groups, row.group, &VatRow::group);
+    if (group == groups.end())
+        groups.push_back(row);
+    else
+        group->amounts += row.amounts;
+}
+
+static bool isDeducted(const VatRow &row)
+{
+    return (row.group.purpose == Purpose::So || row.group.purpose == Purpose::Sm) && !row.amounts.vat.isZero();
+}
+
+std::vector<VatRow> badDebtRows(std::span<const DebtDocument> documents, QDate periodEnd)
+{
+    Debt debt;
+    std::vector<VatRow> groups, corrected;
+    for (const DebtDocument &document : documents) {
+        const Debt own = debtOf(document, periodEnd);
+        if (&document != &documents.front() && own.whole > 0)
+            break;
+        debt.whole += own.whole;
+        debt.overdue += own.overdue;
+        for (const VatRow &row : document.rows)
+            if (isDeducted(row))
+                addToGroups(groups, row);
+        for (const VatRow &row : document.corrections)
+            addToGroups(corrected, row);
+    }
+
+    const bool nothing = debt.overdue <= 0 || debt.whole.isZero();
+    const bool everything = debt.overdue > debt.whole;
+    std::vector<VatRow> rows;
+    for (const VatRow &group : groups) {
+        VatAmounts amounts;
+        if (!nothing)
+            amounts = everything ? -group.amounts : -group.amounts.share(debt.overdue, debt.whole);
+        const auto before = std::ranges::find(corrected, group.group, &VatRow::group);
+        if (before != corrected.end())
+            amounts = amounts - before->amounts;
+        if (!amounts.isZero())
+            rows.push_back({group.group, amounts, periodEnd});
+    }
+    return rows;
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "ledger/vatrows.h"
+
+// Since 2013 the VAT on a purchase is given back when the purchase stays unpaid for 150 days after it was due, and
+// deducted again when it is paid after all. Nothing here writes: reckon a whole period, ask the user, then replace the
+// period's correction rows in one transaction, so that a refusal leaves the registers as they were.
+
+struct Instalment {
+    Currency toPay;
+    QDate due;
+    QDate paid; ///< null: it is not
+    int side = 1; ///< 0 lowers what the firm owes
+};
+
+struct PeriodDays {
+    QDate from, to;
+};
+
+/// Whether something about the entry's instalments calls for a correction in that period. Only purchases are corrected,
+/// and not those whose VAT is deducted when they are paid.
+bool isBadDebtCandidate(EntryKind kind, int vatMode, std::span<const Instalment> instalments, PeriodDays period);
+
+/// A purchase or a correction of it, without entries made after the period.
+struct DebtDocument {
+    std::vector<Instalment> instalments;
+    std::vector<VatRow> rows; ///< its register rows but for corrections of bad debts
+    std::vector<VatRow> corrections; ///< those, up to the end of the period, without the ones about to be replaced
+};
+
+/// The rows that bring the VAT of a purchase in line with what is unpaid at the end of a period. `documents` are the
+/// purchase and its corrections in the order of their keys; a correction that raises the debt is a purchase of its own
+/// and ends the list.
+std::vector<VatRow> badDebtRows(std::span<const DebtDocument> documents, QDate periodEnd);

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "ledger/vatrows.h"
+
+/// A row of the VAT register as declarations read it, with what they ask of its entry. Leave out the rows of entries
+/// that are marked as fiscal receipts.
+struct RegisterRow {
+    EntryKind entry = EntryKind::None;
+    VatGroup::Kind kind = VatGroup::Kind::Sale;
+    VatRate rate = VatRate::Np;
+    Purpose purpose = Purpose::Bo;
+    Currency net, vat;
+    bool buyerIsTaxpayer = false; ///< "NabywcaPodatnikiem"
+    bool euService = false; ///< "WewExpUsl"
+    bool goodsImport = false; ///< "ImpTow"
+    bool service28b = false; ///< "ImpUsl28b"
+    bool fixedAssetSale = false; ///< "SprzedazST"
+    /// Of a car: the purpose of the entry's other positions, when the whole net amount is to be declared.
+    std::optional<Purpose> carPurpose;
+};
+
+class VatRates {
+public:
+    constexpr VatRates(std::initializer_list<VatRate> rates)
+    {
+        for (const VatRate rate : rates)
+            m_bits |= 1u << int(rate);
+    }
+    static constexpr VatRates all() { return {~0u}; }
+    constexpr bool has(VatRate rate) const { return m_bits >> int(rate) & 1; }
+
+private:
+    constexpr VatRates(unsigned bits) : m_bits(bits) { }
+    unsigned m_bits = 0;
+};
+
+/// Where a row is counted: its net amount and its VAT are added to these figures when the entry's kind is among the
+/// letters, the rate among the rates, and the flag, if any, is set. A table of them describes a form.
+template <typename Figures> struct RegisterRule {
+    const char *kinds;
+    VatRates rates;
+    Currency Figures::*net;
+    Currency Figures::*vat = nullptr;
+    bool RegisterRow::*when = nullptr;
+
+    void apply(const RegisterRow &row, Figures &figures) const
+    {
+        if (!QLatin1String(kinds).contains(letterOf(row.entry)) || !rates.has(row.rate) || (when && !(row.*when)))
+            return;
+        figures.*net += row.net;
+        if (vat)
+            figures.*vat += row.vat;
+    }
+};
