@@ -8,22 +8,31 @@
 #include <thread>
 #include <unistd.h>
 
+static Error lockError(const QString &what)
+{
+    return Error(ErrorKind::FileError, what + " (" + QString::fromLocal8Bit(std::strerror(errno)) + ")");
+}
+
 std::optional<FileLock> FileLock::tryLock(const QString &path, Mode mode)
 {
-    const int file = ::open(QFile::encodeName(path).constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
-    if (file < 0)
-        throw Error(ErrorKind::FileError,
-                    "Błąd otwarcia zbioru: " + path + " (" + QString::fromLocal8Bit(std::strerror(errno)) + ")");
-    FileLock lock(file);
+    FileLock lock(::open(QFile::encodeName(path).constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0666));
+    if (lock.m_file < 0)
+        throw lockError("Błąd otwarcia zbioru: " + path);
+    if (lock.change(mode))
+        return lock;
+    return {};
+}
+
+bool FileLock::change(Mode mode)
+{
     struct flock request = {};
     request.l_type = mode == Shared ? F_RDLCK : F_WRLCK;
     request.l_whence = SEEK_SET;
-    if (::fcntl(file, F_OFD_SETLK, &request) == 0)
-        return lock;
-    if (errno == EAGAIN || errno == EACCES)
-        return {};
-    throw Error(ErrorKind::FileError,
-                "Nie można zablokować zbioru: " + path + " (" + QString::fromLocal8Bit(std::strerror(errno)) + ")");
+    if (::fcntl(m_file, F_OFD_SETLK, &request) == 0)
+        return true;
+    if (errno != EAGAIN && errno != EACCES)
+        throw lockError("Nie można zablokować zbioru");
+    return false;
 }
 
 FileLock FileLock::wait(const QString &path, Mode mode, std::chrono::milliseconds patience)

@@ -17,6 +17,9 @@ public:
     static FileLock wait(const QString &path, Mode mode = Exclusive,
                          std::chrono::milliseconds patience = std::chrono::seconds(10));
 
+    /// Shared to exclusive or back, without letting go; false, and the lock as it was, when others hold it too.
+    bool change(Mode mode);
+
     FileLock(FileLock &&other) noexcept : m_file(std::exchange(other.m_file, -1)) { }
     FileLock &operator=(FileLock &&other) noexcept
     {

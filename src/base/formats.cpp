@@ -10,7 +10,9 @@ const Formats &formats()
     return current;
 }
 
-FormatsGuard::FormatsGuard(Formats other) : m_before(std::exchange(current, std::move(other))) {}
+FormatsGuard::FormatsGuard(Formats other) : m_before(std::exchange(current, std::move(other)))
+{
+}
 
 FormatsGuard::~FormatsGuard()
 {
@@ -29,9 +31,9 @@ QString formatAmount(Currency amount, int decimals)
     return point < 0 ? whole : whole + current.decimalPoint + plain.mid(point + 1);
 }
 
-QString formatMoney(Currency amount)
+QString formatMoney(Currency amount, int decimals)
 {
-    return formatAmount(amount) + current.currencySuffix;
+    return formatAmount(amount, decimals) + current.currencySuffix;
 }
 
 QString formatDate(QDate date)

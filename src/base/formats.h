@@ -7,7 +7,7 @@
 /// How amounts and dates are written and read. One set is in force at a time; it never comes from the system's locale.
 struct Formats {
     QChar decimalPoint = u',';
-    QChar thousands = u' ';        ///< null: none
+    QChar thousands = u' '; ///< null: none
     QString currencySuffix = QStringLiteral(" zł");
     QString date = QStringLiteral("dd-MM-yyyy");
     QString time = QStringLiteral("HH:mm:ss");
@@ -30,8 +30,8 @@ private:
 /// "1 234,50": rounded to `decimals` places, halves away from zero, with thousands separators.
 QString formatAmount(Currency amount, int decimals = 2);
 /// "1 234,50 zł"
-QString formatMoney(Currency amount);
-QString formatDate(QDate date);          ///< "" for a null date
+QString formatMoney(Currency amount, int decimals = 2);
+QString formatDate(QDate date); ///< "" for a null date
 QString formatDateTime(const QDateTime &time);
 
 /// Read what a user typed. Throw ErrorKind::InvalidDate, InvalidFloat with the words that the exception handler knows.

@@ -3,6 +3,7 @@
 #include "base/errors.h"
 #include "base/filelock.h"
 #include "base/files.h"
+#include "base/polish.h"
 #include "core/session.h"
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -51,8 +52,10 @@ static void startSodium()
 
 QString hashPassword(const QString &password)
 {
+    if (password.isEmpty())
+        return {};
     startSodium();
-    const QByteArray text = password.toUtf8();
+    const QByteArray text = PolishUpperCase(password).toUtf8();
     std::array<char, crypto_pwhash_STRBYTES> hash{};
     if (crypto_pwhash_str(hash.data(), text.constData(), size_t(text.size()), crypto_pwhash_OPSLIMIT_INTERACTIVE,
                           crypto_pwhash_MEMLIMIT_INTERACTIVE)
@@ -61,11 +64,11 @@ QString hashPassword(const QString &password)
     return QString::fromLatin1(hash.data());
 }
 
-bool checkPassword(const QString &password, const QString &hash)
+bool verifyPassword(const QString &password, const QString &hash)
 {
     if (hash.isEmpty())
         return password.isEmpty();
     startSodium();
-    const QByteArray text = password.toUtf8();
+    const QByteArray text = PolishUpperCase(password).toUtf8();
     return crypto_pwhash_str_verify(hash.toLatin1().constData(), text.constData(), size_t(text.size())) == 0;
 }

@@ -9,8 +9,8 @@ QString readSecret(const QString &name); ///< "" when there is none
 void writeSecret(const QString &name, const QString &secret); ///< "" forgets it
 QString secretsFile();
 
-// The users' own passwords are kept only as salted hashes.
+// The users' own passwords are kept only as salted hashes. Their letters may be typed in any case.
 
-QString hashPassword(const QString &password);
+QString hashPassword(const QString &password); ///< "" for the empty password
 /// Whether the password belongs to the stored hash. An empty hash belongs to the empty password.
-bool checkPassword(const QString &password, const QString &hash);
+bool verifyPassword(const QString &password, const QString &hash);

@@ -1,21 +1,20 @@
-#include "core/session.h"
-#include "core/settings.h"
-#include <QTemporaryDir>
-#include <gtest/gtest.h>
+#include "base/clock.h"
+#include "base/errors.h"
+#include "base/files.h"
+#include "core/closedperiod.h"
+#include "core/condmessages.h"
+#include "core/firmsections.h"
+#include "core/secrets.h"
+#include "core/support.h"
+#include "core/workdates.h"
+#include "support/scripted_messages.h"
+#include <QFileInfo>
 
-class Settings : public testing::Test {
-protected:
-    void SetUp() override { session().databaseFolder = folder.path(); }
-    void TearDown() override
-    {
-        userIni(1).close();
-        session().clear();
-    }
-    QTemporaryDir folder;
-};
+using Settings = InFolder;
 
 TEST_F(Settings, AClosedFileForgetsAndGivesNothing)
 {
+    userIni(1).close();
     IniWriteString(u"Okno", u"Tytuł", 1, "a");
     EXPECT_EQ(IniReadString(u"Okno", u"Tytuł", 1, "X"), "");
     EXPECT_EQ(IniReadInteger(u"Okno", u"Tytuł", 1, 5), 0);
@@ -24,7 +23,6 @@ TEST_F(Settings, AClosedFileForgetsAndGivesNothing)
 
 TEST_F(Settings, EveryWriteIsSeenAtOnceByOthers)
 {
-    userIni(1).open(session().binFile("user3.ini"));
     IniWriteMultiline(u"Okno", u"Opis", 1, "a\r\nb");
     EXPECT_EQ(IniReadMultiline(u"okno", u"opis", 1, {}), "a\r\nb");
     IniStore other(session().binFile("user3.ini"));
@@ -35,10 +33,91 @@ TEST_F(Settings, EveryWriteIsSeenAtOnceByOthers)
 
 TEST_F(Settings, UsersChangeOnlyWhatTheInstallationLeavesThem)
 {
-    userIni(1).open(session().binFile("user3.ini"));
     IniWriteInteger(u"Ksiega", u"PrzelewDni", 1, 7);
     ProgIniWriteInteger(u"Ksiega", u"PrzelewDni", 21);
     EXPECT_EQ(ReadSettingInteger(u"Ksiega", u"PrzelewDni", 14), 21);
     ProgIniWriteBool(u"Ksiega", u"UserCanChange", true);
     EXPECT_EQ(ReadSettingInteger(u"Ksiega", u"PrzelewDni", 14), 7);
+}
+
+TEST_F(Settings, AMessageSwitchedOffKeepsItsAnswer)
+{
+    ScriptedMessages user{Answer::No, Answer::Yes};
+    user.dontShowAgain = true;
+    EXPECT_EQ(ShowCondWarning(14, "Na pewno?", CondKind::Question), Answer::No);
+    EXPECT_FALSE(CondWarningEnabled(14));
+    EXPECT_EQ(ShowCondWarning(14, "Na pewno?", CondKind::Question), Answer::No);
+    EXPECT_EQ(user.take(), "? Na pewno?");
+    ReenableCondWarning(14);
+    EXPECT_EQ(ShowCondWarning(14, "Na pewno?", CondKind::Question), Answer::Yes);
+}
+
+TEST_F(Settings, RestoredFirmSectionsReplaceTheOldOnes)
+{
+    replaceFile(session().binFile("program.ini"),
+                "[Firma_1]\r\na=1\r\n[Firma_3]\r\na=1\r\n[Og\xF3lne]\r\nx=1\r\n[ZESTAW]\r\nz=1\r\n");
+    replaceFile(folder.path() + "/old.ini", "[Firma_1]\r\nb=2\r\n[firma_2]\r\nb=a=b\r\n[Inne]\r\nx=2\r\n");
+    CopyFirmSections(folder.path() + "/old.ini");
+    EXPECT_EQ(programIni().read().contents(), "[Og\xF3lne]\r\nx=1\r\n[Firma_1]\r\nb=2\r\n[firma_2]\r\nb=a=b\r\n");
+    session().setFirm({2, "Druga", {}});
+    EraseFirmSections(FirmSections::OfCurrentFirm);
+    EXPECT_EQ(programIni().read().sections(), QStringList({"Ogólne", "Firma_1"}));
+    EraseFirmSections(FirmSections::All);
+    EXPECT_EQ(programIni().read().sections(), QStringList("Ogólne"));
+}
+
+TEST_F(Settings, WorkingDatesComeBackAfterLogon)
+{
+    Clock::set(QDateTime(QDate(2024, 5, 10), QTime(8, 0)));
+    ReadWorkingDates();
+    EXPECT_EQ(WorkingDate(), QDate(2024, 5, 10));
+    EXPECT_EQ(WorkingPeriodKind(), WholeYear);
+    WorkDates dates = session().dates();
+    dates.useSystemDate = false;
+    dates.date = QDate(2023, 2, 3);
+    dates.onlyCurrentDay = true;
+    session().setDates(dates);
+    WriteWorkingDates();
+    session().setDates(WorkDates::atStart());
+    ReadWorkingDates();
+    EXPECT_EQ(WorkingDate(), QDate(2023, 2, 3));
+    EXPECT_EQ(WorkingPeriodBegin(), QDate(2023, 2, 3));
+    EXPECT_EQ(WorkingYear(), 2023);
+    Clock::set({});
+}
+
+TEST_F(Settings, TheClosedPeriodIncludesItsLastDay)
+{
+    ScriptedMessages user{Answer::Yes, Answer::No};
+    CheckClosedPeriod(RowOperation::Post, false, QDate(2024, 3, 31)); // nothing is closed yet
+    WorkDates dates = session().dates();
+    dates.generalClose = QDate(2024, 3, 31);
+    session().setDates(dates);
+    EXPECT_THROW(CheckClosedPeriod(RowOperation::Post, false, QDate(2024, 3, 31)), Error);
+    CheckClosedPeriod(RowOperation::Post, false, QDate(2024, 4, 1));
+    CheckClosedPeriod(RowOperation::Paste, true, QDate(2024, 3, 1));
+    EXPECT_EQ(user.byDefault, Answer::No);
+    EXPECT_THROW(CheckClosedPeriod(RowOperation::Delete, true, QDate(2024, 3, 1)), AbortError);
+    EXPECT_EQ(user.texts().back(),
+              "? Nie powinieneś usuwać tej pozycji.\rOkres do daty 31-03-2024 (włącznie) jest zamknięty. Kontynuować?");
+}
+
+TEST_F(Settings, SecretsAreReadableOnlyByTheirOwner)
+{
+    qputenv("XDG_CONFIG_HOME", folder.path().toUtf8());
+    writeSecret("user 3 mail", " żółw\n=");
+    EXPECT_EQ(readSecret("user 3 mail"), " żółw\n=");
+    EXPECT_EQ(QFileInfo(secretsFile()).permissions() & (QFile::ReadGroup | QFile::WriteGroup | QFile::ReadOther), 0);
+    writeSecret("user 3 mail", "");
+    EXPECT_FALSE(readFile(secretsFile()).contains("mail"));
+    qunsetenv("XDG_CONFIG_HOME");
+}
+
+TEST(Passwords, AreSaltedHashes)
+{
+    const QString hash = hashPassword("Żółw1");
+    EXPECT_NE(hash, hashPassword("Żółw1"));
+    EXPECT_TRUE(verifyPassword("żÓŁW1", hash));
+    EXPECT_FALSE(verifyPassword("Zolw1", hash) || verifyPassword("", hash) || verifyPassword("x", ""));
+    EXPECT_TRUE(verifyPassword("", hashPassword("")));
 }

@@ -1,0 +1,22 @@
+#include "base/filelog.h"
+
+#include "base/codepages.h"
+#include "base/errors.h"
+#include "base/files.h"
+#include <QFileInfo>
+
+TFileLog::TFileLog(const QString &path) : m_file(findPath(path))
+{
+    const QFileInfo folder(QFileInfo(m_file).path());
+    if (!folder.isDir())
+        throw Error(ErrorKind::FileError, "Brak katalogu z danymi: " + folder.filePath());
+    if (!m_file.open(QIODevice::WriteOnly))
+        throw Error(ErrorKind::FileError, "Błąd otwarcia zbioru: " + path + " (" + m_file.errorString() + ")");
+}
+
+void TFileLog::WriteLine(const QString &text)
+{
+    if (m_file.write(encodeWin1250(text) + "\r\n") < 0 || !m_file.flush())
+        throw Error(ErrorKind::FileError,
+                    "Błąd zapisu zbioru: " + m_file.fileName() + " (" + m_file.errorString() + ")");
+}

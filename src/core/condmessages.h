@@ -1,0 +1,13 @@
+#pragma once
+
+#include "core/messages.h"
+
+/// Where the user's choice "don't show again" is kept: for everybody on this computer, or for him alone.
+enum class CondScope { Computer = 0, User = 1 };
+
+/// A numbered message that the user can switch off. Then the answer that he gave at that time is returned at once.
+Answer ShowCondWarning(int number, const QString &text, CondKind kind = CondKind::Warning,
+                       CondScope scope = CondScope::User);
+bool CondWarningEnabled(int number, CondScope scope = CondScope::User);
+/// Shows it again from now on. Work that may raise one message many times calls this at its start.
+void ReenableCondWarning(int number, CondScope scope = CondScope::User);

@@ -1,0 +1,209 @@
+#include "core/exceptions.h"
+
+#include "base/polish.h"
+#include "core/messages.h"
+#include "core/sessionlog.h"
+#include <QCoreApplication>
+#include <QStringList>
+#include <algorithm>
+
+namespace {
+
+using TableTitle = std::function<QString(const QString &)>;
+
+QString upperAscii(QString text)
+{
+    for (QChar &c : text)
+        if (c >= u'a' && c <= u'z')
+            c = QChar(c.unicode() - 0x20);
+    return text;
+}
+
+QString after(const QString &text, const QString &sign, int length)
+{
+    const auto at = text.indexOf(sign);
+    return at < 0 ? QString() : text.mid(at + sign.size(), length);
+}
+
+QString itself(const Error &error, const TableTitle &)
+{
+    return error.message;
+}
+
+QString generalText(const Error &error, const TableTitle &)
+{
+    return "Wystąpił nieznany błąd:\r\n\r\n(" + error.message
+        + ")\r\n\r\nJeśli błąd będzie się powtarzał skontaktuj się z dealerem lub producentem programu.";
+}
+
+/// Field 'Nr dowodu' must have a value
+QString TranslateMustHaveValue(const Error &error, const TableTitle &)
+{
+    const auto first = error.message.indexOf(u'\'');
+    const auto last = error.message.lastIndexOf(u'\'');
+    return "Nieokreślone pole "
+        + PolishUpperCase(error.message.mid(first + 1, std::clamp<qsizetype>(last - first - 1, 0, 49)));
+}
+
+/// Field value required … Field: Nr dowodu
+QString TranslateFieldValueRequired(const Error &error, const TableTitle &)
+{
+    return "Nieokreślone pole " + PolishUpperCase(after(error.message, "Field: ", 49));
+}
+
+/// … Table: path, line break, User: name
+QString TranslateRecordLocked(const Error &error, const TableTitle &tableTitle)
+{
+    QString table = error.table;
+    QString user = error.user;
+    if (table.isEmpty() && user.isEmpty()) {
+        if (!error.message.contains("Table: ") && !error.message.contains("User: "))
+            return error.message;
+        table = after(error.message, "Table: ", -1).section(u'\r', 0, 0).section(u'\n', 0, 0);
+        user = after(error.message, "User: ", 100);
+    }
+    const QString title = tableTitle ? tableTitle(table) : QString();
+    return "Pozycja zablokowana przez innego użytkownika\rTabela: "
+        + (title.isEmpty() ? table.section(u'/', -1) : title) + "\rUżytkownik: " + user + '\r';
+}
+
+QString TranslateInvalidDate(const Error &error, const TableTitle &)
+{
+    return "Źle wprowadzona data: " + upperAscii(error.message.section("is not a valid date", 0, 0).left(50));
+}
+
+/// 'abc' is not a valid integer value for field 'Kwota'
+QString TranslateInvalidInteger(const Error &error, const TableTitle &)
+{
+    const QStringList parts = error.message.split(u'\'');
+    if (parts.size() < 5)
+        return error.message;
+    return "Źle wprowadzona lub zbyt duża liczba całkowita (" + parts[1] + ") w polu " + PolishUpperCase(parts[3]);
+}
+
+QString TranslateTableMissing(const Error &error, const TableTitle &)
+{
+    return "Brak zbioru: " + upperAscii(after(error.message, "File: ", 99));
+}
+
+QString invalidValue(const Error &error, const TableTitle &tableTitle)
+{
+    return error.field.isEmpty() ? generalText(error, tableTitle)
+                                 : "Niedozwolona wartość w polu " + PolishUpperCase(error.field);
+}
+
+struct Rule {
+    const char *fragment;
+    const char *text = nullptr; ///< shown as it stands; else `translate` makes the text
+    QString (*translate)(const Error &, const TableTitle &) = itself;
+    Translation::Outcome outcome = Translation::Shown;
+    const char *andFragment = "";
+    Qt::CaseSensitivity sensitivity = Qt::CaseSensitive;
+};
+
+// The first rule whose fragments stand in the message decides.
+const Rule rules[]{
+    {"Cannot focus a disabled or invisible window", "", itself, Translation::Ignored},
+    {"Key violation", "Taka pozycja już istnieje"},
+    {"Trying to modify read-only field", "Próba zmiany pola tylko do odczytu"},
+    {"Cannot modify a read-only dataset", "", itself, Translation::Ignored},
+    {"Table is read only", "", itself, Translation::Ignored},
+    {"must have a value", nullptr, TranslateMustHaveValue},
+    {"Field value required", nullptr, TranslateFieldValueRequired},
+    {"Record locked by another user", nullptr, TranslateRecordLocked},
+    {"is not a valid date", nullptr, TranslateInvalidDate},
+    {"is not a valid integer", nullptr, TranslateInvalidInteger},
+    {"Master has detail records", "Pozycja używana"},
+    {"Table does not exist", nullptr, generalText, Translation::Shown, "File or directory does not exist"},
+    {"Table does not exist", nullptr, TranslateTableMissing, Translation::Abandoned},
+    {"równocześnie pracować", nullptr, itself, Translation::Fatal},
+    {"Nieokreślony użytkownik", nullptr, itself, Translation::Fatal},
+    {"Błąd utworzenia katalogu prywatnego", nullptr, itself, Translation::Fatal},
+    {"Błąd utworzenia katalogu tymczasowego", nullptr, itself, Translation::Fatal},
+    {"There is no default printer currently selected", "W systemie Windows nie ma zdefiniowanej drukarki domyślnej"},
+    {"is not a valid floating point value for field",
+     "Niedozwolona liczba. Usuń wszystkie spacje (odstępy) i inne znaki nie będące cyframi (za wyjątkiem kropki lub "
+     "przecinka dziesiętnego)."},
+    {"File not found", "Nie znaleziono pliku"},
+    {"PKCS#11", "Niepoprawny PIN użytkownika", itself, Translation::Shown, "error code is 162"},
+    {"PKCS#11", "Zablokowany PIN użytkownika", itself, Translation::Shown, "error code is 164"},
+    {"invalid", nullptr, generalText, Translation::Shown, "", Qt::CaseInsensitive},
+    {"directory", nullptr, generalText, Translation::Shown, "", Qt::CaseInsensitive},
+    {"range", nullptr, generalText, Translation::Shown, "", Qt::CaseInsensitive},
+    {"Printer selected is not valid",
+     "Wystąpił problem z wybraną drukarką. Zamknij program, ustaw tą drukarkę jako domyślną, sprawdź jej ustawienia i "
+     "spróbuj ponownie. Jeśli błąd będzie się powtarzał skontaktuj się z dealerem lub producentem programu."},
+    {"Socket Error",
+     "FTP: Nie mogę połączyć się z serwerem\r\rSprawdź parametry połączenia FTP w menu Ustawienia-Środowisko na "
+     "zakładce "
+     "Internet"},
+    {"Corrupt file", nullptr, generalText},
+    {"ABOR", "Operacja przerwana"},
+    {"Class", nullptr, generalText},
+};
+
+// What the engine knows by kind and the rules above would hide or leave in English.
+struct KindRule {
+    ErrorKind kind;
+    const char *text;
+    QString (*translate)(const Error &, const TableTitle &) = itself;
+};
+const KindRule kindRules[]{
+    {ErrorKind::RecordLocked, nullptr, TranslateRecordLocked},
+    {ErrorKind::ReadOnlyFile, "Nie można zapisać danych: baza danych jest tylko do odczytu."},
+    {ErrorKind::DiskFull, "Nie można zapisać danych: brak miejsca na dysku."},
+    {ErrorKind::FileLocked, "Nie można zapisać danych: baza danych jest zajęta przez inny program. Spróbuj za chwilę."},
+    {ErrorKind::InvalidValue, nullptr, invalidValue},
+    {ErrorKind::TypeMismatch, nullptr, invalidValue},
+};
+
+bool fits(const Rule &rule, const QString &message)
+{
+    return message.contains(rule.fragment, rule.sensitivity) && message.contains(rule.andFragment);
+}
+
+} // namespace
+
+Translation translateError(const Error &error, const TableTitle &tableTitle)
+{
+    const auto translated = [&](const auto &rule) { return rule.text ? rule.text : rule.translate(error, tableTitle); };
+    if (error.kind == ErrorKind::Aborted)
+        return {Translation::Ignored, {}};
+    for (const KindRule &rule : kindRules)
+        if (rule.kind == error.kind)
+            return {Translation::Shown, translated(rule)};
+    for (const Rule &rule : rules)
+        if (fits(rule, error.message))
+            return {rule.outcome, translated(rule)};
+    return {Translation::Shown, error.message};
+}
+
+void HandleException(const std::exception &exception)
+{
+    const auto *error = dynamic_cast<const Error *>(&exception);
+    const Translation told =
+        error ? translateError(*error) : Translation{Translation::Shown, generalText(Error(exception.what()), {})};
+    if (told.outcome == Translation::Ignored)
+        return;
+    const bool fatal = told.outcome == Translation::Fatal;
+    const bool abandoned = told.outcome == Translation::Abandoned;
+    LogException(error ? error->message : QString(exception.what()), told.text, fatal, abandoned);
+    if (!told.text.isEmpty())
+        ErrorMsg(told.text, false);
+    if (fatal)
+        QMetaObject::invokeMethod(QCoreApplication::instance(), &QCoreApplication::quit, Qt::QueuedConnection);
+    if (abandoned)
+        throw AbortError();
+}
+
+void handleCurrentException() noexcept
+{
+    try {
+        try {
+            throw;
+        } catch (const std::exception &exception) {
+            HandleException(exception);
+        }
+    } catch (...) { // a silent abort, or no message could be shown: the event loop goes on
+    }
+}

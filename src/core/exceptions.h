@@ -1,0 +1,27 @@
+#pragma once
+
+#include "base/errors.h"
+#include <functional>
+
+/// What the user is told of an error, and what follows.
+struct Translation {
+    enum Outcome {
+        Ignored, ///< neither shown nor logged
+        Shown, ///< the operation in progress has ended; the program goes on
+        Abandoned, ///< shown, and callers further out are ended silently too
+        Fatal ///< shown, then the program closes
+    };
+    Outcome outcome = Shown;
+    QString text; ///< Polish; "" shows no box
+};
+
+/// Turns the engine's and the system's messages into texts for the user. `tableTitle` gives the name under which users
+/// know the table of that path; "" when there is none.
+Translation translateError(const Error &error, const std::function<QString(const QString &path)> &tableTitle = {});
+
+/// The program's one answer to errors that nobody caught: translates, writes the session log and shows the text. Ends
+/// with `AbortError` when the callers must not go on, and asks the program to close after a fatal error. Silent aborts
+/// pass without a trace.
+void HandleException(const std::exception &exception);
+/// For the event loop: the same for the exception being handled; throws nothing.
+void handleCurrentException() noexcept;

@@ -1,0 +1,51 @@
+#include "core/firmsections.h"
+
+#include "base/files.h"
+#include "base/polish.h"
+#include "base/text.h"
+#include "core/session.h"
+#include "core/settings.h"
+
+static bool isFirmSection(const QString &name)
+{
+    return samePolishText(name.left(6), u"Firma_");
+}
+
+static bool hasInstallation()
+{
+    return !session().databaseFolder.isEmpty() && pathExists(session().binFile({}));
+}
+
+void EraseFirmSections(FirmSections which)
+{
+    if (!hasInstallation())
+        return;
+    programIni().update([which](IniFile &ini) {
+        const QString current = QString::number(session().firm().number);
+        for (const QString &name : ini.sections())
+            if (isFirmSection(name) && (which == FirmSections::All || DigitsOnly(name) == current))
+                ini.eraseSection(name);
+    });
+}
+
+static void copySection(const IniFile &source, IniFile &target, const QString &name)
+{
+    target.eraseSection(name);
+    for (const QString &key : source.keys(name))
+        target.write(name, key, source.readString(name, key));
+}
+
+void CopyFirmSections(const QString &path)
+{
+    if (!hasInstallation())
+        return;
+    const IniFile source = IniFile::load(path);
+    programIni().update([&](IniFile &ini) {
+        for (const QString &name : ini.sections())
+            if (isFirmSection(name) || samePolishText(name, u"Zestaw"))
+                ini.eraseSection(name);
+        for (const QString &name : source.sections())
+            if (isFirmSection(name) || samePolishText(name, u"Zestaw"))
+                copySection(source, ini, name);
+    });
+}

@@ -1,0 +1,6 @@
+#pragma once
+
+// The working date and period are kept in the user's settings, section "Daty".
+
+void ReadWorkingDates(); ///< after every logon; closing dates stay as they are
+void WriteWorkingDates();
