@@ -1,0 +1,360 @@
+#include "print/forms/form_page.h"
+
+#include "base/errors.h"
+#include "print/formpieces.h"
+
+namespace {
+
+// Where the columns of every form end, in percent of the width.
+constexpr int margin = 3;
+constexpr int rowNumber = 6;
+constexpr int subNumber = 10;
+constexpr int labels = 53;
+constexpr int bases = 76;
+
+Html bold(const Html &text) { return Html("<B>") + text + "</B>"; }
+
+} // namespace
+
+Html blanks(int count) { return Html::markup(QStringLiteral("&nbsp;").repeated(count)); }
+
+FormPage::FormPage(Page page, const Form &form, const FormValues &values, int boxHeight) :
+    m_page(std::move(page)), m_form(form), m_values(values), m_height(boxHeight)
+{
+}
+
+Html FormPage::pick(std::initializer_list<std::pair<int, Html>> byEdition) const
+{
+    Html text;
+    for (const auto &[from, candidate] : byEdition)
+        if (from <= edition())
+            text = candidate;
+    return text;
+}
+
+Html FormPage::fill(const Html &text) const
+{
+    QString filled = text.text();
+    for (qsizetype open = filled.indexOf(u'{'); open >= 0; open = filled.indexOf(u'{', open)) {
+        const qsizetype close = filled.indexOf(u'}', open);
+        const QString box = filled.mid(open + 1, close - open - 1);
+        const int number = m_form.boxes->number(box);
+        if (number == 0)
+            throw Error("A text names the box \"" + box + "\", which this form lacks");
+        filled.replace(open, close - open + 1, QString::number(number));
+    }
+    return Html::markup(filled);
+}
+
+Html FormPage::numbered(const char *box, const Html &label) const
+{
+    const Html number = Html(m_form.boxes->number(box)) + ".";
+    return label.isEmpty() ? number : number + " " + fill(label);
+}
+
+// Headings and texts
+
+void FormPage::section(const Html &title, const Html &remark)
+{
+    if (!m_table.isEmpty())
+        m_table.row({{.look = {.css = "stylLTR", .height = "4", .bg = CellBgWhite, .style = "border-top-width:2px;"},
+                      .content = "<DIV></DIV>"}});
+    m_table.row({{.look = {.css = "stylLTR", .bg = CellBgLight, .style = "border-top-width:2px;"},
+                  .content = div("NaglowekG", bold(fill(title)))
+                      + (remark.isEmpty() ? Html() : div("Naglowek", fill(remark)))}});
+}
+
+void FormPage::group(const Html &title, const std::vector<Html> &columns)
+{
+    const int ends[] = {100, bases, labels};
+    std::vector<FormCell> cells = {
+        shaded(ends[columns.size()], columns.empty() ? "stylLTR" : "stylLT", div("NaglowekG", fill(title)))};
+    for (size_t i = 0; i < columns.size(); ++i) {
+        cells.push_back(shaded(ends[columns.size() - i - 1], i + 1 < columns.size() ? "stylLT" : "stylLTR",
+                               div("Naglowek", bold(columns[i]))));
+        cells.back().look.align = "center";
+    }
+    row(std::move(cells));
+}
+
+void FormPage::columns(const std::vector<Html> &titles) { group({}, titles); }
+
+void FormPage::text(const Html &text) { row({shaded(100, "stylLTR", div("Naglowek", fill(text)))}); }
+
+void FormPage::texts(const Html &left, const Html &right)
+{
+    row({shaded(labels, "stylLT", div("Naglowek", left)), shaded(100, "stylTR", div("Naglowek", right))});
+}
+
+void FormPage::gap(int height)
+{
+    m_page.line(Html("<TABLE width=\"100%\" frame=\"void\"><TR><TD height=") + height + "></TD></TR></TABLE>");
+}
+
+// Rows of amounts
+
+void FormPage::tax(const Html &label, const char *base, const char *tax)
+{
+    if (!has(base) && !has(tax))
+        return;
+    m_sub = 'a';
+    const Html number = m_row ? Html(m_row++) + "." : Html();
+    std::vector<FormCell> cells = {shaded(rowNumber, "stylLT", div("Naglowek", number)),
+                                   shaded(has(base) ? labels : bases, "stylLT", div("NaglowekC1Item", fill(label)))};
+    cells[0].look.align = "right";
+    if (has(base))
+        cells.push_back(amountBox(bases, base, "stylLT"));
+    cells.push_back(amountBox(100, tax, "stylLTR"));
+    row(std::move(cells));
+}
+
+void FormPage::sub(const Html &label, const char *base, const char *tax)
+{
+    if (!has(base))
+        return;
+    const Html number = Html(m_row - 1) + Html::markup(QChar(m_sub++)) + ".";
+    row({shaded(rowNumber, "stylLT", {}), shaded(subNumber, "stylLT", div("NaglowekC1Item", number)),
+         shaded(labels, "stylT", div("NaglowekC1Item", fill(label))), amountBox(bases, base, "stylLT"),
+         amountBox(100, tax, "stylLTR")});
+}
+
+void FormPage::total(const Html &comment, const char *base, const char *tax)
+{
+    FormCell text = shaded(labels, "stylLT", div("NagKomentarz", fill(comment)));
+    FormCell first = amountBox(bases, base, "stylLT");
+    row({std::move(text), std::move(first), heavy().amountBox(100, tax, "stylLTR")});
+}
+
+void FormPage::amount(const Html &label, const Html &comment, const char *box)
+{
+    if (!has(box))
+        return;
+    Html text = div("Naglowek", fill(label));
+    if (!comment.isEmpty())
+        text += div("NagKomentarz", fill(comment));
+    std::vector<FormCell> cells;
+    if (const int width = std::exchange(m_indent, 0))
+        cells.push_back(shaded(margin + width, "stylT", {}));
+    cells.push_back(shaded(bases, "stylLT", text));
+    cells.push_back(amountBox(100, box, "stylLTR"));
+    row(std::move(cells));
+}
+
+void FormPage::result(const Html &label, const Html &comment, const char *box, const char *base)
+{
+    if (!has(box))
+        return;
+    const int textEnd = base ? labels : bases;
+    std::vector<FormCell> above, below;
+    if (const int width = std::exchange(m_indent, 0)) {
+        above.push_back(shaded(margin + width, "stylLT", {}));
+        above.back().look.rowspan = 2;
+    }
+    above.push_back(shaded(textEnd, "stylLT", div("Naglowek", fill(label))));
+    if (comment.isEmpty())
+        above.back().look.rowspan = 2;
+    else
+        below.push_back(shaded(textEnd, "stylL", div("NagKomentarz", fill(comment))));
+    const auto add = [&](const char *name, int to, const char *top, const char *bottom, const char *heavySides) {
+        const QString sides = heavySides;
+        above.push_back({.to = to,
+                         .look = {.css = top, .bg = CellBgWhite, .style = frame(QString(sides).remove(u'B'))},
+                         .content = div("Naglowek", numbered(name, {}))});
+        below.push_back({.to = to,
+                         .look = {.css = bottom,
+                                  .align = "right",
+                                  .valign = "bottom",
+                                  .height = QString::number(m_height),
+                                  .bg = CellBgWhite,
+                                  .style = frame(QString(sides).remove(u'T'))},
+                         .content = Html("<DIV class=\"WartoscL\" style=\"margin-right:2%;\">") + value(name) + "</DIV>"});
+    };
+    if (base)
+        add(base, bases, "stylLT", "stylL", "");
+    add(box, 100, "stylLTR", "stylLR", std::exchange(m_heavy, ""));
+    row(std::move(above));
+    row(std::move(below));
+}
+
+void FormPage::parts(const Html &lead, const std::vector<FormBox> &boxes)
+{
+    std::vector<FormCell> cells = {shaded(margin + 8, "stylT", {}), shaded(boxes.size() > 1 ? 38 : bases, "stylT", div("NaglowekC1Item", lead))};
+    const int width = boxes.size() > 1 ? (bases - 38) / int(boxes.size() - 1) : 0;
+    int to = 38;
+    for (const FormBox &box : boxes) {
+        to = &box == &boxes.back() ? 100 : to + width;
+        cells.push_back(amountBox(to, box.name, to == 100 ? "stylLTR" : "stylLT"));
+        cells.back().label = numbered(box.name, box.label);
+    }
+    row(std::move(cells));
+}
+
+FormPage &FormPage::heavy(const char *sides)
+{
+    m_heavy = sides;
+    return *this;
+}
+
+FormPage &FormPage::indent(int width)
+{
+    m_indent = width;
+    return *this;
+}
+
+// Boxes with a label
+
+void FormPage::boxes(std::vector<FormBox> boxes, CellBg bg, int height)
+{
+    std::erase_if(boxes, [this](const FormBox &box) { return !has(box.name); });
+    std::vector<FormCell> above, below;
+    for (size_t i = 0; i < boxes.size(); ++i) {
+        const FormBox &box = boxes[i];
+        const bool last = i + 1 == boxes.size();
+        const int to = last ? 100 : box.to ? box.to : margin + int(i + 1) * (100 - margin) / int(boxes.size());
+        above.push_back({.to = to,
+                         .look = {.css = last ? "stylLTR" : "stylLT", .valign = "top", .bg = bg},
+                         .content = div("Naglowek", numbered(box.name, box.label))});
+        below.push_back({.to = to,
+                         .look = {.css = last ? "stylLR" : "stylL",
+                                  .align = "center",
+                                  .valign = "bottom",
+                                  .height = QString::number(height ? height : m_height),
+                                  .bg = bg},
+                         .content = box.content ? div("Naglowek", *box.content) : div("WartoscT", value(box.name))});
+    }
+    row(std::move(above));
+    row(std::move(below));
+}
+
+void FormPage::ticks(const std::vector<FormBox> &boxes, const Html &question)
+{
+    std::vector<FormCell> above, below;
+    int from = margin;
+    if (!question.isEmpty()) {
+        from = 30;
+        above.push_back(shaded(from, "stylLT", div("Naglowek", question)));
+        above.back().look.rowspan = 2;
+    }
+    std::vector<FormBox> there;
+    std::copy_if(boxes.begin(), boxes.end(), std::back_inserter(there), [this](const FormBox &b) { return has(b.name); });
+    for (size_t i = 0; i < there.size(); ++i) {
+        const bool first = i == 0, last = i + 1 == there.size();
+        const int to = last ? 100 : from + int(i + 1) * (100 - from) / int(there.size());
+        above.push_back({.to = to,
+                         .look = {.css = first ? "stylLT" : last ? "stylTR" : "stylT", .bg = CellBgWhite},
+                         .content = div("Naglowek", numbered(there[i].name, {}))});
+        below.push_back({.to = to,
+                         .look = {.css = first ? "stylL" : last ? "stylR" : "stylP", .bg = CellBgWhite},
+                         .content = div("Naglowek", check(there[i].name, there[i].label))});
+    }
+    row(std::move(above));
+    row(std::move(below));
+}
+
+void FormPage::signature()
+{
+    const auto label = [this](const char *box, const Html &text, int to, const char *lines) {
+        return FormCell{.to = to, .look = {.css = lines, .valign = "top", .bg = CellBgWhite}, .content = div("Naglowek", numbered(box, text))};
+    };
+    const auto text = [this](const char *box, int to) {
+        return FormCell{.to = to,
+                        .look = {.css = "stylL", .align = "center", .valign = "bottom", .height = QString::number(m_height), .bg = CellBgWhite},
+                        .content = div("WartoscT", value(box))};
+    };
+    FormCell sign = label("signature", "Podpis (i pieczątka) podatnika lub osoby reprezentującej", 100, "stylLTR");
+    sign.content += div("Naglowek", blanks(6) + "podatnika");
+    sign.look.rowspan = 2;
+    row({label("Imie", "Imię", 34, "stylLT"), label("Nazwisko", "Nazwisko", 62, "stylLT"), std::move(sign)});
+    row({text("Imie", 34), text("Nazwisko", 62)});
+    row({label("Telefon", "Telefon kontaktowy", 34, "stylLT"),
+         label("Data_wyp", "Data wypełnienia (dzień-miesiąc-rok)", 62, "stylLT"),
+         {.look = {.css = "stylLR", .rowspan = 2, .bg = CellBgWhite}, .content = div("WartoscT", {})}});
+    row({text("Telefon", 34), text("Data_wyp", 62)});
+}
+
+void FormPage::address()
+{
+    m_table.write(m_page);
+    m_page.line("<TABLE width=\"100%\" frame=\"void\" cellspacing=0 cellpadding=0>");
+    m_page.line("  <TR>");
+    for (const int width : {3, 2, 18, 5, 15, 7, 3, 9, 9, 5, 12, 12})
+        m_page.cell({.css = "stylP", .width = QString::number(width) + '%'}, {});
+    m_page.line("  </TR><TR>");
+    WriteFormAddressBlock(m_page, m_height,
+                          {value("country"), value("voivodeship"), value("county"), value("municipality"), value("street"),
+                           value("houseNo"), value("flatNo"), value("town"), value("postCode"), value("postOffice")},
+                          m_form.boxes->number("country"));
+    m_page.line("  </TR>");
+    m_page.line("</TABLE>");
+}
+
+// Contents of boxes
+
+Html FormPage::value(const char *box) const
+{
+    const QVariant value = m_values[box];
+    const bool whole = value.metaType() == QMetaType::fromType<Currency>() && !m_grosze;
+    return whole ? IntFieldToHtml(value) : FieldToHtml(value);
+}
+
+Html FormPage::check(const Html &text, bool marked) const { return CheckMarkHtml(m_page.printout(), text, marked); }
+
+Html FormPage::choice(const char *box, const std::vector<Html> &options, int gap) const
+{
+    const QVariant value = m_values[box];
+    const int marked = value.isNull()                                    ? -1
+        : value.metaType() == QMetaType::fromType<bool>() ? (value.toBool() ? 0 : 1)
+                                                          : value.toInt();
+    Html text;
+    for (int i = 0; i < int(options.size()); ++i)
+        text += check(options[size_t(i)], i == marked) + (i + 1 < int(options.size()) ? blanks(gap) : Html());
+    return text;
+}
+
+// The table
+
+void FormPage::row(std::vector<FormCell> cells)
+{
+    cells.insert(cells.begin(), {.to = margin, .look = {.css = "stylL", .bg = CellBgLight}, .content = div("Naglowek", {})});
+    m_table.row(std::move(cells));
+}
+
+void FormPage::closeTable()
+{
+    if (m_table.isEmpty())
+        return;
+    m_table.row({{.look = {.css = "stylT", .height = "2", .bg = CellBgWhite}, .content = "<DIV></DIV>"}});
+    m_table.write(m_page);
+}
+
+QString FormPage::save(int number)
+{
+    closeTable();
+    WriteFormPageTag(m_page, m_form.symbol, m_form.version, number, Html("/") + m_form.pages, number % 2 ? "right" : "left");
+    return m_page.save();
+}
+
+FormCell FormPage::shaded(int to, const char *lines, const Html &content) const
+{
+    return {.to = to, .look = {.css = lines, .bg = CellBgLight}, .content = content};
+}
+
+/// An empty shaded cell when the variant lacks the box.
+FormCell FormPage::amountBox(int to, const char *box, const char *lines)
+{
+    if (!has(box))
+        return shaded(to, lines, div("Naglowek", {}));
+    return {.to = to,
+            .look = {.css = lines, .valign = "top", .height = QString::number(m_height), .bg = CellBgWhite, .style = frame(std::exchange(m_heavy, ""))},
+            .content = value(box),
+            .label = numbered(box, {})};
+}
+
+QString FormPage::frame(const QString &sides) const
+{
+    QString style;
+    for (const auto &[side, name] : {std::pair{'L', "left"}, {'T', "top"}, {'R', "right"}, {'B', "bottom"}})
+        if (sides.contains(QLatin1Char(side)))
+            style += "border-" + QString(name) + "-width:2px;";
+    return style;
+}

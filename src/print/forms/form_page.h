@@ -1,0 +1,105 @@
+#pragma once
+
+#include "print/forms/form_table.h"
+#include "print/forms/form_values.h"
+#include "tax/boxes.h"
+
+/// An official form in one of its variants.
+struct Form {
+    Html symbol; ///< "VAT-7K"
+    Html version; ///< "(7)"
+    int pages;
+    int edition; ///< that its texts and boxes go by: VAT-7(13), VAT-7K(7) and VAT-7D(4) are all of the 13th
+    char sister; ///< 'K' or 'D', 0 for the form itself
+    const FormBoxes *boxes;
+};
+
+/// A box whose label stands above its value. Boxes of a row without `to` share the width.
+struct FormBox {
+    const char *name;
+    Html label;
+    int to = 0;
+    std::optional<Html> content = {}; ///< in place of the value of that name
+};
+
+/// A page of an official form, written from top to bottom in the words that such forms are made of.
+///
+/// Boxes are called by their names in the form's box list, which gives them their numbers: "{Vs_razem}" in a text is the
+/// number of that box. A box that the variant lacks prints nothing, with its row. On a blank form no value is read.
+class FormPage {
+public:
+    /// `page` has its head and body begun. `boxHeight` is that of the values, in pixels.
+    FormPage(Page page, const Form &form, const FormValues &values, int boxHeight);
+
+    const Form &form() const { return m_form; }
+    int edition() const { return m_form.edition; }
+    bool has(const char *box) const { return box && m_form.boxes->has(box); }
+    /// The text of this form's edition: the last one that is not for a later edition.
+    Html pick(std::initializer_list<std::pair<int, Html>> byEdition) const;
+
+    // Headings and texts
+    void section(const Html &title, const Html &remark = {}); ///< "C. ROZLICZENIE ...", after a heavy line
+    void group(const Html &title, const std::vector<Html> &columns = {}); ///< "D.1 PRZENIESIENIA"
+    void columns(const std::vector<Html> &titles); ///< over the last columns of amounts
+    void text(const Html &text);
+    void texts(const Html &left, const Html &right);
+    void gap(int height); ///< between tables
+
+    // Rows of amounts. `base` and `tax` are the two columns of boxes.
+    void numberRows(int next) { m_row = next; } ///< 0: rows without numbers
+    void tax(const Html &label, const char *base, const char *tax = nullptr);
+    void sub(const Html &label, const char *base, const char *tax = nullptr); ///< "2a.", of the row before
+    void total(const Html &comment, const char *base, const char *tax);
+    void amount(const Html &label, const char *box) { amount(label, {}, box); }
+    void amount(const Html &label, const Html &comment, const char *box);
+    /// An amount of two rows: the number beside the label, the value beside the comment.
+    void result(const Html &label, const Html &comment, const char *box, const char *base = nullptr);
+    /// Boxes side by side that an amount is made of.
+    void parts(const Html &lead, const std::vector<FormBox> &boxes);
+    /// The next box has a heavy frame on these sides (LTRB).
+    FormPage &heavy(const char *sides = "LTR");
+    FormPage &indent(int width = 5);
+    void showGrosze(bool show) { m_grosze = show; } ///< amounts are whole zloty otherwise
+
+    // Boxes with a label
+    void boxes(std::vector<FormBox> boxes, CellBg bg = CellBgWhite, int height = 0);
+    void ticks(const std::vector<FormBox> &boxes, const Html &question = {}); ///< numbers above check marks
+    void signature(); ///< name, telephone, date and the place to sign
+    void address();
+
+    // Contents of boxes
+    Html value(const char *box) const;
+    Html check(const Html &text, bool marked) const;
+    Html check(const char *box, const Html &text) const { return check(text, m_values[box].toBool()); }
+    /// Check marks of which the box's value marks one: its number from 0, or yes for the first and no for the second.
+    Html choice(const char *box, const std::vector<Html> &options, int blanks = 5) const;
+    Html yesNo(const char *box, int blanks = 11) const { return choice(box, {"1. tak", "2. nie"}, blanks); }
+
+    /// A row of the page's table, after the margin that every row begins with.
+    void row(std::vector<FormCell> cells);
+    void closeTable();
+    Page &page() { return m_page; }
+    Html fill(const Html &text) const; ///< puts the numbers of boxes into a text
+    Html numbered(const char *box, const Html &label) const;
+
+    /// Writes what is open and the tag with the page's number, and saves. Answers the file's name.
+    QString save(int number);
+
+private:
+    FormCell amountBox(int to, const char *box, const char *lines);
+    FormCell shaded(int to, const char *lines, const Html &content) const;
+    QString frame(const QString &sides) const;
+
+    Page m_page;
+    Form m_form;
+    const FormValues &m_values;
+    FormTable m_table;
+    int m_height;
+    int m_row = 0;
+    char m_sub = 'a';
+    bool m_grosze = false;
+    const char *m_heavy = "";
+    int m_indent = 0;
+};
+
+Html blanks(int count); ///< "&nbsp;&nbsp;..."

@@ -1,0 +1,73 @@
+#pragma once
+
+#include "print/forms/form_page.h"
+#include <QDate>
+
+// What the VAT declarations on paper share: VAT-7, VAT-7K, VAT-7D and VAT-12.
+
+/// Whom a declaration is for, as it is printed: the firm, or for a natural person its first owner.
+struct Taxpayer {
+    bool naturalPerson = false;
+    QString nip;
+    QString taxOffice;
+    // A firm
+    QString shortName;
+    QString fullName;
+    QString regon;
+    // A natural person
+    QString surname;
+    QString firstName;
+    QDate born;
+    QString pesel;
+    // The firm's seat, or the person's residence
+    QString country, voivodeship, county, municipality, street, houseNo, flatNo, town, postCode, postOffice;
+};
+
+/// One print of a VAT declaration: what its pages are filled from.
+struct TVAT7 {
+    int PrintCode = 219; ///< 219 VAT-7, 220 VAT-7K, 265 VAT-7D, 258 VAT-12
+    FormValues::Row Table; ///< the declaration's row; without one the form is printed blank
+    Taxpayer taxpayer;
+    bool correction = false; ///< filed again to correct an earlier one
+    int VatZdPageCount = 0; ///< attached notices of corrected bad debts
+
+    bool WithData() const { return bool(Table); }
+    bool quarterly() const; ///< VAT-7K: by the row, on a blank form by the print code
+    /// The variant of VAT-7 for the row's period, 0 for VAT-7(8) to 6 for VAT-7(14); the newest one when blank.
+    /// Throws for a year before 2000.
+    int FormVersion() const;
+};
+
+using TVAT12 = TVAT7;
+
+/// The quarter, 1 to 4, of a month counted from 0. In 2004 the quarters ended with April, June, September and December.
+int QuarterOfMonth(int year, int month);
+
+/// What the taxpayer's data lack for this declaration, as warnings for the user. They don't hinder printing.
+QStringList missingTaxpayerData(const TVAT7 &print);
+
+/// How a form names what it asks at its head.
+struct VatHeadTexts {
+    Html nip = "Numer Identyfikacji Podatkowej podatnika";
+    Html document = "Numer dokumentu";
+    Html title;
+    Html period = "Miesiąc";
+};
+struct VatTaxpayerTexts {
+    Html filed = "1. złożenie deklaracji";
+    Html section = "B. DANE PODATNIKA";
+    Html identity; ///< heading of B.1, empty when the section is one piece
+    Html name;
+};
+
+/// The boxes 1 to 5 with the form's title.
+void vatHead(FormPage &p, const VatHeadTexts &texts);
+/// Sections A and B, the address included where the form asks for it.
+void vatTaxpayer(FormPage &p, const VatTaxpayerTexts &texts);
+void vatStatement(FormPage &p, char letter); ///< who signs, under the warning of the penal code
+void vatOfficeNotes(FormPage &p, char letter, int height); ///< the section that the tax office fills
+
+/// The values of a print, with those of the taxpayer's boxes.
+FormValues vatValues(const TVAT7 &print);
+/// A page begun: its file, title and styles.
+Page vatPage(Printout &printout, int document, const Form &form, int number, bool compact);
