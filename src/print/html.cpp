@@ -86,7 +86,15 @@ Html FieldToHtml(const QVariant &value)
 
 Html IntFieldToHtml(const QVariant &value)
 {
-    return value.isNull() ? Html("&nbsp;") : Html(value.toInt());
+    if (value.isNull())
+        return "&nbsp;";
+    if (value.metaType() != QMetaType::fromType<Currency>())
+        return value.toInt();
+    const qint64 raw = value.value<Currency>().raw(), rest = std::abs(raw % Currency::scale);
+    qint64 whole = raw / Currency::scale;
+    if (rest > Currency::scale / 2 || (rest == Currency::scale / 2 && whole % 2 != 0))
+        whole += raw < 0 ? -1 : 1;
+    return QString::number(whole);
 }
 
 QString plainText(const QString &html)

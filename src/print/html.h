@@ -41,7 +41,8 @@ Html amountHtml(Currency value); ///< 0 is "&nbsp;"
 /// A column's value: "&nbsp;" when null, an amount with two decimals (also when 0), a date in the short format,
 /// any other value as its text.
 Html FieldToHtml(const QVariant &value);
-Html IntFieldToHtml(const QVariant &value); ///< "&nbsp;" when null, else the whole number
+/// "&nbsp;" when null, else the whole number without separators; half a zloty goes to the even neighbour.
+Html IntFieldToHtml(const QVariant &value);
 
 /// The text of page text, without tags and entities: what a title or a remark read from a page says.
 QString plainText(const QString &html);

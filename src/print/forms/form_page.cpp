@@ -18,8 +18,8 @@ Html bold(const Html &text) { return Html("<B>") + text + "</B>"; }
 
 Html blanks(int count) { return Html::markup(QStringLiteral("&nbsp;").repeated(count)); }
 
-FormPage::FormPage(Page page, const Form &form, const FormValues &values, int boxHeight) :
-    m_page(std::move(page)), m_form(form), m_values(values), m_height(boxHeight)
+FormPage::FormPage(Page page, const Form &form, FormValues values, int boxHeight) :
+    m_page(std::move(page)), m_form(form), m_values(std::move(values)), m_height(boxHeight)
 {
 }
 
@@ -60,8 +60,7 @@ void FormPage::section(const Html &title, const Html &remark)
         m_table.row({{.look = {.css = "stylLTR", .height = "4", .bg = CellBgWhite, .style = "border-top-width:2px;"},
                       .content = "<DIV></DIV>"}});
     m_table.row({{.look = {.css = "stylLTR", .bg = CellBgLight, .style = "border-top-width:2px;"},
-                  .content = div("NaglowekG", bold(fill(title)))
-                      + (remark.isEmpty() ? Html() : div("Naglowek", fill(remark)))}});
+                  .content = div("NaglowekG", bold(fill(title)) + (remark.isEmpty() ? Html() : Html(" <SPAN style=\"font-size:xx-small;\">") + fill(remark) + "</SPAN>"))}});
 }
 
 void FormPage::group(const Html &title, const std::vector<Html> &columns)
@@ -77,7 +76,10 @@ void FormPage::group(const Html &title, const std::vector<Html> &columns)
     row(std::move(cells));
 }
 
-void FormPage::columns(const std::vector<Html> &titles) { group({}, titles); }
+void FormPage::columns(const std::vector<Html> &titles, const Html &remark)
+{
+    group(remark.isEmpty() ? Html() : Html("<SPAN style=\"font-size:xx-small;\">") + remark + "</SPAN>", titles);
+}
 
 void FormPage::text(const Html &text) { row({shaded(100, "stylLTR", div("Naglowek", fill(text)))}); }
 
@@ -86,9 +88,35 @@ void FormPage::texts(const Html &left, const Html &right)
     row({shaded(labels, "stylLT", div("Naglowek", left)), shaded(100, "stylTR", div("Naglowek", right))});
 }
 
+void FormPage::legal(const std::vector<std::pair<Html, Html>> &items, CellBg bg)
+{
+    for (const auto &item : items) {
+        const bool first = &item == &items.front();
+        if (item.first.isEmpty()) {
+            m_table.row({{.look = {.css = first ? "stylLTR" : "stylLR", .bg = bg}, .content = div("Naglowek", item.second)}});
+            continue;
+        }
+        m_table.row({{.to = 12, .look = {.css = first ? "stylLT" : "stylL", .valign = "top", .bg = bg}, .content = div("Naglowek", item.first)},
+                     {.look = {.css = first ? "stylTR" : "stylR", .bg = bg}, .content = div("Naglowek", item.second)}});
+    }
+}
+
 void FormPage::gap(int height)
 {
+    closeTable();
     m_page.line(Html("<TABLE width=\"100%\" frame=\"void\"><TR><TD height=") + height + "></TD></TR></TABLE>");
+}
+
+void FormPage::footnote(const QString &size, const Html &text)
+{
+    closeTable();
+    m_page.line(Html::markup("<P style=\"font-size:" + size + ";margin:1px 1% 1px 1%;text-align:justify;\">") + fill(text) + "</P>");
+}
+
+void FormPage::footnoteHeading(const QString &size, const Html &text)
+{
+    closeTable();
+    m_page.line(Html::markup("<P style=\"font-size:" + size + ";margin:1px;text-align:center;font-weight:bold;\">") + text + "</P>");
 }
 
 // Rows of amounts
@@ -176,9 +204,10 @@ void FormPage::result(const Html &label, const Html &comment, const char *box, c
     row(std::move(below));
 }
 
-void FormPage::parts(const Html &lead, const std::vector<FormBox> &boxes)
+void FormPage::parts(const Html &lead, std::vector<FormBox> boxes)
 {
-    std::vector<FormCell> cells = {shaded(margin + 8, "stylT", {}), shaded(boxes.size() > 1 ? 38 : bases, "stylT", div("NaglowekC1Item", lead))};
+    std::erase_if(boxes, [this](const FormBox &box) { return !has(box.name); });
+    std::vector<FormCell> cells = {shaded(margin + 8, "stylLT", {}), shaded(boxes.size() > 1 ? 38 : bases, "stylT", div("NaglowekC1Item", lead))};
     const int width = boxes.size() > 1 ? (bases - 38) / int(boxes.size() - 1) : 0;
     int to = 38;
     for (const FormBox &box : boxes) {
@@ -206,6 +235,8 @@ FormPage &FormPage::indent(int width)
 void FormPage::boxes(std::vector<FormBox> boxes, CellBg bg, int height)
 {
     std::erase_if(boxes, [this](const FormBox &box) { return !has(box.name); });
+    if (boxes.empty())
+        return;
     std::vector<FormCell> above, below;
     for (size_t i = 0; i < boxes.size(); ++i) {
         const FormBox &box = boxes[i];
@@ -226,8 +257,9 @@ void FormPage::boxes(std::vector<FormBox> boxes, CellBg bg, int height)
     row(std::move(below));
 }
 
-void FormPage::ticks(const std::vector<FormBox> &boxes, const Html &question)
+void FormPage::ticks(std::vector<FormBox> boxes, const Html &question)
 {
+    std::erase_if(boxes, [this](const FormBox &box) { return !has(box.name); });
     std::vector<FormCell> above, below;
     int from = margin;
     if (!question.isEmpty()) {
@@ -235,17 +267,15 @@ void FormPage::ticks(const std::vector<FormBox> &boxes, const Html &question)
         above.push_back(shaded(from, "stylLT", div("Naglowek", question)));
         above.back().look.rowspan = 2;
     }
-    std::vector<FormBox> there;
-    std::copy_if(boxes.begin(), boxes.end(), std::back_inserter(there), [this](const FormBox &b) { return has(b.name); });
-    for (size_t i = 0; i < there.size(); ++i) {
-        const bool first = i == 0, last = i + 1 == there.size();
-        const int to = last ? 100 : from + int(i + 1) * (100 - from) / int(there.size());
+    for (size_t i = 0; i < boxes.size(); ++i) {
+        const bool first = i == 0, last = i + 1 == boxes.size();
+        const int to = last ? 100 : from + int(i + 1) * (100 - from) / int(boxes.size());
         above.push_back({.to = to,
                          .look = {.css = first ? "stylLT" : last ? "stylTR" : "stylT", .bg = CellBgWhite},
-                         .content = div("Naglowek", numbered(there[i].name, {}))});
+                         .content = div("Naglowek", numbered(boxes[i].name, {}))});
         below.push_back({.to = to,
                          .look = {.css = first ? "stylL" : last ? "stylR" : "stylP", .bg = CellBgWhite},
-                         .content = div("Naglowek", check(there[i].name, there[i].label))});
+                         .content = div("Naglowek", tick(boxes[i].name, boxes[i].label))});
     }
     row(std::move(above));
     row(std::move(below));
@@ -290,9 +320,11 @@ void FormPage::address()
 
 // Contents of boxes
 
+QVariant FormPage::read(const char *box) const { return has(box) ? m_values[box] : QVariant(); }
+
 Html FormPage::value(const char *box) const
 {
-    const QVariant value = m_values[box];
+    const QVariant value = read(box);
     const bool whole = value.metaType() == QMetaType::fromType<Currency>() && !m_grosze;
     return whole ? IntFieldToHtml(value) : FieldToHtml(value);
 }
@@ -301,7 +333,7 @@ Html FormPage::check(const Html &text, bool marked) const { return CheckMarkHtml
 
 Html FormPage::choice(const char *box, const std::vector<Html> &options, int gap) const
 {
-    const QVariant value = m_values[box];
+    const QVariant value = read(box);
     const int marked = value.isNull()                                    ? -1
         : value.metaType() == QMetaType::fromType<bool>() ? (value.toBool() ? 0 : 1)
                                                           : value.toInt();
@@ -315,7 +347,8 @@ Html FormPage::choice(const char *box, const std::vector<Html> &options, int gap
 
 void FormPage::row(std::vector<FormCell> cells)
 {
-    cells.insert(cells.begin(), {.to = margin, .look = {.css = "stylL", .bg = CellBgLight}, .content = div("Naglowek", {})});
+    const char *lines = m_table.isEmpty() ? "stylLT" : "stylL";
+    cells.insert(cells.begin(), {.to = margin, .look = {.css = lines, .bg = CellBgLight}, .content = div("Naglowek", {})});
     m_table.row(std::move(cells));
 }
 
@@ -339,7 +372,6 @@ FormCell FormPage::shaded(int to, const char *lines, const Html &content) const
     return {.to = to, .look = {.css = lines, .bg = CellBgLight}, .content = content};
 }
 
-/// An empty shaded cell when the variant lacks the box.
 FormCell FormPage::amountBox(int to, const char *box, const char *lines)
 {
     if (!has(box))

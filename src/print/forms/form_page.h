@@ -29,7 +29,8 @@ struct FormBox {
 class FormPage {
 public:
     /// `page` has its head and body begun. `boxHeight` is that of the values, in pixels.
-    FormPage(Page page, const Form &form, const FormValues &values, int boxHeight);
+    FormPage(Page page, const Form &form, FormValues values, int boxHeight);
+    void give(const char *box, const QVariant &value) { m_values.set(box, value); } ///< a value of no column
 
     const Form &form() const { return m_form; }
     int edition() const { return m_form.edition; }
@@ -38,12 +39,18 @@ public:
     Html pick(std::initializer_list<std::pair<int, Html>> byEdition) const;
 
     // Headings and texts
-    void section(const Html &title, const Html &remark = {}); ///< "C. ROZLICZENIE ...", after a heavy line
+    /// "C. ROZLICZENIE ...", after a heavy line; the remark follows on the same line.
+    void section(const Html &title, const Html &remark = {});
     void group(const Html &title, const std::vector<Html> &columns = {}); ///< "D.1 PRZENIESIENIA"
-    void columns(const std::vector<Html> &titles); ///< over the last columns of amounts
+    void columns(const std::vector<Html> &titles, const Html &remark = {}); ///< over the last columns of amounts
     void text(const Html &text);
     void texts(const Html &left, const Html &right);
+    /// "Podstawa prawna:" and the like, each with its text.
+    void legal(const std::vector<std::pair<Html, Html>> &items, CellBg bg = CellBgWhite);
     void gap(int height); ///< between tables
+    // Under the tables, in type of the size
+    void footnote(const QString &size, const Html &text);
+    void footnoteHeading(const QString &size, const Html &text);
 
     // Rows of amounts. `base` and `tax` are the two columns of boxes.
     void numberRows(int next) { m_row = next; } ///< 0: rows without numbers
@@ -55,7 +62,7 @@ public:
     /// An amount of two rows: the number beside the label, the value beside the comment.
     void result(const Html &label, const Html &comment, const char *box, const char *base = nullptr);
     /// Boxes side by side that an amount is made of.
-    void parts(const Html &lead, const std::vector<FormBox> &boxes);
+    void parts(const Html &lead, std::vector<FormBox> boxes);
     /// The next box has a heavy frame on these sides (LTRB).
     FormPage &heavy(const char *sides = "LTR");
     FormPage &indent(int width = 5);
@@ -63,20 +70,22 @@ public:
 
     // Boxes with a label
     void boxes(std::vector<FormBox> boxes, CellBg bg = CellBgWhite, int height = 0);
-    void ticks(const std::vector<FormBox> &boxes, const Html &question = {}); ///< numbers above check marks
+    void ticks(std::vector<FormBox> boxes, const Html &question = {}); ///< numbers above check marks
     void signature(); ///< name, telephone, date and the place to sign
     void address();
 
     // Contents of boxes
     Html value(const char *box) const;
     Html check(const Html &text, bool marked) const;
-    Html check(const char *box, const Html &text) const { return check(text, m_values[box].toBool()); }
+    Html tick(const char *box, const Html &text) const { return check(text, m_values[box].toBool()); } ///< marked by a column
     /// Check marks of which the box's value marks one: its number from 0, or yes for the first and no for the second.
     Html choice(const char *box, const std::vector<Html> &options, int blanks = 5) const;
     Html yesNo(const char *box, int blanks = 11) const { return choice(box, {"1. tak", "2. nie"}, blanks); }
 
     /// A row of the page's table, after the margin that every row begins with.
     void row(std::vector<FormCell> cells);
+    /// A cell with the box, or an empty shaded one when the variant lacks it.
+    FormCell amountBox(int to, const char *box, const char *lines);
     void closeTable();
     Page &page() { return m_page; }
     Html fill(const Html &text) const; ///< puts the numbers of boxes into a text
@@ -86,13 +95,13 @@ public:
     QString save(int number);
 
 private:
-    FormCell amountBox(int to, const char *box, const char *lines);
+    QVariant read(const char *box) const;
     FormCell shaded(int to, const char *lines, const Html &content) const;
     QString frame(const QString &sides) const;
 
     Page m_page;
     Form m_form;
-    const FormValues &m_values;
+    FormValues m_values;
     FormTable m_table;
     int m_height;
     int m_row = 0;

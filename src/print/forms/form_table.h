@@ -7,7 +7,7 @@
 struct FormCell {
     int to = 100;
     Cell look; ///< its spans are set by the table, but for `rowspan`
-    Html content;
+    Html content = {};
     Html label = {}; ///< written above the content, as a box within the cell
 };
 

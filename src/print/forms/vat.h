@@ -55,15 +55,16 @@ struct VatHeadTexts {
 };
 struct VatTaxpayerTexts {
     Html filed = "1. złożenie deklaracji";
+    Html corrected = "2. korekta deklaracji <SUP>1)</SUP>";
     Html section = "B. DANE PODATNIKA";
-    Html identity; ///< heading of B.1, empty when the section is one piece
-    Html name;
+    Html identity = {}; ///< heading of B.1, empty when the section is one piece
+    Html name = "Nazwa pełna, REGON * / Nazwisko, pierwsze imię, data urodzenia, PESEL **"; ///< what it names is printed
 };
 
 /// The boxes 1 to 5 with the form's title.
 void vatHead(FormPage &p, const VatHeadTexts &texts);
 /// Sections A and B, the address included where the form asks for it.
-void vatTaxpayer(FormPage &p, const VatTaxpayerTexts &texts);
+void vatTaxpayer(FormPage &p, const Taxpayer &taxpayer, const VatTaxpayerTexts &texts);
 void vatStatement(FormPage &p, char letter); ///< who signs, under the warning of the penal code
 void vatOfficeNotes(FormPage &p, char letter, int height); ///< the section that the tax office fills
 

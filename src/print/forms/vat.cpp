@@ -1,0 +1,161 @@
+#include "print/forms/vat.h"
+
+#include "base/errors.h"
+#include "print/formpieces.h"
+
+bool TVAT7::quarterly() const { return WithData() ? Table("@VAT7K").toBool() : PrintCode == 220; }
+
+int TVAT7::FormVersion() const
+{
+    if (!WithData())
+        return 6;
+    const int year = Table("Rok").toInt(), month = Table("Miesiac").toInt();
+    if (year < 2000)
+        throw Error("Proszę określić poprawny okres, za który ma być wydrukowana deklaracja.");
+    if (year > 2013 || (year == 2013 && month >= 3))
+        return 6;
+    if (year >= 2011)
+        return year == 2013 ? 5 : 4;
+    if (year == 2010)
+        return 3;
+    if (year == 2009 || (year == 2008 && month == 11))
+        return 2;
+    // Monthly declarations changed with September 2005, quarterly ones with the third quarter.
+    const bool before = quarterly() ? QuarterOfMonth(year, month) < 3 : month < 8;
+    return year < 2005 || (year == 2005 && before) ? 0 : 1;
+}
+
+int QuarterOfMonth(int year, int month)
+{
+    if (year != 2004)
+        return month / 3 + 1;
+    return month < 0 || month > 11 ? -1 : month <= 3 ? 1 : month <= 5 ? 2 : month <= 8 ? 3 : 4;
+}
+
+QStringList missingTaxpayerData(const TVAT7 &print)
+{
+    const Taxpayer &t = print.taxpayer;
+    const bool taxi = print.PrintCode == 258; // names whom it is about
+    const bool early = !taxi && print.PrintCode != 265 && print.FormVersion() < 2; // forms without these numbers
+    if (!print.WithData() || early)
+        return {};
+    if (!t.naturalPerson)
+        return !t.regon.isEmpty() ? QStringList()
+            : taxi                ? QStringList("Nieokreślony REGON firmy - " + t.shortName)
+                                  : QStringList("Nieokreślony REGON firmy.");
+    QStringList missing;
+    const QString owner = " - " + t.firstName + ' ' + t.surname;
+    if (t.pesel.isEmpty())
+        missing << "Nieokreślony PESEL właściciela" + (taxi ? owner : QString("."));
+    if (taxi && t.born.isNull())
+        missing << "Nieokreślona data urodzenia właściciela" + owner;
+    return missing;
+}
+
+FormValues vatValues(const TVAT7 &print)
+{
+    if (!print.WithData())
+        return {};
+    const int year = print.Table("Rok").toInt(), month = print.Table("Miesiac").toInt();
+    const bool quarter = print.PrintCode == 265 || (print.PrintCode != 258 && print.quarterly());
+    const Taxpayer &t = print.taxpayer;
+    FormValues values(print.Table);
+    values.set({{"NIP", t.nip},
+                {"Miesiac", quarter ? QString::number(QuarterOfMonth(year, month))
+                                    : QString::number(month + 1).rightJustified(2, u'0')},
+                {"office", t.taxOffice},
+                {"purpose", print.correction ? 1 : 0},
+                {"kind", t.naturalPerson ? 1 : 0},
+                {"country", t.country},
+                {"voivodeship", t.voivodeship},
+                {"county", t.county},
+                {"municipality", t.municipality},
+                {"street", t.street},
+                {"houseNo", t.houseNo},
+                {"flatNo", t.flatNo},
+                {"town", t.town},
+                {"postCode", t.postCode},
+                {"postOffice", t.postOffice}});
+    return values;
+}
+
+Page vatPage(Printout &printout, int document, const Form &form, int number, bool compact)
+{
+    Page page(printout, "_v7", document, number);
+    page.head(form.symbol + form.version + " / " + number);
+    WriteVat7PageStyles(page, "black", compact);
+    page.body();
+    return page;
+}
+
+void vatHead(FormPage &p, const VatHeadTexts &texts)
+{
+    FormTable boxes, period;
+    const auto label = [&p](int to, const char *box, const Html &text, CellBg bg, const char *lines) {
+        return FormCell{.to = to, .look = {.css = lines, .bg = bg}, .content = div("Naglowek", p.numbered(box, text))};
+    };
+    const auto value = [&p](int to, const char *css, const Html &text, CellBg bg, const char *lines) {
+        return FormCell{.to = to,
+                        .look = {.css = lines, .align = "center", .valign = "bottom", .height = "19", .bg = bg},
+                        .content = div(css, text)};
+    };
+    const FormCell bottom = {.look = {.css = "stylT", .bg = CellBgWhite}, .content = "<DIV></DIV>"};
+
+    boxes.row({label(50, "NIP", texts.nip, CellBgWhite, "stylLT"), label(80, "REF_ID", texts.document, CellBgNormal, "stylLT"),
+               label(100, "status", "Status", CellBgNormal, "stylLTR")});
+    boxes.row({value(50, "WartoscT", p.value("NIP"), CellBgWhite, "stylL"),
+               value(80, "WartoscT", p.value("REF_ID"), CellBgNormal, "stylL"), value(100, "WartoscT", {}, CellBgNormal, "stylLR")});
+    boxes.row({bottom});
+    boxes.write(p.page(), "80%");
+
+    p.page().line(texts.title);
+
+    FormCell za = {.to = 20, .look = {.css = "stylP", .rowspan = 2, .bg = CellBgWhite}, .content = "<DIV style=\"font-size:small;font-weight:bold;\">za</DIV>"};
+    period.row({za, label(60, "Miesiac", texts.period, CellBgWhite, "stylLT"), label(100, "Rok", "Rok", CellBgWhite, "stylLTR")});
+    period.row({value(60, "WartoscL", p.value("Miesiac"), CellBgWhite, "stylL"), value(100, "WartoscL", p.value("Rok"), CellBgWhite, "stylLR")});
+    period.row({{.to = 20, .look = {.css = "stylP"}}, bottom});
+    p.page().line("<DIV style=\"width:80%;\">");
+    period.write(p.page(), "30%", "center");
+    p.page().line("</DIV>");
+}
+
+void vatTaxpayer(FormPage &p, const Taxpayer &taxpayer, const VatTaxpayerTexts &texts)
+{
+    const Taxpayer &t = taxpayer;
+    const QString asked = texts.name.text();
+    const bool pesel = asked.contains("PESEL"), regon = asked.contains("REGON");
+    p.give("name", t.naturalPerson ? OwnerNameBirthDateAndPesel(t.surname, t.firstName, t.born, pesel ? t.pesel : QString())
+                                   : t.fullName + (regon ? ", " + t.regon : QString()));
+
+    p.section("A. MIEJSCE I CEL SKŁADANIA DEKLARACJI");
+    p.boxes({{"office", "Urząd skarbowy, do którego adresowana jest deklaracja", 53},
+             {"purpose", "Cel złożenia formularza (zaznaczyć właściwy kwadrat):", 0, p.choice("purpose", {texts.filed, texts.corrected})}});
+
+    p.section(texts.section);
+    p.texts("* - dotyczy podmiotów niebędących osobami fizycznymi", "** - dotyczy podmiotów będących osobami fizycznymi");
+    if (!texts.identity.isEmpty())
+        p.group(texts.identity);
+    p.boxes({{"kind", "Rodzaj podatnika (zaznaczyć właściwy kwadrat):", 0,
+              p.choice("kind", {"1. podatnik niebędący osobą fizyczną", "2. osoba fizyczna"})}});
+    p.boxes({{"name", texts.name}});
+    if (!texts.identity.isEmpty())
+        p.group("B.2 ADRES SIEDZIBY * / ADRES ZAMIESZKANIA **");
+    if (p.has("country"))
+        p.address();
+}
+
+void vatStatement(FormPage &p, char letter)
+{
+    p.section(Html::markup(QChar(letter)) + ". OŚWIADCZENIE PODATNIKA LUB OSOBY REPREZENTUJĄCEJ PODATNIKA");
+    p.text("Oświadczam, że są mi znane przepisy Kodeksu karnego skarbowego o odpowiedzialności za podanie danych "
+           "niezgodnych z rzeczywistością.");
+    p.signature();
+}
+
+void vatOfficeNotes(FormPage &p, char letter, int height)
+{
+    p.section(Html::markup(QChar(letter)) + ". ADNOTACJE URZĘDU SKARBOWEGO");
+    const Html empty;
+    p.boxes({{"notes", "Uwagi urzędu skarbowego", 0, empty}}, CellBgNormal, height);
+    p.boxes({{"receiver", "Identyfikator przyjmującego formularz", 62, empty}, {"receiverSignature", "Podpis przyjmującego formularz", 0, empty}}, CellBgNormal);
+}

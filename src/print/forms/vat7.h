@@ -1,0 +1,43 @@
+#pragma once
+
+#include "print/forms/vat.h"
+
+/// Writes a page of a declaration as the document of that number and answers the file's name.
+using VatPageWriter = QString(Printout &printout, int document, const TVAT7 &print);
+
+// VAT-7, each with its VAT-7K. The writers of VAT-7(8) to VAT-7(13) are only used with data.
+VatPageWriter WriteVAT7_8Page1, WriteVAT7_8Page2;
+VatPageWriter WriteVAT7_9Page1, WriteVAT7_9Page2;
+VatPageWriter WriteVAT7_10Page1, WriteVAT7_10Page2;
+VatPageWriter WriteVAT7_11Page1, WriteVAT7_11Page2, WriteVAT7_11Page3;
+VatPageWriter WriteVAT7_12Page1, WriteVAT7_12Page2;
+VatPageWriter WriteVAT7_13Page1, WriteVAT7_13Page2;
+VatPageWriter WriteVAT7_14Page1, WriteVAT7_14Page2;
+
+VatPageWriter WriteVAT7D_1Page1, WriteVAT7D_1Page2, WriteVAT7D_1Page3;
+VatPageWriter WriteVAT7D_2Page1, WriteVAT7D_2Page2, WriteVAT7D_2Page3;
+VatPageWriter WriteVAT7D_3Page1, WriteVAT7D_3Page2, WriteVAT7D_3Page3;
+VatPageWriter WriteVAT7D_4Page1, WriteVAT7D_4Page2, WriteVAT7D_4Page3;
+VatPageWriter WriteVAT7D_5Page1, WriteVAT7D_5Page2;
+
+VatPageWriter WriteVAT12_1Page, WriteVAT12_2Page;
+
+/// The pages of the variant that a declaration is printed on: by its print code and the row's period, the newest one
+/// when it is blank.
+std::vector<VatPageWriter *> vatPages(const TVAT7 &print);
+
+/// A section of VAT-7, VAT-7K and VAT-7D.
+using Vat7Section = void(FormPage &p, const TVAT7 &print);
+
+Vat7Section vat7Head; ///< boxes 1 to 5, the legal basis, A and B
+Vat7Section vat7OutputTax; ///< C up to the stock count
+Vat7Section vat7TransportTax; ///< its last row
+Vat7Section vat7OutputTotals;
+Vat7Section vat7CarriedTax; ///< D.1
+Vat7Section vat7InputTax; ///< D.2 and D.3
+Vat7Section vat7Settlement; ///< E
+Vat7Section vat7Activities; ///< F
+Vat7Section vat7Attachments; ///< G
+Vat7Section vat7Statement; ///< H
+Vat7Section vat7OfficeNotes; ///< I
+Vat7Section vat7Notes; ///< the small print

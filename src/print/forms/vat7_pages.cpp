@@ -1,0 +1,222 @@
+#include "core/messages.h"
+#include "print/forms/vat7.h"
+
+// Which sections stand on which page of VAT-7, VAT-7K and VAT-7D, and which form a period has.
+
+namespace {
+
+Form formOf(const TVAT7 &print, int edition)
+{
+    if (print.PrintCode == 265)
+        return {"VAT-7D", Html("(") + (edition - 9) + ")", edition == 14 ? 2 : 3, edition, 'D', &vat7dBoxes(edition - 9)};
+    const int pages = edition == 11 ? 3 : 2;
+    if (print.quarterly())
+        return {"VAT-7K", Html("(") + (edition - 6) + ")", pages, edition, 'K', &vat7Boxes(edition)};
+    return {"VAT-7", Html("(") + edition + ")", pages, edition, 0, &vat7Boxes(edition)};
+}
+
+/// The values of a declaration, with the answers that its form asks for beside the row's columns.
+FormValues vat7Values(const TVAT7 &print, int edition)
+{
+    FormValues values = vatValues(print);
+    if (!print.WithData())
+        return values;
+    const bool quarterlyAdvances = print.PrintCode == 265;
+    if (edition < 10 || (edition == 10 && quarterlyAdvances))
+        values.set("REF_ID", {});
+    if (quarterlyAdvances) {
+        const int credited = print.Table("NADZP-Kwota").value<Currency>().sign();
+        values.set("nadzp", credited < 0 ? QVariant() : credited > 0);
+        values.set("nadzp2", credited < 0 && edition != 11 && edition != 14 ? QVariant() : credited > 0);
+    }
+    values.set("vatzd", print.VatZdPageCount > 0);
+    values.set("vatzdCount", print.VatZdPageCount > 0 ? QVariant(print.VatZdPageCount) : QVariant());
+    return values;
+}
+
+int boxHeight(const TVAT7 &print, int edition, int number)
+{
+    if (print.PrintCode == 265)
+        return edition == 14 && number == 2 ? 14 : 19;
+    return edition < 12 ? 19 : number == 1 ? 17 : 18;
+}
+
+/// A page of an edition: the 13th is VAT-7(13), VAT-7K(7) and VAT-7D(4).
+QString write(Printout &printout, int document, const TVAT7 &print, int edition, int number, std::initializer_list<Vat7Section *> sections)
+{
+    if (number == 1)
+        for (const QString &missing : missingTaxpayerData(print))
+            WarningMsg(missing);
+    const Form form = formOf(print, edition);
+    FormPage p(vatPage(printout, document, form, number, edition >= 13), form, vat7Values(print, edition), boxHeight(print, edition, number));
+    for (Vat7Section *section : sections)
+        section(p, print);
+    return p.save(number);
+}
+
+} // namespace
+
+QString WriteVAT7_8Page1(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 8, 1, {vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals, vat7Notes});
+}
+
+QString WriteVAT7_8Page2(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 8, 2, {vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement, vat7OfficeNotes});
+}
+
+QString WriteVAT7_9Page1(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 9, 1, {vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals});
+}
+
+QString WriteVAT7_9Page2(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 9, 2, {vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes});
+}
+
+QString WriteVAT7_10Page1(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 10, 1, {vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals});
+}
+
+QString WriteVAT7_10Page2(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 10, 2, {vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes});
+}
+
+QString WriteVAT7_11Page1(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 11, 1, {vat7Head, vat7OutputTax});
+}
+
+QString WriteVAT7_11Page2(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 11, 2, {vat7TransportTax, vat7OutputTotals, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement});
+}
+
+QString WriteVAT7_11Page3(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 11, 3, {vat7OfficeNotes, vat7Notes});
+}
+
+QString WriteVAT7_12Page1(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 12, 1, {vat7Head, vat7OutputTax, vat7TransportTax});
+}
+
+QString WriteVAT7_12Page2(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 12, 2, {vat7OutputTotals, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes});
+}
+
+QString WriteVAT7_13Page1(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 13, 1, {vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals});
+}
+
+QString WriteVAT7_13Page2(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 13, 2, {vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes});
+}
+
+QString WriteVAT7_14Page1(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 14, 1, {vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals, vat7CarriedTax});
+}
+
+QString WriteVAT7_14Page2(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 14, 2, {vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes});
+}
+
+QString WriteVAT7D_1Page1(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 10, 1, {vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals});
+}
+
+QString WriteVAT7D_1Page2(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 10, 2, {vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities});
+}
+
+QString WriteVAT7D_1Page3(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 10, 3, {vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes});
+}
+
+QString WriteVAT7D_2Page1(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 11, 1, {vat7Head, vat7OutputTax});
+}
+
+QString WriteVAT7D_2Page2(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 11, 2, {vat7TransportTax, vat7OutputTotals, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities});
+}
+
+QString WriteVAT7D_2Page3(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 11, 3, {vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes});
+}
+
+QString WriteVAT7D_3Page1(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 12, 1, {vat7Head, vat7OutputTax});
+}
+
+QString WriteVAT7D_3Page2(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 12, 2, {vat7TransportTax, vat7OutputTotals, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities});
+}
+
+QString WriteVAT7D_3Page3(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 12, 3, {vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes});
+}
+
+QString WriteVAT7D_4Page1(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 13, 1, {vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals});
+}
+
+QString WriteVAT7D_4Page2(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 13, 2, {vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities});
+}
+
+QString WriteVAT7D_4Page3(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 13, 3, {vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes});
+}
+
+QString WriteVAT7D_5Page1(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 14, 1, {vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals, vat7CarriedTax});
+}
+
+QString WriteVAT7D_5Page2(Printout &printout, int document, const TVAT7 &print)
+{
+    return write(printout, document, print, 14, 2, {vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes});
+}
+
+std::vector<VatPageWriter *> vatPages(const TVAT7 &print)
+{
+    const int year = print.WithData() ? print.Table("Rok").toInt() : 9999;
+    const bool newest = year > 2013 || (year == 2013 && print.Table("Miesiac").toInt() > 2);
+    if (print.PrintCode == 258)
+        return {newest ? WriteVAT12_2Page : WriteVAT12_1Page};
+    if (print.PrintCode == 265)
+        return newest        ? std::vector{WriteVAT7D_5Page1, WriteVAT7D_5Page2}
+            : year == 2013   ? std::vector{WriteVAT7D_4Page1, WriteVAT7D_4Page2, WriteVAT7D_4Page3}
+            : year >= 2011   ? std::vector{WriteVAT7D_3Page1, WriteVAT7D_3Page2, WriteVAT7D_3Page3}
+            : year == 2010   ? std::vector{WriteVAT7D_2Page1, WriteVAT7D_2Page2, WriteVAT7D_2Page3}
+                             : std::vector{WriteVAT7D_1Page1, WriteVAT7D_1Page2, WriteVAT7D_1Page3};
+    static const std::vector<VatPageWriter *> versions[] = {
+        {WriteVAT7_8Page1, WriteVAT7_8Page2},   {WriteVAT7_9Page1, WriteVAT7_9Page2},
+        {WriteVAT7_10Page1, WriteVAT7_10Page2}, {WriteVAT7_11Page1, WriteVAT7_11Page2, WriteVAT7_11Page3},
+        {WriteVAT7_12Page1, WriteVAT7_12Page2}, {WriteVAT7_13Page1, WriteVAT7_13Page2},
+        {WriteVAT7_14Page1, WriteVAT7_14Page2}};
+    return versions[print.FormVersion()];
+}

@@ -1,0 +1,146 @@
+#include "reading.h"
+#include "sample.h"
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+using testing::ElementsAreArray;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+/// The pages that a declaration is printed on.
+std::vector<QString> printed(const TVAT7 &print)
+{
+    Printout printout(print.PrintCode);
+    std::vector<QString> pages;
+    for (VatPageWriter *page : vatPages(print))
+        pages.push_back(pageText(page(printout, 1, print)));
+    return pages;
+}
+
+TVAT7 filled(int code, int year, int month, const QVariantHash &changes = {})
+{
+    QVariantHash row = sampleVatRow(year, month);
+    row.insert(changes);
+    return samplePrint(code, row);
+}
+
+std::string all(const TVAT7 &print)
+{
+    std::string text;
+    for (const QString &page : printed(print))
+        text += page.toStdString();
+    return text;
+}
+
+} // namespace
+
+/// Every variant, filled and blank: each box stands once and in order, and each page ends with the box of the official form.
+TEST(VatForms, NumberTheirBoxesAsTheOfficialForms)
+{
+    struct Case {
+        int code, year, month;
+        bool quarterly;
+        const char *tag;
+        std::vector<int> lastOfPage;
+    };
+    const Case cases[] = {
+        {219, 2005, 7, false, "VAT-7(8) / 1", {38, 68}},       {219, 2005, 5, true, "VAT-7K(2) / 1", {38, 68}},
+        {219, 2005, 8, false, "VAT-7(9) / 1", {41, 73}},       {219, 2008, 8, true, "VAT-7K(3) / 1", {41, 73}},
+        {219, 2008, 11, false, "VAT-7(10) / 1", {43, 76}},     {219, 2010, 0, false, "VAT-7(11) / 1", {43, 77, 80}},
+        {219, 2012, 11, true, "VAT-7K(6) / 1", {44, 79}},      {219, 2013, 2, false, "VAT-7(13) / 1", {46, 82}},
+        {219, 2013, 3, false, "VAT-7(14) / 1", {38, 72}},      {219, 0, 0, false, "VAT-7(14) / 1", {38, 72}},
+        {220, 0, 0, false, "VAT-7K(8) / 1", {38, 72}},         {265, 2009, 11, false, "VAT-7D(1) / 1", {43, 72, 83}},
+        {265, 2010, 2, false, "VAT-7D(2) / 1", {43, 76, 87}},  {265, 2012, 2, false, "VAT-7D(3) / 1", {43, 75, 86}},
+        {265, 2013, 2, false, "VAT-7D(4) / 1", {46, 76, 89}},  {265, 2013, 5, false, "VAT-7D(5) / 1", {38, 79}},
+        {265, 0, 0, false, "VAT-7D(5) / 1", {38, 79}},         {258, 2013, 2, false, "VAT-12(1) / 1", {31}},
+        {258, 2013, 3, false, "VAT-12(2) / 1", {21}},          {258, 0, 0, false, "VAT-12(2) / 1", {21}}};
+    for (const Case &c : cases) {
+        const TVAT7 print = c.year ? filled(c.code, c.year, c.month, {{"@VAT7K", c.quarterly}}) : samplePrint(c.code, {});
+        const std::vector<QString> pages = printed(print);
+        ASSERT_EQ(pages.size(), c.lastOfPage.size()) << c.tag;
+        EXPECT_THAT(pages[0].toStdString(), HasSubstr(c.tag));
+        int box = 0;
+        for (size_t i = 0; i < pages.size(); ++i) {
+            std::vector<int> expected;
+            while (box < c.lastOfPage[i])
+                expected.push_back(++box);
+            std::vector<int> numbers = boxNumbers(pages[i]);
+            std::sort(numbers.begin(), numbers.end()); // the signature stands beside later boxes
+            EXPECT_THAT(numbers, ElementsAreArray(expected)) << c.tag << ", page " << i + 1;
+        }
+    }
+}
+
+TEST(VatForms, ChooseTheVariantOfThePeriod)
+{
+    for (auto [year, month, monthly, quarterly] : {std::array{2004, 11, 0, 0}, {2005, 7, 0, 1}, {2005, 5, 0, 0}, {2005, 8, 1, 1}, {2008, 10, 1, 1},
+                                                   {2008, 11, 2, 2}, {2010, 0, 3, 3}, {2013, 2, 5, 5}, {2013, 3, 6, 6}, {2014, 0, 6, 6}}) {
+        EXPECT_EQ(filled(219, year, month).FormVersion(), monthly) << year << '-' << month;
+        EXPECT_EQ(filled(219, year, month, {{"@VAT7K", true}}).FormVersion(), quarterly) << year << '-' << month;
+    }
+    EXPECT_THROW(filled(219, 1999, 11).FormVersion(), Error);
+}
+
+TEST(VatForms, PrintThePeriodAsMonthOrQuarter)
+{
+    struct Case {
+        int code, year, month;
+        bool quarterly;
+        const char *period;
+    };
+    for (const Case &c : {Case{219, 2013, 2, false, ">03<"}, {219, 2013, 2, true, ">1<"}, {219, 2004, 3, true, ">1<"},
+                          {219, 2004, 5, true, ">2<"}, {265, 2012, 11, false, ">4<"}, {258, 2012, 11, false, ">12<"}})
+        EXPECT_THAT(printed(filled(c.code, c.year, c.month, {{"@VAT7K", c.quarterly}}))[0].toStdString(), HasSubstr(c.period));
+}
+
+TEST(VatForms, PrintWholeZlotyAndKeepTextsWhole)
+{
+    const std::string text = all(filled(219, 2005, 2, {{"Vz_st", QVariant::fromValue(1234.56_zl)}, {"Vi_paliwo", QVariant::fromValue(77.5_zl)}, {"Vs_3", QVariant()}}));
+    EXPECT_THAT(text, HasSubstr(">1235<"));
+    EXPECT_THAT(text, HasSubstr(">77,50<")) << "the deductions of fuel are the only amounts with grosze";
+}
+
+TEST(VatForms, NameAFirmOrItsOwner)
+{
+    TVAT7 print = filled(219, 2013, 2);
+    EXPECT_THAT(all(print), HasSubstr("&quot;Żaba&quot; &lt;Hurt&gt; &amp; Detal Sp. z o.o., 010203040<"));
+    print.taxpayer.naturalPerson = true;
+    EXPECT_THAT(all(print), HasSubstr(">Kowalski Jan, 17-05-1970, 70051712345<"));
+    print.Table = filled(219, 2014, 2).Table;
+    EXPECT_THAT(all(print), HasSubstr(">Kowalski Jan, 17-05-1970<")) << "the newest form does not ask for the PESEL";
+}
+
+TEST(VatForms, MarkYesNoOrNeither)
+{
+    const auto marks = [](const QVariant &refund) {
+        Printout printout(219);
+        printout.noPictures = true;
+        const QString page = pageText(WriteVAT7_13Page2(printout, 1, filled(219, 2013, 2, {{"Zwrot", refund}, {"Przyspiesz", QVariant()}})));
+        const QString marked = page.section("Wniosek o zwrot podatku", 1).section("73.", 0, 0);
+        return std::pair(marked.contains("[x]</B>&nbsp;1. tak"), marked.contains("[x]</B>&nbsp;2. nie"));
+    };
+    EXPECT_EQ(marks(true), std::pair(true, false));
+    EXPECT_EQ(marks(false), std::pair(false, true));
+    EXPECT_EQ(marks({}), std::pair(false, false));
+}
+
+TEST(VatForms, WarnOfMissingNumbers)
+{
+    const auto missing = [](int code, int year, bool person) {
+        TVAT7 print = filled(code, year, 0);
+        print.taxpayer.naturalPerson = person;
+        print.taxpayer.regon.clear();
+        print.taxpayer.pesel.clear();
+        print.taxpayer.born = {};
+        return missingTaxpayerData(print);
+    };
+    EXPECT_EQ(missing(219, 2007, false), QStringList()) << "older forms have no REGON";
+    EXPECT_EQ(missing(219, 2012, false), QStringList("Nieokreślony REGON firmy."));
+    EXPECT_EQ(missing(265, 2009, true), QStringList("Nieokreślony PESEL właściciela."));
+    EXPECT_EQ(missing(258, 2012, false), QStringList("Nieokreślony REGON firmy - ŻABA"));
+    EXPECT_EQ(missing(258, 2012, true),
+              QStringList({"Nieokreślony PESEL właściciela - Jan Kowalski", "Nieokreślona data urodzenia właściciela - Jan Kowalski"}));
+    EXPECT_EQ(missingTaxpayerData(samplePrint(219, {})), QStringList());
+}
