@@ -12,14 +12,20 @@ constexpr int subNumber = 10;
 constexpr int labels = 53;
 constexpr int bases = 76;
 
-Html bold(const Html &text) { return Html("<B>") + text + "</B>"; }
+Html bold(const Html &text)
+{
+    return Html("<B>") + text + "</B>";
+}
 
 } // namespace
 
-Html blanks(int count) { return Html::markup(QStringLiteral("&nbsp;").repeated(count)); }
+Html blanks(int count)
+{
+    return Html::markup(QStringLiteral("&nbsp;").repeated(count));
+}
 
-FormPage::FormPage(Page page, const Form &form, FormValues values, int boxHeight) :
-    m_page(std::move(page)), m_form(form), m_values(std::move(values)), m_height(boxHeight)
+FormPage::FormPage(Page page, const Form &form, FormValues values, int boxHeight)
+    : m_page(std::move(page)), m_form(form), m_values(std::move(values)), m_height(boxHeight)
 {
 }
 
@@ -60,7 +66,11 @@ void FormPage::section(const Html &title, const Html &remark)
         m_table.row({{.look = {.css = "stylLTR", .height = "4", .bg = CellBgWhite, .style = "border-top-width:2px;"},
                       .content = "<DIV></DIV>"}});
     m_table.row({{.look = {.css = "stylLTR", .bg = CellBgLight, .style = "border-top-width:2px;"},
-                  .content = div("NaglowekG", bold(fill(title)) + (remark.isEmpty() ? Html() : Html(" <SPAN style=\"font-size:xx-small;\">") + fill(remark) + "</SPAN>"))}});
+                  .content = div("NaglowekG",
+                                 bold(fill(title))
+                                     + (remark.isEmpty() ? Html()
+                                                         : Html(" <SPAN style=\"font-size:xx-small;\">") + fill(remark)
+                                                + "</SPAN>"))}});
 }
 
 void FormPage::group(const Html &title, const std::vector<Html> &columns)
@@ -81,7 +91,10 @@ void FormPage::columns(const std::vector<Html> &titles, const Html &remark)
     group(remark.isEmpty() ? Html() : Html("<SPAN style=\"font-size:xx-small;\">") + remark + "</SPAN>", titles);
 }
 
-void FormPage::text(const Html &text) { row({shaded(100, "stylLTR", div("Naglowek", fill(text)))}); }
+void FormPage::text(const Html &text)
+{
+    row({shaded(100, "stylLTR", div("Naglowek", fill(text)))});
+}
 
 void FormPage::texts(const Html &left, const Html &right)
 {
@@ -93,10 +106,13 @@ void FormPage::legal(const std::vector<std::pair<Html, Html>> &items, CellBg bg)
     for (const auto &item : items) {
         const bool first = &item == &items.front();
         if (item.first.isEmpty()) {
-            m_table.row({{.look = {.css = first ? "stylLTR" : "stylLR", .bg = bg}, .content = div("Naglowek", item.second)}});
+            m_table.row(
+                {{.look = {.css = first ? "stylLTR" : "stylLR", .bg = bg}, .content = div("Naglowek", item.second)}});
             continue;
         }
-        m_table.row({{.to = 12, .look = {.css = first ? "stylLT" : "stylL", .valign = "top", .bg = bg}, .content = div("Naglowek", item.first)},
+        m_table.row({{.to = 12,
+                      .look = {.css = first ? "stylLT" : "stylL", .valign = "top", .bg = bg},
+                      .content = div("Naglowek", item.first)},
                      {.look = {.css = first ? "stylTR" : "stylR", .bg = bg}, .content = div("Naglowek", item.second)}});
     }
 }
@@ -110,13 +126,15 @@ void FormPage::gap(int height)
 void FormPage::footnote(const QString &size, const Html &text)
 {
     closeTable();
-    m_page.line(Html::markup("<P style=\"font-size:" + size + ";margin:1px 1% 1px 1%;text-align:justify;\">") + fill(text) + "</P>");
+    m_page.line(Html::markup("<P style=\"font-size:" + size + ";margin:1px 1% 1px 1%;text-align:justify;\">")
+                + fill(text) + "</P>");
 }
 
 void FormPage::footnoteHeading(const QString &size, const Html &text)
 {
     closeTable();
-    m_page.line(Html::markup("<P style=\"font-size:" + size + ";margin:1px;text-align:center;font-weight:bold;\">") + text + "</P>");
+    m_page.line(Html::markup("<P style=\"font-size:" + size + ";margin:1px;text-align:center;font-weight:bold;\">")
+                + text + "</P>");
 }
 
 // Rows of amounts
@@ -188,14 +206,15 @@ void FormPage::result(const Html &label, const Html &comment, const char *box, c
         above.push_back({.to = to,
                          .look = {.css = top, .bg = CellBgWhite, .style = frame(QString(sides).remove(u'B'))},
                          .content = div("Naglowek", numbered(name, {}))});
-        below.push_back({.to = to,
-                         .look = {.css = bottom,
-                                  .align = "right",
-                                  .valign = "bottom",
-                                  .height = QString::number(m_height),
-                                  .bg = CellBgWhite,
-                                  .style = frame(QString(sides).remove(u'T'))},
-                         .content = Html("<DIV class=\"WartoscL\" style=\"margin-right:2%;\">") + value(name) + "</DIV>"});
+        below.push_back(
+            {.to = to,
+             .look = {.css = bottom,
+                      .align = "right",
+                      .valign = "bottom",
+                      .height = QString::number(m_height),
+                      .bg = CellBgWhite,
+                      .style = frame(QString(sides).remove(u'T'))},
+             .content = Html("<DIV class=\"WartoscL\" style=\"margin-right:2%;\">") + value(name) + "</DIV>"});
     };
     if (base)
         add(base, bases, "stylLT", "stylL", "");
@@ -207,7 +226,8 @@ void FormPage::result(const Html &label, const Html &comment, const char *box, c
 void FormPage::parts(const Html &lead, std::vector<FormBox> boxes)
 {
     std::erase_if(boxes, [this](const FormBox &box) { return !has(box.name); });
-    std::vector<FormCell> cells = {shaded(margin + 8, "stylLT", {}), shaded(boxes.size() > 1 ? 38 : bases, "stylT", div("NaglowekC1Item", lead))};
+    std::vector<FormCell> cells = {shaded(margin + 8, "stylLT", {}),
+                                   shaded(boxes.size() > 1 ? 38 : bases, "stylT", div("NaglowekC1Item", lead))};
     const int width = boxes.size() > 1 ? (bases - 38) / int(boxes.size() - 1) : 0;
     int to = 38;
     for (const FormBox &box : boxes) {
@@ -271,10 +291,16 @@ void FormPage::ticks(std::vector<FormBox> boxes, const Html &question)
         const bool first = i == 0, last = i + 1 == boxes.size();
         const int to = last ? 100 : from + int(i + 1) * (100 - from) / int(boxes.size());
         above.push_back({.to = to,
-                         .look = {.css = first ? "stylLT" : last ? "stylTR" : "stylT", .bg = CellBgWhite},
+                         .look = {.css = first ? "stylLT"
+                                      : last   ? "stylTR"
+                                               : "stylT",
+                                  .bg = CellBgWhite},
                          .content = div("Naglowek", numbered(boxes[i].name, {}))});
         below.push_back({.to = to,
-                         .look = {.css = first ? "stylL" : last ? "stylR" : "stylP", .bg = CellBgWhite},
+                         .look = {.css = first ? "stylL"
+                                      : last   ? "stylR"
+                                               : "stylP",
+                                  .bg = CellBgWhite},
                          .content = div("Naglowek", tick(boxes[i].name, boxes[i].label))});
     }
     row(std::move(above));
@@ -284,11 +310,17 @@ void FormPage::ticks(std::vector<FormBox> boxes, const Html &question)
 void FormPage::signature()
 {
     const auto label = [this](const char *box, const Html &text, int to, const char *lines) {
-        return FormCell{.to = to, .look = {.css = lines, .valign = "top", .bg = CellBgWhite}, .content = div("Naglowek", numbered(box, text))};
+        return FormCell{.to = to,
+                        .look = {.css = lines, .valign = "top", .bg = CellBgWhite},
+                        .content = div("Naglowek", numbered(box, text))};
     };
     const auto text = [this](const char *box, int to) {
         return FormCell{.to = to,
-                        .look = {.css = "stylL", .align = "center", .valign = "bottom", .height = QString::number(m_height), .bg = CellBgWhite},
+                        .look = {.css = "stylL",
+                                 .align = "center",
+                                 .valign = "bottom",
+                                 .height = QString::number(m_height),
+                                 .bg = CellBgWhite},
                         .content = div("WartoscT", value(box))};
     };
     FormCell sign = label("signature", "Podpis (i pieczątka) podatnika lub osoby reprezentującej", 100, "stylLTR");
@@ -311,8 +343,9 @@ void FormPage::address()
         m_page.cell({.css = "stylP", .width = QString::number(width) + '%'}, {});
     m_page.line("  </TR><TR>");
     WriteFormAddressBlock(m_page, m_height,
-                          {value("country"), value("voivodeship"), value("county"), value("municipality"), value("street"),
-                           value("houseNo"), value("flatNo"), value("town"), value("postCode"), value("postOffice")},
+                          {value("country"), value("voivodeship"), value("county"), value("municipality"),
+                           value("street"), value("houseNo"), value("flatNo"), value("town"), value("postCode"),
+                           value("postOffice")},
                           m_form.boxes->number("country"));
     m_page.line("  </TR>");
     m_page.line("</TABLE>");
@@ -320,7 +353,10 @@ void FormPage::address()
 
 // Contents of boxes
 
-QVariant FormPage::read(const char *box) const { return has(box) ? m_values[box] : QVariant(); }
+QVariant FormPage::read(const char *box) const
+{
+    return has(box) ? m_values[box] : QVariant();
+}
 
 Html FormPage::value(const char *box) const
 {
@@ -329,12 +365,15 @@ Html FormPage::value(const char *box) const
     return whole ? IntFieldToHtml(value) : FieldToHtml(value);
 }
 
-Html FormPage::check(const Html &text, bool marked) const { return CheckMarkHtml(m_page.printout(), text, marked); }
+Html FormPage::check(const Html &text, bool marked) const
+{
+    return CheckMarkHtml(m_page.printout(), text, marked);
+}
 
 Html FormPage::choice(const char *box, const std::vector<Html> &options, int gap) const
 {
     const QVariant value = read(box);
-    const int marked = value.isNull()                                    ? -1
+    const int marked = value.isNull()                     ? -1
         : value.metaType() == QMetaType::fromType<bool>() ? (value.toBool() ? 0 : 1)
                                                           : value.toInt();
     Html text;
@@ -348,7 +387,8 @@ Html FormPage::choice(const char *box, const std::vector<Html> &options, int gap
 void FormPage::row(std::vector<FormCell> cells)
 {
     const char *lines = m_table.isEmpty() ? "stylLT" : "stylL";
-    cells.insert(cells.begin(), {.to = margin, .look = {.css = lines, .bg = CellBgLight}, .content = div("Naglowek", {})});
+    cells.insert(cells.begin(),
+                 {.to = margin, .look = {.css = lines, .bg = CellBgLight}, .content = div("Naglowek", {})});
     m_table.row(std::move(cells));
 }
 
@@ -363,7 +403,8 @@ void FormPage::closeTable()
 QString FormPage::save(int number)
 {
     closeTable();
-    WriteFormPageTag(m_page, m_form.symbol, m_form.version, number, Html("/") + m_form.pages, number % 2 ? "right" : "left");
+    WriteFormPageTag(m_page, m_form.symbol, m_form.version, number, Html("/") + m_form.pages,
+                     number % 2 ? "right" : "left");
     return m_page.save();
 }
 
@@ -377,7 +418,11 @@ FormCell FormPage::amountBox(int to, const char *box, const char *lines)
     if (!has(box))
         return shaded(to, lines, div("Naglowek", {}));
     return {.to = to,
-            .look = {.css = lines, .valign = "top", .height = QString::number(m_height), .bg = CellBgWhite, .style = frame(std::exchange(m_heavy, ""))},
+            .look = {.css = lines,
+                     .valign = "top",
+                     .height = QString::number(m_height),
+                     .bg = CellBgWhite,
+                     .style = frame(std::exchange(m_heavy, ""))},
             .content = value(box),
             .label = numbered(box, {})};
 }

@@ -24,8 +24,8 @@ struct FormBox {
 
 /// A page of an official form, written from top to bottom in the words that such forms are made of.
 ///
-/// Boxes are called by their names in the form's box list, which gives them their numbers: "{Vs_razem}" in a text is the
-/// number of that box. A box that the variant lacks prints nothing, with its row. On a blank form no value is read.
+/// Boxes are called by their names in the form's box list, which gives them their numbers: "{Vs_razem}" in a text is
+/// the number of that box. A box that the variant lacks prints nothing, with its row. On a blank form no value is read.
 class FormPage {
 public:
     /// `page` has its head and body begun. `boxHeight` is that of the values, in pixels.
@@ -77,7 +77,10 @@ public:
     // Contents of boxes
     Html value(const char *box) const;
     Html check(const Html &text, bool marked) const;
-    Html tick(const char *box, const Html &text) const { return check(text, m_values[box].toBool()); } ///< marked by a column
+    Html tick(const char *box, const Html &text) const
+    {
+        return check(text, m_values[box].toBool());
+    } ///< marked by a column
     /// Check marks of which the box's value marks one: its number from 0, or yes for the first and no for the second.
     Html choice(const char *box, const std::vector<Html> &options, int blanks = 5) const;
     Html yesNo(const char *box, int blanks = 11) const { return choice(box, {"1. tak", "2. nie"}, blanks); }

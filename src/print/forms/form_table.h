@@ -11,8 +11,8 @@ struct FormCell {
     Html label = {}; ///< written above the content, as a box within the cell
 };
 
-/// A table of an official form, kept until it is whole. The grid of its columns follows from where its cells end, and so
-/// do their spans; nobody counts columns.
+/// A table of an official form, kept until it is whole. The grid of its columns follows from where its cells end, and
+/// so do their spans; nobody counts columns.
 class FormTable {
 public:
     /// Throws when the cells, with those that reach down from above, don't fill the width.

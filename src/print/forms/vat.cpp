@@ -3,7 +3,10 @@
 #include "base/errors.h"
 #include "print/formpieces.h"
 
-bool TVAT7::quarterly() const { return WithData() ? Table("@VAT7K").toBool() : PrintCode == 220; }
+bool TVAT7::quarterly() const
+{
+    return WithData() ? Table("@VAT7K").toBool() : PrintCode == 220;
+}
 
 int TVAT7::FormVersion() const
 {
@@ -60,22 +63,23 @@ FormValues vatValues(const TVAT7 &print)
     const bool quarter = print.PrintCode == 265 || (print.PrintCode != 258 && print.quarterly());
     const Taxpayer &t = print.taxpayer;
     FormValues values(print.Table);
-    values.set({{"NIP", t.nip},
-                {"Miesiac", quarter ? QString::number(QuarterOfMonth(year, month))
-                                    : QString::number(month + 1).rightJustified(2, u'0')},
-                {"office", t.taxOffice},
-                {"purpose", print.correction ? 1 : 0},
-                {"kind", t.naturalPerson ? 1 : 0},
-                {"country", t.country},
-                {"voivodeship", t.voivodeship},
-                {"county", t.county},
-                {"municipality", t.municipality},
-                {"street", t.street},
-                {"houseNo", t.houseNo},
-                {"flatNo", t.flatNo},
-                {"town", t.town},
-                {"postCode", t.postCode},
-                {"postOffice", t.postOffice}});
+    values.set(
+        {{"NIP", t.nip},
+         {"Miesiac",
+          quarter ? QString::number(QuarterOfMonth(year, month)) : QString::number(month + 1).rightJustified(2, u'0')},
+         {"office", t.taxOffice},
+         {"purpose", print.correction ? 1 : 0},
+         {"kind", t.naturalPerson ? 1 : 0},
+         {"country", t.country},
+         {"voivodeship", t.voivodeship},
+         {"county", t.county},
+         {"municipality", t.municipality},
+         {"street", t.street},
+         {"houseNo", t.houseNo},
+         {"flatNo", t.flatNo},
+         {"town", t.town},
+         {"postCode", t.postCode},
+         {"postOffice", t.postOffice}});
     return values;
 }
 
@@ -101,18 +105,24 @@ void vatHead(FormPage &p, const VatHeadTexts &texts)
     };
     const FormCell bottom = {.look = {.css = "stylT", .bg = CellBgWhite}, .content = "<DIV></DIV>"};
 
-    boxes.row({label(50, "NIP", texts.nip, CellBgWhite, "stylLT"), label(80, "REF_ID", texts.document, CellBgNormal, "stylLT"),
+    boxes.row({label(50, "NIP", texts.nip, CellBgWhite, "stylLT"),
+               label(80, "REF_ID", texts.document, CellBgNormal, "stylLT"),
                label(100, "status", "Status", CellBgNormal, "stylLTR")});
     boxes.row({value(50, "WartoscT", p.value("NIP"), CellBgWhite, "stylL"),
-               value(80, "WartoscT", p.value("REF_ID"), CellBgNormal, "stylL"), value(100, "WartoscT", {}, CellBgNormal, "stylLR")});
+               value(80, "WartoscT", p.value("REF_ID"), CellBgNormal, "stylL"),
+               value(100, "WartoscT", {}, CellBgNormal, "stylLR")});
     boxes.row({bottom});
     boxes.write(p.page(), "80%");
 
     p.page().line(texts.title);
 
-    FormCell za = {.to = 20, .look = {.css = "stylP", .rowspan = 2, .bg = CellBgWhite}, .content = "<DIV style=\"font-size:small;font-weight:bold;\">za</DIV>"};
-    period.row({za, label(60, "Miesiac", texts.period, CellBgWhite, "stylLT"), label(100, "Rok", "Rok", CellBgWhite, "stylLTR")});
-    period.row({value(60, "WartoscL", p.value("Miesiac"), CellBgWhite, "stylL"), value(100, "WartoscL", p.value("Rok"), CellBgWhite, "stylLR")});
+    FormCell za = {.to = 20,
+                   .look = {.css = "stylP", .rowspan = 2, .bg = CellBgWhite},
+                   .content = "<DIV style=\"font-size:small;font-weight:bold;\">za</DIV>"};
+    period.row({za, label(60, "Miesiac", texts.period, CellBgWhite, "stylLT"),
+                label(100, "Rok", "Rok", CellBgWhite, "stylLTR")});
+    period.row({value(60, "WartoscL", p.value("Miesiac"), CellBgWhite, "stylL"),
+                value(100, "WartoscL", p.value("Rok"), CellBgWhite, "stylLR")});
     period.row({{.to = 20, .look = {.css = "stylP"}}, bottom});
     p.page().line("<DIV style=\"width:80%;\">");
     period.write(p.page(), "30%", "center");
@@ -124,15 +134,18 @@ void vatTaxpayer(FormPage &p, const Taxpayer &taxpayer, const VatTaxpayerTexts &
     const Taxpayer &t = taxpayer;
     const QString asked = texts.name.text();
     const bool pesel = asked.contains("PESEL"), regon = asked.contains("REGON");
-    p.give("name", t.naturalPerson ? OwnerNameBirthDateAndPesel(t.surname, t.firstName, t.born, pesel ? t.pesel : QString())
-                                   : t.fullName + (regon ? ", " + t.regon : QString()));
+    p.give("name",
+           t.naturalPerson ? OwnerNameBirthDateAndPesel(t.surname, t.firstName, t.born, pesel ? t.pesel : QString())
+                           : t.fullName + (regon ? ", " + t.regon : QString()));
 
     p.section("A. MIEJSCE I CEL SKŁADANIA DEKLARACJI");
     p.boxes({{"office", "Urząd skarbowy, do którego adresowana jest deklaracja", 53},
-             {"purpose", "Cel złożenia formularza (zaznaczyć właściwy kwadrat):", 0, p.choice("purpose", {texts.filed, texts.corrected})}});
+             {"purpose", "Cel złożenia formularza (zaznaczyć właściwy kwadrat):", 0,
+              p.choice("purpose", {texts.filed, texts.corrected})}});
 
     p.section(texts.section);
-    p.texts("* - dotyczy podmiotów niebędących osobami fizycznymi", "** - dotyczy podmiotów będących osobami fizycznymi");
+    p.texts("* - dotyczy podmiotów niebędących osobami fizycznymi",
+            "** - dotyczy podmiotów będących osobami fizycznymi");
     if (!texts.identity.isEmpty())
         p.group(texts.identity);
     p.boxes({{"kind", "Rodzaj podatnika (zaznaczyć właściwy kwadrat):", 0,
@@ -157,5 +170,7 @@ void vatOfficeNotes(FormPage &p, char letter, int height)
     p.section(Html::markup(QChar(letter)) + ". ADNOTACJE URZĘDU SKARBOWEGO");
     const Html empty;
     p.boxes({{"notes", "Uwagi urzędu skarbowego", 0, empty}}, CellBgNormal, height);
-    p.boxes({{"receiver", "Identyfikator przyjmującego formularz", 62, empty}, {"receiverSignature", "Podpis przyjmującego formularz", 0, empty}}, CellBgNormal);
+    p.boxes({{"receiver", "Identyfikator przyjmującego formularz", 62, empty},
+             {"receiverSignature", "Podpis przyjmującego formularz", 0, empty}},
+            CellBgNormal);
 }

@@ -58,7 +58,8 @@ struct VatTaxpayerTexts {
     Html corrected = "2. korekta deklaracji <SUP>1)</SUP>";
     Html section = "B. DANE PODATNIKA";
     Html identity = {}; ///< heading of B.1, empty when the section is one piece
-    Html name = "Nazwa pełna, REGON * / Nazwisko, pierwsze imię, data urodzenia, PESEL **"; ///< what it names is printed
+    Html name =
+        "Nazwa pełna, REGON * / Nazwisko, pierwsze imię, data urodzenia, PESEL **"; ///< what it names is printed
 };
 
 /// The boxes 1 to 5 with the form's title.

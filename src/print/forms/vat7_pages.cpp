@@ -8,7 +8,8 @@ namespace {
 Form formOf(const TVAT7 &print, int edition)
 {
     if (print.PrintCode == 265)
-        return {"VAT-7D", Html("(") + (edition - 9) + ")", edition == 14 ? 2 : 3, edition, 'D', &vat7dBoxes(edition - 9)};
+        return {"VAT-7D", Html("(") + (edition - 9) + ")", edition == 14 ? 2 : 3, edition,
+                'D',      &vat7dBoxes(edition - 9)};
     const int pages = edition == 11 ? 3 : 2;
     if (print.quarterly())
         return {"VAT-7K", Html("(") + (edition - 6) + ")", pages, edition, 'K', &vat7Boxes(edition)};
@@ -42,13 +43,15 @@ int boxHeight(const TVAT7 &print, int edition, int number)
 }
 
 /// A page of an edition: the 13th is VAT-7(13), VAT-7K(7) and VAT-7D(4).
-QString write(Printout &printout, int document, const TVAT7 &print, int edition, int number, std::initializer_list<Vat7Section *> sections)
+QString write(Printout &printout, int document, const TVAT7 &print, int edition, int number,
+              std::initializer_list<Vat7Section *> sections)
 {
     if (number == 1)
         for (const QString &missing : missingTaxpayerData(print))
             WarningMsg(missing);
     const Form form = formOf(print, edition);
-    FormPage p(vatPage(printout, document, form, number, edition >= 13), form, vat7Values(print, edition), boxHeight(print, edition, number));
+    FormPage p(vatPage(printout, document, form, number, edition >= 13), form, vat7Values(print, edition),
+               boxHeight(print, edition, number));
     for (Vat7Section *section : sections)
         section(p, print);
     return p.save(number);
@@ -58,12 +61,15 @@ QString write(Printout &printout, int document, const TVAT7 &print, int edition,
 
 QString WriteVAT7_8Page1(Printout &printout, int document, const TVAT7 &print)
 {
-    return write(printout, document, print, 8, 1, {vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals, vat7Notes});
+    return write(printout, document, print, 8, 1,
+                 {vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals, vat7Notes});
 }
 
 QString WriteVAT7_8Page2(Printout &printout, int document, const TVAT7 &print)
 {
-    return write(printout, document, print, 8, 2, {vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement, vat7OfficeNotes});
+    return write(printout, document, print, 8, 2,
+                 {vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement,
+                  vat7OfficeNotes});
 }
 
 QString WriteVAT7_9Page1(Printout &printout, int document, const TVAT7 &print)
@@ -73,7 +79,9 @@ QString WriteVAT7_9Page1(Printout &printout, int document, const TVAT7 &print)
 
 QString WriteVAT7_9Page2(Printout &printout, int document, const TVAT7 &print)
 {
-    return write(printout, document, print, 9, 2, {vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes});
+    return write(printout, document, print, 9, 2,
+                 {vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement,
+                  vat7OfficeNotes, vat7Notes});
 }
 
 QString WriteVAT7_10Page1(Printout &printout, int document, const TVAT7 &print)
@@ -83,7 +91,9 @@ QString WriteVAT7_10Page1(Printout &printout, int document, const TVAT7 &print)
 
 QString WriteVAT7_10Page2(Printout &printout, int document, const TVAT7 &print)
 {
-    return write(printout, document, print, 10, 2, {vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes});
+    return write(printout, document, print, 10, 2,
+                 {vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement,
+                  vat7OfficeNotes, vat7Notes});
 }
 
 QString WriteVAT7_11Page1(Printout &printout, int document, const TVAT7 &print)
@@ -93,7 +103,9 @@ QString WriteVAT7_11Page1(Printout &printout, int document, const TVAT7 &print)
 
 QString WriteVAT7_11Page2(Printout &printout, int document, const TVAT7 &print)
 {
-    return write(printout, document, print, 11, 2, {vat7TransportTax, vat7OutputTotals, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement});
+    return write(printout, document, print, 11, 2,
+                 {vat7TransportTax, vat7OutputTotals, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities,
+                  vat7Attachments, vat7Statement});
 }
 
 QString WriteVAT7_11Page3(Printout &printout, int document, const TVAT7 &print)
@@ -108,7 +120,9 @@ QString WriteVAT7_12Page1(Printout &printout, int document, const TVAT7 &print)
 
 QString WriteVAT7_12Page2(Printout &printout, int document, const TVAT7 &print)
 {
-    return write(printout, document, print, 12, 2, {vat7OutputTotals, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes});
+    return write(printout, document, print, 12, 2,
+                 {vat7OutputTotals, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments,
+                  vat7Statement, vat7OfficeNotes, vat7Notes});
 }
 
 QString WriteVAT7_13Page1(Printout &printout, int document, const TVAT7 &print)
@@ -118,17 +132,22 @@ QString WriteVAT7_13Page1(Printout &printout, int document, const TVAT7 &print)
 
 QString WriteVAT7_13Page2(Printout &printout, int document, const TVAT7 &print)
 {
-    return write(printout, document, print, 13, 2, {vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes});
+    return write(printout, document, print, 13, 2,
+                 {vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement,
+                  vat7OfficeNotes, vat7Notes});
 }
 
 QString WriteVAT7_14Page1(Printout &printout, int document, const TVAT7 &print)
 {
-    return write(printout, document, print, 14, 1, {vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals, vat7CarriedTax});
+    return write(printout, document, print, 14, 1,
+                 {vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals, vat7CarriedTax});
 }
 
 QString WriteVAT7_14Page2(Printout &printout, int document, const TVAT7 &print)
 {
-    return write(printout, document, print, 14, 2, {vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes});
+    return write(
+        printout, document, print, 14, 2,
+        {vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes});
 }
 
 QString WriteVAT7D_1Page1(Printout &printout, int document, const TVAT7 &print)
@@ -153,7 +172,8 @@ QString WriteVAT7D_2Page1(Printout &printout, int document, const TVAT7 &print)
 
 QString WriteVAT7D_2Page2(Printout &printout, int document, const TVAT7 &print)
 {
-    return write(printout, document, print, 11, 2, {vat7TransportTax, vat7OutputTotals, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities});
+    return write(printout, document, print, 11, 2,
+                 {vat7TransportTax, vat7OutputTotals, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities});
 }
 
 QString WriteVAT7D_2Page3(Printout &printout, int document, const TVAT7 &print)
@@ -168,7 +188,8 @@ QString WriteVAT7D_3Page1(Printout &printout, int document, const TVAT7 &print)
 
 QString WriteVAT7D_3Page2(Printout &printout, int document, const TVAT7 &print)
 {
-    return write(printout, document, print, 12, 2, {vat7TransportTax, vat7OutputTotals, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities});
+    return write(printout, document, print, 12, 2,
+                 {vat7TransportTax, vat7OutputTotals, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities});
 }
 
 QString WriteVAT7D_3Page3(Printout &printout, int document, const TVAT7 &print)
@@ -193,12 +214,15 @@ QString WriteVAT7D_4Page3(Printout &printout, int document, const TVAT7 &print)
 
 QString WriteVAT7D_5Page1(Printout &printout, int document, const TVAT7 &print)
 {
-    return write(printout, document, print, 14, 1, {vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals, vat7CarriedTax});
+    return write(printout, document, print, 14, 1,
+                 {vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals, vat7CarriedTax});
 }
 
 QString WriteVAT7D_5Page2(Printout &printout, int document, const TVAT7 &print)
 {
-    return write(printout, document, print, 14, 2, {vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes});
+    return write(
+        printout, document, print, 14, 2,
+        {vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes});
 }
 
 std::vector<VatPageWriter *> vatPages(const TVAT7 &print)
@@ -208,11 +232,11 @@ std::vector<VatPageWriter *> vatPages(const TVAT7 &print)
     if (print.PrintCode == 258)
         return {newest ? WriteVAT12_2Page : WriteVAT12_1Page};
     if (print.PrintCode == 265)
-        return newest        ? std::vector{WriteVAT7D_5Page1, WriteVAT7D_5Page2}
-            : year == 2013   ? std::vector{WriteVAT7D_4Page1, WriteVAT7D_4Page2, WriteVAT7D_4Page3}
-            : year >= 2011   ? std::vector{WriteVAT7D_3Page1, WriteVAT7D_3Page2, WriteVAT7D_3Page3}
-            : year == 2010   ? std::vector{WriteVAT7D_2Page1, WriteVAT7D_2Page2, WriteVAT7D_2Page3}
-                             : std::vector{WriteVAT7D_1Page1, WriteVAT7D_1Page2, WriteVAT7D_1Page3};
+        return newest      ? std::vector{WriteVAT7D_5Page1, WriteVAT7D_5Page2}
+            : year == 2013 ? std::vector{WriteVAT7D_4Page1, WriteVAT7D_4Page2, WriteVAT7D_4Page3}
+            : year >= 2011 ? std::vector{WriteVAT7D_3Page1, WriteVAT7D_3Page2, WriteVAT7D_3Page3}
+            : year == 2010 ? std::vector{WriteVAT7D_2Page1, WriteVAT7D_2Page2, WriteVAT7D_2Page3}
+                           : std::vector{WriteVAT7D_1Page1, WriteVAT7D_1Page2, WriteVAT7D_1Page3};
     static const std::vector<VatPageWriter *> versions[] = {
         {WriteVAT7_8Page1, WriteVAT7_8Page2},   {WriteVAT7_9Page1, WriteVAT7_9Page2},
         {WriteVAT7_10Page1, WriteVAT7_10Page2}, {WriteVAT7_11Page1, WriteVAT7_11Page2, WriteVAT7_11Page3},

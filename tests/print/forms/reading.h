@@ -14,8 +14,17 @@ inline QString pageText(const QString &file)
         return {};
     // Windows-1250 is not among Qt's own: only the letters that tests look for are decoded.
     QString text = QString::fromLatin1(page.readAll());
-    for (const auto &[byte, letter] : {std::pair{0xb3, u'ł'}, {0xb9, u'ą'}, {0xea, u'ę'}, {0xe6, u'ć'}, {0x9c, u'ś'}, {0xf1, u'ń'},
-                                       {0xaf, u'Ż'}, {0xbf, u'ż'}, {0x9f, u'ź'}, {0xa3, u'Ł'}, {0x8c, u'Ś'}})
+    for (const auto &[byte, letter] : {std::pair{0xb3, u'ł'},
+                                       {0xb9, u'ą'},
+                                       {0xea, u'ę'},
+                                       {0xe6, u'ć'},
+                                       {0x9c, u'ś'},
+                                       {0xf1, u'ń'},
+                                       {0xaf, u'Ż'},
+                                       {0xbf, u'ż'},
+                                       {0x9f, u'ź'},
+                                       {0xa3, u'Ł'},
+                                       {0x8c, u'Ś'}})
         text.replace(QChar(byte), QChar(letter));
     return text;
 }

@@ -6,12 +6,22 @@
 /// The row of a declaration, every box with a value of its own.
 inline QVariantHash sampleVatRow(int year, int month)
 {
-    QVariantHash row = {{"Rok", year},         {"Miesiac", month},   {"@VAT7K", false},
-                        {"REF_ID", "a1b2"},    {"Imie", "Jan"},      {"Nazwisko", "Kowalski"},
-                        {"Telefon", "22 1234"}, {"Data_wyp", QDate(year, month + 1, 20)},
-                        {"Zwrot", true},       {"Przyspiesz", false}, {"ZwiekszenieVatDebt", QVariant()},
-                        {"Czyn1", true},       {"Czyn2", true},      {"Czyn3", false},
-                        {"Czyn4", QVariant()}, {"Czyn5", true}};
+    QVariantHash row = {{"Rok", year},
+                        {"Miesiac", month},
+                        {"@VAT7K", false},
+                        {"REF_ID", "a1b2"},
+                        {"Imie", "Jan"},
+                        {"Nazwisko", "Kowalski"},
+                        {"Telefon", "22 1234"},
+                        {"Data_wyp", QDate(year, month + 1, 20)},
+                        {"Zwrot", true},
+                        {"Przyspiesz", false},
+                        {"ZwiekszenieVatDebt", QVariant()},
+                        {"Czyn1", true},
+                        {"Czyn2", true},
+                        {"Czyn3", false},
+                        {"Czyn4", QVariant()},
+                        {"Czyn5", true}};
     const FormBoxes &newest = vat7dBoxes(5), &oldest = vat7Boxes(8);
     int amount = 1000;
     for (const QString &box : newest.names() + oldest.names())

@@ -36,7 +36,8 @@ std::string all(const TVAT7 &print)
 
 } // namespace
 
-/// Every variant, filled and blank: each box stands once and in order, and each page ends with the box of the official form.
+/// Every variant, filled and blank: each box stands once and in order, and each page ends with the box of the official
+/// form.
 TEST(VatForms, NumberTheirBoxesAsTheOfficialForms)
 {
     struct Case {
@@ -46,18 +47,19 @@ TEST(VatForms, NumberTheirBoxesAsTheOfficialForms)
         std::vector<int> lastOfPage;
     };
     const Case cases[] = {
-        {219, 2005, 7, false, "VAT-7(8) / 1", {38, 68}},       {219, 2005, 5, true, "VAT-7K(2) / 1", {38, 68}},
-        {219, 2005, 8, false, "VAT-7(9) / 1", {41, 73}},       {219, 2008, 8, true, "VAT-7K(3) / 1", {41, 73}},
-        {219, 2008, 11, false, "VAT-7(10) / 1", {43, 76}},     {219, 2010, 0, false, "VAT-7(11) / 1", {43, 77, 80}},
-        {219, 2012, 11, true, "VAT-7K(6) / 1", {44, 79}},      {219, 2013, 2, false, "VAT-7(13) / 1", {46, 82}},
-        {219, 2013, 3, false, "VAT-7(14) / 1", {38, 72}},      {219, 0, 0, false, "VAT-7(14) / 1", {38, 72}},
-        {220, 0, 0, false, "VAT-7K(8) / 1", {38, 72}},         {265, 2009, 11, false, "VAT-7D(1) / 1", {43, 72, 83}},
-        {265, 2010, 2, false, "VAT-7D(2) / 1", {43, 76, 87}},  {265, 2012, 2, false, "VAT-7D(3) / 1", {43, 75, 86}},
-        {265, 2013, 2, false, "VAT-7D(4) / 1", {46, 76, 89}},  {265, 2013, 5, false, "VAT-7D(5) / 1", {38, 79}},
-        {265, 0, 0, false, "VAT-7D(5) / 1", {38, 79}},         {258, 2013, 2, false, "VAT-12(1) / 1", {31}},
-        {258, 2013, 3, false, "VAT-12(2) / 1", {21}},          {258, 0, 0, false, "VAT-12(2) / 1", {21}}};
+        {219, 2005, 7, false, "VAT-7(8) / 1", {38, 68}},      {219, 2005, 5, true, "VAT-7K(2) / 1", {38, 68}},
+        {219, 2005, 8, false, "VAT-7(9) / 1", {41, 73}},      {219, 2008, 8, true, "VAT-7K(3) / 1", {41, 73}},
+        {219, 2008, 11, false, "VAT-7(10) / 1", {43, 76}},    {219, 2010, 0, false, "VAT-7(11) / 1", {43, 77, 80}},
+        {219, 2012, 11, true, "VAT-7K(6) / 1", {44, 79}},     {219, 2013, 2, false, "VAT-7(13) / 1", {46, 82}},
+        {219, 2013, 3, false, "VAT-7(14) / 1", {38, 72}},     {219, 0, 0, false, "VAT-7(14) / 1", {38, 72}},
+        {220, 0, 0, false, "VAT-7K(8) / 1", {38, 72}},        {265, 2009, 11, false, "VAT-7D(1) / 1", {43, 72, 83}},
+        {265, 2010, 2, false, "VAT-7D(2) / 1", {43, 76, 87}}, {265, 2012, 2, false, "VAT-7D(3) / 1", {43, 75, 86}},
+        {265, 2013, 2, false, "VAT-7D(4) / 1", {46, 76, 89}}, {265, 2013, 5, false, "VAT-7D(5) / 1", {38, 79}},
+        {265, 0, 0, false, "VAT-7D(5) / 1", {38, 79}},        {258, 2013, 2, false, "VAT-12(1) / 1", {31}},
+        {258, 2013, 3, false, "VAT-12(2) / 1", {21}},         {258, 0, 0, false, "VAT-12(2) / 1", {21}}};
     for (const Case &c : cases) {
-        const TVAT7 print = c.year ? filled(c.code, c.year, c.month, {{"@VAT7K", c.quarterly}}) : samplePrint(c.code, {});
+        const TVAT7 print =
+            c.year ? filled(c.code, c.year, c.month, {{"@VAT7K", c.quarterly}}) : samplePrint(c.code, {});
         const std::vector<QString> pages = printed(print);
         ASSERT_EQ(pages.size(), c.lastOfPage.size()) << c.tag;
         EXPECT_THAT(pages[0].toStdString(), HasSubstr(c.tag));
@@ -75,8 +77,16 @@ TEST(VatForms, NumberTheirBoxesAsTheOfficialForms)
 
 TEST(VatForms, ChooseTheVariantOfThePeriod)
 {
-    for (auto [year, month, monthly, quarterly] : {std::array{2004, 11, 0, 0}, {2005, 7, 0, 1}, {2005, 5, 0, 0}, {2005, 8, 1, 1}, {2008, 10, 1, 1},
-                                                   {2008, 11, 2, 2}, {2010, 0, 3, 3}, {2013, 2, 5, 5}, {2013, 3, 6, 6}, {2014, 0, 6, 6}}) {
+    for (auto [year, month, monthly, quarterly] : {std::array{2004, 11, 0, 0},
+                                                   {2005, 7, 0, 1},
+                                                   {2005, 5, 0, 0},
+                                                   {2005, 8, 1, 1},
+                                                   {2008, 10, 1, 1},
+                                                   {2008, 11, 2, 2},
+                                                   {2010, 0, 3, 3},
+                                                   {2013, 2, 5, 5},
+                                                   {2013, 3, 6, 6},
+                                                   {2014, 0, 6, 6}}) {
         EXPECT_EQ(filled(219, year, month).FormVersion(), monthly) << year << '-' << month;
         EXPECT_EQ(filled(219, year, month, {{"@VAT7K", true}}).FormVersion(), quarterly) << year << '-' << month;
     }
@@ -90,14 +100,22 @@ TEST(VatForms, PrintThePeriodAsMonthOrQuarter)
         bool quarterly;
         const char *period;
     };
-    for (const Case &c : {Case{219, 2013, 2, false, ">03<"}, {219, 2013, 2, true, ">1<"}, {219, 2004, 3, true, ">1<"},
-                          {219, 2004, 5, true, ">2<"}, {265, 2012, 11, false, ">4<"}, {258, 2012, 11, false, ">12<"}})
-        EXPECT_THAT(printed(filled(c.code, c.year, c.month, {{"@VAT7K", c.quarterly}}))[0].toStdString(), HasSubstr(c.period));
+    for (const Case &c : {Case{219, 2013, 2, false, ">03<"},
+                          {219, 2013, 2, true, ">1<"},
+                          {219, 2004, 3, true, ">1<"},
+                          {219, 2004, 5, true, ">2<"},
+                          {265, 2012, 11, false, ">4<"},
+                          {258, 2012, 11, false, ">12<"}})
+        EXPECT_THAT(printed(filled(c.code, c.year, c.month, {{"@VAT7K", c.quarterly}}))[0].toStdString(),
+                    HasSubstr(c.period));
 }
 
 TEST(VatForms, PrintWholeZlotyAndKeepTextsWhole)
 {
-    const std::string text = all(filled(219, 2005, 2, {{"Vz_st", QVariant::fromValue(1234.56_zl)}, {"Vi_paliwo", QVariant::fromValue(77.5_zl)}, {"Vs_3", QVariant()}}));
+    const std::string text = all(filled(219, 2005, 2,
+                                        {{"Vz_st", QVariant::fromValue(1234.56_zl)},
+                                         {"Vi_paliwo", QVariant::fromValue(77.5_zl)},
+                                         {"Vs_3", QVariant()}}));
     EXPECT_THAT(text, HasSubstr(">1235<"));
     EXPECT_THAT(text, HasSubstr(">77,50<")) << "the deductions of fuel are the only amounts with grosze";
 }
@@ -117,7 +135,8 @@ TEST(VatForms, MarkYesNoOrNeither)
     const auto marks = [](const QVariant &refund) {
         Printout printout(219);
         printout.noPictures = true;
-        const QString page = pageText(WriteVAT7_13Page2(printout, 1, filled(219, 2013, 2, {{"Zwrot", refund}, {"Przyspiesz", QVariant()}})));
+        const QString page = pageText(
+            WriteVAT7_13Page2(printout, 1, filled(219, 2013, 2, {{"Zwrot", refund}, {"Przyspiesz", QVariant()}})));
         const QString marked = page.section("Wniosek o zwrot podatku", 1).section("73.", 0, 0);
         return std::pair(marked.contains("[x]</B>&nbsp;1. tak"), marked.contains("[x]</B>&nbsp;2. nie"));
     };
@@ -141,6 +160,7 @@ TEST(VatForms, WarnOfMissingNumbers)
     EXPECT_EQ(missing(265, 2009, true), QStringList("Nieokreślony PESEL właściciela."));
     EXPECT_EQ(missing(258, 2012, false), QStringList("Nieokreślony REGON firmy - ŻABA"));
     EXPECT_EQ(missing(258, 2012, true),
-              QStringList({"Nieokreślony PESEL właściciela - Jan Kowalski", "Nieokreślona data urodzenia właściciela - Jan Kowalski"}));
+              QStringList({"Nieokreślony PESEL właściciela - Jan Kowalski",
+                           "Nieokreślona data urodzenia właściciela - Jan Kowalski"}));
     EXPECT_EQ(missingTaxpayerData(samplePrint(219, {})), QStringList());
 }
