@@ -1,0 +1,206 @@
+#include "edecl/vat7.h"
+
+#include "base/errors.h"
+#include "edecl/namespaces.h"
+#include "edecl/vat7positions.h"
+
+namespace {
+
+/// One official variant of the VAT-7 family. All of one period are built alike.
+struct Variant {
+    int period; ///< the number of the VAT-7 of that time
+    QString form;
+    int number;
+    const char *schema;
+    const char *schemaVersion;
+    Instruction instruction;
+    const char *formNamespace = nullptr; ///< the variants that carry the authorization data name their schema
+
+    bool hasAdvances() const { return form == "VAT-7D"; }
+};
+
+// clang-format off
+const Variant variants[] = {
+    {9,  "VAT-7",  9,  "xsdVAT79_v20",   "",     {"W wypadku",   "niepełnej wysokości",  "późn.zm)."}},
+    {9,  "VAT-7K", 3,  "xsdVAT7K3_v20",  "",     {"W wypadku",   "niepełnej wysokości",  "późn.zm)."}},
+    {10, "VAT-7",  10, "xsdVAT710_v10",  "",     {"W wypadku",   "niepełnej wysokości,", "późn. zm.)."}},
+    {10, "VAT-7K", 4,  "xsdVAT7K4_v10",  "",     {"W wypadku",   "niepełnej, wysokości", "późn. zm.)."}},
+    {10, "VAT-7D", 1,  "xsdVAT7D1_v10",  "",     {"W wypadku",   "niepełnej wysokości,", "późn. zm.)."}},
+    {11, "VAT-7",  11, "xsdVAT711_v10",  "",     {"W przypadku", "niepełnej wysokości,", "późn. zm.)."}},
+    {11, "VAT-7K", 5,  "xsdVAT7K5_v10",  "",     {"W przypadku", "niepełnej, wysokości", "późn. zm.)."}},
+    {11, "VAT-7D", 2,  "xsdVAT7D2_v10",  "",     {"W przypadku", "niepełnej wysokości,", "późn. zm.)."}},
+    {12, "VAT-7",  12, "xsdVAT712_v10",  "1-0",  {"W przypadku", "niepełnej wysokości,", "późn. zm.)."}},
+    {12, "VAT-7K", 6,  "xsdVAT7K6_v10",  "1-1",  {"W przypadku", "niepełnej wysokości,", "późn. zm.)."}},
+    {12, "VAT-7D", 3,  "xsdVAT7D3_v10",  "1-0",  {"W przypadku", "niepełnej wysokości,", "późn. zm.)."}},
+    {12, "VAT-7",  12, "xsdVAT712_2-0E", "2-0E", {"W przypadku", "niepełnej wysokości,", "późn. zm.)."}, "/wzor/2012/09/03/984/"},
+    {12, "VAT-7K", 6,  "xsdVAT7K6_2-0E", "2-0E", {"W przypadku", "niepełnej wysokości,", "późn. zm.)."}, "/wzor/2012/09/03/986/"},
+};
+// clang-format on
+
+/// Each variant holds from a month on; the one of December 2008 came early.
+int periodOf(int year, int month)
+{
+    if (year >= 2013)
+        return year == 2013 && month < 3 ? 13 : 14;
+    if (year >= 2011)
+        return 12;
+    if (year == 2010)
+        return 11;
+    return year == 2009 || month == 11 ? 10 : 9;
+}
+
+/// Declarations sent with authorization data came to name their schemas in 2012, VAT-7D a year earlier.
+bool isNamed(const Declaration &declaration)
+{
+    const int firstYear = declaration.row["@VAT7D"].asBoolean() ? 2011 : 2012;
+    return declaration.options.authorizationData && declaration.year() >= firstYear && declaration.year() < 2013;
+}
+
+const Variant &variantOf(const Declaration &declaration)
+{
+    const bool advances = declaration.row["@VAT7D"].asBoolean();
+    const bool quarterly = declaration.row["@VAT7K"].asBoolean();
+    const QString form = advances ? "VAT-7D" : quarterly ? "VAT-7K" : "VAT-7";
+    const int period = std::max(periodOf(declaration.year(), declaration.month()), advances ? 10 : 9);
+    const bool named = isNamed(declaration);
+    for (const Variant &variant : variants)
+        if (variant.period == period && variant.form == form && (variant.formNamespace != nullptr) == named)
+            return variant;
+    throw Error("Nie można zapisać e-deklaracji " + form + " (" + QString::number(period - (advances ? 9 : quarterly ? 6 : 0))
+                + (named ? ") z danymi autoryzującymi" : ")") + ": nie są znane kody jej schematu.");
+}
+
+void writeHeader(const XmlNode &header, const Variant &variant, const Declaration &declaration)
+{
+    const XmlNode code = header["KodFormularza"];
+    code["kodSystemowy"] = QString("%1 (%2)").arg(variant.form).arg(variant.number);
+    code["kodPodatku"] = "VAT";
+    code["rodzajZobowiazania"] = "Z";
+    if (*variant.schemaVersion)
+        code["wersjaSchemy"] = variant.schemaVersion;
+    code = variant.form;
+    header["WariantFormularza"] = variant.number;
+    header["CelZlozenia"]["poz"] = "P_7";
+    header["CelZlozenia"] = QString::number(declaration.options.purpose());
+    header["Rok"] = QString::number(declaration.year());
+    if (header.type().child("Kwartal"))
+        header["Kwartal"] = declaration.quarter();
+    else
+        header["Miesiac"] = declaration.month() + 1;
+}
+
+/// Header and taxpayer. They differ in what they ask for, and in whether the missing tax office is told first.
+void writeWhoAndWhen(const XmlNode &root, const Variant &variant, const Declaration &declaration)
+{
+    const Taxpayer &taxpayer = declaration.taxpayer;
+    writeHeader(root["Naglowek"], variant, declaration);
+    if (variant.formNamespace) {
+        root["Naglowek"]["KodUrzedu"] = taxOfficeCode(taxpayer);
+        writeTaxpayer(root["Podmiot1"], taxpayer, Identification::Official, AddressRule::Listed);
+    } else if (variant.period == 9) {
+        root["Naglowek"]["KodUrzedu"] = taxOfficeCode(taxpayer);
+        writeTaxpayer(root["Podmiot1"], taxpayer, Identification::Lenient, AddressRule::Checked);
+    } else {
+        const bool abroad = variant.period == 12 && !variant.hasAdvances();
+        writeTaxpayer(root["Podmiot1"], taxpayer, Identification::Strict, abroad ? AddressRule::Abroad : AddressRule::Named);
+        root["Naglowek"]["KodUrzedu"] = taxOfficeCode(taxpayer, taxpayer.displayName());
+    }
+}
+
+void check(bool fine, const char *complaint)
+{
+    if (!fine)
+        throw Error(ErrorKind::FieldRequired, complaint);
+}
+
+/// VAT-ZT, the wish to have the refund of 25 days earlier.
+void addAcceleration(const XmlNode &root, const Row &vat7, const char *schemaVersion)
+{
+    const QString reason = vat7["VatZT-Uzasadnienie"].asString();
+    check(vat7["V_do_zwr25"].asCurrency().sign() > 0, "Brak kwoty do zwrotu (VAT-ZT).");
+    check(!reason.isEmpty(), "Brak uzasadnienia (VAT-ZT).");
+    const XmlNode request = addAttachment(root["Zalaczniki"]["Wniosek_VAT-ZT"], "VAT-ZT", 5, schemaVersion);
+    request["P_10"] = vat7["V_do_zwr25"].asCurrency().rounded().toString();
+    request["P_11"] = schemaVersion ? oneLine(reason) : reason;
+}
+
+/// VAT-ZZ, the claim of a refund with its reason.
+void addRefund(const XmlNode &root, const Row &vat7, const char *schemaVersion)
+{
+    const QString reason = vat7["VatZZ-Uzasadnienie"].asString();
+    check(vat7["VatZZ-Powód"].asInteger() >= 0, "Brak powodu zwrotu (VAT-ZZ).");
+    check(vat7["V_do_zwrotu"].asCurrency().sign() > 0, "Brak kwoty do zwrotu (VAT-ZZ).");
+    check(!reason.isEmpty(), "Brak uzasadnienia (VAT-ZZ).");
+    const XmlNode request = addAttachment(root["Zalaczniki"]["Wniosek_VAT-ZZ"], "VAT-ZZ", 5, schemaVersion);
+    request["P_8"] = vat7["VatZZ-Powód"].asInteger() + 1;
+    request["P_9"] = vat7["V_do_zwrotu"].asCurrency().rounded().toString();
+    request["P_10"] = schemaVersion ? oneLine(reason) : reason;
+}
+
+/// NAD-ZP, the wish to have an overpayment credited to later dues.
+void addCredit(const XmlNode &root, const Row &vat7)
+{
+    const QString reason = vat7["NADZP-Uzasadnienie"].asString();
+    check(!reason.isEmpty(), "Brak uzasadnienia (NAD-ZP).");
+    const XmlNode request = addAttachment(root["Zalaczniki"]["Wniosek_NAD-ZP"], "NAD-ZP", 2);
+    request["P_8"] = vat7["NADZP-Kwota"].asCurrency().rounded().toString();
+    request["P_9"] = reason;
+}
+
+/// In the order in which the schema has them.
+void addAttachments(const XmlNode &root, const Variant &variant, const Declaration &declaration)
+{
+    const Row &vat7 = declaration.row;
+    const bool accelerated = vat7["Przyspiesz"].asBoolean();
+    const bool refunded = vat7["Zwrot"].asBoolean();
+    const bool named = variant.formNamespace;
+    if (named && refunded)
+        addRefund(root, vat7, "1-0E");
+    if (accelerated)
+        addAcceleration(root, vat7, named ? "1-0E" : nullptr);
+    if (!named && refunded)
+        addRefund(root, vat7, nullptr);
+    if (variant.hasAdvances() && vat7["NADZP-Kwota"].asCurrency().sign() > 0)
+        addCredit(root, vat7);
+    if (declaration.options.correction)
+        addCorrectionReason(root, declaration.options.reason, named ? "2-0E" : nullptr);
+}
+
+PositionStyle styleOf(const Variant &variant)
+{
+    if (variant.hasAdvances())
+        return variant.number == 1 ? FirstVat7D : LaterVat7D;
+    return variant.formNamespace ? Authorized : Ordinary;
+}
+
+} // namespace
+
+XmlElement vat7Document(const Declaration &declaration)
+{
+    const Variant &variant = variantOf(declaration);
+    const FormBoxes &boxes = variant.hasAdvances() ? vat7dBoxes(variant.number) : vat7Boxes(variant.period);
+
+    const XmlNode root = NewDeklaracja(variant.schema);
+    writeWhoAndWhen(root, variant, declaration);
+    writeVat7Positions(root["PozycjeSzczegolowe"], declaration.row, boxes, styleOf(variant));
+    root["Pouczenie"] = variant.instruction.text(boxes.number(variant.hasAdvances() ? "V7d_do_zaplaty" : "V_do_zaplaty"));
+    root["Oswiadczenie"] = truthStatement;
+    if (variant.period > 9)
+        addAttachments(root, variant, declaration);
+
+    XmlElement document = root.element();
+    if (variant.formNamespace)
+        addNamespaces(document, variant.formNamespace);
+    if (variant.period == 12 && declaration.options.authorizationData)
+        document.children.push_back(authorizationData(declaration.taxpayer.person(), declaration.options.previousIncome));
+    return document;
+}
+
+void MakeEVat7(const QString &path, const Declaration &declaration)
+{
+    if (declaration.options.authorizationData && !declaration.taxpayer.naturalPerson)
+        throw Error("Tylko osoby fizyczne mogą korzystać z danych autoryzujących.");
+    // Documents that name their schema have never had the line with the XML version.
+    const bool versionLine = !isNamed(declaration);
+    writeDeclaration(path, [&] { return vat7Document(declaration); }, versionLine);
+}

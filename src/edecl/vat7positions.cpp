@@ -1,0 +1,112 @@
+#include "edecl/vat7positions.h"
+
+namespace {
+
+enum class Write {
+    WhenSet,
+    Paired,   ///< the tax of a net amount: as 0 when only the net amount is set
+    Always,   ///< as 0 when null
+    DueOrOverpaid, ///< as 0 when neither of the two is set
+    Total,    ///< the sales total
+    Positive, ///< as 0 when not above 0
+    Credited, ///< 1 when an overpayment is to be credited to later dues, else 2
+    Tick,     ///< 1 when true
+    YesNo,    ///< 1 when true, 2 when false
+};
+
+struct Rule {
+    Write how;
+    const char *columns;
+    int styles = Ordinary | Authorized | FirstVat7D | LaterVat7D;
+};
+
+/// The first rule that names a column holds; a column without a rule is written when it is set.
+const Rule rules[] = {
+    {Write::Total, "S_razem"},
+    {Write::Always, "Vs_razem V_do_zaplaty V7d_Zaliczka"},
+    {Write::Always, "V7d_do_zaplaty V7d_nadplata", LaterVat7D},
+    {Write::Always,
+     "Vz_poprz Z_st Vz_st Vz_razem V_kf_do_odlicz V_kf_do_zwrotu V_nadwyzka V_do_zwrotu V_do_zwr25 V_do_zwr60 V_do_zwr180 "
+     "V_do_przen",
+     Authorized},
+    {Write::Paired, "Vs_3 Vs_7 Vs_22 Vs_wnt Vs_ImpTow Vs_imp vs_ImpUsl28b Vs_nab Vz_st Vz_pz", Ordinary | Authorized},
+    {Write::Paired, "Vs_nab", LaterVat7D},
+    {Write::DueOrOverpaid, "V7d_do_zaplaty", FirstVat7D},
+    {Write::Positive, "NADZP-Kwota"},
+    {Write::Credited, "nadzp nadzp2"},
+    {Write::Tick, "Czyn1 Czyn2 Czyn3 Czyn4 Czyn5"},
+    {Write::YesNo, "Zwrot Przyspiesz"},
+};
+
+Write ruleOf(const QString &column, PositionStyle style)
+{
+    for (const Rule &rule : rules)
+        if ((rule.styles & style) && QString(rule.columns).split(' ').contains(column))
+            return rule.how;
+    return Write::WhenSet;
+}
+
+/// The amount as text, or "" when the position is left out.
+QString amountText(const Row &vat7, const QString &column, Write how)
+{
+    const RowValue value = vat7[column];
+    const auto zeroIf = [&](bool zero) { return !value.isNull() ? value.asString() : zero ? "0" : QString(); };
+    switch (how) {
+    case Write::Total:
+        return wholeZlotys(vat7SalesTotal(vat7));
+    case Write::Positive:
+        return value.asCurrency().sign() > 0 ? value.asString() : "0";
+    case Write::Paired: // "Vs_22" is the tax of "S_22"
+        return zeroIf(!vat7[column.mid(1)].isNull());
+    case Write::DueOrOverpaid:
+        return zeroIf(vat7["V7d_nadplata"].isNull());
+    default:
+        return zeroIf(how == Write::Always);
+    }
+}
+
+/// The number of a choice, or 0 when the position is left out.
+int choice(const Row &vat7, const QString &column, Write how)
+{
+    if (how == Write::Credited)
+        return vat7["NADZP-Kwota"].asCurrency().sign() > 0 ? 1 : 2;
+    if (vat7[column].asBoolean())
+        return 1;
+    return how == Write::YesNo && !vat7[column].isNull() ? 2 : 0;
+}
+
+} // namespace
+
+void writeVat7Positions(const XmlNode &positions, const Row &vat7, const FormBoxes &boxes, PositionStyle style)
+{
+    // Before them is the head, after them who signs.
+    for (int box = boxes.number("S_zw"); box < boxes.number("Imie"); ++box) {
+        const QString column = boxes.names()[box - 1];
+        const QString position = "P_" + QString::number(box);
+        const Write how = ruleOf(column, style);
+        if (how == Write::Tick || how == Write::YesNo || how == Write::Credited) {
+            if (const int number = choice(vat7, column, how))
+                positions[position] = number;
+        } else if (const QString amount = amountText(vat7, column, how); !amount.isEmpty()) {
+            positions[position] = amount;
+        }
+    }
+}
+
+Currency vat7SalesTotal(const Row &vat7)
+{
+    Currency total;
+    for (const char *column : {"S_zw", "S_eksp_usl", "S_0", "S_3", "S_7", "S_22", "S_wdt", "S_eksp", "S_wnt", "S_imp",
+                               "S_ImpTow", "S_nab"})
+        total += vat7[column].asCurrency();
+    return total;
+}
+
+QString wholeZlotys(Currency amount)
+{
+    Currency whole = amount.rounded(0);
+    const bool isHalf = (amount - amount.truncated()).abs() == 0.5_zl;
+    if (isHalf && whole.raw() / Currency::scale % 2 != 0)
+        whole = amount.truncated();
+    return whole.toString(0);
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "base/row.h"
+#include "edecl/binding.h"
+#include "tax/boxes.h"
+
+/// The ways in which the positions of the VAT-7 family are written; flags, so that a rule can name several.
+enum PositionStyle {
+    Ordinary = 1,   ///< VAT-7 and VAT-7K
+    Authorized = 2, ///< those of 2012 with authorization data: more positions are written as 0
+    FirstVat7D = 4, ///< VAT-7D(1)
+    LaterVat7D = 8,
+};
+
+/// Fills "PozycjeSzczegolowe" from a row of VAT7: box n of the form is P_n.
+void writeVat7Positions(const XmlNode &positions, const Row &vat7, const FormBoxes &boxes, PositionStyle style);
+
+/// The net amounts on which output tax may fall, summed from a row of VAT7.
+Currency vat7SalesTotal(const Row &vat7);
+
+/// "1235": whole zlotys, an exact half to the even neighbour.
+QString wholeZlotys(Currency amount);
