@@ -33,6 +33,7 @@ function(lidvar_tests name)
   add_executable(${target} ${sources})
   lidvar_link(${target} ${ARG_UNPARSED_ARGUMENTS} LIBRARIES GTest::gmock)
   target_include_directories(${target} PRIVATE ${PROJECT_SOURCE_DIR}/tests)
+  target_compile_options(${target} PRIVATE -include ${PROJECT_SOURCE_DIR}/tests/support/print.h)
   target_link_libraries(${target} PRIVATE $<IF:$<BOOL:${ARG_GUI}>,test_main_gui,test_main>)
   gtest_discover_tests(${target} DISCOVERY_MODE PRE_TEST TEST_PREFIX ${name}/
     PROPERTIES ENVIRONMENT "QT_QPA_PLATFORM=offscreen;TZ=Europe/Warsaw" TIMEOUT 300)

@@ -10,7 +10,7 @@
 class RowValue {
 public:
     RowValue() = default;
-    explicit RowValue(QVariant value) : m_value(std::move(value)) {}
+    explicit RowValue(QVariant value) : m_value(std::move(value)) { }
 
     bool isNull() const { return m_value.isNull(); }
     int asInteger() const { return m_value.toInt(); }

@@ -13,8 +13,8 @@ static const ElementType &knownChild(const ElementType &type, const QString &nam
     return *child;
 }
 
-XmlNode::XmlNode(std::shared_ptr<XmlElement> element, const ElementType &type, QString attribute) :
-    m_element(std::move(element)), m_type(&type), m_attribute(std::move(attribute))
+XmlNode::XmlNode(std::shared_ptr<XmlElement> element, const ElementType &type, QString attribute)
+    : m_element(std::move(element)), m_type(&type), m_attribute(std::move(attribute))
 {
 }
 

@@ -14,8 +14,8 @@ class XmlNodeList;
 ///   d["Naglowek"]["WariantFormularza"] = 12;
 ///
 /// A child comes into being when it is first reached, read or written, after those that are there already: who reaches
-/// them in the schema's order gets a valid document. A name that the schema lacks, a text for a number or a number for a
-/// text is a fault of the caller and throws. Every node keeps its document alive.
+/// them in the schema's order gets a valid document. A name that the schema lacks, a text for a number or a number for
+/// a text is a fault of the caller and throws. Every node keeps its document alive.
 class XmlNode {
 public:
     XmlNode(const XmlNode &) = default;
@@ -48,14 +48,17 @@ private:
 /// The elements of one name that may repeat.
 class XmlNodeList {
 public:
-    XmlNode Add() const { return Insert(int(m_parent.element().children.size())); } ///< after all children of the parent
+    XmlNode Add() const
+    {
+        return Insert(int(m_parent.element().children.size()));
+    } ///< after all children of the parent
     XmlNode Insert(int index) const; ///< index counts all children of the parent
-    XmlNode Items(int index) const;  ///< index counts the elements of this name; outside of them it throws
+    XmlNode Items(int index) const; ///< index counts the elements of this name; outside of them it throws
     int Count() const;
 
 private:
     friend class XmlNode;
-    XmlNodeList(XmlNode parent, const ElementType &type) : m_parent(std::move(parent)), m_type(type) {}
+    XmlNodeList(XmlNode parent, const ElementType &type) : m_parent(std::move(parent)), m_type(type) { }
 
     XmlNode m_parent;
     const ElementType &m_type;

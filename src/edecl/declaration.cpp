@@ -8,9 +8,10 @@ const char *const truthStatement = "Oświadczam, że są mi znane przepisy Kodek
 
 QString Instruction::text(int box) const
 {
-    return QString("%1 niewpłacenia w obowiązującym terminie kwoty z poz.%2 lub wpłacenia jej w %3 niniejsza deklaracja "
-                   "stanowi podstawę do wystawienia tytułu wykonawczego, zgodnie z przepisami ustawy z dnia 17 czerwca "
-                   "1966 r. o postępowaniu egzekucyjnym w administracji (Dz.U. z 2005 r. Nr 229, poz.1954, z %4")
+    return QString(
+               "%1 niewpłacenia w obowiązującym terminie kwoty z poz.%2 lub wpłacenia jej w %3 niniejsza deklaracja "
+               "stanowi podstawę do wystawienia tytułu wykonawczego, zgodnie z przepisami ustawy z dnia 17 czerwca "
+               "1966 r. o postępowaniu egzekucyjnym w administracji (Dz.U. z 2005 r. Nr 229, poz.1954, z %4")
         .arg(opening)
         .arg(box)
         .arg(amount, ending);

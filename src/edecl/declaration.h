@@ -6,7 +6,7 @@
 /// What the user chose before an e-declaration is written.
 struct DeclarationOptions {
     bool correction = false;
-    QString reason;                 ///< why it is corrected, free text
+    QString reason; ///< why it is corrected, free text
     bool authorizationData = false; ///< sent unsigned, with the taxpayer's income of an earlier year as proof
     Currency previousIncome;
 
@@ -27,8 +27,8 @@ struct Declaration {
 /// The statement that closes every form.
 extern const char *const truthStatement;
 
-/// The instruction that the schemas have letter by letter, slips included: "{opening} niewpłacenia … kwoty z poz.{box} …
-/// w {amount} niniejsza deklaracja … z {ending}".
+/// The instruction that the schemas have letter by letter, slips included: "{opening} niewpłacenia … kwoty z poz.{box}
+/// … w {amount} niniejsza deklaracja … z {ending}".
 struct Instruction {
     const char *opening, *amount, *ending;
     QString text(int box) const;

@@ -51,9 +51,9 @@ QStringList contentOf(const Lines &lines, const QStringList &path)
 {
     const QString &name = path.last();
     for (qsizetype above = path.size() - 2; above >= 0; --above) {
-        QStringList patterns {path[above] + "//" + name};
+        QStringList patterns{path[above] + "//" + name};
         if (above == path.size() - 2)
-            patterns = QStringList {path[above] + '/' + name} + patterns + QStringList {path[above] + "/?"};
+            patterns = QStringList{path[above] + '/' + name} + patterns + QStringList{path[above] + "/?"};
         for (const QString &pattern : patterns)
             if (lines.contains(pattern))
                 return lines[pattern];

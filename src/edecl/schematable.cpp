@@ -1,8 +1,8 @@
 #include "edecl/schematable.h"
 
-// A schema is a name at the start of a line. It takes every line of the schema after "<"; there, "-x" drops the name x and
-// "x>y" renames it. Its own lines, below it, replace those with the same first word: an element, then its attributes (@)
-// and children in order.
+// A schema is a name at the start of a line. It takes every line of the schema after "<"; there, "-x" drops the name x
+// and "x>y" renames it. Its own lines, below it, replace those with the same first word: an element, then its
+// attributes (@) and children in order.
 //   P_20-71   a run of elements          P_66-71#   small integers          P_110##   an unsigned integer
 //   Grupa1*   an element that repeats
 //   Wniosek_VAT-ZT/PozycjeSzczegolowe   the element directly in that one; Zalaczniki//Naglowek: anywhere below it;

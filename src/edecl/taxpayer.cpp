@@ -91,9 +91,9 @@ void writeTaxpayer(const XmlNode &subject, const Taxpayer &taxpayer, Identificat
     else
         writeFirm(subject["OsobaNiefizyczna"], taxpayer, how);
     const Address &address = taxpayer.naturalPerson ? taxpayer.person().address : taxpayer.address;
-    const QString about
-        = rule == AddressRule::Listed ? (taxpayer.naturalPerson ? "Podatnik " : "Firma ") + taxpayer.displayName()
-                                      : taxpayer.displayName();
+    const QString about = rule == AddressRule::Listed
+        ? (taxpayer.naturalPerson ? "Podatnik " : "Firma ") + taxpayer.displayName()
+        : taxpayer.displayName();
     writeAddress(subject["AdresZamieszkaniaSiedziby"], address, rule, about);
 }
 
@@ -183,10 +183,10 @@ void writeAddress(const XmlNode &element, const Address &given, AddressRule rule
 
 static QString voivodeshipName(const RowValue &code)
 {
-    static const QStringList names {"dolnośląskie", "kujawsko-pomorskie", "lubelskie", "lubuskie", "łódzkie",
-                                    "małopolskie", "mazowieckie", "opolskie", "podkarpackie", "podlaskie", "pomorskie",
-                                    "śląskie", "świętokrzyskie", "warmińsko-mazurskie", "wielkopolskie",
-                                    "zachodnio-pomorskie"};
+    static const QStringList names{"dolnośląskie",   "kujawsko-pomorskie",  "lubelskie",     "lubuskie",
+                                   "łódzkie",        "małopolskie",         "mazowieckie",   "opolskie",
+                                   "podkarpackie",   "podlaskie",           "pomorskie",     "śląskie",
+                                   "świętokrzyskie", "warmińsko-mazurskie", "wielkopolskie", "zachodnio-pomorskie"};
     return code.isNull() ? QString() : names.value(code.asInteger());
 }
 
@@ -195,9 +195,11 @@ Person personOf(const Row &owner)
     const auto text = [&](const char *column) { return owner[column].asString(); };
     // The residence has no voivodeship of its own while it follows a registered address that has none.
     const bool noVoivodeship = owner["Województwo"].isNull() && owner["@KOps"].asInteger() == 2;
-    const Address home {text("ZKrajKod"), noVoivodeship ? QString() : voivodeshipName(owner["Z Województwo"]),
-                        text("Z Powiat"), text("Z Gmina"), text("Z Ulica"), text("Z Nr Domu_7"), text("Z Nr lokalu_7"),
-                        text("Z Miejscowość"), text("Z Kod pocztowy"), text("Z Poczta")};
+    const Address home{text("ZKrajKod"),       noVoivodeship ? QString() : voivodeshipName(owner["Z Województwo"]),
+                       text("Z Powiat"),       text("Z Gmina"),
+                       text("Z Ulica"),        text("Z Nr Domu_7"),
+                       text("Z Nr lokalu_7"),  text("Z Miejscowość"),
+                       text("Z Kod pocztowy"), text("Z Poczta")};
     return {text("NIP"), text("PESEL"), text("Imię"), text("Nazwisko"), owner["Data urodzenia"].asDate(), home};
 }
 
@@ -210,8 +212,10 @@ Taxpayer taxpayerOf(const Row &firm, const QString &taxOffice, const std::option
     taxpayer.shortFullName = text("NazwaPelnaPIT");
     taxpayer.nip = text("NIP");
     taxpayer.regon = text("Regon");
-    taxpayer.address = {text("KrajKod"), voivodeshipName(firm["Województwo"]), text("Powiat"), text("Gmina"),
-                        text("Ulica"), text("Nr domu_7"), text("Nr lokalu_7"), text("Miejscowosc"),
+    taxpayer.address = {text("KrajKod"),      voivodeshipName(firm["Województwo"]),
+                        text("Powiat"),       text("Gmina"),
+                        text("Ulica"),        text("Nr domu_7"),
+                        text("Nr lokalu_7"),  text("Miejscowosc"),
                         text("Kod pocztowy"), text("Poczta")};
     taxpayer.taxOffice = taxOffice;
     taxpayer.naturalPerson = firm["RodzajPodatnika"].asInteger() == 0;

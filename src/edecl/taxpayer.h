@@ -19,7 +19,7 @@ struct Person {
 
 /// Who files a declaration: the firm, or its owner when the firm is a natural person.
 struct Taxpayer {
-    QString name;              ///< short, for messages
+    QString name; ///< short, for messages
     QString fullName, shortFullName; ///< the second has at most 100 characters, as newer schemas ask
     QString nip, regon;
     Address address;
@@ -28,7 +28,7 @@ struct Taxpayer {
     std::optional<Person> owner;
 
     const Person &person() const; ///< the owner; a firm without one is refused
-    QString displayName() const;  ///< whom messages are about
+    QString displayName() const; ///< whom messages are about
 };
 
 /// Of rows of the tables FIRM and OWNERS with their lookups; the tax offices' codes are looked up by the caller.
@@ -37,18 +37,18 @@ Person personOf(const Row &owner);
 
 /// How strictly a declaration looks at who files it. Each variant of a form has its own way.
 enum class Identification {
-    Lenient,  ///< asks only for the birth date and leaves out a missing NIP
-    Plain,    ///< asks only for the birth date and writes a missing NIP empty
-    Strict,   ///< asks for NIP and names
+    Lenient, ///< asks only for the birth date and leaves out a missing NIP
+    Plain, ///< asks only for the birth date and writes a missing NIP empty
+    Strict, ///< asks for NIP and names
     Official, ///< asks for the NIP; numbers are written as their digits, the firm's name in its short form
 };
 
 enum class AddressRule {
-    Plain,   ///< asks for nothing, knows only Polish addresses
+    Plain, ///< asks for nothing, knows only Polish addresses
     Checked, ///< the first missing part stops; only Polish addresses
-    Named,   ///< the same, and the message names the taxpayer
-    Abroad,  ///< the same, and another country than "PL" gives a foreign address
-    Listed,  ///< all missing parts in one message; foreign addresses too
+    Named, ///< the same, and the message names the taxpayer
+    Abroad, ///< the same, and another country than "PL" gives a foreign address
+    Listed, ///< all missing parts in one message; foreign addresses too
 };
 
 /// Fills "Podmiot1": its role, who it is and the address. Missing data throw.

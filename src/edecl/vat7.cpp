@@ -66,7 +66,11 @@ const Variant &variantOf(const Declaration &declaration)
     for (const Variant &variant : variants)
         if (variant.period == period && variant.form == form && (variant.formNamespace != nullptr) == named)
             return variant;
-    throw Error("Nie można zapisać e-deklaracji " + form + " (" + QString::number(period - (advances ? 9 : quarterly ? 6 : 0))
+    throw Error("Nie można zapisać e-deklaracji " + form + " ("
+                + QString::number(period
+                                  - (advances        ? 9
+                                         : quarterly ? 6
+                                                     : 0))
                 + (named ? ") z danymi autoryzującymi" : ")") + ": nie są znane kody jej schematu.");
 }
 
@@ -102,7 +106,8 @@ void writeWhoAndWhen(const XmlNode &root, const Variant &variant, const Declarat
         writeTaxpayer(root["Podmiot1"], taxpayer, Identification::Lenient, AddressRule::Checked);
     } else {
         const bool abroad = variant.period == 12 && !variant.hasAdvances();
-        writeTaxpayer(root["Podmiot1"], taxpayer, Identification::Strict, abroad ? AddressRule::Abroad : AddressRule::Named);
+        writeTaxpayer(root["Podmiot1"], taxpayer, Identification::Strict,
+                      abroad ? AddressRule::Abroad : AddressRule::Named);
         root["Naglowek"]["KodUrzedu"] = taxOfficeCode(taxpayer, taxpayer.displayName());
     }
 }
@@ -177,13 +182,16 @@ PositionStyle styleOf(const Variant &variant)
 
 XmlElement vat7Document(const Declaration &declaration)
 {
+    if (declaration.options.authorizationData && !declaration.taxpayer.naturalPerson)
+        throw Error("Tylko osoby fizyczne mogą korzystać z danych autoryzujących.");
     const Variant &variant = variantOf(declaration);
     const FormBoxes &boxes = variant.hasAdvances() ? vat7dBoxes(variant.number) : vat7Boxes(variant.period);
 
     const XmlNode root = NewDeklaracja(variant.schema);
     writeWhoAndWhen(root, variant, declaration);
     writeVat7Positions(root["PozycjeSzczegolowe"], declaration.row, boxes, styleOf(variant));
-    root["Pouczenie"] = variant.instruction.text(boxes.number(variant.hasAdvances() ? "V7d_do_zaplaty" : "V_do_zaplaty"));
+    root["Pouczenie"] =
+        variant.instruction.text(boxes.number(variant.hasAdvances() ? "V7d_do_zaplaty" : "V_do_zaplaty"));
     root["Oswiadczenie"] = truthStatement;
     if (variant.period > 9)
         addAttachments(root, variant, declaration);
@@ -192,15 +200,15 @@ XmlElement vat7Document(const Declaration &declaration)
     if (variant.formNamespace)
         addNamespaces(document, variant.formNamespace);
     if (variant.period == 12 && declaration.options.authorizationData)
-        document.children.push_back(authorizationData(declaration.taxpayer.person(), declaration.options.previousIncome));
+        document.children.push_back(
+            authorizationData(declaration.taxpayer.person(), declaration.options.previousIncome));
     return document;
 }
 
 void MakeEVat7(const QString &path, const Declaration &declaration)
 {
-    if (declaration.options.authorizationData && !declaration.taxpayer.naturalPerson)
-        throw Error("Tylko osoby fizyczne mogą korzystać z danych autoryzujących.");
     // Documents that name their schema have never had the line with the XML version.
     const bool versionLine = !isNamed(declaration);
-    writeDeclaration(path, [&] { return vat7Document(declaration); }, versionLine);
+    writeDeclaration(
+        path, [&] { return vat7Document(declaration); }, versionLine);
 }

@@ -4,14 +4,14 @@ namespace {
 
 enum class Write {
     WhenSet,
-    Paired,   ///< the tax of a net amount: as 0 when only the net amount is set
-    Always,   ///< as 0 when null
+    Paired, ///< the tax of a net amount: as 0 when only the net amount is set
+    Always, ///< as 0 when null
     DueOrOverpaid, ///< as 0 when neither of the two is set
-    Total,    ///< the sales total
+    Total, ///< the sales total
     Positive, ///< as 0 when not above 0
     Credited, ///< 1 when an overpayment is to be credited to later dues, else 2
-    Tick,     ///< 1 when true
-    YesNo,    ///< 1 when true, 2 when false
+    Tick, ///< 1 when true
+    YesNo, ///< 1 when true, 2 when false
 };
 
 struct Rule {
@@ -26,7 +26,8 @@ const Rule rules[] = {
     {Write::Always, "Vs_razem V_do_zaplaty V7d_Zaliczka"},
     {Write::Always, "V7d_do_zaplaty V7d_nadplata", LaterVat7D},
     {Write::Always,
-     "Vz_poprz Z_st Vz_st Vz_razem V_kf_do_odlicz V_kf_do_zwrotu V_nadwyzka V_do_zwrotu V_do_zwr25 V_do_zwr60 V_do_zwr180 "
+     "Vz_poprz Z_st Vz_st Vz_razem V_kf_do_odlicz V_kf_do_zwrotu V_nadwyzka V_do_zwrotu V_do_zwr25 V_do_zwr60 "
+     "V_do_zwr180 "
      "V_do_przen",
      Authorized},
     {Write::Paired, "Vs_3 Vs_7 Vs_22 Vs_wnt Vs_ImpTow Vs_imp vs_ImpUsl28b Vs_nab Vz_st Vz_pz", Ordinary | Authorized},
@@ -96,8 +97,8 @@ void writeVat7Positions(const XmlNode &positions, const Row &vat7, const FormBox
 Currency vat7SalesTotal(const Row &vat7)
 {
     Currency total;
-    for (const char *column : {"S_zw", "S_eksp_usl", "S_0", "S_3", "S_7", "S_22", "S_wdt", "S_eksp", "S_wnt", "S_imp",
-                               "S_ImpTow", "S_nab"})
+    for (const char *column :
+         {"S_zw", "S_eksp_usl", "S_0", "S_3", "S_7", "S_22", "S_wdt", "S_eksp", "S_wnt", "S_imp", "S_ImpTow", "S_nab"})
         total += vat7[column].asCurrency();
     return total;
 }

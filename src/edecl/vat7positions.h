@@ -6,7 +6,7 @@
 
 /// The ways in which the positions of the VAT-7 family are written; flags, so that a rule can name several.
 enum PositionStyle {
-    Ordinary = 1,   ///< VAT-7 and VAT-7K
+    Ordinary = 1, ///< VAT-7 and VAT-7K
     Authorized = 2, ///< those of 2012 with authorization data: more positions are written as 0
     FirstVat7D = 4, ///< VAT-7D(1)
     LaterVat7D = 8,

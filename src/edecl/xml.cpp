@@ -52,8 +52,8 @@ XmlElement *XmlElement::child(const QString &childName)
 
 void XmlElement::setAttribute(const QString &attribute, const QString &value)
 {
-    const auto found
-        = std::find_if(attributes.begin(), attributes.end(), [&](auto &known) { return known.first == attribute; });
+    const auto found =
+        std::find_if(attributes.begin(), attributes.end(), [&](auto &known) { return known.first == attribute; });
     if (found == attributes.end())
         attributes.emplace_back(attribute, value);
     else

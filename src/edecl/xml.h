@@ -4,11 +4,11 @@
 #include <list>
 #include <vector>
 
-/// One XML element, as it will be written: attributes in the order set, children in the order added, every value escaped
-/// once. Texts are plain texts; characters that XML cannot hold are left out.
+/// One XML element, as it will be written: attributes in the order set, children in the order added, every value
+/// escaped once. Texts are plain texts; characters that XML cannot hold are left out.
 struct XmlElement {
-    explicit XmlElement(QString elementName, QString elementText = {}) :
-        name(std::move(elementName)), text(std::move(elementText))
+    explicit XmlElement(QString elementName, QString elementText = {})
+        : name(std::move(elementName)), text(std::move(elementText))
     {
     }
 
@@ -31,7 +31,7 @@ struct XmlElement {
     QString toString() const;
 };
 
-/// Writes the element as a document: UTF-8 without a byte-order mark, all of it on one line, after the line with the XML
-/// version when `versionLine` asks for it; lines end with CR LF. The file appears whole or not at all. Throws
+/// Writes the element as a document: UTF-8 without a byte-order mark, all of it on one line, after the line with the
+/// XML version when `versionLine` asks for it; lines end with CR LF. The file appears whole or not at all. Throws
 /// ErrorKind::FileError.
 void saveXml(const QString &path, const XmlElement &root, bool versionLine = true);

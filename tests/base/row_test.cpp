@@ -3,7 +3,7 @@
 
 TEST(Row, ReadsValuesByColumnWhateverTheCase)
 {
-    Row row {{"S_zw", QVariant::fromValue(1200.50_zl)}, {"Miesiac", 3}, {"Zwrot", false}};
+    Row row{{"S_zw", QVariant::fromValue(1200.50_zl)}, {"Miesiac", 3}, {"Zwrot", false}};
     EXPECT_EQ(row["s_ZW"].asCurrency(), 1200.50_zl);
     EXPECT_EQ(row["S_zw"].asString(), "1200.5");
     EXPECT_EQ(row["Miesiac"].asCurrency(), 3_zl);

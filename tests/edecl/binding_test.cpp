@@ -51,7 +51,8 @@ TEST(Binding, KeepsRepeatedElementsAmongTheirSiblings)
     QStringList names;
     for (const XmlElement &child : container.element().children)
         names << child.name;
-    EXPECT_THAT(names, ElementsAre("Zalacznik_PIT-28_A", "Zalacznik_PIT-28_B", "Zalacznik_ORD-ZU", "Zalacznik_PIT-28_B"));
+    EXPECT_THAT(names,
+                ElementsAre("Zalacznik_PIT-28_A", "Zalacznik_PIT-28_B", "Zalacznik_ORD-ZU", "Zalacznik_PIT-28_B"));
 }
 
 /// How many positions each schema has, and how many of them are small and unsigned integers.
@@ -63,7 +64,7 @@ TEST(Schemas, HaveThePositionsOfTheirForms)
         const char *last;
     };
     for (const Case &c : {
-             Case {"xsdVAT79_v20", "", 46, 6, 0, "P_65"},
+             Case{"xsdVAT79_v20", "", 46, 6, 0, "P_65"},
              {"xsdVAT710_v10", "", 49, 6, 0, "P_68"},
              {"xsdVAT7K5_v10", "", 53, 7, 0, "P_72"},
              {"xsdVAT712_v10", "", 52, 6, 0, "P_71"},

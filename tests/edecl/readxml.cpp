@@ -10,9 +10,11 @@ static QString textOf(const xmlChar *text)
 static void collect(xmlNode *element, const QString &path, QStringList &lines)
 {
     for (xmlNs *space = element->nsDef; space; space = space->next)
-        lines << path + "@xmlns" + (space->prefix ? ':' + textOf(space->prefix) : QString()) + '=' + textOf(space->href);
+        lines << path + "@xmlns" + (space->prefix ? ':' + textOf(space->prefix) : QString()) + '='
+                + textOf(space->href);
     for (xmlAttr *attribute = element->properties; attribute; attribute = attribute->next)
-        lines << path + '@' + textOf(attribute->name) + '=' + textOf(attribute->children ? attribute->children->content : nullptr);
+        lines << path + '@' + textOf(attribute->name) + '='
+                + textOf(attribute->children ? attribute->children->content : nullptr);
     if (!xmlFirstElementChild(element)) {
         xmlChar *text = xmlNodeGetContent(element);
         lines << path + '=' + textOf(text);

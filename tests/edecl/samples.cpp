@@ -7,7 +7,8 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
-static const Address home {"PL", "łódzkie", "łowicki", "Łyszkowice", "Główna", "5a", "", "Żabia Wola", "99-420", "Łyszkowice"};
+static const Address home{"PL", "łódzkie", "łowicki",    "Łyszkowice", "Główna",
+                          "5a", "",        "Żabia Wola", "99-420",     "Łyszkowice"};
 
 Taxpayer sampleCompany()
 {
@@ -26,24 +27,31 @@ Taxpayer sampleOwner()
 {
     Taxpayer firm = sampleCompany();
     firm.naturalPerson = true;
-    firm.owner = Person {"725-100-01-23", "70053112345", "Łucja", "O'Żak-Łoś & Syn", QDate(1970, 5, 31), home};
+    firm.owner = Person{"725-100-01-23", "70053112345", "Łucja", "O'Żak-Łoś & Syn", QDate(1970, 5, 31), home};
     return firm;
 }
 
 Row filledVat7(int year, int month)
 {
-    Row row {{"Rok", year}, {"Miesiac", month}, {"Zwrot", true}, {"Przyspiesz", true}, {"VatZZ-Powód", 2},
-             {"VatZZ-Uzasadnienie", "Zakup <maszyn>\nza 5 & 6"}, {"VatZT-Uzasadnienie", "Pilne"},
-             {"NADZP-Uzasadnienie", "Na poczet"}};
+    Row row{{"Rok", year},
+            {"Miesiac", month},
+            {"Zwrot", true},
+            {"Przyspiesz", true},
+            {"VatZZ-Powód", 2},
+            {"VatZZ-Uzasadnienie", "Zakup <maszyn>\nza 5 & 6"},
+            {"VatZT-Uzasadnienie", "Pilne"},
+            {"NADZP-Uzasadnienie", "Na poczet"}};
     for (const char *column : {"Czyn1", "Czyn2", "Czyn3", "Czyn4", "Czyn5"})
         row.set(column, true);
     int thousands = 0;
     for (const QString &column :
-         QString("S_zw S_eksp_usl s_WewExpUsl S_0 S_0p S_3 Vs_3 S_7 Vs_7 S_22 Vs_22 S_wdt S_eksp S_wnt Vs_wnt S_ImpTow "
-                 "Vs_ImpTow S_imp Vs_imp s_impUsl28b vs_ImpUsl28b S_nab Vs_nab Vs_spis Vs_sam Vs_razem Vz_poprz Vz_spis Z_st "
-                 "Vz_st Z_pz Vz_pz Vz_kor_st Vz_kor_pz Vz_razem V_kf_do_odlicz V_zaniech V_do_zaplaty V7d_Zaliczka "
-                 "V7d_nadplata_poprzednia V7d_do_zaplaty V7d_nadplata NADZP-Kwota V_kf_do_zwrotu V_nadwyzka V_do_zwrotu "
-                 "V_do_zwr25 V_do_zwr60 V_do_zwr180 V_do_przen")
+         QString(
+             "S_zw S_eksp_usl s_WewExpUsl S_0 S_0p S_3 Vs_3 S_7 Vs_7 S_22 Vs_22 S_wdt S_eksp S_wnt Vs_wnt S_ImpTow "
+             "Vs_ImpTow S_imp Vs_imp s_impUsl28b vs_ImpUsl28b S_nab Vs_nab Vs_spis Vs_sam Vs_razem Vz_poprz Vz_spis "
+             "Z_st "
+             "Vz_st Z_pz Vz_pz Vz_kor_st Vz_kor_pz Vz_razem V_kf_do_odlicz V_zaniech V_do_zaplaty V7d_Zaliczka "
+             "V7d_nadplata_poprzednia V7d_do_zaplaty V7d_nadplata NADZP-Kwota V_kf_do_zwrotu V_nadwyzka V_do_zwrotu "
+             "V_do_zwr25 V_do_zwr60 V_do_zwr180 V_do_przen")
              .split(' '))
         row.set(column, Currency(++thousands * 1000));
     return row;

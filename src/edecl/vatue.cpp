@@ -1,0 +1,176 @@
+#include "edecl/vatue.h"
+
+#include "base/errors.h"
+#include <QFile>
+
+namespace {
+
+const QStringList countries{"PL", "AT", "BE", "CY", "CZ", "DK", "EE", "FI", "FR", "EL", "ES", "NL", "IE", "LT",
+                            "LU", "LV", "MT", "DE", "IT", "PT", "SK", "SI", "SE", "HU", "GB", "BG", "RO", "HR"};
+
+/// Where a kind of transaction stands: its group, and the letter of its fields.
+struct Group {
+    const char *element;
+    char letter;
+};
+
+Group groupOf(EuTransaction kind)
+{
+    return kind == EuTransaction::Delivery   ? Group{"Grupa1", 'D'}
+        : kind == EuTransaction::Acquisition ? Group{"Grupa2", 'N'}
+                                             : Group{"Grupa3", 'U'};
+}
+
+QString numberWithout(const QString &country, const QString &nip)
+{
+    QString number = nip;
+    for (const QChar separator : {u' ', u'-', u'.', u'\u00A0'})
+        number.remove(separator);
+    if (number.startsWith("PL"))
+        number.remove(0, 2);
+    return !country.isEmpty() && number.startsWith(country) ? number.mid(2) : number;
+}
+
+/// The official variant of the period: each has another way to look at the taxpayer.
+int variantOf(const Declaration &declaration, const QString &form)
+{
+    if (declaration.year() > 2013 || (declaration.year() == 2013 && declaration.month() > 5))
+        throw Error("Nie można zapisać e-deklaracji " + form + " (3): nie są znane kody jej schematu.");
+    return declaration.year() > 2009 ? 2 : 1;
+}
+
+/// Header and taxpayer, which the summary and its correction have in common.
+XmlNode begin(const Declaration &declaration, const QString &form, std::optional<int> month)
+{
+    const int variant = variantOf(declaration, form);
+    const bool first = variant == 1;
+    const XmlNode root =
+        NewDeklaracja("xsd" + QString(form).remove('-') + QString::number(variant) + (first ? "_v20" : "_v10"));
+    const XmlNode header = root["Naglowek"];
+    const QString code = form == "VAT-UEK" ? "VATUEK" : form;
+    header["KodFormularza"]["kodSystemowy"] = code + (first ? "(1)" : " (2)");
+    header["KodFormularza"] = form;
+    header["WariantFormularza"] = variant;
+    header["Rok"] = QString::number(declaration.year());
+    if (header.type().child("CelZlozenia"))
+        header["CelZlozenia"] = 1;
+    if (month && !first)
+        header["Miesiac"] = *month;
+    else
+        header["Kwartal"] = declaration.quarter();
+
+    const Taxpayer &taxpayer = declaration.taxpayer;
+    if (first)
+        header["KodUrzedu"] = taxOfficeCode(taxpayer);
+    writeTaxpayer(root["Podmiot1"], taxpayer, first ? Identification::Plain : Identification::Strict,
+                  first ? AddressRule::Plain : AddressRule::Abroad);
+    if (!first)
+        header["KodUrzedu"] = taxOfficeCode(taxpayer, taxpayer.displayName());
+    return root;
+}
+
+/// What one row says; what is not there is left out.
+struct RowText {
+    QString country;
+    std::optional<QString> number;
+    std::optional<Currency> amount;
+    bool triangular = false;
+};
+
+/// `state` is "B" for what was, "J" for what is, "" in a summary.
+void addRow(const XmlNode &root, EuTransaction kind, const char *state, const RowText &text)
+{
+    const Group group = groupOf(kind);
+    const XmlNode row = root["PozycjeSzczegolowe"].list(group.element).Add();
+    const QString field = QString("P_") + group.letter + state;
+    if (!text.country.isEmpty())
+        row[field + 'a'] = text.country;
+    if (text.number)
+        row[field + 'b'] = *text.number;
+    if (text.amount)
+        row[field + 'c'] = text.amount->rounded(0).toString(0);
+    if (kind != EuTransaction::Service)
+        row[field + 'd'] = text.triangular ? 2 : 1;
+}
+
+std::optional<QString> unlessEmpty(const QString &text)
+{
+    return text.isEmpty() ? std::nullopt : std::optional(text);
+}
+
+void addSummary(const XmlNode &root, const EuSummary &row, bool firstVariant)
+{
+    const auto [country, number] = SplitEuVatNumber(row.contractor);
+    if (firstVariant)
+        addRow(root, row.kind, "", {country, number, row.net.value_or(0)});
+    else
+        addRow(root, row.kind, "",
+               {country, unlessEmpty(number), row.kind == EuTransaction::Delivery ? row.net : row.net.value_or(0)});
+}
+
+void addCorrection(const XmlNode &root, const EuCorrection &row, bool firstVariant)
+{
+    if (firstVariant) { // knows only one contractor
+        const auto [country, number] = SplitEuVatNumber(row.contractor.value_or(EuContractor{}));
+        addRow(root, row.kind, "B", {country, number, row.before.value_or(0)});
+        addRow(root, row.kind, "J", {country, number, row.after, row.triangular});
+        return;
+    }
+    if (row.before) {
+        const QString country = EuCountryCode(row.contractorBefore.country.value_or(-1));
+        addRow(root, row.kind, "B",
+               {country, unlessEmpty(numberWithout(country, row.contractorBefore.nip)), row.before});
+    }
+    if (row.contractor) {
+        const auto [country, number] = SplitEuVatNumber(*row.contractor);
+        addRow(root, row.kind, "J", {country, number, row.after, row.triangular});
+    }
+}
+
+/// The whole document; its groups stand in the schema's order, whatever the order of the rows.
+template <typename Row>
+XmlElement document(const Declaration &declaration, const QString &form, std::optional<int> month,
+                    const QList<Row> &rows, void (*add)(const XmlNode &, const Row &, bool firstVariant))
+{
+    const XmlNode root = begin(declaration, form, month);
+    for (const auto kind : {EuTransaction::Delivery, EuTransaction::Acquisition, EuTransaction::Service})
+        for (const Row &row : rows)
+            if (row.kind == kind)
+                add(root, row, declaration.year() <= 2009);
+    root["Oswiadczenie"] = truthStatement;
+    return root.element();
+}
+
+} // namespace
+
+QString EuCountryCode(int country)
+{
+    return countries.value(country);
+}
+
+EuVatNumber SplitEuVatNumber(const EuContractor &contractor)
+{
+    const QString about = "Uwaga - kontrahent o numerze NIP " + contractor.nip;
+    const QString country = EuCountryCode(contractor.country.value_or(-1));
+    if (country.isEmpty())
+        throw Error(about + " nie ma określonego kraju!");
+    if (country == "PL")
+        throw Error(about + " jest polskim kontrahentem!");
+    return {country, numberWithout(country, contractor.nip)};
+}
+
+void MakeEVatUE(const QString &path, const Declaration &declaration, const QList<EuSummary> &rows,
+                std::optional<int> month)
+{
+    writeDeclaration(path, [&] { return document(declaration, "VAT-UE", month, rows, addSummary); });
+}
+
+bool MakeEVatUEK(const QString &path, const Declaration &declaration, const std::optional<QList<EuCorrection>> &rows,
+                 std::optional<int> month)
+{
+    if (rows)
+        writeDeclaration(path, [&] { return document(declaration, "VAT-UEK", month, *rows, addCorrection); });
+    else
+        QFile::remove(path);
+    return rows.has_value();
+}
