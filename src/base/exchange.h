@@ -14,3 +14,20 @@ struct ExchangeRate {
 
     bool operator==(const ExchangeRate &) const = default;
 };
+
+/// One amount in zł and in the currency of its document; both are the same for a document in zł.
+struct DualAmount {
+    Currency pln, foreign;
+
+    DualAmount &operator+=(const DualAmount &other)
+    {
+        pln += other.pln;
+        foreign += other.foreign;
+        return *this;
+    }
+    DualAmount operator-() const { return {-pln, -foreign}; }
+    friend DualAmount operator+(DualAmount a, const DualAmount &b) { return a += b; }
+    friend DualAmount operator-(DualAmount a, const DualAmount &b) { return a += -b; }
+    bool operator==(const DualAmount &) const = default;
+    bool isZero() const { return pln.isZero() && foreign.isZero(); }
+};

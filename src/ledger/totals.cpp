@@ -7,10 +7,10 @@ static constexpr LedgerColumns purchaseVatColumns{9, 10, 11, 13, 14, 15, 16, 18,
 
 /// What is paid for a position: the seller gets no VAT when the buyer settles it, and without full accounting the VAT
 /// that is not deducted has a position of its own.
-static AmountDue paidFor(const Position &p, const EntryFacts &entry)
+static DualAmount paidFor(const Position &p, const EntryFacts &entry)
 {
     using enum EntryKind;
-    const AmountDue gross{p.gross, p.grossForeign};
+    const DualAmount gross{p.gross, p.grossForeign};
     const bool buyerSettlesVat = isPurchase(entry.kind) && entry.kind != Purchase;
     if (buyerSettlesVat)
         return {p.net, p.netForeign};
@@ -21,7 +21,7 @@ static AmountDue paidFor(const Position &p, const EntryFacts &entry)
 
 static void addSettlement(EntryTotals &t, const Position &p, const EntryFacts &entry)
 {
-    const auto add = [&](Currency &pln, Currency &foreign, AmountDue amount) {
+    const auto add = [&](Currency &pln, Currency &foreign, DualAmount amount) {
         if (p.settled) {
             pln += amount.pln;
             foreign += amount.foreign;
@@ -88,7 +88,7 @@ EntryTotals entryTotals(std::span<const Position> positions, const EntryFacts &e
     return t;
 }
 
-AmountDue amountDue(const EntryTotals &t, EntryKind kind, bool vatInPln)
+DualAmount amountDue(const EntryTotals &t, EntryKind kind, bool vatInPln)
 {
     const auto &own = kind == EntryKind::Sale ? t.Sprzedaz : t.Zakup;
     const bool withoutVat = own.netto.isZero() && own.brutto.isZero();

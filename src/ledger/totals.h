@@ -33,12 +33,6 @@ struct EntryTotals {
 /// the result have no totals at all: do not ask for them.
 EntryTotals entryTotals(std::span<const Position> positions, const EntryFacts &entry);
 
-struct AmountDue {
-    Currency pln, foreign; ///< above 0: to be received
-
-    bool operator==(const AmountDue &) const = default;
-};
-
-/// What the instalments of an entry add up to. With `vatInPln`, for a sale or purchase in a foreign currency whose VAT
-/// is paid in zł, it is the net amount; the VAT has instalments of its own.
-AmountDue amountDue(const EntryTotals &totals, EntryKind kind, bool vatInPln = false);
+/// What the instalments of an entry add up to, above 0 what the firm receives. With `vatInPln`, for a sale or purchase
+/// in a foreign currency whose VAT is paid in zł, it is the net amount; the VAT has instalments of its own.
+DualAmount amountDue(const EntryTotals &totals, EntryKind kind, bool vatInPln = false);

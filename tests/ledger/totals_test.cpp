@@ -69,10 +69,10 @@ TEST(EntryTotals, KnowsWhatIsOnlyInTheRegister)
 TEST(AmountDue, LeavesTheVatOutWhenItIsPaidInZloty)
 {
     const auto totals = entryTotals(std::array{position(7, 100), position(7, 10, VatRate::Np)}, {Sale});
-    EXPECT_EQ(amountDue(totals, Sale), (AmountDue{133, 133}));
-    EXPECT_EQ(amountDue(totals, Sale, true), (AmountDue{110, 110}));
+    EXPECT_EQ(amountDue(totals, Sale), (DualAmount{133, 133}));
+    EXPECT_EQ(amountDue(totals, Sale, true), (DualAmount{110, 110}));
     const auto untaxed = entryTotals(std::array{position(7, 10, VatRate::Np)}, {Sale});
-    EXPECT_EQ(amountDue(untaxed, Sale, true), (AmountDue{10, 10}));
+    EXPECT_EQ(amountDue(untaxed, Sale, true), (DualAmount{10, 10}));
     const auto purchase = entryTotals(std::array{position(13, 100)}, {Purchase});
-    EXPECT_EQ(amountDue(purchase, Purchase, true), (AmountDue{-100, -100}));
+    EXPECT_EQ(amountDue(purchase, Purchase, true), (DualAmount{-100, -100}));
 }

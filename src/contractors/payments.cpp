@@ -1,0 +1,172 @@
+#include "contractors/payments.h"
+
+#include <algorithm>
+
+static DualAmount signedToPay(const Payment &payment)
+{
+    return payment.side == 0 ? payment.toPay : -payment.toPay;
+}
+
+static void setSignedToPay(Payment &payment, const DualAmount &amount)
+{
+    const bool received = amount.foreign >= 0;
+    payment.side = received ? 0 : 1;
+    payment.toPay = received ? amount : -amount;
+}
+
+DualAmount sumToPay(const Payments &payments, int currency)
+{
+    DualAmount sum;
+    for (const Payment &payment : payments)
+        if (payment.currency == currency)
+            sum += signedToPay(payment);
+    return sum;
+}
+
+/// Whether two amounts point the same way; 0 points nowhere.
+static bool sameDirection(const DualAmount &a, const DualAmount &b)
+{
+    return a.foreign.sign() * b.foreign.sign() > 0;
+}
+
+/// Grosze that a conversion left over change no instalment but the last one.
+static void addGrosze(Payments &payments, Currency pln, int currency)
+{
+    const auto last = std::ranges::find(payments.rbegin(), payments.rend(), currency, &Payment::currency);
+    if (last == payments.rend())
+        return;
+    last->toPay.pln += last->side == 0 ? pln : -pln;
+    last->exchangeDifference = exchangeDifferenceOf(*last);
+}
+
+Payments AlignInstalments(Payments payments, const DualAmount &toPay, const Payment &added)
+{
+    DualAmount missing = toPay - sumToPay(payments, added.currency);
+    if (missing.foreign.isZero()) {
+        addGrosze(payments, missing.pln, added.currency);
+        return payments;
+    }
+    for (auto i = payments.size(); i-- > 0 && !missing.foreign.isZero();) {
+        Payment &payment = payments[i];
+        if (!payment.isOpen() || payment.currency != added.currency)
+            continue;
+        const DualAmount amount = signedToPay(payment) + missing;
+        if (sameDirection(amount, signedToPay(payment))) {
+            setSignedToPay(payment, amount);
+            return payments;
+        }
+        missing = amount;
+        payments.erase(payments.begin() + std::ptrdiff_t(i));
+    }
+    if (missing.foreign.isZero()) {
+        addGrosze(payments, missing.pln, added.currency);
+    } else {
+        Payment payment = added;
+        payment.id = 0;
+        setSignedToPay(payment, missing);
+        payments.push_back(payment);
+    }
+    return payments;
+}
+
+Payments RecalcPaymentRates(Payments payments, int currency, const ExchangeRate &rate)
+{
+    std::erase_if(payments, [currency](const Payment &p) { return p.currency != currency; });
+    for (Payment &payment : payments) {
+        payment.rate = rate;
+        payment.toPay.pln = rate.toPln(payment.toPay.foreign);
+        payment.exchangeDifference = exchangeDifferenceOf(payment);
+    }
+    return payments;
+}
+
+/// What the row was before it was paid. Its form is known only when a cash item kept it.
+static Payment::State stateBefore(const Payment &payment)
+{
+    Payment::State state = payment.before;
+    if (state.form == 0)
+        state.form = payment.paid.form;
+    return state;
+}
+
+/// A part of an amount, and its zł in proportion.
+static DualAmount partOf(const DualAmount &whole, Currency foreign)
+{
+    return {whole.pln.share(foreign, whole.foreign, 2), foreign};
+}
+
+Settlement splitPayment(Payment payment)
+{
+    Settlement result;
+    const Currency asked = payment.toPay.foreign, paid = payment.paid.amount.foreign;
+    if (paid.abs() < asked.abs() && payment.isPaid()) {
+        Payment rest = payment;
+        rest.id = rest.cashItem = 0;
+        payment.toPay = partOf(payment.toPay, paid);
+        rest.toPay = rest.toPay - payment.toPay;
+        if (!payment.before.amount.foreign.isZero()) {
+            payment.before.amount = partOf(payment.before.amount, paid);
+            rest.before.amount = rest.before.amount - payment.before.amount;
+        }
+        rest.paid = stateBefore(rest);
+        rest.before = {};
+        rest.exchangeDifference = exchangeDifferenceOf(rest);
+        result.rest = rest;
+    } else if (paid.abs() > asked.abs()) {
+        Payment advance{
+            .side = payment.side, .currency = payment.currency, .paid = payment.paid, .cashItem = payment.cashItem};
+        payment.paid.amount = partOf(payment.paid.amount, asked);
+        advance.paid.amount = advance.paid.amount - payment.paid.amount;
+        result.advance = advance;
+    }
+    payment.exchangeDifference = exchangeDifferenceOf(payment);
+    result.payment = payment;
+    return result;
+}
+
+Settlement payInstalment(Payment instalment, Currency paid, const ExchangeRate &rate, QDate date, int form)
+{
+    instalment.before = instalment.paid;
+    instalment.paid = {{rate.toPln(paid), paid}, rate, date, form};
+    return splitPayment(instalment);
+}
+
+Payments MergeOpenInstalments(Payments payments, QDate due, int form, int currency)
+{
+    const auto belongs = [=](const Payment &p) {
+        return p.isOpen() && p.due == due && p.paid.form == form && p.currency == currency;
+    };
+    const auto first = std::ranges::find_if(payments, belongs);
+    if (first == payments.end())
+        return payments;
+    DualAmount sum;
+    for (const Payment &payment : payments)
+        if (belongs(payment))
+            sum += signedToPay(payment);
+    payments.erase(std::remove_if(first + 1, payments.end(), belongs), payments.end());
+    if (sum.foreign.isZero())
+        payments.erase(first);
+    else
+        setSignedToPay(*first, sum);
+    return payments;
+}
+
+Payments takeBackPayment(Payments payments, qint64 id)
+{
+    const auto payment = std::ranges::find(payments, id, &Payment::id);
+    if (payment == payments.end())
+        return payments;
+    payment->paid = stateBefore(*payment);
+    payment->before = {};
+    payment->cashItem = 0;
+    payment->exchangeDifference = exchangeDifferenceOf(*payment);
+    return MergeOpenInstalments(payments, payment->due, payment->paid.form, payment->currency);
+}
+
+Currency exchangeDifferenceOf(const Payment &payment)
+{
+    const DualAmount &paid = payment.paid.amount;
+    if (payment.toPay.isZero() || paid.isZero())
+        return 0;
+    return paid.pln - (paid.foreign == payment.toPay.foreign ? payment.toPay.pln : payment.rate.toPln(paid.foreign));
+}

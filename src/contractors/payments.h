@@ -1,0 +1,83 @@
+#pragma once
+
+#include "base/exchange.h"
+#include <QDate>
+#include <optional>
+#include <vector>
+
+/// One row of PLATNOSC: an instalment of a document, open or paid, or a payment that no document asked for. Amounts are
+/// above 0; the side tells their direction.
+///
+/// The functions below take the rows of a document and return them as they should be. To write the result: delete the
+/// rows that are gone, insert those with id 0, update the others.
+struct Payment {
+    /// Whether and how it was paid.
+    struct State {
+        DualAmount amount; ///< "Paid", "PaidWaluta"; 0 when it is open
+        ExchangeRate rate; ///< "Kurs"
+        QDate date; ///< "Data"
+        int form = 0; ///< "@IForma", also of what is to be paid
+
+        bool operator==(const State &) const = default;
+    };
+
+    qint64 id = 0;
+    int side = 0; ///< "Rodzaj": 0 is received, 1 is paid by the firm
+    int currency = 0; ///< "@IWalutaToPay"
+    DualAmount toPay; ///< "ToPay", "ToPayWaluta"
+    ExchangeRate rate; ///< "ToPayKurs", that of the document
+    QDate due;
+    State paid;
+    State before; ///< the "@" columns: what a cash item found, to be given back when it lets go
+    qint64 cashItem = 0; ///< "@IKP"
+    qint64 compensation = 0; ///< "@IKomp"
+    Currency exchangeDifference; ///< "RoznicaKurs"
+
+    bool isPaid() const { return !paid.amount.isZero(); }
+    bool isOpen() const { return !isPaid() && cashItem == 0 && compensation == 0; }
+    bool operator==(const Payment &) const = default;
+};
+
+using Payments = std::vector<Payment>;
+
+/// -1 for a row of the other side.
+inline int SignOfSide(int side, const Payment &payment)
+{
+    return payment.side == side ? 1 : -1;
+}
+
+/// What all rows in that currency ask for, above 0 what the firm receives.
+DualAmount sumToPay(const Payments &payments, int currency);
+
+/// Brings the instalments in one currency in line with what the document asks for, in zł and in the currency. Paid ones
+/// stay. The last open ones grow or shrink; what is missing becomes a new one like `added` (its due date, form,
+/// currency and rate), and what was paid too much one of the other side.
+Payments AlignInstalments(Payments payments, const DualAmount &toPay, const Payment &added);
+
+/// After the document got another currency or rate: rows in other currencies are dropped, the others take the rate.
+/// Align them afterwards.
+Payments RecalcPaymentRates(Payments payments, int currency, const ExchangeRate &rate);
+
+/// What became of an instalment for which another amount was paid than it asked for.
+struct Settlement {
+    Payment payment; ///< asks for what was paid
+    std::optional<Payment> rest; ///< was paid in part: an instalment of the same document asks for the rest
+    std::optional<Payment> advance; ///< was paid too much: the surplus, belonging to no document
+};
+
+/// Splits a paid instalment so that each row is either open or paid in full. Nothing is lost in either currency.
+Settlement splitPayment(Payment payment);
+
+/// Pays an instalment, in part, in full or too much. `paid` counts in the instalment's currency, its zł follow from the
+/// rate.
+Settlement payInstalment(Payment instalment, Currency paid, const ExchangeRate &rate, QDate date, int form);
+
+/// Takes the payment of one row back: it is again what it was before, and joins the open instalments of the document
+/// that are due on the same day in the same form and currency.
+Payments takeBackPayment(Payments payments, qint64 id);
+
+/// Joins the open instalments of that due date, form and currency into the first of them.
+Payments MergeOpenInstalments(Payments payments, QDate due, int form, int currency);
+
+/// The zł that a payment brought more than its instalment asked for, because the rate had changed. "RoznicaKurs".
+Currency exchangeDifferenceOf(const Payment &payment);
