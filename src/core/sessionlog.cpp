@@ -7,12 +7,11 @@
 #include "base/files.h"
 #include "base/formats.h"
 #include "base/polish.h"
+#include "base/system.h"
 #include "core/session.h"
-#include <QCoreApplication>
 #include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
-#include <QFileInfo>
 #include <QRegularExpression>
 #include <QSysInfo>
 
@@ -60,12 +59,11 @@ QString yesNo(bool value)
 
 QString header(const char *kind)
 {
-    const QFileInfo program(QCoreApplication::applicationFilePath());
     QString text =
         QString("------------ %1 ").arg(kind).leftJustified(31, u'-') + ' ' + formatDateTime(Clock::now()) + "\r\n";
     if (qstrcmp(kind, "STARTED") == 0)
         text += label("OS", QSysInfo::prettyProductName() + ' ' + QSysInfo::kernelVersion())
-            + label("Version", QCoreApplication::applicationVersion() + ' ' + formatDateTime(program.lastModified()));
+            + label("Version", ProgramVersionAndDate());
     if (!session().activeWindow.isEmpty())
         text += label("ActiveForm", session().activeWindow);
     return text;

@@ -1,7 +1,9 @@
 #include "base/errors.h"
 #include "base/filelock.h"
 #include "base/files.h"
+#include "base/folders.h"
 #include "base/inifile.h"
+#include "base/system.h"
 #include <QDir>
 #include <QFileInfo>
 #include <QTemporaryDir>
@@ -105,4 +107,41 @@ TEST_F(Files, TwoWritersOfOneIniFileBothKeepTheirValues)
     const IniFile ini = IniFile::load(at("program.ini"));
     EXPECT_EQ(ini.keys(u"a").size(), 20);
     EXPECT_EQ(ini.keys(u"b").size(), 20);
+}
+
+TEST_F(Files, GroupsAndFolders)
+{
+    for (const char *name : {"a.ini", "B.INI", "c.txt", "deep/er/x"})
+        replaceFile(at(name), "12345");
+    EXPECT_EQ(CountFiles(at("*.ini")), 2);
+    EXPECT_EQ(SumFileSizes(at("*.*"), {"b"}), 10);
+    EXPECT_TRUE(SamePath(at("A.ini"), at("deep\\..\\a.INI")));
+    EXPECT_FALSE(SamePath(at("none"), at("none")));
+    EXPECT_EQ(ChangeExtToPdf(at("a.b.htm")) + FileNameWithoutExt("x\\a.b.htm"), at("a.b.pdf") + "a.b");
+    DeleteFilesByMask(at("*.*"), "C.TXT", {"A"});
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList({"a.ini", "c.txt"}));
+}
+
+TEST_F(Files, DeletingATreeStaysInside)
+{
+    replaceFile(at("outside/kept"), "x");
+    replaceFile(at("tree/a/b"), "x");
+    QFile::link(at("outside"), at("tree/link"));
+    DeleteFolderTree(at("tree"));
+    EXPECT_TRUE(pathExists(at("outside/kept")) && QDir(at("tree")).isEmpty());
+    EXPECT_THROW(DeleteFolderTree("/"), Error);
+    EXPECT_THROW(DeleteFolderTree("/usr"), Error);
+}
+
+TEST_F(Files, FreeSpace)
+{
+    EXPECT_EQ(CheckDiskFree(at("not/there/yet"), 1), "");
+    EXPECT_THROW(CheckDiskFree(folder.path(), 1'000'000'000'000), Error);
+}
+
+TEST(System, ComparesVersions)
+{
+    EXPECT_GT(CompareVersions("3.08.41", "3.08.5"), 0);
+    EXPECT_EQ(CompareVersions("3.8", "3.08"), 0);
+    EXPECT_LT(CompareVersions("3.8", "3.8.0.1"), 0);
 }

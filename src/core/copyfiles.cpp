@@ -1,0 +1,111 @@
+#include "core/copyfiles.h"
+
+#include "base/errors.h"
+#include "base/files.h"
+#include "base/folders.h"
+#include "base/polish.h"
+#include "core/messages.h"
+#include "core/progress.h"
+#include "core/session.h"
+#include <QDir>
+#include <QSaveFile>
+
+static void stopWhenBroken()
+{
+    if (ProgressBreakRequested())
+        throw Error("Kopiowanie przerwane przez użytkownika");
+}
+
+void CopiedBytes::add(qint64 more)
+{
+    bytes += more;
+    ProgressSetPosition(int(bytes / 1024));
+}
+
+void CopyFile(const QString &from, const QString &to, CopiedBytes *done)
+{
+    constexpr qint64 block = 1 << 20;
+    const QString target = findPath(to);
+    ForceFileFolder(target);
+    QFile source(findPath(from));
+    QSaveFile copy(target);
+    if (!source.open(QIODevice::ReadOnly))
+        throw Error(ErrorKind::FileError, "Błąd otwarcia zbioru: " + from + " (" + source.errorString() + ")");
+    if (!copy.open(QIODevice::WriteOnly))
+        throw Error(ErrorKind::FileError, "Błąd otwarcia zbioru: " + to + " (" + copy.errorString() + ")");
+    while (!source.atEnd()) {
+        stopWhenBroken();
+        const QByteArray bytes = source.read(block);
+        if (bytes.isEmpty())
+            throw Error(ErrorKind::FileError, "Błąd kopiowania pliku: " + from + " (" + source.errorString() + ")");
+        if (copy.write(bytes) != bytes.size() || !copy.flush())
+            throw Error(ErrorKind::DiskFull, "Na dysku jest za mało miejsca (" + to + ")");
+        if (done)
+            done->add(bytes.size());
+    }
+    if (!copy.commit())
+        throw Error(ErrorKind::FileError, "Błąd kopiowania pliku: " + from + " (" + copy.errorString() + ")");
+}
+
+void CopyFilesByMask(const QString &mask, const QString &folder, CopiedBytes &done)
+{
+    for (const QFileInfo &file : filesMatching(mask))
+        CopyFile(file.filePath(), folder + '/' + file.fileName(), &done);
+}
+
+void MoveFilesByMask(const QString &mask, const QString &folder, CopiedBytes &done, const QStringList &unwanted)
+{
+    for (const QFileInfo &file : filesMatching(mask)) {
+        stopWhenBroken();
+        const bool isUnwanted = std::any_of(unwanted.begin(), unwanted.end(), [&](const QString &name) {
+            return samePolishText(name, file.fileName());
+        });
+        if (isUnwanted)
+            DeleteFileOrRaise(file.filePath());
+        else
+            RenameFileReplacing(file.filePath(), folder + '/' + file.fileName());
+        done.add(file.size());
+    }
+}
+
+static void copyFolder(const QString &from, const QString &to, const QString &mask, const CopyOptions &options)
+{
+    for (const QFileInfo &file : filesMatching(from + '/' + mask)) {
+        ProgressStep(PolishUpperCase(file.fileName() + " z " + from + " do " + to));
+        QString name = file.fileName();
+        if (!options.newBaseName.isEmpty())
+            name = options.newBaseName + (file.suffix().isEmpty() ? "" : '.' + file.suffix());
+        if (options.existing == Existing::Replace || !pathExists(to + '/' + name))
+            CopyFile(file.filePath(), to + '/' + name);
+    }
+}
+
+void CopyFolderFiles(const QString &from, const QString &to, const QString &mask, const CopyOptions &options)
+{
+    try {
+        const Progress progress(0, CountFiles(from + '/' + mask), "Kopiowanie", "Kopiowanie");
+        copyFolder(from, to, mask, options);
+    } catch (const Error &error) {
+        ErrorMsg("Nie wszystkie pliki skopiowane\r\n\r\n" + error.message);
+        return;
+    }
+    InfoMsg("OK. Wszystkie pliki skopiowane");
+}
+
+bool copyFolderFilesQuietly(const QString &from, const QString &to, const QString &mask, const CopyOptions &options)
+{
+    try {
+        copyFolder(from, to, mask, options);
+        return true;
+    } catch (const Error &) {
+        return false;
+    }
+}
+
+void CopyToAllFirmFolders(const QString &from, const QString &mask)
+{
+    const QDir database(findPath(session().databaseFolder));
+    for (const QString &folder : database.entryList({"DANE.*"}, QDir::Dirs))
+        if (folder.section(u'.', 1).toInt() > 0)
+            copyFolderFilesQuietly(from, database.filePath(folder), mask, {Existing::Keep, {}});
+}
