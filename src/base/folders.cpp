@@ -88,8 +88,10 @@ void DeleteFolderTree(const QString &folder)
         throw Error(ErrorKind::FileError, "Nie można usunąć katalogu głównego na dysku " + folder.toUpper());
     if (path.count(u'/') == 1 || path == QDir::home().canonicalPath())
         throw Error(ErrorKind::FileError, "Are you crazy?!");
-    for (const QFileInfo &entry : root.entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot))
-        if (entry.isDir() && !entry.isSymLink() ? !QDir(entry.filePath()).removeRecursively() : !QFile::remove(entry.filePath()))
+    for (const QFileInfo &entry :
+         root.entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot))
+        if (entry.isDir() && !entry.isSymLink() ? !QDir(entry.filePath()).removeRecursively()
+                                                : !QFile::remove(entry.filePath()))
             throw Error(ErrorKind::FileError, "Nie można skasować zbioru " + entry.filePath());
 }
 
@@ -109,7 +111,8 @@ QString CheckDiskFree(const QString &folder, qint64 megabytes)
         return "Nie można określić ilości wolnego miejsca w katalogu " + folder;
     const auto number = [](qint64 value) { return formatAmount(Currency::fromRaw(value * Currency::scale), 0); };
     if (free / 1048576 < megabytes)
-        throw Error(ErrorKind::DiskFull, "Za mało miejsca na dysku " + folder + "\r\npowinno być przynajmniej "
-                                             + number(megabytes) + " MB a jest " + number(free / 1048576) + " MB");
+        throw Error(ErrorKind::DiskFull,
+                    "Za mało miejsca na dysku " + folder + "\r\npowinno być przynajmniej " + number(megabytes)
+                        + " MB a jest " + number(free / 1048576) + " MB");
     return {};
 }

@@ -4,13 +4,13 @@
 #include <QString>
 #include <QStringList>
 
-// Whole folders and groups of files. A mask is a folder and a pattern, "BIN/*.ini"; "*.*" means every file. Names match in
-// any case. Errors are thrown with the file's name.
+// Whole folders and groups of files. A mask is a folder and a pattern, "BIN/*.ini"; "*.*" means every file. Names match
+// in any case. Errors are thrown with the file's name.
 
 QString FileNameWithoutExt(const QString &path); ///< without the folder and the part from the last "."
 QString ChangeExtToPdf(const QString &path);
 bool SamePath(const QString &a, const QString &b); ///< whether both name the same existing file or folder
-qint64 FileSizeOf(const QString &path);            ///< 0 when there is none
+qint64 FileSizeOf(const QString &path); ///< 0 when there is none
 
 QFileInfoList filesMatching(const QString &mask);
 int CountFiles(const QString &mask);
@@ -20,8 +20,8 @@ qint64 SumFileSizes(const QString &mask, const QStringList &except = {});
 void DeleteFileOrRaise(const QString &path);
 void DeleteAllFilesIn(const QString &folder);
 void DeleteFilesByMask(const QString &mask, const QString &keep = {}, const QStringList &except = {});
-/// Deletes everything in the folder; the folder itself stays. Links are deleted, never followed. Refuses the root and the
-/// folders of the system and of the user.
+/// Deletes everything in the folder; the folder itself stays. Links are deleted, never followed. Refuses the root and
+/// the folders of the system and of the user.
 void DeleteFolderTree(const QString &folder);
 
 qint64 freeBytes(const QString &folder); ///< for this user on the folder's disk; -1 when it can't be told

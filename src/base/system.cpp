@@ -51,7 +51,8 @@ static bool hasDefaultRoute(const QString &table, int destination, const QByteAr
 
 bool IsInternetConnected()
 {
-    return hasDefaultRoute("/proc/net/route", 1, "00000000") || hasDefaultRoute("/proc/net/ipv6_route", 0, QByteArray(32, '0'));
+    return hasDefaultRoute("/proc/net/route", 1, "00000000")
+        || hasDefaultRoute("/proc/net/ipv6_route", 0, QByteArray(32, '0'));
 }
 
 void RequireInternet()

@@ -4,7 +4,7 @@
 
 // What the program knows of itself and its computer.
 
-QString machineId();          ///< names this computer for good; "" when it has no id
+QString machineId(); ///< names this computer for good; "" when it has no id
 QString ComputerNameUpper();
 QString ProgramVersionAndDate(); ///< "3.08 10-05-2024 08:00:00", the date of the program's file
 
@@ -12,4 +12,4 @@ QString ProgramVersionAndDate(); ///< "3.08 10-05-2024 08:00:00", the date of th
 int CompareVersions(const QString &a, const QString &b);
 
 bool IsInternetConnected(); ///< whether this computer has a way out of its own network
-void RequireInternet();     ///< throws without one
+void RequireInternet(); ///< throws without one

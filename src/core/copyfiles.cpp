@@ -57,9 +57,8 @@ void MoveFilesByMask(const QString &mask, const QString &folder, CopiedBytes &do
 {
     for (const QFileInfo &file : filesMatching(mask)) {
         stopWhenBroken();
-        const bool isUnwanted = std::any_of(unwanted.begin(), unwanted.end(), [&](const QString &name) {
-            return samePolishText(name, file.fileName());
-        });
+        const bool isUnwanted = std::any_of(unwanted.begin(), unwanted.end(),
+                                            [&](const QString &name) { return samePolishText(name, file.fileName()); });
         if (isUnwanted)
             DeleteFileOrRaise(file.filePath());
         else

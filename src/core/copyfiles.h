@@ -3,9 +3,9 @@
 #include <QString>
 #include <QStringList>
 
-// Copies and moves of files that the database does not hold open. Every target is written beside its place and renamed, so
-// what is there is always a whole file. The break button of a `Progress` around them stops them with the error "Kopiowanie przerwane przez
-// użytkownika"; files that are done stay.
+// Copies and moves of files that the database does not hold open. Every target is written beside its place and renamed,
+// so what is there is always a whole file. The break button of a `Progress` around them stops them with the error
+// "Kopiowanie przerwane przez użytkownika"; files that are done stay.
 
 /// Counts what was copied under a `Progress` whose steps are kilobytes.
 struct CopiedBytes {
@@ -26,6 +26,7 @@ struct CopyOptions {
 /// Copies a folder's files of a mask ("*.ini") under a progress dialog and tells how it went.
 void CopyFolderFiles(const QString &from, const QString &to, const QString &mask, const CopyOptions &options = {});
 /// The same without a word; false when not everything was copied.
-bool copyFolderFilesQuietly(const QString &from, const QString &to, const QString &mask, const CopyOptions &options = {});
+bool copyFolderFilesQuietly(const QString &from, const QString &to, const QString &mask,
+                            const CopyOptions &options = {});
 /// Into every firm's folder DANE.<n> but DANE.0, keeping files that exist there.
 void CopyToAllFirmFolders(const QString &from, const QString &mask);

@@ -7,7 +7,8 @@
 
 void RunCalculator()
 {
-    for (const char *program : {"gnome-calculator", "kcalc", "mate-calc", "galculator", "qalculate-gtk", "speedcrunch", "xcalc"})
+    for (const char *program :
+         {"gnome-calculator", "kcalc", "mate-calc", "galculator", "qalculate-gtk", "speedcrunch", "xcalc"})
         if (const QString path = QStandardPaths::findExecutable(program);
             !path.isEmpty() && QProcess::startDetached(path, {}))
             return;

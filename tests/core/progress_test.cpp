@@ -1,7 +1,7 @@
-#include "core/progress.h"
 #include "base/errors.h"
 #include "base/files.h"
 #include "core/copyfiles.h"
+#include "core/progress.h"
 #include "core/support.h"
 #include "support/scripted_messages.h"
 
@@ -43,8 +43,9 @@ TEST(Progress, ShowsTwoLevelsAndShortWorkAsACursor)
         outer.step("Dalej");
         outer.step("Dalej");
     }
-    EXPECT_EQ(view.seen.join('|'), "1 Kopiowanie: Zbiory . . .|1 25%|2 cursor Krótkie: x . . .|2 end|1 Dalej|1 50%|"
-                                   "1 75% left|1 end");
+    EXPECT_EQ(view.seen.join('|'),
+              "1 Kopiowanie: Zbiory . . .|1 25%|2 cursor Krótkie: x . . .|2 end|1 Dalej|1 50%|"
+              "1 75% left|1 end");
 }
 
 TEST(Progress, TellsTheViewAtMostAHundredTimes)
@@ -71,8 +72,9 @@ TEST_F(Copying, StopsAtTheBreakButtonAndLeavesWholeFiles)
     view.broken = false;
     CopyFolderFiles(folder.path() + "/a", folder.path() + "/b", "*.*");
     EXPECT_EQ(readFile(target).size(), 3000000);
-    EXPECT_EQ(user.take(), "E Nie wszystkie pliki skopiowane\r\n\r\nKopiowanie przerwane przez użytkownika\n"
-                           "I OK. Wszystkie pliki skopiowane");
+    EXPECT_EQ(user.take(),
+              "E Nie wszystkie pliki skopiowane\r\n\r\nKopiowanie przerwane przez użytkownika\n"
+              "I OK. Wszystkie pliki skopiowane");
 }
 
 TEST_F(Copying, KeepsWhatFirmsHave)

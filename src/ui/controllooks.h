@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QColor>
+
+class QLabel;
+class QPixmap;
+class QWidget;
+
+/// Makes a control read-only, or lets the user change it again. Edits, lists and grids stay enabled, so that their
+/// contents can be read and copied, but take no Tab and get the colour; other controls are disabled.
+void setControlReadOnly(QWidget &control, bool readOnly, const QColor &color = {});
+
+enum class Focus { Ask, Set };
+/// Whether `control`, or else another control of `container`, can take the focus; `Set` gives it to that one.
+bool FocusControlOrFirst(Focus focus, QWidget &container, QWidget *control = nullptr);
+
+/// Shows the picture scaled down to the box, never up, with its proportions.
+void FitImageToBox(QLabel &control, const QPixmap &picture, int maxWidth, int maxHeight);

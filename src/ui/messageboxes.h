@@ -1,0 +1,24 @@
+#pragma once
+
+#include "core/messages.h"
+
+/// The messages of the running program: message boxes over the active window. In force for its lifetime.
+class MessageBoxes : public Messages {
+public:
+    MessageBoxes() : m_before(setMessages(this)) { }
+    ~MessageBoxes() override { setMessages(m_before); }
+
+    void error(const QString &text, const QString &caption) override;
+    void warning(const QString &text, const QString &caption) override;
+    void info(const QString &text, const QString &caption) override;
+    Answer confirm(const QString &text, Buttons buttons, Answer byDefault) override;
+    void detailError(const QString &text, const QString &details, bool warning) override;
+    CondReply conditional(const QString &text, CondKind kind) override;
+    void beep() override;
+
+private:
+    Messages *m_before;
+};
+
+/// "\r" and "\r\n" of the program's texts as line breaks of a widget.
+QString withLineBreaks(QString text);

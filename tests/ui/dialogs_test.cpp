@@ -1,0 +1,142 @@
+#include "core/progress.h"
+#include "support/scripted_messages.h"
+#include "ui/controllooks.h"
+#include "ui/messageboxes.h"
+#include "ui/messagedialogs.h"
+#include "ui/progressdialogs.h"
+#include <QApplication>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QTest>
+#include <QTimer>
+
+/// Does something to the dialog that the next call opens.
+template <class Action> static void inNextDialog(Action action)
+{
+    QTimer::singleShot(0, [action] {
+        QWidget *dialog = QApplication::activeModalWidget();
+        ASSERT_TRUE(dialog);
+        action(*dialog);
+    });
+}
+
+static void press(Qt::Key key)
+{
+    inNextDialog(
+        [key](QWidget &dialog) { QTest::keyClick(dialog.focusWidget() ? dialog.focusWidget() : &dialog, key); });
+}
+
+TEST(MessageBoxes, AnswerByKeyboard)
+{
+    const MessageBoxes boxes;
+    struct Case {
+        Buttons buttons;
+        Answer byDefault;
+        Qt::Key key;
+        Answer answer;
+    };
+    for (auto [buttons, byDefault, key, answer] :
+         {Case{Buttons::YesNo, Answer::None, Qt::Key_Return, Answer::Yes},
+          {Buttons::YesNo, Answer::No, Qt::Key_Return, Answer::No},
+          {Buttons::YesNo, Answer::None, Qt::Key_Escape, Answer::No},
+          {Buttons::YesNo, Answer::No, Qt::Key_T, Answer::Yes},
+          {Buttons::YesNoCancel, Answer::None, Qt::Key_Escape, Answer::Cancel},
+          {Buttons::OkCancel, Answer::Cancel, Qt::Key_Return, Answer::Cancel}}) {
+        press(key);
+        EXPECT_EQ(ConfirmMsg("Na pewno?", buttons, byDefault), answer) << int(buttons) << ' ' << key;
+    }
+}
+
+TEST(MessageBoxes, ShowTextsAsTheyAre)
+{
+    const MessageBoxes boxes;
+    inNextDialog([](QWidget &dialog) {
+        auto &box = dynamic_cast<QMessageBox &>(dialog);
+        EXPECT_EQ(box.windowTitle(), "Uwaga");
+        EXPECT_EQ(box.text(), "a\nb\nc <b>");
+        EXPECT_EQ(box.textFormat(), Qt::PlainText);
+        box.accept();
+    });
+    WarningMsg("a\rb\r\nc <b>");
+}
+
+TEST(DetailError, UnfoldsAndFoldsBack)
+{
+    TDetailErrF dialog("Tej pozycji nie można usunąć.", "KSIĘGA: 3\r\nPŁATNOŚCI: 1", false);
+    dialog.show();
+    QCoreApplication::processEvents();
+    const QSize folded = dialog.size();
+    dialog.DetailsBtn->click();
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(dialog.Memo->isVisible());
+    EXPECT_GT(dialog.height(), folded.height());
+    dialog.DetailsBtn->click();
+    QCoreApplication::processEvents();
+    EXPECT_EQ(dialog.size(), folded);
+}
+
+TEST(CondWarning, AnswersAndRemembersTheTick)
+{
+    const MessageBoxes boxes;
+    inNextDialog([](QWidget &dialog) {
+        dynamic_cast<TCondWarnF &>(dialog).CheckBox->click();
+        dialog.findChildren<QPushButton *>().at(1)->click();
+    });
+    const CondReply reply = showConditional("Utworzyć płatność?", CondKind::Question);
+    EXPECT_EQ(reply.answer, Answer::No);
+    EXPECT_TRUE(reply.dontShowAgain);
+}
+
+TEST(ProgressDialogs, BlockTheRestAndAskBeforeBreaking)
+{
+    ProgressDialogs dialogs;
+    ScriptedMessages user{Answer::No, Answer::Yes};
+    Progress work(0, 100, "Kopiowanie", "Zbiory");
+    QWidget *dialog = QApplication::activeModalWidget();
+    ASSERT_TRUE(dialog);
+    work.step();
+    QTest::keyClick(dialog, Qt::Key_Escape);
+    EXPECT_FALSE(work.broken());
+    dialog->findChild<QPushButton *>()->click();
+    EXPECT_TRUE(work.broken());
+    EXPECT_TRUE(QApplication::activeModalWidget()) << "the work still runs";
+    EXPECT_EQ(user.take(), "? Przerwać operację?\n? Przerwać operację?");
+}
+
+TEST(ProgressDialogs, EscapeIsNothingWhereABreakIsForbidden)
+{
+    ProgressDialogs dialogs;
+    ScriptedMessages user;
+    Progress work(0, 100, "Kopiowanie", "Zbiory", Progress::NoBreak);
+    QTest::keyClick(QApplication::activeModalWidget(), Qt::Key_Escape);
+    EXPECT_FALSE(work.broken());
+}
+
+TEST(Controls, ReadOnlyAndBack)
+{
+    QWidget window;
+    QLineEdit edit(&window);
+    QComboBox combo(&window);
+    combo.addItems({"a", "b"});
+    QCheckBox box(&window);
+    window.show();
+    for (QWidget *control : std::initializer_list<QWidget *>{&edit, &combo, &box})
+        setControlReadOnly(*control, true, Qt::lightGray);
+    QTest::keyClick(&edit, Qt::Key_X);
+    QTest::keyClick(&combo, Qt::Key_Down);
+    EXPECT_EQ(edit.text() + combo.currentText(), "a");
+    EXPECT_TRUE(edit.isEnabled() && combo.isEnabled() && !box.isEnabled());
+    EXPECT_FALSE(FocusControlOrFirst(Focus::Set, window, &edit));
+
+    for (QWidget *control : std::initializer_list<QWidget *>{&edit, &combo, &box})
+        setControlReadOnly(*control, false, Qt::lightGray);
+    QTest::keyClick(&edit, Qt::Key_X);
+    QTest::keyClick(&combo, Qt::Key_Down);
+    EXPECT_EQ(edit.text() + combo.currentText(), "xb");
+    EXPECT_NE(edit.palette().color(QPalette::Base), QColor(Qt::lightGray));
+    EXPECT_TRUE(FocusControlOrFirst(Focus::Set, window, &combo));
+}
