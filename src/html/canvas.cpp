@@ -147,6 +147,8 @@ int HtmlCanvas::text_width(const char *text, uint_ptr handle)
 
 void HtmlCanvas::draw_text(uint_ptr handle, const char *text, uint_ptr fontHandle, web_color color, const position &at)
 {
+    if (const int middle = at.y + at.height / 2; middle < top || middle >= bottom)
+        return;
     const Font &font = *reinterpret_cast<Font *>(fontHandle);
     QPainter &painter = painterOf(handle);
     painter.setFont(font.font);

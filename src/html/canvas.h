@@ -15,6 +15,9 @@ public:
     ~HtmlCanvas();
 
     QSize viewport; ///< what the page is laid out for
+    // From where to where it is being painted: text beyond stays out of the file, not only out of sight.
+    int top = 0;
+    int bottom = 0;
 
 private:
     struct Font;

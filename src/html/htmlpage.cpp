@@ -176,6 +176,8 @@ void HtmlPage::paintSheet(QPainter &painter, int sheet) const
     painter.translate(0, -top);
     painter.setClipRect(QRect(0, top, width, bottom - top), Qt::IntersectClip);
     const litehtml::position part(0, top, width, bottom - top);
+    m_layout->canvas.top = top;
+    m_layout->canvas.bottom = bottom;
     m_layout->document->draw(reinterpret_cast<litehtml::uint_ptr>(&painter), 0, 0, &part);
     painter.restore();
 }

@@ -1,4 +1,6 @@
 #include "print/colours.h"
+#include "core/settings.h"
+#include <QRegularExpression>
 #include <algorithm>
 
 QString PageColours::colour(CellBg fill) const
@@ -37,4 +39,16 @@ QString PageColours::colour(CellBg fill) const
 Html PageColours::attribute(CellBg fill) const
 {
     return fill == NoBg ? Html() : Html::markup(" bgcolor=" + colour(fill) + " ");
+}
+
+std::array<QString, 5> HtmlPalette()
+{
+    static const QRegularExpression colour("^#[0-9A-Fa-f]{6}$");
+    static const char *const keys[] = {"White", "LightGrey", "Grey", "DarkGrey", "Black"};
+    std::array<QString, 5> palette = PageColours().palette;
+    for (size_t i = 0; i < palette.size(); ++i)
+        if (const QString set = ProgIniReadString(u"Wydruki HTML", QString(keys[i]), palette[i]).trimmed();
+            colour.match(set).hasMatch())
+            palette[i] = set;
+    return palette;
 }

@@ -34,4 +34,8 @@ struct PageColours {
 
     QString colour(CellBg fill) const; ///< "#ececec"
     Html attribute(CellBg fill) const; ///< " bgcolor=#ececec ", nothing for NoBg
+    bool operator==(const PageColours &) const = default;
 };
+
+/// The five colours as the installation has them set; what is no colour there gives way to the program's own.
+std::array<QString, 5> HtmlPalette();

@@ -1,5 +1,4 @@
-#include "print/printout.h"
-#include <algorithm>
+#include "print/settings.h"
 #include <utility>
 
 namespace {

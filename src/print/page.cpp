@@ -1,14 +1,18 @@
 #include "print/page.h"
-#include "base/errors.h"
-#include <QSaveFile>
+#include "base/codepages.h"
+#include "base/files.h"
+#include <algorithm>
 
 Page::Page(Printout &printout, const QString &prefix, int document, int page)
-    : m_printout(printout), m_document(document), m_file(printout.pageFile(prefix, document, page))
+    : m_printout(printout), m_document(document), m_page{printout.pageFile(prefix, document, page), {}, {}}
 {
 }
 
 void Page::head(const Html &title)
 {
+    m_page.title = plainText(title.text());
+    if (m_page.title.startsWith("VAT-ZD") || m_page.title.startsWith("AKC-WW"))
+        m_page.landscape = m_page.title.endsWith(u'2');
     line("<HTML>");
     line("<HEAD>");
     line("  <META HTTP-EQUIV=\"content-type\" CONTENT=\"text/html; charset=windows-1250\">");
@@ -60,13 +64,14 @@ QString Page::save()
 {
     line("</BODY>");
     line("</HTML>");
-    QSaveFile file(m_file);
-    if (!file.open(QIODevice::WriteOnly) || file.write(pageBytes(m_text)) < 0 || !file.commit())
-        throw Error(ErrorKind::FileError, file.errorString());
-    QStringList &files = m_printout.document(m_document).pageFiles;
-    if (!files.contains(m_file))
-        files += m_file;
-    return m_file;
+    replaceFile(m_page.file, pageBytes(m_text));
+    std::vector<PrintoutPage> &pages = m_printout.document(m_document).pages;
+    const auto same = std::find_if(pages.begin(), pages.end(), [this](auto &page) { return page.file == m_page.file; });
+    if (same == pages.end())
+        pages.push_back(m_page);
+    else
+        *same = m_page;
+    return m_page.file;
 }
 
 Html div(const char *css, const Html &text)
@@ -76,25 +81,16 @@ Html div(const char *css, const Html &text)
 
 QByteArray pageBytes(const QString &html)
 {
-    // The upper half of Windows-1250; U+FFFD where it has no character.
-    static const QString upper = QStringLiteral(
-        "\u20ac\ufffd\u201a\ufffd\u201e\u2026\u2020\u2021\ufffd\u2030\u0160\u2039\u015a\u0164\u017d\u0179"
-        "\ufffd\u2018\u2019\u201c\u201d\u2022\u2013\u2014\ufffd\u2122\u0161\u203a\u015b\u0165\u017e\u017a"
-        "\u00a0\u02c7\u02d8\u0141\u00a4\u0104\u00a6\u00a7\u00a8\u00a9\u015e\u00ab\u00ac\u00ad\u00ae\u017b"
-        "\u00b0\u00b1\u02db\u0142\u00b4\u00b5\u00b6\u00b7\u00b8\u0105\u015f\u00bb\u013d\u02dd\u013e\u017c"
-        "\u0154\u00c1\u00c2\u0102\u00c4\u0139\u0106\u00c7\u010c\u00c9\u0118\u00cb\u011a\u00cd\u00ce\u010e"
-        "\u0110\u0143\u0147\u00d3\u00d4\u0150\u00d6\u00d7\u0158\u016e\u00da\u0170\u00dc\u00dd\u0162\u00df"
-        "\u0155\u00e1\u00e2\u0103\u00e4\u013a\u0107\u00e7\u010d\u00e9\u0119\u00eb\u011b\u00ed\u00ee\u010f"
-        "\u0111\u0144\u0148\u00f3\u00f4\u0151\u00f6\u00f7\u0159\u016f\u00fa\u0171\u00fc\u00fd\u0163\u02d9");
-    QByteArray bytes;
-    bytes.reserve(html.size());
+    QByteArray bytes = encodeWin1250(html);
+    if (decodeWin1250(bytes) == html)
+        return bytes;
+    QString plain;
     for (const uint c : html.toUcs4()) {
-        if (c < 0x80)
-            bytes += char(c);
-        else if (const qsizetype place = c > 0xffff || c == 0xfffd ? -1 : upper.indexOf(QChar(c)); place >= 0)
-            bytes += char(0x80 + place);
+        const QString character = QString::fromUcs4(reinterpret_cast<const char32_t *>(&c), 1);
+        if (c < 0x80 || decodeWin1250(encodeWin1250(character)) == character)
+            plain += character;
         else
-            bytes += "&#" + QByteArray::number(c) + ";";
+            plain += QString("&#%1;").arg(c);
     }
-    return bytes;
+    return encodeWin1250(plain);
 }

@@ -24,6 +24,7 @@ public:
     Page(Printout &printout, const QString &prefix, int document = 1, int page = 1);
 
     /// The head up to the style sheet, which the caller writes next; then `body`.
+    /// The second page of VAT-ZD and AKC-WW lies on its long side, told by the number that ends the title.
     void head(const Html &title);
     void body();
     void line(const Html &text);
@@ -40,7 +41,7 @@ public:
 private:
     Printout &m_printout;
     int m_document;
-    QString m_file;
+    PrintoutPage m_page;
     QString m_text;
 };
 

@@ -1,7 +1,16 @@
 #include "print/printout.h"
 #include "base/errors.h"
+#include "core/session.h"
+#include "core/settings.h"
+#include <QDir>
 #include <algorithm>
 #include <utility>
+
+namespace {
+
+PrintoutViewer *currentViewer = nullptr;
+
+} // namespace
 
 QString PrintoutDocument::entry() const
 {
@@ -9,11 +18,20 @@ QString PrintoutDocument::entry() const
     return title.isEmpty() ? mark : mark + u' ' + title;
 }
 
-Printout::Printout(int kind, PageSettings defaults)
-    : kind(kind), defaults(defaults), settings(std::move(defaults)), m_folder(std::make_unique<QTemporaryDir>())
+Printout::Printout(int kind, PageSettings proposed)
+    : kind(kind), defaults(std::move(proposed)),
+      noPictures(ProgIniReadBool(u"Wydruki HTML", u"NieUzywajObrazkow", false)),
+      m_folder(std::make_unique<QTemporaryDir>(session().tempFolder.isEmpty() ? QDir::tempPath() + "/druk-XXXXXX"
+                                                                              : session().tempFolder + "/druk-XXXXXX"))
 {
     if (!m_folder->isValid())
         throw Error(ErrorKind::FileError, m_folder->errorString());
+    defaults.colours.palette = HtmlPalette();
+    CheckOrientation(kind, defaults.landscape);
+    CheckFontSize(kind, defaults.fontSize);
+    settings = LoadPrintSettings(kind, defaults);
+    CheckOrientation(kind, settings.landscape);
+    CheckFontSize(kind, settings.fontSize);
 }
 
 int Printout::addDocument(const QString &title)
@@ -52,7 +70,24 @@ QString Printout::pageFile(const QString &prefix, int document, int page) const
 QString Printout::firstFile() const
 {
     for (const PrintoutDocument &d : m_documents)
-        if (!d.pageFiles.isEmpty())
-            return d.pageFiles.first();
+        if (!d.pages.empty())
+            return d.pages.front().file;
     return {};
+}
+
+PrintoutViewer *setPrintoutViewer(PrintoutViewer *viewer)
+{
+    return std::exchange(currentViewer, viewer);
+}
+
+void ShowPrintout(Printout printout)
+{
+    if (currentViewer)
+        currentViewer->show(std::move(printout));
+}
+
+void PrintAtOnce(Printout printout)
+{
+    if (currentViewer)
+        currentViewer->print(std::move(printout));
 }

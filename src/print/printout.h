@@ -1,49 +1,61 @@
 #pragma once
 
-#include "print/colours.h"
+#include "print/settings.h"
+#include <QSizeF>
 #include <QStringList>
 #include <QTemporaryDir>
+#include <memory>
+#include <optional>
 #include <vector>
 
-/// How the pages of a printout are set: what its caller proposes and the user may change for each kind.
-struct PageSettings {
-    // Millimetres.
-    int leftMargin = 10;
-    int rightMargin = 10;
-    int topMargin = 10;
-    int bottomMargin = 10;
-    bool landscape = false;
-    QString fontName = "Arial";
-    int fontSize = 10; ///< points
-    PageColours colours;
+/// A page file. It comes out on one sheet of paper, or on several when it is long.
+struct PrintoutPage {
+    QString file;
+    QString title; ///< the page's own, as browsers show it
+    std::optional<bool> landscape; ///< where it differs from the printout's
 };
 
-/// One document of a printout: an entry of the preview's page list, with the files of its pages.
+/// One document of a printout: an entry of the preview's page list, with its pages.
 struct PrintoutDocument {
     int number = 1; ///< counted from 1
     QString title;
     bool listed = false; ///< has an entry in the page list
     QString contractorCode; ///< whom a series sends it to
     QString mailAddress;
-    QStringList pageFiles;
+    std::vector<PrintoutPage> pages;
 
     QString entry() const; ///< "[0001] title"
 };
 
-/// A printout while it is made: its kind, how its pages look, its documents. Every page is an HTML file in a folder of
-/// its own, which goes with the printout.
+/// What stands above and below the pages on paper.
+struct SheetFrame {
+    bool header = true;
+    bool footer = true;
+    QString headerText; ///< empty: the firm's name
+    QString pageLabel; ///< before the number; empty: "Strona "
+    bool numberDocuments = false; ///< numbers count within each document, after its title
+};
+
+/// A printout while it is made and shown: its kind, how its pages look, its documents. Every page is an HTML file in a
+/// folder of its own, which goes with the printout.
 ///
 ///     Printout printout(219);
 ///     WriteVAT7_14Page1(printout, 1, data);     // makes a Page, fills and saves it
-///     showPrintout(std::move(printout));
+///     ShowPrintout(std::move(printout));
+///
+/// Making one reads how the user wants this kind set, and warns of settings that it can't be read in.
 class Printout {
 public:
     explicit Printout(int kind, PageSettings defaults = {});
 
     int kind; ///< printout code; 1000 more is the same kind
     PageSettings defaults; ///< what the caller proposed
-    PageSettings settings;
+    PageSettings settings; ///< with what the user chose for this kind
+    SheetFrame frame;
+    std::optional<QSizeF> paper; ///< millimetres, upright: envelopes; otherwise the printer's paper
     bool noPictures = false; ///< check marks are written as text
+
+    QString name() const { return PrintoutKindName(kind); }
 
     /// Adds an entry to the page list and answers the document's number.
     int addDocument(const QString &title = {});
@@ -61,5 +73,14 @@ private:
     std::vector<PrintoutDocument> m_documents;
 };
 
-/// "VAT-7 deklaracja dla podatku od towarów i usług", or "Nieznany typ dokumentu (0266)".
-QString PrintoutKindName(int kind);
+/// Shows printouts to the user: the preview window while the program runs, nobody without one.
+class PrintoutViewer {
+public:
+    virtual ~PrintoutViewer() = default;
+    virtual void show(Printout printout) = 0;
+    virtual void print(Printout printout) = 0; ///< at once, without showing it
+};
+PrintoutViewer *setPrintoutViewer(PrintoutViewer *viewer); ///< returns the one before; the caller keeps the ownership
+
+void ShowPrintout(Printout printout);
+void PrintAtOnce(Printout printout);

@@ -1,0 +1,78 @@
+#include "print/paper/pdf.h"
+#include "base/errors.h"
+#include "base/files.h"
+#include <QCoreApplication>
+#include <QFileInfo>
+#include <QPdfWriter>
+#include <QRandomGenerator>
+#include <QTemporaryFile>
+#define POINTERHOLDER_TRANSITION 4 // standard pointers only
+#include <qpdf/QPDF.hh>
+#include <qpdf/QPDFWriter.hh>
+
+namespace {
+
+void protect(const QString &from, const QString &to)
+{
+    // Nobody needs the owner's password: who may do more prints the document again.
+    quint32 secret[8];
+    QRandomGenerator::system()->fillRange(secret);
+    const QByteArray owner = QByteArray(reinterpret_cast<const char *>(secret), sizeof secret).toHex();
+    try {
+        QPDF document;
+        document.processFile(QFile::encodeName(from).constData());
+        QPDFWriter writer(document, QFile::encodeName(to).constData());
+        constexpr bool accessible = false, extract = false, assemble = false, annotate = false, fill = false,
+                       modify = false, encryptMetadata = true, aes = true;
+        // 128 bits, as every reader opens them.
+        writer.setR4EncryptionParametersInsecure("", owner.constData(), accessible, extract, assemble, annotate, fill,
+                                                 modify, qpdf_r3p_full, encryptMetadata, aes);
+        writer.write();
+    } catch (const std::exception &failure) {
+        throw Error(ErrorKind::FileError, "Nie można zabezpieczyć pliku PDF: " + QString::fromUtf8(failure.what()));
+    }
+}
+
+/// A name in the target's folder that nobody uses.
+QString besideTarget(const QString &target)
+{
+    QTemporaryFile file(QFileInfo(target).absolutePath() + "/.pdf-XXXXXX");
+    if (!file.open())
+        throw Error(ErrorKind::FileError, "Nie można zapisać pliku " + target + ": " + file.errorString());
+    file.setAutoRemove(false);
+    return file.fileName();
+}
+
+struct Removed { // on the way out, whatever happens
+    QString file;
+    ~Removed() { QFile::remove(file); }
+};
+
+} // namespace
+
+bool writePdf(Sheets &sheets, const PrintRun &run, const QString &file, const QString &title, PdfProtection protection,
+              const std::function<bool(const Side &)> &onSide)
+{
+    const Removed plain{besideTarget(file)};
+    bool stopped = false;
+    {
+        QPdfWriter writer(plain.file);
+        writer.setResolution(96 * HtmlPage::unit);
+        writer.setTitle(title);
+        writer.setCreator(QCoreApplication::applicationName());
+        sheets.print(writer, run, [&](const Side &side) {
+            stopped = onSide && !onSide(side);
+            return !stopped;
+        });
+    }
+    if (stopped)
+        return false;
+    if (protection == PdfProtection::None) {
+        RenameFileReplacing(plain.file, file);
+        return true;
+    }
+    const Removed locked{besideTarget(file)};
+    protect(plain.file, locked.file);
+    RenameFileReplacing(locked.file, file);
+    return true;
+}

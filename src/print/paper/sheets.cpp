@@ -1,0 +1,176 @@
+#include "print/paper/sheets.h"
+#include "base/clock.h"
+#include "base/errors.h"
+#include "base/formats.h"
+#include "core/session.h"
+#include "core/settings.h"
+#include <QCoreApplication>
+#include <QFontMetricsF>
+#include <QPageLayout>
+#include <QPagedPaintDevice>
+#include <QPainter>
+
+namespace {
+
+constexpr double millimetre = 96 / 25.4;
+
+// The header and the footer stand in the margins, this close to the text.
+constexpr double frameGap = 3;
+constexpr double headerHeight = 18;
+constexpr double footerHeight = 11;
+constexpr double paperEdge = 4 * millimetre; // printers can't print nearer
+
+QFont frameFont(double points, bool bold = false)
+{
+    QFont font("Arial");
+    font.setPixelSize(qRound(points * 96 / 72 * HtmlPage::unit));
+    font.setBold(bold);
+    font.setHintingPreference(QFont::PreferNoHinting);
+    return font;
+}
+
+/// Writes one line with its right or left end at `at`, on the baseline, and answers its width.
+double write(QPainter &painter, QPointF at, const QFont &font, const QString &text, bool toTheLeft = false)
+{
+    constexpr double unit = HtmlPage::unit;
+    const double width = QFontMetricsF(font).horizontalAdvance(text) / unit;
+    painter.save();
+    painter.translate(at - QPointF(toTheLeft ? width : 0, 0));
+    painter.scale(1 / unit, 1 / unit);
+    painter.setFont(font);
+    painter.drawText(QPointF(), text);
+    painter.restore();
+    return width;
+}
+
+} // namespace
+
+Sheets::Sheets(const Printout &printout, QSizeF paper)
+    : m_printout(printout), m_paper(printout.paper.value_or(paper) * millimetre)
+{
+}
+
+QSizeF Sheets::paper(const PrintoutPage &page) const
+{
+    return page.landscape.value_or(m_printout.settings.landscape) ? m_paper.transposed() : m_paper;
+}
+
+QMarginsF Sheets::margins() const
+{
+    const PageSettings &s = m_printout.settings;
+    QMarginsF margins = QMarginsF(s.leftMargin, s.topMargin, s.rightMargin, s.bottomMargin) * millimetre;
+    if (m_printout.frame.header)
+        margins.setTop(std::max(margins.top(), paperEdge + headerHeight + frameGap));
+    if (m_printout.frame.footer)
+        margins.setBottom(std::max(margins.bottom(), paperEdge + footerHeight + frameGap));
+    return margins;
+}
+
+HtmlPage Sheets::layOut(const PrintoutPage &page) const
+{
+    HtmlStyle style;
+    style.fontName = m_printout.settings.fontName.toUtf8();
+    style.fontSize = m_printout.settings.fontSize;
+    if (!session().databaseFolder.isEmpty())
+        style.pictureFolders += session().databaseFolder + "/images";
+    HtmlPage laidOut = HtmlPage::load(page.file, style);
+    const QSizeF room = paper(page).shrunkBy(margins());
+    laidOut.layOut(room.expandedTo(QSizeF(50, 50) * millimetre)); // whatever the margins are
+    return laidOut;
+}
+
+int Sheets::count(const PrintoutPage &page)
+{
+    const auto known = m_counts.constFind(page.file);
+    return known != m_counts.constEnd() ? *known : m_counts[page.file] = layOut(page).sheetCount();
+}
+
+void Sheets::paintContent(QPainter &painter, const PrintoutPage &, const HtmlPage &laidOut, int sheet) const
+{
+    painter.save();
+    painter.translate(margins().left(), margins().top());
+    laidOut.paintSheet(painter, sheet);
+    painter.restore();
+}
+
+void Sheets::paintFrame(QPainter &painter, const Side &side, int total) const
+{
+    const SheetFrame &frame = m_printout.frame;
+    const QMarginsF room = margins();
+    const QRectF inside = QRectF(QPointF(), paper(*side.page)).marginsRemoved(room);
+    painter.setPen(QPen(Qt::black, 1));
+    painter.setBrush(Qt::NoBrush);
+
+    if (frame.header) {
+        constexpr double indent = 7;
+        const QRectF box(inside.left(), inside.top() - frameGap - headerHeight, inside.width(), headerHeight);
+        painter.drawRect(box);
+        const double line = box.top() + 13;
+        const QFont plain = frameFont(8);
+        write(painter, {box.left() + indent, line}, plain,
+              frame.headerText.isEmpty() ? session().firm().name : frame.headerText);
+
+        const bool own = frame.numberDocuments;
+        const QString label = own       ? side.document->pages.front().title + " strona "
+            : frame.pageLabel.isEmpty() ? QString("Strona ")
+                                        : frame.pageLabel;
+        double right = box.right() - indent;
+        right -= write(painter, {right, line}, plain, QString("/%1").arg(own ? side.documentTotal : total), true);
+        right -= write(painter, {right, line}, frameFont(8, true),
+                       QString::number(own ? side.documentNumber : side.number), true);
+        write(painter, {right, line}, plain, label, true);
+    }
+    if (frame.footer) {
+        const double top = inside.bottom() + frameGap;
+        painter.drawLine(QPointF(inside.left(), top), QPointF(inside.right(), top));
+        const QFont font = frameFont(6);
+        write(painter, {inside.left(), top + footerHeight - 2}, font, footerText());
+        if (ProgIniReadBool(u"Wydruki HTML", u"DataICzasWStopce", false))
+            write(painter, {inside.right(), top + footerHeight - 2}, font, footerTime(), true);
+    }
+}
+
+void Sheets::print(QPagedPaintDevice &device, const PrintRun &run, const std::function<bool(const Side &)> &onSide)
+{
+    const auto lie = [&](const Side &side) {
+        const QSizeF size = side.page ? paper(*side.page) : m_paper;
+        const QPageSize paper(m_paper / millimetre, QPageSize::Millimeter, {}, QPageSize::FuzzyMatch);
+        QPageLayout layout(paper, size.width() > size.height() ? QPageLayout::Landscape : QPageLayout::Portrait, {});
+        layout.setMode(QPageLayout::FullPageMode);
+        device.setPageLayout(layout);
+    };
+
+    QPainter painter;
+    std::optional<HtmlPage> laidOut;
+    const PrintoutPage *current = nullptr;
+    for (const Side &side : run.sides) {
+        if (onSide && !onSide(side))
+            break;
+        lie(side);
+        if (painter.isActive() ? !device.newPage() : !painter.begin(&device))
+            throw Error("Nie można rozpocząć drukowania");
+        if (!side.page)
+            continue;
+        if (side.page != current) {
+            laidOut = layOut(*side.page);
+            current = side.page;
+            m_counts[current->file] = laidOut->sheetCount();
+        }
+        painter.save();
+        painter.scale(device.logicalDpiX() / 96.0, device.logicalDpiY() / 96.0);
+        paintContent(painter, *side.page, *laidOut, side.sheet);
+        paintFrame(painter, side, run.total);
+        painter.restore();
+    }
+}
+
+QString footerText()
+{
+    return "Druk: " + QCoreApplication::applicationName() + u' ' + QCoreApplication::applicationVersion();
+}
+
+QString footerTime()
+{
+    const QDateTime now = Clock::now();
+    return "Data: " + formatDate(now.date()) + " Czas: " + now.time().toString(formats().time);
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "print/colours.h"
+
+/// How the pages of a printout are set: what its caller proposes and the user may change for each kind.
+struct PageSettings {
+    // Millimetres.
+    int leftMargin = 10;
+    int rightMargin = 10;
+    int topMargin = 10;
+    int bottomMargin = 10;
+    bool landscape = false;
+    QString fontName = "Arial";
+    int fontSize = 10; ///< points
+    PageColours colours;
+
+    bool operator==(const PageSettings &) const = default;
+};
+
+/// "VAT-7 deklaracja dla podatku od towarów i usług", or "Nieznany typ dokumentu (0266)".
+QString PrintoutKindName(int kind);
+
+// The user's settings of each kind, in Print.ini of the database. Without a database nothing is kept.
+PageSettings LoadPrintSettings(int kind, const PageSettings &defaults);
+void SavePrintSettings(int kind, const PageSettings &settings);
+void ClearPrintSettings(int kind); ///< the next printout takes what its caller proposes
+
+// Warn of settings in which a kind can't be read; they stay as they are.
+void CheckOrientation(int kind, bool landscape);
+void CheckFontSize(int kind, int size);
