@@ -49,7 +49,7 @@ sup { display: inline-block; font-size: 70%; vertical-align: top }
 sub { display: inline-block; font-size: 70%; vertical-align: bottom }
 center { text-align: center }
 center > table { margin-left: auto; margin-right: auto }
-img { display: inline-block }
+br, img { display: inline-block }
 img[align=absmiddle] { vertical-align: middle }
 )";
 

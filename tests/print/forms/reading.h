@@ -1,6 +1,6 @@
 #pragma once
 
-#include "print/html.h"
+#include "html/htmlpage.h"
 #include <QFile>
 #include <QRegularExpression>
 #include <QStringDecoder>
@@ -27,6 +27,14 @@ inline QString pageText(const QString &file)
                                        {0x8c, u'Ś'}})
         text.replace(QChar(byte), QChar(letter));
     return text;
+}
+
+/// On A4 with margins of 10 mm, without being shrunk.
+inline bool fitsOneSheet(const QString &file)
+{
+    HtmlPage page = HtmlPage::load(file);
+    page.layOut(QSizeF(190, 277) / 25.4 * 96);
+    return page.sheetCount() == 1 && page.scale() == 1;
 }
 
 /// The numbers of the boxes that a page labels, in the order in which they stand. Numbers of rows are right-aligned.

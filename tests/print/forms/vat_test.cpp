@@ -14,8 +14,11 @@ std::vector<QString> printed(const TVAT7 &print)
 {
     Printout printout(print.PrintCode);
     std::vector<QString> pages;
-    for (VatPageWriter *page : vatPages(print))
-        pages.push_back(pageText(page(printout, 1, print)));
+    for (VatPageWriter *page : vatPages(print)) {
+        const QString file = page(printout, 1, print);
+        EXPECT_TRUE(fitsOneSheet(file));
+        pages.push_back(pageText(file));
+    }
     return pages;
 }
 
