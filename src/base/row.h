@@ -12,6 +12,7 @@ public:
     RowValue() = default;
     explicit RowValue(QVariant value) : m_value(std::move(value)) { }
 
+    const QVariant &value() const { return m_value; }
     bool isNull() const { return m_value.isNull(); }
     int asInteger() const { return m_value.toInt(); }
     Currency asCurrency() const;

@@ -1,6 +1,7 @@
 #include "edecl/declaration.h"
 
 #include "base/errors.h"
+#include "base/text.h"
 #include <QFile>
 
 const char *const truthStatement = "Oświadczam, że są mi znane przepisy Kodeksu karnego skarbowego o odpowiedzialności "
@@ -40,10 +41,10 @@ void addCorrectionReason(const XmlNode &declaration, const QString &reason, cons
     addAttachment(declaration["Zalaczniki"]["Zalacznik_ORD-ZU"], "ORD-ZU", 2, schemaVersion)["P_13"] = oneLine(reason);
 }
 
-XmlElement authorizationData(const Person &person, Currency previousIncome)
+XmlElement authorizationData(const Taxpayer &person, Currency previousIncome)
 {
-    const QString nip = digitsOnly(person.nip);
-    const QString pesel = digitsOnly(person.pesel);
+    const QString nip = DigitsOnly(person.nip);
+    const QString pesel = DigitsOnly(person.pesel);
     if (nip.isEmpty() && pesel.isEmpty())
         throw Error(ErrorKind::FieldRequired, "Brak numeru NIP podatnika");
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "edecl/taxpayer.h"
+#include "edecl/subject.h"
 #include <functional>
 
 /// What the user chose before an e-declaration is written.
@@ -43,7 +43,7 @@ XmlNode addAttachment(const XmlNode &attachment, const char *form, int variant, 
 void addCorrectionReason(const XmlNode &declaration, const QString &reason, const char *schemaVersion = nullptr);
 
 /// What stands in for the signature of a declaration that a natural person sends unsigned; goes last into the root.
-XmlElement authorizationData(const Person &person, Currency previousIncome);
+XmlElement authorizationData(const Taxpayer &person, Currency previousIncome);
 
 /// Removes an earlier file, so that after an error there is none that could be taken for this declaration; builds the
 /// document and writes it.

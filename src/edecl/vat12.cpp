@@ -23,7 +23,7 @@ static XmlElement vat12Document(const Declaration &declaration)
     header["Rok"] = QString::number(declaration.year());
     header["Miesiac"]["poz"] = "P_4";
     header["Miesiac"] = declaration.month() + 1;
-    header["KodUrzedu"] = taxOfficeCode(declaration.taxpayer);
+    header["KodUrzedu"] = requiredTaxOffice(declaration.taxpayer, false);
     writeTaxpayer(root["Podmiot1"], declaration.taxpayer, Identification::Plain, AddressRule::Checked);
 
     const FormBoxes &boxes = vat12Boxes(1);

@@ -99,16 +99,16 @@ void writeWhoAndWhen(const XmlNode &root, const Variant &variant, const Declarat
     const Taxpayer &taxpayer = declaration.taxpayer;
     writeHeader(root["Naglowek"], variant, declaration);
     if (variant.formNamespace) {
-        root["Naglowek"]["KodUrzedu"] = taxOfficeCode(taxpayer);
+        root["Naglowek"]["KodUrzedu"] = requiredTaxOffice(taxpayer, false);
         writeTaxpayer(root["Podmiot1"], taxpayer, Identification::Official, AddressRule::Listed);
     } else if (variant.period == 9) {
-        root["Naglowek"]["KodUrzedu"] = taxOfficeCode(taxpayer);
+        root["Naglowek"]["KodUrzedu"] = requiredTaxOffice(taxpayer, false);
         writeTaxpayer(root["Podmiot1"], taxpayer, Identification::Lenient, AddressRule::Checked);
     } else {
         const bool abroad = variant.period == 12 && !variant.hasAdvances();
         writeTaxpayer(root["Podmiot1"], taxpayer, Identification::Strict,
                       abroad ? AddressRule::Abroad : AddressRule::Named);
-        root["Naglowek"]["KodUrzedu"] = taxOfficeCode(taxpayer, taxpayer.displayName());
+        root["Naglowek"]["KodUrzedu"] = requiredTaxOffice(taxpayer, true);
     }
 }
 
@@ -200,8 +200,7 @@ XmlElement vat7Document(const Declaration &declaration)
     if (variant.formNamespace)
         addNamespaces(document, variant.formNamespace);
     if (variant.period == 12 && declaration.options.authorizationData)
-        document.children.push_back(
-            authorizationData(declaration.taxpayer.person(), declaration.options.previousIncome));
+        document.children.push_back(authorizationData(declaration.taxpayer, declaration.options.previousIncome));
     return document;
 }
 

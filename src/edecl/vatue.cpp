@@ -1,5 +1,6 @@
 #include "edecl/vatue.h"
 
+#include "base/accounts.h"
 #include "base/errors.h"
 #include <QFile>
 
@@ -23,11 +24,7 @@ Group groupOf(EuTransaction kind)
 
 QString numberWithout(const QString &country, const QString &nip)
 {
-    QString number = nip;
-    for (const QChar separator : {u' ', u'-', u'.', u'\u00A0'})
-        number.remove(separator);
-    if (number.startsWith("PL"))
-        number.remove(0, 2);
+    const QString number = NormalizeNip(nip);
     return !country.isEmpty() && number.startsWith(country) ? number.mid(2) : number;
 }
 
@@ -61,11 +58,11 @@ XmlNode begin(const Declaration &declaration, const QString &form, std::optional
 
     const Taxpayer &taxpayer = declaration.taxpayer;
     if (first)
-        header["KodUrzedu"] = taxOfficeCode(taxpayer);
+        header["KodUrzedu"] = requiredTaxOffice(taxpayer, false);
     writeTaxpayer(root["Podmiot1"], taxpayer, first ? Identification::Plain : Identification::Strict,
                   first ? AddressRule::Plain : AddressRule::Abroad);
     if (!first)
-        header["KodUrzedu"] = taxOfficeCode(taxpayer, taxpayer.displayName());
+        header["KodUrzedu"] = requiredTaxOffice(taxpayer, true);
     return root;
 }
 

@@ -1,6 +1,6 @@
 #include "print/formpieces.h"
 #include "base/formats.h"
-#include <array>
+#include "base/voivodeship.h"
 
 namespace {
 
@@ -137,13 +137,8 @@ Html CheckMarkHtml(const Printout &printout, const Html &text, bool checked, boo
 
 Html VoivodeshipName(const QVariant &number)
 {
-    static const std::array<QString, 16> names = {
-        "dolnośląskie",   "kujawsko-pomorskie",  "lubelskie",     "lubuskie",
-        "łódzkie",        "małopolskie",         "mazowieckie",   "opolskie",
-        "podkarpackie",   "podlaskie",           "pomorskie",     "śląskie",
-        "świętokrzyskie", "warmińsko-mazurskie", "wielkopolskie", "zachodnio-pomorskie"};
-    const int place = number.isNull() ? -1 : number.toInt();
-    return place >= 0 && place < int(names.size()) ? Html(names[size_t(place)]) : Html("&nbsp;");
+    const QString name = voivodeshipName(number);
+    return name.isEmpty() ? Html("&nbsp;") : Html(name);
 }
 
 QString OwnerNameAndBirthDate(const QString &surname, const QString &firstName, QDate born)

@@ -7,28 +7,37 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
-static const Address home{"PL", "łódzkie", "łowicki",    "Łyszkowice", "Główna",
-                          "5a", "",        "Żabia Wola", "99-420",     "Łyszkowice"};
-
 Taxpayer sampleCompany()
 {
     Taxpayer company;
-    company.name = "Jaźń & Co";
+    company.shortName = "Jaźń & Co";
     company.fullName = "Zażółć & \"Gęś\" <Jaźń> Sp. z o.o.";
-    company.shortFullName = "Zażółć & \"Gęś\"";
+    company.officialName = "Zażółć & \"Gęś\"";
     company.nip = "725-10-00-123";
     company.regon = "470123456";
-    company.address = home;
-    company.taxOffice = "1009";
+    company.taxOfficeCode = "1009";
+    company.countryCode = "PL";
+    company.voivodeship = "łódzkie";
+    company.county = "łowicki";
+    company.municipality = "Łyszkowice";
+    company.street = "Główna";
+    company.houseNo = "5a";
+    company.town = "Żabia Wola";
+    company.postCode = "99-420";
+    company.postOffice = "Łyszkowice";
     return company;
 }
 
 Taxpayer sampleOwner()
 {
-    Taxpayer firm = sampleCompany();
-    firm.naturalPerson = true;
-    firm.owner = Person{"725-100-01-23", "70053112345", "Łucja", "O'Żak-Łoś & Syn", QDate(1970, 5, 31), home};
-    return firm;
+    Taxpayer owner = sampleCompany();
+    owner.naturalPerson = true;
+    owner.nip = "725-100-01-23";
+    owner.pesel = "70053112345";
+    owner.firstName = "Łucja";
+    owner.surname = "O'Żak-Łoś & Syn";
+    owner.born = QDate(1970, 5, 31);
+    return owner;
 }
 
 Row filledVat7(int year, int month)

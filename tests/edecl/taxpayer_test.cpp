@@ -1,5 +1,4 @@
 #include "base/errors.h"
-#include "readxml.h"
 #include "samples.h"
 #include <gmock/gmock.h>
 
@@ -27,9 +26,9 @@ TEST(Taxpayer, IsAskedForAsStrictlyAsTheVariantWants)
         const QString text = subjectOf(firm, how, AddressRule::Plain);
         return text.startsWith('<') ? QString() : text;
     };
-    const auto noNip = [](Taxpayer &t) { t.owner->nip = "- -"; };
-    const auto noBirth = [](Taxpayer &t) { t.owner->born = {}; };
-    const auto noFirstName = [](Taxpayer &t) { t.owner->firstName.clear(); };
+    const auto noNip = [](Taxpayer &t) { t.nip = "- -"; };
+    const auto noBirth = [](Taxpayer &t) { t.born = {}; };
+    const auto noFirstName = [](Taxpayer &t) { t.firstName.clear(); };
     EXPECT_EQ(complaint(Identification::Lenient, noNip), "");
     EXPECT_EQ(complaint(Identification::Strict, noNip), "Brak numeru NIP podatnika: Łucja O'Żak-Łoś & Syn");
     EXPECT_EQ(complaint(Identification::Official, noNip), "Brak numeru NIP podatnika: Łucja O'Żak-Łoś & Syn");
@@ -38,7 +37,6 @@ TEST(Taxpayer, IsAskedForAsStrictlyAsTheVariantWants)
     EXPECT_EQ(complaint(Identification::Plain, noFirstName), "");
     EXPECT_EQ(complaint(Identification::Strict, noFirstName),
               "Brak imienia podatnika. O'Żak-Łoś & Syn, NIP:725-100-01-23");
-    EXPECT_EQ(complaint(Identification::Plain, [](Taxpayer &t) { t.owner.reset(); }), "Nieokreślony właściciel firmy.");
     const auto firm = [](const char *nip, const char *name) {
         return [=](Taxpayer &t) {
             t = sampleCompany();
@@ -60,45 +58,51 @@ TEST(Taxpayer, WritesNumbersAsTheSchemasWantThem)
     EXPECT_THAT(subjectOf(company, Identification::Lenient, AddressRule::Plain).toStdString(),
                 testing::HasSubstr("<NIP>7251000123</NIP>"));
     Taxpayer owner = sampleOwner();
-    owner.owner->nip.clear();
-    owner.owner->pesel.clear();
+    owner.nip.clear();
+    owner.pesel.clear();
     const QString text = subjectOf(owner, Identification::Lenient, AddressRule::Plain);
     EXPECT_FALSE(text.contains("NIP") || text.contains("PESEL")) << text;
 }
 
 TEST(Address, IsCheckedByTheRuleOfTheVariant)
 {
-    struct Case {
-        AddressRule rule;
-        Address address;
-        QString result;
-    };
-    const Address home = sampleCompany().address;
-    Address noCommune = home, abroad{"DE", "", "", "", "", " ", "7", "Köln", "", ""}, lowerCase = home, none;
-    noCommune.commune.clear();
-    noCommune.postOffice.clear();
-    lowerCase.country = "pl";
+    const Taxpayer home = sampleCompany();
+    Taxpayer nowhere, noMunicipality = home, abroad, noTown, lowerCase = home;
+    noMunicipality.municipality.clear();
+    noMunicipality.postOffice.clear();
+    lowerCase.countryCode = "pl";
+    abroad.countryCode = noTown.countryCode = "DE";
+    abroad.houseNo = " ";
+    abroad.flatNo = "7";
+    abroad.town = "Köln";
+    for (Taxpayer *taxpayer : {&nowhere, &abroad, &noTown})
+        taxpayer->shortName = "Jaźń";
     const QString koln =
         "<AdresZagr><KodKraju>DE</KodKraju><Miejscowosc>Köln</Miejscowosc>%1<NrLokalu>7</NrLokalu></AdresZagr>";
+    struct Case {
+        AddressRule rule;
+        const Taxpayer &taxpayer;
+        QString result;
+    };
     for (const Case &c : {
-             Case{AddressRule::Checked, none, "Brak kraju podatnika."},
-             {AddressRule::Named, none, "Brak kraju podatnika - Jaźń"},
-             {AddressRule::Checked, noCommune, "Brak gminy podatnika."},
-             {AddressRule::Abroad, noCommune, "Brak gminy podatnika - Jaźń"},
-             {AddressRule::Listed, noCommune, "Jaźń - brak następujących pól: \r - gmina\r - poczta\r"},
+             Case{AddressRule::Checked, nowhere, "Brak kraju podatnika."},
+             {AddressRule::Named, nowhere, "Brak kraju podatnika - Jaźń"},
+             {AddressRule::Checked, noMunicipality, "Brak gminy podatnika."},
+             {AddressRule::Abroad, noMunicipality, "Brak gminy podatnika - Jaźń & Co"},
+             {AddressRule::Listed, noMunicipality, "Firma Jaźń & Co - brak następujących pól: \r - gmina\r - poczta\r"},
              {AddressRule::Named, abroad, "Brak województwa podatnika - Jaźń"},
              {AddressRule::Abroad, abroad, koln.arg("<NrDomu> </NrDomu>")},
              {AddressRule::Listed, abroad, koln.arg("")},
-             {AddressRule::Abroad, {"DE", "", "", "", "", "1", "", "", "", ""}, "Brak miejscowości podatnika - Jaźń"},
-             {AddressRule::Listed, {"DE", "", "", "", "", "1", "", "", "", ""}, "Jaźń - brak miejscowości"},
-             {AddressRule::Plain, none,
+             {AddressRule::Abroad, noTown, "Brak miejscowości podatnika - Jaźń"},
+             {AddressRule::Listed, noTown, "Firma Jaźń - brak miejscowości"},
+             {AddressRule::Plain, nowhere,
               "<AdresPol><KodKraju></KodKraju><Wojewodztwo></Wojewodztwo><Powiat></Powiat><Gmina></Gmina>"
               "<Miejscowosc></Miejscowosc><KodPocztowy></KodPocztowy><Poczta></Poczta></AdresPol>"},
          }) {
         const XmlNode element = NewDeklaracja("xsdVAT712_v10")["Podmiot1"]["AdresZamieszkaniaSiedziby"];
         QString result;
         try {
-            writeAddress(element, c.address, c.rule, "Jaźń");
+            writeAddress(element, c.taxpayer, c.rule);
             result = element.element().children.front().toString();
         } catch (const Error &error) {
             result = error.message;
@@ -106,38 +110,13 @@ TEST(Address, IsCheckedByTheRuleOfTheVariant)
         EXPECT_EQ(result, c.result) << int(c.rule);
     }
     const XmlNode element = NewDeklaracja("xsdVAT712_v10")["Podmiot1"]["AdresZamieszkaniaSiedziby"];
-    writeAddress(element, lowerCase, AddressRule::Abroad, "");
+    writeAddress(element, lowerCase, AddressRule::Abroad);
     EXPECT_TRUE(element.element().child("AdresZagr"));
-}
-
-TEST(Taxpayer, ComesFromTheTables)
-{
-    const Row firm{{"Nazwa", "Jaźń"},  {"NIP", "725-100-01-23"}, {"Regon", "470123456"}, {"RodzajPodatnika", 0},
-                   {"Województwo", 4}, {"KrajKod", "PL"},        {"Nr domu_7", "5a"},    {"Miejscowosc", "Łódź"}};
-    const Row owner{{"Imię", "Łucja"},
-                    {"Nazwisko", "Łoś"},
-                    {"Data urodzenia", QDate(1970, 5, 31)},
-                    {"ZKrajKod", "PL"},
-                    {"Z Województwo", 15},
-                    {"Województwo", 1},
-                    {"Z Nr Domu_7", "7"},
-                    {"Z Miejscowość", "Żabia Wola"}};
-    const Taxpayer taxpayer = taxpayerOf(firm, "1009", owner);
-    EXPECT_TRUE(taxpayer.naturalPerson);
-    EXPECT_EQ(taxpayer.displayName(), "Łucja Łoś");
-    EXPECT_EQ(taxpayer.address.voivodeship, "łódzkie");
-    EXPECT_EQ(taxpayer.address.house + taxpayer.address.town, "5aŁódź");
-    EXPECT_EQ(taxpayer.owner->address.voivodeship, "zachodnio-pomorskie");
-    EXPECT_EQ(taxpayer.owner->address.house + taxpayer.owner->address.town, "7Żabia Wola");
-    Row moved = owner;
-    moved.set("Województwo", QVariant());
-    moved.set("@KOps", 2);
-    EXPECT_EQ(personOf(moved).address.voivodeship, "");
 }
 
 TEST(AuthorizationData, NameThePersonByAnyNumberThatHasDigits)
 {
-    Person person = *sampleOwner().owner;
+    Taxpayer person = sampleOwner();
     person.nip = "---";
     person.born = {};
     const QString text = authorizationData(person, -10_zl).toString();

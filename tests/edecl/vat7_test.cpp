@@ -274,7 +274,7 @@ TEST(Vat7, SaysWhatIsMissing)
     EXPECT_EQ(complaintWithout("V_do_zwrotu"), "Brak kwoty do zwrotu (VAT-ZZ).");
     EXPECT_EQ(complaintWithout("VatZZ-Uzasadnienie"), "Brak uzasadnienia (VAT-ZZ).");
     EXPECT_EQ(complaintAfter([](auto &d) { d.row.set("VatZZ-Powód", -1); }), "Brak powodu zwrotu (VAT-ZZ).");
-    EXPECT_EQ(complaintAfter([](auto &d) { d.taxpayer.taxOffice.clear(); }),
+    EXPECT_EQ(complaintAfter([](auto &d) { d.taxpayer.taxOfficeCode.clear(); }),
               "Brak urzędu skarbowego podatnika lub brak kodu urzędu - Jaźń & Co");
     EXPECT_EQ(complaintAfter([](auto &d) { d.options.authorizationData = true; }),
               "Tylko osoby fizyczne mogą korzystać z danych autoryzujących.");

@@ -109,7 +109,7 @@ TEST(VatUEK, WritesNothingWhenTheUserGaveUp)
 TEST(Vat12, WritesTheFirstVariant)
 {
     Declaration declaration{Row{{"Rok", 2013}, {"Miesiac", 2}}, sampleOwner(), {true, "", false, {}}};
-    declaration.taxpayer.owner->nip.clear();
+    declaration.taxpayer.nip.clear();
     const auto lines = [&] { return written("xsdVAT121_v20", [&](auto &path) { MakeEVat12(path, declaration); }); };
     const QStringList empty = lines();
     EXPECT_EQ(below(empty, "Naglowek").join('|'),

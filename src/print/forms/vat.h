@@ -1,27 +1,9 @@
 #pragma once
 
 #include "print/forms/form_page.h"
-#include <QDate>
+#include "tax/taxpayer.h"
 
 // What the VAT declarations on paper share: VAT-7, VAT-7K, VAT-7D and VAT-12.
-
-/// Whom a declaration is for, as it is printed: the firm, or for a natural person its first owner.
-struct Taxpayer {
-    bool naturalPerson = false;
-    QString nip;
-    QString taxOffice;
-    // A firm
-    QString shortName;
-    QString fullName;
-    QString regon;
-    // A natural person
-    QString surname;
-    QString firstName;
-    QDate born;
-    QString pesel;
-    // The firm's seat, or the person's residence
-    QString country, voivodeship, county, municipality, street, houseNo, flatNo, town, postCode, postOffice;
-};
 
 /// One print of a VAT declaration: what its pages are filled from.
 struct TVAT7 {

@@ -1,0 +1,158 @@
+#include "edecl/subject.h"
+
+#include "base/errors.h"
+#include "base/text.h"
+
+static void require(const QString &value, const QString &complaint)
+{
+    if (value.isEmpty())
+        throw Error(ErrorKind::FieldRequired, complaint);
+}
+
+static void writeIfAny(const XmlNode &parent, const char *name, const QString &value)
+{
+    if (!value.isEmpty())
+        parent[name] = value;
+}
+
+QString requiredTaxOffice(const Taxpayer &taxpayer, bool named)
+{
+    require(taxpayer.taxOfficeCode,
+            "Brak urzędu skarbowego podatnika lub brak kodu urzędu"
+                + (named ? " - " + taxpayer.displayName() : QString(".")));
+    return taxpayer.taxOfficeCode;
+}
+
+// ---- Who it is
+
+static void writeFirm(const XmlNode &firm, const Taxpayer &taxpayer, Identification how)
+{
+    const QString nip = DigitsOnly(taxpayer.nip);
+    if (how == Identification::Official) {
+        firm["NIP"] = nip;
+        firm["PelnaNazwa"] = taxpayer.officialName;
+        firm["REGON"] = taxpayer.regon;
+        return;
+    }
+    if (how == Identification::Strict) {
+        require(nip, "Brak numeru NIP firmy " + taxpayer.shortName);
+        require(taxpayer.fullName, "Brak nazwy firmy: NIP - " + taxpayer.nip);
+    }
+    firm["NIP"] = PadRight(nip, 10);
+    firm["PelnaNazwa"] = taxpayer.fullName;
+    firm["REGON"] = taxpayer.regon;
+}
+
+static void writePerson(const XmlNode &element, const Taxpayer &person, Identification how)
+{
+    const QString nip = DigitsOnly(person.nip);
+    const QString born = person.born.toString("yyyy-MM-dd");
+    const bool strict = how == Identification::Strict;
+    if (strict || how == Identification::Official)
+        require(nip, "Brak numeru NIP podatnika: " + person.displayName());
+    if (strict) {
+        require(person.firstName, "Brak imienia podatnika. " + person.surname + ", NIP:" + person.nip);
+        require(person.surname, "Brak nazwiska podatnika. NIP:" + person.nip);
+    }
+    require(born, "Brak daty urodzenia podatnika" + (strict ? ": " + person.displayName() : QString()));
+    if (how != Identification::Lenient || !nip.isEmpty())
+        element["NIP"] = nip;
+    element["ImiePierwsze"] = person.firstName;
+    element["Nazwisko"] = person.surname;
+    element["DataUrodzenia"] = born;
+    writeIfAny(element, "PESEL", how == Identification::Official ? DigitsOnly(person.pesel) : person.pesel);
+}
+
+void writeTaxpayer(const XmlNode &subject, const Taxpayer &taxpayer, Identification how, AddressRule rule)
+{
+    subject["rola"] = "Podatnik";
+    if (taxpayer.naturalPerson)
+        writePerson(subject["OsobaFizyczna"], taxpayer, how);
+    else
+        writeFirm(subject["OsobaNiefizyczna"], taxpayer, how);
+    writeAddress(subject["AdresZamieszkaniaSiedziby"], taxpayer, rule);
+}
+
+// ---- Where
+
+/// The parts of a Polish address in the schema's order, and how a message calls a missing one: after "Brak …" and in a
+/// list. Without words the part may be missing.
+static const struct {
+    const char *element;
+    QString Taxpayer::*part;
+    const char *missing, *listed;
+} polishParts[] = {
+    {"Wojewodztwo", &Taxpayer::voivodeship, "województwa", "województwo"},
+    {"Powiat", &Taxpayer::county, "powiatu", "powiat"},
+    {"Gmina", &Taxpayer::municipality, "gminy", "gmina"},
+    {"Ulica", &Taxpayer::street, nullptr, nullptr},
+    {"NrDomu", &Taxpayer::houseNo, "numeru domu", "nr domu"},
+    {"NrLokalu", &Taxpayer::flatNo, nullptr, nullptr},
+    {"Miejscowosc", &Taxpayer::town, "miejscowości", "miejscowość"},
+    {"KodPocztowy", &Taxpayer::postCode, "kodu pocztowego", "kod pocztowy"},
+    {"Poczta", &Taxpayer::postOffice, "poczty", "poczta"},
+};
+
+static QString complaint(const char *what, const Taxpayer &taxpayer, AddressRule rule)
+{
+    if (rule == AddressRule::Listed)
+        return (taxpayer.naturalPerson ? "Podatnik " : "Firma ") + taxpayer.displayName() + " - brak " + what;
+    const QString text = "Brak " + QString(what) + " podatnika";
+    return rule == AddressRule::Checked ? text + '.' : text + " - " + taxpayer.displayName();
+}
+
+static void listMissingParts(const Taxpayer &taxpayer)
+{
+    QString missing;
+    for (const auto &part : polishParts)
+        if (part.listed && (taxpayer.*part.part).isEmpty())
+            missing += " - " + QString(part.listed) + '\r';
+    if (!missing.isEmpty())
+        throw Error(ErrorKind::FieldRequired,
+                    complaint("następujących pól: \r", taxpayer, AddressRule::Listed) + missing);
+}
+
+static void writePolish(const XmlNode &element, const Taxpayer &taxpayer, AddressRule rule)
+{
+    element["KodKraju"] = taxpayer.countryCode;
+    for (const auto &part : polishParts) {
+        const QString &value = taxpayer.*part.part;
+        if (part.missing && rule != AddressRule::Plain)
+            require(value, complaint(part.missing, taxpayer, rule));
+        if (!value.isEmpty() || (part.missing && part.part != &Taxpayer::houseNo))
+            element[part.element] = value;
+    }
+}
+
+static void writeForeign(const XmlNode &element, const Taxpayer &taxpayer, AddressRule rule)
+{
+    require(taxpayer.town, complaint("miejscowości", taxpayer, rule));
+    element["KodKraju"] = taxpayer.countryCode;
+    writeIfAny(element, "KodPocztowy", taxpayer.postCode);
+    element["Miejscowosc"] = taxpayer.town;
+    writeIfAny(element, "Ulica", taxpayer.street);
+    writeIfAny(element, "NrDomu", taxpayer.houseNo);
+    writeIfAny(element, "NrLokalu", taxpayer.flatNo);
+}
+
+void writeAddress(const XmlNode &element, const Taxpayer &given, AddressRule rule)
+{
+    Taxpayer taxpayer = given;
+    if (rule == AddressRule::Listed) {
+        if (taxpayer.countryCode.isEmpty())
+            taxpayer.countryCode = "PL";
+        taxpayer.flatNo = taxpayer.flatNo.trimmed();
+        if (taxpayer.countryCode == "PL")
+            listMissingParts(taxpayer);
+        else if (taxpayer.houseNo.trimmed().isEmpty())
+            taxpayer.houseNo.clear();
+    } else if (rule != AddressRule::Plain) {
+        require(taxpayer.countryCode, complaint("kraju", taxpayer, rule));
+    }
+    element["rodzajAdresu"] = "RAD";
+    const bool mayBeAbroad = rule == AddressRule::Abroad || rule == AddressRule::Listed;
+    if (mayBeAbroad && taxpayer.countryCode != "PL")
+        writeForeign(element["AdresZagr"], taxpayer, rule);
+    else
+        writePolish(element["AdresPol"], taxpayer, rule);
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "edecl/binding.h"
+#include "tax/taxpayer.h"
+
+/// How strictly a declaration looks at who files it. Each variant of a form has its own way.
+enum class Identification {
+    Lenient, ///< asks only for the birth date and leaves out a missing NIP
+    Plain, ///< asks only for the birth date and writes a missing NIP empty
+    Strict, ///< asks for NIP and names
+    Official, ///< asks for the NIP; numbers are written as their digits, a firm with its official name
+};
+
+enum class AddressRule {
+    Plain, ///< asks for nothing, knows only Polish addresses
+    Checked, ///< the first missing part stops; only Polish addresses
+    Named, ///< the same, and the message names the taxpayer
+    Abroad, ///< the same, and another country than "PL" gives a foreign address
+    Listed, ///< all missing parts in one message; foreign addresses too
+};
+
+/// Fills "Podmiot1": its role, who it is and the address. Missing data throw.
+void writeTaxpayer(const XmlNode &subject, const Taxpayer &taxpayer, Identification how, AddressRule rule);
+/// Fills "AdresZamieszkaniaSiedziby" or "AdresZamieszkania".
+void writeAddress(const XmlNode &element, const Taxpayer &taxpayer, AddressRule rule);
+
+/// The code of the taxpayer's tax office. A missing one throws; `named` lets the message name the taxpayer.
+QString requiredTaxOffice(const Taxpayer &taxpayer, bool named);

@@ -1,0 +1,52 @@
+#include "tax/taxpayer.h"
+
+#include "base/errors.h"
+#include "base/voivodeship.h"
+
+/// The address columns of FIRM and of an owner's residence differ in their spelling.
+static void setAddress(Taxpayer &taxpayer, const Row &row, const QStringList &columns)
+{
+    QString Taxpayer::*const parts[] = {
+        &Taxpayer::countryCode, &Taxpayer::country, &Taxpayer::county, &Taxpayer::municipality, &Taxpayer::street,
+        &Taxpayer::houseNo,     &Taxpayer::flatNo,  &Taxpayer::town,   &Taxpayer::postCode,     &Taxpayer::postOffice};
+    for (size_t i = 0; i < std::size(parts); ++i)
+        taxpayer.*parts[i] = row[columns[i]].asString();
+}
+
+Taxpayer ownerAsTaxpayer(const Row &owner)
+{
+    Taxpayer person;
+    person.naturalPerson = true;
+    person.nip = owner["NIP"].asString();
+    person.surname = owner["Nazwisko"].asString();
+    person.firstName = owner["Imię"].asString();
+    person.born = owner["Data urodzenia"].asDate();
+    person.pesel = owner["PESEL"].asString();
+    setAddress(person, owner,
+               {"ZKrajKod", "Z Kraj", "Z Powiat", "Z Gmina", "Z Ulica", "Z Nr Domu_7", "Z Nr lokalu_7", "Z Miejscowość",
+                "Z Kod pocztowy", "Z Poczta"});
+    // The residence has no voivodeship of its own while it follows a registered address that has none.
+    if (!owner["Województwo"].isNull() || owner["@KOps"].asInteger() != 2)
+        person.voivodeship = voivodeshipName(owner["Z Województwo"].value());
+    return person;
+}
+
+Taxpayer taxpayerOf(const Row &firm, const std::optional<Row> &owner)
+{
+    const bool naturalPerson = firm["RodzajPodatnika"].asInteger() == 0;
+    if (naturalPerson && !owner)
+        throw Error(ErrorKind::FieldRequired, "Nieokreślony właściciel firmy.");
+    Taxpayer taxpayer = naturalPerson ? ownerAsTaxpayer(*owner) : Taxpayer{};
+    taxpayer.shortName = firm["Nazwa"].asString();
+    taxpayer.fullName = firm["NazwaPelna"].asString();
+    taxpayer.officialName = firm["NazwaPelnaPIT"].asString();
+    taxpayer.regon = firm["Regon"].asString();
+    if (naturalPerson)
+        return taxpayer;
+    taxpayer.nip = firm["NIP"].asString();
+    taxpayer.voivodeship = voivodeshipName(firm["Województwo"].value());
+    setAddress(taxpayer, firm,
+               {"KrajKod", "Kraj", "Powiat", "Gmina", "Ulica", "Nr domu_7", "Nr lokalu_7", "Miejscowosc",
+                "Kod pocztowy", "Poczta"});
+    return taxpayer;
+}
