@@ -6,9 +6,9 @@
 
 /// The calculation parameters of the income tax on a day, called as they are.
 struct TaxScale {
-    Currency prog1, prog2;                 ///< thresholds
+    Currency prog1, prog2; ///< thresholds
     Currency procent1, procent2, procent3; ///< rates below, between and above them, in percent
-    Currency Kwota_ulgi_roczna;            ///< taken off the tax once a year
+    Currency Kwota_ulgi_roczna; ///< taken off the tax once a year
 };
 
 /// "Ograniczenie podatku": how many of the rates an owner can reach.
@@ -24,7 +24,7 @@ Currency LinearTax(Currency amount);
 struct IncomeItem {
     int firm = 0;
     Currency revenue, costs; ///< of the whole firm
-    Currency share;          ///< of the owner, in percent
+    Currency share; ///< of the owner, in percent
 };
 
 struct RevenueAndCosts {

@@ -5,8 +5,8 @@
 
 using E = Pit28Entered;
 
-static constexpr ByRate rates{Currency(3), Currency::fromRaw(55000), Currency::fromRaw(85000), Currency(10), Currency(17),
-                              Currency(20)};
+static constexpr ByRate rates{
+    Currency(3), Currency::fromRaw(55000), Currency::fromRaw(85000), Currency(10), Currency(17), Currency(20)};
 
 Currency sumOf(const ByRate &amounts)
 {
@@ -36,10 +36,10 @@ struct Rules {
     enum class Donation { Any, SumCut, EachCut, None };
 
     QDate since;
-    int taxDecimals;           ///< to which the tax of the year is rounded
+    int taxDecimals; ///< to which the tax of the year is rounded
     bool donationUpToOnePercent;
-    Donation donation;         ///< taken off the tax, and how it is cut to 10 grosze
-    bool onePercentByOffice;   ///< passed on by the tax office instead
+    Donation donation; ///< taken off the tax, and how it is cut to 10 grosze
+    bool onePercentByOffice; ///< passed on by the tax office instead
 };
 
 // clang-format off
@@ -173,8 +173,8 @@ static void taxPeriod(Pit28Row &r, const Pit28PriorSums &prior)
     r.NadwyzkaSpolecznaPM = prior.NadwyzkaSpoleczna;
     t.O_spoleczne = r.O1_spoleczne + prior.entered.O_spoleczne;
     t.O_spoleczne_art26 = std::min(t.O_spoleczne_art26, r.revenue.all() - t.O_straty);
-    for (const auto onlyOfTheYear : {&E::O_odliczenia, &E::O_odsetki, &E::O_mieszk, &E::L_odlicz, &E::L_mieszk, &E::T_zmniejsz,
-                                     &E::T_opp2007})
+    for (const auto onlyOfTheYear :
+         {&E::O_odliczenia, &E::O_odsetki, &E::O_mieszk, &E::L_odlicz, &E::L_mieszk, &E::T_zmniejsz, &E::T_opp2007})
         t.*onlyOfTheYear = 0;
     r.O_podliczenia = revenue - r.O1_spoleczne;
     r.O_ogolem = t.O_straty + t.O_spoleczne;

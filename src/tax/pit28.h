@@ -5,8 +5,8 @@
 #include <array>
 #include <optional>
 
-// The lump-sum tax on recorded revenue (PIT-28) of a month or a quarter. Amounts are called as their columns. Most exist
-// twice: of the period (with a 0), and from the beginning of the year.
+// The lump-sum tax on recorded revenue (PIT-28) of a month or a quarter. Amounts are called as their columns. Most
+// exist twice: of the period (with a 0), and from the beginning of the year.
 
 /// Amounts at the six rates of the lump sum: 3, 5.5, 8.5, 10, 17 and 20 %.
 using ByRate = std::array<Currency, 6>;
@@ -27,8 +27,9 @@ struct Pit28Revenue {
 
 /// What the owner enters, or other modules for him.
 struct Pit28Entered {
-    Currency O_straty, O_spoleczne, O_spoleczne_art26, O_odliczenia; ///< off the revenue: losses, social insurance, others
-    Currency O_odsetki, O_mieszk;                                    ///< interest on loans, housing
+    Currency O_straty, O_spoleczne, O_spoleczne_art26,
+        O_odliczenia; ///< off the revenue: losses, social insurance, others
+    Currency O_odsetki, O_mieszk; ///< interest on loans, housing
     Currency L_dolicz, L_zdrowotne, L_zdrowotne_art27, L_odlicz, L_mieszk; ///< on and off the lump sum
     Currency T_zmniejsz, T_opp2007; ///< a donation, and 1 % for a public-benefit organisation
 
@@ -43,13 +44,13 @@ struct Pit28Foreign {
 
 struct Pit28Row {
     TaxPeriod period;
-    Pit28Revenue own;      ///< of the period
-    Pit28Entered entered;  ///< of the period
+    Pit28Revenue own; ///< of the period
+    Pit28Entered entered; ///< of the period
     Pit28Foreign foreign;
 
-    Pit28Revenue revenue;  ///< from here on all is reckoned
-    Pit28Entered total;    ///< of the year, as far as each can be used
-    ByRate UE{}, UA{};     ///< the share of each rate in the revenue, in percent: recorded, found by the office
+    Pit28Revenue revenue; ///< from here on all is reckoned
+    Pit28Entered total; ///< of the year, as far as each can be used
+    ByRate UE{}, UA{}; ///< the share of each rate in the revenue, in percent: recorded, found by the office
     ByRate OR{}, PR{}, RR{}; ///< deductions, base and lump sum of the recorded revenue
     Currency OA_razem, PA_razem, RA_razem;
     Currency O1_spoleczne, L1_zdrowotne; ///< used up in this period
@@ -70,8 +71,8 @@ std::vector<std::pair<QString, Currency>> sumColumnsOf(const Pit28Row &row);
 
 /// What the earlier rows of the year hand over; all 0 for the first one.
 struct Pit28PriorSums {
-    Pit28Revenue revenue;  ///< D and A of the earlier rows; S and N from January with the row's own month
-    Pit28Entered entered;  ///< sums; of the insurance, where the row is taxed by itself, what was used up ("O1_", "L1_")
+    Pit28Revenue revenue; ///< D and A of the earlier rows; S and N from January with the row's own month
+    Pit28Entered entered; ///< sums; of the insurance, where the row is taxed by itself, what was used up ("O1_", "L1_")
     Currency T_ryczalt_mies, T_do_zaplaty; ///< sums
     // Of the row before:
     std::array<Currency, 12> I{};
@@ -86,8 +87,8 @@ struct Pit28Owner {
     bool sharesByPeriod = true;
 };
 
-/// From the earlier rows of the year, in order. Partnerships and rental are reckoned from January to the row's own month
-/// in one go, as `ownersIncome` does.
+/// From the earlier rows of the year, in order. Partnerships and rental are reckoned from January to the row's own
+/// month in one go, as `ownersIncome` does.
 Pit28PriorSums LoadPit28PriorSums(std::span<const Pit28Row> earlier, bool taxedByItself, const ByRate &partnerships,
                                   const ByRate &rental);
 

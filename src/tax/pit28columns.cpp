@@ -2,13 +2,17 @@
 
 using E = Pit28Entered;
 
-struct EnteredColumn { const char *name; Currency E::*amount; bool ownKeepsZero = false; };
+struct EnteredColumn {
+    const char *name;
+    Currency E::*amount;
+    bool ownKeepsZero = false;
+};
 
 static constexpr EnteredColumn enteredColumns[]{
-    {"O_straty", &E::O_straty}, {"O_spoleczne", &E::O_spoleczne}, {"O_spoleczne_art26", &E::O_spoleczne_art26},
-    {"O_odliczenia", &E::O_odliczenia}, {"O_odsetki", &E::O_odsetki}, {"O_mieszk", &E::O_mieszk},
-    {"L_dolicz", &E::L_dolicz}, {"L_zdrowotne", &E::L_zdrowotne}, {"L_zdrowotne_art27", &E::L_zdrowotne_art27},
-    {"L_odlicz", &E::L_odlicz}, {"L_mieszk", &E::L_mieszk}, {"T_zmniejsz", &E::T_zmniejsz, true},
+    {"O_straty", &E::O_straty},         {"O_spoleczne", &E::O_spoleczne}, {"O_spoleczne_art26", &E::O_spoleczne_art26},
+    {"O_odliczenia", &E::O_odliczenia}, {"O_odsetki", &E::O_odsetki},     {"O_mieszk", &E::O_mieszk},
+    {"L_dolicz", &E::L_dolicz},         {"L_zdrowotne", &E::L_zdrowotne}, {"L_zdrowotne_art27", &E::L_zdrowotne_art27},
+    {"L_odlicz", &E::L_odlicz},         {"L_mieszk", &E::L_mieszk},       {"T_zmniejsz", &E::T_zmniejsz, true},
     {"T_opp2007", &E::T_opp2007, true}};
 static_assert(std::size(enteredColumns) * sizeof(Currency) == sizeof(E), "a column is missing");
 
@@ -29,21 +33,45 @@ static void addRates(ColumnAmounts &columns, const QString &family, ByRate &amou
 
 ColumnAmounts columnsOf(Pit28Row &r)
 {
-    ColumnAmounts columns{
-        {"OA_razem", &r.OA_razem}, {"PA_razem", &r.PA_razem}, {"RA_razem", &r.RA_razem}, {"O1_spoleczne", &r.O1_spoleczne},
-        {"L1_zdrowotne", &r.L1_zdrowotne}, {"O_podliczenia", &r.O_podliczenia}, {"O_podsetki", &r.O_podsetki},
-        {"O_mieszk_rok", &r.O_mieszk_rok}, {"O_mieszk_nast", &r.O_mieszk_nast}, {"O_ogolem", &r.O_ogolem},
-        {"L_ryczalt", &r.L_ryczalt}, {"L_dryczalt", &r.L_dryczalt}, {"L_mieszk_rok", &r.L_mieszk_rok},
-        {"L_mieszk_nast", &r.L_mieszk_nast}, {"T_ryczalt", &r.T_ryczalt}, {"T_zryczalt", &r.T_zryczalt, true},
-        {"T_ryczalt_poprz", &r.T_ryczalt_poprz}, {"T_ryczalt_mies", &r.T_ryczalt_mies, true},
-        {"T_wplata_poprz", &r.T_wplata_poprz}, {"T_do_zaplaty", &r.T_do_zaplaty}, {"T_nadplata", &r.T_nadplata},
-        {"NadwyzkaSpoleczna", &r.NadwyzkaSpoleczna}, {"NadwyzkaSpolecznaPM", &r.NadwyzkaSpolecznaPM, true},
-        {"NadwyzkaZdrowotna", &r.NadwyzkaZdrowotna}, {"NadwyzkaZdrowotnaPM", &r.NadwyzkaZdrowotnaPM, true},
-        {"I_1_11", &r.I_1_11}};
-    for (const auto &[family, amounts] :
-         {std::pair{"D0", &r.own.D}, {"S0", &r.own.S}, {"N0", &r.own.N}, {"A0", &r.own.A}, {"D", &r.revenue.D},
-          {"S", &r.revenue.S}, {"N", &r.revenue.N}, {"A", &r.revenue.A}, {"UE", &r.UE}, {"UA", &r.UA}, {"OR", &r.OR},
-          {"PR", &r.PR}, {"RR", &r.RR}})
+    ColumnAmounts columns{{"OA_razem", &r.OA_razem},
+                          {"PA_razem", &r.PA_razem},
+                          {"RA_razem", &r.RA_razem},
+                          {"O1_spoleczne", &r.O1_spoleczne},
+                          {"L1_zdrowotne", &r.L1_zdrowotne},
+                          {"O_podliczenia", &r.O_podliczenia},
+                          {"O_podsetki", &r.O_podsetki},
+                          {"O_mieszk_rok", &r.O_mieszk_rok},
+                          {"O_mieszk_nast", &r.O_mieszk_nast},
+                          {"O_ogolem", &r.O_ogolem},
+                          {"L_ryczalt", &r.L_ryczalt},
+                          {"L_dryczalt", &r.L_dryczalt},
+                          {"L_mieszk_rok", &r.L_mieszk_rok},
+                          {"L_mieszk_nast", &r.L_mieszk_nast},
+                          {"T_ryczalt", &r.T_ryczalt},
+                          {"T_zryczalt", &r.T_zryczalt, true},
+                          {"T_ryczalt_poprz", &r.T_ryczalt_poprz},
+                          {"T_ryczalt_mies", &r.T_ryczalt_mies, true},
+                          {"T_wplata_poprz", &r.T_wplata_poprz},
+                          {"T_do_zaplaty", &r.T_do_zaplaty},
+                          {"T_nadplata", &r.T_nadplata},
+                          {"NadwyzkaSpoleczna", &r.NadwyzkaSpoleczna},
+                          {"NadwyzkaSpolecznaPM", &r.NadwyzkaSpolecznaPM, true},
+                          {"NadwyzkaZdrowotna", &r.NadwyzkaZdrowotna},
+                          {"NadwyzkaZdrowotnaPM", &r.NadwyzkaZdrowotnaPM, true},
+                          {"I_1_11", &r.I_1_11}};
+    for (const auto &[family, amounts] : {std::pair{"D0", &r.own.D},
+                                          {"S0", &r.own.S},
+                                          {"N0", &r.own.N},
+                                          {"A0", &r.own.A},
+                                          {"D", &r.revenue.D},
+                                          {"S", &r.revenue.S},
+                                          {"N", &r.revenue.N},
+                                          {"A", &r.revenue.A},
+                                          {"UE", &r.UE},
+                                          {"UA", &r.UA},
+                                          {"OR", &r.OR},
+                                          {"PR", &r.PR},
+                                          {"RR", &r.RR}})
         addRates(columns, family, *amounts);
     for (const auto &[name, amount, ownKeepsZero] : enteredColumns) {
         columns.push_back({name, &(r.total.*amount)});
@@ -59,9 +87,12 @@ std::vector<std::pair<QString, Currency>> sumColumnsOf(const Pit28Row &row)
     std::vector<std::pair<QString, Currency>> columns;
     for (const auto &[revenue, of] : {std::pair{&row.own, QString("0_")}, {&row.revenue, QString("_")}}) {
         const ByRate recorded = revenue->R();
-        columns.insert(columns.end(), {{'D' + of + "razem", sumOf(revenue->D)}, {'S' + of + "razem", sumOf(revenue->S)},
-                                       {'N' + of + "razem", sumOf(revenue->N)}, {'A' + of + "razem", sumOf(revenue->A)},
-                                       {'R' + of + "razem", sumOf(recorded)}});
+        columns.insert(columns.end(),
+                       {{'D' + of + "razem", sumOf(revenue->D)},
+                        {'S' + of + "razem", sumOf(revenue->S)},
+                        {'N' + of + "razem", sumOf(revenue->N)},
+                        {'A' + of + "razem", sumOf(revenue->A)},
+                        {'R' + of + "razem", sumOf(recorded)}});
         for (std::size_t i = 0; i < recorded.size(); ++i)
             columns.emplace_back('R' + of + 'p' + QString::number(i + 1), recorded[i]);
     }

@@ -4,15 +4,22 @@
 
 using E = Pit5Entered;
 
-struct EnteredColumn { const char *name; Currency E::*amount; };
+struct EnteredColumn {
+    const char *name;
+    Currency E::*amount;
+};
 
 static constexpr EnteredColumn enteredColumns[]{
-    {"S_zwolniony", &E::S_zwolniony}, {"S_straty", &E::S_straty}, {"O_spoleczne", &E::O_spoleczne},
-    {"O_spoleczne_art26", &E::O_spoleczne_art26}, {"O_odliczenia", &E::O_odliczenia}, {"O_ub_lata", &E::O_ub_lata},
-    {"O_wydatki", &E::O_wydatki}, {"O_inne", &E::O_inne}, {"O_obnizka", &E::O_obnizka}, {"O_premia", &E::O_premia},
-    {"O_zwolniony", &E::O_zwolniony}, {"P_zwiekszenie", &E::P_zwiekszenie}, {"L_zdrowotne", &E::L_zdrowotne},
-    {"L_zdrowotne_art27", &E::L_zdrowotne_art27}, {"L_art27g", &E::L_art27g}, {"L_inwest", &E::L_inwest},
-    {"L_uczniowie", &E::L_uczniowie}, {"L_inne", &E::L_inne}, {"C_decyzja", &E::C_decyzja}};
+    {"S_zwolniony", &E::S_zwolniony},   {"S_straty", &E::S_straty},
+    {"O_spoleczne", &E::O_spoleczne},   {"O_spoleczne_art26", &E::O_spoleczne_art26},
+    {"O_odliczenia", &E::O_odliczenia}, {"O_ub_lata", &E::O_ub_lata},
+    {"O_wydatki", &E::O_wydatki},       {"O_inne", &E::O_inne},
+    {"O_obnizka", &E::O_obnizka},       {"O_premia", &E::O_premia},
+    {"O_zwolniony", &E::O_zwolniony},   {"P_zwiekszenie", &E::P_zwiekszenie},
+    {"L_zdrowotne", &E::L_zdrowotne},   {"L_zdrowotne_art27", &E::L_zdrowotne_art27},
+    {"L_art27g", &E::L_art27g},         {"L_inwest", &E::L_inwest},
+    {"L_uczniowie", &E::L_uczniowie},   {"L_inne", &E::L_inne},
+    {"C_decyzja", &E::C_decyzja}};
 static_assert(std::size(enteredColumns) * sizeof(Currency) == sizeof(E), "a column is missing");
 
 Pit5Entered &Pit5Entered::operator+=(const Pit5Entered &other)
@@ -24,15 +31,17 @@ Pit5Entered &Pit5Entered::operator+=(const Pit5Entered &other)
 
 ColumnAmounts columnsOf(Pit5Row &r)
 {
-    ColumnAmounts columns{
-        {"T0_opp2007", &r.T0_opp2007}, {"T0_Rwskaznik", &r.T0_Rwskaznik}, {"S_dochod", &r.S_dochod},
-        {"O_dochod", &r.O_dochod}, {"P_podstawa", &r.P_podstawa}, {"P_podatek", &r.P_podatek},
-        {"Z_po_odlicz", &r.Z_po_odlicz}, {"Z_poprz_mies", &r.Z_poprz_mies}, {"Z_miesiac", &r.Z_miesiac},
-        {"Z_suma", &r.Z_suma}, {"C_poprz_dekl", &r.C_poprz_dekl}, {"C_nin_dekl", &r.C_nin_dekl},
-        {"T0_Rdochod", &r.T0_Rdochod}, {"T0_remanent", &r.T0_remanent}, {"T_zaliczka", &r.T_zaliczka},
-        {"T_do_zaplaty", &r.T_do_zaplaty}, {"T_opp2007", &r.T_opp2007}, {"KwotaUpr", &r.KwotaUpr}};
-    for (const auto &[prefix, result] : {std::pair{"D0_", &r.D0}, {"N0_", &r.N0}, {"R0_", &r.R0}, {"D_", &r.D}, {"N_", &r.N},
-                                         {"R_", &r.R}}) {
+    ColumnAmounts columns{{"T0_opp2007", &r.T0_opp2007},     {"T0_Rwskaznik", &r.T0_Rwskaznik},
+                          {"S_dochod", &r.S_dochod},         {"O_dochod", &r.O_dochod},
+                          {"P_podstawa", &r.P_podstawa},     {"P_podatek", &r.P_podatek},
+                          {"Z_po_odlicz", &r.Z_po_odlicz},   {"Z_poprz_mies", &r.Z_poprz_mies},
+                          {"Z_miesiac", &r.Z_miesiac},       {"Z_suma", &r.Z_suma},
+                          {"C_poprz_dekl", &r.C_poprz_dekl}, {"C_nin_dekl", &r.C_nin_dekl},
+                          {"T0_Rdochod", &r.T0_Rdochod},     {"T0_remanent", &r.T0_remanent},
+                          {"T_zaliczka", &r.T_zaliczka},     {"T_do_zaplaty", &r.T_do_zaplaty},
+                          {"T_opp2007", &r.T_opp2007},       {"KwotaUpr", &r.KwotaUpr}};
+    for (const auto &[prefix, result] :
+         {std::pair{"D0_", &r.D0}, {"N0_", &r.N0}, {"R0_", &r.R0}, {"D_", &r.D}, {"N_", &r.N}, {"R_", &r.R}}) {
         columns.push_back({QString(prefix) + "przychod", &result->przychod});
         columns.push_back({QString(prefix) + "koszty", &result->koszty});
         columns.push_back({QString(prefix) + "dochod", &result->dochod});
@@ -61,11 +70,11 @@ Pit5PriorSums LoadPit5PriorSums(std::span<const Pit5Row> earlier, const RevenueA
 /// What changed with the years.
 struct YearRules {
     int since;
-    int advanceDecimals;          ///< to which the advance is rounded
-    bool wholeInventoryRate;      ///< the rate of the liquidation inventory is cut to whole percent
+    int advanceDecimals; ///< to which the advance is rounded
+    bool wholeInventoryRate; ///< the rate of the liquidation inventory is cut to whole percent
     int inventoryTaxDecimals;
     bool novemberPaysDecember;
-    bool simplifiedDecember;      ///< the fixed advance is paid for December as well
+    bool simplifiedDecember; ///< the fixed advance is paid for December as well
 };
 
 // clang-format off
@@ -106,7 +115,8 @@ static void reckonBase(Pit5Row &r)
     t.O_spoleczne = std::min(t.O_spoleczne, r.S_dochod);
     t.O_spoleczne_art26 = std::min(t.O_spoleczne_art26, t.O_spoleczne); // a part of it, not taken off again
     r.O_dochod = r.S_dochod
-        - (t.O_odliczenia + t.O_spoleczne + t.O_ub_lata + t.O_wydatki + t.O_inne + t.O_obnizka + t.O_premia + t.O_zwolniony);
+        - (t.O_odliczenia + t.O_spoleczne + t.O_ub_lata + t.O_wydatki + t.O_inne + t.O_obnizka + t.O_premia
+           + t.O_zwolniony);
     // A loss of the business first covers what raises the base.
     r.P_podstawa = positive((r.O_dochod + positive(t.P_zwiekszenie - r.D.strata)).rounded(0));
 }
@@ -186,8 +196,10 @@ std::optional<DecemberNotice> DecemberAdvanceNotice(const Pit5Row &row)
     if (year > 2011 || month != (quarterly ? 11 : 10) || row.T_do_zaplaty <= 0)
         return {};
     if (quarterly)
-        return DecemberNotice{year - 1873, "Zaliczkę za IV kwartał należy zapłacić w terminie do 20 grudnia w takiej "
-                                           "wysokości jak zaliczka należna za III kwartał."};
-    return DecemberNotice{year - 1973, "Razem z zaliczką za listopad należy zapłacić zaliczkę za grudzień w takiej wysokości "
-                                       "jak zaliczka należna za listopad."};
+        return DecemberNotice{year - 1873,
+                              "Zaliczkę za IV kwartał należy zapłacić w terminie do 20 grudnia w takiej "
+                              "wysokości jak zaliczka należna za III kwartał."};
+    return DecemberNotice{year - 1973,
+                          "Razem z zaliczką za listopad należy zapłacić zaliczkę za grudzień w takiej wysokości "
+                          "jak zaliczka należna za listopad."};
 }

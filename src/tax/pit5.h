@@ -16,13 +16,13 @@ struct Pit5Result {
 
 /// What the owner enters, or other modules for him.
 struct Pit5Entered {
-    Currency S_zwolniony, S_straty;                         ///< exempt income, losses of former years
-    Currency O_spoleczne, O_spoleczne_art26, O_odliczenia;  ///< social insurance, other deductions from income
+    Currency S_zwolniony, S_straty; ///< exempt income, losses of former years
+    Currency O_spoleczne, O_spoleczne_art26, O_odliczenia; ///< social insurance, other deductions from income
     Currency O_ub_lata, O_wydatki, O_inne, O_obnizka, O_premia, O_zwolniony;
-    Currency P_zwiekszenie;                                 ///< raises the base
-    Currency L_zdrowotne, L_zdrowotne_art27, L_art27g;      ///< health insurance, reliefs from tax
+    Currency P_zwiekszenie; ///< raises the base
+    Currency L_zdrowotne, L_zdrowotne_art27, L_art27g; ///< health insurance, reliefs from tax
     Currency L_inwest, L_uczniowie, L_inne;
-    Currency C_decyzja;                                     ///< advances waived by the tax office
+    Currency C_decyzja; ///< advances waived by the tax office
 
     Pit5Entered &operator+=(const Pit5Entered &other);
     bool operator==(const Pit5Entered &) const = default;
@@ -32,15 +32,15 @@ struct Pit5Row {
     TaxPeriod period;
     bool linear = false; ///< "@PIT5L"
 
-    Pit5Result D0, N0, R0;  ///< of the month: business, rental, both. Revenue and costs of D0 and N0 are entered.
-    Pit5Entered own;        ///< of the month
-    Currency T0_opp2007;    ///< 1 % for a public-benefit organisation, as asked for
+    Pit5Result D0, N0, R0; ///< of the month: business, rental, both. Revenue and costs of D0 and N0 are entered.
+    Pit5Entered own; ///< of the month
+    Currency T0_opp2007; ///< 1 % for a public-benefit organisation, as asked for
     std::optional<Currency> Podatek_zagr; ///< tax paid abroad this year; nothing: as in the row before
-    std::optional<Currency> T0_Rpodatek;  ///< value of the liquidation inventory
-    Currency T0_Rwskaznik;                ///< its rate in percent
+    std::optional<Currency> T0_Rpodatek; ///< value of the liquidation inventory
+    Currency T0_Rwskaznik; ///< its rate in percent
 
     Pit5Result D, N, R; ///< from here on all is reckoned
-    Pit5Entered total;  ///< of the year, as far as each can be used
+    Pit5Entered total; ///< of the year, as far as each can be used
     Currency S_dochod, O_dochod, P_podstawa, P_podatek;
     Currency Z_po_odlicz, Z_poprz_mies, Z_miesiac, Z_suma;
     Currency C_poprz_dekl, C_nin_dekl;
@@ -58,7 +58,7 @@ struct Pit5PriorSums {
     RevenueAndCosts business, rental; ///< from January, with the row's own month: see `ownersIncome`
     Pit5Entered entered;
     Currency C_nin_dekl;
-    Currency Z_suma;       ///< of the row before
+    Currency Z_suma; ///< of the row before
     Currency Podatek_zagr; ///< of the row before
 };
 
@@ -68,8 +68,8 @@ Pit5PriorSums LoadPit5PriorSums(std::span<const Pit5Row> earlier, const RevenueA
 
 struct Pit5Owner {
     RateLimit limit = RateLimit::None;
-    bool allowance = false;  ///< "Kwota_wolna"
-    Currency fixedAdvance;   ///< "KwotaUpr", the monthly advance of the simplified method; 0: not used
+    bool allowance = false; ///< "Kwota_wolna"
+    Currency fixedAdvance; ///< "KwotaUpr", the monthly advance of the simplified method; 0: not used
 };
 
 /// `scale` is that of the last day of the row's month.

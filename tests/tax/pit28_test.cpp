@@ -53,7 +53,8 @@ TEST(Pit28, DecemberSettlesTheYear)
         std::vector<Pit28Row> rows;
         Currency paid;
         for (int month = 0; month < 12; ++month) {
-            const Pit28Row row = period(2012, month, {0, 1000 + 10 * month, 2000 - month}, {.O_spoleczne = 100, .L_zdrowotne = 30});
+            const Pit28Row row =
+                period(2012, month, {0, 1000 + 10 * month, 2000 - month}, {.O_spoleczne = 100, .L_zdrowotne = 30});
             rows.push_back(reckon(row, rows, owner));
             paid += rows.back().T_do_zaplaty - rows.back().T_nadplata;
         }
@@ -96,8 +97,9 @@ TEST(Pit28, RevenueFoundByTheOfficeIsTaxedHigher)
 
 TEST(Pit28, DeductionsOfTheYearStopWhereNothingIsLeft)
 {
-    const Pit28Row row = reckon(period(2012, 11, {0, 0, 1000}, {.O_straty = 300, .O_spoleczne = 500, .O_odliczenia = 400,
-                                                                .O_odsetki = 50, .O_mieszk = 70}));
+    const Pit28Row row =
+        reckon(period(2012, 11, {0, 0, 1000},
+                      {.O_straty = 300, .O_spoleczne = 500, .O_odliczenia = 400, .O_odsetki = 50, .O_mieszk = 70}));
     EXPECT_EQ(row.total.O_odliczenia, 200);
     EXPECT_EQ(row.total.O_odsetki, 0);
     EXPECT_EQ(row.O_mieszk_nast, 70);
@@ -108,7 +110,8 @@ TEST(Pit28, DeductionsOfTheYearStopWhereNothingIsLeft)
     const Pit28Row losses = reckon(period(2012, 11, {0, 0, 1000}, {.O_straty = 5000}));
     EXPECT_EQ(losses.total.O_straty, 1000);
 
-    const Pit28Row housing = reckon(period(2012, 11, {0, 0, 1000}, {.L_zdrowotne = 50, .L_odlicz = 20, .L_mieszk = 40}));
+    const Pit28Row housing =
+        reckon(period(2012, 11, {0, 0, 1000}, {.L_zdrowotne = 50, .L_odlicz = 20, .L_mieszk = 40}));
     EXPECT_EQ(housing.L_mieszk_rok, 15);
     EXPECT_EQ(housing.L_mieszk_nast, 25);
 }
@@ -116,25 +119,32 @@ TEST(Pit28, DeductionsOfTheYearStopWhereNothingIsLeft)
 TEST(Pit28, DonationsByTheRulesOfTheYear)
 {
     // A lump sum of 1700.04 (20000.50 at 8.5 %, base 20001: 1700.09), a donation and 1 % of 17.57 each
-    struct Case { int year, month; Currency tax, donation, onePercent; };
-    for (const auto &[year, month, tax, donation, onePercent] : std::initializer_list<Case>{
-             {2004, 11, 1700.10_zl, 17.57_zl, 0},
-             {2005, 0, 1700.10_zl, 17.57_zl, 0},
-             {2005, 10, 1700.10_zl, 17, 0},
-             {2005, 11, 1700, 17, 0},
-             {2006, 11, 1700, 17, 0},
-             {2007, 0, 1700, 17, 0},
-             {2007, 1, 1700, 0, 17},
-             {2012, 11, 1700, 0, 17}}) {
-        const Pit28Row row = reckon(period(year, month, {0, 0, 20000.50_zl}, {.T_zmniejsz = 17.57_zl, .T_opp2007 = 17.57_zl}), {},
-                                    throughTheYear);
+    struct Case {
+        int year, month;
+        Currency tax, donation, onePercent;
+    };
+    for (const auto &[year, month, tax, donation, onePercent] :
+         std::initializer_list<Case>{{2004, 11, 1700.10_zl, 17.57_zl, 0},
+                                     {2005, 0, 1700.10_zl, 17.57_zl, 0},
+                                     {2005, 10, 1700.10_zl, 17, 0},
+                                     {2005, 11, 1700, 17, 0},
+                                     {2006, 11, 1700, 17, 0},
+                                     {2007, 0, 1700, 17, 0},
+                                     {2007, 1, 1700, 0, 17},
+                                     {2012, 11, 1700, 0, 17}}) {
+        const Pit28Row row =
+            reckon(period(year, month, {0, 0, 20000.50_zl}, {.T_zmniejsz = 17.57_zl, .T_opp2007 = 17.57_zl}), {},
+                   throughTheYear);
         EXPECT_EQ(row.T_ryczalt, tax) << year << '-' << month + 1;
         EXPECT_EQ(row.total.T_zmniejsz, donation) << year << '-' << month + 1;
         EXPECT_EQ(row.total.T_opp2007, onePercent) << year << '-' << month + 1;
         EXPECT_EQ(row.T_zryczalt, tax - donation) << year << '-' << month + 1;
     }
-    for (const auto &[year, month, donation] : {std::tuple{2005, 10, 5.57_zl}, {2005, 11, 5.50_zl}, {2006, 0, 5.57_zl}, {2006, 1, 5.50_zl}})
-        EXPECT_EQ(reckon(period(year, month, {0, 0, 20000}, {.T_zmniejsz = 5.57_zl}), {}, throughTheYear).total.T_zmniejsz, donation);
+    for (const auto &[year, month, donation] :
+         {std::tuple{2005, 10, 5.57_zl}, {2005, 11, 5.50_zl}, {2006, 0, 5.57_zl}, {2006, 1, 5.50_zl}})
+        EXPECT_EQ(
+            reckon(period(year, month, {0, 0, 20000}, {.T_zmniejsz = 5.57_zl}), {}, throughTheYear).total.T_zmniejsz,
+            donation);
 }
 
 TEST(Pit28, QuartersFillTheirMonths)
@@ -165,7 +175,8 @@ TEST(Pit28, EveryAmountHasAColumn)
         }
     }
     EXPECT_EQ(names.removeDuplicates(), 0);
-    for (const char *name : {"D0_p1", "N0_p3", "N_p6", "A_p2", "UE_p1", "O0_spoleczne_art26", "T0_opp2007", "I_12", "S0_razem", "R_p6"})
+    for (const char *name :
+         {"D0_p1", "N0_p3", "N_p6", "A_p2", "UE_p1", "O0_spoleczne_art26", "T0_opp2007", "I_12", "S0_razem", "R_p6"})
         EXPECT_TRUE(names.contains(name)) << name;
     EXPECT_FALSE(names.contains("N0_p1"));
 }

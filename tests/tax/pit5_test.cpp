@@ -31,7 +31,13 @@ TEST(Pit5, LinearTaxOfAMonth)
 
 TEST(ScaleTax, EachOwnerReachesHisRates)
 {
-    struct Case { Currency base; const TaxScale &scale; RateLimit limit; bool allowance; Currency tax; };
+    struct Case {
+        Currency base;
+        const TaxScale &scale;
+        RateLimit limit;
+        bool allowance;
+        Currency tax;
+    };
     for (const auto &[base, scale, limit, allowance, tax] : std::initializer_list<Case>{
              {100000, scale2012, RateLimit::TwoRates, true, 19470.06_zl},
              {100000, scale2012, RateLimit::TwoRates, false, 20026.08_zl},
@@ -61,13 +67,15 @@ TEST(Pit5, ALossDoesNotLowerTheOtherIncome)
 
 TEST(Pit5, DeductionsStopWhereNothingIsLeft)
 {
-    const Pit5Row row = reckon(january(1000, 0, {.S_straty = 400, .O_spoleczne = 800, .O_spoleczne_art26 = 700, .L_zdrowotne = 50}));
+    const Pit5Row row =
+        reckon(january(1000, 0, {.S_straty = 400, .O_spoleczne = 800, .O_spoleczne_art26 = 700, .L_zdrowotne = 50}));
     EXPECT_EQ(row.total.O_spoleczne, 600);
     EXPECT_EQ(row.total.O_spoleczne_art26, 600);
     EXPECT_EQ(row.total.L_zdrowotne, 0);
     EXPECT_EQ(row.T_do_zaplaty, 0);
 
-    Pit5Row byScale = january(100000, 0, {.L_zdrowotne = 19000, .L_art27g = 100, .L_inwest = 400, .L_uczniowie = 400, .L_inne = 9});
+    Pit5Row byScale =
+        january(100000, 0, {.L_zdrowotne = 19000, .L_art27g = 100, .L_inwest = 400, .L_uczniowie = 400, .L_inne = 9});
     byScale.linear = false;
     const Pit5Row taxed = reckon(byScale, {.limit = RateLimit::TwoRates, .allowance = true});
     EXPECT_EQ(taxed.total.L_uczniowie, 70.06_zl);
@@ -98,12 +106,20 @@ TEST(Pit5, AdvancesOfAYearAddUpToItsTax)
 TEST(Pit5, RoundsByTheRulesOfItsYear)
 {
     // A tax of 123.44 (19 % of 649.70, base 650: 123.50)
-    struct Case { int year; Currency advance; };
-    for (const auto &[year, advance] : std::initializer_list<Case>{{2004, 123.50_zl}, {2005, 123.50_zl}, {2006, 124}, {2012, 124}})
+    struct Case {
+        int year;
+        Currency advance;
+    };
+    for (const auto &[year, advance] :
+         std::initializer_list<Case>{{2004, 123.50_zl}, {2005, 123.50_zl}, {2006, 124}, {2012, 124}})
         EXPECT_EQ(reckon(january(649.70_zl, 0, {}, year)).Z_miesiac, advance) << year;
 
-    struct Inventory { int year; Currency percent, income, tax; };
-    for (const auto &[year, percent, income, tax] : {Inventory{2005, 12.96_zl, 1200, 120}, {2006, 12.96_zl, 1296, 130}}) {
+    struct Inventory {
+        int year;
+        Currency percent, income, tax;
+    };
+    for (const auto &[year, percent, income, tax] :
+         {Inventory{2005, 12.96_zl, 1200, 120}, {2006, 12.96_zl, 1296, 130}}) {
         Pit5Row row = january(0, 0, {}, year);
         row.T0_Rpodatek = 10000;
         row.T0_Rwskaznik = percent;
@@ -146,7 +162,8 @@ TEST(Pit5, TaxPaidAbroadCountsInDecember)
 
 TEST(Pit5, DecisionOfTheTaxOfficeLimitsTheAdvance)
 {
-    const Pit5Row row = reckon(january(10000, 0, {.C_decyzja = 500}), {}, {.entered = {.C_decyzja = 1000}, .C_nin_dekl = 900});
+    const Pit5Row row =
+        reckon(january(10000, 0, {.C_decyzja = 500}), {}, {.entered = {.C_decyzja = 1000}, .C_nin_dekl = 900});
     EXPECT_EQ(row.C_nin_dekl, 600);
     EXPECT_EQ(row.T_do_zaplaty, 1300);
     EXPECT_EQ(reckon(january(1000, 0, {.C_decyzja = 500})).T_do_zaplaty, 0);
@@ -178,7 +195,8 @@ TEST(OwnersIncome, SharesTheSumOfEqualMonths)
 {
     const IncomeItem half{1, 0.01_zl, 0.03_zl, 50}, third{1, 100, 10, 33.33_zl}, other{2, 0.01_zl, 0, 50};
     EXPECT_EQ(ownersIncome(std::array{half, half}), (RevenueAndCosts{0.01_zl, 0.03_zl}));
-    EXPECT_EQ(ownersIncome(std::array{half, third, other}), (RevenueAndCosts{0.01_zl + 33.33_zl + 0.01_zl, 0.02_zl + 3.33_zl}));
+    EXPECT_EQ(ownersIncome(std::array{half, third, other}),
+              (RevenueAndCosts{0.01_zl + 33.33_zl + 0.01_zl, 0.02_zl + 3.33_zl}));
 }
 
 TEST(TaxRow, IsLockedWhenClosedOrAhead)
