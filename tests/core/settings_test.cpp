@@ -5,7 +5,9 @@
 #include "core/condmessages.h"
 #include "core/firmsections.h"
 #include "core/secrets.h"
+#include "core/sessionlog.h"
 #include "core/support.h"
+#include "core/usersettings.h"
 #include "core/workdates.h"
 #include "support/scripted_messages.h"
 #include <QFileInfo>
@@ -111,6 +113,27 @@ TEST_F(Settings, SecretsAreReadableOnlyByTheirOwner)
     writeSecret("user 3 mail", "");
     EXPECT_FALSE(readFile(secretsFile()).contains("mail"));
     qunsetenv("XDG_CONFIG_HOME");
+}
+
+TEST_F(Settings, FollowTheUserWhoLogsOn)
+{
+    const QString crashed = CreateTempFolder();
+    replaceFile(session().binFile("user5.ini"), "[LastTempDir]\r\nName=" + crashed.toUtf8() + "\r\n[D\x9Fwi\xEAki]\r\nError=1\r\n");
+    User eve;
+    eve.number = 5;
+    ApplyUserSettings(eve);
+    EXPECT_FALSE(pathExists(crashed));
+    EXPECT_TRUE(pathExists(session().tempFolder));
+    EXPECT_TRUE(sounds().error && !sounds().warning);
+    EXPECT_TRUE(IsUserSessionLogInUse(5));
+    EXPECT_EQ(IniReadString(u"MKL", u"AOF", 1, {}), "</b></FONT>");
+
+    ApplyUserSettings(User {6});
+    EXPECT_FALSE(IsUserSessionLogInUse(5));
+    EXPECT_EQ(IniFile::load(session().binFile("user5.ini")).readString(u"LastTempDir", u"Name", "x"), "");
+    EXPECT_FALSE(sounds().error);
+    RemoveTempFolder(session().tempFolder);
+    releaseUserSettings();
 }
 
 TEST(Passwords, AreSaltedHashes)

@@ -1,0 +1,68 @@
+#include "core/usersettings.h"
+
+#include "base/files.h"
+#include "core/messages.h"
+#include "core/session.h"
+#include "core/sessionlog.h"
+#include "core/settings.h"
+
+/// A copy that crashed left its temporary folder behind; the user's next session removes it.
+static void takeOverTempFolder()
+{
+    const QString left = IniReadString(u"LastTempDir", u"Name", 1, {});
+    if (left != session().tempFolder)
+        RemoveTempFolder(left);
+    if (session().tempFolder.isEmpty() || !pathExists(session().tempFolder))
+        session().tempFolder = CreateTempFolder();
+    IniWriteString(u"LastTempDir", u"Name", 1, session().tempFolder);
+}
+
+static Sounds readSounds()
+{
+    const auto on = [](const char *kind) { return IniReadBool(u"Dźwięki", QString(kind), 1, false); };
+    return {on("Error"), on("Warning"), on("Information"), on("Confirmation")};
+}
+
+/// The section always holds the four keys, for users who edit the file.
+static void writeMklFontTags()
+{
+    userIni(1).update([tags = mklFontTags()](IniFile &ini) {
+        ini.write(u"MKL", u"AON", tags.boldOn);
+        ini.write(u"MKL", u"AOF", tags.boldOff);
+        ini.write(u"MKL", u"SON", tags.smallOn);
+        ini.write(u"MKL", u"SOF", tags.smallOff);
+    });
+}
+
+MklFontTags mklFontTags()
+{
+    const IniFile &ini = userIni(1).read();
+    const MklFontTags usual;
+    return {ini.readString(u"MKL", u"AON", usual.boldOn), ini.readString(u"MKL", u"AOF", usual.boldOff),
+            ini.readString(u"MKL", u"SON", usual.smallOn), ini.readString(u"MKL", u"SOF", usual.smallOff)};
+}
+
+void releaseUserSettings()
+{
+    IniWriteString(u"LastTempDir", u"Name", 1, {});
+    CloseSessionLog();
+    CloseDiagLog();
+    userIni(1).close();
+    userIni(2).close();
+    queryIni().close();
+}
+
+void ApplyUserSettings(const User &user)
+{
+    releaseUserSettings();
+    const QString number = QString::number(user.number);
+    userIni(1).open(session().binFile("user" + number + ".ini"));
+    userIni(2).open(session().binFile("user" + number + "_2.ini"));
+    queryIni().open(session().binFile("userQ" + number + ".ini"));
+    takeOverTempFolder();
+    sounds() = readSounds();
+    writeMklFontTags();
+    session().setUser(user);
+    OpenSessionLog();
+    OpenDiagLog();
+}
