@@ -4,8 +4,9 @@
 
 struct User;
 
-/// Switches the program over to the user who logged on: his settings files, session log and sounds. Windows store what they
-/// have to remember of the user before him first. Whoever follows the user (menus, rights) listens to `userChanged`.
+/// Switches the program over to the user who logged on: his settings files, session log and sounds. Windows store what
+/// they have to remember of the user before him first. Whoever follows the user (menus, rights) listens to
+/// `userChanged`.
 void ApplyUserSettings(const User &user);
 /// At the end of the session, or before the database changes.
 void releaseUserSettings();

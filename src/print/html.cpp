@@ -66,6 +66,16 @@ Html CurrencyOrText(const Html &text, bool force, Currency value)
     return force || !value.isZero() ? unbroken(formatAmount(value)) : text;
 }
 
+Html CurrencyOrText0(const Html &text, bool force, Currency value)
+{
+    return force || !value.isZero() ? unbroken(formatAmount(value, 0)) : text;
+}
+
+Html NumberOrText(const Html &text, bool force, double value)
+{
+    return force || value != 0 ? unbroken(formatAmount(Currency::fromDouble(RoundDecimal(-2, value)))) : text;
+}
+
 Html amountHtml(Currency value)
 {
     return CurrencyOrText("&nbsp;", false, value);
@@ -78,7 +88,7 @@ Html FieldToHtml(const QVariant &value)
     if (value.metaType() == QMetaType::fromType<Currency>())
         return CurrencyOrText("&nbsp;", true, value.value<Currency>());
     if (value.metaType() == QMetaType::fromType<double>())
-        return CurrencyOrText("&nbsp;", true, Currency::fromDouble(value.toDouble()));
+        return NumberOrText("&nbsp;", true, value.toDouble());
     if (value.metaType() == QMetaType::fromType<QDate>())
         return formatDate(value.toDate());
     return NbspIfEmpty(Html::lines(value.toString()));

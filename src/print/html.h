@@ -36,6 +36,8 @@ Html NbspIfEmpty(const Html &text);
 
 /// The amount with two decimals, "&nbsp;" for 0 unless forced. Its blanks don't break.
 Html CurrencyOrText(const Html &text, bool force, Currency value);
+Html CurrencyOrText0(const Html &text, bool force, Currency value); ///< in whole zł, halves away from zero
+Html NumberOrText(const Html &text, bool force, double value);
 Html amountHtml(Currency value); ///< 0 is "&nbsp;"
 
 /// A column's value: "&nbsp;" when null, an amount with two decimals (also when 0), a date in the short format,

@@ -118,7 +118,8 @@ TEST_F(Settings, SecretsAreReadableOnlyByTheirOwner)
 TEST_F(Settings, FollowTheUserWhoLogsOn)
 {
     const QString crashed = CreateTempFolder();
-    replaceFile(session().binFile("user5.ini"), "[LastTempDir]\r\nName=" + crashed.toUtf8() + "\r\n[D\x9Fwi\xEAki]\r\nError=1\r\n");
+    replaceFile(session().binFile("user5.ini"),
+                "[LastTempDir]\r\nName=" + crashed.toUtf8() + "\r\n[D\x9Fwi\xEAki]\r\nError=1\r\n");
     User eve;
     eve.number = 5;
     ApplyUserSettings(eve);
@@ -128,7 +129,7 @@ TEST_F(Settings, FollowTheUserWhoLogsOn)
     EXPECT_TRUE(IsUserSessionLogInUse(5));
     EXPECT_EQ(IniReadString(u"MKL", u"AOF", 1, {}), "</b></FONT>");
 
-    ApplyUserSettings(User {6});
+    ApplyUserSettings(User{6});
     EXPECT_FALSE(IsUserSessionLogInUse(5));
     EXPECT_EQ(IniFile::load(session().binFile("user5.ini")).readString(u"LastTempDir", u"Name", "x"), "");
     EXPECT_FALSE(sounds().error);

@@ -20,6 +20,8 @@ TEST(Html, WritesValuesOfColumns)
     EXPECT_EQ(FieldToHtml(1234567.89).text(), "1&nbsp;234&nbsp;567,89");
     EXPECT_EQ(FieldToHtml("A & B").text(), "A &amp; B");
     EXPECT_EQ(amountHtml(0).text(), "&nbsp;");
+    EXPECT_EQ((CurrencyOrText0("-", false, 1012.5_zl) + CurrencyOrText0("-", false, 0)).text(), "1&nbsp;013-");
+    EXPECT_EQ(NumberOrText("-", false, 0.004).text(), "0,00");
 }
 
 TEST(Html, WritesAmountsOfDeclarationsInWholeZloty)
