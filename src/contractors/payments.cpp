@@ -95,40 +95,61 @@ static DualAmount partOf(const DualAmount &whole, Currency foreign)
     return {whole.pln.share(foreign, whole.foreign, 2), foreign};
 }
 
-Settlement splitPayment(Payment payment)
+/// Leaves the part that was paid in `payment` and returns an open instalment for the rest. What the row was before is
+/// shared in the same way.
+static Payment takeRest(Payment &payment)
 {
-    Settlement result;
-    const Currency asked = payment.toPay.foreign, paid = payment.paid.amount.foreign;
-    if (paid.abs() < asked.abs() && payment.isPaid()) {
-        Payment rest = payment;
-        rest.id = rest.cashItem = 0;
-        payment.toPay = partOf(payment.toPay, paid);
-        rest.toPay = rest.toPay - payment.toPay;
-        if (!payment.before.amount.foreign.isZero()) {
-            payment.before.amount = partOf(payment.before.amount, paid);
-            rest.before.amount = rest.before.amount - payment.before.amount;
-        }
-        rest.paid = stateBefore(rest);
-        rest.before = {};
-        rest.exchangeDifference = exchangeDifferenceOf(rest);
-        result.rest = rest;
-    } else if (paid.abs() > asked.abs()) {
-        Payment advance{
-            .side = payment.side, .currency = payment.currency, .paid = payment.paid, .cashItem = payment.cashItem};
-        payment.paid.amount = partOf(payment.paid.amount, asked);
-        advance.paid.amount = advance.paid.amount - payment.paid.amount;
-        result.advance = advance;
+    const Currency paid = payment.paid.amount.foreign;
+    Payment rest = payment;
+    rest.id = rest.cashItem = 0;
+    payment.toPay = partOf(payment.toPay, paid);
+    rest.toPay = rest.toPay - payment.toPay;
+    if (!payment.before.amount.foreign.isZero()) {
+        payment.before.amount = partOf(payment.before.amount, paid);
+        rest.before.amount = rest.before.amount - payment.before.amount;
     }
-    payment.exchangeDifference = exchangeDifferenceOf(payment);
-    result.payment = payment;
-    return result;
+    rest.paid = stateBefore(rest);
+    rest.before = {};
+    rest.exchangeDifference = exchangeDifferenceOf(rest);
+    return rest;
 }
 
-Settlement payInstalment(Payment instalment, Currency paid, const ExchangeRate &rate, QDate date, int form)
+static Payment takeSurplus(Payment &payment)
 {
-    instalment.before = instalment.paid;
-    instalment.paid = {{rate.toPln(paid), paid}, rate, date, form};
-    return splitPayment(instalment);
+    Payment advance{
+        .side = payment.side, .currency = payment.currency, .paid = payment.paid, .cashItem = payment.cashItem};
+    payment.paid.amount = partOf(payment.paid.amount, payment.toPay.foreign);
+    advance.paid.amount = advance.paid.amount - payment.paid.amount;
+    return advance;
+}
+
+Settlement settlePayment(Payments payments, qint64 id)
+{
+    const auto payment = std::ranges::find(payments, id, &Payment::id);
+    if (payment == payments.end() || !payment->isPaid())
+        return {payments, {}};
+    std::optional<Payment> rest, advance;
+    const Currency asked = payment->toPay.foreign.abs(), paid = payment->paid.amount.foreign.abs();
+    if (paid < asked)
+        rest = takeRest(*payment);
+    else if (paid > asked)
+        advance = takeSurplus(*payment);
+    payment->exchangeDifference = exchangeDifferenceOf(*payment);
+    if (rest) {
+        payments.push_back(*rest);
+        payments = MergeOpenInstalments(payments, rest->due, rest->paid.form, rest->currency);
+    }
+    return {payments, advance};
+}
+
+Settlement payInstalment(Payments payments, qint64 id, Currency paid, const ExchangeRate &rate, QDate date, int form)
+{
+    const auto payment = std::ranges::find(payments, id, &Payment::id);
+    if (payment != payments.end()) {
+        payment->before = payment->paid;
+        payment->paid = {{rate.toPln(paid), paid}, rate, date, form};
+    }
+    return settlePayment(payments, id);
 }
 
 Payments MergeOpenInstalments(Payments payments, QDate due, int form, int currency)

@@ -58,19 +58,20 @@ Payments AlignInstalments(Payments payments, const DualAmount &toPay, const Paym
 /// Align them afterwards.
 Payments RecalcPaymentRates(Payments payments, int currency, const ExchangeRate &rate);
 
-/// What became of an instalment for which another amount was paid than it asked for.
+/// The rows after a payment of another amount than the instalment asked for. Paid in part, the rest is open again and
+/// joins the open instalments that are due on the same day. Paid too much, the surplus is an advance that belongs to no
+/// document.
 struct Settlement {
-    Payment payment; ///< asks for what was paid
-    std::optional<Payment> rest; ///< was paid in part: an instalment of the same document asks for the rest
-    std::optional<Payment> advance; ///< was paid too much: the surplus, belonging to no document
+    Payments payments;
+    std::optional<Payment> advance;
 };
 
-/// Splits a paid instalment so that each row is either open or paid in full. Nothing is lost in either currency.
-Settlement splitPayment(Payment payment);
+/// Settles the row with that id, whose paid amount is set. Afterwards each row is either open or paid in full, and
+/// nothing is lost in either currency.
+Settlement settlePayment(Payments payments, qint64 id);
 
-/// Pays an instalment, in part, in full or too much. `paid` counts in the instalment's currency, its zł follow from the
-/// rate.
-Settlement payInstalment(Payment instalment, Currency paid, const ExchangeRate &rate, QDate date, int form);
+/// Pays an instalment. `paid` counts in its currency, the zł follow from the rate.
+Settlement payInstalment(Payments payments, qint64 id, Currency paid, const ExchangeRate &rate, QDate date, int form);
 
 /// Takes the payment of one row back: it is again what it was before, and joins the open instalments of the document
 /// that are due on the same day in the same form and currency.

@@ -39,10 +39,18 @@ static void convertToForeign(Currency &foreign, Currency pln, const ExchangeRate
         foreign = exchange.fromPln(pln);
 }
 
+/// The other one of net and gross: without VAT both are the same.
+static void deriveForeign(Currency &foreign, Currency same, Currency pln, VatRate rate, const ExchangeRate &exchange)
+{
+    if (percentOf(rate) == 0)
+        foreign = same;
+    else
+        convertToForeign(foreign, pln, exchange);
+}
+
 /// Everything that follows from the first amount typed and from the last one.
 static void derive(Position &p, Typed last, const ExchangeRate &exchange)
 {
-    const bool taxed = percentOf(p.rate) > 0;
     if (p.from == From::Nothing)
         return;
     if (p.from == From::Net) {
@@ -51,14 +59,14 @@ static void derive(Position &p, Typed last, const ExchangeRate &exchange)
         if (last != Typed::Gross && last != Typed::GrossForeign)
             p.gross = p.net + p.vat;
         if (last != Typed::GrossForeign)
-            taxed ? convertToForeign(p.grossForeign, p.gross, exchange) : void(p.grossForeign = p.netForeign);
+            deriveForeign(p.grossForeign, p.netForeign, p.gross, p.rate, exchange);
     } else {
         if (last == Typed::Gross || last == Typed::GrossForeign || last == Typed::Rate)
             p.vat = vatOfGross(p.gross, p.rate);
         if (last != Typed::Net && last != Typed::NetForeign)
             p.net = p.gross - p.vat;
         if (last != Typed::NetForeign)
-            taxed ? convertToForeign(p.netForeign, p.net, exchange) : void(p.netForeign = p.grossForeign);
+            deriveForeign(p.netForeign, p.grossForeign, p.net, p.rate, exchange);
     }
     deriveDeduction(p);
 }
@@ -196,7 +204,7 @@ std::optional<DefaultRate> defaultVatRate(const RateDefaults &d)
     const auto rate = d.ofEvent ? d.ofEvent : d.ofContractor ? d.ofContractor : ofFirm;
     if (!rate)
         return {};
-    const QDate date = isSale(d.kind) ? d.sale : d.issue;
+    const QDate date = isSale(d.kind) ? d.sale : d.issued;
     if (*rate == VatRate::R7 && date >= newRates)
         return DefaultRate{VatRate::R7, true};
     return DefaultRate{rateInForce(*rate, date)};

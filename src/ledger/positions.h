@@ -54,7 +54,7 @@ QString amountWarning(const Position &position, Typed which);
 struct RateDefaults {
     EntryKind kind = EntryKind::None;
     int column = -1;
-    QDate issue;
+    QDate issued;
     QDate sale; ///< "Data otrzym./sprzed."
     bool buyerIsTaxpayer = false;
     bool vatLedger = true; ///< the entry is typed in the ledger of a VAT payer

@@ -88,6 +88,23 @@ EntryTotals entryTotals(std::span<const Position> positions, const EntryFacts &e
     return t;
 }
 
+bool hasInstalments(const EntryFacts &entry)
+{
+    using enum EntryKind;
+    switch (entry.kind) {
+    case InternalInvoice:
+    case Payroll:
+    case Stocktaking:
+        return false;
+    case InternalDocument:
+    case OpeningBalance:
+    case ResultTransfer:
+        return entry.fullAccounting && entry.hasContractor;
+    default:
+        return true;
+    }
+}
+
 DualAmount amountDue(const EntryTotals &t, EntryKind kind, bool vatInPln)
 {
     const auto &own = kind == EntryKind::Sale ? t.Sprzedaz : t.Zakup;

@@ -33,6 +33,10 @@ struct EntryTotals {
 /// the result have no totals at all: do not ask for them.
 EntryTotals entryTotals(std::span<const Position> positions, const EntryFacts &entry);
 
+/// Internal invoices, payrolls and stocktakings are never paid in instalments; internal documents, opening balances and
+/// transfers of the result only with a contractor in full accounting.
+bool hasInstalments(const EntryFacts &entry);
+
 /// What the instalments of an entry add up to, above 0 what the firm receives. With `vatInPln`, for a sale or purchase
 /// in a foreign currency whose VAT is paid in zł, it is the net amount; the VAT has instalments of its own.
 DualAmount amountDue(const EntryTotals &totals, EntryKind kind, bool vatInPln = false);

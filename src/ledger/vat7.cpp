@@ -21,7 +21,7 @@ static constexpr MoneyColumn<F> columns[]{
     {"Vzm_pz", &F::Vzm_pz}, {"Udzial_so", &F::Udzial_so}, {"Vzmo_st", &F::Vzmo_st}, {"Vzmo_pz", &F::Vzmo_pz},
     {"Z_st", &F::Z_st}, {"Vz_st", &F::Vz_st}, {"Z_pz", &F::Z_pz}, {"Vz_pz", &F::Vz_pz}, {"Vz_kor_st", &F::Vz_kor_st},
     {"Vz_kor_pz", &F::Vz_kor_pz}, {"Vz_razem", &F::Vz_razem}, {"V_kf_do_odlicz", &F::V_kf_do_odlicz},
-    {"V_zaniech", &F::V_zaniech}, {"V_do_zaplaty", &F::V_do_zaplaty}, {"V_kf_do_zwrotu", &F::V_kf_do_zwrotu},
+    {"V_zaniech", &F::V_zaniech}, {"V_do_zaplaty", &F::V_do_zaplaty, true}, {"V_kf_do_zwrotu", &F::V_kf_do_zwrotu},
     {"V_nadwyzka", &F::V_nadwyzka}, {"V_do_zwrotu", &F::V_do_zwrotu}, {"V_do_zwr25", &F::V_do_zwr25},
     {"V_do_zwr60", &F::V_do_zwr60}, {"V_do_zwr180", &F::V_do_zwr180}, {"V_do_przen", &F::V_do_przen},
     {"V7d_zaliczka_1m", &F::V7d_zaliczka_1m}, {"V7d_zaliczka_2m", &F::V7d_zaliczka_2m},
@@ -67,9 +67,18 @@ static constexpr PurchaseRule purchaseRules[]{
 };
 // clang-format on
 
-std::span<const MoneyColumn<F>> vat7Columns()
+template <typename Figures>
+static ColumnAmounts listColumns(std::span<const MoneyColumn<Figures>> columns, Figures &figures)
 {
-    return columns;
+    ColumnAmounts amounts;
+    for (const auto &[name, amount, keepsZero] : columns)
+        amounts.push_back({name, &(figures.*amount), keepsZero});
+    return amounts;
+}
+
+ColumnAmounts columnsOf(Vat7Figures &figures)
+{
+    return listColumns<F>(columns, figures);
 }
 
 static void addPurchase(F &f, const RegisterRow &row)
@@ -179,9 +188,9 @@ static constexpr MoneyColumn<T> taxiColumns[]{{"S_3", &T::S_3},
                                               {"V_do_zaplaty", &T::V_do_zaplaty}};
 static_assert(std::size(taxiColumns) * sizeof(Currency) == sizeof(T), "a column is missing");
 
-std::span<const MoneyColumn<Vat12Figures>> vat12Columns()
+ColumnAmounts columnsOf(Vat12Figures &figures)
 {
-    return taxiColumns;
+    return listColumns<T>(taxiColumns, figures);
 }
 
 Vat12Figures gatherVat12(std::span<const RegisterRow> rows)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/columns.h"
 #include "ledger/registerrows.h"
 #include "ledger/vatstatus.h"
 
@@ -35,13 +36,7 @@ struct Vat7Figures {
     bool operator==(const Vat7Figures &) const = default;
 };
 
-template <typename Figures> struct MoneyColumn {
-    const char *name;
-    Currency Figures::*amount;
-};
-
-/// Every amount with the name of its column, for those who read and write rows.
-std::span<const MoneyColumn<Vat7Figures>> vat7Columns();
+ColumnAmounts columnsOf(Vat7Figures &figures);
 
 /// What the registers say of a period. All else is 0.
 Vat7Figures gatherVat7(std::span<const RegisterRow> rows);
@@ -60,7 +55,7 @@ struct Vat12Figures {
     bool operator==(const Vat12Figures &) const = default;
 };
 
-std::span<const MoneyColumn<Vat12Figures>> vat12Columns();
+ColumnAmounts columnsOf(Vat12Figures &figures);
 Vat12Figures gatherVat12(std::span<const RegisterRow> rows);
 Vat12Figures settleVat12(Vat12Figures figures, int year);
 

@@ -13,19 +13,19 @@ static constexpr std::array<VatMode, 17> modes{{
     { 5, "termin płatności",                                 "ZNIPT",  OneDate,  Date::Due},
     { 2, "data zapłaty",                                     "ZNIPT",  Payments, Date::None,            0, 1},
     { 6, "inna data",                                        "ZNIPT",  OneDate,  Date::Settlement},
-    { 8, "data wystawienia",                                 "SDEUFM", OneDate,  Date::Issue},
+    { 8, "data wystawienia",                                 "SDEUFM", OneDate,  Date::Issued},
     {10, "data zapł., nie później niż termin płatności",     "SDEUM",  Payments, Date::Due},
     {11, "data zapł., nie później niż 30 dni od d.sprz.",    "SDEUM",  Payments, Date::ReceiptOrSale,  30},
     {14, "data zapł., nie później niż ...",                  "SDEUM",  Payments, Date::Settlement},
-    {12, "data zapł., nie później niż 90 dni",               "SDEUM",  Payments, Date::Issue,          90},
+    {12, "data zapł., nie później niż 90 dni",               "SDEUM",  Payments, Date::Issued,          90},
     {16, "inna data",                                        "SDEUFM", OneDate,  Date::Settlement},
     { 4, "data zapł., nie później niż 30 dni od d.otrz.",    "IP",     Payments, Date::ReceiptOrSale,  30, 1},
     {15, "termin płatności",                                 "S",      OneDate,  Date::Due},
     { 3, "data zapłaty (faktura RR)",                        "Z",      Payments, Date::None,            0, 1},
     { 9, "data zapłaty",                                     "SDEUM",  Payments, Date::None},
-    {13, "data zapł., nie później niż 180 dni",              "SDEUM",  Payments, Date::Issue,         180},
+    {13, "data zapł., nie później niż 180 dni",              "SDEUM",  Payments, Date::Issued,         180},
     { 7, "data sprzedaży (dost.tow. lub wykon.usł.)",        "SDEUFM", OneDate,  Date::ReceiptOrSale},
-    { 1, "data wystawienia",                                 "ZNIPT",  OneDate,  Date::Issue},
+    { 1, "data wystawienia",                                 "ZNIPT",  OneDate,  Date::Issued},
 }};
 // clang-format on
 
@@ -56,15 +56,22 @@ int SrvFromListOrder(int position)
     return int(mode - modes.begin());
 }
 
-QString SrvName(int code)
+QStringList SrvNames()
 {
-    return QString::fromUtf8(vatMode(code).name);
+    QStringList names;
+    for (const VatMode &mode : modes)
+        names << QString::fromUtf8(mode.name);
+    return names;
 }
 
-QString SrvGroupedName(int position)
+QStringList SrvGroupedNames()
 {
-    const int code = SrvFromListOrder(position);
-    return (vatMode(code).isPurchaseMode() ? "(zak.) " : "(sprz.) ") + SrvName(code);
+    QStringList names;
+    for (int position = 0; position < int(modes.size()); ++position) {
+        const VatMode &mode = vatMode(SrvFromListOrder(position));
+        names << (mode.isPurchaseMode() ? "(zak.) " : "(sprz.) ") + QString::fromUtf8(mode.name);
+    }
+    return names;
 }
 
 bool isVatModeOffered(int code, EntryKind kind, VatModeFirm firm)
@@ -86,8 +93,8 @@ QDate vatDate(const VatMode &mode, const EntryDates &dates)
     case Date::Due:
         date = dates.due;
         break;
-    case Date::Issue:
-        date = dates.issue;
+    case Date::Issued:
+        date = dates.issued;
         break;
     case Date::Settlement:
         date = dates.settlement;

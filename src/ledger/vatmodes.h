@@ -2,6 +2,7 @@
 
 #include "ledger/codes.h"
 #include <QDate>
+#include <QStringList>
 #include <span>
 
 /// The 17 ways in which the VAT of an entry finds its date ("Sposob rozlicz. vat"). One table says what each is called,
@@ -11,7 +12,7 @@ struct VatMode {
         OneDate, ///< all VAT on one date
         Payments, ///< each part when it is paid, `date` + `days` at the latest
     };
-    enum class DateOf { None, ReceiptOrSale, Due, Issue, Settlement }; ///< a date of the entry
+    enum class DateOf { None, ReceiptOrSale, Due, Issued, Settlement }; ///< a date of the entry
 
     int listPosition; ///< in the list that shows purchase modes first
     const char *name; ///< not unique: a purchase mode and a sales mode may share it
@@ -30,8 +31,8 @@ const VatMode &vatMode(int code); ///< throws for a code that does not exist
 
 int SrvToListOrder(int code);
 int SrvFromListOrder(int position);
-QString SrvName(int code);
-QString SrvGroupedName(int position); ///< "(zak.) termin płatności"; unique
+QStringList SrvNames(); ///< by code
+QStringList SrvGroupedNames(); ///< by list position, "(zak.) termin płatności": these are unique
 
 struct VatModeFirm {
     bool vatPayer = true;
@@ -44,7 +45,7 @@ bool isVatModeOffered(int code, EntryKind kind, VatModeFirm firm);
 struct EntryDates {
     QDate receiptOrSale;
     QDate due;
-    QDate issue;
+    QDate issued;
     QDate settlement; ///< "Termin rozlicz. vat", typed in the modes "inna data" and "nie później niż ..."
 };
 

@@ -72,17 +72,17 @@ static std::vector<VatRow> groupPositions(const VatEntry &entry, std::span<const
 }
 
 /// A part of the amount to pay and the day on which it settles its part of the VAT.
-struct Part {
+struct PaidPart {
     Currency amount;
     QDate date;
     bool deducted = true;
 };
 
-static std::vector<Part> partsPaid(const VatEntry &entry, Currency whole, std::span<const VatPayment> payments)
+static std::vector<PaidPart> partsPaid(const VatEntry &entry, Currency whole, std::span<const VatPayment> payments)
 {
     const VatMode &mode = vatMode(entry.mode);
     const QDate latest = vatDate(mode, entry.dates);
-    std::vector<Part> parts;
+    std::vector<PaidPart> parts;
     Currency rest = whole;
     for (const VatPayment &payment : payments) {
         const Currency amount = payment.side == mode.side ? payment.amount : -payment.amount;
@@ -96,7 +96,7 @@ static std::vector<Part> partsPaid(const VatEntry &entry, Currency whole, std::s
 }
 
 /// A farmer's invoice is deducted only when it is paid by transfer and in time.
-static void settleFarmerInvoice(VatRow &row, const VatEntry &entry, const Part &part)
+static void settleFarmerInvoice(VatRow &row, const VatEntry &entry, const PaidPart &part)
 {
     const bool late = entry.dates.due.isValid() && entry.dates.due < part.date;
     if (late || !part.deducted || !part.date.isValid())
@@ -110,13 +110,13 @@ static std::vector<VatRow> splitByPayments(const VatEntry &entry, const std::vec
 {
     const Currency whole = vatMode(entry.mode).side == 0 ? entry.toPay : -entry.toPay;
     // With nothing to pay no payment is a part of it: the groups stay whole, and unpaid.
-    const auto parts = whole.isZero() ? std::vector{Part{1, vatDate(vatMode(entry.mode), entry.dates)}}
+    const auto parts = whole.isZero() ? std::vector{PaidPart{1, vatDate(vatMode(entry.mode), entry.dates)}}
                                       : partsPaid(entry, whole, payments);
     std::vector<VatRow> rows;
     std::vector<VatAmounts> left;
     for (const VatRow &group : groups)
         left.push_back(group.amounts);
-    for (const Part &part : parts) {
+    for (const PaidPart &part : parts) {
         for (std::size_t i = 0; i < groups.size(); ++i) {
             const bool last = &part == &parts.back();
             VatRow row{groups[i].group, last ? left[i] : groups[i].amounts.share(part.amount, whole), part.date};

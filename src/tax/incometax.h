@@ -2,6 +2,7 @@
 
 #include "base/currency.h"
 #include <QDate>
+#include <QString>
 #include <span>
 
 /// The calculation parameters of the income tax on a day, called as they are.
@@ -36,6 +37,12 @@ struct RevenueAndCosts {
 /// The owner's part of the items of a year so far, in the order of firms and months. Months with the same share count
 /// together, so that no grosz is lost by rounding each.
 RevenueAndCosts ownersIncome(std::span<const IncomeItem> items);
+
+/// The column that keeps the amount of the period where `name` keeps that of the year: "S0_straty" for "S_straty".
+inline QString ownColumn(const QString &name)
+{
+    return name.left(1) + '0' + name.mid(1);
+}
 
 /// A month or a quarter for which an owner's tax is reckoned. A quarter is known by its last month.
 struct TaxPeriod {

@@ -2,13 +2,8 @@
 
 using E = Pit28Entered;
 
-struct EnteredColumn {
-    const char *name;
-    Currency E::*amount;
-    bool ownKeepsZero = false;
-};
-
-static constexpr EnteredColumn enteredColumns[]{
+/// Of the year. Those of the period are called the same with a 0, and there the last two keep their zeros.
+static constexpr MoneyColumn<E> enteredColumns[]{
     {"O_straty", &E::O_straty},         {"O_spoleczne", &E::O_spoleczne}, {"O_spoleczne_art26", &E::O_spoleczne_art26},
     {"O_odliczenia", &E::O_odliczenia}, {"O_odsetki", &E::O_odsetki},     {"O_mieszk", &E::O_mieszk},
     {"L_dolicz", &E::L_dolicz},         {"L_zdrowotne", &E::L_zdrowotne}, {"L_zdrowotne_art27", &E::L_zdrowotne_art27},

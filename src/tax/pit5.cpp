@@ -4,12 +4,7 @@
 
 using E = Pit5Entered;
 
-struct EnteredColumn {
-    const char *name;
-    Currency E::*amount;
-};
-
-static constexpr EnteredColumn enteredColumns[]{
+static constexpr MoneyColumn<E> enteredColumns[]{
     {"S_zwolniony", &E::S_zwolniony},   {"S_straty", &E::S_straty},
     {"O_spoleczne", &E::O_spoleczne},   {"O_spoleczne_art26", &E::O_spoleczne_art26},
     {"O_odliczenia", &E::O_odliczenia}, {"O_ub_lata", &E::O_ub_lata},
@@ -47,7 +42,7 @@ ColumnAmounts columnsOf(Pit5Row &r)
         columns.push_back({QString(prefix) + "dochod", &result->dochod});
         columns.push_back({QString(prefix) + "strata", &result->strata});
     }
-    for (const auto &[name, amount] : enteredColumns) {
+    for (const auto &[name, amount, keepsZero] : enteredColumns) {
         columns.push_back({name, &(r.total.*amount)});
         columns.push_back({ownColumn(name), &(r.own.*amount)});
     }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tax/columns.h"
+#include "base/columns.h"
 #include "tax/incometax.h"
 #include <optional>
 

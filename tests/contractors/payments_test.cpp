@@ -19,7 +19,7 @@ static Payment open(qint64 id, Currency amount, int side = 0)
 
 static Payment paid(qint64 id, Currency amount)
 {
-    return payInstalment(open(id, amount), amount, one, today, transfer).payment;
+    return payInstalment({open(id, amount)}, id, amount, one, today, transfer).payments[0];
 }
 
 /// "1: 60.00 paid, new: -40.00 open" for each row, above 0 what is received
@@ -83,41 +83,41 @@ TEST(AlignInstalments, GroszeOfTheConversionChangeTheLastOne)
 
 TEST(Payment, PartLeavesTheRestOpenAndComesBack)
 {
-    const Settlement part = payInstalment(open(1, 100), 60, one, today, cash);
-    ASSERT_TRUE(part.rest);
-    EXPECT_EQ(shown({part.payment, *part.rest}), "1: 60.00 paid, new: 40.00 open");
-    EXPECT_EQ(part.rest->due, due);
-    EXPECT_EQ(part.rest->paid.form, transfer);
+    Payments rows = payInstalment({open(1, 100)}, 1, 60, one, today, cash).payments;
+    ASSERT_EQ(shown(rows), "1: 60.00 paid, new: 40.00 open");
+    EXPECT_EQ(rows[1].due, due);
+    EXPECT_EQ(rows[1].paid.form, transfer);
+    rows[1].id = 2;
+    EXPECT_EQ(takeBackPayment(rows, 1), Payments{open(1, 100)});
+    rows[1].due = due.addDays(1);
+    EXPECT_EQ(shown(takeBackPayment(rows, 1)), "1: 60.00 open, 2: 40.00 open") << "due on other days";
 
-    Payment rest = *part.rest;
-    rest.id = 2;
-    EXPECT_EQ(takeBackPayment({part.payment, rest}, 1), Payments{open(1, 100)});
-    rest.due = due.addDays(1);
-    EXPECT_EQ(shown(takeBackPayment({part.payment, rest}, 1)), "1: 60.00 open, 2: 40.00 open") << "due on other days";
+    EXPECT_EQ(shown(payInstalment({open(1, 100), open(2, 50)}, 1, 60, one, today, cash).payments),
+              "1: 60.00 paid, 2: 90.00 open")
+        << "the rest joins what is due on the same day";
 }
 
 TEST(Payment, SurplusIsAnAdvance)
 {
-    const Settlement settled = payInstalment(open(1, 100), 130, one, today, cash);
-    EXPECT_EQ(shown({settled.payment}), "1: 100.00 paid");
-    EXPECT_EQ(settled.payment.paid.amount.pln, 100);
-    ASSERT_TRUE(settled.advance);
-    EXPECT_EQ(settled.advance->paid.amount.pln, 30);
-    EXPECT_TRUE(settled.advance->toPay.isZero());
-    EXPECT_FALSE(settled.advance->due.isValid());
+    const auto [payments, advance] = payInstalment({open(1, 100)}, 1, 130, one, today, cash);
+    EXPECT_EQ(shown(payments), "1: 100.00 paid");
+    EXPECT_EQ(payments[0].paid.amount.pln, 100);
+    ASSERT_TRUE(advance);
+    EXPECT_EQ(advance->paid.amount.pln, 30);
+    EXPECT_TRUE(advance->toPay.isZero());
+    EXPECT_FALSE(advance->due.isValid());
 }
 
 TEST(Payment, WhatWasPaidBeforeACashItemTookItIsPaidAgain)
 {
-    Payment settled = paid(1, 100);
-    settled.before = settled.paid;
-    settled.cashItem = 5;
-    settled.paid.amount = {60, 60};
-    const Settlement part = splitPayment(settled);
-    ASSERT_TRUE(part.rest);
-    EXPECT_EQ(shown({part.payment, *part.rest}), "1: 60.00 paid, new: 40.00 paid");
-    EXPECT_EQ(part.rest->paid.date, today);
-    const Payments released = takeBackPayment({part.payment, *part.rest}, 1);
+    Payment taken = paid(1, 100);
+    taken.before = taken.paid;
+    taken.cashItem = 5;
+    taken.paid.amount = {60, 60};
+    const Payments rows = settlePayment({taken}, 1).payments;
+    EXPECT_EQ(shown(rows), "1: 60.00 paid, new: 40.00 paid");
+    EXPECT_EQ(rows[1].paid.date, today);
+    const Payments released = takeBackPayment(rows, 1);
     EXPECT_EQ(shown(released), "1: 60.00 paid, new: 40.00 paid");
     EXPECT_EQ(released[0].cashItem, 0);
 }
@@ -125,16 +125,17 @@ TEST(Payment, WhatWasPaidBeforeACashItemTookItIsPaidAgain)
 TEST(Payment, ExchangeDifference)
 {
     const Payment invoice{.id = 1, .currency = euro, .toPay = {410, 100}, .rate = {4.1_zl}, .due = due};
-    EXPECT_EQ(payInstalment(invoice, 100, {4.2_zl}, today, transfer).payment.exchangeDifference, 10);
-    EXPECT_EQ(payInstalment(invoice, 100, {4.05_zl}, today, transfer).payment.exchangeDifference, -5);
-    const Settlement part = payInstalment(invoice, 30, {4.2_zl}, today, transfer);
-    EXPECT_EQ(part.payment.exchangeDifference, 3);
-    EXPECT_EQ(part.rest->exchangeDifference, 0);
+    struct Case {
+        Currency paid, rate, difference;
+    };
+    for (const auto &[amount, rate, difference] :
+         {Case{100, 4.2_zl, 10}, {100, 4.05_zl, -5}, {30, 4.2_zl, 3}, {130, 4.2_zl, 10}})
+        EXPECT_EQ(payInstalment({invoice}, 1, amount, {rate}, today, transfer).payments[0].exchangeDifference,
+                  difference);
+    const auto advance = payInstalment({invoice}, 1, 130, {4.2_zl}, today, transfer).advance.value();
+    EXPECT_EQ(advance.paid.amount, (DualAmount{126, 30}));
+    EXPECT_EQ(advance.exchangeDifference, 0);
     EXPECT_EQ(paid(1, 100).exchangeDifference, 0);
-    const Settlement more = payInstalment(invoice, 130, {4.2_zl}, today, transfer);
-    EXPECT_EQ(more.payment.exchangeDifference, 10);
-    EXPECT_EQ(more.advance->paid.amount, (DualAmount{126, 30}));
-    EXPECT_EQ(more.advance->exchangeDifference, 0);
 }
 
 TEST(Payment, NothingIsLostWhenPayingAndTakingBack)
@@ -142,24 +143,20 @@ TEST(Payment, NothingIsLostWhenPayingAndTakingBack)
     std::mt19937 random(7);
     const ExchangeRate rate{4.1237_zl}, paidRate{4.2011_zl};
     for (int round = 0; round < 500; ++round) {
-        const DualAmount whole{rate.toPln(Currency::fromGrosze(10000 + round)), Currency::fromGrosze(10000 + round)};
-        Payments payments =
-            AlignInstalments({}, whole, {.currency = euro, .rate = rate, .due = due, .paid = {.form = transfer}});
-        payments[0].id = 1;
+        const Currency amount = Currency::fromGrosze(10000 + round);
+        const DualAmount whole{rate.toPln(amount), amount};
+        Payments payments{
+            {.id = 1, .currency = euro, .toPay = whole, .rate = rate, .due = due, .paid = {.form = transfer}}};
         for (qint64 id = 1; id < 6; ++id) {
-            Payment &last = payments.back();
-            const Settlement s = payInstalment(last, Currency::fromGrosze(1 + random() % 2500), paidRate, today, cash);
-            last = s.payment;
-            if (!s.rest)
-                break;
-            payments.push_back(*s.rest);
+            payments =
+                payInstalment(payments, id, Currency::fromGrosze(1 + random() % 2500), paidRate, today, cash).payments;
+            ASSERT_EQ(sumToPay(payments, euro), whole);
             payments.back().id = id + 1;
+        }
+        while (std::ranges::any_of(payments, &Payment::isPaid)) {
+            payments = takeBackPayment(payments, std::ranges::find_if(payments, &Payment::isPaid)->id);
             ASSERT_EQ(sumToPay(payments, euro), whole);
         }
-        while (payments.size() > 1 || payments[0].isPaid()) {
-            const auto next = std::ranges::find_if(payments, &Payment::isPaid);
-            payments = takeBackPayment(payments, next->id);
-            ASSERT_EQ(sumToPay(payments, euro), whole);
-        }
+        EXPECT_EQ(payments.size(), 1u);
     }
 }

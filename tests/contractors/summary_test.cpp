@@ -14,7 +14,7 @@ static Payment instalment(Currency amount, int side = 0)
 static Payment paid(Payment payment, QDate date, qint64 cashItem = 0, ExchangeRate rate = {1})
 {
     payment.cashItem = cashItem;
-    return payInstalment(payment, payment.toPay.foreign, rate, date, 1).payment;
+    return payInstalment({payment}, payment.id, payment.toPay.foreign, rate, date, 1).payments[0];
 }
 
 static PaymentSummary summary(Currency amount, const Payments &payments)

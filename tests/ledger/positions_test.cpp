@@ -124,14 +124,14 @@ TEST(DefaultVatRate, ComesFromTheNearestSourceAndIsInForce)
     };
     for (const auto &[expected, from] : std::initializer_list<Case>{
              {"22", {.kind = Sale, .column = 7, .sale = in2010, .ofFirmSales = r23}},
-             {"23", {.kind = Sale, .column = 7, .issue = in2010, .sale = in2011, .ofFirmSales = r22}},
-             {"22", {.kind = Purchase, .column = 7, .issue = in2010, .sale = in2011, .ofFirmSales = r22}},
+             {"23", {.kind = Sale, .column = 7, .issued = in2010, .sale = in2011, .ofFirmSales = r22}},
+             {"22", {.kind = Purchase, .column = 7, .issued = in2010, .sale = in2011, .ofFirmSales = r22}},
              {"7", {.kind = Sale, .column = 8, .sale = in2010, .ofFirmSales = r23, .ofFirmOthers = r8}},
              {"7?", {.kind = Sale, .sale = in2011, .ofContractor = r7, .ofFirmOthers = r23}},
              {"8", {.kind = Sale, .sale = in2011, .ofEvent = r8, .ofContractor = r7}},
              {"np", {.kind = Sale, .sale = in2011, .buyerIsTaxpayer = true, .ofFirmOthers = r23}},
              {"-", {.kind = Sale, .sale = in2011, .vatLedger = false, .ofFirmOthers = r23}},
-             {"-", {.kind = Purchase, .issue = in2011}},
+             {"-", {.kind = Purchase, .issued = in2011}},
              {"0", {.kind = EuSupply, .sale = in2011, .ofFirmOthers = r23}},
              {"np", {.kind = InternalDocument, .ofFirmOthers = r23}},
              {"3", {.kind = Taxi, .sale = in2010}},

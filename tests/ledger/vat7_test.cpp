@@ -18,12 +18,12 @@ static RegisterRow purchase(EntryKind entry, Currency net, Currency vat, Purpose
 }
 
 /// "S_22=100.00 Vs_22=23.00": what is not 0
-static std::string filled(const F &figures)
+static std::string filled(F figures)
 {
     QStringList texts;
-    for (const auto &[name, amount] : vat7Columns())
-        if (!(figures.*amount).isZero())
-            texts << QString(name) + '=' + (figures.*amount).toString();
+    for (const auto &[name, amount, keepsZero] : columnsOf(figures))
+        if (!amount->isZero())
+            texts << name + '=' + amount->toString();
     return texts.join(' ').toStdString();
 }
 

@@ -9,8 +9,9 @@ TEST(VatModes, ListOrderIsItsOwnInverse)
         EXPECT_EQ(SrvToListOrder(codes.back()), position);
     }
     EXPECT_THAT(codes, testing::ElementsAre(0, 16, 2, 12, 10, 1, 3, 15, 4, 13, 5, 6, 8, 14, 7, 11, 9));
-    EXPECT_EQ(SrvGroupedName(5), "(zak.) termin płatności");
-    EXPECT_EQ(SrvGroupedName(15), "(sprz.) termin płatności");
+    EXPECT_EQ(SrvGroupedNames()[5], "(zak.) termin płatności");
+    EXPECT_EQ(SrvGroupedNames()[15], "(sprz.) termin płatności");
+    EXPECT_EQ(SrvNames()[11], "termin płatności");
 }
 
 TEST(VatModes, EachKindOfEntryIsOfferedItsOwn)
