@@ -12,6 +12,8 @@ constexpr int subNumber = 10;
 constexpr int labels = 53;
 constexpr int bases = 76;
 
+constexpr char thickTop[] = "border-top-width:2px;";
+
 Html bold(const Html &text)
 {
     return Html("<B>") + text + "</B>";
@@ -22,6 +24,11 @@ Html bold(const Html &text)
 Html blanks(int count)
 {
     return Html::markup(QStringLiteral("&nbsp;").repeated(count));
+}
+
+Html zlotyAndGrosze()
+{
+    return Html("zł,") + blanks(7) + "gr";
 }
 
 FormPage::FormPage(Page page, const Form &form, FormValues values, int boxHeight)
@@ -60,17 +67,26 @@ Html FormPage::numbered(const char *box, const Html &label) const
 
 // Headings and texts
 
-void FormPage::section(const Html &title, const Html &remark)
+void FormPage::heavyLine()
 {
     if (!m_table.isEmpty())
-        m_table.row({{.look = {.css = "stylLTR", .height = "4", .bg = CellBgWhite, .style = "border-top-width:2px;"},
-                      .content = "<DIV></DIV>"}});
-    m_table.row({{.look = {.css = "stylLTR", .bg = CellBgLight, .style = "border-top-width:2px;"},
-                  .content = div("NaglowekG",
-                                 bold(fill(title))
-                                     + (remark.isEmpty() ? Html()
-                                                         : Html(" <SPAN style=\"font-size:xx-small;\">") + fill(remark)
-                                                + "</SPAN>"))}});
+        m_table.row({{.look = {.css = "stylLTR", .height = "4", .bg = CellBgWhite, .style = thickTop}, .content = "<DIV></DIV>"}});
+}
+
+void FormPage::section(const Html &title, const Html &remark, const Html &unit)
+{
+    heavyLine();
+    const Html text = bold(fill(title))
+        + (remark.isEmpty() ? Html() : Html(" <SPAN style=\"font-size:xx-small;\">") + fill(remark) + "</SPAN>");
+    FormCell heading = shaded(100, "stylLTR", div("NaglowekG", text));
+    heading.look.style = thickTop;
+    if (unit.isEmpty())
+        return m_table.row({heading});
+    heading.to = bases;
+    heading.look.css = "stylLT";
+    FormCell units = unitCell(unit, "stylTR");
+    units.look.style = thickTop;
+    m_table.row({heading, units});
 }
 
 void FormPage::group(const Html &title, const std::vector<Html> &columns)
@@ -91,9 +107,12 @@ void FormPage::columns(const std::vector<Html> &titles, const Html &remark)
     group(remark.isEmpty() ? Html() : Html("<SPAN style=\"font-size:xx-small;\">") + remark + "</SPAN>", titles);
 }
 
-void FormPage::text(const Html &text)
+void FormPage::text(const Html &text, const Html &unit)
 {
-    row({shaded(100, "stylLTR", div("Naglowek", fill(text)))});
+    if (unit.isEmpty())
+        row({shaded(100, "stylLTR", div("Naglowek", fill(text)))});
+    else
+        row({shaded(bases, "stylLT", div("Naglowek", fill(text))), unitCell(unit, "stylTR")});
 }
 
 void FormPage::texts(const Html &left, const Html &right)
@@ -193,7 +212,7 @@ void FormPage::result(const Html &label, const Html &comment, const char *box, c
     const int textEnd = base ? labels : bases;
     std::vector<FormCell> above, below;
     if (const int width = std::exchange(m_indent, 0)) {
-        above.push_back(shaded(margin + width, "stylLT", {}));
+        above.push_back(shaded(margin + width, "stylT", {}));
         above.back().look.rowspan = 2;
     }
     above.push_back(shaded(textEnd, "stylLT", div("Naglowek", fill(label))));
@@ -204,7 +223,7 @@ void FormPage::result(const Html &label, const Html &comment, const char *box, c
     const auto add = [&](const char *name, int to, const char *top, const char *bottom, const char *heavySides) {
         const QString sides = heavySides;
         above.push_back({.to = to,
-                         .look = {.css = top, .bg = CellBgWhite, .style = frame(QString(sides).remove(u'B'))},
+                         .look = {.css = top, .valign = "top", .bg = CellBgWhite, .style = frame(QString(sides).remove(u'B'))},
                          .content = div("Naglowek", numbered(name, {}))});
         below.push_back(
             {.to = to,
@@ -271,7 +290,7 @@ void FormPage::boxes(std::vector<FormBox> boxes, CellBg bg, int height)
                                   .valign = "bottom",
                                   .height = QString::number(height ? height : m_height),
                                   .bg = bg},
-                         .content = box.content ? div("Naglowek", *box.content) : div("WartoscT", value(box.name))});
+                         .content = box.content ? div("Naglowek", *box.content) : div(box.css, value(box.name))});
     }
     row(std::move(above));
     row(std::move(below));
@@ -365,6 +384,8 @@ Html FormPage::value(const char *box) const
     return whole ? IntFieldToHtml(value) : FieldToHtml(value);
 }
 
+Html FormPage::column(const char *name) const { return FieldToHtml(m_values[name]); }
+
 Html FormPage::check(const Html &text, bool marked) const
 {
     return CheckMarkHtml(m_page.printout(), text, marked);
@@ -425,6 +446,14 @@ FormCell FormPage::amountBox(int to, const char *box, const char *lines)
                      .style = frame(std::exchange(m_heavy, ""))},
             .content = value(box),
             .label = numbered(box, {})};
+}
+
+FormCell FormPage::unitCell(const Html &unit, const char *lines) const
+{
+    FormCell cell = shaded(100, lines, Html("<DIV id=\"IdCNagZlGr\">") + unit + "</DIV>");
+    cell.look.align = "right";
+    cell.look.valign = "bottom";
+    return cell;
 }
 
 QString FormPage::frame(const QString &sides) const

@@ -20,6 +20,7 @@ struct FormBox {
     Html label;
     int to = 0;
     std::optional<Html> content = {}; ///< in place of the value of that name
+    const char *css = "WartoscT"; ///< of the value
 };
 
 /// A page of an official form, written from top to bottom in the words that such forms are made of.
@@ -39,11 +40,12 @@ public:
     Html pick(std::initializer_list<std::pair<int, Html>> byEdition) const;
 
     // Headings and texts
-    /// "C. ROZLICZENIE ...", after a heavy line; the remark follows on the same line.
-    void section(const Html &title, const Html &remark = {});
+    /// "C. ROZLICZENIE ...", after a heavy line. The remark follows on the same line, the unit ("zł, gr") stands above the
+    /// amounts.
+    void section(const Html &title, const Html &remark = {}, const Html &unit = {});
     void group(const Html &title, const std::vector<Html> &columns = {}); ///< "D.1 PRZENIESIENIA"
     void columns(const std::vector<Html> &titles, const Html &remark = {}); ///< over the last columns of amounts
-    void text(const Html &text);
+    void text(const Html &text, const Html &unit = {});
     void texts(const Html &left, const Html &right);
     /// "Podstawa prawna:" and the like, each with its text.
     void legal(const std::vector<std::pair<Html, Html>> &items, CellBg bg = CellBgWhite);
@@ -76,6 +78,7 @@ public:
 
     // Contents of boxes
     Html value(const char *box) const;
+    Html column(const char *name) const; ///< of the row, without a box of its own
     Html check(const Html &text, bool marked) const;
     Html tick(const char *box, const Html &text) const
     {
@@ -87,8 +90,11 @@ public:
 
     /// A row of the page's table, after the margin that every row begins with.
     void row(std::vector<FormCell> cells);
+    void fullRow(std::vector<FormCell> cells) { m_table.row(std::move(cells)); } ///< without the margin
+    void heavyLine(); ///< between sections
     /// A cell with the box, or an empty shaded one when the variant lacks it.
     FormCell amountBox(int to, const char *box, const char *lines);
+    FormCell shaded(int to, const char *lines, const Html &content) const; ///< a cell of the form's background
     void closeTable();
     Page &page() { return m_page; }
     Html fill(const Html &text) const; ///< puts the numbers of boxes into a text
@@ -99,8 +105,8 @@ public:
 
 private:
     QVariant read(const char *box) const;
-    FormCell shaded(int to, const char *lines, const Html &content) const;
     QString frame(const QString &sides) const;
+    FormCell unitCell(const Html &unit, const char *lines) const;
 
     Page m_page;
     Form m_form;
@@ -115,3 +121,4 @@ private:
 };
 
 Html blanks(int count); ///< "&nbsp;&nbsp;..."
+Html zlotyAndGrosze(); ///< the unit above such amounts

@@ -1,7 +1,18 @@
 #pragma once
 
 #include "base/errors.h"
+#include "print/forms/pit36l.h"
 #include "print/forms/vat7.h"
+
+/// A row that has only these columns: reading another one fails, as it does with a table.
+inline FormValues::Row strictRow(const QVariantHash &row)
+{
+    return [row](const QString &column) {
+        if (!row.contains(column))
+            throw Error("The table has no column \"" + column + '"');
+        return row.value(column);
+    };
+}
 
 /// The row of a declaration, every box with a value of its own.
 inline QVariantHash sampleVatRow(int year, int month)
@@ -36,11 +47,7 @@ inline TVAT7 samplePrint(int code, QVariantHash row)
     TVAT7 print;
     print.PrintCode = code;
     if (!row.isEmpty())
-        print.Table = [row = std::move(row)](const QString &column) {
-            if (!row.contains(column))
-                throw Error("The table has no column \"" + column + '"');
-            return row.value(column);
-        };
+        print.Table = strictRow(row);
     print.taxpayer = {.naturalPerson = false,
                       .nip = "525-000-12-34",
                       .taxOffice = "Urząd Skarbowy Warszawa-Śródmieście",
@@ -61,5 +68,34 @@ inline TVAT7 samplePrint(int code, QVariantHash row)
                       .town = "Warszawa",
                       .postCode = "00-001",
                       .postOffice = "Warszawa 1"};
+    return print;
+}
+
+/// The annual return of an owner with a loss of past years and monthly advances.
+inline TPIT36 samplePitPrint(int year)
+{
+    QVariantHash row = {{"Rok", year}, {"REF_ID", "c3d4"}, {"ZrodlaStraty", "działalność <2010>"}, {"NumerKRS", "0000123456"},
+                        {"Informacje_cel", "na leczenie"}, {"Zgoda", true}, {"Informacje", "tel. 22 1234"}};
+    for (const auto &[column, amount] : std::initializer_list<std::pair<const char *, Currency>>{
+             {"D_przychod", 200000}, {"D_koszty", 80000.25_zl}, {"D_dochod", 119999.75_zl}, {"D_strata", 0}, {"S_straty", 5000},
+             {"O_spoleczne", 9000.1_zl}, {"O_spoleczne_art26", 0}, {"O_dochod", 105999.65_zl}, {"P_zwiekszenie", 100}, {"P_podstawa", 106100},
+             {"P_podatek", 20159}, {"Podatek_zagr", 0}, {"KwotaUpr", 0}, {"L_zdrowotne", 3100.5_zl}, {"L_zdrowotne_art27", 0}, {"L_art27g", 0},
+             {"Z_po_odlicz", 17058.5_zl}, {"T_opp2007", 170.5_zl}})
+        row.insert(column, QVariant::fromValue(amount));
+    for (const char *count : {"Il_pb", "Il_pz", "Il_pzg", "Il_sf", "Il_sc"})
+        row.insert(count, count == QByteArray("Il_pb") ? QVariant(1) : QVariant());
+
+    TPIT36 print;
+    print.Table = strictRow(row);
+    print.nip = "525-000-12-34";
+    print.taxOffice = "Urząd Skarbowy Warszawa-Śródmieście";
+    print.surname = "Kowalski";
+    print.firstName = "Jan";
+    print.born = QDate(1970, 5, 17);
+    print.advancesDue = 16500.4_zl;
+    print.advancesPaid = 16400;
+    for (int month = 1; month <= 12; ++month)
+        if (month != 2)
+            print.months[size_t(month - 1)] = Pit36lMonth{.advance = month == 3 ? 0 : 1000 + month};
     return print;
 }
