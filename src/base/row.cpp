@@ -15,7 +15,7 @@ QString RowValue::asString() const
     return amount ? m_value.value<Currency>().toString(0) : m_value.toString();
 }
 
-Row::Row(std::initializer_list<std::pair<const char *, QVariant>> values)
+void Row::set(std::initializer_list<std::pair<const char *, QVariant>> values)
 {
     for (const auto &[column, value] : values)
         set(QString::fromUtf8(column), value);

@@ -30,9 +30,10 @@ private:
 class Row {
 public:
     Row() = default;
-    Row(std::initializer_list<std::pair<const char *, QVariant>> values);
+    Row(std::initializer_list<std::pair<const char *, QVariant>> values) { set(values); }
 
     RowValue operator[](const QString &column) const { return RowValue(m_values.value(column.toLower())); }
+    void set(std::initializer_list<std::pair<const char *, QVariant>> values);
     void set(const QString &column, const QVariant &value) { m_values[column.toLower()] = value; }
     void set(const QString &column, std::same_as<Currency> auto value) { set(column, QVariant::fromValue(value)); }
 

@@ -6,7 +6,8 @@ TEST(Pit36l, ComparesTheTaxWithTheAdvances)
     struct Case {
         Currency taxLeft, due, paid, taxDue, above, below, toPay, overpaid;
     };
-    for (const Case &c : {Case{100.5_zl, 90.25_zl, 90.5_zl, 101, 10.75_zl, 0, 10, 0}, // the paid advances are rounded, the due ones are not
+    for (const Case &c : {Case{100.5_zl, 90.25_zl, 90.5_zl, 101, 10.75_zl, 0, 10,
+                               0}, // the paid advances are rounded, the due ones are not
                           {100.49_zl, 120, 100, 100, 0, 20, 0, 0},
                           {50, 50, 80, 50, 0, 0, 0, 30}}) {
         const Pit36lFigures f = pit36lFigures({.taxLeft = c.taxLeft, .advancesDue = c.due, .advancesPaid = c.paid});

@@ -31,7 +31,7 @@ Html zlotyAndGrosze()
     return Html("zł,") + blanks(7) + "gr";
 }
 
-FormPage::FormPage(Page page, const Form &form, FormValues values, int boxHeight)
+FormPage::FormPage(Page page, const Form &form, Row values, int boxHeight)
     : m_page(std::move(page)), m_form(form), m_values(std::move(values)), m_height(boxHeight)
 {
 }
@@ -70,7 +70,8 @@ Html FormPage::numbered(const char *box, const Html &label) const
 void FormPage::heavyLine()
 {
     if (!m_table.isEmpty())
-        m_table.row({{.look = {.css = "stylLTR", .height = "4", .bg = CellBgWhite, .style = thickTop}, .content = "<DIV></DIV>"}});
+        m_table.row({{.look = {.css = "stylLTR", .height = "4", .bg = CellBgWhite, .style = thickTop},
+                      .content = "<DIV></DIV>"}});
 }
 
 void FormPage::section(const Html &title, const Html &remark, const Html &unit)
@@ -222,9 +223,10 @@ void FormPage::result(const Html &label, const Html &comment, const char *box, c
         below.push_back(shaded(textEnd, "stylL", div("NagKomentarz", fill(comment))));
     const auto add = [&](const char *name, int to, const char *top, const char *bottom, const char *heavySides) {
         const QString sides = heavySides;
-        above.push_back({.to = to,
-                         .look = {.css = top, .valign = "top", .bg = CellBgWhite, .style = frame(QString(sides).remove(u'B'))},
-                         .content = div("Naglowek", numbered(name, {}))});
+        above.push_back(
+            {.to = to,
+             .look = {.css = top, .valign = "top", .bg = CellBgWhite, .style = frame(QString(sides).remove(u'B'))},
+             .content = div("Naglowek", numbered(name, {}))});
         below.push_back(
             {.to = to,
              .look = {.css = bottom,
@@ -281,6 +283,7 @@ void FormPage::boxes(std::vector<FormBox> boxes, CellBg bg, int height)
         const FormBox &box = boxes[i];
         const bool last = i + 1 == boxes.size();
         const int to = last ? 100 : box.to ? box.to : margin + int(i + 1) * (100 - margin) / int(boxes.size());
+        const char *css = box.css ? box.css : box.content ? "Naglowek" : "WartoscT";
         above.push_back({.to = to,
                          .look = {.css = last ? "stylLTR" : "stylLT", .valign = "top", .bg = bg},
                          .content = div("Naglowek", numbered(box.name, box.label))});
@@ -290,7 +293,7 @@ void FormPage::boxes(std::vector<FormBox> boxes, CellBg bg, int height)
                                   .valign = "bottom",
                                   .height = QString::number(height ? height : m_height),
                                   .bg = bg},
-                         .content = box.content ? div("Naglowek", *box.content) : div(box.css, value(box.name))});
+                         .content = div(css, box.content ? *box.content : value(box.name))});
     }
     row(std::move(above));
     row(std::move(below));
@@ -374,7 +377,7 @@ void FormPage::address()
 
 QVariant FormPage::read(const char *box) const
 {
-    return has(box) ? m_values[box] : QVariant();
+    return has(box) ? m_values[box].value() : QVariant();
 }
 
 Html FormPage::value(const char *box) const
@@ -384,7 +387,10 @@ Html FormPage::value(const char *box) const
     return whole ? IntFieldToHtml(value) : FieldToHtml(value);
 }
 
-Html FormPage::column(const char *name) const { return FieldToHtml(m_values[name]); }
+Html FormPage::column(const char *name) const
+{
+    return FieldToHtml(m_values[name].value());
+}
 
 Html FormPage::check(const Html &text, bool marked) const
 {

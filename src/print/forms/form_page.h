@@ -1,7 +1,7 @@
 #pragma once
 
+#include "base/row.h"
 #include "print/forms/form_table.h"
-#include "print/forms/form_values.h"
 #include "tax/boxes.h"
 
 /// An official form in one of its variants.
@@ -20,18 +20,18 @@ struct FormBox {
     Html label;
     int to = 0;
     std::optional<Html> content = {}; ///< in place of the value of that name
-    const char *css = "WartoscT"; ///< of the value
+    const char *css = nullptr; ///< of the value, where it is not that of texts
 };
 
 /// A page of an official form, written from top to bottom in the words that such forms are made of.
 ///
 /// Boxes are called by their names in the form's box list, which gives them their numbers: "{Vs_razem}" in a text is
-/// the number of that box. A box that the variant lacks prints nothing, with its row. On a blank form no value is read.
+/// the number of that box. A box that the variant lacks prints nothing, with its row. The values are those of a row, by
+/// the same names; an empty row gives the blank form.
 class FormPage {
 public:
     /// `page` has its head and body begun. `boxHeight` is that of the values, in pixels.
-    FormPage(Page page, const Form &form, FormValues values, int boxHeight);
-    void give(const char *box, const QVariant &value) { m_values.set(box, value); } ///< a value of no column
+    FormPage(Page page, const Form &form, Row values, int boxHeight);
 
     const Form &form() const { return m_form; }
     int edition() const { return m_form.edition; }
@@ -40,8 +40,8 @@ public:
     Html pick(std::initializer_list<std::pair<int, Html>> byEdition) const;
 
     // Headings and texts
-    /// "C. ROZLICZENIE ...", after a heavy line. The remark follows on the same line, the unit ("zł, gr") stands above the
-    /// amounts.
+    /// "C. ROZLICZENIE ...", after a heavy line. The remark follows on the same line, the unit ("zł, gr") stands above
+    /// the amounts.
     void section(const Html &title, const Html &remark = {}, const Html &unit = {});
     void group(const Html &title, const std::vector<Html> &columns = {}); ///< "D.1 PRZENIESIENIA"
     void columns(const std::vector<Html> &titles, const Html &remark = {}); ///< over the last columns of amounts
@@ -82,7 +82,7 @@ public:
     Html check(const Html &text, bool marked) const;
     Html tick(const char *box, const Html &text) const
     {
-        return check(text, m_values[box].toBool());
+        return check(text, m_values[box].asBoolean());
     } ///< marked by a column
     /// Check marks of which the box's value marks one: its number from 0, or yes for the first and no for the second.
     Html choice(const char *box, const std::vector<Html> &options, int blanks = 5) const;
@@ -110,7 +110,7 @@ private:
 
     Page m_page;
     Form m_form;
-    FormValues m_values;
+    Row m_values;
     FormTable m_table;
     int m_height;
     int m_row = 0;

@@ -15,13 +15,17 @@ QVariant wholeZloty(Currency amount)
     return amount.isZero() ? QVariant() : formatAmount(amount, 0).replace(u' ', QChar::Nbsp);
 }
 
-QVariant unlessZero(Currency amount) { return amount.isZero() ? QVariant() : QVariant::fromValue(amount); }
+QVariant unlessZero(Currency amount)
+{
+    return amount.isZero() ? QVariant() : QVariant::fromValue(amount);
+}
 
-FormValues pitValues(const TPIT36 &print)
+Row pitValues(const TPIT36 &print)
 {
     if (!print.WithData())
         return {};
-    const auto amount = [&print](const char *column) { return print.Table(column).value<Currency>(); };
+    const Row &row = *print.row;
+    const auto amount = [&row](const char *column) { return row[column].asCurrency(); };
     const Pit36lFigures f = pit36lFigures({.incomeLeft = amount("O_dochod"),
                                            .additions = amount("P_zwiekszenie"),
                                            .base = amount("P_podstawa"),
@@ -31,19 +35,19 @@ FormValues pitValues(const TPIT36 &print)
                                            .simplifiedAdvances = amount("KwotaUpr").sign() > 0,
                                            .advancesDue = print.advancesDue,
                                            .advancesPaid = print.advancesPaid});
-    QString nip = print.nip;
-    FormValues values(print.Table);
+    QString nip = print.owner.nip;
+    Row values = row;
     for (const QString &box : pit36lBoxes(9).names())
         if (box[0].isLower()) // no column: filled by hand, or below
-            values.set(box, {});
+            values.set(box, QVariant());
     values.set({{"NIP", nip.removeIf([](QChar c) { return !c.isDigit(); })},
-                {"office", print.taxOffice},
+                {"office", print.owner.taxOffice},
                 {"purpose", print.correction ? 1 : 0},
-                {"surname", print.surname},
-                {"firstName", print.firstName},
-                {"born", print.born},
+                {"surname", print.owner.surname},
+                {"firstName", print.owner.firstName},
+                {"born", print.owner.born},
                 {"advances", wholeZloty(print.advancesDue)},
-                {"lossLeft", print.Table("D_strata")},
+                {"lossLeft", row["D_strata"].value()},
                 {"taxableIncome", unlessZero(f.taxableIncome)},
                 {"P_podstawa", wholeZloty(amount("P_podstawa"))},
                 {"computedTax", unlessZero(f.computedTax)},
@@ -57,7 +61,7 @@ FormValues pitValues(const TPIT36 &print)
                 {"overpaid", QVariant::fromValue(f.overpaid)},
                 {"T_opp2007", unlessZero(amount("T_opp2007"))}});
     for (const char *count : {"Il_pb", "Il_pz", "Il_pzg", "Il_sf", "Il_sc"})
-        values.set(count, print.Table(count).toInt());
+        values.set(count, row[count].asInteger());
     for (int month = 1; month <= 12; ++month) {
         const auto &settled = print.months[size_t(month - 1)];
         const auto listed = settled ? listedAdvance(month, *settled) : std::nullopt;
@@ -71,70 +75,100 @@ void checkDeductions(const TPIT36 &print)
 {
     if (!print.WithData())
         return;
-    const QVariant losses = print.Table("S_straty");
-    if (!losses.isNull() && print.Table("ZrodlaStraty").toString().isEmpty())
+    const Row &row = *print.row;
+    const RowValue losses = row["S_straty"];
+    if (!losses.isNull() && row["ZrodlaStraty"].asString().isEmpty())
         WarningMsg("Brak źródła straty z lat ubiegłych.");
-    const Currency deducted = losses.value<Currency>() + print.Table("O_spoleczne").value<Currency>();
-    const Currency income = print.Table("D_dochod").value<Currency>();
+    const Currency deducted = losses.asCurrency() + row["O_spoleczne"].asCurrency(),
+                   income = row["D_dochod"].asCurrency();
     if (deducted > income)
-        ErrorMsg("Suma kwot odliczeń (poz. 23, 24 i 26) wynosi " + formatAmount(deducted) + "\r\ni przekracza kwotę dochodu, tzn. "
-                 + formatAmount(income) + ".");
+        ErrorMsg("Suma kwot odliczeń (poz. 23, 24 i 26) wynosi " + formatAmount(deducted)
+                 + "\r\ni przekracza kwotę dochodu, tzn. " + formatAmount(income) + ".");
 }
 
 void head(FormPage &p)
 {
     const auto box = [&p](const char *name, const Html &label, int to, CellBg bg) {
-        return std::pair(FormCell{.to = to, .look = {.css = to == 100 ? "stylLTR" : "stylLT", .bg = bg}, .content = div("Naglowek", p.numbered(name, label))},
-                         FormCell{.to = to,
-                                  .look = {.css = to == 100 ? "stylLR" : "stylL", .align = "center", .valign = "bottom", .height = "16", .bg = bg},
-                                  .content = div(name == std::string_view("Rok") ? "WartoscL" : "WartoscT", p.value(name))});
+        return std::pair(
+            FormCell{.to = to,
+                     .look = {.css = to == 100 ? "stylLTR" : "stylLT", .bg = bg},
+                     .content = div("Naglowek", p.numbered(name, label))},
+            FormCell{.to = to,
+                     .look = {.css = to == 100 ? "stylLR" : "stylL",
+                              .align = "center",
+                              .valign = "bottom",
+                              .height = "16",
+                              .bg = bg},
+                     .content = div(name == std::string_view("Rok") ? "WartoscL" : "WartoscT", p.value(name))});
     };
     const FormCell bottom = {.look = {.css = "stylT", .bg = CellBgWhite}, .content = "<DIV></DIV>"};
 
     FormTable boxes;
     const auto nip = box("NIP", "Identyfikator podatkowy NIP podatnika", 60, CellBgWhite);
-    const auto document = box("REF_ID", "Nr dokumentu", 80, CellBgNormal), status = box("status", "Status", 100, CellBgNormal);
+    const auto document = box("REF_ID", "Nr dokumentu", 80, CellBgNormal),
+               status = box("status", "Status", 100, CellBgNormal);
     boxes.row({nip.first, document.first, status.first});
     boxes.row({nip.second, document.second, status.second});
     boxes.row({bottom});
     boxes.write(p.page());
 
     p.page().line("<DIV class=\"NaglowekPIT5\" style=\"margin-left:7px;\">PIT-36L</DIV>");
-    p.page().line("<DIV class=\"NaglowekPIT5\" style=\"text-align:center;\">ZEZNANIE O WYSOKOŚCI OSIĄGNIĘTEGO DOCHODU (PONIESIONEJ STRATY)</DIV>");
+    p.page().line("<DIV class=\"NaglowekPIT5\" style=\"text-align:center;\">ZEZNANIE O WYSOKOŚCI OSIĄGNIĘTEGO DOCHODU "
+                  "(PONIESIONEJ STRATY)</DIV>");
     FormTable year;
     const auto rok = box("Rok", "Rok", 100, CellBgWhite);
-    year.row({{.to = 75, .look = {.css = "stylP", .rowspan = 2, .align = "right", .bg = CellBgWhite}, .content = "<DIV class=\"NaglowekPIT5\" style=\"margin-right:5px;\">W ROKU PODATKOWYM</DIV>"}, rok.first});
+    year.row({{.to = 75,
+               .look = {.css = "stylP", .rowspan = 2, .align = "right", .bg = CellBgWhite},
+               .content = "<DIV class=\"NaglowekPIT5\" style=\"margin-right:5px;\">W ROKU PODATKOWYM</DIV>"},
+              rok.first});
     year.row({rok.second});
     year.row({{.to = 75, .look = {.css = "stylP"}}, bottom});
     year.write(p.page(), "65%");
 
-    p.page().line("<DIV style=\"font-size:x-small;font-weight:bold;text-align:justify;\">Formularz jest przeznaczony dla podatników prowadzących pozarolniczą działalność "
-                  "gospodarczą lub działy specjalne produkcji rolnej opodatkowane na zasadach określonych w art. 30c ustawy z dnia 26 lipca 1991 r. o podatku "
-                  "dochodowym od osób fizycznych (Dz.U. z 2012 r. poz. 361, z późn. zm.), zwanej dalej \"ustawą\".</DIV>");
+    p.page().line(
+        "<DIV style=\"font-size:x-small;font-weight:bold;text-align:justify;\">Formularz jest przeznaczony dla "
+        "podatników prowadzących pozarolniczą działalność "
+        "gospodarczą lub działy specjalne produkcji rolnej opodatkowane na zasadach określonych w art. 30c ustawy z "
+        "dnia 26 lipca 1991 r. o podatku "
+        "dochodowym od osób fizycznych (Dz.U. z 2012 r. poz. 361, z późn. zm.), zwanej dalej \"ustawą\".</DIV>");
     p.legal({{"Podstawa prawna:", "Art.45 ust.1a pkt 2 ustawy."},
              {"Termin składania:", "Do dnia 30 kwietnia roku następującego po roku podatkowym."},
-             {"Miejsce składania:", "Urząd, o którym mowa w art.45 ustawy, zwany dalej \"urzędem\"."}}, CellBgNormal);
+             {"Miejsce składania:", "Urząd, o którym mowa w art.45 ustawy, zwany dalej \"urzędem\"."}},
+            CellBgNormal);
 }
 
 void taxpayer(FormPage &p)
 {
     p.section("A. MIEJSCE I CEL SKŁADANIA ZEZNANIA");
     p.boxes({{"office", "Urząd, do którego adresowane jest zeznanie", 62},
-             {"purpose", "Cel złożenia formularza (zaznaczyć właściwy kwadrat):", 0, p.choice("purpose", {"1. złożenie zeznania", "2. korekta zeznania"}, 7) + "<SUP>1)</SUP>"}});
+             {"purpose", "Cel złożenia formularza (zaznaczyć właściwy kwadrat):", 0,
+              p.choice("purpose", {"1. złożenie zeznania", "2. korekta zeznania"}, 7) + "<SUP>1)</SUP>"}});
     p.section("B. DANE IDENTYFIKACYJNE");
-    p.boxes({{"surname", "Nazwisko", 43}, {"firstName", "Pierwsze imię", 71}, {"born", "Data urodzenia (dzień - miesiąc - rok)"}});
+    p.boxes({{"surname", "Nazwisko", 43},
+             {"firstName", "Pierwsze imię", 71},
+             {"born", "Data urodzenia (dzień - miesiąc - rok)"}});
 
     p.section("C. INFORMACJE DODATKOWE", "(należy zaznaczyć właściwe kwadraty):");
     const auto statement = [&p](const char *box, const Html &text, bool first) {
-        p.row({{.to = 7, .look = {.css = first ? "stylLT" : "stylL", .valign = "top", .bg = CellBgWhite}, .content = div("Naglowek", p.numbered(box, {}))},
-               {.to = 10, .look = {.css = first ? "stylT" : "stylP", .valign = "top", .bg = CellBgWhite}, .content = p.check({}, false)},
-               {.look = {.css = first ? "stylTR" : "stylR", .valign = "top", .bg = CellBgWhite}, .content = div("Naglowek", p.fill(text))}});
+        p.row({{.to = 7,
+                .look = {.css = first ? "stylLT" : "stylL", .valign = "top", .bg = CellBgWhite},
+                .content = div("Naglowek", p.numbered(box, {}))},
+               {.to = 10,
+                .look = {.css = first ? "stylT" : "stylP", .valign = "top", .bg = CellBgWhite},
+                .content = p.check({}, false)},
+               {.look = {.css = first ? "stylTR" : "stylR", .valign = "top", .bg = CellBgWhite},
+                .content = div("Naglowek", p.fill(text))}});
     };
-    statement("transferPrices", "podatnik był obowiązany do sporządzania dokumentacji, o której mowa w art.25a ust.1 ustawy", true);
-    statement("exemption", "podatnik korzystał w jednym z pięciu lat poprzedzających rok wykazany w poz.{Rok} ze zwolnienia na podstawie art.44 ust.7a ustawy i w roku "
-                           "podatkowym wykazanym w poz.{Rok} dokonuje doliczenia na podstawie art.44 ust.7f ustawy", false);
+    statement("transferPrices",
+              "podatnik był obowiązany do sporządzania dokumentacji, o której mowa w art.25a ust.1 ustawy", true);
+    statement("exemption",
+              "podatnik korzystał w jednym z pięciu lat poprzedzających rok wykazany w poz.{Rok} ze zwolnienia na "
+              "podstawie art.44 ust.7a ustawy i w roku "
+              "podatkowym wykazanym w poz.{Rok} dokonuje doliczenia na podstawie art.44 ust.7f ustawy",
+              false);
     p.text("Poz.{exemptionYear} wypełniają podatnicy, którzy zaznaczyli kwadrat w poz.{exemption}.");
-    p.boxes({{"exemptionYear", "<B>Rok</B> (podać rok, w którym podatnik korzystał ze zwolnienia na podstawie art.44 ust.7a ustawy)"}});
+    p.boxes({{"exemptionYear",
+              "<B>Rok</B> (podać rok, w którym podatnik korzystał ze zwolnienia na podstawie art.44 ust.7a ustawy)"}});
 }
 
 /// Income by source: five amounts a row.
@@ -145,42 +179,60 @@ void income(FormPage &p)
         std::vector<FormCell> cells;
         for (size_t i = 0; i < 6; ++i) {
             const char *lines = top ? (i == 5 ? "stylLTR" : "stylLT") : (i == 5 ? "stylLR" : "stylL");
-            cells.push_back(p.shaded(ends[i], lines, Html::markup("<DIV id=\"" + QString(id) + "\">") + texts[i] + "</DIV>"));
+            cells.push_back(
+                p.shaded(ends[i], lines, Html::markup("<DIV id=\"" + QString(id) + "\">") + texts[i] + "</DIV>"));
             cells.back().look.align = align;
         }
         p.row(std::move(cells));
     };
     const auto source = [&](const Html &label, const std::array<const char *, 5> &boxes) {
-        std::vector<FormCell> cells = {p.shaded(ends[0], "stylLT", div("Naglowek", label))};
+        std::vector<FormCell> cells = {p.shaded(ends[0], "stylLT", div("NaglowekItem", label))};
         cells[0].look.valign = "top";
         for (size_t i = 0; i < 5; ++i)
             cells.push_back(p.amountBox(ends[i + 1], boxes[i], i == 4 ? "stylLTR" : "stylLT"));
         p.row(std::move(cells));
     };
     p.section("D. DOCHODY / STRATY ZE ŹRÓDEŁ PRZYCHODÓW");
-    heading("IdCNagGlow", {"Źródło przychodów", "Przychód", "Koszty uzyskania przychodów", "Dochód<SUP>2)</SUP><BR>(b - c)", "Strata<SUP>2)</SUP><BR>(c - b)", "Należna zaliczka"}, "center", true);
-    heading("IdCNagZlGr", {Html(), zlotyAndGrosze(), zlotyAndGrosze(), zlotyAndGrosze(), zlotyAndGrosze(), "zł"}, "right", false);
+    heading("IdCNagGlow",
+            {"Źródło przychodów", "Przychód", "Koszty uzyskania przychodów", "Dochód<SUP>2)</SUP><BR>(b - c)",
+             "Strata<SUP>2)</SUP><BR>(c - b)", "Należna zaliczka"},
+            "center", true);
+    heading("IdCNagZlGr", {Html(), zlotyAndGrosze(), zlotyAndGrosze(), zlotyAndGrosze(), zlotyAndGrosze(), "zł"},
+            "right", false);
     heading("IdCNagPod", {"a", "b", "c", "d", "e", "f"}, "center", true);
     source("1. Pozarolnicza działalność gospodarcza", {"D_przychod", "D_koszty", "D_dochod", "D_strata", "advances"});
-    source("2. Działy specjalne produkcji rolnej", {"farmRevenue", "farmCosts", "farmIncome", "farmLoss", "farmAdvances"});
+    source("2. Działy specjalne produkcji rolnej",
+           {"farmRevenue", "farmCosts", "farmIncome", "farmLoss", "farmAdvances"});
 }
 
 void deductions(FormPage &p)
 {
-    p.section("E. ODLICZENIE STRAT, SKŁADEK NA UBEZPIECZENIA SPOŁECZNE I WPŁAT NA INDYWIDUALNE KONTO ZABEZPIECZENIA EMERYTALNEGO (IKZE)");
-    p.text("Suma kwot z poz.{S_straty}, {O_spoleczne} i {retirementAccount} nie może przekroczyć sumy kwot z poz.{D_dochod} i {farmIncome}.", zlotyAndGrosze());
-    p.row({{.to = 76, .look = {.css = "stylLT", .bg = CellBgWhite},
-            .content = div("Naglowek", Html("Straty z lat ubiegłych (wymienić źródła):<BR><B>") + p.column("ZrodlaStraty") + "</B>")},
-           p.amountBox(100, "S_straty", "stylLTR")});
+    p.section("E. ODLICZENIE STRAT, SKŁADEK NA UBEZPIECZENIA SPOŁECZNE I WPŁAT NA INDYWIDUALNE KONTO ZABEZPIECZENIA "
+              "EMERYTALNEGO (IKZE)");
+    p.text("Suma kwot z poz.{S_straty}, {O_spoleczne} i {retirementAccount} nie może przekroczyć sumy kwot z "
+           "poz.{D_dochod} i {farmIncome}.",
+           zlotyAndGrosze());
+    p.row(
+        {{.to = 76,
+          .look = {.css = "stylLT", .bg = CellBgWhite},
+          .content = div("Naglowek",
+                         Html("Straty z lat ubiegłych (wymienić źródła):<BR><B>") + p.column("ZrodlaStraty") + "</B>")},
+         p.amountBox(100, "S_straty", "stylLTR")});
     p.amount("Składki na ubezpieczenia społeczne", "O_spoleczne");
     p.indent(2).amount("w tym zagraniczne, o których mowa w art.26 ust.1 pkt 2a ustawy", "O_spoleczne_art26");
     p.result("Wpłaty na indywidualne konto zabezpieczenia emerytalnego (IKZE)", {}, "retirementAccount");
-    p.result("Dochód po odliczeniach", "Od sumy kwot z poz.{D_dochod} i {farmIncome} należy odjąć sumę kwot z poz.{S_straty}, {O_spoleczne} i {retirementAccount}.", "O_dochod");
+    p.result("Dochód po odliczeniach",
+             "Od sumy kwot z poz.{D_dochod} i {farmIncome} należy odjąć sumę kwot z poz.{S_straty}, {O_spoleczne} i "
+             "{retirementAccount}.",
+             "O_dochod");
 
     p.section("F. KWOTY ZWIĘKSZAJĄCE PODSTAWĘ OPODATKOWANIA / ZMNIEJSZAJĄCE STRATĘ", {}, zlotyAndGrosze());
-    p.result("Utrata prawa do odliczeń z tytułu ulg inwestycyjnych lub utrata prawa do odliczeń związanych z nabyciem nowych technologii albo utrata prawa do zwolnienia na "
-             "podstawie przepisów wykonawczych do ustawy z dnia 20 października 1994 r. o specjalnych strefach ekonomicznych (Dz.U. z 2007 r. Nr 42, poz.274, z późn. zm.) "
-             "lub art.21 ust.5b - 5c ustawy", "Należy wpisać kwoty dokonanych odliczeń, do których utracono prawo.", "lostReliefs");
+    p.result("Utrata prawa do odliczeń z tytułu ulg inwestycyjnych lub utrata prawa do odliczeń związanych z nabyciem "
+             "nowych technologii albo utrata prawa do zwolnienia na "
+             "podstawie przepisów wykonawczych do ustawy z dnia 20 października 1994 r. o specjalnych strefach "
+             "ekonomicznych (Dz.U. z 2007 r. Nr 42, poz.274, z późn. zm.) "
+             "lub art.21 ust.5b - 5c ustawy",
+             "Należy wpisać kwoty dokonanych odliczeń, do których utracono prawo.", "lostReliefs");
     p.result("Kwoty wpływające na zwiększenie podstawy opodatkowania", {}, "P_zwiekszenie");
     p.result("Kwoty wpływające na zmniejszenie straty z pozarolniczej działalności gospodarczej", {}, "lossCut");
     p.result("Kwoty wpływające na zmniejszenie straty z działów specjalnych produkcji rolnej", {}, "farmLossCut");
@@ -191,46 +243,80 @@ void deductions(FormPage &p)
 void tax(FormPage &p)
 {
     p.section("G. OBLICZENIE PODATKU", {}, zlotyAndGrosze());
-    p.result("Dochód do opodatkowania", "Do kwoty z poz.{O_dochod} należy dodać kwotę z poz.{P_zwiekszenie}.", "taxableIncome");
-    p.result("Podstawa obliczenia podatku (po zaokrągleniu do pełnych złotych)", "Należy wpisać kwotę z poz.{taxableIncome}.", "P_podstawa");
-    p.result("Obliczony podatek - zgodnie z art.30c ust.1 ustawy przy zastosowaniu stawki 19%", "Należy obliczyć podatek od podstawy z poz.{P_podstawa}.", "computedTax");
+    p.result("Dochód do opodatkowania", "Do kwoty z poz.{O_dochod} należy dodać kwotę z poz.{P_zwiekszenie}.",
+             "taxableIncome");
+    p.result("Podstawa obliczenia podatku (po zaokrągleniu do pełnych złotych)",
+             "Należy wpisać kwotę z poz.{taxableIncome}.", "P_podstawa");
+    p.result("Obliczony podatek - zgodnie z art.30c ust.1 ustawy przy zastosowaniu stawki 19%",
+             "Należy obliczyć podatek od podstawy z poz.{P_podstawa}.", "computedTax");
     p.result("Doliczenia do podatku", {}, "taxAdditions");
-    p.result("Podatek zapłacony za granicą - zgodnie z art.30c ust.4 i 5 ustawy (przeliczony na złote)", {}, "Podatek_zagr");
-    p.result("Podatek", "Do kwoty z poz.{computedTax} należy dodać kwotę z poz.{taxAdditions} i odjąć kwotę z poz.{Podatek_zagr}. Jeżeli różnica jest liczbą ujemną, należy wpisać 0.", "tax");
+    p.result("Podatek zapłacony za granicą - zgodnie z art.30c ust.4 i 5 ustawy (przeliczony na złote)", {},
+             "Podatek_zagr");
+    p.result("Podatek",
+             "Do kwoty z poz.{computedTax} należy dodać kwotę z poz.{taxAdditions} i odjąć kwotę z poz.{Podatek_zagr}. "
+             "Jeżeli różnica jest liczbą ujemną, należy wpisać 0.",
+             "tax");
 
     p.section("H. ODLICZENIA OD PODATKU");
-    p.text("Suma kwot z poz.{L_zdrowotne} i {L_art27g} nie może przekroczyć kwoty podatku wykazanej w poz.{tax}.", zlotyAndGrosze());
+    p.text("Suma kwot z poz.{L_zdrowotne} i {L_art27g} nie może przekroczyć kwoty podatku wykazanej w poz.{tax}.",
+           zlotyAndGrosze());
     p.result("Składki na ubezpieczenie zdrowotne", {}, "L_zdrowotne");
     p.indent(2).result("w tym zagraniczne, o których mowa w art.27b ust.1 pkt 2 ustawy", {}, "L_zdrowotne_art27");
     p.result("Ulga, o której mowa w art.27g ustawy", {}, "L_art27g");
 
     p.section("I. OBLICZENIE ZOBOWIĄZANIA PODATKOWEGO", {}, zlotyAndGrosze());
     const Html orZero = " Jeżeli różnica jest liczbą ujemną, należy wpisać 0.";
-    p.result("Podatek po odliczeniach", "Od kwoty z poz.{tax} należy odjąć sumę kwot z poz.{L_zdrowotne} i {L_art27g}.", "Z_po_odlicz");
+    p.result("Podatek po odliczeniach", "Od kwoty z poz.{tax} należy odjąć sumę kwot z poz.{L_zdrowotne} i {L_art27g}.",
+             "Z_po_odlicz");
     p.result("Podatek należny (po zaokrągleniu do pełnych złotych)", "Kwota z poz.{Z_po_odlicz}", "taxDue");
-    p.result("Suma należnych zaliczek za rok podatkowy", "Należy wpisać sumę kwot z poz.{advances} i {farmAdvances}.", "advancesDue");
-    p.result("Różnica pomiędzy podatkiem należnym a sumą należnych zaliczek za rok podatkowy", Html("Od kwoty z poz.{taxDue} należy odjąć kwotę z poz.{advancesDue}.") + orZero, "taxAboveAdvances");
-    p.result("Różnica pomiędzy sumą należnych zaliczek za rok podatkowy a podatkiem należnym", Html("Od kwoty z poz.{advancesDue} należy odjąć kwotę z poz.{taxDue}.") + orZero, "advancesAboveTax");
+    p.result("Suma należnych zaliczek za rok podatkowy", "Należy wpisać sumę kwot z poz.{advances} i {farmAdvances}.",
+             "advancesDue");
+    p.result("Różnica pomiędzy podatkiem należnym a sumą należnych zaliczek za rok podatkowy",
+             Html("Od kwoty z poz.{taxDue} należy odjąć kwotę z poz.{advancesDue}.") + orZero, "taxAboveAdvances");
+    p.result("Różnica pomiędzy sumą należnych zaliczek za rok podatkowy a podatkiem należnym",
+             Html("Od kwoty z poz.{advancesDue} należy odjąć kwotę z poz.{taxDue}.") + orZero, "advancesAboveTax");
 }
 
 void payment(FormPage &p)
 {
-    const Html rounded = " (po zaokrągleniu do pełnych złotych <SUP>3)</SUP>)", orZero = " Jeżeli wynik jest liczbą ujemną, należy wpisać 0.";
+    const Html rounded = " (po zaokrągleniu do pełnych złotych <SUP>3)</SUP>)",
+               orZero = " Jeżeli wynik jest liczbą ujemną, należy wpisać 0.";
     p.section("J. KWOTA DO ZAPŁATY / NADPŁATA");
     p.result("Suma zaliczek wpłaconych przez podatnika", {}, "advancesPaid");
-    p.result("Podatek z odpłatnego zbycia nieruchomości i praw majątkowych nabytych lub wybudowanych w latach 2007-2008, o którym mowa w art.30e ustawy (po zaokrągleniu do pełnych złotych)", {}, "propertySale");
-    p.result(Html("Zryczałtowany podatek dochodowy, o którym mowa w art.29, 30 i 30a ustawy, jeżeli podatek ten nie został pobrany przez płatnika, z wyjątkiem podatku "
-                  "wykazanego w poz.{foreignLumpSum}, {foreignTaxPaid}, {foreignTaxPaid10} i w części K") + rounded, {}, "lumpSumTax");
-    p.result("Zryczałtowany podatek obliczony od przychodów (dochodów), o których mowa w art.30a ust.1 pkt 1-5 ustawy, uzyskanych poza granicami Rzeczypospolitej Polskiej", {}, "foreignLumpSum");
-    p.result("Podatek zapłacony za granicą, o którym mowa w art.30a ust.9 ustawy (przeliczony na złote)", "Kwota z poz.{foreignTaxPaid} nie może przekroczyć kwoty z poz.{foreignLumpSum}.", "foreignTaxPaid");
-    p.result("Podatek zapłacony za granicą, o którym mowa w art.30a ust.10 ustawy (przeliczony na złote)", {}, "foreignTaxPaid10");
+    p.result("Podatek z odpłatnego zbycia nieruchomości i praw majątkowych nabytych lub wybudowanych w latach "
+             "2007-2008, o którym mowa w art.30e ustawy (po zaokrągleniu do pełnych złotych)",
+             {}, "propertySale");
+    p.result(Html("Zryczałtowany podatek dochodowy, o którym mowa w art.29, 30 i 30a ustawy, jeżeli podatek ten nie "
+                  "został pobrany przez płatnika, z wyjątkiem podatku "
+                  "wykazanego w poz.{foreignLumpSum}, {foreignTaxPaid}, {foreignTaxPaid10} i w części K")
+                 + rounded,
+             {}, "lumpSumTax");
+    p.result("Zryczałtowany podatek obliczony od przychodów (dochodów), o których mowa w art.30a ust.1 pkt 1-5 ustawy, "
+             "uzyskanych poza granicami Rzeczypospolitej Polskiej",
+             {}, "foreignLumpSum");
+    p.result("Podatek zapłacony za granicą, o którym mowa w art.30a ust.9 ustawy (przeliczony na złote)",
+             "Kwota z poz.{foreignTaxPaid} nie może przekroczyć kwoty z poz.{foreignLumpSum}.", "foreignTaxPaid");
+    p.result("Podatek zapłacony za granicą, o którym mowa w art.30a ust.10 ustawy (przeliczony na złote)", {},
+             "foreignTaxPaid10");
     p.result(Html("Różnica pomiędzy zryczałtowanym podatkiem a podatkiem zapłaconym za granicą") + rounded,
-             Html("Od kwoty z poz.{foreignLumpSum} należy odjąć sumę kwot z poz.{foreignTaxPaid} i {foreignTaxPaid10}.") + orZero, "lumpSumAboveForeign");
+             Html("Od kwoty z poz.{foreignLumpSum} należy odjąć sumę kwot z poz.{foreignTaxPaid} i {foreignTaxPaid10}.")
+                 + orZero,
+             "lumpSumAboveForeign");
     p.result(Html("Różnica pomiędzy podatkiem zapłaconym za granicą a zryczałtowanym podatkiem") + rounded,
-             Html("Od sumy kwot z poz.{foreignTaxPaid} i {foreignTaxPaid10} należy odjąć kwotę z poz.{foreignLumpSum}.") + orZero, "foreignAboveLumpSum");
-    const Html taxes = p.pick({{9, "{taxDue}, {propertySale}, {lumpSumTax} i {lumpSumAboveForeign}"}, {10, "{taxDue}, {lumpSumTax} i {lumpSumAboveForeign}"}});
-    p.heavy("LTRB").result("KWOTA DO ZAPŁATY", Html("Od sumy kwot z poz.") + taxes + " należy odjąć sumę kwot z poz.{advancesPaid} i {foreignAboveLumpSum}." + orZero, "toPay");
-    p.heavy("LTRB").result("NADPŁATA", Html("Od sumy kwot z poz.{advancesPaid} i {foreignAboveLumpSum} należy odjąć sumę kwot z poz.") + taxes + "." + orZero, "overpaid");
+             Html("Od sumy kwot z poz.{foreignTaxPaid} i {foreignTaxPaid10} należy odjąć kwotę z poz.{foreignLumpSum}.")
+                 + orZero,
+             "foreignAboveLumpSum");
+    const Html taxes = p.pick({{9, "{taxDue}, {propertySale}, {lumpSumTax} i {lumpSumAboveForeign}"},
+                               {10, "{taxDue}, {lumpSumTax} i {lumpSumAboveForeign}"}});
+    p.heavy("LTRB").result("KWOTA DO ZAPŁATY",
+                           Html("Od sumy kwot z poz.") + taxes
+                               + " należy odjąć sumę kwot z poz.{advancesPaid} i {foreignAboveLumpSum}." + orZero,
+                           "toPay");
+    p.heavy("LTRB").result(
+        "NADPŁATA",
+        Html("Od sumy kwot z poz.{advancesPaid} i {foreignAboveLumpSum} należy odjąć sumę kwot z poz.") + taxes + "."
+            + orZero,
+        "overpaid");
 }
 
 /// Twelve boxes, called `boxes` with the number of the month, six to a row.
@@ -238,7 +324,9 @@ void months(FormPage &p, const Html &label, const QString &boxes, const std::arr
 {
     constexpr int ends[] = {35, 48, 61, 74, 87, 100};
     for (size_t first : {0, 6}) {
-        std::vector<FormCell> heading = {p.shaded(22, "stylLT", "<DIV class=\"Naglowek\" style=\"margin-bottom:3px;\">Miesiące</DIV>")}, numbers = {p.shaded(22, "stylLT", div("Naglowek", label))}, values;
+        std::vector<FormCell> heading = {p.shaded(
+                                  22, "stylLT", "<DIV class=\"Naglowek\" style=\"margin-bottom:3px;\">Miesiące</DIV>")},
+                              numbers = {p.shaded(22, "stylLT", div("Naglowek", label))}, values;
         heading[0].look.align = "center";
         numbers[0].look.valign = "top";
         numbers[0].look.rowspan = 2;
@@ -247,9 +335,17 @@ void months(FormPage &p, const Html &label, const QString &boxes, const std::arr
             const char *lines = i == 5 ? "stylLTR" : "stylLT";
             heading.push_back(p.shaded(ends[i], lines, div("Naglowek", names[first + i])));
             heading.back().look.align = "center";
-            numbers.push_back({.to = ends[i], .look = {.css = lines, .bg = CellBgWhite}, .content = div("Naglowek", p.numbered(box.constData(), {}))});
-            values.push_back({.to = ends[i], .look = {.css = i == 5 ? "stylLR" : "stylL", .align = "right", .valign = "bottom", .height = "16", .bg = CellBgWhite},
-                              .content = Html("<DIV class=\"WartoscL\" id=\"IdCellVal\">") + p.value(box.constData()) + "</DIV>"});
+            numbers.push_back({.to = ends[i],
+                               .look = {.css = lines, .bg = CellBgWhite},
+                               .content = div("Naglowek", p.numbered(box.constData(), {}))});
+            values.push_back(
+                {.to = ends[i],
+                 .look = {.css = i == 5 ? "stylLR" : "stylL",
+                          .align = "right",
+                          .valign = "bottom",
+                          .height = "16",
+                          .bg = CellBgWhite},
+                 .content = Html("<DIV class=\"WartoscL\" id=\"IdCellVal\">") + p.value(box.constData()) + "</DIV>"});
         }
         p.row(std::move(heading));
         p.row(std::move(numbers));
@@ -266,12 +362,16 @@ std::array<Html, 12> romanMonths()
 }
 
 /// "Kwota podatku (po zaokrągleniu ...)", since the 10th edition on two lines.
-Html roundedLabel(const FormPage &p, const Html &what) { return what + p.pick({{9, " "}, {10, "<BR>"}}) + "(po zaokrągleniu do pełnych złotych)"; }
+Html roundedLabel(const FormPage &p, const Html &what)
+{
+    return what + p.pick({{9, " "}, {10, "<BR>"}}) + "(po zaokrągleniu do pełnych złotych)";
+}
 
 void lumpSums(FormPage &p)
 {
     p.section("K. ZRYCZAŁTOWANY PODATEK DOCHODOWY, O KTÓRYM MOWA W ART.44 UST.1b USTAWY");
-    p.text("Wypełniają osoby niemające miejsca zamieszkania na terytorium Rzeczypospolitej Polskiej uzyskujące przychody, o których mowa w art.29 ustawy, bez pośrednictwa płatników.");
+    p.text("Wypełniają osoby niemające miejsca zamieszkania na terytorium Rzeczypospolitej Polskiej uzyskujące "
+           "przychody, o których mowa w art.29 ustawy, bez pośrednictwa płatników.");
     months(p, roundedLabel(p, "Kwota podatku"), "lumpSum", romanMonths());
 }
 
@@ -281,12 +381,15 @@ void interestAndAdvances(FormPage &p)
     months(p, roundedLabel(p, "Kwota odsetek"), "interest", romanMonths());
     p.section("M. NALEŻNE ZALICZKI, O KTÓRYCH MOWA W ART.44 UST.1 PKT 1 USTAWY<SUP>4)</SUP>");
     months(p, roundedLabel(p, "Należna zaliczka"), "advance",
-           {"I", "II", "III / I kwartał", "IV", "V", "VI / II kwartał", "VII", "VIII", "IX / III kwartał", "X", "XI", "XII / IV kwartał"});
+           {"I", "II", "III / I kwartał", "IV", "V", "VI / II kwartał", "VII", "VIII", "IX / III kwartał", "X", "XI",
+            "XII / IV kwartał"});
 }
 
 void otherIncomeAndDonation(FormPage &p)
 {
-    const auto white = [](int to, const char *lines, const Html &content) { return FormCell{.to = to, .look = {.css = lines, .valign = "top", .bg = CellBgWhite}, .content = content}; };
+    const auto white = [](int to, const char *lines, const Html &content) {
+        return FormCell{.to = to, .look = {.css = lines, .valign = "top", .bg = CellBgWhite}, .content = content};
+    };
     const auto valueCell = [&](int to, const char *lines, const char *align, const Html &content) {
         FormCell cell = white(to, lines, content);
         cell.look.align = align;
@@ -295,40 +398,57 @@ void otherIncomeAndDonation(FormPage &p)
         return cell;
     };
     const auto amountCell = [&](const char *box) {
-        return valueCell(100, "stylLR", "right", Html("<DIV class=\"WartoscL\" id=\"IdCellVal\">") + p.value(box) + "</DIV>");
+        return valueCell(100, "stylLR", "right",
+                         Html("<DIV class=\"WartoscL\" id=\"IdCellVal\">") + p.value(box) + "</DIV>");
     };
 
-    FormCell heading = p.shaded(68, "stylLT", div("NaglowekG", "<B>N. INFORMACJA O DOCHODACH (PRZYCHODACH) WYKAZYWANYCH NA PODSTAWIE ART.45 UST.3c USTAWY</B>"));
+    FormCell heading =
+        p.shaded(68, "stylLT",
+                 div("NaglowekG",
+                     "<B>N. INFORMACJA O DOCHODACH (PRZYCHODACH) WYKAZYWANYCH NA PODSTAWIE ART.45 UST.3c USTAWY</B>"));
     heading.look.rowspan = 2;
     p.heavyLine();
-    p.fullRow({heading, white(100, "stylLTR", div("Naglowek", p.numbered("art45Income", "Kwota dochodów (przychodów)")))});
+    p.fullRow(
+        {heading, white(100, "stylLTR", div("Naglowek", p.numbered("art45Income", "Kwota dochodów (przychodów)")))});
     p.fullRow({amountCell("art45Income")});
 
     p.section("O. WNIOSEK O PRZEKAZANIE 1% PODATKU NALEŻNEGO NA RZECZ ORGANIZACJI POŻYTKU PUBLICZNEGO (OPP)",
-              "Należy podać numer wpisu do Krajowego Rejestru Sądowego (Numer KRS) organizacji wybranej z wykazu prowadzonego przez Ministra Pracy i Polityki Społecznej oraz wysokość kwoty na jej rzecz.");
-    p.row({white(35, "stylLT", div("Naglowek", p.numbered("NumerKRS", "Numer KRS"))), p.shaded(76, "stylLT", div("Naglowek", "Wnioskowana kwota")),
+              "Należy podać numer wpisu do Krajowego Rejestru Sądowego (Numer KRS) organizacji wybranej z wykazu "
+              "prowadzonego przez Ministra Pracy i Polityki Społecznej oraz wysokość kwoty na jej rzecz.");
+    p.row({white(35, "stylLT", div("Naglowek", p.numbered("NumerKRS", "Numer KRS"))),
+           p.shaded(76, "stylLT", div("Naglowek", "Wnioskowana kwota")),
            white(100, "stylLTR", div("Naglowek", p.numbered("T_opp2007", {})))});
     p.row({valueCell(35, "stylL", "center", div("WartoscT", p.value("NumerKRS"))),
-           p.shaded(76, "stylL", div("NagKomentarz", p.fill("Kwota z poz.{T_opp2007} nie może przekroczyć 1% kwoty z poz.{taxDue}, po zaokrągleniu do pełnych dziesiątek groszy w dół."))),
+           p.shaded(76, "stylL",
+                    div("NagKomentarz",
+                        p.fill("Kwota z poz.{T_opp2007} nie może przekroczyć 1% kwoty z poz.{taxDue}, po zaokrągleniu "
+                               "do pełnych dziesiątek groszy w dół."))),
            amountCell("T_opp2007")});
 
     p.section("P. INFORMACJE UZUPEŁNIAJĄCE");
-    p.text("Podatnicy, którzy wypełnili część O, w poz.{Informacje_cel} mogą podać cel szczegółowy 1%, a zaznaczając kwadrat w poz.{Zgoda} wyrazić zgodę na przekazanie OPP swojego imienia, "
-           "nazwiska i adresu wraz z informacją o kwocie z poz.{T_opp2007}. W poz.{Informacje} można podać dodatkowe informacje, np. ułatwiające kontakt z podatnikiem (telefon, e-mail).");
+    p.text("Podatnicy, którzy wypełnili część O, w poz.{Informacje_cel} mogą podać cel szczegółowy 1%, a zaznaczając "
+           "kwadrat w poz.{Zgoda} wyrazić zgodę na przekazanie OPP swojego imienia, "
+           "nazwiska i adresu wraz z informacją o kwocie z poz.{T_opp2007}. W poz.{Informacje} można podać dodatkowe "
+           "informacje, np. ułatwiające kontakt z podatnikiem (telefon, e-mail).");
     p.boxes({{"Informacje_cel", "Cel szczegółowy 1%", 80}, {"Zgoda", "Wyrażam zgodę", 0, p.tick("Zgoda", {})}});
     p.boxes({{"Informacje", {}}});
 }
 
 void attachmentsAndSignature(FormPage &p)
 {
-    const auto count = [](const char *box, const Html &label, int to = 0) { return FormBox{.name = box, .label = label, .to = to, .css = "WartoscL"}; };
+    const auto count = [](const char *box, const Html &label, int to = 0) {
+        return FormBox{.name = box, .label = label, .to = to, .css = "WartoscL"};
+    };
     p.section("R. INFORMACJE O ZAŁĄCZNIKACH", "W poz.{Il_pb}-{Il_sc} należy podać liczbę załączników.");
     p.boxes({count("Il_pb", "PIT/B", 27), count("Il_pz", "PIT/Z", 60), count("Il_pzg", "PIT/ZG")});
-    p.boxes({count("Il_sf", "Sprawozdanie finansowe", 46), count("Il_sc", "Sprawozdanie o realizacji uznanej metody ustalania ceny transakcyjnej")});
+    p.boxes({count("Il_sf", "Sprawozdanie finansowe", 46),
+             count("Il_sc", "Sprawozdanie o realizacji uznanej metody ustalania ceny transakcyjnej")});
     p.section("S. PODPIS PODATNIKA / PEŁNOMOCNIKA");
     p.boxes({{"signature", "Podpis podatnika", 46}, {"agentSignature", "Imię i nazwisko oraz podpis pełnomocnika"}});
     p.section("T. ADNOTACJE URZĘDU");
-    p.boxes({{"receiver", "Identyfikator przyjmującego formularz", 46}, {"receiverSignature", "Podpis przyjmującego formularz"}}, CellBgDark);
+    p.boxes({{"receiver", "Identyfikator przyjmującego formularz", 46},
+             {"receiverSignature", "Podpis przyjmującego formularz"}},
+            CellBgDark);
 }
 
 void notes(FormPage &p)
@@ -336,29 +456,55 @@ void notes(FormPage &p)
     p.closeTable();
     FormTable table;
     const auto note = [&](const Html &mark, const Html &text) {
-        table.row({{.to = 3, .look = {.css = "stylP", .align = "right", .valign = "top"}, .content = Html("<DIV style=\"font-size:x-small;\"><SUP>") + mark + "</SUP></DIV>"},
+        table.row({{.to = 3,
+                    .look = {.css = "stylP", .align = "right", .valign = "top"},
+                    .content = Html("<DIV style=\"font-size:x-small;\"><SUP>") + mark + "</SUP></DIV>"},
                    {.look = {.css = "stylP"}, .content = div("LegendaMala", p.fill(text))}});
     };
     const Html act = "ustawy z dnia 29 sierpnia 1997 r. ";
-    note("1)", Html("Zgodnie z art.81 ") + act + "- Ordynacja podatkowa (Dz.U. z 2012 r. poz.749, z późn. zm.), podatnik może skorygować złożoną deklarację poprzez złożenie deklaracji korygującej wraz z dołączonym pisemnym uzasadnieniem przyczyn korekty.");
-    note("2)", "Sposób obliczenia dochodu (straty) nie ma zastosowania do podatników, którzy zaznaczyli kwadrat w poz.{exemption} (wypełniają informację PIT/Z).");
-    note("3)", Html("Zgodnie z art.63 §1a ") + act + "– Ordynacja podatkowa (Dz.U. z 2012 r. poz.749, z późn. zm.), w przypadku zryczałtowanego podatku dochodowego, o którym mowa w art.30a ust.1 pkt 1-3 ustawy, kwotę należy zaokrąglić do pełnych groszy w górę.");
-    note("4)", "W części M podatnicy nie wykazują należnych zaliczek uiszczanych w uproszczonej formie na podstawie art.44 ust.6b ustawy.");
+    note("1)",
+         Html("Zgodnie z art.81 ") + act
+             + "- Ordynacja podatkowa (Dz.U. z 2012 r. poz.749, z późn. zm.), podatnik może skorygować złożoną "
+               "deklarację poprzez złożenie deklaracji korygującej wraz z dołączonym pisemnym uzasadnieniem przyczyn "
+               "korekty.");
+    note("2)",
+         "Sposób obliczenia dochodu (straty) nie ma zastosowania do podatników, którzy zaznaczyli kwadrat w "
+         "poz.{exemption} (wypełniają informację PIT/Z).");
+    note("3)",
+         Html("Zgodnie z art.63 §1a ") + act
+             + "– Ordynacja podatkowa (Dz.U. z 2012 r. poz.749, z późn. zm.), w przypadku zryczałtowanego podatku "
+               "dochodowego, o którym mowa w art.30a ust.1 pkt 1-3 ustawy, kwotę należy zaokrąglić do pełnych groszy w "
+               "górę.");
+    note("4)",
+         "W części M podatnicy nie wykazują należnych zaliczek uiszczanych w uproszczonej formie na podstawie art.44 "
+         "ust.6b ustawy.");
     table.write(p.page());
 
-    const Html order = "zeznanie stanowi podstawę do wystawienia tytułu wykonawczego, ", enforcement = "zgodnie z przepisami ustawy z dnia 17 czerwca 1966 r. o postępowaniu egzekucyjnym w administracji ";
-    const Html unpaid = "W przypadku niewpłacenia w obowiązujących terminach kwot z poz.{toPay}, {lumpSum1}-{interest12} lub wpłacenia ich w niepełnej wysokości niniejsze ";
+    const Html order = "zeznanie stanowi podstawę do wystawienia tytułu wykonawczego, ",
+               enforcement =
+                   "zgodnie z przepisami ustawy z dnia 17 czerwca 1966 r. o postępowaniu egzekucyjnym w administracji ";
+    const Html unpaid = "W przypadku niewpłacenia w obowiązujących terminach kwot z poz.{toPay}, "
+                        "{lumpSum1}-{interest12} lub wpłacenia ich w niepełnej wysokości niniejsze ";
     p.footnoteHeading("x-small", "Pouczenia");
     if (p.edition() == 9) {
         p.footnote("xx-small", unpaid + order + enforcement + "(Dz.U. z 2012 r. poz.1015, z późn.zm.).");
-        p.footnote("xx-small", Html("Niniejsze ") + order + enforcement + "(Dz.U. z 2012 r. poz.1015, z późn.zm.), na odsetki od wykazanych i nieuiszczonych w obowiązujących terminach lub uiszczonych w niepełnej wysokości kwot z poz.{advance1}-{advance12}.");
+        p.footnote(
+            "xx-small",
+            Html("Niniejsze ") + order + enforcement
+                + "(Dz.U. z 2012 r. poz.1015, z późn.zm.), na odsetki od wykazanych i nieuiszczonych w obowiązujących "
+                  "terminach lub uiszczonych w niepełnej wysokości kwot z poz.{advance1}-{advance12}.");
     } else {
-        p.footnote("xx-small", unpaid + order + "w tym również na odsetki od kwot wykazanych w poz.{advance1}-{advance12}, " + enforcement + "(Dz.U. z 2014 r. poz.1619).");
+        p.footnote("xx-small",
+                   unpaid + order + "w tym również na odsetki od kwot wykazanych w poz.{advance1}-{advance12}, "
+                       + enforcement + "(Dz.U. z 2014 r. poz.1619).");
     }
-    p.footnote("xx-small", "Za podanie nieprawdy lub zatajenie prawdy i przez to narażenie podatku na uszczuplenie grozi odpowiedzialność przewidziana w Kodeksie karnym skarbowym.");
+    p.footnote("xx-small",
+               "Za podanie nieprawdy lub zatajenie prawdy i przez to narażenie podatku na uszczuplenie grozi "
+               "odpowiedzialność przewidziana w Kodeksie karnym skarbowym.");
 }
 
-QString write(Printout &printout, int document, const TPIT36 &print, int variant, int number, std::initializer_list<void (*)(FormPage &)> sections)
+QString write(Printout &printout, int document, const TPIT36 &print, int variant, int number,
+              std::initializer_list<void (*)(FormPage &)> sections)
 {
     if (number == 1)
         checkDeductions(print);
@@ -390,7 +536,8 @@ QString WritePIT36L_9Page2(Printout &printout, int document, const TPIT36 &print
 
 QString WritePIT36L_9Page3(Printout &printout, int document, const TPIT36 &print)
 {
-    return write(printout, document, print, 9, 3, {interestAndAdvances, otherIncomeAndDonation, attachmentsAndSignature, notes});
+    return write(printout, document, print, 9, 3,
+                 {interestAndAdvances, otherIncomeAndDonation, attachmentsAndSignature, notes});
 }
 
 QString WritePIT36L_10Page1(Printout &printout, int document, const TPIT36 &print)
@@ -405,7 +552,8 @@ QString WritePIT36L_10Page2(Printout &printout, int document, const TPIT36 &prin
 
 QString WritePIT36L_10Page3(Printout &printout, int document, const TPIT36 &print)
 {
-    return write(printout, document, print, 10, 3, {interestAndAdvances, otherIncomeAndDonation, attachmentsAndSignature, notes});
+    return write(printout, document, print, 10, 3,
+                 {interestAndAdvances, otherIncomeAndDonation, attachmentsAndSignature, notes});
 }
 
 std::vector<PitPageWriter *> pit36lPages(const TPIT36 &print)

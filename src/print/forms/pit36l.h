@@ -2,28 +2,27 @@
 
 #include "print/forms/form_page.h"
 #include "tax/pit36l.h"
-#include <QDate>
+#include "tax/taxpayer.h"
 #include <array>
 
 /// One print of the annual return PIT-36L: what its pages are filled from.
 struct TPIT36 {
-    FormValues::Row Table; ///< the owner's December row; without one the form is printed blank
+    std::optional<Row> row; ///< the owner's of December; without one the form is printed blank
     int blankYear = 0; ///< the year whose form is printed blank
-    // The owner
-    QString nip, taxOffice, surname, firstName;
-    QDate born;
+    Taxpayer owner;
     // As confirmed before printing
     bool correction = false;
     Currency advancesDue, advancesPaid;
     std::array<std::optional<Pit36lMonth>, 12> months; ///< nothing for a month without a settlement
 
-    bool WithData() const { return bool(Table); }
-    int year() const { return WithData() ? Table("Rok").toInt() : blankYear; }
+    bool WithData() const { return row.has_value(); }
+    int year() const { return WithData() ? (*row)["Rok"].asInteger() : blankYear; }
 };
 
 using PitPageWriter = QString(Printout &printout, int document, const TPIT36 &print);
 
-/// The first page warns of past losses without a source, and of deductions above the income; it is written all the same.
+/// The first page warns of past losses without a source, and of deductions above the income; it is written all the
+/// same.
 PitPageWriter WritePIT36L_9Page1, WritePIT36L_9Page2, WritePIT36L_9Page3;
 PitPageWriter WritePIT36L_10Page1, WritePIT36L_10Page2, WritePIT36L_10Page3;
 

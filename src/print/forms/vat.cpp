@@ -5,14 +5,14 @@
 
 bool TVAT7::quarterly() const
 {
-    return WithData() ? Table("@VAT7K").toBool() : PrintCode == 220;
+    return WithData() ? (*row)["@VAT7K"].asBoolean() : PrintCode == 220;
 }
 
 int TVAT7::FormVersion() const
 {
     if (!WithData())
         return 6;
-    const int year = Table("Rok").toInt(), month = Table("Miesiac").toInt();
+    const int year = this->year(), month = this->month();
     if (year < 2000)
         throw Error("Proszę określić poprawny okres, za który ma być wydrukowana deklaracja.");
     if (year > 2013 || (year == 2013 && month >= 3))
@@ -55,31 +55,30 @@ QStringList missingTaxpayerData(const TVAT7 &print)
     return missing;
 }
 
-FormValues vatValues(const TVAT7 &print)
+Row vatValues(const TVAT7 &print)
 {
     if (!print.WithData())
         return {};
-    const int year = print.Table("Rok").toInt(), month = print.Table("Miesiac").toInt();
     const bool quarter = print.PrintCode == 265 || (print.PrintCode != 258 && print.quarterly());
     const Taxpayer &t = print.taxpayer;
-    FormValues values(print.Table);
-    values.set(
-        {{"NIP", t.nip},
-         {"Miesiac",
-          quarter ? QString::number(QuarterOfMonth(year, month)) : QString::number(month + 1).rightJustified(2, u'0')},
-         {"office", t.taxOffice},
-         {"purpose", print.correction ? 1 : 0},
-         {"kind", t.naturalPerson ? 1 : 0},
-         {"country", t.country},
-         {"voivodeship", t.voivodeship},
-         {"county", t.county},
-         {"municipality", t.municipality},
-         {"street", t.street},
-         {"houseNo", t.houseNo},
-         {"flatNo", t.flatNo},
-         {"town", t.town},
-         {"postCode", t.postCode},
-         {"postOffice", t.postOffice}});
+    Row values = *print.row;
+    values.set({{"NIP", t.nip},
+                {"Miesiac",
+                 quarter ? QString::number(QuarterOfMonth(print.year(), print.month()))
+                         : QString::number(print.month() + 1).rightJustified(2, u'0')},
+                {"office", t.taxOffice},
+                {"purpose", print.correction ? 1 : 0},
+                {"kind", t.naturalPerson ? 1 : 0},
+                {"country", t.country},
+                {"voivodeship", t.voivodeship},
+                {"county", t.county},
+                {"municipality", t.municipality},
+                {"street", t.street},
+                {"houseNo", t.houseNo},
+                {"flatNo", t.flatNo},
+                {"town", t.town},
+                {"postCode", t.postCode},
+                {"postOffice", t.postOffice}});
     return values;
 }
 
@@ -129,14 +128,14 @@ void vatHead(FormPage &p, const VatHeadTexts &texts)
     p.page().line("</DIV>");
 }
 
-void vatTaxpayer(FormPage &p, const Taxpayer &taxpayer, const VatTaxpayerTexts &texts)
+void vatTaxpayer(FormPage &p, const TVAT7 &print, const VatTaxpayerTexts &texts)
 {
-    const Taxpayer &t = taxpayer;
+    const Taxpayer &t = print.taxpayer;
     const QString asked = texts.name.text();
-    const bool pesel = asked.contains("PESEL"), regon = asked.contains("REGON");
-    p.give("name",
-           t.naturalPerson ? OwnerNameBirthDateAndPesel(t.surname, t.firstName, t.born, pesel ? t.pesel : QString())
-                           : t.fullName + (regon ? ", " + t.regon : QString()));
+    const QString person =
+        OwnerNameBirthDateAndPesel(t.surname, t.firstName, t.born, asked.contains("PESEL") ? t.pesel : QString());
+    const QString firm = t.fullName + (asked.contains("REGON") ? ", " + t.regon : QString());
+    const Html name = !print.WithData() ? Html("&nbsp;") : NbspIfEmpty(t.naturalPerson ? person : firm);
 
     p.section("A. MIEJSCE I CEL SKŁADANIA DEKLARACJI");
     p.boxes({{"office", "Urząd skarbowy, do którego adresowana jest deklaracja", 53},
@@ -150,7 +149,7 @@ void vatTaxpayer(FormPage &p, const Taxpayer &taxpayer, const VatTaxpayerTexts &
         p.group(texts.identity);
     p.boxes({{"kind", "Rodzaj podatnika (zaznaczyć właściwy kwadrat):", 0,
               p.choice("kind", {"1. podatnik niebędący osobą fizyczną", "2. osoba fizyczna"})}});
-    p.boxes({{"name", texts.name}});
+    p.boxes({{.name = "name", .label = texts.name, .content = name, .css = "WartoscT"}});
     if (!texts.identity.isEmpty())
         p.group("B.2 ADRES SIEDZIBY * / ADRES ZAMIESZKANIA **");
     if (p.has("country"))

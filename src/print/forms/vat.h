@@ -8,12 +8,14 @@
 /// One print of a VAT declaration: what its pages are filled from.
 struct TVAT7 {
     int PrintCode = 219; ///< 219 VAT-7, 220 VAT-7K, 265 VAT-7D, 258 VAT-12
-    FormValues::Row Table; ///< the declaration's row; without one the form is printed blank
+    std::optional<Row> row; ///< of the declaration; without one the form is printed blank
     Taxpayer taxpayer;
     bool correction = false; ///< filed again to correct an earlier one
     int VatZdPageCount = 0; ///< attached notices of corrected bad debts
 
-    bool WithData() const { return bool(Table); }
+    bool WithData() const { return row.has_value(); }
+    int year() const { return (*row)["Rok"].asInteger(); }
+    int month() const { return (*row)["Miesiac"].asInteger(); } ///< from 0; a quarter has its last month
     bool quarterly() const; ///< VAT-7K: by the row, on a blank form by the print code
     /// The variant of VAT-7 for the row's period, 0 for VAT-7(8) to 6 for VAT-7(14); the newest one when blank.
     /// Throws for a year before 2000.
@@ -47,11 +49,11 @@ struct VatTaxpayerTexts {
 /// The boxes 1 to 5 with the form's title.
 void vatHead(FormPage &p, const VatHeadTexts &texts);
 /// Sections A and B, the address included where the form asks for it.
-void vatTaxpayer(FormPage &p, const Taxpayer &taxpayer, const VatTaxpayerTexts &texts);
+void vatTaxpayer(FormPage &p, const TVAT7 &print, const VatTaxpayerTexts &texts);
 void vatStatement(FormPage &p, char letter); ///< who signs, under the warning of the penal code
 void vatOfficeNotes(FormPage &p, char letter, int height); ///< the section that the tax office fills
 
 /// The values of a print, with those of the taxpayer's boxes.
-FormValues vatValues(const TVAT7 &print);
+Row vatValues(const TVAT7 &print);
 /// A page begun: its file, title and styles.
 Page vatPage(Printout &printout, int document, const Form &form, int number, bool compact);

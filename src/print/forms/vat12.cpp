@@ -10,8 +10,8 @@ QString write(Printout &printout, int document, const TVAT7 &print, int variant)
     for (const QString &missing : missingTaxpayerData(print))
         WarningMsg(missing);
     const Form form = {"VAT-12", Html("(") + variant + ")", 1, variant, 0, &vat12Boxes(variant)};
-    FormValues values = vatValues(print);
-    values.set("REF_ID", {});
+    Row values = vatValues(print);
+    values.set("REF_ID", QVariant());
     FormPage p(vatPage(printout, document, form, 1, false), form, values, 19);
     const bool first = variant == 1;
 
@@ -46,7 +46,7 @@ QString write(Printout &printout, int document, const TVAT7 &print, int variant)
         texts.section = "B. DANE IDENTYFIKACYJNE PODATNIKA";
         texts.name = "Nazwa pełna, REGON * / Nazwisko, pierwsze imię, data urodzenia **";
     }
-    vatTaxpayer(p, print.taxpayer, texts);
+    vatTaxpayer(p, print, texts);
 
     p.section("C. ŚWIADCZENIE USŁUG TAKSÓWEK OSOBOWYCH");
     p.columns({"Podstawa opodatkowania<BR>w zł", "Podatek należny<BR>w zł"},

@@ -69,7 +69,7 @@ void vat7Head(FormPage &p, const TVAT7 &print)
         texts.filed = "1. złożenia deklaracji";
     if (p.edition() < 10)
         texts.corrected = "2. korekta deklaracji";
-    vatTaxpayer(p, print.taxpayer, texts);
+    vatTaxpayer(p, print, texts);
 }
 
 void vat7OutputTax(FormPage &p, const TVAT7 &)

@@ -17,16 +17,16 @@ Form formOf(const TVAT7 &print, int edition)
 }
 
 /// The values of a declaration, with the answers that its form asks for beside the row's columns.
-FormValues vat7Values(const TVAT7 &print, int edition)
+Row vat7Values(const TVAT7 &print, int edition)
 {
-    FormValues values = vatValues(print);
+    Row values = vatValues(print);
     if (!print.WithData())
         return values;
     const bool quarterlyAdvances = print.PrintCode == 265;
     if (edition < 10 || (edition == 10 && quarterlyAdvances))
-        values.set("REF_ID", {});
+        values.set("REF_ID", QVariant());
     if (quarterlyAdvances) {
-        const int credited = print.Table("NADZP-Kwota").value<Currency>().sign();
+        const int credited = (*print.row)["NADZP-Kwota"].asCurrency().sign();
         values.set("nadzp", credited < 0 ? QVariant() : credited > 0);
         values.set("nadzp2", credited < 0 && edition != 11 && edition != 14 ? QVariant() : credited > 0);
     }
@@ -227,8 +227,8 @@ QString WriteVAT7D_5Page2(Printout &printout, int document, const TVAT7 &print)
 
 std::vector<VatPageWriter *> vatPages(const TVAT7 &print)
 {
-    const int year = print.WithData() ? print.Table("Rok").toInt() : 9999;
-    const bool newest = year > 2013 || (year == 2013 && print.Table("Miesiac").toInt() > 2);
+    const int year = print.WithData() ? print.year() : 9999;
+    const bool newest = year > 2013 || (year == 2013 && print.month() > 2);
     if (print.PrintCode == 258)
         return {newest ? WriteVAT12_2Page : WriteVAT12_1Page};
     if (print.PrintCode == 265)

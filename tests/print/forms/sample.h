@@ -1,53 +1,41 @@
 #pragma once
 
-#include "base/errors.h"
 #include "print/forms/pit36l.h"
 #include "print/forms/vat7.h"
 
-/// A row that has only these columns: reading another one fails, as it does with a table.
-inline FormValues::Row strictRow(const QVariantHash &row)
-{
-    return [row](const QString &column) {
-        if (!row.contains(column))
-            throw Error("The table has no column \"" + column + '"');
-        return row.value(column);
-    };
-}
-
 /// The row of a declaration, every box with a value of its own.
-inline QVariantHash sampleVatRow(int year, int month)
+inline Row sampleVatRow(int year, int month)
 {
-    QVariantHash row = {{"Rok", year},
-                        {"Miesiac", month},
-                        {"@VAT7K", false},
-                        {"REF_ID", "a1b2"},
-                        {"Imie", "Jan"},
-                        {"Nazwisko", "Kowalski"},
-                        {"Telefon", "22 1234"},
-                        {"Data_wyp", QDate(year, month + 1, 20)},
-                        {"Zwrot", true},
-                        {"Przyspiesz", false},
-                        {"ZwiekszenieVatDebt", QVariant()},
-                        {"Czyn1", true},
-                        {"Czyn2", true},
-                        {"Czyn3", false},
-                        {"Czyn4", QVariant()},
-                        {"Czyn5", true}};
+    Row row = {{"Rok", year},
+               {"Miesiac", month},
+               {"@VAT7K", false},
+               {"REF_ID", "a1b2"},
+               {"Imie", "Jan"},
+               {"Nazwisko", "Kowalski"},
+               {"Telefon", "22 1234"},
+               {"Data_wyp", QDate(year, month + 1, 20)},
+               {"Zwrot", true},
+               {"Przyspiesz", false},
+               {"ZwiekszenieVatDebt", QVariant()},
+               {"Czyn1", true},
+               {"Czyn2", true},
+               {"Czyn3", false},
+               {"Czyn4", QVariant()},
+               {"Czyn5", true}};
     const FormBoxes &newest = vat7dBoxes(5), &oldest = vat7Boxes(8);
     int amount = 1000;
     for (const QString &box : newest.names() + oldest.names())
-        if (box.contains(u'_') && !row.contains(box))
-            row.insert(box, QVariant::fromValue(Currency(++amount)));
-    row.insert("NADZP-Kwota", QVariant::fromValue(150_zl));
+        if (box.contains(u'_') && row[box].isNull())
+            row.set(box, Currency(++amount));
+    row.set("NADZP-Kwota", 150_zl);
     return row;
 }
 
-inline TVAT7 samplePrint(int code, QVariantHash row)
+inline TVAT7 samplePrint(int code, std::optional<Row> row = {})
 {
     TVAT7 print;
     print.PrintCode = code;
-    if (!row.isEmpty())
-        print.Table = strictRow(row);
+    print.row = std::move(row);
     print.taxpayer = {.naturalPerson = false,
                       .nip = "525-000-12-34",
                       .taxOffice = "Urząd Skarbowy Warszawa-Śródmieście",
@@ -74,24 +62,42 @@ inline TVAT7 samplePrint(int code, QVariantHash row)
 /// The annual return of an owner with a loss of past years and monthly advances.
 inline TPIT36 samplePitPrint(int year)
 {
-    QVariantHash row = {{"Rok", year}, {"REF_ID", "c3d4"}, {"ZrodlaStraty", "działalność <2010>"}, {"NumerKRS", "0000123456"},
-                        {"Informacje_cel", "na leczenie"}, {"Zgoda", true}, {"Informacje", "tel. 22 1234"}};
-    for (const auto &[column, amount] : std::initializer_list<std::pair<const char *, Currency>>{
-             {"D_przychod", 200000}, {"D_koszty", 80000.25_zl}, {"D_dochod", 119999.75_zl}, {"D_strata", 0}, {"S_straty", 5000},
-             {"O_spoleczne", 9000.1_zl}, {"O_spoleczne_art26", 0}, {"O_dochod", 105999.65_zl}, {"P_zwiekszenie", 100}, {"P_podstawa", 106100},
-             {"P_podatek", 20159}, {"Podatek_zagr", 0}, {"KwotaUpr", 0}, {"L_zdrowotne", 3100.5_zl}, {"L_zdrowotne_art27", 0}, {"L_art27g", 0},
-             {"Z_po_odlicz", 17058.5_zl}, {"T_opp2007", 170.5_zl}})
-        row.insert(column, QVariant::fromValue(amount));
-    for (const char *count : {"Il_pb", "Il_pz", "Il_pzg", "Il_sf", "Il_sc"})
-        row.insert(count, count == QByteArray("Il_pb") ? QVariant(1) : QVariant());
+    Row row = {{"Rok", year},
+               {"REF_ID", "c3d4"},
+               {"ZrodlaStraty", "działalność <2010>"},
+               {"NumerKRS", "0000123456"},
+               {"Informacje_cel", "na leczenie"},
+               {"Zgoda", true},
+               {"Informacje", "tel. 22 1234"}};
+    for (const auto &[column, amount] :
+         std::initializer_list<std::pair<const char *, Currency>>{{"D_przychod", 200000},
+                                                                  {"D_koszty", 80000.25_zl},
+                                                                  {"D_dochod", 119999.75_zl},
+                                                                  {"D_strata", 0},
+                                                                  {"S_straty", 5000},
+                                                                  {"O_spoleczne", 9000.1_zl},
+                                                                  {"O_spoleczne_art26", 0},
+                                                                  {"O_dochod", 105999.65_zl},
+                                                                  {"P_zwiekszenie", 100},
+                                                                  {"P_podstawa", 106100},
+                                                                  {"P_podatek", 20159},
+                                                                  {"Podatek_zagr", 0},
+                                                                  {"KwotaUpr", 0},
+                                                                  {"L_zdrowotne", 3100.5_zl},
+                                                                  {"L_zdrowotne_art27", 0},
+                                                                  {"L_art27g", 0},
+                                                                  {"Z_po_odlicz", 17058.5_zl},
+                                                                  {"T_opp2007", 170.5_zl}})
+        row.set(column, amount);
+    row.set("Il_pb", 1);
 
     TPIT36 print;
-    print.Table = strictRow(row);
-    print.nip = "525-000-12-34";
-    print.taxOffice = "Urząd Skarbowy Warszawa-Śródmieście";
-    print.surname = "Kowalski";
-    print.firstName = "Jan";
-    print.born = QDate(1970, 5, 17);
+    print.row = row;
+    print.owner.nip = "525-000-12-34";
+    print.owner.taxOffice = "Urząd Skarbowy Warszawa-Śródmieście";
+    print.owner.surname = "Kowalski";
+    print.owner.firstName = "Jan";
+    print.owner.born = QDate(1970, 5, 17);
     print.advancesDue = 16500.4_zl;
     print.advancesPaid = 16400;
     for (int month = 1; month <= 12; ++month)

@@ -1,3 +1,4 @@
+#include "base/errors.h"
 #include "reading.h"
 #include "sample.h"
 #include <gmock/gmock.h>
@@ -5,7 +6,6 @@
 
 using testing::ElementsAreArray;
 using testing::HasSubstr;
-using testing::Not;
 
 namespace {
 
@@ -22,10 +22,10 @@ std::vector<QString> printed(const TVAT7 &print)
     return pages;
 }
 
-TVAT7 filled(int code, int year, int month, const QVariantHash &changes = {})
+TVAT7 filled(int code, int year, int month, std::initializer_list<std::pair<const char *, QVariant>> changes = {})
 {
-    QVariantHash row = sampleVatRow(year, month);
-    row.insert(changes);
+    Row row = sampleVatRow(year, month);
+    row.set(changes);
     return samplePrint(code, row);
 }
 
@@ -61,8 +61,7 @@ TEST(VatForms, NumberTheirBoxesAsTheOfficialForms)
         {265, 0, 0, false, "VAT-7D(5) / 1", {38, 79}},        {258, 2013, 2, false, "VAT-12(1) / 1", {31}},
         {258, 2013, 3, false, "VAT-12(2) / 1", {21}},         {258, 0, 0, false, "VAT-12(2) / 1", {21}}};
     for (const Case &c : cases) {
-        const TVAT7 print =
-            c.year ? filled(c.code, c.year, c.month, {{"@VAT7K", c.quarterly}}) : samplePrint(c.code, {});
+        const TVAT7 print = c.year ? filled(c.code, c.year, c.month, {{"@VAT7K", c.quarterly}}) : samplePrint(c.code);
         const std::vector<QString> pages = printed(print);
         ASSERT_EQ(pages.size(), c.lastOfPage.size()) << c.tag;
         EXPECT_THAT(pages[0].toStdString(), HasSubstr(c.tag));
@@ -75,6 +74,28 @@ TEST(VatForms, NumberTheirBoxesAsTheOfficialForms)
             std::sort(numbers.begin(), numbers.end()); // the signature stands beside later boxes
             EXPECT_THAT(numbers, ElementsAreArray(expected)) << c.tag << ", page " << i + 1;
         }
+    }
+}
+
+/// Every amount of the row has a value of its own: each must stand on the form that has a box for it.
+TEST(VatForms, PrintEveryColumnThatHasABox)
+{
+    for (auto [code, year, month] : {std::array{219, 2005, 2},
+                                     {219, 2007, 2},
+                                     {219, 2010, 2},
+                                     {219, 2012, 2},
+                                     {219, 2013, 5},
+                                     {265, 2010, 2},
+                                     {265, 2013, 5}}) {
+        const TVAT7 print = filled(code, year, month);
+        const FormBoxes &boxes = code == 265 ? vat7dBoxes(year == 2010 ? 2 : 5) : vat7Boxes(print.FormVersion() + 8);
+        const std::string text = all(print);
+        for (const QString &box : boxes.names())
+            if (const RowValue value = (*print.row)[box];
+                value.value().metaType() == QMetaType::fromType<Currency>() && !box.startsWith("Vi_")) {
+                EXPECT_THAT(text, HasSubstr('>' + value.asString().toStdString() + '<'))
+                    << code << ' ' << year << ' ' << box;
+            }
     }
 }
 
@@ -129,7 +150,7 @@ TEST(VatForms, NameAFirmOrItsOwner)
     EXPECT_THAT(all(print), HasSubstr("&quot;Żaba&quot; &lt;Hurt&gt; &amp; Detal Sp. z o.o., 010203040<"));
     print.taxpayer.naturalPerson = true;
     EXPECT_THAT(all(print), HasSubstr(">Kowalski Jan, 17-05-1970, 70051712345<"));
-    print.Table = filled(219, 2014, 2).Table;
+    print.row = filled(219, 2014, 2).row;
     EXPECT_THAT(all(print), HasSubstr(">Kowalski Jan, 17-05-1970<")) << "the newest form does not ask for the PESEL";
 }
 
@@ -165,5 +186,5 @@ TEST(VatForms, WarnOfMissingNumbers)
     EXPECT_EQ(missing(258, 2012, true),
               QStringList({"Nieokreślony PESEL właściciela - Jan Kowalski",
                            "Nieokreślona data urodzenia właściciela - Jan Kowalski"}));
-    EXPECT_EQ(missingTaxpayerData(samplePrint(219, {})), QStringList());
+    EXPECT_EQ(missingTaxpayerData(samplePrint(219)), QStringList());
 }
