@@ -3,12 +3,21 @@
 #include "edecl/subject.h"
 #include <functional>
 
+/// What an owner states of his advances of the year, where it differs from what the books say.
+struct Advances {
+    Currency due; ///< the advance due for the year
+    Currency last; ///< of it for December or the fourth quarter
+    Currency paid;
+    bool operator==(const Advances &) const = default;
+};
+
 /// What the user chose before an e-declaration is written.
 struct DeclarationOptions {
     bool correction = false;
     QString reason; ///< why it is corrected, free text
     bool authorizationData = false; ///< sent unsigned, with the taxpayer's income of an earlier year as proof
     Currency previousIncome;
+    Advances advances; ///< only income tax
 
     int purpose() const { return correction ? 2 : 1; }
 };

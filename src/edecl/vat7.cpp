@@ -1,6 +1,8 @@
 #include "edecl/vat7.h"
 
 #include "base/errors.h"
+#include "core/messages.h"
+#include "core/session.h"
 #include "edecl/namespaces.h"
 #include "edecl/vat7positions.h"
 
@@ -206,6 +208,8 @@ XmlElement vat7Document(const Declaration &declaration)
 
 void MakeEVat7(const QString &path, const Declaration &declaration)
 {
+    if (session().diagnostics && periodOf(declaration.year(), declaration.month()) == 12 && !isNamed(declaration))
+        WarningMsg(path);
     // Documents that name their schema have never had the line with the XML version.
     const bool versionLine = !isNamed(declaration);
     writeDeclaration(

@@ -1,0 +1,188 @@
+#include "edecl/windows/evatcel.h"
+
+#include "edecl/windows/amountedit.h"
+#include "edecl/windows/choicebox.h"
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+using Form = DeclarationSubject::Form;
+
+int DeclarationSubject::incomeYear() const
+{
+    const bool sentNextYear = form == Form::Pit28 || form == Form::Pit36L || month == 11;
+    return year - (sentNextYear ? 1 : 2);
+}
+
+/// Which figure of the owner's declaration of that year is meant.
+static QString incomeHint(int year)
+{
+    QString hint = "Kwota przychodu wykazana w zeznaniu lub rocznym obliczeniu\npodatku za rok podatkowy o dwa lata "
+                   "wcześniejszy niż rok,\nw którym składana jest ta deklaracja, czyli za rok "
+        + QString::number(year) + ".";
+    struct Places {
+        int year;
+        const char *pit28, *pit36L;
+    };
+    for (const Places &places :
+         {Places{2010, "43 (formularz oznaczony indeksem 15)", "24 lub poz. 29 (formularz oznaczony indeksem 6)"},
+          Places{2011, "42 (formularz oznaczony indeksem 16)", "23 lub poz. 28 (formularz oznaczony indeksem 7)"}})
+        if (places.year == year)
+            hint +=
+                QString("\n\nZa kwotę przychodu za rok %1 uważa się:\n- PIT-28: kwotę z poz. %2,\n- PIT-36L: kwotę z "
+                        "poz. %3.")
+                    .arg(year)
+                    .arg(places.pit28, places.pit36L);
+    return hint;
+}
+
+static QString paidHint(Form form)
+{
+    const QString which = form == Form::Pit28
+        ? "Kwota wpłaconego ryczałtu (pole nr 109) w formularzu PIT-28."
+        : "Pole \"Suma zaliczek wpłaconych przez podatnika\" w formularzu PIT-36L.";
+    return which
+        + "\nNależy je zmienić, jeśli kwota faktycznie zapłaconych zaliczek różni sie od kwoty wyliczonej przez "
+          "program";
+}
+
+/// The advance due has another number in each variant of PIT-36L.
+static QString dueHint(int year)
+{
+    const int variant = qBound(5, year - 2004, 10);
+    const int box = variant < 7 ? 28 : variant < 9 ? 27 : 17;
+    return QString(
+               "Pole Należna zaliczka - nr %1 w deklaracji PIT36L(%2).\nNależy zmienić w przypadku uproszczonej formy "
+               "odprowadzania zaliczek.")
+        .arg(box)
+        .arg(variant);
+}
+
+TfrmEVatCel::TfrmEVatCel(const DeclarationSubject &subject, const DeclarationOptions &start, QWidget *parent)
+    : QDialog(parent), m_subject(subject), m_authorizationByDefault(start.authorizationData),
+      grpTypVat(new ChoiceBox("Rodzaj dokumentu VAT", {subject.vatForm, "VAT-UE", "VAT-UEK"})),
+      grpTypPodpisu(new ChoiceBox("Typ uwierzytelnienia", {"Podpis elektroniczny", "Dane autoryzujące"})),
+      grpCel(new ChoiceBox("Cel złożenia formularza", {"złożenie ", "korekta "})), ePrevRok(new AmountEdit),
+      eNaleznaZaliczka(new AmountEdit), eOstatniaZaliczka(new AmountEdit), eSumaZaliczek(new AmountEdit),
+      memUzasadnienie(new QPlainTextEdit(start.reason))
+{
+    static const QHash<Form, QString> captions{{Form::Vat7, "e-Deklaracja VAT"},
+                                               {Form::Vat12, "e-Deklaracja VAT-12"},
+                                               {Form::Pit28, "e-Deklaracja PIT-28"},
+                                               {Form::Pit36L, "e-Deklaracja PIT-36L"}};
+    setWindowTitle(captions[subject.form]);
+
+    auto *lbUzasadnienie = new QLabel("Uzasadnienie przyczyn korekty deklaracji");
+    lbUzasadnienie->setBuddy(memUzasadnienie);
+    memUzasadnienie->setTabChangesFocus(true);
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok);
+    buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);
+    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    if (subject.form == Form::Pit36L || subject.form == Form::Pit28)
+        connect(buttons->addButton("Do&myślne", QDialogButtonBox::ResetRole), &QPushButton::clicked, this, [this] {
+            setAdvances({m_subject.advances, m_subject.lastAdvance, m_subject.advances});
+        });
+
+    auto *page = new QVBoxLayout(this);
+    page->addWidget(grpTypVat);
+    page->addWidget(grpTypPodpisu);
+    page->addLayout(layOutAmounts());
+    page->addWidget(grpCel);
+    page->addWidget(lbUzasadnienie);
+    page->addWidget(memUzasadnienie, 1);
+    page->addWidget(buttons);
+
+    const bool maySign = subject.form != Form::Vat12;
+    grpTypVat->setVisible(subject.form == Form::Vat7);
+    grpTypPodpisu->setVisible(maySign);
+    grpTypPodpisu->setIndex(maySign && start.authorizationData ? 1 : 0);
+    grpCel->setIndex(start.correction ? 1 : 0);
+    ePrevRok->setValue(start.previousIncome);
+    setAdvances(start.advances);
+    enableChoices();
+    connect(grpTypVat, &ChoiceBox::chosen, this, &TfrmEVatCel::documentChosen);
+    connect(grpTypPodpisu, &ChoiceBox::chosen, this, &TfrmEVatCel::enableChoices);
+    connect(grpCel, &ChoiceBox::chosen, this, &TfrmEVatCel::enableChoices);
+}
+
+QFormLayout *TfrmEVatCel::layOutAmounts()
+{
+    const Form form = m_subject.form;
+    auto *rows = new QFormLayout;
+    const auto addRow = [&](const QString &label, AmountEdit *edit, const QString &hint, bool visible) {
+        edit->setToolTip(hint);
+        rows->addRow(label, edit);
+        rows->setRowVisible(edit, visible);
+    };
+    addRow("Przychód za poprzedni rok", ePrevRok, incomeHint(m_subject.incomeYear()), form != Form::Vat12);
+    addRow("Należna zaliczka", eNaleznaZaliczka, dueHint(m_subject.year), form == Form::Pit36L);
+    addRow(m_subject.quarterly ? "w tym za IV kwartał" : "w tym za grudzień", eOstatniaZaliczka, {},
+           form == Form::Pit36L);
+    addRow("Suma wpłaconych zaliczek", eSumaZaliczek, paidHint(form), form == Form::Pit36L || form == Form::Pit28);
+
+    eOstatniaZaliczka->setEnabled(m_subject.year > 2011); // before, that advance was not paid apart
+    connect(eOstatniaZaliczka, &QLineEdit::textEdited, this, [this] {
+        eNaleznaZaliczka->setValue(m_subject.advances - m_subject.lastAdvance + eOstatniaZaliczka->value());
+    });
+    for (AmountEdit *edit : {eNaleznaZaliczka, eOstatniaZaliczka, eSumaZaliczek})
+        connect(edit, &QLineEdit::textChanged, this, &TfrmEVatCel::colourChangedAdvances);
+    return rows;
+}
+
+/// Only VAT-7 can be corrected by the same form, or sent unsigned.
+void TfrmEVatCel::documentChosen()
+{
+    const bool isVat7 = document() == Document::Vat7;
+    grpTypPodpisu->setIndex(isVat7 && m_authorizationByDefault ? 1 : 0);
+    if (!isVat7)
+        grpCel->setIndex(0);
+    enableChoices();
+}
+
+void TfrmEVatCel::enableChoices()
+{
+    const bool isVat7 = document() == Document::Vat7;
+    grpTypPodpisu->setEnabled(isVat7);
+    grpCel->setEnabled(isVat7);
+    memUzasadnienie->setEnabled(isVat7 && grpCel->index() == 1);
+    ePrevRok->setEnabled(grpTypPodpisu->index() == 1);
+}
+
+void TfrmEVatCel::setAdvances(const Advances &advances)
+{
+    eNaleznaZaliczka->setValue(advances.due);
+    eOstatniaZaliczka->setValue(advances.last);
+    eSumaZaliczek->setValue(advances.paid);
+    colourChangedAdvances();
+}
+
+/// What differs from the books is red.
+void TfrmEVatCel::colourChangedAdvances()
+{
+    for (auto [edit, computed] : {std::pair(eNaleznaZaliczka, m_subject.advances),
+                                  {eOstatniaZaliczka, m_subject.lastAdvance},
+                                  {eSumaZaliczek, m_subject.advances}}) {
+        QPalette colours = palette();
+        if (edit->value() != computed)
+            colours.setColor(QPalette::Text, Qt::red);
+        edit->setPalette(colours);
+    }
+}
+
+TfrmEVatCel::Document TfrmEVatCel::document() const
+{
+    return Document(grpTypVat->index());
+}
+
+DeclarationOptions TfrmEVatCel::options() const
+{
+    return {grpCel->index() == 1,
+            memUzasadnienie->toPlainText(),
+            grpTypPodpisu->index() == 1,
+            ePrevRok->value(),
+            {eNaleznaZaliczka->value(), eOstatniaZaliczka->value(), eSumaZaliczek->value()}};
+}

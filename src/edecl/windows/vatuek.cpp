@@ -1,0 +1,105 @@
+#include "edecl/windows/vatuek.h"
+
+#include "base/clock.h"
+#include "core/messages.h"
+#include <QAction>
+#include <QDialogButtonBox>
+#include <QHBoxLayout>
+#include <QHeaderView>
+#include <QLabel>
+#include <QPushButton>
+#include <QSpinBox>
+#include <QTabWidget>
+#include <QTableView>
+
+static QSpinBox *spin(int from, int to, int value)
+{
+    auto *box = new QSpinBox;
+    box->setRange(from, to);
+    box->setValue(value);
+    return box;
+}
+
+TfrmVATUEK::TfrmVATUEK(int year, const QList<EuContractorName> &contractors, const QList<EuCorrection> &rows,
+                       QWidget *parent)
+    : QDialog(parent), m_year(year), m_pages(new QTabWidget), m_number(spin(1, 99, 1)),
+      m_numberYear(spin(1900, 2999, Clock::today().year())), m_print(new QPushButton("Drukuj VAT-UEK"))
+{
+    setWindowTitle("VAT-UEK");
+    addPage("&Dostawy", new CorrectionModel(EuTransaction::Delivery, contractors, rows, this));
+    addPage("&Nabycia", new CorrectionModel(EuTransaction::Acquisition, contractors, rows, this));
+    if (year > 2009)
+        addPage("&Usługi", new CorrectionModel(EuTransaction::Service, contractors, rows, this));
+
+    auto *label = new QLabel("&Kolejny numer formularza");
+    label->setBuddy(m_number);
+    auto *numbers = new QHBoxLayout;
+    for (QWidget *part : std::initializer_list<QWidget *>{label, m_number, new QLabel("/"), m_numberYear})
+        numbers->addWidget(part);
+    numbers->addStretch();
+    connect(m_numberYear, &QSpinBox::editingFinished, this, &TfrmVATUEK::yearEntered);
+
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok);
+    buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);
+    buttons->addButton(m_print, QDialogButtonBox::ActionRole);
+    m_print->hide();
+    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+
+    auto *page = new QVBoxLayout(this);
+    page->addWidget(m_pages);
+    page->addLayout(numbers);
+    page->addWidget(buttons);
+    resize(fontMetrics().averageCharWidth() * 110, fontMetrics().height() * 24);
+}
+
+void TfrmVATUEK::addPage(const QString &caption, CorrectionModel *model)
+{
+    auto *table = new QTableView;
+    table->setModel(model);
+    table->setItemDelegate(new ChoiceDelegate(table));
+    table->setEditTriggers(QAbstractItemView::AnyKeyPressed | QAbstractItemView::EditKeyPressed
+                           | QAbstractItemView::DoubleClicked | QAbstractItemView::SelectedClicked);
+    table->setTabKeyNavigation(true);
+    table->horizontalHeader()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    table->horizontalHeader()->setSectionResizeMode(CorrectionModel::Contractor, QHeaderView::Stretch);
+    auto *remove = new QAction("&Usuń korektę", table);
+    remove->setShortcut(QKeySequence("Ctrl+Del"));
+    remove->setShortcutContext(Qt::WidgetWithChildrenShortcut);
+    connect(remove, &QAction::triggered, this, &TfrmVATUEK::removeCurrentRow);
+    table->addAction(remove);
+    table->setContextMenuPolicy(Qt::ActionsContextMenu);
+    m_models << model;
+    m_pages->addTab(table, caption);
+}
+
+void TfrmVATUEK::removeCurrentRow()
+{
+    const auto *table = qobject_cast<QTableView *>(m_pages->currentWidget());
+    table->model()->removeRow(table->currentIndex().row());
+}
+
+void TfrmVATUEK::yearEntered()
+{
+    if (m_numberYear->value() != m_year)
+        WarningMsg("Podany rok nie jest zgodny z rokiem, którego dotyczą bieżące dane!");
+}
+
+QList<EuCorrection> TfrmVATUEK::corrections() const
+{
+    QList<EuCorrection> rows;
+    for (const CorrectionModel *model : m_models)
+        rows << model->rows();
+    return rows;
+}
+
+QString TfrmVATUEK::NumerFormularzaText() const
+{
+    return QString("%1/%2").arg(m_number->value()).arg(m_numberYear->value());
+}
+
+void TfrmVATUEK::setPrint(std::function<void()> print)
+{
+    m_print->setVisible(bool(print));
+    connect(m_print, &QPushButton::clicked, this, std::move(print));
+}
