@@ -247,7 +247,7 @@ void FormPage::result(const Html &label, const Html &comment, const char *box, c
 void FormPage::parts(const Html &lead, std::vector<FormBox> boxes)
 {
     std::erase_if(boxes, [this](const FormBox &box) { return !has(box.name); });
-    std::vector<FormCell> cells = {shaded(margin + 8, "stylLT", {}),
+    std::vector<FormCell> cells = {shaded(margin + 8, "stylT", {}),
                                    shaded(boxes.size() > 1 ? 38 : bases, "stylT", div("NaglowekC1Item", lead))};
     const int width = boxes.size() > 1 ? (bases - 38) / int(boxes.size() - 1) : 0;
     int to = 38;

@@ -55,9 +55,9 @@ QString write(Printout &printout, int document, const TVAT7 &print, int variant)
 
     p.section("D. OBLICZENIE WYSOKOŚCI ZOBOWIĄZANIA PODATKOWEGO (w zł)");
     p.amount("<B>Kwota wydatkowana na zakup kas rejestrujących, do odliczenia w danym okresie rozliczeniowym</B>",
-             "<BR>Wykazana kwota nie może być wyższa od kwoty z poz.{Vs_3}.", "V_kf_do_odlicz");
+             "&nbsp;<BR>Wykazana kwota nie może być wyższa od kwoty z poz.{Vs_3}.", "V_kf_do_odlicz");
     p.heavy().amount("<B>Kwota podatku podlegająca wpłacie do urzędu skarbowego ***)</B>",
-                     "<BR>Od kwoty z poz.{Vs_3} należy odjąć kwotę z poz.{V_kf_do_odlicz}.", "V_do_zaplaty");
+                     "&nbsp;<BR>Od kwoty z poz.{Vs_3} należy odjąć kwotę z poz.{V_kf_do_odlicz}.", "V_do_zaplaty");
 
     vatStatement(p, 'E');
     vatOfficeNotes(p, 'F', first ? 57 : 80);

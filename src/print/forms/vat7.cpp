@@ -227,8 +227,8 @@ void vat7Advances(FormPage &p)
             .content = div("Naglowek", "Zaliczenie nadpłaty na poczet przyszłych zobowiązań podatkowych:")},
            {.to = 76,
             .look = {.css = "stylLT", .bg = CellBgWhite},
-            .content = div("Naglowek", p.numbered("nadzp", {})) + Html("<DIV class=\"Naglowek\" align=center>")
-                + p.yesNo("nadzp", 5) + "</DIV>"},
+            .content = div("Naglowek", p.numbered("nadzp", {}))
+                + Html("<DIV class=\"Naglowek\" style=\"text-align:center;\">") + p.yesNo("nadzp", 5) + "</DIV>"},
            p.amountBox(100, "NADZP-Kwota", "stylLTR")});
 }
 

@@ -42,6 +42,17 @@ int boxHeight(const TVAT7 &print, int edition, int number)
     return edition < 12 ? 19 : number == 1 ? 17 : 18;
 }
 
+/// What keeps the tag of a short page at the foot of the sheet.
+int gapAboveTag(const Form &form, int number)
+{
+    if (form.sister == 'D')
+        return form.pages < 3 || number == 1 ? 0
+            : form.edition == 10             ? (number == 2 ? 100 : 330)
+            : number == 2                    ? 70
+                                             : 0;
+    return form.edition != 11 || number == 1 ? 0 : number == 2 ? 70 : 490;
+}
+
 /// A page of an edition: the 13th is VAT-7(13), VAT-7K(7) and VAT-7D(4).
 QString write(Printout &printout, int document, const TVAT7 &print, int edition, int number,
               std::initializer_list<Vat7Section *> sections)
@@ -54,6 +65,8 @@ QString write(Printout &printout, int document, const TVAT7 &print, int edition,
                boxHeight(print, edition, number));
     for (Vat7Section *section : sections)
         section(p, print);
+    if (const int gap = gapAboveTag(form, number))
+        p.gap(gap);
     return p.save(number);
 }
 

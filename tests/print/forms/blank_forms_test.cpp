@@ -1,0 +1,23 @@
+#include "print/forms/blank_forms.h"
+#include "reading.h"
+#include "support/scripted_messages.h"
+
+/// Every form of the menu: its caption names the variant that is printed, nothing is filled and nobody is asked.
+TEST(BlankForms, PrintTheVariantOfTheirCaption)
+{
+    ScriptedMessages user;
+    for (const BlankForm &form : blankForms()) {
+        Printout printout(form.code, form.settings);
+        printout.noPictures = true;
+        form.write(printout);
+        ASSERT_FALSE(printout.documents().empty()) << form.caption.toStdString();
+        for (const PrintoutPage &written : printout.documents()[0].pages) {
+            const QString page = pageText(written.file);
+            EXPECT_TRUE(page.contains("<TITLE>" + QString(form.caption).remove(u' '))) << form.caption.toStdString();
+            static const QRegularExpression filled("class=\"Wartosc[LT]\"[^>]*>(?!&nbsp;<|<)");
+            EXPECT_FALSE(page.contains(filled)) << filled.match(page).captured().toStdString();
+            EXPECT_FALSE(page.contains("[x]")) << form.caption.toStdString();
+        }
+    }
+    EXPECT_EQ(user.take(), "");
+}
