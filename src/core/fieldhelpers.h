@@ -1,0 +1,39 @@
+#pragma once
+
+#include "engine/dataset.h"
+#include <QStringList>
+
+class Table;
+
+/// Sets the field only when it is null or holds another value: no change event and no write otherwise.
+void SetFieldIfChanged(Field &field, int value);
+void SetFieldIfChanged(Field &field, bool value);
+void SetFieldIfChanged(Field &field, Currency value);
+void SetFieldIfChanged(Field &field, QDate value);
+void SetFieldIfChanged(Field &field, const QString &value);
+/// The same, but 0 clears the field.
+void SetFieldOrNull(Field &field, int value);
+void SetFieldOrNull(Field &field, Currency value);
+void ClearZeroCurrencyFields(Dataset &dataset);
+void ClearFields(Dataset &dataset, const QStringList &fields);
+
+// Memos. A field of another type has no text and no lines here.
+QString MemoFieldText(const Field &field); ///< with its line breaks
+QString MemoFieldText(const Field &field, const QString &lineBreak); ///< with `lineBreak` in their place
+QString MemoFieldLine(const Field &field, int line); ///< from 1; "" when there are fewer
+/// Writes the lines that are not blank; nothing at all when none is left. The blank ones leave the list too.
+void StringsToMemoField(QStringList &lines, Field &field);
+
+/// A number shown as one of some texts, by its place from 0; "" for null.
+QString IndexFieldToText(const Field &field, const QStringList &texts);
+void TextToIndexField(Field &field, const QString &text, const QStringList &texts); ///< unchanged for an unknown text
+
+/// The field that users see under this label, in any case. Throws when none or two have it; "" has "".
+QString FieldNameByDisplayLabel(const Dataset &dataset, const QString &label);
+/// Whether a field equals its twin, whose name ends in " P".
+bool FieldEqualsPVariant(const Dataset &dataset, const QString &field);
+int MaxCurrencyTextWidth(const Dataset &dataset, const QStringList &fields); ///< characters of the longest amount
+
+/// Before details are deleted together with their master: throws unless the detail really follows this master and its row
+/// belongs to the master's row. `name` says where, for the message.
+void CheckDeleteLinkage(const QString &name, const Table &master, const Table &detail, const QString &linkField);
