@@ -6,17 +6,8 @@
 #include "base/files.h"
 #include "base/formats.h"
 #include "base/polish.h"
+#include "base/text.h"
 #include <algorithm>
-
-QString EncodeLineBreaks(QString text, const QString &marker)
-{
-    return text.replace("\r\n", marker).replace(u'\n', marker).replace(u'\r', marker);
-}
-
-QString DecodeLineBreaks(QString text, const QString &marker)
-{
-    return text.replace(marker, "\r\n");
-}
 
 IniFile::IniFile(QByteArrayView contents)
 {

@@ -59,7 +59,3 @@ private:
 
     std::vector<Section> m_sections;
 };
-
-/// Line breaks inside one value: CR LF, or either alone, as "@$%", and back as "\r\n".
-QString EncodeLineBreaks(QString text, const QString &marker = "@$%");
-QString DecodeLineBreaks(QString text, const QString &marker = "@$%");

@@ -1,6 +1,5 @@
 #include "base/text.h"
 
-#include "base/inifile.h"
 #include <QRegularExpression>
 #include <algorithm>
 
@@ -154,6 +153,16 @@ QString BoolToTrueFalse(bool value)
 bool TakNieToBool(const QString &text)
 {
     return text == "Tak";
+}
+
+QString EncodeLineBreaks(QString text, const QString &marker)
+{
+    return text.replace("\r\n", marker).replace(u'\n', marker).replace(u'\r', marker);
+}
+
+QString DecodeLineBreaks(QString text, const QString &marker)
+{
+    return text.replace(marker, "\r\n");
 }
 
 QString DecodePipeLineBreaks(const QString &text)

@@ -39,6 +39,9 @@ QString BoolToTakNie(bool value);
 QString BoolToTrueFalse(bool value);
 bool TakNieToBool(const QString &text); ///< exactly "Tak"
 
+/// Line breaks of texts that must stay on one line: CR LF, or either alone, as the marker, and back as "\r\n".
+QString EncodeLineBreaks(QString text, const QString &marker = "@$%");
+QString DecodeLineBreaks(QString text, const QString &marker = "@$%");
 QString DecodePipeLineBreaks(const QString &text); ///< "|" and the two characters after it are a line break
 /// The n-th field, from 1, of a line of comma-separated fields; "|" quotes. Empty when there are fewer.
 QString CsvField(const QString &line, int n);

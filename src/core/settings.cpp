@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "base/files.h"
+#include "base/text.h"
 #include "core/session.h"
 #include <QFile>
 #include <QStandardPaths>
