@@ -2,7 +2,6 @@
 
 #include "base/codepages.h"
 #include "base/dates.h"
-#include "base/filelock.h"
 #include "base/files.h"
 #include "base/formats.h"
 #include "base/polish.h"
@@ -44,23 +43,14 @@ QByteArray IniFile::contents() const
     QString text;
     for (const Section &section : m_sections) {
         if (!section.name.isNull())
-            text += '[' + section.name + "]\r\n";
-        for (const Line &line : section.lines)
-            text += (line.key.isEmpty() ? line.value : line.key + '=' + line.value) + "\r\n";
+            text.append('[').append(section.name).append("]\r\n");
+        for (const Line &line : section.lines) {
+            if (!line.key.isEmpty())
+                text.append(line.key).append('=');
+            text.append(line.value).append("\r\n");
+        }
     }
     return encodeWin1250(text);
-}
-
-void IniFile::update(const QString &path, const std::function<void(IniFile &)> &change)
-{
-    const QString file = findPath(path);
-    ForceFileFolder(file);
-    const auto lock = FileLock::wait(file + ".lock");
-    const QByteArray before = pathExists(file) ? readFile(file) : QByteArray();
-    IniFile ini(before);
-    change(ini);
-    if (const QByteArray after = ini.contents(); after != before)
-        replaceFile(file, after);
 }
 
 const IniFile::Section *IniFile::find(QStringView section) const
@@ -142,6 +132,7 @@ QString IniFile::readMultiline(QStringView section, QStringView key, const QStri
 
 void IniFile::write(QStringView section, QStringView key, const QString &value)
 {
+    const QString stored = decodeWin1250(encodeWin1250(EncodeLineBreaks(value))); // as it will come back
     Section *found = find(section);
     if (!found)
         found = &m_sections.emplace_back(Section{"" + section.toString(), {}});
@@ -149,13 +140,15 @@ void IniFile::write(QStringView section, QStringView key, const QString &value)
     const auto line = std::find_if(lines.begin(), lines.end(),
                                    [key](const Line &l) { return !l.key.isEmpty() && samePolishText(l.key, key); });
     if (line != lines.end()) {
-        line->value = EncodeLineBreaks(value);
+        m_changed = m_changed || line->value != stored;
+        line->value = stored;
         return;
     }
     auto end = lines.end(); // before the blank lines that part this section from the next
     while (end != lines.begin() && std::prev(end)->key.isEmpty() && std::prev(end)->value.trimmed().isEmpty())
         --end;
-    lines.insert(end, {key.toString(), EncodeLineBreaks(value)});
+    lines.insert(end, {key.toString(), stored});
+    m_changed = true;
 }
 
 void IniFile::write(QStringView section, QStringView key, int value)
@@ -181,11 +174,15 @@ void IniFile::write(QStringView section, QStringView key, QDate value)
 void IniFile::deleteKey(QStringView section, QStringView key)
 {
     if (Section *found = find(section))
-        std::erase_if(found->lines, [key](const Line &l) { return !l.key.isEmpty() && samePolishText(l.key, key); });
+        m_changed |=
+            std::erase_if(found->lines, [key](const Line &l) { return !l.key.isEmpty() && samePolishText(l.key, key); })
+            != 0;
 }
 
 void IniFile::eraseSection(QStringView section)
 {
-    std::erase_if(m_sections,
-                  [section](const Section &s) { return !s.name.isNull() && samePolishText(s.name, section); });
+    m_changed |=
+        std::erase_if(m_sections,
+                      [section](const Section &s) { return !s.name.isNull() && samePolishText(s.name, section); })
+        != 0;
 }

@@ -4,13 +4,13 @@
 #include <QDate>
 #include <QString>
 #include <QStringList>
-#include <functional>
 #include <optional>
 #include <vector>
 
 /// The text of an INI file: sections of "key=value" lines in Windows-1250. Names match in any case, Polish letters
 /// included; order, comments and unknown lines stay as they are. Values are kept as given, without quotes or escapes;
-/// only a line break, which would end the value, becomes "@$%".
+/// only a line break, which would end the value, becomes "@$%". Files in use are read and changed through an
+/// `IniStore`.
 class IniFile {
 public:
     IniFile() = default;
@@ -18,9 +18,8 @@ public:
     static IniFile load(const QString &path); ///< a missing file is an empty one
     QByteArray contents() const;
 
-    /// Changes a file that others share: holds its lock, reads it again, applies the change and replaces it whole, so
-    /// that of two computers that save at once both keep their values. Nothing is written when nothing changed.
-    static void update(const QString &path, const std::function<void(IniFile &)> &change);
+    bool isChanged() const { return m_changed; } ///< since it was read: some write made a difference
+    void setUnchanged() { m_changed = false; }
 
     std::optional<QString> value(QStringView section, QStringView key) const;
     QStringList sections() const;
@@ -58,4 +57,5 @@ private:
     Section *find(QStringView section) { return const_cast<Section *>(std::as_const(*this).find(section)); }
 
     std::vector<Section> m_sections;
+    bool m_changed = false;
 };

@@ -116,8 +116,26 @@ char32_t next(std::string_view &text)
     return c;
 }
 
+bool isInsideCharacter(QChar c)
+{
+    return c.isLowSurrogate();
+}
+bool isInsideCharacter(char byte)
+{
+    return (byte & 0xC0) == 0x80;
+}
+
 template <class Text> int compare(Text a, Text b, Qt::CaseSensitivity sensitivity)
 {
+    // What is the same at the start needs no weights; names of one company often begin alike.
+    auto same = std::mismatch(a.begin(), a.end(), b.begin(), b.end()).first - a.begin();
+    while (same > 0
+           && ((size_t(same) < size_t(a.size()) && isInsideCharacter(a[same]))
+               || (size_t(same) < size_t(b.size()) && isInsideCharacter(b[same]))))
+        --same;
+    a = Text(a.data() + same, a.size() - same);
+    b = Text(b.data() + same, b.size() - same);
+
     int formDecides = 0;
     while (!a.empty() && !b.empty()) {
         const Weight x = weightOf(next(a));

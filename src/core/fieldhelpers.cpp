@@ -13,11 +13,26 @@ template <class Value> static void setUnless(bool same, Field &field, const Valu
         field = value;
 }
 
-void SetFieldIfChanged(Field &field, int value) { setUnless(field.asInteger() == value, field, value); }
-void SetFieldIfChanged(Field &field, bool value) { setUnless(field.asBoolean() == value, field, value); }
-void SetFieldIfChanged(Field &field, Currency value) { setUnless(field.asCurrency() == value, field, value); }
-void SetFieldIfChanged(Field &field, QDate value) { setUnless(field.asDate() == value, field, value); }
-void SetFieldIfChanged(Field &field, const QString &value) { setUnless(field.asString() == value, field, value); }
+void SetFieldIfChanged(Field &field, int value)
+{
+    setUnless(field.asInteger() == value, field, value);
+}
+void SetFieldIfChanged(Field &field, bool value)
+{
+    setUnless(field.asBoolean() == value, field, value);
+}
+void SetFieldIfChanged(Field &field, Currency value)
+{
+    setUnless(field.asCurrency() == value, field, value);
+}
+void SetFieldIfChanged(Field &field, QDate value)
+{
+    setUnless(field.asDate() == value, field, value);
+}
+void SetFieldIfChanged(Field &field, const QString &value)
+{
+    setUnless(field.asString() == value, field, value);
+}
 
 template <class Value> static void setOrClear(Field &field, Value value)
 {
@@ -27,8 +42,14 @@ template <class Value> static void setOrClear(Field &field, Value value)
         field.clear();
 }
 
-void SetFieldOrNull(Field &field, int value) { setOrClear(field, value); }
-void SetFieldOrNull(Field &field, Currency value) { setOrClear(field, value); }
+void SetFieldOrNull(Field &field, int value)
+{
+    setOrClear(field, value);
+}
+void SetFieldOrNull(Field &field, Currency value)
+{
+    setOrClear(field, value);
+}
 
 void ClearZeroCurrencyFields(Dataset &dataset)
 {
@@ -119,5 +140,6 @@ void CheckDeleteLinkage(const QString &name, const Table &master, const Table &d
     const int key = master["@I"].asInteger();
     const int fault = !detail.master() ? 1 : detail.master() != &master ? 2 : link.asInteger() != key ? 3 : 0;
     if (fault)
-        throw Error(QString("Błąd usuwania pozycji (%1: %2, %3, %4).").arg(name).arg(fault).arg(key).arg(link.asInteger()));
+        throw Error(
+            QString("Błąd usuwania pozycji (%1: %2, %3, %4).").arg(name).arg(fault).arg(key).arg(link.asInteger()));
 }

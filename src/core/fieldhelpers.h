@@ -34,6 +34,6 @@ QString FieldNameByDisplayLabel(const Dataset &dataset, const QString &label);
 bool FieldEqualsPVariant(const Dataset &dataset, const QString &field);
 int MaxCurrencyTextWidth(const Dataset &dataset, const QStringList &fields); ///< characters of the longest amount
 
-/// Before details are deleted together with their master: throws unless the detail really follows this master and its row
-/// belongs to the master's row. `name` says where, for the message.
+/// Before details are deleted together with their master: throws unless the detail really follows this master and its
+/// row belongs to the master's row. `name` says where, for the message.
 void CheckDeleteLinkage(const QString &name, const Table &master, const Table &detail, const QString &linkField);

@@ -4,37 +4,7 @@
 #include "base/files.h"
 #include "base/text.h"
 #include "core/session.h"
-#include <QFile>
 #include <QStandardPaths>
-#include <sys/stat.h>
-
-/// Differs whenever the file was replaced or written; empty when there is none.
-static QByteArray stampOf(const QString &path)
-{
-    struct stat info;
-    if (::stat(QFile::encodeName(path).constData(), &info) != 0)
-        return {};
-    const qint64 values[]{qint64(info.st_ino), info.st_mtim.tv_sec, info.st_mtim.tv_nsec, info.st_size};
-    return QByteArray(reinterpret_cast<const char *>(values), sizeof values);
-}
-
-const IniFile &IniStore::read() const
-{
-    if (!isOpen())
-        return m_contents;
-    QByteArray stamp = stampOf(m_path);
-    if (stamp.isEmpty() || stamp != m_stamp) {
-        m_contents = IniFile::load(m_path);
-        m_stamp = stamp;
-    }
-    return m_contents;
-}
-
-void IniStore::update(const std::function<void(IniFile &)> &change)
-{
-    if (isOpen())
-        IniFile::update(m_path, change);
-}
 
 IniStore &userIni(int kind)
 {

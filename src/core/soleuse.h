@@ -2,8 +2,8 @@
 
 #include <QString>
 
-// Some work needs the database to itself: verification, archives, conversions. Every program at work in a database shares
-// a lock on BIN/session.lock; whoever wants it alone takes it whole. It ends with its holder, however that ends.
+// Some work needs the database to itself: verification, archives, conversions. Every program at work in a database
+// shares a lock on BIN/session.lock; whoever wants it alone takes it whole. It ends with its holder, however that ends.
 
 /// At logon. Throws while another program has the database to itself.
 void JoinDatabase();

@@ -52,8 +52,8 @@ static bool isListed(const QStringList &names, const QString &name)
     return std::any_of(names.begin(), names.end(), [&](const QString &other) { return samePolishText(name, other); });
 }
 
-QStringList CommonFieldList(const Dataset &source, const Dataset &target, const QStringList &exclusions, CommonFields form,
-                            const std::function<bool(const QString &)> &accept)
+QStringList CommonFieldList(const Dataset &source, const Dataset &target, const QStringList &exclusions,
+                            CommonFields form, const std::function<bool(const QString &)> &accept)
 {
     QStringList names;
     for (const auto &field : source.fields()) {

@@ -18,8 +18,8 @@ void OpenTableClone(Table &source, Table &second, ClonePosition position = Clone
 int NextMaxPlusOne(const QString &folder, const QString &table, const QString &field);
 bool GetFirmBoolean(const QString &field); ///< a column of the current firm's row in FIRM; false without one
 
-/// The fields of `source` that `target` has too, but for `exclusions` and those that `accept` refuses. For an INSERT ...
-/// SELECT between tables of different structure, `NullsForMissing` keeps the place of every field left out.
+/// The fields of `source` that `target` has too, but for `exclusions` and those that `accept` refuses. For an INSERT
+/// ... SELECT between tables of different structure, `NullsForMissing` keeps the place of every field left out.
 enum class CommonFields { OnlyCommon, NullsForMissing };
 QStringList CommonFieldList(const Dataset &source, const Dataset &target, const QStringList &exclusions = {},
                             CommonFields form = CommonFields::OnlyCommon,
@@ -27,7 +27,7 @@ QStringList CommonFieldList(const Dataset &source, const Dataset &target, const 
 enum class Nulls { AsNull, AsZero };
 QString JoinFieldList(const QStringList &names, const QString &alias, Nulls nulls = Nulls::AsNull); ///< for SQL
 
-/// What differs between the current rows of two datasets, as a text with each line after `prefix`; "" when nothing does,
-/// or only the first key field.
+/// What differs between the current rows of two datasets, as a text with each line after `prefix`; "" when nothing
+/// does, or only the first key field.
 QString DescribeRecordDifferences(const Dataset &query, const Dataset &table, const QStringList &keyFields,
                                   const QString &prefix = {}, const QStringList &exclusions = {});

@@ -2,7 +2,7 @@
 #include "base/filelock.h"
 #include "base/files.h"
 #include "base/folders.h"
-#include "base/inifile.h"
+#include "base/inistore.h"
 #include "base/system.h"
 #include <QDir>
 #include <QFileInfo>
@@ -98,8 +98,9 @@ TEST(IniFile, ReadsTypedValues)
 TEST_F(Files, TwoWritersOfOneIniFileBothKeepTheirValues)
 {
     const auto write = [&](QStringView section) {
+        IniStore store(at("program.ini"));
         for (int key = 0; key < 20; ++key)
-            IniFile::update(at("program.ini"), [&](IniFile &ini) { ini.write(section, QString::number(key), key); });
+            store.write(section, QString::number(key), key);
     };
     std::thread other(write, u"a");
     write(u"b");

@@ -1,0 +1,45 @@
+#include "base/amounttext.h"
+#include "base/polish.h"
+#include <QStringList>
+#include <benchmark/benchmark.h>
+#include <random>
+
+static std::vector<std::string> names(int count)
+{
+    static const char *const parts[]{"Żabka",    "Łódź", "Przedsiębiorstwo", "handlowe",
+                                     "Kowalski", "Ćwik", "sp. z o.o.",       "Zakład"};
+    std::mt19937 random(1);
+    std::vector<std::string> result;
+    for (int n = 0; n < count; ++n)
+        result.push_back(std::string(parts[random() % 8]) + ' ' + parts[random() % 8] + ' '
+                         + std::to_string(random() % 1000));
+    return result;
+}
+
+/// What an index of contractors costs.
+static void SortHundredThousandNames(benchmark::State &state)
+{
+    const auto unsorted = names(100000);
+    for (auto _ : state) {
+        auto sorted = unsorted;
+        std::sort(sorted.begin(), sorted.end(), [](auto &a, auto &b) { return comparePolish(a, b) < 0; });
+        benchmark::DoNotOptimize(sorted);
+    }
+}
+BENCHMARK(SortHundredThousandNames)->Unit(benchmark::kMillisecond);
+
+static void UpperCase(benchmark::State &state)
+{
+    const QString name = "Przedsiębiorstwo handlowo-usługowe Żółw";
+    for (auto _ : state)
+        benchmark::DoNotOptimize(PolishUpperCase(name));
+}
+BENCHMARK(UpperCase);
+
+static void AmountInWords(benchmark::State &state)
+{
+    for (auto _ : state)
+        benchmark::DoNotOptimize(CurrencyInWords(Words::Zloty, 1234567.89_zl));
+}
+BENCHMARK(AmountInWords);
+BENCHMARK_MAIN();
