@@ -1,5 +1,6 @@
 #include "edecl/vatoptions.h"
 
+#include "base/text.h"
 #include "core/secrets.h"
 #include "core/session.h"
 #include "core/settings.h"
