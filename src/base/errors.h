@@ -10,6 +10,7 @@ enum class ErrorKind {
     KeyViolation,
     FieldRequired,
     RecordLocked,
+    RecordDeleted, ///< by another user, while it was shown here
     FileLocked,
     TableBusy,
     TableMissing,
@@ -34,8 +35,8 @@ enum class ErrorKind {
 /// `field` name what it is about, where that is known.
 class Error : public std::exception {
 public:
-    explicit Error(QString text) : Error(ErrorKind::General, std::move(text)) {}
-    Error(ErrorKind errorKind, QString text) : kind(errorKind), message(std::move(text)), m_utf8(message.toUtf8()) {}
+    explicit Error(QString text) : Error(ErrorKind::General, std::move(text)) { }
+    Error(ErrorKind errorKind, QString text) : kind(errorKind), message(std::move(text)), m_utf8(message.toUtf8()) { }
 
     const char *what() const noexcept override { return m_utf8.constData(); }
 
@@ -52,5 +53,5 @@ private:
 /// Ends the operation in progress without a message.
 class AbortError : public Error {
 public:
-    AbortError() : Error(ErrorKind::Aborted, QStringLiteral("Operation aborted")) {}
+    AbortError() : Error(ErrorKind::Aborted, QStringLiteral("Operation aborted")) { }
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QHash>
 #include <QList>
 #include <QString>
 #include <QStringList>
@@ -25,29 +26,32 @@ enum class FieldType {
 };
 
 struct ColumnDef {
-    QString name;
+    QString name{};
     FieldType type = FieldType::Text;
     int size = 0; ///< characters of a text, 0: any number
-    QString label; ///< title for the user; "@" at its start hides the column
+    QString label{}; ///< title for the user, "" for the name; "@" at its start hides the column
     bool required = false;
-    QStringList values; ///< texts of a coded smallint, by value; empty when it is not coded
+    QStringList values{}; ///< texts of a coded smallint, by value; empty when it is not coded
+    QStringList aliases{}; ///< other names that stored filters and queries use
 };
 
 struct IndexDef {
-    QString name; ///< as the user sees it: "wg Nazwy"; "" is the primary order, "Kolejność wprowadzania"
-    QStringList fields;
+    QString name{}; ///< as the user sees it: "wg Nazwy"; "" is the primary order, "Kolejność wprowadzania"
+    QStringList fields{};
     bool unique = false;
     bool descending = false;
     bool caseInsensitive = false;
 };
 
-/// A field that shows a column of another table: `result` of the row of `from` whose key is this row's `key`.
+/// A field that shows a column of another table: `result` of the row of `from` whose `fromKey` is this row's `key`.
+/// `key` and `result` may be lookups themselves.
 struct LookupDef {
-    QString name;
-    QString from;
-    QString key;
-    QString fromKey = QStringLiteral("@I");
-    QString result;
+    QString name{};
+    QString from{};
+    QString key{};
+    QString fromKey{}; ///< the key of `from`, when it is not told
+    QString result{};
+    QString label{};
 };
 
 /// Where a table lives. `Either`: the firm's settings choose (contractors shared by all firms).
@@ -61,11 +65,30 @@ struct TableDef {
     QList<ColumnDef> columns;
     QList<IndexDef> indexes;
     QList<LookupDef> lookups;
+    QList<ColumnDef> calculated; ///< fields that the table's owner computes
 
     const ColumnDef *column(const QString &name) const; ///< in any case, Polish letters included
+    const IndexDef *index(const QString &name) const;
+
+private:
+    friend class Catalogue;
+    QHash<QString, int> m_places; ///< of the columns, by folded name
 };
 
 /// The one declaration of every table: creates and upgrades the files and feeds fields, grids, messages and filters.
+///
+/// It is read from the texts in engine/tables/. A line at the margin begins a table; what is indented belongs to it:
+///
+///     KSIEGA | firm | title of its window | note
+///       Nr dowodu | text 40 ! | title | note      a column; "!": required
+///       Typ | smallint                            the next line holds the texts of a coded number,
+///         = Sprzedaż; Zakup; Inny                 "= as KSIEGPOZ.Vat%" takes them from another column
+///       index wg Nazwy | Nazwa; @I | unique nocase descending
+///       lookup Bank | BANK.Nazwa | @IBank | title
+///       calc Dni | integer | title | note
+///
+/// The first column named "@I" is the key; in a table without one the first column is. What new rows start with is
+/// told in the notes and done by the tables' owners. After a change raise `schemaVersion`: files are upgraded then.
 class Catalogue {
 public:
     static const Catalogue &instance();
@@ -75,8 +98,21 @@ public:
     const QList<TableDef> &tables() const { return m_tables; }
     int schemaVersion() const { return m_version; }
 
+    static FieldType typeOf(const QString &word); ///< "currency"; throws for an unknown one
+    static QString wordOf(FieldType type);
+
 private:
     Catalogue();
+    void read(const QString &text);
+    void readTableLine(const QString &line, TableDef &table);
+    void shareValues();
+
     QList<TableDef> m_tables;
+    QHash<QString, int> m_places;
     int m_version = 1;
 };
+
+/// A name as it is compared: without regard to case, Polish letters included.
+QString foldedName(const QString &name);
+/// "Ksiega.db" and "ksiega" as KSIEGA.
+QString tableNameOf(const QString &file);

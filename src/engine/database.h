@@ -28,8 +28,13 @@ public:
     QString firmFolder() const; ///< of the current firm; "" before one is chosen
 
     /// Makes `folder` (<root>/DANE.<n>) the current firm's, creating its file and tables when they are missing. Tables
-    /// that are open there must be closed before; they follow at their next open.
+    /// that are open there must be closed before; they follow at their next open. "" leaves no firm.
     void setFirmFolder(const QString &folder);
+
+    /// Where the current firm finds a table. For tables of either folder (`Folder::Either`) that is the firm's, unless
+    /// they were placed in the installation's.
+    QString folderOf(const QString &table) const;
+    void placeInInstallation(const QString &table, bool yes);
 
     /// The name by which SQL reaches a folder's tables: `bin`, `firm`, or one of its own for other firms', attached on
     /// demand and let go when room is needed.
@@ -37,22 +42,27 @@ public:
     bool tableExists(const QString &folder, const QString &table);
 
     /// One statement with bound values (?1, ?2 … or in order); answers the rows changed. Names are double-quoted,
-    /// tables always with their schema: `UPDATE firm."KSIEGA" SET "@P"=?1 WHERE "@I"=?2`.
+    /// tables always with their schema: `UPDATE firm."KSIEGA" SET "@P"=?1 WHERE "@I"=?2`. An empty text is written as
+    /// null, as fields do. Runs in a transaction of its own when there is none. New rows take their key from `nextKey`.
     int exec(const QString &sql, const QVariantList &values = {});
-    /// The rows of a SELECT, read to the end at once.
+    /// The rows of a SELECT, read to the end at once. Numbers come as int, qint64 or double, dates as ISO text.
     QList<QVariantList> select(const QString &sql, const QVariantList &values = {});
     QVariant value(const QString &sql, const QVariantList &values = {}); ///< first column of the first row, or null
 
-    /// The next key of a table: unique for ever, across computers, not given again after a delete.
-    int nextKey(const QString &folder, const QString &table);
+    /// The next key of a table: unique for ever, across computers, not given again after a delete. With `count`, the
+    /// first of so many in a row.
+    int nextKey(const QString &folder, const QString &table, int count = 1);
 
     bool inTransaction() const;
+    /// Off: commits don't wait for the disk. For tests, and for files that are thrown away when their making fails.
+    void setDurable(bool durable);
     sqlite3 *handle() const;
 
     struct Private;
     Private &d() const { return *m_d; } ///< for the files of engine/ only
 
 private:
+    Database(const QString &root, bool create);
     std::unique_ptr<Private> m_d;
 };
 
@@ -67,7 +77,7 @@ public:
     Transaction &operator=(const Transaction &) = delete;
 
     void commit();
-    /// Runs after the outermost commit; dropped when that one is taken back.
+    /// Runs after the outermost commit, or at once when no transaction is open; dropped when that one is taken back.
     static void afterCommit(Database &database, std::function<void()> action);
 
 private:

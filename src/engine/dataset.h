@@ -8,6 +8,7 @@
 #include <vector>
 
 class DataSource;
+enum class DataEvent;
 
 enum class DatasetState { Inactive, Browse, Edit, Insert, SetKey };
 enum class LocateOption { None = 0, CaseInsensitive = 1, Partial = 2 };
@@ -63,14 +64,16 @@ public:
     bool eof() const { return m_eof; } ///< only after a move past the end, after `last`, or when empty
     bool isEmpty() const { return recordCount() == 0 && m_state != DatasetState::Insert; }
     virtual int recordCount() const = 0; ///< with filter and range
+    /// Rows that a grid shows: the record count, and one more while a new row is typed, which stands at `recNo`.
+    int shownRows() const { return recordCount() + (m_state == DatasetState::Insert ? 1 : 0); }
     int recNo() const { return m_row + 1; } ///< 1 for the first row shown, 0 when empty
     void setRecNo(int recNo);
     Bookmark bookmark() const;
     bool gotoBookmark(const Bookmark &mark); ///< false, and no move, when the row is gone
 
-    void insert();
-    void append();
-    void edit();
+    void insert(); ///< before the current row
+    void append(); ///< behind the last one
+    void edit(); ///< an empty dataset gets a new row
     void post();
     void cancel();
     void remove(); ///< deletes the current row
@@ -78,7 +81,7 @@ public:
     void finishEdit(); ///< posts a modified row, cancels an unchanged one
     virtual bool canModify() const = 0;
 
-    void refresh(); ///< sees what others changed; stays on the row
+    void refresh(); ///< sees what others changed; stays on the row, or near it when it is gone
     bool locate(const QString &fields, const QVariantList &values, LocateOptions options = {});
     /// The values of `resultFields` (names joined by ";") in the first matching row, without moving; empty when none.
     QVariantList lookup(const QString &fields, const QVariantList &values, const QString &resultFields);
@@ -88,6 +91,7 @@ public:
     const std::vector<std::unique_ptr<Field>> &fields() const { return m_fields; }
     /// Adds a calculated or lookup field to a closed dataset.
     Field &addField(const ColumnDef &column, Field::Kind kind);
+    void removeField(const QString &name); ///< such a field, of a closed dataset
 
     bool controlsDisabled() const { return m_controlsDisabled > 0; }
     void addSource(DataSource *source);
@@ -113,7 +117,7 @@ protected:
     virtual void doBeforeScroll();
     virtual void doAfterScroll();
     virtual void doAfterRefresh() { }
-    virtual void doCalcFields();
+    virtual void doCalcFields(); ///< may assign calculated fields, whatever the state
 
     // Inside the transaction that writes the row; no question may be asked here.
     virtual void insidePostBeforeWrite() { } ///< numbering: may still set fields
@@ -123,15 +127,36 @@ protected:
     // What a kind of dataset gives: rows by position, and writing.
     virtual void openRows() = 0; ///< creates the data fields when there are none yet
     virtual void closeRows() = 0;
-    virtual void refreshRows() = 0;
+    virtual bool refreshRows() = 0; ///< whether anything changed
     virtual QVariant rowValue(int row, const Field &field) const = 0;
     virtual Bookmark rowBookmark(int row) const = 0;
     virtual int rowOf(const Bookmark &mark) const = 0; ///< -1: gone
     virtual int find(const QString &fields, const QVariantList &values, LocateOptions options) = 0; ///< -1: none
-    virtual void lockRow() { } ///< and re-reads it; throws RecordLocked with the holder
+    virtual void startRow() { } ///< fills a new row with its key and what its master gives
+    virtual void lockRow(int) { } ///< and re-reads it; throws RecordLocked with the holder
     virtual void unlockRow() { }
-    virtual int writeRow() = 0; ///< inserts or updates the changed columns; answers the row's new position
-    virtual void deleteRow() = 0;
+    virtual void writeRow() = 0; ///< inserts or updates the changed columns
+    virtual void deleteRow(int row) = 0;
+    /// Runs what belongs together, all or nothing.
+    virtual void writeTogether(const std::function<void()> &work) { work(); }
+    virtual int placeWritten() = 0; ///< after the write: takes the row into its place and answers it, -1 when hidden
+    virtual void dropDeleted(int row) = 0; ///< after the delete
+    virtual Field *missingField(const QString &name) const; ///< by another name; null when there is none
+
+    // For the kinds of datasets.
+    Field &addDataField(const ColumnDef &column, int place);
+    void clearDataFields();
+    bool isChanged(const Field &field) const; ///< typed, and another value than before
+    void setTyped(const Field &field, const QVariant &value); ///< without events, also for read-only fields
+    void goToRow(int row); ///< for changes of filter, index or range: a move with its events
+    void rowsReplaced(const Bookmark &stayOn); ///< after the rows were read anew without a move
+    void notify(DataEvent event, Field *field = nullptr);
+
+    // A detail follows its master's moves, also while the master's controls are disabled.
+    void linkTo(Dataset &master);
+    void unlinkFrom(Dataset &master);
+    virtual void followMaster() { }
+    virtual void loseMaster() { }
 
     DatasetState m_state = DatasetState::Inactive;
 
@@ -144,7 +169,22 @@ private:
     struct Private;
     std::unique_ptr<Private> m_d;
     std::vector<std::unique_ptr<Field>> m_fields;
-    int m_row = -1; ///< position of the current row
+    void setState(DatasetState state);
+    void beginInsert(bool atEnd);
+    void endEdit();
+    void moveTo(int row, bool bof, bool eof);
+    void moveAfterEdit(int row);
+    void checkActive() const;
+    void checkRequired() const;
+    int storedRow() const; ///< place of the current row in the rows, -1 for one being typed in
+    bool isTypedRow() const;
+    QVariant fieldValue(const Field &field) const;
+    QVariant storedValue(const Field &field) const; ///< without what is typed
+    QVariant computedValue(const Field &field) const;
+    QVariant lookedUp(const Field &field) const;
+    void setFieldValue(Field &field, const QVariant &value);
+
+    mutable int m_row = -1; ///< position of the current row; `RowPeek` changes it for a while
     bool m_bof = true;
     bool m_eof = true;
     bool m_modified = false;

@@ -24,6 +24,7 @@ public:
     Kind kind() const { return m_kind; }
     int size() const { return m_size; }
     int index() const { return m_index; } ///< place among the dataset's fields
+    int column() const { return m_column; } ///< place of its column in the rows, -1 for calculated and lookup fields
     bool isNumeric() const;
     bool isInternal() const { return m_name.startsWith(u'@'); }
 
@@ -31,7 +32,7 @@ public:
     QString displayLabel; ///< "" shows the name; "@" at its start hides the column
     int displayWidth = 0; ///< characters, 0: by type and size
     Qt::Alignment alignment;
-    QString displayFormat; ///< number or date pattern; "?" hides an amount from this user
+    QString displayFormat; ///< ",0.00", "dd-mm-yyyy"; "?" hides an amount from this user. See engine/patterns.h
     QString editMask;
     bool required = false;
     bool readOnly = false;
@@ -41,7 +42,7 @@ public:
 
     bool isNull() const;
     QVariant value() const; ///< of the type's own C++ type: int, double, Currency, QString, QDate, QDateTime, bool …
-    QVariant oldValue() const; ///< before the current edit
+    QVariant oldValue() const; ///< before the current edit; null in a new row
     int asInteger() const;
     double asFloat() const;
     Currency asCurrency() const;
@@ -76,7 +77,9 @@ public:
     std::function<void(Field &, const QString &text)> onSetText;
 
     LookupDef lookup; ///< of a lookup field
-    Dataset *lookupDataset = nullptr; ///< the table looked into; never moved by it
+    /// The dataset looked into; never moved by it. Without one the table that `lookup` names is read where the current
+    /// firm has it; a field that its owner calculates is only found in a dataset of that owner.
+    Dataset *lookupDataset = nullptr;
 
 private:
     friend class Dataset;
@@ -88,4 +91,5 @@ private:
     Kind m_kind;
     int m_size;
     int m_index = -1;
+    int m_column = -1;
 };

@@ -42,7 +42,7 @@ public:
     /// The same in SQL over columns of this row, with bound values: only for code.
     void setSqlLayer(const QString &layer, const QString &condition, const QVariantList &values = {});
 
-    bool findKey(const QVariantList &values); ///< in the current index
+    bool findKey(const QVariantList &values); ///< by the fields of the current index
     void setRange(const QVariantList &from, const QVariantList &to);
     void cancelRange();
 
@@ -58,22 +58,35 @@ public:
 protected:
     void openRows() override;
     void closeRows() override;
-    void refreshRows() override;
+    bool refreshRows() override;
     QVariant rowValue(int row, const Field &field) const override;
     Bookmark rowBookmark(int row) const override;
     int rowOf(const Bookmark &mark) const override;
     int find(const QString &fields, const QVariantList &values, LocateOptions options) override;
-    void lockRow() override;
+    void startRow() override;
+    void lockRow(int row) override;
     void unlockRow() override;
-    int writeRow() override;
-    void deleteRow() override;
+    void writeRow() override;
+    void deleteRow(int row) override;
+    void writeTogether(const std::function<void()> &work) override;
+    int placeWritten() override;
+    void dropDeleted(int row) override;
+    Field *missingField(const QString &name) const override;
+    void followMaster() override;
+    void loseMaster() override;
 
 private:
+    friend class MemoryTable;
+    void createFields();
+    int findComputed(const QStringList &names, const QVariantList &values, LocateOptions options);
+    void rowsChanged(bool keepRow);
+
     struct Private;
     std::unique_ptr<Private> m_t;
 };
 
-/// A table of this process alone, with the same interface, for dialogs (`tblU` …). Its columns are given at creation.
+/// A table of this process alone, with the same interface, for dialogs (`tblU` …). Its columns are given at creation;
+/// it is empty then and keeps its rows while closed.
 class MemoryTable : public Table {
 public:
     MemoryTable(Database &database, const QList<ColumnDef> &columns, const QList<IndexDef> &indexes = {});

@@ -1,0 +1,184 @@
+#include "engine/catalogue.h"
+
+#include "base/errors.h"
+#include "base/polish.h"
+#include <QDir>
+#include <QFile>
+
+namespace {
+
+constexpr std::pair<const char *, FieldType> words[] = {
+    {"text", FieldType::Text},          {"smallint", FieldType::Smallint}, {"integer", FieldType::Integer},
+    {"word", FieldType::Word},          {"autoinc", FieldType::Autoinc},   {"boolean", FieldType::Boolean},
+    {"float", FieldType::Float},        {"currency", FieldType::Currency}, {"date", FieldType::Date},
+    {"time", FieldType::Time},          {"datetime", FieldType::DateTime}, {"memo", FieldType::Memo},
+    {"rich", FieldType::FormattedMemo}, {"graphic", FieldType::Graphic},   {"blob", FieldType::Blob},
+    {"bytes", FieldType::Bytes},
+};
+
+QStringList splitTrimmed(const QString &text, QChar separator)
+{
+    QStringList parts = text.split(separator);
+    for (QString &part : parts)
+        part = part.trimmed();
+    return parts;
+}
+
+/// "text 40 !"
+void readType(const QString &text, ColumnDef &column)
+{
+    QStringList parts = text.split(u' ', Qt::SkipEmptyParts);
+    column.required = parts.removeAll(QStringLiteral("!")) > 0;
+    column.type = Catalogue::typeOf(parts.value(0));
+    column.size = parts.value(1).toInt();
+}
+
+} // namespace
+
+QString foldedName(const QString &name)
+{
+    return PolishUpperCase(name.trimmed());
+}
+
+QString tableNameOf(const QString &file)
+{
+    const QString name = foldedName(file);
+    return name.endsWith(QLatin1String(".DB")) ? name.chopped(3) : name;
+}
+
+const ColumnDef *TableDef::column(const QString &name) const
+{
+    const auto place = m_places.constFind(foldedName(name));
+    return place == m_places.constEnd() ? nullptr : &columns[*place];
+}
+
+const IndexDef *TableDef::index(const QString &name) const
+{
+    const auto found = std::find_if(indexes.begin(), indexes.end(),
+                                    [&](const IndexDef &index) { return samePolishText(index.name, name.trimmed()); });
+    return found == indexes.end() ? nullptr : &*found;
+}
+
+const Catalogue &Catalogue::instance()
+{
+    static const Catalogue catalogue;
+    return catalogue;
+}
+
+Catalogue::Catalogue()
+{
+    Q_INIT_RESOURCE(engine);
+    const QDir texts(QStringLiteral(":/tables"));
+    for (const QString &name : texts.entryList()) {
+        QFile file(texts.filePath(name));
+        if (!file.open(QIODevice::ReadOnly))
+            throw Error(ErrorKind::FileError, QStringLiteral("Brak opisu tabel: ") + name);
+        read(QString::fromUtf8(file.readAll()));
+    }
+    for (int i = 0; i < m_tables.size(); ++i) {
+        TableDef &table = m_tables[i];
+        m_places.insert(table.name, i);
+        for (int place = 0; place < table.columns.size(); ++place) {
+            const ColumnDef &column = table.columns[place];
+            table.m_places.insert(foldedName(column.name), place);
+            for (const QString &alias : column.aliases)
+                table.m_places.insert(foldedName(alias), place);
+        }
+        table.key = table.column(QStringLiteral("@I")) ? QStringLiteral("@I") : table.columns.value(0).name;
+    }
+    shareValues();
+    for (TableDef &table : m_tables)
+        for (LookupDef &lookup : table.lookups)
+            if (const TableDef *from = find(lookup.from))
+                lookup.fromKey = from->key;
+}
+
+void Catalogue::read(const QString &text)
+{
+    for (const QString &line : text.split(u'\n', Qt::SkipEmptyParts)) {
+        if (line.startsWith(u'#'))
+            continue;
+        if (line.startsWith(u' ')) {
+            readTableLine(line.trimmed(), m_tables.last());
+            continue;
+        }
+        const QStringList parts = splitTrimmed(line, u'|');
+        TableDef table;
+        table.name = parts.value(0);
+        table.folder = parts.value(1) == QLatin1String("installation") ? Folder::Installation
+            : parts.value(1) == QLatin1String("either")                ? Folder::Either
+                                                                       : Folder::Firm;
+        table.label = parts.value(2);
+        m_tables.append(table);
+    }
+}
+
+void Catalogue::readTableLine(const QString &line, TableDef &table)
+{
+    if (line.startsWith(QLatin1String("= "))) {
+        table.columns.last().values = splitTrimmed(line.mid(2), u';');
+        return;
+    }
+    const QStringList parts = splitTrimmed(line, u'|');
+    const QString &first = parts.first();
+    if (first.startsWith(QLatin1String("index "))) {
+        IndexDef index;
+        index.name = first.mid(6).trimmed();
+        index.fields = splitTrimmed(parts.value(1), u';');
+        index.unique = parts.value(2).contains(QLatin1String("unique"));
+        index.caseInsensitive = parts.value(2).contains(QLatin1String("nocase"));
+        index.descending = parts.value(2).contains(QLatin1String("descending"));
+        table.indexes.append(index);
+    } else if (first.startsWith(QLatin1String("lookup "))) {
+        LookupDef lookup;
+        lookup.name = first.mid(7).trimmed();
+        lookup.from = parts.value(1).section(u'.', 0, 0);
+        lookup.result = parts.value(1).section(u'.', 1);
+        lookup.key = parts.value(2);
+        lookup.label = parts.value(3);
+        table.lookups.append(lookup);
+    } else {
+        ColumnDef column;
+        const bool calculated = first.startsWith(QLatin1String("calc "));
+        const QStringList names = calculated ? QStringList{first.mid(5).trimmed()} : first.split(QLatin1String(" = "));
+        column.name = names.first().trimmed();
+        column.aliases = names.mid(1);
+        readType(parts.value(1), column);
+        column.label = parts.value(2);
+        (calculated ? table.calculated : table.columns).append(column);
+    }
+}
+
+/// Fills in the texts that a column takes from another one.
+void Catalogue::shareValues()
+{
+    for (TableDef &table : m_tables) {
+        for (ColumnDef &column : table.columns) {
+            if (column.values.size() != 1 || !column.values.first().startsWith(QLatin1String("as ")))
+                continue;
+            const QString source = column.values.first().mid(3);
+            const TableDef *from = find(source.section(u'.', 0, 0));
+            const ColumnDef *shared = from ? from->column(source.section(u'.', 1)) : nullptr;
+            column.values = shared ? shared->values : QStringList();
+        }
+    }
+}
+
+const TableDef *Catalogue::find(const QString &table) const
+{
+    const auto place = m_places.constFind(tableNameOf(table));
+    return place == m_places.constEnd() ? nullptr : &m_tables[*place];
+}
+
+FieldType Catalogue::typeOf(const QString &word)
+{
+    for (const auto &[name, type] : words)
+        if (word == QLatin1String(name))
+            return type;
+    throw Error(ErrorKind::InvalidValue, QStringLiteral("Nieznany typ kolumny: ") + word);
+}
+
+QString Catalogue::wordOf(FieldType type)
+{
+    return QLatin1String(words[int(type)].first);
+}

@@ -1,0 +1,264 @@
+#include "engine/connection.h"
+
+#include "base/files.h"
+#include <QDir>
+#include <QFileInfo>
+#include <QUrl>
+#include <ctime>
+
+namespace {
+
+constexpr int attachedAtMost = 10; // SQLite's own limit
+constexpr int statementsKept = 400;
+constexpr int patienceMs = 20'000;
+
+/// Waits in small steps: longer ones let one computer starve while others write in turn.
+int waitForLock(void *, int tries)
+{
+    if (tries >= patienceMs)
+        return 0;
+    const timespec pause{0, 1'000'000};
+    ::nanosleep(&pause, nullptr);
+    return 1;
+}
+
+/// Notes what a new statement writes to.
+int seeAccess(void *connection, int action, const char *table, const char *, const char *schema, const char *)
+{
+    auto *writes = static_cast<Database::Private *>(connection)->writesSeen;
+    if (writes && (action == SQLITE_INSERT || action == SQLITE_UPDATE || action == SQLITE_DELETE)) {
+        const WrittenTable written{QString::fromUtf8(schema), QString::fromUtf8(table)};
+        const bool known = std::any_of(writes->begin(), writes->end(), [&](const WrittenTable &one) {
+            return one.schema == written.schema && one.table == written.table;
+        });
+        if (!known)
+            writes->push_back(written);
+    }
+    return SQLITE_OK;
+}
+
+} // namespace
+
+QString databaseFile(const QString &folder)
+{
+    return folder + QStringLiteral("/lidvar.db");
+}
+
+Database::Private::~Private()
+{
+    cache.clear(); // statements go before their connection
+    sqlite3_close_v2(handle);
+}
+
+void Database::Private::connect()
+{
+    if (sqlite3_open_v2(":memory:", &handle, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_URI, nullptr)
+        != SQLITE_OK)
+        throw Error(ErrorKind::FileError, QStringLiteral("SQLite: ") + QString::fromUtf8(sqlite3_errmsg(handle)));
+    sqlite3_extended_result_codes(handle, 1);
+    sqlite3_db_config(handle, SQLITE_DBCONFIG_DQS_DML, 0, nullptr); // a misspelt name is an error, not a text
+    sqlite3_db_config(handle, SQLITE_DBCONFIG_DQS_DDL, 0, nullptr);
+    sqlite3_db_config(handle, SQLITE_DBCONFIG_DEFENSIVE, 1, nullptr);
+    sqlite3_busy_handler(handle, waitForLock, nullptr);
+    sqlite3_set_authorizer(handle, seeAccess, this);
+    registerFunctions(handle);
+    execute("PRAGMA temp_store=MEMORY");
+}
+
+void Database::Private::attach(const QString &folder, const QString &schema, bool create)
+{
+    const QString file = databaseFile(folder);
+    if (!create && !QFileInfo::exists(file)) {
+        Error error(ErrorKind::TableMissing, QStringLiteral("Table does not exist\r\nFile: ") + file);
+        throw error;
+    }
+    const QString uri = QStringLiteral("file:") + QString::fromLatin1(QUrl::toPercentEncoding(file, "/"))
+        + (create ? QStringLiteral("?mode=rwc") : QStringLiteral("?mode=rw"));
+    Statement(q, QStringLiteral("ATTACH ?1 AS ") + quotedName(schema)).bind(1, uri).step();
+
+    auto added = std::make_unique<Attached>();
+    added->folder = folder;
+    added->schema = schema;
+    added->lastUse = ++clock;
+    added->keys = std::make_unique<KeyCounters>(folder + QStringLiteral("/lidvar.keys"));
+    attached.push_back(std::move(added));
+    try {
+        // Every attached file starts with SQLite's own settings.
+        execute(QStringLiteral("PRAGMA %1.synchronous=%2").arg(schema, durable ? "EXTRA" : "OFF"));
+        execute(QStringLiteral("PRAGMA %1.cache_size=-65536").arg(schema));
+        createOrUpgrade(schema, folder);
+    } catch (...) {
+        detach(schema);
+        throw;
+    }
+}
+
+void Database::Private::detach(const QString &schema)
+{
+    std::erase_if(attached, [&](const auto &one) { return one->schema == schema; });
+    std::erase_if(cache, [](const auto &one) { return !one.second->inUse; });
+    execute(QStringLiteral("DETACH ") + quotedName(schema));
+}
+
+void Database::Private::makeRoom()
+{
+    if (int(attached.size()) < attachedAtMost)
+        return;
+    Attached *oldest = nullptr;
+    for (const auto &one : attached)
+        if (one->tables == 0 && one->schema != QLatin1String("bin") && one->schema != QLatin1String("firm")
+            && (!oldest || one->lastUse < oldest->lastUse))
+            oldest = one.get();
+    if (!oldest)
+        throw Error(ErrorKind::TableBusy, QStringLiteral("Otwarto tabele zbyt wielu firm jednocześnie."));
+    detach(oldest->schema);
+}
+
+Database::Private::Attached *Database::Private::find(const QString &folder)
+{
+    for (const auto &one : attached) {
+        if (one->folder == folder) {
+            one->lastUse = ++clock;
+            return one.get();
+        }
+    }
+    return nullptr;
+}
+
+Database::Private::Attached &Database::Private::bySchema(const QString &schema)
+{
+    for (const auto &one : attached)
+        if (one->schema == schema)
+            return *one;
+    throw Error(ErrorKind::TableMissing, QStringLiteral("Table does not exist\r\nFile: ") + schema);
+}
+
+PreparedStatement *Database::Private::prepared(const QString &sql)
+{
+    auto &entry = cache[sql];
+    if (!entry) {
+        try {
+            entry = prepare(sql);
+        } catch (...) {
+            cache.erase(sql);
+            throw;
+        }
+    }
+    PreparedStatement *found = entry.get();
+    found->lastUse = ++clock;
+    if (int(cache.size()) > statementsKept) {
+        const quint64 limit = clock - statementsKept / 2;
+        std::erase_if(cache, [&](const auto &one) { return !one.second->inUse && one.second->lastUse < limit; });
+    }
+    return found;
+}
+
+std::unique_ptr<PreparedStatement> Database::Private::prepare(const QString &sql)
+{
+    auto statement = std::make_unique<PreparedStatement>();
+    const QByteArray utf8 = sql.toUtf8();
+    const char *rest = nullptr;
+    writesSeen = &statement->writes;
+    const int result = sqlite3_prepare_v3(handle, utf8.constData(), int(utf8.size()) + 1, SQLITE_PREPARE_PERSISTENT,
+                                          &statement->handle, &rest);
+    writesSeen = nullptr;
+    if (result != SQLITE_OK)
+        throwSqlError(q, result, sql);
+    if (!statement->handle || !QByteArray(rest).trimmed().isEmpty())
+        throw Error(ErrorKind::InvalidSql, QStringLiteral("Jedno polecenie SQL na raz: ") + sql);
+    return statement;
+}
+
+void Database::Private::execute(const char *sql)
+{
+    const int result = sqlite3_exec(handle, sql, nullptr, nullptr, nullptr);
+    if (result != SQLITE_OK)
+        throwSqlError(q, result, QString::fromUtf8(sql));
+}
+
+int Database::Private::run(Statement &statement)
+{
+    const auto target = std::find_if(statement.writes().begin(), statement.writes().end(),
+                                     [](const WrittenTable &table) { return table.schema != QLatin1String("temp"); });
+    if (target != statement.writes().end()) {
+        if (depth == 0) {
+            Transaction own(q, bySchema(target->schema).folder);
+            const int changed = run(statement);
+            own.commit();
+            return changed;
+        }
+        if (target->schema != writingTo || lost())
+            begin(target->schema); // throws
+    }
+    while (statement.step()) { }
+    for (const WrittenTable &written : statement.writes())
+        noteWrite(written);
+    return int(sqlite3_changes64(handle));
+}
+
+void Database::Private::noteWrite(const WrittenTable &table)
+{
+    if (table.schema == QLatin1String("temp"))
+        return;
+    ++bySchema(table.schema).ownWrites[table.table];
+    written.insert(table.table);
+}
+
+qint64 Database::Private::changeOf(const QString &schema, const QString &table)
+{
+    Attached &file = bySchema(schema);
+    Statement version(q, QStringLiteral("PRAGMA %1.data_version").arg(schema));
+    version.step();
+    if (version.integer(0) != file.dataVersion) {
+        file.dataVersion = version.integer(0);
+        file.stamps.clear();
+        Statement stamps(q, QStringLiteral("SELECT name, commits FROM %1.lidvar_changes").arg(schema));
+        while (stamps.step())
+            file.stamps.insert(stamps.value(0).toString(), stamps.integer(1));
+    }
+    // Our own commits are in both counts; what remains are others' commits and our writes, each counted once.
+    return file.stamps.value(table) - file.ownCommits.value(table) + file.ownWrites.value(table);
+}
+
+[[noreturn]] static void throwAs(ErrorKind kind, const QString &text, const QString &file, const QString &detail)
+{
+    throw Error(kind, text + QStringLiteral("\r\nFile: ") + file + (detail.isEmpty() ? detail : u' ' + detail));
+}
+
+void throwSqlError(Database &database, int code, const QString &sql)
+{
+    const auto &d = database.d();
+    const QString detail = QString::fromUtf8(sqlite3_errmsg(d.handle));
+    QString file = d.root;
+    for (const auto &one : d.attached)
+        if (one->schema == d.writingTo || sql.contains(one->schema + u'.'))
+            file = databaseFile(one->folder);
+
+    switch (code & 0xFF) {
+    case SQLITE_CONSTRAINT: {
+        Error error(ErrorKind::KeyViolation, QStringLiteral("Key violation"));
+        const QString columns = detail.section(QLatin1String(": "), 1); // "KSIEGA.Lp, KSIEGA.Rok"
+        error.table = columns.section(u'.', 0, 0);
+        error.field = columns.section(u',', 0, 0).section(u'.', 1);
+        throw error;
+    }
+    case SQLITE_BUSY:
+    case SQLITE_LOCKED:
+        throwAs(ErrorKind::FileLocked, QStringLiteral("File is locked"), file, {});
+    case SQLITE_FULL:
+        throwAs(ErrorKind::DiskFull, QStringLiteral("Insufficient disk space"), file, {});
+    case SQLITE_READONLY:
+        throwAs(ErrorKind::ReadOnlyFile, QStringLiteral("Table is read only"), file, {});
+    case SQLITE_CORRUPT:
+    case SQLITE_NOTADB:
+        throwAs(ErrorKind::Corrupt, QStringLiteral("Corrupt table/index header"), file, {});
+    case SQLITE_CANTOPEN:
+    case SQLITE_IOERR:
+    case SQLITE_PERM:
+        throwAs(ErrorKind::FileError, QStringLiteral("Cannot access file"), file, detail);
+    default:
+        if (detail.startsWith(QLatin1String("no such table")))
+            throwAs(ErrorKind::TableMissing, QStringLiteral("Table does not exist"), detail.section(u' ', -1), {});
+        throw Error(ErrorKind::InvalidSql, detail + QStringLiteral("\r\n") + sql);
+    }
+}

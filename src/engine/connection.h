@@ -1,0 +1,86 @@
+#pragma once
+
+#include "engine/database.h"
+#include "engine/keycounters.h"
+#include "engine/statement.h"
+#include <QSet>
+#include <unordered_map>
+
+/// The inside of a database: its connection, prepared statements, attached folders, and what was changed.
+struct Database::Private {
+    explicit Private(Database &owner) : q(owner) { }
+    ~Private();
+
+    /// A folder whose file is attached. One that open tables use is never let go.
+    struct Attached {
+        QString folder;
+        QString schema;
+        int tables = 0;
+        quint64 lastUse = 0;
+
+        qint64 dataVersion = -1; ///< SQLite's count of other connections' commits, when `stamps` was read
+        QHash<QString, qint64> stamps; ///< commits per table, as the file counts them
+        QHash<QString, qint64> ownCommits; ///< those of them that were ours
+        QHash<QString, qint64> ownWrites; ///< statements of ours that wrote to the table
+        std::unique_ptr<KeyCounters> keys;
+    };
+
+    void connect();
+    void attach(const QString &folder, const QString &schema, bool create = false);
+    void detach(const QString &schema);
+    void makeRoom(); ///< lets go the folder that was used least lately
+    void createOrUpgrade(const QString &schema, const QString &folder);
+    Attached *find(const QString &folder);
+    Attached &bySchema(const QString &schema);
+    void pin(const QString &schema, int by) { bySchema(schema).tables += by; }
+
+    PreparedStatement *prepared(const QString &sql); ///< from the cache
+    std::unique_ptr<PreparedStatement> prepare(const QString &sql);
+    int run(Statement &statement); ///< a writing one, inside a transaction; answers the rows changed
+    void execute(const char *sql); ///< without values or result
+    void execute(const QString &sql) { execute(sql.toUtf8().constData()); }
+
+    /// A number that is another one after every change of the table, whoever made it.
+    qint64 changeOf(const QString &schema, const QString &table);
+    void noteWrite(const WrittenTable &written);
+
+    // --- The transaction that runs
+    void begin(const QString &schema);
+    void commit();
+    void rollBack();
+    bool lost() const; ///< SQLite took the transaction back on its own, after a full disk for example
+
+    Database &q;
+    sqlite3 *handle = nullptr;
+    QString root;
+    QString firmFolder;
+    QSet<QString> inInstallation; ///< tables of either folder that lie there now
+    bool durable = true;
+
+    std::vector<std::unique_ptr<Attached>> attached;
+    std::unordered_map<QString, std::unique_ptr<PreparedStatement>> cache;
+    std::vector<WrittenTable> *writesSeen = nullptr; ///< where the authorizer notes what a new statement writes to
+    quint64 clock = 0; ///< for the order of use
+
+    int depth = 0;
+    QString writingTo; ///< schema of the transaction
+    QSet<QString> written; ///< its tables
+    std::vector<std::function<void()>> afterCommit;
+    std::vector<size_t> actionsBefore; ///< how many of them there were when each nested transaction began
+
+    /// Cursors that must look again when the tables named were taken back to what they held.
+    std::vector<std::pair<const void *, std::function<void(const QSet<QString> &)>>> watchers;
+};
+
+/// Registers the Polish collations and SQL's text functions; `sum` is exact for money.
+void registerFunctions(sqlite3 *handle);
+
+/// The name of the one file in a folder that holds its tables.
+QString databaseFile(const QString &folder);
+
+/// The declaration of a column in CREATE TABLE: `"Nazwa" TEXT(40) COLLATE polish`. The declared type names the field's.
+QString columnSql(const ColumnDef &column, bool isKey);
+QString createTableSql(const QString &schema, const TableDef &table);
+QString createIndexSql(const QString &schema, const QString &table, const IndexDef &index);
+/// The field type and size that a declared type stands for.
+ColumnDef columnFromSql(const QString &name, const QString &declaredType);

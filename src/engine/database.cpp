@@ -1,0 +1,188 @@
+#include "engine/database.h"
+
+#include "base/files.h"
+#include "engine/connection.h"
+#include <QDir>
+#include <QFileInfo>
+
+/// The folder as the disk spells it, without "/" at its end.
+static QString cleanFolder(const QString &folder)
+{
+    const QString path = QDir::cleanPath(withSlashes(folder));
+    return QFileInfo::exists(path) ? path : findPath(path);
+}
+
+Database::Database(const QString &root) : Database(root, false)
+{
+}
+
+Database::Database(const QString &root, bool create) : m_d(std::make_unique<Private>(*this))
+{
+    m_d->root = cleanFolder(root);
+    m_d->connect();
+    m_d->attach(installationFolder(), QStringLiteral("bin"), create);
+}
+
+Database::~Database() = default;
+
+void Database::create(const QString &root)
+{
+    const QString folder = cleanFolder(root) + QStringLiteral("/BIN");
+    if (QFileInfo::exists(databaseFile(folder)))
+        throw Error(ErrorKind::FileError, QStringLiteral("W tym katalogu jest już baza danych: ") + root);
+    ForceFolders(folder);
+    Database made(root, true);
+}
+
+bool Database::isValid(const QString &root)
+{
+    // Through SQLite: opening the file in any other way would drop the locks that this process holds on it.
+    const QByteArray file = databaseFile(cleanFolder(root) + QStringLiteral("/BIN")).toUtf8();
+    sqlite3 *handle = nullptr;
+    sqlite3_stmt *version = nullptr;
+    bool valid = sqlite3_open_v2(file.constData(), &handle, SQLITE_OPEN_READONLY, nullptr) == SQLITE_OK
+        && sqlite3_prepare_v2(handle, "PRAGMA user_version", -1, &version, nullptr) == SQLITE_OK
+        && sqlite3_step(version) == SQLITE_ROW;
+    valid = valid && sqlite3_column_int(version, 0) > 0
+        && sqlite3_column_int(version, 0) <= Catalogue::instance().schemaVersion();
+    sqlite3_finalize(version);
+    sqlite3_close(handle);
+    return valid;
+}
+
+QString Database::root() const
+{
+    return m_d->root;
+}
+
+QString Database::installationFolder() const
+{
+    return m_d->root + QStringLiteral("/BIN");
+}
+
+QString Database::firmFolder() const
+{
+    return m_d->firmFolder;
+}
+
+void Database::setFirmFolder(const QString &folder)
+{
+    const QString path = folder.isEmpty() ? folder : cleanFolder(folder);
+    if (path == m_d->firmFolder)
+        return;
+    for (const auto &file : m_d->attached) {
+        if (file->tables > 0 && (file->schema == QLatin1String("firm") || file->folder == path)) {
+            Error error(ErrorKind::TableBusy, QStringLiteral("Table is busy\r\nFile: ") + databaseFile(file->folder));
+            throw error;
+        }
+    }
+    if (!m_d->firmFolder.isEmpty()) {
+        m_d->firmFolder.clear();
+        m_d->detach(QStringLiteral("firm"));
+    }
+    if (path.isEmpty())
+        return;
+    if (const auto *other = m_d->find(path))
+        m_d->detach(QString(other->schema));
+    m_d->makeRoom();
+    ForceFolders(path);
+    m_d->attach(path, QStringLiteral("firm"), true);
+    m_d->firmFolder = path;
+}
+
+QString Database::folderOf(const QString &table) const
+{
+    const TableDef *definition = Catalogue::instance().find(table);
+    const bool installation =
+        definition && (definition->folder == Folder::Installation || m_d->inInstallation.contains(definition->name));
+    return installation ? installationFolder() : firmFolder();
+}
+
+void Database::placeInInstallation(const QString &table, bool yes)
+{
+    if (yes)
+        m_d->inInstallation.insert(tableNameOf(table));
+    else
+        m_d->inInstallation.remove(tableNameOf(table));
+}
+
+QString Database::schema(const QString &folder)
+{
+    if (const auto *file = m_d->find(folder))
+        return file->schema;
+    const QString path = cleanFolder(folder);
+    if (const auto *file = m_d->find(path))
+        return file->schema;
+    m_d->makeRoom();
+    const QString schema = u'f' + QString::number(++m_d->clock);
+    m_d->attach(path, schema);
+    return schema;
+}
+
+bool Database::tableExists(const QString &folder, const QString &table)
+{
+    if (folder.isEmpty() || !QFileInfo::exists(databaseFile(cleanFolder(folder))))
+        return false;
+    return !value(QStringLiteral("SELECT 1 FROM %1.sqlite_schema WHERE type='table' AND name=?1").arg(schema(folder)),
+                  {tableNameOf(table)})
+                .isNull();
+}
+
+int Database::exec(const QString &sql, const QVariantList &values)
+{
+    Statement statement(*this, sql);
+    for (int i = 0; i < values.size(); ++i) {
+        const bool emptyText = values[i].typeId() == QMetaType::QString && values[i].toString().isEmpty();
+        statement.bind(i + 1, emptyText ? QVariant() : values[i]);
+    }
+    return m_d->run(statement);
+}
+
+QList<QVariantList> Database::select(const QString &sql, const QVariantList &values)
+{
+    Statement statement(*this, sql);
+    statement.bindAll(values);
+    QList<QVariantList> rows;
+    while (statement.step()) {
+        QVariantList row;
+        for (int column = 0; column < statement.columnCount(); ++column)
+            row.append(statement.value(column));
+        rows.append(row);
+    }
+    return rows;
+}
+
+QVariant Database::value(const QString &sql, const QVariantList &values)
+{
+    Statement statement(*this, sql);
+    return statement.bindAll(values).step() ? statement.value(0) : QVariant();
+}
+
+int Database::nextKey(const QString &folder, const QString &table, int count)
+{
+    const QString name = tableNameOf(table);
+    const QString schemaName = schema(folder);
+    Statement greatest(*this, QStringLiteral("SELECT seq FROM %1.sqlite_sequence WHERE name=?1").arg(schemaName));
+    const qint64 floor = greatest.bind(1, name).step() ? greatest.integer(0) : 0;
+    const qint64 key = m_d->bySchema(schemaName).keys->take(name, floor, count);
+    if (key + count > INT_MAX)
+        throw Error(ErrorKind::InvalidValue, QStringLiteral("Wyczerpano numery kluczy tabeli ") + name);
+    return int(key);
+}
+
+bool Database::inTransaction() const
+{
+    return m_d->depth > 0;
+}
+
+void Database::setDurable(bool durable)
+{
+    m_d->durable = durable;
+    for (const auto &file : m_d->attached)
+        m_d->execute(QStringLiteral("PRAGMA %1.synchronous=%2").arg(file->schema, durable ? "EXTRA" : "OFF"));
+}
+
+sqlite3 *Database::handle() const
+{
+    return m_d->handle;
+}

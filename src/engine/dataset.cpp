@@ -1,0 +1,482 @@
+#include "engine/datasetprivate.h"
+
+#include <QScopeGuard>
+#include <algorithm>
+
+Dataset::Dataset() : m_d(std::make_unique<Private>())
+{
+}
+
+Dataset::~Dataset()
+{
+    for (DataSource *source : std::vector(m_d->sources))
+        source->setDataset(nullptr);
+    for (Dataset *detail : std::vector(m_d->details))
+        detail->loseMaster();
+}
+
+void Dataset::checkActive() const
+{
+    if (!active())
+        throw Error(ErrorKind::General, QStringLiteral("Cannot perform this operation on a closed dataset: ") + name);
+}
+
+// --- Opening and closing
+
+void Dataset::open()
+{
+    if (active())
+        return;
+    doBeforeOpen();
+    openRows();
+    m_d->forgetComputed();
+    m_state = DatasetState::Browse;
+    m_row = recordCount() > 0 ? 0 : -1;
+    m_bof = true;
+    m_eof = m_row < 0;
+    m_modified = false;
+    notify(DataEvent::LayoutChanged);
+    doAfterOpen();
+    if (active() && !isEmpty())
+        doAfterScroll();
+}
+
+void Dataset::close()
+{
+    if (!active())
+        return;
+    doBeforeClose();
+    endEdit();
+    closeRows();
+    m_d->forgetComputed();
+    m_row = -1;
+    m_bof = m_eof = true;
+    setState(DatasetState::Inactive);
+    notify(DataEvent::RowsChanged);
+    doAfterClose();
+}
+
+void Dataset::setState(DatasetState state)
+{
+    if (m_state == state)
+        return;
+    m_state = state;
+    notify(DataEvent::StateChanged);
+}
+
+// --- Moves
+
+void Dataset::moveTo(int row, bool bof, bool eof)
+{
+    m_row = row;
+    m_bof = bof || row < 0;
+    m_eof = eof || row < 0;
+    notify(DataEvent::RowChanged);
+    doAfterScroll();
+}
+
+void Dataset::first()
+{
+    finishEdit();
+    doBeforeScroll();
+    moveTo(recordCount() > 0 ? 0 : -1, true, false);
+}
+
+void Dataset::last()
+{
+    finishEdit();
+    doBeforeScroll();
+    moveTo(recordCount() - 1, false, true);
+}
+
+int Dataset::moveBy(int rows)
+{
+    finishEdit();
+    if (rows == 0 || (rows > 0 ? m_eof : m_bof))
+        return 0;
+    doBeforeScroll();
+    const int wanted = m_row + rows;
+    const int reached = std::clamp(wanted, 0, recordCount() - 1);
+    const int moved = reached - m_row;
+    moveTo(reached, wanted < 0, wanted >= recordCount());
+    return moved;
+}
+
+void Dataset::next()
+{
+    moveBy(1);
+}
+
+void Dataset::prior()
+{
+    moveBy(-1);
+}
+
+void Dataset::setRecNo(int recNo)
+{
+    finishEdit();
+    if (recNo < 1 || recNo > recordCount() || recNo == m_row + 1)
+        return;
+    doBeforeScroll();
+    moveTo(recNo - 1, false, false);
+}
+
+Bookmark Dataset::bookmark() const
+{
+    const int row = active() ? storedRow() : -1;
+    return row < 0 ? Bookmark() : rowBookmark(row);
+}
+
+bool Dataset::gotoBookmark(const Bookmark &mark)
+{
+    if (mark.isNull() || !active())
+        return false;
+    finishEdit();
+    const int row = rowOf(mark);
+    if (row < 0)
+        return false;
+    if (row == m_row)
+        return true;
+    doBeforeScroll();
+    moveTo(row, false, false);
+    return true;
+}
+
+void Dataset::goToRow(int row)
+{
+    m_d->forgetComputed();
+    notify(DataEvent::RowsChanged);
+    moveTo(row, row == 0, false);
+}
+
+void Dataset::rowsReplaced(const Bookmark &stayOn)
+{
+    const int row = stayOn.isNull() ? -1 : rowOf(stayOn);
+    const bool wasEmpty = m_row < 0;
+    if (m_state == DatasetState::Edit && row >= 0)
+        m_d->typedRow = row;
+    if (m_state == DatasetState::Insert)
+        m_row = m_d->typedRow = std::min(m_d->typedRow, recordCount());
+    else
+        m_row = row >= 0 ? row : std::min(std::max(m_row, 0), recordCount() - 1);
+    if (m_row < 0 || wasEmpty)
+        m_eof = m_row < 0, m_bof = true;
+    m_d->forgetComputed();
+    notify(DataEvent::RowsChanged);
+}
+
+void Dataset::refresh()
+{
+    checkActive();
+    finishEdit();
+    const Bookmark mark = bookmark();
+    if (refreshRows()) {
+        rowsReplaced(mark);
+    } else {
+        m_d->forgetComputed();
+        if (!m_d->sources.empty())
+            notify(DataEvent::RowChanged);
+    }
+    doAfterRefresh();
+}
+
+bool Dataset::locate(const QString &fields, const QVariantList &values, LocateOptions options)
+{
+    checkActive();
+    finishEdit();
+    const int row = find(fields, values, options);
+    if (row < 0)
+        return false;
+    doBeforeScroll();
+    moveTo(row, false, false);
+    return true;
+}
+
+QVariantList Dataset::lookup(const QString &fields, const QVariantList &values, const QString &resultFields)
+{
+    checkActive();
+    const int row = find(fields, values, {});
+    if (row < 0)
+        return {};
+    const RowPeek peek(*this, m_state == DatasetState::Insert && row >= m_d->typedRow ? row + 1 : row);
+    QVariantList results;
+    for (const QString &field : resultFields.split(u';'))
+        results.append((*this)[field].value());
+    return results;
+}
+
+// --- Edits
+
+void Dataset::finishEdit()
+{
+    if (!active())
+        return;
+    for (Dataset *detail : std::vector(m_d->details))
+        detail->finishEdit();
+    if (!isEditing() || m_d->finishing)
+        return;
+    m_d->finishing = true;
+    const auto done = qScopeGuard([this] { m_d->finishing = false; });
+    notify(DataEvent::UpdateRecord);
+    if (m_modified)
+        post();
+    else
+        cancel();
+}
+
+void Dataset::insert()
+{
+    beginInsert(false);
+}
+
+void Dataset::append()
+{
+    beginInsert(true);
+}
+
+void Dataset::beginInsert(bool atEnd)
+{
+    checkActive();
+    finishEdit();
+    if (!canModify())
+        throw Error(ErrorKind::ReadOnlyDataset, QStringLiteral("Cannot modify a read-only dataset"));
+    doBeforeInsert();
+    doBeforeScroll();
+
+    m_d->before = bookmark();
+    m_row = m_d->typedRow = atEnd ? recordCount() : std::max(m_row, 0);
+    m_d->typed.assign(m_fields.size(), {});
+    m_d->touched.assign(m_fields.size(), 0);
+    m_d->forgetComputed();
+    m_state = DatasetState::Insert;
+    try {
+        startRow();
+        for (Dataset *detail : std::vector(m_d->details))
+            detail->followMaster(); // handlers may give the new row details at once
+        doNewRecord();
+    } catch (...) {
+        endEdit();
+        moveAfterEdit(rowOf(m_d->before));
+        throw;
+    }
+    m_modified = false;
+    m_bof = m_eof = false;
+    notify(DataEvent::StateChanged);
+    notify(DataEvent::RowsChanged);
+    notify(DataEvent::RowChanged);
+    doAfterInsert();
+    doAfterScroll();
+}
+
+void Dataset::edit()
+{
+    checkActive();
+    if (isEditing())
+        return;
+    if (recordCount() == 0) {
+        insert();
+        return;
+    }
+    finishEdit();
+    if (!canModify())
+        throw Error(ErrorKind::ReadOnlyDataset, QStringLiteral("Cannot modify a read-only dataset"));
+    doBeforeEdit();
+    lockRow(m_row);
+    m_d->typedRow = m_row;
+    m_d->typed.assign(m_fields.size(), {});
+    m_d->touched.assign(m_fields.size(), 0);
+    m_d->forgetComputed();
+    m_modified = false;
+    setState(DatasetState::Edit);
+    notify(DataEvent::RowChanged);
+    doAfterEdit();
+}
+
+/// Forgets what was typed and lets the row go.
+void Dataset::endEdit()
+{
+    if (!isEditing())
+        return;
+    unlockRow();
+    m_d->typedRow = -1;
+    m_d->forgetComputed();
+    m_modified = false;
+    m_state = DatasetState::Browse;
+}
+
+/// The row to stand on when an edit or a delete has ended; -1: near where it was.
+void Dataset::moveAfterEdit(int row)
+{
+    m_row = row >= 0 ? row : std::min(std::max(m_row, 0), recordCount() - 1);
+    m_bof = m_eof = m_row < 0;
+    m_d->forgetComputed();
+    notify(DataEvent::StateChanged);
+    notify(DataEvent::RowsChanged);
+    notify(DataEvent::RowChanged);
+}
+
+void Dataset::checkRequired() const
+{
+    for (const auto &field : m_fields) {
+        if (!field->required || field->readOnly || field->kind() != Field::Kind::Data || !field->isNull())
+            continue;
+        Error error(ErrorKind::FieldRequired, QStringLiteral("Field '%1' must have a value").arg(field->name()));
+        error.field = field->name();
+        throw error;
+    }
+}
+
+void Dataset::post()
+{
+    checkActive();
+    if (!isEditing())
+        throw Error(ErrorKind::General, QStringLiteral("Dataset not in edit or insert mode: ") + name);
+    if (!m_d->finishing)
+        notify(DataEvent::UpdateRecord);
+    for (Dataset *detail : std::vector(m_d->details))
+        detail->finishEdit();
+    doBeforePost();
+    checkRequired();
+
+    const auto typed = m_d->typed; // a failed write leaves the row as the user knows it, without a number it got here
+    const auto touched = m_d->touched;
+    try {
+        writeTogether([this] {
+            insidePostBeforeWrite();
+            writeRow();
+            insidePostAfterWrite();
+        });
+    } catch (...) {
+        m_d->typed = typed;
+        m_d->touched = touched;
+        m_d->forgetComputed();
+        throw;
+    }
+    const int row = placeWritten();
+    endEdit();
+    moveAfterEdit(row);
+    doAfterPost();
+}
+
+void Dataset::cancel()
+{
+    if (!isEditing())
+        return;
+    const bool inserting = m_state == DatasetState::Insert;
+    doBeforeCancel();
+    if (inserting)
+        doBeforeScroll();
+    endEdit();
+    moveAfterEdit(inserting && !m_d->before.isNull() ? rowOf(m_d->before) : -1);
+    doAfterCancel();
+    if (inserting)
+        doAfterScroll();
+}
+
+void Dataset::remove()
+{
+    checkActive();
+    if (m_state == DatasetState::Insert) {
+        cancel();
+        return;
+    }
+    finishEdit();
+    if (!canModify())
+        throw Error(ErrorKind::ReadOnlyDataset, QStringLiteral("Cannot modify a read-only dataset"));
+    if (isEmpty())
+        throw Error(ErrorKind::General, QStringLiteral("Cannot perform this operation on an empty dataset"));
+    doBeforeDelete();
+    doBeforeScroll();
+    const int row = m_row;
+    lockRow(row);
+    const auto unlock = qScopeGuard([this] { unlockRow(); });
+    writeTogether([this, row] {
+        insideDelete();
+        deleteRow(row);
+    });
+    dropDeleted(row);
+    moveAfterEdit(-1);
+    doAfterDelete();
+    doAfterScroll();
+}
+
+// --- Steps: the owner's handlers
+
+static void run(const std::function<void()> &handler)
+{
+    if (handler)
+        handler();
+}
+
+void Dataset::doBeforeOpen()
+{
+    run(on.beforeOpen);
+}
+void Dataset::doAfterOpen()
+{
+    run(on.afterOpen);
+}
+void Dataset::doBeforeClose()
+{
+    run(on.beforeClose);
+}
+void Dataset::doAfterClose()
+{
+    run(on.afterClose);
+}
+void Dataset::doBeforeInsert()
+{
+    run(on.beforeInsert);
+}
+void Dataset::doNewRecord()
+{
+    run(on.newRecord);
+}
+void Dataset::doAfterInsert()
+{
+    run(on.afterInsert);
+}
+void Dataset::doBeforeEdit()
+{
+    run(on.beforeEdit);
+}
+void Dataset::doAfterEdit()
+{
+    run(on.afterEdit);
+}
+void Dataset::doBeforePost()
+{
+    run(on.beforePost);
+}
+void Dataset::doAfterPost()
+{
+    run(on.afterPost);
+}
+void Dataset::doBeforeCancel()
+{
+    run(on.beforeCancel);
+}
+void Dataset::doAfterCancel()
+{
+    run(on.afterCancel);
+}
+void Dataset::doBeforeDelete()
+{
+    run(on.beforeDelete);
+}
+void Dataset::doAfterDelete()
+{
+    run(on.afterDelete);
+}
+void Dataset::doBeforeScroll()
+{
+    run(on.beforeScroll);
+}
+void Dataset::doAfterScroll()
+{
+    run(on.afterScroll);
+}
+void Dataset::doCalcFields()
+{
+    run(on.calcFields);
+}

@@ -1,0 +1,210 @@
+#include "engine/datasetprivate.h"
+#include "engine/values.h"
+
+#include <QScopeGuard>
+
+// The fields of a dataset and the values behind them: stored, typed, calculated, looked up.
+
+static constexpr int computedRowsKept = 256;
+
+Field &Dataset::operator[](const QString &fieldName) const
+{
+    if (Field *field = findField(fieldName))
+        return *field;
+    Error error(ErrorKind::General, QStringLiteral("%1: Field '%2' not found").arg(name, fieldName));
+    error.field = fieldName;
+    throw error;
+}
+
+Field *Dataset::findField(const QString &fieldName) const
+{
+    if (const auto known = m_d->places.constFind(fieldName); known != m_d->places.constEnd())
+        return m_fields[size_t(*known)].get();
+    const QString folded = foldedName(fieldName);
+    for (const auto &field : m_fields) {
+        if (foldedName(field->name()) == folded) {
+            m_d->places.insert(fieldName, field->index());
+            return field.get();
+        }
+    }
+    Field *other = missingField(fieldName);
+    if (other)
+        m_d->places.insert(fieldName, other->index());
+    return other;
+}
+
+Field *Dataset::missingField(const QString &) const
+{
+    return nullptr;
+}
+
+Field &Dataset::addField(const ColumnDef &column, Field::Kind kind)
+{
+    if (active())
+        throw Error(QStringLiteral("Cannot perform this operation on an open dataset"));
+    m_fields.push_back(std::make_unique<Field>(*this, column, kind));
+    m_fields.back()->m_index = int(m_fields.size()) - 1;
+    m_d->places.clear();
+    return *m_fields.back();
+}
+
+Field &Dataset::addDataField(const ColumnDef &column, int place)
+{
+    Field &field = addField(column, Field::Kind::Data);
+    field.m_column = place;
+    return field;
+}
+
+void Dataset::removeField(const QString &fieldName)
+{
+    const Field *gone = findField(fieldName);
+    if (!gone || active())
+        return;
+    std::erase_if(m_fields, [gone](const auto &field) { return field.get() == gone; });
+    for (size_t i = 0; i < m_fields.size(); ++i)
+        m_fields[i]->m_index = int(i);
+    m_d->places.clear();
+}
+
+void Dataset::clearDataFields()
+{
+    std::erase_if(m_fields, [](const auto &field) { return field->kind() == Field::Kind::Data; });
+    for (size_t i = 0; i < m_fields.size(); ++i)
+        m_fields[i]->m_index = int(i);
+    m_d->places.clear();
+}
+
+bool Dataset::isTypedRow() const
+{
+    return isEditing() && m_row == m_d->typedRow;
+}
+
+int Dataset::storedRow() const
+{
+    if (m_state != DatasetState::Insert || m_row < m_d->typedRow)
+        return m_row;
+    return m_row == m_d->typedRow ? -1 : m_row - 1;
+}
+
+QVariant Dataset::fieldValue(const Field &field) const
+{
+    if (!active())
+        return {};
+    if (field.kind() != Field::Kind::Data)
+        return computedValue(field);
+    if (isTypedRow() && m_d->touched[size_t(field.index())])
+        return m_d->typed[size_t(field.index())];
+    const int row = storedRow();
+    return row < 0 ? QVariant() : rowValue(row, field);
+}
+
+QVariant Dataset::storedValue(const Field &field) const
+{
+    const int row = active() && field.kind() == Field::Kind::Data ? storedRow() : -1;
+    return row < 0 ? QVariant() : rowValue(row, field);
+}
+
+QVariant Dataset::computedValue(const Field &field) const
+{
+    if (m_row < 0)
+        return {};
+    if (m_d->computed.size() > computedRowsKept)
+        m_d->forgetComputed();
+    ComputedRow &row = m_d->computed[m_row];
+    if (row.values.empty()) {
+        row.values.resize(m_fields.size());
+        row.known.resize(m_fields.size());
+    }
+    const auto place = size_t(field.index());
+    if (field.kind() == Field::Kind::Lookup) {
+        if (!row.known[place]) {
+            row.known[place] = 1; // a lookup that leads back to itself ends here
+            const QVariant found = lookedUp(field);
+            ComputedRow &now = m_d->computed[m_row]; // looking up may have dropped the row
+            now.values.resize(m_fields.size());
+            now.known.resize(m_fields.size());
+            now.known[place] = 1;
+            return now.values[place] = found;
+        }
+    } else if (!row.calculated) {
+        row.calculated = true;
+        ComputedRow *const before = std::exchange(m_d->computing, &row);
+        const auto restore = qScopeGuard([&] { m_d->computing = before; });
+        const_cast<Dataset *>(this)->doCalcFields();
+        return row.values[place];
+    }
+    return row.values[place];
+}
+
+QVariant Dataset::lookedUp(const Field &field) const
+{
+    if (!field.lookupDataset || !field.lookupDataset->active())
+        return {};
+    QVariantList keys;
+    for (const QString &key : field.lookup.key.split(u';')) {
+        keys.append((*this)[key].value());
+        if (keys.last().isNull())
+            return {};
+    }
+    return field.lookupDataset->lookup(field.lookup.fromKey, keys, field.lookup.result).value(0);
+}
+
+void Dataset::setFieldValue(Field &field, const QVariant &value)
+{
+    const auto place = size_t(field.index());
+    if (field.kind() != Field::Kind::Data) {
+        if (field.kind() == Field::Kind::Lookup || !m_d->computing)
+            throw Error(ErrorKind::ReadOnlyField, QStringLiteral("Trying to modify read-only field: ") + field.name());
+        m_d->computing->values[place] = value;
+        return;
+    }
+    if (!isTypedRow())
+        throw Error(ErrorKind::General, QStringLiteral("Dataset not in edit or insert mode: ") + name);
+    if (field.readOnly || field.type() == FieldType::Autoinc) {
+        Error error(ErrorKind::ReadOnlyField, QStringLiteral("Trying to modify read-only field: ") + field.name());
+        error.field = field.name();
+        throw error;
+    }
+    const QVariant before = m_d->typed[place];
+    const char touched = m_d->touched[place];
+    setTyped(field, value);
+    if (field.onValidate) {
+        try {
+            field.onValidate(field);
+        } catch (...) {
+            m_d->typed[place] = before;
+            m_d->touched[place] = touched;
+            m_d->forgetComputed();
+            throw;
+        }
+    }
+    m_modified = true;
+    if (field.onChange)
+        field.onChange(field);
+    notify(DataEvent::FieldChanged, &field);
+}
+
+void Dataset::setTyped(const Field &field, const QVariant &value)
+{
+    m_d->typed[size_t(field.index())] = value;
+    m_d->touched[size_t(field.index())] = 1;
+    m_d->forgetComputed();
+}
+
+bool Dataset::isChanged(const Field &field) const
+{
+    const auto place = size_t(field.index());
+    if (field.kind() != Field::Kind::Data || !isEditing() || !m_d->touched[place])
+        return false;
+    return m_state == DatasetState::Insert ? !m_d->typed[place].isNull()
+                                           : m_d->typed[place] != rowValue(m_d->typedRow, field);
+}
+
+RowPeek::RowPeek(const Dataset &dataset, int row) : m_dataset(dataset), m_before(std::exchange(dataset.m_row, row))
+{
+}
+
+RowPeek::~RowPeek()
+{
+    m_dataset.m_row = m_before;
+}

@@ -1,0 +1,161 @@
+#include "engine/rowcache.h"
+
+#include "engine/connection.h"
+
+static constexpr int rowsAtOnce = 100;
+static constexpr size_t pagesKept = 24;
+
+ReadTogether::ReadTogether(Database &database) : m_database(database), m_own(sqlite3_get_autocommit(database.handle()))
+{
+    if (m_own)
+        database.d().execute("BEGIN");
+}
+
+ReadTogether::~ReadTogether()
+{
+    if (m_own)
+        sqlite3_exec(m_database.handle(), "COMMIT", nullptr, nullptr, nullptr);
+}
+
+void RowCache::open(Database &database, const QString &table, const QString &key, const QList<ColumnDef> &columns)
+{
+    m_database = &database;
+    m_table = table;
+    m_key = key;
+    if (m_place.size() != size_t(columns.size())) {
+        m_used.clear();
+        m_place.assign(size_t(columns.size()), -1);
+    }
+    m_columns = columns;
+    m_sql.clear();
+    clear();
+}
+
+RowCache::Page *RowCache::pageOf(int row)
+{
+    for (size_t i = 0; i < m_pages.size(); ++i) {
+        if (row < m_pages[i].first || row >= m_pages[i].first + m_pages[i].count)
+            continue;
+        if (i > 0)
+            std::swap(m_pages[i], m_pages[0]);
+        return &m_pages[0];
+    }
+    return nullptr;
+}
+
+const QVariant &RowCache::value(const KeyList &keys, int row, int column)
+{
+    int &place = m_place[size_t(column)];
+    if (place < 0) {
+        place = int(m_used.size());
+        m_used.push_back(column);
+        m_sql.clear();
+    }
+    Page *page = pageOf(row);
+    if (!page) {
+        // Neighbours are read together when rows are asked for one after the other.
+        const bool forward = row == m_lastRow + 1;
+        const bool backward = row == m_lastRow - 1;
+        m_step = forward || backward ? std::min(m_step * 6, rowsAtOnce) : 1;
+        int first = backward ? std::max(0, row - m_step + 1) : row;
+        int behind = backward ? row + 1 : row + m_step;
+        for (const Page &other : m_pages) { // no row stands in two pages
+            if (other.first < row)
+                first = std::max(first, other.first + other.count);
+            else
+                behind = std::min(behind, other.first);
+        }
+        page = &fetch(keys, first, behind - first);
+    } else if (size_t(place) >= page->columns) {
+        const Page old = *page;
+        m_pages.pop_front();
+        page = &fetch(keys, old.first, old.count);
+    }
+    m_lastRow = row;
+    return page->cells[size_t(row - page->first) * page->columns + size_t(place)];
+}
+
+RowCache::Page &RowCache::fetch(const KeyList &keys, int first, int count)
+{
+    Page page;
+    std::vector<int> wanted;
+    keys.copy(first, count, wanted);
+    page.first = first;
+    page.count = int(wanted.size());
+    page.columns = m_used.size();
+    read(wanted, page.cells);
+    if (m_pages.size() >= pagesKept)
+        m_pages.pop_back();
+    m_pages.push_front(std::move(page));
+    return m_pages.front();
+}
+
+/// Answers whether every row was there; one that is gone has no values.
+bool RowCache::read(const std::vector<int> &keys, std::vector<QVariant> &cells)
+{
+    if (m_sql.isEmpty()) {
+        QStringList names;
+        for (const int column : m_used)
+            names.append(quotedName(m_columns[column].name));
+        if (names.isEmpty())
+            names.append(QStringLiteral("1"));
+        m_sql = QStringLiteral("SELECT %1 FROM %2 WHERE %3=?1").arg(names.join(u','), m_table, m_key);
+    }
+    cells.resize(keys.size() * m_used.size());
+    bool complete = true;
+    const ReadTogether together(*m_database);
+    Statement statement(*m_database, m_sql);
+    size_t cell = 0;
+    for (const int key : keys) {
+        statement.bind(1, qint64(key));
+        const bool found = statement.step();
+        complete = complete && found;
+        for (size_t i = 0; i < m_used.size(); ++i, ++cell)
+            if (found)
+                cells[cell] = statement.value(int(i), m_columns[m_used[i]].type);
+        statement.reset();
+    }
+    return complete;
+}
+
+bool RowCache::reread(const KeyList &keys, int row)
+{
+    std::vector<QVariant> cells;
+    if (!read({keys.at(row)}, cells))
+        return false;
+    if (Page *page = pageOf(row); page && page->columns == m_used.size())
+        std::move(cells.begin(), cells.end(),
+                  page->cells.begin() + ptrdiff_t(size_t(row - page->first) * page->columns));
+    else if (page)
+        m_pages.pop_front();
+    return true;
+}
+
+void RowCache::set(int row, int column, const QVariant &value)
+{
+    const int place = m_place[size_t(column)];
+    Page *page = pageOf(row);
+    if (page && place >= 0 && size_t(place) < page->columns)
+        page->cells[size_t(row - page->first) * page->columns + size_t(place)] = value;
+}
+
+void RowCache::rowInserted(int row)
+{
+    std::erase_if(m_pages, [row](const Page &page) { return row > page.first && row < page.first + page.count; });
+    for (Page &page : m_pages)
+        if (page.first >= row)
+            ++page.first;
+}
+
+void RowCache::rowRemoved(int row)
+{
+    if (Page *page = pageOf(row)) {
+        const auto begin = page->cells.begin() + ptrdiff_t(size_t(row - page->first) * page->columns);
+        page->cells.erase(begin, begin + ptrdiff_t(page->columns));
+        if (--page->count == 0)
+            m_pages.pop_front();
+    }
+    for (Page &page : m_pages)
+        if (page.first > row)
+            --page.first;
+}

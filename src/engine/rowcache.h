@@ -1,0 +1,61 @@
+#pragma once
+
+#include "engine/catalogue.h"
+#include "engine/keylist.h"
+#include <QVariant>
+#include <deque>
+
+class Database;
+
+/// While it lives, what is read belongs together: others' commits wait.
+class ReadTogether {
+public:
+    explicit ReadTogether(Database &database);
+    ~ReadTogether();
+    ReadTogether(const ReadTogether &) = delete;
+    ReadTogether &operator=(const ReadTogether &) = delete;
+
+private:
+    Database &m_database;
+    bool m_own;
+};
+
+/// The values behind a cursor's keys, read in pages when they are asked for. Only columns that somebody reads are
+/// fetched. A walk reads 100 rows at a time, a jump only the row it lands on.
+class RowCache {
+public:
+    /// `table` with its schema and `key`, both quoted for SQL.
+    void open(Database &database, const QString &table, const QString &key, const QList<ColumnDef> &columns);
+    void clear() { m_pages.clear(); }
+
+    const QVariant &value(const KeyList &keys, int row, int column);
+    /// Reads one row anew; false when it is gone.
+    bool reread(const KeyList &keys, int row);
+
+    // The cursor's own changes.
+    void set(int row, int column, const QVariant &value);
+    void rowInserted(int row);
+    void rowRemoved(int row);
+
+private:
+    struct Page {
+        int first = 0;
+        int count = 0;
+        size_t columns = 0; ///< of `m_used`, as many as there were
+        std::vector<QVariant> cells;
+    };
+    Page *pageOf(int row);
+    Page &fetch(const KeyList &keys, int first, int count);
+    bool read(const std::vector<int> &keys, std::vector<QVariant> &cells);
+
+    Database *m_database = nullptr;
+    QString m_table;
+    QString m_key;
+    QList<ColumnDef> m_columns;
+    std::vector<int> m_used; ///< columns in the order of their first use
+    std::vector<int> m_place; ///< of each column in `m_used`, -1
+    QString m_sql;
+    std::deque<Page> m_pages; ///< the one read last stands first
+    int m_lastRow = -2;
+    int m_step = 1; ///< rows to read at once
+};

@@ -1,0 +1,128 @@
+#include "engine/connection.h"
+
+#include <QFileInfo>
+
+// How the catalogue's tables stand in the files: one SQLite file a folder, made and upgraded when it is attached.
+
+static const char *sqlTypeOf(FieldType type)
+{
+    // The second word settles how SQLite stores the value, the first one names the field's type.
+    switch (type) {
+    case FieldType::Text:
+        return "TEXT";
+    case FieldType::Smallint:
+        return "SMALLINT";
+    case FieldType::Integer:
+    case FieldType::Autoinc:
+        return "INTEGER";
+    case FieldType::Word:
+        return "WORD INTEGER";
+    case FieldType::Boolean:
+        return "BOOLEAN INTEGER";
+    case FieldType::Float:
+        return "FLOAT";
+    case FieldType::Currency:
+        return "CURRENCY REAL";
+    case FieldType::Date:
+        return "DATE TEXT";
+    case FieldType::Time:
+        return "TIME TEXT";
+    case FieldType::DateTime:
+        return "DATETIME TEXT";
+    case FieldType::Memo:
+        return "MEMO TEXT";
+    case FieldType::FormattedMemo:
+        return "RICH TEXT";
+    case FieldType::Graphic:
+        return "GRAPHIC BLOB";
+    case FieldType::Blob:
+        return "BLOB";
+    case FieldType::Bytes:
+        return "BYTES BLOB";
+    }
+    return "TEXT";
+}
+
+QString columnSql(const ColumnDef &column, bool isKey)
+{
+    QString sql = quotedName(column.name) + u' ' + QLatin1String(sqlTypeOf(column.type));
+    if (isKey)
+        return sql + QStringLiteral(" PRIMARY KEY AUTOINCREMENT");
+    if (column.size > 0)
+        sql += u'(' + QString::number(column.size) + u')';
+    if (column.type == FieldType::Text || column.type == FieldType::Memo)
+        sql += QStringLiteral(" COLLATE polish");
+    return sql;
+}
+
+ColumnDef columnFromSql(const QString &name, const QString &declaredType)
+{
+    ColumnDef column;
+    column.name = name;
+    const QString type = declaredType.section(u'(', 0, 0).trimmed();
+    column.size = declaredType.section(u'(', 1).section(u')', 0, 0).toInt();
+    for (int i = int(FieldType::Text); i <= int(FieldType::Bytes); ++i)
+        if (type.compare(QLatin1String(sqlTypeOf(FieldType(i))), Qt::CaseInsensitive) == 0) {
+            column.type = FieldType(i);
+            break;
+        }
+    return column;
+}
+
+QString createTableSql(const QString &schema, const TableDef &table)
+{
+    QStringList columns;
+    for (const ColumnDef &column : table.columns)
+        columns.append(columnSql(column, column.name == table.key));
+    return QStringLiteral("CREATE TABLE %1.%2(%3)").arg(schema, quotedName(table.name), columns.join(u','));
+}
+
+QString createIndexSql(const QString &schema, const QString &table, const IndexDef &index)
+{
+    QStringList fields;
+    for (const QString &field : index.fields)
+        fields.append(quotedName(field)
+                      + (index.unique && index.caseInsensitive ? QStringLiteral(" COLLATE polish_names") : QString())
+                      + (index.descending ? QStringLiteral(" DESC") : QString()));
+    return QStringLiteral("CREATE %1INDEX IF NOT EXISTS %2.%3 ON %4(%5)")
+        .arg(index.unique ? QStringLiteral("UNIQUE ") : QString(), schema, quotedName(table + u'.' + index.name),
+             quotedName(table), fields.join(u','));
+}
+
+void Database::Private::createOrUpgrade(const QString &schema, const QString &folder)
+{
+    const Catalogue &catalogue = Catalogue::instance();
+    const int version = q.value(QStringLiteral("PRAGMA %1.user_version").arg(schema)).toInt();
+    if (version == catalogue.schemaVersion())
+        return;
+    if (version > catalogue.schemaVersion())
+        throw Error(ErrorKind::NewerSchema,
+                    QStringLiteral("Baza danych została utworzona przez nowszą wersję programu: ")
+                        + databaseFile(folder));
+
+    const Folder kind = schema == QLatin1String("bin") ? Folder::Installation : Folder::Firm;
+    if (version == 0)
+        execute(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_changes"
+                               "(name TEXT PRIMARY KEY, commits INTEGER) WITHOUT ROWID")
+                    .arg(schema));
+    Transaction upgrade(q, folder);
+    for (const TableDef &table : catalogue.tables()) {
+        if (table.folder != kind && table.folder != Folder::Either)
+            continue;
+        QStringList present;
+        for (const QVariantList &row :
+             q.select(QStringLiteral("SELECT name FROM pragma_table_info(?1, ?2)"), {table.name, schema}))
+            present.append(row.first().toString());
+        if (present.isEmpty())
+            execute(createTableSql(schema, table));
+        else
+            for (const ColumnDef &column : table.columns)
+                if (!present.contains(column.name, Qt::CaseInsensitive))
+                    execute(QStringLiteral("ALTER TABLE %1.%2 ADD COLUMN %3")
+                                .arg(schema, quotedName(table.name), columnSql(column, false)));
+        for (const IndexDef &index : table.indexes)
+            execute(createIndexSql(schema, table.name, index));
+    }
+    execute(QStringLiteral("PRAGMA %1.user_version=%2").arg(schema).arg(catalogue.schemaVersion()));
+    upgrade.commit();
+}

@@ -1,0 +1,388 @@
+#include "engine/tableprivate.h"
+
+#include "base/polish.h"
+
+Table::Table(Database &database, const QString &tableName) : m_t(std::make_unique<Private>(database))
+{
+    if (!tableName.isEmpty())
+        setTableName(tableName);
+}
+
+Table::~Table()
+{
+    if (m_t->master)
+        unlinkFrom(*m_t->master);
+    if (active())
+        Table::closeRows();
+}
+
+// --- What it stands on
+
+static void checkClosed(const Dataset &dataset)
+{
+    if (dataset.active())
+        throw Error(QStringLiteral("Cannot perform this operation on an open dataset"));
+}
+
+Database &Table::database() const
+{
+    return m_t->db;
+}
+
+QString Table::databaseName() const
+{
+    return m_t->folder.isEmpty() && !m_t->inMemory() ? m_t->db.folderOf(m_t->name) : m_t->folder;
+}
+
+void Table::setDatabaseName(const QString &folder)
+{
+    checkClosed(*this);
+    m_t->folder = folder;
+}
+
+QString Table::tableName() const
+{
+    return m_t->name;
+}
+
+void Table::setTableName(const QString &table)
+{
+    checkClosed(*this);
+    const QString name = tableNameOf(table);
+    if (name == m_t->name)
+        return;
+    m_t->name = name;
+    m_t->definition = Catalogue::instance().find(name);
+    m_t->columns.clear();
+    clearDataFields();
+}
+
+bool Table::exists() const
+{
+    return m_t->inMemory() || m_t->db.tableExists(databaseName(), m_t->name);
+}
+
+const TableDef *Table::definition() const
+{
+    return m_t->definition;
+}
+
+void Table::setExclusive(bool exclusive)
+{
+    checkClosed(*this);
+    m_t->exclusive = exclusive;
+}
+
+void Table::setReadOnly(bool readOnly)
+{
+    m_t->readOnly = readOnly;
+}
+
+bool Table::canModify() const
+{
+    return !m_t->readOnly;
+}
+
+int Table::recordCount() const
+{
+    return m_t->rows.size();
+}
+
+// --- Opening
+
+void Table::createFields()
+{
+    const auto &all = fields();
+    if (std::any_of(all.begin(), all.end(), [](const auto &field) { return field->kind() == Field::Kind::Data; }))
+        return;
+    for (int i = 0; i < m_t->columns.size(); ++i)
+        addDataField(m_t->columns[i], i);
+    if (!m_t->definition)
+        return;
+    for (const LookupDef &lookup : m_t->definition->lookups) {
+        if (findField(lookup.name))
+            continue;
+        const TableDef *from = Catalogue::instance().find(lookup.from);
+        ColumnDef column;
+        if (const ColumnDef *result = from ? from->column(lookup.result) : nullptr)
+            column = *result;
+        column.name = lookup.name;
+        column.label = lookup.label;
+        column.required = false;
+        addField(column, Field::Kind::Lookup).lookup = lookup;
+    }
+    for (const ColumnDef &column : m_t->definition->calculated)
+        if (!findField(column.name))
+            addField(column, Field::Kind::Calculated);
+}
+
+void Table::openRows()
+{
+    Private &t = *m_t;
+    if (!t.inMemory()) {
+        if (t.folder.isEmpty())
+            t.folder = databaseName();
+        t.schema = t.db.schema(t.folder);
+    }
+    t.table = t.schema + u'.' + quotedName(t.name);
+    t.columns = t.readColumns();
+    t.key = t.definition                 ? quotedName(t.definition->key)
+        : t.column(QStringLiteral("@I")) ? QStringLiteral("\"@I\"")
+                                         : QStringLiteral("rowid");
+    if (!t.inMemory())
+        t.addedIndexes = t.readAddedIndexes();
+    createFields();
+    t.cache.open(t.db, t.table, t.key, t.columns);
+    if (!t.inMemory()) {
+        t.seen = t.db.d().changeOf(t.schema, t.name);
+        t.db.d().pin(t.schema, 1);
+    }
+    try {
+        followMaster();
+        t.rows.assign(t.readKeys());
+    } catch (...) {
+        closeRows();
+        throw;
+    }
+    t.db.d().watchers.emplace_back(this, [this](const QSet<QString> &tables) {
+        if (tables.contains(m_t->name) && active())
+            rowsChanged(true);
+    });
+}
+
+void Table::closeRows()
+{
+    Private &t = *m_t;
+    std::erase_if(t.db.d().watchers, [this](const auto &watcher) { return watcher.first == this; });
+    t.rows.clear();
+    t.cache.clear();
+    if (!t.inMemory())
+        t.db.d().pin(t.schema, -1);
+}
+
+bool Table::refreshRows()
+{
+    Private &t = *m_t;
+    if (t.inMemory())
+        return false;
+    const qint64 now = t.db.d().changeOf(t.schema, t.name);
+    if (now == t.seen)
+        return false;
+    t.rows.assign(t.readKeys());
+    t.cache.clear();
+    t.seen = now;
+    return true;
+}
+
+/// Reads the rows anew after a change of filter, order, range or master.
+void Table::rowsChanged(bool keepRow)
+{
+    if (!active())
+        return;
+    const Bookmark mark = keepRow ? bookmark() : Bookmark();
+    std::vector<int> keys = m_t->readKeys();
+    m_t->rows.assign(std::move(keys));
+    m_t->cache.clear();
+    if (keepRow)
+        rowsReplaced(mark);
+    else
+        goToRow(recordCount() > 0 ? 0 : -1);
+}
+
+QVariant Table::rowValue(int row, const Field &field) const
+{
+    return row < m_t->rows.size() ? m_t->cache.value(m_t->rows, row, field.column()) : QVariant();
+}
+
+Bookmark Table::rowBookmark(int row) const
+{
+    return row < m_t->rows.size() ? Bookmark{{m_t->rows.at(row)}} : Bookmark();
+}
+
+int Table::rowOf(const Bookmark &mark) const
+{
+    return mark.isNull() ? -1 : m_t->rows.placeOf(mark.key.first().toInt());
+}
+
+Field *Table::missingField(const QString &name) const
+{
+    const ColumnDef *column = m_t->definition ? m_t->definition->column(name) : nullptr;
+    return column && !samePolishText(column->name, name.trimmed()) ? findField(column->name) : nullptr;
+}
+
+// --- Order
+
+QString Table::indexName() const
+{
+    return m_t->indexName;
+}
+
+QString Table::indexFieldNames() const
+{
+    return m_t->order().fields.join(u';');
+}
+
+void Table::setIndexName(const QString &name)
+{
+    const QString wanted = name.trimmed();
+    if (samePolishText(wanted, m_t->indexName) && m_t->orderFields.isEmpty())
+        return;
+    const QList<IndexDef> known = indexes();
+    const auto index =
+        std::find_if(known.begin(), known.end(), [&](const IndexDef &one) { return samePolishText(one.name, wanted); });
+    if (index == known.end())
+        throw Error(QStringLiteral("Index does not exist\r\nIndex: ") + wanted);
+    finishEdit();
+    m_t->indexName = index->name;
+    m_t->orderFields.clear();
+    rowsChanged(true);
+}
+
+void Table::setIndexFieldNames(const QString &fields)
+{
+    QStringList names;
+    for (const QString &field : fields.split(u';', Qt::SkipEmptyParts)) {
+        const ColumnDef *column = m_t->column(field);
+        if (!column)
+            throw Error(QStringLiteral("%1: Field '%2' not found").arg(m_t->name, field));
+        names.append(column->name);
+    }
+    if (names == m_t->orderFields && m_t->indexName.isEmpty())
+        return;
+    finishEdit();
+    m_t->indexName.clear();
+    m_t->orderFields = names;
+    rowsChanged(true);
+}
+
+// --- Filters
+
+QString Table::filter() const
+{
+    return m_t->filterText;
+}
+
+void Table::setFilter(const QString &text)
+{
+    Condition filter = conditionFromFilter(text, [this](const QString &name) { return m_t->column(name); });
+    finishEdit();
+    m_t->filterText = text;
+    m_t->filter = std::move(filter);
+    if (m_t->filtered)
+        rowsChanged(false);
+}
+
+bool Table::filtered() const
+{
+    return m_t->filtered;
+}
+
+void Table::setFiltered(bool on)
+{
+    if (on == m_t->filtered)
+        return;
+    finishEdit();
+    m_t->filtered = on;
+    rowsChanged(false);
+}
+
+void Table::setFilterLayer(const QString &layer, const QString &text)
+{
+    const Condition condition = conditionFromFilter(text, [this](const QString &name) { return m_t->column(name); });
+    setSqlLayer(layer, condition.sql, condition.values);
+}
+
+void Table::setSqlLayer(const QString &layer, const QString &condition, const QVariantList &values)
+{
+    finishEdit();
+    if (condition.isEmpty() && m_t->layers.erase(layer) == 0)
+        return;
+    if (!condition.isEmpty())
+        m_t->layers[layer] = {condition, values};
+    rowsChanged(false);
+}
+
+void Table::setRange(const QVariantList &from, const QVariantList &to)
+{
+    const QStringList fields =
+        m_t->order().fields.isEmpty() ? QStringList{QString(m_t->key).remove(u'"')} : m_t->order().fields;
+    const auto bound = [&](const QVariantList &values, const QString &sign) {
+        QStringList names;
+        QStringList places;
+        Condition condition;
+        for (int i = 0; i < std::min(values.size(), fields.size()); ++i) {
+            names.append(quotedName(fields[i]));
+            places.append(QStringLiteral("?"));
+            condition.values.append(values[i]);
+        }
+        if (!names.isEmpty())
+            condition.sql = QStringLiteral("(%1)%2(%3)").arg(names.join(u','), sign, places.join(u','));
+        return condition;
+    };
+    finishEdit();
+    m_t->range = bound(from, QStringLiteral(">="));
+    m_t->range += bound(to, QStringLiteral("<="));
+    rowsChanged(false);
+}
+
+void Table::cancelRange()
+{
+    if (m_t->range.isEmpty())
+        return;
+    finishEdit();
+    m_t->range = {};
+    rowsChanged(false);
+}
+
+// --- Master
+
+void Table::setMaster(Dataset *master, const QString &masterFields, const QString &indexFields)
+{
+    finishEdit();
+    if (m_t->master)
+        unlinkFrom(*m_t->master);
+    m_t->master = master;
+    m_t->masterFields = masterFields.split(u';', Qt::SkipEmptyParts);
+    m_t->linkFields = indexFields.split(u';', Qt::SkipEmptyParts);
+    m_t->linkValues.clear();
+    m_t->linked = false;
+    if (master)
+        linkTo(*master);
+    if (active()) {
+        if (master)
+            followMaster();
+        if (!m_t->linked)
+            rowsChanged(false);
+    }
+}
+
+Dataset *Table::master() const
+{
+    return m_t->master;
+}
+
+void Table::loseMaster()
+{
+    m_t->master = nullptr;
+    m_t->linked = false;
+}
+
+void Table::followMaster()
+{
+    Private &t = *m_t;
+    if (!t.master || t.schema.isEmpty())
+        return;
+    QVariantList values;
+    bool linked = t.master->active() && !t.master->isEmpty();
+    for (int i = 0; linked && i < t.masterFields.size(); ++i) {
+        values.append((*t.master)[t.masterFields[i]].value());
+        linked = !values.last().isNull();
+    }
+    if (linked == t.linked && (!linked || values == t.linkValues))
+        return;
+    if (active())
+        finishEdit();
+    t.linked = linked;
+    t.linkValues = values;
+    rowsChanged(false);
+}

@@ -1,0 +1,245 @@
+#include "engine/tableprivate.h"
+
+#include "engine/values.h"
+
+// Finding and writing rows.
+
+int Table::find(const QString &fields, const QVariantList &values, LocateOptions options)
+{
+    Private &t = *m_t;
+    const QStringList names = fields.split(u';');
+    Condition where;
+    for (int i = 0; i < names.size(); ++i) {
+        const ColumnDef *column = t.column(names[i]);
+        if (!column)
+            return findComputed(names, values, options);
+        const QVariant wanted = convertedValue(values.value(i), column->type, 0, column->name);
+        const QString quoted = quotedName(column->name);
+        if (names.size() == 1 && quoted == t.key)
+            return t.rows.placeOf(wanted.toInt());
+        if (wanted.isNull())
+            where += {quoted + QStringLiteral(" IS NULL"), {}};
+        else if (isTextual(column->type))
+            where += textCondition(quoted, wanted.toString(), options.testFlag(LocateOption::Partial),
+                                   options.testFlag(LocateOption::CaseInsensitive));
+        else
+            where += {quoted + QStringLiteral("=?"), {wanted}};
+    }
+    if (t.master)
+        where += t.condition(); // its few rows among all that match
+    Statement matching(t.db, QStringLiteral("SELECT %1 FROM %2 WHERE %3").arg(t.key, t.table, where.sql));
+    matching.bindAll(where.values);
+    int first = -1;
+    while (first != 0 && matching.step()) {
+        const int place = t.rows.placeOf(int(matching.integer(0)));
+        if (place >= 0 && (first < 0 || place < first))
+            first = place;
+    }
+    return first;
+}
+
+/// Calculated and lookup fields are compared row by row.
+int Table::findComputed(const QStringList &names, const QVariantList &values, LocateOptions options)
+{
+    std::vector<Field *> compared;
+    QVariantList wanted;
+    for (int i = 0; i < names.size(); ++i) {
+        compared.push_back(&(*this)[names[i]]);
+        wanted.append(convertedValue(values.value(i), compared.back()->type(), 0, names[i]));
+    }
+    const auto equal = [&](const QVariant &value, const QVariant &other) {
+        if (value.typeId() != QMetaType::QString || other.typeId() != QMetaType::QString)
+            return value == other;
+        const auto sensitivity =
+            options.testFlag(LocateOption::CaseInsensitive) ? Qt::CaseInsensitive : Qt::CaseSensitive;
+        return options.testFlag(LocateOption::Partial) ? value.toString().startsWith(other.toString(), sensitivity)
+                                                       : value.toString().compare(other.toString(), sensitivity) == 0;
+    };
+    for (int row = 0; row < recordCount(); ++row) {
+        const RowPeek peek(*this, row);
+        bool found = true;
+        for (size_t i = 0; found && i < compared.size(); ++i)
+            found = equal(compared[i]->value(), wanted[qsizetype(i)]);
+        if (found)
+            return row;
+    }
+    return -1;
+}
+
+bool Table::findKey(const QVariantList &values)
+{
+    const QStringList fields =
+        m_t->order().fields.isEmpty() ? QStringList{QString(m_t->key).remove(u'"')} : m_t->order().fields;
+    return locate(fields.mid(0, values.size()).join(u';'), values);
+}
+
+void Table::startRow()
+{
+    Private &t = *m_t;
+    if (const Field *key = findField(QString(t.key).remove(u'"')))
+        setTyped(*key, t.inMemory() ? ++t.writtenKey : t.db.nextKey(t.folder, t.name));
+    for (int i = 0; t.linked && i < t.linkFields.size(); ++i)
+        setTyped((*this)[t.linkFields[i]], t.linkValues[i]);
+}
+
+void Table::lockRow(int row)
+{
+    if (row < 0 || !m_t->cache.reread(m_t->rows, row))
+        throw Error(ErrorKind::RecordDeleted, QStringLiteral("Record deleted\r\nTable: ") + m_t->name);
+}
+
+void Table::unlockRow()
+{
+}
+
+void Table::writeTogether(const std::function<void()> &work)
+{
+    if (m_t->inMemory()) {
+        work();
+        return;
+    }
+    Transaction together(m_t->db, m_t->folder);
+    work();
+    together.commit();
+}
+
+void Table::writeRow()
+{
+    Private &t = *m_t;
+    const QStringList sortedBy = t.order().fields;
+    QStringList names;
+    QVariantList values;
+    t.orderChanged = false;
+    for (const auto &field : fields()) {
+        if (!isChanged(*field))
+            continue;
+        names.append(quotedName(field->name()));
+        values.append(field->value());
+        t.orderChanged = t.orderChanged || sortedBy.contains(field->name());
+    }
+    t.writesBefore = t.ownWrites();
+    if (m_state == DatasetState::Insert) {
+        const QString places = QStringLiteral("?,").repeated(names.size()).chopped(1);
+        Statement insert(t.db,
+                         names.isEmpty()
+                             ? QStringLiteral("INSERT INTO %1 DEFAULT VALUES").arg(t.table)
+                             : QStringLiteral("INSERT INTO %1(%2) VALUES(%3)").arg(t.table, names.join(u','), places));
+        t.db.d().run(insert.bindAll(values));
+        t.writtenKey = int(sqlite3_last_insert_rowid(t.db.handle()));
+        return;
+    }
+    t.writtenKey = bookmark().key.first().toInt();
+    if (names.isEmpty())
+        return;
+    Statement update(
+        t.db, QStringLiteral("UPDATE %1 SET %2=? WHERE %3=?").arg(t.table, names.join(QStringLiteral("=?,")), t.key));
+    values.append(t.writtenKey);
+    if (t.db.d().run(update.bindAll(values)) == 0)
+        throw Error(ErrorKind::RecordDeleted, QStringLiteral("Record deleted\r\nTable: ") + t.name);
+}
+
+int Table::placeWritten()
+{
+    Private &t = *m_t;
+    if (t.ownWrites() == t.writesBefore + 1)
+        ++t.seen; // the one change that we know of
+    const Condition where = t.condition();
+    const int before = m_state == DatasetState::Insert ? -1 : t.rows.placeOf(t.writtenKey);
+    const bool shown = where.isEmpty()
+        || !t.db.value(QStringLiteral("SELECT 1 FROM %1 WHERE %2=%3 AND (%4)")
+                           .arg(t.table, t.key, QString::number(t.writtenKey), where.sql),
+                       where.values)
+                .isNull();
+    if (before >= 0 && shown && !t.orderChanged) {
+        for (const auto &field : fields())
+            if (isChanged(*field))
+                t.cache.set(before, field->column(), field->value());
+        return before;
+    }
+    if (before >= 0) {
+        t.rows.removeAt(before);
+        t.cache.rowRemoved(before);
+    }
+    if (!shown)
+        return -1;
+    const int place = t.placeInOrder(t.writtenKey);
+    t.rows.insert(place, t.writtenKey);
+    t.cache.rowInserted(place);
+    return place;
+}
+
+void Table::deleteRow(int row)
+{
+    Private &t = *m_t;
+    t.writesBefore = t.ownWrites();
+    Statement remove(t.db, QStringLiteral("DELETE FROM %1 WHERE %2=?").arg(t.table, t.key));
+    t.db.d().run(remove.bind(1, qint64(t.rows.at(row))));
+}
+
+void Table::dropDeleted(int row)
+{
+    if (m_t->ownWrites() == m_t->writesBefore + 1)
+        ++m_t->seen;
+    m_t->rows.removeAt(row);
+    m_t->cache.rowRemoved(row);
+}
+
+void Table::emptyTable()
+{
+    finishEdit();
+    m_t->db.exec(
+        QStringLiteral("DELETE FROM %1.%2")
+            .arg(m_t->inMemory() ? QStringLiteral("temp") : m_t->db.schema(databaseName()), quotedName(m_t->name)));
+    rowsChanged(false);
+}
+
+// --- Indexes
+
+QList<IndexDef> Table::indexes() const
+{
+    QList<IndexDef> known{IndexDef{QString(), {m_t->definition ? m_t->definition->key : QStringLiteral("@I")}, true}};
+    if (m_t->definition)
+        known += m_t->definition->indexes;
+    if (!active() && !m_t->inMemory() && exists()) {
+        m_t->schema = m_t->db.schema(databaseName());
+        m_t->addedIndexes = m_t->readAddedIndexes();
+    }
+    return known + m_t->addedIndexes;
+}
+
+void Table::addIndex(const IndexDef &index)
+{
+    if (active())
+        throw Error(QStringLiteral("Cannot perform this operation on an open dataset"));
+    m_t->db.exec(createIndexSql(m_t->inMemory() ? m_t->schema : m_t->db.schema(databaseName()), m_t->name, index));
+    if (m_t->inMemory())
+        m_t->addedIndexes.append(index);
+}
+
+// --- In memory
+
+MemoryTable::MemoryTable(Database &database, const QList<ColumnDef> &columns, const QList<IndexDef> &indexes)
+    : Table(database)
+{
+    Private &t = *m_t;
+    t.name = u'm' + QString::number(++database.d().clock);
+    t.schema = QStringLiteral("temp");
+    t.memoryColumns = columns;
+    TableDef definition;
+    definition.name = t.name;
+    definition.key = QStringLiteral("@I");
+    definition.columns = columns;
+    database.d().execute(createTableSql(t.schema, definition));
+    t.columns = columns;
+    for (const IndexDef &index : indexes)
+        addIndex(index);
+    createFields();
+}
+
+MemoryTable::~MemoryTable()
+{
+    if (active())
+        Table::closeRows();
+    m_state = DatasetState::Inactive;
+    sqlite3_exec(database().handle(), ("DROP TABLE temp." + m_t->name.toUtf8()).constData(), nullptr, nullptr, nullptr);
+}

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "engine/condition.h"
+#include "engine/connection.h"
+#include "engine/rowcache.h"
+#include "engine/table.h"
+#include <map>
+
+struct Table::Private {
+    explicit Private(Database &database) : db(database) { }
+
+    // What the cursor stands on
+    QString folder;
+    QString name;
+    const TableDef *definition = nullptr; ///< null for a table that the catalogue doesn't know
+    QList<ColumnDef> memoryColumns; ///< of a `MemoryTable`
+    QList<IndexDef> addedIndexes; ///< those that the catalogue doesn't know
+    bool exclusive = false;
+    bool readOnly = false;
+
+    // What it shows, and in which order
+    QString indexName;
+    QStringList orderFields; ///< given by name, without an index
+    QString filterText;
+    bool filtered = false;
+    Condition filter;
+    std::map<QString, Condition> layers;
+    Condition range;
+
+    // Its master
+    Dataset *master = nullptr;
+    QStringList masterFields;
+    QStringList linkFields;
+    QVariantList linkValues; ///< of the master's row that is followed
+    bool linked = false; ///< the master has a row
+
+    // While it is open
+    Database &db;
+    QString schema; ///< "temp" for a table in memory
+    QString table; ///< quoted, with its schema
+    QString key; ///< quoted
+    QList<ColumnDef> columns;
+    KeyList rows;
+    mutable RowCache cache;
+    qint64 seen = 0; ///< the table's change count when the rows were read
+    qint64 writesBefore = 0; ///< our writes to it before the one that runs
+    int writtenKey = 0;
+    bool orderChanged = false; ///< by the row being written
+
+    bool inMemory() const { return !memoryColumns.isEmpty(); }
+    const ColumnDef *column(const QString &name) const;
+    QList<ColumnDef> readColumns() const;
+    QList<IndexDef> readAddedIndexes() const;
+    const IndexDef *index(const QString &name) const; ///< null for the primary order and for an unknown one
+    IndexDef order() const; ///< the fields that the rows are sorted by before their key; none for the primary order
+    Condition condition() const; ///< all conditions together
+    std::vector<int> readKeys() const;
+    std::vector<int> sortedKeys(const std::vector<int> &matching, const QString &order) const;
+    QString orderSql() const;
+    int placeInOrder(int rowKey) const; ///< where a row belongs that is not in the list
+    qint64 ownWrites() const;
+};

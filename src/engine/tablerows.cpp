@@ -1,0 +1,223 @@
+#include "engine/tableprivate.h"
+
+#include "base/polish.h"
+#include <QJsonArray>
+#include <QJsonDocument>
+
+// Which rows a cursor shows, and their order.
+
+const ColumnDef *Table::Private::column(const QString &name) const
+{
+    if (definition)
+        return definition->column(name);
+    const QList<ColumnDef> &known = columns.isEmpty() ? memoryColumns : columns;
+    const auto found = std::find_if(known.begin(), known.end(),
+                                    [&](const ColumnDef &one) { return samePolishText(one.name, name.trimmed()); });
+    return found == known.end() ? nullptr : &*found;
+}
+
+/// The catalogue's columns, or those that the file declares.
+QList<ColumnDef> Table::Private::readColumns() const
+{
+    if (definition)
+        return definition->columns;
+    if (inMemory())
+        return memoryColumns;
+    QList<ColumnDef> found;
+    for (const QVariantList &row :
+         db.select(QStringLiteral("SELECT name, type FROM pragma_table_info(?1, ?2)"), {name, schema}))
+        found.append(columnFromSql(row[0].toString(), row[1].toString()));
+    if (found.isEmpty())
+        throw Error(ErrorKind::TableMissing, QStringLiteral("Table does not exist\r\nFile: ") + folder + u'/' + name);
+    return found;
+}
+
+IndexDef Table::Private::order() const
+{
+    IndexDef order;
+    if (!orderFields.isEmpty())
+        order.fields = orderFields;
+    else if (const IndexDef *known = index(indexName))
+        order = *known;
+    return order;
+}
+
+const IndexDef *Table::Private::index(const QString &name) const
+{
+    if (name.isEmpty())
+        return nullptr;
+    if (const IndexDef *known = definition ? definition->index(name) : nullptr)
+        return known;
+    const auto added = std::find_if(addedIndexes.begin(), addedIndexes.end(),
+                                    [&](const IndexDef &one) { return samePolishText(one.name, name.trimmed()); });
+    return added == addedIndexes.end() ? nullptr : &*added;
+}
+
+QList<IndexDef> Table::Private::readAddedIndexes() const
+{
+    QList<IndexDef> found;
+    for (const QVariantList &row :
+         db.select(QStringLiteral("SELECT list.name, list.\"unique\", part.name, part.\"desc\", part.coll"
+                                  " FROM pragma_index_list(?1, ?2) list, pragma_index_xinfo(list.name, ?2) part"
+                                  " WHERE part.key AND list.origin='c' ORDER BY list.seq DESC, part.seqno"),
+                   {name, schema})) {
+        const QString indexName = row[0].toString().mid(name.size() + 1); // "KSIEGA.wg Nazwy"
+        if (definition && definition->index(indexName))
+            continue;
+        if (found.isEmpty() || found.last().name != indexName)
+            found.append(IndexDef{indexName, {}, row[1].toBool()});
+        found.last().fields.append(row[2].toString());
+        found.last().descending = row[3].toBool();
+        found.last().caseInsensitive = row[4].toString() == QLatin1String("polish_names");
+    }
+    return found;
+}
+
+QString Table::Private::orderSql() const
+{
+    const IndexDef index = order();
+    QStringList parts;
+    for (const QString &field : index.fields)
+        parts.append(quotedName(field)
+                     + (index.unique && index.caseInsensitive ? QStringLiteral(" COLLATE polish_names") : QString())
+                     + (index.descending ? QStringLiteral(" DESC") : QString()));
+    parts.append(key);
+    return QStringLiteral(" ORDER BY ") + parts.join(u',');
+}
+
+Condition Table::Private::condition() const
+{
+    Condition all;
+    if (master) {
+        Condition link{linked ? QString() : QStringLiteral("0"), {}};
+        for (int i = 0; i < linkFields.size() && linked; ++i)
+            link += {quotedName(linkFields[i]) + QStringLiteral("=?"), {linkValues[i]}};
+        all += link;
+    }
+    all += range;
+    if (filtered)
+        all += filter;
+    for (const auto &[name, layer] : layers)
+        all += layer;
+    return all;
+}
+
+static std::vector<int> keysOf(Database &db, const QString &sql, const QVariantList &values = {})
+{
+    std::vector<int> keys;
+    Statement statement(db, sql);
+    statement.bindAll(values);
+    while (statement.step())
+        keys.push_back(int(statement.integer(0)));
+    return keys;
+}
+
+std::vector<int> Table::Private::readKeys() const
+{
+    const QString select = QStringLiteral("SELECT %1 FROM %2").arg(key, table);
+    const Condition where = condition();
+    if (where.isEmpty())
+        return keysOf(db, select + orderSql());
+    if (master && !linked)
+        return {};
+    const QString matching = select + QStringLiteral(" WHERE ") + where.sql;
+    if (master || !range.isEmpty() || order().fields.isEmpty())
+        return keysOf(db, matching + orderSql(), where.values);
+    // SQLite would walk the order's index and look into the table for every single row.
+    const ReadTogether together(db);
+    return sortedKeys(keysOf(db, matching, where.values), orderSql());
+}
+
+std::vector<int> Table::Private::sortedKeys(const std::vector<int> &matching, const QString &order) const
+{
+    const int greatest = matching.empty() ? 0 : *std::max_element(matching.begin(), matching.end());
+    if (matching.size() < 2)
+        return matching;
+    if (matching.size() < size_t(greatest) / 100) { // few rows: sort them
+        QByteArray list = "[";
+        for (const int one : matching)
+            list += QByteArray::number(one) + ',';
+        list.back() = ']';
+        return keysOf(db,
+                      QStringLiteral("SELECT %1 FROM %2 WHERE %1 IN (SELECT value FROM json_each(?))").arg(key, table)
+                          + order,
+                      {QString::fromLatin1(list)});
+    }
+    std::vector<bool> wanted(size_t(greatest) + 1); // many: pick them from all rows in order
+    for (const int one : matching)
+        wanted[size_t(one)] = true;
+    std::vector<int> sorted;
+    sorted.reserve(matching.size());
+    Statement all(db, QStringLiteral("SELECT %1 FROM %2").arg(key, table) + order);
+    while (all.step())
+        if (const auto one = size_t(all.integer(0)); one < wanted.size() && wanted[one])
+            sorted.push_back(int(one));
+    return sorted;
+}
+
+/// SQLite's order of two values of one column.
+static int compareValues(sqlite3_value *a, sqlite3_value *b)
+{
+    const auto rank = [](sqlite3_value *value) {
+        const int type = sqlite3_value_type(value);
+        return type == SQLITE_NULL ? 0 : type == SQLITE_TEXT ? 2 : type == SQLITE_BLOB ? 3 : 1;
+    };
+    if (rank(a) != rank(b))
+        return rank(a) - rank(b);
+    if (rank(a) == 2) {
+        const auto text = [](sqlite3_value *value) {
+            return std::string_view(reinterpret_cast<const char *>(sqlite3_value_text(value)),
+                                    size_t(sqlite3_value_bytes(value)));
+        };
+        return comparePolish(text(a), text(b));
+    }
+    const double x = sqlite3_value_double(a);
+    const double y = sqlite3_value_double(b);
+    return x < y ? -1 : x > y ? 1 : 0;
+}
+
+int Table::Private::placeInOrder(int rowKey) const
+{
+    const IndexDef index = order();
+    QStringList names;
+    for (const QString &field : index.fields)
+        names.append(quotedName(field));
+    names.append(key);
+    const QString sql = QStringLiteral("SELECT %1 FROM %2 WHERE %3=?1").arg(names.join(u','), table, key);
+    Statement own(db, sql);
+    own.bind(1, qint64(rowKey)).step();
+    Statement other(db, sql);
+
+    const auto isBehind = [&](int place) { ///< whether the row belongs behind the one that stands there
+        if (index.fields.isEmpty())
+            return rowKey > rows.at(place);
+        other.bind(1, qint64(rows.at(place)));
+        if (!other.step())
+            return true;
+        int order = 0;
+        for (int i = 0; i < names.size() && order == 0; ++i) {
+            order = compareValues(sqlite3_column_value(own.handle(), i), sqlite3_column_value(other.handle(), i));
+            if (index.descending && i < index.fields.size())
+                order = -order;
+        }
+        other.reset();
+        return order > 0;
+    };
+    int from = 0;
+    int to = rows.size();
+    if (to > 0 && isBehind(to - 1)) // most new rows are the last ones
+        return to;
+    while (from < to) {
+        const int middle = (from + to) / 2;
+        if (isBehind(middle))
+            from = middle + 1;
+        else
+            to = middle;
+    }
+    return from;
+}
+
+qint64 Table::Private::ownWrites() const
+{
+    return schema == QLatin1String("temp") ? 0 : db.d().bySchema(schema).ownWrites.value(name);
+}

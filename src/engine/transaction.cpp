@@ -1,0 +1,117 @@
+#include "engine/connection.h"
+
+Transaction::Transaction(Database &database, const QString &folder) : m_database(database)
+{
+    database.d().begin(database.schema(folder));
+    m_open = true;
+}
+
+Transaction::~Transaction()
+{
+    if (m_open)
+        m_database.d().rollBack();
+}
+
+void Transaction::commit()
+{
+    m_open = false;
+    m_database.d().commit();
+}
+
+void Transaction::afterCommit(Database &database, std::function<void()> action)
+{
+    if (database.inTransaction())
+        database.d().afterCommit.push_back(std::move(action));
+    else
+        action();
+}
+
+bool Database::Private::lost() const
+{
+    return depth > 0 && sqlite3_get_autocommit(handle);
+}
+
+void Database::Private::begin(const QString &schema)
+{
+    if (depth > 0) {
+        if (schema != writingTo)
+            throw Error(ErrorKind::General,
+                        QStringLiteral("Jedna transakcja zmienia jeden zbiór: ") + writingTo + u'/' + schema);
+        if (lost())
+            throw Error(ErrorKind::General, QStringLiteral("Transakcja została wycofana."));
+        execute(QStringLiteral("SAVEPOINT s%1").arg(depth));
+        ++depth;
+        actionsBefore.push_back(afterCommit.size());
+        return;
+    }
+    // BEGIN IMMEDIATE would lock every attached file. A write that changes nothing locks this one alone, and waits.
+    execute("BEGIN");
+    try {
+        execute(QStringLiteral("DELETE FROM %1.lidvar_changes WHERE 0").arg(schema));
+    } catch (...) {
+        sqlite3_exec(handle, "ROLLBACK", nullptr, nullptr, nullptr);
+        throw;
+    }
+    depth = 1;
+    actionsBefore = {0};
+    writingTo = schema;
+    written.clear();
+}
+
+void Database::Private::commit()
+{
+    if (lost()) {
+        rollBack();
+        throw Error(ErrorKind::General, QStringLiteral("Transakcja została wycofana."));
+    }
+    if (depth > 1) {
+        --depth;
+        actionsBefore.pop_back();
+        execute(QStringLiteral("RELEASE s%1").arg(depth));
+        return;
+    }
+    try {
+        for (const QString &table : std::as_const(written))
+            Statement(q,
+                      QStringLiteral("INSERT INTO %1.lidvar_changes VALUES(?1,1)"
+                                     " ON CONFLICT(name) DO UPDATE SET commits=commits+1")
+                          .arg(writingTo))
+                .bind(1, table)
+                .step();
+        execute("COMMIT");
+    } catch (...) {
+        rollBack(); // a COMMIT that failed keeps every reader out
+        throw;
+    }
+    Attached &file = bySchema(writingTo);
+    for (const QString &table : std::as_const(written)) {
+        ++file.stamps[table];
+        ++file.ownCommits[table];
+    }
+    depth = 0;
+    writingTo.clear();
+    written.clear();
+    for (const auto &action : std::exchange(afterCommit, {}))
+        action();
+}
+
+void Database::Private::rollBack()
+{
+    --depth;
+    if (!sqlite3_get_autocommit(handle)) {
+        const QByteArray sql = depth == 0 ? QByteArrayLiteral("ROLLBACK")
+                                          : QStringLiteral("ROLLBACK TO s%1; RELEASE s%1").arg(depth).toUtf8();
+        sqlite3_exec(handle, sql.constData(), nullptr, nullptr, nullptr);
+    }
+    const QSet<QString> taken = written;
+    for (const QString &table : taken)
+        ++bySchema(writingTo).ownWrites[table];
+    afterCommit.resize(std::min(afterCommit.size(), actionsBefore.back()));
+    actionsBefore.pop_back();
+    if (depth == 0) {
+        writingTo.clear();
+        written.clear();
+    }
+    for (const auto &[cursor, rolledBack] : watchers) // what they saw of these tables is gone
+        rolledBack(taken);
+}

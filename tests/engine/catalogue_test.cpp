@@ -1,0 +1,53 @@
+#include "engine/catalogue.h"
+#include <gtest/gtest.h>
+
+/// Everything that the texts in engine/tables/ can get wrong.
+TEST(Catalogue, HoldsTogether)
+{
+    const Catalogue &catalogue = Catalogue::instance();
+    ASSERT_EQ(catalogue.tables().size(), 88);
+    for (const TableDef &table : catalogue.tables()) {
+        const auto where = table.name.toStdString();
+        EXPECT_EQ(catalogue.find(table.name), &table) << where;
+        ASSERT_TRUE(table.column(table.key)) << where;
+        for (int i = 0; i < table.columns.size(); ++i) {
+            const ColumnDef &column = table.columns[i];
+            const auto name = where + "." + column.name.toStdString();
+            EXPECT_EQ(table.column(column.name), &column) << name << " stands there twice";
+            EXPECT_TRUE(column.type != FieldType::Text || column.size > 0) << name << " has no width";
+            EXPECT_TRUE(column.values.isEmpty() || column.values.size() > 1) << name << " shares no texts";
+            for (const QString &alias : column.aliases)
+                EXPECT_EQ(table.column(alias), &column) << name << " has an alias that is a column";
+        }
+        for (const IndexDef &index : table.indexes) {
+            EXPECT_FALSE(index.fields.isEmpty()) << where;
+            for (const QString &field : index.fields)
+                EXPECT_TRUE(table.column(field)) << where << " index on " << field.toStdString();
+        }
+        for (const LookupDef &lookup : table.lookups) {
+            const auto name = where + "." + lookup.name.toStdString();
+            const TableDef *from = catalogue.find(lookup.from);
+            ASSERT_TRUE(from) << name;
+            const auto isKey = [&](const auto &field) { return field.name == lookup.key; };
+            EXPECT_TRUE(table.column(lookup.key) || std::any_of(table.lookups.begin(), table.lookups.end(), isKey))
+                << name;
+            const auto isResult = [&](const auto &field) { return field.name == lookup.result; };
+            EXPECT_TRUE(from->column(lookup.result) || std::any_of(from->lookups.begin(), from->lookups.end(), isResult)
+                        || std::any_of(from->calculated.begin(), from->calculated.end(), isResult))
+                << name << " shows " << lookup.result.toStdString();
+        }
+    }
+}
+
+TEST(Catalogue, FindsNamesInAnyCase)
+{
+    const Catalogue &catalogue = Catalogue::instance();
+    const TableDef *ledger = catalogue.find("Ksiega.db");
+    ASSERT_TRUE(ledger);
+    EXPECT_EQ(ledger, catalogue.find("KSIEGA"));
+    EXPECT_EQ(ledger->column("NR DOWODU"), ledger->column("Nr dowodu"));
+    const TableDef *firms = catalogue.find("firm");
+    EXPECT_EQ(firms->column("WOJEWÓDZTWO"), firms->column("Województwo"));
+    EXPECT_EQ(catalogue.find("KONTRAH")->column("Vat%")->values.value(10), "23");
+    EXPECT_EQ(catalogue.find("NOSUCH"), nullptr);
+}

@@ -1,0 +1,343 @@
+#include "engine/table.h"
+#include "support/database.h"
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+/// Payment forms and ledger entries stand for small tables and wide ones.
+class TableTest : public testing::Test {
+protected:
+    static void fill(Table &table, const QString &field, const QStringList &values)
+    {
+        table.open();
+        for (const QString &value : values) {
+            table.append();
+            table[field] = value;
+            table.post();
+        }
+    }
+    static QStringList column(Table &table, const QString &field)
+    {
+        QStringList values;
+        for (table.first(); !table.eof(); table.next())
+            values.append(table[field].asString());
+        return values;
+    }
+
+    TestDatabase db;
+    Table entries{db, "KSIEGA"};
+};
+
+TEST_F(TableTest, WritesReadsAndKeepsWhatWasTyped)
+{
+    entries.open();
+    EXPECT_TRUE(entries.isEmpty() && entries.bof() && entries.eof());
+    entries.insert();
+    EXPECT_EQ(entries["@I"].asInteger(), 1) << "the key is there from the start";
+    entries["Nr dowodu"] = "FV 1/2024";
+    entries["Przychod"] = 1234.56_zl;
+    entries["Data wpisu"] = QDate(2024, 2, 29);
+    entries["Korekta"] = true;
+    entries["@F6DataCzas"] = QDateTime(QDate(2024, 2, 29), QTime(13, 5, 7));
+    entries["@PS"] = QString(40, u'1');
+    entries.post();
+
+    Table other(db, "ksiega.db");
+    other.open();
+    ASSERT_EQ(other.recordCount(), 1);
+    EXPECT_EQ(other["nr DOWODU"].asString(), "FV 1/2024");
+    EXPECT_EQ(other["Przychod"].asCurrency(), 1234.56_zl);
+    EXPECT_EQ(other["Data wpisu"].asDate(), QDate(2024, 2, 29));
+    EXPECT_TRUE(other["Korekta"].asBoolean());
+    EXPECT_EQ(other["@F6DataCzas"].asDateTime().time(), QTime(13, 5, 7));
+    EXPECT_EQ(other["@PS"].asString().size(), 33) << "longer input is cut";
+    EXPECT_TRUE(other["Rozchod"].isNull());
+    EXPECT_EQ(other["Rozchod"].asCurrency(), 0_zl);
+    EXPECT_THROW(other["Nie ma"], Error);
+}
+
+TEST_F(TableTest, MovesAsLoopsExpect)
+{
+    fill(entries, "Nr dowodu", {"a", "b", "c"});
+    EXPECT_EQ(column(entries, "Nr dowodu"), QStringList({"a", "b", "c"}));
+    EXPECT_EQ(entries.recNo(), 3) << "a move past the end stays on the last row";
+    entries.last();
+    EXPECT_TRUE(entries.eof());
+    EXPECT_EQ(entries.moveBy(-5), -2);
+    EXPECT_TRUE(entries.bof());
+    for (entries.first(); !entries.eof();) { // the usual way to delete some rows
+        if (entries["Nr dowodu"].asString() != "b")
+            entries.remove();
+        else
+            entries.next();
+    }
+    EXPECT_EQ(column(entries, "Nr dowodu"), QStringList({"b"}));
+    entries.remove();
+    EXPECT_TRUE(entries.isEmpty() && entries.eof());
+}
+
+TEST_F(TableTest, RunsItsStepsInOrder)
+{
+    QStringList steps;
+    const auto note = [&](const char *step) { return [&steps, step] { steps.append(step); }; };
+    entries.on = {note("before open"),   note("after open"),    note("before close"),
+                  note("after close"),   note("before insert"), note("new record"),
+                  note("after insert"),  note("before edit"),   note("after edit"),
+                  note("before post"),   note("after post"),    note("before cancel"),
+                  note("after cancel"),  note("before delete"), note("after delete"),
+                  note("before scroll"), note("after scroll"),  {}};
+    const auto run = [&](const std::function<void()> &action) {
+        steps.clear();
+        action();
+        return steps.join(", ");
+    };
+    EXPECT_EQ(run([&] { entries.open(); }), "before open, after open");
+    EXPECT_EQ(run([&] { entries.insert(); }), "before insert, before scroll, new record, after insert, after scroll");
+    EXPECT_EQ(run([&] { entries.next(); }), "before cancel, before scroll, after cancel, after scroll")
+        << "a move finishes a row: one that nobody touched is cancelled";
+    entries.insert();
+    entries["Lp"] = 1;
+    EXPECT_EQ(run([&] { entries.first(); }), "before post, after post, before scroll, after scroll");
+    EXPECT_EQ(run([&] { entries.edit(); }), "before edit, after edit");
+    EXPECT_EQ(run([&] { entries.cancel(); }), "before cancel, after cancel");
+    EXPECT_EQ(run([&] { entries.remove(); }), "before delete, before scroll, after delete, after scroll");
+    EXPECT_EQ(run([&] { entries.close(); }), "before close, after close");
+}
+
+TEST_F(TableTest, RefusalKeepsTheRowInEdit)
+{
+    Table banks(db, "BANK");
+    fill(banks, "Nr banku", {"10100000", "10200000"});
+    banks.edit();
+    banks["Nr banku"] = "10100000";
+    try {
+        banks.post();
+        FAIL() << "two banks of one number";
+    } catch (const Error &error) {
+        EXPECT_EQ(error.kind, ErrorKind::KeyViolation);
+        EXPECT_EQ(error.message, "Key violation");
+    }
+    EXPECT_EQ(banks.state(), DatasetState::Edit);
+    EXPECT_EQ(banks["Nr banku"].asString(), "10100000");
+    banks.cancel();
+    EXPECT_EQ(banks["Nr banku"].asString(), "10200000");
+
+    banks.on.beforePost = [] { throw AbortError(); };
+    banks.insert();
+    banks["Nazwa"] = "Bank";
+    EXPECT_THROW(banks.last(), AbortError) << "and the move doesn't happen";
+    EXPECT_EQ(banks.state(), DatasetState::Insert);
+    banks.on.beforePost = {};
+    banks["Nazwa"].required = true;
+    banks["Nazwa"].clear();
+    try {
+        banks.post();
+        FAIL();
+    } catch (const Error &error) {
+        EXPECT_EQ(error.message, "Field 'Nazwa' must have a value");
+    }
+}
+
+TEST_F(TableTest, SortsByTheAlphabetAndStaysOnTheRow)
+{
+    Table contractors(db, "KONTRAH");
+    contractors.open();
+    contractors["Skrot"].required = false;
+    fill(contractors, "Skrot", {"Łódź", "lampa", "Zebra", "ćma", "Cebula", "", "cebula", "Las"});
+    contractors.locate("Skrot", {"Zebra"});
+    contractors.setIndexName("Skrót nazwy");
+    EXPECT_EQ(contractors["Skrot"].asString(), "Zebra");
+    EXPECT_EQ(contractors.recNo(), 8);
+    EXPECT_EQ(column(contractors, "Skrot"),
+              QStringList({"", "Cebula", "cebula", "ćma", "lampa", "Las", "Łódź", "Zebra"}));
+
+    contractors.append(); // a post takes the row to its place
+    contractors["Skrot"] = "Dom";
+    contractors.post();
+    EXPECT_EQ(contractors.recNo(), 5);
+    contractors.edit();
+    contractors["Skrot"] = "Zupa";
+    contractors.post();
+    EXPECT_EQ(contractors.recNo(), 9);
+    EXPECT_EQ(column(contractors, "Skrot"),
+              QStringList({"", "Cebula", "cebula", "ćma", "lampa", "Las", "Łódź", "Zebra", "Zupa"}));
+    EXPECT_THROW(contractors.setIndexName("nie ma"), Error);
+    contractors.setIndexFieldNames("@I");
+    EXPECT_EQ(contractors["Skrot"].asString(), "Zupa");
+}
+
+TEST_F(TableTest, FindsRowsWithoutMovingInVain)
+{
+    Table contractors(db, "KONTRAH");
+    fill(contractors, "Skrot", {"Łódź", "ŁÓDŹ 2", "łódź", "Lodz"});
+    contractors.last();
+    EXPECT_FALSE(contractors.locate("Skrot", {"łóDŹ"}));
+    EXPECT_EQ(contractors.recNo(), 4);
+    EXPECT_TRUE(contractors.locate("Skrot", {"łódź"}));
+    EXPECT_EQ(contractors.recNo(), 3);
+    EXPECT_TRUE(contractors.locate("Skrot", {"łódź"}, LocateOption::CaseInsensitive));
+    EXPECT_EQ(contractors.recNo(), 1);
+    EXPECT_TRUE(contractors.locate("Skrot", {"łódź "}, LocateOption::CaseInsensitive | LocateOption::Partial));
+    EXPECT_EQ(contractors.recNo(), 2);
+    EXPECT_TRUE(contractors.locate("Skrot;@I", {"Lodz", 4}));
+    EXPECT_FALSE(contractors.locate("Skrot;@I", {"Lodz", 3}));
+    EXPECT_EQ(contractors.lookup("@I", {3}, "Skrot;@I"), QVariantList({"łódź", 3}));
+    EXPECT_EQ(contractors.lookup("@I", {77}, "Skrot"), QVariantList());
+    EXPECT_EQ(contractors.recNo(), 4);
+}
+
+TEST_F(TableTest, SeesOthersChangesAfterARefresh)
+{
+    fill(entries, "Nr dowodu", {"a", "b", "c"});
+    Table other(db, "KSIEGA");
+    other.open();
+    other.locate("Nr dowodu", {"b"});
+    other.edit();
+    other["Nr dowodu"] = "B";
+    other.post();
+    other.remove();
+    entries.locate("@I", {3});
+    EXPECT_EQ(entries.recordCount(), 3);
+    const Bookmark gone = [&] {
+        entries.prior();
+        return entries.bookmark();
+    }();
+    entries.refresh();
+    EXPECT_EQ(entries.recordCount(), 2);
+    EXPECT_FALSE(entries.gotoBookmark(gone));
+    EXPECT_EQ(column(entries, "Nr dowodu"), QStringList({"a", "c"}));
+    EXPECT_THROW(
+        {
+            other.refresh();
+            db->exec("DELETE FROM firm.\"KSIEGA\" WHERE \"@I\"=1");
+            other.first();
+            other.edit();
+        },
+        Error)
+        << "a row that is gone can't be edited";
+}
+
+TEST_F(TableTest, WritesOnlyWhatChanged)
+{
+    fill(entries, "Nr dowodu", {"a"});
+    entries.edit();
+    db->exec("UPDATE firm.\"KSIEGA\" SET \"@P\"=4, \"Nr dowodu\"='z'"); // a mark of another user meanwhile
+    entries["Lp"] = 7;
+    entries.post();
+    EXPECT_EQ(db->value("SELECT \"@P\" FROM firm.\"KSIEGA\""), 4);
+    EXPECT_EQ(db->value("SELECT \"Lp\" FROM firm.\"KSIEGA\""), 7);
+    EXPECT_EQ(db->value("SELECT \"Nr dowodu\" FROM firm.\"KSIEGA\""), "z");
+}
+
+TEST_F(TableTest, DetailFollowsItsMaster)
+{
+    Table positions(db, "KSIEGPOZ");
+    entries.open();
+    positions.setMaster(&entries, "@I", "@IKsiega");
+    positions.open();
+    EXPECT_EQ(positions.recordCount(), 0);
+    for (const int count : {2, 3}) {
+        entries.append();
+        EXPECT_EQ(positions.recordCount(), 0) << "a new document has no positions yet";
+        for (int i = 0; i < count; ++i) {
+            positions.append();
+            positions["Netto"] = i + 1;
+        } // the last one is still being typed
+        entries["Lp"] = count;
+        entries.post();
+        EXPECT_EQ(positions.state(), DatasetState::Browse);
+    }
+    EXPECT_EQ(positions.recordCount(), 3);
+    int scrolls = 0;
+    positions.on.afterScroll = [&] { ++scrolls; };
+    entries.first();
+    EXPECT_EQ(positions.recordCount(), 2);
+    EXPECT_EQ(scrolls, 1);
+    EXPECT_EQ(positions["@IKsiega"].asInteger(), entries["@I"].asInteger());
+    {
+        const ControlsDisabled quiet(entries);
+        entries.next();
+        EXPECT_EQ(positions.recordCount(), 3) << "also while no control follows";
+    }
+}
+
+TEST_F(TableTest, ComputesFieldsWhenTheyAreRead)
+{
+    entries.addField({"Suma", FieldType::Currency}, Field::Kind::Calculated);
+    int runs = 0;
+    entries.on.calcFields = [&] {
+        ++runs;
+        entries["Suma"] = entries["Przychod"].asCurrency() + entries["Rozchod"].asCurrency();
+    };
+    entries.open();
+    entries.append();
+    entries["Przychod"] = 5;
+    EXPECT_EQ(entries["Suma"].asCurrency(), 5_zl);
+    entries["Rozchod"] = 7;
+    EXPECT_EQ(entries["Suma"].asCurrency(), 12_zl);
+    entries.post();
+    EXPECT_EQ(entries["Suma"].asCurrency(), 12_zl);
+    const int before = runs;
+    EXPECT_EQ(entries["Suma"].asCurrency(), 12_zl);
+    EXPECT_EQ(runs, before);
+    EXPECT_EQ(entries.locate("Suma", {12}), true);
+    EXPECT_THROW(entries["Suma"] = 3, Error);
+}
+
+TEST_F(TableTest, ChecksAndAnnouncesValues)
+{
+    entries.open();
+    EXPECT_THROW(entries["Lp"] = 1, Error) << "not in edit";
+    entries.append();
+    QStringList seen;
+    entries["Lp"].onChange = [&](Field &field) { seen.append(field.asString()); };
+    entries["Lp"].onValidate = [](Field &field) {
+        if (field.asInteger() < 0)
+            throw Error("ujemne");
+    };
+    entries["Lp"] = 5;
+    entries["Lp"] = 5;
+    EXPECT_THROW(entries["Lp"] = -1, Error);
+    EXPECT_EQ(seen, QStringList({"5", "5"}));
+    EXPECT_EQ(entries["Lp"].asInteger(), 5);
+
+    const auto messageOf = [&](const char *field, const QVariant &value) {
+        try {
+            entries[field].setValue(value);
+        } catch (const Error &error) {
+            return error.message;
+        }
+        return QString();
+    };
+    EXPECT_EQ(messageOf("Lp", "x"), "'x' is not a valid integer value for field 'Lp'");
+    EXPECT_EQ(messageOf("Data wpisu", "32-01-2024"), "'32-01-2024' is not a valid date");
+    EXPECT_THAT(messageOf("Przychod", "1O").toStdString(), testing::HasSubstr("floating point value for field"));
+    EXPECT_THAT(messageOf("Rodzaj", 40000).toStdString(), testing::HasSubstr("Invalid value for field"));
+    EXPECT_THAT(messageOf("Data wpisu", 5).toStdString(), testing::HasSubstr("Type mismatch"));
+
+    entries["Typ"].setText("zakup");
+    EXPECT_EQ(entries["Typ"].asInteger(), 1);
+    EXPECT_EQ(entries["Typ"].displayText(), "Zakup");
+}
+
+TEST_F(TableTest, InMemoryWorksTheSame)
+{
+    MemoryTable dialog(db, {{"DataOd", FieldType::Date}, {"Nazwa", FieldType::Text, 10}, {"Ile", FieldType::Currency}},
+                       {{"wg Nazwy", {"Nazwa"}}});
+    fill(dialog, "Nazwa", {"żaba", "Ą", "a"});
+    dialog.setIndexName("wg nazwy");
+    EXPECT_EQ(column(dialog, "Nazwa"), QStringList({"a", "Ą", "żaba"}));
+    dialog.edit();
+    dialog["Ile"] = 2.5_zl;
+    dialog.post();
+    dialog.close();
+    dialog.open();
+    EXPECT_TRUE(dialog.locate("Ile", {2.5}));
+    EXPECT_EQ(dialog["Nazwa"].asString(), "żaba");
+    dialog.emptyTable();
+    EXPECT_TRUE(dialog.isEmpty());
+}
+
+} // namespace

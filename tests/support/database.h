@@ -1,0 +1,25 @@
+#pragma once
+
+#include "engine/database.h"
+#include <QTemporaryDir>
+
+/// A fresh database in a temporary folder, with a firm in DANE.1 that is the current one. It goes with its object.
+class TestDatabase {
+public:
+    TestDatabase();
+
+    Database &operator*() const { return *m_database; }
+    Database *operator->() const { return m_database.get(); }
+    operator Database &() const { return *m_database; }
+
+    QString root() const { return m_folder.path(); }
+    QString firmFolder(int firm = 1) const
+    {
+        return m_folder.path() + QStringLiteral("/DANE.") + QString::number(firm);
+    }
+    void reopen(); ///< as the next start of the program
+
+private:
+    QTemporaryDir m_folder;
+    std::unique_ptr<Database> m_database;
+};
