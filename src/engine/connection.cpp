@@ -37,6 +37,20 @@ int seeAccess(void *connection, int action, const char *table, const char *, con
     return SQLITE_OK;
 }
 
+/// next_key('firm','KSIEGA'), for rows that SQL inserts.
+void giveKey(sqlite3_context *context, int, sqlite3_value **values)
+{
+    auto *connection = static_cast<Database::Private *>(sqlite3_user_data(context));
+    const auto text = [&](int i) {
+        return QString::fromUtf8(reinterpret_cast<const char *>(sqlite3_value_text(values[i])));
+    };
+    try {
+        sqlite3_result_int(context, connection->q.nextKey(connection->bySchema(text(0)).folder, text(1)));
+    } catch (const std::exception &error) { // must not pass through SQLite
+        sqlite3_result_error(context, error.what(), -1);
+    }
+}
+
 } // namespace
 
 QString databaseFile(const QString &folder)
@@ -62,6 +76,7 @@ void Database::Private::connect()
     sqlite3_busy_handler(handle, waitForLock, nullptr);
     sqlite3_set_authorizer(handle, seeAccess, this);
     registerFunctions(handle);
+    sqlite3_create_function(handle, "next_key", 2, SQLITE_UTF8 | SQLITE_DIRECTONLY, this, giveKey, nullptr, nullptr);
     execute("PRAGMA temp_store=MEMORY");
 }
 

@@ -43,7 +43,8 @@ public:
 
     /// One statement with bound values (?1, ?2 … or in order); answers the rows changed. Names are double-quoted,
     /// tables always with their schema: `UPDATE firm."KSIEGA" SET "@P"=?1 WHERE "@I"=?2`. An empty text is written as
-    /// null, as fields do. Runs in a transaction of its own when there is none. New rows take their key from `nextKey`.
+    /// null, as fields do. Runs in a transaction of its own when there is none. New rows take their key from `nextKey`,
+    /// in SQL `next_key('firm','KSIEGA')`.
     int exec(const QString &sql, const QVariantList &values = {});
     /// The rows of a SELECT, read to the end at once. Numbers come as int, qint64 or double, dates as ISO text.
     QList<QVariantList> select(const QString &sql, const QVariantList &values = {});

@@ -135,15 +135,19 @@ protected:
     virtual void startRow() { } ///< fills a new row with its key and what its master gives
     virtual void lockRow(int) { } ///< and re-reads it; throws RecordLocked with the holder
     virtual void unlockRow() { }
-    virtual void writeRow() = 0; ///< inserts or updates the changed columns
-    virtual void deleteRow(int row) = 0;
+    virtual void writeRow() { } ///< inserts or updates the changed columns
+    virtual void deleteRow(int) { }
     /// Runs what belongs together, all or nothing.
     virtual void writeTogether(const std::function<void()> &work) { work(); }
-    virtual int placeWritten() = 0; ///< after the write: takes the row into its place and answers it, -1 when hidden
-    virtual void dropDeleted(int row) = 0; ///< after the delete
+    virtual int placeWritten()
+    {
+        return -1;
+    } ///< after the write: takes the row into its place and answers it, -1 when hidden
+    virtual void dropDeleted(int) { } ///< after the delete
     virtual Field *missingField(const QString &name) const; ///< by another name; null when there is none
 
     // For the kinds of datasets.
+    int findByValues(const QString &fields, const QVariantList &values, LocateOptions options) const; ///< row by row
     Field &addDataField(const ColumnDef &column, int place);
     void clearDataFields();
     bool isChanged(const Field &field) const; ///< typed, and another value than before

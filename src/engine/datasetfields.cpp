@@ -200,6 +200,34 @@ bool Dataset::isChanged(const Field &field) const
                                            : m_d->typed[place] != rowValue(m_d->typedRow, field);
 }
 
+int Dataset::findByValues(const QString &fields, const QVariantList &values, LocateOptions options) const
+{
+    const QStringList names = fields.split(u';');
+    std::vector<Field *> compared;
+    QVariantList wanted;
+    for (int i = 0; i < names.size(); ++i) {
+        compared.push_back(&(*this)[names[i]]);
+        wanted.append(convertedValue(values.value(i), compared.back()->type(), 0, names[i]));
+    }
+    const auto equal = [&](const QVariant &value, const QVariant &other) {
+        if (value.typeId() != QMetaType::QString || other.typeId() != QMetaType::QString)
+            return value == other;
+        const auto sensitivity =
+            options.testFlag(LocateOption::CaseInsensitive) ? Qt::CaseInsensitive : Qt::CaseSensitive;
+        return options.testFlag(LocateOption::Partial) ? value.toString().startsWith(other.toString(), sensitivity)
+                                                       : value.toString().compare(other.toString(), sensitivity) == 0;
+    };
+    for (int row = 0; row < recordCount(); ++row) {
+        const RowPeek peek(*this, row);
+        bool found = true;
+        for (size_t i = 0; found && i < compared.size(); ++i)
+            found = equal(compared[i]->value(), wanted[qsizetype(i)]);
+        if (found)
+            return row;
+    }
+    return -1;
+}
+
 RowPeek::RowPeek(const Dataset &dataset, int row) : m_dataset(dataset), m_before(std::exchange(dataset.m_row, row))
 {
 }

@@ -4,7 +4,8 @@
 #include "engine/dataset.h"
 
 /// Rows of a SELECT, with all moves, locate and lookup, read-only. The SQL is a list of lines that windows read and
-/// rewrite. Column types come through, also of sums and expressions.
+/// rewrite. Column types come through, also of sums and expressions; of two columns with one name the second is called
+/// "Nazwa_1".
 class Query : public Dataset {
 public:
     enum class Dialect {
@@ -27,19 +28,17 @@ public:
 protected:
     void openRows() override;
     void closeRows() override;
-    void refreshRows() override;
+    bool refreshRows() override;
     QVariant rowValue(int row, const Field &field) const override;
     Bookmark rowBookmark(int row) const override;
     int rowOf(const Bookmark &mark) const override;
     int find(const QString &fields, const QVariantList &values, LocateOptions options) override;
-    int writeRow() override;
-    void deleteRow() override;
 
 private:
     struct Private;
     std::unique_ptr<Private> m_q;
 };
 
-/// Turns a statement in the users' dialect into SQLite's. Values stay values: nothing typed as one can become a name.
+/// Turns one statement in the users' dialect into SQLite's. Values stay values: nothing typed as one can become a name.
 /// Throws InvalidSql.
 QString translateSql(Database &database, const QString &folder, const QString &sql);

@@ -78,17 +78,18 @@ protected:
 private:
     friend class MemoryTable;
     void createFields();
-    int findComputed(const QStringList &names, const QVariantList &values, LocateOptions options);
     void rowsChanged(bool keepRow);
 
     struct Private;
     std::unique_ptr<Private> m_t;
 };
 
-/// A table of this process alone, with the same interface, for dialogs (`tblU` …). Its columns are given at creation;
-/// it is empty then and keeps its rows while closed.
+/// A table of this process alone, with the same interface, for dialogs (`tblU` …). It is empty at first and keeps its
+/// rows while closed.
 class MemoryTable : public Table {
 public:
     MemoryTable(Database &database, const QList<ColumnDef> &columns, const QList<IndexDef> &indexes = {});
     ~MemoryTable() override;
+
+    void addColumn(const ColumnDef &column); ///< while closed
 };

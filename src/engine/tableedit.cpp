@@ -12,7 +12,7 @@ int Table::find(const QString &fields, const QVariantList &values, LocateOptions
     for (int i = 0; i < names.size(); ++i) {
         const ColumnDef *column = t.column(names[i]);
         if (!column)
-            return findComputed(names, values, options);
+            return findByValues(fields, values, options);
         const QVariant wanted = convertedValue(values.value(i), column->type, 0, column->name);
         const QString quoted = quotedName(column->name);
         if (names.size() == 1 && quoted == t.key)
@@ -36,34 +36,6 @@ int Table::find(const QString &fields, const QVariantList &values, LocateOptions
             first = place;
     }
     return first;
-}
-
-/// Calculated and lookup fields are compared row by row.
-int Table::findComputed(const QStringList &names, const QVariantList &values, LocateOptions options)
-{
-    std::vector<Field *> compared;
-    QVariantList wanted;
-    for (int i = 0; i < names.size(); ++i) {
-        compared.push_back(&(*this)[names[i]]);
-        wanted.append(convertedValue(values.value(i), compared.back()->type(), 0, names[i]));
-    }
-    const auto equal = [&](const QVariant &value, const QVariant &other) {
-        if (value.typeId() != QMetaType::QString || other.typeId() != QMetaType::QString)
-            return value == other;
-        const auto sensitivity =
-            options.testFlag(LocateOption::CaseInsensitive) ? Qt::CaseInsensitive : Qt::CaseSensitive;
-        return options.testFlag(LocateOption::Partial) ? value.toString().startsWith(other.toString(), sensitivity)
-                                                       : value.toString().compare(other.toString(), sensitivity) == 0;
-    };
-    for (int row = 0; row < recordCount(); ++row) {
-        const RowPeek peek(*this, row);
-        bool found = true;
-        for (size_t i = 0; found && i < compared.size(); ++i)
-            found = equal(compared[i]->value(), wanted[qsizetype(i)]);
-        if (found)
-            return row;
-    }
-    return -1;
 }
 
 bool Table::findKey(const QVariantList &values)
@@ -224,16 +196,24 @@ MemoryTable::MemoryTable(Database &database, const QList<ColumnDef> &columns, co
     Private &t = *m_t;
     t.name = u'm' + QString::number(++database.d().clock);
     t.schema = QStringLiteral("temp");
-    t.memoryColumns = columns;
+    t.columns = columns;
     TableDef definition;
     definition.name = t.name;
     definition.key = QStringLiteral("@I");
     definition.columns = columns;
+    if (columns.isEmpty())
+        definition.columns.append({definition.key, FieldType::Autoinc});
     database.d().execute(createTableSql(t.schema, definition));
-    t.columns = columns;
     for (const IndexDef &index : indexes)
         addIndex(index);
     createFields();
+}
+
+void MemoryTable::addColumn(const ColumnDef &column)
+{
+    m_t->db.d().execute(QStringLiteral("ALTER TABLE temp.%1 ADD COLUMN %2").arg(m_t->name, columnSql(column, false)));
+    m_t->columns.append(column);
+    addDataField(column, int(m_t->columns.size()) - 1);
 }
 
 MemoryTable::~MemoryTable()

@@ -13,7 +13,6 @@ struct Table::Private {
     QString folder;
     QString name;
     const TableDef *definition = nullptr; ///< null for a table that the catalogue doesn't know
-    QList<ColumnDef> memoryColumns; ///< of a `MemoryTable`
     QList<IndexDef> addedIndexes; ///< those that the catalogue doesn't know
     bool exclusive = false;
     bool readOnly = false;
@@ -47,7 +46,7 @@ struct Table::Private {
     int writtenKey = 0;
     bool orderChanged = false; ///< by the row being written
 
-    bool inMemory() const { return !memoryColumns.isEmpty(); }
+    bool inMemory() const { return schema == QLatin1String("temp"); }
     const ColumnDef *column(const QString &name) const;
     QList<ColumnDef> readColumns() const;
     QList<IndexDef> readAddedIndexes() const;

@@ -10,10 +10,9 @@ const ColumnDef *Table::Private::column(const QString &name) const
 {
     if (definition)
         return definition->column(name);
-    const QList<ColumnDef> &known = columns.isEmpty() ? memoryColumns : columns;
-    const auto found = std::find_if(known.begin(), known.end(),
+    const auto found = std::find_if(columns.begin(), columns.end(),
                                     [&](const ColumnDef &one) { return samePolishText(one.name, name.trimmed()); });
-    return found == known.end() ? nullptr : &*found;
+    return found == columns.end() ? nullptr : &*found;
 }
 
 /// The catalogue's columns, or those that the file declares.
@@ -22,7 +21,7 @@ QList<ColumnDef> Table::Private::readColumns() const
     if (definition)
         return definition->columns;
     if (inMemory())
-        return memoryColumns;
+        return columns;
     QList<ColumnDef> found;
     for (const QVariantList &row :
          db.select(QStringLiteral("SELECT name, type FROM pragma_table_info(?1, ?2)"), {name, schema}))

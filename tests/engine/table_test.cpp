@@ -333,8 +333,9 @@ TEST_F(TableTest, InMemoryWorksTheSame)
     dialog["Ile"] = 2.5_zl;
     dialog.post();
     dialog.close();
+    dialog.addColumn({"Rok", FieldType::Integer});
     dialog.open();
-    EXPECT_TRUE(dialog.locate("Ile", {2.5}));
+    EXPECT_TRUE(dialog.locate("Ile;Rok", {2.5, {}}));
     EXPECT_EQ(dialog["Nazwa"].asString(), "żaba");
     dialog.emptyTable();
     EXPECT_TRUE(dialog.isEmpty());

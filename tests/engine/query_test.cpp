@@ -1,0 +1,152 @@
+#include "engine/query.h"
+#include "engine/table.h"
+#include "support/database.h"
+#include <gtest/gtest.h>
+
+namespace {
+
+class QueryTest : public testing::Test {
+protected:
+    QueryTest()
+    {
+        db->exec("INSERT INTO bin.\"BANK\"(\"@I\",\"Nazwa\") VALUES(1,'PKO BP'),(2,'mBank')");
+        db->exec("INSERT INTO bin.\"BANKACC\"(\"@I\",\"@IBank\") VALUES(1,1),(2,2),(3,1)");
+        db->exec("INSERT INTO firm.\"KSIEGA\"(\"@I\",\"Nr dowodu\",\"Data "
+                 "wpisu\",\"Przychod\",\"@IKontrah\",\"Korekta\") VALUES"
+                 "(1,'FV "
+                 "1','2024-01-31',100.10,0,1),(2,'Łódź','2024-03-01',200.20,5,0),(3,NULL,'2023-03-15',0.3,NULL,NULL)");
+    }
+    /// The first column of what users' SQL gives, joined by blanks.
+    QString ask(const QString &sql, const QString &folder = {})
+    {
+        Query query(db, Query::Dialect::User);
+        query.databaseName = folder;
+        query.sql = QStringList{sql};
+        query.open();
+        QStringList values;
+        for (; !query.eof(); query.next())
+            values.append(query.fields().front()->asString());
+        return values.join(u' ');
+    }
+
+    TestDatabase db;
+};
+
+TEST_F(QueryTest, ReadsTheUsersDialect)
+{
+    const QString bin = db->installationFolder();
+    const std::pair<QString, const char *> cases[] = {
+        {"SELECT A.'@I' FROM KSIEGA.DB A", "1 2 3"},
+        {"select a.\"@i\" from \"ksiega.db\" a where UPPER(a.'nr DOWODU') LIKE \"%ŁÓDŹ%\"", "2"},
+        {"SELECT A.'@I' FROM KSIEGA.DB A WHERE A.'Nr dowodu' NOT LIKE \"fv%\" AND A.'@I'<3", "1 2"}, // case counts
+        {"SELECT A.'@I' FROM KSIEGA.DB A WHERE A.'Data wpisu'>=\"01.02.2024\"", "2"},
+        {"SELECT A.'@I' FROM KSIEGA.DB A WHERE \"01.02.2024\">A.'Data wpisu'", "1 3"},
+        {"SELECT A.'@I' FROM KSIEGA.DB A WHERE A.'Data wpisu' BETWEEN \"01.01.2023\" AND \"31.01.2024\" AND A.'@I'>1",
+         "3"},
+        {"SELECT A.'@I' FROM KSIEGA.DB A WHERE (EXTRACT(YEAR FROM A.\"Data wpisu\")=\"2024\")AND(EXTRACT(MONTH FROM "
+         "A.\"Data wpisu\")=\"3\")",
+         "2"},
+        {"SELECT A.'@I' FROM KSIEGA.DB A WHERE (A.\"@IKontrah\"=0)OR(A.\"@IKontrah\" IS NULL)", "1 3"},
+        {"SELECT A.'@I' FROM KSIEGA.DB A WHERE A.'Korekta'=True", "1"},
+        {"SELECT A.'@I' FROM KSIEGA.DB A WHERE A.'Nr dowodu'=\"\"", "3"},
+        {"SELECT A.'@I' FROM KSIEGA.DB A WHERE A.'Przychod'=100,1", "1"},
+        {"SELECT A.'@I' FROM KSIEGA.DB A WHERE A.'Nr dowodu'=\"@I\"", ""}, // a value never becomes a name
+        {"SELECT KSIEGA.'@I' FROM KSIEGA ORDER BY KSIEGA.'Data wpisu' DESC", "2 1 3"},
+        {"SELECT MAX(A.'@I') FROM \"D:\\Lidvar\\DANE.1\\KSIEGA.DB\" A;", "3"},
+        {"SELECT SUM(A.'Przychod') As Suma FROM KSIEGA.DB A GROUP BY A.'Korekta' HAVING COUNT(*)>0 ORDER BY Suma DESC",
+         "200,2 100,1 0,3"},
+        {"SELECT DISTINCT SUBSTRING(A.'Nr dowodu' FROM 1 FOR 2) FROM KSIEGA.DB A WHERE A.'@I' IN (1,2) ORDER BY 1",
+         "FV Łó"},
+        {"SELECT CAST(A.'@I' AS CHAR(10)) As X FROM KSIEGA.DB A WHERE A.'@I'=1 UNION ALL SELECT CAST(\"\" AS INTEGER) "
+         "As X FROM BANK.DB B WHERE B.'@I'=1",
+         "1 "},
+        {"SELECT B.'Nazwa' FROM KSIEGA.DB A LEFT OUTER JOIN \"" + bin
+             + "\\BANK.DB\" B ON (B.'@I'=A.'@I') ORDER BY A.'@I'",
+         "PKO BP mBank "},
+    };
+    for (const auto &[sql, expected] : cases)
+        EXPECT_EQ(ask(sql), QString::fromUtf8(expected)) << sql.toStdString();
+    EXPECT_EQ(ask("SELECT A.'@I' FROM BANKACC.DB A, \"" + bin
+                      + "\\BANK.DB\" B WHERE (A.'@IBank'=B.'@I' AND UPPER(B.'Nazwa') LIKE \"PKO%\")",
+                  bin),
+              "1 3");
+}
+
+TEST_F(QueryTest, WritesInTheUsersDialect)
+{
+    Query query(db, Query::Dialect::User);
+    const auto run = [&](const char *sql) {
+        query.sql = QStringList{QString::fromUtf8(sql)};
+        return query.execSql();
+    };
+    query.setParameter("PValue", 4);
+    EXPECT_EQ(run("UPDATE \"KSIEGA.DB\" A SET A.'@P'=:PValue, A.'Data wpisu'=\"02.02.2024\" WHERE A.'@I'=2"), 1);
+    EXPECT_EQ(db->value("SELECT \"@P\"||\"Data wpisu\" FROM firm.\"KSIEGA\" WHERE \"@I\"=2"), "42024-02-02");
+    EXPECT_EQ(run("UPDATE KSIEGA.DB A SET A.'@P'=(SELECT MAX(B.'@I') FROM BANK.DB B), A.'Nr dowodu'=\"\""), 3);
+    EXPECT_EQ(db->value("SELECT \"@P\" FROM firm.\"KSIEGA\" WHERE \"Nr dowodu\" IS NULL AND \"@I\"=1"), 2);
+    EXPECT_EQ(run("DELETE FROM \"KSIEGA.DB\" A WHERE A.'@I'=3"), 1);
+    const int held = db->nextKey(db.firmFolder(), "KSIEGA"); // a row that another window is typing
+    EXPECT_EQ(run("INSERT INTO KSIEGA.DB ('Nr dowodu','Data wpisu') VALUES(\"N\",\"05.06.2024\")"), 1);
+    EXPECT_EQ(db->value("SELECT \"@I\" FROM firm.\"KSIEGA\" WHERE \"Data wpisu\"='2024-06-05'"), held + 1);
+    run("INSERT INTO KSIEGA.DB ('Nr dowodu') SELECT B.'Nazwa' FROM BANK.DB B");
+    EXPECT_EQ(ask("SELECT COUNT(*) FROM KSIEGA.DB A"), "5");
+
+    run("ALTER TABLE \"KSIEGA.DB\" ADD \"Moja\" CHAR(5)");
+    run("CREATE INDEX Moj ON KSIEGA.DB (Moja)");
+    run("UPDATE KSIEGA.DB A SET A.'Moja'=\"x\"");
+    run("DROP INDEX \"KSIEGA.DB\".Moj");
+    run("ALTER TABLE \"KSIEGA.DB\" DROP \"Moja\"");
+    for (const char *bad : {"ALTER TABLE KSIEGA.DB DROP \"Lp\"", "DROP TABLE KSIEGA.DB", "PRAGMA user_version=1",
+                            "ATTACH 'x' AS y", "DELETE FROM KSIEGA.DB A; DELETE FROM KP.DB A", "SELECT A.'@I FROM X",
+                            "SELECT A.'Nie ma' FROM KSIEGA.DB A", "UPDATE KSIEGA.DB A SET A.'@P'=:Brak"})
+        EXPECT_THROW(run(bad), Error) << bad;
+    try {
+        ask("SELECT A.'@I' FROM KSIEGA.DB A WHERE A.'Data wpisu'=\"luty\"");
+        FAIL();
+    } catch (const Error &error) {
+        EXPECT_TRUE(error.message.contains("Type mismatch"));
+    }
+}
+
+TEST_F(QueryTest, KnowsTheTypesOfItsColumns)
+{
+    Query query(db);
+    query.sql = QStringList{
+        "SELECT A.\"@I\", A.\"Przychod\" AS Kwota, sum(A.\"Przychod\") Razem, count(*) AS Ile,",
+        " max(A.\"Data wpisu\") AS Ostatnia, B.\"@I\", A.\"Przychod\"-1 AS Mniej, 'x' AS Znak, 1.5 AS Liczba",
+        "FROM firm.\"KSIEGA\" A LEFT JOIN bin.\"BANK\" B ON B.\"@I\"=:Bank WHERE A.\"@I\"=1"};
+    query.setParameter("bank", 2);
+    query.open();
+    QStringList types;
+    for (const auto &field : query.fields())
+        types.append(field->name() + u':' + Catalogue::wordOf(field->type()));
+    EXPECT_EQ(
+        types.join(u' '),
+        "@I:integer Kwota:currency Razem:currency Ile:integer Ostatnia:date @I_1:autoinc Mniej:currency Znak:text "
+        "Liczba:float");
+    EXPECT_EQ(query["Razem"].asCurrency(), 100.1_zl);
+    EXPECT_EQ(query["Ostatnia"].asDate(), QDate(2024, 1, 31));
+    EXPECT_THROW(query.edit(), Error);
+
+    Query user(db, Query::Dialect::User);
+    user.sql = QStringList{"SELECT MAX(A.'@I'), SUM(A.'Przychod'), COUNT(*) FROM KSIEGA.DB A"};
+    user.open();
+    EXPECT_EQ(user["MAX OF @I"].asInteger(), 3);
+    EXPECT_EQ(user["SUM OF Przychod"].asCurrency(), 300.6_zl) << "to the grosz";
+    EXPECT_EQ(user["COUNT(*)"].asInteger(), 3);
+}
+
+TEST_F(QueryTest, StaysOnItsRowWhenItIsRefreshed)
+{
+    Query query(db);
+    query.sql = QStringList{"SELECT \"@I\", \"Nr dowodu\" FROM firm.\"KSIEGA\" ORDER BY 1"};
+    query.open();
+    EXPECT_TRUE(query.locate("Nr dowodu", {"łó"}, LocateOption::CaseInsensitive | LocateOption::Partial));
+    db->exec("DELETE FROM firm.\"KSIEGA\" WHERE \"@I\"=1");
+    query.refresh();
+    EXPECT_EQ(query.recNo(), 1);
+    EXPECT_EQ(query["@I"].asInteger(), 2);
+    EXPECT_EQ(query.recordCount(), 2);
+}
+
+} // namespace
