@@ -19,7 +19,8 @@ static QString templateFolder()
     Database::create(draft);
     Database(draft).setFirmFolder(draft + QStringLiteral("/DANE.1"));
     for (const QString &old : QDir(folder).entryList({QStringLiteral("1*")}, QDir::Dirs))
-        QDir(folder + u'/' + old).removeRecursively();
+        if (folder + u'/' + old != made)
+            QDir(folder + u'/' + old).removeRecursively();
     if (!QDir().rename(draft, made)) // another test was quicker
         QDir(draft).removeRecursively();
     return made;
