@@ -68,12 +68,12 @@ const Variant &variantOf(const Declaration &declaration)
     for (const Variant &variant : variants)
         if (variant.period == period && variant.form == form && (variant.formNamespace != nullptr) == named)
             return variant;
-    throw Error("Nie można zapisać e-deklaracji " + form + " ("
-                + QString::number(period
-                                  - (advances        ? 9
-                                         : quarterly ? 6
-                                                     : 0))
-                + (named ? ") z danymi autoryzującymi" : ")") + ": nie są znane kody jej schematu.");
+
+    const int behindVat7 = advances ? 9 : quarterly ? 6 : 0;
+    throw Error(QString("Nie można zapisać e-deklaracji %1 (%2)%3: nie są znane kody jej schematu.")
+                    .arg(form)
+                    .arg(period - behindVat7)
+                    .arg(named ? " z danymi autoryzującymi" : ""));
 }
 
 void writeHeader(const XmlNode &header, const Variant &variant, const Declaration &declaration)
@@ -208,7 +208,7 @@ XmlElement vat7Document(const Declaration &declaration)
 
 void MakeEVat7(const QString &path, const Declaration &declaration)
 {
-    if (session().diagnostics && periodOf(declaration.year(), declaration.month()) == 12 && !isNamed(declaration))
+    if (session().diagnostics)
         WarningMsg(path);
     // Documents that name their schema have never had the line with the XML version.
     const bool versionLine = !isNamed(declaration);

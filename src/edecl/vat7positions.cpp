@@ -1,5 +1,7 @@
 #include "edecl/vat7positions.h"
 
+#include "ledger/vat7.h"
+
 namespace {
 
 enum class Write {
@@ -47,6 +49,14 @@ Write ruleOf(const QString &column, PositionStyle style)
     return Write::WhenSet;
 }
 
+QString salesTotal(const Row &vat7)
+{
+    Vat7Figures figures;
+    for (const ColumnAmount &column : columnsOf(figures))
+        *column.amount = vat7[column.name].asCurrency();
+    return wholeZlotys(Vat7SalesTotal(figures));
+}
+
 /// The amount as text, or "" when the position is left out.
 QString amountText(const Row &vat7, const QString &column, Write how)
 {
@@ -54,7 +64,7 @@ QString amountText(const Row &vat7, const QString &column, Write how)
     const auto zeroIf = [&](bool zero) { return !value.isNull() ? value.asString() : zero ? "0" : QString(); };
     switch (how) {
     case Write::Total:
-        return wholeZlotys(vat7SalesTotal(vat7));
+        return salesTotal(vat7);
     case Write::Positive:
         return value.asCurrency().sign() > 0 ? value.asString() : "0";
     case Write::Paired: // "Vs_22" is the tax of "S_22"
@@ -92,15 +102,6 @@ void writeVat7Positions(const XmlNode &positions, const Row &vat7, const FormBox
             positions[position] = amount;
         }
     }
-}
-
-Currency vat7SalesTotal(const Row &vat7)
-{
-    Currency total;
-    for (const char *column :
-         {"S_zw", "S_eksp_usl", "S_0", "S_3", "S_7", "S_22", "S_wdt", "S_eksp", "S_wnt", "S_imp", "S_ImpTow", "S_nab"})
-        total += vat7[column].asCurrency();
-    return total;
 }
 
 QString wholeZlotys(Currency amount)

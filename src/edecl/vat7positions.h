@@ -15,8 +15,5 @@ enum PositionStyle {
 /// Fills "PozycjeSzczegolowe" from a row of VAT7: box n of the form is P_n.
 void writeVat7Positions(const XmlNode &positions, const Row &vat7, const FormBoxes &boxes, PositionStyle style);
 
-/// The net amounts on which output tax may fall, summed from a row of VAT7.
-Currency vat7SalesTotal(const Row &vat7);
-
 /// "1235": whole zlotys, an exact half to the even neighbour.
 QString wholeZlotys(Currency amount);
