@@ -61,6 +61,12 @@ constexpr Currency Currency::fromRaw(qint64 tenThousandths)
     return c;
 }
 
+/// The amount, or 0 when it is negative.
+constexpr Currency positive(Currency amount)
+{
+    return amount.sign() > 0 ? amount : Currency();
+}
+
 /// 12.34_zl is exactly 12.34.
 Currency operator""_zl(const char *digits);
 

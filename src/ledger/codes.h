@@ -3,6 +3,7 @@
 #include <QString>
 #include <array>
 #include <initializer_list>
+#include <string_view>
 
 /// The coded values of the ledger. Their numbers are stored in the books and never change.
 
@@ -42,13 +43,22 @@ constexpr bool isPurchase(EntryKind kind)
 /// The letter that stands for a kind in column names and filters; a null one for no kind.
 constexpr QChar letterOf(EntryKind kind)
 {
-    return u"\0SDEUZNIPFLWRMTXAY"[int(kind)];
+    constexpr std::u16string_view letters = u"SDEUZNIPFLWRMTXAY";
+    const auto index = std::size_t(kind) - 1;
+    return index < letters.size() ? QChar(letters[index]) : QChar();
 }
 
 /// "Vat%": the rates in the order in which they came into use.
 enum class VatRate { Np, Zw, R0, R3, R5, R7, R22, R6, R4, R8, R23 };
 
 inline constexpr std::array vatRateTexts{"np", "zw", "0", "3", "5", "7", "22", "6", "4", "8", "23"};
+
+/// From a stored code. Older books mark some rows with 128; a code that does not exist is not taxed.
+constexpr VatRate vatRateOf(int stored)
+{
+    const int code = stored & 127;
+    return code < int(vatRateTexts.size()) ? VatRate(code) : VatRate::Np;
+}
 
 constexpr int percentOf(VatRate rate)
 {
@@ -83,7 +93,6 @@ private:
 inline constexpr LedgerColumns revenueColumns{0, 1, 2, 3, 4, 5, 6, 7, 19, 21, 22};
 inline constexpr LedgerColumns costColumns{9, 10, 11, 12, 13, 15, 16, 20};
 inline constexpr int salesRegisterColumn = 8; ///< only in the VAT register, as 14 and 18
-inline constexpr int advertisingColumn = 11;
-inline constexpr int purchaseRegisterColumn = 14;
+inline constexpr int advertisingColumn = 11; ///< has a limit, see `advertisingLimit`
 inline constexpr int fixedAssetColumn = 18;
 inline constexpr int remarkColumn = 23;

@@ -95,7 +95,6 @@ Position changeAmount(Position p, Typed which, Currency amount, const ExchangeRa
         p.vat = amount;
         break;
     case Typed::Rate:
-    case Typed::Nothing:
         return p;
     }
     if (p.from == From::Nothing)

@@ -13,7 +13,7 @@ struct PositionAmounts {
 };
 
 /// What the user typed, the rest follows from it.
-enum class Typed { Nothing, Net, Vat, Gross, NetForeign, GrossForeign, Rate };
+enum class Typed { Net, Vat, Gross, NetForeign, GrossForeign, Rate };
 
 /// All three from the net or the gross amount. From the gross the VAT is rounded and the net is the rest.
 PositionAmounts completeAmounts(Typed which, Currency amount, VatRate rate);

@@ -2,7 +2,6 @@
 
 #include "base/errors.h"
 #include "base/formats.h"
-#include <algorithm>
 
 using F = Vat7Figures;
 using Rule = RegisterRule<F>;
@@ -146,11 +145,6 @@ static void settleSales(F &f, const Vat7Rounding &round, const DeclarationPeriod
         f.S_ImpTow = f.Vs_ImpTow = 0;
     // What art. 28b covers is in Vs_imp already.
     f.Vs_razem = f.Vs_3 + f.Vs_7 + f.Vs_22 + f.Vs_wnt + f.Vs_imp + f.Vs_ImpTow + f.Vs_nab + f.Vs_spis - f.Vs_sam;
-}
-
-static Currency positive(Currency amount)
-{
-    return std::max(amount, Currency());
 }
 
 Vat7Figures settleVat7(Vat7Figures f, const DeclarationPeriod &period, std::optional<Currency> carried)

@@ -1,12 +1,11 @@
 #include "tax/incometax.h"
 
 #include "base/dates.h"
-#include <algorithm>
 
 /// Takes what exceeds the threshold off the base and returns the tax on it.
 static Currency taxAbove(Currency threshold, Currency percent, Currency &base)
 {
-    const Currency over = std::max(base - threshold, Currency());
+    const Currency over = positive(base - threshold);
     base -= over;
     return over.share(percent, 100);
 }
@@ -19,7 +18,7 @@ Currency scaleTax(Currency base, const TaxScale &scale, RateLimit limit, bool al
     if (limit != RateLimit::FirstRate)
         tax += taxAbove(scale.prog1, scale.procent2, base);
     tax += base.share(scale.procent1, 100);
-    return allowance ? std::max(tax - scale.Kwota_ulgi_roczna, Currency()) : tax;
+    return allowance ? positive(tax - scale.Kwota_ulgi_roczna) : tax;
 }
 
 Currency LinearTax(Currency amount)

@@ -21,11 +21,6 @@ ByRate Pit28Revenue::R() const
     return sum;
 }
 
-static Currency positive(Currency amount)
-{
-    return std::max(amount, Currency());
-}
-
 static Currency cutToTenGrosze(Currency amount)
 {
     return amount.truncated(1);

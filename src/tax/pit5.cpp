@@ -87,11 +87,6 @@ static const YearRules &rulesOf(int year)
     return *std::ranges::find_if(yearRules, [year](const YearRules &rules) { return year >= rules.since; });
 }
 
-static Currency positive(Currency amount)
-{
-    return std::max(amount, Currency());
-}
-
 static Pit5Result resultOf(Currency revenue, Currency costs)
 {
     return {revenue, costs, positive(revenue - costs), positive(costs - revenue)};

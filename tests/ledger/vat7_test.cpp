@@ -80,6 +80,8 @@ TEST(Vat7, EveryKindOfEntryHasItsPlace)
              {purchase(Purchase, 100, 23, Purpose::Bl), ""}})
         EXPECT_EQ(filled(gatherVat7(std::array{row})), figures) << int(row.entry) << " at " << int(row.rate);
 
+    EXPECT_EQ(vatRateOf(128 + 10), R23) << "a mark of older books";
+
     RegisterRow car = purchase(Purchase, 100, 23, Purpose::Bl);
     car.carPurpose = Purpose::Sm;
     EXPECT_EQ(filled(gatherVat7(std::array{car})), "Zm_pz=100.00") << "its net only";
