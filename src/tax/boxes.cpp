@@ -110,3 +110,20 @@ const FormBoxes &pit36lBoxes(int variant)
 {
     return cached("", pit36lList, variant);
 }
+
+const FormBoxes &pitbBoxes()
+{
+    static const FormBoxes boxes = [] {
+        QString list = "NIP Rok Il_pb surname firstName born";
+        const auto add = [&list](const QString &firm, const QString &parts) {
+            for (const QString &part : parts.split(u' '))
+                list += ' ' + firm + part;
+        };
+        for (const char *business : {"b1", "b2"})
+            add(business, "kind regon place revenue costs income");
+        for (const char *partnership : {"c1", "c2", "c3"})
+            add(partnership, "name share nip regon place revenue ownRevenue costs ownCosts income ownIncome");
+        return FormBoxes(list + " revenue costs income loss", 13);
+    }();
+    return boxes;
+}

@@ -42,3 +42,6 @@ const FormBoxes &vat7dBoxes(int variant);
 const FormBoxes &vat12Boxes(int variant);
 /// PIT-36L(9) and PIT-36L(10).
 const FormBoxes &pit36lBoxes(int variant);
+/// PIT/B(11) to PIT/B(13), which have the same boxes. Two businesses begin with "b1" and "b2", three partnerships with
+/// "c1" to "c3": "b1revenue", "c2ownRevenue".
+const FormBoxes &pitbBoxes();

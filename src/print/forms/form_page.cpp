@@ -246,15 +246,15 @@ void FormPage::result(const Html &label, const Html &comment, const char *box, c
 
 void FormPage::parts(const Html &lead, std::vector<FormBox> boxes)
 {
-    std::erase_if(boxes, [this](const FormBox &box) { return !has(box.name); });
+    std::erase_if(boxes, [this](const FormBox &box) { return !has(box.name.constData()); });
     std::vector<FormCell> cells = {shaded(margin + 8, "stylT", {}),
                                    shaded(boxes.size() > 1 ? 38 : bases, "stylT", div("NaglowekC1Item", lead))};
     const int width = boxes.size() > 1 ? (bases - 38) / int(boxes.size() - 1) : 0;
     int to = 38;
     for (const FormBox &box : boxes) {
         to = &box == &boxes.back() ? 100 : to + width;
-        cells.push_back(amountBox(to, box.name, to == 100 ? "stylLTR" : "stylLT"));
-        cells.back().label = numbered(box.name, box.label);
+        cells.push_back(amountBox(to, box.name.constData(), to == 100 ? "stylLTR" : "stylLT"));
+        cells.back().label = numbered(box.name.constData(), box.label);
     }
     row(std::move(cells));
 }
@@ -275,7 +275,7 @@ FormPage &FormPage::indent(int width)
 
 void FormPage::boxes(std::vector<FormBox> boxes, CellBg bg, int height)
 {
-    std::erase_if(boxes, [this](const FormBox &box) { return !has(box.name); });
+    std::erase_if(boxes, [this](const FormBox &box) { return !has(box.name.constData()); });
     if (boxes.empty())
         return;
     std::vector<FormCell> above, below;
@@ -286,14 +286,14 @@ void FormPage::boxes(std::vector<FormBox> boxes, CellBg bg, int height)
         const char *css = box.css ? box.css : box.content ? "Naglowek" : "WartoscT";
         above.push_back({.to = to,
                          .look = {.css = last ? "stylLTR" : "stylLT", .valign = "top", .bg = bg},
-                         .content = div("Naglowek", numbered(box.name, box.label))});
+                         .content = div("Naglowek", numbered(box.name.constData(), box.label))});
         below.push_back({.to = to,
                          .look = {.css = last ? "stylLR" : "stylL",
                                   .align = "center",
                                   .valign = "bottom",
                                   .height = QString::number(height ? height : m_height),
                                   .bg = bg},
-                         .content = div(css, box.content ? *box.content : value(box.name))});
+                         .content = div(css, box.content ? *box.content : value(box.name.constData()))});
     }
     row(std::move(above));
     row(std::move(below));
@@ -301,7 +301,7 @@ void FormPage::boxes(std::vector<FormBox> boxes, CellBg bg, int height)
 
 void FormPage::ticks(std::vector<FormBox> boxes, const Html &question)
 {
-    std::erase_if(boxes, [this](const FormBox &box) { return !has(box.name); });
+    std::erase_if(boxes, [this](const FormBox &box) { return !has(box.name.constData()); });
     std::vector<FormCell> above, below;
     int from = margin;
     if (!question.isEmpty()) {
@@ -317,13 +317,13 @@ void FormPage::ticks(std::vector<FormBox> boxes, const Html &question)
                                       : last   ? "stylTR"
                                                : "stylT",
                                   .bg = CellBgWhite},
-                         .content = div("Naglowek", numbered(boxes[i].name, {}))});
+                         .content = div("Naglowek", numbered(boxes[i].name.constData(), {}))});
         below.push_back({.to = to,
                          .look = {.css = first ? "stylL"
                                       : last   ? "stylR"
                                                : "stylP",
                                   .bg = CellBgWhite},
-                         .content = div("Naglowek", tick(boxes[i].name, boxes[i].label))});
+                         .content = div("Naglowek", tick(boxes[i].name.constData(), boxes[i].label))});
     }
     row(std::move(above));
     row(std::move(below));

@@ -16,7 +16,7 @@ struct Form {
 
 /// A box whose label stands above its value. Boxes of a row without `to` share the width.
 struct FormBox {
-    const char *name;
+    QByteArray name;
     Html label;
     int to = 0;
     std::optional<Html> content = {}; ///< in place of the value of that name

@@ -1,0 +1,274 @@
+#include "print/forms/pitb.h"
+
+#include "core/messages.h"
+#include "print/forms/form_page.h"
+
+namespace {
+
+QVariant amount(Currency value)
+{
+    return QVariant::fromValue(value);
+}
+
+void setFirm(Row &values, const QString &prefix, const PitbFirm &firm, const PitbFigures &f)
+{
+    const std::pair<const char *, QVariant> boxes[] = {{"name", firm.name},
+                                                       {"nip", firm.nip},
+                                                       {"regon", firm.regon},
+                                                       {"kind", firm.kind},
+                                                       {"place", firm.place},
+                                                       {"share", f.share},
+                                                       {"revenue", amount(f.revenue)},
+                                                       {"costs", amount(f.costs)},
+                                                       {"income", amount(f.income)},
+                                                       {"ownRevenue", amount(f.ownRevenue)},
+                                                       {"ownCosts", amount(f.ownCosts)},
+                                                       {"ownIncome", amount(f.ownIncome)}};
+    for (const auto &[box, value] : boxes)
+        values.set(prefix + box, value);
+}
+
+Row pitbValues(const TPITB &print)
+{
+    if (!print.WithData())
+        return {};
+    Row values;
+    values.set({{"NIP", print.owner.nip},
+                {"Rok", (*print.row)["Rok"].asInteger()},
+                {"Il_pb", (*print.row)["Il_pb"].asInteger()},
+                {"surname", print.owner.surname},
+                {"firstName", print.owner.firstName},
+                {"born", print.owner.born}});
+    Currency revenue, costs;
+    const auto list = [&](const std::vector<PitbFirm> &firms, char letter, size_t room,
+                          PitbFigures (*figures)(const PitbFirm &)) {
+        for (size_t i = 0; i < std::min(room, firms.size()); ++i) {
+            const PitbFigures f = figures(firms[i]);
+            setFirm(values, QChar(letter) + QString::number(i + 1), firms[i], f);
+            revenue = (revenue + f.ownRevenue).rounded();
+            costs = (costs + f.ownCosts).rounded();
+        }
+    };
+    list(print.businesses, 'b', 2, pitbBusiness);
+    list(print.partnerships, 'c', 3, pitbPartnership);
+    values.set({{"revenue", amount(revenue)}, {"costs", amount(costs)}});
+    if (revenue != costs)
+        values.set(revenue > costs ? "income" : "loss", amount((revenue - costs).abs()));
+    return values;
+}
+
+/// A heading below a group's.
+void smallHeading(FormPage &p, const Html &text, const Html &remark = {})
+{
+    Html heading = Html("<DIV class=\"NaglowekG\" style=\"font-size:90%;\">") + text + "</DIV>";
+    if (!remark.isEmpty())
+        heading += Html("<DIV class=\"Naglowek\" style=\"margin-left:6%;\">") + remark + "</DIV>";
+    p.row({p.shaded(100, "stylLTR", heading)});
+}
+
+void figuresHeading(FormPage &p, const Html &number)
+{
+    smallHeading(p, number + " DANE DOTYCZĄCE PRZYCHODÓW, KOSZTÓW, DOCHODÓW / STRAT (w zł i gr)",
+                 "Jeżeli wystąpiła strata, należy poprzedzić kwotę straty znakiem \"-\" (minus).");
+}
+
+FormBox amountBox(const QByteArray &box, const Html &label, int to = 0)
+{
+    return {.name = box, .label = label, .to = to, .css = "WartoscL"};
+}
+
+/// Both ways in which the numbers of a firm are called.
+struct Labels {
+    Html nip, regon;
+};
+
+Labels labels(const TPITB &print)
+{
+    if (print.WithData() && (*print.row)["Rok"].asInteger() <= 2010)
+        return {"Numer Identyfikacji Podatkowej", "Identyfikator REGON"};
+    return {"Identyfikator podatkowy NIP", "REGON"};
+}
+
+void head(FormPage &p, const TPITB &print)
+{
+    Page &page = p.page();
+    const auto single = [&](const char *box, const Html &label, const char *css, const QString &width,
+                            const char *align) {
+        FormTable table;
+        table.row(
+            {{.look = {.css = "stylLTR", .bg = CellBgWhite}, .content = div("Naglowek", p.numbered(box, label))}});
+        table.row({{.look = {.css = "stylLR", .align = "center", .valign = "bottom", .height = "20", .bg = CellBgWhite},
+                    .content = div(css, p.value(box))}});
+        table.row({{.look = {.css = "stylT", .bg = CellBgWhite}, .content = "<DIV></DIV>"}});
+        table.write(page, width, align);
+    };
+    single("NIP", "Identyfikator podatkowy NIP podatnika", "WartoscT", "60%", "");
+    page.line("<DIV class=\"NaglowekPIT5\" style=\"margin-left:7px;\">PIT/B</DIV>");
+    page.line("<DIV class=\"NaglowekPIT5\" style=\"text-align:center;\">INFORMACJA O WYSOKOŚCI DOCHODU (STRATY)<BR>Z "
+              "POZAROLNICZEJ DZIAŁALNOŚCI GOSPODARCZEJ</DIV>");
+    FormTable year;
+    year.row({{.to = 75,
+               .look = {.css = "stylP", .rowspan = 2, .align = "right", .bg = CellBgWhite},
+               .content = "<DIV class=\"NaglowekPIT5\" style=\"margin-right:5px;\">W ROKU PODATKOWYM</DIV>"},
+              {.look = {.css = "stylLTR", .bg = CellBgWhite}, .content = div("Naglowek", p.numbered("Rok", "Rok"))}});
+    year.row({{.look = {.css = "stylLR", .align = "center", .valign = "bottom", .height = "20", .bg = CellBgWhite},
+               .content = div("WartoscL", p.value("Rok"))}});
+    year.row({{.to = 75, .look = {.css = "stylP"}}, {.look = {.css = "stylT"}, .content = "<DIV></DIV>"}});
+    year.write(page, "55%");
+    page.line("<DIV style=\"margin-left:70%;\">");
+    single("Il_pb", "Łączna liczba składanych załączników PIT/B", "WartoscT", "100%", "");
+    page.line("</DIV>");
+
+    p.fullRow({p.shaded(100, "stylLTR",
+                        div("Naglowek",
+                            "Załącznik do zeznań: PIT-36 i PIT-36L.<BR>Małżonkowie, bez względu na sposób rozliczenia "
+                            "rocznego (indywidualnie czy wspólnie z małżonkiem), "
+                            "składają odrębny załącznik PIT/B."))});
+    p.section("A. DANE IDENTYFIKACYJNE");
+    p.boxes({{"surname", "Nazwisko", 43},
+             {"firstName", "Pierwsze imię", 71},
+             {"born", "Data urodzenia (dzień - miesiąc - rok)"}});
+
+    p.section("B. DOCHODY / STRATY Z POZAROLNICZEJ DZIAŁALNOŚCI GOSPODARCZEJ, ZWANEJ DALEJ \"DZIAŁALNOŚCIĄ "
+              "GOSPODARCZĄ\"<SUP>1)</SUP>");
+    for (const QByteArray n : {"1", "2"}) {
+        const auto box = [&n](const char *part) { return "b" + n + part; };
+        const Html part = Html("B.") + QString(n) + ".";
+        p.group(part + " DANE DOTYCZĄCE DZIAŁALNOŚCI GOSPODARCZEJ");
+        smallHeading(p, part + "1. OKREŚLENIE DZIAŁALNOŚCI GOSPODARCZEJ");
+        p.boxes({{box("kind"), "Rodzaj działalności", 60}, {box("regon"), labels(print).regon}});
+        p.boxes({{box("place"), "Miejsce prowadzenia działalności"}});
+        figuresHeading(p, part + "2.");
+        p.boxes({amountBox(box("revenue"), "Przychód", 35), amountBox(box("costs"), "Koszty uzyskania przychodu", 68),
+                 amountBox(box("income"), "Dochód / strata")});
+    }
+    p.section(
+        "C. PRZYCHODY, KOSZTY I DOCHODY / STRATY W SPÓŁCE NIEBĘDĄCEJ OSOBĄ PRAWNĄ, W KTÓREJ PODATNIK JEST WSPÓLNIKIEM");
+}
+
+void partnership(FormPage &p, const TPITB &print, const QByteArray &n)
+{
+    const auto box = [&n](const char *part) { return "c" + n + part; };
+    const Html part = Html("C.") + QString(n) + ".";
+    p.group(part + " DANE DOTYCZĄCE DOCHODÓW / STRAT PODATNIKA Z UDZIAŁU W SPÓŁCE (ZE WSPÓŁWŁASNOŚCI MAŁŻONKÓW)");
+    smallHeading(p, part + "1. DANE DOTYCZĄCE SPÓŁKI");
+    const Html share = p.value(box("share").constData()) + "<SPAN style=\"font-weight:normal;\"> %</SPAN>";
+    p.boxes({{box("name"), "Nazwa spółki", 68},
+             {.name = box("share"), .label = "Udział", .content = share, .css = "WartoscL"}},
+            CellBgWhite, 40);
+    p.boxes({{box("nip"), labels(print).nip, 60}, {box("regon"), labels(print).regon}});
+    p.boxes({{box("place"), "Miejsce prowadzenia działalności"}});
+}
+
+void partnershipFigures(FormPage &p, const QByteArray &n)
+{
+    constexpr int ends[] = {19, 35, 51, 68, 84, 100};
+    figuresHeading(p, Html("C.") + QString(n) + ".2.");
+    const auto headings = [&](const std::vector<Html> &texts, const std::vector<int> &to) {
+        std::vector<FormCell> cells;
+        for (size_t i = 0; i < texts.size(); ++i) {
+            cells.push_back(p.shaded(to[i], to[i] == 100 ? "stylLTR" : "stylLT", div("Naglowek", texts[i])));
+            cells.back().look.align = "center";
+        }
+        p.row(std::move(cells));
+    };
+    headings({"Przychód", "Koszty uzyskania przychodu", "Dochód/strata"}, {35, 68, 100});
+    headings({"spółki", "przypadający na<BR>podatnika", "spółki", "przypadające na<BR>podatnika", "spółki",
+              "przypadający na<BR>podatnika"},
+             {std::begin(ends), std::end(ends)});
+    std::vector<QByteArray> names;
+    for (const char *part : {"revenue", "ownRevenue", "costs", "ownCosts", "income", "ownIncome"})
+        names.push_back("c" + n + part);
+    std::vector<FormBox> boxes;
+    for (size_t i = 0; i < names.size(); ++i)
+        boxes.push_back(amountBox(names[i], {}, ends[i]));
+    p.boxes(std::move(boxes));
+}
+
+void totals(FormPage &p)
+{
+    const auto rule = [](const Html &text) { return Html("<DIV style=\"margin-left:10px;\">(") + text + ")</DIV>"; };
+    p.section(
+        "D. ŁĄCZNY PRZYCHÓD, KOSZTY, DOCHÓD LUB STRATA PODATNIKA Z DZIAŁALNOŚCI GOSPODARCZEJ (w zł i gr)<SUP>2)</SUP>",
+        Html("<BR>Kwoty wynikające z poz. od {revenue} do {loss} należy wpisać odpowiednio do ")
+            + p.pick({{11, "poz.51-54 lub 94-97 zeznania PIT-36 albo do poz.23-26 zeznania PIT-36L"},
+                      {12, "poz.53-56 lub 100-103 zeznania PIT-36 albo do poz.13-16 zeznania PIT-36L"}})
+            + ", a jeżeli podatnik wypełnia informację PIT/Z - do części B.1. albo C.1. tej informacji.");
+    p.boxes(
+        {amountBox(
+             "revenue",
+             Html("Przychody")
+                 + rule("suma kwot z poz.{b1revenue}, {b2revenue}, {c1ownRevenue}, {c2ownRevenue} i {c3ownRevenue}"),
+             27),
+         amountBox("costs",
+                   Html("Koszty uzyskania przychodów")
+                       + rule("suma kwot z poz.{b1costs}, {b2costs}, {c1ownCosts}, {c2ownCosts} i {c3ownCosts}"),
+                   51),
+         amountBox("income",
+                   Html("Dochód")
+                       + rule("jeżeli kwota z poz.{revenue} jest większa od kwoty z poz.{costs}, od kwoty z "
+                              "poz.{revenue} należy odjąć kwotę z poz.{costs}"),
+                   75),
+         amountBox("loss",
+                   Html("Strata")
+                       + rule("jeżeli kwota z poz.{costs} jest większa od kwoty z poz.{revenue}, od kwoty z "
+                              "poz.{costs} należy odjąć kwotę z poz.{revenue}"))},
+        CellBgWhite, 40);
+    p.footnote("xx-small",
+               "<SUP>1)</SUP> Jeżeli podatnik wykonuje różne rodzaje działalności lub wykonuje działalność w wielu "
+               "miejscach i zgodnie z przepisami w sprawie prowadzenia podatkowej "
+               "księgi przychodów i rozchodów (ksiąg rachunkowych), wszystkie operacje gospodarcze ujmuje w jednej "
+               "księdze - w informacji wykazuje przychody, koszty i dochody (straty) "
+               "w części B.1.; w przypadku prowadzenia większej liczby ksiąg należy wypełnić część B.2. lub kolejne "
+               "załączniki PIT/B.");
+    p.footnote("xx-small",
+               "<SUP>2)</SUP> Jeżeli podatnik składa więcej niż jeden załącznik PIT/B, część D wypełnia na jednym "
+               "załączniku, z tym że w części D w poz.{revenue} i {costs} sumuje "
+               "odpowiednie kwoty ze wszystkich załączników.");
+}
+
+FormPage begin(Printout &printout, int document, const TPITB &print, int number)
+{
+    const Form form = {"PIT/B", Html("(") + print.variant() + ")", 2, print.variant(), 0, &pitbBoxes()};
+    Page page(printout, "_B", document, number);
+    page.head(form.symbol + form.version + " " + number + "/2 ");
+    WriteFormPageStyles(page);
+    page.body();
+    if (number == 1)
+        page.line("<!-- TU MOŻNA ZACZĄĆ WŁAŚCIWĄ TREŚĆ DOKUMENTU -->");
+    FormPage p(std::move(page), form, pitbValues(print), 20);
+    p.showGrosze(true);
+    return p;
+}
+
+} // namespace
+
+int TPITB::variant() const
+{
+    const int year = WithData() ? (*row)["Rok"].asInteger() : 2014;
+    return year >= 2014 ? 13 : year == 2013 ? 12 : 11;
+}
+
+QString WritePITB_11Page1(Printout &printout, int document, const TPITB &print)
+{
+    if (const int needed = pitbAttachments(int(print.businesses.size()), int(print.partnerships.size()));
+        needed > 1 && print.WithData())
+        WarningMsg("Uwaga! Liczba wymaganych załączników PIT-B dla tego właściciela wynosi " + QString::number(needed)
+                   + ". W obecnej wersji system drukuje tylko jeden PIT-B.");
+    FormPage p = begin(printout, document, print, 1);
+    head(p, print);
+    partnership(p, print, "1");
+    return p.save(1);
+}
+
+QString WritePITB_11Page2(Printout &printout, int document, const TPITB &print)
+{
+    FormPage p = begin(printout, document, print, 2);
+    partnershipFigures(p, "1");
+    for (const char *n : {"2", "3"}) {
+        partnership(p, print, n);
+        partnershipFigures(p, n);
+    }
+    totals(p);
+    return p.save(2);
+}
