@@ -42,8 +42,8 @@ public:
     static QzTable *findTable(const QString &tableName);
     /// Every table of every module, for rights, formats and the like.
     static void forEachTable(const std::function<void(QzTable &)> &action);
-    /// How users call the table that lies there; "" when no module has it.
-    static QString displayName(const QString &folder, const QString &tableName);
+    /// How users call the table of that path, <database>/DANE.1/KSIEGA; "" when no module has it.
+    static QString displayName(const QString &path);
 
     /// Finishes rows being typed and closes every open table.
     static void closeAllTables();

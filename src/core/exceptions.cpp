@@ -1,6 +1,7 @@
 #include "core/exceptions.h"
 
 #include "base/polish.h"
+#include "core/datamodule.h"
 #include "core/messages.h"
 #include "core/sessionlog.h"
 #include <QCoreApplication>
@@ -182,7 +183,7 @@ void HandleException(const std::exception &exception)
 {
     const auto *error = dynamic_cast<const Error *>(&exception);
     const Translation told =
-        error ? translateError(*error) : Translation{Translation::Shown, generalText(Error(exception.what()), {})};
+        error ? translateError(*error, DataModules::displayName) : Translation{Translation::Shown, generalText(Error(exception.what()), {})};
     if (told.outcome == Translation::Ignored)
         return;
     const bool fatal = told.outcome == Translation::Fatal;

@@ -2,7 +2,7 @@
 
 #include "core/tablewindow.h"
 #include "engine/table.h"
-#include <QStringList>
+#include <optional>
 
 class DataModule;
 
@@ -14,7 +14,7 @@ class DataModule;
 /// text for the user.
 ///
 /// A column whose name begins with "@" is internal: "@I" the key, "@J" the user's own order, "@P" and "@PS" the users'
-/// highlights, "@UC" how often the row is used, "@F7" and "@F7DataCzas" who created it and when, "@F6" and
+/// highlights, "@UC" how often the row is used (core/relations.h), "@F7" and "@F7DataCzas" who created it and when, "@F6" and
 /// "@F6DataCzas" who changed it last.
 class QzTable : public Table {
 public:
@@ -36,9 +36,9 @@ public:
     /// The name in every message and in the window's title, in capitals. Sets `RightsName` too.
     const QString &OutTableName() const { return m_outTableName; }
     void SetOutTableName(const QString &name);
-    /// Whether the table lives in the installation's folder, not in the current firm's. The catalogue gives the
-    /// default; for tables of either folder the owner sets it from the firm's settings, while the table is closed.
-    bool Bin() const { return m_bin; }
+    /// Whether the table lives in the installation's folder, not in the current firm's: by the catalogue and the firm's
+    /// settings. An owner that knows better says so while the table is closed.
+    bool Bin() const;
     void SetBin(bool bin);
 
     // --- Opening and finding
@@ -52,7 +52,10 @@ public:
     /// Goes to the first row whose `field` occurs in `text`, in any case; stays where it is when there is none.
     bool FindFieldInText(const QString &field, const QString &text);
     int GetLp() const; ///< 1 for the first row shown
-    void DeleteAll(); ///< every row, with its events but without questions; nothing when there is no such table
+    void DeleteAll(); ///< every row shown, without the window's question; nothing when there is no such table
+    /// Remembers the current row for the next open, and goes back to it: what close and open do by themselves.
+    void StoreCurrentId();
+    void RestoreCurrentId();
 
     // --- Silence: for bulk work. Use counters and own order are kept all the same.
     bool Silent() const { return m_silent; }
@@ -92,7 +95,7 @@ public:
     void ApplyFilterParts(int parts = AllParts);
     void ApplyFilterText(const QString &text); ///< in place of the current filter; "" shows all rows
     void SetFilterWithBase(const QString &text); ///< the rights and this text
-    void SetFilterClearStack(const QString &text, bool noRefresh = false);
+    void SetFilterClearStack(const QString &text); ///< the same, and empties the stack
     /// Saves the filter, up to 20 deep, and sets another: "*" keeps the text and switches filtering on, "" shows all
     /// rows. Stays on the row where it can.
     void PushFilter(const QString &text);
@@ -101,7 +104,7 @@ public:
 
     // --- Highlights of the current user, kept in the rows
     bool HighlightedOnly() const { return m_highlightedOnly; }
-    void SetHighlightedOnly(bool only); ///< shows highlighted rows only while filtering is on, as `filtered` says
+    void SetHighlightedOnly(bool only); ///< shows no other rows; `PushFilter("")` lifts it for a while
     bool IsHighlighted() const;
     void ToggleHighlight();
     void HighlightAll(); ///< these three: all rows that pass the filter
@@ -121,11 +124,6 @@ public:
         std::function<void()> afterWrite; ///< cascades and totals
         std::function<void()> beforeDelete;
     } inside;
-
-    // --- Relations
-    /// Declares that `detailField` of this table names a row of `master` by its `masterField`. The master's "@UC"
-    /// counts such rows, and a row in use can't be deleted.
-    void RegisterRelation(const QString &detailField, const QString &masterField, QzTable &master);
 
 protected:
     void doBeforeOpen() override;
@@ -149,18 +147,20 @@ protected:
     void insidePostBeforeWrite() override;
     void insidePostAfterWrite() override;
     void insideDelete() override;
+    void writeTogether(const std::function<void()> &work) override;
 
 private:
     friend class LinkSuspended;
     friend class SilentMeanwhile;
     friend class TNr;
 
-    struct Private;
+    struct Private; ///< core/qztable_p.h
+    QString placement() const;
+
     std::unique_ptr<Private> m_q;
-    DataModule *m_owner = nullptr;
     QString m_outTableName;
     QString m_rightsName;
-    bool m_bin = false;
+    std::optional<bool> m_bin;
     bool m_silent = false;
     bool m_postEventsOff = false;
     bool m_editEventsOff = false;
@@ -182,6 +182,9 @@ protected:
     LinkSuspended(QzTable &table, bool keepPosition, const QString *filter);
 
 private:
+    void returnToRow();
+    void resume();
+
     QzTable &m_table;
     TableWindow *m_window = nullptr;
     Bookmark m_position;

@@ -26,14 +26,19 @@ static QString templateFolder()
     return made;
 }
 
-TestDatabase::TestDatabase()
+void makeDatabase(const QString &root)
 {
     const QString source = templateFolder();
     for (const char *file : {"/BIN/lidvar.db", "/DANE.1/lidvar.db"}) {
-        QDir().mkpath(QFileInfo(root() + QLatin1String(file)).path());
+        QDir().mkpath(QFileInfo(root + QLatin1String(file)).path());
         std::filesystem::copy_file((source + QLatin1String(file)).toStdString(),
-                                   (root() + QLatin1String(file)).toStdString());
+                                   (root + QLatin1String(file)).toStdString());
     }
+}
+
+TestDatabase::TestDatabase()
+{
+    makeDatabase(root());
     reopen();
 }
 

@@ -3,6 +3,9 @@
 #include "engine/database.h"
 #include <QTemporaryDir>
 
+/// Makes a database with firm 1 in an empty folder, within milliseconds.
+void makeDatabase(const QString &folder);
+
 /// A fresh database in a temporary folder, with a firm in DANE.1 that is the current one. It goes with its object.
 class TestDatabase {
 public:

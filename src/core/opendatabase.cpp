@@ -1,0 +1,88 @@
+#include "core/opendatabase.h"
+
+#include "core/datamodule.h"
+#include "engine/catalogue.h"
+#include <QDir>
+
+namespace {
+
+std::unique_ptr<Database> current;
+
+/// The column of FIRM that says whether the firm shares this table with others.
+QString sharingSwitch(const QString &table)
+{
+    if (table == "KNTRKTKS")
+        return "KontraktGlobal";
+    if (table == "ZDARZEN")
+        return "ZdarzGlobal";
+    return table == "EDEKHIST" ? QString() : "KontrGlobal";
+}
+
+} // namespace
+
+Database &database()
+{
+    if (!current)
+        throw Error("Nie otwarto bazy danych.");
+    return *current;
+}
+
+bool isDatabaseOpen()
+{
+    return current != nullptr;
+}
+
+void openDatabase(const QString &root)
+{
+    closeDatabase();
+    current = std::make_unique<Database>(root);
+}
+
+void closeDatabase()
+{
+    DataModules::clear();
+    current.reset();
+}
+
+void openFirm(const QString &folder)
+{
+    database().setFirmFolder(folder);
+    for (const TableDef &table : Catalogue::instance().tables())
+        if (table.folder == Folder::Either)
+            folderOf(table.name);
+}
+
+bool liesInInstallation(const QString &table, int firm)
+{
+    const TableDef *definition = Catalogue::instance().find(table);
+    if (!definition || definition->folder != Folder::Either)
+        return definition && definition->folder == Folder::Installation;
+    const QString column = sharingSwitch(definition->name);
+    return !column.isEmpty()
+        && database().value(QString(R"(SELECT "%1" FROM bin."FIRM" WHERE "@I"=?1)").arg(column), {firm}).toBool();
+}
+
+QString folderOf(const QString &table)
+{
+    const QString firm = database().firmFolder();
+    const bool shared = liesInInstallation(table, firmOfFolder(firm));
+    database().placeInInstallation(table, shared); // SQL that names no folder finds it there
+    return shared ? database().installationFolder() : firm;
+}
+
+int firmOfFolder(const QString &folder)
+{
+    const QString name = folder.section(u'/', -1, -1, QString::SectionSkipEmpty);
+    return name.startsWith("DANE.", Qt::CaseInsensitive) ? name.mid(5).toInt() : 0;
+}
+
+QStringList firmFolders()
+{
+    const QDir root(database().root());
+    QStringList folders;
+    for (const QString &name : root.entryList({"DANE.*"}, QDir::Dirs))
+        if (firmOfFolder(name) > 0)
+            folders << root.filePath(name);
+    std::ranges::sort(folders, {}, firmOfFolder);
+    return folders;
+}

@@ -1,0 +1,292 @@
+#include "core/qztable.h"
+
+#include "base/polish.h"
+#include "core/datamodule.h"
+#include "core/messages.h"
+#include "core/qztable_p.h"
+#include "core/startupstatus.h"
+
+namespace {
+
+/// The "@I" of each table's row when it was closed last, by folder and table.
+QHash<QString, int> lastIds;
+
+ColumnDef column(const QString &name, FieldType type, int size = 0)
+{
+    ColumnDef definition;
+    definition.name = name;
+    definition.type = type;
+    definition.size = size;
+    return definition;
+}
+
+} // namespace
+
+QzTable::QzTable(const QString &tableName) :
+    Table(::database(), tableName), m_q(std::make_unique<Private>(*this))
+{
+    if (const TableDef *table = definition())
+        SetOutTableName(table->label);
+}
+
+QzTable::QzTable(DataModule &owner, const QString &componentName, const QString &tableName) : QzTable(tableName)
+{
+    name = componentName;
+    m_q->module = &owner;
+    owner.m_tables.push_back(this);
+}
+
+QzTable::~QzTable()
+{
+    if (m_q->module)
+        std::erase(m_q->module->m_tables, this);
+}
+
+void QzTable::SetOutTableName(const QString &title)
+{
+    m_outTableName = PolishUpperCase(title);
+    m_rightsName = m_outTableName;
+}
+
+void QzTable::SetRightsName(const QString &title)
+{
+    m_rightsName = PolishUpperCase(title);
+}
+
+// --- Where it lies, opening and closing
+
+bool QzTable::Bin() const
+{
+    return m_bin ? *m_bin : folderOf(tableName()) == database().installationFolder();
+}
+
+void QzTable::SetBin(bool bin)
+{
+    if (active())
+        return;
+    m_bin = bin;
+    if (!KeepDatabaseName)
+        setDatabaseName(placement());
+}
+
+QString QzTable::placement() const
+{
+    return Bin() ? database().installationFolder() : database().firmFolder();
+}
+
+bool QzTable::EnsureOpen()
+{
+    try {
+        if (active()) {
+            if (KeepDatabaseName || samePolishText(databaseName(), placement()))
+                return false;
+            finishEdit();
+            close();
+        }
+        ShowStartupStatus("Otwieranie: " + m_outTableName);
+        open();
+        return true;
+    } catch (const AbortError &) {
+        throw;
+    } catch (Error &error) {
+        Error told(error.kind, "Błąd otwarcia pliku: " + databaseName() + "/" + tableName() + "\r\r" + error.message);
+        told.table = tableName();
+        told.user = error.user;
+        throw told;
+    }
+}
+
+void QzTable::OpenWithoutCalcFields()
+{
+    m_q->withoutCalcFields = true;
+    try {
+        open();
+    } catch (...) {
+        m_q->withoutCalcFields = false;
+        throw;
+    }
+    m_q->withoutCalcFields = false;
+}
+
+void QzTable::doBeforeOpen()
+{
+    if (!KeepDatabaseName && (!m_silent || databaseName().isEmpty()))
+        setDatabaseName(placement());
+    if (m_silent)
+        return;
+    if (m_outTableName.isEmpty())
+        m_outTableName = tableName();
+    for (const ColumnDef &extra : {column("Lp", FieldType::Integer), column("Dopiski", FieldType::Text, 10)})
+        if (!m_q->withoutCalcFields && definition() && !definition()->column(extra.name) && !findField(extra.name))
+            addField(extra, Field::Kind::Calculated);
+    Table::doBeforeOpen();
+}
+
+void QzTable::doAfterOpen()
+{
+    m_q->prepareOwnOrder();
+    if (m_silent)
+        return;
+    RestoreCurrentId();
+    Table::doAfterOpen();
+    NotifyWindow(TableMessage::AfterOpen);
+    if (!WindowFilter.isEmpty())
+        ApplyFilterParts(WindowPart);
+}
+
+void QzTable::doBeforeClose()
+{
+    if (m_silent)
+        return;
+    StoreCurrentId();
+    Table::doBeforeClose();
+    NotifyWindow(TableMessage::BeforeClose);
+}
+
+void QzTable::doAfterClose()
+{
+    if (m_silent)
+        return;
+    Table::doAfterClose();
+    NotifyWindow(TableMessage::AfterClose);
+}
+
+void QzTable::StoreCurrentId()
+{
+    if (const Field *id = findField("@I"); id && !isEmpty())
+        lastIds[databaseName() + "/" + tableName()] = id->asInteger();
+}
+
+void QzTable::RestoreCurrentId()
+{
+    const int id = lastIds.value(databaseName() + "/" + tableName());
+    if (id == 0 || !findField("@I") || (*this)["@I"].asInteger() == id)
+        return;
+    m_q->restoring = true;
+    try {
+        locate("@I", {id});
+    } catch (...) {
+        m_q->restoring = false;
+        throw;
+    }
+    m_q->restoring = false;
+}
+
+// --- Finding and refreshing
+
+bool QzTable::Locate(const QString &fields, const QVariantList &values, LocateOptions options)
+{
+    RefreshKeepPosition();
+    return locate(fields, values, options);
+}
+
+QVariantList QzTable::Lookup(const QString &fields, const QVariantList &values, const QString &resultFields)
+{
+    RefreshKeepPosition();
+    return lookup(fields, values, resultFields);
+}
+
+void QzTable::RefreshKeepPosition()
+{
+    refresh();
+    if (AfterScrollWithRefresh)
+        doAfterScroll();
+}
+
+bool QzTable::FindFieldInText(const QString &field, const QString &text)
+{
+    const Field &wanted = (*this)[field];
+    const bool isText = wanted.type() == FieldType::Text || wanted.type() == FieldType::Memo;
+    if (!isText || text.isEmpty())
+        return false;
+    const QString folded = PolishUpperCase(text);
+    for (int row = 0; row < recordCount(); ++row) {
+        QString value;
+        {
+            const RowPeek peek(*this, row);
+            value = wanted.asString();
+        }
+        value.replace(u'\r', u' ').remove(u'\n');
+        if (!value.isEmpty() && folded.contains(PolishUpperCase(value))) {
+            const LinkSuspended suspended(*this);
+            setRecNo(row + 1);
+            return true;
+        }
+    }
+    return false;
+}
+
+int QzTable::GetLp() const
+{
+    return recNo();
+}
+
+void QzTable::DeleteAll()
+{
+    const bool wasClosed = !active();
+    if (wasClosed) {
+        if (!KeepDatabaseName)
+            setDatabaseName(placement());
+        if (!exists())
+            return;
+    }
+    const LinkSuspended suspended(*this);
+    const bool confirmation = std::exchange(BeforeDeleteConfirmation, false);
+    const bool scrollEventsOff = std::exchange(m_scrollEventsOff, true);
+    const auto restore = qScopeGuard([&] {
+        BeforeDeleteConfirmation = confirmation;
+        m_scrollEventsOff = scrollEventsOff;
+    });
+    if (wasClosed)
+        open();
+    last();
+    while (!isEmpty())
+        remove();
+    if (wasClosed)
+        close();
+}
+
+// --- Silence
+
+void QzTable::SetSilentFlags(bool silent)
+{
+    m_silent = m_postEventsOff = m_editEventsOff = m_scrollEventsOff = silent;
+}
+
+void QzTable::SetSilent(bool silent)
+{
+    SetSilentFlags(silent);
+    m_calcFieldsEnabled = !silent;
+    if (silent || state() != DatasetState::Browse)
+        return;
+    refresh();
+    doAfterScroll();
+}
+
+SilentMeanwhile::SilentMeanwhile(QzTable &table) :
+    m_table(table), m_silent(table.m_silent), m_postEventsOff(table.m_postEventsOff),
+    m_editEventsOff(table.m_editEventsOff), m_scrollEventsOff(table.m_scrollEventsOff),
+    m_calcFieldsEnabled(table.m_calcFieldsEnabled)
+{
+    table.SetSilentFlags(true);
+    table.m_calcFieldsEnabled = false;
+}
+
+SilentMeanwhile::~SilentMeanwhile()
+{
+    m_table.m_silent = m_silent;
+    m_table.m_postEventsOff = m_postEventsOff;
+    m_table.m_editEventsOff = m_editEventsOff;
+    m_table.m_scrollEventsOff = m_scrollEventsOff;
+    m_table.m_calcFieldsEnabled = m_calcFieldsEnabled;
+}
+
+QString QzTable::Private::sqlTable() const
+{
+    return t.database().schema(t.databaseName()) + ".\"" + t.tableName() + "\"";
+}
+
+QString QzTable::Private::shortName() const
+{
+    return t.name + "(" + t.tableName() + ")";
+}

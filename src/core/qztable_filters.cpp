@@ -1,0 +1,132 @@
+// Filters in layers: rights, window, properties and the text of the moment, each a condition of its own.
+
+#include "core/qztable_p.h"
+#include "core/session.h"
+
+void QzTable::ApplyFilterParts(int parts)
+{
+    m_q->savedFilters.clear();
+    Private::Filter next;
+    next.window = parts & WindowPart ? WindowFilter : QString();
+    next.rights = parts & RightsPart ? RightsFilter : QString();
+    next.properties = parts & PropertiesPart ? PropertiesFilter : QString();
+    next.highlighted = m_highlightedOnly;
+    m_q->applyFilter(next);
+}
+
+void QzTable::ApplyFilterText(const QString &text)
+{
+    Private::Filter next;
+    next.text = text;
+    next.highlighted = m_highlightedOnly;
+    m_q->applyFilter(next);
+}
+
+void QzTable::SetFilterWithBase(const QString &text)
+{
+    Private::Filter next;
+    next.text = text;
+    next.rights = RightsFilter;
+    next.highlighted = m_highlightedOnly;
+    m_q->applyFilter(next);
+}
+
+void QzTable::SetFilterClearStack(const QString &text)
+{
+    m_q->savedFilters.clear();
+    ApplyFilterText(text == "*" || text == "(*)" ? QString() : text);
+}
+
+void QzTable::PushFilter(const QString &text)
+{
+    if (m_q->savedFilters.size() == 20)
+        throw Error("Przekroczony zakres SetFilter");
+    const Private::Filter before = m_q->filter;
+    if (text != "*") {
+        Private::Filter next;
+        next.text = text;
+        next.highlighted = m_highlightedOnly && !text.isEmpty();
+        m_q->applyFilter(next);
+    }
+    m_q->savedFilters.push_back(before);
+}
+
+void QzTable::PushFixedFilter()
+{
+    PushFilter("*");
+    Private::Filter next;
+    next.window = WindowFilter;
+    next.rights = RightsFilter;
+    next.highlighted = m_highlightedOnly;
+    m_q->applyFilter(next);
+}
+
+void QzTable::PopFilter()
+{
+    if (m_q->savedFilters.empty())
+        return;
+    const Private::Filter before = m_q->savedFilters.back();
+    m_q->savedFilters.pop_back();
+    m_q->applyFilter(before);
+}
+
+void QzTable::SetHighlightedOnly(bool only)
+{
+    if (m_highlightedOnly == only)
+        return;
+    m_highlightedOnly = only;
+    Private::Filter next = m_q->filter;
+    next.highlighted = only;
+    m_q->applyFilter(next);
+}
+
+/// What the parts ask together, each parsed by itself. When the rights are no condition, nothing is shown rather than
+/// everything.
+Condition QzTable::Private::condition(const Filter &parts) const
+{
+    const TableDef *table = t.definition();
+    const auto column = [&](const QString &name) { return table ? table->column(name) : nullptr; };
+    Condition all;
+    if (parts.rights == "[@I]<0") // also for tables without that column
+        all += {"0", {}};
+    else
+        all += conditionFromFilter(parts.rights, column);
+    all += conditionFromFilter(parts.window, column);
+    all += conditionFromFilter(parts.properties, column);
+    if (parts.highlighted && column("@P"))
+        all += {R"(("@P"&?)<>0)", {CurrentUserBit()}};
+    return all;
+}
+
+void QzTable::Private::putInForce(const Condition &parts)
+{
+    if (parts.sql == inForce.sql && parts.values == inForce.values)
+        return;
+    t.setSqlLayer("parts", parts.sql, parts.values);
+    inForce = parts;
+}
+
+/// Stays on the row where it can. The scroll is told once, at the end.
+void QzTable::Private::applyFilter(const Filter &next)
+{
+    const Bookmark row = t.bookmark();
+    {
+        const ControlsDisabled quiet(t);
+        const bool scrollEventsOff = std::exchange(t.m_scrollEventsOff, true);
+        const auto restore = qScopeGuard([&] { t.m_scrollEventsOff = scrollEventsOff; });
+        try {
+            putInForce(condition(next));
+        } catch (...) {
+            putInForce({"0", {}});
+            throw;
+        }
+        if (next.text.isEmpty())
+            t.setFiltered(false);
+        t.setFilter(next.text);
+        t.setFiltered(!next.text.isEmpty());
+        filter = next;
+        t.gotoBookmark(row);
+    }
+    if (t.state() == DatasetState::Browse)
+        t.doAfterScroll();
+}

@@ -1,0 +1,172 @@
+// Highlights of the current user, copy and paste of rows.
+
+#include "base/plurals.h"
+#include "core/messages.h"
+#include "core/progress.h"
+#include "core/qztable_p.h"
+#include "core/session.h"
+
+namespace {
+
+/// "@PS" has a character for every user.
+int marksLength()
+{
+    return std::max(33, CurrentUserNumber());
+}
+
+} // namespace
+
+QString UpdateHighlightString(Dataset &dataset, bool clear)
+{
+    Field *field = dataset.findField("@PS");
+    if (!field || CurrentUserNumber() < 1)
+        return {};
+    QString marks = field->asString().leftJustified(marksLength(), u'0');
+    marks[CurrentUserNumber() - 1] = clear ? u'0' : u'1';
+    if (dataset.isEditing())
+        *field = marks;
+    return marks;
+}
+
+bool QzTable::IsHighlighted() const
+{
+    const Field *mask = findField("@P");
+    return mask && (mask->asInteger() & CurrentUserBit()) != 0;
+}
+
+/// Changes only this user's mark, in SQL: others may be changing theirs in the same rows.
+void QzTable::Private::mark(const QList<int> &ids, Mark how)
+{
+    const QString mask = how == Mark::Set ? R"(ifnull("@P",0)|?1)"
+        : how == Mark::Clear              ? R"(ifnull("@P",0)&~?1)"
+                                          : R"((ifnull("@P",0)|?1)-(ifnull("@P",0)&?1))";
+    const QString digit = how == Mark::Set ? "'1'"
+        : how == Mark::Clear               ? "'0'"
+                                           : R"(CASE WHEN ifnull("@P",0)&?1 THEN '0' ELSE '1' END)";
+    QString sql = "UPDATE " + sqlTable() + R"( SET "@P"=)" + mask;
+    QVariantList values{CurrentUserBit()};
+    if (t.findField("@PS")) {
+        const QString padded = R"((ifnull("@PS",'')||substr(?2,length(ifnull("@PS",''))+1)))";
+        sql += QString(R"(,"@PS"=substr(%1,1,?3-1)||%2||substr(%1,?3+1))").arg(padded, digit);
+        values << QString(marksLength(), u'0') << CurrentUserNumber();
+    }
+
+    Transaction transaction(t.database(), t.databaseName());
+    constexpr int atOnce = 500;
+    for (int i = 0; i < ids.size(); i += atOnce) {
+        QStringList keys;
+        for (const int id : ids.mid(i, atOnce))
+            keys << QString::number(id);
+        t.database().exec(sql + R"( WHERE "@I" IN ()" + keys.join(u',') + ")", values);
+    }
+    transaction.commit();
+}
+
+void QzTable::ToggleHighlight()
+{
+    Field *mask = findField("@P");
+    if (!mask || isEmpty() || CurrentUserBit() == 0)
+        return;
+    const bool clear = IsHighlighted();
+    if (isEditing()) {
+        *mask = mask->asInteger() ^ CurrentUserBit();
+        UpdateHighlightString(*this, clear);
+    } else {
+        m_q->mark({(*this)["@I"].asInteger()}, clear ? Private::Mark::Clear : Private::Mark::Set);
+        refresh();
+    }
+    NotifyWindow(TableMessage::HighlightChanged);
+}
+
+void QzTable::HighlightAll()
+{
+    m_q->markAll(Private::Mark::Set);
+}
+
+void QzTable::UnhighlightAll()
+{
+    m_q->markAll(Private::Mark::Clear);
+}
+
+void QzTable::InvertHighlights()
+{
+    m_q->markAll(Private::Mark::Invert);
+}
+
+void QzTable::Private::markAll(Mark how)
+{
+    if (!t.findField("@P") || CurrentUserBit() == 0)
+        return;
+    t.finishEdit();
+    QList<int> ids;
+    for (int row = 0; row < t.recordCount(); ++row)
+        ids << t.rowBookmark(row).key.value(0).toInt();
+    mark(ids, how);
+    t.refresh();
+    t.NotifyWindow(TableMessage::HighlightChanged);
+}
+
+void QzTable::DeleteHighlighted()
+{
+    for (const char *question : {"Usuwasz WSZYSTKIE podświetlone pozycje. Kontynuować?",
+                                 "Usuwasz BEZPOWROTNIE WSZYSTKIE podświetlone pozycje. Kontynuować?",
+                                 "USUWASZ BEZPOWROTNIE WSZYSTKIE PODŚWIETLONE POZYCJE. Kontynuować?"})
+        if (ConfirmMsg(question, Buttons::YesNo, Answer::No) != Answer::Yes) {
+            NotifyWindow(TableMessage::HighlightChanged);
+            return;
+        }
+    int deleted = 0;
+    {
+        const auto tellWindow = qScopeGuard([&] { // also after an error, when some rows are gone
+            m_q->tell(TableMessage::HighlightDeleted);
+            m_q->tell(TableMessage::HighlightDeleteEnd);
+        });
+        deleted = m_q->deleteMarked();
+    }
+    InfoMsg("OK. Usunięto " + QString::number(deleted) + " " + AccusativePozycja(deleted));
+    NotifyWindow(TableMessage::HighlightChanged);
+}
+
+int QzTable::Private::deleteMarked()
+{
+    const PositionKept suspended(t);
+    const bool only = t.HighlightedOnly();
+    const bool confirmation = std::exchange(t.BeforeDeleteConfirmation, false);
+    const auto restore = qScopeGuard([&] {
+        t.BeforeDeleteConfirmation = confirmation;
+        t.SetHighlightedOnly(only);
+    });
+    t.SetHighlightedOnly(true);
+    Progress progress(20, t.recordCount(), "Usuwanie podświetlonych pozycji", "Usuwanie");
+    int deleted = 0;
+    for (t.last(); !t.isEmpty() && !progress.broken(); ++deleted) {
+        t.remove();
+        progress.step();
+    }
+    return deleted;
+}
+
+// --- Copy and paste
+
+void QzTable::StoreBuffer()
+{
+    m_q->buffer.clear();
+    for (const auto &field : fields())
+        if (field->kind() == Field::Kind::Data && !field->isNull())
+            m_q->buffer[field->name()] = field->value();
+}
+
+void QzTable::Private::fillFromBuffer()
+{
+    for (const auto &field : t.fields()) {
+        const QVariant value = buffer.value(field->name());
+        if (value.isNull() || field->name() == "@I" || field->type() == FieldType::Autoinc)
+            continue;
+        try {
+            field->setValue(value);
+        } catch (const Error &) { // a column that refuses its old value starts empty
+        }
+    }
+    if (Field *uses = t.findField("@UC"); uses && !buffer.isEmpty())
+        *uses = 0;
+}

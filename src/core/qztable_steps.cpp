@@ -1,0 +1,298 @@
+// What a table does at each step of an insert, edit, post, cancel, delete and move.
+
+#include "base/clock.h"
+#include "core/messages.h"
+#include "core/qztable_p.h"
+#include "core/session.h"
+
+// --- Insert
+
+void QzTable::doBeforeInsert()
+{
+    m_q->forgetRow();
+    m_q->orderBefore = !isEmpty() && findField("@J") ? (*this)["@J"].asInteger() : 0;
+    if (m_silent)
+        return;
+    if (RightsEnforced && !MayCreate)
+        throw Error("Nie masz praw do tworzenia nowych pozycji (" + m_outTableName + ")");
+    if (state() != DatasetState::Browse)
+        throw AbortError();
+    Table::doBeforeInsert();
+    NotifyWindow(TableMessage::BeforeInsert);
+}
+
+void QzTable::doNewRecord()
+{
+    if (m_silent)
+        return;
+    {
+        const SilentMeanwhile silent(*this);
+        if (FillFromBuffer)
+            m_q->fillFromBuffer();
+        m_q->stampCreator();
+    }
+    Table::doNewRecord();
+    NotifyWindow(TableMessage::NewRecord);
+}
+
+void QzTable::doAfterInsert()
+{
+    if (m_silent)
+        return;
+    Table::doAfterInsert();
+    NotifyWindow(TableMessage::AfterInsert);
+}
+
+// --- Edit
+
+void QzTable::doBeforeEdit()
+{
+    m_q->forgetRow();
+    if (m_silent || m_editEventsOff)
+        return;
+    if (RightsEnforced && !MayEdit)
+        throw Error("Nie masz praw do poprawiania (" + m_outTableName + ")");
+    m_q->refreshOrRefuse();
+    if (RightsEnforced && !MayEditOthers && m_q->isOthersRow()) {
+        ErrorMsg("Nie masz praw do poprawiania pozycji utworzonej przez innego użytkownika (" + m_outTableName + ")");
+        throw AbortError();
+    }
+    if (BeforeEditConfirmation
+        && !m_q->ask("Rozpoczynasz poprawę pozycji w oknie " + m_outTableName + ". Na pewno?"))
+        throw AbortError();
+    NotifyWindow(TableMessage::BeforeEdit);
+    Table::doBeforeEdit();
+}
+
+void QzTable::doAfterEdit()
+{
+    m_q->orderBefore = findField("@J") ? (*this)["@J"].asInteger() : 0;
+    if (m_silent || m_editEventsOff)
+        return;
+    Table::doAfterEdit();
+    NotifyWindow(TableMessage::AfterEdit);
+}
+
+// --- Post
+
+void QzTable::doBeforePost()
+{
+    if (m_silent || m_postEventsOff)
+        return;
+    const bool isNew = state() == DatasetState::Insert;
+    if (BeforePostConfirmation) {
+        const QString question = (isNew ? "Zatwierdzić nową pozycję" : "Wprowadzić zmiany") + m_q->inWindow() + "?";
+        const Answer answer = ConfirmMsg(question, Buttons::YesNoCancel);
+        if (answer == Answer::No) {
+            const bool confirmation = std::exchange(BeforeCancelConfirmation, false);
+            const auto restore = qScopeGuard([&] { BeforeCancelConfirmation = confirmation; });
+            cancel();
+        }
+        if (answer != Answer::Yes)
+            throw AbortError();
+    }
+    if (!isNew)
+        m_q->stampChange();
+    Table::doBeforePost();
+    NotifyWindow(TableMessage::BeforePost);
+}
+
+void QzTable::insidePostBeforeWrite()
+{
+    for (Private::Numbering numbering : m_q->numberings) { // copies: a failed write takes back what they set
+        if (const int typed = (*this)[numbering.field].asInteger(); typed != numbering.given)
+            numbering.asked = typed;
+        numbering.set(*this);
+    }
+    if (inside.beforeWrite)
+        inside.beforeWrite();
+    m_q->shiftOwnOrder();
+    m_q->collectUseCounts(false);
+}
+
+void QzTable::insidePostAfterWrite()
+{
+    m_q->useCounts.apply(database(), databaseName());
+    if (inside.afterWrite)
+        inside.afterWrite();
+}
+
+void QzTable::doAfterPost()
+{
+    const bool orderShifted = m_q->orderShifted;
+    m_q->forgetRow();
+    if (orderShifted)
+        refresh();
+    if (m_silent || m_postEventsOff)
+        return;
+    Table::doAfterPost();
+    NotifyWindow(TableMessage::AfterPost);
+}
+
+// --- Cancel
+
+void QzTable::doBeforeCancel()
+{
+    if (m_silent)
+        return;
+    const bool isNew = state() == DatasetState::Insert;
+    if (BeforeCancelConfirmation
+        && !m_q->ask((isNew ? "Zrezygnować z nowej pozycji" : "Zrezygnować ze zmian") + m_q->inWindow() + "?"))
+        throw AbortError();
+    Table::doBeforeCancel();
+    NotifyWindow(TableMessage::BeforeCancel);
+}
+
+void QzTable::doAfterCancel()
+{
+    m_q->forgetRow();
+    if (m_silent)
+        return;
+    Table::doAfterCancel();
+    NotifyWindow(TableMessage::AfterCancel);
+}
+
+// --- Delete
+
+void QzTable::doBeforeDelete()
+{
+    m_q->forgetRow();
+    m_q->guardPayments();
+    if (m_silent || isEmpty())
+        return;
+    m_q->refuseIfUsed();
+    if (RightsEnforced && !MayDelete)
+        throw Error("Nie masz praw do usuwania (" + m_outTableName + ")");
+    m_q->refreshOrRefuse();
+    if (RightsEnforced && !MayDeleteOthers && m_q->isOthersRow())
+        throw Error("Nie masz praw do usuwania pozycji utworzonej przez innego użytkownika (" + m_outTableName + ")");
+    NotifyWindow(TableMessage::BeforeDelete);
+    Table::doBeforeDelete();
+}
+
+void QzTable::insideDelete()
+{
+    if (!m_silent && m_q->timesUsed() > 0) // since the question somebody began to use it
+        throw Error(ErrorKind::RecordDeleted,
+                    "Tej pozycji nie można usunąć, gdyż jest ona używana.");
+    m_q->collectUseCounts(true);
+    m_q->useCounts.apply(database(), databaseName());
+    if (inside.beforeDelete)
+        inside.beforeDelete();
+}
+
+void QzTable::doAfterDelete()
+{
+    if (m_silent)
+        return;
+    Table::doAfterDelete();
+    NotifyWindow(TableMessage::AfterDelete);
+}
+
+// --- Move
+
+void QzTable::doBeforeScroll()
+{
+    if (m_silent || m_scrollEventsOff || m_q->restoring)
+        return;
+    Table::doBeforeScroll();
+    NotifyWindow(TableMessage::BeforeScroll);
+}
+
+void QzTable::doAfterScroll()
+{
+    if (m_silent || m_scrollEventsOff || m_q->restoring)
+        return;
+    Table::doAfterScroll();
+    NotifyWindow(TableMessage::AfterScroll);
+}
+
+void QzTable::doCalcFields()
+{
+    if (m_silent && !m_calcFieldsEnabled)
+        return;
+    if (Field *lp = findField("Lp"); lp && lp->kind() == Field::Kind::Calculated)
+        *lp = GetLp();
+    Table::doCalcFields();
+}
+
+// --- Helpers
+
+void QzTable::Private::forgetRow()
+{
+    orderBefore = 0;
+    orderShifted = false;
+    useCounts = {};
+    numberings.clear();
+}
+
+void QzTable::Private::stampCreator()
+{
+    if (Field *user = t.findField("@F7"))
+        *user = CurrentUserNumber();
+    if (Field *time = t.findField("@F7DataCzas"))
+        *time = Clock::now();
+    for (const char *name : {"@F6", "@F6DataCzas"})
+        if (Field *field = t.findField(name))
+            field->clear();
+}
+
+void QzTable::Private::stampChange()
+{
+    if (Field *user = t.findField("@F6"))
+        *user = CurrentUserNumber();
+    if (Field *time = t.findField("@F6DataCzas"))
+        *time = Clock::now();
+}
+
+bool QzTable::Private::ask(const QString &question) const
+{
+    return ConfirmMsg(question, Buttons::YesNoCancel) == Answer::Yes;
+}
+
+QString QzTable::Private::inWindow() const
+{
+    return t.m_outTableName.isEmpty() ? QString() : " w oknie " + t.m_outTableName;
+}
+
+bool QzTable::Private::isOthersRow() const
+{
+    const Field *creator = t.findField("@F7");
+    return creator && creator->asInteger() != 0 && creator->asInteger() != CurrentUserNumber();
+}
+
+/// Sees what others changed. Without this check the next row would be changed in place of one that they deleted.
+void QzTable::Private::refreshOrRefuse()
+{
+    if (!t.RefreshEnabled || t.isEmpty())
+        return;
+    const Bookmark row = t.bookmark();
+    t.RefreshKeepPosition();
+    if (t.bookmark().key != row.key)
+        throw Error(ErrorKind::RecordDeleted,
+                    "Tej pozycji już nie ma w oknie " + t.m_outTableName
+                    + ". Usunął ją lub zmienił inny użytkownik.");
+}
+
+/// More than a hundred payments of one document look like a mistake: asks once for each document.
+void QzTable::Private::guardPayments() const
+{
+    static int allowedDocument = 0;
+    if (t.tableName() != "PLATNOSC")
+        return;
+    if (!t.master())
+        throw Error("Błąd usuwania płatności.");
+    const int document = (*t.master())["@I"].asInteger();
+    const int count = t.recordCount();
+    if (count <= 100) {
+        if (allowedDocument > 0)
+            allowedDocument = -1;
+    } else if (document != allowedDocument) {
+        if (!ask("Próbujesz usunąć ponad 100 płatności jednocześnie. Jesteś pewien?")
+            || ConfirmMsg("Próbujesz usunąć " + QString::number(count) + " płatności. Rezygnujesz z kasowania?",
+                          Buttons::YesNoCancel)
+                != Answer::No)
+            throw AbortError();
+        allowedDocument = document;
+    }
+}

@@ -1,0 +1,198 @@
+#include "core/relations.h"
+
+#include "base/polish.h"
+#include "core/datamodule.h"
+#include "engine/catalogue.h"
+
+const QList<Relation> &tableRelations()
+{
+    static const QList<Relation> relations = {
+        {"FIRM", "@IUrzad", "URZSKARB"},
+        {"BANKACC", "@IBank", "BANK"},
+        {"BANKACC", "@IWaluta", "WALUTY"},
+        {"URZSKARB", "@IBank", "BANK"},
+        {"USERS", "@IRights", "RIGHTS"},
+        {"OWNERS", "@IBank", "BANK"},
+        {"OWNERS", "@IUrządSkarbowy", "URZSKARB"},
+        {"KSIEGA", "@IZdarzenie1", "ZDARZEN"},
+        {"KSIEGA", "@IKontrah", "KONTRAH"},
+        {"KSIEGPOZ", "@IRejestr", "REJKS"},
+        {"KSIEGPOZ", "@IKontrakt", "KNTRKTKS"},
+        {"KSIEGA", "@IWaluta", "WALUTY"},
+        {"KSIEGA", "@IFWew", "DOCTYPE"},
+        {"KSIEGA", "@IKurs", "WALPOZ"},
+        {"KSIEGA", "@IKursV", "WALPOZ"},
+        {"ZDARZEN", "@IKontrakt", "KNTRKTKS"},
+        {"KSIEGA", "@IKontrAdr", "KONTRADR"},
+        {"PRZYCH", "@IOwner", "OWNERS"},
+        {"DOWWEW", "@IZdarzenie1", "ZDARZEN"},
+        {"PRZEJ", "@ICelu", "CELE"},
+        {"FAKTSAM", "@IRodzaju", "RODZZAK"},
+        {"ST", "@I_Grupy", "GRUPY"},
+        {"ST", "@IProducent", "KONTRAH"},
+        {"ST", "@ISprzedawca", "KONTRAH"},
+        {"ST", "@ISerwis", "KONTRAH"},
+        {"DOKST", "@I_Kontrahenta", "KONTRAH"},
+        {"WYP", "@IGrupa", "GRUPY"},
+        {"WYP", "@IProducent", "KONTRAH"},
+        {"WYP", "@IDostawca", "KONTRAH"},
+        {"WYP", "@ISerwis", "KONTRAH"},
+        {"KONTRAH", "@IZdarzenie", "ZDARZEN"},
+        {"KONTRAH", "@IWaluta", "WALUTY"},
+        {"KONTRAH", "@IGrupa", "GRKONTR"},
+        {"KONTRAH", "@IKontrakt", "KNTRKTKS"},
+        {"KASA", "@IKasa", "DOCTYPE"},
+        {"KASA", "@IBankAcc", "BANKACC"},
+        {"KP", "@IKontrah", "KONTRAH"},
+        {"KP", "@IOpis1", "KPOPIS"},
+        {"KP", "@IKontrAdr", "KONTRADR"},
+        {"DOCTYPE", "@IWaluta", "WALUTY"},
+    };
+    return relations;
+}
+
+QList<Relation> relationsOf(const QString &detail)
+{
+    QList<Relation> found;
+    for (const Relation &relation : tableRelations())
+        if (relation.detail == detail)
+            found << relation;
+    return found;
+}
+
+QString UsingWindowsText(const QString &master)
+{
+    QStringList windows;
+    for (const Relation &relation : tableRelations()) {
+        if (relation.master != master)
+            continue;
+        const QzTable *table = DataModules::findTable(relation.detail);
+        QString name = table ? table->OutTableName() : Catalogue::instance().find(relation.detail)->label;
+        name = "- " + (name.isEmpty() ? relation.detail : name);
+        if (!windows.contains(name))
+            windows << name;
+    }
+    return windows.join("\r\n");
+}
+
+void UseCountChanges::add(const QString &folder, const QString &master, int id, int by)
+{
+    if (id == 0)
+        return;
+    const Row row{folder, master, id};
+    if ((m_changes[row] += by) == 0)
+        m_changes.erase(row);
+}
+
+void UseCountChanges::subtract(const UseCountChanges &other)
+{
+    for (const auto &[row, by] : other.m_changes)
+        std::apply([&](const auto &...names) { add(names..., -by); }, row);
+}
+
+void UseCountChanges::apply(Database &database, const QString &inFolder) const
+{
+    for (const auto &[row, by] : m_changes)
+        if (const auto &[folder, master, id] = row; folder == inFolder)
+            database.exec(QString(R"(UPDATE %1."%2" SET "@UC"=ifnull("@UC",0)+?1 WHERE "@I"=?2)")
+                              .arg(database.schema(folder), master),
+                          {by, id});
+}
+
+void UseCountChanges::applyAll(Database &database) const
+{
+    QString done;
+    for (const auto &[row, by] : m_changes) { // sorted by folder
+        if (const QString &folder = std::get<0>(row); folder != done) {
+            Transaction transaction(database, folder);
+            apply(database, folder);
+            transaction.commit();
+            done = folder;
+        }
+    }
+}
+
+UseCountChanges UseCountChanges::outside(const QString &folder) const
+{
+    UseCountChanges others = *this;
+    std::erase_if(others.m_changes, [&](const auto &change) { return std::get<0>(change.first) == folder; });
+    return others;
+}
+
+UseCountChanges UseCountChanges::raises() const
+{
+    UseCountChanges up = *this;
+    std::erase_if(up.m_changes, [](const auto &change) { return change.second < 0; });
+    return up;
+}
+
+namespace {
+
+using Uses = QHash<int, int>; ///< rows that refer to a master row, by its key
+
+using Master = std::pair<QString, QString>; ///< folder and table
+
+QString pathOf(const QString &folder, const QString &table)
+{
+    return folder + "/" + table;
+}
+
+/// Adds the uses that rows of one folder make of a master table.
+void countUses(const Relation &relation, const QString &folder, Uses &uses)
+{
+    const auto rows = database().select(
+        QString(R"(SELECT "%1",count(*) FROM %2."%3" WHERE ifnull("%1",0)<>0 GROUP BY 1)")
+            .arg(relation.field, database().schema(folder), relation.detail));
+    for (const QVariantList &row : rows)
+        uses[row[0].toInt()] += row[1].toInt();
+}
+
+/// Writes the counters that are wrong.
+void storeUses(const Master &master, const Uses &uses)
+{
+    Transaction transaction(database(), master.first);
+    const QString table = QString(R"(%1."%2")").arg(database().schema(master.first), master.second);
+    for (const QVariantList &row : database().select(QString(R"(SELECT "@I",ifnull("@UC",0) FROM %1)").arg(table)))
+        if (const int count = uses.value(row[0].toInt()); count != row[1].toInt())
+            database().exec(QString(R"(UPDATE %1 SET "@UC"=?1 WHERE "@I"=?2)").arg(table), {count, row[0]});
+    transaction.commit();
+}
+
+} // namespace
+
+void RebuildUseCounters(const std::function<void(int)> &begin,
+                        const std::function<void(const QString &, const QString &)> &step, bool allFirms)
+{
+    const QString installation = database().installationFolder();
+    QStringList folders = firmFolders();
+    folders.prepend(installation);
+
+    // What is to be read and written, so that the steps are known before the work begins.
+    QList<std::pair<Relation, QString>> sources;
+    std::map<Master, Uses> masters;
+    for (const QString &folder : folders) {
+        const int firm = firmOfFolder(folder);
+        const auto lies = [&](const QString &table) { return liesInInstallation(table, firm) ? installation : folder; };
+        for (const Relation &relation : tableRelations()) {
+            const Master master{lies(relation.master), relation.master};
+            const bool wanted = allFirms || master.first == installation || folder == database().firmFolder();
+            if (!wanted || !database().tableExists(master.first, master.second))
+                continue;
+            masters[master];
+            if (lies(relation.detail) == folder && database().tableExists(folder, relation.detail))
+                sources.append({relation, folder});
+        }
+    }
+
+    begin(int(sources.size() + masters.size()));
+    for (const auto &[relation, folder] : sources) {
+        step(pathOf(folder, relation.detail), "Odbudowa powiązań relacyjnych");
+        const int firm = firmOfFolder(folder);
+        const QString where = liesInInstallation(relation.master, firm) ? installation : folder;
+        countUses(relation, folder, masters[{where, relation.master}]);
+    }
+    for (const auto &[master, uses] : masters) {
+        step(pathOf(master.first, master.second), "Odbudowa powiązań relacyjnych");
+        storeUses(master, uses);
+    }
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "engine/database.h"
+#include <functional>
+#include <map>
+
+/// `field` of a row in `detail` names a row of `master` by its "@I". The master's "@UC" counts such rows, and a row that
+/// is in use can't be deleted.
+struct Relation {
+    QString detail;
+    QString field;
+    QString master;
+};
+
+const QList<Relation> &tableRelations();
+QList<Relation> relationsOf(const QString &detail);
+/// The tables that refer to `master`, as users call them, one a line: "- KSIĘGA…". "" when there are none.
+QString UsingWindowsText(const QString &master);
+
+/// How much the use counters of some rows change. Counters change relatively, so that two computers' changes add up.
+class UseCountChanges {
+public:
+    void add(const QString &folder, const QString &master, int id, int by);
+    void subtract(const UseCountChanges &other);
+    /// Writes the changes of rows in `folder`.
+    void apply(Database &database, const QString &folder) const;
+    UseCountChanges outside(const QString &folder) const; ///< those of rows in other folders
+    UseCountChanges raises() const; ///< those that count up
+    void applyAll(Database &database) const; ///< each folder by itself
+    bool isEmpty() const { return m_changes.empty(); }
+
+private:
+    using Row = std::tuple<QString, QString, int>; ///< folder, table, "@I"
+    std::map<Row, int> m_changes;
+};
+
+/// Counts every use again. Nobody else may work on the database meanwhile. Dictionaries that firms share are counted
+/// over all firms; `allFirms` also mends the firms' own ones, else only the current firm's.
+void RebuildUseCounters(const std::function<void(int steps)> &begin,
+                        const std::function<void(const QString &path, const QString &caption)> &step, bool allFirms);

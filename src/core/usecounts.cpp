@@ -1,0 +1,86 @@
+// How a table keeps the use counters of the rows that its own rows refer to.
+
+#include "base/plurals.h"
+#include "core/messages.h"
+#include "core/opendatabase.h"
+#include "core/qztable_p.h"
+
+/// Uses that rows of other tables make of the current row, as the file says now.
+int QzTable::Private::timesUsed() const
+{
+    if (!t.findField("@UC") || UsingWindowsText(t.tableName()).isEmpty())
+        return 0;
+    return t.database()
+        .value("SELECT \"@UC\" FROM " + sqlTable() + R"( WHERE "@I"=?1)", {t["@I"].asInteger()})
+        .toInt();
+}
+
+void QzTable::Private::refuseIfUsed() const
+{
+    const int uses = timesUsed();
+    if (uses <= 0)
+        return;
+    DetailErrorMsg("Tej pozycji nie można usunąć.",
+                   "Tej pozycji nie można usunąć, gdyż jest ona używana łącznie " + QString::number(uses)
+                       + " " + PluralRaz(uses) + " w jednym, kilku lub wszystkich oknach:\r\n"
+                       + UsingWindowsText(t.tableName())
+                       + "\r\n\r\nAby upewnić się czy powyższe wyjaśnienie jest prawidłowe, można skorzystać z "
+                         "polecenia menu \"Zbiory-Narzędzia-Weryfikacja bazy danych-Odbudowa powiązań relacyjnych\".\r\n"
+                         "Po wykonaniu weryfikacji należy ponownie spróbować usunąć żądaną pozycję.");
+    throw AbortError();
+}
+
+/// What the write in progress changes in the masters' counters.
+void QzTable::Private::collectUseCounts(bool deleting)
+{
+    useCounts = {};
+    const QString folder = t.databaseName();
+    const QString installation = t.database().installationFolder();
+    const bool isShared = folder == installation;
+    const int firm = firmOfFolder(isShared ? t.database().firmFolder() : folder);
+    for (const Relation &relation : relationsOf(t.tableName())) {
+        const Field *field = t.findField(relation.field);
+        const int value = field ? field->asInteger() : 0;
+        const int now = deleting ? 0 : value;
+        const int before = deleting ? value : field && t.state() == DatasetState::Edit ? field->oldValue().toInt() : 0;
+        if (now == before)
+            continue;
+        const bool masterIsShared = liesInInstallation(relation.master, firm);
+        if (isShared && !masterIsShared) // a shared row can't mean a row of one firm
+            continue;
+        const QString masterFolder = masterIsShared ? installation : folder;
+        useCounts.add(masterFolder, relation.master, before, -1);
+        useCounts.add(masterFolder, relation.master, now, 1);
+    }
+}
+
+/// Masters in another file can't change in the transaction of the row. Their counters go up before it and down after
+/// it: a crash between leaves a count too high, which protects a row for nothing until the uses are counted again.
+void QzTable::writeTogether(const std::function<void()> &work)
+{
+    Database &db = database();
+    const QString folder = databaseName();
+    if (db.inTransaction()) { // the caller's: nothing can go before it
+        Table::writeTogether(work);
+        Transaction::afterCommit(db, [&db, others = m_q->useCounts.outside(folder)] { others.applyAll(db); });
+        return;
+    }
+
+    UseCountChanges raised;
+    if (isEditing()) {
+        m_q->collectUseCounts(false);
+        raised = m_q->useCounts.outside(folder).raises();
+        raised.applyAll(db);
+    }
+    UseCountChanges left;
+    try {
+        Table::writeTogether(work);
+        left = m_q->useCounts.outside(folder);
+    } catch (...) {
+        left.subtract(raised);
+        showErrors([&] { left.applyAll(db); });
+        throw;
+    }
+    left.subtract(raised);
+    showErrors([&] { left.applyAll(db); }); // the row is stored, whatever becomes of the counters
+}

@@ -1,0 +1,284 @@
+#include "core/numbering.h"
+#include "support/open_database.h"
+#include "support/scripted_messages.h"
+#include <QCoreApplication>
+#include <QProcess>
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::HasSubstr;
+using testing::ThrowsMessage;
+
+const DocumentFields fields{.date = "Data"};
+
+/// Cash documents (KP) numbered by a definition (DOCTYPE) with the first number 100 in 2023.
+struct NumberingTest : testing::Test {
+    NumberingTest() : documents("KP"), definitions("DOCTYPE")
+    {
+        definitions.open();
+        definitions.append();
+        definitions["Uklad"] = "FV/000#/MM/RRRR";
+        definitions["Pierwszy"] = 100;
+        definitions["Wroku"] = 2023;
+        definitions["Wmiesiacu"] = 5;
+        definitions.post();
+        definition = definitions["@I"].asInteger();
+        documents.open();
+        documents.on.beforePost = [this] { numbering.NumberByDefinition(documents, fields, &definitions); };
+    }
+
+    void begin(QDate date, int typed = 0)
+    {
+        documents.append();
+        documents["@IDoc"] = definition;
+        documents["Data"] = date;
+        if (typed)
+            documents["@Nr"] = typed;
+    }
+    int add(QDate date, int typed = 0)
+    {
+        begin(date, typed);
+        documents.post();
+        return documents["@Nr"].asInteger();
+    }
+    void setPattern(const char *pattern)
+    {
+        definitions.edit();
+        definitions["Uklad"] = pattern;
+        definitions.post();
+    }
+    QString warning()
+    {
+        ScriptedMessages user;
+        numbering.ShowWarning();
+        return user.take();
+    }
+
+    OpenDatabase db;
+    QzTable documents, definitions;
+    TNr numbering;
+    int definition = 0;
+};
+
+const QDate march(2024, 3, 5);
+
+} // namespace
+
+TEST(NumberPattern, BecomesTheFormatOfTheDocument)
+{
+    for (const auto &[pattern, format, number] : std::initializer_list<std::tuple<const char *, const char *, const char *>>{
+             {"FV/#/MM/RRRR", R"("FV/"#"/03/2024")", "FV/7/03/2024"},
+             {"000#", "000#", "0007"},
+             {"#", "#", "7"},
+             {"#/MC/RR $U", R"(#"/03/24 MM")", "7/03/24 MM"}, // the user's symbol is no code
+             {R"("MM"/#)", R"("MM/"#)", "MM/7"}}) {
+        EXPECT_EQ(resolvedPattern(pattern, march, "MM"), format);
+        EXPECT_EQ(documentNumber(format, 7), number);
+    }
+    EXPECT_TRUE(countsByMonth("#/MM/RRRR"));
+    EXPECT_FALSE(countsByMonth("#/MC/RRRR"));
+    EXPECT_FALSE(countsByMonth(R"(#/"MM"/RRRR)"));
+    EXPECT_THROW(resolvedPattern("#/$U", march, ""), Error);
+}
+
+TEST_F(NumberingTest, CountsByYearOrMonthFromTheFirstNumber)
+{
+    EXPECT_EQ(add({2023, 5, 30}), 100); // the first number holds for its month
+    EXPECT_EQ(add({2023, 6, 1}), 1);
+    EXPECT_EQ(add(march), 1);
+    EXPECT_EQ(documents["@Uklad"].asString(), R"("FV/"000#"/03/2024")");
+    EXPECT_TRUE(documents["@AutoUklad"].asBoolean());
+    EXPECT_EQ(add(march.addDays(20)), 2);
+    EXPECT_EQ(add(march.addMonths(1)), 1);
+    setPattern("#/RRRR");
+    EXPECT_EQ(add({2023, 7, 1}), 101);
+    EXPECT_EQ(warning(), "");
+}
+
+TEST_F(NumberingTest, FillsGapsAndKeepsWhatIsFree)
+{
+    setPattern("#/RRRR");
+    for (int i = 1; i <= 6; ++i)
+        add(march);
+    documents.Locate("@Nr", {4});
+    documents.remove();
+    EXPECT_EQ(add(march), 4);
+    EXPECT_EQ(warning(), "W Wykryto lukę w numeracji. Nadano pierwszy wolny numer (4) zamiast kolejnego (7)");
+
+    EXPECT_EQ(add(march, 5), 7);
+    EXPECT_EQ(warning(), "W Wprowadzony numer (5) jest już wykorzystany. Nadany został pierwszy wolny numer (7).");
+    EXPECT_EQ(add(march, 10), 8); // 9 is free, and gaps are not allowed
+    EXPECT_EQ(warning(), "");
+    definitions.edit();
+    definitions["PozwolNaLuki"] = true;
+    definitions.post();
+    EXPECT_EQ(add(march, 20), 20);
+
+    documents.Locate("@Nr", {2});
+    documents.edit();
+    documents["Osoba"] = "Jan";
+    documents.post();
+    EXPECT_EQ(documents["@Nr"].asInteger(), 2);
+}
+
+TEST_F(NumberingTest, RefusesWhatCantBeCounted)
+{
+    database().exec(R"(INSERT INTO firm."KP"("@I","@IDoc","Data","@Nr") VALUES
+        (901,?1,'2024-03-01',1),(902,?1,'2024-03-01',2),(903,?1,'2024-03-01',2),(904,?1,'2024-03-01',3))",
+                    {definition});
+    EXPECT_THAT([&] { add(march); }, ThrowsMessage<Error>(HasSubstr("zdublowane numery dokumentów (2)")));
+    documents.cancel();
+    definition = 77;
+    EXPECT_THAT([&] { add(march); }, ThrowsMessage<Error>(HasSubstr("błędną definicję dokumentu")));
+}
+
+TEST_F(NumberingTest, ANumberTakenWhileTypingIsNotGivenTwice)
+{
+    setPattern("#/RRRR");
+    add(march);
+    begin(march);
+    numbering.NumberByDefinition(documents, fields, &definitions); // shown to the user
+    EXPECT_EQ(documents["@Nr"].asInteger(), 2);
+    bool taken = false;
+    documents.inside.beforeWrite = [&] { taken = documents["@Nr"].asInteger() == 3; };
+    database().exec(R"(INSERT INTO firm."KP"("@I","@IDoc","Data","@Nr") VALUES(900,?1,'2024-03-01',2))", {definition});
+    documents.post();
+    EXPECT_TRUE(taken);
+    EXPECT_EQ(documents["@Nr"].asInteger(), 3);
+    EXPECT_EQ(warning(), "");
+}
+
+TEST_F(NumberingTest, AFailedPostUsesNoNumber)
+{
+    setPattern("#/RRRR");
+    documents.inside.afterWrite = [] { throw Error("brak miejsca"); };
+    EXPECT_THROW(add(march), Error);
+    documents.cancel();
+    documents.inside = {};
+    EXPECT_EQ(add(march), 1);
+}
+
+TEST_F(NumberingTest, UsersCanHaveTheirOwnSeriesAndSymbol)
+{
+    setPattern("#/$U");
+    database().exec(R"(INSERT INTO bin."USERS"("@I","Nazwa","Symbol") VALUES(1,'ADMIN','AD'),(2,'EWA','EW'))");
+    documents.on.newRecord = [this] { documents["DivideIntoUsers"] = true; };
+    add(march);
+    OpenDatabase::setUser(2);
+    EXPECT_EQ(add(march), 1);
+    EXPECT_EQ(documents["@Uklad"].asString(), R"(#"/EW")");
+}
+
+TEST_F(NumberingTest, CashDocumentsCountByTheirKind)
+{
+    setPattern("#/RRRR");
+    definitions.edit();
+    definitions["UkladKP"] = "KP #";
+    definitions["PierwszyKP"] = 1;
+    definitions["WrokuKP"] = 2024;
+    definitions.post();
+    definitions.PushFilter("[@I]<0"); // the window's filter doesn't matter
+    documents.on.beforePost = [this] {
+        numbering.NumberCashDocument(documents, R"("Rodzaj"=?1)", {documents["Rodzaj"].value()}, fields, &definitions,
+                                     DefinitionFields::withSuffix("KP"));
+    };
+    documents.on.newRecord = [this] { documents["Rodzaj"] = 0; };
+    add(march);
+    EXPECT_EQ(add(march), 2);
+    EXPECT_EQ(documents["@Uklad"].asString(), R"("KP "#)");
+    documents.on.newRecord = [this] { documents["Rodzaj"] = 1; };
+    EXPECT_EQ(add(march), 1);
+}
+
+TEST_F(NumberingTest, SimpleNumbersCountInTheirGroup)
+{
+    QzTable equipment("WYP");
+    equipment.open();
+    bool lastPlusOne = false;
+    const auto add = [&](int group, int typed = 0) {
+        equipment.append();
+        equipment["@IGrupa"] = group;
+        if (typed)
+            equipment["Nr"] = typed;
+        numbering.NumberSimple(equipment, "Nr", "@IGrupa", {}, lastPlusOne);
+        equipment.post();
+        return equipment["Nr"].asInteger();
+    };
+    EXPECT_EQ(add(0), 1);
+    EXPECT_EQ(add(0), 2);
+    EXPECT_EQ(add(5), 1);
+    EXPECT_EQ(add(0, 9), 3);
+    lastPlusOne = true;
+    EXPECT_EQ(add(0, 9), 9);
+    EXPECT_EQ(add(0), 10);
+    lastPlusOne = false;
+    EXPECT_EQ(add(0), 4);
+}
+
+TEST_F(NumberingTest, PartsOfASetShareTheNumberOfTheirMainPart)
+{
+    QzTable assets("ST");
+    assets.open();
+    const auto add = [&](int kind, int typed) {
+        assets.append();
+        assets["Nazwa"] = "Komputer";
+        assets["Komplet"] = kind;
+        assets["Nr kolejny"] = typed;
+        numbering.NumberSimple(assets, "Nr kolejny", {}, "Komplet");
+        assets.post();
+        return assets["Nr kolejny"].asInteger();
+    };
+    EXPECT_EQ(add(1, 0), 1);
+    EXPECT_EQ(add(2, 1), 1);
+    EXPECT_EQ(add(0, 0), 2); // parts take up no number
+    EXPECT_THAT([&] { add(2, 2); }, ThrowsMessage<Error>(HasSubstr("głównego elementu kompletu o numerze kolejnym 2")));
+    assets.cancel();
+    EXPECT_THAT([&] { add(2, 0); }, ThrowsMessage<Error>("Nieokreślone pole NR KOLEJNY"));
+}
+
+// --- Several computers at once
+
+/// What each of them does. Runs in a process of its own, on the database folder that it is given.
+TEST(NumberingProcess, DISABLED_PostsDocuments)
+{
+    openDatabase(qEnvironmentVariable("LIDVAR_TEST_DATABASE"));
+    database().setFirmFolder(database().root() + "/DANE.1");
+    database().setDurable(false);
+    {
+        QzTable documents("KP");
+        TNr numbering;
+        numbering.Rule = {.pattern = "#/RRRR", .year = 2024};
+        DocumentFields plain = fields;
+        plain.definition.clear();
+        documents.on.beforePost = [&] { numbering.NumberByDefinition(documents, plain); };
+        documents.open();
+        for (int i = 0; i < 500; ++i) {
+            documents.append();
+            documents["Data"] = march;
+            documents.post();
+        }
+    }
+    closeDatabase();
+}
+
+TEST(NumberingProcess, FourGiveNoNumberTwiceAndLeaveNoneOut)
+{
+    const OpenDatabase db;
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.insert("LIDVAR_TEST_DATABASE", db.folder());
+    std::vector<std::unique_ptr<QProcess>> computers;
+    for (int i = 0; i < 4; ++i) {
+        auto &computer = *computers.emplace_back(std::make_unique<QProcess>());
+        computer.setProcessEnvironment(environment);
+        computer.setProcessChannelMode(QProcess::MergedChannels);
+        computer.start(QCoreApplication::applicationFilePath(),
+                       {"--gtest_also_run_disabled_tests", "--gtest_filter=NumberingProcess.DISABLED_PostsDocuments"});
+    }
+    for (const auto &computer : computers) {
+        ASSERT_TRUE(computer->waitForFinished(120'000));
+        EXPECT_EQ(computer->exitCode(), 0) << computer->readAll().toStdString();
+    }
+    const auto row = database().select(R"(SELECT count(*),count(DISTINCT "@Nr"),min("@Nr"),max("@Nr") FROM firm."KP")");
+    EXPECT_EQ(row.first(), (QVariantList{2000, 2000, 1, 2000}));
+}

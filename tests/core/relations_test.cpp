@@ -1,0 +1,164 @@
+#include "core/qztable.h"
+#include "core/relations.h"
+#include "support/open_database.h"
+#include "support/scripted_messages.h"
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::HasSubstr;
+
+/// Equipment (WYP) in groups (GRUPY) of the same folder, cash items (KP) of contractors that firms may share.
+struct RelationsTest : testing::Test {
+    RelationsTest() : equipment("WYP"), groups("GRUPY")
+    {
+        equipment.open();
+        groups.open();
+        for (const char *name : {"Auta", "Meble"}) {
+            groups.append();
+            groups["Nazwa"] = name;
+            groups.post();
+        }
+        cars = groups.Lookup("Nazwa", {"Auta"}, "@I").first().toInt();
+        chairs = groups.Lookup("Nazwa", {"Meble"}, "@I").first().toInt();
+    }
+
+    void add(int group)
+    {
+        equipment.append();
+        equipment["@IGrupa"] = group;
+        equipment.post();
+    }
+    int uses(int group) { return groups.Lookup("@I", {group}, "@UC").first().toInt(); }
+
+    OpenDatabase db;
+    QzTable equipment, groups;
+    int cars = 0, chairs = 0;
+};
+
+int count(const QString &sql)
+{
+    return database().value(sql).toInt();
+}
+
+} // namespace
+
+TEST(Relations, NameColumnsThatExist)
+{
+    for (const Relation &relation : tableRelations()) {
+        const TableDef *detail = Catalogue::instance().find(relation.detail);
+        const TableDef *master = Catalogue::instance().find(relation.master);
+        ASSERT_TRUE(detail && master) << relation.detail.toStdString();
+        EXPECT_TRUE(detail->column(relation.field)) << (relation.detail + "." + relation.field).toStdString();
+        EXPECT_TRUE(master->column("@UC")) << relation.master.toStdString();
+    }
+}
+
+TEST_F(RelationsTest, CountersFollowTheRows)
+{
+    add(cars);
+    equipment.SetSilent(true); // bulk work counts too
+    add(cars);
+    equipment.SetSilent(false);
+    EXPECT_EQ(uses(cars), 2);
+
+    equipment.edit();
+    equipment["@IGrupa"] = chairs;
+    equipment.post();
+    EXPECT_EQ(uses(cars), 1);
+    EXPECT_EQ(uses(chairs), 1);
+    equipment.edit();
+    equipment["Skrot"] = "Fotel";
+    equipment.post();
+    EXPECT_EQ(uses(chairs), 1);
+    equipment.remove();
+    EXPECT_EQ(uses(chairs), 0);
+}
+
+TEST_F(RelationsTest, AFailedPostCountsNothing)
+{
+    equipment.inside.afterWrite = [] { throw Error("nie teraz"); };
+    EXPECT_THROW(add(cars), Error);
+    EXPECT_EQ(uses(cars), 0);
+    EXPECT_EQ(equipment.state(), DatasetState::Insert);
+    equipment.inside = {};
+    equipment.post();
+    EXPECT_EQ(uses(cars), 1);
+}
+
+TEST_F(RelationsTest, ARowInUseStays)
+{
+    add(cars);
+    add(cars);
+    groups.Locate("@I", {cars});
+    ScriptedMessages user;
+    EXPECT_THROW(groups.remove(), AbortError);
+    const std::string told = user.take().toStdString();
+    EXPECT_THAT(told, HasSubstr("używana łącznie 2 razy w jednym"));
+    EXPECT_THAT(told, HasSubstr("- WYPOSAŻENIE"));
+
+    // Somebody begins to use the row after the question was answered.
+    groups.Locate("@I", {chairs});
+    groups.on.beforeDelete = [&] { add(chairs); };
+    EXPECT_THROW(groups.remove(), Error);
+    EXPECT_EQ(groups.recordCount(), 2);
+}
+
+TEST_F(RelationsTest, SharedMastersInAnotherFileAreCountedToo)
+{
+    database().exec(R"(INSERT INTO bin."FIRM"("@I","KontrGlobal") VALUES(1,1))");
+    database().exec(R"(INSERT INTO bin."KONTRAH"("@I","Skrot") VALUES(8,'ABC'))");
+    const QString uses = R"(SELECT "@UC" FROM bin."KONTRAH" WHERE "@I"=8)";
+    QzTable cash("KP");
+    cash.open();
+    cash.append();
+    cash["@IKontrah"] = 8;
+    cash.inside.afterWrite = [&] {
+        EXPECT_EQ(count(uses), 1); // up before the row is there
+        throw Error("nie teraz");
+    };
+    EXPECT_THROW(cash.post(), Error);
+    EXPECT_EQ(count(uses), 0);
+    cash.inside = {};
+    cash.post();
+    EXPECT_EQ(count(uses), 1);
+
+    { // in a transaction of somebody else's the counter follows the commit
+        Transaction transaction(database(), cash.databaseName());
+        cash.remove();
+        EXPECT_EQ(count(uses), 1);
+        transaction.commit();
+    }
+    EXPECT_EQ(count(uses), 0);
+}
+
+TEST_F(RelationsTest, RecountingMendsEveryCounter)
+{
+    add(cars);
+    database().exec(R"(UPDATE firm."GRUPY" SET "@UC"=9)");
+    // Two firms share their contractors, the third has its own.
+    database().exec(R"(INSERT INTO bin."FIRM"("@I","KontrGlobal") VALUES(1,1),(2,1),(3,0))");
+    database().exec(R"(INSERT INTO bin."KONTRAH"("@I","Skrot") VALUES(8,'ABC'))");
+    equipment.close();
+    groups.close();
+    for (const int firm : {2, 3, 1}) {
+        db.setFirm(firm);
+        database().exec(R"(INSERT INTO firm."KP"("@I","@IKontrah") VALUES(1,8))");
+        database().exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","@UC") VALUES(8,'ABC',5))");
+    }
+
+    int announced = 0, done = 0;
+    RebuildUseCounters([&](int steps) { announced = steps; }, [&](const QString &, const QString &) { ++done; }, false);
+    EXPECT_EQ(done, announced);
+    EXPECT_EQ(count(R"(SELECT "@UC" FROM bin."KONTRAH")"), 2); // over all firms, whatever is asked
+    groups.open();
+    EXPECT_EQ(uses(cars), 1);
+    EXPECT_EQ(uses(chairs), 0);
+    groups.close();
+    db.setFirm(3);
+    EXPECT_EQ(count(R"(SELECT "@UC" FROM firm."KONTRAH")"), 5); // another firm's own: not asked for
+    db.setFirm(1);
+    RebuildUseCounters([](int) { }, [](const QString &, const QString &) { }, true);
+    db.setFirm(3);
+    EXPECT_EQ(count(R"(SELECT "@UC" FROM firm."KONTRAH")"), 1);
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "core/opendatabase.h"
+#include "core/session.h"
+#include "support/database.h"
+
+/// A new database in a temporary folder, open for the program, with firm 1 and user 1 at work. It ends with the test.
+class OpenDatabase {
+public:
+    OpenDatabase()
+    {
+        makeDatabase(m_folder.path());
+        openDatabase(m_folder.path());
+        database().setDurable(false);
+        session().databaseFolder = m_folder.path();
+        setFirm(1);
+        setUser(1);
+    }
+    ~OpenDatabase()
+    {
+        closeDatabase();
+        session().clear();
+    }
+    OpenDatabase(const OpenDatabase &) = delete;
+    OpenDatabase &operator=(const OpenDatabase &) = delete;
+
+    QString folder() const { return m_folder.path(); }
+    void setFirm(int number)
+    {
+        const QString firmFolder = m_folder.path() + "/DANE." + QString::number(number);
+        openFirm(firmFolder);
+        session().setFirm({number, "FIRMA " + QString::number(number), firmFolder});
+    }
+    static void setUser(int number)
+    {
+        User user;
+        user.number = number;
+        session().setUser(user);
+    }
+
+private:
+    QTemporaryDir m_folder;
+};
