@@ -8,7 +8,9 @@ std::vector<std::unique_ptr<DataModule>> modules;
 
 } // namespace
 
-DataModule::DataModule(const QString &moduleName) : name(moduleName) { }
+DataModule::DataModule(const QString &moduleName) : name(moduleName)
+{
+}
 
 DataModule::~DataModule() = default;
 

@@ -182,8 +182,8 @@ Translation translateError(const Error &error, const TableTitle &tableTitle)
 void HandleException(const std::exception &exception)
 {
     const auto *error = dynamic_cast<const Error *>(&exception);
-    const Translation told =
-        error ? translateError(*error, DataModules::displayName) : Translation{Translation::Shown, generalText(Error(exception.what()), {})};
+    const Translation told = error ? translateError(*error, DataModules::displayName)
+                                   : Translation{Translation::Shown, generalText(Error(exception.what()), {})};
     if (told.outcome == Translation::Ignored)
         return;
     const bool fatal = told.outcome == Translation::Fatal;

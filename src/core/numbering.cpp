@@ -8,13 +8,13 @@ QString NumberingUserSymbol;
 
 namespace {
 
-/// The numbers that are taken, of one table, year, month, group and so on, from `first` on. The file is asked each time:
-/// inside the transaction that writes the row nobody else can change it.
+/// The numbers that are taken, of one table, year, month, group and so on, from `first` on. The file is asked each
+/// time: inside the transaction that writes the row nobody else can change it.
 class UsedNumbers {
 public:
     UsedNumbers(QzTable &document, const QString &field, int first, const QString &condition = {},
-                const QVariantList &values = {}) :
-        m_db(document.database()), m_first(first), m_field("\"" + field + "\""), m_values(values)
+                const QVariantList &values = {})
+        : m_db(document.database()), m_first(first), m_field("\"" + field + "\""), m_values(values)
     {
         m_from = QString(" FROM %1.\"%2\" WHERE ").arg(m_db.schema(document.databaseName()), document.tableName());
         m_where = condition.isEmpty() ? "1" : "(" + condition + ")";

@@ -34,7 +34,8 @@ struct NumberingRule {
 ///
 /// Number where you like while a row is typed, in its before-post handler at the latest. What that gives is a preview:
 /// the same numbering runs again in the transaction that writes the row, so that two computers can't store one number
-/// and a failed post uses none up; no lock has to be taken or let go for it. Where another text is made from the number, make it in the number field's `onChange`.
+/// and a failed post uses none up; no lock has to be taken or let go for it. Where another text is made from the
+/// number, make it in the number field's `onChange`.
 class TNr {
 public:
     /// By the row of `definitions` that the document names; without such a field by its current row, and without
@@ -46,8 +47,8 @@ public:
     void NumberCashDocument(QzTable &document, const QString &condition, const QVariantList &values,
                             const DocumentFields &fields, const Table *definitions,
                             const DefinitionFields &definitionFields);
-    /// A number in `numberField`, counted in each value of `groupField`. `kindField`: 1 the main part of a set, 2 a part
-    /// that shares the number of its main part.
+    /// A number in `numberField`, counted in each value of `groupField`. `kindField`: 1 the main part of a set, 2 a
+    /// part that shares the number of its main part.
     void NumberSimple(QzTable &document, const QString &numberField, const QString &groupField = {},
                       const QString &kindField = {}, bool lastPlusOne = false);
 

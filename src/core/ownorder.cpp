@@ -2,7 +2,8 @@
 
 #include "core/qztable_p.h"
 
-/// Gives a place to rows that have none, behind the others and by name, and makes the own order the table's first choice.
+/// Gives a place to rows that have none, behind the others and by name, and makes the own order the table's first
+/// choice.
 void QzTable::Private::prepareOwnOrder()
 {
     if (!t.findField("@J"))

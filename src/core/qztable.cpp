@@ -22,8 +22,7 @@ ColumnDef column(const QString &name, FieldType type, int size = 0)
 
 } // namespace
 
-QzTable::QzTable(const QString &tableName) :
-    Table(::database(), tableName), m_q(std::make_unique<Private>(*this))
+QzTable::QzTable(const QString &tableName) : Table(::database(), tableName), m_q(std::make_unique<Private>(*this))
 {
     if (const TableDef *table = definition())
         SetOutTableName(table->label);
@@ -263,10 +262,10 @@ void QzTable::SetSilent(bool silent)
     doAfterScroll();
 }
 
-SilentMeanwhile::SilentMeanwhile(QzTable &table) :
-    m_table(table), m_silent(table.m_silent), m_postEventsOff(table.m_postEventsOff),
-    m_editEventsOff(table.m_editEventsOff), m_scrollEventsOff(table.m_scrollEventsOff),
-    m_calcFieldsEnabled(table.m_calcFieldsEnabled)
+SilentMeanwhile::SilentMeanwhile(QzTable &table)
+    : m_table(table), m_silent(table.m_silent), m_postEventsOff(table.m_postEventsOff),
+      m_editEventsOff(table.m_editEventsOff), m_scrollEventsOff(table.m_scrollEventsOff),
+      m_calcFieldsEnabled(table.m_calcFieldsEnabled)
 {
     table.SetSilentFlags(true);
     table.m_calcFieldsEnabled = false;

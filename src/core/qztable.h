@@ -14,7 +14,8 @@ class DataModule;
 /// text for the user.
 ///
 /// A column whose name begins with "@" is internal: "@I" the key, "@J" the user's own order, "@P" and "@PS" the users'
-/// highlights, "@UC" how often the row is used (core/relations.h), "@F7" and "@F7DataCzas" who created it and when, "@F6" and
+/// highlights, "@UC" how often the row is used (core/relations.h), "@F7" and "@F7DataCzas" who created it and when,
+/// "@F6" and
 /// "@F6DataCzas" who changed it last.
 class QzTable : public Table {
 public:

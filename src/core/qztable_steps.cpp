@@ -57,8 +57,7 @@ void QzTable::doBeforeEdit()
         ErrorMsg("Nie masz praw do poprawiania pozycji utworzonej przez innego użytkownika (" + m_outTableName + ")");
         throw AbortError();
     }
-    if (BeforeEditConfirmation
-        && !m_q->ask("Rozpoczynasz poprawę pozycji w oknie " + m_outTableName + ". Na pewno?"))
+    if (BeforeEditConfirmation && !m_q->ask("Rozpoczynasz poprawę pozycji w oknie " + m_outTableName + ". Na pewno?"))
         throw AbortError();
     NotifyWindow(TableMessage::BeforeEdit);
     Table::doBeforeEdit();
@@ -173,8 +172,7 @@ void QzTable::doBeforeDelete()
 void QzTable::insideDelete()
 {
     if (!m_silent && m_q->timesUsed() > 0) // since the question somebody began to use it
-        throw Error(ErrorKind::RecordDeleted,
-                    "Tej pozycji nie można usunąć, gdyż jest ona używana.");
+        throw Error(ErrorKind::RecordDeleted, "Tej pozycji nie można usunąć, gdyż jest ona używana.");
     m_q->collectUseCounts(true);
     m_q->useCounts.apply(database(), databaseName());
     if (inside.beforeDelete)
@@ -270,8 +268,7 @@ void QzTable::Private::refreshOrRefuse()
     t.RefreshKeepPosition();
     if (t.bookmark().key != row.key)
         throw Error(ErrorKind::RecordDeleted,
-                    "Tej pozycji już nie ma w oknie " + t.m_outTableName
-                    + ". Usunął ją lub zmienił inny użytkownik.");
+                    "Tej pozycji już nie ma w oknie " + t.m_outTableName + ". Usunął ją lub zmienił inny użytkownik.");
 }
 
 /// More than a hundred payments of one document look like a mistake: asks once for each document.

@@ -140,9 +140,9 @@ QString pathOf(const QString &folder, const QString &table)
 /// Adds the uses that rows of one folder make of a master table.
 void countUses(const Relation &relation, const QString &folder, Uses &uses)
 {
-    const auto rows = database().select(
-        QString(R"(SELECT "%1",count(*) FROM %2."%3" WHERE ifnull("%1",0)<>0 GROUP BY 1)")
-            .arg(relation.field, database().schema(folder), relation.detail));
+    const auto rows =
+        database().select(QString(R"(SELECT "%1",count(*) FROM %2."%3" WHERE ifnull("%1",0)<>0 GROUP BY 1)")
+                              .arg(relation.field, database().schema(folder), relation.detail));
     for (const QVariantList &row : rows)
         uses[row[0].toInt()] += row[1].toInt();
 }

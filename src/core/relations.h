@@ -4,8 +4,8 @@
 #include <functional>
 #include <map>
 
-/// `field` of a row in `detail` names a row of `master` by its "@I". The master's "@UC" counts such rows, and a row that
-/// is in use can't be deleted.
+/// `field` of a row in `detail` names a row of `master` by its "@I". The master's "@UC" counts such rows, and a row
+/// that is in use can't be deleted.
 struct Relation {
     QString detail;
     QString field;

@@ -10,9 +10,7 @@ int QzTable::Private::timesUsed() const
 {
     if (!t.findField("@UC") || UsingWindowsText(t.tableName()).isEmpty())
         return 0;
-    return t.database()
-        .value("SELECT \"@UC\" FROM " + sqlTable() + R"( WHERE "@I"=?1)", {t["@I"].asInteger()})
-        .toInt();
+    return t.database().value("SELECT \"@UC\" FROM " + sqlTable() + R"( WHERE "@I"=?1)", {t["@I"].asInteger()}).toInt();
 }
 
 void QzTable::Private::refuseIfUsed() const
@@ -20,13 +18,13 @@ void QzTable::Private::refuseIfUsed() const
     const int uses = timesUsed();
     if (uses <= 0)
         return;
-    DetailErrorMsg("Tej pozycji nie można usunąć.",
-                   "Tej pozycji nie można usunąć, gdyż jest ona używana łącznie " + QString::number(uses)
-                       + " " + PluralRaz(uses) + " w jednym, kilku lub wszystkich oknach:\r\n"
-                       + UsingWindowsText(t.tableName())
-                       + "\r\n\r\nAby upewnić się czy powyższe wyjaśnienie jest prawidłowe, można skorzystać z "
-                         "polecenia menu \"Zbiory-Narzędzia-Weryfikacja bazy danych-Odbudowa powiązań relacyjnych\".\r\n"
-                         "Po wykonaniu weryfikacji należy ponownie spróbować usunąć żądaną pozycję.");
+    DetailErrorMsg(
+        "Tej pozycji nie można usunąć.",
+        "Tej pozycji nie można usunąć, gdyż jest ona używana łącznie " + QString::number(uses) + " " + PluralRaz(uses)
+            + " w jednym, kilku lub wszystkich oknach:\r\n" + UsingWindowsText(t.tableName())
+            + "\r\n\r\nAby upewnić się czy powyższe wyjaśnienie jest prawidłowe, można skorzystać z "
+              "polecenia menu \"Zbiory-Narzędzia-Weryfikacja bazy danych-Odbudowa powiązań relacyjnych\".\r\n"
+              "Po wykonaniu weryfikacji należy ponownie spróbować usunąć żądaną pozycję.");
     throw AbortError();
 }
 

@@ -1,9 +1,9 @@
 #include "core/numbering.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
-#include <QCoreApplication>
-#include <QProcess>
 #include <gmock/gmock.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace {
 
@@ -67,7 +67,8 @@ const QDate march(2024, 3, 5);
 
 TEST(NumberPattern, BecomesTheFormatOfTheDocument)
 {
-    for (const auto &[pattern, format, number] : std::initializer_list<std::tuple<const char *, const char *, const char *>>{
+    for (const auto &[pattern, format, number] :
+         std::initializer_list<std::tuple<const char *, const char *, const char *>>{
              {"FV/#/MM/RRRR", R"("FV/"#"/03/2024")", "FV/7/03/2024"},
              {"000#", "000#", "0007"},
              {"#", "#", "7"},
@@ -239,46 +240,52 @@ TEST_F(NumberingTest, PartsOfASetShareTheNumberOfTheirMainPart)
 
 // --- Several computers at once
 
-/// What each of them does. Runs in a process of its own, on the database folder that it is given.
-TEST(NumberingProcess, DISABLED_PostsDocuments)
+namespace {
+
+/// One computer's work on the database in `folder`: 500 documents.
+void postDocuments(const QString &folder)
 {
-    openDatabase(qEnvironmentVariable("LIDVAR_TEST_DATABASE"));
-    database().setFirmFolder(database().root() + "/DANE.1");
+    openDatabase(folder);
     database().setDurable(false);
-    {
-        QzTable documents("KP");
-        TNr numbering;
-        numbering.Rule = {.pattern = "#/RRRR", .year = 2024};
-        DocumentFields plain = fields;
-        plain.definition.clear();
-        documents.on.beforePost = [&] { numbering.NumberByDefinition(documents, plain); };
-        documents.open();
-        for (int i = 0; i < 500; ++i) {
-            documents.append();
-            documents["Data"] = march;
-            documents.post();
-        }
+    openFirm(folder + "/DANE.1");
+    QzTable documents("KP");
+    TNr numbering;
+    numbering.Rule = {.pattern = "#/RRRR", .year = 2024};
+    documents.on.beforePost = [&] { numbering.NumberByDefinition(documents, {.date = "Data", .definition = {}}); };
+    documents.open();
+    for (int i = 0; i < 500; ++i) {
+        documents.append();
+        documents["Data"] = march;
+        documents.post();
     }
-    closeDatabase();
 }
 
-TEST(NumberingProcess, FourGiveNoNumberTwiceAndLeaveNoneOut)
+} // namespace
+
+TEST(NumberingProcesses, GiveNoNumberTwiceAndLeaveNoneOut)
 {
-    const OpenDatabase db;
-    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-    environment.insert("LIDVAR_TEST_DATABASE", db.folder());
-    std::vector<std::unique_ptr<QProcess>> computers;
+    const QTemporaryDir folder;
+    makeDatabase(folder.path());
+    std::vector<pid_t> computers;
     for (int i = 0; i < 4; ++i) {
-        auto &computer = *computers.emplace_back(std::make_unique<QProcess>());
-        computer.setProcessEnvironment(environment);
-        computer.setProcessChannelMode(QProcess::MergedChannels);
-        computer.start(QCoreApplication::applicationFilePath(),
-                       {"--gtest_also_run_disabled_tests", "--gtest_filter=NumberingProcess.DISABLED_PostsDocuments"});
+        computers.push_back(fork());
+        if (computers.back() != 0)
+            continue;
+        try {
+            postDocuments(folder.path());
+            _exit(0);
+        } catch (const std::exception &error) {
+            std::fprintf(stderr, "%s\n", error.what());
+            _exit(1);
+        }
     }
-    for (const auto &computer : computers) {
-        ASSERT_TRUE(computer->waitForFinished(120'000));
-        EXPECT_EQ(computer->exitCode(), 0) << computer->readAll().toStdString();
+    for (const pid_t computer : computers) {
+        int status = -1;
+        waitpid(computer, &status, 0);
+        EXPECT_EQ(status, 0);
     }
-    const auto row = database().select(R"(SELECT count(*),count(DISTINCT "@Nr"),min("@Nr"),max("@Nr") FROM firm."KP")");
-    EXPECT_EQ(row.first(), (QVariantList{2000, 2000, 1, 2000}));
+    Database db(folder.path());
+    db.setFirmFolder(folder.path() + "/DANE.1");
+    const auto row = db.select(R"(SELECT count(*),count(DISTINCT "@Nr"),min("@Nr"),max("@Nr") FROM firm."KP")").first();
+    EXPECT_EQ(row, (QVariantList{2000, 2000, 1, 2000}));
 }

@@ -177,12 +177,14 @@ TEST_F(QzTableTest, AsksWhereItIsToldTo)
     EXPECT_EQ(groups.state(), DatasetState::Insert);
     EXPECT_THROW(groups.post(), AbortError); // No: drops the row without a second question
     EXPECT_EQ(groups.state(), DatasetState::Browse);
-    EXPECT_EQ(user.take(), "? Zatwierdzić nową pozycję w oknie GRUPY ŚRODKÓW?\n"
-                           "? Zatwierdzić nową pozycję w oknie GRUPY ŚRODKÓW?");
+    EXPECT_EQ(user.take(),
+              "? Zatwierdzić nową pozycję w oknie GRUPY ŚRODKÓW?\n"
+              "? Zatwierdzić nową pozycję w oknie GRUPY ŚRODKÓW?");
     groups.edit();
     EXPECT_THROW(groups.cancel(), AbortError);
     groups.cancel();
-    EXPECT_EQ(user.take(), "? Zrezygnować ze zmian w oknie GRUPY ŚRODKÓW?\n? Zrezygnować ze zmian w oknie GRUPY ŚRODKÓW?");
+    EXPECT_EQ(user.take(),
+              "? Zrezygnować ze zmian w oknie GRUPY ŚRODKÓW?\n? Zrezygnować ze zmian w oknie GRUPY ŚRODKÓW?");
     EXPECT_EQ(groups.recordCount(), 3);
 }
 

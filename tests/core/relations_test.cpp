@@ -158,7 +158,7 @@ TEST_F(RelationsTest, RecountingMendsEveryCounter)
     db.setFirm(3);
     EXPECT_EQ(count(R"(SELECT "@UC" FROM firm."KONTRAH")"), 5); // another firm's own: not asked for
     db.setFirm(1);
-    RebuildUseCounters([](int) { }, [](const QString &, const QString &) { }, true);
+    RebuildUseCounters([](int) {}, [](const QString &, const QString &) {}, true);
     db.setFirm(3);
     EXPECT_EQ(count(R"(SELECT "@UC" FROM firm."KONTRAH")"), 1);
 }
