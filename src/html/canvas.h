@@ -1,6 +1,7 @@
 #pragma once
 
 #include "html/htmlpage.h"
+#include "html/stylerules.h"
 #include <QFont>
 #include <QHash>
 #include <QImage>
@@ -18,6 +19,8 @@ public:
     // From where to where it is being painted: text beyond stays out of the file, not only out of sight.
     int top = 0;
     int bottom = 0;
+
+    StyleRules &rules(const litehtml::css &sheet) { return m_rules.try_emplace(&sheet, sheet).first->second; }
 
 private:
     struct Font;
@@ -63,4 +66,5 @@ private:
     QString m_folder;
     std::map<litehtml::uint_ptr, std::unique_ptr<Font>> m_fonts;
     QHash<QString, QImage> m_pictures;
+    std::map<const litehtml::css *, StyleRules> m_rules;
 };

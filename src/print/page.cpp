@@ -1,6 +1,7 @@
 #include "print/page.h"
 #include "base/codepages.h"
-#include "base/files.h"
+#include "base/errors.h"
+#include <QFile>
 #include <algorithm>
 
 Page::Page(Printout &printout, const QString &prefix, int document, int page)
@@ -64,7 +65,10 @@ QString Page::save()
 {
     line("</BODY>");
     line("</HTML>");
-    replaceFile(m_page.file, pageBytes(m_text));
+    QFile file(m_page.file); // in the printout's own folder: nobody reads it before it is listed
+    const QByteArray bytes = pageBytes(m_text);
+    if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.flush())
+        throw Error(ErrorKind::FileError, "Nie można zapisać strony wydruku: " + file.errorString());
     std::vector<PrintoutPage> &pages = m_printout.document(m_document).pages;
     const auto same = std::find_if(pages.begin(), pages.end(), [this](auto &page) { return page.file == m_page.file; });
     if (same == pages.end())

@@ -18,6 +18,16 @@ bool isWideList(int kind)
 
 } // namespace
 
+std::vector<const PrintoutPage *> chosenPages(const Printout &printout, const PrintChoice &choice)
+{
+    std::vector<const PrintoutPage *> pages;
+    printRun(printout, choice, [&pages](const PrintoutPage &page) {
+        pages.push_back(&page);
+        return 1;
+    });
+    return pages;
+}
+
 PrintRun printRun(const Printout &printout, const PrintChoice &choice, const SheetCount &sheets)
 {
     const auto &all = printout.documents();

@@ -34,6 +34,9 @@ struct Side {
 /// How many printed pages a page file takes.
 using SheetCount = std::function<int(const PrintoutPage &page)>;
 
+/// The page files that a choice takes, in their order.
+std::vector<const PrintoutPage *> chosenPages(const Printout &printout, const PrintChoice &choice);
+
 /// One run through the printer, in its order.
 struct PrintRun {
     std::vector<Side> sides;

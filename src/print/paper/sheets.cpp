@@ -4,6 +4,7 @@
 #include "base/formats.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "print/paper/ahead.h"
 #include <QCoreApplication>
 #include <QFontMetricsF>
 #include <QPageLayout>
@@ -85,6 +86,21 @@ int Sheets::count(const PrintoutPage &page)
     return known != m_counts.constEnd() ? *known : m_counts[page.file] = layOut(page).sheetCount();
 }
 
+bool Sheets::countAll(const std::vector<const PrintoutPage *> &pages, const std::function<bool()> &onPage)
+{
+    std::vector<const PrintoutPage *> unknown;
+    for (const PrintoutPage *page : pages)
+        if (!m_counts.contains(page->file))
+            unknown.push_back(page);
+    PagesAhead ahead(unknown, [this](const PrintoutPage &page) { return layOut(page); });
+    for (const PrintoutPage *page : unknown) {
+        if (onPage && !onPage())
+            return false;
+        m_counts[page->file] = ahead.next().sheetCount();
+    }
+    return true;
+}
+
 void Sheets::paintContent(QPainter &painter, const PrintoutPage &, const HtmlPage &laidOut, int sheet) const
 {
     painter.save();
@@ -140,6 +156,12 @@ void Sheets::print(QPagedPaintDevice &device, const PrintRun &run, const std::fu
         device.setPageLayout(layout);
     };
 
+    std::vector<const PrintoutPage *> pages; // each once, in the order of their sheets
+    for (const Side &side : run.sides)
+        if (side.page && (pages.empty() || pages.back() != side.page))
+            pages.push_back(side.page);
+    PagesAhead ahead(std::move(pages), [this](const PrintoutPage &page) { return layOut(page); });
+
     QPainter painter;
     std::optional<HtmlPage> laidOut;
     const PrintoutPage *current = nullptr;
@@ -152,9 +174,8 @@ void Sheets::print(QPagedPaintDevice &device, const PrintRun &run, const std::fu
         if (!side.page)
             continue;
         if (side.page != current) {
-            laidOut = layOut(*side.page);
+            laidOut = ahead.next();
             current = side.page;
-            m_counts[current->file] = laidOut->sheetCount();
         }
         painter.save();
         painter.scale(device.logicalDpiX() / 96.0, device.logicalDpiY() / 96.0);

@@ -17,6 +17,8 @@ public:
     QSizeF paper(const PrintoutPage &page) const; ///< lying on its long side for landscape
     HtmlPage layOut(const PrintoutPage &page) const;
     int count(const PrintoutPage &page); ///< of printed pages; remembered
+    /// Counts many at once. `onPage` hears of each and stops with false; then the answer is false too.
+    bool countAll(const std::vector<const PrintoutPage *> &pages, const std::function<bool()> &onPage = {});
 
     /// What stands inside the margins, with the corner of the paper at the painter's origin.
     void paintContent(QPainter &painter, const PrintoutPage &page, const HtmlPage &laidOut, int sheet) const;
