@@ -1,4 +1,4 @@
-#include "print/forms/vat7.h"
+#include "print/forms/sample.h"
 #include "print/paper/pdf.h"
 #include <QFile>
 #include <QGuiApplication>
@@ -10,26 +10,11 @@
 
 namespace {
 
-TVAT7 declaration()
-{
-    TVAT7 print;
-    print.Table = [](const QString &column) -> QVariant {
-        if (column == "Rok")
-            return 2012;
-        if (column == "Miesiac")
-            return 4;
-        if (column.startsWith(u'@') || column.startsWith("Czyn"))
-            return false;
-        return QVariant::fromValue(Currency(1234567));
-    };
-    return print;
-}
-
 /// Reads, lays out and paints a page, as the preview does for each.
 void showForm(benchmark::State &state)
 {
     Printout printout(219);
-    WriteVAT7_12Page1(printout, 1, declaration());
+    WriteVAT7_12Page1(printout, 1, samplePrint(219, sampleVatRow(2012, 4)));
     const PrintoutPage &page = printout.documents()[0].pages[0];
     Sheets sheets(printout);
     QImage screen(sheets.paper(page).toSize() * 1.5, QImage::Format_RGB32);
@@ -38,7 +23,7 @@ void showForm(benchmark::State &state)
         screen.fill(Qt::white);
         QPainter painter(&screen);
         painter.scale(1.5, 1.5);
-        sheets.paintContent(painter, page, laidOut, 0);
+        sheets.paintContent(painter, laidOut, 0);
     }
 }
 BENCHMARK(showForm)->Unit(benchmark::kMillisecond);
@@ -90,7 +75,7 @@ void printLedger(benchmark::State &state)
     for (auto _ : state) {
         Sheets sheets(printout);
         const PrintChoice all = {.document = -1};
-        sheets.countAll(chosenPages(printout, all));
+        sheets.prepare(chosenPages(printout, all));
         const PrintRun run = printRun(printout, all, [&](const PrintoutPage &p) { return sheets.count(p); });
         double early = 0, late = 0;
         writePdf(sheets, run, printout.workFolder() + "/ledger.pdf", "Księga", PdfProtection::PrintOnly,

@@ -5,10 +5,7 @@
 #include <QFileInfo>
 #include <QFontMetricsF>
 #include <QImageReader>
-#include <QPaintEngine>
-#include <QPainter>
 #include <QUrl>
-#include <cmath>
 
 using namespace litehtml;
 
@@ -16,76 +13,15 @@ namespace {
 
 constexpr int unit = HtmlPage::unit;
 
-QPainter &painterOf(uint_ptr handle)
+Drawing &drawingOf(uint_ptr handle)
 {
-    return *reinterpret_cast<QPainter *>(handle);
+    return *reinterpret_cast<Drawing *>(handle);
 }
 
-QColor colourOf(const web_color &c)
+QRgb colourOf(const web_color &c)
 {
-    return {c.red, c.green, c.blue, c.alpha};
+    return qRgba(c.red, c.green, c.blue, c.alpha);
 }
-
-/// Boxes and lines. On screens and pictures their edges fall on whole dots, and no line vanishes or is thicker than its
-/// neighbours; paper takes them as they are.
-class Boxes {
-public:
-    explicit Boxes(QPainter &painter)
-        : m_painter(painter), m_dots(painter.paintEngine()->type() == QPaintEngine::Raster)
-    {
-        if (!m_dots)
-            return;
-        m_toDots = painter.deviceTransform();
-        m_ratio = painter.device()->devicePixelRatio();
-        painter.save();
-        painter.setWorldMatrixEnabled(false);
-        painter.setViewTransformEnabled(false);
-    }
-    ~Boxes()
-    {
-        if (m_dots)
-            m_painter.restore();
-    }
-
-    QRect box(const position &p) const
-    {
-        if (!m_dots)
-            return {p.x, p.y, p.width, p.height};
-        const QRectF exact = m_toDots.mapRect(QRectF(p.x, p.y, p.width, p.height));
-        return {QPoint(qRound(exact.left()), qRound(exact.top())),
-                QPoint(qRound(exact.right()) - 1, qRound(exact.bottom()) - 1)};
-    }
-
-    int thickness(int width) const { return m_dots ? std::max(1, int(width * m_toDots.m11() + 0.01)) : width; }
-
-    void fill(const QRect &box, const QColor &colour)
-    {
-        // Painters of screens with a scale still apply it here.
-        m_painter.fillRect(QRectF(box.x() / m_ratio, box.y() / m_ratio, box.width() / m_ratio, box.height() / m_ratio),
-                           colour);
-    }
-
-    void side(const border &side, QRect strip)
-    {
-        if (side.width <= 0 || side.style <= border_style_hidden)
-            return;
-        if (side.style != border_style_dotted && side.style != border_style_dashed)
-            return fill(strip, colourOf(side.color));
-        const bool across = strip.width() > strip.height();
-        const int dash = thickness(side.width) * (side.style == border_style_dashed ? 3 : 1);
-        const int end = across ? strip.right() : strip.bottom();
-        for (int at = across ? strip.left() : strip.top(); at <= end; at += 2 * dash)
-            fill((across ? QRect(at, strip.y(), dash, strip.height()) : QRect(strip.x(), at, strip.width(), dash))
-                     & strip,
-                 colourOf(side.color));
-    }
-
-private:
-    QPainter &m_painter;
-    bool m_dots;
-    QTransform m_toDots;
-    double m_ratio = 1;
-};
 
 } // namespace
 
@@ -145,15 +81,11 @@ int HtmlCanvas::text_width(const char *text, uint_ptr handle)
     return font.widths[key] = qRound(font.metrics.horizontalAdvance(QString::fromUtf8(text)));
 }
 
-void HtmlCanvas::draw_text(uint_ptr handle, const char *text, uint_ptr fontHandle, web_color color, const position &at)
+void HtmlCanvas::draw_text(uint_ptr drawing, const char *text, uint_ptr handle, web_color color, const position &at)
 {
-    if (const int middle = at.y + at.height / 2; middle < top || middle >= bottom)
-        return;
-    const Font &font = *reinterpret_cast<Font *>(fontHandle);
-    QPainter &painter = painterOf(handle);
-    painter.setFont(font.font);
-    painter.setPen(colourOf(color));
-    painter.drawText(QPointF(at.x, at.bottom() - qRound(font.metrics.descent())), QString::fromUtf8(text));
+    const Font &font = *reinterpret_cast<Font *>(handle);
+    drawingOf(drawing).addText({at.x, at.bottom() - qRound(font.metrics.descent())}, font.font, colourOf(color),
+                               QString::fromUtf8(text));
 }
 
 int HtmlCanvas::pt_to_px(int pt) const
@@ -178,39 +110,38 @@ void HtmlCanvas::get_image_size(const char *source, const char *, size &size)
     size.height = qRound(image.height() / image.devicePixelRatio() * unit);
 }
 
-void HtmlCanvas::draw_background(uint_ptr handle, const background_paint &paint)
+void HtmlCanvas::draw_background(uint_ptr drawing, const background_paint &paint)
 {
-    QPainter &painter = painterOf(handle);
-    if (paint.color.alpha) {
-        Boxes boxes(painter);
-        boxes.fill(boxes.box(paint.clip_box), colourOf(paint.color));
-    }
+    const position &box = paint.clip_box;
+    if (paint.color.alpha)
+        drawingOf(drawing).addFill({box.x, box.y, box.width, box.height}, colourOf(paint.color));
     if (paint.image.empty())
         return;
-    const QImage &image = picture(QString::fromStdString(paint.image));
-    if (!image.isNull())
-        painter.drawImage(QRect(paint.position_x, paint.position_y, paint.image_size.width, paint.image_size.height),
-                          image);
+    if (const QImage &image = picture(QString::fromStdString(paint.image)); !image.isNull())
+        drawingOf(drawing).addPicture(
+            {paint.position_x, paint.position_y, paint.image_size.width, paint.image_size.height}, image);
 }
 
-void HtmlCanvas::draw_borders(uint_ptr handle, const borders &b, const position &at, bool)
+void HtmlCanvas::draw_borders(uint_ptr drawing, const borders &b, const position &box, bool)
 {
-    Boxes boxes(painterOf(handle));
-    const QRect box = boxes.box(at);
-    const int top = boxes.thickness(b.top.width), bottom = boxes.thickness(b.bottom.width);
-    const int left = boxes.thickness(b.left.width), right = boxes.thickness(b.right.width);
-    boxes.side(b.top, {box.x(), box.y(), box.width(), top});
-    boxes.side(b.bottom, {box.x(), box.bottom() + 1 - bottom, box.width(), bottom});
-    boxes.side(b.left, {box.x(), box.y(), left, box.height()});
-    boxes.side(b.right, {box.right() + 1 - right, box.y(), right, box.height()});
+    using Side = Drawing::Side;
+    const auto draw = [&](const border &border, const QRect &strip, Side side) {
+        if (border.width > 0 && border.style > border_style_hidden)
+            drawingOf(drawing).addLine(strip, side, colourOf(border.color),
+                                       border.style == border_style_dotted       ? Drawing::Stroke::Dotted
+                                           : border.style == border_style_dashed ? Drawing::Stroke::Dashed
+                                                                                 : Drawing::Stroke::Solid);
+    };
+    draw(b.top, {box.x, box.y, box.width, b.top.width}, Side::Top);
+    draw(b.bottom, {box.x, box.bottom() - b.bottom.width, box.width, b.bottom.width}, Side::Bottom);
+    draw(b.left, {box.x, box.y, b.left.width, box.height}, Side::Left);
+    draw(b.right, {box.right() - b.right.width, box.y, b.right.width, box.height}, Side::Right);
 }
 
-void HtmlCanvas::draw_list_marker(uint_ptr handle, const list_marker &marker)
+void HtmlCanvas::draw_list_marker(uint_ptr drawing, const list_marker &marker)
 {
-    QPainter &painter = painterOf(handle);
-    painter.setPen(Qt::NoPen);
-    painter.setBrush(colourOf(marker.color));
-    painter.drawEllipse(marker.pos.x, marker.pos.y, marker.pos.width, marker.pos.height);
+    drawingOf(drawing).addFill({marker.pos.x, marker.pos.y, marker.pos.width, marker.pos.height},
+                               colourOf(marker.color));
 }
 
 void HtmlCanvas::get_client_rect(position &client) const

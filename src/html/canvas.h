@@ -2,24 +2,18 @@
 
 #include "html/htmlpage.h"
 #include "html/stylerules.h"
-#include <QFont>
 #include <QHash>
-#include <QImage>
 #include <litehtml/litehtml.h>
 #include <map>
 #include <memory>
 
-/// What the layout library asks for and draws with: fonts, pictures and a painter. All its lengths are layout units.
+/// What the layout library asks for and draws with: fonts, pictures and the drawing that it fills.
 class HtmlCanvas : public litehtml::document_container {
 public:
     HtmlCanvas(HtmlStyle style, QString folder);
     ~HtmlCanvas();
 
     QSize viewport; ///< what the page is laid out for
-    // From where to where it is being painted: text beyond stays out of the file, not only out of sight.
-    int top = 0;
-    int bottom = 0;
-
     StyleRules &rules(const litehtml::css &sheet) { return m_rules.try_emplace(&sheet, sheet).first->second; }
 
 private:
@@ -29,7 +23,7 @@ private:
                                    unsigned decoration, litehtml::font_metrics *metrics) override;
     void delete_font(litehtml::uint_ptr font) override;
     int text_width(const char *text, litehtml::uint_ptr font) override;
-    void draw_text(litehtml::uint_ptr painter, const char *text, litehtml::uint_ptr font, litehtml::web_color color,
+    void draw_text(litehtml::uint_ptr drawing, const char *text, litehtml::uint_ptr font, litehtml::web_color color,
                    const litehtml::position &at) override;
     int pt_to_px(int pt) const override;
     int get_default_font_size() const override;
@@ -37,10 +31,10 @@ private:
 
     void load_image(const char *, const char *, bool) override { }
     void get_image_size(const char *source, const char *, litehtml::size &size) override;
-    void draw_background(litehtml::uint_ptr painter, const litehtml::background_paint &fill) override;
-    void draw_borders(litehtml::uint_ptr painter, const litehtml::borders &borders, const litehtml::position &box,
+    void draw_background(litehtml::uint_ptr drawing, const litehtml::background_paint &fill) override;
+    void draw_borders(litehtml::uint_ptr drawing, const litehtml::borders &borders, const litehtml::position &box,
                       bool root) override;
-    void draw_list_marker(litehtml::uint_ptr painter, const litehtml::list_marker &marker) override;
+    void draw_list_marker(litehtml::uint_ptr drawing, const litehtml::list_marker &marker) override;
 
     void set_clip(const litehtml::position &, const litehtml::border_radiuses &, bool, bool) override { }
     void del_clip() override { }

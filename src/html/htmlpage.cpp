@@ -2,6 +2,7 @@
 #include "base/errors.h"
 #include "html/canvas.h"
 #include "html/markup.h"
+#include <QDataStream>
 #include <QFile>
 #include <QFileInfo>
 #include <QImage>
@@ -101,19 +102,8 @@ struct Extents {
 
 } // namespace
 
-struct HtmlPage::Layout {
-    Layout(const QByteArray &file, const QString &folder, const HtmlStyle &style) : canvas(style, folder)
-    {
-        const QByteArray text = scaledMarkup(decodePage(file), unit);
-        document = litehtml::document::createFromUTF8(text.constData(), &canvas, &styles());
-    }
-
-    HtmlCanvas canvas;
-    std::shared_ptr<litehtml::document> document; // before the canvas goes: it gives its fonts back
-};
-
 HtmlPage::HtmlPage(const QByteArray &file, const QString &folder, const HtmlStyle &style)
-    : m_layout(std::make_unique<Layout>(file, folder, style))
+    : m_file(file), m_folder(folder), m_style(style)
 {
 }
 
@@ -125,17 +115,14 @@ HtmlPage HtmlPage::load(const QString &fileName, const HtmlStyle &style)
     return HtmlPage(file.readAll(), QFileInfo(fileName).path(), style);
 }
 
-HtmlPage::HtmlPage(HtmlPage &&) noexcept = default;
-HtmlPage &HtmlPage::operator=(HtmlPage &&) noexcept = default;
-HtmlPage::~HtmlPage() = default;
-
 void HtmlPage::layOut(QSizeF room)
 {
-    m_room = room;
-    litehtml::document &document = *m_layout->document;
+    HtmlCanvas canvas(m_style, m_folder); // outlives the document, which gives its fonts back
+    const QByteArray text = scaledMarkup(decodePage(m_file), unit);
+    const auto document = litehtml::document::createFromUTF8(text.constData(), &canvas, &styles());
     const auto render = [&](int width) {
-        m_layout->canvas.viewport = QSize(width, int(room.height() * unit));
-        return document.render(width);
+        canvas.viewport = QSize(width, int(room.height() * unit));
+        return document->render(width);
     };
 
     const int width = int(room.width() * unit);
@@ -144,47 +131,58 @@ void HtmlPage::layOut(QSizeF room)
         taken = std::max(taken, render(taken));
     m_scale = taken > width ? double(width) / taken : 1;
 
-    const int sheet = int(room.height() * unit / m_scale);
-    Extents extents{{}, 0, sheet / 2};
-    extents.collect(document.root(), 0);
+    const auto sheet = [&] { return int(room.height() * unit / m_scale); };
+    Extents extents{{}, 0, sheet() / 2};
+    extents.collect(document->root(), 0);
     m_height = extents.lowest;
-    if (m_height > sheet && sheet >= m_height * mostShrink) {
-        m_scale *= double(sheet) / m_height;
-        m_starts = {0};
-        return;
-    }
-
-    std::vector<Extents::Block> &blocks = extents.blocks;
-    std::sort(blocks.begin(), blocks.end(), [](auto a, auto b) { return a.bottom > b.bottom; });
     m_starts = {0};
-    while (m_starts.back() + sheet < m_height) {
-        int end = m_starts.back() + sheet;
-        for (const Extents::Block &block : blocks) // from the lowest: an earlier end may cut another block
-            if (block.top < end && end < block.bottom && block.top > m_starts.back())
-                end = block.top;
-        m_starts.push_back(end);
+    if (m_height > sheet() && sheet() >= m_height * mostShrink) {
+        // Shrunk to the height, the page gets as much wider: it still fills the paper.
+        m_scale *= double(sheet()) / m_height;
+        render(int(width / m_scale));
+    } else {
+        std::vector<Extents::Block> &blocks = extents.blocks;
+        std::sort(blocks.begin(), blocks.end(), [](auto a, auto b) { return a.bottom > b.bottom; });
+        while (m_starts.back() + sheet() < m_height) {
+            int end = m_starts.back() + sheet();
+            for (const Extents::Block &block : blocks) // from the lowest: an earlier end may cut another block
+                if (block.top < end && end < block.bottom && block.top > m_starts.back())
+                    end = block.top;
+            m_starts.push_back(end);
+        }
     }
+    m_drawing = {};
+    document->draw(reinterpret_cast<litehtml::uint_ptr>(&m_drawing), 0, 0, nullptr);
 }
 
 void HtmlPage::paintSheet(QPainter &painter, int sheet) const
 {
     const int top = m_starts[size_t(sheet)];
     const int bottom = sheet + 1 < sheetCount() ? m_starts[size_t(sheet) + 1] : m_height;
-    const int width = std::max(m_layout->document->width(), int(m_room.width() * unit / m_scale));
     painter.save();
     painter.scale(m_scale / unit, m_scale / unit);
     painter.translate(0, -top);
-    painter.setClipRect(QRect(0, top, width, bottom - top), Qt::IntersectClip);
-    const litehtml::position part(0, top, width, bottom - top);
-    m_layout->canvas.top = top;
-    m_layout->canvas.bottom = bottom;
-    m_layout->document->draw(reinterpret_cast<litehtml::uint_ptr>(&painter), 0, 0, &part);
+    m_drawing.paint(painter, top, bottom);
     painter.restore();
 }
 
 double HtmlPage::height() const
 {
     return m_height * m_scale / unit;
+}
+
+QDataStream &operator<<(QDataStream &out, const HtmlPage &page)
+{
+    return out << page.m_drawing << page.m_scale << page.m_height
+               << QList<int>(page.m_starts.begin(), page.m_starts.end());
+}
+
+QDataStream &operator>>(QDataStream &in, HtmlPage &page)
+{
+    QList<int> starts;
+    in >> page.m_drawing >> page.m_scale >> page.m_height >> starts;
+    page.m_starts.assign(starts.begin(), starts.end());
+    return in;
 }
 
 QImage pageImage(const HtmlPage &page, QSizeF paper, double margin, double zoom)

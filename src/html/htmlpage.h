@@ -1,13 +1,7 @@
 #pragma once
 
-#include <QByteArray>
-#include <QRectF>
+#include "html/drawing.h"
 #include <QStringList>
-#include <memory>
-#include <vector>
-
-class QImage;
-class QPainter;
 
 /// How pages are set where they don't say otherwise, and which pictures they may show besides those in their folder.
 struct HtmlStyle {
@@ -24,11 +18,9 @@ class HtmlPage {
 public:
     static constexpr int unit = 8; ///< the layout is exact to this part of a pixel
 
+    HtmlPage() = default;
     HtmlPage(const QByteArray &file, const QString &folder, const HtmlStyle &style = {});
     static HtmlPage load(const QString &fileName, const HtmlStyle &style = {}); ///< throws when it can't be read
-    HtmlPage(HtmlPage &&) noexcept;
-    HtmlPage &operator=(HtmlPage &&) noexcept;
-    ~HtmlPage();
 
     /// Lays the page out for sheets with this much room inside their margins. Sheets end between the rows of tables and
     /// the lines of text. A page that is a little too tall for one sheet is shrunk to fit it, and one that is too wide
@@ -40,10 +32,16 @@ public:
     double scale() const { return m_scale; } ///< below 1 when the page was shrunk
     double height() const; ///< of the whole page as painted
 
+    // A page that is laid out can be put aside and painted later; it can't be laid out again then.
+    friend QDataStream &operator<<(QDataStream &out, const HtmlPage &page);
+    friend QDataStream &operator>>(QDataStream &in, HtmlPage &page);
+
 private:
-    struct Layout;
-    std::unique_ptr<Layout> m_layout;
-    QSizeF m_room;
+    QByteArray m_file;
+    QString m_folder;
+    HtmlStyle m_style;
+    // Laid out
+    Drawing m_drawing;
     double m_scale = 1;
     int m_height = 0; // layout units
     std::vector<int> m_starts; // where each sheet begins, in layout units

@@ -37,8 +37,8 @@ std::vector<StyleRules::Step> StyleRules::stepsFor(html_tag &element) const
 
 void StyleRules::apply(html_tag &element, style &style)
 {
-    const std::string key
-        = std::string(element.get_tagName()) + '.' + element.get_attr("class", "") + '#' + element.get_attr("id", "");
+    const std::string key =
+        std::string(element.get_tagName()) + '.' + element.get_attr("class", "") + '#' + element.get_attr("id", "");
     const auto known = m_steps.find(key);
     for (const Step &step : known != m_steps.end() ? known->second : m_steps[key] = stepsFor(element))
         if (!step.condition || element.select(*step.condition, true) != select_no_match)

@@ -1,28 +1,45 @@
 #pragma once
 
-#include "html/htmlpage.h"
-#include "print/printout.h"
+#include <QThreadPool>
 #include <deque>
 #include <functional>
 #include <future>
+#include <memory>
 
-/// Lays out many pages on all processors, a few ahead of the one that is asked for. Memory holds only those few.
-class PagesAhead {
+/// Works on many things with all processors, a few ahead of the one that is asked for: memory holds only those few.
+template <class Result> class Ahead {
 public:
-    using LayOut = std::function<HtmlPage(const PrintoutPage &)>;
+    /// `make` gives the result of the thing at a place, from 0. It runs on other threads.
+    Ahead(size_t count, std::function<Result(size_t)> make) : m_count(count), m_make(std::move(make)) { }
+    ~Ahead()
+    {
+        for (const auto &result : m_running)
+            result.wait();
+    }
+    Ahead(const Ahead &) = delete;
+    Ahead &operator=(const Ahead &) = delete;
 
-    PagesAhead(std::vector<const PrintoutPage *> pages, LayOut layOut);
-    ~PagesAhead(); ///< waits for what has begun
-    PagesAhead(const PagesAhead &) = delete;
-
-    /// The pages in their order. Throws what went wrong with the page.
-    HtmlPage next();
+    /// The results in their order. Throws what went wrong with that one.
+    Result next()
+    {
+        while (m_begun < m_count && m_running.size() < size_t(QThreadPool::globalInstance()->maxThreadCount()) + 2)
+            begin();
+        std::future<Result> result = std::move(m_running.front());
+        m_running.pop_front();
+        return result.get();
+    }
 
 private:
-    void begin();
+    void begin()
+    {
+        // The pool keeps its threads, and with them the fonts that each has loaded.
+        auto task = std::make_shared<std::packaged_task<Result()>>([this, place = m_begun++] { return m_make(place); });
+        m_running.push_back(task->get_future());
+        QThreadPool::globalInstance()->start([task] { (*task)(); });
+    }
 
-    std::vector<const PrintoutPage *> m_pages;
-    LayOut m_layOut;
+    size_t m_count;
+    std::function<Result(size_t)> m_make;
     size_t m_begun = 0;
-    std::deque<std::future<HtmlPage>> m_running;
+    std::deque<std::future<Result>> m_running;
 };

@@ -6,6 +6,7 @@
 #include "core/settings.h"
 #include "print/paper/ahead.h"
 #include <QCoreApplication>
+#include <QDataStream>
 #include <QFontMetricsF>
 #include <QPageLayout>
 #include <QPagedPaintDevice>
@@ -80,32 +81,41 @@ HtmlPage Sheets::layOut(const PrintoutPage &page) const
     return laidOut;
 }
 
-int Sheets::count(const PrintoutPage &page)
+HtmlPage Sheets::laidOut(const PrintoutPage &page)
 {
-    const auto known = m_counts.constFind(page.file);
-    return known != m_counts.constEnd() ? *known : m_counts[page.file] = layOut(page).sheetCount();
+    prepare({&page});
+    HtmlPage laidOut;
+    const QByteArray bytes = qUncompress(m_pages[page.file]);
+    QDataStream stream(bytes);
+    stream >> laidOut;
+    return laidOut;
 }
 
-bool Sheets::countAll(const std::vector<const PrintoutPage *> &pages, const std::function<bool()> &onPage)
+bool Sheets::prepare(const std::vector<const PrintoutPage *> &pages, const std::function<bool()> &onPage)
 {
-    std::vector<const PrintoutPage *> unknown;
+    std::vector<const PrintoutPage *> missing;
     for (const PrintoutPage *page : pages)
-        if (!m_counts.contains(page->file))
-            unknown.push_back(page);
-    PagesAhead ahead(unknown, [this](const PrintoutPage &page) { return layOut(page); });
-    for (const PrintoutPage *page : unknown) {
+        if (!m_pages.contains(page->file))
+            missing.push_back(page);
+    Ahead<QByteArray> packed(missing.size(), [&](size_t place) {
+        QByteArray bytes;
+        QDataStream stream(&bytes, QIODevice::WriteOnly);
+        stream << layOut(*missing[place]);
+        return qCompress(bytes, 1);
+    });
+    for (const PrintoutPage *page : missing) {
         if (onPage && !onPage())
             return false;
-        m_counts[page->file] = ahead.next().sheetCount();
+        m_pages[page->file] = packed.next();
     }
     return true;
 }
 
-void Sheets::paintContent(QPainter &painter, const PrintoutPage &, const HtmlPage &laidOut, int sheet) const
+void Sheets::paintContent(QPainter &painter, const HtmlPage &page, int sheet) const
 {
     painter.save();
     painter.translate(margins().left(), margins().top());
-    laidOut.paintSheet(painter, sheet);
+    page.paintSheet(painter, sheet);
     painter.restore();
 }
 
@@ -156,14 +166,8 @@ void Sheets::print(QPagedPaintDevice &device, const PrintRun &run, const std::fu
         device.setPageLayout(layout);
     };
 
-    std::vector<const PrintoutPage *> pages; // each once, in the order of their sheets
-    for (const Side &side : run.sides)
-        if (side.page && (pages.empty() || pages.back() != side.page))
-            pages.push_back(side.page);
-    PagesAhead ahead(std::move(pages), [this](const PrintoutPage &page) { return layOut(page); });
-
     QPainter painter;
-    std::optional<HtmlPage> laidOut;
+    HtmlPage page;
     const PrintoutPage *current = nullptr;
     for (const Side &side : run.sides) {
         if (onSide && !onSide(side))
@@ -174,12 +178,12 @@ void Sheets::print(QPagedPaintDevice &device, const PrintRun &run, const std::fu
         if (!side.page)
             continue;
         if (side.page != current) {
-            laidOut = ahead.next();
+            page = laidOut(*side.page);
             current = side.page;
         }
         painter.save();
         painter.scale(device.logicalDpiX() / 96.0, device.logicalDpiY() / 96.0);
-        paintContent(painter, *side.page, *laidOut, side.sheet);
+        paintContent(painter, page, side.sheet);
         paintFrame(painter, side, run.total);
         painter.restore();
     }

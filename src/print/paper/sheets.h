@@ -15,13 +15,14 @@ public:
     explicit Sheets(const Printout &printout, QSizeF paper = {210, 297});
 
     QSizeF paper(const PrintoutPage &page) const; ///< lying on its long side for landscape
-    HtmlPage layOut(const PrintoutPage &page) const;
-    int count(const PrintoutPage &page); ///< of printed pages; remembered
-    /// Counts many at once. `onPage` hears of each and stops with false; then the answer is false too.
-    bool countAll(const std::vector<const PrintoutPage *> &pages, const std::function<bool()> &onPage = {});
+    HtmlPage layOut(const PrintoutPage &page) const; ///< anew
+    HtmlPage laidOut(const PrintoutPage &page); ///< remembered
+    int count(const PrintoutPage &page) { return laidOut(page).sheetCount(); }
+    /// Lays out many at once, for what comes next. `onPage` hears of each and stops with false.
+    bool prepare(const std::vector<const PrintoutPage *> &pages, const std::function<bool()> &onPage = {});
 
     /// What stands inside the margins, with the corner of the paper at the painter's origin.
-    void paintContent(QPainter &painter, const PrintoutPage &page, const HtmlPage &laidOut, int sheet) const;
+    void paintContent(QPainter &painter, const HtmlPage &page, int sheet) const;
     void paintFrame(QPainter &painter, const Side &side, int total) const; ///< header and footer
 
     /// Prints a run: `device` is a printer or a PDF file. `onSide` hears of every page before it is printed and stops
@@ -33,7 +34,7 @@ private:
 
     const Printout &m_printout;
     QSizeF m_paper;
-    QHash<QString, int> m_counts;
+    QHash<QString, QByteArray> m_pages; // laid out and packed, by file: some kilobytes each
 };
 
 /// "Druk: Lidvar 3.08", and the moment of printing.
