@@ -58,6 +58,20 @@ QString databaseFile(const QString &folder)
     return folder + QStringLiteral("/lidvar.db");
 }
 
+QString lockFileOf(const QString &folder)
+{
+    return folder + QStringLiteral("/lidvar.lock");
+}
+
+void throwLocked(Database &database, ErrorKind kind, const QString &text, const QString &table, int seat)
+{
+    const QString user = database.d().seats->name(seat);
+    Error error(kind, text + QStringLiteral("\r\nTable: ") + table + QStringLiteral("\r\nUser: ") + user);
+    error.table = table;
+    error.user = user;
+    throw error;
+}
+
 Database::Private::~Private()
 {
     cache.clear(); // statements go before their connection
@@ -235,11 +249,6 @@ qint64 Database::Private::changeOf(const QString &schema, const QString &table)
     return file.stamps.value(table) - file.ownCommits.value(table) + file.ownWrites.value(table);
 }
 
-[[noreturn]] static void throwAs(ErrorKind kind, const QString &text, const QString &file, const QString &detail)
-{
-    throw Error(kind, text + QStringLiteral("\r\nFile: ") + file + (detail.isEmpty() ? detail : u' ' + detail));
-}
-
 void throwSqlError(Database &database, int code, const QString &sql)
 {
     const auto &d = database.d();
@@ -259,21 +268,22 @@ void throwSqlError(Database &database, int code, const QString &sql)
     }
     case SQLITE_BUSY:
     case SQLITE_LOCKED:
-        throwAs(ErrorKind::FileLocked, QStringLiteral("File is locked"), file, {});
+        throw Error(ErrorKind::FileLocked, QStringLiteral("File is locked\r\nFile: ") + file);
     case SQLITE_FULL:
-        throwAs(ErrorKind::DiskFull, QStringLiteral("Insufficient disk space"), file, {});
+        throw Error(ErrorKind::DiskFull, QStringLiteral("Brak miejsca na dysku: ") + file);
     case SQLITE_READONLY:
-        throwAs(ErrorKind::ReadOnlyFile, QStringLiteral("Table is read only"), file, {});
+        throw Error(ErrorKind::ReadOnlyFile, QStringLiteral("Zbiór jest tylko do odczytu: ") + file);
     case SQLITE_CORRUPT:
     case SQLITE_NOTADB:
-        throwAs(ErrorKind::Corrupt, QStringLiteral("Corrupt table/index header"), file, {});
+        throw Error(ErrorKind::Corrupt, QStringLiteral("Corrupt table/index header\r\nFile: ") + file);
     case SQLITE_CANTOPEN:
     case SQLITE_IOERR:
     case SQLITE_PERM:
-        throwAs(ErrorKind::FileError, QStringLiteral("Cannot access file"), file, detail);
+        throw Error(ErrorKind::FileError, QStringLiteral("Błąd dostępu do pliku %1 (%2)").arg(file, detail));
     default:
         if (detail.startsWith(QLatin1String("no such table")))
-            throwAs(ErrorKind::TableMissing, QStringLiteral("Table does not exist"), detail.section(u' ', -1), {});
+            throw Error(ErrorKind::TableMissing,
+                        QStringLiteral("Table does not exist\r\nFile: ") + detail.section(u' ', -1));
         throw Error(ErrorKind::InvalidSql, detail + QStringLiteral("\r\n") + sql);
     }
 }

@@ -2,6 +2,7 @@
 
 #include "engine/database.h"
 #include "engine/keycounters.h"
+#include "engine/locks.h"
 #include "engine/statement.h"
 #include <QSet>
 #include <unordered_map>
@@ -57,6 +58,10 @@ struct Database::Private {
     QSet<QString> inInstallation; ///< tables of either folder that lie there now
     bool durable = true;
 
+    std::unique_ptr<Seats> seats;
+    std::unique_ptr<LockFile> use; ///< shared by all who work here, exclusive for `AloneInDatabase`
+    bool alone = false;
+
     std::vector<std::unique_ptr<Attached>> attached;
     std::unordered_map<QString, std::unique_ptr<PreparedStatement>> cache;
     std::vector<WrittenTable> *writesSeen = nullptr; ///< where the authorizer notes what a new statement writes to
@@ -71,6 +76,12 @@ struct Database::Private {
     /// Cursors that must look again when the tables named were taken back to what they held.
     std::vector<std::pair<const void *, std::function<void(const QSet<QString> &)>>> watchers;
 };
+
+/// The record and table locks of a folder.
+QString lockFileOf(const QString &folder);
+
+/// "Table is busy.", the table and who holds it: the words that code and users know.
+[[noreturn]] void throwLocked(Database &database, ErrorKind kind, const QString &text, const QString &table, int seat);
 
 /// Registers the Polish collations and SQL's text functions; `sum` is exact for money.
 void registerFunctions(sqlite3 *handle);

@@ -20,6 +20,10 @@ Database::Database(const QString &root, bool create) : m_d(std::make_unique<Priv
 {
     m_d->root = cleanFolder(root);
     m_d->connect();
+    m_d->seats = std::make_unique<Seats>(installationFolder() + QStringLiteral("/lidvar.seats"));
+    m_d->use = std::make_unique<LockFile>(lockFileOf(installationFolder()), m_d->seats->own());
+    if (const int seat = m_d->use->lock(LockFile::table({}), LockFile::Shared))
+        throwLocked(*this, ErrorKind::FileLocked, QStringLiteral("File is locked."), m_d->root, seat);
     m_d->attach(installationFolder(), QStringLiteral("bin"), create);
 }
 
@@ -104,6 +108,33 @@ void Database::placeInInstallation(const QString &table, bool yes)
         m_d->inInstallation.insert(tableNameOf(table));
     else
         m_d->inInstallation.remove(tableNameOf(table));
+}
+
+void Database::setUserName(const QString &name)
+{
+    m_d->seats->setName(name);
+}
+
+QStringList Database::otherUsers() const
+{
+    return m_d->seats->others();
+}
+
+AloneInDatabase::AloneInDatabase(Database &database) : m_database(database), m_own(!database.d().alone)
+{
+    if (!m_own)
+        return;
+    if (const int seat = database.d().use->lock(LockFile::table({}), LockFile::Exclusive))
+        throwLocked(database, ErrorKind::TableBusy, QStringLiteral("Table is busy."), database.root(), seat);
+    database.d().alone = true;
+}
+
+AloneInDatabase::~AloneInDatabase()
+{
+    if (!m_own)
+        return;
+    m_database.d().alone = false;
+    m_database.d().use->lock(LockFile::table({}), LockFile::Shared);
 }
 
 QString Database::schema(const QString &folder)

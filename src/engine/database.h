@@ -36,6 +36,10 @@ public:
     QString folderOf(const QString &table) const;
     void placeInInstallation(const QString &table, bool yes);
 
+    /// What others are told when they meet a lock of this process.
+    void setUserName(const QString &name);
+    QStringList otherUsers() const; ///< names of those who have the database open elsewhere
+
     /// The name by which SQL reaches a folder's tables: `bin`, `firm`, or one of its own for other firms', attached on
     /// demand and let go when room is needed.
     QString schema(const QString &folder);
@@ -65,6 +69,20 @@ public:
 private:
     Database(const QString &root, bool create);
     std::unique_ptr<Private> m_d;
+};
+
+/// The database for this process alone while it lives: for repairs, packing, changes to tables. Throws TableBusy with
+/// the name of somebody who works there; who comes meanwhile is told who has it.
+class AloneInDatabase {
+public:
+    explicit AloneInDatabase(Database &database);
+    ~AloneInDatabase();
+    AloneInDatabase(const AloneInDatabase &) = delete;
+    AloneInDatabase &operator=(const AloneInDatabase &) = delete;
+
+private:
+    Database &m_database;
+    bool m_own;
 };
 
 /// All or nothing for what belongs together, in one folder's file: writing to a second file inside it is an error, and

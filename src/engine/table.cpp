@@ -31,13 +31,15 @@ Database &Table::database() const
 
 QString Table::databaseName() const
 {
-    return m_t->folder.isEmpty() && !m_t->inMemory() ? m_t->db.folderOf(m_t->name) : m_t->folder;
+    if (active() || !m_t->givenFolder.isEmpty())
+        return active() ? m_t->folder : m_t->givenFolder;
+    return m_t->db.folderOf(m_t->name);
 }
 
 void Table::setDatabaseName(const QString &folder)
 {
     checkClosed(*this);
-    m_t->folder = folder;
+    m_t->givenFolder = folder;
 }
 
 QString Table::tableName() const
@@ -116,28 +118,40 @@ void Table::createFields()
             addField(column, Field::Kind::Calculated);
 }
 
+/// Being open keeps others from having the table alone, and the other way round.
+void Table::lockTable()
+{
+    Private &t = *m_t;
+    if (t.inMemory())
+        return;
+    t.locks = std::make_unique<LockFile>(lockFileOf(t.folder), t.db.d().seats->own());
+    if (const int seat = t.locks->lock(LockFile::table(t.name), t.exclusive ? LockFile::Exclusive : LockFile::Shared)) {
+        t.locks.reset();
+        throwLocked(t.db, ErrorKind::TableBusy, QStringLiteral("Table is busy."), t.folder + u'/' + t.name, seat);
+    }
+}
+
 void Table::openRows()
 {
     Private &t = *m_t;
     if (!t.inMemory()) {
-        if (t.folder.isEmpty())
-            t.folder = databaseName();
+        t.folder = databaseName();
         t.schema = t.db.schema(t.folder);
-    }
-    t.table = t.schema + u'.' + quotedName(t.name);
-    t.columns = t.readColumns();
-    t.key = t.definition                 ? quotedName(t.definition->key)
-        : t.column(QStringLiteral("@I")) ? QStringLiteral("\"@I\"")
-                                         : QStringLiteral("rowid");
-    if (!t.inMemory())
-        t.addedIndexes = t.readAddedIndexes();
-    createFields();
-    t.cache.open(t.db, t.table, t.key, t.columns);
-    if (!t.inMemory()) {
-        t.seen = t.db.d().changeOf(t.schema, t.name);
         t.db.d().pin(t.schema, 1);
     }
     try {
+        lockTable();
+        t.table = t.schema + u'.' + quotedName(t.name);
+        t.columns = t.readColumns();
+        t.key = t.definition                 ? quotedName(t.definition->key)
+            : t.column(QStringLiteral("@I")) ? QStringLiteral("\"@I\"")
+                                             : QStringLiteral("rowid");
+        if (!t.inMemory()) {
+            t.addedIndexes = t.readAddedIndexes();
+            t.seen = t.db.d().changeOf(t.schema, t.name);
+        }
+        createFields();
+        t.cache.open(t.db, t.table, t.key, t.columns);
         followMaster();
         t.rows.assign(t.readKeys());
     } catch (...) {
@@ -156,6 +170,7 @@ void Table::closeRows()
     std::erase_if(t.db.d().watchers, [this](const auto &watcher) { return watcher.first == this; });
     t.rows.clear();
     t.cache.clear();
+    t.locks.reset();
     if (!t.inMemory())
         t.db.d().pin(t.schema, -1);
 }

@@ -11,7 +11,8 @@ public:
     ~Table() override;
 
     Database &database() const;
-    /// The folder whose table is meant (<root>/BIN, <root>/DANE.5). Change it only while closed.
+    /// The folder whose table is meant (<root>/BIN, <root>/DANE.5); change it only while closed. Where none is set, the
+    /// table opens where the current firm has it.
     QString databaseName() const;
     void setDatabaseName(const QString &folder);
     QString tableName() const; ///< KSIEGA
@@ -78,6 +79,7 @@ protected:
 private:
     friend class MemoryTable;
     void createFields();
+    void lockTable();
     void rowsChanged(bool keepRow);
 
     struct Private;

@@ -56,12 +56,30 @@ void Table::startRow()
 
 void Table::lockRow(int row)
 {
-    if (row < 0 || !m_t->cache.reread(m_t->rows, row))
-        throw Error(ErrorKind::RecordDeleted, QStringLiteral("Record deleted\r\nTable: ") + m_t->name);
+    Private &t = *m_t;
+    const auto refuseDeleted = [&] {
+        throw Error(ErrorKind::RecordDeleted,
+                    QStringLiteral("Pozycja została usunięta przez innego użytkownika.\r\nTable: ") + t.name);
+    };
+    if (row < 0)
+        refuseDeleted();
+    if (t.locks) {
+        const qint64 subject = LockFile::row(t.name, t.rows.at(row));
+        if (const int seat = t.locks->lock(subject, LockFile::Exclusive))
+            throwLocked(t.db, ErrorKind::RecordLocked, QStringLiteral("Record locked by another user."),
+                        t.folder + u'/' + t.name, seat);
+        t.lockedRow = subject;
+    }
+    if (!t.cache.reread(t.rows, row)) {
+        unlockRow();
+        refuseDeleted();
+    }
 }
 
 void Table::unlockRow()
 {
+    if (const qint64 subject = std::exchange(m_t->lockedRow, 0))
+        m_t->locks->unlock(subject);
 }
 
 void Table::writeTogether(const std::function<void()> &work)

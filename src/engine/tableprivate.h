@@ -10,7 +10,7 @@ struct Table::Private {
     explicit Private(Database &database) : db(database) { }
 
     // What the cursor stands on
-    QString folder;
+    QString givenFolder; ///< "": where the current firm has the table
     QString name;
     const TableDef *definition = nullptr; ///< null for a table that the catalogue doesn't know
     QList<IndexDef> addedIndexes; ///< those that the catalogue doesn't know
@@ -35,6 +35,9 @@ struct Table::Private {
 
     // While it is open
     Database &db;
+    QString folder;
+    std::unique_ptr<LockFile> locks; ///< of this cursor alone: two of them can't edit one row
+    qint64 lockedRow = 0;
     QString schema; ///< "temp" for a table in memory
     QString table; ///< quoted, with its schema
     QString key; ///< quoted

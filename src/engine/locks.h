@@ -1,0 +1,54 @@
+#pragma once
+
+#include <QString>
+#include <QStringList>
+
+/// Locks between computers, as byte ranges of a file that exists only for them; the system drops them when their holder
+/// ends, however that happens. Two objects conflict also within one process.
+///
+/// A range begins where its subject is and is as long as the seat number of its holder, so that whoever meets it can
+/// tell whose it is.
+class LockFile {
+public:
+    enum Mode { Shared, Exclusive };
+
+    explicit LockFile(const QString &path, int seat) : m_path(path), m_seat(seat) { }
+    ~LockFile();
+    LockFile(const LockFile &) = delete;
+    LockFile &operator=(const LockFile &) = delete;
+
+    /// Takes the lock, or changes its mode, and answers 0; or the seat of one who holds it. Throws when the file can't
+    /// be used.
+    int lock(qint64 subject, Mode mode);
+    void unlock(qint64 subject);
+    int holder(qint64 subject, Mode mode = Exclusive); ///< seat of one who would refuse the lock, 0
+
+    static qint64 table(const QString &name); ///< the table as a whole: being open in it, or having it alone
+    static qint64 row(const QString &table, int key);
+
+private:
+    bool open();
+
+    QString m_path;
+    int m_seat;
+    int m_file = -1;
+};
+
+/// The places of the processes that work on a database. Each one takes a free number and writes its user's name there.
+class Seats {
+public:
+    explicit Seats(const QString &path);
+    ~Seats();
+    Seats(const Seats &) = delete;
+    Seats &operator=(const Seats &) = delete;
+
+    int own() const { return m_own; }
+    void setName(const QString &name);
+    QString name(int seat) const;
+    QStringList others() const; ///< names at the taken seats but ours
+
+private:
+    QString m_path;
+    int m_file = -1;
+    int m_own = 0;
+};
