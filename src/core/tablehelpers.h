@@ -1,9 +1,7 @@
 #pragma once
 
-#include <QStringList>
-#include <functional>
+#include <QString>
 
-class Dataset;
 class QzTable;
 class Table;
 
@@ -17,17 +15,3 @@ void OpenTableClone(Table &source, Table &second, ClonePosition position = Clone
 /// The largest value of the column + 1; 1 in an empty table.
 int NextMaxPlusOne(const QString &folder, const QString &table, const QString &field);
 bool GetFirmBoolean(const QString &field); ///< a column of the current firm's row in FIRM; false without one
-
-/// The fields of `source` that `target` has too, but for `exclusions` and those that `accept` refuses. For an INSERT
-/// ... SELECT between tables of different structure, `NullsForMissing` keeps the place of every field left out.
-enum class CommonFields { OnlyCommon, NullsForMissing };
-QStringList CommonFieldList(const Dataset &source, const Dataset &target, const QStringList &exclusions = {},
-                            CommonFields form = CommonFields::OnlyCommon,
-                            const std::function<bool(const QString &field)> &accept = {});
-enum class Nulls { AsNull, AsZero };
-QString JoinFieldList(const QStringList &names, const QString &alias, Nulls nulls = Nulls::AsNull); ///< for SQL
-
-/// What differs between the current rows of two datasets, as a text with each line after `prefix`; "" when nothing
-/// does, or only the first key field.
-QString DescribeRecordDifferences(const Dataset &query, const Dataset &table, const QStringList &keyFields,
-                                  const QString &prefix = {}, const QStringList &exclusions = {});

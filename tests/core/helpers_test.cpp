@@ -1,0 +1,88 @@
+#include "base/errors.h"
+#include "core/addressfields.h"
+#include "core/fieldhelpers.h"
+#include "core/fieldlists.h"
+#include "engine/table.h"
+#include "support/database.h"
+#include <gtest/gtest.h>
+
+class Helpers : public testing::Test {
+protected:
+    Helpers()
+    {
+        table.open();
+        table.insert();
+    }
+    TestDatabase database;
+    MemoryTable table{database,
+                      {{"@I", FieldType::Autoinc},
+                       {"Nazwa", FieldType::Text, 20, "Nazwa żółwia"},
+                       {"Kwota", FieldType::Currency},
+                       {"Kwota P", FieldType::Currency},
+                       {"Typ", FieldType::Smallint},
+                       {"Opis", FieldType::Memo}}};
+};
+
+TEST_F(Helpers, WriteOnlyWhatChanges)
+{
+    int changes = 0;
+    table["Typ"].onChange = [&](Field &) { ++changes; };
+    SetFieldIfChanged(table["Typ"], 0); // null is not 0
+    SetFieldIfChanged(table["Typ"], 0);
+    SetFieldIfChanged(table["Typ"], 2);
+    EXPECT_EQ(changes, 2);
+    SetFieldOrNull(table["Typ"], 0);
+    SetFieldOrNull(table["Typ"], 0);
+    EXPECT_TRUE(table["Typ"].isNull());
+    EXPECT_EQ(changes, 3);
+    table["Kwota"] = 0;
+    ClearZeroCurrencyFields(table);
+    EXPECT_TRUE(table["Kwota"].isNull());
+}
+
+TEST_F(Helpers, MemosHaveLines)
+{
+    QStringList lines{"jeden", " ", "", "dwa  "};
+    StringsToMemoField(lines, table["Opis"]);
+    EXPECT_EQ(MemoFieldText(table["Opis"]), "jeden\r\ndwa");
+    EXPECT_EQ(MemoFieldText(table["Opis"], "; "), "jeden; dwa");
+    EXPECT_EQ(MemoFieldLine(table["Opis"], 2) + MemoFieldLine(table["Opis"], 3), "dwa");
+    QStringList blank{" "};
+    StringsToMemoField(blank, table["Opis"]);
+    EXPECT_EQ(MemoFieldLine(table["Opis"], 1), "jeden");
+    table["Nazwa"] = "x";
+    EXPECT_EQ(MemoFieldText(table["Nazwa"]), "");
+}
+
+TEST_F(Helpers, CodedTextsAndLabels)
+{
+    const QStringList texts{"brak", "pełny"};
+    EXPECT_EQ(IndexFieldToText(table["Typ"], texts), "");
+    TextToIndexField(table["Typ"], "pełny", texts);
+    TextToIndexField(table["Typ"], "inny", texts);
+    EXPECT_EQ(IndexFieldToText(table["Typ"], texts), "pełny");
+    table["Typ"] = 2;
+    EXPECT_EQ(IndexFieldToText(table["Typ"], texts), "<błędna wartość>");
+    EXPECT_EQ(FieldNameByDisplayLabel(table, "NAZWA ŻÓŁWIA"), "Nazwa");
+    EXPECT_THROW(FieldNameByDisplayLabel(table, "inna"), Error);
+    table["Opis"].displayLabel = "nazwa żółwia";
+    EXPECT_THROW(FieldNameByDisplayLabel(table, "Nazwa żółwia"), Error);
+}
+
+TEST_F(Helpers, CompareRowsAndColumns)
+{
+    MemoryTable other(database,
+                      {{"@I", FieldType::Autoinc}, {"Nazwa", FieldType::Text, 20}, {"Kwota", FieldType::Currency}});
+    other.open();
+    other.insert();
+    EXPECT_EQ(CommonFieldList(table, other, {"@i"}), QStringList({"Nazwa", "Kwota"}));
+    EXPECT_EQ(
+        JoinFieldList(CommonFieldList(other, table, {"Nazwa"}, CommonFields::NullsForMissing), "A", Nulls::AsZero),
+        "A.\"@I\", 0, A.\"Kwota\"");
+
+    table["Nazwa"] = other["Nazwa"] = "Żółw";
+    EXPECT_EQ(DescribeRecordDifferences(other, table, {"Nazwa"}, {}, {"@I"}), "");
+    table["Kwota"] = 12.5_zl;
+    const QString told = DescribeRecordDifferences(other, table, {"Nazwa"}, "> ", {"@I"});
+    EXPECT_TRUE(told.startsWith("> ====") && told.contains("> [\"Kwota\"]\r\n        > \r\n        > ---")) << told;
+}
