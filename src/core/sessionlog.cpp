@@ -97,6 +97,11 @@ void OpenSessionLog()
     }
 }
 
+bool OwnsSessionLog()
+{
+    return sessionLog.has_value();
+}
+
 void CloseSessionLog()
 {
     if (sessionLog)

@@ -1,0 +1,110 @@
+#include "data/dm.h"
+
+#include "base/dates.h"
+#include "core/messages.h"
+#include "core/session.h"
+#include "core/tablehelpers.h"
+
+TDM::TDM() : DataModule("DM")
+{
+    UserT.BeforePostConfirmation = true;
+    FirmT.BeforePostConfirmation = true;
+    DefPodswT.BeforeDeleteConfirmation = false;
+    for (QzTable *dictionary : {&tblMSC, &tblGMN, &tblPOW, &tblWOJ, &tblKraj})
+        dictionary->setReadOnly(true);
+    BankAccT.setMaster(&FirmT, "@I", "@IFirma");
+    tblADRMPD.setMaster(&FirmT, "@I", "@IFirma");
+}
+
+bool TDM::ForeignTradeOn() const
+{
+    return GetFirmBoolean("Transakcje zagraniczne");
+}
+
+bool TDM::ForeignAccountsOn() const
+{
+    return ForeignTradeOn();
+}
+
+bool TDM::CurrenciesOn() const
+{
+    return ForeignTradeOn() && GetFirmBoolean("Waluty");
+}
+
+bool TDM::AdvancesOn() const
+{
+    return GetFirmBoolean("Zaliczki");
+}
+
+bool TDM::EInvoicesOn() const
+{
+    return GetFirmBoolean("eFaktury");
+}
+
+bool TDM::FarmInvoicesOn() const
+{
+    return GetFirmBoolean("FakturaRR");
+}
+
+bool TDM::IsFullAccounting() const
+{
+    return CurrentFirmValue("Ksiegowosc").toInt() == 4;
+}
+
+bool TDM::SeparateDepreciationOn() const
+{
+    return GetFirmBoolean("OddzielnaAmortyzacja");
+}
+
+QVariant TDM::CurrentFirmValue(const QString &column) const
+{
+    const ColumnDef *definition = FirmT.definition()->column(column);
+    if (!definition)
+        throw Error("Nieznana kolumna firmy: " + column);
+    return database().value(QString(R"(SELECT "%1" FROM bin."FIRM" WHERE "@I"=?1)").arg(definition->name),
+                            {session().firm().number});
+}
+
+void TDM::LocateCurrentFirm()
+{
+    FirmT.EnsureOpen();
+    if (const int firm = session().firm().number; firm > 0 && FirmT["@I"].asInteger() != firm)
+        FirmT.Locate("@I", {firm});
+}
+
+void TDM::SetQuantityFormat(Dataset &dataset, const QString &field) const
+{
+    if (const int decimals = CurrentFirmValue("PrecyzjaIle").toInt(); decimals >= 0 && decimals <= 4) {
+        const QString number = decimals ? ",0." + QString(decimals, u'0') : QString(",0");
+        dataset[field].displayFormat = number + ";-" + number;
+    }
+}
+
+int TDM::FirstFreeKey(const QzTable &table)
+{
+    const QString rows = QString(R"(bin."%1")").arg(table.tableName());
+    return database()
+        .value(QString(R"(SELECT min(k) FROM (SELECT 1 AS k UNION ALL SELECT "@I"+1 FROM %1 WHERE "@I">0)
+                          WHERE k NOT IN (SELECT "@I" FROM %1))")
+                   .arg(rows))
+        .toInt();
+}
+
+void CheckDateInPeriod(bool silent, QDate date)
+{
+    WorkDates dates = session().dates();
+    if (!dates.periodBegin.isValid() || !dates.periodEnd.isValid()
+        || DateInRange(date, dates.periodBegin, dates.periodEnd))
+        return;
+    const QString question = QString("%1 (%2) nie należy do wybranego okresu (%3 - %4). Dostosować okres?")
+                                 .arg(date == dates.date ? "Bieżąca data" : "Data", dateToDMY(date),
+                                      dateToDMY(dates.periodBegin), dateToDMY(dates.periodEnd));
+    if (!silent && ConfirmMsg(question) != Answer::Yes)
+        throw AbortError();
+    const DatePeriod period = PeriodToDates(date.year(), date.month(), dates.periodBegin, dates.periodEnd, dates.date);
+    dates.periodKind = date.month();
+    dates.year = period.year;
+    dates.periodBegin = period.from;
+    dates.periodEnd = period.to;
+    session().setDates(dates);
+}

@@ -1,0 +1,144 @@
+#include "data/users.h"
+
+#include "base/errors.h"
+#include "base/polish.h"
+#include "core/datamodule.h"
+#include "core/messages.h"
+#include "core/secrets.h"
+#include "core/sessionlog.h"
+#include "core/soleuse.h"
+#include "core/usersettings.h"
+#include <QCoreApplication>
+#include <QThread>
+
+namespace {
+
+const QString columns = R"(u."@I", u."Nazwa", u."Imie", u."Nazwisko", u."Symbol", u."CRM", u."Miejscowosc", g."NAZWA")";
+
+User find(const QString &condition, const QVariant &value)
+{
+    const auto rows = database().select(QString(R"(SELECT %1 FROM bin."USERS" u
+                                                   LEFT JOIN bin."RIGHTS" g ON g."@I"=u."@IRights" WHERE %2)")
+                                            .arg(columns, condition),
+                                        {value});
+    if (rows.isEmpty())
+        return {};
+    const QVariantList &row = rows.first();
+    User user;
+    user.number = row[0].toInt();
+    user.name = row[1].toString();
+    user.firstName = row[2].toString();
+    user.lastName = row[3].toString();
+    user.symbol = row[4].toString();
+    user.crmNumber = row[5].toInt();
+    user.place = row[6].toString();
+    user.administrator = user.number == 1 || row[7].toString() == "Administratorzy";
+    return user;
+}
+
+/// Written past the tables' events: a mark is no edit of the user's data.
+void mark(int user, const QString &values, const QVariantList &bound = {})
+{
+    database().exec(QString(R"(UPDATE bin."USERS" SET %1 WHERE "@I"=%2)").arg(values).arg(user), bound);
+}
+
+void markLoggedOff(int user)
+{
+    mark(user, R"("@InUse"=0, "@ConnectionId"=NULL, "@ForceEnd"=0, "@SessionEnded"=0)");
+}
+
+Error blocked(const User &user)
+{
+    return Error("Użytkownik " + user.name + " jest zablokowany");
+}
+
+/// ADMIN can end his own session in another program; he gets in as soon as that program has let go.
+void endOtherSession(const User &user)
+{
+    if (user.number != 1 || ConfirmMsg("Użytkownik " + user.name + " jest zablokowany\r\nOdblokować?") != Answer::Yes)
+        throw blocked(user);
+    ForceSessionEnd(user.number);
+    for (int waits = 0; IsUserSessionLogInUse(user.number); ++waits) {
+        if (waits == 100)
+            throw blocked(user);
+        QThread::msleep(100);
+    }
+}
+
+} // namespace
+
+User UserOf(int number)
+{
+    return find(R"(u."@I"=?1)", number);
+}
+
+User UserNamed(const QString &name)
+{
+    const QString wanted = PolishUpperCase(name.trimmed());
+    return find(R"(u."Nazwa"=?1)", wanted == "ADMINISTRATOR" ? "ADMIN" : wanted);
+}
+
+User CheckPassword(const QString &name, const QString &password)
+{
+    const User user = UserNamed(name);
+    if (user.number == 0)
+        throw Error("Błędna nazwa użytkownika: " + name);
+    const QString hash = database().value(R"(SELECT "Haslo" FROM bin."USERS" WHERE "@I"=?1)", {user.number}).toString();
+    if (!verifyPassword(password, hash))
+        throw Error("Błędne hasło");
+    return user;
+}
+
+void StartUserSession(const User &user)
+{
+    if (user.number == CurrentUserNumber())
+        return;
+    if (IsUserSessionLogInUse(user.number))
+        endOtherSession(user);
+    const User before = session().user();
+    ApplyUserSettings(user);
+    if (!OwnsSessionLog() && IsUserSessionLogInUse(user.number)) { // another program was faster
+        ApplyUserSettings(before);
+        throw blocked(user);
+    }
+    if (before.number > 0)
+        markLoggedOff(before.number);
+    mark(user.number, R"("@InUse"=1, "@ConnectionId"=?1, "@ForceEnd"=0, "@SessionEnded"=0)", {session().connectionId});
+    ClearDeadMarks();
+}
+
+void EndUserSession()
+{
+    if (const int user = CurrentUserNumber(); user > 0 && isDatabaseOpen())
+        markLoggedOff(user);
+    releaseUserSettings();
+    session().setUser({});
+}
+
+void ForceSessionEnd(int user)
+{
+    mark(user, R"("@ForceEnd"=1, "@SessionEnded"=0)");
+}
+
+void CheckSessionAlive()
+{
+    const int user = CurrentUserNumber();
+    if (user == 0 || !isDatabaseOpen()
+        || !database().value(R"(SELECT "@ForceEnd" FROM bin."USERS" WHERE "@I"=?1)", {user}).toBool())
+        return;
+    // Logged off first: the message may stand unread on an empty desk, and others need the database.
+    DataModules::closeAllTables();
+    EndUserSession();
+    LeaveDatabase();
+    WarningMsg("Zostałeś odłączony przez administratora. Program zostanie zamknięty");
+    QMetaObject::invokeMethod(
+        QCoreApplication::instance(), [] { QCoreApplication::exit(); }, Qt::QueuedConnection);
+    throw AbortError();
+}
+
+void ClearDeadMarks()
+{
+    for (const QVariantList &user : database().select(R"(SELECT "@I" FROM bin."USERS" WHERE "@InUse"=1)"))
+        if (!IsUserSessionLogInUse(user[0].toInt()))
+            markLoggedOff(user[0].toInt());
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "core/session.h"
+
+// Who works in the database. A user is at work while a running program holds the lock of his session log; it goes with
+// that program, however it ends. The marks in USERS only tell others of it, so a stale one hinders nobody.
+
+User UserOf(int number); ///< with `number` 0 when there is none
+User UserNamed(const QString &name); ///< in any case; "ADMINISTRATOR" is "ADMIN"
+
+/// The user with this name and password; throws what the user is to be told.
+User CheckPassword(const QString &name, const QString &password);
+
+/// Logs the user on, in place of the one before, and makes his settings the program's. Throws when he works in another
+/// running program; ADMIN may end his session there.
+void StartUserSession(const User &user);
+void EndUserSession(); ///< logs off; the program keeps nothing open of the user
+
+/// An order of the administrator: the user's program ends when it asks next.
+void ForceSessionEnd(int user);
+/// Ends this program when the administrator ordered it, or when the user logged on elsewhere in its place.
+void CheckSessionAlive();
+
+void ClearDeadMarks(); ///< of users whose program ended without logging off
