@@ -59,7 +59,7 @@ Html FormPage::fill(const Html &text) const
     return Html::markup(filled);
 }
 
-Html FormPage::numbered(const char *box, const Html &label) const
+Html FormPage::numbered(const QByteArray &box, const Html &label) const
 {
     const Html number = Html(m_form.boxes->number(box)) + ".";
     return label.isEmpty() ? number : number + " " + fill(label);
@@ -193,14 +193,17 @@ void FormPage::total(const Html &comment, const char *base, const char *tax)
 
 void FormPage::amount(const Html &label, const Html &comment, const char *box)
 {
-    if (!has(box))
+    const int indent = std::exchange(m_indent, 0);
+    if (!has(box)) {
+        m_heavy = "";
         return;
+    }
     Html text = div("Naglowek", fill(label));
     if (!comment.isEmpty())
         text += div("NagKomentarz", fill(comment));
     std::vector<FormCell> cells;
-    if (const int width = std::exchange(m_indent, 0))
-        cells.push_back(shaded(margin + width, "stylT", {}));
+    if (indent)
+        cells.push_back(shaded(margin + indent, "stylT", {}));
     cells.push_back(shaded(bases, "stylLT", text));
     cells.push_back(amountBox(100, box, "stylLTR"));
     row(std::move(cells));
@@ -208,12 +211,14 @@ void FormPage::amount(const Html &label, const Html &comment, const char *box)
 
 void FormPage::result(const Html &label, const Html &comment, const char *box, const char *base)
 {
+    const int indent = std::exchange(m_indent, 0);
+    const char *heavySides = std::exchange(m_heavy, "");
     if (!has(box))
         return;
     const int textEnd = base ? labels : bases;
     std::vector<FormCell> above, below;
-    if (const int width = std::exchange(m_indent, 0)) {
-        above.push_back(shaded(margin + width, "stylT", {}));
+    if (indent) {
+        above.push_back(shaded(margin + indent, "stylT", {}));
         above.back().look.rowspan = 2;
     }
     above.push_back(shaded(textEnd, "stylLT", div("Naglowek", fill(label))));
@@ -221,8 +226,7 @@ void FormPage::result(const Html &label, const Html &comment, const char *box, c
         above.back().look.rowspan = 2;
     else
         below.push_back(shaded(textEnd, "stylL", div("NagKomentarz", fill(comment))));
-    const auto add = [&](const char *name, int to, const char *top, const char *bottom, const char *heavySides) {
-        const QString sides = heavySides;
+    const auto add = [&](const char *name, int to, const char *top, const char *bottom, const QString &sides) {
         above.push_back(
             {.to = to,
              .look = {.css = top, .valign = "top", .bg = CellBgWhite, .style = frame(QString(sides).remove(u'B'))},
@@ -239,22 +243,22 @@ void FormPage::result(const Html &label, const Html &comment, const char *box, c
     };
     if (base)
         add(base, bases, "stylLT", "stylL", "");
-    add(box, 100, "stylLTR", "stylLR", std::exchange(m_heavy, ""));
+    add(box, 100, "stylLTR", "stylLR", heavySides);
     row(std::move(above));
     row(std::move(below));
 }
 
 void FormPage::parts(const Html &lead, std::vector<FormBox> boxes)
 {
-    std::erase_if(boxes, [this](const FormBox &box) { return !has(box.name.constData()); });
+    std::erase_if(boxes, [this](const FormBox &box) { return !has(box.name); });
     std::vector<FormCell> cells = {shaded(margin + 8, "stylT", {}),
                                    shaded(boxes.size() > 1 ? 38 : bases, "stylT", div("NaglowekC1Item", lead))};
     const int width = boxes.size() > 1 ? (bases - 38) / int(boxes.size() - 1) : 0;
     int to = 38;
     for (const FormBox &box : boxes) {
         to = &box == &boxes.back() ? 100 : to + width;
-        cells.push_back(amountBox(to, box.name.constData(), to == 100 ? "stylLTR" : "stylLT"));
-        cells.back().label = numbered(box.name.constData(), box.label);
+        cells.push_back(amountBox(to, box.name, to == 100 ? "stylLTR" : "stylLT"));
+        cells.back().label = numbered(box.name, box.label);
     }
     row(std::move(cells));
 }
@@ -273,35 +277,59 @@ FormPage &FormPage::indent(int width)
 
 // Boxes with a label
 
-void FormPage::boxes(std::vector<FormBox> boxes, CellBg bg, int height)
+std::pair<std::vector<FormCell>, std::vector<FormCell>> FormPage::labelled(const std::vector<FormBox> &boxes, int from,
+                                                                           int height) const
 {
-    std::erase_if(boxes, [this](const FormBox &box) { return !has(box.name.constData()); });
-    if (boxes.empty())
-        return;
     std::vector<FormCell> above, below;
     for (size_t i = 0; i < boxes.size(); ++i) {
         const FormBox &box = boxes[i];
         const bool last = i + 1 == boxes.size();
-        const int to = last ? 100 : box.to ? box.to : margin + int(i + 1) * (100 - margin) / int(boxes.size());
+        const int to = last ? 100 : box.to ? box.to : from + int(i + 1) * (100 - from) / int(boxes.size());
         const char *css = box.css ? box.css : box.content ? "Naglowek" : "WartoscT";
         above.push_back({.to = to,
-                         .look = {.css = last ? "stylLTR" : "stylLT", .valign = "top", .bg = bg},
-                         .content = div("Naglowek", numbered(box.name.constData(), box.label))});
+                         .look = {.css = last ? "stylLTR" : "stylLT", .valign = "top", .bg = box.bg},
+                         .content = div("Naglowek", numbered(box.name, box.label))});
         below.push_back({.to = to,
                          .look = {.css = last ? "stylLR" : "stylL",
                                   .align = "center",
                                   .valign = "bottom",
                                   .height = QString::number(height ? height : m_height),
-                                  .bg = bg},
-                         .content = div(css, box.content ? *box.content : value(box.name.constData()))});
+                                  .bg = box.bg},
+                         .content = div(css, box.content ? *box.content : value(box.name))});
     }
+    return {std::move(above), std::move(below)};
+}
+
+void FormPage::boxes(std::vector<FormBox> boxes, int height)
+{
+    std::erase_if(boxes, [this](const FormBox &box) { return !has(box.name); });
+    if (boxes.empty())
+        return;
+    auto [above, below] = labelled(boxes, margin, height);
     row(std::move(above));
     row(std::move(below));
 }
 
+void FormPage::headBoxes(std::vector<FormBox> boxes, const QString &width, std::optional<FormCell> lead,
+                         const char *align)
+{
+    auto [above, below] = labelled(boxes, lead ? lead->to : 0, 0);
+    std::vector<FormCell> bottom = {{.look = {.css = "stylT"}, .content = "<DIV></DIV>"}};
+    if (lead) {
+        lead->look.rowspan = 2;
+        above.insert(above.begin(), *lead);
+        bottom.insert(bottom.begin(), {.to = lead->to, .look = {.css = "stylP"}});
+    }
+    FormTable table;
+    table.row(std::move(above));
+    table.row(std::move(below));
+    table.row(std::move(bottom));
+    table.write(m_page, width, align);
+}
+
 void FormPage::ticks(std::vector<FormBox> boxes, const Html &question)
 {
-    std::erase_if(boxes, [this](const FormBox &box) { return !has(box.name.constData()); });
+    std::erase_if(boxes, [this](const FormBox &box) { return !has(box.name); });
     std::vector<FormCell> above, below;
     int from = margin;
     if (!question.isEmpty()) {
@@ -317,13 +345,13 @@ void FormPage::ticks(std::vector<FormBox> boxes, const Html &question)
                                       : last   ? "stylTR"
                                                : "stylT",
                                   .bg = CellBgWhite},
-                         .content = div("Naglowek", numbered(boxes[i].name.constData(), {}))});
+                         .content = div("Naglowek", numbered(boxes[i].name, {}))});
         below.push_back({.to = to,
                          .look = {.css = first ? "stylL"
                                       : last   ? "stylR"
                                                : "stylP",
                                   .bg = CellBgWhite},
-                         .content = div("Naglowek", tick(boxes[i].name.constData(), boxes[i].label))});
+                         .content = div("Naglowek", tick(boxes[i].name, boxes[i].label))});
     }
     row(std::move(above));
     row(std::move(below));
@@ -375,19 +403,19 @@ void FormPage::address()
 
 // Contents of boxes
 
-QVariant FormPage::read(const char *box) const
+QVariant FormPage::read(const QByteArray &box) const
 {
     return has(box) ? m_values[box].value() : QVariant();
 }
 
-Html FormPage::value(const char *box) const
+Html FormPage::value(const QByteArray &box) const
 {
     const QVariant value = read(box);
     const bool whole = value.metaType() == QMetaType::fromType<Currency>() && !m_grosze;
     return whole ? IntFieldToHtml(value) : FieldToHtml(value);
 }
 
-Html FormPage::column(const char *name) const
+Html FormPage::column(const QByteArray &name) const
 {
     return FieldToHtml(m_values[name].value());
 }
@@ -397,7 +425,7 @@ Html FormPage::check(const Html &text, bool marked) const
     return CheckMarkHtml(m_page.printout(), text, marked);
 }
 
-Html FormPage::choice(const char *box, const std::vector<Html> &options, int gap) const
+Html FormPage::choice(const QByteArray &box, const std::vector<Html> &options, int gap) const
 {
     const QVariant value = read(box);
     const int marked = value.isNull()                     ? -1
@@ -440,7 +468,7 @@ FormCell FormPage::shaded(int to, const char *lines, const Html &content) const
     return {.to = to, .look = {.css = lines, .bg = CellBgLight}, .content = content};
 }
 
-FormCell FormPage::amountBox(int to, const char *box, const char *lines)
+FormCell FormPage::amountBox(int to, const QByteArray &box, const char *lines)
 {
     if (!has(box))
         return shaded(to, lines, div("Naglowek", {}));

@@ -21,6 +21,7 @@ struct FormBox {
     int to = 0;
     std::optional<Html> content = {}; ///< in place of the value of that name
     const char *css = nullptr; ///< of the value, where it is not that of texts
+    CellBg bg = CellBgWhite;
 };
 
 /// A page of an official form, written from top to bottom in the words that such forms are made of.
@@ -35,7 +36,7 @@ public:
 
     const Form &form() const { return m_form; }
     int edition() const { return m_form.edition; }
-    bool has(const char *box) const { return box && m_form.boxes->has(box); }
+    bool has(const QByteArray &box) const { return !box.isEmpty() && m_form.boxes->has(box); }
     /// The text of this form's edition: the last one that is not for a later edition.
     Html pick(std::initializer_list<std::pair<int, Html>> byEdition) const;
 
@@ -71,40 +72,43 @@ public:
     void showGrosze(bool show) { m_grosze = show; } ///< amounts are whole zloty otherwise
 
     // Boxes with a label
-    void boxes(std::vector<FormBox> boxes, CellBg bg = CellBgWhite, int height = 0);
+    void boxes(std::vector<FormBox> boxes, int height = 0);
+    /// In a small table of their own, above the sections. `lead` stands to their left: "za", "W ROKU PODATKOWYM".
+    void headBoxes(std::vector<FormBox> boxes, const QString &width, std::optional<FormCell> lead = {},
+                   const char *align = "");
     void ticks(std::vector<FormBox> boxes, const Html &question = {}); ///< numbers above check marks
     void signature(); ///< name, telephone, date and the place to sign
     void address();
 
     // Contents of boxes
-    Html value(const char *box) const;
-    Html column(const char *name) const; ///< of the row, without a box of its own
+    Html value(const QByteArray &box) const;
+    Html column(const QByteArray &name) const; ///< of the row, without a box of its own
     Html check(const Html &text, bool marked) const;
-    Html tick(const char *box, const Html &text) const
-    {
-        return check(text, m_values[box].asBoolean());
-    } ///< marked by a column
+    Html tick(const QByteArray &column, const Html &text) const { return check(text, m_values[column].asBoolean()); }
     /// Check marks of which the box's value marks one: its number from 0, or yes for the first and no for the second.
-    Html choice(const char *box, const std::vector<Html> &options, int blanks = 5) const;
-    Html yesNo(const char *box, int blanks = 11) const { return choice(box, {"1. tak", "2. nie"}, blanks); }
+    Html choice(const QByteArray &box, const std::vector<Html> &options, int blanks = 5) const;
+    Html yesNo(const QByteArray &box, int blanks = 11) const { return choice(box, {"1. tak", "2. nie"}, blanks); }
 
     /// A row of the page's table, after the margin that every row begins with.
     void row(std::vector<FormCell> cells);
     void fullRow(std::vector<FormCell> cells) { m_table.row(std::move(cells)); } ///< without the margin
     void heavyLine(); ///< between sections
     /// A cell with the box, or an empty shaded one when the variant lacks it.
-    FormCell amountBox(int to, const char *box, const char *lines);
+    FormCell amountBox(int to, const QByteArray &box, const char *lines);
     FormCell shaded(int to, const char *lines, const Html &content) const; ///< a cell of the form's background
     void closeTable();
     Page &page() { return m_page; }
     Html fill(const Html &text) const; ///< puts the numbers of boxes into a text
-    Html numbered(const char *box, const Html &label) const;
+    Html numbered(const QByteArray &box, const Html &label) const;
 
     /// Writes what is open and the tag with the page's number, and saves. Answers the file's name.
     QString save(int number);
 
 private:
-    QVariant read(const char *box) const;
+    QVariant read(const QByteArray &box) const;
+    /// The cells of such boxes, those of the labels and those of the values below, from `from` on.
+    std::pair<std::vector<FormCell>, std::vector<FormCell>> labelled(const std::vector<FormBox> &boxes, int from,
+                                                                     int height) const;
     QString frame(const QString &sides) const;
     FormCell unitCell(const Html &unit, const char *lines) const;
 

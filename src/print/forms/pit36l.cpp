@@ -88,43 +88,14 @@ void checkDeductions(const TPIT36 &print)
 
 void head(FormPage &p)
 {
-    const auto box = [&p](const char *name, const Html &label, int to, CellBg bg) {
-        return std::pair(
-            FormCell{.to = to,
-                     .look = {.css = to == 100 ? "stylLTR" : "stylLT", .bg = bg},
-                     .content = div("Naglowek", p.numbered(name, label))},
-            FormCell{.to = to,
-                     .look = {.css = to == 100 ? "stylLR" : "stylL",
-                              .align = "center",
-                              .valign = "bottom",
-                              .height = "16",
-                              .bg = bg},
-                     .content = div(name == std::string_view("Rok") ? "WartoscL" : "WartoscT", p.value(name))});
-    };
-    const FormCell bottom = {.look = {.css = "stylT", .bg = CellBgWhite}, .content = "<DIV></DIV>"};
-
-    FormTable boxes;
-    const auto nip = box("NIP", "Identyfikator podatkowy NIP podatnika", 60, CellBgWhite);
-    const auto document = box("REF_ID", "Nr dokumentu", 80, CellBgNormal),
-               status = box("status", "Status", 100, CellBgNormal);
-    boxes.row({nip.first, document.first, status.first});
-    boxes.row({nip.second, document.second, status.second});
-    boxes.row({bottom});
-    boxes.write(p.page());
-
+    p.headBoxes({{"NIP", "Identyfikator podatkowy NIP podatnika", 60},
+                 {.name = "REF_ID", .label = "Nr dokumentu", .to = 80, .bg = CellBgNormal},
+                 {.name = "status", .label = "Status", .bg = CellBgNormal}},
+                "100%");
     p.page().line("<DIV class=\"NaglowekPIT5\" style=\"margin-left:7px;\">PIT-36L</DIV>");
     p.page().line("<DIV class=\"NaglowekPIT5\" style=\"text-align:center;\">ZEZNANIE O WYSOKOŚCI OSIĄGNIĘTEGO DOCHODU "
                   "(PONIESIONEJ STRATY)</DIV>");
-    FormTable year;
-    const auto rok = box("Rok", "Rok", 100, CellBgWhite);
-    year.row({{.to = 75,
-               .look = {.css = "stylP", .rowspan = 2, .align = "right", .bg = CellBgWhite},
-               .content = "<DIV class=\"NaglowekPIT5\" style=\"margin-right:5px;\">W ROKU PODATKOWYM</DIV>"},
-              rok.first});
-    year.row({rok.second});
-    year.row({{.to = 75, .look = {.css = "stylP"}}, bottom});
-    year.write(p.page(), "65%");
-
+    pitYear(p, "65%");
     p.page().line(
         "<DIV style=\"font-size:x-small;font-weight:bold;text-align:justify;\">Formularz jest przeznaczony dla "
         "podatników prowadzących pozarolniczą działalność "
@@ -337,15 +308,14 @@ void months(FormPage &p, const Html &label, const QString &boxes, const std::arr
             heading.back().look.align = "center";
             numbers.push_back({.to = ends[i],
                                .look = {.css = lines, .bg = CellBgWhite},
-                               .content = div("Naglowek", p.numbered(box.constData(), {}))});
-            values.push_back(
-                {.to = ends[i],
-                 .look = {.css = i == 5 ? "stylLR" : "stylL",
-                          .align = "right",
-                          .valign = "bottom",
-                          .height = "16",
-                          .bg = CellBgWhite},
-                 .content = Html("<DIV class=\"WartoscL\" id=\"IdCellVal\">") + p.value(box.constData()) + "</DIV>"});
+                               .content = div("Naglowek", p.numbered(box, {}))});
+            values.push_back({.to = ends[i],
+                              .look = {.css = i == 5 ? "stylLR" : "stylL",
+                                       .align = "right",
+                                       .valign = "bottom",
+                                       .height = "16",
+                                       .bg = CellBgWhite},
+                              .content = Html("<DIV class=\"WartoscL\" id=\"IdCellVal\">") + p.value(box) + "</DIV>"});
         }
         p.row(std::move(heading));
         p.row(std::move(numbers));
@@ -446,9 +416,8 @@ void attachmentsAndSignature(FormPage &p)
     p.section("S. PODPIS PODATNIKA / PEŁNOMOCNIKA");
     p.boxes({{"signature", "Podpis podatnika", 46}, {"agentSignature", "Imię i nazwisko oraz podpis pełnomocnika"}});
     p.section("T. ADNOTACJE URZĘDU");
-    p.boxes({{"receiver", "Identyfikator przyjmującego formularz", 46},
-             {"receiverSignature", "Podpis przyjmującego formularz"}},
-            CellBgDark);
+    p.boxes({{.name = "receiver", .label = "Identyfikator przyjmującego formularz", .to = 46, .bg = CellBgDark},
+             {.name = "receiverSignature", .label = "Podpis przyjmującego formularz", .bg = CellBgDark}});
 }
 
 void notes(FormPage &p)
@@ -523,6 +492,15 @@ QString write(Printout &printout, int document, const TPIT36 &print, int variant
 }
 
 } // namespace
+
+void pitYear(FormPage &p, const QString &width)
+{
+    const FormCell lead = {.to = 75,
+                           .look = {.css = "stylP", .align = "right"},
+                           .content =
+                               "<DIV class=\"NaglowekPIT5\" style=\"margin-right:5px;\">W ROKU PODATKOWYM</DIV>"};
+    p.headBoxes({{.name = "Rok", .label = "Rok", .css = "WartoscL"}}, width, lead);
+}
 
 QString WritePIT36L_9Page1(Printout &printout, int document, const TPIT36 &print)
 {

@@ -19,6 +19,9 @@ struct TPIT36 {
     int year() const { return WithData() ? (*row)["Rok"].asInteger() : blankYear; }
 };
 
+/// "W ROKU PODATKOWYM" with its box, as all annual returns have it.
+void pitYear(FormPage &p, const QString &width);
+
 using PitPageWriter = QString(Printout &printout, int document, const TPIT36 &print);
 
 /// The first page warns of past losses without a source, and of deductions above the income; it is written all the

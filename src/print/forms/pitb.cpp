@@ -1,7 +1,7 @@
 #include "print/forms/pitb.h"
 
 #include "core/messages.h"
-#include "print/forms/form_page.h"
+#include "print/forms/pit36l.h"
 
 namespace {
 
@@ -92,31 +92,13 @@ Labels labels(const TPITB &print)
 void head(FormPage &p, const TPITB &print)
 {
     Page &page = p.page();
-    const auto single = [&](const char *box, const Html &label, const char *css, const QString &width,
-                            const char *align) {
-        FormTable table;
-        table.row(
-            {{.look = {.css = "stylLTR", .bg = CellBgWhite}, .content = div("Naglowek", p.numbered(box, label))}});
-        table.row({{.look = {.css = "stylLR", .align = "center", .valign = "bottom", .height = "20", .bg = CellBgWhite},
-                    .content = div(css, p.value(box))}});
-        table.row({{.look = {.css = "stylT", .bg = CellBgWhite}, .content = "<DIV></DIV>"}});
-        table.write(page, width, align);
-    };
-    single("NIP", "Identyfikator podatkowy NIP podatnika", "WartoscT", "60%", "");
+    p.headBoxes({{"NIP", "Identyfikator podatkowy NIP podatnika"}}, "60%");
     page.line("<DIV class=\"NaglowekPIT5\" style=\"margin-left:7px;\">PIT/B</DIV>");
     page.line("<DIV class=\"NaglowekPIT5\" style=\"text-align:center;\">INFORMACJA O WYSOKOŚCI DOCHODU (STRATY)<BR>Z "
               "POZAROLNICZEJ DZIAŁALNOŚCI GOSPODARCZEJ</DIV>");
-    FormTable year;
-    year.row({{.to = 75,
-               .look = {.css = "stylP", .rowspan = 2, .align = "right", .bg = CellBgWhite},
-               .content = "<DIV class=\"NaglowekPIT5\" style=\"margin-right:5px;\">W ROKU PODATKOWYM</DIV>"},
-              {.look = {.css = "stylLTR", .bg = CellBgWhite}, .content = div("Naglowek", p.numbered("Rok", "Rok"))}});
-    year.row({{.look = {.css = "stylLR", .align = "center", .valign = "bottom", .height = "20", .bg = CellBgWhite},
-               .content = div("WartoscL", p.value("Rok"))}});
-    year.row({{.to = 75, .look = {.css = "stylP"}}, {.look = {.css = "stylT"}, .content = "<DIV></DIV>"}});
-    year.write(page, "55%");
+    pitYear(p, "55%");
     page.line("<DIV style=\"margin-left:70%;\">");
-    single("Il_pb", "Łączna liczba składanych załączników PIT/B", "WartoscT", "100%", "");
+    p.headBoxes({{"Il_pb", "Łączna liczba składanych załączników PIT/B"}}, "100%");
     page.line("</DIV>");
 
     p.fullRow({p.shaded(100, "stylLTR",
@@ -155,7 +137,7 @@ void partnership(FormPage &p, const TPITB &print, const QByteArray &n)
     const Html share = p.value(box("share").constData()) + "<SPAN style=\"font-weight:normal;\"> %</SPAN>";
     p.boxes({{box("name"), "Nazwa spółki", 68},
              {.name = box("share"), .label = "Udział", .content = share, .css = "WartoscL"}},
-            CellBgWhite, 40);
+            40);
     p.boxes({{box("nip"), labels(print).nip, 60}, {box("regon"), labels(print).regon}});
     p.boxes({{box("place"), "Miejsce prowadzenia działalności"}});
 }
@@ -213,7 +195,7 @@ void totals(FormPage &p)
                    Html("Strata")
                        + rule("jeżeli kwota z poz.{costs} jest większa od kwoty z poz.{revenue}, od kwoty z "
                               "poz.{costs} należy odjąć kwotę z poz.{revenue}"))},
-        CellBgWhite, 40);
+        40);
     p.footnote("xx-small",
                "<SUP>1)</SUP> Jeżeli podatnik wykonuje różne rodzaje działalności lub wykonuje działalność w wielu "
                "miejscach i zgodnie z przepisami w sprawie prowadzenia podatkowej "

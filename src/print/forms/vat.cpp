@@ -93,38 +93,19 @@ Page vatPage(Printout &printout, int document, const Form &form, int number, boo
 
 void vatHead(FormPage &p, const VatHeadTexts &texts)
 {
-    FormTable boxes, period;
-    const auto label = [&p](int to, const char *box, const Html &text, CellBg bg, const char *lines) {
-        return FormCell{.to = to, .look = {.css = lines, .bg = bg}, .content = div("Naglowek", p.numbered(box, text))};
-    };
-    const auto value = [&p](int to, const char *css, const Html &text, CellBg bg, const char *lines) {
-        return FormCell{.to = to,
-                        .look = {.css = lines, .align = "center", .valign = "bottom", .height = "19", .bg = bg},
-                        .content = div(css, text)};
-    };
-    const FormCell bottom = {.look = {.css = "stylT", .bg = CellBgWhite}, .content = "<DIV></DIV>"};
-
-    boxes.row({label(50, "NIP", texts.nip, CellBgWhite, "stylLT"),
-               label(80, "REF_ID", texts.document, CellBgNormal, "stylLT"),
-               label(100, "status", "Status", CellBgNormal, "stylLTR")});
-    boxes.row({value(50, "WartoscT", p.value("NIP"), CellBgWhite, "stylL"),
-               value(80, "WartoscT", p.value("REF_ID"), CellBgNormal, "stylL"),
-               value(100, "WartoscT", {}, CellBgNormal, "stylLR")});
-    boxes.row({bottom});
-    boxes.write(p.page(), "80%");
-
+    p.headBoxes({{"NIP", texts.nip, 50},
+                 {.name = "REF_ID", .label = texts.document, .to = 80, .bg = CellBgNormal},
+                 {.name = "status", .label = "Status", .content = Html(), .bg = CellBgNormal}},
+                "80%");
     p.page().line(texts.title);
-
-    FormCell za = {.to = 20,
-                   .look = {.css = "stylP", .rowspan = 2, .bg = CellBgWhite},
-                   .content = "<DIV style=\"font-size:small;font-weight:bold;\">za</DIV>"};
-    period.row({za, label(60, "Miesiac", texts.period, CellBgWhite, "stylLT"),
-                label(100, "Rok", "Rok", CellBgWhite, "stylLTR")});
-    period.row({value(60, "WartoscL", p.value("Miesiac"), CellBgWhite, "stylL"),
-                value(100, "WartoscL", p.value("Rok"), CellBgWhite, "stylLR")});
-    period.row({{.to = 20, .look = {.css = "stylP"}}, bottom});
     p.page().line("<DIV style=\"width:80%;\">");
-    period.write(p.page(), "30%", "center");
+    p.headBoxes({{.name = "Miesiac", .label = texts.period, .css = "WartoscL"},
+                 {.name = "Rok", .label = "Rok", .css = "WartoscL"}},
+                "30%",
+                FormCell{.to = 20,
+                         .look = {.css = "stylP"},
+                         .content = "<DIV style=\"font-size:small;font-weight:bold;\">za</DIV>"},
+                "center");
     p.page().line("</DIV>");
 }
 
@@ -167,9 +148,10 @@ void vatStatement(FormPage &p, char letter)
 void vatOfficeNotes(FormPage &p, char letter, int height)
 {
     p.section(Html::markup(QChar(letter)) + ". ADNOTACJE URZĘDU SKARBOWEGO");
-    const Html empty;
-    p.boxes({{"notes", "Uwagi urzędu skarbowego", 0, empty}}, CellBgNormal, height);
-    p.boxes({{"receiver", "Identyfikator przyjmującego formularz", 62, empty},
-             {"receiverSignature", "Podpis przyjmującego formularz", 0, empty}},
-            CellBgNormal);
+    const auto box = [](const char *name, const Html &label, int to = 0) {
+        return FormBox{.name = name, .label = label, .to = to, .content = Html(), .bg = CellBgNormal};
+    };
+    p.boxes({box("notes", "Uwagi urzędu skarbowego")}, height);
+    p.boxes({box("receiver", "Identyfikator przyjmującego formularz", 62),
+             box("receiverSignature", "Podpis przyjmującego formularz")});
 }
