@@ -20,7 +20,12 @@ void QzTable::Private::prepareOwnOrder()
         transaction.commit();
         t.refresh();
     }
-    if (t.indexFieldNames().isEmpty())
+    if (!t.indexFieldNames().isEmpty())
+        return;
+    const QString ownOrder = "Własne ułożenie";
+    if (t.definition() && t.definition()->index(ownOrder))
+        t.setIndexName(ownOrder);
+    else
         t.setIndexFieldNames("@J");
 }
 

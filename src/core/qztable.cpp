@@ -239,8 +239,15 @@ void QzTable::DeleteAll()
     if (wasClosed)
         open();
     last();
+    std::optional<Transaction> together; // thousands of rows in one commit, where nobody is asked about each
+    if (m_silent && !isEmpty()) {
+        m_q->guardPayments();
+        together.emplace(database(), databaseName());
+    }
     while (!isEmpty())
         remove();
+    if (together)
+        together->commit();
     if (wasClosed)
         close();
 }

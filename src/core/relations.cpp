@@ -84,10 +84,10 @@ void UseCountChanges::add(const QString &folder, const QString &master, int id, 
         m_changes.erase(row);
 }
 
-void UseCountChanges::subtract(const UseCountChanges &other)
+void UseCountChanges::add(const UseCountChanges &other, int times)
 {
     for (const auto &[row, by] : other.m_changes)
-        std::apply([&](const auto &...names) { add(names..., -by); }, row);
+        add(std::get<0>(row), std::get<1>(row), std::get<2>(row), by * times);
 }
 
 void UseCountChanges::apply(Database &database, const QString &inFolder) const

@@ -21,7 +21,7 @@ QString UsingWindowsText(const QString &master);
 class UseCountChanges {
 public:
     void add(const QString &folder, const QString &master, int id, int by);
-    void subtract(const UseCountChanges &other);
+    void add(const UseCountChanges &other, int times = 1); ///< -1 takes them back
     /// Writes the changes of rows in `folder`.
     void apply(Database &database, const QString &folder) const;
     UseCountChanges outside(const QString &folder) const; ///< those of rows in other folders

@@ -52,6 +52,35 @@ void QzTable::Private::collectUseCounts(bool deleting)
     }
 }
 
+namespace {
+
+/// What waits for the end of a transaction of the caller's: written at once for all its rows, when the last of them has
+/// handed over its changes. Rows that were taken back hand over nothing.
+struct WaitingCounts {
+    explicit WaitingCounts(Database &database) : db(database) { }
+    ~WaitingCounts()
+    {
+        showErrors([this] { changes.applyAll(db); });
+    }
+    WaitingCounts(const WaitingCounts &) = delete;
+
+    Database &db;
+    UseCountChanges changes;
+};
+
+void countAfterCommit(Database &db, const UseCountChanges &changes)
+{
+    static std::weak_ptr<WaitingCounts> current;
+    if (changes.isEmpty())
+        return;
+    auto waiting = current.lock();
+    if (!waiting)
+        current = waiting = std::make_shared<WaitingCounts>(db);
+    Transaction::afterCommit(db, [waiting, changes] { waiting->changes.add(changes); });
+}
+
+} // namespace
+
 /// Masters in another file can't change in the transaction of the row. Their counters go up before it and down after
 /// it: a crash between leaves a count too high, which protects a row for nothing until the uses are counted again.
 void QzTable::writeTogether(const std::function<void()> &work)
@@ -60,7 +89,7 @@ void QzTable::writeTogether(const std::function<void()> &work)
     const QString folder = databaseName();
     if (db.inTransaction()) { // the caller's: nothing can go before it
         Table::writeTogether(work);
-        Transaction::afterCommit(db, [&db, others = m_q->useCounts.outside(folder)] { others.applyAll(db); });
+        countAfterCommit(db, m_q->useCounts.outside(folder));
         return;
     }
 
@@ -75,10 +104,10 @@ void QzTable::writeTogether(const std::function<void()> &work)
         Table::writeTogether(work);
         left = m_q->useCounts.outside(folder);
     } catch (...) {
-        left.subtract(raised);
+        left.add(raised, -1);
         showErrors([&] { left.applyAll(db); });
         throw;
     }
-    left.subtract(raised);
+    left.add(raised, -1);
     showErrors([&] { left.applyAll(db); }); // the row is stored, whatever becomes of the counters
 }

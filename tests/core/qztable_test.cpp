@@ -259,6 +259,19 @@ TEST_F(QzTableTest, DeletesAllRowsThatItShowsWithoutTheWindow)
     EXPECT_FALSE(groups.active());
     groups.open();
     EXPECT_TRUE(groups.isEmpty());
+
+    add("Auta");
+    add("Meble");
+    groups.SetSilent(true); // all or nothing
+    groups.inside.beforeDelete = [this] {
+        if (current() == "Auta")
+            throw Error("tego nie");
+    };
+    EXPECT_THROW(groups.DeleteAll(), Error);
+    EXPECT_EQ(groups.recordCount(), 2);
+    groups.inside = {};
+    groups.DeleteAll();
+    EXPECT_TRUE(groups.isEmpty());
 }
 
 TEST_F(QzTableTest, PaymentsGoOnlyWithTheirDocument)

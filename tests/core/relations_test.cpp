@@ -126,6 +126,12 @@ TEST_F(RelationsTest, SharedMastersInAnotherFileAreCountedToo)
     { // in a transaction of somebody else's the counter follows the commit
         Transaction transaction(database(), cash.databaseName());
         cash.remove();
+        {
+            const Transaction takenBack(database(), cash.databaseName());
+            cash.append();
+            cash["@IKontrah"] = 8;
+            cash.post();
+        }
         EXPECT_EQ(count(uses), 1);
         transaction.commit();
     }
