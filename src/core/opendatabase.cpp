@@ -1,6 +1,7 @@
 #include "core/opendatabase.h"
 
 #include "core/datamodule.h"
+#include "core/session.h"
 #include "engine/catalogue.h"
 #include <QDir>
 
@@ -16,6 +17,13 @@ QString sharingSwitch(const QString &table)
     if (table == "ZDARZEN")
         return "ZdarzGlobal";
     return table == "EDEKHIST" ? QString() : "KontrGlobal";
+}
+
+/// Others are told who holds a row that they want.
+void tellUserName()
+{
+    if (current)
+        current->setUserName(session().user().name);
 }
 
 } // namespace
@@ -36,6 +44,8 @@ void openDatabase(const QString &root)
 {
     closeDatabase();
     current = std::make_unique<Database>(root);
+    static const auto following = QObject::connect(&session(), &Session::userChanged, tellUserName);
+    tellUserName();
 }
 
 void closeDatabase()

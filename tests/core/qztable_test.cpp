@@ -246,6 +246,24 @@ TEST_F(QzTableTest, RequiredFieldsAreNamedAsTheUserKnowsThem)
     EXPECT_EQ(groups.state(), DatasetState::Insert);
 }
 
+TEST_F(QzTableTest, ALockedRowCanBeTriedAgain)
+{
+    QzTable other("GRUPY");
+    other.EnsureOpen();
+    other.Locate("Nazwa", {"Auta"});
+    other.edit();
+    groups.first();
+    ScriptedMessages user{Answer::Yes, Answer::No};
+    EXPECT_THROW(EditWithRetry(groups, "Scalanie"), Error);
+    const QString question = "? Nie można wykonać operacji \"Scalanie\" ze względu na wystąpienie błędu:\r\r"
+                             "Pozycja zablokowana przez innego użytkownika\rTabela: GRUPY\rUżytkownik: USER1\r\r"
+                             "Ponowić próbę?";
+    EXPECT_EQ(user.take(), question + "\n" + question);
+    other.cancel();
+    EditWithRetry(groups);
+    EXPECT_EQ(groups.state(), DatasetState::Edit);
+}
+
 TEST_F(QzTableTest, DeletesAllRowsThatItShowsWithoutTheWindow)
 {
     groups.PushFilter("[Nazwa]<>'Meble'");

@@ -35,6 +35,7 @@ public:
     {
         User user;
         user.number = number;
+        user.name = "USER" + QString::number(number);
         session().setUser(user);
     }
 
