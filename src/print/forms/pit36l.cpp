@@ -1,92 +1,19 @@
 #include "print/forms/pit36l.h"
 
 #include "base/dates.h"
-#include "base/errors.h"
-#include "base/formats.h"
-#include "core/messages.h"
 
-// PIT-36L(9) and PIT-36L(10): the annual return of those who pay 19% on their business income.
+// The sections of PIT-36L(9) and PIT-36L(10), the annual return of those who pay 19% on their business income.
 
-namespace {
-
-/// Whole zloty as they stand in a box; nothing for 0.
-QVariant wholeZloty(Currency amount)
+void pitYear(FormPage &p, const QString &width)
 {
-    return amount.isZero() ? QVariant() : formatAmount(amount, 0).replace(u' ', QChar::Nbsp);
+    const FormCell lead = {.to = 75,
+                           .look = {.css = "stylP", .align = "right"},
+                           .content =
+                               "<DIV class=\"NaglowekPIT5\" style=\"margin-right:5px;\">W ROKU PODATKOWYM</DIV>"};
+    p.headBoxes({{.name = "Rok", .label = "Rok", .css = "WartoscL"}}, width, lead);
 }
 
-QVariant unlessZero(Currency amount)
-{
-    return amount.isZero() ? QVariant() : QVariant::fromValue(amount);
-}
-
-Row pitValues(const TPIT36 &print)
-{
-    if (!print.WithData())
-        return {};
-    const Row &row = *print.row;
-    const auto amount = [&row](const char *column) { return row[column].asCurrency(); };
-    const Pit36lFigures f = pit36lFigures({.incomeLeft = amount("O_dochod"),
-                                           .additions = amount("P_zwiekszenie"),
-                                           .base = amount("P_podstawa"),
-                                           .tax = amount("P_podatek"),
-                                           .foreignTax = amount("Podatek_zagr"),
-                                           .taxLeft = amount("Z_po_odlicz"),
-                                           .simplifiedAdvances = amount("KwotaUpr").sign() > 0,
-                                           .advancesDue = print.advancesDue,
-                                           .advancesPaid = print.advancesPaid});
-    QString nip = print.owner.nip;
-    Row values = row;
-    for (const QString &box : pit36lBoxes(9).names())
-        if (box[0].isLower()) // no column: filled by hand, or below
-            values.set(box, QVariant());
-    values.set({{"NIP", nip.removeIf([](QChar c) { return !c.isDigit(); })},
-                {"office", print.owner.taxOffice},
-                {"purpose", print.correction ? 1 : 0},
-                {"surname", print.owner.surname},
-                {"firstName", print.owner.firstName},
-                {"born", print.owner.born},
-                {"advances", wholeZloty(print.advancesDue)},
-                {"lossLeft", row["D_strata"].value()},
-                {"taxableIncome", unlessZero(f.taxableIncome)},
-                {"P_podstawa", wholeZloty(amount("P_podstawa"))},
-                {"computedTax", unlessZero(f.computedTax)},
-                {"tax", QVariant::fromValue(f.tax)},
-                {"taxDue", wholeZloty(f.taxDue)},
-                {"advancesDue", unlessZero(print.advancesDue)},
-                {"taxAboveAdvances", QVariant::fromValue(f.taxAboveAdvances)},
-                {"advancesAboveTax", QVariant::fromValue(f.advancesAboveTax)},
-                {"advancesPaid", wholeZloty(f.advancesPaid)},
-                {"toPay", QVariant::fromValue(f.toPay)},
-                {"overpaid", QVariant::fromValue(f.overpaid)},
-                {"T_opp2007", unlessZero(amount("T_opp2007"))}});
-    for (const char *count : {"Il_pb", "Il_pz", "Il_pzg", "Il_sf", "Il_sc"})
-        values.set(count, row[count].asInteger());
-    for (int month = 1; month <= 12; ++month) {
-        const auto &settled = print.months[size_t(month - 1)];
-        const auto listed = settled ? listedAdvance(month, *settled) : std::nullopt;
-        values.set("advance" + QString::number(month),
-                   listed ? QVariant(formatAmount(*listed, 0).replace(u' ', QChar::Nbsp)) : QVariant());
-    }
-    return values;
-}
-
-void checkDeductions(const TPIT36 &print)
-{
-    if (!print.WithData())
-        return;
-    const Row &row = *print.row;
-    const RowValue losses = row["S_straty"];
-    if (!losses.isNull() && row["ZrodlaStraty"].asString().isEmpty())
-        WarningMsg("Brak źródła straty z lat ubiegłych.");
-    const Currency deducted = losses.asCurrency() + row["O_spoleczne"].asCurrency(),
-                   income = row["D_dochod"].asCurrency();
-    if (deducted > income)
-        ErrorMsg("Suma kwot odliczeń (poz. 23, 24 i 26) wynosi " + formatAmount(deducted)
-                 + "\r\ni przekracza kwotę dochodu, tzn. " + formatAmount(income) + ".");
-}
-
-void head(FormPage &p)
+void pit36lHead(FormPage &p)
 {
     p.headBoxes({{"NIP", "Identyfikator podatkowy NIP podatnika", 60},
                  {.name = "REF_ID", .label = "Nr dokumentu", .to = 80, .bg = CellBgNormal},
@@ -108,7 +35,7 @@ void head(FormPage &p)
             CellBgNormal);
 }
 
-void taxpayer(FormPage &p)
+void pit36lTaxpayer(FormPage &p)
 {
     p.section("A. MIEJSCE I CEL SKŁADANIA ZEZNANIA");
     p.boxes({{"office", "Urząd, do którego adresowane jest zeznanie", 62},
@@ -143,7 +70,7 @@ void taxpayer(FormPage &p)
 }
 
 /// Income by source: five amounts a row.
-void income(FormPage &p)
+void pit36lIncome(FormPage &p)
 {
     constexpr int ends[] = {23, 38, 54, 69, 85, 100};
     const auto heading = [&](const char *id, const std::array<Html, 6> &texts, const char *align, bool top) {
@@ -176,7 +103,7 @@ void income(FormPage &p)
            {"farmRevenue", "farmCosts", "farmIncome", "farmLoss", "farmAdvances"});
 }
 
-void deductions(FormPage &p)
+void pit36lDeductions(FormPage &p)
 {
     p.section("E. ODLICZENIE STRAT, SKŁADEK NA UBEZPIECZENIA SPOŁECZNE I WPŁAT NA INDYWIDUALNE KONTO ZABEZPIECZENIA "
               "EMERYTALNEGO (IKZE)");
@@ -211,7 +138,7 @@ void deductions(FormPage &p)
     p.result("Strata z działów specjalnych produkcji rolnej po zmniejszeniach", {}, "farmLossLeft");
 }
 
-void tax(FormPage &p)
+void pit36lTax(FormPage &p)
 {
     p.section("G. OBLICZENIE PODATKU", {}, zlotyAndGrosze());
     p.result("Dochód do opodatkowania", "Do kwoty z poz.{O_dochod} należy dodać kwotę z poz.{P_zwiekszenie}.",
@@ -248,7 +175,7 @@ void tax(FormPage &p)
              Html("Od kwoty z poz.{advancesDue} należy odjąć kwotę z poz.{taxDue}.") + orZero, "advancesAboveTax");
 }
 
-void payment(FormPage &p)
+void pit36lPayment(FormPage &p)
 {
     const Html rounded = " (po zaokrągleniu do pełnych złotych <SUP>3)</SUP>)",
                orZero = " Jeżeli wynik jest liczbą ujemną, należy wpisać 0.";
@@ -289,6 +216,8 @@ void payment(FormPage &p)
             + orZero,
         "overpaid");
 }
+
+namespace {
 
 /// Twelve boxes, called `boxes` with the number of the month, six to a row.
 void months(FormPage &p, const Html &label, const QString &boxes, const std::array<Html, 12> &names)
@@ -337,7 +266,9 @@ Html roundedLabel(const FormPage &p, const Html &what)
     return what + p.pick({{9, " "}, {10, "<BR>"}}) + "(po zaokrągleniu do pełnych złotych)";
 }
 
-void lumpSums(FormPage &p)
+} // namespace
+
+void pit36lLumpSums(FormPage &p)
 {
     p.section("K. ZRYCZAŁTOWANY PODATEK DOCHODOWY, O KTÓRYM MOWA W ART.44 UST.1b USTAWY");
     p.text("Wypełniają osoby niemające miejsca zamieszkania na terytorium Rzeczypospolitej Polskiej uzyskujące "
@@ -345,7 +276,7 @@ void lumpSums(FormPage &p)
     months(p, roundedLabel(p, "Kwota podatku"), "lumpSum", romanMonths());
 }
 
-void interestAndAdvances(FormPage &p)
+void pit36lInterestAndAdvances(FormPage &p)
 {
     p.section("L. ODSETKI NALICZONE ZGODNIE Z ART.22e UST.1 PKT 4 i UST.2 USTAWY");
     months(p, roundedLabel(p, "Kwota odsetek"), "interest", romanMonths());
@@ -355,7 +286,7 @@ void interestAndAdvances(FormPage &p)
             "XII / IV kwartał"});
 }
 
-void otherIncomeAndDonation(FormPage &p)
+void pit36lOtherIncomeAndDonation(FormPage &p)
 {
     const auto white = [](int to, const char *lines, const Html &content) {
         return FormCell{.to = to, .look = {.css = lines, .valign = "top", .bg = CellBgWhite}, .content = content};
@@ -404,7 +335,7 @@ void otherIncomeAndDonation(FormPage &p)
     p.boxes({{"Informacje", {}}});
 }
 
-void attachmentsAndSignature(FormPage &p)
+void pit36lAttachmentsAndSignature(FormPage &p)
 {
     const auto count = [](const char *box, const Html &label, int to = 0) {
         return FormBox{.name = box, .label = label, .to = to, .css = "WartoscL"};
@@ -420,7 +351,7 @@ void attachmentsAndSignature(FormPage &p)
              {.name = "receiverSignature", .label = "Podpis przyjmującego formularz", .bg = CellBgDark}});
 }
 
-void notes(FormPage &p)
+void pit36lNotes(FormPage &p)
 {
     p.closeTable();
     FormTable table;
@@ -470,75 +401,4 @@ void notes(FormPage &p)
     p.footnote("xx-small",
                "Za podanie nieprawdy lub zatajenie prawdy i przez to narażenie podatku na uszczuplenie grozi "
                "odpowiedzialność przewidziana w Kodeksie karnym skarbowym.");
-}
-
-QString write(Printout &printout, int document, const TPIT36 &print, int variant, int number,
-              std::initializer_list<void (*)(FormPage &)> sections)
-{
-    if (number == 1)
-        checkDeductions(print);
-    const Form form = {"PIT-36L", Html("(") + variant + ")", 3, variant, 0, &pit36lBoxes(variant)};
-    Page page(printout, "_36", document, number);
-    page.head(form.symbol + form.version + " " + number + "/3 ");
-    WriteFormPageStyles(page, "black", true);
-    page.body();
-    if (number != 2)
-        page.line("<!-- TU MOŻNA ZACZĄĆ WŁAŚCIWĄ TREŚĆ DOKUMENTU -->");
-    FormPage p(std::move(page), form, pitValues(print), 16);
-    p.showGrosze(true);
-    for (auto *section : sections)
-        section(p);
-    return p.save(number);
-}
-
-} // namespace
-
-void pitYear(FormPage &p, const QString &width)
-{
-    const FormCell lead = {.to = 75,
-                           .look = {.css = "stylP", .align = "right"},
-                           .content =
-                               "<DIV class=\"NaglowekPIT5\" style=\"margin-right:5px;\">W ROKU PODATKOWYM</DIV>"};
-    p.headBoxes({{.name = "Rok", .label = "Rok", .css = "WartoscL"}}, width, lead);
-}
-
-QString WritePIT36L_9Page1(Printout &printout, int document, const TPIT36 &print)
-{
-    return write(printout, document, print, 9, 1, {head, taxpayer, income, deductions});
-}
-
-QString WritePIT36L_9Page2(Printout &printout, int document, const TPIT36 &print)
-{
-    return write(printout, document, print, 9, 2, {tax, payment, lumpSums});
-}
-
-QString WritePIT36L_9Page3(Printout &printout, int document, const TPIT36 &print)
-{
-    return write(printout, document, print, 9, 3,
-                 {interestAndAdvances, otherIncomeAndDonation, attachmentsAndSignature, notes});
-}
-
-QString WritePIT36L_10Page1(Printout &printout, int document, const TPIT36 &print)
-{
-    return write(printout, document, print, 10, 1, {head, taxpayer, income, deductions});
-}
-
-QString WritePIT36L_10Page2(Printout &printout, int document, const TPIT36 &print)
-{
-    return write(printout, document, print, 10, 2, {tax, payment, lumpSums});
-}
-
-QString WritePIT36L_10Page3(Printout &printout, int document, const TPIT36 &print)
-{
-    return write(printout, document, print, 10, 3,
-                 {interestAndAdvances, otherIncomeAndDonation, attachmentsAndSignature, notes});
-}
-
-std::vector<PitPageWriter *> pit36lPages(const TPIT36 &print)
-{
-    if (print.year() < 2013)
-        throw Error("Formularz PIT-36L za rok " + QString::number(print.year()) + " nie jest dostępny.");
-    if (print.year() == 2013)
-        return {WritePIT36L_9Page1, WritePIT36L_9Page2, WritePIT36L_9Page3};
-    return {WritePIT36L_10Page1, WritePIT36L_10Page2, WritePIT36L_10Page3};
 }

@@ -31,3 +31,17 @@ PitPageWriter WritePIT36L_10Page1, WritePIT36L_10Page2, WritePIT36L_10Page3;
 
 /// The pages of the year's variant. Throws for a year before 2013, whose forms are not there.
 std::vector<PitPageWriter *> pit36lPages(const TPIT36 &print);
+
+using Pit36lSection = void(FormPage &p);
+
+Pit36lSection pit36lHead;
+Pit36lSection pit36lTaxpayer; ///< A to C
+Pit36lSection pit36lIncome; ///< D
+Pit36lSection pit36lDeductions; ///< E and F
+Pit36lSection pit36lTax; ///< G to I
+Pit36lSection pit36lPayment; ///< J
+Pit36lSection pit36lLumpSums; ///< K
+Pit36lSection pit36lInterestAndAdvances; ///< L and M
+Pit36lSection pit36lOtherIncomeAndDonation; ///< N to P
+Pit36lSection pit36lAttachmentsAndSignature; ///< R to T
+Pit36lSection pit36lNotes; ///< the small print

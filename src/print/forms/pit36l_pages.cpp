@@ -1,0 +1,147 @@
+#include "base/errors.h"
+#include "base/formats.h"
+#include "core/messages.h"
+#include "print/forms/pit36l.h"
+
+// What fills PIT-36L, and which of its sections stand on which page.
+
+namespace {
+
+/// Whole zloty as they stand in a box; nothing for 0.
+QVariant wholeZloty(Currency amount)
+{
+    return amount.isZero() ? QVariant() : formatAmount(amount, 0).replace(u' ', QChar::Nbsp);
+}
+
+QVariant unlessZero(Currency amount)
+{
+    return amount.isZero() ? QVariant() : QVariant::fromValue(amount);
+}
+
+Row pitValues(const TPIT36 &print)
+{
+    if (!print.WithData())
+        return {};
+    const Row &row = *print.row;
+    const auto amount = [&row](const char *column) { return row[column].asCurrency(); };
+    const Pit36lFigures f = pit36lFigures({.incomeLeft = amount("O_dochod"),
+                                           .additions = amount("P_zwiekszenie"),
+                                           .base = amount("P_podstawa"),
+                                           .tax = amount("P_podatek"),
+                                           .foreignTax = amount("Podatek_zagr"),
+                                           .taxLeft = amount("Z_po_odlicz"),
+                                           .simplifiedAdvances = amount("KwotaUpr").sign() > 0,
+                                           .advancesDue = print.advancesDue,
+                                           .advancesPaid = print.advancesPaid});
+    QString nip = print.owner.nip;
+    Row values = row;
+    for (const QString &box : pit36lBoxes(9).names())
+        if (box[0].isLower()) // no column: filled by hand, or below
+            values.set(box, QVariant());
+    values.set({{"NIP", nip.removeIf([](QChar c) { return !c.isDigit(); })},
+                {"office", print.owner.taxOffice},
+                {"purpose", print.correction ? 1 : 0},
+                {"surname", print.owner.surname},
+                {"firstName", print.owner.firstName},
+                {"born", print.owner.born},
+                {"advances", wholeZloty(print.advancesDue)},
+                {"lossLeft", row["D_strata"].value()},
+                {"taxableIncome", unlessZero(f.taxableIncome)},
+                {"P_podstawa", wholeZloty(amount("P_podstawa"))},
+                {"computedTax", unlessZero(f.computedTax)},
+                {"tax", QVariant::fromValue(f.tax)},
+                {"taxDue", wholeZloty(f.taxDue)},
+                {"advancesDue", unlessZero(print.advancesDue)},
+                {"taxAboveAdvances", QVariant::fromValue(f.taxAboveAdvances)},
+                {"advancesAboveTax", QVariant::fromValue(f.advancesAboveTax)},
+                {"advancesPaid", wholeZloty(f.advancesPaid)},
+                {"toPay", QVariant::fromValue(f.toPay)},
+                {"overpaid", QVariant::fromValue(f.overpaid)},
+                {"T_opp2007", unlessZero(amount("T_opp2007"))}});
+    for (const char *count : {"Il_pb", "Il_pz", "Il_pzg", "Il_sf", "Il_sc"})
+        values.set(count, row[count].asInteger());
+    for (int month = 1; month <= 12; ++month) {
+        const auto &settled = print.months[size_t(month - 1)];
+        const auto listed = settled ? listedAdvance(month, *settled) : std::nullopt;
+        values.set("advance" + QString::number(month),
+                   listed ? QVariant(formatAmount(*listed, 0).replace(u' ', QChar::Nbsp)) : QVariant());
+    }
+    return values;
+}
+
+void checkDeductions(const TPIT36 &print)
+{
+    if (!print.WithData())
+        return;
+    const Row &row = *print.row;
+    const RowValue losses = row["S_straty"];
+    if (!losses.isNull() && row["ZrodlaStraty"].asString().isEmpty())
+        WarningMsg("Brak źródła straty z lat ubiegłych.");
+    const Currency deducted = losses.asCurrency() + row["O_spoleczne"].asCurrency(),
+                   income = row["D_dochod"].asCurrency();
+    if (deducted > income)
+        ErrorMsg("Suma kwot odliczeń (poz. 23, 24 i 26) wynosi " + formatAmount(deducted)
+                 + "\r\ni przekracza kwotę dochodu, tzn. " + formatAmount(income) + ".");
+}
+
+QString write(Printout &printout, int document, const TPIT36 &print, int variant, int number,
+              std::initializer_list<Pit36lSection *> sections)
+{
+    if (number == 1)
+        checkDeductions(print);
+    const Form form = {"PIT-36L", Html("(") + variant + ")", 3, variant, 0, &pit36lBoxes(variant)};
+    Page page(printout, "_36", document, number);
+    page.head(form.symbol + form.version + " " + number + "/3 ");
+    WriteFormPageStyles(page, "black", true);
+    page.body();
+    if (number != 2)
+        page.line("<!-- TU MOŻNA ZACZĄĆ WŁAŚCIWĄ TREŚĆ DOKUMENTU -->");
+    FormPage p(std::move(page), form, pitValues(print), 16);
+    p.showGrosze(true);
+    for (Pit36lSection *section : sections)
+        section(p);
+    return p.save(number);
+}
+
+} // namespace
+
+QString WritePIT36L_9Page1(Printout &printout, int document, const TPIT36 &print)
+{
+    return write(printout, document, print, 9, 1, {pit36lHead, pit36lTaxpayer, pit36lIncome, pit36lDeductions});
+}
+
+QString WritePIT36L_9Page2(Printout &printout, int document, const TPIT36 &print)
+{
+    return write(printout, document, print, 9, 2, {pit36lTax, pit36lPayment, pit36lLumpSums});
+}
+
+QString WritePIT36L_9Page3(Printout &printout, int document, const TPIT36 &print)
+{
+    return write(printout, document, print, 9, 3,
+                 {pit36lInterestAndAdvances, pit36lOtherIncomeAndDonation, pit36lAttachmentsAndSignature, pit36lNotes});
+}
+
+QString WritePIT36L_10Page1(Printout &printout, int document, const TPIT36 &print)
+{
+    return write(printout, document, print, 10, 1, {pit36lHead, pit36lTaxpayer, pit36lIncome, pit36lDeductions});
+}
+
+QString WritePIT36L_10Page2(Printout &printout, int document, const TPIT36 &print)
+{
+    return write(printout, document, print, 10, 2, {pit36lTax, pit36lPayment, pit36lLumpSums});
+}
+
+QString WritePIT36L_10Page3(Printout &printout, int document, const TPIT36 &print)
+{
+    return write(printout, document, print, 10, 3,
+                 {pit36lInterestAndAdvances, pit36lOtherIncomeAndDonation, pit36lAttachmentsAndSignature, pit36lNotes});
+}
+
+std::vector<PitPageWriter *> pit36lPages(const TPIT36 &print)
+{
+    if (print.year() < 2013)
+        throw Error("Formularz PIT-36L za rok " + QString::number(print.year()) + " nie jest dostępny.");
+    if (print.year() == 2013)
+        return {WritePIT36L_9Page1, WritePIT36L_9Page2, WritePIT36L_9Page3};
+    return {WritePIT36L_10Page1, WritePIT36L_10Page2, WritePIT36L_10Page3};
+}
