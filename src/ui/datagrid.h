@@ -7,6 +7,7 @@
 #include <optional>
 
 class DatasetModel;
+class DBControl;
 
 /// A column of a data grid. Only `field` is needed: the rest follows the field until it is given.
 struct GridColumn {
@@ -14,31 +15,34 @@ struct GridColumn {
         : field(std::move(fieldName)), width(pixels), title(std::move(caption))
     {
     }
+    GridColumn(const char *fieldName) : field(QString::fromUtf8(fieldName)) {} // NOLINT
 
     QString field;
     int width = 0; ///< pixels at 96 dpi; 0 by the field's display width
     QString title; ///< "" takes the field's label
     std::optional<Qt::Alignment> alignment;
     QColor color; ///< background; invalid: the grid's
+    QColor textColor;
     std::optional<QFont> font;
     bool readOnly = false;
-    bool visible = true;
     QStringList pickList; ///< texts offered while the cell is edited
     int dropDownRows = 7;
     enum Button { Auto, Ellipsis, NoButton } button = Auto; ///< of the cell being edited: Ellipsis calls `buttonClick`
+
+    bool operator==(const GridColumn &) const = default;
 };
 
-/// A cell about to be painted. The rule may read the row's fields and change text and colours.
+/// A cell about to be painted. A rule may read the row's fields and change text, colours and font.
 struct CellPaint {
     const GridColumn &column;
     const Field *field; ///< null when the table has no such field
     int row; ///< from 0
     bool selected;
     QString text;
-    QColor background; ///< invalid: the usual one
-    QColor color;
-    std::optional<QFont> font;
     Qt::Alignment alignment;
+    QColor background;
+    QColor color;
+    QFont font;
 };
 
 /// The rows of a dataset in columns; the current row of the one is that of the other. Shows any number of rows at once,
@@ -51,7 +55,7 @@ public:
     ~DataGrid() override;
 
     void setSource(DataSource *source);
-    DataSource *source() const;
+    DataSource *source() const { return m_source; }
     Dataset *dataset() const; ///< null while there is none or it is closed
 
     /// Without columns of its own the grid shows every visible field.
@@ -60,24 +64,62 @@ public:
     void changeColumn(const QString &field, const std::function<void(GridColumn &)> &change);
     Field *currentField() const;
     void setCurrentField(const QString &field);
+    /// The next column to the right, or left, whose cells can be edited; "" when there is none.
+    QString editableField(int step) const;
 
     bool editable = true;
-    bool isEditing() const { return state() == EditingState; } ///< the cell editor is open
-    void closeEditor(bool accept);
-    /// Gives the cell editor's text to the field; false, with a message, when the field refuses it.
-    bool commitEditor();
+    bool isEditing() const { return m_editor != nullptr; } ///< the cell editor is open
+    void openEditor(const QString &firstCharacter = {});
+    void closeEditor(bool accept); ///< throws, and keeps the editor open, when the field refuses the text
 
     /// Every key before the grid and its cell editor. True: done with it.
-    std::function<bool(QKeyEvent &)> keyDown;
-    std::function<void(CellPaint &)> paintCell;
+    std::function<bool(QKeyEvent &key)> keyDown;
+    std::function<void(CellPaint &cell)> paintCell;
     std::function<void(const QString &field)> titleClick;
     std::function<void(const QString &field)> buttonClick;
-    std::function<void()> columnsChanged; ///< the user moved or sized a column
-    void setSortMarker(const QString &field, Qt::SortOrder order); ///< "" takes it away
+    std::function<void()> columnsChanged; ///< the user moved or sized a column, or scrolled sideways
+    /// A click moved the dataset from one row to another. True: done with it.
+    std::function<bool(int from, int to, Qt::KeyboardModifiers keys)> rowClick;
+    std::function<void()> doubleClick; ///< on a row; without it a double click opens the cell editor
+    /// Rows can be dragged to another place while this answers true.
+    std::function<bool()> mayDragRows;
+    std::function<void(int from, int to)> rowDropped;
 
-    /// Where a column stands now, in pixels of the viewport, for a sums row under the grid.
-    QRect columnRect(const QString &field) const;
+    void setSortMarker(const QString &field, Qt::SortOrder order); ///< "" takes it away
+    /// Where a column of `columns` stands now, in pixels of the viewport, for a sums row under the grid.
+    QRect columnRect(int column) const;
+
+protected:
+    void currentChanged(const QModelIndex &current, const QModelIndex &previous) override;
+    void updateGeometries() override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+    void mouseDoubleClickEvent(QMouseEvent *event) override;
+    void focusInEvent(QFocusEvent *event) override;
+    void focusOutEvent(QFocusEvent *event) override;
+    bool focusNextPrevChild(bool next) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
+    friend class CellDelegate;
+    void onEvent(DataEvent event);
+    void rebuild();
+    void follow(); ///< the grid stands where the dataset stands
+    void moveTo(int row);
+    void placeEditor();
+    void dropEditor();
+    bool editorKey(QKeyEvent &key);
+    void afterLeaving();
+    int defaultWidth(int column) const;
+    CellPaint cell(const QModelIndex &index) const;
+
+    DataSource *m_source = nullptr;
+    int m_listener = 0;
     std::unique_ptr<DatasetModel> m_model;
+    bool m_ownColumns = false;
+    bool m_following = false;
+    QWidget *m_editor = nullptr;
+    int m_draggedRow = -1;
 };

@@ -4,12 +4,12 @@
 #include "ui/datagrid.h"
 #include <QDialog>
 
-class QLabel;
+class Error;
 
 /// A window around one data grid: what list windows (`TLForm`) and query windows (`T_frmQueryForm`) share. It gives the
-/// steps of a window's life, sees every key first, and keeps each user's layout.
+/// steps of a window's life, sees every key first, and moves on with Enter.
 ///
-/// An override calls the inherited step, as a rule first.
+/// An override calls the inherited step, as a rule first. Steps may throw: the user is told.
 class GridWindow : public QDialog {
     Q_OBJECT
 
@@ -26,28 +26,63 @@ public:
 
     bool ShowSystemColumns = false; ///< fields whose label begins with "@" are offered in lists of fields
     QString SearchField; ///< the field searched last
+    /// Fields that lists of fields offer, under their labels.
+    QList<Field *> offeredFields(bool systemColumns) const;
+
+    /// The table's own name of a field that the search shows under another one.
+    virtual QString TranslateSearchField(const QString &field) const { return field; }
+
+    /// Runs the steps of opening; false when they failed, and then the window doesn't show.
+    bool prepare();
+    int exec() override;
+    void setVisible(bool visible) override;
 
 protected:
-    virtual void FormShow() { }
-    virtual void FormActivate() { }
-    virtual void FormDeactivate() { }
+    virtual void FormShow() {}
+    virtual void FormActivate() {}
+    virtual void FormDeactivate() {}
     virtual bool FormCloseQuery() { return true; } ///< false keeps the window open
-    virtual void FormClose() { }
+    virtual void FormClose() {}
+    virtual void showFailed(const Error &error); ///< `FormShow` threw
 
     /// Every key of the window, before the control that has the focus. True: done with it.
     virtual bool FormKeyDown(QKeyEvent &key);
     /// Every key of the grid, before the grid. True: done with it.
     virtual bool LGridKeyDown(QKeyEvent &key);
+    /// Keys that no control had a use for.
+    virtual void keyLeft(QKeyEvent &key) { Q_UNUSED(key) }
 
-    bool showing() const { return m_showing; } ///< `FormShow` runs
+    bool EnterMovesFocus = true; ///< the user's choice; else Enter presses the default button
+    bool isShowing() const { return m_showing; } ///< `FormShow` runs
 
-    void showEvent(QShowEvent *event) override;
+    /// The columns dialog; false when it was left without a change. `defaults` restores the layout that everybody starts
+    /// with.
+    bool runColumnsDialog(const std::function<void()> &defaults);
+
     void closeEvent(QCloseEvent *event) override;
     void changeEvent(QEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
     bool eventFilter(QObject *watched, QEvent *event) override;
-    void reject() override; ///< Esc closes nothing by itself
 
 private:
-    DataGrid *m_grid = nullptr;
+    DataGrid *m_grid;
+    bool m_prepared = false;
     bool m_showing = false;
 };
+
+// Enter as a way through the controls of a page. Whether it is one, is the user's choice; else it presses the default
+// button.
+
+bool enterMovesFocus();
+/// What Enter does in `control`: true when it was Enter and is done. In a memo Shift+Enter is a new line; in a grid it
+/// goes on to the next cell that can be edited, and behind the last one to a new row.
+bool enterKey(QWidget &control, QKeyEvent &key);
+DataGrid *gridAround(QWidget &control); ///< the grid itself, or the one whose cell editor it is; null: none
+void stopsEnter(QWidget &button); ///< buttons are skipped but for these
+
+/// Gives the focus to `control`, or to the first one in `container` that takes input when `control` doesn't.
+void focusControlOrFirst(QWidget &container, QWidget *control = nullptr);
+
+/// Exactly one of Shift, Ctrl and Alt is held; or exactly this one.
+bool isSingleModifier(const QKeyEvent &key);
+bool isOnly(const QKeyEvent &key, Qt::KeyboardModifier modifier);

@@ -21,8 +21,6 @@ class StatusPanels;
 ///
 /// An override calls the inherited operation, as a rule first.
 class T_frmQueryForm : public GridWindow {
-    Q_OBJECT
-
 public:
     explicit T_frmQueryForm(QWidget *parent = nullptr);
     ~T_frmQueryForm() override;

@@ -1,15 +1,20 @@
 #pragma once
 
+#include "base/dates.h"
 #include "core/qztable.h"
 #include "ui/gridwindow.h"
+#include "ui/layout.h"
 #include <QDate>
 
-class QBoxLayout;
+class PeriodBox;
+class QAction;
 class QComboBox;
-class QLabel;
+class QFormLayout;
 class QMenu;
+class QPushButton;
+class QSplitter;
 class QTabWidget;
-class QToolButton;
+class QToolBar;
 class StatusPanels;
 class SumsRow;
 class TDBXNavigator;
@@ -31,16 +36,23 @@ struct ExtraButton {
     bool onEntry = true; ///< … and beside the entry page
 };
 
-/// The list window: the rows of one table in a grid, with toolbar, menus, period, filters, sums and search. Every
-/// module window that shows a table derives from it, or from `TLPRForm`, which adds the page on which a row is entered.
-/// A window gives its settings in the constructor and lays out nothing else:
+/// How many rows each filter left, for the dialog behind the status line.
+struct RowCounts {
+    int all = 0;
+    int afterRights = 0;
+    int afterProperties = 0;
+};
+
+/// The list window: the rows of one table in a grid, with toolbar, menus, period, filters, sums and search. Every module
+/// window that shows a table derives from it, or from `TLPRForm`, which adds the page on which a row is entered. A
+/// window gives its settings in the constructor and lays out nothing else:
 ///
 ///     TfrmBank::TfrmBank(QWidget *parent) : TLForm(parent)
 ///     {
 ///         setWindowTitle("BANKI");
 ///         Table = &dataModule<TdtmKasa>().tblBank;
 ///         IniSection = "Bank";
-///         LGrid->setColumns({{"Nr banku"}, {"Nazwa", 300}});
+///         LGrid->setColumns({"Nr banku", {"Nazwa", 300}});
 ///     }
 ///
 /// It is made once and kept; closing hides it. An override calls the inherited operation, as a rule first.
@@ -73,31 +85,31 @@ public:
 
     // --- Parts that windows use
     DataGrid *const LGrid;
-    TDBXNavigator *Navigator = nullptr;
-    QToolButton *PrnBtn = nullptr; ///< hidden by `setVisible(false)` like the next five
-    QToolButton *SearchBtn = nullptr;
-    QToolButton *StLocBtn = nullptr; ///< properties
-    QToolButton *QueryBtn = nullptr; ///< conditions
-    QToolButton *SumeBtn = nullptr;
-    QToolButton *ChgColsBtn = nullptr;
-    QToolButton *ZamknijBtn = nullptr; ///< "Zamknij", or "Wybierz" while choosing
-    QMenu *GridPopupMenu = nullptr;
-    QMenu *PrintMenu = nullptr;
-    QTabWidget *MainPage = nullptr;
-    QWidget *Lista = nullptr;
-    QWidget *UPanel = nullptr; ///< settings shown in the properties dialog: order, period and those of the window
-    StatusPanels *StatusBar = nullptr;
-    QToolButton *AddButton(const ExtraButton &button);
-    /// A row of the properties dialog.
+    TDBXNavigator *Navigator;
+    QAction *PrnBtn; ///< a window takes a button away with `setVisible(false)`
+    QAction *SearchBtn;
+    QAction *StLocBtn; ///< properties
+    QAction *QueryBtn; ///< conditions
+    QAction *SumeBtn;
+    QAction *ChgColsBtn;
+    QPushButton *ZamknijBtn; ///< "Zamknij", or "Wybierz" while choosing
+    QMenu *GridPopupMenu;
+    QMenu *PrintMenu;
+    QTabWidget *MainPage; ///< its tabs show when there is more than the list
+    QWidget *Lista;
+    QWidget *ListPanel; ///< the grid with its tree and sums, on the page `Lista`
+    QWidget *UPanel; ///< what the properties dialog shows: order, period, and the rows that the window adds
+    StatusPanels *StatusBar; ///< panels 0 to 4 are the window's own
+    QAction *AddButton(const ExtraButton &button);
     void AddProperty(const QString &label, QWidget *control);
-    /// A widget at the left of the list, for windows with a tree.
+    /// A widget at the left of the list, such as a tree of groups.
     void SetMainTree(QWidget *tree, int width);
 
     // --- Showing
     void ShowWindow(); ///< beside others
     int ShowModalView();
-    /// Shows the window to pick a row; answers its "@I", 0 for none. `id` is the row to start on; `key` is acted on at
-    /// once: Insert, F6, or the first letter of a search.
+    /// Shows the window to pick a row; answers its "@I", 0 for none. `key` is acted on at once: Insert or F7 a new row,
+    /// F6 an edit, a letter or digit begins a search. `id` is the row to start on; Esc answers it again.
     int Choose(int key = 0, int id = 0, const QString &caption = {}, QPoint position = {-1, -1});
     bool Choosing() const { return m_choosing; }
     bool OpenFailed = false; ///< showing failed in a way that asks the opener to delete the window
@@ -109,19 +121,23 @@ public:
     virtual void CopyRecord();
     virtual void PasteRecord();
     virtual void ShowHighlightedOnly(bool only);
-    virtual void RefreshTable();
+    void RefreshTable();
     void F5BtnClick(); ///< maximised or normal
     void F7BtnClick(); ///< a new row
     void F8BtnClick(); ///< deletes the row
-    void SumsRow();
-    /// Builds the properties filter anew, filters, sums and shows the status: after a change of what the filter reads.
-    void RecomputeSums(bool refresh = false);
+    void SearchBtnClick(const QString &firstCharacter = {});
+    void SearchAgain();
+    void ChgColsBtnClick();
+    void ToggleSums();
+    void HideSums();
+    /// After a change of what the window's filter reads: builds it anew, filters, sums and shows the status.
+    void RecomputeSums();
     void RememberCurrentId();
     bool LocateCurrentId();
     int CurrentId = 0;
 
     // --- The period
-    int CurMonth = 15; ///< 1 to 12 a month, 13 the whole year, 14 from-to, 15 everything
+    int CurMonth = Everything; ///< 1 to 12 a month, else a PeriodKind
     int CurYear = 0;
     QDate BeginDate; ///< null: open
     QDate EndDate;
@@ -131,57 +147,116 @@ protected:
     void FormShow() override; ///< binds the table, opens it, restores layout and state, applies rights and filters
     void FormActivate() override;
     void FormDeactivate() override;
-    void FormClose() override; ///< finishes a row being typed, stores layout and state, lets the table go
-    bool FormCloseQuery() override;
+    bool FormCloseQuery() override; ///< finishes a row being typed
+    void FormClose() override; ///< stores layout and state, lets the table go
+    void showFailed(const Error &error) override;
 
     // --- What the table says; a veto is `table.Veto()`
     void tableMessage(QzTable &table, TableMessage message) override;
-    virtual void BeforeInsert() { } ///< after the question about the period
-    virtual void SourceStateChange() { } ///< the row came into edit or left it
+    virtual void BeforeInsert() {} ///< after the question about the period
+    virtual void SourceStateChange(); ///< the row came into edit or left it
 
     // --- Keys
     bool FormKeyDown(QKeyEvent &key) override;
     bool LGridKeyDown(QKeyEvent &key) override;
+    void keyLeft(QKeyEvent &key) override;
     virtual bool OnKeyDown(QKeyEvent &key); ///< the commands' keys, wherever the focus is
-    virtual void MySetFocus();
-    virtual void SetActivePage(QWidget *page);
-    virtual void UpdateNavigatorButtons();
     virtual void GridPopupMenuPopup(); ///< enables the items of the context menu
     virtual void PrintMenuPopup();
+
+    // --- Pages and buttons
+    virtual void MySetFocus();
+    virtual void SetActivePage(QWidget *page);
+    virtual void ArrangeToolbar(); ///< shows the buttons of the active page
+    int toolbarWidth() const; ///< with all of them
+    virtual void UpdateNavigatorButtons();
 
     // --- Period, properties and filter
     virtual void ReadFormStatus(); ///< period, order and what the window adds, from `IniSection`
     virtual void WriteFormStatus();
     virtual void BeforeCallStatus(); ///< fills the properties dialog
-    /// Sets `Table->PropertiesFilter` from period and properties.
-    virtual void AfterCallStatus() { }
-    virtual void CancelCallStatus() { }
-    virtual void AfterDefaultParameters() { }
+    /// Sets `Table->PropertiesFilter` from period and properties. Runs after the dialog and before every filtering.
+    virtual void AfterCallStatus() {}
+    virtual void CancelCallStatus() {}
+    virtual void AfterDefaultParameters() {}
     virtual void SetDate(); ///< the period changed
-    virtual void SetStatusBar(); ///< panels 0 to 4; windows add their own after them
+    virtual void SetStatusBar();
     virtual void ApplyFilters(bool count = false);
-    virtual void BeforeCount() { }
+    virtual void BeforeCount() {}
 
     // --- Sums
-    virtual void BeforeSums() { }
-    virtual void AfterSums() { }
-    virtual QString SumText(const Field &field, Currency sum); ///< "" shows none
+    QHash<QString, Currency> RowSums; ///< by field, as they were added up last
+    virtual void BeforeSums() {}
+    virtual void AfterSums() {}
+    virtual QString SumText(const Field &field, Currency sum) const; ///< "" shows none
 
     // --- Layout
     virtual void BeforeLoad(bool defaults) { Q_UNUSED(defaults) }
     virtual void AfterLoad(bool defaults) { Q_UNUSED(defaults) }
-    virtual void AfterColumnsChanged() { }
-    virtual void AfterDefaultColumns() { }
+    virtual void AfterColumnsChanged() {}
+    virtual void AfterDefaultColumns() {}
 
-    // --- Search and drawing
-    virtual QString TranslateSearchField(const QString &field) { return field; }
-    virtual void DrawCell(CellPaint &cell); ///< colours and text of a cell: highlights, memos, users' names
+    virtual void DrawCell(CellPaint &cell) const; ///< colours and text of a cell: highlights, memos, users' names
 
 private:
+    void makeParts();
+    void makeToolbar(QToolBar &bar);
+    void makeGridMenu();
+    void bindTable();
+    void beforeInsert();
+    void beforeDelete();
+    void prepareChoose();
+    void showCloseButton();
+    void endChoice(int id);
+    bool resizeKey(const QKeyEvent &key);
+    bool highlightKey(int key);
+    void addHighlightMenu(QMenu &menu, bool enabled);
+    void deleteHighlighted();
+    void saveHighlights();
+    void readHighlights();
+    void workingDateDialog();
+    void copyHighlight(int from, int to);
+    void dropRow(int from, int to);
+
+    void load(bool defaults);
+    void save();
+    void saveDefaultLayout();
+    WindowLayout layoutNow() const;
+    void applyLayout(const WindowLayout &layout);
+
+    void setIndexByName(const QString &name);
+    void fillIndexCombo();
+    void storeProperties();
+    void restoreDefaultParameters();
+    void showCounts();
+    void changeHighlightedOnly(bool only);
+
+    QToolBar *m_toolbar = nullptr;
+    QSplitter *m_splitter = nullptr;
+    QFormLayout *m_properties = nullptr;
+    QComboBox *m_index = nullptr;
+    PeriodBox *m_period = nullptr;
+    SumsRow *m_sums = nullptr;
+    struct Extra {
+        ExtraButton button;
+        QAction *action;
+    };
+    QList<Extra> m_extra;
+
+    WindowLayout m_layout; ///< as it was read or stored last
+    WindowLayout m_design; ///< as the window was built
+    bool m_loaded = false;
+    bool m_defaultsDue = false; ///< the stored layout names a column that the table lost
+    std::unique_ptr<ControlsDisabled> m_frozen; ///< while the table walks
+    int m_stateListener = 0;
+    RowCounts m_counts;
+    bool m_copied = false;
+
     bool m_choosing = false;
+    bool m_chosen = false; ///< `CurrentId` is the answer already
+    int m_startId = 0;
+    int m_chooseKey = 0;
 };
 
 /// "Brak pozycji"
 void ShowNoItems();
-/// Tells why a window could not be opened, and closes it where it is of no use.
-void ShowWindowOpenError(TLForm &window, const Error &error);

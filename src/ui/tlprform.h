@@ -2,9 +2,10 @@
 
 #include "ui/tlform.h"
 
-class QFormLayout;
+class QBoxLayout;
+class QComboBox;
 class QGroupBox;
-class QPushButton;
+class QToolButton;
 
 /// A list window with an entry page, on which one row is entered, edited or viewed; a third page shows list and entry
 /// side by side. Windows that edit rows one at a time derive from it and add their controls to the entry:
@@ -15,7 +16,7 @@ class QPushButton;
 ///         AddEntry("&Nazwa:", new QzDBEdit(Source, "Nazwa"));
 ///     }
 ///
-/// Inserting and editing switch to the entry page, OK, PgDn, Anuluj and Esc go back to the page where they began.
+/// Inserting and editing switch to the entry page; OK, PgDn, Anuluj and Esc go back to the page where they began.
 class TLPRForm : public TLForm {
     Q_OBJECT
 
@@ -28,52 +29,78 @@ public:
     QString NewEntryTitle = QStringLiteral("Nowa pozycja");
     QString EditEntryTitle = QStringLiteral("Poprawa danych");
     QString ViewEntryTitle = QStringLiteral("Przegląd danych");
-    /// Versions of the current row, the present one last with an empty "DataDo"; buttons browse them.
+    /// Versions of the current row, the present one last with an empty "DataDo"; buttons browse them. While an older one
+    /// shows, the control named "Dane" shows it from `HistorySource`.
     QzTable *HistoryTable = nullptr;
     DataSource *HistorySource = nullptr;
     QString HistoryHintPrefix;
+    QWidget *StartPage = nullptr; ///< the page on which the window opens; null is the list
 
     // --- Parts that windows use
-    QWidget *Pozycja = nullptr; ///< the entry page
-    QWidget *Razem = nullptr; ///< list and entry side by side
-    QGroupBox *PGroupBox = nullptr; ///< the entry, with its title
-    QPushButton *OKBtn = nullptr;
-    QPushButton *AnulujBtn = nullptr;
-    QWidget *StartPage = nullptr; ///< the page on which the window opens; null is the list
-    /// A labelled control of the entry, under those added before. "" spans the control over the row.
+    QWidget *Pozycja; ///< the entry page
+    QWidget *Razem; ///< list and entry side by side
+    QGroupBox *PGroupBox; ///< the entry, with its title
+    QPushButton *OKBtn;
+    QPushButton *AnulujBtn;
+    /// A labelled control of the entry, under those added before; "" spans the control over the row.
     void AddEntry(const QString &label, QWidget *control);
-    /// Takes the place of these rows, for entries with a layout of their own.
+    /// For entries with a layout of their own, in place of such rows.
     void SetEntryLayout(QLayout *layout);
 
+    void EditOrInsert() override;
     void OkBtnClick(); ///< posts the row
     void AnulujBtnClick();
 
 protected:
     void FormShow() override;
     bool FormCloseQuery() override; ///< asks what to do with a row being typed
+    void FormClose() override;
+    bool FormKeyDown(QKeyEvent &key) override;
     void tableMessage(QzTable &table, TableMessage message) override;
     void SourceStateChange() override;
-    bool FormKeyDown(QKeyEvent &key) override;
     bool LGridKeyDown(QKeyEvent &key) override;
-    void EditOrInsert() override;
+    void keyLeft(QKeyEvent &key) override;
     void MySetFocus() override;
-    void SetActivePage(QWidget *page) override;
+    void ArrangeToolbar() override;
 
     /// Keys on the entry page that its controls leave: PgDn, Esc and the commands.
     virtual bool PozycjaKeyDown(QKeyEvent &key);
-    /// Keys of a grid on the entry page, for its `keyDown`: Tab leaves it to its neighbours, Insert, Delete and F6 work
-    /// on its rows.
+    /// Keys of a grid on the entry page, for its `keyDown`: Tab leaves it at its edges to the neighbours named here,
+    /// Insert, Delete and F6 work on its rows, Alt+PgDn confirms row and entry.
     virtual bool GridKeyAction(DataGrid &grid, QKeyEvent &key, QWidget *previous, QWidget *next,
                                QWidget *escape = nullptr);
     virtual void MainPageChange(); ///< another page is shown
     virtual void UpdateEntryTitle();
-    virtual void BeforeCancelConfirmed() { } ///< Anuluj was confirmed, nothing cancelled yet
+    virtual void BeforeCancelConfirmed() {} ///< Anuluj was confirmed, nothing is cancelled yet
 
+    virtual void BtnUpClick(); ///< an older version
+    virtual void BtnDownClick();
+    virtual void BtnCenterClick(); ///< the present one
+    virtual void BtnDelClick();
     virtual void RefreshHistory();
     virtual void UpdateHistoryHints();
-    virtual void AfterCurrentDataShown() { }
-    virtual void AfterHistoryChange() { }
+    virtual void AfterCurrentDataShown() {}
+    virtual void AfterHistoryChange() {}
 
-    /// Gives a combo the texts of a field of every row and selects one.
-    static void FillComboFromTable(QComboBox &combo, Dataset &table, const QString &selected, const QString &field);
+private:
+    bool onList() const;
+    void makeEntry();
+    void makeHistoryButtons(QBoxLayout &layout);
+    void orderTabs();
+    void placeEntry(); ///< puts list and entry on the page that shows
+    void returnToPage();
+    void viewEntry();
+    bool leaveGrid(DataGrid &grid, bool back, QWidget *previous, QWidget *next);
+    void showVersion(bool older);
+
+    QWidget *m_entry = nullptr; ///< where the window's controls lie
+    QWidget *m_returnPage = nullptr;
+    QWidget *m_placedPage = nullptr; ///< for which list and entry were placed last
+    QWidget *m_historyPanel = nullptr;
+    QToolButton *m_historyButtons[4] = {};
+    bool m_older = false; ///< the entry shows an older version
+    QSize m_listSize;
 };
+
+/// Gives a combo the texts of a field of every row and selects one.
+void FillComboFromTable(QComboBox &combo, Dataset &table, const QString &selected, const QString &field);

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "ui/tlprform.h"
+
+/// "Formy płatności": cash, transfer, card …, with the words that documents use for each when it is paid.
+class TfrmForma : public TLPRForm {
+public:
+    explicit TfrmForma(QWidget *parent = nullptr);
+};

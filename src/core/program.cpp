@@ -1,0 +1,12 @@
+#include "core/program.h"
+
+ProgramServices &program()
+{
+    static ProgramServices services;
+    return services;
+}
+
+bool hasRight(const QString &right)
+{
+    return !program().hasRight || program().hasRight(right);
+}

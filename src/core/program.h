@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QString>
+#include <functional>
+
+class QzTable;
+
+/// What windows and rules ask of the running program. The program fills it at its start; what is empty is not there, and
+/// then nothing happens, nothing is forbidden and every answer is the quiet one.
+struct ProgramServices {
+    std::function<void()> checkSessionAlive; ///< ends the program when the administrator disconnected this user
+    std::function<bool()> showDatesDialog; ///< the date and period of work; true when the user confirmed it
+    std::function<void(const QString &topic)> showHelp;
+    std::function<void()> runCalculator;
+    std::function<void()> logOffAndQuit; ///< after an error that leaves nothing to work with
+
+    std::function<void(QzTable &table)> applyTableRights; ///< fills the table's rights and its rights filter
+    std::function<bool(const QString &right)> hasRight; ///< a column of the user's group in RIGHTS: "NA_EI"
+    std::function<QString(int number)> userName; ///< "" for a user that is gone
+};
+ProgramServices &program();
+
+bool hasRight(const QString &right); ///< everything is allowed until the rights are known

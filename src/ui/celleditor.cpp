@@ -1,0 +1,48 @@
+#include "ui/celleditor.h"
+
+#include "ui/datagrid.h"
+#include "ui/dateedit.h"
+#include "ui/dbcontrols.h"
+#include "ui/guarded.h"
+#include "ui/icons.h"
+#include "ui/lookupcombo.h"
+#include <QAction>
+
+static QWidget *makeEdit(DataGrid &grid, const GridColumn &column)
+{
+    auto *edit = new QzDBEdit(*grid.source(), column.field, grid.viewport());
+    edit->setFrame(false);
+    if (column.button == GridColumn::Ellipsis) {
+        QAction *action = edit->addAction(themeIcon("view-more-horizontal-symbolic"), QLineEdit::TrailingPosition);
+        QObject::connect(action, &QAction::triggered, &grid, [&grid, field = column.field] {
+            if (grid.buttonClick)
+                guarded([&] { grid.buttonClick(field); });
+        });
+    }
+    return edit;
+}
+
+QWidget *makeCellEditor(DataGrid &grid, const GridColumn &column, const Field &field)
+{
+    DataSource &source = *grid.source();
+    QWidget *parent = grid.viewport();
+    if (!column.pickList.isEmpty() || !field.codedValues.isEmpty()) {
+        auto *combo = new QzDBComboBox(source, column.field, parent);
+        if (!column.pickList.isEmpty())
+            combo->SetItems(column.pickList);
+        combo->setMaxVisibleItems(column.dropDownRows);
+        return combo;
+    }
+    if (field.kind() == Field::Kind::Lookup)
+        return new QzDBLookupComboBox(source, column.field, parent);
+    if (field.type() == FieldType::Boolean) {
+        auto *box = new DBCheckBox(source, column.field, {}, parent);
+        box->setAutoFillBackground(true);
+        return box;
+    }
+    if (field.type() == FieldType::Date && column.button != GridColumn::Ellipsis)
+        return new QzDBDate(source, column.field, parent);
+    if (field.type() == FieldType::Memo || field.type() >= FieldType::FormattedMemo)
+        return nullptr;
+    return makeEdit(grid, column);
+}

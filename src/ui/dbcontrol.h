@@ -1,0 +1,58 @@
+#pragma once
+
+#include "engine/dataset.h"
+#include <QObject>
+#include <QPointer>
+#include <QWidget>
+
+/// What the data-aware controls share: a control shows one field of a data source and writes it. It can be bound, bound
+/// anew and unbound at any time; unbound it is a plain control.
+///
+/// Typing puts the row into edit. The typed value reaches the field when the control is left or the row is posted; a
+/// value that the field refuses stays in the control, with the focus. A control that can't be seen reads nothing.
+class DBControl {
+public:
+    virtual ~DBControl();
+    DBControl(const DBControl &) = delete;
+    DBControl &operator=(const DBControl &) = delete;
+
+    void bind(DataSource *source, const QString &field);
+    DataSource *dataSource() const { return m_source; }
+    void setDataSource(DataSource *source) { bind(source, m_fieldName); }
+    const QString &fieldName() const { return m_fieldName; }
+    Field *field() const; ///< null while unbound or closed
+
+    void refresh(); ///< shows the field again, in place of what was typed
+    void storeTyped(); ///< gives what was typed to the field; throws when it refuses
+
+    QWidget &widget() const { return m_widget; }
+
+protected:
+    explicit DBControl(QWidget &widget);
+
+    virtual void showField(const Field *field) = 0; ///< null: there is nothing to show
+    virtual void storeField(Field &field) = 0;
+    virtual Field *targetField() const { return field(); } ///< the field that is written
+
+    /// To be called by a control when its user changed it. False: the row may not be edited, the field shows again.
+    bool typed();
+    /// For controls that are done with one click: starts the edit and stores at once.
+    void typedAndDone();
+    bool isTyped() const { return m_typed; }
+
+private:
+    class Watcher;
+    void onEvent(DataEvent event);
+    bool startEdit();
+
+    QWidget &m_widget;
+    std::unique_ptr<Watcher> m_watcher;
+    DataSource *m_source = nullptr;
+    QString m_fieldName;
+    int m_listener = 0;
+    bool m_typed = false;
+    bool m_stale = false; ///< hidden while the row changed
+};
+
+/// Whether the user may write this field at all.
+bool mayWrite(const Field &field);

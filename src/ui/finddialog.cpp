@@ -1,0 +1,285 @@
+#include "ui/finddialog.h"
+
+#include "base/files.h"
+#include "base/formats.h"
+#include "base/polish.h"
+#include "core/messages.h"
+#include "core/program.h"
+#include "core/progress.h"
+#include "engine/table.h"
+#include "ui/gridwindow.h"
+#include "ui/icons.h"
+#include <QBoxLayout>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QRadioButton>
+
+// --- Searching -------------------------------------------------------------------------------------------------------
+
+/// A field as the search compares it: numbers plain, dates as shown, line breaks as blanks.
+static QString searchedText(const Field &field)
+{
+    if (field.kind() == Field::Kind::Lookup || !field.codedValues.isEmpty())
+        return field.displayText();
+    return field.asString().replace(u'\r', u' ').remove(u'\n');
+}
+
+Found findRow(const Dataset &dataset, const SearchFor &search, bool again, const std::function<bool()> &highlighted)
+{
+    const Field &field = dataset[search.field];
+    const int rows = dataset.recordCount();
+    const int step = search.backwards ? -1 : 1;
+    const int end = search.backwards ? 0 : rows - 1;
+    const int current = dataset.recNo() - 1;
+    const int start = again ? current + step : search.fromCursor ? current : search.backwards ? rows - 1 : 0;
+    const int most = again || !search.fromCursor ? rows : std::abs(end - current) + 1;
+    const QString wanted = search.caseSensitive ? search.text : PolishUpperCase(search.text);
+
+    Progress progress(50, rows, "Wyszukiwanie", "Szukanie pozycji: " + field.label() + " = " + search.text);
+    for (int i = 0; i < most && !progress.broken(); ++i) {
+        const int row = ((start + i * step) % rows + rows) % rows;
+        const RowPeek peek(dataset, row);
+        if (!search.highlightedOnly || highlighted()) {
+            const QString value = search.caseSensitive ? searchedText(field) : PolishUpperCase(searchedText(field));
+            if (search.match == SearchFor::Fragment        ? value.contains(wanted)
+                    : search.match == SearchFor::Beginning ? value.startsWith(wanted)
+                                                           : value == wanted)
+                return {row};
+        }
+        progress.step();
+    }
+    return {-1, progress.broken()};
+}
+
+SearchHistory::SearchHistory(const Dataset &dataset)
+{
+    if (const auto *table = dynamic_cast<const Table *>(&dataset); table && !table->databaseName().isEmpty())
+        m_file = table->databaseName() + '/' + table->tableName() + ".FRC";
+}
+
+QStringList SearchHistory::texts() const
+{
+    if (m_file.isEmpty() || !pathExists(m_file))
+        return {};
+    QStringList texts = QString::fromUtf8(readFile(m_file)).split(u'\n', Qt::SkipEmptyParts);
+    std::reverse(texts.begin(), texts.end());
+    return texts;
+}
+
+void SearchHistory::add(const QString &text)
+{
+    QStringList texts = this->texts();
+    if (m_file.isEmpty() || text.isEmpty() || texts.value(0) == text)
+        return;
+    texts.removeAll(text);
+    texts.prepend(text);
+    texts = texts.mid(0, 20);
+    std::reverse(texts.begin(), texts.end());
+    replaceFile(m_file, (texts.join(u'\n') + '\n').toUtf8());
+}
+
+// --- The dialog ------------------------------------------------------------------------------------------------------
+
+static QGroupBox *makeChoice(const QString &title, const QString &first, const QString &second, int chosen)
+{
+    auto *box = new QGroupBox(title);
+    auto *layout = new QVBoxLayout(box);
+    for (const QString &text : {first, second})
+        layout->addWidget(new QRadioButton(text));
+    static_cast<QRadioButton *>(layout->itemAt(chosen)->widget())->setChecked(true);
+    return box;
+}
+
+static bool isFirst(const QGroupBox &choice)
+{
+    return static_cast<QRadioButton *>(choice.layout()->itemAt(0)->widget())->isChecked();
+}
+
+TFindRecDlg &TFindRecDlg::instance()
+{
+    static QPointer<TFindRecDlg> dialog;
+    if (!dialog)
+        dialog = new TFindRecDlg;
+    return *dialog;
+}
+
+TFindRecDlg::TFindRecDlg() : m_text(new QComboBox), m_field(new QComboBox), m_quick(new QCheckBox("Szybko"))
+{
+    setWindowTitle("Szukaj");
+    setWindowIcon(themeIcon("edit-find"));
+    m_text->setEditable(true);
+    m_text->setCompleter(nullptr);
+    m_text->setMinimumWidth(260);
+    m_text->setToolTip("Wpisz tekst który chcesz znaleźć");
+    m_field->setToolTip("Określ jakiego pola dotyczy podany wyżej tekst");
+    m_quick->setToolTip("Przyspiesza wyszukiwanie pierwszej pozycji");
+    m_quick->setChecked(true);
+
+    auto *form = new QFormLayout;
+    form->addRow("&Tekst", m_text);
+    form->addRow("&Szukaj po", m_field);
+    form->addRow(m_quick);
+
+    auto *buttons = new QVBoxLayout;
+    const auto add = [&](const QString &text, auto click) {
+        auto *button = new QPushButton(text);
+        button->setAutoDefault(false);
+        connect(button, &QPushButton::clicked, this, click);
+        buttons->addWidget(button);
+        return button;
+    };
+    add("OK", [this] { done(First); })->setDefault(true);
+    add("Anuluj", [this] { done(Cancel); });
+    add("&Następny", [this] { done(Next); })
+        ->setToolTip("Poszukaj następnej pozycji spełniającej zadany warunek");
+    m_more = add("&Ustawienia >>", [this] {
+        m_settings->setVisible(!m_settings->isVisible());
+        m_more->setText(m_settings->isVisible() ? "<< Bez &ustawień" : "&Ustawienia >>");
+    });
+    m_more->setToolTip("Włącz/wyłącz szczegółowe ustawienia");
+    buttons->addStretch();
+
+    auto *top = new QHBoxLayout;
+    top->addLayout(form, 1);
+    top->addLayout(buttons);
+    auto *layout = new QVBoxLayout(this);
+    layout->addLayout(top);
+    layout->addWidget(m_settings = makeSettings());
+    layout->setSizeConstraint(QLayout::SetFixedSize);
+    m_settings->hide();
+    connect(m_quick, &QCheckBox::toggled, this, &TFindRecDlg::applyQuick);
+    applyQuick();
+}
+
+QWidget *TFindRecDlg::makeSettings()
+{
+    auto *options = new QGroupBox("&Opcje");
+    auto *boxes = new QVBoxLayout(options);
+    boxes->addWidget(m_caseSensitive = new QCheckBox("Uwaga na rozmiar liter"));
+    boxes->addWidget(m_fragment = new QCheckBox("Fragment nazwy"));
+    boxes->addWidget(m_beginning = new QCheckBox("Początek nazwy"));
+    connect(m_fragment, &QCheckBox::clicked, m_beginning, [this](bool on) { on ? m_beginning->setChecked(false) : void(); });
+    connect(m_beginning, &QCheckBox::clicked, m_fragment, [this](bool on) { on ? m_fragment->setChecked(false) : void(); });
+
+    auto *settings = new QWidget;
+    auto *layout = new QGridLayout(settings);
+    layout->setContentsMargins({});
+    layout->addWidget(options, 0, 0);
+    layout->addWidget(m_direction = makeChoice("&Kierunek", "Naprzód", "Do tyłu", 0), 0, 1);
+    layout->addWidget(m_from = makeChoice("Ską&d", "Od kursora", "Od początku", 1), 1, 0);
+    layout->addWidget(m_range = makeChoice("&Zakres", "Całość", "Podświetlone", 0), 1, 1);
+    return settings;
+}
+
+void TFindRecDlg::applyQuick()
+{
+    const bool quick = m_quick->isChecked();
+    for (QWidget *box : {m_direction, m_from, m_range})
+        box->setVisible(!quick);
+    m_beginning->setChecked(quick);
+    m_fragment->setChecked(!quick);
+    m_fragment->setEnabled(!quick);
+}
+
+void TFindRecDlg::fill(const QString &firstCharacter)
+{
+    m_text->clear();
+    m_text->addItems(SearchHistory(*m_window->dataset()).texts());
+    m_text->setCurrentIndex(m_text->count() > 0 ? 0 : -1);
+    if (!firstCharacter.isEmpty())
+        m_text->setEditText(firstCharacter);
+
+    m_field->clear();
+    QList<Field *> fields = m_window->offeredFields(true);
+    std::sort(fields.begin(), fields.end(),
+              [](const Field *a, const Field *b) { return comparePolish(a->label(), b->label()) < 0; });
+    for (const Field *field : fields)
+        if (field->type() != FieldType::Boolean && (m_window->ShowSystemColumns || !field->label().contains(u'@')))
+            m_field->addItem(field->label(), field->name());
+    m_field->setCurrentIndex(m_window->SearchField.isEmpty() ? 0 : m_field->findData(m_window->SearchField));
+}
+
+TFindRecDlg::Result TFindRecDlg::Execute(GridWindow &window, const QString &firstCharacter)
+{
+    m_window = &window;
+    fill(firstCharacter);
+    m_text->setFocus();
+    if (!firstCharacter.isEmpty()) // a dialog selects the text of its first control when it has been shown
+        QMetaObject::invokeMethod(this, [this] { m_text->lineEdit()->end(false); }, Qt::QueuedConnection);
+    const auto result = Result(exec());
+    if (m_window && result != Cancel)
+        SearchHistory(*window.dataset()).add(m_text->currentText());
+    return result;
+}
+
+SearchFor TFindRecDlg::search() const
+{
+    SearchFor search;
+    search.text = m_text->currentText();
+    search.field = m_field->currentData().toString();
+    search.quick = m_quick->isChecked();
+    search.caseSensitive = m_caseSensitive->isChecked();
+    search.match = m_fragment->isChecked() ? SearchFor::Fragment
+        : m_beginning->isChecked()         ? SearchFor::Beginning
+                                           : SearchFor::Whole;
+    search.backwards = !search.quick && !isFirst(*m_direction);
+    search.fromCursor = !search.quick && isFirst(*m_from);
+    search.highlightedOnly = !search.quick && !isFirst(*m_range);
+    return search;
+}
+
+/// By the engine, which knows the table's indexes; nothing when it can't compare this field.
+std::optional<Found> TFindRecDlg::findQuickly(Dataset &dataset, const SearchFor &search) const
+{
+    if (dataset[search.field].kind() != Field::Kind::Data || !dataset[search.field].codedValues.isEmpty())
+        return {};
+    LocateOptions options;
+    options.setFlag(LocateOption::CaseInsensitive, !search.caseSensitive);
+    options.setFlag(LocateOption::Partial, search.match == SearchFor::Beginning);
+    try {
+        return Found{dataset.locate(search.field, {search.text}, options) ? dataset.recNo() - 1 : -1};
+    } catch (const Error &error) {
+        if (error.kind == ErrorKind::TypeMismatch)
+            return {};
+        const bool refused = error.kind == ErrorKind::InvalidInteger || error.kind == ErrorKind::InvalidFloat
+            || error.kind == ErrorKind::InvalidValue || error.kind == ErrorKind::InvalidDate;
+        if (refused)
+            throw Error("Wpisz poprawnie poszukiwaną wartość pola");
+        throw;
+    }
+}
+
+void TFindRecDlg::run(GridWindow &window, Result which, const std::function<bool()> &highlighted)
+{
+    SearchFor wanted = search();
+    if (wanted.field.isEmpty())
+        throw Error("Wybierz najpierw wg jakiego pola chcesz wyszukiwać");
+    window.SearchField = wanted.field;
+    wanted.field = window.TranslateSearchField(wanted.field);
+    Dataset &dataset = *window.dataset();
+    if (dataset.recordCount() == 0)
+        return;
+    std::optional<Found> found;
+    if (which == First && wanted.quick)
+        found = findQuickly(dataset, wanted);
+    if (!found)
+        found = findRow(dataset, wanted, which == Next, highlighted);
+    if (found->row >= 0)
+        dataset.setRecNo(found->row + 1);
+    else if (!found->broken)
+        WarningMsg("Nie znaleziono szukanej pozycji");
+}
+
+void TFindRecDlg::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_F1 && program().showHelp)
+        program().showHelp("316");
+    else
+        QDialog::keyPressEvent(event);
+}

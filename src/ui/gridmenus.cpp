@@ -1,0 +1,7 @@
+#include "ui/gridmenus.h"
+
+GridMenus &gridMenus()
+{
+    static GridMenus menus;
+    return menus;
+}

@@ -1,0 +1,224 @@
+#include "ui/lookupcombo.h"
+
+#include "core/messages.h"
+#include "core/qztable.h"
+#include "ui/guarded.h"
+#include "ui/lookuplist.h"
+#include <QKeyEvent>
+#include <QPushButton>
+#include <QStylePainter>
+
+static const Qt::KeyboardModifiers anyModifier = Qt::ShiftModifier | Qt::ControlModifier | Qt::AltModifier;
+
+QzDBLookupComboBox::QzDBLookupComboBox(QWidget *parent)
+    : QComboBox(parent), DBControl(static_cast<QWidget &>(*this))
+{
+    setMinimumContentsLength(12);
+}
+
+QzDBLookupComboBox::QzDBLookupComboBox(DataSource &source, const QString &field, QWidget *parent)
+    : QzDBLookupComboBox(parent)
+{
+    bind(&source, field);
+}
+
+QzDBLookupComboBox::~QzDBLookupComboBox()
+{
+    if (m_list)
+        m_list->closed = nullptr;
+}
+
+Dataset *QzDBLookupComboBox::list() const
+{
+    const Field *shown = field();
+    Dataset *table = shown ? shown->lookupDataset : nullptr;
+    if (auto *own = dynamic_cast<QzTable *>(table))
+        own->EnsureOpen();
+    else if (table && !table->active())
+        table->open();
+    return table;
+}
+
+Field *QzDBLookupComboBox::targetField() const
+{
+    const Field *shown = field();
+    return shown ? shown->dataset().findField(shown->lookup.key) : nullptr;
+}
+
+// --- The value -------------------------------------------------------------------------------------------------------
+
+void QzDBLookupComboBox::showField(const Field *field)
+{
+    m_text = field ? field->displayText() : QString();
+    update();
+}
+
+void QzDBLookupComboBox::storeField(Field &field)
+{
+    field.setValue(m_chosen);
+}
+
+void QzDBLookupComboBox::Choose(const QVariant &key)
+{
+    m_chosen = key;
+    typedAndDone();
+}
+
+void QzDBLookupComboBox::ClearValue()
+{
+    const Field *key = targetField();
+    if (MayClear && key && !key->isNull())
+        Choose({});
+}
+
+void QzDBLookupComboBox::OpenLibrary(int key)
+{
+    const Field *target = targetField();
+    if (!target || !OnKartotekaClick || !mayWrite(*target))
+        return;
+    const int before = target->asInteger();
+    try {
+        const int chosen = OnKartotekaClick(key, before);
+        if (chosen == before)
+            refresh(); // its row may have been edited
+        else
+            Choose(chosen == 0 ? QVariant() : QVariant(chosen));
+    } catch (const AbortError &) {
+        throw;
+    } catch (const Error &error) {
+        ErrorMsg("Błąd wywołania biblioteki:\r\n\r\n" + error.message);
+    }
+}
+
+// --- The list --------------------------------------------------------------------------------------------------------
+
+bool QzDBLookupComboBox::isOpen() const
+{
+    return m_list && m_list->isVisible();
+}
+
+void QzDBLookupComboBox::showPopup()
+{
+    guarded([this] {
+        const Field *target = targetField();
+        if (isOpen() || !target || !mayWrite(*target))
+            return;
+        if (OnDropDown)
+            OnDropDown();
+        Dataset *table = list();
+        if (!table)
+            return;
+        const LookupDef &lookup = field()->lookup;
+        m_list = new LookupList(*table, ListFields.isEmpty() ? QStringList(lookup.result) : ListFields, this);
+        m_list->setAttribute(Qt::WA_DeleteOnClose);
+        m_list->library->setVisible(Kartoteka && OnKartotekaClick);
+        connect(m_list->library, &QPushButton::clicked, this, [this] {
+            closeList(false);
+            guarded([this] { OpenLibrary(); });
+        });
+        m_list->accepted = [this] { closeList(true); };
+        m_list->closed = [this] {
+            if (OnCloseUp)
+                guarded(OnCloseUp);
+        };
+        m_list->keyDown = [this](QKeyEvent &key) { return listKey(key); };
+        const int row = target->isNull() ? -1 : rowWith(*table, lookup.fromKey, target->value());
+        m_list->setCurrentRow(std::max(row, 0));
+        m_list->drop(*this, DropDownRows);
+    });
+}
+
+int QzDBLookupComboBox::rowWith(const Dataset &table, const QString &field, const QVariant &value)
+{
+    const Field &key = table[field];
+    for (int row = 0; row < table.recordCount(); ++row) {
+        const RowPeek peek(table, row);
+        if (key.value() == value)
+            return row;
+    }
+    return -1;
+}
+
+void QzDBLookupComboBox::closeList(bool accept)
+{
+    if (!isOpen())
+        return;
+    const int row = m_list->currentRow();
+    m_list->close();
+    guarded([&] {
+        Dataset *table = accept ? list() : nullptr;
+        if (!table || row < 0 || row >= table->recordCount())
+            return;
+        QVariant key;
+        {
+            const RowPeek peek(*table, row);
+            key = (*table)[field()->lookup.fromKey].value();
+        }
+        if (key != targetField()->value())
+            Choose(key);
+    });
+}
+
+/// Keys of the open list, before the list.
+bool QzDBLookupComboBox::listKey(QKeyEvent &key)
+{
+    const bool plain = !(key.modifiers() & anyModifier);
+    switch (key.key()) {
+    case Qt::Key_F4:
+        closeList(true);
+        return true;
+    case Qt::Key_Escape:
+        closeList(false);
+        if (key.modifiers() & Qt::ShiftModifier)
+            guarded([this] { ClearValue(); });
+        return true;
+    case Qt::Key_F2:
+    case Qt::Key_Insert:
+    case Qt::Key_F6:
+    case Qt::Key_F7:
+        if (plain && Kartoteka && OnKartotekaClick) {
+            closeList(false);
+            guarded([this, code = key.key()] { OpenLibrary(code == Qt::Key_F2 ? 0 : code); });
+        }
+        return true;
+    default:
+        return false;
+    }
+}
+
+// --- The closed combo ------------------------------------------------------------------------------------------------
+
+void QzDBLookupComboBox::keyPressEvent(QKeyEvent *event)
+{
+    const int key = event->key();
+    const bool plain = !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
+    const bool character = plain && !event->text().isEmpty() && event->text().at(0).isLetterOrNumber();
+    if (character || key == Qt::Key_Up || key == Qt::Key_Down) {
+        showPopup();
+        if (character && isOpen())
+            m_list->type(event->text());
+    } else if (plain && (key == Qt::Key_Delete || key == Qt::Key_Backspace))
+        guarded([this] { ClearValue(); });
+    else
+        event->ignore(); // the window's
+}
+
+void QzDBLookupComboBox::initStyleOption(QStyleOptionComboBox *option) const
+{
+    QComboBox::initStyleOption(option);
+    option->currentText = m_text;
+}
+
+void QzDBLookupComboBox::paintEvent(QPaintEvent *)
+{
+    QStylePainter painter(this);
+    QStyleOptionComboBox option;
+    initStyleOption(&option);
+    painter.drawComplexControl(QStyle::CC_ComboBox, option);
+    painter.drawControl(QStyle::CE_ComboBoxLabel, option);
+}
+
+void QzDBLookupComboBox::wheelEvent(QWheelEvent *event)
+{
+    event->ignore();
+}

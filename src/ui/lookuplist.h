@@ -1,0 +1,43 @@
+#pragma once
+
+#include <QFrame>
+#include <QPointer>
+#include <functional>
+#include <memory>
+
+class Dataset;
+class DatasetModel;
+class Field;
+class QPushButton;
+class QTableView;
+
+/// The list that drops down from a lookup combo: rows of a table that stays where it stands, found by typing.
+class LookupList : public QFrame {
+public:
+    LookupList(Dataset &table, const QStringList &fields, QWidget *parent);
+    ~LookupList() override;
+
+    int currentRow() const;
+    void setCurrentRow(int row);
+    void type(const QString &text); ///< goes to the first row that begins with what was typed so far
+    void drop(const QWidget &combo, int rows); ///< shows it under the combo, or above it
+
+    std::function<bool(QKeyEvent &key)> keyDown; ///< before the list
+    std::function<void()> accepted;
+    std::function<void()> closed; ///< by a click elsewhere as well
+
+    QPushButton *library; ///< "Biblioteka (F2)"
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+    void hideEvent(QHideEvent *event) override;
+
+private:
+    Dataset &m_table;
+    std::unique_ptr<DatasetModel> m_model;
+    QTableView *m_view;
+    QString m_typed;
+};
+
+/// The first row whose field begins with `text`, in any case; -1 when there is none. The dataset doesn't move.
+int findRowBeginningWith(const Dataset &dataset, const Field &field, const QString &text);

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <QDialog>
+
+class QBoxLayout;
+class QPushButton;
+
+/// A dialog around a panel that belongs to a window: properties, filters, the controls of one row. The panel is borrowed
+/// for the time it shows. Enter moves on between its controls, as the user has it; Alt+PgDn is OK.
+class PanelDialog : public QDialog {
+    Q_OBJECT
+
+public:
+    enum Result { Cancel = 0, Ok = 1, Defaults = 4 };
+
+    PanelDialog(const QString &caption, QWidget &panel, QWidget *parent);
+    ~PanelDialog() override; ///< gives the panel back
+
+    QPushButton *addButton(const QString &text); ///< left of OK
+    QPushButton *okButton;
+    QPushButton *cancelButton;
+    /// Runs on OK; throws to keep the dialog open.
+    std::function<void()> onOk;
+    QString HelpTopic;
+
+    Result Execute(); ///< `done(Defaults)` ends it with that
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    QWidget &m_panel;
+    QWidget *m_home;
+    QBoxLayout *m_buttons;
+    bool m_enterMoves;
+};

@@ -1,0 +1,100 @@
+#include "core/messages.h"
+#include "ui/tlform.h"
+#include <QAction>
+#include <QScreen>
+#include <QSplitter>
+#include <QTabWidget>
+
+// The list window: each user's layout, and the one that everybody starts with.
+
+WindowLayout TLForm::layoutNow() const
+{
+    WindowLayout layout;
+    layout.bounds = QRect(pos(), size());
+    layout.treeWidth = m_splitter->count() > 1 ? m_splitter->sizes().value(0) : 0;
+    layout.searchField = SearchField;
+    layout.systemColumns = ShowSystemColumns;
+    layout.highlightedOnly = Table && Table->HighlightedOnly();
+    layout.columns = LGrid->columns();
+    return layout;
+}
+
+void TLForm::applyLayout(const WindowLayout &layout)
+{
+    if (layout.bounds.topLeft() != pos())
+        move(layout.bounds.topLeft());
+    resize(layout.bounds.size());
+    if (m_splitter->count() > 1 && layout.treeWidth > 0)
+        m_splitter->setSizes({layout.treeWidth, std::max(layout.bounds.width() - layout.treeWidth, 0)});
+    SearchField = layout.searchField;
+    ShowSystemColumns = layout.systemColumns;
+    ShowHighlightedOnly(layout.highlightedOnly);
+    if (layout.columns != LGrid->columns())
+        LGrid->setColumns(layout.columns);
+}
+
+/// Whether the table still has every field that a stored layout shows.
+static bool fits(const WindowLayout &layout, const Dataset &table)
+{
+    return std::all_of(layout.columns.begin(), layout.columns.end(),
+                       [&](const GridColumn &column) { return table.findField(column.field); });
+}
+
+void TLForm::load(bool defaults)
+{
+    const QSize screen = this->screen()->size();
+    IniStore shared = defaultLayouts(IniKind, *this);
+    if (!m_loaded) {
+        const double scale = logicalDpiX() / 96.0;
+        resize(int((ListWidth > 0 ? ListWidth + 40 : 640) * scale), int((ListHeight > 0 ? ListHeight + 68 : 400) * scale));
+        m_design = layoutNow();
+        if (!shared.read().hasSection(IniSection))
+            shared.update([this](IniFile &ini) { writeLayout(ini, IniSection, m_design); });
+    }
+    if (m_loaded && !defaults)
+        return;
+    m_loaded = true;
+
+    BeforeLoad(defaults);
+    WindowLayout layout = readLayout(shared.read(), IniSection, m_design, screen);
+    if (!fits(layout, *Table))
+        layout = m_design;
+    const IniFile &own = userIni(IniKind).read();
+    if (!defaults && own.hasSection(IniSection))
+        if (const WindowLayout users = readLayout(own, IniSection, layout, screen); fits(users, *Table))
+            layout = users;
+    applyLayout(layout);
+    m_layout = layoutNow();
+    AfterLoad(defaults);
+}
+
+void TLForm::save()
+{
+    const WindowLayout now = layoutNow();
+    if (now != m_layout)
+        userIni(IniKind).update([&](IniFile &ini) { writeChangedLayout(ini, IniSection, now, m_layout); });
+    m_layout = now;
+}
+
+void TLForm::saveDefaultLayout()
+{
+    defaultLayouts(IniKind, *this).update([this](IniFile &ini) { writeLayout(ini, IniSection, layoutNow()); });
+    const QSize size = screen()->size();
+    const bool largeFonts = qRound(screen()->logicalDotsPerInch() * screen()->devicePixelRatio()) != 96;
+    InfoMsg("Udało się zapisać domyślną konfigurację okna (" + IniSection + ") dla rozdzielczości "
+            + QString::number(size.width()) + "x" + QString::number(size.height())
+            + (largeFonts ? " (duże czcionki)" : "") + " (" + QString::number(IniKind) + ")");
+}
+
+void TLForm::ChgColsBtnClick()
+{
+    if (!ChgColsBtn->isEnabled() || !ChgColsBtn->isVisible())
+        return;
+    const bool changed = runColumnsDialog([this] {
+        SetActivePage(Lista);
+        load(true);
+        AfterDefaultColumns();
+    });
+    if (changed)
+        AfterColumnsChanged();
+}

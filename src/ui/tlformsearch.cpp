@@ -1,0 +1,102 @@
+#include "core/messages.h"
+#include "core/program.h"
+#include "core/session.h"
+#include "ui/finddialog.h"
+#include "ui/highlightsdialog.h"
+#include "ui/tlform.h"
+#include <QAction>
+
+// The list window: finding, highlighting and painting rows.
+
+static const QString onlyHighlighted = " - TYLKO PODŚWIETLONE";
+
+void TLForm::SearchBtnClick(const QString &firstCharacter)
+{
+    if (Table->isEmpty())
+        return ShowNoItems();
+    if (!SearchBtn->isEnabled())
+        return;
+    TFindRecDlg &dialog = TFindRecDlg::instance();
+    if (const auto which = dialog.Execute(*this, firstCharacter); which != TFindRecDlg::Cancel)
+        dialog.run(*this, which, [this] { return Table->IsHighlighted(); });
+}
+
+void TLForm::SearchAgain()
+{
+    TFindRecDlg &dialog = TFindRecDlg::instance();
+    if (SearchBtn->isEnabled() && dialog.lastWindow() == this)
+        dialog.run(*this, TFindRecDlg::Next, [this] { return Table->IsHighlighted(); });
+}
+
+// --- Highlights ------------------------------------------------------------------------------------------------------
+
+void TLForm::ShowHighlightedOnly(bool only)
+{
+    if (!Table || Table->HighlightedOnly() == only)
+        return;
+    Table->SetHighlightedOnly(only);
+    QString caption = windowTitle();
+    if (caption.endsWith(onlyHighlighted))
+        caption = BaseCaption.isEmpty() ? caption.chopped(onlyHighlighted.size()) : BaseCaption;
+    const bool carries = Table->findField("@P") != nullptr;
+    setWindowTitle(only && carries ? (BaseCaption.isEmpty() ? caption : BaseCaption) + onlyHighlighted : caption);
+    HideSums();
+    SetStatusBar();
+    UpdateNavigatorButtons();
+}
+
+void TLForm::deleteHighlighted()
+{
+    if (CanDeleteHighlighted)
+        Table->DeleteHighlighted();
+    else
+        WarningMsg("W tym oknie nie można usunąć od razu wszystkich podświetlonych pozycji.");
+}
+
+void TLForm::saveHighlights()
+{
+    QList<int> ids;
+    for (int row = 0; row < Table->recordCount(); ++row) {
+        const RowPeek peek(*Table, row);
+        if (Table->IsHighlighted())
+            ids.append((*Table)["@I"].asInteger());
+    }
+    saveHighlightDefinition(objectName(), ids);
+}
+
+void TLForm::readHighlights()
+{
+    const auto ids = chooseHighlightDefinition(objectName());
+    if (!ids)
+        return;
+    const QSet<int> wanted(ids->begin(), ids->end());
+    QList<int> on, off;
+    for (int row = 0; row < Table->recordCount(); ++row) {
+        const RowPeek peek(*Table, row);
+        const int id = (*Table)["@I"].asInteger();
+        if (wanted.contains(id) != Table->IsHighlighted())
+            (wanted.contains(id) ? on : off).append(id);
+    }
+    Table->HighlightRows(on, true);
+    Table->HighlightRows(off, false);
+}
+
+// --- Painting --------------------------------------------------------------------------------------------------------
+
+void TLForm::DrawCell(CellPaint &cell) const
+{
+    if (!cell.field)
+        return;
+    const Field &field = *cell.field;
+    if (field.type() == FieldType::Memo)
+        cell.text.replace(u'\r', u' ').remove(u'\n');
+    else if (field.type() == FieldType::Boolean)
+        cell.text = field.asBoolean() ? "X" : "";
+    else if ((field.name() == "@F6" || field.name() == "@F7") && program().userName)
+        if (const QString name = program().userName(field.asInteger()); !name.isEmpty())
+            cell.text = name;
+    if (!Table->IsHighlighted())
+        return;
+    cell.background = cell.selected ? QColor(0, 0, 128) : QColor(0, 128, 128);
+    cell.color = Qt::white;
+}

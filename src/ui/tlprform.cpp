@@ -1,0 +1,304 @@
+#include "ui/tlprform.h"
+
+#include "core/messages.h"
+#include "ui/dbcontrols.h"
+#include "ui/guarded.h"
+#include "ui/icons.h"
+#include "ui/navigator.h"
+#include <QAction>
+#include <QBoxLayout>
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QPushButton>
+#include <QScopeGuard>
+#include <QTabBar>
+#include <QTabWidget>
+
+// The entry page: its parts, and the way of an entry from the list and back.
+
+TLPRForm::TLPRForm(QWidget *parent) : TLForm(parent)
+{
+    LGrid->editable = false;
+    Pozycja = new QWidget;
+    Razem = new QWidget;
+    for (const auto &[page, title] : {std::pair{Pozycja, "Pozycja"}, std::pair{Razem, "Razem"}}) {
+        auto *layout = new QHBoxLayout(page);
+        layout->setContentsMargins(4, 4, 4, 4);
+        MainPage->addTab(page, title);
+    }
+    MainPage->tabBar()->show();
+    MainPage->tabBar()->setFocusPolicy(Qt::NoFocus);
+    makeEntry();
+    connect(MainPage, &QTabWidget::currentChanged, this, [this] { guarded([this] { MainPageChange(); }); });
+}
+
+void TLPRForm::makeEntry()
+{
+    PGroupBox = new QGroupBox;
+    auto *layout = new QVBoxLayout(PGroupBox);
+    m_entry = new QWidget;
+    auto *rows = new QFormLayout(m_entry);
+    rows->setContentsMargins({});
+    layout->addWidget(m_entry);
+    layout->addStretch();
+
+    auto *buttons = new QHBoxLayout;
+    makeHistoryButtons(*buttons);
+    buttons->addStretch();
+    const auto add = [&](const char *icon, const char *text, const char *hint, auto click) {
+        auto *button = new QPushButton(themeIcon(icon), text);
+        button->setToolTip(hint);
+        button->setAutoDefault(false);
+        button->setEnabled(false);
+        stopsEnter(*button);
+        connect(button, &QPushButton::clicked, this, [click] { guarded(click); });
+        buttons->addWidget(button);
+        return button;
+    };
+    OKBtn = add("dialog-ok-apply", "&OK", "Zatwierdź wprowadzone zmiany", [this] { OkBtnClick(); });
+    AnulujBtn = add("dialog-cancel", "&Anuluj", "Anuluj wprowadzone zmiany", [this] { AnulujBtnClick(); });
+    AnulujBtn->setFocusPolicy(Qt::TabFocus); // a click must not first store what it is about to drop
+    layout->addLayout(buttons);
+    Pozycja->layout()->addWidget(PGroupBox);
+}
+
+void TLPRForm::AddEntry(const QString &label, QWidget *control)
+{
+    auto *rows = static_cast<QFormLayout *>(m_entry->layout());
+    if (label.isEmpty())
+        rows->addRow(control);
+    else
+        rows->addRow(label, control);
+}
+
+void TLPRForm::SetEntryLayout(QLayout *layout)
+{
+    std::unique_ptr<QLayout> old(m_entry->layout());
+    old.reset();
+    layout->setContentsMargins({});
+    m_entry->setLayout(layout);
+}
+
+void FillComboFromTable(QComboBox &combo, Dataset &table, const QString &selected, const QString &field)
+{
+    combo.clear();
+    for (int row = 0; row < table.recordCount(); ++row) {
+        const RowPeek peek(table, row);
+        combo.addItem(table[field].asString());
+    }
+    combo.setCurrentIndex(selected.isEmpty() ? -1 : combo.findText(selected));
+}
+
+// --- Pages -----------------------------------------------------------------------------------------------------------
+
+bool TLPRForm::onList() const
+{
+    return MainPage->currentWidget() == Lista;
+}
+
+void TLPRForm::FormShow()
+{
+    m_returnPage = Lista;
+    orderTabs();
+    TLForm::FormShow();
+    m_listSize = size();
+    if (StartPage)
+        SetActivePage(StartPage);
+    UpdateEntryTitle();
+}
+
+/// OK comes behind the controls that the window added.
+void TLPRForm::orderTabs()
+{
+    QWidget *last = nullptr;
+    for (QWidget *next = nextInFocusChain(); next != this; next = next->nextInFocusChain())
+        if (m_entry->isAncestorOf(next))
+            last = next;
+    if (!last)
+        return;
+    setTabOrder(last, OKBtn);
+    setTabOrder(OKBtn, AnulujBtn);
+}
+
+void TLPRForm::MainPageChange()
+{
+    MySetFocus();
+}
+
+void TLPRForm::MySetFocus()
+{
+    placeEntry();
+    ArrangeToolbar();
+    if (onList())
+        TLForm::MySetFocus();
+    else
+        focusControlOrFirst(*PGroupBox, FirstEntryControl);
+}
+
+/// List and entry are there once and go to the page that shows. The entry pages are as large as their controls need.
+void TLPRForm::placeEntry()
+{
+    QWidget *page = MainPage->currentWidget();
+    QWidget *listPage = page == Razem ? Razem : Lista;
+    QWidget *entryPage = page == Razem ? Razem : Pozycja;
+    const bool moved = ListPanel->parentWidget() != listPage || PGroupBox->parentWidget() != entryPage;
+    const bool resized = m_placedPage != page;
+    if (resized && m_placedPage == Lista)
+        m_listSize = size();
+    m_placedPage = page;
+    if (moved) {
+        listPage->layout()->addWidget(ListPanel);
+        entryPage->layout()->addWidget(PGroupBox);
+        ListPanel->show();
+        PGroupBox->show();
+    }
+    if (!resized || isMaximized() || isShowing())
+        return;
+    const QSize around = size() - MainPage->currentWidget()->size() + QSize(8, 8);
+    const QSize entry = PGroupBox->sizeHint();
+    const int list = page == Razem ? 260 : 0;
+    if (page == Lista)
+        resize(m_listSize);
+    else
+        resize(QSize(std::max(entry.width() + list, toolbarWidth()), entry.height()) + around);
+}
+
+void TLPRForm::ArrangeToolbar()
+{
+    TLForm::ArrangeToolbar();
+    const QWidget *page = MainPage->currentWidget();
+    NavigatorButtons shown{nbxInsert, nbxDelete, nbxEdit};
+    if (page != Lista)
+        shown.insert(nbxRefresh);
+    if (page == Pozycja)
+        shown.unite({nbxPrior, nbxNext});
+    Navigator->SetVisibleButtons(shown);
+}
+
+// --- The way of an entry ---------------------------------------------------------------------------------------------
+
+void TLPRForm::tableMessage(QzTable &table, TableMessage message)
+{
+    TLForm::tableMessage(table, message);
+    if (isShowing() || &table != Table || !isVisible())
+        return;
+    switch (message) {
+    case TableMessage::AfterInsert:
+        m_returnPage = MainPage->currentWidget();
+        if (onList())
+            SetActivePage(Pozycja);
+        else
+            MySetFocus();
+        break;
+    case TableMessage::AfterEdit:
+        m_returnPage = MainPage->currentWidget();
+        break;
+    case TableMessage::AfterPost:
+    case TableMessage::AfterCancel:
+        returnToPage();
+        break;
+    case TableMessage::AfterScroll:
+        RefreshHistory();
+        UpdateEntryTitle();
+        break;
+    default: break;
+    }
+}
+
+void TLPRForm::returnToPage()
+{
+    if (m_returnPage)
+        SetActivePage(m_returnPage);
+    MySetFocus();
+    RefreshHistory();
+    UpdateEntryTitle();
+}
+
+/// The row is put into edit first: while that fails, the list stays.
+void TLPRForm::EditOrInsert()
+{
+    if (Table->isEmpty() && !Table->isEditing())
+        ShowNoItems();
+    else if (Navigator->isButtonEnabled(nbxEdit)) {
+        EditWithRetry(*Table);
+        if (onList())
+            SetActivePage(Pozycja);
+    }
+}
+
+void TLPRForm::viewEntry()
+{
+    if (Table->isEmpty())
+        return ShowNoItems();
+    SetActivePage(Pozycja);
+}
+
+void TLPRForm::OkBtnClick()
+{
+    if (Table->isEditing())
+        PostWithFieldCheck(*Table);
+}
+
+/// " w oknie KASA?", or "?" for a table without a name.
+static QString inWindow(const QzTable &table)
+{
+    return (table.OutTableName().isEmpty() ? "" : " w oknie " + table.OutTableName()) + "?";
+}
+
+void TLPRForm::AnulujBtnClick()
+{
+    if (ConfirmCancel && Table->isEditing()) {
+        const bool inserting = Table->state() == DatasetState::Insert;
+        const QString question = inserting ? "Zrezygnować z nowej pozycji" : "Zrezygnować ze zmian";
+        if (ConfirmMsg(question + inWindow(*Table), Buttons::YesNoCancel) != Answer::Yes)
+            return;
+        BeforeCancelConfirmed();
+    }
+    Table->cancel();
+}
+
+/// A row that can't be stored stays, with its window.
+bool TLPRForm::FormCloseQuery()
+{
+    if (!Table || !Table->isEditing())
+        return true;
+    const bool inserting = Table->state() == DatasetState::Insert;
+    const QString question = inserting ? "Zatwierdzić nową pozycję" : "Wprowadzić zmiany";
+    const Answer answer = ConfirmMsg(question + inWindow(*Table), Buttons::YesNoCancel);
+    if (answer != Answer::Yes && answer != Answer::No)
+        return false;
+    const bool askPost = std::exchange(Table->BeforePostConfirmation, false);
+    const bool askCancel = std::exchange(Table->BeforeCancelConfirmation, false);
+    const auto restore = qScopeGuard([=, this] {
+        Table->BeforePostConfirmation = askPost;
+        Table->BeforeCancelConfirmation = askCancel;
+    });
+    if (answer == Answer::Yes)
+        PostWithFieldCheck(*Table);
+    else
+        Table->cancel();
+    return true;
+}
+
+void TLPRForm::FormClose()
+{
+    SetActivePage(Lista); // whose size is kept
+    placeEntry();
+    TLForm::FormClose();
+}
+
+void TLPRForm::SourceStateChange()
+{
+    TLForm::SourceStateChange();
+    OKBtn->setEnabled(Table->isEditing());
+    AnulujBtn->setEnabled(Table->isEditing());
+    UpdateEntryTitle();
+}
+
+void TLPRForm::UpdateEntryTitle()
+{
+    const bool editing = Table && Table->isEditing();
+    const bool inserting = editing && Table->state() == DatasetState::Insert;
+    PGroupBox->setTitle(inserting ? NewEntryTitle : editing ? EditEntryTitle : ViewEntryTitle);
+    PGroupBox->setStyleSheet(editing ? "QGroupBox::title { color: #c00000; }" : "");
+}

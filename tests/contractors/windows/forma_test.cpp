@@ -1,0 +1,199 @@
+#include "contractors/windows/forma.h"
+#include "contractors/dtmplatnosc.h"
+#include "support/open_database.h"
+#include "support/scripted_messages.h"
+#include "support/windows.h"
+#include "ui/finddialog.h"
+#include <QGroupBox>
+#include <QPushButton>
+#include <QTabWidget>
+
+// The payment forms, used by keyboard as a bookkeeper does.
+
+class PaymentForms : public testing::Test {
+protected:
+    PaymentForms()
+    {
+        forms.EnsureOpen();
+        for (const auto &[name, paid] : {std::pair{"Gotówka", "Zapłacono gotówką"}, std::pair{"Przelew", "Zapłacono przelewem"},
+                                         std::pair{"Karta", "Zapłacono kartą"}, std::pair{"Kompensata", ""}}) {
+            forms.append();
+            forms["Forma"] = name;
+            forms["FormaZaplacono"] = paid;
+            forms.post();
+        }
+        forms.first();
+        showAndActivate(window);
+    }
+    ~PaymentForms() override { closeAnyway(); }
+    void closeAnyway()
+    {
+        if (forms.isEditing())
+            forms.cancel();
+        window.close();
+    }
+
+    QStringList names()
+    {
+        QStringList names;
+        for (int row = 0; row < forms.recordCount(); ++row) {
+            const RowPeek peek(forms, row);
+            names.append(forms["Forma"].asString());
+        }
+        return names;
+    }
+    QWidget *page() { return window.MainPage->currentWidget(); }
+
+    OpenDatabase database;
+    ScriptedMessages user;
+    QzTable &forms = dataModule<TdtmPlatnosc>().tblForma;
+    TfrmForma window;
+};
+
+TEST_F(PaymentForms, LookAsTheyShould)
+{
+    picture(window, "forma-list");
+    press(Qt::Key_Return);
+    picture(window, "forma-view");
+    press(Qt::Key_F6);
+    picture(window, "forma-edit");
+    closeAnyway();
+}
+
+TEST_F(PaymentForms, ANewOneIsTypedAndStored)
+{
+    press(Qt::Key_Insert);
+    EXPECT_EQ(page(), window.Pozycja);
+    EXPECT_EQ(window.PGroupBox->title(), "Nowa pozycja");
+    type("Czek");
+    press(Qt::Key_Return);
+    type("Zapłacono czekiem");
+    press(Qt::Key_PageDown);
+    EXPECT_EQ(page(), window.Lista);
+    EXPECT_EQ(forms["FormaZaplacono"].asString(), "Zapłacono czekiem");
+    EXPECT_EQ(names(), QStringList({"Gotówka", "Przelew", "Karta", "Kompensata", "Czek"}));
+    EXPECT_EQ(window.LGrid->currentIndex().row(), 4);
+}
+
+TEST_F(PaymentForms, EnterLooksAtARowAndF6EditsIt)
+{
+    press(Qt::Key_Down);
+    press(Qt::Key_Return);
+    EXPECT_EQ(page(), window.Pozycja);
+    EXPECT_FALSE(forms.isEditing());
+    press(Qt::Key_Escape);
+    EXPECT_EQ(page(), window.Lista);
+
+    press(Qt::Key_F6);
+    EXPECT_EQ(window.PGroupBox->title(), "Poprawa danych");
+    type("Przelewy24"); // the text was selected
+    window.OKBtn->click();
+    EXPECT_EQ(names().value(1), "Przelewy24");
+    EXPECT_EQ(page(), window.Lista);
+    EXPECT_TRUE(window.LGrid->hasFocus());
+}
+
+TEST_F(PaymentForms, CancellingAsksAndBringsBackTheRow)
+{
+    press(Qt::Key_F6);
+    type("x");
+    user.answer(Answer::No);
+    press(Qt::Key_Escape);
+    EXPECT_TRUE(forms.isEditing());
+    user.answer(Answer::Yes);
+    press(Qt::Key_Escape);
+    EXPECT_EQ(user.take(), "? Zrezygnować ze zmian w oknie FORMY PŁATNOŚCI?\n"
+                           "? Zrezygnować ze zmian w oknie FORMY PŁATNOŚCI?");
+    EXPECT_EQ(page(), window.Lista);
+    EXPECT_EQ(names().value(0), "Gotówka");
+}
+
+TEST_F(PaymentForms, ClosingKeepsWhatCannotBeStored)
+{
+    forms["Forma"].required = true;
+    press(Qt::Key_Insert);
+    type("x");
+    press(Qt::Key_Backspace);
+    user.answer(Answer::Yes);
+    EXPECT_FALSE(window.close());
+    EXPECT_TRUE(window.isVisible());
+    EXPECT_TRUE(forms.isEditing());
+    EXPECT_EQ(user.take(), "? Zatwierdzić nową pozycję w oknie FORMY PŁATNOŚCI?\nE Nieokreślone pole FORMA");
+
+    type("Czek");
+    user.answer(Answer::Yes);
+    EXPECT_TRUE(window.close());
+    EXPECT_EQ(names().last(), "Czek");
+}
+
+TEST_F(PaymentForms, DeletingAsks)
+{
+    user.answer(Answer::No);
+    press(Qt::Key_Delete);
+    user.answer(Answer::Yes);
+    press(Qt::Key_F8);
+    EXPECT_EQ(names(), QStringList({"Przelew", "Karta", "Kompensata"}));
+    window.CanDelete = false;
+    press(Qt::Key_Delete);
+    EXPECT_EQ(forms.recordCount(), 3);
+}
+
+TEST_F(PaymentForms, ALetterSearches)
+{
+    inDialog<TFindRecDlg>([](TFindRecDlg &dialog) {
+        picture(dialog, "find");
+        type("omp");
+        press(Qt::Key_Return);
+    });
+    type("k");
+    EXPECT_EQ(forms["Forma"].asString(), "Kompensata");
+
+    inDialog<TFindRecDlg>([](TFindRecDlg &dialog) {
+        EXPECT_EQ(dialog.search().text, "komp") << "the last text is offered again";
+        type("nic takiego");
+        press(Qt::Key_Return);
+    });
+    press(Qt::Key_F7, Qt::ControlModifier);
+    EXPECT_EQ(user.take(), "W Nie znaleziono szukanej pozycji");
+    EXPECT_EQ(forms["Forma"].asString(), "Kompensata");
+}
+
+TEST_F(PaymentForms, HighlightedRowsCanStandAlone)
+{
+    press(Qt::Key_Down, Qt::ShiftModifier); // highlights the row that it leaves
+    press(Qt::Key_Down);
+    press(Qt::Key_Down, Qt::ShiftModifier);
+    picture(window, "forma-highlights");
+    press(Qt::Key_Plus, Qt::ControlModifier | Qt::KeypadModifier);
+    EXPECT_EQ(names(), QStringList({"Gotówka", "Karta"}));
+    EXPECT_EQ(window.windowTitle(), "FORMY PŁATNOŚCI - TYLKO PODŚWIETLONE");
+    press(Qt::Key_Minus, Qt::ControlModifier | Qt::KeypadModifier);
+    EXPECT_EQ(forms.recordCount(), 4);
+    EXPECT_EQ(window.windowTitle(), "FORMY PŁATNOŚCI");
+}
+
+TEST_F(PaymentForms, ARowIsChosen)
+{
+    const struct {
+        Qt::Key key;
+        Qt::KeyboardModifiers modifiers;
+        int chosen;
+    } ways[] = {{Qt::Key_Return, Qt::NoModifier, 3}, {Qt::Key_Escape, Qt::NoModifier, 2}, {Qt::Key_Escape, Qt::ShiftModifier, 0}};
+    window.close();
+    for (const auto &way : ways) {
+        inDialog<TfrmForma>([&](TfrmForma &) {
+            EXPECT_EQ(window.ZamknijBtn->text(), "Wybierz");
+            press(Qt::Key_Down);
+            press(way.key, way.modifiers);
+        });
+        EXPECT_EQ(window.Choose(0, 2), way.chosen) << way.key;
+    }
+}
+
+TEST_F(PaymentForms, PasteMakesACopy)
+{
+    press(Qt::Key_Insert, Qt::ControlModifier);
+    press(Qt::Key_Insert, Qt::ShiftModifier);
+    press(Qt::Key_PageDown);
+    EXPECT_EQ(names(), QStringList({"Gotówka", "Przelew", "Karta", "Kompensata", "Gotówka"}));
+}

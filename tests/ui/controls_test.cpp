@@ -1,0 +1,242 @@
+#include "base/clock.h"
+#include "core/qztable.h"
+#include "support/open_database.h"
+#include "support/scripted_messages.h"
+#include "support/windows.h"
+#include "ui/calcedit.h"
+#include "ui/dateedit.h"
+#include "ui/dbcontrols.h"
+#include "ui/lookupcombo.h"
+#include "ui/navigator.h"
+#include <QBoxLayout>
+#include <QRadioButton>
+#include <QToolButton>
+
+// Controls on the rows of a table: typing starts an edit, leaving the control stores, nothing typed is lost.
+
+class DataControls : public testing::Test {
+protected:
+    DataControls()
+    {
+        banks.EnsureOpen();
+        for (const char *name : {"Bank Polski", "Alior", "Ślaski", "Śląski"}) {
+            banks.append();
+            banks["Nazwa"] = name;
+            banks.post();
+        }
+        Field &bank = table.addField({"Bank", FieldType::Text, 40}, Field::Kind::Lookup);
+        bank.lookup = {"Bank", "BANK", "@IBank", "@I", "Nazwa"};
+        bank.lookupDataset = &banks;
+        table.EnsureOpen();
+        for (const int row : {1, 2}) {
+            table.append();
+            table["Nazwa"] = "rach" + QString::number(row);
+            table["@IBank"] = row;
+            table.post();
+        }
+        table.first();
+        new QVBoxLayout(&window);
+    }
+
+    template<class Control> Control &add(Control *control)
+    {
+        window.layout()->addWidget(control);
+        return *control;
+    }
+
+    OpenDatabase database;
+    ScriptedMessages user;
+    QzTable banks{"BANK"};
+    QzTable table{"BANKACC"};
+    DataSource source{&table};
+    QWidget window;
+};
+
+TEST_F(DataControls, TypingStartsAnEditAndLeavingStores)
+{
+    auto &name = add(new QzDBEdit(source, "Nazwa"));
+    auto &other = add(new QzDBEdit(source, "Konto"));
+    showAndActivate(window);
+    name.setFocus();
+    name.end(false);
+    type("!");
+    EXPECT_EQ(table.state(), DatasetState::Edit);
+    EXPECT_EQ(table["Nazwa"].asString(), "rach1") << "not before the control is left";
+    other.setFocus();
+    EXPECT_EQ(table["Nazwa"].asString(), "rach1!");
+    table.cancel();
+    EXPECT_EQ(name.text(), "rach1");
+}
+
+TEST_F(DataControls, MovingOnStoresWhatIsStillBeingTyped)
+{
+    auto &name = add(new QzDBEdit(source, "Nazwa"));
+    showAndActivate(window);
+    name.setFocus();
+    name.selectAll();
+    type("główny");
+    table.next();
+    EXPECT_EQ(name.text(), "rach2");
+    table.prior();
+    EXPECT_EQ(table["Nazwa"].asString(), "główny");
+}
+
+TEST_F(DataControls, ARefusedValueStaysWithTheFocus)
+{
+    auto &first = add(new QzDBEdit(source, "Pierwszy"));
+    auto &name = add(new QzDBEdit(source, "Nazwa"));
+    showAndActivate(window);
+    first.setFocus();
+    first.selectAll();
+    type("abc");
+    name.setFocus();
+    QApplication::processEvents();
+    EXPECT_TRUE(first.hasFocus());
+    EXPECT_EQ(first.text(), "abc");
+    EXPECT_TRUE(user.take().startsWith("E ")) << "the user is told";
+    EXPECT_THROW(table.post(), Error);
+    press(Qt::Key_Escape);
+    EXPECT_EQ(first.text(), "");
+}
+
+TEST_F(DataControls, CanBeUnboundAndBoundAnew)
+{
+    auto &name = add(new QzDBEdit);
+    showAndActivate(window);
+    name.setFocus();
+    type("wolny");
+    EXPECT_EQ(name.text(), "wolny");
+    EXPECT_FALSE(table.isEditing());
+    name.bind(&source, "Nazwa");
+    EXPECT_EQ(name.text(), "rach1");
+    source.setDataset(&banks);
+    EXPECT_EQ(name.text(), "Śląski");
+    source.setDataset(nullptr);
+    EXPECT_EQ(name.text(), "");
+}
+
+TEST_F(DataControls, ChoicesAreStoredAtOnce)
+{
+    auto &active = add(new DBCheckBox(source, "Aktywny", "Aktywny"));
+    auto &kind = add(new DBRadioGroup(source, "@Wydruk", "Przelewy", {"drukowane", "eksportowane"}));
+    kind.setValues({"0", "1"});
+    auto &year = add(new QzDBComboBox(source, "Wroku"));
+    year.SetItems({"zero", "", "jeden", "dwa"});
+    showAndActivate(window);
+    const bool before = table["Aktywny"].asBoolean();
+    active.click();
+    EXPECT_EQ(table["Aktywny"].asBoolean(), !before);
+    kind.findChildren<QRadioButton *>()[1]->click();
+    EXPECT_EQ(table["@Wydruk"].asString(), "1");
+    year.setFocus();
+    year.setCurrentIndex(-1);
+    press(Qt::Key_Down);
+    press(Qt::Key_Down);
+    EXPECT_EQ(table["Wroku"].asInteger(), 1);
+    press(Qt::Key_Delete);
+    EXPECT_TRUE(table["Wroku"].isNull());
+}
+
+TEST_F(DataControls, LookupFindsByTypingAndWritesTheKey)
+{
+    auto &bank = add(new QzDBLookupComboBox(source, "Bank"));
+    showAndActivate(window);
+    bank.setFocus();
+    type("ś"); // opens the list on Ślaski
+    ASSERT_TRUE(bank.isOpen());
+    picture(window, "lookup");
+    type("lą");
+    press(Qt::Key_Return);
+    EXPECT_FALSE(bank.isOpen());
+    EXPECT_EQ(table["@IBank"].asInteger(), 4);
+    EXPECT_EQ(banks.recNo(), 4) << "the table looked into stays where it was";
+    press(Qt::Key_Delete);
+    EXPECT_TRUE(table["@IBank"].isNull());
+}
+
+TEST_F(DataControls, LookupOpensItsDictionary)
+{
+    auto &bank = add(new QzDBLookupComboBox(source, "Bank"));
+    showAndActivate(window);
+    bank.setFocus();
+    const struct {
+        Qt::Key key;
+        int answer, askedWith, current;
+        QVariant stored;
+    } steps[] = {{Qt::Key_F2, 3, 0, 1, 3}, {Qt::Key_F6, 3, Qt::Key_F6, 3, 3}, {Qt::Key_Insert, 0, Qt::Key_Insert, 3, {}}};
+    for (const auto &step : steps) {
+        int key = -1, current = -1;
+        bank.OnKartotekaClick = [&](int k, int c) {
+            key = k;
+            current = c;
+            return step.answer;
+        };
+        press(Qt::Key_Down);
+        press(step.key);
+        EXPECT_EQ(key, step.askedWith);
+        EXPECT_EQ(current, step.current);
+        EXPECT_EQ(table["@IBank"].value(), step.stored);
+    }
+    bank.OnKartotekaClick = [](int, int) -> int { throw Error("brak okna"); };
+    bank.OpenLibrary();
+    EXPECT_EQ(user.take(), "E Błąd wywołania biblioteki:\r\n\r\nbrak okna");
+}
+
+TEST(DateShortcuts, StandForADate)
+{
+    const QDate today(2024, 1, 31), field(2023, 12, 31);
+    const struct {
+        const char *typed;
+        std::optional<QDate> meant;
+    } cases[] = {
+        {"14d", QDate(2024, 2, 14)}, {"d", today},           {"12-03-20245d", QDate(2024, 3, 17)},
+        {"m", QDate(2023, 1, 31)},   {"01-02-2024m", QDate(2023, 2, 28)}, {"12-03", {}},
+    };
+    for (const auto &[typed, meant] : cases)
+        EXPECT_EQ(dateFromShortcut(typed, field, today), meant) << typed;
+}
+
+TEST(CalculatorKeys, GiveExactAmounts)
+{
+    const std::pair<const char *, Currency> cases[] = {
+        {"12,5*3=", 37.50_zl}, {"100-0,01+1", 100.99_zl}, {"7/0=", 0}, {"1+2*3=", 9}, {"5=C2", 2}, {"0,1+0,2=", 0.3_zl}};
+    for (const auto &[keys, result] : cases) {
+        Calculator calculator;
+        for (const QChar key : QString(keys))
+            calculator.press(key);
+        EXPECT_EQ(calculator.value(), result) << keys;
+    }
+}
+
+TEST_F(DataControls, NavigatorFollowsTheRows)
+{
+    auto &navigator = add(new TDBXNavigator);
+    navigator.SetDataSource(&source);
+    EXPECT_FALSE(navigator.isButtonEnabled(nbxPrior));
+    EXPECT_FALSE(navigator.isButtonEnabled(nbxGoto));
+    navigator.BtnClick(nbxMark);
+    navigator.BtnClick(nbxLast);
+    EXPECT_FALSE(navigator.isButtonEnabled(nbxNext));
+    navigator.BtnClick(nbxGoto);
+    EXPECT_EQ(table.recNo(), 1);
+    navigator.BtnClick(nbxEdit);
+    EXPECT_TRUE(navigator.isButtonEnabled(nbxPost));
+    EXPECT_FALSE(navigator.isButtonEnabled(nbxEdit));
+    navigator.BtnClick(nbxCancel);
+
+    int clicks = 0;
+    navigator.OnClick = [&](TNavigateBtnX) { ++clicks; };
+    navigator.BeforeAction = [](TNavigateBtnX) { return true; };
+    navigator.BtnClick(nbxLast);
+    EXPECT_EQ(table.recNo(), 1);
+    EXPECT_EQ(clicks, 1);
+    navigator.BeforeAction = nullptr;
+    user.answer(Answer::Cancel);
+    navigator.BtnClick(nbxDelete);
+    EXPECT_EQ(table.recordCount(), 2);
+
+    navigator.SetJump(20);
+    const auto buttons = navigator.findChildren<QToolButton *>();
+    EXPECT_EQ(buttons[nbxRW]->toolTip(), "20 pozycji do tyłu");
+    EXPECT_EQ(buttons[nbxFF]->toolTip(), "20 pozycji do przodu");
+}
