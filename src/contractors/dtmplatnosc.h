@@ -5,7 +5,7 @@
 /// Payments of documents, and the forms in which they are made.
 class TdtmPlatnosc : public DataModule {
 public:
-    TdtmPlatnosc() : DataModule("dtmPlatnosc") {}
+    TdtmPlatnosc() : DataModule("dtmPlatnosc") { }
 
     QzTable tblForma{*this, "tblForma", "FORMA"};
 };

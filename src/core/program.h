@@ -5,8 +5,8 @@
 
 class QzTable;
 
-/// What windows and rules ask of the running program. The program fills it at its start; what is empty is not there, and
-/// then nothing happens, nothing is forbidden and every answer is the quiet one.
+/// What windows and rules ask of the running program. The program fills it at its start; what is empty is not there,
+/// and then nothing happens, nothing is forbidden and every answer is the quiet one.
 struct ProgramServices {
     std::function<void()> checkSessionAlive; ///< ends the program when the administrator disconnected this user
     std::function<bool()> showDatesDialog; ///< the date and period of work; true when the user confirmed it

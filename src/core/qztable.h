@@ -111,6 +111,7 @@ public:
     void HighlightAll(); ///< these three: all rows that pass the filter
     void UnhighlightAll();
     void InvertHighlights();
+    void HighlightRows(const QList<int> &ids, bool on); ///< the rows with these "@I", on or off
     void DeleteHighlighted(); ///< asks three times
 
     // --- Copy and paste

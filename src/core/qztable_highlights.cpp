@@ -93,6 +93,16 @@ void QzTable::InvertHighlights()
     m_q->markAll(Private::Mark::Invert);
 }
 
+void QzTable::HighlightRows(const QList<int> &ids, bool on)
+{
+    if (ids.isEmpty() || !findField("@P") || CurrentUserBit() == 0)
+        return;
+    finishEdit();
+    m_q->mark(ids, on ? Private::Mark::Set : Private::Mark::Clear);
+    refresh();
+    NotifyWindow(TableMessage::HighlightChanged);
+}
+
 void QzTable::Private::markAll(Mark how)
 {
     if (!t.findField("@P") || CurrentUserBit() == 0)

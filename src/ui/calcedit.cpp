@@ -32,11 +32,16 @@ Currency Calculator::value() const
         return m_result;
     const Currency typed = Currency::fromText(m_typed).value_or(Currency());
     switch (m_operation.unicode()) {
-    case u'+': return m_result + typed;
-    case u'-': return m_result - typed;
-    case u'*': return m_result * typed;
-    case u'/': return typed.isZero() ? Currency() : m_result / typed;
-    default: return typed;
+    case u'+':
+        return m_result + typed;
+    case u'-':
+        return m_result - typed;
+    case u'*':
+        return m_result * typed;
+    case u'/':
+        return typed.isZero() ? Currency() : m_result / typed;
+    default:
+        return typed;
     }
 }
 
@@ -170,13 +175,13 @@ void CalcEdit::focusOutEvent(QFocusEvent *event)
         valid = true;
     });
     if (!valid)
-        QMetaObject::invokeMethod(this, [this] { setFocus(); }, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(
+            this, [this] { setFocus(); }, Qt::QueuedConnection);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
 
-SpinEdit::SpinEdit(int from, int to, QWidget *parent)
-    : QSpinBox(parent), DBControl(static_cast<QWidget &>(*this))
+SpinEdit::SpinEdit(int from, int to, QWidget *parent) : QSpinBox(parent), DBControl(static_cast<QWidget &>(*this))
 {
     setRange(from, to);
     connect(this, &QSpinBox::valueChanged, this, [this] {

@@ -7,7 +7,7 @@
 /// A pocket calculator for amounts: digits, a comma or point, + - * / = in the order of pressing, "C" clears.
 class Calculator {
 public:
-    explicit Calculator(Currency start = {}) : m_result(start) {}
+    explicit Calculator(Currency start = {}) : m_result(start) { }
     void press(QChar key);
     Currency value() const;
     QString display() const; ///< with a decimal comma, as it is being typed

@@ -58,7 +58,9 @@ GridColumn columnOf(const QListWidgetItem &item)
 
 } // namespace
 
-TChangeColsDlg::TChangeColsDlg(GridWindow &window) : TChangeColsDlg(window, window.grid()) {}
+TChangeColsDlg::TChangeColsDlg(GridWindow &window) : TChangeColsDlg(window, window.grid())
+{
+}
 
 TChangeColsDlg::TChangeColsDlg(GridWindow &window, const DataGrid &grid, const QString &fontName, int fontSize)
     : QDialog(&window), m_window(window), m_grid(grid), m_fontName(fontName), m_fontSize(fontSize)

@@ -15,7 +15,7 @@
 /// Paints cells as the grid's rule says.
 class CellDelegate : public QStyledItemDelegate {
 public:
-    explicit CellDelegate(DataGrid &grid) : QStyledItemDelegate(&grid), m_grid(grid) {}
+    explicit CellDelegate(DataGrid &grid) : QStyledItemDelegate(&grid), m_grid(grid) { }
 
     void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override
     try {
@@ -395,8 +395,7 @@ void DataGrid::keyPressEvent(QKeyEvent *event)
         && !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
     if (character && editable)
         return openEditor(event->text());
-    if (character || event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter
-        || event->key() == Qt::Key_Escape)
+    if (character || event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter || event->key() == Qt::Key_Escape)
         return event->ignore(); // the window's
     QTableView::keyPressEvent(event);
 }

@@ -15,7 +15,7 @@ struct GridColumn {
         : field(std::move(fieldName)), width(pixels), title(std::move(caption))
     {
     }
-    GridColumn(const char *fieldName) : field(QString::fromUtf8(fieldName)) {} // NOLINT
+    GridColumn(const char *fieldName) : field(QString::fromUtf8(fieldName)) { } // NOLINT
 
     QString field;
     int width = 0; ///< pixels at 96 dpi; 0 by the field's display width

@@ -140,7 +140,8 @@ void QzDateEdit::focusOutEvent(QFocusEvent *event)
         valid = true;
     });
     if (!valid)
-        QMetaObject::invokeMethod(this, [this] { setFocus(); }, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(
+            this, [this] { setFocus(); }, Qt::QueuedConnection);
     else if (onChange)
         onChange();
 }

@@ -36,7 +36,9 @@ private:
     DBControl &m_control;
 };
 
-DBControl::DBControl(QWidget &widget) : m_widget(widget), m_watcher(std::make_unique<Watcher>(*this)) {}
+DBControl::DBControl(QWidget &widget) : m_widget(widget), m_watcher(std::make_unique<Watcher>(*this))
+{
+}
 
 DBControl::~DBControl()
 {

@@ -32,7 +32,9 @@ QSize QzDBEdit::sizeHint() const
 
 void QzDBEdit::showField(const Field *field)
 {
-    const QString shown = !field ? QString() : hasFocus() && mayWrite(*field) ? field->editText() : field->displayText();
+    const QString shown = !field         ? QString()
+        : hasFocus() && mayWrite(*field) ? field->editText()
+                                         : field->displayText();
     if (field) {
         setAlignment(field->alignment & Qt::AlignHorizontal_Mask);
         const int most = field->type() == FieldType::Text && field->size() > 0 ? field->size() : 32767;

@@ -136,8 +136,7 @@ TFindRecDlg::TFindRecDlg() : m_text(new QComboBox), m_field(new QComboBox), m_qu
     };
     add("OK", [this] { done(First); })->setDefault(true);
     add("Anuluj", [this] { done(Cancel); });
-    add("&Następny", [this] { done(Next); })
-        ->setToolTip("Poszukaj następnej pozycji spełniającej zadany warunek");
+    add("&Następny", [this] { done(Next); })->setToolTip("Poszukaj następnej pozycji spełniającej zadany warunek");
     m_more = add("&Ustawienia >>", [this] {
         m_settings->setVisible(!m_settings->isVisible());
         m_more->setText(m_settings->isVisible() ? "<< Bez &ustawień" : "&Ustawienia >>");
@@ -164,8 +163,10 @@ QWidget *TFindRecDlg::makeSettings()
     boxes->addWidget(m_caseSensitive = new QCheckBox("Uwaga na rozmiar liter"));
     boxes->addWidget(m_fragment = new QCheckBox("Fragment nazwy"));
     boxes->addWidget(m_beginning = new QCheckBox("Początek nazwy"));
-    connect(m_fragment, &QCheckBox::clicked, m_beginning, [this](bool on) { on ? m_beginning->setChecked(false) : void(); });
-    connect(m_beginning, &QCheckBox::clicked, m_fragment, [this](bool on) { on ? m_fragment->setChecked(false) : void(); });
+    connect(m_fragment, &QCheckBox::clicked, m_beginning,
+            [this](bool on) { on ? m_beginning->setChecked(false) : void(); });
+    connect(m_beginning, &QCheckBox::clicked, m_fragment,
+            [this](bool on) { on ? m_fragment->setChecked(false) : void(); });
 
     auto *settings = new QWidget;
     auto *layout = new QGridLayout(settings);
@@ -211,7 +212,8 @@ TFindRecDlg::Result TFindRecDlg::Execute(GridWindow &window, const QString &firs
     fill(firstCharacter);
     m_text->setFocus();
     if (!firstCharacter.isEmpty()) // a dialog selects the text of its first control when it has been shown
-        QMetaObject::invokeMethod(this, [this] { m_text->lineEdit()->end(false); }, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(
+            this, [this] { m_text->lineEdit()->end(false); }, Qt::QueuedConnection);
     const auto result = Result(exec());
     if (m_window && result != Cancel)
         SearchHistory(*window.dataset()).add(m_text->currentText());

@@ -7,8 +7,8 @@ class GridWindow;
 class QMenu;
 class TLForm;
 
-/// What other modules do with the rows of a window: documents and lists to print, imports, exports. Each is added once at
-/// the program's start and fills the menu whenever it opens; a module that isn't there leaves no dead command.
+/// What other modules do with the rows of a window: documents and lists to print, imports, exports. Each is added once
+/// at the program's start and fills the menu whenever it opens; a module that isn't there leaves no dead command.
 struct GridMenus {
     using Filler = std::function<void(GridWindow &window, QMenu &menu)>;
     QList<Filler> print; ///< "Wydruki": own documents, statements, the list

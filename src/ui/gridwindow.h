@@ -38,11 +38,11 @@ public:
     void setVisible(bool visible) override;
 
 protected:
-    virtual void FormShow() {}
-    virtual void FormActivate() {}
-    virtual void FormDeactivate() {}
+    virtual void FormShow() { }
+    virtual void FormActivate() { }
+    virtual void FormDeactivate() { }
     virtual bool FormCloseQuery() { return true; } ///< false keeps the window open
-    virtual void FormClose() {}
+    virtual void FormClose() { }
     virtual void showFailed(const Error &error); ///< `FormShow` threw
 
     /// Every key of the window, before the control that has the focus. True: done with it.
@@ -55,8 +55,8 @@ protected:
     bool EnterMovesFocus = true; ///< the user's choice; else Enter presses the default button
     bool isShowing() const { return m_showing; } ///< `FormShow` runs
 
-    /// The columns dialog; false when it was left without a change. `defaults` restores the layout that everybody starts
-    /// with.
+    /// The columns dialog; false when it was left without a change. `defaults` restores the layout that everybody
+    /// starts with.
     bool runColumnsDialog(const std::function<void()> &defaults);
 
     void closeEvent(QCloseEvent *event) override;

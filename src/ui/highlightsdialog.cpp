@@ -17,7 +17,7 @@ namespace {
 /// Asks for the name of a definition to save, or lets the user choose or delete a saved one.
 class TfrmPodswOdczyt : public QDialog {
 public:
-    TfrmPodswOdczyt(QzTable &table, QString window) : m_table(table), m_window(std::move(window)) {}
+    TfrmPodswOdczyt(QzTable &table, QString window) : m_table(table), m_window(std::move(window)) { }
 
     QString askName();
     bool choose(); ///< the table stands on the chosen definition

@@ -56,8 +56,9 @@ void writeColumn(IniFile &ini, const QString &section, const QString &n, const G
     ini.write(section, "TC" + n, column.title);
     ini.write(section, "CW" + n, column.width);
     if (column.alignment)
-        ini.write(section, "CA" + n,
-                  int(std::find(alignments, alignments + 2, *column.alignment & Qt::AlignHorizontal_Mask) - alignments));
+        ini.write(
+            section, "CA" + n,
+            int(std::find(alignments, alignments + 2, *column.alignment & Qt::AlignHorizontal_Mask) - alignments));
     else
         ini.deleteKey(section, "CA" + n);
     ini.write(section, "CC" + n, column.color.isValid() ? storedColor(column.color) : 0xffffff);
@@ -147,7 +148,8 @@ IniStore defaultLayouts(int kind, QSize screen, bool largeFonts)
 IniStore defaultLayouts(int kind, const QWidget &window)
 {
     const QScreen *screen = window.screen();
-    return defaultLayouts(kind, screen->size(), qRound(screen->logicalDotsPerInch() * screen->devicePixelRatio()) != 96);
+    return defaultLayouts(kind, screen->size(),
+                          qRound(screen->logicalDotsPerInch() * screen->devicePixelRatio()) != 96);
 }
 
 void clearWindowParameters(IniStore &ini, const QString &section)

@@ -10,8 +10,7 @@
 
 static const Qt::KeyboardModifiers anyModifier = Qt::ShiftModifier | Qt::ControlModifier | Qt::AltModifier;
 
-QzDBLookupComboBox::QzDBLookupComboBox(QWidget *parent)
-    : QComboBox(parent), DBControl(static_cast<QWidget &>(*this))
+QzDBLookupComboBox::QzDBLookupComboBox(QWidget *parent) : QComboBox(parent), DBControl(static_cast<QWidget &>(*this))
 {
     setMinimumContentsLength(12);
 }

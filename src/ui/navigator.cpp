@@ -135,25 +135,40 @@ void TDBXNavigator::BtnClick(TNavigateBtnX button)
 void TDBXNavigator::act(TNavigateBtnX button, Dataset &dataset)
 {
     switch (button) {
-    case nbxFirst: return dataset.first();
-    case nbxRW: dataset.moveBy(-m_jump); return;
-    case nbxPrior: return dataset.prior();
-    case nbxNext: return dataset.next();
-    case nbxFF: dataset.moveBy(m_jump); return;
-    case nbxLast: return dataset.last();
-    case nbxInsert: return dataset.insert();
+    case nbxFirst:
+        return dataset.first();
+    case nbxRW:
+        dataset.moveBy(-m_jump);
+        return;
+    case nbxPrior:
+        return dataset.prior();
+    case nbxNext:
+        return dataset.next();
+    case nbxFF:
+        dataset.moveBy(m_jump);
+        return;
+    case nbxLast:
+        return dataset.last();
+    case nbxInsert:
+        return dataset.insert();
     case nbxDelete:
         if (!ConfirmDelete || ConfirmMsg("Usunąć pozycję?", Buttons::OkCancel) == Answer::Ok)
             dataset.remove();
         return;
-    case nbxEdit: return dataset.edit();
-    case nbxPost: return dataset.post();
-    case nbxCancel: return dataset.cancel();
-    case nbxRefresh: return dataset.refresh();
+    case nbxEdit:
+        return dataset.edit();
+    case nbxPost:
+        return dataset.post();
+    case nbxCancel:
+        return dataset.cancel();
+    case nbxRefresh:
+        return dataset.refresh();
     case nbxMark:
         m_mark = dataset.bookmark();
         return update();
-    case nbxGoto: dataset.gotoBookmark(m_mark); return;
+    case nbxGoto:
+        dataset.gotoBookmark(m_mark);
+        return;
     }
 }
 
@@ -166,8 +181,19 @@ void TDBXNavigator::update()
     const bool browsing = active && !editing;
     const bool back = active && !dataset->bof();
     const bool on = active && !dataset->eof();
-    const bool states[] = {back,   back,    back,    on,     on,       on,       modify, modify && !dataset->isEmpty(),
-                           modify && !editing, modify && editing, modify && editing, modify, browsing,
+    const bool states[] = {back,
+                           back,
+                           back,
+                           on,
+                           on,
+                           on,
+                           modify,
+                           modify && !dataset->isEmpty(),
+                           modify && !editing,
+                           modify && editing,
+                           modify && editing,
+                           modify,
+                           browsing,
                            browsing && !m_mark.isNull()};
     for (int i = 0; i < m_buttons.size(); ++i)
         m_buttons[i]->setEnabled(states[i] && m_enabled.contains(TNavigateBtnX(i)));

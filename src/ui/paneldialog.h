@@ -5,8 +5,8 @@
 class QBoxLayout;
 class QPushButton;
 
-/// A dialog around a panel that belongs to a window: properties, filters, the controls of one row. The panel is borrowed
-/// for the time it shows. Enter moves on between its controls, as the user has it; Alt+PgDn is OK.
+/// A dialog around a panel that belongs to a window: properties, filters, the controls of one row. The panel is
+/// borrowed for the time it shows. Enter moves on between its controls, as the user has it; Alt+PgDn is OK.
 class PanelDialog : public QDialog {
     Q_OBJECT
 

@@ -8,7 +8,8 @@
 #include <QSpinBox>
 
 PeriodBox::PeriodBox(const QString &title, QWidget *parent)
-    : QGroupBox(title, parent), m_kind(new QComboBox), m_year(new QSpinBox), m_from(new QzDateEdit), m_to(new QzDateEdit)
+    : QGroupBox(title, parent), m_kind(new QComboBox), m_year(new QSpinBox), m_from(new QzDateEdit),
+      m_to(new QzDateEdit)
 {
     for (int month = 1; month <= 12; ++month)
         m_kind->addItem(MonthName(month));

@@ -12,9 +12,9 @@ class Field;
 /// Sums by field name. Whole numbers and fractions are kept in ten-thousandths like amounts.
 using Sums = QHash<QString, Currency>;
 
-/// Adds up the numeric fields named: of all rows, or only of those for which `highlighted` answers true as soon as there
-/// is one. Row numbers and keys count the rows. The dataset doesn't move; the user may break it, and then the sums are
-/// those so far.
+/// Adds up the numeric fields named: of all rows, or only of those for which `highlighted` answers true as soon as
+/// there is one. Row numbers and keys count the rows. The dataset doesn't move; the user may break it, and then the
+/// sums are those so far.
 Sums sumRows(const Dataset &dataset, const QStringList &fields, const std::function<bool()> &highlighted);
 
 /// The row of sums under a grid, each under its column.

@@ -1,10 +1,10 @@
 #include "ui/tlform.h"
 
+#include "base/polish.h"
 #include "core/messages.h"
 #include "core/program.h"
 #include "core/session.h"
 #include "core/sessionlog.h"
-#include "base/polish.h"
 #include "ui/gridmenus.h"
 #include "ui/guarded.h"
 #include "ui/icons.h"
@@ -35,11 +35,12 @@ TLForm::TLForm(QWidget *parent) : GridWindow(parent), LGrid(&grid())
     LGrid->rowClick = [this](int from, int to, Qt::KeyboardModifiers keys) {
         if (!(keys & (Qt::ControlModifier | Qt::ShiftModifier)))
             return false;
-        guarded([=, this] { keys & Qt::ShiftModifier ? copyHighlight(from, to) : copyHighlight(to, to); });
+        guarded([=, this] { keys &Qt::ShiftModifier ? copyHighlight(from, to) : copyHighlight(to, to); });
         return true;
     };
     LGrid->mayDragRows = [this] {
-        return Table->indexName() == "Własne ułożenie" && Table->recordCount() > 1 && Table->MayEdit && Table->MayCreate;
+        return Table->indexName() == "Własne ułożenie" && Table->recordCount() > 1 && Table->MayEdit
+            && Table->MayCreate;
     };
     LGrid->rowDropped = [this](int from, int to) { dropRow(from, to); };
     m_stateListener = Source.listen([this](DataEvent event, Field *) {

@@ -43,9 +43,9 @@ struct RowCounts {
     int afterProperties = 0;
 };
 
-/// The list window: the rows of one table in a grid, with toolbar, menus, period, filters, sums and search. Every module
-/// window that shows a table derives from it, or from `TLPRForm`, which adds the page on which a row is entered. A
-/// window gives its settings in the constructor and lays out nothing else:
+/// The list window: the rows of one table in a grid, with toolbar, menus, period, filters, sums and search. Every
+/// module window that shows a table derives from it, or from `TLPRForm`, which adds the page on which a row is entered.
+/// A window gives its settings in the constructor and lays out nothing else:
 ///
 ///     TfrmBank::TfrmBank(QWidget *parent) : TLForm(parent)
 ///     {
@@ -153,7 +153,7 @@ protected:
 
     // --- What the table says; a veto is `table.Veto()`
     void tableMessage(QzTable &table, TableMessage message) override;
-    virtual void BeforeInsert() {} ///< after the question about the period
+    virtual void BeforeInsert() { } ///< after the question about the period
     virtual void SourceStateChange(); ///< the row came into edit or left it
 
     // --- Keys
@@ -176,25 +176,25 @@ protected:
     virtual void WriteFormStatus();
     virtual void BeforeCallStatus(); ///< fills the properties dialog
     /// Sets `Table->PropertiesFilter` from period and properties. Runs after the dialog and before every filtering.
-    virtual void AfterCallStatus() {}
-    virtual void CancelCallStatus() {}
-    virtual void AfterDefaultParameters() {}
+    virtual void AfterCallStatus() { }
+    virtual void CancelCallStatus() { }
+    virtual void AfterDefaultParameters() { }
     virtual void SetDate(); ///< the period changed
     virtual void SetStatusBar();
     virtual void ApplyFilters(bool count = false);
-    virtual void BeforeCount() {}
+    virtual void BeforeCount() { }
 
     // --- Sums
     QHash<QString, Currency> RowSums; ///< by field, as they were added up last
-    virtual void BeforeSums() {}
-    virtual void AfterSums() {}
+    virtual void BeforeSums() { }
+    virtual void AfterSums() { }
     virtual QString SumText(const Field &field, Currency sum) const; ///< "" shows none
 
     // --- Layout
     virtual void BeforeLoad(bool defaults) { Q_UNUSED(defaults) }
     virtual void AfterLoad(bool defaults) { Q_UNUSED(defaults) }
-    virtual void AfterColumnsChanged() {}
-    virtual void AfterDefaultColumns() {}
+    virtual void AfterColumnsChanged() { }
+    virtual void AfterDefaultColumns() { }
 
     virtual void DrawCell(CellPaint &cell) const; ///< colours and text of a cell: highlights, memos, users' names
 

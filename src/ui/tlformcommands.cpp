@@ -126,16 +126,29 @@ void TLForm::tableMessage(QzTable &table, TableMessage message)
     if (isShowing() || &table != Table)
         return;
     switch (message) {
-    case TableMessage::BeforeInsert: beforeInsert(); break;
-    case TableMessage::BeforeDelete: beforeDelete(); break;
+    case TableMessage::BeforeInsert:
+        beforeInsert();
+        break;
+    case TableMessage::BeforeDelete:
+        beforeDelete();
+        break;
     case TableMessage::AfterPost:
     case TableMessage::AfterCancel:
     case TableMessage::AfterDelete:
-    case TableMessage::HighlightChanged: UpdateNavigatorButtons(); break;
-    case TableMessage::LinkSuspended: m_frozen = std::make_unique<ControlsDisabled>(table); break;
-    case TableMessage::LinkResumed: m_frozen.reset(); break;
-    case TableMessage::HighlightDeleteEnd: ApplyFilters(); break;
-    default: break;
+    case TableMessage::HighlightChanged:
+        UpdateNavigatorButtons();
+        break;
+    case TableMessage::LinkSuspended:
+        m_frozen = std::make_unique<ControlsDisabled>(table);
+        break;
+    case TableMessage::LinkResumed:
+        m_frozen.reset();
+        break;
+    case TableMessage::HighlightDeleteEnd:
+        ApplyFilters();
+        break;
+    default:
+        break;
     }
 }
 
@@ -144,9 +157,9 @@ void TLForm::beforeInsert()
 {
     const QDate today = WorkingDate();
     if (PeriodMode == Period::Own && CurMonth < FromTo && !DateInPeriod(today, BeginDate, EndDate)) {
-        const Answer answer = ConfirmMsg("Bieżąca data (" + formatDate(today) + ") nie należy do wybranego okresu ("
-                                         + formatDate(BeginDate) + " - " + formatDate(EndDate)
-                                         + "). Dostosować okres?");
+        const Answer answer =
+            ConfirmMsg("Bieżąca data (" + formatDate(today) + ") nie należy do wybranego okresu ("
+                       + formatDate(BeginDate) + " - " + formatDate(EndDate) + "). Dostosować okres?");
         if (answer != Answer::Yes)
             Table->Veto();
         CurYear = today.year();
@@ -286,7 +299,8 @@ void TLForm::GridPopupMenuPopup()
     add(menu, "Odśwież\tCtrl+F5", true, [this] { RefreshTable(); });
     menu.addSeparator();
     const auto like = [&](const char *text, const QAction *button, bool enabled) {
-        QAction *action = add(menu, text, enabled && button->isEnabled(), [button] { const_cast<QAction *>(button)->trigger(); });
+        QAction *action =
+            add(menu, text, enabled && button->isEnabled(), [button] { const_cast<QAction *>(button)->trigger(); });
         action->setVisible(button->isVisible() || button == SumeBtn);
     };
     like("Wydruki\tF2", PrnBtn, true);

@@ -96,7 +96,9 @@ bool TLForm::LGridKeyDown(QKeyEvent &key)
         Table->ToggleHighlight();
         key.key() == Qt::Key_Up ? Table->prior() : Table->next();
         return true;
-    case Qt::Key_F2: PrintMenuPopup(); return true;
+    case Qt::Key_F2:
+        PrintMenuPopup();
+        return true;
     case Qt::Key_F3:
         if (!ctrl)
             GridPopupMenu->popup(LGrid->mapToGlobal(QPoint()));
@@ -118,7 +120,8 @@ bool TLForm::LGridKeyDown(QKeyEvent &key)
         if (gridMenus().exportDbf)
             gridMenus().exportDbf(*this);
         return true;
-    default: break;
+    default:
+        break;
     }
     const bool keypadSign = key.key() == Qt::Key_Plus || key.key() == Qt::Key_Minus;
     const bool letter = !key.text().isEmpty() && key.text().at(0).isLetterOrNumber() && !keypadSign;
@@ -134,11 +137,20 @@ bool TLForm::highlightKey(int key)
     if (LGrid->isEditing() || Table->isEditing() || !Table->findField("@P"))
         return false;
     switch (key) {
-    case Qt::Key_A: Table->HighlightAll(); return true;
-    case Qt::Key_N: Table->UnhighlightAll(); return true;
-    case Qt::Key_C: Table->InvertHighlights(); return true;
-    case Qt::Key_D: deleteHighlighted(); return true;
-    default: return false;
+    case Qt::Key_A:
+        Table->HighlightAll();
+        return true;
+    case Qt::Key_N:
+        Table->UnhighlightAll();
+        return true;
+    case Qt::Key_C:
+        Table->InvertHighlights();
+        return true;
+    case Qt::Key_D:
+        deleteHighlighted();
+        return true;
+    default:
+        return false;
     }
 }
 
@@ -151,16 +163,27 @@ bool TLForm::resizeKey(const QKeyEvent &key)
         return false;
     QPoint step;
     switch (key.key()) {
-    case Qt::Key_Left: step = {-1, 0}; break;
-    case Qt::Key_Right: step = {1, 0}; break;
-    case Qt::Key_Up: step = {0, -1}; break;
-    case Qt::Key_Down: step = {0, 1}; break;
+    case Qt::Key_Left:
+        step = {-1, 0};
+        break;
+    case Qt::Key_Right:
+        step = {1, 0};
+        break;
+    case Qt::Key_Up:
+        step = {0, -1};
+        break;
+    case Qt::Key_Down:
+        step = {0, 1};
+        break;
     case Qt::Key_F11:
         SetActivePage(Lista);
         load(true);
         return true;
-    case Qt::Key_F12: saveDefaultLayout(); return true;
-    default: return false;
+    case Qt::Key_F12:
+        saveDefaultLayout();
+        return true;
+    default:
+        return false;
     }
     if (held & Qt::ShiftModifier)
         resize(width() + step.x(), height() + step.y());
@@ -220,8 +243,12 @@ bool TLForm::OnKeyDown(QKeyEvent &key)
             MySetFocus();
         }
         return true;
-    case Qt::Key_F10: ZamknijBtnClick(); return true;
-    case Qt::Key_F12: workingDateDialog(); return true;
+    case Qt::Key_F10:
+        ZamknijBtnClick();
+        return true;
+    case Qt::Key_F12:
+        workingDateDialog();
+        return true;
     case Qt::Key_Plus:
     case Qt::Key_Minus: {
         if (!(key.modifiers() & Qt::KeypadModifier))
@@ -233,6 +260,7 @@ bool TLForm::OnKeyDown(QKeyEvent &key)
             gridMenus().conditions(*this, plus ? GridMenus::Highlight : GridMenus::Unhighlight);
         return true;
     }
-    default: return false;
+    default:
+        return false;
     }
 }

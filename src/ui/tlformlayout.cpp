@@ -46,7 +46,8 @@ void TLForm::load(bool defaults)
     IniStore shared = defaultLayouts(IniKind, *this);
     if (!m_loaded) {
         const double scale = logicalDpiX() / 96.0;
-        resize(int((ListWidth > 0 ? ListWidth + 40 : 640) * scale), int((ListHeight > 0 ? ListHeight + 68 : 400) * scale));
+        resize(int((ListWidth > 0 ? ListWidth + 40 : 640) * scale),
+               int((ListHeight > 0 ? ListHeight + 68 : 400) * scale));
         m_design = layoutNow();
         if (!shared.read().hasSection(IniSection))
             shared.update([this](IniFile &ini) { writeLayout(ini, IniSection, m_design); });

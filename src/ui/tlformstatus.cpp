@@ -70,8 +70,9 @@ void TLForm::SetStatusBar()
     const QDate from = own ? BeginDate : dates.periodBegin;
     const QDate to = own ? EndDate : dates.periodEnd;
     const auto shown = [](QDate date) { return date.isNull() ? QString("»") : formatDate(date); };
-    StatusBar->setText(2, kind == WholeYear ? "Cały rok " + year
-                           : kind == FromTo ? "Od-Do"
+    StatusBar->setText(2,
+                       kind == WholeYear        ? "Cały rok " + year
+                           : kind == FromTo     ? "Od-Do"
                            : kind == Everything ? "Wszystko"
                                                 : MonthName(kind) + " " + year);
     StatusBar->setText(3, shown(from) + " - " + shown(to));
@@ -140,9 +141,15 @@ void TLForm::StLocBtnClick()
             dialog.done(PanelDialog::Defaults);
     });
     switch (dialog.Execute()) {
-    case PanelDialog::Ok: storeProperties(); break;
-    case PanelDialog::Defaults: restoreDefaultParameters(); break;
-    case PanelDialog::Cancel: CancelCallStatus(); break;
+    case PanelDialog::Ok:
+        storeProperties();
+        break;
+    case PanelDialog::Defaults:
+        restoreDefaultParameters();
+        break;
+    case PanelDialog::Cancel:
+        CancelCallStatus();
+        break;
     }
 }
 
@@ -248,12 +255,16 @@ void TLForm::HideSums()
 QString TLForm::SumText(const Field &field, Currency sum) const
 {
     switch (field.type()) {
-    case FieldType::Currency: return formatMoney(sum);
+    case FieldType::Currency:
+        return formatMoney(sum);
     case FieldType::Integer:
     case FieldType::Word:
     case FieldType::Autoinc:
-    case FieldType::Float: return sum.toString(0).replace(u'.', formats().decimalPoint);
-    case FieldType::Boolean: return "0";
-    default: return {};
+    case FieldType::Float:
+        return sum.toString(0).replace(u'.', formats().decimalPoint);
+    case FieldType::Boolean:
+        return "0";
+    default:
+        return {};
     }
 }

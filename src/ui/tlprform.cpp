@@ -201,7 +201,8 @@ void TLPRForm::tableMessage(QzTable &table, TableMessage message)
         RefreshHistory();
         UpdateEntryTitle();
         break;
-    default: break;
+    default:
+        break;
     }
 }
 

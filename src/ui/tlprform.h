@@ -29,8 +29,8 @@ public:
     QString NewEntryTitle = QStringLiteral("Nowa pozycja");
     QString EditEntryTitle = QStringLiteral("Poprawa danych");
     QString ViewEntryTitle = QStringLiteral("Przegląd danych");
-    /// Versions of the current row, the present one last with an empty "DataDo"; buttons browse them. While an older one
-    /// shows, the control named "Dane" shows it from `HistorySource`.
+    /// Versions of the current row, the present one last with an empty "DataDo"; buttons browse them. While an older
+    /// one shows, the control named "Dane" shows it from `HistorySource`.
     QzTable *HistoryTable = nullptr;
     DataSource *HistorySource = nullptr;
     QString HistoryHintPrefix;
@@ -71,7 +71,7 @@ protected:
                                QWidget *escape = nullptr);
     virtual void MainPageChange(); ///< another page is shown
     virtual void UpdateEntryTitle();
-    virtual void BeforeCancelConfirmed() {} ///< Anuluj was confirmed, nothing is cancelled yet
+    virtual void BeforeCancelConfirmed() { } ///< Anuluj was confirmed, nothing is cancelled yet
 
     virtual void BtnUpClick(); ///< an older version
     virtual void BtnDownClick();
@@ -79,8 +79,8 @@ protected:
     virtual void BtnDelClick();
     virtual void RefreshHistory();
     virtual void UpdateHistoryHints();
-    virtual void AfterCurrentDataShown() {}
-    virtual void AfterHistoryChange() {}
+    virtual void AfterCurrentDataShown() { }
+    virtual void AfterHistoryChange() { }
 
 private:
     bool onList() const;

@@ -73,7 +73,9 @@ bool TLPRForm::PozycjaKeyDown(QKeyEvent &key)
         if (plain)
             F7BtnClick();
         return true;
-    case Qt::Key_F2: PrintMenuPopup(); return true;
+    case Qt::Key_F2:
+        PrintMenuPopup();
+        return true;
     case Qt::Key_F3:
         if (!ctrl)
             GridPopupMenu->popup(PGroupBox->mapToGlobal(QPoint()));
@@ -82,10 +84,14 @@ bool TLPRForm::PozycjaKeyDown(QKeyEvent &key)
         if (plain)
             StLocBtnClick();
         return true;
-    case Qt::Key_F6: EditOrInsert(); return true;
+    case Qt::Key_F6:
+        EditOrInsert();
+        return true;
     case Qt::Key_F10:
-    case Qt::Key_F12: return OnKeyDown(key);
-    default: return false;
+    case Qt::Key_F12:
+        return OnKeyDown(key);
+    default:
+        return false;
     }
 }
 
@@ -146,7 +152,8 @@ bool TLPRForm::GridKeyAction(DataGrid &grid, QKeyEvent &key, QWidget *previous, 
         if (plain)
             rows->edit();
         return true;
-    default: return PozycjaKeyDown(key);
+    default:
+        return PozycjaKeyDown(key);
     }
 }
 

@@ -44,11 +44,11 @@ inline void type(const QString &text)
 }
 
 /// Runs `inside` once the next dialog shows, while the caller waits for that dialog.
-template<class Dialog = QWidget> void inDialog(const std::function<void(Dialog &)> &inside)
+template <class Dialog = QWidget> void inDialog(const std::function<void(Dialog &)> &inside)
 {
     QTimer::singleShot(0, qApp, [inside] {
-        QWidget *dialog = QApplication::activePopupWidget() ? QApplication::activePopupWidget()
-                                                            : QApplication::activeModalWidget();
+        QWidget *dialog =
+            QApplication::activePopupWidget() ? QApplication::activePopupWidget() : QApplication::activeModalWidget();
         auto *found = dynamic_cast<Dialog *>(dialog);
         if (found && QTest::qWaitForWindowActive(found))
             inside(*found);

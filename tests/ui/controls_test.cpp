@@ -38,7 +38,7 @@ protected:
         new QVBoxLayout(&window);
     }
 
-    template<class Control> Control &add(Control *control)
+    template <class Control> Control &add(Control *control)
     {
         window.layout()->addWidget(control);
         return *control;
@@ -163,7 +163,8 @@ TEST_F(DataControls, LookupOpensItsDictionary)
         Qt::Key key;
         int answer, askedWith, current;
         QVariant stored;
-    } steps[] = {{Qt::Key_F2, 3, 0, 1, 3}, {Qt::Key_F6, 3, Qt::Key_F6, 3, 3}, {Qt::Key_Insert, 0, Qt::Key_Insert, 3, {}}};
+    } steps[] = {
+        {Qt::Key_F2, 3, 0, 1, 3}, {Qt::Key_F6, 3, Qt::Key_F6, 3, 3}, {Qt::Key_Insert, 0, Qt::Key_Insert, 3, {}}};
     for (const auto &step : steps) {
         int key = -1, current = -1;
         bank.OnKartotekaClick = [&](int k, int c) {
@@ -189,8 +190,9 @@ TEST(DateShortcuts, StandForADate)
         const char *typed;
         std::optional<QDate> meant;
     } cases[] = {
-        {"14d", QDate(2024, 2, 14)}, {"d", today},           {"12-03-20245d", QDate(2024, 3, 17)},
-        {"m", QDate(2023, 1, 31)},   {"01-02-2024m", QDate(2023, 2, 28)}, {"12-03", {}},
+        {"14d", QDate(2024, 2, 14)},          {"d", today},
+        {"12-03-20245d", QDate(2024, 3, 17)}, {"m", QDate(2023, 1, 31)},
+        {"01-02-2024m", QDate(2023, 2, 28)},  {"12-03", {}},
     };
     for (const auto &[typed, meant] : cases)
         EXPECT_EQ(dateFromShortcut(typed, field, today), meant) << typed;
@@ -198,8 +200,9 @@ TEST(DateShortcuts, StandForADate)
 
 TEST(CalculatorKeys, GiveExactAmounts)
 {
-    const std::pair<const char *, Currency> cases[] = {
-        {"12,5*3=", 37.50_zl}, {"100-0,01+1", 100.99_zl}, {"7/0=", 0}, {"1+2*3=", 9}, {"5=C2", 2}, {"0,1+0,2=", 0.3_zl}};
+    const std::pair<const char *, Currency> cases[] = {{"12,5*3=", 37.50_zl}, {"100-0,01+1", 100.99_zl},
+                                                       {"7/0=", 0},           {"1+2*3=", 9},
+                                                       {"5=C2", 2},           {"0,1+0,2=", 0.3_zl}};
     for (const auto &[keys, result] : cases) {
         Calculator calculator;
         for (const QChar key : QString(keys))

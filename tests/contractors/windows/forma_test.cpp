@@ -1,5 +1,5 @@
-#include "contractors/windows/forma.h"
 #include "contractors/dtmplatnosc.h"
+#include "contractors/windows/forma.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
@@ -15,8 +15,9 @@ protected:
     PaymentForms()
     {
         forms.EnsureOpen();
-        for (const auto &[name, paid] : {std::pair{"Gotówka", "Zapłacono gotówką"}, std::pair{"Przelew", "Zapłacono przelewem"},
-                                         std::pair{"Karta", "Zapłacono kartą"}, std::pair{"Kompensata", ""}}) {
+        for (const auto &[name, paid] :
+             {std::pair{"Gotówka", "Zapłacono gotówką"}, std::pair{"Przelew", "Zapłacono przelewem"},
+              std::pair{"Karta", "Zapłacono kartą"}, std::pair{"Kompensata", ""}}) {
             forms.append();
             forms["Forma"] = name;
             forms["FormaZaplacono"] = paid;
@@ -102,8 +103,9 @@ TEST_F(PaymentForms, CancellingAsksAndBringsBackTheRow)
     EXPECT_TRUE(forms.isEditing());
     user.answer(Answer::Yes);
     press(Qt::Key_Escape);
-    EXPECT_EQ(user.take(), "? Zrezygnować ze zmian w oknie FORMY PŁATNOŚCI?\n"
-                           "? Zrezygnować ze zmian w oknie FORMY PŁATNOŚCI?");
+    EXPECT_EQ(user.take(),
+              "? Zrezygnować ze zmian w oknie FORMY PŁATNOŚCI?\n"
+              "? Zrezygnować ze zmian w oknie FORMY PŁATNOŚCI?");
     EXPECT_EQ(page(), window.Lista);
     EXPECT_EQ(names().value(0), "Gotówka");
 }
@@ -178,7 +180,9 @@ TEST_F(PaymentForms, ARowIsChosen)
         Qt::Key key;
         Qt::KeyboardModifiers modifiers;
         int chosen;
-    } ways[] = {{Qt::Key_Return, Qt::NoModifier, 3}, {Qt::Key_Escape, Qt::NoModifier, 2}, {Qt::Key_Escape, Qt::ShiftModifier, 0}};
+    } ways[] = {{Qt::Key_Return, Qt::NoModifier, 3},
+                {Qt::Key_Escape, Qt::NoModifier, 2},
+                {Qt::Key_Escape, Qt::ShiftModifier, 0}};
     window.close();
     for (const auto &way : ways) {
         inDialog<TfrmForma>([&](TfrmForma &) {
