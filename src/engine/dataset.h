@@ -145,6 +145,7 @@ protected:
     } ///< after the write: takes the row into its place and answers it, -1 when hidden
     virtual void dropDeleted(int) { } ///< after the delete
     virtual Field *missingField(const QString &name) const; ///< by another name; null when there is none
+    virtual QVariant lookUpField(const Field &) const { return {}; } ///< of a field without a lookup dataset
 
     // For the kinds of datasets.
     int findByValues(const QString &fields, const QVariantList &values, LocateOptions options) const; ///< row by row

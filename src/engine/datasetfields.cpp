@@ -138,7 +138,9 @@ QVariant Dataset::computedValue(const Field &field) const
 
 QVariant Dataset::lookedUp(const Field &field) const
 {
-    if (!field.lookupDataset || !field.lookupDataset->active())
+    if (!field.lookupDataset)
+        return lookUpField(field);
+    if (!field.lookupDataset->active())
         return {};
     QVariantList keys;
     for (const QString &key : field.lookup.key.split(u';')) {

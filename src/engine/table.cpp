@@ -1,6 +1,7 @@
 #include "engine/tableprivate.h"
 
 #include "base/polish.h"
+#include "engine/lookups.h"
 
 Table::Table(Database &database, const QString &tableName) : m_t(std::make_unique<Private>(database))
 {
@@ -104,9 +105,8 @@ void Table::createFields()
     for (const LookupDef &lookup : m_t->definition->lookups) {
         if (findField(lookup.name))
             continue;
-        const TableDef *from = Catalogue::instance().find(lookup.from);
         ColumnDef column;
-        if (const ColumnDef *result = from ? from->column(lookup.result) : nullptr)
+        if (const ColumnDef *result = lookupResult(lookup))
             column = *result;
         column.name = lookup.name;
         column.label = lookup.label;
@@ -223,6 +223,11 @@ Field *Table::missingField(const QString &name) const
 {
     const ColumnDef *column = m_t->definition ? m_t->definition->column(name) : nullptr;
     return column && !samePolishText(column->name, name.trimmed()) ? findField(column->name) : nullptr;
+}
+
+QVariant Table::lookUpField(const Field &field) const
+{
+    return lookUp(m_t->db, m_t->folder, field.lookup, (*this)[field.lookup.key].value());
 }
 
 // --- Order

@@ -73,6 +73,7 @@ protected:
     int placeWritten() override;
     void dropDeleted(int row) override;
     Field *missingField(const QString &name) const override;
+    QVariant lookUpField(const Field &field) const override;
     void followMaster() override;
     void loseMaster() override;
 

@@ -286,6 +286,38 @@ TEST_F(TableTest, ComputesFieldsWhenTheyAreRead)
     EXPECT_THROW(entries["Suma"] = 3, Error);
 }
 
+TEST_F(TableTest, LooksUpWhatOtherTablesSay)
+{
+    db->exec("INSERT INTO bin.\"BANK\"(\"@I\",\"Nazwa\") VALUES(7,'PKO')");
+    db->exec("INSERT INTO firm.\"KONTRAH\"(\"@I\",\"Skrot\",\"@IB\") VALUES(1,'Żubr',7),(2,'Ryś',NULL)");
+    db->exec("INSERT INTO bin.\"KONTRAH\"(\"@I\",\"Skrot\") VALUES(1,'wspólny')");
+    fill(entries, "@IKontrah", {"1", "2", "3"});
+    EXPECT_EQ(column(entries, "Kontrahent"), QStringList({"Żubr", "Ryś", ""}));
+    EXPECT_TRUE(entries.locate("Kontrahent", {"Ryś"}));
+    entries.edit();
+    entries["@IKontrah"] = 1;
+    EXPECT_EQ(entries["Kontrahent"].asString(), "Żubr") << "follows its key while it is typed";
+    entries.post();
+    db->placeInInstallation("KONTRAH", true);
+    entries.refresh();
+    EXPECT_EQ(entries["Kontrahent"].asString(), "wspólny");
+    EXPECT_THROW(entries["Kontrahent"] = "x", Error);
+
+    Table contractors(db, "KONTRAH"); // through a dataset, which may calculate what it shows
+    contractors.setDatabaseName(db.firmFolder());
+    contractors.addField({"Opis", FieldType::Text, 40}, Field::Kind::Calculated);
+    contractors.on.calcFields = [&] {
+        contractors["Opis"] = contractors["Skrot"].asString() + '/' + contractors["BankNazwa"].asString();
+    };
+    contractors.open();
+    contractors.last();
+    entries["Kontrahent"].lookup.result = "Opis";
+    entries["Kontrahent"].lookupDataset = &contractors;
+    entries.refresh();
+    EXPECT_EQ(entries["Kontrahent"].asString(), "Żubr/PKO");
+    EXPECT_EQ(contractors.recNo(), 2) << "is not moved";
+}
+
 TEST_F(TableTest, ChecksAndAnnouncesValues)
 {
     entries.open();

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "engine/catalogue.h"
+#include <QVariant>
+
+class Database;
+
+/// The folder in which a table of `folder` finds the rows of `table`.
+QString folderSeenFrom(Database &database, const QString &folder, const TableDef &table);
+
+/// What a lookup shows: the column that it ends at, also through other lookups. Null when it ends at nothing.
+const ColumnDef *lookupResult(const LookupDef &lookup);
+
+/// The value behind a lookup whose key is `key`; null when there is no such row. A field that the table's owner
+/// calculates is not found here.
+QVariant lookUp(Database &database, const QString &folder, const LookupDef &lookup, const QVariant &key);
