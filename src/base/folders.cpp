@@ -6,6 +6,7 @@
 #include "base/polish.h"
 #include <QDir>
 #include <QStorageInfo>
+#include <QTemporaryFile>
 #include <algorithm>
 
 QString FileNameWithoutExt(const QString &path)
@@ -115,4 +116,14 @@ QString CheckDiskFree(const QString &folder, qint64 megabytes)
                     "Za mało miejsca na dysku " + folder + "\r\npowinno być przynajmniej " + number(megabytes)
                         + " MB a jest " + number(free / 1048576) + " MB");
     return {};
+}
+
+void CheckFolderWritable(const QString &file)
+{
+    const QString folder = findPath(QFileInfo(withSlashes(file)).path());
+    QTemporaryFile test(folder + "/.lidvar-XXXXXX");
+    if (!test.open())
+        throw Error(ErrorKind::FileError, "Nie posiadasz uprawnień do tworzenia plików w folderze " + folder);
+    if (!test.remove())
+        throw Error(ErrorKind::FileError, "Nie posiadasz uprawnień do usuwania plików w folderze " + folder);
 }

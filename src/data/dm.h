@@ -55,6 +55,9 @@ public:
 
     /// The smallest number from 1 on that no row of the table has: users and firms are numbered so.
     static int FirstFreeKey(const QzTable &table);
+
+private:
+    void newFirm();
 };
 
 inline TDM &DM()

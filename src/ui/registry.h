@@ -62,6 +62,7 @@ public:
     /// the one in use. False when it did not open: another main window refused to close, or showing it failed.
     bool open(const QString &name);
     bool isOpen(const QString &name) const; ///< its button is pressed
+    QWidget *window(const QString &name) const { return m_made.value(name); } ///< shown last by the command, or null
     /// Closes the visible main windows; false as soon as one refuses.
     bool closeMainWindows(const QWidget *except = nullptr);
 

@@ -1,0 +1,11 @@
+#pragma once
+
+#include <QApplication>
+
+/// The event loop of the program. Errors that nobody caught end the operation in progress and go to the one exception
+/// handler, which tells the user.
+class Application : public QApplication {
+public:
+    Application(int &argc, char **argv);
+    bool notify(QObject *receiver, QEvent *event) override;
+};

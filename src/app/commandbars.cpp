@@ -1,0 +1,126 @@
+#include "app/commandbars.h"
+
+#include "core/program.h"
+#include "core/tablehelpers.h"
+#include "ui/icons.h"
+#include "ui/registry.h"
+#include <QMainWindow>
+#include <QMenuBar>
+#include <QToolBar>
+
+namespace {
+
+const QStringList topMenus{"&Zbiory", "&Okna", "Rapor&ty", "&Ustawienia", "Pomo&c"};
+
+QString withoutAmpersand(QString caption)
+{
+    return caption.remove(u'&');
+}
+
+QString parentOf(const QString &menu)
+{
+    return menu.section(u'/', 0, -2);
+}
+
+bool allowed(const ModuleWindow &window)
+{
+    return (window.right.isEmpty() || hasRight(window.right))
+        && (window.firmSwitch.isEmpty() || GetFirmBoolean(window.firmSwitch));
+}
+
+} // namespace
+
+CommandBars::CommandBars(QMainWindow &window, const QList<Command> &own) : m_window(window)
+{
+    QList<Entry> entries;
+    for (const Command &command : own) {
+        auto *action = new QAction(command.caption, &window);
+        action->setShortcut(command.key);
+        QObject::connect(action, &QAction::triggered, &window, command.run);
+        m_own.append({action, command.enabled});
+        entries.append({command.menu, command.place, action});
+    }
+    for (const ModuleWindow &module : WindowRegistry::instance().all()) {
+        auto *action = new QAction(themeIcon(module.icon), module.caption, &window);
+        action->setShortcut(module.key);
+        action->setCheckable(!module.toolbar.isEmpty());
+        QObject::connect(action, &QAction::triggered, &window,
+                         [name = module.name] { WindowRegistry::instance().open(name); });
+        m_modules.insert(module.name, action);
+        entries.append({module.menu, module.place, action});
+        if (!module.toolbar.isEmpty())
+            toolbar(module.toolbar)->addAction(action);
+    }
+    fillMenus(window, entries);
+}
+
+void CommandBars::fillMenus(QMainWindow &window, QList<Entry> entries)
+{
+    for (const QString &title : topMenus)
+        m_menus.insert(title, new QMenu(title, &window));
+    for (qsizetype i = 0; i < entries.size(); ++i) { // grows by the submenus that entries name
+        const auto [path, place, action] = entries[i];
+        if (m_menus.contains(path))
+            continue;
+        auto *submenu = new QMenu(path.section(u'/', -1), &window);
+        m_menus.insert(path, submenu);
+        int first = place;
+        for (const Entry &other : entries)
+            if (other.menu == path)
+                first = std::min(first, other.place);
+        entries.append({parentOf(path), first, submenu->menuAction()});
+    }
+    std::ranges::stable_sort(entries, {}, &Entry::place);
+    QHash<QString, int> hundreds;
+    for (const auto &[path, place, action] : entries) {
+        if (hundreds.contains(path) && hundreds[path] != place / 100)
+            m_menus[path]->addSeparator();
+        hundreds[path] = place / 100;
+        m_menus[path]->addAction(action);
+    }
+    for (const QString &title : topMenus)
+        if (!m_menus[title]->isEmpty())
+            window.menuBar()->addMenu(m_menus[title]);
+}
+
+QToolBar *CommandBars::toolbar(const QString &title)
+{
+    if (auto *made = m_window.findChild<QToolBar *>(title))
+        return made;
+    QToolBar *bar = m_window.addToolBar(title);
+    bar->setObjectName(title);
+    bar->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
+    bar->setIconSize({32, 32});
+    return bar;
+}
+
+void CommandBars::update(bool ready)
+{
+    for (const auto &[action, enabled] : m_own)
+        action->setEnabled(!enabled || enabled());
+    for (const ModuleWindow &module : WindowRegistry::instance().all()) {
+        QAction *action = m_modules.value(module.name);
+        if (!action)
+            continue;
+        action->setText(module.caption);
+        action->setIconText(module.shortCaption);
+        action->setToolTip(withoutAmpersand(module.hint.isEmpty() ? module.caption : module.hint));
+        action->setVisible(!ready || !module.visible || module.visible());
+        action->setEnabled(ready && allowed(module));
+        action->setChecked(WindowRegistry::instance().isOpen(module.name));
+    }
+}
+
+bool CommandBars::press(QChar letter)
+{
+    for (const QToolBar *bar : m_window.findChildren<QToolBar *>())
+        for (QAction *action : bar->actions()) {
+            const QString caption = action->iconText();
+            const auto mark = caption.indexOf(u'&');
+            if (mark >= 0 && caption.mid(mark + 1, 1).toUpper() == letter.toUpper() && action->isEnabled()) {
+                action->trigger();
+                return true;
+            }
+        }
+    return false;
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QDialog>
+
+class QLabel;
+class QLineEdit;
+class QPushButton;
+
+/// Lets the user choose the folder of another database, and tells at once whether one lies there.
+class TBazaDanF : public QDialog {
+    Q_OBJECT
+
+public:
+    explicit TBazaDanF(const QString &folder, QWidget *parent = nullptr);
+
+    QString folder() const; ///< a valid database once the dialog was accepted
+
+    void accept() override;
+
+private:
+    void Edit1Change();
+    void browse();
+
+    QLineEdit *m_folder;
+    QLabel *m_kind;
+    QPushButton *m_ok;
+};

@@ -1,0 +1,108 @@
+#include "app/logon.h"
+
+#include "app/commandline.h"
+#include "base/system.h"
+#include "core/datamodule.h"
+#include "core/messages.h"
+#include "core/secrets.h"
+#include "core/settings.h"
+#include "data/databasefolder.h"
+#include "data/users.h"
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+static QString lastUserKey()
+{
+    return machineId() + "_LastUserName";
+}
+
+void RememberLastUser()
+{
+    ProgIniWriteString(u"Ogólne", lastUserKey(), session().user().name);
+}
+
+/// Shows capitals while they are typed, as names and passwords are kept.
+static QLineEdit *upperCaseEdit()
+{
+    auto *edit = new QLineEdit;
+    QObject::connect(edit, &QLineEdit::textEdited, edit, [edit](const QString &text) {
+        const int cursor = edit->cursorPosition();
+        edit->setText(text.toUpper());
+        edit->setCursorPosition(cursor);
+    });
+    return edit;
+}
+
+TUserPass::TUserPass(const QString &fixedName, QWidget *parent)
+    : QDialog(parent), m_name(upperCaseEdit()), m_password(upperCaseEdit())
+{
+    setObjectName("UserPass");
+    setWindowTitle(ProgramName + " w." + ProgramVersion);
+    m_name->setText(fixedName.isEmpty() ? ProgIniReadString(u"Ogólne", lastUserKey()) : fixedName);
+    m_name->setEnabled(fixedName.isEmpty());
+    m_password->setEchoMode(QLineEdit::Password);
+    (m_name->text().isEmpty() ? m_name : m_password)->setFocus();
+
+    auto *buttons = new QDialogButtonBox;
+    QPushButton *ok = buttons->addButton("OK", QDialogButtonBox::ApplyRole);
+    QPushButton *back = buttons->addButton("&Powrót", QDialogButtonBox::RejectRole);
+    ok->setDefault(true);
+    connect(ok, &QPushButton::clicked, this, &TUserPass::OkBtnClick);
+    connect(back, &QPushButton::clicked, this, &QDialog::reject);
+
+    auto *fields = new QFormLayout;
+    fields->addRow("Użytkownik", m_name);
+    fields->addRow("Hasło", m_password);
+    auto *layout = new QVBoxLayout(this);
+    layout->addLayout(fields);
+    layout->addWidget(buttons);
+    layout->setSizeConstraint(QLayout::SetFixedSize);
+    m_name->setMinimumWidth(fontMetrics().averageCharWidth() * 30);
+}
+
+void TUserPass::OkBtnClick()
+{
+    try {
+        StartUserSession(CheckPassword(m_name->text(), m_password->text()));
+        accept();
+    } catch (const AbortError &) {
+        throw;
+    } catch (const Error &error) {
+        ErrorMsg(error.message);
+        if (++m_failures == 3)
+            return reject();
+        QLineEdit *wrong = error.message.startsWith("Błędna nazwa") ? m_name : m_password;
+        wrong->setFocus();
+        wrong->selectAll();
+    }
+}
+
+/// The one user of a database that has no other, when he has no password.
+static User soleUserWithoutPassword()
+{
+    const auto users = database().select(R"(SELECT "@I", "Haslo" FROM bin."USERS" LIMIT 2)");
+    return users.size() == 1 && users[0][1].isNull() ? UserOf(users[0][0].toInt()) : User();
+}
+
+static User userOfCommandLine(const CommandLine &line)
+{
+    try {
+        return line.userName.isEmpty() ? User() : CheckPassword(line.userName, line.password);
+    } catch (const Error &) {
+        return {}; // the dialog asks
+    }
+}
+
+void Logon(const CommandLine &line)
+{
+    User user = soleUserWithoutPassword();
+    if (user.number == 0)
+        user = userOfCommandLine(line);
+    if (user.number > 0)
+        StartUserSession(user);
+    else if (TUserPass().exec() != QDialog::Accepted)
+        throw AbortError();
+}

@@ -1,0 +1,64 @@
+#include "app/application.h"
+#include "app/commandline.h"
+#include "app/mainwindow.h"
+#include "app/modules.h"
+#include "app/services.h"
+#include "app/splash.h"
+#include "base/files.h"
+#include "core/exceptions.h"
+#include "core/messages.h"
+#include "core/session.h"
+#include "ui/messageboxes.h"
+#include "ui/progressdialogs.h"
+#include <QRandomGenerator>
+
+/// Three letters from A to X and a number from 1000 to 9998: names this running program in the list of users.
+static QString drawConnectionId()
+{
+    auto &random = *QRandomGenerator::system();
+    QString id;
+    for (int i = 0; i < 3; ++i)
+        id += QChar(u'A' + random.bounded(24));
+    return id + QString::number(random.bounded(1000, 9999));
+}
+
+static bool confirmServiceMode(const CommandLine &line)
+{
+    return !line.serviceMode
+        || ConfirmMsg("Na pewno chcesz uruchomić program w TRYBIE SERWISOWYM?", Buttons::YesNo, Answer::No)
+        == Answer::Yes;
+}
+
+/// The event loop, from the first window to the last.
+static int run(Application &application, const CommandLine &line)
+{
+    TSplashF splash;
+    splash.show();
+    QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    registerWindows();
+    TPMainF window(line, splash);
+    window.start();
+    return application.exec();
+}
+
+int main(int argc, char **argv)
+{
+    Application application(argc, argv);
+    const MessageBoxes messages;
+    const ProgressDialogs progress;
+    const CommandLine line = parseCommandLine(application.arguments().mid(1));
+    session().connectionId = drawConnectionId();
+    session().diagnostics = line.diagnostics;
+    session().serviceMode = line.serviceMode;
+    int result = 1;
+    try {
+        installServices();
+        if (confirmServiceMode(line))
+            result = run(application, line);
+    } catch (const AbortError &) { // the user gave up: nothing to say
+    } catch (const std::exception &error) {
+        ErrorMsg("Błąd uruchomienia programu: \r\n" + QString::fromUtf8(error.what()));
+    }
+    RemoveTempFolder(session().tempFolder);
+    return result;
+}

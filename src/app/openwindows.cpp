@@ -1,0 +1,80 @@
+#include "app/openwindows.h"
+
+#include "core/datamodule.h"
+#include "core/session.h"
+#include "core/settings.h"
+#include "ui/registry.h"
+#include "ui/tlform.h"
+#include <QApplication>
+
+static const QString openSection = "ActiveForms"; // command = 1, and HasFocus = name of the window used last
+static const QString rowSection = "ActiveFormsIde"; // command = "@I" of its row
+
+void RememberWindows()
+{
+    userIni(1).update([](IniFile &ini) {
+        ini.eraseSection(openSection);
+        ini.eraseSection(rowSection);
+        for (const ModuleWindow &command : WindowRegistry::instance().all()) {
+            if (command.kind == ModuleWindow::Kind::Dialog || !WindowRegistry::instance().isOpen(command.name))
+                continue;
+            ini.write(openSection, command.name, true);
+            const auto *list = dynamic_cast<TLForm *>(WindowRegistry::instance().window(command.name));
+            if (list && list->Table && list->Table->active() && list->Table->findField("@I"))
+                ini.write(rowSection, command.name, (*list->Table)["@I"].asInteger());
+        }
+        ini.write(openSection, u"HasFocus", session().activeWindow);
+    });
+}
+
+static QList<GridWindow *> gridWindows()
+{
+    QList<GridWindow *> found;
+    for (QWidget *widget : QApplication::topLevelWidgets())
+        if (auto *window = qobject_cast<GridWindow *>(widget))
+            found << window;
+    return found;
+}
+
+bool CloseAllWindows()
+{
+    // Rows first: what can't be stored stays on the screen, with its window.
+    DataModules::forEachTable([](QzTable &table) {
+        if (table.isEditing())
+            table.finishEdit();
+    });
+    if (!WindowRegistry::instance().closeMainWindows())
+        return false;
+    for (GridWindow *window : gridWindows())
+        if (window->isVisible() && !window->close())
+            return false;
+    return true;
+}
+
+void ReopenRememberedWindows()
+{
+    const IniFile ini = userIni(1).read(); // a copy: opening a window writes settings
+    for (const QString &command : ini.keys(openSection)) {
+        if (!WindowRegistry::instance().find(command))
+            continue;
+        try {
+            WindowRegistry::instance().open(command);
+            const auto *list = dynamic_cast<TLForm *>(WindowRegistry::instance().window(command));
+            if (const int row = ini.readInteger(rowSection, command); list && list->Table && row > 0)
+                list->Table->Locate("@I", {row});
+        } catch (const Error &) { // a window that can't come back keeps nobody from the others
+        }
+    }
+    const QString last = ini.readString(openSection, u"HasFocus");
+    for (GridWindow *window : gridWindows())
+        if (window->isVisible() && !last.isEmpty() && window->objectName() == last)
+            window->activateWindow();
+}
+
+void DeleteWindows()
+{
+    for (GridWindow *window : gridWindows()) {
+        window->deleteLater();
+        QCoreApplication::sendPostedEvents(window, QEvent::DeferredDelete);
+    }
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+// The module windows that stand open at the end of a session, or while the firm changes, come back with their rows.
+
+void RememberWindows(); ///< in the user's settings
+/// Finishes rows being typed and closes every window of the program but the main one. False when one refused: its row
+/// can't be stored as it is, and the user stays with it.
+bool CloseAllWindows();
+void ReopenRememberedWindows();
+/// Module windows are made for the tables of one database; another one gets new windows.
+void DeleteWindows();

@@ -1,0 +1,126 @@
+#include "data/databasefolder.h"
+
+#include "base/files.h"
+#include "base/folders.h"
+#include "base/inifile.h"
+#include "base/polish.h"
+#include "core/messages.h"
+#include "core/settings.h"
+#include "engine/catalogue.h"
+#include "engine/database.h"
+#include <QDir>
+
+const QString ProgramName = "Lidvar";
+const QString ProgramVersion = "3.08";
+
+static const QString noProgram = "program nieznany";
+static const QString noVersion = "wersja nieznana";
+
+DatabaseKind DatabaseKindOf(const QString &folder)
+{
+    const IniFile ini = IniFile::load(findPath(folder + "/BIN/program.ini"));
+    return {ini.readString(u"Ogólne", u"Nazwa programu", noProgram), ini.readString(u"Ogólne", u"Wersja", noVersion)};
+}
+
+void WriteDatabaseKind()
+{
+    ProgIniWriteString(u"Ogólne", u"Nazwa programu", ProgramName);
+    ProgIniWriteString(u"Ogólne", u"Wersja", ProgramVersion);
+}
+
+/// Versions 3.0x share one kind of database.
+static bool sameGeneration(const QString &version)
+{
+    return version.left(1) == ProgramVersion.left(1) && version.mid(2, 1) == ProgramVersion.mid(2, 1);
+}
+
+/// One of the two things that program.ini tells of a database. What is told wrongly is refused; what is not told at all
+/// passes quietly, or when the user says so.
+static bool accept(bool fits, bool told, Report report, const QString &refusal, const QString &question)
+{
+    if (fits)
+        return true;
+    if (report == Report::Quietly)
+        return !told;
+    if (told)
+        ErrorMsg(refusal);
+    return !told && ConfirmMsg(question + "\r\n\r\nKontynuować?") == Answer::Yes;
+}
+
+static bool isDatabase(const QString &folder)
+{
+    return !folder.isEmpty() && pathExists(folder + "/BIN/program.ini") && Database::isValid(folder);
+}
+
+bool ValidateDatabaseDir(const QString &folder, Report report)
+{
+    if (!isDatabase(folder)) {
+        if (report == Report::ToUser)
+            throw Error("BŁĄD W BAZIE DANYCH: \r\n\r\nNieprawidłowy katalog bazy danych (" + PolishUpperCase(folder)
+                        + ")");
+        return false;
+    }
+    const auto [program, version] = DatabaseKindOf(folder);
+    return accept(samePolishText(program, ProgramName), !program.contains("nieznany"), report,
+                  "Rodzaj bazy danych (" + PolishUpperCase(program) + ") różni się od rodzaju programu ("
+                      + PolishUpperCase(ProgramName) + ")",
+                  "NIEZNANY rodzaj bazy danych")
+        && accept(sameGeneration(version), !version.contains("nieznana"), report,
+                  "Wersja bazy danych (" + version + ") różni się od wersji programu (" + ProgramVersion + ")",
+                  "NIEZNANA wersja bazy danych");
+}
+
+/// Rows that the program finds by name. Modules rely on them from the first start.
+static void fillDatabase(Database &database)
+{
+    Transaction transaction(database, database.installationFolder());
+    const auto add = [&](const QString &table, const QString &columns, const QVariantList &values) {
+        const int key = database.nextKey(database.installationFolder(), table);
+        QStringList marks;
+        for (qsizetype i = 0; i <= values.size(); ++i)
+            marks << "?" + QString::number(i + 1);
+        database.exec(QString(R"(INSERT INTO bin."%1" ("@I",%2) VALUES (%3))").arg(table, columns, marks.join(',')),
+                      QVariantList{key} + values);
+        return key;
+    };
+    const int administrators = add("RIGHTS", R"("NAZWA","PRZELEWY")", {"Administratorzy", 0});
+    for (const ColumnDef &column : Catalogue::instance().find("RIGHTS")->columns) // every right but the restriction
+        if (column.type == FieldType::Boolean)
+            database.exec(QString(R"(UPDATE bin."RIGHTS" SET "%1"=?1)").arg(column.name),
+                          {column.name != "OnlyUserDocs"});
+    add("USERS", R"("Nazwa","@IRights","Symbol","@InUse","@PassChange","@ForceEnd")",
+        {"ADMIN", administrators, "1", false, false, false});
+    add("KRAJ", R"("Nazwa","Kod")", {"Polska", "PL"});
+    const int zloty = add("WALUTY", R"("NAZWA_NUM")", {0});
+    add("WALPOZ", R"("@I_WALUTY","KURS")", {zloty, 1.0});
+    for (const char *form : {"Gotówka", "Przelew", "Kompensata", "Karta"})
+        add("FORMA", R"("Forma","FormaZaplacono")", {form, form});
+    transaction.commit();
+}
+
+void CreateDatabase(const QString &folder)
+{
+    if (const QDir there(folder);
+        there.exists() && !there.isEmpty(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot))
+        throw Error("Podany folder nie jest pusty");
+    // Made beside its place, so that a start that was broken off finds no half database.
+    const QString draft = folder + ".new";
+    ForceFolders(draft);
+    try {
+        Database::create(draft);
+        {
+            Database database(draft);
+            fillDatabase(database);
+        }
+        IniFile ini;
+        ini.write(u"Ogólne", u"Nazwa programu", ProgramName);
+        ini.write(u"Ogólne", u"Wersja", ProgramVersion);
+        replaceFile(draft + "/BIN/program.ini", ini.contents());
+        QDir().rmdir(folder);
+        RenameFileReplacing(draft, folder);
+    } catch (...) {
+        DeleteFolderTree(draft);
+        QDir().rmdir(draft);
+        throw;
+    }
+}

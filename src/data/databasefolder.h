@@ -1,0 +1,26 @@
+#pragma once
+
+#include <QString>
+
+// A database is a folder with BIN/program.ini, which names the program and version that used it last, and the tables.
+
+extern const QString ProgramName; ///< "Lidvar"
+extern const QString ProgramVersion; ///< "3.08"
+
+struct DatabaseKind {
+    QString program; ///< "program nieznany" when it is not told
+    QString version; ///< "wersja nieznana"
+};
+DatabaseKind DatabaseKindOf(const QString &folder);
+void WriteDatabaseKind(); ///< of this program, into the open database
+
+enum class Report {
+    Quietly, ///< a kind or version that is not told passes
+    ToUser, ///< … is asked about, and what is wrong is shown or thrown
+};
+/// Whether the folder holds a database that this program and version can open.
+bool ValidateDatabaseDir(const QString &folder, Report report);
+
+/// Makes a new database in an empty or missing folder, with the rows that the program looks for by name and the user
+/// ADMIN, who has no password. A failure leaves nothing behind.
+void CreateDatabase(const QString &folder);

@@ -1,0 +1,55 @@
+#include "data/firms.h"
+
+#include "base/files.h"
+#include "core/session.h"
+#include "data/dm.h"
+
+void SetCurrentFirm(int number)
+{
+    const auto rows = database().select(
+        R"(SELECT "Nazwa", "Katalog", "CloseDate", "CloseDateP" FROM bin."FIRM" WHERE "@I"=?1)", {number});
+    if (rows.isEmpty())
+        throw Error("Nieokreślona firma");
+    const QVariantList &row = rows.first();
+    const QString folder = session().databaseFolder + "/" + row[1].toString();
+    openFirm(folder);
+
+    WorkDates dates = session().dates();
+    dates.generalClose = row[2].toDate();
+    dates.paymentsClose = row[3].toDate();
+    session().setDates(dates);
+    session().setFirm({number, row[0].toString(), folder});
+    DM().LocateCurrentFirm();
+    DataModules::firmChanged();
+}
+
+void LeaveFirm()
+{
+    openFirm({});
+    session().setFirm({});
+}
+
+int CreateFirstFirm()
+{
+    QzTable &firms = DM().FirmT;
+    firms.EnsureOpen();
+    const bool asked = std::exchange(firms.BeforePostConfirmation, false);
+    try {
+        firms.insert();
+        firms["Nazwa"] = "Nazwa Twojej Firmy";
+        firms["Nazwa 1"] = "Pełna nazwa i adres";
+        firms["Nazwa 2"] = "Twojej Firmy";
+        firms["NazwaPelna"] = "Pełna nazwa Twojej Firmy: nazwa, adres, telefon ...";
+        firms["NIP"] = "Twój NIP";
+        firms["Regon"] = "Twój REGON";
+        firms["Miejscowosc"] = "Twoja Miejscowość";
+        firms.post();
+    } catch (...) {
+        if (firms.isEditing())
+            firms.cancel();
+        firms.BeforePostConfirmation = asked;
+        throw;
+    }
+    firms.BeforePostConfirmation = asked;
+    return firms["@I"].asInteger();
+}

@@ -1,0 +1,88 @@
+#include "data/databasefolder.h"
+
+#include "base/files.h"
+#include "base/inifile.h"
+#include "core/opendatabase.h"
+#include "core/session.h"
+#include "support/scripted_messages.h"
+#include <QDir>
+#include <QTemporaryDir>
+
+namespace {
+
+class NewDatabase : public testing::Test {
+    QTemporaryDir place;
+
+protected:
+    const QString folder = place.path() + "/Księga";
+    void told(const QString &program, const QString &version) const
+    {
+        IniFile ini;
+        if (!program.isEmpty())
+            ini.write(u"Ogólne", u"Nazwa programu", program);
+        if (!version.isEmpty())
+            ini.write(u"Ogólne", u"Wersja", version);
+        replaceFile(folder + "/BIN/program.ini", ini.contents());
+    }
+};
+
+} // namespace
+
+TEST_F(NewDatabase, HasTheRowsThatTheProgramFindsByName)
+{
+    CreateDatabase(folder);
+    EXPECT_TRUE(ValidateDatabaseDir(folder, Report::Quietly));
+    openDatabase(folder);
+    const auto value = [](const char *sql) { return database().value(sql).toString(); };
+    EXPECT_EQ(value(R"(SELECT u."Nazwa"||':'||g."NAZWA" FROM bin."USERS" u JOIN bin."RIGHTS" g ON g."@I"=u."@IRights"
+                       WHERE u."@I"=1)"),
+              "ADMIN:Administratorzy");
+    EXPECT_EQ(value(R"(SELECT "Kod" FROM bin."KRAJ" WHERE "Nazwa"='Polska')"), "PL");
+    EXPECT_EQ(value(R"(SELECT count(*) FROM bin."FORMA" WHERE "Forma" IN ('Gotówka','Przelew'))"), "2");
+    EXPECT_EQ(value(R"(SELECT r."KURS" FROM bin."WALUTY" w JOIN bin."WALPOZ" r ON r."@I_WALUTY"=w."@I"
+                       WHERE w."NAZWA_NUM"=0)"),
+              "1");
+    closeDatabase();
+}
+
+TEST_F(NewDatabase, NeverTakesAFolderThatHoldsSomething)
+{
+    ForceFolders(folder);
+    replaceFile(folder + "/list.txt", "moje");
+    EXPECT_THROW(CreateDatabase(folder), Error);
+    EXPECT_EQ(readFile(folder + "/list.txt"), "moje");
+    EXPECT_EQ(QDir(folder + "/..").entryList(QDir::AllEntries | QDir::NoDotAndDotDot), QStringList{"Księga"});
+}
+
+TEST_F(NewDatabase, IsOpenedByItsOwnProgramAndVersion)
+{
+    CreateDatabase(folder);
+    const struct {
+        QString program, version;
+        bool quietly;
+        std::initializer_list<Answer> answers;
+        bool reporting;
+        QString messages;
+    } cases[]{
+        {"lidvar", "3.05", true, {}, true, ""},
+        {"Lidvar", "2.99", false, {}, false, "E Wersja bazy danych (2.99) różni się od wersji programu (3.08)"},
+        {"Lidvar", "3.10", false, {}, false, "E Wersja bazy danych (3.10) różni się od wersji programu (3.08)"},
+        {"Kadry", "3.08", false, {}, false, "E Rodzaj bazy danych (KADRY) różni się od rodzaju programu (LIDVAR)"},
+        {"",
+         "",
+         true,
+         {Answer::Yes, Answer::No},
+         false,
+         "? NIEZNANY rodzaj bazy danych\r\n\r\nKontynuować?\n? NIEZNANA wersja bazy danych\r\n\r\nKontynuować?"},
+    };
+    for (const auto &c : cases) {
+        told(c.program, c.version);
+        EXPECT_EQ(ValidateDatabaseDir(folder, Report::Quietly), c.quietly) << c.program << c.version;
+        ScriptedMessages user(c.answers);
+        EXPECT_EQ(ValidateDatabaseDir(folder, Report::ToUser), c.reporting) << c.program << c.version;
+        EXPECT_EQ(user.take(), c.messages);
+    }
+    QFile::remove(folder + "/BIN/program.ini");
+    EXPECT_FALSE(ValidateDatabaseDir(folder, Report::Quietly));
+    EXPECT_THROW(ValidateDatabaseDir(folder, Report::ToUser), Error);
+}

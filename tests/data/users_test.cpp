@@ -1,0 +1,95 @@
+#include "data/users.h"
+
+#include "base/filelock.h"
+#include "base/files.h"
+#include "core/secrets.h"
+#include "core/sessionlog.h"
+#include "support/open_database.h"
+#include "support/scripted_messages.h"
+
+namespace {
+
+/// ADMIN, and JAN with the password "Zima44", while nobody is logged on.
+class Users : public testing::Test {
+protected:
+    Users()
+    {
+        session().setUser({});
+        session().connectionId = "ABC1234";
+        ForceFolders(open.folder() + "/BIN");
+        database().exec(R"(INSERT INTO bin."USERS" ("@I","Nazwa") VALUES (1,'ADMIN'))");
+        database().exec(R"(INSERT INTO bin."USERS" ("@I","Nazwa","Haslo") VALUES (2,'JAN',?1))",
+                        {hashPassword("Zima44")});
+    }
+    ~Users() override { EndUserSession(); }
+
+    /// Another running program in which the user works.
+    FileLock atWorkElsewhere(int user) const
+    {
+        database().exec(R"(UPDATE bin."USERS" SET "@InUse"=1, "@ConnectionId"='XYZ9999' WHERE "@I"=?1)", {user});
+        return *FileLock::tryLock(session().binFile("log" + QString::number(user) + ".txt.lock"));
+    }
+    static QString marks()
+    {
+        QStringList at;
+        for (const auto &row : database().select(R"(SELECT "Nazwa","@ConnectionId" FROM bin."USERS" WHERE "@InUse"=1)"))
+            at << row[0].toString() + ":" + row[1].toString();
+        return at.join(' ');
+    }
+    OpenDatabase open;
+};
+
+} // namespace
+
+TEST_F(Users, AreKnownByNameAndPassword)
+{
+    EXPECT_EQ(CheckPassword("jan", "ZIMA44").number, 2);
+    EXPECT_EQ(CheckPassword("Administrator", "").number, 1);
+    for (const auto &[name, password, told] :
+         std::initializer_list<std::array<QString, 3>>{{"JAN", "", "Błędne hasło"},
+                                                       {"JAN", "ZIMA4", "Błędne hasło"},
+                                                       {"ADMIN", "X", "Błędne hasło"},
+                                                       {"EWA", "", "Błędna nazwa użytkownika: EWA"}})
+        try {
+            CheckPassword(name, password);
+            ADD_FAILURE() << name;
+        } catch (const Error &error) {
+            EXPECT_EQ(error.message, told);
+        }
+}
+
+TEST_F(Users, WorkInOneProgramAtATime)
+{
+    {
+        const FileLock other = atWorkElsewhere(2);
+        EXPECT_THROW(StartUserSession(UserOf(2)), Error);
+        EXPECT_EQ(CurrentUserNumber(), 0);
+        EXPECT_EQ(marks(), "JAN:XYZ9999");
+    }
+    StartUserSession(UserOf(2)); // that program is gone, and its mark hinders nobody
+    EXPECT_EQ(marks(), "JAN:ABC1234");
+    EXPECT_TRUE(IsUserSessionLogInUse(2));
+
+    StartUserSession(UserOf(1)); // a change of user logs the other one off
+    EXPECT_EQ(marks(), "ADMIN:ABC1234");
+    EXPECT_FALSE(IsUserSessionLogInUse(2));
+}
+
+TEST_F(Users, MarksOfCrashedProgramsGoAtTheNextLogon)
+{
+    atWorkElsewhere(2); // its lock is dropped at once
+    StartUserSession(UserOf(1));
+    EXPECT_EQ(marks(), "ADMIN:ABC1234");
+}
+
+TEST_F(Users, AreDisconnectedByTheAdministrator)
+{
+    StartUserSession(UserOf(2));
+    CheckSessionAlive();
+    ForceSessionEnd(2);
+    ScriptedMessages user;
+    EXPECT_THROW(CheckSessionAlive(), AbortError);
+    EXPECT_EQ(user.take(), "W Zostałeś odłączony przez administratora. Program zostanie zamknięty");
+    EXPECT_EQ(CurrentUserNumber(), 0);
+    EXPECT_EQ(marks(), "");
+}
