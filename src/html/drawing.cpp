@@ -15,8 +15,8 @@ public:
         painter.save();
         if (!m_dots)
             return;
-        m_toDots = painter.deviceTransform();
         m_ratio = painter.device()->devicePixelRatio();
+        m_toDots = painter.combinedTransform(); // with the scale of the screen
         painter.setWorldMatrixEnabled(false);
         painter.setViewTransformEnabled(false);
     }

@@ -1,0 +1,73 @@
+#include "print/windows/askpdff.h"
+#include "core/messages.h"
+#include <QCheckBox>
+#include <QDialogButtonBox>
+#include <QFileDialog>
+#include <QFileInfo>
+#include <QGridLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+TAskPDFF::TAskPDFF(const QString &file, QWidget *parent) : QDialog(parent)
+{
+    setWindowTitle("Zapisywanie wydruku w formacie PDF");
+    auto *label = new QLabel("Plik &docelowy:");
+    Filename = new QLineEdit(file);
+    Filename->setMinimumWidth(fontMetrics().averageCharWidth() * 70);
+    label->setBuddy(Filename);
+    auto *browse = new QPushButton("...");
+    browse->setAutoDefault(false);
+    browse->setToolTip("Wybierz plik");
+    browse->setFixedWidth(browse->sizeHint().height() * 3 / 2);
+    chkShowPDF = new QCheckBox("&pokaż po zapisaniu");
+
+    auto *buttons = new QDialogButtonBox;
+    QPushButton *save = buttons->addButton("Zapisz", QDialogButtonBox::AcceptRole);
+    save->setDefault(true);
+    buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);
+
+    auto *grid = new QGridLayout(this);
+    grid->addWidget(label, 0, 0, 1, 2);
+    grid->addWidget(Filename, 1, 0);
+    grid->addWidget(browse, 1, 1);
+    grid->addWidget(chkShowPDF, 2, 0, 1, 2);
+    grid->addWidget(buttons, 3, 0, 1, 2);
+    grid->setSizeConstraint(QLayout::SetFixedSize);
+
+    connect(Filename, &QLineEdit::textChanged, save,
+            [save](const QString &text) { save->setEnabled(!text.isEmpty()); });
+    connect(browse, &QPushButton::clicked, this, [this] {
+        if (const QString chosen = askPdfFile(Filename->text(), this); !chosen.isEmpty())
+            Filename->setText(m_confirmed = chosen);
+    });
+    connect(buttons, &QDialogButtonBox::accepted, this, &TAskPDFF::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+}
+
+QString TAskPDFF::file() const
+{
+    const QString name = Filename->text().trimmed().remove(u'"');
+    return name.endsWith(".pdf", Qt::CaseInsensitive) ? name : name + ".pdf";
+}
+
+bool TAskPDFF::showAfter() const
+{
+    return chkShowPDF->isChecked();
+}
+
+void TAskPDFF::accept()
+{
+    if (file() == m_confirmed || !QFileInfo::exists(file())
+        || ConfirmMsg("Plik " + file() + " już istnieje.\rZastąpić go?") == Answer::Yes)
+        QDialog::accept();
+}
+
+QString askPdfFile(const QString &proposed, QWidget *parent)
+{
+    QFileDialog dialog(parent, "Wybierz plik", QFileInfo(proposed).path(), "Pliki PDF (*.pdf)");
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setDefaultSuffix("pdf");
+    dialog.selectFile(QFileInfo(proposed).fileName());
+    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+}

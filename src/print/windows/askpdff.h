@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QDialog>
+
+class QCheckBox;
+class QLineEdit;
+
+/// "Zapisywanie wydruku w formacie PDF": where to, and whether to show the file afterwards.
+class TAskPDFF : public QDialog {
+    Q_OBJECT
+
+public:
+    explicit TAskPDFF(const QString &file, QWidget *parent = nullptr);
+
+    QString file() const; ///< with the ending ".pdf"
+    bool showAfter() const;
+
+    void accept() override; ///< asks before a file is replaced
+
+private:
+    QString m_confirmed; ///< name that the file dialog has asked about
+    QLineEdit *Filename;
+    QCheckBox *chkShowPDF;
+};
+
+/// The name of a new PDF file; "" when the user gives up. Asks before an existing one is replaced.
+QString askPdfFile(const QString &proposed, QWidget *parent);

@@ -1,0 +1,498 @@
+#include "print/windows/browsef.h"
+#include "base/errors.h"
+#include "base/files.h"
+#include "core/messages.h"
+#include "core/progress.h"
+#include "core/session.h"
+#include "core/settings.h"
+#include "print/windows/askpdff.h"
+#include "print/windows/pageseef.h"
+#include "print/windows/printersetup.h"
+#include "print/windows/sheetview.h"
+#include "print/windows/stronyf.h"
+#include "ui/icons.h"
+#include <QApplication>
+#include <QCloseEvent>
+#include <QComboBox>
+#include <QDesktopServices>
+#include <QDir>
+#include <QFileDialog>
+#include <QFileInfo>
+#include <QLabel>
+#include <QMenu>
+#include <QPrinter>
+#include <QPrinterInfo>
+#include <QProcess>
+#include <QScreen>
+#include <QStandardPaths>
+#include <QStatusBar>
+#include <QToolBar>
+#include <QToolButton>
+#include <QUrl>
+#include <algorithm>
+
+namespace {
+
+constexpr auto section = u"BrowseF";
+constexpr int smallestFont = 6;
+
+QString savingFolder()
+{
+    const QString folder = IniReadString(section, u"SaveDir", 1, {});
+    return QFileInfo(folder).isDir() ? folder : QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+}
+
+void rememberFolder(const QString &file)
+{
+    IniWriteString(section, u"SaveDir", 1, QFileInfo(file).absolutePath());
+}
+
+/// Holds a flag up for a while.
+struct Raised {
+    explicit Raised(bool &f) : flag(f) { flag = true; }
+    ~Raised() { flag = false; }
+    bool &flag;
+};
+
+} // namespace
+
+TBrowseF::TBrowseF(QWidget *parent) : QMainWindow(parent)
+{
+    setWindowTitle("Przegląd wydruku");
+    setWindowIcon(themeIcon("document-print-preview"));
+    HTMLViewer = new SheetView;
+    HTMLViewer->setContextMenuPolicy(Qt::CustomContextMenu);
+    setCentralWidget(HTMLViewer);
+
+    makeActions();
+    makeToolBar();
+    statusBar()->addWidget(m_name = new QLabel);
+    statusBar()->addWidget(m_position = new QLabel);
+    statusBar()->addWidget(m_progress = new QLabel, 1);
+    statusBar()->addPermanentWidget(m_zoom = new QLabel);
+
+    connect(HTMLViewer, &SheetView::zoomChanged, this,
+            [this] { m_zoom->setText(QString("%1 %").arg(qRound(HTMLViewer->zoom() * 100))); });
+    connect(HTMLViewer, &QWidget::customContextMenuRequested, this,
+            [this](QPoint at) { PopupMenu->popup(HTMLViewer->viewport()->mapToGlobal(at)); });
+    connect(NameComboBox, &QComboBox::activated, this, [this](int entry) { goTo(entry, 0); });
+    m_printer = QPrinterInfo::defaultPrinterName();
+    if (m_printer.isEmpty())
+        m_printer = printerNames().first();
+}
+
+TBrowseF::~TBrowseF() = default;
+
+QAction *TBrowseF::action(const char *icon, const QString &text, const QString &hint, void (TBrowseF::*handler)(),
+                          const QList<QKeySequence> &keys)
+{
+    auto *made = new QAction(themeIcon(icon), text, this);
+    made->setToolTip(hint);
+    made->setShortcuts(keys);
+    connect(made, &QAction::triggered, this, handler);
+    addAction(made); // its keys work in the whole window
+    return made;
+}
+
+void TBrowseF::makeActions()
+{
+    PrevBtn = action("go-previous", "Poprzednia strona", "Poprzednia strona (Ctrl ←)", &TBrowseF::PrevBtnClick,
+                     {Qt::CTRL | Qt::Key_Left});
+    NextBtn = action("go-next", "Następna strona", "Następna strona (Ctrl →)", &TBrowseF::NextBtnClick,
+                     {Qt::CTRL | Qt::Key_Right});
+    Plus = action("format-font-size-more", "Powiększ czcionkę", "Powiększ czcionkę", &TBrowseF::plusClick);
+    Minus = action("format-font-size-less", "Zmniejsz czcionkę", "Pomniejsz czcionkę", &TBrowseF::minusClick);
+    RefreshBtn =
+        action("view-refresh", "Odśwież", "Odśwież (Ctrl+F5)", &TBrowseF::RefreshBtnClick, {Qt::CTRL | Qt::Key_F5});
+    UstawWydruk = action("printer", "Drukarka", "Ustawienia drukarki", &TBrowseF::wydrClick);
+    UstawPodglad = action("configure", "Właściwości", "Właściwości (F4)", &TBrowseF::podgClick, {Qt::Key_F4});
+    SaveBtn = action("document-save-as", "Zapisz na dysku", "Zapisz wydruk jako ...", &TBrowseF::SaveBtnClick);
+    NotatnikBtn = action("document-edit", "Edytuj", "Edytuj", &TBrowseF::EdytujClick);
+    WordBtn = action("document-export", "Eksportuj do edytora tekstu", "Eksportuj do edytora tekstu",
+                     &TBrowseF::WordBtnClick);
+    btnPDF =
+        action("application-pdf", "Eksportuj jako PDF", "Eksportuj do pliku w formacie PDF", &TBrowseF::btnPDFClick);
+    Drukuj = action("document-print", "&Drukuj", "Drukuj aktualny dokument (Alt D, Ctrl P)", &TBrowseF::DrukujClick,
+                    {Qt::CTRL | Qt::Key_P, Qt::ALT | Qt::Key_D, Qt::Key_Return, Qt::Key_Enter});
+    DrukujAll = action("document-print", "Drukuj &wszystko", "Drukuj wszystkie dokumenty", &TBrowseF::DrukujAllClick,
+                       {Qt::ALT | Qt::Key_W});
+
+    PopupMenu = new QMenu(this);
+    PopupMenu->addActions({Drukuj, DrukujAll});
+    PopupMenu->addSeparator();
+    PopupMenu->addActions({btnPDF, WordBtn, NotatnikBtn, SaveBtn, UstawPodglad, UstawWydruk, RefreshBtn, Minus, Plus});
+
+    const auto key = [this](QKeySequence keys, auto run) {
+        auto *made = new QAction(this);
+        made->setShortcut(keys);
+        connect(made, &QAction::triggered, this, run);
+        addAction(made);
+    };
+    key(Qt::Key_Escape, [this] { close(); });
+    key(Qt::Key_F3, [this] { PopupMenu->popup(HTMLViewer->mapToGlobal(QPoint())); });
+    key(Qt::Key_F5, [this] { isMaximized() ? showNormal() : showMaximized(); });
+}
+
+void TBrowseF::makeToolBar()
+{
+    auto *bar = addToolBar("Wydruk");
+    bar->setMovable(false);
+    bar->setContextMenuPolicy(Qt::PreventContextMenu);
+    bar->addWidget(NameComboBox = new QComboBox);
+    NameComboBox->setToolTip("Wybór dokumentu");
+    NameComboBox->setMinimumWidth(fontMetrics().averageCharWidth() * 30);
+    bar->addActions(
+        {PrevBtn, NextBtn, Plus, Minus, RefreshBtn, UstawWydruk, UstawPodglad, SaveBtn, NotatnikBtn, WordBtn, btnPDF});
+    bar->addSeparator();
+    for (QAction *withText : {Drukuj, DrukujAll}) {
+        bar->addAction(withText);
+        static_cast<QToolButton *>(bar->widgetForAction(withText))->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    }
+}
+
+void TBrowseF::show(Printout printout)
+{
+    take(std::move(printout));
+    QMainWindow::show();
+    raise();
+    activateWindow();
+    HTMLViewer->setFocus();
+}
+
+void TBrowseF::print(Printout printout)
+{
+    take(std::move(printout));
+    if (page())
+        printTo(m_printer, {});
+}
+
+void TBrowseF::take(Printout printout)
+{
+    if (m_printout && isVisible())
+        SavePrintSettings(m_printout->kind, m_printout->settings);
+    m_sheets.reset();
+    m_printout = std::make_unique<Printout>(std::move(printout));
+    m_sheets = std::make_unique<Sheets>(*m_printout, m_paper);
+
+    const bool list = m_printout->hasPageList();
+    NameComboBox->clear();
+    if (list)
+        for (const PrintoutDocument &document : m_printout->documents())
+            NameComboBox->addItem(document.entry());
+    NameComboBox->setEnabled(list);
+    m_name->setText(m_printout->name());
+    Minus->setEnabled(m_printout->settings.fontSize > smallestFont);
+    goTo(0, 0);
+}
+
+const PrintoutPage *TBrowseF::page() const
+{
+    if (!m_printout || size_t(m_document) >= m_printout->documents().size())
+        return nullptr;
+    const auto &pages = m_printout->documents()[size_t(m_document)].pages;
+    return size_t(m_page) < pages.size() ? &pages[size_t(m_page)] : nullptr;
+}
+
+void TBrowseF::goTo(int document, int page)
+{
+    m_document = document;
+    m_page = page;
+    if (NameComboBox->isEnabled())
+        NameComboBox->setCurrentIndex(document);
+    const auto &documents = m_printout->documents();
+    const int pages = documents.empty() ? 0 : int(documents[size_t(document)].pages.size());
+    PrevBtn->setEnabled(document > 0 || page > 0);
+    NextBtn->setEnabled(page + 1 < pages || document + 1 < int(documents.size()));
+    m_position->setText(pages > 1 ? QString("Strona dokumentu %1 z %2").arg(page + 1).arg(pages) : QString());
+    showPage();
+}
+
+void TBrowseF::showPage()
+{
+    const PrintoutPage *shown = page();
+    for (QAction *needsPage : {Plus, RefreshBtn, SaveBtn, NotatnikBtn, WordBtn, btnPDF, Drukuj})
+        needsPage->setEnabled(shown);
+    DrukujAll->setEnabled(shown && m_printout->hasPageList());
+    if (!shown)
+        return HTMLViewer->clear();
+    const auto laidOut = std::make_shared<HtmlPage>(m_sheets->laidOut(*shown));
+    HTMLViewer->setSheets(laidOut->sheetCount(), m_sheets->paper(*shown),
+                          [this, laidOut](QPainter &painter, int sheet) {
+                              if (m_sheets)
+                                  m_sheets->paintContent(painter, *laidOut, sheet);
+                          });
+}
+
+void TBrowseF::NextBtnClick()
+{
+    const auto &documents = m_printout->documents();
+    if (m_page + 1 < int(documents[size_t(m_document)].pages.size()))
+        goTo(m_document, m_page + 1);
+    else if (m_document + 1 < int(documents.size()))
+        goTo(m_document + 1, 0);
+}
+
+void TBrowseF::PrevBtnClick()
+{
+    if (m_page > 0)
+        goTo(m_document, m_page - 1);
+    else if (m_document > 0)
+        goTo(m_document - 1, std::max(0, int(m_printout->documents()[size_t(m_document - 1)].pages.size()) - 1));
+}
+
+void TBrowseF::setSettings(const PageSettings &settings)
+{
+    m_printout->settings = settings;
+    Minus->setEnabled(settings.fontSize > smallestFont);
+    RefreshBtnClick();
+}
+
+void TBrowseF::setFontSize(int size)
+{
+    PageSettings settings = m_printout->settings;
+    settings.fontSize = size;
+    setSettings(settings);
+}
+
+void TBrowseF::plusClick()
+{
+    CheckFontSize(m_printout->kind, m_printout->settings.fontSize + 1);
+    setFontSize(m_printout->settings.fontSize + 1);
+}
+
+void TBrowseF::minusClick()
+{
+    setFontSize(m_printout->settings.fontSize - 1);
+}
+
+void TBrowseF::RefreshBtnClick()
+{
+    m_sheets = std::make_unique<Sheets>(*m_printout, m_paper);
+    showPage();
+}
+
+void TBrowseF::wydrClick()
+{
+    PrinterSetup setup(m_printer, m_paper, this);
+    if (setup.exec() != QDialog::Accepted)
+        return;
+    m_printer = setup.printer();
+    m_paper = setup.paper();
+    if (m_printout)
+        RefreshBtnClick();
+}
+
+void TBrowseF::podgClick()
+{
+    TPageSeeF setup(*m_printout, this);
+    if (setup.exec() != QDialog::Accepted)
+        return;
+    setSettings(setup.settings());
+    SavePrintSettings(m_printout->kind, m_printout->settings);
+}
+
+void TBrowseF::SaveBtnClick()
+{
+    QString name = m_printout->name().replace(u'/', u' ');
+    if (const int pages = int(m_printout->documents()[size_t(m_document)].pages.size()); pages > 1)
+        name += QString(" (%1 z %2)").arg(m_page + 1).arg(pages);
+    const QString file = askSaveName(savingFolder() + u'/' + name + ".htm");
+    if (file.isEmpty())
+        return;
+    rememberFolder(file);
+    replaceFile(file, readFile(page()->file));
+}
+
+QString TBrowseF::askSaveName(const QString &proposed)
+{
+    QFileDialog dialog(this, "Zapisz wydruk jako ...", QFileInfo(proposed).path(), "pliki HTM (*.htm)");
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setDefaultSuffix("htm");
+    dialog.selectFile(QFileInfo(proposed).fileName());
+    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+}
+
+bool TBrowseF::startEditor(const QString &program, const QString &file)
+{
+    return QProcess::startDetached(program, {file});
+}
+
+void TBrowseF::openFile(const QString &file)
+{
+    QDesktopServices::openUrl(QUrl::fromLocalFile(file));
+}
+
+void TBrowseF::EdytujClick()
+{
+    for (const char *editor :
+         {"kate", "kwrite", "gnome-text-editor", "gedit", "mousepad", "xed", "pluma", "featherpad", "leafpad"})
+        if (const QString program = QStandardPaths::findExecutable(editor);
+            !program.isEmpty() && startEditor(program, page()->file))
+            return;
+    ErrorMsg("Uruchomienie notatnika jest niemożliwe.");
+}
+
+void TBrowseF::WordBtnClick()
+{
+    const QString editor = ProgIniReadString(u"Wydruki HTML", u"EditorExe");
+    if (editor.isEmpty())
+        throw Error("Proszę najpierw określić edytor wydruków (w menu Ustawienia - Środowisko - Eksport - Edytor "
+                    "wydruków)");
+    const QString program = QStandardPaths::findExecutable(editor); // a path, or a name that the system knows
+    if (program.isEmpty() || !startEditor(program, page()->file))
+        ErrorMsg("Uruchomienie edytora tekstu jest niemożliwe.");
+}
+
+QString TBrowseF::proposedPdf() const
+{
+    return savingFolder() + u'/' + m_printout->name().replace(u'/', u'_').replace(u' ', u'_') + ".pdf";
+}
+
+void TBrowseF::btnPDFClick()
+{
+    TAskPDFF ask(proposedPdf(), this);
+    if (ask.exec() != QDialog::Accepted)
+        return;
+    rememberFolder(ask.file());
+    if (runPdf({.document = m_document}, ask.file(), PdfProtection::PrintOnly) && ask.showAfter())
+        openFile(ask.file());
+}
+
+void TBrowseF::ExportPdf(const QString &file, PdfProtection protection)
+{
+    runPdf({.document = m_document}, file, protection);
+}
+
+void TBrowseF::DrukujClick()
+{
+    printPages(m_document);
+}
+
+void TBrowseF::DrukujAllClick()
+{
+    printPages(-1);
+}
+
+void TBrowseF::printPages(int document)
+{
+    TStronyF ask(*m_printout, *m_sheets, document, m_printer, this);
+    if (ask.exec() != QDialog::Accepted)
+        return;
+    m_printer = ask.printer();
+    printTo(m_printer, ask.choice());
+}
+
+void TBrowseF::printTo(const QString &printer, const PrintChoice &choice)
+{
+    if (printer == pdfPrinter) {
+        const QString file = askPdfFile(proposedPdf(), this);
+        if (file.isEmpty())
+            return;
+        rememberFolder(file);
+        if (runPdf(choice, file, PdfProtection::PrintOnly))
+            openFile(file);
+        return;
+    }
+    if (m_busy)
+        return;
+    const Raised busy(m_busy);
+    const PrintRun run = printRun(*m_printout, choice, [this](const PrintoutPage &p) { return m_sheets->count(p); });
+    const int sides = int(run.sides.size()) * choice.copies;
+    Progress progress(5, sides, "Drukowanie", "Drukowanie");
+    int done = 0;
+    const auto onSide = [&](const Side &) {
+        progress.step(QString("Drukowanie strony %1 z %2").arg(++done).arg(sides));
+        return !progress.broken();
+    };
+
+    // One job for everything, or one for each page.
+    std::vector<PrintRun> jobs(1, run);
+    if (!choice.asOneJob) {
+        jobs.clear();
+        for (const Side &side : run.sides)
+            jobs.push_back({{side}, run.total});
+    }
+    for (int copy = 0; copy < choice.copies; ++copy)
+        for (const PrintRun &job : jobs) {
+            if (progress.broken())
+                return;
+            QPrinter device(QPrinter::HighResolution);
+            device.setPrinterName(printer);
+            device.setDocName(m_printout->name());
+            m_sheets->print(device, job, onSide);
+        }
+}
+
+bool TBrowseF::runPdf(const PrintChoice &choice, const QString &file, PdfProtection protection)
+{
+    if (m_busy)
+        return false;
+    const Raised busy(m_busy);
+    PrintRun run = printRun(*m_printout, choice, [this](const PrintoutPage &p) { return m_sheets->count(p); });
+    const std::vector<Side> once = run.sides;
+    for (int copy = 1; copy < choice.copies; ++copy)
+        run.sides.insert(run.sides.end(), once.begin(), once.end());
+    Progress progress(20, int(run.sides.size()), "Zapisywanie wydruku", "Zapisywanie");
+    return writePdf(*m_sheets, run, file, m_printout->name(), protection, [&](const Side &) {
+        progress.step();
+        return !progress.broken();
+    });
+}
+
+void TBrowseF::showEvent(QShowEvent *event)
+{
+    if (!m_placed)
+        readPlacement();
+    m_placed = true;
+    QMainWindow::showEvent(event);
+}
+
+void TBrowseF::closeEvent(QCloseEvent *event)
+{
+    if (m_busy)
+        return event->ignore();
+    writePlacement();
+    if (m_printout)
+        SavePrintSettings(m_printout->kind, m_printout->settings);
+    HTMLViewer->clear();
+    m_sheets.reset();
+    m_printout.reset();
+    QMainWindow::closeEvent(event);
+}
+
+void TBrowseF::readPlacement()
+{
+    const QSize screen = this->screen()->availableSize();
+    constexpr int maximized = 2;
+    if (IniReadInteger(section, u"LWS", 1, maximized) != 0)
+        setWindowState(Qt::WindowMaximized);
+    const auto number = [&](const char *key, int byDefault, int least, int most) {
+        return std::clamp(IniReadInteger(section, QString(key), 1, byDefault), least, std::max(least, most));
+    };
+    const QSize size(number("LW", screen.width() * 3 / 4, 100, screen.width()),
+                     number("LH", screen.height() * 3 / 4, 100, screen.height()));
+    setGeometry(
+        QRect(QPoint(number("LL", 0, 0, screen.width() - 100), number("LT", 0, 0, screen.height() - 100)), size));
+}
+
+void TBrowseF::writePlacement()
+{
+    userIni(1).update([this](IniFile &ini) {
+        constexpr int normal = 0, maximized = 2;
+        ini.write(section, u"LWS", isMaximized() ? maximized : normal);
+        if (isMaximized())
+            return;
+        ini.write(section, u"LL", x());
+        ini.write(section, u"LT", y());
+        ini.write(section, u"LW", width());
+        ini.write(section, u"LH", height());
+    });
+}
+
+void registerPrintWindows()
+{
+    static TBrowseF *window = nullptr; // lives as long as the program
+    if (!window)
+        window = new TBrowseF;
+    setPrintoutViewer(window);
+}

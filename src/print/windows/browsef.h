@@ -1,0 +1,93 @@
+#pragma once
+
+#include "print/paper/pdf.h"
+#include "print/printout.h"
+#include <QMainWindow>
+
+class QComboBox;
+class QLabel;
+class SheetView;
+class QToolBar;
+
+/// "Przegląd wydruku": the one window in which printouts are looked at, printed, saved and edited. It shows the sheets
+/// as they will come out of the printer. Closing it ends the printout and removes its pages.
+///
+/// Buttons for mail and for signed files belong behind `SaveBtn`.
+class TBrowseF : public QMainWindow, public PrintoutViewer {
+    Q_OBJECT
+
+public:
+    explicit TBrowseF(QWidget *parent = nullptr);
+    ~TBrowseF() override;
+
+    void show(Printout printout) override;
+    void print(Printout printout) override;
+    using QMainWindow::show;
+
+    // What the buttons do
+    void NextBtnClick();
+    void PrevBtnClick();
+    void plusClick();
+    void minusClick();
+    void RefreshBtnClick(); ///< reads the page again, with what an editor changed
+    void wydrClick(); ///< printer and paper
+    void podgClick(); ///< page setup
+    void SaveBtnClick();
+    void EdytujClick();
+    void WordBtnClick();
+    void btnPDFClick();
+    void DrukujClick();
+    void DrukujAllClick();
+
+    /// Writes the document shown, without asking anything: for mail and batches.
+    void ExportPdf(const QString &file, PdfProtection protection);
+
+protected:
+    // What asks the user or leaves the program; tests answer for them.
+    virtual QString askSaveName(const QString &proposed); ///< "" gives up
+    virtual bool startEditor(const QString &program, const QString &file);
+    virtual void openFile(const QString &file);
+
+    void closeEvent(QCloseEvent *event) override;
+    void showEvent(QShowEvent *event) override;
+
+private:
+    QAction *action(const char *icon, const QString &text, const QString &hint, void (TBrowseF::*handler)(),
+                    const QList<QKeySequence> &keys = {});
+    void makeActions();
+    void makeToolBar();
+    void take(Printout printout);
+    void goTo(int document, int page);
+    void showPage();
+    void setFontSize(int size);
+    void setSettings(const PageSettings &settings);
+    void printPages(int document);
+    void printTo(const QString &printer, const PrintChoice &choice);
+    bool runPdf(const PrintChoice &choice, const QString &file, PdfProtection protection);
+    QString proposedPdf() const;
+    void readPlacement();
+    void writePlacement();
+    const PrintoutPage *page() const; ///< null when there is none
+
+    std::unique_ptr<Printout> m_printout;
+    std::unique_ptr<Sheets> m_sheets;
+    int m_document = 0;
+    int m_page = 0;
+    QString m_printer; ///< the last one used, else the system's
+    QSizeF m_paper = {210, 297}; ///< millimetres
+    bool m_placed = false;
+    bool m_busy = false; ///< a run is on: a second one must wait
+
+    SheetView *HTMLViewer;
+    QComboBox *NameComboBox;
+    QLabel *m_name;
+    QLabel *m_position;
+    QLabel *m_progress;
+    QLabel *m_zoom;
+    QMenu *PopupMenu;
+    QAction *PrevBtn, *NextBtn, *Plus, *Minus, *RefreshBtn, *UstawWydruk, *UstawPodglad, *SaveBtn, *NotatnikBtn,
+        *WordBtn, *btnPDF, *Drukuj, *DrukujAll;
+};
+
+/// Makes the preview window the one that shows the program's printouts.
+void registerPrintWindows();

@@ -1,0 +1,205 @@
+#include "core/session.h"
+#include "core/settings.h"
+#include "print/formpieces.h"
+#include "print/windows/browsef.h"
+#include "print/windows/pageseef.h"
+#include "print/windows/stronyf.h"
+#include "support/print.h"
+#include "support/scripted_messages.h"
+#include <QApplication>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QFileInfo>
+#include <QLabel>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QSpinBox>
+#include <QTemporaryDir>
+#include <QTest>
+#include <QTimer>
+
+namespace {
+
+template <class Widget> Widget *child(QWidget &window, const QString &text)
+{
+    for (Widget *widget : window.findChildren<Widget *>())
+        if (widget->text() == text)
+            return widget;
+    ADD_FAILURE() << text.toStdString();
+    return nullptr;
+}
+
+Printout form(int documents, int pages, int kind = 219)
+{
+    Printout printout(kind);
+    for (int document = 1; document <= documents; ++document) {
+        if (documents > 1)
+            printout.addDocument(QString("styczeń %1").arg(document));
+        for (int number = 1; number <= pages; ++number) {
+            Page page(printout, "_v7", document, number);
+            page.head("VAT-7");
+            WriteVat7PageStyles(page);
+            page.body();
+            page.line("<TABLE width=\"100%\" cellspacing=0 cellpadding=0>");
+            for (int row = 0; row < 30; ++row) {
+                page.line("<TR>");
+                page.cell({.css = "stylLT", .width = "70%", .bg = CellBgLight}, div("Naglowek", "Dostawa towarów"));
+                page.cell({.css = "stylLTR", .align = "right"}, div("WartoscL", amountHtml(1234.5_zl)));
+                page.line("</TR>");
+            }
+            page.line("</TABLE>");
+            page.save();
+        }
+    }
+    return printout;
+}
+
+struct Preview : TBrowseF {
+    QString saveName;
+    QString opened;
+    QString askSaveName(const QString &proposed) override
+    {
+        this->proposed = proposed;
+        return saveName;
+    }
+    void openFile(const QString &file) override { opened = file; }
+    QString proposed;
+    QString position() const
+    {
+        for (const QLabel *label : findChildren<QLabel *>())
+            if (label->text().startsWith("Strona dokumentu"))
+                return label->text();
+        return {};
+    }
+    bool isEnabled(const QString &text) const
+    {
+        for (const QAction *action : actions())
+            if (action->text() == text)
+                return action->isEnabled();
+        ADD_FAILURE() << text.toStdString();
+        return false;
+    }
+};
+
+struct PreviewWindow : testing::Test {
+    PreviewWindow()
+    {
+        session().databaseFolder = folder.path();
+        userIni(1).open(folder.filePath("user1.ini"));
+        window.resize(1100, 800);
+    }
+    ~PreviewWindow() override
+    {
+        window.close();
+        userIni(1).close();
+        session().clear();
+    }
+    QTemporaryDir folder;
+    ScriptedMessages user;
+    Preview window;
+};
+
+TEST_F(PreviewWindow, WalksThroughPagesAndDocuments)
+{
+    window.show(form(2, 2));
+    EXPECT_EQ(window.position(), "Strona dokumentu 1 z 2");
+    EXPECT_FALSE(window.isEnabled("Poprzednia strona"));
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window)); // keys need it
+    QTest::keyClick(&window, Qt::Key_Right, Qt::ControlModifier);
+    EXPECT_EQ(window.position(), "Strona dokumentu 2 z 2");
+    QTest::keyClick(&window, Qt::Key_Right, Qt::ControlModifier);
+    EXPECT_EQ(window.findChild<QComboBox *>()->currentText(), "[0002] styczeń 2");
+    window.NextBtnClick();
+    EXPECT_FALSE(window.isEnabled("Następna strona"));
+    window.PrevBtnClick();
+    window.PrevBtnClick();
+    EXPECT_EQ(window.findChild<QComboBox *>()->currentIndex(), 0);
+    EXPECT_EQ(window.position(), "Strona dokumentu 2 z 2");
+}
+
+TEST_F(PreviewWindow, ShowsAPrintoutWithoutPages)
+{
+    window.show(Printout(219));
+    EXPECT_FALSE(window.isEnabled("&Drukuj"));
+    EXPECT_FALSE(window.isEnabled("Następna strona"));
+    window.show(form(1, 1));
+    EXPECT_TRUE(window.isEnabled("&Drukuj"));
+    EXPECT_FALSE(window.isEnabled("Drukuj &wszystko"));
+    EXPECT_FALSE(window.findChild<QComboBox *>()->isEnabled());
+}
+
+TEST_F(PreviewWindow, SavesThePageShown)
+{
+    window.show(form(1, 2, 244));
+    window.NextBtnClick();
+    window.saveName = folder.filePath("kopia.htm");
+    window.SaveBtnClick();
+    EXPECT_EQ(QFileInfo(window.proposed).fileName(), "VAT-R UE (2 z 2).htm");
+    EXPECT_TRUE(QFileInfo(window.saveName).size() > 1000);
+    EXPECT_EQ(IniReadString(u"BrowseF", u"SaveDir", 1, {}), folder.path());
+}
+
+TEST_F(PreviewWindow, WritesPdfAfterAskingForItsName)
+{
+    window.show(form(1, 2, 244));
+    const QString file = folder.filePath("VAT-R_UE.pdf");
+    IniWriteString(u"BrowseF", u"SaveDir", 1, folder.path());
+    QTimer::singleShot(0, [&] {
+        QWidget *dialog = QApplication::activeModalWidget();
+        child<QCheckBox>(*dialog, "&pokaż po zapisaniu")->setChecked(true);
+        QTest::keyClick(dialog, Qt::Key_Return);
+    });
+    window.btnPDFClick();
+    EXPECT_GT(QFileInfo(file).size(), 1000);
+    EXPECT_EQ(window.opened, file);
+}
+
+TEST_F(PreviewWindow, KeepsTheSettingsOfTheKind)
+{
+    window.show(form(1, 1));
+    window.plusClick();
+    window.close();
+    EXPECT_EQ(Printout(219).settings.fontSize, 11);
+}
+
+TEST_F(PreviewWindow, RangesOfPagesRecount)
+{
+    Printout printout = form(3, 4);
+    Sheets sheets(printout);
+    TStronyF ask(printout, sheets, -1, "PDF");
+    EXPECT_EQ(ask.choice().to, 12);
+    const auto some = ask.findChildren<QRadioButton *>();
+    const auto edits = ask.findChildren<QSpinBox *>();
+    for (QRadioButton *button : some)
+        if (button->text() == "Od - do")
+            button->setChecked(true);
+    edits[0]->setValue(2);
+    edits[1]->setValue(3); // two pages of each document
+    EXPECT_EQ(ask.choice().to, 6);
+    child<QRadioButton>(ask, "&Parzyste")->setChecked(true);
+    edits[2]->setValue(2);
+    edits[3]->setValue(4);
+    EXPECT_TRUE(child<QLabel>(ask, "2")); // sheets for the pages 2 and 4
+    EXPECT_TRUE(ask.choice().asOneJob);
+}
+
+TEST_F(PreviewWindow, PageSetupGivesUpWithoutATrace)
+{
+    Printout printout = form(1, 1);
+    printout.settings.leftMargin = 33;
+    TPageSeeF setup(printout);
+    child<QPushButton>(setup, "Do&myślne")->click();
+    EXPECT_EQ(setup.settings().leftMargin, 10);
+    setup.reject();
+    EXPECT_EQ(printout.settings.leftMargin, 33);
+
+    TPageSeeF greys(printout);
+    child<QCheckBox>(greys, "&Bez odcieni szarości")->setChecked(true);
+    greys.accept();
+    EXPECT_TRUE(greys.settings().colours.noGreys);
+    EXPECT_EQ(greys.settings().colours.colour(CellBgTable), "#bcbcbc");
+    EXPECT_EQ(greys.settings().colours.lightCell, 1); // for the day when greys come back
+    EXPECT_EQ(user.take(), "I Zmiany w odcieniach szarości będą widoczne dopiero po ponownym przygotowaniu dokumentu");
+}
+
+} // namespace
