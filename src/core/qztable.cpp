@@ -98,13 +98,8 @@ bool QzTable::EnsureOpen()
 void QzTable::OpenWithoutCalcFields()
 {
     m_q->withoutCalcFields = true;
-    try {
-        open();
-    } catch (...) {
-        m_q->withoutCalcFields = false;
-        throw;
-    }
-    m_q->withoutCalcFields = false;
+    const auto restore = qScopeGuard([this] { m_q->withoutCalcFields = false; });
+    open();
 }
 
 void QzTable::doBeforeOpen()
@@ -162,13 +157,8 @@ void QzTable::RestoreCurrentId()
     if (id == 0 || !findField("@I") || (*this)["@I"].asInteger() == id)
         return;
     m_q->restoring = true;
-    try {
-        locate("@I", {id});
-    } catch (...) {
-        m_q->restoring = false;
-        throw;
-    }
-    m_q->restoring = false;
+    const auto restore = qScopeGuard([this] { m_q->restoring = false; });
+    locate("@I", {id});
 }
 
 // --- Finding and refreshing
@@ -262,7 +252,6 @@ void QzTable::SetSilentFlags(bool silent)
 void QzTable::SetSilent(bool silent)
 {
     SetSilentFlags(silent);
-    m_calcFieldsEnabled = !silent;
     if (silent || state() != DatasetState::Browse)
         return;
     refresh();
@@ -271,11 +260,9 @@ void QzTable::SetSilent(bool silent)
 
 SilentMeanwhile::SilentMeanwhile(QzTable &table)
     : m_table(table), m_silent(table.m_silent), m_postEventsOff(table.m_postEventsOff),
-      m_editEventsOff(table.m_editEventsOff), m_scrollEventsOff(table.m_scrollEventsOff),
-      m_calcFieldsEnabled(table.m_calcFieldsEnabled)
+      m_editEventsOff(table.m_editEventsOff), m_scrollEventsOff(table.m_scrollEventsOff)
 {
     table.SetSilentFlags(true);
-    table.m_calcFieldsEnabled = false;
 }
 
 SilentMeanwhile::~SilentMeanwhile()
@@ -284,7 +271,6 @@ SilentMeanwhile::~SilentMeanwhile()
     m_table.m_postEventsOff = m_postEventsOff;
     m_table.m_editEventsOff = m_editEventsOff;
     m_table.m_scrollEventsOff = m_scrollEventsOff;
-    m_table.m_calcFieldsEnabled = m_calcFieldsEnabled;
 }
 
 QString QzTable::Private::sqlTable() const

@@ -60,13 +60,13 @@ public:
 
     // --- Silence: for bulk work. Use counters and own order are kept all the same.
     bool Silent() const { return m_silent; }
-    /// No stamps, keys from here on, questions, rights, messages or handlers of the owner. `false` shows what changed.
+    /// No stamps, questions, rights, messages or handlers of the owner; keys are given all the same. `false` shows what
+    /// changed meanwhile.
     void SetSilent(bool silent);
     void SetSilentFlags(bool silent); ///< the same without showing what changed
     void SetPostEventsOff(bool off) { m_postEventsOff = off; }
     void SetEditEventsOff(bool off) { m_editEventsOff = off; }
     void SetScrollEventsOff(bool off) { m_scrollEventsOff = off; }
-    void SetCalcFieldsEnabled(bool enabled) { m_calcFieldsEnabled = enabled; } ///< also while silent
 
     // --- The window link
     TableWindow *Window = nullptr; ///< the window that shows the table
@@ -167,7 +167,6 @@ private:
     bool m_postEventsOff = false;
     bool m_editEventsOff = false;
     bool m_scrollEventsOff = false;
-    bool m_calcFieldsEnabled = true;
     bool m_highlightedOnly = false;
 };
 
@@ -215,7 +214,7 @@ public:
 
 private:
     QzTable &m_table;
-    bool m_silent, m_postEventsOff, m_editEventsOff, m_scrollEventsOff, m_calcFieldsEnabled;
+    bool m_silent, m_postEventsOff, m_editEventsOff, m_scrollEventsOff;
 };
 
 /// Starts an edit where code, not the user, changes a row: offers to try again while another user holds it.

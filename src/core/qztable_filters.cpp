@@ -80,8 +80,7 @@ void QzTable::SetHighlightedOnly(bool only)
     m_q->applyFilter(next);
 }
 
-/// What the parts ask together, each parsed by itself. When the rights are no condition, nothing is shown rather than
-/// everything.
+/// What the parts ask together, each parsed by itself.
 Condition QzTable::Private::condition(const Filter &parts) const
 {
     const TableDef *table = t.definition();
@@ -114,12 +113,14 @@ void QzTable::Private::applyFilter(const Filter &next)
         const ControlsDisabled quiet(t);
         const bool scrollEventsOff = std::exchange(t.m_scrollEventsOff, true);
         const auto restore = qScopeGuard([&] { t.m_scrollEventsOff = scrollEventsOff; });
+        Condition parts;
         try {
-            putInForce(condition(next));
+            parts = condition(next);
         } catch (...) {
-            putInForce({"0", {}});
+            putInForce({"0", {}}); // nothing is shown rather than everything
             throw;
         }
+        putInForce(parts);
         if (next.text.isEmpty())
             t.setFiltered(false);
         t.setFilter(next.text);

@@ -172,7 +172,7 @@ void QzTable::doBeforeDelete()
 void QzTable::insideDelete()
 {
     if (!m_silent && m_q->timesUsed() > 0) // since the question somebody began to use it
-        throw Error(ErrorKind::RecordDeleted, "Tej pozycji nie można usunąć, gdyż jest ona używana.");
+        throw Error("Tej pozycji nie można usunąć, gdyż jest ona używana.");
     m_q->collectUseCounts(true);
     m_q->useCounts.apply(database(), databaseName());
     if (inside.beforeDelete)
@@ -207,8 +207,6 @@ void QzTable::doAfterScroll()
 
 void QzTable::doCalcFields()
 {
-    if (m_silent && !m_calcFieldsEnabled)
-        return;
     if (Field *lp = findField("Lp"); lp && lp->kind() == Field::Kind::Calculated)
         *lp = GetLp();
     Table::doCalcFields();

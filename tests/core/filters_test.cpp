@@ -71,6 +71,10 @@ TEST_F(FiltersTest, PushedFiltersReplaceTheOthersForAWhile)
     EXPECT_EQ(rows(), "CDE");
     EXPECT_EQ(table["Nazwa"].asString(), "D");
     EXPECT_EQ(table.GetLp(), 2);
+    {
+        const SilentMeanwhile silent(table);
+        EXPECT_EQ(table["Lp"].asInteger(), 2);
+    }
 
     for (int i = 0; i < 20; ++i)
         table.PushFilter("*");
