@@ -12,6 +12,13 @@ struct Database::Private {
     explicit Private(Database &owner) : q(owner) { }
     ~Private();
 
+    /// Keys that the running transaction took for its next rows; what it leaves is not given again.
+    struct KeyBlock {
+        qint64 next = 0;
+        int left = 0;
+        int given = 0;
+    };
+
     /// A folder whose file is attached. One that open tables use is never let go.
     struct Attached {
         QString folder;
@@ -24,6 +31,8 @@ struct Database::Private {
         QHash<QString, qint64> ownCommits; ///< those of them that were ours
         QHash<QString, qint64> ownWrites; ///< statements of ours that wrote to the table
         std::unique_ptr<KeyCounters> keys;
+        QHash<QString, KeyBlock> keyBlocks;
+        QHash<QString, qint64> sequencePlaces; ///< where `greatestKey` found each table
     };
 
     void connect();
@@ -44,6 +53,8 @@ struct Database::Private {
     /// A number that is another one after every change of the table, whoever made it.
     qint64 changeOf(const QString &schema, const QString &table);
     void noteWrite(const WrittenTable &written);
+    qint64 takeKeys(const QString &schema, const QString &table, int count); ///< answers the first
+    qint64 greatestKey(const QString &schema, const QString &table);
 
     // --- The transaction that runs
     void begin(const QString &schema);

@@ -189,13 +189,40 @@ QVariant Database::value(const QString &sql, const QVariantList &values)
     return statement.bindAll(values).step() ? statement.value(0) : QVariant();
 }
 
+qint64 Database::Private::takeKeys(const QString &schema, const QString &table, int count)
+{
+    KeyBlock &block = bySchema(schema).keyBlocks[table];
+    if (count != 1 || schema != writingTo)
+        return bySchema(schema).keys->take(table, greatestKey(schema, table), count);
+    if (block.left == 0) { // a long transaction takes ever more at a time
+        block.left = std::max(1, block.given / 4);
+        block.next = bySchema(schema).keys->take(table, greatestKey(schema, table), block.left);
+    }
+    --block.left;
+    ++block.given;
+    return block.next++;
+}
+
+/// The greatest key that a table ever held.
+qint64 Database::Private::greatestKey(const QString &schema, const QString &table)
+{
+    // SQLite's list of them has no index: where each table stands there is remembered.
+    qint64 &place = bySchema(schema).sequencePlaces[table];
+    Statement known(q, QStringLiteral("SELECT seq FROM %1.sqlite_sequence WHERE rowid=?1 AND name=?2").arg(schema));
+    if (known.bind(1, place).bind(2, table).step())
+        return known.integer(0);
+    Statement all(q, QStringLiteral("SELECT seq, rowid FROM %1.sqlite_sequence WHERE name=?1").arg(schema));
+    if (!all.bind(1, table).step())
+        return 0;
+    place = all.integer(1);
+    return all.integer(0);
+}
+
 int Database::nextKey(const QString &folder, const QString &table, int count)
 {
     const QString name = tableNameOf(table);
     const QString schemaName = schema(folder);
-    Statement greatest(*this, QStringLiteral("SELECT seq FROM %1.sqlite_sequence WHERE name=?1").arg(schemaName));
-    const qint64 floor = greatest.bind(1, name).step() ? greatest.integer(0) : 0;
-    const qint64 key = m_d->bySchema(schemaName).keys->take(name, floor, count);
+    const qint64 key = m_d->takeKeys(schemaName, name, count);
     if (key + count > INT_MAX)
         throw Error(ErrorKind::InvalidValue, QStringLiteral("Wyczerpano numery kluczy tabeli ") + name);
     return int(key);

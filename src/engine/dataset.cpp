@@ -245,8 +245,7 @@ void Dataset::beginInsert(bool atEnd)
 
     m_d->before = bookmark();
     m_row = m_d->typedRow = atEnd ? recordCount() : std::max(m_row, 0);
-    m_d->typed.assign(m_fields.size(), {});
-    m_d->touched.assign(m_fields.size(), 0);
+    m_d->typed.start(m_fields.size());
     m_d->forgetComputed();
     m_state = DatasetState::Insert;
     try {
@@ -283,8 +282,7 @@ void Dataset::edit()
     doBeforeEdit();
     lockRow(m_row);
     m_d->typedRow = m_row;
-    m_d->typed.assign(m_fields.size(), {});
-    m_d->touched.assign(m_fields.size(), 0);
+    m_d->typed.start(m_fields.size());
     m_d->forgetComputed();
     m_modified = false;
     setState(DatasetState::Edit);
@@ -339,7 +337,6 @@ void Dataset::post()
     checkRequired();
 
     const auto typed = m_d->typed; // a failed write leaves the row as the user knows it, without a number it got here
-    const auto touched = m_d->touched;
     try {
         writeTogether([this] {
             insidePostBeforeWrite();
@@ -348,7 +345,6 @@ void Dataset::post()
         });
     } catch (...) {
         m_d->typed = typed;
-        m_d->touched = touched;
         m_d->forgetComputed();
         throw;
     }

@@ -151,7 +151,7 @@ protected:
     int findByValues(const QString &fields, const QVariantList &values, LocateOptions options) const; ///< row by row
     Field &addDataField(const ColumnDef &column, int place);
     void clearDataFields();
-    bool isChanged(const Field &field) const; ///< typed, and another value than before
+    std::vector<const Field *> changedFields() const; ///< those that were typed and have another value than before
     void setTyped(const Field &field, const QVariant &value); ///< without events, also for read-only fields
     void goToRow(int row); ///< for changes of filter, index or range: a move with its events
     void rowsReplaced(const Bookmark &stayOn); ///< after the rows were read anew without a move

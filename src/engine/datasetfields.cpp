@@ -92,8 +92,9 @@ QVariant Dataset::fieldValue(const Field &field) const
         return {};
     if (field.kind() != Field::Kind::Data)
         return computedValue(field);
-    if (isTypedRow() && m_d->touched[size_t(field.index())])
-        return m_d->typed[size_t(field.index())];
+    if (isTypedRow())
+        if (const QVariant *typed = m_d->typed.find(field.index()))
+            return *typed;
     const int row = storedRow();
     return row < 0 ? QVariant() : rowValue(row, field);
 }
@@ -153,11 +154,10 @@ QVariant Dataset::lookedUp(const Field &field) const
 
 void Dataset::setFieldValue(Field &field, const QVariant &value)
 {
-    const auto place = size_t(field.index());
     if (field.kind() != Field::Kind::Data) {
         if (field.kind() == Field::Kind::Lookup || !m_d->computing)
             throw Error(ErrorKind::ReadOnlyField, QStringLiteral("Trying to modify read-only field: ") + field.name());
-        m_d->computing->values[place] = value;
+        m_d->computing->values[size_t(field.index())] = value;
         return;
     }
     if (!isTypedRow())
@@ -167,18 +167,18 @@ void Dataset::setFieldValue(Field &field, const QVariant &value)
         error.field = field.name();
         throw error;
     }
-    const QVariant before = m_d->typed[place];
-    const char touched = m_d->touched[place];
-    setTyped(field, value);
     if (field.onValidate) {
+        const TypedValues before = m_d->typed;
+        setTyped(field, value);
         try {
             field.onValidate(field);
         } catch (...) {
-            m_d->typed[place] = before;
-            m_d->touched[place] = touched;
+            m_d->typed = before;
             m_d->forgetComputed();
             throw;
         }
+    } else {
+        setTyped(field, value);
     }
     m_modified = true;
     if (field.onChange)
@@ -188,18 +188,21 @@ void Dataset::setFieldValue(Field &field, const QVariant &value)
 
 void Dataset::setTyped(const Field &field, const QVariant &value)
 {
-    m_d->typed[size_t(field.index())] = value;
-    m_d->touched[size_t(field.index())] = 1;
+    m_d->typed.set(field.index(), value);
     m_d->forgetComputed();
 }
 
-bool Dataset::isChanged(const Field &field) const
+std::vector<const Field *> Dataset::changedFields() const
 {
-    const auto place = size_t(field.index());
-    if (field.kind() != Field::Kind::Data || !isEditing() || !m_d->touched[place])
-        return false;
-    return m_state == DatasetState::Insert ? !m_d->typed[place].isNull()
-                                           : m_d->typed[place] != rowValue(m_d->typedRow, field);
+    std::vector<const Field *> changed;
+    for (const auto &field : m_fields) {
+        const QVariant *typed = m_d->typed.find(field->index());
+        if (!typed || field->kind() != Field::Kind::Data)
+            continue;
+        if (m_state == DatasetState::Insert ? !typed->isNull() : *typed != rowValue(m_d->typedRow, *field))
+            changed.push_back(field.get());
+    }
+    return changed;
 }
 
 int Dataset::findByValues(const QString &fields, const QVariantList &values, LocateOptions options) const

@@ -12,6 +12,35 @@ struct ComputedRow {
     bool calculated = false; ///< `doCalcFields` ran
 };
 
+/// What was typed into a row. Of a hundred fields most stay untouched; only the others are kept.
+class TypedValues {
+public:
+    void start(size_t fieldCount)
+    {
+        m_values.clear();
+        m_places.assign(fieldCount, -1);
+    }
+    const QVariant *find(int field) const ///< null for an untouched one
+    {
+        const int place = m_places[size_t(field)];
+        return place < 0 ? nullptr : &m_values[size_t(place)];
+    }
+    void set(int field, const QVariant &value)
+    {
+        qint16 &place = m_places[size_t(field)];
+        if (place >= 0) {
+            m_values[size_t(place)] = value;
+            return;
+        }
+        place = qint16(m_values.size());
+        m_values.push_back(value);
+    }
+
+private:
+    std::vector<QVariant> m_values;
+    std::vector<qint16> m_places; ///< by field index, -1: untouched
+};
+
 struct Dataset::Private {
     std::vector<DataSource *> sources;
     std::vector<Dataset *> details;
@@ -19,8 +48,7 @@ struct Dataset::Private {
 
     // The row being typed.
     int typedRow = -1; ///< where it stands
-    std::vector<QVariant> typed; ///< by field index
-    std::vector<char> touched;
+    TypedValues typed;
     Bookmark before; ///< the row that an insert left
 
     std::unordered_map<int, ComputedRow> computed; ///< by row; forgotten on every change

@@ -5,6 +5,12 @@
 static constexpr int blockSize = 1024;
 static constexpr int searchedUpTo = 4 * blockSize;
 
+/// Whether the places of so many keys are worth a list by key; a few enormous ones are searched for.
+static bool isDense(int greatest, int count)
+{
+    return greatest / 64 < count + 16 * blockSize;
+}
+
 void KeyList::assign(std::vector<int> keys)
 {
     m_blocks.clear();
@@ -12,7 +18,8 @@ void KeyList::assign(std::vector<int> keys)
     m_blockOf = {};
     m_size = int(keys.size());
     if (m_size > searchedUpTo)
-        m_blockOf.assign(size_t(*std::max_element(keys.begin(), keys.end())) + 1, -1);
+        if (const int greatest = *std::max_element(keys.begin(), keys.end()); isDense(greatest, m_size))
+            m_blockOf.assign(size_t(greatest) + 1, -1);
     for (int from = 0; from < m_size || from == 0; from += blockSize) {
         const int number = int(m_blocks.size());
         const auto begin = keys.begin() + from;
@@ -58,6 +65,10 @@ void KeyList::remember(int key, int block)
 {
     if (m_blockOf.empty())
         return;
+    if (!isDense(key, m_size)) {
+        m_blockOf = {};
+        return;
+    }
     if (size_t(key) >= m_blockOf.size())
         m_blockOf.resize(std::max(size_t(key) + 1, m_blockOf.size() + m_blockOf.size() / 8), -1);
     m_blockOf[size_t(key)] = block;

@@ -84,6 +84,11 @@ RowCache::Page &RowCache::fetch(const KeyList &keys, int first, int count)
     page.count = int(wanted.size());
     page.columns = m_used.size();
     read(wanted, page.cells);
+    return keep(std::move(page));
+}
+
+RowCache::Page &RowCache::keep(Page page)
+{
     if (m_pages.size() >= pagesKept)
         m_pages.pop_back();
     m_pages.push_front(std::move(page));
@@ -123,11 +128,15 @@ bool RowCache::reread(const KeyList &keys, int row)
     std::vector<QVariant> cells;
     if (!read({keys.at(row)}, cells))
         return false;
-    if (Page *page = pageOf(row); page && page->columns == m_used.size())
+    Page *page = pageOf(row);
+    if (page && page->columns == m_used.size()) {
         std::move(cells.begin(), cells.end(),
                   page->cells.begin() + ptrdiff_t(size_t(row - page->first) * page->columns));
-    else if (page)
+        return true;
+    }
+    if (page) // it has fewer columns
         m_pages.pop_front();
+    keep({row, 1, m_used.size(), std::move(cells)});
     return true;
 }
 

@@ -46,6 +46,7 @@ private:
     };
     Page *pageOf(int row);
     Page &fetch(const KeyList &keys, int first, int count);
+    Page &keep(Page page);
     bool read(const std::vector<int> &keys, std::vector<QVariant> &cells);
 
     Database *m_database = nullptr;

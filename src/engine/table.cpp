@@ -143,15 +143,17 @@ void Table::openRows()
         lockTable();
         t.table = t.schema + u'.' + quotedName(t.name);
         t.columns = t.readColumns();
-        t.key = t.definition                 ? quotedName(t.definition->key)
-            : t.column(QStringLiteral("@I")) ? QStringLiteral("\"@I\"")
+        t.keyName = t.definition             ? t.definition->key
+            : t.column(QStringLiteral("@I")) ? QStringLiteral("@I")
                                              : QStringLiteral("rowid");
+        t.key = quotedName(t.keyName);
         if (!t.inMemory()) {
             t.addedIndexes = t.readAddedIndexes();
             t.seen = t.db.d().changeOf(t.schema, t.name);
         }
         createFields();
         t.cache.open(t.db, t.table, t.key, t.columns);
+        t.insertSql = t.updateSql = {};
         followMaster();
         t.rows.assign(t.readKeys());
     } catch (...) {
@@ -324,8 +326,7 @@ void Table::setSqlLayer(const QString &layer, const QString &condition, const QV
 
 void Table::setRange(const QVariantList &from, const QVariantList &to)
 {
-    const QStringList fields =
-        m_t->order().fields.isEmpty() ? QStringList{QString(m_t->key).remove(u'"')} : m_t->order().fields;
+    const QStringList fields = m_t->order().fields.isEmpty() ? QStringList{m_t->keyName} : m_t->order().fields;
     const auto bound = [&](const QVariantList &values, const QString &sign) {
         QStringList names;
         QStringList places;

@@ -1,5 +1,6 @@
 #include "engine/tableprivate.h"
 
+#include "base/polish.h"
 #include "engine/values.h"
 
 // Finding and writing rows.
@@ -8,6 +9,8 @@ int Table::find(const QString &fields, const QVariantList &values, LocateOptions
 {
     Private &t = *m_t;
     const QStringList names = fields.split(u';');
+    if (names.size() == 1 && samePolishText(fields, t.keyName))
+        return t.rows.placeOf(convertedValue(values.value(0), FieldType::Integer, 0, fields).toInt());
     Condition where;
     for (int i = 0; i < names.size(); ++i) {
         const ColumnDef *column = t.column(names[i]);
@@ -15,8 +18,6 @@ int Table::find(const QString &fields, const QVariantList &values, LocateOptions
             return findByValues(fields, values, options);
         const QVariant wanted = convertedValue(values.value(i), column->type, 0, column->name);
         const QString quoted = quotedName(column->name);
-        if (names.size() == 1 && quoted == t.key)
-            return t.rows.placeOf(wanted.toInt());
         if (wanted.isNull())
             where += {quoted + QStringLiteral(" IS NULL"), {}};
         else if (isTextual(column->type))
@@ -40,15 +41,14 @@ int Table::find(const QString &fields, const QVariantList &values, LocateOptions
 
 bool Table::findKey(const QVariantList &values)
 {
-    const QStringList fields =
-        m_t->order().fields.isEmpty() ? QStringList{QString(m_t->key).remove(u'"')} : m_t->order().fields;
+    const QStringList fields = m_t->order().fields.isEmpty() ? QStringList{m_t->keyName} : m_t->order().fields;
     return locate(fields.mid(0, values.size()).join(u';'), values);
 }
 
 void Table::startRow()
 {
     Private &t = *m_t;
-    if (const Field *key = findField(QString(t.key).remove(u'"')))
+    if (const Field *key = findField(t.keyName))
         setTyped(*key, t.inMemory() ? ++t.writtenKey : t.db.nextKey(t.folder, t.name));
     for (int i = 0; t.linked && i < t.linkFields.size(); ++i)
         setTyped((*this)[t.linkFields[i]], t.linkValues[i]);
@@ -93,39 +93,46 @@ void Table::writeTogether(const std::function<void()> &work)
     together.commit();
 }
 
+const QString &Table::Private::writingSql(bool insert)
+{
+    WritingSql &kept = insert ? insertSql : updateSql;
+    if (kept.fields == changed && !kept.text.isEmpty())
+        return kept.text;
+    kept.fields = changed;
+    QStringList names;
+    for (const Field *field : changed)
+        names.append(quotedName(field->name()));
+    if (!insert)
+        kept.text = QStringLiteral("UPDATE %1 SET %2=? WHERE %3=?").arg(table, names.join(QStringLiteral("=?,")), key);
+    else if (names.isEmpty())
+        kept.text = QStringLiteral("INSERT INTO %1 DEFAULT VALUES").arg(table);
+    else
+        kept.text = QStringLiteral("INSERT INTO %1(%2) VALUES(%3)")
+                        .arg(table, names.join(u','), QStringLiteral("?,").repeated(names.size()).chopped(1));
+    return kept.text;
+}
+
 void Table::writeRow()
 {
     Private &t = *m_t;
-    const QStringList sortedBy = t.order().fields;
-    QStringList names;
-    QVariantList values;
-    t.orderChanged = false;
-    for (const auto &field : fields()) {
-        if (!isChanged(*field))
-            continue;
-        names.append(quotedName(field->name()));
-        values.append(field->value());
-        t.orderChanged = t.orderChanged || sortedBy.contains(field->name());
-    }
+    const bool insert = m_state == DatasetState::Insert;
+    t.changed = changedFields();
     t.writesBefore = t.ownWrites();
-    if (m_state == DatasetState::Insert) {
-        const QString places = QStringLiteral("?,").repeated(names.size()).chopped(1);
-        Statement insert(t.db,
-                         names.isEmpty()
-                             ? QStringLiteral("INSERT INTO %1 DEFAULT VALUES").arg(t.table)
-                             : QStringLiteral("INSERT INTO %1(%2) VALUES(%3)").arg(t.table, names.join(u','), places));
-        t.db.d().run(insert.bindAll(values));
-        t.writtenKey = int(sqlite3_last_insert_rowid(t.db.handle()));
-        return;
+    if (!insert) {
+        t.writtenKey = bookmark().key.first().toInt();
+        if (t.changed.empty())
+            return;
     }
-    t.writtenKey = bookmark().key.first().toInt();
-    if (names.isEmpty())
-        return;
-    Statement update(
-        t.db, QStringLiteral("UPDATE %1 SET %2=? WHERE %3=?").arg(t.table, names.join(QStringLiteral("=?,")), t.key));
-    values.append(t.writtenKey);
-    if (t.db.d().run(update.bindAll(values)) == 0)
+    Statement statement(t.db, t.writingSql(insert));
+    int place = 0;
+    for (const Field *field : t.changed)
+        statement.bind(++place, field->value());
+    if (!insert)
+        statement.bind(++place, qint64(t.writtenKey));
+    if (t.db.d().run(statement) == 0)
         throw Error(ErrorKind::RecordDeleted, QStringLiteral("Record deleted\r\nTable: ") + t.name);
+    if (insert)
+        t.writtenKey = int(sqlite3_last_insert_rowid(t.db.handle()));
 }
 
 int Table::placeWritten()
@@ -140,10 +147,12 @@ int Table::placeWritten()
                            .arg(t.table, t.key, QString::number(t.writtenKey), where.sql),
                        where.values)
                 .isNull();
-    if (before >= 0 && shown && !t.orderChanged) {
-        for (const auto &field : fields())
-            if (isChanged(*field))
-                t.cache.set(before, field->column(), field->value());
+    const QStringList sortedBy = t.order().fields;
+    const bool moves = std::any_of(t.changed.begin(), t.changed.end(),
+                                   [&](const Field *field) { return sortedBy.contains(field->name()); });
+    if (before >= 0 && shown && !moves) {
+        for (const Field *field : t.changed)
+            t.cache.set(before, field->column(), field->value());
         return before;
     }
     if (before >= 0) {

@@ -6,6 +6,12 @@
 #include "engine/table.h"
 #include <map>
 
+/// The statement that writes some fields. It is kept, as loops write the same ones in row after row.
+struct WritingSql {
+    std::vector<const Field *> fields;
+    QString text;
+};
+
 struct Table::Private {
     explicit Private(Database &database) : db(database) { }
 
@@ -40,14 +46,17 @@ struct Table::Private {
     qint64 lockedRow = 0;
     QString schema; ///< "temp" for a table in memory
     QString table; ///< quoted, with its schema
-    QString key; ///< quoted
+    QString keyName;
+    QString key; ///< the same, quoted
     QList<ColumnDef> columns;
     KeyList rows;
     mutable RowCache cache;
     qint64 seen = 0; ///< the table's change count when the rows were read
     qint64 writesBefore = 0; ///< our writes to it before the one that runs
+    std::vector<const Field *> changed; ///< in the row being written
     int writtenKey = 0;
-    bool orderChanged = false; ///< by the row being written
+    WritingSql insertSql;
+    WritingSql updateSql;
 
     bool inMemory() const { return schema == QLatin1String("temp"); }
     const ColumnDef *column(const QString &name) const;
@@ -60,5 +69,8 @@ struct Table::Private {
     std::vector<int> sortedKeys(const std::vector<int> &matching, const QString &order) const;
     QString orderSql() const;
     int placeInOrder(int rowKey) const; ///< where a row belongs that is not in the list
+    int placeBehind(const std::function<bool(int place)> &isBehind) const;
     qint64 ownWrites() const;
+    const QString &
+    writingSql(bool insert); ///< for the fields in `changed`, in their order; an update ends with the key
 };

@@ -175,33 +175,9 @@ static int compareValues(sqlite3_value *a, sqlite3_value *b)
     return x < y ? -1 : x > y ? 1 : 0;
 }
 
-int Table::Private::placeInOrder(int rowKey) const
+/// Where a row belongs of which `isBehind` tells whether it comes behind the one at a place.
+int Table::Private::placeBehind(const std::function<bool(int place)> &isBehind) const
 {
-    const IndexDef index = order();
-    QStringList names;
-    for (const QString &field : index.fields)
-        names.append(quotedName(field));
-    names.append(key);
-    const QString sql = QStringLiteral("SELECT %1 FROM %2 WHERE %3=?1").arg(names.join(u','), table, key);
-    Statement own(db, sql);
-    own.bind(1, qint64(rowKey)).step();
-    Statement other(db, sql);
-
-    const auto isBehind = [&](int place) { ///< whether the row belongs behind the one that stands there
-        if (index.fields.isEmpty())
-            return rowKey > rows.at(place);
-        other.bind(1, qint64(rows.at(place)));
-        if (!other.step())
-            return true;
-        int order = 0;
-        for (int i = 0; i < names.size() && order == 0; ++i) {
-            order = compareValues(sqlite3_column_value(own.handle(), i), sqlite3_column_value(other.handle(), i));
-            if (index.descending && i < index.fields.size())
-                order = -order;
-        }
-        other.reset();
-        return order > 0;
-    };
     int from = 0;
     int to = rows.size();
     if (to > 0 && isBehind(to - 1)) // most new rows are the last ones
@@ -214,6 +190,35 @@ int Table::Private::placeInOrder(int rowKey) const
             to = middle;
     }
     return from;
+}
+
+int Table::Private::placeInOrder(int rowKey) const
+{
+    const IndexDef index = order();
+    if (index.fields.isEmpty())
+        return placeBehind([&](int place) { return rowKey > rows.at(place); });
+    QStringList names;
+    for (const QString &field : index.fields)
+        names.append(quotedName(field));
+    names.append(key);
+    const QString sql = QStringLiteral("SELECT %1 FROM %2 WHERE %3=?1").arg(names.join(u','), table, key);
+    Statement own(db, sql);
+    own.bind(1, qint64(rowKey)).step();
+    Statement other(db, sql + QStringLiteral(" LIMIT 1")); // another text: a prepared statement runs once at a time
+
+    return placeBehind([&](int place) {
+        other.bind(1, qint64(rows.at(place)));
+        if (!other.step())
+            return true;
+        int order = 0;
+        for (int i = 0; i < names.size() && order == 0; ++i) {
+            order = compareValues(sqlite3_column_value(own.handle(), i), sqlite3_column_value(other.handle(), i));
+            if (index.descending && i < index.fields.size())
+                order = -order;
+        }
+        other.reset();
+        return order > 0;
+    });
 }
 
 qint64 Table::Private::ownWrites() const

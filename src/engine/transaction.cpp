@@ -39,7 +39,7 @@ void Database::Private::begin(const QString &schema)
                         QStringLiteral("Jedna transakcja zmienia jeden zbiór: ") + writingTo + u'/' + schema);
         if (lost())
             throw Error(ErrorKind::General, QStringLiteral("Transakcja została wycofana."));
-        execute(QStringLiteral("SAVEPOINT s%1").arg(depth));
+        Statement(q, QStringLiteral("SAVEPOINT s%1").arg(depth)).step();
         ++depth;
         actionsBefore.push_back(afterCommit.size());
         return;
@@ -53,6 +53,7 @@ void Database::Private::begin(const QString &schema)
         throw;
     }
     depth = 1;
+    bySchema(schema).keyBlocks.clear();
     actionsBefore = {0};
     writingTo = schema;
     written.clear();
@@ -67,7 +68,7 @@ void Database::Private::commit()
     if (depth > 1) {
         --depth;
         actionsBefore.pop_back();
-        execute(QStringLiteral("RELEASE s%1").arg(depth));
+        Statement(q, QStringLiteral("RELEASE s%1").arg(depth)).step();
         return;
     }
     try {

@@ -51,6 +51,32 @@ QVariant readMoment(sqlite3_stmt *statement, int column, FieldType type)
     return QDateTime(date, length > 11 ? isoTime(text + 11, length - 11) : QTime(0, 0));
 }
 
+/// Binds "2024-03-05", "13:05:07" or both. Qt's own formatting takes longer than SQLite needs for the whole row.
+int bindMoment(sqlite3_stmt *statement, int place, QDate date, QTime time)
+{
+    char text[20];
+    int length = 0;
+    const auto put = [&](int number, int width, char before) {
+        if (length > 0)
+            text[length++] = before;
+        for (int i = width - 1; i >= 0; --i, number /= 10)
+            text[length + i] = char('0' + number % 10);
+        length += width;
+    };
+    if (date.isValid()) {
+        put(date.year(), 4, 0);
+        put(date.month(), 2, '-');
+        put(date.day(), 2, '-');
+    }
+    if (time.isValid()) {
+        put(time.hour(), 2, ' ');
+        put(time.minute(), 2, ':');
+        put(time.second(), 2, ':');
+    }
+    return length == 0 ? sqlite3_bind_null(statement, place)
+                       : sqlite3_bind_text(statement, place, text, length, SQLITE_TRANSIENT);
+}
+
 [[noreturn]] void refuse(ErrorKind kind, const QString &text, const QString &fieldName)
 {
     Error error(kind, text);
@@ -253,15 +279,14 @@ int bindValue(sqlite3_stmt *statement, int place, const QVariant &value)
         return sqlite3_bind_blob(statement, place, bytes.constData(), int(bytes.size()), SQLITE_TRANSIENT);
     }
     case QMetaType::QDate:
-        return value.toDate().isValid() ? bindText(value.toDate().toString(Qt::ISODate))
-                                        : sqlite3_bind_null(statement, place);
+        return bindMoment(statement, place, value.toDate(), {});
     case QMetaType::QTime:
-        return value.toTime().isValid() ? bindText(value.toTime().toString(Qt::ISODate))
-                                        : sqlite3_bind_null(statement, place);
-    case QMetaType::QDateTime:
-        return value.toDateTime().isValid()
-            ? bindText(value.toDateTime().toString(QStringLiteral("yyyy-MM-dd HH:mm:ss")))
-            : sqlite3_bind_null(statement, place);
+        return bindMoment(statement, place, {}, value.toTime());
+    case QMetaType::QDateTime: {
+        const QDateTime moment = value.toDateTime();
+        return moment.isValid() ? bindMoment(statement, place, moment.date(), moment.time())
+                                : sqlite3_bind_null(statement, place);
+    }
     default:
         if (value.metaType() == QMetaType::fromType<Currency>())
             return sqlite3_bind_double(statement, place, value.value<Currency>().toDouble());
