@@ -2,12 +2,14 @@
 
 #include "contractors/windows/register.h"
 #include "data/dm.h"
+#include "print/windows/register.h"
 #include "ui/registry.h"
 
 void registerWindows()
 {
     WindowRegistry &windows = WindowRegistry::instance();
     registerContractorWindows(windows);
+    registerPrintWindows(windows);
 }
 
 void makeDataModules()

@@ -3,9 +3,18 @@
 #include "base/errors.h"
 #include "base/formats.h"
 #include "base/polish.h"
+#include "base/row.h"
 #include "base/text.h"
 #include "engine/table.h"
 #include <algorithm>
+
+Row CurrentRow(const Dataset &dataset)
+{
+    Row row;
+    for (const auto &field : dataset.fields())
+        row.set(field->name(), field->value());
+    return row;
+}
 
 template <class Value> static void setUnless(bool same, Field &field, const Value &value)
 {

@@ -3,7 +3,10 @@
 #include "engine/dataset.h"
 #include <QStringList>
 
+class Row;
 class Table;
+
+Row CurrentRow(const Dataset &dataset); ///< the values of all its fields, lookups and calculated ones too
 
 /// Sets the field only when it is null or holds another value: no change event and no write otherwise.
 void SetFieldIfChanged(Field &field, int value);

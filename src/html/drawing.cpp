@@ -19,6 +19,7 @@ public:
         m_toDots = painter.combinedTransform(); // with the scale of the screen
         painter.setWorldMatrixEnabled(false);
         painter.setViewTransformEnabled(false);
+        painter.setRenderHint(QPainter::Antialiasing, false); // neighbours meet without a seam
     }
     ~Boxes() { m_painter.restore(); }
 

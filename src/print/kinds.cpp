@@ -102,5 +102,5 @@ QString PrintoutKindName(int kind)
     for (const auto &[number, name] : kindNames)
         if (number == code)
             return name;
-    return QString("Nieznany typ dokumentu (%1)").arg(kind, 4, 10, QChar(u'0'));
+    return QString("Nieznany typ dokumentu (%1)").arg(code, 4, 10, QChar(u'0'));
 }

@@ -72,6 +72,10 @@ bool WindowRegistry::open(const QString &name)
         return false;
     if (program().checkSessionAlive)
         program().checkSessionAlive();
+    if (command->run) {
+        command->run();
+        return true;
+    }
     QWidget *window = command->window();
     if (m_made.value(name) != window)
         window->installEventFilter(new ShowWatcher(window));

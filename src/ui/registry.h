@@ -35,6 +35,8 @@ struct ModuleWindow {
     std::function<QWidget *()> window;
     /// Shows it, where it is not simply shown: `[](QWidget &w) { … }`.
     std::function<void(QWidget &)> show;
+    /// In place of a window: a command that does something else, as printing a blank form.
+    std::function<void()> run;
 };
 
 /// The program's one window of this class, made on the first call and again when it was deleted.

@@ -2,6 +2,7 @@
 #include "base/errors.h"
 #include "base/files.h"
 #include "core/messages.h"
+#include "core/program.h"
 #include "core/progress.h"
 #include "core/session.h"
 #include "core/settings.h"
@@ -67,9 +68,11 @@ TBrowseF::TBrowseF(QWidget *parent) : QMainWindow(parent)
     makeActions();
     makeToolBar();
     statusBar()->addWidget(m_name = new QLabel);
-    statusBar()->addWidget(m_position = new QLabel);
-    statusBar()->addWidget(m_progress = new QLabel, 1);
+    statusBar()->addWidget(m_position = new QLabel, 1);
     statusBar()->addPermanentWidget(m_zoom = new QLabel);
+    m_zoom->setToolTip("Powiększenie (Ctrl +, Ctrl -, Ctrl 0)");
+    for (QLabel *panel : {m_name, m_position, m_zoom})
+        panel->setContentsMargins(6, 0, 6, 0);
 
     connect(HTMLViewer, &SheetView::zoomChanged, this,
             [this] { m_zoom->setText(QString("%1 %").arg(qRound(HTMLViewer->zoom() * 100))); });
@@ -130,6 +133,14 @@ void TBrowseF::makeActions()
     };
     key(Qt::Key_Escape, [this] { close(); });
     key(Qt::Key_F3, [this] { PopupMenu->popup(HTMLViewer->mapToGlobal(QPoint())); });
+    key(Qt::Key_F1, [] {
+        if (program().showHelp)
+            program().showHelp("313");
+    });
+    key(Qt::CTRL | Qt::Key_F3, [] {
+        if (program().runCalculator)
+            program().runCalculator();
+    });
     key(Qt::Key_F5, [this] { isMaximized() ? showNormal() : showMaximized(); });
 }
 
@@ -170,15 +181,15 @@ void TBrowseF::take(Printout printout)
 {
     if (m_printout && isVisible())
         SavePrintSettings(m_printout->kind, m_printout->settings);
+    HTMLViewer->clear(); // it still paints the pages of the last one
     m_sheets.reset();
     m_printout = std::make_unique<Printout>(std::move(printout));
     m_sheets = std::make_unique<Sheets>(*m_printout, m_paper);
 
     const bool list = m_printout->hasPageList();
     NameComboBox->clear();
-    if (list)
-        for (const PrintoutDocument &document : m_printout->documents())
-            NameComboBox->addItem(document.entry());
+    for (const PrintoutDocument &document : m_printout->documents())
+        NameComboBox->addItem(list ? document.entry() : m_printout->name());
     NameComboBox->setEnabled(list);
     m_name->setText(m_printout->name());
     Minus->setEnabled(m_printout->settings.fontSize > smallestFont);
@@ -215,11 +226,14 @@ void TBrowseF::showPage()
     DrukujAll->setEnabled(shown && m_printout->hasPageList());
     if (!shown)
         return HTMLViewer->clear();
+    // Its sheets with the header and the footer that they have when this document is printed.
     const auto laidOut = std::make_shared<HtmlPage>(m_sheets->laidOut(*shown));
+    PrintRun run = runOf({.document = m_document});
+    std::erase_if(run.sides, [shown](const Side &side) { return side.page != shown; });
     HTMLViewer->setSheets(laidOut->sheetCount(), m_sheets->paper(*shown),
-                          [this, laidOut](QPainter &painter, int sheet) {
-                              if (m_sheets)
-                                  m_sheets->paintContent(painter, *laidOut, sheet);
+                          [this, laidOut, run](QPainter &painter, int sheet) {
+                              m_sheets->paintContent(painter, *laidOut, sheet);
+                              m_sheets->paintFrame(painter, run.sides[size_t(sheet)], run.total);
                           });
 }
 
@@ -382,6 +396,11 @@ void TBrowseF::printPages(int document)
     printTo(m_printer, ask.choice());
 }
 
+PrintRun TBrowseF::runOf(const PrintChoice &choice)
+{
+    return printRun(*m_printout, choice, [this](const PrintoutPage &page) { return m_sheets->count(page); });
+}
+
 void TBrowseF::printTo(const QString &printer, const PrintChoice &choice)
 {
     if (printer == pdfPrinter) {
@@ -396,7 +415,7 @@ void TBrowseF::printTo(const QString &printer, const PrintChoice &choice)
     if (m_busy)
         return;
     const Raised busy(m_busy);
-    const PrintRun run = printRun(*m_printout, choice, [this](const PrintoutPage &p) { return m_sheets->count(p); });
+    const PrintRun run = runOf(choice);
     const int sides = int(run.sides.size()) * choice.copies;
     Progress progress(5, sides, "Drukowanie", "Drukowanie");
     int done = 0;
@@ -428,7 +447,7 @@ bool TBrowseF::runPdf(const PrintChoice &choice, const QString &file, PdfProtect
     if (m_busy)
         return false;
     const Raised busy(m_busy);
-    PrintRun run = printRun(*m_printout, choice, [this](const PrintoutPage &p) { return m_sheets->count(p); });
+    PrintRun run = runOf(choice);
     const std::vector<Side> once = run.sides;
     for (int copy = 1; copy < choice.copies; ++copy)
         run.sides.insert(run.sides.end(), once.begin(), once.end());
@@ -487,12 +506,4 @@ void TBrowseF::writePlacement()
         ini.write(section, u"LW", width());
         ini.write(section, u"LH", height());
     });
-}
-
-void registerPrintWindows()
-{
-    static TBrowseF *window = nullptr; // lives as long as the program
-    if (!window)
-        window = new TBrowseF;
-    setPrintoutViewer(window);
 }

@@ -62,6 +62,7 @@ private:
     void setFontSize(int size);
     void setSettings(const PageSettings &settings);
     void printPages(int document);
+    PrintRun runOf(const PrintChoice &choice);
     void printTo(const QString &printer, const PrintChoice &choice);
     bool runPdf(const PrintChoice &choice, const QString &file, PdfProtection protection);
     QString proposedPdf() const;
@@ -82,12 +83,8 @@ private:
     QComboBox *NameComboBox;
     QLabel *m_name;
     QLabel *m_position;
-    QLabel *m_progress;
     QLabel *m_zoom;
     QMenu *PopupMenu;
     QAction *PrevBtn, *NextBtn, *Plus, *Minus, *RefreshBtn, *UstawWydruk, *UstawPodglad, *SaveBtn, *NotatnikBtn,
         *WordBtn, *btnPDF, *Drukuj, *DrukujAll;
 };
-
-/// Makes the preview window the one that shows the program's printouts.
-void registerPrintWindows();

@@ -17,8 +17,7 @@ SheetView::SheetView(QWidget *parent) : QAbstractScrollArea(parent)
 {
     setFocusPolicy(Qt::StrongFocus);
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn); // else it comes and goes while the width is found
-    viewport()->setBackgroundRole(QPalette::Dark);
-    viewport()->setAutoFillBackground(true);
+    setFrameShape(QFrame::NoFrame);
 }
 
 void SheetView::setSheets(int count, QSizeF paper, std::function<void(QPainter &, int)> paint)
@@ -67,9 +66,9 @@ void SheetView::setBars()
 
 void SheetView::paintEvent(QPaintEvent *event)
 {
-    if (!m_paint)
-        return;
     QPainter painter(viewport());
+    const QColor table = palette().color(QPalette::Window).darker(112), edge = table.darker(125);
+    painter.fillRect(event->rect(), table);
     painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
     const QSizeF sheet = m_paper * zoom();
     const int left = std::max(gap, int(viewport()->width() - sheet.width()) / 2) - horizontalScrollBar()->value();
@@ -78,7 +77,7 @@ void SheetView::paintEvent(QPaintEvent *event)
         const QRect place(QPoint(left, top), sheet.toSize());
         if (!place.intersects(event->rect()))
             continue;
-        painter.fillRect(place.translated(2, 2), palette().color(QPalette::Shadow));
+        painter.fillRect(place.adjusted(-1, -1, 1, 2), edge); // a thin line around the paper, a little heavier below
         painter.fillRect(place, Qt::white);
         painter.save();
         painter.setClipRect(place);

@@ -1,4 +1,5 @@
 #include "print/forms/blank_forms.h"
+#include "print/forms/declarations.h"
 #include "reading.h"
 #include "support/scripted_messages.h"
 
@@ -9,7 +10,7 @@ TEST(BlankForms, PrintTheVariantOfTheirCaption)
     for (const BlankForm &form : blankForms()) {
         Printout printout(form.code, form.settings);
         printout.noPictures = true;
-        form.write(printout);
+        PrintDeclaration(printout);
         ASSERT_FALSE(printout.documents().empty()) << form.caption.toStdString();
         for (const PrintoutPage &written : printout.documents()[0].pages) {
             const QString page = pageText(written.file);

@@ -3,9 +3,12 @@
 #include "print/formpieces.h"
 #include "print/windows/browsef.h"
 #include "print/windows/pageseef.h"
+#include "print/windows/register.h"
 #include "print/windows/stronyf.h"
 #include "support/print.h"
 #include "support/scripted_messages.h"
+#include "support/windows.h"
+#include "ui/registry.h"
 #include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
@@ -109,6 +112,7 @@ TEST_F(PreviewWindow, WalksThroughPagesAndDocuments)
     EXPECT_EQ(window.position(), "Strona dokumentu 2 z 2");
     QTest::keyClick(&window, Qt::Key_Right, Qt::ControlModifier);
     EXPECT_EQ(window.findChild<QComboBox *>()->currentText(), "[0002] styczeń 2");
+    picture(window, "documents");
     window.NextBtnClick();
     EXPECT_FALSE(window.isEnabled("Następna strona"));
     window.PrevBtnClick();
@@ -126,6 +130,22 @@ TEST_F(PreviewWindow, ShowsAPrintoutWithoutPages)
     EXPECT_TRUE(window.isEnabled("&Drukuj"));
     EXPECT_FALSE(window.isEnabled("Drukuj &wszystko"));
     EXPECT_FALSE(window.findChild<QComboBox *>()->isEnabled());
+}
+
+/// From the menu to the form on the screen.
+TEST_F(PreviewWindow, ShowsBlankForms)
+{
+    WindowRegistry windows;
+    registerPrintWindows(windows);
+    PrintoutViewer *program = setPrintoutViewer(&window);
+    EXPECT_TRUE(windows.open("acBlank219"));
+    EXPECT_EQ(window.position(), "Strona dokumentu 1 z 2");
+    picture(window, "vat7");
+    window.NextBtnClick();
+    EXPECT_TRUE(windows.open("acBlank253"));
+    EXPECT_EQ(window.position(), "Strona dokumentu 1 z 3");
+    picture(window, "pit36l");
+    setPrintoutViewer(program);
 }
 
 TEST_F(PreviewWindow, SavesThePageShown)

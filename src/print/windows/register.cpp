@@ -1,0 +1,22 @@
+#include "print/windows/register.h"
+
+#include "print/forms/blank_forms.h"
+#include "print/windows/browsef.h"
+#include "ui/registry.h"
+
+void registerPrintWindows(WindowRegistry &windows)
+{
+    static auto *preview = new TBrowseF; // lives as long as the program
+    setPrintoutViewer(preview);
+
+    int place = 100;
+    for (const BlankForm &form : blankForms()) {
+        if (form.beginsGroup)
+            place = (place / 100 + 1) * 100;
+        windows.add({.name = "acBlank" + QString::number(form.code),
+                     .caption = form.caption,
+                     .menu = "Rapor&ty/&Wzory dokumentów",
+                     .place = place++,
+                     .run = [&form] { ShowBlankForm(form); }});
+    }
+}
