@@ -1,13 +1,11 @@
 #include "edecl/vatue.h"
 
 #include "base/accounts.h"
+#include "base/countries.h"
 #include "base/errors.h"
 #include <QFile>
 
 namespace {
-
-const QStringList countries{"PL", "AT", "BE", "CY", "CZ", "DK", "EE", "FI", "FR", "EL", "ES", "NL", "IE", "LT",
-                            "LU", "LV", "MT", "DE", "IT", "PT", "SK", "SI", "SE", "HU", "GB", "BG", "RO", "HR"};
 
 /// Where a kind of transaction stands: its group, and the letter of its fields.
 struct Group {
@@ -139,11 +137,6 @@ XmlElement document(const Declaration &declaration, const QString &form, std::op
 }
 
 } // namespace
-
-QString EuCountryCode(int country)
-{
-    return countries.value(country);
-}
 
 EuVatNumber SplitEuVatNumber(const EuContractor &contractor)
 {

@@ -20,8 +20,6 @@ struct EuVatNumber {
 /// The country's two letters and the number without them, without separators and without a leading "PL". A contractor
 /// in Poland or in no known country throws.
 EuVatNumber SplitEuVatNumber(const EuContractor &contractor);
-/// "DE" for 17; "" outside the list.
-QString EuCountryCode(int country);
 
 enum class EuTransaction { Delivery, Acquisition, Service };
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/exchange.h"
-#include "ledger/codes.h"
+#include "data/codes.h"
 #include <QDate>
 #include <optional>
 

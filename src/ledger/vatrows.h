@@ -1,7 +1,7 @@
 #pragma once
 
+#include "data/vatmodes.h"
 #include "ledger/positions.h"
-#include "ledger/vatmodes.h"
 #include <span>
 #include <vector>
 

@@ -1,5 +1,6 @@
 #include "edecl/windows/correctionmodel.h"
 
+#include "base/countries.h"
 #include "base/formats.h"
 #include <QComboBox>
 

@@ -1,3 +1,4 @@
+#include "base/countries.h"
 #include "edecl/windows/vatuek.h"
 #include <QApplication>
 #include <QSpinBox>

@@ -1,4 +1,4 @@
-#include "ledger/vatmodes.h"
+#include "data/vatmodes.h"
 #include <gmock/gmock.h>
 
 TEST(VatModes, ListOrderIsItsOwnInverse)

@@ -1,4 +1,4 @@
-#include "ledger/vatmodes.h"
+#include "data/vatmodes.h"
 
 #include "base/errors.h"
 #include <algorithm>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ledger/codes.h"
+#include "data/codes.h"
 #include <QDate>
 #include <QStringList>
 #include <span>

@@ -1,0 +1,297 @@
+#include "contractors/kdm.h"
+
+#include "base/accounts.h"
+#include "base/clock.h"
+#include "base/countries.h"
+#include "base/dates.h"
+#include "base/text.h"
+#include "core/condmessages.h"
+#include "core/fieldhelpers.h"
+#include "data/dm.h"
+#include "data/vatmodes.h"
+#include "engine/statement.h"
+#include <QRegularExpression>
+
+TKDM::TKDM() : DataModule("KDM")
+{
+    AdresKontrT.setMaster(&KontrT, "@I", "@IKontr");
+    AdresKontrT.setReadOnly(true); // written with the contractor
+    KontaBankoweT.setMaster(&KontrT, "@I", "@IKontr");
+
+    KontrT.on.afterOpen = [this] {
+        KontrT["Nip"].onChange = [this](Field &) { nipChanged(); };
+        KontrT["Kraj"].onChange = [this](Field &) { countryChanged(); };
+        KontrT["Dane"].onChange = [this](Field &) { dataChanged(); };
+        KontrT["BankKonto"].onChange = [this](Field &account) {
+            KontrT["BankKonto1"] = DigitsOnly(account.asString());
+        };
+        KontrT["KiedyVatAll"].onChange = [this](Field &position) {
+            KontrT["Kiedy vat"].setValue(position.isNull() ? QVariant() : SrvFromListOrder(position.asInteger()));
+        };
+    };
+    KontrT.on.newRecord = [this] {
+        KontrT["Kraj"] = 0;
+        KontrT["PlatnikVat"] = true;
+        KontrT["Staly"] = true;
+    };
+    KontrT.on.beforePost = [this] { CheckUniqueSkrot(KontrT); };
+    KontrT.inside.afterWrite = [this] {
+        keepAddress();
+        keepAccount();
+    };
+    KontrT.inside.beforeDelete = [this] { removeDetails(); };
+    KontrT.on.afterPost = [this] {
+        for (QzTable *detail : {&AdresKontrT, &AllAdresKontrT, &KontaBankoweT})
+            if (detail->active() && !detail->isEditing())
+                detail->refresh();
+    };
+
+    KontaBankoweT.on.afterOpen = [this] {
+        KontaBankoweT["BankKonto"].onChange = [this](Field &account) {
+            KontaBankoweT["BankKonto1"] = DigitsOnly(account.asString());
+        };
+    };
+    KontaBankoweT.inside.afterWrite = [this] {
+        const Field &account = KontaBankoweT["@I"];
+        chooseDefaultAccount(KontaBankoweT["@IKontr"].asInteger(),
+                             KontaBankoweT["Domyslny"].asBoolean() ? account.asInteger() : 0);
+    };
+    KontaBankoweT.inside.beforeDelete = [this] {
+        chooseDefaultAccount(KontaBankoweT["@IKontr"].asInteger(), 0, KontaBankoweT["@I"].asInteger());
+    };
+    KontaBankoweT.on.afterPost = KontaBankoweT.on.afterDelete = [this] { showDefaultAccount(); };
+}
+
+QString TKDM::sql(const QzTable &table) const
+{
+    return quotedName(database().schema(folderOf(table.tableName()))) + '.' + quotedName(table.tableName());
+}
+
+// --- Finding
+
+/// A contractor among others. The condition is SQL over the table's columns.
+static bool goTo(QzTable &table, const QString &from, const QString &condition, const QVariantList &values)
+{
+    const QVariant id = database().value("SELECT min(\"@I\") FROM " + from + " WHERE " + condition, values);
+    return !id.isNull() && table.Locate("@I", {id});
+}
+
+bool TKDM::FindKontrahent(QzTable &table, const QString &skrot, int identify, const QString &account,
+                          const QString &nip)
+{
+    if (identify == ByFirmSetting)
+        identify = DM().CurrentFirmValue("ImportIdent").toInt();
+    const QString number = NormalizeNip(nip);
+    const auto find = [&](const QString &condition, const QVariantList &values) {
+        return goTo(table, sql(table), condition, values);
+    };
+    switch (identify) {
+    case ByNipOrSkrot:
+        return DigitsOnly(number).isEmpty() ? find(R"("Skrot"=?1)", {skrot}) : find(R"("Nip1"=?1)", {number});
+    case ByNipAndSkrot:
+    case BySkrotAndNip:
+        return find(R"("Skrot"=?1 AND ifnull("Nip1",'')=?2)", {skrot, number});
+    case BySkrot:
+        return find(R"("Skrot"=?1)", {skrot});
+    case ByAccount: {
+        if (!DM().IsFullAccounting())
+            throw Error("Błędna wartość parametru \"Identyfikacja\" w oknie Firmy-Ustawienia-Inne");
+        const QString noAccount = "Błąd wewnętrzny - Brak konta w funkcji FindKontrahent";
+        if (account.isEmpty() && onSameNip != SameNip::WarnInImport)
+            throw Error(noAccount);
+        if (account.isEmpty())
+            WarningMsg(noAccount);
+        return false;
+    }
+    }
+    throw Error("Nieznany sposób identyfikacji kontrahenta: " + QString::number(identify));
+}
+
+void TKDM::CheckUniqueSkrot(QzTable &table) const
+{
+    const QString skrot = table["Skrot"].asString();
+    if (database()
+            .value("SELECT 1 FROM " + sql(table) + R"( WHERE "Skrot"=?1 AND "@I"<>?2 LIMIT 1)",
+                   {skrot, table["@I"].asInteger()})
+            .isNull())
+        return;
+    throw Error("Nie można zatwierdzić kontrahenta:\r\nskrót: " + skrot
+                + "\r\n\r\nKontrahent o takim skrócie już istnieje.");
+}
+
+// --- What is typed
+
+void TKDM::nipChanged()
+{
+    const QString nip = KontrT["Nip"].asString();
+    KontrT["Nip1"] = NormalizeNip(nip);
+    if (KontrT["Kraj"].asInteger() == 0 && !nip.isEmpty() && !isValidNip(nip) && onSameNip == SameNip::Warn)
+        WarningMsg("Nieprawidłowy numer NIP: " + nip);
+    reportSameNip();
+}
+
+void TKDM::reportSameNip()
+{
+    const QString number = KontrT["Nip1"].asString();
+    if (number.isEmpty() || onSameNip == SameNip::Ignore)
+        return;
+    QStringList others;
+    for (const auto &row :
+         database().select("SELECT \"Skrot\" FROM " + sql(KontrT) + R"( WHERE "Nip1"=?1 AND "@I"<>?2 ORDER BY "Skrot")",
+                           {number, KontrT["@I"].asInteger()}))
+        others << row.value(0).toString();
+    if (others.isEmpty())
+        return;
+    const QString text = "Wpisany numer NIP (" + KontrT["Nip"].asString() + ") mają już kontrahenci:\r\n\r\n";
+    switch (onSameNip) {
+    case SameNip::Warn:
+        WarningMsg(text + others.join("\r\n"));
+        break;
+    case SameNip::WarnInImport:
+        ShowCondWarning(577, text + others.join("\r\n"));
+        break;
+    case SameNip::Collect: {
+        const QString tooLong = "... (przekroczono maksymalną długość tego komunikatu)";
+        if (m_sameNipReport.endsWith(tooLong))
+            break;
+        m_sameNipReport = JoinNonEmpty(m_sameNipReport,
+                                       "Kontrahenci: " + others.join(", ") + " i " + KontrT["Skrot"].asString()
+                                           + " mają NIP " + KontrT["Nip"].asString(),
+                                       ", ");
+        if (m_sameNipReport.size() > 500)
+            m_sameNipReport = m_sameNipReport.left(500) + tooLong;
+        break;
+    }
+    case SameNip::Ignore:
+        break;
+    }
+}
+
+/// A foreign number begins with its country: "DE 123456789".
+void TKDM::countryChanged()
+{
+    const int country = KontrT["Kraj"].asInteger();
+    if (country > 0)
+        KontrT["UE"] = true;
+    QString number = KontrT["Nip"].asString().trimmed();
+    if (number.size() > 2 && !HasLetters(number.mid(2, 1)) && EuCountryOf(number.left(2)) >= 0)
+        number = number.mid(2).trimmed();
+    if (!number.isEmpty())
+        SetFieldIfChanged(KontrT["Nip"], country > 0 ? EuCountryCode(country) + ' ' + number : number);
+}
+
+void TKDM::dataChanged()
+{
+    const QString code = ExtractPostalCode(KontrT["Dane"].asString());
+    KontrT["KodPocztowy"] = code;
+    const QVariant official =
+        code.isEmpty() ? QVariant() : database().value(R"(SELECT "IWOJ" FROM bin."KOD" WHERE "Kod"=?1)", {code});
+    if (!official.isNull())
+        KontrT["Wojewodztwo"] = official.toInt() / 2 - 1; // official codes are even, 2 to 32
+}
+
+QString TKDM::ExtractPostalCode(const QString &text)
+{
+    static const QRegularExpression code(R"((?<!\d)\d\d-\d\d\d(?!\d))");
+    return code.match(text).captured();
+}
+
+// --- What is stored together with a contractor
+
+/// A version that documents use stays as it was printed on them; one that nobody uses is simply corrected.
+void TKDM::keepAddress()
+{
+    const int contractor = KontrT["@I"].asInteger();
+    const QString addresses = sql(AdresKontrT);
+    const QVariant data = KontrT["Dane"].value();
+    const auto latest = database().select("SELECT \"@I\",\"Dane\",ifnull(\"@UC\",0) FROM " + addresses
+                                              + R"( WHERE "@IKontr"=?1 ORDER BY "@I" DESC LIMIT 1)",
+                                          {contractor});
+    if (!latest.isEmpty() && latest[0][1].toString() == data.toString())
+        return;
+    if (!latest.isEmpty() && latest[0][2].toInt() <= 0) {
+        database().exec("UPDATE " + addresses + R"( SET "Dane"=?2 WHERE "@I"=?1)", {latest[0][0], data});
+        return;
+    }
+    if (latest.isEmpty() && data.toString().isEmpty())
+        return;
+    const QDateTime now = Clock::now();
+    if (!latest.isEmpty())
+        database().exec("UPDATE " + addresses + R"( SET "DataDo"=?2 WHERE "@I"=?1)", {latest[0][0], now});
+    database().exec("INSERT INTO " + addresses + R"( ("@I","@IKontr","DataOd","Dane") VALUES (?1,?2,?3,?4))",
+                    {database().nextKey(KontrT.databaseName(), "KONTRADR"), contractor, now, data});
+}
+
+int TKDM::CurrentAddressId(int contractor) const
+{
+    return database()
+        .value("SELECT max(\"@I\") FROM " + sql(AdresKontrT) + R"( WHERE "@IKontr"=?1)", {contractor})
+        .toInt();
+}
+
+QString TKDM::AddressValidityText(const Dataset &addresses)
+{
+    const auto day = [&](const char *field) { return dateToDMY(addresses[field].asDateTime().date()); };
+    QString text = "od " + day("DataOd");
+    return addresses["DataDo"].isNull() ? text : text + " do " + day("DataDo");
+}
+
+/// The account typed with the contractor is one of his, and the default one.
+void TKDM::keepAccount()
+{
+    const int contractor = KontrT["@I"].asInteger();
+    const QString accounts = sql(KontaBankoweT);
+    const QVariant digits = KontrT["BankKonto1"].value();
+    if (digits.toString().isEmpty()) {
+        database().exec("UPDATE " + accounts + R"( SET "Domyslny"=0 WHERE "@IKontr"=?1 AND "Domyslny")", {contractor});
+        return;
+    }
+    const QVariant known = database().value(
+        "SELECT \"@I\" FROM " + accounts + R"( WHERE "@IKontr"=?1 AND "BankKonto1"=?2)", {contractor, digits});
+    int account = known.toInt();
+    if (known.isNull()) {
+        account = database().nextKey(KontrT.databaseName(), "KONTAB");
+        database().exec("INSERT INTO " + accounts
+                            + R"( ("@I","@IKontr","BankKonto","BankKonto1","BankSwift") VALUES (?1,?2,?3,?4,?5))",
+                        {account, contractor, KontrT["BankKonto"].value(), digits, KontrT["BankSwift"].value()});
+    }
+    chooseDefaultAccount(contractor, account);
+}
+
+/// Makes `account` the contractor's default one; 0 keeps the one there is, or takes the first. `gone` is about to be
+/// deleted.
+void TKDM::chooseDefaultAccount(int contractor, int account, int gone)
+{
+    const QString accounts = sql(KontaBankoweT);
+    if (account == 0)
+        account = database()
+                      .value("SELECT \"@I\" FROM " + accounts
+                                 + R"( WHERE "@IKontr"=?1 AND "@I"<>?2 ORDER BY "Domyslny" DESC,"@I" LIMIT 1)",
+                             {contractor, gone})
+                      .toInt();
+    database().exec("UPDATE " + accounts + R"( SET "Domyslny"=("@I"=?2) WHERE "@IKontr"=?1
+                        AND ifnull("Domyslny",0)<>("@I"=?2))",
+                    {contractor, account});
+    database().exec("UPDATE " + sql(KontrT) + R"( SET ("BankKonto","BankKonto1","BankSwift")=
+                        (SELECT "BankKonto","BankKonto1","BankSwift" FROM )"
+                        + accounts + R"( WHERE "@I"=?2) WHERE "@I"=?1)",
+                    {contractor, account});
+}
+
+void TKDM::showDefaultAccount()
+{
+    if (!KontrT.isEditing()) {
+        KontrT.refresh();
+        return;
+    }
+    const QVariantList row =
+        KontaBankoweT.Lookup("@IKontr;Domyslny", {KontrT["@I"].value(), true}, "BankKonto;BankSwift");
+    SetFieldIfChanged(KontrT["BankKonto"], row.value(0).toString());
+    SetFieldIfChanged(KontrT["BankSwift"], row.value(1).toString());
+}
+
+void TKDM::removeDetails()
+{
+    for (const QzTable *detail : {&AdresKontrT, &KontaBankoweT})
+        database().exec("DELETE FROM " + sql(*detail) + R"( WHERE "@IKontr"=?1)", {KontrT["@I"].asInteger()});
+}

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "core/datamodule.h"
+
+/// Contractors with the versions of their address, their bank accounts and groups; in the installation's folder, when
+/// firms share them, else in the firm's.
+///
+/// A contractor keeps each address that a document was issued with: the document names its version, and the next change
+/// begins a new one.
+class TKDM : public DataModule {
+public:
+    TKDM();
+
+    QzTable KontrT{*this, "KontrT", "KONTRAH"};
+    QzTable AdresKontrT{*this, "AdresKontrT", "KONTRADR"}; ///< addresses of the contractor on which `KontrT` stands
+    QzTable AllAdresKontrT{*this, "AllAdresKontrT", "KONTRADR"}; ///< of all contractors
+    QzTable KontaBankoweT{*this, "KontaBankoweT", "KONTAB"}; ///< accounts of that contractor
+    QzTable GrKontrT{*this, "GrKontrT", "GRKONTR"};
+
+    /// What happens when a tax number is typed that other contractors have.
+    enum class SameNip {
+        Warn,
+        WarnInImport, ///< as message 577, which can be switched off
+        Collect, ///< in `sameNipReport`
+        Ignore,
+    };
+    SameNip onSameNip = SameNip::Warn;
+    const QString &sameNipReport() const { return m_sameNipReport; }
+
+    /// How an import finds a contractor; "ImportIdent" of a firm. The numbers are stored.
+    enum Identify {
+        ByFirmSetting = -2,
+        ByNipOrSkrot = 0, ///< by the number when it has a digit
+        ByNipAndSkrot = 1,
+        BySkrotAndNip = 2,
+        BySkrot = 3,
+        ByAccount = 4, ///< of full accounting: finds nobody
+    };
+    /// Puts `table` (contractors) on the one that is meant; false, and no move, when there is none.
+    bool FindKontrahent(QzTable &table, const QString &skrot, int identify, const QString &account, const QString &nip);
+    /// Refuses the row being typed when another contractor has its short name.
+    void CheckUniqueSkrot(QzTable &table) const;
+
+    /// "@I" of the address in force, the latest one; 0 without one. A document stores it beside the contractor.
+    int CurrentAddressId(int contractor) const;
+    /// "od 01-02-2023 do 14-05-2024" for the version on which `addresses` stands.
+    static QString AddressValidityText(const Dataset &addresses);
+    /// The first postal code of the text, DD-DDD; "" without one.
+    static QString ExtractPostalCode(const QString &text);
+
+private:
+    void nipChanged();
+    void countryChanged();
+    void dataChanged();
+    void reportSameNip();
+    void keepAddress();
+    void keepAccount();
+    void chooseDefaultAccount(int contractor, int account, int gone = 0);
+    void showDefaultAccount();
+    void removeDetails();
+    QString sql(const QzTable &table) const;
+
+    QString m_sameNipReport;
+};

@@ -1,0 +1,177 @@
+#include "base/clock.h"
+#include "contractors/kdm.h"
+#include "support/open_database.h"
+#include "support/scripted_messages.h"
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::HasSubstr;
+using testing::ThrowsMessage;
+
+struct Contractors : testing::Test {
+    Contractors()
+    {
+        Clock::set(QDateTime(QDate(2024, 3, 1), QTime(10, 0)));
+        contractors.open();
+        addresses.open();
+        accounts.open();
+        add("Młyn", "526-000-12-46");
+    }
+    ~Contractors() override { Clock::set({}); }
+
+    void add(const char *skrot, const char *nip)
+    {
+        contractors.append();
+        contractors["Skrot"] = skrot;
+        contractors["Nip"] = nip;
+        contractors.post();
+    }
+    void change(const char *field, const QString &value)
+    {
+        contractors.edit();
+        contractors[field] = value;
+        contractors.post();
+    }
+    QStringList column(QzTable &table, const char *field)
+    {
+        QStringList values;
+        for (int row = 0; row < table.recordCount(); ++row) {
+            const RowPeek peek(table, row);
+            values << table[field].asString();
+        }
+        return values;
+    }
+
+    OpenDatabase db;
+    ScriptedMessages user;
+    TKDM &kdm = dataModule<TKDM>();
+    QzTable &contractors = kdm.KontrT;
+    QzTable &addresses = kdm.AdresKontrT;
+    QzTable &accounts = kdm.KontaBankoweT;
+};
+
+} // namespace
+
+TEST_F(Contractors, ADocumentKeepsTheAddressThatItWasIssuedWith)
+{
+    change("Dane", "Młyn\r\n00-950 Warszawa");
+    change("Dane", "Młyn s.c.\r\n00-950 Warszawa");
+    EXPECT_EQ(column(addresses, "Dane"), QStringList("Młyn s.c.\r\n00-950 Warszawa")) << "nobody used the first one";
+    EXPECT_EQ(contractors["KodPocztowy"].asString(), "00-950");
+
+    const int used = kdm.CurrentAddressId(contractors["@I"].asInteger());
+    database().exec(R"(UPDATE firm."KONTRADR" SET "@UC"=1)");
+    Clock::set(QDateTime(QDate(2024, 5, 14), QTime(10, 0)));
+    change("Dane", "Młyn s.c.\r\n30-001 Kraków");
+    change("Uwagi", "Nowy adres");
+    EXPECT_EQ(column(addresses, "Dane"), QStringList({"Młyn s.c.\r\n00-950 Warszawa", "Młyn s.c.\r\n30-001 Kraków"}));
+    EXPECT_NE(kdm.CurrentAddressId(contractors["@I"].asInteger()), used);
+    addresses.first();
+    EXPECT_EQ(TKDM::AddressValidityText(addresses), "od 01-03-2024 do 14-05-2024");
+    addresses.last();
+    EXPECT_EQ(TKDM::AddressValidityText(addresses), "od 14-05-2024");
+}
+
+TEST_F(Contractors, OneAccountIsTheDefaultOne)
+{
+    const auto defaults = [&] { return column(accounts, "Domyslny").join(' '); };
+    const QString first = "94 1090 1522 0000 0000 5225 5177";
+    change("BankKonto", first);
+    ASSERT_EQ(accounts.recordCount(), 1);
+    const QString yes = defaults();
+
+    accounts.append();
+    accounts["BankKonto"] = "10901522-1699986";
+    accounts.post();
+    EXPECT_EQ(contractors["BankKonto"].asString(), first);
+    accounts.edit();
+    accounts["Domyslny"] = true;
+    accounts.post();
+    EXPECT_EQ(contractors["BankKonto"].asString(), "10901522-1699986");
+    accounts.refresh();
+    EXPECT_EQ(column(accounts, "Domyslny").count(yes), 1);
+
+    change("BankKonto", first);
+    EXPECT_EQ(accounts.recordCount(), 2) << "known already, written with other blanks or not";
+    accounts.first();
+    accounts.remove();
+    EXPECT_EQ(contractors["BankKonto"].asString(), "10901522-1699986");
+    accounts.remove();
+    EXPECT_TRUE(contractors["BankKonto"].isNull());
+}
+
+TEST_F(Contractors, TheCountryStandsBeforeAForeignNumber)
+{
+    struct Case {
+        int country;
+        const char *typed, *stored, *plain;
+    };
+    contractors.edit();
+    for (const auto &[country, typed, stored, plain] : std::initializer_list<Case>{
+             {17, "123456789", "DE 123456789", "DE123456789"},
+             {1, "DE 123456789", "AT 123456789", "AT123456789"},
+             {0, "AT 123456789", "123456789", "123456789"},
+         }) {
+        kdm.onSameNip = TKDM::SameNip::Ignore;
+        contractors["Kraj"].clear();
+        contractors["Nip"] = typed;
+        contractors["Kraj"] = country;
+        EXPECT_EQ(contractors["Nip"].asString(), stored);
+        EXPECT_EQ(contractors["Nip1"].asString(), plain);
+    }
+    EXPECT_TRUE(contractors["UE"].asBoolean());
+    contractors.cancel();
+}
+
+TEST_F(Contractors, TheSameNumberAndShortNameAreNoticed)
+{
+    add("Tartak", "PL 5260001246");
+    EXPECT_EQ(user.take(), "W Wpisany numer NIP (PL 5260001246) mają już kontrahenci:\r\n\r\nMłyn");
+    contractors.append();
+    contractors["Nip"] = "5260001247";
+    contractors["Skrot"] = "Młyn";
+    EXPECT_EQ(user.take(), "W Nieprawidłowy numer NIP: 5260001247");
+    EXPECT_THAT([&] { contractors.post(); }, ThrowsMessage<Error>(HasSubstr("skrót: Młyn")));
+    EXPECT_TRUE(contractors.isEditing());
+    contractors.cancel();
+}
+
+TEST_F(Contractors, AreFoundAsTheFirmImports)
+{
+    add("Tartak", "5261040828");
+    struct Case {
+        int identify;
+        const char *skrot, *nip, *found;
+    };
+    for (const auto &[identify, skrot, nip, found] : std::initializer_list<Case>{
+             {TKDM::ByNipOrSkrot, "Tartak", "526-000-12-46", "Młyn"},
+             {TKDM::ByNipOrSkrot, "Tartak", "brak", "Tartak"},
+             {TKDM::ByNipAndSkrot, "Tartak", "5260001246", nullptr},
+             {TKDM::BySkrotAndNip, "Tartak", "5261040828", "Tartak"},
+             {TKDM::BySkrot, "Młyn", "5261040828", "Młyn"},
+             {TKDM::BySkrot, "młyn", "", nullptr},
+             {TKDM::ByFirmSetting, "", "5261040828", "Tartak"},
+         }) {
+        EXPECT_EQ(kdm.FindKontrahent(contractors, skrot, identify, {}, nip), found != nullptr) << identify << skrot;
+        if (found) {
+            EXPECT_EQ(contractors["Skrot"].asString(), found) << identify << skrot;
+        }
+    }
+    EXPECT_THROW(kdm.FindKontrahent(contractors, "Młyn", TKDM::ByAccount, "201-1", {}), Error);
+}
+
+TEST_F(Contractors, AddressesAndAccountsGoWithTheirContractor)
+{
+    change("Dane", "Młyn");
+    change("BankKonto", "10901522-1699986");
+    contractors.remove();
+    EXPECT_EQ(database().value(R"(SELECT (SELECT count(*) FROM firm."KONTRADR")+(SELECT count(*) FROM firm."KONTAB"))"),
+              0);
+}
+
+TEST(PostalCode, IsFoundInAnAddress)
+{
+    EXPECT_EQ(TKDM::ExtractPostalCode("ul. Polna 12-3456\r\n00-950 Warszawa"), "00-950");
+    EXPECT_EQ(TKDM::ExtractPostalCode("ul. Polna"), "");
+}
