@@ -109,10 +109,9 @@ Payments TdtmPlatnosc::PaymentsOf(const PayingDocument &document) const
     for (const Column &column : columns)
         names << quotedName(column.name);
     Payments payments;
-    for (const QVariantList &row :
-         database().select("SELECT " + names.join(',') + R"( FROM firm."PLATNOSC" WHERE )"
-                               + quotedName(document.column) + R"(=?1 ORDER BY "@I")",
-                           {document.id})) {
+    for (const QVariantList &row : database().select("SELECT " + names.join(',') + R"( FROM firm."PLATNOSC" WHERE )"
+                                                         + quotedName(document.column) + R"(=?1 ORDER BY "@I")",
+                                                     {document.id})) {
         Payment payment{.id = row[0].toLongLong()};
         for (size_t at = 0; at < std::size(columns); ++at)
             columns[at].write(payment, row[qsizetype(at) + 1]);

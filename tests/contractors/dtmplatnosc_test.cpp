@@ -15,10 +15,8 @@ struct StoredPayments : testing::Test {
     }
     void align(Currency toPay)
     {
-        const Payment added{.currency = 1,
-                            .rate = {1},
-                            .due = QDate(2024, 3, 14),
-                            .paid = {.form = module.TransferFormId()}};
+        const Payment added{
+            .currency = 1, .rate = {1}, .due = QDate(2024, 3, 14), .paid = {.form = module.TransferFormId()}};
         module.ChangePayments(document, [&](const Payments &rows) -> Settlement {
             return {AlignInstalments(rows, {toPay, toPay}, added), {}};
         });

@@ -16,8 +16,7 @@ protected:
     {
         forms.EnsureOpen();
         for (const auto &[name, paid] :
-             {std::pair{"Gotówka", "Zapłacono gotówką"}, std::pair{"Przelew", "Zapłacono przelewem"},
-              std::pair{"Karta", "Zapłacono kartą"}, std::pair{"Kompensata", ""}}) {
+             {std::pair{"Karta", "Zapłacono kartą"}, std::pair{"Kompensata", ""}}) { // behind cash and transfer
             forms.append();
             forms["Forma"] = name;
             forms["FormaZaplacono"] = paid;
