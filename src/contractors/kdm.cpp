@@ -15,7 +15,6 @@
 TKDM::TKDM() : DataModule("KDM")
 {
     AdresKontrT.setMaster(&KontrT, "@I", "@IKontr");
-    AdresKontrT.setReadOnly(true); // written with the contractor
     KontaBankoweT.setMaster(&KontrT, "@I", "@IKontr");
 
     KontrT.on.afterOpen = [this] {
@@ -25,6 +24,8 @@ TKDM::TKDM() : DataModule("KDM")
         KontrT["BankKonto"].onChange = [this](Field &account) {
             KontrT["BankKonto1"] = DigitsOnly(account.asString());
         };
+        KontrT["Kiedy vat"].codedValues = SrvNames();
+        KontrT["KiedyVatAll"].codedValues = SrvGroupedNames();
         KontrT["KiedyVatAll"].onChange = [this](Field &position) {
             KontrT["Kiedy vat"].setValue(position.isNull() ? QVariant() : SrvFromListOrder(position.asInteger()));
         };
@@ -182,6 +183,8 @@ void TKDM::countryChanged()
 
 void TKDM::dataChanged()
 {
+    if (KontrT["Nazwa 1"].isNull())
+        KontrT["Nazwa 1"] = MemoFieldLine(KontrT["Dane"], 1);
     const QString code = ExtractPostalCode(KontrT["Dane"].asString());
     KontrT["KodPocztowy"] = code;
     const QVariant official =

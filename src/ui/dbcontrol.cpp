@@ -11,6 +11,8 @@ public:
 
     bool eventFilter(QObject *, QEvent *event) override
     {
+        if (!m_control.m_source) // a plain control keeps what it has
+            return false;
         if (event->type() == QEvent::Show && m_control.m_stale)
             m_control.refresh();
         if (event->type() == QEvent::FocusIn && !m_control.m_typed)

@@ -1,10 +1,44 @@
 #include "contractors/windows/register.h"
 
 #include "contractors/windows/forma.h"
+#include "contractors/windows/grupakontr.h"
+#include "contractors/windows/kontrah.h"
+#include "contractors/windows/odsetki.h"
 #include "ui/registry.h"
 
 void registerContractorWindows(WindowRegistry &windows)
 {
+    windows.add({.name = "actKontrahenci",
+                 .kind = ModuleWindow::Kind::Companion,
+                 .caption = "&Kontrahenci - biblioteka kontrahentów",
+                 .shortCaption = "Kontrahenci",
+                 .icon = "system-users",
+                 .place = 320,
+                 .toolbar = "Dodatkowe okna",
+                 .right = "GO_KO",
+                 .window = kept<TfrmKontrah>});
+    windows.add({.name = "acGrKontr",
+                 .kind = ModuleWindow::Kind::Dialog,
+                 .caption = "Grupy kontrahentów",
+                 .icon = "folder-group",
+                 .menu = "&Okna/&Biblioteki",
+                 .place = 180,
+                 .window = kept<TfrmGrupaKontr>});
+    windows.add({.name = "actCalcOdsetki",
+                 .kind = ModuleWindow::Kind::Dialog,
+                 .caption = "Kalkulator odsetkowy",
+                 .icon = "accessories-calculator",
+                 .place = 810,
+                 .window = kept<TfrmCalcOdsetki>});
+    windows.add({.name = "actOdsetki",
+                 .kind = ModuleWindow::Kind::Dialog,
+                 .caption = "Odsetki",
+                 .hint = "Ustawowe odsetki za zwłokę w płatnościach",
+                 .icon = "percent",
+                 .menu = "&Ustawienia",
+                 .place = 430,
+                 .right = "NA_PS",
+                 .window = kept<TfrmOdsetkiN>});
     windows.add({.name = "actForma",
                  .kind = ModuleWindow::Kind::Dialog,
                  .caption = "Formy płatności",

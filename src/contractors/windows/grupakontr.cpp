@@ -1,0 +1,17 @@
+#include "contractors/windows/grupakontr.h"
+
+#include "contractors/kdm.h"
+#include "ui/dbcontrols.h"
+#include "ui/statuspanels.h"
+
+TfrmGrupaKontr::TfrmGrupaKontr(QWidget *parent) : TLPRForm(parent)
+{
+    setObjectName("frmGrupaKontr");
+    setWindowTitle("GRUPY KONTRAHENTÓW");
+    Table = &dataModule<TKDM>().GrKontrT;
+    IniSection = "GrupaKontr";
+    DefaultSearchField = "Nazwa";
+    StatusBar->hide();
+    LGrid->setColumns({{"Nazwa", 320}});
+    AddEntry("&Nazwa:", new QzDBEdit(Source, "Nazwa"));
+}

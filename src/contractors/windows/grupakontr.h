@@ -1,0 +1,9 @@
+#pragma once
+
+#include "ui/tlprform.h"
+
+/// "Grupy kontrahentów".
+class TfrmGrupaKontr : public TLPRForm {
+public:
+    explicit TfrmGrupaKontr(QWidget *parent = nullptr);
+};

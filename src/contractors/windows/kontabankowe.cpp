@@ -1,0 +1,22 @@
+#include "contractors/windows/kontabankowe.h"
+
+#include "contractors/kdm.h"
+#include "ui/statuspanels.h"
+
+TfrmKontaBankowe::TfrmKontaBankowe(QWidget *parent) : TLForm(parent)
+{
+    setObjectName("frmKontaBankowe");
+    setWindowTitle("KONTA BANKOWE KONTRAHENTA");
+    Table = &dataModule<TKDM>().KontaBankoweT;
+    IniSection = "KontaBankoweIniSection";
+    DefaultSearchField = "BankKonto";
+    StatusBar->hide();
+    LGrid->setColumns(
+        {{"BankKonto", 181}, {"BankNazwa", 159}, {"BankSwift", 42}, {"BankPrefix", 32}, {"Domyslny", 10}});
+}
+
+void TfrmKontaBankowe::FormShow()
+{
+    TLForm::FormShow();
+    setWindowTitle("KONTA BANKOWE KONTRAHENTA: " + dataModule<TKDM>().KontrT["Skrot"].asString());
+}

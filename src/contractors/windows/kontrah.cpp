@@ -1,0 +1,156 @@
+#include "contractors/windows/kontrah.h"
+
+#include "contractors/dtmplatnosc.h"
+#include "contractors/windows/forma.h"
+#include "contractors/windows/grupakontr.h"
+#include "contractors/windows/kontabankowe.h"
+#include "ui/calcedit.h"
+#include "ui/dbcontrols.h"
+#include "ui/guarded.h"
+#include "ui/icons.h"
+#include "ui/lookupcombo.h"
+#include "ui/registry.h"
+#include "ui/statuspanels.h"
+#include <QBoxLayout>
+#include <QFormLayout>
+#include <QLabel>
+#include <QPushButton>
+#include <QTabBar>
+#include <QTabWidget>
+
+TfrmKontrah::TfrmKontrah(QWidget *parent) : TLPRForm(parent), m_kdm(dataModule<TKDM>())
+{
+    setObjectName("frmKontrah");
+    setWindowTitle("KONTRAHENCI");
+    Table = &m_kdm.KontrT;
+    IniSection = "Kontrah";
+    DefaultIndexName = "Skrót nazwy";
+    DefaultSearchField = "Skrot";
+    HistoryTable = &m_kdm.AdresKontrT;
+    HistorySource = &m_addresses;
+    HistoryHintPrefix = "Adresy kontrahenta";
+    m_addresses.setDataset(HistoryTable);
+    StatusBar->hide();
+    ListWidth = 860;
+    LGrid->setColumns({{"Skrot", 180},
+                       {"Nip", 110},
+                       {"Nazwa 1", 220, "Nazwa"},
+                       {"Grupa", 110},
+                       {"BankKonto", 200, "Rachunek bankowy"},
+                       {"Tel1", 90, "Telefon"}});
+
+    auto *pages = new QTabWidget;
+    pages->tabBar()->setFocusPolicy(Qt::NoFocus);
+    pages->addTab(makeMainPage(), "&Dane");
+    pages->addTab(makeContactPage(), "&Kontakt");
+    pages->addTab(makePaymentPage(), "&Płatności i księgowanie");
+    AddEntry({}, pages);
+}
+
+/// Controls in one line, as many as belong to one label, none wider than it needs to be.
+static void addLine(QFormLayout &rows, const QString &label, std::initializer_list<QWidget *> controls)
+{
+    auto *line = new QHBoxLayout;
+    for (QWidget *control : controls)
+        line->addWidget(control);
+    line->addStretch();
+    rows.addRow(label, line);
+    if (auto *text = qobject_cast<QLabel *>(rows.labelForField(line)))
+        text->setBuddy(*controls.begin());
+}
+
+static DBMemo *memo(DataSource &source, const QString &field, int lines)
+{
+    auto *memo = new DBMemo(source, field);
+    memo->setFixedHeight(memo->fontMetrics().lineSpacing() * lines + 12);
+    memo->setTabChangesFocus(true);
+    return memo;
+}
+
+QWidget *TfrmKontrah::makeMainPage()
+{
+    auto *group = new QzDBLookupComboBox(Source, "Grupa");
+    group->OnKartotekaClick = [](int key, int current) {
+        return static_cast<TfrmGrupaKontr *>(kept<TfrmGrupaKontr>())->Choose(key, current);
+    };
+    auto *data = memo(Source, "Dane", 4);
+    data->setObjectName("Dane");
+
+    auto *page = new QWidget;
+    auto *rows = new QFormLayout(page);
+    rows->addRow("&Skrót nazwy:", new QzDBEdit(Source, "Skrot"));
+    addLine(*rows, "Kra&j i NIP:", {new QzDBComboBox(Source, "Kraj"), new QzDBEdit(Source, "Nip")});
+    rows->addRow("&Nazwa i adres:", data);
+    rows->addRow("Adres do &korespondencji:", memo(Source, "Dane do korespondencji", 3));
+    rows->addRow("&Województwo:", new QzDBComboBox(Source, "Wojewodztwo"));
+    rows->addRow("&Grupa:", group);
+    addLine(*rows, "Rodzaj:",
+            {new DBCheckBox(Source, "Odbiorca", "Od&biorca"), new DBCheckBox(Source, "Dostawca", "Dos&tawca"),
+             new DBCheckBox(Source, "Inny", "&Inny"), new DBCheckBox(Source, "Staly", "Stał&y")});
+    addLine(*rows, {},
+            {new DBCheckBox(Source, "PlatnikVat", "Płatnik &VAT"),
+             new DBCheckBox(Source, "UE", "Transakcje wewnątrzwspólnotowe (&UE)")});
+    return page;
+}
+
+QWidget *TfrmKontrah::makeContactPage()
+{
+    auto *page = new QWidget;
+    auto *rows = new QFormLayout(page);
+    rows->addRow("&Osoba:", new QzDBEdit(Source, "Osoba"));
+    addLine(*rows, "&Telefony:", {new QzDBEdit(Source, "Tel1"), new QzDBEdit(Source, "Tel2")});
+    addLine(*rows, "Telefon do&datkowy:", {new QzDBEdit(Source, "Tel3")});
+    addLine(*rows, "&Faks:", {new QzDBEdit(Source, "Tel4")});
+    rows->addRow("&E-mail:", new QzDBEdit(Source, "E-mail"));
+    rows->addRow("&WWW:", new QzDBEdit(Source, "WWW"));
+    rows->addRow("&Uwagi:", memo(Source, "Uwagi", 5));
+    return page;
+}
+
+QWidget *TfrmKontrah::makePaymentPage()
+{
+    auto *form = new QzDBLookupComboBox(Source, "Forma");
+    form->OnKartotekaClick = [](int key, int current) {
+        return static_cast<TfrmForma *>(kept<TfrmForma>())->Choose(key, current);
+    };
+    auto *accounts = new QPushButton(themeIcon("view-bank-account"), "&Rachunki...");
+    accounts->setAutoDefault(false);
+    accounts->setToolTip("Wszystkie rachunki bankowe kontrahenta");
+    connect(accounts, &QPushButton::clicked, this, [this] { guarded([this] { showAccounts(); }); });
+
+    auto *page = new QWidget;
+    auto *rows = new QFormLayout(page);
+    addLine(*rows, "&Nazwa na przelewach:", {new QzDBEdit(Source, "Nazwa 1")});
+    addLine(*rows, {}, {new QzDBEdit(Source, "Nazwa 2")});
+    rows->addRow("&Forma płatności:", form);
+    addLine(*rows, "&Termin (dni):", {new QzDBEdit(Source, "Termin")});
+    addLine(*rows, "Rachunek &bankowy:", {new QzDBEdit(Source, "BankKonto"), accounts});
+    addLine(*rows, "&SWIFT:", {new QzDBEdit(Source, "BankSwift")});
+    addLine(*rows, "&Limit kredytu:", {new CalcEdit(Source, "LimitKredytu")});
+    addLine(*rows, "Ra&bat (%):", {new QzDBEdit(Source, "Rabat")});
+    rows->addRow("Kolumna &księgi:", new QzDBComboBox(Source, "@IKolumna"));
+    addLine(*rows, "Stawka &VAT:", {new QzDBComboBox(Source, "Vat%")});
+    rows->addRow("&Rozliczenie VAT:", new QzDBComboBox(Source, "KiedyVatAll"));
+    return page;
+}
+
+/// The present address was deleted: the one before it holds again.
+void TfrmKontrah::AfterHistoryChange()
+{
+    (*Table)["Dane"] = (*HistoryTable)["Dane"];
+}
+
+/// Accounts belong to a stored contractor.
+void TfrmKontrah::showAccounts()
+{
+    if (Table->isEditing())
+        PostWithFieldCheck(*Table);
+    if (Table->isEmpty())
+        return ShowNoItems();
+    static_cast<TfrmKontaBankowe *>(kept<TfrmKontaBankowe>())->ShowModalView();
+}
+
+int ChooseContractor(int key, int current)
+{
+    return static_cast<TfrmKontrah *>(kept<TfrmKontrah>())->Choose(key, current);
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "contractors/kdm.h"
+#include "ui/tlprform.h"
+
+/// "Kontrahenci": everybody whom the firm buys from and sells to. Fields of other windows that name a contractor open
+/// it to pick one:
+///
+///     combo->OnKartotekaClick = [](int key, int current) { return ChooseContractor(key, current); };
+class TfrmKontrah : public TLPRForm {
+public:
+    explicit TfrmKontrah(QWidget *parent = nullptr);
+
+protected:
+    void AfterHistoryChange() override;
+
+private:
+    QWidget *makeMainPage();
+    QWidget *makeContactPage();
+    QWidget *makePaymentPage();
+    void showAccounts();
+
+    TKDM &m_kdm;
+    DataSource m_addresses;
+};
+
+int ChooseContractor(int key, int current);

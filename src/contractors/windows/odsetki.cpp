@@ -1,0 +1,68 @@
+#include "contractors/windows/odsetki.h"
+
+#include "base/clock.h"
+#include "base/formats.h"
+#include "ui/calcedit.h"
+#include "ui/dateedit.h"
+#include "ui/dbcontrols.h"
+#include "ui/guarded.h"
+#include "ui/statuspanels.h"
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QLabel>
+
+TfrmOdsetkiN::TfrmOdsetkiN(QWidget *parent) : TLPRForm(parent)
+{
+    setObjectName("frmOdsetkiN");
+    setWindowTitle("ODSETKI");
+    Table = &dataModule<TdtmPlatnosc>().tblOdsetki;
+    IniSection = "OdsetkiN";
+    IniKind = 2;
+    NeedsFirm = false;
+    StatusBar->hide();
+    LGrid->setColumns({{"Od", 90}, {"Do", 90}, {"Wartość %", 90}, {"@Rodzaj", 120, "Rodzaj"}});
+
+    AddEntry("&Od dnia:", new QzDBDate(Source, "Od"));
+    AddEntry("&Do dnia:", new QzDBDate(Source, "Do"));
+    AddEntry("&Wartość (% w skali roku):", new CalcEdit(Source, "Wartość %"));
+    AddEntry("&Rodzaj:", new QzDBComboBox(Source, "@Rodzaj"));
+}
+
+TfrmCalcOdsetki::TfrmCalcOdsetki(QWidget *parent)
+    : QDialog(parent), m_kind(new QComboBox), m_amount(new CalcEdit), m_due(new QzDateEdit), m_paid(new QzDateEdit),
+      m_days(new QLabel), m_interest(new QLabel), m_total(new QLabel)
+{
+    setWindowTitle("Kalkulator odsetkowy");
+    m_kind->addItems({"Ustawowe", "Podatkowe"});
+    m_due->setDate(Clock::today());
+    m_paid->setDate(Clock::today());
+
+    auto *rows = new QFormLayout(this);
+    rows->addRow("&Rodzaj odsetek:", m_kind);
+    rows->addRow("&Kwota:", m_amount);
+    rows->addRow("&Termin płatności:", m_due);
+    rows->addRow("&Data zapłaty:", m_paid);
+    rows->addRow("Dni zwłoki:", m_days);
+    rows->addRow("Odsetki:", m_interest);
+    rows->addRow("Razem do zapłaty:", m_total);
+    auto *buttons = new QDialogButtonBox;
+    buttons->addButton("&Zamknij", QDialogButtonBox::RejectRole);
+    rows->addRow(buttons);
+
+    const auto changed = [this] { guarded([this] { compute(); }); };
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    connect(m_kind, &QComboBox::currentIndexChanged, this, changed);
+    connect(m_amount, &QLineEdit::editingFinished, this, changed);
+    m_due->onChange = m_paid->onChange = changed;
+    m_amount->setFocus();
+    compute();
+}
+
+void TfrmCalcOdsetki::compute()
+{
+    const InterestRules rules = dataModule<TdtmPlatnosc>().InterestRulesOf(InterestKind(m_kind->currentIndex()));
+    const Currency interest = CalcLateInterest(rules, m_amount->value(), m_due->date(), m_paid->date());
+    m_days->setText(QString::number(DaysLate(m_due->date(), m_paid->date(), rules.freeDays)));
+    m_interest->setText(formatMoney(interest));
+    m_total->setText(formatMoney(m_amount->value() + interest));
+}
