@@ -22,6 +22,13 @@ static QWidget *makeEdit(DataGrid &grid, const GridColumn &column)
     return edit;
 }
 
+bool hasCellEditor(const GridColumn &column, const Field &field)
+{
+    const bool memo = field.type() == FieldType::Memo || field.type() >= FieldType::FormattedMemo;
+    return !column.readOnly && !field.readOnly && field.kind() != Field::Kind::Calculated && field.displayFormat != "?"
+        && !memo;
+}
+
 QWidget *makeCellEditor(DataGrid &grid, const GridColumn &column, const Field &field)
 {
     DataSource &source = *grid.source();
@@ -42,7 +49,5 @@ QWidget *makeCellEditor(DataGrid &grid, const GridColumn &column, const Field &f
     }
     if (field.type() == FieldType::Date && column.button != GridColumn::Ellipsis)
         return new QzDBDate(source, column.field, parent);
-    if (field.type() == FieldType::Memo || field.type() >= FieldType::FormattedMemo)
-        return nullptr;
     return makeEdit(grid, column);
 }

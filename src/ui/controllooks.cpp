@@ -3,6 +3,7 @@
 #include <QComboBox>
 #include <QEvent>
 #include <QLabel>
+#include <QLineEdit>
 #include <QStyle>
 
 namespace {
@@ -52,7 +53,7 @@ bool setOwnReadOnly(QWidget &control, bool readOnly)
 
 bool canTakeFocus(const QWidget &control)
 {
-    return control.isVisible() && control.isEnabled() && control.focusPolicy() & Qt::TabFocus;
+    return control.isVisible() && control.isEnabled() && control.focusPolicy() & Qt::TabFocus && !control.focusProxy();
 }
 
 } // namespace
@@ -82,8 +83,11 @@ bool FocusControlOrFirst(Focus focus, QWidget &container, QWidget *control)
             if (container.isAncestorOf(next) && canTakeFocus(*next))
                 control = next;
     }
-    if (control && focus == Focus::Set)
-        control->setFocus();
+    if (control && focus == Focus::Set) {
+        control->setFocus(Qt::TabFocusReason);
+        if (auto *line = qobject_cast<QLineEdit *>(control))
+            line->selectAll(); // also when it had the focus already
+    }
     return control != nullptr;
 }
 

@@ -152,9 +152,15 @@ int DataGrid::defaultWidth(int column) const
 {
     const Field &field = *m_model->field(column);
     const QFontMetrics metrics(font());
-    const int characters = field.displayWidth > 0 ? field.displayWidth : field.size() > 0 ? field.size() : 10;
-    const int title = metrics.horizontalAdvance(m_model->title(column)) + 14;
-    return std::max(title, metrics.averageCharWidth() * std::min(characters, 60) + 10);
+    int text = 0;
+    for (const QString &coded : field.codedValues)
+        text = std::max(text, metrics.horizontalAdvance(coded.left(30)));
+    if (text == 0) {
+        const int characters = field.displayWidth > 0 ? field.displayWidth : field.size() > 0 ? field.size() : 10;
+        const bool letters = field.type() == FieldType::Text || field.type() == FieldType::Memo;
+        text = (letters ? metrics.averageCharWidth() : metrics.horizontalAdvance(u'0')) * std::min(characters, 60);
+    }
+    return std::max(text, metrics.horizontalAdvance(m_model->title(column))) + 14;
 }
 
 void DataGrid::follow()
@@ -242,8 +248,7 @@ QString DataGrid::editableField(int step) const
     for (int at = titles->visualIndex(currentIndex().column()) + step; at >= 0 && at < titles->count(); at += step) {
         const int column = titles->logicalIndex(at);
         const Field *field = m_model->field(column);
-        const bool writable = field && !field->readOnly && field->kind() != Field::Kind::Calculated;
-        if (writable && !m_model->columns()[column].readOnly && columnWidth(column) > 0)
+        if (field && hasCellEditor(m_model->columns()[column], *field) && columnWidth(column) > 0)
             return field->name();
     }
     return {};
@@ -298,11 +303,9 @@ void DataGrid::openEditor(const QString &firstCharacter)
     if (m_editor || !editable || !index.isValid() || !field || !dataset()->canModify())
         return;
     const GridColumn &column = m_model->columns()[index.column()];
-    if (column.readOnly || field->readOnly || field->kind() == Field::Kind::Calculated)
+    if (!hasCellEditor(column, *field))
         return;
     m_editor = makeCellEditor(*this, column, *field);
-    if (!m_editor)
-        return;
     m_editor->installEventFilter(this);
     placeEditor();
     m_editor->show();
@@ -331,13 +334,12 @@ void DataGrid::dropEditor()
     QWidget *editor = std::exchange(m_editor, nullptr);
     if (!editor)
         return;
-    const bool focus = editor->hasFocus();
     dynamic_cast<DBControl &>(*editor).bind(nullptr, {});
     editor->removeEventFilter(this);
+    if (editor->hasFocus())
+        setFocus(); // a control that hides with the focus hands it on to the next cell
     editor->hide();
     editor->deleteLater();
-    if (focus)
-        setFocus();
 }
 
 void DataGrid::placeEditor()

@@ -1,7 +1,106 @@
 #include "ui/gridmenus.h"
 
+#include "base/inifile.h"
+#include "core/program.h"
+#include "core/qztable.h"
+#include "core/session.h"
+#include "ui/gridwindow.h"
+#include "ui/guarded.h"
+#include "ui/windowprint.h"
+#include <QMenu>
+
 GridMenus &gridMenus()
 {
     static GridMenus menus;
     return menus;
+}
+
+namespace {
+
+struct Entry {
+    const char *text;
+    GridMenus::Command command;
+};
+
+} // namespace
+
+static void addDataMenu(GridWindow &window, QMenu &menu, const QString &title, const QList<Entry> &entries)
+{
+    QMenu *data = menu.addMenu(title);
+    for (const Entry &entry : entries)
+        if (entry.command)
+            addEntry(*data, entry.text, [&window, command = entry.command] { command(window); });
+    data->menuAction()->setVisible(!data->isEmpty());
+    data->setEnabled(hasRight("NA_EI"));
+}
+
+void addExportMenu(GridWindow &window, QMenu &menu)
+{
+    const GridMenus &all = gridMenus();
+    addDataMenu(window, menu, "E&ksport danych",
+                {{"Format &DBF", all.exportDbf}, {"Plik &tekstowy", all.exportText}, {"Format &HTML", all.exportHtml}});
+}
+
+void addImportMenu(GridWindow &window, QMenu &menu)
+{
+    addDataMenu(window, menu, "&Import danych",
+                {{"Format DBF", gridMenus().importDbf}, {"Plik tekstowy", gridMenus().importText}});
+}
+
+// --- Printing --------------------------------------------------------------------------------------------------------
+
+QList<std::pair<int, QString>> ownDocuments(const QString &windowCode)
+{
+    constexpr int lastOfTheProgram = 899;
+    const IniFile ini = IniFile::load(session().binFile("Dokument.ini"));
+    QList<std::pair<int, QString>> documents;
+    for (const QString &key : ini.keys(u"WJakichOknach"))
+        if (const int number = key.toInt();
+            number > lastOfTheProgram && ini.readString(u"WJakichOknach", key).contains(';' + windowCode + ';'))
+            documents.append({number, ini.readString(u"NazwyDokumentów", key)});
+    return documents;
+}
+
+static void addOwnDocuments(GridWindow &window, QMenu &menu, const QString &windowCode)
+{
+    const GridMenus &all = gridMenus();
+    if (!all.printDocument || windowCode.isEmpty())
+        return;
+    QMenu *documents = menu.addMenu("&Dokumenty własne");
+    for (const auto &[number, name] : ownDocuments(windowCode)) {
+        const auto print = [&window, number = number](const QString &layout) {
+            try {
+                gridMenus().printDocument(window, number, layout);
+            } catch (const AbortError &) {
+                throw;
+            } catch (const Error &error) {
+                throw Error("Błąd wydruku dokumentu.\r" + error.message);
+            }
+        };
+        const QStringList layouts = all.documentLayouts ? all.documentLayouts(number) : QStringList();
+        if (layouts.size() < 2) {
+            addEntry(*documents, name, [print] { print({}); });
+            continue;
+        }
+        QMenu *choice = documents->addMenu(name);
+        for (const QString &layout : layouts)
+            addEntry(*choice, layout, [=] { print(layout); });
+    }
+    documents->menuAction()->setVisible(!documents->isEmpty());
+}
+
+void fillPrintMenu(GridWindow &window, QMenu &menu, const QString &documentsCode, bool statements)
+{
+    emptyMenu(menu);
+    addOwnDocuments(window, menu, documentsCode);
+    if (const auto open = gridMenus().statements; open && statements) {
+        addEntry(menu, "Zestawienia", [&window, open] { open(window); });
+        menu.addSeparator();
+    }
+    QMenu *system = menu.addMenu("&Systemowe");
+    const auto *table = dynamic_cast<const QzTable *>(window.dataset());
+    const QString name = table ? table->OutTableName() : window.windowTitle();
+    addEntry(*system, "Okno", [&window, name] { printWindow(window, "okno " + name); });
+    if (const auto list = gridMenus().printList)
+        addEntry(*system, "Lista", [&window, list] { list(window); });
 }

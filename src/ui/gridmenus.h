@@ -1,23 +1,38 @@
 #pragma once
 
-#include <QList>
+#include <QStringList>
 #include <functional>
 
 class GridWindow;
 class QMenu;
 class TLForm;
 
-/// What other modules do with the rows of a window: documents and lists to print, imports, exports. Each is added once
-/// at the program's start and fills the menu whenever it opens; a module that isn't there leaves no dead command.
+/// What other modules do with the rows of a window. Each fills its own at the program's start; a command whose module
+/// isn't there does not show.
 struct GridMenus {
-    using Filler = std::function<void(GridWindow &window, QMenu &menu)>;
-    QList<Filler> print; ///< "Wydruki": own documents, statements, the list
-    QList<Filler> import;
-    QList<Filler> exports;
+    using Command = std::function<void(GridWindow &window)>;
+    Command statements; ///< "Zestawienia"
+    Command printList; ///< "Lista": the grid as a page
+    Command exportDbf, exportText, exportHtml;
+    Command importDbf, importText;
+
+    /// The user's own documents: their layouts for the print menu, the active one first, and printing one of them; ""
+    /// is the active layout.
+    std::function<QStringList(int document)> documentLayouts;
+    std::function<void(GridWindow &window, int document, const QString &layout)> printDocument;
 
     enum ConditionsMode { Highlight, Unhighlight, Leave };
     /// The dialog that finds rows by conditions.
     std::function<void(TLForm &window, ConditionsMode mode)> conditions;
-    std::function<void(GridWindow &window)> exportDbf; ///< Ctrl+F6
 };
 GridMenus &gridMenus();
+
+// What the menus of every window with a grid offer.
+
+/// "Wydruki": the own documents of windows with this code, statements, the window as it stands, its list.
+void fillPrintMenu(GridWindow &window, QMenu &menu, const QString &documentsCode, bool statements);
+void addExportMenu(GridWindow &window, QMenu &menu); ///< "Eksport danych"
+void addImportMenu(GridWindow &window, QMenu &menu);
+
+/// The user's own documents that a window offers: their number and name.
+QList<std::pair<int, QString>> ownDocuments(const QString &windowCode);

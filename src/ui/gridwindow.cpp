@@ -10,7 +10,6 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QKeyEvent>
-#include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QTabBar>
 
@@ -173,19 +172,6 @@ static void focusNextControl(const QWidget &from)
     for (QWidget *next = from.nextInFocusChain(); next != &from; next = next->nextInFocusChain())
         if (next->window() == from.window() && takesInput(*next) && !skipsEnter(*next) && !from.isAncestorOf(next))
             return next->setFocus(Qt::TabFocusReason);
-}
-
-void focusControlOrFirst(QWidget &container, QWidget *control)
-{
-    for (QWidget *next = &container; !control || !takesInput(*control) || !container.isAncestorOf(control);) {
-        next = next->nextInFocusChain();
-        if (next == &container)
-            return;
-        control = next;
-    }
-    control->setFocus(Qt::TabFocusReason);
-    if (auto *line = qobject_cast<QLineEdit *>(control))
-        line->selectAll(); // also when it had the focus already
 }
 
 bool enterMovesFocus()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/dataset.h"
+#include "ui/controllooks.h"
 #include "ui/datagrid.h"
 #include <QDialog>
 
@@ -80,8 +81,10 @@ bool enterKey(QWidget &control, QKeyEvent &key);
 DataGrid *gridAround(QWidget &control); ///< the grid itself, or the one whose cell editor it is; null: none
 void stopsEnter(QWidget &button); ///< buttons are skipped but for these
 
-/// Gives the focus to `control`, or to the first one in `container` that takes input when `control` doesn't.
-void focusControlOrFirst(QWidget &container, QWidget *control = nullptr);
+inline void focusControlOrFirst(QWidget &container, QWidget *control = nullptr)
+{
+    FocusControlOrFirst(Focus::Set, container, control);
+}
 
 /// Exactly one of Shift, Ctrl and Alt is held; or exactly this one.
 bool isSingleModifier(const QKeyEvent &key);

@@ -1,6 +1,14 @@
 #pragma once
 
+#include <QString>
 #include <functional>
+
+class QAction;
+class QMenu;
 
 /// Runs what a signal of Qt asks for. An error is shown as every other one, but does not fly through Qt's own code.
 void guarded(const std::function<void()> &action);
+
+void emptyMenu(QMenu &menu); ///< with the menus in it
+/// A menu entry that runs `click` so. Its key stands behind a tab: "Nowy\tIns".
+QAction *addEntry(QMenu &menu, const QString &text, const std::function<void()> &click);

@@ -27,10 +27,13 @@ QzDBLookupComboBox::~QzDBLookupComboBox()
         m_list->closed = nullptr;
 }
 
+/// A field that its owner gave no dataset is looked up by the catalogue: then the combo opens that table itself.
 Dataset *QzDBLookupComboBox::list() const
 {
     const Field *shown = field();
-    Dataset *table = shown ? shown->lookupDataset : nullptr;
+    if (shown && !shown->lookupDataset && !m_table && !shown->lookup.from.isEmpty())
+        m_table = std::make_unique<QzTable>(shown->lookup.from);
+    Dataset *table = !shown ? nullptr : shown->lookupDataset ? shown->lookupDataset : m_table.get();
     if (auto *own = dynamic_cast<QzTable *>(table))
         own->EnsureOpen();
     else if (table && !table->active())
@@ -107,6 +110,8 @@ void QzDBLookupComboBox::showPopup()
         Dataset *table = list();
         if (!table)
             return;
+        if (!table->isEditing())
+            table->refresh(); // rows of other users and of the dictionary
         const LookupDef &lookup = field()->lookup;
         m_list = new LookupList(*table, ListFields.isEmpty() ? QStringList(lookup.result) : ListFields, this);
         m_list->setAttribute(Qt::WA_DeleteOnClose);

@@ -4,6 +4,7 @@
 #include <QComboBox>
 
 class LookupList;
+class QzTable;
 
 /// Chooses a row of another table: bound to a lookup field, it shows that field and writes the key behind it. Its list
 /// drops down with the first letter typed and finds the rows that begin with it; from there F2 opens the dictionary.
@@ -48,6 +49,7 @@ private:
     static int rowWith(const Dataset &table, const QString &field, const QVariant &value);
     bool listKey(QKeyEvent &key);
 
+    mutable std::unique_ptr<QzTable> m_table;
     QString m_text;
     QVariant m_chosen;
     QPointer<LookupList> m_list;

@@ -96,8 +96,10 @@ void TDBXNavigator::SetEnabledButtons(const NavigatorButtons &buttons)
 void TDBXNavigator::SetJump(int rows)
 {
     m_jump = rows;
-    m_buttons[nbxRW]->setToolTip(QString::number(rows) + " pozycji do tyłu");
-    m_buttons[nbxFF]->setToolTip(QString::number(rows) + " pozycji do przodu");
+    const QString jump = QString::number(rows);
+    SetHints({"Pierwszy", jump + " pozycji do tylu", "Poprzedni", "Następny", jump + " pozycji do przodu", "Ostatni",
+              "Nowy", "Usuń", "Popraw", "Wprowadź zmiany", "Anuluj zmiany", "Odswież", "Ustaw znacznik",
+              "Idź do znacznika"});
 }
 
 void TDBXNavigator::SetHints(const QStringList &hints)
@@ -126,6 +128,7 @@ void TDBXNavigator::ReleaseButtons()
 void TDBXNavigator::BtnClick(TNavigateBtnX button)
 {
     Dataset *dataset = m_source ? m_source->dataset() : nullptr;
+    m_buttons[button]->setCheckable(false); // no longer held down, unless `BeforeAction` wants it
     if (dataset && dataset->active() && !(BeforeAction && BeforeAction(button)))
         act(button, *dataset);
     if (OnClick)

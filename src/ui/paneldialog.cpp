@@ -2,10 +2,13 @@
 
 #include "core/program.h"
 #include "core/settings.h"
+#include "ui/controllooks.h"
+#include "ui/dbcontrol.h"
 #include "ui/gridwindow.h"
 #include "ui/guarded.h"
 #include <QApplication>
 #include <QBoxLayout>
+#include <QComboBox>
 #include <QKeyEvent>
 #include <QPushButton>
 
@@ -23,6 +26,7 @@ PanelDialog::PanelDialog(const QString &caption, QWidget &panel, QWidget *parent
     m_buttons->addWidget(cancelButton);
     okButton->setDefault(!m_enterMoves);
     okButton->setAutoDefault(!m_enterMoves);
+    cancelButton->setAutoDefault(false);
     stopsEnter(*okButton);
     connect(cancelButton, &QPushButton::clicked, this, [this] { done(Cancel); });
     connect(okButton, &QPushButton::clicked, this, [this] {
@@ -52,15 +56,18 @@ QPushButton *PanelDialog::addButton(const QString &text)
 
 PanelDialog::Result PanelDialog::Execute()
 {
-    focusControlOrFirst(m_panel);
     return Result(exec());
+}
+
+void PanelDialog::showEvent(QShowEvent *event)
+{
+    QDialog::showEvent(event);
+    FocusControlOrFirst(Focus::Set, m_panel);
 }
 
 void PanelDialog::keyPressEvent(QKeyEvent *event)
 {
-    if (event->key() == Qt::Key_PageDown && isOnly(*event, Qt::AltModifier))
-        okButton->click();
-    else if (event->key() == Qt::Key_F1 && program().showHelp)
+    if (event->key() == Qt::Key_F1 && program().showHelp)
         program().showHelp(HelpTopic);
     else if (event->key() == Qt::Key_Escape)
         cancelButton->click();
@@ -68,9 +75,26 @@ void PanelDialog::keyPressEvent(QKeyEvent *event)
         QDialog::keyPressEvent(event);
 }
 
+/// Delete takes the choice out of a list of fixed texts; data-aware controls do that themselves.
+static bool clearChoice(QWidget &control)
+{
+    auto *combo = qobject_cast<QComboBox *>(&control);
+    if (!combo || combo->isEditable() || dynamic_cast<DBControl *>(&control) || combo->objectName() == "IndexCombo")
+        return false;
+    combo->setCurrentIndex(-1);
+    return true;
+}
+
 bool PanelDialog::eventFilter(QObject *watched, QEvent *event)
 {
-    if (event->type() != QEvent::KeyPress || watched != focusWidget() || !m_enterMoves)
+    if (event->type() != QEvent::KeyPress || watched != focusWidget())
         return false;
-    return enterKey(*focusWidget(), static_cast<QKeyEvent &>(*event));
+    auto &key = static_cast<QKeyEvent &>(*event);
+    if (key.key() == Qt::Key_PageDown && isOnly(key, Qt::AltModifier)) {
+        okButton->click();
+        return true;
+    }
+    if (key.key() == Qt::Key_Delete || key.key() == Qt::Key_Backspace)
+        return clearChoice(*focusWidget());
+    return m_enterMoves && enterKey(*focusWidget(), key);
 }

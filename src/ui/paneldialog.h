@@ -26,6 +26,7 @@ public:
     Result Execute(); ///< `done(Defaults)` ends it with that
 
 protected:
+    void showEvent(QShowEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     bool eventFilter(QObject *watched, QEvent *event) override;
 

@@ -58,6 +58,8 @@ void PeriodBox::onKindChange()
     if (m_filling)
         return;
     m_filling = true;
+    if (m_kind->currentIndex() < 0)
+        m_kind->setCurrentIndex(Everything - 1);
     const int kind = m_kind->currentIndex() + 1;
     for (QWidget *part : m_dateParts)
         part->setEnabled(kind == FromTo);

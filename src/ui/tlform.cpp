@@ -1,6 +1,8 @@
 #include "ui/tlform.h"
 
+#include "base/folders.h"
 #include "base/polish.h"
+#include "core/condmessages.h"
 #include "core/messages.h"
 #include "core/program.h"
 #include "core/session.h"
@@ -68,7 +70,7 @@ void TLForm::makeParts()
     layout->setSpacing(2);
 
     m_toolbar = new QToolBar;
-    makeToolbar(*m_toolbar);
+    makeToolbar();
     ZamknijBtn = new QPushButton;
     ZamknijBtn->setAutoDefault(false);
     ZamknijBtn->setFocusPolicy(Qt::TabFocus);
@@ -112,6 +114,7 @@ void TLForm::makeParts()
     UPanel->hide();
     m_properties = new QFormLayout(UPanel);
     m_index = new QComboBox;
+    m_index->setObjectName("IndexCombo");
     m_index->setToolTip("Sposób uporządkowania pozycji na ekranie");
     m_properties->addRow("&Uporządkowanie:", m_index);
     m_period = new PeriodBox("Okres");
@@ -157,6 +160,8 @@ void TLForm::FormShow()
         throw Error("Nieokreślona firma");
     if (program().checkSessionAlive)
         program().checkSessionAlive();
+    if (const QString unknown = CheckDiskFree(session().databaseFolder, 50); !unknown.isEmpty())
+        ShowCondWarning(14, unknown);
 
     bindTable();
     ReadFormStatus();
@@ -202,7 +207,7 @@ void TLForm::showFailed(const Error &error)
         return;
     }
     const QString name = Table ? " " + PolishUpperCase(Table->OutTableName()) : QString();
-    const bool damaged = error.kind == ErrorKind::Corrupt || NeedsDatabaseVerification(error.message);
+    const bool damaged = error.kind == ErrorKind::Corrupt || (Table && NeedsDatabaseVerification(error.message));
     OpenFailed = damaged || IniSection.isEmpty();
     ErrorMsg("Błąd otwarcia okna" + name + ":\r\n\r\n" + error.message
              + (damaged ? "\r\n\r\nUruchom ponownie program i zweryfikuj bazę danych poleceniem:\r\n"
@@ -240,11 +245,11 @@ void TLForm::FormClose()
 {
     if (isMaximized())
         showNormal();
-    save();
     if (!Table || Table->Window != this)
         return;
     WriteFormStatus();
     ShowHighlightedOnly(false);
+    save();
     m_frozen.reset();
     Source.setDataset(nullptr);
     Table->Window = nullptr;
@@ -277,11 +282,10 @@ int TLForm::Choose(int key, int id, const QString &caption, QPoint position)
     m_chosen = false;
     m_startId = CurrentId = id;
     m_chooseKey = key;
+    m_choosePosition = position;
     const QString before = windowTitle();
     if (!caption.isEmpty())
         setWindowTitle(caption);
-    if (position.x() >= 0 || position.y() >= 0)
-        move(position.x() < 0 ? x() : position.x(), position.y() < 0 ? y() : position.y());
     exec();
     setWindowTitle(before);
     m_choosing = false;
@@ -290,6 +294,8 @@ int TLForm::Choose(int key, int id, const QString &caption, QPoint position)
 
 void TLForm::prepareChoose()
 {
+    const auto place = [](int wanted, int now) { return wanted == -1 ? now : std::max(wanted, 0); };
+    move(place(m_choosePosition.x(), x()), place(m_choosePosition.y(), y()));
     if (m_startId > 0 && !LocateCurrentId())
         CurrentId = 0;
     const int key = m_chooseKey;

@@ -78,7 +78,8 @@ public:
     QString DefaultIndexName;
     QString DefaultSearchField;
     QString BaseCaption; ///< the caption to which " - TYLKO PODŚWIETLONE" is added; "" takes the present one
-    int DocumentWindowCode = 0; ///< which of the user's own documents its print menu offers
+    QString DocumentWindowCode; ///< "KON": which of the user's own documents its print menu offers
+    bool StatementsOffered = false; ///< "Zestawienia" in the print menu
     int IniKind = 1; ///< the user's settings file of its layout, 1 or 2
     int ListWidth = 0; ///< size of the list at first, in pixels at 96 dpi; 0 takes a usual one
     int ListHeight = 0;
@@ -86,7 +87,9 @@ public:
     // --- Parts that windows use
     DataGrid *const LGrid;
     TDBXNavigator *Navigator;
-    QAction *PrnBtn; ///< a window takes a button away with `setVisible(false)`
+    /// A window takes a button away with `setVisible(false)` and switches it off with `setEnabled(false)`; beyond that
+    /// the buttons, also its own, follow page and row by themselves.
+    QAction *PrnBtn;
     QAction *SearchBtn;
     QAction *StLocBtn; ///< properties
     QAction *QueryBtn; ///< conditions
@@ -109,7 +112,8 @@ public:
     void ShowWindow(); ///< beside others
     int ShowModalView();
     /// Shows the window to pick a row; answers its "@I", 0 for none. `key` is acted on at once: Insert or F7 a new row,
-    /// F6 an edit, a letter or digit begins a search. `id` is the row to start on; Esc answers it again.
+    /// F6 an edit, a letter or digit begins a search. `id` is the row to start on; Esc answers it again. Of `position`,
+    /// the window's upper left corner, -1 leaves a coordinate as it is.
     int Choose(int key = 0, int id = 0, const QString &caption = {}, QPoint position = {-1, -1});
     bool Choosing() const { return m_choosing; }
     bool OpenFailed = false; ///< showing failed in a way that asks the opener to delete the window
@@ -118,6 +122,7 @@ public:
     virtual void EditOrInsert();
     virtual void ZamknijBtnClick(); ///< closes, or ends a choice
     virtual void StLocBtnClick(); ///< the properties dialog
+    void PrnBtnClick(); ///< drops the print menu down
     virtual void CopyRecord();
     virtual void PasteRecord();
     virtual void ShowHighlightedOnly(bool only);
@@ -161,7 +166,8 @@ protected:
     bool LGridKeyDown(QKeyEvent &key) override;
     void keyLeft(QKeyEvent &key) override;
     virtual bool OnKeyDown(QKeyEvent &key); ///< the commands' keys, wherever the focus is
-    virtual void GridPopupMenuPopup(); ///< enables the items of the context menu
+    // --- Menus: made anew whenever they open. A window adds its own with `addEntry` (ui/guarded.h)
+    virtual void GridPopupMenuPopup();
     virtual void PrintMenuPopup();
 
     // --- Pages and buttons
@@ -200,7 +206,8 @@ protected:
 
 private:
     void makeParts();
-    void makeToolbar(QToolBar &bar);
+    void makeToolbar();
+    QAction *addToolButton(const QString &icon, const QString &text, const QString &hint, std::function<void()> click);
     void makeGridMenu();
     void bindTable();
     void beforeInsert();
@@ -237,16 +244,12 @@ private:
     QComboBox *m_index = nullptr;
     PeriodBox *m_period = nullptr;
     SumsRow *m_sums = nullptr;
-    struct Extra {
-        ExtraButton button;
-        QAction *action;
-    };
-    QList<Extra> m_extra;
+    QList<std::pair<ExtraButton, QAction *>> m_extra;
 
     WindowLayout m_layout; ///< as it was read or stored last
     WindowLayout m_design; ///< as the window was built
-    bool m_loaded = false;
-    bool m_defaultsDue = false; ///< the stored layout names a column that the table lost
+    QString m_loadedSection; ///< whose layout that is
+    bool m_filterDue = false; ///< once the row being typed is done
     std::unique_ptr<ControlsDisabled> m_frozen; ///< while the table walks
     int m_stateListener = 0;
     RowCounts m_counts;
@@ -256,6 +259,7 @@ private:
     bool m_chosen = false; ///< `CurrentId` is the answer already
     int m_startId = 0;
     int m_chooseKey = 0;
+    QPoint m_choosePosition{-1, -1};
 };
 
 /// "Brak pozycji"

@@ -8,7 +8,7 @@
 #include "ui/navigator.h"
 #include "ui/periodbox.h"
 #include "ui/tlform.h"
-#include <QAction>
+#include <QActionGroup>
 #include <QMenu>
 #include <QPushButton>
 #include <QTabWidget>
@@ -23,9 +23,9 @@ void ShowNoItems()
 
 // --- Toolbar ---------------------------------------------------------------------------------------------------------
 
-void TLForm::makeToolbar(QToolBar &bar)
+void TLForm::makeToolbar()
 {
-    bar.setIconSize(QSize(18, 18));
+    m_toolbar->setIconSize(QSize(18, 18));
     Navigator = new TDBXNavigator;
     Navigator->SetVisibleButtons({nbxInsert, nbxDelete, nbxEdit, nbxPost, nbxCancel});
     Navigator->SetHints({"Pierwsza pozycja", "50 rekordów do tylu", "Poprzednia pozycja", "Następna pozycja",
@@ -44,41 +44,47 @@ void TLForm::makeToolbar(QToolBar &bar)
             return button == nbxInsert && (!CanInsert || Table->isEditing());
         return true;
     };
-    bar.addWidget(Navigator);
+    m_toolbar->addWidget(Navigator);
 
-    const auto add = [&](const char *icon, const char *text, const char *hint, auto click) {
-        QAction *action = bar.addAction(themeIcon(icon), text);
-        action->setToolTip(hint);
-        connect(action, &QAction::triggered, this, [click] { guarded(click); });
-        return action;
-    };
-    PrnBtn = add("document-print", "Wydruki", "Wydruki (F2)", [this] { PrintMenuPopup(); });
-    SearchBtn = add("edit-find", "Szukaj", "Szukaj (Ctrl+F7)", [this] { SearchBtnClick(); });
-    StLocBtn = add("configure", "Właściwości", "Właściwości (F4)", [this] { StLocBtnClick(); });
-    QueryBtn = add("view-filter", "Filtr", "Filtr (+/- z klawiatury numerycznej)",
-                   [this] { gridMenus().conditions(*this, GridMenus::Leave); });
-    SumeBtn = add("gnumeric-autosum", "Suma", "Suma tabeli (Ctrl+Enter)", [this] { ToggleSums(); });
-    ChgColsBtn = add("view-file-columns", "Kolumny", "Kolumny tabeli  (Ctrl+F4)", [this] { ChgColsBtnClick(); });
+    PrnBtn = addToolButton("document-print", "Wydruki", "Wydruki (F2)", [this] { PrnBtnClick(); });
+    SearchBtn = addToolButton("edit-find", "Szukaj", "Szukaj (Ctrl+F7)", [this] { SearchBtnClick(); });
+    StLocBtn = addToolButton("configure", "Właściwości", "Właściwości (F4)", [this] { StLocBtnClick(); });
+    QueryBtn = addToolButton("view-filter", "Filtr", "Filtr (+/- z klawiatury numerycznej)",
+                             [this] { gridMenus().conditions(*this, GridMenus::Leave); });
+    SumeBtn = addToolButton("gnumeric-autosum", "Suma", "Suma tabeli (Ctrl+Enter)", [this] { ToggleSums(); });
+    ChgColsBtn =
+        addToolButton("view-file-columns", "Kolumny", "Kolumny tabeli  (Ctrl+F4)", [this] { ChgColsBtnClick(); });
     QueryBtn->setVisible(bool(gridMenus().conditions));
+}
+
+/// Each button is alone in a group: page and row switch the group, the window the button itself.
+QAction *TLForm::addToolButton(const QString &icon, const QString &text, const QString &hint,
+                               std::function<void()> click)
+{
+    auto *group = new QActionGroup(this);
+    group->setExclusionPolicy(QActionGroup::ExclusionPolicy::None);
+    QAction *action = group->addAction(themeIcon(icon), text);
+    action->setToolTip(hint);
+    connect(action, &QAction::triggered, this, [click = std::move(click)] { guarded(click); });
+    m_toolbar->addAction(action);
+    return action;
 }
 
 QAction *TLForm::AddButton(const ExtraButton &button)
 {
     if (m_extra.isEmpty())
         m_toolbar->addSeparator();
-    QAction *action = m_toolbar->addAction(themeIcon(button.icon), button.hint);
-    connect(action, &QAction::triggered, this, [click = button.click] { guarded(click); });
-    m_extra.append({button, action});
-    return action;
+    m_extra.append({button, addToolButton(button.icon, button.hint, button.hint, button.click)});
+    return m_extra.last().second;
 }
 
 void TLForm::ArrangeToolbar()
 {
     const bool list = MainPage->currentWidget() == Lista;
-    SumeBtn->setVisible(list);
-    ChgColsBtn->setVisible(list);
-    for (const Extra &extra : m_extra)
-        extra.action->setVisible(list ? extra.button.onList : extra.button.onEntry);
+    for (const QAction *action : {SumeBtn, ChgColsBtn})
+        action->actionGroup()->setVisible(list);
+    for (const auto &[button, action] : m_extra)
+        action->actionGroup()->setVisible(list ? button.onList : button.onEntry);
 }
 
 int TLForm::toolbarWidth() const
@@ -105,18 +111,23 @@ void TLForm::UpdateNavigatorButtons()
             enabled.insert(nbxDelete);
     }
     Navigator->SetEnabledButtons(enabled);
-    for (QAction *action : {SearchBtn, QueryBtn, SumeBtn})
-        action->setEnabled(!editing && rows);
-    PrnBtn->setEnabled(!editing && (rows || PrintWhenEmpty));
-    StLocBtn->setEnabled(!editing);
-    ChgColsBtn->setEnabled(!editing);
-    for (const Extra &extra : m_extra)
-        extra.action->setEnabled(extra.button.always || (!editing && rows));
+
+    const auto enable = [](const QAction *action, bool on) { action->actionGroup()->setEnabled(on); };
+    for (const QAction *action : {SearchBtn, QueryBtn, SumeBtn})
+        enable(action, !editing && rows);
+    enable(PrnBtn, !editing && (rows || PrintWhenEmpty));
+    enable(StLocBtn, !editing);
+    enable(ChgColsBtn, !editing);
+    for (const auto &[button, action] : m_extra)
+        enable(action, button.always || (!editing && rows));
 }
 
 void TLForm::SourceStateChange()
 {
     UpdateNavigatorButtons();
+    if (m_filterDue && !Table->isEditing())
+        QMetaObject::invokeMethod( // when the table is done with the row
+            this, [this] { guarded([this] { ApplyFilters(); }); }, Qt::QueuedConnection);
 }
 
 // --- What the table says ---------------------------------------------------------------------------------------------
@@ -275,85 +286,75 @@ void TLForm::makeGridMenu()
     connect(LGrid, &QWidget::customContextMenuRequested, this,
             [this](QPoint at) { GridPopupMenu->popup(LGrid->viewport()->mapToGlobal(at)); });
     connect(GridPopupMenu, &QMenu::aboutToShow, this, [this] { guarded([this] { GridPopupMenuPopup(); }); });
+    connect(PrintMenu, &QMenu::aboutToShow, this, [this] { guarded([this] { PrintMenuPopup(); }); });
 }
 
-/// The menu is made anew whenever it opens. The keys named in it belong to the window, wherever the focus is.
 void TLForm::GridPopupMenuPopup()
 {
-    GridPopupMenu->clear();
+    QMenu &menu = *GridPopupMenu;
+    emptyMenu(menu);
+    menu.setToolTipsVisible(true);
     const bool browsing = !Table->isEditing();
     const bool list = MainPage->currentWidget() == Lista;
-    const auto add = [&](QMenu &menu, const char *text, bool enabled, auto click) {
-        QAction *action = menu.addAction(text);
-        action->setEnabled(browsing && enabled);
-        connect(action, &QAction::triggered, this, [click] { guarded(click); });
-        return action;
+    const auto add = [&](const char *text, bool enabled, const std::function<void()> &click, const char *hint = "") {
+        QAction *entry = addEntry(menu, text, click);
+        entry->setEnabled(browsing && enabled);
+        entry->setToolTip(hint);
     };
-    QMenu &menu = *GridPopupMenu;
-    add(menu, "Nowy\tIns", Navigator->isButtonEnabled(nbxInsert), [this] { F7BtnClick(); });
-    add(menu, "Usuń\tDel", Navigator->isButtonEnabled(nbxDelete), [this] { F8BtnClick(); });
-    add(menu, "Popraw\tF6", Navigator->isButtonEnabled(nbxEdit), [this] { EditOrInsert(); });
+    add(
+        "Nowy\tIns", Navigator->isButtonEnabled(nbxInsert), [this] { F7BtnClick(); }, "Utworzenie nowej pozycji");
+    add(
+        "Usuń\tDel", Navigator->isButtonEnabled(nbxDelete), [this] { F8BtnClick(); }, "Usunięcie aktualnej pozycji");
+    add(
+        "Popraw\tF6", Navigator->isButtonEnabled(nbxEdit), [this] { EditOrInsert(); }, "Poprawa podświetlonej pozycji");
     menu.addSeparator();
-    add(menu, "Kopiuj\tCtrl+Ins", !Table->isEmpty(), [this] { CopyRecord(); });
-    add(menu, "Wklej\tShift+Ins", m_copied, [this] { PasteRecord(); });
-    add(menu, "Odśwież\tCtrl+F5", true, [this] { RefreshTable(); });
+    add("Kopiuj\tCtrl+Ins", !Table->isEmpty(), [this] { CopyRecord(); });
+    add("Wklej\tShift+Ins", m_copied, [this] { PasteRecord(); });
+    add("Odśwież\tCtrl+F5", true, [this] { RefreshTable(); });
     menu.addSeparator();
-    const auto like = [&](const char *text, const QAction *button, bool enabled) {
-        QAction *action =
-            add(menu, text, enabled && button->isEnabled(), [button] { const_cast<QAction *>(button)->trigger(); });
-        action->setVisible(button->isVisible() || button == SumeBtn);
-    };
-    like("Wydruki\tF2", PrnBtn, true);
-    like("Szukaj\tCtrl+F7", SearchBtn, true);
-    like("Właściwości\tF4", StLocBtn, true);
-    like("Filtr", QueryBtn, list);
-    like("Suma listy", SumeBtn, list);
-    like("Kolumny listy\tCtrl+F4", ChgColsBtn, list);
+    const std::pair<const char *, QAction *> buttons[] = {
+        {"Wydruki\tF2", PrnBtn}, {"Szukaj\tCtrl+F7", SearchBtn}, {"Właściwości\tF4", StLocBtn},
+        {"Filtr", QueryBtn},     {"Suma listy", SumeBtn},        {"Kolumny listy\tCtrl+F4", ChgColsBtn}};
+    for (const auto &[text, button] : buttons)
+        if (button->isVisible())
+            add(text, button->isEnabled() && (list || button != QueryBtn), [button = button] { button->trigger(); });
     addHighlightMenu(menu, browsing && list);
-    const auto fill = [&](const char *text, const QList<GridMenus::Filler> &fillers) {
-        if (fillers.isEmpty())
-            return;
-        QMenu *data = menu.addMenu(text);
-        data->setEnabled(browsing && hasRight("NA_EI"));
-        for (const auto &filler : fillers)
-            filler(*this, *data);
-    };
     menu.addSeparator();
-    if (CurrentUserNumber() == 1)
-        fill("&Import danych", gridMenus().import);
-    fill("E&ksport danych", gridMenus().exports);
+    const bool entryWindow = MainPage->count() > 1; // there, imports are for those who look after the program
+    if (browsing && (entryWindow ? session().diagnostics : CurrentUserNumber() == 1))
+        addImportMenu(*this, menu);
+    if (browsing)
+        addExportMenu(*this, menu);
 }
 
 void TLForm::addHighlightMenu(QMenu &menu, bool enabled)
 {
     if (!Table->findField("@P"))
         return;
-    QMenu *marks = menu.addMenu("Podświetlenia");
-    marks->setEnabled(enabled);
-    const auto add = [&](const char *text, auto click) {
-        connect(marks->addAction(text), &QAction::triggered, this, [click] { guarded(click); });
-    };
-    add("Pokaż tylko podświetlone (Ctrl +)", [this] { ShowHighlightedOnly(true); });
-    add("Pokaż wszystkie (Ctrl -)", [this] { ShowHighlightedOnly(false); });
-    marks->addSeparator();
-    add("Podświetl wszystkie\tCtrl+A", [this] { Table->HighlightAll(); });
-    add("Odświetl wszystkie\tCtrl+N", [this] { Table->UnhighlightAll(); });
-    add("Zmień podświetlenie wszystkim\tCtrl+C", [this] { Table->InvertHighlights(); });
-    add("Usuń podświetlone\tCtrl+D", [this] { deleteHighlighted(); });
-    marks->addSeparator();
-    add("Zapisz bieżące podświetlenia", [this] { saveHighlights(); });
-    add("Odczytaj podświetlenia z definicji", [this] { readHighlights(); });
+    QMenu &marks = *menu.addMenu("Podświetlenia");
+    marks.setEnabled(enabled);
+    addEntry(marks, "Pokaż tylko podświetlone (Ctrl +)", [this] { ShowHighlightedOnly(true); });
+    addEntry(marks, "Pokaż wszystkie (Ctrl -)", [this] { ShowHighlightedOnly(false); });
+    marks.addSeparator();
+    addEntry(marks, "Podświetl wszystkie\tCtrl+A", [this] { Table->HighlightAll(); });
+    addEntry(marks, "Odświetl wszystkie\tCtrl+N", [this] { Table->UnhighlightAll(); });
+    addEntry(marks, "Zmień podświetlenie wszystkim\tCtrl+C", [this] { Table->InvertHighlights(); });
+    addEntry(marks, "Usuń podświetlone\tCtrl+D", [this] { deleteHighlighted(); });
+    marks.addSeparator();
+    addEntry(marks, "Zapisz bieżące podświetlenia", [this] { saveHighlights(); });
+    addEntry(marks, "Odczytaj podświetlenia z definicji", [this] { readHighlights(); });
 }
 
 void TLForm::PrintMenuPopup()
 {
+    fillPrintMenu(*this, *PrintMenu, DocumentWindowCode, StatementsOffered);
+}
+
+void TLForm::PrnBtnClick()
+{
     if (!PrnBtn->isEnabled())
         return;
-    PrintMenu->clear();
-    for (const auto &filler : gridMenus().print)
-        filler(*this, *PrintMenu);
-    QWidget *button = m_toolbar->widgetForAction(PrnBtn);
+    const QWidget *button = m_toolbar->widgetForAction(PrnBtn);
     const bool shown = button && button->isVisible();
-    if (!PrintMenu->isEmpty())
-        PrintMenu->popup(shown ? button->mapToGlobal(QPoint(0, button->height())) : mapToGlobal(QPoint(10, 85)));
+    PrintMenu->popup(shown ? button->mapToGlobal(QPoint(0, button->height())) : mapToGlobal(QPoint(10, 85)));
 }

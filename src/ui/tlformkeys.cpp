@@ -1,4 +1,5 @@
 #include "core/messages.h"
+#include "core/program.h"
 #include "ui/gridmenus.h"
 #include "ui/navigator.h"
 #include "ui/tlform.h"
@@ -97,7 +98,7 @@ bool TLForm::LGridKeyDown(QKeyEvent &key)
         key.key() == Qt::Key_Up ? Table->prior() : Table->next();
         return true;
     case Qt::Key_F2:
-        PrintMenuPopup();
+        PrnBtnClick();
         return true;
     case Qt::Key_F3:
         if (!ctrl)
@@ -117,7 +118,7 @@ bool TLForm::LGridKeyDown(QKeyEvent &key)
     case Qt::Key_F6:
         if (!ctrl)
             break;
-        if (gridMenus().exportDbf)
+        if (gridMenus().exportDbf && hasRight("NA_EI"))
             gridMenus().exportDbf(*this);
         return true;
     default:

@@ -44,17 +44,17 @@ void TLForm::load(bool defaults)
 {
     const QSize screen = this->screen()->size();
     IniStore shared = defaultLayouts(IniKind, *this);
-    if (!m_loaded) {
+    if (m_loadedSection.isEmpty()) {
         const double scale = logicalDpiX() / 96.0;
         resize(int((ListWidth > 0 ? ListWidth + 40 : 640) * scale),
                int((ListHeight > 0 ? ListHeight + 68 : 400) * scale));
         m_design = layoutNow();
-        if (!shared.read().hasSection(IniSection))
-            shared.update([this](IniFile &ini) { writeLayout(ini, IniSection, m_design); });
     }
-    if (m_loaded && !defaults)
+    if (m_loadedSection == IniSection && !defaults)
         return;
-    m_loaded = true;
+    if (!shared.read().hasSection(IniSection))
+        shared.update([this](IniFile &ini) { writeLayout(ini, IniSection, m_design); });
+    m_loadedSection = IniSection;
 
     BeforeLoad(defaults);
     WindowLayout layout = readLayout(shared.read(), IniSection, m_design, screen);

@@ -184,6 +184,9 @@ void TLForm::ApplyFilters(bool count)
 {
     if (!Table || !Table->active())
         return;
+    m_filterDue = Table->isEditing(); // a filter would store the row as it stands
+    if (m_filterDue)
+        return;
     {
         const PositionKept frozen(*Table);
         const SilentMeanwhile silent(*Table);

@@ -1,6 +1,7 @@
 #include "ui/tlprform.h"
 
 #include "core/messages.h"
+#include "ui/controllooks.h"
 #include "ui/dbcontrols.h"
 #include "ui/guarded.h"
 #include "ui/icons.h"
@@ -132,7 +133,7 @@ void TLPRForm::MySetFocus()
     if (onList())
         TLForm::MySetFocus();
     else
-        focusControlOrFirst(*PGroupBox, FirstEntryControl);
+        FocusControlOrFirst(Focus::Set, *PGroupBox, FirstEntryControl);
 }
 
 /// List and entry are there once and go to the page that shows. The entry pages are as large as their controls need.

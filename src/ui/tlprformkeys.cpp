@@ -74,7 +74,7 @@ bool TLPRForm::PozycjaKeyDown(QKeyEvent &key)
             F7BtnClick();
         return true;
     case Qt::Key_F2:
-        PrintMenuPopup();
+        PrnBtnClick();
         return true;
     case Qt::Key_F3:
         if (!ctrl)

@@ -50,7 +50,12 @@ template <class Dialog = QWidget> void inDialog(const std::function<void(Dialog 
         QWidget *dialog =
             QApplication::activePopupWidget() ? QApplication::activePopupWidget() : QApplication::activeModalWidget();
         auto *found = dynamic_cast<Dialog *>(dialog);
-        if (found && QTest::qWaitForWindowActive(found))
+        if (found && !QApplication::activePopupWidget())
+            found->activateWindow();
+        const auto ready = [dialog] {
+            return QApplication::activePopupWidget() || QApplication::activeWindow() == dialog;
+        };
+        if (found && QTest::qWaitFor(ready))
             inside(*found);
         else
             inDialog<Dialog>(inside); // not there yet

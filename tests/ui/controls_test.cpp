@@ -240,6 +240,6 @@ TEST_F(DataControls, NavigatorFollowsTheRows)
 
     navigator.SetJump(20);
     const auto buttons = navigator.findChildren<QToolButton *>();
-    EXPECT_EQ(buttons[nbxRW]->toolTip(), "20 pozycji do tyłu");
+    EXPECT_EQ(buttons[nbxRW]->toolTip(), "20 pozycji do tylu");
     EXPECT_EQ(buttons[nbxFF]->toolTip(), "20 pozycji do przodu");
 }

@@ -1,0 +1,324 @@
+#include "base/formats.h"
+#include "core/program.h"
+#include "core/settings.h"
+#include "support/open_database.h"
+#include "support/scripted_messages.h"
+#include "support/windows.h"
+#include "ui/columnsdialog.h"
+#include "ui/finddialog.h"
+#include "ui/gridmenus.h"
+#include "ui/paneldialog.h"
+#include "ui/statuspanels.h"
+#include "ui/sumsrow.h"
+#include "ui/tlform.h"
+#include <QCheckBox>
+#include <QComboBox>
+#include <QHeaderView>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QMenu>
+#include <QPushButton>
+
+namespace {
+
+/// Internal documents with a period of their own.
+class Documents : public TLForm {
+public:
+    explicit Documents(QzTable &table)
+    {
+        setWindowTitle("DOWODY WEWNĘTRZNE");
+        Table = &table;
+        IniSection = "DW";
+        PeriodMode = Period::Own;
+        LGrid->setColumns({"Data", "Rodzaj", "Nr kolejny", "Nr dowodu", {"Tresc", 150}, "Kwota"});
+    }
+    using TLForm::GridPopupMenuPopup;
+
+protected:
+    void AfterCallStatus() override
+    {
+        Table->PropertiesFilter = BeginDate.isNull()
+            ? QString()
+            : "([Data]>='" + formatDate(BeginDate) + "')AND([Data]<='" + formatDate(EndDate) + "')";
+    }
+};
+
+} // namespace
+
+class ListWindow : public testing::Test {
+protected:
+    ListWindow()
+    {
+        userIni(1).open(session().binFile("user1.ini"));
+        setToday({2024, 4, 10});
+        table.EnsureOpen();
+        for (const auto &[date, amount] :
+             {std::pair{QDate(2024, 3, 1), 100.50_zl}, {QDate(2024, 3, 31), 20_zl}, {QDate(2024, 4, 1), 3_zl}})
+            add(date, amount);
+        table.first();
+    }
+    ~ListWindow() override
+    {
+        userIni(1).close();
+        program() = {};
+        gridMenus() = {};
+    }
+
+    static void setToday(QDate date)
+    {
+        WorkDates dates = session().dates();
+        dates.date = date;
+        session().setDates(dates);
+    }
+    void add(QDate date, Currency amount)
+    {
+        table.append();
+        table["Data"] = date;
+        table["Rodzaj"] = 0;
+        table["Nr kolejny"] = table.recordCount() + 1;
+        table["Nr dowodu"] = QString::number(table.recordCount() + 1) + "/2024";
+        table["Tresc"] = "Zakup\r\nznaczków";
+        table["Kwota"] = amount;
+        table.post();
+    }
+
+    OpenDatabase database;
+    ScriptedMessages user;
+    QzTable table{"DOWWEW"};
+};
+
+TEST_F(ListWindow, TellsWhyItDoesNotOpen)
+{
+    TLForm empty;
+    empty.show();
+    EXPECT_FALSE(empty.isVisible());
+    EXPECT_EQ(user.take(), "E Błąd otwarcia okna:\r\n\r\nNieokreślony TABLE");
+
+    Documents window(table);
+    session().setFirm({});
+    EXPECT_EQ(window.exec(), QDialog::Rejected);
+    EXPECT_EQ(user.take(), "E Błąd otwarcia okna DOWODY WEWNĘTRZNE:\r\n\r\nNieokreślona firma");
+    EXPECT_EQ(table.Window, nullptr);
+}
+
+TEST_F(ListWindow, ShowsItsPeriodAndMovesItForANewRow)
+{
+    Documents window(table);
+    showAndActivate(window);
+    EXPECT_EQ(window.StatusBar->text(2), "Wszystko");
+    EXPECT_EQ(window.StatusBar->text(3), "» - »");
+
+    inDialog<PanelDialog>([&](PanelDialog &dialog) {
+        dialog.findChildren<QComboBox *>()[1]->setCurrentIndex(2); // March, of the working date's year
+        picture(dialog, "properties");
+        press(Qt::Key_PageDown, Qt::AltModifier);
+    });
+    press(Qt::Key_F4);
+    EXPECT_EQ(window.StatusBar->text(2), "Marzec 2024");
+    EXPECT_EQ(window.StatusBar->text(3), "01-03-2024 - 31-03-2024");
+    EXPECT_EQ(table.recordCount(), 2);
+    picture(window, "list-period");
+
+    user.answer(Answer::No);
+    press(Qt::Key_Insert);
+    EXPECT_FALSE(table.isEditing());
+    user.answer(Answer::Yes);
+    press(Qt::Key_Insert);
+    EXPECT_TRUE(table.isEditing());
+    EXPECT_EQ(window.StatusBar->text(2), "Kwiecień 2024");
+    EXPECT_TRUE(user.take().startsWith("? Bieżąca data (10-04-2024) nie należy do wybranego okresu "
+                                       "(01-03-2024 - 31-03-2024). Dostosować okres?"));
+    press(Qt::Key_Escape);
+    window.close();
+
+    Documents again(table);
+    showAndActivate(again);
+    EXPECT_EQ(again.StatusBar->text(2), "Kwiecień 2024") << "the period is kept for the user";
+    EXPECT_EQ(table.recordCount(), 1);
+}
+
+TEST_F(ListWindow, AddsUpAllRowsOrTheHighlightedOnes)
+{
+    Documents window(table);
+    showAndActivate(window);
+    press(Qt::Key_Return, Qt::ControlModifier);
+    picture(window, "list-sums");
+    const auto highlighted = [&] { return table.IsHighlighted(); };
+    const QStringList fields{"Kwota", "Nr kolejny", "Rodzaj"};
+    EXPECT_EQ(sumRows(table, fields, highlighted), (Sums{{"Kwota", 123.50_zl}, {"Nr kolejny", 6}, {"Rodzaj", 0}}));
+    press(Qt::Key_Down);
+    press(Qt::Key_Down, Qt::ShiftModifier);
+    EXPECT_EQ(sumRows(table, fields, highlighted), (Sums{{"Kwota", 20_zl}, {"Nr kolejny", 2}, {"Rodzaj", 0}}));
+}
+
+TEST_F(ListWindow, EditsInPlace)
+{
+    Documents window(table);
+    showAndActivate(window);
+    window.LGrid->setCurrentField("Nr dowodu");
+    type("7"); // typing opens the cell and replaces its text
+    EXPECT_TRUE(window.LGrid->isEditing());
+    type("/24");
+    picture(window, "list-cell");
+    press(Qt::Key_Return); // on to the next cell that can be edited
+    EXPECT_EQ(table["Nr dowodu"].asString(), "7/24");
+    EXPECT_EQ(window.LGrid->currentField()->name(), "Kwota");
+    type("99,90");
+    press(Qt::Key_Return); // behind the last one the row is stored
+    EXPECT_FALSE(table.isEditing());
+    EXPECT_EQ(table["Kwota"].asCurrency(), 99.90_zl);
+
+    type("01-05-2024");
+    EXPECT_TRUE(table.isEditing());
+    press(Qt::Key_Escape);
+    EXPECT_FALSE(table.isEditing());
+    EXPECT_EQ(table["Data"].asDate(), QDate(2024, 3, 1));
+
+    type("02-05-2024");
+    press(Qt::Key_Down); // leaving the row stores it
+    table.prior();
+    EXPECT_EQ(table["Data"].asDate(), QDate(2024, 5, 2));
+}
+
+TEST_F(ListWindow, ANewRowWithoutATextGoesWhenItIsLeft)
+{
+    Documents window(table);
+    showAndActivate(window);
+    press(Qt::Key_F7);
+    EXPECT_EQ(table.state(), DatasetState::Insert);
+    press(Qt::Key_Down);
+    EXPECT_EQ(table.recordCount(), 3);
+    EXPECT_FALSE(table.isEditing());
+}
+
+TEST_F(ListWindow, KeepsItsLayoutForTheUser)
+{
+    {
+        Documents window(table);
+        showAndActivate(window);
+        window.close();
+        EXPECT_FALSE(userIni(1).read().value(u"DW", u"CCount")) << "nothing changed, nothing is written";
+        showAndActivate(window);
+        window.resize(700, 500);
+        window.LGrid->horizontalHeader()->moveSection(5, 0);
+        window.LGrid->setColumnWidth(5, 123);
+        window.close();
+    }
+    Documents window(table);
+    showAndActivate(window);
+    EXPECT_EQ(window.size(), QSize(700, 500));
+    EXPECT_EQ(window.LGrid->columns()[0].field, "Kwota");
+    EXPECT_EQ(window.LGrid->columns()[0].width, 123);
+    press(Qt::Key_F11, Qt::ControlModifier | Qt::AltModifier);
+    EXPECT_EQ(window.LGrid->columns()[0].field, "Data");
+    window.close();
+
+    userIni(1).write(u"DW", u"FN1", "Skreślone");
+    Documents other(table);
+    showAndActivate(other);
+    EXPECT_EQ(other.LGrid->columns()[0].field, "Data") << "a column that the table lost brings back the default";
+}
+
+TEST_F(ListWindow, ColumnsAreChosenInADialog)
+{
+    Documents window(table);
+    showAndActivate(window);
+    inDialog<TChangeColsDlg>([&](TChangeColsDlg &dialog) {
+        const auto lists = dialog.findChildren<QListWidget *>();
+        lists[1]->setCurrentRow(5);
+        lists[1]->setFocus();
+        press(Qt::Key_Up, Qt::ShiftModifier);
+        dialog.findChild<QLineEdit *>()->clear();
+        picture(dialog, "columns");
+        lists[1]->setCurrentRow(0);
+        press(Qt::Key_Delete);
+        dialog.done(TChangeColsDlg::Apply);
+    });
+    press(Qt::Key_F4, Qt::ControlModifier);
+    QStringList fields;
+    for (const GridColumn &column : window.LGrid->columns())
+        fields.append(column.field);
+    EXPECT_EQ(fields, QStringList({"Rodzaj", "Nr kolejny", "Nr dowodu", "Kwota", "Tresc"}));
+}
+
+TEST_F(ListWindow, HighlightsAreSavedUnderAName)
+{
+    Documents window(table);
+    showAndActivate(window);
+    const auto choose = [&](const char *item) {
+        window.GridPopupMenuPopup();
+        for (QAction *action : window.GridPopupMenu->findChildren<QAction *>())
+            if (action->text() == item)
+                return action->trigger();
+        FAIL() << item;
+    };
+    press(Qt::Key_Down, Qt::ShiftModifier);
+    inDialog<QDialog>([&](QDialog &dialog) {
+        type("moje");
+        picture(dialog, "highlights-save");
+        press(Qt::Key_Return);
+    });
+    choose("Zapisz bieżące podświetlenia");
+    table.InvertHighlights();
+    inDialog<QDialog>([&](QDialog &dialog) {
+        picture(dialog, "highlights-read");
+        press(Qt::Key_Return);
+    });
+    choose("Odczytaj podświetlenia z definicji");
+    EXPECT_EQ(user.take(), "");
+    table.first();
+    EXPECT_TRUE(table.IsHighlighted());
+    table.next();
+    EXPECT_FALSE(table.IsHighlighted());
+}
+
+TEST_F(ListWindow, OffersImportsToTheAdministratorOnly)
+{
+    gridMenus().importDbf = [](GridWindow &) {};
+    Documents window(table);
+    showAndActivate(window);
+    const auto offered = [&] {
+        window.GridPopupMenuPopup();
+        const auto menus = window.GridPopupMenu->findChildren<QMenu *>();
+        return std::any_of(menus.begin(), menus.end(), [](QMenu *menu) { return menu->title() == "&Import danych"; });
+    };
+    EXPECT_TRUE(offered());
+    OpenDatabase::setUser(2);
+    EXPECT_FALSE(offered());
+}
+
+TEST_F(ListWindow, EmptyListsSaySo)
+{
+    table.emptyTable();
+    Documents window(table);
+    showAndActivate(window);
+    press(Qt::Key_Down);
+    press(Qt::Key_Delete);
+    EXPECT_EQ(user.take(), "W Brak pozycji\nW Brak pozycji");
+    press(Qt::Key_F6);
+    EXPECT_EQ(table.state(), DatasetState::Insert);
+}
+
+TEST_F(ListWindow, SearchGoesOnAroundTheEnd)
+{
+    SearchFor search;
+    search.field = "Tresc";
+    search.match = SearchFor::Fragment;
+    const auto all = [] { return true; };
+    const struct {
+        const char *text;
+        bool caseSensitive, again;
+        int from, found;
+    } cases[] = {{"ZNACZK", false, false, 2, 0},
+                 {"ZNACZK", true, false, 2, -1},
+                 {"zakup znacz", false, true, 2, 0},
+                 {"znaczk", false, true, 0, 1},
+                 {"nic", false, true, 1, -1}};
+    for (const auto &c : cases) {
+        table.setRecNo(c.from + 1);
+        search.text = c.text;
+        search.caseSensitive = c.caseSensitive;
+        EXPECT_EQ(findRow(table, search, c.again, all).row, c.found) << c.text;
+        EXPECT_EQ(table.recNo(), c.from + 1);
+    }
+}
