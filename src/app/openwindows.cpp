@@ -1,5 +1,6 @@
 #include "app/openwindows.h"
 
+#include "app/mainwindow.h"
 #include "core/datamodule.h"
 #include "core/session.h"
 #include "core/settings.h"
@@ -47,6 +48,10 @@ bool CloseAllWindows()
         return false;
     for (GridWindow *window : gridWindows())
         if (window->isVisible() && !window->close())
+            return false;
+    for (QWidget *window : QApplication::topLevelWidgets()) // and the preview of printouts
+        if (qobject_cast<QMainWindow *>(window) && !qobject_cast<TPMainF *>(window) && window->isVisible()
+            && !window->close())
             return false;
     return true;
 }

@@ -1,4 +1,7 @@
 #include "html/htmlpage.h"
+#include <QDir>
+#include <QImage>
+#include <QTemporaryDir>
 #include <gtest/gtest.h>
 
 namespace {
@@ -28,6 +31,26 @@ TEST(PageLayout, KeepsTablesWithinThePaper)
                     + text + "</DIV></TD></TR></TABLE>");
         EXPECT_EQ(page.scale(), 1) << words;
     }
+}
+
+/// A page shows pictures beside it and inside it, and no other file.
+TEST(PageLayout, ShowsOnlyItsOwnPictures)
+{
+    const QTemporaryDir folder;
+    QImage picture(10, 300, QImage::Format_RGB32);
+    picture.fill(Qt::black);
+    QDir(folder.path()).mkdir("strony");
+    picture.save(folder.filePath("strony/own.png"));
+    picture.save(folder.filePath("secret.png"));
+    const auto height = [&](const QString &source) {
+        HtmlPage page("<HTML><BODY><IMG src=\"" + source.toUtf8() + "\"></BODY></HTML>", folder.filePath("strony"));
+        page.layOut(room);
+        return page.height();
+    };
+    EXPECT_GE(height("own.png"), 300);
+    for (const QString &other : {QString("../secret.png"), folder.filePath("secret.png"),
+                                 "file://" + folder.filePath("secret.png"), QString("http://localhost/own.png")})
+        EXPECT_LT(height(other), 100) << other;
 }
 
 } // namespace

@@ -5,7 +5,7 @@
 #include <QFileInfo>
 #include <QPdfWriter>
 #include <QRandomGenerator>
-#include <QTemporaryFile>
+#include <QUuid>
 #define POINTERHOLDER_TRANSITION 4 // standard pointers only
 #include <qpdf/QPDF.hh>
 #include <qpdf/QPDFWriter.hh>
@@ -33,13 +33,12 @@ void protect(const QString &from, const QString &to)
     }
 }
 
-/// A name in the target's folder that nobody uses.
+/// An empty file in the target's folder. Others may read it as they may any new file there.
 QString besideTarget(const QString &target)
 {
-    QTemporaryFile file(QFileInfo(target).absolutePath() + "/.pdf-XXXXXX");
-    if (!file.open())
+    QFile file(QFileInfo(target).absolutePath() + "/.pdf-" + QUuid::createUuid().toString(QUuid::Id128));
+    if (!file.open(QIODevice::WriteOnly | QIODevice::NewOnly))
         throw Error(ErrorKind::FileError, "Nie można zapisać pliku " + target + ": " + file.errorString());
-    file.setAutoRemove(false);
     return file.fileName();
 }
 

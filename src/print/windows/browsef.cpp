@@ -7,6 +7,7 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "print/windows/askpdff.h"
+#include "print/windows/helpkey.h"
 #include "print/windows/pageseef.h"
 #include "print/windows/printersetup.h"
 #include "print/windows/sheetview.h"
@@ -48,6 +49,12 @@ void rememberFolder(const QString &file)
     IniWriteString(section, u"SaveDir", 1, QFileInfo(file).absolutePath());
 }
 
+QString systemPrinter()
+{
+    const QString name = QPrinterInfo::defaultPrinterName();
+    return name.isEmpty() ? printerNames().first() : name;
+}
+
 /// Holds a flag up for a while.
 struct Raised {
     explicit Raised(bool &f) : flag(f) { flag = true; }
@@ -57,7 +64,7 @@ struct Raised {
 
 } // namespace
 
-TBrowseF::TBrowseF(QWidget *parent) : QMainWindow(parent)
+TBrowseF::TBrowseF(QWidget *parent) : QMainWindow(parent), m_printer(systemPrinter())
 {
     setWindowTitle("Przegląd wydruku");
     setWindowIcon(themeIcon("document-print-preview"));
@@ -79,9 +86,6 @@ TBrowseF::TBrowseF(QWidget *parent) : QMainWindow(parent)
     connect(HTMLViewer, &QWidget::customContextMenuRequested, this,
             [this](QPoint at) { PopupMenu->popup(HTMLViewer->viewport()->mapToGlobal(at)); });
     connect(NameComboBox, &QComboBox::activated, this, [this](int entry) { goTo(entry, 0); });
-    m_printer = QPrinterInfo::defaultPrinterName();
-    if (m_printer.isEmpty())
-        m_printer = printerNames().first();
 }
 
 TBrowseF::~TBrowseF() = default;
@@ -132,11 +136,11 @@ void TBrowseF::makeActions()
         addAction(made);
     };
     key(Qt::Key_Escape, [this] { close(); });
-    key(Qt::Key_F3, [this] { PopupMenu->popup(HTMLViewer->mapToGlobal(QPoint())); });
-    key(Qt::Key_F1, [] {
-        if (program().showHelp)
-            program().showHelp("313");
+    key(Qt::Key_F3, [this] {
+        PopupMenu->popup(HTMLViewer->mapToGlobal(QPoint()));
+        PopupMenu->setActiveAction(Drukuj);
     });
+    addHelpKey(*this);
     key(Qt::CTRL | Qt::Key_F3, [] {
         if (program().runCalculator)
             program().runCalculator();
@@ -184,7 +188,7 @@ void TBrowseF::take(Printout printout)
     HTMLViewer->clear(); // it still paints the pages of the last one
     m_sheets.reset();
     m_printout = std::make_unique<Printout>(std::move(printout));
-    m_sheets = std::make_unique<Sheets>(*m_printout, m_paper);
+    m_sheets = std::make_unique<Sheets>(*m_printout, m_printer.paper);
 
     const bool list = m_printout->hasPageList();
     NameComboBox->clear();
@@ -281,17 +285,16 @@ void TBrowseF::minusClick()
 
 void TBrowseF::RefreshBtnClick()
 {
-    m_sheets = std::make_unique<Sheets>(*m_printout, m_paper);
+    m_sheets = std::make_unique<Sheets>(*m_printout, m_printer.paper);
     showPage();
 }
 
 void TBrowseF::wydrClick()
 {
-    PrinterSetup setup(m_printer, m_paper, this);
+    PrinterSetup setup(m_printer, this);
     if (setup.exec() != QDialog::Accepted)
         return;
-    m_printer = setup.printer();
-    m_paper = setup.paper();
+    m_printer = setup.settings();
     if (m_printout)
         RefreshBtnClick();
 }
@@ -389,10 +392,14 @@ void TBrowseF::DrukujAllClick()
 
 void TBrowseF::printPages(int document)
 {
-    TStronyF ask(*m_printout, *m_sheets, document, m_printer, this);
+    TStronyF ask(*m_printout, *m_sheets, document, m_printer.name, this);
     if (ask.exec() != QDialog::Accepted)
         return;
-    m_printer = ask.printer();
+    if (ask.printer() != m_printer.name) { // the pages are laid out for the paper: that stays
+        const QSizeF paper = m_printer.paper;
+        m_printer = PrinterSettings(ask.printer());
+        m_printer.paper = paper;
+    }
     printTo(m_printer, ask.choice());
 }
 
@@ -401,9 +408,9 @@ PrintRun TBrowseF::runOf(const PrintChoice &choice)
     return printRun(*m_printout, choice, [this](const PrintoutPage &page) { return m_sheets->count(page); });
 }
 
-void TBrowseF::printTo(const QString &printer, const PrintChoice &choice)
+void TBrowseF::printTo(const PrinterSettings &printer, const PrintChoice &choice)
 {
-    if (printer == pdfPrinter) {
+    if (printer.name == pdfPrinter) {
         const QString file = askPdfFile(proposedPdf(), this);
         if (file.isEmpty())
             return;
@@ -436,7 +443,8 @@ void TBrowseF::printTo(const QString &printer, const PrintChoice &choice)
             if (progress.broken())
                 return;
             QPrinter device(QPrinter::HighResolution);
-            device.setPrinterName(printer);
+            device.setPrinterName(printer.name);
+            device.setDuplex(printer.duplex);
             device.setDocName(m_printout->name());
             m_sheets->print(device, job, onSide);
         }

@@ -2,6 +2,7 @@
 
 #include "print/paper/pdf.h"
 #include "print/printout.h"
+#include "print/windows/printersetup.h"
 #include <QMainWindow>
 
 class QComboBox;
@@ -63,7 +64,7 @@ private:
     void setSettings(const PageSettings &settings);
     void printPages(int document);
     PrintRun runOf(const PrintChoice &choice);
-    void printTo(const QString &printer, const PrintChoice &choice);
+    void printTo(const PrinterSettings &printer, const PrintChoice &choice);
     bool runPdf(const PrintChoice &choice, const QString &file, PdfProtection protection);
     QString proposedPdf() const;
     void readPlacement();
@@ -74,8 +75,7 @@ private:
     std::unique_ptr<Sheets> m_sheets;
     int m_document = 0;
     int m_page = 0;
-    QString m_printer; ///< the last one used, else the system's
-    QSizeF m_paper = {210, 297}; ///< millimetres
+    PrinterSettings m_printer; ///< the last one used, else the system's
     bool m_placed = false;
     bool m_busy = false; ///< a run is on: a second one must wait
 

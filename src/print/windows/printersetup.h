@@ -1,22 +1,36 @@
 #pragma once
 
 #include <QDialog>
+#include <QPrinter>
 
 class QComboBox;
 
-/// "Ustawienia drukarki": the printer and its paper.
+/// The printer that writes files.
+inline const QString pdfPrinter = "PDF";
+QStringList printerNames(); ///< of the system, and PDF
+
+/// A printer as it is set for the printouts that follow.
+struct PrinterSettings {
+    explicit PrinterSettings(const QString &printer); ///< as the system has it set, with A4
+
+    QString name;
+    QSizeF paper = {210, 297}; ///< millimetres, upright
+    QPrinter::DuplexMode duplex;
+};
+
+/// "Ustawienia drukarki": the printer, its paper, one side or both.
 class PrinterSetup : public QDialog {
     Q_OBJECT
 
 public:
-    PrinterSetup(const QString &printer, QSizeF paper, QWidget *parent = nullptr);
+    explicit PrinterSetup(const PrinterSettings &before, QWidget *parent = nullptr);
 
-    QString printer() const;
-    QSizeF paper() const; ///< millimetres, upright
+    PrinterSettings settings() const;
 
 private:
-    void showPapers(QSizeF chosen);
+    void showPrinter(const PrinterSettings &settings);
 
     QComboBox *m_printers;
     QComboBox *m_papers;
+    QComboBox *m_sides;
 };

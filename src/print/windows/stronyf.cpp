@@ -1,6 +1,8 @@
 #include "print/windows/stronyf.h"
 #include "core/progress.h"
 #include "core/settings.h"
+#include "print/windows/helpkey.h"
+#include "print/windows/printersetup.h"
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDialogButtonBox>
@@ -8,7 +10,6 @@
 #include <QGroupBox>
 #include <QHBoxLayout>
 #include <QLabel>
-#include <QPrinterInfo>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QSpinBox>
@@ -27,11 +28,6 @@ QSpinBox *pageNumber()
 }
 
 } // namespace
-
-QStringList printerNames()
-{
-    return QPrinterInfo::availablePrinterNames() + QStringList(pdfPrinter);
-}
 
 TStronyF::TStronyF(const Printout &printout, Sheets &sheets, int document, const QString &printer, QWidget *parent)
     : QDialog(parent), m_printout(printout), m_sheets(sheets), m_document(document)
@@ -96,6 +92,7 @@ TStronyF::TStronyF(const Printout &printout, Sheets &sheets, int document, const
     for (QWidget *part : std::initializer_list<QWidget *>{files, pages, copies, options, buttons})
         whole->addWidget(part);
 
+    addHelpKey(*this);
     countPages();
     connect(buttons, &QDialogButtonBox::accepted, this, &TStronyF::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &TStronyF::reject);

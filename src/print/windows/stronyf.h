@@ -10,10 +10,6 @@ class QLabel;
 class QRadioButton;
 class QSpinBox;
 
-/// The printer that writes files.
-inline const QString pdfPrinter = "PDF";
-QStringList printerNames(); ///< of the system, and PDF
-
 /// "Drukuj": the printer, which pages, how many copies. Remembers the options of each user.
 class TStronyF : public QDialog {
     Q_OBJECT

@@ -170,6 +170,7 @@ TEST(Pdf, IsProtectedAndReplacesOnlyWhenWhole)
     Sheets sheets(page.printout);
     const QString title = "Próba";
     EXPECT_TRUE(writePdf(sheets, page.run, page.file, title, PdfProtection::PrintOnly));
+    EXPECT_TRUE(QFileInfo(page.file).permission(QFile::ReadOther)); // it may be for colleagues
     const QByteArray info = output("pdfinfo", {page.file});
     EXPECT_TRUE(info.contains("print:yes copy:no change:no addNotes:no algorithm:AES")) << info.toStdString();
 

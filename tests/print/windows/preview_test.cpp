@@ -1,3 +1,4 @@
+#include "base/errors.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "print/formpieces.h"
@@ -66,7 +67,13 @@ struct Preview : TBrowseF {
         return saveName;
     }
     void openFile(const QString &file) override { opened = file; }
+    bool startEditor(const QString &program, const QString &) override
+    {
+        started = program;
+        return true;
+    }
     QString proposed;
+    QString started;
     QString position() const
     {
         for (const QLabel *label : findChildren<QLabel *>())
@@ -157,6 +164,24 @@ TEST_F(PreviewWindow, SavesThePageShown)
     EXPECT_EQ(QFileInfo(window.proposed).fileName(), "VAT-R UE (2 z 2).htm");
     EXPECT_TRUE(QFileInfo(window.saveName).size() > 1000);
     EXPECT_EQ(IniReadString(u"BrowseF", u"SaveDir", 1, {}), folder.path());
+}
+
+/// Names with blanks stay whole on their way to the editor.
+TEST_F(PreviewWindow, OpensTheEditor)
+{
+    window.show(form(1, 1));
+    EXPECT_THROW(window.WordBtnClick(), Error); // none is set
+    programIni().open(folder.filePath("program.ini"));
+    const QString editor = folder.filePath("moj edytor");
+    ProgIniWriteString(u"Wydruki HTML", u"EditorExe", editor);
+    window.WordBtnClick();
+    EXPECT_EQ(user.take(), "E Uruchomienie edytora tekstu jest niemożliwe.");
+    QFile program(editor);
+    ASSERT_TRUE(program.open(QIODevice::WriteOnly));
+    program.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+    window.WordBtnClick();
+    EXPECT_EQ(window.started, editor);
+    programIni().close();
 }
 
 TEST_F(PreviewWindow, WritesPdfAfterAskingForItsName)
