@@ -88,6 +88,14 @@ void DBMemo::storeField(Field &field)
     field = toPlainText().replace(u'\n', QStringLiteral("\r\n"));
 }
 
+void DBMemo::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_PageDown || event->key() == Qt::Key_PageUp)
+        event->ignore();
+    else
+        QPlainTextEdit::keyPressEvent(event);
+}
+
 // ---------------------------------------------------------------------------------------------------------------------
 
 DBCheckBox::DBCheckBox(DataSource &source, const QString &field, const QString &text, QWidget *parent)

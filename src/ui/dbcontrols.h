@@ -36,6 +36,7 @@ public:
 protected:
     void showField(const Field *field) override;
     void storeField(Field &field) override;
+    void keyPressEvent(QKeyEvent *event) override; ///< PgDn confirms the entry, as in every control
 
 private:
     bool m_showing = false;

@@ -43,6 +43,8 @@ TEST_F(ContractorsWindow, AContractorIsTypedWithoutTheMouse)
         pages->setCurrentIndex(page);
         picture(window, "kontrah-entry-" + QString::number(page));
     }
+    pages->setCurrentIndex(0);
+    window.Pozycja->findChild<QWidget *>("Dane")->setFocus();
     press(Qt::Key_PageDown);
     EXPECT_FALSE(contractors.isEditing());
     EXPECT_EQ(contractors["Skrot"].asString(), "Żółw");
