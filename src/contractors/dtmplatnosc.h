@@ -32,11 +32,15 @@ public:
     int CompensationFormId() const { return formId("Kompensata"); }
 
     Payments PaymentsOf(const PayingDocument &document) const;
-    /// Changes the rows of a document by a function of payments.h, all or nothing. It may run inside the transaction
-    /// that writes the document, and `change` may not ask anything. An advance is stored as the contractor's.
+    /// Changes the rows of a document by a function of payments.h, and the summary that a ledger entry shows of them,
+    /// all or nothing. It may run inside the transaction that writes the document, and `change` may not ask anything.
+    /// An advance is stored as the contractor's.
     ///
     ///     change(document, [&](Payments rows) -> Settlement { return {AlignInstalments(rows, toPay, added)}; });
     void ChangePayments(const PayingDocument &document, const std::function<Settlement(const Payments &)> &change);
+
+    /// Writes what a ledger entry shows of its payments into its row: still to pay, interest, days late, "Kasa/Bank" …
+    void WritePaymentSummary(int entry);
 
     /// The rates as they are in the table now, with the installation's free days. Valid until the next call.
     InterestRules InterestRulesOf(InterestKind kind);

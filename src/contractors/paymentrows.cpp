@@ -1,6 +1,8 @@
 // Payments as rows of PLATNOSC, and back.
 
 #include "contractors/dtmplatnosc.h"
+#include "contractors/summary.h"
+#include "data/codes.h"
 #include "engine/statement.h"
 
 namespace {
@@ -141,9 +143,45 @@ void TdtmPlatnosc::ChangePayments(const PayingDocument &document,
     if (now.advance)
         insertRow({.contractor = document.contractor, .number = document.number, .issued = document.issued},
                   *now.advance);
+    if (document.column == "@IDoc" && document.id != 0)
+        WritePaymentSummary(document.id);
     Transaction::afterCommit(database(), [this] {
         if (tblPlatnosc.active() && !tblPlatnosc.isEditing())
             tblPlatnosc.refresh();
     });
     together.commit();
+}
+
+/// What the entry asks for by its own totals. The VAT of a sale or purchase in a foreign currency is asked for in zł.
+static std::optional<PaidDocument> paidEntry(int entry, int zloty)
+{
+    const auto rows = database().select(R"(SELECT ifnull("@PB",0)-ifnull("@RB",0),ifnull("@PBWal",0)-ifnull("@RBWal",0),
+                                                  "Data wystawienia","Rodzaj",ifnull("@IWaluta",?2),"IsVat"
+                                           FROM firm."KSIEGA" WHERE "@I"=?1)",
+                                        {entry, zloty});
+    if (rows.isEmpty())
+        return {};
+    const QVariantList &row = rows[0];
+    const auto kind = EntryKind(row[3].toInt());
+    const bool vatInZloty =
+        (kind == EntryKind::Sale || kind == EntryKind::Purchase) && row[4].toInt() != zloty && row[5].toBool();
+    return PaidDocument{.amount = {money(row[0]).rounded(), money(row[1]).rounded()},
+                        .issued = date(row[2]),
+                        .vatCurrency = vatInZloty ? zloty : 0};
+}
+
+void TdtmPlatnosc::WritePaymentSummary(int entry)
+{
+    const int zloty = database().value(R"(SELECT min("@I") FROM bin."WALUTY" WHERE "NAZWA_NUM"=0)").toInt();
+    const auto document = paidEntry(entry, zloty);
+    if (!document) // it is still being typed
+        return;
+    const PaymentSummary summary =
+        summarizePayments(*document, PaymentsOf({.id = entry}), InterestRulesOf(InterestKind::Statutory));
+    using enum PaymentSummary::CashMark;
+    const QString mark = summary.kasaBank == Fully ? "X" : summary.kasaBank == Partly ? "x" : "";
+    database().exec(R"(UPDATE firm."KSIEGA" SET "Do zaplaty"=?2,"DoZaplatyWaluta"=?3,"RoznicaKurs"=?4,"Odsetki"=?5,
+                              "DniZwloki"=?6,"KasaBank"=?7,"Terminowy"=?8 WHERE "@I"=?1)",
+                    {entry, money(summary.doZaplaty.pln), money(summary.doZaplaty.foreign), money(summary.roznicaKurs),
+                     money(summary.odsetki), key(summary.dniZwloki), mark, int(summary.terminowy)});
 }

@@ -54,6 +54,19 @@ TEST_F(StoredPayments, FollowTheirDocument)
     EXPECT_EQ(module.PaymentsOf(document).front().due, QDate(2024, 3, 14));
 }
 
+TEST_F(StoredPayments, AreSummedUpInTheirEntry)
+{
+    database().exec(R"(INSERT INTO firm."KSIEGA" ("@I","Rodzaj","@PB","@PBWal","Data wystawienia")
+                       VALUES (5,1,100,100,'2024-03-01'))");
+    const auto summary = [] {
+        return database().select(R"(SELECT "Do zaplaty","DniZwloki","Terminowy" FROM firm."KSIEGA")")[0];
+    };
+    align(100);
+    EXPECT_EQ(summary(), QVariantList({100.0, QVariant(), 1}));
+    pay(60);
+    EXPECT_EQ(summary(), QVariantList({40.0, 6, 1}));
+}
+
 TEST_F(StoredPayments, StayWhenTheirDocumentIsNotWritten)
 {
     align(100);
