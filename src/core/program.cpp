@@ -1,5 +1,7 @@
 #include "core/program.h"
 
+#include "core/opendatabase.h"
+
 ProgramServices &program()
 {
     static ProgramServices services;
@@ -8,5 +10,6 @@ ProgramServices &program()
 
 bool hasRight(const QString &right)
 {
-    return !program().hasRight || program().hasRight(right);
+    // Windows ask this while they close, too, when the groups can't be read any more.
+    return !program().hasRight || (isDatabaseOpen() && program().hasRight(right));
 }

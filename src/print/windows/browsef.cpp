@@ -37,6 +37,7 @@ namespace {
 
 constexpr auto section = u"BrowseF";
 constexpr int smallestFont = 6;
+constexpr int normal = 0, maximized = 2; // "LWS"
 
 QString savingFolder()
 {
@@ -179,14 +180,15 @@ void TBrowseF::print(Printout printout)
     take(std::move(printout));
     if (page())
         printTo(m_printer, {});
+    if (!isVisible())
+        release();
 }
 
 void TBrowseF::take(Printout printout)
 {
     if (m_printout && isVisible())
         SavePrintSettings(m_printout->kind, m_printout->settings);
-    HTMLViewer->clear(); // it still paints the pages of the last one
-    m_sheets.reset();
+    release();
     m_printout = std::make_unique<Printout>(std::move(printout));
     m_sheets = std::make_unique<Sheets>(*m_printout, m_printer.paper);
 
@@ -468,9 +470,9 @@ bool TBrowseF::runPdf(const PrintChoice &choice, const QString &file, PdfProtect
 
 void TBrowseF::showEvent(QShowEvent *event)
 {
-    if (!m_placed)
+    if (m_placedFor != CurrentUserNumber())
         readPlacement();
-    m_placed = true;
+    m_placedFor = CurrentUserNumber();
     QMainWindow::showEvent(event);
 }
 
@@ -481,31 +483,33 @@ void TBrowseF::closeEvent(QCloseEvent *event)
     writePlacement();
     if (m_printout)
         SavePrintSettings(m_printout->kind, m_printout->settings);
+    release();
+    QMainWindow::closeEvent(event);
+}
+
+void TBrowseF::release()
+{
     HTMLViewer->clear();
     m_sheets.reset();
     m_printout.reset();
-    QMainWindow::closeEvent(event);
 }
 
 void TBrowseF::readPlacement()
 {
     const QSize screen = this->screen()->availableSize();
-    constexpr int maximized = 2;
-    if (IniReadInteger(section, u"LWS", 1, maximized) != 0)
-        setWindowState(Qt::WindowMaximized);
     const auto number = [&](const char *key, int byDefault, int least, int most) {
         return std::clamp(IniReadInteger(section, QString(key), 1, byDefault), least, std::max(least, most));
     };
     const QSize size(number("LW", screen.width() * 3 / 4, 100, screen.width()),
                      number("LH", screen.height() * 3 / 4, 100, screen.height()));
-    setGeometry(
-        QRect(QPoint(number("LL", 0, 0, screen.width() - 100), number("LT", 0, 0, screen.height() - 100)), size));
+    resize(size);
+    move(number("LL", 0, 0, screen.width() - 100), number("LT", 0, 0, screen.height() - 100));
+    setWindowState(IniReadInteger(section, u"LWS", 1, maximized) == normal ? Qt::WindowNoState : Qt::WindowMaximized);
 }
 
 void TBrowseF::writePlacement()
 {
     userIni(1).update([this](IniFile &ini) {
-        constexpr int normal = 0, maximized = 2;
         ini.write(section, u"LWS", isMaximized() ? maximized : normal);
         if (isMaximized())
             return;

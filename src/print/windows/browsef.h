@@ -58,6 +58,7 @@ private:
     void makeActions();
     void makeToolBar();
     void take(Printout printout);
+    void release(); ///< the printout ends, and its pages with it
     void goTo(int document, int page);
     void showPage();
     void setFontSize(int size);
@@ -76,7 +77,7 @@ private:
     int m_document = 0;
     int m_page = 0;
     PrinterSettings m_printer; ///< the last one used, else the system's
-    bool m_placed = false;
+    int m_placedFor = -1; ///< user whose placement the window has
     bool m_busy = false; ///< a run is on: a second one must wait
 
     SheetView *HTMLViewer;

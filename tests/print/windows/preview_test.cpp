@@ -207,6 +207,30 @@ TEST_F(PreviewWindow, KeepsTheSettingsOfTheKind)
     EXPECT_EQ(Printout(219).settings.fontSize, 11);
 }
 
+TEST_F(PreviewWindow, StandsWhereEachUserLeftIt)
+{
+    const auto place = [&](int user, int state, int left) {
+        User other;
+        other.number = user;
+        session().setUser(other);
+        IniWriteInteger(u"BrowseF", u"LWS", 1, state);
+        IniWriteInteger(u"BrowseF", u"LL", 1, left);
+        IniWriteInteger(u"BrowseF", u"LW", 1, 500);
+        window.show(form(1, 1));
+    };
+    place(1, 0, 60);
+    EXPECT_EQ(window.x(), 60);
+    EXPECT_EQ(window.width(), 500);
+    window.close();
+    EXPECT_EQ(IniReadInteger(u"BrowseF", u"LL", 1, 0), 60);
+    place(2, 2, 0);
+    EXPECT_TRUE(window.isMaximized());
+    window.close();
+    place(1, 0, 30);
+    EXPECT_FALSE(window.isMaximized());
+    EXPECT_EQ(window.x(), 30);
+}
+
 TEST_F(PreviewWindow, RangesOfPagesRecount)
 {
     Printout printout = form(3, 4);
