@@ -1,0 +1,103 @@
+#include "data/rights.h"
+
+#include "core/opendatabase.h"
+#include "core/session.h"
+#include "engine/catalogue.h"
+#include "engine/condition.h"
+
+static const QString noRow = "[@I]<0";
+
+TableRights TableRights::none()
+{
+    TableRights rights;
+    rights.filter = noRow;
+    return rights;
+}
+
+TableRights tableRightsAt(AccessLevel level, bool moduleOpen)
+{
+    if (!moduleOpen)
+        return TableRights::none();
+    TableRights rights;
+    rights.edit = rights.create = rights.remove = level <= AccessLevel::Enter;
+    rights.editOthers = rights.removeOthers = level == AccessLevel::Correct;
+    return rights;
+}
+
+const QStringList &guardedTables()
+{
+    static const QStringList tables{"KSIEGA",   "KSIEGPOZ", "ZDARZEN",  "REJKS",    "ST",      "WYP",     "GRUPY",
+                                    "KNTRKTKS", "DOKST",    "OPERACST", "CZESCIST", "AMORTST", "DOWWEW",  "SAM",
+                                    "PRZEJ",    "FAKTSAM",  "KOSPRZEB", "TRASY",    "CELE",    "RODZZAK", "KONTRAH",
+                                    "NPRZELEW", "FIRM",     "OWNERS",   "KASA",     "DOCTYPE"};
+    return tables;
+}
+
+QString rightsNameOf(const QString &table)
+{
+    return Catalogue::instance().find(table)->label;
+}
+
+static const TableDef *guardedTable(const QString &rightsName)
+{
+    for (const QString &table : guardedTables())
+        if (rightsNameOf(table) == rightsName)
+            return Catalogue::instance().find(table);
+    return nullptr;
+}
+
+/// The first row of the user's group with what `columns` name (g: RIGHTS, t: TBRIGHTS); empty without a group.
+static QVariantList rowOfGroup(const QString &columns, const QString &rightsName = {})
+{
+    return database()
+        .select(QString(R"(SELECT %1 FROM bin."USERS" u JOIN bin."RIGHTS" g ON g."@I"=u."@IRights"
+                           LEFT JOIN bin."TBRIGHTS" t ON t."@I_WZOR"=g."@I" AND t."TABLENAME"=?2
+                           WHERE u."@I"=?1 ORDER BY t."@I" LIMIT 1)")
+                    .arg(columns),
+                {CurrentUserNumber(), rightsName})
+        .value(0);
+}
+
+bool GroupAllows(const QString &right)
+{
+    const ColumnDef *column = Catalogue::instance().find("RIGHTS")->column(right);
+    if (!column)
+        throw Error("Nieznane prawo: " + right);
+    return rowOfGroup("g.\"" + column->name + '"').value(0).toBool();
+}
+
+TableRights TableRightsOf(const QString &rightsName)
+{
+    const QVariantList row = rowOfGroup(R"(t."@I", t."F6", t."F7", t."F8", t."F6A", t."F8A", t."FILTR")", rightsName);
+    const TableDef *guarded = guardedTable(rightsName);
+    if (row.isEmpty() || (guarded && row[0].isNull()))
+        return TableRights::none();
+    if (!guarded)
+        return TableRights::all();
+    const TableRights rights{row[1].toBool(), row[2].toBool(), row[3].toBool(),
+                             row[4].toBool(), row[5].toBool(), row[6].toString()};
+    try {
+        CheckRightsFilter(rightsName, rights.filter);
+        return rights;
+    } catch (const Error &) { // what can't be read must not show everything
+        return TableRights::none();
+    }
+}
+
+void CheckRightsTable(QzTable &table)
+{
+    const TableRights rights = TableRightsOf(table.RightsName());
+    table.MayCreate = rights.create;
+    table.MayEdit = rights.edit;
+    table.MayDelete = rights.remove;
+    table.MayEditOthers = rights.editOthers;
+    table.MayDeleteOthers = rights.removeOthers;
+    table.RightsFilter = rights.filter;
+}
+
+void CheckRightsFilter(const QString &rightsName, const QString &filter)
+{
+    const TableDef *table = guardedTable(rightsName);
+    if (table && filter != noRow) // that one hides all rows, also where the column is missing
+        conditionFromFilter(filter, [table](const QString &name) { return table->column(name); });
+}

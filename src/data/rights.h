@@ -1,0 +1,44 @@
+#pragma once
+
+#include "core/qztable.h"
+
+// What users may do is decided here. Each belongs to a group: a row of RIGHTS with a switch for every module and tool,
+// and a row of TBRIGHTS for each table that is guarded. Without a group there are no rights.
+
+/// Whether the logged-on user's group has a right, named by its column in RIGHTS: "GO_KS".
+bool GroupAllows(const QString &right);
+
+/// What a group may do with the rows of a table.
+struct TableRights {
+    bool edit = false;
+    bool create = false;
+    bool remove = false;
+    bool editOthers = false; ///< rows that another user created
+    bool removeOthers = false;
+    QString filter; ///< the rows that it sees; "" for all
+
+    static TableRights all() { return {true, true, true, true, true, {}}; }
+    static TableRights none();
+    bool operator==(const TableRights &) const = default;
+};
+
+/// How a group works with data, "PRZELEWY" in RIGHTS.
+enum class AccessLevel {
+    Correct, ///< also what others entered
+    Enter, ///< and correct what is one's own
+    View,
+    None,
+};
+/// The rights on the tables of a module that is, or is not, open to the group.
+TableRights tableRightsAt(AccessLevel level, bool moduleOpen);
+
+/// Of the logged-on user on the table of this rights name. Tables that nobody guards are open to every group.
+TableRights TableRightsOf(const QString &rightsName);
+/// Puts them into the table, which enforces them while its window is in use.
+void CheckRightsTable(QzTable &table);
+
+/// The guarded tables, KSIEGA …; their rights name is the title in the catalogue.
+const QStringList &guardedTables();
+QString rightsNameOf(const QString &table);
+/// Throws what is wrong with a filter that a group is to get on a table.
+void CheckRightsFilter(const QString &rightsName, const QString &filter);
