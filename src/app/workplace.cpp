@@ -17,8 +17,8 @@
 #include "core/workdates.h"
 #include "data/databasefolder.h"
 #include "data/dm.h"
-#include "data/firms.h"
 #include "data/users.h"
+#include "firms/currentfirm.h"
 #include <QDir>
 
 static const QString folderSection = "Katalog główny";

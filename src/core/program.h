@@ -11,7 +11,9 @@ struct ProgramServices {
     std::function<void()> checkSessionAlive; ///< ends the program when the administrator disconnected this user
     std::function<bool()> showDatesDialog; ///< the date and period of work; true when the user confirmed it
     std::function<void(const QString &topic)> showHelp;
+    std::function<void()> showBackground; ///< the desktop's picture as the user's settings now have it
     std::function<void()> runCalculator;
+    std::function<bool()> closeOtherWindows; ///< all windows of tables but the active one; false when one refused
     std::function<void()> logOffAndQuit; ///< after an error that leaves nothing to work with
 
     std::function<void(QzTable &table)> applyTableRights; ///< fills the table's rights and its rights filter

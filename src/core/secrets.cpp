@@ -9,6 +9,7 @@
 #include <QJsonObject>
 #include <QStandardPaths>
 #include <array>
+#include <functional>
 #include <sodium.h>
 
 QString secretsFile()
@@ -32,16 +33,36 @@ QString readSecret(const QString &name)
     return readAll().value(keyOf(name)).toString();
 }
 
-void writeSecret(const QString &name, const QString &secret)
+static void changeSecrets(const std::function<void(QJsonObject &secrets)> &change)
 {
     ForceFileFolder(secretsFile());
     const auto lock = FileLock::wait(secretsFile() + ".lock");
     QJsonObject secrets = readAll();
-    if (secret.isEmpty())
-        secrets.remove(keyOf(name));
-    else
-        secrets.insert(keyOf(name), secret);
+    change(secrets);
     replaceFile(secretsFile(), QJsonDocument(secrets).toJson(), FileAccess::OnlyOwner);
+}
+
+void writeSecret(const QString &name, const QString &secret)
+{
+    changeSecrets([&](QJsonObject &secrets) {
+        if (secret.isEmpty())
+            secrets.remove(keyOf(name));
+        else
+            secrets.insert(keyOf(name), secret);
+    });
+}
+
+void forgetSecrets(const QString &owner)
+{
+    const QString beginning = keyOf(owner + ' ');
+    const QStringList names = readAll().keys();
+    if (std::ranges::none_of(names, [&](const QString &name) { return name.startsWith(beginning); }))
+        return;
+    changeSecrets([&](QJsonObject &secrets) {
+        for (const QString &name : names)
+            if (name.startsWith(beginning))
+                secrets.remove(name);
+    });
 }
 
 static void startSodium()

@@ -7,6 +7,7 @@
 
 QString readSecret(const QString &name); ///< "" when there is none
 void writeSecret(const QString &name, const QString &secret); ///< "" forgets it
+void forgetSecrets(const QString &owner); ///< all of "firm 5"
 QString secretsFile();
 
 // The users' own passwords are kept only as salted hashes. Their letters may be typed in any case.

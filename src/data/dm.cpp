@@ -12,19 +12,9 @@ TDM::TDM() : DataModule("DM")
     DefPodswT.BeforeDeleteConfirmation = false;
     for (QzTable *dictionary : {&tblMSC, &tblGMN, &tblPOW, &tblWOJ, &tblKraj})
         dictionary->setReadOnly(true);
-    FirmT.on.newRecord = [this] { newFirm(); };
+    bindUsers();
     BankAccT.setMaster(&FirmT, "@I", "@IFirma");
     tblADRMPD.setMaster(&FirmT, "@I", "@IFirma");
-}
-
-/// Firms are numbered without gaps; the number names their folder.
-void TDM::newFirm()
-{
-    const int number = FirstFreeKey(FirmT);
-    FirmT["@I"] = number;
-    FirmT["Katalog"] = "DANE." + QString::number(number);
-    FirmT["RodzajPodatnika"] = 0;
-    FirmT["Ksiegowosc"] = 0;
 }
 
 bool TDM::ForeignTradeOn() const

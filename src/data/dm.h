@@ -57,7 +57,13 @@ public:
     static int FirstFreeKey(const QzTable &table);
 
 private:
-    void newFirm();
+    void bindUsers();
+    void bindUserFields();
+    void protectUserFields();
+    void newUser();
+    void checkDeleteUser();
+
+    int m_deletedUser = 0;
 };
 
 inline TDM &DM()

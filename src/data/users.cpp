@@ -136,9 +136,13 @@ void CheckSessionAlive()
     throw AbortError();
 }
 
-void ClearDeadMarks()
+int ClearDeadMarks()
 {
+    int working = 0;
     for (const QVariantList &user : database().select(R"(SELECT "@I" FROM bin."USERS" WHERE "@InUse"=1)"))
-        if (!IsUserSessionLogInUse(user[0].toInt()))
+        if (IsUserSessionLogInUse(user[0].toInt()))
+            ++working;
+        else
             markLoggedOff(user[0].toInt());
+    return working;
 }

@@ -11,6 +11,11 @@ User UserNamed(const QString &name); ///< in any case; "ADMINISTRATOR" is "ADMIN
 /// The user with this name and password; throws what the user is to be told.
 User CheckPassword(const QString &name, const QString &password);
 
+/// At least six characters, one of them a letter; an empty password is allowed. Throws otherwise.
+void CheckNewPassword(const QString &password);
+/// Of the logged-on user. Throws what is wrong with one of the three.
+void ChangePassword(const QString &old, const QString &fresh, const QString &repeated);
+
 /// Logs the user on, in place of the one before, and makes his settings the program's. Throws when he works in another
 /// running program; ADMIN may end his session there.
 void StartUserSession(const User &user);
@@ -21,4 +26,5 @@ void ForceSessionEnd(int user);
 /// Ends this program when the administrator ordered it, or when the user logged on elsewhere in its place.
 void CheckSessionAlive();
 
-void ClearDeadMarks(); ///< of users whose program ended without logging off
+/// Clears the marks of users whose program ended without logging off; answers how many users work.
+int ClearDeadMarks();

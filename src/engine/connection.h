@@ -71,6 +71,7 @@ struct Database::Private {
 
     std::unique_ptr<Seats> seats;
     std::unique_ptr<LockFile> use; ///< shared by all who work here, exclusive for `AloneInDatabase`
+    std::unique_ptr<LockFile> firmUse; ///< the current firm is in use
     bool alone = false;
 
     std::vector<std::unique_ptr<Attached>> attached;

@@ -82,6 +82,7 @@ void Database::setFirmFolder(const QString &folder)
     }
     if (!m_d->firmFolder.isEmpty()) {
         m_d->firmFolder.clear();
+        m_d->firmUse.reset();
         m_d->detach(QStringLiteral("firm"));
     }
     if (path.isEmpty())
@@ -92,6 +93,8 @@ void Database::setFirmFolder(const QString &folder)
     ForceFolders(path);
     m_d->attach(path, QStringLiteral("firm"), true);
     m_d->firmFolder = path;
+    m_d->firmUse = std::make_unique<LockFile>(lockFileOf(path), m_d->seats->own());
+    m_d->firmUse->lock(LockFile::table({}), LockFile::Shared);
 }
 
 QString Database::folderOf(const QString &table) const

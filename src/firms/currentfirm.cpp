@@ -1,8 +1,8 @@
-#include "data/firms.h"
+#include "firms/currentfirm.h"
 
 #include "base/files.h"
 #include "core/session.h"
-#include "data/dm.h"
+#include "firms/dtmfirms.h"
 
 void SetCurrentFirm(int number)
 {
@@ -31,6 +31,7 @@ void LeaveFirm()
 
 int CreateFirstFirm()
 {
+    dataModule<TdtmFirms>(); // its rules
     QzTable &firms = DM().FirmT;
     firms.EnsureOpen();
     const bool asked = std::exchange(firms.BeforePostConfirmation, false);

@@ -1,0 +1,8 @@
+#pragma once
+
+#include <QDate>
+
+/// Sets the days up to which the current firm's books and payments are closed; null opens them. Closing and opening are
+/// rights of their own: throws, and changes neither, when the user's group lacks the one that is needed. The books are
+/// closed at least as far as the payments.
+void ChangeClosingDates(QDate general, QDate payments);

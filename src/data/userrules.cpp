@@ -1,0 +1,148 @@
+// Who may add and change users, and how a password is kept.
+
+#include "base/clock.h"
+#include "base/folders.h"
+#include "base/polish.h"
+#include "base/text.h"
+#include "core/messages.h"
+#include "core/secrets.h"
+#include "core/sessionlog.h"
+#include "data/dm.h"
+#include "data/rdm.h"
+#include "data/users.h"
+
+void CheckNewPassword(const QString &password)
+{
+    if (!password.isEmpty() && (password.size() < 6 || !HasLetters(password)))
+        throw Error("Hasło powinno składać się z co najmniej sześciu znaków i zawierać jakiekolwiek litery");
+}
+
+void ChangePassword(const QString &old, const QString &fresh, const QString &repeated)
+{
+    const auto user =
+        database().select(R"(SELECT "Haslo","@PassChange" FROM bin."USERS" WHERE "@I"=?1)", {CurrentUserNumber()});
+    if (user.isEmpty())
+        throw AbortError();
+    if (user[0][1].toBool() && samePolishText(old, fresh))
+        throw Error("Nowe hasło musi różnić się od starego");
+    if (!verifyPassword(old, user[0][0].toString()))
+        throw Error("Nieprawidłowe stare hasło");
+    if (!samePolishText(fresh, repeated))
+        throw Error("Nieprawidłowe powtórzenie hasła");
+    CheckNewPassword(fresh);
+    database().exec(R"(UPDATE bin."USERS" SET "Haslo"=?2,"PasswordEncrypted"=1,"@PassChange"=0,"@LastPassDate"=?3
+                       WHERE "@I"=?1)",
+                    {CurrentUserNumber(), hashPassword(fresh), Clock::today()});
+}
+
+/// ADMIN can always do everything.
+static void ensureAdministrator()
+{
+    dataModule<TRDM>().RightsT.EnsureOpen(); // makes the group when there is none
+    const QVariant group = database().value(R"(SELECT "@I" FROM bin."RIGHTS" WHERE "NAZWA"='Administratorzy')");
+    if (!database().value(R"(SELECT 1 FROM bin."USERS" WHERE "@I"=1 AND ifnull("@IRights",0)<>?1)", {group}).isNull())
+        database().exec(R"(UPDATE bin."USERS" SET "@IRights"=?1 WHERE "@I"=1)", {group});
+}
+
+static void requireAdministrator()
+{
+    if (!IsAdministrator())
+        throw Error("Tylko użytkownik z uprawnieniami ADMINISTRATORA może dodawać i usuwać użytkowników");
+}
+
+void TDM::bindUsers()
+{
+    UserT.on.beforeOpen = ensureAdministrator;
+    UserT.on.afterOpen = [this] {
+        bindUserFields();
+        protectUserFields();
+    };
+    UserT.on.beforeInsert = [this] {
+        CheckSessionAlive();
+        requireAdministrator();
+        for (const char *field : {"Nazwa", "@IRights", "@PassChange"})
+            UserT[field].readOnly = false;
+    };
+    UserT.on.newRecord = [this] { newUser(); };
+    UserT.on.beforeEdit = [this] {
+        if (!IsAdministrator() && UserT["@I"].asInteger() != CurrentUserNumber())
+            throw AbortError();
+    };
+    UserT.on.afterScroll = [this] { protectUserFields(); };
+    UserT.on.beforePost = [this] {
+        if (!UserT["Nazwa"].readOnly)
+            UserT["Nazwa"] = PolishUpperCase(UserT["Nazwa"].asString().trimmed());
+        if (UserT.Window && UserT["@IRights"].asInteger() == 0)
+            throw Error(ErrorKind::FieldRequired, "Nieokreślone pole GRUPA PRAW DOSTĘPU");
+    };
+    UserT.on.afterPost = [this] {
+        if (UserT["@I"].asInteger() == CurrentUserNumber())
+            session().setUser(UserOf(CurrentUserNumber()));
+    };
+    UserT.on.beforeDelete = [this] { checkDeleteUser(); };
+    UserT.on.afterDelete = [this] { // the next new user gets the number
+        for (const char *file : {"user%1.ini", "user%1_2.ini", "userQ%1.ini"})
+            DeleteFilesByMask(session().binFile(QString(file).arg(m_deletedUser)));
+    };
+}
+
+void TDM::bindUserFields()
+{
+    UserT["Grupa"].lookupDataset = &dataModule<TRDM>().RightsT;
+    Field &password = UserT["Haslo"];
+    password.visible = false;
+    password.onGetText = [](const Field &, bool) { return QString(); };
+    password.onSetText = [](Field &field, const QString &text) {
+        CheckNewPassword(text);
+        field = hashPassword(text);
+    };
+    const auto changedToday = [this](Field &) {
+        if (UserT.isEditing())
+            UserT["@LastPassDate"] = Clock::today();
+    };
+    password.onChange = changedToday;
+    UserT["@PassChange"].onChange = [changedToday](Field &field) {
+        if (field.asBoolean())
+            changedToday(field);
+    };
+    UserT["@InUse"].onGetText = [](const Field &field, bool) { return field.asBoolean() ? "X" : QString(); };
+    UserT["CRM"].onGetText = [](const Field &, bool) { return QString(); };
+    UserT["CRM"].onSetText = [](Field &, const QString &) {};
+    UserT.on.calcFields = [this] {
+        UserT["Imię i nazwisko"] = (UserT["Imie"].asString() + ' ' + UserT["Nazwisko"].asString()).trimmed();
+    };
+}
+
+/// ADMIN stays what he is, and only administrators give rights.
+void TDM::protectUserFields()
+{
+    const bool admin = UserT["@I"].asInteger() == 1;
+    UserT["Nazwa"].readOnly = admin;
+    UserT["@IRights"].readOnly = admin || !IsAdministrator();
+    UserT["@PassChange"].readOnly = !IsAdministrator();
+}
+
+void TDM::newUser()
+{
+    const int number = FirstFreeKey(UserT);
+    UserT["@I"] = number;
+    UserT["Symbol"] = QString::number(number);
+    for (const char *mark : {"@InUse", "@PassChange", "@ForceEnd"})
+        UserT[mark] = false;
+    UserT["PasswordEncrypted"] = true;
+    UserT["Haslo"].clear(); // also of a copied user
+    if (number == 1)
+        UserT["Nazwa"] = "ADMIN";
+}
+
+void TDM::checkDeleteUser()
+{
+    requireAdministrator();
+    m_deletedUser = UserT["@I"].asInteger();
+    if (m_deletedUser == 1)
+        throw AbortError();
+    if (IsUserSessionLogInUse(m_deletedUser)) {
+        ErrorMsg("Użytkownik " + UserT["Nazwa"].asString() + " ma otwartą sesję. Najpierw go odłącz.");
+        throw AbortError();
+    }
+}

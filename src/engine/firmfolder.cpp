@@ -1,0 +1,29 @@
+#include "engine/firmfolder.h"
+
+#include "base/files.h"
+#include "engine/connection.h"
+
+void prepareFirmFolder(Database &database, const QString &folder)
+{
+    const QString path = findPath(folder);
+    if (database.d().find(path))
+        return;
+    ForceFolders(path);
+    database.d().makeRoom();
+    database.d().attach(path, u'f' + QString::number(++database.d().clock), true);
+}
+
+void releaseFirmFolder(Database &database, const QString &folder)
+{
+    const QString path = findPath(folder);
+    const auto *own = database.d().find(path);
+    if (own && (own->tables > 0 || path == database.firmFolder()))
+        throw Error(ErrorKind::TableBusy, QStringLiteral("Table is busy\r\nFile: ") + databaseFile(path));
+    if (own)
+        database.d().detach(QString(own->schema));
+    if (!pathExists(path))
+        return;
+    LockFile users(lockFileOf(path), database.d().seats->own());
+    if (const int seat = users.holder(LockFile::table({})))
+        throwLocked(database, ErrorKind::TableBusy, QStringLiteral("Table is busy."), path, seat);
+}

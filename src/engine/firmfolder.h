@@ -1,0 +1,12 @@
+#pragma once
+
+#include <QString>
+
+class Database;
+
+/// Makes the file of a firm that was never current, with its tables.
+void prepareFirmFolder(Database &database, const QString &folder);
+
+/// Lets a firm's file go, so that its folder can be moved or removed. Throws TableBusy, with the name of who works
+/// there, while the firm is current or tables of it are open, here or in another program.
+void releaseFirmFolder(Database &database, const QString &folder);

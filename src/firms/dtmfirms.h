@@ -1,0 +1,61 @@
+#pragma once
+
+#include "core/relations.h"
+#include "data/dm.h"
+
+/// The rules of the firms in `DM().FirmT`, and of what belongs to each: the periods of its VAT status and its places of
+/// business. A firm's own data lie in its folder, DANE.<n>; it comes and goes with the firm.
+class TdtmFirms : public DataModule {
+public:
+    TdtmFirms();
+
+    /// Of the firm that `FirmT` stands on. Changes belong to that firm's edit, which can't be cancelled afterwards.
+    QzTable tblVatType{*this, "tblVatType", "VATTYPE"};
+    bool VatParamsChanged() const { return m_vatParamsChanged; }
+
+    /// Moves dictionaries between a firm and the installation when the firm begins or ends to share them. False when
+    /// the user gave up. While nothing is set here, a firm keeps what it has.
+    std::function<bool(bool contractorsShared, bool contractsShared)> ConvertLibraries;
+
+private:
+    // A new firm
+    void newFirm();
+    void giveNumberAndFolder();
+    void prepareFolder();
+
+    // Entering and changing (firmrules.cpp)
+    void bindFirm();
+    void bindFirmFields();
+    void checkFirm();
+    void checkLibraries();
+    void checkCostBooking();
+    void applyKindOfBooks();
+    void kindOfBooksChanged();
+    void taxpayerChanged();
+    void copyOfficeData();
+
+    // Deleting (firmdeletion.cpp)
+    void beforeDelete();
+    void emptyFirm();
+    void deleteWhatBelongs();
+    void removeFolder();
+
+    // VAT status (vattype.cpp)
+    void bindVatPeriods();
+    void bindVatFields();
+    void newVatPeriod();
+    void vatPeriodsChanged();
+
+    // Places of business (places.cpp)
+    void bindPlaces();
+    void newPlace();
+    void checkPlace();
+    void storeDefaultPlace();
+    void chooseDefaultPlace();
+
+    bool m_vatParamsChanged = false;
+    bool m_changingKind = false; ///< kind of books and kind of taxpayer follow each other once
+    QString m_keptCopy; ///< where an old folder of a new firm's number was put
+    int m_deletedFirm = 0;
+    UseCountChanges m_uses; ///< what the data of the firm that goes use of the installation's dictionaries
+};

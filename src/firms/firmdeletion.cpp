@@ -1,0 +1,193 @@
+// A firm goes whole or not at all: its rows in the installation in one transaction, its folder with them.
+
+#include "base/files.h"
+#include "base/folders.h"
+#include "base/formats.h"
+#include "base/polish.h"
+#include "core/exceptions.h"
+#include "core/messages.h"
+#include "core/program.h"
+#include "core/secrets.h"
+#include "core/session.h"
+#include "core/settings.h"
+#include "engine/firmfolder.h"
+#include "firms/dtmfirms.h"
+#include <QDir>
+
+namespace {
+
+void confirm(const QString &question)
+{
+    if (ConfirmMsg(question, Buttons::YesNo, Answer::No) != Answer::Yes)
+        throw AbortError();
+}
+
+QString folderOfFirm(int firm)
+{
+    return database().root() + "/DANE." + QString::number(firm);
+}
+
+/// How the folder is called until it is deleted; nobody takes it for a firm's.
+QString deletedFolder(int firm)
+{
+    return folderOfFirm(firm) + ".usuwana";
+}
+
+/// A folder that was moved comes back unless what it was moved for is done.
+class MovedFolder {
+public:
+    MovedFolder(const QString &from, const QString &to) : m_from(from), m_to(to)
+    {
+        if (pathExists(m_to))
+            DeleteFolderTree(m_to), QDir().rmdir(m_to); // left when an earlier deletion was broken off
+        m_moved = pathExists(m_from);
+        if (m_moved)
+            RenameFileReplacing(m_from, m_to);
+    }
+    ~MovedFolder()
+    {
+        if (m_moved)
+            QDir().rename(m_to, m_from);
+    }
+    MovedFolder(const MovedFolder &) = delete;
+    MovedFolder &operator=(const MovedFolder &) = delete;
+
+    void keepAway() { m_moved = false; }
+
+private:
+    QString m_from;
+    QString m_to;
+    bool m_moved = false;
+};
+
+/// What rows in the firm's folder use of dictionaries that all firms share.
+UseCountChanges usesOfShared(int firm)
+{
+    UseCountChanges uses;
+    const QString folder = folderOfFirm(firm);
+    for (const Relation &relation : tableRelations()) {
+        if (liesInInstallation(relation.detail, firm) || !liesInInstallation(relation.master, firm)
+            || !database().tableExists(folder, relation.detail))
+            continue;
+        for (const QVariantList &row :
+             database().select(QString(R"(SELECT "%1",count(*) FROM %2."%3" WHERE ifnull("%1",0)<>0 GROUP BY 1)")
+                                   .arg(relation.field, database().schema(folder), relation.detail)))
+            uses.add(database().installationFolder(), relation.master, row[0].toInt(), row[1].toInt());
+    }
+    return uses;
+}
+
+/// The same of the firm's own rows in a table that holds those of all firms.
+void addUsesOfDetails(const QString &table, int firm, UseCountChanges &uses)
+{
+    for (const Relation &relation : relationsOf(table))
+        for (const QVariantList &row : database().select(
+                 QString(R"(SELECT "%1",count(*) FROM bin."%2" WHERE "@IFirma"=?1 AND ifnull("%1",0)<>0 GROUP BY 1)")
+                     .arg(relation.field, table),
+                 {firm}))
+            uses.add(database().installationFolder(), relation.master, row[0].toInt(), row[1].toInt());
+}
+
+const QStringList details{"BANKACC", "ADRMPD", "VATTYPE"}; // owners and their income stay: they are persons
+
+void removeMovedFolder(int firm)
+{
+    DeleteFolderTree(deletedFolder(firm));
+    QDir().rmdir(deletedFolder(firm));
+}
+
+} // namespace
+
+void TdtmFirms::beforeDelete()
+{
+    const QzTable &firm = DM().FirmT;
+    const int number = firm["@I"].asInteger();
+    const QString name = PolishUpperCase(firm["Nazwa"].asString());
+    if (!IsAdministrator())
+        throw Error("Tylko użytkownik z uprawnieniami ADMINISTRATORA może usunąć firmę");
+    if (!firm["CloseDate"].isNull())
+        throw Error("Nie można usunąć tej firmy. Najpierw usuń datę zamknięcia (" + firm["CloseDate"].asString()
+                    + ").");
+    if (!database().value(R"(SELECT 1 FROM bin."PRZYCH" WHERE "@IFirma"=?1)", {number}).isNull())
+        throw Error("Przed usunięciem firmy należy usunąć jej udziałowców.");
+
+    const bool isCurrent = number == session().firm().number;
+    if (isCurrent || database().value(R"(SELECT count(*) FROM bin."FIRM")").toInt() == 1) {
+        confirm(QString("Nie możesz usunąć tej firmy") + (isCurrent ? ", gdyż jest ona aktualnie używana." : "")
+                + "\r\n\r\nWyzerować zamiast tego wszystkie zbiory danych?");
+        confirm("Zerujesz wszystkie zbiory danych firmy " + name
+                + "\r\nBieżące dane zostaną stracone BEZPOWROTNIE!\r\nKontynuować?");
+        emptyFirm();
+        throw AbortError(); // the firm itself stays
+    }
+    confirm("Usuwasz firmę " + name + " i wszystkie jej dane.\r\nDane zostaną stracone BEZPOWROTNIE!\r\nUsunąć?");
+    confirm("Dane firmy " + name + " zostaną USUNIĘTE BEZPOWROTNIE.\r\nNa pewno usunąć?");
+    m_deletedFirm = number;
+    m_uses = usesOfShared(number);
+    for (const QString &table : details)
+        addUsesOfDetails(table, number, m_uses);
+    releaseFirmFolder(database(), folderOfFirm(number));
+}
+
+/// Puts new, empty tables in the place of the firm's.
+void TdtmFirms::emptyFirm()
+{
+    const int number = DM().FirmT["@I"].asInteger();
+    const QString folder = folderOfFirm(number);
+    const bool isCurrent = number == session().firm().number;
+    if (isCurrent && program().closeOtherWindows && !program().closeOtherWindows())
+        throw AbortError();
+    const UseCountChanges uses = usesOfShared(number);
+
+    QList<QzTable *> closed;
+    DataModules::forEachTable([&](QzTable &table) {
+        if (table.active() && table.databaseName() == folder) {
+            table.close();
+            closed << &table;
+        }
+    });
+    {
+        const auto reopen = [&] {
+            if (isCurrent)
+                openFirm(folder);
+            for (QzTable *table : closed)
+                table->EnsureOpen();
+        };
+        try {
+            if (isCurrent)
+                openFirm({});
+            releaseFirmFolder(database(), folder);
+            MovedFolder old(folder, deletedFolder(number));
+            prepareFirmFolder(database(), folder);
+            old.keepAway();
+        } catch (...) {
+            reopen();
+            throw;
+        }
+        reopen();
+    }
+    UseCountChanges gone;
+    gone.add(uses, -1);
+    gone.applyAll(database());
+    removeMovedFolder(number);
+}
+
+/// Inside the transaction in which the firm's row goes. When that is taken back, the folder returns as well.
+void TdtmFirms::deleteWhatBelongs()
+{
+    for (const QString &table : details)
+        database().exec(QString(R"(DELETE FROM bin."%1" WHERE "@IFirma"=?1)").arg(table), {m_deletedFirm});
+    database().exec(R"(UPDATE bin."FIRM" SET "@BIFirma"=0 WHERE "@BIFirma"=?1)", {m_deletedFirm});
+    UseCountChanges gone;
+    gone.add(m_uses, -1);
+    gone.apply(database(), database().installationFolder());
+    auto folder = std::make_shared<MovedFolder>(folderOfFirm(m_deletedFirm), deletedFolder(m_deletedFirm));
+    Transaction::afterCommit(database(), [folder] { folder->keepAway(); });
+}
+
+void TdtmFirms::removeFolder()
+{
+    ProgIniEraseSection("Firma_" + QString::number(m_deletedFirm));
+    forgetSecrets("firm " + QString::number(m_deletedFirm));
+    removeMovedFolder(m_deletedFirm);
+}

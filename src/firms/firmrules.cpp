@@ -1,0 +1,281 @@
+// What holds for the data of a firm while it is entered and changed.
+
+#include "base/text.h"
+#include "core/exceptions.h"
+#include "core/fieldhelpers.h"
+#include "core/messages.h"
+#include "core/settings.h"
+#include "data/users.h"
+#include "firms/dtmfirms.h"
+#include <QScopedValueRollback>
+
+namespace {
+
+enum KindOfBooks { Ledger, LumpSum, Rent, RentLumpSum, FullAccounting };
+enum KindOfTaxpayer { Person, Partnership, LegalPerson, BudgetUnit };
+
+/// What a firm takes over from the accounting office that keeps its books: columns of the office, and its own.
+const QList<std::pair<QString, QString>> &officeColumns()
+{
+    static const auto columns = [] {
+        QList<std::pair<QString, QString>> pairs{{"NazwaPelnaPIT", "B Nazwa"}, {"@IKraj", "@IBKraj"}};
+        for (const char *same :
+             {"NIP", "Województwo", "Gmina", "Kod GUS gminy", "Powiat", "Miejscowosc", "Ulica", "Nr domu", "Nr lokalu",
+              "Nr domu_7", "Nr lokalu_7", "Kod pocztowy", "Poczta", "Telefon", "Telex", "Fax", "Email"})
+            pairs.append({same, QString("B ") + same});
+        return pairs;
+    }();
+    return columns;
+}
+
+/// The data of an office that changed, for every firm that names it.
+void updateFirmsOfOffice(int office)
+{
+    QStringList changes;
+    for (const auto &[source, copy] : officeColumns())
+        changes << QString(R"("%2"=(SELECT o."%1" FROM bin."FIRM" o WHERE o."@I"=?1))").arg(source, copy);
+    database().exec(R"(UPDATE bin."FIRM" SET )" + changes.join(',') + R"( WHERE "@BIFirma"=?1)", {office});
+}
+
+void checkOpeningNumbers(const QzTable &firm)
+{
+    const auto text = [&](const char *field, const char *name) {
+        return QString("Pole %1 (zakładka FIRMY-USTAWIENIA-KSIĘGA/EWIDENCJA) ma niedozwoloną wartość (%2)")
+            .arg(name, firm[field].asString());
+    };
+    if (firm["Pierwszy wpis"].asInteger() < 1)
+        WarningMsg(text("Pierwszy wpis", "PIERWSZY WPIS"));
+    if (firm["Pierwsza strona"].asInteger() < 1)
+        throw Error(text("Pierwsza strona", "PIERWSZA STRONA"));
+    if (firm["W roku"].asInteger() < 1990)
+        throw Error(text("W roku", "W ROKU"));
+}
+
+bool isChanged(const Field &field)
+{
+    return field.value() != field.oldValue();
+}
+
+void confirm(const QString &question, Answer expected = Answer::Yes)
+{
+    if (ConfirmMsg(question, Buttons::YesNo, Answer::No) != expected)
+        throw AbortError();
+}
+
+} // namespace
+
+TdtmFirms::TdtmFirms() : DataModule("dtmFirms")
+{
+    bindFirm();
+    bindVatPeriods();
+    bindPlaces();
+}
+
+void TdtmFirms::bindFirm()
+{
+    QzTable &firm = DM().FirmT;
+    firm.on.afterOpen = [this] { bindFirmFields(); };
+    if (firm.active())
+        bindFirmFields();
+    firm.on.beforeInsert = CheckSessionAlive;
+    firm.on.newRecord = [this] { newFirm(); };
+    firm.on.afterInsert = firm.on.afterEdit = [this] { m_vatParamsChanged = false; };
+    firm.on.beforeCancel = [this, &firm] {
+        if (firm.state() == DatasetState::Edit && m_vatParamsChanged)
+            throw Error("Nie możesz zrezygnować ze zmian jeśli zmodyfikowałeś parametry VAT.");
+    };
+    firm.on.beforePost = [this] { checkFirm(); };
+    firm.inside.beforeWrite = [this] { giveNumberAndFolder(); };
+    firm.inside.afterWrite = [&firm] { updateFirmsOfOffice(firm["@I"].asInteger()); };
+    firm.on.afterPost = [this, &firm] {
+        m_vatParamsChanged = false;
+        prepareFolder();
+        if (Firm current = session().firm(); current.number == firm["@I"].asInteger()) {
+            current.name = firm["Nazwa"].asString();
+            session().setFirm(current);
+        }
+    };
+    firm.on.beforeDelete = [this] { beforeDelete(); };
+    firm.inside.beforeDelete = [this] { deleteWhatBelongs(); };
+    firm.on.afterDelete = [this] { removeFolder(); };
+}
+
+void TdtmFirms::bindFirmFields()
+{
+    QzTable &firm = DM().FirmT;
+    firm["Kraj"].lookupDataset = firm["B Kraj"].lookupDataset = &DM().tblKraj;
+    firm["UrzadSkarbowy"].lookupDataset = &DM().UrzSkarbT;
+    firm["B Firma"].lookupDataset = &DM().tblFirmTMP;
+    const auto fillEmpty = [&firm](const char *field, const QString &value) {
+        if (firm[field].isNull())
+            firm[field] = value;
+    };
+    firm["Nazwa"].onChange = [fillEmpty](Field &name) {
+        fillEmpty("NazwaPelna", name.asString());
+        fillEmpty("NazwaPelnaPIT", name.asString());
+    };
+    firm["Nazwa 1"].onChange = [fillEmpty](Field &line) { fillEmpty("NazwaPelna", line.asString()); };
+    firm["Nazwa 2"].onChange = [&firm](Field &line) {
+        if (!line.isNull() && firm["NazwaPelna"].asString() == firm["Nazwa 1"].asString())
+            firm["NazwaPelna"] = firm["NazwaPelna"].asString() + ' ' + line.asString();
+    };
+    firm["Miejscowosc"].onChange = [fillEmpty](Field &town) { fillEmpty("Poczta", town.asString()); };
+    firm["Ksiegowosc"].onChange = [this](Field &) { kindOfBooksChanged(); };
+    firm["RodzajPodatnika"].onChange = [this](Field &) { taxpayerChanged(); };
+    firm["RodzajPodatnika"].onValidate = [&firm](Field &kind) {
+        if (kind.asInteger() != Person && firm["Ksiegowosc"].asInteger() == RentLumpSum)
+            throw Error("W przypadku rozliczeń typu \"Najem lub dzierżawa - ryczałt\" jedynym dozwolonym rodzajem "
+                        "podatnika jest \"osoba fizyczna\"");
+    };
+    firm["Metoda kasowa"].onChange = [&firm](Field &cash) { firm["MetodaKasowaNew"] = cash.asBoolean() ? 1 : 0; };
+    firm["srMPK"].onChange = [&firm](Field &on) {
+        if (!on.asBoolean())
+            firm["srPMPK"] = false;
+    };
+    firm["Marza"].onValidate = [&firm](Field &margin) {
+        if (firm.state() == DatasetState::Edit && isChanged(margin))
+            confirm("Zmiana sposobu obliczania marż spowoduje przeliczenie marż i cen sprzedaży we wszystkich "
+                    "asortymentach. Kontynuować?");
+    };
+    firm["B Dokumentacja"].onChange = [&firm](Field &where) {
+        if (where.asInteger() == 0)
+            firm["@BIFirma"] = 0;
+    };
+    firm["@BIFirma"].onChange = [this](Field &) { copyOfficeData(); };
+    firm["@ExportDok"].onGetText = [](const Field &, bool) { return QString(); };
+    firm["@ExportDok"].onSetText = [](Field &, const QString &) {};
+}
+
+void TdtmFirms::checkFirm()
+{
+    QzTable &firm = DM().FirmT;
+    if (firm["Ksiegowosc"].isNull())
+        throw Error("Pole ROZLICZENIA nie może być puste.");
+    checkOpeningNumbers(firm);
+    checkCostBooking();
+    if (firm.state() == DatasetState::Edit)
+        firm["@Przenumeruj"] = isChanged(firm["Pierwszy wpis"]) || isChanged(firm["W roku"])
+            || isChanged(firm["WMiesiacu"]) || isChanged(firm["LpMonthly"]);
+    applyKindOfBooks();
+    if (!firm["Nazwa 1"].isNull() && firm["NazwaPelna"].isNull())
+        firm["NazwaPelna"] = firm["Nazwa 1"].asString() + "\r\n" + firm["Nazwa 2"].asString();
+    checkLibraries();
+    if (firm["EnableVat"].asBoolean() && !firm["Taxi"].asBoolean() && !firm["Vat7"].asBoolean())
+        throw Error("Płatnik VAT powinien mieć zaznaczony typ VAT7 i/lub VAT12 (zakładka Ustawienia-VAT). Jeżeli firma "
+                    "nie jest płatnikiem VAT, to na zakładce Ustawienia-VAT wpisz pozycję w Parametrach VAT i wybierz "
+                    "wartość \"Nie\" w kolumnie \"VAT\"");
+    if (!firm["EnableVat"].asBoolean())
+        for (const char *declaration : {"Vat7", "Vat7K", "Taxi", "Vat7D"})
+            firm[declaration] = false;
+}
+
+// --- The kinds of books and of taxpayers
+
+void TdtmFirms::applyKindOfBooks()
+{
+    QzTable &firm = DM().FirmT;
+    const int books = firm["Ksiegowosc"].asInteger();
+    if (books == Rent || books == RentLumpSum)
+        firm["Transakcje zagraniczne"] = false, firm["Waluty"] = false;
+    if (books >= LumpSum && books <= RentLumpSum && firm["@ImportDok"].asInteger() == 2)
+        firm["@ImportDok"] = 0;
+    if (books == FullAccounting)
+        firm["KasaWlaczona"] = true;
+}
+
+void TdtmFirms::kindOfBooksChanged()
+{
+    if (m_changingKind)
+        return;
+    const QScopedValueRollback guard(m_changingKind, true);
+    QzTable &firm = DM().FirmT;
+    const int books = firm["Ksiegowosc"].asInteger();
+    const int taxpayer = firm["RodzajPodatnika"].asInteger();
+    if ((books == RentLumpSum && taxpayer != Person) || (books < RentLumpSum && taxpayer >= LegalPerson))
+        firm["RodzajPodatnika"] = Person;
+    firm["ImportIdent"] = 0;
+    applyKindOfBooks();
+}
+
+/// Legal persons keep full accounting books.
+void TdtmFirms::taxpayerChanged()
+{
+    QzTable &firm = DM().FirmT;
+    if (m_changingKind || firm["RodzajPodatnika"].asInteger() < LegalPerson)
+        return;
+    const QScopedValueRollback guard(m_changingKind, true);
+    firm["Ksiegowosc"] = FullAccounting;
+    firm["ImportIdent"] = 0;
+    applyKindOfBooks();
+}
+
+/// The kind of profit and loss account decides on which accounts costs are booked.
+void TdtmFirms::checkCostBooking()
+{
+    QzTable &firm = DM().FirmT;
+    const Field &account = firm["RzisType"];
+    if (firm["Ksiegowosc"].asInteger() != FullAccounting || account.asInteger() == account.oldValue().toInt())
+        return;
+    enum { Both, OnlyTeam4, OnlyTeam5 };
+    const QString section = "Firma_" + firm["@I"].asString();
+    const int now = ProgIniReadInteger(section, u"DefKontaKsiegowanieKosztow", Both);
+    const bool comparative = account.asInteger() == 0;
+    if (comparative == (now != OnlyTeam5))
+        return;
+    confirm(
+        QString("W przypadku wyboru w polu \"Rachunek zysków i strat\" (zakładka \"Ustawienia - Inne\") wariantu "
+                "\"%1\" parametr \"Sposób księgowania kosztów\" w menu \"Ustawienia - Ustawienia kont - Dodatkowe\" "
+                "zostanie automatycznie ustawiony na wartość \"%2\". Kontynuować?")
+            .arg(account.displayText(), comparative ? "Na kontach zespołu 4 oraz 5" : "Tylko na kontach zespołu 5"));
+    ProgIniWriteInteger(section, u"DefKontaKsiegowanieKosztow", comparative ? Both : OnlyTeam5);
+}
+
+// --- Dictionaries shared by all firms
+
+void TdtmFirms::checkLibraries()
+{
+    QzTable &firm = DM().FirmT;
+    const Field &contractors = firm["KontrGlobal"];
+    const Field &contracts = firm["KontraktGlobal"];
+    if (firm["Ksiegowosc"].asInteger() == FullAccounting && (contractors.asBoolean() || contracts.asBoolean()))
+        throw Error("Przy pełnej księgowości nie można korzystać z bibliotek globalnych.");
+    SetFieldIfChanged(firm["ZdarzGlobal"], contractors.asBoolean());
+    const auto switched = [](const Field &field) { return field.asBoolean() != field.oldValue().toBool(); };
+    if (firm.state() != DatasetState::Edit || (!switched(contractors) && !switched(contracts)))
+        return;
+    if (switched(contractors) && switched(contracts) && contractors.asBoolean() != contracts.asBoolean())
+        throw Error("Nie można jednocześnie zmieniać ustawień bibliotek z globalnych na lokalne i lokalnych na "
+                    "globalne.");
+    if (!ConvertLibraries)
+        throw Error("Ustawienia bibliotek globalnych można wybrać tylko przy zakładaniu firmy.");
+    confirm("Zmieniono ustawienia bibliotek globalnych. Taka zmiana wymaga konwersji danych, która w zależności od "
+            "ilości danych i parametrów komputera może potrwać kilka minut.\rPonadto ze względów bezpieczeństwa przed "
+            "wykonaniem tej operacji wskazane jest wykonanie archiwizacji danych.\r\rKontynuować?");
+    confirm("Na pewno wykonałeś archiwizację danych i chcesz dokonać konwersji bibliotek?");
+    if (switched(contractors) && contractors.asBoolean())
+        confirm("Podczas konwersji z bibliotek lokalnych na globalne przeniesieni zostaną jedynie ci "
+                "kontrahenci(zdarzenia), którzy są aktualnie używani.\rKontrahenci(zdarzenia) wpisani do biblioteki, "
+                "ale nie przypisani do żadnych wpisów zostaną pominięci.\r\rKontynuować?");
+    if (!contracts.asBoolean() && contractors.asBoolean())
+        confirm("W wybranej konfiguracji, (tzn. lokalne kontrakty i globalni kontrahenci),\rnie będzie możliwości "
+                "przypisywania domyślnych kontraktów do kontrahentów oraz zdarzeń.\r\rRezygnujesz z konwersji?",
+                Answer::No);
+    if (!ConvertLibraries(contractors.asBoolean(), contracts.asBoolean()))
+        throw AbortError();
+}
+
+// --- The accounting office
+
+void TdtmFirms::copyOfficeData()
+{
+    QzTable &firm = DM().FirmT;
+    QStringList columns;
+    for (const auto &[source, copy] : officeColumns())
+        columns << '"' + source + '"';
+    const QVariantList office =
+        database()
+            .select("SELECT " + columns.join(',') + R"( FROM bin."FIRM" WHERE "@I"=?1)", {firm["@BIFirma"].value()})
+            .value(0);
+    for (qsizetype i = 0; i < officeColumns().size(); ++i)
+        firm[officeColumns()[i].second].setValue(office.value(i));
+}

@@ -1,0 +1,165 @@
+// What a new firm starts with: its settings, its number and its folder.
+
+#include "base/clock.h"
+#include "base/files.h"
+#include "core/messages.h"
+#include "core/session.h"
+#include "engine/firmfolder.h"
+#include "firms/dtmfirms.h"
+
+namespace {
+
+const QStringList switchedOn{
+    "EnableVat",     "MagazynWlaczony",        "MagazynMM",
+    "Vat7",          "PrzelewyWlaczone",       "SprzedazWlaczona",
+    "AutoVatDebt",   "RozrachunkiWlaczone",    "RestrykcjeWlaczone",
+    "@STAutoNrEwid", "NaleznosciWlaczone",     "OdpisWMiesiacuLikwidacji",
+    "KasaWlaczona",  "@WYPAutoNrEwid",         "OddzielnaAmortyzacja",
+    "PominWeekendy", "WzorceWlaczone",         "WindykacjaWlaczona",
+    "Waluty",        "Transakcje zagraniczne", "CenyWalutowe",
+};
+const QStringList switchedOff{
+    "IndeksyAsortymentowe",
+    "NrSeryjne",
+    "Kontrakty",
+    "MagazynTransport",
+    "MagazynZyskT",
+    "CITK",
+    "Taxi",
+    "FakturaRR",
+    "CenyDedykowane",
+    "UEMiesieczny",
+    "Zaliczki",
+    "Vat7K",
+    "Vat7D",
+    "LpMonthly",
+    "Metoda kasowa",
+    "@STNrInGrupa",
+    "@WYPNrInGrupa",
+    "@STWYPSkipGaps",
+    "@USFullName",
+    "UprWypZas",
+    "ZPCHR",
+    "Ponizej25Etatow",
+    "NieNalFGSP",
+    "Nadg100",
+    "KontrGlobal",
+    "ZdarzGlobal",
+    "KasaGodziny",
+    "srMPK",
+    "srPMPK",
+    "BORazWRoku",
+    "KontraktGlobal",
+    "AkcWW",
+    "PozwolNaLukiDWW",
+    "ChronologiaDWW",
+};
+const QList<std::pair<const char *, int>> numbers{
+    {"PrecyzjaIle", 0},
+    {"Algorytm", 0},
+    {"Marza", 0},
+    {"Ksiegowosc", 0},
+    {"MetodaKasowaNew", 0},
+    {"RodzajPodatnika", 0},
+    {"B Dokumentacja", 0},
+    {"@ImportDok", 0},
+    {"ImportIdent", 0},
+    {"@ExportDok", 0},
+    {"Rodzaj jednostki", 0},
+    {"srSchKP1", 0},
+    {"srSchKP2", 0},
+    {"srSchMP1", 0},
+    {"srSchMP2", 0},
+    {"RzisType", 0},
+    {"FirstPoz", 1},
+    {"CZ", 1}, // "so"
+    {"Pierwszy wpis", 1},
+    {"Pierwsza strona", 1},
+    {"WMiesiacu", 1},
+    {"WmiesiacuDWW", 1},
+    {"PierwszyDWW", 1},
+    {"VS", 10}, // "23"
+    {"VZ", 10},
+    {"NrSeryjneSzerokosc", 80},
+};
+
+/// The smallest number that no firm has, and that owners' income of earlier years doesn't name.
+int freeNumber()
+{
+    return database()
+        .value(R"(WITH used(k) AS (SELECT "@I" FROM bin."FIRM" UNION SELECT "@IFirma" FROM bin."POZPIT5"
+                      UNION SELECT "@IFirma" FROM bin."POZPIT5A" UNION SELECT "@IFirma" FROM bin."POZPIT28")
+                  SELECT min(k) FROM (SELECT 1 AS k UNION ALL SELECT k+1 FROM used WHERE k>0)
+                  WHERE k NOT IN (SELECT k FROM used WHERE k IS NOT NULL))")
+        .toInt();
+}
+
+/// An old folder of that number is kept under another name: nobody's data become those of a new firm.
+QString moveOldFolder(const QString &folder, int number)
+{
+    if (!pathExists(folder))
+        return {};
+    const QString kept = folder + Clock::now().toString(".yyyy.M.d.h.m.s");
+    try {
+        RenameFileReplacing(folder, kept);
+    } catch (const Error &) {
+        throw Error("W bieżącej bazie danych istniała już, założona wcześniej, firma o numerze kolejnym "
+                    + QString::number(number) + ".\r\nAktualnie nie można nadpisać ani skasować tych danych.");
+    }
+    return kept;
+}
+
+} // namespace
+
+void TdtmFirms::newFirm()
+{
+    QzTable &firm = DM().FirmT;
+    firm["@I"] = freeNumber();
+    firm["@InUse"] = false;
+    if (firm.FillFromBuffer) { // a copy has no history
+        for (const char *field : {"CloseDate", "CloseDateP", "LastArchiveDate", "LastArchiveTime", "@Przenumeruj"})
+            firm[field].clear();
+        return;
+    }
+    for (const QString &field : switchedOn)
+        firm[field] = true;
+    for (const QString &field : switchedOff)
+        firm[field] = false;
+    for (const auto &[field, number] : numbers)
+        firm[field] = number;
+    const QDate period = WorkingPeriodBegin().isValid() ? WorkingPeriodBegin() : WorkingDate();
+    firm["W roku"] = period.year();
+    firm["WrokuDWW"] = WorkingDate().year();
+    firm["UkladDWW"] = "#/RR/DWW";
+    firm["NrSeryjneNazwa"] = "Nr seryjny";
+    firm["Skladka wypadkowa"] = Currency::fromGrosze(193);
+    firm["MinOdsetki"] = 10;
+    firm["@IKraj"].setValue(database().value(R"(SELECT "@I" FROM bin."KRAJ" WHERE "Nazwa"='Polska')"));
+}
+
+/// Inside the transaction of the new row, where no other computer can take the same number.
+void TdtmFirms::giveNumberAndFolder()
+{
+    QzTable &firm = DM().FirmT;
+    m_keptCopy.clear();
+    if (firm.state() != DatasetState::Insert)
+        return;
+    int number = firm["@I"].asInteger();
+    if (!database().value(R"(SELECT 1 FROM bin."FIRM" WHERE "@I"=?1)", {number}).isNull())
+        firm["@I"] = number = freeNumber();
+    firm["Katalog"] = "DANE." + QString::number(number);
+    m_keptCopy = moveOldFolder(database().root() + '/' + firm["Katalog"].asString(), number);
+}
+
+void TdtmFirms::prepareFolder()
+{
+    const QString folder = database().root() + '/' + DM().FirmT["Katalog"].asString();
+    if (!pathExists(folder)) {
+        releaseFirmFolder(database(), folder); // the one that was there before
+        prepareFirmFolder(database(), folder);
+    }
+    if (!m_keptCopy.isEmpty())
+        InfoMsg("W bieżącej bazie danych istniała już, założona wcześniej, firma o numerze kolejnym "
+                + DM().FirmT["@I"].asString()
+                + ".\r\nKopia tych danych została umieszczona w katalogu: " + std::exchange(m_keptCopy, {}));
+}

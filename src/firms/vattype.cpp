@@ -1,0 +1,131 @@
+// The periods of a firm's VAT status, which the firm card edits as a part of the firm.
+
+#include "base/text.h"
+#include "core/exceptions.h"
+#include "core/messages.h"
+#include "core/session.h"
+#include "firms/dtmfirms.h"
+#include "ledger/vatperiods.h"
+
+namespace {
+
+/// The row as a period.
+VatPeriod periodOf(const QzTable &row)
+{
+    VatPeriod period{row["Od"].asDate(), row["Do"].asDate(), row["EnableVat"].asBoolean()};
+    period.declaration = row["Vat7K"].asBoolean() ? VatDeclaration::Quarterly
+        : row["Vat7D"].asBoolean()                ? VatDeclaration::WithAdvances
+                                                  : VatDeclaration::Monthly;
+    if (!row["ProcSO"].isNull())
+        period.taxedShare = row["ProcSO"].asCurrency();
+    return period;
+}
+
+/// The firm's other periods: the stored ones without that of the row being edited.
+std::vector<VatPeriod> othersThan(const QzTable &row)
+{
+    std::vector<VatPeriod> others = VatPeriodsOf(row["@IFirma"].asInteger());
+    if (row.state() == DatasetState::Edit)
+        std::erase_if(others, [&](const VatPeriod &one) { return one.from == row["Od"].oldValue().toDate(); });
+    return others;
+}
+
+/// Since 1 January of the year in which the firm's books begin.
+QDate startOfBooks(int firm)
+{
+    const QString folder = database().root() + "/DANE." + QString::number(firm);
+    const QDate first = database().tableExists(folder, "KSIEGA")
+        ? database()
+              .value(QString(R"(SELECT min("Data wystawienia") FROM %1."KSIEGA")").arg(database().schema(folder)))
+              .toDate()
+        : QDate();
+    return QDate(first.isValid() ? first.year() : 2000, 1, 1);
+}
+
+/// A database of a time before there were periods gets one for each firm, with the firm's present status.
+void fillFromFirms()
+{
+    if (!database().value(R"(SELECT 1 FROM bin."VATTYPE")").isNull())
+        return;
+    for (const QVariantList &firm :
+         database().select(R"(SELECT "@I",ifnull("EnableVat",1),ifnull("VAT7K",0),ifnull("Vat7D",0) FROM bin."FIRM")"))
+        database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","EnableVat","Vat7K","Vat7D","Vat7Typ")
+                           VALUES(next_key('bin','VATTYPE'),?1,?2,?3,?4,?5,?6))",
+                        {firm[0], startOfBooks(firm[0].toInt()), firm[1], firm[2], firm[3],
+                         firm[2].toBool()       ? 1
+                             : firm[3].toBool() ? 2
+                                                : 0});
+}
+
+/// A boolean that users read and type as one of two words.
+void showAsWords(Field &field, const QString &yes, const QString &no)
+{
+    field.onGetText = [=](const Field &value, bool) {
+        return value.isNull() ? QString() : value.asBoolean() ? yes : no;
+    };
+    field.onSetText = [=](Field &value, const QString &text) {
+        text.isEmpty() ? value.clear() : value.setValue(text.compare(yes, Qt::CaseInsensitive) == 0);
+    };
+}
+
+} // namespace
+
+void TdtmFirms::bindVatPeriods()
+{
+    tblVatType.BeforeDeleteConfirmation = false;
+    tblVatType.setMaster(&DM().FirmT, "@I", "@IFirma");
+    tblVatType.setIndexName("Od daty");
+    tblVatType.on.beforeOpen = fillFromFirms;
+    tblVatType.on.afterOpen = [this] { bindVatFields(); };
+    const auto editFirm = [] {
+        if (DM().FirmT.state() == DatasetState::Insert)
+            throw Error("Parametry podatku VAT można określić dopiero po zatwierdzeniu firmy.");
+        EditWithRetry(DM().FirmT);
+    };
+    tblVatType.on.beforeInsert = tblVatType.on.beforeEdit = tblVatType.on.beforeDelete = editFirm;
+    tblVatType.on.newRecord = [this] { newVatPeriod(); };
+    tblVatType.on.beforePost = [this] { checkVatPeriod(periodOf(tblVatType), othersThan(tblVatType)); };
+    tblVatType.on.afterPost = [this] {
+        vatPeriodsChanged();
+        for (const QString &warning : lateDeclarationChanges(VatPeriodsOf(DM().FirmT["@I"].asInteger())))
+            WarningMsg(warning);
+    };
+    tblVatType.on.afterDelete = [this] { vatPeriodsChanged(); };
+}
+
+void TdtmFirms::bindVatFields()
+{
+    showAsWords(tblVatType["EnableVat"], "tak", "nie");
+    showAsWords(tblVatType["Vat7K"], "kwartalna", "miesięczna");
+    tblVatType["EnableVat"].onChange = [this](Field &payer) {
+        if (payer.asBoolean())
+            tblVatType["Vat7Typ"] = int(VatDeclaration::Monthly);
+        else
+            tblVatType["Vat7Typ"].clear();
+    };
+    tblVatType["Vat7Typ"].onChange = [this](Field &kind) {
+        tblVatType["Vat7K"] = kind.asInteger() == int(VatDeclaration::Quarterly);
+        tblVatType["Vat7D"] = kind.asInteger() == int(VatDeclaration::WithAdvances);
+    };
+    tblVatType["Od"].onChange = [this](Field &) { tblVatType["ProcSO"].clear(); }; // it was of another year
+}
+
+void TdtmFirms::newVatPeriod()
+{
+    const QDate work = WorkingPeriodBegin().isValid() ? WorkingPeriodBegin() : WorkingDate();
+    tblVatType["Od"] = nextVatPeriodStart(VatPeriodsOf(DM().FirmT["@I"].asInteger()), work.year());
+    tblVatType["EnableVat"] = true;
+}
+
+/// The firm's row shows the last period, for all who ask for the present status.
+void TdtmFirms::vatPeriodsChanged()
+{
+    m_vatParamsChanged = true;
+    QzTable &firm = DM().FirmT;
+    const std::vector<VatPeriod> periods = VatPeriodsOf(firm["@I"].asInteger());
+    const VatPeriod last = periods.empty() ? VatPeriod() : periods.back();
+    EditWithRetry(firm);
+    firm["Vat7K"] = last.vatPayer && last.declaration == VatDeclaration::Quarterly;
+    firm["Vat7D"] = last.vatPayer && last.declaration == VatDeclaration::WithAdvances;
+    firm["EnableVat"] = last.vatPayer;
+}

@@ -1,0 +1,33 @@
+#include "core/program.h"
+#include "data/closingdates.h"
+#include "support/open_database.h"
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+using testing::ThrowsMessage;
+
+TEST(ClosingDates, ClosingAndOpeningAreRightsOfTheirOwn)
+{
+    const OpenDatabase db;
+    database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa") VALUES(1,'A'),(2,'B'))");
+    QStringList rights;
+    program().hasRight = [&](const QString &right) { return rights.contains(right); };
+    const QDate march(2026, 3, 31), april(2026, 4, 30);
+    const auto stored = [] {
+        const auto row = database().select(R"(SELECT "CloseDate","CloseDateP" FROM bin."FIRM" ORDER BY "@I")");
+        return row[0][0].toString() + '/' + row[0][1].toString() + '/' + row[1][0].toString();
+    };
+
+    EXPECT_THAT([&] { ChangeClosingDates(march, {}); }, ThrowsMessage<Error>(HasSubstr("do zamykania")));
+    rights = {"Zamykanie"};
+    ChangeClosingDates(march, april);
+    EXPECT_EQ(stored(), "2026-04-30/2026-04-30/") << "the books are closed as far as the payments";
+    EXPECT_EQ(GeneralCloseDate(), april);
+    EXPECT_THAT([&] { ChangeClosingDates(april.addDays(1), march); }, ThrowsMessage<Error>(HasSubstr("do otwierania")));
+    EXPECT_THROW(ChangeClosingDates({}, {}), Error);
+    EXPECT_EQ(stored(), "2026-04-30/2026-04-30/") << "neither date changes when one is refused";
+    rights = {"Otwieranie"};
+    ChangeClosingDates({}, {});
+    EXPECT_EQ(stored(), "//");
+    program().hasRight = {};
+}

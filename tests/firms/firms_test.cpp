@@ -1,0 +1,303 @@
+#include "base/clock.h"
+#include "base/files.h"
+#include "core/program.h"
+#include "core/secrets.h"
+#include "core/settings.h"
+#include "firms/dtmfirms.h"
+#include "ledger/vatperiods.h"
+#include "support/open_database.h"
+#include "support/process.h"
+#include "support/scripted_messages.h"
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::HasSubstr;
+using testing::ThrowsMessage;
+
+class Firms : public testing::Test {
+protected:
+    Firms()
+    {
+        User admin;
+        admin.number = 1;
+        admin.administrator = true;
+        session().setUser(admin);
+        programIni().open(session().binFile("program.ini"));
+        firms.BeforePostConfirmation = false;
+        database().exec(
+            R"(INSERT INTO bin."FIRM"("@I","Nazwa","Katalog","RodzajPodatnika","Ksiegowosc","EnableVat","Vat7",
+                                                  "Pierwsza strona","Pierwszy wpis","W roku")
+                           VALUES(1,'PIERWSZA','DANE.1',0,0,1,1,1,1,2026))");
+        firms.open();
+        database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od") VALUES(1,99,'2026-01-01'))");
+        rules.tblVatType.open();
+    }
+    int add(const QString &name, const std::function<void()> &settings = {})
+    {
+        firms.append();
+        firms["Nazwa"] = name;
+        if (settings)
+            settings();
+        PostWithFieldCheck(firms);
+        return firms["@I"].asInteger();
+    }
+    QString folder(int firm) const { return db.folder() + "/DANE." + QString::number(firm); }
+    void addContractor(int firm)
+    {
+        database().exec(
+            QString(R"(INSERT INTO %1."KONTRAH"("@I","Skrot") VALUES(1,'X'))").arg(database().schema(folder(firm))));
+    }
+    int contractors(int firm)
+    {
+        return database()
+            .value(QString(R"(SELECT count(*) FROM %1."KONTRAH")").arg(database().schema(folder(firm))))
+            .toInt();
+    }
+    static int rows(const QString &table, int firm)
+    {
+        return database()
+            .value(QString(R"(SELECT count(*) FROM bin."%1" WHERE "@IFirma"=?1)").arg(table), {firm})
+            .toInt();
+    }
+
+    OpenDatabase db;
+    ScriptedMessages user;
+    TdtmFirms &rules = dataModule<TdtmFirms>();
+    QzTable &firms = DM().FirmT;
+};
+
+} // namespace
+
+TEST_F(Firms, ANewOneHasItsSettingsAndItsOwnTables)
+{
+    const int firm = add("DRUGA");
+    EXPECT_EQ(firm, 2);
+    EXPECT_EQ(firms["Katalog"].asString(), "DANE.2");
+    EXPECT_EQ(firms["VS"].displayText() + '/' + firms["CZ"].displayText(), "23/so");
+    EXPECT_TRUE(firms["Vat7"].asBoolean() && firms["KasaWlaczona"].asBoolean());
+    EXPECT_EQ(firms["NazwaPelna"].asString(), "DRUGA");
+    EXPECT_EQ(contractors(firm), 0);
+    EXPECT_THROW(add("druga"), Error) << "names are unique in any case";
+    firms.cancel();
+}
+
+TEST_F(Firms, ANumberThatWasTakenMeanwhileIsNotTakenTwice)
+{
+    firms.append();
+    firms["Nazwa"] = "DRUGA";
+    database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa") VALUES(2,'Z INNEGO KOMPUTERA'))");
+    firms.post();
+    EXPECT_EQ(firms["@I"].asInteger(), 3);
+    EXPECT_EQ(firms["Katalog"].asString(), "DANE.3");
+}
+
+TEST_F(Firms, ADeletedOneTakesAllThatIsItsOwn)
+{
+    const int office = add("BIURO");
+    const int client = add("KLIENT", [&] {
+        firms["B Dokumentacja"] = 1;
+        firms["@BIFirma"] = office;
+    });
+    database().exec(R"(INSERT INTO bin."BANK"("@I","Nazwa","@UC") VALUES(1,'BANK',2))");
+    for (const int firm : {office, client})
+        database().exec(R"(INSERT INTO bin."BANKACC"("@I","@IFirma","@IBank") VALUES(?1,?1,1))", {firm});
+    database().exec(R"(INSERT INTO bin."ADRMPD"("@I","@IFirma") VALUES(1,?1))", {office});
+    database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od") VALUES(90,?1,'2026-01-01'))", {office});
+    addContractor(office);
+    addContractor(client);
+    ProgIniWriteString(u"Firma_2", u"Klucz", "x");
+    ProgIniWriteString(u"Firma_3", u"Klucz", "x");
+    writeSecret("firm 2 bank", "x");
+    replaceFile(folder(office) + "/ARCHIWUM/kopia.zip", "x");
+
+    firms.Locate("@I", {office});
+    user.answer(Answer::Yes);
+    user.answer(Answer::Yes);
+    firms.remove();
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("Usuwasz firmę BIURO"));
+    EXPECT_FALSE(pathExists(folder(office)));
+    for (const char *table : {"BANKACC", "ADRMPD", "VATTYPE"})
+        EXPECT_EQ(rows(table, office), 0) << table;
+    EXPECT_EQ(readSecret("firm 2 bank"), "");
+
+    EXPECT_EQ(rows("BANKACC", client), 1) << "and nothing else";
+    EXPECT_EQ(contractors(client), 1);
+    EXPECT_EQ(ProgIniReadString(u"Firma_3", u"Klucz"), "x");
+    EXPECT_EQ(database().value(R"(SELECT "@UC" FROM bin."BANK")").toInt(), 1);
+
+    EXPECT_EQ(add("NOWA"), office);
+    EXPECT_EQ(contractors(office), 0) << "a new firm inherits nothing";
+    EXPECT_EQ(ProgIniReadString(u"Firma_2", u"Klucz"), "");
+    EXPECT_EQ(database().value(R"(SELECT "@BIFirma" FROM bin."FIRM" WHERE "@I"=?1)", {client}).toInt(), 0);
+}
+
+TEST_F(Firms, WhatCannotBeDeletedStaysWhole)
+{
+    const int firm = add("DRUGA");
+    addContractor(firm);
+    database().exec(R"(INSERT INTO bin."ADRMPD"("@I","@IFirma") VALUES(1,?1))", {firm});
+    const auto refusal = [&](const char *text) {
+        EXPECT_THAT([&] { firms.remove(); }, ThrowsMessage<Error>(HasSubstr(text)));
+    };
+    database().exec(R"(INSERT INTO bin."PRZYCH"("@I","@IFirma") VALUES(1,?1))", {firm});
+    refusal("udziałowców");
+    database().exec(R"(DELETE FROM bin."PRZYCH")");
+    database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"='2026-01-31' WHERE "@I"=?1)", {firm});
+    refusal("datę zamknięcia");
+    database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"=NULL)");
+    OpenDatabase::setUser(2);
+    refusal("ADMINISTRATORA");
+    User admin;
+    admin.administrator = true;
+    session().setUser(admin);
+
+    // The row can't go: everything else comes back with it.
+    database().exec(R"(CREATE TRIGGER bin.keep BEFORE DELETE ON "FIRM" BEGIN SELECT raise(ABORT,'no'); END)");
+    user.answer(Answer::Yes);
+    user.answer(Answer::Yes);
+    EXPECT_THROW(firms.remove(), Error);
+    EXPECT_EQ(rows("ADRMPD", firm), 1);
+    EXPECT_EQ(contractors(firm), 1);
+}
+
+TEST_F(Firms, TheCurrentOneIsEmptiedInstead)
+{
+    QzTable contractorsT("KONTRAH");
+    addContractor(1);
+    contractorsT.open();
+    user.answer(Answer::Yes);
+    user.answer(Answer::Yes);
+    bool windowsClosed = false;
+    program().closeOtherWindows = [&] {
+        contractorsT.close();
+        return windowsClosed = true;
+    };
+    firms.Locate("@I", {1});
+    EXPECT_THROW(firms.remove(), AbortError);
+    program().closeOtherWindows = {};
+    EXPECT_TRUE(windowsClosed);
+    EXPECT_EQ(firms.recordCount(), 1);
+    EXPECT_EQ(contractors(1), 0);
+    contractorsT.open();
+    EXPECT_EQ(contractorsT.recordCount(), 0);
+}
+
+TEST_F(Firms, AnOldFolderIsKeptAside)
+{
+    Clock::set(QDateTime(QDate(2026, 3, 5), QTime(7, 8, 9)));
+    replaceFile(folder(2) + "/ksiega.txt", "x");
+    add("DRUGA");
+    Clock::set({});
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("DANE.2.2026.3.5.7.8.9"));
+    EXPECT_TRUE(pathExists(folder(2) + ".2026.3.5.7.8.9/ksiega.txt"));
+    EXPECT_FALSE(pathExists(folder(2) + "/ksiega.txt"));
+}
+
+TEST_F(Firms, AnOfficesDataFollowToItsClients)
+{
+    const int office = add("BIURO", [&] { firms["Ulica"] = "Długa"; });
+    const int client = add("KLIENT", [&] {
+        firms["B Dokumentacja"] = 1;
+        firms["@BIFirma"] = office;
+    });
+    EXPECT_EQ(firms["B Ulica"].asString(), "Długa");
+    firms.Locate("@I", {office});
+    firms.edit();
+    firms["Ulica"] = "Krótka";
+    firms.post();
+    firms.Locate("@I", {client});
+    EXPECT_EQ(firms["B Ulica"].asString(), "Krótka");
+    firms.edit();
+    firms["B Dokumentacja"] = 0;
+    EXPECT_TRUE(firms["B Ulica"].isNull());
+    firms.post();
+}
+
+TEST_F(Firms, KindsOfBooksAndTaxpayersFitEachOther)
+{
+    firms.edit();
+    firms["RodzajPodatnika"] = 2;
+    EXPECT_EQ(firms["Ksiegowosc"].asInteger(), 4);
+    firms["Ksiegowosc"] = 3;
+    EXPECT_EQ(firms["RodzajPodatnika"].asInteger(), 0);
+    EXPECT_FALSE(firms["Waluty"].asBoolean());
+    EXPECT_THROW(firms["RodzajPodatnika"] = 1, Error);
+    firms["Vat7"] = false;
+    EXPECT_THAT([&] { firms.post(); }, ThrowsMessage<Error>(HasSubstr("powinien mieć zaznaczony typ VAT7")));
+    firms["EnableVat"] = false;
+    firms["Taxi"] = true;
+    firms.post();
+    EXPECT_FALSE(firms["Taxi"].asBoolean());
+}
+
+TEST_F(Firms, VatPeriodsBelongToTheFirmsEdit)
+{
+    QzTable &periods = rules.tblVatType;
+    session().setDates({.date = QDate(2026, 5, 1), .periodBegin = QDate(2026, 1, 1)});
+    periods.append();
+    EXPECT_EQ(periods["Od"].asDate(), QDate(2026, 1, 1));
+    periods["Vat7Typ"].setText("VAT-7K");
+    periods["Do"] = QDate(2026, 4, 14);
+    periods.post();
+    EXPECT_EQ(firms.state(), DatasetState::Edit);
+    EXPECT_TRUE(firms["VAT7K"].asBoolean());
+    EXPECT_THAT([&] { firms.cancel(); }, ThrowsMessage<Error>(HasSubstr("zmodyfikowałeś parametry VAT")));
+
+    periods.append();
+    EXPECT_EQ(periods["Od"].asDate(), QDate(2026, 4, 15));
+    periods.post();
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("Zmiana z deklaracji kwartalnej na miesięczną"));
+    periods.edit();
+    periods["Od"] = QDate(2026, 4, 1);
+    EXPECT_THAT([&] { periods.post(); }, ThrowsMessage<Error>(HasSubstr("pokrywa się")));
+    periods["Od"] = QDate(2026, 4, 15);
+    periods["EnableVat"].setText("nie");
+    periods.post();
+    EXPECT_FALSE(firms["EnableVat"].asBoolean());
+    firms.post();
+    EXPECT_EQ(VatStatusAt(QDate(2026, 2, 1)).declaration, VatDeclaration::Quarterly);
+    EXPECT_FALSE(VatStatusAt(QDate(2026, 6, 1)).vatPayer);
+
+    firms.append();
+    EXPECT_THAT([&] { periods.append(); }, ThrowsMessage<Error>(HasSubstr("dopiero po zatwierdzeniu firmy")));
+    firms.cancel();
+}
+
+TEST_F(Firms, OnePlaceOfBusinessIsTheDefault)
+{
+    database().exec(R"(INSERT INTO bin."KRAJ"("@I","Nazwa") VALUES(1,'Polska'))");
+    QzTable &places = DM().tblADRMPD;
+    places.open();
+    const auto addPlace = [&](const QString &town, const QString &street) {
+        places.append();
+        places["Miejscowość"] = town;
+        places["Ulica"] = street;
+        places.post();
+    };
+    const auto ofFirm = [&] {
+        firms.RefreshKeepPosition();
+        return firms["MiejsceDzialalnosci"].asString().toStdString();
+    };
+    places.append();
+    EXPECT_THAT([&] { places.post(); }, ThrowsMessage<Error>(HasSubstr(" - Miejscowość")));
+    places.cancel();
+    addPlace("Łódź", "Piotrkowska");
+    EXPECT_TRUE(places["Domyslny"].asBoolean());
+    EXPECT_THAT(ofFirm(), HasSubstr("Piotrkowska"));
+    places.edit();
+    places["Domyslny"] = false;
+    EXPECT_THAT([&] { places.post(); }, ThrowsMessage<Error>(HasSubstr("Brak domyślnego adresu")));
+    places.cancel();
+
+    addPlace("Zgierz", "Długa");
+    EXPECT_FALSE(places["Domyslny"].asBoolean());
+    places.edit();
+    places["Domyslny"] = true;
+    places.post();
+    EXPECT_THAT(ofFirm(), HasSubstr("Długa"));
+    EXPECT_EQ(database().value(R"(SELECT count(*) FROM bin."ADRMPD" WHERE "Domyslny"=1)").toInt(), 1);
+    places.remove();
+    EXPECT_TRUE(places["Domyslny"].asBoolean());
+    EXPECT_THAT(ofFirm(), HasSubstr("Piotrkowska"));
+}
