@@ -13,6 +13,8 @@
 #include "core/settings.h"
 #include "data/databasefolder.h"
 #include "data/users.h"
+#include "data/windows/help.h"
+#include "data/windows/newversion.h"
 #include "ui/controllooks.h"
 #include "ui/icons.h"
 #include "ui/registry.h"
@@ -38,6 +40,7 @@ TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : m_line(line), m_sp
     connect(&session(), &Session::userChanged, this, &TPMainF::update);
     connect(&session(), &Session::firmChanged, this, &TPMainF::update);
     connect(&session(), &Session::datesChanged, this, &TPMainF::UpdateStatusBar);
+    program().showBackground = [this] { setBackground(true); };
     connect(&m_splash, &TSplashF::closeWindowsAsked, this, [] { CloseAllWindows(); });
     connect(&m_splash, &TSplashF::quitAsked, this, &QWidget::close);
     connect(&m_splash, &TSplashF::hideAsked, this, [this] { setBackground(false); });
@@ -62,6 +65,7 @@ QList<Command> TPMainF::ownCommands()
         {"&Zbiory", 110, "Wybór &użytkownika", [this] { m_users->setFocus(), m_users->showPopup(); }, ready},
         {"&Zbiory/&Narzędzia", 300, "Zmiana &bazy danych", [this] { changeDatabase(); }, mayChangeDatabase},
         {"&Zbiory", 900, "&Zamknij", [this] { close(); }, {}, QKeySequence("Ctrl+Q")},
+        {"Pomo&c", 120, "Instrukcja obsługi do wydrukowania", OpenPrintableManual},
         {"&Ustawienia", 900, "Zamknij wszystkie okna", [] { CloseAllWindows(); }, ready},
     };
     if (program().showDatesDialog)
@@ -238,6 +242,7 @@ void TPMainF::openTables()
     if (!m_databaseError)
         ReopenRememberedWindows();
     update();
+    CheckForUpdates();
 }
 
 void TPMainF::closeEvent(QCloseEvent *event)

@@ -1,13 +1,18 @@
 #include "app/modules.h"
 
 #include "contractors/windows/register.h"
-#include "data/dm.h"
+#include "data/rdm.h"
+#include "data/windows/register.h"
+#include "firms/dtmfirms.h"
+#include "firms/windows/register.h"
 #include "print/windows/register.h"
 #include "ui/registry.h"
 
 void registerWindows()
 {
     WindowRegistry &windows = WindowRegistry::instance();
+    registerDataWindows(windows);
+    registerFirmWindows(windows);
     registerContractorWindows(windows);
     registerPrintWindows(windows);
 }
@@ -15,4 +20,6 @@ void registerWindows()
 void makeDataModules()
 {
     dataModule<TDM>();
+    dataModule<TRDM>();
+    dataModule<TdtmFirms>();
 }

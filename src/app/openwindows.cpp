@@ -37,17 +37,17 @@ static QList<GridWindow *> gridWindows()
     return found;
 }
 
-bool CloseAllWindows()
+bool CloseAllWindows(const QWidget *except)
 {
     // Rows first: what can't be stored stays on the screen, with its window.
     DataModules::forEachTable([](QzTable &table) {
         if (table.isEditing())
             table.finishEdit();
     });
-    if (!WindowRegistry::instance().closeMainWindows())
+    if (!WindowRegistry::instance().closeMainWindows(except))
         return false;
     for (GridWindow *window : gridWindows())
-        if (window->isVisible() && !window->close())
+        if (window != except && window->isVisible() && !window->close())
             return false;
     for (QWidget *window : QApplication::topLevelWidgets()) // and the preview of printouts
         if (qobject_cast<QMainWindow *>(window) && !qobject_cast<TPMainF *>(window) && window->isVisible()

@@ -1,11 +1,13 @@
 #pragma once
 
+class QWidget;
+
 // The module windows that stand open at the end of a session, or while the firm changes, come back with their rows.
 
 void RememberWindows(); ///< in the user's settings
-/// Finishes rows being typed and closes every window of the program but the main one. False when one refused: its row
-/// can't be stored as it is, and the user stays with it.
-bool CloseAllWindows();
+/// Finishes rows being typed and closes every window of the program but the main one and `except`. False when one
+/// refused: its row can't be stored as it is, and the user stays with it.
+bool CloseAllWindows(const QWidget *except = nullptr);
 void ReopenRememberedWindows();
 /// Module windows are made for the tables of one database; another one gets new windows.
 void DeleteWindows();

@@ -35,11 +35,16 @@ void ChangePassword(const QString &old, const QString &fresh, const QString &rep
                     {CurrentUserNumber(), hashPassword(fresh), Clock::today()});
 }
 
+static QVariant administratorsGroup()
+{
+    dataModule<TRDM>().RightsT.EnsureOpen(); // makes the group when there is none
+    return database().value(R"(SELECT "@I" FROM bin."RIGHTS" WHERE "NAZWA"='Administratorzy')");
+}
+
 /// ADMIN can always do everything.
 static void ensureAdministrator()
 {
-    dataModule<TRDM>().RightsT.EnsureOpen(); // makes the group when there is none
-    const QVariant group = database().value(R"(SELECT "@I" FROM bin."RIGHTS" WHERE "NAZWA"='Administratorzy')");
+    const QVariant group = administratorsGroup();
     if (!database().value(R"(SELECT 1 FROM bin."USERS" WHERE "@I"=1 AND ifnull("@IRights",0)<>?1)", {group}).isNull())
         database().exec(R"(UPDATE bin."USERS" SET "@IRights"=?1 WHERE "@I"=1)", {group});
 }
@@ -131,8 +136,10 @@ void TDM::newUser()
         UserT[mark] = false;
     UserT["PasswordEncrypted"] = true;
     UserT["Haslo"].clear(); // also of a copied user
-    if (number == 1)
+    if (number == 1) {
         UserT["Nazwa"] = "ADMIN";
+        UserT["@IRights"].setValue(administratorsGroup());
+    }
 }
 
 void TDM::checkDeleteUser()

@@ -106,8 +106,8 @@ void saveHighlightDefinition(const QString &window, const QList<int> &ids)
     QString name = TfrmPodswOdczyt(table, window).askName();
     if (name.isEmpty())
         return;
-    if (!name.contains(session().user().name))
-        name += " (" + session().user().name + ")";
+    if (const QString author = " (" + session().user().name + ")"; !name.contains(author))
+        name += author;
     if (!table.Locate("FormName;Nazwa;UserId", {window, name, CurrentUserNumber()}))
         table.insert();
     else if (ConfirmMsg("Definicja o podanej nazwie już istnieje. Nadpisać?") == Answer::Yes)

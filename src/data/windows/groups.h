@@ -1,0 +1,40 @@
+#pragma once
+
+#include "ui/tlprform.h"
+
+/// The groups of users: which windows and tools each may open, and how it works with their data.
+class TfrmGrpRights : public TLPRForm {
+    Q_OBJECT
+
+public:
+    explicit TfrmGrpRights(QWidget *parent = nullptr);
+
+protected:
+    void MainPageChange() override;
+    void tableMessage(QzTable &table, TableMessage message) override;
+
+private:
+    QWidget *makeKind();
+    void makeTabs();
+    void openTableRights();
+
+    QTabWidget *m_tabs;
+};
+
+/// What a group may do with the rows of each guarded table.
+class TfrmRights : public TLPRForm {
+    Q_OBJECT
+
+public:
+    explicit TfrmRights(QWidget *parent = nullptr);
+
+protected:
+    void FormShow() override;
+    void tableMessage(QzTable &table, TableMessage message) override;
+
+private:
+    void followRow();
+
+    QWidget *m_others[2]; ///< changing and deleting rows of other users
+    QWidget *m_filter;
+};

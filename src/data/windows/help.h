@@ -1,0 +1,13 @@
+#pragma once
+
+#include <QString>
+
+class QWidget;
+
+/// Shows the help page at the paragraph of a topic, "302", or at its beginning.
+void ShowHelp(const QString &topic = {});
+
+QWidget *HelpWindow(); ///< with that page; the program has one at a time
+
+/// Opens the manual for printing, BIN/<program>.pdf; throws when there is none.
+void OpenPrintableManual();

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QDateTime>
+#include <QString>
+
+/// What the service tells of the newest program: the first line of its ver.txt, "3.08.12 z dnia 10-05-2024
+/// godz.08:00:00 (data …".
+struct ProgramRelease {
+    QString text; ///< for the user: up to the date
+    QString version;
+    QDateTime date;
+
+    static ProgramRelease fromLine(const QString &line);
+    /// Another version, or the same one built later.
+    bool isNewerThan(const QString &otherVersion, const QDateTime &otherDate) const;
+};
+
+/// Once a day tells the user that a newer program exists, unless he doesn't want to know. Updates come by the system's
+/// packages.
+void CheckForUpdates();

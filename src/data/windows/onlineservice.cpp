@@ -1,0 +1,165 @@
+#include "data/windows/onlineservice.h"
+
+#include "base/errors.h"
+#include "core/secrets.h"
+#include "core/settings.h"
+#include "ui/guarded.h"
+#include <QCoreApplication>
+#include <QEventLoop>
+#include <QNetworkAccessManager>
+#include <QNetworkProxy>
+#include <QNetworkReply>
+#include <QXmlStreamReader>
+#include <QXmlStreamWriter>
+#include <memory>
+#include <optional>
+
+namespace {
+
+const QString section = "Serwis";
+const QString serviceName = "urn:OnlineServiceIntf-IOnlineService";
+const QString envelope = "http://schemas.xmlsoap.org/soap/envelope/";
+constexpr int patienceMs = 15'000;
+
+QNetworkProxy proxy()
+{
+    if (!ProgIniReadBool(u"HProxy", u"Use"))
+        return QNetworkProxy::NoProxy;
+    return {QNetworkProxy::HttpProxy, ProgIniReadString(u"HProxy", u"Host"),
+            quint16(ProgIniReadInteger(u"HProxy", u"Port", 8080)), ProgIniReadString(u"HProxy", u"Account"),
+            readSecret("proxy")};
+}
+
+QByteArray exchange(QNetworkRequest request, const QByteArray &body = {})
+{
+    QNetworkAccessManager network;
+    network.setProxy(proxy());
+    request.setTransferTimeout(patienceMs);
+    const std::unique_ptr<QNetworkReply> reply(body.isEmpty() ? network.get(request) : network.post(request, body));
+    QEventLoop wait;
+    QObject::connect(reply.get(), &QNetworkReply::finished, &wait, &QEventLoop::quit);
+    wait.exec(QEventLoop::ExcludeUserInputEvents);
+    if (reply->error() != QNetworkReply::NoError)
+        throw Error(reply->errorString());
+    return reply->readAll();
+}
+
+QString mainHost()
+{
+    return ProgIniReadString(section, u"Host");
+}
+
+/// Asked once a run.
+bool mainHostAnswers()
+{
+    static std::optional<bool> answers;
+    if (!answers)
+        try {
+            exchange(QNetworkRequest("http://" + mainHost() + "/service"));
+            answers = true;
+        } catch (const Error &) {
+            answers = false;
+        }
+    return *answers;
+}
+
+QHash<QString, QString> call(const QString &operation, const QList<std::pair<QString, QString>> &parameters)
+{
+    QNetworkRequest request(ServiceEndpoint(ServiceAddress::Soap));
+    request.setHeader(QNetworkRequest::ContentTypeHeader, "text/xml; charset=utf-8");
+    request.setRawHeader("SOAPAction", ('"' + serviceName + '#' + operation + '"').toUtf8());
+    return soapAnswer(exchange(request, soapRequest(operation, parameters)));
+}
+
+} // namespace
+
+bool isServiceSetUp()
+{
+    return !mainHost().isEmpty();
+}
+
+QString ServiceEndpoint(ServiceAddress kind)
+{
+    if (!isServiceSetUp())
+        throw Error("Serwis internetowy programu nie jest skonfigurowany.");
+    struct Paths {
+        const char *onMain;
+        const char *onSecond;
+        bool secondHost;
+    };
+    static constexpr Paths paths[]{{"/service/soap/IOnlineService", "/soap/IOnlineService", true},
+                                   {"/cQuendra/cQuendra.dll/re?&path=", "/", false},
+                                   {"/Dane", "/Dane", true}};
+    const Paths &path = paths[int(kind)];
+    if (mainHostAnswers())
+        return "http://" + mainHost() + path.onMain;
+    return "http://" + (path.secondHost ? ProgIniReadString(section, u"Host2") : mainHost()) + path.onSecond;
+}
+
+void download(const QString &address, const std::function<void(const QByteArray &file, const QString &fault)> &done)
+{
+    auto *network = new QNetworkAccessManager(QCoreApplication::instance());
+    network->setProxy(proxy());
+    QNetworkRequest request(address);
+    request.setTransferTimeout(patienceMs);
+    QNetworkReply *reply = network->get(request);
+    QObject::connect(reply, &QNetworkReply::finished, network, [=] {
+        network->deleteLater(); // and the answer with it
+        guarded([=] { done(reply->readAll(), reply->error() ? reply->errorString() : QString()); });
+    });
+}
+
+QByteArray soapRequest(const QString &operation, const QList<std::pair<QString, QString>> &parameters)
+{
+    QByteArray message;
+    QXmlStreamWriter xml(&message);
+    xml.writeStartDocument();
+    xml.writeNamespace(envelope, "SOAP-ENV");
+    xml.writeNamespace(serviceName, "NS1");
+    xml.writeStartElement(envelope, "Envelope");
+    xml.writeStartElement(envelope, "Body");
+    xml.writeAttribute(envelope, "encodingStyle", "http://schemas.xmlsoap.org/soap/encoding/");
+    xml.writeStartElement(serviceName, operation);
+    for (const auto &[name, value] : parameters)
+        xml.writeTextElement(name, value);
+    xml.writeEndDocument();
+    return message;
+}
+
+QHash<QString, QString> soapAnswer(const QByteArray &message)
+{
+    QHash<QString, QString> values;
+    QXmlStreamReader xml(message);
+    QString element;
+    while (!xml.atEnd()) {
+        xml.readNext();
+        if (xml.isStartElement())
+            element = xml.name().toString();
+        else if (xml.isCharacters() && !xml.isWhitespace())
+            values[element] += xml.text();
+    }
+    if (xml.hasError())
+        throw Error(xml.errorString());
+    if (values.contains("faultstring"))
+        throw Error(values["faultstring"]);
+    return values;
+}
+
+Recommendation GetRecomendation()
+{
+    const auto answer = call("GetRecomendation", {{"Naglowek", ""}, {"Tresc", ""}});
+    return {answer["return"] == "true", answer["Naglowek"], answer["Tresc"]};
+}
+
+bool SendRecomendation(const RecommendationLetter &letter)
+{
+    return call("SendRecomendation",
+                {{"Promotion", letter.promotion ? "true" : "false"},
+                 {"NazwaProgramu", letter.program},
+                 {"EmailZnajomego", letter.friendsEmail},
+                 {"Tresc", letter.text},
+                 {"ImieNazwisko", letter.name},
+                 {"Email", letter.email},
+                 {"Adres", letter.address}})["return"]
+        == "true";
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <QHash>
+#include <QList>
+#include <QString>
+#include <functional>
+
+// The online service. Its hosts are settings of the installation, section "Serwis" of program.ini: "Host", "Host2" for
+// when that one doesn't answer, "Strona" and "Email" for the users. They are empty at first; then every call throws
+// that the service is not set up. Nothing that comes from it is ever run.
+
+enum class ServiceAddress { Soap, Web, Data };
+bool isServiceSetUp();
+QString ServiceEndpoint(ServiceAddress kind);
+
+/// Fetches a file while the program goes on; then `done` gets it, or what went wrong.
+void download(const QString &address, const std::function<void(const QByteArray &file, const QString &fault)> &done);
+
+struct Recommendation {
+    bool promotion = false;
+    QString heading;
+    QString text;
+};
+Recommendation GetRecomendation();
+
+struct RecommendationLetter {
+    bool promotion = false;
+    QString program, friendsEmail, text, name, email, address;
+};
+bool SendRecomendation(const RecommendationLetter &letter);
+
+// What the service answers, as messages.
+
+QByteArray soapRequest(const QString &operation, const QList<std::pair<QString, QString>> &parameters);
+QHash<QString, QString> soapAnswer(const QByteArray &message); ///< "return" is the result; throws a fault's text

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <QWidget>
+
+class QLineEdit;
+
+/// Changes the password of the logged-on user.
+class TfrmPass : public QWidget {
+    Q_OBJECT
+
+public:
+    TfrmPass();
+    bool Execute(QWidget *parent = nullptr); ///< true when it was changed
+
+private:
+    QLineEdit *m_old;
+    QLineEdit *m_new;
+    QLineEdit *m_repeated;
+};

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "ui/dbcontrols.h"
+
+/// Shows capitals while they are typed, as names and passwords are kept.
+void typeInCapitals(QLineEdit &edit);
+
+/// Sets a password and never shows one. It tells only whether there is one.
+class PasswordDBEdit : public QzDBEdit {
+    Q_OBJECT
+
+public:
+    PasswordDBEdit(DataSource &source, const QString &field, QWidget *parent = nullptr);
+
+protected:
+    void showField(const Field *field) override;
+};

@@ -1,0 +1,98 @@
+#include "data/windows/register.h"
+
+#include "core/program.h"
+#include "data/windows/about.h"
+#include "data/windows/background.h"
+#include "data/windows/dates.h"
+#include "data/windows/groups.h"
+#include "data/windows/help.h"
+#include "data/windows/password.h"
+#include "data/windows/recommend.h"
+#include "data/windows/users.h"
+#include "ui/registry.h"
+
+namespace {
+
+template <class Window> QWidget *fresh()
+{
+    return new Window;
+}
+
+void showOnce(QWidget &dialog)
+{
+    static_cast<QDialog &>(dialog).exec();
+    dialog.deleteLater();
+}
+
+/// The same for a panel that makes its own dialog.
+template <class Panel> void executeOnce(QWidget &panel)
+{
+    static_cast<Panel &>(panel).Execute();
+    panel.deleteLater();
+}
+
+} // namespace
+
+void registerDataWindows(WindowRegistry &windows)
+{
+    const auto dialog = ModuleWindow::Kind::Dialog;
+    windows.add({.name = "actUzytkownicy",
+                 .kind = ModuleWindow::Kind::Companion,
+                 .caption = "&Użytkownicy",
+                 .shortCaption = "&Użytk.",
+                 .hint = "Użytkownicy programu",
+                 .icon = "system-users",
+                 .menu = "&Zbiory",
+                 .place = 130,
+                 .toolbar = "Firmy / Użytkownicy",
+                 .window = kept<TUserF>});
+    windows.add({.name = "actGrupyUzytk",
+                 .kind = dialog,
+                 .caption = "Grupy użytkowników",
+                 .icon = "user-group-properties",
+                 .menu = "&Ustawienia",
+                 .place = 210,
+                 .right = "NA_GU",
+                 .window = kept<TfrmGrpRights>});
+    windows.add({.name = "actHaslo",
+                 .kind = dialog,
+                 .caption = "Hasło użytkownika",
+                 .icon = "dialog-password",
+                 .menu = "&Ustawienia",
+                 .place = 220,
+                 .window = fresh<TfrmPass>,
+                 .show = executeOnce<TfrmPass>});
+    windows.add({.name = "actTlo",
+                 .kind = dialog,
+                 .caption = "Tło",
+                 .icon = "preferences-desktop-wallpaper",
+                 .menu = "&Ustawienia",
+                 .place = 330,
+                 .window = fresh<TfrmSetTlo>,
+                 .show = executeOnce<TfrmSetTlo>});
+    windows.add({.name = "actPomoc",
+                 .kind = ModuleWindow::Kind::Companion,
+                 .caption = "Instrukcja obsługi",
+                 .icon = "help-contents",
+                 .menu = "Pomo&c",
+                 .place = 110,
+                 .window = [] { return HelpWindow(); }});
+    windows.add({.name = "actPolec",
+                 .kind = dialog,
+                 .caption = "Poleć znajomemu",
+                 .icon = "mail-send",
+                 .menu = "Pomo&c",
+                 .place = 210,
+                 .window = fresh<TfrmZnajomy>,
+                 .show = showOnce});
+    windows.add({.name = "actOProgramie",
+                 .kind = dialog,
+                 .caption = "&O programie",
+                 .icon = "help-about",
+                 .menu = "Pomo&c",
+                 .place = 310,
+                 .window = fresh<TAboutF>,
+                 .show = showOnce});
+    program().showHelp = ShowHelp;
+    program().showDatesDialog = [] { return TSetDateF().Execute(); };
+}

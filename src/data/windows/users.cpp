@@ -1,0 +1,142 @@
+#include "data/windows/users.h"
+
+#include "core/messages.h"
+#include "core/session.h"
+#include "data/dm.h"
+#include "data/rdm.h"
+#include "data/users.h"
+#include "data/windows/passwordedit.h"
+#include "ui/dbcontrols.h"
+#include "ui/guarded.h"
+#include "ui/lookupcombo.h"
+#include <QAction>
+#include <QFormLayout>
+#include <QMenu>
+#include <QPushButton>
+
+TUserF::TUserF(QWidget *parent) : TLPRForm(parent)
+{
+    setObjectName("UserF");
+    setWindowTitle("UŻYTKOWNICY");
+    HelpTopic = "302";
+    Table = &DM().UserT;
+    IniSection = "User";
+    NeedsFirm = false;
+    DefaultSearchField = "Nazwa";
+    LGrid->setColumns({{"Nazwa", 110}, {"Imię i nazwisko", 170}, {"Grupa", 130}, {"@InUse", 80, "Zalogowany"}});
+    makeEntry();
+    m_marks.setInterval(2000);
+    connect(&m_marks, &QTimer::timeout, this, [this] { guarded([this] { refreshMarks(); }); });
+}
+
+void TUserF::makeEntry()
+{
+    auto *name = new QzDBEdit(Source, "Nazwa");
+    name->setToolTip("Identyfikator użytkownika (należy go każdorazowo wpisać przy wejściu do programu)");
+    FirstEntryControl = name;
+    AddEntry("&Nazwa:", name);
+    auto *password = new PasswordDBEdit(Source, "Haslo");
+    password->setToolTip("Hasło zabezpieczjące dostęp");
+    AddEntry("&Hasło:", password);
+    AddEntry("I&mię:", new QzDBEdit(Source, "Imie"));
+    AddEntry("Naz&wisko:", new QzDBEdit(Source, "Nazwisko"));
+    auto *group = new QzDBLookupComboBox(Source, "Grupa");
+    group->Kartoteka = false;
+    AddEntry("&Grupa praw dostępu:", group);
+    AddEntry("", new DBCheckBox(Source, "@PassChange", "Wymuszaj &zmianę hasła"));
+
+    auto *session = new QGroupBox("Sesja");
+    auto *rows = new QVBoxLayout(session);
+    for (const auto &[field, text] :
+         {std::pair{"@InUse", "Zalogowany"}, std::pair{"@ForceEnd", "Żądanie zakończenia sesji"}}) {
+        auto *mark = new DBCheckBox(Source, field, text);
+        mark->setEnabled(false); // written by the programs at work
+        rows->addWidget(mark);
+    }
+    m_disconnect = new QPushButton("O&dłącz");
+    m_disconnect->setObjectName("Odlacz");
+    m_disconnect->setAutoDefault(false);
+    QSizePolicy room = m_disconnect->sizePolicy();
+    room.setRetainSizeWhenHidden(true);
+    m_disconnect->setSizePolicy(room);
+    connect(m_disconnect, &QPushButton::clicked, this, [this] { guarded([this] { disconnectUser(); }); });
+    rows->addWidget(m_disconnect, 0, Qt::AlignLeft);
+    AddEntry("", session);
+}
+
+void TUserF::FormShow()
+{
+    TLPRForm::FormShow();
+    Table->Locate("@I", {CurrentUserNumber()});
+    setWindowTitle("UŻYTKOWNICY - " + (*Table)["Nazwa"].asString());
+    followUser();
+    m_marks.start();
+}
+
+void TUserF::FormClose()
+{
+    m_marks.stop();
+    TLPRForm::FormClose();
+}
+
+void TUserF::refreshMarks()
+{
+    if (Table->state() != DatasetState::Browse)
+        return;
+    Table->RefreshKeepPosition();
+    followUser();
+}
+
+void TUserF::tableMessage(QzTable &table, TableMessage message)
+{
+    TLPRForm::tableMessage(table, message);
+    if (message == TableMessage::AfterScroll || message == TableMessage::AfterPost)
+        followUser();
+}
+
+void TUserF::SourceStateChange()
+{
+    TLPRForm::SourceStateChange();
+    followUser();
+}
+
+void TUserF::followUser()
+{
+    if (!Table->active())
+        return;
+    const QzTable &user = *Table;
+    m_disconnect->setVisible(user["@I"].asInteger() != 1);
+    m_disconnect->setEnabled(IsAdministrator() && !Table->isEditing() && user["@InUse"].asBoolean()
+                             && !user["@ForceEnd"].asBoolean());
+}
+
+void TUserF::disconnectUser()
+{
+    const int user = (*Table)["@I"].asInteger();
+    if (ConfirmMsg("Odłączyć użytkownika " + (*Table)["Nazwa"].asString() + "?") != Answer::Yes)
+        return;
+    refreshMarks();
+    if ((*Table)["@I"].asInteger() == user && (*Table)["@InUse"].asBoolean())
+        ForceSessionEnd(user);
+    refreshMarks();
+}
+
+void TUserF::GridPopupMenuPopup()
+{
+    TLPRForm::GridPopupMenuPopup();
+    GridPopupMenu->addSeparator();
+    QAction *end = GridPopupMenu->addAction("O&dłącz", this, [this] { guarded([this] { disconnectUser(); }); });
+    end->setEnabled(m_disconnect->isEnabled());
+    QAction *check = GridPopupMenu->addAction("Sprawdź czy na pewno podłączeni", this,
+                                              [this] { guarded([this] { checkUsers(); }); });
+    check->setToolTip("Sprawdza czy użytkownicy rzeczywiście pracują w programie");
+    check->setEnabled(!Table->isEditing());
+}
+
+void TUserF::checkUsers()
+{
+    const int working = ClearDeadMarks();
+    Table->RefreshKeepPosition();
+    InfoMsg("Sprawdzanie zakończone. Liczba użytkowników pracujących aktualnie w programie: " + QString::number(working)
+            + ".");
+}

@@ -1,0 +1,275 @@
+#include "firms/windows/firmcard.h"
+
+#include "base/text.h"
+#include "core/fieldhelpers.h"
+#include "core/messages.h"
+#include "core/session.h"
+#include "firms/dtmfirms.h"
+#include "firms/windows/firmlogo.h"
+#include "firms/windows/places.h"
+#include "ui/controllooks.h"
+#include "ui/dbcontrols.h"
+#include "ui/guarded.h"
+#include "ui/lookupcombo.h"
+#include "ui/navigator.h"
+#include "ui/registry.h"
+#include <QFormLayout>
+#include <QGridLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QPushButton>
+#include <QTabWidget>
+
+TFirmF::TFirmF(QWidget *parent)
+    : TLPRForm(parent), m_rules(dataModule<TdtmFirms>()), m_pages(Source), m_vatPeriods(&m_rules.tblVatType)
+{
+    setObjectName("FirmF");
+    setWindowTitle("FIRMY");
+    HelpTopic = "305";
+    Table = &DM().FirmT;
+    IniSection = "Firmy";
+    NeedsFirm = false;
+    DefaultSearchField = "Nazwa";
+    DefaultIndexName = "Nazwa firmy";
+    LGrid->setColumns({{"Nazwa", 160}, {"NazwaPelna", 300}, {"Katalog", 90, "Katalog"}});
+    makeEntry();
+    Source.listen([this](DataEvent event, Field *field) {
+        if (event == DataEvent::FieldChanged || event == DataEvent::RowChanged)
+            onField(field);
+    });
+}
+
+// --- The card
+
+void TFirmF::makeEntry()
+{
+    auto *layout = new QVBoxLayout;
+    auto *top = new QHBoxLayout;
+    top->addWidget(m_pages.fields({{"&Skrócona nazwa firmy:", "Nazwa"},
+                                   {"&Grupa:", "Grupa",
+                                    "Grupa może być użyta w prawach dostępu, aby ograniczyć dostęp do wszystkich firm "
+                                    "należących do jednej grupy"}}),
+                   1);
+    m_logo = new FirmLogo(Source);
+    top->addWidget(m_logo, 0, Qt::AlignTop);
+    layout->addLayout(top);
+    FirstEntryControl = m_pages.control("Nazwa");
+
+    m_settings = new QTabWidget;
+    m_settings->setTabPosition(QTabWidget::South);
+    m_settings->addTab(m_pages.ledgerSettings(), "&Księga/Ewidencja");
+    m_settings->addTab(makeVatPage(), "&VAT");
+    m_settings->addTab(m_pages.otherSettings(), "Inn&e");
+
+    QWidget *others = m_pages.others();
+    static_cast<QBoxLayout *>(others->layout())->insertWidget(2, makePlacesButton(), 0, Qt::AlignLeft);
+    m_tabs = new QTabWidget;
+    const std::pair<QWidget *, const char *> pages[]{
+        {m_pages.data(), "&Dane"},           {m_pages.transfers(), "&Przelewy"},
+        {m_pages.address(), "Ad&res"},       {others, "&Inne"},
+        {m_pages.office(), "Doku&mentacja"}, {m_settings, "&Ustawienia"},
+        {m_pages.notes(), "&Notatki"},
+    };
+    for (const auto &[page, title] : pages)
+        m_tabs->addTab(page, title);
+    for (QTabWidget *tabs : {m_tabs, m_settings})
+        connect(tabs, &QTabWidget::currentChanged, this, [tabs] { focusControlOrFirst(*tabs->currentWidget()); });
+    layout->addWidget(m_tabs);
+    SetEntryLayout(layout);
+
+    m_pages.control("EnableVat")->setEnabled(false); // the last of the VAT periods
+    connect(static_cast<DBCheckBox *>(m_pages.control("LpMonthly")), &QCheckBox::clicked, this,
+            [this] { guarded([this] { askAboutNumbering(); }); });
+    connect(static_cast<DBCheckBox *>(m_pages.control("KontrGlobal")), &QCheckBox::clicked, this, [this](bool on) {
+        if (Table->isEditing())
+            (*Table)["KontraktGlobal"] = on;
+    });
+    auto *taxOffice = static_cast<QzDBLookupComboBox *>(m_pages.control("UrzadSkarbowy"));
+    taxOffice->Kartoteka = WindowRegistry::instance().find("actUS");
+    taxOffice->DropDownRows = 3;
+    taxOffice->OnKartotekaClick = [](int key, int current) {
+        auto *offices = dynamic_cast<TLForm *>(WindowRegistry::instance().find("actUS")->window());
+        return offices ? offices->Choose(key, current) : current;
+    };
+}
+
+QWidget *TFirmF::makeVatPage()
+{
+    m_vatGrid = new DataGrid;
+    m_vatGrid->setSource(&m_vatPeriods);
+    GridColumn payer("EnableVat", 70, "VAT");
+    payer.pickList = {"tak", "nie"};
+    GridColumn declaration("Vat7Typ", 100, "Deklaracja");
+    declaration.pickList = {"VAT-7", "VAT-7K", "VAT-7D"};
+    m_vatGrid->setColumns({{"Od", 100}, {"Do", 100}, payer, declaration, {"ProcSO", 90}});
+    m_vatGrid->setToolTip("Jeżeli parametry firmy nigdy się nie zmieniły, wystarczy jedna pozycja od 1 stycznia roku "
+                          "rozpoczęcia działalności, z pustą datą końcową. Każda zmiana jest nowym okresem.");
+    m_vatGrid->setMinimumHeight(m_vatGrid->fontMetrics().lineSpacing() * 8);
+    m_vatGrid->keyDown = [this](QKeyEvent &key) {
+        return GridKeyAction(*m_vatGrid, key, m_settings, m_pages.control("Vat7"));
+    };
+    auto *navigator = new TDBXNavigator;
+    navigator->SetVisibleButtons({nbxFirst, nbxPrior, nbxNext, nbxLast, nbxInsert, nbxDelete, nbxPost, nbxCancel});
+    navigator->ConfirmDelete = false;
+    navigator->SetDataSource(&m_vatPeriods);
+
+    auto *periods = new QGroupBox("Parametry");
+    auto *rows = new QVBoxLayout(periods);
+    rows->addWidget(m_vatGrid);
+    rows->addWidget(navigator, 0, Qt::AlignLeft);
+    auto *page = new QWidget;
+    auto *layout = new QVBoxLayout(page);
+    layout->addWidget(periods, 1);
+    layout->addWidget(
+        m_pages.fields({{"Vat-7", "Vat7"},
+                        {"Vat-12 (Taxi)", "Taxi"},
+                        {"Zagraniczne", "Transakcje zagraniczne"},
+                        {"Waluty", "Waluty"},
+                        {"Vat-UE mies.", "UEMiesieczny", "Miesięczne VAT-UE i VAT-UEK w miejsce kwartalnych"},
+                        {"Automat. korekta złych długów", "AutoVatDebt",
+                         "Automatyczna korekta podatku naliczonego od faktur zakupu przeterminowanych o "
+                         "ponad 150 dni, według przepisów od 01.01.2013"}},
+                       3));
+    layout->addWidget(m_pages.fields({{"Metoda:", "MetodaKasowaNew", "Memoriałowa, kasowa lub obie jednocześnie"},
+                                      {"Cel zakupu:", "CZ"},
+                                      {"Vat sprzedaż:", "VS"},
+                                      {"Vat zakup:", "VZ"}},
+                                     2));
+    return page;
+}
+
+QWidget *TFirmF::makePlacesButton()
+{
+    auto *button = new QPushButton("Adresy miejsc prowadzenia działalności");
+    button->setAutoDefault(false);
+    connect(button, &QPushButton::clicked, this, [this] {
+        guarded([this] {
+            if (Table->state() == DatasetState::Insert) // places belong to a stored firm
+                PostWithFieldCheck(*Table);
+            TfrmAdrMjPD(this).ShowModalView();
+        });
+    });
+    return button;
+}
+
+// --- Showing and closing
+
+void TFirmF::FormShow()
+{
+    DM().tblFirmTMP.EnsureOpen();
+    TLPRForm::FormShow();
+    m_rules.tblVatType.EnsureOpen();
+    DM().LocateCurrentFirm();
+    if (Choosing() && CurrentId > 0)
+        LocateCurrentId();
+    m_tabs->setCurrentIndex(0);
+    if (Table->isEmpty())
+        SetActivePage(Pozycja);
+    UpdateOfficeFields();
+    UpdateVatControls();
+}
+
+void TFirmF::FormClose()
+{
+    TLPRForm::FormClose();
+    DM().LocateCurrentFirm(); // the rest of the program sees the current one again
+}
+
+bool TFirmF::isShownFirmOpen() const
+{
+    return (*Table)["@I"].asInteger() == session().firm().number;
+}
+
+// --- What the controls allow
+
+void TFirmF::enable(const QStringList &fields, bool on)
+{
+    for (const QString &field : fields)
+        m_pages.control(field)->setEnabled(on);
+}
+
+void TFirmF::tableMessage(QzTable &table, TableMessage message)
+{
+    if (message == TableMessage::BeforePost) {
+        QStringList lines = MemoFieldText((*Table)["NazwaPelna"]).split('\n');
+        StringsToMemoField(lines, (*Table)["NazwaPelna"]);
+    }
+    TLPRForm::tableMessage(table, message);
+    if (message == TableMessage::AfterInsert)
+        m_tabs->setCurrentIndex(0);
+}
+
+void TFirmF::SourceStateChange()
+{
+    TLPRForm::SourceStateChange();
+    UpdateOfficeFields();
+}
+
+/// One field changed, or with null the whole row.
+void TFirmF::onField(const Field *changed)
+{
+    if (!Table->active() || isShowing())
+        return;
+    const QString name = changed ? changed->name() : QString();
+    if (name == "NazwaPelna")
+        fillTransferNames();
+    if (name == "Transakcje zagraniczne" && !changed->asBoolean() && Table->isEditing())
+        SetFieldIfChanged((*Table)["Waluty"], false);
+    static const QStringList vatFields{"EnableVat", "Vat7", "Transakcje zagraniczne", "Ksiegowosc", ""};
+    static const QStringList officeFields{"B Dokumentacja", "@BIFirma", "Ksiegowosc", ""};
+    if (vatFields.contains(name))
+        UpdateVatControls();
+    if (officeFields.contains(name))
+        UpdateOfficeFields();
+}
+
+void TFirmF::UpdateVatControls()
+{
+    const QzTable &firm = *Table;
+    const bool payer = firm["EnableVat"].asBoolean();
+    const bool declares = payer && firm["Vat7"].asBoolean();
+    const bool foreign = declares && firm["Transakcje zagraniczne"].asBoolean();
+    enable({"Transakcje zagraniczne", "MetodaKasowaNew", "VS", "VZ", "CZ"}, declares);
+    enable({"Waluty", "UEMiesieczny"}, foreign);
+    enable({"Vat7", "Taxi"}, payer);
+    // A period changed already is stored: the firm can only be confirmed.
+    AnulujBtn->setEnabled(firm.isEditing() && !(firm.state() == DatasetState::Edit && m_rules.VatParamsChanged()));
+}
+
+void TFirmF::UpdateOfficeFields()
+{
+    if (!Table || !Table->active())
+        return;
+    const QzTable &firm = *Table;
+    const bool inOffice = firm["B Dokumentacja"].asInteger() == 1;
+    m_pages.control("B Firma")->setEnabled(inOffice);
+    const bool copied = inOffice && firm["@BIFirma"].asInteger() > 0;
+    for (const char *field :
+         {"B NIP", "B Nazwa", "B Kraj", "B Miejscowosc", "B Gmina", "B Powiat", "B Województwo", "B Ulica",
+          "B Nr domu_7", "B Nr lokalu_7", "B Kod pocztowy", "B Poczta", "B Telefon", "B Fax", "B Email"})
+        setControlReadOnly(*m_pages.control(field), copied, QColor(223, 223, 223));
+    const int books = firm["Ksiegowosc"].asInteger();
+    m_pages.control("Taxi")->setVisible(books != 2 && books != 3);
+    enable({"KontrGlobal", "KontraktGlobal"}, isShownFirmOpen() || firm.state() == DatasetState::Insert);
+}
+
+/// The first two lines of the full name, until the firm has a name for its transfers.
+void TFirmF::fillTransferNames()
+{
+    QzTable &firm = *Table;
+    if (!firm.isEditing() || !firm["Nazwa 1"].isNull())
+        return;
+    firm["Nazwa 1"] = MemoFieldLine(firm["NazwaPelna"], 1);
+    firm["Nazwa 2"] = MemoFieldLine(firm["NazwaPelna"], 2);
+}
+
+void TFirmF::askAboutNumbering()
+{
+    Field &monthly = (*Table)["LpMonthly"];
+    if (Table->state() == DatasetState::Edit
+        && ConfirmMsg("Zmiana sposobu numerowania księgi/ewidencji nie powinna być wykonywana w trakcie roku, gdyż "
+                      "spowoduje przenumerowanie dotychczasowych wpisów. Zmienić?",
+                      Buttons::YesNo, Answer::No)
+            != Answer::Yes)
+        monthly = !monthly.asBoolean();
+}

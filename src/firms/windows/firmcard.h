@@ -1,0 +1,42 @@
+#pragma once
+
+#include "firms/windows/firmpages.h"
+#include "ui/tlprform.h"
+
+class FirmLogo;
+class TdtmFirms;
+
+/// The firms of the installation and the card of each: names, addresses, settings. Every other window works on the
+/// current firm; this one shows all of them.
+class TFirmF : public TLPRForm {
+    Q_OBJECT
+
+public:
+    explicit TFirmF(QWidget *parent = nullptr);
+
+protected:
+    void FormShow() override;
+    void FormClose() override;
+    void tableMessage(QzTable &table, TableMessage message) override;
+    void SourceStateChange() override;
+
+private:
+    void makeEntry();
+    QWidget *makeVatPage();
+    QWidget *makePlacesButton();
+    void onField(const Field *changed);
+    void UpdateVatControls();
+    void UpdateOfficeFields();
+    void askAboutNumbering();
+    void fillTransferNames();
+    bool isShownFirmOpen() const;
+    void enable(const QStringList &fields, bool on);
+
+    TdtmFirms &m_rules;
+    FirmPages m_pages;
+    QTabWidget *m_tabs = nullptr;
+    QTabWidget *m_settings = nullptr;
+    FirmLogo *m_logo = nullptr;
+    DataSource m_vatPeriods;
+    DataGrid *m_vatGrid = nullptr;
+};

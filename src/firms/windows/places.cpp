@@ -1,0 +1,131 @@
+#include "firms/windows/places.h"
+
+#include "data/dm.h"
+#include "ui/dateedit.h"
+#include "ui/dbcontrols.h"
+#include "ui/guarded.h"
+#include "ui/lookupcombo.h"
+#include "ui/statuspanels.h"
+#include <QKeyEvent>
+
+TfrmAdrMjPD::TfrmAdrMjPD(QWidget *parent)
+    : TLPRForm(parent), m_active(new QCheckBox("&Aktywny")), m_inactive(new QCheckBox("&Nieaktywny"))
+{
+    setObjectName("frmAdrMjPD");
+    Table = &DM().tblADRMPD;
+    IniSection = "AMPD";
+    NeedsFirm = false;
+    DefaultSearchField = "Miejscowość";
+    LGrid->setColumns({{"Miejscowość", 130},
+                       {"Ulica", 150},
+                       {"Nr domu_7", 70},
+                       {"Nr lokalu_7", 70},
+                       {"Kod pocztowy", 90},
+                       {"Poczta", 120},
+                       {"Aktywny", 70},
+                       {"Domyslny", 80}});
+
+    auto *country = new QzDBLookupComboBox(Source, "Kraj");
+    country->Kartoteka = false;
+    AddEntry("&Kraj:", country);
+    for (const auto &[label, field] :
+         {std::pair{"&Miejscowość:", "Miejscowość"}, {"Gmina:", "Gmina"}, {"Powiat:", "Powiat"}})
+        AddEntry(label, new QzDBEdit(Source, field));
+    AddEntry("Województwo:", new QzDBComboBox(Source, "Województwo"));
+    for (const auto &[label, field] : {std::pair{"&Ulica:", "Ulica"},
+                                       {"Nr domu:", "Nr domu_7"},
+                                       {"lokalu:", "Nr lokalu_7"},
+                                       {"Kod pocztowy:", "Kod pocztowy"},
+                                       {"Poczta:", "Poczta"},
+                                       {"Telefon:", "Telefon"},
+                                       {"Fax:", "Fax"}})
+        AddEntry(label, new QzDBEdit(Source, field));
+    auto *since = new QzDBDate(Source, "Wazny_od");
+    since->setToolTip("Adres ważny od tej daty");
+    AddEntry("Data:", since);
+    auto *unusual = new QzDBEdit(Source, "Adres_nietypowy");
+    unusual->setToolTip("Określenie opisowe adresu nietypowego (np. w przypadku sklepu w przejściu podziemnym)");
+    AddEntry("Adres nietypowy:", unusual);
+    AddEntry("", new DBCheckBox(Source, "Aktywny", "A&ktywny"));
+    m_default = new DBCheckBox(Source, "Domyslny", "&Domyślny");
+    AddEntry("", m_default);
+
+    m_active->setToolTip("Aktywne adresy (ShiftF4)");
+    AddProperty("Filtr:", m_active);
+    AddProperty("", m_inactive);
+    for (QCheckBox *box : {m_active, m_inactive})
+        connect(box, &QCheckBox::clicked, this, [this] {
+            if (!m_active->isChecked() && !m_inactive->isChecked())
+                m_active->setChecked(true), m_inactive->setChecked(true);
+        });
+    Source.listen([this](DataEvent event, Field *) {
+        if (event == DataEvent::FieldChanged || event == DataEvent::RowChanged)
+            followPlace();
+    });
+}
+
+void TfrmAdrMjPD::FormShow()
+{
+    TLPRForm::FormShow();
+    setWindowTitle("ADRESY MIEJSC PROWADZENIA DZIAŁALNOŚCI - " + DM().FirmT["Nazwa"].asString());
+}
+
+void TfrmAdrMjPD::ReadFormStatus()
+{
+    TLPRForm::ReadFormStatus();
+    m_active->setChecked(true);
+    m_inactive->setChecked(true);
+}
+
+void TfrmAdrMjPD::AfterCallStatus()
+{
+    Table->PropertiesFilter = m_active->isChecked() == m_inactive->isChecked() ? QString()
+        : m_active->isChecked()                                                ? "[Aktywny]=True"
+                                                                               : "[Aktywny]=False";
+}
+
+void TfrmAdrMjPD::SetStatusBar()
+{
+    TLPRForm::SetStatusBar();
+    StatusBar->setText(5,
+                       m_active->isChecked() == m_inactive->isChecked() ? QString()
+                           : m_active->isChecked()                      ? " AKTYWNY"
+                                                                        : " NIEAKTYWNY");
+}
+
+bool TfrmAdrMjPD::LGridKeyDown(QKeyEvent &key)
+{
+    if (key.key() != Qt::Key_F4 || !isOnly(key, Qt::ShiftModifier))
+        return TLPRForm::LGridKeyDown(key);
+    m_active->setChecked(true);
+    m_inactive->setChecked(!m_inactive->isChecked());
+    ApplyFilters();
+    SetStatusBar();
+    return true;
+}
+
+void TfrmAdrMjPD::tableMessage(QzTable &table, TableMessage message)
+{
+    if (message == TableMessage::BeforePost)
+        keepPostedVisible();
+    TLPRForm::tableMessage(table, message);
+    if (message == TableMessage::AfterPost && m_returnTo > 0) {
+        ApplyFilters();
+        SetStatusBar();
+        Table->Locate("@I", {std::exchange(m_returnTo, 0)});
+    }
+}
+
+/// A stored address stays in sight.
+void TfrmAdrMjPD::keepPostedVisible()
+{
+    QCheckBox *shown = (*Table)["Aktywny"].asBoolean() ? m_active : m_inactive;
+    m_returnTo = shown->isChecked() ? 0 : (*Table)["@I"].asInteger();
+    shown->setChecked(true);
+}
+
+void TfrmAdrMjPD::followPlace()
+{
+    if (Table->active())
+        m_default->setEnabled(Table->recordCount() == 0 || (*Table)["Aktywny"].asBoolean());
+}

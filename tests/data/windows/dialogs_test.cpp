@@ -1,0 +1,92 @@
+#include "data/dm.h"
+#include "data/users.h"
+#include "data/windows/about.h"
+#include "data/windows/background.h"
+#include "data/windows/dates.h"
+#include "data/windows/help.h"
+#include "data/windows/password.h"
+#include "data/windows/recommend.h"
+#include "support/open_database.h"
+#include "support/scripted_messages.h"
+#include "support/windows.h"
+#include "ui/paneldialog.h"
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QSpinBox>
+
+class Dialogs : public testing::Test {
+protected:
+    OpenDatabase db;
+    ScriptedMessages user;
+};
+
+TEST_F(Dialogs, DatesAreSet)
+{
+    session().setDates({.date = QDate(2026, 3, 5),
+                        .periodBegin = QDate(2026, 1, 1),
+                        .periodEnd = QDate(2026, 12, 31),
+                        .periodKind = WholeYear,
+                        .year = 2026,
+                        .useSystemDate = false});
+    TSetDateF dates;
+    const auto choose = [&](int kind, int year) {
+        inDialog<PanelDialog>([&, kind, year](PanelDialog &dialog) {
+            picture(dialog, "dates");
+            dates.findChild<QComboBox *>()->setCurrentIndex(kind - 1);
+            dates.findChild<QSpinBox *>()->setValue(year);
+            press(Qt::Key_PageDown, Qt::AltModifier);
+        });
+        EXPECT_TRUE(dates.Execute());
+    };
+    choose(2, 2024);
+    EXPECT_EQ(WorkingPeriodEnd(), QDate(2024, 2, 29));
+    EXPECT_EQ(WorkingDate(), QDate(2026, 3, 5));
+    choose(FromTo, 2023);
+    EXPECT_EQ(WorkingPeriodBegin(), QDate(2023, 2, 1));
+    choose(WholeYear, 1850);
+    EXPECT_EQ(WorkingYear(), 2026) << "the year of the current date";
+}
+
+TEST_F(Dialogs, APasswordIsChanged)
+{
+    database().exec(R"(INSERT INTO bin."USERS"("@I","Nazwa") VALUES(1,'ADMIN'))");
+    TfrmPass password;
+    inDialog<PanelDialog>([&](PanelDialog &dialog) {
+        picture(dialog, "password");
+        press(Qt::Key_PageDown, Qt::AltModifier);
+    });
+    EXPECT_FALSE(password.Execute());
+    EXPECT_EQ(user.take(), "E Nieprawidłowe powtórzenie hasła") << "nothing typed changes nothing";
+
+    inDialog<PanelDialog>([&](PanelDialog &) {
+        const auto edits = password.findChildren<QLineEdit *>();
+        edits[1]->setText("NOWE-1");
+        edits[2]->setText("NOWE-1");
+        press(Qt::Key_PageDown, Qt::AltModifier);
+    });
+    EXPECT_TRUE(password.Execute());
+    EXPECT_EQ(user.take(), "I Hasło zostało pomyślnie zmienione");
+    EXPECT_EQ(CheckPassword("admin", "nowe-1").number, 1);
+}
+
+TEST_F(Dialogs, LookAsTheyShould)
+{
+    TAboutF about;
+    showAndActivate(about);
+    picture(about, "about");
+    TfrmZnajomy friends;
+    showAndActivate(friends);
+    picture(friends, "recommend");
+    friends.findChild<QPushButton *>()->click();
+    EXPECT_EQ(user.take(), "W Podaj właściwy e-mail znajomego");
+    TfrmSetTlo background;
+    inDialog<PanelDialog>([&](PanelDialog &dialog) {
+        picture(dialog, "background");
+        press(Qt::Key_Escape);
+    });
+    background.Execute();
+    ShowHelp("302");
+    picture(*HelpWindow(), "help");
+    HelpWindow()->close();
+}

@@ -1,0 +1,116 @@
+#include "base/filelock.h"
+#include "data/dm.h"
+#include "data/rdm.h"
+#include "data/users.h"
+#include "data/windows/groups.h"
+#include "data/windows/users.h"
+#include "support/open_database.h"
+#include "support/scripted_messages.h"
+#include "support/windows.h"
+#include <QCheckBox>
+#include <QPushButton>
+
+// Users and groups, entered by keyboard.
+
+class UserWindows : public testing::Test {
+protected:
+    UserWindows()
+    {
+        User admin;
+        admin.number = 1;
+        admin.name = "ADMIN";
+        admin.administrator = true;
+        session().setUser(admin);
+        users.BeforePostConfirmation = false;
+        users.open();
+        for (const char *name : {"ADMIN", "JAN"}) {
+            users.append();
+            users["Imie"] = name;
+            if (!users["Nazwa"].readOnly) {
+                users["Nazwa"] = name;
+                users["@IRights"] = 1;
+            }
+            users.post();
+        }
+    }
+
+    OpenDatabase db;
+    ScriptedMessages user;
+    QzTable &users = DM().UserT;
+};
+
+TEST_F(UserWindows, ANewUserIsTyped)
+{
+    TUserF window;
+    showAndActivate(window);
+    EXPECT_EQ(window.windowTitle(), "UŻYTKOWNICY - ADMIN");
+    picture(window, "users-list");
+    press(Qt::Key_Insert);
+    type("ewa");
+    press(Qt::Key_Return);
+    type("krótk");
+    press(Qt::Key_Return);
+    EXPECT_EQ(user.take(), "E Hasło powinno składać się z co najmniej sześciu znaków i zawierać jakiekolwiek litery");
+    type("ie hasło");
+    press(Qt::Key_Return);
+    type("Ewa");
+    press(Qt::Key_Return);
+    type("Nowak");
+    press(Qt::Key_Return);
+    type("a"); // opens the list of groups
+    press(Qt::Key_Return);
+    picture(window, "users-new");
+    press(Qt::Key_PageDown);
+    EXPECT_EQ(user.take(), "");
+    EXPECT_EQ(window.MainPage->currentWidget(), window.Lista);
+    EXPECT_EQ(users["Nazwa"].asString() + ' ' + users["Grupa"].asString(), "EWA Administratorzy");
+    EXPECT_EQ(CheckPassword("ewa", "krótkie hasło").lastName, "Nowak");
+    window.close();
+}
+
+TEST_F(UserWindows, TheAdministratorEndsASession)
+{
+    const auto atWork = FileLock::tryLock(session().binFile("log2.txt.lock"));
+    database().exec(R"(UPDATE bin."USERS" SET "@InUse"=1)");
+    TUserF window;
+    showAndActivate(window);
+    window.MainPage->setCurrentWidget(window.Pozycja);
+    users.Locate("@I", {2});
+    auto *end = window.findChild<QPushButton *>("Odlacz");
+    ASSERT_TRUE(end && end->isEnabled());
+    picture(window, "users-view");
+    user.answer(Answer::Yes);
+    end->click();
+    EXPECT_EQ(user.take(), "? Odłączyć użytkownika JAN?");
+    EXPECT_TRUE(database().value(R"(SELECT "@ForceEnd" FROM bin."USERS" WHERE "@I"=2)").toBool());
+    EXPECT_FALSE(end->isEnabled());
+    window.close();
+
+    EXPECT_EQ(ClearDeadMarks(), 1) << "only JAN really works";
+}
+
+TEST_F(UserWindows, GroupsGetTheirRights)
+{
+    TfrmGrpRights window;
+    showAndActivate(window);
+    press(Qt::Key_Insert);
+    type("Goście");
+    picture(window, "groups-new");
+    for (QAbstractButton *button : window.findChildren<QAbstractButton *>())
+        if (button->text() == "Brak praw" || button->text() == "&Ustaw prawa dostępu")
+            button->click();
+    press(Qt::Key_PageDown);
+    const QzTable &groups = dataModule<TRDM>().RightsT;
+    EXPECT_EQ(groups["NAZWA"].asString(), "Goście");
+    EXPECT_FALSE(groups["GO_KS"].asBoolean());
+
+    TfrmRights tables;
+    showAndActivate(tables);
+    picture(tables, "rights-list");
+    press(Qt::Key_Insert);
+    press(Qt::Key_Return);
+    picture(tables, "rights-view");
+    EXPECT_FALSE(tables.findChild<QCheckBox *>("F6A")->isEnabled());
+    tables.close();
+    window.close();
+}
