@@ -1,4 +1,5 @@
 #include "base/errors.h"
+#include "core/program.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "print/formpieces.h"
@@ -137,6 +138,31 @@ TEST_F(PreviewWindow, ShowsAPrintoutWithoutPages)
     EXPECT_TRUE(window.isEnabled("&Drukuj"));
     EXPECT_FALSE(window.isEnabled("Drukuj &wszystko"));
     EXPECT_FALSE(window.findChild<QComboBox *>()->isEnabled());
+}
+
+TEST_F(PreviewWindow, IsUsedByKeyboard)
+{
+    QStringList done;
+    program().showHelp = [&](const QString &topic) { done += topic; };
+    window.show(form(1, 1));
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    QTest::keyClick(&window, Qt::Key_F1, Qt::ControlModifier);
+    inDialog<TStronyF>([&](TStronyF &ask) {
+        done += ask.windowTitle();
+        press(Qt::Key_Escape);
+    });
+    QTest::keyClick(&window, Qt::Key_Return);
+    inDialog<TPageSeeF>([&](TPageSeeF &setup) {
+        done += setup.windowTitle();
+        press(Qt::Key_Escape);
+    });
+    showAndActivate(window);
+    QTest::keyClick(&window, Qt::Key_F4);
+    EXPECT_EQ(done, QStringList({"313", "Wydruk", "Właściwości"}));
+    showAndActivate(window);
+    QTest::keyClick(&window, Qt::Key_Escape);
+    EXPECT_FALSE(window.isVisible());
+    program() = {};
 }
 
 /// From the menu to the form on the screen.

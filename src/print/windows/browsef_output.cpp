@@ -1,0 +1,198 @@
+#include "base/errors.h"
+#include "base/files.h"
+#include "core/messages.h"
+#include "core/progress.h"
+#include "core/settings.h"
+#include "print/windows/askpdff.h"
+#include "print/windows/browsef.h"
+#include "print/windows/stronyf.h"
+#include <QDesktopServices>
+#include <QFileDialog>
+#include <QFileInfo>
+#include <QProcess>
+#include <QStandardPaths>
+#include <QUrl>
+
+// What leaves the preview: pages on paper, in files and in editors.
+
+namespace {
+
+constexpr auto section = u"BrowseF";
+
+QString savingFolder()
+{
+    const QString folder = IniReadString(section, u"SaveDir", 1, {});
+    return QFileInfo(folder).isDir() ? folder : QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+}
+
+void rememberFolder(const QString &file)
+{
+    IniWriteString(section, u"SaveDir", 1, QFileInfo(file).absolutePath());
+}
+
+/// Holds a flag up for a while.
+struct Raised {
+    explicit Raised(bool &f) : flag(f) { flag = true; }
+    ~Raised() { flag = false; }
+    bool &flag;
+};
+
+} // namespace
+
+void TBrowseF::SaveBtnClick()
+{
+    QString name = m_printout->name().replace(u'/', u' ');
+    if (const int pages = int(m_printout->documents()[size_t(m_document)].pages.size()); pages > 1)
+        name += QString(" (%1 z %2)").arg(m_page + 1).arg(pages);
+    const QString file = askSaveName(savingFolder() + u'/' + name + ".htm");
+    if (file.isEmpty())
+        return;
+    rememberFolder(file);
+    replaceFile(file, readFile(page()->file));
+}
+
+QString TBrowseF::askSaveName(const QString &proposed)
+{
+    QFileDialog dialog(this, "Zapisz wydruk jako ...", QFileInfo(proposed).path(), "pliki HTM (*.htm)");
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setDefaultSuffix("htm");
+    dialog.selectFile(QFileInfo(proposed).fileName());
+    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+}
+
+bool TBrowseF::startEditor(const QString &program, const QString &file)
+{
+    return QProcess::startDetached(program, {file});
+}
+
+void TBrowseF::openFile(const QString &file)
+{
+    QDesktopServices::openUrl(QUrl::fromLocalFile(file));
+}
+
+void TBrowseF::EdytujClick()
+{
+    for (const char *editor :
+         {"kate", "kwrite", "gnome-text-editor", "gedit", "mousepad", "xed", "pluma", "featherpad", "leafpad"})
+        if (const QString program = QStandardPaths::findExecutable(editor);
+            !program.isEmpty() && startEditor(program, page()->file))
+            return;
+    ErrorMsg("Uruchomienie notatnika jest niemożliwe.");
+}
+
+void TBrowseF::WordBtnClick()
+{
+    const QString editor = ProgIniReadString(u"Wydruki HTML", u"EditorExe");
+    if (editor.isEmpty())
+        throw Error("Proszę najpierw określić edytor wydruków (w menu Ustawienia - Środowisko - Eksport - Edytor "
+                    "wydruków)");
+    const QString program = QStandardPaths::findExecutable(editor); // a path, or a name that the system knows
+    if (program.isEmpty() || !startEditor(program, page()->file))
+        ErrorMsg("Uruchomienie edytora tekstu jest niemożliwe.");
+}
+
+QString TBrowseF::proposedPdf() const
+{
+    return savingFolder() + u'/' + m_printout->name().replace(u'/', u'_').replace(u' ', u'_') + ".pdf";
+}
+
+void TBrowseF::btnPDFClick()
+{
+    TAskPDFF ask(proposedPdf(), this);
+    if (ask.exec() != QDialog::Accepted)
+        return;
+    rememberFolder(ask.file());
+    if (runPdf({.document = m_document}, ask.file(), PdfProtection::PrintOnly) && ask.showAfter())
+        openFile(ask.file());
+}
+
+void TBrowseF::ExportPdf(const QString &file, PdfProtection protection)
+{
+    runPdf({.document = m_document}, file, protection);
+}
+
+void TBrowseF::DrukujClick()
+{
+    printPages(m_document);
+}
+
+void TBrowseF::DrukujAllClick()
+{
+    printPages(-1);
+}
+
+void TBrowseF::printPages(int document)
+{
+    TStronyF ask(*m_printout, *m_sheets, document, m_printer.name, this);
+    if (ask.exec() != QDialog::Accepted)
+        return;
+    if (ask.printer() != m_printer.name) { // the pages are laid out for the paper: that stays
+        const QSizeF paper = m_printer.paper;
+        m_printer = PrinterSettings(ask.printer());
+        m_printer.paper = paper;
+    }
+    printTo(m_printer, ask.choice());
+}
+
+PrintRun TBrowseF::runOf(const PrintChoice &choice)
+{
+    return printRun(*m_printout, choice, [this](const PrintoutPage &page) { return m_sheets->count(page); });
+}
+
+void TBrowseF::printTo(const PrinterSettings &printer, const PrintChoice &choice)
+{
+    if (printer.name == pdfPrinter) {
+        const QString file = askPdfFile(proposedPdf(), this);
+        if (file.isEmpty())
+            return;
+        rememberFolder(file);
+        if (runPdf(choice, file, PdfProtection::PrintOnly))
+            openFile(file);
+        return;
+    }
+    if (m_busy)
+        return;
+    const Raised busy(m_busy);
+    const PrintRun run = runOf(choice);
+    const int sides = int(run.sides.size()) * choice.copies;
+    Progress progress(5, sides, "Drukowanie", "Drukowanie");
+    int done = 0;
+    const auto onSide = [&](const Side &) {
+        progress.step(QString("Drukowanie strony %1 z %2").arg(++done).arg(sides));
+        return !progress.broken();
+    };
+
+    // One job for everything, or one for each page.
+    std::vector<PrintRun> jobs(1, run);
+    if (!choice.asOneJob) {
+        jobs.clear();
+        for (const Side &side : run.sides)
+            jobs.push_back({{side}, run.total});
+    }
+    for (int copy = 0; copy < choice.copies; ++copy)
+        for (const PrintRun &job : jobs) {
+            if (progress.broken())
+                return;
+            QPrinter device(QPrinter::HighResolution);
+            device.setPrinterName(printer.name);
+            device.setDuplex(printer.duplex);
+            device.setDocName(m_printout->name());
+            m_sheets->print(device, job, onSide);
+        }
+}
+
+bool TBrowseF::runPdf(const PrintChoice &choice, const QString &file, PdfProtection protection)
+{
+    if (m_busy)
+        return false;
+    const Raised busy(m_busy);
+    PrintRun run = runOf(choice);
+    const std::vector<Side> once = run.sides;
+    for (int copy = 1; copy < choice.copies; ++copy)
+        run.sides.insert(run.sides.end(), once.begin(), once.end());
+    Progress progress(20, int(run.sides.size()), "Zapisywanie wydruku", "Zapisywanie");
+    return writePdf(*m_sheets, run, file, m_printout->name(), protection, [&](const Side &) {
+        progress.step();
+        return !progress.broken();
+    });
+}
