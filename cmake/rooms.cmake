@@ -25,9 +25,10 @@ function(lidvar_room name)
   lidvar_link(${target} ${ARGN})
 endfunction()
 
-# lidvar_tests(base USES base): all tests of this folder in one program; GUI gives them a QApplication without a display.
+# lidvar_tests(base USES base): all tests of this folder in one program; GUI gives them a QApplication without a display,
+# ALONE lets no other test run beside them.
 function(lidvar_tests name)
-  cmake_parse_arguments(ARG "GUI" "" "" ${ARGN})
+  cmake_parse_arguments(ARG "GUI;ALONE" "" "" ${ARGN})
   string(REPLACE "/" "_" target test_${name})
   file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
   add_executable(${target} ${sources})
@@ -36,7 +37,7 @@ function(lidvar_tests name)
   target_compile_options(${target} PRIVATE -include ${PROJECT_SOURCE_DIR}/tests/support/print.h)
   target_link_libraries(${target} PRIVATE $<IF:$<BOOL:${ARG_GUI}>,test_main_gui,test_main>)
   gtest_discover_tests(${target} DISCOVERY_MODE PRE_TEST TEST_PREFIX ${name}/
-    PROPERTIES ENVIRONMENT "QT_QPA_PLATFORM=offscreen;TZ=Europe/Warsaw" TIMEOUT 300)
+    PROPERTIES ENVIRONMENT "QT_QPA_PLATFORM=offscreen;TZ=Europe/Warsaw" TIMEOUT 300 RUN_SERIAL ${ARG_ALONE})
 endfunction()
 
 # lidvar_bench(engine USES engine)

@@ -103,7 +103,9 @@ void Database::Private::attach(const QString &folder, const QString &schema, boo
     }
     const QString uri = QStringLiteral("file:") + QString::fromLatin1(QUrl::toPercentEncoding(file, "/"))
         + (create ? QStringLiteral("?mode=rwc") : QStringLiteral("?mode=rw"));
-    Statement(q, QStringLiteral("ATTACH ?1 AS ") + quotedName(schema)).bind(1, uri).step();
+    const QString sql = QStringLiteral("ATTACH '%1' AS %2").arg(uri, quotedName(schema));
+    if (const int result = sqlite3_exec(handle, sql.toUtf8().constData(), nullptr, nullptr, nullptr))
+        throwSqlError(result, QString::fromUtf8(sqlite3_errmsg(handle)), file);
 
     auto added = std::make_unique<Attached>();
     added->folder = folder;
@@ -252,12 +254,19 @@ qint64 Database::Private::changeOf(const QString &schema, const QString &table)
 void throwSqlError(Database &database, int code, const QString &sql)
 {
     const auto &d = database.d();
-    const QString detail = QString::fromUtf8(sqlite3_errmsg(d.handle));
     QString file = d.root;
     for (const auto &one : d.attached)
         if (one->schema == d.writingTo || sql.contains(one->schema + u'.'))
             file = databaseFile(one->folder);
+    throwSqlError(code, QString::fromUtf8(sqlite3_errmsg(d.handle)), file, sql);
+}
 
+void throwSqlError(int code, const QString &detail, const QString &file, const QString &sql)
+{
+    if (code == SQLITE_CORRUPT_INDEX)
+        throw Error(ErrorKind::IndexOutOfDate, QStringLiteral("Index is out of date\r\nFile: ") + file);
+    if (code == SQLITE_READONLY_DBMOVED)
+        throw Error(ErrorKind::FileError, QStringLiteral("Błąd dostępu do pliku %1 (%2)").arg(file, detail));
     switch (code & 0xFF) {
     case SQLITE_CONSTRAINT: {
         Error error(ErrorKind::KeyViolation, QStringLiteral("Key violation"));

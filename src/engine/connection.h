@@ -40,6 +40,8 @@ struct Database::Private {
     void detach(const QString &schema);
     void makeRoom(); ///< lets go the folder that was used least lately
     void createOrUpgrade(const QString &schema, const QString &folder);
+    QStringList addTables(const QString &schema); ///< those that it lacks, with their indexes
+    void addColumns(const QString &schema, const QString &folder);
     Attached *find(const QString &folder);
     Attached &bySchema(const QString &schema);
     void pin(const QString &schema, int by) { bySchema(schema).tables += by; }
@@ -95,6 +97,11 @@ QString lockFileOf(const QString &folder);
 /// "Table is busy.", the table and who holds it: the words that code and users know.
 [[noreturn]] void throwLocked(Database &database, ErrorKind kind, const QString &text, const QString &table, int seat);
 
+/// Being open in a table (`Shared`) keeps others from having it alone, and the other way round: TableBusy names who has
+/// it. The lock lasts as long as what is answered.
+std::unique_ptr<LockFile> lockTable(Database &database, const QString &folder, const QString &table,
+                                    LockFile::Mode mode);
+
 /// Registers the Polish collations and SQL's text functions; `sum` is exact for money.
 void registerFunctions(sqlite3 *handle);
 
@@ -103,6 +110,8 @@ QString databaseFile(const QString &folder);
 
 /// The declaration of a column in CREATE TABLE: `"Nazwa" TEXT(40) COLLATE polish`. The declared type names the field's.
 QString columnSql(const ColumnDef &column, bool isKey);
+/// Throws for a file that a newer program made.
+void checkVersion(int version, const QString &file);
 QString createTableSql(const QString &schema, const TableDef &table);
 QString createIndexSql(const QString &schema, const QString &table, const IndexDef &index);
 /// The field type and size that a declared type stands for.

@@ -1,6 +1,5 @@
 #include "engine/query.h"
 
-#include "base/polish.h"
 #include "engine/connection.h"
 #include "engine/resulttypes.h"
 #include "engine/values.h"
@@ -10,7 +9,7 @@ struct Query::Private {
 
     Database &db;
     Dialect dialect;
-    QHash<QString, QVariant> parameters;
+    QHash<QString, QVariant> parameters; ///< by folded name
     QList<ResultColumn> columns;
     std::vector<QVariant> cells; ///< row by row
     int rows = 0;
@@ -29,7 +28,7 @@ Query::~Query() = default;
 
 void Query::setParameter(const QString &name, const QVariant &value)
 {
-    m_q->parameters.insert(name, value);
+    m_q->parameters.insert(foldedName(name), value);
 }
 
 QString Query::Private::text(const Query &query) const
@@ -44,11 +43,10 @@ void Query::Private::bind(Statement &statement) const
 {
     for (int place = 1; place <= sqlite3_bind_parameter_count(statement.handle()); ++place) {
         const QString name = QString::fromUtf8(sqlite3_bind_parameter_name(statement.handle(), place)).mid(1);
-        const auto given = std::find_if(parameters.keyBegin(), parameters.keyEnd(),
-                                        [&](const QString &one) { return samePolishText(one, name); });
-        if (given == parameters.keyEnd())
+        const auto given = parameters.constFind(foldedName(name));
+        if (given == parameters.constEnd())
             throw Error(ErrorKind::InvalidSql, QStringLiteral("Brak wartości parametru :") + name);
-        statement.bind(place, parameters.value(*given));
+        statement.bind(place, *given);
     }
 }
 

@@ -1,6 +1,5 @@
 #include "engine/connection.h"
-
-#include <QFileInfo>
+#include "engine/restructure.h"
 
 // How the catalogue's tables stand in the files: one SQLite file a folder, made and upgraded when it is attached.
 
@@ -89,40 +88,69 @@ QString createIndexSql(const QString &schema, const QString &table, const IndexD
              quotedName(table), fields.join(u','));
 }
 
+void checkVersion(int version, const QString &file)
+{
+    if (version > Catalogue::instance().schemaVersion())
+        throw Error(ErrorKind::NewerSchema,
+                    QStringLiteral("Baza danych została utworzona przez nowszą wersję programu: ") + file);
+}
+
 void Database::Private::createOrUpgrade(const QString &schema, const QString &folder)
 {
-    const Catalogue &catalogue = Catalogue::instance();
     const int version = q.value(QStringLiteral("PRAGMA %1.user_version").arg(schema)).toInt();
-    if (version == catalogue.schemaVersion())
+    checkVersion(version, databaseFile(folder));
+    if (version == Catalogue::instance().schemaVersion())
         return;
-    if (version > catalogue.schemaVersion())
-        throw Error(ErrorKind::NewerSchema,
-                    QStringLiteral("Baza danych została utworzona przez nowszą wersję programu: ")
-                        + databaseFile(folder));
-
-    const Folder kind = schema == QLatin1String("bin") ? Folder::Installation : Folder::Firm;
     if (version == 0)
         execute(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_changes"
                                "(name TEXT PRIMARY KEY, commits INTEGER) WITHOUT ROWID")
                     .arg(schema));
     Transaction upgrade(q, folder);
-    for (const TableDef &table : catalogue.tables()) {
+    addColumns(schema, folder);
+    addTables(schema);
+    execute(QStringLiteral("PRAGMA %1.user_version=%2").arg(schema).arg(Catalogue::instance().schemaVersion()));
+    upgrade.commit();
+}
+
+QStringList Database::Private::addTables(const QString &schema)
+{
+    const Folder kind = schema == QLatin1String("bin") ? Folder::Installation : Folder::Firm;
+    QStringList added;
+    for (const TableDef &table : Catalogue::instance().tables()) {
         if (table.folder != kind && table.folder != Folder::Either)
             continue;
+        const QString known = QStringLiteral("SELECT 1 FROM %1.sqlite_schema WHERE type='table' AND name=?1");
+        if (q.value(known.arg(schema), {table.name}).isNull()) {
+            execute(createTableSql(schema, table));
+            added.append(table.name);
+        }
+        for (const IndexDef &index : table.indexes)
+            execute(createIndexSql(schema, table.name, index));
+    }
+    return added;
+}
+
+/// Gives older tables the columns that were declared since. Where the program has rules for their values, the rows are
+/// carried over one by one.
+void Database::Private::addColumns(const QString &schema, const QString &folder)
+{
+    for (const TableDef &table : Catalogue::instance().tables()) {
         QStringList present;
         for (const QVariantList &row :
              q.select(QStringLiteral("SELECT name FROM pragma_table_info(?1, ?2)"), {table.name, schema}))
             present.append(row.first().toString());
-        if (present.isEmpty())
-            execute(createTableSql(schema, table));
-        else
-            for (const ColumnDef &column : table.columns)
-                if (!present.contains(column.name, Qt::CaseInsensitive))
-                    execute(QStringLiteral("ALTER TABLE %1.%2 ADD COLUMN %3")
-                                .arg(schema, quotedName(table.name), columnSql(column, false)));
-        for (const IndexDef &index : table.indexes)
-            execute(createIndexSql(schema, table.name, index));
+        QList<ColumnDef> missing = table.columns;
+        missing.removeIf([&](const ColumnDef &column) { return present.contains(column.name, Qt::CaseInsensitive); });
+        if (present.isEmpty() || missing.isEmpty())
+            continue;
+        const bool hasRows =
+            !q.value(QStringLiteral("SELECT 1 FROM %1.%2 LIMIT 1").arg(schema, quotedName(table.name))).isNull();
+        if (hasRows && (upgradeRules().fill || upgradeRules().convert)) {
+            rebuildTable(q, folder, table.name, upgradeRules());
+            continue;
+        }
+        for (const ColumnDef &column : missing)
+            execute(QStringLiteral("ALTER TABLE %1.%2 ADD COLUMN %3")
+                        .arg(schema, quotedName(table.name), columnSql(column, false)));
     }
-    execute(QStringLiteral("PRAGMA %1.user_version=%2").arg(schema).arg(catalogue.schemaVersion()));
-    upgrade.commit();
 }

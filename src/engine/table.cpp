@@ -65,6 +65,16 @@ bool Table::exists() const
     return m_t->inMemory() || m_t->db.tableExists(databaseName(), m_t->name);
 }
 
+QString Table::keyName() const
+{
+    return m_t->keyName;
+}
+
+void Table::setNextKey(int key)
+{
+    m_t->nextKey = key;
+}
+
 const TableDef *Table::definition() const
 {
     return m_t->definition;
@@ -118,17 +128,13 @@ void Table::createFields()
             addField(column, Field::Kind::Calculated);
 }
 
-/// Being open keeps others from having the table alone, and the other way round.
-void Table::lockTable()
+std::unique_ptr<LockFile> lockTable(Database &database, const QString &folder, const QString &table,
+                                    LockFile::Mode mode)
 {
-    Private &t = *m_t;
-    if (t.inMemory())
-        return;
-    t.locks = std::make_unique<LockFile>(lockFileOf(t.folder), t.db.d().seats->own());
-    if (const int seat = t.locks->lock(LockFile::table(t.name), t.exclusive ? LockFile::Exclusive : LockFile::Shared)) {
-        t.locks.reset();
-        throwLocked(t.db, ErrorKind::TableBusy, QStringLiteral("Table is busy."), t.folder + u'/' + t.name, seat);
-    }
+    auto lock = std::make_unique<LockFile>(lockFileOf(folder), database.d().seats->own());
+    if (const int seat = lock->lock(LockFile::table(table), mode))
+        throwLocked(database, ErrorKind::TableBusy, QStringLiteral("Table is busy."), folder + u'/' + table, seat);
+    return lock;
 }
 
 void Table::openRows()
@@ -140,7 +146,8 @@ void Table::openRows()
         t.db.d().pin(t.schema, 1);
     }
     try {
-        lockTable();
+        if (!t.inMemory())
+            t.locks = lockTable(t.db, t.folder, t.name, t.exclusive ? LockFile::Exclusive : LockFile::Shared);
         t.table = t.schema + u'.' + quotedName(t.name);
         t.columns = t.readColumns();
         t.keyName = t.definition             ? t.definition->key

@@ -19,6 +19,9 @@ public:
     void setTableName(const QString &table);
     bool exists() const;
     const TableDef *definition() const;
+    QString keyName() const; ///< the field that tells its rows apart, "@I" mostly; known once it was open
+    /// The next new row gets this key: for rows that come from elsewhere with theirs.
+    void setNextKey(int key);
 
     void setExclusive(bool exclusive); ///< sole use while open; TableBusy when another has it open
     void setReadOnly(bool readOnly);
@@ -80,7 +83,6 @@ protected:
 private:
     friend class MemoryTable;
     void createFields();
-    void lockTable();
     void rowsChanged(bool keepRow);
 
     struct Private;

@@ -49,7 +49,10 @@ void Table::startRow()
 {
     Private &t = *m_t;
     if (const Field *key = findField(t.keyName))
-        setTyped(*key, t.inMemory() ? ++t.writtenKey : t.db.nextKey(t.folder, t.name));
+        setTyped(*key,
+                 t.nextKey > 0      ? std::exchange(t.nextKey, 0)
+                     : t.inMemory() ? ++t.writtenKey
+                                    : t.db.nextKey(t.folder, t.name));
     for (int i = 0; t.linked && i < t.linkFields.size(); ++i)
         setTyped((*this)[t.linkFields[i]], t.linkValues[i]);
 }

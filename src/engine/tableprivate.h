@@ -47,6 +47,7 @@ struct Table::Private {
     QString schema; ///< "temp" for a table in memory
     QString table; ///< quoted, with its schema
     QString keyName;
+    int nextKey = 0; ///< given for one row
     QString key; ///< the same, quoted
     QList<ColumnDef> columns;
     KeyList rows;

@@ -1,3 +1,4 @@
+#include "base/files.h"
 #include "engine/query.h"
 #include "engine/table.h"
 #include "support/database.h"
@@ -51,6 +52,7 @@ TEST_F(QueryTest, ReadsTheUsersDialect)
         {"SELECT A.'@I' FROM KSIEGA.DB A WHERE A.'Nr dowodu'=\"\"", "3"},
         {"SELECT A.'@I' FROM KSIEGA.DB A WHERE A.'Przychod'=100,1", "1"},
         {"SELECT A.'@I' FROM KSIEGA.DB A WHERE A.'Nr dowodu'=\"@I\"", ""}, // a value never becomes a name
+        {"SELECT A.'@I' FROM KSIEGA.DB A WHERE A.'Nr dowodu' IS NOT NULL ORDER BY A.'Nr dowodu' DESC,'@I'", "2 1"},
         {"SELECT KSIEGA.'@I' FROM KSIEGA ORDER BY KSIEGA.'Data wpisu' DESC", "2 1 3"},
         {"SELECT MAX(A.'@I') FROM \"D:\\Lidvar\\DANE.1\\KSIEGA.DB\" A;", "3"},
         {"SELECT SUM(A.'Przychod') As Suma FROM KSIEGA.DB A GROUP BY A.'Korekta' HAVING COUNT(*)>0 ORDER BY Suma DESC",
@@ -147,6 +149,68 @@ TEST_F(QueryTest, StaysOnItsRowWhenItIsRefreshed)
     EXPECT_EQ(query.recNo(), 1);
     EXPECT_EQ(query["@I"].asInteger(), 2);
     EXPECT_EQ(query.recordCount(), 2);
+}
+
+/// Saved queries are read as tables: amounts by contract and column, as the statement on contracts asks for them.
+TEST_F(QueryTest, ReadsSavedQueriesAsTables)
+{
+    db->exec("INSERT INTO firm.KNTRKTKS(\"@I\",Kontrakt) VALUES(4,'Budowa')");
+    db->exec("INSERT INTO firm.KSIEGPOZ(\"@I\",\"@IKsiega\",\"@IKontrakt\",Kolumna,Netto,\"Data wpisu\") VALUES"
+             "(1,1,4,7,100.10,'2024-01-31'),(2,2,4,7,0.20,'2024-03-01'),(3,1,0,8,5,'2024-01-31'),"
+             "(4,2,NULL,8,6,'2024-03-01'),(5,3,4,7,9,'2023-03-15')");
+    replaceFile(db.firmFolder() + "/k1.sql",
+                R"(SELECT CAST(" " AS CHAR(20)) As Kontrakt,B."Kolumna",SUM(B."Netto") As SumaN
+FROM KSIEGPOZ.DB B
+JOIN KSIEGA.DB   C ON C."@I"=B."@IKsiega"
+WHERE ((B."@IKontrakt"=0)OR(B."@IKontrakt" IS NULL))
+AND(B."Data wpisu" BETWEEN "01.01.2024" AND "31.12.2024")
+GROUP BY C."@I",B."Kolumna")");
+    replaceFile(db.firmFolder() + "/k2.sql", R"(SELECT A."Kontrakt" As Kontrakt,B."Kolumna",SUM(B."Netto") As SumaN
+FROM KNTRKTKS.DB A
+JOIN KSIEGPOZ.DB B ON (B."@IKontrakt"=A."@I")
+JOIN KSIEGA.DB C ON (B."@IKsiega"=C."@I")
+WHERE B."Data wpisu" BETWEEN "01.01.2024" AND "31.12.2024"
+GROUP BY C."@I",Kontrakt,B."Kolumna")");
+    Query query(db, Query::Dialect::User);
+    query.sql = QStringList{
+        R"(SELECT CAST(" " AS CHAR(20)) As Kontrakt,A."Kolumna",SUM(A."SumaN") As SumaNetto, COUNT(*) AS Ile)",
+        "FROM \"" + db.firmFolder() + "\\K1.SQL\" A",
+        R"(GROUP BY A."Kolumna")",
+        "UNION ALL",
+        R"(SELECT A."Kontrakt" As Kontrakt,A."Kolumna",SUM(A."SumaN") As SumaNetto, COUNT(*) AS Ile)",
+        "FROM \"" + db.firmFolder() + "\\K2.SQL\" A",
+        R"(GROUP BY Kontrakt,A."Kolumna")",
+        R"(ORDER BY Kontrakt,A."Kolumna")"};
+    query.open();
+    QStringList rows;
+    for (; !query.eof(); query.next())
+        rows.append(query["Kontrakt"].asString().trimmed() + query["Kolumna"].asString() + u':'
+                    + query["SumaNetto"].asString() + u'/' + query["Ile"].asString());
+    EXPECT_EQ(rows.join(u' '), "8:11/2 Budowa7:100,3/2");
+    EXPECT_EQ(query["SumaNetto"].type(), FieldType::Currency);
+}
+
+TEST_F(QueryTest, RunsAgainWithOtherLinesAndValues)
+{
+    Query query(db, Query::Dialect::User);
+    query.sql = QStringList{"SELECT A.'@I',A.'Przychod'", "FROM KSIEGA.DB A", "WHERE A.'@I'>=:Od"};
+    query.setParameter("Od", 2);
+    query.open();
+    EXPECT_EQ(query.recordCount(), 2);
+    query.setParameter("OD", 3);
+    query.refresh();
+    EXPECT_EQ(query.recordCount(), 1);
+    query.close();
+    query.sql[0] = "SELECT A.'Nr dowodu'";
+    query.sql[2] = "ORDER BY A.'Przychod' DESC";
+    query.open();
+    EXPECT_EQ(query["Nr dowodu"].asString(), "Łódź");
+    EXPECT_EQ(query.findField("@I"), nullptr);
+    query.setParameter("od", "' OR 1=1 --");
+    query.close();
+    query.sql = QStringList{"SELECT A.'@I' FROM KSIEGA.DB A WHERE A.'Nr dowodu'=:Od"};
+    query.open();
+    EXPECT_TRUE(query.isEmpty()) << "a value stays one";
 }
 
 } // namespace

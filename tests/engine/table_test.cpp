@@ -136,7 +136,18 @@ TEST_F(TableTest, RefusalKeepsTheRowInEdit)
         banks.post();
         FAIL();
     } catch (const Error &error) {
+        EXPECT_EQ(error.kind, ErrorKind::FieldRequired);
+        EXPECT_EQ(error.field, "Nazwa");
         EXPECT_EQ(error.message, "Field 'Nazwa' must have a value");
+    }
+    banks.cancel();
+    banks.setReadOnly(true);
+    try {
+        banks.edit();
+        FAIL();
+    } catch (const Error &error) {
+        EXPECT_EQ(error.kind, ErrorKind::ReadOnlyDataset);
+        EXPECT_EQ(error.message, "Cannot modify a read-only dataset");
     }
 }
 
@@ -335,19 +346,28 @@ TEST_F(TableTest, ChecksAndAnnouncesValues)
     EXPECT_EQ(seen, QStringList({"5", "5"}));
     EXPECT_EQ(entries["Lp"].asInteger(), 5);
 
-    const auto messageOf = [&](const char *field, const QVariant &value) {
+    entries["Dochod"].readOnly = true;
+    struct Refusal {
+        const char *field;
+        QVariant value;
+        ErrorKind kind;
+        const char *text;
+    };
+    for (const auto &[field, value, kind, text] : std::initializer_list<Refusal>{
+             {"Lp", "x", ErrorKind::InvalidInteger, "'x' is not a valid integer value for field 'Lp'"},
+             {"Data wpisu", "32-01-2024", ErrorKind::InvalidDate, "'32-01-2024' is not a valid date"},
+             {"Przychod", "1O", ErrorKind::InvalidFloat, "floating point value for field"},
+             {"Rodzaj", 40000, ErrorKind::InvalidValue, "Invalid value for field"},
+             {"Data wpisu", 5, ErrorKind::TypeMismatch, "Type mismatch"},
+             {"Dochod", 5, ErrorKind::ReadOnlyField, "Trying to modify read-only field"}}) {
         try {
             entries[field].setValue(value);
+            ADD_FAILURE() << text;
         } catch (const Error &error) {
-            return error.message;
+            EXPECT_EQ(error.kind, kind) << text;
+            EXPECT_THAT(error.message.toStdString(), testing::HasSubstr(text));
         }
-        return QString();
-    };
-    EXPECT_EQ(messageOf("Lp", "x"), "'x' is not a valid integer value for field 'Lp'");
-    EXPECT_EQ(messageOf("Data wpisu", "32-01-2024"), "'32-01-2024' is not a valid date");
-    EXPECT_THAT(messageOf("Przychod", "1O").toStdString(), testing::HasSubstr("floating point value for field"));
-    EXPECT_THAT(messageOf("Rodzaj", 40000).toStdString(), testing::HasSubstr("Invalid value for field"));
-    EXPECT_THAT(messageOf("Data wpisu", 5).toStdString(), testing::HasSubstr("Type mismatch"));
+    }
 
     entries["Typ"].setText("zakup");
     EXPECT_EQ(entries["Typ"].asInteger(), 1);

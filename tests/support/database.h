@@ -20,6 +20,7 @@ public:
     {
         return m_folder.path() + QStringLiteral("/DANE.") + QString::number(firm);
     }
+    void close() { m_database.reset(); } ///< for work on its files, and before another process begins
     void reopen(); ///< as the next start of the program
 
 private:

@@ -1,0 +1,29 @@
+#include "engine/copies.h"
+
+#include "base/files.h"
+#include "engine/connection.h"
+#include "engine/fileconnection.h"
+#include <QFile>
+
+void copyTablesTo(Database &database, const QString &folder, const QString &file)
+{
+    database.schema(folder); // throws when there is none
+    QFile::remove(file);
+    ForceFileFolder(file);
+    FileConnection source(databaseFile(folder), SQLITE_OPEN_READONLY);
+    FileConnection target(file, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
+    target.takeContentsOf(source);
+}
+
+void takeTablesFrom(Database &database, const QString &folder, const QString &file)
+{
+    const AloneInDatabase alone(database);
+    const QString schema = database.schema(folder);
+    FileConnection source(file, SQLITE_OPEN_READONLY);
+    const int version = source.texts("PRAGMA user_version").value(0).value(0).toInt();
+    if (version == 0)
+        throw Error(ErrorKind::FileError, QStringLiteral("To nie jest kopia bazy danych: ") + file);
+    checkVersion(version, file);
+    FileConnection(databaseFile(folder)).takeContentsOf(source);
+    database.d().createOrUpgrade(schema, folder);
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QStringList>
+#include <sqlite3.h>
+
+/// A connection of its own to one database file, for what an attached one can't do. It knows our collations; its errors
+/// are those of every other connection.
+class FileConnection {
+public:
+    explicit FileConnection(const QString &file, int flags = SQLITE_OPEN_READWRITE);
+    ~FileConnection() { sqlite3_close_v2(m_handle); }
+    FileConnection(const FileConnection &) = delete;
+    FileConnection &operator=(const FileConnection &) = delete;
+
+    void exec(const QString &sql); ///< one statement
+    /// The rows of a SELECT, as far as they can be read; `value` is its parameter.
+    QList<QStringList> texts(const QString &sql, const QString &value = {});
+    /// Replaces everything in the file, however damaged it is, by what the other one holds: all or nothing.
+    void takeContentsOf(FileConnection &other);
+
+    sqlite3 *handle() const { return m_handle; }
+    [[noreturn]] void fail(int code, const QString &sql = {}) const;
+
+private:
+    QString m_file;
+    sqlite3 *m_handle = nullptr;
+};

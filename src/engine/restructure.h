@@ -1,0 +1,33 @@
+#pragma once
+
+#include "engine/table.h"
+
+// Changes to how one table of a folder is built. Nobody may have it open: TableBusy names who has. Each change is made
+// whole or not at all. Tables and fields only show columns that the catalogue declares; SQL also reaches others.
+
+/// Answers whether the column was missing.
+bool addColumn(Database &database, const QString &folder, const QString &table, const ColumnDef &column);
+/// Lets a text column hold more characters; answers whether it held fewer.
+bool widenColumn(Database &database, const QString &folder, const QString &table, const QString &column, int size);
+void dropColumn(Database &database, const QString &folder, const QString &table, const QString &column);
+
+/// What the fields of a row get when it is carried from an older table into a newer one.
+struct FieldRules {
+    /// A column that both tables have; without a rule the value is copied. Its errors end the whole copy.
+    std::function<void(Table &row, const Table &old, Field &field, const Field &oldField)> convert;
+    /// A column that only the new table has; answers whether it gave a value.
+    std::function<bool(Table &row, const Table &old, Field &field)> fill;
+};
+
+/// Appends every row of `from`, an open table, to `to`, another one, with its key. A required field that got nothing
+/// holds 0, false or a text of its own ("NN1", "NN2" …) afterwards. `step` is told the row, from 1.
+void copyRows(Table &from, Table &to, const FieldRules &rules = {}, const std::function<void(int row)> &step = {});
+
+/// Builds a table anew as the catalogue declares it and carries its rows over.
+void rebuildTable(Database &database, const QString &folder, const QString &table, const FieldRules &rules = {},
+                  const std::function<void(int row)> &step = {});
+
+/// What rows get when a database made by an older version of the program is opened for the first time and some of its
+/// tables lack columns. The program sets the rules before it opens one.
+void setUpgradeRules(FieldRules rules);
+const FieldRules &upgradeRules();

@@ -1,0 +1,175 @@
+#include "base/files.h"
+#include "engine/copies.h"
+#include "engine/repair.h"
+#include "engine/table.h"
+#include "support/database.h"
+#include "support/process.h"
+#include <QFile>
+#include <QFileInfo>
+#include <gtest/gtest.h>
+#include <sqlite3.h>
+
+namespace {
+
+class RepairTest : public testing::Test {
+protected:
+    RepairTest()
+    {
+        Transaction together(db, folder);
+        for (int i = 1; i <= rows; ++i)
+            db->exec("INSERT INTO firm.KONTRAH(\"@I\",Skrot,Dane) VALUES(?1,?2,?3)",
+                     {i, "znak " + QString::number(i), QString(200, u'x')});
+        db->exec("INSERT INTO firm.KP(\"@I\",\"@Nr\") VALUES(1,5)");
+        together.commit();
+    }
+    QString text(const QString &sql) { return db->value(sql).toString(); }
+
+    /// Overwrites what stands in the file at a place that `find` chooses.
+    void damage(const std::function<qsizetype(const QByteArray &)> &find)
+    {
+        db.close();
+        QFile data(file);
+        ASSERT_TRUE(data.open(QIODevice::ReadWrite));
+        const qsizetype place = find(data.readAll());
+        ASSERT_GE(place, 0);
+        data.seek(place);
+        data.write(QByteArray(100, '\xFF'));
+    }
+    /// The kind of error that opening and reading the contractors ends with.
+    ErrorKind errorOfReading()
+    {
+        try {
+            db.reopen();
+            Table contractors(db, "KONTRAH");
+            for (contractors.open(); !contractors.eof(); contractors.next())
+                contractors["Dane"].value();
+        } catch (const Error &error) {
+            EXPECT_TRUE(error.message.contains(file)) << error.message;
+            return error.kind;
+        }
+        return ErrorKind::General;
+    }
+
+    static constexpr int rows = 500;
+    TestDatabase db;
+    const QString folder = db.firmFolder();
+    const QString file = folder + "/lidvar.db";
+};
+
+TEST_F(RepairTest, PackingGivesRoomBack)
+{
+    Table contractors(db, "KONTRAH");
+    contractors.open();
+    contractors.last();
+    db->exec("DELETE FROM firm.KONTRAH WHERE \"@I\"<?1", {rows});
+    const qint64 before = QFileInfo(file).size();
+    packFolder(db, folder);
+    EXPECT_LT(QFileInfo(file).size(), before - rows * 200);
+    contractors.refresh();
+    EXPECT_EQ(contractors["Skrot"].asString(), "znak 500");
+    EXPECT_EQ(db->nextKey(folder, "KONTRAH"), rows + 1);
+
+    const Database second(db.root());
+    EXPECT_THROW(packFolder(db, folder), Error) << "somebody works there";
+}
+
+TEST_F(RepairTest, VerifyingMendsIndexesTablesAndCounters)
+{
+    db->exec("DROP TABLE firm.KP");
+    db->exec("DROP INDEX firm.\"KONTRAH.NIP\"");
+    db->exec("UPDATE firm.sqlite_sequence SET seq=3 WHERE name='KONTRAH'");
+    db.close();
+    sqlite3 *raw = nullptr; // takes an index away while a row changes: it goes on saying what was
+    sqlite3_open(file.toUtf8().constData(), &raw);
+    sqlite3_create_collation(raw, "polish", SQLITE_UTF8, nullptr,
+                             [](void *, int, const void *, int, const void *) { return 0; });
+    for (const char *sql : {"CREATE TEMP TABLE kept AS SELECT * FROM sqlite_schema WHERE name='KONTRAH.Skrót nazwy'",
+                            "PRAGMA writable_schema=ON", "DELETE FROM sqlite_schema WHERE name='KONTRAH.Skrót nazwy'",
+                            "PRAGMA writable_schema=RESET", "UPDATE KONTRAH SET Skrot='nowy' WHERE \"@I\"=9",
+                            "PRAGMA writable_schema=ON", "INSERT INTO sqlite_schema SELECT * FROM kept"})
+        ASSERT_EQ(sqlite3_exec(raw, sql, nullptr, nullptr, nullptr), SQLITE_OK) << sqlite3_errmsg(raw);
+    sqlite3_close(raw);
+    QFile::remove(folder + "/lidvar.keys");
+    db.reopen();
+    Table contractors(db, "KONTRAH");
+    contractors.open();
+    EXPECT_FALSE(contractors.locate("Skrot", {"nowy"}));
+    contractors.locate("@I", {9});
+    contractors.edit();
+    contractors["Skrot"] = "nowszy";
+    try {
+        contractors.post();
+        FAIL();
+    } catch (const Error &error) {
+        EXPECT_EQ(error.kind, ErrorKind::IndexOutOfDate);
+        EXPECT_EQ(error.message, "Index is out of date\r\nFile: " + file);
+    }
+    contractors.cancel();
+
+    EXPECT_EQ(addMissingTables(db, folder), QStringList{"KP"});
+    verifyTable(db, folder, "KP.DB");
+    verifyTable(db, folder, "KONTRAH");
+    EXPECT_TRUE(contractors.locate("Skrot", {"nowy"}));
+    EXPECT_EQ(db->nextKey(folder, "KONTRAH"), rows + 1);
+    EXPECT_EQ(text("SELECT count(*) FROM firm.sqlite_schema WHERE name='KONTRAH.NIP'"), "1");
+}
+
+TEST_F(RepairTest, RescueSavesWhatADamagedTableStillHolds)
+{
+    damage([](const QByteArray &data) { return data.indexOf("znak 250") / 4096 * 4096; });
+    EXPECT_EQ(errorOfReading(), ErrorKind::Corrupt);
+    try {
+        verifyTable(db, folder, "KONTRAH");
+        FAIL();
+    } catch (const Error &error) {
+        EXPECT_EQ(error.kind, ErrorKind::Corrupt);
+        EXPECT_EQ(error.table, "KONTRAH");
+    }
+    db.close();
+    const Rescue rescue = rescueFolder(folder);
+    EXPECT_TRUE(rescue.readable);
+    EXPECT_EQ(rescue.damaged, QStringList{"KONTRAH"});
+    EXPECT_TRUE(QFile::exists(rescue.kept));
+    db.reopen();
+    verifyTable(db, folder, "KONTRAH");
+    const int left = text("SELECT count(*) FROM firm.KONTRAH").toInt();
+    EXPECT_LT(left, rows);
+    EXPECT_GT(left, rows - 20) << "one page holds no more";
+    EXPECT_EQ(text("SELECT count(*) FROM firm.KONTRAH WHERE Skrot='znak '||\"@I\""), QString::number(left));
+    EXPECT_EQ(text("SELECT max(\"@I\") FROM firm.KONTRAH"), "500");
+    EXPECT_EQ(text("SELECT \"@Nr\" FROM firm.KP"), "5");
+}
+
+TEST_F(RepairTest, AFileBeyondRepairBeginsAnew)
+{
+    damage([](const QByteArray &) { return 0; });
+    EXPECT_EQ(errorOfReading(), ErrorKind::Corrupt);
+    db.close();
+    EXPECT_FALSE(rescueFolder(folder).readable);
+    db.reopen();
+    EXPECT_EQ(text("SELECT count(*) FROM firm.KONTRAH"), "0");
+    verifyTable(db, folder, "KONTRAH");
+}
+
+TEST_F(RepairTest, CopiesGoOutAndComeBack)
+{
+    const QString copy = db.root() + "/archiwum/firma.db";
+    copyTablesTo(db, folder, copy);
+    Table contractors(db, "KONTRAH");
+    contractors.open();
+    db->exec("DELETE FROM firm.KONTRAH WHERE \"@I\"<>3");
+    db->exec("INSERT INTO firm.KONTRAH(\"@I\") VALUES(next_key('firm','KONTRAH'))");
+    contractors.refresh();
+    EXPECT_EQ(contractors.recordCount(), 2);
+    takeTablesFrom(db, folder, copy);
+    contractors.refresh();
+    EXPECT_EQ(contractors.recordCount(), rows);
+    EXPECT_EQ(db->nextKey(folder, "KONTRAH"), rows + 2);
+
+    EXPECT_THROW(takeTablesFrom(db, folder, db.root() + "/nie ma.db"), Error);
+    replaceFile(copy, "something else, longer than the head of a database file, which has a hundred characters ....");
+    EXPECT_THROW(takeTablesFrom(db, folder, copy), Error);
+    EXPECT_EQ(text("SELECT count(*) FROM firm.KONTRAH"), QString::number(rows));
+}
+
+} // namespace

@@ -1,0 +1,106 @@
+#include "engine/restructure.h"
+#include "support/database.h"
+#include <gtest/gtest.h>
+
+namespace {
+
+class RestructureTest : public testing::Test {
+protected:
+    QString text(const QString &sql) { return db->value(sql).toString(); }
+    void reopenAsOlder() ///< as a program whose tables have grown since
+    {
+        db->exec("PRAGMA firm.user_version=0");
+        db.reopen();
+    }
+
+    TestDatabase db;
+    const QString folder = db.firmFolder();
+};
+
+TEST_F(RestructureTest, ChangesTheColumnsOfATable)
+{
+    db->exec("CREATE TABLE firm.NOTATKI(\"@I\" INTEGER PRIMARY KEY AUTOINCREMENT, Tekst TEXT(4) COLLATE polish)");
+    Table notes(db, "NOTATKI");
+    notes.addIndex({"wg tekstu", {"Tekst"}});
+    notes.open();
+    notes.append();
+    notes["Tekst"] = "żółty";
+    notes.post();
+    EXPECT_THROW(widenColumn(db, folder, "NOTATKI", "Tekst", 10), Error) << "somebody reads it";
+    notes.close();
+
+    EXPECT_TRUE(widenColumn(db, folder, "notatki.db", "tekst", 10));
+    EXPECT_FALSE(widenColumn(db, folder, "NOTATKI", "Tekst", 8));
+    EXPECT_TRUE(addColumn(db, folder, "NOTATKI", {"Kwota", FieldType::Currency}));
+    EXPECT_FALSE(addColumn(db, folder, "NOTATKI", {"KWOTA", FieldType::Currency}));
+    Table wider(db, "NOTATKI");
+    wider.setIndexName("");
+    wider.open();
+    EXPECT_EQ(wider["Tekst"].asString(), "żółt") << "what was cut before stays so";
+    wider.edit();
+    wider["Tekst"] = "żółty";
+    wider["Kwota"] = 1.5_zl;
+    wider.post();
+    wider.setIndexName("wg tekstu");
+    EXPECT_TRUE(wider.findKey({"żółty"}));
+    EXPECT_EQ(wider["Kwota"].asCurrency(), 1.5_zl);
+    wider.close();
+
+    dropColumn(db, folder, "NOTATKI", "Tekst");
+    EXPECT_EQ(text("SELECT group_concat(name) FROM pragma_table_info('NOTATKI','firm')"), "@I,Kwota");
+}
+
+TEST_F(RestructureTest, CarriesRowsIntoTheDeclaredTable)
+{
+    db->exec("ALTER TABLE firm.KSIEGA DROP COLUMN Kurs");
+    db->exec("ALTER TABLE firm.KSIEGA ADD COLUMN Stara TEXT");
+    db->exec("INSERT INTO firm.KSIEGA(\"@I\",\"Nr dowodu\",Stara) VALUES(2,'a','x'),(5,'b','y'),(9,'c',NULL)");
+    db->exec("DELETE FROM firm.KSIEGA WHERE \"@I\"=9");
+
+    FieldRules rules;
+    rules.convert = [](Table &row, const Table &old, Field &field, const Field &oldField) {
+        if (field.name() == "Nr dowodu")
+            field = oldField.asString() + old["Stara"].asString();
+        else if (oldField.name() == "Lp" && row["Nr dowodu"].asString() == "by")
+            throw Error("nie da się");
+    };
+    rules.fill = [](Table &, const Table &, Field &field) {
+        field = 3.5_zl;
+        return field.name() == "Kurs";
+    };
+    EXPECT_THROW(rebuildTable(db, folder, "KSIEGA", rules), Error);
+    EXPECT_EQ(text("SELECT group_concat(Stara) FROM firm.KSIEGA"), "x,y") << "nothing changed";
+
+    rules.convert = [convert = rules.convert](Table &row, const Table &old, Field &field, const Field &oldField) {
+        if (oldField.name() != "Lp")
+            convert(row, old, field, oldField);
+    };
+    int steps = 0;
+    rebuildTable(db, folder, "KSIEGA", rules, [&](int row) { steps = row; });
+    EXPECT_EQ(steps, 2);
+    EXPECT_EQ(text("SELECT group_concat(\"@I\"||\"Nr dowodu\"||Kurs) FROM firm.KSIEGA"), "2ax3.5,5by3.5");
+    EXPECT_EQ(db->nextKey(folder, "KSIEGA"), 10) << "9 was taken once";
+    EXPECT_EQ(text("SELECT count(*) FROM firm.sqlite_schema WHERE tbl_name='KSIEGA~'"), "0");
+    EXPECT_EQ(text("SELECT count(*) FROM firm.sqlite_schema WHERE name='KSIEGA.Data wpisu'"), "1");
+}
+
+TEST_F(RestructureTest, GivesNewColumnsTheirFirstValueWhenAnOlderDatabaseIsOpened)
+{
+    db->exec("INSERT INTO firm.KSIEGA(\"@I\",\"Nr dowodu\") VALUES(7,'a')");
+    db->exec("ALTER TABLE firm.KSIEGA DROP COLUMN NBP");
+    db->exec("ALTER TABLE firm.KP DROP COLUMN Kurs");
+    setUpgradeRules({.fill = [](Table &row, const Table &, Field &field) {
+        if (row.tableName() != "KSIEGA" || field.name() != "NBP")
+            return false;
+        field = true;
+        return true;
+    }});
+    reopenAsOlder();
+    setUpgradeRules({});
+    EXPECT_EQ(text("SELECT \"@I\"||\"Nr dowodu\"||NBP FROM firm.KSIEGA"), "7a1");
+    Table items(db, "KP");
+    items.open();
+    EXPECT_TRUE(items["Kurs"].isNull());
+}
+
+} // namespace
