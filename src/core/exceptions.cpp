@@ -93,6 +93,11 @@ QString invalidValue(const Error &error, const TableTitle &tableTitle)
                                  : "Niedozwolona wartość w polu " + PolishUpperCase(error.field);
 }
 
+QString tableBusy(const Error &error, const TableTitle &)
+{
+    return error.user.isEmpty() ? error.message : "Tabela jest zajęta przez użytkownika: " + error.user;
+}
+
 struct Rule {
     const char *fragment;
     const char *text = nullptr; ///< shown as it stands; else `translate` makes the text
@@ -151,6 +156,7 @@ struct KindRule {
 };
 const KindRule kindRules[]{
     {ErrorKind::RecordLocked, nullptr, TranslateRecordLocked},
+    {ErrorKind::TableBusy, nullptr, tableBusy},
     {ErrorKind::ReadOnlyFile, "Nie można zapisać danych: baza danych jest tylko do odczytu."},
     {ErrorKind::DiskFull, "Nie można zapisać danych: brak miejsca na dysku."},
     {ErrorKind::FileLocked, "Nie można zapisać danych: baza danych jest zajęta przez inny program. Spróbuj za chwilę."},

@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "core/messages.h"
+#include "core/opendatabase.h"
 #include "core/session.h"
 #include "core/sessionlog.h"
 #include "core/settings.h"
@@ -63,6 +64,8 @@ void ApplyUserSettings(const User &user)
     sounds() = readSounds();
     writeMklFontTags();
     session().setUser(user);
+    if (isDatabaseOpen())
+        database().setUserName(user.name);
     OpenSessionLog();
     OpenDiagLog();
 }

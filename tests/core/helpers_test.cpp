@@ -4,6 +4,7 @@
 #include "core/fieldlists.h"
 #include "engine/table.h"
 #include "support/database.h"
+#include "support/scripted_messages.h"
 #include <gtest/gtest.h>
 
 class Helpers : public testing::Test {
@@ -85,4 +86,32 @@ TEST_F(Helpers, CompareRowsAndColumns)
     table["Kwota"] = 12.5_zl;
     const QString told = DescribeRecordDifferences(other, table, {"Nazwa"}, "> ", {"@I"});
     EXPECT_TRUE(told.startsWith("> ====") && told.contains("> [\"Kwota\"]\r\n        > \r\n        > ---")) << told;
+}
+
+TEST(AddressFields, ReadTheWidestColumns)
+{
+    TestDatabase database;
+    QList<ColumnDef> columns;
+    for (const char *name : {"Z Ulica", "Z Nr domu", "Z Nr lokalu", "Z Nr lokalu_5", "Z Kod pocztowy", "Z Miejscowość",
+                             "Z Poczta", "Konto", "Lk"})
+        columns.append({name, FieldType::Text, 30});
+    MemoryTable owner(database, columns);
+    owner.open();
+    owner.insert();
+    owner["Z Ulica"] = " Polna";
+    owner["Z Nr domu"] = "5";
+    owner["Z Nr lokalu_5"] = "7";
+    owner["Z Kod pocztowy"] = "30-001";
+    owner["Z Miejscowość"] = "Kraków";
+    EXPECT_EQ(FormatAddress(owner, "Z "), "ul.Polna 5/7, 30-001 Kraków");
+
+    ScriptedMessages user;
+    owner["Konto"] = "94 1090 1522 0000 0000 5225 5177";
+    owner["Lk"] = "94";
+    CheckBankAccountField(owner, "Konto", "Lk");
+    EXPECT_EQ(user.take(), "");
+    owner["Lk"] = "95";
+    CheckBankAccountField(owner, "Konto", "Lk");
+    EXPECT_TRUE(user.take().startsWith("W Nieprawidłowy numer rachunku"));
+    EXPECT_THROW(CheckBankAccountField(owner, "Konto", "Lk", WrongAccount::Raise), Error);
 }
