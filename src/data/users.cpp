@@ -6,7 +6,6 @@
 #include "core/messages.h"
 #include "core/secrets.h"
 #include "core/sessionlog.h"
-#include "core/soleuse.h"
 #include "core/usersettings.h"
 #include <QCoreApplication>
 #include <QThread>
@@ -129,7 +128,7 @@ void CheckSessionAlive()
     // Logged off first: the message may stand unread on an empty desk, and others need the database.
     DataModules::closeAllTables();
     EndUserSession();
-    LeaveDatabase();
+    database().standBack();
     WarningMsg("Zostałeś odłączony przez administratora. Program zostanie zamknięty");
     QMetaObject::invokeMethod(
         QCoreApplication::instance(), [] { QCoreApplication::exit(); }, Qt::QueuedConnection);

@@ -123,6 +123,11 @@ QStringList Database::otherUsers() const
     return m_d->seats->others();
 }
 
+void Database::standBack()
+{
+    m_d->use->unlock(LockFile::table({}));
+}
+
 AloneInDatabase::AloneInDatabase(Database &database) : m_database(database), m_own(!database.d().alone)
 {
     if (!m_own)

@@ -39,6 +39,8 @@ public:
     /// What others are told when they meet a lock of this process.
     void setUserName(const QString &name);
     QStringList otherUsers() const; ///< names of those who have the database open elsewhere
+    /// For a program that only waits for its end: others can have the database alone. Nothing may be read after it.
+    void standBack();
 
     /// The name by which SQL reaches a folder's tables: `bin`, `firm`, or one of its own for other firms', attached on
     /// demand and let go when room is needed.

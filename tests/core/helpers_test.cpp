@@ -94,7 +94,7 @@ TEST(AddressFields, ReadTheWidestColumns)
     QList<ColumnDef> columns;
     for (const char *name : {"Z Ulica", "Z Nr domu", "Z Nr lokalu", "Z Nr lokalu_5", "Z Kod pocztowy", "Z Miejscowość",
                              "Z Poczta", "Konto", "Lk"})
-        columns.append({name, FieldType::Text, 30});
+        columns.append({name, FieldType::Text, 40});
     MemoryTable owner(database, columns);
     owner.open();
     owner.insert();

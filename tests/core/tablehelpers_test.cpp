@@ -38,4 +38,6 @@ TEST(SoleUse, NamesTheOthers)
     } catch (const Error &error) {
         EXPECT_TRUE(error.message.contains("pracują użytkownicy:\r\n\r\nEWA\r\n\r\nPoproś")) << error.message;
     }
+    other.standBack();
+    const SoleUse alone;
 }
