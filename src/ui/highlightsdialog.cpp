@@ -4,6 +4,7 @@
 #include "core/qztable.h"
 #include "core/session.h"
 #include "ui/guarded.h"
+#include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDialog>
@@ -17,9 +18,12 @@ namespace {
 /// Asks for the name of a definition to save, or lets the user choose or delete a saved one.
 class TfrmPodswOdczyt : public QDialog {
 public:
-    TfrmPodswOdczyt(QzTable &table, QString window) : m_table(table), m_window(std::move(window)) { }
+    TfrmPodswOdczyt(QzTable &table, QString window)
+        : QDialog(QApplication::activeWindow()), m_table(table), m_window(std::move(window))
+    {
+    }
 
-    QString askName();
+    QString askName(); ///< "" when he changed his mind
     bool choose(); ///< the table stands on the chosen definition
 
 private:
@@ -31,13 +35,16 @@ private:
     QString m_window;
     QComboBox m_names;
     QCheckBox m_everybody{"Definicje wszystkich użytkowników"};
+    QPushButton *m_ok = nullptr;
     QPushButton *m_delete = nullptr;
 };
 
 QDialogButtonBox *TfrmPodswOdczyt::addButtons(const QString &ok, const QString &hint)
 {
     auto *buttons = new QDialogButtonBox;
-    buttons->addButton(ok, QDialogButtonBox::AcceptRole)->setToolTip(hint);
+    m_ok = buttons->addButton(ok, QDialogButtonBox::AcceptRole);
+    m_ok->setToolTip(hint);
+    m_ok->setDefault(true);
     buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
@@ -48,30 +55,49 @@ QString TfrmPodswOdczyt::askName()
 {
     setWindowTitle("Zapis definicji podświetlenia");
     auto *form = new QFormLayout(this);
+    form->setSizeConstraint(QLayout::SetFixedSize);
     auto *name = new QLineEdit;
     name->setMaxLength(12);
     form->addRow("Podaj nazwę", name);
     form->addRow(addButtons("&Zapisz", "Zapisuje definicję aktualnego stanu podświetleń rekordów w danym oknie."));
+    m_ok->setEnabled(false);
+    connect(name, &QLineEdit::textChanged, m_ok, [this](const QString &text) { m_ok->setEnabled(!text.trimmed().isEmpty()); });
     return exec() == Accepted ? name->text().trimmed() : QString();
 }
 
 bool TfrmPodswOdczyt::choose()
 {
+    static bool everybody = false; // as the user left it, for every window
     setWindowTitle("Odczyt definicji podświetlenia");
     auto *form = new QFormLayout(this);
+    form->setSizeConstraint(QLayout::SetFixedSize);
+    m_names.setMinimumContentsLength(34); // 12 characters and the longest name of a user
     form->addRow("Wybierz definicję", &m_names);
     form->addRow(&m_everybody);
     m_everybody.setToolTip("Zaznaczenie pola udostępnia definicje wszystkich użytkowników. Jeżeli pole nie jest "
                            "zaznaczone, to widoczne są wyłącznie definicje bieżącego użytkownika.");
+    m_everybody.setChecked(everybody);
     auto *buttons = addButtons("&Odczytaj", "Podświetla rekordy zgodnie z podaną definicją");
     m_delete = buttons->addButton("&Usuń", QDialogButtonBox::ActionRole);
     connect(m_delete, &QPushButton::clicked, this, [this] { guarded([this] { removeChosen(); }); });
-    connect(&m_everybody, &QCheckBox::clicked, this, &TfrmPodswOdczyt::fill);
+    connect(&m_everybody, &QCheckBox::toggled, this, [this](bool all) {
+        everybody = all;
+        guarded([this] { fill(); });
+    });
     form->addRow(buttons);
     fill();
-    if (m_names.count() == 0)
-        WarningMsg("Brak definicji podświetleń w tym oknie dla bieżącego użytkownika.");
-    return exec() == Accepted && m_table.Locate("@I", {m_names.currentData()});
+    if (m_names.count() == 0) {
+        WarningMsg(everybody ? "Brak definicji podświetleń w tym oknie."
+                             : "Brak definicji podświetleń w tym oknie dla bieżącego użytkownika.");
+        if (everybody)
+            return false; // nor is there anything to tick
+    }
+    if (exec() != Accepted)
+        return false;
+    if (m_table.Locate("@I", {m_names.currentData()}))
+        return true;
+    ErrorMsg("Brak definicji o podanej nazwie");
+    return false;
 }
 
 void TfrmPodswOdczyt::fill()
@@ -90,9 +116,9 @@ void TfrmPodswOdczyt::fill()
 void TfrmPodswOdczyt::removeChosen()
 {
     if (!m_table.Locate("@I", {m_names.currentData()}))
-        return ErrorMsg("Brak definicji o nazwie" + m_names.currentText());
-    if (ConfirmMsg("Na pewno chcesz usunąć definicję " + m_names.currentText() + "?", Buttons::YesNo, Answer::No)
-        == Answer::Yes)
+        ErrorMsg("Brak definicji o nazwie" + m_names.currentText());
+    else if (ConfirmMsg("Na pewno chcesz usunąć definicję " + m_names.currentText() + "?", Buttons::YesNo, Answer::No)
+             == Answer::Yes)
         m_table.remove();
     fill();
 }
