@@ -54,7 +54,7 @@ QString salesTotal(const Row &vat7)
     Vat7Figures figures;
     for (const ColumnAmount &column : columnsOf(figures))
         *column.amount = vat7[column.name].asCurrency();
-    return wholeZlotys(Vat7SalesTotal(figures));
+    return Vat7SalesTotal(figures).rounded(0).toString(0);
 }
 
 /// The amount as text, or "" when the position is left out.
@@ -102,13 +102,4 @@ void writeVat7Positions(const XmlNode &positions, const Row &vat7, const FormBox
             positions[position] = amount;
         }
     }
-}
-
-QString wholeZlotys(Currency amount)
-{
-    Currency whole = amount.rounded(0);
-    const bool isHalf = (amount - amount.truncated()).abs() == 0.5_zl;
-    if (isHalf && whole.raw() / Currency::scale % 2 != 0)
-        whole = amount.truncated();
-    return whole.toString(0);
 }

@@ -14,6 +14,3 @@ enum PositionStyle {
 
 /// Fills "PozycjeSzczegolowe" from a row of VAT7: box n of the form is P_n.
 void writeVat7Positions(const XmlNode &positions, const Row &vat7, const FormBoxes &boxes, PositionStyle style);
-
-/// "1235": whole zlotys, an exact half to the even neighbour.
-QString wholeZlotys(Currency amount);
