@@ -73,6 +73,11 @@ QString TranslateInvalidDate(const Error &error, const TableTitle &)
     return "Źle wprowadzona data: " + upperAscii(error.message.section("is not a valid date", 0, 0).left(50));
 }
 
+QString invalidTime(const Error &error, const TableTitle &)
+{
+    return "Źle wprowadzona godzina: " + error.message.section("is not a valid time", 0, 0).left(50);
+}
+
 /// 'abc' is not a valid integer value for field 'Kwota'
 QString TranslateInvalidInteger(const Error &error, const TableTitle &)
 {
@@ -118,6 +123,7 @@ const Rule rules[]{
     {"Field value required", nullptr, TranslateFieldValueRequired},
     {"Record locked by another user", nullptr, TranslateRecordLocked},
     {"is not a valid date", nullptr, TranslateInvalidDate},
+    {"is not a valid time", nullptr, invalidTime},
     {"is not a valid integer", nullptr, TranslateInvalidInteger},
     {"Master has detail records", "Pozycja używana"},
     {"Table does not exist", nullptr, generalText, Translation::Shown, "File or directory does not exist"},
@@ -127,7 +133,7 @@ const Rule rules[]{
     {"Błąd utworzenia katalogu prywatnego", nullptr, itself, Translation::Fatal},
     {"Błąd utworzenia katalogu tymczasowego", nullptr, itself, Translation::Fatal},
     {"There is no default printer currently selected", "W systemie Windows nie ma zdefiniowanej drukarki domyślnej"},
-    {"is not a valid floating point value for field",
+    {"is not a valid floating point value",
      "Niedozwolona liczba. Usuń wszystkie spacje (odstępy) i inne znaki nie będące cyframi (za wyjątkiem kropki lub "
      "przecinka dziesiętnego)."},
     {"File not found", "Nie znaleziono pliku"},
@@ -164,9 +170,19 @@ const KindRule kindRules[]{
     {ErrorKind::TypeMismatch, nullptr, invalidValue},
 };
 
+/// Whether the words stand in the text by themselves: ORANGE in the name of a contractor is no "range".
+bool hasWords(const QString &text, const QString &words, Qt::CaseSensitivity sensitivity)
+{
+    const auto isLetter = [&text](qsizetype at) { return at >= 0 && at < text.size() && text[at].isLetter(); };
+    for (auto at = text.indexOf(words, 0, sensitivity); at >= 0; at = text.indexOf(words, at + 1, sensitivity))
+        if (!isLetter(at - 1) && !isLetter(at + words.size()))
+            return true;
+    return false;
+}
+
 bool fits(const Rule &rule, const QString &message)
 {
-    return message.contains(rule.fragment, rule.sensitivity) && message.contains(rule.andFragment);
+    return hasWords(message, rule.fragment, rule.sensitivity) && message.contains(rule.andFragment);
 }
 
 } // namespace

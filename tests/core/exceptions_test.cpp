@@ -22,7 +22,10 @@ TEST(Exceptions, AreToldInPolish)
               "Pozycja zablokowana przez innego użytkownika\rTabela: KSIĘGA\rUżytkownik: EWA\r"},
              {"Table does not exist.\r\nFile: /b/DANE.1/Ksiega.db", "Brak zbioru: /B/DANE.1/KSIEGA.DB",
               Translation::Abandoned},
+             {"'25:00' is not a valid time", "Źle wprowadzona godzina: '25:00' "},
              {"PKCS#11 error code is 164", "Zablokowany PIN użytkownika"},
+             {"Faktura LABORATORIUM ORANGE już istnieje", "Faktura LABORATORIUM ORANGE już istnieje"},
+             {"426 ABOR command", "Operacja przerwana"},
              {"Nieokreślony użytkownik", "Nieokreślony użytkownik", Translation::Fatal},
              {"Nie ma takiej firmy", "Nie ma takiej firmy"}}) {
         const auto told = translateError(Error(message), [](const QString &path) {
@@ -31,6 +34,7 @@ TEST(Exceptions, AreToldInPolish)
         EXPECT_EQ(told.text, text);
         EXPECT_EQ(told.outcome, outcome) << message;
     }
+    EXPECT_TRUE(translateError(Error("'1O' is not a valid floating point value")).text.startsWith("Niedozwolona liczba"));
     EXPECT_TRUE(translateError(Error("Table does not exist. File or directory does not exist."))
                     .text.startsWith("Wystąpił nieznany"));
 }
