@@ -1,4 +1,6 @@
 #include "base/amounttext.h"
+#include "base/dates.h"
+#include "base/formats.h"
 #include "base/polish.h"
 #include <QStringList>
 #include <benchmark/benchmark.h>
@@ -42,4 +44,21 @@ static void AmountInWords(benchmark::State &state)
         benchmark::DoNotOptimize(CurrencyInWords(Words::Zloty, 1234567.89_zl));
 }
 BENCHMARK(AmountInWords);
+
+/// A column of amounts, as a grid or a printout writes and reads it.
+static void WriteAndReadAmount(benchmark::State &state)
+{
+    Currency amount = 1234567.89_zl;
+    for (auto _ : state)
+        benchmark::DoNotOptimize(parseAmount(formatAmount(amount += 0.01_zl)));
+}
+BENCHMARK(WriteAndReadAmount);
+
+static void DueDate(benchmark::State &state)
+{
+    QDate date(2024, 1, 1);
+    for (auto _ : state)
+        benchmark::DoNotOptimize(ShiftToWorkingDay(Shift::Forward, false, date = date.addDays(1)));
+}
+BENCHMARK(DueDate);
 BENCHMARK_MAIN();

@@ -130,9 +130,14 @@ QString FieldNameByDisplayLabel(const Dataset &dataset, const QString &label)
     return found;
 }
 
+QString PVariantSuffix(int variant)
+{
+    return variant == 0 ? "" : variant == 1 ? " P" : "?";
+}
+
 bool FieldEqualsPVariant(const Dataset &dataset, const QString &field)
 {
-    return dataset[field].value() == dataset[field + " P"].value();
+    return dataset[field].value() == dataset[field + PVariantSuffix(1)].value();
 }
 
 int MaxCurrencyTextWidth(const Dataset &dataset, const QStringList &fields)

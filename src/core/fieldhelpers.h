@@ -33,7 +33,9 @@ void TextToIndexField(Field &field, const QString &text, const QStringList &text
 
 /// The field that users see under this label, in any case. Throws when none or two have it; "" has "".
 QString FieldNameByDisplayLabel(const Dataset &dataset, const QString &label);
-/// Whether a field equals its twin, whose name ends in " P".
+/// Some fields have a twin, "Metoda" and "Metoda P": the end of the name for 0 and for 1.
+QString PVariantSuffix(int variant);
+/// Whether a field equals its twin.
 bool FieldEqualsPVariant(const Dataset &dataset, const QString &field);
 int MaxCurrencyTextWidth(const Dataset &dataset, const QStringList &fields); ///< characters of the longest amount
 

@@ -19,6 +19,7 @@ void OpenTableClone(Table &source, Table &second, ClonePosition position)
     second.setDatabaseName(source.databaseName());
     second.setTableName(source.tableName());
     second.setIndexFieldNames(source.indexFieldNames());
+    second.setMasterOf(source);
     second.open();
     if (position == ClonePosition::Anywhere || source.isEmpty() || second.locate("@I", {source["@I"].value()})
         || position == ClonePosition::SameRowIfThere)

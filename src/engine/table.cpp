@@ -384,6 +384,11 @@ void Table::setMaster(Dataset *master, const QString &masterFields, const QStrin
     }
 }
 
+void Table::setMasterOf(const Table &other)
+{
+    setMaster(other.m_t->master, other.m_t->masterFields.join(u';'), other.m_t->linkFields.join(u';'));
+}
+
 Dataset *Table::master() const
 {
     return m_t->master;

@@ -53,6 +53,7 @@ public:
     /// Makes this the detail of `master`: shows the rows whose `indexFields` equal the master's `masterFields` (";"),
     /// follows its moves, gives new rows these values. Null ends it.
     void setMaster(Dataset *master, const QString &masterFields = {}, const QString &indexFields = {});
+    void setMasterOf(const Table &other); ///< becomes the same detail as that table is
     Dataset *master() const;
 
     void emptyTable(); ///< deletes every row at once, without events

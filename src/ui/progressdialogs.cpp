@@ -9,6 +9,7 @@
 #include <QProgressBar>
 #include <QPushButton>
 #include <QTime>
+#include <QWindow>
 
 static QString timeText(int seconds)
 {
@@ -77,6 +78,14 @@ private:
     bool m_asking = false;
 };
 
+/// Keeps a dialog above a window without belonging to it: the work may close its windows.
+static void keepAbove(QWidget &dialog, const QWidget *window)
+{
+    dialog.winId(); // makes the handle
+    if (window)
+        dialog.windowHandle()->setTransientParent(window->window()->windowHandle());
+}
+
 ProgressDialogs::ProgressDialogs()
 {
     setProgressView(this);
@@ -94,11 +103,13 @@ void ProgressDialogs::begin(int level, bool dialog, const QString &caption, cons
         return;
     TProgress *outer = level == 2 ? m_dialogs[0].get() : nullptr;
     auto &shown = m_dialogs[size_t(level - 1)];
-    shown = std::make_unique<TProgress>(caption, message, mayBreak, outer ? outer : QApplication::activeWindow());
     // A child of the modal dialog is not blocked by it, so both break buttons work.
+    shown = std::make_unique<TProgress>(caption, message, mayBreak, outer);
     shown->setWindowModality(outer ? Qt::NonModal : Qt::ApplicationModal);
     if (outer)
         shown->move(outer->frameGeometry().bottomLeft() + QPoint(0, 8));
+    else
+        keepAbove(*shown, QApplication::activeWindow());
     shown->show();
     m_lastBreath.invalidate();
     breathe();

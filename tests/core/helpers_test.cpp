@@ -37,8 +37,9 @@ TEST_F(Helpers, WriteOnlyWhatChanges)
     EXPECT_TRUE(table["Typ"].isNull());
     EXPECT_EQ(changes, 3);
     table["Kwota"] = 0;
+    EXPECT_FALSE(FieldEqualsPVariant(table, "Kwota")) << "its twin is null";
     ClearZeroCurrencyFields(table);
-    EXPECT_TRUE(table["Kwota"].isNull());
+    EXPECT_TRUE(table["Kwota"].isNull() && FieldEqualsPVariant(table, "Kwota"));
 }
 
 TEST_F(Helpers, MemosHaveLines)

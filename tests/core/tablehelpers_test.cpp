@@ -1,3 +1,4 @@
+#include "core/fieldhelpers.h"
 #include "core/qztable.h"
 #include "core/soleuse.h"
 #include "core/tablehelpers.h"
@@ -21,6 +22,26 @@ TEST(TableHelpers, ACloneStandsOnTheSameRow)
     EXPECT_EQ(NextMaxPlusOne(firms.databaseName(), "FIRM", "@I"), firms["@I"].asInteger() + 1);
     open.setFirm(firms["@I"].asInteger());
     EXPECT_TRUE(GetFirmBoolean("KontrGlobal"));
+}
+
+TEST(TableHelpers, DetailsAreKnownByTheirMaster)
+{
+    const OpenDatabase open;
+    database().exec("INSERT INTO firm.\"KASA\"(\"@I\") VALUES (1), (2)");
+    database().exec("INSERT INTO firm.\"KP\"(\"@IDoc\") VALUES (1), (2), (2)");
+    QzTable reports("KASA"), items("KP"), clone("KP");
+    reports.open();
+    items.setMaster(&reports, "@I", "@IDoc");
+    items.open();
+    OpenTableClone(items, clone);
+    EXPECT_EQ(clone.recordCount(), 1);
+    reports.last();
+    EXPECT_EQ(clone.recordCount(), 2);
+
+    items.last();
+    CheckDeleteLinkage("KP", reports, items, "@IDoc");
+    EXPECT_THROW(CheckDeleteLinkage("KP", reports, items, "@I"), Error) << "rows of another master";
+    EXPECT_THROW(CheckDeleteLinkage("KP", clone, items, "@IDoc"), Error);
 }
 
 TEST(SoleUse, NamesTheOthers)

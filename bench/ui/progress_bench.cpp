@@ -1,0 +1,25 @@
+#include "core/progress.h"
+#include "ui/progressdialogs.h"
+#include <QApplication>
+#include <benchmark/benchmark.h>
+
+/// What the progress dialog costs the work that it shows.
+static void HundredThousandSteps(benchmark::State &state)
+{
+    const ProgressDialogs dialogs;
+    for (auto _ : state) {
+        Progress work(0, 100'000, "Kopiowanie", "Zbiory");
+        for (int step = 0; step < 100'000; ++step)
+            work.step();
+    }
+}
+BENCHMARK(HundredThousandSteps)->Unit(benchmark::kMillisecond);
+
+int main(int argc, char **argv)
+{
+    if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QApplication application(argc, argv);
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}
