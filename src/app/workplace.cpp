@@ -12,7 +12,6 @@
 #include "core/messages.h"
 #include "core/progress.h"
 #include "core/settings.h"
-#include "core/soleuse.h"
 #include "core/startupstatus.h"
 #include "core/workdates.h"
 #include "data/databasefolder.h"
@@ -75,7 +74,6 @@ void OpenWorkplace(const QString &folder, const CommandLine &line)
     try {
         openDatabase(folder);
         session().databaseFolder = folder;
-        JoinDatabase();
         Logon(line);
         ReadWorkingDates();
         ensureCurrentFirm();
@@ -94,7 +92,6 @@ void CloseWorkplace()
         DeleteWindows();
         closeDatabase();
     }
-    LeaveDatabase();
     session().setFirm({});
     session().databaseFolder.clear();
 }

@@ -43,7 +43,13 @@ bool isDatabaseOpen()
 void openDatabase(const QString &root)
 {
     closeDatabase();
-    current = std::make_unique<Database>(root);
+    try {
+        current = std::make_unique<Database>(root);
+    } catch (const Error &error) {
+        if (error.kind != ErrorKind::FileLocked)
+            throw;
+        throw Error("Dostęp do bazy danych zablokowany przez innego użytkownika.\r\nSpróbuj za chwilę.");
+    }
     static const auto following = QObject::connect(&session(), &Session::userChanged, tellUserName);
     tellUserName();
 }

@@ -58,10 +58,12 @@ QString TfrmPodswOdczyt::askName()
     form->setSizeConstraint(QLayout::SetFixedSize);
     auto *name = new QLineEdit;
     name->setMaxLength(12);
+    name->setMinimumWidth(fontMetrics().averageCharWidth() * 35); // as wide as the title
     form->addRow("Podaj nazwę", name);
     form->addRow(addButtons("&Zapisz", "Zapisuje definicję aktualnego stanu podświetleń rekordów w danym oknie."));
     m_ok->setEnabled(false);
-    connect(name, &QLineEdit::textChanged, m_ok, [this](const QString &text) { m_ok->setEnabled(!text.trimmed().isEmpty()); });
+    connect(name, &QLineEdit::textChanged, m_ok,
+            [this](const QString &text) { m_ok->setEnabled(!text.trimmed().isEmpty()); });
     return exec() == Accepted ? name->text().trimmed() : QString();
 }
 
@@ -111,6 +113,7 @@ void TfrmPodswOdczyt::fill()
     }
     m_names.setCurrentIndex(m_names.count() - 1);
     m_delete->setEnabled(m_names.count() > 0);
+    m_ok->setDefault(true); // a button that was disabled under the user's finger would keep Enter
 }
 
 void TfrmPodswOdczyt::removeChosen()

@@ -34,7 +34,8 @@ TEST(Exceptions, AreToldInPolish)
         EXPECT_EQ(told.text, text);
         EXPECT_EQ(told.outcome, outcome) << message;
     }
-    EXPECT_TRUE(translateError(Error("'1O' is not a valid floating point value")).text.startsWith("Niedozwolona liczba"));
+    EXPECT_TRUE(
+        translateError(Error("'1O' is not a valid floating point value")).text.startsWith("Niedozwolona liczba"));
     EXPECT_TRUE(translateError(Error("Table does not exist. File or directory does not exist."))
                     .text.startsWith("Wystąpił nieznany"));
 }

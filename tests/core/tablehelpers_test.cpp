@@ -60,5 +60,17 @@ TEST(SoleUse, NamesTheOthers)
         EXPECT_TRUE(error.message.contains("pracują użytkownicy:\r\n\r\nEWA\r\n\r\nPoproś")) << error.message;
     }
     other.standBack();
-    const SoleUse alone;
+    {
+        const SoleUse alone;
+    }
+
+    closeDatabase();
+    Database back(open.folder());
+    const AloneInDatabase alone(back);
+    try {
+        openDatabase(open.folder());
+        ADD_FAILURE() << "somebody has it to himself";
+    } catch (const Error &error) {
+        EXPECT_TRUE(error.message.startsWith("Dostęp do bazy danych zablokowany")) << error.message;
+    }
 }

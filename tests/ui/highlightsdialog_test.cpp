@@ -1,8 +1,8 @@
-#include "ui/highlightsdialog.h"
 #include "core/qztable.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
+#include "ui/highlightsdialog.h"
 #include <QComboBox>
 #include <QDialog>
 
@@ -20,6 +20,11 @@ protected:
             for (const Qt::Key key : sequence)
                 press(key);
         });
+    }
+    static void tabTo(const QString &button)
+    {
+        for (int tabs = 0; tabs < 10 && focused()->property("text") != button; ++tabs)
+            press(Qt::Key_Tab);
     }
     void save(const QString &name, const QList<int> &ids)
     {
@@ -64,9 +69,10 @@ TEST_F(HighlightDefinitions, OfOthersAreShownWhenAskedFor)
 
     user.answer(Answer::Yes);
     inDialog<QDialog>([](QDialog &dialog) {
-        QTest::keyClick(focused(), Qt::Key_U, Qt::AltModifier);
+        tabTo("&Usuń");
+        press(Qt::Key_Space);
         EXPECT_EQ(dialog.findChild<QComboBox *>()->count(), 0);
-        press(Qt::Key_Tab);
+        tabTo("Definicje wszystkich użytkowników");
         press(Qt::Key_Space); // as it was, for the next test
         press(Qt::Key_Return);
     });
