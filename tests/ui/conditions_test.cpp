@@ -1,0 +1,214 @@
+#include "core/qztable.h"
+#include "engine/query.h"
+#include "support/open_database.h"
+#include "support/scripted_messages.h"
+#include "support/windows.h"
+#include "ui/conditionsdialog.h"
+#include "ui/tlform.h"
+#include <QAbstractButton>
+#include <QPlainTextEdit>
+#include <QPushButton>
+
+namespace {
+
+/// Contractors with groups, and what conditions on them find.
+class Conditions : public testing::Test {
+protected:
+    Conditions()
+    {
+        database().exec("INSERT INTO bin.\"BANK\"(\"@I\",\"Nazwa\") VALUES(1,'PKO BP'),(2,'mBank')");
+        contractors.EnsureOpen();
+        const auto add = [this](const char *name, const char *region, Currency limit, int bank, QDate entered) {
+            contractors.append();
+            contractors["Skrot"] = name;
+            contractors["Wojewodztwo"].setText(region);
+            contractors["LimitKredytu"] = limit;
+            contractors["@IB"] = bank;
+            contractors["UE"] = bank == 2;
+            contractors["@F7DataCzas"] = entered.startOfDay();
+            contractors.post();
+        };
+        add("Żabka", "Mazowieckie", 100.5_zl, 1, {2024, 1, 31});
+        add("Firma \"ABC\" 50%", "", 2000_zl, 2, {2024, 2, 1});
+        add("Firma 500", "", 0_zl, 0, {2023, 12, 1});
+    }
+    QString names(const QList<FieldCondition> &conditions)
+    {
+        Query query(database(), Query::Dialect::User);
+        query.databaseName = contractors.databaseName();
+        query.sql = QStringList(conditionsSql(contractors, conditions));
+        query.open();
+        QStringList names;
+        for (; !query.eof(); query.next())
+            names.append(contractors.lookup("@I", {query["@I"].value()}, "Skrot").value(0).toString());
+        return names.join(", ");
+    }
+
+    OpenDatabase openDatabase;
+    QzTable contractors{"KONTRAH"};
+};
+
+TEST_F(Conditions, AreWrittenAsSql)
+{
+    const auto sql = [this](const FieldCondition &condition) { return conditionsSql(contractors, {condition}); };
+    const QString start = "SELECT A.'@I' FROM KONTRAH.DB A";
+    EXPECT_EQ(sql({"Skrot", "", "x"}), start);
+    EXPECT_EQ(sql({"Skrot", "=", ""}), start) << "nothing to compare with";
+    EXPECT_EQ(sql({"Skrot", "zawiera", "łąb"}), start + " WHERE UPPER(A.'Skrot') LIKE \"%ŁĄB%\"");
+    EXPECT_EQ(sql({"Skrot", "jest puste", ""}), start + " WHERE UPPER(A.'Skrot') IS NULL");
+    EXPECT_EQ(sql({"LimitKredytu", ">=", "12,50"}), start + " WHERE A.'LimitKredytu'>=12.5");
+    const QString bank = database().installationFolder() + "/BANK.DB";
+    EXPECT_EQ(sql({"BankNazwa", "zaczyna się od", "pko"}),
+              start + ", \"" + bank + "\" B WHERE (A.'@IB'=B.'@I' AND UPPER(B.'Nazwa') LIKE \"PKO%\")");
+}
+
+TEST_F(Conditions, FindTheRowsThatMeetThemAll)
+{
+    const QString quoted = "Firma \"ABC\" 50%";
+    const std::pair<QList<FieldCondition>, QString> cases[] = {
+        {{{"Skrot", "zaczyna się od", "ż"}}, "Żabka"},
+        {{{"Skrot", "=", quoted}}, quoted}, // a quote ends no text
+        {{{"Skrot", "=", "x\" OR \"1\"=\"1"}}, ""},
+        {{{"Skrot", "kończy się na", "50%"}}, quoted}, // a sign like any other
+        {{{"Skrot", "zawiera", "50%"}}, quoted},
+        {{{"Skrot", "nie zawiera", "_"}, {"LimitKredytu", "<", "2000"}}, "Żabka, Firma 500"},
+        {{{"LimitKredytu", "=", "100,5"}}, "Żabka"},
+        {{{"BankNazwa", "kończy się na", "bank"}}, quoted},
+        {{{"BankNazwa", "zawiera", "b"}, {"BankNr", "jest puste", ""}}, "Żabka, " + quoted},
+        {{{"UE", "=", "Tak"}}, quoted},
+        {{{"Wojewodztwo", "=", "mazowieckie"}}, "Żabka"},
+        {{{"@F7DataCzas", ">=", "31.01.2024"}, {"Skrot", "<>", "żabka"}}, quoted},
+    };
+    for (const auto &[conditions, expected] : cases)
+        EXPECT_EQ(names(conditions), expected) << conditionsSql(contractors, conditions);
+}
+
+TEST_F(Conditions, RefuseWhatTheirFieldCannotHave)
+{
+    const auto check = [this](const char *field, const char *comparison, const char *value) -> QString {
+        try {
+            return checkedValue(contractors[field], {field, comparison, value});
+        } catch (const Error &error) {
+            return "E " + error.message.section("\r", 0, 0);
+        }
+    };
+    EXPECT_EQ(check("Skrot", "ma", "x"), "E Niedozwolony warunek: ma");
+    EXPECT_EQ(check("LimitKredytu", "zawiera", "1"), "E Niedozwolony warunek: zawiera");
+    EXPECT_EQ(check("LimitKredytu", "=", "1 OR 1=1"), "E Niedozwolona wartość: 1 OR 1=1");
+    EXPECT_EQ(check("Termin", "=", "7,5"), "E Niedozwolona wartość: 7,5");
+    EXPECT_EQ(check("UE", "=", "A.'@I'"), "E Niedozwolona wartość: A.'@I'");
+    EXPECT_EQ(check("Wojewodztwo", "=", "nigdzie"), "E Niedozwolona wartość: nigdzie");
+    EXPECT_TRUE(check("BankNazwa", "=", "Kraków").startsWith("E W obecnej wersji programu"));
+
+    QzTable ledger("KSIEGA");
+    ledger.EnsureOpen();
+    const Field &date = ledger["Data wpisu"];
+    EXPECT_EQ(checkedValue(date, {"", "=", "01-02-2024"}), "01.02.2024");
+    EXPECT_THROW(checkedValue(date, {"", "=", "1.2.2024"}), Error);
+}
+
+/// The dialog, as it is used from a list window.
+class ConditionsDialog : public Conditions {
+protected:
+    struct List : TLForm {
+        explicit List(QzTable &table)
+        {
+            Table = &table;
+            IniSection = "Test";
+            setWindowTitle("KONTRAHENCI");
+            LGrid->setColumns({{"Skrot", 200}, {"LimitKredytu"}, {"BankNazwa"}});
+        }
+    };
+
+    /// Opens the dialog and goes to the row of a field.
+    void open(GridMenus::ConditionsMode mode, const char *field, const std::function<void(TQueryF &)> &use)
+    {
+        TQueryF dialog(window, mode);
+        inDialog<TQueryF>([&](TQueryF &shown) {
+            const QList<const Field *> fields = conditionFields(contractors, false);
+            const auto row = std::find(fields.begin(), fields.end(), &contractors[field]) - fields.begin();
+            for (int i = 0; i < row; ++i)
+                press(Qt::Key_Down);
+            use(shown);
+        });
+        dialog.exec();
+    }
+    static void click(QWidget &dialog, const QString &text)
+    {
+        for (auto *button : dialog.findChildren<QAbstractButton *>())
+            if (button->text() == text)
+                return QTest::mouseClick(button, Qt::LeftButton);
+        FAIL() << text;
+    }
+    static QString sqlIn(const TQueryF &dialog) { return dialog.findChild<QPlainTextEdit *>()->toPlainText(); }
+    QString highlighted()
+    {
+        QStringList names;
+        for (int row = 0; row < contractors.recordCount(); ++row)
+            if (const RowPeek peek(contractors, row); contractors.IsHighlighted())
+                names.append(contractors["Skrot"].asString());
+        return names.join(", ");
+    }
+
+    ScriptedMessages user;
+    List window{contractors};
+};
+
+TEST_F(ConditionsDialog, HighlightsWhatItFinds)
+{
+    showAndActivate(window);
+    user.answer(Answer::Yes);
+    open(GridMenus::Highlight, "Skrot", [this](TQueryF &dialog) {
+        press(Qt::Key_Return);
+        type("zaw"); // picks it from the list
+        press(Qt::Key_Return);
+        type("firma");
+        press(Qt::Key_Return);
+        EXPECT_EQ(sqlIn(dialog), "SELECT A.'@I' FROM KONTRAH.DB A WHERE UPPER(A.'Skrot') LIKE \"%FIRMA%\"");
+        picture(dialog, "conditions");
+        press(Qt::Key_PageDown, Qt::AltModifier);
+        press(Qt::Key_Space);
+    });
+    EXPECT_EQ(user.take(), "? Podświetlić znalezione pozycje i pokazać TYLKO PODŚWIETLONE?\n"
+                           "I OK. Znaleziono 2 pozycje.\r\nZmieniono podświetlenie 2 pozycji.");
+    EXPECT_EQ(contractors.recordCount(), 2);
+    EXPECT_EQ(window.windowTitle(), "KONTRAHENCI - TYLKO PODŚWIETLONE");
+
+    user.answer(Answer::No);
+    user.answer(Answer::Yes);
+    open(GridMenus::Unhighlight, "LimitKredytu", [](TQueryF &dialog) { // the condition is still there
+        press(Qt::Key_Return);
+        type("=");
+        press(Qt::Key_Return);
+        type("abc");
+        press(Qt::Key_Return); // refused
+        press(Qt::Key_Backspace);
+        press(Qt::Key_Backspace);
+        press(Qt::Key_Backspace);
+        type("0");
+        press(Qt::Key_Return);
+        click(dialog, "&Wszystkie"); // No
+        click(dialog, "&Wszystkie");
+    });
+    EXPECT_EQ(user.take(), "E Niedozwolona wartość: abc\n"
+                           "? Odświetlić znalezione pozycje i pokazać WSZYSTKIE?\n"
+                           "? Odświetlić znalezione pozycje i pokazać WSZYSTKIE?\n"
+                           "I OK. Znaleziono 1 pozycję.\r\nZmieniono podświetlenie 1 pozycji.");
+    EXPECT_EQ(contractors.recordCount(), 3);
+    EXPECT_EQ(highlighted(), "Firma \"ABC\" 50%");
+}
+
+TEST_F(ConditionsDialog, WithoutConditionsTakesAllRows)
+{
+    showAndActivate(window);
+    user.answer(Answer::Yes);
+    user.answer(Answer::Yes);
+    open(GridMenus::Leave, "Skrot", [](TQueryF &dialog) {
+        click(dialog, "W&yzeruj"); // the conditions of another test, if any
+        click(dialog, "Podświetl");
+        click(dialog, "&Wszystkie");
+    });
+    EXPECT_EQ(highlighted(), "Żabka, Firma \"ABC\" 50%, Firma 500");
+}
+
+} // namespace
