@@ -41,8 +41,8 @@ QString pathOf(const QzTable &table)
 }
 
 const QList<ColumnDef> rowColumns{
-    {"@I", FieldType::Autoinc},         {"Lp", FieldType::Integer},         {"Pole", FieldType::Text, 60},
-    {"Warunek", FieldType::Text, 25},   {"Wartosc", FieldType::Text, 250},  {"FieldName", FieldType::Text, 60},
+    {"@I", FieldType::Autoinc},       {"Lp", FieldType::Integer},        {"Pole", FieldType::Text, 60},
+    {"Warunek", FieldType::Text, 25}, {"Wartosc", FieldType::Text, 250}, {"FieldName", FieldType::Text, 60},
 };
 
 } // namespace
@@ -67,7 +67,8 @@ TQueryF::TQueryF(const QzTable &table, bool systemFields, QWidget *parent)
     });
 }
 
-TQueryF::TQueryF(TLForm &window, GridMenus::ConditionsMode mode) : TQueryF(*window.Table, window.ShowSystemColumns, &window)
+TQueryF::TQueryF(TLForm &window, GridMenus::ConditionsMode mode)
+    : TQueryF(*window.Table, window.ShowSystemColumns, &window)
 {
     m_window = &window;
     m_mode = mode;
@@ -112,7 +113,11 @@ void TQueryF::makeParts()
         cell.background = cell.selected ? QColor(0, 0, 128) : QColor(0, 0, 255);
         cell.color = Qt::white;
     };
-    m_grid->keyDown = [this](QKeyEvent &key) { return gridKey(key); };
+    m_grid->keyDown = [this](QKeyEvent &key) {
+        bool done = true;
+        guarded([&] { done = gridKey(key); });
+        return done;
+    };
 
     auto *left = new QVBoxLayout;
     left->addWidget(m_grid, 1);
@@ -181,12 +186,20 @@ QLayout *TQueryF::makeButtons()
 
 // --- Keys ------------------------------------------------------------------------------------------------------------
 
+/// Alt+PgDn leads out of the grid, to the button that is meant.
+static bool leads(const QKeyEvent &key)
+{
+    return key.key() == Qt::Key_PageDown && isOnly(key, Qt::AltModifier);
+}
+
 /// Enter goes from the comparison to the value and on to the next field.
 bool TQueryF::gridKey(QKeyEvent &key)
 {
     const bool enter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
     const bool inComparison = m_grid->currentField() == &m_rows["Warunek"];
-    if (key.key() == Qt::Key_Escape && (m_grid->isEditing() || m_rows.isEditing())) {
+    if (leads(key)) {
+        m_first->setFocus();
+    } else if (key.key() == Qt::Key_Escape && (m_grid->isEditing() || m_rows.isEditing())) {
         m_grid->closeEditor(false);
         m_rows.cancel();
     } else if (enter && !m_grid->isEditing()) {
@@ -208,7 +221,7 @@ bool TQueryF::gridKey(QKeyEvent &key)
 
 void TQueryF::keyPressEvent(QKeyEvent *event)
 {
-    if (event->key() == Qt::Key_PageDown && isOnly(*event, Qt::AltModifier))
+    if (leads(*event))
         m_first->setFocus();
     else
         QDialog::keyPressEvent(event);
@@ -264,8 +277,7 @@ void TQueryF::followRow()
 
 void TQueryF::checkRow()
 {
-    const QString value = checkedValue(
-        targetField(), {{}, m_rows["Warunek"].asString(), m_rows["Wartosc"].asString()});
+    const QString value = checkedValue(targetField(), {{}, m_rows["Warunek"].asString(), m_rows["Wartosc"].asString()});
     if (value != m_rows["Wartosc"].asString())
         m_rows["Wartosc"] = value;
 }
@@ -401,8 +413,9 @@ void TQueryF::run(Result shown)
     const bool only = shown == Highlighted;
     const QString question = command == GridMenus::Leave
         ? QString(only ? "Pokazać TYLKO PODŚWIETLONE WCZEŚNIEJ pozycje?" : "Pokazać WSZYSTKIE pozycje?")
-        : QString(command == GridMenus::Highlight ? "Podświetlić " : "Odświetlić ") + (some ? "znalezione" : "WSZYSTKIE")
-            + " pozycje" + (only ? " i pokazać TYLKO PODŚWIETLONE?" : " i pokazać WSZYSTKIE?");
+        : QString(command == GridMenus::Highlight ? "Podświetlić " : "Odświetlić ")
+            + (some ? "znalezione" : "WSZYSTKIE") + " pozycje"
+            + (only ? " i pokazać TYLKO PODŚWIETLONE?" : " i pokazać WSZYSTKIE?");
     if (ConfirmMsg(question) != Answer::Yes)
         return;
     QzTable &table = *m_window->Table;

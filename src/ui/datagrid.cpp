@@ -12,6 +12,20 @@
 #include <QScrollBar>
 #include <QStyledItemDelegate>
 
+void paintValue(CellPaint &cell)
+{
+    if (cell.field->type() == FieldType::Memo)
+        cell.text.replace(u'\r', u' ').remove(u'\n');
+    else if (cell.field->type() == FieldType::Boolean)
+        cell.text = cell.field->asBoolean() ? "X" : "";
+}
+
+void paintHighlight(CellPaint &cell)
+{
+    cell.background = cell.selected ? QColor(0, 0, 128) : QColor(0, 128, 128);
+    cell.color = Qt::white;
+}
+
 /// Paints cells as the grid's rule says.
 class CellDelegate : public QStyledItemDelegate {
 public:
@@ -311,12 +325,15 @@ void DataGrid::openEditor(const QString &firstCharacter)
     m_editor->show();
     m_editor->setFocus();
     auto *line = qobject_cast<QLineEdit *>(m_editor);
-    if (line && firstCharacter.isEmpty())
+    if (line && firstCharacter.isEmpty()) {
         line->selectAll();
-    else if (line) {
+    } else if (line) {
         line->clear();
         line->insert(firstCharacter);
         Q_EMIT line->textEdited(firstCharacter);
+    } else if (!firstCharacter.isEmpty()) { // a list looks for it
+        QKeyEvent key(QEvent::KeyPress, 0, Qt::NoModifier, firstCharacter);
+        QApplication::sendEvent(m_editor, &key);
     }
 }
 

@@ -45,6 +45,9 @@ struct CellPaint {
     QFont font;
 };
 
+void paintValue(CellPaint &cell); ///< a memo on one line, truth as "X"
+void paintHighlight(CellPaint &cell); ///< in the colours of highlighted rows
+
 /// The rows of a dataset in columns; the current row of the one is that of the other. Shows any number of rows at once,
 /// and any number of grids can stand on one dataset. Cells are edited in place where `editable` is on.
 class DataGrid : public QTableView {

@@ -222,8 +222,12 @@ void QzDBComboBox::keyPressEvent(QKeyEvent *event)
         event->accept(); // no command is given from a list
     else if (key == Qt::Key_PageDown || key == Qt::Key_PageUp || event->modifiers() & Qt::ControlModifier)
         event->ignore(); // these are the window's
-    else
+    else {
+        const int before = currentIndex();
         QComboBox::keyPressEvent(event);
+        if (!event->text().isEmpty() && currentIndex() != before)
+            guarded([this] { typedAndDone(); }); // a choice by its first letters, which Qt doesn't tell
+    }
 }
 
 void QzDBComboBox::wheelEvent(QWheelEvent *event)

@@ -4,14 +4,30 @@
 #include "core/program.h"
 #include "core/qztable.h"
 #include "core/session.h"
+#include "ui/conditionsdialog.h"
+#include "ui/exporttextdialog.h"
 #include "ui/gridwindow.h"
 #include "ui/guarded.h"
+#include "ui/importtextdialog.h"
 #include "ui/windowprint.h"
 #include <QMenu>
 
+/// What every window has by itself.
+static GridMenus ownCommands()
+{
+    GridMenus menus;
+    menus.conditions = [](TLForm &window, GridMenus::ConditionsMode mode) { TQueryF(window, mode).exec(); };
+    menus.exportText = [](GridWindow &window) { TExportTxtF(window.grid(), &window).exec(); };
+    menus.importText = [](GridWindow &window) {
+        if (auto *table = dynamic_cast<QzTable *>(window.dataset()))
+            TImportTxtF(*table, &window).exec();
+    };
+    return menus;
+}
+
 GridMenus &gridMenus()
 {
-    static GridMenus menus;
+    static GridMenus menus = ownCommands();
     return menus;
 }
 

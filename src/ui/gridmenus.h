@@ -7,8 +7,8 @@ class GridWindow;
 class QMenu;
 class TLForm;
 
-/// What other modules do with the rows of a window. Each fills its own at the program's start; a command whose module
-/// isn't there does not show.
+/// What can be done with the rows of a window. Text files and conditions are there from the start; other modules fill
+/// their own at the program's start. A command whose module isn't there does not show.
 struct GridMenus {
     using Command = std::function<void(GridWindow &window)>;
     Command statements; ///< "Zestawienia"

@@ -145,11 +145,22 @@ IniStore defaultLayouts(int kind, QSize screen, bool largeFonts)
     return IniStore(session().binFile(size + fonts + (kind == 3 ? "Q" : lines) + ".ini"));
 }
 
+static bool hasLargeFonts(const QScreen &screen)
+{
+    return qRound(screen.logicalDotsPerInch() * screen.devicePixelRatio()) != 96;
+}
+
 IniStore defaultLayouts(int kind, const QWidget &window)
 {
-    const QScreen *screen = window.screen();
-    return defaultLayouts(kind, screen->size(),
-                          qRound(screen->logicalDotsPerInch() * screen->devicePixelRatio()) != 96);
+    return defaultLayouts(kind, window.screen()->size(), hasLargeFonts(*window.screen()));
+}
+
+QString defaultLayoutStored(const QString &section, const QWidget &window)
+{
+    const QSize size = window.screen()->size();
+    return "Udało się zapisać domyślną konfigurację okna (" + section + ") dla rozdzielczości "
+        + QString::number(size.width()) + "x" + QString::number(size.height())
+        + (hasLargeFonts(*window.screen()) ? " (duże czcionki)" : "");
 }
 
 void clearWindowParameters(IniStore &ini, const QString &section)

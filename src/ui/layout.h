@@ -27,5 +27,8 @@ void writeLayout(IniFile &ini, const QString &section, const WindowLayout &layou
 IniStore defaultLayouts(int kind, QSize screen, bool largeFonts);
 IniStore defaultLayouts(int kind, const QWidget &window); ///< for the screen on which it stands
 
+/// Tells that the window's present layout is now the one for everybody.
+QString defaultLayoutStored(const QString &section, const QWidget &window);
+
 /// Deletes what a window keeps in its section of the user's settings beside the layout.
 void clearWindowParameters(IniStore &ini, const QString &section);

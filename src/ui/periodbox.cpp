@@ -2,13 +2,14 @@
 
 #include "core/session.h"
 #include "ui/dateedit.h"
+#include "ui/guarded.h"
 #include <QComboBox>
 #include <QGridLayout>
 #include <QLabel>
 #include <QSpinBox>
 
-PeriodBox::PeriodBox(const QString &title, QWidget *parent)
-    : QGroupBox(title, parent), m_kind(new QComboBox), m_year(new QSpinBox), m_from(new QzDateEdit),
+PeriodBox::PeriodBox(const QString &title, QWidget *parent, Dates dates)
+    : QGroupBox(title, parent), m_dates(dates), m_kind(new QComboBox), m_year(new QSpinBox), m_from(new QzDateEdit),
       m_to(new QzDateEdit)
 {
     for (int month = 1; month <= 12; ++month)
@@ -32,9 +33,22 @@ PeriodBox::PeriodBox(const QString &title, QWidget *parent)
     m_yearParts = {add("&Rok:", m_year, 0, 2), m_year};
     m_dateParts = {add("&Od:", m_from, 1, 0), m_from, add("&Do:", m_to, 1, 2), m_to};
 
-    connect(m_kind, &QComboBox::currentIndexChanged, this, &PeriodBox::onKindChange);
-    connect(m_year, &QSpinBox::valueChanged, this, &PeriodBox::onKindChange);
+    const auto changed = [this] {
+        if (m_filling)
+            return;
+        onKindChange();
+        tellChange();
+    };
+    connect(m_kind, &QComboBox::currentIndexChanged, this, changed);
+    connect(m_year, &QSpinBox::valueChanged, this, changed);
+    m_from->onChange = m_to->onChange = [this] { tellChange(); };
     setPeriod({});
+}
+
+void PeriodBox::tellChange()
+{
+    if (onChange)
+        guarded(onChange);
 }
 
 void PeriodBox::setPeriod(const ChosenPeriod &period)
@@ -55,17 +69,16 @@ ChosenPeriod PeriodBox::period() const
 
 void PeriodBox::onKindChange()
 {
-    if (m_filling)
-        return;
     m_filling = true;
     if (m_kind->currentIndex() < 0)
         m_kind->setCurrentIndex(Everything - 1);
     const int kind = m_kind->currentIndex() + 1;
+    const bool hasYear = kind < FromTo || (kind == FromTo && m_dates == DatesOfYear);
     for (QWidget *part : m_dateParts)
         part->setEnabled(kind == FromTo);
     for (QWidget *part : m_yearParts)
-        part->setEnabled(kind < FromTo);
-    if (kind >= FromTo)
+        part->setEnabled(hasYear);
+    if (!hasYear)
         m_year->setValue(0);
     else if (m_year->value() == 0)
         m_year->setValue(WorkingDate().year());
@@ -73,9 +86,9 @@ void PeriodBox::onKindChange()
     if (kind == Everything) {
         m_from->clear();
         m_to->clear();
-    } else if (kind != FromTo) {
-        const int first = kind == WholeYear ? 1 : kind;
-        const int last = kind == WholeYear ? 12 : kind;
+    } else if (hasYear) {
+        const int first = kind < WholeYear ? kind : 1;
+        const int last = kind < WholeYear ? kind : 12;
         m_from->setDate(QDate(year, first, 1));
         m_to->setDate(QDate(year, last, DaysInMonth(year, last)));
     }

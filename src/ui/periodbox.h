@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include <QGroupBox>
+#include <functional>
 
 class QComboBox;
 class QLabel;
@@ -17,18 +18,23 @@ struct ChosenPeriod {
 };
 
 /// Chooses a period: "Styczeń" to "Grudzień", "Cały rok", "Od - Do", "Wszystko". The dates follow the month and year.
+/// "Od - Do" takes two dates of any year; or it belongs to a year, whose first and last day it proposes.
 class PeriodBox : public QGroupBox {
     Q_OBJECT
 
 public:
-    explicit PeriodBox(const QString &title, QWidget *parent = nullptr);
+    enum Dates { AnyDates, DatesOfYear };
+    explicit PeriodBox(const QString &title, QWidget *parent = nullptr, Dates dates = AnyDates);
 
     void setPeriod(const ChosenPeriod &period);
     ChosenPeriod period() const; ///< throws when a typed date is none
+    std::function<void()> onChange; ///< the user chose another period
 
 private:
     void onKindChange();
+    void tellChange();
 
+    Dates m_dates;
     QComboBox *m_kind;
     QSpinBox *m_year;
     QzDateEdit *m_from;

@@ -80,11 +80,7 @@ void TLForm::save()
 void TLForm::saveDefaultLayout()
 {
     defaultLayouts(IniKind, *this).update([this](IniFile &ini) { writeLayout(ini, IniSection, layoutNow()); });
-    const QSize size = screen()->size();
-    const bool largeFonts = qRound(screen()->logicalDotsPerInch() * screen()->devicePixelRatio()) != 96;
-    InfoMsg("Udało się zapisać domyślną konfigurację okna (" + IniSection + ") dla rozdzielczości "
-            + QString::number(size.width()) + "x" + QString::number(size.height())
-            + (largeFonts ? " (duże czcionki)" : "") + " (" + QString::number(IniKind) + ")");
+    InfoMsg(defaultLayoutStored(IniSection, *this) + " (" + QString::number(IniKind) + ")");
 }
 
 void TLForm::ChgColsBtnClick()

@@ -88,15 +88,10 @@ void TLForm::DrawCell(CellPaint &cell) const
     if (!cell.field)
         return;
     const Field &field = *cell.field;
-    if (field.type() == FieldType::Memo)
-        cell.text.replace(u'\r', u' ').remove(u'\n');
-    else if (field.type() == FieldType::Boolean)
-        cell.text = field.asBoolean() ? "X" : "";
-    else if ((field.name() == "@F6" || field.name() == "@F7") && program().userName)
+    paintValue(cell);
+    if ((field.name() == "@F6" || field.name() == "@F7") && program().userName)
         if (const QString name = program().userName(field.asInteger()); !name.isEmpty())
             cell.text = name;
-    if (!Table->IsHighlighted())
-        return;
-    cell.background = cell.selected ? QColor(0, 0, 128) : QColor(0, 128, 128);
-    cell.color = Qt::white;
+    if (Table->IsHighlighted())
+        paintHighlight(cell);
 }

@@ -169,8 +169,9 @@ TEST_F(ConditionsDialog, HighlightsWhatItFinds)
         press(Qt::Key_PageDown, Qt::AltModifier);
         press(Qt::Key_Space);
     });
-    EXPECT_EQ(user.take(), "? Podświetlić znalezione pozycje i pokazać TYLKO PODŚWIETLONE?\n"
-                           "I OK. Znaleziono 2 pozycje.\r\nZmieniono podświetlenie 2 pozycji.");
+    EXPECT_EQ(user.take(),
+              "? Podświetlić znalezione pozycje i pokazać TYLKO PODŚWIETLONE?\n"
+              "I OK. Znaleziono 2 pozycje.\r\nZmieniono podświetlenie 2 pozycji.");
     EXPECT_EQ(contractors.recordCount(), 2);
     EXPECT_EQ(window.windowTitle(), "KONTRAHENCI - TYLKO PODŚWIETLONE");
 
@@ -190,10 +191,11 @@ TEST_F(ConditionsDialog, HighlightsWhatItFinds)
         click(dialog, "&Wszystkie"); // No
         click(dialog, "&Wszystkie");
     });
-    EXPECT_EQ(user.take(), "E Niedozwolona wartość: abc\n"
-                           "? Odświetlić znalezione pozycje i pokazać WSZYSTKIE?\n"
-                           "? Odświetlić znalezione pozycje i pokazać WSZYSTKIE?\n"
-                           "I OK. Znaleziono 1 pozycję.\r\nZmieniono podświetlenie 1 pozycji.");
+    EXPECT_EQ(user.take(),
+              "E Niedozwolona wartość: abc\n"
+              "? Odświetlić znalezione pozycje i pokazać WSZYSTKIE?\n"
+              "? Odświetlić znalezione pozycje i pokazać WSZYSTKIE?\n"
+              "I OK. Znaleziono 1 pozycję.\r\nZmieniono podświetlenie 1 pozycji.");
     EXPECT_EQ(contractors.recordCount(), 3);
     EXPECT_EQ(highlighted(), "Firma \"ABC\" 50%");
 }
@@ -202,9 +204,7 @@ TEST_F(ConditionsDialog, WithoutConditionsTakesAllRows)
 {
     showAndActivate(window);
     user.answer(Answer::Yes);
-    user.answer(Answer::Yes);
     open(GridMenus::Leave, "Skrot", [](TQueryF &dialog) {
-        click(dialog, "W&yzeruj"); // the conditions of another test, if any
         click(dialog, "Podświetl");
         click(dialog, "&Wszystkie");
     });

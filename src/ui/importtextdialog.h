@@ -1,0 +1,50 @@
+#pragma once
+
+#include "ui/filetransfer.h"
+#include "ui/textimport.h"
+
+class FieldJoins;
+class FieldLengths;
+class FieldSigns;
+class QCheckBox;
+class QzTable;
+class RadioBox;
+
+/// "Import danych w formacie .TXT": the lines of a text file become rows of a table. What goes where is remembered for
+/// each table, for all users. Every row is stored by itself: those before an error or a break stay.
+class TImportTxtF : public FileTransferDialog {
+    Q_OBJECT
+
+public:
+    explicit TImportTxtF(QzTable &table, QWidget *parent = nullptr);
+    void done(int result) override; ///< remembers the settings
+
+protected:
+    void transfer() override;
+
+private:
+    QWidget *makeSettings();
+    QWidget *makeFormats();
+    void readSettings();
+    void writeSettings();
+    void showKind();
+    TextImport chosen() const;
+    bool confirmed(); ///< asks, and empties the table when the user wants it empty
+    bool emptied();
+    void importLines(const TextImport &how);
+    void importLine(const QString &line, const TextImport &how);
+    void preview();
+
+    QzTable &m_table;
+    QString m_section;
+    RadioBox *m_kind;
+    FieldSigns *m_signs;
+    FieldLengths *m_lengths;
+    RadioBox *m_page;
+    QLineEdit *m_dateFormat;
+    QLineEdit *m_dateSeparator;
+    QLineEdit *m_decimalPoint;
+    QCheckBox *m_payer;
+    QCheckBox *m_payee;
+    FieldJoins *m_joins;
+};

@@ -1,0 +1,239 @@
+#include "core/messages.h"
+#include "ui/finddialog.h"
+#include "ui/gridmenus.h"
+#include "ui/highlightsdialog.h"
+#include "ui/layout.h"
+#include "ui/queryform.h"
+#include <QAction>
+#include <QScopeGuard>
+#include <QScreen>
+#include <QSet>
+
+// The query window: highlighting, finding, sorting and painting rows, and the columns of the list.
+
+static const QString onlyHighlighted = " - TYLKO PODŚWIETLONE";
+
+// --- Highlights ------------------------------------------------------------------------------------------------------
+
+QString T_frmQueryForm::WindowName() const
+{
+    return objectName().isEmpty() ? IniSection : objectName();
+}
+
+/// The rows of a user's own SQL are not known by a key.
+bool T_frmQueryForm::mayHighlight() const
+{
+    return hasQuery() && Query.findField("@I") && WindowName().compare("frmZestSQL", Qt::CaseInsensitive) != 0;
+}
+
+HighlightedRows::Row T_frmQueryForm::currentRow() const
+{
+    const Field *high1 = Query.findField("High1");
+    return {Query["@I"].asInteger(), high1 ? high1->asInteger() : 0};
+}
+
+void T_frmQueryForm::ToggleHighlight(int id, int high1)
+{
+    if (IsHighlighted(id, high1)) {
+        BeforeHighlightRemove();
+        Highlighted.remove({id, high1});
+        AfterHighlightRemove();
+    } else {
+        BeforeHighlightAdd();
+        Highlighted.add({id, high1});
+    }
+}
+
+/// Toggles the rows whose highlight is not as wanted. The fields read each row in turn; the current row stays.
+void T_frmQueryForm::setHighlights(const std::function<bool(const HighlightedRows::Row &row)> &wanted)
+{
+    for (int i = 0; i < Query.recordCount(); ++i) {
+        const RowPeek peek(Query, i);
+        const HighlightedRows::Row row = currentRow();
+        if (wanted(row) != Highlighted.contains(row))
+            ToggleHighlight(row.first, row.second);
+    }
+    AfterHighlightsChanged();
+    FGrid->viewport()->update();
+}
+
+void T_frmQueryForm::HighlightCommand(QChar command)
+{
+    if (!mayHighlight())
+        return;
+    setHighlights([&](const HighlightedRows::Row &row) {
+        return command == u'A' || (command == u'C' && !Highlighted.contains(row));
+    });
+}
+
+void T_frmQueryForm::ShowHighlightedRows()
+{
+    if (mayHighlight())
+        showSelection(true);
+}
+
+void T_frmQueryForm::ShowAllRows()
+{
+    if (mayHighlight())
+        showSelection(false);
+}
+
+void T_frmQueryForm::showSelection(bool highlightedOnly)
+{
+    if ((tblU["Selekcja"].asInteger() == 1) != highlightedOnly)
+        DataChanged = true;
+    SetParameter("Selekcja", highlightedOnly ? 1 : 0);
+    SelectionChanged(DataChanged);
+    UpdateCaption();
+    UpdateButtons();
+}
+
+void T_frmQueryForm::SelectionChanged(bool)
+{
+    RunQuery();
+}
+
+QString T_frmQueryForm::HighlightWhere() const
+{
+    if (tblU["Selekcja"].asInteger() != 1)
+        return {};
+    if (Highlighted.count() == 0)
+        return R"(AND(A."@I"=-1))";
+    QStringList ids;
+    for (const auto &[id, high1] : Highlighted.rows())
+        ids.append(QString::number(id));
+    return R"(AND(A."@I" IN()" + ids.join(u',') + "))";
+}
+
+void T_frmQueryForm::UpdateCaption()
+{
+    const QString caption = windowTitle().remove(onlyHighlighted);
+    setWindowTitle(tblU["Selekcja"].asInteger() == 1 ? caption + onlyHighlighted : caption);
+}
+
+void T_frmQueryForm::saveHighlights()
+{
+    QList<int> ids;
+    for (int i = 0; i < Query.recordCount(); ++i) {
+        const RowPeek peek(Query, i);
+        if (const auto row = currentRow(); Highlighted.contains(row))
+            ids.append(row.first);
+    }
+    saveHighlightDefinition(WindowName(), ids);
+}
+
+void T_frmQueryForm::readHighlights()
+{
+    const auto ids = chooseHighlightDefinition(WindowName());
+    if (!ids)
+        return;
+    const QSet<int> wanted(ids->begin(), ids->end());
+    setHighlights([&](const HighlightedRows::Row &row) { return wanted.contains(row.first); });
+}
+
+// --- Finding and sorting ---------------------------------------------------------------------------------------------
+
+void T_frmQueryForm::search(const QString &firstCharacter)
+{
+    if (!btnSzukaj->isEnabled())
+        return;
+    TFindRecDlg &dialog = TFindRecDlg::instance();
+    if (const auto which = dialog.Execute(*this, firstCharacter); which != TFindRecDlg::Cancel)
+        dialog.run(*this, which, [this] { return mayHighlight() && Highlighted.contains(currentRow()); });
+}
+
+void T_frmQueryForm::searchAgain()
+{
+    TFindRecDlg &dialog = TFindRecDlg::instance();
+    if (btnSzukaj->isEnabled() && dialog.lastWindow() == this)
+        dialog.run(*this, TFindRecDlg::Next, [this] { return mayHighlight() && Highlighted.contains(currentRow()); });
+}
+
+/// A second click on the same title turns the order round.
+void T_frmQueryForm::sortByTitle(const QString &field)
+{
+    if (!hasQuery())
+        return WarningMsg("Nie można zmieniać sposobu uporządkowania w tym oknie");
+    if (Query.isEmpty())
+        return;
+    if (const Field *sorted = Query.findField(field); !sorted || sorted->kind() != Field::Kind::Data)
+        return WarningMsg("Nie można wybrać uporządkowania wg tej kolumny.");
+    SetParameter("Uporzadkowanie", -1);
+    SortDescending = SortField == field && !SortDescending;
+    SortField = field;
+    {
+        TitleSortRunning = true;
+        const auto done = qScopeGuard([this] { TitleSortRunning = false; });
+        RunQuery();
+    }
+    FGrid->setSortMarker(field, SortDescending ? Qt::DescendingOrder : Qt::AscendingOrder);
+}
+
+// --- Painting --------------------------------------------------------------------------------------------------------
+
+void T_frmQueryForm::DrawCell(CellPaint &cell)
+{
+    if (!cell.field) {
+        m_columnsBroken = true;
+        return;
+    }
+    paintValue(cell);
+    if (mayHighlight() && Highlighted.contains(currentRow()))
+        paintHighlight(cell);
+}
+
+// --- Columns and layout ----------------------------------------------------------------------------------------------
+
+void T_frmQueryForm::columnsDialog()
+{
+    if (m_columns->isEnabled() && hasQuery())
+        runColumnsDialog([this] { applyLayout(true); });
+}
+
+WindowLayout T_frmQueryForm::layoutNow() const
+{
+    WindowLayout layout;
+    layout.bounds = QRect(pos(), size());
+    layout.searchField = SearchField;
+    layout.systemColumns = ShowSystemColumns;
+    if (ColumnsLayoutKept)
+        layout.columns = FGrid->columns();
+    return layout;
+}
+
+void T_frmQueryForm::applyLayout(bool defaults)
+{
+    IniStore shared = defaultLayouts(3, *this);
+    if (!m_design) {
+        m_design = std::make_unique<WindowLayout>(layoutNow());
+        if (!shared.read().hasSection(IniSection))
+            shared.update([this](IniFile &ini) { writeLayout(ini, IniSection, *m_design); });
+    }
+    const QSize screen = this->screen()->size();
+    WindowLayout layout = readLayout(shared.read(), IniSection, *m_design, screen);
+    if (const IniFile &own = queryIni().read(); !defaults && own.hasSection(IniSection))
+        layout = readLayout(own, IniSection, layout, screen);
+    if (layout.bounds.topLeft() != pos())
+        move(layout.bounds.topLeft());
+    resize(layout.bounds.size());
+    SearchField = layout.searchField;
+    ShowSystemColumns = layout.systemColumns;
+    if (ColumnsLayoutKept && layout.columns != FGrid->columns())
+        FGrid->setColumns(layout.columns);
+}
+
+void T_frmQueryForm::saveLayout()
+{
+    if (isMaximized())
+        showNormal();
+    queryIni().update([this](IniFile &ini) { writeLayout(ini, IniSection, layoutNow()); });
+}
+
+void T_frmQueryForm::storeDefaultLayout()
+{
+    IniStore shared = defaultLayouts(3, *this);
+    if (!shared.read().hasSection(IniSection))
+        return;
+    shared.update([this](IniFile &ini) { writeLayout(ini, IniSection, layoutNow()); });
+    InfoMsg(defaultLayoutStored(IniSection, *this));
+}

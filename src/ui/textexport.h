@@ -1,0 +1,10 @@
+#pragma once
+
+#include "engine/dataset.h"
+
+/// A field as a text file holds it: as shown, but amounts without thousands separators and memos on one line.
+QString exportedText(const Field &field);
+
+// The lists that the banking program MultiCash imports, a line for each row.
+QString multiCashBank(const Dataset &bank);
+QString multiCashContractor(const Dataset &contractor);

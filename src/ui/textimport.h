@@ -1,0 +1,27 @@
+#pragma once
+
+#include "base/codepages.h"
+#include "engine/dataset.h"
+#include "ui/textlines.h"
+
+/// What becomes of the fields of a text file: which goes where, and how dates and amounts are written in it.
+struct TextImport {
+    struct Join {
+        int source; ///< place in the line, from 1
+        QString field;
+    };
+    QList<Join> joins;
+    TextLayout layout;
+    CodePage page = CodePage::Win1250;
+    QString dateFormat = QStringLiteral("DD-MM-RRRR"); ///< R stands for a digit of the year
+    QString dateSeparator = QStringLiteral("-");
+    QString decimalPoint = QStringLiteral(".");
+    bool payerCheckDigits = false; ///< computes those of the accounts of a transfer
+    bool payeeCheckDigits = false;
+};
+
+/// The lines of the file that hold anything.
+QStringList textFileLines(const QString &file, CodePage page);
+
+/// Fills the row being typed from a line. Throws when a field can't take its text; an empty text clears it.
+void fillFromLine(Dataset &row, const QString &line, const TextImport &how);

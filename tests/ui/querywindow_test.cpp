@@ -1,0 +1,243 @@
+#include "core/settings.h"
+#include "support/open_database.h"
+#include "support/scripted_messages.h"
+#include "support/windows.h"
+#include "ui/dbcontrols.h"
+#include "ui/orderby.h"
+#include "ui/paneldialog.h"
+#include "ui/periodbox.h"
+#include "ui/queryform.h"
+#include <QComboBox>
+#include <QFormLayout>
+#include <QHeaderView>
+#include <QPushButton>
+#include <QSpinBox>
+
+TEST(BuildOrderBy, WritesColumnsAsTheStatementDoes)
+{
+    ScriptedMessages user;
+    const std::tuple<const char *, const char *, bool, const char *> cases[] = {
+        {"SELECT A.'Nazwa',B.'Kwota' AS Suma FROM X A", "Nazwa;Suma", true, " ORDER BY A.'Nazwa' DESC,Suma DESC"},
+        {R"(SELECT A."Nr dowodu",Kwota FROM x A)", "NR DOWODU;kwota", false, R"( ORDER BY A."Nr dowodu",Kwota)"},
+        {"SELECT UPPER(A.'Skrot') AS \"Skrót firmy\" FROM X A", "Skrót firmy", false, " ORDER BY \"Skrót firmy\""},
+        {"SELECT A.'Nazwa' FROM X A", "", true, ""},
+    };
+    for (const auto &[sql, fields, descending, expected] : cases)
+        EXPECT_EQ(BuildOrderBy(sql, fields, descending), expected) << sql;
+    EXPECT_EQ(user.take(), "");
+    EXPECT_EQ(BuildOrderBy("SELECT * FROM X", "Nazwa", false), "");
+    EXPECT_TRUE(user.take().startsWith("W Nie udało się posortować po tej kolumnie."));
+}
+
+namespace {
+
+/// Contractors whose credit limit is not 0.
+class Limits : public T_frmQueryForm {
+public:
+    Limits()
+    {
+        setWindowTitle("LIMITY");
+        IniSection = "Limits";
+        EditingAllowed = true;
+        FGrid->setColumns({{"Skrot", 200}, {"LimitKredytu"}, {"Termin"}});
+        tblU.addColumn({"Nazwa", FieldType::Text, 20});
+        AddProperty("&Nazwa:", new QzDBEdit(Parameters, "Nazwa"));
+        tblEdycja.setTableName("KONTRAH");
+        auto *row = new QFormLayout(EPanel);
+        row->addRow("&Skrót:", new QzDBEdit(EditSource, "Skrot"));
+        row->addRow("&Limit:", new QzDBEdit(EditSource, "LimitKredytu"));
+    }
+    using T_frmQueryForm::HighlightWhere;
+
+    QString names() const
+    {
+        QStringList names;
+        for (int row = 0; row < Query.recordCount(); ++row) {
+            const RowPeek peek(Query, row);
+            names.append(Query["Skrot"].asString() + (IsHighlighted(Query["@I"].asInteger()) ? "*" : ""));
+        }
+        return names.join(' ');
+    }
+
+protected:
+    void FormShow() override
+    {
+        T_frmQueryForm::FormShow();
+        RunQuery();
+    }
+    void RunQuery() override
+    {
+        Query.close();
+        Query.sql = {R"(SELECT A."@I",A."Skrot",A."LimitKredytu",A."Termin" FROM firm."KONTRAH" A)",
+                     R"(WHERE (A."LimitKredytu"<>0))" + HighlightWhere()};
+        SortQueryBy(Query, SortField.isEmpty() ? "Skrot" : SortField, SortDescending);
+        Query.open();
+        SelectionAtLastRun = tblU["Selekcja"].asInteger();
+    }
+    bool MayEdit() const override { return true; }
+    void AfterFilterChange() override { RunQuery(); }
+};
+
+} // namespace
+
+class QueryWindow : public testing::Test {
+protected:
+    QueryWindow()
+    {
+        userIni(1).open(session().binFile("user1.ini"));
+        queryIni().open(session().binFile("userQ1.ini"));
+        WorkDates dates = session().dates();
+        dates.date = {2024, 4, 10};
+        session().setDates(dates);
+        QzTable contractors("KONTRAH");
+        contractors.EnsureOpen();
+        for (const auto &[name, limit] :
+             {std::pair{"Cis", 100_zl}, {"Akacja", 300_zl}, {"Dąb", 0_zl}, {"Brzoza", 200_zl}}) {
+            contractors.append();
+            contractors["Skrot"] = name;
+            contractors["LimitKredytu"] = limit;
+            contractors.post();
+        }
+    }
+    ~QueryWindow() override
+    {
+        userIni(1).close();
+        queryIni().close();
+    }
+
+    OpenDatabase openDatabase;
+    ScriptedMessages user;
+};
+
+TEST_F(QueryWindow, HighlightsRowsByKeyboard)
+{
+    Limits window;
+    showAndActivate(window);
+    EXPECT_EQ(window.names(), "Akacja Brzoza Cis");
+    press(Qt::Key_Down);
+    for (int i = 0; i < 4; ++i) // on the last row it marks once
+        press(Qt::Key_Down, Qt::ShiftModifier);
+    EXPECT_EQ(window.names(), "Akacja Brzoza* Cis*");
+    picture(window, "query-window");
+
+    press(Qt::Key_Plus, Qt::ControlModifier | Qt::KeypadModifier);
+    press(Qt::Key_Plus, Qt::ControlModifier | Qt::KeypadModifier);
+    EXPECT_EQ(window.names(), "Brzoza* Cis*");
+    EXPECT_EQ(window.windowTitle(), "LIMITY - TYLKO PODŚWIETLONE");
+    press(Qt::Key_N, Qt::ControlModifier);
+    EXPECT_EQ(window.HighlightWhere(), R"(AND(A."@I"=-1))");
+
+    press(Qt::Key_Minus, Qt::ControlModifier | Qt::KeypadModifier);
+    EXPECT_EQ(window.windowTitle(), "LIMITY");
+    window.Highlighted.add({2, 0});
+    press(Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ(window.names(), "Akacja Brzoza* Cis*");
+    press(Qt::Key_Escape);
+    EXPECT_FALSE(window.isVisible());
+}
+
+TEST_F(QueryWindow, SortsByAClickOnATitle)
+{
+    Limits window;
+    showAndActivate(window);
+    const auto click = [&](const char *field) {
+        window.FGrid->titleClick(field);
+        return window.names();
+    };
+    EXPECT_EQ(click("LimitKredytu"), "Cis Brzoza Akacja");
+    EXPECT_EQ(click("LimitKredytu"), "Akacja Brzoza Cis");
+    EXPECT_EQ(click("Skrot"), "Akacja Brzoza Cis");
+    EXPECT_EQ(window.FGrid->horizontalHeader()->sortIndicatorSection(), 0);
+    window.Query.close();
+    click("Skrot");
+    EXPECT_EQ(user.take(), "W Nie można zmieniać sposobu uporządkowania w tym oknie");
+}
+
+TEST_F(QueryWindow, KeepsItsParameters)
+{
+    const auto state = [](Limits &window) {
+        return window.PeriodText() + '|' + window.tblU["DataOd"].asString() + '|' + window.tblU["DataDo"].asString()
+            + '|' + window.tblU["Nazwa"].asString();
+    };
+    Limits window;
+    showAndActivate(window);
+    EXPECT_EQ(state(window), "|||");
+
+    const auto choose = [&](int period, bool ok) {
+        inDialog<PanelDialog>([=](PanelDialog &dialog) {
+            dialog.findChild<PeriodBox *>()->findChild<QComboBox *>()->setCurrentIndex(period);
+            dialog.findChild<QzDBEdit *>()->setFocus();
+            type("x");
+            picture(dialog, "query-properties");
+            ok ? press(Qt::Key_PageDown, Qt::AltModifier) : press(Qt::Key_Escape);
+        });
+        press(Qt::Key_F4);
+    };
+    choose(1, true);
+    EXPECT_EQ(state(window), "LUTY 2024|01-02-2024|29-02-2024|x");
+    choose(13, false);
+    EXPECT_EQ(state(window), "LUTY 2024|01-02-2024|29-02-2024|x") << "Anuluj puts everything back";
+    choose(13, true);
+    EXPECT_EQ(state(window), "01-01-2024 - 31-12-2024|01-01-2024|31-12-2024|xx");
+    window.close();
+
+    Limits next;
+    showAndActivate(next);
+    EXPECT_EQ(state(next), "01-01-2024 - 31-12-2024|01-01-2024|31-12-2024|xx");
+    next.close();
+    for (const auto &[period, year] : {std::pair{2, 0}, {14, 2024}}) { // neither can be chosen
+        userIni(1).write(u"Limits", u"OkresCombo", period);
+        userIni(1).write(u"Limits", u"YearSpinEdit", year);
+        Limits odd;
+        showAndActivate(odd);
+        EXPECT_EQ(state(odd), "|||xx") << period;
+    }
+}
+
+TEST_F(QueryWindow, EditsARowInADialog)
+{
+    Limits window;
+    showAndActivate(window);
+    press(Qt::Key_Down);
+    inDialog<PanelDialog>([](PanelDialog &dialog) {
+        EXPECT_EQ(dialog.windowTitle(), "Poprawa danych");
+        type("Zielona Brzoza");
+        press(Qt::Key_Return);
+        type("abc");
+        dialog.okButton->click(); // refused
+        EXPECT_TRUE(dialog.isVisible());
+        dynamic_cast<QLineEdit &>(*focused()).selectAll();
+        type("50");
+        press(Qt::Key_PageDown, Qt::AltModifier);
+    });
+    press(Qt::Key_F6);
+    EXPECT_TRUE(user.take().startsWith("E "));
+    EXPECT_EQ(window.names(), "Akacja Cis Zielona Brzoza");
+    EXPECT_EQ(window.Query["LimitKredytu"].asCurrency(), 50_zl) << "the window stands on the row";
+    EXPECT_TRUE(window.DataChanged);
+
+    inDialog<PanelDialog>([](PanelDialog &) {
+        type("Nowy");
+        press(Qt::Key_Escape);
+    });
+    press(Qt::Key_Insert);
+    EXPECT_EQ(database().value(R"(SELECT count(*) FROM firm."KONTRAH")").toInt(), 4);
+}
+
+TEST_F(QueryWindow, KeepsItsColumns)
+{
+    {
+        Limits window;
+        showAndActivate(window);
+        window.FGrid->setColumns({{"Termin", 60, "Dni"}, {"Skrot", 90}});
+        window.close();
+    }
+    Limits window;
+    showAndActivate(window);
+    const QList<GridColumn> columns = window.FGrid->columns();
+    ASSERT_EQ(columns.size(), 2);
+    EXPECT_EQ(columns[0].title, "Dni");
+    EXPECT_EQ(columns[1].width, 90);
+    press(Qt::Key_F11, Qt::ControlModifier | Qt::AltModifier); // the layout that everybody starts with
+    EXPECT_EQ(window.FGrid->columns().size(), 3);
+}

@@ -1,0 +1,193 @@
+#include "base/codepages.h"
+#include "base/files.h"
+#include "core/qztable.h"
+#include "core/settings.h"
+#include "support/open_database.h"
+#include "support/scripted_messages.h"
+#include "support/windows.h"
+#include "ui/datagrid.h"
+#include "ui/exporttextdialog.h"
+#include "ui/fieldjoins.h"
+#include "ui/importtextdialog.h"
+#include "ui/textexport.h"
+#include "ui/textlines.h"
+#include <QCheckBox>
+#include <QLineEdit>
+#include <QPushButton>
+
+TEST(TextLines, AreReadAsTheyAreWritten)
+{
+    const TextLayout quoted;
+    const TextLayout plain{.separator = u';', .delimiter = QChar()};
+    const TextLayout fixed{.fixed = true, .lengths = {3, 2}};
+    const QStringList fields{"Firma \"ABC\", s.c.", "", "3"};
+    EXPECT_EQ(textLine(fields, quoted), R"("Firma ""ABC"", s.c.","","3")");
+    EXPECT_EQ(textFields(textLine(fields, quoted), quoted), fields);
+    EXPECT_EQ(textFields(R"("a",1,"b)", quoted), QStringList({"a", "b"})) << "only enclosed texts are fields";
+    EXPECT_EQ(textFields(" a ;;b", plain), QStringList({"a", "", "b"}));
+    EXPECT_EQ(textFields("ABCDE", fixed), QStringList({"ABC", "DE"}));
+    EXPECT_EQ(textLine({"ABCDE", "F"}, fixed), "ABCF ");
+}
+
+class TextFiles : public testing::Test {
+protected:
+    TextFiles()
+    {
+        userIni(1).open(session().binFile("user1.ini"));
+        contractors.EnsureOpen();
+        source.setDataset(&contractors);
+        grid.setSource(&source);
+        grid.setColumns({"Skrot", "LimitKredytu", "Dane"});
+    }
+    ~TextFiles() override
+    {
+        grid.setSource(nullptr);
+        userIni(1).close();
+    }
+    void add(const QString &name, Currency limit, const QString &address = {})
+    {
+        contractors.append();
+        contractors["Skrot"] = name;
+        contractors["LimitKredytu"] = limit;
+        contractors["Dane"] = address;
+        contractors.post();
+    }
+    QString path(const char *name) const { return openDatabase.folder() + '/' + name; }
+    static void click(const QWidget &dialog, const QString &text)
+    {
+        for (auto *button : dialog.findChildren<QAbstractButton *>())
+            if (button->text() == text)
+                return button->click();
+        FAIL() << text;
+    }
+    QString rows() const
+    {
+        QStringList rows;
+        for (int row = 0; row < contractors.recordCount(); ++row) {
+            const RowPeek peek(contractors, row);
+            rows.append(contractors["Skrot"].asString() + ' ' + contractors["LimitKredytu"].asString());
+        }
+        return rows.join('\n');
+    }
+
+    OpenDatabase openDatabase;
+    ScriptedMessages user;
+    QzTable contractors{"KONTRAH"};
+    DataSource source;
+    DataGrid grid;
+};
+
+TEST_F(TextFiles, AreExportedFromAGrid)
+{
+    add("Żółw \"ABC\"", 1234.5_zl, "ul. Polna 5\r\n00-001 Warszawa");
+    add("Cis", 0_zl);
+    {
+        TExportTxtF dialog(grid);
+        EXPECT_EQ(dialog.fileName(), path("KONTRAH.TXT"));
+        showAndActivate(dialog);
+        picture(dialog, "export-text");
+        press(Qt::Key_Space); // "Start" has the focus
+        EXPECT_FALSE(dialog.isVisible());
+    }
+    EXPECT_EQ(user.take(), "I OK. Export zakończony pomyślnie");
+    EXPECT_EQ(decodeWin1250(readFile(path("KONTRAH.TXT"))),
+              "\"Skrót nazwy\",\"LimitKredytu\",\"Dane\"\r\n"
+              "\"Żółw \"\"ABC\"\"\",\"1234,50 zł\",\"ul. Polna 5 00-001 Warszawa\"\r\n"
+              "\"Cis\",\"0,00 zł\",\"\"\r\n");
+}
+
+TEST_F(TextFiles, LeaveTheOldFileWhenTheExportFails)
+{
+    add("Cis", 1_zl);
+    replaceFile(path("OLD.TXT"), "old");
+    TExportTxtF dialog(grid);
+    dialog.setFileName('"' + path("OLD.TXT") + '"');
+    showAndActivate(dialog);
+    QTimer::singleShot(0, &dialog, [&] { click(dialog, "&Przerwij"); });
+    click(dialog, "&Start");
+    EXPECT_EQ(user.take(), "E Błąd. Export przerwany\r\n\r\nExport przerwany przez użytkownika");
+    EXPECT_TRUE(dialog.isVisible());
+    EXPECT_EQ(readFile(path("OLD.TXT")), "old");
+
+    dialog.setFileName("/proc/nowhere/X.TXT");
+    click(dialog, "&Start");
+    EXPECT_TRUE(user.take().startsWith("E Błąd. Export przerwany\r\n\r\n"));
+}
+
+TEST_F(TextFiles, HoldWhatTheBankingProgramTakes)
+{
+    add("Cis", 0_zl, "Jan Cis\r\nul. Polna 5");
+    EXPECT_EQ(multiCashContractor(contractors), R"("Cis","Jan Cis","ul. Polna 5","","",,"","")");
+    database().exec(R"(INSERT INTO bin."BANK"("@I","Nazwa","Nr banku") VALUES(1,'PKO BP','10201026-1'))");
+    QzTable banks("BANK");
+    banks.EnsureOpen();
+    EXPECT_EQ(multiCashBank(banks), "10201026\tPKO BP\tNie");
+}
+
+TEST_F(TextFiles, AreImportedLineByLine)
+{
+    add("Cis", 1_zl);
+    replaceFile(path("in.txt"),
+                encode(QString("\"x\",\"Żółw\",\"1234.5\",\"01-02-2024\"\r\n"
+                               "\"x\",\"Dąb\",\"1,234\",\"01-02-2024\"\r\n"
+                               "\"x\",\"Buk\",\"7\",\"31-02-2024\"\r\n\r\n"),
+                       CodePage::Latin2));
+    const auto prepare = [&](TImportTxtF &dialog) {
+        dialog.setFileName(path("in.txt"));
+        dialog.findChild<FieldJoins *>()->setJoins({"2 -> Skrot", "3 -> LimitKredytu", "9 -> Gone"});
+        click(dialog, "ISO-8859-2");
+        showAndActivate(dialog);
+        picture(dialog, "import-text");
+    };
+    {
+        TImportTxtF dialog(contractors);
+        prepare(dialog);
+        for (const Answer answer : {Answer::Yes, Answer::No, Answer::Yes, Answer::Yes}) // the last one goes on
+            user.answer(answer);
+        click(dialog, "&Start");
+    }
+    EXPECT_EQ(user.texts().size(), 5);
+    EXPECT_EQ(user.texts()[1], "? W oknie KONTRAHENCI jest już 1 pozycji. Usunąć je przed importem danych?");
+    EXPECT_TRUE(user.texts()[3].startsWith("? Wystąpił błąd: Niedozwolona liczba.")) << user.texts()[3];
+    EXPECT_EQ(user.texts().last(), "I OK. Import zakończony pomyślnie");
+    user.take();
+    EXPECT_EQ(rows(), "Cis 1\nŻółw 1234,5\nBuk 7");
+
+    TImportTxtF again(contractors); // remembers what goes where
+    EXPECT_EQ(again.findChild<FieldJoins *>()->joins(), QStringList({"2 -> Skrot", "3 -> LimitKredytu"}));
+    showAndActivate(again);
+    for (const Answer answer : {Answer::Yes, Answer::Yes, Answer::Yes, Answer::Yes, Answer::No})
+        user.answer(answer);
+    click(again, "&Start");
+    EXPECT_TRUE(
+        user.take().endsWith("Kontynuować?\nE Błąd. Import przerwany\r\n\r\nNiedozwolona liczba. Usuń wszystkie "
+                             "spacje (odstępy) i inne znaki nie będące cyframi (za wyjątkiem kropki lub "
+                             "przecinka dziesiętnego)."));
+    EXPECT_EQ(rows(), "Żółw 1234,5") << "the old ones went, those before the error stay";
+}
+
+TEST_F(TextFiles, HoldDatesInAnyOrder)
+{
+    QzTable ledger("KSIEGA");
+    ledger.EnsureOpen();
+    ledger.SetSilent(true);
+    const auto read = [&](const char *text, const char *format, const char *separator) -> QString {
+        TextImport how{.joins = {{1, "Data wpisu"}}, .layout = {.delimiter = QChar()}};
+        how.dateFormat = format;
+        how.dateSeparator = separator;
+        ledger.append();
+        const auto dropped = qScopeGuard([&] { ledger.cancel(); });
+        try {
+            fillFromLine(ledger, text, how);
+        } catch (const Error &error) {
+            return error.message;
+        }
+        return ledger["Data wpisu"].asDate().toString(Qt::ISODate);
+    };
+    EXPECT_EQ(read("31-1-2024", "DD-MM-RRRR", "-"), "2024-01-31");
+    EXPECT_EQ(read("01/31/24", "MM/DD/RR", "/"), "2024-01-31");
+    EXPECT_EQ(read("20240131", "RRRRMMDD", ""), "2024-01-31");
+    EXPECT_EQ(read("31.01.2024", "DD-MM-RRRR", "-"), "2024-01-31");
+    EXPECT_EQ(read("31-02-2024", "DD-MM-RRRR", "-"), "'31-02-2024' is not a valid date");
+    EXPECT_EQ(read("", "DD-MM-RRRR", "-"), "");
+}
