@@ -6,6 +6,7 @@
 #include "print/windows/pageseef.h"
 #include "print/windows/sheetview.h"
 #include "ui/icons.h"
+#include <QApplication>
 #include <QCloseEvent>
 #include <QComboBox>
 #include <QLabel>
@@ -70,16 +71,16 @@ QAction *TBrowseF::action(const char *icon, const QString &text, const QString &
 
 void TBrowseF::makeActions()
 {
-    PrevBtn = action("go-previous", "Poprzednia strona", "Poprzednia strona (Ctrl ←)", &TBrowseF::PrevBtnClick,
+    PrevBtn = action("go-previous", "Poprzednia strona", "Poprzednia strona", &TBrowseF::PrevBtnClick,
                      {Qt::CTRL | Qt::Key_Left});
-    NextBtn = action("go-next", "Następna strona", "Następna strona (Ctrl →)", &TBrowseF::NextBtnClick,
-                     {Qt::CTRL | Qt::Key_Right});
+    NextBtn =
+        action("go-next", "Następna strona", "Następna strona", &TBrowseF::NextBtnClick, {Qt::CTRL | Qt::Key_Right});
     Plus = action("format-font-size-more", "Powiększ czcionkę", "Powiększ czcionkę", &TBrowseF::plusClick);
     Minus = action("format-font-size-less", "Zmniejsz czcionkę", "Pomniejsz czcionkę", &TBrowseF::minusClick);
     RefreshBtn =
-        action("view-refresh", "Odśwież", "Odśwież (Ctrl+F5)", &TBrowseF::RefreshBtnClick, {Qt::CTRL | Qt::Key_F5});
+        action("view-refresh", "Odśwież", "Odswież (Ctrl+F5)", &TBrowseF::RefreshBtnClick, {Qt::CTRL | Qt::Key_F5});
     UstawWydruk = action("printer", "Drukarka", "Ustawienia drukarki", &TBrowseF::wydrClick);
-    UstawPodglad = action("configure", "Właściwości", "Właściwości (F4)", &TBrowseF::podgClick, {Qt::Key_F4});
+    UstawPodglad = action("configure", "Właściwości", "Właściwości", &TBrowseF::podgClick, {Qt::Key_F4});
     SaveBtn = action("document-save-as", "Zapisz na dysku", "Zapisz wydruk jako ...", &TBrowseF::SaveBtnClick);
     NotatnikBtn = action("document-edit", "Edytuj", "Edytuj", &TBrowseF::EdytujClick);
     WordBtn = action("document-export", "Eksportuj do edytora tekstu", "Eksportuj do edytora tekstu",
@@ -135,6 +136,14 @@ void TBrowseF::makeToolBar()
 void TBrowseF::show(Printout printout)
 {
     take(std::move(printout));
+    // Printed from a dialog, the preview stands above it; else the dialog would keep it from being used.
+    const QWidget *dialog = QApplication::activeModalWidget();
+    if (dialog != this) {
+        const Qt::WindowModality modality = dialog ? Qt::ApplicationModal : Qt::NonModal;
+        if (modality != windowModality())
+            hide(); // only then it can change
+        setWindowModality(modality);
+    }
     setWindowState(windowState() & ~Qt::WindowMinimized);
     QMainWindow::show();
     raise();

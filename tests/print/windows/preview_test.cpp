@@ -129,6 +129,21 @@ TEST_F(PreviewWindow, WalksThroughPagesAndDocuments)
     EXPECT_EQ(window.position(), "Strona dokumentu 2 z 2");
 }
 
+TEST_F(PreviewWindow, CanBeUsedAboveADialog)
+{
+    window.show(form(1, 1));
+    QDialog list;
+    inDialog<QDialog>([&](QDialog &) {
+        window.show(form(1, 1));
+        EXPECT_EQ(QApplication::activeModalWidget(), &window);
+        window.close();
+        list.close();
+    });
+    list.exec();
+    window.show(form(1, 1));
+    EXPECT_FALSE(window.isModal());
+}
+
 TEST_F(PreviewWindow, ShowsAPrintoutWithoutPages)
 {
     window.show(Printout(219));
