@@ -15,6 +15,7 @@
 #include "data/users.h"
 #include "data/windows/help.h"
 #include "data/windows/newversion.h"
+#include "firms/currentfirm.h"
 #include "ui/controllooks.h"
 #include "ui/icons.h"
 #include "ui/registry.h"
@@ -101,6 +102,7 @@ void TPMainF::makeChoices()
         CheckSessionAlive();
         ChangeUser(m_users->currentText());
         update();
+        askForNewPassword();
     });
     m_logo = new QLabel;
     m_bars->toolbar("Logo firmy")->addWidget(m_logo);
@@ -172,8 +174,8 @@ void TPMainF::fillFirms()
     m_firms->clear();
     if (!isDatabaseOpen())
         return;
-    for (const QVariantList &firm : database().select(R"(SELECT "@I", "Nazwa" FROM bin."FIRM" ORDER BY "Nazwa")"))
-        m_firms->addItem(firm[1].toString(), firm[0]);
+    for (const Firm &firm : FirmsToChoose())
+        m_firms->addItem(firm.name, firm.number);
     m_firms->setCurrentIndex(m_firms->findData(session().firm().number));
 }
 
@@ -242,7 +244,15 @@ void TPMainF::openTables()
     if (!m_databaseError)
         ReopenRememberedWindows();
     update();
+    askForNewPassword();
     CheckForUpdates();
+}
+
+/// The user chooses one as soon as he is at work.
+void TPMainF::askForNewPassword()
+{
+    if (!m_databaseError && IsPasswordChangeDue())
+        WindowRegistry::instance().open("actHaslo");
 }
 
 void TPMainF::closeEvent(QCloseEvent *event)

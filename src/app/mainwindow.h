@@ -36,6 +36,7 @@ private:
 
     void open(const QString &folder);
     void openTables(); ///< at the first quiet moment, and the windows that stood open
+    void askForNewPassword();
     void leave();
     void changeDatabase();
     void chooseFirm();

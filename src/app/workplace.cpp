@@ -46,10 +46,10 @@ void SaveDatabaseFolder()
 static int firmOfUser()
 {
     const int last = IniReadInteger(u"PMainF", u"FirmaIde", 1, 0);
-    const auto firms = database().select(R"(SELECT "@I" FROM bin."FIRM")");
-    for (const QVariantList &firm : firms)
-        if (firm[0].toInt() == last || firms.size() == 1)
-            return firm[0].toInt();
+    const QList<Firm> firms = FirmsToChoose();
+    for (const Firm &firm : firms)
+        if (firm.number == last || firms.size() == 1)
+            return firm.number;
     return 0;
 }
 

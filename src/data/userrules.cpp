@@ -17,6 +17,11 @@ void CheckNewPassword(const QString &password)
         throw Error("Hasło powinno składać się z co najmniej sześciu znaków i zawierać jakiekolwiek litery");
 }
 
+bool IsPasswordChangeDue()
+{
+    return database().value(R"(SELECT "@PassChange" FROM bin."USERS" WHERE "@I"=?1)", {CurrentUserNumber()}).toBool();
+}
+
 void ChangePassword(const QString &old, const QString &fresh, const QString &repeated)
 {
     const auto user =

@@ -13,6 +13,7 @@ User CheckPassword(const QString &name, const QString &password);
 
 /// At least six characters, one of them a letter; an empty password is allowed. Throws otherwise.
 void CheckNewPassword(const QString &password);
+bool IsPasswordChangeDue(); ///< the administrator asks the logged-on user for a new one
 /// Of the logged-on user. Throws what is wrong with one of the three.
 void ChangePassword(const QString &old, const QString &fresh, const QString &repeated);
 

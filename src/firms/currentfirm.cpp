@@ -1,8 +1,31 @@
 #include "firms/currentfirm.h"
 
-#include "base/files.h"
-#include "core/session.h"
+#include "base/clock.h"
+#include "data/rights.h"
 #include "firms/dtmfirms.h"
+
+QList<Firm> FirmsToChoose()
+{
+    QzTable table("FIRM");
+    CheckRightsTable(table);
+    table.setIndexName("Nazwa firmy");
+    table.open();
+    table.ApplyFilterParts(QzTable::RightsPart);
+    QList<Firm> firms;
+    for (int row = 0; row < table.recordCount(); ++row) {
+        const RowPeek peek(table, row);
+        firms.append({table["@I"].asInteger(), table["Nazwa"].asString(),
+                      session().databaseFolder + '/' + table["Katalog"].asString()});
+    }
+    return firms;
+}
+
+void StampLastArchive()
+{
+    const QDateTime now = Clock::now();
+    database().exec(R"(UPDATE bin."FIRM" SET "LastArchiveDate"=?2,"LastArchiveTime"=?3 WHERE "@I"=?1)",
+                    {session().firm().number, now.date(), now.time()});
+}
 
 void SetCurrentFirm(int number)
 {

@@ -1,9 +1,16 @@
 #pragma once
 
+#include "core/session.h"
+#include <QList>
+
+/// The firms that the logged-on user's group may see, by name.
+QList<Firm> FirmsToChoose();
+
 /// Makes the firm the current one: its tables are opened in its folder from now on. Module tables must be closed
 /// before. Throws when there is no such firm.
 void SetCurrentFirm(int number);
 void LeaveFirm(); ///< no firm is current
+void StampLastArchive(); ///< the current firm was archived now
 
 /// The first start has a firm to begin with, whose card the user fills in. Answers its number.
 int CreateFirstFirm();

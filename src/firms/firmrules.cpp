@@ -62,6 +62,18 @@ void confirm(const QString &question, Answer expected = Answer::Yes)
         throw AbortError();
 }
 
+/// How the transfers of the owners' taxes are entitled, until somebody chooses otherwise.
+void setPitTransferDefaults()
+{
+    const QString section = "Przelew_PIT";
+    if (!ProgIniReadString(section, u"_P5").isEmpty() || !database().value(R"(SELECT 1 FROM bin."OWNERS")").isNull())
+        return;
+    for (const auto &[key, form] : {std::pair{"_P5", "PIT-36"}, {"_P5L", "PIT-36L"}, {"_P28", "PIT-28"}}) {
+        ProgIniWriteString(section, QString(key), form);
+        IniWriteString(section, QString(key), 1, form);
+    }
+}
+
 } // namespace
 
 TdtmFirms::TdtmFirms() : DataModule("dtmFirms")
@@ -74,7 +86,10 @@ TdtmFirms::TdtmFirms() : DataModule("dtmFirms")
 void TdtmFirms::bindFirm()
 {
     QzTable &firm = DM().FirmT;
-    firm.on.afterOpen = [this] { bindFirmFields(); };
+    firm.on.afterOpen = [this] {
+        bindFirmFields();
+        setPitTransferDefaults();
+    };
     if (firm.active())
         bindFirmFields();
     firm.on.beforeInsert = CheckSessionAlive;

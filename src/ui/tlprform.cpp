@@ -36,6 +36,7 @@ TLPRForm::TLPRForm(QWidget *parent) : TLForm(parent)
 void TLPRForm::makeEntry()
 {
     PGroupBox = new QGroupBox;
+    PGroupBox->setObjectName("PGroupBox"); // boxes in it look as ever
     auto *layout = new QVBoxLayout(PGroupBox);
     m_entry = new QWidget;
     auto *rows = new QFormLayout(m_entry);
@@ -302,5 +303,5 @@ void TLPRForm::UpdateEntryTitle()
     const bool editing = Table && Table->isEditing();
     const bool inserting = editing && Table->state() == DatasetState::Insert;
     PGroupBox->setTitle(inserting ? NewEntryTitle : editing ? EditEntryTitle : ViewEntryTitle);
-    PGroupBox->setStyleSheet(editing ? "QGroupBox::title { color: #c00000; }" : "");
+    PGroupBox->setStyleSheet(editing ? "#PGroupBox::title { color: #c00000; }" : "");
 }

@@ -3,6 +3,8 @@
 #include "core/program.h"
 #include "core/secrets.h"
 #include "core/settings.h"
+#include "data/rdm.h"
+#include "firms/currentfirm.h"
 #include "firms/dtmfirms.h"
 #include "ledger/vatperiods.h"
 #include "support/open_database.h"
@@ -300,4 +302,35 @@ TEST_F(Firms, OnePlaceOfBusinessIsTheDefault)
     places.remove();
     EXPECT_TRUE(places["Domyslny"].asBoolean());
     EXPECT_THAT(ofFirm(), HasSubstr("Piotrkowska"));
+}
+
+TEST_F(Firms, OneIsChosenAmongThoseThatTheGroupSees)
+{
+    const int other = add("DRUGA", [&] { firms["Grupa"] = "B"; });
+    TRDM &rights = dataModule<TRDM>();
+    rights.RightsT.open();
+    rights.RightsT.append();
+    rights.RightsT["NAZWA"] = "Terenowi";
+    rights.RightsT.post();
+    rights.TbRightsT.open();
+    ASSERT_TRUE(rights.TbRightsT.Locate("TABLENAME", {"FIRMY"}));
+    rights.TbRightsT.edit();
+    rights.TbRightsT["F"] = 1;
+    rights.TbRightsT["FILTR"] = "[Grupa]='B'";
+    rights.TbRightsT.post();
+    database().exec(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights") VALUES(7,'JAN',?1))",
+                    {rights.RightsT["@I"].value()});
+    OpenDatabase::setUser(7);
+    const QList<Firm> seen = FirmsToChoose();
+    ASSERT_EQ(seen.size(), 1);
+    EXPECT_EQ(seen.first().name, "DRUGA");
+
+    firms.Locate("@I", {other});
+    database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"='2026-01-31' WHERE "@I"=?1)", {other});
+    SetCurrentFirm(other);
+    EXPECT_EQ(session().firm().folder, folder(other));
+    EXPECT_EQ(GeneralCloseDate(), QDate(2026, 1, 31));
+    StampLastArchive();
+    EXPECT_FALSE(DM().CurrentFirmValue("LastArchiveDate").isNull());
+    EXPECT_THROW(SetCurrentFirm(99), Error);
 }

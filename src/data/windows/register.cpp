@@ -41,7 +41,7 @@ void registerDataWindows(WindowRegistry &windows)
                  .caption = "&Użytkownicy",
                  .shortCaption = "&Użytk.",
                  .hint = "Użytkownicy programu",
-                 .icon = "system-users",
+                 .icon = "preferences-desktop-user",
                  .menu = "&Zbiory",
                  .place = 130,
                  .toolbar = "Firmy / Użytkownicy",

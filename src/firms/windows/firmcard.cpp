@@ -73,7 +73,10 @@ void TFirmF::makeEntry()
     for (const auto &[page, title] : pages)
         m_tabs->addTab(page, title);
     for (QTabWidget *tabs : {m_tabs, m_settings})
-        connect(tabs, &QTabWidget::currentChanged, this, [tabs] { focusControlOrFirst(*tabs->currentWidget()); });
+        connect(tabs, &QTabWidget::currentChanged, this, [this, tabs] {
+            QWidget *page = tabs->currentWidget();
+            FocusControlOrFirst(Focus::Set, page == m_settings ? *m_settings->currentWidget() : *page);
+        });
     layout->addWidget(m_tabs);
     SetEntryLayout(layout);
 
@@ -156,7 +159,8 @@ QWidget *TFirmF::makePlacesButton()
 
 void TFirmF::FormShow()
 {
-    DM().tblFirmTMP.EnsureOpen();
+    for (QzTable *chosenFrom : {&DM().tblFirmTMP, &DM().tblKraj, &DM().UrzSkarbT})
+        chosenFrom->EnsureOpen();
     TLPRForm::FormShow();
     m_rules.tblVatType.EnsureOpen();
     DM().LocateCurrentFirm();

@@ -66,6 +66,7 @@ TfrmAdrMjPD::TfrmAdrMjPD(QWidget *parent)
 
 void TfrmAdrMjPD::FormShow()
 {
+    DM().tblKraj.EnsureOpen();
     TLPRForm::FormShow();
     setWindowTitle("ADRESY MIEJSC PROWADZENIA DZIAŁALNOŚCI - " + DM().FirmT["Nazwa"].asString());
 }

@@ -1,9 +1,12 @@
+#include "core/settings.h"
 #include "firms/dtmfirms.h"
 #include "firms/windows/firmcard.h"
 #include "firms/windows/places.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
+#include "ui/dbcontrol.h"
+#include <QPushButton>
 #include <QTabWidget>
 
 class FirmCard : public testing::Test {
@@ -14,6 +17,7 @@ protected:
         admin.number = 1;
         admin.administrator = true;
         session().setUser(admin);
+        userIni(1).open(session().binFile("user1.ini"));
         firms.BeforePostConfirmation = false;
         dataModule<TdtmFirms>();
         for (const char *row :
@@ -33,6 +37,7 @@ protected:
         if (firms.isEditing())
             firms.cancel();
         window.close();
+        userIni(1).close();
     }
 
     OpenDatabase db;
@@ -63,4 +68,66 @@ TEST_F(FirmCard, LooksAsItShould)
     picture(places, "places-new");
     user.answer(Answer::No);
     places.close();
+}
+
+TEST_F(FirmCard, ANewFirmIsTyped)
+{
+    press(Qt::Key_Insert);
+    type("Abakus");
+    press(Qt::Key_Return);
+    EXPECT_EQ(firms["NazwaPelna"].asString(), "Abakus");
+    tabs->setCurrentIndex(2);
+    press(Qt::Key_Return); // Polska it is
+    type("Łódź");
+    press(Qt::Key_PageDown);
+    EXPECT_EQ(user.take(), "");
+    EXPECT_EQ(window.MainPage->currentWidget(), window.Lista);
+    EXPECT_EQ(firms["Katalog"].asString() + ' ' + firms["Kraj"].asString() + ' ' + firms["Poczta"].asString(),
+              "DANE.2 Polska Łódź");
+    EXPECT_EQ(firms["Nazwa 1"].asString(), "Abakus");
+}
+
+TEST_F(FirmCard, ControlsFollowTheSettings)
+{
+    press(Qt::Key_F6);
+    const auto enabled = [&](const char *field) {
+        for (QWidget *widget : window.findChildren<QWidget *>())
+            if (const auto *control = dynamic_cast<DBControl *>(widget); control && control->fieldName() == field)
+                return widget->isEnabledTo(&window);
+        ADD_FAILURE() << field;
+        return false;
+    };
+    firms["Transakcje zagraniczne"] = true;
+    firms["Waluty"] = true;
+    EXPECT_TRUE(enabled("Waluty"));
+    firms["Transakcje zagraniczne"] = false;
+    EXPECT_FALSE(enabled("Waluty") || firms["Waluty"].asBoolean());
+    EXPECT_TRUE(enabled("VS"));
+    firms["Vat7"] = false;
+    EXPECT_FALSE(enabled("VS") || enabled("Transakcje zagraniczne"));
+    EXPECT_FALSE(enabled("B Firma"));
+    firms["B Dokumentacja"] = 1;
+    EXPECT_TRUE(enabled("B Firma"));
+
+    EXPECT_TRUE(window.AnulujBtn->isEnabled());
+    QzTable &periods = dataModule<TdtmFirms>().tblVatType;
+    periods.edit();
+    periods["Do"] = QDate(2026, 12, 31);
+    periods.post();
+    EXPECT_FALSE(window.AnulujBtn->isEnabled()) << "a changed VAT period is stored: the firm can only be confirmed";
+    firms["Vat7"] = true;
+    firms.post();
+}
+
+TEST_F(FirmCard, ChoosesAFirm)
+{
+    database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","Katalog") VALUES(2,'DRUGA','DANE.2'))");
+    window.close();
+    inDialog<TFirmF>([&](TFirmF &) {
+        EXPECT_EQ(firms["@I"].asInteger(), 1) << "starts at the current one";
+        press(Qt::Key_Up);
+        press(Qt::Key_Return);
+    });
+    EXPECT_EQ(window.Choose(0, 1), 2);
+    EXPECT_EQ(firms["@I"].asInteger(), 1) << "and leaves the table there";
 }
