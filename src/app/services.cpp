@@ -3,9 +3,20 @@
 #include "app/openwindows.h"
 #include "core/desktop.h"
 #include "core/program.h"
+#include "core/session.h"
 #include "data/rights.h"
 #include "data/users.h"
 #include <QApplication>
+#include <QWidget>
+
+/// The window that the user works in, though a question about it may have the focus now.
+static const QWidget *moduleWindowInUse()
+{
+    for (const QWidget *window : QApplication::topLevelWidgets())
+        if (window->objectName() == session().activeWindow)
+            return window;
+    return nullptr;
+}
 
 void installServices()
 {
@@ -14,6 +25,6 @@ void installServices()
     services.runCalculator = RunCalculator;
     services.hasRight = GroupAllows;
     services.applyTableRights = CheckRightsTable;
-    services.closeOtherWindows = [] { return CloseAllWindows(QApplication::activeWindow()); };
+    services.closeOtherWindows = [] { return CloseAllWindows(moduleWindowInUse()); };
     services.userName = [](int number) { return UserOf(number).name; };
 }

@@ -72,6 +72,7 @@ void showAsWords(Field &field, const QString &yes, const QString &no)
 
 void TdtmFirms::bindVatPeriods()
 {
+    tblVatType.SetOutTableName("PARAMETRY VAT");
     tblVatType.BeforeDeleteConfirmation = false;
     tblVatType.setMaster(&DM().FirmT, "@I", "@IFirma");
     tblVatType.setIndexName("Od daty");

@@ -34,7 +34,7 @@ QWidget *memo(DataSource &source, const QString &field, int lines)
 {
     auto *control = new DBMemo(source, field);
     if (lines > 0)
-        control->setFixedHeight(control->fontMetrics().lineSpacing() * lines + 12);
+        control->setMinimumHeight(control->fontMetrics().lineSpacing() * lines + 12);
     return control;
 }
 
@@ -104,17 +104,20 @@ QWidget *FirmPages::data()
     QWidget *lines = memo(m_firm, "NazwaPelna", 5);
     m_controls.insert("NazwaPelna", lines);
     layout->addWidget(lines);
-    return column({name,
-                   fields({{"&NIP:", "NIP"},
-                           {"&REGON:", "Regon"},
-                           {"&Data rozp.działaln.:", "Data rozp. działalności", "Data rozpoczęcia działalności"},
-                           {"Płatnik &Vat", "EnableVat",
-                            "Pole tylko do odczytu, pokazuje ostatnią wartość określoną na zakładce Ustawienia-Vat w "
-                            "tabelce Parametry"},
-                           {"Rodzaj podatnika:", "RodzajPodatnika"},
-                           {"Rozliczenia:", "Ksiegowosc"},
-                           {"Zakład Pracy Chronionej", "ZPCHR"}},
-                          2)});
+    QWidget *page =
+        column({name,
+                fields({{"&NIP:", "NIP"},
+                        {"&REGON:", "Regon"},
+                        {"&Data rozp.działaln.:", "Data rozp. działalności", "Data rozpoczęcia działalności"},
+                        {"Płatnik &Vat", "EnableVat",
+                         "Pole tylko do odczytu, pokazuje ostatnią wartość określoną na zakładce Ustawienia-Vat w "
+                         "tabelce Parametry"},
+                        {"Rodzaj podatnika:", "RodzajPodatnika"},
+                        {"Rozliczenia:", "Ksiegowosc"},
+                        {"Zakład Pracy Chronionej", "ZPCHR"}},
+                       2)});
+    static_cast<QBoxLayout *>(page->layout())->setStretch(0, 1);
+    return page;
 }
 
 QWidget *FirmPages::transfers()
