@@ -11,6 +11,8 @@
 #include "ui/dateedit.h"
 #include "ui/guarded.h"
 #include "ui/paneldialog.h"
+#include "ui/tlform.h"
+#include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QGridLayout>
@@ -104,8 +106,20 @@ QWidget *TSetDateF::makeClosing()
     return box;
 }
 
+/// Lists follow the period, and a row that is being typed would go out of sight.
+static void refuseWhileTyping()
+{
+    for (const QWidget *window : QApplication::topLevelWidgets())
+        if (const auto *list = qobject_cast<const TLForm *>(window);
+            list && list->isVisible() && list->Table && list->Table->isEditing())
+            throw Error("Nie można zmieniać okresu ani daty bieżącej w trakcie wprowadzania lub poprawiania pozycji w "
+                        "oknie "
+                        + list->windowTitle() + '.');
+}
+
 bool TSetDateF::Execute(QWidget *parent)
 {
+    refuseWhileTyping();
     fill();
     PanelDialog dialog("Daty", *this, parent);
     dialog.okButton->setText("&OK");

@@ -15,7 +15,8 @@ class TSetDateF : public QWidget {
 public:
     TSetDateF();
 
-    /// Shows the dialog; true when the user confirmed it. Then the program works with these dates.
+    /// Shows the dialog; true when the user confirmed it. Then the program works with these dates. Throws while a row
+    /// is being typed in a list window.
     bool Execute(QWidget *parent = nullptr);
 
 private:

@@ -10,6 +10,7 @@
 #include "support/scripted_messages.h"
 #include "support/windows.h"
 #include "ui/paneldialog.h"
+#include "ui/tlform.h"
 #include <QComboBox>
 #include <QLineEdit>
 #include <QPushButton>
@@ -46,6 +47,25 @@ TEST_F(Dialogs, DatesAreSet)
     EXPECT_EQ(WorkingPeriodBegin(), QDate(2023, 2, 1));
     choose(WholeYear, 1850);
     EXPECT_EQ(WorkingYear(), 2026) << "the year of the current date";
+}
+
+TEST_F(Dialogs, DatesStayWhileARowIsBeingTyped)
+{
+    QzTable banks("BANK");
+    banks.EnsureOpen();
+    TLForm window;
+    window.setWindowTitle("BANKI");
+    window.Table = &banks;
+    window.IniSection = "Banki";
+    window.show();
+    banks.insert();
+    try {
+        TSetDateF().Execute();
+        ADD_FAILURE() << "the row would go out of sight";
+    } catch (const Error &error) {
+        EXPECT_TRUE(error.message.endsWith("pozycji w oknie BANKI.")) << error.message;
+    }
+    banks.cancel();
 }
 
 TEST_F(Dialogs, APasswordIsChanged)
