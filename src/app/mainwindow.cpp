@@ -13,7 +13,6 @@
 #include "core/settings.h"
 #include "data/databasefolder.h"
 #include "data/users.h"
-#include "data/windows/help.h"
 #include "data/windows/newversion.h"
 #include "firms/currentfirm.h"
 #include "ui/controllooks.h"
@@ -66,7 +65,6 @@ QList<Command> TPMainF::ownCommands()
         {"&Zbiory", 110, "Wybór &użytkownika", [this] { m_users->setFocus(), m_users->showPopup(); }, ready},
         {"&Zbiory/&Narzędzia", 300, "Zmiana &bazy danych", [this] { changeDatabase(); }, mayChangeDatabase},
         {"&Zbiory", 900, "&Zamknij", [this] { close(); }, {}, QKeySequence("Ctrl+Q")},
-        {"Pomo&c", 120, "Instrukcja obsługi do wydrukowania", OpenPrintableManual},
         {"&Ustawienia", 900, "Zamknij wszystkie okna", [] { CloseAllWindows(); }, ready},
     };
     if (program().showDatesDialog)

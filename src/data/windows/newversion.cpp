@@ -27,6 +27,23 @@ bool ProgramRelease::isNewerThan(const QString &otherVersion, const QDateTime &o
     return order > 0 || (order == 0 && date > otherDate);
 }
 
+/// `asked`: the user waits for an answer, whatever it is.
+static void fetchNewestVersion(bool asked)
+{
+    const QString version = QCoreApplication::applicationVersion();
+    const QString address = QString("http://%1/Service/%2/%3/ver.txt")
+                                .arg(ServiceHost(), QCoreApplication::applicationName(), version.left(3));
+    download(address, [=](const QByteArray &file, const QString &fault) {
+        if (!fault.isEmpty())
+            return InfoMsg("Nie można sprawdzić aktualizacji.\r\n(" + fault + ")");
+        const auto release = ProgramRelease::fromLine(QString::fromUtf8(file.left(file.indexOf('\n'))));
+        if (release.isNewerThan(version, QFileInfo(QCoreApplication::applicationFilePath()).lastModified()))
+            InfoMsg("Jest już dostępna nowa wersja:\r- programu: " + release.text);
+        else if (asked)
+            InfoMsg("Używasz najnowszej wersji programu.");
+    });
+}
+
 void CheckForUpdates()
 {
     const QDate today = Clock::today();
@@ -34,15 +51,12 @@ void CheckForUpdates()
         || today <= IniReadDate(u"FTP", u"NewVersionChecked", 1, today.addDays(-1)) || !IsInternetConnected())
         return;
     IniWriteDate(u"FTP", u"NewVersionChecked", 1, today);
-    const QString version = QCoreApplication::applicationVersion();
-    const QString address =
-        QString("http://%1/Service/%2/%3/ver.txt")
-            .arg(ProgIniReadString(u"Serwis", u"Host"), QCoreApplication::applicationName(), version.left(3));
-    download(address, [version](const QByteArray &file, const QString &fault) {
-        if (!fault.isEmpty())
-            return InfoMsg("Nie można sprawdzić aktualizacji.\r\n(" + fault + ")");
-        const auto release = ProgramRelease::fromLine(QString::fromUtf8(file.left(file.indexOf('\n'))));
-        if (release.isNewerThan(version, QFileInfo(QCoreApplication::applicationFilePath()).lastModified()))
-            InfoMsg("Jest już dostępna nowa wersja:\r- programu: " + release.text);
-    });
+    fetchNewestVersion(false);
+}
+
+void ShowNewestVersion()
+{
+    ServiceHost();
+    RequireInternet();
+    fetchNewestVersion(true);
 }

@@ -15,6 +15,7 @@ struct ProgramRelease {
     bool isNewerThan(const QString &otherVersion, const QDateTime &otherDate) const;
 };
 
-/// Once a day tells the user that a newer program exists, unless he doesn't want to know. Updates come by the system's
-/// packages.
-void CheckForUpdates();
+// Both only tell that a newer program exists: updates come by the system's packages.
+
+void CheckForUpdates(); ///< once a day, unless the user doesn't want to know
+void ShowNewestVersion(); ///< the user asks; throws when the service is not set up

@@ -5,10 +5,12 @@
 #include "core/settings.h"
 #include "ui/guarded.h"
 #include <QCoreApplication>
+#include <QDesktopServices>
 #include <QEventLoop>
 #include <QNetworkAccessManager>
 #include <QNetworkProxy>
 #include <QNetworkReply>
+#include <QUrl>
 #include <QXmlStreamReader>
 #include <QXmlStreamWriter>
 #include <memory>
@@ -44,9 +46,9 @@ QByteArray exchange(QNetworkRequest request, const QByteArray &body = {})
     return reply->readAll();
 }
 
-QString mainHost()
+[[noreturn]] void refuse()
 {
-    return ProgIniReadString(section, u"Host");
+    throw Error("Serwis internetowy programu nie jest skonfigurowany.");
 }
 
 /// Asked once a run.
@@ -55,7 +57,7 @@ bool mainHostAnswers()
     static std::optional<bool> answers;
     if (!answers)
         try {
-            exchange(QNetworkRequest("http://" + mainHost() + "/service"));
+            exchange(QNetworkRequest("http://" + ServiceHost() + "/service"));
             answers = true;
         } catch (const Error &) {
             answers = false;
@@ -75,13 +77,27 @@ QHash<QString, QString> call(const QString &operation, const QList<std::pair<QSt
 
 bool isServiceSetUp()
 {
-    return !mainHost().isEmpty();
+    return !ProgIniReadString(section, u"Host").isEmpty();
+}
+
+QString ServiceHost()
+{
+    if (!isServiceSetUp())
+        refuse();
+    return ProgIniReadString(section, u"Host");
+}
+
+void OpenWebSite()
+{
+    const QString site = ProgIniReadString(section, u"Strona");
+    if (site.isEmpty())
+        refuse();
+    QDesktopServices::openUrl(QUrl::fromUserInput(site));
 }
 
 QString ServiceEndpoint(ServiceAddress kind)
 {
-    if (!isServiceSetUp())
-        throw Error("Serwis internetowy programu nie jest skonfigurowany.");
+    const QString host = ServiceHost();
     struct Paths {
         const char *onMain;
         const char *onSecond;
@@ -92,8 +108,8 @@ QString ServiceEndpoint(ServiceAddress kind)
                                    {"/Dane", "/Dane", true}};
     const Paths &path = paths[int(kind)];
     if (mainHostAnswers())
-        return "http://" + mainHost() + path.onMain;
-    return "http://" + (path.secondHost ? ProgIniReadString(section, u"Host2") : mainHost()) + path.onSecond;
+        return "http://" + host + path.onMain;
+    return "http://" + (path.secondHost ? ProgIniReadString(section, u"Host2") : host) + path.onSecond;
 }
 
 void download(const QString &address, const std::function<void(const QByteArray &file, const QString &fault)> &done)

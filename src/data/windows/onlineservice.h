@@ -11,7 +11,10 @@
 
 enum class ServiceAddress { Soap, Web, Data };
 bool isServiceSetUp();
+QString ServiceHost();
 QString ServiceEndpoint(ServiceAddress kind);
+
+void OpenWebSite(); ///< the page for users, in the browser
 
 /// Fetches a file while the program goes on; then `done` gets it, or what went wrong.
 void download(const QString &address, const std::function<void(const QByteArray &file, const QString &fault)> &done);

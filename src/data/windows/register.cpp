@@ -6,6 +6,8 @@
 #include "data/windows/dates.h"
 #include "data/windows/groups.h"
 #include "data/windows/help.h"
+#include "data/windows/newversion.h"
+#include "data/windows/onlineservice.h"
 #include "data/windows/password.h"
 #include "data/windows/recommend.h"
 #include "data/windows/users.h"
@@ -77,6 +79,25 @@ void registerDataWindows(WindowRegistry &windows)
                  .menu = "Pomo&c",
                  .place = 110,
                  .window = [] { return HelpWindow(); }});
+    windows.add({.name = "actInstrukcjaDruk",
+                 .caption = "Instrukcja obsługi do wydrukowania",
+                 .icon = "document-print",
+                 .menu = "Pomo&c",
+                 .place = 120,
+                 .run = OpenPrintableManual});
+    windows.add({.name = "actStrona",
+                 .caption = "Strona w internecie",
+                 .icon = "internet-web-browser",
+                 .menu = "Pomo&c",
+                 .place = 220,
+                 .run = OpenWebSite});
+    windows.add({.name = "actAktualizacja",
+                 .caption = "&Aktualizacja programu",
+                 .icon = "system-software-update",
+                 .menu = "&Zbiory/&Narzędzia",
+                 .place = 350,
+                 .right = "NAD",
+                 .run = ShowNewestVersion});
     windows.add({.name = "actPolec",
                  .kind = dialog,
                  .caption = "Poleć znajomemu",

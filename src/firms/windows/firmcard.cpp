@@ -134,9 +134,9 @@ QWidget *TFirmF::makeVatPage()
                          "ponad 150 dni, według przepisów od 01.01.2013"}},
                        3));
     layout->addWidget(m_pages.fields({{"Metoda:", "MetodaKasowaNew", "Memoriałowa, kasowa lub obie jednocześnie"},
-                                      {"Cel zakupu:", "CZ"},
                                       {"Vat sprzedaż:", "VS"},
-                                      {"Vat zakup:", "VZ"}},
+                                      {"Vat zakup:", "VZ"},
+                                      {"Cel zakupu:", "CZ"}},
                                      2));
     return page;
 }
@@ -182,6 +182,24 @@ void TFirmF::FormClose()
 bool TFirmF::isShownFirmOpen() const
 {
     return (*Table)["@I"].asInteger() == session().firm().number;
+}
+
+/// Enter goes from the last field of a page to the next page.
+bool TFirmF::FormKeyDown(QKeyEvent &key)
+{
+    static const QStringList lastOfPage{"Ksiegowosc", "Nazwa 2", "UrzadSkarbowy", "Nazwisko os. (PIT)", "B Email"};
+    const auto *control = dynamic_cast<DBControl *>(focusWidget());
+    const bool enter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+    if (enter && control && EnterMovesFocus && !isSingleModifier(key)) {
+        QTabWidget *tabs = lastOfPage.contains(control->fieldName()) ? m_tabs
+            : control->fieldName() == "CZ"                           ? m_settings
+                                                                     : nullptr;
+        if (tabs) {
+            tabs->setCurrentIndex(tabs->currentIndex() + 1);
+            return true;
+        }
+    }
+    return TLPRForm::FormKeyDown(key);
 }
 
 // --- What the controls allow

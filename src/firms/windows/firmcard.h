@@ -19,6 +19,7 @@ protected:
     void FormClose() override;
     void tableMessage(QzTable &table, TableMessage message) override;
     void SourceStateChange() override;
+    bool FormKeyDown(QKeyEvent &key) override;
 
 private:
     void makeEntry();

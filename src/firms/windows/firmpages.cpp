@@ -112,9 +112,9 @@ QWidget *FirmPages::data()
                         {"Płatnik &Vat", "EnableVat",
                          "Pole tylko do odczytu, pokazuje ostatnią wartość określoną na zakładce Ustawienia-Vat w "
                          "tabelce Parametry"},
+                        {"Zakład Pracy Chronionej", "ZPCHR"},
                         {"Rodzaj podatnika:", "RodzajPodatnika"},
-                        {"Rozliczenia:", "Ksiegowosc"},
-                        {"Zakład Pracy Chronionej", "ZPCHR"}},
+                        {"Rozliczenia:", "Ksiegowosc"}},
                        2)});
     static_cast<QBoxLayout *>(page->layout())->setStretch(0, 1);
     return page;
@@ -173,13 +173,13 @@ QWidget *FirmPages::others()
                   "Adres, na który biuro rachunkowe wysyła informacje o podatkach. W przypadku spółek trafiają tam "
                   "informacje o wszystkich wspólnikach."}},
                 2),
-         beside(fields({{"Imię:", "Imię os. (PIT)"}, {"Nazwisko:", "Nazwisko os. (PIT)"}}, 1,
-                       "Osoba wypełniająca deklaracje VAT"),
-                fields({{"Imię:", "Imię os. reprez."},
+         beside(fields({{"Imię:", "Imię os. reprez."},
                         {"Nazwisko:", "Nazwisko os. reprez."},
                         {"Adres koresp.:", "AdresKOsReprez"},
                         {"NIP:", "NIPOsReprez"}},
-                       2, "Osoba reprezentująca"))});
+                       2, "Osoba reprezentująca"),
+                fields({{"Imię:", "Imię os. (PIT)"}, {"Nazwisko:", "Nazwisko os. (PIT)"}}, 1,
+                       "Osoba wypełniająca deklaracje VAT"))});
 }
 
 QWidget *FirmPages::office()

@@ -76,7 +76,10 @@ TEST_F(FirmCard, ANewFirmIsTyped)
     type("Abakus");
     press(Qt::Key_Return);
     EXPECT_EQ(firms["NazwaPelna"].asString(), "Abakus");
-    tabs->setCurrentIndex(2);
+    tabs->setCurrentIndex(1);
+    press(Qt::Key_Return);
+    press(Qt::Key_Return); // from the last field to the next page
+    EXPECT_EQ(tabs->currentIndex(), 2);
     press(Qt::Key_Return); // Polska it is
     type("Łódź");
     press(Qt::Key_PageDown);
