@@ -5,22 +5,16 @@
 #include "base/formats.h"
 #include "base/polish.h"
 #include "core/exceptions.h"
-#include "core/messages.h"
 #include "core/program.h"
 #include "core/secrets.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "engine/firmfolder.h"
 #include "firms/dtmfirms.h"
+#include "firms/questions.h"
 #include <QDir>
 
 namespace {
-
-void confirm(const QString &question)
-{
-    if (ConfirmMsg(question, Buttons::YesNo, Answer::No) != Answer::Yes)
-        throw AbortError();
-}
 
 QString folderOfFirm(int firm)
 {

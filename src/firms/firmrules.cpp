@@ -3,10 +3,10 @@
 #include "base/text.h"
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
-#include "core/messages.h"
 #include "core/settings.h"
 #include "data/users.h"
 #include "firms/dtmfirms.h"
+#include "firms/questions.h"
 #include <QScopedValueRollback>
 
 namespace {
@@ -54,12 +54,6 @@ void checkOpeningNumbers(const QzTable &firm)
 bool isChanged(const Field &field)
 {
     return field.value() != field.oldValue();
-}
-
-void confirm(const QString &question, Answer expected = Answer::Yes)
-{
-    if (ConfirmMsg(question, Buttons::YesNo, Answer::No) != expected)
-        throw AbortError();
 }
 
 /// How the transfers of the owners' taxes are entitled, until somebody chooses otherwise.
