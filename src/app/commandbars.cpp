@@ -1,7 +1,5 @@
 #include "app/commandbars.h"
 
-#include "core/program.h"
-#include "core/tablehelpers.h"
 #include "ui/icons.h"
 #include "ui/registry.h"
 #include <QMainWindow>
@@ -20,12 +18,6 @@ QString withoutAmpersand(QString caption)
 QString parentOf(const QString &menu)
 {
     return menu.section(u'/', 0, -2);
-}
-
-bool allowed(const ModuleWindow &window)
-{
-    return (window.right.isEmpty() || hasRight(window.right))
-        && (window.firmSwitch.isEmpty() || GetFirmBoolean(window.firmSwitch));
 }
 
 } // namespace
@@ -106,7 +98,7 @@ void CommandBars::update(bool ready)
         action->setIconText(module.shortCaption);
         action->setToolTip(withoutAmpersand(module.hint.isEmpty() ? module.caption : module.hint));
         action->setVisible(!ready || !module.visible || module.visible());
-        action->setEnabled(ready && allowed(module));
+        action->setEnabled(ready && mayOpen(module));
         action->setChecked(WindowRegistry::instance().isOpen(module.name));
     }
 }

@@ -2,6 +2,7 @@
 
 #include "core/program.h"
 #include "core/session.h"
+#include "core/tablehelpers.h"
 #include "ui/tlform.h"
 #include <QEvent>
 
@@ -17,6 +18,12 @@ void WindowRegistry::add(const ModuleWindow &window)
         return std::tie(a.menu, a.place) < std::tie(b.menu, b.place);
     };
     m_windows.insert(std::upper_bound(m_windows.begin(), m_windows.end(), window, before), window);
+}
+
+bool mayOpen(const ModuleWindow &window)
+{
+    return (window.right.isEmpty() || hasRight(window.right))
+        && (window.firmSwitch.isEmpty() || GetFirmBoolean(window.firmSwitch));
 }
 
 const ModuleWindow *WindowRegistry::find(const QString &name) const
@@ -68,7 +75,7 @@ void show(const ModuleWindow &command, QWidget &window)
 bool WindowRegistry::open(const QString &name)
 {
     const ModuleWindow *command = find(name);
-    if (!command)
+    if (!command || !mayOpen(*command)) // windows remembered from yesterday too
         return false;
     if (program().checkSessionAlive)
         program().checkSessionAlive();

@@ -39,6 +39,9 @@ struct ModuleWindow {
     std::function<void()> run;
 };
 
+/// By the rights of the user's group and the firm's switches.
+bool mayOpen(const ModuleWindow &window);
+
 /// The program's one window of this class, made on the first call and again when it was deleted.
 template <class Window> QWidget *kept()
 {
@@ -61,7 +64,8 @@ public:
     void setCaption(const QString &name, const QString &caption, const QString &shortCaption = {});
 
     /// What the command does. A main or companion window that shows already comes to the front, or closes when it was
-    /// the one in use. False when it did not open: another main window refused to close, or showing it failed.
+    /// the one in use. False when it did not open: the user may not, another main window refused to close, or showing
+    /// it failed.
     bool open(const QString &name);
     bool isOpen(const QString &name) const; ///< its button is pressed
     QWidget *window(const QString &name) const { return m_made.value(name); } ///< shown last by the command, or null
