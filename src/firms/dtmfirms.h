@@ -54,6 +54,7 @@ private:
     void chooseDefaultPlace();
 
     bool m_vatParamsChanged = false;
+    bool m_windowsOutdated = false; ///< the row being posted changes what other windows are built from
     bool m_changingKind = false; ///< kind of books and kind of taxpayer follow each other once
     QString m_keptCopy; ///< where an old folder of a new firm's number was put
     int m_deletedFirm = 0;

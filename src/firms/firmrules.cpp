@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
+#include "core/program.h"
 #include "core/settings.h"
 #include "data/users.h"
 #include "firms/dtmfirms.h"
@@ -56,6 +57,19 @@ bool isChanged(const Field &field)
     return field.value() != field.oldValue();
 }
 
+/// Windows of the current firm are built from these settings.
+bool changesWindows(const QzTable &firm)
+{
+    static const QStringList settings{"EnableVat",  "Vat7",         "VAT7K",
+                                      "Vat7D",      "Taxi",         "MetodaKasowaNew",
+                                      "Waluty",     "KontrGlobal",  "Transakcje zagraniczne",
+                                      "Ksiegowosc", "@Przenumeruj", "OddzielnaAmortyzacja"};
+    return firm.state() == DatasetState::Edit && firm["@I"].asInteger() == session().firm().number
+        && std::ranges::any_of(settings, [&](const QString &setting) {
+               return firm[setting].asInteger() != firm[setting].oldValue().toInt(); // empty is off
+           });
+}
+
 /// How the transfers of the owners' taxes are entitled, until somebody chooses otherwise.
 void setPitTransferDefaults()
 {
@@ -103,6 +117,8 @@ void TdtmFirms::bindFirm()
             current.name = firm["Nazwa"].asString();
             session().setFirm(current);
         }
+        if (std::exchange(m_windowsOutdated, false) && program().closeOtherWindows)
+            program().closeOtherWindows(); // they are built anew when they open again
     };
     firm.on.beforeDelete = [this] { beforeDelete(); };
     firm.inside.beforeDelete = [this] { deleteWhatBelongs(); };
@@ -176,6 +192,7 @@ void TdtmFirms::checkFirm()
     if (!firm["EnableVat"].asBoolean())
         for (const char *declaration : {"Vat7", "Vat7K", "Taxi", "Vat7D"})
             firm[declaration] = false;
+    m_windowsOutdated = changesWindows(firm);
 }
 
 // --- The kinds of books and of taxpayers

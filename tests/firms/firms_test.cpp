@@ -334,3 +334,19 @@ TEST_F(Firms, OneIsChosenAmongThoseThatTheGroupSees)
     EXPECT_FALSE(DM().CurrentFirmValue("LastArchiveDate").isNull());
     EXPECT_THROW(SetCurrentFirm(99), Error);
 }
+
+TEST_F(Firms, OtherWindowsCloseWhenTheirSettingsChange)
+{
+    int closed = 0;
+    program().closeOtherWindows = [&] { return ++closed > 0; };
+    firms.Locate("@I", {1});
+    firms.edit();
+    firms["Ulica"] = "Długa";
+    firms.post();
+    EXPECT_EQ(closed, 0);
+    firms.edit();
+    firms["Waluty"] = true;
+    firms.post();
+    EXPECT_EQ(closed, 1);
+    program().closeOtherWindows = {};
+}
