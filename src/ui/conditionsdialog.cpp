@@ -12,6 +12,7 @@
 #include <QBoxLayout>
 #include <QButtonGroup>
 #include <QGroupBox>
+#include <QHeaderView>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QPlainTextEdit>
@@ -107,6 +108,7 @@ void TQueryF::makeParts()
         column.alignment = Qt::AlignHCenter;
         column.dropDownRows = 15;
     });
+    m_grid->horizontalHeader()->setStretchLastSection(true);
     m_grid->paintCell = [this](CellPaint &cell) {
         if (!isEffective({{}, m_rows["Warunek"].asString(), m_rows["Wartosc"].asString()}))
             return;
@@ -192,7 +194,7 @@ static bool leads(const QKeyEvent &key)
     return key.key() == Qt::Key_PageDown && isOnly(key, Qt::AltModifier);
 }
 
-/// Enter goes from the comparison to the value and on to the next field.
+/// Enter goes from the comparison to the value and on to the next field. Delete empties the cell.
 bool TQueryF::gridKey(QKeyEvent &key)
 {
     const bool enter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
@@ -202,6 +204,10 @@ bool TQueryF::gridKey(QKeyEvent &key)
     } else if (key.key() == Qt::Key_Escape && (m_grid->isEditing() || m_rows.isEditing())) {
         m_grid->closeEditor(false);
         m_rows.cancel();
+    } else if (key.key() == Qt::Key_Delete && !m_grid->isEditing()) {
+        m_rows.edit();
+        m_rows[inComparison ? "Warunek" : "Wartosc"].clear();
+        m_rows.post();
     } else if (enter && !m_grid->isEditing()) {
         if (m_grid->currentField() != &m_rows["Wartosc"])
             m_grid->setCurrentField("Warunek");
@@ -420,7 +426,7 @@ void TQueryF::run(Result shown)
         return;
     QzTable &table = *m_window->Table;
     const QList<int> found = some ? findRows(table, sql()) : QList<int>();
-    if (command != GridMenus::Leave && table.findField("@I")) {
+    if (command != GridMenus::Leave && table.findField("@P")) {
         m_window->ShowHighlightedOnly(false);
         if (some)
             highlightFound(table, found, command == GridMenus::Highlight);

@@ -83,6 +83,20 @@ TEST_F(Conditions, FindTheRowsThatMeetThemAll)
         EXPECT_EQ(names(conditions), expected) << conditionsSql(contractors, conditions);
 }
 
+TEST_F(Conditions, TakeEveryTextAsAValue)
+{
+    for (const char *text : {"\"", "'", "\"\"", "a\" --", "a' /*", "\\", "%\\_", ":x", "?1", "x;DROP TABLE KONTRAH",
+                             "[@I]", "\"A\".\"@I\"", "A.'@I'", "\" ESCAPE \"x", "1) OR (1=1"}) {
+        contractors.append();
+        contractors["Skrot"] = text;
+        contractors.post();
+        for (const char *comparison : {"=", "zaczyna się od", "kończy się na", "zawiera"})
+            EXPECT_TRUE(names({{"Skrot", comparison, text}}).split(", ").contains(text)) << comparison << ' ' << text;
+        EXPECT_EQ(names({{"Skrot", "=", text}}), text);
+        EXPECT_FALSE(names({{"Skrot", "nie zawiera", text}}).split(", ").contains(text)) << text;
+    }
+}
+
 TEST_F(Conditions, RefuseWhatTheirFieldCannotHave)
 {
     const auto check = [this](const char *field, const char *comparison, const char *value) -> QString {

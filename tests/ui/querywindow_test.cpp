@@ -3,6 +3,7 @@
 #include "support/scripted_messages.h"
 #include "support/windows.h"
 #include "ui/dbcontrols.h"
+#include "ui/listtitle.h"
 #include "ui/orderby.h"
 #include "ui/paneldialog.h"
 #include "ui/periodbox.h"
@@ -192,6 +193,26 @@ TEST_F(QueryWindow, KeepsItsParameters)
         showAndActivate(odd);
         EXPECT_EQ(state(odd), "|||xx") << period;
     }
+}
+
+TEST_F(QueryWindow, AsksHowItsListIsPrinted)
+{
+    inDialog<PanelDialog>([](PanelDialog &dialog) {
+        picture(dialog, "list-title");
+        type("<b>");
+        press(Qt::Key_PageDown);
+    });
+    const auto print = askListPrint({.title = {"LIMITY"}, .withDate = true}, "KONTRAH", nullptr);
+    ASSERT_TRUE(print);
+    EXPECT_EQ(print->title, QStringList("<b>LIMITY"));
+    EXPECT_TRUE(print->header().contains("&lt;b&gt;LIMITY")) << "text, not a tag";
+    EXPECT_TRUE(print->header().startsWith("<P ALIGN=RIGHT>"));
+
+    inDialog<PanelDialog>([](PanelDialog &dialog) {
+        EXPECT_EQ(dialog.findChild<QPlainTextEdit *>()->toPlainText(), "<b>LIMITY") << "remembered";
+        press(Qt::Key_Escape);
+    });
+    EXPECT_FALSE(askListPrint({.title = {"LIMITY"}}, "KONTRAH", nullptr));
 }
 
 TEST_F(QueryWindow, EditsARowInADialog)
