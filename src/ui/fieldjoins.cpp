@@ -95,12 +95,14 @@ void FieldJoins::setJoins(const QStringList &joins)
     fill();
 }
 
+/// Goes on with the next source.
 void FieldJoins::join()
 {
-    const int chosen = m_fields->currentRow();
-    m_joined->addItem(QString::number(m_sources->currentRow() + 1) + joinArrow + m_fields->currentItem()->text());
+    const int source = m_sources->currentRow();
+    m_joined->addItem(QString::number(source + 1) + joinArrow + m_fields->currentItem()->text());
     fill();
-    m_fields->setCurrentRow(std::min(chosen, m_fields->count() - 1)); // goes on with the next one
+    m_sources->setCurrentRow(std::min(source + 1, m_sources->count() - 1));
+    m_sources->setFocus();
 }
 
 /// A source tells to how many fields it goes: "3 <2>". Fields that are joined can't be chosen again.

@@ -32,7 +32,14 @@ FileTransferDialog::FileTransferDialog(const QString &caption, File file, const 
     name->addWidget(FilenameEdit, 1);
     name->addWidget(choose);
     layout->addLayout(name);
+}
 
+/// The rest of the dialog comes behind them, so that the keyboard leads from top to bottom.
+void FileTransferDialog::setSettings(QWidget *settings)
+{
+    m_settings = settings;
+    auto *layout = static_cast<QVBoxLayout *>(this->layout());
+    layout->addWidget(settings, 1);
     auto *progress = new QHBoxLayout;
     progress->addWidget(m_label);
     progress->addWidget(m_bar, 1);
@@ -55,12 +62,6 @@ QPushButton *FileTransferDialog::addButton(const QString &text, const std::funct
     auto *buttons = static_cast<QBoxLayout *>(layout()->itemAt(layout()->count() - 1)->layout());
     buttons->addWidget(button);
     return button;
-}
-
-void FileTransferDialog::setSettings(QWidget *settings)
-{
-    m_settings = settings;
-    static_cast<QBoxLayout *>(layout())->insertWidget(1, settings);
 }
 
 QString FileTransferDialog::fileName() const

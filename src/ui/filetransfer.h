@@ -30,8 +30,8 @@ protected:
     /// To be called after every row. Throws `broken` once the user broke the work.
     void step(int row, int rows, const QString &broken);
 
-    QPushButton *addButton(const QString &text, const std::function<void()> &click); ///< between start and end
-    void setSettings(QWidget *settings); ///< under the file's name
+    void setSettings(QWidget *settings); ///< under the file's name; to be called once, by the constructor
+    QPushButton *addButton(const QString &text, const std::function<void()> &click); ///< behind the usual ones
     QWidget *settings() const { return m_settings; }
     void showWork(const QString &text); ///< beside the bar
     QLineEdit *const FilenameEdit;
@@ -42,9 +42,9 @@ private:
 
     QString m_work;
     QWidget *m_settings = nullptr;
-    QPushButton *m_start;
-    QPushButton *m_break;
-    QPushButton *m_close;
+    QPushButton *m_start = nullptr;
+    QPushButton *m_break = nullptr;
+    QPushButton *m_close = nullptr;
     QProgressBar *m_bar;
     QLabel *m_label;
     bool m_running = false;

@@ -12,7 +12,7 @@ class TLForm;
 struct GridMenus {
     using Command = std::function<void(GridWindow &window)>;
     Command statements; ///< "Zestawienia"
-    Command printList; ///< "Lista": the grid as a page
+    Command printList; ///< "Lista": the grid as a page, printed as the user says in `askListPrint`
     Command exportDbf, exportText, exportHtml;
     Command importDbf, importText;
 

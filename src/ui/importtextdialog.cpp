@@ -1,5 +1,6 @@
 #include "ui/importtextdialog.h"
 
+#include "base/files.h"
 #include "base/plurals.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
@@ -32,8 +33,8 @@ TImportTxtF::TImportTxtF(QzTable &table, QWidget *parent)
       m_table(table), m_section("Imp_" + table.tableName() + ".DB")
 {
     setWindowIcon(themeIcon("document-import"));
-    addButton("Podglą&d", [this] { preview(); });
     setSettings(makeSettings());
+    addButton("Podglą&d", [this] { preview(); });
     readSettings();
 }
 
@@ -146,7 +147,7 @@ void TImportTxtF::preview()
 {
     if (fileName().isEmpty())
         throw Error("Nieokreślony plik źródłowy");
-    showText(fileName(), textFileLines(fileName(), pages[m_page->chosen()]), this);
+    showText(fileName(), {decode(readFile(fileName()), pages[m_page->chosen()])}, this);
 }
 
 // --- The import ------------------------------------------------------------------------------------------------------

@@ -38,17 +38,18 @@ T_frmQueryForm::T_frmQueryForm(QWidget *parent, ::Query::Dialect dialect)
     FGrid->setContextMenuPolicy(Qt::CustomContextMenu);
     connect(FGrid, &QWidget::customContextMenuRequested, this, [this](QPoint at) { popupRowMenu(at); });
     Source.setDataset(&Query);
-    Query.on.afterOpen = [this] { UpdateButtons(); };
-    Query.on.afterClose = [this] { UpdateButtons(); };
-    Query.on.afterScroll = [this] {
+    m_listener = Source.listen([this](DataEvent event, Field *) {
+        if (event == DataEvent::FieldChanged || event == DataEvent::UpdateRecord)
+            return;
         UpdateButtons();
-        AfterScrollHook();
-    };
+        if (event != DataEvent::StateChanged && rows())
+            AfterScrollHook();
+    });
 }
 
 T_frmQueryForm::~T_frmQueryForm()
 {
-    Query.on = {};
+    Source.ignore(m_listener);
     Source.setDataset(nullptr);
     delete UPanel; // the controls go before what they are bound to
     delete EPanel;
@@ -200,17 +201,21 @@ void T_frmQueryForm::SetPage(Page page)
 
 // --- Rows ------------------------------------------------------------------------------------------------------------
 
+Dataset *T_frmQueryForm::rows() const
+{
+    return dataset() && dataset()->active() ? dataset() : nullptr;
+}
+
 void T_frmQueryForm::UpdateActions()
 {
-    const bool open = hasQuery();
-    m_insert->setEnabled(open && EditingAllowed);
-    m_edit->setEnabled(open && EditingAllowed && MayEdit());
+    m_insert->setEnabled(rows() && EditingAllowed);
+    m_edit->setEnabled(rows() && EditingAllowed && MayEdit());
     m_delete->setEnabled(m_edit->isEnabled() && DeletingAllowed);
 }
 
 void T_frmQueryForm::UpdateButtons()
 {
-    btnDrukuj->setEnabled(hasQuery() && !Query.isEmpty());
+    btnDrukuj->setEnabled(rows() && !rows()->isEmpty());
     btnSzukaj->setEnabled(btnDrukuj->isEnabled());
     UpdateActions();
 }
@@ -218,9 +223,9 @@ void T_frmQueryForm::UpdateButtons()
 /// The row is posted before the dialog closes: one that can't be stored keeps it open.
 void T_frmQueryForm::EditRow(bool insert)
 {
-    if (!EditingAllowed || !hasQuery() || !Query.findField("@I") || (!insert && Query.isEmpty()))
+    if (!EditingAllowed || !rows() || !rows()->findField("@I") || (!insert && rows()->isEmpty()))
         return;
-    const int id = insert ? 0 : Query["@I"].asInteger();
+    const int id = insert ? 0 : (*rows())["@I"].asInteger();
     int saved = 0;
     EnableControlsHook(false);
     const auto enabled = qScopeGuard([this] { EnableControlsHook(true); });
@@ -247,5 +252,6 @@ void T_frmQueryForm::EditRow(bool insert)
         return;
     DataChanged = true;
     RunQuery();
-    Query.locate("@I", {saved});
+    if (rows())
+        rows()->locate("@I", {saved});
 }

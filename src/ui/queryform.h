@@ -132,7 +132,7 @@ private:
     void popupRowMenu(QPoint at);
     void popupPrintMenu();
 
-    bool hasQuery() const { return Query.active(); }
+    Dataset *rows() const; ///< what the grid shows: the query, or what the window put there; null while closed
     bool mayHighlight() const;
     HighlightedRows::Row currentRow() const;
     void setHighlights(const std::function<bool(const HighlightedRows::Row &row)> &wanted);
@@ -167,4 +167,5 @@ private:
     bool m_columnsBroken = false; ///< a stored column has no field any more: the next show takes the default layout
     int m_lastUp = -1; ///< "@I" of the row that Up left last; Shift+Up marks it once
     int m_lastDown = -1;
+    int m_listener = 0;
 };

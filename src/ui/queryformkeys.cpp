@@ -143,7 +143,7 @@ bool T_frmQueryForm::LGridKeyDown(QKeyEvent &key)
 /// Shift with Up or Down marks the row that is left, once: at the end of the list the same key does not unmark it.
 bool T_frmQueryForm::markKey(const QKeyEvent &key)
 {
-    if (!mayHighlight() || Query.isEmpty())
+    if (!mayHighlight() || rows()->isEmpty())
         return false;
     const bool up = key.key() == Qt::Key_Up;
     int &same = up ? m_lastUp : m_lastDown;
@@ -155,7 +155,7 @@ bool T_frmQueryForm::markKey(const QKeyEvent &key)
     same = id;
     if (!marks)
         return false;
-    Query.moveBy(up ? -1 : 1);
+    rows()->moveBy(up ? -1 : 1);
     FGrid->viewport()->update();
     return true;
 }
@@ -186,7 +186,7 @@ void T_frmQueryForm::ppmF3Popup(QMenu &menu)
     add("Właściwości\tF4", m_filter);
     if (mayHighlight())
         addHighlightMenu(*menu.addMenu("Podświetlenia"));
-    if (hasQuery())
+    if (rows())
         addExportMenu(*this, menu);
 }
 

@@ -23,13 +23,13 @@ QString T_frmQueryForm::WindowName() const
 /// The rows of a user's own SQL are not known by a key.
 bool T_frmQueryForm::mayHighlight() const
 {
-    return hasQuery() && Query.findField("@I") && WindowName().compare("frmZestSQL", Qt::CaseInsensitive) != 0;
+    return rows() && rows()->findField("@I") && WindowName().compare("frmZestSQL", Qt::CaseInsensitive) != 0;
 }
 
 HighlightedRows::Row T_frmQueryForm::currentRow() const
 {
-    const Field *high1 = Query.findField("High1");
-    return {Query["@I"].asInteger(), high1 ? high1->asInteger() : 0};
+    const Field *high1 = rows()->findField("High1");
+    return {(*rows())["@I"].asInteger(), high1 ? high1->asInteger() : 0};
 }
 
 void T_frmQueryForm::ToggleHighlight(int id, int high1)
@@ -47,8 +47,8 @@ void T_frmQueryForm::ToggleHighlight(int id, int high1)
 /// Toggles the rows whose highlight is not as wanted. The fields read each row in turn; the current row stays.
 void T_frmQueryForm::setHighlights(const std::function<bool(const HighlightedRows::Row &row)> &wanted)
 {
-    for (int i = 0; i < Query.recordCount(); ++i) {
-        const RowPeek peek(Query, i);
+    for (int i = 0; i < rows()->recordCount(); ++i) {
+        const RowPeek peek(*rows(), i);
         const HighlightedRows::Row row = currentRow();
         if (wanted(row) != Highlighted.contains(row))
             ToggleHighlight(row.first, row.second);
@@ -114,8 +114,8 @@ void T_frmQueryForm::UpdateCaption()
 void T_frmQueryForm::saveHighlights()
 {
     QList<int> ids;
-    for (int i = 0; i < Query.recordCount(); ++i) {
-        const RowPeek peek(Query, i);
+    for (int i = 0; i < rows()->recordCount(); ++i) {
+        const RowPeek peek(*rows(), i);
         if (const auto row = currentRow(); Highlighted.contains(row))
             ids.append(row.first);
     }
@@ -152,7 +152,7 @@ void T_frmQueryForm::searchAgain()
 /// A second click on the same title turns the order round.
 void T_frmQueryForm::sortByTitle(const QString &field)
 {
-    if (!hasQuery())
+    if (!Query.active())
         return WarningMsg("Nie można zmieniać sposobu uporządkowania w tym oknie");
     if (Query.isEmpty())
         return;
@@ -186,7 +186,7 @@ void T_frmQueryForm::DrawCell(CellPaint &cell)
 
 void T_frmQueryForm::columnsDialog()
 {
-    if (m_columns->isEnabled() && hasQuery())
+    if (m_columns->isEnabled() && rows())
         runColumnsDialog([this] { applyLayout(true); });
 }
 

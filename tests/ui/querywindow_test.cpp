@@ -11,6 +11,7 @@
 #include <QComboBox>
 #include <QFormLayout>
 #include <QHeaderView>
+#include <QMenu>
 #include <QPushButton>
 #include <QSpinBox>
 
@@ -135,6 +136,32 @@ TEST_F(QueryWindow, HighlightsRowsByKeyboard)
     EXPECT_EQ(window.names(), "Akacja Brzoza* Cis*");
     press(Qt::Key_Escape);
     EXPECT_FALSE(window.isVisible());
+}
+
+TEST_F(QueryWindow, KeepsHighlightsUnderAName)
+{
+    Limits window;
+    showAndActivate(window);
+    const auto choose = [](const QString &text) { // in the row menu
+        press(Qt::Key_F3);
+        QWidget *menu = QApplication::activePopupWidget();
+        const QList<QAction *> entries = menu->findChildren<QAction *>();
+        const auto entry = std::find_if(entries.begin(), entries.end(), [&](auto *one) { return one->text() == text; });
+        menu->hide();
+        ASSERT_NE(entry, entries.end());
+        (*entry)->trigger();
+    };
+    press(Qt::Key_Down, Qt::ShiftModifier);
+    inDialog<QDialog>([](QDialog &) {
+        type("moje");
+        press(Qt::Key_Return);
+    });
+    choose("Zapisz bieżące podświetlenia");
+    press(Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ(window.names(), "Akacja Brzoza* Cis*");
+    inDialog<QDialog>([](QDialog &) { press(Qt::Key_Return); });
+    choose("Odczytaj podświetlenia z definicji");
+    EXPECT_EQ(window.names(), "Akacja* Brzoza Cis");
 }
 
 TEST_F(QueryWindow, SortsByAClickOnATitle)

@@ -13,6 +13,7 @@
 #include "ui/textlines.h"
 #include <QCheckBox>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QPushButton>
 
 TEST(TextLines, AreReadAsTheyAreWritten)
@@ -122,6 +123,27 @@ TEST_F(TextFiles, HoldWhatTheBankingProgramTakes)
     QzTable banks("BANK");
     banks.EnsureOpen();
     EXPECT_EQ(multiCashBank(banks), "10201026\tPKO BP\tNie");
+}
+
+TEST_F(TextFiles, JoinTheirFieldsByKeyboard)
+{
+    FieldJoins joins(contractors, 9);
+    showAndActivate(joins);
+    auto *sources = joins.findChild<QListWidget *>();
+    sources->setFocus();
+    const auto join = [](Qt::Key toField) {
+        press(Qt::Key_Tab);
+        press(toField);
+        press(Qt::Key_Tab);
+        press(Qt::Key_Space); // "Połącz"
+    };
+    press(Qt::Key_Home);
+    join(Qt::Key_Home);
+    join(Qt::Key_Home);
+    EXPECT_EQ(joins.joins(), QStringList({"1 -> @I", "2 -> Skrot"}));
+    press(Qt::Key_Home);
+    join(Qt::Key_Home);
+    EXPECT_EQ(sources->item(0)->text(), "1 <2>");
 }
 
 TEST_F(TextFiles, AreImportedLineByLine)
