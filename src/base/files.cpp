@@ -105,7 +105,7 @@ QString CreateTempFolder()
 {
     QTemporaryDir folder(QDir::tempPath() + '/' + tempPrefix + "XXXXXX");
     if (!folder.isValid())
-        throw Error(ErrorKind::FileError, "Błąd utworzenia katalogu tymczasowego (" + folder.path() + ")");
+        throw Error("Błąd utworzenia katalogu tymczasowego (" + folder.path() + ")"); // ends the program
     folder.setAutoRemove(false);
     return folder.path();
 }

@@ -112,9 +112,8 @@ QString CheckDiskFree(const QString &folder, qint64 megabytes)
         return "Nie można określić ilości wolnego miejsca w katalogu " + folder;
     const auto number = [](qint64 value) { return formatAmount(Currency::fromRaw(value * Currency::scale), 0); };
     if (free / 1048576 < megabytes)
-        throw Error(ErrorKind::DiskFull,
-                    "Za mało miejsca na dysku " + folder + "\r\npowinno być przynajmniej " + number(megabytes)
-                        + " MB a jest " + number(free / 1048576) + " MB");
+        throw Error("Za mało miejsca na dysku " + folder + "\r\npowinno być przynajmniej " + number(megabytes)
+                    + " MB a jest " + number(free / 1048576) + " MB");
     return {};
 }
 

@@ -25,7 +25,7 @@ void DeleteFilesByMask(const QString &mask, const QString &keep = {}, const QStr
 void DeleteFolderTree(const QString &folder);
 
 qint64 freeBytes(const QString &folder); ///< for this user on the folder's disk; -1 when it can't be told
-/// Throws ErrorKind::DiskFull when there is less. Answers a warning when the free space can't be told, else "".
+/// Throws when there is less. Answers a warning when the free space can't be told, else "".
 QString CheckDiskFree(const QString &folder, qint64 megabytes);
 /// Throws when this user can't make and remove files beside `file`: before something is written where he chose.
 void CheckFolderWritable(const QString &file);

@@ -39,7 +39,7 @@ void CopyFile(const QString &from, const QString &to, CopiedBytes *done)
         if (bytes.isEmpty())
             throw Error(ErrorKind::FileError, "Błąd kopiowania pliku: " + from + " (" + source.errorString() + ")");
         if (copy.write(bytes) != bytes.size() || !copy.flush())
-            throw Error(ErrorKind::DiskFull, "Na dysku jest za mało miejsca (" + to + ")");
+            throw Error("Na dysku jest za mało miejsca (" + to + ")");
         if (done)
             done->add(bytes.size());
     }

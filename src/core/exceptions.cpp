@@ -92,10 +92,14 @@ QString TranslateTableMissing(const Error &error, const TableTitle &)
     return "Brak zbioru: " + upperAscii(after(error.message, "File: ", 99));
 }
 
-QString invalidValue(const Error &error, const TableTitle &tableTitle)
+QString invalidValue(const Error &error, const TableTitle &)
 {
-    return error.field.isEmpty() ? generalText(error, tableTitle)
-                                 : "Niedozwolona wartość w polu " + PolishUpperCase(error.field);
+    return error.field.isEmpty() ? error.message : "Niedozwolona wartość w polu " + PolishUpperCase(error.field);
+}
+
+QString typeMismatch(const Error &error, const TableTitle &tableTitle)
+{
+    return error.field.isEmpty() ? generalText(error, tableTitle) : invalidValue(error, tableTitle);
 }
 
 QString tableBusy(const Error &error, const TableTitle &)
@@ -167,7 +171,8 @@ const KindRule kindRules[]{
     {ErrorKind::DiskFull, "Nie można zapisać danych: brak miejsca na dysku."},
     {ErrorKind::FileLocked, "Nie można zapisać danych: baza danych jest zajęta przez inny program. Spróbuj za chwilę."},
     {ErrorKind::InvalidValue, nullptr, invalidValue},
-    {ErrorKind::TypeMismatch, nullptr, invalidValue},
+    {ErrorKind::TypeMismatch, nullptr, typeMismatch},
+    {ErrorKind::FileError, nullptr}, // with the system's reason, which may speak of a "directory"
 };
 
 /// Whether the words stand in the text by themselves: ORANGE in the name of a contractor is no "range".

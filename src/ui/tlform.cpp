@@ -3,6 +3,7 @@
 #include "base/folders.h"
 #include "base/polish.h"
 #include "core/condmessages.h"
+#include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/program.h"
 #include "core/session.h"
@@ -200,7 +201,7 @@ void TLForm::showFailed(const Error &error)
     if (error.kind == ErrorKind::Aborted)
         return;
     if (error.kind == ErrorKind::TableBusy && !error.user.isEmpty()) {
-        ErrorMsg(error.message + "\r\rPoproś użytkownika " + PolishUpperCase(error.user)
+        ErrorMsg(translateError(error).text + "\r\rPoproś użytkownika " + PolishUpperCase(error.user)
                  + " żeby opuścił program i spróbuj ponownie.");
         if (program().logOffAndQuit)
             program().logOffAndQuit();

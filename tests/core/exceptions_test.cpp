@@ -47,6 +47,17 @@ TEST(Exceptions, AFailedWriteIsAlwaysTold)
     EXPECT_EQ(translateError(Error(ErrorKind::ReadOnlyFile, "Table is read only")).outcome, Translation::Shown);
 }
 
+// What rules and files say is written for the user already, whatever words stand in it.
+TEST(Exceptions, OwnTextsAreToldAsTheyAre)
+{
+    for (const auto &error : {Error(ErrorKind::InvalidValue, "Nieokreślony kurs waluty"),
+                              Error(ErrorKind::FileError, "Błąd otwarcia zbioru: a (No such file or directory)")})
+        EXPECT_EQ(translateError(error).text, error.message);
+    Error typed(ErrorKind::InvalidValue, "Invalid value for field 'Kwota': x");
+    typed.field = "Kwota";
+    EXPECT_EQ(translateError(typed).text, "Niedozwolona wartość w polu KWOTA");
+}
+
 TEST(Exceptions, AreShownOnceAndAbortsNever)
 {
     ScriptedMessages user;
