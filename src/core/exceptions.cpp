@@ -235,3 +235,12 @@ void handleCurrentException() noexcept
     } catch (...) { // a silent abort, or no message could be shown: the event loop goes on
     }
 }
+
+void showErrors(const std::function<void()> &action)
+{
+    try {
+        action();
+    } catch (...) {
+        handleCurrentException();
+    }
+}

@@ -25,3 +25,5 @@ Translation translateError(const Error &error, const std::function<QString(const
 void HandleException(const std::exception &exception);
 /// For the event loop: the same for the exception being handled; throws nothing.
 void handleCurrentException() noexcept;
+/// Runs what must not stop the caller: errors are shown, the silent abort is nothing.
+void showErrors(const std::function<void()> &action);

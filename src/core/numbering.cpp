@@ -122,7 +122,8 @@ NumberingRule definitionRule(const QzTable &document, const DocumentFields &fiel
     }
     const bool complete = rule.first != 0 && rule.year != 0 && !document[fields.date].asDate().isNull();
     if (rows.isEmpty() || ((found || !elseCurrentRow) && !fields.definition.isEmpty() && !complete))
-        throw Error("Nie można określić numeru ze względu na brak lub błędną definicję dokumentu.");
+        throw Error(elseCurrentRow ? "Nie można określić numeru"
+                                   : "Nie można określić numeru ze względu na brak lub błędną definicję dokumentu.");
     return rule;
 }
 
@@ -184,7 +185,7 @@ DefinitionFields DefinitionFields::withSuffix(const QString &suffix)
 void TNr::number(QzTable &document, const QString &field, std::function<int(int asked)> run)
 {
     auto &numberings = document.m_q->numberings;
-    QzTable::Private::Numbering numbering{field, document[field].asInteger(), 0, std::move(run)};
+    QzTable::Private::Numbering numbering{field, document[field].asInteger(), 0, std::move(run), m_warning};
     const auto before = std::ranges::find(numberings, field, &QzTable::Private::Numbering::field);
     if (before != numberings.end()) {
         if (before->given == numbering.asked) // that number was ours, not the user's

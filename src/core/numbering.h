@@ -67,8 +67,9 @@ private:
 extern QString NumberingUserSymbol;
 
 /// The number format of one document: in the pattern "RRRR", "RR", "MM" and "MC" stand for year and month, "$U" for the
-/// user's symbol and "#" for the number, with zeros before it for its least length. "MC" doesn't count by months. Text
-/// in quotes stays as it is. "000#/MM/RRRR" in March 2024: `000#"/03/2024"`.
+/// user's symbol and "#" for the number, with zeros before it for its least length; each of them once, and "RR" only
+/// where there is no "RRRR". "MC" doesn't count by months. Text in quotes stays as it is. "000#/MM/RRRR" in March 2024:
+/// `000#"/03/2024"`.
 QString resolvedPattern(const QString &pattern, QDate date, const QString &userSymbol);
 bool countsByMonth(const QString &pattern);
 /// `000#"/03/2024"` and 7: "0007/03/2024".

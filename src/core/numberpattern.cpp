@@ -2,9 +2,11 @@
 
 #include "core/numbering.h"
 
+#include "engine/patterns.h"
+
 namespace {
 
-/// Takes a pattern apart: texts in quotes, the codes of `codes`, and single letters.
+/// Takes a pattern apart: texts in quotes, codes, the number and single letters.
 class Reader {
 public:
     explicit Reader(const QString &pattern) : m_rest(pattern) { }
@@ -46,6 +48,20 @@ private:
     QStringView m_rest;
 };
 
+/// Whether the code stands in the pattern outside quotes.
+bool hasCode(const QString &pattern, QStringView code)
+{
+    for (Reader reader(pattern); !reader.atEnd();) {
+        if (reader.take(u"\""))
+            reader.takeQuoted();
+        else if (reader.take(code))
+            return true;
+        else
+            reader.takeOne();
+    }
+    return false;
+}
+
 QString quoted(const QString &text)
 {
     return text.isEmpty() ? text : u'"' + text + u'"';
@@ -55,38 +71,30 @@ QString quoted(const QString &text)
 
 bool countsByMonth(const QString &pattern)
 {
-    for (Reader reader(pattern); !reader.atEnd();) {
-        if (reader.take(u"\""))
-            reader.takeQuoted();
-        else if (reader.take(u"MM"))
-            return true;
-        else
-            reader.takeOne();
-    }
-    return false;
+    return hasCode(pattern, u"MM");
 }
 
 QString resolvedPattern(const QString &pattern, QDate date, const QString &userSymbol)
 {
-    const QString year = date.toString("yyyy");
     const QString month = date.toString("MM");
+    QList<std::pair<QString, QString>> codes{
+        {"RRRR", date.toString("yyyy")}, {"MM", month}, {"MC", month}, {"$U", userSymbol}};
+    if (!hasCode(pattern, u"RRRR")) // else "KORR/#/RRRR" would lose its letters
+        codes.append({"RR", date.toString("yy")});
+
     QString number;
     QString texts[2]; // before and after the number
     Reader reader(pattern);
     while (!reader.atEnd()) {
         QString &text = texts[number.isEmpty() ? 0 : 1];
-        if (reader.take(u"\"")) {
-            text += reader.takeQuoted();
-        } else if (reader.take(u"RRRR")) {
-            text += year;
-        } else if (reader.take(u"RR")) {
-            text += year.right(2);
-        } else if (reader.take(u"MM") || reader.take(u"MC")) {
-            text += month;
-        } else if (reader.take(u"$U")) {
-            if (userSymbol.isEmpty())
+        const auto code = std::ranges::find_if(codes, [&](const auto &one) { return reader.take(one.first); });
+        if (code != codes.end()) {
+            if (code->first == "$U" && userSymbol.isEmpty())
                 throw Error("Nie można określić numeru ze względu na nieokreślony symbol użytkownika.");
-            text += userSymbol;
+            text += code->second;
+            codes.erase(code); // the next one is text
+        } else if (reader.take(u"\"")) {
+            text += reader.takeQuoted();
         } else if (const QString digits = number.isEmpty() ? reader.takeNumber() : QString(); !digits.isEmpty()) {
             number = digits;
         } else {
@@ -98,15 +106,5 @@ QString resolvedPattern(const QString &pattern, QDate date, const QString &userS
 
 QString documentNumber(const QString &format, int number)
 {
-    QString text;
-    Reader reader(format);
-    while (!reader.atEnd()) {
-        if (reader.take(u"\""))
-            text += reader.takeQuoted();
-        else if (const QString digits = reader.takeNumber(); !digits.isEmpty())
-            text += QString::number(number).rightJustified(digits.size(), u'0');
-        else
-            text += reader.takeOne();
-    }
-    return text;
+    return formatByPattern(format, double(number));
 }

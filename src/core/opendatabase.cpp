@@ -1,6 +1,7 @@
 #include "core/opendatabase.h"
 
 #include "core/datamodule.h"
+#include "core/exceptions.h"
 #include "core/session.h"
 #include "engine/catalogue.h"
 #include <QDir>
@@ -24,6 +25,11 @@ void tellUserName()
 {
     if (current)
         current->setUserName(session().user().name);
+}
+
+void removeAbandoned(const QString &folder)
+{
+    showErrors([&] { QzTable::RemoveAbandonedDetails(folder); }); // they disturb nobody: the next start tries again
 }
 
 } // namespace
@@ -52,6 +58,7 @@ void openDatabase(const QString &root)
     }
     static const auto following = QObject::connect(&session(), &Session::userChanged, tellUserName);
     tellUserName();
+    removeAbandoned(current->installationFolder());
 }
 
 void closeDatabase()
@@ -66,6 +73,8 @@ void openFirm(const QString &folder)
     for (const TableDef &table : Catalogue::instance().tables())
         if (table.folder == Folder::Either)
             folderOf(table.name);
+    if (!folder.isEmpty())
+        removeAbandoned(folder);
 }
 
 bool liesInInstallation(const QString &table, int firm)

@@ -9,7 +9,7 @@ void QzTable::Private::prepareOwnOrder()
     if (!t.findField("@J"))
         return;
     Database &db = t.database();
-    const QString table = sqlTable();
+    const QString table = t.SqlName();
     if (!db.value("SELECT 1 FROM " + table + R"( WHERE ifnull("@J",0)=0 LIMIT 1)").isNull()) {
         Transaction transaction(db, t.databaseName());
         db.exec(QString(R"(WITH places AS (
@@ -39,7 +39,7 @@ void QzTable::Private::shiftOwnOrder()
         *place = orderBefore + 1;
     else if (place->asInteger() == orderBefore)
         return;
-    t.database().exec("UPDATE " + sqlTable() + R"( SET "@J"="@J"+1 WHERE "@J">=?1 AND "@I"<>?2)",
+    t.database().exec("UPDATE " + t.SqlName() + R"( SET "@J"="@J"+1 WHERE "@J">=?1 AND "@I"<>?2)",
                       {place->asInteger(), t["@I"].asInteger()});
     orderShifted = true;
 }

@@ -37,6 +37,10 @@ QzTable::QzTable(DataModule &owner, const QString &componentName, const QString 
 
 QzTable::~QzTable()
 {
+    if (m_q->owner)
+        std::erase(m_q->owner->m_q->details, this);
+    for (QzTable *detail : m_q->details)
+        detail->m_q->owner = nullptr;
     if (m_q->module)
         std::erase(m_q->module->m_tables, this);
 }
@@ -73,6 +77,11 @@ QString QzTable::placement() const
     return Bin() ? database().installationFolder() : database().firmFolder();
 }
 
+QString QzTable::SqlName() const
+{
+    return database().schema(databaseName()) + ".\"" + tableName() + "\"";
+}
+
 bool QzTable::EnsureOpen()
 {
     try {
@@ -104,8 +113,8 @@ void QzTable::OpenWithoutCalcFields()
 
 void QzTable::doBeforeOpen()
 {
-    if (!KeepDatabaseName && (!m_silent || databaseName().isEmpty()))
-        setDatabaseName(placement());
+    if (!KeepDatabaseName)
+        setDatabaseName(placement()); // silent tables follow the firm too
     if (m_silent)
         return;
     if (m_outTableName.isEmpty())
@@ -271,11 +280,6 @@ SilentMeanwhile::~SilentMeanwhile()
     m_table.m_postEventsOff = m_postEventsOff;
     m_table.m_editEventsOff = m_editEventsOff;
     m_table.m_scrollEventsOff = m_scrollEventsOff;
-}
-
-QString QzTable::Private::sqlTable() const
-{
-    return t.database().schema(t.databaseName()) + ".\"" + t.tableName() + "\"";
 }
 
 QString QzTable::Private::shortName() const

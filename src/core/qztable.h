@@ -2,9 +2,16 @@
 
 #include "core/tablewindow.h"
 #include "engine/table.h"
+#include <concepts>
 #include <optional>
 
 class DataModule;
+
+/// `field` of a row holds the sum of the column `of` over its details.
+struct DetailTotal {
+    QString field;
+    QString of;
+};
 
 /// The table class of every data module. Beside what `Table` does it gives new rows their key and stamps, asks and
 /// refuses, counts the uses of master rows, keeps the user's own order, and tells the window that shows it, which may
@@ -15,8 +22,9 @@ class DataModule;
 ///
 /// A column whose name begins with "@" is internal: "@I" the key, "@J" the user's own order, "@P" and "@PS" the users'
 /// highlights, "@UC" how often the row is used (core/relations.h), "@F7" and "@F7DataCzas" who created it and when,
-/// "@F6" and
-/// "@F6DataCzas" who changed it last.
+/// "@F6" and "@F6DataCzas" who changed it last.
+///
+/// tests/core/document_test.cpp shows how a module keeps a document with positions and payments.
 class QzTable : public Table {
 public:
     /// A table that a data module owns. `name` is the component's, "tblKsiega"; `tableName` the file's, "KSIEGA".
@@ -41,6 +49,7 @@ public:
     /// settings. An owner that knows better says so while the table is closed.
     bool Bin() const;
     void SetBin(bool bin);
+    QString SqlName() const; ///< for SQL: firm."KSIEGA"
 
     // --- Opening and finding
     /// Opens a closed table; reopens one that stands in another folder than its placement names. True when it did.
@@ -118,6 +127,24 @@ public:
     void StoreBuffer(); ///< remembers the current row
     bool FillFromBuffer = false; ///< the next new row starts as a copy of the remembered one
 
+    // --- Documents: rows with details of their own, in the same folder
+    /// Makes `detail` show the rows whose `field` names the current row, and lets them go with it: when it is deleted,
+    /// all or nothing, and when a new row is cancelled for which they were stored already. The totals are kept by each
+    /// write of a detail, in its transaction.
+    void OwnDetails(QzTable &detail, const QString &field, const QList<DetailTotal> &totals = {});
+    /// Whether details were stored or deleted since the current edit began. Cancelling the edit can't take that back.
+    bool DetailsChanged() const;
+    /// In `inside.changed` of a detail: the "@I" of the document whose details changed, and a value of the document
+    /// that follows from them. It is stored with them, and shown at once where the document is being typed.
+    int OwnerId() const;
+    void SetInOwner(const QString &field, const QVariant &value);
+    void SetInOwner(const QString &field, std::same_as<Currency> auto amount)
+    {
+        SetInOwner(field, QVariant::fromValue(amount));
+    }
+    /// Removes the details of rows that were never stored, because a computer stopped while they were typed.
+    static void RemoveAbandonedDetails(const QString &folder);
+
     // --- Inside the transaction that writes the row
     /// Handlers of the owner for what must be stored together with the row, all or nothing, in the same folder. They
     /// may not ask or show anything; what they throw takes everything back, and the row stays in edit.
@@ -125,6 +152,7 @@ public:
         std::function<void()> beforeWrite; ///< the last word on the row's values
         std::function<void()> afterWrite; ///< cascades and totals
         std::function<void()> beforeDelete;
+        std::function<void()> changed; ///< after a write or a delete: what follows from all rows together
     } inside;
 
 protected:

@@ -43,7 +43,7 @@ void QzTable::Private::mark(const QList<int> &ids, Mark how)
     const QString digit = how == Mark::Set ? "'1'"
         : how == Mark::Clear               ? "'0'"
                                            : R"(CASE WHEN ifnull("@P",0)&?1 THEN '0' ELSE '1' END)";
-    QString sql = "UPDATE " + sqlTable() + R"( SET "@P"=)" + mask;
+    QString sql = "UPDATE " + t.SqlName() + R"( SET "@P"=)" + mask;
     QVariantList values{CurrentUserBit()};
     if (t.findField("@PS")) {
         const QString padded = R"((ifnull("@PS",'')||substr(?2,length(ifnull("@PS",''))+1)))";
@@ -76,6 +76,27 @@ void QzTable::ToggleHighlight()
         refresh();
     }
     NotifyWindow(TableMessage::HighlightChanged);
+}
+
+/// The row was read when its edit began; others may have highlighted it since.
+void QzTable::Private::keepOthersMarks()
+{
+    Field *mask = t.findField("@P");
+    const int own = CurrentUserBit();
+    if (!mask || t.state() != DatasetState::Edit || mask->asInteger() == mask->oldValue().toInt())
+        return;
+    const bool clear = (mask->asInteger() & own) == 0;
+    const QString columns = t.findField("@PS") ? R"("@P","@PS")" : R"("@P")";
+    const auto rows =
+        t.database().select("SELECT " + columns + " FROM " + t.SqlName() + R"( WHERE "@I"=?1)", {t["@I"].asInteger()});
+    if (rows.isEmpty())
+        return;
+    const int stored = rows[0][0].toInt();
+    *mask = clear ? stored & ~own : stored | own;
+    if (Field *marks = t.findField("@PS")) {
+        marks->setValue(rows[0][1]);
+        UpdateHighlightString(t, clear);
+    }
 }
 
 void QzTable::HighlightAll()

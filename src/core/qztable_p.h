@@ -23,6 +23,7 @@ struct QzTable::Private {
         int asked; ///< the number typed by the user, 0: none
         int given;
         std::function<int(int asked)> run; ///< answers the number
+        std::shared_ptr<QString> warning; ///< to be shown after the post
 
         void set(QzTable &row)
         {
@@ -43,6 +44,24 @@ struct QzTable::Private {
     void refreshOrRefuse();
     void fillFromBuffer();
 
+    // --- Details
+    std::vector<QzTable *> details;
+    bool detailsChanged = false; ///< since the current edit began
+    void deleteDetails();
+    void cancelDetails();
+    void askAboutDetails() const;
+    void forgetTyped();
+
+    QzTable *owner = nullptr; ///< whose details these rows are
+    QString ownerField;
+    QList<DetailTotal> totals;
+    int ownerId = 0; ///< see `OwnerId`
+    bool goesWithOwner = false; ///< being deleted with it
+    QList<int> ownersOfRow() const; ///< two when it moves from one to the other
+    void tellOwners(const QList<int> &ids); ///< in the transaction that stored or deleted the row
+    void keepTotals();
+    void noteTyped();
+
     // --- Telling the window
     void tell(TableMessage message); ///< without heeding a veto
 
@@ -51,6 +70,7 @@ struct QzTable::Private {
     void mark(const QList<int> &ids, Mark how);
     void markAll(Mark how); ///< every row shown
     int deleteMarked(); ///< answers how many
+    void keepOthersMarks(); ///< in a row that is being written
 
     // --- Deleting
     void guardPayments() const;
@@ -76,9 +96,5 @@ struct QzTable::Private {
     Condition condition(const Filter &parts) const;
     void putInForce(const Condition &parts);
     void applyFilter(const Filter &next);
-    QString sqlTable() const; ///< firm."KSIEGA"
     QString shortName() const; ///< for errors of programming: tblKsiega(KSIEGA)
 };
-
-/// Runs what must not stop the caller: errors are shown, the silent abort is nothing.
-void showErrors(const std::function<void()> &action);

@@ -105,6 +105,7 @@ void QzTable::insidePostBeforeWrite()
     }
     if (inside.beforeWrite)
         inside.beforeWrite();
+    m_q->keepOthersMarks();
     m_q->shiftOwnOrder();
     m_q->collectUseCounts(false);
 }
@@ -112,6 +113,7 @@ void QzTable::insidePostBeforeWrite()
 void QzTable::insidePostAfterWrite()
 {
     m_q->useCounts.apply(database(), databaseName());
+    m_q->forgetTyped();
     if (inside.afterWrite)
         inside.afterWrite();
 }
@@ -132,19 +134,25 @@ void QzTable::doAfterPost()
 
 void QzTable::doBeforeCancel()
 {
-    if (m_silent)
-        return;
-    const bool isNew = state() == DatasetState::Insert;
-    if (BeforeCancelConfirmation
-        && !m_q->ask((isNew ? "Zrezygnować z nowej pozycji" : "Zrezygnować ze zmian") + m_q->inWindow() + "?"))
-        throw AbortError();
-    Table::doBeforeCancel();
-    NotifyWindow(TableMessage::BeforeCancel);
+    if (!m_silent) {
+        const bool isNew = state() == DatasetState::Insert;
+        if (BeforeCancelConfirmation
+            && !m_q->ask((isNew ? "Zrezygnować z nowej pozycji" : "Zrezygnować ze zmian") + m_q->inWindow() + "?"))
+            throw AbortError();
+        Table::doBeforeCancel();
+        NotifyWindow(TableMessage::BeforeCancel);
+    }
+    m_q->cancelDetails();
 }
 
 void QzTable::doAfterCancel()
 {
+    for (const Private::Numbering &numbering : m_q->numberings)
+        numbering.warning->clear();
+    const bool totalsChanged = m_q->detailsChanged;
     m_q->forgetRow();
+    if (totalsChanged)
+        refresh();
     if (m_silent)
         return;
     Table::doAfterCancel();
@@ -157,6 +165,7 @@ void QzTable::doBeforeDelete()
 {
     m_q->forgetRow();
     m_q->guardPayments();
+    m_q->askAboutDetails();
     if (m_silent || isEmpty())
         return;
     m_q->refuseIfUsed();
@@ -173,6 +182,7 @@ void QzTable::insideDelete()
 {
     if (!m_silent && m_q->timesUsed() > 0) // since the question somebody began to use it
         throw Error("Tej pozycji nie można usunąć, gdyż jest ona używana.");
+    m_q->deleteDetails();
     m_q->collectUseCounts(true);
     m_q->useCounts.apply(database(), databaseName());
     if (inside.beforeDelete)
@@ -220,6 +230,7 @@ void QzTable::Private::forgetRow()
     orderShifted = false;
     useCounts = {};
     numberings.clear();
+    detailsChanged = false;
 }
 
 void QzTable::Private::stampCreator()
@@ -273,7 +284,7 @@ void QzTable::Private::refreshOrRefuse()
 void QzTable::Private::guardPayments() const
 {
     static int allowedDocument = 0;
-    if (t.tableName() != "PLATNOSC")
+    if (t.tableName() != "PLATNOSC" || goesWithOwner)
         return;
     if (!t.master())
         throw Error("Błąd usuwania płatności.");

@@ -163,6 +163,7 @@ void storeUses(const Master &master, const Uses &uses)
 void RebuildUseCounters(const std::function<void(int)> &begin,
                         const std::function<void(const QString &, const QString &)> &step, bool allFirms)
 {
+    const AloneInDatabase alone(database());
     const QString installation = database().installationFolder();
     QStringList folders = firmFolders();
     folders.prepend(installation);

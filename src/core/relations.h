@@ -34,7 +34,7 @@ private:
     std::map<Row, int> m_changes;
 };
 
-/// Counts every use again. Nobody else may work on the database meanwhile. Dictionaries that firms share are counted
+/// Counts every use again; throws when somebody else works on the database. Dictionaries that firms share are counted
 /// over all firms; `allFirms` also mends the firms' own ones, else only the current firm's.
 void RebuildUseCounters(const std::function<void(int steps)> &begin,
                         const std::function<void(const QString &path, const QString &caption)> &step, bool allFirms);

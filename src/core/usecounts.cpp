@@ -1,6 +1,7 @@
 // How a table keeps the use counters of the rows that its own rows refer to.
 
 #include "base/plurals.h"
+#include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/qztable_p.h"
@@ -10,7 +11,9 @@ int QzTable::Private::timesUsed() const
 {
     if (!t.findField("@UC") || UsingWindowsText(t.tableName()).isEmpty())
         return 0;
-    return t.database().value("SELECT \"@UC\" FROM " + sqlTable() + R"( WHERE "@I"=?1)", {t["@I"].asInteger()}).toInt();
+    return t.database()
+        .value("SELECT \"@UC\" FROM " + t.SqlName() + R"( WHERE "@I"=?1)", {t["@I"].asInteger()})
+        .toInt();
 }
 
 void QzTable::Private::refuseIfUsed() const
@@ -83,10 +86,15 @@ void countAfterCommit(Database &db, const UseCountChanges &changes)
 
 /// Masters in another file can't change in the transaction of the row. Their counters go up before it and down after
 /// it: a crash between leaves a count too high, which protects a row for nothing until the uses are counted again.
-void QzTable::writeTogether(const std::function<void()> &work)
+void QzTable::writeTogether(const std::function<void()> &write)
 {
     Database &db = database();
     const QString folder = databaseName();
+    const QList<int> owners = m_q->ownersOfRow(); // a deleted row can't be asked
+    const auto work = [&] {
+        write();
+        m_q->tellOwners(owners);
+    };
     if (db.inTransaction()) { // the caller's: nothing can go before it
         Table::writeTogether(work);
         countAfterCommit(db, m_q->useCounts.outside(folder));

@@ -3,15 +3,6 @@
 #include "core/exceptions.h"
 #include "core/qztable_p.h"
 
-void showErrors(const std::function<void()> &action)
-{
-    try {
-        action();
-    } catch (...) {
-        handleCurrentException();
-    }
-}
-
 void QzTable::Veto()
 {
     AbortFlag = true;

@@ -158,6 +158,11 @@ QString Database::schema(const QString &folder)
     return schema;
 }
 
+bool Database::isRowHeld(const QString &folder, const QString &table, int key) const
+{
+    return LockFile(lockFileOf(folder), m_d->seats->own()).holder(LockFile::row(table, key)) != 0;
+}
+
 bool Database::tableExists(const QString &folder, const QString &table)
 {
     if (folder.isEmpty() || !QFileInfo::exists(databaseFile(cleanFolder(folder))))

@@ -60,6 +60,9 @@ public:
     /// first of so many in a row.
     int nextKey(const QString &folder, const QString &table, int count = 1);
 
+    /// Whether somebody edits that row or types it in, this process included.
+    bool isRowHeld(const QString &folder, const QString &table, int key) const;
+
     bool inTransaction() const;
     /// Off: commits don't wait for the disk. For tests, and for files that are thrown away when their making fails.
     void setDurable(bool durable);

@@ -153,6 +153,7 @@ protected:
     void clearDataFields();
     std::vector<const Field *> changedFields() const; ///< those that were typed and have another value than before
     void setTyped(const Field &field, const QVariant &value); ///< without events, also for read-only fields
+    void markModified() { m_modified = isEditing(); } ///< as if something had been typed
     void goToRow(int row); ///< for changes of filter, index or range: a move with its events
     void rowsReplaced(const Bookmark &stayOn); ///< after the rows were read anew without a move
     void notify(DataEvent event, Field *field = nullptr);

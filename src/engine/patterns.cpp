@@ -25,7 +25,7 @@ struct NumberPattern {
                 digitsSeen = true;
                 if (behindPoint)
                     (c == u'0' ? places : optionalPlaces) += 1;
-                else if (c == u'0')
+                else if (c == u'0' || leadingZeros > 0)
                     ++leadingZeros;
             } else if (c == u'.') {
                 digitsSeen = behindPoint = true;
@@ -47,6 +47,23 @@ struct NumberPattern {
     bool placeholders = false;
 };
 
+/// The parts between ";"; in quotes that is a letter like others.
+QStringList partsOf(const QString &pattern)
+{
+    QStringList parts{QString()};
+    QChar quote;
+    for (const QChar c : pattern) {
+        if (c == u';' && quote.isNull()) {
+            parts.append(QString());
+            continue;
+        }
+        if (quote.isNull() ? c == u'\'' || c == u'"' : c == quote)
+            quote = quote.isNull() ? c : QChar();
+        parts.last() += c;
+    }
+    return parts;
+}
+
 QString digitsOf(Currency number, int places)
 {
     return number.rounded(places).toString(places);
@@ -61,7 +78,7 @@ QString digitsOf(double number, int places)
 
 template <class Number> QString formatted(const QString &pattern, int sign, Number absolute)
 {
-    const QStringList parts = pattern.split(u';');
+    const QStringList parts = partsOf(pattern);
     const bool ownNegative = sign < 0 && parts.size() > 1 && !parts[1].isEmpty();
     const NumberPattern part(sign == 0 && parts.size() > 2 ? parts[2] : ownNegative ? parts[1] : parts[0]);
     if (!part.placeholders)

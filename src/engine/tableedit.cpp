@@ -48,11 +48,16 @@ bool Table::findKey(const QVariantList &values)
 void Table::startRow()
 {
     Private &t = *m_t;
-    if (const Field *key = findField(t.keyName))
+    if (const Field *key = findField(t.keyName)) {
         setTyped(*key,
                  t.nextKey > 0      ? std::exchange(t.nextKey, 0)
                      : t.inMemory() ? ++t.writtenKey
                                     : t.db.nextKey(t.folder, t.name));
+        if (t.locks) { // others see that it is being typed
+            t.lockedRow = LockFile::row(t.name, key->asInteger());
+            t.locks->lock(t.lockedRow, LockFile::Exclusive);
+        }
+    }
     for (int i = 0; t.linked && i < t.linkFields.size(); ++i)
         setTyped((*this)[t.linkFields[i]], t.linkValues[i]);
 }

@@ -148,6 +148,13 @@ TEST_F(FiltersTest, AnotherUsersHighlightOfTheSameMomentStays)
     database().exec(R"(UPDATE firm."GRUPY" SET "@P"=4 WHERE "Nazwa"='A')");
     table.ToggleHighlight();
     EXPECT_EQ(mask("A"), 5);
+
+    table.edit(); // the same in a row that is being edited
+    table.ToggleHighlight();
+    database().exec(R"(UPDATE firm."GRUPY" SET "@P"=9,"@PS"='1001' WHERE "Nazwa"='A')");
+    table.post();
+    EXPECT_EQ(mask("A"), 8);
+    EXPECT_TRUE(table["@PS"].asString().startsWith("0001"));
 }
 
 TEST_F(FiltersTest, HighlightedRowsGoAfterThreeQuestions)

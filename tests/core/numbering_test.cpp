@@ -73,7 +73,8 @@ TEST(NumberPattern, BecomesTheFormatOfTheDocument)
              {"000#", "000#", "0007"},
              {"#", "#", "7"},
              {"#/MC/RR $U", R"(#"/03/24 MM")", "7/03/24 MM"}, // the user's symbol is no code
-             {R"("MM"/#)", R"("MM/"#)", "MM/7"}}) {
+             {R"("MM"/#)", R"("MM/"#)", "MM/7"},
+             {"KORR;#/RRRR", R"("KORR;"#"/2024")", "KORR;7/2024"}}) { // "RR" is a year only without "RRRR"
         EXPECT_EQ(resolvedPattern(pattern, march, "MM"), format);
         EXPECT_EQ(documentNumber(format, 7), number);
     }

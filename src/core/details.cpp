@@ -1,0 +1,173 @@
+// Documents: a row with details of its own, such as a ledger entry with its positions and payments. Details are stored
+// while their row is still being typed, so a cancel has to remove them, and after a crash the next start has to.
+
+#include "core/exceptions.h"
+#include "core/opendatabase.h"
+#include "core/qztable_p.h"
+#include "engine/statement.h"
+
+namespace {
+
+/// The details of rows that are still being typed, in the file of their folder.
+QString typedList(Database &database, const QString &folder)
+{
+    return database.schema(folder) + ".lidvar_typed";
+}
+
+} // namespace
+
+void QzTable::OwnDetails(QzTable &detail, const QString &field, const QList<DetailTotal> &totals)
+{
+    detail.setMaster(this, "@I", field);
+    detail.m_q->owner = this;
+    detail.m_q->ownerField = field;
+    detail.m_q->totals = totals;
+    m_q->details.push_back(&detail);
+}
+
+bool QzTable::DetailsChanged() const
+{
+    return m_q->detailsChanged;
+}
+
+int QzTable::OwnerId() const
+{
+    return m_q->ownerId;
+}
+
+void QzTable::SetInOwner(const QString &field, const QVariant &value)
+{
+    QzTable *owner = m_q->owner;
+    const int id = m_q->ownerId;
+    database().exec("UPDATE " + owner->SqlName() + " SET " + quotedName(field) + R"(=?1 WHERE "@I"=?2)", {value, id});
+    Transaction::afterCommit(database(), [=] {
+        if (owner->isEditing() && (*owner)["@I"].asInteger() == id)
+            showErrors([&] { (*owner)[field].setValue(value); });
+    });
+}
+
+QList<int> QzTable::Private::ownersOfRow() const
+{
+    if (!owner)
+        return {0};
+    const Field &field = t[ownerField];
+    QList<int> ids{field.asInteger()};
+    if (const int before = field.oldValue().toInt(); t.state() == DatasetState::Edit && before != ids.first())
+        ids << before;
+    return ids;
+}
+
+void QzTable::Private::tellOwners(const QList<int> &ids)
+{
+    if (goesWithOwner)
+        return;
+    for (const int id : ids) {
+        ownerId = id;
+        if (owner) {
+            keepTotals();
+            noteTyped();
+        }
+        if (t.inside.changed)
+            t.inside.changed();
+    }
+}
+
+void QzTable::Private::keepTotals()
+{
+    for (const DetailTotal &total : totals)
+        t.SetInOwner(total.field,
+                     t.database().value("SELECT ifnull(sum(" + quotedName(total.of) + "),0) FROM " + t.SqlName()
+                                            + " WHERE " + quotedName(ownerField) + "=?1",
+                                        {ownerId}));
+}
+
+/// Details of a row that was never stored are listed, so that they can be removed if it never will be.
+void QzTable::Private::noteTyped()
+{
+    if (!owner->isEditing() || (*owner)["@I"].asInteger() != ownerId)
+        return;
+    if (owner->state() == DatasetState::Insert)
+        t.database().exec("INSERT OR IGNORE INTO " + typedList(t.database(), t.databaseName()) + " VALUES(?1,?2,?3,?4)",
+                          {owner->tableName(), ownerId, t.tableName(), ownerField});
+    Transaction::afterCommit(t.database(), [this] {
+        owner->m_q->detailsChanged = true;
+        owner->markModified(); // else leaving the row would drop it with its details
+    });
+}
+
+/// The row is stored, or gone with its details.
+void QzTable::Private::forgetTyped()
+{
+    if (detailsChanged && t.state() == DatasetState::Insert)
+        t.database().exec("DELETE FROM " + typedList(t.database(), t.databaseName()) + " WHERE master=?1 AND id=?2",
+                          {t.tableName(), t["@I"].asInteger()});
+}
+
+/// Deletes the details of the current row, whatever their tables show now. Their own rules hold, without a question.
+void QzTable::Private::deleteDetails()
+{
+    for (QzTable *detail : details) {
+        const ControlsDisabled quiet(*detail);
+        const SilentMeanwhile silent(*detail);
+        const bool wasOpen = detail->active();
+        detail->cancel();
+        detail->PushFilter("");
+        detail->setSqlLayer("owner", quotedName(detail->m_q->ownerField) + "=?", {t["@I"].asInteger()});
+        detail->m_q->goesWithOwner = true;
+        const auto restore = qScopeGuard([&] {
+            detail->m_q->goesWithOwner = false;
+            showErrors([&] {
+                if (!wasOpen)
+                    detail->close();
+                detail->setSqlLayer("owner", {});
+                detail->PopFilter();
+            });
+        });
+        detail->open();
+        for (detail->last(); !detail->isEmpty();)
+            detail->remove();
+    }
+}
+
+/// A new row is given up: what was stored for it goes.
+void QzTable::Private::cancelDetails()
+{
+    if (!detailsChanged || t.state() != DatasetState::Insert)
+        return;
+    askAboutDetails();
+    Transaction together(t.database(), t.databaseName());
+    deleteDetails();
+    forgetTyped();
+    together.commit();
+}
+
+void QzTable::Private::askAboutDetails() const
+{
+    for (const QzTable *detail : details)
+        if (detail->active() && !detail->isEmpty())
+            detail->m_q->guardPayments();
+}
+
+void QzTable::RemoveAbandonedDetails(const QString &folder)
+{
+    Database &db = ::database();
+    const QString list = typedList(db, folder);
+    if (db.value("SELECT 1 FROM " + list + " LIMIT 1").isNull())
+        return;
+    Transaction together(db, folder); // nobody can store such a row meanwhile
+    for (const QVariantList &row : db.select("SELECT master,id,detail,field FROM " + list)) {
+        if (db.isRowHeld(folder, row[0].toString(), row[1].toInt()))
+            continue; // somebody is still typing
+        QzTable detail(row[2].toString());
+        detail.SetSilentFlags(true);
+        detail.KeepDatabaseName = true;
+        detail.setDatabaseName(folder);
+        detail.setSqlLayer("owner", quotedName(row[3].toString()) + "=?", {row[1]});
+        detail.m_q->goesWithOwner = true;
+        detail.open();
+        for (detail.last(); !detail.isEmpty();)
+            detail.remove();
+        db.exec("DELETE FROM " + list + " WHERE master=?1 AND id=?2 AND detail=?3", {row[0], row[1], row[2]});
+    }
+    together.commit();
+}

@@ -1,0 +1,183 @@
+// How a module keeps a document with positions and payments: the module below is the pattern for others.
+
+#include "core/datamodule.h"
+#include "support/open_database.h"
+#include "support/process.h"
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Documents : DataModule {
+    Documents() : DataModule("dtmDocuments")
+    {
+        tblEntries.OwnDetails(tblPositions, "@IKsiega", {{"PozSumaNetto", "Netto"}, {"@PB", "Brutto"}});
+        tblEntries.OwnDetails(tblPayments, "@IDoc");
+
+        tblEntries.on.newRecord = [this] { tblEntries["Data wpisu"] = WorkingDate(); };
+        tblEntries.on.beforeCancel = [this] {
+            if (tblEntries.state() == DatasetState::Edit && tblEntries.DetailsChanged())
+                throw Error("Nie możesz zrezygnować ze zmian jeśli zmodyfikowałeś pozycje lub płatności.");
+        };
+        for (QzTable *detail : {&tblPositions, &tblPayments}) // who changes a detail changes the document
+            detail->on.beforeInsert = detail->on.beforeEdit =
+                detail->on.beforeDelete = [this] { EditWithRetry(tblEntries); };
+        tblPayments.on.newRecord = [this] { tblPayments["ToPay"] = tblEntries["@PB"]; };
+    }
+
+    void open()
+    {
+        for (QzTable *table : tables())
+            table->EnsureOpen();
+    }
+
+    QzTable tblEntries{*this, "tblEntries", "KSIEGA"};
+    QzTable tblPositions{*this, "tblPositions", "KSIEGPOZ"};
+    QzTable tblPayments{*this, "tblPayments", "PLATNOSC"};
+};
+
+void addPosition(QzTable &positions, Currency net, Currency vat)
+{
+    positions.append();
+    positions["@IRejestr"] = 1;
+    positions["Netto"] = net;
+    positions["Brutto"] = net + vat;
+    positions.post();
+}
+
+int count(const QString &table)
+{
+    return database().value("SELECT count(*) FROM firm." + table).toInt();
+}
+
+struct DocumentTest : testing::Test {
+    DocumentTest()
+    {
+        database().exec(R"(INSERT INTO firm."REJKS"("@I","Rejestr") VALUES(1,'Sklep'))");
+        documents.open();
+    }
+
+    /// A document for 123 zloty in one position and one payment.
+    void add()
+    {
+        entries.append();
+        addPosition(positions, 100, 23);
+        payments.append();
+        payments.post();
+        entries.post();
+    }
+    static Currency storedNet()
+    {
+        return Currency::fromDouble(database().value(R"(SELECT "PozSumaNetto" FROM firm."KSIEGA")").toDouble());
+    }
+    static int uses() { return database().value(R"(SELECT "@UC" FROM firm."REJKS")").toInt(); }
+
+    OpenDatabase db;
+    Documents documents;
+    QzTable &entries = documents.tblEntries;
+    QzTable &positions = documents.tblPositions;
+    QzTable &payments = documents.tblPayments;
+};
+
+} // namespace
+
+TEST_F(DocumentTest, DetailsAreStoredWhileItIsTypedAndGoWithACancel)
+{
+    entries.insert();
+    addPosition(positions, 100, 23);
+    addPosition(positions, 50, 4);
+    EXPECT_EQ(entries["PozSumaNetto"].asCurrency(), 150);
+    payments.append();
+    EXPECT_EQ(payments["ToPay"].asCurrency(), 177);
+    payments.post();
+    EXPECT_EQ(count("KSIEGPOZ"), 2);
+    EXPECT_EQ(uses(), 2);
+
+    payments.edit(); // a detail being typed goes too
+    entries.cancel();
+    EXPECT_EQ(count("KSIEGPOZ") + count("PLATNOSC") + count("lidvar_typed"), 0);
+    EXPECT_EQ(uses(), 0);
+
+    entries.insert();
+    payments.append();
+    payments["ToPay"] = 5;
+    entries.first(); // leaving keeps a document that has but details
+    EXPECT_EQ(count("KSIEGA") + count("PLATNOSC"), 2);
+    EXPECT_EQ(count("lidvar_typed"), 0);
+}
+
+TEST_F(DocumentTest, TotalsAreStoredWithTheirDetails)
+{
+    add();
+    positions.edit();
+    EXPECT_EQ(entries.state(), DatasetState::Edit);
+    positions["Netto"] = 80;
+    positions.inside.changed = [] { throw Error("brak miejsca"); };
+    EXPECT_THROW(positions.post(), Error);
+    EXPECT_EQ(entries["PozSumaNetto"].asCurrency(), 100);
+    EXPECT_EQ(storedNet(), 100);
+
+    positions.inside = {};
+    positions.post();
+    EXPECT_EQ(entries["PozSumaNetto"].asCurrency(), 80);
+    EXPECT_EQ(storedNet(), 80); // before the entry is posted
+    EXPECT_THROW(entries.cancel(), Error);
+    entries.post();
+
+    const int first = entries["@I"].asInteger();
+    add();
+    positions.edit();
+    positions["@IKsiega"] = first; // to the other document
+    positions.post();
+    entries.post();
+    EXPECT_EQ(entries["PozSumaNetto"].asCurrency(), 0);
+    entries.Locate("@I", {first});
+    EXPECT_EQ(entries["PozSumaNetto"].asCurrency(), 180);
+    positions.remove();
+    EXPECT_EQ(entries["PozSumaNetto"].asCurrency(), positions["Netto"].asCurrency());
+}
+
+TEST_F(DocumentTest, IsDeletedWithItsDetailsOrNotAtAll)
+{
+    add();
+    add();
+    positions.PushFilter("[Netto]>1000"); // what the table shows doesn't matter
+    entries.inside.beforeDelete = [] { throw Error("jeszcze potrzebny"); };
+    EXPECT_THROW(entries.remove(), Error);
+    EXPECT_EQ(count("KSIEGPOZ"), 2);
+    EXPECT_EQ(uses(), 2);
+
+    entries.inside = {};
+    payments.close();
+    entries.remove();
+    EXPECT_EQ(count("KSIEGA"), 1);
+    EXPECT_EQ(count("KSIEGPOZ"), 1);
+    EXPECT_EQ(count("PLATNOSC"), 1);
+    EXPECT_EQ(uses(), 1);
+    positions.PopFilter();
+    EXPECT_EQ(positions.recordCount(), 1);
+}
+
+TEST(Documents, OfAComputerThatStoppedLeaveNoDetails)
+{
+    const QTemporaryDir folder;
+    makeDatabase(folder.path());
+    const QString firm = folder.path() + "/DANE.1";
+    OtherProcess other([&](const OtherProcess::Line &parent) {
+        openDatabase(folder.path());
+        openFirm(firm);
+        Documents documents;
+        documents.open();
+        documents.tblEntries.insert();
+        addPosition(documents.tblPositions, 100, 23);
+        parent.tell();
+        parent.await();
+    });
+    other.await();
+    openDatabase(folder.path());
+    openFirm(firm);
+    EXPECT_EQ(count("KSIEGPOZ"), 1); // still being typed there
+    other.kill();
+    openFirm(firm);
+    EXPECT_EQ(count("KSIEGPOZ"), 0);
+    closeDatabase();
+}
