@@ -37,13 +37,20 @@ int QzTable::OwnerId() const
 
 void QzTable::SetInOwner(const QString &field, const QVariant &value)
 {
-    QzTable *owner = m_q->owner;
-    const int id = m_q->ownerId;
-    database().exec("UPDATE " + owner->SqlName() + " SET " + quotedName(field) + R"(=?1 WHERE "@I"=?2)", {value, id});
-    Transaction::afterCommit(database(), [=] {
-        if (owner->isEditing() && (*owner)["@I"].asInteger() == id)
-            showErrors([&] { (*owner)[field].setValue(value); });
+    database().exec("UPDATE " + m_q->owner->SqlName() + " SET " + quotedName(field) + R"(=?1 WHERE "@I"=?2)",
+                    {value, m_q->ownerId});
+    m_q->forOwner.push_back({m_q->ownerId, field, value});
+}
+
+void QzTable::writeTogether(const std::function<void()> &write)
+{
+    const QList<int> owners = m_q->ownersOfRow(); // a deleted row can't be asked
+    m_q->forOwner.clear();
+    m_q->writeAndCount([&] {
+        write();
+        m_q->tellOwners(owners);
     });
+    m_q->showInOwner(owners);
 }
 
 QList<int> QzTable::Private::ownersOfRow() const
@@ -84,21 +91,26 @@ void QzTable::Private::keepTotals()
 /// Details of a row that was never stored are listed, so that they can be removed if it never will be.
 void QzTable::Private::noteTyped()
 {
-    if (!owner->isEditing() || (*owner)["@I"].asInteger() != ownerId)
-        return;
-    if (owner->state() == DatasetState::Insert)
+    if (owner->state() == DatasetState::Insert && (*owner)["@I"].asInteger() == ownerId)
         t.database().exec("INSERT OR IGNORE INTO " + typedList(t.database(), t.databaseName()) + " VALUES(?1,?2,?3,?4)",
                           {owner->tableName(), ownerId, t.tableName(), ownerField});
-    Transaction::afterCommit(t.database(), [this] {
-        owner->m_q->detailsChanged = true;
-        owner->markModified(); // else leaving the row would drop it with its details
-    });
+}
+
+void QzTable::Private::showInOwner(const QList<int> &ids)
+{
+    if (!owner || goesWithOwner || !owner->isEditing() || !ids.contains((*owner)["@I"].asInteger()))
+        return;
+    owner->m_q->detailsChanged = true;
+    owner->markModified(); // else leaving the row would drop it with its details
+    for (const ForOwner &next : std::exchange(forOwner, {}))
+        if (next.id == (*owner)["@I"].asInteger())
+            showErrors([&] { (*owner)[next.field].setValue(next.value); }); // the detail is stored, whatever it says
 }
 
 /// The row is stored, or gone with its details.
 void QzTable::Private::forgetTyped()
 {
-    if (detailsChanged && t.state() == DatasetState::Insert)
+    if (!details.empty() && t.state() == DatasetState::Insert)
         t.database().exec("DELETE FROM " + typedList(t.database(), t.databaseName()) + " WHERE master=?1 AND id=?2",
                           {t.tableName(), t["@I"].asInteger()});
 }
@@ -156,8 +168,10 @@ void QzTable::RemoveAbandonedDetails(const QString &folder)
         return;
     Transaction together(db, folder); // nobody can store such a row meanwhile
     for (const QVariantList &row : db.select("SELECT master,id,detail,field FROM " + list)) {
-        if (db.isRowHeld(folder, row[0].toString(), row[1].toInt()))
-            continue; // somebody is still typing
+        const QString document = db.schema(folder) + '.' + quotedName(row[0].toString());
+        const bool isStored = !db.value("SELECT 1 FROM " + document + R"( WHERE "@I"=?1)", {row[1]}).isNull();
+        if (isStored || db.isRowHeld(folder, row[0].toString(), row[1].toInt()))
+            continue; // somebody is still typing it
         QzTable detail(row[2].toString());
         detail.SetSilentFlags(true);
         detail.KeepDatabaseName = true;
@@ -165,7 +179,7 @@ void QzTable::RemoveAbandonedDetails(const QString &folder)
         detail.setSqlLayer("owner", quotedName(row[3].toString()) + "=?", {row[1]});
         detail.m_q->goesWithOwner = true;
         detail.open();
-        for (detail.last(); !detail.isEmpty();)
+        while (!detail.isEmpty())
             detail.remove();
         db.exec("DELETE FROM " + list + " WHERE master=?1 AND id=?2 AND detail=?3", {row[0], row[1], row[2]});
     }

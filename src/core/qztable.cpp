@@ -22,8 +22,10 @@ ColumnDef column(const QString &name, FieldType type, int size = 0)
 
 } // namespace
 
-QzTable::QzTable(const QString &tableName) : Table(::database(), tableName), m_q(std::make_unique<Private>(*this))
+QzTable::QzTable(const QString &tableName) : Table(::database()), m_q(std::make_unique<Private>(*this))
 {
+    m_q->addCalcFields(Catalogue::instance().find(tableName)); // first, as lists show them
+    setTableName(tableName);
     if (const TableDef *table = definition())
         SetOutTableName(table->label);
 }
@@ -104,8 +106,19 @@ bool QzTable::EnsureOpen()
     }
 }
 
+/// The row's number and the notes of the owner, unless the table has columns of these names.
+void QzTable::Private::addCalcFields(const TableDef *table)
+{
+    for (const ColumnDef &extra : {column("Lp", FieldType::Integer), column("Dopiski", FieldType::Text, 10)})
+        if (table && !table->column(extra.name) && !t.findField(extra.name))
+            t.addField(extra, Field::Kind::Calculated);
+}
+
 void QzTable::OpenWithoutCalcFields()
 {
+    for (const char *name : {"Lp", "Dopiski"})
+        if (const Field *field = findField(name); field && field->kind() == Field::Kind::Calculated)
+            removeField(name);
     m_q->withoutCalcFields = true;
     const auto restore = qScopeGuard([this] { m_q->withoutCalcFields = false; });
     open();
@@ -119,9 +132,8 @@ void QzTable::doBeforeOpen()
         return;
     if (m_outTableName.isEmpty())
         m_outTableName = tableName();
-    for (const ColumnDef &extra : {column("Lp", FieldType::Integer), column("Dopiski", FieldType::Text, 10)})
-        if (!m_q->withoutCalcFields && definition() && !definition()->column(extra.name) && !findField(extra.name))
-            addField(extra, Field::Kind::Calculated);
+    if (!m_q->withoutCalcFields)
+        m_q->addCalcFields(definition());
     Table::doBeforeOpen();
 }
 

@@ -122,6 +122,7 @@ public:
     void InvertHighlights();
     void HighlightRows(const QList<int> &ids, bool on); ///< the rows with these "@I", on or off
     void DeleteHighlighted(); ///< asks three times
+    bool DeletingHighlighted() const; ///< for handlers that do something once for all of these rows
 
     // --- Copy and paste
     void StoreBuffer(); ///< remembers the current row

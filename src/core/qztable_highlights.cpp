@@ -158,12 +158,19 @@ void QzTable::DeleteHighlighted()
     NotifyWindow(TableMessage::HighlightChanged);
 }
 
+bool QzTable::DeletingHighlighted() const
+{
+    return m_q->deletingMarked;
+}
+
 int QzTable::Private::deleteMarked()
 {
     const PositionKept suspended(t);
     const bool only = t.HighlightedOnly();
     const bool confirmation = std::exchange(t.BeforeDeleteConfirmation, false);
+    deletingMarked = true;
     const auto restore = qScopeGuard([&] {
+        deletingMarked = false;
         t.BeforeDeleteConfirmation = confirmation;
         t.SetHighlightedOnly(only);
     });
@@ -187,17 +194,12 @@ void QzTable::StoreBuffer()
             m_q->buffer[field->name()] = field->value();
 }
 
+/// A copy as it was, without the handlers that complete what a user types.
 void QzTable::Private::fillFromBuffer()
 {
-    for (const auto &field : t.fields()) {
-        const QVariant value = buffer.value(field->name());
-        if (value.isNull() || field->name() == "@I" || field->type() == FieldType::Autoinc)
-            continue;
-        try {
-            field->setValue(value);
-        } catch (const Error &) { // a column that refuses its old value starts empty
-        }
-    }
-    if (Field *uses = t.findField("@UC"); uses && !buffer.isEmpty())
-        *uses = 0;
+    for (const auto &field : t.fields())
+        if (const QVariant value = buffer.value(field->name()); !value.isNull() && field->isNull())
+            t.setTyped(*field, value); // its key and what its master gave are there already
+    if (const Field *uses = t.findField("@UC"); uses && !buffer.isEmpty())
+        t.setTyped(*uses, 0);
 }

@@ -12,6 +12,7 @@ struct QzTable::Private {
     QzTable &t;
     DataModule *module = nullptr;
     bool withoutCalcFields = false;
+    void addCalcFields(const TableDef *table);
     bool restoring = false; ///< the row of the last close is being found again: no scroll is told
 
     // --- The row being inserted or edited
@@ -61,6 +62,13 @@ struct QzTable::Private {
     void tellOwners(const QList<int> &ids); ///< in the transaction that stored or deleted the row
     void keepTotals();
     void noteTyped();
+    struct ForOwner {
+        int id;
+        QString field;
+        QVariant value;
+    };
+    std::vector<ForOwner> forOwner; ///< to be shown in the document when the write has succeeded
+    void showInOwner(const QList<int> &ids);
 
     // --- Telling the window
     void tell(TableMessage message); ///< without heeding a veto
@@ -69,6 +77,7 @@ struct QzTable::Private {
     enum class Mark { Set, Clear, Invert };
     void mark(const QList<int> &ids, Mark how);
     void markAll(Mark how); ///< every row shown
+    bool deletingMarked = false;
     int deleteMarked(); ///< answers how many
     void keepOthersMarks(); ///< in a row that is being written
 
@@ -77,6 +86,7 @@ struct QzTable::Private {
     int timesUsed() const;
     void refuseIfUsed() const;
     void collectUseCounts(bool deleting);
+    void writeAndCount(const std::function<void()> &work);
 
     // --- The user's own order
     void prepareOwnOrder(); ///< after an open

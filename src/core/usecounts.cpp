@@ -86,31 +86,26 @@ void countAfterCommit(Database &db, const UseCountChanges &changes)
 
 /// Masters in another file can't change in the transaction of the row. Their counters go up before it and down after
 /// it: a crash between leaves a count too high, which protects a row for nothing until the uses are counted again.
-void QzTable::writeTogether(const std::function<void()> &write)
+void QzTable::Private::writeAndCount(const std::function<void()> &work)
 {
-    Database &db = database();
-    const QString folder = databaseName();
-    const QList<int> owners = m_q->ownersOfRow(); // a deleted row can't be asked
-    const auto work = [&] {
-        write();
-        m_q->tellOwners(owners);
-    };
+    Database &db = t.database();
+    const QString folder = t.databaseName();
     if (db.inTransaction()) { // the caller's: nothing can go before it
-        Table::writeTogether(work);
-        countAfterCommit(db, m_q->useCounts.outside(folder));
+        t.Table::writeTogether(work);
+        countAfterCommit(db, useCounts.outside(folder));
         return;
     }
 
     UseCountChanges raised;
-    if (isEditing()) {
-        m_q->collectUseCounts(false);
-        raised = m_q->useCounts.outside(folder).raises();
+    if (t.isEditing()) {
+        collectUseCounts(false);
+        raised = useCounts.outside(folder).raises();
         raised.applyAll(db);
     }
     UseCountChanges left;
     try {
-        Table::writeTogether(work);
-        left = m_q->useCounts.outside(folder);
+        t.Table::writeTogether(work);
+        left = useCounts.outside(folder);
     } catch (...) {
         left.add(raised, -1);
         showErrors([&] { left.applyAll(db); });

@@ -54,10 +54,17 @@ void Table::setTableName(const QString &table)
     const QString name = tableNameOf(table);
     if (name == m_t->name)
         return;
+    clearDataFields();
+    if (const TableDef *before = m_t->definition) {
+        for (const LookupDef &lookup : before->lookups)
+            removeField(lookup.name);
+        for (const ColumnDef &column : before->calculated)
+            removeField(column.name);
+    }
     m_t->name = name;
     m_t->definition = Catalogue::instance().find(name);
-    m_t->columns.clear();
-    clearDataFields();
+    m_t->columns = m_t->definition ? m_t->definition->columns : QList<ColumnDef>();
+    createFields(); // owners give them handlers before the first open
 }
 
 bool Table::exists() const

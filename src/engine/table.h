@@ -4,7 +4,8 @@
 #include "engine/dataset.h"
 
 /// A cursor on one table: any number of them may stand on the same one. Rows are a list of keys in index order after
-/// range and filter, with values fetched in pages, so that count and position cost nothing.
+/// range and filter, with values fetched in pages, so that count and position cost nothing. The fields of a catalogue's
+/// table are there before it is opened, for their handlers and formats.
 class Table : public Dataset {
 public:
     explicit Table(Database &database, const QString &tableName = {});

@@ -21,6 +21,10 @@ struct Documents : DataModule {
         for (QzTable *detail : {&tblPositions, &tblPayments}) // who changes a detail changes the document
             detail->on.beforeInsert = detail->on.beforeEdit =
                 detail->on.beforeDelete = [this] { EditWithRetry(tblEntries); };
+        tblPositions["Netto"].onChange = [this](Field &net) {
+            if (tblPositions["Brutto"].isNull())
+                tblPositions["Brutto"] = net;
+        };
         tblPayments.on.newRecord = [this] { tblPayments["ToPay"] = tblEntries["@PB"]; };
     }
 
@@ -134,6 +138,28 @@ TEST_F(DocumentTest, TotalsAreStoredWithTheirDetails)
     EXPECT_EQ(entries["PozSumaNetto"].asCurrency(), 180);
     positions.remove();
     EXPECT_EQ(entries["PozSumaNetto"].asCurrency(), positions["Netto"].asCurrency());
+}
+
+TEST_F(DocumentTest, ACopiedPositionBelongsToItsNewDocument)
+{
+    add();
+    positions.StoreBuffer();
+    add();
+    positions.FillFromBuffer = true;
+    positions.append();
+    EXPECT_EQ(positions["Netto"].asCurrency(), 100);
+    EXPECT_EQ(positions["@IKsiega"].asInteger(), entries["@I"].asInteger());
+}
+
+TEST_F(DocumentTest, ManyCanBeStoredAtOnce)
+{
+    Transaction import(database(), entries.databaseName());
+    add();
+    import.commit();
+    EXPECT_EQ(storedNet(), 100);
+    entries.refresh();
+    QzTable::RemoveAbandonedDetails(entries.databaseName()); // there are none
+    EXPECT_EQ(count("KSIEGPOZ"), 1);
 }
 
 TEST_F(DocumentTest, IsDeletedWithItsDetailsOrNotAtAll)

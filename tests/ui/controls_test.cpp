@@ -24,9 +24,7 @@ protected:
             banks["Nazwa"] = name;
             banks.post();
         }
-        Field &bank = table.addField({"Bank", FieldType::Text, 40}, Field::Kind::Lookup);
-        bank.lookup = {"Bank", "BANK", "@IBank", "@I", "Nazwa"};
-        bank.lookupDataset = &banks;
+        table["Bank"].lookupDataset = &banks;
         table.EnsureOpen();
         for (const int row : {1, 2}) {
             table.append();
