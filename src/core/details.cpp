@@ -146,7 +146,8 @@ void QzTable::Private::cancelDetails()
 {
     if (!detailsChanged || t.state() != DatasetState::Insert)
         return;
-    askAboutDetails();
+    if (!t.m_silent)
+        askAboutDetails();
     Transaction together(t.database(), t.databaseName());
     deleteDetails();
     forgetTyped();

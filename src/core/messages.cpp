@@ -1,6 +1,7 @@
 #include "core/messages.h"
 
 #include "base/errors.h"
+#include "core/opendatabase.h"
 #include "core/sessionlog.h"
 #include <cstdio>
 
@@ -39,6 +40,22 @@ void beepIf(bool wanted)
         current->beep();
 }
 
+/// Until the user answers, nobody else could write to the file that a transaction holds.
+void refuseInTransaction(const QString &question)
+{
+    if (isDatabaseOpen() && database().inTransaction())
+        throw Error("Pytanie w trakcie zapisu: " + question);
+}
+
+/// What only tells something waits for the end of the transaction, and is not told when that is taken back.
+void tellAfterTransaction(const std::function<void()> &tell)
+{
+    if (isDatabaseOpen())
+        Transaction::afterCommit(database(), tell);
+    else
+        tell();
+}
+
 } // namespace
 
 Messages *setMessages(Messages *messages)
@@ -63,18 +80,23 @@ void ErrorMsg(const QString &text, bool log, const QString &caption)
 
 void WarningMsg(const QString &text, const QString &caption)
 {
-    beepIf(sounds().warning);
-    current->warning(text, caption.isEmpty() ? "Uwaga" : caption);
+    tellAfterTransaction([=] {
+        beepIf(sounds().warning);
+        current->warning(text, caption.isEmpty() ? "Uwaga" : caption);
+    });
 }
 
 void InfoMsg(const QString &text, const QString &caption)
 {
-    beepIf(sounds().information);
-    current->info(text, caption.isEmpty() ? "Informacja" : caption);
+    tellAfterTransaction([=] {
+        beepIf(sounds().information);
+        current->info(text, caption.isEmpty() ? "Informacja" : caption);
+    });
 }
 
 Answer ConfirmMsg(const QString &text, Buttons buttons, Answer byDefault)
 {
+    refuseInTransaction(text);
     beepIf(sounds().confirmation);
     return current->confirm(text, buttons, byDefault);
 }
@@ -87,6 +109,7 @@ void DetailErrorMsg(const QString &text, const QString &details, bool warning)
 
 CondReply showConditional(const QString &text, CondKind kind)
 {
+    refuseInTransaction(text);
     beepIf(sounds().warning);
     return current->conditional(text, kind);
 }

@@ -31,6 +31,9 @@ public:
 /// throws, because nobody can answer it. The caller keeps the ownership.
 Messages *setMessages(Messages *messages);
 
+// Questions come before a transaction: inside one they throw, because the whole office would wait for the answer.
+// Warnings and informations are shown when it has ended.
+
 /// Shows an error. `log` also writes it to the session log, after the box is closed.
 void ErrorMsg(const QString &text, bool log = true, const QString &caption = "Błąd");
 void WarningMsg(const QString &text, const QString &caption = {}); ///< "Uwaga"

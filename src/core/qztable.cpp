@@ -81,7 +81,8 @@ QString QzTable::placement() const
 
 QString QzTable::SqlName() const
 {
-    return database().schema(databaseName()) + ".\"" + tableName() + "\"";
+    const QString folder = active() || KeepDatabaseName ? databaseName() : placement();
+    return database().schema(folder) + ".\"" + tableName() + "\"";
 }
 
 bool QzTable::EnsureOpen()

@@ -49,7 +49,7 @@ public:
     /// settings. An owner that knows better says so while the table is closed.
     bool Bin() const;
     void SetBin(bool bin);
-    QString SqlName() const; ///< for SQL: firm."KSIEGA"
+    QString SqlName() const; ///< for SQL, also while it is closed: firm."KSIEGA"
 
     // --- Opening and finding
     /// Opens a closed table; reopens one that stands in another folder than its placement names. True when it did.
@@ -153,7 +153,9 @@ public:
         std::function<void()> beforeWrite; ///< the last word on the row's values
         std::function<void()> afterWrite; ///< cascades and totals
         std::function<void()> beforeDelete;
-        std::function<void()> changed; ///< after a write or a delete: what follows from all rows together
+        /// After a write or a delete: what follows from all rows together. Read them by SQL: the table itself shows the
+        /// change only when the transaction has ended.
+        std::function<void()> changed;
     } inside;
 
 protected:

@@ -165,7 +165,6 @@ void QzTable::doBeforeDelete()
 {
     m_q->forgetRow();
     m_q->guardPayments();
-    m_q->askAboutDetails();
     if (m_silent || isEmpty())
         return;
     m_q->refuseIfUsed();
@@ -176,6 +175,7 @@ void QzTable::doBeforeDelete()
         throw Error("Nie masz praw do usuwania pozycji utworzonej przez innego użytkownika (" + m_outTableName + ")");
     NotifyWindow(TableMessage::BeforeDelete);
     Table::doBeforeDelete();
+    m_q->askAboutDetails();
 }
 
 void QzTable::insideDelete()

@@ -117,8 +117,7 @@ QStringList Database::Private::addTables(const QString &schema)
     const Folder kind = schema == QLatin1String("bin") ? Folder::Installation : Folder::Firm;
     QStringList added;
     execute(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_typed" // core/details.cpp
-                           "(master TEXT, id INTEGER, detail TEXT, field TEXT, PRIMARY KEY(master, id, detail))"
-                           " WITHOUT ROWID")
+                           "(master TEXT, id INTEGER, detail TEXT, field TEXT, UNIQUE(master, id, detail))")
                 .arg(schema));
     for (const TableDef &table : Catalogue::instance().tables()) {
         if (table.folder != kind && table.folder != Folder::Either)

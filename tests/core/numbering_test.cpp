@@ -170,6 +170,11 @@ TEST_F(NumberingTest, UsersCanHaveTheirOwnSeriesAndSymbol)
     OpenDatabase::setUser(2);
     EXPECT_EQ(add(march), 1);
     EXPECT_EQ(documents["@Uklad"].asString(), R"(#"/EW")");
+    OpenDatabase::setUser(501); // not one of USERS: whoever numbers for him says his symbol
+    NumberingUserSymbol = "ZD";
+    add(march);
+    NumberingUserSymbol.clear();
+    EXPECT_EQ(documents["@Uklad"].asString(), R"(#"/ZD")");
 }
 
 TEST_F(NumberingTest, CashDocumentsCountByTheirKind)

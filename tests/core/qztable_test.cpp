@@ -112,6 +112,21 @@ TEST_F(QzTableTest, AVetoEndsTheStepAndKeepsTheRow)
     EXPECT_EQ(groups.recordCount(), 2);
 }
 
+TEST_F(QzTableTest, NobodyIsAskedWhileOthersWaitForTheFile)
+{
+    ScriptedMessages user;
+    groups.edit();
+    groups["Symbol"] = "X";
+    groups.inside.afterWrite = [] { ConfirmMsg("Na pewno?"); };
+    EXPECT_THROW(groups.post(), Error);
+    groups.inside.afterWrite = [&] {
+        WarningMsg("zmieniono");
+        EXPECT_EQ(user.take(), "");
+    };
+    groups.post();
+    EXPECT_EQ(user.take(), "W zmieniono");
+}
+
 TEST_F(QzTableTest, ErrorsOfTheWindowAreShownAndDontStopTheTable)
 {
     struct : TableWindow {
@@ -218,7 +233,9 @@ TEST_F(QzTableTest, FollowsTheFirmAndItsSharedDictionaries)
     EXPECT_EQ(groups.recordCount(), 3);
     groups.close();
     db.setFirm(2);
-    groups.EnsureOpen();
+    EXPECT_EQ(database().value("SELECT count(*) FROM " + groups.SqlName()), 0);
+    groups.SetSilentFlags(true); // bulk work too finds the right firm
+    groups.open();
     EXPECT_EQ(groups.recordCount(), 0);
     groups.close();
 
