@@ -74,9 +74,7 @@ void printLedger(benchmark::State &state)
     const Printout printout = ledger(500);
     for (auto _ : state) {
         Sheets sheets(printout);
-        const PrintChoice all = {.document = -1};
-        sheets.prepare(chosenPages(printout, all));
-        const PrintRun run = printRun(printout, all, [&](const PrintoutPage &p) { return sheets.count(p); });
+        const PrintRun run = sheets.run({.document = -1});
         double early = 0, late = 0;
         writePdf(sheets, run, printout.workFolder() + "/ledger.pdf", "Księga", PdfProtection::PrintOnly,
                  [&](const Side &side) {

@@ -88,6 +88,7 @@ public:
     std::function<bool()> mayDragRows;
     std::function<void(int from, int to)> rowDropped;
 
+    CellPaint cell(const QModelIndex &index) const; ///< as it shows
     void setSortMarker(const QString &field, Qt::SortOrder order); ///< "" takes it away
     /// Where a column of `columns` stands now, in pixels of the viewport, for a sums row under the grid.
     QRect columnRect(int column) const;
@@ -116,7 +117,6 @@ private:
     bool editorKey(QKeyEvent &key);
     void afterLeaving();
     int defaultWidth(int column) const;
-    CellPaint cell(const QModelIndex &index) const;
 
     DataSource *m_source = nullptr;
     int m_listener = 0;

@@ -2,6 +2,7 @@
 #include "base/clock.h"
 #include "base/errors.h"
 #include "base/formats.h"
+#include "core/progress.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "print/paper/ahead.h"
@@ -91,24 +92,31 @@ HtmlPage Sheets::laidOut(const PrintoutPage &page)
     return laidOut;
 }
 
-bool Sheets::prepare(const std::vector<const PrintoutPage *> &pages, const std::function<bool()> &onPage)
+PrintRun Sheets::run(const PrintChoice &choice)
+{
+    prepare(chosenPages(m_printout, choice));
+    return printRun(m_printout, choice, [this](const PrintoutPage &page) { return count(page); });
+}
+
+void Sheets::prepare(const std::vector<const PrintoutPage *> &pages)
 {
     std::vector<const PrintoutPage *> missing;
     for (const PrintoutPage *page : pages)
         if (!m_pages.contains(page->file))
             missing.push_back(page);
+    if (missing.empty())
+        return;
     Ahead<QByteArray> packed(missing.size(), [&](size_t place) {
         QByteArray bytes;
         QDataStream stream(&bytes, QIODevice::WriteOnly);
         stream << layOut(*missing[place]);
         return qCompress(bytes, 1);
     });
+    Progress progress(20, int(missing.size()), "Obliczanie liczby stron", "Obliczanie", Progress::NoBreak);
     for (const PrintoutPage *page : missing) {
-        if (onPage && !onPage())
-            return false;
+        progress.step();
         m_pages[page->file] = packed.next();
     }
-    return true;
 }
 
 void Sheets::paintContent(QPainter &painter, const HtmlPage &page, int sheet) const

@@ -18,8 +18,8 @@ public:
     HtmlPage layOut(const PrintoutPage &page) const; ///< anew
     HtmlPage laidOut(const PrintoutPage &page); ///< remembered
     int count(const PrintoutPage &page) { return laidOut(page).sheetCount(); }
-    /// Lays out many at once, for what comes next. `onPage` hears of each and stops with false.
-    bool prepare(const std::vector<const PrintoutPage *> &pages, const std::function<bool()> &onPage = {});
+    /// The pages of a choice, laid out with all processors. The user sees how a long one goes on.
+    PrintRun run(const PrintChoice &choice);
 
     /// What stands inside the margins, with the corner of the paper at the painter's origin.
     void paintContent(QPainter &painter, const HtmlPage &page, int sheet) const;
@@ -31,6 +31,7 @@ public:
 
 private:
     QMarginsF margins() const;
+    void prepare(const std::vector<const PrintoutPage *> &pages);
 
     const Printout &m_printout;
     QSizeF m_paper;

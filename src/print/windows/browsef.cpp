@@ -210,7 +210,7 @@ void TBrowseF::showPage()
         return HTMLViewer->clear();
     // Its sheets with the header and the footer that they have when this document is printed.
     const auto laidOut = std::make_shared<HtmlPage>(m_sheets->laidOut(*shown));
-    PrintRun run = runOf({.document = m_document});
+    PrintRun run = m_sheets->run({.document = m_document});
     std::erase_if(run.sides, [shown](const Side &side) { return side.page != shown; });
     HTMLViewer->setSheets(laidOut->sheetCount(), m_sheets->paper(*shown),
                           [this, laidOut, run](QPainter &painter, int sheet) {

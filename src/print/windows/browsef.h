@@ -64,7 +64,6 @@ private:
     void setFontSize(int size);
     void setSettings(const PageSettings &settings);
     void printPages(int document);
-    PrintRun runOf(const PrintChoice &choice);
     void printTo(const PrinterSettings &printer, const PrintChoice &choice);
     bool runPdf(const PrintChoice &choice, const QString &file, PdfProtection protection);
     QString proposedPdf() const;

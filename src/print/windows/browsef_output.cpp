@@ -134,11 +134,6 @@ void TBrowseF::printPages(int document)
     printTo(m_printer, ask.choice());
 }
 
-PrintRun TBrowseF::runOf(const PrintChoice &choice)
-{
-    return printRun(*m_printout, choice, [this](const PrintoutPage &page) { return m_sheets->count(page); });
-}
-
 void TBrowseF::printTo(const PrinterSettings &printer, const PrintChoice &choice)
 {
     if (printer.name == pdfPrinter) {
@@ -153,7 +148,7 @@ void TBrowseF::printTo(const PrinterSettings &printer, const PrintChoice &choice
     if (m_busy)
         return;
     const Raised busy(m_busy);
-    const PrintRun run = runOf(choice);
+    const PrintRun run = m_sheets->run(choice);
     const int sides = int(run.sides.size()) * choice.copies;
     Progress progress(5, sides, "Drukowanie", "Drukowanie");
     int done = 0;
@@ -186,7 +181,7 @@ bool TBrowseF::runPdf(const PrintChoice &choice, const QString &file, PdfProtect
     if (m_busy)
         return false;
     const Raised busy(m_busy);
-    PrintRun run = runOf(choice);
+    PrintRun run = m_sheets->run(choice);
     const std::vector<Side> once = run.sides;
     for (int copy = 1; copy < choice.copies; ++copy)
         run.sides.insert(run.sides.end(), once.begin(), once.end());

@@ -2,12 +2,15 @@
 
 #include "print/forms/blank_forms.h"
 #include "print/windows/browsef.h"
+#include "print/windows/gridlist.h"
+#include "ui/gridmenus.h"
 #include "ui/registry.h"
 
 void registerPrintWindows(WindowRegistry &windows)
 {
     static auto *preview = new TBrowseF; // lives as long as the program
     setPrintoutViewer(preview);
+    gridMenus().printList = PrintGridList;
 
     int place = 100;
     for (const BlankForm &form : blankForms()) {

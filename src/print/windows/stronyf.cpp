@@ -1,5 +1,4 @@
 #include "print/windows/stronyf.h"
-#include "core/progress.h"
 #include "core/settings.h"
 #include "print/windows/helpkey.h"
 #include "print/windows/printersetup.h"
@@ -30,7 +29,7 @@ QSpinBox *pageNumber()
 } // namespace
 
 TStronyF::TStronyF(const Printout &printout, Sheets &sheets, int document, const QString &printer, QWidget *parent)
-    : QDialog(parent), m_printout(printout), m_sheets(sheets), m_document(document)
+    : QDialog(parent), m_sheets(sheets), m_document(document)
 {
     const bool series = document < 0;
     setWindowTitle(series ? "Wydruk seryjny" : "Wydruk");
@@ -144,15 +143,7 @@ void TStronyF::countPages()
     PrintChoice all = {.document = m_document};
     all.pageFrom = m_files.from->value();
     all.pageTo = m_files.to->value();
-    const auto files = chosenPages(m_printout, all);
-    {
-        Progress progress(20, int(files.size()), "Obliczanie liczby stron", "Obliczanie", Progress::NoBreak);
-        m_sheets.prepare(files, [&progress] {
-            progress.step();
-            return true;
-        });
-    }
-    m_total = printRun(m_printout, all, [this](const PrintoutPage &page) { return m_sheets.count(page); }).total;
+    m_total = m_sheets.run(all).total;
     m_pages.from->setMaximum(std::max(m_total, 1));
     m_pages.to->setMaximum(std::max(m_total, 1));
     m_pages.to->setValue(m_total);

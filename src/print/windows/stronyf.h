@@ -35,7 +35,6 @@ private:
     void countPages();
     void showSheets();
 
-    const Printout &m_printout;
     Sheets &m_sheets;
     int m_document;
     int m_total = 1;

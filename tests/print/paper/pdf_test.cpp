@@ -53,7 +53,7 @@ struct Printed {
         write(page);
         page.save();
         Sheets sheets(printout);
-        run = printRun(printout, {}, [&](const PrintoutPage &p) { return sheets.count(p); });
+        run = sheets.run({});
         writePdf(sheets, run, file, "Próba", PdfProtection::None);
         words = wordsOf(file);
     }
@@ -194,10 +194,9 @@ TEST(Pdf, NumbersItsPages)
         page.save();
     }
     Sheets sheets(printout);
-    const auto count = [&](const PrintoutPage &p) { return sheets.count(p); };
     const QString file = printout.workFolder() + "/out.pdf";
     const auto texts = [&] {
-        writePdf(sheets, printRun(printout, {.document = -1}, count), file, {}, PdfProtection::None);
+        writePdf(sheets, sheets.run({.document = -1}), file, {}, PdfProtection::None);
         return QString::fromUtf8(output("pdftotext", {"-layout", file, "-"})).simplified();
     };
     EXPECT_TRUE(texts().contains("Strona 2/2"));

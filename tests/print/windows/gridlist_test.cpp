@@ -1,0 +1,59 @@
+#include "print/windows/gridlist.h"
+
+#include "core/qztable.h"
+#include "print/printout.h"
+#include "support/open_database.h"
+#include "support/windows.h"
+#include "ui/gridwindow.h"
+#include <QFile>
+#include <gtest/gtest.h>
+
+namespace {
+
+/// Keeps what would be shown.
+struct Shown : PrintoutViewer {
+    void show(Printout printout) override
+    {
+        for (const PrintoutPage &page : printout.documents()[0].pages) {
+            QFile file(page.file);
+            EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+            pages += file.readAll();
+        }
+        landscape = printout.settings.landscape;
+    }
+    void print(Printout) override { }
+    QByteArrayList pages;
+    bool landscape = false;
+};
+
+} // namespace
+
+TEST(GridList, PrintsTheRowsAsTheyShow)
+{
+    const OpenDatabase open;
+    database().exec(R"(WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<501)
+                       INSERT INTO bin."BANK" ("@I","Nazwa") SELECT i, 'Bank <' || i || '>' FROM n)");
+    QzTable banks("BANK");
+    banks.EnsureOpen();
+    GridWindow window;
+    window.setWindowTitle("BANKI & KASY");
+    window.Source.setDataset(&banks);
+    window.grid().setColumns({"@I", {"Nazwa", 300, "Nazwa banku"}});
+
+    Shown shown;
+    PrintoutViewer *before = setPrintoutViewer(&shown);
+    inDialog<QDialog>([](QDialog &) { press(Qt::Key_PageDown); }); // in the title: OK
+    PrintGridList(window);
+    inDialog<QDialog>([](QDialog &) { press(Qt::Key_Escape); });
+    PrintGridList(window);
+    setPrintoutViewer(before);
+
+    ASSERT_EQ(shown.pages.size(), 2); // long lists go on in another file
+    EXPECT_TRUE(shown.pages[0].contains("BANKI &amp; KASY"));
+    EXPECT_FALSE(shown.landscape);
+    for (const QByteArray &page : shown.pages)
+        EXPECT_TRUE(page.contains(">Nazwa banku</TD>"));
+    EXPECT_TRUE(shown.pages[0].contains(">Bank &lt;1&gt;</TD>"));
+    EXPECT_EQ(shown.pages[0].count("<TR>"), 501);
+    EXPECT_TRUE(shown.pages[1].contains(">Bank &lt;501&gt;</TD>"));
+}
