@@ -3,7 +3,11 @@
 #include "core/exceptions.h"
 #include "data/databasefolder.h"
 #include <QLibraryInfo>
+#include <QSocketNotifier>
 #include <QTranslator>
+#include <csignal>
+#include <sys/socket.h>
+#include <unistd.h>
 
 Application::Application(int &argc, char **argv) : QApplication(argc, argv)
 {
@@ -15,6 +19,8 @@ Application::Application(int &argc, char **argv) : QApplication(argc, argv)
     auto *qtTexts = new QTranslator(this);
     if (qtTexts->load(QLocale(), "qtbase", "_", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
         installTranslator(qtTexts);
+    connect(this, &QGuiApplication::commitDataRequest, this, &Application::closeAsked, Qt::DirectConnection);
+    hearSignals();
 }
 
 bool Application::notify(QObject *receiver, QEvent *event)
@@ -25,4 +31,21 @@ bool Application::notify(QObject *receiver, QEvent *event)
         handleCurrentException();
         return false;
     }
+}
+
+/// A signal handler may do next to nothing: it writes into a socket that the event loop reads.
+static int signalSockets[2];
+
+void Application::hearSignals()
+{
+    if (::socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, signalSockets) != 0)
+        return;
+    auto *heard = new QSocketNotifier(signalSockets[1], QSocketNotifier::Read, this);
+    connect(heard, &QSocketNotifier::activated, this, [this] {
+        char signal = 0;
+        if (::read(signalSockets[1], &signal, 1) == 1)
+            Q_EMIT closeAsked();
+    });
+    for (int signal : {SIGTERM, SIGINT, SIGHUP})
+        std::signal(signal, [](int) { [[maybe_unused]] const auto written = ::write(signalSockets[0], "", 1); });
 }

@@ -1,14 +1,20 @@
 #include "app/commandbars.h"
 
+#include "core/program.h"
+#include "core/tablehelpers.h"
+#include "ui/guarded.h"
 #include "ui/icons.h"
 #include "ui/registry.h"
 #include <QMainWindow>
 #include <QMenuBar>
 #include <QToolBar>
+#include <QToolButton>
 
 namespace {
 
 const QStringList topMenus{"&Zbiory", "&Okna", "Rapor&ty", "&Ustawienia", "Pomo&c"};
+const QStringList toolbars{"Główne okna", "Kasa / Windykacja", "Dodatkowe okna",
+                           "Firmy / Użytkownicy"}; // left to right
 
 QString withoutAmpersand(QString caption)
 {
@@ -20,41 +26,62 @@ QString parentOf(const QString &menu)
     return menu.section(u'/', 0, -2);
 }
 
+/// The underlined letter works alone (`CommandBars::press`). With Alt it belongs to the menus.
+void setButtonText(QAction &action, const QString &text)
+{
+    action.setIconText(text);
+    for (QObject *shownBy : action.associatedObjects())
+        if (const auto *bar = qobject_cast<QToolBar *>(shownBy))
+            if (auto *button = qobject_cast<QToolButton *>(bar->widgetForAction(&action)))
+                button->setShortcut({});
+}
+
 } // namespace
 
 CommandBars::CommandBars(QMainWindow &window, const QList<Command> &own) : m_window(window)
 {
+    const QList<ModuleWindow> &modules = WindowRegistry::instance().all();
+    for (const QString &title : toolbars)
+        if (std::ranges::any_of(modules, [&](const ModuleWindow &module) { return module.toolbar == title; }))
+            toolbar(title);
+
     QList<Entry> entries;
     for (const Command &command : own) {
-        auto *action = new QAction(command.caption, &window);
+        auto *action = new QAction(themeIcon(command.icon), command.caption, &window);
         action->setShortcut(command.key);
-        QObject::connect(action, &QAction::triggered, &window, command.run);
+        QObject::connect(action, &QAction::triggered, &window, [run = command.run] { guarded(run); });
         m_own.append({action, command.enabled});
         entries.append({command.menu, command.place, action});
     }
-    for (const ModuleWindow &module : WindowRegistry::instance().all()) {
-        auto *action = new QAction(themeIcon(module.icon), module.caption, &window);
-        action->setShortcut(module.key);
-        action->setCheckable(!module.toolbar.isEmpty());
-        QObject::connect(action, &QAction::triggered, &window,
-                         [name = module.name] { WindowRegistry::instance().open(name); });
-        m_modules.insert(module.name, action);
-        entries.append({module.menu, module.place, action});
-        if (!module.toolbar.isEmpty())
-            toolbar(module.toolbar)->addAction(action);
-    }
-    fillMenus(window, entries);
+    for (const ModuleWindow &module : modules)
+        entries.append({module.menu, module.place, moduleAction(module)});
+    fillMenus(entries);
 }
 
-void CommandBars::fillMenus(QMainWindow &window, QList<Entry> entries)
+QAction *CommandBars::moduleAction(const ModuleWindow &module)
+{
+    auto *action = new QAction(themeIcon(module.icon), module.caption, &m_window);
+    action->setShortcut(module.key);
+    action->setCheckable(!module.toolbar.isEmpty());
+    QObject::connect(action, &QAction::triggered, &m_window, [name = module.name, action] {
+        guarded([&] { WindowRegistry::instance().open(name); });
+        action->setChecked(WindowRegistry::instance().isOpen(name));
+    });
+    m_modules.insert(module.name, action);
+    if (!module.toolbar.isEmpty())
+        toolbar(module.toolbar)->addAction(action);
+    return action;
+}
+
+void CommandBars::fillMenus(QList<Entry> entries)
 {
     for (const QString &title : topMenus)
-        m_menus.insert(title, new QMenu(title, &window));
+        m_menus.insert(title, new QMenu(title, &m_window));
     for (qsizetype i = 0; i < entries.size(); ++i) { // grows by the submenus that entries name
         const auto [path, place, action] = entries[i];
         if (m_menus.contains(path))
             continue;
-        auto *submenu = new QMenu(path.section(u'/', -1), &window);
+        auto *submenu = new QMenu(path.section(u'/', -1), &m_window);
         m_menus.insert(path, submenu);
         int first = place;
         for (const Entry &other : entries)
@@ -70,9 +97,12 @@ void CommandBars::fillMenus(QMainWindow &window, QList<Entry> entries)
         hundreds[path] = place / 100;
         m_menus[path]->addAction(action);
     }
-    for (const QString &title : topMenus)
-        if (!m_menus[title]->isEmpty())
-            window.menuBar()->addMenu(m_menus[title]);
+    for (const QString &title : topMenus) {
+        if (m_menus[title]->isEmpty())
+            continue;
+        m_window.menuBar()->addMenu(m_menus[title]);
+        QObject::connect(m_menus[title], &QMenu::aboutToShow, &m_window, [] { guarded(program().checkSessionAlive); });
+    }
 }
 
 QToolBar *CommandBars::toolbar(const QString &title)
@@ -95,7 +125,7 @@ void CommandBars::update(bool ready)
         if (!action)
             continue;
         action->setText(module.caption);
-        action->setIconText(module.shortCaption);
+        setButtonText(*action, module.shortCaption);
         action->setToolTip(withoutAmpersand(module.hint.isEmpty() ? module.caption : module.hint));
         action->setVisible(!ready || !module.visible || module.visible());
         action->setEnabled(ready && mayOpen(module));

@@ -10,12 +10,14 @@ class QAction;
 class QMainWindow;
 class QMenu;
 class QToolBar;
+struct ModuleWindow;
 
 /// An entry of the menus that is not a module window.
 struct Command {
     QString menu; ///< "&Zbiory", or "&Zbiory/&Narzędzia"
     int place = 0; ///< order in its menu; a separator stands before each new hundred
     QString caption;
+    QString icon; ///< its name in the icon theme
     std::function<void()> run;
     std::function<bool()> enabled; ///< empty: always
     QKeySequence key;
@@ -40,7 +42,8 @@ private:
         int place;
         QAction *action;
     };
-    void fillMenus(QMainWindow &window, QList<Entry> entries);
+    void fillMenus(QList<Entry> entries);
+    QAction *moduleAction(const ModuleWindow &module);
 
     QMainWindow &m_window;
     QHash<QString, QMenu *> m_menus; ///< by path

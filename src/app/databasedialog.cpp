@@ -1,28 +1,23 @@
 #include "app/databasedialog.h"
 
+#include "app/folderedit.h"
 #include "base/folders.h"
 #include "base/polish.h"
 #include "core/condmessages.h"
+#include "core/session.h"
 #include "data/databasefolder.h"
 #include <QDialogButtonBox>
-#include <QDir>
-#include <QFileDialog>
-#include <QFormLayout>
-#include <QHBoxLayout>
 #include <QLabel>
-#include <QLineEdit>
 #include <QPushButton>
+#include <QVBoxLayout>
 
 TBazaDanF::TBazaDanF(const QString &folder, QWidget *parent)
-    : QDialog(parent), m_folder(new QLineEdit(folder)), m_kind(new QLabel)
+    : QDialog(parent), m_folder(new FolderEdit(folder)), m_kind(new QLabel)
 {
     setObjectName("BazaDanF");
     setWindowTitle(PolishUpperCase(ProgramName));
-    auto *browseButton = new QPushButton("...");
-    browseButton->setMaximumWidth(fontMetrics().averageCharWidth() * 6);
-    browseButton->setAutoDefault(false);
-    connect(browseButton, &QPushButton::clicked, this, &TBazaDanF::browse);
-    connect(m_folder, &QLineEdit::textChanged, this, &TBazaDanF::Edit1Change);
+    m_folder->setReadOnly(CurrentUserNumber() > 1);
+    connect(m_folder, &FolderEdit::changed, this, &TBazaDanF::Edit1Change);
 
     auto *buttons = new QDialogButtonBox;
     m_ok = buttons->addButton("OK", QDialogButtonBox::AcceptRole);
@@ -30,21 +25,17 @@ TBazaDanF::TBazaDanF(const QString &folder, QWidget *parent)
     connect(buttons, &QDialogButtonBox::accepted, this, &TBazaDanF::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 
-    auto *line = new QHBoxLayout;
-    line->addWidget(m_folder);
-    line->addWidget(browseButton);
-    auto *layout = new QFormLayout(this);
-    layout->setRowWrapPolicy(QFormLayout::WrapAllRows);
-    layout->addRow("Katalog bazy danych", line);
-    layout->addRow(m_kind);
-    layout->addRow(buttons);
-    m_folder->setMinimumWidth(fontMetrics().averageCharWidth() * 60);
+    auto *layout = new QVBoxLayout(this);
+    layout->addWidget(new QLabel("Katalog bazy danych"));
+    layout->addWidget(m_folder);
+    layout->addWidget(m_kind);
+    layout->addWidget(buttons);
     Edit1Change();
 }
 
 QString TBazaDanF::folder() const
 {
-    return QDir::cleanPath(m_folder->text().trimmed());
+    return m_folder->folder();
 }
 
 void TBazaDanF::Edit1Change()
@@ -56,13 +47,6 @@ void TBazaDanF::Edit1Change()
                         .arg(PolishUpperCase(program).toHtmlEscaped(), PolishUpperCase(version).toHtmlEscaped()));
     m_kind->setStyleSheet(valid ? "color: #1a7f37" : "color: #b42318");
     m_ok->setEnabled(valid || unknown); // what is not told is asked about
-}
-
-void TBazaDanF::browse()
-{
-    const QString chosen = QFileDialog::getExistingDirectory(this, "Katalog bazy danych", folder());
-    if (!chosen.isEmpty())
-        m_folder->setText(chosen);
 }
 
 void TBazaDanF::accept()

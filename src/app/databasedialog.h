@@ -2,8 +2,8 @@
 
 #include <QDialog>
 
+class FolderEdit;
 class QLabel;
-class QLineEdit;
 class QPushButton;
 
 /// Lets the user choose the folder of another database, and tells at once whether one lies there.
@@ -19,9 +19,8 @@ public:
 
 private:
     void Edit1Change();
-    void browse();
 
-    QLineEdit *m_folder;
+    FolderEdit *m_folder;
     QLabel *m_kind;
     QPushButton *m_ok;
 };

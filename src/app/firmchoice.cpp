@@ -13,3 +13,11 @@ int ChooseFirm()
         return firms->Choose(0, session().firm().number);
     return database().value(R"(SELECT "@I" FROM bin."FIRM" ORDER BY "Nazwa")").toInt();
 }
+
+void EditCurrentFirm()
+{
+    if (!WindowRegistry::instance().open("actFirmy"))
+        return;
+    if (auto *firms = dynamic_cast<TLForm *>(WindowRegistry::instance().window("actFirmy")))
+        firms->EditOrInsert();
+}

@@ -2,3 +2,4 @@
 
 /// Lets the user pick a firm in the window of firms, which starts at the current one. 0: none.
 int ChooseFirm();
+void EditCurrentFirm(); ///< opens its card

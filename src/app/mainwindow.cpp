@@ -1,9 +1,13 @@
 #include "app/mainwindow.h"
 
 #include "app/databasedialog.h"
+#include "app/defaults.h"
 #include "app/firmchoice.h"
 #include "app/logon.h"
+#include "app/newdatabase.h"
 #include "app/openwindows.h"
+#include "app/sessionchoices.h"
+#include "app/sessionstatus.h"
 #include "app/splash.h"
 #include "app/workplace.h"
 #include "base/polish.h"
@@ -11,133 +15,106 @@
 #include "core/messages.h"
 #include "core/program.h"
 #include "core/settings.h"
-#include "data/databasefolder.h"
 #include "data/users.h"
 #include "data/windows/newversion.h"
-#include "firms/currentfirm.h"
 #include "ui/controllooks.h"
+#include "ui/guarded.h"
 #include "ui/icons.h"
 #include "ui/registry.h"
 #include <QApplication>
 #include <QCloseEvent>
-#include <QComboBox>
 #include <QLabel>
+#include <QMenu>
 #include <QScreen>
-#include <QStatusBar>
 #include <QToolBar>
 
 static const QString section = "PMainF";
 
-TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : m_line(line), m_splash(splash)
+/// Nothing is typed and nothing asked: the administrator's order can end the program.
+static bool isIdle()
+{
+    bool typing = QApplication::activeModalWidget();
+    DataModules::forEachTable([&](const QzTable &table) { typing |= table.isEditing(); });
+    return !typing;
+}
+
+TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : m_line(line), m_splash(splash), m_memory(this)
 {
     setObjectName("PMainF");
     setWindowIcon(themeIcon("office-chart-bar"));
     m_bars = std::make_unique<CommandBars>(*this, ownCommands());
-    makeChoices();
-    makeStatusBar();
+    m_choices = new SessionChoices(*m_bars->toolbar("Firmy / Użytkownicy"));
+    m_choices->changeFirm = [this](int firm) { guarded([&] { changeFirm(firm); }); };
+    m_choices->changeUser = [this](const QString &name) { guarded([&] { changeUser(name); }); };
+    m_logo = new QLabel;
+    m_bars->toolbar("Logo firmy")->addWidget(m_logo);
+    m_status = new SessionStatus;
+    m_status->datesClicked = [this] { showDates(); };
+    setStatusBar(m_status);
+    m_defaultToolbars = saveState();
 
     WindowRegistry::instance().onChange = [this] { update(); };
     connect(&session(), &Session::userChanged, this, &TPMainF::update);
     connect(&session(), &Session::firmChanged, this, &TPMainF::update);
-    connect(&session(), &Session::datesChanged, this, &TPMainF::UpdateStatusBar);
+    connect(&session(), &Session::datesChanged, m_status, &SessionStatus::UpdateStatusBar);
     program().showBackground = [this] { setBackground(true); };
-    connect(&m_splash, &TSplashF::closeWindowsAsked, this, [] { CloseAllWindows(); });
+    connect(&m_splash, &TSplashF::closeWindowsAsked, this, [] { guarded([] { CloseAllWindows(); }); });
     connect(&m_splash, &TSplashF::quitAsked, this, &QWidget::close);
     connect(&m_splash, &TSplashF::hideAsked, this, [this] { setBackground(false); });
     connect(&m_sessionCheck, &QTimer::timeout, this, [] {
-        bool typing = QApplication::activeModalWidget();
-        DataModules::forEachTable([&](const QzTable &table) { typing |= table.isEditing(); });
-        if (!typing) // unfinished rows are the user's: the order waits for them
-            CheckSessionAlive();
+        if (isIdle())
+            guarded(CheckSessionAlive);
     });
+}
+
+TPMainF::~TPMainF()
+{
+    WindowRegistry::instance().onChange = nullptr;
 }
 
 // --- What the window shows
 
 QList<Command> TPMainF::ownCommands()
 {
-    const auto ready = [this] { return !m_databaseError; };
+    const auto ready = [] { return !HasDatabaseFailed(); };
     const auto mayChangeDatabase = [this] {
-        return m_line.databaseFolder.isEmpty() && (m_databaseError || CurrentUserNumber() == 1);
+        return m_line.databaseFolder.isEmpty() && (HasDatabaseFailed() || CurrentUserNumber() == 1);
+    };
+    const auto mayMakeDatabase = [=] { return ready() && mayChangeDatabase(); };
+    const auto chooseDatabase = [this] {
+        TBazaDanF dialog(session().databaseFolder, this);
+        if (dialog.exec() == QDialog::Accepted)
+            changeDatabase(dialog.folder());
+    };
+    const auto newDatabase = [this] {
+        if (const QString folder = MakeNewDatabase(this); !folder.isEmpty())
+            changeDatabase(folder);
     };
     QList<Command> commands{
-        {"&Zbiory", 100, "Wybór &firmy", [this] { chooseFirm(); }, [=] { return ready() && hasRight("GO_FI"); }},
-        {"&Zbiory", 110, "Wybór &użytkownika", [this] { m_users->setFocus(), m_users->showPopup(); }, ready},
-        {"&Zbiory/&Narzędzia", 300, "Zmiana &bazy danych", [this] { changeDatabase(); }, mayChangeDatabase},
-        {"&Zbiory", 900, "&Zamknij", [this] { close(); }, {}, QKeySequence("Ctrl+Q")},
-        {"&Ustawienia", 900, "Zamknij wszystkie okna", [] { CloseAllWindows(); }, ready},
+        {"&Zbiory", 100, "Wybór &firmy", "view-bank", [this] { chooseFirm(); },
+         [=] { return ready() && hasRight("GO_FI"); }},
+        {"&Zbiory", 110, "Wybór &użytkownika", "system-switch-user", [this] { m_choices->openUsers(); }, ready},
+        {"&Zbiory/&Narzędzia", 300, "&Nowa baza danych", "folder-new", newDatabase, mayMakeDatabase},
+        {"&Zbiory/&Narzędzia", 310, "Zmiana &bazy danych", "folder-open", chooseDatabase, mayChangeDatabase},
+        {"&Zbiory/&Narzędzia", 400, "&Monitor pamięci", "dialog-memory", [this] { m_memory.show(); }},
+        {"&Zbiory", 900, "&Zamknij", "application-exit", [this] { close(); }, {}, QKeySequence("Ctrl+Q")},
+        {"&Ustawienia", 900, "&Domyślne konfiguracje okien", "edit-reset", [this] { restoreDefaults(); }, ready},
+        {"&Ustawienia", 910, "Zamknij wszystkie okna", "window-close", [] { CloseAllWindows(); }, ready},
     };
     if (program().showDatesDialog)
-        commands.append({"&Ustawienia", 100, "Bieżąca data i okres", [this] { showDates(); }, ready});
+        commands.append({"&Ustawienia", 100, "&Bieżąca data i okres", "view-calendar", [this] { showDates(); }, ready});
     return commands;
 }
 
-static QComboBox *choice(QToolBar &bar, const QString &label, const QString &hint)
+QMenu *TPMainF::createPopupMenu()
 {
-    auto *combo = new QComboBox;
-    combo->setToolTip(hint);
-    combo->setMinimumContentsLength(18);
-    combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-    combo->setMaxVisibleItems(25);
-    auto *title = new QLabel(" " + label + " ");
-    title->setBuddy(combo);
-    bar.addWidget(title);
-    bar.addWidget(combo);
-    return combo;
-}
-
-void TPMainF::makeChoices()
-{
-    QToolBar *bar = m_bars->toolbar("Firmy / Użytkownicy");
-    m_firms = choice(*bar, "Firma", "Wybór firmy");
-    m_users = choice(*bar, "Użytkownik", "Wybór użytkownika");
-    connect(m_firms, &QComboBox::activated, this, [this] {
-        CheckSessionAlive();
-        ChangeFirm(m_firms->currentData().toInt());
-        update(); // shows who and what is current, whether it changed or not
-    });
-    connect(m_users, &QComboBox::activated, this, [this] {
-        CheckSessionAlive();
-        ChangeUser(m_users->currentText());
-        update();
-        askForNewPassword();
-    });
-    m_logo = new QLabel;
-    m_bars->toolbar("Logo firmy")->addWidget(m_logo);
-}
-
-void TPMainF::makeStatusBar()
-{
-    for (QLabel **panel : {&m_userPanel, &m_firmPanel, &m_periodPanel, &m_datePanel}) {
-        *panel = new QLabel;
-        (*panel)->setContentsMargins(6, 0, 6, 0);
-        statusBar()->addWidget(*panel, panel == &m_firmPanel);
-    }
-    for (QLabel *panel : {m_periodPanel, m_datePanel})
-        panel->installEventFilter(this);
-}
-
-QString periodText(const WorkDates &dates)
-{
-    if (dates.onlyCurrentDay)
-        return "Bieżący dzień";
-    switch (dates.periodKind) {
-    case WholeYear:
-        return "Cały rok " + QString::number(dates.year);
-    case FromTo:
-        return "Od-Do";
-    default:
-        return MonthName(dates.periodKind).isEmpty() ? "Wszystko"
-                                                     : MonthName(dates.periodKind) + ' ' + QString::number(dates.year);
-    }
-}
-
-void TPMainF::UpdateStatusBar()
-{
-    m_userPanel->setText(session().user().name);
-    m_firmPanel->setText(session().firm().name);
-    m_periodPanel->setText(periodText(session().dates()));
-    m_datePanel->setText(dateToDMY(session().dates().date));
+    QMenu *menu = QMainWindow::createPopupMenu(); // the toolbars
+    menu->addSeparator();
+    QAction *background = menu->addAction("Tło", this, &TPMainF::setBackground);
+    background->setCheckable(true);
+    background->setChecked(m_splash.isVisible());
+    menu->addAction("Przywróć wszystkie paski", this, [this] { restoreState(m_defaultToolbars); });
+    return menu;
 }
 
 void TPMainF::UpdateCaption()
@@ -149,42 +126,19 @@ void TPMainF::UpdateCaption()
         caption += " !TRYB DIAGNOSTYCZNY!";
     if (ProgIniReadBool(u"Zaawansowane", u"Database"))
         caption += " (" + PolishUpperCase(session().databaseFolder) + ")";
-    if (m_databaseError)
+    if (HasDatabaseFailed())
         caption += " - BŁĄD BAZY DANYCH!";
     setWindowTitle(caption);
 }
 
 void TPMainF::update()
 {
-    const bool ready = isDatabaseOpen() && !m_databaseError && session().firm().number > 0;
+    const bool ready = isDatabaseOpen() && !HasDatabaseFailed() && session().firm().number > 0;
     m_bars->update(ready);
+    m_choices->update(ready);
+    m_status->UpdateStatusBar();
     UpdateCaption();
-    UpdateStatusBar();
-    m_firms->setEnabled(ready);
-    m_users->setEnabled(ready);
-    fillFirms();
-    fillUsers();
     showLogo();
-}
-
-void TPMainF::fillFirms()
-{
-    m_firms->clear();
-    if (!isDatabaseOpen())
-        return;
-    for (const Firm &firm : FirmsToChoose())
-        m_firms->addItem(firm.name, firm.number);
-    m_firms->setCurrentIndex(m_firms->findData(session().firm().number));
-}
-
-void TPMainF::fillUsers()
-{
-    m_users->clear();
-    if (!isDatabaseOpen())
-        return;
-    for (const QVariantList &user : database().select(R"(SELECT "@I", "Nazwa" FROM bin."USERS" ORDER BY "Nazwa")"))
-        m_users->addItem(user[1].toString(), user[0]);
-    m_users->setCurrentIndex(m_users->findData(CurrentUserNumber()));
 }
 
 void TPMainF::showLogo()
@@ -204,42 +158,38 @@ void TPMainF::showLogo()
 
 void TPMainF::start()
 {
-    const QString folder = FindDatabaseFolder(m_line);
-    try {
-        if (ValidateDatabaseDir(folder, Report::ToUser))
-            open(folder);
-        else
-            m_databaseError = true;
-    } catch (const AbortError &) {
-        throw;
-    } catch (const Error &error) {
-        if (session().connectionId.isEmpty())
-            throw;
-        ErrorMsg(error.message);
-        m_databaseError = true;
-    }
+    open(FindDatabaseFolder(m_line), Report::ToUser);
     update();
+    ensurePolished();
+    fitToToolbars();
+    move(pos()); // again after the size, or the system puts the title bar above the screen
     show();
-    QTimer::singleShot(0, this, &TPMainF::openTables);
+    QTimer::singleShot(0, this, [this] {
+        guarded([this] {
+            openTables();
+            if (HasPlaceholderFirm())
+                EditCurrentFirm();
+        });
+    });
 }
 
-void TPMainF::open(const QString &folder)
+void TPMainF::open(const QString &folder, Report report)
 {
-    OpenWorkplace(folder, m_line);
-    m_databaseError = false;
-    SaveDatabaseFolder();
+    OpenWorkplace(folder, m_line, report);
+    if (HasDatabaseFailed())
+        return;
+    SaveDatabaseFolder(m_line);
     readWindowSettings();
     m_sessionCheck.start(2000);
 }
 
 void TPMainF::openTables()
 {
-    if (m_databaseError)
-        return m_splash.hide();
-    m_databaseError = !OpenAllTables();
+    if (!HasDatabaseFailed())
+        OpenAllTables();
     m_splash.becomeBackground();
     setBackground(IniReadBool(section, u"Tlo", 1, false));
-    if (!m_databaseError)
+    if (!HasDatabaseFailed())
         ReopenRememberedWindows();
     update();
     askForNewPassword();
@@ -249,45 +199,49 @@ void TPMainF::openTables()
 /// The user chooses one as soon as he is at work.
 void TPMainF::askForNewPassword()
 {
-    if (!m_databaseError && IsPasswordChangeDue())
+    if (!HasDatabaseFailed() && IsPasswordChangeDue())
         WindowRegistry::instance().open("actHaslo");
 }
 
 void TPMainF::closeEvent(QCloseEvent *event)
 {
     event->ignore(); // also when a row that is being typed can't be stored: the error is shown, and the user goes on
-    if (isDatabaseOpen()) {
-        RememberWindows();
-        if (!CloseAllWindows())
+    guarded([&] {
+        if (!leave())
             return;
-        leave();
-    }
-    event->accept();
-    QApplication::exit();
+        event->accept();
+        QApplication::exit();
+    });
 }
 
-void TPMainF::leave()
+bool TPMainF::leave()
 {
+    if (!isDatabaseOpen())
+        return true;
+    RememberWindows();
+    if (!CloseAllWindows())
+        return false;
     m_sessionCheck.stop();
     RememberLastUser();
     writeWindowSettings();
-    if (!m_databaseError)
+    if (!HasDatabaseFailed())
         WriteDatabaseKind();
     CloseWorkplace();
+    return true;
 }
 
-void TPMainF::changeDatabase()
+void TPMainF::changeDatabase(const QString &folder)
 {
-    TBazaDanF dialog(session().databaseFolder, this);
-    if (dialog.exec() != QDialog::Accepted)
+    if (!leave())
         return;
-    if (isDatabaseOpen()) {
-        RememberWindows();
-        if (!CloseAllWindows())
-            return;
-        leave();
+    const auto shown = qScopeGuard([this] { update(); });
+    try {
+        open(folder, Report::Quietly); // what is unusual about it was asked when it was chosen
+    } catch (const AbortError &) {
+        ErrorMsg("Nieokreślony użytkownik");
+        QApplication::exit();
+        throw;
     }
-    open(dialog.folder());
     openTables();
 }
 
@@ -295,14 +249,51 @@ void TPMainF::chooseFirm()
 {
     CheckSessionAlive();
     if (const int firm = ChooseFirm(); firm > 0)
-        ChangeFirm(firm);
-    update();
+        changeFirm(firm);
+}
+
+void TPMainF::changeFirm(int number)
+{
+    const auto shown = qScopeGuard([this] { update(); }); // what is current, whether it changed or not
+    CheckSessionAlive();
+    ChangeFirm(number);
+}
+
+void TPMainF::changeUser(const QString &name)
+{
+    const auto shown = qScopeGuard([this] { update(); });
+    CheckSessionAlive();
+    writeWindowSettings();
+    if (!ChangeUser(name))
+        return;
+    readWindowSettings();
+    setBackground(IniReadBool(section, u"Tlo", 1, false));
+    askForNewPassword();
+}
+
+void TPMainF::restoreDefaults()
+{
+    const WindowDefaults what = AskWindowDefaults(this);
+    if (!what.layouts && !what.parameters)
+        return;
+    RememberWindows();
+    if (!CloseAllWindows())
+        return;
+    DeleteWindows(); // they read their settings when they are made
+    ApplyDefaultConfigurations(what, *this);
+    if (what.layouts)
+        restoreState(m_defaultToolbars);
+    ReopenRememberedWindows();
 }
 
 void TPMainF::readWindowSettings()
 {
-    move(IniReadInteger(section, u"Left", 1, 0), IniReadInteger(section, u"Top", 1, 0));
-    restoreState(QByteArray::fromBase64(IniReadString(section, u"Toolbars", 1, {}).toLatin1()));
+    const QRect room = screen()->availableGeometry();
+    const int margin = 50; // of the window stays on the screen
+    move(qBound(room.left(), IniReadInteger(section, u"Left", 1, 0), room.right() - margin),
+         qBound(room.top(), IniReadInteger(section, u"Top", 1, 0), room.bottom() - margin));
+    if (!restoreState(QByteArray::fromBase64(IniReadString(section, u"Toolbars", 1, {}).toLatin1())))
+        restoreState(m_defaultToolbars);
 }
 
 void TPMainF::writeWindowSettings()
@@ -339,19 +330,12 @@ bool TPMainF::event(QEvent *event)
     return done;
 }
 
-// --- Keys and clicks
-
-bool TPMainF::eventFilter(QObject *watched, QEvent *event)
-{
-    if (event->type() == QEvent::MouseButtonPress)
-        showDates(); // on the period or the date
-    return QMainWindow::eventFilter(watched, event);
-}
+// --- Keys
 
 void TPMainF::showDates()
 {
     CheckSessionAlive();
-    if (program().showDatesDialog && !m_databaseError)
+    if (program().showDatesDialog && !HasDatabaseFailed())
         program().showDatesDialog();
 }
 
@@ -370,7 +354,10 @@ void TPMainF::keyPressEvent(QKeyEvent *event)
 
 void TPMainF::changeEvent(QEvent *event)
 {
-    if (event->type() == QEvent::ActivationChange && isActiveWindow() && isVisible())
-        m_bars->update(isDatabaseOpen() && !m_databaseError);
+    if (event->type() == QEvent::ActivationChange && isActiveWindow() && isVisible()) {
+        if (QWidget *control = focusWidget())
+            control->clearFocus(); // so that letters press the toolbars' buttons
+        m_bars->update(isDatabaseOpen() && !HasDatabaseFailed());
+    }
     QMainWindow::changeEvent(event);
 }

@@ -2,12 +2,14 @@
 
 #include "app/commandbars.h"
 #include "app/commandline.h"
-#include "core/session.h"
+#include "app/memorymonitor.h"
+#include "data/databasefolder.h"
 #include <QMainWindow>
 #include <QTimer>
 
-class QComboBox;
 class QLabel;
+class SessionChoices;
+class SessionStatus;
 class TSplashF;
 
 /// The main window: menus and toolbars of the modules, the choice of firm and user, and the status of the session. It
@@ -17,55 +19,50 @@ class TPMainF : public QMainWindow {
 
 public:
     TPMainF(const CommandLine &line, TSplashF &splash);
+    ~TPMainF() override;
 
     /// Opens the database and logs on, then shows the window. A database that can't be opened leaves the window with
     /// little more than the choice of another one. Throws when the program can't go on.
     void start();
+    void setBackground(bool on); ///< the desktop behind the program's windows, as the user's settings have it now
+
+    QMenu *createPopupMenu() override; ///< of the toolbars
 
 protected:
     void closeEvent(QCloseEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void changeEvent(QEvent *event) override;
     bool event(QEvent *event) override;
-    bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
     QList<Command> ownCommands();
-    void makeChoices();
-    void makeStatusBar();
 
-    void open(const QString &folder);
-    void openTables(); ///< at the first quiet moment, and the windows that stood open
+    void open(const QString &folder, Report report);
+    void openTables(); ///< and the windows that stood open
+    bool leave(); ///< false when a window with unfinished work refused to close
+    void changeDatabase(const QString &folder);
     void askForNewPassword();
-    void leave();
-    void changeDatabase();
     void chooseFirm();
+    void changeFirm(int number);
+    void changeUser(const QString &name);
+    void restoreDefaults();
+    void showDates();
+
     void fitToToolbars();
     void readWindowSettings();
     void writeWindowSettings();
-    void setBackground(bool on);
 
     void update();
     void UpdateCaption();
-    void UpdateStatusBar();
-    void fillUsers();
-    void fillFirms();
     void showLogo();
-    void showDates();
 
     CommandLine m_line;
     TSplashF &m_splash;
     std::unique_ptr<CommandBars> m_bars;
-    bool m_databaseError = false;
-    QComboBox *m_users;
-    QComboBox *m_firms;
+    SessionChoices *m_choices;
+    SessionStatus *m_status;
     QLabel *m_logo;
-    QLabel *m_userPanel;
-    QLabel *m_firmPanel;
-    QLabel *m_periodPanel;
-    QLabel *m_datePanel;
+    QByteArray m_defaultToolbars;
     QTimer m_sessionCheck;
+    TfrmMemory m_memory;
 };
-
-/// The working period as the status bar shows it.
-QString periodText(const WorkDates &dates);

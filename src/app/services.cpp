@@ -23,6 +23,7 @@ void installServices()
     ProgramServices &services = program();
     services.checkSessionAlive = CheckSessionAlive;
     services.runCalculator = RunCalculator;
+    services.logOffAndQuit = [] { QCoreApplication::exit(1); };
     services.hasRight = GroupAllows;
     services.applyTableRights = CheckRightsTable;
     services.closeOtherWindows = [] { return CloseAllWindows(moduleWindowInUse()); };

@@ -1,12 +1,11 @@
 #include "app/splash.h"
 
-#include "core/session.h"
 #include "core/settings.h"
 #include "core/startupstatus.h"
 #include "data/databasefolder.h"
+#include "data/windows/background.h"
 #include <QApplication>
 #include <QContextMenuEvent>
-#include <QFileInfo>
 #include <QMenu>
 #include <QPainter>
 #include <QScreen>
@@ -39,11 +38,8 @@ void TSplashF::becomeBackground()
 
 void TSplashF::ApplyBackgroundSettings()
 {
-    QString picture = IniReadString(u"PMainF", u"Pulpit", 1, {});
-    for (const char *standard : {"Tlo.png", "Tlo.bmp"})
-        if (picture.isEmpty() && QFileInfo::exists(session().binFile(standard)))
-            picture = session().binFile(standard);
-    m_picture = QPixmap(picture);
+    const QString picture = IniReadString(u"PMainF", u"Pulpit", 1, {});
+    m_picture = QPixmap(picture.isEmpty() ? StandardBackground() : picture);
     const int contrast = IniReadInteger(u"PMainF", u"Kontrast", 1, 64);
     setWindowOpacity(contrast >= 1 && contrast <= 63 ? (contrast * 4 - 1) / 255.0 : 1);
     update();

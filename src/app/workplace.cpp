@@ -9,18 +9,20 @@
 #include "base/folders.h"
 #include "base/polish.h"
 #include "core/condmessages.h"
+#include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/progress.h"
+#include "core/sessionlog.h"
 #include "core/settings.h"
 #include "core/startupstatus.h"
 #include "core/workdates.h"
-#include "data/databasefolder.h"
 #include "data/dm.h"
 #include "data/users.h"
 #include "firms/currentfirm.h"
 #include <QDir>
 
 static const QString folderSection = "Katalog główny";
+static bool failed = false;
 
 QString FindDatabaseFolder(const CommandLine &line)
 {
@@ -37,9 +39,10 @@ QString FindDatabaseFolder(const CommandLine &line)
     return folder;
 }
 
-void SaveDatabaseFolder()
+void SaveDatabaseFolder(const CommandLine &line)
 {
-    IniStore(programFile()).write(folderSection, u"Katalog", session().databaseFolder);
+    if (line.databaseFolder.isEmpty())
+        IniStore(programFile()).write(folderSection, u"Katalog", session().databaseFolder);
 }
 
 /// The firm that the user worked on last, or the only one; 0 when there is neither.
@@ -66,21 +69,56 @@ static void ensureCurrentFirm()
     SetCurrentFirm(firm);
 }
 
-void OpenWorkplace(const QString &folder, const CommandLine &line)
+/// Somebody else has what this program needs: he is named, and asked to leave.
+static bool isBusy(const Error &error)
+{
+    return (error.kind == ErrorKind::TableBusy || error.kind == ErrorKind::FileLocked) && !error.user.isEmpty();
+}
+
+static Error askToLeave(const Error &error)
+{
+    return Error(translateError(error, DataModules::displayName).text + "\r\rPoproś użytkownika "
+                 + PolishUpperCase(error.user) + " żeby opuścił program i spróbuj ponownie.");
+}
+
+static bool isDamage(const Error &error)
+{
+    return error.kind == ErrorKind::Corrupt || error.kind == ErrorKind::IndexOutOfDate
+        || error.kind == ErrorKind::TableMissing || NeedsDatabaseVerification(error.message);
+}
+
+static void openFolder(const QString &folder, const CommandLine &line)
 {
     if (const QString unknown = CheckDiskFree(folder, 50); !unknown.isEmpty())
         ShowCondWarning(14, unknown, CondKind::Warning, CondScope::Computer);
-    CheckFolderWritable(folder + "/BIN");
+    CheckFolderWritable(folder + "/BIN/program.ini");
+    openDatabase(folder);
+    session().databaseFolder = folder;
+    Logon(line);
+    ReadWorkingDates();
+    ensureCurrentFirm();
+    makeDataModules();
+}
+
+void OpenWorkplace(const QString &folder, const CommandLine &line, Report report)
+{
+    static const QString intro = "BŁĄD W BAZIE DANYCH: \r\n\r\n";
+    failed = true;
     try {
-        openDatabase(folder);
-        session().databaseFolder = folder;
-        Logon(line);
-        ReadWorkingDates();
-        ensureCurrentFirm();
-        makeDataModules();
-    } catch (...) {
+        if (!ValidateDatabaseDir(folder, report))
+            return;
+        openFolder(folder, line);
+        failed = false;
+    } catch (const Error &error) {
         CloseWorkplace();
-        throw;
+        if (isBusy(error))
+            throw askToLeave(error);
+        const bool isWrongFolder = error.message.startsWith(intro);
+        if (!isWrongFolder && !isDamage(error))
+            throw;
+        ErrorMsg(isWrongFolder ? error.message
+                               : intro + error.message
+                         + "\r\n\r\nZweryfikuj bazę danych poleceniem:\r\nZBIORY-NARZĘDZIA-WERYFIKACJA BAZY DANYCH");
     }
 }
 
@@ -96,7 +134,17 @@ void CloseWorkplace()
     session().databaseFolder.clear();
 }
 
-static QString damaged(const Error &error)
+bool HasDatabaseFailed()
+{
+    return failed;
+}
+
+bool HasPlaceholderFirm()
+{
+    return session().firm().name == placeholderName;
+}
+
+static QString damagedTables(const Error &error)
 {
     const QString first = "Uszkodzona baza danych:\r\n(" + error.message + ")\r\n\r\nAby kontynuować pracę, należy ";
     if (error.kind == ErrorKind::IndexOutOfDate)
@@ -104,54 +152,79 @@ static QString damaged(const Error &error)
     return first
         + "odtworzyć dane z ostatniej archiwizacji (Menu-Narzędzia-Odtwarzanie).\r\n\r\nMożna również wykonać "
           "weryfikację bazy danych (Menu-Narzędzia-Weryfikacja), która pozwoli na kontynuację pracy, ale bez "
-          "niektórych "
-          "danych.";
+          "niektórych danych.";
 }
 
-bool OpenAllTables()
+void OpenAllTables()
 {
+    if (failed)
+        return;
     int closed = 0;
     DataModules::forEachTable([&](const QzTable &table) { closed += !table.active(); });
     const Progress progress(1, closed, "Otwieranie bazy danych", "Otwieranie", Progress::NoBreak);
     try {
         DataModules::forEachTable([](QzTable &table) { table.EnsureOpen(); });
-        return true;
     } catch (const Error &error) {
-        ErrorMsg(damaged(error));
-        return false;
+        if (isBusy(error))
+            throw askToLeave(error);
+        failed = true;
+        ErrorMsg(damagedTables(error));
     }
+}
+
+/// Closes the windows for a change of firm or user, and brings them back at its end, however it ends.
+class WindowsAway {
+public:
+    WindowsAway()
+    {
+        RememberWindows();
+        closed = CloseAllWindows();
+    }
+    ~WindowsAway()
+    {
+        if (closed && !failed)
+            ReopenRememberedWindows();
+    }
+    WindowsAway(const WindowsAway &) = delete;
+
+    bool closed;
+};
+
+static void moveToFirm(int firm)
+{
+    DataModules::closeAllTables();
+    SetCurrentFirm(firm);
+    IniWriteInteger(u"PMainF", u"FirmaIde", 1, firm);
+    OpenAllTables();
 }
 
 bool ChangeFirm(int firm)
 {
     if (firm == session().firm().number)
         return true;
-    RememberWindows();
-    if (!CloseAllWindows())
-        return false;
-    DataModules::closeAllTables();
-    SetCurrentFirm(firm);
-    IniWriteInteger(u"PMainF", u"FirmaIde", 1, firm);
-    OpenAllTables();
-    ReopenRememberedWindows();
-    return true;
+    const WindowsAway windows;
+    if (windows.closed)
+        moveToFirm(firm);
+    return windows.closed;
 }
 
 bool ChangeUser(const QString &name)
 {
     const int before = CurrentUserNumber();
-    RememberWindows();
-    if (!CloseAllWindows())
+    const User next = UserNamed(name);
+    if (next.number == before)
+        return false;
+    const WindowsAway windows;
+    if (!windows.closed)
         return false;
     if (IsAdministrator())
-        StartUserSession(UserNamed(name));
+        StartUserSession(next);
     else
         TUserPass(name).exec();
-    if (CurrentUserNumber() != before) {
-        ReadWorkingDates();
-        if (const int firm = firmOfUser(); firm > 0 && firm != session().firm().number)
-            return ChangeFirm(firm);
-    }
-    ReopenRememberedWindows();
-    return CurrentUserNumber() != before;
+    if (CurrentUserNumber() == before)
+        return false;
+    ReadWorkingDates();
+    if (const int firm = firmOfUser(); firm > 0 && firm != session().firm().number)
+        moveToFirm(firm);
+    return true;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include "data/databasefolder.h"
 
 struct CommandLine;
 
@@ -10,17 +10,24 @@ struct CommandLine;
 /// The folder of this start: the command line's, the one used last at this computer, or a new database in ~/Lidvar when
 /// there was none yet.
 QString FindDatabaseFolder(const CommandLine &line);
-void SaveDatabaseFolder(); ///< for the next start
+void SaveDatabaseFolder(const CommandLine &line); ///< for the next start, unless the command line named it
 
-/// Opens the database, logs on and makes the user's last firm current. A failure leaves no database open.
-void OpenWorkplace(const QString &folder, const CommandLine &line);
+/// Opens the database, logs on and makes the user's last firm current. What is wrong with the database is told to the
+/// user, and then it counts as failed; throws when something else is wrong, or `AbortError` when nobody logged on. In
+/// both cases no database stays open.
+void OpenWorkplace(const QString &folder, const CommandLine &line, Report report);
 /// Logs off and closes the database. Windows must be closed before.
 void CloseWorkplace();
 
-/// Makes the data modules and opens their tables, telling of each. Damaged ones are reported; false then.
-bool OpenAllTables();
+/// Opens the tables of all data modules, telling of each. Damaged ones are told to the user, and the database counts as
+/// failed. Throws when somebody else keeps one for himself.
+void OpenAllTables();
+/// The database could not be opened, or not all of it: little more than choosing another one makes sense.
+bool HasDatabaseFailed();
+/// The database was new: its one firm is a placeholder, whose card wants to be filled in.
+bool HasPlaceholderFirm();
 
 /// Another firm with every window and table following. False when a window with unfinished work refused.
 bool ChangeFirm(int firm);
-/// Another user; administrators change without his password.
+/// Another user, with his firm and dates; administrators change without his password. False when it stays the same.
 bool ChangeUser(const QString &name);

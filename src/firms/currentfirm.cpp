@@ -4,6 +4,8 @@
 #include "data/rights.h"
 #include "firms/dtmfirms.h"
 
+const QString placeholderName = "Nazwa Twojej Firmy";
+
 QList<Firm> FirmsToChoose()
 {
     QzTable table("FIRM");
@@ -60,7 +62,7 @@ int CreateFirstFirm()
     const bool asked = std::exchange(firms.BeforePostConfirmation, false);
     try {
         firms.insert();
-        firms["Nazwa"] = "Nazwa Twojej Firmy";
+        firms["Nazwa"] = placeholderName;
         firms["Nazwa 1"] = "Pełna nazwa i adres";
         firms["Nazwa 2"] = "Twojej Firmy";
         firms["NazwaPelna"] = "Pełna nazwa Twojej Firmy: nazwa, adres, telefon ...";

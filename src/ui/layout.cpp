@@ -163,14 +163,29 @@ QString defaultLayoutStored(const QString &section, const QWidget &window)
         + (hasLargeFonts(*window.screen()) ? " (duże czcionki)" : "");
 }
 
-void clearWindowParameters(IniStore &ini, const QString &section)
+static bool isLayoutKey(const QString &key)
 {
     static const QRegularExpression layoutKey(
         "^(CCount|Left|Top|Width|Height|TWidth|ShowSysC|ShowH|(FN|TC|CW|CA|CC|CFN|CFS|CFT|CFC|CBS|CR)\\d+)$",
         QRegularExpression::CaseInsensitiveOption);
+    return layoutKey.match(key).hasMatch();
+}
+
+static void clearKeys(IniStore &ini, const QString &section, bool ofLayout)
+{
     ini.update([&](IniFile &file) {
         for (const QString &key : file.keys(section))
-            if (!layoutKey.match(key).hasMatch())
+            if (isLayoutKey(key) == ofLayout)
                 file.deleteKey(section, key);
     });
+}
+
+void clearWindowLayout(IniStore &ini, const QString &section)
+{
+    clearKeys(ini, section, true);
+}
+
+void clearWindowParameters(IniStore &ini, const QString &section)
+{
+    clearKeys(ini, section, false);
 }

@@ -30,5 +30,7 @@ IniStore defaultLayouts(int kind, const QWidget &window); ///< for the screen on
 /// Tells that the window's present layout is now the one for everybody.
 QString defaultLayoutStored(const QString &section, const QWidget &window);
 
-/// Deletes what a window keeps in its section of the user's settings beside the layout.
+/// Deletes the layout from a window's section of the user's settings; the window starts with the default one.
+void clearWindowLayout(IniStore &ini, const QString &section);
+/// Deletes what the section holds beside the layout.
 void clearWindowParameters(IniStore &ini, const QString &section);

@@ -43,7 +43,7 @@ void registerDataWindows(WindowRegistry &windows)
                  .caption = "&Użytkownicy",
                  .shortCaption = "&Użytk.",
                  .hint = "Użytkownicy programu",
-                 .icon = "preferences-desktop-user",
+                 .icon = "view-process-users",
                  .menu = "&Zbiory",
                  .place = 130,
                  .toolbar = "Firmy / Użytkownicy",

@@ -4,6 +4,7 @@
 #include "app/modules.h"
 #include "app/services.h"
 #include "app/splash.h"
+#include "app/workplace.h"
 #include "base/files.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
@@ -37,6 +38,7 @@ static int run(Application &application, const CommandLine &line)
     QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
     registerWindows();
     TPMainF window(line, splash);
+    QObject::connect(&application, &Application::closeAsked, &window, &QWidget::close);
     window.start();
     return application.exec();
 }
@@ -59,6 +61,7 @@ int main(int argc, char **argv)
     } catch (const std::exception &error) {
         ErrorMsg("Błąd uruchomienia programu: \r\n" + QString::fromUtf8(error.what()));
     }
+    CloseWorkplace(); // an end without the main window: disconnected by the administrator, or a failed start
     RemoveTempFolder(session().tempFolder);
     return result;
 }

@@ -1,0 +1,73 @@
+#include "app/defaults.h"
+
+#include "ui/layout.h"
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QGroupBox>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QVBoxLayout>
+
+WindowDefaults AskWindowDefaults(QWidget *parent)
+{
+    QDialog dialog(parent);
+    dialog.setObjectName("frmDefaults");
+    dialog.setWindowTitle("Domyślne konfiguracje okien");
+    auto *layouts = new QRadioButton("Domyślne &położenia i wielkości okien oraz ich kolumn");
+    auto *parameters = new QRadioButton("Domyślne pa&rametry okien");
+    auto *both = new QRadioButton("&Wszystko");
+    layouts->setChecked(true);
+
+    auto *options = new QGroupBox("Opcje");
+    auto *choices = new QVBoxLayout(options);
+    for (QRadioButton *choice : {layouts, parameters, both})
+        choices->addWidget(choice);
+    auto *buttons = new QDialogButtonBox;
+    buttons->addButton("OK", QDialogButtonBox::AcceptRole)->setDefault(true);
+    buttons->addButton("Anuluj", QDialogButtonBox::RejectRole);
+    QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
+    QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
+    auto *layout = new QVBoxLayout(&dialog);
+    layout->addWidget(options);
+    layout->addWidget(buttons);
+    layout->setSizeConstraint(QLayout::SetFixedSize);
+
+    if (dialog.exec() != QDialog::Accepted)
+        return {};
+    return {!parameters->isChecked(), !layouts->isChecked()};
+}
+
+/// Every window that stored its layout has its number of columns in its section.
+static QStringList windowSections(const IniFile &ini)
+{
+    QStringList windows;
+    for (const QString &section : ini.sections())
+        if (ini.value(section, u"CCount"))
+            windows << section;
+    return windows;
+}
+
+static void applyTo(IniStore &user, const IniFile &defaults, WindowDefaults what)
+{
+    for (const QString &window : windowSections(user.read())) {
+        if (what.parameters)
+            clearWindowParameters(user, window);
+        if (what.layouts)
+            clearWindowLayout(user, window);
+    }
+    if (!what.layouts)
+        return;
+    user.update([&](IniFile &ini) {
+        for (const QString &window : defaults.sections())
+            for (const QString &key : defaults.keys(window))
+                if (key.compare("SField", Qt::CaseInsensitive) != 0) // the user's way of searching is no layout
+                    ini.write(window, key, defaults.readString(window, key));
+    });
+}
+
+void ApplyDefaultConfigurations(WindowDefaults what, const QWidget &window)
+{
+    applyTo(userIni(1), defaultLayouts(1, window).read(), what);
+    applyTo(userIni(2), defaultLayouts(2, window).read(), what);
+    applyTo(queryIni(), defaultLayouts(3, window).read(), what);
+}

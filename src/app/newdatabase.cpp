@@ -1,0 +1,65 @@
+#include "app/newdatabase.h"
+
+#include "app/folderedit.h"
+#include "base/files.h"
+#include "core/condmessages.h"
+#include "core/messages.h"
+#include "core/settings.h"
+#include "data/databasefolder.h"
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QDir>
+#include <QLabel>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+static QString askFolder(QWidget *parent)
+{
+    QDialog dialog(parent);
+    dialog.setObjectName("frmNewDBase");
+    dialog.setWindowTitle("Utwórz nową bazę danych");
+    auto *text = new QLabel("Wybierz lub wpisz folder dla nowej bazy danych\n"
+                            "Jeśli podanego folderu nie będzie na Twoim komputerze,\nzostanie on utworzony");
+    text->setAlignment(Qt::AlignCenter);
+    auto *folder = new FolderEdit(QDir::homePath() + "/");
+    auto *buttons = new QDialogButtonBox;
+    buttons->addButton("OK", QDialogButtonBox::AcceptRole)->setDefault(true);
+    buttons->addButton("Anuluj", QDialogButtonBox::RejectRole);
+    QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
+    QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
+    auto *layout = new QVBoxLayout(&dialog);
+    layout->addWidget(text);
+    layout->addWidget(folder);
+    layout->addWidget(buttons);
+    return dialog.exec() == QDialog::Accepted ? folder->folder() : QString();
+}
+
+/// What holds for the whole installation, without the settings of this database's firms.
+static void copyInstallationSettings(const QString &folder)
+{
+    IniStore(folder + "/BIN/program.ini").update([](IniFile &target) {
+        const IniFile &source = programIni().read();
+        for (const QString &section : source.sections())
+            if (!section.startsWith("Firma_"))
+                for (const QString &key : source.keys(section))
+                    target.write(section, key, source.readString(section, key));
+    });
+}
+
+QString MakeNewDatabase(QWidget *parent)
+{
+    if (ConfirmMsg("Program utworzy dodatkową pustą bazę danych.\r\n"
+                   "Utworzenie nowej bazy danych nie spowoduje usunięcia dotychczasowych danych,\r\n"
+                   "do których powrót umożliwia funkcja \"Zmiana bazy danych\".\r\n"
+                   "Kontynuować tworzenie nowej bazy danych? ")
+        != Answer::Yes)
+        return {};
+    const QString folder = askFolder(parent);
+    if (folder.isEmpty()
+        || ConfirmMsg("Czy na pewno utworzyć nową bazę danych w folderze " + folder + " ?") != Answer::Yes)
+        return {};
+    CreateDatabase(folder);
+    copyInstallationSettings(folder);
+    ReenableCondWarning(14, CondScope::Computer);
+    return folder;
+}

@@ -1,0 +1,52 @@
+#include "app/sessionchoices.h"
+
+#include "core/opendatabase.h"
+#include "firms/currentfirm.h"
+#include <QComboBox>
+#include <QLabel>
+#include <QToolBar>
+
+static QComboBox *addChoice(QToolBar &bar, const QString &label, const QString &hint)
+{
+    auto *combo = new QComboBox;
+    combo->setToolTip(hint);
+    combo->setMinimumContentsLength(18);
+    combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    combo->setMaxVisibleItems(25);
+    combo->setFocusPolicy(Qt::ClickFocus); // letters typed in the main window press its buttons
+    auto *title = new QLabel(" " + label + " ");
+    title->setBuddy(combo);
+    bar.addWidget(title);
+    bar.addWidget(combo);
+    return combo;
+}
+
+SessionChoices::SessionChoices(QToolBar &bar)
+    : QObject(&bar), m_firms(addChoice(bar, "Firma", "Wybór firmy")),
+      m_users(addChoice(bar, "Użytkownik", "Wybór użytkownika"))
+{
+    connect(m_firms, &QComboBox::activated, this, [this] { changeFirm(m_firms->currentData().toInt()); });
+    connect(m_users, &QComboBox::activated, this, [this] { changeUser(m_users->currentText()); });
+}
+
+void SessionChoices::update(bool enabled)
+{
+    m_firms->clear();
+    m_users->clear();
+    if (isDatabaseOpen()) {
+        for (const Firm &firm : FirmsToChoose())
+            m_firms->addItem(firm.name, firm.number);
+        for (const auto &user : database().select(R"(SELECT "Nazwa" FROM bin."USERS" ORDER BY "Nazwa")"))
+            m_users->addItem(user[0].toString());
+    }
+    m_firms->setCurrentIndex(m_firms->findData(session().firm().number));
+    m_users->setCurrentIndex(m_users->findText(session().user().name));
+    m_firms->setEnabled(enabled);
+    m_users->setEnabled(enabled);
+}
+
+void SessionChoices::openUsers()
+{
+    m_users->setFocus();
+    m_users->showPopup();
+}

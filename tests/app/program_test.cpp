@@ -1,0 +1,166 @@
+#include "app/defaults.h"
+#include "app/mainwindow.h"
+#include "app/modules.h"
+#include "app/openwindows.h"
+#include "app/services.h"
+#include "app/splash.h"
+#include "app/workplace.h"
+#include "base/files.h"
+#include "base/inifile.h"
+#include "core/opendatabase.h"
+#include "core/session.h"
+#include "core/settings.h"
+#include "data/dm.h"
+#include "support/scripted_messages.h"
+#include "support/windows.h"
+#include "ui/layout.h"
+#include "ui/registry.h"
+#include <QMenu>
+#include <QPointer>
+#include <QTemporaryDir>
+
+// The program from its start to its end, on a computer of its own.
+
+namespace {
+
+class Program : public testing::Test {
+protected:
+    Program()
+    {
+        qputenv("HOME", home.path().toUtf8());
+        qputenv("XDG_CONFIG_HOME", home.path().toUtf8());
+        static const bool once = (installServices(), registerWindows(), true);
+        Q_UNUSED(once)
+    }
+    ~Program() override { CloseWorkplace(); }
+
+    void start(const CommandLine &line = {})
+    {
+        session().connectionId = "ABC1234";
+        window = std::make_unique<TPMainF>(line, splash);
+        window->start();
+        QApplication::processEvents(); // opens tables and the windows that stood open
+    }
+    /// What the menus of the main window offer, "-" for a separator.
+    QStringList offered(const QString &menu) const
+    {
+        QStringList captions;
+        for (const QMenu *found : window->findChildren<QMenu *>())
+            if (found->title() == menu)
+                for (const QAction *action : found->actions())
+                    if (action->isEnabled() && !action->isSeparator())
+                        captions << action->text().remove(u'&');
+        return captions;
+    }
+    QString folder() const { return home.path() + "/Lidvar"; }
+
+    QTemporaryDir home;
+    ScriptedMessages user;
+    TSplashF splash;
+    std::unique_ptr<TPMainF> window;
+};
+
+} // namespace
+
+TEST_F(Program, MakesADatabaseWhereThereIsNone)
+{
+    start();
+    EXPECT_TRUE(window->isVisible());
+    EXPECT_EQ(session().databaseFolder, folder());
+    EXPECT_EQ(session().user().name, "ADMIN");
+    EXPECT_TRUE(session().user().administrator);
+    EXPECT_EQ(session().firm().name, "Nazwa Twojej Firmy");
+    DataModules::forEachTable([](const QzTable &table) { EXPECT_TRUE(table.active()) << table.name; });
+    picture(*window, "main");
+
+    EXPECT_TRUE(window->close());
+    EXPECT_FALSE(isDatabaseOpen());
+    start(); // the second time it is only opened
+    EXPECT_EQ(session().firm().number, 1);
+}
+
+TEST_F(Program, TellsWhatIsWrongWithTheFolder)
+{
+    IniStore(programFile()).write(u"Katalog główny", u"Katalog", home.path() + "/brak");
+    start();
+    EXPECT_TRUE(user.take().startsWith("E BŁĄD W BAZIE DANYCH: \r\n\r\nNieprawidłowy katalog bazy danych ("));
+    EXPECT_TRUE(window->windowTitle().endsWith(" - BŁĄD BAZY DANYCH!"));
+    EXPECT_EQ(offered("&Narzędzia"), QStringList({"Zmiana bazy danych", "Monitor pamięci"}));
+    EXPECT_TRUE(window->close());
+}
+
+TEST_F(Program, KeepsWhatIsTypedWhenItCloses)
+{
+    start();
+    QzTable &offices = DM().UrzSkarbT;
+    offices.append();
+    offices["Nazwa 1"] = "Urząd Skarbowy";
+    ASSERT_FALSE(window->close()); // an office without a name can't be stored, and the user stays with it
+    EXPECT_TRUE(window->isVisible());
+    EXPECT_TRUE(offices.isEditing());
+    user.take();
+
+    offices["Nazwa"] = "US KRAKÓW";
+    EXPECT_TRUE(window->close());
+    openDatabase(folder());
+    EXPECT_EQ(database().value(R"(SELECT count(*) FROM bin."URZSKARB" WHERE "Nazwa"='US KRAKÓW')").toInt(), 1);
+}
+
+TEST_F(Program, ChangesTheFirmWithItsWindows)
+{
+    start();
+    QzTable &firms = DM().FirmT;
+    firms.BeforePostConfirmation = false;
+    firms.insert();
+    firms["Nazwa"] = "DRUGA";
+    firms.post();
+    const int second = firms["@I"].asInteger();
+
+    WindowRegistry::instance().open("actUzytkownicy");
+    const QPointer<QWidget> users = WindowRegistry::instance().window("actUzytkownicy");
+    EXPECT_TRUE(ChangeFirm(second));
+    EXPECT_EQ(session().firm().name, "DRUGA");
+    EXPECT_EQ(firmOfFolder(database().firmFolder()), second);
+    DataModules::forEachTable([](const QzTable &table) { EXPECT_TRUE(table.active()) << table.name; });
+    EXPECT_TRUE(users && users->isVisible());
+
+    EXPECT_TRUE(window->close());
+    start(); // on the firm and with the windows of the last time
+    EXPECT_EQ(session().firm().number, second);
+    EXPECT_TRUE(WindowRegistry::instance().isOpen("actUzytkownicy"));
+}
+
+TEST_F(Program, GivesWindowsTheirDefaultsAndKeepsOtherSettings)
+{
+    start();
+    userIni(1).update([](IniFile &ini) {
+        ini.write(u"Bank", u"CCount", 2);
+        ini.write(u"Bank", u"CW1", 80);
+        ini.write(u"Bank", u"Filtr", "Kraków");
+        ini.write(u"SMTP", u"Serwer", "poczta");
+    });
+    IniStore shared = defaultLayouts(1, *window);
+    shared.update([](IniFile &ini) {
+        ini.write(u"Bank", u"CCount", 1);
+        ini.write(u"Kontrah", u"Width", 700);
+    });
+    ApplyDefaultConfigurations({.layouts = true}, *window);
+    const IniFile &ini = userIni(1).read();
+    EXPECT_EQ(ini.keys(u"Bank"), QStringList({"Filtr", "CCount"}));
+    EXPECT_EQ(ini.readInteger(u"Bank", u"CCount"), 1);
+    EXPECT_EQ(ini.readInteger(u"Kontrah", u"Width"), 700);
+    ApplyDefaultConfigurations({.parameters = true}, *window);
+    EXPECT_EQ(ini.keys(u"Bank"), QStringList({"CCount"}));
+    EXPECT_EQ(ini.readString(u"SMTP", u"Serwer"), "poczta");
+}
+
+TEST(CommandLineOptions, AreReadWhole)
+{
+    const CommandLine line = parseCommandLine({"/DB:/dane/firma", "/U:jan", "/H:zima 44"});
+    EXPECT_EQ(line.databaseFolder, "/dane/firma");
+    EXPECT_EQ(line.userName, "jan");
+    EXPECT_EQ(line.password, "zima 44");
+    EXPECT_FALSE(line.diagnostics); // "/DB:" is no "/D"
+    EXPECT_TRUE(parseCommandLine({"/D"}).diagnostics);
+    EXPECT_TRUE(parseCommandLine({"/SERVICE_MODE"}).diagnostics);
+}
