@@ -155,58 +155,64 @@ void TImportTxtF::preview()
 void TImportTxtF::transfer()
 {
     const TextImport how = chosen();
-    if (!confirmed())
-        return;
-    run([&] { importLines(how); }, "OK. Import zakończony pomyślnie", "Błąd. Import przerwany");
+    if (const auto existing = askStart())
+        run([&] { importLines(how, *existing); }, "OK. Import zakończony pomyślnie", "Błąd. Import przerwany");
 }
 
-bool TImportTxtF::confirmed()
+/// Nothing is deleted before the last question, nor before the file could be read.
+std::optional<TImportTxtF::Existing> TImportTxtF::askStart()
 {
     if (ConfirmMsg("Przed importem danych z zewnętrznego pliku ZALECANE JEST WYKONANIE ARCHIWUM DANYCH (Menu "
                    "główne-Zbiory-Archiwizacja). Wykonałeś już archiwizację i chcesz kontynuować?",
                    Buttons::YesNoCancel, Answer::Cancel)
         != Answer::Yes)
-        return false;
+        return {};
     if (m_joins->joins().isEmpty())
         throw Error("Najpierw połącz pola docelowe ze źródłowymi");
-    return emptied()
+    const auto existing = askExisting();
+    if (existing
         && ConfirmMsg("Rozpoczynasz import danych z zewnętrznego pliku. Operacja taka jest NIEODWRACALNA. Nieświadome "
                       "wykonanie tej operacji MOŻE SPOWODOWAĆ NIEPRAWIDŁOWĄ PRACĘ PROGRAMU. Na pewno chcesz "
                       "zaimportować dane?",
                       Buttons::YesNo, Answer::No)
-        == Answer::Yes;
+            == Answer::Yes)
+        return existing;
+    return {};
 }
 
-/// False when the user stops here. The rows that the window doesn't show count too.
-bool TImportTxtF::emptied()
+/// The rows that the window doesn't show count too.
+std::optional<TImportTxtF::Existing> TImportTxtF::askExisting()
 {
     const FilteredMeanwhile all(m_table, {});
     const int count = m_table.recordCount();
     if (count == 0)
-        return true;
+        return Existing::Stay;
     const QString rows = QString::number(count);
     const QString window = m_table.OutTableName();
     const Answer answer =
         ConfirmMsg("W oknie " + window + " jest już " + rows + " pozycji. Usunąć je przed importem danych?",
                    Buttons::YesNoCancel, Answer::Cancel);
     if (answer != Answer::Yes)
-        return answer == Answer::No;
+        return answer == Answer::No ? std::optional(Existing::Stay) : std::nullopt;
     if (ConfirmMsg("Usuwasz BEZPOWROTNIE I NIEODWRACALNIE " + rows + ' ' + AccusativePozycja(count) + " z okna "
                        + window
                        + ". Nieświadome wykonanie tej operacji MOŻE SPOWODOWAĆ NIEPRAWIDŁOWĄ PRACĘ PROGRAMU. "
                          "Kontynuować?",
                    Buttons::YesNo, Answer::No)
         != Answer::Yes)
-        return false;
-    m_table.DeleteAll();
-    return true;
+        return {};
+    return Existing::Go;
 }
 
-void TImportTxtF::importLines(const TextImport &how)
+void TImportTxtF::importLines(const TextImport &how, Existing existing)
 {
     if (fileName().isEmpty())
         throw Error("Nieokreślony plik źródłowy");
     const QStringList lines = textFileLines(fileName(), how.page);
+    if (existing == Existing::Go) {
+        const FilteredMeanwhile all(m_table, {});
+        m_table.DeleteAll();
+    }
     const LinkSuspended frozen(m_table);
     const SilentMeanwhile silent(m_table);
     for (int i = 0; i < lines.size(); ++i) {

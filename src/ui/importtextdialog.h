@@ -2,6 +2,7 @@
 
 #include "ui/filetransfer.h"
 #include "ui/textimport.h"
+#include <optional>
 
 class FieldJoins;
 class FieldLengths;
@@ -29,9 +30,10 @@ private:
     void writeSettings();
     void showKind();
     TextImport chosen() const;
-    bool confirmed(); ///< asks, and empties the table when the user wants it empty
-    bool emptied();
-    void importLines(const TextImport &how);
+    enum class Existing { Stay, Go }; ///< the rows that the table has
+    std::optional<Existing> askStart(); ///< nothing when the user doesn't want the import
+    std::optional<Existing> askExisting();
+    void importLines(const TextImport &how, Existing existing);
     void importLine(const QString &line, const TextImport &how);
     void preview();
 

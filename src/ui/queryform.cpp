@@ -190,6 +190,7 @@ void T_frmQueryForm::SetPage(Page page)
     const QSignalBlocker quiet(m_tabs);
     m_tabs->setCurrentIndex(page);
     FGrid->setVisible(page != Pozycja);
+    FGrid->setMaximumWidth(page == Razem ? 200 * logicalDpiX() / 96 : QWIDGETSIZE_MAX);
     m_entry->setVisible(page != Lista);
     if (before != Lista && page == Lista && !isMaximized())
         resize(m_listSize);

@@ -6,6 +6,7 @@
 #include "ui/conditionsdialog.h"
 #include "ui/tlform.h"
 #include <QAbstractButton>
+#include <QAction>
 #include <QPlainTextEdit>
 #include <QPushButton>
 
@@ -129,15 +130,15 @@ protected:
         {
             Table = &table;
             IniSection = "Test";
+            LGrid->editable = false;
             setWindowTitle("KONTRAHENCI");
             LGrid->setColumns({{"Skrot", 200}, {"LimitKredytu"}, {"BankNazwa"}});
         }
     };
 
-    /// Opens the dialog and goes to the row of a field.
+    /// Opens the dialog as the window does and goes to the row of a field.
     void open(GridMenus::ConditionsMode mode, const char *field, const std::function<void(TQueryF &)> &use)
     {
-        TQueryF dialog(window, mode);
         inDialog<TQueryF>([&](TQueryF &shown) {
             const QList<const Field *> fields = conditionFields(contractors, false);
             const auto row = std::find(fields.begin(), fields.end(), &contractors[field]) - fields.begin();
@@ -145,7 +146,10 @@ protected:
                 press(Qt::Key_Down);
             use(shown);
         });
-        dialog.exec();
+        if (mode == GridMenus::Leave)
+            window.QueryBtn->trigger();
+        else
+            press(mode == GridMenus::Highlight ? Qt::Key_Plus : Qt::Key_Minus, Qt::KeypadModifier);
     }
     static void click(QWidget &dialog, const QString &text)
     {

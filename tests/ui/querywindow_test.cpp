@@ -242,6 +242,26 @@ TEST_F(QueryWindow, AsksHowItsListIsPrinted)
     EXPECT_FALSE(askListPrint({.title = {"LIMITY"}}, "KONTRAH", nullptr));
 }
 
+TEST_F(QueryWindow, ShowsItsRowOnAPageOfItsOwn)
+{
+    struct Paged : Limits {
+        void HideTabs() override
+        {
+            Limits::HideTabs();
+            ShowTab(Pozycja);
+        }
+    } window;
+    showAndActivate(window);
+    press(Qt::Key_Return);
+    EXPECT_EQ(window.page(), T_frmQueryForm::Pozycja);
+    EXPECT_FALSE(window.FGrid->isVisible());
+    picture(window, "query-entry");
+    press(Qt::Key_Escape);
+    EXPECT_EQ(window.page(), T_frmQueryForm::Lista);
+    press(Qt::Key_Escape);
+    EXPECT_FALSE(window.isVisible());
+}
+
 TEST_F(QueryWindow, EditsARowInADialog)
 {
     Limits window;

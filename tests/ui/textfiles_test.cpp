@@ -178,6 +178,17 @@ TEST_F(TextFiles, AreImportedLineByLine)
     TImportTxtF again(contractors); // remembers what goes where
     EXPECT_EQ(again.findChild<FieldJoins *>()->joins(), QStringList({"2 -> Skrot", "3 -> LimitKredytu"}));
     showAndActivate(again);
+    for (const Answer answer : {Answer::Yes, Answer::Yes, Answer::Yes, Answer::No}) // not after all
+        user.answer(answer);
+    click(again, "&Start");
+    again.setFileName(path("gone.txt"));
+    for (const Answer answer : {Answer::Yes, Answer::Yes, Answer::Yes, Answer::Yes})
+        user.answer(answer);
+    click(again, "&Start");
+    EXPECT_TRUE(user.take().contains("E Błąd. Import przerwany"));
+    EXPECT_EQ(contractors.recordCount(), 3) << "nothing is deleted without an import";
+
+    again.setFileName(path("in.txt"));
     for (const Answer answer : {Answer::Yes, Answer::Yes, Answer::Yes, Answer::Yes, Answer::No})
         user.answer(answer);
     click(again, "&Start");
