@@ -421,8 +421,9 @@ void Translator::next()
     if (emptyComparison())
         return;
     if (now.isQuoted()) {
+        const bool isTerm = m_out.last() == u"BY" || m_out.last() == u","; // not compared with one
         ++m_at;
-        return level().clause == Names ? put(quotedName(now.text)) : value(now);
+        return level().clause == Names && isTerm ? put(quotedName(now.text)) : value(now);
     }
     if (now.kind == SqlToken::Parameter) {
         ++m_at;
@@ -431,7 +432,7 @@ void Translator::next()
     if (now.is("(")) {
         ++m_at;
         Level inside;
-        inside.clause = level().clause == Select ? Values : level().clause;
+        inside.clause = level().clause == Select || level().clause == Names ? Values : level().clause;
         m_levels.push_back(inside);
         return put(QStringLiteral("("));
     }

@@ -53,6 +53,8 @@ TEST_F(QueryTest, ReadsTheUsersDialect)
         {"SELECT A.'@I' FROM KSIEGA.DB A WHERE A.'Przychod'=100,1", "1"},
         {"SELECT A.'@I' FROM KSIEGA.DB A WHERE A.'Nr dowodu'=\"@I\"", ""}, // a value never becomes a name
         {"SELECT A.'@I' FROM KSIEGA.DB A WHERE A.'Nr dowodu' IS NOT NULL ORDER BY A.'Nr dowodu' DESC,'@I'", "2 1"},
+        {"SELECT A.'@I' FROM KSIEGA.DB A ORDER BY A.'Nr dowodu'=\"FV 1\",'@I' DESC", "3 2 1"},
+        {"SELECT A.'@I' FROM KSIEGA.DB A ORDER BY (A.'Nr dowodu' IN (\"x\",\"FV 1\")),'@I' DESC", "3 2 1"},
         {"SELECT KSIEGA.'@I' FROM KSIEGA ORDER BY KSIEGA.'Data wpisu' DESC", "2 1 3"},
         {"SELECT MAX(A.'@I') FROM \"D:\\Lidvar\\DANE.1\\KSIEGA.DB\" A;", "3"},
         {"SELECT SUM(A.'Przychod') As Suma FROM KSIEGA.DB A GROUP BY A.'Korekta' HAVING COUNT(*)>0 ORDER BY Suma DESC",
