@@ -170,6 +170,8 @@ const KindRule kindRules[]{
     {ErrorKind::ReadOnlyFile, "Nie można zapisać danych: baza danych jest tylko do odczytu."},
     {ErrorKind::DiskFull, "Nie można zapisać danych: brak miejsca na dysku."},
     {ErrorKind::FileLocked, "Nie można zapisać danych: baza danych jest zajęta przez inny program. Spróbuj za chwilę."},
+    {ErrorKind::Corrupt, nullptr, generalText},
+    {ErrorKind::IndexOutOfDate, nullptr, generalText},
     {ErrorKind::InvalidValue, nullptr, invalidValue},
     {ErrorKind::TypeMismatch, nullptr, typeMismatch},
     {ErrorKind::FileError, nullptr}, // with the system's reason, which may speak of a "directory"

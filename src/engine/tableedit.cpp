@@ -62,15 +62,17 @@ void Table::startRow()
         setTyped((*this)[t.linkFields[i]], t.linkValues[i]);
 }
 
+static Error deletedByOther(const QString &table)
+{
+    return Error(ErrorKind::RecordDeleted,
+                 QStringLiteral("Pozycja została usunięta przez innego użytkownika.\r\nTabela: ") + table);
+}
+
 void Table::lockRow(int row)
 {
     Private &t = *m_t;
-    const auto refuseDeleted = [&] {
-        throw Error(ErrorKind::RecordDeleted,
-                    QStringLiteral("Pozycja została usunięta przez innego użytkownika.\r\nTable: ") + t.name);
-    };
     if (row < 0)
-        refuseDeleted();
+        throw deletedByOther(t.name);
     if (t.locks) {
         const qint64 subject = LockFile::row(t.name, t.rows.at(row));
         if (const int seat = t.locks->lock(subject, LockFile::Exclusive))
@@ -80,7 +82,7 @@ void Table::lockRow(int row)
     }
     if (!t.cache.reread(t.rows, row)) {
         unlockRow();
-        refuseDeleted();
+        throw deletedByOther(t.name);
     }
 }
 
@@ -138,7 +140,7 @@ void Table::writeRow()
     if (!insert)
         statement.bind(++place, qint64(t.writtenKey));
     if (t.db.d().run(statement) == 0)
-        throw Error(ErrorKind::RecordDeleted, QStringLiteral("Record deleted\r\nTable: ") + t.name);
+        throw deletedByOther(t.name);
     if (insert)
         t.writtenKey = int(sqlite3_last_insert_rowid(t.db.handle()));
 }

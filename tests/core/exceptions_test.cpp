@@ -53,6 +53,7 @@ TEST(Exceptions, OwnTextsAreToldAsTheyAre)
     for (const auto &error : {Error(ErrorKind::InvalidValue, "Nieokreślony kurs waluty"),
                               Error(ErrorKind::FileError, "Błąd otwarcia zbioru: a (No such file or directory)")})
         EXPECT_EQ(translateError(error).text, error.message);
+    EXPECT_TRUE(translateError(Error(ErrorKind::IndexOutOfDate, "Index is out of date")).text.startsWith("Wystąpił"));
     Error typed(ErrorKind::InvalidValue, "Invalid value for field 'Kwota': x");
     typed.field = "Kwota";
     EXPECT_EQ(translateError(typed).text, "Niedozwolona wartość w polu KWOTA");
