@@ -88,12 +88,15 @@ void QzTable::Private::keepTotals()
                                         {ownerId}));
 }
 
-/// Details of a row that was never stored are listed, so that they can be removed if it never will be.
+/// Details of a row that was never stored are listed, so that they can be removed if it never will be. All tables of
+/// details are, because rules may write to them by SQL.
 void QzTable::Private::noteTyped()
 {
-    if (owner->state() == DatasetState::Insert && (*owner)["@I"].asInteger() == ownerId)
+    if (owner->state() != DatasetState::Insert || (*owner)["@I"].asInteger() != ownerId)
+        return;
+    for (const QzTable *detail : owner->m_q->details)
         t.database().exec("INSERT OR IGNORE INTO " + typedList(t.database(), t.databaseName()) + " VALUES(?1,?2,?3,?4)",
-                          {owner->tableName(), ownerId, t.tableName(), ownerField});
+                          {owner->tableName(), ownerId, detail->tableName(), detail->m_q->ownerField});
 }
 
 void QzTable::Private::showInOwner(const QList<int> &ids)
@@ -144,7 +147,7 @@ void QzTable::Private::deleteDetails()
 /// A new row is given up: what was stored for it goes.
 void QzTable::Private::cancelDetails()
 {
-    if (!detailsChanged || t.state() != DatasetState::Insert)
+    if (details.empty() || t.state() != DatasetState::Insert)
         return;
     if (!t.m_silent)
         askAboutDetails();

@@ -98,6 +98,9 @@ TEST_F(DocumentTest, DetailsAreStoredWhileItIsTypedAndGoWithACancel)
 
     payments.edit(); // a detail being typed goes too
     entries.cancel();
+    entries.insert();
+    database().exec(R"(INSERT INTO firm."PLATNOSC"("@IDoc") VALUES(?1))", {entries["@I"].value()});
+    entries.cancel();
     EXPECT_EQ(count("KSIEGPOZ") + count("PLATNOSC") + count("lidvar_typed"), 0);
     EXPECT_EQ(uses(), 0);
 
@@ -195,15 +198,16 @@ TEST(Documents, OfAComputerThatStoppedLeaveNoDetails)
         documents.open();
         documents.tblEntries.insert();
         addPosition(documents.tblPositions, 100, 23);
+        database().exec(R"(INSERT INTO firm."PLATNOSC"("@IDoc") VALUES(?1))", {documents.tblEntries["@I"].value()});
         parent.tell();
         parent.await();
     });
     other.await();
     openDatabase(folder.path());
     openFirm(firm);
-    EXPECT_EQ(count("KSIEGPOZ"), 1); // still being typed there
+    EXPECT_EQ(count("KSIEGPOZ") + count("PLATNOSC"), 2); // still being typed there
     other.kill();
     openFirm(firm);
-    EXPECT_EQ(count("KSIEGPOZ"), 0);
+    EXPECT_EQ(count("KSIEGPOZ") + count("PLATNOSC"), 0);
     closeDatabase();
 }
