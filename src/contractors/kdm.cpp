@@ -14,21 +14,20 @@
 
 TKDM::TKDM() : DataModule("KDM")
 {
-    AdresKontrT.setMaster(&KontrT, "@I", "@IKontr");
-    KontaBankoweT.setMaster(&KontrT, "@I", "@IKontr");
+    KontrT.OwnDetails(AdresKontrT, "@IKontr");
+    KontrT.OwnDetails(KontaBankoweT, "@IKontr");
 
-    KontrT.on.afterOpen = [this] {
-        KontrT["Nip"].onChange = [this](Field &) { nipChanged(); };
-        KontrT["Kraj"].onChange = [this](Field &) { countryChanged(); };
-        KontrT["Dane"].onChange = [this](Field &) { dataChanged(); };
-        KontrT["BankKonto"].onChange = [this](Field &account) {
-            KontrT["BankKonto1"] = DigitsOnly(account.asString());
+    KontrT["Nip"].onChange = [this](Field &) { nipChanged(); };
+    KontrT["Kraj"].onChange = [this](Field &) { countryChanged(); };
+    KontrT["Dane"].onChange = [this](Field &) { dataChanged(); };
+    for (QzTable *table : {&KontrT, &KontaBankoweT})
+        (*table)["BankKonto"].onChange = [table](Field &account) {
+            (*table)["BankKonto1"] = DigitsOnly(account.asString());
         };
-        KontrT["Kiedy vat"].codedValues = SrvNames();
-        KontrT["KiedyVatAll"].codedValues = SrvGroupedNames();
-        KontrT["KiedyVatAll"].onChange = [this](Field &position) {
-            KontrT["Kiedy vat"].setValue(position.isNull() ? QVariant() : SrvFromListOrder(position.asInteger()));
-        };
+    KontrT["Kiedy vat"].codedValues = SrvNames();
+    KontrT["KiedyVatAll"].codedValues = SrvGroupedNames();
+    KontrT["KiedyVatAll"].onChange = [this](Field &position) {
+        KontrT["Kiedy vat"].setValue(position.isNull() ? QVariant() : SrvFromListOrder(position.asInteger()));
     };
     KontrT.on.newRecord = [this] {
         KontrT["Kraj"] = 0;
@@ -40,32 +39,17 @@ TKDM::TKDM() : DataModule("KDM")
         keepAddress();
         keepAccount();
     };
-    KontrT.inside.beforeDelete = [this] { removeDetails(); };
     KontrT.on.afterPost = [this] {
         for (QzTable *detail : {&AdresKontrT, &AllAdresKontrT, &KontaBankoweT})
             if (detail->active() && !detail->isEditing())
                 detail->refresh();
     };
 
-    KontaBankoweT.on.afterOpen = [this] {
-        KontaBankoweT["BankKonto"].onChange = [this](Field &account) {
-            KontaBankoweT["BankKonto1"] = DigitsOnly(account.asString());
-        };
-    };
-    KontaBankoweT.inside.afterWrite = [this] {
-        const Field &account = KontaBankoweT["@I"];
-        chooseDefaultAccount(KontaBankoweT["@IKontr"].asInteger(),
-                             KontaBankoweT["Domyslny"].asBoolean() ? account.asInteger() : 0);
-    };
-    KontaBankoweT.inside.beforeDelete = [this] {
-        chooseDefaultAccount(KontaBankoweT["@IKontr"].asInteger(), 0, KontaBankoweT["@I"].asInteger());
+    KontaBankoweT.inside.changed = [this] {
+        const bool chosen = KontaBankoweT.isEditing() && KontaBankoweT["Domyslny"].asBoolean();
+        chooseDefaultAccount(KontaBankoweT.OwnerId(), chosen ? KontaBankoweT["@I"].asInteger() : 0);
     };
     KontaBankoweT.on.afterPost = KontaBankoweT.on.afterDelete = [this] { showDefaultAccount(); };
-}
-
-QString TKDM::sql(const QzTable &table) const
-{
-    return quotedName(database().schema(folderOf(table.tableName()))) + '.' + quotedName(table.tableName());
 }
 
 // --- Finding
@@ -84,7 +68,7 @@ bool TKDM::FindKontrahent(QzTable &table, const QString &skrot, int identify, co
         identify = DM().CurrentFirmValue("ImportIdent").toInt();
     const QString number = NormalizeNip(nip);
     const auto find = [&](const QString &condition, const QVariantList &values) {
-        return goTo(table, sql(table), condition, values);
+        return goTo(table, table.SqlName(), condition, values);
     };
     switch (identify) {
     case ByNipOrSkrot:
@@ -112,7 +96,7 @@ void TKDM::CheckUniqueSkrot(QzTable &table) const
 {
     const QString skrot = table["Skrot"].asString();
     if (database()
-            .value("SELECT 1 FROM " + sql(table) + R"( WHERE "Skrot"=?1 AND "@I"<>?2 LIMIT 1)",
+            .value("SELECT 1 FROM " + table.SqlName() + R"( WHERE "Skrot"=?1 AND "@I"<>?2 LIMIT 1)",
                    {skrot, table["@I"].asInteger()})
             .isNull())
         return;
@@ -137,9 +121,9 @@ void TKDM::reportSameNip()
     if (number.isEmpty() || onSameNip == SameNip::Ignore)
         return;
     QStringList others;
-    for (const auto &row :
-         database().select("SELECT \"Skrot\" FROM " + sql(KontrT) + R"( WHERE "Nip1"=?1 AND "@I"<>?2 ORDER BY "Skrot")",
-                           {number, KontrT["@I"].asInteger()}))
+    for (const auto &row : database().select("SELECT \"Skrot\" FROM " + KontrT.SqlName()
+                                                 + R"( WHERE "Nip1"=?1 AND "@I"<>?2 ORDER BY "Skrot")",
+                                             {number, KontrT["@I"].asInteger()}))
         others << row.value(0).toString();
     if (others.isEmpty())
         return;
@@ -205,7 +189,7 @@ QString TKDM::ExtractPostalCode(const QString &text)
 void TKDM::keepAddress()
 {
     const int contractor = KontrT["@I"].asInteger();
-    const QString addresses = sql(AdresKontrT);
+    const QString addresses = AdresKontrT.SqlName();
     const QVariant data = KontrT["Dane"].value();
     const auto latest = database().select("SELECT \"@I\",\"Dane\",ifnull(\"@UC\",0) FROM " + addresses
                                               + R"( WHERE "@IKontr"=?1 ORDER BY "@I" DESC LIMIT 1)",
@@ -228,7 +212,7 @@ void TKDM::keepAddress()
 int TKDM::CurrentAddressId(int contractor) const
 {
     return database()
-        .value("SELECT max(\"@I\") FROM " + sql(AdresKontrT) + R"( WHERE "@IKontr"=?1)", {contractor})
+        .value("SELECT max(\"@I\") FROM " + AdresKontrT.SqlName() + R"( WHERE "@IKontr"=?1)", {contractor})
         .toInt();
 }
 
@@ -243,7 +227,7 @@ QString TKDM::AddressValidityText(const Dataset &addresses)
 void TKDM::keepAccount()
 {
     const int contractor = KontrT["@I"].asInteger();
-    const QString accounts = sql(KontaBankoweT);
+    const QString accounts = KontaBankoweT.SqlName();
     const QVariant digits = KontrT["BankKonto1"].value();
     if (digits.toString().isEmpty()) {
         database().exec("UPDATE " + accounts + R"( SET "Domyslny"=0 WHERE "@IKontr"=?1 AND "Domyslny")", {contractor});
@@ -261,21 +245,20 @@ void TKDM::keepAccount()
     chooseDefaultAccount(contractor, account);
 }
 
-/// Makes `account` the contractor's default one; 0 keeps the one there is, or takes the first. `gone` is about to be
-/// deleted.
-void TKDM::chooseDefaultAccount(int contractor, int account, int gone)
+/// Makes `account` the contractor's default one; 0 keeps the one there is, or takes the first.
+void TKDM::chooseDefaultAccount(int contractor, int account)
 {
-    const QString accounts = sql(KontaBankoweT);
+    const QString accounts = KontaBankoweT.SqlName();
     if (account == 0)
         account = database()
                       .value("SELECT \"@I\" FROM " + accounts
-                                 + R"( WHERE "@IKontr"=?1 AND "@I"<>?2 ORDER BY "Domyslny" DESC,"@I" LIMIT 1)",
-                             {contractor, gone})
+                                 + R"( WHERE "@IKontr"=?1 ORDER BY "Domyslny" DESC,"@I" LIMIT 1)",
+                             {contractor})
                       .toInt();
     database().exec("UPDATE " + accounts + R"( SET "Domyslny"=("@I"=?2) WHERE "@IKontr"=?1
                         AND ifnull("Domyslny",0)<>("@I"=?2))",
                     {contractor, account});
-    database().exec("UPDATE " + sql(KontrT) + R"( SET ("BankKonto","BankKonto1","BankSwift")=
+    database().exec("UPDATE " + KontrT.SqlName() + R"( SET ("BankKonto","BankKonto1","BankSwift")=
                         (SELECT "BankKonto","BankKonto1","BankSwift" FROM )"
                         + accounts + R"( WHERE "@I"=?2) WHERE "@I"=?1)",
                     {contractor, account});
@@ -291,10 +274,4 @@ void TKDM::showDefaultAccount()
         KontaBankoweT.Lookup("@IKontr;Domyslny", {KontrT["@I"].value(), true}, "BankKonto;BankSwift");
     SetFieldIfChanged(KontrT["BankKonto"], row.value(0).toString());
     SetFieldIfChanged(KontrT["BankSwift"], row.value(1).toString());
-}
-
-void TKDM::removeDetails()
-{
-    for (const QzTable *detail : {&AdresKontrT, &KontaBankoweT})
-        database().exec("DELETE FROM " + sql(*detail) + R"( WHERE "@IKontr"=?1)", {KontrT["@I"].asInteger()});
 }

@@ -55,10 +55,8 @@ private:
     void reportSameNip();
     void keepAddress();
     void keepAccount();
-    void chooseDefaultAccount(int contractor, int account, int gone = 0);
+    void chooseDefaultAccount(int contractor, int account);
     void showDefaultAccount();
-    void removeDetails();
-    QString sql(const QzTable &table) const;
 
     QString m_sameNipReport;
 };

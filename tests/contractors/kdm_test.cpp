@@ -166,6 +166,11 @@ TEST_F(Contractors, AddressesAndAccountsGoWithTheirContractor)
     change("Dane", "Młyn");
     change("BankKonto", "10901522-1699986");
     contractors.remove();
+    contractors.append();
+    accounts.append();
+    accounts["BankKonto"] = "10901522-1699986";
+    accounts.post();
+    contractors.cancel(); // he was never stored
     EXPECT_EQ(database().value(R"(SELECT (SELECT count(*) FROM firm."KONTRADR")+(SELECT count(*) FROM firm."KONTAB"))"),
               0);
 }
