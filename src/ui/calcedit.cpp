@@ -62,6 +62,7 @@ public:
         auto *layout = new QGridLayout(this);
         layout->setSpacing(2);
         m_display->setAlignment(Qt::AlignRight);
+        m_display->setMargin(3);
         m_display->setFrameShape(QFrame::StyledPanel);
         m_display->setBackgroundRole(QPalette::Base);
         m_display->setAutoFillBackground(true);
@@ -118,7 +119,7 @@ private:
 CalcEdit::CalcEdit(QWidget *parent) : QzDBEdit(parent)
 {
     setAlignment(Qt::AlignRight);
-    QAction *action = addAction(themeIcon("gnumeric-autosum"), TrailingPosition);
+    QAction *action = addAction(themeIcon("accessories-calculator"), TrailingPosition);
     action->setToolTip("Kalkulator");
     connect(action, &QAction::triggered, this, &CalcEdit::showCalculator);
 }

@@ -37,7 +37,7 @@ public:
         painter->fillRect(option.rect, cell.background);
         painter->setPen(cell.color);
         painter->setFont(cell.font);
-        const QRect inner = option.rect.adjusted(3, 0, -4, 0);
+        const QRect inner = option.rect.adjusted(2, 0, -2, 0); // in line with the titles
         const QString text = QFontMetrics(cell.font).elidedText(cell.text, Qt::ElideRight, inner.width());
         painter->drawText(inner, int(cell.alignment) | Qt::TextSingleLine, text);
     } catch (const std::exception &) { // a row that vanished meanwhile: the next refresh shows it

@@ -92,6 +92,7 @@ static QGroupBox *makeChoice(const QString &title, const QString &first, const Q
     auto *layout = new QVBoxLayout(box);
     for (const QString &text : {first, second})
         layout->addWidget(new QRadioButton(text));
+    layout->addStretch();
     static_cast<QRadioButton *>(layout->itemAt(chosen)->widget())->setChecked(true);
     return box;
 }

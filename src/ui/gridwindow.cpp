@@ -89,6 +89,7 @@ void GridWindow::closeEvent(QCloseEvent *event)
         return;
     guarded([this] { FormClose(); });
     m_prepared = false;
+    m_active = false;
 }
 
 void GridWindow::changeEvent(QEvent *event)
@@ -96,7 +97,12 @@ void GridWindow::changeEvent(QEvent *event)
     QDialog::changeEvent(event);
     if (event->type() != QEvent::ActivationChange || !isVisible())
         return;
-    guarded([this] { isActiveWindow() ? FormActivate() : FormDeactivate(); });
+    const QWidget *now = QApplication::activeWindow();
+    const bool asks = !now || (now->isModal() && !qobject_cast<const GridWindow *>(now));
+    if (isActiveWindow() == m_active || (m_active && asks))
+        return;
+    m_active = !m_active;
+    guarded([this] { m_active ? FormActivate() : FormDeactivate(); });
 }
 
 // --- Keys ------------------------------------------------------------------------------------------------------------

@@ -40,7 +40,7 @@ public:
 
 protected:
     virtual void FormShow() { }
-    virtual void FormActivate() { }
+    virtual void FormActivate() { } ///< these two: not for a message box or dialog of its own
     virtual void FormDeactivate() { }
     virtual bool FormCloseQuery() { return true; } ///< false keeps the window open
     virtual void FormClose() { }
@@ -69,6 +69,7 @@ private:
     DataGrid *m_grid;
     bool m_prepared = false;
     bool m_showing = false;
+    bool m_active = false;
 };
 
 // Enter as a way through the controls of a page. Whether it is one, is the user's choice; else it presses the default

@@ -29,10 +29,12 @@ LookupList::LookupList(Dataset &table, const QStringList &fields, QWidget *paren
     m_view->verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
     m_view->verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 4);
     m_view->horizontalHeader()->setVisible(fields.size() > 1);
-    m_view->horizontalHeader()->setStretchLastSection(true);
     for (int i = 0; i < fields.size(); ++i)
         if (const Field *field = m_model->field(i))
             m_view->setColumnWidth(i, fontMetrics().averageCharWidth() * std::clamp(field->size(), 8, 40));
+    m_width = m_view->horizontalHeader()->length();
+    m_view->horizontalHeader()->setStretchLastSection(true);
+    m_view->setMinimumHeight(1); // a list of one row is that small
     m_view->installEventFilter(this);
     QObject::connect(m_view, &QTableView::clicked, this, [this] { accepted(); });
 
@@ -82,7 +84,7 @@ void LookupList::drop(const QWidget &combo, int rows)
     const int titles = m_view->horizontalHeader()->isHidden() ? 0 : m_view->horizontalHeader()->sizeHint().height();
     const int height = shown * m_view->verticalHeader()->defaultSectionSize() + titles
         + (library->isHidden() ? 0 : library->sizeHint().height()) + 4;
-    const int width = std::max(combo.width(), m_view->horizontalHeader()->length() + 24);
+    const int width = std::max(combo.width(), m_width + 24);
     const QRect screen = combo.screen()->availableGeometry();
     QPoint at = combo.mapToGlobal(QPoint(0, combo.height()));
     if (at.y() + height > screen.bottom())

@@ -36,6 +36,7 @@ private:
     Dataset &m_table;
     std::unique_ptr<DatasetModel> m_model;
     QTableView *m_view;
+    int m_width; ///< of the columns
     QString m_typed;
 };
 

@@ -53,6 +53,7 @@ TDBXNavigator::TDBXNavigator(QWidget *parent) : QWidget(parent)
             button->setAutoRepeatInterval(100);
         }
         connect(button, &QToolButton::clicked, this, [this, which] { guarded([=, this] { BtnClick(which); }); });
+        button->installEventFilter(this);
         layout->addWidget(button);
         m_buttons.append(button);
         m_enabled.insert(which);
@@ -83,6 +84,8 @@ void TDBXNavigator::SetVisibleButtons(const NavigatorButtons &buttons)
 {
     for (int i = 0; i < m_buttons.size(); ++i)
         m_buttons[i]->setVisible(buttons.contains(TNavigateBtnX(i)));
+    if (!buttons.isEmpty() && !buttons.contains(TNavigateBtnX(m_buttons.indexOf(focusProxy()))))
+        focusButton(*std::min_element(buttons.begin(), buttons.end()));
 }
 
 void TDBXNavigator::SetEnabledButtons(const NavigatorButtons &buttons)
@@ -211,14 +214,17 @@ void TDBXNavigator::focusButton(int index)
     setFocusProxy(m_buttons[index]);
 }
 
-void TDBXNavigator::keyPressEvent(QKeyEvent *event)
+bool TDBXNavigator::eventFilter(QObject *watched, QEvent *event)
 {
-    const int step = event->key() == Qt::Key_Left ? -1 : event->key() == Qt::Key_Right ? 1 : 0;
+    const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
+    const int step = key == Qt::Key_Left ? -1 : key == Qt::Key_Right ? 1 : 0;
     if (step == 0)
-        return QWidget::keyPressEvent(event);
-    for (qsizetype i = m_buttons.indexOf(focusProxy()) + step; i >= 0 && i < m_buttons.size(); i += step)
+        return false;
+    for (qsizetype i = m_buttons.indexOf(watched) + step; i >= 0 && i < m_buttons.size(); i += step)
         if (!m_buttons[i]->isHidden()) {
             focusButton(int(i));
-            return m_buttons[i]->setFocus();
+            m_buttons[i]->setFocus();
+            break;
         }
+    return true;
 }

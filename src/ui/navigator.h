@@ -50,7 +50,7 @@ public:
     std::function<void(TNavigateBtnX button)> OnClick; ///< after it
 
 protected:
-    void keyPressEvent(QKeyEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
     void act(TNavigateBtnX button, Dataset &dataset);

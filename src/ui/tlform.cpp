@@ -221,7 +221,8 @@ void TLForm::FormActivate()
     session().activeWindow = objectName();
     if (Table)
         Table->RightsEnforced = true;
-    MySetFocus();
+    if (const QWidget *focus = focusWidget(); !focus || !focus->isVisible())
+        MySetFocus(); // back from another window the user goes on where he was
     if (const int key = std::exchange(m_chooseKey, 0); key != 0)
         SearchBtnClick(QChar(key));
 }

@@ -129,8 +129,8 @@ void TLPRForm::MainPageChange()
 
 void TLPRForm::MySetFocus()
 {
-    placeEntry();
     ArrangeToolbar();
+    placeEntry();
     if (onList())
         TLForm::MySetFocus();
     else

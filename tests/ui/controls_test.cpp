@@ -236,6 +236,14 @@ TEST_F(DataControls, NavigatorFollowsTheRows)
     navigator.BtnClick(nbxDelete);
     EXPECT_EQ(table.recordCount(), 2);
 
+    showAndActivate(window);
+    navigator.setFocus();
+    navigator.ReleaseButtons();
+    navigator.SetVisibleButtons({nbxFirst, nbxLast});
+    press(Qt::Key_Right);
+    press(Qt::Key_Space);
+    EXPECT_EQ(table.recNo(), 2);
+
     navigator.SetJump(20);
     const auto buttons = navigator.findChildren<QToolButton *>();
     EXPECT_EQ(buttons[nbxRW]->toolTip(), "20 pozycji do tylu");

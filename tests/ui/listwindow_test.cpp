@@ -33,13 +33,21 @@ public:
         LGrid->setColumns({"Data", "Rodzaj", "Nr kolejny", "Nr dowodu", {"Tresc", 150}, "Kwota"});
     }
     using TLForm::GridPopupMenuPopup;
+    using TLForm::PrintMenuPopup;
 
 protected:
     void AfterCallStatus() override
     {
-        Table->PropertiesFilter = BeginDate.isNull()
-            ? QString()
-            : "([Data]>='" + formatDate(BeginDate) + "')AND([Data]<='" + formatDate(EndDate) + "')";
+        const bool own = PeriodMode == Period::Own;
+        const QDate from = own ? BeginDate : WorkingPeriodBegin();
+        const QDate to = own ? EndDate : WorkingPeriodEnd();
+        Table->PropertiesFilter =
+            from.isNull() ? QString() : "([Data]>='" + formatDate(from) + "')AND([Data]<='" + formatDate(to) + "')";
+    }
+    void SetDate() override
+    {
+        TLForm::SetDate();
+        ApplyFilters();
     }
 };
 
@@ -270,6 +278,88 @@ TEST_F(ListWindow, HighlightsAreSavedUnderAName)
     EXPECT_TRUE(table.IsHighlighted());
     table.next();
     EXPECT_FALSE(table.IsHighlighted());
+}
+
+TEST_F(ListWindow, AnotherWorkingPeriodWaitsForTheRowBeingTyped)
+{
+    const auto work = [](QDate from, QDate to) {
+        WorkDates dates = session().dates();
+        dates.periodBegin = from;
+        dates.periodEnd = to;
+        session().setDates(dates);
+    };
+    work({2024, 1, 1}, {2024, 12, 31});
+    Documents window(table);
+    window.PeriodMode = Period::Working;
+    showAndActivate(window);
+    EXPECT_EQ(table.recordCount(), 3);
+    window.LGrid->setCurrentField("Nr dowodu");
+    type("7");
+    work({2024, 3, 1}, {2024, 3, 31});
+    EXPECT_TRUE(table.isEditing());
+    EXPECT_EQ(table.recordCount(), 3);
+    press(Qt::Key_Escape);
+    EXPECT_FALSE(table.isEditing());
+    EXPECT_EQ(table.recordCount(), 2);
+    EXPECT_EQ(table["Nr dowodu"].asString(), "1/2024");
+}
+
+static QStringList entries(const QMenu &menu)
+{
+    QStringList texts;
+    for (const QAction *entry : menu.actions())
+        if (entry->isVisible() && !entry->isSeparator())
+            texts.append(entry->menu() ? entry->text() + " > " + entries(*entry->menu()).join(", ") : entry->text());
+    return texts;
+}
+
+TEST_F(ListWindow, PrintsTheDocumentsThatTheUserMadeForIt)
+{
+    QStringList printed;
+    gridMenus().printDocument = [&](GridWindow &, int document, const QString &layout) {
+        printed.append(QString::number(document) + layout);
+    };
+    gridMenus().documentLayouts = [](int document) { return QStringList{"A", "B"}.mid(document - 905); };
+    IniStore(session().binFile("Dokument.ini")).update([](IniFile &ini) {
+        for (const auto &[number, windows, name] : {std::tuple{"905", ";DW;KSG;", "Zlecenie"},
+                                                    {"906", ";DW;", "Zlecenie"},
+                                                    {"907", ";KON;", "Umowa"},
+                                                    {"899", ";DW;", "Faktura"},
+                                                    {"Uwaga", ";DW;", "Uwaga"}}) {
+            ini.write(u"WJakichOknach", QString(number), windows);
+            ini.write(u"NazwyDokumentów", QString(number), name);
+        }
+    });
+    Documents window(table);
+    window.DocumentWindowCode = "DW";
+    showAndActivate(window);
+    window.PrintMenuPopup();
+    EXPECT_EQ(entries(*window.PrintMenu),
+              QStringList({"&Dokumenty własne > Zlecenie > A, B, Zlecenie", "&Systemowe > Okno"}));
+    for (QAction *entry : window.PrintMenu->findChildren<QAction *>())
+        if (!entry->menu() && entry->text() != "Okno")
+            entry->trigger();
+    EXPECT_EQ(printed, QStringList({"905A", "905B", "906"})) << "of two with one name, the one chosen";
+}
+
+TEST_F(ListWindow, ButtonsThatAWindowTookAwayStayAway)
+{
+    Documents window(table);
+    QAction *own = window.AddButton({.icon = "mail-message", .hint = "Koperty", .click = [] {}});
+    window.SumeBtn->setVisible(false);
+    own->setEnabled(false);
+    showAndActivate(window);
+    EXPECT_FALSE(window.SumeBtn->isVisible());
+    EXPECT_TRUE(window.ChgColsBtn->isVisible());
+    EXPECT_FALSE(own->isEnabled());
+    press(Qt::Key_Return, Qt::ControlModifier);
+    EXPECT_FALSE(window.SumeBtn->isChecked());
+    own->setEnabled(true);
+    press(Qt::Key_F6);
+    type("1");
+    EXPECT_FALSE(own->isEnabled()) << "while a row is typed";
+    press(Qt::Key_Escape);
+    EXPECT_TRUE(own->isEnabled());
 }
 
 TEST_F(ListWindow, OffersImportsToTheAdministratorOnly)

@@ -50,18 +50,9 @@ protected:
     TfrmForma window;
 };
 
-TEST_F(PaymentForms, LookAsTheyShould)
-{
-    picture(window, "forma-list");
-    press(Qt::Key_Return);
-    picture(window, "forma-view");
-    press(Qt::Key_F6);
-    picture(window, "forma-edit");
-    closeAnyway();
-}
-
 TEST_F(PaymentForms, ANewOneIsTypedAndStored)
 {
+    picture(window, "forma-list");
     press(Qt::Key_Insert);
     EXPECT_EQ(page(), window.Pozycja);
     EXPECT_EQ(window.PGroupBox->title(), "Nowa pozycja");
@@ -81,16 +72,28 @@ TEST_F(PaymentForms, EnterLooksAtARowAndF6EditsIt)
     press(Qt::Key_Return);
     EXPECT_EQ(page(), window.Pozycja);
     EXPECT_FALSE(forms.isEditing());
+    picture(window, "forma-view");
     press(Qt::Key_Escape);
     EXPECT_EQ(page(), window.Lista);
 
     press(Qt::Key_F6);
     EXPECT_EQ(window.PGroupBox->title(), "Poprawa danych");
     type("Przelewy24"); // the text was selected
+    picture(window, "forma-edit");
     window.OKBtn->click();
     EXPECT_EQ(names().value(1), "Przelewy24");
     EXPECT_EQ(page(), window.Lista);
     EXPECT_TRUE(window.LGrid->hasFocus());
+}
+
+TEST_F(PaymentForms, ADialogGivesTheFocusBackWhereItWas)
+{
+    press(Qt::Key_Return);
+    press(Qt::Key_Tab);
+    const QWidget *second = window.focusWidget();
+    inDialog<QDialog>([](QDialog &) { press(Qt::Key_Escape); });
+    press(Qt::Key_F4);
+    EXPECT_EQ(focused(), second);
 }
 
 TEST_F(PaymentForms, CancellingAsksAndBringsBackTheRow)

@@ -1,0 +1,94 @@
+#include "support/open_database.h"
+#include "ui/tlform.h"
+#include <QApplication>
+#include <QKeyEvent>
+#include <benchmark/benchmark.h>
+
+// A list window on 100,000 contractors: opened, and used by keyboard. Each step ends when the rows are painted.
+
+namespace {
+
+class Contractors : public TLForm {
+public:
+    explicit Contractors(QzTable &table)
+    {
+        Table = &table;
+        IniSection = "Kontrahenci";
+        DefaultIndexName = "Skrót nazwy";
+        LGrid->editable = false;
+        LGrid->setColumns({{"Skrot", 200}, "Nip", "Osoba", "Grupa", "LimitKredytu"});
+    }
+};
+
+struct ManyRows {
+    ManyRows()
+    {
+        database().exec(R"(WITH RECURSIVE numbers(n) AS (SELECT 1 UNION ALL SELECT n+1 FROM numbers WHERE n<100000)
+                           INSERT INTO firm."KONTRAH"("Skrot","Nip","Osoba","@IGrupa","LimitKredytu")
+                           SELECT 'Kontrahent '||(n*7919%100000), printf('%010d',n), 'Nowak', n%20+1, n FROM numbers)");
+    }
+    OpenDatabase files;
+};
+
+void show(QWidget &window)
+{
+    window.show();
+    window.activateWindow();
+    QApplication::processEvents();
+}
+
+void press(const TLForm &window, Qt::Key key)
+{
+    QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier);
+    QApplication::sendEvent(window.LGrid, &event);
+    QApplication::processEvents();
+}
+
+} // namespace
+
+static void open(benchmark::State &state)
+{
+    const ManyRows rows;
+    for (auto _ : state) {
+        QzTable table("KONTRAH");
+        Contractors window(table);
+        show(window);
+        state.PauseTiming();
+        window.close();
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(open)->Unit(benchmark::kMillisecond);
+
+static void pageDown(benchmark::State &state)
+{
+    const ManyRows rows;
+    QzTable table("KONTRAH");
+    Contractors window(table);
+    show(window);
+    for (auto _ : state)
+        press(window, Qt::Key_PageDown);
+    window.close();
+}
+BENCHMARK(pageDown)->Unit(benchmark::kMillisecond);
+
+static void sums(benchmark::State &state)
+{
+    const ManyRows rows;
+    QzTable table("KONTRAH");
+    Contractors window(table);
+    show(window);
+    for (auto _ : state) {
+        window.ToggleSums();
+        window.ToggleSums();
+    }
+    window.close();
+}
+BENCHMARK(sums)->Unit(benchmark::kMillisecond);
+
+int main(int argc, char **argv)
+{
+    const QApplication application(argc, argv);
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}
