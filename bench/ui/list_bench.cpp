@@ -85,10 +85,3 @@ static void sums(benchmark::State &state)
     window.close();
 }
 BENCHMARK(sums)->Unit(benchmark::kMillisecond);
-
-int main(int argc, char **argv)
-{
-    const QApplication application(argc, argv);
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
-}

@@ -162,7 +162,7 @@ void CalcEdit::keyPressEvent(QKeyEvent *event)
     if (event->key() == Qt::Key_Down && event->modifiers() & Qt::AltModifier)
         showCalculator();
     else
-        QzDBEdit::keyPressEvent(event);
+        QLineEdit::keyPressEvent(event);
 }
 
 void CalcEdit::focusOutEvent(QFocusEvent *event)

@@ -52,19 +52,14 @@ void QzDBEdit::storeField(Field &field)
     field.setText(text());
 }
 
-void QzDBEdit::keyPressEvent(QKeyEvent *event)
-{
-    if (event->key() == Qt::Key_Escape && isTyped() && dataSource())
-        refresh(); // and on to the window, which cancels the row
-    QLineEdit::keyPressEvent(event);
-}
-
 // ---------------------------------------------------------------------------------------------------------------------
 
-DBMemo::DBMemo(DataSource &source, const QString &field, QWidget *parent)
+DBMemo::DBMemo(DataSource &source, const QString &field, int lines, QWidget *parent)
     : QPlainTextEdit(parent), DBControl(static_cast<QWidget &>(*this))
 {
     setTabChangesFocus(true);
+    if (lines > 0)
+        setFixedHeight(fontMetrics().lineSpacing() * lines + 12);
     connect(this, &QPlainTextEdit::textChanged, this, [this] {
         if (!m_showing)
             guarded([this] { typed(); });

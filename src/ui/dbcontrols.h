@@ -23,15 +23,14 @@ public:
 protected:
     void showField(const Field *field) override;
     void storeField(Field &field) override;
-    void keyPressEvent(QKeyEvent *event) override;
 };
 
-/// Lines of text.
+/// Lines of text; as high as so many of them, 0: as high as there is room.
 class DBMemo : public QPlainTextEdit, public DBControl {
     Q_OBJECT
 
 public:
-    DBMemo(DataSource &source, const QString &field, QWidget *parent = nullptr);
+    DBMemo(DataSource &source, const QString &field, int lines = 0, QWidget *parent = nullptr);
 
 protected:
     void showField(const Field *field) override;

@@ -5,6 +5,7 @@
 #include "core/qztable.h"
 #include "core/session.h"
 #include "ui/conditionsdialog.h"
+#include "ui/exportfile.h"
 #include "ui/exporttextdialog.h"
 #include "ui/gridwindow.h"
 #include "ui/guarded.h"
@@ -17,6 +18,7 @@ static GridMenus ownCommands()
 {
     GridMenus menus;
     menus.conditions = [](TLForm &window, GridMenus::ConditionsMode mode) { TQueryF(window, mode).exec(); };
+    menus.exportDbf = exportDbf;
     menus.exportText = [](GridWindow &window) { TExportTxtF(window.grid(), &window).exec(); };
     menus.importText = [](GridWindow &window) {
         if (auto *table = dynamic_cast<QzTable *>(window.dataset()))

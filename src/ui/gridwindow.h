@@ -33,6 +33,9 @@ public:
     /// The table's own name of a field that the search shows under another one.
     virtual QString TranslateSearchField(const QString &field) const { return field; }
 
+    /// Which rows these are, for printouts: "AKTYWNE, TYLKO PODŚWIETLONE POZYCJE"; "" for all.
+    virtual QString ShownRows() const { return {}; }
+
     /// Runs the steps of opening; false when they failed, and then the window doesn't show.
     bool prepare();
     int exec() override;
@@ -81,11 +84,6 @@ bool enterMovesFocus();
 bool enterKey(QWidget &control, QKeyEvent &key);
 DataGrid *gridAround(QWidget &control); ///< the grid itself, or the one whose cell editor it is; null: none
 void stopsEnter(QWidget &button); ///< buttons are skipped but for these
-
-inline void focusControlOrFirst(QWidget &container, QWidget *control = nullptr)
-{
-    FocusControlOrFirst(Focus::Set, container, control);
-}
 
 /// Exactly one of Shift, Ctrl and Alt is held; or exactly this one.
 bool isSingleModifier(const QKeyEvent &key);

@@ -2,6 +2,7 @@
 
 #include "core/exceptions.h"
 #include <QMenu>
+#include <QPushButton>
 
 void guarded(const std::function<void()> &action)
 {
@@ -10,6 +11,14 @@ void guarded(const std::function<void()> &action)
     } catch (...) {
         handleCurrentException();
     }
+}
+
+QPushButton *commandButton(const QString &text, const std::function<void()> &click)
+{
+    auto *button = new QPushButton(text);
+    button->setAutoDefault(false);
+    QObject::connect(button, &QPushButton::clicked, button, [click] { guarded(click); });
+    return button;
 }
 
 void emptyMenu(QMenu &menu)

@@ -5,9 +5,13 @@
 
 class QAction;
 class QMenu;
+class QPushButton;
 
 /// Runs what a signal of Qt asks for. An error is shown as every other one, but does not fly through Qt's own code.
 void guarded(const std::function<void()> &action);
+
+/// A button that does; Enter in another control doesn't press it.
+QPushButton *commandButton(const QString &text, const std::function<void()> &click);
 
 void emptyMenu(QMenu &menu); ///< with the menus in it
 /// A menu entry that runs `click` so. Its key stands behind a tab: "Nowy\tIns".

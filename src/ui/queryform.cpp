@@ -195,7 +195,7 @@ void T_frmQueryForm::SetPage(Page page)
     if (before != Lista && page == Lista && !isMaximized())
         resize(m_listSize);
     if (page == Pozycja)
-        focusControlOrFirst(*m_entry);
+        FocusControlOrFirst(Focus::Set, *m_entry);
     else
         FGrid->setFocus();
 }

@@ -73,6 +73,7 @@ public:
     void HighlightCommand(QChar command); ///< 'A' all rows, 'N' none, 'C' each the other way
     void ShowHighlightedRows();
     void ShowAllRows();
+    QString ShownRows() const override;
     QString PeriodText() const; ///< "MARZEC 2024", "" for everything
 
 protected:

@@ -4,6 +4,7 @@
 #include "ui/highlightsdialog.h"
 #include "ui/layout.h"
 #include "ui/queryform.h"
+#include "ui/statuspanels.h"
 #include <QAction>
 #include <QScopeGuard>
 #include <QScreen>
@@ -103,6 +104,11 @@ QString T_frmQueryForm::HighlightWhere() const
     for (const auto &[id, high1] : Highlighted.rows())
         ids.append(QString::number(id));
     return R"(AND(A."@I" IN()" + ids.join(u',') + "))";
+}
+
+QString T_frmQueryForm::ShownRows() const
+{
+    return StatusBar->rowsText(0, tblU["Selekcja"].asInteger() == 1);
 }
 
 void T_frmQueryForm::UpdateCaption()

@@ -51,6 +51,12 @@ template <class Window> QWidget *kept()
     return window;
 }
 
+/// Picks a row in that window: for the dictionary of a lookup combo, `combo->OnKartotekaClick = pickIn<TfrmForma>`.
+template <class Window> int pickIn(int key, int current)
+{
+    return static_cast<Window *>(kept<Window>())->Choose(key, current);
+}
+
 /// The module windows of the program, filled once at start: each module adds its own.
 class WindowRegistry {
 public:

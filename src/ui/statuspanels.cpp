@@ -38,6 +38,17 @@ QString StatusPanels::text(int number) const
     return number < m_panels.size() ? m_panels[number]->text() : QString();
 }
 
+QString StatusPanels::rowsText(int from, bool highlightedOnly) const
+{
+    QStringList texts;
+    for (int panel = from; panel < count(); ++panel)
+        if (const QString own = text(panel).trimmed(); !own.isEmpty())
+            texts.append(own);
+    if (highlightedOnly)
+        texts.append("TYLKO PODŚWIETLONE POZYCJE");
+    return texts.join(", ");
+}
+
 void StatusPanels::setIcon(int number, const QIcon &icon)
 {
     panel(number).setPixmap(icon.pixmap(16, 16, QIcon::Normal, QIcon::Off));

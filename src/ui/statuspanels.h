@@ -14,6 +14,8 @@ public:
 
     void setText(int panel, const QString &text);
     QString text(int panel) const;
+    /// The texts from this panel on, for printouts: "AKTYWNE, TYLKO PODŚWIETLONE POZYCJE".
+    QString rowsText(int from, bool highlightedOnly) const;
     void setIcon(int panel, const QIcon &icon);
     void setHint(int panel, const QString &hint);
     int count() const { return int(m_panels.size()); }

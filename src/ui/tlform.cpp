@@ -47,8 +47,12 @@ TLForm::TLForm(QWidget *parent) : GridWindow(parent), LGrid(&grid())
     };
     LGrid->rowDropped = [this](int from, int to) { dropRow(from, to); };
     m_stateListener = Source.listen([this](DataEvent event, Field *) {
-        if (event == DataEvent::StateChanged && Table && Table->Window == this)
+        if (!Table || Table->Window != this || !Table->active() || isShowing())
+            return;
+        if (event == DataEvent::StateChanged)
             SourceStateChange();
+        if (event != DataEvent::UpdateRecord)
+            FollowRow();
     });
     connect(&session(), &Session::datesChanged, this, [this] {
         if (PeriodMode == Period::Working && isVisible())
@@ -181,6 +185,7 @@ void TLForm::FormShow()
     showCloseButton();
     ArrangeToolbar();
     UpdateNavigatorButtons();
+    FollowRow();
 }
 
 void TLForm::bindTable()

@@ -137,6 +137,7 @@ public:
     void HideSums();
     /// After a change of what the window's filter reads: builds it anew, filters, sums and shows the status.
     void RecomputeSums();
+    QString ShownRows() const override;
     void RememberCurrentId();
     bool LocateCurrentId();
     int CurrentId = 0;
@@ -160,6 +161,8 @@ protected:
     void tableMessage(QzTable &table, TableMessage message) override;
     virtual void BeforeInsert() { } ///< after the question about the period
     virtual void SourceStateChange(); ///< the row came into edit or left it
+    /// Another row is current, or one of its values or its state changed: enables and fills what depends on them.
+    virtual void FollowRow() { }
 
     // --- Keys
     bool FormKeyDown(QKeyEvent &key) override;

@@ -88,6 +88,11 @@ void TLForm::SetStatusBar()
         StatusBar->setHint(panel, "Właściwości");
 }
 
+QString TLForm::ShownRows() const
+{
+    return StatusBar->rowsText(5, Table->HighlightedOnly()); // the window's own panels
+}
+
 // --- Order -----------------------------------------------------------------------------------------------------------
 
 void TLForm::setIndexByName(const QString &name)

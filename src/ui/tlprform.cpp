@@ -1,6 +1,7 @@
 #include "ui/tlprform.h"
 
 #include "core/messages.h"
+#include "core/session.h"
 #include "ui/controllooks.h"
 #include "ui/dbcontrols.h"
 #include "ui/guarded.h"
@@ -62,6 +63,21 @@ void TLPRForm::makeEntry()
     AnulujBtn->setFocusPolicy(Qt::TabFocus); // a click must not first store what it is about to drop
     layout->addLayout(buttons);
     Pozycja->layout()->addWidget(PGroupBox);
+}
+
+FieldControls &TLPRForm::Fields()
+{
+    if (!m_fields)
+        m_fields = std::make_unique<FieldControls>(Source, *Table->definition());
+    return *m_fields;
+}
+
+void TLPRForm::AddFields(const QList<EntryField> &fields)
+{
+    for (const EntryField &field : fields) {
+        QWidget *control = Fields().make(field);
+        AddEntry(qobject_cast<QCheckBox *>(control) ? "" : field.label, control);
+    }
 }
 
 void TLPRForm::AddEntry(const QString &label, QWidget *control)
@@ -185,7 +201,12 @@ void TLPRForm::tableMessage(QzTable &table, TableMessage message)
     if (isShowing() || &table != Table || !isVisible())
         return;
     switch (message) {
+    case TableMessage::BeforeInsert:
+        m_began.start();
+        break;
     case TableMessage::AfterInsert:
+        if (session().diagnostics)
+            PGroupBox->setTitle(NewEntryTitle + " (" + QString::number(m_began.elapsed()) + " ms)");
         m_returnPage = MainPage->currentWidget();
         if (onList())
             SetActivePage(Pozycja);

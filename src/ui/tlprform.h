@@ -1,6 +1,8 @@
 #pragma once
 
+#include "ui/fieldcontrols.h"
 #include "ui/tlform.h"
+#include <QElapsedTimer>
 
 class QBoxLayout;
 class QComboBox;
@@ -8,12 +10,12 @@ class QGroupBox;
 class QToolButton;
 
 /// A list window with an entry page, on which one row is entered, edited or viewed; a third page shows list and entry
-/// side by side. Windows that edit rows one at a time derive from it and add their controls to the entry:
+/// side by side. Windows that edit rows one at a time derive from it and name the fields of the entry:
 ///
 ///     TfrmBank::TfrmBank(QWidget *parent) : TLPRForm(parent)
 ///     {
 ///         … settings as in `TLForm`
-///         AddEntry("&Nazwa:", new QzDBEdit(Source, "Nazwa"));
+///         AddFields({{"&Nazwa:", "Nazwa"}, {"Numer &rozliczeniowy:", "Nr banku"}});
 ///     }
 ///
 /// Inserting and editing switch to the entry page; OK, PgDn, Anuluj and Esc go back to the page where they began.
@@ -42,7 +44,10 @@ public:
     QGroupBox *PGroupBox; ///< the entry, with its title
     QPushButton *OKBtn;
     QPushButton *AnulujBtn;
-    /// A labelled control of the entry, under those added before; "" spans the control over the row.
+    /// The entry, line by line: a label and the control of a field of `Table`, which is set before.
+    void AddFields(const QList<EntryField> &fields);
+    FieldControls &Fields(); ///< gives the controls made so, and makes blocks of them for pages and columns
+    /// A labelled control under those added before; "" spans the control over the row.
     void AddEntry(const QString &label, QWidget *control);
     /// For entries with a layout of their own, in place of such rows.
     void SetEntryLayout(QLayout *layout);
@@ -93,6 +98,7 @@ private:
     bool leaveGrid(DataGrid &grid, bool back, QWidget *previous, QWidget *next);
     void showVersion(bool older);
 
+    std::unique_ptr<FieldControls> m_fields;
     QWidget *m_entry = nullptr; ///< where the window's controls lie
     QWidget *m_returnPage = nullptr;
     QWidget *m_placedPage = nullptr; ///< for which list and entry were placed last
@@ -100,6 +106,7 @@ private:
     QToolButton *m_historyButtons[4] = {};
     bool m_older = false; ///< the entry shows an older version
     QSize m_listSize;
+    QElapsedTimer m_began; ///< the new row, for the title in diagnostics mode
 };
 
 /// Gives a combo the texts of a field of every row and selects one.

@@ -93,7 +93,7 @@ TEST_F(DataControls, ARefusedValueStaysWithTheFocus)
     EXPECT_EQ(first.text(), "abc");
     EXPECT_TRUE(user.take().startsWith("E ")) << "the user is told";
     EXPECT_THROW(table.post(), Error);
-    press(Qt::Key_Escape);
+    table.cancel();
     EXPECT_EQ(first.text(), "");
 }
 

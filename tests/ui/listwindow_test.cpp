@@ -34,8 +34,10 @@ public:
     }
     using TLForm::GridPopupMenuPopup;
     using TLForm::PrintMenuPopup;
+    QString followed;
 
 protected:
+    void FollowRow() override { followed = (*Table)["Nr dowodu"].asString(); }
     void AfterCallStatus() override
     {
         const bool own = PeriodMode == Period::Own;
@@ -186,6 +188,20 @@ TEST_F(ListWindow, EditsInPlace)
     press(Qt::Key_Down); // leaving the row stores it
     table.prior();
     EXPECT_EQ(table["Data"].asDate(), QDate(2024, 5, 2));
+}
+
+TEST_F(ListWindow, WhatDependsOnTheRowFollowsIt)
+{
+    Documents window(table);
+    showAndActivate(window);
+    EXPECT_EQ(window.followed, "1/2024");
+    press(Qt::Key_Down);
+    EXPECT_EQ(window.followed, "2/2024");
+    table.edit();
+    table["Nr dowodu"] = "7";
+    EXPECT_EQ(window.followed, "7");
+    table.cancel();
+    EXPECT_EQ(window.followed, "2/2024");
 }
 
 TEST_F(ListWindow, ANewRowWithoutATextGoesWhenItIsLeft)

@@ -1,7 +1,6 @@
 #include "contractors/windows/forma.h"
 
 #include "contractors/dtmplatnosc.h"
-#include "ui/dbcontrols.h"
 #include "ui/statuspanels.h"
 
 TfrmForma::TfrmForma(QWidget *parent) : TLPRForm(parent)
@@ -17,6 +16,5 @@ TfrmForma::TfrmForma(QWidget *parent) : TLPRForm(parent)
     StatusBar->hide();
     LGrid->setColumns({{"Forma", 200}, {"FormaZaplacono", 300, "Wydruk po zapłaceniu"}});
 
-    AddEntry("&Forma:", new QzDBEdit(Source, "Forma"));
-    AddEntry("&Wydruk po zapłaceniu:", new QzDBEdit(Source, "FormaZaplacono"));
+    AddFields({{"&Forma:", "Forma"}, {"&Wydruk po zapłaceniu:", "FormaZaplacono"}});
 }

@@ -1,11 +1,8 @@
 #include "firms/windows/firmpages.h"
 
 #include "engine/catalogue.h"
-#include "ui/dateedit.h"
 #include "ui/dbcontrols.h"
-#include "ui/lookupcombo.h"
-#include <QGridLayout>
-#include <QLabel>
+#include <QBoxLayout>
 
 namespace {
 
@@ -30,79 +27,27 @@ QWidget *beside(QWidget *left, QWidget *right)
     return row;
 }
 
-QWidget *memo(DataSource &source, const QString &field, int lines)
-{
-    auto *control = new DBMemo(source, field);
-    if (lines > 0)
-        control->setMinimumHeight(control->fontMetrics().lineSpacing() * lines + 12);
-    return control;
-}
-
 } // namespace
 
-QWidget *FirmPages::makeControl(const Entry &entry)
+FirmPages::FirmPages(DataSource &firm) : m_fields(firm, *Catalogue::instance().find("FIRM"))
 {
-    const TableDef &table = *Catalogue::instance().find("FIRM");
-    const ColumnDef *column = table.column(entry.field);
-    if (!column) { // a lookup
-        auto *combo = new QzDBLookupComboBox(m_firm, entry.field);
-        combo->Kartoteka = false;
-        return combo;
-    }
-    if (column->type == FieldType::Boolean)
-        return new DBCheckBox(m_firm, entry.field, entry.label);
-    if (column->type == FieldType::Date)
-        return new QzDBDate(m_firm, entry.field);
-    if (!column->values.isEmpty()) {
-        auto *combo = new QzDBComboBox(m_firm, entry.field);
-        combo->SetItems(column->values); // in the order of the stored numbers
-        combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-        qsizetype longest = 4;
-        for (const QString &text : column->values)
-            longest = std::max(longest, text.size());
-        combo->setMinimumContentsLength(int(std::min<qsizetype>(longest, 34)));
-        return combo;
-    }
-    auto *edit = new QzDBEdit(m_firm, entry.field);
-    edit->FirstLetterBig =
-        column->type == FieldType::Text && !QString(entry.field).contains("mail", Qt::CaseInsensitive);
-    return edit;
 }
 
-QWidget *FirmPages::fields(const QList<Entry> &entries, int columns, const QString &title)
+QWidget *FirmPages::fields(const QList<EntryField> &entries, int columns, const QString &title)
 {
-    QWidget *box = title.isEmpty() ? new QWidget : new QGroupBox(title);
-    auto *layout = new QGridLayout(box);
-    if (title.isEmpty())
-        layout->setContentsMargins({});
-    const int rows = (int(entries.size()) + columns - 1) / columns;
-    for (int i = 0; i < entries.size(); ++i) {
-        const Entry &entry = entries[i];
-        QWidget *control = makeControl(entry);
-        control->setToolTip(entry.hint);
-        m_controls.insert(entry.field, control);
-        const int row = i % rows;
-        const int place = i / rows * 2;
-        if (dynamic_cast<DBCheckBox *>(control)) {
-            layout->addWidget(control, row, place, 1, 2);
-            continue;
-        }
-        auto *label = new QLabel(entry.label);
-        label->setBuddy(control);
-        layout->addWidget(label, row, place);
-        layout->addWidget(control, row, place + 1);
-    }
-    for (int i = 0; i < columns; ++i)
-        layout->setColumnStretch(i * 2 + 1, 1);
-    return box;
+    QWidget *block = m_fields.block(entries, columns, title);
+    for (const EntryField &entry : entries)
+        if (auto *edit = qobject_cast<QzDBEdit *>(control(entry.field)))
+            edit->FirstLetterBig = !QString(entry.field).contains("mail", Qt::CaseInsensitive);
+    return block;
 }
 
 QWidget *FirmPages::data()
 {
     auto *name = new QGroupBox("Nagłówek dokumentów (pełna nazwa)");
     auto *layout = new QVBoxLayout(name);
-    QWidget *lines = memo(m_firm, "NazwaPelna", 5);
-    m_controls.insert("NazwaPelna", lines);
+    QWidget *lines = m_fields.make({"", "NazwaPelna"});
+    lines->setMinimumHeight(lines->fontMetrics().lineSpacing() * 5 + 12);
     layout->addWidget(lines);
     QWidget *page =
         column({name,
@@ -235,8 +180,6 @@ QWidget *FirmPages::notes()
 {
     auto *page = new QWidget;
     auto *layout = new QVBoxLayout(page);
-    QWidget *notes = memo(m_firm, "Notatki", 0);
-    notes->setToolTip("Notatki (dla naszej wygody - nigdzie nie drukowane)");
-    layout->addWidget(notes);
+    layout->addWidget(m_fields.make({"", "Notatki", "Notatki (dla naszej wygody - nigdzie nie drukowane)"}));
     return page;
 }

@@ -1,17 +1,17 @@
 #include "print/windows/gridlist.h"
 
+#include "base/files.h"
 #include "core/progress.h"
 #include "core/qztable.h"
 #include "print/page.h"
+#include "ui/exportfile.h"
+#include "ui/gridwindow.h"
 #include "ui/listtitle.h"
-#include "ui/queryform.h"
-#include "ui/statuspanels.h"
-#include "ui/tlform.h"
 #include <QHeaderView>
 
 namespace {
 
-constexpr int rowsInFile = 500; // a longer page takes too much memory
+constexpr int rowsInPage = 500; // a longer page takes too much memory
 
 constexpr StyleRule plainRows[] = {
     {".name", "font-weight bold; border-bottom black solid 1px"},
@@ -21,19 +21,6 @@ constexpr StyleRule framedRows[] = {
     {".name", "font-weight bold; border black solid 1px"},
     {".cell", "border C solid 1px"},
 };
-
-/// Which rows the list shows, as the window's status bar says it.
-QString chosenRows(const GridWindow &window)
-{
-    const auto *list = dynamic_cast<const TLForm *>(&window);
-    const auto *query = dynamic_cast<const T_frmQueryForm *>(&window);
-    const StatusPanels *bar = list ? list->StatusBar : query ? query->StatusBar : nullptr;
-    QStringList texts;
-    for (int panel = list ? 5 : 0; bar && panel < bar->count(); ++panel)
-        texts += bar->text(panel);
-    texts.removeAll(QString());
-    return texts.join(", ");
-}
 
 /// The columns that show, from left to right.
 QList<int> shownColumns(const DataGrid &grid)
@@ -77,39 +64,52 @@ void writeRow(Page &page, const DataGrid &grid, const QList<int> &columns, int r
     page.line("</TR>");
 }
 
-} // namespace
-
-void PrintGridList(GridWindow &window)
+/// `rowsInFile` begins another page file; the header stands in the first.
+Printout makeList(const GridWindow &window, const ListPrint &print, int rowsInFile)
 {
     const DataGrid &grid = window.grid();
-    if (!grid.dataset())
-        return;
-    const auto *table = dynamic_cast<const QzTable *>(grid.dataset());
-    const auto print = askListPrint({.title = {window.windowTitle()}}, table ? table->tableName() : QString(), &window);
-    if (!print)
-        return;
-
-    Printout printout(761, {.landscape = !print->portrait, .fontSize = 8});
+    Printout printout(761, {.landscape = !print.portrait, .fontSize = 8});
     const QList<int> columns = shownColumns(grid);
     const int rows = grid.model()->rowCount();
-    Progress progress(rowsInFile, rows, "Przygotowanie wydruku", "Przygotowanie");
+    Progress progress(rowsInPage, rows, "Przygotowanie wydruku", "Przygotowanie");
     for (int row = 0, file = 1; file == 1 || (row < rows && !progress.broken()); ++file) {
         Page page(printout, "_li", 1, file);
-        page.head(print->title.join(u' '));
-        writeStyles(page, print->frames ? std::span(framedRows) : std::span(plainRows), {}, "#bcbcbc", false);
+        page.head(print.title.join(u' '));
+        writeStyles(page, print.frames ? std::span(framedRows) : std::span(plainRows), {}, "#bcbcbc", false);
         page.body();
         if (file == 1) {
-            page.line(Html::markup(print->header()));
-            page.line(Html("<DIV style=\"font-size:7pt;\">") + NbspIfEmpty(chosenRows(window)) + "</DIV>");
+            page.line(Html::markup(print.header()));
+            page.line(Html("<DIV style=\"font-size:7pt;\">") + NbspIfEmpty(window.ShownRows()) + "</DIV>");
         }
         page.line("<TABLE width=\"100%\" cellspacing=0 cellpadding=2>");
         writeNames(page, grid, columns);
-        for (const int end = std::min(rows, row + rowsInFile); row < end && !progress.broken(); ++row) {
+        for (const int end = rows - row > rowsInFile ? row + rowsInFile : rows; row < end && !progress.broken();
+             ++row) {
             writeRow(page, grid, columns, row);
             progress.step();
         }
         page.line("</TABLE>");
         page.save();
     }
-    ShowPrintout(std::move(printout));
+    return printout;
+}
+
+} // namespace
+
+void PrintGridList(GridWindow &window)
+{
+    if (!window.grid().dataset())
+        return;
+    const auto *table = dynamic_cast<const QzTable *>(window.dataset());
+    const auto print = askListPrint({.title = {window.windowTitle()}}, table ? table->tableName() : QString(), &window);
+    if (print)
+        ShowPrintout(makeList(window, *print, rowsInPage));
+}
+
+void ExportGridHtml(GridWindow &window)
+{
+    ExportFileDialog(window, "Eksport danych do pliku HTML", "HTM", [&](const ExportFileDialog::Step &) {
+        const int all = window.dataset()->recordCount();
+        return readFile(makeList(window, {.title = {window.windowTitle()}, .frames = true}, all).firstFile());
+    }).exec();
 }

@@ -11,6 +11,7 @@ void registerPrintWindows(WindowRegistry &windows)
     static auto *preview = new TBrowseF; // lives as long as the program
     setPrintoutViewer(preview);
     gridMenus().printList = PrintGridList;
+    gridMenus().exportHtml = ExportGridHtml;
 
     int place = 100;
     for (const BlankForm &form : blankForms()) {

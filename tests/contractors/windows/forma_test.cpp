@@ -5,6 +5,7 @@
 #include "support/windows.h"
 #include "ui/finddialog.h"
 #include <QGroupBox>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QTabWidget>
 
@@ -103,6 +104,7 @@ TEST_F(PaymentForms, CancellingAsksAndBringsBackTheRow)
     user.answer(Answer::No);
     press(Qt::Key_Escape);
     EXPECT_TRUE(forms.isEditing());
+    EXPECT_EQ(static_cast<QLineEdit *>(window.focusWidget())->text(), "x") << "nothing typed is lost";
     user.answer(Answer::Yes);
     press(Qt::Key_Escape);
     EXPECT_EQ(user.take(),

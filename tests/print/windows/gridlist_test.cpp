@@ -1,11 +1,15 @@
 #include "print/windows/gridlist.h"
 
+#include "base/files.h"
 #include "core/qztable.h"
 #include "print/printout.h"
 #include "support/open_database.h"
+#include "support/scripted_messages.h"
 #include "support/windows.h"
+#include "ui/exportfile.h"
 #include "ui/gridwindow.h"
 #include <QFile>
+#include <QPushButton>
 #include <gtest/gtest.h>
 
 namespace {
@@ -26,11 +30,23 @@ struct Shown : PrintoutViewer {
     bool landscape = false;
 };
 
+/// Names the file in the next dialog and starts the export.
+void saveInto(const QString &file)
+{
+    inDialog<ExportFileDialog>([file](ExportFileDialog &dialog) {
+        dialog.setFileName(file);
+        for (QPushButton *button : dialog.findChildren<QPushButton *>())
+            if (button->text() == "&Start")
+                return button->click();
+    });
+}
+
 } // namespace
 
 TEST(GridList, PrintsTheRowsAsTheyShow)
 {
     const OpenDatabase open;
+    ScriptedMessages user;
     database().exec(R"(WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<501)
                        INSERT INTO bin."BANK" ("@I","Nazwa") SELECT i, 'Bank <' || i || '>' FROM n)");
     QzTable banks("BANK");
@@ -47,6 +63,20 @@ TEST(GridList, PrintsTheRowsAsTheyShow)
     inDialog<QDialog>([](QDialog &) { press(Qt::Key_Escape); });
     PrintGridList(window);
     setPrintoutViewer(before);
+
+    const QString file = open.folder() + "/banki.htm";
+    saveInto(file);
+    ExportGridHtml(window);
+    EXPECT_EQ(readFile(file).count("<TR>"), 502) << "a file holds all rows";
+    EXPECT_TRUE(readFile(file).contains("Bank &lt;501&gt;"));
+    saveInto(file);
+    exportDbf(window);
+    const QByteArray dbf = readFile(file);
+    const int head = 32 + 2 * 32 + 1;
+    const int row = 1 + 11 + banks["Nazwa"].size();
+    EXPECT_EQ(dbf.size(), head + 501 * row + 1);
+    EXPECT_EQ(dbf.mid(32, 12), QByteArray("_I\0\0\0\0\0\0\0\0\0N", 12));
+    EXPECT_EQ(dbf.mid(head + 500 * row, 22), "         501Bank <501>");
 
     ASSERT_EQ(shown.pages.size(), 2); // long lists go on in another file
     EXPECT_TRUE(shown.pages[0].contains("BANKI &amp; KASY"));
