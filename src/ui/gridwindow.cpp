@@ -218,8 +218,10 @@ bool enterKey(QWidget &control, QKeyEvent &key)
     }
     if (qobject_cast<QPlainTextEdit *>(&control) && isOnly(key, Qt::ShiftModifier))
         return false;
-    if (const auto *button = qobject_cast<QAbstractButton *>(&control); button && !button->isCheckable())
-        return false; // presses it
+    if (auto *button = qobject_cast<QAbstractButton *>(&control); button && !button->isCheckable()) {
+        button->click(); // by itself only a default button takes Enter
+        return true;
+    }
     if (!isOnly(key, Qt::ControlModifier))
         focusNextControl(control);
     return true;

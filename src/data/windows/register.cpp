@@ -79,6 +79,12 @@ void registerDataWindows(WindowRegistry &windows)
                  .menu = "Pomo&c",
                  .place = 110,
                  .window = [] { return HelpWindow(); }});
+    windows.add({.name = "actSzybkiStart",
+                 .caption = "Szybki start",
+                 .icon = "help-hint",
+                 .menu = "Pomo&c",
+                 .place = 115,
+                 .run = [] { ShowHelp("20"); }});
     windows.add({.name = "actInstrukcjaDruk",
                  .caption = "Instrukcja obsługi do wydrukowania",
                  .icon = "document-print",

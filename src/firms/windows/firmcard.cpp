@@ -29,6 +29,7 @@ TFirmF::TFirmF(QWidget *parent)
     Table = &DM().FirmT;
     IniSection = "Firmy";
     NeedsFirm = false;
+    DocumentWindowCode = "F";
     DefaultSearchField = "Nazwa";
     DefaultIndexName = "Nazwa firmy";
     LGrid->setColumns({{"Nazwa", 160}, {"NazwaPelna", 300}, {"Katalog", 90, "Katalog"}});

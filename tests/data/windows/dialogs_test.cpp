@@ -80,10 +80,11 @@ TEST_F(Dialogs, APasswordIsChanged)
     EXPECT_EQ(user.take(), "E Nieprawidłowe powtórzenie hasła") << "nothing typed changes nothing";
 
     inDialog<PanelDialog>([&](PanelDialog &) {
-        const auto edits = password.findChildren<QLineEdit *>();
-        edits[1]->setText("NOWE-1");
-        edits[2]->setText("NOWE-1");
-        press(Qt::Key_PageDown, Qt::AltModifier);
+        for (const char *typed : {"", "nowe-1", "nowe-1"}) {
+            type(typed);
+            press(Qt::Key_Return);
+        }
+        press(Qt::Key_Return); // on OK
     });
     EXPECT_TRUE(password.Execute());
     EXPECT_EQ(user.take(), "I Hasło zostało pomyślnie zmienione");
