@@ -45,22 +45,11 @@ void SaveDatabaseFolder(const CommandLine &line)
         IniStore(programFile()).write(folderSection, u"Katalog", session().databaseFolder);
 }
 
-/// The firm that the user worked on last, or the only one; 0 when there is neither.
-static int firmOfUser()
-{
-    const int last = IniReadInteger(u"PMainF", u"FirmaIde", 1, 0);
-    const QList<Firm> firms = FirmsToChoose();
-    for (const Firm &firm : firms)
-        if (firm.number == last || firms.size() == 1)
-            return firm.number;
-    return 0;
-}
-
 /// Asks until a firm is chosen or the user gives up.
 static void ensureCurrentFirm()
 {
     const bool none = database().value(R"(SELECT count(*) FROM bin."FIRM")").toInt() == 0;
-    int firm = none ? CreateFirstFirm() : firmOfUser();
+    int firm = none ? CreateFirstFirm() : FirmOfUser();
     while (firm == 0) {
         if (ConfirmMsg("Nieokreślona firma.\r\nWybrać firmę i kontynuować?") != Answer::Yes)
             throw AbortError();
@@ -224,7 +213,7 @@ bool ChangeUser(const QString &name)
     if (CurrentUserNumber() == before)
         return false;
     ReadWorkingDates();
-    if (const int firm = firmOfUser(); firm > 0 && firm != session().firm().number)
+    if (const int firm = FirmOfUser(); firm > 0 && firm != session().firm().number)
         moveToFirm(firm);
     return true;
 }

@@ -58,6 +58,11 @@ static QVariantList rowOfGroup(const QString &columns, const QString &rightsName
         .value(0);
 }
 
+bool HasGroup()
+{
+    return !rowOfGroup("1").isEmpty();
+}
+
 bool GroupAllows(const QString &right)
 {
     const ColumnDef *column = Catalogue::instance().find("RIGHTS")->column(right);

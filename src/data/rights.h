@@ -5,6 +5,7 @@
 // What users may do is decided here. Each belongs to a group: a row of RIGHTS with a switch for every module and tool,
 // and a row of TBRIGHTS for each table that is guarded. Without a group there are no rights.
 
+bool HasGroup(); ///< of the logged-on user
 /// Whether the logged-on user's group has a right, named by its column in RIGHTS: "GO_KS".
 bool GroupAllows(const QString &right);
 

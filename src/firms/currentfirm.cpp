@@ -1,6 +1,7 @@
 #include "firms/currentfirm.h"
 
 #include "base/clock.h"
+#include "core/settings.h"
 #include "data/rights.h"
 #include "firms/dtmfirms.h"
 
@@ -8,8 +9,12 @@ const QString placeholderName = "Nazwa Twojej Firmy";
 
 QList<Firm> FirmsToChoose()
 {
+    DM().UserT.EnsureOpen(); // ADMIN has his group from then on
+    if (!HasGroup())
+        return {};
     QzTable table("FIRM");
-    CheckRightsTable(table);
+    if (GroupAllows("GO_FI"))
+        CheckRightsTable(table);
     table.setIndexName("Nazwa firmy");
     table.open();
     table.ApplyFilterParts(QzTable::RightsPart);
@@ -20,6 +25,17 @@ QList<Firm> FirmsToChoose()
                       session().databaseFolder + '/' + table["Katalog"].asString()});
     }
     return firms;
+}
+
+int FirmOfUser()
+{
+    const int last = IniReadInteger(u"PMainF", u"FirmaIde", 1, 0);
+    const QList<Firm> firms = FirmsToChoose();
+    for (const Firm &firm : firms)
+        if (firm.number == last || firms.size() == 1)
+            return firm.number;
+    // Who has no window to choose in starts somewhere, and changes the firm in the main window.
+    return firms.isEmpty() || GroupAllows("GO_FI") ? 0 : firms.first().number;
 }
 
 void StampLastArchive()

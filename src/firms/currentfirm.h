@@ -3,8 +3,10 @@
 #include "core/session.h"
 #include <QList>
 
-/// The firms that the logged-on user's group may see, by name.
+/// The firms that the logged-on user's group may see, by name. A group that may not open their window works on all.
 QList<Firm> FirmsToChoose();
+/// The one that the user starts with: where he worked last, or the only one. 0: he has to choose.
+int FirmOfUser();
 
 /// Makes the firm the current one: its tables are opened in its folder from now on. Module tables must be closed
 /// before. Throws when there is no such firm.

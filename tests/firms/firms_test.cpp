@@ -321,9 +321,17 @@ TEST_F(Firms, OneIsChosenAmongThoseThatTheGroupSees)
     database().exec(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights") VALUES(7,'JAN',?1))",
                     {rights.RightsT["@I"].value()});
     OpenDatabase::setUser(7);
-    const QList<Firm> seen = FirmsToChoose();
-    ASSERT_EQ(seen.size(), 1);
-    EXPECT_EQ(seen.first().name, "DRUGA");
+    ASSERT_EQ(FirmsToChoose().size(), 1);
+    EXPECT_EQ(FirmsToChoose().first().name, "DRUGA");
+    EXPECT_EQ(FirmOfUser(), other);
+
+    rights.RightsT.edit();
+    rights.RightsT["GO_FI"] = false;
+    rights.RightsT.post();
+    EXPECT_EQ(FirmsToChoose().size(), 2) << "the window is closed to the group, not its work";
+    EXPECT_EQ(FirmOfUser(), other) << "the first by name";
+    OpenDatabase::setUser(8);
+    EXPECT_TRUE(FirmsToChoose().isEmpty()) << "without a group";
 
     firms.Locate("@I", {other});
     database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"='2026-01-31' WHERE "@I"=?1)", {other});

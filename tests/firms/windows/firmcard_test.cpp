@@ -1,4 +1,6 @@
+#include "core/program.h"
 #include "core/settings.h"
+#include "data/rdm.h"
 #include "firms/dtmfirms.h"
 #include "firms/windows/firmcard.h"
 #include "firms/windows/places.h"
@@ -133,4 +135,30 @@ TEST_F(FirmCard, ChoosesAFirm)
     });
     EXPECT_EQ(window.Choose(0, 1), 2);
     EXPECT_EQ(firms["@I"].asInteger(), 1) << "and leaves the table there";
+}
+
+TEST_F(FirmCard, ObeysTheRightsOfTheGroup)
+{
+    window.close();
+    QzTable &groups = dataModule<TRDM>().RightsT;
+    groups.EnsureOpen();
+    groups.append();
+    groups["NAZWA"] = "Praktykanci";
+    groups["PRZELEWY"] = int(AccessLevel::View);
+    dataModule<TRDM>().SetAccessRights();
+    groups.post();
+    database().exec(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights") VALUES(7,'JAN',?1))", {groups["@I"].value()});
+    OpenDatabase::setUser(7);
+    program().applyTableRights = CheckRightsTable;
+    showAndActivate(window);
+    EXPECT_EQ(firms.recordCount(), 1);
+    press(Qt::Key_F6);
+    press(Qt::Key_Insert);
+    press(Qt::Key_Delete);
+    EXPECT_EQ(user.take(),
+              "E Nie masz praw do poprawiania (FIRMY)\n"
+              "E Nie masz praw do tworzenia nowych pozycji (FIRMY)\n"
+              "E Nie masz praw do usuwania (FIRMY)");
+    EXPECT_FALSE(firms.isEditing());
+    program().applyTableRights = {};
 }
