@@ -8,6 +8,7 @@
 #include "core/settings.h"
 #include "data/databasefolder.h"
 #include "data/users.h"
+#include "data/windows/passwordedit.h"
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QLineEdit>
@@ -24,26 +25,16 @@ void RememberLastUser()
     ProgIniWriteString(u"Ogólne", lastUserKey(), session().user().name);
 }
 
-/// Shows capitals while they are typed, as names and passwords are kept.
-static QLineEdit *upperCaseEdit()
-{
-    auto *edit = new QLineEdit;
-    QObject::connect(edit, &QLineEdit::textEdited, edit, [edit](const QString &text) {
-        const int cursor = edit->cursorPosition();
-        edit->setText(text.toUpper());
-        edit->setCursorPosition(cursor);
-    });
-    return edit;
-}
-
 TUserPass::TUserPass(const QString &fixedName, QWidget *parent)
-    : QDialog(parent), m_name(upperCaseEdit()), m_password(upperCaseEdit())
+    : QDialog(parent), m_name(new QLineEdit), m_password(new QLineEdit)
 {
     setObjectName("UserPass");
     setWindowTitle(ProgramName + " w." + ProgramVersion);
     m_name->setText(fixedName.isEmpty() ? ProgIniReadString(u"Ogólne", lastUserKey()) : fixedName);
     m_name->setEnabled(fixedName.isEmpty());
     m_password->setEchoMode(QLineEdit::Password);
+    typeInCapitals(*m_name);
+    typeInCapitals(*m_password);
     (m_name->text().isEmpty() ? m_name : m_password)->setFocus();
 
     auto *buttons = new QDialogButtonBox;
