@@ -1,6 +1,7 @@
 #include "data/windows/passwordedit.h"
 
 #include "base/polish.h"
+#include "core/messages.h"
 
 void typeInCapitals(QLineEdit &edit)
 {
@@ -21,4 +22,11 @@ void PasswordDBEdit::showField(const Field *field)
 {
     QzDBEdit::showField(field);
     setPlaceholderText(!field ? "" : field->isNull() ? "bez hasła" : "hasło jest ustawione");
+}
+
+/// An edit left empty looks the same whether the password should go or the user only thought better of a new one.
+void PasswordDBEdit::storeField(Field &field)
+{
+    if (!text().isEmpty() || field.isNull() || ConfirmMsg("Usunąć hasło?", Buttons::YesNo, Answer::No) == Answer::Yes)
+        QzDBEdit::storeField(field);
 }

@@ -14,4 +14,5 @@ public:
 
 protected:
     void showField(const Field *field) override;
+    void storeField(Field &field) override;
 };

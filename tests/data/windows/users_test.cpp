@@ -3,6 +3,7 @@
 #include "data/rdm.h"
 #include "data/users.h"
 #include "data/windows/groups.h"
+#include "data/windows/passwordedit.h"
 #include "data/windows/users.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
@@ -65,6 +66,29 @@ TEST_F(UserWindows, ANewUserIsTyped)
     EXPECT_EQ(window.MainPage->currentWidget(), window.Lista);
     EXPECT_EQ(users["Nazwa"].asString() + ' ' + users["Grupa"].asString(), "EWA Administratorzy");
     EXPECT_EQ(CheckPassword("ewa", "krótkie hasło").lastName, "Nowak");
+    window.close();
+}
+
+TEST_F(UserWindows, APasswordDoesNotGoByMistake)
+{
+    users.Locate("@I", {2});
+    users.edit();
+    users["Haslo"].setText("tajne-1");
+    users.post();
+    TUserF window;
+    showAndActivate(window);
+    users.Locate("@I", {2});
+    press(Qt::Key_F6);
+    for (const Answer answer : {Answer::No, Answer::Yes}) {
+        window.findChild<PasswordDBEdit *>()->setFocus();
+        type("x");
+        press(Qt::Key_Backspace);
+        user.answer(answer);
+        press(Qt::Key_Return);
+        EXPECT_EQ(user.take(), "? Usunąć hasło?");
+        EXPECT_EQ(users["Haslo"].isNull(), answer == Answer::Yes);
+    }
+    users.cancel();
     window.close();
 }
 
