@@ -51,6 +51,24 @@ TEST(Page, IsWrittenInWindows1250AndListed)
     EXPECT_TRUE(bytes.contains("za\xbf\xf3\xb3\xe6 g\xea\x9cl\xb9 ja\x9f\xf1 &#8594; \x80\r\n")) << bytes.toStdString();
 }
 
+/// The list of unpaid sales lies on its long side, its first page and other forms stand as the printout does.
+TEST(Page, TurnsTheSecondPageOfVatZd)
+{
+    Printout printout(281);
+    for (int number = 1; number <= 2; ++number) {
+        Page page(printout, "_zd", 1, number);
+        page.head(Html("VAT-ZD(1) / ") + number);
+        page.save();
+    }
+    const std::vector<PrintoutPage> &pages = printout.documents()[0].pages;
+    EXPECT_EQ(pages[0].landscape, false);
+    EXPECT_EQ(pages[1].landscape, true);
+    Page other(printout, "_v7", 2, 2);
+    other.head("VAT-7(14) / 2");
+    other.save();
+    EXPECT_EQ(printout.documents()[1].pages[0].landscape, std::nullopt);
+}
+
 TEST(Colours, FollowTheSettings)
 {
     PageColours colours;
@@ -67,6 +85,7 @@ TEST(Kinds, HaveNames)
     EXPECT_EQ(PrintoutKindName(219), "VAT-7 deklaracja dla podatku od towarów i usług");
     EXPECT_EQ(PrintoutKindName(1219), PrintoutKindName(219));
     EXPECT_EQ(PrintoutKindName(266), "Nieznany typ dokumentu (0266)");
+    EXPECT_EQ(PrintoutKindName(1279), PrintoutKindName(279));
 }
 
 TEST(FormPieces, NumberTheAddress)
