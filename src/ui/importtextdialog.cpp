@@ -215,22 +215,33 @@ void TImportTxtF::importLines(const TextImport &how, Existing existing)
     }
     const LinkSuspended frozen(m_table);
     const SilentMeanwhile silent(m_table);
-    for (int i = 0; i < lines.size(); ++i) {
-        importLine(lines[i], how);
-        step(i + 1, int(lines.size()), "Import przerwany przez użytkownika");
+    const int count = int(lines.size());
+    for (int done = 0; done < count;) {
+        done = importTogether(lines, done, how);
+        step(done, count, "Import przerwany przez użytkownika");
     }
 }
 
-void TImportTxtF::importLine(const QString &line, const TextImport &how)
+/// Many rows are stored at once, up to one that fails: the user is asked about that one when the others are safe.
+/// Answers how many lines are done.
+int TImportTxtF::importTogether(const QStringList &lines, int first, const TextImport &how)
 {
-    try {
-        m_table.append();
-        fillFromLine(m_table, line, how);
-        showWork(m_table[how.joins.last().field].asString());
-        PostWithFieldCheck(m_table);
-    } catch (const Error &error) {
-        m_table.cancel();
-        if (ConfirmMsg("Wystąpił błąd: " + translateError(error).text + ". Kontynuować?") != Answer::Yes)
-            throw;
+    const int end = std::min(first + 200, int(lines.size()));
+    Transaction together(m_table.database(), m_table.databaseName());
+    for (int i = first; i < end; ++i) {
+        try {
+            m_table.append();
+            fillFromLine(m_table, lines[i], how);
+            showWork(m_table[how.joins.last().field].asString());
+            PostWithFieldCheck(m_table);
+        } catch (const Error &error) {
+            m_table.cancel();
+            together.commit();
+            if (ConfirmMsg("Wystąpił błąd: " + translateError(error).text + ". Kontynuować?") != Answer::Yes)
+                throw;
+            return i + 1;
+        }
     }
+    together.commit();
+    return end;
 }

@@ -12,7 +12,7 @@ class QzTable;
 class RadioBox;
 
 /// "Import danych w formacie .TXT": the lines of a text file become rows of a table. What goes where is remembered for
-/// each table, for all users. Every row is stored by itself: those before an error or a break stay.
+/// each table, for all users. Rows before an error or a break stay.
 class TImportTxtF : public FileTransferDialog {
     Q_OBJECT
 
@@ -34,7 +34,7 @@ private:
     std::optional<Existing> askStart(); ///< nothing when the user doesn't want the import
     std::optional<Existing> askExisting();
     void importLines(const TextImport &how, Existing existing);
-    void importLine(const QString &line, const TextImport &how);
+    int importTogether(const QStringList &lines, int first, const TextImport &how);
     void preview();
 
     QzTable &m_table;

@@ -148,15 +148,16 @@ TEST_F(TextFiles, JoinTheirFieldsByKeyboard)
 
 TEST_F(TextFiles, AreImportedLineByLine)
 {
+    database().exec(R"(INSERT INTO bin."WALUTY"("@I") VALUES(1))");
     add("Cis", 1_zl);
     replaceFile(path("in.txt"),
-                encode(QString("\"x\",\"Żółw\",\"1234.5\",\"01-02-2024\"\r\n"
-                               "\"x\",\"Dąb\",\"1,234\",\"01-02-2024\"\r\n"
-                               "\"x\",\"Buk\",\"7\",\"31-02-2024\"\r\n\r\n"),
+                encode(QString("\"1\",\"Żółw\",\"1234.5\",\"01-02-2024\"\r\n"
+                               "\"1\",\"Dąb\",\"1,234\",\"01-02-2024\"\r\n"
+                               "\"1\",\"Buk\",\"7\",\"31-02-2024\"\r\n\r\n"),
                        CodePage::Latin2));
     const auto prepare = [&](TImportTxtF &dialog) {
         dialog.setFileName(path("in.txt"));
-        dialog.findChild<FieldJoins *>()->setJoins({"2 -> Skrot", "3 -> LimitKredytu", "9 -> Gone"});
+        dialog.findChild<FieldJoins *>()->setJoins({"1 -> @IWaluta", "2 -> Skrot", "3 -> LimitKredytu", "9 -> Gone"});
         click(dialog, "ISO-8859-2");
         showAndActivate(dialog);
         picture(dialog, "import-text");
@@ -174,9 +175,11 @@ TEST_F(TextFiles, AreImportedLineByLine)
     EXPECT_EQ(user.texts().last(), "I OK. Import zakończony pomyślnie");
     user.take();
     EXPECT_EQ(rows(), "Cis 1\nŻółw 1234,5\nBuk 7");
+    EXPECT_EQ(database().value(R"(SELECT "@UC" FROM bin."WALUTY")").toInt(), 2) << "uses are counted";
 
     TImportTxtF again(contractors); // remembers what goes where
-    EXPECT_EQ(again.findChild<FieldJoins *>()->joins(), QStringList({"2 -> Skrot", "3 -> LimitKredytu"}));
+    EXPECT_EQ(again.findChild<FieldJoins *>()->joins(),
+              QStringList({"1 -> @IWaluta", "2 -> Skrot", "3 -> LimitKredytu"}));
     showAndActivate(again);
     for (const Answer answer : {Answer::Yes, Answer::Yes, Answer::Yes, Answer::No}) // not after all
         user.answer(answer);
