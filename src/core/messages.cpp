@@ -101,6 +101,12 @@ Answer ConfirmMsg(const QString &text, Buttons buttons, Answer byDefault)
     return current->confirm(text, buttons, byDefault);
 }
 
+bool ConfirmBreak()
+{
+    beepIf(sounds().confirmation);
+    return current->confirm("Przerwać operację?", Buttons::YesNo, Answer::None) == Answer::Yes;
+}
+
 void DetailErrorMsg(const QString &text, const QString &details, bool warning)
 {
     beepIf(sounds().error);

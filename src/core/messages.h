@@ -41,6 +41,8 @@ void InfoMsg(const QString &text, const QString &caption = {}); ///< "Informacja
 /// Asks. `byDefault` is the button that Enter presses at once; None is the first. Closing the box with Esc answers
 /// Cancel, or No where there is no such button.
 Answer ConfirmMsg(const QString &text, Buttons buttons = Buttons::YesNo, Answer byDefault = Answer::None);
+/// "Przerwać operację?" The one question that may come inside a transaction: the work that runs there is to stop.
+bool ConfirmBreak();
 /// An error with a text that the user can unfold; `warning` makes it a warning.
 void DetailErrorMsg(const QString &text, const QString &details, bool warning = false);
 

@@ -51,7 +51,7 @@ public:
         if (!BreakBtn->isEnabled() || m_asking)
             return;
         m_asking = true;
-        broken = ConfirmMsg("Przerwać operację?") == Answer::Yes;
+        broken = ConfirmBreak();
         m_asking = false;
         BreakBtn->setEnabled(!broken);
     }

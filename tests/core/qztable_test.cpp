@@ -2,6 +2,7 @@
 #include "core/datamodule.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
+#include <QDir>
 #include <gmock/gmock.h>
 
 namespace {
@@ -119,12 +120,14 @@ TEST_F(QzTableTest, NobodyIsAskedWhileOthersWaitForTheFile)
     groups["Symbol"] = "X";
     groups.inside.afterWrite = [] { ConfirmMsg("Na pewno?"); };
     EXPECT_THROW(groups.post(), Error);
+    user.answer(Answer::Yes);
     groups.inside.afterWrite = [&] {
         WarningMsg("zmieniono");
         EXPECT_EQ(user.take(), "");
+        EXPECT_TRUE(ConfirmBreak()); // of long work there
     };
     groups.post();
-    EXPECT_EQ(user.take(), "W zmieniono");
+    EXPECT_EQ(user.take(), "? Przerwać operację?\nW zmieniono");
 }
 
 TEST_F(QzTableTest, ErrorsOfTheWindowAreShownAndDontStopTheTable)
@@ -246,6 +249,18 @@ TEST_F(QzTableTest, FollowsTheFirmAndItsSharedDictionaries)
     EXPECT_FALSE(contracts.Bin());
     contractors.EnsureOpen();
     EXPECT_EQ(contractors.databaseName(), database().installationFolder());
+}
+
+TEST_F(QzTableTest, ARowThatCanGetNoKeyIsRefused)
+{
+    groups.close();
+    db.setFirm(2);
+    groups.open();
+    const QString counters = groups.databaseName() + "/lidvar.keys";
+    QFile::remove(counters);
+    QDir().mkdir(counters);
+    EXPECT_THAT([&] { groups.append(); }, ThrowsMessage<Error>(HasSubstr("Nie można nadać klucza nowej pozycji")));
+    EXPECT_EQ(groups.state(), DatasetState::Browse);
 }
 
 TEST_F(QzTableTest, AFailedOpeningNamesTheFile)
