@@ -229,7 +229,7 @@ void editEach(benchmark::State &state)
             commit.run();
         });
 }
-BENCHMARK(editEach)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(editEach)->Iterations(5)->UseManualTime()->Unit(benchmark::kMillisecond);
 
 void postOneDurably(benchmark::State &state)
 {
@@ -293,7 +293,7 @@ void postManyTogether(benchmark::State &state)
         });
     db.exec("DELETE FROM firm.\"KSIEGA\" WHERE \"@I\">?1", {entriesCount});
 }
-BENCHMARK(postManyTogether)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(postManyTogether)->Iterations(25)->UseManualTime()->Unit(benchmark::kMillisecond);
 
 void refreshAfterAnothersChange(benchmark::State &state)
 {

@@ -195,10 +195,13 @@ void Dataset::setTyped(const Field &field, const QVariant &value)
 std::vector<const Field *> Dataset::changedFields() const
 {
     std::vector<const Field *> changed;
-    for (const auto &field : m_fields) {
-        const QVariant *typed = m_d->typed.find(field->index());
-        if (!typed || field->kind() != Field::Kind::Data)
+    size_t left = m_d->typed.size();
+    for (size_t i = 0; left > 0; ++i) {
+        const QVariant *typed = m_d->typed.find(int(i));
+        if (!typed)
             continue;
+        --left;
+        const auto &field = m_fields[i];
         if (m_state == DatasetState::Insert ? !typed->isNull() : *typed != rowValue(m_d->typedRow, *field))
             changed.push_back(field.get());
     }

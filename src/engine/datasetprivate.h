@@ -35,6 +35,7 @@ public:
         place = qint16(m_values.size());
         m_values.push_back(value);
     }
+    size_t size() const { return m_values.size(); }
 
 private:
     std::vector<QVariant> m_values;

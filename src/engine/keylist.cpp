@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-static constexpr int blockSize = 1024;
-static constexpr int searchedUpTo = 4 * blockSize;
+static constexpr int blockSize = 512;
+static constexpr int searchedUpTo = 8 * blockSize;
 
 /// Whether the places of so many keys are worth a list by key; a few enormous ones are searched for.
 static bool isDense(int greatest, int count)
 {
-    return greatest / 64 < count + 16 * blockSize;
+    return greatest / 64 < count + 32 * blockSize;
 }
 
 void KeyList::assign(std::vector<int> keys)

@@ -79,18 +79,13 @@ void LockFile::unlock(qint64 subject)
     ::fcntl(m_file, F_OFD_SETLK, &range);
 }
 
-/// 23 bits of the name, 32 of the key, 8 for the length.
-qint64 LockFile::row(const QString &table, int key)
-{
-    quint32 hash = 2166136261U;
-    for (const char c : tableNameOf(table).toUtf8())
-        hash = (hash ^ quint8(c)) * 16777619U;
-    return qint64((hash ^ hash >> 23) & 0x7FFFFF) << 40 | qint64(quint32(key)) << 8;
-}
-
+/// 23 bits of the name, 32 of the row's key (the table as a whole has 0, which no row has), 8 for the length.
 qint64 LockFile::table(const QString &name)
 {
-    return row(name, 0); // no row has this key
+    quint32 hash = 2166136261U;
+    for (const char c : tableNameOf(name).toUtf8())
+        hash = (hash ^ quint8(c)) * 16777619U;
+    return qint64((hash ^ hash >> 23) & 0x7FFFFF) << 40;
 }
 
 // --- Seats

@@ -24,7 +24,8 @@ public:
     int holder(qint64 subject, Mode mode = Exclusive); ///< seat of one who would refuse the lock, 0
 
     static qint64 table(const QString &name); ///< the table as a whole: being open in it, or having it alone
-    static qint64 row(const QString &table, int key);
+    static qint64 row(const QString &table, int key) { return row(LockFile::table(table), key); }
+    static qint64 row(qint64 table, int key) { return table | qint64(quint32(key)) << 8; }
 
 private:
     bool open();

@@ -153,6 +153,7 @@ void Table::openRows()
         t.db.d().pin(t.schema, 1);
     }
     try {
+        t.lockPlace = LockFile::table(t.name);
         if (!t.inMemory())
             t.locks = lockTable(t.db, t.folder, t.name, t.exclusive ? LockFile::Exclusive : LockFile::Shared);
         t.table = t.schema + u'.' + quotedName(t.name);

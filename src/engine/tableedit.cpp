@@ -2,15 +2,16 @@
 
 #include "base/polish.h"
 #include "engine/values.h"
+#include <typeinfo>
 
 // Finding and writing rows.
 
 int Table::find(const QString &fields, const QVariantList &values, LocateOptions options)
 {
     Private &t = *m_t;
-    const QStringList names = fields.split(u';');
-    if (names.size() == 1 && samePolishText(fields, t.keyName))
+    if (samePolishText(fields, t.keyName))
         return t.rows.placeOf(convertedValue(values.value(0), FieldType::Integer, 0, fields).toInt());
+    const QStringList names = fields.split(u';');
     Condition where;
     for (int i = 0; i < names.size(); ++i) {
         const ColumnDef *column = t.column(names[i]);
@@ -74,7 +75,7 @@ void Table::lockRow(int row)
     if (row < 0)
         throw deletedByOther(t.name);
     if (t.locks) {
-        const qint64 subject = LockFile::row(t.name, t.rows.at(row));
+        const qint64 subject = LockFile::row(t.lockPlace, t.rows.at(row));
         if (const int seat = t.locks->lock(subject, LockFile::Exclusive))
             throwLocked(t.db, ErrorKind::RecordLocked, QStringLiteral("Record locked by another user."),
                         t.folder + u'/' + t.name, seat);
@@ -94,7 +95,9 @@ void Table::unlockRow()
 
 void Table::writeTogether(const std::function<void()> &work)
 {
-    if (m_t->inMemory()) {
+    // Inside a longer transaction the row of a plain table needs none of its own: it is one statement, and nobody has
+    // steps around it.
+    if (m_t->inMemory() || (m_t->schema == m_t->db.d().writingTo && typeid(*this) == typeid(Table))) {
         work();
         return;
     }

@@ -43,6 +43,7 @@ struct Table::Private {
     Database &db;
     QString folder;
     std::unique_ptr<LockFile> locks; ///< of this cursor alone: two of them can't edit one row
+    qint64 lockPlace = 0; ///< of the table in the lock file
     qint64 lockedRow = 0;
     QString schema; ///< "temp" for a table in memory
     QString table; ///< quoted, with its schema

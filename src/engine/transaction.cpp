@@ -26,6 +26,19 @@ void Transaction::afterCommit(Database &database, std::function<void()> action)
         action();
 }
 
+/// What begins and ends the transaction at a depth. A long one needs them for every row.
+static const auto &nestingSql(int depth)
+{
+    struct Nesting {
+        QString begin;
+        QString end;
+    };
+    static std::vector<Nesting> known;
+    for (int next = int(known.size()); next <= depth; ++next)
+        known.push_back({QStringLiteral("SAVEPOINT s%1").arg(next), QStringLiteral("RELEASE s%1").arg(next)});
+    return known[size_t(depth)];
+}
+
 bool Database::Private::lost() const
 {
     return depth > 0 && sqlite3_get_autocommit(handle);
@@ -39,7 +52,7 @@ void Database::Private::begin(const QString &schema)
                         QStringLiteral("Jedna transakcja zmienia jeden zbiór: ") + writingTo + u'/' + schema);
         if (lost())
             throw Error(ErrorKind::General, QStringLiteral("Transakcja została wycofana."));
-        Statement(q, QStringLiteral("SAVEPOINT s%1").arg(depth)).step();
+        Statement(q, nestingSql(depth).begin).step();
         ++depth;
         actionsBefore.push_back(afterCommit.size());
         return;
@@ -68,7 +81,7 @@ void Database::Private::commit()
     if (depth > 1) {
         --depth;
         actionsBefore.pop_back();
-        Statement(q, QStringLiteral("RELEASE s%1").arg(depth)).step();
+        Statement(q, nestingSql(depth).end).step();
         return;
     }
     try {
