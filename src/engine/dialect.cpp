@@ -2,86 +2,13 @@
 #include "base/formats.h"
 #include "engine/connection.h"
 #include "engine/query.h"
-#include "engine/sqltokens.h"
+#include "engine/translator.h"
 #include "engine/values.h"
 #include <QDir>
-#include <QHash>
 
 // The users' dialect: `SELECT A.'@I' FROM KSIEGA.DB A WHERE UPPER(A.'Opis')="X"`.
 
-namespace {
-
-const ColumnDef dateColumn{QStringLiteral("date"), FieldType::Date};
-
-/// Rewrites a statement word by word. What a quoted text means depends on its place: behind "A." a column, where a
-/// table is expected a table, behind AS and in ORDER BY a name, in the columns of an INSERT a column, anywhere else a
-/// value.
-class Translator {
-public:
-    Translator(Database &database, const QString &folder, const QString &sql, int depth)
-        : m_database(database), m_folder(folder), m_tokens(sqlTokens(sql)), m_depth(depth)
-    {
-        findSources();
-    }
-    QString statement();
-
-private:
-    enum Clause { Values, Select, Tables, Where, Names, Set, InsertColumns, InsertValues };
-
-    /// What is open between "(" and ")".
-    struct Level {
-        Clause clause = Values;
-        QString close = QStringLiteral(")");
-        bool substring = false; ///< FROM and FOR stand for commas
-        bool between = false; ///< the next AND belongs to BETWEEN
-        bool comparable = true; ///< what it gives can be compared with the column inside
-    };
-
-    const SqlToken &token(size_t ahead = 0) const { return m_tokens[std::min(m_at + ahead, m_tokens.size() - 1)]; }
-    bool take(const char *word);
-    void expect(const char *word);
-    [[noreturn]] void refuse() const;
-    void put(const QString &text) { m_out.append(text); }
-    Level &level() { return m_levels.back(); }
-
-    void findSources();
-    size_t behindTable(size_t at) const;
-    const ColumnDef *columnOf(const QString &alias, const QString &name) const;
-
-    QString rest(); ///< translates what is left
-    void next();
-    bool keyword();
-    void table();
-    QString savedQuery(const QString &path);
-    void column();
-    void word();
-    void value(const SqlToken &text);
-    bool emptyComparison();
-    bool decimalComma();
-    void function();
-    void cast();
-    void nameAggregate();
-    QString insertRows();
-    QString changeTable();
-    QString indexStatement();
-    QString plainTable(); ///< the next table with its schema, without an alias
-
-    Database &m_database;
-    QString m_folder;
-    std::vector<SqlToken> m_tokens;
-    int m_depth;
-    size_t m_at = 0;
-    QStringList m_out;
-    std::vector<Level> m_levels = std::vector<Level>(1);
-    QHash<QString, std::vector<const TableDef *>> m_sources; ///< by folded alias
-    QHash<QString, QString> m_resultNames; ///< given by AS, folded
-    QHash<size_t, QString> m_nameBehind; ///< for an aggregate without a name, by the place of its ")"
-    const ColumnDef *m_compared = nullptr; ///< the column that the next value is compared with
-    int m_tablesRead = 0;
-    bool m_ordered = false; ///< by itself, or it has no rows of its table
-    std::vector<const ColumnDef *> m_inserted;
-    size_t m_insertedAt = 0;
-};
+static const ColumnDef dateColumn{QStringLiteral("date"), FieldType::Date};
 
 bool Translator::take(const char *word)
 {
@@ -108,7 +35,6 @@ void Translator::refuse() const
 
 // --- Tables and columns
 
-/// "C:\Lidvar\BIN\BANK.DB", KSIEGA.DB and "ksiega" as the name of the table.
 QString nameOfPath(const QString &path)
 {
     return tableNameOf(withSlashes(path).section(u'/', -1));
@@ -503,121 +429,6 @@ QString Translator::statement()
         return indexStatement();
     refuse();
 }
-
-/// New rows get their key as everywhere, unless the statement gives one.
-QString Translator::insertRows()
-{
-    expect("INSERT");
-    expect("INTO");
-    const TableDef *definition = Catalogue::instance().find(nameOfPath(token().text));
-    const QString target = plainTable();
-    QStringList columns;
-    if (take("(")) {
-        do {
-            if (token(1).is("."))
-                m_at += 2;
-            const SqlToken name = m_tokens[m_at++];
-            const ColumnDef *column = definition ? definition->column(name.text) : nullptr;
-            m_inserted.push_back(column);
-            columns.append(quotedName(column ? column->name : name.text));
-        } while (take(","));
-        expect(")");
-    }
-    const QString key = definition ? quotedName(definition->key) : QString();
-    const bool needsKey = !columns.isEmpty() && !key.isEmpty() && !columns.contains(key);
-    const QString nextKey = QStringLiteral("next_key('%1','%2')")
-                                .arg(target.section(u'.', 0, 0), definition ? definition->name : QString());
-    if (needsKey)
-        columns.prepend(key);
-    QString text = QStringLiteral("INSERT INTO ") + target;
-    if (!columns.isEmpty())
-        text += u'(' + columns.join(u',') + u')';
-    if (!take("VALUES")) {
-        if (!token().is("SELECT"))
-            refuse();
-        return text + (needsKey ? QStringLiteral(" SELECT %1,* FROM (%2)").arg(nextKey, rest()) : u' ' + rest());
-    }
-    expect("(");
-    put(text + QStringLiteral(" VALUES(") + (needsKey ? nextKey + u',' : QString()));
-    m_levels.push_back({InsertValues});
-    m_insertedAt = 0;
-    return rest();
-}
-
-// --- Changes to tables
-
-ColumnDef columnOfType(const QString &name, const QString &type, int size)
-{
-    static const QHash<QString, FieldType> types{
-        {"CHAR", FieldType::Text},         {"CHARACTER", FieldType::Text},     {"VARCHAR", FieldType::Text},
-        {"SMALLINT", FieldType::Smallint}, {"INTEGER", FieldType::Integer},    {"INT", FieldType::Integer},
-        {"BOOLEAN", FieldType::Boolean},   {"FLOAT", FieldType::Float},        {"NUMERIC", FieldType::Float},
-        {"DECIMAL", FieldType::Float},     {"MONEY", FieldType::Currency},     {"DATE", FieldType::Date},
-        {"TIME", FieldType::Time},         {"TIMESTAMP", FieldType::DateTime}, {"BLOB", FieldType::Memo},
-    };
-    const auto known = types.constFind(type.toUpper());
-    if (known == types.constEnd())
-        throw Error(ErrorKind::InvalidSql, QStringLiteral("Nieznany typ kolumny: ") + type);
-    ColumnDef column{name, *known};
-    column.size = *known == FieldType::Text ? size : 0;
-    return column;
-}
-
-/// ALTER TABLE … ADD or DROP of one column. Columns that the program knows are not dropped.
-QString Translator::changeTable()
-{
-    expect("ALTER");
-    expect("TABLE");
-    const TableDef *definition = Catalogue::instance().find(nameOfPath(token().text));
-    const QString target = plainTable();
-    const bool add = take("ADD");
-    if (!add)
-        expect("DROP");
-    take("COLUMN");
-    if (!token().isName())
-        refuse();
-    if (token(1).is("."))
-        m_at += 2;
-    const QString name = m_tokens[m_at++].text;
-    if (!add) {
-        if (definition && definition->column(name))
-            throw Error(ErrorKind::InvalidSql, QStringLiteral("Tej kolumny nie można usunąć: ") + name);
-        return QStringLiteral("ALTER TABLE %1 DROP COLUMN %2").arg(target, quotedName(name));
-    }
-    const QString type = m_tokens[m_at++].text;
-    const int size = take("(") ? token().text.toInt() : 0;
-    return QStringLiteral("ALTER TABLE %1 ADD COLUMN %2").arg(target, columnSql(columnOfType(name, type, size), false));
-}
-
-/// CREATE [UNIQUE] INDEX name ON table (columns); DROP INDEX table.name. A name holds in its table only.
-QString Translator::indexStatement()
-{
-    if (take("DROP")) {
-        expect("INDEX");
-        const QString target = plainTable();
-        expect(".");
-        const QString table = target.section(u'"', 1, 1);
-        return QStringLiteral("DROP INDEX %1.%2")
-            .arg(target.section(u'.', 0, 0), quotedName(table + u'.' + m_tokens[m_at].text));
-    }
-    expect("CREATE");
-    IndexDef index;
-    index.unique = take("UNIQUE");
-    expect("INDEX");
-    index.name = m_tokens[m_at++].text;
-    expect("ON");
-    const QString target = plainTable();
-    expect("(");
-    do {
-        if (token(1).is("."))
-            m_at += 2;
-        index.fields.append(m_tokens[m_at++].text);
-    } while (take(","));
-    expect(")");
-    return createIndexSql(target.section(u'.', 0, 0), target.section(u'"', 1, 1), index);
-}
-
-} // namespace
 
 QString translateSql(Database &database, const QString &folder, const QString &sql)
 {

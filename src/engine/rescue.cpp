@@ -119,7 +119,7 @@ QStringList copyTables(FileConnection &from, FileConnection &into)
     for (const QStringList &table :
          from.texts("SELECT name, sql FROM sqlite_schema WHERE type='table' AND name NOT LIKE 'sqlite%'")) {
         into.exec(table[1]);
-        if (table[0] == QLatin1String("lidvar_changes")) // counts that begin anew
+        if (table[0].startsWith(QLatin1String("lidvar_"))) // what only the engine notes begins anew
             continue;
         QStringList columns;
         for (const QStringList &column : from.texts("SELECT name FROM pragma_table_info(?1) WHERE NOT pk", table[0]))

@@ -1,0 +1,79 @@
+#pragma once
+
+#include "engine/catalogue.h"
+#include "engine/database.h"
+#include "engine/sqltokens.h"
+#include <QHash>
+
+/// Rewrites a statement word by word. What a quoted text means depends on its place: behind "A." a column, where a
+/// table is expected a table, behind AS and in ORDER BY a name, in the columns of an INSERT a column, anywhere else a
+/// value.
+class Translator {
+public:
+    Translator(Database &database, const QString &folder, const QString &sql, int depth)
+        : m_database(database), m_folder(folder), m_tokens(sqlTokens(sql)), m_depth(depth)
+    {
+        findSources();
+    }
+    QString statement();
+
+private:
+    enum Clause { Values, Select, Tables, Where, Names, Set, InsertColumns, InsertValues };
+
+    /// What is open between "(" and ")".
+    struct Level {
+        Clause clause = Values;
+        QString close = QStringLiteral(")");
+        bool substring = false; ///< FROM and FOR stand for commas
+        bool between = false; ///< the next AND belongs to BETWEEN
+        bool comparable = true; ///< what it gives can be compared with the column inside
+    };
+
+    const SqlToken &token(size_t ahead = 0) const { return m_tokens[std::min(m_at + ahead, m_tokens.size() - 1)]; }
+    bool take(const char *word);
+    void expect(const char *word);
+    [[noreturn]] void refuse() const;
+    void put(const QString &text) { m_out.append(text); }
+    Level &level() { return m_levels.back(); }
+
+    void findSources();
+    size_t behindTable(size_t at) const;
+    const ColumnDef *columnOf(const QString &alias, const QString &name) const;
+
+    QString rest(); ///< translates what is left
+    void next();
+    bool keyword();
+    void table();
+    QString savedQuery(const QString &path);
+    void column();
+    void word();
+    void value(const SqlToken &text);
+    bool emptyComparison();
+    bool decimalComma();
+    void function();
+    void cast();
+    void nameAggregate();
+    QString insertRows();
+    QString changeTable();
+    QString indexStatement();
+    QString plainTable(); ///< the next table with its schema, without an alias
+
+    Database &m_database;
+    QString m_folder;
+    std::vector<SqlToken> m_tokens;
+    int m_depth;
+    size_t m_at = 0;
+    QStringList m_out;
+    std::vector<Level> m_levels = std::vector<Level>(1);
+    QHash<QString, std::vector<const TableDef *>> m_sources; ///< by folded alias
+    QHash<QString, QString> m_resultNames; ///< given by AS, folded
+    QHash<size_t, QString> m_nameBehind; ///< for an aggregate without a name, by the place of its ")"
+    const ColumnDef *m_compared = nullptr; ///< the column that the next value is compared with
+    int m_tablesRead = 0;
+    bool m_ordered = false; ///< by itself, or it has no rows of its table
+    std::vector<const ColumnDef *> m_inserted;
+    size_t m_insertedAt = 0;
+};
+
+/// "C:\Lidvar\BIN\BANK.DB", KSIEGA.DB and "ksiega" as the name of the table.
+QString nameOfPath(const QString &path);
