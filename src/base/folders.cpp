@@ -5,9 +5,9 @@
 #include "base/formats.h"
 #include "base/polish.h"
 #include <QDir>
-#include <QStorageInfo>
 #include <QTemporaryFile>
 #include <algorithm>
+#include <filesystem>
 
 QString FileNameWithoutExt(const QString &path)
 {
@@ -101,8 +101,9 @@ qint64 freeBytes(const QString &folder)
     QString existing = findPath(folder);
     while (!QFileInfo::exists(existing) && QFileInfo(existing).path() != existing)
         existing = QFileInfo(existing).path();
-    const QStorageInfo disk(existing);
-    return disk.isValid() && disk.isReady() ? disk.bytesAvailable() : -1;
+    std::error_code failed; // QStorageInfo only knows what is mounted where it looks, which containers hide
+    const auto disk = std::filesystem::space(existing.toStdString(), failed);
+    return failed ? -1 : qint64(disk.available);
 }
 
 QString CheckDiskFree(const QString &folder, qint64 megabytes)

@@ -117,7 +117,8 @@ void CreateDatabase(const QString &folder)
         ini.write(u"Ogólne", u"Wersja", ProgramVersion);
         replaceFile(draft + "/BIN/program.ini", ini.contents());
         QDir().rmdir(folder);
-        RenameFileReplacing(draft, folder);
+        if (!QDir().rename(draft, folder)) // as it is spelled: "lidvar" beside it may be something else
+            throw Error(ErrorKind::FileError, "Nie można utworzyć katalogu " + folder);
     } catch (...) {
         DeleteFolderTree(draft);
         QDir().rmdir(draft);

@@ -52,6 +52,11 @@ TEST_F(NewDatabase, NeverTakesAFolderThatHoldsSomething)
     EXPECT_THROW(CreateDatabase(folder), Error);
     EXPECT_EQ(readFile(folder + "/list.txt"), "moje");
     EXPECT_EQ(QDir(folder + "/..").entryList(QDir::AllEntries | QDir::NoDotAndDotDot), QStringList{"Księga"});
+
+    const QString beside = QDir::cleanPath(folder + "/../KSIĘGA"); // another name on this disk
+    CreateDatabase(beside);
+    EXPECT_TRUE(Database::isValid(beside));
+    EXPECT_EQ(readFile(folder + "/list.txt"), "moje");
 }
 
 TEST_F(NewDatabase, IsOpenedByItsOwnProgramAndVersion)
