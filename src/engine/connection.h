@@ -87,8 +87,8 @@ struct Database::Private {
     std::vector<std::function<void()>> afterCommit;
     std::vector<size_t> actionsBefore; ///< how many of them there were when each nested transaction began
 
-    /// Cursors that must look again when the tables named were taken back to what they held.
-    std::vector<std::pair<const void *, std::function<void(const QSet<QString> &)>>> watchers;
+    /// Cursors that are told when a transaction ends, and which tables were taken back to what they held.
+    std::vector<std::pair<const void *, std::function<void(const QSet<QString> &takenBack)>>> watchers;
 };
 
 /// The record and table locks of a folder.

@@ -176,6 +176,7 @@ void Table::openRows()
         throw;
     }
     t.db.d().watchers.emplace_back(this, [this](const QSet<QString> &tables) {
+        m_t->holdRow();
         if (tables.contains(m_t->name) && active())
             rowsChanged(true);
     });

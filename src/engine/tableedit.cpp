@@ -56,7 +56,7 @@ void Table::startRow()
                                     : t.db.nextKey(t.folder, t.name));
         if (t.locks) { // others see that it is being typed
             t.lockedRow = LockFile::row(t.name, key->asInteger());
-            t.locks->lock(t.lockedRow, LockFile::Exclusive);
+            t.lockHeld = t.locks->lock(t.lockedRow, LockFile::Exclusive) == 0;
         }
     }
     for (int i = 0; t.linked && i < t.linkFields.size(); ++i)
@@ -75,11 +75,15 @@ void Table::lockRow(int row)
     if (row < 0)
         throw deletedByOther(t.name);
     if (t.locks) {
+        // While we write to the file nobody else can: it is enough that nobody is typing in the row, which spares long
+        // loops a lock for each.
         const qint64 subject = LockFile::row(t.lockPlace, t.rows.at(row));
-        if (const int seat = t.locks->lock(subject, LockFile::Exclusive))
+        const bool writing = t.db.d().writingTo == t.schema;
+        if (const int seat = writing ? t.locks->holder(subject) : t.locks->lock(subject, LockFile::Exclusive))
             throwLocked(t.db, ErrorKind::RecordLocked, QStringLiteral("Record locked by another user."),
                         t.folder + u'/' + t.name, seat);
         t.lockedRow = subject;
+        t.lockHeld = !writing;
     }
     if (!t.cache.reread(t.rows, row)) {
         unlockRow();
@@ -89,8 +93,16 @@ void Table::lockRow(int row)
 
 void Table::unlockRow()
 {
-    if (const qint64 subject = std::exchange(m_t->lockedRow, 0))
+    const qint64 subject = std::exchange(m_t->lockedRow, 0);
+    if (std::exchange(m_t->lockHeld, false))
         m_t->locks->unlock(subject);
+}
+
+/// An edit that outlives its transaction needs the lock of its own.
+void Table::Private::holdRow()
+{
+    if (lockedRow != 0 && !lockHeld)
+        lockHeld = locks->lock(lockedRow, LockFile::Exclusive) == 0;
 }
 
 void Table::writeTogether(const std::function<void()> &work)

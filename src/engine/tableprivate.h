@@ -44,7 +44,8 @@ struct Table::Private {
     QString folder;
     std::unique_ptr<LockFile> locks; ///< of this cursor alone: two of them can't edit one row
     qint64 lockPlace = 0; ///< of the table in the lock file
-    qint64 lockedRow = 0;
+    qint64 lockedRow = 0; ///< the row being typed
+    bool lockHeld = false; ///< not in a transaction of ours, see `holdRow`
     QString schema; ///< "temp" for a table in memory
     QString table; ///< quoted, with its schema
     QString keyName;
@@ -72,6 +73,7 @@ struct Table::Private {
     QString orderSql() const;
     int placeInOrder(int rowKey) const; ///< where a row belongs that is not in the list
     int placeBehind(const std::function<bool(int place)> &isBehind) const;
+    void holdRow();
     qint64 ownWrites() const;
     const QString &
     writingSql(bool insert); ///< for the fields in `changed`, in their order; an update ends with the key

@@ -105,6 +105,8 @@ void Database::Private::commit()
     depth = 0;
     writingTo.clear();
     written.clear();
+    for (const auto &[cursor, ended] : watchers)
+        ended({});
     for (const auto &action : std::exchange(afterCommit, {}))
         action();
 }
@@ -126,6 +128,6 @@ void Database::Private::rollBack()
         writingTo.clear();
         written.clear();
     }
-    for (const auto &[cursor, rolledBack] : watchers) // what they saw of these tables is gone
-        rolledBack(taken);
+    for (const auto &[cursor, ended] : watchers)
+        ended(taken);
 }

@@ -125,6 +125,32 @@ TEST(Locks, GiveATableOrADatabaseToOneAlone)
     EXPECT_EQ(errorOf([&] { AloneInDatabase alone(db); }).kind, ErrorKind::TableBusy);
 }
 
+TEST(Locks, HoldAlsoForEditsBegunInATransaction)
+{
+    TestDatabase db;
+    db->exec("INSERT INTO firm.\"KSIEGA\"(\"@I\") VALUES(1),(2)");
+    Table entries(db, "KSIEGA");
+    Table others(db, "KSIEGA");
+    entries.open();
+    others.open();
+    others.edit();
+    {
+        Transaction together(db, db.firmFolder());
+        EXPECT_EQ(errorOf([&] { entries.edit(); }).kind, ErrorKind::RecordLocked);
+        entries.next();
+        entries.edit();
+        together.commit();
+    }
+    EXPECT_EQ(errorOf([&] {
+                  others.next();
+                  others.edit();
+              }).kind,
+              ErrorKind::RecordLocked)
+        << "it goes on";
+    entries.cancel();
+    others.edit();
+}
+
 /// Marks and counters are changed relatively, and keys are given once, however many work at the same time.
 TEST(Locks, LetManyWriteAtOnce)
 {
