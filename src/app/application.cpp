@@ -2,6 +2,7 @@
 
 #include "core/exceptions.h"
 #include "data/databasefolder.h"
+#include "ui/icons.h"
 #include <QLibraryInfo>
 #include <QSocketNotifier>
 #include <QTranslator>
@@ -14,6 +15,7 @@ Application::Application(int &argc, char **argv) : QApplication(argc, argv)
     setApplicationName(ProgramName);
     setApplicationVersion(ProgramVersion);
     setDesktopFileName("lidvar");
+    setWindowIcon(themeIcon("office-chart-bar"));
     setQuitOnLastWindowClosed(false); // module windows come and go; the main window ends the program
     QLocale::setDefault(QLocale(QLocale::Polish, QLocale::Poland)); // names of months in calendars
     auto *qtTexts = new QTranslator(this);

@@ -35,14 +35,12 @@ TUserPass::TUserPass(const QString &fixedName, QWidget *parent)
     m_password->setEchoMode(QLineEdit::Password);
     typeInCapitals(*m_name);
     typeInCapitals(*m_password);
-    (m_name->text().isEmpty() ? m_name : m_password)->setFocus();
 
     auto *buttons = new QDialogButtonBox;
-    QPushButton *ok = buttons->addButton("OK", QDialogButtonBox::ApplyRole);
-    QPushButton *back = buttons->addButton("&Powrót", QDialogButtonBox::RejectRole);
-    ok->setDefault(true);
-    connect(ok, &QPushButton::clicked, this, &TUserPass::OkBtnClick);
-    connect(back, &QPushButton::clicked, this, &QDialog::reject);
+    buttons->addButton("OK", QDialogButtonBox::AcceptRole)->setDefault(true);
+    buttons->addButton("&Powrót", QDialogButtonBox::RejectRole);
+    connect(buttons, &QDialogButtonBox::accepted, this, &TUserPass::OkBtnClick);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 
     auto *fields = new QFormLayout;
     fields->addRow("Użytkownik", m_name);
@@ -52,6 +50,7 @@ TUserPass::TUserPass(const QString &fixedName, QWidget *parent)
     layout->addWidget(buttons);
     layout->setSizeConstraint(QLayout::SetFixedSize);
     m_name->setMinimumWidth(fontMetrics().averageCharWidth() * 30);
+    (m_name->text().isEmpty() ? m_name : m_password)->setFocus();
 }
 
 void TUserPass::OkBtnClick()

@@ -4,6 +4,7 @@
 #include "app/defaults.h"
 #include "app/firmchoice.h"
 #include "app/logon.h"
+#include "app/memorymonitor.h"
 #include "app/newdatabase.h"
 #include "app/openwindows.h"
 #include "app/sessionchoices.h"
@@ -19,7 +20,7 @@
 #include "data/windows/newversion.h"
 #include "ui/controllooks.h"
 #include "ui/guarded.h"
-#include "ui/icons.h"
+#include "ui/layout.h"
 #include "ui/registry.h"
 #include <QApplication>
 #include <QCloseEvent>
@@ -27,6 +28,7 @@
 #include <QMenu>
 #include <QScreen>
 #include <QToolBar>
+#include <QWindow>
 
 static const QString section = "PMainF";
 
@@ -38,10 +40,9 @@ static bool isIdle()
     return !typing;
 }
 
-TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : m_line(line), m_splash(splash), m_memory(this)
+TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : m_line(line), m_splash(splash)
 {
     setObjectName("PMainF");
-    setWindowIcon(themeIcon("office-chart-bar"));
     m_bars = std::make_unique<CommandBars>(*this, ownCommands());
     m_choices = new SessionChoices(*m_bars->toolbar("Firmy / Użytkownicy"));
     m_choices->changeFirm = [this](int firm) { guarded([&] { changeFirm(firm); }); };
@@ -54,6 +55,7 @@ TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : m_line(line), m_sp
     m_defaultToolbars = saveState();
 
     WindowRegistry::instance().onChange = [this] { update(); };
+    WindowRegistry::instance().firstPlace = [this] { return placeBelow(); };
     connect(&session(), &Session::userChanged, this, &TPMainF::update);
     connect(&session(), &Session::firmChanged, this, &TPMainF::update);
     connect(&session(), &Session::datesChanged, m_status, &SessionStatus::UpdateStatusBar);
@@ -61,6 +63,8 @@ TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : m_line(line), m_sp
     connect(&m_splash, &TSplashF::closeWindowsAsked, this, [] { guarded([] { CloseAllWindows(); }); });
     connect(&m_splash, &TSplashF::quitAsked, this, &QWidget::close);
     connect(&m_splash, &TSplashF::hideAsked, this, [this] { setBackground(false); });
+    connect(&m_splash, &TSplashF::settingsAsked, this,
+            [] { guarded([] { WindowRegistry::instance().open("actTlo"); }); });
     connect(&m_sessionCheck, &QTimer::timeout, this, [] {
         if (isIdle())
             guarded(CheckSessionAlive);
@@ -70,6 +74,7 @@ TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : m_line(line), m_sp
 TPMainF::~TPMainF()
 {
     WindowRegistry::instance().onChange = nullptr;
+    WindowRegistry::instance().firstPlace = nullptr;
 }
 
 // --- What the window shows
@@ -96,7 +101,7 @@ QList<Command> TPMainF::ownCommands()
         {"&Zbiory", 110, "Wybór &użytkownika", "system-switch-user", [this] { m_choices->openUsers(); }, ready},
         {"&Zbiory/&Narzędzia", 300, "&Nowa baza danych", "folder-new", newDatabase, mayMakeDatabase},
         {"&Zbiory/&Narzędzia", 310, "Zmiana &bazy danych", "folder-open", chooseDatabase, mayChangeDatabase},
-        {"&Zbiory/&Narzędzia", 400, "&Monitor pamięci", "dialog-memory", [this] { m_memory.show(); }},
+        {"&Zbiory/&Narzędzia", 400, "&Monitor pamięci", "dialog-memory", [this] { showMemory(); }},
         {"&Zbiory", 900, "&Zamknij", "application-exit", [this] { close(); }, {}, QKeySequence("Ctrl+Q")},
         {"&Ustawienia", 900, "&Domyślne konfiguracje okien", "edit-reset", [this] { restoreDefaults(); }, ready},
         {"&Ustawienia", 910, "Zamknij wszystkie okna", "window-close", [] { CloseAllWindows(); }, ready},
@@ -164,13 +169,7 @@ void TPMainF::start()
     fitToToolbars();
     move(pos()); // again after the size, or the system puts the title bar above the screen
     show();
-    QTimer::singleShot(0, this, [this] {
-        guarded([this] {
-            openTables();
-            if (HasPlaceholderFirm())
-                EditCurrentFirm();
-        });
-    });
+    QTimer::singleShot(0, this, [this] { guarded([this] { openTables(); }); });
 }
 
 void TPMainF::open(const QString &folder, Report report)
@@ -193,6 +192,8 @@ void TPMainF::openTables()
         ReopenRememberedWindows();
     update();
     askForNewPassword();
+    if (!HasDatabaseFailed() && IsFirmNew())
+        EditCurrentFirm();
     CheckForUpdates();
 }
 
@@ -290,10 +291,22 @@ void TPMainF::readWindowSettings()
 {
     const QRect room = screen()->availableGeometry();
     const int margin = 50; // of the window stays on the screen
-    move(qBound(room.left(), IniReadInteger(section, u"Left", 1, 0), room.right() - margin),
-         qBound(room.top(), IniReadInteger(section, u"Top", 1, 0), room.bottom() - margin));
+    const IniFile &own = userIni(1).read();
+    const IniFile place = own.value(section, u"Left") ? own : defaultLayouts(1, *this).read();
+    move(qBound(room.left(), place.readInteger(section, u"Left"), room.right() - margin),
+         qBound(room.top(), place.readInteger(section, u"Top"), room.bottom() - margin));
     if (!restoreState(QByteArray::fromBase64(IniReadString(section, u"Toolbars", 1, {}).toLatin1())))
         restoreState(m_defaultToolbars);
+}
+
+/// For users who have not moved the window yet.
+void TPMainF::storeDefaultPosition()
+{
+    defaultLayouts(1, *this).update([this](IniFile &ini) {
+        ini.write(section, u"Left", x());
+        ini.write(section, u"Top", y());
+    });
+    InfoMsg(defaultLayoutStored({}, *this));
 }
 
 void TPMainF::writeWindowSettings()
@@ -314,6 +327,12 @@ void TPMainF::setBackground(bool on)
     m_splash.setVisible(on);
 }
 
+QPoint TPMainF::placeBelow() const
+{
+    const QMargins frame = windowHandle()->frameMargins(); // `frameGeometry` learns it only when the window is moved
+    return pos() + QPoint(0, frame.top() + height() + frame.bottom());
+}
+
 /// The window is as large as its toolbars need, in the rows where the user put them.
 void TPMainF::fitToToolbars()
 {
@@ -332,6 +351,15 @@ bool TPMainF::event(QEvent *event)
 
 // --- Keys
 
+void TPMainF::showMemory()
+{
+    if (!m_memory)
+        m_memory = new TfrmMemory(this);
+    m_memory->move(placeBelow());
+    m_memory->show();
+    m_memory->activateWindow();
+}
+
 void TPMainF::showDates()
 {
     CheckSessionAlive();
@@ -346,6 +374,8 @@ void TPMainF::keyPressEvent(QKeyEvent *event)
         program().showHelp("301");
     else if (event->key() == Qt::Key_F3 && keys == Qt::ControlModifier && program().runCalculator)
         program().runCalculator();
+    else if (event->key() == Qt::Key_F12 && keys == (Qt::ControlModifier | Qt::AltModifier))
+        storeDefaultPosition();
     else if (event->key() == Qt::Key_F12 && keys != Qt::AltModifier)
         showDates();
     else if (event->text().isEmpty() || keys != Qt::NoModifier || !m_bars->press(event->text().front()))

@@ -2,7 +2,6 @@
 
 #include "app/commandbars.h"
 #include "app/commandline.h"
-#include "app/memorymonitor.h"
 #include "data/databasefolder.h"
 #include <QMainWindow>
 #include <QTimer>
@@ -10,6 +9,7 @@
 class QLabel;
 class SessionChoices;
 class SessionStatus;
+class TfrmMemory;
 class TSplashF;
 
 /// The main window: menus and toolbars of the modules, the choice of firm and user, and the status of the session. It
@@ -47,10 +47,13 @@ private:
     void changeUser(const QString &name);
     void restoreDefaults();
     void showDates();
+    void showMemory();
 
     void fitToToolbars();
+    QPoint placeBelow() const; ///< for windows that have no place yet
     void readWindowSettings();
     void writeWindowSettings();
+    void storeDefaultPosition();
 
     void update();
     void UpdateCaption();
@@ -64,5 +67,5 @@ private:
     QLabel *m_logo;
     QByteArray m_defaultToolbars;
     QTimer m_sessionCheck;
-    TfrmMemory m_memory;
+    TfrmMemory *m_memory = nullptr; ///< made when it is asked for
 };

@@ -1,6 +1,7 @@
 #include "app/memorymonitor.h"
 
 #include "base/files.h"
+#include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QLabel>
 #include <QLocale>
@@ -32,10 +33,11 @@ TfrmMemory::TfrmMemory(QWidget *parent) : QDialog(parent), m_free(new QProgressB
     }
     m_free->setTextVisible(false);
     layout->addRow(m_free);
-    auto *close = new QPushButton("&Zamknij");
-    close->setDefault(true);
-    connect(close, &QPushButton::clicked, this, &QDialog::accept);
-    layout->addRow(close);
+    auto *buttons = new QDialogButtonBox;
+    buttons->addButton("&Zamknij", QDialogButtonBox::AcceptRole)->setDefault(true);
+    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    layout->addRow(buttons);
+    layout->setSizeConstraint(QLayout::SetFixedSize);
     connect(&m_timer, &QTimer::timeout, this, &TfrmMemory::RefreshFigures);
 }
 

@@ -84,6 +84,9 @@ void TSplashF::contextMenuEvent(QContextMenuEvent *event)
     menu.addAction("Zamknij wszystkie okna", this, &TSplashF::closeWindowsAsked);
     menu.addAction("Zamknij program", this, &TSplashF::quitAsked);
     menu.addSeparator();
-    menu.addAction("Ukryj tło", this, &TSplashF::hideAsked);
+    QAction *shown = menu.addAction("Tło", this, &TSplashF::hideAsked);
+    shown->setCheckable(true);
+    shown->setChecked(true);
+    menu.addAction("Ustawienia tła", this, &TSplashF::settingsAsked);
     menu.exec(event->globalPos());
 }

@@ -20,6 +20,7 @@ Q_SIGNALS:
     void closeWindowsAsked();
     void quitAsked();
     void hideAsked();
+    void settingsAsked();
 
 protected:
     void paintEvent(QPaintEvent *event) override;

@@ -23,6 +23,7 @@
 
 static const QString folderSection = "Katalog główny";
 static bool failed = false;
+static bool firstFirmMade = false;
 
 QString FindDatabaseFolder(const CommandLine &line)
 {
@@ -48,8 +49,8 @@ void SaveDatabaseFolder(const CommandLine &line)
 /// Asks until a firm is chosen or the user gives up.
 static void ensureCurrentFirm()
 {
-    const bool none = database().value(R"(SELECT count(*) FROM bin."FIRM")").toInt() == 0;
-    int firm = none ? CreateFirstFirm() : FirmOfUser();
+    firstFirmMade = database().value(R"(SELECT count(*) FROM bin."FIRM")").toInt() == 0;
+    int firm = firstFirmMade ? CreateFirstFirm() : FirmOfUser();
     while (firm == 0) {
         if (ConfirmMsg("Nieokreślona firma.\r\nWybrać firmę i kontynuować?") != Answer::Yes)
             throw AbortError();
@@ -128,9 +129,9 @@ bool HasDatabaseFailed()
     return failed;
 }
 
-bool HasPlaceholderFirm()
+bool IsFirmNew()
 {
-    return session().firm().name == placeholderName;
+    return firstFirmMade;
 }
 
 static QString damagedTables(const Error &error)

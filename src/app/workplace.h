@@ -24,8 +24,8 @@ void CloseWorkplace();
 void OpenAllTables();
 /// The database could not be opened, or not all of it: little more than choosing another one makes sense.
 bool HasDatabaseFailed();
-/// The database was new: its one firm is a placeholder, whose card wants to be filled in.
-bool HasPlaceholderFirm();
+/// The database had no firm: it has a placeholder now, whose card wants to be filled in.
+bool IsFirmNew();
 
 /// Another firm with every window and table following. False when a window with unfinished work refused.
 bool ChangeFirm(int firm);

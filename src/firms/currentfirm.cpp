@@ -1,11 +1,12 @@
 #include "firms/currentfirm.h"
 
 #include "base/clock.h"
+#include "base/files.h"
+#include "base/polish.h"
+#include "core/messages.h"
 #include "core/settings.h"
 #include "data/rights.h"
 #include "firms/dtmfirms.h"
-
-const QString placeholderName = "Nazwa Twojej Firmy";
 
 QList<Firm> FirmsToChoose()
 {
@@ -53,6 +54,8 @@ void SetCurrentFirm(int number)
         throw Error("Nieokreślona firma");
     const QVariantList &row = rows.first();
     const QString folder = session().databaseFolder + "/" + row[1].toString();
+    if (!pathExists(folder))
+        WarningMsg("Brak danych firmy " + PolishUpperCase(row[0].toString()) + "! Zostaną utworzone dane domyślne.");
     openFirm(folder);
 
     WorkDates dates = session().dates();
@@ -78,7 +81,7 @@ int CreateFirstFirm()
     const bool asked = std::exchange(firms.BeforePostConfirmation, false);
     try {
         firms.insert();
-        firms["Nazwa"] = placeholderName;
+        firms["Nazwa"] = "Nazwa Twojej Firmy";
         firms["Nazwa 1"] = "Pełna nazwa i adres";
         firms["Nazwa 2"] = "Twojej Firmy";
         firms["NazwaPelna"] = "Pełna nazwa Twojej Firmy: nazwa, adres, telefon ...";

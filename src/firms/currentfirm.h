@@ -14,6 +14,5 @@ void SetCurrentFirm(int number);
 void LeaveFirm(); ///< no firm is current
 void StampLastArchive(); ///< the current firm was archived now
 
-extern const QString placeholderName; ///< of the firm that a new database begins with
 /// The first start has a firm to begin with, whose card the user fills in. Answers its number.
 int CreateFirstFirm();

@@ -158,8 +158,8 @@ IniStore defaultLayouts(int kind, const QWidget &window)
 QString defaultLayoutStored(const QString &section, const QWidget &window)
 {
     const QSize size = window.screen()->size();
-    return "Udało się zapisać domyślną konfigurację okna (" + section + ") dla rozdzielczości "
-        + QString::number(size.width()) + "x" + QString::number(size.height())
+    return "Udało się zapisać domyślną konfigurację okna " + (section.isEmpty() ? "" : "(" + section + ") ")
+        + "dla rozdzielczości " + QString::number(size.width()) + "x" + QString::number(size.height())
         + (hasLargeFonts(*window.screen()) ? " (duże czcionki)" : "");
 }
 

@@ -64,6 +64,9 @@ void show(const ModuleWindow &command, QWidget &window)
     if (command.show)
         return command.show(window);
     auto *dialog = qobject_cast<QDialog *>(&window);
+    const auto &firstPlace = WindowRegistry::instance().firstPlace;
+    if (firstPlace && command.kind != ModuleWindow::Kind::Dialog && !window.testAttribute(Qt::WA_Moved))
+        window.move(firstPlace()); // its layout, read next, may know a better one
     if (dialog && command.kind == ModuleWindow::Kind::Dialog)
         dialog->exec();
     else
