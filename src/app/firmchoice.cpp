@@ -1,23 +1,19 @@
 #include "app/firmchoice.h"
 
-#include "core/datamodule.h"
 #include "core/session.h"
+#include "firms/windows/firmcard.h"
 #include "ui/registry.h"
-#include "ui/tlform.h"
 
 int ChooseFirm()
 {
-    const ModuleWindow *command = WindowRegistry::instance().find("actFirmy");
-    auto *firms = command ? dynamic_cast<TLForm *>(command->window()) : nullptr;
-    if (firms)
-        return firms->Choose(0, session().firm().number);
-    return database().value(R"(SELECT "@I" FROM bin."FIRM" ORDER BY "Nazwa")").toInt();
+    auto &firms = static_cast<TFirmF &>(*kept<TFirmF>());
+    if (firms.isVisible() && !firms.close()) // it shows as a chooser now
+        return 0;
+    return firms.Choose(0, session().firm().number);
 }
 
 void EditCurrentFirm()
 {
-    if (!WindowRegistry::instance().open("actFirmy"))
-        return;
-    if (auto *firms = dynamic_cast<TLForm *>(WindowRegistry::instance().window("actFirmy")))
-        firms->EditOrInsert();
+    if (WindowRegistry::instance().open("actFirmy"))
+        static_cast<TFirmF &>(*kept<TFirmF>()).EditOrInsert();
 }

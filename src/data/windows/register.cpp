@@ -40,7 +40,7 @@ void registerDataWindows(WindowRegistry &windows)
     const auto dialog = ModuleWindow::Kind::Dialog;
     windows.add({.name = "actUzytkownicy",
                  .kind = ModuleWindow::Kind::Companion,
-                 .caption = "&Użytkownicy",
+                 .caption = "Użytko&wnicy",
                  .shortCaption = "&Użytk.",
                  .hint = "Użytkownicy programu",
                  .icon = "view-process-users",

@@ -7,7 +7,7 @@ void registerFirmWindows(WindowRegistry &windows)
 {
     windows.add({.name = "actFirmy",
                  .kind = ModuleWindow::Kind::Companion,
-                 .caption = "&Firmy",
+                 .caption = "Fir&my",
                  .shortCaption = "&Firmy",
                  .hint = "Firmy - dane i ustawienia firm",
                  .icon = "view-bank",
