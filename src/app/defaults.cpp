@@ -1,38 +1,22 @@
 #include "app/defaults.h"
 
 #include "ui/layout.h"
-#include <QDialog>
-#include <QDialogButtonBox>
+#include "ui/paneldialog.h"
 #include <QGroupBox>
-#include <QPushButton>
 #include <QRadioButton>
 #include <QVBoxLayout>
 
 WindowDefaults AskWindowDefaults(QWidget *parent)
 {
-    QDialog dialog(parent);
-    dialog.setObjectName("frmDefaults");
-    dialog.setWindowTitle("Domyślne konfiguracje okien");
+    QGroupBox options("Opcje");
     auto *layouts = new QRadioButton("Domyślne &położenia i wielkości okien oraz ich kolumn");
     auto *parameters = new QRadioButton("Domyślne pa&rametry okien");
     auto *both = new QRadioButton("&Wszystko");
-    layouts->setChecked(true);
-
-    auto *options = new QGroupBox("Opcje");
-    auto *choices = new QVBoxLayout(options);
+    auto *choices = new QVBoxLayout(&options);
     for (QRadioButton *choice : {layouts, parameters, both})
         choices->addWidget(choice);
-    auto *buttons = new QDialogButtonBox;
-    buttons->addButton("OK", QDialogButtonBox::AcceptRole)->setDefault(true);
-    buttons->addButton("Anuluj", QDialogButtonBox::RejectRole);
-    QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
-    QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
-    auto *layout = new QVBoxLayout(&dialog);
-    layout->addWidget(options);
-    layout->addWidget(buttons);
-    layout->setSizeConstraint(QLayout::SetFixedSize);
-
-    if (dialog.exec() != QDialog::Accepted)
+    layouts->setChecked(true);
+    if (PanelDialog("Domyślne konfiguracje okien", options, parent).Execute() != PanelDialog::Ok)
         return {};
     return {!parameters->isChecked(), !layouts->isChecked()};
 }

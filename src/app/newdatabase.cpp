@@ -6,32 +6,23 @@
 #include "core/messages.h"
 #include "core/settings.h"
 #include "data/databasefolder.h"
-#include <QDialog>
-#include <QDialogButtonBox>
+#include "ui/paneldialog.h"
 #include <QDir>
 #include <QLabel>
-#include <QPushButton>
 #include <QVBoxLayout>
 
 static QString askFolder(QWidget *parent)
 {
-    QDialog dialog(parent);
-    dialog.setObjectName("frmNewDBase");
-    dialog.setWindowTitle("Utwórz nową bazę danych");
+    QWidget panel;
     auto *text = new QLabel("Wybierz lub wpisz folder dla nowej bazy danych\n"
                             "Jeśli podanego folderu nie będzie na Twoim komputerze,\nzostanie on utworzony");
     text->setAlignment(Qt::AlignCenter);
     auto *folder = new FolderEdit(QDir::homePath() + "/");
-    auto *buttons = new QDialogButtonBox;
-    buttons->addButton("OK", QDialogButtonBox::AcceptRole)->setDefault(true);
-    buttons->addButton("Anuluj", QDialogButtonBox::RejectRole);
-    QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
-    QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
-    auto *layout = new QVBoxLayout(&dialog);
+    auto *layout = new QVBoxLayout(&panel);
     layout->addWidget(text);
     layout->addWidget(folder);
-    layout->addWidget(buttons);
-    return dialog.exec() == QDialog::Accepted ? folder->folder() : QString();
+    return PanelDialog("Utwórz nową bazę danych", panel, parent).Execute() == PanelDialog::Ok ? folder->folder()
+                                                                                             : QString();
 }
 
 /// What holds for the whole installation, without the settings of this database's firms.
