@@ -43,6 +43,7 @@ static bool isIdle()
 TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : m_line(line), m_splash(splash)
 {
     setObjectName("PMainF");
+    setWindowFlag(Qt::WindowMaximizeButtonHint, false);
     m_bars = std::make_unique<CommandBars>(*this, ownCommands());
     m_choices = new SessionChoices(*m_bars->toolbar("Firmy / Użytkownicy"));
     m_choices->changeFirm = [this](int firm) { guarded([&] { changeFirm(firm); }); };
@@ -52,7 +53,7 @@ TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : m_line(line), m_sp
     m_status = new SessionStatus;
     m_status->datesClicked = [this] { showDates(); };
     setStatusBar(m_status);
-    m_defaultToolbars = saveState();
+    arrangeToolbars();
 
     WindowRegistry::instance().onChange = [this] { update(); };
     WindowRegistry::instance().firstPlace = [this] { return placeBelow(); };
@@ -66,8 +67,11 @@ TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : m_line(line), m_sp
     connect(&m_splash, &TSplashF::settingsAsked, this,
             [] { guarded([] { WindowRegistry::instance().open("actTlo"); }); });
     connect(&m_sessionCheck, &QTimer::timeout, this, [] {
-        if (isIdle())
-            guarded(CheckSessionAlive);
+        try {
+            if (isIdle())
+                CheckSessionAlive();
+        } catch (const Error &) { // a database out of reach is told when the user wants something of it
+        }
     });
 }
 
@@ -78,6 +82,16 @@ TPMainF::~TPMainF()
 }
 
 // --- What the window shows
+
+/// All in one row, or in two on a small screen. The firm's logo is for those who want it.
+void TPMainF::arrangeToolbars()
+{
+    m_bars->toolbar("Logo firmy")->hide();
+    m_bars->update(false); // their texts
+    if (sizeHint().width() > screen()->availableSize().width())
+        insertToolBarBreak(m_bars->toolbar("Firmy / Użytkownicy"));
+    m_defaultToolbars = saveState();
+}
 
 QList<Command> TPMainF::ownCommands()
 {
@@ -156,7 +170,6 @@ void TPMainF::showLogo()
     m_logo->setPixmap({});
     if (!logo.isNull())
         FitImageToBox(*m_logo, logo, 130, 55);
-    m_bars->toolbar("Logo firmy")->setVisible(!logo.isNull());
 }
 
 // --- Opening and leaving

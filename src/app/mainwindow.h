@@ -36,6 +36,7 @@ protected:
 
 private:
     QList<Command> ownCommands();
+    void arrangeToolbars();
 
     void open(const QString &folder, Report report);
     void openTables(); ///< and the windows that stood open
