@@ -1,0 +1,58 @@
+#include "app/mainwindow.h"
+#include "app/modules.h"
+#include "app/services.h"
+#include "app/splash.h"
+#include "app/workplace.h"
+#include "base/inistore.h"
+#include "core/session.h"
+#include "support/books.h"
+#include <QApplication>
+#include <QTemporaryDir>
+#include <benchmark/benchmark.h>
+
+// An accounting office with 250 firms begins its day: the main window is there within 1.5 seconds, with every table open.
+
+namespace {
+
+void makeOffice(const QString &folder)
+{
+    CreateDatabase(folder);
+    Database database(folder);
+    makeBooks(database, {.firms = 2, .documents = 3000});
+    database.exec(R"(WITH RECURSIVE numbers(n) AS (SELECT 3 UNION ALL SELECT n+1 FROM numbers WHERE n<250)
+                     INSERT INTO bin."FIRM"("@I","Nazwa","NazwaPelna","Katalog","EnableVat","Vat7")
+                     SELECT n,'FIRMA '||n,'Firma handlowa numer '||n,'DANE.'||n,1,1 FROM numbers)");
+    IniStore(folder + "/BIN/user1.ini").write(u"PMainF", u"FirmaIde", 1);
+}
+
+void startProgram(benchmark::State &state)
+{
+    const QTemporaryDir home;
+    qputenv("HOME", home.path().toUtf8());
+    qputenv("XDG_CONFIG_HOME", home.path().toUtf8());
+    makeOffice(home.path() + "/Lidvar");
+    session().connectionId = "ABC1234";
+    installServices();
+    registerWindows();
+    for (auto _ : state) {
+        TSplashF splash;
+        TPMainF window({.userName = "ADMIN"}, splash);
+        window.start();
+        QApplication::processEvents(); // opens the tables
+        state.PauseTiming();
+        window.close();
+        state.ResumeTiming();
+    }
+    CloseWorkplace();
+}
+BENCHMARK(startProgram)->Unit(benchmark::kMillisecond);
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QApplication application(argc, argv);
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}
