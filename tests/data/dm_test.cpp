@@ -1,0 +1,47 @@
+#include "data/dm.h"
+
+#include "support/open_database.h"
+#include "support/scripted_messages.h"
+
+TEST(FirstFreeKey, FillsTheFirstGap)
+{
+    const OpenDatabase open;
+    const QzTable firms("FIRM");
+    const auto keysWith = [&](const QString &keys) {
+        database().exec(R"(DELETE FROM bin."FIRM")");
+        for (const QString &key : keys.split(' ', Qt::SkipEmptyParts))
+            database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa") VALUES(?1,?1))", {key.toInt()});
+        return TDM::FirstFreeKey(firms);
+    };
+    EXPECT_EQ(keysWith(""), 1);
+    EXPECT_EQ(keysWith("1 2 4"), 3);
+    EXPECT_EQ(keysWith("1 2 3"), 4);
+    EXPECT_EQ(keysWith("2 3"), 1);
+}
+
+TEST(DateInPeriod, MovesThePeriodWhenTheUserAgrees)
+{
+    const OpenDatabase open;
+    WorkDates march = session().dates();
+    march.date = QDate(2026, 3, 20);
+    march.periodKind = 3;
+    march.year = 2026;
+    march.periodBegin = QDate(2026, 3, 1);
+    march.periodEnd = QDate(2026, 3, 31);
+    session().setDates(march);
+
+    ScriptedMessages user;
+    CheckDateInPeriod(false, QDate(2026, 3, 1)); // both ends belong to it
+    CheckDateInPeriod(false, QDate(2026, 3, 31));
+    user.answer(Answer::No);
+    EXPECT_THROW(CheckDateInPeriod(false, QDate(2026, 4, 1)), AbortError);
+    EXPECT_EQ(user.take(),
+              "? Data (01-04-2026) nie należy do wybranego okresu (01-03-2026 - 31-03-2026). Dostosować okres?");
+    EXPECT_EQ(WorkingPeriodEnd(), QDate(2026, 3, 31));
+
+    CheckDateInPeriod(true, QDate(2025, 12, 5)); // unasked
+    EXPECT_EQ(WorkingPeriodBegin(), QDate(2025, 12, 1));
+    EXPECT_EQ(WorkingPeriodEnd(), QDate(2025, 12, 31));
+    EXPECT_EQ(WorkingPeriodKind(), 12);
+    EXPECT_EQ(WorkingYear(), 2025);
+}
