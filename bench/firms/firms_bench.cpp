@@ -66,11 +66,3 @@ BENCHMARK(listFirms)->Unit(benchmark::kMillisecond);
 BENCHMARK(changeFirm)->Unit(benchmark::kMillisecond);
 
 } // namespace
-
-int main(int argc, char **argv)
-{
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication application(argc, argv);
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
-}

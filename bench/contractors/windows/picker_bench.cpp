@@ -58,11 +58,3 @@ void StoreOne(benchmark::State &state)
 BENCHMARK(StoreOne)->Arg(50)->Arg(50000)->Unit(benchmark::kMillisecond);
 
 } // namespace
-
-int main(int argc, char **argv)
-{
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication application(argc, argv);
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
-}
