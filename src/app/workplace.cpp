@@ -19,6 +19,7 @@
 #include "data/dm.h"
 #include "data/users.h"
 #include "firms/currentfirm.h"
+#include <QCoreApplication>
 #include <QDir>
 
 static const QString folderSection = "Katalog główny";
@@ -155,8 +156,11 @@ void OpenAllTables()
     try {
         DataModules::forEachTable([](QzTable &table) { table.EnsureOpen(); });
     } catch (const Error &error) {
-        if (isBusy(error))
-            throw askToLeave(error);
+        if (isBusy(error)) {
+            ErrorMsg(askToLeave(error).message);
+            QCoreApplication::exit(1);
+            throw AbortError();
+        }
         failed = true;
         ErrorMsg(damagedTables(error));
     }

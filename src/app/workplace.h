@@ -20,7 +20,7 @@ void OpenWorkplace(const QString &folder, const CommandLine &line, Report report
 void CloseWorkplace();
 
 /// Opens the tables of all data modules, telling of each. Damaged ones are told to the user, and the database counts as
-/// failed. Throws when somebody else keeps one for himself.
+/// failed. When somebody else keeps one for himself, he is named and the program ends.
 void OpenAllTables();
 /// The database could not be opened, or not all of it: little more than choosing another one makes sense.
 bool HasDatabaseFailed();
