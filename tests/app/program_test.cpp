@@ -18,6 +18,7 @@
 #include <QMenu>
 #include <QPointer>
 #include <QTemporaryDir>
+#include <gmock/gmock.h>
 
 // The program from its start to its end, on a computer of its own.
 
@@ -86,6 +87,18 @@ TEST_F(Program, TellsWhatIsWrongWithTheFolder)
     EXPECT_TRUE(user.take().startsWith("E BŁĄD W BAZIE DANYCH: \r\n\r\nNieprawidłowy katalog bazy danych ("));
     EXPECT_TRUE(window->windowTitle().endsWith(" - BŁĄD BAZY DANYCH!"));
     EXPECT_EQ(offered("&Narzędzia"), QStringList({"Zmiana bazy danych", "Monitor pamięci"}));
+    EXPECT_TRUE(window->close());
+}
+
+TEST_F(Program, StaysOpenOverDamagedTables)
+{
+    start();
+    EXPECT_TRUE(window->close());
+    Database(folder()).exec(R"(DROP TABLE bin."BANK")");
+    start();
+    EXPECT_THAT(user.take().toStdString(), testing::StartsWith("E Uszkodzona baza danych:\r\n("));
+    EXPECT_TRUE(window->windowTitle().endsWith(" - BŁĄD BAZY DANYCH!"));
+    EXPECT_EQ(offered("&Okna"), QStringList());
     EXPECT_TRUE(window->close());
 }
 
