@@ -10,7 +10,8 @@
 #include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 
-// An accounting office with 250 firms begins its day: the main window is there within 1.5 seconds, with every table open.
+// An accounting office with 250 firms begins its day: the main window is there within 1.5 seconds, with every table
+// open.
 
 namespace {
 

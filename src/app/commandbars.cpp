@@ -131,6 +131,12 @@ void CommandBars::update(bool ready)
         action->setEnabled(ready && mayOpen(module));
         action->setChecked(WindowRegistry::instance().isOpen(module.name));
     }
+    QStringList menus = m_menus.keys();
+    std::ranges::sort(menus, std::greater(), &QString::size); // menus before those that they stand in
+    for (const QString &path : menus)
+        m_menus[path]->menuAction()->setEnabled(std::ranges::any_of(m_menus[path]->actions(), [](const QAction *entry) {
+            return entry->isEnabled() && !entry->isSeparator();
+        }));
 }
 
 bool CommandBars::press(QChar letter)

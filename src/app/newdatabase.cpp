@@ -22,7 +22,7 @@ static QString askFolder(QWidget *parent)
     layout->addWidget(text);
     layout->addWidget(folder);
     return PanelDialog("Utwórz nową bazę danych", panel, parent).Execute() == PanelDialog::Ok ? folder->folder()
-                                                                                             : QString();
+                                                                                              : QString();
 }
 
 /// What holds for the whole installation, without the settings of this database's firms.
