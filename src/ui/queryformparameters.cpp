@@ -166,8 +166,11 @@ void T_frmQueryForm::filterDialog()
     dialog.setWindowIcon(m_filter->icon());
     dialog.HelpTopic = HelpTopic;
     dialog.onOk = [&] {
-        for (const auto &[box, before] : periods)
+        for (const auto &[box, before] : periods) {
             box->period(); // a wrong date keeps it open
+            if (box->onChange)
+                box->onChange(); // the date being typed counts too
+        }
         tblU.post();
     };
     QPushButton *defaults = dialog.addButton("Do&myślne");

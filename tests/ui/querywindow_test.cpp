@@ -2,6 +2,7 @@
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
+#include "ui/dateedit.h"
 #include "ui/dbcontrols.h"
 #include "ui/listtitle.h"
 #include "ui/orderby.h"
@@ -207,11 +208,20 @@ TEST_F(QueryWindow, KeepsItsParameters)
     EXPECT_EQ(state(window), "LUTY 2024|01-02-2024|29-02-2024|x") << "Anuluj puts everything back";
     choose(13, true);
     EXPECT_EQ(state(window), "01-01-2024 - 31-12-2024|01-01-2024|31-12-2024|xx");
+    inDialog<PanelDialog>([](PanelDialog &dialog) {
+        auto *from = dialog.findChild<QzDateEdit *>();
+        from->setFocus();
+        from->selectAll();
+        type("05-03-2024");
+        press(Qt::Key_PageDown, Qt::AltModifier);
+    });
+    press(Qt::Key_F4);
+    EXPECT_EQ(state(window), "05-03-2024 - 31-12-2024|05-03-2024|31-12-2024|xx");
     window.close();
 
     Limits next;
     showAndActivate(next);
-    EXPECT_EQ(state(next), "01-01-2024 - 31-12-2024|01-01-2024|31-12-2024|xx");
+    EXPECT_EQ(state(next), "05-03-2024 - 31-12-2024|05-03-2024|31-12-2024|xx");
     next.close();
     for (const auto &[period, year] : {std::pair{2, 0}, {14, 2024}}) { // neither can be chosen
         userIni(1).write(u"Limits", u"OkresCombo", period);
