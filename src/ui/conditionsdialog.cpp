@@ -149,10 +149,8 @@ void TQueryF::makeParts()
 QLayout *TQueryF::makeButtons()
 {
     auto *column = new QVBoxLayout;
-    const auto add = [this](QBoxLayout &to, const QString &text, auto click) {
-        auto *button = new QPushButton(text);
-        button->setAutoDefault(false);
-        connect(button, &QPushButton::clicked, this, [click] { guarded(click); });
+    const auto add = [](QBoxLayout &to, const QString &text, auto click) {
+        QPushButton *button = commandButton(text, click);
         to.addWidget(button);
         return button;
     };

@@ -1,7 +1,5 @@
 #include "ui/exportfile.h"
 
-#include "base/files.h"
-#include "base/folders.h"
 #include "core/session.h"
 #include "engine/table.h"
 #include "ui/dbffile.h"
@@ -26,14 +24,9 @@ ExportFileDialog::ExportFileDialog(GridWindow &window, const QString &caption, c
 
 void ExportFileDialog::transfer()
 {
-    const auto write = [this] {
-        if (fileName().isEmpty())
-            throw Error("Nieokreślony plik docelowy");
-        CheckFolderWritable(fileName());
-        replaceFile(fileName(),
-                    m_contents([this](int row) { step(row + 1, m_rows, "Export przerwany przez użytkownika"); }));
-    };
-    run(write, "OK. Export zakończony pomyślnie", "Błąd. Export przerwany");
+    writeFile([this] {
+        return m_contents([this](int row) { step(row + 1, m_rows, "Export przerwany przez użytkownika"); });
+    });
 }
 
 void exportDbf(GridWindow &window)

@@ -1,8 +1,6 @@
 #include "ui/exporttextdialog.h"
 
 #include "base/codepages.h"
-#include "base/files.h"
-#include "base/folders.h"
 #include "base/polish.h"
 #include "core/session.h"
 #include "core/settings.h"
@@ -153,12 +151,5 @@ QByteArray TExportTxtF::text()
 
 void TExportTxtF::transfer()
 {
-    run(
-        [this] {
-            if (fileName().isEmpty())
-                throw Error("Nieokreślony plik docelowy");
-            CheckFolderWritable(fileName());
-            replaceFile(fileName(), text());
-        },
-        "OK. Export zakończony pomyślnie", "Błąd. Export przerwany");
+    writeFile([this] { return text(); });
 }

@@ -1,5 +1,6 @@
 #include "ui/fieldjoins.h"
 
+#include "ui/guarded.h"
 #include <QBoxLayout>
 #include <QLabel>
 #include <QListWidget>
@@ -55,20 +56,15 @@ FieldJoins::FieldJoins(const Dataset &target, int sources) : m_target(target), m
     m_fields = add("Pola docelowe");
     static_cast<QBoxLayout *>(lists->itemAt(1)->layout())->addWidget(m_type);
     auto *buttons = new QVBoxLayout;
-    const auto button = [&](const QString &text, auto click) {
-        auto *made = new QPushButton(text);
-        made->setAutoDefault(false);
-        connect(made, &QPushButton::clicked, this, click);
-        buttons->addWidget(made);
-        return made;
-    };
-    buttons->addStretch();
-    m_join = button("&Połącz", [this] { join(); });
-    m_part = button("&Rozłącz", [this] {
+    m_join = commandButton("&Połącz", [this] { join(); });
+    m_part = commandButton("&Rozłącz", [this] {
         delete m_joined->currentItem();
         fill();
     });
-    m_partAll = button("Rozłącz &wszystkie", [this] { setJoins({}); });
+    m_partAll = commandButton("Rozłącz &wszystkie", [this] { setJoins({}); });
+    buttons->addStretch();
+    for (QPushButton *button : {m_join, m_part, m_partAll})
+        buttons->addWidget(button);
     buttons->addStretch();
     lists->addLayout(buttons);
     m_joined = add("Połączone pola");

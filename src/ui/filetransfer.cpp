@@ -1,5 +1,7 @@
 #include "ui/filetransfer.h"
 
+#include "base/files.h"
+#include "base/folders.h"
 #include "base/text.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
@@ -24,10 +26,8 @@ FileTransferDialog::FileTransferDialog(const QString &caption, File file, const 
     auto *label = new QLabel(file == File::Write ? "Plik docelowy:" : "Plik źródłowy:");
     label->setBuddy(FilenameEdit);
     FilenameEdit->setMinimumWidth(fontMetrics().averageCharWidth() * 60);
-    auto *choose = new QPushButton("...");
-    choose->setAutoDefault(false);
+    QPushButton *choose = commandButton("...", [=, this] { browse(file, filter); });
     choose->setToolTip("Wybierz plik");
-    connect(choose, &QPushButton::clicked, this, [=, this] { browse(file, filter); });
     name->addWidget(label);
     name->addWidget(FilenameEdit, 1);
     name->addWidget(choose);
@@ -56,9 +56,7 @@ void FileTransferDialog::setSettings(QWidget *settings)
 
 QPushButton *FileTransferDialog::addButton(const QString &text, const std::function<void()> &click)
 {
-    auto *button = new QPushButton(text);
-    button->setAutoDefault(false);
-    connect(button, &QPushButton::clicked, this, [click] { guarded(click); });
+    QPushButton *button = commandButton(text, click);
     auto *buttons = static_cast<QBoxLayout *>(layout()->itemAt(layout()->count() - 1)->layout());
     buttons->addWidget(button);
     return button;
@@ -128,6 +126,17 @@ void FileTransferDialog::run(const std::function<void()> &work, const QString &d
         return ErrorMsg(failed + "\r\n\r\n" + fault);
     InfoMsg(done);
     accept();
+}
+
+void FileTransferDialog::writeFile(const std::function<QByteArray()> &contents)
+{
+    const auto write = [&] {
+        if (fileName().isEmpty())
+            throw Error("Nieokreślony plik docelowy");
+        CheckFolderWritable(fileName());
+        replaceFile(fileName(), contents());
+    };
+    run(write, "OK. Export zakończony pomyślnie", "Błąd. Export przerwany");
 }
 
 void FileTransferDialog::step(int row, int rows, const QString &broken)

@@ -27,6 +27,8 @@ protected:
     virtual void transfer() = 0; ///< what "&Start" does
     /// Runs the work: the dialog closes after it and tells `done`; an error is told behind `failed`, and it stays.
     void run(const std::function<void()> &work, const QString &done, const QString &failed);
+    /// The same for a file that is written: it is replaced whole, or stays as it was.
+    void writeFile(const std::function<QByteArray()> &contents);
     /// To be called after every row. Throws `broken` once the user broke the work.
     void step(int row, int rows, const QString &broken);
 
