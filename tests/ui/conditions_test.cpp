@@ -218,6 +218,19 @@ TEST_F(ConditionsDialog, HighlightsWhatItFinds)
     EXPECT_EQ(highlighted(), "Firma \"ABC\" 50%");
 }
 
+TEST_F(ConditionsDialog, EditsTheConditionsOfAStatement)
+{
+    TQueryF dialog(contractors, false, conditionsFromText(R"("zawiera","x, y","Skrot""=","5","Termin")"), nullptr);
+    inDialog<TQueryF>([](TQueryF &shown) {
+        picture(shown, "conditions-statement");
+        press(Qt::Key_Delete); // the first comparison
+        press(Qt::Key_PageDown, Qt::AltModifier);
+        press(Qt::Key_Space); // "OK"
+    });
+    EXPECT_EQ(dialog.exec(), QDialog::Accepted);
+    EXPECT_EQ(dialog.conditions(), QList<FieldCondition>({{"Termin", "=", "5"}}));
+}
+
 TEST_F(ConditionsDialog, WithoutConditionsTakesAllRows)
 {
     showAndActivate(window);
