@@ -69,10 +69,14 @@ Payments AlignInstalments(Payments payments, const DualAmount &toPay, const Paym
     return payments;
 }
 
-Payments RecalcPaymentRates(Payments payments, int currency, const ExchangeRate &rate)
+Payments RecalcPaymentRates(Payments payments, int currency, const ExchangeRate &rate, int vatCurrency)
 {
-    std::erase_if(payments, [currency](const Payment &p) { return p.currency != currency; });
+    std::erase_if(payments, [=](const Payment &p) {
+        return p.currency != currency && (vatCurrency == 0 || p.currency != vatCurrency);
+    });
     for (Payment &payment : payments) {
+        if (payment.currency != currency)
+            continue;
         payment.rate = rate;
         payment.toPay.pln = rate.toPln(payment.toPay.foreign);
         payment.exchangeDifference = exchangeDifferenceOf(payment);
@@ -101,7 +105,7 @@ static Payment takeRest(Payment &payment)
 {
     const Currency paid = payment.paid.amount.foreign;
     Payment rest = payment;
-    rest.id = rest.cashItem = 0;
+    rest.id = rest.cashItem = rest.compensation = 0;
     payment.toPay = partOf(payment.toPay, paid);
     rest.toPay = rest.toPay - payment.toPay;
     if (!payment.before.amount.foreign.isZero()) {
@@ -179,7 +183,7 @@ Payments takeBackPayment(Payments payments, qint64 id)
         return payments;
     payment->paid = stateBefore(*payment);
     payment->before = {};
-    payment->cashItem = 0;
+    payment->cashItem = payment->compensation = 0;
     payment->exchangeDifference = exchangeDifferenceOf(*payment);
     return MergeOpenInstalments(payments, payment->due, payment->paid.form, payment->currency);
 }

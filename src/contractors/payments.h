@@ -54,9 +54,9 @@ DualAmount sumToPay(const Payments &payments, int currency);
 /// currency and rate), and what was paid too much one of the other side.
 Payments AlignInstalments(Payments payments, const DualAmount &toPay, const Payment &added);
 
-/// After the document got another currency or rate: rows in other currencies are dropped, the others take the rate.
-/// Align them afterwards.
-Payments RecalcPaymentRates(Payments payments, int currency, const ExchangeRate &rate);
+/// After the document got another currency or rate: its rows take the rate, those in other currencies are dropped.
+/// `vatCurrency` is the zł for a document whose VAT is paid in zł: these rows stay as they are. Align them afterwards.
+Payments RecalcPaymentRates(Payments payments, int currency, const ExchangeRate &rate, int vatCurrency = 0);
 
 /// The rows after a payment of another amount than the instalment asked for. Paid in part, the rest is open again and
 /// joins the open instalments that are due on the same day. Paid too much, the surplus is an advance that belongs to no

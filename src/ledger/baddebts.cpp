@@ -6,16 +6,11 @@
 static constexpr int daysOfGrace = 150;
 static const QDate firstDay(2013, 1, 1);
 
-static QDate deadlineOf(const Instalment &instalment)
-{
-    return instalment.due.addDays(daysOfGrace);
-}
-
 static bool callsForCorrection(const Instalment &i, PeriodDays period)
 {
     if (i.side != 1 || !i.due.isValid())
         return false;
-    const QDate deadline = deadlineOf(i);
+    const QDate deadline = i.due.addDays(daysOfGrace);
     const bool isNowOverdue =
         DateInRange(deadline, period.from, period.to) && (!i.paid.isValid() || i.paid > period.to);
     const bool isNowPaidLate = DateInRange(i.paid, period.from, period.to) && i.paid > deadline && deadline >= firstDay;
@@ -39,8 +34,9 @@ static Debt debtOf(const DebtDocument &document, QDate periodEnd)
     for (const Instalment &i : document.instalments) {
         const Currency amount = i.side == 1 ? i.toPay : -i.toPay;
         const bool unpaid = !i.paid.isValid() || i.paid > periodEnd;
+        const bool overdue = i.due.isValid() && i.due.addDays(daysOfGrace) <= periodEnd;
         debt.whole += amount;
-        if (unpaid && deadlineOf(i) <= periodEnd)
+        if (unpaid && overdue)
             debt.overdue += amount;
     }
     return debt;

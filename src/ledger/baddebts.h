@@ -8,7 +8,7 @@
 
 struct Instalment {
     Currency toPay;
-    QDate due;
+    QDate due; ///< null: it is never overdue
     QDate paid; ///< null: it is not
     int side = 1; ///< 0 lowers what the firm owes
 };

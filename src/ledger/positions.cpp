@@ -126,6 +126,14 @@ Position changeColumn(Position p, int column)
     return p;
 }
 
+Position changeExchange(Position p, const ExchangeRate &exchange)
+{
+    if (p.from == From::Nothing || !exchange.isKnown())
+        return p;
+    return p.from == From::Net ? changeAmount(p, Typed::NetForeign, p.netForeign, exchange)
+                               : changeAmount(p, Typed::GrossForeign, p.grossForeign, exchange);
+}
+
 QString amountWarning(const Position &p, Typed which)
 {
     struct Doubt {

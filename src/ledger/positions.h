@@ -46,6 +46,8 @@ Position changeAmount(Position position, Typed which, Currency amount, const Exc
 Position changeRate(Position position, VatRate rate, const ExchangeRate &exchange);
 Position changePurpose(Position position, Purpose purpose);
 Position changeColumn(Position position, int column);
+/// The position after its entry got another rate: the foreign amount from which it was reckoned stands.
+Position changeExchange(Position position, const ExchangeRate &exchange);
 
 /// Warns of a typed amount that does not fit the others; "" when it does.
 QString amountWarning(const Position &position, Typed which);

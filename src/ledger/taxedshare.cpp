@@ -91,6 +91,7 @@ std::vector<VatPeriod> withTaxedShare(std::vector<VatPeriod> periods, int year, 
                         "nowej pozycji.");
         if (!last.to.isValid())
             last.to = added.from.addDays(-1);
+        added.vatPayer = last.vatPayer;
         added.declaration = last.declaration;
     }
     periods.push_back(added);

@@ -48,7 +48,9 @@ struct VatEntry {
     EntryDates dates;
     bool buyerIsTaxpayer = false;
     std::optional<ExchangeRate> exchange; ///< "KursV" of an entry in a foreign currency: its VAT is reckoned anew in zł
-    Currency toPay; ///< in zł, above 0 what the firm receives
+    /// What all its instalments ask for in zł, paid or not, above 0 what the firm receives. For an entry whose VAT is
+    /// paid in zł at a rate of its own that is not the gross amount.
+    Currency toPay;
     bool lateFarmerInvoiceOnPayment =
         false; ///< a farmer's invoice paid late: on that day, not the day after it was due
 };
@@ -73,5 +75,5 @@ struct EntryVat {
 /// grosze left over, so that the rows add up to the positions.
 EntryVat buildVatRows(const VatEntry &entry, std::span<const Position> positions, std::span<const VatPayment> payments);
 
-/// Payrolls, internal documents, stocktakings, opening balances and transfers of the result have no VAT.
+/// Payrolls, internal documents, stocktakings, opening balances and transfers of the result have no VAT: build no rows.
 bool hasVatRows(EntryKind kind);

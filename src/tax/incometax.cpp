@@ -2,9 +2,12 @@
 
 #include "base/dates.h"
 
-/// Takes what exceeds the threshold off the base and returns the tax on it.
+/// Takes what exceeds the threshold off the base and returns the tax on it. A scale with fewer rates leaves the last
+/// threshold empty.
 static Currency taxAbove(Currency threshold, Currency percent, Currency &base)
 {
+    if (threshold.isZero())
+        return 0;
     const Currency over = positive(base - threshold);
     base -= over;
     return over.share(percent, 100);

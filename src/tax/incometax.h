@@ -7,7 +7,7 @@
 
 /// The calculation parameters of the income tax on a day, called as they are.
 struct TaxScale {
-    Currency prog1, prog2; ///< thresholds
+    Currency prog1, prog2; ///< thresholds; 0: the scale has no such rate
     Currency procent1, procent2, procent3; ///< rates below, between and above them, in percent
     Currency Kwota_ulgi_roczna; ///< taken off the tax once a year
 };

@@ -108,7 +108,8 @@ static void reckonBase(Pit5Row &r)
         - (t.O_odliczenia + t.O_spoleczne + t.O_ub_lata + t.O_wydatki + t.O_inne + t.O_obnizka + t.O_premia
            + t.O_zwolniony);
     // A loss of the business first covers what raises the base.
-    r.P_podstawa = positive((r.O_dochod + positive(t.P_zwiekszenie - r.D.strata)).rounded(0));
+    const Currency raise = r.D.dochod > 0 ? t.P_zwiekszenie : positive(t.P_zwiekszenie - r.D.strata);
+    r.P_podstawa = positive((r.O_dochod + raise).rounded(0));
 }
 
 static void reckonTax(Pit5Row &r, const Pit5Owner &owner, const TaxScale &scale)

@@ -81,6 +81,16 @@ TEST(AlignInstalments, GroszeOfTheConversionChangeTheLastOne)
     EXPECT_TRUE(RecalcPaymentRates(payments, zloty, one).empty());
 }
 
+TEST(RecalcPaymentRates, KeepsTheVatThatIsPaidInZloty)
+{
+    const Payment inEuro{.id = 1, .currency = euro, .toPay = {410, 100}, .rate = {4.1_zl}, .due = due},
+        vat = paid(2, 94.30_zl);
+    const auto payments = RecalcPaymentRates({inEuro, vat}, euro, {4.2_zl}, zloty);
+    ASSERT_EQ(payments.size(), 2u);
+    EXPECT_EQ(payments[0].toPay.pln, 420);
+    EXPECT_EQ(payments[1], vat);
+}
+
 TEST(Payment, PartLeavesTheRestOpenAndComesBack)
 {
     Payments rows = payInstalment({open(1, 100)}, 1, 60, one, today, cash).payments;
@@ -95,6 +105,16 @@ TEST(Payment, PartLeavesTheRestOpenAndComesBack)
     EXPECT_EQ(shown(payInstalment({open(1, 100), open(2, 50)}, 1, 60, one, today, cash).payments),
               "1: 60.00 paid, 2: 90.00 open")
         << "the rest joins what is due on the same day";
+}
+
+TEST(Payment, RestOfACompensationIsOpen)
+{
+    Payment compensated = open(1, 100);
+    compensated.compensation = 9;
+    const Payments rows = payInstalment({compensated, open(2, 50)}, 1, 60, one, today, cash).payments;
+    EXPECT_EQ(shown(rows), "1: 60.00 paid, 2: 90.00 open");
+    EXPECT_EQ(rows[0].compensation, 9);
+    EXPECT_EQ(shown(takeBackPayment(rows, 1)), "1: 150.00 open");
 }
 
 TEST(Payment, SurplusIsAnAdvance)

@@ -43,6 +43,12 @@ TEST(BadDebts, AreGivenBackAndDeductedAgainWhenPaid)
     EXPECT_EQ(badDebtRows(std::array{purchase}, august.to)[0].amounts, (VatAmounts{500, 115, 615}));
 }
 
+TEST(BadDebts, AnInstalmentWithoutADueDateIsNeverOverdue)
+{
+    const DebtDocument purchase{{{615, due}, {615, {}}}, {row(1000, 230)}, {}};
+    EXPECT_EQ(badDebtRows(std::array{purchase}, july.to).at(0).amounts, (VatAmounts{-500, -115, -615}));
+}
+
 TEST(BadDebts, CorrectionsOfThePurchaseCountWithIt)
 {
     const DebtDocument purchase{{{1230, due}}, {row(1000, 230), row(50, 11.50_zl, Purpose::Bo)}, {}};

@@ -88,6 +88,18 @@ TEST(Position, ForeignAmountsFollow)
     EXPECT_EQ(p.netForeign, 0) << "no rate, no conversion";
 }
 
+TEST(Position, FollowsTheRateOfItsEntry)
+{
+    const ExchangeRate before{1.4_zl, 100}, now{1.2345_zl, 100};
+    const Position net = changeAmount({.rate = VatRate::R23}, NetForeign, 1000, before);
+    EXPECT_EQ(amountsOf(changeExchange(net, now)), (PositionAmounts{12.35_zl, 2.84_zl, 15.19_zl}));
+    EXPECT_EQ(changeExchange(net, now).netForeign, 1000);
+    const Position gross = changeAmount({.rate = VatRate::R23}, GrossForeign, 1230, before);
+    EXPECT_EQ(amountsOf(changeExchange(gross, now)), (PositionAmounts{12.34_zl, 2.84_zl, 15.18_zl}));
+    EXPECT_EQ(changeExchange(gross, now).grossForeign, 1230);
+    EXPECT_EQ(changeExchange(net, ExchangeRate()), net);
+}
+
 TEST(Position, TellsTheVatThatIsNotDeducted)
 {
     struct Case {

@@ -86,6 +86,10 @@ TEST(TaxedShare, IsSavedInThePeriodOfItsYear)
     EXPECT_EQ(appended[1].to, day(2012, 12, 31));
     EXPECT_EQ(appended[2], (VatPeriod{day(2013, 1, 1), {}, true, VatDeclaration::Quarterly, 90}));
 
+    VatPeriod exempt = open;
+    exempt.vatPayer = false;
+    EXPECT_FALSE(withTaxedShare({exempt}, 2013, 90).back().vatPayer) << "a share makes no VAT payer";
+
     EXPECT_THROW(withTaxedShare({open}, 2009, 90), Error);
     EXPECT_THROW(withTaxedShare({early}, 2011, 90), Error);
 }

@@ -45,7 +45,8 @@ TEST(ScaleTax, EachOwnerReachesHisRates)
              {3000, scale2012, RateLimit::TwoRates, true, 0}, // 540.00 is less than the allowance
              {100000, scale2008, RateLimit::None, false, 8453.10_zl + 12311.40_zl + 5788.80_zl},
              {100000, scale2008, RateLimit::TwoRates, false, 8453.10_zl + 16653},
-             {44490, scale2008, RateLimit::None, false, 8453.10_zl}})
+             {44490, scale2008, RateLimit::None, false, 8453.10_zl},
+             {100000, scale2012, RateLimit::None, false, 20026.08_zl}}) // two rates are all there are
         EXPECT_EQ(scaleTax(base, scale, limit, allowance), tax) << base.toString().toStdString();
 }
 
@@ -63,6 +64,10 @@ TEST(Pit5, ALossDoesNotLowerTheOtherIncome)
         row.own.P_zwiekszenie = 500;
         EXPECT_EQ(reckon(row).P_podstawa, base) << costs.toString().toStdString();
     }
+    row.own.P_zwiekszenie = -500; // what was added too much the year before
+    EXPECT_EQ(reckon(row).P_podstawa, 3500);
+    row.D0.koszty = 12000;
+    EXPECT_EQ(reckon(row).P_podstawa, 3000);
 }
 
 TEST(Pit5, DeductionsStopWhereNothingIsLeft)
