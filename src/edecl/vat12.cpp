@@ -7,7 +7,7 @@ static const Instruction instruction{"W wypadku", "niepełnej wysokości", "pó�
 
 static XmlElement vat12Document(const Declaration &declaration)
 {
-    if (declaration.year() >= 2013 && declaration.month() > 2)
+    if (declaration.year() > 2013 || (declaration.year() == 2013 && declaration.month() > 2))
         throw Error("Nie można zapisać e-deklaracji VAT-12 (2): nie są znane kody jej schematu.");
 
     const XmlNode root = NewDeklaracja("xsdVAT121_v20");

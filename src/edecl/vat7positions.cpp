@@ -49,14 +49,6 @@ Write ruleOf(const QString &column, PositionStyle style)
     return Write::WhenSet;
 }
 
-QString salesTotal(const Row &vat7)
-{
-    Vat7Figures figures;
-    for (const ColumnAmount &column : columnsOf(figures))
-        *column.amount = vat7[column.name].asCurrency();
-    return Vat7SalesTotal(figures).rounded(0).toString(0);
-}
-
 /// The amount as text, or "" when the position is left out.
 QString amountText(const Row &vat7, const QString &column, Write how)
 {
@@ -64,7 +56,7 @@ QString amountText(const Row &vat7, const QString &column, Write how)
     const auto zeroIf = [&](bool zero) { return !value.isNull() ? value.asString() : zero ? "0" : QString(); };
     switch (how) {
     case Write::Total:
-        return salesTotal(vat7);
+        return Vat7SalesTotal(vat7).rounded(0).toString(0);
     case Write::Positive:
         return value.asCurrency().sign() > 0 ? value.asString() : "0";
     case Write::Paired: // "Vs_22" is the tax of "S_22"

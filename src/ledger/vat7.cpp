@@ -173,6 +173,14 @@ Currency Vat7SalesTotal(const Vat7Figures &f)
         + f.S_nab;
 }
 
+Currency Vat7SalesTotal(const Row &vat7)
+{
+    Vat7Figures figures;
+    for (const ColumnAmount &column : columnsOf(figures))
+        *column.amount = vat7[column.name].asCurrency();
+    return Vat7SalesTotal(figures);
+}
+
 using T = Vat12Figures;
 
 static constexpr MoneyColumn<T> taxiColumns[]{{"S_3", &T::S_3},

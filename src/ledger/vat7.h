@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/columns.h"
+#include "base/row.h"
 #include "ledger/registerrows.h"
 #include "ledger/vatstatus.h"
 
@@ -45,8 +46,9 @@ Vat7Figures gatherVat7(std::span<const RegisterRow> rows);
 /// is what the declaration before hands over, where that has changed.
 Vat7Figures settleVat7(Vat7Figures figures, const DeclarationPeriod &period, std::optional<Currency> carried = {});
 
-/// The sum of all sales, for lists.
+/// The sum of all sales, which no column keeps.
 Currency Vat7SalesTotal(const Vat7Figures &figures);
+Currency Vat7SalesTotal(const Row &vat7); ///< of a row of VAT7
 
 /// The monthly declaration of taxi drivers.
 struct Vat12Figures {

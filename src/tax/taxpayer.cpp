@@ -37,13 +37,14 @@ Taxpayer taxpayerOf(const Row &firm, const std::optional<Row> &owner)
     if (naturalPerson && !owner)
         throw Error(ErrorKind::FieldRequired, "Nieokreślony właściciel firmy.");
     Taxpayer taxpayer = naturalPerson ? ownerAsTaxpayer(*owner) : Taxpayer{};
+    taxpayer.firmNip = firm["NIP"].asString();
     taxpayer.shortName = firm["Nazwa"].asString();
     taxpayer.fullName = firm["NazwaPelna"].asString();
     taxpayer.officialName = firm["NazwaPelnaPIT"].asString();
     taxpayer.regon = firm["Regon"].asString();
     if (naturalPerson)
         return taxpayer;
-    taxpayer.nip = firm["NIP"].asString();
+    taxpayer.nip = taxpayer.firmNip;
     taxpayer.voivodeship = voivodeshipName(firm["Województwo"].value());
     setAddress(taxpayer, firm,
                {"KrajKod", "Kraj", "Powiat", "Gmina", "Ulica", "Nr domu_7", "Nr lokalu_7", "Miejscowosc",

@@ -9,6 +9,7 @@ struct Taxpayer {
     QString taxOffice;
     QString taxOfficeCode;
     // The firm
+    QString firmNip; ///< what its VAT declarations on paper are headed with, those of a natural person too
     QString shortName;
     QString fullName;
     QString officialName; ///< full, but at most 100 characters, as newer schemas ask

@@ -1,8 +1,11 @@
 #include "edecl/vat7.h"
 
+#include "base/errors.h"
+#include "base/files.h"
 #include "edecl/vat7positions.h"
 #include "readxml.h"
 #include "samples.h"
+#include <QTemporaryDir>
 #include <gmock/gmock.h>
 
 namespace {
@@ -280,6 +283,10 @@ TEST(Vat7, SaysWhatIsMissing)
                   d.row.set("NADZP-Uzasadnienie", "");
               }),
               "Brak uzasadnienia (NAD-ZP).");
+
+    const QTemporaryDir folder;
+    replaceFile(folder.filePath("file"), "no folder");
+    EXPECT_THROW(MakeEVat7(folder.filePath("file/e_vat7"), sound), Error) << "nothing is signed that was not written";
 }
 
 TEST(Vat7, RefusesVariantsWhoseCodesAreUnknown)

@@ -127,7 +127,9 @@ TEST(Vat12, WritesTheFirstVariant)
         declaration.row.set(column, amount);
     EXPECT_EQ(below(lines(), "PozycjeSzczegolowe").join('|'), "P_20=1000|P_21=30|P_22=0|P_23=30");
 
-    declaration.row.set("Miesiac", 3);
-    EXPECT_EQ(complaintOf([&](auto &path) { MakeEVat12(path, declaration); }),
-              "Nie można zapisać e-deklaracji VAT-12 (2): nie są znane kody jej schematu.");
+    for (auto [year, month] : {std::pair(2013, 3), {2014, 0}}) { // from April 2013 on, as on paper
+        declaration.row.set({{"Rok", year}, {"Miesiac", month}});
+        EXPECT_EQ(complaintOf([&](auto &path) { MakeEVat12(path, declaration); }),
+                  "Nie można zapisać e-deklaracji VAT-12 (2): nie są znane kody jej schematu.");
+    }
 }

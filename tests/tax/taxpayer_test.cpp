@@ -6,7 +6,7 @@ TEST(Taxpayer, IsTheFirmOrItsOwner)
 {
     Row firm{{"Nazwa", "Jaźń"}, {"NIP", "725-100-01-23"}, {"RodzajPodatnika", 1}, {"Województwo", 4},
              {"KrajKod", "PL"}, {"Nr domu_7", "5a"},      {"Miejscowosc", "Łódź"}};
-    Row owner{{"Imię", "Łucja"},  {"Nazwisko", "Łoś"},  {"Data urodzenia", QDate(1970, 5, 31)}, {"Z Województwo", 15},
+    Row owner{{"Imię", "Łucja"},  {"NIP", "725-111"},  {"Nazwisko", "Łoś"},  {"Data urodzenia", QDate(1970, 5, 31)}, {"Z Województwo", 15},
               {"Województwo", 1}, {"Z Nr Domu_7", "7"}, {"Z Miejscowość", "Żabia Wola"}};
     const Taxpayer company = taxpayerOf(firm, {});
     EXPECT_EQ(company.displayName(), "Jaźń");
@@ -16,6 +16,7 @@ TEST(Taxpayer, IsTheFirmOrItsOwner)
     EXPECT_THROW(taxpayerOf(firm, {}), Error);
     const Taxpayer person = taxpayerOf(firm, owner);
     EXPECT_EQ(person.displayName(), "Łucja Łoś");
+    EXPECT_EQ(person.nip + '/' + person.firmNip, "725-111/725-100-01-23");
     EXPECT_EQ(person.born, QDate(1970, 5, 31));
     EXPECT_EQ(person.voivodeship + ' ' + person.town + ' ' + person.houseNo, "zachodnio-pomorskie Żabia Wola 7");
 

@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "print/formpieces.h"
+#include <QRegularExpression>
 
 namespace {
 
@@ -17,6 +18,17 @@ constexpr char thickTop[] = "border-top-width:2px;";
 Html bold(const Html &text)
 {
     return Html("<B>") + text + "</B>";
+}
+
+/// A text whose long words may go on in the next line: the reference number of a return that was sent has 32 characters
+/// and would push the form over the edge of the sheet.
+Html breakable(QString text)
+{
+    static const QRegularExpression longWord("\\S{20}"), place("([^\\s-]{16}(?=[^\\s-]{5})|-(?=\\S))");
+    constexpr QChar mark = u'\u200B';
+    if (text.contains(longWord))
+        text.replace(place, QString("\\1") + mark);
+    return Html::markup(QString(FieldToHtml(text).text()).replace(mark, "<WBR>"));
 }
 
 } // namespace
@@ -411,6 +423,8 @@ QVariant FormPage::read(const QByteArray &box) const
 Html FormPage::value(const QByteArray &box) const
 {
     const QVariant value = read(box);
+    if (value.metaType() == QMetaType::fromType<QString>() && !value.isNull())
+        return breakable(value.toString());
     const bool whole = value.metaType() == QMetaType::fromType<Currency>() && !m_grosze;
     return whole ? IntFieldToHtml(value) : FieldToHtml(value);
 }

@@ -62,7 +62,7 @@ Row vatValues(const TVAT7 &print)
     const bool quarter = print.PrintCode == 265 || (print.PrintCode != 258 && print.quarterly());
     const Taxpayer &t = print.taxpayer;
     Row values = *print.row;
-    values.set({{"NIP", t.nip},
+    values.set({{"NIP", t.firmNip},
                 {"Miesiac",
                  quarter ? QString::number(QuarterOfMonth(print.year(), print.month()))
                          : QString::number(print.month() + 1).rightJustified(2, u'0')},

@@ -3,7 +3,7 @@
 #include "core/fieldhelpers.h"
 #include "core/opendatabase.h"
 #include "data/taxpayer.h"
-#include "ledger/vatstatus.h"
+#include "ledger/vat7.h"
 
 /// Sales whose VAT the firm lowered in the period because they stayed unpaid: each stands on a notice to the buyer.
 static int unpaidSales(const DeclarationPeriod &period)
@@ -23,9 +23,11 @@ TVAT7 vatPrintOf(const Dataset &declaration, int code, bool correction)
 {
     TVAT7 print = {.PrintCode = code, .row = CurrentRow(declaration), .taxpayer = CurrentTaxpayer()};
     print.correction = correction;
-    if (code == 258) // taxi drivers have no such notices
+    if (code == 258) // taxi drivers have neither this total nor such notices
         return print;
-    const Row &row = *print.row;
+    Row &row = *print.row;
+    if (const Currency total = Vat7SalesTotal(row); !total.isZero())
+        row.set("S_razem", total);
     const bool quarter = row["@VAT7K"].asBoolean() || row["@VAT7D"].asBoolean();
     constexpr int salesOnPage = 8;
     const int sales =

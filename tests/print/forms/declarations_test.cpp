@@ -82,6 +82,7 @@ TEST_F(VatSource, NamesTheTaxpayer)
     EXPECT_EQ(filled.taxpayer.taxOffice, "Wola");
     EXPECT_EQ(filled.taxpayer.taxOfficeCode, "1449");
     EXPECT_EQ((*filled.row)["S_22"].asCurrency(), 1234.5_zl);
+    EXPECT_EQ((*filled.row)["S_razem"].asCurrency(), 1234.5_zl) << "no column keeps the total";
     EXPECT_TRUE(filled.correction);
 
     database().exec(R"(UPDATE bin."FIRM" SET "@USFullName"=1)");

@@ -9,9 +9,9 @@ inline Row sampleVatRow(int year, int month)
     Row row = {{"Rok", year},
                {"Miesiac", month},
                {"@VAT7K", false},
-               {"REF_ID", "a1b2"},
+               {"REF_ID", "f81d4fae7dec11d0a76500a0c91e6bf6"},
                {"Imie", "Jan"},
-               {"Nazwisko", "Kowalski"},
+               {"Nazwisko", "Brzęczyszczykiewicz-Kowalska"},
                {"Telefon", "22 1234"},
                {"Data_wyp", QDate(year, month + 1, 20)},
                {"Zwrot", true},
@@ -39,6 +39,7 @@ inline TVAT7 samplePrint(int code, std::optional<Row> row = {})
     print.taxpayer = {.naturalPerson = false,
                       .nip = "525-000-12-34",
                       .taxOffice = "Urząd Skarbowy Warszawa-Śródmieście",
+                      .firmNip = "525-000-12-34",
                       .shortName = "ŻABA",
                       .fullName = "\"Żaba\" <Hurt> & Detal Sp. z o.o.",
                       .regon = "010203040",
@@ -63,7 +64,7 @@ inline TVAT7 samplePrint(int code, std::optional<Row> row = {})
 inline TPIT36 samplePitPrint(int year)
 {
     Row row = {{"Rok", year},
-               {"REF_ID", "c3d4"},
+               {"REF_ID", "f81d4fae7dec11d0a76500a0c91e6bf6"},
                {"ZrodlaStraty", "działalność <2010>"},
                {"NumerKRS", "0000123456"},
                {"Informacje_cel", "na leczenie"},

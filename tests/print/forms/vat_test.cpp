@@ -149,7 +149,9 @@ TEST(VatForms, NameAFirmOrItsOwner)
     TVAT7 print = filled(219, 2013, 2);
     EXPECT_THAT(all(print), HasSubstr("&quot;Żaba&quot; &lt;Hurt&gt; &amp; Detal Sp. z o.o., 010203040<"));
     print.taxpayer.naturalPerson = true;
+    print.taxpayer.nip = "999-999-99-99"; // the owner's; his firm declares the tax
     EXPECT_THAT(all(print), HasSubstr(">Kowalski Jan, 17-05-1970, 70051712345<"));
+    EXPECT_THAT(all(print), HasSubstr(">525-000-12-34<"));
     print.row = filled(219, 2014, 2).row;
     EXPECT_THAT(all(print), HasSubstr(">Kowalski Jan, 17-05-1970<")) << "the newest form does not ask for the PESEL";
 }
