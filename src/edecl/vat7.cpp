@@ -176,7 +176,7 @@ void addAttachments(const XmlNode &root, const Variant &variant, const Declarati
 PositionStyle styleOf(const Variant &variant)
 {
     if (variant.hasAdvances())
-        return variant.number == 1 ? FirstVat7D : LaterVat7D;
+        return variant.number == 1 ? FirstVat7D : variant.number == 2 ? SecondVat7D : ThirdVat7D;
     return variant.formNamespace ? Authorized : Ordinary;
 }
 

@@ -19,21 +19,21 @@ enum class Write {
 struct Rule {
     Write how;
     const char *columns;
-    int styles = Ordinary | Authorized | FirstVat7D | LaterVat7D;
+    int styles = Ordinary | Authorized | FirstVat7D | SecondVat7D | ThirdVat7D;
 };
 
 /// The first rule that names a column holds; a column without a rule is written when it is set.
 const Rule rules[] = {
     {Write::Total, "S_razem"},
     {Write::Always, "Vs_razem V_do_zaplaty V7d_Zaliczka"},
-    {Write::Always, "V7d_do_zaplaty V7d_nadplata", LaterVat7D},
+    {Write::Always, "V7d_do_zaplaty V7d_nadplata", SecondVat7D | ThirdVat7D},
     {Write::Always,
      "Vz_poprz Z_st Vz_st Vz_razem V_kf_do_odlicz V_kf_do_zwrotu V_nadwyzka V_do_zwrotu V_do_zwr25 V_do_zwr60 "
      "V_do_zwr180 "
      "V_do_przen",
      Authorized},
     {Write::Paired, "Vs_3 Vs_7 Vs_22 Vs_wnt Vs_ImpTow Vs_imp vs_ImpUsl28b Vs_nab Vz_st Vz_pz", Ordinary | Authorized},
-    {Write::Paired, "Vs_nab", LaterVat7D},
+    {Write::Paired, "Vs_nab", ThirdVat7D},
     {Write::DueOrOverpaid, "V7d_do_zaplaty", FirstVat7D},
     {Write::Positive, "NADZP-Kwota"},
     {Write::Credited, "nadzp nadzp2"},

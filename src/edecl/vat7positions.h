@@ -9,7 +9,8 @@ enum PositionStyle {
     Ordinary = 1, ///< VAT-7 and VAT-7K
     Authorized = 2, ///< those of 2012 with authorization data: more positions are written as 0
     FirstVat7D = 4, ///< VAT-7D(1)
-    LaterVat7D = 8,
+    SecondVat7D = 8,
+    ThirdVat7D = 16,
 };
 
 /// Fills "PozycjeSzczegolowe" from a row of VAT7: box n of the form is P_n.

@@ -199,6 +199,18 @@ TEST(Vat7, RoundsOnlyTheTotalAndPairsTaxesWithTheirBases)
               "P_20=-17 P_28=0 P_29=2.5 P_30=0 P_45=-15 P_46=0 P_58=0 P_68=1 P_71=2");
 }
 
+/// In VAT-7D a base without its tax stands alone, but for the buyer's in the third variant.
+TEST(Vat7, LeavesOutMissingTaxesOfVat7D)
+{
+    for (auto [year, schema, paired] :
+         {std::tuple(2009, "xsdVAT7D1_v10", false), {2010, "xsdVAT7D2_v10", false}, {2011, "xsdVAT7D3_v10", true}}) {
+        Row row{{"Rok", year}, {"Miesiac", 2}, {"@VAT7D", true}};
+        row.set("S_nab", 200_zl);
+        const QStringList lines = writtenVat7(schema, {row, sampleCompany(), {}});
+        EXPECT_EQ(lines.contains("PozycjeSzczegolowe/P_42=0"), paired) << schema;
+    }
+}
+
 /// Sent unsigned, the document is one line to the byte, with the proof of who sends it at its end.
 TEST(Vat7, WritesTheAuthorizationData)
 {

@@ -6,8 +6,8 @@ TEST(Taxpayer, IsTheFirmOrItsOwner)
 {
     Row firm{{"Nazwa", "Jaźń"}, {"NIP", "725-100-01-23"}, {"RodzajPodatnika", 1}, {"Województwo", 4},
              {"KrajKod", "PL"}, {"Nr domu_7", "5a"},      {"Miejscowosc", "Łódź"}};
-    Row owner{{"Imię", "Łucja"},  {"NIP", "725-111"},  {"Nazwisko", "Łoś"},  {"Data urodzenia", QDate(1970, 5, 31)}, {"Z Województwo", 15},
-              {"Województwo", 1}, {"Z Nr Domu_7", "7"}, {"Z Miejscowość", "Żabia Wola"}};
+    Row owner{{"Imię", "Łucja"},     {"NIP", "725-111"}, {"Nazwisko", "Łoś"},  {"Data urodzenia", QDate(1970, 5, 31)},
+              {"Z Województwo", 15}, {"Województwo", 1}, {"Z Nr Domu_7", "7"}, {"Z Miejscowość", "Żabia Wola"}};
     const Taxpayer company = taxpayerOf(firm, {});
     EXPECT_EQ(company.displayName(), "Jaźń");
     EXPECT_EQ(company.voivodeship + ' ' + company.town + ' ' + company.houseNo, "łódzkie Łódź 5a");
