@@ -195,7 +195,7 @@ static bool leads(const QKeyEvent &key)
 /// Enter goes from the comparison to the value and on to the next field. Delete empties the cell.
 bool TQueryF::gridKey(QKeyEvent &key)
 {
-    const bool enter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+    const bool enter = isEnter(key);
     const bool inComparison = m_grid->currentField() == &m_rows["Warunek"];
     if (leads(key)) {
         m_first->setFocus();

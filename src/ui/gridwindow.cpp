@@ -107,6 +107,11 @@ void GridWindow::changeEvent(QEvent *event)
 
 // --- Keys ------------------------------------------------------------------------------------------------------------
 
+bool isEnter(const QKeyEvent &key)
+{
+    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+}
+
 bool isSingleModifier(const QKeyEvent &key)
 {
     const auto held = [&](Qt::KeyboardModifier modifier) { return key.modifiers().testFlag(modifier) ? 1 : 0; };
@@ -210,7 +215,7 @@ static void enterInGrid(DataGrid &grid)
 
 bool enterKey(QWidget &control, QKeyEvent &key)
 {
-    if (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter)
+    if (!isEnter(key))
         return false;
     if (DataGrid *grid = gridAround(control)) {
         guarded([&] { enterInGrid(*grid); });

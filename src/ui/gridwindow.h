@@ -85,6 +85,7 @@ bool enterKey(QWidget &control, QKeyEvent &key);
 DataGrid *gridAround(QWidget &control); ///< the grid itself, or the one whose cell editor it is; null: none
 void stopsEnter(QWidget &button); ///< buttons are skipped but for these
 
+bool isEnter(const QKeyEvent &key); ///< either of the two
 /// Exactly one of Shift, Ctrl and Alt is held; or exactly this one.
 bool isSingleModifier(const QKeyEvent &key);
 bool isOnly(const QKeyEvent &key, Qt::KeyboardModifier modifier);

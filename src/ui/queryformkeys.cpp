@@ -55,7 +55,7 @@ bool T_frmQueryForm::FormKeyDown(QKeyEvent &key)
 /// from the list out of the window.
 bool T_frmQueryForm::pageKey(const QKeyEvent &key)
 {
-    const bool enter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+    const bool enter = isEnter(key);
     if (isSingleModifier(key) || (!enter && key.key() != Qt::Key_Escape))
         return false;
     if (!enter) {

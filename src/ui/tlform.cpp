@@ -302,7 +302,8 @@ int TLForm::Choose(int key, int id, const QString &caption, QPoint position)
 void TLForm::prepareChoose()
 {
     const auto place = [](int wanted, int now) { return wanted == -1 ? now : std::max(wanted, 0); };
-    move(place(m_choosePosition.x(), x()), place(m_choosePosition.y(), y()));
+    if (m_choosePosition != QPoint(-1, -1)) // else the desktop finds a place for a window that never had one
+        move(place(m_choosePosition.x(), x()), place(m_choosePosition.y(), y()));
     if (m_startId > 0 && !LocateCurrentId())
         CurrentId = 0;
     const int key = m_chooseKey;

@@ -169,6 +169,7 @@ protected:
     bool LGridKeyDown(QKeyEvent &key) override;
     void keyLeft(QKeyEvent &key) override;
     virtual bool OnKeyDown(QKeyEvent &key); ///< the commands' keys, wherever the focus is
+    void menuKey(const QKeyEvent &key, const QWidget &at);
     // --- Menus: made anew whenever they open. A window adds its own with `addEntry` (ui/guarded.h)
     virtual void GridPopupMenuPopup();
     virtual void PrintMenuPopup();

@@ -10,11 +10,6 @@
 // The list window's keys: the window sees them first, then the grid, and last come the commands' keys, which also get
 // what other controls leave.
 
-static bool isEnter(const QKeyEvent &key)
-{
-    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
-}
-
 static Qt::KeyboardModifiers modifiers(const QKeyEvent &key)
 {
     return key.modifiers() & (Qt::ShiftModifier | Qt::ControlModifier | Qt::AltModifier);
@@ -98,17 +93,9 @@ bool TLForm::LGridKeyDown(QKeyEvent &key)
         key.key() == Qt::Key_Up ? Table->prior() : Table->next();
         return true;
     case Qt::Key_F2:
-        PrnBtnClick();
-        return true;
     case Qt::Key_F3:
-        if (!ctrl)
-            GridPopupMenu->popup(LGrid->mapToGlobal(QPoint()));
-        return true;
     case Qt::Key_F4:
-        if (ctrl)
-            ChgColsBtnClick();
-        else if (!isSingleModifier(key))
-            StLocBtnClick();
+        menuKey(key, *LGrid);
         return true;
     case Qt::Key_F5:
         if (!ctrl)
@@ -131,6 +118,20 @@ bool TLForm::LGridKeyDown(QKeyEvent &key)
         return true;
     }
     return OnKeyDown(key);
+}
+
+/// F2, F3 and F4: what drops down or opens, beside the list and beside the entry.
+void TLForm::menuKey(const QKeyEvent &key, const QWidget &at)
+{
+    const bool ctrl = isOnly(key, Qt::ControlModifier);
+    if (key.key() == Qt::Key_F2)
+        PrnBtnClick();
+    else if (key.key() == Qt::Key_F3 && !ctrl)
+        GridPopupMenu->popup(at.mapToGlobal(QPoint()));
+    else if (key.key() == Qt::Key_F4 && ctrl)
+        ChgColsBtnClick();
+    else if (key.key() == Qt::Key_F4 && !isSingleModifier(key))
+        StLocBtnClick();
 }
 
 bool TLForm::highlightKey(int key)

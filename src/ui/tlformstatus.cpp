@@ -170,6 +170,7 @@ void TLForm::storeProperties()
         EndDate = period.to;
     }
     ApplyFilters();
+    RefreshTable();
     if (!Table->RightsFilter.isEmpty())
         WarningMsg("Twoje prawa do przeglądania tabeli " + Table->OutTableName() + " są ograniczone.");
 }

@@ -12,11 +12,6 @@
 
 // The entry page: its keys, those of the grids on it, and the versions of a row.
 
-static bool isEnter(const QKeyEvent &key)
-{
-    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
-}
-
 bool TLPRForm::FormKeyDown(QKeyEvent &key)
 {
     const bool chooses = isEnter(key) && Choosing() && !onList() && !Table->isEditing()
@@ -74,15 +69,9 @@ bool TLPRForm::PozycjaKeyDown(QKeyEvent &key)
             F7BtnClick();
         return true;
     case Qt::Key_F2:
-        PrnBtnClick();
-        return true;
     case Qt::Key_F3:
-        if (!ctrl)
-            GridPopupMenu->popup(PGroupBox->mapToGlobal(QPoint()));
-        return true;
     case Qt::Key_F4:
-        if (plain)
-            StLocBtnClick();
+        menuKey(key, *PGroupBox);
         return true;
     case Qt::Key_F6:
         EditOrInsert();

@@ -1,7 +1,6 @@
 #include "contractors/windows/grupakontr.h"
 
 #include "contractors/kdm.h"
-#include "ui/dbcontrols.h"
 #include "ui/statuspanels.h"
 
 TfrmGrupaKontr::TfrmGrupaKontr(QWidget *parent) : TLPRForm(parent)
@@ -13,5 +12,5 @@ TfrmGrupaKontr::TfrmGrupaKontr(QWidget *parent) : TLPRForm(parent)
     DefaultSearchField = "Nazwa";
     StatusBar->hide();
     LGrid->setColumns({{"Nazwa", 320}});
-    AddEntry("&Nazwa:", new QzDBEdit(Source, "Nazwa"));
+    AddFields({{"&Nazwa:", "Nazwa"}});
 }

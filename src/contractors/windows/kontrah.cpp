@@ -59,21 +59,11 @@ static void addLine(QFormLayout &rows, const QString &label, std::initializer_li
         text->setBuddy(*controls.begin());
 }
 
-static DBMemo *memo(DataSource &source, const QString &field, int lines)
-{
-    auto *memo = new DBMemo(source, field);
-    memo->setFixedHeight(memo->fontMetrics().lineSpacing() * lines + 12);
-    memo->setTabChangesFocus(true);
-    return memo;
-}
-
 QWidget *TfrmKontrah::makeMainPage()
 {
     auto *group = new QzDBLookupComboBox(Source, "Grupa");
-    group->OnKartotekaClick = [](int key, int current) {
-        return static_cast<TfrmGrupaKontr *>(kept<TfrmGrupaKontr>())->Choose(key, current);
-    };
-    auto *data = memo(Source, "Dane", 4);
+    group->OnKartotekaClick = pickIn<TfrmGrupaKontr>;
+    auto *data = new DBMemo(Source, "Dane", 4);
     data->setObjectName("Dane");
 
     auto *page = new QWidget;
@@ -81,7 +71,7 @@ QWidget *TfrmKontrah::makeMainPage()
     rows->addRow("&Skrót nazwy:", new QzDBEdit(Source, "Skrot"));
     addLine(*rows, "Kra&j i NIP:", {new QzDBComboBox(Source, "Kraj"), new QzDBEdit(Source, "Nip")});
     rows->addRow("&Nazwa i adres:", data);
-    rows->addRow("Adres do &korespondencji:", memo(Source, "Dane do korespondencji", 3));
+    rows->addRow("Adres do &korespondencji:", new DBMemo(Source, "Dane do korespondencji", 3));
     rows->addRow("&Województwo:", new QzDBComboBox(Source, "Wojewodztwo"));
     rows->addRow("&Grupa:", group);
     addLine(*rows, "Rodzaj:",
@@ -103,20 +93,17 @@ QWidget *TfrmKontrah::makeContactPage()
     addLine(*rows, "&Faks:", {new QzDBEdit(Source, "Tel4")});
     rows->addRow("&E-mail:", new QzDBEdit(Source, "E-mail"));
     rows->addRow("&WWW:", new QzDBEdit(Source, "WWW"));
-    rows->addRow("&Uwagi:", memo(Source, "Uwagi", 5));
+    rows->addRow("&Uwagi:", new DBMemo(Source, "Uwagi", 5));
     return page;
 }
 
 QWidget *TfrmKontrah::makePaymentPage()
 {
     auto *form = new QzDBLookupComboBox(Source, "Forma");
-    form->OnKartotekaClick = [](int key, int current) {
-        return static_cast<TfrmForma *>(kept<TfrmForma>())->Choose(key, current);
-    };
-    auto *accounts = new QPushButton(themeIcon("view-bank-account"), "&Rachunki...");
-    accounts->setAutoDefault(false);
+    form->OnKartotekaClick = pickIn<TfrmForma>;
+    auto *accounts = commandButton("&Rachunki...", [this] { showAccounts(); });
+    accounts->setIcon(themeIcon("view-bank-account"));
     accounts->setToolTip("Wszystkie rachunki bankowe kontrahenta");
-    connect(accounts, &QPushButton::clicked, this, [this] { guarded([this] { showAccounts(); }); });
 
     auto *page = new QWidget;
     auto *rows = new QFormLayout(page);

@@ -56,11 +56,8 @@ TfrmGrpRights::TfrmGrpRights(QWidget *parent) : TLPRForm(parent)
     AddEntry("Na&zwa:", new QzDBEdit(Source, "NAZWA"));
     AddEntry("", makeKind());
     makeTabs();
-    auto *more = new QPushButton("Zaa&wansowane");
-    more->setAutoDefault(false);
-    connect(more, &QPushButton::clicked, this, [this] { guarded([this] { openTableRights(); }); });
     auto *row = new QHBoxLayout;
-    row->addWidget(more);
+    row->addWidget(commandButton("Zaa&wansowane", [this] { openTableRights(); }));
     row->addStretch();
     auto *line = new QWidget;
     row->setContentsMargins({});
@@ -76,10 +73,8 @@ QWidget *TfrmGrpRights::makeKind()
                                        {"Korygowanie", "Wprowadzanie", "Przeglądanie", "Brak praw"}, Qt::Horizontal),
                       0, 0, 1, 2);
     layout->addWidget(checkBox(Source, {"NAD", "&Nadzór"}), 1, 0);
-    auto *set = new QPushButton("&Ustaw prawa dostępu");
-    set->setAutoDefault(false);
+    auto *set = commandButton("&Ustaw prawa dostępu", [] { dataModule<TRDM>().SetAccessRights(); });
     set->setToolTip("Ustaw odpowiednie prawa na zakładkach poniżej");
-    connect(set, &QPushButton::clicked, this, [] { guarded([] { dataModule<TRDM>().SetAccessRights(); }); });
     layout->addWidget(set, 1, 1, Qt::AlignRight);
     return kind;
 }
@@ -195,29 +190,10 @@ TfrmRights::TfrmRights(QWidget *parent) : TLPRForm(parent)
     row->addWidget(label);
     row->addWidget(filter, 1);
     AddEntry("", m_filter);
-    Source.listen([this](DataEvent event, Field *) {
-        if (event == DataEvent::FieldChanged || event == DataEvent::RowChanged)
-            followRow();
-    });
 }
 
-void TfrmRights::FormShow()
+void TfrmRights::FollowRow()
 {
-    TLPRForm::FormShow();
-    followRow();
-}
-
-void TfrmRights::tableMessage(QzTable &table, TableMessage message)
-{
-    TLPRForm::tableMessage(table, message);
-    if (message == TableMessage::AfterScroll)
-        followRow();
-}
-
-void TfrmRights::followRow()
-{
-    if (!Table->active())
-        return;
     m_others[0]->setEnabled((*Table)["F6"].asBoolean());
     m_others[1]->setEnabled((*Table)["F8"].asBoolean());
     m_filter->setVisible((*Table)["F"].asInteger() == 1);

@@ -29,12 +29,9 @@ public:
     explicit TfrmRights(QWidget *parent = nullptr);
 
 protected:
-    void FormShow() override;
-    void tableMessage(QzTable &table, TableMessage message) override;
+    void FollowRow() override;
 
 private:
-    void followRow();
-
     QWidget *m_others[2]; ///< changing and deleting rows of other users
     QWidget *m_filter;
 };

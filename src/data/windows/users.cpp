@@ -53,13 +53,11 @@ void TUserF::makeEntry()
         mark->setEnabled(false); // written by the programs at work
         rows->addWidget(mark);
     }
-    m_disconnect = new QPushButton("O&dłącz");
+    m_disconnect = commandButton("O&dłącz", [this] { disconnectUser(); });
     m_disconnect->setObjectName("Odlacz");
-    m_disconnect->setAutoDefault(false);
     QSizePolicy room = m_disconnect->sizePolicy();
     room.setRetainSizeWhenHidden(true);
     m_disconnect->setSizePolicy(room);
-    connect(m_disconnect, &QPushButton::clicked, this, [this] { guarded([this] { disconnectUser(); }); });
     rows->addWidget(m_disconnect, 0, Qt::AlignLeft);
     AddEntry("", session);
 }
@@ -69,7 +67,6 @@ void TUserF::FormShow()
     TLPRForm::FormShow();
     Table->Locate("@I", {CurrentUserNumber()});
     setWindowTitle("UŻYTKOWNICY - " + (*Table)["Nazwa"].asString());
-    followUser();
     m_marks.start();
 }
 
@@ -81,29 +78,12 @@ void TUserF::FormClose()
 
 void TUserF::refreshMarks()
 {
-    if (Table->state() != DatasetState::Browse)
-        return;
-    Table->RefreshKeepPosition();
-    followUser();
+    if (Table->state() == DatasetState::Browse)
+        Table->RefreshKeepPosition();
 }
 
-void TUserF::tableMessage(QzTable &table, TableMessage message)
+void TUserF::FollowRow()
 {
-    TLPRForm::tableMessage(table, message);
-    if (message == TableMessage::AfterScroll || message == TableMessage::AfterPost)
-        followUser();
-}
-
-void TUserF::SourceStateChange()
-{
-    TLPRForm::SourceStateChange();
-    followUser();
-}
-
-void TUserF::followUser()
-{
-    if (!Table->active())
-        return;
     const QzTable &user = *Table;
     m_disconnect->setVisible(user["@I"].asInteger() != 1);
     m_disconnect->setEnabled(IsAdministrator() && !Table->isEditing() && user["@InUse"].asBoolean()

@@ -14,14 +14,12 @@ public:
 protected:
     void FormShow() override;
     void FormClose() override;
-    void tableMessage(QzTable &table, TableMessage message) override;
-    void SourceStateChange() override;
+    void FollowRow() override;
     void GridPopupMenuPopup() override;
 
 private:
     void makeEntry();
     void refreshMarks();
-    void followUser();
     void disconnectUser();
     void checkUsers();
 

@@ -58,10 +58,6 @@ TfrmAdrMjPD::TfrmAdrMjPD(QWidget *parent)
             if (!m_active->isChecked() && !m_inactive->isChecked())
                 m_active->setChecked(true), m_inactive->setChecked(true);
         });
-    Source.listen([this](DataEvent event, Field *) {
-        if (event == DataEvent::FieldChanged || event == DataEvent::RowChanged)
-            followPlace();
-    });
 }
 
 void TfrmAdrMjPD::FormShow()
@@ -125,8 +121,7 @@ void TfrmAdrMjPD::keepPostedVisible()
     shown->setChecked(true);
 }
 
-void TfrmAdrMjPD::followPlace()
+void TfrmAdrMjPD::FollowRow()
 {
-    if (Table->active())
-        m_default->setEnabled(Table->recordCount() == 0 || (*Table)["Aktywny"].asBoolean());
+    m_default->setEnabled(Table->recordCount() == 0 || (*Table)["Aktywny"].asBoolean());
 }

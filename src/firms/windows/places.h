@@ -18,10 +18,10 @@ protected:
     void ReadFormStatus() override;
     void AfterCallStatus() override;
     void SetStatusBar() override;
+    void FollowRow() override;
 
 private:
     void keepPostedVisible();
-    void followPlace();
 
     QCheckBox *m_active; ///< which places are shown
     QCheckBox *m_inactive;
