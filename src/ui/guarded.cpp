@@ -13,6 +13,17 @@ void guarded(const std::function<void()> &action)
     }
 }
 
+ButtonHeld::ButtonHeld(QAction &button) : m_button(button)
+{
+    m_button.setCheckable(true);
+    m_button.setChecked(true);
+}
+
+ButtonHeld::~ButtonHeld()
+{
+    m_button.setCheckable(false); // and so it isn't checked
+}
+
 QPushButton *commandButton(const QString &text, const std::function<void()> &click)
 {
     auto *button = new QPushButton(text);

@@ -10,6 +10,17 @@ class QPushButton;
 /// Runs what a signal of Qt asks for. An error is shown as every other one, but does not fly through Qt's own code.
 void guarded(const std::function<void()> &action);
 
+/// While it lives, the toolbar button shows held down: what it opened is still open.
+class ButtonHeld {
+public:
+    explicit ButtonHeld(QAction &button);
+    ~ButtonHeld();
+    ButtonHeld(const ButtonHeld &) = delete;
+
+private:
+    QAction &m_button;
+};
+
 /// A button that does; Enter in another control doesn't press it.
 QPushButton *commandButton(const QString &text, const std::function<void()> &click);
 

@@ -8,7 +8,6 @@
 #include "core/program.h"
 #include "core/session.h"
 #include "core/sessionlog.h"
-#include "ui/gridmenus.h"
 #include "ui/guarded.h"
 #include "ui/icons.h"
 #include "ui/navigator.h"

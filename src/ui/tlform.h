@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "core/qztable.h"
+#include "ui/gridmenus.h"
 #include "ui/gridwindow.h"
 #include "ui/layout.h"
 #include <QDate>
@@ -132,6 +133,7 @@ public:
     void F8BtnClick(); ///< deletes the row
     void SearchBtnClick(const QString &firstCharacter = {});
     void SearchAgain();
+    void ConditionsDialog(GridMenus::ConditionsMode mode);
     void ChgColsBtnClick();
     void ToggleSums();
     void HideSums();

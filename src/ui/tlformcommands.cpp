@@ -2,7 +2,6 @@
 #include "core/messages.h"
 #include "core/program.h"
 #include "core/session.h"
-#include "ui/gridmenus.h"
 #include "ui/guarded.h"
 #include "ui/icons.h"
 #include "ui/navigator.h"
@@ -50,7 +49,7 @@ void TLForm::makeToolbar()
     SearchBtn = addToolButton("edit-find", "Szukaj", "Szukaj (Ctrl+F7)", [this] { SearchBtnClick(); });
     StLocBtn = addToolButton("configure", "Właściwości", "Właściwości (F4)", [this] { StLocBtnClick(); });
     QueryBtn = addToolButton("view-filter", "Filtr", "Filtr (+/- z klawiatury numerycznej)",
-                             [this] { gridMenus().conditions(*this, GridMenus::Leave); });
+                             [this] { ConditionsDialog(GridMenus::Leave); });
     SumeBtn = addToolButton("gnumeric-autosum", "Suma", "Suma tabeli (Ctrl+Enter)", [this] { ToggleSums(); });
     ChgColsBtn =
         addToolButton("view-file-columns", "Kolumny", "Kolumny tabeli  (Ctrl+F4)", [this] { ChgColsBtnClick(); });
@@ -287,6 +286,7 @@ void TLForm::makeGridMenu()
             [this](QPoint at) { GridPopupMenu->popup(LGrid->viewport()->mapToGlobal(at)); });
     connect(GridPopupMenu, &QMenu::aboutToShow, this, [this] { guarded([this] { GridPopupMenuPopup(); }); });
     connect(PrintMenu, &QMenu::aboutToShow, this, [this] { guarded([this] { PrintMenuPopup(); }); });
+    connect(PrintMenu, &QMenu::aboutToHide, this, [this] { PrnBtn->setCheckable(false); });
 }
 
 void TLForm::GridPopupMenuPopup()
@@ -356,5 +356,7 @@ void TLForm::PrnBtnClick()
         return;
     const QWidget *button = m_toolbar->widgetForAction(PrnBtn);
     const bool shown = button && button->isVisible();
+    PrnBtn->setCheckable(true); // held down until the menu closes
+    PrnBtn->setChecked(true);
     PrintMenu->popup(shown ? button->mapToGlobal(QPoint(0, button->height())) : mapToGlobal(QPoint(10, 85)));
 }

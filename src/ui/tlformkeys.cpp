@@ -1,6 +1,5 @@
 #include "core/messages.h"
 #include "core/program.h"
-#include "ui/gridmenus.h"
 #include "ui/navigator.h"
 #include "ui/tlform.h"
 #include <QKeyEvent>
@@ -258,8 +257,8 @@ bool TLForm::OnKeyDown(QKeyEvent &key)
         const bool plus = key.key() == Qt::Key_Plus;
         if (ctrl)
             ShowHighlightedOnly(plus);
-        else if ((!LGrid->editable || alt) && gridMenus().conditions && QueryBtn->isEnabled())
-            gridMenus().conditions(*this, plus ? GridMenus::Highlight : GridMenus::Unhighlight);
+        else if (!LGrid->editable || alt)
+            ConditionsDialog(plus ? GridMenus::Highlight : GridMenus::Unhighlight);
         return true;
     }
     default:

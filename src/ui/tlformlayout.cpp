@@ -1,4 +1,5 @@
 #include "core/messages.h"
+#include "ui/guarded.h"
 #include "ui/tlform.h"
 #include <QAction>
 #include <QScreen>
@@ -87,6 +88,7 @@ void TLForm::ChgColsBtnClick()
 {
     if (!ChgColsBtn->isEnabled() || !ChgColsBtn->isVisible())
         return;
+    const ButtonHeld held(*ChgColsBtn);
     const bool changed = runColumnsDialog([this] {
         SetActivePage(Lista);
         load(true);

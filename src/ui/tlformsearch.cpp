@@ -2,6 +2,7 @@
 #include "core/program.h"
 #include "core/session.h"
 #include "ui/finddialog.h"
+#include "ui/guarded.h"
 #include "ui/highlightsdialog.h"
 #include "ui/tlform.h"
 #include <QAction>
@@ -16,6 +17,7 @@ void TLForm::SearchBtnClick(const QString &firstCharacter)
         return ShowNoItems();
     if (!SearchBtn->isEnabled())
         return;
+    const ButtonHeld held(*SearchBtn);
     TFindRecDlg &dialog = TFindRecDlg::instance();
     if (const auto which = dialog.Execute(*this, firstCharacter); which != TFindRecDlg::Cancel)
         dialog.run(*this, which, [this] { return Table->IsHighlighted(); });
@@ -26,6 +28,14 @@ void TLForm::SearchAgain()
     TFindRecDlg &dialog = TFindRecDlg::instance();
     if (SearchBtn->isEnabled() && dialog.lastWindow() == this)
         dialog.run(*this, TFindRecDlg::Next, [this] { return Table->IsHighlighted(); });
+}
+
+void TLForm::ConditionsDialog(GridMenus::ConditionsMode mode)
+{
+    if (!QueryBtn->isEnabled())
+        return;
+    const ButtonHeld held(*QueryBtn);
+    gridMenus().conditions(*this, mode);
 }
 
 // --- Highlights ------------------------------------------------------------------------------------------------------

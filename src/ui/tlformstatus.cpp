@@ -4,6 +4,7 @@
 #include "core/program.h"
 #include "core/session.h"
 #include "ui/countsdialog.h"
+#include "ui/guarded.h"
 #include "ui/icons.h"
 #include "ui/paneldialog.h"
 #include "ui/periodbox.h"
@@ -135,6 +136,7 @@ void TLForm::StLocBtnClick()
 {
     if (!StLocBtn->isEnabled())
         return;
+    const ButtonHeld held(*StLocBtn);
     fillIndexCombo();
     BeforeCallStatus();
     PanelDialog dialog("Właściwości", *UPanel, this);
