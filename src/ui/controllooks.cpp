@@ -51,11 +51,6 @@ bool setOwnReadOnly(QWidget &control, bool readOnly)
     return control.metaObject()->indexOfProperty(property) >= 0 && control.setProperty(property, readOnly);
 }
 
-bool canTakeFocus(const QWidget &control)
-{
-    return control.isVisible() && control.isEnabled() && control.focusPolicy() & Qt::TabFocus && !control.focusProxy();
-}
-
 } // namespace
 
 void setControlReadOnly(QWidget &control, bool readOnly, const QColor &color)
@@ -72,6 +67,11 @@ void setControlReadOnly(QWidget &control, bool readOnly, const QColor &color)
     const QColor window = control.style()->standardPalette().color(QPalette::Base);
     palette.setColor(QPalette::Base, readOnly && color.isValid() ? color : window);
     control.setPalette(palette);
+}
+
+bool canTakeFocus(const QWidget &control)
+{
+    return control.isVisible() && control.isEnabled() && control.focusPolicy() & Qt::TabFocus && !control.focusProxy();
 }
 
 bool FocusControlOrFirst(Focus focus, QWidget &container, QWidget *control)

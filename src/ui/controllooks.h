@@ -10,6 +10,7 @@ class QWidget;
 /// contents can be read and copied, but take no Tab and get the colour; other controls are disabled.
 void setControlReadOnly(QWidget &control, bool readOnly, const QColor &color = {});
 
+bool canTakeFocus(const QWidget &control); ///< by Tab
 enum class Focus { Ask, Set };
 /// Whether `control`, or else another control of `container`, can take the focus; `Set` gives it to that one.
 bool FocusControlOrFirst(Focus focus, QWidget &container, QWidget *control = nullptr);

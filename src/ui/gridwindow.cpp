@@ -160,11 +160,6 @@ void GridWindow::keyPressEvent(QKeyEvent *event)
 
 // --- Focus -----------------------------------------------------------------------------------------------------------
 
-static bool takesInput(const QWidget &control)
-{
-    return control.isVisible() && control.isEnabled() && control.focusPolicy() & Qt::TabFocus && !control.focusProxy();
-}
-
 static bool skipsEnter(const QWidget &control)
 {
     if (control.property("stopsEnter").toBool())
@@ -181,7 +176,7 @@ void stopsEnter(QWidget &control)
 static void focusNextControl(const QWidget &from)
 {
     for (QWidget *next = from.nextInFocusChain(); next != &from; next = next->nextInFocusChain())
-        if (next->window() == from.window() && takesInput(*next) && !skipsEnter(*next) && !from.isAncestorOf(next))
+        if (next->window() == from.window() && canTakeFocus(*next) && !skipsEnter(*next) && !from.isAncestorOf(next))
             return next->setFocus(Qt::TabFocusReason);
 }
 

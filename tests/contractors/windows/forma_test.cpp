@@ -67,6 +67,19 @@ TEST_F(PaymentForms, ANewOneIsTypedAndStored)
     EXPECT_EQ(window.LGrid->currentIndex().row(), 4);
 }
 
+TEST_F(PaymentForms, EnterAloneLeadsThroughAnEntry)
+{
+    press(Qt::Key_F7);
+    for (const char *text : {"Czek", "Zapłacono czekiem"}) {
+        type(text);
+        press(Qt::Key_Return);
+    }
+    EXPECT_EQ(focused(), window.OKBtn);
+    press(Qt::Key_Return);
+    EXPECT_FALSE(forms.isEditing());
+    EXPECT_EQ(forms["FormaZaplacono"].asString(), "Zapłacono czekiem");
+}
+
 TEST_F(PaymentForms, EnterLooksAtARowAndF6EditsIt)
 {
     press(Qt::Key_Down);
