@@ -21,7 +21,7 @@ bool TLForm::FormKeyDown(QKeyEvent &key)
         return true;
     if (!isEnter(key) || !EnterMovesFocus)
         return false;
-    if (MainPage->currentWidget() != Lista)
+    if (MainPage->currentWidget() != Lista && gridAround(*focusWidget()) != LGrid)
         return enterKey(*focusWidget(), key);
     if (!LGrid->isEditing() || modifiers(key))
         return false;

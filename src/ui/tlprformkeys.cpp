@@ -27,8 +27,7 @@ bool TLPRForm::LGridKeyDown(QKeyEvent &key)
     const bool plain = !(key.modifiers() & (Qt::ShiftModifier | Qt::ControlModifier | Qt::AltModifier));
     if (!isEnter(key) || !plain || LGrid->editable || Choosing())
         return TLForm::LGridKeyDown(key);
-    if (onList())
-        viewEntry();
+    viewEntry();
     return true;
 }
 

@@ -90,6 +90,13 @@ TEST_F(PaymentForms, EnterLooksAtARowAndF6EditsIt)
     press(Qt::Key_Escape);
     EXPECT_EQ(page(), window.Lista);
 
+    window.MainPage->setCurrentWidget(window.Razem);
+    window.LGrid->setFocus();
+    press(Qt::Key_Return);
+    EXPECT_EQ(page(), window.Pozycja);
+    EXPECT_FALSE(forms.isEditing());
+    press(Qt::Key_Escape);
+
     press(Qt::Key_F6);
     EXPECT_EQ(window.PGroupBox->title(), "Poprawa danych");
     type("Przelewy24"); // the text was selected
