@@ -55,7 +55,7 @@ void Table::startRow()
                      : t.inMemory() ? ++t.writtenKey
                                     : t.db.nextKey(t.folder, t.name));
         if (t.locks) { // others see that it is being typed
-            t.lockedRow = LockFile::row(t.name, key->asInteger());
+            t.lockedRow = LockFile::row(t.lockPlace, key->asInteger());
             t.lockHeld = t.locks->lock(t.lockedRow, LockFile::Exclusive) == 0;
         }
     }
