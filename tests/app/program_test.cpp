@@ -1,14 +1,17 @@
 #include "app/defaults.h"
+#include "app/logon.h"
 #include "app/mainwindow.h"
 #include "app/modules.h"
 #include "app/openwindows.h"
 #include "app/services.h"
+#include "app/sessionstatus.h"
 #include "app/splash.h"
 #include "app/workplace.h"
 #include "base/files.h"
 #include "base/inifile.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
+#include "core/secrets.h"
 #include "core/settings.h"
 #include "data/dm.h"
 #include "support/scripted_messages.h"
@@ -141,6 +144,38 @@ TEST_F(Program, ChangesTheFirmWithItsWindows)
     start(); // on the firm and with the windows of the last time
     EXPECT_EQ(session().firm().number, second);
     EXPECT_TRUE(WindowRegistry::instance().isOpen("actUzytkownicy"));
+}
+
+TEST_F(Program, ChangesTheUserWithHisSettings)
+{
+    start();
+    database().exec(R"(INSERT INTO bin."RIGHTS"("@I","NAZWA","GO_FI") VALUES(2,'Księgowość',1))");
+    database().exec(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights","@PassChange") VALUES(2,'JAN',2,0))");
+    database().exec(R"(UPDATE bin."USERS" SET "Haslo"=?1 WHERE "@I"=1)", {hashPassword("zima44")});
+    IniStore(session().binFile("user2.ini")).update([](IniFile &ini) {
+        ini.write(u"Daty", u"mainCurMonth", 3);
+        ini.write(u"Daty", u"mainCurYear", 2025);
+    });
+
+    EXPECT_TRUE(ChangeUser("JAN")); // an administrator needs no password
+    EXPECT_EQ(session().user().name, "JAN");
+    EXPECT_EQ(periodText(session().dates()), "Marzec 2025");
+    EXPECT_EQ(offered("&Narzędzia").contains("Zmiana bazy danych"), false);
+
+    const auto answer = [](const QString &password) {
+        inDialog<TUserPass>([password](TUserPass &) {
+            type(password);
+            press(Qt::Key_Return);
+            press(Qt::Key_Escape); // when it still asks
+        });
+    };
+    answer("lato44");
+    EXPECT_FALSE(ChangeUser("ADMIN"));
+    EXPECT_EQ(user.take(), "E Błędne hasło");
+    EXPECT_EQ(session().user().name, "JAN");
+    answer("zima44");
+    EXPECT_TRUE(ChangeUser("ADMIN"));
+    EXPECT_TRUE(IsAdministrator());
 }
 
 TEST_F(Program, GivesWindowsTheirDefaultsAndKeepsOtherSettings)
