@@ -5,15 +5,29 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QToolBar>
+#include <QWheelEvent>
+
+/// Changes only by its list: a turn of the wheel or a letter typed later must not change the firm.
+class ListOnly : public QComboBox {
+public:
+    ListOnly() { setFocusPolicy(Qt::ClickFocus); }
+    void hidePopup() override
+    {
+        QComboBox::hidePopup();
+        clearFocus();
+    }
+
+protected:
+    void wheelEvent(QWheelEvent *event) override { event->ignore(); }
+};
 
 static QComboBox *addChoice(QToolBar &bar, const QString &label, const QString &hint)
 {
-    auto *combo = new QComboBox;
+    auto *combo = new ListOnly;
     combo->setToolTip(hint);
     combo->setMinimumContentsLength(18);
     combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     combo->setMaxVisibleItems(25);
-    combo->setFocusPolicy(Qt::ClickFocus); // letters typed in the main window press its buttons
     auto *title = new QLabel(" " + label + " ");
     title->setBuddy(combo);
     bar.addWidget(title);

@@ -18,6 +18,7 @@
 #include "support/windows.h"
 #include "ui/layout.h"
 #include "ui/registry.h"
+#include <QLineEdit>
 #include <QMenu>
 #include <QPointer>
 #include <QTemporaryDir>
@@ -36,7 +37,12 @@ protected:
         static const bool once = (installServices(), registerWindows(), true);
         Q_UNUSED(once)
     }
-    ~Program() override { CloseWorkplace(); }
+    ~Program() override
+    {
+        CloseWorkplace();
+        QTimer::singleShot(0, qApp, [] { QApplication::exit(); });
+        QApplication::exec(); // else dialogs of the next test end at once, because the program has ended
+    }
 
     void start(const CommandLine &line = {})
     {
@@ -163,10 +169,11 @@ TEST_F(Program, ChangesTheUserWithHisSettings)
     EXPECT_EQ(offered("&Narzędzia").contains("Zmiana bazy danych"), false);
 
     const auto answer = [](const QString &password) {
-        inDialog<TUserPass>([password](TUserPass &) {
-            type(password);
-            press(Qt::Key_Return);
-            press(Qt::Key_Escape); // when it still asks
+        inDialog<TUserPass>([password](TUserPass &dialog) {
+            QLineEdit *field = dialog.findChildren<QLineEdit *>().last();
+            QTest::keyClicks(field, password);
+            QTest::keyClick(field, Qt::Key_Return);
+            dialog.reject(); // when it still asks
         });
     };
     answer("lato44");
