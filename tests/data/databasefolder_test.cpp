@@ -91,3 +91,18 @@ TEST_F(NewDatabase, IsOpenedByItsOwnProgramAndVersion)
     EXPECT_FALSE(ValidateDatabaseDir(folder, Report::Quietly));
     EXPECT_THROW(ValidateDatabaseDir(folder, Report::ToUser), Error);
 }
+
+TEST(OlderDatabase, IsUpgradedWholeOrNotAtAll)
+{
+    const QTemporaryDir temp;
+    const QString folder = temp.path() + "/Lidvar";
+    CreateDatabase(folder);
+    {
+        Database database(folder);
+        database.exec(R"(DROP TABLE bin."BANK")");
+        database.exec(R"(CREATE VIEW bin."BANK" AS SELECT 1 AS "@I")"); // takes no new column
+        database.exec("PRAGMA bin.user_version=1");
+    }
+    EXPECT_THROW(Database{folder}, Error);
+    EXPECT_THROW(Database{folder}, Error); // the next start tries it again
+}
