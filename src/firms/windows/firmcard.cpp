@@ -146,14 +146,15 @@ QWidget *TFirmF::makePlacesButton()
 {
     auto *button = new QPushButton("Adresy miejsc prowadzenia działalności");
     button->setAutoDefault(false);
-    connect(button, &QPushButton::clicked, this, [this] {
-        guarded([this] {
-            if (Table->state() == DatasetState::Insert) // places belong to a stored firm
-                PostWithFieldCheck(*Table);
-            TfrmAdrMjPD(this).ShowModalView();
-        });
-    });
+    connect(button, &QPushButton::clicked, this, [this] { guarded([this] { openPlaces(); }); });
     return button;
+}
+
+void TFirmF::openPlaces()
+{
+    if (Table->state() == DatasetState::Insert) // places belong to a stored firm
+        PostWithFieldCheck(*Table);
+    TfrmAdrMjPD(this).ShowModalView();
 }
 
 // --- Showing and closing
@@ -185,12 +186,17 @@ bool TFirmF::isShownFirmOpen() const
     return (*Table)["@I"].asInteger() == session().firm().number;
 }
 
-/// Enter goes from the last field of a page to the next page.
+/// Enter goes from the last field of a page to the next page; Ctrl+Enter opens the places behind the field that names
+/// one of them.
 bool TFirmF::FormKeyDown(QKeyEvent &key)
 {
     static const QStringList lastOfPage{"Ksiegowosc", "Nazwa 2", "UrzadSkarbowy", "Nazwisko os. (PIT)", "B Email"};
     const auto *control = dynamic_cast<DBControl *>(focusWidget());
     const bool enter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+    if (enter && control && control->fieldName() == "MiejsceDzialalnosci" && isOnly(key, Qt::ControlModifier)) {
+        openPlaces();
+        return true;
+    }
     if (enter && control && EnterMovesFocus && !isSingleModifier(key)) {
         QTabWidget *tabs = lastOfPage.contains(control->fieldName()) ? m_tabs
             : control->fieldName() == "CZ"                           ? m_settings

@@ -25,6 +25,7 @@ private:
     void makeEntry();
     QWidget *makeVatPage();
     QWidget *makePlacesButton();
+    void openPlaces();
     void onField(const Field *changed);
     void UpdateVatControls();
     void UpdateOfficeFields();

@@ -7,7 +7,7 @@
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
-#include "ui/dbcontrol.h"
+#include "ui/dbcontrols.h"
 #include <QPushButton>
 #include <QTabWidget>
 
@@ -90,6 +90,25 @@ TEST_F(FirmCard, ANewFirmIsTyped)
     EXPECT_EQ(firms["Katalog"].asString() + ' ' + firms["Kraj"].asString() + ' ' + firms["Poczta"].asString(),
               "DANE.2 Polska Łódź");
     EXPECT_EQ(firms["Nazwa 1"].asString(), "Abakus");
+}
+
+TEST_F(FirmCard, APlaceOfBusinessIsAddedFromItsField)
+{
+    press(Qt::Key_F6);
+    tabs->setCurrentIndex(3);
+    for (QzDBEdit *edit : window.findChildren<QzDBEdit *>())
+        if (edit->fieldName() == "MiejsceDzialalnosci")
+            edit->setFocus();
+    inDialog<TfrmAdrMjPD>([&](TfrmAdrMjPD &places) {
+        press(Qt::Key_Insert);
+        press(Qt::Key_Return); // Polska
+        type("Zgierz");
+        press(Qt::Key_PageDown);
+        places.close();
+    });
+    press(Qt::Key_Return, Qt::ControlModifier);
+    EXPECT_EQ(user.take(), "");
+    EXPECT_TRUE(firms["MiejsceDzialalnosci"].asString().contains("Zgierz"));
 }
 
 TEST_F(FirmCard, ControlsFollowTheSettings)

@@ -1,9 +1,12 @@
-#include "data/rdm.h"
+#include "app/modules.h"
+#include "app/openwindows.h"
+#include "app/workplace.h"
+#include "core/settings.h"
 #include "firms/currentfirm.h"
-#include "firms/dtmfirms.h"
 #include "firms/windows/firmcard.h"
 #include "support/books.h"
 #include "support/open_database.h"
+#include "ui/registry.h"
 #include <QApplication>
 #include <benchmark/benchmark.h>
 
@@ -12,17 +15,26 @@
 
 namespace {
 
-/// Two firms with books of a year, and 248 beside them.
+/// Two firms with books of a year, and 248 beside them. Every table of the program is open.
 struct Office {
     Office()
     {
-        makeBooks(database(), {.firms = 2, .documents = 3000});
+        if (WindowRegistry::instance().all().isEmpty())
+            registerWindows();
+        makeBooks(database(), {.firms = 2, .contractors = 500, .documents = 3000});
         database().exec(R"(WITH RECURSIVE numbers(n) AS (SELECT 3 UNION ALL SELECT n+1 FROM numbers WHERE n<250)
                            INSERT INTO bin."FIRM"("@I","Nazwa","NazwaPelna","Katalog","EnableVat","Vat7")
                            SELECT n,'FIRMA '||n,'Firma handlowa numer '||n,'DANE.'||n,1,1 FROM numbers)");
-        dataModule<TRDM>();
-        dataModule<TdtmFirms>();
+        database().exec(R"(INSERT OR REPLACE INTO bin."USERS"("@I","Nazwa") VALUES(1,'ADMIN'))");
+        userIni(1).open(session().binFile("user1.ini"));
+        makeDataModules();
         SetCurrentFirm(1);
+        OpenAllTables();
+    }
+    ~Office()
+    {
+        DeleteWindows(); // they are made for this database
+        userIni(1).close();
     }
     OpenDatabase db;
 };
@@ -47,18 +59,18 @@ void listFirms(benchmark::State &state)
         benchmark::DoNotOptimize(FirmsToChoose());
 }
 
-/// With every table of the program open, before and after.
+/// With the window of contractors open, which comes back with those of the other firm.
 void changeFirm(benchmark::State &state)
 {
     const Office office;
-    const auto openTables = [] { DataModules::forEachTable([](QzTable &table) { table.EnsureOpen(); }); };
-    openTables();
+    WindowRegistry::instance().open("actKontrahenci");
     int firm = 1;
     for (auto _ : state) {
-        DataModules::closeAllTables();
-        SetCurrentFirm(firm = 3 - firm);
-        openTables();
+        if (!ChangeFirm(firm = 3 - firm))
+            state.SkipWithError("refused");
+        QApplication::processEvents();
     }
+    state.SetLabel(WindowRegistry::instance().isOpen("actKontrahenci") ? "" : "without its window");
 }
 
 BENCHMARK(showFirms)->Unit(benchmark::kMillisecond);
