@@ -57,6 +57,28 @@ void fillFromFirms()
                                                 : 0});
 }
 
+/// The status that a firm has from now on; without periods it is a VAT payer that declares monthly.
+VatPeriod lastPeriod(int firm)
+{
+    const std::vector<VatPeriod> periods = VatPeriodsOf(firm);
+    return periods.empty() ? VatPeriod() : periods.back();
+}
+
+bool declares(const VatPeriod &period, VatDeclaration declaration)
+{
+    return period.vatPayer && period.declaration == declaration;
+}
+
+/// The firm's row shows it, for all who ask for the present status. Written with the period: the firm's own edit may
+/// end much later, or never.
+void storeStatus(int firm)
+{
+    const VatPeriod last = lastPeriod(firm);
+    database().exec(
+        R"(UPDATE bin."FIRM" SET "EnableVat"=?2,"VAT7K"=?3,"Vat7D"=?4 WHERE "@I"=?1)",
+        {firm, last.vatPayer, declares(last, VatDeclaration::Quarterly), declares(last, VatDeclaration::WithAdvances)});
+}
+
 /// A boolean that users read and type as one of two words.
 void showAsWords(Field &field, const QString &yes, const QString &no)
 {
@@ -86,12 +108,16 @@ void TdtmFirms::bindVatPeriods()
     tblVatType.on.beforeInsert = tblVatType.on.beforeEdit = tblVatType.on.beforeDelete = editFirm;
     tblVatType.on.newRecord = [this] { newVatPeriod(); };
     tblVatType.on.beforePost = [this] { checkVatPeriod(periodOf(tblVatType), othersThan(tblVatType)); };
+    tblVatType.inside.afterWrite = [this] { storeStatus(tblVatType["@IFirma"].asInteger()); };
     tblVatType.on.afterPost = [this] {
         vatPeriodsChanged();
         for (const QString &warning : lateDeclarationChanges(VatPeriodsOf(DM().FirmT["@I"].asInteger())))
             WarningMsg(warning);
     };
-    tblVatType.on.afterDelete = [this] { vatPeriodsChanged(); };
+    tblVatType.on.afterDelete = [this] {
+        storeStatus(DM().FirmT["@I"].asInteger());
+        vatPeriodsChanged();
+    };
 }
 
 void TdtmFirms::bindVatFields()
@@ -118,15 +144,14 @@ void TdtmFirms::newVatPeriod()
     tblVatType["EnableVat"] = true;
 }
 
-/// The firm's row shows the last period, for all who ask for the present status.
+/// The card shows the status, and can only be confirmed from now on.
 void TdtmFirms::vatPeriodsChanged()
 {
     m_vatParamsChanged = true;
     QzTable &firm = DM().FirmT;
-    const std::vector<VatPeriod> periods = VatPeriodsOf(firm["@I"].asInteger());
-    const VatPeriod last = periods.empty() ? VatPeriod() : periods.back();
+    const VatPeriod last = lastPeriod(firm["@I"].asInteger());
     EditWithRetry(firm);
-    firm["Vat7K"] = last.vatPayer && last.declaration == VatDeclaration::Quarterly;
-    firm["Vat7D"] = last.vatPayer && last.declaration == VatDeclaration::WithAdvances;
+    firm["Vat7K"] = declares(last, VatDeclaration::Quarterly);
+    firm["Vat7D"] = declares(last, VatDeclaration::WithAdvances);
     firm["EnableVat"] = last.vatPayer;
 }

@@ -257,6 +257,8 @@ TEST_F(Firms, VatPeriodsBelongToTheFirmsEdit)
     periods["EnableVat"].setText("nie");
     periods.post();
     EXPECT_FALSE(firms["EnableVat"].asBoolean());
+    EXPECT_FALSE(database().value(R"(SELECT "EnableVat" FROM bin."FIRM" WHERE "@I"=1)").toBool())
+        << "stored with the period: the program may end before the firm is confirmed";
     firms.post();
     EXPECT_EQ(VatStatusAt(QDate(2026, 2, 1)).declaration, VatDeclaration::Quarterly);
     EXPECT_FALSE(VatStatusAt(QDate(2026, 6, 1)).vatPayer);
@@ -356,5 +358,10 @@ TEST_F(Firms, OtherWindowsCloseWhenTheirSettingsChange)
     firms["Waluty"] = true;
     firms.post();
     EXPECT_EQ(closed, 1);
+    rules.tblVatType.append();
+    rules.tblVatType["EnableVat"].setText("nie");
+    rules.tblVatType.post();
+    firms.post();
+    EXPECT_EQ(closed, 2);
     program().closeOtherWindows = {};
 }
