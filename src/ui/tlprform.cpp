@@ -4,6 +4,7 @@
 #include "core/session.h"
 #include "ui/controllooks.h"
 #include "ui/dbcontrols.h"
+#include "ui/entryarea.h"
 #include "ui/guarded.h"
 #include "ui/icons.h"
 #include "ui/navigator.h"
@@ -42,7 +43,7 @@ void TLPRForm::makeEntry()
     m_entry = new QWidget;
     auto *rows = new QFormLayout(m_entry);
     rows->setContentsMargins({});
-    layout->addWidget(m_entry);
+    layout->addWidget(new EntryArea(m_entry));
     layout->addStretch();
 
     auto *buttons = new QHBoxLayout;
@@ -153,7 +154,7 @@ void TLPRForm::MySetFocus()
         FocusControlOrFirst(Focus::Set, *PGroupBox, FirstEntryControl);
 }
 
-/// List and entry are there once and go to the page that shows. The entry pages are as large as their controls need.
+/// List and entry are there once and go to the page that shows.
 void TLPRForm::placeEntry()
 {
     QWidget *page = MainPage->currentWidget();
@@ -170,15 +171,34 @@ void TLPRForm::placeEntry()
         ListPanel->show();
         PGroupBox->show();
     }
-    if (!resized || isMaximized() || isShowing())
+    if (!resized)
         return;
-    const QSize around = size() - MainPage->currentWidget()->size() + QSize(8, 8);
+    if (!isShowing())
+        sizeToPage();
+    else if (page != Lista) // the window has no size of its own yet
+        QMetaObject::invokeMethod(this, &TLPRForm::sizeToPage, Qt::QueuedConnection);
+}
+
+/// The entry pages are as large as their controls need and the screen allows, and OK is in sight.
+void TLPRForm::sizeToPage()
+{
+    const QWidget *page = MainPage->currentWidget();
+    if (isMaximized())
+        return;
+    if (page == Lista)
+        return resize(m_listSize);
+    const QRect screen = this->screen()->availableGeometry();
+    const QSize frame = frameSize() - size();
     const QSize entry = PGroupBox->sizeHint();
     const int list = page == Razem ? 260 : 0;
-    if (page == Lista)
-        resize(m_listSize);
-    else
-        resize(QSize(std::max(entry.width() + list, toolbarWidth()), entry.height()) + around);
+    const QSize around = size() - page->size() + QSize(8, 8) + frame;
+    const QSize wanted = QSize(std::max(entry.width() + list, toolbarWidth()), entry.height()) + around;
+    QRect bounds(pos(), wanted.boundedTo(screen.size()));
+    bounds.moveRight(std::min(bounds.right(), screen.right()));
+    bounds.moveBottom(std::min(bounds.bottom(), screen.bottom()));
+    resize(bounds.size() - frame);
+    if (bounds.topLeft() != pos())
+        move(bounds.topLeft());
 }
 
 void TLPRForm::ArrangeToolbar()

@@ -93,6 +93,7 @@ private:
     void makeHistoryButtons(QBoxLayout &layout);
     void orderTabs();
     void placeEntry(); ///< puts list and entry on the page that shows
+    void sizeToPage();
     void returnToPage();
     void viewEntry();
     bool leaveGrid(DataGrid &grid, bool back, QWidget *previous, QWidget *next);

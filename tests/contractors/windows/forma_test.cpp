@@ -80,6 +80,28 @@ TEST_F(PaymentForms, EnterAloneLeadsThroughAnEntry)
     EXPECT_EQ(forms["FormaZaplacono"].asString(), "Zapłacono czekiem");
 }
 
+static bool isWhollySeen(const QWidget &control)
+{
+    return control.visibleRegion().boundingRect() == control.rect();
+}
+
+TEST_F(PaymentForms, AnEntryIsSeenAlsoOnASmallScreen)
+{
+    window.close();
+    window.StartPage = window.Pozycja;
+    showAndActivate(window);
+    QApplication::processEvents();
+    QWidget *last = window.Fields().control("FormaZaplacono");
+    EXPECT_TRUE(isWhollySeen(*last) && isWhollySeen(*window.OKBtn)) << "as large as it needs to be";
+
+    window.resize(window.width(), window.height() - 30);
+    QApplication::processEvents();
+    EXPECT_FALSE(isWhollySeen(*last));
+    press(Qt::Key_Return);
+    QApplication::processEvents();
+    EXPECT_TRUE(isWhollySeen(*last) && isWhollySeen(*window.OKBtn)) << "it scrolls to where one types";
+}
+
 TEST_F(PaymentForms, EnterLooksAtARowAndF6EditsIt)
 {
     press(Qt::Key_Down);

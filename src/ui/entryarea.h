@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QScrollArea>
+
+/// Shows an entry as large as it wants to be, and scrolls it where the screen is too small: to the control that gets
+/// the focus, by Tab or by Enter.
+class EntryArea : public QScrollArea {
+    Q_OBJECT
+
+public:
+    explicit EntryArea(QWidget *entry);
+    QSize sizeHint() const override { return widget()->sizeHint(); }
+    QSize minimumSizeHint() const override { return widget()->minimumSizeHint().boundedTo({200, 40}); }
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override; ///< PgDn is the window's
+    bool eventFilter(QObject *watched, QEvent *event) override;
+};
