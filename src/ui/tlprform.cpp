@@ -22,6 +22,7 @@
 TLPRForm::TLPRForm(QWidget *parent) : TLForm(parent)
 {
     LGrid->editable = false;
+    StatementsOffered = true;
     Pozycja = new QWidget;
     Razem = new QWidget;
     for (const auto &[page, title] : {std::pair{Pozycja, "Pozycja"}, std::pair{Razem, "Razem"}}) {
