@@ -30,7 +30,7 @@ void startProgram(benchmark::State &state)
 {
     const QTemporaryDir home;
     qputenv("HOME", home.path().toUtf8());
-    qputenv("XDG_CONFIG_HOME", home.path().toUtf8());
+    qputenv("XDG_CONFIG_HOME", home.path().toUtf8() + "/.config");
     makeOffice(home.path() + "/Lidvar");
     session().connectionId = "ABC1234";
     installServices();

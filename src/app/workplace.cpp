@@ -26,6 +26,16 @@ static const QString folderSection = "Katalog główny";
 static bool failed = false;
 static bool firstFirmMade = false;
 
+/// ~/Lidvar; a folder of that name that holds something else is left alone.
+static QString folderAtHome()
+{
+    const QString usual = QDir::homePath() + "/Lidvar";
+    QString folder = usual;
+    for (int number = 2; !pathExists(folder + "/BIN") && !IsFolderFree(folder); ++number)
+        folder = usual + "-" + QString::number(number);
+    return folder;
+}
+
 QString FindDatabaseFolder(const CommandLine &line)
 {
     if (!line.databaseFolder.isEmpty())
@@ -33,7 +43,7 @@ QString FindDatabaseFolder(const CommandLine &line)
     const QString last = IniFile::load(programFile()).readString(folderSection, u"Katalog");
     if (!last.isEmpty())
         return last;
-    const QString folder = QDir::homePath() + "/Lidvar";
+    const QString folder = folderAtHome();
     if (!pathExists(folder + "/BIN")) {
         ShowStartupStatus("Tworzenie nowej bazy danych");
         CreateDatabase(folder);

@@ -5,6 +5,7 @@
 #include "base/inifile.h"
 #include "base/polish.h"
 #include "core/messages.h"
+#include "core/session.h"
 #include "core/settings.h"
 #include "engine/catalogue.h"
 #include "engine/database.h"
@@ -98,13 +99,18 @@ static void fillDatabase(Database &database)
     transaction.commit();
 }
 
+bool IsFolderFree(const QString &folder)
+{
+    const QDir there(folder);
+    return !there.exists() || there.isEmpty(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
+}
+
 void CreateDatabase(const QString &folder)
 {
-    if (const QDir there(folder);
-        there.exists() && !there.isEmpty(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot))
+    if (!IsFolderFree(folder))
         throw Error("Podany folder nie jest pusty");
     // Made beside its place, so that a start that was broken off finds no half database.
-    const QString draft = folder + ".new";
+    const QString draft = folder + ".new" + session().connectionId;
     ForceFolders(draft);
     try {
         Database::create(draft);

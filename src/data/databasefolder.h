@@ -21,6 +21,7 @@ enum class Report {
 /// Whether the folder holds a database that this program and version can open.
 bool ValidateDatabaseDir(const QString &folder, Report report);
 
+bool IsFolderFree(const QString &folder); ///< missing or empty: a database can be made there
 /// Makes a new database in an empty or missing folder, with the rows that the program looks for by name and the user
 /// ADMIN, who has no password. A failure leaves nothing behind.
 void CreateDatabase(const QString &folder);

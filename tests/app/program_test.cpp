@@ -18,6 +18,7 @@
 #include "support/windows.h"
 #include "ui/layout.h"
 #include "ui/registry.h"
+#include <QDir>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPointer>
@@ -33,7 +34,7 @@ protected:
     Program()
     {
         qputenv("HOME", home.path().toUtf8());
-        qputenv("XDG_CONFIG_HOME", home.path().toUtf8());
+        qputenv("XDG_CONFIG_HOME", home.path().toUtf8() + "/.config");
         static const bool once = (installServices(), registerWindows(), true);
         Q_UNUSED(once)
     }
@@ -87,6 +88,15 @@ TEST_F(Program, MakesADatabaseWhereThereIsNone)
     EXPECT_FALSE(isDatabaseOpen());
     start(); // the second time it is only opened
     EXPECT_EQ(session().firm().number, 1);
+}
+
+TEST_F(Program, LeavesOtherFoldersAlone)
+{
+    replaceFile(folder() + "/README.md", "somebody's project");
+    start();
+    EXPECT_EQ(session().databaseFolder, folder() + "-2");
+    EXPECT_TRUE(window->close());
+    EXPECT_EQ(QDir(folder()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot), QStringList("README.md"));
 }
 
 TEST_F(Program, TellsWhatIsWrongWithTheFolder)
