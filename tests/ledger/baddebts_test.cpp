@@ -24,7 +24,10 @@ TEST(BadDebts, AreDueAfter150Days)
     EXPECT_TRUE(is({100, due, QDate(2013, 8, 5)}, july)) << "unpaid at the end of July";
     EXPECT_TRUE(is({100, due, QDate(2013, 8, 5)}, august)) << "paid after all";
     EXPECT_FALSE(is({100, due, deadline}, july));
-    EXPECT_FALSE(is({100, due.addYears(-1), QDate(2013, 8, 5)}, august)) << "overdue before the rule began";
+    EXPECT_TRUE(is({100, QDate(2013, 3, 3)}, july)) << "150 days end on 31 July";
+    EXPECT_FALSE(is({100, QDate(2013, 3, 4)}, july));
+    EXPECT_TRUE(is({100, QDate(2012, 8, 4), QDate(2013, 8, 5)}, august)) << "150 days end on 1 January 2013";
+    EXPECT_FALSE(is({100, QDate(2012, 8, 3), QDate(2013, 8, 5)}, august)) << "overdue before the rule began";
     EXPECT_FALSE(is({100, QDate(2012, 6, 1)}, {QDate(2012, 10, 1), QDate(2012, 12, 31)}));
 }
 
@@ -43,10 +46,13 @@ TEST(BadDebts, AreGivenBackAndDeductedAgainWhenPaid)
     EXPECT_EQ(badDebtRows(std::array{purchase}, august.to)[0].amounts, (VatAmounts{500, 115, 615}));
 }
 
-TEST(BadDebts, AnInstalmentWithoutADueDateIsNeverOverdue)
+TEST(BadDebts, CountWhatIsOverdueAtTheEndOfThePeriod)
 {
-    const DebtDocument purchase{{{615, due}, {615, {}}}, {row(1000, 230)}, {}};
-    EXPECT_EQ(badDebtRows(std::array{purchase}, july.to).at(0).amounts, (VatAmounts{-500, -115, -615}));
+    for (const auto &[otherDue, vat] :
+         {std::pair{QDate(2013, 3, 3), -230}, {QDate(2013, 3, 4), -115}, {QDate(), -115}}) {
+        const DebtDocument purchase{{{615, due}, {615, otherDue}}, {row(1000, 230)}, {}};
+        EXPECT_EQ(badDebtRows(std::array{purchase}, july.to).at(0).amounts.vat, vat) << vat;
+    }
 }
 
 TEST(BadDebts, CorrectionsOfThePurchaseCountWithIt)

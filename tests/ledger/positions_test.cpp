@@ -63,6 +63,7 @@ TEST(Position, TheFirstAmountDecidesTheDirection)
     EXPECT_EQ(amountWarning(p, Gross),
               "Wprowadzona kwota BRUTTO (120,00) różni się od sumy kwot NETTO i VAT (108,50).");
     EXPECT_EQ(amountWarning(changeAmount(p, Net, 50, pln), Net), "");
+    EXPECT_EQ(amountsOf(changeAmount(p, Net, 10.005_zl, pln)), (PositionAmounts{10.01_zl, 0.80_zl, 10.81_zl}));
 
     Position fromGross{.column = 7, .rate = VatRate::R23};
     fromGross = changeAmount(fromGross, Gross, 123, pln);
@@ -136,7 +137,7 @@ TEST(DefaultVatRate, ComesFromTheNearestSourceAndIsInForce)
     };
     for (const auto &[expected, from] : std::initializer_list<Case>{
              {"22", {.kind = Sale, .column = 7, .sale = in2010, .ofFirmSales = r23}},
-             {"23", {.kind = Sale, .column = 7, .issued = in2010, .sale = in2011, .ofFirmSales = r22}},
+             {"23", {.kind = Sale, .column = 6, .issued = in2010, .sale = in2011, .ofFirmSales = r22}},
              {"22", {.kind = Purchase, .column = 7, .issued = in2010, .sale = in2011, .ofFirmSales = r22}},
              {"7", {.kind = Sale, .column = 8, .sale = in2010, .ofFirmSales = r23, .ofFirmOthers = r8}},
              {"7?", {.kind = Sale, .sale = in2011, .ofContractor = r7, .ofFirmOthers = r23}},
@@ -150,4 +151,9 @@ TEST(DefaultVatRate, ComesFromTheNearestSourceAndIsInForce)
              {"4", {.kind = Taxi, .sale = in2011, .vatLedger = false, .taxiWithoutVat7 = true}},
              {"np", {.kind = Sale, .sale = in2011, .taxiWithoutVat7 = true, .ofFirmOthers = r23}}})
         EXPECT_EQ(rate(from), expected) << int(from.kind);
+}
+
+TEST(AdvertisingLimit, IsAPercentageOfTheRevenue)
+{
+    EXPECT_EQ(advertisingLimit(100002, 0.25_zl), 250.01_zl); // 250.005
 }

@@ -12,6 +12,7 @@ TEST(TaxedShare, RoundsUpAndCountsTheEndsAsAllOrNothing)
     for (const auto &[taxed, exempt, mixedVat, year, share] :
          std::initializer_list<Case>{{980000, 10000, 49999.99_zl, 2012, 100},
                                      {980000, 10000, 50000, 2012, 99},
+                                     {980000, 10000, 50000, 2011, 99},
                                      {980000, 10000, 50000, 2010, 100},
                                      {870, 130, 0, 2012, 87},
                                      {870.10_zl, 129.90_zl, 0, 2012, 88},

@@ -52,6 +52,25 @@ TEST(EntryTotals, SumsLedgerAndRegisters)
     EXPECT_EQ(stocktaking.Przychod + stocktaking.Rozchod, 0);
 }
 
+TEST(EntryTotals, EachColumnHasItsPlace)
+{
+    struct Place {
+        const char *what, *columns; ///< by column, 0 to 23: + for revenue and sales, - for costs and purchases
+        Currency (*amount)(const EntryTotals &);
+    };
+    for (const auto &[what, columns, amount] : std::initializer_list<Place>{
+             {"paid", "+++++++++----------+-++.", [](const EntryTotals &t) { return t.PB - t.RB; }},
+             {"ledger", "++++++++.-----.--..+-++.", [](const EntryTotals &t) { return t.Przychod - t.Rozchod; }},
+             {"VAT", "+++++++++---.----.-+-++.", [](const EntryTotals &t) { return t.Sprzedaz.vat - t.Zakup.vat; }},
+             {"only in the register", "........+.....+...+.....",
+              [](const EntryTotals &t) { return Currency(t.tylkoRejestrVat); }}}) {
+        std::string found;
+        for (int column = 0; column < 24; ++column)
+            found += "-.+"[1 + amount(entryTotals(std::array{position(column, 100)}, {Purchase})).sign()];
+        EXPECT_EQ(found, columns) << what;
+    }
+}
+
 TEST(EntryTotals, KnowsWhatIsOnlyInTheRegister)
 {
     const auto only = [](std::initializer_list<Position> positions, EntryFacts entry = {Purchase}) {
@@ -61,6 +80,9 @@ TEST(EntryTotals, KnowsWhatIsOnlyInTheRegister)
     EXPECT_FALSE(only({position(14, 10), position(13, 10)}));
     EXPECT_FALSE(only({position(14, 10), position(remarkColumn, 10)}));
     EXPECT_FALSE(only({}));
+    EXPECT_TRUE(only({position(8, 10)}, {InternalInvoice}));
+    EXPECT_FALSE(only({position(8, 10), position(13, 10)}, {InternalInvoice}));
+    EXPECT_FALSE(only({position(8, 10), position(16, 10)}, {InternalInvoice}));
     EXPECT_FALSE(only({position(14, 10)}, {Purchase, true}));
     EXPECT_EQ(entryTotals(std::array{position(remarkColumn, 10, VatRate::Np)}, {Sale}).U, Currency(10));
     EXPECT_FALSE(entryTotals(std::array{position(7, 10)}, {Sale}).U);
@@ -73,6 +95,20 @@ TEST(AmountDue, LeavesTheVatOutWhenItIsPaidInZloty)
     EXPECT_EQ(amountDue(totals, Sale, true), (DualAmount{110, 110}));
     const auto untaxed = entryTotals(std::array{position(7, 10, VatRate::Np)}, {Sale});
     EXPECT_EQ(amountDue(untaxed, Sale, true), (DualAmount{10, 10}));
-    const auto purchase = entryTotals(std::array{position(13, 100)}, {Purchase});
-    EXPECT_EQ(amountDue(purchase, Purchase, true), (DualAmount{-100, -100}));
+    const auto purchase = entryTotals(std::array{position(13, 100), position(13, 10, VatRate::Np)}, {Purchase});
+    EXPECT_EQ(amountDue(purchase, Purchase, true), (DualAmount{-110, -110}));
+}
+
+TEST(EntryTotals, SomeKindsHaveNoInstalments)
+{
+    const auto kinds = [](bool fullAccounting, bool hasContractor) {
+        std::string letters;
+        for (int kind = 1; kind < 18; ++kind)
+            if (hasInstalments({EntryKind(kind), fullAccounting, hasContractor}))
+                letters += letterOf(EntryKind(kind)).toLatin1();
+        return letters;
+    };
+    EXPECT_EQ(kinds(true, true), "SDEUZNIPWMTXAY");
+    EXPECT_EQ(kinds(true, false), "SDEUZNIPMTX");
+    EXPECT_EQ(kinds(false, true), "SDEUZNIPMTX");
 }

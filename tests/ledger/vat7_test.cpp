@@ -34,12 +34,16 @@ TEST(Vat7, MonthOfAFirm)
     EXPECT_EQ(filled(may),
               "S_22=1000.00 Vs_22=230.00 Vs_razem=230.00 Zo_pz=500.50 Vzo_pz=115.12 Z_pz=501.00 Vz_pz=115.00 "
               "Vz_razem=115.00 V_do_zaplaty=115.00");
-    const F in2007 = settleVat7(gatherVat7(rows), {2007, 4});
-    EXPECT_EQ(in2007.Zo_pz, 501);
-    const std::array cut{sale(Sale, R22, 1000.90_zl), purchase(Purchase, 500.90_zl, 115.90_zl)};
-    const F in2005 = settleVat7(gatherVat7(cut), {2005, 4});
-    EXPECT_EQ(in2005.S_22, 1000);
-    EXPECT_EQ(in2005.Vzo_pz, 115);
+}
+
+TEST(Vat7, RoundsByTheRulesOfItsYear)
+{
+    for (const auto &[year, sales, purchaseVat] :
+         {std::tuple{2005, 1000, 115_zl}, {2006, 1001, 116_zl}, {2008, 1001, 116_zl}, {2009, 1001, 115.90_zl}}) {
+        const F f = settleVat7({.S_22 = 1000.50_zl, .Vzo_pz = 115.90_zl}, {year, 4});
+        EXPECT_EQ(f.S_22, sales) << year;
+        EXPECT_EQ(f.Vzo_pz, purchaseVat) << year;
+    }
 }
 
 TEST(Vat7, EveryKindOfEntryHasItsPlace)
@@ -117,11 +121,18 @@ TEST(Vat7, WhatIsCarriedIsTakenOverByTheNextPeriod)
     }
 }
 
+TEST(Vat7, CashRegistersAreRefundedUnlessTaxIsDue)
+{
+    for (const auto &[input, surplus] : {std::pair{99, 0}, {100, 70}, {101, 71}})
+        EXPECT_EQ(settleVat7({.Vs_22 = 100, .Vzo_pz = input, .V_kf_do_zwrotu = 70}, {2013, 0}).V_nadwyzka, surplus);
+}
+
 TEST(Vat7, AdvancesOfTheQuarter)
 {
     F f{.Vs_22 = 1000, .V7d_zaliczka_1m = 300, .V7d_zaliczka_2m = 300, .V7d_nadplata_poprzednia = 50};
     const DeclarationPeriod quarter{2013, 5, VatDeclaration::WithAdvances};
     EXPECT_EQ(settleVat7(f, quarter).V7d_do_zaplaty, 350);
+    EXPECT_EQ(settleVat7(f, quarter).V7d_nadplata, 0);
     f.Vs_22 = 500;
     const F paidTooMuch = settleVat7(f, quarter);
     EXPECT_EQ(paidTooMuch.V7d_do_zaplaty, 0);

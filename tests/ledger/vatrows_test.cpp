@@ -145,8 +145,7 @@ TEST(VatRows, FarmerInvoiceIsDeductedWhenPaidInTimeByTransfer)
 {
     VatEntry entry{.kind = Purchase, .mode = 12, .dates = dates, .toPay = -107};
     const std::array positions{position(13, 100, VatRate::R7)};
-    const std::array payments{VatPayment{sold, 20, 1}, VatPayment{sold, 20, 1, true},
-                              VatPayment{due.addDays(9), 20, 1}};
+    const std::array payments{VatPayment{due, 20, 1}, VatPayment{sold, 20, 1, true}, VatPayment{due.addDays(9), 20, 1}};
     const auto purposes = [&] {
         std::vector<std::pair<Purpose, QDate>> found;
         for (const auto &row : buildVatRows(entry, positions, payments).rows)
@@ -155,10 +154,26 @@ TEST(VatRows, FarmerInvoiceIsDeductedWhenPaidInTimeByTransfer)
     };
     using P = std::pair<Purpose, QDate>;
     EXPECT_THAT(purposes(),
-                testing::ElementsAre(P{Purpose::So, sold}, P{Purpose::Bo, sold}, P{Purpose::Bo, due.addDays(1)},
+                testing::ElementsAre(P{Purpose::So, due}, P{Purpose::Bo, sold}, P{Purpose::Bo, due.addDays(1)},
                                      P{Purpose::Bo, QDate()}));
     entry.lateFarmerInvoiceOnPayment = true;
     EXPECT_EQ(purposes()[2].second, due.addDays(9));
+}
+
+TEST(VatRows, EachColumnHasItsRegister)
+{
+    std::string registers; // by column, 0 to 23: purchases, sales, fixed assets
+    for (int column = 0; column < 24; ++column) {
+        const auto rows = buildVatRows({.kind = Purchase}, std::array{position(column, 100)}, {}).rows;
+        registers += rows.empty() ? '.' : "PSF"[int(rows[0].group.kind)];
+    }
+    EXPECT_EQ(registers, "SSSSSSSSSPPPPPPPP.FSPSS.");
+
+    std::string kinds;
+    for (int kind = 1; kind < 18; ++kind)
+        if (hasVatRows(EntryKind(kind)))
+            kinds += letterOf(EntryKind(kind)).toLatin1();
+    EXPECT_EQ(kinds, "SDEUZNIPFMTX");
 }
 
 TEST(VatRows, GroupsWhatBelongsTogether)

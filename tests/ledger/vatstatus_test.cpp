@@ -51,12 +51,13 @@ TEST(VatStatus, RefusesPeriodsThatCannotStand)
         }
     };
     EXPECT_EQ(refusal(period("1.7.2010", "31.12.2010")), "");
+    EXPECT_EQ(refusal(period("1.7.2010", "1.7.2010")), "");
     EXPECT_EQ(refusal(period("", "")), "Data początkowa nie może być pusta.");
     EXPECT_EQ(refusal(period("2.7.2010", "1.7.2010")), "Data początkowa nie może być większa ");
     EXPECT_EQ(refusal(period("1.7.2010", "31.12.2051")), "Data końcowa nie może przekraczać dat");
     EXPECT_EQ(refusal(period("1.1.2051", "")), "Data początkowa nie może przekraczać ");
     EXPECT_EQ(refusal(period("30.6.2010", "31.12.2010")), "Wprowadzony okres obowiązywania param");
-    EXPECT_EQ(refusal(period("1.12.2012", "31.12.2012")), "Wprowadzony okres obowiązywania param");
+    EXPECT_EQ(refusal(period("1.12.2012", "31.12.2050")), "Wprowadzony okres obowiązywania param");
     EXPECT_EQ(refusal(period("1.7.2009", "")), "Wprowadzony okres obowiązywania param");
     VatPeriod withShare = period("1.7.2010", "31.12.2010");
     withShare.taxedShare = 100;
@@ -72,6 +73,8 @@ TEST(VatStatus, DeclarationsChangeAtTheStartOfAQuarter)
     EXPECT_EQ(late({period("1.1.2012", "31.3.2012", Quarterly), period("1.4.2012", "")}), 0);
     EXPECT_EQ(late({period("1.1.2004", "31.3.2004"), period("1.4.2004", "", Quarterly)}), 1);
     EXPECT_EQ(late({period("1.1.2004", "30.4.2004"), period("1.5.2004", "", Quarterly)}), 0);
+    EXPECT_EQ(late({period("1.1.2012", "14.5.2012", Quarterly), period("15.5.2012", "", WithAdvances)}), 1);
+    EXPECT_EQ(late({period("1.1.2012", "14.5.2012", WithAdvances), period("15.5.2012", "", WithAdvances)}), 0);
     // Back to the first kind, in the middle of a quarter: judged by what it was just before.
     EXPECT_EQ(
         late({period("1.1.2012", "31.3.2012"), period("1.4.2012", "31.7.2012", Quarterly), period("1.8.2012", "")}), 1);
