@@ -89,6 +89,8 @@ TEST(RecalcPaymentRates, KeepsTheVatThatIsPaidInZloty)
     ASSERT_EQ(payments.size(), 2u);
     EXPECT_EQ(payments[0].toPay.pln, 420);
     EXPECT_EQ(payments[1], vat);
+    EXPECT_EQ(RecalcPaymentRates({inEuro, vat}, 3, {4.2_zl}, zloty), Payments{vat})
+        << "the euro is no longer its currency";
 }
 
 TEST(Payment, PartLeavesTheRestOpenAndComesBack)

@@ -15,14 +15,24 @@ static Pit28Row reckon(const Pit28Row &row, const std::vector<Pit28Row> &earlier
 
 TEST(Pit28, TaxesAMonthByItself)
 {
-    const Pit28Row row = reckon(period(2012, 0, {0, 5000, 10000}, {.O_spoleczne = 800, .L_zdrowotne = 200}));
+    const Pit28Row row = reckon(period(2012, 0, {0, 5000, 10000}, {.O_spoleczne = 800, .L_zdrowotne = 199.40_zl}));
     EXPECT_EQ(row.UE, (ByRate{0, 33.33_zl, 66.67_zl}));
     EXPECT_EQ(row.OR, (ByRate{0, 266.64_zl, 533.36_zl}));
     EXPECT_EQ(row.PR, (ByRate{0, 4733, 9467}));
     EXPECT_EQ(row.RR, (ByRate{0, 260.32_zl, 804.70_zl}));
     EXPECT_EQ(row.L_ryczalt, 1065.02_zl);
-    EXPECT_EQ(row.T_do_zaplaty, 865);
-    EXPECT_EQ(row.I[0], 865);
+    EXPECT_EQ(row.T_do_zaplaty, 866);
+    EXPECT_EQ(row.I[0], 866);
+}
+
+TEST(Pit28, CorrectionOfRevenueLeavesAnOverpayment)
+{
+    const std::vector january{reckon(period(2012, 0, {0, 0, 10000}), {}, throughTheYear)};
+    const Pit28Row row = reckon(period(2012, 1, {0, 0, -5000}), january, throughTheYear);
+    EXPECT_EQ(row.T_zryczalt, 425);
+    EXPECT_EQ(row.T_ryczalt_mies, 0);
+    EXPECT_EQ(row.T_do_zaplaty, 0);
+    EXPECT_EQ(row.T_nadplata, 425);
 }
 
 TEST(Pit28, CarriesInsuranceThatAMonthCannotUse)
@@ -79,6 +89,9 @@ TEST(Pit28, AdditionsAndForeignTaxCountOnce)
     const Pit28Row february = reckon(period(2012, 1, {0, 0, 10000}), rows);
     EXPECT_EQ(february.foreign.Ryczalt_zagr, Currency(85)) << "taken over";
     EXPECT_EQ(february.T_do_zaplaty, 850);
+    Pit28Row more = period(2012, 1, {0, 0, 10000});
+    more.foreign.Ryczalt_zagr = 185;
+    EXPECT_EQ(reckon(more, rows).T_do_zaplaty, 950);
     const Pit28Row throughYear = reckon(period(2012, 1, {0, 0, 10000}), rows, throughTheYear);
     EXPECT_EQ(throughYear.T_zryczalt, 1700 + 100 + 85 - 15);
     EXPECT_EQ(throughYear.T_do_zaplaty, 850);
@@ -88,7 +101,7 @@ TEST(Pit28, RevenueFoundByTheOfficeIsTaxedHigher)
 {
     for (const auto &[year, at3, at17] : {std::tuple{2003, 120, 680}, {2004, 150, 750}}) {
         Pit28Row row = period(year, 0, {});
-        row.own.A = {1000};
+        row.own.A = {999.50_zl};
         EXPECT_EQ(reckon(row).RA_razem, at3) << year;
         row.own.A = {0, 0, 0, 0, 1000};
         EXPECT_EQ(reckon(row).RA_razem, at17) << year;
@@ -107,8 +120,13 @@ TEST(Pit28, DeductionsOfTheYearStopWhereNothingIsLeft)
     EXPECT_TRUE(row.Il_pitO);
     EXPECT_TRUE(row.Il_pitD);
 
-    const Pit28Row losses = reckon(period(2012, 11, {0, 0, 1000}, {.O_straty = 5000}));
-    EXPECT_EQ(losses.total.O_straty, 1000);
+    for (const int month : {5, 11}) {
+        const Pit28Row row = reckon(
+            period(2012, month, {0, 0, 1000}, {.O_straty = 5000, .O_spoleczne_art26 = 9, .L_zdrowotne_art27 = 9}));
+        EXPECT_EQ(row.total.O_straty, 1000) << month;
+        EXPECT_EQ(row.total.O_spoleczne_art26, 0) << month;
+        EXPECT_EQ(row.total.L_zdrowotne_art27, 0) << month;
+    }
 
     const Pit28Row housing =
         reckon(period(2012, 11, {0, 0, 1000}, {.L_zdrowotne = 50, .L_odlicz = 20, .L_mieszk = 40}));

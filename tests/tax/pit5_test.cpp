@@ -22,6 +22,7 @@ static Pit5Row january(Currency revenue, Currency costs, Pit5Entered entered = {
 TEST(Pit5, LinearTaxOfAMonth)
 {
     const Pit5Row row = reckon(january(10000, 4000, {.O_spoleczne = 800, .L_zdrowotne = 250}));
+    EXPECT_EQ(row.D, (Pit5Result{10000, 4000, 6000, 0}));
     EXPECT_EQ(row.P_podstawa, 5200);
     EXPECT_EQ(row.P_podatek, 988);
     EXPECT_EQ(row.T_do_zaplaty, 738);
@@ -86,6 +87,19 @@ TEST(Pit5, DeductionsStopWhereNothingIsLeft)
     EXPECT_EQ(taxed.total.L_uczniowie, 70.06_zl);
     EXPECT_EQ(taxed.total.L_inne, 0);
     EXPECT_EQ(taxed.Z_po_odlicz, 0);
+}
+
+TEST(Pit5, NothingFallsBelowZero)
+{
+    const Pit5Row losses = reckon(january(1000, 0, {.S_straty = 1500, .O_spoleczne = 800, .O_odliczenia = 100}));
+    EXPECT_EQ(losses.total.O_spoleczne, 0);
+    EXPECT_EQ(losses.O_dochod, -100);
+    EXPECT_EQ(losses.P_podstawa, 0);
+    // A tax of 190
+    const Pit5Row reliefs = reckon(january(1000, 0, {.L_zdrowotne = 150, .L_zdrowotne_art27 = 170, .L_art27g = 100}));
+    EXPECT_EQ(reliefs.total.L_zdrowotne_art27, 150);
+    EXPECT_EQ(reliefs.Z_po_odlicz, 0);
+    EXPECT_EQ(reckon(january(1000, 0), {}, {.C_nin_dekl = 900}).T_do_zaplaty, 190);
 }
 
 TEST(Pit5, AdvancesOfAYearAddUpToItsTax)
@@ -176,8 +190,10 @@ TEST(Pit5, DecisionOfTheTaxOfficeLimitsTheAdvance)
 
 TEST(Pit5, OnePercentIsCutToTenGrosze)
 {
-    Pit5Row row = january(6497.70_zl, 0); // a tax of 1234.62
+    Pit5Row row = january(6577, 0); // a tax of 1249.63, so 1250
     row.T0_opp2007 = 20;
+    EXPECT_EQ(reckon(row).T_opp2007, 12.50_zl);
+    row.D0.przychod = 6498; // 1234.62: 12.35
     EXPECT_EQ(reckon(row).T_opp2007, 12.30_zl);
     row.T0_opp2007 = 5;
     EXPECT_EQ(reckon(row).T_opp2007, 5);
@@ -188,6 +204,8 @@ TEST(Pit5, NovemberRemindsOfDecember)
     Pit5Row row = january(10000, 0, {}, 2011);
     row.period.month = 10;
     EXPECT_EQ(DecemberAdvanceNotice(reckon(row))->number, 38);
+    row.period.year = 2005;
+    EXPECT_EQ(reckon(row).T_do_zaplaty, 1900);
     row.period.year = 2004;
     EXPECT_EQ(reckon(row).T_do_zaplaty, 3800) << "paid together";
     row.period = {2011, 11, true};
