@@ -45,6 +45,8 @@ static int run(Application &application, const CommandLine &line)
 
 int main(int argc, char **argv)
 {
+    if (qEnvironmentVariableIsEmpty("TZ")) // else the system looks at its file for every single date with a time
+        qputenv("TZ", ":/etc/localtime");
     Application application(argc, argv);
     const MessageBoxes messages;
     const ProgressDialogs progress;

@@ -57,7 +57,7 @@ public:
     QVariant value(const QString &sql, const QVariantList &values = {}); ///< first column of the first row, or null
 
     /// The next key of a table: unique for ever, across computers, not given again after a delete. With `count`, the
-    /// first of so many in a row.
+    /// first of so many in a row. Keys grow, but not without gaps: what a long transaction leaves is not given again.
     int nextKey(const QString &folder, const QString &table, int count = 1);
 
     /// Whether somebody edits that row or types it in, this process included.
