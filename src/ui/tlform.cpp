@@ -41,8 +41,7 @@ TLForm::TLForm(QWidget *parent) : GridWindow(parent), LGrid(&grid())
         return true;
     };
     LGrid->mayDragRows = [this] {
-        return Table->indexName() == "Własne ułożenie" && Table->recordCount() > 1 && Table->MayEdit
-            && Table->MayCreate;
+        return Table->indexFieldNames() == "@J" && Table->recordCount() > 1 && Table->MayEdit && Table->MayCreate;
     };
     LGrid->rowDropped = [this](int from, int to) { dropRow(from, to); };
     m_stateListener = Source.listen([this](DataEvent event, Field *) {

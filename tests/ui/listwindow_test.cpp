@@ -265,6 +265,66 @@ TEST_F(ListWindow, ColumnsAreChosenInADialog)
     EXPECT_EQ(fields, QStringList({"Rodzaj", "Nr kolejny", "Nr dowodu", "Kwota", "Tresc"}));
 }
 
+/// Presses the left button on one row and lets it go on another.
+static void dragRow(DataGrid &grid, int from, int to, Qt::KeyboardModifiers keys = Qt::NoModifier)
+{
+    const auto at = [&](int row) { return grid.visualRect(grid.model()->index(row, 0)).center(); };
+    QTest::mousePress(grid.viewport(), Qt::LeftButton, keys, at(from));
+    if (from != to) {
+        QMouseEvent move(QEvent::MouseMove, at(to), grid.viewport()->mapToGlobal(at(to)), Qt::NoButton, Qt::LeftButton,
+                         keys);
+        QApplication::sendEvent(grid.viewport(), &move);
+    }
+    QTest::mouseRelease(grid.viewport(), Qt::LeftButton, keys, at(to));
+}
+
+TEST_F(ListWindow, AClickHighlightsOneRowOrAllUpToIt)
+{
+    Documents window(table);
+    showAndActivate(window);
+    const auto highlighted = [&] {
+        QString marks;
+        for (int row = 0; row < 3; ++row) {
+            const RowPeek peek(table, row);
+            marks += table.IsHighlighted() ? 'x' : '-';
+        }
+        return marks;
+    };
+    dragRow(*window.LGrid, 1, 1, Qt::ControlModifier);
+    EXPECT_EQ(highlighted(), "-x-");
+    dragRow(*window.LGrid, 0, 0);
+    dragRow(*window.LGrid, 2, 2, Qt::ShiftModifier);
+    EXPECT_EQ(highlighted(), "x-x");
+    EXPECT_EQ(table.recNo(), 3);
+}
+
+TEST_F(ListWindow, RowsInTheUsersOwnOrderCanBeDragged)
+{
+    ::database().exec(R"(CREATE TABLE firm."UKLAD"("@I" INTEGER PRIMARY KEY AUTOINCREMENT,"Nazwa" TEXT,"@J" INTEGER))");
+    ::database().exec(R"(INSERT INTO firm."UKLAD"("Nazwa") VALUES ('a'),('b'),('c'),('d'))");
+    QzTable own("UKLAD");
+    TLForm window;
+    window.Table = &own;
+    window.IniSection = "Uklad";
+    window.LGrid->editable = false;
+    window.LGrid->setColumns({"Nazwa"});
+    showAndActivate(window);
+    const auto order = [&] {
+        QString names;
+        for (int row = 0; row < own.recordCount(); ++row) {
+            const RowPeek peek(own, row);
+            names += own["Nazwa"].asString();
+        }
+        return names;
+    };
+    dragRow(*window.LGrid, 3, 1);
+    EXPECT_EQ(order(), "adbc");
+    EXPECT_EQ(own["Nazwa"].asString(), "d");
+    own.MayCreate = false;
+    dragRow(*window.LGrid, 0, 2);
+    EXPECT_EQ(order(), "adbc");
+}
+
 TEST_F(ListWindow, HighlightsAreSavedUnderAName)
 {
     Documents window(table);
