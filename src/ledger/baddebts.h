@@ -18,7 +18,8 @@ struct PeriodDays {
 };
 
 /// Whether something about the entry's instalments calls for a correction in that period. Only purchases are corrected,
-/// and not those whose VAT is deducted when they are paid.
+/// and not those whose VAT is deducted when they are paid. One whose register rows are typed ("KorektaVAT") is for the
+/// user to correct.
 bool isBadDebtCandidate(EntryKind kind, int vatMode, std::span<const Instalment> instalments, PeriodDays period);
 
 /// A purchase or a correction of it, without entries made after the period.
@@ -30,5 +31,5 @@ struct DebtDocument {
 
 /// The rows that bring the VAT of a purchase in line with what is unpaid at the end of a period. `documents` are the
 /// purchase and its corrections in the order of their keys; a correction that raises the debt is a purchase of its own
-/// and ends the list.
+/// and ends the list: call again with it at the front.
 std::vector<VatRow> badDebtRows(std::span<const DebtDocument> documents, QDate periodEnd);

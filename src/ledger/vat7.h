@@ -43,7 +43,7 @@ ColumnAmounts columnsOf(Vat7Figures &figures);
 Vat7Figures gatherVat7(std::span<const RegisterRow> rows);
 
 /// Rounds by the rules of the year and reckons everything that follows from the gathered and typed amounts. `carried`
-/// is what the declaration before hands over, where that has changed.
+/// is the "V_do_przen" of the declaration before, 0 for the very first; without it "Vz_poprz" stands, as after an edit.
 Vat7Figures settleVat7(Vat7Figures figures, const DeclarationPeriod &period, std::optional<Currency> carried = {});
 
 /// The sum of all sales, which no column keeps.
