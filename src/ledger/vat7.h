@@ -30,7 +30,7 @@ struct Vat7Figures {
     Currency V_kf_do_odlicz, V_zaniech, V_do_zaplaty; ///< cash register relief, waived tax, to pay
     Currency V_kf_do_zwrotu, V_nadwyzka; ///< cash register refund, surplus
     Currency V_do_zwrotu, V_do_zwr25, V_do_zwr60, V_do_zwr180; ///< to be refunded, by days
-    Currency V_do_przen; ///< carried to the next period
+    Currency V_do_przen; ///< carried to the next period; below 0 when the refund asked for exceeds the surplus
     Currency V7d_zaliczka_1m, V7d_zaliczka_2m, V7d_nadplata_poprzednia, V7d_Zaliczka, V7d_do_zaplaty, V7d_nadplata;
     Currency Vi_paliwo, Vi_leasing;
 

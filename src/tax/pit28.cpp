@@ -256,8 +256,11 @@ static void fillMonths(Pit28Row &r, const Pit28PriorSums &prior)
     }
 }
 
-Pit28Row CalculatePit28(Pit28Row r, const Pit28PriorSums &prior, const Pit28Owner &owner)
+Pit28Row CalculatePit28(const Pit28Row &row, const Pit28PriorSums &prior, const Pit28Owner &owner)
 {
+    // What was reckoned before, perhaps the other way, is forgotten: a surplus that stayed would be deducted again.
+    Pit28Row r{.period = row.period, .own = row.own, .entered = row.entered, .foreign = row.foreign};
+    r.I = row.I;
     r.RyczaltMiesiecznie = isTaxedByItself(r.period, owner);
     r.UdzialMiesiecznie = r.RyczaltMiesiecznie && owner.sharesByPeriod;
     reckonRevenue(r, prior);

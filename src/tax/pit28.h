@@ -95,4 +95,4 @@ Pit28PriorSums LoadPit28PriorSums(std::span<const Pit28Row> earlier, bool taxedB
 /// Whether a row is taxed by itself. The last one of a year never is: it settles the whole year.
 bool isTaxedByItself(const TaxPeriod &period, const Pit28Owner &owner);
 
-Pit28Row CalculatePit28(Pit28Row row, const Pit28PriorSums &prior, const Pit28Owner &owner);
+Pit28Row CalculatePit28(const Pit28Row &row, const Pit28PriorSums &prior, const Pit28Owner &owner);

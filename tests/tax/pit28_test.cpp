@@ -57,6 +57,16 @@ TEST(Pit28, CarriesInsuranceThatAMonthCannotUse)
     EXPECT_EQ(rows[2].T_ryczalt, 0) << "93.50 is less than the health insurance carried over";
 }
 
+TEST(Pit28, OwnerChangesToTaxThroughTheYear)
+{
+    const Pit28Row january = reckon(period(2012, 0, {0, 0, 500}, {.O_spoleczne = 800}));
+    ASSERT_EQ(january.NadwyzkaSpoleczna, 300);
+    const Pit28Row again = reckon(january, {}, throughTheYear);
+    EXPECT_EQ(again.total.O_spoleczne, 500);
+    EXPECT_EQ(again.NadwyzkaSpoleczna, 0);
+    EXPECT_EQ(reckon(again).NadwyzkaSpoleczna, 300);
+}
+
 TEST(Pit28, DecemberSettlesTheYear)
 {
     for (const Pit28Owner owner : {byPeriod, throughTheYear, Pit28Owner{true, false}}) {
