@@ -3,8 +3,8 @@
 #include "ui/guarded.h"
 #include "ui/queryform.h"
 #include <QAction>
+#include <QGroupBox>
 #include <QKeyEvent>
-#include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
 #include <QTabBar>
@@ -86,7 +86,7 @@ bool T_frmQueryForm::layoutKey(const QKeyEvent &key)
 
 bool T_frmQueryForm::highlightKey(const QKeyEvent &key)
 {
-    if (!isOnly(key, Qt::ControlModifier) || qobject_cast<QLineEdit *>(focusWidget()))
+    if (!isOnly(key, Qt::ControlModifier) || m_entry->isAncestorOf(focusWidget())) // Ctrl+C copies a text
         return false;
     const bool keypad = key.modifiers() & Qt::KeypadModifier;
     if (key.key() == Qt::Key_A || key.key() == Qt::Key_C || key.key() == Qt::Key_N)

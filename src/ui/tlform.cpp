@@ -19,6 +19,7 @@
 #include <QComboBox>
 #include <QFormLayout>
 #include <QMenu>
+#include <QPointer>
 #include <QPushButton>
 #include <QSplitter>
 #include <QTabBar>
@@ -283,6 +284,8 @@ void TLForm::SetActivePage(QWidget *page)
 
 int TLForm::Choose(int key, int id, const QString &caption, QPoint position)
 {
+    if (isVisible())
+        return chooseMeanwhile(key, id, caption, position);
     m_choosing = true;
     m_chosen = false;
     m_startId = CurrentId = id;
@@ -297,18 +300,51 @@ int TLForm::Choose(int key, int id, const QString &caption, QPoint position)
     return CurrentId;
 }
 
+/// The window stands open already, beside the one that asks: it closes for the choice and comes back as it was.
+int TLForm::chooseMeanwhile(int key, int id, const QString &caption, QPoint position)
+{
+    const QPointer<QWidget> caller = QApplication::activeWindow();
+    RememberCurrentId();
+    const int stoodOn = CurrentId;
+    if (isModal() || !close())
+        return id;
+    const int chosen = Choose(key, id, caption, position);
+    setAttribute(Qt::WA_ShowWithoutActivating);
+    show();
+    setAttribute(Qt::WA_ShowWithoutActivating, false);
+    Table->Locate("@I", {stoodOn});
+    if (caller && caller != this) {
+        caller->raise();
+        caller->activateWindow();
+    }
+    return chosen;
+}
+
+bool TLForm::isStored(int id)
+{
+    const FilteredMeanwhile all(*Table, {});
+    return Table->Locate("@I", {id});
+}
+
 void TLForm::prepareChoose()
 {
     const auto place = [](int wanted, int now) { return wanted == -1 ? now : std::max(wanted, 0); };
     if (m_choosePosition != QPoint(-1, -1)) // else the desktop finds a place for a window that never had one
         move(place(m_choosePosition.x(), x()), place(m_choosePosition.y(), y()));
-    if (m_startId > 0 && !LocateCurrentId())
+    const bool shown = m_startId <= 0 || LocateCurrentId();
+    if (!shown && !isStored(m_startId))
         CurrentId = 0;
     const int key = m_chooseKey;
     if (key == Qt::Key_Insert || key == Qt::Key_F7 || key == Qt::Key_F6) {
         m_chooseKey = 0;
         QMetaObject::invokeMethod( // once the window shows
-            this, [=, this] { guarded([=, this] { key == Qt::Key_F6 ? EditOrInsert() : F7BtnClick(); }); },
+            this,
+            [=, this] {
+                if (key != Qt::Key_F6)
+                    guarded([this] { F7BtnClick(); });
+                else if (shown) // and not another row in its place
+                    guarded([this] { EditOrInsert(); });
+            },
             Qt::QueuedConnection);
     }
 }

@@ -218,6 +218,8 @@ private:
     void bindTable();
     void beforeInsert();
     void beforeDelete();
+    int chooseMeanwhile(int key, int id, const QString &caption, QPoint position);
+    bool isStored(int id); ///< whether the window shows the row or not
     void prepareChoose();
     void showCloseButton();
     void endChoice(int id);

@@ -143,9 +143,12 @@ void TLForm::tableMessage(QzTable &table, TableMessage message)
         beforeDelete();
         break;
     case TableMessage::AfterPost:
-    case TableMessage::AfterCancel:
     case TableMessage::AfterDelete:
     case TableMessage::HighlightChanged:
+        HideSums(); // they are those of before
+        UpdateNavigatorButtons();
+        break;
+    case TableMessage::AfterCancel:
         UpdateNavigatorButtons();
         break;
     case TableMessage::LinkSuspended:
@@ -176,7 +179,7 @@ void TLForm::beforeInsert()
         CurMonth = today.month();
         BeginDate = StartOfMonthDate(today);
         EndDate = EndOfMonthDate(today);
-        SetStatusBar();
+        ApplyFilters();
     }
     BeforeInsert();
 }
@@ -270,8 +273,8 @@ void TLForm::workingDateDialog()
 {
     if (PeriodMode != Period::Working || Table->isEditing() || !program().showDatesDialog)
         return;
-    RememberCurrentId();
-    if (program().showDatesDialog() && CurrentId > 0 && Table->active() && !LocateCurrentId())
+    const int id = Table->isEmpty() ? 0 : (*Table)["@I"].asInteger();
+    if (program().showDatesDialog() && id > 0 && Table->active() && !Table->Locate("@I", {id}))
         Table->last();
 }
 

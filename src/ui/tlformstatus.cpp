@@ -225,6 +225,8 @@ void TLForm::RecomputeSums()
 
 void TLForm::showCounts()
 {
+    if (Table->isEditing())
+        return;
     const bool highlighted = Table->HighlightedOnly();
     Table->SetHighlightedOnly(false);
     ApplyFilters(true);

@@ -151,8 +151,10 @@ void TLPRForm::MySetFocus()
     placeEntry();
     if (onList())
         TLForm::MySetFocus();
-    else
+    else {
+        RefreshHistory();
         FocusControlOrFirst(Focus::Set, *PGroupBox, FirstEntryControl);
+    }
 }
 
 /// List and entry are there once and go to the page that shows.
@@ -255,7 +257,6 @@ void TLPRForm::returnToPage()
     if (m_returnPage)
         SetActivePage(m_returnPage);
     MySetFocus();
-    RefreshHistory();
     UpdateEntryTitle();
 }
 
@@ -335,6 +336,8 @@ void TLPRForm::FormClose()
 void TLPRForm::SourceStateChange()
 {
     TLForm::SourceStateChange();
+    if (MainPage->currentWidget() == Razem)
+        m_returnPage = Razem;
     OKBtn->setEnabled(Table->isEditing());
     AnulujBtn->setEnabled(Table->isEditing());
     UpdateEntryTitle();

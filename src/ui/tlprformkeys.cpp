@@ -25,6 +25,10 @@ bool TLPRForm::FormKeyDown(QKeyEvent &key)
 bool TLPRForm::LGridKeyDown(QKeyEvent &key)
 {
     const bool plain = !(key.modifiers() & (Qt::ShiftModifier | Qt::ControlModifier | Qt::AltModifier));
+    if (key.key() == Qt::Key_Escape && Table->state() == DatasetState::Insert && !LGrid->isEditing()) {
+        AnulujBtnClick(); // the new row is being typed on the entry page
+        return true;
+    }
     if (!isEnter(key) || !plain || LGrid->editable || Choosing())
         return TLForm::LGridKeyDown(key);
     viewEntry();

@@ -138,6 +138,7 @@ TEST_F(ListWindow, ShowsItsPeriodAndMovesItForANewRow)
     EXPECT_EQ(window.StatusBar->text(2), "Kwiecień 2024");
     EXPECT_TRUE(user.take().startsWith("? Bieżąca data (10-04-2024) nie należy do wybranego okresu "
                                        "(01-03-2024 - 31-03-2024). Dostosować okres?"));
+    EXPECT_EQ(table.recordCount(), 1) << "the rows are those of the period";
     press(Qt::Key_Escape);
     window.close();
 

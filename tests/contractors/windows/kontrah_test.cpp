@@ -5,8 +5,11 @@
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
+#include <QGroupBox>
 #include <QLabel>
+#include <QPlainTextEdit>
 #include <QTabWidget>
+#include <QToolButton>
 
 struct ContractorsWindow : testing::Test {
     ContractorsWindow()
@@ -59,6 +62,34 @@ TEST_F(ContractorsWindow, OneInUseStays)
     press(Qt::Key_Delete);
     EXPECT_EQ(contractors.recordCount(), before);
     EXPECT_TRUE(user.take().contains("- KSIĘGA"));
+}
+
+TEST_F(ContractorsWindow, EarlierAddressesAreOfferedWhereThereAreSome)
+{
+    database().exec(R"(UPDATE firm."KONTRADR" SET "@UC"=1)"); // documents use them
+    auto *data = window.Pozycja->findChild<QPlainTextEdit *>("Dane");
+    const auto earlier = [&]() -> QToolButton * {
+        for (auto *button : window.PGroupBox->findChildren<QToolButton *>())
+            if (button->isVisible() && button->toolTip() == "Adresy kontrahenta\nPokaż poprzednie dane")
+                return button;
+        return nullptr;
+    };
+    press(Qt::Key_F6);
+    EXPECT_FALSE(earlier());
+    const QString before = data->toPlainText();
+    data->selectAll();
+    data->setFocus();
+    type("Nowy adres");
+    press(Qt::Key_PageDown);
+
+    press(Qt::Key_Return);
+    ASSERT_TRUE(earlier());
+    earlier()->click();
+    EXPECT_EQ(data->toPlainText(), before);
+    press(Qt::Key_Escape);
+    press(Qt::Key_Down);
+    press(Qt::Key_Return);
+    EXPECT_FALSE(earlier());
 }
 
 TEST(InterestCalculator, FollowsWhatIsTyped)
