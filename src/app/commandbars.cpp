@@ -133,10 +133,14 @@ void CommandBars::update(bool ready)
     }
     QStringList menus = m_menus.keys();
     std::ranges::sort(menus, std::greater(), &QString::size); // menus before those that they stand in
-    for (const QString &path : menus)
+    for (const QString &path : menus) {
+        if (const auto allowed = m_rules.value(path); allowed && !allowed())
+            for (QAction *entry : m_menus[path]->actions())
+                entry->setEnabled(false);
         m_menus[path]->menuAction()->setEnabled(std::ranges::any_of(m_menus[path]->actions(), [](const QAction *entry) {
             return entry->isEnabled() && !entry->isSeparator();
         }));
+    }
 }
 
 bool CommandBars::press(QChar letter)

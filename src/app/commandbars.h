@@ -34,6 +34,8 @@ public:
     /// Runs the enabled toolbar button whose caption has this letter underlined.
     bool press(QChar letter);
     QMenu *menu(const QString &path) const { return m_menus.value(path); }
+    /// A whole menu is closed while this answers false.
+    void closeMenuUnless(const QString &path, std::function<bool()> allowed) { m_rules[path] = std::move(allowed); }
     QToolBar *toolbar(const QString &title); ///< made when there is none yet
 
 private:
@@ -47,6 +49,7 @@ private:
 
     QMainWindow &m_window;
     QHash<QString, QMenu *> m_menus; ///< by path
+    QHash<QString, std::function<bool()>> m_rules; ///< by path of the menu
     QList<std::pair<QAction *, std::function<bool()>>> m_own;
     QHash<QString, QAction *> m_modules; ///< by command name
 };

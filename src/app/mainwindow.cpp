@@ -16,6 +16,7 @@
 #include "core/messages.h"
 #include "core/program.h"
 #include "core/settings.h"
+#include "data/closingdates.h"
 #include "data/users.h"
 #include "data/windows/newversion.h"
 #include "ui/controllooks.h"
@@ -45,6 +46,8 @@ TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : m_line(line), m_sp
     setObjectName("PMainF");
     setWindowFlag(Qt::WindowMaximizeButtonHint, false);
     m_bars = std::make_unique<CommandBars>(*this, ownCommands());
+    m_bars->closeMenuUnless("&Zbiory/&Narzędzia",
+                            [] { return HasDatabaseFailed() || IsAdministrator() || hasRight("NA_NA"); });
     m_choices = new SessionChoices(*m_bars->toolbar("Firmy / Użytkownicy"));
     m_choices->changeFirm = [this](int firm) { guarded([&] { changeFirm(firm); }); };
     m_choices->changeUser = [this](const QString &name) { guarded([&] { changeUser(name); }); };
@@ -68,6 +71,7 @@ TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : m_line(line), m_sp
             [] { guarded([] { WindowRegistry::instance().open("actTlo"); }); });
     connect(&m_sessionCheck, &QTimer::timeout, this, [] {
         try {
+            FollowClosingDates();
             if (isIdle())
                 CheckSessionAlive();
         } catch (const Error &) { // a database out of reach is told when the user wants something of it

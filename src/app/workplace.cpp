@@ -17,6 +17,7 @@
 #include "core/startupstatus.h"
 #include "core/workdates.h"
 #include "data/dm.h"
+#include "data/rights.h"
 #include "data/users.h"
 #include "firms/currentfirm.h"
 #include <QCoreApplication>
@@ -58,16 +59,22 @@ void SaveDatabaseFolder(const CommandLine &line)
 }
 
 /// Asks until a firm is chosen or the user gives up.
-static void ensureCurrentFirm()
+static int askForFirm()
 {
-    firstFirmMade = database().value(R"(SELECT count(*) FROM bin."FIRM")").toInt() == 0;
-    int firm = firstFirmMade ? CreateFirstFirm() : FirmOfUser();
+    int firm = 0;
     while (firm == 0) {
         if (ConfirmMsg("Nieokreślona firma.\r\nWybrać firmę i kontynuować?") != Answer::Yes)
             throw AbortError();
         firm = ChooseFirm();
     }
-    SetCurrentFirm(firm);
+    return firm;
+}
+
+static void ensureCurrentFirm()
+{
+    firstFirmMade = database().value(R"(SELECT count(*) FROM bin."FIRM")").toInt() == 0;
+    const int firm = firstFirmMade ? CreateFirstFirm() : FirmOfUser();
+    SetCurrentFirm(firm > 0 ? firm : askForFirm());
 }
 
 /// Somebody else has what this program needs: he is named, and asked to leave.
@@ -186,7 +193,7 @@ public:
     }
     ~WindowsAway()
     {
-        if (closed && !failed)
+        if (closed && !failed && isDatabaseOpen())
             ReopenRememberedWindows();
     }
     WindowsAway(const WindowsAway &) = delete;
@@ -212,6 +219,25 @@ bool ChangeFirm(int firm)
     return windows.closed;
 }
 
+/// The next user takes nothing over from the one before: neither the rows that his group saw, nor a firm that is hidden
+/// from the new one.
+static void startWorkOfUser()
+{
+    ReadWorkingDates();
+    DataModules::forEachTable([](QzTable &table) {
+        CheckRightsTable(table);
+        table.ApplyFilterParts(QzTable::WindowPart);
+    });
+    const int present = session().firm().number;
+    int firm = FirmOfUser();
+    if (firm == 0 && std::ranges::any_of(FirmsToChoose(), [=](const Firm &one) { return one.number == present; }))
+        firm = present;
+    if (firm == 0)
+        firm = askForFirm();
+    if (firm != present)
+        moveToFirm(firm);
+}
+
 bool ChangeUser(const QString &name)
 {
     const int before = CurrentUserNumber();
@@ -227,8 +253,13 @@ bool ChangeUser(const QString &name)
         TUserPass(name).exec();
     if (CurrentUserNumber() == before)
         return false;
-    ReadWorkingDates();
-    if (const int firm = FirmOfUser(); firm > 0 && firm != session().firm().number)
-        moveToFirm(firm);
+    try {
+        startWorkOfUser();
+    } catch (const AbortError &) { // there is no firm for him
+        ErrorMsg("Nieokreślona firma");
+        CloseWorkplace();
+        QCoreApplication::exit();
+        throw;
+    }
     return true;
 }

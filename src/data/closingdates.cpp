@@ -17,8 +17,24 @@ static void checkMove(QDate from, QDate to)
                     "daty zamknięcia.");
 }
 
+void FollowClosingDates()
+{
+    const int firm = session().firm().number;
+    if (!isDatabaseOpen() || firm == 0)
+        return;
+    const auto stored = database().select(R"(SELECT "CloseDate","CloseDateP" FROM bin."FIRM" WHERE "@I"=?1)", {firm});
+    WorkDates dates = session().dates();
+    if (stored.isEmpty()
+        || (stored[0][0].toDate() == dates.generalClose && stored[0][1].toDate() == dates.paymentsClose))
+        return;
+    dates.generalClose = stored[0][0].toDate();
+    dates.paymentsClose = stored[0][1].toDate();
+    session().setDates(dates);
+}
+
 void ChangeClosingDates(QDate general, QDate payments)
 {
+    FollowClosingDates(); // what is opened or closed is measured from there
     WorkDates dates = session().dates();
     checkMove(dates.generalClose, general);
     checkMove(dates.paymentsClose, payments);

@@ -6,3 +6,6 @@
 /// rights of their own: throws, and changes neither, when the user's group lacks the one that is needed. The books are
 /// closed at least as far as the payments.
 void ChangeClosingDates(QDate general, QDate payments);
+
+/// Takes over the closing dates that somebody set for the current firm on another computer.
+void FollowClosingDates();

@@ -60,6 +60,18 @@ static void requireAdministrator()
         throw Error("Tylko użytkownik z uprawnieniami ADMINISTRATORA może dodawać i usuwać użytkowników");
 }
 
+/// Two users of one name: the second could never log on.
+static void checkName(QzTable &user)
+{
+    Field &name = user["Nazwa"];
+    if (name.readOnly)
+        return;
+    name = PolishUpperCase(name.asString().trimmed());
+    const User other = UserNamed(name.asString());
+    if (other.number > 0 && other.number != user["@I"].asInteger() && name.asString() != name.oldValue().toString())
+        throw Error("Użytkownik " + name.asString() + " już istnieje");
+}
+
 void TDM::bindUsers()
 {
     UserT.on.beforeOpen = ensureAdministrator;
@@ -80,8 +92,7 @@ void TDM::bindUsers()
     };
     UserT.on.afterScroll = [this] { protectUserFields(); };
     UserT.on.beforePost = [this] {
-        if (!UserT["Nazwa"].readOnly)
-            UserT["Nazwa"] = PolishUpperCase(UserT["Nazwa"].asString().trimmed());
+        checkName(UserT);
         if (UserT.Window && UserT["@IRights"].asInteger() == 0)
             throw Error(ErrorKind::FieldRequired, "Nieokreślone pole GRUPA PRAW DOSTĘPU");
     };

@@ -14,8 +14,9 @@ QList<Firm> FirmsToChoose()
     if (!HasGroup())
         return {};
     QzTable table("FIRM");
-    if (GroupAllows("GO_FI"))
-        CheckRightsTable(table);
+    CheckRightsTable(table);
+    if (!GroupAllows("GO_FI") && table.RightsFilter == TableRights::none().filter)
+        table.RightsFilter.clear(); // the window is closed to the group, not its work
     table.setIndexName("Nazwa firmy");
     table.open();
     table.ApplyFilterParts(QzTable::RightsPart);

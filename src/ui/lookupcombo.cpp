@@ -1,6 +1,7 @@
 #include "ui/lookupcombo.h"
 
 #include "core/messages.h"
+#include "core/program.h"
 #include "core/qztable.h"
 #include "ui/guarded.h"
 #include "ui/lookuplist.h"
@@ -27,18 +28,36 @@ QzDBLookupComboBox::~QzDBLookupComboBox()
         m_list->closed = nullptr;
 }
 
-/// A field that its owner gave no dataset is looked up by the catalogue: then the combo opens that table itself.
+/// The dataset that the field's owner gave it. Where it gave none, or the user's group sees only some of the rows, the
+/// combo opens a table of its own: a hidden row is still shown by name where it is in use, but not offered.
 Dataset *QzDBLookupComboBox::list() const
 {
     const Field *shown = field();
-    if (shown && !shown->lookupDataset && !m_table && !shown->lookup.from.isEmpty())
-        m_table = std::make_unique<QzTable>(shown->lookup.from);
-    Dataset *table = !shown ? nullptr : shown->lookupDataset ? shown->lookupDataset : m_table.get();
-    if (auto *own = dynamic_cast<QzTable *>(table))
-        own->EnsureOpen();
-    else if (table && !table->active())
-        table->open();
-    return table;
+    Dataset *given = shown ? shown->lookupDataset : nullptr;
+    auto *shared = dynamic_cast<QzTable *>(given);
+    if (given && !shared) {
+        if (!given->active())
+            given->open();
+        return given;
+    }
+    const QString name = shared ? shared->tableName() : shown ? shown->lookup.from : QString();
+    if (name.isEmpty())
+        return nullptr;
+    if (!m_table)
+        m_table = std::make_unique<QzTable>(name);
+    if (program().applyTableRights)
+        program().applyTableRights(*m_table);
+    if (shared && m_table->RightsFilter.isEmpty()) {
+        shared->EnsureOpen();
+        return shared;
+    }
+    if (shared) {
+        m_table->WindowFilter = shared->WindowFilter;
+        m_table->setIndexName(shared->indexName());
+    }
+    m_table->EnsureOpen();
+    m_table->ApplyFilterParts(QzTable::WindowPart | QzTable::RightsPart);
+    return m_table.get();
 }
 
 Field *QzDBLookupComboBox::targetField() const

@@ -166,6 +166,7 @@ TEST_F(Program, ChangesTheUserWithHisSettings)
 {
     start();
     database().exec(R"(INSERT INTO bin."RIGHTS"("@I","NAZWA","GO_FI") VALUES(2,'Księgowość',1))");
+    database().exec(R"(INSERT INTO bin."TBRIGHTS"("@I","@I_WZOR","TABLENAME") VALUES(900,2,'FIRMY'))");
     database().exec(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights","@PassChange") VALUES(2,'JAN',2,0))");
     database().exec(R"(UPDATE bin."USERS" SET "Haslo"=?1 WHERE "@I"=1)", {hashPassword("zima44")});
     IniStore(session().binFile("user2.ini")).update([](IniFile &ini) {
@@ -193,6 +194,36 @@ TEST_F(Program, ChangesTheUserWithHisSettings)
     answer("zima44");
     EXPECT_TRUE(ChangeUser("ADMIN"));
     EXPECT_TRUE(IsAdministrator());
+}
+
+TEST_F(Program, TheNextUserSeesNothingOfTheOneBefore)
+{
+    start();
+    CloseAllWindows();
+    database().exec(
+        R"(INSERT INTO bin."FIRM"("@I","Nazwa","Katalog") VALUES(2,'DRUGA','DANE.2'),(3,'TRZECIA','DANE.3'))");
+    database().exec(R"(INSERT INTO bin."RIGHTS"("@I","NAZWA","GO_FI") VALUES(2,'Księgowość',1))");
+    database().exec(R"(INSERT INTO bin."TBRIGHTS"("@I","@I_WZOR","TABLENAME","FILTR") VALUES(900,2,'FIRMY','[@I]>1'))");
+    database().exec(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights","@PassChange") VALUES(2,'JAN',2,0))");
+
+    IniStore(session().binFile("user2.ini")).write(u"PMainF", u"FirmaIde", 3);
+    EXPECT_TRUE(ChangeUser("JAN"));
+    EXPECT_EQ(session().firm().name, "TRZECIA");
+    EXPECT_EQ(offered("&Narzędzia"), QStringList()) << "without the right to tools";
+    WindowRegistry::instance().open("actFirmy");
+    EXPECT_EQ(DM().FirmT.recordCount(), 2);
+    CloseAllWindows();
+
+    inDialog<TUserPass>([](TUserPass &dialog) { QTest::keyClick(&dialog, Qt::Key_Return); });
+    EXPECT_TRUE(ChangeUser("ADMIN"));
+    EXPECT_EQ(DM().FirmT.recordCount(), 3);
+
+    EXPECT_TRUE(ChangeFirm(1)); // which is hidden from JAN, as the one he had is gone
+    IniStore(session().binFile("user2.ini")).write(u"PMainF", u"FirmaIde", 4);
+    user.answer(Answer::No); // he chooses none
+    EXPECT_THROW(ChangeUser("JAN"), AbortError);
+    EXPECT_FALSE(isDatabaseOpen());
+    EXPECT_TRUE(user.take().endsWith("E Nieokreślona firma"));
 }
 
 TEST_F(Program, GivesWindowsTheirDefaultsAndKeepsOtherSettings)

@@ -29,5 +29,11 @@ TEST(ClosingDates, ClosingAndOpeningAreRightsOfTheirOwn)
     rights = {"Otwieranie"};
     ChangeClosingDates({}, {});
     EXPECT_EQ(stored(), "//");
+
+    // The chief closes April on another computer: who may only close can't open it by setting another date.
+    database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"='2026-04-30')");
+    rights = {"Zamykanie"};
+    EXPECT_THAT([&] { ChangeClosingDates(march, march); }, ThrowsMessage<Error>(HasSubstr("do otwierania")));
+    EXPECT_EQ(GeneralCloseDate(), april);
     program().hasRight = {};
 }

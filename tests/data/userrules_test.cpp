@@ -94,6 +94,21 @@ TEST_F(UserRules, OnlyAdministratorsAddDeleteAndGiveRights)
     EXPECT_EQ(users["Grupa"].asString(), "Administratorzy");
 }
 
+TEST_F(UserRules, ANameBelongsToOneUser)
+{
+    add("ADMIN");
+    add("JAN");
+    for (const char *taken : {"jan ", "Administrator"}) {
+        EXPECT_THAT([&] { add(taken); }, ThrowsMessage<Error>(HasSubstr("już istnieje")));
+        users.cancel();
+    }
+    users.Locate("Nazwa", {"JAN"});
+    users.edit();
+    users["Nazwa"] = "JANEK";
+    users.post();
+    EXPECT_EQ(UserNamed("janek").number, 2);
+}
+
 TEST_F(UserRules, ADeletedUserLeavesNoSettingsToTheNextOne)
 {
     add("ADMIN");

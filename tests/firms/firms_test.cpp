@@ -332,6 +332,13 @@ TEST_F(Firms, OneIsChosenAmongThoseThatTheGroupSees)
     rights.RightsT.post();
     EXPECT_EQ(FirmsToChoose().size(), 2) << "the window is closed to the group, not its work";
     EXPECT_EQ(FirmOfUser(), other) << "the first by name";
+    rights.TbRightsT.refresh();
+    ASSERT_TRUE(rights.TbRightsT.Locate("TABLENAME", {"FIRMY"}));
+    rights.TbRightsT.edit();
+    rights.TbRightsT["F"] = 1;
+    rights.TbRightsT["FILTR"] = "[Grupa]='B'";
+    rights.TbRightsT.post();
+    EXPECT_EQ(FirmsToChoose().size(), 1) << "the administrator named the firms, window or not";
     OpenDatabase::setUser(8);
     EXPECT_TRUE(FirmsToChoose().isEmpty()) << "without a group";
 

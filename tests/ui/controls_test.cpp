@@ -1,4 +1,5 @@
 #include "base/clock.h"
+#include "core/program.h"
 #include "core/qztable.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
@@ -150,6 +151,23 @@ TEST_F(DataControls, LookupFindsByTypingAndWritesTheKey)
     EXPECT_EQ(banks.recNo(), 4) << "the table looked into stays where it was";
     press(Qt::Key_Delete);
     EXPECT_TRUE(table["@IBank"].isNull());
+}
+
+TEST_F(DataControls, LookupOffersOnlyWhatTheGroupSees)
+{
+    program().applyTableRights = [](QzTable &asked) { asked.RightsFilter = "[Nazwa]<>'Alior'"; };
+    auto &bank = add(new QzDBLookupComboBox(source, "Bank"));
+    table.last(); // has Alior
+    showAndActivate(window);
+    bank.setFocus();
+    EXPECT_EQ(table["Bank"].asString(), "Alior") << "what is in use is shown";
+    press(Qt::Key_Down);
+    ASSERT_TRUE(bank.isOpen());
+    type("Al");
+    press(Qt::Key_Return);
+    EXPECT_EQ(table["Bank"].asString(), "Bank Polski");
+    EXPECT_EQ(banks.recordCount(), 4);
+    program().applyTableRights = {};
 }
 
 TEST_F(DataControls, LookupOpensItsDictionary)

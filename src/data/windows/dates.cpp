@@ -120,6 +120,7 @@ static void refuseWhileTyping()
 bool TSetDateF::Execute(QWidget *parent)
 {
     refuseWhileTyping();
+    FollowClosingDates();
     fill();
     PanelDialog dialog("Daty", *this, parent);
     dialog.okButton->setText("&OK");
@@ -140,8 +141,8 @@ void TSetDateF::fill()
     m_date->setDate(dates.date);
     m_systemDate->setChecked(dates.useSystemDate);
     m_date->setEnabled(!dates.useSystemDate);
-    CloseDate->setDate(dates.generalClose);
-    CloseDateP->setDate(dates.paymentsClose);
+    CloseDate->setDate(m_shownClose = dates.generalClose);
+    CloseDateP->setDate(m_shownCloseP = dates.paymentsClose);
     for (QWidget *closing : {CloseDate, CloseDateP})
         closing->setEnabled(hasRight("Zamykanie") || hasRight("Otwieranie"));
     m_filling = false;
@@ -204,7 +205,9 @@ void TSetDateF::store()
     session().setDates(dates);
     WriteWorkingDates();
     try {
-        ChangeClosingDates(CloseDate->date(), CloseDateP->date());
+        FollowClosingDates(); // somebody may have moved them meanwhile: only what was typed here changes
+        ChangeClosingDates(CloseDate->date() == m_shownClose ? GeneralCloseDate() : CloseDate->date(),
+                           CloseDateP->date() == m_shownCloseP ? PaymentsCloseDate() : CloseDateP->date());
     } catch (const Error &refused) { // the other dates hold
         ErrorMsg(refused.message);
     }

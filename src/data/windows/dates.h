@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDate>
 #include <QWidget>
 
 class QCheckBox;
@@ -38,5 +39,7 @@ private:
     QCheckBox *m_systemDate;
     QzDateEdit *CloseDate;
     QzDateEdit *CloseDateP;
+    QDate m_shownClose; ///< the closing dates when the dialog opened
+    QDate m_shownCloseP;
     bool m_filling = false;
 };

@@ -49,6 +49,19 @@ TEST_F(Dialogs, DatesAreSet)
     EXPECT_EQ(WorkingYear(), 2026) << "the year of the current date";
 }
 
+TEST_F(Dialogs, OnlyTheClosingDateThatWasTypedChanges)
+{
+    database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa") VALUES(1,'A'))");
+    TSetDateF dates;
+    inDialog<PanelDialog>([&](PanelDialog &) {
+        database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"='2026-03-31')"); // on another computer
+        press(Qt::Key_PageDown, Qt::AltModifier);
+    });
+    EXPECT_TRUE(dates.Execute());
+    EXPECT_EQ(database().value(R"(SELECT "CloseDate" FROM bin."FIRM")").toString(), "2026-03-31");
+    EXPECT_EQ(GeneralCloseDate(), QDate(2026, 3, 31));
+}
+
 TEST_F(Dialogs, DatesStayWhileARowIsBeingTyped)
 {
     QzTable banks("BANK");
