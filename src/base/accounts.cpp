@@ -35,7 +35,7 @@ QString NrbCheckDigits(const QString &text, AccountText kind)
     QString account = text;
     if (kind == AccountText::Whole) {
         if (IsValidNrb(text))
-            return text.left(2);
+            return DigitsOnly(text).left(2); // "PL94 1090 …" too
         if (hasShape(text, "DD-"))
             account.remove(0, 3);
         else if (hasShape(text, "DDDDDDDDDD-"))
@@ -108,21 +108,26 @@ QString NormalizeNip(const QString &text)
     return number.startsWith("PL") ? number.mid(2) : number;
 }
 
-/// The digits times their weights, modulo 11 or 10, give the last one.
-static bool checkDigitFits(const QString &digits, std::initializer_list<int> weights, int modulus)
+/// The digits times their weights, modulo 11 or 10, give the last one. What to make of a remainder of 10 differs.
+enum class RemainderTen { IsZero, IsWrong };
+static bool checkDigitFits(const QString &digits, std::initializer_list<int> weights, int modulus,
+                           RemainderTen ten = RemainderTen::IsZero)
 {
     if (digits.size() != qsizetype(weights.size()) + 1 || !IsAllDigits(digits))
         return false;
     int sum = 0;
     for (qsizetype at = 0; const int weight : weights)
         sum += weight * digits[at++].digitValue();
-    return sum % modulus % 10 == digits.back().digitValue();
+    const int remainder = sum % modulus;
+    if (remainder == 10 && ten == RemainderTen::IsWrong)
+        return false;
+    return remainder % 10 == digits.back().digitValue();
 }
 
 bool isValidNip(const QString &text)
 {
     const QString nip = NormalizeNip(text);
-    return checkDigitFits(nip, {6, 5, 7, 2, 3, 4, 5, 6, 7}, 11);
+    return checkDigitFits(nip, {6, 5, 7, 2, 3, 4, 5, 6, 7}, 11, RemainderTen::IsWrong);
 }
 
 bool isValidPesel(const QString &text)

@@ -58,7 +58,8 @@ char win1250Byte(QChar c)
     if (at != win1250High.npos)
         return static_cast<char>(0x80 + at);
     const QString plain = c.decomposition();
-    return !plain.isEmpty() && plain[0].unicode() < 0x80 ? static_cast<char>(plain[0].unicode()) : '?';
+    const bool isOneLetter = plain.size() == 1 || c.decompositionTag() == QChar::Canonical; // "½" is no 1
+    return isOneLetter && plain[0].unicode() < 0x80 ? static_cast<char>(plain[0].unicode()) : '?';
 }
 
 } // namespace

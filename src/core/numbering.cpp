@@ -8,30 +8,44 @@ QString NumberingUserSymbol;
 
 namespace {
 
+/// How many documents a year, month or group has, and the last number among them. Counting a full year takes
+/// milliseconds, so the last series are kept: they hold until somebody else changes the table, and follow our own posts.
+struct Series {
+    QString rows; ///< FROM … WHERE …
+    QVariantList values;
+    QString numberField;
+    QString table; ///< firm."KP"
+    qint64 change = 0; ///< of the table, when this was true
+    int count = 0;
+    int last = 0;
+};
+constexpr size_t seriesKept = 12;
+std::vector<Series> knownSeries; ///< those used last come last
+
 /// The numbers that are taken, of one table, year, month, group and so on, from `first` on. The file is asked each
 /// time: inside the transaction that writes the row nobody else can change it.
 class UsedNumbers {
 public:
     UsedNumbers(QzTable &document, const QString &field, int first, const QString &condition = {},
                 const QVariantList &values = {})
-        : m_db(document.database()), m_first(first), m_field("\"" + field + "\""), m_values(values)
+        : m_document(document), m_db(document.database()), m_first(first), m_field("\"" + field + "\""),
+          m_values(values)
     {
-        m_from = QString(" FROM %1.\"%2\" WHERE ").arg(m_db.schema(document.databaseName()), document.tableName());
-        m_where = condition.isEmpty() ? "1" : "(" + condition + ")";
+        m_rows = " FROM " + document.SqlName() + " WHERE " + (condition.isEmpty() ? "1" : "(" + condition + ")");
         also(m_field + ">=?", first);
-        also("\"@I\"<>?", document["@I"].asInteger());
+        if (document.state() != DatasetState::Insert) // a new row isn't there yet
+            also("\"@I\"<>?", document["@I"].asInteger());
     }
 
     /// One more condition; its "?" is bound to the value.
     void also(QString condition, const QVariant &value)
     {
         m_values << value;
-        m_where += " AND " + condition.replace(u'?', "?" + QString::number(m_values.size()));
+        m_rows += " AND " + condition.replace(u'?', "?" + QString::number(m_values.size()));
     }
 
     int first() const { return m_first; }
-    bool isEmpty() const { return last() == 0; }
-    int last() const { return m_db.value("SELECT max(" + m_field + ")" + m_from + m_where, m_values).toInt(); }
+    bool isEmpty() const { return m_db.value("SELECT 1" + m_rows + " LIMIT 1", m_values).isNull(); }
     bool contains(int number) const
     {
         UsedNumbers one = *this;
@@ -39,16 +53,35 @@ public:
         return !one.isEmpty();
     }
 
+    Series series() const
+    {
+        const qint64 change = m_db.changeOf(m_document.databaseName(), m_document.tableName()); // before the count
+        const auto known = std::ranges::find_if(
+            knownSeries, [this](const Series &one) { return one.rows == m_rows && one.values == m_values; });
+        Series found;
+        if (known != knownSeries.end()) {
+            found = std::move(*known);
+            knownSeries.erase(known);
+        }
+        if (found.change != change) {
+            const auto row = m_db.select("SELECT count(*),max(" + m_field + ")" + m_rows, m_values).first();
+            found = {m_rows, m_values, m_field, m_document.SqlName(), change, row[0].toInt(), row[1].toInt()};
+        }
+        if (knownSeries.size() == seriesKept)
+            knownSeries.erase(knownSeries.begin());
+        return knownSeries.emplace_back(std::move(found));
+    }
+
     int firstFree(QString &warning) const
     {
-        const auto row = m_db.select("SELECT count(*),max(" + m_field + ")" + m_from + m_where, m_values).first();
-        const int next = m_first + row[0].toInt(); // when none is missing and none is there twice
-        const int last = row[0].toInt() == 0 ? m_first - 1 : row[1].toInt();
+        const Series taken = series();
+        const int next = m_first + taken.count; // when none is missing and none is there twice
+        const int last = taken.count == 0 ? m_first - 1 : taken.last;
         if (last == next - 1)
             return next;
 
         int expected = m_first;
-        for (const QVariantList &used : m_db.select("SELECT " + m_field + m_from + m_where + " ORDER BY 1", m_values)) {
+        for (const QVariantList &used : m_db.select("SELECT " + m_field + m_rows + " ORDER BY 1", m_values)) {
             const int number = used[0].toInt();
             if (number < expected && last < next)
                 throw Error("Wykryto zdublowane numery dokumentów (" + QString::number(number)
@@ -79,7 +112,7 @@ public:
     {
         if (typed && !contains(typed))
             return typed;
-        const int next = std::max(last(), m_first - 1) + 1;
+        const int next = std::max(series().last, m_first - 1) + 1;
         if (typed)
             warning = takenWarning(typed, next);
         return next;
@@ -96,9 +129,11 @@ private:
             .arg(given);
     }
 
+    const QzTable &m_document;
     Database &m_db;
     int m_first;
-    QString m_field, m_from, m_where;
+    QString m_field;
+    QString m_rows; ///< FROM … WHERE …
     QVariantList m_values;
 };
 
@@ -195,6 +230,24 @@ void TNr::number(QzTable &document, const QString &field, std::function<int(int 
     numbering.set(document);
     if (document.isEditing() && !document.database().inTransaction())
         numberings.push_back(std::move(numbering));
+}
+
+void TNr::rowWritten(QzTable &document)
+{
+    if (knownSeries.empty())
+        return;
+    const QString table = document.SqlName();
+    const qint64 change = document.database().changeOf(document.databaseName(), document.tableName());
+    for (Series &series : knownSeries) {
+        if (series.table != table || series.change != change - 1 || document.state() != DatasetState::Insert)
+            continue; // more has happened than this post: it will be counted anew
+        const QString own = " AND \"@I\"=?" + QString::number(series.values.size() + 1);
+        const QVariant number = document.database().value("SELECT " + series.numberField + series.rows + own,
+                                                          series.values + QVariantList{document["@I"].value()});
+        series.count += number.isNull() ? 0 : 1;
+        series.last = std::max(series.last, number.toInt());
+        series.change = change;
+    }
 }
 
 void TNr::NumberByDefinition(QzTable &document, const DocumentFields &fields, const Table *definitions,

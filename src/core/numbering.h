@@ -58,6 +58,8 @@ public:
     NumberingRule Rule;
 
 private:
+    friend class QzTable;
+    static void rowWritten(QzTable &document); ///< in its transaction, right after the write
     void number(QzTable &document, const QString &field, std::function<int(int asked)> run);
 
     std::shared_ptr<QString> m_warning = std::make_shared<QString>();

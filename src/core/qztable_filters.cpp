@@ -120,11 +120,18 @@ void QzTable::Private::applyFilter(const Filter &next)
             putInForce({"0", {}}); // nothing is shown rather than everything
             throw;
         }
+        const Condition before = inForce;
         putInForce(parts);
-        if (next.text.isEmpty())
-            t.setFiltered(false);
-        t.setFilter(next.text);
-        t.setFiltered(!next.text.isEmpty());
+        try {
+            if (next.text.isEmpty())
+                t.setFiltered(false);
+            t.setFilter(next.text);
+            t.setFiltered(!next.text.isEmpty());
+        } catch (...) { // a text that can't be read changes nothing: the rights stay in force
+            putInForce(before);
+            t.gotoBookmark(row);
+            throw;
+        }
         filter = next;
         t.gotoBookmark(row);
     }

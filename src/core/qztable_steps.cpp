@@ -2,6 +2,7 @@
 
 #include "base/clock.h"
 #include "core/messages.h"
+#include "core/numbering.h"
 #include "core/qztable_p.h"
 #include "core/session.h"
 
@@ -112,6 +113,7 @@ void QzTable::insidePostBeforeWrite()
 
 void QzTable::insidePostAfterWrite()
 {
+    TNr::rowWritten(*this);
     m_q->useCounts.apply(database(), databaseName());
     m_q->forgetTyped();
     if (inside.afterWrite)

@@ -111,6 +111,8 @@ void Database::Private::attach(const QString &folder, const QString &schema, boo
     added->folder = folder;
     added->schema = schema;
     added->lastUse = ++clock;
+    static qint64 openings = 0;
+    added->opening = ++openings << 40;
     added->keys = std::make_unique<KeyCounters>(folder + QStringLiteral("/lidvar.keys"));
     attached.push_back(std::move(added));
     try {
@@ -207,6 +209,13 @@ void Database::Private::execute(const char *sql)
         throwSqlError(q, result, QString::fromUtf8(sql));
 }
 
+/// SQLite counts the rows that a statement changes, but not what happens to tables.
+static bool changesSchema(const Statement &statement)
+{
+    return std::any_of(statement.writes().begin(), statement.writes().end(),
+                       [](const WrittenTable &table) { return table.table.startsWith(QLatin1String("sqlite_")); });
+}
+
 int Database::Private::run(Statement &statement)
 {
     const auto target = std::find_if(statement.writes().begin(), statement.writes().end(),
@@ -221,9 +230,12 @@ int Database::Private::run(Statement &statement)
         if (target->schema != writingTo || lost())
             begin(target->schema); // throws
     }
+    const qint64 changesBefore = sqlite3_total_changes64(handle);
     while (statement.step()) { }
+    const bool changedRows = sqlite3_total_changes64(handle) != changesBefore;
     for (const WrittenTable &written : statement.writes())
-        noteWrite(written);
+        if (changedRows || changesSchema(statement))
+            noteWrite(written);
     return int(sqlite3_changes64(handle));
 }
 
@@ -248,7 +260,7 @@ qint64 Database::Private::changeOf(const QString &schema, const QString &table)
             file.stamps.insert(stamps.value(0).toString(), stamps.integer(1));
     }
     // Our own commits are in both counts; what remains are others' commits and our writes, each counted once.
-    return file.stamps.value(table) - file.ownCommits.value(table) + file.ownWrites.value(table);
+    return file.opening + file.stamps.value(table) - file.ownCommits.value(table) + file.ownWrites.value(table);
 }
 
 void throwSqlError(Database &database, int code, const QString &sql)

@@ -26,6 +26,7 @@ struct Database::Private {
         int tables = 0;
         quint64 lastUse = 0;
 
+        qint64 opening = 0; ///< a number that no other attached file had since the program began
         qint64 dataVersion = -1; ///< SQLite's count of other connections' commits, when `stamps` was read
         QHash<QString, qint64> stamps; ///< commits per table, as the file counts them
         QHash<QString, qint64> ownCommits; ///< those of them that were ours
@@ -52,8 +53,7 @@ struct Database::Private {
     void execute(const char *sql); ///< without values or result
     void execute(const QString &sql) { execute(sql.toUtf8().constData()); }
 
-    /// A number that is another one after every change of the table, whoever made it.
-    qint64 changeOf(const QString &schema, const QString &table);
+    qint64 changeOf(const QString &schema, const QString &table); ///< see `Database::changeOf`
     void noteWrite(const WrittenTable &written);
     qint64 takeKeys(const QString &schema, const QString &table, int count); ///< answers the first
     qint64 greatestKey(const QString &schema, const QString &table);

@@ -241,6 +241,11 @@ int Database::nextKey(const QString &folder, const QString &table, int count)
     return int(key);
 }
 
+qint64 Database::changeOf(const QString &folder, const QString &table)
+{
+    return m_d->changeOf(schema(folder), tableNameOf(table));
+}
+
 bool Database::inTransaction() const
 {
     return m_d->depth > 0;

@@ -60,6 +60,10 @@ public:
     /// first of so many in a row. Keys grow, but not without gaps: what a long transaction leaves is not given again.
     int nextKey(const QString &folder, const QString &table, int count = 1);
 
+    /// A number that is another one after every change of the table, whoever made it: what was read from the table
+    /// holds for as long as it stays. A write of ours that changes rows adds 1.
+    qint64 changeOf(const QString &folder, const QString &table);
+
     /// Whether somebody edits that row or types it in, this process included.
     bool isRowHeld(const QString &folder, const QString &table, int key) const;
 

@@ -10,7 +10,7 @@ TEST(CodePages, Windows1250KeepsAll256Bytes)
         all += static_cast<char>(byte);
     EXPECT_EQ(encodeWin1250(decodeWin1250(all)), all);
     EXPECT_EQ(decodeWin1250("\x80\x9C\xFF"), "€ś˙");
-    EXPECT_EQ(encodeWin1250(u"ñ Ж"), "n ?"); // what the page lacks
+    EXPECT_EQ(encodeWin1250(u"ñ m³ ½ Ж"), "n m3 ? ?"); // what the page lacks
 }
 
 TEST(CodePages, ConvertThePolishLettersBothWays)

@@ -95,6 +95,7 @@ TEST(Accounts, CheckDigitsOfAccounts)
     EXPECT_EQ(NrbCheckDigits("12-10901522-0000000052255177", AccountText::Whole), "94"); // wrong ones are left out
     EXPECT_FALSE(IsValidNrb("84109015220000000052255177"));
     EXPECT_FALSE(IsValidNrb("94-1090-1522-0000-0000-5225-5177"));
+    EXPECT_EQ(NrbCheckDigits("PL94 1090 1522 0000 0000 5225 5177", AccountText::Whole), "94");
     EXPECT_EQ(NrbCheckDigits("1234567", AccountText::Whole), "");
 }
 
@@ -124,6 +125,7 @@ TEST(Accounts, NumbersOfPayersAndPeople)
     EXPECT_EQ(NormalizeNip("PL 526-000-12-46"), "5260001246");
     EXPECT_EQ(NormalizeNip("PL"), "");
     EXPECT_TRUE(isValidNip("526-000-12-46") && !isValidNip("526-000-12-47") && !isValidNip(""));
+    EXPECT_FALSE(isValidNip("5260001000")); // a remainder of 10 is never given out
     EXPECT_TRUE(isValidPesel("44051401359") && !isValidPesel("44051401358"));
     EXPECT_TRUE(isValidRegon("123456785") && isValidRegon("12345678512347") && !isValidRegon("12345678512348"));
 }

@@ -54,6 +54,15 @@ TEST_F(FiltersTest, PartsAreConditionsOfTheirOwn)
     EXPECT_EQ(rows(), "");
 }
 
+TEST_F(FiltersTest, ATextThatCantBeReadLeavesTheRightsInForce)
+{
+    table.RightsFilter = "[Nazwa]<'C'";
+    table.ApplyFilterParts();
+    EXPECT_THROW(table.PushFilter("[Nie ma]=1"), Error);
+    EXPECT_THROW(FilteredMeanwhile(table, "[Nazwa]='"), Error);
+    EXPECT_EQ(rows(), "AB");
+}
+
 TEST_F(FiltersTest, PushedFiltersReplaceTheOthersForAWhile)
 {
     table.WindowFilter = "[Nazwa]>'B'";

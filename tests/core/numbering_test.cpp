@@ -1,5 +1,6 @@
 #include "core/numbering.h"
 #include "support/open_database.h"
+#include "support/process.h"
 #include "support/scripted_messages.h"
 #include <gmock/gmock.h>
 #include <sys/wait.h>
@@ -161,6 +162,21 @@ TEST_F(NumberingTest, AFailedPostUsesNoNumber)
     EXPECT_EQ(add(march), 1);
 }
 
+TEST_F(NumberingTest, ADocumentThatLandsInAnotherYearTakesNoNumberOfThisOne)
+{
+    setPattern("#/RRRR");
+    add(march);
+    documents.inside.beforeWrite = [this] { documents["Data"] = march.addYears(1); };
+    EXPECT_EQ(add(march), 2);
+    documents.inside = {};
+    EXPECT_EQ(add(march), 2);
+    EXPECT_EQ(add(march), 3);
+    documents.edit();
+    documents["Data"] = march.addYears(2);
+    documents.post();
+    EXPECT_EQ(add(march), 3);
+}
+
 TEST_F(NumberingTest, UsersCanHaveTheirOwnSeriesAndSymbol)
 {
     setPattern("#/$U");
@@ -267,6 +283,41 @@ void postDocuments(const QString &folder)
 }
 
 } // namespace
+
+TEST(NumberingProcesses, SeeWhatAnotherComputerDeletesAndAdds)
+{
+    const QTemporaryDir folder;
+    makeDatabase(folder.path());
+    OtherProcess other([&](const OtherProcess::Line &parent) {
+        parent.await();
+        Database db(folder.path());
+        db.setFirmFolder(folder.path() + "/DANE.1");
+        db.exec(R"(DELETE FROM firm."KP" WHERE "@Nr"=2)");
+        db.exec(R"(INSERT INTO firm."KP"("Data","@Nr") VALUES('2024-03-01',4))");
+    });
+    openDatabase(folder.path());
+    openFirm(folder.path() + "/DANE.1");
+    {
+        QzTable documents("KP");
+        TNr numbering;
+        numbering.Rule = {.pattern = "#/RRRR", .year = 2024};
+        documents.on.beforePost = [&] { numbering.NumberByDefinition(documents, {.date = "Data", .definition = {}}); };
+        documents.open();
+        const auto add = [&] {
+            documents.append();
+            documents["Data"] = march;
+            documents.post();
+            return documents["@Nr"].asInteger();
+        };
+        for (int number = 1; number <= 3; ++number)
+            EXPECT_EQ(add(), number);
+        other.tell();
+        EXPECT_TRUE(other.finished());
+        EXPECT_EQ(add(), 2);
+        EXPECT_EQ(add(), 5);
+    }
+    closeDatabase();
+}
 
 TEST(NumberingProcesses, GiveNoNumberTwiceAndLeaveNoneOut)
 {
