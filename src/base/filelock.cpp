@@ -13,6 +13,14 @@ static Error lockError(const QString &what)
     return Error(ErrorKind::FileError, what + " (" + QString::fromLocal8Bit(std::strerror(errno)) + ")");
 }
 
+static struct flock wholeFile(FileLock::Mode mode)
+{
+    struct flock request = {};
+    request.l_type = mode == FileLock::Shared ? F_RDLCK : F_WRLCK;
+    request.l_whence = SEEK_SET;
+    return request;
+}
+
 std::optional<FileLock> FileLock::tryLock(const QString &path, Mode mode)
 {
     FileLock lock(::open(QFile::encodeName(path).constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0666));
@@ -23,12 +31,21 @@ std::optional<FileLock> FileLock::tryLock(const QString &path, Mode mode)
     return {};
 }
 
+bool FileLock::isHeld(const QString &path)
+{
+    const FileLock file(::open(QFile::encodeName(path).constData(), O_RDWR | O_CLOEXEC));
+    if (file.m_file < 0 && errno == ENOENT)
+        return false;
+    struct flock asked = wholeFile(Exclusive);
+    if (file.m_file < 0 || ::fcntl(file.m_file, F_OFD_GETLK, &asked) != 0)
+        throw lockError("Błąd otwarcia zbioru: " + path);
+    return asked.l_type != F_UNLCK;
+}
+
 bool FileLock::change(Mode mode)
 {
-    struct flock request = {};
-    request.l_type = mode == Shared ? F_RDLCK : F_WRLCK;
-    request.l_whence = SEEK_SET;
-    if (::fcntl(m_file, F_OFD_SETLK, &request) == 0)
+    const struct flock wanted = wholeFile(mode);
+    if (::fcntl(m_file, F_OFD_SETLK, &wanted) == 0)
         return true;
     if (errno != EAGAIN && errno != EACCES)
         throw lockError("Nie można zablokować zbioru");

@@ -13,6 +13,9 @@ public:
     /// Takes the lock or returns nothing when another holds it. Throws ErrorKind::FileError when the file can't be
     /// made.
     static std::optional<FileLock> tryLock(const QString &path, Mode mode = Exclusive);
+    /// Whether somebody holds it, this process included. Asks without taking it, so that nobody who wants it at this
+    /// moment is refused. Throws ErrorKind::FileError when the file can't be opened; one that isn't there is free.
+    static bool isHeld(const QString &path);
     /// Waits for the lock; throws ErrorKind::FileLocked when patience ends.
     static FileLock wait(const QString &path, Mode mode = Exclusive,
                          std::chrono::milliseconds patience = std::chrono::seconds(10));

@@ -9,7 +9,8 @@ QString NumberingUserSymbol;
 namespace {
 
 /// How many documents a year, month or group has, and the last number among them. Counting a full year takes
-/// milliseconds, so the last series are kept: they hold until somebody else changes the table, and follow our own posts.
+/// milliseconds, so the last series are kept: they hold until somebody else changes the table, and follow our own
+/// posts.
 struct Series {
     QString rows; ///< FROM … WHERE …
     QVariantList values;

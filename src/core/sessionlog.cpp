@@ -123,9 +123,8 @@ void LogErrorMsg(const QString &message)
 
 bool IsUserSessionLogInUse(int user)
 {
-    const QString lock = lockOf(logFile(user));
     try {
-        return QFile::exists(lock) && !FileLock::tryLock(lock);
+        return FileLock::isHeld(lockOf(logFile(user)));
     } catch (const Error &) {
         return true; // not to be opened at all: take no chances
     }

@@ -7,6 +7,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QTemporaryDir>
+#include <atomic>
 #include <gtest/gtest.h>
 #include <thread>
 
@@ -62,6 +63,27 @@ TEST_F(Files, ALockKeepsOthersOutUntilItEnds)
     const auto one = FileLock::tryLock(at("lock"), FileLock::Shared);
     EXPECT_TRUE(FileLock::tryLock(at("lock"), FileLock::Shared));
     EXPECT_FALSE(FileLock::tryLock(at("lock")));
+}
+
+TEST_F(Files, AskingForALockKeepsNobodyOut)
+{
+    EXPECT_FALSE(FileLock::isHeld(at("lock")));
+    EXPECT_FALSE(pathExists(at("lock")));
+    {
+        const auto mine = FileLock::tryLock(at("lock"), FileLock::Shared);
+        EXPECT_TRUE(FileLock::isHeld(at("lock")));
+    }
+    std::atomic<bool> done = false;
+    std::thread curious([&] {
+        while (!done)
+            FileLock::isHeld(at("lock"));
+    });
+    int refused = 0;
+    for (int i = 0; i < 5000; ++i)
+        refused += !FileLock::tryLock(at("lock"));
+    done = true;
+    curious.join();
+    EXPECT_EQ(refused, 0);
 }
 
 TEST(IniFile, KeepsWhatItDoesNotKnow)
