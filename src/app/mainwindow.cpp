@@ -16,6 +16,7 @@
 #include "core/messages.h"
 #include "core/program.h"
 #include "core/settings.h"
+#include "core/workdates.h"
 #include "data/closingdates.h"
 #include "data/users.h"
 #include "data/windows/newversion.h"
@@ -33,12 +34,21 @@
 
 static const QString section = "PMainF";
 
-/// Nothing is typed and nothing asked: the administrator's order can end the program.
-static bool isIdle()
+/// Nothing is asked, and nobody is typing a row: the administrator's order can end the program. A row that the user
+/// left half typed is stored then.
+bool TPMainF::isIdle() const
 {
-    bool typing = QApplication::activeModalWidget();
+    constexpr int away = 5000;
+    bool typing = false;
     DataModules::forEachTable([&](const QzTable &table) { typing |= table.isEditing(); });
-    return !typing;
+    return !QApplication::activeModalWidget() && (!typing || m_sinceInput.hasExpired(away));
+}
+
+bool TPMainF::eventFilter(QObject *, QEvent *event)
+{
+    if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
+        m_sinceInput.start();
+    return false;
 }
 
 TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : m_line(line), m_splash(splash)
@@ -69,11 +79,15 @@ TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : m_line(line), m_sp
     connect(&m_splash, &TSplashF::hideAsked, this, [this] { setBackground(false); });
     connect(&m_splash, &TSplashF::settingsAsked, this,
             [] { guarded([] { WindowRegistry::instance().open("actTlo"); }); });
-    connect(&m_sessionCheck, &QTimer::timeout, this, [] {
+    m_sinceInput.start();
+    qApp->installEventFilter(this);
+    connect(&m_sessionCheck, &QTimer::timeout, this, [this] {
         try {
             FollowClosingDates();
-            if (isIdle())
-                CheckSessionAlive();
+            if (!isIdle())
+                return;
+            FollowSystemDate();
+            CheckSessionAlive();
         } catch (const Error &) { // a database out of reach is told when the user wants something of it
         }
     });

@@ -3,6 +3,7 @@
 #include "app/commandbars.h"
 #include "app/commandline.h"
 #include "data/databasefolder.h"
+#include <QElapsedTimer>
 #include <QMainWindow>
 #include <QTimer>
 
@@ -33,6 +34,8 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
     void changeEvent(QEvent *event) override;
     bool event(QEvent *event) override;
+    bool eventFilter(QObject *watched,
+                     QEvent *event) override; ///< of the whole program: when the user last did something
 
 private:
     QList<Command> ownCommands();
@@ -43,6 +46,7 @@ private:
     bool leave(); ///< false when a window with unfinished work refused to close
     void changeDatabase(const QString &folder);
     void askForNewPassword();
+    bool isIdle() const;
     void chooseFirm();
     void changeFirm(int number);
     void changeUser(const QString &name);
@@ -68,5 +72,6 @@ private:
     QLabel *m_logo;
     QByteArray m_defaultToolbars;
     QTimer m_sessionCheck;
+    QElapsedTimer m_sinceInput;
     TfrmMemory *m_memory = nullptr; ///< made when it is asked for
 };

@@ -67,11 +67,11 @@ QString DataModules::displayName(const QString &path)
 
 void DataModules::closeAllTables()
 {
-    forEachTable([](QzTable &table) {
+    forEachTable([](QzTable &table) { // first, as a row that can't be stored keeps them all open
         if (table.isEditing())
             table.finishEdit();
-        table.close();
     });
+    forEachTable([](QzTable &table) { table.close(); });
 }
 
 void DataModules::firmChanged()

@@ -26,6 +26,17 @@ void ReadWorkingDates()
     session().setDates(dates);
 }
 
+void FollowSystemDate()
+{
+    WorkDates dates = session().dates();
+    if (!dates.useSystemDate || dates.date == Clock::today())
+        return;
+    dates.date = Clock::today();
+    if (dates.onlyCurrentDay)
+        dates.periodBegin = dates.periodEnd = dates.date;
+    session().setDates(dates);
+}
+
 void WriteWorkingDates()
 {
     userIni(1).update([](IniFile &ini) {

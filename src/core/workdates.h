@@ -4,3 +4,4 @@
 
 void ReadWorkingDates(); ///< after every logon; closing dates stay as they are
 void WriteWorkingDates();
+void FollowSystemDate(); ///< a program that runs past midnight works on the new day, unless the user chose a date

@@ -58,8 +58,11 @@ void endOtherSession(const User &user)
         throw blocked(user);
     ForceSessionEnd(user.number);
     for (int waits = 0; IsUserSessionLogInUse(user.number); ++waits) {
-        if (waits == 100)
+        if (waits == 100) {
+            mark(user.number, R"("@ForceEnd"=0)"); // nothing happened: he goes on there
             throw blocked(user);
+        }
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents); // the question goes from the screen
         QThread::msleep(100);
     }
 }
@@ -125,6 +128,9 @@ void CheckSessionAlive()
     if (user == 0 || !isDatabaseOpen()
         || !database().value(R"(SELECT "@ForceEnd" FROM bin."USERS" WHERE "@I"=?1)", {user}).toBool())
         return;
+    DataModules::forEachTable([](QzTable &table) { // nobody may be there to answer
+        table.BeforePostConfirmation = table.BeforeCancelConfirmation = false;
+    });
     // Logged off first: the message may stand unread on an empty desk, and others need the database.
     DataModules::closeAllTables();
     EndUserSession();

@@ -119,6 +119,10 @@ void TdtmFirms::newFirm()
     if (firm.FillFromBuffer) { // a copy has no history
         for (const char *field : {"CloseDate", "CloseDateP", "LastArchiveDate", "LastArchiveTime", "@Przenumeruj"})
             firm[field].clear();
+        for (const char *field : {"EnableVat", "Vat7"}) // as long as it has no VAT periods of its own
+            firm[field] = true;
+        for (const char *field : {"VAT7K", "Vat7D"})
+            firm[field] = false;
         return;
     }
     for (const QString &field : switchedOn)

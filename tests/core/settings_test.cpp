@@ -88,6 +88,22 @@ TEST_F(Settings, WorkingDatesComeBackAfterLogon)
     Clock::set({});
 }
 
+TEST_F(Settings, ADayEndsWhileTheProgramRuns)
+{
+    Clock::set(QDateTime(QDate(2026, 12, 26), QTime(23, 59)));
+    session().setDates(WorkDates::atStart());
+    Clock::set(QDateTime(QDate(2026, 12, 27), QTime(0, 1)));
+    FollowSystemDate();
+    EXPECT_EQ(WorkingDate(), QDate(2026, 12, 27));
+    WorkDates chosen = session().dates();
+    chosen.useSystemDate = false;
+    chosen.date = QDate(2026, 12, 1);
+    session().setDates(chosen);
+    FollowSystemDate();
+    EXPECT_EQ(WorkingDate(), QDate(2026, 12, 1));
+    Clock::set({});
+}
+
 TEST_F(Settings, TheClosedPeriodIncludesItsLastDay)
 {
     ScriptedMessages user{Answer::Yes, Answer::No};

@@ -4,6 +4,7 @@
 #include "base/files.h"
 #include "core/secrets.h"
 #include "core/sessionlog.h"
+#include "data/dm.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 
@@ -80,6 +81,32 @@ TEST_F(Users, MarksOfCrashedProgramsGoAtTheNextLogon)
     atWorkElsewhere(2); // its lock is dropped at once
     StartUserSession(UserOf(1));
     EXPECT_EQ(marks(), "ADMIN:ABC1234");
+}
+
+TEST_F(Users, ARowIsStoredWhenItsUserIsDisconnected)
+{
+    StartUserSession(UserOf(2));
+    QzTable &banks = DM().BankT;
+    QzTable &offices = DM().UrzSkarbT;
+    banks.open();
+    offices.open();
+    offices.BeforePostConfirmation = true;
+    offices.append();
+    offices["Nazwa 1"] = "Urząd";
+    ForceSessionEnd(2);
+    ScriptedMessages user;
+    try {
+        CheckSessionAlive();
+        ADD_FAILURE() << "a tax office without a name can't be stored";
+    } catch (const Error &error) {
+        EXPECT_NE(error.kind, ErrorKind::Aborted);
+    }
+    EXPECT_TRUE(banks.active() && offices.isEditing()) << "he can go on with it";
+
+    offices["Nazwa"] = "US KRAKÓW";
+    EXPECT_THROW(CheckSessionAlive(), AbortError);
+    EXPECT_EQ(user.take().count('?'), 0) << "nobody may be there to answer";
+    EXPECT_EQ(database().value(R"(SELECT "Nazwa 1" FROM bin."URZSKARB")").toString(), "Urząd");
 }
 
 TEST_F(Users, AreDisconnectedByTheAdministrator)

@@ -84,6 +84,23 @@ TEST_F(Firms, ANewOneHasItsSettingsAndItsOwnTables)
     firms.cancel();
 }
 
+TEST_F(Firms, ACopyHasNoHistory)
+{
+    database().exec(R"(UPDATE bin."FIRM" SET "EnableVat"=0,"Vat7"=0,"CloseDate"='2026-01-31',"Ulica"='Długa')");
+    firms.refresh();
+    firms.StoreBuffer();
+    firms.FillFromBuffer = true;
+    firms.append();
+    firms.FillFromBuffer = false;
+    firms["Nazwa"] = "KOPIA";
+    firms.post();
+    EXPECT_EQ(firms["Ulica"].asString(), "Długa");
+    EXPECT_TRUE(firms["CloseDate"].isNull());
+    session().setFirm({firms["@I"].asInteger(), "KOPIA", {}});
+    EXPECT_EQ(firms["EnableVat"].asBoolean(), VatStatusAt(QDate(2026, 2, 1)).vatPayer)
+        << "the VAT periods aren't copied";
+}
+
 TEST_F(Firms, ANumberThatWasTakenMeanwhileIsNotTakenTwice)
 {
     firms.append();
