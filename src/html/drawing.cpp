@@ -156,14 +156,20 @@ void Drawing::addPicture(const QRect &box, const QImage &image)
 void Drawing::paint(QPainter &painter, int top, int bottom) const
 {
     const auto isHere = [top, bottom](const QRect &box) { return box.top() < bottom && box.bottom() >= top; };
+    // What reaches over several sheets, as the lines of a long table do, ends with each of them.
+    const auto within = [top, bottom](QRect box) {
+        box.setTop(std::max(box.top(), top));
+        box.setBottom(std::min(box.bottom(), bottom - 1));
+        return box;
+    };
     {
         Boxes boxes(painter);
         for (const Fill &fill : m_fills)
             if (isHere(fill.box))
-                boxes.fill(boxes.box(fill.box), fill.colour);
+                boxes.fill(boxes.box(within(fill.box)), fill.colour);
         for (const Line &line : m_lines)
             if (isHere(line.box))
-                boxes.stroke(boxes.strip(line.box, line.side), line.colour, line.stroke);
+                boxes.stroke(boxes.strip(within(line.box), line.side), line.colour, line.stroke);
     }
     for (const Picture &picture : m_pictures)
         if (isHere(picture.box))

@@ -9,6 +9,7 @@
 #include <QPainter>
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace {
 
@@ -74,29 +75,32 @@ struct Extents {
     int lowest = 0;
     int tallest; ///< cells up to this height stay in one piece
 
-    void collect(const litehtml::element::ptr &element, int top)
+    /// Answers whether there is a table cell in the element or the element is one.
+    bool collect(const litehtml::element::ptr &element, int top)
     {
         if (element->skip() || element->get_display() == litehtml::display_none)
-            return;
+            return false;
         const int contentTop = top + element->get_position().y;
         const int contentBottom = contentTop + element->get_position().height;
         const Block own{contentTop - element->padding_top() - element->border_top(),
                         contentBottom + element->padding_bottom() + element->border_bottom()};
         const size_t before = blocks.size();
+        bool holdsCell = false;
         for (size_t i = 0; i < element->get_children_count(); ++i)
-            collect(element->get_child(int(i)), contentTop);
+            holdsCell |= collect(element->get_child(int(i)), contentTop);
 
         const bool leaf = element->get_children_count() == 0;
         const bool cell = element->get_display() == litehtml::display_table_cell;
         if ((!leaf && !cell) || own.bottom <= own.top)
-            return;
+            return holdsCell || cell;
         lowest = std::max(lowest, own.bottom);
         if (leaf) {
             blocks.push_back(own);
-        } else if (own.bottom - own.top < tallest && !element->select_one("td")) {
+        } else if (own.bottom - own.top < tallest && !holdsCell) {
             blocks.resize(before);
             blocks.push_back(own);
         }
+        return holdsCell || cell;
     }
 };
 
@@ -158,7 +162,7 @@ void HtmlPage::layOut(QSizeF room)
 void HtmlPage::paintSheet(QPainter &painter, int sheet) const
 {
     const int top = m_starts[size_t(sheet)];
-    const int bottom = sheet + 1 < sheetCount() ? m_starts[size_t(sheet) + 1] : m_height;
+    const int bottom = sheet + 1 < sheetCount() ? m_starts[size_t(sheet) + 1] : std::numeric_limits<int>::max();
     painter.save();
     painter.scale(m_scale / unit, m_scale / unit);
     painter.translate(0, -top);

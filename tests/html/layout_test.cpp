@@ -1,6 +1,7 @@
 #include "html/htmlpage.h"
 #include <QDir>
 #include <QImage>
+#include <QPainter>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
@@ -30,6 +31,36 @@ TEST(PageLayout, KeepsTablesWithinThePaper)
                     "<TR><TD>1.</TD><TD colspan=2><DIV>"
                     + text + "</DIV></TD></TR></TABLE>");
         EXPECT_EQ(page.scale(), 1) << words;
+    }
+}
+
+/// Sheets end between the rows of a table, and so do its lines: above and below stands the frame of the sheet.
+TEST(PageLayout, EndsSheetsBetweenRows)
+{
+    QByteArray rows;
+    for (int row = 0; row < 60; ++row)
+        rows += "<TR><TD width=50% style=\"border:1px solid black\">pierwszy<BR>drugi</TD><TD width=50%>obok</TD></TR>";
+    const HtmlPage page = laidOut("<TABLE width=\"100%\" cellspacing=0 cellpadding=2>" + rows + "</TABLE>");
+    ASSERT_EQ(page.sheetCount(), 3);
+
+    constexpr int above = 40;
+    for (int sheet = 0; sheet < 3; ++sheet) {
+        QImage paper(int(room.width()), int(room.height()) + 2 * above, QImage::Format_RGB32);
+        paper.fill(Qt::white);
+        QPainter painter(&paper);
+        painter.translate(0, above);
+        page.paintSheet(painter, sheet);
+        const auto isDark = [&paper](int y) { return qGray(paper.pixel(200, y)) < 128; }; // right of the text
+        int first = 0, last = paper.height() - 1;
+        while (!isDark(first))
+            ++first;
+        while (!isDark(last))
+            --last;
+        EXPECT_NEAR(first, above, 1) << "a row begins the sheet";
+        EXPECT_LT(last, above + room.height());
+        for (int y : {10, above + int(room.height()) + 10})
+            for (int x = 0; x < paper.width(); ++x)
+                ASSERT_EQ(paper.pixel(x, y), qRgb(255, 255, 255)) << "sheet " << sheet << " at " << x << ", " << y;
     }
 }
 
