@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 namespace {
 
@@ -18,15 +19,13 @@ constexpr int unit = HtmlPage::unit;
 /// A little too tall for one sheet: up to this much is shrunk rather than cut.
 constexpr double mostShrink = 0.85;
 
-/// What browsers do by themselves.
+/// What browsers do by themselves. Only in row groups does the library look for rows.
 constexpr char masterStyles[] = R"(
 html, body, div, p, center, form, h1, h2, h3, h4, h5, h6, ul, ol, hr, pre, blockquote, address { display: block }
 head, style, title, script, meta, link, noscript { display: none }
 table { display: table; border-spacing: 2px }
 tr { display: table-row }
-thead { display: table-header-group }
-tbody { display: table-row-group }
-tfoot { display: table-footer-group }
+thead, tbody, tfoot { display: table-row-group }
 td, th { display: table-cell; padding: 1px; vertical-align: middle }
 th { font-weight: bold; text-align: center }
 caption { display: table-caption; text-align: center }
@@ -66,14 +65,19 @@ litehtml::context &styles()
     return context;
 }
 
+} // namespace
+
 /// What of a page no sheet may cut, and how far down the page reaches: floating tables stand below its own height.
 struct Extents {
-    struct Block {
-        int top, bottom;
+    using Strip = HtmlPage::Strip;
+    struct Table { // with a head that is repeated
+        Strip head;
+        int bottom;
     };
-    std::vector<Block> blocks;
+    std::vector<Strip> blocks;
+    std::vector<Table> tables;
     int lowest = 0;
-    int tallest; ///< cells up to this height stay in one piece
+    int tallest = 0; ///< cells up to this height stay in one piece
 
     /// Answers whether there is a table cell in the element or the element is one.
     bool collect(const litehtml::element::ptr &element, int top)
@@ -82,12 +86,18 @@ struct Extents {
             return false;
         const int contentTop = top + element->get_position().y;
         const int contentBottom = contentTop + element->get_position().height;
-        const Block own{contentTop - element->padding_top() - element->border_top(),
+        const Strip own{contentTop - element->padding_top() - element->border_top(),
                         contentBottom + element->padding_bottom() + element->border_bottom()};
         const size_t before = blocks.size();
         bool holdsCell = false;
         for (size_t i = 0; i < element->get_children_count(); ++i)
             holdsCell |= collect(element->get_child(int(i)), contentTop);
+
+        const std::string_view tag = element->get_tagName();
+        if (tag == "thead" && blocks.size() > before)
+            m_head = around(before);
+        if (tag == "table" && m_head.height() > 0)
+            tables.push_back({std::exchange(m_head, {}), own.bottom});
 
         const bool leaf = element->get_children_count() == 0;
         const bool cell = element->get_display() == litehtml::display_table_cell;
@@ -96,15 +106,24 @@ struct Extents {
         lowest = std::max(lowest, own.bottom);
         if (leaf) {
             blocks.push_back(own);
-        } else if (own.bottom - own.top < tallest && !holdsCell) {
+        } else if (own.height() < tallest && !holdsCell) {
             blocks.resize(before);
             blocks.push_back(own);
         }
         return holdsCell || cell;
     }
-};
 
-} // namespace
+private:
+    Strip around(size_t first) const
+    {
+        Strip all = blocks[first];
+        for (size_t i = first; i < blocks.size(); ++i)
+            all = {std::min(all.top, blocks[i].top), std::max(all.bottom, blocks[i].bottom)};
+        return all;
+    }
+
+    Strip m_head; // of the table that is being read
+};
 
 HtmlPage::HtmlPage(const QByteArray &file, const QString &folder, const HtmlStyle &style)
     : m_file(file), m_folder(folder), m_style(style)
@@ -136,36 +155,51 @@ void HtmlPage::layOut(QSizeF room)
     m_scale = taken > width ? double(width) / taken : 1;
 
     const auto sheet = [&] { return int(room.height() * unit / m_scale); };
-    Extents extents{{}, 0, sheet() / 2};
+    Extents extents;
+    extents.tallest = sheet() / 2;
     extents.collect(document->root(), 0);
     m_height = extents.lowest;
-    m_starts = {0};
+    m_sheets = {{}};
     if (m_height > sheet() && sheet() >= m_height * mostShrink) {
         // Shrunk to the height, the page gets as much wider: it still fills the paper.
         m_scale *= double(sheet()) / m_height;
         render(int(width / m_scale));
     } else {
-        std::vector<Extents::Block> &blocks = extents.blocks;
-        std::sort(blocks.begin(), blocks.end(), [](auto a, auto b) { return a.bottom > b.bottom; });
-        while (m_starts.back() + sheet() < m_height) {
-            int end = m_starts.back() + sheet();
-            for (const Extents::Block &block : blocks) // from the lowest: an earlier end may cut another block
-                if (block.top < end && end < block.bottom && block.top > m_starts.back())
-                    end = block.top;
-            m_starts.push_back(end);
-        }
+        std::sort(extents.blocks.begin(), extents.blocks.end(), [](auto a, auto b) { return a.bottom > b.bottom; });
+        breakIntoSheets(extents, sheet());
     }
     m_drawing = {};
     document->draw(reinterpret_cast<litehtml::uint_ptr>(&m_drawing), 0, 0, nullptr);
 }
 
+void HtmlPage::breakIntoSheets(const Extents &extents, int room)
+{
+    for (;;) {
+        const Sheet sheet = m_sheets.back();
+        int end = sheet.top + room - sheet.head.height();
+        if (end >= m_height)
+            return;
+        for (const Strip &block : extents.blocks) // from the lowest: an earlier end may cut another block
+            if (block.top < end && end < block.bottom && block.top > sheet.top)
+                end = block.top;
+        Sheet next{end, {}};
+        for (const Extents::Table &table : extents.tables)
+            if (table.head.bottom <= end && end < table.bottom && table.head.height() < room / 4)
+                next.head = table.head;
+        m_sheets.push_back(next);
+    }
+}
+
 void HtmlPage::paintSheet(QPainter &painter, int sheet) const
 {
-    const int top = m_starts[size_t(sheet)];
-    const int bottom = sheet + 1 < sheetCount() ? m_starts[size_t(sheet) + 1] : std::numeric_limits<int>::max();
+    const auto [top, head] = m_sheets[size_t(sheet)];
+    const int bottom = sheet + 1 < sheetCount() ? m_sheets[size_t(sheet) + 1].top : std::numeric_limits<int>::max();
     painter.save();
     painter.scale(m_scale / unit, m_scale / unit);
-    painter.translate(0, -top);
+    painter.translate(0, -head.top);
+    if (head.height() > 0)
+        m_drawing.paint(painter, head.top, head.bottom);
+    painter.translate(0, head.bottom - top);
     m_drawing.paint(painter, top, bottom);
     painter.restore();
 }
@@ -177,15 +211,19 @@ double HtmlPage::height() const
 
 QDataStream &operator<<(QDataStream &out, const HtmlPage &page)
 {
-    return out << page.m_drawing << page.m_scale << page.m_height
-               << QList<int>(page.m_starts.begin(), page.m_starts.end());
+    out << page.m_drawing << page.m_scale << page.m_height << quint32(page.m_sheets.size());
+    for (const auto &[top, head] : page.m_sheets)
+        out << top << head.top << head.bottom;
+    return out;
 }
 
 QDataStream &operator>>(QDataStream &in, HtmlPage &page)
 {
-    QList<int> starts;
-    in >> page.m_drawing >> page.m_scale >> page.m_height >> starts;
-    page.m_starts.assign(starts.begin(), starts.end());
+    quint32 count = 0;
+    in >> page.m_drawing >> page.m_scale >> page.m_height >> count;
+    page.m_sheets.resize(count);
+    for (auto &[top, head] : page.m_sheets)
+        in >> top >> head.top >> head.bottom;
     return in;
 }
 

@@ -34,6 +34,28 @@ TEST(PageLayout, KeepsTablesWithinThePaper)
     }
 }
 
+/// A long table names its columns on every sheet.
+TEST(PageLayout, RepeatsTheHeadOfATable)
+{
+    const QByteArray row = "<TR><TD height=90>wiersz</TD></TR>";
+    const auto sheets = [&](const QByteArray &head, int rows) {
+        return laidOut("<TABLE width=\"100%\" cellspacing=0>" + head + row.repeated(rows) + "</TABLE>");
+    };
+    const QByteArray head = "<THEAD><TR><TD height=150 bgcolor=#000000></TD></TR></THEAD>";
+    EXPECT_EQ(sheets({}, 20).sheetCount(), 2);
+    const HtmlPage page = sheets(head, 20);
+    ASSERT_EQ(page.sheetCount(), 3);
+    for (int sheet = 0; sheet < 3; ++sheet) {
+        QImage paper(10, int(room.height()), QImage::Format_RGB32);
+        paper.fill(Qt::white);
+        QPainter painter(&paper);
+        page.paintSheet(painter, sheet);
+        EXPECT_EQ(qGray(paper.pixel(5, 5)), 0) << sheet;
+        EXPECT_EQ(qGray(paper.pixel(5, 145)), 0);
+        EXPECT_EQ(qGray(paper.pixel(5, 160)), 255);
+    }
+}
+
 /// Sheets end between the rows of a table, and so do its lines: above and below stands the frame of the sheet.
 TEST(PageLayout, EndsSheetsBetweenRows)
 {

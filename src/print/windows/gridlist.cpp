@@ -18,8 +18,9 @@ constexpr StyleRule plainRows[] = {
     {".cell", "border-bottom C solid 1px"},
 };
 constexpr StyleRule framedRows[] = {
-    {".name", "font-weight bold; border black solid 1px"},
-    {".cell", "border C solid 1px"},
+    {"TABLE", "border-left C solid 1px"}, // the cells add the other sides
+    {".name", "font-weight bold; border-top black solid 1px; border-right black solid 1px; border-bottom black solid 1px"},
+    {".cell", "border-right C solid 1px; border-bottom C solid 1px"},
 };
 
 /// The columns that show, from left to right.
@@ -43,14 +44,14 @@ void writeNames(Page &page, const DataGrid &grid, const QList<int> &columns)
     int width = 0;
     for (const int column : columns)
         width += grid.columnWidth(column);
-    page.line("<TR>");
+    page.line("<THEAD><TR>"); // stands on every sheet
     for (const int column : columns)
         page.cell({.css = "name",
                    .align = "center",
                    .width = QString("%1%").arg(100 * grid.columnWidth(column) / std::max(width, 1)),
                    .bg = CellBgLight},
                   grid.model()->headerData(column, Qt::Horizontal).toString());
-    page.line("</TR>");
+    page.line("</TR></THEAD>");
 }
 
 void writeRow(Page &page, const DataGrid &grid, const QList<int> &columns, int row)
@@ -75,7 +76,7 @@ Printout makeList(const GridWindow &window, const ListPrint &print, int rowsInFi
     for (int row = 0, file = 1; file == 1 || (row < rows && !progress.broken()); ++file) {
         Page page(printout, "_li", 1, file);
         page.head(print.title.join(u' '));
-        writeStyles(page, print.frames ? std::span(framedRows) : std::span(plainRows), {}, "#bcbcbc", false);
+        writeStyles(page, print.frames ? std::span<const StyleRule>(framedRows) : plainRows, {}, "#bcbcbc", false);
         page.body();
         if (file == 1) {
             page.line(Html::markup(print.header()));
