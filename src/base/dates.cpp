@@ -20,6 +20,23 @@ QString MonthRoman(int month)
     return numerals.value(month - 1);
 }
 
+int QuarterOfMonth(int year, int month)
+{
+    if (year != 2004)
+        return month / 3 + 1;
+    return month < 0 || month > 11 ? -1 : month <= 3 ? 1 : month <= 5 ? 2 : month <= 8 ? 3 : 4;
+}
+
+bool IsQuarterEndMonth(int year, int month)
+{
+    return QuarterOfMonth(year, month - 1) != QuarterOfMonth(year, month);
+}
+
+QString QuarterRoman(int year, int month)
+{
+    return month < 1 || month > 12 ? "Brak" : MonthRoman(QuarterOfMonth(year, month - 1));
+}
+
 int DaysInMonth(int year, int month)
 {
     return year > 0 && month >= 1 && month <= 12 ? QDate(year, month, 1).daysInMonth() : 0;

@@ -17,6 +17,13 @@ QDate StartOfMonthDate(QDate date);
 QDate EndOfMonthDate(QDate date);
 int QuarterFirstMonth(int month);
 int QuarterLastMonth(int month);
+
+// Quarters of declarations: in 2004, when Poland joined the EU in May, they ended with April, June, September and
+// December.
+int QuarterOfMonth(int year, int month); ///< 1 to 4, for a month counted from 0
+bool IsQuarterEndMonth(int year, int month);
+QString QuarterRoman(int year, int month); ///< "I" to "IV"; "Brak" outside 1 to 12
+
 QDate QuarterStartIf(bool quarterly, QDate date); ///< the first day of the date's quarter, or the date itself
 QDate SameDayNextMonth(QDate date); ///< 31 January gives the last day of February
 bool DateInRange(QDate date, QDate from, QDate to);

@@ -90,9 +90,13 @@ private:
     unsigned m_bits = 0;
 };
 
+// The two sides of the books: what is sold and what is bought.
+inline constexpr LedgerColumns revenueSide{0, 1, 2, 3, 4, 5, 6, 7, 8, 19, 21, 22};
+inline constexpr LedgerColumns expenseSide{9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 20};
+// Of each side what counts as revenue or cost of the ledger: 8, 14 and 18 are only in the VAT registers, 17 is free.
 inline constexpr LedgerColumns revenueColumns{0, 1, 2, 3, 4, 5, 6, 7, 19, 21, 22};
 inline constexpr LedgerColumns costColumns{9, 10, 11, 12, 13, 15, 16, 20};
-inline constexpr int salesRegisterColumn = 8; ///< only in the VAT register, as 14 and 18
+inline constexpr int salesRegisterColumn = 8;
 inline constexpr int advertisingColumn = 11; ///< has a limit, see `advertisingLimit`
 inline constexpr int fixedAssetColumn = 18;
 inline constexpr int remarkColumn = 23;

@@ -1,8 +1,6 @@
 #include "ledger/totals.h"
 
-static constexpr LedgerColumns paidColumns{9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 20};
 static constexpr LedgerColumns registerOnlyColumns{8, 14, 18};
-static constexpr LedgerColumns salesVatColumns{0, 1, 2, 3, 4, 5, 6, 7, 8, 19, 21, 22};
 static constexpr LedgerColumns purchaseVatColumns{9, 10, 11, 13, 14, 15, 16, 18, 20};
 
 /// What is paid for a position: the seller gets no VAT when the buyer settles it, and without full accounting the VAT
@@ -34,7 +32,7 @@ static void addSettlement(EntryTotals &t, const Position &p, const EntryFacts &e
             add(t.RB, t.RBWal, {p.gross, p.grossForeign});
     } else if (entry.fullAccounting && entry.kind == EntryKind::InternalDocument && entry.hasContractor) {
         return;
-    } else if (paidColumns.has(p.column)) {
+    } else if (expenseSide.has(p.column)) {
         add(t.RB, t.RBWal, paidFor(p, entry));
     } else if (p.column == remarkColumn) {
         t.U = t.U.value_or(0) + p.gross;
@@ -78,7 +76,7 @@ EntryTotals entryTotals(std::span<const Position> positions, const EntryFacts &e
             t.Przychod += p.net;
         if (hasLedger && costColumns.has(p.column))
             t.Rozchod += p.net;
-        if (hasVat && salesVatColumns.has(p.column))
+        if (hasVat && revenueSide.has(p.column))
             addVat(t.Sprzedaz, p);
         if (hasVat && purchaseVatColumns.has(p.column))
             addVat(t.Zakup, p);

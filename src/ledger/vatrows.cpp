@@ -5,7 +5,6 @@
 using Kind = VatGroup::Kind;
 
 static constexpr LedgerColumns purchaseColumns{9, 10, 11, 12, 13, 14, 15, 16, 20};
-static constexpr LedgerColumns saleColumns{0, 1, 2, 3, 4, 5, 6, 7, 8, 19, 21, 22};
 static constexpr int farmerInvoiceMode = 12;
 
 VatAmounts &VatAmounts::operator+=(const VatAmounts &other)
@@ -41,7 +40,7 @@ static std::optional<VatGroup> groupOf(const Position &p, const VatEntry &entry)
         return VatGroup{Kind::FixedAssets, p.branch, p.rate, p.purpose, eu};
     const bool untaxedSale =
         (entry.kind == EntryKind::Sale && entry.buyerIsTaxpayer) || entry.kind == EntryKind::ServiceExport;
-    if (saleColumns.has(p.column) && (taxable || untaxedSale))
+    if (revenueSide.has(p.column) && (taxable || untaxedSale))
         return VatGroup{
             Kind::Sale, p.branch, p.rate, {}, entry.kind == EntryKind::EuSupply ? std::optional(true) : std::nullopt};
     return {};

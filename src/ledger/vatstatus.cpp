@@ -19,13 +19,12 @@ QString DeclarationKindWord(VatDeclaration declaration, const QString &ending)
         + (declaration == VatDeclaration::WithAdvances ? " (VAT-7D)" : "");
 }
 
-/// The first month of the quarter that a month is in. In 2004, when Poland joined the EU in May, the first quarter ran
-/// to the end of April.
+/// The first month of the quarter that a month is in.
 static int quarterStart(int year, int month)
 {
-    if (year == 2004 && month <= 6)
-        return month <= 4 ? 1 : 5;
-    return QuarterFirstMonth(month);
+    while (month > 1 && !IsQuarterEndMonth(year, month - 1))
+        --month;
+    return month;
 }
 
 bool isVatQuarterStart(QDate date)
@@ -45,7 +44,7 @@ QDate DeclarationPeriod::to() const
 
 QString DeclarationPeriod::quarterNumeral() const
 {
-    return isQuarterly(declaration) ? MonthRoman(quarterStart(year, month + 1) / 3 + 1) : QString();
+    return isQuarterly(declaration) ? QuarterRoman(year, month + 1) : QString();
 }
 
 QString DeclarationPeriod::text(bool withYear) const

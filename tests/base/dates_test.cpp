@@ -10,6 +10,21 @@ TEST(Dates, EasterOfEveryCentury)
         EXPECT_EQ(easterSunday(date.year()), date);
 }
 
+TEST(Dates, QuartersOfDeclarations)
+{
+    const auto ends = [](int year) {
+        QString text;
+        for (int month = 1; month <= 12; ++month)
+            if (IsQuarterEndMonth(year, month))
+                text += QString("%1 %2 ").arg(month).arg(QuarterRoman(year, month));
+        return text;
+    };
+    EXPECT_EQ(ends(2014), "3 I 6 II 9 III 12 IV ");
+    EXPECT_EQ(ends(2004), "4 I 6 II 9 III 12 IV ");
+    EXPECT_EQ(QuarterRoman(2004, 5), "II");
+    EXPECT_EQ(QuarterRoman(2014, 0), "Brak");
+}
+
 TEST(Dates, WorkingDays)
 {
     struct Case {

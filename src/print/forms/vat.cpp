@@ -1,5 +1,6 @@
 #include "print/forms/vat.h"
 
+#include "base/dates.h"
 #include "base/errors.h"
 #include "print/formpieces.h"
 
@@ -26,13 +27,6 @@ int TVAT7::FormVersion() const
     // Monthly declarations changed with September 2005, quarterly ones with the third quarter.
     const bool before = quarterly() ? QuarterOfMonth(year, month) < 3 : month < 8;
     return year < 2005 || (year == 2005 && before) ? 0 : 1;
-}
-
-int QuarterOfMonth(int year, int month)
-{
-    if (year != 2004)
-        return month / 3 + 1;
-    return month < 0 || month > 11 ? -1 : month <= 3 ? 1 : month <= 5 ? 2 : month <= 8 ? 3 : 4;
 }
 
 QStringList missingTaxpayerData(const TVAT7 &print)

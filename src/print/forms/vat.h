@@ -24,9 +24,6 @@ struct TVAT7 {
 
 using TVAT12 = TVAT7;
 
-/// The quarter, 1 to 4, of a month counted from 0. In 2004 the quarters ended with April, June, September and December.
-int QuarterOfMonth(int year, int month);
-
 /// What the taxpayer's data lack for this declaration, as warnings for the user. They don't hinder printing.
 QStringList missingTaxpayerData(const TVAT7 &print);
 

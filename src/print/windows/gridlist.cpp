@@ -19,7 +19,8 @@ constexpr StyleRule plainRows[] = {
 };
 constexpr StyleRule framedRows[] = {
     {"TABLE", "border-left C solid 1px"}, // the cells add the other sides
-    {".name", "font-weight bold; border-top black solid 1px; border-right black solid 1px; border-bottom black solid 1px"},
+    {".name",
+     "font-weight bold; border-top black solid 1px; border-right black solid 1px; border-bottom black solid 1px"},
     {".cell", "border-right C solid 1px; border-bottom C solid 1px"},
 };
 
