@@ -126,11 +126,3 @@ const ElementType &schemaRoot(const QString &schema)
         throw Error("There is no schema \"" + schema + "\"");
     return found->second;
 }
-
-QStringList schemaNames()
-{
-    QStringList names;
-    for (const auto &[name, root] : roots())
-        names << name;
-    return names;
-}

@@ -18,4 +18,3 @@ struct ElementType {
 
 /// The root "Deklaracja" of a schema, called as "xsdVAT712_v10". An unknown name throws.
 const ElementType &schemaRoot(const QString &schema);
-QStringList schemaNames();

@@ -1,7 +1,7 @@
 #include "edecl/windows/evatcel.h"
 
 #include "edecl/windows/amountedit.h"
-#include "edecl/windows/choicebox.h"
+#include "ui/radiobox.h"
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QLabel>
@@ -63,11 +63,12 @@ static QString dueHint(int year)
 
 TfrmEVatCel::TfrmEVatCel(const DeclarationSubject &subject, const DeclarationOptions &start, QWidget *parent)
     : QDialog(parent), m_subject(subject), m_authorizationByDefault(start.authorizationData),
-      grpTypVat(new ChoiceBox("Rodzaj dokumentu VAT", {subject.vatForm, "VAT-UE", "VAT-UEK"})),
-      grpTypPodpisu(new ChoiceBox("Typ uwierzytelnienia", {"Podpis elektroniczny", "Dane autoryzujące"})),
-      grpCel(new ChoiceBox("Cel złożenia formularza", {"złożenie ", "korekta "})), ePrevRok(new AmountEdit),
-      eNaleznaZaliczka(new AmountEdit), eOstatniaZaliczka(new AmountEdit), eSumaZaliczek(new AmountEdit),
-      memUzasadnienie(new QPlainTextEdit(start.reason))
+      grpTypVat(new RadioBox("Rodzaj dokumentu VAT", {subject.vatForm, "VAT-UE", "VAT-UEK"}, Qt::Horizontal)),
+      grpTypPodpisu(
+          new RadioBox("Typ uwierzytelnienia", {"Podpis elektroniczny", "Dane autoryzujące"}, Qt::Horizontal)),
+      grpCel(new RadioBox("Cel złożenia formularza", {"złożenie ", "korekta "}, Qt::Horizontal)),
+      ePrevRok(new AmountEdit), eNaleznaZaliczka(new AmountEdit), eOstatniaZaliczka(new AmountEdit),
+      eSumaZaliczek(new AmountEdit), memUzasadnienie(new QPlainTextEdit(start.reason))
 {
     static const QHash<Form, QString> captions{{Form::Vat7, "e-Deklaracja VAT"},
                                                {Form::Vat12, "e-Deklaracja VAT-12"},
@@ -99,14 +100,14 @@ TfrmEVatCel::TfrmEVatCel(const DeclarationSubject &subject, const DeclarationOpt
     const bool maySign = subject.form != Form::Vat12;
     grpTypVat->setVisible(subject.form == Form::Vat7);
     grpTypPodpisu->setVisible(maySign);
-    grpTypPodpisu->setIndex(maySign && start.authorizationData ? 1 : 0);
-    grpCel->setIndex(start.correction ? 1 : 0);
+    grpTypPodpisu->choose(maySign && start.authorizationData ? 1 : 0);
+    grpCel->choose(start.correction ? 1 : 0);
     ePrevRok->setValue(start.previousIncome);
     setAdvances(start.advances);
     enableChoices();
-    connect(grpTypVat, &ChoiceBox::chosen, this, &TfrmEVatCel::documentChosen);
-    connect(grpTypPodpisu, &ChoiceBox::chosen, this, &TfrmEVatCel::enableChoices);
-    connect(grpCel, &ChoiceBox::chosen, this, &TfrmEVatCel::enableChoices);
+    grpTypVat->onChange = [this] { documentChosen(); };
+    grpTypPodpisu->onChange = [this] { enableChoices(); };
+    grpCel->onChange = [this] { enableChoices(); };
 }
 
 QFormLayout *TfrmEVatCel::layOutAmounts()
@@ -137,9 +138,9 @@ QFormLayout *TfrmEVatCel::layOutAmounts()
 void TfrmEVatCel::documentChosen()
 {
     const bool isVat7 = document() == Document::Vat7;
-    grpTypPodpisu->setIndex(isVat7 && m_authorizationByDefault ? 1 : 0);
+    grpTypPodpisu->choose(isVat7 && m_authorizationByDefault ? 1 : 0);
     if (!isVat7)
-        grpCel->setIndex(0);
+        grpCel->choose(0);
     enableChoices();
 }
 
@@ -148,8 +149,8 @@ void TfrmEVatCel::enableChoices()
     const bool isVat7 = document() == Document::Vat7;
     grpTypPodpisu->setEnabled(isVat7);
     grpCel->setEnabled(isVat7);
-    memUzasadnienie->setEnabled(isVat7 && grpCel->index() == 1);
-    ePrevRok->setEnabled(grpTypPodpisu->index() == 1);
+    memUzasadnienie->setEnabled(isVat7 && grpCel->chosen() == 1);
+    ePrevRok->setEnabled(grpTypPodpisu->chosen() == 1);
 }
 
 void TfrmEVatCel::setAdvances(const Advances &advances)
@@ -175,14 +176,14 @@ void TfrmEVatCel::colourChangedAdvances()
 
 TfrmEVatCel::Document TfrmEVatCel::document() const
 {
-    return Document(grpTypVat->index());
+    return Document(grpTypVat->chosen());
 }
 
 DeclarationOptions TfrmEVatCel::options() const
 {
-    return {grpCel->index() == 1,
+    return {grpCel->chosen() == 1,
             memUzasadnienie->toPlainText(),
-            grpTypPodpisu->index() == 1,
+            grpTypPodpisu->chosen() == 1,
             ePrevRok->value(),
             {eNaleznaZaliczka->value(), eOstatniaZaliczka->value(), eSumaZaliczek->value()}};
 }

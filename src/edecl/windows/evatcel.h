@@ -4,9 +4,9 @@
 #include <QDialog>
 
 class AmountEdit;
-class ChoiceBox;
 class QFormLayout;
 class QPlainTextEdit;
+class RadioBox;
 
 /// What an e-declaration is about to be written for, as far as its options depend on it.
 struct DeclarationSubject {
@@ -46,7 +46,7 @@ private:
 
     const DeclarationSubject m_subject;
     const bool m_authorizationByDefault;
-    ChoiceBox *grpTypVat, *grpTypPodpisu, *grpCel;
+    RadioBox *grpTypVat, *grpTypPodpisu, *grpCel;
     AmountEdit *ePrevRok, *eNaleznaZaliczka, *eOstatniaZaliczka, *eSumaZaliczek;
     QPlainTextEdit *memUzasadnienie;
 };

@@ -2,30 +2,23 @@
 
 #include "base/clock.h"
 #include "core/messages.h"
+#include "ui/calcedit.h"
 #include <QAction>
 #include <QDialogButtonBox>
 #include <QHBoxLayout>
 #include <QHeaderView>
 #include <QLabel>
 #include <QPushButton>
-#include <QSpinBox>
 #include <QTabWidget>
 #include <QTableView>
 
-static QSpinBox *spin(int from, int to, int value)
-{
-    auto *box = new QSpinBox;
-    box->setRange(from, to);
-    box->setValue(value);
-    return box;
-}
-
 TfrmVATUEK::TfrmVATUEK(int year, const QList<EuContractorName> &contractors, const QList<EuCorrection> &rows,
                        QWidget *parent)
-    : QDialog(parent), m_year(year), m_pages(new QTabWidget), m_number(spin(1, 99, 1)),
-      m_numberYear(spin(1900, 2999, Clock::today().year())), m_print(new QPushButton("Drukuj VAT-UEK"))
+    : QDialog(parent), m_year(year), m_pages(new QTabWidget), m_number(new SpinEdit(1, 99)),
+      m_numberYear(new SpinEdit(1900, 2999)), m_print(new QPushButton("Drukuj VAT-UEK"))
 {
     setWindowTitle("VAT-UEK");
+    m_numberYear->setValue(Clock::today().year());
     addPage("&Dostawy", new CorrectionModel(EuTransaction::Delivery, contractors, rows, this));
     addPage("&Nabycia", new CorrectionModel(EuTransaction::Acquisition, contractors, rows, this));
     if (year > 2009)
