@@ -1,7 +1,7 @@
 #include "engine/copies.h"
 
 #include "base/files.h"
-#include "engine/connection.h"
+#include "engine/database_p.h"
 #include "engine/fileconnection.h"
 #include <QFile>
 

@@ -1,7 +1,7 @@
 #include "engine/database.h"
 
 #include "base/files.h"
-#include "engine/connection.h"
+#include "engine/database_p.h"
 #include <QDir>
 #include <QFileInfo>
 
@@ -75,10 +75,8 @@ void Database::setFirmFolder(const QString &folder)
     if (path == m_d->firmFolder)
         return;
     for (const auto &file : m_d->attached) {
-        if (file->tables > 0 && (file->schema == QLatin1String("firm") || file->folder == path)) {
-            Error error(ErrorKind::TableBusy, QStringLiteral("Table is busy\r\nFile: ") + databaseFile(file->folder));
-            throw error;
-        }
+        if (file->tables > 0 && (file->schema == QLatin1String("firm") || file->folder == path))
+            throw Error(ErrorKind::TableBusy, QStringLiteral("Table is busy\r\nFile: ") + databaseFile(file->folder));
     }
     if (!m_d->firmFolder.isEmpty()) {
         m_d->firmFolder.clear();

@@ -1,4 +1,4 @@
-#include "engine/connection.h"
+#include "engine/database_p.h"
 
 #include "base/files.h"
 #include <QDir>
@@ -63,6 +63,11 @@ QString lockFileOf(const QString &folder)
     return folder + QStringLiteral("/lidvar.lock");
 }
 
+Error tableMissing(const QString &place)
+{
+    return Error(ErrorKind::TableMissing, QStringLiteral("Table does not exist\r\nFile: ") + place);
+}
+
 void throwLocked(Database &database, ErrorKind kind, const QString &text, const QString &table, int seat)
 {
     const QString user = database.d().seats->name(seat);
@@ -97,10 +102,8 @@ void Database::Private::connect()
 void Database::Private::attach(const QString &folder, const QString &schema, bool create)
 {
     const QString file = databaseFile(folder);
-    if (!create && !QFileInfo::exists(file)) {
-        Error error(ErrorKind::TableMissing, QStringLiteral("Table does not exist\r\nFile: ") + file);
-        throw error;
-    }
+    if (!create && !QFileInfo::exists(file))
+        throw tableMissing(file);
     const QString uri = QStringLiteral("file:") + QString::fromLatin1(QUrl::toPercentEncoding(file, "/"))
         + (create ? QStringLiteral("?mode=rwc") : QStringLiteral("?mode=rw"));
     const QString sql = QStringLiteral("ATTACH '%1' AS %2").arg(uri, quotedName(schema));
@@ -163,7 +166,7 @@ Database::Private::Attached &Database::Private::bySchema(const QString &schema)
     for (const auto &one : attached)
         if (one->schema == schema)
             return *one;
-    throw Error(ErrorKind::TableMissing, QStringLiteral("Table does not exist\r\nFile: ") + schema);
+    throw tableMissing(schema);
 }
 
 PreparedStatement *Database::Private::prepared(const QString &sql)
@@ -303,8 +306,7 @@ void throwSqlError(int code, const QString &detail, const QString &file, const Q
         throw Error(ErrorKind::FileError, QStringLiteral("Błąd dostępu do pliku %1 (%2)").arg(file, detail));
     default:
         if (detail.startsWith(QLatin1String("no such table")))
-            throw Error(ErrorKind::TableMissing,
-                        QStringLiteral("Table does not exist\r\nFile: ") + detail.section(u' ', -1));
+            throw tableMissing(detail.section(u' ', -1));
         throw Error(ErrorKind::InvalidSql, detail + QStringLiteral("\r\n") + sql);
     }
 }

@@ -1,6 +1,6 @@
 #include "base/currency.h"
 #include "base/polish.h"
-#include "engine/connection.h"
+#include "engine/database_p.h"
 #include <cmath>
 #include <string_view>
 

@@ -94,6 +94,9 @@ struct Database::Private {
 /// The record and table locks of a folder.
 QString lockFileOf(const QString &folder);
 
+/// "Table does not exist" with the place where it was looked for.
+Error tableMissing(const QString &place);
+
 /// "Table is busy.", the table and who holds it: the words that code and users know.
 [[noreturn]] void throwLocked(Database &database, ErrorKind kind, const QString &text, const QString &table, int seat);
 
@@ -113,6 +116,10 @@ QString columnSql(const ColumnDef &column, bool isKey);
 /// Throws for a file that a newer program made.
 void checkVersion(int version, const QString &file);
 QString createTableSql(const QString &schema, const TableDef &table);
+/// The fields of an index, each as SQL sorts by it: `"Data" DESC`.
+QStringList sortTerms(const IndexDef &index);
 QString createIndexSql(const QString &schema, const QString &table, const IndexDef &index);
 /// The field type and size that a declared type stands for.
 ColumnDef columnFromSql(const QString &name, const QString &declaredType);
+/// A table's columns as the file declares them; none when it has no such table.
+QList<ColumnDef> columnsInFile(Database &database, const QString &schema, const QString &table);

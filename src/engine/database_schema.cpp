@@ -1,4 +1,4 @@
-#include "engine/connection.h"
+#include "engine/database_p.h"
 #include "engine/restructure.h"
 
 // How the catalogue's tables stand in the files: one SQLite file a folder, made and upgraded when it is attached.
@@ -68,6 +68,15 @@ ColumnDef columnFromSql(const QString &name, const QString &declaredType)
     return column;
 }
 
+QList<ColumnDef> columnsInFile(Database &database, const QString &schema, const QString &table)
+{
+    QList<ColumnDef> columns;
+    for (const QVariantList &row :
+         database.select(QStringLiteral("SELECT name, type FROM pragma_table_info(?1, ?2)"), {table, schema}))
+        columns.append(columnFromSql(row[0].toString(), row[1].toString()));
+    return columns;
+}
+
 QString createTableSql(const QString &schema, const TableDef &table)
 {
     QStringList columns;
@@ -76,16 +85,21 @@ QString createTableSql(const QString &schema, const TableDef &table)
     return QStringLiteral("CREATE TABLE %1.%2(%3)").arg(schema, quotedName(table.name), columns.join(u','));
 }
 
+QStringList sortTerms(const IndexDef &index)
+{
+    QStringList terms;
+    for (const QString &field : index.fields)
+        terms.append(quotedName(field)
+                     + (index.unique && index.caseInsensitive ? QStringLiteral(" COLLATE polish_names") : QString())
+                     + (index.descending ? QStringLiteral(" DESC") : QString()));
+    return terms;
+}
+
 QString createIndexSql(const QString &schema, const QString &table, const IndexDef &index)
 {
-    QStringList fields;
-    for (const QString &field : index.fields)
-        fields.append(quotedName(field)
-                      + (index.unique && index.caseInsensitive ? QStringLiteral(" COLLATE polish_names") : QString())
-                      + (index.descending ? QStringLiteral(" DESC") : QString()));
     return QStringLiteral("CREATE %1INDEX IF NOT EXISTS %2.%3 ON %4(%5)")
         .arg(index.unique ? QStringLiteral("UNIQUE ") : QString(), schema, quotedName(table + u'.' + index.name),
-             quotedName(table), fields.join(u','));
+             quotedName(table), sortTerms(index).join(u','));
 }
 
 void checkVersion(int version, const QString &file)
@@ -116,7 +130,7 @@ QStringList Database::Private::addTables(const QString &schema)
 {
     const Folder kind = schema == QLatin1String("bin") ? Folder::Installation : Folder::Firm;
     QStringList added;
-    execute(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_typed" // core/details.cpp
+    execute(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_typed" // core/qztable_details.cpp
                            "(master TEXT, id INTEGER, detail TEXT, field TEXT, UNIQUE(master, id, detail))")
                 .arg(schema));
     for (const TableDef &table : Catalogue::instance().tables()) {
@@ -139,9 +153,8 @@ void Database::Private::addColumns(const QString &schema, const QString &folder)
 {
     for (const TableDef &table : Catalogue::instance().tables()) {
         QStringList present;
-        for (const QVariantList &row :
-             q.select(QStringLiteral("SELECT name FROM pragma_table_info(?1, ?2)"), {table.name, schema}))
-            present.append(row.first().toString());
+        for (const ColumnDef &column : columnsInFile(q, schema, table.name))
+            present.append(column.name);
         QList<ColumnDef> missing = table.columns;
         missing.removeIf([&](const ColumnDef &column) { return present.contains(column.name, Qt::CaseInsensitive); });
         if (present.isEmpty() || missing.isEmpty())

@@ -1,4 +1,4 @@
-#include "engine/connection.h"
+#include "engine/database_p.h"
 
 Transaction::Transaction(Database &database, const QString &folder) : m_database(database)
 {

@@ -1,4 +1,4 @@
-#include "engine/datasetprivate.h"
+#include "engine/dataset_p.h"
 
 #include <QScopeGuard>
 #include <algorithm>
@@ -19,6 +19,18 @@ void Dataset::checkActive() const
 {
     if (!active())
         throw Error(ErrorKind::General, QStringLiteral("Cannot perform this operation on a closed dataset: ") + name);
+}
+
+void Dataset::checkClosed() const
+{
+    if (active())
+        throw Error(QStringLiteral("Cannot perform this operation on an open dataset"));
+}
+
+void Dataset::checkModifiable() const
+{
+    if (!canModify())
+        throw Error(ErrorKind::ReadOnlyDataset, QStringLiteral("Cannot modify a read-only dataset"));
 }
 
 // --- Opening and closing
@@ -238,8 +250,7 @@ void Dataset::beginInsert(bool atEnd)
 {
     checkActive();
     finishEdit();
-    if (!canModify())
-        throw Error(ErrorKind::ReadOnlyDataset, QStringLiteral("Cannot modify a read-only dataset"));
+    checkModifiable();
     doBeforeInsert();
     doBeforeScroll();
 
@@ -277,8 +288,7 @@ void Dataset::edit()
         return;
     }
     finishEdit();
-    if (!canModify())
-        throw Error(ErrorKind::ReadOnlyDataset, QStringLiteral("Cannot modify a read-only dataset"));
+    checkModifiable();
     doBeforeEdit();
     lockRow(m_row);
     m_d->typedRow = m_row;
@@ -377,8 +387,7 @@ void Dataset::remove()
         return;
     }
     finishEdit();
-    if (!canModify())
-        throw Error(ErrorKind::ReadOnlyDataset, QStringLiteral("Cannot modify a read-only dataset"));
+    checkModifiable();
     if (isEmpty())
         throw Error(ErrorKind::General, QStringLiteral("Cannot perform this operation on an empty dataset"));
     doBeforeDelete();

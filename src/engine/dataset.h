@@ -148,6 +148,7 @@ protected:
     virtual QVariant lookUpField(const Field &) const { return {}; } ///< of a field without a lookup dataset
 
     // For the kinds of datasets.
+    void checkClosed() const; ///< throws while it is open
     int findByValues(const QString &fields, const QVariantList &values, LocateOptions options) const; ///< row by row
     Field &addDataField(const ColumnDef &column, int place);
     void clearDataFields();
@@ -181,6 +182,7 @@ private:
     void moveTo(int row, bool bof, bool eof);
     void moveAfterEdit(int row);
     void checkActive() const;
+    void checkModifiable() const;
     void checkRequired() const;
     int storedRow() const; ///< place of the current row in the rows, -1 for one being typed in
     bool isTypedRow() const;

@@ -1,4 +1,4 @@
-#include "engine/datasetprivate.h"
+#include "engine/dataset_p.h"
 #include "engine/values.h"
 
 #include <QScopeGuard>
@@ -40,8 +40,7 @@ Field *Dataset::missingField(const QString &) const
 
 Field &Dataset::addField(const ColumnDef &column, Field::Kind kind)
 {
-    if (active())
-        throw Error(QStringLiteral("Cannot perform this operation on an open dataset"));
+    checkClosed();
     m_fields.push_back(std::make_unique<Field>(*this, column, kind));
     m_fields.back()->m_index = int(m_fields.size()) - 1;
     m_d->places.clear();

@@ -1,4 +1,4 @@
-#include "engine/datasetprivate.h"
+#include "engine/dataset_p.h"
 
 #include <QScopeGuard>
 

@@ -1,6 +1,6 @@
 #include "engine/fileconnection.h"
 
-#include "engine/connection.h"
+#include "engine/database_p.h"
 
 FileConnection::FileConnection(const QString &file, int flags) : m_file(file)
 {

@@ -1,7 +1,7 @@
 #include "engine/firmfolder.h"
 
 #include "base/files.h"
-#include "engine/connection.h"
+#include "engine/database_p.h"
 
 void prepareFirmFolder(Database &database, const QString &folder)
 {

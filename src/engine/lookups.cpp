@@ -1,7 +1,7 @@
 #include "engine/lookups.h"
 
 #include "base/polish.h"
-#include "engine/connection.h"
+#include "engine/database_p.h"
 
 QString folderSeenFrom(Database &database, const QString &folder, const TableDef &table)
 {

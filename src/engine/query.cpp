@@ -1,6 +1,6 @@
 #include "engine/query.h"
 
-#include "engine/connection.h"
+#include "engine/database_p.h"
 #include "engine/resulttypes.h"
 #include "engine/values.h"
 

@@ -1,6 +1,6 @@
 #include "engine/repair.h"
 
-#include "engine/connection.h"
+#include "engine/database_p.h"
 #include "engine/fileconnection.h"
 #include "engine/table.h"
 

@@ -1,5 +1,5 @@
 #include "base/errors.h"
-#include "engine/connection.h"
+#include "engine/database_p.h"
 #include "engine/fileconnection.h"
 #include "engine/repair.h"
 #include <QFile>

@@ -1,7 +1,7 @@
 #include "engine/restructure.h"
 
 #include "base/polish.h"
-#include "engine/connection.h"
+#include "engine/database_p.h"
 
 namespace {
 
@@ -13,8 +13,7 @@ public:
           m_lock(lockTable(database, folder, m_name, LockFile::Exclusive)), m_together(database, folder)
     {
         if (!database.tableExists(folder, m_name))
-            throw Error(ErrorKind::TableMissing,
-                        QStringLiteral("Table does not exist\r\nFile: ") + folder + u'/' + m_name);
+            throw tableMissing(folder + u'/' + m_name);
     }
     void commit() { m_together.commit(); }
 
@@ -28,10 +27,9 @@ public:
     /// The column as the file holds it; its name is empty when there is none.
     ColumnDef column(const QString &name) const
     {
-        for (const QVariantList &row :
-             m_database.select(QStringLiteral("SELECT name, type FROM pragma_table_info(?1, ?2)"), {m_name, m_schema}))
-            if (samePolishText(row[0].toString(), name))
-                return columnFromSql(row[0].toString(), row[1].toString());
+        for (const ColumnDef &column : columnsInFile(m_database, m_schema, m_name))
+            if (samePolishText(column.name, name))
+                return column;
         return {};
     }
 
@@ -168,7 +166,7 @@ void rebuildTable(Database &database, const QString &folder, const QString &tabl
 {
     const TableDef *definition = Catalogue::instance().find(table);
     if (!definition)
-        throw Error(ErrorKind::TableMissing, QStringLiteral("Table does not exist\r\nFile: ") + table);
+        throw tableMissing(table);
     const QString schema = database.schema(folder);
     const QString oldName = definition->name + u'~';
     Transaction together(database, folder);

@@ -1,6 +1,6 @@
 #include "engine/resulttypes.h"
 
-#include "engine/connection.h"
+#include "engine/database_p.h"
 #include "engine/sqltokens.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "engine/rowcache.h"
 
-#include "engine/connection.h"
+#include "engine/database_p.h"
 
 static constexpr int rowsAtOnce = 100;
 static constexpr size_t pagesKept = 24;

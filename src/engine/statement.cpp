@@ -1,6 +1,6 @@
 #include "engine/statement.h"
 
-#include "engine/connection.h"
+#include "engine/database_p.h"
 #include "engine/values.h"
 
 QString quotedName(const QString &name)

@@ -1,4 +1,4 @@
-#include "engine/tableprivate.h"
+#include "engine/table_p.h"
 
 #include "base/polish.h"
 #include "engine/lookups.h"
@@ -19,12 +19,6 @@ Table::~Table()
 
 // --- What it stands on
 
-static void checkClosed(const Dataset &dataset)
-{
-    if (dataset.active())
-        throw Error(QStringLiteral("Cannot perform this operation on an open dataset"));
-}
-
 Database &Table::database() const
 {
     return m_t->db;
@@ -39,7 +33,7 @@ QString Table::databaseName() const
 
 void Table::setDatabaseName(const QString &folder)
 {
-    checkClosed(*this);
+    checkClosed();
     m_t->givenFolder = folder;
 }
 
@@ -50,7 +44,7 @@ QString Table::tableName() const
 
 void Table::setTableName(const QString &table)
 {
-    checkClosed(*this);
+    checkClosed();
     const QString name = tableNameOf(table);
     if (name == m_t->name)
         return;
@@ -89,7 +83,7 @@ const TableDef *Table::definition() const
 
 void Table::setExclusive(bool exclusive)
 {
-    checkClosed(*this);
+    checkClosed();
     m_t->exclusive = exclusive;
 }
 

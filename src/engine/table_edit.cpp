@@ -1,4 +1,4 @@
-#include "engine/tableprivate.h"
+#include "engine/table_p.h"
 
 #include "base/polish.h"
 #include "engine/values.h"
@@ -233,8 +233,7 @@ QList<IndexDef> Table::indexes() const
 
 void Table::addIndex(const IndexDef &index)
 {
-    if (active())
-        throw Error(QStringLiteral("Cannot perform this operation on an open dataset"));
+    checkClosed();
     m_t->db.exec(createIndexSql(m_t->inMemory() ? m_t->schema : m_t->db.schema(databaseName()), m_t->name, index));
     if (m_t->inMemory())
         m_t->addedIndexes.append(index);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/condition.h"
-#include "engine/connection.h"
+#include "engine/database_p.h"
 #include "engine/rowcache.h"
 #include "engine/table.h"
 #include <map>

@@ -1,4 +1,4 @@
-#include "engine/tableprivate.h"
+#include "engine/table_p.h"
 
 #include "base/polish.h"
 #include <QJsonArray>
@@ -22,12 +22,9 @@ QList<ColumnDef> Table::Private::readColumns() const
         return definition->columns;
     if (inMemory())
         return columns;
-    QList<ColumnDef> found;
-    for (const QVariantList &row :
-         db.select(QStringLiteral("SELECT name, type FROM pragma_table_info(?1, ?2)"), {name, schema}))
-        found.append(columnFromSql(row[0].toString(), row[1].toString()));
+    const QList<ColumnDef> found = columnsInFile(db, schema, name);
     if (found.isEmpty())
-        throw Error(ErrorKind::TableMissing, QStringLiteral("Table does not exist\r\nFile: ") + folder + u'/' + name);
+        throw tableMissing(folder + u'/' + name);
     return found;
 }
 
@@ -74,14 +71,7 @@ QList<IndexDef> Table::Private::readAddedIndexes() const
 
 QString Table::Private::orderSql() const
 {
-    const IndexDef index = order();
-    QStringList parts;
-    for (const QString &field : index.fields)
-        parts.append(quotedName(field)
-                     + (index.unique && index.caseInsensitive ? QStringLiteral(" COLLATE polish_names") : QString())
-                     + (index.descending ? QStringLiteral(" DESC") : QString()));
-    parts.append(key);
-    return QStringLiteral(" ORDER BY ") + parts.join(u',');
+    return QStringLiteral(" ORDER BY ") + (sortTerms(order()) << key).join(u',');
 }
 
 Condition Table::Private::condition() const

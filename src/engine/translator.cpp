@@ -1,8 +1,8 @@
+#include "engine/translator.h"
 #include "base/files.h"
 #include "base/formats.h"
-#include "engine/connection.h"
+#include "engine/database_p.h"
 #include "engine/query.h"
-#include "engine/translator.h"
 #include "engine/values.h"
 #include <QDir>
 

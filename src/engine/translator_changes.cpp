@@ -1,4 +1,4 @@
-#include "engine/connection.h"
+#include "engine/database_p.h"
 #include "engine/translator.h"
 
 // The users' dialect: statements that add rows or change a table.

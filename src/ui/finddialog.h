@@ -3,6 +3,7 @@
 #include "engine/dataset.h"
 #include <QDialog>
 #include <QPointer>
+#include <functional>
 #include <optional>
 
 class GridWindow;

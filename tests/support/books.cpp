@@ -1,7 +1,7 @@
 #include "support/books.h"
 
 #include "base/currency.h"
-#include "engine/connection.h"
+#include "engine/database_p.h"
 #include <QDateTime>
 #include <map>
 #include <random>

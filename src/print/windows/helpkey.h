@@ -2,6 +2,7 @@
 
 #include "core/program.h"
 #include <QShortcut>
+#include <QWidget>
 
 /// F1 shows the help on printing.
 inline void addHelpKey(QWidget &window)
