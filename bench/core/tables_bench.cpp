@@ -31,6 +31,29 @@ BENCHMARK(postDocuments)
     ->ArgsProduct({{1'000, 20'000}, {0, 1}})
     ->Unit(benchmark::kMicrosecond);
 
+// The same for a document that is changed: it keeps its number where it can.
+
+static void changeDocument(benchmark::State &state)
+{
+    const OpenDatabase db;
+    const QDate day(2024, 3, 5);
+    database().exec(R"(WITH RECURSIVE numbers(n) AS (SELECT 1 UNION ALL SELECT n+1 FROM numbers WHERE n<?1)
+                       INSERT INTO firm."KP"("@IDoc","Data","@Nr") SELECT 1,?2,n FROM numbers)",
+                    {int(state.range(0)), day});
+    QzTable documents("KP");
+    TNr numbering;
+    numbering.Rule = {.pattern = "#/RRRR", .year = 2024};
+    documents.on.beforePost = [&] { numbering.NumberByDefinition(documents, {.date = "Data"}); };
+    documents.open();
+    documents.last();
+    for (int i = 0; auto _ : state) {
+        documents.edit();
+        documents["Osoba"] = QString::number(++i);
+        documents.post();
+    }
+}
+BENCHMARK(changeDocument)->ArgName("documents")->Arg(1'000)->Arg(20'000)->Unit(benchmark::kMicrosecond);
+
 // A document with three positions, each stored as it is typed, and its total: through the table classes (0), and with
 // bare statements that write the same (1).
 

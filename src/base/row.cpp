@@ -4,9 +4,7 @@ Currency RowValue::asCurrency() const
 {
     if (m_value.metaType() == QMetaType::fromType<Currency>())
         return m_value.value<Currency>();
-    if (m_value.metaType() == QMetaType::fromType<double>())
-        return Currency::fromDouble(m_value.toDouble());
-    return Currency(m_value.toInt());
+    return Currency::fromDouble(m_value.toDouble()); // whole numbers and texts too
 }
 
 QString RowValue::asString() const

@@ -30,9 +30,9 @@ public:
     UsedNumbers(QzTable &document, const QString &field, int first, const QString &condition = {},
                 const QVariantList &values = {})
         : m_document(document), m_db(document.database()), m_first(first), m_field("\"" + field + "\""),
-          m_values(values)
+          m_from(" FROM " + document.SqlName()), m_values(values)
     {
-        m_rows = " FROM " + document.SqlName() + " WHERE " + (condition.isEmpty() ? "1" : "(" + condition + ")");
+        m_rows = " WHERE " + (condition.isEmpty() ? "1" : "(" + condition + ")");
         also(m_field + ">=?", first);
         if (document.state() != DatasetState::Insert) // a new row isn't there yet
             also("\"@I\"<>?", document["@I"].asInteger());
@@ -45,12 +45,14 @@ public:
         m_rows += " AND " + condition.replace(u'?', "?" + QString::number(m_values.size()));
     }
 
-    int first() const { return m_first; }
-    bool isEmpty() const { return m_db.value("SELECT 1" + m_rows + " LIMIT 1", m_values).isNull(); }
+    bool isEmpty() const { return m_db.value("SELECT 1" + m_from + m_rows + " LIMIT 1", m_values).isNull(); }
     bool contains(int number) const
     {
         UsedNumbers one = *this;
         one.also(m_field + "=?", number);
+        if (hasIndex()) // SQLite would rather walk through the whole year than begin with the number
+            one.m_from = " FROM (SELECT \"@I\" AS one" + m_from + " WHERE " + m_field + "=" + QString::number(number)
+                + ") CROSS JOIN " + m_document.SqlName() + " ON \"@I\"=one";
         return !one.isEmpty();
     }
 
@@ -58,15 +60,15 @@ public:
     {
         const qint64 change = m_db.changeOf(m_document.databaseName(), m_document.tableName()); // before the count
         const auto known = std::ranges::find_if(
-            knownSeries, [this](const Series &one) { return one.rows == m_rows && one.values == m_values; });
+            knownSeries, [this](const Series &one) { return one.rows == m_from + m_rows && one.values == m_values; });
         Series found;
         if (known != knownSeries.end()) {
             found = std::move(*known);
             knownSeries.erase(known);
         }
         if (found.change != change) {
-            const auto row = m_db.select("SELECT count(*),max(" + m_field + ")" + m_rows, m_values).first();
-            found = {m_rows, m_values, m_field, m_document.SqlName(), change, row[0].toInt(), row[1].toInt()};
+            const auto row = m_db.select("SELECT count(*),max(" + m_field + ")" + m_from + m_rows, m_values).first();
+            found = {m_from + m_rows, m_values, m_field, m_document.SqlName(), change, row[0].toInt(), row[1].toInt()};
         }
         if (knownSeries.size() == seriesKept)
             knownSeries.erase(knownSeries.begin());
@@ -82,7 +84,7 @@ public:
             return next;
 
         int expected = m_first;
-        for (const QVariantList &used : m_db.select("SELECT " + m_field + m_rows + " ORDER BY 1", m_values)) {
+        for (const QVariantList &used : m_db.select("SELECT " + m_field + m_from + m_rows + " ORDER BY 1", m_values)) {
             const int number = used[0].toInt();
             if (number < expected && last < next)
                 throw Error("Wykryto zdublowane numery dokumentów (" + QString::number(number)
@@ -123,6 +125,14 @@ public:
     bool opensGap(int typed) const { return typed > 1 && !isEmpty() && !contains(typed - 1); }
 
 private:
+    bool hasIndex() const
+    {
+        const TableDef *table = m_document.definition();
+        return table && std::ranges::any_of(table->indexes, [this](const IndexDef &index) {
+                   return "\"" + index.fields.first() + "\"" == m_field;
+               });
+    }
+
     static QString takenWarning(int typed, int given)
     {
         return QString("Wprowadzony numer (%1) jest już wykorzystany. Nadany został pierwszy wolny numer (%2).")
@@ -134,7 +144,8 @@ private:
     Database &m_db;
     int m_first;
     QString m_field;
-    QString m_rows; ///< FROM … WHERE …
+    QString m_from; ///< FROM …
+    QString m_rows; ///< WHERE …
     QVariantList m_values;
 };
 

@@ -2,6 +2,7 @@
 
 #include "core/datamodule.h"
 #include "core/exceptions.h"
+#include "core/relations.h"
 #include "core/session.h"
 #include "engine/catalogue.h"
 #include <QDir>
@@ -27,9 +28,11 @@ void tellUserName()
         current->setUserName(session().user().name);
 }
 
-void removeAbandoned(const QString &folder)
+/// What a computer that stopped left half done. It disturbs nobody: when it fails, the next start tries again.
+void tidyUp(const QString &folder)
 {
-    showErrors([&] { QzTable::RemoveAbandonedDetails(folder); }); // they disturb nobody: the next start tries again
+    showErrors([&] { QzTable::RemoveAbandonedDetails(folder); });
+    showErrors([&] { UseCountChanges::makeDue(database(), folder); });
 }
 
 } // namespace
@@ -58,7 +61,7 @@ void openDatabase(const QString &root)
     }
     static const auto following = QObject::connect(&session(), &Session::userChanged, tellUserName);
     tellUserName();
-    removeAbandoned(current->installationFolder());
+    tidyUp(current->installationFolder());
 }
 
 void closeDatabase()
@@ -74,7 +77,7 @@ void openFirm(const QString &folder)
         if (table.folder == Folder::Either)
             folderOf(table.name);
     if (!folder.isEmpty())
-        removeAbandoned(folder);
+        tidyUp(folder);
 }
 
 bool liesInInstallation(const QString &table, int firm)

@@ -58,28 +58,42 @@ void QzTable::Private::collectUseCounts(bool deleting)
 namespace {
 
 /// What waits for the end of a transaction of the caller's: written at once for all its rows, when the last of them has
-/// handed over its changes. Rows that were taken back hand over nothing.
+/// handed over its changes. Rows that were taken back hand over nothing. Until then the new uses stand beside the rows,
+/// so that a crash can't leave a counter too low.
 struct WaitingCounts {
-    explicit WaitingCounts(Database &database) : db(database) { }
+    WaitingCounts(Database &database, const QString &rowsFolder) : db(database), folder(rowsFolder) { }
     ~WaitingCounts()
     {
-        showErrors([this] { changes.applyAll(db); });
+        showErrors([this] {
+            changes.applyAll(db);
+            if (noted.isEmpty())
+                return;
+            Transaction done(db, folder);
+            noted.noteDue(db, folder, -1);
+            done.commit();
+        });
     }
     WaitingCounts(const WaitingCounts &) = delete;
 
     Database &db;
+    QString folder;
     UseCountChanges changes;
+    UseCountChanges noted;
 };
 
-void countAfterCommit(Database &db, const UseCountChanges &changes)
+void countAfterCommit(Database &db, const QString &folder, const UseCountChanges &changes)
 {
     static std::weak_ptr<WaitingCounts> current;
     if (changes.isEmpty())
         return;
     auto waiting = current.lock();
     if (!waiting)
-        current = waiting = std::make_shared<WaitingCounts>(db);
-    Transaction::afterCommit(db, [waiting, changes] { waiting->changes.add(changes); });
+        current = waiting = std::make_shared<WaitingCounts>(db, folder);
+    changes.raises().noteDue(db, folder);
+    Transaction::afterCommit(db, [waiting, changes] {
+        waiting->changes.add(changes);
+        waiting->noted.add(changes.raises());
+    });
 }
 
 } // namespace
@@ -92,7 +106,7 @@ void QzTable::Private::writeAndCount(const std::function<void()> &work)
     const QString folder = t.databaseName();
     if (db.inTransaction()) { // the caller's: nothing can go before it
         t.Table::writeTogether(work);
-        countAfterCommit(db, useCounts.outside(folder));
+        countAfterCommit(db, folder, useCounts.outside(folder));
         return;
     }
 

@@ -112,6 +112,31 @@ void UseCountChanges::applyAll(Database &database) const
     }
 }
 
+void UseCountChanges::noteDue(Database &database, const QString &folder, int times) const
+{
+    const QString list = database.schema(folder) + ".lidvar_uses";
+    for (const auto &[row, by] : m_changes)
+        database.exec("INSERT INTO " + list
+                          + " VALUES(?1,?2,?3) ON CONFLICT(master,id) DO UPDATE SET more=more+excluded.more",
+                      {std::get<1>(row), std::get<2>(row), by * times});
+    if (times < 0)
+        database.exec("DELETE FROM " + list + " WHERE more<=0");
+}
+
+void UseCountChanges::makeDue(Database &database, const QString &folder)
+{
+    UseCountChanges due;
+    for (const QVariantList &row :
+         database.select("SELECT master,id,more FROM " + database.schema(folder) + ".lidvar_uses"))
+        due.add(database.installationFolder(), row[0].toString(), row[1].toInt(), row[2].toInt());
+    if (due.isEmpty())
+        return;
+    due.applyAll(database);
+    Transaction done(database, folder);
+    due.noteDue(database, folder, -1);
+    done.commit();
+}
+
 UseCountChanges UseCountChanges::outside(const QString &folder) const
 {
     UseCountChanges others = *this;

@@ -27,6 +27,10 @@ public:
     UseCountChanges outside(const QString &folder) const; ///< those of rows in other folders
     UseCountChanges raises() const; ///< those that count up
     void applyAll(Database &database) const; ///< each folder by itself
+    /// Notes in `folder` that these changes of the installation's rows are due; -1: they have been made.
+    void noteDue(Database &database, const QString &folder, int times = 1) const;
+    /// Makes those that a computer left due when it stopped. Where one is just at it, a counter may come out too high.
+    static void makeDue(Database &database, const QString &folder);
     bool isEmpty() const { return m_changes.empty(); }
 
 private:

@@ -109,7 +109,7 @@ private:
 
     QList<TableDef> m_tables;
     QHash<QString, int> m_places;
-    int m_version = 2;
+    int m_version = 3;
 };
 
 /// A name as it is compared: without regard to case, Polish letters included.

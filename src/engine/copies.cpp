@@ -25,5 +25,6 @@ void takeTablesFrom(Database &database, const QString &folder, const QString &fi
         throw Error(ErrorKind::FileError, QStringLiteral("To nie jest kopia bazy danych: ") + file);
     checkVersion(version, file);
     FileConnection(databaseFile(folder)).takeContentsOf(source);
+    database.d().bySchema(schema).opening = Database::Private::nextOpening(); // its counts of commits begin anew
     database.d().createOrUpgrade(schema, folder);
 }

@@ -99,6 +99,12 @@ void Database::Private::connect()
     execute("PRAGMA temp_store=MEMORY");
 }
 
+qint64 Database::Private::nextOpening()
+{
+    static qint64 openings = 0;
+    return ++openings << 40;
+}
+
 void Database::Private::attach(const QString &folder, const QString &schema, bool create)
 {
     const QString file = databaseFile(folder);
@@ -114,8 +120,6 @@ void Database::Private::attach(const QString &folder, const QString &schema, boo
     added->folder = folder;
     added->schema = schema;
     added->lastUse = ++clock;
-    static qint64 openings = 0;
-    added->opening = ++openings << 40;
     added->keys = std::make_unique<KeyCounters>(folder + QStringLiteral("/lidvar.keys"));
     attached.push_back(std::move(added));
     try {

@@ -26,7 +26,7 @@ struct Database::Private {
         int tables = 0;
         quint64 lastUse = 0;
 
-        qint64 opening = 0; ///< a number that no other attached file had since the program began
+        qint64 opening = nextOpening(); ///< so that `changeOf` never repeats itself, whatever is attached
         qint64 dataVersion = -1; ///< SQLite's count of other connections' commits, when `stamps` was read
         QHash<QString, qint64> stamps; ///< commits per table, as the file counts them
         QHash<QString, qint64> ownCommits; ///< those of them that were ours
@@ -36,6 +36,7 @@ struct Database::Private {
         QHash<QString, qint64> sequencePlaces; ///< where `greatestKey` found each table
     };
 
+    static qint64 nextOpening();
     void connect();
     void attach(const QString &folder, const QString &schema, bool create = false);
     void detach(const QString &schema);

@@ -1,4 +1,5 @@
 #include "core/numbering.h"
+#include "engine/copies.h"
 #include "support/open_database.h"
 #include "support/process.h"
 #include "support/scripted_messages.h"
@@ -175,6 +176,21 @@ TEST_F(NumberingTest, ADocumentThatLandsInAnotherYearTakesNoNumberOfThisOne)
     documents["Data"] = march.addYears(2);
     documents.post();
     EXPECT_EQ(add(march), 3);
+}
+
+TEST_F(NumberingTest, CountsAnewWhenTheTablesWereRestored)
+{
+    setPattern("#/RRRR");
+    add(march);
+    add(march);
+    const QString archive = db.folder() + "/archive.db";
+    copyTablesTo(database(), documents.databaseName(), archive);
+    add(march);
+    documents.close();
+    takeTablesFrom(database(), database().firmFolder(), archive);
+    database().exec(R"(DELETE FROM firm."KP" WHERE "@Nr"=2)");
+    documents.open();
+    EXPECT_EQ(add(march), 2);
 }
 
 TEST_F(NumberingTest, UsersCanHaveTheirOwnSeriesAndSymbol)

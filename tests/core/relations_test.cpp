@@ -1,6 +1,7 @@
 #include "core/qztable.h"
 #include "core/relations.h"
 #include "support/open_database.h"
+#include "support/process.h"
 #include "support/scripted_messages.h"
 #include <gmock/gmock.h>
 
@@ -136,6 +137,38 @@ TEST_F(RelationsTest, SharedMastersInAnotherFileAreCountedToo)
         transaction.commit();
     }
     EXPECT_EQ(count(uses), 0);
+    EXPECT_EQ(count("SELECT count(*) FROM firm.lidvar_uses"), 0);
+}
+
+TEST(Relations, ACrashRightAfterAnImportLeavesNoCounterTooLow)
+{
+    const QTemporaryDir folder;
+    makeDatabase(folder.path());
+    const QString firm = folder.path() + "/DANE.1";
+    OtherProcess other([&](const OtherProcess::Line &) {
+        openDatabase(folder.path());
+        database().exec(R"(INSERT INTO bin."FIRM"("@I","KontrGlobal") VALUES(1,1))");
+        database().exec(R"(INSERT INTO bin."KONTRAH"("@I","Skrot") VALUES(8,'ABC'))");
+        openFirm(firm);
+        QzTable cash("KP");
+        cash.open();
+        Transaction import(database(), firm);
+        Transaction::afterCommit(database(), [] { ::_exit(0); });
+        for (int i = 0; i < 2; ++i) {
+            cash.append();
+            cash["@IKontrah"] = 8;
+            cash.post();
+        }
+        import.commit();
+    });
+    EXPECT_TRUE(other.finished());
+    openDatabase(folder.path());
+    for (int start = 0; start < 2; ++start) { // counted once
+        openFirm(firm);
+        EXPECT_EQ(count(R"(SELECT count(*) FROM firm."KP")"), 2);
+        EXPECT_EQ(count(R"(SELECT "@UC" FROM bin."KONTRAH")"), 2);
+    }
+    closeDatabase();
 }
 
 TEST_F(RelationsTest, RecountingMendsEveryCounter)
