@@ -2,6 +2,7 @@
 
 #include "core/exceptions.h"
 #include "data/databasefolder.h"
+#include "ui/controllooks.h"
 #include "ui/icons.h"
 #include <QLibraryInfo>
 #include <QSocketNotifier>
@@ -21,6 +22,7 @@ Application::Application(int &argc, char **argv) : QApplication(argc, argv)
     auto *qtTexts = new QTranslator(this);
     if (qtTexts->load(QLocale(), "qtbase", "_", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
         installTranslator(qtTexts);
+    makeWindowsWorkByKeyboard();
     connect(this, &QGuiApplication::commitDataRequest, this, &Application::closeAsked, Qt::DirectConnection);
     hearSignals();
 }

@@ -55,6 +55,8 @@ TUserPass::TUserPass(const QString &fixedName, QWidget *parent)
 
 void TUserPass::OkBtnClick()
 {
+    if (m_name->hasFocus() && m_password->text().isEmpty())
+        return m_password->setFocus(); // Enter goes to the next field, as everywhere
     try {
         StartUserSession(CheckPassword(m_name->text(), m_password->text()));
         accept();

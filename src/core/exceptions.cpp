@@ -104,7 +104,9 @@ QString typeMismatch(const Error &error, const TableTitle &tableTitle)
 
 QString tableBusy(const Error &error, const TableTitle &)
 {
-    return error.user.isEmpty() ? error.message : "Tabela jest zajęta przez użytkownika: " + error.user;
+    if (!error.user.isEmpty())
+        return "Tabela jest zajęta przez użytkownika: " + error.user;
+    return QString(error.message).replace("Table is busy", "Tabela jest zajęta").replace("File:", "Plik:");
 }
 
 struct Rule {

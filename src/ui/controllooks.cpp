@@ -1,9 +1,12 @@
 #include "ui/controllooks.h"
 
+#include <QApplication>
 #include <QComboBox>
-#include <QEvent>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMenu>
+#include <QPushButton>
 #include <QStyle>
 
 namespace {
@@ -23,6 +26,26 @@ public:
         default:
             return false;
         }
+    }
+};
+
+class KeyboardHabits : public QObject {
+public:
+    using QObject::QObject;
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        if (event->type() == QEvent::Show && watched->isWidgetType()) {
+            if (auto *widget = static_cast<QWidget *>(watched); widget->isWindow())
+                widget->setAttribute(Qt::WA_KeyboardFocusChange);
+        } else if (event->type() == QEvent::KeyPress) {
+            auto *button = qobject_cast<QPushButton *>(watched);
+            const int key = static_cast<QKeyEvent *>(event)->key();
+            if (button && button->hasFocus() && (key == Qt::Key_Return || key == Qt::Key_Enter)) {
+                button->click();
+                return true;
+            }
+        }
+        return false;
     }
 };
 
@@ -89,6 +112,18 @@ bool FocusControlOrFirst(Focus focus, QWidget &container, QWidget *control)
             line->selectAll(); // also when it had the focus already
     }
     return control != nullptr;
+}
+
+void makeWindowsWorkByKeyboard()
+{
+    qApp->installEventFilter(new KeyboardHabits(qApp));
+}
+
+void chooseFirstEntry()
+{
+    QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, Qt::NoModifier);
+    if (auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget()))
+        QApplication::sendEvent(menu, &down);
 }
 
 void FitImageToBox(QLabel &control, const QPixmap &picture, int maxWidth, int maxHeight)

@@ -15,5 +15,12 @@ enum class Focus { Ask, Set };
 /// Whether `control`, or else another control of `container`, can take the focus; `Set` gives it to that one.
 bool FocusControlOrFirst(Focus focus, QWidget &container, QWidget *control = nullptr);
 
+/// For every window from now on: lists, boxes and buttons show that they have the keyboard, which by itself Qt does
+/// only after Tab, and Enter presses the button that has it.
+void makeWindowsWorkByKeyboard();
+
+/// For a menu that a key opened: its first entry is chosen, as in the menu bar.
+void chooseFirstEntry();
+
 /// Shows the picture scaled down to the box, never up, with its proportions.
 void FitImageToBox(QLabel &control, const QPixmap &picture, int maxWidth, int maxHeight);

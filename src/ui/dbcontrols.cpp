@@ -83,6 +83,14 @@ void DBMemo::storeField(Field &field)
     field = toPlainText().replace(u'\n', QStringLiteral("\r\n"));
 }
 
+/// One goes on writing where the text ends.
+void DBMemo::focusInEvent(QFocusEvent *event)
+{
+    QPlainTextEdit::focusInEvent(event);
+    if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
+        moveCursor(QTextCursor::End);
+}
+
 void DBMemo::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() == Qt::Key_PageDown || event->key() == Qt::Key_PageUp)

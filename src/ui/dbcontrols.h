@@ -35,6 +35,7 @@ public:
 protected:
     void showField(const Field *field) override;
     void storeField(Field &field) override;
+    void focusInEvent(QFocusEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override; ///< PgDn confirms the entry, as in every control
 
 private:

@@ -10,6 +10,7 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QKeyEvent>
+#include <QLabel>
 #include <QPlainTextEdit>
 #include <QTabBar>
 
@@ -165,7 +166,8 @@ static bool skipsEnter(const QWidget &control)
     if (control.property("stopsEnter").toBool())
         return false;
     const auto *button = qobject_cast<const QAbstractButton *>(&control);
-    return (button && !button->isCheckable()) || qobject_cast<const QTabBar *>(&control);
+    return (button && !button->isCheckable()) || qobject_cast<const QTabBar *>(&control)
+        || qobject_cast<const QLabel *>(&control);
 }
 
 void stopsEnter(QWidget &control)

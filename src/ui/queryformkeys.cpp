@@ -1,4 +1,5 @@
 #include "core/program.h"
+#include "ui/controllooks.h"
 #include "ui/gridmenus.h"
 #include "ui/guarded.h"
 #include "ui/queryform.h"
@@ -28,9 +29,11 @@ bool T_frmQueryForm::FormKeyDown(QKeyEvent &key)
     switch (key.key()) {
     case Qt::Key_F2:
         popupPrintMenu();
+        chooseFirstEntry();
         return true;
     case Qt::Key_F3:
         popupRowMenu({});
+        chooseFirstEntry();
         return true;
     case Qt::Key_F4:
         if (ctrl)

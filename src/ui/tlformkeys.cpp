@@ -1,5 +1,6 @@
 #include "core/messages.h"
 #include "core/program.h"
+#include "ui/controllooks.h"
 #include "ui/navigator.h"
 #include "ui/tlform.h"
 #include <QKeyEvent>
@@ -123,11 +124,13 @@ bool TLForm::LGridKeyDown(QKeyEvent &key)
 void TLForm::menuKey(const QKeyEvent &key, const QWidget &at)
 {
     const bool ctrl = isOnly(key, Qt::ControlModifier);
-    if (key.key() == Qt::Key_F2)
+    if (key.key() == Qt::Key_F2) {
         PrnBtnClick();
-    else if (key.key() == Qt::Key_F3 && !ctrl)
+        chooseFirstEntry();
+    } else if (key.key() == Qt::Key_F3 && !ctrl) {
         GridPopupMenu->popup(at.mapToGlobal(QPoint()));
-    else if (key.key() == Qt::Key_F4 && ctrl)
+        chooseFirstEntry();
+    } else if (key.key() == Qt::Key_F4 && ctrl)
         ChgColsBtnClick();
     else if (key.key() == Qt::Key_F4 && !isSingleModifier(key))
         StLocBtnClick();

@@ -121,7 +121,7 @@ void TLPRForm::FormShow()
     m_returnPage = Lista;
     orderTabs();
     TLForm::FormShow();
-    m_listSize = size();
+    m_listBounds = QRect(pos(), size());
     if (StartPage)
         SetActivePage(StartPage);
     UpdateEntryTitle();
@@ -166,7 +166,7 @@ void TLPRForm::placeEntry()
     const bool moved = ListPanel->parentWidget() != listPage || PGroupBox->parentWidget() != entryPage;
     const bool resized = m_placedPage != page;
     if (resized && m_placedPage == Lista)
-        m_listSize = size();
+        m_listBounds = QRect(pos(), size());
     m_placedPage = page;
     if (moved) {
         listPage->layout()->addWidget(ListPanel);
@@ -188,8 +188,11 @@ void TLPRForm::sizeToPage()
     const QWidget *page = MainPage->currentWidget();
     if (isMaximized())
         return;
-    if (page == Lista)
-        return resize(m_listSize);
+    if (page == Lista) {
+        if (pos() == m_entryPlace) // where the entry found room, and nobody moved it since
+            move(m_listBounds.topLeft());
+        return resize(m_listBounds.size());
+    }
     const QRect screen = this->screen()->availableGeometry();
     const QSize frame = frameSize() - size();
     const QSize entry = PGroupBox->sizeHint();
@@ -202,6 +205,7 @@ void TLPRForm::sizeToPage()
     resize(bounds.size() - frame);
     if (bounds.topLeft() != pos())
         move(bounds.topLeft());
+    m_entryPlace = pos();
 }
 
 void TLPRForm::ArrangeToolbar()

@@ -106,7 +106,8 @@ private:
     QWidget *m_historyPanel = nullptr;
     QToolButton *m_historyButtons[4] = {};
     bool m_older = false; ///< the entry shows an older version
-    QSize m_listSize;
+    QRect m_listBounds; ///< while another page shows
+    QPoint m_entryPlace; ///< where the window was put for the entry
     QElapsedTimer m_began; ///< the new row, for the title in diagnostics mode
 };
 

@@ -194,6 +194,14 @@ TEST_F(Program, ChangesTheUserWithHisSettings)
     answer("zima44");
     EXPECT_TRUE(ChangeUser("ADMIN"));
     EXPECT_TRUE(IsAdministrator());
+
+    TUserPass dialog;
+    showAndActivate(dialog);
+    const auto edits = dialog.findChildren<QLineEdit *>();
+    edits.first()->setFocus();
+    press(Qt::Key_Return); // the password comes next
+    EXPECT_EQ(user.take(), "");
+    EXPECT_EQ(dialog.focusWidget(), edits.last());
 }
 
 TEST_F(Program, TheNextUserSeesNothingOfTheOneBefore)

@@ -5,11 +5,14 @@
 #include "support/scripted_messages.h"
 #include "support/windows.h"
 #include "ui/calcedit.h"
+#include "ui/controllooks.h"
 #include "ui/dateedit.h"
 #include "ui/dbcontrols.h"
 #include "ui/lookupcombo.h"
 #include "ui/navigator.h"
 #include <QBoxLayout>
+#include <QDialog>
+#include <QPushButton>
 #include <QRadioButton>
 #include <QToolButton>
 
@@ -170,6 +173,22 @@ TEST_F(DataControls, LookupOffersOnlyWhatTheGroupSees)
     program().applyTableRights = {};
 }
 
+TEST_F(DataControls, LookupLeavesNoTableOpenBehindItsWindow)
+{
+    QzTable contractors("KONTRAH");
+    contractors.EnsureOpen();
+    DataSource of(&contractors);
+    auto &group = add(new QzDBLookupComboBox(of, "Grupa"));
+    showAndActivate(window);
+    group.setFocus();
+    press(Qt::Key_Down);
+    ASSERT_TRUE(group.isOpen());
+    press(Qt::Key_Escape);
+    window.close();
+    contractors.close();
+    EXPECT_NO_THROW(::database().setFirmFolder({}));
+}
+
 TEST_F(DataControls, LookupOpensItsDictionary)
 {
     auto &bank = add(new QzDBLookupComboBox(source, "Bank"));
@@ -197,6 +216,25 @@ TEST_F(DataControls, LookupOpensItsDictionary)
     bank.OnKartotekaClick = [](int, int) -> int { throw Error("brak okna"); };
     bank.OpenLibrary();
     EXPECT_EQ(user.take(), "E Błąd wywołania biblioteki:\r\n\r\nbrak okna");
+}
+
+TEST(Keyboard, IsSeenWithoutTabAndPressesButtons)
+{
+    makeWindowsWorkByKeyboard();
+    QDialog window;
+    QPushButton start("&Start", &window), close("&Zakończ", &window);
+    close.move(0, 40);
+    int started = 0;
+    QObject::connect(&start, &QPushButton::clicked, [&] { ++started; });
+    for (QPushButton *button : {&start, &close})
+        button->setAutoDefault(false);
+    start.setFocus();
+    showAndActivate(window);
+    const QImage focused = start.grab().toImage();
+    press(Qt::Key_Return);
+    EXPECT_EQ(started, 1);
+    close.setFocus();
+    EXPECT_NE(start.grab().toImage(), focused);
 }
 
 TEST(DateShortcuts, StandForADate)

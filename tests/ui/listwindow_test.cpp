@@ -390,6 +390,17 @@ static QStringList entries(const QMenu &menu)
     return texts;
 }
 
+TEST_F(ListWindow, AMenuOpenedByItsKeyStartsAtItsFirstEntry)
+{
+    Documents window(table);
+    showAndActivate(window);
+    for (const auto &[key, menu] : {std::pair{Qt::Key_F2, window.PrintMenu}, {Qt::Key_F3, window.GridPopupMenu}}) {
+        press(key);
+        EXPECT_EQ(menu->activeAction(), menu->actions().first()) << key;
+        press(Qt::Key_Escape);
+    }
+}
+
 TEST_F(ListWindow, PrintsTheDocumentsThatTheUserMadeForIt)
 {
     QStringList printed;

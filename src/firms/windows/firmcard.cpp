@@ -108,7 +108,7 @@ QWidget *TFirmF::makeVatPage()
     m_vatGrid->setColumns({{"Od", 100}, {"Do", 100}, payer, declaration, {"ProcSO", 90}});
     m_vatGrid->setToolTip("Jeżeli parametry firmy nigdy się nie zmieniły, wystarczy jedna pozycja od 1 stycznia roku "
                           "rozpoczęcia działalności, z pustą datą końcową. Każda zmiana jest nowym okresem.");
-    m_vatGrid->setMinimumHeight(m_vatGrid->fontMetrics().lineSpacing() * 8);
+    m_vatGrid->setMinimumHeight(m_vatGrid->fontMetrics().lineSpacing() * 5); // low enough for a small screen
     m_vatGrid->keyDown = [this](QKeyEvent &key) {
         return GridKeyAction(*m_vatGrid, key, m_settings, m_pages.control("Vat7"));
     };

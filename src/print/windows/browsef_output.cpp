@@ -7,6 +7,7 @@
 #include "print/windows/browsef.h"
 #include "print/windows/stronyf.h"
 #include <QDesktopServices>
+#include <QDir>
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QProcess>
@@ -21,8 +22,11 @@ constexpr auto section = u"BrowseF";
 
 QString savingFolder()
 {
-    const QString folder = IniReadString(section, u"SaveDir", 1, {});
-    return QFileInfo(folder).isDir() ? folder : QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    for (const QString &folder : {IniReadString(section, u"SaveDir", 1, {}),
+                                  QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)})
+        if (QFileInfo(folder).isDir())
+            return folder;
+    return QDir::homePath();
 }
 
 void rememberFolder(const QString &file)

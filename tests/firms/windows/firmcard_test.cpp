@@ -9,6 +9,7 @@
 #include "support/windows.h"
 #include "ui/dbcontrols.h"
 #include <QPushButton>
+#include <QScreen>
 #include <QTabWidget>
 
 class FirmCard : public testing::Test {
@@ -78,6 +79,10 @@ TEST_F(FirmCard, ANewFirmIsTyped)
     type("Abakus");
     press(Qt::Key_Return);
     EXPECT_EQ(firms["NazwaPelna"].asString(), "Abakus");
+    press(Qt::Key_Return); // past the logo
+    type(" sp. j.");
+    press(Qt::Key_Return);
+    EXPECT_EQ(firms["NazwaPelna"].asString(), "Abakus sp. j.");
     tabs->setCurrentIndex(1);
     press(Qt::Key_Return);
     press(Qt::Key_Return); // from the last field to the next page
@@ -90,6 +95,16 @@ TEST_F(FirmCard, ANewFirmIsTyped)
     EXPECT_EQ(firms["Katalog"].asString() + ' ' + firms["Kraj"].asString() + ' ' + firms["Poczta"].asString(),
               "DANE.2 Polska Łódź");
     EXPECT_EQ(firms["Nazwa 1"].asString(), "Abakus");
+}
+
+TEST_F(FirmCard, TheListIsBackInItsPlaceAfterAnEntryThatNeededMoreRoom)
+{
+    const QPoint place(3, window.screen()->size().height() - window.height());
+    window.move(place);
+    press(Qt::Key_Return);
+    EXPECT_LT(window.y(), place.y());
+    press(Qt::Key_Escape);
+    EXPECT_EQ(window.pos(), place);
 }
 
 TEST_F(FirmCard, APlaceOfBusinessIsAddedFromItsField)

@@ -240,6 +240,15 @@ TEST_F(PreviewWindow, WritesPdfAfterAskingForItsName)
     EXPECT_EQ(window.opened, file);
 }
 
+TEST_F(PreviewWindow, ProposesAFolderThatIsThere)
+{
+    window.show(form(1, 1));
+    IniWriteString(u"BrowseF", u"SaveDir", 1, folder.filePath("gone"));
+    qputenv("HOME", folder.path().toUtf8()); // a home without a folder for documents
+    window.SaveBtnClick();
+    EXPECT_EQ(QFileInfo(window.proposed).path(), folder.path());
+}
+
 TEST_F(PreviewWindow, KeepsTheSettingsOfTheKind)
 {
     window.show(form(1, 1));
