@@ -360,9 +360,8 @@ void TPMainF::setBackground(bool on)
 
 QPoint TPMainF::placeBelow() const
 {
-    // A window that was never shown knows no frame: what is moved is its contents.
     const QMargins frame = windowHandle()->frameMargins();
-    return pos() + QPoint(frame.left(), frame.top() + height() + frame.bottom() + frame.top());
+    return pos() + QPoint(0, frame.top() + height() + frame.bottom());
 }
 
 /// The window is as large as its toolbars need, in the rows where the user put them.

@@ -67,6 +67,12 @@ DBMemo::DBMemo(DataSource &source, const QString &field, int lines, QWidget *par
     bind(&source, field);
 }
 
+/// Some lines; where there is room for more, it takes it.
+QSize DBMemo::sizeHint() const
+{
+    return {QPlainTextEdit::sizeHint().width(), fontMetrics().lineSpacing() * 5 + 12};
+}
+
 void DBMemo::showField(const Field *field)
 {
     QString shown = field ? field->asString() : QString();

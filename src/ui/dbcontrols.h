@@ -31,6 +31,7 @@ class DBMemo : public QPlainTextEdit, public DBControl {
 
 public:
     DBMemo(DataSource &source, const QString &field, int lines = 0, QWidget *parent = nullptr);
+    QSize sizeHint() const override;
 
 protected:
     void showField(const Field *field) override;

@@ -108,7 +108,8 @@ QWidget *TFirmF::makeVatPage()
     m_vatGrid->setColumns({{"Od", 100}, {"Do", 100}, payer, declaration, {"ProcSO", 90}});
     m_vatGrid->setToolTip("Jeżeli parametry firmy nigdy się nie zmieniły, wystarczy jedna pozycja od 1 stycznia roku "
                           "rozpoczęcia działalności, z pustą datą końcową. Każda zmiana jest nowym okresem.");
-    m_vatGrid->setMinimumHeight(m_vatGrid->fontMetrics().lineSpacing() * 5); // low enough for a small screen
+    m_vatGrid->setMinimumHeight(m_vatGrid->fontMetrics().lineSpacing() * 6);
+    m_vatGrid->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored); // the page fits a small screen
     m_vatGrid->keyDown = [this](QKeyEvent &key) {
         return GridKeyAction(*m_vatGrid, key, m_settings, m_pages.control("Vat7"));
     };
@@ -119,7 +120,7 @@ QWidget *TFirmF::makeVatPage()
 
     auto *periods = new QGroupBox("Parametry");
     auto *rows = new QVBoxLayout(periods);
-    rows->addWidget(m_vatGrid);
+    rows->addWidget(m_vatGrid, 1);
     rows->addWidget(navigator, 0, Qt::AlignLeft);
     auto *page = new QWidget;
     auto *layout = new QVBoxLayout(page);

@@ -47,7 +47,7 @@ QWidget *FirmPages::data()
     auto *name = new QGroupBox("Nagłówek dokumentów (pełna nazwa)");
     auto *layout = new QVBoxLayout(name);
     QWidget *lines = m_fields.make({"", "NazwaPelna"});
-    lines->setMinimumHeight(lines->fontMetrics().lineSpacing() * 5 + 12);
+    lines->setMinimumHeight(lines->sizeHint().height());
     layout->addWidget(lines);
     QWidget *page =
         column({name,
@@ -173,7 +173,7 @@ QWidget *FirmPages::otherSettings()
                   "Określa z jakiego programu importowane są dokumenty sprzedaży i zakupu"},
                  {"Identyfikacja:", "ImportIdent", "Sposób rozpoznawania importowanych kontrahentów"}},
                 1, "Import"),
-         fields({{"Minimalna wartość odsetek:", "MinOdsetki"}, {"Pełna nazwa urzędu skarb.", "@USFullName"}})});
+         fields({{"Minimalna wartość odsetek:", "MinOdsetki"}, {"Pełna nazwa urzędu skarb.", "@USFullName"}}, 2)});
 }
 
 QWidget *FirmPages::notes()
