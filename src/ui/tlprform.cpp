@@ -197,7 +197,8 @@ void TLPRForm::sizeToPage()
     const QSize frame = frameSize() - size();
     const QSize entry = PGroupBox->sizeHint();
     const int list = page == Razem ? 260 : 0;
-    const QSize around = size() - page->size() + QSize(8, 8) + frame;
+    const QSize margins(9, 9); // of the page, with a pixel that a fractional scale may lose
+    const QSize around = size() - page->size() + margins + frame;
     const QSize wanted = QSize(std::max(entry.width() + list, toolbarWidth()), entry.height()) + around;
     QRect bounds(pos(), wanted.boundedTo(screen.size()));
     bounds.moveRight(std::min(bounds.right(), screen.right()));
