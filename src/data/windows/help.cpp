@@ -7,6 +7,7 @@
 #include <QDesktopServices>
 #include <QDialog>
 #include <QPointer>
+#include <QScrollBar>
 #include <QTextBrowser>
 #include <QUrl>
 #include <QVBoxLayout>
@@ -37,7 +38,9 @@ void ShowHelp(const QString &topic)
     window->show();
     window->raise();
     window->activateWindow();
-    window->findChild<QTextBrowser *>()->scrollToAnchor(topic);
+    auto *page = window->findChild<QTextBrowser *>();
+    page->verticalScrollBar()->setValue(0); // for a topic without a section of its own
+    page->scrollToAnchor(topic);
 }
 
 void OpenPrintableManual()
