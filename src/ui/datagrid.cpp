@@ -202,7 +202,7 @@ void DataGrid::currentChanged(const QModelIndex &current, const QModelIndex &pre
     if (!m_following && dataset() && current.row() != m_model->currentRow())
         guarded([&] { moveTo(current.row()); });
     follow(); // where the dataset went, or where it stayed because it refused
-    if (editing && dataset() && dataset()->isEditing() && current.column() != previous.column())
+    if (editing && dataset() && current.column() != previous.column())
         guarded([this] {
             closeEditor(true);
             openEditor();

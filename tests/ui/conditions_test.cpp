@@ -7,6 +7,7 @@
 #include "ui/tlform.h"
 #include <QAbstractButton>
 #include <QAction>
+#include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
 
@@ -178,6 +179,9 @@ TEST_F(ConditionsDialog, HighlightsWhatItFinds)
     user.answer(Answer::Yes);
     open(GridMenus::Highlight, "Skrot", [this](TQueryF &dialog) {
         press(Qt::Key_Return);
+        press(Qt::Key_Tab); // the value is typed, not chosen
+        EXPECT_TRUE(qobject_cast<QLineEdit *>(focused()));
+        press(Qt::Key_Backtab);
         type("zaw"); // picks it from the list
         press(Qt::Key_Return);
         type("firma");
