@@ -40,7 +40,7 @@ static QString folderAtHome()
 QString FindDatabaseFolder(const CommandLine &line)
 {
     if (!line.databaseFolder.isEmpty())
-        return QDir::cleanPath(withSlashes(line.databaseFolder));
+        return QDir::cleanPath(QDir().absoluteFilePath(withSlashes(line.databaseFolder)));
     const QString last = IniFile::load(programFile()).readString(folderSection, u"Katalog");
     if (!last.isEmpty())
         return last;

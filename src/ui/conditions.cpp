@@ -180,7 +180,7 @@ QList<const Field *> conditionFields(const Table &table, bool systemFields)
 {
     QList<const Field *> fields;
     for (const auto &field : table.fields())
-        if ((systemFields || !field->label().contains(u'@')) && isStored(table, *field))
+        if (field->visible && (systemFields || !field->label().contains(u'@')) && isStored(table, *field))
             fields.append(field.get());
     return fields;
 }

@@ -265,6 +265,7 @@ TEST(CommandLineOptions, AreReadWhole)
     EXPECT_EQ(line.userName, "jan");
     EXPECT_EQ(line.password, "zima 44");
     EXPECT_FALSE(line.diagnostics); // "/DB:" is no "/D"
+    EXPECT_EQ(FindDatabaseFolder(parseCommandLine({"/DB:dane/"})), QDir::currentPath() + "/dane");
     EXPECT_TRUE(parseCommandLine({"/D"}).diagnostics);
     EXPECT_TRUE(parseCommandLine({"/SERVICE_MODE"}).diagnostics);
 }

@@ -65,6 +65,7 @@ TEST_F(UserRules, PasswordsAreHashedAndNeverShown)
     EXPECT_TRUE(verifyPassword("ZIMA 2026", stored));
     EXPECT_FALSE(stored.contains("2026"));
     EXPECT_EQ(users["Haslo"].displayText() + users["Haslo"].editText(), "");
+    EXPECT_FALSE(users["Haslo"].visible) << "nor searched for";
     EXPECT_EQ(users["@LastPassDate"].asDate(), QDate::currentDate());
 }
 

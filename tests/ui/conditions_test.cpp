@@ -173,6 +173,13 @@ protected:
     List window{contractors};
 };
 
+TEST_F(ConditionsDialog, OffersNoHiddenField)
+{
+    contractors["Skrot"].visible = false; // as a password is
+    for (const bool systemFields : {false, true})
+        EXPECT_FALSE(conditionFields(contractors, systemFields).contains(&contractors["Skrot"]));
+}
+
 TEST_F(ConditionsDialog, HighlightsWhatItFinds)
 {
     showAndActivate(window);

@@ -2,6 +2,7 @@
 
 #include "base/polish.h"
 #include "core/messages.h"
+#include "core/session.h"
 
 void typeInCapitals(QLineEdit &edit)
 {
@@ -21,7 +22,9 @@ PasswordDBEdit::PasswordDBEdit(DataSource &source, const QString &field, QWidget
 void PasswordDBEdit::showField(const Field *field)
 {
     QzDBEdit::showField(field);
-    setPlaceholderText(!field ? "" : field->isNull() ? "bez hasła" : "hasło jest ustawione");
+    const bool isConcerned =
+        field && (IsAdministrator() || field->dataset()["@I"].asInteger() == CurrentUserNumber());
+    setPlaceholderText(!isConcerned ? "" : field->isNull() ? "bez hasła" : "hasło jest ustawione");
 }
 
 /// An edit left empty looks the same whether the password should go or the user only thought better of a new one.

@@ -5,7 +5,8 @@
 /// Shows capitals while they are typed, as names and passwords are kept.
 void typeInCapitals(QLineEdit &edit);
 
-/// Sets a password and never shows one. It tells only whether there is one.
+/// Sets the password of a user and never shows one. It tells only whether there is one, and only the user himself and
+/// administrators.
 class PasswordDBEdit : public QzDBEdit {
     Q_OBJECT
 

@@ -43,7 +43,9 @@ void TUserF::makeEntry()
     auto *group = new QzDBLookupComboBox(Source, "Grupa");
     group->Kartoteka = false;
     AddEntry("&Grupa praw dostępu:", group);
-    AddEntry("", new DBCheckBox(Source, "@PassChange", "Wymuszaj &zmianę hasła"));
+    m_group = group;
+    m_passChange = new DBCheckBox(Source, "@PassChange", "Wymuszaj &zmianę hasła");
+    AddEntry("", m_passChange);
 
     auto *session = new QGroupBox("Sesja");
     auto *rows = new QVBoxLayout(session);
@@ -86,8 +88,10 @@ void TUserF::FollowRow()
 {
     const QzTable &user = *Table;
     m_disconnect->setVisible(user["@I"].asInteger() != 1);
-    m_disconnect->setEnabled(IsAdministrator() && !Table->isEditing() && user["@InUse"].asBoolean()
-                             && !user["@ForceEnd"].asBoolean());
+    m_disconnect->setEnabled(user["@I"].asInteger() != 1 && IsAdministrator() && !Table->isEditing()
+                             && user["@InUse"].asBoolean() && !user["@ForceEnd"].asBoolean());
+    m_group->setEnabled(!user["@IRights"].readOnly);
+    m_passChange->setEnabled(!user["@PassChange"].readOnly);
 }
 
 void TUserF::disconnectUser()

@@ -92,6 +92,19 @@ TEST_F(UserWindows, APasswordDoesNotGoByMistake)
     window.close();
 }
 
+TEST_F(UserWindows, OthersLearnNothingOfAPassword)
+{
+    OpenDatabase::setUser(2);
+    TUserF window;
+    showAndActivate(window);
+    window.MainPage->setCurrentWidget(window.Pozycja);
+    const auto &password = *window.findChild<PasswordDBEdit *>();
+    EXPECT_EQ(password.placeholderText(), "bez hasła");
+    users.Locate("@I", {1});
+    EXPECT_EQ(password.placeholderText(), "");
+    window.close();
+}
+
 TEST_F(UserWindows, TheAdministratorEndsASession)
 {
     const auto atWork = FileLock::tryLock(session().binFile("log2.txt.lock"));
@@ -108,6 +121,8 @@ TEST_F(UserWindows, TheAdministratorEndsASession)
     EXPECT_EQ(user.take(), "? Odłączyć użytkownika JAN?");
     EXPECT_TRUE(database().value(R"(SELECT "@ForceEnd" FROM bin."USERS" WHERE "@I"=2)").toBool());
     EXPECT_FALSE(end->isEnabled());
+    users.Locate("@I", {1});
+    EXPECT_FALSE(end->isEnabled()) << "ADMIN is not disconnected, by the menu neither";
     window.close();
 
     EXPECT_EQ(ClearDeadMarks(), 1) << "only JAN really works";
