@@ -27,7 +27,7 @@ FolderEdit::FolderEdit(const QString &folder) : m_text(new QLineEdit(folder))
 QString FolderEdit::folder() const
 {
     const QString typed = m_text->text().trimmed();
-    return typed.isEmpty() ? typed : QDir::cleanPath(withSlashes(typed));
+    return typed.isEmpty() ? typed : QDir::cleanPath(QDir().absoluteFilePath(withSlashes(typed)));
 }
 
 void FolderEdit::setReadOnly(bool readOnly)

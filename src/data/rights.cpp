@@ -89,9 +89,23 @@ TableRights TableRightsOf(const QString &rightsName)
     }
 }
 
+/// Whether the user may change the current row, and with it what belongs to it.
+static bool mayChangeRow(const QzTable &owner)
+{
+    if (owner.isEditing())
+        return true;
+    const TableRights rights = TableRightsOf(owner.RightsName());
+    const Field *creator = owner.findField("@F7");
+    const int user = creator ? creator->asInteger() : 0;
+    return rights.edit && (rights.editOthers || user == 0 || user == CurrentUserNumber());
+}
+
 void CheckRightsTable(QzTable &table)
 {
-    const TableRights rights = TableRightsOf(table.RightsName());
+    TableRights rights = TableRightsOf(table.RightsName());
+    const auto *owner = dynamic_cast<const QzTable *>(table.master());
+    if (owner && owner->active() && !guardedTable(table.RightsName()) && !mayChangeRow(*owner))
+        rights.edit = rights.create = rights.remove = false;
     table.MayCreate = rights.create;
     table.MayEdit = rights.edit;
     table.MayDelete = rights.remove;

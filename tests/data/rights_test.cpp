@@ -100,6 +100,29 @@ TEST_F(Rights, TablesFollowTheModuleSwitchAndTheLevel)
     }
 }
 
+TEST_F(Rights, WhatBelongsToARowIsChangedWithIt)
+{
+    QzTable contractors("KONTRAH"), accounts("KONTAB");
+    contractors.OwnDetails(accounts, "@IKontr");
+    contractors.open();
+    const auto mayChangeAccounts = [&](AccessLevel level, int creator) {
+        database().exec("DELETE FROM " + contractors.SqlName());
+        database().exec("INSERT INTO " + contractors.SqlName() + R"(("@I","Skrot","@F7") VALUES(1,'X',?1))", {creator});
+        contractors.refresh();
+        workIn(addGroup(QString("Grupa %1 %2").arg(int(level)).arg(creator), [&] {
+            groups["PRZELEWY"] = int(level);
+            rights.SetAccessRights();
+        }));
+        CheckRightsTable(accounts);
+        EXPECT_TRUE(accounts.MayEdit == accounts.MayCreate && accounts.MayEdit == accounts.MayDelete);
+        return accounts.MayEdit;
+    };
+    EXPECT_TRUE(mayChangeAccounts(AccessLevel::Correct, 3));
+    EXPECT_TRUE(mayChangeAccounts(AccessLevel::Enter, 7));
+    EXPECT_FALSE(mayChangeAccounts(AccessLevel::Enter, 3)) << "somebody else's contractor";
+    EXPECT_FALSE(mayChangeAccounts(AccessLevel::View, 7));
+}
+
 TEST_F(Rights, AreSetByLevelAndSupervision)
 {
     const int group = addGroup("Goście", [&] {
