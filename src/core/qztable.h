@@ -124,6 +124,9 @@ public:
     void DeleteHighlighted(); ///< asks three times
     bool DeletingHighlighted() const; ///< for handlers that do something once for all of these rows
 
+    /// Throws what speaks against a new row: rights, and the owner's rules. For rows that are then added silently.
+    void CheckInsert();
+
     // --- Copy and paste
     void StoreBuffer(); ///< remembers the current row
     bool FillFromBuffer = false; ///< the next new row starts as a copy of the remembered one

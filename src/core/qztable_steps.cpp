@@ -22,6 +22,12 @@ void QzTable::doBeforeInsert()
     NotifyWindow(TableMessage::BeforeInsert);
 }
 
+void QzTable::CheckInsert()
+{
+    const LinkSuspended quiet(*this);
+    doBeforeInsert();
+}
+
 void QzTable::doNewRecord()
 {
     if (m_silent)

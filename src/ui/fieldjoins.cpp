@@ -86,7 +86,7 @@ void FieldJoins::setJoins(const QStringList &joins)
 {
     m_joined->clear();
     for (const QString &join : joins)
-        if (const Field *field = m_target.findField(fieldOf(join)); field && join.section(joinArrow, 0, 0).toInt() > 0)
+        if (const Field *field = m_target.findField(fieldOf(join)); field && field->visible && join.section(joinArrow, 0, 0).toInt() > 0)
             m_joined->addItem(join);
     fill();
 }
@@ -116,7 +116,7 @@ void FieldJoins::fill()
     }
     m_fields->clear();
     for (const auto &field : m_target.fields())
-        if (field->kind() == Field::Kind::Data && !taken.contains(field->name()))
+        if (field->kind() == Field::Kind::Data && field->visible && !taken.contains(field->name()))
             m_fields->addItem(field->name());
     showChoice();
 }

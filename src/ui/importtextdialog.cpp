@@ -169,6 +169,7 @@ std::optional<TImportTxtF::Existing> TImportTxtF::askStart()
         return {};
     if (m_joins->joins().isEmpty())
         throw Error("Najpierw połącz pola docelowe ze źródłowymi");
+    m_table.CheckInsert();
     const auto existing = askExisting();
     if (existing
         && ConfirmMsg("Rozpoczynasz import danych z zewnętrznego pliku. Operacja taka jest NIEODWRACALNA. Nieświadome "
@@ -180,9 +181,11 @@ std::optional<TImportTxtF::Existing> TImportTxtF::askStart()
     return {};
 }
 
-/// The rows that the window doesn't show count too.
+/// The rows that the window doesn't show count too. Who may not see them all can't have them deleted.
 std::optional<TImportTxtF::Existing> TImportTxtF::askExisting()
 {
+    if (!m_table.RightsFilter.isEmpty())
+        return Existing::Stay;
     const FilteredMeanwhile all(m_table, {});
     const int count = m_table.recordCount();
     if (count == 0)

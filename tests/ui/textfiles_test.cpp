@@ -202,6 +202,32 @@ TEST_F(TextFiles, AreImportedLineByLine)
     EXPECT_EQ(rows(), "Żółw 1234,5") << "the old ones went, those before the error stay";
 }
 
+TEST_F(TextFiles, AreImportedOnlyByThoseWhoMayAddRows)
+{
+    add("Cis", 1_zl);
+    replaceFile(path("in.txt"), "\"Buk\"\r\n");
+    contractors["Nip"].visible = false; // as a password is
+    TImportTxtF dialog(contractors);
+    dialog.setFileName(path("in.txt"));
+    dialog.findChild<FieldJoins *>()->setJoins({"1 -> Skrot", "1 -> Nip"});
+    EXPECT_EQ(dialog.findChild<FieldJoins *>()->joins(), QStringList("1 -> Skrot"));
+    showAndActivate(dialog);
+
+    contractors.RightsEnforced = true;
+    contractors.MayCreate = false;
+    user.answer(Answer::Yes);
+    click(dialog, "&Start");
+    EXPECT_TRUE(user.take().endsWith("E Nie masz praw do tworzenia nowych pozycji (KONTRAHENCI)"));
+
+    contractors.MayCreate = true;
+    contractors.RightsFilter = "[Skrot]='D*'";
+    for (const Answer answer : {Answer::Yes, Answer::Yes}) // nobody asks whether to delete what he doesn't see
+        user.answer(answer);
+    click(dialog, "&Start");
+    EXPECT_EQ(database().value("SELECT count(*) FROM " + contractors.SqlName()).toInt(), 2);
+    user.take();
+}
+
 TEST_F(TextFiles, HoldDatesInAnyOrder)
 {
     QzTable ledger("KSIEGA");
