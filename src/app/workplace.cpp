@@ -201,12 +201,24 @@ public:
     bool closed;
 };
 
+/// When the tables of the other firm can't be had, those of the present one come back.
 static void moveToFirm(int firm)
 {
+    const int present = session().firm().number;
     DataModules::closeAllTables();
-    SetCurrentFirm(firm);
+    try {
+        SetCurrentFirm(firm);
+        OpenAllTables();
+        if (failed) // and told
+            throw AbortError();
+    } catch (...) {
+        failed = false;
+        DataModules::closeAllTables();
+        SetCurrentFirm(present);
+        OpenAllTables();
+        throw;
+    }
     IniWriteInteger(u"PMainF", u"FirmaIde", 1, firm);
-    OpenAllTables();
 }
 
 bool ChangeFirm(int firm)
@@ -217,6 +229,11 @@ bool ChangeFirm(int firm)
     if (windows.closed)
         moveToFirm(firm);
     return windows.closed;
+}
+
+static bool maySeeFirm(int number)
+{
+    return std::ranges::any_of(FirmsToChoose(), [=](const Firm &firm) { return firm.number == number; });
 }
 
 /// The next user takes nothing over from the one before: neither the rows that his group saw, nor a firm that is hidden
@@ -230,7 +247,7 @@ static void startWorkOfUser()
     });
     const int present = session().firm().number;
     int firm = FirmOfUser();
-    if (firm == 0 && std::ranges::any_of(FirmsToChoose(), [=](const Firm &one) { return one.number == present; }))
+    if (firm == 0 && maySeeFirm(present))
         firm = present;
     if (firm == 0)
         firm = askForFirm();
@@ -255,11 +272,13 @@ bool ChangeUser(const QString &name)
         return false;
     try {
         startWorkOfUser();
-    } catch (const AbortError &) { // there is no firm for him
+    } catch (const Error &) {
+        if (maySeeFirm(session().firm().number))
+            throw;
         ErrorMsg("Nieokreślona firma");
         CloseWorkplace();
         QCoreApplication::exit();
-        throw;
+        throw AbortError();
     }
     return true;
 }

@@ -9,6 +9,7 @@
 #include "app/workplace.h"
 #include "base/files.h"
 #include "base/inifile.h"
+#include "contractors/kdm.h"
 #include "core/opendatabase.h"
 #include "core/secrets.h"
 #include "core/session.h"
@@ -160,6 +161,28 @@ TEST_F(Program, ChangesTheFirmWithItsWindows)
     start(); // on the firm and with the windows of the last time
     EXPECT_EQ(session().firm().number, second);
     EXPECT_TRUE(WindowRegistry::instance().isOpen("actUzytkownicy"));
+}
+
+TEST_F(Program, StaysInItsFirmWhenTheOtherOneCannotBeOpened)
+{
+    start();
+    dataModule<TKDM>().KontrT.EnsureOpen();
+    database().exec(
+        R"(INSERT INTO bin."FIRM"("@I","Nazwa","Katalog") VALUES(2,'ZEPSUTA','DANE.2'),(3,'NIEPEŁNA','DANE.3'))");
+    replaceFile(folder() + "/DANE.2/lidvar.db", QByteArray(8192, 'x'));
+    EXPECT_TRUE(ChangeFirm(3));
+    EXPECT_TRUE(ChangeFirm(1));
+    database().exec("DROP TABLE " + database().schema(folder() + "/DANE.3") + R"(."KONTRAH")");
+    const auto worksInFirst = [&] {
+        return session().firm().number == 1 && firmOfFolder(database().firmFolder()) == 1 && !HasDatabaseFailed()
+            && dataModule<TKDM>().KontrT.active();
+    };
+    EXPECT_THROW(ChangeFirm(2), Error);
+    EXPECT_TRUE(worksInFirst());
+    EXPECT_THROW(ChangeFirm(3), AbortError);
+    EXPECT_TRUE(user.take().contains("E Uszkodzona baza danych:"));
+    EXPECT_TRUE(worksInFirst());
+    EXPECT_EQ(IniReadInteger(u"PMainF", u"FirmaIde", 1, 0), 1) << "nor does the next start open it";
 }
 
 TEST_F(Program, ChangesTheUserWithHisSettings)
