@@ -347,7 +347,8 @@ void TPMainF::writeWindowSettings()
         ini.write(section, u"Top", y());
         ini.write(section, u"Toolbars", QString::fromLatin1(saveState().toBase64()));
         ini.write(section, u"Tlo", m_splash.isVisible());
-        ini.write(section, u"FirmaIde", session().firm().number);
+        // After damage the next start asks: the other firms may be sound.
+        ini.write(section, u"FirmaIde", HasDatabaseFailed() ? 0 : session().firm().number);
     });
 }
 

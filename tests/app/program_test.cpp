@@ -120,6 +120,8 @@ TEST_F(Program, StaysOpenOverDamagedTables)
     EXPECT_TRUE(window->windowTitle().endsWith(" - BŁĄD BAZY DANYCH!"));
     EXPECT_EQ(offered("&Okna"), QStringList());
     EXPECT_TRUE(window->close());
+    EXPECT_EQ(IniFile::load(folder() + "/BIN/user1.ini").readInteger(u"PMainF", u"FirmaIde", 9), 0)
+        << "the next start asks for a firm";
 }
 
 TEST_F(Program, KeepsWhatIsTypedWhenItCloses)
