@@ -10,7 +10,7 @@
 /// others copy its files.
 static QString templateFolder()
 {
-    const QFileInfo program(QCoreApplication::applicationFilePath());
+    const QFileInfo program(QFileInfo("/proc/self/exe").canonicalFilePath()); // benchmarks are no Qt application
     const QString folder = program.filePath() + QStringLiteral(".database");
     const QString made = folder + u'/' + QString::number(program.lastModified().toMSecsSinceEpoch());
     if (QFileInfo::exists(made))
