@@ -332,11 +332,14 @@ TEST_F(Firms, OneIsChosenAmongThoseThatTheGroupSees)
     rights.RightsT["NAZWA"] = "Terenowi";
     rights.RightsT.post();
     rights.TbRightsT.open();
-    ASSERT_TRUE(rights.TbRightsT.Locate("TABLENAME", {"FIRMY"}));
-    rights.TbRightsT.edit();
-    rights.TbRightsT["F"] = 1;
-    rights.TbRightsT["FILTR"] = "[Grupa]='B'";
-    rights.TbRightsT.post();
+    const auto showOnlyB = [&rows = rights.TbRightsT] {
+        ASSERT_TRUE(rows.Locate("TABLENAME", {"FIRMY"}));
+        rows.edit();
+        rows["F"] = 1;
+        rows["FILTR"] = "[Grupa]='B'";
+        rows.post();
+    };
+    showOnlyB();
     database().exec(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights") VALUES(7,'JAN',?1))",
                     {rights.RightsT["@I"].value()});
     OpenDatabase::setUser(7);
@@ -349,12 +352,7 @@ TEST_F(Firms, OneIsChosenAmongThoseThatTheGroupSees)
     rights.RightsT.post();
     EXPECT_EQ(FirmsToChoose().size(), 2) << "the window is closed to the group, not its work";
     EXPECT_EQ(FirmOfUser(), other) << "the first by name";
-    rights.TbRightsT.refresh();
-    ASSERT_TRUE(rights.TbRightsT.Locate("TABLENAME", {"FIRMY"}));
-    rights.TbRightsT.edit();
-    rights.TbRightsT["F"] = 1;
-    rights.TbRightsT["FILTR"] = "[Grupa]='B'";
-    rights.TbRightsT.post();
+    showOnlyB();
     EXPECT_EQ(FirmsToChoose().size(), 1) << "the administrator named the firms, window or not";
     OpenDatabase::setUser(8);
     EXPECT_TRUE(FirmsToChoose().isEmpty()) << "without a group";
