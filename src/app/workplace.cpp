@@ -236,10 +236,11 @@ static bool maySeeFirm(int number)
     return std::ranges::any_of(FirmsToChoose(), [=](const Firm &firm) { return firm.number == number; });
 }
 
-/// The next user takes nothing over from the one before: neither the rows that his group saw, nor a firm that is hidden
-/// from the new one.
+/// The next user takes nothing over from the one before: neither the layout of windows nor the rows that his group saw,
+/// nor a firm that is hidden from the new one.
 static void startWorkOfUser()
 {
+    DeleteWindows(); // they read their settings when they are made
     ReadWorkingDates();
     DataModules::forEachTable([](QzTable &table) {
         CheckRightsTable(table);

@@ -19,6 +19,7 @@
 #include "support/windows.h"
 #include "ui/layout.h"
 #include "ui/registry.h"
+#include "ui/tlform.h"
 #include <QDir>
 #include <QLineEdit>
 #include <QMenu>
@@ -199,7 +200,18 @@ TEST_F(Program, ChangesTheUserWithHisSettings)
         ini.write(u"Daty", u"mainCurYear", 2025);
     });
 
+    WindowRegistry::instance().open("actUzytkownicy");
+    const auto widthOfName = [] {
+        auto *users = dynamic_cast<TLForm *>(WindowRegistry::instance().window("actUzytkownicy"));
+        return users->LGrid->columns().first().width;
+    };
+    const int width = widthOfName();
+    dynamic_cast<TLForm *>(WindowRegistry::instance().window("actUzytkownicy"))
+        ->LGrid->changeColumn("Nazwa", [=](GridColumn &name) { name.width = width + 50; });
+
     EXPECT_TRUE(ChangeUser("JAN")); // an administrator needs no password
+    WindowRegistry::instance().open("actUzytkownicy");
+    EXPECT_EQ(widthOfName(), width) << "the columns of JAN";
     EXPECT_EQ(session().user().name, "JAN");
     EXPECT_EQ(periodText(session().dates()), "Marzec 2025");
     EXPECT_EQ(offered("&Narzędzia").contains("Zmiana bazy danych"), false);
