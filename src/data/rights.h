@@ -36,7 +36,8 @@ TableRights tableRightsAt(AccessLevel level, bool moduleOpen);
 /// Of the logged-on user on the table of this rights name. Tables that nobody guards are open to every group.
 TableRights TableRightsOf(const QString &rightsName);
 /// Puts them into the table, which enforces them while its window is in use. The rows of a table that nobody guards but
-/// that belong to the row of another, as the bank accounts of a contractor, are changed by those who may change that row.
+/// that belong to the row of another, as the bank accounts of a contractor, are changed by those who may change that
+/// row.
 void CheckRightsTable(QzTable &table);
 
 /// The guarded tables, KSIEGA …; their rights name is the title in the catalogue.

@@ -86,7 +86,8 @@ void FieldJoins::setJoins(const QStringList &joins)
 {
     m_joined->clear();
     for (const QString &join : joins)
-        if (const Field *field = m_target.findField(fieldOf(join)); field && field->visible && join.section(joinArrow, 0, 0).toInt() > 0)
+        if (const Field *field = m_target.findField(fieldOf(join));
+            field && field->visible && join.section(joinArrow, 0, 0).toInt() > 0)
             m_joined->addItem(join);
     fill();
 }

@@ -36,7 +36,7 @@ QList<Field *> GridWindow::offeredFields(bool systemColumns) const
     QList<Field *> fields;
     if (dataset())
         for (const auto &field : dataset()->fields())
-            if (systemColumns || !field->label().startsWith(u'@'))
+            if (field->visible && (systemColumns || !field->label().startsWith(u'@')))
                 fields.append(field.get());
     return fields;
 }

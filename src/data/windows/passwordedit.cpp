@@ -22,8 +22,7 @@ PasswordDBEdit::PasswordDBEdit(DataSource &source, const QString &field, QWidget
 void PasswordDBEdit::showField(const Field *field)
 {
     QzDBEdit::showField(field);
-    const bool isConcerned =
-        field && (IsAdministrator() || field->dataset()["@I"].asInteger() == CurrentUserNumber());
+    const bool isConcerned = field && (IsAdministrator() || field->dataset()["@I"].asInteger() == CurrentUserNumber());
     setPlaceholderText(!isConcerned ? "" : field->isNull() ? "bez hasła" : "hasło jest ustawione");
 }
 

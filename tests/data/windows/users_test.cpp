@@ -102,6 +102,8 @@ TEST_F(UserWindows, OthersLearnNothingOfAPassword)
     EXPECT_EQ(password.placeholderText(), "bez hasła");
     users.Locate("@I", {1});
     EXPECT_EQ(password.placeholderText(), "");
+    for (const Field *offered : window.offeredFields(true))
+        EXPECT_NE(offered->name(), "Haslo") << "a search would find out its hash letter by letter";
     window.close();
 }
 
