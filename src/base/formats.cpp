@@ -48,9 +48,13 @@ QString formatDateTime(const QDateTime &time)
 
 QDate parseDate(const QString &text)
 {
-    // Day, month and year in the order of the format, whatever stands between them.
+    // Day, month and year in the order of the format, whatever stands between them. On the keypad one types 01032024.
     static const QRegularExpression parts(QStringLiteral(R"(^\s*(\d{1,4})[-./ ](\d{1,2})[-./ ](\d{1,4})\s*$)"));
-    const auto match = parts.match(text);
+    static const QRegularExpression digits(QStringLiteral(R"(^\s*(\d\d)(\d\d)(\d{4}|\d\d)\s*$)"));
+    static const QRegularExpression digitsFromYear(QStringLiteral(R"(^\s*(\d{4})(\d\d)(\d\d)\s*$)"));
+    auto match = parts.match(text);
+    if (!match.hasMatch())
+        match = (current.date.startsWith(u'y') ? digitsFromYear : digits).match(text);
     const bool yearFirst = current.date.startsWith(u'y') || match.capturedLength(1) > 2;
     int day = match.captured(yearFirst ? 3 : 1).toInt();
     int year = match.captured(yearFirst ? 1 : 3).toInt();

@@ -218,7 +218,7 @@ QGroupBox *TChangeColsDlg::makeWindowBox()
 {
     auto *box = new QGroupBox("Położenie i wielkośc okna");
     auto *form = new QFormLayout(box);
-    const QSize screen = m_window.screen()->size();
+    const QSize screen = m_window.screen()->virtualSize();
     const QRect now = m_window.geometry();
     const auto edit = [&](const QString &label, int value, int most, void (QRect::*set)(int)) {
         auto *spin = new QSpinBox;

@@ -4,6 +4,7 @@
 #include "ui/datasetmodel.h"
 #include "ui/dbcontrol.h"
 #include "ui/guarded.h"
+#include <QAbstractButton>
 #include <QApplication>
 #include <QHeaderView>
 #include <QLineEdit>
@@ -331,6 +332,9 @@ void DataGrid::openEditor(const QString &firstCharacter)
         line->clear();
         line->insert(firstCharacter);
         Q_EMIT line->textEdited(firstCharacter);
+    } else if (auto *box = qobject_cast<QAbstractButton *>(m_editor)) {
+        if (firstCharacter == " ")
+            box->click();
     } else if (!firstCharacter.isEmpty()) { // a list looks for it
         QKeyEvent key(QEvent::KeyPress, 0, Qt::NoModifier, firstCharacter);
         QApplication::sendEvent(m_editor, &key);

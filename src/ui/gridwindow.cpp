@@ -93,6 +93,22 @@ void GridWindow::closeEvent(QCloseEvent *event)
     m_active = false;
 }
 
+QRect GridWindow::normalBounds() const
+{
+    if (!isMaximized())
+        return {pos(), size()};
+    const QPoint frame = geometry().topLeft() - pos();
+    return {normalGeometry().topLeft() - frame, normalGeometry().size()};
+}
+
+/// At 0,0 it was never placed: the desktop finds room for it.
+void GridWindow::place(const QRect &bounds)
+{
+    if (!bounds.topLeft().isNull())
+        move(bounds.topLeft());
+    resize(bounds.size());
+}
+
 void GridWindow::changeEvent(QEvent *event)
 {
     QDialog::changeEvent(event);

@@ -63,6 +63,10 @@ protected:
     /// starts with.
     bool runColumnsDialog(const std::function<void()> &defaults);
 
+    /// Place and size as they are kept: of a maximised window those that it has otherwise.
+    virtual QRect normalBounds() const;
+    void place(const QRect &bounds);
+
     void closeEvent(QCloseEvent *event) override;
     void changeEvent(QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;

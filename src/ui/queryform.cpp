@@ -186,7 +186,7 @@ void T_frmQueryForm::SetPage(Page page)
 {
     const Page before = std::exchange(m_page, page);
     if (before == Lista && page != Lista)
-        m_listSize = size();
+        m_listSize = normalBounds().size();
     const QSignalBlocker quiet(m_tabs);
     m_tabs->setCurrentIndex(page);
     FGrid->setVisible(page != Pozycja);

@@ -199,7 +199,7 @@ void T_frmQueryForm::columnsDialog()
 WindowLayout T_frmQueryForm::layoutNow() const
 {
     WindowLayout layout;
-    layout.bounds = QRect(pos(), size());
+    layout.bounds = normalBounds();
     layout.searchField = SearchField;
     layout.systemColumns = ShowSystemColumns;
     if (ColumnsLayoutKept)
@@ -215,13 +215,11 @@ void T_frmQueryForm::applyLayout(bool defaults)
         if (!shared.read().hasSection(IniSection))
             shared.update([this](IniFile &ini) { writeLayout(ini, IniSection, *m_design); });
     }
-    const QSize screen = this->screen()->size();
+    const QSize screen = this->screen()->virtualSize(); // of all monitors
     WindowLayout layout = readLayout(shared.read(), IniSection, *m_design, screen);
     if (const IniFile &own = queryIni().read(); !defaults && own.hasSection(IniSection))
         layout = readLayout(own, IniSection, layout, screen);
-    if (layout.bounds.topLeft() != pos())
-        move(layout.bounds.topLeft());
-    resize(layout.bounds.size());
+    place(layout.bounds);
     SearchField = layout.searchField;
     ShowSystemColumns = layout.systemColumns;
     if (ColumnsLayoutKept && layout.columns != FGrid->columns())
@@ -230,9 +228,9 @@ void T_frmQueryForm::applyLayout(bool defaults)
 
 void T_frmQueryForm::saveLayout()
 {
+    queryIni().update([this](IniFile &ini) { writeLayout(ini, IniSection, layoutNow()); });
     if (isMaximized())
         showNormal();
-    queryIni().update([this](IniFile &ini) { writeLayout(ini, IniSection, layoutNow()); });
 }
 
 void T_frmQueryForm::storeDefaultLayout()

@@ -249,13 +249,15 @@ bool TLForm::FormCloseQuery()
 
 void TLForm::FormClose()
 {
-    if (isMaximized())
-        showNormal();
     if (!Table || Table->Window != this)
         return;
-    WriteFormStatus();
     ShowHighlightedOnly(false);
-    save();
+    guarded([this] { // settings that can't be stored don't keep the table
+        WriteFormStatus();
+        save();
+    });
+    if (isMaximized())
+        showNormal();
     m_frozen.reset();
     Source.setDataset(nullptr);
     Table->Window = nullptr;

@@ -11,7 +11,7 @@
 WindowLayout TLForm::layoutNow() const
 {
     WindowLayout layout;
-    layout.bounds = QRect(pos(), size());
+    layout.bounds = normalBounds();
     layout.treeWidth = m_splitter->count() > 1 ? m_splitter->sizes().value(0) : 0;
     layout.searchField = SearchField;
     layout.systemColumns = ShowSystemColumns;
@@ -22,9 +22,7 @@ WindowLayout TLForm::layoutNow() const
 
 void TLForm::applyLayout(const WindowLayout &layout)
 {
-    if (layout.bounds.topLeft() != pos())
-        move(layout.bounds.topLeft());
-    resize(layout.bounds.size());
+    place(layout.bounds);
     if (m_splitter->count() > 1 && layout.treeWidth > 0)
         m_splitter->setSizes({layout.treeWidth, std::max(layout.bounds.width() - layout.treeWidth, 0)});
     SearchField = layout.searchField;
@@ -43,7 +41,7 @@ static bool fits(const WindowLayout &layout, const Dataset &table)
 
 void TLForm::load(bool defaults)
 {
-    const QSize screen = this->screen()->size();
+    const QSize screen = this->screen()->virtualSize(); // of all monitors
     IniStore shared = defaultLayouts(IniKind, *this);
     if (m_loadedSection.isEmpty()) {
         const double scale = logicalDpiX() / 96.0;
@@ -52,7 +50,7 @@ void TLForm::load(bool defaults)
         m_design = layoutNow();
     }
     if (m_loadedSection == IniSection && !defaults)
-        return;
+        return place(m_layout.bounds);
     if (!shared.read().hasSection(IniSection))
         shared.update([this](IniFile &ini) { writeLayout(ini, IniSection, m_design); });
     m_loadedSection = IniSection;

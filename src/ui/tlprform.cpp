@@ -16,6 +16,7 @@
 #include <QScopeGuard>
 #include <QTabBar>
 #include <QTabWidget>
+#include <QWindowStateChangeEvent>
 
 // The entry page: its parts, and the way of an entry from the list and back.
 
@@ -132,7 +133,7 @@ void TLPRForm::orderTabs()
 {
     QWidget *last = nullptr;
     for (QWidget *next = nextInFocusChain(); next != this; next = next->nextInFocusChain())
-        if (m_entry->isAncestorOf(next))
+        if (m_entry->isAncestorOf(next) && next->focusPolicy() & Qt::TabFocus) // not a part of a memo
             last = next;
     if (!last)
         return;
@@ -165,7 +166,7 @@ void TLPRForm::placeEntry()
     QWidget *entryPage = page == Razem ? Razem : Pozycja;
     const bool moved = ListPanel->parentWidget() != listPage || PGroupBox->parentWidget() != entryPage;
     const bool resized = m_placedPage != page;
-    if (resized && m_placedPage == Lista)
+    if (resized && m_placedPage == Lista && !isMaximized())
         m_listBounds = QRect(pos(), size());
     m_placedPage = page;
     if (moved) {
@@ -207,6 +208,28 @@ void TLPRForm::sizeToPage()
     if (bounds.topLeft() != pos())
         move(bounds.topLeft());
     m_entryPlace = pos();
+}
+
+QRect TLPRForm::normalBounds() const
+{
+    return isMaximized() ? m_listBounds : TLForm::normalBounds();
+}
+
+/// A window that is no longer maximised may show another page than before.
+void TLPRForm::changeEvent(QEvent *event)
+{
+    TLForm::changeEvent(event);
+    if (event->type() != QEvent::WindowStateChange || !isVisible())
+        return;
+    const bool before = static_cast<QWindowStateChangeEvent *>(event)->oldState() & Qt::WindowMaximized;
+    if (isMaximized() && !before) {
+        m_normalPlace = normalGeometry().topLeft();
+        if (onList())
+            m_listBounds = TLForm::normalBounds();
+    } else if (before && !isMaximized()) {
+        setGeometry({m_normalPlace, size()});
+        sizeToPage();
+    }
 }
 
 void TLPRForm::ArrangeToolbar()

@@ -60,6 +60,8 @@ protected:
     void FormShow() override;
     bool FormCloseQuery() override; ///< asks what to do with a row being typed
     void FormClose() override;
+    QRect normalBounds() const override;
+    void changeEvent(QEvent *event) override;
     bool FormKeyDown(QKeyEvent &key) override;
     void tableMessage(QzTable &table, TableMessage message) override;
     void SourceStateChange() override;
@@ -106,8 +108,9 @@ private:
     QWidget *m_historyPanel = nullptr;
     QToolButton *m_historyButtons[4] = {};
     bool m_older = false; ///< the entry shows an older version
-    QRect m_listBounds; ///< while another page shows
+    QRect m_listBounds; ///< of the window, while it is maximised or shows another page
     QPoint m_entryPlace; ///< where the window was put for the entry
+    QPoint m_normalPlace; ///< of the window without its frame, while it is maximised
     QElapsedTimer m_began; ///< the new row, for the title in diagnostics mode
 };
 

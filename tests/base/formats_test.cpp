@@ -12,7 +12,7 @@ TEST(Formats, WriteAmountsAndDatesOneWay)
 
 TEST(Formats, ReadWhatWasTyped)
 {
-    for (const char *text : {"04-03-2012", "4.3.12", "2012-03-04", " 4/3/2012 "})
+    for (const char *text : {"04-03-2012", "4.3.12", "2012-03-04", " 4/3/2012 ", "04032012", "040312"})
         EXPECT_EQ(parseDate(QString::fromUtf8(text)), QDate(2012, 3, 4)) << text;
     EXPECT_THROW(parseDate(QStringLiteral("31-02-2012")), Error);
     EXPECT_THROW(parseAmount(QStringLiteral("1O")), Error);

@@ -6,6 +6,7 @@
 #include "support/windows.h"
 #include "ui/calcedit.h"
 #include "ui/controllooks.h"
+#include "ui/datagrid.h"
 #include "ui/dateedit.h"
 #include "ui/dbcontrols.h"
 #include "ui/lookupcombo.h"
@@ -304,4 +305,19 @@ TEST_F(DataControls, NavigatorFollowsTheRows)
     const auto buttons = navigator.findChildren<QToolButton *>();
     EXPECT_EQ(buttons[nbxRW]->toolTip(), "20 pozycji do tylu");
     EXPECT_EQ(buttons[nbxFF]->toolTip(), "20 pozycji do przodu");
+}
+
+TEST_F(DataControls, SpaceTicksACellOfTheGrid)
+{
+    auto &grid = add(new DataGrid);
+    grid.setSource(&source);
+    grid.setColumns({"Nazwa", "Aktywny"});
+    showAndActivate(window);
+    grid.setFocus();
+    grid.setCurrentField("Aktywny");
+    const bool before = table["Aktywny"].asBoolean();
+    press(Qt::Key_Space);
+    EXPECT_EQ(table["Aktywny"].asBoolean(), !before);
+    press(Qt::Key_Space);
+    EXPECT_EQ(table["Aktywny"].asBoolean(), before);
 }

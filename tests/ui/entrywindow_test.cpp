@@ -3,7 +3,7 @@
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
-#include "ui/lookupcombo.h"
+#include "ui/controllooks.h"
 #include "ui/navigator.h"
 #include "ui/statuspanels.h"
 #include "ui/sumsrow.h"
@@ -176,4 +176,122 @@ TEST_F(EntryWindow, ARowThatIsNotShownIsNotMistakenForAnother)
         window.close();
     });
     window.Choose(Qt::Key_F6, 2);
+}
+
+TEST_F(EntryWindow, TheListHasItsOwnSizeAgainAfterAMaximisedWindow)
+{
+    const auto maximise = [&](bool on) {
+        on ? window.showMaximized() : window.showNormal();
+        QApplication::processEvents();
+    };
+    window.move(60, 70);
+    showAndActivate(window);
+    window.resize(600, 450);
+    maximise(true);
+    window.close();
+    showAndActivate(window);
+    EXPECT_EQ(window.size(), QSize(600, 450));
+    EXPECT_EQ(window.pos(), QPoint(60, 70));
+
+    press(Qt::Key_F6);
+    maximise(true);
+    press(Qt::Key_PageDown);
+    maximise(false);
+    EXPECT_EQ(window.size(), QSize(600, 450)) << "not that of the entry";
+}
+
+TEST_F(EntryWindow, BeginsInTheFirstFieldAlsoWhenTheLastIsAMemo)
+{
+    showAndActivate(window);
+    press(Qt::Key_F7);
+    EXPECT_EQ(focused(), window.Fields().control("Nr dowodu"));
+}
+
+TEST_F(EntryWindow, EnterPressesTheButtonThatHasTheFocus)
+{
+    makeWindowsWorkByKeyboard();
+    userIni(1).write(u"EnterKey", u"Active", false);
+    showAndActivate(window);
+    press(Qt::Key_F6);
+    type("7");
+    window.AnulujBtn->setFocus();
+    user.answer(Answer::Yes);
+    press(Qt::Key_Return);
+    EXPECT_FALSE(table.isEditing());
+    EXPECT_EQ(table["Nr dowodu"].asString(), "1/2024");
+
+    press(Qt::Key_F6);
+    type("8");
+    press(Qt::Key_Return); // from a field it is OK
+    EXPECT_FALSE(table.isEditing());
+    EXPECT_EQ(table["Nr dowodu"].asString(), "8");
+}
+
+namespace {
+
+/// Bank accounts, typed in a grid on the entry page.
+class WithRows : public Entries {
+public:
+    WithRows(QzTable &table, QzTable &rows) : Entries(table), m_rows(&rows)
+    {
+        grid->setSource(&m_rows);
+        grid->setColumns({"Nazwa", "Konto"});
+        grid->keyDown = [this](QKeyEvent &key) {
+            return GridKeyAction(*grid, key, Fields().control("Tresc"), nullptr);
+        };
+        AddEntry({}, grid);
+    }
+    ~WithRows() override { grid->setSource(nullptr); }
+    DataGrid *grid = new DataGrid;
+
+private:
+    DataSource m_rows;
+};
+
+} // namespace
+
+TEST_F(EntryWindow, AGridInTheEntryIsTypedRowByRow)
+{
+    QzTable rows("BANKACC");
+    rows.EnsureOpen();
+    WithRows window(table, rows);
+    const auto names = [&] {
+        QStringList names;
+        for (int row = 0; row < rows.recordCount(); ++row) {
+            const RowPeek peek(rows, row);
+            names.append(rows["Nazwa"].asString() + ':' + rows["Konto"].asString());
+        }
+        return names.join(' ');
+    };
+    showAndActivate(window);
+    press(Qt::Key_F6);
+    for (int field = 0; field < 3; ++field)
+        press(Qt::Key_Return);
+    EXPECT_EQ(focused(), window.grid);
+    press(Qt::Key_Insert);
+    for (const char *text : {"A", "11", "B", "22"}) {
+        type(text);
+        press(Qt::Key_Return);
+    }
+    EXPECT_EQ(names(), "A:11 B:22");
+    EXPECT_EQ(rows.state(), DatasetState::Insert) << "behind the last row begins a new one";
+    press(Qt::Key_Escape);
+    EXPECT_TRUE(table.isEditing()) << "only the row went";
+
+    press(Qt::Key_Tab);
+    press(Qt::Key_Tab);
+    EXPECT_EQ(focused(), window.OKBtn) << "at the end of the last row";
+    window.grid->setFocus();
+    rows.first();
+    press(Qt::Key_Delete);
+    window.grid->setCurrentField("Nazwa");
+    press(Qt::Key_Tab, Qt::ShiftModifier);
+    EXPECT_EQ(focused(), window.Fields().control("Tresc")) << "at the beginning of the first one";
+
+    window.grid->setFocus();
+    press(Qt::Key_F6);
+    type("C");
+    press(Qt::Key_PageDown, Qt::AltModifier);
+    EXPECT_EQ(names(), "C:22");
+    EXPECT_FALSE(table.isEditing()) << "row and entry are stored";
 }

@@ -111,6 +111,18 @@ TEST_F(ListWindow, TellsWhyItDoesNotOpen)
     EXPECT_EQ(table.Window, nullptr);
 }
 
+TEST_F(ListWindow, LetsTheTableGoAlsoWhenItsSettingsCannotBeStored)
+{
+    struct Unlucky : Documents {
+        using Documents::Documents;
+        void WriteFormStatus() override { throw Error("Dysk jest pełny"); }
+    } window(table);
+    showAndActivate(window);
+    EXPECT_TRUE(window.close());
+    EXPECT_EQ(user.take(), "E Dysk jest pełny");
+    EXPECT_EQ(table.Window, nullptr);
+}
+
 TEST_F(ListWindow, ShowsItsPeriodAndMovesItForANewRow)
 {
     Documents window(table);

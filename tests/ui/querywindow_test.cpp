@@ -13,6 +13,7 @@
 #include <QFormLayout>
 #include <QHeaderView>
 #include <QMenu>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QSpinBox>
 
@@ -266,6 +267,11 @@ TEST_F(QueryWindow, ShowsItsRowOnAPageOfItsOwn)
     EXPECT_EQ(window.page(), T_frmQueryForm::Pozycja);
     EXPECT_FALSE(window.FGrid->isVisible());
     picture(window, "query-entry");
+    auto *memo = new QPlainTextEdit;
+    window.EPanel->layout()->addWidget(memo);
+    memo->setFocus();
+    press(Qt::Key_A, Qt::ControlModifier);
+    EXPECT_EQ(window.names(), "Akacja Brzoza Cis") << "Ctrl+A is the text's here";
     press(Qt::Key_Escape);
     EXPECT_EQ(window.page(), T_frmQueryForm::Lista);
     press(Qt::Key_Escape);
