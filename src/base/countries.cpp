@@ -1,20 +1,69 @@
 #include "base/countries.h"
 
-#include <QStringList>
+#include "base/text.h"
+#include <QRegularExpression>
 
-static const QStringList &codes()
-{
-    static const QStringList codes{"PL", "AT", "BE", "CY", "CZ", "DK", "EE", "FI", "FR", "EL", "ES", "NL", "IE", "LT",
-                                   "LU", "LV", "MT", "DE", "IT", "PT", "SK", "SI", "SE", "HU", "GB", "BG", "RO", "HR"};
-    return codes;
-}
+struct Country {
+    const char *code;
+    const char *vatForm;
+};
+
+static constexpr Country countries[]{
+    {"PL", "\\d{10}"},
+    {"AT", "U\\d{8}"},
+    {"BE", "[01]\\d{9}"},
+    {"CY", "\\d{8}[A-Z]"},
+    {"CZ", "\\d{8,10}"},
+    {"DK", "\\d{8}"},
+    {"EE", "\\d{9}"},
+    {"FI", "\\d{8}"},
+    {"FR", "[A-Z0-9]{2}\\d{9}"},
+    {"EL", "\\d{9}"},
+    {"ES", "[A-Z]\\d{7}[A-Z0-9]|\\d{8}[A-Z]"},
+    {"NL", "[A-Z0-9]{10}\\d{2}"},
+    {"IE", "\\d[A-Z0-9+*]\\d{5}[A-Z]{1,2}"},
+    {"LT", "\\d{9}|\\d{12}"},
+    {"LU", "\\d{8}"},
+    {"LV", "\\d{11}"},
+    {"MT", "\\d{8}"},
+    {"DE", "\\d{9}"},
+    {"IT", "\\d{11}"},
+    {"PT", "\\d{9}"},
+    {"SK", "\\d{10}"},
+    {"SI", "\\d{8}"},
+    {"SE", "\\d{12}"},
+    {"HU", "\\d{8}"},
+    {"GB", "\\d{9}|\\d{12}|(GD|HA)\\d{3}"},
+    {"BG", "\\d{9,10}"},
+    {"RO", "\\d{2,10}"},
+    {"HR", "\\d{11}"},
+};
 
 QString EuCountryCode(int country)
 {
-    return codes().value(country);
+    return country >= 0 && country < int(std::size(countries)) ? countries[country].code : "";
 }
 
 int EuCountryOf(QStringView code)
 {
-    return int(codes().indexOf(code.toString().toUpper()));
+    const auto found = std::ranges::find_if(countries, [code](const Country &country) {
+        return code.compare(QLatin1String(country.code), Qt::CaseInsensitive) == 0;
+    });
+    return found == std::end(countries) ? -1 : int(found - countries);
+}
+
+bool hasEuVatForm(int country, const QString &number)
+{
+    if (EuCountryCode(country).isEmpty())
+        return false;
+    const QRegularExpression form(QRegularExpression::anchoredPattern(countries[country].vatForm));
+    return form.match(StripSeparators(number).toUpper()).hasMatch();
+}
+
+QString euVatNumber(int country, const QString &typed)
+{
+    QString number = typed.trimmed();
+    if (EuCountryOf(QStringView(number).left(2)) >= 0 && !hasEuVatForm(country, number))
+        number = number.mid(2).trimmed();
+    return country > 0 && !number.isEmpty() ? EuCountryCode(country) + ' ' + number : number;
 }

@@ -6,3 +6,9 @@
 QString EuCountryCode(int country);
 /// 17 for "DE", in any case; -1 for another code.
 int EuCountryOf(QStringView code);
+
+/// Whether a VAT number has the form that the member state gives it. Without its country code; separators are allowed.
+bool hasEuVatForm(int country, const QString &number);
+/// A VAT number as contractors keep it: a foreign one behind its country, "DE 123456789"; a Polish one without. Another
+/// country in front of it goes.
+QString euVatNumber(int country, const QString &typed);

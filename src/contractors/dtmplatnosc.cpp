@@ -1,12 +1,16 @@
 #include "contractors/dtmplatnosc.h"
 
+#include "base/polish.h"
 #include "core/settings.h"
 
 TdtmPlatnosc::TdtmPlatnosc() : DataModule("dtmPlatnosc")
 {
     tblForma.on.beforeOpen = [this] { addMissingForms(); };
-    tblOdsetki.on.afterPost = tblOdsetki.on.afterDelete = [this] { m_ratesVersion = -1; };
+    protectForms();
+    bindTypedPayments();
 }
+
+// --- Forms and terms
 
 void TdtmPlatnosc::addMissingForms() const
 {
@@ -18,15 +22,45 @@ void TdtmPlatnosc::addMissingForms() const
                 {database().nextKey(database().installationFolder(), "FORMA"), QString(name), QString(paid)});
 }
 
+/// Payments know their form by its key, and the program knows cash and transfer by their names: under another name or
+/// key, cash payments would no longer count as such.
+void TdtmPlatnosc::protectForms()
+{
+    const auto check = [this](const QString &name) {
+        if (const int form = tblForma["@I"].asInteger(); form == CashFormId() || form == TransferFormId())
+            throw Error("Z formy płatności " + name + " korzysta program. Nie można jej usunąć ani zmienić jej nazwy.");
+    };
+    tblForma.on.beforeDelete = [=, this] { check(tblForma["Forma"].asString()); };
+    tblForma["Forma"].onValidate = [=](const Field &name) {
+        if (const QString before = name.oldValue().toString(); !samePolishText(before, name.asString()))
+            check(before);
+    };
+}
+
 int TdtmPlatnosc::formId(const QString &name) const
 {
     return database().value(R"(SELECT min("@I") FROM bin."FORMA" WHERE upper("Forma")=upper(?1))", {name}).toInt();
 }
 
+PaymentTerms TdtmPlatnosc::PaymentTermsOf(int contractor) const
+{
+    const bool byTransfer = ReadSettingBool(u"Ksiega", u"Przelew", true);
+    const int form = byTransfer ? TransferFormId() : CashFormId();
+    const QString contractors = database().schema(database().folderOf("KONTRAH")) + R"(."KONTRAH")";
+    const auto own = database().select(R"(SELECT "Termin",ifnull("@IForma",0) FROM )" + contractors
+                                           + R"( WHERE "@I"=?1 AND "Termin" IS NOT NULL)",
+                                       {contractor});
+    if (own.isEmpty())
+        return {byTransfer ? ReadSettingInteger(u"Ksiega", u"PrzelewDni", 14) : 0, form};
+    return {own[0][0].toInt(), own[0][1].toInt() > 0 ? own[0][1].toInt() : form};
+}
+
+// --- Interest
+
 InterestRules TdtmPlatnosc::InterestRulesOf(InterestKind kind)
 {
-    // Counts what other computers write; what this one writes is told by the table.
-    const qint64 version = database().value("PRAGMA bin.data_version").toLongLong();
+    // The first counts what other computers write, the second what this one does.
+    const QVariantList version{database().value("PRAGMA bin.data_version"), database().value("SELECT total_changes()")};
     if (version != m_ratesVersion) {
         for (auto &rates : m_rates)
             rates.clear();

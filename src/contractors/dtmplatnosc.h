@@ -4,24 +4,43 @@
 #include "contractors/payments.h"
 #include "core/datamodule.h"
 
-/// A document that asks for payments, as far as its rows in PLATNOSC name it.
+struct PaymentSummary;
+
+/// A document that asks for payments: how its rows in PLATNOSC name it, and what its new instalments are like.
 struct PayingDocument {
     int id = 0; ///< 0: what belongs to no document
     int contractor = 0;
     QString number;
     QDate issued;
     int currency = 0;
-    int unit = 1; ///< for how much of the currency its rates are quoted
+    ExchangeRate rate{1};
+    QDate due;
+    int form = 0;
     QString column = "@IDoc"; ///< where its rows name it
+};
+
+/// When and in which form a contractor pays.
+struct PaymentTerms {
+    int days = 0; ///< from the day of issue
+    int form = 0;
 };
 
 enum class InterestKind { Statutory = 0, Tax = 1 }; ///< "@Rodzaj" of ODSETKI
 
 /// Payments of documents, the forms in which they are made, and the interest on late ones.
+///
+/// A module whose documents are paid binds `tblPlatnosc` to its own table once, and aligns the instalments whenever a
+/// document asks for another amount:
+///
+///     payments.BindTo(tblKsiega, [this] { return payingDocument(); });
+///     …
+///     payments.AlignInstalments(payingDocument(), {gross, grossInCurrency});
 class TdtmPlatnosc : public DataModule {
 public:
     TdtmPlatnosc();
 
+    /// What is typed here follows the rules of payments.h: amounts in zł and in the currency keep in step, a payment
+    /// gets a date and a rate, a part leaves the rest open. A booked payment can't be typed over or deleted.
     QzTable tblPlatnosc{*this, "tblPlatnosc", "PLATNOSC"};
     QzTable tblForma{*this, "tblForma", "FORMA"}; ///< "Gotówka" and "Przelew" are always there
     QzTable tblOdsetki{*this, "tblOdsetki", "ODSETKI"};
@@ -30,16 +49,27 @@ public:
     int CashFormId() const { return formId("Gotówka"); }
     int TransferFormId() const { return formId("Przelew"); }
     int CompensationFormId() const { return formId("Kompensata"); }
+    /// Those of the contractor when he has a term, else the firm's usual ones.
+    PaymentTerms PaymentTermsOf(int contractor) const;
+
+    /// Makes the payments details of `documents`, named in `column`. `document` answers the one on which that table
+    /// stands.
+    void BindTo(QzTable &documents, std::function<PayingDocument()> document, const QString &column = "@IDoc");
+    /// Makes the instalments in the document's currency add up to `toPay`, above 0 what the firm receives.
+    void AlignInstalments(const PayingDocument &document, const DualAmount &toPay);
+    void SetAllDueDates(const PayingDocument &document, QDate due);
 
     Payments PaymentsOf(const PayingDocument &document) const;
+    using PaymentChange = std::function<Settlement(const Payments &)>;
     /// Changes the rows of a document by a function of payments.h, and the summary that a ledger entry shows of them,
     /// all or nothing. It may run inside the transaction that writes the document, and `change` may not ask anything.
     /// An advance is stored as the contractor's.
     ///
-    ///     change(document, [&](Payments rows) -> Settlement { return {AlignInstalments(rows, toPay, added)}; });
-    void ChangePayments(const PayingDocument &document, const std::function<Settlement(const Payments &)> &change);
+    ///     ChangePayments(document, [&](const Payments &rows) { return payInstalment(rows, id, …); });
+    void ChangePayments(const PayingDocument &document, const PaymentChange &change);
 
     /// Writes what a ledger entry shows of its payments into its row: still to pay, interest, days late, "Kasa/Bank" …
+    /// One that is being typed shows it at once.
     void WritePaymentSummary(int entry);
 
     /// The rates as they are in the table now, with the installation's free days. Valid until the next call.
@@ -48,7 +78,19 @@ public:
 private:
     int formId(const QString &name) const;
     void addMissingForms() const;
+    void protectForms();
+
+    void writePayments(const PayingDocument &document, const PaymentChange &change);
+    void bindTypedPayments();
+    void amountTyped(const Field &field);
+    void settleTyped();
+    void showLateness();
+    QzTable *entryBeingTyped(int entry) const;
+
+    std::function<PayingDocument()> m_document;
+    int m_typedId = 0; ///< the row of `tblPlatnosc` that is being written
+    Payments m_beforeTyped; ///< and its document's payments before
 
     std::vector<InterestRate> m_rates[2];
-    qint64 m_ratesVersion = -1;
+    QVariantList m_ratesVersion;
 };

@@ -5,12 +5,25 @@
 #include "base/countries.h"
 #include "base/dates.h"
 #include "base/text.h"
+#include "core/addressfields.h"
 #include "core/condmessages.h"
 #include "core/fieldhelpers.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
 #include "engine/statement.h"
 #include <QRegularExpression>
+
+static void checkAccount(const QzTable &table)
+{
+    CheckBankAccountField(table, "BankKonto", "BankLk");
+}
+
+/// An account is checked as it is typed. One that stood there before is checked whenever its row is stored.
+static void checkOldAccount(const QzTable &table)
+{
+    if (const Field &account = table["BankKonto"]; account.value() == account.oldValue())
+        checkAccount(table);
+}
 
 TKDM::TKDM() : DataModule("KDM")
 {
@@ -20,10 +33,15 @@ TKDM::TKDM() : DataModule("KDM")
     KontrT["Nip"].onChange = [this](Field &) { nipChanged(); };
     KontrT["Kraj"].onChange = [this](Field &) { countryChanged(); };
     KontrT["Dane"].onChange = [this](Field &) { dataChanged(); };
-    for (QzTable *table : {&KontrT, &KontaBankoweT})
-        (*table)["BankKonto"].onChange = [table](Field &account) {
+    for (QzTable *table : {&KontrT, &KontaBankoweT}) {
+        (*table)["BankKonto"].onChange = [table](const Field &account) {
             (*table)["BankKonto1"] = DigitsOnly(account.asString());
+            checkAccount(*table);
         };
+        table->on.calcFields = [table] {
+            (*table)["BankLk"] = NrbCheckDigits((*table)["BankKonto"].asString(), AccountText::Whole);
+        };
+    }
     KontrT["Kiedy vat"].codedValues = SrvNames();
     KontrT["KiedyVatAll"].codedValues = SrvGroupedNames();
     KontrT["KiedyVatAll"].onChange = [this](Field &position) {
@@ -31,10 +49,14 @@ TKDM::TKDM() : DataModule("KDM")
     };
     KontrT.on.newRecord = [this] {
         KontrT["Kraj"] = 0;
+        KontrT["@IWaluta"] = DM().ZlotyId();
         KontrT["PlatnikVat"] = true;
         KontrT["Staly"] = true;
     };
-    KontrT.on.beforePost = [this] { CheckUniqueSkrot(KontrT); };
+    KontrT.on.beforePost = [this] {
+        CheckUniqueSkrot(KontrT);
+        checkOldAccount(KontrT);
+    };
     KontrT.inside.afterWrite = [this] {
         keepAddress();
         keepAccount();
@@ -45,6 +67,7 @@ TKDM::TKDM() : DataModule("KDM")
                 detail->refresh();
     };
 
+    KontaBankoweT.on.beforePost = [this] { checkOldAccount(KontaBankoweT); };
     KontaBankoweT.inside.changed = [this] {
         const bool chosen = KontaBankoweT.isEditing() && KontaBankoweT["Domyslny"].asBoolean();
         chooseDefaultAccount(KontaBankoweT.OwnerId(), chosen ? KontaBankoweT["@I"].asInteger() : 0);
@@ -109,8 +132,14 @@ void TKDM::CheckUniqueSkrot(QzTable &table) const
 void TKDM::nipChanged()
 {
     const QString nip = KontrT["Nip"].asString();
+    const int country = KontrT["Kraj"].asInteger();
+    if (const QString foreign = euVatNumber(country, nip); country > 0 && foreign != nip) {
+        KontrT["Nip"] = foreign; // which comes here again
+        return;
+    }
     KontrT["Nip1"] = NormalizeNip(nip);
-    if (KontrT["Kraj"].asInteger() == 0 && !nip.isEmpty() && !isValidNip(nip) && onSameNip == SameNip::Warn)
+    const bool right = country > 0 ? hasEuVatForm(country, nip.mid(2)) : isValidNip(nip);
+    if (!right && !nip.isEmpty() && onSameNip == SameNip::Warn)
         WarningMsg("Nieprawidłowy numer NIP: " + nip);
     reportSameNip();
 }
@@ -152,17 +181,13 @@ void TKDM::reportSameNip()
     }
 }
 
-/// A foreign number begins with its country: "DE 123456789".
 void TKDM::countryChanged()
 {
     const int country = KontrT["Kraj"].asInteger();
     if (country > 0)
         KontrT["UE"] = true;
-    QString number = KontrT["Nip"].asString().trimmed();
-    if (number.size() > 2 && !HasLetters(number.mid(2, 1)) && EuCountryOf(number.left(2)) >= 0)
-        number = number.mid(2).trimmed();
-    if (!number.isEmpty())
-        SetFieldIfChanged(KontrT["Nip"], country > 0 ? EuCountryCode(country) + ' ' + number : number);
+    if (const QString nip = KontrT["Nip"].asString(); !nip.isEmpty())
+        SetFieldIfChanged(KontrT["Nip"], euVatNumber(country, nip));
 }
 
 void TKDM::dataChanged()
@@ -266,6 +291,7 @@ void TKDM::chooseDefaultAccount(int contractor, int account)
 
 void TKDM::showDefaultAccount()
 {
+    KontaBankoweT.refresh(); // another one was the default
     if (!KontrT.isEditing()) {
         KontrT.refresh();
         return;

@@ -16,6 +16,7 @@ public:
     QzTable AllAdresKontrT{*this, "AllAdresKontrT", "KONTRADR"}; ///< of all contractors
     QzTable KontaBankoweT{*this, "KontaBankoweT", "KONTAB"}; ///< accounts of that contractor
     QzTable GrKontrT{*this, "GrKontrT", "GRKONTR"};
+    QzTable tblKontrakt{*this, "tblKontrakt", "KNTRKTKS"}; ///< contracts, by which revenues and costs are analysed
 
     /// What happens when a tax number is typed that other contractors have.
     enum class SameNip {

@@ -3,13 +3,14 @@
 #include "contractors/dtmplatnosc.h"
 #include "contractors/summary.h"
 #include "data/codes.h"
+#include "data/dm.h"
 #include "engine/statement.h"
 
 namespace {
 
-Currency money(const QVariant &value)
+Currency money(const QVariant &value) ///< of a file or a field
 {
-    return Currency::fromDouble(value.toDouble());
+    return value.canConvert<Currency>() ? value.value<Currency>() : Currency::fromDouble(value.toDouble());
 }
 QVariant money(Currency amount)
 {
@@ -19,9 +20,13 @@ QVariant key(qint64 id)
 {
     return id == 0 ? QVariant() : id;
 }
+QVariant text(const QString &value)
+{
+    return value.isEmpty() ? QVariant() : value;
+}
 QDate date(const QVariant &value)
 {
-    return QDate::fromString(value.toString(), Qt::ISODate);
+    return value.toDate();
 }
 
 struct Column {
@@ -53,6 +58,8 @@ const Column columns[]{
      [](Payment &p, const QVariant &v) { p.paid.date = date(v); }},
     {"@IForma", [](const Payment &p) { return key(p.paid.form); },
      [](Payment &p, const QVariant &v) { p.paid.form = v.toInt(); }},
+    {"KP", [](const Payment &p) { return text(p.paid.number); },
+     [](Payment &p, const QVariant &v) { p.paid.number = v.toString(); }},
     {"@Paid", [](const Payment &p) { return money(p.before.amount.pln); },
      [](Payment &p, const QVariant &v) { p.before.amount.pln = money(v); }},
     {"@PaidWaluta", [](const Payment &p) { return money(p.before.amount.foreign); },
@@ -63,6 +70,8 @@ const Column columns[]{
      [](Payment &p, const QVariant &v) { p.before.date = date(v); }},
     {"@@IForma", [](const Payment &p) { return key(p.before.form); },
      [](Payment &p, const QVariant &v) { p.before.form = v.toInt(); }},
+    {"@KP", [](const Payment &p) { return text(p.before.number); },
+     [](Payment &p, const QVariant &v) { p.before.number = v.toString(); }},
     {"@IKP", [](const Payment &p) { return key(p.cashItem); },
      [](Payment &p, const QVariant &v) { p.cashItem = v.toLongLong(); }},
     {"@IKomp", [](const Payment &p) { return key(p.compensation); },
@@ -118,14 +127,22 @@ Payments TdtmPlatnosc::PaymentsOf(const PayingDocument &document) const
         for (size_t at = 0; at < std::size(columns); ++at)
             columns[at].write(payment, row[qsizetype(at) + 1]);
         if (payment.currency == document.currency)
-            payment.rate.unit = payment.paid.rate.unit = payment.before.rate.unit = document.unit;
+            payment.rate.unit = payment.paid.rate.unit = payment.before.rate.unit = document.rate.unit;
         payments.push_back(payment);
     }
     return payments;
 }
 
-void TdtmPlatnosc::ChangePayments(const PayingDocument &document,
-                                  const std::function<Settlement(const Payments &)> &change)
+void TdtmPlatnosc::ChangePayments(const PayingDocument &document, const PaymentChange &change)
+{
+    writePayments(document, change);
+    Transaction::afterCommit(database(), [this] {
+        if (tblPlatnosc.active() && !tblPlatnosc.isEditing())
+            tblPlatnosc.refresh();
+    });
+}
+
+void TdtmPlatnosc::writePayments(const PayingDocument &document, const PaymentChange &change)
 {
     Transaction together(database(), database().firmFolder());
     const Payments before = PaymentsOf(document);
@@ -145,43 +162,96 @@ void TdtmPlatnosc::ChangePayments(const PayingDocument &document,
                   *now.advance);
     if (document.column == "@IDoc" && document.id != 0)
         WritePaymentSummary(document.id);
-    Transaction::afterCommit(database(), [this] {
-        if (tblPlatnosc.active() && !tblPlatnosc.isEditing())
-            tblPlatnosc.refresh();
-    });
     together.commit();
 }
 
-/// What the entry asks for by its own totals. The VAT of a sale or purchase in a foreign currency is asked for in zł.
-static std::optional<PaidDocument> paidEntry(int entry, int zloty)
+void TdtmPlatnosc::AlignInstalments(const PayingDocument &document, const DualAmount &toPay)
 {
-    const auto rows = database().select(R"(SELECT ifnull("@PB",0)-ifnull("@RB",0),ifnull("@PBWal",0)-ifnull("@RBWal",0),
-                                                  "Data wystawienia","Rodzaj",ifnull("@IWaluta",?2),"IsVat"
-                                           FROM firm."KSIEGA" WHERE "@I"=?1)",
-                                        {entry, zloty});
-    if (rows.isEmpty())
-        return {};
-    const QVariantList &row = rows[0];
-    const auto kind = EntryKind(row[3].toInt());
-    const bool vatInZloty =
-        (kind == EntryKind::Sale || kind == EntryKind::Purchase) && row[4].toInt() != zloty && row[5].toBool();
-    return PaidDocument{.amount = {money(row[0]).rounded(), money(row[1]).rounded()},
-                        .issued = date(row[2]),
-                        .vatCurrency = vatInZloty ? zloty : 0};
+    const Payment added{
+        .currency = document.currency, .rate = document.rate, .due = document.due, .paid = {.form = document.form}};
+    ChangePayments(document, [&](const Payments &rows) -> Settlement {
+        return {::AlignInstalments(rows, toPay, added), {}};
+    });
+}
+
+void TdtmPlatnosc::SetAllDueDates(const PayingDocument &document, QDate due)
+{
+    ChangePayments(document, [due](Payments rows) -> Settlement {
+        for (Payment &payment : rows)
+            payment.due = due;
+        return {rows, {}};
+    });
+}
+
+// --- What a ledger entry shows of its payments
+
+namespace {
+
+const QStringList totalColumns{"@PB", "@RB", "@PBWal", "@RBWal", "Data wystawienia", "Rodzaj", "@IWaluta", "IsVat"};
+
+/// What the entry asks for by its totals. The VAT of a sale or purchase in a foreign currency is asked for in zł.
+PaidDocument paidEntry(const QVariantList &totals, int zloty)
+{
+    const auto difference = [&](int received, int paid) {
+        return (money(totals[received]) - money(totals[paid])).rounded();
+    };
+    const auto kind = EntryKind(totals[5].toInt());
+    const bool inZloty = totals[6].isNull() || totals[6].toInt() == zloty;
+    const bool vatInZloty = (kind == EntryKind::Sale || kind == EntryKind::Purchase) && !inZloty && totals[7].toBool();
+    return {.amount = {difference(0, 1), difference(2, 3)},
+            .issued = date(totals[4]),
+            .vatCurrency = vatInZloty ? zloty : 0};
+}
+
+QList<std::pair<QString, QVariant>> summaryColumns(const PaymentSummary &summary)
+{
+    using enum PaymentSummary::CashMark;
+    return {{"Do zaplaty", money(summary.doZaplaty.pln)},
+            {"DoZaplatyWaluta", money(summary.doZaplaty.foreign)},
+            {"RoznicaKurs", money(summary.roznicaKurs)},
+            {"Odsetki", money(summary.odsetki)},
+            {"DniZwloki", key(summary.dniZwloki)},
+            {"KasaBank",
+             summary.kasaBank == Fully        ? "X"
+                 : summary.kasaBank == Partly ? "x"
+                                              : QVariant()},
+            {"Terminowy", int(summary.terminowy)}};
+}
+
+} // namespace
+
+QzTable *TdtmPlatnosc::entryBeingTyped(int entry) const
+{
+    auto *entries = dynamic_cast<QzTable *>(tblPlatnosc.master());
+    const bool typed = entries && entries->tableName() == "KSIEGA" && entries->isEditing();
+    return typed && (*entries)["@I"].asInteger() == entry ? entries : nullptr;
 }
 
 void TdtmPlatnosc::WritePaymentSummary(int entry)
 {
-    const int zloty = database().value(R"(SELECT min("@I") FROM bin."WALUTY" WHERE "NAZWA_NUM"=0)").toInt();
-    const auto document = paidEntry(entry, zloty);
-    if (!document) // it is still being typed
-        return;
-    const PaymentSummary summary =
-        summarizePayments(*document, PaymentsOf({.id = entry}), InterestRulesOf(InterestKind::Statutory));
-    using enum PaymentSummary::CashMark;
-    const QString mark = summary.kasaBank == Fully ? "X" : summary.kasaBank == Partly ? "x" : "";
-    database().exec(R"(UPDATE firm."KSIEGA" SET "Do zaplaty"=?2,"DoZaplatyWaluta"=?3,"RoznicaKurs"=?4,"Odsetki"=?5,
-                              "DniZwloki"=?6,"KasaBank"=?7,"Terminowy"=?8 WHERE "@I"=?1)",
-                    {entry, money(summary.doZaplaty.pln), money(summary.doZaplaty.foreign), money(summary.roznicaKurs),
-                     money(summary.odsetki), key(summary.dniZwloki), mark, int(summary.terminowy)});
+    QVariantList totals;
+    if (const QzTable *typed = entryBeingTyped(entry)) {
+        for (const QString &column : totalColumns)
+            totals << (*typed)[column].value();
+    } else {
+        const auto rows = database().select(
+            "SELECT \"" + totalColumns.join("\",\"") + R"(" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry});
+        if (rows.isEmpty())
+            return;
+        totals = rows[0];
+    }
+    const auto summary = summaryColumns(summarizePayments(paidEntry(totals, DM().ZlotyId()), PaymentsOf({.id = entry}),
+                                                          InterestRulesOf(InterestKind::Statutory)));
+    QStringList changes;
+    QVariantList values{entry};
+    for (const auto &[column, value] : summary) {
+        values << value;
+        changes << quotedName(column) + "=?" + QString::number(values.size());
+    }
+    database().exec(R"(UPDATE firm."KSIEGA" SET )" + changes.join(',') + R"( WHERE "@I"=?1)", values);
+    Transaction::afterCommit(database(), [=, this] {
+        if (QzTable *typed = entryBeingTyped(entry))
+            for (const auto &[column, value] : summary)
+                (*typed)[column].setValue(value);
+    });
 }

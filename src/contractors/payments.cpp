@@ -188,6 +188,58 @@ Payments takeBackPayment(Payments payments, qint64 id)
     return MergeOpenInstalments(payments, payment->due, payment->paid.form, payment->currency);
 }
 
+/// An instalment that is paid as this one was to be.
+static Payment openLike(const Payment &payment)
+{
+    return {
+        .currency = payment.currency, .rate = payment.rate, .due = payment.due, .paid = {.form = payment.paid.form}};
+}
+
+Payments removeInstalment(Payments payments, qint64 id)
+{
+    const auto payment = std::ranges::find(payments, id, &Payment::id);
+    if (payment == payments.end())
+        return payments;
+    const DualAmount whole = sumToPay(payments, payment->currency);
+    const Payment like = openLike(*payment);
+    payments.erase(payment);
+    return AlignInstalments(payments, whole, like);
+}
+
+/// Keeps the sum at `whole` after row `at` got another amount.
+static Payments makeUpFor(Payments payments, std::size_t at, const DualAmount &whole)
+{
+    const Payment like = openLike(payments[at]);
+    const auto behind = payments.begin() + std::ptrdiff_t(at) + 1;
+    Payments later(behind, payments.end());
+    payments.erase(behind, payments.end());
+    const DualAmount left = whole - sumToPay(payments, like.currency);
+    const bool tooMuch = left.foreign.sign() * whole.foreign.sign() < 0;
+    if (!tooMuch)
+        later = AlignInstalments(later, left, like);
+    payments.insert(payments.end(), later.begin(), later.end());
+    return tooMuch ? AlignInstalments(payments, whole, like) : payments;
+}
+
+Settlement changeInstalment(Payments payments, const Payment &changed)
+{
+    const auto payment = std::ranges::find(payments, changed.id, &Payment::id);
+    if (payment == payments.end())
+        return {payments, {}};
+    if (changed.toPay.isZero() && !changed.isPaid())
+        return {removeInstalment(payments, changed.id), {}};
+    const DualAmount whole = sumToPay(payments, payment->currency);
+    const Payment before = std::exchange(*payment, changed);
+    if (!changed.isPaid())
+        payment->paid = {.form = changed.paid.form};
+    else if (!before.isPaid())
+        payment->before = before.paid;
+    payments = makeUpFor(payments, std::size_t(payment - payments.begin()), whole);
+    if (before.isPaid() && !changed.isPaid())
+        return {takeBackPayment(payments, changed.id), {}};
+    return settlePayment(payments, changed.id);
+}
+
 Currency exchangeDifferenceOf(const Payment &payment)
 {
     const DualAmount &paid = payment.paid.amount;

@@ -17,6 +17,7 @@ struct Payment {
         ExchangeRate rate; ///< "Kurs"
         QDate date; ///< "Data"
         int form = 0; ///< "@IForma", also of what is to be paid
+        QString number; ///< "KP", of the cash document
 
         bool operator==(const State &) const = default;
     };
@@ -34,7 +35,9 @@ struct Payment {
     Currency exchangeDifference; ///< "RoznicaKurs"
 
     bool isPaid() const { return !paid.amount.isZero(); }
-    bool isOpen() const { return !isPaid() && cashItem == 0 && compensation == 0; }
+    /// In a cash or bank report, or set off against another document. Only these may change it.
+    bool isBooked() const { return cashItem != 0 || compensation != 0; }
+    bool isOpen() const { return !isPaid() && !isBooked(); }
     bool operator==(const Payment &) const = default;
 };
 
@@ -76,6 +79,12 @@ Settlement payInstalment(Payments payments, qint64 id, Currency paid, const Exch
 /// Takes the payment of one row back: it is again what it was before, and joins the open instalments of the document
 /// that are due on the same day in the same form and currency.
 Payments takeBackPayment(Payments payments, qint64 id);
+
+/// The rows after their user changed one of them. The instalments ask together for as much as before: those behind the
+/// changed one make up for it, or a new one does. What was paid in it is settled, or taken back.
+Settlement changeInstalment(Payments payments, const Payment &changed);
+/// The same after one was deleted.
+Payments removeInstalment(Payments payments, qint64 id);
 
 /// Joins the open instalments of that due date, form and currency into the first of them.
 Payments MergeOpenInstalments(Payments payments, QDate due, int form, int currency);

@@ -57,6 +57,11 @@ bool TDM::SeparateDepreciationOn() const
     return GetFirmBoolean("OddzielnaAmortyzacja");
 }
 
+int TDM::ZlotyId() const
+{
+    return database().value(R"(SELECT min("@I") FROM bin."WALUTY" WHERE "NAZWA_NUM"=0)").toInt();
+}
+
 QVariant TDM::CurrentFirmValue(const QString &column) const
 {
     const ColumnDef *definition = FirmT.definition()->column(column);

@@ -46,6 +46,8 @@ public:
     bool SeparateDepreciationOn() const;
     bool ZusEnabled() const { return true; }
 
+    int ZlotyId() const; ///< the key of the zł among the currencies
+
     /// A column of the current firm's row; null when it is empty or no firm is chosen.
     QVariant CurrentFirmValue(const QString &column) const;
     void LocateCurrentFirm(); ///< opens `FirmT` and puts it back on the current firm

@@ -1,4 +1,6 @@
 #include "contractors/dtmplatnosc.h"
+#include "core/session.h"
+#include "core/settings.h"
 #include "support/open_database.h"
 #include <gtest/gtest.h>
 
@@ -13,14 +15,7 @@ struct StoredPayments : testing::Test {
             rows << p.toPay.foreign.toString() + (p.isPaid() ? " paid" : " open");
         return rows.join(", ");
     }
-    void align(Currency toPay)
-    {
-        const Payment added{
-            .currency = 1, .rate = {1}, .due = QDate(2024, 3, 14), .paid = {.form = module.TransferFormId()}};
-        module.ChangePayments(document, [&](const Payments &rows) -> Settlement {
-            return {AlignInstalments(rows, {toPay, toPay}, added), {}};
-        });
-    }
+    void align(Currency toPay) { module.AlignInstalments(document, {toPay, toPay}); }
     void pay(Currency amount)
     {
         module.ChangePayments(document, [&](const Payments &rows) {
@@ -30,8 +25,52 @@ struct StoredPayments : testing::Test {
 
     OpenDatabase db;
     TdtmPlatnosc &module = dataModule<TdtmPlatnosc>();
-    const PayingDocument document{
-        .id = 5, .contractor = 3, .number = "1/2024", .issued = QDate(2024, 3, 1), .currency = 1};
+    const PayingDocument document{.id = 5,
+                                  .contractor = 3,
+                                  .number = "1/2024",
+                                  .issued = QDate(2024, 3, 1),
+                                  .currency = 1,
+                                  .due = QDate(2024, 3, 14),
+                                  .form = module.TransferFormId()};
+};
+
+/// A ledger whose entries are paid.
+struct Ledger : DataModule {
+    Ledger() : DataModule("dtmLedger")
+    {
+        payments.BindTo(tblKsiega, [this] { return document(); });
+        tblKsiega.open();
+        payments.tblPlatnosc.open();
+    }
+    ~Ledger() override { payments.tblPlatnosc.close(); }
+    PayingDocument document() const
+    {
+        return {.id = tblKsiega["@I"].asInteger(),
+                .issued = tblKsiega["Data wystawienia"].asDate(),
+                .currency = 1,
+                .due = QDate(2024, 3, 14),
+                .form = payments.TransferFormId()};
+    }
+    void add(Currency gross)
+    {
+        tblKsiega.append();
+        tblKsiega["Rodzaj"] = 1;
+        tblKsiega["Data wystawienia"] = QDate(2024, 3, 1);
+        tblKsiega["@PB"] = tblKsiega["@PBWal"] = gross;
+        payments.AlignInstalments(document(), {gross, gross});
+    }
+    QStringList rows()
+    {
+        QStringList rows;
+        QzTable &row = payments.tblPlatnosc;
+        for (row.first(); !row.eof(); row.next())
+            rows << row["ToPay"].asString() + (row["Paid"].isNull() ? " open" : " paid");
+        row.first();
+        return rows;
+    }
+
+    QzTable tblKsiega{*this, "tblKsiega", "KSIEGA"};
+    TdtmPlatnosc &payments = dataModule<TdtmPlatnosc>();
 };
 
 } // namespace
@@ -114,4 +153,80 @@ TEST_F(StoredPayments, CashAndTransferAreAlwaysThere)
     EXPECT_EQ(forms.recordCount(), 2);
     EXPECT_NE(module.CashFormId(), module.TransferFormId());
     EXPECT_EQ(module.CompensationFormId(), 0);
+}
+
+TEST_F(StoredPayments, TypedOnesSettleTheirEntryWhileItIsTyped)
+{
+    Ledger ledger;
+    QzTable &entry = ledger.tblKsiega, &row = module.tblPlatnosc;
+    ledger.add(100);
+    EXPECT_EQ(ledger.rows(), QStringList("100 open"));
+    EXPECT_EQ(entry["Do zaplaty"].asCurrency(), 100);
+
+    row.edit();
+    row["PaidWaluta"] = 60;
+    EXPECT_EQ(row["Paid"].asCurrency(), 60);
+    EXPECT_EQ(row["Data"].asDate(), WorkingDate());
+    EXPECT_GT(row["Dni"].asInteger(), 0);
+    row.post();
+    EXPECT_EQ(ledger.rows(), QStringList({"60 paid", "40 open"}));
+    EXPECT_EQ(entry["Do zaplaty"].asCurrency(), 40);
+    entry.post();
+    EXPECT_EQ(database().value(R"(SELECT "Do zaplaty" FROM firm."KSIEGA")"), 40.0);
+
+    row.edit();
+    EXPECT_EQ(entry.state(), DatasetState::Edit) << "who changes a payment changes its document";
+    row["Paid"].clear();
+    row.post();
+    EXPECT_EQ(ledger.rows(), QStringList("100 open"));
+    row.remove();
+    EXPECT_EQ(ledger.rows(), QStringList("100 open")) << "the document still asks for it";
+    entry.post();
+    entry.remove();
+    EXPECT_EQ(database().value(R"(SELECT count(*) FROM firm."PLATNOSC")"), 0);
+}
+
+TEST_F(StoredPayments, BookedOnesStay)
+{
+    Ledger ledger;
+    ledger.add(100);
+    ledger.tblKsiega.post();
+    for (const char *link : {"@IKP", "@IKomp"}) {
+        database().exec(QString(R"(UPDATE firm."PLATNOSC" SET "@IKP"=NULL,"@IKomp"=NULL,"%1"=7)").arg(link));
+        module.tblPlatnosc.refresh();
+        EXPECT_THROW(module.tblPlatnosc.edit(), Error) << link;
+        EXPECT_THROW(module.tblPlatnosc.remove(), Error) << link;
+    }
+    EXPECT_EQ(ledger.rows(), QStringList("100 open"));
+}
+
+TEST_F(StoredPayments, ContractorsPayAsAgreedWithThem)
+{
+    const int transfer = module.TransferFormId(), cash = module.CashFormId();
+    database().exec(R"(INSERT INTO firm."KONTRAH" ("@I","Skrot","Termin","@IForma")
+                       VALUES (1,'A',30,?1),(2,'B',7,NULL),(3,'C',NULL,?1))",
+                    {cash});
+    const auto terms = [&](int contractor) {
+        const PaymentTerms terms = module.PaymentTermsOf(contractor);
+        return std::pair(terms.days, terms.form);
+    };
+    EXPECT_EQ(terms(1), std::pair(30, cash));
+    EXPECT_EQ(terms(2), std::pair(7, transfer));
+    EXPECT_EQ(terms(3), std::pair(14, transfer));
+    ProgIniWriteInteger(u"Ksiega", u"Przelew", 0);
+    EXPECT_EQ(terms(2), std::pair(7, cash));
+    EXPECT_EQ(terms(0), std::pair(0, cash));
+}
+
+TEST_F(StoredPayments, CashAndTransferKeepTheirNames)
+{
+    QzTable &forms = module.tblForma;
+    forms.open();
+    ASSERT_TRUE(forms.Locate("Forma", {"Przelew"}));
+    EXPECT_THROW(forms.remove(), Error);
+    forms.edit();
+    EXPECT_THROW(forms["Forma"] = "Bank", Error);
+    forms["Forma"] = "PRZELEW";
+    forms.post();
+    EXPECT_EQ(forms["@I"].asInteger(), module.TransferFormId());
 }

@@ -89,7 +89,6 @@ TEST_F(Contractors, OneAccountIsTheDefaultOne)
     accounts["Domyslny"] = true;
     accounts.post();
     EXPECT_EQ(contractors["BankKonto"].asString(), "10901522-1699986");
-    accounts.refresh();
     EXPECT_EQ(column(accounts, "Domyslny").count(yes), 1);
 
     change("BankKonto", first);
@@ -112,6 +111,8 @@ TEST_F(Contractors, TheCountryStandsBeforeAForeignNumber)
              {17, "123456789", "DE 123456789", "DE123456789"},
              {1, "DE 123456789", "AT 123456789", "AT123456789"},
              {0, "AT 123456789", "123456789", "123456789"},
+             {1, "ATU12345678", "AT U12345678", "ATU12345678"},
+             {8, "hr123456789", "FR hr123456789", "FRhr123456789"}, // a French number may begin so
          }) {
         kdm.onSameNip = TKDM::SameNip::Ignore;
         contractors["Kraj"].clear();
@@ -122,6 +123,26 @@ TEST_F(Contractors, TheCountryStandsBeforeAForeignNumber)
     }
     EXPECT_TRUE(contractors["UE"].asBoolean());
     contractors.cancel();
+}
+
+TEST_F(Contractors, NumbersAreCheckedAsTheyAreTyped)
+{
+    contractors.append();
+    contractors["Kraj"] = 17;
+    contractors["Nip"] = "123456789";
+    contractors["BankKonto"] = "94 1090 1522 0000 0000 5225 5177";
+    EXPECT_EQ(contractors["Nip"].asString(), "DE 123456789");
+    EXPECT_EQ(contractors["BankLk"].asString(), "94");
+    EXPECT_EQ(user.take(), "");
+    contractors["Nip"] = "DE 1234";
+    EXPECT_EQ(user.take(), "W Nieprawidłowy numer NIP: DE 1234");
+    contractors["BankKonto"] = "95 1090 1522 0000 0000 5225 5177";
+    EXPECT_TRUE(user.take().startsWith("W Nieprawidłowy numer rachunku bankowego"));
+    contractors["Skrot"] = "Müller";
+    contractors.post();
+    EXPECT_EQ(user.take(), "") << "told already";
+    change("Uwagi", "Niemcy");
+    EXPECT_TRUE(user.take().startsWith("W Nieprawidłowy numer rachunku bankowego"));
 }
 
 TEST_F(Contractors, TheSameNumberAndShortNameAreNoticed)

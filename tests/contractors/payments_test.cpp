@@ -144,6 +144,47 @@ TEST(Payment, WhatWasPaidBeforeACashItemTookItIsPaidAgain)
     EXPECT_EQ(released[0].cashItem, 0);
 }
 
+TEST(TypedInstalment, OthersMakeUpForIt)
+{
+    const Payments one{open(1, 100)}, two{open(1, 60), open(2, 40)}, partPaid{paid(1, 60), open(2, 40)};
+    struct Case {
+        Payments before;
+        qint64 id;
+        Currency toPay, paid;
+        const char *after;
+    };
+    for (const auto &[before, id, toPay, amount, after] : std::initializer_list<Case>{
+             {one, 1, 60, 0, "1: 60.00 open, new: 40.00 open"},
+             {one, 1, 130, 0, "1: 100.00 open"},
+             {one, 1, 100, 60, "1: 60.00 paid, new: 40.00 open"},
+             {two, 1, 70, 0, "1: 70.00 open, 2: 30.00 open"},
+             {two, 1, 20, 0, "1: 20.00 open, 2: 80.00 open"},
+             {two, 1, 120, 0, "1: 100.00 open"},
+             {two, 1, 0, 0, "2: 100.00 open"},
+             {two, 2, 10, 0, "1: 60.00 open, 2: 10.00 open, new: 30.00 open"}, // the first one was settled already
+             {two, 2, 40, 40, "1: 60.00 open, 2: 40.00 paid"},
+             {partPaid, 1, 60, 0, "1: 100.00 open"}}) {
+        Payment typed = *std::ranges::find(before, id, &Payment::id);
+        typed.toPay = {toPay, toPay};
+        typed.paid.amount = {amount, amount};
+        EXPECT_EQ(shown(changeInstalment(before, typed).payments), after) << shown(before) << " -> " << toPay.raw();
+    }
+    EXPECT_EQ(shown(removeInstalment(two, 1)), "2: 100.00 open");
+    EXPECT_EQ(shown(removeInstalment(one, 1)), "new: 100.00 open");
+}
+
+TEST(TypedInstalment, SurplusIsAnAdvanceAndTheFormComesBack)
+{
+    Payment typed = open(1, 100);
+    typed.paid = {{130, 130}, one, today, cash, "KP 1"};
+    const auto [payments, advance] = changeInstalment({open(1, 100)}, typed);
+    ASSERT_TRUE(advance);
+    EXPECT_EQ(advance->paid.amount.pln, 30);
+    typed = payments[0];
+    typed.paid.amount = {};
+    EXPECT_EQ(changeInstalment(payments, typed).payments, Payments{open(1, 100)});
+}
+
 TEST(Payment, ExchangeDifference)
 {
     const Payment invoice{.id = 1, .currency = euro, .toPay = {410, 100}, .rate = {4.1_zl}, .due = due};

@@ -12,7 +12,7 @@ TfrmKontaBankowe::TfrmKontaBankowe(QWidget *parent) : TLForm(parent)
     DefaultSearchField = "BankKonto";
     StatusBar->hide();
     LGrid->setColumns(
-        {{"BankKonto", 181}, {"BankNazwa", 159}, {"BankSwift", 42}, {"BankPrefix", 32}, {"Domyslny", 10}});
+        {{"BankKonto", 250}, {"BankNazwa", 160}, {"BankSwift", 100}, {"BankPrefix", 50}, {"Domyslny", 70}});
 }
 
 void TfrmKontaBankowe::FormShow()

@@ -1,9 +1,12 @@
 #include "contractors/windows/kontrah.h"
 
+#include "base/accounts.h"
+#include "base/text.h"
 #include "contractors/dtmplatnosc.h"
 #include "contractors/windows/forma.h"
 #include "contractors/windows/grupakontr.h"
 #include "contractors/windows/kontabankowe.h"
+#include "contractors/windows/kontrakt.h"
 #include "ui/calcedit.h"
 #include "ui/dbcontrols.h"
 #include "ui/guarded.h"
@@ -31,11 +34,11 @@ TfrmKontrah::TfrmKontrah(QWidget *parent) : TLPRForm(parent), m_kdm(dataModule<T
     HistoryHintPrefix = "Adresy kontrahenta";
     m_addresses.setDataset(HistoryTable);
     StatusBar->hide();
-    ListWidth = 860;
+    ListWidth = 920;
     LGrid->setColumns({{"Skrot", 180},
                        {"Nip", 110},
-                       {"Nazwa 1", 220, "Nazwa"},
-                       {"Grupa", 110},
+                       {"Nazwa 1", 200, "Nazwa"},
+                       {"Grupa", 90},
                        {"BankKonto", 200, "Rachunek bankowy"},
                        {"Tel1", 90, "Telefon"}});
 
@@ -59,11 +62,19 @@ static void addLine(QFormLayout &rows, const QString &label, std::initializer_li
         text->setBuddy(*controls.begin());
 }
 
+/// Name and address lines. Enter goes on to the next field.
+static DBMemo *lines(DataSource &source, const QString &field, int count)
+{
+    auto *memo = new DBMemo(source, field, count);
+    memo->setToolTip("Shift+Enter - nowy wiersz");
+    return memo;
+}
+
 QWidget *TfrmKontrah::makeMainPage()
 {
     auto *group = new QzDBLookupComboBox(Source, "Grupa");
     group->OnKartotekaClick = pickIn<TfrmGrupaKontr>;
-    auto *data = new DBMemo(Source, "Dane", 4);
+    auto *data = lines(Source, "Dane", 4);
     data->setObjectName("Dane");
 
     auto *page = new QWidget;
@@ -71,7 +82,7 @@ QWidget *TfrmKontrah::makeMainPage()
     rows->addRow("&Skrót nazwy:", new QzDBEdit(Source, "Skrot"));
     addLine(*rows, "Kra&j i NIP:", {new QzDBComboBox(Source, "Kraj"), new QzDBEdit(Source, "Nip")});
     rows->addRow("&Nazwa i adres:", data);
-    rows->addRow("Adres do &korespondencji:", new DBMemo(Source, "Dane do korespondencji", 3));
+    rows->addRow("Adres do korespond&encji:", lines(Source, "Dane do korespondencji", 3));
     rows->addRow("&Województwo:", new QzDBComboBox(Source, "Wojewodztwo"));
     rows->addRow("&Grupa:", group);
     addLine(*rows, "Rodzaj:",
@@ -87,13 +98,13 @@ QWidget *TfrmKontrah::makeContactPage()
 {
     auto *page = new QWidget;
     auto *rows = new QFormLayout(page);
-    rows->addRow("&Osoba:", new QzDBEdit(Source, "Osoba"));
+    rows->addRow("O&soba:", new QzDBEdit(Source, "Osoba"));
     addLine(*rows, "&Telefony:", {new QzDBEdit(Source, "Tel1"), new QzDBEdit(Source, "Tel2")});
-    addLine(*rows, "Telefon do&datkowy:", {new QzDBEdit(Source, "Tel3")});
+    addLine(*rows, "Telefon dodatkow&y:", {new QzDBEdit(Source, "Tel3")});
     addLine(*rows, "&Faks:", {new QzDBEdit(Source, "Tel4")});
     rows->addRow("&E-mail:", new QzDBEdit(Source, "E-mail"));
     rows->addRow("&WWW:", new QzDBEdit(Source, "WWW"));
-    rows->addRow("&Uwagi:", new DBMemo(Source, "Uwagi", 5));
+    rows->addRow("&Uwagi:", lines(Source, "Uwagi", 5));
     return page;
 }
 
@@ -101,24 +112,41 @@ QWidget *TfrmKontrah::makePaymentPage()
 {
     auto *form = new QzDBLookupComboBox(Source, "Forma");
     form->OnKartotekaClick = pickIn<TfrmForma>;
-    auto *accounts = commandButton("&Rachunki...", [this] { showAccounts(); });
+    auto *contract = new QzDBLookupComboBox(Source, "Kontrakt");
+    contract->OnKartotekaClick = pickIn<TfrmKontrakt>;
+    auto *checkDigits = new QzDBEdit(Source, "BankLk");
+    checkDigits->setFocusPolicy(Qt::NoFocus);
+    checkDigits->setToolTip("Wyliczana automatycznie liczba kontrolna - powinna się zgadzać z 2 pierwszymi cyframi "
+                            "numeru konta w nowym formacie");
+    auto *accounts = commandButton("Ra&chunki...", [this] { showAccounts(); });
     accounts->setIcon(themeIcon("view-bank-account"));
     accounts->setToolTip("Wszystkie rachunki bankowe kontrahenta");
 
     auto *page = new QWidget;
     auto *rows = new QFormLayout(page);
-    addLine(*rows, "&Nazwa na przelewach:", {new QzDBEdit(Source, "Nazwa 1")});
+    addLine(*rows, "Na&zwa na przelewach:", {new QzDBEdit(Source, "Nazwa 1")});
     addLine(*rows, {}, {new QzDBEdit(Source, "Nazwa 2")});
+    addLine(*rows, "Rachunek &bankowy:", {new QzDBEdit(Source, "BankKonto"), checkDigits, accounts});
+    addLine(*rows, "&SWIFT:", {new QzDBEdit(Source, "BankSwift")});
     rows->addRow("&Forma płatności:", form);
     addLine(*rows, "&Termin (dni):", {new QzDBEdit(Source, "Termin")});
-    addLine(*rows, "Rachunek &bankowy:", {new QzDBEdit(Source, "BankKonto"), accounts});
-    addLine(*rows, "&SWIFT:", {new QzDBEdit(Source, "BankSwift")});
     addLine(*rows, "&Limit kredytu:", {new CalcEdit(Source, "LimitKredytu")});
-    addLine(*rows, "Ra&bat (%):", {new QzDBEdit(Source, "Rabat")});
-    rows->addRow("Kolumna &księgi:", new QzDBComboBox(Source, "@IKolumna"));
+    addLine(*rows, "&Rabat (%):", {new QzDBEdit(Source, "Rabat")});
+    rows->addRow("Kolumna księ&gi:", new QzDBComboBox(Source, "@IKolumna"));
     addLine(*rows, "Stawka &VAT:", {new QzDBComboBox(Source, "Vat%")});
-    rows->addRow("&Rozliczenie VAT:", new QzDBComboBox(Source, "KiedyVatAll"));
+    rows->addRow("Rozl&iczenie VAT:", new QzDBComboBox(Source, "KiedyVatAll"));
+    rows->addRow("Ko&ntrakt:", contract);
     return page;
+}
+
+QString TfrmKontrah::TranslateSearchField(const QString &field) const
+{
+    return field == "Nip" || field == "BankKonto" ? field + '1' : field;
+}
+
+QString TfrmKontrah::TranslateSearchText(const QString &field, const QString &text) const
+{
+    return field == "Nip1" ? NormalizeNip(text) : field == "BankKonto1" ? DigitsOnly(text) : text;
 }
 
 /// The present address was deleted: the one before it holds again.

@@ -11,6 +11,10 @@ class TfrmKontrah : public TLPRForm {
 public:
     explicit TfrmKontrah(QWidget *parent = nullptr);
 
+    /// Tax numbers and accounts are found with other separators, too.
+    QString TranslateSearchField(const QString &field) const override;
+    QString TranslateSearchText(const QString &field, const QString &text) const override;
+
 protected:
     void AfterHistoryChange() override;
 

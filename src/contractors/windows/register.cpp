@@ -3,6 +3,7 @@
 #include "contractors/windows/forma.h"
 #include "contractors/windows/grupakontr.h"
 #include "contractors/windows/kontrah.h"
+#include "contractors/windows/kontrakt.h"
 #include "contractors/windows/odsetki.h"
 #include "ui/registry.h"
 
@@ -17,6 +18,14 @@ void registerContractorWindows(WindowRegistry &windows)
                  .toolbar = "Dodatkowe okna",
                  .right = "GO_KO",
                  .window = kept<TfrmKontrah>});
+    windows.add({.name = "actKontrakt",
+                 .kind = ModuleWindow::Kind::Dialog,
+                 .caption = "Kontrakty",
+                 .hint = "Kontrakty - pomocne przy analizie przychodów i kosztów (księga)",
+                 .icon = "view-task",
+                 .menu = "&Okna/&Biblioteki",
+                 .place = 720,
+                 .window = kept<TfrmKontrakt>});
     windows.add({.name = "acGrKontr",
                  .kind = ModuleWindow::Kind::Dialog,
                  .caption = "Grupy kontrahentów",

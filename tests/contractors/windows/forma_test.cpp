@@ -119,12 +119,13 @@ TEST_F(PaymentForms, EnterLooksAtARowAndF6EditsIt)
     EXPECT_FALSE(forms.isEditing());
     press(Qt::Key_Escape);
 
+    press(Qt::Key_Down);
     press(Qt::Key_F6);
     EXPECT_EQ(window.PGroupBox->title(), "Poprawa danych");
-    type("Przelewy24"); // the text was selected
+    type("Karta płatnicza"); // the text was selected
     picture(window, "forma-edit");
     window.OKBtn->click();
-    EXPECT_EQ(names().value(1), "Przelewy24");
+    EXPECT_EQ(names().value(2), "Karta płatnicza");
     EXPECT_EQ(page(), window.Lista);
     EXPECT_TRUE(window.LGrid->hasFocus());
 }
@@ -176,11 +177,12 @@ TEST_F(PaymentForms, ClosingKeepsWhatCannotBeStored)
 
 TEST_F(PaymentForms, DeletingAsks)
 {
+    forms.last();
     user.answer(Answer::No);
     press(Qt::Key_Delete);
     user.answer(Answer::Yes);
     press(Qt::Key_F8);
-    EXPECT_EQ(names(), QStringList({"Przelew", "Karta", "Kompensata"}));
+    EXPECT_EQ(names(), QStringList({"Gotówka", "Przelew", "Karta"}));
     window.CanDelete = false;
     press(Qt::Key_Delete);
     EXPECT_EQ(forms.recordCount(), 3);

@@ -5,9 +5,12 @@
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
+#include "ui/finddialog.h"
+#include <QAbstractButton>
 #include <QGroupBox>
 #include <QLabel>
 #include <QPlainTextEdit>
+#include <QTabBar>
 #include <QTabWidget>
 #include <QToolButton>
 
@@ -53,6 +56,63 @@ TEST_F(ContractorsWindow, AContractorIsTypedWithoutTheMouse)
     EXPECT_EQ(contractors["Skrot"].asString(), "Żółw");
     EXPECT_EQ(contractors["Nip1"].asString(), "5260001246");
     EXPECT_EQ(contractors["Dane"].asString(), "Żółw s.c.");
+}
+
+/// The letters that Alt reaches on what shows now.
+static QString mnemonics(const QWidget &window)
+{
+    QStringList texts;
+    const auto add = [&](const auto &widgets) {
+        for (const auto *widget : widgets)
+            if (widget->isVisible())
+                texts << widget->text();
+    };
+    add(window.findChildren<QLabel *>());
+    add(window.findChildren<QAbstractButton *>());
+    for (const QTabBar *bar : window.findChildren<QTabBar *>())
+        for (int tab = 0; bar->isVisible() && tab < bar->count(); ++tab)
+            texts << bar->tabText(tab);
+    QString letters;
+    for (const QString &text : texts)
+        if (const auto at = text.indexOf('&'); at >= 0)
+            letters += text[at + 1].toUpper();
+    std::ranges::sort(letters);
+    return letters;
+}
+
+TEST_F(ContractorsWindow, EveryLetterReachesOneControl)
+{
+    press(Qt::Key_Insert);
+    auto *pages = window.Pozycja->findChild<QTabWidget *>();
+    for (int page = 0; page < pages->count(); ++page) {
+        pages->setCurrentIndex(page);
+        const QString letters = mnemonics(window);
+        EXPECT_GT(letters.size(), 10);
+        EXPECT_EQ(std::ranges::adjacent_find(letters), letters.end()) << page << letters;
+    }
+}
+
+TEST_F(ContractorsWindow, IsFoundByNumbersWrittenInAnotherWay)
+{
+    const QStringList names{contractors["Skrot"].asString(), "Żółw"};
+    contractors.append();
+    contractors["Skrot"] = names[1];
+    contractors["BankKonto"] = "94 1090 1522 0000 0000 5225 5177";
+    contractors.post();
+    contractors.first();
+    const QString nip = contractors["Nip1"].asString();
+    ASSERT_NE(contractors["Nip"].asString(), nip);
+    window.LGrid->setFocus();
+    for (const auto &[field, text, found] :
+         {std::tuple{"BankKonto", QString("9410901522"), names[1]}, {"Nip", nip, names[0]}}) {
+        window.SearchField = field;
+        inDialog<TFindRecDlg>([&](TFindRecDlg &) {
+            type(text.mid(1));
+            press(Qt::Key_Return);
+        });
+        type(text.left(1));
+        EXPECT_EQ(contractors["Skrot"].asString(), found) << field;
+    }
 }
 
 TEST_F(ContractorsWindow, OneInUseStays)

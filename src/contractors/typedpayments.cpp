@@ -1,0 +1,80 @@
+// Payments as they are typed in the grid of their document.
+
+#include "contractors/dtmplatnosc.h"
+#include "core/fieldhelpers.h"
+#include "core/session.h"
+
+void TdtmPlatnosc::BindTo(QzTable &documents, std::function<PayingDocument()> document, const QString &column)
+{
+    documents.OwnDetails(tblPlatnosc, column);
+    m_document = std::move(document);
+}
+
+void TdtmPlatnosc::bindTypedPayments()
+{
+    tblPlatnosc.on.beforeEdit = tblPlatnosc.on.beforeDelete = [this] {
+        if (tblPlatnosc["@IKP"].asInteger() > 0 || tblPlatnosc["@IKomp"].asInteger() > 0)
+            throw Error("Ta płatność jest już zaksięgowana w raporcie kasowym lub bankowym albo skompensowana z "
+                        "płatnością do innego dokumentu.");
+        if (auto *documents = dynamic_cast<QzTable *>(tblPlatnosc.master()); documents && !documents->isEditing())
+            EditWithRetry(*documents);
+    };
+    for (const char *name : {"ToPay", "ToPayWaluta", "Paid", "PaidWaluta", "Kurs"})
+        tblPlatnosc[name].onChange = [this](const Field &field) { amountTyped(field); };
+    tblPlatnosc.on.calcFields = [this] { showLateness(); };
+
+    tblPlatnosc.inside.beforeWrite = tblPlatnosc.inside.beforeDelete = [this] {
+        m_typedId = tblPlatnosc["@I"].asInteger();
+        m_beforeTyped = m_document ? PaymentsOf(m_document()) : Payments();
+    };
+    tblPlatnosc.inside.changed = [this] { settleTyped(); };
+    tblPlatnosc.on.afterPost = tblPlatnosc.on.afterDelete = [this] { tblPlatnosc.refresh(); };
+}
+
+/// The amount in zł follows the one in the currency, and the other way round, by the rate beside them.
+void TdtmPlatnosc::amountTyped(const Field &field)
+{
+    const bool asked = field.name().startsWith("ToPay");
+    Field &pln = tblPlatnosc[asked ? "ToPay" : "Paid"];
+    Field &foreign = tblPlatnosc[asked ? "ToPayWaluta" : "PaidWaluta"];
+    Field &kurs = tblPlatnosc[asked ? "ToPayKurs" : "Kurs"];
+    if (!asked && &field != &kurs && !field.isNull()) { // a payment has a day and a rate
+        if (tblPlatnosc["Data"].isNull())
+            tblPlatnosc["Data"] = WorkingDate();
+        if (kurs.isNull())
+            kurs = tblPlatnosc["ToPayKurs"];
+    }
+    const ExchangeRate rate{kurs.isNull() ? Currency(1) : kurs.asCurrency(), m_document ? m_document().rate.unit : 1};
+    const Currency inZloty = rate.toPln(foreign.asCurrency()), inCurrency = rate.fromPln(pln.asCurrency());
+    if (&field == &pln) {
+        if (inZloty != pln.asCurrency())
+            SetFieldOrNull(foreign, inCurrency);
+    } else if (inCurrency != foreign.asCurrency() && (&field == &foreign || !foreign.isNull())) {
+        SetFieldOrNull(pln, inZloty);
+    }
+}
+
+/// The other instalments follow the one that was typed or deleted. New rows are the module's own and stay as they are.
+void TdtmPlatnosc::settleTyped()
+{
+    const Payments before = std::exchange(m_beforeTyped, {});
+    if (std::ranges::find(before, m_typedId, &Payment::id) == before.end())
+        return;
+    writePayments(m_document(), [&](const Payments &rows) -> Settlement {
+        const auto typed = std::ranges::find(rows, m_typedId, &Payment::id);
+        if (typed == rows.end())
+            return {removeInstalment(before, m_typedId), {}};
+        return changeInstalment(before, *typed);
+    });
+}
+
+void TdtmPlatnosc::showLateness()
+{
+    QzTable &row = tblPlatnosc;
+    const InterestRules rules = InterestRulesOf(InterestKind::Statutory);
+    const QDate due = row["Termin"].asDate(), paid = row["Data"].asDate();
+    SetFieldOrNull(row["Dni"], DaysLate(due, paid, rules.freeDays));
+    SetFieldOrNull(row["Odsetki"], CalcLateInterest(rules, row["ToPay"].asCurrency(), due, paid));
+    if (row["@IKP"].asInteger() > 0 || row["@IKomp"].asInteger() > 0)
+        row["K"] = "X";
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "ui/tlprform.h"
+
+/// "Kontrakty": the contracts by which the positions of the ledger are analysed.
+class TfrmKontrakt : public TLPRForm {
+public:
+    explicit TfrmKontrakt(QWidget *parent = nullptr);
+};
