@@ -7,6 +7,7 @@ TdtmPlatnosc::TdtmPlatnosc() : DataModule("dtmPlatnosc")
 {
     tblForma.on.beforeOpen = [this] { addMissingForms(); };
     protectForms();
+    tblOdsetki.on.newRecord = [this] { tblOdsetki["@Rodzaj"] = int(InterestKind::Statutory); };
     bindTypedPayments();
 }
 
@@ -46,7 +47,7 @@ PaymentTerms TdtmPlatnosc::PaymentTermsOf(int contractor) const
 {
     const bool byTransfer = ReadSettingBool(u"Ksiega", u"Przelew", true);
     const int form = byTransfer ? TransferFormId() : CashFormId();
-    const QString contractors = database().schema(database().folderOf("KONTRAH")) + R"(."KONTRAH")";
+    const QString contractors = database().schema(folderOf("KONTRAH")) + R"(."KONTRAH")";
     const auto own = database().select(R"(SELECT "Termin",ifnull("@IForma",0) FROM )" + contractors
                                            + R"( WHERE "@I"=?1 AND "Termin" IS NOT NULL)",
                                        {contractor});

@@ -29,10 +29,11 @@ void PostWithFieldCheck(Dataset &dataset)
     } catch (const Error &error) {
         if (error.kind != ErrorKind::FieldRequired)
             throw;
-        QString name = error.field;
+        const Field *empty = dataset.findField(error.field);
+        QString name = empty ? empty->label() : error.field;
         for (const auto &field : dataset.fields()) // the user knows the name of the list, not of the key behind it
             if (field->kind() == Field::Kind::Lookup && field->lookup.key == error.field)
-                name = field->name();
+                name = field->label();
         Error told(ErrorKind::FieldRequired, "Nieokreślone pole " + PolishUpperCase(name));
         told.field = error.field;
         throw told;

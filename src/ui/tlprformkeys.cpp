@@ -8,6 +8,7 @@
 #include <QKeyEvent>
 #include <QMenu>
 #include <QPushButton>
+#include <QScopeGuard>
 #include <QToolButton>
 
 // The entry page: its keys, those of the grids on it, and the versions of a row.
@@ -273,9 +274,12 @@ void TLPRForm::BtnDelClick()
 {
     if (HistoryTable->recordCount() < 2 || ConfirmMsg("Usunąć tę pozycję z historii zmian?") != Answer::Yes)
         return;
-    if (!Table->isEditing())
+    const bool typing = Table->isEditing();
+    if (!typing)
         EditWithRetry(*Table);
+    auto giveUp = qScopeGuard([=, this] { typing ? void() : Table->cancel(); }); // a version in use stays
     HistoryTable->remove();
+    giveUp.dismiss();
     if (HistoryTable->recNo() == HistoryTable->recordCount()) {
         EditWithRetry(*HistoryTable);
         (*HistoryTable)["DataDo"].clear();

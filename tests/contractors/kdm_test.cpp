@@ -1,4 +1,5 @@
 #include "base/clock.h"
+#include "contractors/dtmplatnosc.h"
 #include "contractors/kdm.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
@@ -194,6 +195,25 @@ TEST_F(Contractors, AddressesAndAccountsGoWithTheirContractor)
     contractors.cancel(); // he was never stored
     EXPECT_EQ(database().value(R"(SELECT (SELECT count(*) FROM firm."KONTRADR")+(SELECT count(*) FROM firm."KONTAB"))"),
               0);
+}
+
+TEST(SharedContractors, LieInTheInstallationWithTheirDetails)
+{
+    const OpenDatabase db;
+    database().exec(R"(INSERT INTO bin."FIRM" ("@I","KontrGlobal") VALUES (1,1))");
+    QzTable &contractors = dataModule<TKDM>().KontrT;
+    contractors.EnsureOpen();
+    contractors.append();
+    contractors["Skrot"] = "Młyn";
+    contractors["Dane"] = "Młyn s.c.";
+    contractors["BankKonto"] = "94 1090 1522 0000 0000 5225 5177";
+    contractors["Termin"] = 21;
+    contractors.post();
+    EXPECT_EQ(database().select(R"(SELECT k."Skrot",a."Dane",b."Domyslny" FROM bin."KONTRAH" k
+                                   JOIN bin."KONTRADR" a ON a."@IKontr"=k."@I"
+                                   JOIN bin."KONTAB" b ON b."@IKontr"=k."@I")"),
+              QList<QVariantList>({{"Młyn", "Młyn s.c.", 1}}));
+    EXPECT_EQ(dataModule<TdtmPlatnosc>().PaymentTermsOf(contractors["@I"].asInteger()).days, 21);
 }
 
 TEST(PostalCode, IsFoundInAnAddress)

@@ -11,6 +11,7 @@ TfrmKontaBankowe::TfrmKontaBankowe(QWidget *parent) : TLForm(parent)
     IniSection = "KontaBankoweIniSection";
     DefaultSearchField = "BankKonto";
     StatusBar->hide();
+    ListWidth = 700;
     LGrid->setColumns(
         {{"BankKonto", 250}, {"BankNazwa", 160}, {"BankSwift", 100}, {"BankPrefix", 50}, {"Domyslny", 70}});
 }

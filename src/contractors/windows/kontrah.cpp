@@ -21,7 +21,7 @@
 #include <QTabBar>
 #include <QTabWidget>
 
-TfrmKontrah::TfrmKontrah(QWidget *parent) : TLPRForm(parent), m_kdm(dataModule<TKDM>())
+TfrmKontrah::TfrmKontrah(QWidget *parent) : TLPRForm(parent), m_kdm(dataModule<TKDM>()), m_pages(new QTabWidget)
 {
     setObjectName("frmKontrah");
     setWindowTitle("KONTRAHENCI");
@@ -31,7 +31,6 @@ TfrmKontrah::TfrmKontrah(QWidget *parent) : TLPRForm(parent), m_kdm(dataModule<T
     DefaultSearchField = "Skrot";
     HistoryTable = &m_kdm.AdresKontrT;
     HistorySource = &m_addresses;
-    HistoryHintPrefix = "Adresy kontrahenta";
     m_addresses.setDataset(HistoryTable);
     StatusBar->hide();
     ListWidth = 920;
@@ -42,12 +41,11 @@ TfrmKontrah::TfrmKontrah(QWidget *parent) : TLPRForm(parent), m_kdm(dataModule<T
                        {"BankKonto", 200, "Rachunek bankowy"},
                        {"Tel1", 90, "Telefon"}});
 
-    auto *pages = new QTabWidget;
-    pages->tabBar()->setFocusPolicy(Qt::NoFocus);
-    pages->addTab(makeMainPage(), "&Dane");
-    pages->addTab(makeContactPage(), "&Kontakt");
-    pages->addTab(makePaymentPage(), "&Płatności i księgowanie");
-    AddEntry({}, pages);
+    m_pages->tabBar()->setFocusPolicy(Qt::NoFocus);
+    m_pages->addTab(makeMainPage(), "&Dane");
+    m_pages->addTab(makeContactPage(), "&Kontakt");
+    m_pages->addTab(makePaymentPage(), "&Płatności i księgowanie");
+    AddEntry({}, m_pages);
 }
 
 /// Controls in one line, as many as belong to one label, none wider than it needs to be.
@@ -147,6 +145,21 @@ QString TfrmKontrah::TranslateSearchField(const QString &field) const
 QString TfrmKontrah::TranslateSearchText(const QString &field, const QString &text) const
 {
     return field == "Nip1" ? NormalizeNip(text) : field == "BankKonto1" ? DigitsOnly(text) : text;
+}
+
+/// A new contractor begins with his name, whatever page was used last.
+void TfrmKontrah::tableMessage(QzTable &table, TableMessage message)
+{
+    if (&table == Table && message == TableMessage::AfterInsert)
+        m_pages->setCurrentIndex(0);
+    TLPRForm::tableMessage(table, message);
+}
+
+void TfrmKontrah::UpdateHistoryHints()
+{
+    if (HistoryTable->active() && !HistoryTable->isEmpty())
+        HistoryHintPrefix = "Adres kontrahenta " + TKDM::AddressValidityText(*HistoryTable);
+    TLPRForm::UpdateHistoryHints();
 }
 
 /// The present address was deleted: the one before it holds again.

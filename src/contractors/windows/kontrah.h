@@ -3,6 +3,8 @@
 #include "contractors/kdm.h"
 #include "ui/tlprform.h"
 
+class QTabWidget;
+
 /// "Kontrahenci": everybody whom the firm buys from and sells to. Fields of other windows that name a contractor open
 /// it to pick one:
 ///
@@ -16,6 +18,8 @@ public:
     QString TranslateSearchText(const QString &field, const QString &text) const override;
 
 protected:
+    void tableMessage(QzTable &table, TableMessage message) override;
+    void UpdateHistoryHints() override;
     void AfterHistoryChange() override;
 
 private:
@@ -25,6 +29,7 @@ private:
     void showAccounts();
 
     TKDM &m_kdm;
+    QTabWidget *m_pages;
     DataSource m_addresses;
 };
 

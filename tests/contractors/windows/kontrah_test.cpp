@@ -115,6 +115,34 @@ TEST_F(ContractorsWindow, IsFoundByNumbersWrittenInAnotherWay)
     }
 }
 
+TEST_F(ContractorsWindow, ANewOneBeginsWithHisName)
+{
+    press(Qt::Key_Return);
+    auto *pages = window.Pozycja->findChild<QTabWidget *>();
+    pages->setCurrentIndex(2);
+    press(Qt::Key_Insert);
+    EXPECT_EQ(pages->currentIndex(), 0);
+    press(Qt::Key_Tab);
+    press(Qt::Key_Tab);
+    type("5260001246");
+    press(Qt::Key_PageDown);
+    EXPECT_EQ(user.take(), "E Nieokreślone pole SKRÓT NAZWY");
+}
+
+TEST_F(ContractorsWindow, ANewOneIsPickedWhileTheWindowStandsOpen)
+{
+    inDialog<TfrmKontrah>([&](TfrmKontrah &) {
+        QApplication::processEvents(); // the new row
+        type("Żółw");
+        press(Qt::Key_PageDown);
+        press(Qt::Key_Return);
+    });
+    const int chosen = window.Choose(Qt::Key_Insert, contractors["@I"].asInteger());
+    EXPECT_EQ(database().value(R"(SELECT "Skrot" FROM firm."KONTRAH" WHERE "@I"=?1)", {chosen}), "Żółw");
+    EXPECT_TRUE(window.isVisible());
+    EXPECT_FALSE(window.isModal());
+}
+
 TEST_F(ContractorsWindow, OneInUseStays)
 {
     contractors.Locate("@I", {database().value(R"(SELECT min("@IKontrah") FROM firm."KSIEGA")")});
@@ -128,12 +156,13 @@ TEST_F(ContractorsWindow, EarlierAddressesAreOfferedWhereThereAreSome)
 {
     database().exec(R"(UPDATE firm."KONTRADR" SET "@UC"=1)"); // documents use them
     auto *data = window.Pozycja->findChild<QPlainTextEdit *>("Dane");
-    const auto earlier = [&]() -> QToolButton * {
+    const auto shown = [&](const char *hint) -> QToolButton * {
         for (auto *button : window.PGroupBox->findChildren<QToolButton *>())
-            if (button->isVisible() && button->toolTip() == "Adresy kontrahenta\nPokaż poprzednie dane")
+            if (button->isVisible() && button->toolTip().endsWith(hint))
                 return button;
         return nullptr;
     };
+    const auto earlier = [&] { return shown("Pokaż poprzednie dane"); };
     press(Qt::Key_F6);
     EXPECT_FALSE(earlier());
     const QString before = data->toPlainText();
@@ -146,6 +175,13 @@ TEST_F(ContractorsWindow, EarlierAddressesAreOfferedWhereThereAreSome)
     ASSERT_TRUE(earlier());
     earlier()->click();
     EXPECT_EQ(data->toPlainText(), before);
+    QToolButton *remove = shown("Usuń te dane z historii");
+    ASSERT_TRUE(remove);
+    EXPECT_TRUE(remove->toolTip().startsWith("Adres kontrahenta od 01-01-2023 do ")) << remove->toolTip();
+    user.answer(Answer::Yes);
+    remove->click();
+    EXPECT_TRUE(user.take().contains("Tej pozycji nie można usunąć."));
+    EXPECT_FALSE(contractors.isEditing());
     press(Qt::Key_Escape);
     press(Qt::Key_Down);
     press(Qt::Key_Return);
