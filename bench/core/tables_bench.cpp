@@ -4,26 +4,40 @@
 #include "support/open_database.h"
 #include <benchmark/benchmark.h>
 
-// Posting a cash document through the table class: what numbering costs as the year fills up.
+// Cash documents through the table class: what numbering costs as the year fills up.
+
+namespace {
+
+/// A year with that many documents already.
+struct Year {
+    explicit Year(int count)
+    {
+        database().exec(R"(WITH RECURSIVE numbers(n) AS (SELECT 1 UNION ALL SELECT n+1 FROM numbers WHERE n<?1)
+                           INSERT INTO firm."KP"("@IDoc","Data","@Nr") SELECT 1,?2,n FROM numbers)",
+                        {count, day});
+        numbering.Rule = {.pattern = "#/RRRR", .year = 2024};
+        documents.on.beforePost = [this] { numbering.NumberByDefinition(documents, {.date = "Data"}); };
+        documents.open();
+    }
+
+    const QDate day{2024, 3, 5};
+    const OpenDatabase db;
+    QzTable documents{"KP"};
+    TNr numbering;
+};
+
+} // namespace
 
 static void postDocuments(benchmark::State &state)
 {
-    const OpenDatabase db;
-    const QDate day(2024, 3, 5);
-    database().exec(R"(WITH RECURSIVE numbers(n) AS (SELECT 1 UNION ALL SELECT n+1 FROM numbers WHERE n<?1)
-                       INSERT INTO firm."KP"("@IDoc","Data","@Nr") SELECT 1,?2,n FROM numbers)",
-                    {int(state.range(0)), day});
-    QzTable documents("KP");
-    TNr numbering;
-    numbering.Rule = {.pattern = "#/RRRR", .year = 2024};
-    if (state.range(1))
-        documents.on.beforePost = [&] { numbering.NumberByDefinition(documents, {.date = "Data"}); };
-    documents.open();
+    Year year(int(state.range(0)));
+    if (!state.range(1))
+        year.documents.on = {};
     for (auto _ : state) {
-        documents.append();
-        documents["@IDoc"] = 1;
-        documents["Data"] = day;
-        documents.post();
+        year.documents.append();
+        year.documents["@IDoc"] = 1;
+        year.documents["Data"] = year.day;
+        year.documents.post();
     }
 }
 BENCHMARK(postDocuments)
@@ -31,25 +45,14 @@ BENCHMARK(postDocuments)
     ->ArgsProduct({{1'000, 20'000}, {0, 1}})
     ->Unit(benchmark::kMicrosecond);
 
-// The same for a document that is changed: it keeps its number where it can.
-
-static void changeDocument(benchmark::State &state)
+static void changeDocument(benchmark::State &state) // it keeps its number where it can
 {
-    const OpenDatabase db;
-    const QDate day(2024, 3, 5);
-    database().exec(R"(WITH RECURSIVE numbers(n) AS (SELECT 1 UNION ALL SELECT n+1 FROM numbers WHERE n<?1)
-                       INSERT INTO firm."KP"("@IDoc","Data","@Nr") SELECT 1,?2,n FROM numbers)",
-                    {int(state.range(0)), day});
-    QzTable documents("KP");
-    TNr numbering;
-    numbering.Rule = {.pattern = "#/RRRR", .year = 2024};
-    documents.on.beforePost = [&] { numbering.NumberByDefinition(documents, {.date = "Data"}); };
-    documents.open();
-    documents.last();
+    Year year(int(state.range(0)));
+    year.documents.last();
     for (int i = 0; auto _ : state) {
-        documents.edit();
-        documents["Osoba"] = QString::number(++i);
-        documents.post();
+        year.documents.edit();
+        year.documents["Osoba"] = QString::number(++i);
+        year.documents.post();
     }
 }
 BENCHMARK(changeDocument)->ArgName("documents")->Arg(1'000)->Arg(20'000)->Unit(benchmark::kMicrosecond);

@@ -33,7 +33,7 @@ std::optional<FileLock> FileLock::tryLock(const QString &path, Mode mode)
 
 bool FileLock::isHeld(const QString &path)
 {
-    const FileLock file(::open(QFile::encodeName(path).constData(), O_RDWR | O_CLOEXEC));
+    const FileLock file(::open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC));
     if (file.m_file < 0 && errno == ENOENT)
         return false;
     struct flock asked = wholeFile(Exclusive);

@@ -91,7 +91,7 @@ QString resolvedPattern(const QString &pattern, QDate date, const QString &userS
         if (code != codes.end()) {
             if (code->first == "$U" && userSymbol.isEmpty())
                 throw Error("Nie można określić numeru ze względu na nieokreślony symbol użytkownika.");
-            text += code->second;
+            text += QString(code->second).remove(u'"'); // would end the text in the format
             codes.erase(code); // the next one is text
         } else if (reader.take(u"\"")) {
             text += reader.takeQuoted();

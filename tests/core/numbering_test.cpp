@@ -4,6 +4,7 @@
 #include "support/process.h"
 #include "support/scripted_messages.h"
 #include <gmock/gmock.h>
+#include <random>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -83,6 +84,7 @@ TEST(NumberPattern, BecomesTheFormatOfTheDocument)
     EXPECT_TRUE(countsByMonth("#/MM/RRRR"));
     EXPECT_FALSE(countsByMonth("#/MC/RRRR"));
     EXPECT_FALSE(countsByMonth(R"(#/"MM"/RRRR)"));
+    EXPECT_EQ(documentNumber(resolvedPattern("#/$U/RR", march, "A\"0"), 7), "7/A0/24");
     EXPECT_THROW(resolvedPattern("#/$U", march, ""), Error);
 }
 
@@ -176,6 +178,51 @@ TEST_F(NumberingTest, ADocumentThatLandsInAnotherYearTakesNoNumberOfThisOne)
     documents["Data"] = march.addYears(2);
     documents.post();
     EXPECT_EQ(add(march), 3);
+}
+
+TEST_F(NumberingTest, GivesTheFirstFreeNumberWhateverHappenedBefore)
+{
+    setPattern("#/RRRR");
+    std::mt19937 random(7);
+    const auto one = [&random](int of) { return int(random() % unsigned(of)); };
+    const auto firstFree = [this](int year) {
+        int free = 1;
+        for (const QVariantList &row :
+             database().select(R"(SELECT "@Nr" FROM firm."KP" WHERE "Data" LIKE ?1||'%' AND "@IDoc"=?2 ORDER BY 1)",
+                               {QString::number(year), definition}))
+            free += row[0].toInt() == free;
+        return free;
+    };
+    for (int step = 0; step < 600; ++step) {
+        const int year = 2024 + one(3);
+        if (!documents.isEmpty())
+            documents.setRecNo(1 + one(documents.recordCount()));
+        switch (documents.isEmpty() ? 9 : one(10)) {
+        case 0:
+            documents.remove();
+            break;
+        case 1:
+            database().exec(R"(DELETE FROM firm."KP" WHERE "@I"=?1)", {documents["@I"].value()});
+            documents.refresh();
+            break;
+        case 2: { // moves to another year, where its number may be taken
+            documents.edit();
+            documents["Data"] = QDate(year, 6, 1);
+            documents.post();
+            break;
+        }
+        case 3: {
+            const Transaction takenBack(database(), documents.databaseName());
+            add({year, 3, 5});
+            break;
+        }
+        default: {
+            const int expected = firstFree(year);
+            ASSERT_EQ(add({year, 3, 5}), expected) << step;
+        }
+        }
+    }
+    EXPECT_EQ(database().value(R"(SELECT count(*)-count(DISTINCT "@Nr"||substr("Data",1,4)) FROM firm."KP")"), 0);
 }
 
 TEST_F(NumberingTest, CountsAnewWhenTheTablesWereRestored)
