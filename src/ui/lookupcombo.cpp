@@ -149,6 +149,8 @@ void QzDBLookupComboBox::showPopup()
         });
         m_list->accepted = [this] { closeList(true); };
         m_list->closed = [this] {
+            if (m_table)
+                m_table->close(); // an open table would keep the user from changing the firm
             if (OnCloseUp)
                 guarded(OnCloseUp);
         };
@@ -174,20 +176,18 @@ void QzDBLookupComboBox::closeList(bool accept)
 {
     if (!isOpen())
         return;
-    const int row = m_list->currentRow();
-    m_list->close();
+    std::optional<QVariant> key;
     guarded([&] {
-        Dataset *table = accept ? list() : nullptr;
+        const int row = m_list->currentRow();
+        const Dataset *table = accept ? list() : nullptr;
         if (!table || row < 0 || row >= table->recordCount())
             return;
-        QVariant key;
-        {
-            const RowPeek peek(*table, row);
-            key = (*table)[field()->lookup.fromKey].value();
-        }
-        if (key != targetField()->value())
-            Choose(key);
+        const RowPeek peek(*table, row);
+        key = (*table)[field()->lookup.fromKey].value();
     });
+    m_list->close();
+    if (key && *key != targetField()->value())
+        guarded([&] { Choose(*key); });
 }
 
 /// Keys of the open list, before the list.

@@ -18,6 +18,7 @@
 #include "support/scripted_messages.h"
 #include "support/windows.h"
 #include "ui/layout.h"
+#include "ui/lookupcombo.h"
 #include "ui/registry.h"
 #include "ui/tlform.h"
 #include <QDir>
@@ -152,6 +153,16 @@ TEST_F(Program, ChangesTheFirmWithItsWindows)
     firms.post();
     const int second = firms["@I"].asInteger();
 
+    WindowRegistry::instance().open("actKontrahenci");
+    auto *contractors = dynamic_cast<TLForm *>(WindowRegistry::instance().window("actKontrahenci"));
+    contractors->F7BtnClick();
+    for (auto *combo : contractors->findChildren<QzDBLookupComboBox *>()) { // their lists are tables of the firm
+        combo->showPopup();
+        EXPECT_TRUE(combo->isOpen());
+        combo->hidePopup();
+    }
+    contractors->Table->cancel();
+    contractors->close();
     WindowRegistry::instance().open("actUzytkownicy");
     const QPointer<QWidget> users = WindowRegistry::instance().window("actUzytkownicy");
     EXPECT_TRUE(ChangeFirm(second));
