@@ -141,9 +141,6 @@ void Sheets::paintFrame(QPainter &painter, const Side &side, int total) const
         painter.drawRect(box);
         const double line = box.top() + 13;
         const QFont plain = frameFont(8);
-        write(painter, {box.left() + indent, line}, plain,
-              frame.headerText.isEmpty() ? session().firm().name : frame.headerText);
-
         const bool own = frame.numberDocuments;
         const QString label = own       ? side.document->pages.front().title + " strona "
             : frame.pageLabel.isEmpty() ? QString("Strona ")
@@ -152,7 +149,12 @@ void Sheets::paintFrame(QPainter &painter, const Side &side, int total) const
         right -= write(painter, {right, line}, plain, QString("/%1").arg(own ? side.documentTotal : total), true);
         right -= write(painter, {right, line}, frameFont(8, true),
                        QString::number(own ? side.documentNumber : side.number), true);
-        write(painter, {right, line}, plain, label, true);
+        right -= write(painter, {right, line}, plain, label, true) + indent;
+
+        const double left = box.left() + indent;
+        const QString text = frame.headerText.isEmpty() ? session().firm().name : frame.headerText;
+        write(painter, {left, line}, plain,
+              QFontMetricsF(plain).elidedText(text, Qt::ElideRight, (right - left) * HtmlPage::unit));
     }
     if (frame.footer) {
         const double top = inside.bottom() + frameGap;

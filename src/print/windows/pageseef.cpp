@@ -52,7 +52,7 @@ TPageSeeF::TPageSeeF(const Printout &printout, QWidget *parent)
 
     auto *orientation = new QGroupBox("Orientacja");
     auto *orientationRows = new QGridLayout(orientation);
-    orientationRows->addWidget(m_portrait = new QRadioButton("Pi&onowa"), 0, 0);
+    orientationRows->addWidget(m_portrait = new QRadioButton("P&ionowa"), 0, 0);
     orientationRows->addWidget(m_landscape = new QRadioButton("Po&zioma"), 1, 0);
     orientationRows->addWidget(m_paper = new QLabel, 0, 1, 2, 1, Qt::AlignCenter);
     m_paper->setMinimumSize(56, 56);

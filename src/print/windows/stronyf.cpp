@@ -82,7 +82,8 @@ TStronyF::TStronyF(const Printout &printout, Sheets &sheets, int document, const
     m_fillDuplex->setEnabled(chkAsOneDoc->isChecked());
 
     auto *buttons = new QDialogButtonBox;
-    buttons->addButton("&OK", QDialogButtonBox::AcceptRole)->setDefault(true);
+    m_ok = buttons->addButton("&OK", QDialogButtonBox::AcceptRole);
+    m_ok->setDefault(true);
     buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);
 
     auto *whole = new QVBoxLayout(this);
@@ -152,7 +153,9 @@ void TStronyF::countPages()
 
 void TStronyF::showSheets()
 {
-    m_sheetCount->setText(QString::number(sheetsFor(choice())));
+    const int sheets = sheetsFor(choice());
+    m_sheetCount->setText(QString::number(sheets));
+    m_ok->setEnabled(sheets > 0); // the even pages of a single one are none
 }
 
 PrintChoice TStronyF::choice() const

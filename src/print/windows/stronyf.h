@@ -7,6 +7,7 @@ class QCheckBox;
 class QComboBox;
 class QGroupBox;
 class QLabel;
+class QPushButton;
 class QRadioButton;
 class QSpinBox;
 
@@ -47,4 +48,5 @@ private:
     QLabel *m_sheetCount;
     QCheckBox *chkAsOneDoc;
     QCheckBox *m_fillDuplex;
+    QPushButton *m_ok;
 };

@@ -202,6 +202,18 @@ TEST(Pdf, NumbersItsPages)
     EXPECT_TRUE(texts().contains("Strona 2/2"));
     printout.frame.numberDocuments = true;
     EXPECT_TRUE(texts().contains("Dokument2 strona 1/1"));
+
+    printout.frame.headerText = QString("Firma ").repeated(40); // gives way to the number
+    texts();
+    double end = 0, number = 210;
+    for (const Word &word : wordsOf(file)) {
+        if (word.text.startsWith("Firma"))
+            end = std::max(end, word.box.right());
+        if (word.text.startsWith("Dokument"))
+            number = std::min(number, word.box.left());
+    }
+    EXPECT_GT(end, 100);
+    EXPECT_LT(end, number);
 }
 
 } // namespace

@@ -300,6 +300,9 @@ TEST_F(PreviewWindow, RangesOfPagesRecount)
     edits[3]->setValue(4);
     EXPECT_TRUE(child<QLabel>(ask, "2")); // sheets for the pages 2 and 4
     EXPECT_TRUE(ask.choice().asOneJob);
+    EXPECT_TRUE(child<QPushButton>(ask, "&OK")->isEnabled());
+    edits[3]->setValue(1); // to before from: nothing would be printed
+    EXPECT_FALSE(child<QPushButton>(ask, "&OK")->isEnabled());
 }
 
 TEST_F(PreviewWindow, PageSetupGivesUpWithoutATrace)
