@@ -71,6 +71,7 @@ Printout makeList(const GridWindow &window, const ListPrint &print, int rowsInFi
 {
     const DataGrid &grid = window.grid();
     Printout printout(761, {.landscape = !print.portrait, .fontSize = 8});
+    printout.settings.landscape = !print.portrait; // asked for each list, whatever was kept of the last one
     const QList<int> columns = shownColumns(grid);
     const int rows = grid.model()->rowCount();
     Progress progress(rowsInPage, rows, "Przygotowanie wydruku", "Przygotowanie");

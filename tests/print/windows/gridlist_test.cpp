@@ -56,6 +56,7 @@ TEST(GridList, PrintsTheRowsAsTheyShow)
     window.Source.setDataset(&banks);
     window.grid().setColumns({"@I", {"Nazwa", 300, "Nazwa banku"}});
 
+    SavePrintSettings(761, {.landscape = true}); // of an earlier list
     Shown shown;
     PrintoutViewer *before = setPrintoutViewer(&shown);
     inDialog<QDialog>([](QDialog &) { press(Qt::Key_PageDown); }); // in the title: OK
