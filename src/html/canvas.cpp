@@ -1,5 +1,6 @@
 #include "html/canvas.h"
 #include "html/elements.h"
+#include "html/markup.h"
 #include <QBuffer>
 #include <QDir>
 #include <QFileInfo>
@@ -156,6 +157,18 @@ void HtmlCanvas::get_media_features(media_features &media) const
     media.height = media.device_height = viewport.height();
     media.color = 8;
     media.resolution = 96 * unit;
+}
+
+void HtmlCanvas::split_text(const char *text, const std::function<void(const char *)> &onWord,
+                            const std::function<void(const char *)> &onSpace)
+{
+    document_container::split_text(
+        text,
+        [&onWord](const char *word) {
+            for (const QString &part : breakableParts(QString::fromUtf8(word)))
+                onWord(part.toUtf8().constData());
+        },
+        onSpace);
 }
 
 void HtmlCanvas::transform_text(std::string &text, text_transform transform)

@@ -41,6 +41,8 @@ private:
     void get_client_rect(litehtml::position &client) const override;
     void get_media_features(litehtml::media_features &media) const override;
     void get_language(std::string &language, std::string &) const override { language = "pl"; }
+    void split_text(const char *text, const std::function<void(const char *)> &onWord,
+                    const std::function<void(const char *)> &onSpace) override;
     void transform_text(std::string &text, litehtml::text_transform transform) override;
     std::shared_ptr<litehtml::element> create_element(const char *tag, const litehtml::string_map &attributes,
                                                       const std::shared_ptr<litehtml::document> &document) override;

@@ -96,3 +96,22 @@ QByteArray scaledMarkup(const QString &html, int unit)
     }
     return out.toUtf8();
 }
+
+QStringList breakableParts(const QString &word)
+{
+    constexpr qsizetype longest = 30, shortestPart = 4, longestPart = 16;
+    const bool hasLetters = std::any_of(word.begin(), word.end(), [](QChar c) { return c.isLetterOrNumber(); });
+    if (word.size() <= longest || !hasLetters || word.contains(QChar::Nbsp))
+        return {word};
+    QStringList parts(1);
+    for (const QChar c : word) {
+        QString &part = parts.last();
+        part += c;
+        const bool mark = !c.isLetterOrNumber() && part.size() >= shortestPart;
+        if ((mark || part.size() >= longestPart) && !c.isHighSurrogate())
+            parts += QString();
+    }
+    if (parts.last().isEmpty())
+        parts.removeLast();
+    return parts;
+}

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <QByteArray>
-#include <QString>
+#include <QStringList>
 
 /// The text of a page file, by the character set that its META line names (Windows-1250 without one).
 QString decodePage(const QByteArray &file);
@@ -9,3 +9,7 @@ QString decodePage(const QByteArray &file);
 /// The page with every length in its tags and style sheets multiplied by `unit`: pixels, points, and attributes such as
 /// width=120. Percentages, relative sizes and the text that is read stay.
 QByteArray scaledMarkup(const QString &html, int unit);
+
+/// The pieces of a word between which a line may end. Only words too long for a column have several, an address of the
+/// web say: they end after its marks. Rows of dots and what non-breaking spaces hold together stay whole.
+QStringList breakableParts(const QString &word);

@@ -86,6 +86,19 @@ TEST(PageLayout, EndsSheetsBetweenRows)
     }
 }
 
+/// One address without a blank must not make the whole list too small to read. What a form keeps together stays so.
+TEST(PageLayout, BreaksWordsTooLongForTheirColumn)
+{
+    const auto scaleWith = [](const QByteArray &word) {
+        return laidOut("<TABLE width=\"100%\"><TR><TD width=\"50%\">Nazwa</TD><TD width=\"50%\">" + word
+                       + "</TD></TR></TABLE>")
+            .scale();
+    };
+    EXPECT_EQ(scaleWith("https://example.org/" + QByteArray("zestawienie").repeated(20)), 1);
+    EXPECT_LT(scaleWith(QByteArray("kwota&nbsp;do&nbsp;").repeated(20)), 1);
+    EXPECT_LT(scaleWith(QByteArray(".").repeated(250)), 1);
+}
+
 /// A page shows pictures beside it and inside it, and no other file.
 TEST(PageLayout, ShowsOnlyItsOwnPictures)
 {
