@@ -2,6 +2,7 @@
 #include "core/messages.h"
 #include <QCheckBox>
 #include <QDialogButtonBox>
+#include <QDir>
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QGridLayout>
@@ -9,7 +10,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-TAskPDFF::TAskPDFF(const QString &file, QWidget *parent) : QDialog(parent)
+TAskPDFF::TAskPDFF(const QString &file, QWidget *parent) : QDialog(parent), m_folder(QFileInfo(file).path())
 {
     setWindowTitle("Zapisywanie wydruku w formacie PDF");
     auto *label = new QLabel("Plik &docelowy:");
@@ -47,7 +48,7 @@ TAskPDFF::TAskPDFF(const QString &file, QWidget *parent) : QDialog(parent)
 
 QString TAskPDFF::file() const
 {
-    const QString name = Filename->text().trimmed().remove(u'"');
+    const QString name = QDir(m_folder).absoluteFilePath(Filename->text().trimmed().remove(u'"'));
     return name.endsWith(".pdf", Qt::CaseInsensitive) ? name : name + ".pdf";
 }
 

@@ -18,6 +18,7 @@ public:
     void accept() override; ///< asks before a file is replaced
 
 private:
+    QString m_folder; ///< for a name without one
     QString m_confirmed; ///< name that the file dialog has asked about
     QLineEdit *Filename;
     QCheckBox *chkShowPDF;

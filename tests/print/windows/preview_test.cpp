@@ -3,6 +3,7 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "print/formpieces.h"
+#include "print/windows/askpdff.h"
 #include "print/windows/browsef.h"
 #include "print/windows/pageseef.h"
 #include "print/windows/register.h"
@@ -16,6 +17,7 @@
 #include <QComboBox>
 #include <QFileInfo>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QSpinBox>
@@ -247,6 +249,14 @@ TEST_F(PreviewWindow, ProposesAFolderThatIsThere)
     qputenv("HOME", folder.path().toUtf8()); // a home without a folder for documents
     window.SaveBtnClick();
     EXPECT_EQ(QFileInfo(window.proposed).path(), folder.path());
+}
+
+/// Not where the program happened to be started.
+TEST_F(PreviewWindow, WritesPdfBesideTheLastOneWhenOnlyItsNameIsTyped)
+{
+    TAskPDFF ask(folder.filePath("VAT-7.pdf"));
+    ask.findChild<QLineEdit *>()->setText("styczeń");
+    EXPECT_EQ(ask.file(), folder.filePath("styczeń.pdf"));
 }
 
 TEST_F(PreviewWindow, KeepsTheSettingsOfTheKind)
