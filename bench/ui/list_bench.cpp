@@ -1,7 +1,6 @@
 #include "support/open_database.h"
 #include "ui/tlform.h"
-#include <QApplication>
-#include <QKeyEvent>
+#include "usewindow.h"
 #include <benchmark/benchmark.h>
 
 // A list window on 100,000 contractors: opened, and used by keyboard. Each step ends when the rows are painted.
@@ -30,20 +29,6 @@ struct ManyRows {
     OpenDatabase files;
 };
 
-void show(QWidget &window)
-{
-    window.show();
-    window.activateWindow();
-    QApplication::processEvents();
-}
-
-void press(const TLForm &window, Qt::Key key)
-{
-    QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier);
-    QApplication::sendEvent(window.LGrid, &event);
-    QApplication::processEvents();
-}
-
 } // namespace
 
 static void open(benchmark::State &state)
@@ -67,7 +52,7 @@ static void pageDown(benchmark::State &state)
     Contractors window(table);
     show(window);
     for (auto _ : state)
-        press(window, Qt::Key_PageDown);
+        press(*window.LGrid, Qt::Key_PageDown);
     window.close();
 }
 BENCHMARK(pageDown)->Unit(benchmark::kMillisecond);

@@ -1,8 +1,7 @@
 #include "support/open_database.h"
 #include "ui/orderby.h"
 #include "ui/queryform.h"
-#include <QApplication>
-#include <QKeyEvent>
+#include "usewindow.h"
 #include <benchmark/benchmark.h>
 
 // A query window on 100,000 payments of ledger entries: opened, moved, sorted and highlighted.
@@ -45,13 +44,6 @@ protected:
     }
 };
 
-void show(QWidget &window)
-{
-    window.show();
-    window.activateWindow();
-    QApplication::processEvents();
-}
-
 } // namespace
 
 static void openQuery(benchmark::State &state)
@@ -72,11 +64,8 @@ static void pageDownInQuery(benchmark::State &state)
     const ManyPayments rows;
     Payments window;
     show(window);
-    for (auto _ : state) {
-        QKeyEvent key(QEvent::KeyPress, Qt::Key_PageDown, Qt::NoModifier);
-        QApplication::sendEvent(window.FGrid, &key);
-        QApplication::processEvents();
-    }
+    for (auto _ : state)
+        press(*window.FGrid, Qt::Key_PageDown);
     window.close();
 }
 BENCHMARK(pageDownInQuery)->Unit(benchmark::kMillisecond);

@@ -1,10 +1,6 @@
 #include "contractors/interest.h"
+#include "support/day.h"
 #include <gtest/gtest.h>
-
-static QDate day(const char *text)
-{
-    return QDate::fromString(text, "d.M.yyyy");
-}
 
 static Currency interest(std::vector<InterestRate> rates, const char *due, const char *paid,
                          FreeDays freeDays = FreeDays::None)

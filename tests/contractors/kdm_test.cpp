@@ -2,6 +2,7 @@
 #include "contractors/dtmplatnosc.h"
 #include "contractors/kdm.h"
 #include "support/open_database.h"
+#include "support/rows.h"
 #include "support/scripted_messages.h"
 #include <gmock/gmock.h>
 
@@ -33,15 +34,6 @@ struct Contractors : testing::Test {
         contractors.edit();
         contractors[field] = value;
         contractors.post();
-    }
-    QStringList column(QzTable &table, const char *field)
-    {
-        QStringList values;
-        for (int row = 0; row < table.recordCount(); ++row) {
-            const RowPeek peek(table, row);
-            values << table[field].asString();
-        }
-        return values;
     }
 
     OpenDatabase db;

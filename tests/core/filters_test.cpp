@@ -1,5 +1,6 @@
 #include "core/qztable.h"
 #include "support/open_database.h"
+#include "support/rows.h"
 #include "support/scripted_messages.h"
 
 namespace {
@@ -16,15 +17,7 @@ struct FiltersTest : testing::Test {
         }
     }
 
-    QString rows()
-    {
-        QString names;
-        for (int row = 0; row < table.recordCount(); ++row) {
-            const RowPeek peek(table, row);
-            names += table["Nazwa"].asString();
-        }
-        return names;
-    }
+    QString rows() const { return column(table, "Nazwa").join(""); }
     int mask(const char *name)
     {
         return database().value(R"(SELECT "@P" FROM firm."GRUPY" WHERE "Nazwa"=?1)", {name}).toInt();

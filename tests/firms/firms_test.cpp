@@ -21,10 +21,7 @@ class Firms : public testing::Test {
 protected:
     Firms()
     {
-        User admin;
-        admin.number = 1;
-        admin.administrator = true;
-        session().setUser(admin);
+        OpenDatabase::setUser(1, true);
         programIni().open(session().binFile("program.ini"));
         firms.BeforePostConfirmation = false;
         database().exec(
@@ -167,9 +164,7 @@ TEST_F(Firms, WhatCannotBeDeletedStaysWhole)
     database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"=NULL)");
     OpenDatabase::setUser(2);
     refusal("ADMINISTRATORA");
-    User admin;
-    admin.administrator = true;
-    session().setUser(admin);
+    OpenDatabase::setUser(1, true);
 
     // The row can't go: everything else comes back with it.
     database().exec(R"(CREATE TRIGGER bin.keep BEFORE DELETE ON "FIRM" BEGIN SELECT raise(ABORT,'no'); END)");

@@ -1,12 +1,8 @@
 #include "ledger/totals.h"
+#include "position.h"
 #include <gtest/gtest.h>
 
 using enum EntryKind;
-
-static Position position(int column, Currency net, VatRate rate = VatRate::R23, Purpose purpose = Purpose::So)
-{
-    return changeAmount({.column = column, .rate = rate, .purpose = purpose}, Typed::Net, net, ExchangeRate{1});
-}
 
 TEST(EntryTotals, SettlesEachKindAsItIsPaid)
 {

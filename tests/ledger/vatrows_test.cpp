@@ -1,4 +1,5 @@
 #include "ledger/vatrows.h"
+#include "position.h"
 #include <gmock/gmock.h>
 #include <numeric>
 
@@ -6,11 +7,6 @@ using enum EntryKind;
 
 static const QDate sold(2013, 3, 1), issued(2013, 3, 2), due(2013, 3, 16), typed(2013, 5, 5);
 static const EntryDates dates{sold, due, issued, typed};
-
-static Position position(int column, Currency net, VatRate rate = VatRate::R23, Purpose purpose = Purpose::So)
-{
-    return changeAmount({.column = column, .rate = rate, .purpose = purpose}, Typed::Net, net, ExchangeRate{1});
-}
 
 /// "100.00 + 23.00 = 123.00 on 2013-03-10" for each row
 static std::vector<std::string> shown(const std::vector<VatRow> &rows)

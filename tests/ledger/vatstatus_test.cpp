@@ -1,13 +1,9 @@
 #include "base/errors.h"
 #include "ledger/vatstatus.h"
+#include "support/day.h"
 #include <gmock/gmock.h>
 
 using enum VatDeclaration;
-
-static QDate day(const char *text)
-{
-    return QDate::fromString(text, "d.M.yyyy");
-}
 
 static VatPeriod period(const char *from, const char *to, VatDeclaration declaration = Monthly)
 {

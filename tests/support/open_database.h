@@ -31,11 +31,12 @@ public:
         openFirm(firmFolder);
         session().setFirm({number, "FIRMA " + QString::number(number), firmFolder});
     }
-    static void setUser(int number)
+    static void setUser(int number, bool administrator = false)
     {
         User user;
         user.number = number;
         user.name = "USER" + QString::number(number);
+        user.administrator = administrator;
         session().setUser(user);
     }
 

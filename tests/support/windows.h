@@ -1,11 +1,13 @@
 #pragma once
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QDir>
 #include <QTest>
 #include <QTimer>
 #include <QWidget>
 #include <functional>
+#include <gtest/gtest.h>
 
 // For tests that use windows as a user does: by keyboard.
 
@@ -35,6 +37,15 @@ inline void press(Qt::Key key, Qt::KeyboardModifiers modifiers = Qt::NoModifier)
     QApplication::processEvents();
 }
 
+/// Presses the button with this text, "&" included.
+inline void click(const QWidget &window, const QString &text)
+{
+    for (QAbstractButton *button : window.findChildren<QAbstractButton *>())
+        if (button->text() == text)
+            return button->click();
+    ADD_FAILURE() << "no button is called " << text.toStdString();
+}
+
 inline void type(const QString &text)
 {
     for (const QChar character : text) { // "ł" has no key of its own
@@ -44,7 +55,7 @@ inline void type(const QString &text)
 }
 
 /// Runs `inside` once the next dialog shows, while the caller waits for that dialog.
-template <class Dialog = QWidget> void inDialog(const std::function<void(Dialog &)> &inside)
+template <class Dialog = QWidget> void inDialog(const std::type_identity_t<std::function<void(Dialog &)>> &inside)
 {
     QTimer::singleShot(0, qApp, [inside] {
         QWidget *dialog =

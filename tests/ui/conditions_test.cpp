@@ -5,11 +5,9 @@
 #include "support/windows.h"
 #include "ui/conditionsdialog.h"
 #include "ui/tlform.h"
-#include <QAbstractButton>
 #include <QAction>
 #include <QLineEdit>
 #include <QPlainTextEdit>
-#include <QPushButton>
 
 namespace {
 
@@ -151,13 +149,6 @@ protected:
             window.QueryBtn->trigger();
         else
             press(mode == GridMenus::Highlight ? Qt::Key_Plus : Qt::Key_Minus, Qt::KeypadModifier);
-    }
-    static void click(QWidget &dialog, const QString &text)
-    {
-        for (auto *button : dialog.findChildren<QAbstractButton *>())
-            if (button->text() == text)
-                return QTest::mouseClick(button, Qt::LeftButton);
-        FAIL() << text;
     }
     static QString sqlIn(const TQueryF &dialog) { return dialog.findChild<QPlainTextEdit *>()->toPlainText(); }
     QString highlighted()

@@ -1,5 +1,6 @@
 #include "core/progress.h"
 #include "support/scripted_messages.h"
+#include "support/windows.h"
 #include "ui/controllooks.h"
 #include "ui/messageboxes.h"
 #include "ui/messagedialogs.h"
@@ -11,23 +12,10 @@
 #include <QMessageBox>
 #include <QPlainTextEdit>
 #include <QPushButton>
-#include <QTest>
-#include <QTimer>
 
-/// Does something to the dialog that the next call opens.
-template <class Action> static void inNextDialog(Action action)
+static void pressInDialog(Qt::Key key)
 {
-    QTimer::singleShot(0, [action] {
-        QWidget *dialog = QApplication::activeModalWidget();
-        ASSERT_TRUE(dialog);
-        action(*dialog);
-    });
-}
-
-static void press(Qt::Key key)
-{
-    inNextDialog(
-        [key](QWidget &dialog) { QTest::keyClick(dialog.focusWidget() ? dialog.focusWidget() : &dialog, key); });
+    inDialog([key](QWidget &) { press(key); });
 }
 
 TEST(MessageBoxes, AnswerByKeyboard)
@@ -46,7 +34,7 @@ TEST(MessageBoxes, AnswerByKeyboard)
           {Buttons::YesNo, Answer::No, Qt::Key_T, Answer::Yes},
           {Buttons::YesNoCancel, Answer::None, Qt::Key_Escape, Answer::Cancel},
           {Buttons::OkCancel, Answer::Cancel, Qt::Key_Return, Answer::Cancel}}) {
-        press(key);
+        pressInDialog(key);
         EXPECT_EQ(ConfirmMsg("Na pewno?", buttons, byDefault), answer) << int(buttons) << ' ' << key;
     }
 }
@@ -54,7 +42,7 @@ TEST(MessageBoxes, AnswerByKeyboard)
 TEST(MessageBoxes, ShowTextsAsTheyAre)
 {
     const MessageBoxes boxes;
-    inNextDialog([](QWidget &dialog) {
+    inDialog([](QWidget &dialog) {
         auto &box = dynamic_cast<QMessageBox &>(dialog);
         EXPECT_EQ(box.windowTitle(), "Uwaga");
         EXPECT_EQ(box.text(), "a\nb\nc <b>");
@@ -82,7 +70,7 @@ TEST(DetailError, UnfoldsAndFoldsBack)
 TEST(CondWarning, AnswersAndRemembersTheTick)
 {
     const MessageBoxes boxes;
-    inNextDialog([](QWidget &dialog) {
+    inDialog([](QWidget &dialog) {
         dynamic_cast<TCondWarnF &>(dialog).CheckBox->click();
         dialog.findChildren<QPushButton *>().at(1)->click();
     });

@@ -2,6 +2,7 @@
 #include "core/program.h"
 #include "core/settings.h"
 #include "support/open_database.h"
+#include "support/rows.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
 #include "ui/columnsdialog.h"
@@ -322,14 +323,7 @@ TEST_F(ListWindow, RowsInTheUsersOwnOrderCanBeDragged)
     window.LGrid->editable = false;
     window.LGrid->setColumns({"Nazwa"});
     showAndActivate(window);
-    const auto order = [&] {
-        QString names;
-        for (int row = 0; row < own.recordCount(); ++row) {
-            const RowPeek peek(own, row);
-            names += own["Nazwa"].asString();
-        }
-        return names;
-    };
+    const auto order = [&] { return column(own, "Nazwa").join(""); };
     dragRow(*window.LGrid, 3, 1);
     EXPECT_EQ(order(), "adbc");
     EXPECT_EQ(own["Nazwa"].asString(), "d");

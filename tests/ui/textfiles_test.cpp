@@ -14,7 +14,6 @@
 #include <QCheckBox>
 #include <QLineEdit>
 #include <QListWidget>
-#include <QPushButton>
 
 TEST(TextLines, AreReadAsTheyAreWritten)
 {
@@ -54,13 +53,6 @@ protected:
         contractors.post();
     }
     QString path(const char *name) const { return openDatabase.folder() + '/' + name; }
-    static void click(const QWidget &dialog, const QString &text)
-    {
-        for (auto *button : dialog.findChildren<QAbstractButton *>())
-            if (button->text() == text)
-                return button->click();
-        FAIL() << text;
-    }
     QString rows() const
     {
         QStringList rows;

@@ -1,6 +1,7 @@
 #include "contractors/dtmplatnosc.h"
 #include "contractors/windows/forma.h"
 #include "support/open_database.h"
+#include "support/rows.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
 #include "ui/finddialog.h"
@@ -34,15 +35,7 @@ protected:
         window.close();
     }
 
-    QStringList names()
-    {
-        QStringList names;
-        for (int row = 0; row < forms.recordCount(); ++row) {
-            const RowPeek peek(forms, row);
-            names.append(forms["Forma"].asString());
-        }
-        return names;
-    }
+    QStringList names() const { return column(forms, "Forma"); }
     QWidget *page() { return window.MainPage->currentWidget(); }
 
     OpenDatabase database;

@@ -137,9 +137,8 @@ TEST_F(UserWindows, GroupsGetTheirRights)
     press(Qt::Key_Insert);
     type("Goście");
     picture(window, "groups-new");
-    for (QAbstractButton *button : window.findChildren<QAbstractButton *>())
-        if (button->text() == "Brak praw" || button->text() == "&Ustaw prawa dostępu")
-            button->click();
+    click(window, "Brak praw");
+    click(window, "&Ustaw prawa dostępu");
     press(Qt::Key_PageDown);
     const QzTable &groups = dataModule<TRDM>().RightsT;
     EXPECT_EQ(groups["NAZWA"].asString(), "Goście");

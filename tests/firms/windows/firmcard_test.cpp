@@ -16,10 +16,7 @@ class FirmCard : public testing::Test {
 protected:
     FirmCard()
     {
-        User admin;
-        admin.number = 1;
-        admin.administrator = true;
-        session().setUser(admin);
+        OpenDatabase::setUser(1, true);
         userIni(1).open(session().binFile("user1.ini"));
         firms.BeforePostConfirmation = false;
         dataModule<TdtmFirms>();

@@ -9,7 +9,6 @@
 #include "ui/exportfile.h"
 #include "ui/gridwindow.h"
 #include <QFile>
-#include <QPushButton>
 #include <gtest/gtest.h>
 
 namespace {
@@ -35,9 +34,7 @@ void saveInto(const QString &file)
 {
     inDialog<ExportFileDialog>([file](ExportFileDialog &dialog) {
         dialog.setFileName(file);
-        for (QPushButton *button : dialog.findChildren<QPushButton *>())
-            if (button->text() == "&Start")
-                return button->click();
+        click(dialog, "&Start");
     });
 }
 
