@@ -12,29 +12,36 @@ static bool inWord(QChar c)
     return c.isLetterOrNumber() || c == u'_' || c == u'@' || c == u'$' || c == u'%';
 }
 
+/// The place of the next token: behind blanks and comments.
+static int behindGap(const QString &sql, int at)
+{
+    const auto behind = [&](QLatin1String end) {
+        const auto found = sql.indexOf(end, at + 2);
+        return int(found < 0 ? sql.size() : found + end.size());
+    };
+    while (at < sql.size()) {
+        const QStringView two = QStringView(sql).mid(at, 2);
+        if (sql[at].isSpace())
+            ++at;
+        else if (two == QLatin1String("/*"))
+            at = behind(QLatin1String("*/"));
+        else if (two == QLatin1String("--"))
+            at = behind(QLatin1String("\n"));
+        else
+            break;
+    }
+    return at;
+}
+
 std::vector<SqlToken> sqlTokens(const QString &sql)
 {
     std::vector<SqlToken> tokens;
     const int size = int(sql.size());
     const auto at = [&](int place) { return place < size ? sql[place] : QChar(); };
-    for (int i = 0; i < size;) {
+    for (int i = behindGap(sql, 0); i < size; i = behindGap(sql, i)) {
         const QChar c = sql[i];
         const int begin = i;
         SqlToken token{SqlToken::Sign, {}, begin, begin};
-        if (c.isSpace()) {
-            ++i;
-            continue;
-        }
-        if (c == u'/' && at(i + 1) == u'*') {
-            const auto close = sql.indexOf(QLatin1String("*/"), i + 2);
-            i = close < 0 ? size : int(close) + 2;
-            continue;
-        }
-        if (c == u'-' && at(i + 1) == u'-') {
-            const auto line = sql.indexOf(u'\n', i);
-            i = line < 0 ? size : int(line);
-            continue;
-        }
         if (c == u'"' || c == u'\'') {
             token.kind = c == u'"' ? SqlToken::DoubleQuoted : SqlToken::SingleQuoted;
             for (++i; at(i) != c || at(i + 1) == c; ++i) {

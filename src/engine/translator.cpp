@@ -330,6 +330,38 @@ bool Translator::keyword()
     return false;
 }
 
+void Translator::openBracket()
+{
+    ++m_at;
+    Level inside;
+    inside.clause = level().clause == Select || level().clause == Names ? Values : level().clause;
+    m_levels.push_back(inside);
+    put(QStringLiteral("("));
+}
+
+void Translator::closeBracket()
+{
+    if (m_levels.size() < 2)
+        refuse();
+    put(level().close);
+    if (!level().comparable)
+        m_compared = nullptr;
+    m_levels.pop_back();
+    if (const QString name = m_nameBehind.value(m_at++); !name.isEmpty())
+        put(QStringLiteral("AS ") + quotedName(name));
+}
+
+void Translator::comma()
+{
+    ++m_at;
+    put(QStringLiteral(","));
+    ++m_insertedAt;
+    if (level().clause == Select)
+        nameAggregate();
+    else if (level().clause == Tables && !token().is("("))
+        table();
+}
+
 void Translator::next()
 {
     const SqlToken &now = token();
@@ -355,34 +387,12 @@ void Translator::next()
         ++m_at;
         return put(u':' + now.text);
     }
-    if (now.is("(")) {
-        ++m_at;
-        Level inside;
-        inside.clause = level().clause == Select || level().clause == Names ? Values : level().clause;
-        m_levels.push_back(inside);
-        return put(QStringLiteral("("));
-    }
-    if (now.is(")")) {
-        if (m_levels.size() < 2)
-            refuse();
-        put(level().close);
-        if (!level().comparable)
-            m_compared = nullptr;
-        m_levels.pop_back();
-        if (const QString name = m_nameBehind.value(m_at++); !name.isEmpty())
-            put(QStringLiteral("AS ") + quotedName(name));
-        return;
-    }
-    if (now.is(",")) {
-        ++m_at;
-        put(QStringLiteral(","));
-        ++m_insertedAt;
-        if (level().clause == Select)
-            nameAggregate();
-        else if (level().clause == Tables && !token().is("("))
-            table();
-        return;
-    }
+    if (now.is("("))
+        return openBracket();
+    if (now.is(")"))
+        return closeBracket();
+    if (now.is(","))
+        return comma();
     if (now.kind == SqlToken::Number && decimalComma())
         return;
     if (now.is("AND") ? !std::exchange(level().between, false) : now.is("OR"))

@@ -42,6 +42,9 @@ private:
 
     QString rest(); ///< translates what is left
     void next();
+    void openBracket();
+    void closeBracket();
+    void comma();
     bool keyword();
     void table();
     QString savedQuery(const QString &path);

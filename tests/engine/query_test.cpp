@@ -38,6 +38,7 @@ TEST_F(QueryTest, ReadsTheUsersDialect)
     const QString bin = db->installationFolder();
     const std::pair<QString, const char *> cases[] = {
         {"SELECT A.'@I' FROM KSIEGA.DB A", "1 2 3"},
+        {"--all\n/* but */ SELECT/**/A.'@I' -- FROM\n FROM KSIEGA.DB A /* WHERE", "1 2 3"},
         {"select a.\"@i\" from \"ksiega.db\" a where UPPER(a.'nr DOWODU') LIKE \"%ŁÓDŹ%\"", "2"},
         {"SELECT A.'@I' FROM KSIEGA.DB A WHERE A.'Nr dowodu' NOT LIKE \"fv%\" AND A.'@I'<3", "1 2"}, // case counts
         {"SELECT A.'@I' FROM KSIEGA.DB A WHERE A.'Data wpisu'>=\"01.02.2024\"", "2"},
