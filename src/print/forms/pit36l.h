@@ -1,6 +1,6 @@
 #pragma once
 
-#include "print/forms/form_page.h"
+#include "print/forms/formpage.h"
 #include "tax/pit36l.h"
 #include "tax/taxpayer.h"
 #include <array>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "print/forms/form_page.h"
+#include "print/forms/formpage.h"
 #include "tax/taxpayer.h"
 
 // What the VAT declarations on paper share: VAT-7, VAT-7K, VAT-7D and VAT-12.

@@ -1,6 +1,6 @@
 #include "print/windows/register.h"
 
-#include "print/forms/blank_forms.h"
+#include "print/forms/blankforms.h"
 #include "print/windows/browsef.h"
 #include "print/windows/gridlist.h"
 #include "ui/gridmenus.h"

@@ -2,7 +2,7 @@
 
 #include "base/errors.h"
 #include "engine/table.h"
-#include "print/forms/vat_source.h"
+#include "print/forms/vatsource.h"
 #include "reading.h"
 #include "sample.h"
 #include "support/open_database.h"

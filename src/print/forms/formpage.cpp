@@ -1,4 +1,4 @@
-#include "print/forms/form_page.h"
+#include "print/forms/formpage.h"
 
 #include "base/errors.h"
 #include "print/formpieces.h"

@@ -1,4 +1,4 @@
-#include "print/forms/blank_forms.h"
+#include "print/forms/blankforms.h"
 #include "print/forms/declarations.h"
 #include "reading.h"
 #include "support/scripted_messages.h"

@@ -1,4 +1,4 @@
-#include "print/forms/vat_source.h"
+#include "print/forms/vatsource.h"
 
 #include "core/fieldhelpers.h"
 #include "core/opendatabase.h"

@@ -1,4 +1,4 @@
-#include "print/forms/form_table.h"
+#include "print/forms/formtable.h"
 
 #include "base/errors.h"
 #include "print/formpieces.h"

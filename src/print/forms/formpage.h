@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/row.h"
-#include "print/forms/form_table.h"
+#include "print/forms/formtable.h"
 #include "tax/boxes.h"
 
 /// An official form in one of its variants.

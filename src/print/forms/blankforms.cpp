@@ -1,4 +1,4 @@
-#include "print/forms/blank_forms.h"
+#include "print/forms/blankforms.h"
 
 #include "core/session.h"
 #include "core/settings.h"
