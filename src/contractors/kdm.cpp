@@ -10,7 +10,6 @@
 #include "core/fieldhelpers.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
-#include "engine/statement.h"
 #include <QRegularExpression>
 
 static void checkAccount(const QzTable &table)

@@ -4,7 +4,6 @@
 #include "contractors/summary.h"
 #include "data/codes.h"
 #include "data/dm.h"
-#include "engine/statement.h"
 
 namespace {
 

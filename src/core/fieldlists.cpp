@@ -2,7 +2,6 @@
 
 #include "base/polish.h"
 #include "engine/dataset.h"
-#include "engine/statement.h"
 #include <algorithm>
 
 static bool isListed(const QStringList &names, const QString &name)

@@ -4,7 +4,6 @@
 #include "core/exceptions.h"
 #include "core/opendatabase.h"
 #include "core/qztable_p.h"
-#include "engine/statement.h"
 
 namespace {
 

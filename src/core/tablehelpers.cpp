@@ -4,7 +4,6 @@
 #include "core/opendatabase.h"
 #include "core/qztable.h"
 #include "core/session.h"
-#include "engine/statement.h"
 
 void DeleteAllRecordsSilently(QzTable &table)
 {

@@ -46,6 +46,11 @@ QString tableNameOf(const QString &file)
     return name.endsWith(QLatin1String(".DB")) ? name.chopped(3) : name;
 }
 
+QString quotedName(const QString &name)
+{
+    return u'"' + QString(name).replace(u'"', QLatin1String("\"\"")) + u'"';
+}
+
 const ColumnDef *TableDef::column(const QString &name) const
 {
     const auto place = m_places.constFind(foldedName(name));

@@ -58,7 +58,7 @@ struct LookupDef {
 enum class Folder { Installation, Firm, Either };
 
 struct TableDef {
-    QString name; ///< the old file's name in capitals, without ".DB": KSIEGA
+    QString name; ///< in capitals, without the ".DB" that users' queries add: KSIEGA
     Folder folder = Folder::Firm;
     QString label; ///< title of its window
     QString key; ///< "@I" for most
@@ -116,3 +116,5 @@ private:
 QString foldedName(const QString &name);
 /// "Ksiega.db" and "ksiega" as KSIEGA.
 QString tableNameOf(const QString &file);
+/// A table or column as SQL names it: "Nr dowodu" with its quotes.
+QString quotedName(const QString &name);

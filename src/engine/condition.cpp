@@ -2,7 +2,6 @@
 
 #include "base/errors.h"
 #include "base/polish.h"
-#include "engine/statement.h"
 #include "engine/values.h"
 #include <QRegularExpression>
 

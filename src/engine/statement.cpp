@@ -3,11 +3,6 @@
 #include "engine/database_p.h"
 #include "engine/values.h"
 
-QString quotedName(const QString &name)
-{
-    return u'"' + QString(name).replace(u'"', QLatin1String("\"\"")) + u'"';
-}
-
 Statement::Statement(Database &database, const QString &sql) : m_database(database)
 {
     m_prepared = database.d().prepared(sql);

@@ -59,6 +59,3 @@ private:
 [[noreturn]] void throwSqlError(Database &database, int code, const QString &sql = {});
 /// The same for SQLite's result on another connection to `file`.
 [[noreturn]] void throwSqlError(int code, const QString &detail, const QString &file, const QString &sql = {});
-
-/// "Nr \"1\"" for SQL.
-QString quotedName(const QString &name);

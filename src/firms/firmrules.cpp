@@ -297,7 +297,7 @@ void TdtmFirms::copyOfficeData()
     QzTable &firm = DM().FirmT;
     QStringList columns;
     for (const auto &[source, copy] : officeColumns())
-        columns << '"' + source + '"';
+        columns << quotedName(source);
     const QVariantList office =
         database()
             .select("SELECT " + columns.join(',') + R"( FROM bin."FIRM" WHERE "@I"=?1)", {firm["@BIFirma"].value()})
