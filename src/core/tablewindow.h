@@ -2,8 +2,8 @@
 
 class QzTable;
 
-/// What a table tells its window. Module windows and data modules use free numbers up to 1199 for messages of their own,
-/// as `TableMessage(1055)`.
+/// What a table tells its window. Module windows and data modules use free numbers up to 1199 for messages of their
+/// own, as `TableMessage(1055)`.
 enum class TableMessage {
     BeforePost = 1026, ///< asked and stamped, nothing written; a veto leaves the row in edit
     AfterPost = 1027,

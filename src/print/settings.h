@@ -17,6 +17,11 @@ struct PageSettings {
     bool operator==(const PageSettings &) const = default;
 };
 
+/// Kinds of printouts that have a name in the code; `kinds.cpp` lists all. Settings are stored by their numbers.
+namespace PrintKind {
+enum : int { Vat7 = 219, Vat7K = 220, Pit36L = 253, PitB = 257, Vat12 = 258, Vat7D = 265 };
+}
+
 /// "VAT-7 deklaracja dla podatku od towarów i usług", or "Nieznany typ dokumentu (0266)".
 QString PrintoutKindName(int kind);
 

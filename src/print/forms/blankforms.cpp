@@ -7,12 +7,12 @@
 const std::vector<BlankForm> &blankForms()
 {
     static const std::vector<BlankForm> forms = {
-        {"PIT-36L (10)", 253},
-        {"PIT/B (13)", 257},
-        {.caption = "VAT-7 (14)", .code = 219, .beginsGroup = true},
-        {"VAT-7K (8)", 220},
-        {"VAT-7D (5)", 265, {.leftMargin = 7, .rightMargin = 8, .topMargin = 7, .bottomMargin = 6}},
-        {"VAT-12 (2)", 258},
+        {"PIT-36L (10)", PrintKind::Pit36L},
+        {"PIT/B (13)", PrintKind::PitB},
+        {.caption = "VAT-7 (14)", .code = PrintKind::Vat7, .beginsGroup = true},
+        {"VAT-7K (8)", PrintKind::Vat7K},
+        {"VAT-7D (5)", PrintKind::Vat7D, {.leftMargin = 7, .rightMargin = 8, .topMargin = 7, .bottomMargin = 6}},
+        {"VAT-12 (2)", PrintKind::Vat12},
     };
     return forms;
 }
@@ -23,13 +23,13 @@ static void forgetOldMargins(const QString &firm)
     constexpr auto done = u"EraseVat7DIni";
     if (ProgIniReadBool(firm, done))
         return;
-    ClearPrintSettings(265);
+    ClearPrintSettings(PrintKind::Vat7D);
     ProgIniWriteBool(firm, done, true);
 }
 
 void ShowBlankForm(const BlankForm &form)
 {
-    if (form.code == 265)
+    if (form.code == PrintKind::Vat7D)
         forgetOldMargins(session().firm().section());
     Printout printout(form.code, form.settings);
     printout.frame.header = false;

@@ -44,12 +44,9 @@ struct DeclarationForm {
 };
 
 constexpr DeclarationForm forms[] = {
-    {219, always, now, write<TVAT7, vatPages>}, // VAT-7
-    {220, always, now, write<TVAT7, vatPages>}, // VAT-7K
-    {265, always, now, write<TVAT7, vatPages>}, // VAT-7D
-    {258, always, now, write<TVAT7, vatPages>}, // VAT-12
-    {253, 2013, now, write<TPIT36, pit36lPages>}, // PIT-36L
-    {257, always, now, write<TPITB, pitbPages>}, // PIT/B
+    {PrintKind::Vat7, always, now, write<TVAT7, vatPages>},     {PrintKind::Vat7K, always, now, write<TVAT7, vatPages>},
+    {PrintKind::Vat7D, always, now, write<TVAT7, vatPages>},    {PrintKind::Vat12, always, now, write<TVAT7, vatPages>},
+    {PrintKind::Pit36L, 2013, now, write<TPIT36, pit36lPages>}, {PrintKind::PitB, always, now, write<TPITB, pitbPages>},
 };
 
 /// Declarations whose forms are not there yet.

@@ -6,7 +6,7 @@
 
 bool TVAT7::quarterly() const
 {
-    return WithData() ? (*row)["@VAT7K"].asBoolean() : PrintCode == 220;
+    return WithData() ? (*row)["@VAT7K"].asBoolean() : PrintCode == PrintKind::Vat7K;
 }
 
 int TVAT7::FormVersion() const
@@ -32,8 +32,9 @@ int TVAT7::FormVersion() const
 QStringList missingTaxpayerData(const TVAT7 &print)
 {
     const Taxpayer &t = print.taxpayer;
-    const bool taxi = print.PrintCode == 258; // names whom it is about
-    const bool early = !taxi && print.PrintCode != 265 && print.FormVersion() < 2; // forms without these numbers
+    const bool taxi = print.PrintCode == PrintKind::Vat12; // names whom it is about
+    const bool early =
+        !taxi && print.PrintCode != PrintKind::Vat7D && print.FormVersion() < 2; // forms without these numbers
     if (!print.WithData() || early)
         return {};
     if (!t.naturalPerson)
@@ -53,7 +54,8 @@ Row vatValues(const TVAT7 &print)
 {
     if (!print.WithData())
         return {};
-    const bool quarter = print.PrintCode == 265 || (print.PrintCode != 258 && print.quarterly());
+    const bool quarter =
+        print.PrintCode == PrintKind::Vat7D || (print.PrintCode != PrintKind::Vat12 && print.quarterly());
     const Taxpayer &t = print.taxpayer;
     Row values = *print.row;
     values.set({{"NIP", t.firmNip},

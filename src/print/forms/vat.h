@@ -7,7 +7,7 @@
 
 /// One print of a VAT declaration: what its pages are filled from.
 struct TVAT7 {
-    int PrintCode = 219; ///< 219 VAT-7, 220 VAT-7K, 265 VAT-7D, 258 VAT-12
+    int PrintCode = PrintKind::Vat7; ///< or Vat7K, Vat7D, Vat12
     std::optional<Row> row; ///< of the declaration; without one the form is printed blank
     Taxpayer taxpayer;
     bool correction = false; ///< filed again to correct an earlier one

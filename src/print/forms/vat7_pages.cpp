@@ -7,7 +7,7 @@ namespace {
 
 Form formOf(const TVAT7 &print, int edition)
 {
-    if (print.PrintCode == 265)
+    if (print.PrintCode == PrintKind::Vat7D)
         return {"VAT-7D", Html("(") + (edition - 9) + ")", edition == 14 ? 2 : 3, edition,
                 'D',      &vat7dBoxes(edition - 9)};
     const int pages = edition == 11 ? 3 : 2;
@@ -22,7 +22,7 @@ Row vat7Values(const TVAT7 &print, int edition)
     Row values = vatValues(print);
     if (!print.WithData())
         return values;
-    const bool quarterlyAdvances = print.PrintCode == 265;
+    const bool quarterlyAdvances = print.PrintCode == PrintKind::Vat7D;
     if (edition < 10 || (edition == 10 && quarterlyAdvances))
         values.set("REF_ID", QVariant());
     if (quarterlyAdvances) {
@@ -37,7 +37,7 @@ Row vat7Values(const TVAT7 &print, int edition)
 
 int boxHeight(const TVAT7 &print, int edition, int number)
 {
-    if (print.PrintCode == 265)
+    if (print.PrintCode == PrintKind::Vat7D)
         return edition == 14 && number == 2 ? 14 : 19;
     return edition < 12 ? 19 : number == 1 ? 17 : 18;
 }
@@ -242,9 +242,9 @@ std::vector<VatPageWriter *> vatPages(const TVAT7 &print)
 {
     const int year = print.WithData() ? print.year() : 9999;
     const bool newest = year > 2013 || (year == 2013 && print.month() > 2);
-    if (print.PrintCode == 258)
+    if (print.PrintCode == PrintKind::Vat12)
         return {newest ? WriteVAT12_2Page : WriteVAT12_1Page};
-    if (print.PrintCode == 265)
+    if (print.PrintCode == PrintKind::Vat7D)
         return newest      ? std::vector{WriteVAT7D_5Page1, WriteVAT7D_5Page2}
             : year == 2013 ? std::vector{WriteVAT7D_4Page1, WriteVAT7D_4Page2, WriteVAT7D_4Page3}
             : year >= 2011 ? std::vector{WriteVAT7D_3Page1, WriteVAT7D_3Page2, WriteVAT7D_3Page3}

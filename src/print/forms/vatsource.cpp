@@ -23,7 +23,7 @@ TVAT7 vatPrintOf(const Dataset &declaration, int code, bool correction)
 {
     TVAT7 print = {.PrintCode = code, .row = CurrentRow(declaration), .taxpayer = CurrentTaxpayer()};
     print.correction = correction;
-    if (code == 258) // taxi drivers have neither this total nor such notices
+    if (code == PrintKind::Vat12) // taxi drivers have neither this total nor such notices
         return print;
     Row &row = *print.row;
     if (const Currency total = Vat7SalesTotal(row); !total.isZero())
