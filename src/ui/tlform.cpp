@@ -228,7 +228,8 @@ void TLForm::FormActivate()
     if (const QWidget *focus = focusWidget(); !focus || !focus->isVisible())
         MySetFocus(); // back from another window the user goes on where he was
     if (const int key = std::exchange(m_chooseKey, 0); key != 0)
-        SearchBtnClick(QChar(key));
+        QMetaObject::invokeMethod( // once the window is the active one
+            this, [=, this] { guarded([=, this] { SearchBtnClick(QChar(key)); }); }, Qt::QueuedConnection);
 }
 
 void TLForm::FormDeactivate()

@@ -204,6 +204,35 @@ TEST_F(ListWindow, EditsInPlace)
     EXPECT_EQ(table["Data"].asDate(), QDate(2024, 5, 2));
 }
 
+TEST_F(ListWindow, StaysOpenWithARowThatCannotBeStored)
+{
+    table["Nr dowodu"].required = true;
+    Documents window(table);
+    showAndActivate(window);
+    window.LGrid->setCurrentField("Nr dowodu");
+    type("7");
+    press(Qt::Key_Backspace);
+    EXPECT_FALSE(window.close());
+    EXPECT_TRUE(window.isVisible() && table.isEditing());
+    EXPECT_TRUE(user.take().startsWith("E Nieokreślone pole "));
+    type("7");
+    EXPECT_TRUE(window.close());
+    EXPECT_EQ(table["Nr dowodu"].asString(), "7");
+}
+
+TEST_F(ListWindow, AChoiceCanBeginWithASearch)
+{
+    Documents window(table);
+    window.LGrid->editable = false;
+    window.DefaultSearchField = "Nr dowodu";
+    inDialog<TFindRecDlg>([&](TFindRecDlg &dialog) {
+        EXPECT_EQ(dialog.search().text, "3");
+        QTimer::singleShot(0, &window, [&] { window.ZamknijBtn->click(); }); // when the search is done
+        QTest::keyClick(&dialog, Qt::Key_Return);
+    });
+    EXPECT_EQ(window.Choose(Qt::Key_3, 1), 3);
+}
+
 TEST_F(ListWindow, WhatDependsOnTheRowFollowsIt)
 {
     Documents window(table);
