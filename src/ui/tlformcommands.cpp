@@ -244,12 +244,16 @@ void TLForm::PasteRecord()
 /// Toggles the highlights of the rows from the one clicked to the one that was current before.
 void TLForm::copyHighlight(int from, int to)
 {
+    if (!Table->findField("@P"))
+        return;
     HideSums();
-    const PositionKept frozen(*Table);
+    QList<int> on, off;
     for (int row = std::min(from, to); row <= std::max(from, to); ++row) {
-        Table->setRecNo(row + 1);
-        Table->ToggleHighlight();
+        const RowPeek peek(*Table, row);
+        (Table->IsHighlighted() ? off : on).append((*Table)["@I"].asInteger());
     }
+    Table->HighlightRows(on, true);
+    Table->HighlightRows(off, false);
 }
 
 /// Gives the dragged row the place of the row it was dropped on; the table renumbers those behind it.

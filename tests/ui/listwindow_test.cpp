@@ -339,6 +339,12 @@ TEST_F(ListWindow, AClickHighlightsOneRowOrAllUpToIt)
     dragRow(*window.LGrid, 2, 2, Qt::ShiftModifier);
     EXPECT_EQ(highlighted(), "x-x");
     EXPECT_EQ(table.recNo(), 3);
+
+    table.HighlightAll();
+    window.ShowHighlightedOnly(true);
+    dragRow(*window.LGrid, 0, 0);
+    dragRow(*window.LGrid, 2, 2, Qt::ShiftModifier);
+    EXPECT_EQ(table.recordCount(), 0) << "also where rows go with their highlight";
 }
 
 TEST_F(ListWindow, RowsInTheUsersOwnOrderCanBeDragged)
