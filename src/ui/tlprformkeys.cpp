@@ -15,9 +15,9 @@
 
 bool TLPRForm::FormKeyDown(QKeyEvent &key)
 {
-    const bool chooses = isEnter(key) && Choosing() && !onList() && !Table->isEditing()
-        && !isOnly(key, Qt::ShiftModifier) && !isOnly(key, Qt::ControlModifier);
-    if (!chooses)
+    const bool looking = !Table->isEditing() && !isOnly(key, Qt::ShiftModifier) && !isOnly(key, Qt::ControlModifier);
+    const bool chooses = isEnter(key) && Choosing() && !onList();
+    if (!chooses || (!looking && !isOnly(key, Qt::AltModifier)))
         return TLForm::FormKeyDown(key);
     ZamknijBtnClick();
     return true;

@@ -167,6 +167,23 @@ TEST_F(EntryWindow, AChoiceThatIsClosedChangesNothing)
     EXPECT_EQ(window.Choose(0, 99), 0) << "there is none";
 }
 
+TEST_F(EntryWindow, ARowTypedForAChoiceIsStoredAndChosenWithOneKey)
+{
+    inDialog<Entries>([&](Entries &) {
+        ASSERT_TRUE(QTest::qWaitFor([&] { return table.isEditing(); }));
+        type("4/2024");
+        table["Rodzaj"] = 0;
+        table["Nr kolejny"] = 4;
+        press(Qt::Key_Return, Qt::AltModifier);
+        EXPECT_FALSE(window.isVisible()) << user.take();
+        if (window.isVisible())
+            table.cancel();
+        window.close();
+    });
+    EXPECT_EQ(window.Choose(Qt::Key_Insert), 4);
+    EXPECT_EQ(table.recordCount(), 4);
+}
+
 TEST_F(EntryWindow, ARowThatIsNotShownIsNotMistakenForAnother)
 {
     table.WindowFilter = "[@I]=1";
