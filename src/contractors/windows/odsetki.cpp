@@ -9,7 +9,9 @@
 #include "ui/statuspanels.h"
 #include <QDialogButtonBox>
 #include <QFormLayout>
+#include <QKeyEvent>
 #include <QLabel>
+#include <QPushButton>
 
 TfrmOdsetkiN::TfrmOdsetkiN(QWidget *parent) : TLPRForm(parent)
 {
@@ -46,7 +48,8 @@ TfrmCalcOdsetki::TfrmCalcOdsetki(QWidget *parent)
     rows->addRow("Odsetki:", m_interest);
     rows->addRow("Razem do zapłaty:", m_total);
     auto *buttons = new QDialogButtonBox;
-    buttons->addButton("&Zamknij", QDialogButtonBox::RejectRole);
+    QPushButton *close = buttons->addButton("&Zamknij", QDialogButtonBox::RejectRole);
+    stopsEnter(*close);
     rows->addRow(buttons);
 
     const auto changed = [this] { guarded([this] { compute(); }); };
@@ -54,8 +57,17 @@ TfrmCalcOdsetki::TfrmCalcOdsetki(QWidget *parent)
     connect(m_kind, &QComboBox::currentIndexChanged, this, changed);
     connect(m_amount, &QLineEdit::editingFinished, this, changed);
     m_due->onChange = m_paid->onChange = changed;
+    for (QWidget *field : std::initializer_list<QWidget *>{m_kind, m_amount, m_due, m_paid})
+        field->installEventFilter(this);
     m_amount->setFocus();
     compute();
+}
+
+/// Enter goes from field to field, and only then closes.
+bool TfrmCalcOdsetki::eventFilter(QObject *field, QEvent *event)
+{
+    return event->type() == QEvent::KeyPress
+        && enterKey(static_cast<QWidget &>(*field), static_cast<QKeyEvent &>(*event));
 }
 
 void TfrmCalcOdsetki::compute()

@@ -20,6 +20,9 @@ class TfrmCalcOdsetki : public QDialog {
 public:
     explicit TfrmCalcOdsetki(QWidget *parent = nullptr);
 
+protected:
+    bool eventFilter(QObject *field, QEvent *event) override;
+
 private:
     void compute();
 

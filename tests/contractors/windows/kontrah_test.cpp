@@ -202,9 +202,10 @@ TEST(InterestCalculator, FollowsWhatIsTyped)
     showAndActivate(dialog);
     Clock::set({});
     type("1000");
-    press(Qt::Key_Tab);
+    press(Qt::Key_Return);
+    ASSERT_TRUE(dialog.isVisible());
     type("02-01-2024");
-    press(Qt::Key_Tab);
+    press(Qt::Key_Return);
     picture(dialog, "calcodsetki");
     QStringList texts;
     for (const QLabel *label : dialog.findChildren<QLabel *>())
