@@ -16,6 +16,8 @@
 #include <QScopeGuard>
 #include <QTabBar>
 #include <QTabWidget>
+#include <QTimer>
+#include <QWindow>
 #include <QWindowStateChangeEvent>
 
 // The entry page: its parts, and the way of an entry from the list and back.
@@ -187,8 +189,12 @@ void TLPRForm::placeEntry()
 void TLPRForm::sizeToPage()
 {
     const QWidget *page = MainPage->currentWidget();
-    if (isMaximized())
+    if (isMaximized() || isMinimized())
         return;
+    if (isVisible() && !windowHandle()->isExposed()) { // the frame is still to come, and moves what is placed now
+        QTimer::singleShot(20, this, &TLPRForm::sizeToPage);
+        return;
+    }
     if (page == Lista) {
         if (pos() == m_entryPlace) // where the entry found room, and nobody moved it since
             move(m_listBounds.topLeft());

@@ -83,7 +83,7 @@ TEST_F(PaymentForms, AnEntryIsSeenAlsoOnASmallScreen)
     window.close();
     window.StartPage = window.Pozycja;
     showAndActivate(window);
-    QApplication::processEvents();
+    QTest::qWait(50); // its size comes after its frame
     QWidget *last = window.Fields().control("FormaZaplacono");
     EXPECT_TRUE(isWhollySeen(*last) && isWhollySeen(*window.OKBtn)) << "as large as it needs to be";
 
