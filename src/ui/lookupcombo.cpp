@@ -60,14 +60,6 @@ Dataset *QzDBLookupComboBox::list() const
     return m_table.get();
 }
 
-/// No table stays open behind a window that closed: the firm may change.
-void QzDBLookupComboBox::hideEvent(QHideEvent *event)
-{
-    QComboBox::hideEvent(event);
-    if (m_table)
-        m_table->close();
-}
-
 Field *QzDBLookupComboBox::targetField() const
 {
     const Field *shown = field();

@@ -43,7 +43,6 @@ protected:
     void paintEvent(QPaintEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void wheelEvent(QWheelEvent *event) override;
-    void hideEvent(QHideEvent *event) override;
 
 private:
     Dataset *list() const; ///< the open table that is looked into; null when there is none
