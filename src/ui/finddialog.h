@@ -1,12 +1,12 @@
 #pragma once
 
 #include "engine/dataset.h"
+#include "ui/gridwindow.h"
 #include <QDialog>
 #include <QPointer>
 #include <functional>
 #include <optional>
 
-class GridWindow;
 class QButtonGroup;
 class QCheckBox;
 class QComboBox;
