@@ -303,6 +303,8 @@ void TLPRForm::EditOrInsert()
         EditWithRetry(*Table);
         if (onList())
             SetActivePage(Pozycja);
+        else if (!PGroupBox->isAncestorOf(focusWidget())) // in the list beside the entry
+            MySetFocus();
     }
 }
 

@@ -75,6 +75,19 @@ TEST_F(EntryWindow, AnEntryEndsBesideTheListWhenTheUserWentThere)
     EXPECT_EQ(page(), window.Razem);
 }
 
+TEST_F(EntryWindow, F6InTheListBesideTheEntryLeadsIntoIt)
+{
+    showAndActivate(window);
+    window.MainPage->setCurrentWidget(window.Razem);
+    window.LGrid->setFocus();
+    press(Qt::Key_Down);
+    press(Qt::Key_F6);
+    type("7");
+    press(Qt::Key_PageDown);
+    EXPECT_EQ(table["@I"].asInteger(), 2);
+    EXPECT_EQ(table["Nr dowodu"].asString(), "7");
+}
+
 TEST_F(EntryWindow, ANewRowIsNotDroppedFromTheListWithoutAQuestion)
 {
     showAndActivate(window);
