@@ -89,6 +89,11 @@ TableRights TableRightsOf(const QString &rightsName)
     }
 }
 
+bool IsClosedWithModule(const QString &rightsName)
+{
+    return rowOfGroup(R"(t."FILTR")", rightsName).value(0).toString() == noRow;
+}
+
 /// Whether the user may change the current row, and with it what belongs to it.
 static bool mayChangeRow(const QzTable &owner)
 {

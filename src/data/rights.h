@@ -35,6 +35,8 @@ TableRights tableRightsAt(AccessLevel level, bool moduleOpen);
 
 /// Of the logged-on user on the table of this rights name. Tables that nobody guards are open to every group.
 TableRights TableRightsOf(const QString &rightsName);
+/// Its rows are hidden from the group as those of a closed module are; not where the rights are missing or unreadable.
+bool IsClosedWithModule(const QString &rightsName);
 /// Puts them into the table, which enforces them while its window is in use. The rows of a table that nobody guards but
 /// that belong to the row of another, as the bank accounts of a contractor, are changed by those who may change that
 /// row.

@@ -15,7 +15,7 @@ QList<Firm> FirmsToChoose()
         return {};
     QzTable table("FIRM");
     CheckRightsTable(table);
-    if (!GroupAllows("GO_FI") && table.RightsFilter == TableRights::none().filter)
+    if (!GroupAllows("GO_FI") && IsClosedWithModule(table.RightsName()))
         table.RightsFilter.clear(); // the window is closed to the group, not its work
     table.setIndexName("Nazwa firmy");
     table.open();

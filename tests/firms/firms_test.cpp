@@ -349,6 +349,8 @@ TEST_F(Firms, OneIsChosenAmongThoseThatTheGroupSees)
     EXPECT_EQ(FirmOfUser(), other) << "the first by name";
     showOnlyB();
     EXPECT_EQ(FirmsToChoose().size(), 1) << "the administrator named the firms, window or not";
+    database().exec(R"(UPDATE bin."TBRIGHTS" SET "FILTR"='[Grupa' WHERE "TABLENAME"='FIRMY')");
+    EXPECT_TRUE(FirmsToChoose().isEmpty()) << "a filter that can't be read hides every firm";
     OpenDatabase::setUser(8);
     EXPECT_TRUE(FirmsToChoose().isEmpty()) << "without a group";
 
