@@ -58,9 +58,12 @@ void SaveDatabaseFolder(const CommandLine &line)
         IniStore(programFile()).write(folderSection, u"Katalog", session().databaseFolder);
 }
 
-/// Asks until a firm is chosen or the user gives up.
+/// Asks until a firm is chosen or the user gives up. Who sees none and may add none is told whom to ask.
 static int askForFirm()
 {
+    if (FirmsToChoose().isEmpty() && !TableRightsOf(rightsNameOf("FIRM")).create)
+        throw Error("Grupa praw dostępu użytkownika " + session().user().name
+                    + " nie widzi żadnej firmy.\r\n\r\nPrawa do firm może jej nadać administrator.");
     int firm = 0;
     while (firm == 0) {
         if (ConfirmMsg("Nieokreślona firma.\r\nWybrać firmę i kontynuować?") != Answer::Yes)
@@ -273,10 +276,10 @@ bool ChangeUser(const QString &name)
         return false;
     try {
         startWorkOfUser();
-    } catch (const Error &) {
+    } catch (const Error &error) {
         if (maySeeFirm(session().firm().number))
             throw;
-        ErrorMsg("Nieokreślona firma");
+        ErrorMsg(error.kind == ErrorKind::Aborted ? "Nieokreślona firma" : error.message);
         CloseWorkplace();
         QCoreApplication::exit();
         throw AbortError();

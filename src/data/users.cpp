@@ -67,6 +67,16 @@ void endOtherSession(const User &user)
     }
 }
 
+/// ADMIN gets his group with the table of users, whatever happened to it.
+void requireGroup(const User &user)
+{
+    const QString group = R"(SELECT 1 FROM bin."USERS" u JOIN bin."RIGHTS" g ON g."@I"=u."@IRights" WHERE u."@I"=?1)";
+    if (user.number != 1 && database().value(group, {user.number}).isNull())
+        throw Error("Użytkownik " + user.name
+                    + " nie należy do żadnej grupy praw dostępu, a bez grupy nie ma żadnych praw.\r\n\r\n"
+                      "Grupę musi mu przydzielić administrator.");
+}
+
 } // namespace
 
 User UserOf(int number)
@@ -95,6 +105,7 @@ void StartUserSession(const User &user)
 {
     if (user.number == CurrentUserNumber())
         return;
+    requireGroup(user);
     if (IsUserSessionLogInUse(user.number))
         endOtherSession(user);
     const User before = session().user();

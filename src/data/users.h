@@ -17,8 +17,8 @@ bool IsPasswordChangeDue(); ///< the administrator asks the logged-on user for a
 /// Of the logged-on user. Throws what is wrong with one of the three.
 void ChangePassword(const QString &old, const QString &fresh, const QString &repeated);
 
-/// Logs the user on, in place of the one before, and makes his settings the program's. Throws when he works in another
-/// running program; ADMIN may end his session there.
+/// Logs the user on, in place of the one before, and makes his settings the program's. Throws when he has no group, and
+/// so no rights, or works in another running program; ADMIN may end his session there.
 void StartUserSession(const User &user);
 void EndUserSession(); ///< logs off; the program keeps nothing open of the user
 

@@ -282,6 +282,20 @@ TEST_F(Program, TheNextUserSeesNothingOfTheOneBefore)
     EXPECT_TRUE(user.take().endsWith("E Nieokreślona firma"));
 }
 
+TEST_F(Program, TellsWhoSeesNoFirmWhomToAsk)
+{
+    start();
+    EXPECT_TRUE(window->close());
+    Database database(folder());
+    database.exec(R"(INSERT INTO bin."RIGHTS"("@I","NAZWA","GO_FI") VALUES(2,'Księgowość',0))");
+    database.exec(R"(INSERT INTO bin."TBRIGHTS"("@I","@I_WZOR","TABLENAME","FILTR") VALUES(900,2,'FIRMY','[@I'))");
+    database.exec(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights") VALUES(2,'JAN',2))");
+    EXPECT_THAT([&] { start(parseCommandLine({"/U:JAN"})); },
+                testing::ThrowsMessage<Error>(testing::HasSubstr("JAN nie widzi żadnej firmy")));
+    EXPECT_EQ(user.take(), "") << "nor is he asked to choose one";
+    EXPECT_FALSE(isDatabaseOpen());
+}
+
 TEST_F(Program, GivesWindowsTheirDefaultsAndKeepsOtherSettings)
 {
     start();

@@ -7,6 +7,7 @@
 #include "data/dm.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
+#include <gmock/gmock.h>
 
 namespace {
 
@@ -19,7 +20,8 @@ protected:
         session().connectionId = "ABC1234";
         ForceFolders(open.folder() + "/BIN");
         database().exec(R"(INSERT INTO bin."USERS" ("@I","Nazwa") VALUES (1,'ADMIN'))");
-        database().exec(R"(INSERT INTO bin."USERS" ("@I","Nazwa","Haslo") VALUES (2,'JAN',?1))",
+        database().exec(R"(INSERT INTO bin."RIGHTS" ("@I","NAZWA") VALUES (5,'Księgowe'))");
+        database().exec(R"(INSERT INTO bin."USERS" ("@I","Nazwa","@IRights","Haslo") VALUES (2,'JAN',5,?1))",
                         {hashPassword("Zima44")});
     }
     ~Users() override { EndUserSession(); }
@@ -74,6 +76,17 @@ TEST_F(Users, WorkInOneProgramAtATime)
     StartUserSession(UserOf(1)); // a change of user logs the other one off
     EXPECT_EQ(marks(), "ADMIN:ABC1234");
     EXPECT_FALSE(IsUserSessionLogInUse(2));
+}
+
+TEST_F(Users, WithoutAGroupAreToldSoAndStayOutside)
+{
+    StartUserSession(UserOf(1)); // ADMIN always gets in
+    for (const int group : {0, 99}) { // none, and one that is gone
+        database().exec(R"(UPDATE bin."USERS" SET "@IRights"=?1 WHERE "@I"=2)", {group});
+        EXPECT_THAT([] { StartUserSession(UserOf(2)); },
+                    testing::ThrowsMessage<Error>(testing::HasSubstr("JAN nie należy")));
+        EXPECT_EQ(marks(), "ADMIN:ABC1234");
+    }
 }
 
 TEST_F(Users, MarksOfCrashedProgramsGoAtTheNextLogon)
