@@ -4,6 +4,7 @@
 #include "ui/paneldialog.h"
 #include <QGroupBox>
 #include <QRadioButton>
+#include <QSet>
 #include <QVBoxLayout>
 
 WindowDefaults AskWindowDefaults(QWidget *parent)
@@ -21,19 +22,20 @@ WindowDefaults AskWindowDefaults(QWidget *parent)
     return {!parameters->isChecked(), !layouts->isChecked()};
 }
 
-/// Every window that stored its layout has its number of columns in its section.
-static QStringList windowSections(const IniFile &ini)
+/// A stored layout has its number of columns. The user's own section may lack it: only what he changed stands there.
+static QSet<QString> windowSections(const IniFile &user, const IniFile &defaults)
 {
-    QStringList windows;
-    for (const QString &section : ini.sections())
-        if (ini.value(section, u"CCount"))
-            windows << section;
+    QSet<QString> windows;
+    for (const IniFile *ini : {&user, &defaults})
+        for (const QString &section : ini->sections())
+            if (ini->value(section, u"CCount"))
+                windows << section;
     return windows;
 }
 
 static void applyTo(IniStore &user, const IniFile &defaults, WindowDefaults what)
 {
-    for (const QString &window : windowSections(user.read())) {
+    for (const QString &window : windowSections(user.read(), defaults)) {
         if (what.parameters)
             clearWindowParameters(user, window);
         if (what.layouts)

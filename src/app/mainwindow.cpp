@@ -313,19 +313,25 @@ void TPMainF::restoreDefaults()
         return;
     DeleteWindows(); // they read their settings when they are made
     ApplyDefaultConfigurations(what, *this);
-    if (what.layouts)
+    if (what.layouts) {
         restoreState(m_defaultToolbars);
+        moveToStored(defaultLayouts(1, *this).read());
+    }
     ReopenRememberedWindows();
+}
+
+void TPMainF::moveToStored(const IniFile &place)
+{
+    const QRect room = screen()->availableGeometry();
+    const int margin = 50; // of the window stays on the screen
+    move(qBound(room.left(), place.readInteger(section, u"Left"), room.right() - margin),
+         qBound(room.top(), place.readInteger(section, u"Top"), room.bottom() - margin));
 }
 
 void TPMainF::readWindowSettings()
 {
-    const QRect room = screen()->availableGeometry();
-    const int margin = 50; // of the window stays on the screen
     const IniFile &own = userIni(1).read();
-    const IniFile place = own.value(section, u"Left") ? own : defaultLayouts(1, *this).read();
-    move(qBound(room.left(), place.readInteger(section, u"Left"), room.right() - margin),
-         qBound(room.top(), place.readInteger(section, u"Top"), room.bottom() - margin));
+    moveToStored(own.value(section, u"Left") ? own : defaultLayouts(1, *this).read());
     if (!restoreState(QByteArray::fromBase64(IniReadString(section, u"Toolbars", 1, {}).toLatin1())))
         restoreState(m_defaultToolbars);
 }

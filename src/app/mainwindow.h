@@ -2,6 +2,7 @@
 
 #include "app/commandbars.h"
 #include "app/commandline.h"
+#include "base/inifile.h"
 #include "data/databasefolder.h"
 #include <QElapsedTimer>
 #include <QMainWindow>
@@ -56,6 +57,7 @@ private:
 
     void fitToToolbars();
     QPoint placeBelow() const; ///< for windows that have no place yet
+    void moveToStored(const IniFile &place);
     void readWindowSettings();
     void writeWindowSettings();
     void storeDefaultPosition();

@@ -315,9 +315,23 @@ TEST_F(Program, GivesWindowsTheirDefaultsAndKeepsOtherSettings)
     EXPECT_EQ(ini.keys(u"Bank"), QStringList({"Filtr", "CCount"}));
     EXPECT_EQ(ini.readInteger(u"Bank", u"CCount"), 1);
     EXPECT_EQ(ini.readInteger(u"Kontrah", u"Width"), 700);
+    userIni(1).write(u"Forma", u"Filtr", "Karta"); // of a window whose columns the user never changed
+    shared.write(u"Forma", u"CCount", 1);
     ApplyDefaultConfigurations({.parameters = true}, *window);
     EXPECT_EQ(ini.keys(u"Bank"), QStringList({"CCount"}));
+    EXPECT_EQ(ini.keys(u"Forma"), QStringList());
     EXPECT_EQ(ini.readString(u"SMTP", u"Serwer"), "poczta");
+
+    shared.update([](IniFile &file) {
+        file.write(u"PMainF", u"Left", 30);
+        file.write(u"PMainF", u"Top", 40);
+    });
+    window->move(90, 90);
+    inDialog([](QWidget &dialog) { click(dialog, "OK"); });
+    for (QAction *action : window->findChildren<QAction *>())
+        if (action->text() == "&Domyślne konfiguracje okien")
+            action->trigger();
+    EXPECT_EQ(window->pos(), QPoint(30, 40));
 }
 
 TEST(CommandLineOptions, AreReadWhole)
