@@ -17,8 +17,15 @@ const QString ProgramVersion = "3.08";
 static const QString noProgram = "program nieznany";
 static const QString noVersion = "wersja nieznana";
 
+static bool isDatabase(const QString &folder)
+{
+    return !folder.isEmpty() && pathExists(folder + "/BIN/program.ini") && Database::isValid(folder);
+}
+
 DatabaseKind DatabaseKindOf(const QString &folder)
 {
+    if (!isDatabase(folder))
+        return {};
     const IniFile ini = IniFile::load(findPath(folder + "/BIN/program.ini"));
     return {ini.readString(u"Ogólne", u"Nazwa programu", noProgram), ini.readString(u"Ogólne", u"Wersja", noVersion)};
 }
@@ -46,11 +53,6 @@ static bool accept(bool fits, bool told, Report report, const QString &refusal, 
     if (told)
         ErrorMsg(refusal);
     return !told && ConfirmMsg(question + "\r\n\r\nKontynuować?") == Answer::Yes;
-}
-
-static bool isDatabase(const QString &folder)
-{
-    return !folder.isEmpty() && pathExists(folder + "/BIN/program.ini") && Database::isValid(folder);
 }
 
 bool ValidateDatabaseDir(const QString &folder, Report report)

@@ -11,7 +11,7 @@ struct DatabaseKind {
     QString program; ///< "program nieznany" when it is not told
     QString version; ///< "wersja nieznana"
 };
-DatabaseKind DatabaseKindOf(const QString &folder);
+DatabaseKind DatabaseKindOf(const QString &folder); ///< both empty when the folder holds no database
 void WriteDatabaseKind(); ///< of this program, into the open database
 
 enum class Report {

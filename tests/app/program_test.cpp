@@ -1,3 +1,4 @@
+#include "app/databasedialog.h"
 #include "app/defaults.h"
 #include "app/logon.h"
 #include "app/mainwindow.h"
@@ -21,6 +22,7 @@
 #include "ui/lookupcombo.h"
 #include "ui/registry.h"
 #include "ui/tlform.h"
+#include <QDialogButtonBox>
 #include <QDir>
 #include <QLineEdit>
 #include <QMenu>
@@ -110,6 +112,21 @@ TEST_F(Program, TellsWhatIsWrongWithTheFolder)
     EXPECT_TRUE(window->windowTitle().endsWith(" - BŁĄD BAZY DANYCH!"));
     EXPECT_EQ(offered("&Narzędzia"), QStringList({"Zmiana bazy danych", "Monitor pamięci"}));
     EXPECT_TRUE(window->close());
+}
+
+TEST_F(Program, OffersOnlyADatabaseForTheChange)
+{
+    start();
+    replaceFile(home.path() + "/inne/BIN/program.ini", "");
+    const auto canChoose = [](const QString &folder) {
+        const TBazaDanF dialog(folder);
+        return dialog.findChild<QDialogButtonBox *>()->buttons().first()->isEnabled();
+    };
+    EXPECT_TRUE(canChoose(folder()));
+    EXPECT_FALSE(canChoose(home.path()));
+    EXPECT_FALSE(canChoose(home.path() + "/inne")) << "settings without tables";
+    programIni().update([](IniFile &ini) { ini.deleteKey(u"Ogólne", u"Nazwa programu"); });
+    EXPECT_TRUE(canChoose(folder())) << "of what program it is will be asked";
 }
 
 TEST_F(Program, StaysOpenOverDamagedTables)
