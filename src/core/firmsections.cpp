@@ -37,7 +37,7 @@ static void copySection(const IniFile &source, IniFile &target, const QString &n
 
 void CopyFirmSections(const QString &path)
 {
-    if (!hasInstallation())
+    if (!hasInstallation() || !pathExists(path)) // without a file the firms would only lose their settings
         return;
     const IniFile source = IniFile::load(path);
     programIni().update([&](IniFile &ini) {

@@ -59,6 +59,8 @@ TEST_F(Settings, RestoredFirmSectionsReplaceTheOldOnes)
     replaceFile(session().binFile("program.ini"),
                 "[Firma_1]\r\na=1\r\n[Firma_3]\r\na=1\r\n[Og\xF3lne]\r\nx=1\r\n[ZESTAW]\r\nz=1\r\n");
     replaceFile(folder.path() + "/old.ini", "[Firma_1]\r\nb=2\r\n[firma_2]\r\nb=a=b\r\n[Inne]\r\nx=2\r\n");
+    CopyFirmSections(folder.path() + "/missing.ini");
+    EXPECT_EQ(programIni().read().sections().size(), 4) << "nothing is lost for it";
     CopyFirmSections(folder.path() + "/old.ini");
     EXPECT_EQ(programIni().read().contents(), "[Og\xF3lne]\r\nx=1\r\n[Firma_1]\r\nb=2\r\n[firma_2]\r\nb=a=b\r\n");
     session().setFirm({2, "Druga", {}});
