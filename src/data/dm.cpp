@@ -12,6 +12,9 @@ TDM::TDM() : DataModule("DM")
     DefPodswT.BeforeDeleteConfirmation = false;
     for (QzTable *dictionary : {&tblMSC, &tblGMN, &tblPOW, &tblWOJ, &tblKraj})
         dictionary->setReadOnly(true);
+    BankT.setIndexName("Nazwa banku"); // by name, also where they drop down
+    tblMSC.setIndexName("Nazwa miejscowości");
+    tblZusy.setIndexName("Nazwa oddziału");
     bindUsers();
     BankAccT.setMaster(&FirmT, "@I", "@IFirma");
     tblADRMPD.setMaster(&FirmT, "@I", "@IFirma");

@@ -19,6 +19,17 @@ TEST(FirstFreeKey, FillsTheFirstGap)
     EXPECT_EQ(keysWith("2 3"), 1);
 }
 
+TEST(Dictionaries, AreListedByName)
+{
+    const OpenDatabase open;
+    database().exec(R"(INSERT INTO bin."BANK"("@I","Nazwa") VALUES(1,'PEKAO'),(2,'BGK'))");
+    database().exec(R"(INSERT INTO bin."ZUSY"("@I","NAZWA") VALUES(1,'Łódź'),(2,'Lublin'))");
+    for (const auto &[table, first] : {std::pair(&DM().BankT, "BGK"), std::pair(&DM().tblZusy, "Lublin")}) {
+        table->open();
+        EXPECT_EQ((*table)["Nazwa"].asString(), first);
+    }
+}
+
 TEST(DateInPeriod, MovesThePeriodWhenTheUserAgrees)
 {
     const OpenDatabase open;
