@@ -4,9 +4,11 @@
 #include "base/folders.h"
 #include "base/polish.h"
 #include "core/condmessages.h"
+#include "core/program.h"
 #include "core/session.h"
 #include "data/databasefolder.h"
 #include <QDialogButtonBox>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
 #include <QVBoxLayout>
@@ -47,6 +49,14 @@ void TBazaDanF::Edit1Change()
                         .arg(PolishUpperCase(program).toHtmlEscaped(), PolishUpperCase(version).toHtmlEscaped()));
     m_kind->setStyleSheet(valid ? "color: #1a7f37" : "color: #b42318");
     m_ok->setEnabled(valid || unknown); // what is not told is asked about
+}
+
+void TBazaDanF::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_F1 && program().showHelp)
+        program().showHelp("1502");
+    else
+        QDialog::keyPressEvent(event);
 }
 
 void TBazaDanF::accept()

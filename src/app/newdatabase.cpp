@@ -21,8 +21,9 @@ static QString askFolder(QWidget *parent)
     auto *layout = new QVBoxLayout(&panel);
     layout->addWidget(text);
     layout->addWidget(folder);
-    return PanelDialog("Utwórz nową bazę danych", panel, parent).Execute() == PanelDialog::Ok ? folder->folder()
-                                                                                              : QString();
+    PanelDialog dialog("Utwórz nową bazę danych", panel, parent);
+    dialog.HelpTopic = "1502";
+    return dialog.Execute() == PanelDialog::Ok ? folder->folder() : QString();
 }
 
 /// What holds for the whole installation, without the settings of this database's firms.

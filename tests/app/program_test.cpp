@@ -16,6 +16,7 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "data/dm.h"
+#include "data/windows/help.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
 #include "ui/layout.h"
@@ -127,6 +128,14 @@ TEST_F(Program, OffersOnlyADatabaseForTheChange)
     EXPECT_FALSE(canChoose(home.path() + "/inne")) << "settings without tables";
     programIni().update([](IniFile &ini) { ini.deleteKey(u"Ogólne", u"Nazwa programu"); });
     EXPECT_TRUE(canChoose(folder())) << "of what program it is will be asked";
+
+    TBazaDanF dialog(folder());
+    showAndActivate(dialog);
+    press(Qt::Key_F1);
+    EXPECT_TRUE(HelpWindow()->isVisible());
+    picture(dialog, "database");
+    picture(*HelpWindow(), "help");
+    HelpWindow()->close();
 }
 
 TEST_F(Program, StaysOpenOverDamagedTables)
@@ -278,6 +287,10 @@ TEST_F(Program, TheNextUserSeesNothingOfTheOneBefore)
     database().exec(R"(INSERT INTO bin."RIGHTS"("@I","NAZWA","GO_FI") VALUES(2,'Księgowość',1))");
     database().exec(R"(INSERT INTO bin."TBRIGHTS"("@I","@I_WZOR","TABLENAME","FILTR") VALUES(900,2,'FIRMY','[@I]>1'))");
     database().exec(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights","@PassChange") VALUES(2,'JAN',2,0))");
+
+    database().exec(R"(INSERT INTO bin."USERS"("@I","Nazwa") VALUES(3,'EWA'))");
+    EXPECT_THROW(ChangeUser("EWA"), Error) << "without a group";
+    EXPECT_TRUE(isDatabaseOpen() && session().user().name == "ADMIN") << "who goes on working";
 
     IniStore(session().binFile("user2.ini")).write(u"PMainF", u"FirmaIde", 3);
     EXPECT_TRUE(ChangeUser("JAN"));
