@@ -2,7 +2,6 @@
 
 #include "base/files.h"
 #include "core/messages.h"
-#include "core/opendatabase.h"
 #include "core/session.h"
 #include "core/sessionlog.h"
 #include "core/settings.h"
@@ -64,8 +63,6 @@ void ApplyUserSettings(const User &user)
     sounds() = readSounds();
     writeMklFontTags();
     session().setUser(user);
-    if (isDatabaseOpen())
-        database().setUserName(user.name);
     OpenSessionLog();
     OpenDiagLog();
 }
