@@ -5,6 +5,7 @@
 #include "base/folders.h"
 #include "base/polish.h"
 #include "core/messages.h"
+#include "core/opendatabase.h"
 #include "core/progress.h"
 #include "core/session.h"
 #include <QDir>
@@ -105,6 +106,6 @@ void CopyToAllFirmFolders(const QString &from, const QString &mask)
 {
     const QDir database(findPath(session().databaseFolder));
     for (const QString &folder : database.entryList({"DANE.*"}, QDir::Dirs))
-        if (folder.section(u'.', 1).toInt() > 0)
+        if (firmOfFolder(folder) > 0)
             copyFolderFilesQuietly(from, database.filePath(folder), mask, {Existing::Keep, {}});
 }
