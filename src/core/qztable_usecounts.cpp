@@ -9,7 +9,9 @@
 /// Uses that rows of other tables make of the current row, as the file says now.
 int QzTable::Private::timesUsed() const
 {
-    if (!t.findField("@UC") || UsingWindowsText(t.tableName()).isEmpty())
+    const auto &relations = tableRelations();
+    const bool isMaster = std::ranges::find(relations, t.tableName(), &Relation::master) != relations.end();
+    if (!t.findField("@UC") || !isMaster)
         return 0;
     return t.database()
         .value("SELECT \"@UC\" FROM " + t.SqlName() + R"( WHERE "@I"=?1)", {t["@I"].asInteger()})
