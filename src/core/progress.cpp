@@ -27,8 +27,12 @@ Level *shownLevel()
     return view && !levels.empty() && levels.size() <= deepestShown && levels.back().dialog ? &levels.back() : nullptr;
 }
 
-void show(Level &level, int percent)
+void moveTo(Level &level, double position)
 {
+    level.position = position;
+    const int percent = int(std::lround(position));
+    if (percent == level.shown)
+        return;
     const int elapsed = int(level.time.elapsed() / 1000);
     // An estimate makes sense once the bar has moved by more than two steps.
     const bool canTell = percent > 0 && percent <= 100 && percent > std::lround(level.stepSize) * 2;
@@ -69,9 +73,7 @@ void ProgressStep(const QString &newMessage)
         level->message = newMessage;
         view->message(int(levels.size()), newMessage);
     }
-    level->position += level->stepSize;
-    if (const int percent = int(std::lround(level->position)); percent != level->shown)
-        show(*level, percent);
+    moveTo(*level, level->position + level->stepSize);
 }
 
 void ProgressSetPosition(int stepsDone)
@@ -79,9 +81,7 @@ void ProgressSetPosition(int stepsDone)
     Level *level = shownLevel();
     if (!level || level->stepSize == 0)
         return;
-    level->position = level->stepSize * stepsDone;
-    if (const int percent = int(std::lround(level->position)); percent != level->shown)
-        show(*level, percent);
+    moveTo(*level, level->stepSize * stepsDone);
     view->breathe();
 }
 
