@@ -29,7 +29,7 @@ class UsedNumbers {
 public:
     UsedNumbers(QzTable &document, const QString &field, int first, const QString &condition = {},
                 const QVariantList &values = {})
-        : m_document(document), m_db(document.database()), m_first(first), m_field("\"" + field + "\""),
+        : m_document(document), m_db(document.database()), m_first(first), m_field(quotedName(field)),
           m_from(" FROM " + document.SqlName()), m_values(values)
     {
         m_rows = " WHERE " + (condition.isEmpty() ? "1" : "(" + condition + ")");
@@ -129,7 +129,7 @@ private:
     {
         const TableDef *table = m_document.definition();
         return table && std::ranges::any_of(table->indexes, [this](const IndexDef &index) {
-                   return "\"" + index.fields.first() + "\"" == m_field;
+                   return quotedName(index.fields.first()) == m_field;
                });
     }
 
@@ -199,10 +199,10 @@ int numberByRule(QzTable &document, const DocumentFields &fields, NumberingRule 
     const QDate from(date.year(), byMonth ? date.month() : 1, 1);
 
     UsedNumbers used(document, fields.number, rule.first, condition, values);
-    used.also("\"" + fields.date + "\">=?", from);
-    used.also("\"" + fields.date + "\"<?", byMonth ? from.addMonths(1) : from.addYears(1));
+    used.also(quotedName(fields.date) + ">=?", from);
+    used.also(quotedName(fields.date) + "<?", byMonth ? from.addMonths(1) : from.addYears(1));
     if (!fields.definition.isEmpty())
-        used.also("\"" + fields.definition + "\"=?", document[fields.definition].asInteger());
+        used.also(quotedName(fields.definition) + "=?", document[fields.definition].asInteger());
     if (const Field *perUser = document.findField("DivideIntoUsers"); perUser && perUser->asBoolean())
         used.also("\"DivideIntoUsers\"=1 AND \"@F7\"=?", document["@F7"].asInteger());
 
@@ -262,27 +262,28 @@ void TNr::rowWritten(QzTable &document)
     }
 }
 
+void TNr::numberBy(const NumberingRule &rule, QzTable &document, const DocumentFields &fields, const QString &condition,
+                   const QVariantList &values)
+{
+    number(document, fields.number,
+           [&document, fields, rule, condition, values, symbol = NumberingUserSymbol, warning = m_warning](int asked) {
+               return numberByRule(document, fields, rule, asked, condition, values, symbol, *warning);
+           });
+}
+
 void TNr::NumberByDefinition(QzTable &document, const DocumentFields &fields, const Table *definitions,
                              const DefinitionFields &definitionFields)
 {
-    const NumberingRule rule =
-        definitions ? definitionRule(document, fields, *definitions, definitionFields, false) : Rule;
-    number(document, fields.number,
-           [&document, fields, rule, symbol = NumberingUserSymbol, warning = m_warning](int asked) {
-               return numberByRule(document, fields, rule, asked, {}, {}, symbol, *warning);
-           });
+    numberBy(definitions ? definitionRule(document, fields, *definitions, definitionFields, false) : Rule, document,
+             fields);
 }
 
 void TNr::NumberCashDocument(QzTable &document, const QString &condition, const QVariantList &values,
                              const DocumentFields &fields, const Table *definitions,
                              const DefinitionFields &definitionFields)
 {
-    const NumberingRule rule =
-        definitions ? definitionRule(document, fields, *definitions, definitionFields, true) : Rule;
-    number(document, fields.number,
-           [&document, fields, rule, condition, values, symbol = NumberingUserSymbol, warning = m_warning](int asked) {
-               return numberByRule(document, fields, rule, asked, condition, values, symbol, *warning);
-           });
+    numberBy(definitions ? definitionRule(document, fields, *definitions, definitionFields, true) : Rule, document,
+             fields, condition, values);
 }
 
 void TNr::NumberSimple(QzTable &document, const QString &numberField, const QString &groupField,
@@ -292,17 +293,17 @@ void TNr::NumberSimple(QzTable &document, const QString &numberField, const QStr
         warning->clear();
         UsedNumbers used(document, numberField, 1);
         if (!groupField.isEmpty())
-            used.also("ifnull(\"" + groupField + "\",0)=?", document[groupField].asInteger());
+            used.also("ifnull(" + quotedName(groupField) + ",0)=?", document[groupField].asInteger());
         if (!kindField.isEmpty() && document[kindField].asInteger() == 2) {
             if (asked == 0)
                 throw Error("Nieokreślone pole " + PolishUpperCase(document[numberField].label()));
-            used.also("\"" + kindField + "\"=?", 1);
+            used.also(quotedName(kindField) + "=?", 1);
             if (!used.contains(asked))
                 throw Error("Nie znaleziono głównego elementu kompletu o numerze kolejnym " + QString::number(asked));
             return asked;
         }
         if (!kindField.isEmpty())
-            used.also("ifnull(\"" + kindField + "\",0)<>?", 2);
+            used.also("ifnull(" + quotedName(kindField) + ",0)<>?", 2);
         if (lastPlusOne)
             return used.typedOrNext(asked, *warning);
         if (used.opensGap(asked))

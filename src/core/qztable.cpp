@@ -82,7 +82,7 @@ QString QzTable::placement() const
 QString QzTable::SqlName() const
 {
     const QString folder = active() || KeepDatabaseName ? databaseName() : placement();
-    return database().schema(folder) + ".\"" + tableName() + "\"";
+    return database().schema(folder) + '.' + quotedName(tableName());
 }
 
 bool QzTable::EnsureOpen()
