@@ -105,7 +105,7 @@ public:
     void ApplyFilterParts(int parts = AllParts);
     void ApplyFilterText(const QString &text); ///< in place of the current filter; "" shows all rows
     void SetFilterWithBase(const QString &text); ///< the rights and this text
-    void SetFilterClearStack(const QString &text); ///< the same, and empties the stack
+    void SetFilterClearStack(const QString &text); ///< this text without the rights; empties the stack
     /// Saves the filter, up to 20 deep, and sets another: "*" keeps the text and switches filtering on, "" shows all
     /// rows. Stays on the row where it can.
     void PushFilter(const QString &text);
