@@ -40,7 +40,6 @@ struct QzTable::Private {
     void stampCreator();
     void stampChange();
     bool ask(const QString &question) const; ///< Yes, No and Cancel; true for Yes
-    QString inWindow() const; ///< " w oknie KSIĘGA"
     bool isOthersRow() const;
     void refreshOrRefuse();
     void fillFromBuffer();

@@ -5,6 +5,7 @@
 #include "core/numbering.h"
 #include "core/qztable_p.h"
 #include "core/session.h"
+#include "core/tablehelpers.h"
 
 // --- Insert
 
@@ -85,10 +86,8 @@ void QzTable::doBeforePost()
 {
     if (m_silent || m_postEventsOff)
         return;
-    const bool isNew = state() == DatasetState::Insert;
     if (BeforePostConfirmation) {
-        const QString question = (isNew ? "Zatwierdzić nową pozycję" : "Wprowadzić zmiany") + m_q->inWindow() + "?";
-        const Answer answer = ConfirmMsg(question, Buttons::YesNoCancel);
+        const Answer answer = ConfirmMsg(PostQuestion(*this), Buttons::YesNoCancel);
         if (answer == Answer::No) {
             const bool confirmation = std::exchange(BeforeCancelConfirmation, false);
             const auto restore = qScopeGuard([&] { BeforeCancelConfirmation = confirmation; });
@@ -97,7 +96,7 @@ void QzTable::doBeforePost()
         if (answer != Answer::Yes)
             throw AbortError();
     }
-    if (!isNew)
+    if (state() != DatasetState::Insert)
         m_q->stampChange();
     Table::doBeforePost();
     NotifyWindow(TableMessage::BeforePost);
@@ -143,9 +142,7 @@ void QzTable::doAfterPost()
 void QzTable::doBeforeCancel()
 {
     if (!m_silent) {
-        const bool isNew = state() == DatasetState::Insert;
-        if (BeforeCancelConfirmation
-            && !m_q->ask((isNew ? "Zrezygnować z nowej pozycji" : "Zrezygnować ze zmian") + m_q->inWindow() + "?"))
+        if (BeforeCancelConfirmation && !m_q->ask(CancelQuestion(*this)))
             throw AbortError();
         Table::doBeforeCancel();
         NotifyWindow(TableMessage::BeforeCancel);
@@ -263,11 +260,6 @@ void QzTable::Private::stampChange()
 bool QzTable::Private::ask(const QString &question) const
 {
     return ConfirmMsg(question, Buttons::YesNoCancel) == Answer::Yes;
-}
-
-QString QzTable::Private::inWindow() const
-{
-    return t.m_outTableName.isEmpty() ? QString() : " w oknie " + t.m_outTableName;
 }
 
 bool QzTable::Private::isOthersRow() const

@@ -29,6 +29,22 @@ void OpenTableClone(Table &source, Table &second, ClonePosition position)
     throw Error("Błąd w trakcie ustawiania pozycji w zbiorze danych: " + source.tableName());
 }
 
+static QString askInWindow(const QzTable &table, const char *ofNewRow, const char *ofChanges)
+{
+    const QString window = table.OutTableName().isEmpty() ? QString() : " w oknie " + table.OutTableName();
+    return (table.state() == DatasetState::Insert ? ofNewRow : ofChanges) + window + "?";
+}
+
+QString PostQuestion(const QzTable &table)
+{
+    return askInWindow(table, "Zatwierdzić nową pozycję", "Wprowadzić zmiany");
+}
+
+QString CancelQuestion(const QzTable &table)
+{
+    return askInWindow(table, "Zrezygnować z nowej pozycji", "Zrezygnować ze zmian");
+}
+
 int NextMaxPlusOne(const QString &folder, const QString &table, const QString &field)
 {
     const QString from = quotedName(database().schema(folder)) + '.' + quotedName(table);

@@ -12,6 +12,10 @@ enum class ClonePosition { Anywhere, SameRow, SameRowIfThere };
 /// while it is still being typed.
 void OpenTableClone(Table &source, Table &second, ClonePosition position = ClonePosition::Anywhere);
 
+// What the user is asked about the row being typed: "Wprowadzić zmiany w oknie KASA?"
+QString PostQuestion(const QzTable &table);
+QString CancelQuestion(const QzTable &table);
+
 /// The largest value of the column + 1; 1 in an empty table.
 int NextMaxPlusOne(const QString &folder, const QString &table, const QString &field);
 bool GetFirmBoolean(const QString &field); ///< a column of the current firm's row in FIRM; false without one

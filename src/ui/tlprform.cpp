@@ -2,6 +2,7 @@
 
 #include "core/messages.h"
 #include "core/session.h"
+#include "core/tablehelpers.h"
 #include "ui/controllooks.h"
 #include "ui/dbcontrols.h"
 #include "ui/entryarea.h"
@@ -321,18 +322,10 @@ void TLPRForm::OkBtnClick()
         PostWithFieldCheck(*Table);
 }
 
-/// " w oknie KASA?", or "?" for a table without a name.
-static QString inWindow(const QzTable &table)
-{
-    return (table.OutTableName().isEmpty() ? "" : " w oknie " + table.OutTableName()) + "?";
-}
-
 void TLPRForm::AnulujBtnClick()
 {
     if (ConfirmCancel && Table->isEditing()) {
-        const bool inserting = Table->state() == DatasetState::Insert;
-        const QString question = inserting ? "Zrezygnować z nowej pozycji" : "Zrezygnować ze zmian";
-        if (ConfirmMsg(question + inWindow(*Table), Buttons::YesNoCancel) != Answer::Yes)
+        if (ConfirmMsg(CancelQuestion(*Table), Buttons::YesNoCancel) != Answer::Yes)
             return;
         BeforeCancelConfirmed();
     }
@@ -344,9 +337,7 @@ bool TLPRForm::FormCloseQuery()
 {
     if (!Table || !Table->isEditing())
         return true;
-    const bool inserting = Table->state() == DatasetState::Insert;
-    const QString question = inserting ? "Zatwierdzić nową pozycję" : "Wprowadzić zmiany";
-    const Answer answer = ConfirmMsg(question + inWindow(*Table), Buttons::YesNoCancel);
+    const Answer answer = ConfirmMsg(PostQuestion(*Table), Buttons::YesNoCancel);
     if (answer != Answer::Yes && answer != Answer::No)
         return false;
     const bool askPost = std::exchange(Table->BeforePostConfirmation, false);
