@@ -9,6 +9,7 @@
 #include "engine/table.h"
 #include "ui/gridwindow.h"
 #include "ui/icons.h"
+#include "ui/radiobox.h"
 #include <QBoxLayout>
 #include <QCheckBox>
 #include <QComboBox>
@@ -18,7 +19,6 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
-#include <QRadioButton>
 
 // --- Searching -------------------------------------------------------------------------------------------------------
 
@@ -85,22 +85,6 @@ void SearchHistory::add(const QString &text)
 }
 
 // --- The dialog ------------------------------------------------------------------------------------------------------
-
-static QGroupBox *makeChoice(const QString &title, const QString &first, const QString &second, int chosen)
-{
-    auto *box = new QGroupBox(title);
-    auto *layout = new QVBoxLayout(box);
-    for (const QString &text : {first, second})
-        layout->addWidget(new QRadioButton(text));
-    layout->addStretch();
-    static_cast<QRadioButton *>(layout->itemAt(chosen)->widget())->setChecked(true);
-    return box;
-}
-
-static bool isFirst(const QGroupBox &choice)
-{
-    return static_cast<QRadioButton *>(choice.layout()->itemAt(0)->widget())->isChecked();
-}
 
 TFindRecDlg &TFindRecDlg::instance()
 {
@@ -173,9 +157,10 @@ QWidget *TFindRecDlg::makeSettings()
     auto *layout = new QGridLayout(settings);
     layout->setContentsMargins({});
     layout->addWidget(options, 0, 0);
-    layout->addWidget(m_direction = makeChoice("&Kierunek", "Naprzód", "Do tyłu", 0), 0, 1);
-    layout->addWidget(m_from = makeChoice("Ską&d", "Od kursora", "Od początku", 1), 1, 0);
-    layout->addWidget(m_range = makeChoice("&Zakres", "Całość", "Podświetlone", 0), 1, 1);
+    layout->addWidget(m_direction = new RadioBox("&Kierunek", {"Naprzód", "Do tyłu"}), 0, 1);
+    layout->addWidget(m_from = new RadioBox("Ską&d", {"Od kursora", "Od początku"}), 1, 0);
+    layout->addWidget(m_range = new RadioBox("&Zakres", {"Całość", "Podświetlone"}), 1, 1);
+    m_from->choose(1);
     return settings;
 }
 
@@ -231,9 +216,9 @@ SearchFor TFindRecDlg::search() const
     search.match = m_fragment->isChecked() ? SearchFor::Fragment
         : m_beginning->isChecked()         ? SearchFor::Beginning
                                            : SearchFor::Whole;
-    search.backwards = !search.quick && !isFirst(*m_direction);
-    search.fromCursor = !search.quick && isFirst(*m_from);
-    search.highlightedOnly = !search.quick && !isFirst(*m_range);
+    search.backwards = !search.quick && m_direction->chosen() == 1;
+    search.fromCursor = !search.quick && m_from->chosen() == 0;
+    search.highlightedOnly = !search.quick && m_range->chosen() == 1;
     return search;
 }
 

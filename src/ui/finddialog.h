@@ -7,11 +7,10 @@
 #include <functional>
 #include <optional>
 
-class QButtonGroup;
 class QCheckBox;
 class QComboBox;
-class QGroupBox;
 class QPushButton;
+class RadioBox;
 
 /// What to look for, and where.
 struct SearchFor {
@@ -74,9 +73,9 @@ private:
     QCheckBox *m_caseSensitive;
     QCheckBox *m_fragment;
     QCheckBox *m_beginning;
-    QGroupBox *m_direction;
-    QGroupBox *m_from;
-    QGroupBox *m_range;
+    RadioBox *m_direction;
+    RadioBox *m_from;
+    RadioBox *m_range;
     QWidget *m_settings;
     QPushButton *m_more;
 };

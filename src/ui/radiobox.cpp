@@ -14,6 +14,8 @@ RadioBox::RadioBox(const QString &title, const QStringList &texts, Qt::Orientati
         m_buttons->addButton(button, int(m_buttons->buttons().size()));
         layout->addWidget(button);
     }
+    if (direction == Qt::Vertical)
+        layout->addStretch(); // in a higher box the texts stay together
     choose(0);
     connect(m_buttons, &QButtonGroup::idClicked, this, [this] {
         if (onChange)
