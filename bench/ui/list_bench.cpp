@@ -29,6 +29,15 @@ struct ManyRows {
     OpenDatabase files;
 };
 
+/// A window that is open all the time.
+struct OpenList {
+    OpenList() { show(window); }
+    ~OpenList() { window.close(); }
+    ManyRows rows;
+    QzTable table{"KONTRAH"};
+    Contractors window{table};
+};
+
 } // namespace
 
 static void open(benchmark::State &state)
@@ -47,26 +56,18 @@ BENCHMARK(open)->Unit(benchmark::kMillisecond);
 
 static void pageDown(benchmark::State &state)
 {
-    const ManyRows rows;
-    QzTable table("KONTRAH");
-    Contractors window(table);
-    show(window);
+    const OpenList list;
     for (auto _ : state)
-        press(*window.LGrid, Qt::Key_PageDown);
-    window.close();
+        press(*list.window.LGrid, Qt::Key_PageDown);
 }
 BENCHMARK(pageDown)->Unit(benchmark::kMillisecond);
 
 static void sums(benchmark::State &state)
 {
-    const ManyRows rows;
-    QzTable table("KONTRAH");
-    Contractors window(table);
-    show(window);
+    OpenList list;
     for (auto _ : state) {
-        window.ToggleSums();
-        window.ToggleSums();
+        list.window.ToggleSums();
+        list.window.ToggleSums();
     }
-    window.close();
 }
 BENCHMARK(sums)->Unit(benchmark::kMillisecond);
