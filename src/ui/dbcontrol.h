@@ -38,7 +38,6 @@ protected:
     bool typed();
     /// For controls that are done with one click: starts the edit and stores at once.
     void typedAndDone();
-    bool isTyped() const { return m_typed; }
 
 private:
     class Watcher;

@@ -244,7 +244,6 @@ private:
     void storeProperties();
     void restoreDefaultParameters();
     void showCounts();
-    void changeHighlightedOnly(bool only);
 
     QToolBar *m_toolbar = nullptr;
     QSplitter *m_splitter = nullptr;
