@@ -29,8 +29,6 @@ static constexpr std::array<VatMode, 17> modes{{
 }};
 // clang-format on
 
-static constexpr int farmerInvoiceMode = 12;
-
 std::span<const VatMode> vatModes()
 {
     return modes;

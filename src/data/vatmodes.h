@@ -28,6 +28,7 @@ struct VatMode {
 /// By code, 0 to 16.
 std::span<const VatMode> vatModes();
 const VatMode &vatMode(int code); ///< throws for a code that does not exist
+inline constexpr int farmerInvoiceMode = 12;
 
 int SrvToListOrder(int code);
 int SrvFromListOrder(int position);

@@ -5,7 +5,6 @@
 using Kind = VatGroup::Kind;
 
 static constexpr LedgerColumns purchaseColumns{9, 10, 11, 12, 13, 14, 15, 16, 20};
-static constexpr int farmerInvoiceMode = 12;
 
 VatAmounts &VatAmounts::operator+=(const VatAmounts &other)
 {
