@@ -74,8 +74,6 @@ enum class Purpose {
     Bl, ///< a car whose VAT is deducted in part
 };
 
-inline constexpr std::array purposeTexts{"bo", "so", "sm", "bp", "bl"};
-
 /// A set of ledger columns ("Kolumna", 0 to 23).
 class LedgerColumns {
 public:
