@@ -79,18 +79,28 @@ const Column columns[]{
      [](Payment &p, const QVariant &v) { p.exchangeDifference = money(v); }},
 };
 
+using ColumnValues = QList<std::pair<QString, QVariant>>;
+
+void writeColumns(const QString &table, qint64 id, const ColumnValues &row)
+{
+    QStringList changes;
+    QVariantList values{id};
+    for (const auto &[column, value] : row) {
+        values << value;
+        changes << quotedName(column) + "=?" + QString::number(values.size());
+    }
+    if (!changes.isEmpty())
+        database().exec("UPDATE firm." + quotedName(table) + " SET " + changes.join(',') + R"( WHERE "@I"=?1)", values);
+}
+
 /// A row as it stands in the file; null columns of an empty payment don't differ from its zeros.
 void updateRow(const Payment &before, const Payment &now)
 {
-    QStringList changes;
-    QVariantList values{now.id};
+    ColumnValues changes;
     for (const Column &column : columns)
-        if (const QVariant value = column.read(now); value != column.read(before)) {
-            values << value;
-            changes << quotedName(column.name) + "=?" + QString::number(values.size());
-        }
-    if (!changes.isEmpty())
-        database().exec(R"(UPDATE firm."PLATNOSC" SET )" + changes.join(',') + R"( WHERE "@I"=?1)", values);
+        if (const QVariant value = column.read(now); value != column.read(before))
+            changes.emplaceBack(column.name, value);
+    writeColumns("PLATNOSC", now.id, changes);
 }
 
 void insertRow(const PayingDocument &document, const Payment &payment)
@@ -202,7 +212,7 @@ PaidDocument paidEntry(const QVariantList &totals, int zloty)
             .vatCurrency = vatInZloty ? zloty : 0};
 }
 
-QList<std::pair<QString, QVariant>> summaryColumns(const PaymentSummary &summary)
+ColumnValues summaryColumns(const PaymentSummary &summary)
 {
     using enum PaymentSummary::CashMark;
     return {{"Do zaplaty", money(summary.doZaplaty.pln)},
@@ -241,13 +251,7 @@ void TdtmPlatnosc::WritePaymentSummary(int entry)
     }
     const auto summary = summaryColumns(summarizePayments(paidEntry(totals, DM().ZlotyId()), PaymentsOf({.id = entry}),
                                                           InterestRulesOf(InterestKind::Statutory)));
-    QStringList changes;
-    QVariantList values{entry};
-    for (const auto &[column, value] : summary) {
-        values << value;
-        changes << quotedName(column) + "=?" + QString::number(values.size());
-    }
-    database().exec(R"(UPDATE firm."KSIEGA" SET )" + changes.join(',') + R"( WHERE "@I"=?1)", values);
+    writeColumns("KSIEGA", entry, summary);
     Transaction::afterCommit(database(), [=, this] {
         if (QzTable *typed = entryBeingTyped(entry))
             for (const auto &[column, value] : summary)

@@ -46,9 +46,9 @@ PaymentSummary summarizePayments(const PaidDocument &document, const Payments &p
     PaymentSummary summary;
     for (const Payment &payment : payments) {
         const QDate paid = payment.paid.date;
-        const auto add = [&](Currency &sum, Currency amount) { sum += payment.side == 0 ? amount : -amount; };
-        add(summary.roznicaKurs, payment.exchangeDifference);
-        add(summary.odsetki, CalcLateInterest(interest, payment.toPay.pln, payment.due, paid));
+        const int sign = SignOfSide(0, payment);
+        summary.roznicaKurs += payment.exchangeDifference * sign;
+        summary.odsetki += CalcLateInterest(interest, payment.toPay.pln, payment.due, paid) * sign;
         summary.dniZwloki = std::max(summary.dniZwloki, DaysLate(payment.due, paid, interest.freeDays));
         summary.terminowy |= paid != document.issued;
     }
