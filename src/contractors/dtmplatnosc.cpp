@@ -15,12 +15,14 @@ TdtmPlatnosc::TdtmPlatnosc() : DataModule("dtmPlatnosc")
 
 void TdtmPlatnosc::addMissingForms() const
 {
-    for (const auto &[name, paid] :
-         {std::pair{"Gotówka", "Zapłacono gotówką"}, std::pair{"Przelew", "Zapłacono przelewem"}})
-        if (formId(name) == 0)
-            database().exec(
-                R"(INSERT INTO bin."FORMA" ("@I","Forma","FormaZaplacono") VALUES (?1,?2,?3))",
-                {database().nextKey(database().installationFolder(), "FORMA"), QString(name), QString(paid)});
+    const auto add = [](const QString &name, const QString &paid) {
+        database().exec(R"(INSERT INTO bin."FORMA" ("@I","Forma","FormaZaplacono") VALUES (?1,?2,?3))",
+                        {database().nextKey(database().installationFolder(), "FORMA"), name, paid});
+    };
+    if (CashFormId() == 0)
+        add("Gotówka", "Zapłacono gotówką");
+    if (TransferFormId() == 0)
+        add("Przelew", "Zapłacono przelewem");
 }
 
 /// Payments know their form by its key, and the program knows cash and transfer by their names: under another name or
@@ -41,6 +43,12 @@ void TdtmPlatnosc::protectForms()
 int TdtmPlatnosc::formId(const QString &name) const
 {
     return database().value(R"(SELECT min("@I") FROM bin."FORMA" WHERE upper("Forma")=upper(?1))", {name}).toInt();
+}
+
+int TdtmPlatnosc::CashFormId() const
+{
+    const int form = formId("Gotówka");
+    return form != 0 ? form : formId("Gotowka");
 }
 
 PaymentTerms TdtmPlatnosc::PaymentTermsOf(int contractor) const

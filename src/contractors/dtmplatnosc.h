@@ -46,7 +46,7 @@ public:
     QzTable tblOdsetki{*this, "tblOdsetki", "ODSETKI"};
 
     // "@I" of a payment form, found by its name in any case; 0 when there is none.
-    int CashFormId() const { return formId("Gotówka"); }
+    int CashFormId() const; ///< also "Gotowka", as older books spell it
     int TransferFormId() const { return formId("Przelew"); }
     int CompensationFormId() const { return formId("Kompensata"); }
     /// Those of the contractor when he has a term, else the firm's usual ones.

@@ -155,6 +155,16 @@ TEST_F(StoredPayments, CashAndTransferAreAlwaysThere)
     EXPECT_EQ(module.CompensationFormId(), 0);
 }
 
+TEST_F(StoredPayments, CashOfOlderBooksIsNotAddedAgain)
+{
+    database().exec(R"(DELETE FROM bin."FORMA")");
+    database().exec(R"(INSERT INTO bin."FORMA" ("@I","Forma") VALUES (7,'GOTOWKA'))");
+    QzTable &forms = module.tblForma;
+    forms.open();
+    EXPECT_EQ(forms.recordCount(), 2) << "only the transfer was missing";
+    EXPECT_EQ(module.CashFormId(), 7);
+}
+
 TEST_F(StoredPayments, TypedOnesSettleTheirEntryWhileItIsTyped)
 {
     Ledger ledger;
