@@ -1,5 +1,6 @@
 #include "support/books.h"
 
+#include "base/accounts.h"
 #include "base/currency.h"
 #include "engine/database_p.h"
 #include <QDateTime>
@@ -274,15 +275,10 @@ void countUses(Database &database)
 
 QString makeNip(int number)
 {
-    static constexpr int weights[] = {6, 5, 7, 2, 3, 4, 5, 6, 7};
-    for (;; number += 10'000) { // a number whose checksum would be 10 does not exist
-        const QString digits = QString::number(521'000'000 + number);
-        int sum = 0;
-        for (int i = 0; i < 9; ++i)
-            sum += weights[i] * digits[i].digitValue();
-        if (sum % 11 < 10)
-            return digits + QString::number(sum % 11);
-    }
+    for (;; number += 10'000) // some have no check digit
+        for (int digit = 0; digit < 10; ++digit)
+            if (const QString nip = QString::number(521'000'000 + number) + QString::number(digit); isValidNip(nip))
+                return nip;
 }
 
 void makeBooks(Database &database, const BooksSize &size)
