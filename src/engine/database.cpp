@@ -5,8 +5,7 @@
 #include <QDir>
 #include <QFileInfo>
 
-/// The folder as the disk spells it, without "/" at its end.
-static QString cleanFolder(const QString &folder)
+QString cleanFolder(const QString &folder)
 {
     const QString path = QDir::cleanPath(withSlashes(folder));
     return QFileInfo::exists(path) ? path : findPath(path);
@@ -150,10 +149,7 @@ QString Database::schema(const QString &folder)
     const QString path = cleanFolder(folder);
     if (const auto *file = m_d->find(path))
         return file->schema;
-    m_d->makeRoom();
-    const QString schema = u'f' + QString::number(++m_d->clock);
-    m_d->attach(path, schema);
-    return schema;
+    return m_d->attachOther(path);
 }
 
 bool Database::isRowHeld(const QString &folder, const QString &table, int key) const

@@ -133,6 +133,14 @@ void Database::Private::attach(const QString &folder, const QString &schema, boo
     }
 }
 
+QString Database::Private::attachOther(const QString &folder, bool create)
+{
+    makeRoom();
+    const QString schema = u'f' + QString::number(++clock);
+    attach(folder, schema, create);
+    return schema;
+}
+
 void Database::Private::detach(const QString &schema)
 {
     std::erase_if(attached, [&](const auto &one) { return one->schema == schema; });

@@ -39,6 +39,7 @@ struct Database::Private {
     static qint64 nextOpening();
     void connect();
     void attach(const QString &folder, const QString &schema, bool create = false);
+    QString attachOther(const QString &folder, bool create = false); ///< under a name of its own, which it answers
     void detach(const QString &schema);
     void makeRoom(); ///< lets go the folder that was used least lately
     void createOrUpgrade(const QString &schema, const QString &folder);
@@ -91,6 +92,9 @@ struct Database::Private {
     /// Cursors that are told when a transaction ends, and which tables were taken back to what they held.
     std::vector<std::pair<const void *, std::function<void(const QSet<QString> &takenBack)>>> watchers;
 };
+
+/// The folder as the disk spells it, without "/" at its end.
+QString cleanFolder(const QString &folder);
 
 /// The record and table locks of a folder.
 QString lockFileOf(const QString &folder);

@@ -5,17 +5,16 @@
 
 void prepareFirmFolder(Database &database, const QString &folder)
 {
-    const QString path = findPath(folder);
+    const QString path = cleanFolder(folder);
     if (database.d().find(path))
         return;
     ForceFolders(path);
-    database.d().makeRoom();
-    database.d().attach(path, u'f' + QString::number(++database.d().clock), true);
+    database.d().attachOther(path, true);
 }
 
 void releaseFirmFolder(Database &database, const QString &folder)
 {
-    const QString path = findPath(folder);
+    const QString path = cleanFolder(folder);
     const auto *own = database.d().find(path);
     if (own && (own->tables > 0 || path == database.firmFolder()))
         throw Error(ErrorKind::TableBusy, QStringLiteral("Table is busy\r\nFile: ") + databaseFile(path));
