@@ -239,13 +239,13 @@ void Translator::function()
 void Translator::cast()
 {
     size_t as = m_at + 2;
-    for (int open = 1; open > 0; ++as) {
-        if (m_tokens[as].kind == SqlToken::End)
-            refuse();
+    for (int open = 1; open > 1 || !m_tokens[as].is("AS"); ++as) {
         open += m_tokens[as].is("(") - m_tokens[as].is(")");
-        if (open == 1 && m_tokens[as].is("AS"))
-            break;
+        if (open == 0 || m_tokens[as].kind == SqlToken::End)
+            refuse();
     }
+    if (m_tokens[as + 1].kind == SqlToken::End)
+        refuse();
     const QString type = m_tokens[as + 1].text.toUpper();
     const QString size = m_tokens[as + 2].is("(") ? m_tokens[as + 3].text : QString();
     Level inside;

@@ -73,10 +73,10 @@ QString Translator::changeTable()
     if (!add)
         expect("DROP");
     take("COLUMN");
+    if (token().isName() && token(1).is("."))
+        m_at += 2;
     if (!token().isName())
         refuse();
-    if (token(1).is("."))
-        m_at += 2;
     const QString name = m_tokens[m_at++].text;
     if (!add) {
         if (definition && definition->column(name))

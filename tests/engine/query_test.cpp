@@ -103,7 +103,8 @@ TEST_F(QueryTest, WritesInTheUsersDialect)
     run("ALTER TABLE \"KSIEGA.DB\" DROP \"Moja\"");
     for (const char *bad : {"ALTER TABLE KSIEGA.DB DROP \"Lp\"", "DROP TABLE KSIEGA.DB", "PRAGMA user_version=1",
                             "ATTACH 'x' AS y", "DELETE FROM KSIEGA.DB A; DELETE FROM KP.DB A", "SELECT A.'@I FROM X",
-                            "SELECT A.'Nie ma' FROM KSIEGA.DB A", "UPDATE KSIEGA.DB A SET A.'@P'=:Brak"})
+                            "SELECT A.'Nie ma' FROM KSIEGA.DB A", "UPDATE KSIEGA.DB A SET A.'@P'=:Brak",
+                            "SELECT CAST(A.'@I' AS", "SELECT CAST(A.'@I')", "ALTER TABLE KSIEGA.DB ADD x."})
         EXPECT_THROW(run(bad), Error) << bad;
     try {
         ask("SELECT A.'@I' FROM KSIEGA.DB A WHERE A.'Data wpisu'=\"luty\"");
