@@ -9,36 +9,6 @@
 #include <QPushButton>
 #include <QTabWidget>
 
-namespace {
-
-struct Right {
-    const char *field;
-    const char *text;
-    const char *hint = "";
-};
-
-DBCheckBox *checkBox(DataSource &source, const Right &right)
-{
-    auto *box = new DBCheckBox(source, right.field, right.text);
-    box->setObjectName(right.field);
-    box->setToolTip(right.hint);
-    return box;
-}
-
-/// The check boxes in as many columns.
-QWidget *page(DataSource &source, const QList<Right> &rights, int columns)
-{
-    auto *page = new QWidget;
-    auto *layout = new QGridLayout(page);
-    const int rows = (int(rights.size()) + columns - 1) / columns;
-    for (int i = 0; i < rights.size(); ++i)
-        layout->addWidget(checkBox(source, rights[i]), i % rows, i / rows);
-    layout->setRowStretch(rows, 1);
-    return page;
-}
-
-} // namespace
-
 // --- Groups
 
 TfrmGrpRights::TfrmGrpRights(QWidget *parent) : TLPRForm(parent)
@@ -72,7 +42,7 @@ QWidget *TfrmGrpRights::makeKind()
     layout->addWidget(new DBRadioGroup(Source, "PRZELEWY", "Dostęp do danych",
                                        {"Korygowanie", "Wprowadzanie", "Przeglądanie", "Brak praw"}, Qt::Horizontal),
                       0, 0, 1, 2);
-    layout->addWidget(checkBox(Source, {"NAD", "&Nadzór"}), 1, 0);
+    layout->addWidget(Fields().make({"&Nadzór", "NAD"}), 1, 0);
     auto *set = commandButton("&Ustaw prawa dostępu", [] { dataModule<TRDM>().SetAccessRights(); });
     set->setToolTip("Ustaw odpowiednie prawa na zakładkach poniżej");
     layout->addWidget(set, 1, 1, Qt::AlignRight);
@@ -82,48 +52,43 @@ QWidget *TfrmGrpRights::makeKind()
 void TfrmGrpRights::makeTabs()
 {
     m_tabs = new QTabWidget;
-    m_tabs->addTab(page(Source,
-                        {{"GO_PZ", "Przelewy"},
-                         {"GO_KO", "Kontrahenci"},
-                         {"GO_FI", "Firmy"},
-                         {"GO_SAM", "Pojazdy"},
-                         {"GO_KS", "Księga"},
-                         {"GO_ST", "Środki trwałe"},
-                         {"GO_WYP", "Wyposażenie"},
-                         {"GO_DW", "Dowody wewn."},
-                         {"GO_OWN", "Właściciele"},
-                         {"GO_KAS", "Kasa/bank"},
-                         {"GO_WINDYK", "Windykacja"}},
-                        3),
-                   "Główne okna");
-    m_tabs->addTab(
-        page(Source,
-             {{"NA_PS", "Parametry systemu"},
-              {"NA_AR", "Archiwizacja"},
-              {"NA_EI", "Eksport/import"},
-              {"NA_NA", "Narzędzia"},
-              {"NA_GU", "Grupy użytkowników"},
-              {"Zamykanie", "Zamykanie", "Możliwość określania dat zamknięcia i zamykania deklaracji VAT/PIT"},
-              {"Otwieranie", "Otwieranie",
-               "Możliwość usuwania lub cofania daty zamknięcia oraz otwierania deklaracji VAT/PIT"}},
-             2),
-        "Nadzór");
-    auto *others = new QWidget;
-    auto *layout = new QHBoxLayout(others);
-    const auto addGroup = [&](const char *title, const QList<Right> &rights) {
-        auto *group = new QGroupBox(title);
-        auto *boxes = new QVBoxLayout(group);
-        for (const Right &right : rights)
-            boxes->addWidget(checkBox(Source, right));
-        boxes->addStretch();
-        layout->addWidget(group);
+    const auto addTab = [this](const char *title, const QList<QWidget *> &blocks) {
+        auto *page = new QWidget;
+        auto *layout = new QHBoxLayout(page);
+        for (QWidget *block : blocks)
+            layout->addWidget(block, 1, Qt::AlignTop);
+        m_tabs->addTab(page, title);
     };
-    addGroup("Kontrahenci", {{"KO_WINDYK", "Windykacja"}, {"KO_ROZRACH", "Rozrachunki"}});
-    addGroup("Księga", {{"KS_WINDYK", "Windykacja"}});
-    addGroup("Kasa/Bank",
-             {{"KAS_ModyfZamk", "Modyfik. zamkn.",
-               "Umożliwia modyfikacje zamkniętych raportów bez konieczności ich otwierania"}});
-    m_tabs->addTab(others, "Inne");
+    addTab("Główne okna",
+           {Fields().block({{"Przelewy", "GO_PZ"},
+                            {"Kontrahenci", "GO_KO"},
+                            {"Firmy", "GO_FI"},
+                            {"Pojazdy", "GO_SAM"},
+                            {"Księga", "GO_KS"},
+                            {"Środki trwałe", "GO_ST"},
+                            {"Wyposażenie", "GO_WYP"},
+                            {"Dowody wewn.", "GO_DW"},
+                            {"Właściciele", "GO_OWN"},
+                            {"Kasa/bank", "GO_KAS"},
+                            {"Windykacja", "GO_WINDYK"}},
+                           3)});
+    addTab("Nadzór",
+           {Fields().block(
+               {{"Parametry systemu", "NA_PS"},
+                {"Archiwizacja", "NA_AR"},
+                {"Eksport/import", "NA_EI"},
+                {"Narzędzia", "NA_NA"},
+                {"Grupy użytkowników", "NA_GU"},
+                {"Zamykanie", "Zamykanie", "Możliwość określania dat zamknięcia i zamykania deklaracji VAT/PIT"},
+                {"Otwieranie", "Otwieranie",
+                 "Możliwość usuwania lub cofania daty zamknięcia oraz otwierania deklaracji VAT/PIT"}},
+               2)});
+    addTab("Inne",
+           {Fields().block({{"Windykacja", "KO_WINDYK"}, {"Rozrachunki", "KO_ROZRACH"}}, 1, "Kontrahenci"),
+            Fields().block({{"Windykacja", "KS_WINDYK"}}, 1, "Księga"),
+            Fields().block({{"Modyfik. zamkn.", "KAS_ModyfZamk",
+                             "Umożliwia modyfikacje zamkniętych raportów bez konieczności ich otwierania"}},
+                           1, "Kasa/Bank")});
     AddEntry("", m_tabs);
 }
 
@@ -168,16 +133,13 @@ TfrmRights::TfrmRights(QWidget *parent) : TLPRForm(parent)
                        {"F8A", 110, "Usuw. cudzych"},
                        {"FILTR", 200}});
 
-    auto *name = new QzDBEdit(Source, "TABLENAME");
-    name->setEnabled(false);
-    AddEntry("Tabela:", name);
-    for (const Right &right :
-         {Right{"F6", "&Poprawianie rekordów"}, {"F7", "&Wprowadzanie rekordów"}, {"F8", "&Usuwanie rekordów"}})
-        AddEntry("", checkBox(Source, right));
-    m_others[0] = checkBox(Source, {"F6A", "Poprawianie &cudzych rekordów"});
-    m_others[1] = checkBox(Source, {"F8A", "Usuwanie cu&dzych rekordów"});
-    for (QWidget *box : m_others)
-        AddEntry("", box);
+    AddFields({{"Tabela:", "TABLENAME"},
+               {"&Poprawianie rekordów", "F6"},
+               {"&Wprowadzanie rekordów", "F7"},
+               {"&Usuwanie rekordów", "F8"},
+               {"Poprawianie &cudzych rekordów", "F6A"},
+               {"Usuwanie cu&dzych rekordów", "F8A"}});
+    Fields().control("TABLENAME")->setEnabled(false);
     AddEntry("",
              new DBRadioGroup(Source, "F", "Przeglądanie", {"Pełne prawa", "Ograniczone filtrem", "Brak praw"},
                               Qt::Horizontal));
@@ -194,7 +156,7 @@ TfrmRights::TfrmRights(QWidget *parent) : TLPRForm(parent)
 
 void TfrmRights::FollowRow()
 {
-    m_others[0]->setEnabled((*Table)["F6"].asBoolean());
-    m_others[1]->setEnabled((*Table)["F8"].asBoolean());
+    Fields().control("F6A")->setEnabled((*Table)["F6"].asBoolean());
+    Fields().control("F8A")->setEnabled((*Table)["F8"].asBoolean());
     m_filter->setVisible((*Table)["F"].asInteger() == 1);
 }

@@ -32,6 +32,5 @@ protected:
     void FollowRow() override;
 
 private:
-    QWidget *m_others[2]; ///< changing and deleting rows of other users
     QWidget *m_filter;
 };

@@ -6,9 +6,7 @@
 #include "data/rdm.h"
 #include "data/users.h"
 #include "data/windows/passwordedit.h"
-#include "ui/dbcontrols.h"
 #include "ui/guarded.h"
-#include "ui/lookupcombo.h"
 #include <QAction>
 #include <QFormLayout>
 #include <QMenu>
@@ -31,27 +29,21 @@ TUserF::TUserF(QWidget *parent) : TLPRForm(parent)
 
 void TUserF::makeEntry()
 {
-    auto *name = new QzDBEdit(Source, "Nazwa");
-    name->setToolTip("Identyfikator użytkownika (należy go każdorazowo wpisać przy wejściu do programu)");
-    FirstEntryControl = name;
-    AddEntry("&Nazwa:", name);
+    AddFields(
+        {{"&Nazwa:", "Nazwa", "Identyfikator użytkownika (należy go każdorazowo wpisać przy wejściu do programu)"}});
+    FirstEntryControl = Fields().control("Nazwa");
     auto *password = new PasswordDBEdit(Source, "Haslo");
     password->setToolTip("Hasło zabezpieczjące dostęp");
     AddEntry("&Hasło:", password);
-    AddEntry("I&mię:", new QzDBEdit(Source, "Imie"));
-    AddEntry("Naz&wisko:", new QzDBEdit(Source, "Nazwisko"));
-    auto *group = new QzDBLookupComboBox(Source, "Grupa");
-    group->Kartoteka = false;
-    AddEntry("&Grupa praw dostępu:", group);
-    m_group = group;
-    m_passChange = new DBCheckBox(Source, "@PassChange", "Wymuszaj &zmianę hasła");
-    AddEntry("", m_passChange);
+    AddFields({{"I&mię:", "Imie"},
+               {"Naz&wisko:", "Nazwisko"},
+               {"&Grupa praw dostępu:", "Grupa"},
+               {"Wymuszaj &zmianę hasła", "@PassChange"}});
 
     auto *session = new QGroupBox("Sesja");
     auto *rows = new QVBoxLayout(session);
-    for (const auto &[field, text] :
-         {std::pair{"@InUse", "Zalogowany"}, std::pair{"@ForceEnd", "Żądanie zakończenia sesji"}}) {
-        auto *mark = new DBCheckBox(Source, field, text);
+    for (const EntryField &field : {EntryField{"Zalogowany", "@InUse"}, {"Żądanie zakończenia sesji", "@ForceEnd"}}) {
+        QWidget *mark = Fields().make(field);
         mark->setEnabled(false); // written by the programs at work
         rows->addWidget(mark);
     }
@@ -90,8 +82,8 @@ void TUserF::FollowRow()
     m_disconnect->setVisible(user["@I"].asInteger() != 1);
     m_disconnect->setEnabled(user["@I"].asInteger() != 1 && IsAdministrator() && !Table->isEditing()
                              && user["@InUse"].asBoolean() && !user["@ForceEnd"].asBoolean());
-    m_group->setEnabled(!user["@IRights"].readOnly);
-    m_passChange->setEnabled(!user["@PassChange"].readOnly);
+    Fields().control("Grupa")->setEnabled(!user["@IRights"].readOnly);
+    Fields().control("@PassChange")->setEnabled(!user["@PassChange"].readOnly);
 }
 
 void TUserF::disconnectUser()

@@ -25,6 +25,4 @@ private:
 
     QTimer m_marks; ///< shows every two seconds who came and went
     QPushButton *m_disconnect;
-    QWidget *m_group;
-    QWidget *m_passChange;
 };

@@ -1,11 +1,8 @@
 #include "firms/windows/places.h"
 
 #include "data/dm.h"
-#include "ui/dateedit.h"
-#include "ui/dbcontrols.h"
-#include "ui/guarded.h"
-#include "ui/lookupcombo.h"
 #include "ui/statuspanels.h"
+#include <QCheckBox>
 #include <QKeyEvent>
 
 TfrmAdrMjPD::TfrmAdrMjPD(QWidget *parent)
@@ -25,30 +22,23 @@ TfrmAdrMjPD::TfrmAdrMjPD(QWidget *parent)
                        {"Aktywny", 70},
                        {"Domyslny", 80}});
 
-    auto *country = new QzDBLookupComboBox(Source, "Kraj");
-    country->Kartoteka = false;
-    AddEntry("&Kraj:", country);
-    for (const auto &[label, field] :
-         {std::pair{"&Miejscowość:", "Miejscowość"}, {"Gmina:", "Gmina"}, {"Powiat:", "Powiat"}})
-        AddEntry(label, new QzDBEdit(Source, field));
-    AddEntry("Województwo:", new QzDBComboBox(Source, "Województwo"));
-    for (const auto &[label, field] : {std::pair{"&Ulica:", "Ulica"},
-                                       {"Nr domu:", "Nr domu_7"},
-                                       {"lokalu:", "Nr lokalu_7"},
-                                       {"Kod pocztowy:", "Kod pocztowy"},
-                                       {"Poczta:", "Poczta"},
-                                       {"Telefon:", "Telefon"},
-                                       {"Fax:", "Fax"}})
-        AddEntry(label, new QzDBEdit(Source, field));
-    auto *since = new QzDBDate(Source, "Wazny_od");
-    since->setToolTip("Adres ważny od tej daty");
-    AddEntry("Data:", since);
-    auto *unusual = new QzDBEdit(Source, "Adres_nietypowy");
-    unusual->setToolTip("Określenie opisowe adresu nietypowego (np. w przypadku sklepu w przejściu podziemnym)");
-    AddEntry("Adres nietypowy:", unusual);
-    AddEntry("", new DBCheckBox(Source, "Aktywny", "A&ktywny"));
-    m_default = new DBCheckBox(Source, "Domyslny", "&Domyślny");
-    AddEntry("", m_default);
+    AddFields({{"&Kraj:", "Kraj"},
+               {"&Miejscowość:", "Miejscowość"},
+               {"Gmina:", "Gmina"},
+               {"Powiat:", "Powiat"},
+               {"Województwo:", "Województwo"},
+               {"&Ulica:", "Ulica"},
+               {"Nr domu:", "Nr domu_7"},
+               {"lokalu:", "Nr lokalu_7"},
+               {"Kod pocztowy:", "Kod pocztowy"},
+               {"Poczta:", "Poczta"},
+               {"Telefon:", "Telefon"},
+               {"Fax:", "Fax"},
+               {"Data:", "Wazny_od", "Adres ważny od tej daty"},
+               {"Adres nietypowy:", "Adres_nietypowy",
+                "Określenie opisowe adresu nietypowego (np. w przypadku sklepu w przejściu podziemnym)"},
+               {"A&ktywny", "Aktywny"},
+               {"&Domyślny", "Domyslny"}});
 
     m_active->setToolTip("Aktywne adresy (ShiftF4)");
     AddProperty("Filtr:", m_active);
@@ -123,5 +113,5 @@ void TfrmAdrMjPD::keepPostedVisible()
 
 void TfrmAdrMjPD::FollowRow()
 {
-    m_default->setEnabled(Table->recordCount() == 0 || (*Table)["Aktywny"].asBoolean());
+    Fields().control("Domyslny")->setEnabled(Table->recordCount() == 0 || (*Table)["Aktywny"].asBoolean());
 }

@@ -25,6 +25,5 @@ private:
 
     QCheckBox *m_active; ///< which places are shown
     QCheckBox *m_inactive;
-    QWidget *m_default;
     int m_returnTo = 0;
 };
