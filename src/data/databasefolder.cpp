@@ -7,7 +7,7 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/settings.h"
-#include "engine/catalogue.h"
+#include "data/rights.h"
 #include "engine/database.h"
 #include <QDir>
 
@@ -87,10 +87,7 @@ static void fillDatabase(Database &database)
         return key;
     };
     const int administrators = add("RIGHTS", R"("NAZWA","PRZELEWY")", {"Administratorzy", 0});
-    for (const ColumnDef &column : Catalogue::instance().find("RIGHTS")->columns) // every right but the restriction
-        if (column.type == FieldType::Boolean)
-            database.exec(QString(R"(UPDATE bin."RIGHTS" SET "%1"=?1)").arg(column.name),
-                          {column.name != "OnlyUserDocs"});
+    database.exec(R"(UPDATE bin."RIGHTS" SET )" + everyRight().join(','));
     add("USERS", R"("Nazwa","@IRights","Symbol","@InUse","@PassChange","@ForceEnd")",
         {"ADMIN", administrators, "1", false, false, false});
     add("KRAJ", R"("Nazwa","Kod")", {"Polska", "PL"});

@@ -1,7 +1,6 @@
 #include "data/rdm.h"
 
 #include "core/messages.h"
-#include "engine/catalogue.h"
 
 static const QString administrators = "Administratorzy";
 
@@ -51,22 +50,14 @@ static void createMissingTableRights()
     }
 }
 
-/// Every right but the one that is a restriction.
 static void ensureAdministrators()
 {
     if (database().value(R"(SELECT 1 FROM bin."RIGHTS")").isNull())
         database().exec(R"(INSERT INTO bin."RIGHTS"("@I","NAZWA","PRZELEWY","CloseDateAutoInc")
                            VALUES(next_key('bin','RIGHTS'),?1,0,0))",
                         {administrators});
-    QStringList lacking;
-    QStringList all;
-    for (const ColumnDef &column : Catalogue::instance().find("RIGHTS")->columns)
-        if (column.type == FieldType::Boolean) {
-            const QString value = column.name == "OnlyUserDocs" ? "0" : "1";
-            lacking << QString(R"(ifnull("%1",0)<>%2)").arg(column.name, value);
-            all << QString(R"("%1"=%2)").arg(column.name, value);
-        }
-    const QString which = R"("NAZWA"=?1 AND ()" + lacking.join(" OR ") + ')';
+    const QStringList all = everyRight();
+    const QString which = R"("NAZWA"=?1 AND ()" + all.join(" AND ") + ") IS NOT 1"; // or still empty
     if (!database().value(R"(SELECT 1 FROM bin."RIGHTS" WHERE )" + which, {administrators}).isNull())
         database().exec(R"(UPDATE bin."RIGHTS" SET )" + all.join(',') + " WHERE " + which, {administrators});
 }

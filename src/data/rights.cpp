@@ -14,6 +14,15 @@ TableRights TableRights::none()
     return rights;
 }
 
+QStringList everyRight()
+{
+    QStringList rights;
+    for (const ColumnDef &column : Catalogue::instance().find("RIGHTS")->columns)
+        if (column.type == FieldType::Boolean) // one is a restriction
+            rights << '"' + column.name + (column.name == "OnlyUserDocs" ? "\"=0" : "\"=1");
+    return rights;
+}
+
 TableRights tableRightsAt(AccessLevel level, bool moduleOpen)
 {
     if (!moduleOpen)

@@ -23,6 +23,9 @@ struct TableRights {
     bool operator==(const TableRights &) const = default;
 };
 
+/// Assignments to the columns of RIGHTS that give a group every right.
+QStringList everyRight();
+
 /// How a group works with data, "PRZELEWY" in RIGHTS.
 enum class AccessLevel {
     Correct, ///< also what others entered
