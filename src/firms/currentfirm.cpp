@@ -7,6 +7,7 @@
 #include "core/settings.h"
 #include "data/rights.h"
 #include "firms/dtmfirms.h"
+#include <QScopedValueRollback>
 
 QList<Firm> FirmsToChoose()
 {
@@ -79,7 +80,7 @@ int CreateFirstFirm()
     dataModule<TdtmFirms>(); // its rules
     QzTable &firms = DM().FirmT;
     firms.EnsureOpen();
-    const bool asked = std::exchange(firms.BeforePostConfirmation, false);
+    const QScopedValueRollback unasked(firms.BeforePostConfirmation, false);
     try {
         firms.insert();
         firms["Nazwa"] = "Nazwa Twojej Firmy";
@@ -93,9 +94,7 @@ int CreateFirstFirm()
     } catch (...) {
         if (firms.isEditing())
             firms.cancel();
-        firms.BeforePostConfirmation = asked;
         throw;
     }
-    firms.BeforePostConfirmation = asked;
     return firms["@I"].asInteger();
 }
