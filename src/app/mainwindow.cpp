@@ -44,8 +44,10 @@ bool TPMainF::isIdle() const
     return !QApplication::activeModalWidget() && (!typing || m_sinceInput.hasExpired(away));
 }
 
-bool TPMainF::eventFilter(QObject *, QEvent *event)
+bool TPMainF::eventFilter(QObject *watched, QEvent *event)
 {
+    if (watched == m_logo && event->type() == QEvent::MouseButtonDblClick)
+        guarded([] { WindowRegistry::instance().open("actFirmy"); });
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
         m_sinceInput.start();
     return false;
@@ -62,6 +64,7 @@ TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : m_line(line), m_sp
     m_choices->changeFirm = [this](int firm) { guarded([&] { changeFirm(firm); }); };
     m_choices->changeUser = [this](const QString &name) { guarded([&] { changeUser(name); }); };
     m_logo = new QLabel;
+    m_logo->setObjectName("LogoImage");
     m_bars->toolbar("Logo firmy")->addWidget(m_logo);
     m_status = new SessionStatus;
     m_status->datesClicked = [this] { showDates(); };

@@ -35,8 +35,8 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
     void changeEvent(QEvent *event) override;
     bool event(QEvent *event) override;
-    bool eventFilter(QObject *watched,
-                     QEvent *event) override; ///< of the whole program: when the user last did something
+    /// Of the whole program: when the user last did something. A double click on the firm's logo opens the firms.
+    bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
     QList<Command> ownCommands();

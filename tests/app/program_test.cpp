@@ -196,6 +196,9 @@ TEST_F(Program, ChangesTheFirmWithItsWindows)
     EXPECT_EQ(firmOfFolder(database().firmFolder()), second);
     DataModules::forEachTable([](const QzTable &table) { EXPECT_TRUE(table.active()) << table.name; });
     EXPECT_TRUE(users && users->isVisible());
+    WindowRegistry::instance().window("actFirmy")->close();
+    QTest::mouseDClick(window->findChild<QWidget *>("LogoImage"), Qt::LeftButton);
+    EXPECT_TRUE(WindowRegistry::instance().isOpen("actFirmy"));
 
     EXPECT_TRUE(window->close());
     start(); // on the firm and with the windows of the last time
