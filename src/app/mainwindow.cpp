@@ -188,9 +188,7 @@ void TPMainF::showLogo()
         logo.loadFromData(database()
                               .value(R"(SELECT "Logo" FROM bin."FIRM" WHERE "@I"=?1)", {session().firm().number})
                               .toByteArray());
-    m_logo->setPixmap({});
-    if (!logo.isNull())
-        FitImageToBox(*m_logo, logo, 130, 55);
+    FitImageToBox(*m_logo, logo, 130, 55);
 }
 
 // --- Opening and leaving

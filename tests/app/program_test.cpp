@@ -197,7 +197,9 @@ TEST_F(Program, ChangesTheFirmWithItsWindows)
     DataModules::forEachTable([](const QzTable &table) { EXPECT_TRUE(table.active()) << table.name; });
     EXPECT_TRUE(users && users->isVisible());
     WindowRegistry::instance().window("actFirmy")->close();
-    QTest::mouseDClick(window->findChild<QWidget *>("LogoImage"), Qt::LeftButton);
+    auto *logo = window->findChild<QWidget *>("LogoImage");
+    EXPECT_EQ(logo->size(), QSize(130, 55)) << "has its place also without a picture";
+    QTest::mouseDClick(logo, Qt::LeftButton);
     EXPECT_TRUE(WindowRegistry::instance().isOpen("actFirmy"));
 
     EXPECT_TRUE(window->close());
