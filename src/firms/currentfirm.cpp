@@ -69,12 +69,6 @@ void SetCurrentFirm(int number)
     DataModules::firmChanged();
 }
 
-void LeaveFirm()
-{
-    openFirm({});
-    session().setFirm({});
-}
-
 int CreateFirstFirm()
 {
     dataModule<TdtmFirms>(); // its rules
