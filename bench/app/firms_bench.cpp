@@ -21,10 +21,7 @@ struct Office {
     {
         if (WindowRegistry::instance().all().isEmpty())
             registerWindows();
-        makeBooks(database(), {.firms = 2, .contractors = 500, .documents = 3000});
-        database().exec(R"(WITH RECURSIVE numbers(n) AS (SELECT 3 UNION ALL SELECT n+1 FROM numbers WHERE n<250)
-                           INSERT INTO bin."FIRM"("@I","Nazwa","NazwaPelna","Katalog","EnableVat","Vat7")
-                           SELECT n,'FIRMA '||n,'Firma handlowa numer '||n,'DANE.'||n,1,1 FROM numbers)");
+        makeBooks(database(), {.firms = 2, .emptyFirms = 248, .contractors = 500, .documents = 3000});
         database().exec(R"(INSERT OR REPLACE INTO bin."USERS"("@I","Nazwa") VALUES(1,'ADMIN'))");
         userIni(1).open(session().binFile("user1.ini"));
         makeDataModules();

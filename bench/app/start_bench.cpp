@@ -19,10 +19,7 @@ void makeOffice(const QString &folder)
 {
     CreateDatabase(folder);
     Database database(folder);
-    makeBooks(database, {.firms = 2, .documents = 3000});
-    database.exec(R"(WITH RECURSIVE numbers(n) AS (SELECT 3 UNION ALL SELECT n+1 FROM numbers WHERE n<250)
-                     INSERT INTO bin."FIRM"("@I","Nazwa","NazwaPelna","Katalog","EnableVat","Vat7")
-                     SELECT n,'FIRMA '||n,'Firma handlowa numer '||n,'DANE.'||n,1,1 FROM numbers)");
+    makeBooks(database, {.firms = 2, .emptyFirms = 248, .documents = 3000});
     IniStore(folder + "/BIN/user1.ini").write(u"PMainF", u"FirmaIde", 1);
 }
 

@@ -284,6 +284,11 @@ QString makeNip(int number)
 void makeBooks(Database &database, const BooksSize &size)
 {
     makeInstallation(database, size);
+    if (size.emptyFirms > 0)
+        database.exec(R"(WITH RECURSIVE numbers(n) AS (SELECT ?1 UNION ALL SELECT n+1 FROM numbers WHERE n<?2)
+                         INSERT INTO bin."FIRM"("@I","Nazwa","NazwaPelna","Katalog","EnableVat","Vat7")
+                         SELECT n,'FIRMA '||n,'Firma handlowa numer '||n,'DANE.'||n,1,1 FROM numbers)",
+                      {size.firms + 1, size.firms + size.emptyFirms});
     std::mt19937 random(size.seed);
     for (int firm = size.firms; firm >= 1; --firm) {
         const QString folder = database.root() + QStringLiteral("/DANE.") + QString::number(firm);

@@ -5,6 +5,7 @@
 /// How much there is of everything. The same numbers make the same books.
 struct BooksSize {
     int firms = 1;
+    int emptyFirms = 0; ///< beside them, without books
     int contractors = 40;
     int documents = 300; ///< ledger entries of each firm, spread over the year
     int year = 2024;
