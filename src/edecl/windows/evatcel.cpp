@@ -1,6 +1,7 @@
 #include "edecl/windows/evatcel.h"
 
-#include "edecl/windows/amountedit.h"
+#include "ui/calcedit.h"
+#include "ui/guarded.h"
 #include "ui/radiobox.h"
 #include <QDialogButtonBox>
 #include <QFormLayout>
@@ -49,6 +50,12 @@ static QString paidHint(Form form)
           "program";
 }
 
+/// What is typed so far; 0 while that is no amount.
+static Currency amountIn(const CalcEdit *edit)
+{
+    return Currency::fromText(edit->text()).value_or(0);
+}
+
 /// The advance due has another number in each variant of PIT-36L.
 static QString dueHint(int year)
 {
@@ -67,8 +74,8 @@ TfrmEVatCel::TfrmEVatCel(const DeclarationSubject &subject, const DeclarationOpt
       grpTypPodpisu(
           new RadioBox("Typ uwierzytelnienia", {"Podpis elektroniczny", "Dane autoryzujące"}, Qt::Horizontal)),
       grpCel(new RadioBox("Cel złożenia formularza", {"złożenie ", "korekta "}, Qt::Horizontal)),
-      ePrevRok(new AmountEdit), eNaleznaZaliczka(new AmountEdit), eOstatniaZaliczka(new AmountEdit),
-      eSumaZaliczek(new AmountEdit), memUzasadnienie(new QPlainTextEdit(start.reason))
+      ePrevRok(new CalcEdit), eNaleznaZaliczka(new CalcEdit), eOstatniaZaliczka(new CalcEdit),
+      eSumaZaliczek(new CalcEdit), memUzasadnienie(new QPlainTextEdit(start.reason))
 {
     static const QHash<Form, QString> captions{{Form::Vat7, "e-Deklaracja VAT"},
                                                {Form::Vat12, "e-Deklaracja VAT-12"},
@@ -81,7 +88,12 @@ TfrmEVatCel::TfrmEVatCel(const DeclarationSubject &subject, const DeclarationOpt
     memUzasadnienie->setTabChangesFocus(true);
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok);
     buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::accepted, this, [this] {
+        guarded([this] {
+            options(); // throws when an amount makes no sense
+            accept();
+        });
+    });
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     if (subject.form == Form::Pit36L || subject.form == Form::Pit28)
         connect(buttons->addButton("Do&myślne", QDialogButtonBox::ResetRole), &QPushButton::clicked, this, [this] {
@@ -114,7 +126,7 @@ QFormLayout *TfrmEVatCel::layOutAmounts()
 {
     const Form form = m_subject.form;
     auto *rows = new QFormLayout;
-    const auto addRow = [&](const QString &label, AmountEdit *edit, const QString &hint, bool visible) {
+    const auto addRow = [&](const QString &label, CalcEdit *edit, const QString &hint, bool visible) {
         edit->setToolTip(hint);
         rows->addRow(label, edit);
         rows->setRowVisible(edit, visible);
@@ -126,10 +138,10 @@ QFormLayout *TfrmEVatCel::layOutAmounts()
     addRow("Suma wpłaconych zaliczek", eSumaZaliczek, paidHint(form), form == Form::Pit36L || form == Form::Pit28);
 
     eOstatniaZaliczka->setEnabled(m_subject.year > 2011); // before, that advance was not paid apart
-    connect(eOstatniaZaliczka, &QLineEdit::textEdited, this, [this] {
-        eNaleznaZaliczka->setValue(m_subject.advances - m_subject.lastAdvance + eOstatniaZaliczka->value());
+    connect(eOstatniaZaliczka, &QLineEdit::textChanged, this, [this] {
+        eNaleznaZaliczka->setValue(m_subject.advances - m_subject.lastAdvance + amountIn(eOstatniaZaliczka));
     });
-    for (AmountEdit *edit : {eNaleznaZaliczka, eOstatniaZaliczka, eSumaZaliczek})
+    for (CalcEdit *edit : {eNaleznaZaliczka, eOstatniaZaliczka, eSumaZaliczek})
         connect(edit, &QLineEdit::textChanged, this, &TfrmEVatCel::colourChangedAdvances);
     return rows;
 }
@@ -155,8 +167,8 @@ void TfrmEVatCel::enableChoices()
 
 void TfrmEVatCel::setAdvances(const Advances &advances)
 {
+    eOstatniaZaliczka->setValue(advances.last); // changes the one due
     eNaleznaZaliczka->setValue(advances.due);
-    eOstatniaZaliczka->setValue(advances.last);
     eSumaZaliczek->setValue(advances.paid);
     colourChangedAdvances();
 }
@@ -168,7 +180,7 @@ void TfrmEVatCel::colourChangedAdvances()
                                   {eOstatniaZaliczka, m_subject.lastAdvance},
                                   {eSumaZaliczek, m_subject.advances}}) {
         QPalette colours = palette();
-        if (edit->value() != computed)
+        if (amountIn(edit) != computed)
             colours.setColor(QPalette::Text, Qt::red);
         edit->setPalette(colours);
     }

@@ -3,7 +3,7 @@
 #include "edecl/declaration.h"
 #include <QDialog>
 
-class AmountEdit;
+class CalcEdit;
 class QFormLayout;
 class QPlainTextEdit;
 class RadioBox;
@@ -47,6 +47,6 @@ private:
     const DeclarationSubject m_subject;
     const bool m_authorizationByDefault;
     RadioBox *grpTypVat, *grpTypPodpisu, *grpCel;
-    AmountEdit *ePrevRok, *eNaleznaZaliczka, *eOstatniaZaliczka, *eSumaZaliczek;
+    CalcEdit *ePrevRok, *eNaleznaZaliczka, *eOstatniaZaliczka, *eSumaZaliczek;
     QPlainTextEdit *memUzasadnienie;
 };

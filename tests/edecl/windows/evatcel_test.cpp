@@ -1,4 +1,6 @@
 #include "edecl/windows/evatcel.h"
+#include "support/scripted_messages.h"
+#include <QApplication>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
@@ -92,8 +94,30 @@ TEST(EVatCel, MarksAdvancesThatDifferFromTheBooks)
     EXPECT_EQ(pit.dialog.options().advances, (Advances{1250.5_zl, 150.5_zl, 1100_zl}));
     EXPECT_TRUE(pit.isRed("Należna zaliczka") && pit.isRed("w tym za IV kwartał"));
 
+    QTest::keyClick(last, Qt::Key_Down, Qt::AltModifier); // the calculator
+    QWidget *calculator = QApplication::activePopupWidget();
+    ASSERT_TRUE(calculator);
+    QTest::keyClicks(calculator, "+50");
+    QTest::keyClick(calculator, Qt::Key_Return);
+    EXPECT_EQ(pit.dialog.options().advances, (Advances{1300.5_zl, 200.5_zl, 1100_zl}));
+
     QTest::mouseClick(pit.named<QPushButton>("Do&myślne"), Qt::LeftButton);
     EXPECT_EQ(pit.dialog.options().advances, (Advances{1200_zl, 100_zl, 1200_zl}));
     EXPECT_FALSE(pit.isRed("Suma wpłaconych zaliczek"));
     EXPECT_FALSE(Shown({Form::Pit36L, 2011, 11}, {}).edit("w tym za grudzień")->isEnabled());
+}
+
+TEST(EVatCel, StaysOpenWhileAnAmountMakesNoSense)
+{
+    ScriptedMessages user;
+    Shown vat({Form::Vat7, 2011, 2, "VAT-7"}, {false, "", true, 100_zl, {}});
+    QLineEdit *income = vat.edit("Przychód za poprzedni rok");
+    income->setText("12x");
+    vat.named<QPushButton>("OK")->click();
+    EXPECT_TRUE(vat.dialog.isVisible());
+    EXPECT_EQ(user.texts().size(), 1);
+    income->setText("1 200,5");
+    vat.named<QPushButton>("OK")->click();
+    EXPECT_EQ(vat.dialog.result(), QDialog::Accepted);
+    EXPECT_EQ(vat.dialog.options().previousIncome, 1200.5_zl);
 }
