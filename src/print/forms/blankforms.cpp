@@ -7,12 +7,15 @@
 const std::vector<BlankForm> &blankForms()
 {
     static const std::vector<BlankForm> forms = {
-        {"PIT-36L (10)", PrintKind::Pit36L},
-        {"PIT/B (13)", PrintKind::PitB},
-        {.caption = "VAT-7 (14)", .code = PrintKind::Vat7, .beginsGroup = true},
-        {"VAT-7K (8)", PrintKind::Vat7K},
-        {"VAT-7D (5)", PrintKind::Vat7D, {.leftMargin = 7, .rightMargin = 8, .topMargin = 7, .bottomMargin = 6}},
-        {"VAT-12 (2)", PrintKind::Vat12},
+        {"acPIT36L", "PIT-36L (10)", PrintKind::Pit36L},
+        {"PITB1", "PIT/B (13)", PrintKind::PitB},
+        {.command = "acVAT7", .caption = "VAT-7 (14)", .code = PrintKind::Vat7, .beginsGroup = true},
+        {"acVAT7K", "VAT-7K (8)", PrintKind::Vat7K},
+        {"acVat7D",
+         "VAT-7D (5)",
+         PrintKind::Vat7D,
+         {.leftMargin = 7, .rightMargin = 8, .topMargin = 7, .bottomMargin = 6}},
+        {"acVat12", "VAT-12 (2)", PrintKind::Vat12},
     };
     return forms;
 }

@@ -5,6 +5,7 @@
 
 /// An official form that can be printed blank from the main window's menu.
 struct BlankForm {
+    QString command; ///< "acVAT7"
     QString caption; ///< "VAT-7 (14)"
     int code; ///< of the printout
     PageSettings settings = {};

@@ -17,7 +17,7 @@ void registerPrintWindows(WindowRegistry &windows)
     for (const BlankForm &form : blankForms()) {
         if (form.beginsGroup)
             place = (place / 100 + 1) * 100;
-        windows.add({.name = "acBlank" + QString::number(form.code),
+        windows.add({.name = form.command,
                      .caption = form.caption,
                      .menu = "Rapor&ty/&Wzory dokumentów",
                      .place = place++,

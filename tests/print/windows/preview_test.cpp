@@ -188,11 +188,11 @@ TEST_F(PreviewWindow, ShowsBlankForms)
     WindowRegistry windows;
     registerPrintWindows(windows);
     PrintoutViewer *program = setPrintoutViewer(&window);
-    EXPECT_TRUE(windows.open("acBlank219"));
+    EXPECT_TRUE(windows.open("acVAT7"));
     EXPECT_EQ(window.position(), "Strona dokumentu 1 z 2");
     picture(window, "vat7");
     window.NextBtnClick();
-    EXPECT_TRUE(windows.open("acBlank253"));
+    EXPECT_TRUE(windows.open("acPIT36L"));
     EXPECT_EQ(window.position(), "Strona dokumentu 1 z 3");
     picture(window, "pit36l");
     setPrintoutViewer(program);
