@@ -31,32 +31,37 @@ inline Row sampleVatRow(int year, int month)
     return row;
 }
 
+inline Taxpayer sampleTaxpayer()
+{
+    return {.naturalPerson = false,
+            .nip = "525-000-12-34",
+            .taxOffice = "Urząd Skarbowy Warszawa-Śródmieście",
+            .firmNip = "525-000-12-34",
+            .shortName = "ŻABA",
+            .fullName = "\"Żaba\" <Hurt> & Detal Sp. z o.o.",
+            .regon = "010203040",
+            .surname = "Kowalski",
+            .firstName = "Jan",
+            .born = QDate(1970, 5, 17),
+            .pesel = "70051712345",
+            .country = "Polska",
+            .voivodeship = "mazowieckie",
+            .county = "Warszawa",
+            .municipality = "Śródmieście",
+            .street = "Wąska",
+            .houseNo = "12",
+            .flatNo = "3a",
+            .town = "Warszawa",
+            .postCode = "00-001",
+            .postOffice = "Warszawa 1"};
+}
+
 inline TVAT7 samplePrint(int code, std::optional<Row> row = {})
 {
     TVAT7 print;
     print.PrintCode = code;
     print.row = std::move(row);
-    print.taxpayer = {.naturalPerson = false,
-                      .nip = "525-000-12-34",
-                      .taxOffice = "Urząd Skarbowy Warszawa-Śródmieście",
-                      .firmNip = "525-000-12-34",
-                      .shortName = "ŻABA",
-                      .fullName = "\"Żaba\" <Hurt> & Detal Sp. z o.o.",
-                      .regon = "010203040",
-                      .surname = "Kowalski",
-                      .firstName = "Jan",
-                      .born = QDate(1970, 5, 17),
-                      .pesel = "70051712345",
-                      .country = "Polska",
-                      .voivodeship = "mazowieckie",
-                      .county = "Warszawa",
-                      .municipality = "Śródmieście",
-                      .street = "Wąska",
-                      .houseNo = "12",
-                      .flatNo = "3a",
-                      .town = "Warszawa",
-                      .postCode = "00-001",
-                      .postOffice = "Warszawa 1"};
+    print.taxpayer = sampleTaxpayer();
     return print;
 }
 
@@ -94,11 +99,7 @@ inline TPIT36 samplePitPrint(int year)
 
     TPIT36 print;
     print.row = row;
-    print.owner.nip = "525-000-12-34";
-    print.owner.taxOffice = "Urząd Skarbowy Warszawa-Śródmieście";
-    print.owner.surname = "Kowalski";
-    print.owner.firstName = "Jan";
-    print.owner.born = QDate(1970, 5, 17);
+    print.owner = sampleTaxpayer();
     print.advancesDue = 16500.4_zl;
     print.advancesPaid = 16400;
     for (int month = 1; month <= 12; ++month)
