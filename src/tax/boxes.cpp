@@ -106,6 +106,7 @@ const FormBoxes &vat12Boxes(int variant)
 {
     return cached(taxpayerList, vat12List, variant);
 }
+
 const FormBoxes &pit36lBoxes(int variant)
 {
     return cached("", pit36lList, variant);

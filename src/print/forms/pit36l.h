@@ -23,11 +23,12 @@ struct TPIT36 {
 void pitYear(FormPage &p, const QString &width);
 
 using PitPageWriter = QString(Printout &printout, int document, const TPIT36 &print);
+using Pit36lPageWriter = PitPageWriter *const; ///< made of sections
 
 /// The first page warns of past losses without a source, and of deductions above the income; it is written all the
 /// same.
-PitPageWriter WritePIT36L_9Page1, WritePIT36L_9Page2, WritePIT36L_9Page3;
-PitPageWriter WritePIT36L_10Page1, WritePIT36L_10Page2, WritePIT36L_10Page3;
+extern Pit36lPageWriter WritePIT36L_9Page1, WritePIT36L_9Page2, WritePIT36L_9Page3;
+extern Pit36lPageWriter WritePIT36L_10Page1, WritePIT36L_10Page2, WritePIT36L_10Page3;
 
 /// The pages of the year's variant. Throws for a year before 2013, whose forms are not there.
 std::vector<PitPageWriter *> pit36lPages(const TPIT36 &print);

@@ -84,8 +84,13 @@ void checkDeductions(const TPIT36 &print)
                  + "\r\ni przekracza kwotę dochodu, tzn. " + formatAmount(income) + ".");
 }
 
-QString write(Printout &printout, int document, const TPIT36 &print, int variant, int number,
-              std::initializer_list<Pit36lSection *> sections)
+/// The sections of each page, in both variants.
+const std::vector<Pit36lSection *> sectionsOfPages[] = {
+    {pit36lHead, pit36lTaxpayer, pit36lIncome, pit36lDeductions},
+    {pit36lTax, pit36lPayment, pit36lLumpSums},
+    {pit36lInterestAndAdvances, pit36lOtherIncomeAndDonation, pit36lAttachmentsAndSignature, pit36lNotes}};
+
+template <int variant, int number> QString write(Printout &printout, int document, const TPIT36 &print)
 {
     if (number == 1)
         checkDeductions(print);
@@ -98,44 +103,20 @@ QString write(Printout &printout, int document, const TPIT36 &print, int variant
         page.line("<!-- TU MOŻNA ZACZĄĆ WŁAŚCIWĄ TREŚĆ DOKUMENTU -->");
     FormPage p(std::move(page), form, pitValues(print), 16);
     p.showGrosze(true);
-    for (Pit36lSection *section : sections)
+    for (Pit36lSection *section : sectionsOfPages[number - 1])
         section(p);
     return p.save(number);
 }
 
 } // namespace
 
-QString WritePIT36L_9Page1(Printout &printout, int document, const TPIT36 &print)
-{
-    return write(printout, document, print, 9, 1, {pit36lHead, pit36lTaxpayer, pit36lIncome, pit36lDeductions});
-}
+Pit36lPageWriter WritePIT36L_9Page1 = write<9, 1>;
+Pit36lPageWriter WritePIT36L_9Page2 = write<9, 2>;
+Pit36lPageWriter WritePIT36L_9Page3 = write<9, 3>;
 
-QString WritePIT36L_9Page2(Printout &printout, int document, const TPIT36 &print)
-{
-    return write(printout, document, print, 9, 2, {pit36lTax, pit36lPayment, pit36lLumpSums});
-}
-
-QString WritePIT36L_9Page3(Printout &printout, int document, const TPIT36 &print)
-{
-    return write(printout, document, print, 9, 3,
-                 {pit36lInterestAndAdvances, pit36lOtherIncomeAndDonation, pit36lAttachmentsAndSignature, pit36lNotes});
-}
-
-QString WritePIT36L_10Page1(Printout &printout, int document, const TPIT36 &print)
-{
-    return write(printout, document, print, 10, 1, {pit36lHead, pit36lTaxpayer, pit36lIncome, pit36lDeductions});
-}
-
-QString WritePIT36L_10Page2(Printout &printout, int document, const TPIT36 &print)
-{
-    return write(printout, document, print, 10, 2, {pit36lTax, pit36lPayment, pit36lLumpSums});
-}
-
-QString WritePIT36L_10Page3(Printout &printout, int document, const TPIT36 &print)
-{
-    return write(printout, document, print, 10, 3,
-                 {pit36lInterestAndAdvances, pit36lOtherIncomeAndDonation, pit36lAttachmentsAndSignature, pit36lNotes});
-}
+Pit36lPageWriter WritePIT36L_10Page1 = write<10, 1>;
+Pit36lPageWriter WritePIT36L_10Page2 = write<10, 2>;
+Pit36lPageWriter WritePIT36L_10Page3 = write<10, 3>;
 
 std::vector<PitPageWriter *> pit36lPages(const TPIT36 &print)
 {

@@ -85,6 +85,7 @@ QString WriteVAT12_1Page(Printout &printout, int document, const TVAT7 &print)
 {
     return write(printout, document, print, 1);
 }
+
 QString WriteVAT12_2Page(Printout &printout, int document, const TVAT7 &print)
 {
     return write(printout, document, print, 2);

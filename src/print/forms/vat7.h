@@ -4,21 +4,22 @@
 
 /// Writes a page of a declaration as the document of that number and answers the file's name.
 using VatPageWriter = QString(Printout &printout, int document, const TVAT7 &print);
+using Vat7PageWriter = VatPageWriter *const; ///< made of sections
 
 // VAT-7, each with its VAT-7K. The writers of VAT-7(8) to VAT-7(13) are only used with data.
-VatPageWriter WriteVAT7_8Page1, WriteVAT7_8Page2;
-VatPageWriter WriteVAT7_9Page1, WriteVAT7_9Page2;
-VatPageWriter WriteVAT7_10Page1, WriteVAT7_10Page2;
-VatPageWriter WriteVAT7_11Page1, WriteVAT7_11Page2, WriteVAT7_11Page3;
-VatPageWriter WriteVAT7_12Page1, WriteVAT7_12Page2;
-VatPageWriter WriteVAT7_13Page1, WriteVAT7_13Page2;
-VatPageWriter WriteVAT7_14Page1, WriteVAT7_14Page2;
+extern Vat7PageWriter WriteVAT7_8Page1, WriteVAT7_8Page2;
+extern Vat7PageWriter WriteVAT7_9Page1, WriteVAT7_9Page2;
+extern Vat7PageWriter WriteVAT7_10Page1, WriteVAT7_10Page2;
+extern Vat7PageWriter WriteVAT7_11Page1, WriteVAT7_11Page2, WriteVAT7_11Page3;
+extern Vat7PageWriter WriteVAT7_12Page1, WriteVAT7_12Page2;
+extern Vat7PageWriter WriteVAT7_13Page1, WriteVAT7_13Page2;
+extern Vat7PageWriter WriteVAT7_14Page1, WriteVAT7_14Page2;
 
-VatPageWriter WriteVAT7D_1Page1, WriteVAT7D_1Page2, WriteVAT7D_1Page3;
-VatPageWriter WriteVAT7D_2Page1, WriteVAT7D_2Page2, WriteVAT7D_2Page3;
-VatPageWriter WriteVAT7D_3Page1, WriteVAT7D_3Page2, WriteVAT7D_3Page3;
-VatPageWriter WriteVAT7D_4Page1, WriteVAT7D_4Page2, WriteVAT7D_4Page3;
-VatPageWriter WriteVAT7D_5Page1, WriteVAT7D_5Page2;
+extern Vat7PageWriter WriteVAT7D_1Page1, WriteVAT7D_1Page2, WriteVAT7D_1Page3;
+extern Vat7PageWriter WriteVAT7D_2Page1, WriteVAT7D_2Page2, WriteVAT7D_2Page3;
+extern Vat7PageWriter WriteVAT7D_3Page1, WriteVAT7D_3Page2, WriteVAT7D_3Page3;
+extern Vat7PageWriter WriteVAT7D_4Page1, WriteVAT7D_4Page2, WriteVAT7D_4Page3;
+extern Vat7PageWriter WriteVAT7D_5Page1, WriteVAT7D_5Page2;
 
 VatPageWriter WriteVAT12_1Page, WriteVAT12_2Page;
 

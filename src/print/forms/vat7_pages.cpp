@@ -53,9 +53,9 @@ int gapAboveTag(const Form &form, int number)
     return form.edition != 11 || number == 1 ? 0 : number == 2 ? 70 : 490;
 }
 
-/// A page of an edition: the 13th is VAT-7(13), VAT-7K(7) and VAT-7D(4).
-QString write(Printout &printout, int document, const TVAT7 &print, int edition, int number,
-              std::initializer_list<Vat7Section *> sections)
+/// A page of an edition, with its sections: the 13th is VAT-7(13), VAT-7K(7) and VAT-7D(4).
+template <int edition, int number, Vat7Section *...sections>
+QString write(Printout &printout, int document, const TVAT7 &print)
 {
     if (number == 1)
         for (const QString &missing : missingTaxpayerData(print))
@@ -63,8 +63,7 @@ QString write(Printout &printout, int document, const TVAT7 &print, int edition,
     const Form form = formOf(print, edition);
     FormPage p(vatPage(printout, document, form, number, edition >= 13), form, vat7Values(print, edition),
                boxHeight(print, edition, number));
-    for (Vat7Section *section : sections)
-        section(p, print);
+    (sections(p, print), ...);
     if (const int gap = gapAboveTag(form, number))
         p.gap(gap);
     return p.save(number);
@@ -72,171 +71,58 @@ QString write(Printout &printout, int document, const TVAT7 &print, int edition,
 
 } // namespace
 
-QString WriteVAT7_8Page1(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(printout, document, print, 8, 1,
-                 {vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals, vat7Notes});
-}
+Vat7PageWriter WriteVAT7_8Page1 = write<8, 1, vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals, vat7Notes>;
+Vat7PageWriter WriteVAT7_8Page2 = write<8, 2, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities,
+                                        vat7Attachments, vat7Statement, vat7OfficeNotes>;
 
-QString WriteVAT7_8Page2(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(printout, document, print, 8, 2,
-                 {vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement,
-                  vat7OfficeNotes});
-}
+Vat7PageWriter WriteVAT7_9Page1 = write<9, 1, vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals>;
+Vat7PageWriter WriteVAT7_9Page2 = write<9, 2, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities,
+                                        vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes>;
 
-QString WriteVAT7_9Page1(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(printout, document, print, 9, 1, {vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals});
-}
+Vat7PageWriter WriteVAT7_10Page1 = write<10, 1, vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals>;
+Vat7PageWriter WriteVAT7_10Page2 = write<10, 2, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities,
+                                         vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes>;
 
-QString WriteVAT7_9Page2(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(printout, document, print, 9, 2,
-                 {vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement,
-                  vat7OfficeNotes, vat7Notes});
-}
+Vat7PageWriter WriteVAT7_11Page1 = write<11, 1, vat7Head, vat7OutputTax>;
+Vat7PageWriter WriteVAT7_11Page2 = write<11, 2, vat7TransportTax, vat7OutputTotals, vat7CarriedTax, vat7InputTax,
+                                         vat7Settlement, vat7Activities, vat7Attachments, vat7Statement>;
+Vat7PageWriter WriteVAT7_11Page3 = write<11, 3, vat7OfficeNotes, vat7Notes>;
 
-QString WriteVAT7_10Page1(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(printout, document, print, 10, 1, {vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals});
-}
+Vat7PageWriter WriteVAT7_12Page1 = write<12, 1, vat7Head, vat7OutputTax, vat7TransportTax>;
+Vat7PageWriter WriteVAT7_12Page2 = write<12, 2, vat7OutputTotals, vat7CarriedTax, vat7InputTax, vat7Settlement,
+                                         vat7Activities, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes>;
 
-QString WriteVAT7_10Page2(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(printout, document, print, 10, 2,
-                 {vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement,
-                  vat7OfficeNotes, vat7Notes});
-}
+Vat7PageWriter WriteVAT7_13Page1 = write<13, 1, vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals>;
+Vat7PageWriter WriteVAT7_13Page2 = write<13, 2, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities,
+                                         vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes>;
 
-QString WriteVAT7_11Page1(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(printout, document, print, 11, 1, {vat7Head, vat7OutputTax});
-}
+Vat7PageWriter WriteVAT7_14Page1 =
+    write<14, 1, vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals, vat7CarriedTax>;
+Vat7PageWriter WriteVAT7_14Page2 = write<14, 2, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments,
+                                         vat7Statement, vat7OfficeNotes, vat7Notes>;
 
-QString WriteVAT7_11Page2(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(printout, document, print, 11, 2,
-                 {vat7TransportTax, vat7OutputTotals, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities,
-                  vat7Attachments, vat7Statement});
-}
+Vat7PageWriter WriteVAT7D_1Page1 = write<10, 1, vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals>;
+Vat7PageWriter WriteVAT7D_1Page2 = write<10, 2, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities>;
+Vat7PageWriter WriteVAT7D_1Page3 = write<10, 3, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes>;
 
-QString WriteVAT7_11Page3(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(printout, document, print, 11, 3, {vat7OfficeNotes, vat7Notes});
-}
+Vat7PageWriter WriteVAT7D_2Page1 = write<11, 1, vat7Head, vat7OutputTax>;
+Vat7PageWriter WriteVAT7D_2Page2 =
+    write<11, 2, vat7TransportTax, vat7OutputTotals, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities>;
+Vat7PageWriter WriteVAT7D_2Page3 = write<11, 3, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes>;
 
-QString WriteVAT7_12Page1(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(printout, document, print, 12, 1, {vat7Head, vat7OutputTax, vat7TransportTax});
-}
+Vat7PageWriter WriteVAT7D_3Page1 = write<12, 1, vat7Head, vat7OutputTax>;
+Vat7PageWriter WriteVAT7D_3Page2 =
+    write<12, 2, vat7TransportTax, vat7OutputTotals, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities>;
+Vat7PageWriter WriteVAT7D_3Page3 = write<12, 3, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes>;
 
-QString WriteVAT7_12Page2(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(printout, document, print, 12, 2,
-                 {vat7OutputTotals, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments,
-                  vat7Statement, vat7OfficeNotes, vat7Notes});
-}
+Vat7PageWriter WriteVAT7D_4Page1 = write<13, 1, vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals>;
+Vat7PageWriter WriteVAT7D_4Page2 = write<13, 2, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities>;
+Vat7PageWriter WriteVAT7D_4Page3 = write<13, 3, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes>;
 
-QString WriteVAT7_13Page1(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(printout, document, print, 13, 1, {vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals});
-}
-
-QString WriteVAT7_13Page2(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(printout, document, print, 13, 2,
-                 {vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement,
-                  vat7OfficeNotes, vat7Notes});
-}
-
-QString WriteVAT7_14Page1(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(printout, document, print, 14, 1,
-                 {vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals, vat7CarriedTax});
-}
-
-QString WriteVAT7_14Page2(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(
-        printout, document, print, 14, 2,
-        {vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes});
-}
-
-QString WriteVAT7D_1Page1(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(printout, document, print, 10, 1, {vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals});
-}
-
-QString WriteVAT7D_1Page2(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(printout, document, print, 10, 2, {vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities});
-}
-
-QString WriteVAT7D_1Page3(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(printout, document, print, 10, 3, {vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes});
-}
-
-QString WriteVAT7D_2Page1(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(printout, document, print, 11, 1, {vat7Head, vat7OutputTax});
-}
-
-QString WriteVAT7D_2Page2(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(printout, document, print, 11, 2,
-                 {vat7TransportTax, vat7OutputTotals, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities});
-}
-
-QString WriteVAT7D_2Page3(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(printout, document, print, 11, 3, {vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes});
-}
-
-QString WriteVAT7D_3Page1(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(printout, document, print, 12, 1, {vat7Head, vat7OutputTax});
-}
-
-QString WriteVAT7D_3Page2(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(printout, document, print, 12, 2,
-                 {vat7TransportTax, vat7OutputTotals, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities});
-}
-
-QString WriteVAT7D_3Page3(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(printout, document, print, 12, 3, {vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes});
-}
-
-QString WriteVAT7D_4Page1(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(printout, document, print, 13, 1, {vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals});
-}
-
-QString WriteVAT7D_4Page2(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(printout, document, print, 13, 2, {vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities});
-}
-
-QString WriteVAT7D_4Page3(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(printout, document, print, 13, 3, {vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes});
-}
-
-QString WriteVAT7D_5Page1(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(printout, document, print, 14, 1,
-                 {vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals, vat7CarriedTax});
-}
-
-QString WriteVAT7D_5Page2(Printout &printout, int document, const TVAT7 &print)
-{
-    return write(
-        printout, document, print, 14, 2,
-        {vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes});
-}
+Vat7PageWriter WriteVAT7D_5Page1 =
+    write<14, 1, vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals, vat7CarriedTax>;
+Vat7PageWriter WriteVAT7D_5Page2 = write<14, 2, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments,
+                                         vat7Statement, vat7OfficeNotes, vat7Notes>;
 
 std::vector<VatPageWriter *> vatPages(const TVAT7 &print)
 {
