@@ -2,6 +2,7 @@
 
 #include "ui/calcedit.h"
 #include "ui/guarded.h"
+#include "ui/helpkey.h"
 #include "ui/radiobox.h"
 #include <QDialogButtonBox>
 #include <QFormLayout>
@@ -82,6 +83,7 @@ TfrmEVatCel::TfrmEVatCel(const DeclarationSubject &subject, const DeclarationOpt
                                                {Form::Pit28, "e-Deklaracja PIT-28"},
                                                {Form::Pit36L, "e-Deklaracja PIT-36L"}};
     setWindowTitle(captions[subject.form]);
+    addHelpKey(*this, "645");
 
     auto *lbUzasadnienie = new QLabel("Uzasadnienie przyczyn korekty deklaracji");
     lbUzasadnienie->setBuddy(memUzasadnienie);

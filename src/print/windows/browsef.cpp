@@ -2,9 +2,9 @@
 #include "core/program.h"
 #include "core/session.h"
 #include "core/settings.h"
-#include "print/windows/helpkey.h"
 #include "print/windows/pageseef.h"
 #include "print/windows/sheetview.h"
+#include "ui/helpkey.h"
 #include "ui/icons.h"
 #include <QApplication>
 #include <QCloseEvent>
@@ -108,7 +108,7 @@ void TBrowseF::makeActions()
         PopupMenu->popup(HTMLViewer->mapToGlobal(QPoint()));
         PopupMenu->setActiveAction(Drukuj);
     });
-    addHelpKey(*this);
+    addHelpKey(*this, "313");
     key(Qt::CTRL | Qt::Key_F3, [] {
         if (program().runCalculator)
             program().runCalculator();

@@ -1,7 +1,7 @@
 #include "print/windows/stronyf.h"
 #include "core/settings.h"
-#include "print/windows/helpkey.h"
 #include "print/windows/printersetup.h"
+#include "ui/helpkey.h"
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDialogButtonBox>
@@ -92,7 +92,7 @@ TStronyF::TStronyF(const Printout &printout, Sheets &sheets, int document, const
     for (QWidget *part : std::initializer_list<QWidget *>{files, pages, copies, options, buttons})
         whole->addWidget(part);
 
-    addHelpKey(*this);
+    addHelpKey(*this, "313");
     countPages();
     connect(buttons, &QDialogButtonBox::accepted, this, &TStronyF::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &TStronyF::reject);

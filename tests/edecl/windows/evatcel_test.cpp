@@ -1,4 +1,6 @@
 #include "edecl/windows/evatcel.h"
+
+#include "core/program.h"
 #include "support/scripted_messages.h"
 #include <QApplication>
 #include <QLabel>
@@ -120,4 +122,15 @@ TEST(EVatCel, StaysOpenWhileAnAmountMakesNoSense)
     vat.named<QPushButton>("OK")->click();
     EXPECT_EQ(vat.dialog.result(), QDialog::Accepted);
     EXPECT_EQ(vat.dialog.options().previousIncome, 1200.5_zl);
+}
+
+TEST(EVatCel, ExplainsItselfFromAnyField)
+{
+    QString topic;
+    program().showHelp = [&topic](const QString &asked) { topic = asked; };
+    Shown pit({Form::Pit36L, 2012, 11}, {});
+    QApplication::setActiveWindow(&pit.dialog);
+    QTest::keyClick(pit.edit("Suma wpłaconych zaliczek"), Qt::Key_F1);
+    EXPECT_EQ(topic, "645");
+    program() = {};
 }
