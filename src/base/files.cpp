@@ -61,7 +61,10 @@ QByteArray readFile(const QString &path)
     QFile file(findPath(path));
     if (!file.open(QIODevice::ReadOnly))
         throw fileError("Błąd otwarcia zbioru: ", path, file.errorString());
-    return file.readAll();
+    const QByteArray contents = file.readAll();
+    if (file.error() != QFile::NoError) // a part must not pass for the whole: settings are written back
+        throw fileError("Błąd odczytu zbioru: ", path, file.errorString());
+    return contents;
 }
 
 void replaceFile(const QString &path, QByteArrayView contents, FileAccess access)

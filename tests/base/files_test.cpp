@@ -24,6 +24,7 @@ TEST_F(Files, FindsNamesInAnyCase)
     EXPECT_EQ(findPath(at("bin\\New\\File.txt")), at("BIN/New/File.txt"));
     EXPECT_EQ(readFile(at("BIN\\ŻÓŁTY\\Program.ini")), "x");
     EXPECT_THROW(readFile(at("none")), Error);
+    EXPECT_THROW(readFile("/proc/self/mem"), Error) << "it opens, and can't be read";
 }
 
 TEST_F(Files, ReplacesAWholeFileOrNothing)
