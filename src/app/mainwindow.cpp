@@ -2,6 +2,7 @@
 
 #include "app/databasedialog.h"
 #include "app/defaults.h"
+#include "app/environment.h"
 #include "app/firmchoice.h"
 #include "app/logon.h"
 #include "app/memorymonitor.h"
@@ -130,6 +131,10 @@ QList<Command> TPMainF::ownCommands()
         if (const QString folder = MakeNewDatabase(this); !folder.isEmpty())
             changeDatabase(folder);
     };
+    const auto environment = [this] {
+        TParamSysF().Execute(this);
+        UpdateCaption();
+    };
     QList<Command> commands{
         {"&Zbiory", 100, "Wybór &firmy", "view-bank", [this] { chooseFirm(); },
          [=] { return ready() && hasRight("GO_FI"); }},
@@ -138,6 +143,7 @@ QList<Command> TPMainF::ownCommands()
         {"&Zbiory/&Narzędzia", 310, "Zmiana &bazy danych", "folder-open", chooseDatabase, mayChangeDatabase},
         {"&Zbiory/&Narzędzia", 400, "&Monitor pamięci", "dialog-memory", [this] { showMemory(); }},
         {"&Zbiory", 900, "&Zamknij", "application-exit", [this] { close(); }, {}, QKeySequence("Ctrl+Q")},
+        {"&Ustawienia", 320, "Środowisko", "configure", environment, [=] { return ready() && hasRight("NA_PS"); }},
         {"&Ustawienia", 900, "&Domyślne konfiguracje okien", "edit-reset", [this] { restoreDefaults(); }, ready},
         {"&Ustawienia", 910, "Zamknij wszystkie okna", "window-close", [] { CloseAllWindows(); }, ready},
     };

@@ -33,3 +33,9 @@ void ReenableCondWarning(int number, CondScope scope)
 {
     storeOf(scope).write(section, QString::number(number), true);
 }
+
+void ReenableAllCondWarnings()
+{
+    for (const CondScope scope : {CondScope::User, CondScope::Computer})
+        storeOf(scope).update([](IniFile &ini) { ini.eraseSection(section); });
+}

@@ -11,3 +11,4 @@ Answer ShowCondWarning(int number, const QString &text, CondKind kind = CondKind
 bool CondWarningEnabled(int number, CondScope scope = CondScope::User);
 /// Shows it again from now on. Work that may raise one message many times calls this at its start.
 void ReenableCondWarning(int number, CondScope scope = CondScope::User);
+void ReenableAllCondWarnings(); ///< the user's and this computer's

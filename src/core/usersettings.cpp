@@ -17,10 +17,10 @@ static void takeOverTempFolder()
     IniWriteString(u"LastTempDir", u"Name", 1, session().tempFolder);
 }
 
-static Sounds readSounds()
+void ReadSoundSettings()
 {
     const auto on = [](const char *kind) { return IniReadBool(u"Dźwięki", QString(kind), 1, false); };
-    return {on("Error"), on("Warning"), on("Information"), on("Confirmation")};
+    sounds() = {on("Error"), on("Warning"), on("Information"), on("Confirmation")};
 }
 
 /// The section always holds the four keys, for users who edit the file.
@@ -60,7 +60,7 @@ void ApplyUserSettings(const User &user)
     userIni(2).open(session().binFile("user" + number + "_2.ini"));
     queryIni().open(session().binFile("userQ" + number + ".ini"));
     takeOverTempFolder();
-    sounds() = readSounds();
+    ReadSoundSettings();
     writeMklFontTags();
     session().setUser(user);
     OpenSessionLog();

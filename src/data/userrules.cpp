@@ -104,6 +104,7 @@ void TDM::bindUsers()
     UserT.on.afterDelete = [this] { // the next new user gets the number
         for (const char *file : {"user%1.ini", "user%1_2.ini", "userQ%1.ini"})
             DeleteFilesByMask(session().binFile(QString(file).arg(m_deletedUser)));
+        forgetSecrets("user " + QString::number(m_deletedUser));
     };
 }
 

@@ -41,14 +41,23 @@ Html PageColours::attribute(CellBg fill) const
     return fill == NoBg ? Html() : Html::markup(" bgcolor=" + colour(fill) + " ");
 }
 
+static const QString section = "Wydruki HTML";
+static const QString keys[] = {"White", "LightGrey", "Grey", "DarkGrey", "Black"};
+
 std::array<QString, 5> HtmlPalette()
 {
     static const QRegularExpression colour("^#[0-9A-Fa-f]{6}$");
-    static const char *const keys[] = {"White", "LightGrey", "Grey", "DarkGrey", "Black"};
     std::array<QString, 5> palette = PageColours().palette;
     for (size_t i = 0; i < palette.size(); ++i)
-        if (const QString set = ProgIniReadString(u"Wydruki HTML", QString(keys[i]), palette[i]).trimmed();
-            colour.match(set).hasMatch())
+        if (const QString set = ProgIniReadString(section, keys[i], palette[i]).trimmed(); colour.match(set).hasMatch())
             palette[i] = set;
     return palette;
+}
+
+void SetHtmlPalette(const std::array<QString, 5> &palette)
+{
+    programIni().update([&](IniFile &ini) {
+        for (size_t i = 0; i < palette.size(); ++i)
+            ini.write(section, keys[i], palette[i]);
+    });
 }

@@ -80,6 +80,16 @@ void ClearPrintSettings(int kind)
         store.update([&](IniFile &ini) { ini.eraseSection(PrintoutKindName(kind)); });
 }
 
+void SetGreysOfAllKinds(bool greys)
+{
+    printIni().update([=](IniFile &ini) {
+        for (const QString &section : ini.sections()) {
+            ini.write(section, u"defaults", greys);
+            ini.write(section, u"nogreys", !greys);
+        }
+    });
+}
+
 void CheckOrientation(int kind, bool landscape)
 {
     if (!landscape && isOneOf(kind, wideKinds))

@@ -114,6 +114,7 @@ void GridWindow::changeEvent(QEvent *event)
     QDialog::changeEvent(event);
     if (event->type() != QEvent::ActivationChange || !isVisible())
         return;
+    EnterMovesFocus = enterMovesFocus(); // the user may have changed it meanwhile
     const QWidget *now = QApplication::activeWindow();
     const bool asks = !now || (now->isModal() && !qobject_cast<const GridWindow *>(now));
     if (isActiveWindow() == m_active || (m_active && asks))

@@ -1,0 +1,217 @@
+#include "app/environment.h"
+
+#include "app/shades.h"
+#include "core/condmessages.h"
+#include "core/session.h"
+#include "core/sessionlog.h"
+#include "core/settings.h"
+#include "core/usersettings.h"
+#include "data/dm.h"
+#include "print/settings.h"
+#include "ui/controllooks.h"
+#include "ui/guarded.h"
+#include "ui/paneldialog.h"
+#include "ui/radiobox.h"
+#include <QCheckBox>
+#include <QFormLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QShortcut>
+#include <QSpinBox>
+
+namespace {
+
+using Path = SettingControls::Path;
+constexpr int lastPort = 65535;
+enum Greys { OfEachPrintout, InAllPrintouts, InNoPrintout };
+
+struct Row {
+    Row(QWidget *control) : control(control) { }
+    Row(const char *label, QWidget *control) : label(label), control(control) { }
+    QString label;
+    QWidget *control;
+};
+
+/// One under the other; in a frame when they have a title.
+QWidget *rows(const QList<Row> &rows, const QString &title = {})
+{
+    QWidget *box = title.isEmpty() ? new QWidget : new QGroupBox(title);
+    auto *layout = new QFormLayout(box);
+    for (const Row &row : rows)
+        if (row.label.isEmpty())
+            layout->addRow(row.control);
+        else
+            layout->addRow(row.label, row.control);
+    return box;
+}
+
+QBoxLayout *beside(const QList<QWidget *> &parts)
+{
+    auto *layout = new QHBoxLayout(new QWidget);
+    layout->setContentsMargins({});
+    for (QWidget *part : parts)
+        layout->addWidget(part);
+    return layout;
+}
+
+/// Runs now and whenever the box is ticked or cleared.
+void follow(QCheckBox *box, const std::function<void(bool on)> &apply)
+{
+    apply(box->isChecked());
+    QObject::connect(box, &QCheckBox::toggled, box, apply);
+}
+
+QWidget *proxySettings(QCheckBox *use, const QList<Row> &fields)
+{
+    QWidget *box = rows(fields, "Ustawienia proxy");
+    follow(use, [box](bool on) { box->setEnabled(on); });
+    return box;
+}
+
+} // namespace
+
+TParamSysF::TParamSysF() : m_user(userIni(1)), m_program(programIni())
+{
+    setObjectName("ParamSysF");
+    setUsesScrollButtons(false);
+    addTab(rows({m_user.choice({"EnterKey", "Active"}, "Klawisz ENTER",
+                               {"zatwierdza całe okienko", "przechodzi do następnego pola (tak jak klawisz TAB)"}, 1)}),
+           "&Nawigacja");
+    addTab(m_sounds = soundsPage(), "&Dźwięki");
+    addTab(printoutsPage(), "&Wydruki");
+    addTab(exportPage(), "&Eksport");
+    addTab(internetPage(), "&Internet");
+    addTab(rows({m_user.choice({"Serwer", "Klient"}, "Tryb pracy", {"Lokalnie", "Klient"}, 0),
+                 m_user.flag({"Serwer", "Message"}, "Włącz powiadamianie stacji roboczej", false)}),
+           "&Klient/Serwer");
+    addTab(advancedPage(), "&Zaawansowane");
+}
+
+QWidget *TParamSysF::soundsPage()
+{
+    const auto sound = [this](const char *key, const char *text) { return m_user.flag({"Dźwięki", key}, text, true); };
+    return rows({rows({sound("Error", "&Błąd"), sound("Warning", "&Ostrzeżenie"), sound("Information", "&Informacja"),
+                       sound("Confirmation", "&Potwierdzenie")},
+                      "Dźwięk przed komunikatem")});
+}
+
+QWidget *TParamSysF::printoutsPage()
+{
+    const QString section = "Wydruki HTML";
+    m_shades = new ShadesBox(HtmlPalette());
+    m_greys = m_program.choice(
+        {section, "Wydruki"}, "Odcienie na wydrukach",
+        {"Indywidualne dla każdego wydruku", "Wszystkie wydruki domyślne", "Wszystkie wydruki bez odcieni szarości"},
+        InAllPrintouts);
+    RadioBox *header = m_program.choice({section, "Naglowek"}, "Nagłówek", {"Dane firmy", "Licencjobiorca"}, 0);
+    return rows({m_shades, beside({m_greys, header})->parentWidget(),
+                 m_program.flag({section, "DataICzasWStopce"}, "Data i czas w stopce wydruków", false),
+                 m_program.flag({section, "NieUzywajObrazkow"}, "Nie używaj obrazków", false)});
+}
+
+QWidget *TParamSysF::exportPage()
+{
+    QList<Row> folders{{"Program Płatnika:", m_program.path({"ZUS", "PPDir"}, Path::Folder)}};
+    if (DM().EInvoicesOn())
+        folders.append(
+            {"Kopie e-faktur",
+             m_program.path({"eFaktury", "eFakturyDir"}, Path::Folder, session().databaseFolder + "/EFAKTURY")});
+    return rows({rows({{"Edytor wydruków:", m_program.path({"Wydruki HTML", "EditorExe"}, Path::File)},
+                       {"Program Płatnika:", m_program.path({"ZUS", "PPExe"}, Path::File)},
+                       {"DLL podpisu elektronicznego", m_user.path({"eDeklaracja", "PodpisDLL"}, Path::File)}},
+                      "Programy"),
+                 rows(folders, "Katalogi eksportowe")});
+}
+
+QWidget *TParamSysF::mailBox()
+{
+    const QString section = "SMTP";
+    const QList<Row> server{{"Host:", m_user.text({section, "Host"})},
+                            {"Port:", m_user.text({section, "Port"}, "25")},
+                            {"Nazwa użytkownika:", m_user.text({section, "Name"})},
+                            {"E-mail użytkownika:", m_user.text({section, "Email"}, "@")},
+                            {"Nazwa konta:", m_user.text({section, "User"})},
+                            {"Hasło:", m_user.secret("user " + QString::number(CurrentUserNumber()) + " mail")}};
+    QCheckBox *logon = m_user.flag({section, "Auth"}, "Serwer wymaga uwierzytelniania", false);
+    QCheckBox *relay = m_user.flag({section, "Relay"}, "Serwer KORVAN", true);
+    QWidget *box = rows(QList<Row>{relay} + server + QList<Row>{logon}, "E-mail");
+    follow(relay, [=](bool on) {
+        for (const Row &row : server)
+            setControlReadOnly(*row.control, on, QColor(223, 223, 223));
+        logon->setEnabled(!on);
+    });
+    return box;
+}
+
+QWidget *TParamSysF::internetPage()
+{
+    QCheckBox *ftpProxy = m_program.flag({"Proxy", "Use"}, "Użyj proxy", false);
+    QLineEdit *ftpHost = m_program.text({"Proxy", "Host"});
+    QWidget *ftp =
+        rows({m_program.flag({"FTP", "Passive"}, "Pasywny FTP", true), ftpProxy,
+              proxySettings(ftpProxy,
+                            {{"Nazwa hosta:", ftpHost}, {"Port:", m_program.number({"Proxy", "Port"}, 21, lastPort)}})},
+             "FTP");
+    QCheckBox *httpProxy = m_program.flag({"HProxy", "Use"}, "Użyj proxy", ftpProxy->isChecked());
+    QWidget *http = rows({httpProxy,
+                          proxySettings(httpProxy,
+                                        {{"Nazwa hosta:", m_program.text({"HProxy", "Host"}, ftpHost->text())},
+                                         {"Port:", m_program.number({"HProxy", "Port"}, 8080, lastPort)},
+                                         {"Konto:", m_program.text({"HProxy", "Account"})},
+                                         {"Hasło:", m_program.secret("proxy")}})},
+                         "HTTP");
+    QWidget *proxies = rows({ftp, http});
+    proxies->layout()->setContentsMargins({});
+    return rows({beside({mailBox(), proxies})->parentWidget(),
+                 m_user.flag({"FTP", "NewVersion"}, "Sprawdzaj automatycznie czy jest dostępna nowa wersja", true)});
+}
+
+QWidget *TParamSysF::advancedPage()
+{
+    const QString section = "Zaawansowane";
+    QCheckBox *remind = m_program.oppositeFlag({section, "ArchRemain"}, "Przypominaj o archiwizacji");
+    QWidget *days =
+        beside({new QLabel("co"), m_program.number({section, "ArchDays"}, 7, 9999), new QLabel("dni")})->parentWidget();
+    QBoxLayout *reminder = beside({remind, days});
+    reminder->addStretch();
+    follow(remind, [days](bool on) { days->setVisible(on); });
+
+    m_diagnostics = new QCheckBox("Tryb diagnostyczny");
+    m_diagnostics->setChecked(session().diagnostics);
+    QBoxLayout *messages = beside({commandButton("Przywróć warunkowe komunikaty", [] {
+        ReenableAllCondWarnings();
+        InfoMsg("OK. Wszystkie warunkowe komunikaty zostały przywrócone");
+    })});
+    messages->addStretch();
+    return rows({reminder->parentWidget(), m_program.flag({section, "Database"}, "Pokaż nazwę bazy danych", false),
+                 m_program.flag({section, "Raport"}, "Włącz raportowanie błędów", false), m_diagnostics,
+                 messages->parentWidget()});
+}
+
+void TParamSysF::save()
+{
+    m_user.save();
+    ReadSoundSettings();
+    m_program.save();
+    SetHtmlPalette(m_shades->shades());
+    if (m_greys->chosen() != OfEachPrintout)
+        SetGreysOfAllKinds(m_greys->chosen() == InAllPrintouts);
+    if (m_diagnostics->isChecked() != session().diagnostics) {
+        session().diagnostics = m_diagnostics->isChecked();
+        CloseDiagLog();
+        OpenDiagLog();
+    }
+}
+
+void TParamSysF::Execute(QWidget *parent)
+{
+    PanelDialog dialog("Środowisko", *this, parent);
+    dialog.HelpTopic = "1404";
+    dialog.okButton->setText("&OK");
+    dialog.cancelButton->setText("&Anuluj");
+    dialog.onOk = [this] { save(); };
+    const QShortcut confirm(Qt::Key_PageDown, m_sounds, dialog.okButton, &QPushButton::click,
+                            Qt::WidgetWithChildrenShortcut);
+    dialog.Execute();
+}

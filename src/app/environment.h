@@ -1,0 +1,32 @@
+#pragma once
+
+#include "app/settingcontrols.h"
+#include <QTabWidget>
+
+class ShadesBox;
+
+/// "Środowisko": the Enter key, sounds, the look of printouts, outside programs, mail and proxies. Some of them are the
+/// user's, others the installation's. They hold from "&OK" on; a setting that can't be written keeps the dialog open.
+class TParamSysF : public QTabWidget {
+    Q_OBJECT
+
+public:
+    TParamSysF();
+    void Execute(QWidget *parent = nullptr);
+
+private:
+    QWidget *soundsPage();
+    QWidget *printoutsPage();
+    QWidget *exportPage();
+    QWidget *mailBox();
+    QWidget *internetPage();
+    QWidget *advancedPage();
+    void save();
+
+    SettingControls m_user;
+    SettingControls m_program;
+    QWidget *m_sounds = nullptr;
+    ShadesBox *m_shades = nullptr;
+    RadioBox *m_greys = nullptr;
+    QCheckBox *m_diagnostics = nullptr;
+};

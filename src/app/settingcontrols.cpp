@@ -1,0 +1,94 @@
+#include "app/settingcontrols.h"
+
+#include "base/inistore.h"
+#include "core/secrets.h"
+#include "ui/icons.h"
+#include "ui/radiobox.h"
+#include <QAction>
+#include <QCheckBox>
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QSpinBox>
+
+template <class Read> void SettingControls::keep(const Key &key, Read read)
+{
+    m_writes.append([=](IniFile &ini) { ini.write(key.section, key.name, read()); });
+}
+
+QCheckBox *SettingControls::flag(const Key &key, const QString &caption, bool byDefault)
+{
+    auto *box = new QCheckBox(caption);
+    box->setChecked(m_file.read().readBool(key.section, key.name, byDefault));
+    keep(key, [box] { return box->isChecked(); });
+    return box;
+}
+
+QCheckBox *SettingControls::oppositeFlag(const Key &key, const QString &caption)
+{
+    auto *box = new QCheckBox(caption);
+    box->setChecked(!m_file.read().readBool(key.section, key.name));
+    keep(key, [box] { return !box->isChecked(); });
+    return box;
+}
+
+RadioBox *SettingControls::choice(const Key &key, const QString &title, const QStringList &texts, int byDefault)
+{
+    auto *box = new RadioBox(title, texts);
+    box->choose(m_file.read().readInteger(key.section, key.name, byDefault));
+    keep(key, [box] { return box->chosen(); });
+    return box;
+}
+
+QSpinBox *SettingControls::number(const Key &key, int byDefault, int most)
+{
+    auto *edit = new QSpinBox;
+    edit->setRange(0, most);
+    edit->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    edit->setValue(m_file.read().readInteger(key.section, key.name, byDefault));
+    keep(key, [edit] { return edit->value(); });
+    return edit;
+}
+
+QLineEdit *SettingControls::text(const Key &key, const QString &byDefault)
+{
+    auto *edit = new QLineEdit(m_file.read().readString(key.section, key.name, byDefault));
+    edit->setObjectName(key.section + '/' + key.name);
+    keep(key, [edit] { return edit->text().trimmed(); });
+    return edit;
+}
+
+QLineEdit *SettingControls::path(const Key &key, Path kind, const QString &byDefault)
+{
+    QLineEdit *edit = text(key, byDefault);
+    QAction *browse = edit->addAction(themeIcon("document-open"), QLineEdit::TrailingPosition);
+    browse->setToolTip(kind == Path::File ? "Wybierz plik" : "Wybierz folder");
+    QObject::connect(browse, &QAction::triggered, edit, [=] {
+        const QString chosen = kind == Path::File
+            ? QFileDialog::getOpenFileName(edit, browse->toolTip(), edit->text())
+            : QFileDialog::getExistingDirectory(edit, browse->toolTip(), edit->text());
+        if (!chosen.isEmpty())
+            edit->setText(chosen);
+    });
+    return edit;
+}
+
+QLineEdit *SettingControls::secret(const QString &name)
+{
+    auto *edit = new QLineEdit(readSecret(name));
+    edit->setObjectName(name);
+    edit->setEchoMode(QLineEdit::Password);
+    edit->setToolTip("Hasło jest pamiętane tylko na tym komputerze");
+    m_secrets.append({name, edit});
+    return edit;
+}
+
+void SettingControls::save() const
+{
+    m_file.update([this](IniFile &ini) {
+        for (const auto &write : m_writes)
+            write(ini);
+    });
+    for (const auto &[name, edit] : m_secrets)
+        if (edit->text() != readSecret(name))
+            writeSecret(name, edit->text());
+}
