@@ -1,6 +1,7 @@
 #include "app/modules.h"
 
 #include "contractors/windows/register.h"
+#include "data/banks.h"
 #include "data/rdm.h"
 #include "data/windows/register.h"
 #include "firms/dtmfirms.h"
@@ -21,5 +22,6 @@ void makeDataModules()
 {
     dataModule<TDM>();
     dataModule<TRDM>();
+    dataModule<TdtmBanks>();
     dataModule<TdtmFirms>();
 }

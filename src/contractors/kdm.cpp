@@ -8,7 +8,7 @@
 #include "core/addressfields.h"
 #include "core/condmessages.h"
 #include "core/fieldhelpers.h"
-#include "data/dm.h"
+#include "data/banks.h"
 #include "data/vatmodes.h"
 #include <QRegularExpression>
 
@@ -24,6 +24,16 @@ static void checkOldAccount(const QzTable &table)
         checkAccount(table);
 }
 
+/// A contractor names the bank of his account by its key, one of his accounts by its name.
+static void followBank(QzTable &table)
+{
+    const QVariant bank = bankOfAccount(table["BankKonto"].asString());
+    if (Field *key = table.findField("@IB"))
+        key->setValue(bank);
+    else
+        table["BankNazwa"] = bankName(bank);
+}
+
 TKDM::TKDM() : DataModule("KDM")
 {
     KontrT.OwnDetails(AdresKontrT, "@IKontr");
@@ -35,6 +45,7 @@ TKDM::TKDM() : DataModule("KDM")
     for (QzTable *table : {&KontrT, &KontaBankoweT}) {
         (*table)["BankKonto"].onChange = [table](const Field &account) {
             (*table)["BankKonto1"] = DigitsOnly(account.asString());
+            followBank(*table);
             checkAccount(*table);
         };
         table->on.calcFields = [table] {
@@ -263,8 +274,10 @@ void TKDM::keepAccount()
     if (known.isNull()) {
         account = database().nextKey(KontrT.databaseName(), "KONTAB");
         database().exec("INSERT INTO " + accounts
-                            + R"( ("@I","@IKontr","BankKonto","BankKonto1","BankSwift") VALUES (?1,?2,?3,?4,?5))",
-                        {account, contractor, KontrT["BankKonto"].value(), digits, KontrT["BankSwift"].value()});
+                            + R"( ("@I","@IKontr","BankKonto","BankKonto1","BankSwift","BankNazwa")
+                                  VALUES (?1,?2,?3,?4,?5,?6))",
+                        {account, contractor, KontrT["BankKonto"].value(), digits, KontrT["BankSwift"].value(),
+                         bankName(KontrT["@IB"].value())});
     }
     chooseDefaultAccount(contractor, account);
 }
@@ -282,6 +295,10 @@ void TKDM::chooseDefaultAccount(int contractor, int account)
     database().exec("UPDATE " + accounts + R"( SET "Domyslny"=("@I"=?2) WHERE "@IKontr"=?1
                         AND ifnull("Domyslny",0)<>("@I"=?2))",
                     {contractor, account});
+    const QString number =
+        database().value("SELECT \"BankKonto\" FROM " + accounts + R"( WHERE "@I"=?1)", {account}).toString();
+    database().exec("UPDATE " + KontrT.SqlName() + R"( SET "@IB"=?2 WHERE "@I"=?1 AND "BankKonto1" IS NOT ?3)",
+                    {contractor, bankOfAccount(number), DigitsOnly(number)});
     database().exec("UPDATE " + KontrT.SqlName() + R"( SET ("BankKonto","BankKonto1","BankSwift")=
                         (SELECT "BankKonto","BankKonto1","BankSwift" FROM )"
                         + accounts + R"( WHERE "@I"=?2) WHERE "@I"=?1)",

@@ -8,9 +8,12 @@
 #include "ui/datagrid.h"
 #include "ui/fieldlengths.h"
 #include "ui/fieldsigns.h"
+#include "ui/guarded.h"
 #include "ui/icons.h"
 #include "ui/radiobox.h"
 #include "ui/textexport.h"
+#include "ui/tlform.h"
+#include "ui/windowmenus.h"
 #include <QBoxLayout>
 #include <QCheckBox>
 #include <QGroupBox>
@@ -113,6 +116,13 @@ void TExportTxtF::ExecuteMultiCash(MultiCash list)
     else if (list == Contractors && table == "KONTRAH")
         m_line = [this] { return multiCashContractor(*m_table); };
     exec();
+}
+
+void addMultiCashExport(TLForm &window, TExportTxtF::MultiCash list)
+{
+    if (QMenu *exports = exportMenuOf(*window.GridPopupMenu))
+        addEntry(*exports, "Multicash PKO SA",
+                 [&window, list] { TExportTxtF(window.grid(), &window).ExecuteMultiCash(list); });
 }
 
 // --- Writing ---------------------------------------------------------------------------------------------------------

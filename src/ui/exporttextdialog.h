@@ -9,6 +9,7 @@ class FieldSigns;
 class QCheckBox;
 class RadioBox;
 class Table;
+class TLForm;
 
 /// "Eksport danych do pliku tekstowego": the rows of a grid as lines of a file in Windows-1250, its columns as fields.
 /// The file is replaced whole: after an error or a break it is as before. For a table the settings are remembered.
@@ -46,3 +47,6 @@ private:
     FieldLengths *m_lengths;
     QCheckBox *m_headers;
 };
+
+/// Offers the list in the window's "Eksport danych"; for its `GridPopupMenuPopup`, after the inherited one.
+void addMultiCashExport(TLForm &window, TExportTxtF::MultiCash list);

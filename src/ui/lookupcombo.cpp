@@ -54,6 +54,8 @@ Dataset *QzDBLookupComboBox::list() const
     if (shared) {
         m_table->WindowFilter = shared->WindowFilter;
         m_table->setIndexName(shared->indexName());
+    } else {
+        m_table->setIndexName(ListOrder);
     }
     m_table->EnsureOpen();
     m_table->ApplyFilterParts(QzTable::WindowPart | QzTable::RightsPart);

@@ -17,6 +17,7 @@ public:
     ~QzDBLookupComboBox() override;
 
     QStringList ListFields; ///< what the list shows; empty: the field looked up
+    QString ListOrder; ///< an index of the table looked into, for a field without a lookup dataset
     int DropDownRows = 12;
     bool MayClear = true; ///< by Delete, Backspace, and Shift+Esc in the list
     bool Kartoteka = true; ///< the dictionary is offered

@@ -41,8 +41,8 @@ protected:
     {
         qputenv("HOME", home.path().toUtf8());
         qputenv("XDG_CONFIG_HOME", home.path().toUtf8() + "/.config");
-        static const bool once = (installServices(), registerWindows(), true);
-        Q_UNUSED(once)
+        if (WindowRegistry::instance().all().isEmpty())
+            installServices(), registerWindows();
     }
     ~Program() override
     {

@@ -93,6 +93,22 @@ TEST_F(Contractors, OneAccountIsTheDefaultOne)
     EXPECT_TRUE(contractors["BankKonto"].isNull());
 }
 
+TEST_F(Contractors, TheBankIsThatOfTheDefaultAccount)
+{
+    database().exec(R"(INSERT INTO bin."BANK"("@I","Nazwa","Nr banku") VALUES(1,'Zachodni','10901522'),
+                       (2,'Narodowy','10101023'))");
+    contractors.edit();
+    contractors["BankKonto"] = "94109015220000000052255177";
+    contractors.post();
+    EXPECT_EQ(contractors["BankNazwa"].asString(), "Zachodni");
+    accounts.append();
+    accounts["BankKonto"] = "10101023-26-139-51";
+    accounts["Domyslny"] = true;
+    accounts.post();
+    EXPECT_EQ(column(accounts, "BankNazwa"), QStringList({"Zachodni", "Narodowy"}));
+    EXPECT_EQ(contractors["BankNazwa"].asString(), "Narodowy");
+}
+
 TEST_F(Contractors, TheCountryStandsBeforeAForeignNumber)
 {
     struct Case {

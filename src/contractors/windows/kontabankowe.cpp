@@ -1,7 +1,10 @@
 #include "contractors/windows/kontabankowe.h"
 
 #include "contractors/kdm.h"
+#include "data/banks.h"
+#include "ui/dictionaries.h"
 #include "ui/statuspanels.h"
+#include <QKeyEvent>
 
 TfrmKontaBankowe::TfrmKontaBankowe(QWidget *parent) : TLForm(parent)
 {
@@ -12,12 +15,31 @@ TfrmKontaBankowe::TfrmKontaBankowe(QWidget *parent) : TLForm(parent)
     DefaultSearchField = "BankKonto";
     StatusBar->hide();
     ListWidth = 700;
-    LGrid->setColumns(
-        {{"BankKonto", 250}, {"BankNazwa", 160}, {"BankSwift", 100}, {"BankPrefix", 50}, {"Domyslny", 70}});
+    GridColumn bank("BankNazwa", 160);
+    bank.button = GridColumn::Ellipsis;
+    LGrid->setColumns({{"BankKonto", 250}, bank, {"BankSwift", 100}, {"BankPrefix", 50}, {"Domyslny", 70}});
+    LGrid->buttonClick = [this](const QString &) { pickBank(); };
 }
 
 void TfrmKontaBankowe::FormShow()
 {
     TLForm::FormShow();
     setWindowTitle("KONTA BANKOWE KONTRAHENTA: " + dataModule<TKDM>().KontrT["Skrot"].asString());
+}
+
+/// Ctrl+Enter in the bank's cell presses its button.
+bool TfrmKontaBankowe::LGridKeyDown(QKeyEvent &key)
+{
+    if (!isEnter(key) || !isOnly(key, Qt::ControlModifier) || LGrid->currentField() != &(*Table)["BankNazwa"])
+        return TLForm::LGridKeyDown(key);
+    pickBank();
+    return true;
+}
+
+void TfrmKontaBankowe::pickBank()
+{
+    LGrid->closeEditor(true);
+    EditWithRetry(*Table);
+    if (const int bank = pickInDictionary("actBanki", 0, 0); bank > 0)
+        (*Table)["BankNazwa"] = bankName(bank);
 }

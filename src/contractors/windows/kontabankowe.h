@@ -9,4 +9,8 @@ public:
 
 protected:
     void FormShow() override;
+    bool LGridKeyDown(QKeyEvent &key) override;
+
+private:
+    void pickBank();
 };

@@ -9,10 +9,13 @@
 #include "contractors/windows/kontrakt.h"
 #include "ui/calcedit.h"
 #include "ui/dbcontrols.h"
+#include "ui/dictionaries.h"
+#include "ui/exporttextdialog.h"
 #include "ui/guarded.h"
 #include "ui/icons.h"
 #include "ui/lookupcombo.h"
 #include "ui/registry.h"
+#include "ui/shownfield.h"
 #include "ui/statuspanels.h"
 #include <QBoxLayout>
 #include <QFormLayout>
@@ -112,10 +115,11 @@ QWidget *TfrmKontrah::makePaymentPage()
     form->OnKartotekaClick = pickIn<TfrmForma>;
     auto *contract = new QzDBLookupComboBox(Source, "Kontrakt");
     contract->OnKartotekaClick = pickIn<TfrmKontrakt>;
-    auto *checkDigits = new QzDBEdit(Source, "BankLk");
-    checkDigits->setFocusPolicy(Qt::NoFocus);
-    checkDigits->setToolTip("Wyliczana automatycznie liczba kontrolna - powinna się zgadzać z 2 pierwszymi cyframi "
-                            "numeru konta w nowym formacie");
+    auto *bank = new QzDBLookupComboBox(Source, "BankNazwa");
+    bank->setObjectName("BankNazwa");
+    bank->ListFields = {"Nazwa", "Nr banku"};
+    bank->ListOrder = "Nazwa banku";
+    offerDictionary(*bank, "actBanki");
     auto *accounts = commandButton("Ra&chunki...", [this] { showAccounts(); });
     accounts->setIcon(themeIcon("view-bank-account"));
     accounts->setToolTip("Wszystkie rachunki bankowe kontrahenta");
@@ -124,7 +128,9 @@ QWidget *TfrmKontrah::makePaymentPage()
     auto *rows = new QFormLayout(page);
     addLine(*rows, "Na&zwa na przelewach:", {new QzDBEdit(Source, "Nazwa 1")});
     addLine(*rows, {}, {new QzDBEdit(Source, "Nazwa 2")});
-    addLine(*rows, "Rachunek &bankowy:", {new QzDBEdit(Source, "BankKonto"), checkDigits, accounts});
+    addLine(*rows,
+            "Rachunek &bankowy:", {new QzDBEdit(Source, "BankKonto"), checkDigitsField(Source, "BankLk"), accounts});
+    rows->addRow("Bank:", bank);
     addLine(*rows, "&SWIFT:", {new QzDBEdit(Source, "BankSwift")});
     rows->addRow("&Forma płatności:", form);
     addLine(*rows, "&Termin (dni):", {new QzDBEdit(Source, "Termin")});
@@ -153,6 +159,12 @@ void TfrmKontrah::tableMessage(QzTable &table, TableMessage message)
     if (&table == Table && message == TableMessage::AfterInsert)
         m_pages->setCurrentIndex(0);
     TLPRForm::tableMessage(table, message);
+}
+
+void TfrmKontrah::GridPopupMenuPopup()
+{
+    TLPRForm::GridPopupMenuPopup();
+    addMultiCashExport(*this, TExportTxtF::Contractors);
 }
 
 void TfrmKontrah::UpdateHistoryHints()

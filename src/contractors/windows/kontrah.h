@@ -19,6 +19,7 @@ public:
 
 protected:
     void tableMessage(QzTable &table, TableMessage message) override;
+    void GridPopupMenuPopup() override;
     void UpdateHistoryHints() override;
     void AfterHistoryChange() override;
 

@@ -1,6 +1,7 @@
 #include "data/windows/onlineservice.h"
 
 #include "base/errors.h"
+#include "core/messages.h"
 #include "core/secrets.h"
 #include "core/settings.h"
 #include "ui/guarded.h"
@@ -22,6 +23,7 @@ const QString section = "Serwis";
 const QString serviceName = "urn:OnlineServiceIntf-IOnlineService";
 const QString envelope = "http://schemas.xmlsoap.org/soap/envelope/";
 constexpr int patienceMs = 15'000;
+constexpr qint64 largestAnswer = 8 << 20; // bytes
 
 QNetworkProxy proxy()
 {
@@ -40,7 +42,13 @@ QByteArray exchange(QNetworkRequest request, const QByteArray &body = {})
     const std::unique_ptr<QNetworkReply> reply(body.isEmpty() ? network.get(request) : network.post(request, body));
     QEventLoop wait;
     QObject::connect(reply.get(), &QNetworkReply::finished, &wait, &QEventLoop::quit);
+    QObject::connect(reply.get(), &QNetworkReply::readyRead, &wait, [&] {
+        if (reply->bytesAvailable() > largestAnswer)
+            wait.quit();
+    });
     wait.exec(QEventLoop::ExcludeUserInputEvents);
+    if (reply->bytesAvailable() > largestAnswer)
+        throw Error("Odpowiedź serwera jest zbyt długa.");
     if (reply->error() != QNetworkReply::NoError)
         throw Error(reply->errorString());
     return reply->readAll();
@@ -123,6 +131,19 @@ void download(const QString &address, const std::function<void(const QByteArray 
         network->deleteLater(); // and the answer with it
         guarded([=] { done(reply->readAll(), reply->error() ? reply->errorString() : QString()); });
     });
+}
+
+QByteArray DownloadFile(const QString &address)
+{
+    try {
+        return exchange(QNetworkRequest(address));
+    } catch (const Error &error) {
+        ErrorMsg("Przerwano pobieranie danych ze strony " + address
+                 + "\r\nSprawdź czy masz połączenie z internetem.\r\nJeżeli używasz serwera proxy sprawdź poprawność "
+                   "ustawień\r\nw menu Ustawienia - Parametry systemu - Internet - HTTP\r\nKod błędu:"
+                 + error.message);
+        throw AbortError();
+    }
 }
 
 QByteArray soapRequest(const QString &operation, const QList<std::pair<QString, QString>> &parameters)

@@ -19,6 +19,9 @@ void OpenWebSite(); ///< the page for users, in the browser
 /// Fetches a file while the program goes on; then `done` gets it, or what went wrong.
 void download(const QString &address, const std::function<void(const QByteArray &file, const QString &fault)> &done);
 
+/// Fetches a file and waits for it. A failure is told to the user, and ends the operation with `AbortError`.
+QByteArray DownloadFile(const QString &address);
+
 struct Recommendation {
     bool promotion = false;
     QString heading;

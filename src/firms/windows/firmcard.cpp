@@ -5,14 +5,15 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "firms/dtmfirms.h"
+#include "firms/windows/accountsbutton.h"
 #include "firms/windows/firmlogo.h"
 #include "firms/windows/places.h"
 #include "ui/controllooks.h"
 #include "ui/dbcontrols.h"
+#include "ui/dictionaries.h"
 #include "ui/guarded.h"
 #include "ui/lookupcombo.h"
 #include "ui/navigator.h"
-#include "ui/registry.h"
 #include <QFormLayout>
 #include <QGridLayout>
 #include <QGroupBox>
@@ -66,7 +67,7 @@ void TFirmF::makeEntry()
     static_cast<QBoxLayout *>(others->layout())->insertWidget(2, makePlacesButton(), 0, Qt::AlignLeft);
     m_tabs = new QTabWidget;
     const std::pair<QWidget *, const char *> pages[]{
-        {m_pages.data(), "&Dane"},           {m_pages.transfers(), "&Przelewy"},
+        {m_pages.data(), "&Dane"},           {m_pages.transfers(m_accounts = new AccountsButton(*this)), "&Przelewy"},
         {m_pages.address(), "Ad&res"},       {others, "&Inne"},
         {m_pages.office(), "Doku&mentacja"}, {m_settings, "&Ustawienia"},
         {m_pages.notes(), "&Notatki"},
@@ -89,12 +90,9 @@ void TFirmF::makeEntry()
             (*Table)["KontraktGlobal"] = on;
     });
     auto *taxOffice = static_cast<QzDBLookupComboBox *>(m_pages.control("UrzadSkarbowy"));
-    taxOffice->Kartoteka = WindowRegistry::instance().find("actUS");
     taxOffice->DropDownRows = 3;
-    taxOffice->OnKartotekaClick = [](int key, int current) {
-        auto *offices = dynamic_cast<TLForm *>(WindowRegistry::instance().find("actUS")->window());
-        return offices ? offices->Choose(key, current) : current;
-    };
+    taxOffice->OnDropDown = [] { DM().UrzSkarbT.setIndexName("Nazwa urzędu skarbowego"); };
+    offerDictionary(*taxOffice, "actUS");
 }
 
 QWidget *TFirmF::makeVatPage()
@@ -176,6 +174,11 @@ void TFirmF::FormShow()
     UpdateVatControls();
 }
 
+bool TFirmF::FormCloseQuery()
+{
+    return m_accounts->closeAccounts() && TLPRForm::FormCloseQuery();
+}
+
 void TFirmF::FormClose()
 {
     TLPRForm::FormClose();
@@ -188,7 +191,7 @@ bool TFirmF::isShownFirmOpen() const
 }
 
 /// Enter goes from the last field of a page to the next page; Ctrl+Enter opens the places behind the field that names
-/// one of them.
+/// one of them, and the bank accounts behind the name for transfers.
 bool TFirmF::FormKeyDown(QKeyEvent &key)
 {
     static const QStringList lastOfPage{"Ksiegowosc", "Nazwa 2", "UrzadSkarbowy", "Nazwisko os. (PIT)", "B Email"};
@@ -196,6 +199,11 @@ bool TFirmF::FormKeyDown(QKeyEvent &key)
     const bool enter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
     if (enter && control && control->fieldName() == "MiejsceDzialalnosci" && isOnly(key, Qt::ControlModifier)) {
         openPlaces();
+        return true;
+    }
+    if (enter && control && QStringList{"Nazwa 1", "Nazwa 2"}.contains(control->fieldName())
+        && isOnly(key, Qt::ControlModifier)) {
+        m_accounts->openAccounts();
         return true;
     }
     if (enter && control && EnterMovesFocus && !isSingleModifier(key)) {
@@ -224,9 +232,9 @@ void TFirmF::tableMessage(QzTable &table, TableMessage message)
         QStringList lines = MemoFieldText((*Table)["NazwaPelna"]).split('\n');
         StringsToMemoField(lines, (*Table)["NazwaPelna"]);
     }
-    TLPRForm::tableMessage(table, message);
-    if (message == TableMessage::AfterInsert)
+    if (message == TableMessage::AfterInsert) // first, as a page takes the focus
         m_tabs->setCurrentIndex(0);
+    TLPRForm::tableMessage(table, message);
 }
 
 void TFirmF::SourceStateChange()

@@ -3,6 +3,7 @@
 #include "firms/windows/firmpages.h"
 #include "ui/tlprform.h"
 
+class AccountsButton;
 class FirmLogo;
 class TdtmFirms;
 
@@ -16,6 +17,7 @@ public:
 
 protected:
     void FormShow() override;
+    bool FormCloseQuery() override;
     void FormClose() override;
     void tableMessage(QzTable &table, TableMessage message) override;
     void SourceStateChange() override;
@@ -39,6 +41,7 @@ private:
     QTabWidget *m_tabs = nullptr;
     QTabWidget *m_settings = nullptr;
     FirmLogo *m_logo = nullptr;
+    AccountsButton *m_accounts = nullptr;
     DataSource m_vatPeriods;
     DataGrid *m_vatGrid = nullptr;
 };

@@ -65,9 +65,10 @@ QWidget *FirmPages::data()
     return page;
 }
 
-QWidget *FirmPages::transfers()
+QWidget *FirmPages::transfers(QWidget *accountsButton)
 {
     QWidget *page = column({fields({{"", "Nazwa 1"}, {"", "Nazwa 2"}}, 1, "&Nazwa i adres do przelewów")});
+    static_cast<QBoxLayout *>(page->layout())->insertWidget(1, accountsButton, 0, Qt::AlignLeft);
     for (const char *line : {"Nazwa 1", "Nazwa 2"}) { // as banks print them
         QFont font("Courier New");
         font.setStyleHint(QFont::Monospace);

@@ -8,7 +8,7 @@ public:
     explicit FirmPages(DataSource &firm);
 
     QWidget *data();
-    QWidget *transfers();
+    QWidget *transfers(QWidget *accountsButton);
     QWidget *address();
     QWidget *others();
     QWidget *office();

@@ -1,11 +1,9 @@
 #pragma once
 
-#include "ui/tlprform.h"
-
-class QCheckBox;
+#include "firms/windows/activerows.h"
 
 /// The places where a firm carries on its business.
-class TfrmAdrMjPD : public TLPRForm {
+class TfrmAdrMjPD : public ActiveRowsForm {
     Q_OBJECT
 
 public:
@@ -13,17 +11,5 @@ public:
 
 protected:
     void FormShow() override;
-    void tableMessage(QzTable &table, TableMessage message) override;
-    bool LGridKeyDown(QKeyEvent &key) override;
-    void ReadFormStatus() override;
-    void AfterCallStatus() override;
-    void SetStatusBar() override;
     void FollowRow() override;
-
-private:
-    void keepPostedVisible();
-
-    QCheckBox *m_active; ///< which places are shown
-    QCheckBox *m_inactive;
-    int m_returnTo = 0;
 };

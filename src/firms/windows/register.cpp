@@ -1,6 +1,8 @@
 #include "firms/windows/register.h"
 
+#include "firms/windows/banks.h"
 #include "firms/windows/firmcard.h"
+#include "firms/windows/taxoffices.h"
 #include "ui/registry.h"
 
 void registerFirmWindows(WindowRegistry &windows)
@@ -16,4 +18,18 @@ void registerFirmWindows(WindowRegistry &windows)
                  .toolbar = "Firmy / Użytkownicy",
                  .right = "GO_FI",
                  .window = kept<TFirmF>});
+    windows.add({.name = "actUS",
+                 .kind = ModuleWindow::Kind::Dialog,
+                 .caption = "Urzędy skarbowe",
+                 .icon = "taxes-finances",
+                 .menu = "&Okna/&Biblioteki",
+                 .place = 801,
+                 .window = kept<TUrzSkarbF>});
+    windows.add({.name = "actBanki",
+                 .kind = ModuleWindow::Kind::Dialog,
+                 .caption = "Banki",
+                 .icon = "view-institution",
+                 .menu = "&Okna/&Biblioteki",
+                 .place = 802,
+                 .window = kept<TBankF>});
 }

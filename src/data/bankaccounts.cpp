@@ -1,0 +1,231 @@
+// The firms' own bank accounts, with the settings of their transfers and of their bank reports.
+
+#include "base/accounts.h"
+#include "core/addressfields.h"
+#include "core/messages.h"
+#include "core/session.h"
+#include "data/banks.h"
+
+namespace {
+
+/// A banking system and the code by which it is stored, as the character 48 + code.
+struct BankSystem {
+    const char *name;
+    int code;
+};
+using BankSystems = std::vector<BankSystem>;
+
+const BankSystems exportSystems{
+    {"BGŻ", 9},        {"Bank Spółdzielczy", 10}, {"BNP Paribas Bank", 15}, {"BZWBK24", 18},
+    {"Citibank", 17},  {"DB-Direct", 0},          {"defCOM", 11},           {"e-Integrum", 14},
+    {"GBPZ", 1},       {"Getin Bank", 16},        {"Goniec", 12},           {"Heuthes-Baset", 2},
+    {"KB24", 19},      {"Minibank24", 3},         {"Multicash/Eliksir", 4}, {"Netbank", 5},
+    {"Przelew KB", 6}, {"Sezam BPH", 13},         {"VideoTEL", 7},          {"Zorba PKO BP", 8},
+};
+const BankSystems importSystems{
+    {"BZWBK", 5}, {"Multibank (MT940)", 3}, {"PBSBank", 4}, {"ProfiPIEK", 2}, {"Raiffeisen", 1}, {"VideoTEL", 0},
+};
+
+QString storedCode(const BankSystem &system)
+{
+    return QChar('0' + system.code);
+}
+
+QStringList namesOf(const BankSystems &systems)
+{
+    QStringList names;
+    for (const BankSystem &system : systems)
+        names << system.name;
+    return names;
+}
+
+void showByName(Field &field, const BankSystems &systems)
+{
+    field.onGetText = [&systems](const Field &stored, bool) {
+        const auto found = std::ranges::find(systems, stored.asString(), storedCode);
+        return found == systems.end() ? QString() : QString(found->name);
+    };
+    field.onSetText = [&systems](Field &stored, const QString &name) {
+        if (name.isEmpty())
+            stored.clear();
+        else if (const qsizetype place = namesOf(systems).indexOf(name); place >= 0)
+            stored = storedCode(systems[size_t(place)]);
+    };
+}
+
+/// Counts those that a filter hides, too.
+int accountsOfFirm(const QVariant &firm)
+{
+    return database().value(R"(SELECT count(*) FROM bin."BANKACC" WHERE "@IFirma"=?1)", {firm}).toInt();
+}
+
+void startAccount(QzTable &account)
+{
+    account["Domyślny"] = accountsOfFirm(account["@IFirma"].value()) == 0;
+    if (account.FillFromBuffer)
+        return;
+    for (const char *field : {"Aktywny", "@CommonPrintOps"})
+        account[field] = true;
+    for (const char *field : {"@ZbiorczeWyplaty", "@WypłatyBezAdresów", "PozwolNaLuki", "KontoMoznaZmieniac"})
+        account[field] = false;
+    for (const char *field : {"@ZbiorczeWyplatyPowyzej", "Wmiesiacu", "Pierwszy"})
+        account[field] = 1;
+    for (const char *field : {"@Wydruk", "@System"})
+        account[field] = "0";
+    account["Wroku"] = WorkingDate().year();
+    account["Uklad"] = "#/RR";
+    account["@IWaluta"] = DM().ZlotyId();
+    account["NIP2Status"] = 0;
+}
+
+/// What follows from the other values.
+void completeAccount(QzTable &account)
+{
+    if (account["Domyślny"].asBoolean())
+        account["Aktywny"] = true;
+    if (account["@System"].isNull())
+        account["@System"] = "0";
+    if (account["Makieta"].isNull())
+        account["Makieta"] = "Standard [0751.mkl]";
+    account["DivideIntoUsers"] = account["Uklad"].asString().contains("$U");
+}
+
+} // namespace
+
+QStringList BankSystemNames()
+{
+    return namesOf(exportSystems);
+}
+
+QStringList ImportSystemNames()
+{
+    return namesOf(importSystems);
+}
+
+void TdtmBanks::bindAccounts()
+{
+    QzTable &accounts = DM().BankAccT;
+    QzTable &firm = DM().FirmT;
+    firm.on.beforeScroll = [&accounts] { // an account that can't be stored keeps its firm in sight
+        if (accounts.isEditing())
+            accounts.finishEdit();
+    };
+    accounts.on.afterOpen = [this] { ensureMainAccount(); };
+    accounts.on.beforeInsert = [&firm] {
+        if (firm.state() == DatasetState::Insert) // only then is its number its own
+            PostWithFieldCheck(firm);
+        if (!firm.active() || firm.isEmpty())
+            throw Error("Nieokreślona firma");
+    };
+    accounts.on.newRecord = [&accounts] { startAccount(accounts); };
+    accounts.on.beforePost = [this] { checkAccount(); };
+    accounts.inside.afterWrite = [this] { KeepOneDefaultBankAccount(); };
+    accounts.on.afterPost = [this, &accounts] {
+        PropagateDivideIntoUsers();
+        accounts.RefreshKeepPosition(); // the mark of another one may be gone
+    };
+    bindAccountFields();
+}
+
+void TdtmBanks::bindAccountFields()
+{
+    QzTable &account = DM().BankAccT;
+    bindAccountToBank(account);
+    showByName(account["@System"], exportSystems);
+    showByName(account["@SystemImp"], importSystems);
+    account["@ZbiorczeWyplatyPowyzej"].onValidate = [](const Field &threshold) {
+        if (threshold.asInteger() < 0)
+            throw Error("Niedozwolona wartość");
+    };
+    account.on.calcFields = [&account] {
+        const QString number = account["Konto"].asString();
+        const QString prefix = DM().FirmT["Transakcje zagraniczne"].asBoolean() ? account["Prefix"].asString() : "";
+        account["Lk"] = NrbCheckDigits(number, AccountText::Whole);
+        account["@Konto"] = prefix + (!prefix.isEmpty() && number.contains(u' ') ? " " : "") + number;
+    };
+}
+
+/// A firm that is worked in has an account, and its only account is the default one.
+void TdtmBanks::ensureMainAccount()
+{
+    QzTable &accounts = DM().BankAccT;
+    const QzTable &firms = DM().FirmT;
+    if (!firms.active() || firms.isEmpty() || firms.state() == DatasetState::Insert)
+        return;
+    const QVariant firm = firms["@I"].value();
+    if (const int count = accountsOfFirm(firm); count > 1 || (count == 1 && accounts["Domyślny"].asBoolean()))
+        return;
+
+    QzTable main("BANKACC");
+    main.open();
+    Transaction transaction(database(), database().installationFolder()); // two computers may come at once
+    if (const int count = accountsOfFirm(firm); count == 0) {
+        main.append();
+        main["@IFirma"].setValue(firm);
+        main["Nazwa"] = "Główny";
+        startAccount(main);
+        completeAccount(main);
+        main.post();
+    } else if (count == 1) {
+        database().exec(R"(UPDATE bin."BANKACC" SET "Domyślny"=1 WHERE "@IFirma"=?1)", {firm});
+    }
+    transaction.commit();
+    accounts.refresh();
+}
+
+void TdtmBanks::checkAccount()
+{
+    QzTable &account = DM().BankAccT;
+    if (DM().FirmT["KasaWlaczona"].asBoolean())
+        checkNumbering();
+    if (accountsOfFirm(account["@IFirma"].value()) == 0)
+        account["Domyślny"] = true;
+    else
+        CheckBankAccountField(account, "Konto", "Lk");
+    completeAccount(account);
+}
+
+void TdtmBanks::checkNumbering()
+{
+    const QzTable &account = DM().BankAccT;
+    QString missing;
+    for (const auto &[field, name] :
+         {std::pair{"Wroku", "W roku"}, {"Wmiesiacu", "W miesiącu"}, {"Pierwszy", "Pierwszy"}})
+        if (account[field].asInteger() == 0)
+            missing += QString("- %1\r").arg(name);
+    if (account["Uklad"].isNull())
+        missing += "- Układ\r";
+    if (!missing.isEmpty())
+        throw Error("Nieokreślone pola w oknie " + account.OutTableName() + ":\r" + missing);
+
+    QString others;
+    for (const QVariantList &row : database().select(
+             R"(SELECT "Nazwa" FROM bin."BANKACC" WHERE "@IFirma"=?1 AND "Uklad"=?2 AND "@I"<>?3 ORDER BY "@I")",
+             {account["@IFirma"].value(), account["Uklad"].value(), account["@I"].value()}))
+        others += "\r - " + row[0].toString();
+    if (!others.isEmpty())
+        WarningMsg("Zadany układ numeru raportu bankowego istnieje już w rachunkach: " + others);
+}
+
+void TdtmBanks::KeepOneDefaultBankAccount()
+{
+    const QzTable &account = DM().BankAccT;
+    if (account["Domyślny"].asBoolean())
+        database().exec(R"(UPDATE bin."BANKACC" SET "Domyślny"=0
+                           WHERE "@IFirma"=?1 AND "@IWaluta" IS ?2 AND "@I"<>?3 AND "Domyślny")",
+                        {account["@IFirma"].value(), account["@IWaluta"].value(), account["@I"].value()});
+}
+
+/// The account's reports lie in the folder of its firm, which need not be the current one.
+void TdtmBanks::PropagateDivideIntoUsers()
+{
+    const QzTable &account = DM().BankAccT;
+    const QString folder = database().root() + '/'
+        + database()
+              .value(R"(SELECT "Katalog" FROM bin."FIRM" WHERE "@I"=?1)", {account["@IFirma"].value()})
+              .toString();
+    if (database().tableExists(folder, "KASA"))
+        database().exec("UPDATE " + database().schema(folder) + R"(."KASA" SET "DivideIntoUsers"=?2
+                            WHERE "@IBankAcc"=?1 AND ifnull("DivideIntoUsers",0)<>?2)",
+                        {account["@I"].value(), account["DivideIntoUsers"].asBoolean()});
+}

@@ -1,0 +1,82 @@
+#include "data/banks.h"
+
+#include "base/accountparts.h"
+#include "base/text.h"
+#include <QScopeGuard>
+
+static const QStringList officeAccounts{"CIT", "VAT", "PIT", "INNE"};
+
+static QVariant bankWithNumber(const QString &number)
+{
+    return database().value(R"(SELECT "@I" FROM bin."BANK" WHERE "Nr banku"=?1)", {number});
+}
+
+QVariant bankOfAccount(const QString &account)
+{
+    const QString number = bankNumberOf(account);
+    const QVariant bank = bankWithNumber(number);
+    return bank.isNull() ? bankWithNumber(number + '-') : bank;
+}
+
+QString bankName(const QVariant &bank)
+{
+    return database().value(R"(SELECT "Nazwa" FROM bin."BANK" WHERE "@I"=?1)", {bank}).toString();
+}
+
+void bindAccountToBank(QzTable &table)
+{
+    const auto following = std::make_shared<bool>(false); // each sets the other once
+    const auto follow = [following](Field &field, const QVariant &value) {
+        if (std::exchange(*following, true))
+            return;
+        const auto done = qScopeGuard([&] { *following = false; });
+        field.setValue(value);
+    };
+    table["Konto"].onChange = [&table, follow](const Field &account) {
+        follow(table["@IBank"], bankOfAccount(account.asString()));
+    };
+    table["@IBank"].onChange = [&table, follow](const Field &bank) {
+        const QString number =
+            database().value(R"(SELECT "Nr banku" FROM bin."BANK" WHERE "@I"=?1)", {bank.value()}).toString();
+        if (!number.isEmpty() && bankNumberOf(table["Konto"].asString()) != number.left(8))
+            follow(table["Konto"], number);
+    };
+}
+
+QVariant bankOfTaxOffice(const Dataset &office, const QString &account)
+{
+    QString known = account;
+    for (const QString &kind : officeAccounts)
+        if (known.isEmpty())
+            known = office[kind].asString();
+    return bankWithNumber(bankNumberOf(known));
+}
+
+TdtmBanks::TdtmBanks() : DataModule("dtmBanks")
+{
+    QzTable &banks = DM().BankT;
+    banks.on.beforePost = [&banks] {
+        if (DigitsOnly(banks["Nr banku"].asString().left(8)).size() != 8)
+            throw Error("Nr banku musi się składać z ośmiu cyfr");
+    };
+    bindAccounts();
+    bindTaxOffices();
+}
+
+void TdtmBanks::bindTaxOffices()
+{
+    QzTable &office = DM().UrzSkarbT;
+    office.setIndexName("Nazwa urzędu skarbowego");
+    office.on.newRecord = [&office] {
+        if (!office.FillFromBuffer)
+            office["Domyślny"] = int(officeAccounts.indexOf("VAT"));
+    };
+    office.on.calcFields = [&office] {
+        for (const QString &kind : officeAccounts)
+            office["Lk" + kind] = NrbCheckDigits(office[kind].asString(), AccountText::Whole);
+    };
+    for (const QString &kind : officeAccounts + QStringList("DJB"))
+        office[kind].onChange = [&office](const Field &account) {
+            office["@IBank"].setValue(bankOfTaxOffice(office, account.asString()));
+        };
+}

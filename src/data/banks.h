@@ -1,0 +1,38 @@
+#pragma once
+
+#include "data/dm.h"
+
+/// The rules of the banks, of the firms' own bank accounts and of the tax offices in `DM()`.
+///
+/// The bank of an account follows from its number. Of a firm's accounts in one currency at most one is the default.
+class TdtmBanks : public DataModule {
+public:
+    TdtmBanks();
+
+private:
+    void bindTaxOffices();
+
+    // bankaccounts.cpp
+    void bindAccounts();
+    void bindAccountFields();
+    void ensureMainAccount();
+    void checkAccount();
+    void checkNumbering();
+    void KeepOneDefaultBankAccount();
+    void PropagateDivideIntoUsers();
+};
+
+/// "@I" of the bank that keeps the account; null when the dictionary doesn't have it.
+QVariant bankOfAccount(const QString &account);
+QString bankName(const QVariant &bank); ///< by its "@I"; "" for none
+
+/// Keeps "Konto" and "@IBank" of a table in step: an account finds its bank, and a bank that is chosen begins the
+/// account, unless the account is one of that bank already.
+void bindAccountToBank(QzTable &table);
+
+/// The bank of a tax office: that of `account`, or without one of the first account that the office has.
+QVariant bankOfTaxOffice(const Dataset &office, const QString &account);
+
+/// What the user chooses from: the banking systems that transfers are exported to, and that statements come from.
+QStringList BankSystemNames();
+QStringList ImportSystemNames();

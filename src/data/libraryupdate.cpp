@@ -1,0 +1,211 @@
+#include "data/libraryupdate.h"
+
+#include "core/condmessages.h"
+#include "core/progress.h"
+#include "data/banks.h"
+#include "data/libraryfiles.h"
+#include <QSet>
+
+namespace {
+
+constexpr int stepsBeforeRows = 6;
+constexpr int stepsOfRows = 14;
+constexpr int sameNumberQuestion = 507;
+constexpr int sameNameQuestion = 508;
+
+using Keys = QSet<int>;
+
+/// A column that names rows of the dictionary.
+struct Reference {
+    const char *table;
+    const char *column;
+    const char *condition = "1";
+};
+
+/// In every folder that has these tables: the dictionaries belong to all firms.
+Keys keysInUse(std::initializer_list<Reference> references)
+{
+    Keys used;
+    for (const QString &folder : QStringList(database().installationFolder()) + firmFolders())
+        for (const auto &[table, column, condition] : references)
+            if (database().tableExists(folder, table))
+                for (const QVariantList &row :
+                     database().select(QString(R"(SELECT DISTINCT "%1" FROM %2."%3" WHERE %4)")
+                                           .arg(column, database().schema(folder), table, condition)))
+                    used << row[0].toInt();
+    return used;
+}
+
+/// What an update does to a dictionary.
+struct Update {
+    struct Change {
+        int key; ///< 0: a new row
+        std::function<void(QzTable &row)> fill;
+    };
+    QList<Change> changes;
+    Keys gone;
+};
+
+/// Offers to wait for those who are typing in one of the rows; inside the transaction nothing can be asked.
+void waitForRows(QzTable &rows, const Update &update)
+{
+    for (const Update::Change &change : update.changes)
+        if (change.key != 0 && database().isRowHeld(rows.databaseName(), rows.tableName(), change.key)
+            && rows.Locate("@I", {change.key})) {
+            EditWithRetry(rows);
+            rows.cancel();
+        }
+}
+
+void apply(const Update &update, QzTable &shown, const QString &message)
+{
+    QzTable rows(shown.tableName()); // all of them, whatever the window shows
+    rows.SetSilent(true);
+    rows.open();
+    waitForRows(rows, update);
+    ProgressSetPosition(stepsBeforeRows - 1);
+    ProgressStep(message);
+
+    Transaction transaction(database(), rows.databaseName());
+    for (const int key : update.gone)
+        if (rows.Locate("@I", {key}) && rows["@UC"].asInteger() <= 0) // somebody may have begun to use it
+            rows.remove();
+    for (qsizetype done = 0; const Update::Change &change : update.changes) {
+        if (change.key != 0 && rows.Locate("@I", {change.key}))
+            rows.edit();
+        else
+            rows.append();
+        change.fill(rows);
+        PostWithFieldCheck(rows);
+        if (++done % std::max<qsizetype>(update.changes.size() / stepsOfRows, 1) == 0)
+            ProgressSetPosition(stepsBeforeRows + int(done * stepsOfRows / update.changes.size()));
+    }
+    transaction.commit();
+    if (shown.active())
+        shown.RefreshKeepPosition();
+}
+
+bool agrees(int number, const QString &question)
+{
+    return ShowCondWarning(number, question, CondKind::Question) == Answer::Yes;
+}
+
+// --- Banks
+
+Update bankUpdate(const QList<LibraryBank> &library)
+{
+    const Keys used =
+        keysInUse({{"BANKACC", "@IBank"}, {"URZSKARB", "@IBank"}, {"KONTRAH", "@IB"}, {"OWNERS", "@IBank"}});
+    Update update;
+    QHash<QString, std::pair<int, QString>> known; // key and name, by number
+    for (const QVariantList &row : database().select(R"(SELECT "@I","Nr banku","Nazwa" FROM bin."BANK")")) {
+        known[row[1].toString()] = {row[0].toInt(), row[2].toString()};
+        update.gone << row[0].toInt();
+    }
+    update.gone -= used;
+    for (const LibraryBank &bank : library) {
+        const auto [key, name] = known.value(bank.number);
+        update.gone.remove(key);
+        if (name == bank.name)
+            continue;
+        if (key == 0 || !used.contains(key)
+            || agrees(sameNumberQuestion,
+                      "Bank \"" + bank.name + "\" o numerze " + bank.number + " jest używany pod nazwą \"" + name
+                          + "\", użyć nowej nazwy?"))
+            update.changes.append({key, [bank](QzTable &row) {
+                                       row["Nr banku"] = bank.number;
+                                       row["Nazwa"] = bank.name;
+                                   }});
+    }
+    return update;
+}
+
+// --- Tax offices
+
+void fillOffice(QzTable &row, const LibraryOffice &office)
+{
+    row["Nazwa"] = office.name;
+    row["Kod"] = office.code;
+    for (const auto &[column, value] : office.others)
+        row[column] = value;
+    row["@IBank"].setValue(bankOfTaxOffice(row, {}));
+    if (row["Domyślny"].asInteger() == 0)
+        row["Domyślny"] = 1; // VAT
+}
+
+struct KnownOffice {
+    int key = 0;
+    QString code;
+    QString name;
+};
+
+/// Takes the first office with this code or name out of the list, so that no other line means it.
+KnownOffice takeOffice(QList<KnownOffice> &known, QString KnownOffice::*by, const QString &text)
+{
+    const auto found = text.isEmpty() ? known.end() : std::ranges::find(known, text, by);
+    return found == known.end() ? KnownOffice() : known.takeAt(found - known.begin());
+}
+
+Update officeUpdate(const QList<LibraryOffice> &library)
+{
+    const Keys used = keysInUse(
+        {{"FIRM", "@IUrzad"}, {"OWNERS", "@IUrządSkarbowy"}, {"NPRZELEW", "@IOdbiorca", R"("@Kontrahent" IS NOT 1)"}});
+    QList<KnownOffice> known;
+    for (const QVariantList &row : database().select(R"(SELECT "@I","Kod","Nazwa" FROM bin."URZSKARB" ORDER BY "@I")"))
+        known.append({row[0].toInt(), row[1].toString(), row[2].toString()});
+    std::ranges::stable_partition(known, [&](const KnownOffice &office) { return used.contains(office.key); });
+
+    QList<KnownOffice> byCode; // all of these first: an office may have the name that another one had
+    for (const LibraryOffice &office : library)
+        byCode << takeOffice(known, &KnownOffice::code, office.code);
+
+    Update update;
+    for (qsizetype i = 0; i < library.size(); ++i) {
+        const LibraryOffice &office = library[i];
+        const bool sameCode = byCode[i].key != 0;
+        const KnownOffice found = sameCode ? byCode[i] : takeOffice(known, &KnownOffice::name, office.name);
+        const QString which =
+            sameCode ? '"' + found.name + "\" o kodzie \"" + office.code + '"' : "o nazwie \"" + office.name + '"';
+        if (found.key == 0 || !used.contains(found.key)
+            || agrees(sameCode ? sameNumberQuestion : sameNameQuestion,
+                      "Urząd skarbowy " + which + " jest używany, aktualizować dane?"))
+            update.changes.append({found.key, [office](QzTable &row) { fillOffice(row, office); }});
+    }
+    for (const KnownOffice &office : known)
+        update.gone << office.key;
+    update.gone -= used;
+    return update;
+}
+
+/// `what` the library holds, as the texts name it: "banków".
+template <class Library>
+bool updateLibrary(QzTable &table, const QString &what, const std::function<Library()> &fetch,
+                   Update (*updateOf)(const Library &))
+{
+    if (ConfirmMsg("Czy chcesz zaktualizować bibliotekę " + what + "?") != Answer::Yes)
+        return false;
+    Progress progress(1, stepsBeforeRows + stepsOfRows, "Import biblioteki " + what,
+                      "Łączenie z internetem - proszę czekać...", Progress::NoBreak);
+    const Library library = fetch();
+    progress.step();
+    progress.step("Wyszukiwanie nieużywanych " + what + " - proszę czekać...");
+    ReenableCondWarning(sameNumberQuestion);
+    apply(updateOf(library), table, "Aktualizowanie biblioteki " + what);
+    return true;
+}
+
+} // namespace
+
+void UpdateBankLibrary(const LibrarySource &source)
+{
+    const auto fetch = [&] { return readBankLibrary(source("banki.csv")); };
+    if (updateLibrary<QList<LibraryBank>>(DM().BankT, "banków", fetch, bankUpdate))
+        InfoMsg("Poprawnie odczytano bibliotekę banków.");
+}
+
+void UpdateTaxOfficeLibrary(const LibrarySource &source)
+{
+    const auto fetch = [&] { return readTaxOfficeLibrary(source("uskarb.csv")); };
+    if (updateLibrary<QList<LibraryOffice>>(DM().UrzSkarbT, "urzędów skarbowych", fetch, officeUpdate))
+        InfoMsg("Import biblioteki urzędów skarbowych zakończony");
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <QString>
+#include <functional>
+
+class QAction;
+class QMenu;
+
+// For windows that add to the menu of their grid, in `GridPopupMenuPopup` after the inherited one.
+
+/// The window's own command, at the top and with a line under it.
+QAction *addFirstEntry(QMenu &menu, const QString &text, const std::function<void()> &click);
+QMenu *exportMenuOf(const QMenu &menu); ///< "Eksport danych"; null while it isn't offered

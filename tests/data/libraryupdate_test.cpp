@@ -1,0 +1,128 @@
+#include "base/codepages.h"
+#include "core/settings.h"
+#include "data/banks.h"
+#include "data/libraryupdate.h"
+#include "engine/firmfolder.h"
+#include "support/open_database.h"
+#include "support/scripted_messages.h"
+
+namespace {
+
+struct LibraryUpdate : testing::Test {
+    LibraryUpdate()
+    {
+        userIni(1).open(session().binFile("user1.ini"));
+        prepareFirmFolder(database(), db.folder() + "/DANE.2");
+        const QString other = database().schema(db.folder() + "/DANE.2");
+        for (
+            const QString &row : QStringList{
+                R"(bin."BANK"("@I","Nazwa","Nr banku") VALUES(901,'Stary','11111111'),(902,'Kontrahenta','22222222'),
+                    (903,'Firmy','33333333'),(904,'Wolny','10901522'),(905,'Właściciela','55555555'))",
+                R"(bin."URZSKARB"("@I","Nazwa","Kod","Domyślny") VALUES(901,'Zbędny',NULL,1),(902,'Stara nazwa','0202',0),
+                    (903,'Opole',NULL,2),(904,'Z przelewu','0404',1))",
+                R"(bin."BANKACC"("@I","@IBank") VALUES(1,903))", R"(bin."FIRM"("@I","@IUrzad") VALUES(1,902))",
+                R"(bin."OWNERS"("@I","@IBank","@IUrządSkarbowy") VALUES(1,905,903))",
+                other + R"(."KONTRAH"("@I","Skrot","@IB") VALUES(1,'Cis',902))",
+                other + R"(."NPRZELEW"("@I","@IOdbiorca","@Kontrahent") VALUES(1,904,0),(2,901,1))"})
+            database().exec("INSERT INTO " + row);
+    }
+    ~LibraryUpdate() override { userIni(1).close(); }
+
+    void run(void (*update)(const LibrarySource &), const QString &file, std::initializer_list<Answer> answers = {})
+    {
+        user.answer(Answer::Yes);
+        for (const Answer answer : answers)
+            user.answer(answer);
+        update([&](const QString &) { return encodeWin1250(file); });
+    }
+    static QString listed(const QString &columns, const QString &table)
+    {
+        return database()
+            .value("SELECT group_concat(line,'|') FROM (SELECT " + columns + " AS line FROM bin." + table
+                   + " ORDER BY 1)")
+            .toString();
+    }
+    static QString banks() { return listed(R"(substr("Nr banku",1,2)||' '||"Nazwa")", "BANK"); }
+    static QString offices() { return listed(R"(ifnull("Kod",'-')||' '||"Nazwa"||' '||"Domyślny")", "URZSKARB"); }
+    static QString office(const QString &name, const QString &code, const QString &middle = ";;;;;;;;;")
+    {
+        return name + ';' + middle + ";;;;;;;;;" + code + "\r\n";
+    }
+
+    OpenDatabase db;
+    ScriptedMessages user;
+};
+
+} // namespace
+
+TEST_F(LibraryUpdate, BanksThatAnyFirmUsesStayAndAreRenamedOnlyOnRequest)
+{
+    const QString file =
+        "1;33333333;Firmy S.A.\r\n\r\n2;55555555;Inny\r\n3;10901522;Śląski; o/Łódź \r\n"
+        "4;66666666;Bank Spółdzielczy o nazwie dłuższej niż czterdzieści liter\r\n5;66666666;Powtórzony";
+    run(UpdateBankLibrary, file, {Answer::Yes, Answer::No});
+    EXPECT_EQ(
+        banks(),
+        "10 Śląski; o/Łódź|22 Kontrahenta|33 Firmy S.A.|55 Właściciela|66 Bank Spółdzielczy o nazwie dłuższej niż ");
+    EXPECT_EQ(user.take(),
+              "? Czy chcesz zaktualizować bibliotekę banków?\n"
+              "? Bank \"Firmy S.A.\" o numerze 33333333 jest używany pod nazwą \"Firmy\", użyć nowej nazwy?\n"
+              "? Bank \"Inny\" o numerze 55555555 jest używany pod nazwą \"Właściciela\", użyć nowej nazwy?\n"
+              "I Poprawnie odczytano bibliotekę banków.");
+    EXPECT_EQ(bankOfAccount("10901522-1").toInt(), 904) << "it may be chosen in a row that isn't stored yet";
+
+    user.dontShowAgain = true;
+    run(UpdateBankLibrary, "1;33333333;A\n1;55555555;B\n", {Answer::Yes});
+    EXPECT_EQ(banks(), "22 Kontrahenta|33 A|55 B");
+    run(UpdateBankLibrary, "1;33333333;C\n", {Answer::No}); // the next update asks again
+}
+
+TEST_F(LibraryUpdate, OfficesAreFoundByCodeThenByName)
+{
+    run(UpdateTaxOfficeLibrary,
+        "nazwa;kod\r\n" + office("Bez kodu", "") + office("Stara nazwa", "0909") + office("Opole", "1609")
+            + office("Łódź", "0202",
+                     "Urząd Skarbowy;Łódź, Polna 5;42;111 (Centrala), 222, 333 (centrala),444;555;;"
+                     "94109015220000000052255177;;nie;"),
+        {Answer::No, Answer::Yes});
+    EXPECT_EQ(offices(), "- Bez kodu 1|- Opole 2|0202 Łódź 1|0404 Z przelewu 1|0909 Stara nazwa 1");
+    EXPECT_EQ(user.take(),
+              "? Czy chcesz zaktualizować bibliotekę urzędów skarbowych?\n"
+              "? Urząd skarbowy o nazwie \"Opole\" jest używany, aktualizować dane?\n"
+              "? Urząd skarbowy \"Stara nazwa\" o kodzie \"0202\" jest używany, aktualizować dane?\n"
+              "I Import biblioteki urzędów skarbowych zakończony");
+    QzTable &row = DM().UrzSkarbT;
+    row.EnsureOpen();
+    ASSERT_TRUE(row.Locate("@I", {902}));
+    QStringList values;
+    for (const char *field : {"Nazwa 2", "Kierunkowy", "Centrala", "Bezpośredni", "Fax", "VAT", "INNE", "Bank"})
+        values << row[field].asString();
+    EXPECT_EQ(values.join('|'),
+              "Łódź, Polna 5|42|333\r\n111,\r\n|222,\r\n444\r\n|555\r\n|94109015220000000052255177||Wolny");
+    EXPECT_EQ(listed(R"("@UC")", "BANK"), "1");
+
+    run(UpdateTaxOfficeLibrary, "nazwa;kod\r\n");
+    EXPECT_EQ(offices(), "- Opole 2|0202 Łódź 1|0404 Z przelewu 1");
+}
+
+TEST_F(LibraryUpdate, AFileThatIsNoLibraryChangesNothing)
+{
+    const QString before = banks() + offices();
+    for (const QString &file :
+         QStringList{"", "<html>Brak strony</html>", "1;77777777;Dobry\n2;7777;Zły", "1;77777777;", "1;77777777;A\x01"})
+        EXPECT_THROW(run(UpdateBankLibrary, file), Error) << file;
+    for (const QString &file : QStringList{"", "Brak strony", "<html>\n<p>&nbsp;", "a;b\n" + office("", "0101"),
+                                           "a;b\n" + office("A", "01015"), "a;b\n" + office("A", "0101") + "Urwany;U"})
+        EXPECT_THROW(run(UpdateTaxOfficeLibrary, file), Error) << file;
+    EXPECT_EQ(banks() + offices(), before);
+}
+
+TEST_F(LibraryUpdate, AFailureHalfWayChangesNothing)
+{
+    const QString before = banks();
+    database().exec(R"(CREATE TRIGGER bin.full BEFORE INSERT ON "BANK" WHEN new."Nazwa"='Drugi'
+                       BEGIN SELECT raise(ABORT,'no room'); END)");
+    EXPECT_THROW(run(UpdateBankLibrary, "1;77777777;Pierwszy\n2;88888888;Drugi"), Error);
+    EXPECT_EQ(banks(), before);
+    EXPECT_FALSE(user.take().contains("Poprawnie"));
+}
