@@ -24,13 +24,15 @@ static void checkOldAccount(const QzTable &table)
         checkAccount(table);
 }
 
-/// A contractor names the bank of his account by its key, one of his accounts by its name.
+/// A contractor names the bank of his account by its key, one of his accounts by its name. A name that was typed, as
+/// that of a foreign bank, stays until the dictionary knows better.
 static void followBank(QzTable &table)
 {
-    const QVariant bank = bankOfAccount(table["BankKonto"].asString());
+    const Field &account = table["BankKonto"];
+    const QVariant bank = bankOfAccount(account.asString());
     if (Field *key = table.findField("@IB"))
         key->setValue(bank);
-    else
+    else if (!bank.isNull() || table["BankNazwa"].asString() == bankName(bankOfAccount(account.oldValue().toString())))
         table["BankNazwa"] = bankName(bank);
 }
 

@@ -107,6 +107,13 @@ TEST_F(Contractors, TheBankIsThatOfTheDefaultAccount)
     accounts.post();
     EXPECT_EQ(column(accounts, "BankNazwa"), QStringList({"Zachodni", "Narodowy"}));
     EXPECT_EQ(contractors["BankNazwa"].asString(), "Narodowy");
+
+    accounts.edit();
+    accounts["BankKonto"] = "99999999-26-139";
+    EXPECT_EQ(accounts["BankNazwa"].asString(), "");
+    accounts["BankNazwa"] = "Spoza listy";
+    accounts["BankKonto"] = "99999999-26-140";
+    EXPECT_EQ(accounts["BankNazwa"].asString(), "Spoza listy");
 }
 
 TEST_F(Contractors, TheCountryStandsBeforeAForeignNumber)

@@ -126,3 +126,16 @@ TEST_F(LibraryUpdate, AFailureHalfWayChangesNothing)
     EXPECT_EQ(banks(), before);
     EXPECT_FALSE(user.take().contains("Poprawnie"));
 }
+
+TEST_F(LibraryUpdate, WaitsForARowThatSomebodyIsTypingIn)
+{
+    Database elsewhere(db.folder());
+    Table theirs(elsewhere, "BANK");
+    theirs.open();
+    theirs.locate("@I", {904});
+    theirs.edit();
+    const QString before = banks();
+    EXPECT_THROW(run(UpdateBankLibrary, "1;10901522;Nowy", {Answer::Yes, Answer::No}), Error);
+    EXPECT_EQ(user.take().count("Ponowić próbę?"), 2);
+    EXPECT_EQ(banks(), before);
+}

@@ -10,6 +10,7 @@ QAction *addLibraryButton(TLForm &window, const QString &text, void (*update)(co
     const auto click = [&window, update] {
         const QString folder = "http://" + ServiceHost() + "/Service/Biblioteki/";
         window.Table->finishEdit();
+        window.Table->CheckInsert(); // the rights
         update([&](const QString &file) { return DownloadFile(folder + file); });
         window.RecomputeSums(); // the buttons of a list that was empty
     };

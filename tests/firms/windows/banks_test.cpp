@@ -202,6 +202,17 @@ TEST_F(BankWindows, ANewFirmIsStoredBeforeItGetsAnAccount)
               "Trzecia A,Czwarta B");
 }
 
+TEST_F(BankWindows, AccountsOpenOverACardInWhichAFirmIsChosen)
+{
+    inDialog<TFirmF>([](TFirmF &chooser) {
+        inDialog<TBankAccountsF>([](TBankAccountsF &) { press(Qt::Key_Escape); });
+        click(chooser, "Rachunki &bankowe");
+        EXPECT_FALSE(the<TBankAccountsF>().isVisible());
+        chooser.ZamknijBtnClick();
+    });
+    EXPECT_EQ(card().Choose(0, 2), 2);
+}
+
 TEST_F(BankWindows, InactiveAccountsAreHiddenAndOneIsMadeTheDefault)
 {
     TBankAccountsF &window = openAccounts();

@@ -113,6 +113,8 @@ TEST_F(FirmCard, APlaceOfBusinessIsAddedFromItsField)
             edit->setFocus();
     inDialog<TfrmAdrMjPD>([&](TfrmAdrMjPD &places) {
         press(Qt::Key_Insert);
+        press(Qt::Key_PageDown);
+        EXPECT_TRUE(user.take().contains("- Miejscowość"));
         press(Qt::Key_Return); // Polska
         type("Zgierz");
         press(Qt::Key_PageDown);
