@@ -59,6 +59,9 @@ TKDM::TKDM() : DataModule("KDM")
     KontrT["KiedyVatAll"].onChange = [this](Field &position) {
         KontrT["Kiedy vat"].setValue(position.isNull() ? QVariant() : SrvFromListOrder(position.asInteger()));
     };
+    KontrT.on.afterOpen = [this] { // the firm's own contracts mean nothing to the others
+        KontrT["@IKontrakt"].readOnly = KontrT.Bin() && !tblKontrakt.Bin();
+    };
     KontrT.on.newRecord = [this] {
         KontrT["Kraj"] = 0;
         KontrT["@IWaluta"] = DM().ZlotyId();

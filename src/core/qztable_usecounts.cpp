@@ -40,7 +40,7 @@ void QzTable::Private::collectUseCounts(bool deleting)
     const QString folder = t.databaseName();
     const QString installation = t.database().installationFolder();
     const bool isShared = folder == installation;
-    const int firm = firmOfFolder(isShared ? t.database().firmFolder() : folder);
+    const int firm = firmOfFolder(folder);
     for (const Relation &relation : relationsOf(t.tableName())) {
         const Field *field = t.findField(relation.field);
         const int value = field ? field->asInteger() : 0;
@@ -48,9 +48,7 @@ void QzTable::Private::collectUseCounts(bool deleting)
         const int before = deleting ? value : field && t.state() == DatasetState::Edit ? field->oldValue().toInt() : 0;
         if (now == before)
             continue;
-        const bool masterIsShared = liesInInstallation(relation.master, firm);
-        if (isShared && !masterIsShared) // a shared row can't mean a row of one firm
-            continue;
+        const bool masterIsShared = isShared || liesInInstallation(relation.master, firm); // never a row of one firm
         const QString masterFolder = masterIsShared ? installation : folder;
         useCounts.add(masterFolder, relation.master, before, -1);
         useCounts.add(masterFolder, relation.master, now, 1);

@@ -6,6 +6,8 @@
 QString folderSeenFrom(Database &database, const QString &folder, const TableDef &table)
 {
     const bool fromFirm = folder != database.installationFolder();
+    if (!fromFirm && table.folder == Folder::Either) // a shared row names shared rows, whatever the firm has
+        return folder;
     const QString current = database.folderOf(table.name);
     return fromFirm && current != database.installationFolder() ? folder : current;
 }

@@ -2,6 +2,7 @@
 
 #include "core/relations.h"
 #include "data/dm.h"
+#include "firms/libraries.h"
 
 /// The rules of the firms in `DM().FirmT`, and of what belongs to each: the periods of its VAT status and its places of
 /// business. A firm's own data lie in its folder, DANE.<n>; it comes and goes with the firm.
@@ -13,9 +14,9 @@ public:
     QzTable tblVatType{*this, "tblVatType", "VATTYPE"};
     bool VatParamsChanged() const { return m_vatParamsChanged; }
 
-    /// Moves dictionaries between a firm and the installation when the firm begins or ends to share them. False when
-    /// the user gave up. While nothing is set here, a firm keeps what it has.
-    std::function<bool(bool contractorsShared, bool contractsShared)> ConvertLibraries;
+    /// Runs `TKonwertKontr` for the user when the current firm was posted with other libraries chosen. The post itself
+    /// leaves those switches as they were: they change together with the data, or not at all.
+    std::function<void(const Libraries &wanted)> ConvertLibraries;
 
 private:
     // A new firm
@@ -28,6 +29,8 @@ private:
     void bindFirmFields();
     void checkFirm();
     void checkLibraries();
+    void holdBackLibraries();
+    void changeLibraries();
     void checkCostBooking();
     void applyKindOfBooks();
     void kindOfBooksChanged();
@@ -55,6 +58,7 @@ private:
 
     bool m_vatParamsChanged = false;
     bool m_windowsOutdated = false; ///< the row being posted changes what other windows are built from
+    std::optional<Libraries> m_wantedLibraries; ///< what the row being posted asks for, when it is a change
     bool m_changingKind = false; ///< kind of books and kind of taxpayer follow each other once
     QString m_keptCopy; ///< where an old folder of a new firm's number was put
     int m_deletedFirm = 0;

@@ -108,7 +108,10 @@ void TdtmFirms::bindFirm()
             throw Error("Nie możesz zrezygnować ze zmian jeśli zmodyfikowałeś parametry VAT.");
     };
     firm.on.beforePost = [this] { checkFirm(); };
-    firm.inside.beforeWrite = [this] { giveNumberAndFolder(); };
+    firm.inside.beforeWrite = [this] {
+        giveNumberAndFolder();
+        holdBackLibraries();
+    };
     firm.inside.afterWrite = [&firm] { updateFirmsOfOffice(firm["@I"].asInteger()); };
     firm.on.afterPost = [this, &firm] {
         m_vatParamsChanged = false;
@@ -119,6 +122,8 @@ void TdtmFirms::bindFirm()
         }
         if (std::exchange(m_windowsOutdated, false) && program().closeOtherWindows)
             program().closeOtherWindows(); // they are built anew when they open again
+        changeLibraries();
+        firm.refresh(); // its switches, and the firms whose office it is
     };
     firm.on.beforeDelete = [this] { beforeDelete(); };
     firm.inside.beforeDelete = [this] { deleteWhatBelongs(); };
@@ -261,33 +266,51 @@ void TdtmFirms::checkCostBooking()
 void TdtmFirms::checkLibraries()
 {
     QzTable &firm = DM().FirmT;
-    const Field &contractors = firm["KontrGlobal"];
-    const Field &contracts = firm["KontraktGlobal"];
-    if (firm["Ksiegowosc"].asInteger() == FullAccounting && (contractors.asBoolean() || contracts.asBoolean()))
+    SetFieldIfChanged(firm["ZdarzGlobal"], firm["KontrGlobal"].asBoolean());
+    const Libraries wanted = Libraries::of(firm);
+    const Libraries before = Libraries::beforeEdit(firm);
+    if (firm["Ksiegowosc"].asInteger() == FullAccounting && (wanted.contractors || wanted.contracts))
         throw Error("Przy pełnej księgowości nie można korzystać z bibliotek globalnych.");
-    SetFieldIfChanged(firm["ZdarzGlobal"], contractors.asBoolean());
-    const auto switched = [](const Field &field) { return field.asBoolean() != field.oldValue().toBool(); };
-    if (firm.state() != DatasetState::Edit || (!switched(contractors) && !switched(contracts)))
+    if (firm.state() != DatasetState::Edit || wanted == before)
         return;
-    if (switched(contractors) && switched(contracts) && contractors.asBoolean() != contracts.asBoolean())
+    if (wanted.contractors != before.contractors && wanted.contracts != before.contracts
+        && wanted.contractors != wanted.contracts)
         throw Error("Nie można jednocześnie zmieniać ustawień bibliotek z globalnych na lokalne i lokalnych na "
                     "globalne.");
-    if (!ConvertLibraries)
-        throw Error("Ustawienia bibliotek globalnych można wybrać tylko przy zakładaniu firmy.");
+    if (!ConvertLibraries || firm["@I"].asInteger() != session().firm().number)
+        throw Error("Ustawienia bibliotek globalnych można zmienić tylko w oknie FIRMY, dla bieżącej firmy.");
     confirm("Zmieniono ustawienia bibliotek globalnych. Taka zmiana wymaga konwersji danych, która w zależności od "
             "ilości danych i parametrów komputera może potrwać kilka minut.\rPonadto ze względów bezpieczeństwa przed "
             "wykonaniem tej operacji wskazane jest wykonanie archiwizacji danych.\r\rKontynuować?");
     confirm("Na pewno wykonałeś archiwizację danych i chcesz dokonać konwersji bibliotek?");
-    if (switched(contractors) && contractors.asBoolean())
+    if (wanted.contractors && !before.contractors)
         confirm("Podczas konwersji z bibliotek lokalnych na globalne przeniesieni zostaną jedynie ci "
                 "kontrahenci(zdarzenia), którzy są aktualnie używani.\rKontrahenci(zdarzenia) wpisani do biblioteki, "
                 "ale nie przypisani do żadnych wpisów zostaną pominięci.\r\rKontynuować?");
-    if (!contracts.asBoolean() && contractors.asBoolean())
+    if (wanted.contractors && !wanted.contracts)
         confirm("W wybranej konfiguracji, (tzn. lokalne kontrakty i globalni kontrahenci),\rnie będzie możliwości "
                 "przypisywania domyślnych kontraktów do kontrahentów oraz zdarzeń.\r\rRezygnujesz z konwersji?",
                 Answer::No);
-    if (!ConvertLibraries(contractors.asBoolean(), contracts.asBoolean()))
-        throw AbortError();
+}
+
+/// Inside the post. When that fails, the row is as the user typed it again.
+void TdtmFirms::holdBackLibraries()
+{
+    QzTable &firm = DM().FirmT;
+    m_wantedLibraries.reset();
+    if (firm.state() != DatasetState::Edit || Libraries::of(firm) == Libraries::beforeEdit(firm))
+        return;
+    m_wantedLibraries = Libraries::of(firm);
+    for (const char *field : {"KontrGlobal", "ZdarzGlobal", "KontraktGlobal"})
+        firm[field].setValue(firm[field].oldValue());
+}
+
+void TdtmFirms::changeLibraries()
+{
+    const std::optional<Libraries> wanted = std::exchange(m_wantedLibraries, {});
+    if (!wanted || (program().closeOtherWindows && !program().closeOtherWindows()))
+        return;
+    showErrors([&] { ConvertLibraries(*wanted); }); // the firm is stored, whatever becomes of this
 }
 
 // --- The accounting office

@@ -113,8 +113,8 @@ QWidget *TfrmKontrah::makePaymentPage()
 {
     auto *form = new QzDBLookupComboBox(Source, "Forma");
     form->OnKartotekaClick = pickIn<TfrmForma>;
-    auto *contract = new QzDBLookupComboBox(Source, "Kontrakt");
-    contract->OnKartotekaClick = pickIn<TfrmKontrakt>;
+    m_contract = new QzDBLookupComboBox(Source, "Kontrakt");
+    m_contract->OnKartotekaClick = pickIn<TfrmKontrakt>;
     auto *bank = new QzDBLookupComboBox(Source, "BankNazwa");
     bank->setObjectName("BankNazwa");
     bank->ListFields = {"Nazwa", "Nr banku"};
@@ -139,8 +139,14 @@ QWidget *TfrmKontrah::makePaymentPage()
     rows->addRow("Kolumna księ&gi:", new QzDBComboBox(Source, "@IKolumna"));
     addLine(*rows, "Stawka &VAT:", {new QzDBComboBox(Source, "Vat%")});
     rows->addRow("Rozl&iczenie VAT:", new QzDBComboBox(Source, "KiedyVatAll"));
-    rows->addRow("Ko&ntrakt:", contract);
+    rows->addRow("Ko&ntrakt:", m_contract);
     return page;
+}
+
+void TfrmKontrah::FormShow()
+{
+    TLPRForm::FormShow();
+    m_contract->setEnabled(mayWrite((*Table)["@IKontrakt"]));
 }
 
 QString TfrmKontrah::TranslateSearchField(const QString &field) const

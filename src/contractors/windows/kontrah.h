@@ -4,6 +4,7 @@
 #include "ui/tlprform.h"
 
 class QTabWidget;
+class QzDBLookupComboBox;
 
 /// "Kontrahenci": everybody whom the firm buys from and sells to. Fields of other windows that name a contractor open
 /// it to pick one:
@@ -18,6 +19,7 @@ public:
     QString TranslateSearchText(const QString &field, const QString &text) const override;
 
 protected:
+    void FormShow() override;
     void tableMessage(QzTable &table, TableMessage message) override;
     void GridPopupMenuPopup() override;
     void UpdateHistoryHints() override;
@@ -31,6 +33,7 @@ private:
 
     TKDM &m_kdm;
     QTabWidget *m_pages;
+    QzDBLookupComboBox *m_contract = nullptr;
     DataSource m_addresses;
 };
 

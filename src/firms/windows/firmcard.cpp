@@ -7,6 +7,7 @@
 #include "firms/dtmfirms.h"
 #include "firms/windows/accountsbutton.h"
 #include "firms/windows/firmlogo.h"
+#include "firms/windows/konwert00.h"
 #include "firms/windows/places.h"
 #include "ui/controllooks.h"
 #include "ui/dbcontrols.h"
@@ -30,6 +31,7 @@ TFirmF::TFirmF(QWidget *parent)
     Table = &DM().FirmT;
     IniSection = "Firmy";
     NeedsFirm = false;
+    m_rules.ConvertLibraries = TfrmKonwert00::Execute;
     DocumentWindowCode = "F";
     DefaultSearchField = "Nazwa";
     DefaultIndexName = "Nazwa firmy";

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <QStringList>
+
+class Dataset;
+
+/// Which dictionaries a firm shares with the others, in the installation's library. The rest are its own.
+struct Libraries {
+    bool contractors = false; ///< with their addresses, accounts and groups
+    bool events = false;
+    bool contracts = false;
+
+    static Libraries of(const Dataset &firm); ///< as its row of FIRM says now
+    static Libraries beforeEdit(const Dataset &firm);
+    bool operator==(const Libraries &) const = default;
+};
+
+/// A table that lies in the firm's folder or in the library, and everything that names its rows.
+struct Dictionary {
+    struct Reference {
+        QString table;
+        QString column;
+        QString when = "1"; ///< SQL: in which rows the column means this dictionary
+    };
+
+    QString table;
+    bool Libraries::*shared;
+    QStringList identity; ///< SQL: rows of two libraries in which all of these agree are the same
+    QStringList logged; ///< the columns that name a row in the report
+    QList<Reference> references;
+    bool ofContractor = false; ///< its rows belong to the contractor in "@IKontr" and go where he goes
+};
+
+/// Each stands before those that it refers to.
+const QList<Dictionary> &dictionaries();
+const Dictionary *findDictionary(const QString &table); ///< null for other tables
