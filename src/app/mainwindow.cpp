@@ -22,6 +22,7 @@
 #include "data/users.h"
 #include "data/windows/newversion.h"
 #include "ui/controllooks.h"
+#include "ui/gridmenus.h"
 #include "ui/guarded.h"
 #include "ui/layout.h"
 #include "ui/registry.h"
@@ -61,6 +62,7 @@ TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : m_line(line), m_sp
     m_bars = std::make_unique<CommandBars>(*this, ownCommands());
     m_bars->closeMenuUnless("&Zbiory/&Narzędzia",
                             [] { return HasDatabaseFailed() || IsAdministrator() || hasRight("NA_NA"); });
+    addOwnDocuments();
     m_choices = new SessionChoices(*m_bars->toolbar("Firmy / Użytkownicy"));
     m_choices->changeFirm = [this](int firm) { guarded([&] { changeFirm(firm); }); };
     m_choices->changeUser = [this](const QString &name) { guarded([&] { changeUser(name); }); };
@@ -150,6 +152,20 @@ QList<Command> TPMainF::ownCommands()
     if (program().showDatesDialog)
         commands.append({"&Ustawienia", 100, "&Bieżąca data i okres", "view-calendar", [this] { showDates(); }, ready});
     return commands;
+}
+
+/// They are read whenever the menu opens: any user may have changed them meanwhile.
+void TPMainF::addOwnDocuments()
+{
+    QMenu *reports = m_bars->menu("Rapor&ty");
+    reports->addSeparator(); // shows only with something behind it
+    QMenu *documents = reports->addMenu("&Dokumenty własne");
+    documents->menuAction()->setVisible(false);
+    connect(reports, &QMenu::aboutToShow, this, [documents] {
+        documents->menuAction()->setVisible(false);
+        if (isDatabaseOpen() && !HasDatabaseFailed())
+            guarded([=] { fillOwnDocuments(*documents, "MEN", nullptr); });
+    });
 }
 
 QMenu *TPMainF::createPopupMenu()

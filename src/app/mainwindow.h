@@ -40,6 +40,7 @@ protected:
 
 private:
     QList<Command> ownCommands();
+    void addOwnDocuments();
     void arrangeToolbars();
 
     void open(const QString &folder, Report report);

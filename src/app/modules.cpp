@@ -7,6 +7,7 @@
 #include "firms/dtmfirms.h"
 #include "firms/windows/register.h"
 #include "print/windows/register.h"
+#include "templates/windows/register.h"
 #include "ui/registry.h"
 
 void registerWindows()
@@ -16,6 +17,7 @@ void registerWindows()
     registerFirmWindows(windows);
     registerContractorWindows(windows);
     registerPrintWindows(windows);
+    registerTemplateWindows(windows);
 }
 
 void makeDataModules()

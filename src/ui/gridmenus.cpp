@@ -79,16 +79,15 @@ QList<std::pair<int, QString>> ownDocuments(const QString &windowCode)
     return documents;
 }
 
-static void addOwnDocuments(GridWindow &window, QMenu &menu, const QString &windowCode)
+void fillOwnDocuments(QMenu &documents, const QString &windowCode, const Dataset *shown)
 {
     const GridMenus &all = gridMenus();
-    if (!all.printDocument || windowCode.isEmpty())
-        return;
-    QMenu *documents = menu.addMenu("&Dokumenty własne");
+    const auto asTyped = [](QString name) { return name.replace(u'&', "&&"); };
+    emptyMenu(documents);
     for (const auto &[number, name] : ownDocuments(windowCode)) {
-        const auto print = [&window, number = number](const QString &layout) {
+        const auto print = [shown, number = number](const QString &layout) {
             try {
-                gridMenus().printDocument(window, number, layout);
+                gridMenus().printDocument(shown, number, layout);
             } catch (const AbortError &) {
                 throw;
             } catch (const Error &error) {
@@ -97,20 +96,21 @@ static void addOwnDocuments(GridWindow &window, QMenu &menu, const QString &wind
         };
         const QStringList layouts = all.documentLayouts ? all.documentLayouts(number) : QStringList();
         if (layouts.size() < 2) {
-            addEntry(*documents, name, [print] { print({}); });
+            addEntry(documents, asTyped(name), [print] { print({}); });
             continue;
         }
-        QMenu *choice = documents->addMenu(name);
+        QMenu *choice = documents.addMenu(asTyped(name));
         for (const QString &layout : layouts)
-            addEntry(*choice, layout, [=] { print(layout); });
+            addEntry(*choice, asTyped(layout), [=] { print(layout); });
     }
-    documents->menuAction()->setVisible(!documents->isEmpty());
+    documents.menuAction()->setVisible(!documents.isEmpty());
 }
 
 void fillPrintMenu(GridWindow &window, QMenu &menu, const QString &documentsCode, bool statements)
 {
     emptyMenu(menu);
-    addOwnDocuments(window, menu, documentsCode);
+    if (gridMenus().printDocument && !documentsCode.isEmpty())
+        fillOwnDocuments(*menu.addMenu("&Dokumenty własne"), documentsCode, window.dataset());
     if (const auto open = gridMenus().statements; open && statements) {
         addEntry(menu, "Zestawienia", [&window, open] { open(window); });
         menu.addSeparator();

@@ -3,6 +3,7 @@
 #include <QStringList>
 #include <functional>
 
+class Dataset;
 class GridWindow;
 class QMenu;
 class TLForm;
@@ -17,9 +18,9 @@ struct GridMenus {
     Command importDbf, importText;
 
     /// The user's own documents: their layouts for the print menu, the active one first, and printing one of them; ""
-    /// is the active layout.
+    /// is the active layout. `shown` is what the window shows, null in the main menu.
     std::function<QStringList(int document)> documentLayouts;
-    std::function<void(GridWindow &window, int document, const QString &layout)> printDocument;
+    std::function<void(const Dataset *shown, int document, const QString &layout)> printDocument;
 
     enum ConditionsMode { Highlight, Unhighlight, Leave };
     /// The dialog that finds rows by conditions.
@@ -34,5 +35,7 @@ void fillPrintMenu(GridWindow &window, QMenu &menu, const QString &documentsCode
 void addExportMenu(GridWindow &window, QMenu &menu); ///< "Eksport danych"
 void addImportMenu(GridWindow &window, QMenu &menu);
 
+/// Fills "Dokumenty własne" anew with those of windows with this code, and hides it when there are none.
+void fillOwnDocuments(QMenu &documents, const QString &windowCode, const Dataset *shown);
 /// The user's own documents that a window offers: their number and name.
 QList<std::pair<int, QString>> ownDocuments(const QString &windowCode);

@@ -445,7 +445,7 @@ TEST_F(ListWindow, AMenuOpenedByItsKeyStartsAtItsFirstEntry)
 TEST_F(ListWindow, PrintsTheDocumentsThatTheUserMadeForIt)
 {
     QStringList printed;
-    gridMenus().printDocument = [&](GridWindow &, int document, const QString &layout) {
+    gridMenus().printDocument = [&](const Dataset *, int document, const QString &layout) {
         printed.append(QString::number(document) + layout);
     };
     gridMenus().documentLayouts = [](int document) { return QStringList{"A", "B"}.mid(document - 905); };

@@ -30,6 +30,7 @@ TfrmKontrah::TfrmKontrah(QWidget *parent) : TLPRForm(parent), m_kdm(dataModule<T
     setWindowTitle("KONTRAHENCI");
     Table = &m_kdm.KontrT;
     IniSection = "Kontrah";
+    DocumentWindowCode = "KON";
     DefaultIndexName = "Skrót nazwy";
     DefaultSearchField = "Skrot";
     HistoryTable = &m_kdm.AdresKontrT;

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "base/filelock.h"
+#include "templates/mkl.h"
+
+// The documents that are printed from layouts: those of the program's modules, and the users' own, which BIN/Dokument.ini
+// keeps for all firms. Nothing is remembered here, so what one user changes holds for all at once.
+
+void RegisterDocument(std::shared_ptr<TMKL> document); ///< of the program; once, at its start
+QList<std::shared_ptr<TMKL>> allDocuments(); ///< by number
+std::shared_ptr<TMKL> findDocument(int number); ///< null when there is none
+
+/// What a user says of a document of his own.
+struct OwnDocument {
+    int number = 0; ///< 0: a new one
+    QString name;
+    QStringList windows; ///< prefixes of the data groups whose windows offer it
+};
+OwnDocument ownDocument(int number);
+/// Answers its number; a new one gets a standard layout. Throws for a name that is empty or taken.
+int storeOwnDocument(OwnDocument document);
+void deleteOwnDocument(int number); ///< with its layouts
+
+/// A layout as lists and menus show it.
+struct ListedLayout {
+    QString file;
+    QString caption; ///< its description; with the file's name where that alone would not tell which is meant
+    bool active = false;
+    bool inPrintMenu = false; ///< never a damaged one
+};
+QList<ListedLayout> layoutsOf(int document);
+QList<ListedLayout> printMenuLayouts(int document); ///< the active one first
+QString activeLayoutFile(int document); ///< the standard one when the chosen one is gone
+void setActiveLayout(int document, const QString &file);
+/// Throws for a description that is empty or another layout's.
+void storeLayout(int document, const QString &file, const Layout &layout);
+
+/// The printout of a document by the layout in `file`, by the active one for "". `shown`: see `FillDataTags`.
+Printout PrintDocument(int number, const QString &file = {}, const Dataset *shown = nullptr);
+
+/// One user at a time changes documents and layouts: the one who holds this. It ends with his program at the latest.
+/// Throws with the name of the other one.
+class LayoutsLock {
+public:
+    LayoutsLock();
+    ~LayoutsLock();
+
+private:
+    FileLock m_lock;
+};

@@ -1,0 +1,158 @@
+#include "templates/mkl.h"
+
+#include "base/files.h"
+#include "base/formats.h"
+#include "base/polish.h"
+#include "core/session.h"
+#include "core/usersettings.h"
+#include "print/page.h"
+#include "templates/datagroups.h"
+#include <QSet>
+
+namespace {
+
+const struct {
+    const char *tag;
+    const char *description;
+    QString MklFontTags::*markup;
+} fontTags[] = {
+    {"#AON#", "Początek pogrubienia", &MklFontTags::boldOn},
+    {"#AOF#", "Koniec pogrubienia", &MklFontTags::boldOff},
+    {"#SON#", "Początek małego pisma", &MklFontTags::smallOn},
+    {"#SOF#", "Koniec małego pisma", &MklFontTags::smallOff},
+};
+
+const struct {
+    const char *tag;
+    const char *description;
+    CellBg fill;
+} fillTags[] = {
+    {"#bgBiały#", "Białe tło komórki", CellBgWhite},
+    {"#bgJasny#", "Jasne tło komórki", CellBgLight},
+    {"#bgPośredni#", "Pośrednie tło komórki", CellBgNormal},
+    {"#bgCiemny#", "Ciemne tło komórki", CellBgDark},
+    {"#bgCzarny#", "Czarne tło komórki", CellBgBlack},
+    {"#_bgBiały#", "Tło zawsze białe", FixedBgWhite},
+    {"#_bgJasny#", "Tło zawsze jasne", FixedBgLight},
+    {"#_bgPośredni#", "Tło zawsze pośrednie", FixedBgGrey},
+    {"#_bgCiemny#", "Tło zawsze ciemne", FixedBgDark},
+};
+const QString frameColourTag = "#_KolorRamki#";
+
+TagValues commonValues(const PageColours &colours)
+{
+    TagValues values{{frameColourTag, Html::markup(colours.colour(FixedBgDark))}};
+    const MklFontTags fonts = mklFontTags();
+    for (const auto &font : fontTags)
+        values.insert(font.tag, Html::markup(fonts.*font.markup));
+    for (const auto &fill : fillTags)
+        values.insert(fill.tag, colours.attribute(fill.fill));
+    return values;
+}
+
+} // namespace
+
+QList<Tag> MKLCommonTags()
+{
+    QList<Tag> tags;
+    for (const auto &font : fontTags)
+        tags << Tag{font.tag, font.description};
+    for (const auto &fill : fillTags)
+        tags << Tag{fill.tag, fill.description};
+    tags.append({frameColourTag, "Kolor ramek, do użycia w stylach"});
+    return tags + LayoutText::counters();
+}
+
+TMKL::TMKL(int documentNumber, QString documentName, QString outputPrefix, PageSettings standard)
+    : number(documentNumber), name(std::move(documentName)), m_prefix(std::move(outputPrefix)),
+      m_standard(std::move(standard))
+{
+    AddTag("#HTMLTitle#", "Tytuł pliku HTML");
+    AddTag("#TytułDokumentu#", "Tytuł dokumentu");
+    AddTag("#AktualnaData#", "Bieżąca data");
+}
+
+void TMKL::AddTag(const QString &tag, const QString &description)
+{
+    if (m_values.contains(tag))
+        throw Error("Tag " + tag + " w obiekcie " + PolishUpperCase(name) + " jest zdublowany.");
+    m_tags.append({tag, description});
+    m_values.insert(tag, {});
+}
+
+void TMKL::SetTagValue(const QString &tag, const Html &value, const Html &byDefault)
+{
+    if (!m_values.contains(tag))
+        throw Error("Nie znaleziono taga " + tag + " w obiekcie " + PolishUpperCase(name));
+    m_values[tag] = value.text().trimmed().isEmpty() ? byDefault : value;
+}
+
+Layout TMKL::standardLayout() const
+{
+    const QStringList prologue{"<HTML>",
+                               "<HEAD> ",
+                               R"(  <META HTTP-EQUIV="content-type" CONTENT="text/html; charset=windows-1250">)",
+                               "  <TITLE>#HTMLTitle#</TITLE>",
+                               "</HEAD>",
+                               "<BODY>",
+                               "<!-- TU MOŻNA ZACZĄĆ WŁAŚCIWĄ TREŚĆ DOKUMENTU -->",
+                               ""};
+    const QStringList epilogue{"", "<!-- TU NALEŻY ZAKOŃCZYĆ WŁAŚCIWĄ TREŚĆ DOKUMENTU -->", "</BODY>", "</HTML>", ""};
+    return {.page = m_standard, .text = (prologue + Body() + epilogue).join(u'\n')};
+}
+
+void TMKL::WriteStandardLayout() const
+{
+    const QString file = standardLayoutFile(number);
+    const QString path = session().binFile(file);
+    if (!pathExists(path) || (!isOwn() && readFile(path) != layoutBytes(standardLayout())))
+        saveLayout(number, file, standardLayout());
+}
+
+void TMKL::Check(const Layout &layout, const QString &file) const
+{
+    const LayoutText text(layout.text);
+    QSet<QString> tags, groups;
+    QList<Tag> known = m_tags + MKLCommonTags();
+    for (const DataGroup *group : offeredGroups(DataGroup::Source)) {
+        groups << group->name;
+        known += group->tags();
+    }
+    for (const Tag &tag : known)
+        tags << tag.name;
+
+    const auto check = [&](const QList<LayoutText::Use> &uses, const QSet<QString> &names, const QString &unknown) {
+        for (const LayoutText::Use &use : uses)
+            if (!names.contains(use.name))
+                throw LayoutError("Błąd składni - " + unknown + " (" + use.name + ") w makiecie " + file + " dokumentu "
+                                      + name,
+                                  use.position, use.length);
+    };
+    check(text.loops(), groups, "nieznana grupa danych");
+    check(text.tags(), tags, "nieznany tag");
+}
+
+Printout TMKL::Render(const Layout &layout, const Dataset *shown)
+{
+    const LayoutText text(layout.text);
+    Printout printout(number, layout.page);
+    printout.settings = printout.defaults; // the preview remembers one setting for all layouts of a document
+    printout.frame.header = layout.header;
+    printout.frame.footer = layout.footer || !isOwn();
+
+    const QString title = isOwn() ? name : PrintoutKindName(number);
+    for (Html &value : m_values)
+        value = {};
+    SetTagValue("#HTMLTitle#", title);
+    SetTagValue("#TytułDokumentu#", PolishUpperCase(name));
+    SetTagValue("#AktualnaData#", formatDate(WorkingDate()));
+    FillTags();
+    LayoutValues values = FillDataTags(text, shown);
+    values.tags.insert(m_values);
+    values.tags.insert(commonValues(printout.settings.colours));
+
+    const QString file = printout.pageFile(m_prefix, number, 1);
+    replaceFile(file, pageBytes(text.render(values)));
+    printout.document(printout.addDocument(name)).pages.push_back({file, title, {}});
+    return printout;
+}

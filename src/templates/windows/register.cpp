@@ -1,0 +1,41 @@
+#include "templates/windows/register.h"
+
+#include "templates/documents.h"
+#include "templates/windows/mklobjf.h"
+#include "ui/gridmenus.h"
+#include "ui/registry.h"
+#include <QApplication>
+
+static QStringList layoutCaptions(int document)
+{
+    QStringList captions;
+    for (const ListedLayout &layout : printMenuLayouts(document))
+        captions << layout.caption;
+    return captions;
+}
+
+static void printDocument(const Dataset *shown, int document, const QString &caption)
+{
+    QString file;
+    for (const ListedLayout &layout : layoutsOf(document))
+        if (layout.caption == caption)
+            file = layout.file;
+    if (file.isEmpty() && !caption.isEmpty())
+        throw Error("Dokument nie ma już makiety " + caption + ".");
+    ShowPrintout(PrintDocument(document, file, shown));
+}
+
+void registerTemplateWindows(WindowRegistry &windows)
+{
+    gridMenus().documentLayouts = layoutCaptions;
+    gridMenus().printDocument = printDocument;
+    windows.add({.name = "actMakiety",
+                 .kind = ModuleWindow::Kind::Dialog,
+                 .caption = "Makiety dokumentów",
+                 .hint = "Makiety dokumentów - dokumenty własne i ich wygląd",
+                 .icon = "document-edit",
+                 .menu = "&Ustawienia",
+                 .place = 520,
+                 .right = "NA_PS",
+                 .run = [] { TMKLObjF(QApplication::activeWindow()).exec(); }});
+}
