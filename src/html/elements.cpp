@@ -1,5 +1,6 @@
 #include "html/elements.h"
 #include "html/canvas.h"
+#include <algorithm>
 #include <cmath>
 #include <litehtml/el_body.h>
 #include <litehtml/el_div.h>
@@ -100,6 +101,8 @@ struct Cell : Justified<el_td> {
         // A cell grows with its text: its height is the least it takes.
         if (const char *height = get_attr("height"); height && !strchr(height, '%'))
             property("min-height", std::to_string(atoi(height)) + "px");
+        if (const char *ofRow = parent() ? parent()->get_attr("valign") : nullptr; ofRow && !get_attr("valign"))
+            set_attr("valign", ofRow);
         if (!t_strcasecmp(get_attr("valign", ""), "center"))
             set_attr("valign", "middle");
         if (get_attr("nowrap"))
@@ -108,6 +111,8 @@ struct Cell : Justified<el_td> {
             if (!strcmp(above->get_tagName(), "table")) {
                 if (const char *padding = above->get_attr("cellpadding"))
                     property("padding", std::to_string(atoi(padding)) + "px");
+                if (atoi(above->get_attr("border", "0")) > 0)
+                    property("border", std::to_string(HtmlPage::unit) + "px solid #808080");
                 break;
             }
         el_td::parse_attributes();
@@ -126,6 +131,24 @@ private:
     void property(const char *name, const std::string &value)
     {
         m_style.add_property(name, value.c_str(), nullptr, false, this);
+    }
+};
+
+/// The library loses the face, and takes "+1" for the smallest size.
+struct Font : Styled<el_font> {
+    using Styled::Styled;
+
+    void parse_attributes() override
+    {
+        el_font::parse_attributes();
+        if (const char *face = get_attr("face"))
+            m_style.add_property("font-family", face, nullptr, false, this);
+        if (const char *size = get_attr("size")) {
+            constexpr int usual = 3;
+            const char *const sizes[] = {"63%", "82%", "100%", "113%", "150%", "200%", "300%"};
+            const int step = std::clamp(atoi(size), -7, 7) + (*size == '+' || *size == '-' ? usual : 0);
+            m_style.add_property("font-size", sizes[std::clamp(step, 1, 7) - 1], nullptr, false, this);
+        }
     }
 };
 
@@ -151,6 +174,8 @@ struct Table : Styled<el_table> {
         const std::string align = get_attr("align", "");
         if (!t_strcasecmp(align.c_str(), "left") || !t_strcasecmp(align.c_str(), "right"))
             m_style.add_property("float", align.c_str(), nullptr, false, this);
+        if (const int border = atoi(get_attr("border", "0")); border > 0)
+            m_style.add_property("border", (std::to_string(border) + "px solid #808080").c_str(), nullptr, false, this);
         el_table::parse_attributes();
     }
 
@@ -249,12 +274,12 @@ element::ptr createPageElement(const char *tag, const std::shared_ptr<document> 
         return std::make_shared<Table>(document);
     if (name == "p")
         return std::make_shared<Justified<el_para>>(document);
-    if (name == "div")
+    if (name == "div" || (name.size() == 2 && name[0] == 'h' && isdigit(name[1]))) // headings take "align" too
         return std::make_shared<Justified<el_div>>(document);
     if (name == "body")
         return std::make_shared<Styled<el_body>>(document);
     if (name == "font")
-        return std::make_shared<Styled<el_font>>(document);
+        return std::make_shared<Font>(document);
     static const std::set<std::string> special = {"a", "base", "br", "img", "link", "script", "style", "title"};
     return special.count(name) ? nullptr : std::make_shared<Styled<html_tag>>(document);
 }

@@ -22,7 +22,7 @@ using enum DataGroup::Use;
 
 const DataGroup groups[] = {
     {"MEN", "Menu główne - Raporty", Windows},
-    {"F", "Firmy", Both, "FIRM", "GO_FI"},
+    {"F", "Firmy", Both, "FIRM", "GO_FI", make<TDM>},
     {"OWN", "Właściciele", Both, "OWNERS", "GO_OWN"},
     {"PRZ", "Przelew", Both, "NPRZELEW", "GO_PZ"},
     {"KON", "Kontrahenci", Both, "KONTRAH", "GO_KO", make<TKDM>},
@@ -52,8 +52,9 @@ const DataGroup groups[] = {
 };
 
 /// What every printout tells of the current firm, also to those who may not open its card.
-const QStringList letterhead{"Nazwa", "NazwaPelna", "Nazwa 1",     "Nazwa 2",      "NIP",    "Regon",   "Miejscowosc", "Ulica",
-                             "Nr domu_7", "Nr lokalu_7", "Kod pocztowy", "Poczta", "Telefon", "Fax",         "Email"};
+const QStringList letterhead{"Nazwa",        "NazwaPelna",  "Nazwa 1", "Nazwa 2",   "NIP",
+                             "Regon",        "Miejscowosc", "Ulica",   "Nr domu_7", "Nr lokalu_7",
+                             "Kod pocztowy", "Poczta",      "Telefon", "Fax",       "Email"};
 
 const Html blank = Html::markup(QChar(QChar::Nbsp));
 
@@ -89,7 +90,8 @@ TagValues rowValues(const TagFields &fields, const std::function<bool(const Fiel
     return values;
 }
 
-/// Which rows of a table the user's group may see. The table itself can't tell: only its window puts the rights in force.
+/// Which rows of a table the user's group may see. The table itself can't tell: only its window puts the rights in
+/// force.
 class VisibleRows {
 public:
     explicit VisibleRows(const QzTable &table) : m_table(table)

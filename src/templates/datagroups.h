@@ -16,7 +16,7 @@ struct DataGroup {
     Use use; ///< its windows offer the user's documents; layouts read its rows
     const char *table = "";
     const char *right = ""; ///< column of RIGHTS without which its rows are not read
-    void (*makeModule)() = nullptr; ///< for a data module that isn't made at the start
+    void (*makeModule)() = nullptr; ///< for a data module that may not have been made yet
 
     QzTable *rows() const; ///< null while no data module has the table
     QList<Tag> tags() const; ///< "#KON_Skrót_nazwy#" for each field that users see

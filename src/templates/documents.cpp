@@ -5,7 +5,6 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "templates/datagroups.h"
-#include <map>
 
 namespace {
 
@@ -13,8 +12,6 @@ constexpr auto activeSection = u"AktywneMakiety";
 constexpr auto nameSection = u"NazwyDokumentów";
 constexpr auto windowSection = u"WJakichOknach";
 constexpr int lastOwnNumber = 1199; // 1200 is the printout of kind 200
-
-std::map<int, std::shared_ptr<TMKL>> programDocuments;
 
 IniStore documentIni()
 {
@@ -65,7 +62,8 @@ QList<int> ownNumbers(const IniFile &ini)
 OwnDocument readOwn(const IniFile &ini, int number)
 {
     const QString key = QString::number(number);
-    return {number, ini.readString(nameSection, key), ini.readString(windowSection, key).split(u';', Qt::SkipEmptyParts)};
+    return {number, ini.readString(nameSection, key),
+            ini.readString(windowSection, key).split(u';', Qt::SkipEmptyParts)};
 }
 
 /// Not one of which layouts are left: a new document would take them over.
@@ -94,16 +92,22 @@ FileLock takeLayouts()
 
 } // namespace
 
+std::map<int, std::shared_ptr<TMKL>> &programDocuments()
+{
+    static std::map<int, std::shared_ptr<TMKL>> documents;
+    return documents;
+}
+
 void RegisterDocument(std::shared_ptr<TMKL> document)
 {
     const int number = document->number;
-    programDocuments[number] = std::move(document);
+    programDocuments()[number] = std::move(document);
 }
 
 QList<std::shared_ptr<TMKL>> allDocuments()
 {
     QList<std::shared_ptr<TMKL>> documents;
-    for (const auto &[number, document] : programDocuments)
+    for (const auto &[number, document] : programDocuments())
         documents << document;
     const IniFile ini = documentIni().read();
     for (const int number : ownNumbers(ini))

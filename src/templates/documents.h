@@ -2,10 +2,12 @@
 
 #include "base/filelock.h"
 #include "templates/mkl.h"
+#include <map>
 
-// The documents that are printed from layouts: those of the program's modules, and the users' own, which BIN/Dokument.ini
-// keeps for all firms. Nothing is remembered here, so what one user changes holds for all at once.
+// The documents that are printed from layouts: those of the program's modules, and the users' own, which
+// BIN/Dokument.ini keeps for all firms. Nothing is remembered here, so what one user changes holds for all at once.
 
+std::map<int, std::shared_ptr<TMKL>> &programDocuments(); ///< by number
 void RegisterDocument(std::shared_ptr<TMKL> document); ///< of the program; once, at its start
 QList<std::shared_ptr<TMKL>> allDocuments(); ///< by number
 std::shared_ptr<TMKL> findDocument(int number); ///< null when there is none

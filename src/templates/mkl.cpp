@@ -7,6 +7,7 @@
 #include "core/usersettings.h"
 #include "print/page.h"
 #include "templates/datagroups.h"
+#include <QRegularExpression>
 #include <QSet>
 
 namespace {
@@ -27,14 +28,10 @@ const struct {
     const char *description;
     CellBg fill;
 } fillTags[] = {
-    {"#bgBiały#", "Białe tło komórki", CellBgWhite},
-    {"#bgJasny#", "Jasne tło komórki", CellBgLight},
-    {"#bgPośredni#", "Pośrednie tło komórki", CellBgNormal},
-    {"#bgCiemny#", "Ciemne tło komórki", CellBgDark},
-    {"#bgCzarny#", "Czarne tło komórki", CellBgBlack},
-    {"#_bgBiały#", "Tło zawsze białe", FixedBgWhite},
-    {"#_bgJasny#", "Tło zawsze jasne", FixedBgLight},
-    {"#_bgPośredni#", "Tło zawsze pośrednie", FixedBgGrey},
+    {"#bgBiały#", "Białe tło komórki", CellBgWhite},         {"#bgJasny#", "Jasne tło komórki", CellBgLight},
+    {"#bgPośredni#", "Pośrednie tło komórki", CellBgNormal}, {"#bgCiemny#", "Ciemne tło komórki", CellBgDark},
+    {"#bgCzarny#", "Czarne tło komórki", CellBgBlack},       {"#_bgBiały#", "Tło zawsze białe", FixedBgWhite},
+    {"#_bgJasny#", "Tło zawsze jasne", FixedBgLight},        {"#_bgPośredni#", "Tło zawsze pośrednie", FixedBgGrey},
     {"#_bgCiemny#", "Tło zawsze ciemne", FixedBgDark},
 };
 const QString frameColourTag = "#_KolorRamki#";
@@ -134,7 +131,10 @@ void TMKL::Check(const Layout &layout, const QString &file) const
 
 Printout TMKL::Render(const Layout &layout, const Dataset *shown)
 {
-    const LayoutText text(layout.text);
+    // HTML that was pasted from elsewhere names its own character set, which the page will not have.
+    static const QRegularExpression charset(R"(<meta [^<>]*charset=["']?\Kutf-8)",
+                                            QRegularExpression::CaseInsensitiveOption);
+    const LayoutText text(QString(layout.text).replace(charset, "windows-1250"));
     Printout printout(number, layout.page);
     printout.settings = printout.defaults; // the preview remembers one setting for all layouts of a document
     printout.frame.header = layout.header;

@@ -1,14 +1,23 @@
 #include "app/mainwindow.h"
+#include "app/modules.h"
+#include "app/services.h"
+#include "app/splash.h"
+#include "app/workplace.h"
 #include "base/codepages.h"
 #include "base/files.h"
 #include "contractors/kdm.h"
+#include "core/session.h"
+#include "data/dm.h"
 #include "print/windows/browsef.h"
-#include "program.h"
+#include "support/scripted_messages.h"
+#include "support/windows.h"
 #include "templates/windows/mklobjf.h"
 #include "ui/paneldialog.h"
 #include "ui/registry.h"
 #include "ui/tlform.h"
 #include <QDirIterator>
+#include <QMenuBar>
+#include <QPushButton>
 
 // A document of the user's own, from its making to the preview.
 
@@ -38,9 +47,26 @@ QString previewed(const QString &pictureName)
 
 } // namespace
 
-TEST_F(Program, PrintsADocumentOfTheUsersOwnAtOnce)
+TEST(OwnDocuments, ArePrintedFromTheMenusAtOnce)
 {
-    start();
+    const QTemporaryDir home;
+    qputenv("HOME", home.path().toUtf8());
+    qputenv("XDG_CONFIG_HOME", home.path().toUtf8() + "/.config");
+    if (WindowRegistry::instance().all().isEmpty())
+        installServices(), registerWindows();
+    session().connectionId = "ABC1234";
+    ScriptedMessages user;
+    TSplashF splash;
+    const auto window = std::make_unique<TPMainF>(CommandLine(), splash);
+    const auto ended = qScopeGuard([] {
+        CloseWorkplace();
+        QTimer::singleShot(0, qApp, [] { QApplication::exit(); });
+        QApplication::exec(); // else dialogs of the next test end at once
+    });
+    window->start();
+    QApplication::processEvents();
+    DM().FirmT.cancel(); // the card of the first firm stands open
+
     QMenu *reports = submenu(*window->menuBar(), "Rapor&ty");
     const auto inReports = [&] {
         Q_EMIT reports->aboutToShow();
@@ -73,11 +99,12 @@ TEST_F(Program, PrintsADocumentOfTheUsersOwnAtOnce)
         contractors["Dane"] = name + " sp. z o.o.\r\nul. Długa 1\r\n90-001 Łódź";
         contractors.post();
     }
-    storeLayout(900, freeLayoutFile(900), {.description = "Lista", .text = "#LOOP Kontrahenci##KON_Skrót_nazwy#,#ENDLOOP#"});
+    storeLayout(900, freeLayoutFile(900),
+                {.description = "Lista", .text = "#LOOP Kontrahenci##KON_Skrót_nazwy#,#ENDLOOP#"});
     ASSERT_TRUE(WindowRegistry::instance().open("actKontrahenci"));
     auto &list = static_cast<TLForm &>(*WindowRegistry::instance().window("actKontrahenci"));
     contractors.Locate("Skrot", {"BETA"});
-    list.PrintMenuPopup();
+    Q_EMIT list.PrintMenu->aboutToShow();
     const auto layouts = submenu(*submenu(*list.PrintMenu, "&Dokumenty własne"), "Umowa A&&B")->actions();
     layouts[0]->trigger();
     EXPECT_TRUE(previewed("makiety-kontrahent").contains("BETA sp. z o.o.<BR>ul. Długa 1"));

@@ -99,6 +99,21 @@ TEST(PageLayout, BreaksWordsTooLongForTheirColumn)
     EXPECT_LT(scaleWith(QByteArray(".").repeated(250)), 1);
 }
 
+/// Layouts that users write say by attributes what the program's pages say by styles.
+TEST(PageLayout, TakesOldAttributesAsStyles)
+{
+    const auto image = [](const QByteArray &body) { return pageImage(laidOut(body), room, 0, 0.5); };
+    const QByteArray cells = ">a</TD><TD>b<BR>c<BR>d</TD></TR></TABLE>", line = "border:1px solid #808080";
+    for (const auto &[old, styled] : std::initializer_list<std::pair<QByteArray, QByteArray>>{
+             {"<FONT Face=\"Courier New\" Size=\"-2\">tekst",
+              "<SPAN style=\"font-family:Courier New; font-size:63%\">tekst"},
+             {"<FONT size=+2>tekst", "<SPAN style=\"font-size:150%\">tekst"},
+             {"<H2 align=center>tekst", "<H2 style=\"text-align:center\">tekst"},
+             {"<TABLE><TR valign=top><TD" + cells, "<TABLE><TR><TD valign=top" + cells},
+             {"<TABLE border=1><TR><TD>a", "<TABLE style=\"" + line + "\"><TR><TD style=\"" + line + "\">a"}})
+        EXPECT_TRUE(image(old) == image(styled)) << old.toStdString();
+}
+
 /// A page shows pictures beside it and inside it, and no other file.
 TEST(PageLayout, ShowsOnlyItsOwnPictures)
 {

@@ -2,6 +2,7 @@
 #include "base/files.h"
 #include "contractors/kdm.h"
 #include "core/program.h"
+#include "core/progress.h"
 #include "core/settings.h"
 #include "data/dm.h"
 #include "support/open_database.h"
@@ -32,7 +33,8 @@ class Documents : public testing::Test {
 protected:
     Documents()
     {
-        database().exec(R"(INSERT OR REPLACE INTO bin."FIRM"("@I","Nazwa","Notatki") VALUES(1,'NASZA','tajne'),(2,'OBCA','inne'))");
+        database().exec(
+            R"(INSERT OR REPLACE INTO bin."FIRM"("@I","Nazwa","Notatki") VALUES(1,'NASZA','tajne'),(2,'OBCA','inne'))");
         number = storeOwnDocument({.name = "Umowa", .windows = {"KON", "MEN"}});
     }
     ~Documents() override
@@ -127,7 +129,8 @@ TEST_F(Documents, ANameLeadsToNoOtherFile)
     replaceFile(db.folder() + "/0900.mkl", layoutBytes({.text = "poza BIN"}));
     ForceFolders(session().binFile("0900"));
     saveLayout(901, "0901.mkl", {});
-    for (const QString name : {"../0900.mkl", "0900/../../0900.mkl", "0900\\..\\..\\0900.mkl", "0901.mkl", "0900.ini"}) {
+    for (const QString name :
+         {"../0900.mkl", "0900/../../0900.mkl", "0900\\..\\..\\0900.mkl", "0901.mkl", "0900.ini"}) {
         const QString refusal = "Nieprawidłowa nazwa pliku makiety: " + name;
         EXPECT_EQ(errorOf([&] { PrintDocument(number, name); }), refusal);
         EXPECT_EQ(errorOf([&] { saveLayout(number, name, {}); }), refusal);
@@ -169,6 +172,7 @@ TEST_F(Documents, ValuesArePrintedByTheirType)
              {"#KON_Limit_kredytu# #KON_Rabat_(%)# #KON_Termin_(dni)#", "-1~234~567,90 2,50 1400"},
              {"#KON_Województwo# #KON_Stały# #KON_UE#", "łódzkie Tak Nie"},
              {"#KON_NIP##KON_Grupa#", "~~"},
+             {"<meta charset=\"UTF-8\">ż", "<meta charset=\"windows-1250\">ż"},
              {"#AktualnaData# #HTMLTitle#", "05-03-2024 Umowa"},
              {"#SON##bgJasny##_KolorRamki#", "<FONT Face=\"Arial\" Size=\"-2\"> bgcolor=#ececec #bcbcbc"}})
         EXPECT_EQ(print(text), expected);
@@ -197,6 +201,24 @@ TEST_F(Documents, ALoopTakesTheRowsShownAndMovesNothing)
 
     table.ApplyFilterText("[Skrot]='Z'");
     EXPECT_EQ(print(text, &table), " ~");
+}
+
+TEST_F(Documents, ABrokenLoopPrintsNothing)
+{
+    struct Impatient : ProgressView {
+        void begin(int, bool, const QString &, const QString &, bool) override { }
+        void message(int, const QString &) override { }
+        void position(int, int, int, int) override { }
+        void breathe() override { }
+        bool breakRequested(int) const override { return true; }
+        void end(int) override { }
+    } impatient;
+    database().exec(R"(WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<3000) INSERT INTO )"
+                    + contractors({}).SqlName() + R"(("@I","Skrot") SELECT i,i FROM n)");
+    ProgressView *before = setProgressView(&impatient);
+    EXPECT_EQ(errorOf([&] { print("#LOOP Kontrahenci##ENDLOOP#"); }),
+              "Przygotowywanie wydruku przerwane przez użytkownika");
+    setProgressView(before);
 }
 
 TEST_F(Documents, TheFirmIsTheCurrentOneOutsideItsWindow)
@@ -246,7 +268,9 @@ TEST_F(Documents, AGroupComesWithItsDataModule)
     dataModule<Vehicles>().cars.refresh();
     const QString trips = "#LOOP Poj - przejazdy##Lp##ENDLOOP#";
     EXPECT_EQ(print(trips), "12");
-    program().applyTableRights = [](QzTable &table) { table.RightsFilter = table.tableName() == "SAM" ? "[@I]>1" : ""; };
+    program().applyTableRights = [](QzTable &table) {
+        table.RightsFilter = table.tableName() == "SAM" ? "[@I]>1" : "";
+    };
     EXPECT_EQ(print(trips), "") << "of a vehicle that is hidden";
 
     for (const DataGroup &group : MKLTagGroups()) {

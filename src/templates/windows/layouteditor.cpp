@@ -136,8 +136,8 @@ Layout LayoutEditor::typed() const
 {
     QString text = m_text->document()->toRawText(); // the plain text loses the blanks that don't break
     text.replace(QChar::ParagraphSeparator, u'\n').replace(QChar::LineSeparator, u'\n');
-    return {m_description->text(), m_page, m_inPrintMenu->isChecked(), m_header->isChecked(), m_footer->isChecked(),
-            text};
+    return {m_description->text(), m_page, m_inPrintMenu->isChecked(), m_header->isChecked(),
+            m_footer->isChecked(), text};
 }
 
 /// A command goes around what is selected, and the user goes on inside it.
@@ -200,8 +200,8 @@ void LayoutEditor::preview()
 
 void LayoutEditor::save()
 {
-    if (const QString found = fault();
-        !found.isEmpty() && ConfirmMsg(found + "\r\rZapisać makietę mimo to?", Buttons::YesNo, Answer::No) != Answer::Yes)
+    if (const QString found = fault(); !found.isEmpty()
+        && ConfirmMsg(found + "\r\rZapisać makietę mimo to?", Buttons::YesNo, Answer::No) != Answer::Yes)
         return;
     storeLayout(m_document.number, m_file, typed());
     accept();

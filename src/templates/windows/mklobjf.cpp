@@ -2,6 +2,7 @@
 
 #include "base/polish.h"
 #include "base/text.h"
+#include "core/exceptions.h"
 #include "core/messages.h"
 #include "templates/datagroups.h"
 #include "templates/windows/layouteditor.h"
@@ -70,7 +71,9 @@ TMKLObjF::TMKLObjF(QWidget *parent)
              {"U&suń", remove, &TMKLObjF::removeLayout, &TMKLObjF::mayChangeLayout}});
     auto *bottom = new QHBoxLayout;
     bottom->addWidget(new QLabel("Dokumenty drukuje się z menu wydruku wybranych okien: „Dokumenty własne”."), 1);
-    bottom->addWidget(commandButton("&Zamknij", [this] { reject(); }));
+    QPushButton *close = commandButton("&Zamknij", [this] { reject(); });
+    close->setFocusPolicy(Qt::NoFocus);
+    bottom->addWidget(close);
     m_column->addLayout(bottom);
     resize(fontMetrics().averageCharWidth() * 125, fontMetrics().height() * 32);
 

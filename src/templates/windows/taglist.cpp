@@ -41,7 +41,7 @@ void addTags(QTreeWidgetItem *group, const QList<Tag> &tags, const QString &end 
 TagList::TagList(const TMKL &document) : m_search(new QLineEdit), m_tree(new QTreeWidget)
 {
     m_tree->setHeaderLabels({"Tag", "Opis"});
-    m_tree->setColumnWidth(TagColumn, fontMetrics().averageCharWidth() * 32);
+    m_tree->setColumnWidth(TagColumn, fontMetrics().averageCharWidth() * 28);
     m_tree->setIndentation(fontMetrics().height() * 3 / 4);
     addTags(addGroup(*m_tree, "Dokument"), document.tags());
     for (const DataGroup *source : offeredGroups(DataGroup::Source)) {
@@ -51,7 +51,8 @@ TagList::TagList(const TMKL &document) : m_search(new QLineEdit), m_tree(new QTr
     }
     addTags(addGroup(*m_tree, "Pismo, tło i liczniki"), MKLCommonTags());
     QTreeWidgetItem *conditions = addGroup(*m_tree, "Warunki");
-    addTags(conditions, {{"#IF tag#", "Gdy wartością jest Tak"}, {"#IF tag=\"tekst\"#", "Gdy wartością jest ten tekst"}},
+    addTags(conditions,
+            {{"#IF tag#", "Gdy wartością jest Tak"}, {"#IF tag=\"tekst\"#", "Gdy wartością jest ten tekst"}},
             "#ENDIF#");
     addTags(conditions, {{"#ELSE#", "W przeciwnym razie"}});
     m_tree->topLevelItem(0)->setExpanded(true);

@@ -8,6 +8,7 @@
 #include "templates/windows/mklobjf.h"
 #include "ui/paneldialog.h"
 #include <QPlainTextEdit>
+#include <QPushButton>
 #include <QTreeWidget>
 
 // "Makiety dokumentów", used by keyboard.
@@ -30,7 +31,8 @@ protected:
         inDialog<Dialog>([&](Dialog &dialog) {
             work(dialog);
             EXPECT_FALSE(dialog.isVisible());
-            dialog.QDialog::done(0);
+            if (dialog.isVisible())
+                dialog.QDialog::done(0);
         });
         press(key);
         showAndActivate(*window);
@@ -84,7 +86,8 @@ TEST_F(Manager, DocumentsAreMadeRenamedAndDeleted)
         click(dialog, "Menu główne - Raporty");
         dialog.okButton->click();
     });
-    EXPECT_EQ(rows(*window->DocumentList), QStringList(">Umowa najmu|900|Pojazdy")) << "a window that isn't offered stays";
+    EXPECT_EQ(rows(*window->DocumentList), QStringList(">Umowa najmu|900|Pojazdy"))
+        << "a window that isn't offered stays";
 
     user.answer(Answer::No);
     user.answer(Answer::Yes);
@@ -115,7 +118,8 @@ TEST_F(Manager, ALayoutIsWrittenCheckedAndChosen)
 
         press(Qt::Key_G, Qt::AltModifier);
         type("regon");
-        press(Qt::Key_Down);
+        press(Qt::Key_Down); // behind "Regon" stands "Data REGON"
+        press(Qt::Key_Up);
         picture(editor, "makiety-edytor");
         press(Qt::Key_Return);
         type("!");
@@ -176,7 +180,7 @@ TEST_F(Manager, OfADocumentOfTheProgramOnlyCopiesAreChanged)
         QStringList Body() const override { return {"nota"}; }
     };
     RegisterDocument(std::make_shared<Note>());
-    const auto gone = qScopeGuard(forgetDocuments);
+    const auto gone = qScopeGuard([] { programDocuments().clear(); });
     open();
     for (const Qt::Key key : {Qt::Key_F6, Qt::Key_Delete, Qt::Key_Tab, Qt::Key_F6, Qt::Key_Delete})
         press(key);
