@@ -4,10 +4,11 @@
 #include "base/formats.h"
 #include "base/polish.h"
 #include "core/messages.h"
-#include "core/program.h"
 #include "core/progress.h"
 #include "engine/table.h"
 #include "ui/gridwindow.h"
+#include "ui/guarded.h"
+#include "ui/helpkey.h"
 #include "ui/icons.h"
 #include "ui/radiobox.h"
 #include <QBoxLayout>
@@ -15,7 +16,6 @@
 #include <QComboBox>
 #include <QFormLayout>
 #include <QGroupBox>
-#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -40,18 +40,20 @@ Found findRow(const Dataset &dataset, const SearchFor &search, bool again, const
     const int start = again ? current + step : search.fromCursor ? current : search.backwards ? rows - 1 : 0;
     const int most = again || !search.fromCursor ? rows : std::abs(end - current) + 1;
     const QString wanted = search.caseSensitive ? search.text : PolishUpperCase(search.text);
+    const auto matches = [&](int row) {
+        const RowPeek peek(dataset, row);
+        if (search.highlightedOnly && !highlighted())
+            return false;
+        const QString value = search.caseSensitive ? searchedText(field) : PolishUpperCase(searchedText(field));
+        return search.match == SearchFor::Fragment ? value.contains(wanted)
+            : search.match == SearchFor::Beginning ? value.startsWith(wanted)
+                                                   : value == wanted;
+    };
 
     Progress progress(50, rows, "Wyszukiwanie", "Szukanie pozycji: " + field.label() + " = " + search.text);
     for (int i = 0; i < most && !progress.broken(); ++i) {
-        const int row = ((start + i * step) % rows + rows) % rows;
-        const RowPeek peek(dataset, row);
-        if (!search.highlightedOnly || highlighted()) {
-            const QString value = search.caseSensitive ? searchedText(field) : PolishUpperCase(searchedText(field));
-            if (search.match == SearchFor::Fragment        ? value.contains(wanted)
-                    : search.match == SearchFor::Beginning ? value.startsWith(wanted)
-                                                           : value == wanted)
-                return {row};
-        }
+        if (const int row = ((start + i * step) % rows + rows) % rows; matches(row))
+            return {row};
         progress.step();
     }
     return {-1, progress.broken()};
@@ -96,7 +98,7 @@ TFindRecDlg &TFindRecDlg::instance()
 
 TFindRecDlg::TFindRecDlg() : m_text(new QComboBox), m_field(new QComboBox), m_quick(new QCheckBox("Szybko"))
 {
-    setWindowTitle("Szukaj");
+    addHelpKey(*this, "316");
     setWindowIcon(themeIcon("edit-find"));
     m_text->setEditable(true);
     m_text->setCompleter(nullptr);
@@ -110,6 +112,8 @@ TFindRecDlg::TFindRecDlg() : m_text(new QComboBox), m_field(new QComboBox), m_qu
     form->addRow("&Tekst", m_text);
     form->addRow("&Szukaj po", m_field);
     form->addRow(m_quick);
+    form->addRow(m_system = new QCheckBox("Kolumny i pola systemowe"));
+    connect(m_system, &QCheckBox::clicked, this, [this] { fillFields(m_field->currentData().toString()); });
 
     auto *buttons = new QVBoxLayout;
     const auto add = [&](const QString &text, auto click) {
@@ -174,35 +178,47 @@ void TFindRecDlg::applyQuick()
     m_fragment->setEnabled(!quick);
 }
 
-void TFindRecDlg::fill(const QString &firstCharacter)
+/// A query has no history; there the text of the last search stays.
+void TFindRecDlg::fill(GridWindow &window, const QString &firstCharacter)
 {
-    m_text->clear();
-    m_text->addItems(SearchHistory(*m_window->dataset()).texts());
-    m_text->setCurrentIndex(m_text->count() > 0 ? 0 : -1);
-    if (!firstCharacter.isEmpty())
-        m_text->setEditText(firstCharacter);
+    const bool sameWindow = m_window == &window;
+    const bool ofTable = dynamic_cast<const Table *>(window.dataset());
+    m_window = &window;
+    setWindowTitle(ofTable ? "Szukaj" : "Wyszukiwanie");
 
-    m_field->clear();
+    const QString last = sameWindow ? m_text->currentText() : QString();
+    const QStringList history = SearchHistory(*window.dataset()).texts();
+    m_text->clear();
+    m_text->addItems(history);
+    m_text->setEditText(firstCharacter.isEmpty() ? history.value(0, last) : firstCharacter);
+
+    m_system->setChecked(window.ShowSystemColumns || (sameWindow && m_system->isChecked()));
+    fillFields(window.SearchField);
+}
+
+void TFindRecDlg::fillFields(const QString &chosen)
+{
     QList<Field *> fields = m_window->offeredFields(true);
     std::sort(fields.begin(), fields.end(),
               [](const Field *a, const Field *b) { return comparePolish(a->label(), b->label()) < 0; });
+    m_field->clear();
     for (const Field *field : fields)
-        if (field->type() != FieldType::Boolean && (m_window->ShowSystemColumns || !field->label().contains(u'@')))
+        if (field->type() != FieldType::Boolean && field->displayFormat != "?"
+            && (m_system->isChecked() || !field->label().contains(u'@')))
             m_field->addItem(field->label(), field->name());
-    m_field->setCurrentIndex(m_window->SearchField.isEmpty() ? 0 : m_field->findData(m_window->SearchField));
+    m_field->setCurrentIndex(std::max(m_field->findData(chosen), 0));
 }
 
 TFindRecDlg::Result TFindRecDlg::Execute(GridWindow &window, const QString &firstCharacter)
 {
-    m_window = &window;
-    fill(firstCharacter);
+    fill(window, firstCharacter);
     m_text->setFocus();
-    if (!firstCharacter.isEmpty()) // a dialog selects the text of its first control when it has been shown
-        QMetaObject::invokeMethod(
-            this, [this] { m_text->lineEdit()->end(false); }, Qt::QueuedConnection);
+    QMetaObject::invokeMethod( // a dialog selects the text of its first control when it has been shown
+        this, [this] { m_text->lineEdit()->end(false); }, Qt::QueuedConnection);
     const auto result = Result(exec());
-    if (m_window && result != Cancel)
-        SearchHistory(*window.dataset()).add(m_text->currentText());
+    if (!m_window)
+        return Cancel;
+    guarded([&] { SearchHistory(*window.dataset()).add(m_text->currentText()); });
     return result;
 }
 
@@ -263,12 +279,4 @@ void TFindRecDlg::run(GridWindow &window, Result which, const std::function<bool
         dataset.setRecNo(found->row + 1);
     else if (!found->broken)
         WarningMsg("Nie znaleziono szukanej pozycji");
-}
-
-void TFindRecDlg::keyPressEvent(QKeyEvent *event)
-{
-    if (event->key() == Qt::Key_F1 && program().showHelp)
-        program().showHelp("316");
-    else
-        QDialog::keyPressEvent(event);
 }

@@ -42,7 +42,8 @@ private:
     QString m_file;
 };
 
-/// "Szukaj". There is one for all windows: it keeps its settings, and each window can go on with its own search.
+/// "Szukaj", over a query "Wyszukiwanie". There is one for all windows: it keeps its settings, and the window that
+/// searched last can go on. What a window hides from the user can't be searched, since a hit would tell it.
 class TFindRecDlg : public QDialog {
     Q_OBJECT
 
@@ -56,20 +57,19 @@ public:
     void run(GridWindow &window, Result which, const std::function<bool()> &highlighted);
     const GridWindow *lastWindow() const { return m_window; }
 
-protected:
-    void keyPressEvent(QKeyEvent *event) override;
-
 private:
     TFindRecDlg();
     QWidget *makeSettings();
     void applyQuick();
-    void fill(const QString &firstCharacter);
+    void fill(GridWindow &window, const QString &firstCharacter);
+    void fillFields(const QString &chosen);
     std::optional<Found> findQuickly(Dataset &dataset, const SearchFor &search) const;
 
     QPointer<GridWindow> m_window;
     QComboBox *m_text;
     QComboBox *m_field;
     QCheckBox *m_quick;
+    QCheckBox *m_system;
     QCheckBox *m_caseSensitive;
     QCheckBox *m_fragment;
     QCheckBox *m_beginning;

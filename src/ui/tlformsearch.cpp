@@ -26,8 +26,10 @@ void TLForm::SearchBtnClick(const QString &firstCharacter)
 void TLForm::SearchAgain()
 {
     TFindRecDlg &dialog = TFindRecDlg::instance();
-    if (SearchBtn->isEnabled() && dialog.lastWindow() == this)
-        dialog.run(*this, TFindRecDlg::Next, [this] { return Table->IsHighlighted(); });
+    if (!SearchBtn->isEnabled() || dialog.lastWindow() != this)
+        return;
+    const ButtonHeld held(*SearchBtn);
+    dialog.run(*this, TFindRecDlg::Next, [this] { return Table->IsHighlighted(); });
 }
 
 void TLForm::ConditionsDialog(GridMenus::ConditionsMode mode)

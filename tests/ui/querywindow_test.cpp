@@ -4,6 +4,7 @@
 #include "support/windows.h"
 #include "ui/dateedit.h"
 #include "ui/dbcontrols.h"
+#include "ui/finddialog.h"
 #include "ui/listtitle.h"
 #include "ui/orderby.h"
 #include "ui/paneldialog.h"
@@ -112,6 +113,21 @@ protected:
     OpenDatabase openDatabase;
     ScriptedMessages user;
 };
+
+TEST_F(QueryWindow, KeepsTheTextOfItsSearch)
+{
+    Limits limits;
+    showAndActivate(limits);
+    for (const char *text : {"c", "ci"}) {
+        inDialog<TFindRecDlg>([&](TFindRecDlg &dialog) {
+            type(QString(text).right(1));
+            EXPECT_EQ(dialog.windowTitle(), "Wyszukiwanie");
+            EXPECT_EQ(dialog.search().text, text);
+            press(Qt::Key_Escape);
+        });
+        TFindRecDlg::instance().Execute(limits);
+    }
+}
 
 TEST_F(QueryWindow, HighlightsRowsByKeyboard)
 {
