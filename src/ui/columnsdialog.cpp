@@ -46,6 +46,7 @@ protected:
 NeighbourList *makeList()
 {
     auto *list = new NeighbourList;
+    list->setMinimumWidth(list->fontMetrics().averageCharWidth() * 26);
     list->setDragDropMode(QListWidget::DragDrop);
     list->setDefaultDropAction(Qt::MoveAction);
     return list;

@@ -166,7 +166,7 @@ QString defaultLayoutStored(const QString &section, const QWidget &window)
 static bool isLayoutKey(const QString &key)
 {
     static const QRegularExpression layoutKey(
-        "^(CCount|Left|Top|Width|Height|TWidth|ShowSysC|ShowH|(FN|TC|CW|CA|CC|CFN|CFS|CFT|CFC|CBS|CR)\\d+)$",
+        "^(CCount|CBuilt|Left|Top|Width|Height|TWidth|ShowSysC|ShowH|(FN|TC|CW|CA|CC|CFN|CFS|CFT|CFC|CBS|CR)\\d+)$",
         QRegularExpression::CaseInsensitiveOption);
     return layoutKey.match(key).hasMatch();
 }

@@ -1,5 +1,6 @@
 #include "core/messages.h"
 #include "ui/guarded.h"
+#include "ui/newcolumns.h"
 #include "ui/tlform.h"
 #include <QAction>
 #include <QScreen>
@@ -32,11 +33,20 @@ void TLForm::applyLayout(const WindowLayout &layout)
         LGrid->setColumns(layout.columns);
 }
 
-/// Whether the table still has every field that a stored layout shows.
-static bool fits(const WindowLayout &layout, const Dataset &table)
+/// Whether the table still has every field that stored columns show.
+static bool fit(const QList<GridColumn> &columns, const Dataset &table)
 {
-    return std::all_of(layout.columns.begin(), layout.columns.end(),
+    return std::all_of(columns.begin(), columns.end(),
                        [&](const GridColumn &column) { return table.findField(column.field); });
+}
+
+static void writeDefault(IniStore shared, const QString &section, const WindowLayout &layout,
+                         const WindowLayout &design)
+{
+    shared.update([&](IniFile &ini) {
+        writeLayout(ini, section, layout);
+        noteBuiltColumns(ini, section, design.columns);
+    });
 }
 
 void TLForm::load(bool defaults)
@@ -52,19 +62,26 @@ void TLForm::load(bool defaults)
     if (m_loadedSection == IniSection && !defaults)
         return place(m_layout.bounds);
     if (!shared.read().hasSection(IniSection))
-        shared.update([this](IniFile &ini) { writeLayout(ini, IniSection, m_design); });
+        writeDefault(shared, IniSection, m_design, m_design);
     m_loadedSection = IniSection;
 
     BeforeLoad(defaults);
-    WindowLayout layout = readLayout(shared.read(), IniSection, m_design, screen);
-    if (!fits(layout, *Table))
-        layout = m_design;
-    const IniFile &own = userIni(IniKind).read();
-    if (!defaults && own.hasSection(IniSection))
-        if (const WindowLayout users = readLayout(own, IniSection, layout, screen); fits(users, *Table))
-            layout = users;
+    WindowLayout layout = m_design;
+    QList<GridColumn> noted;
+    const auto read = [&](const IniFile &ini) {
+        const QList<GridColumn> before = layout.columns;
+        layout = readLayout(ini, IniSection, layout, screen);
+        noted = notedColumns(ini, IniSection, noted.isEmpty() ? layout.columns : noted);
+        layout.columns = fit(layout.columns, *Table) ? withNewColumns(layout.columns, noted, m_design.columns) : before;
+    };
+    read(shared.read());
+    if (defaults)
+        layout.searchField = SearchField;
+    else
+        read(userIni(IniKind).read());
     applyLayout(layout);
-    m_layout = layoutNow();
+    if (!defaults) // else the user's own layout is still stored, and closing must replace it
+        m_layout = layoutNow();
     AfterLoad(defaults);
 }
 
@@ -72,13 +89,17 @@ void TLForm::save()
 {
     const WindowLayout now = layoutNow();
     if (now != m_layout)
-        userIni(IniKind).update([&](IniFile &ini) { writeChangedLayout(ini, IniSection, now, m_layout); });
+        userIni(IniKind).update([&](IniFile &ini) {
+            writeChangedLayout(ini, IniSection, now, m_layout);
+            if (now.columns != m_layout.columns)
+                noteBuiltColumns(ini, IniSection, m_design.columns);
+        });
     m_layout = now;
 }
 
 void TLForm::saveDefaultLayout()
 {
-    defaultLayouts(IniKind, *this).update([this](IniFile &ini) { writeLayout(ini, IniSection, layoutNow()); });
+    writeDefault(defaultLayouts(IniKind, *this), IniSection, layoutNow(), m_design);
     InfoMsg(defaultLayoutStored(IniSection, *this) + " (" + QString::number(IniKind) + ")");
 }
 

@@ -251,7 +251,7 @@ void TLForm::ToggleSums()
     QHash<QString, QString> texts;
     for (const QString &name : fields)
         if (const Field *field = Table->findField(name))
-            texts[name] = SumText(*field, RowSums.value(field->name()));
+            texts[name] = field->displayFormat == "?" ? "?" : SumText(*field, RowSums.value(field->name()));
     m_sums->setTexts(texts);
     m_sums->show();
     SumeBtn->setCheckable(true);

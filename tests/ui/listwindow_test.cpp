@@ -286,6 +286,66 @@ TEST_F(ListWindow, KeepsItsLayoutForTheUser)
     EXPECT_EQ(other.LGrid->columns()[0].field, "Data") << "a column that the table lost brings back the default";
 }
 
+TEST_F(ListWindow, StoredLayoutsGainTheColumnsOfALaterVersion)
+{
+    const auto open = [&](const QList<GridColumn> &built, const std::function<void(Documents &)> &use = {}) {
+        Documents window(table);
+        window.LGrid->setColumns(built);
+        showAndActivate(window);
+        QStringList fields;
+        for (const GridColumn &column : window.LGrid->columns())
+            fields.append(column.field);
+        if (use)
+            use(window);
+        window.close();
+        return fields.join(u',');
+    };
+    const QList<GridColumn> later{"Data", "Nr dowodu", "Tresc", "Kwota"};
+    open({"Data", "Tresc", "Kwota"}, [](Documents &window) { window.LGrid->setColumns({"Kwota", "Data"}); });
+    EXPECT_EQ(open(later, [](Documents &window) { window.LGrid->setColumns({"Data"}); }), "Kwota,Data,Nr dowodu");
+    EXPECT_EQ(open(later, [](Documents &) { press(Qt::Key_F11, Qt::ControlModifier | Qt::AltModifier); }), "Data")
+        << "what the user took away stays away";
+    EXPECT_EQ(open(later), "Data,Nr dowodu,Tresc,Kwota") << "the default has it too, and is his from now on";
+
+    GridColumn picked("Tresc");
+    picked.pickList = {"Znaczki"};
+    open({picked}, [&](Documents &window) { EXPECT_EQ(window.LGrid->columns().at(2).pickList, picked.pickList); });
+}
+
+TEST_F(ListWindow, SearchOffersSystemFieldsButNothingHidden)
+{
+    Documents window(table);
+    table["@F7"].visible = false; // as a password is
+    table["Kwota"].displayFormat = "?";
+    showAndActivate(window);
+    inDialog<TFindRecDlg>([&](TFindRecDlg &dialog) {
+        QComboBox &fields = *dialog.findChildren<QComboBox *>().last();
+        fields.setCurrentIndex(fields.findData("Tresc"));
+        EXPECT_LT(fields.findData("@I"), 0);
+        click(dialog, "Kolumny i pola systemowe");
+        EXPECT_EQ(dialog.search().field, "Tresc");
+        for (const char *hidden : {"@F7", "Kwota"})
+            EXPECT_LT(fields.findData(hidden), 0) << hidden;
+        fields.setCurrentIndex(fields.findData("@I"));
+        type("3");
+        picture(dialog, "search");
+        press(Qt::Key_Return);
+    });
+    press(Qt::Key_F, Qt::ControlModifier);
+    EXPECT_EQ(table.recNo(), 3);
+
+    for (const char *before : {"3", "3x"}) { // also a text that was not searched is remembered
+        inDialog<TFindRecDlg>([&](TFindRecDlg &dialog) {
+            EXPECT_EQ(dialog.search().text, before);
+            EXPECT_EQ(dialog.search().field, "@I");
+            type("x");
+            press(Qt::Key_Escape);
+        });
+        window.SearchBtnClick();
+    }
+    EXPECT_EQ(SearchHistory(table).texts(), QStringList({"3xx", "3x", "3"}));
+}
+
 TEST_F(ListWindow, ColumnsAreChosenInADialog)
 {
     Documents window(table);
