@@ -1,8 +1,8 @@
 #include "ui/dbffile.h"
 
 #include "base/clock.h"
-#include "base/codepages.h"
 #include "engine/dataset.h"
+#include "ui/dbfvalues.h"
 #include <QtEndian>
 
 namespace {
@@ -17,7 +17,8 @@ struct Column {
 
 Column columnFor(const Field &field, const QByteArray &name)
 {
-    if (field.kind() == Field::Kind::Data && field.codedValues.isEmpty())
+    const bool hidden = field.displayFormat == "?"; // from this user
+    if (field.kind() == Field::Kind::Data && field.codedValues.isEmpty() && !hidden)
         switch (field.type()) {
         case FieldType::Smallint:
         case FieldType::Integer:
@@ -53,25 +54,12 @@ QByteArray nameFor(const QString &field, const QList<Column> &others)
     return name;
 }
 
-QByteArray valueOf(const Column &column)
+QByteArray bytesOf(const Column &column)
 {
     const Field &field = *column.field;
-    if (field.isNull() && column.type != 'C')
-        return {};
-    switch (column.type) {
-    case 'N': {
-        if (field.type() == FieldType::Currency)
-            return field.asCurrency().toString(4).toLatin1();
-        const QByteArray number = QByteArray::number(field.asFloat(), 'f', column.decimals);
-        return number.size() <= column.length ? number : QByteArray::number(field.asFloat(), 'g', 12);
-    }
-    case 'L':
-        return field.asBoolean() ? "T" : "F";
-    case 'D':
-        return field.asDate().toString("yyyyMMdd").toLatin1();
-    default:
-        return encodeWin1250(field.type() == FieldType::Memo ? field.asString() : field.displayText());
-    }
+    const bool asShown = column.type == 'C' && field.type() != FieldType::Memo;
+    return dbfBytes({field.name(), column.type, column.length, column.decimals},
+                    asShown ? field.displayText() : field.value(), CodePage::Win1250);
 }
 
 template <class Number> QByteArray little(Number number)
@@ -114,11 +102,8 @@ QByteArray dbfFile(const Dataset &rows, const QStringList &fields, const std::fu
         {
             const RowPeek peek(rows, row);
             file += ' '; // not deleted
-            for (const Column &column : columns) {
-                const QByteArray value = valueOf(column);
-                file += column.type == 'N' ? value.rightJustified(column.length, ' ', true)
-                                           : value.leftJustified(column.length, ' ', true);
-            }
+            for (const Column &column : columns)
+                file += bytesOf(column);
         }
         if (onRow)
             onRow(row);

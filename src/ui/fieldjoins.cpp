@@ -1,10 +1,15 @@
 #include "ui/fieldjoins.h"
 
+#include "base/polish.h"
 #include "ui/guarded.h"
 #include <QBoxLayout>
 #include <QLabel>
+#include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
+#include <QRegularExpression>
+
+static const QString arrow = " -> ";
 
 /// "String (40)"
 static QString typeText(const Field &field)
@@ -32,62 +37,148 @@ static QString typeText(const Field &field)
     return sized && field.size() > 0 ? name + " (" + QString::number(field.size()) + ')' : name;
 }
 
-static QString fieldOf(const QString &join)
+static void sortNames(QStringList &names)
 {
-    return join.section(joinArrow, 1);
+    std::sort(names.begin(), names.end(), [](const QString &a, const QString &b) { return comparePolish(a, b) < 0; });
 }
 
-FieldJoins::FieldJoins(const Dataset &target, int sources) : m_target(target), m_type(new QLabel)
+static QStringList textsOf(const QListWidget &list)
+{
+    QStringList texts;
+    for (int i = 0; i < list.count(); ++i)
+        texts.append(list.item(i)->text());
+    return texts;
+}
+
+/// The chosen place stays, and so does what is scrolled to.
+static void setTexts(QListWidget &list, const QStringList &texts)
+{
+    while (list.count() > texts.size())
+        delete list.item(list.count() - 1);
+    for (int i = 0; i < texts.size(); ++i)
+        i < list.count() ? list.item(i)->setText(texts[i]) : list.addItem(texts[i]);
+}
+
+QString sourceOf(const QString &join)
+{
+    return join.section(arrow, 0, -2);
+}
+
+QString targetOf(const QString &join)
+{
+    return join.section(arrow, -1);
+}
+
+FieldJoins::FieldJoins(const Dataset &target) : QGroupBox("Przyporządkowanie pól"), m_target(target)
 {
     auto *lists = new QHBoxLayout(this);
-    lists->setContentsMargins({});
-    const auto add = [&](const QString &title) {
+    const auto add = [&](const QString &title, QListWidget *&list, int characters) {
         auto *column = new QVBoxLayout;
-        auto *label = new QLabel(title);
-        auto *list = new QListWidget;
-        label->setBuddy(list);
-        column->addWidget(label);
-        column->addWidget(list, 1);
-        lists->addLayout(column, 1);
-        connect(list, &QListWidget::currentRowChanged, this, [this] { showChoice(); });
-        return list;
+        column->addWidget(new QLabel(title));
+        column->addWidget(list = new QListWidget, 1);
+        list->setMinimumWidth(fontMetrics().averageCharWidth() * characters);
+        lists->addLayout(column, characters);
+        connect(list, &QListWidget::currentItemChanged, this, [this](QListWidgetItem *item) {
+            if (item) // also one that is current only because its list got the focus
+                item->setSelected(true);
+            showChoice();
+        });
+        return column;
     };
-    m_sources = add("Pola źródłowe");
-    m_fields = add("Pola docelowe");
-    static_cast<QBoxLayout *>(lists->itemAt(1)->layout())->addWidget(m_type);
+    const auto typeEdit = [] {
+        auto *edit = new QLineEdit;
+        edit->setReadOnly(true);
+        edit->setFocusPolicy(Qt::NoFocus);
+        return edit;
+    };
+    add("Pola źródłowe", m_sources, 22)->addWidget(m_sourceType = typeEdit());
+    add("Pola docelowe", m_fields, 30)->addWidget(m_fieldType = typeEdit());
     auto *buttons = new QVBoxLayout;
     m_join = commandButton("&Połącz", [this] { join(); });
     m_part = commandButton("&Rozłącz", [this] {
         delete m_joined->currentItem();
         fill();
     });
-    m_partAll = commandButton("Rozłącz &wszystkie", [this] { setJoins({}); });
+    m_partAll = commandButton("Rozłącz &wszystkie", [this] {
+        setJoins({});
+        Q_EMIT allParted();
+    });
     buttons->addStretch();
     for (QPushButton *button : {m_join, m_part, m_partAll})
         buttons->addWidget(button);
     buttons->addStretch();
     lists->addLayout(buttons);
-    m_joined = add("Połączone pola");
-
-    for (int i = 1; i <= sources; ++i)
-        m_sources->addItem(QString::number(i));
+    m_joinedColumn = add("Połączone pola", m_joined, 38);
     fill();
+}
+
+FieldJoins::FieldJoins(const Dataset &target, int sources) : FieldJoins(target)
+{
+    m_numbered = true;
+    for (int i = 1; i <= sources; ++i)
+        m_names.append(QString::number(i));
+    fill();
+}
+
+void FieldJoins::addOwnJoin(QWidget *source, const QString &target)
+{
+    auto *row = new QHBoxLayout;
+    row->addWidget(source, 1);
+    row->addWidget(new QLabel(arrow + target));
+    m_joinedColumn->addLayout(row);
+    setTabOrder(m_joined, source);
+}
+
+// --- Sources ---------------------------------------------------------------------------------------------------------
+
+void FieldJoins::setSources(const Dataset &file)
+{
+    QHash<QString, QString> types;
+    for (const auto &field : file.fields())
+        types[field->name()] = typeText(*field);
+    sourceType = [types](const QString &source) { return types.value(source); };
+    setNames(types.keys());
+}
+
+QStringList FieldJoins::sourceLines() const
+{
+    return textsOf(*m_sources);
+}
+
+void FieldJoins::setSourceLines(const QStringList &lines)
+{
+    static const QRegularExpression mark(R"( <\d+>$)");
+    QStringList names = lines;
+    if (!m_numbered)
+        setNames(names.replaceInStrings(mark, {}));
+}
+
+void FieldJoins::setNames(QStringList names)
+{
+    sortNames(names);
+    m_names = names;
+    fill();
+    Q_EMIT sourcesChanged();
+}
+
+// --- Joins -----------------------------------------------------------------------------------------------------------
+
+/// Not what the table keeps to itself, as a password, or gives by itself.
+static bool isOffered(const Field *field)
+{
+    return field && field->kind() == Field::Kind::Data && field->visible && field->type() != FieldType::Autoinc;
 }
 
 QStringList FieldJoins::joins() const
 {
-    QStringList joins;
-    for (int i = 0; i < m_joined->count(); ++i)
-        joins.append(m_joined->item(i)->text());
-    return joins;
+    return textsOf(*m_joined);
 }
 
 void FieldJoins::setJoins(const QStringList &joins)
 {
     m_joined->clear();
     for (const QString &join : joins)
-        if (const Field *field = m_target.findField(fieldOf(join));
-            field && field->visible && join.section(joinArrow, 0, 0).toInt() > 0)
+        if (isOffered(m_target.findField(targetOf(join))) && (!m_numbered || m_names.contains(sourceOf(join))))
             m_joined->addItem(join);
     fill();
 }
@@ -96,37 +187,43 @@ void FieldJoins::setJoins(const QStringList &joins)
 void FieldJoins::join()
 {
     const int source = m_sources->currentRow();
-    m_joined->addItem(QString::number(source + 1) + joinArrow + m_fields->currentItem()->text());
-    fill();
-    m_sources->setCurrentRow(std::min(source + 1, m_sources->count() - 1));
+    m_joined->addItem(m_names[source] + arrow + m_fields->currentItem()->text());
     m_sources->setFocus();
+    m_sources->setCurrentRow(std::min(source + 1, m_sources->count() - 1));
+    m_fields->setCurrentRow(-1);
+    fill();
 }
 
-/// A source tells to how many fields it goes: "3 <2>". Fields that are joined can't be chosen again.
+/// A source tells to how many fields it goes. Fields that are joined can't be chosen again.
 void FieldJoins::fill()
 {
     QStringList taken;
-    QHash<int, int> uses;
+    QHash<QString, int> uses;
     for (const QString &join : joins()) {
-        taken.append(fieldOf(join));
-        ++uses[join.section(joinArrow, 0, 0).toInt()];
+        taken.append(targetOf(join));
+        ++uses[sourceOf(join)];
     }
-    for (int i = 1; i <= m_sources->count(); ++i) {
-        const int count = uses.value(i);
-        m_sources->item(i - 1)->setText(QString::number(i) + (count > 0 ? " <" + QString::number(count) + '>' : ""));
-    }
-    m_fields->clear();
+    QStringList sources;
+    for (const QString &name : m_names)
+        sources.append(uses.contains(name) ? name + " <" + QString::number(uses[name]) + '>' : name);
+    QStringList fields;
     for (const auto &field : m_target.fields())
-        if (field->kind() == Field::Kind::Data && field->visible && !taken.contains(field->name()))
-            m_fields->addItem(field->name());
+        if (isOffered(field.get()) && !taken.contains(field->name()))
+            fields.append(field->name());
+    if (!m_numbered)
+        sortNames(fields);
+    setTexts(*m_sources, sources);
+    setTexts(*m_fields, fields);
     showChoice();
 }
 
 void FieldJoins::showChoice()
 {
+    const QString source = m_names.value(m_sources->currentRow());
     const QListWidgetItem *field = m_fields->currentItem();
-    m_type->setText(field ? typeText(m_target[field->text()]) : QString());
-    m_join->setEnabled(field && m_sources->currentRow() >= 0);
+    m_sourceType->setText(sourceType && !source.isEmpty() ? sourceType(source) : QString());
+    m_fieldType->setText(field ? typeText(m_target[field->text()]) : QString());
+    m_join->setEnabled(field && !source.isEmpty());
     m_part->setEnabled(m_joined->currentRow() >= 0);
     m_partAll->setEnabled(m_joined->count() > 0);
 }

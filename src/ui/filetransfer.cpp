@@ -49,9 +49,8 @@ void FileTransferDialog::setSettings(QWidget *settings)
     layout->addLayout(buttons);
     m_start = addButton("&Start", [this] { transfer(); });
     m_break = addButton("&Przerwij", [this] { m_broken = true; });
-    m_close = addButton("&Zakończ", [this] { reject(); });
+    addButton("&Zakończ", [this] { reject(); });
     setRunning(false);
-    m_start->setFocus();
 }
 
 QPushButton *FileTransferDialog::addButton(const QString &text, const std::function<void()> &click)
@@ -59,6 +58,7 @@ QPushButton *FileTransferDialog::addButton(const QString &text, const std::funct
     QPushButton *button = commandButton(text, click);
     auto *buttons = static_cast<QBoxLayout *>(layout()->itemAt(layout()->count() - 1)->layout());
     buttons->addWidget(button);
+    m_buttons.append(button);
     return button;
 }
 
@@ -85,10 +85,8 @@ void FileTransferDialog::browse(File file, const QString &filter)
 void FileTransferDialog::setRunning(bool running)
 {
     m_running = running;
-    m_broken = false;
-    m_start->setEnabled(!running);
-    m_close->setEnabled(!running);
-    m_break->setEnabled(running);
+    for (QPushButton *button : m_buttons)
+        button->setEnabled(running == (button == m_break));
     FilenameEdit->setEnabled(!running);
     if (m_settings)
         m_settings->setEnabled(!running);
@@ -96,8 +94,7 @@ void FileTransferDialog::setRunning(bool running)
     m_bar->setVisible(running);
     m_label->setVisible(running);
     showWork({});
-    if (running)
-        m_break->setFocus();
+    (running ? m_break : m_start)->setFocus();
 }
 
 void FileTransferDialog::showWork(const QString &text)
@@ -109,6 +106,7 @@ void FileTransferDialog::showWork(const QString &text)
 void FileTransferDialog::run(const std::function<void()> &work, const QString &done, const QString &failed)
 {
     QString fault;
+    m_broken = false;
     {
         QApplication::setOverrideCursor(Qt::WaitCursor);
         setRunning(true);

@@ -31,6 +31,7 @@ protected:
     void writeFile(const std::function<QByteArray()> &contents);
     /// To be called after every row. Throws `broken` once the user broke the work.
     void step(int row, int rows, const QString &broken);
+    bool wasBroken() const { return m_broken; } ///< the work that ran last
 
     void setSettings(QWidget *settings); ///< under the file's name; to be called once, by the constructor
     QPushButton *addButton(const QString &text, const std::function<void()> &click); ///< behind the usual ones
@@ -46,7 +47,7 @@ private:
     QWidget *m_settings = nullptr;
     QPushButton *m_start = nullptr;
     QPushButton *m_break = nullptr;
-    QPushButton *m_close = nullptr;
+    QList<QPushButton *> m_buttons; ///< all of them
     QProgressBar *m_bar;
     QLabel *m_label;
     bool m_running = false;

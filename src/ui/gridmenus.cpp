@@ -9,9 +9,17 @@
 #include "ui/exporttextdialog.h"
 #include "ui/gridwindow.h"
 #include "ui/guarded.h"
+#include "ui/importdbfdialog.h"
 #include "ui/importtextdialog.h"
+#include "ui/tlform.h"
 #include "ui/windowprint.h"
 #include <QMenu>
+
+template <class Dialog> static void importInto(GridWindow &window)
+{
+    if (auto *table = dynamic_cast<QzTable *>(window.dataset()))
+        Dialog(*table, &window).exec();
+}
 
 /// What every window has by itself.
 static GridMenus ownCommands()
@@ -20,10 +28,8 @@ static GridMenus ownCommands()
     menus.conditions = [](TLForm &window, GridMenus::ConditionsMode mode) { TQueryF(window, mode).exec(); };
     menus.exportDbf = exportDbf;
     menus.exportText = [](GridWindow &window) { TExportTxtF(window.grid(), &window).exec(); };
-    menus.importText = [](GridWindow &window) {
-        if (auto *table = dynamic_cast<QzTable *>(window.dataset()))
-            TImportTxtF(*table, &window).exec();
-    };
+    menus.importText = importInto<TImportTxtF>;
+    menus.importDbf = importInto<TImportDbfF>;
     return menus;
 }
 
@@ -59,10 +65,23 @@ void addExportMenu(GridWindow &window, QMenu &menu)
                 {{"Format &DBF", all.exportDbf}, {"Plik &tekstowy", all.exportText}, {"Format &HTML", all.exportHtml}});
 }
 
+/// An import is silent: the window learns of the new rows afterwards.
+static GridMenus::Command andShowRows(const GridMenus::Command &import)
+{
+    if (!import)
+        return {};
+    return [import](GridWindow &window) {
+        import(window);
+        if (auto *list = qobject_cast<TLForm *>(&window))
+            list->RecomputeSums();
+    };
+}
+
 void addImportMenu(GridWindow &window, QMenu &menu)
 {
+    const GridMenus &all = gridMenus();
     addDataMenu(window, menu, "&Import danych",
-                {{"Format DBF", gridMenus().importDbf}, {"Plik tekstowy", gridMenus().importText}});
+                {{"Format DBF", andShowRows(all.importDbf)}, {"Plik tekstowy", andShowRows(all.importText)}});
 }
 
 // --- Printing --------------------------------------------------------------------------------------------------------

@@ -1,6 +1,5 @@
 #include "ui/textimport.h"
 
-#include "base/accounts.h"
 #include "base/errors.h"
 #include "base/files.h"
 
@@ -58,7 +57,7 @@ static void setFromText(Field &field, const QString &text, const TextImport &how
     else if (field.type() == FieldType::Date)
         field = dateFrom(text, how);
     else if (field.type() == FieldType::Currency)
-        field = Currency::fromText(numberFrom(field, text, how.decimalPoint)).value_or(Currency());
+        field = numberFrom(field, text, how.decimalPoint);
     else if (field.type() == FieldType::Float)
         field = numberFrom(field, text, how.decimalPoint).toDouble();
     else
@@ -79,9 +78,4 @@ void fillFromLine(Dataset &row, const QString &line, const TextImport &how)
     const QStringList fields = textFields(line, how.layout);
     for (const auto &[source, field] : how.joins)
         setFromText(row[field], fields.value(source - 1), how);
-    if (how.payerCheckDigits)
-        row["ZLk"] = NrbCheckDigits(row["Nr rachunku zleceniodawcy"].asString(), AccountText::WithoutCheckDigits);
-    if (how.payeeCheckDigits)
-        row["Lk"] = NrbCheckDigits(row["Nr banku"].asString() + row["Nr rachunku odbiorcy"].asString(),
-                                   AccountText::WithoutCheckDigits);
 }

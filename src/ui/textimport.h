@@ -12,12 +12,9 @@ struct TextImport {
     };
     QList<Join> joins;
     TextLayout layout;
-    CodePage page = CodePage::Win1250;
     QString dateFormat = QStringLiteral("DD-MM-RRRR"); ///< R stands for a digit of the year
     QString dateSeparator = QStringLiteral("-");
     QString decimalPoint = QStringLiteral(".");
-    bool payerCheckDigits = false; ///< computes those of the accounts of a transfer
-    bool payeeCheckDigits = false;
 };
 
 /// The lines of the file that hold anything.

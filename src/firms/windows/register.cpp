@@ -2,11 +2,15 @@
 
 #include "firms/windows/banks.h"
 #include "firms/windows/firmcard.h"
+#include "firms/windows/firmimport.h"
 #include "firms/windows/taxoffices.h"
 #include "ui/registry.h"
 
 void registerFirmWindows(WindowRegistry &windows)
 {
+    gridMenus().importDbf = [general = gridMenus().importDbf](GridWindow &window) {
+        qobject_cast<TFirmF *>(&window) ? void(TFImportDbfF(&window).exec()) : general(window);
+    };
     windows.add({.name = "actFirmy",
                  .kind = ModuleWindow::Kind::Companion,
                  .caption = "Fir&my",
