@@ -1,6 +1,6 @@
 #include "app/databasedialog.h"
 
-#include "app/folderedit.h"
+#include "ui/folderedit.h"
 #include "base/folders.h"
 #include "base/polish.h"
 #include "core/condmessages.h"

@@ -1,6 +1,6 @@
 #include "app/newdatabase.h"
 
-#include "app/folderedit.h"
+#include "ui/folderedit.h"
 #include "base/files.h"
 #include "core/condmessages.h"
 #include "core/messages.h"

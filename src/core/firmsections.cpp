@@ -16,16 +16,18 @@ static bool hasInstallation()
     return !session().databaseFolder.isEmpty() && pathExists(session().binFile({}));
 }
 
+void EraseFirmSections(IniFile &ini, FirmSections which)
+{
+    const QString current = QString::number(session().firm().number);
+    for (const QString &name : ini.sections())
+        if (isFirmSection(name) && (which == FirmSections::All || DigitsOnly(name) == current))
+            ini.eraseSection(name);
+}
+
 void EraseFirmSections(FirmSections which)
 {
-    if (!hasInstallation())
-        return;
-    programIni().update([which](IniFile &ini) {
-        const QString current = QString::number(session().firm().number);
-        for (const QString &name : ini.sections())
-            if (isFirmSection(name) && (which == FirmSections::All || DigitsOnly(name) == current))
-                ini.eraseSection(name);
-    });
+    if (hasInstallation())
+        programIni().update([which](IniFile &ini) { EraseFirmSections(ini, which); });
 }
 
 static void copySection(const IniFile &source, IniFile &target, const QString &name)

@@ -82,6 +82,18 @@ void copyField(Table &to, const Table &from, Field &field, const Field *old, con
         field.setValue(leastValue(field, texts));
 }
 
+void store(Table &to, const Table &from, const FieldRules &rules)
+{
+    try {
+        to.post();
+    } catch (const Error &error) {
+        if (!rules.refused)
+            throw;
+        to.cancel();
+        rules.refused(from, error);
+    }
+}
+
 FieldRules &givenUpgradeRules()
 {
     static FieldRules rules;
@@ -154,7 +166,7 @@ void copyRows(Table &from, Table &to, const FieldRules &rules, const std::functi
         to.append();
         for (const auto &[field, old] : pairs)
             copyField(to, from, *field, old, rules, texts);
-        to.post();
+        store(to, from, rules);
         if (step)
             step(from.recNo());
     }
@@ -176,6 +188,14 @@ void rebuildTable(Database &database, const QString &folder, const QString &tabl
             closed.drop(index);
         closed.alter(QStringLiteral("RENAME TO ") + quotedName(oldName));
         database.exec(createTableSql(schema, *definition));
+        // No key is given again, not even that of a row deleted long ago.
+        database.exec(
+            QStringLiteral("INSERT INTO %1.sqlite_sequence SELECT ?1, seq FROM %1.sqlite_sequence WHERE name=?2")
+                .arg(schema),
+            {definition->name, oldName});
+        for (const IndexDef &index : definition->indexes)
+            if (index.unique) // the others are made faster at the end
+                database.exec(createIndexSql(schema, definition->name, index));
         closed.commit();
     }
     {
@@ -188,11 +208,6 @@ void rebuildTable(Database &database, const QString &folder, const QString &tabl
         }
         copyRows(from, to, rules, step);
     }
-    // No key is given again, not even that of a row deleted long ago.
-    database.exec(QStringLiteral("UPDATE %1.sqlite_sequence SET seq=max(seq,ifnull("
-                                 "(SELECT seq FROM %1.sqlite_sequence WHERE name=?2),0)) WHERE name=?1")
-                      .arg(schema),
-                  {definition->name, oldName});
     database.exec(QStringLiteral("DROP TABLE %1.%2").arg(schema, quotedName(oldName)));
     for (const IndexDef &index : definition->indexes)
         database.exec(createIndexSql(schema, definition->name, index));

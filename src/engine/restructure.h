@@ -17,6 +17,9 @@ struct FieldRules {
     std::function<void(Table &row, const Table &old, Field &field, const Field &oldField)> convert;
     /// A column that only the new table has; answers whether it gave a value.
     std::function<bool(Table &row, const Table &old, Field &field)> fill;
+    /// A row that can't be stored, as the second of two with one unique key. It is left out, unless this throws;
+    /// without a rule its error ends the whole copy.
+    std::function<void(const Table &old, const Error &error)> refused;
 };
 
 /// Appends every row of `from`, an open table, to `to`, another one, with its key. A required field that got nothing

@@ -1,4 +1,4 @@
-#include "app/folderedit.h"
+#include "ui/folderedit.h"
 
 #include "base/files.h"
 #include <QDir>

@@ -1,0 +1,139 @@
+#include "engine/foreignfolder.h"
+
+#include "base/filelock.h"
+#include "base/files.h"
+#include "engine/database_p.h"
+#include "engine/fileconnection.h"
+#include <QFileInfo>
+
+QStringList tableFilesOf(const QString &folder)
+{
+    return {databaseFile(folder), databaseFile(folder) + QStringLiteral("-journal")};
+}
+
+ForeignFolder::ForeignFolder(const QString &folder) : m_folder(cleanFolder(folder)), m_lock(lockFileOf(m_folder), 1)
+{
+}
+
+bool ForeignFolder::hasTables() const
+{
+    return QFileInfo(findPath(databaseFile(m_folder))).isFile();
+}
+
+bool ForeignFolder::lock()
+{
+    const QString file = lockFileOf(m_folder);
+    if (m_locked || !QFileInfo(file).isFile())
+        return true;
+    m_locked = !FileLock::isHeld(file) && m_lock.lock(LockFile::table({}), LockFile::Exclusive) == 0;
+    return m_locked;
+}
+
+/// Byte for byte: SQLite would take back what a crash left half written, and that is to happen in the copy.
+static void copyBytes(const QString &from, const QString &to)
+{
+    QFile source(from);
+    QFile copy(to);
+    if (!source.open(QIODevice::ReadOnly))
+        throwSqlError(SQLITE_CANTOPEN, source.errorString(), from);
+    if (!copy.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
+        throwSqlError(SQLITE_CANTOPEN, copy.errorString(), to);
+    while (!source.atEnd()) {
+        const QByteArray bytes = source.read(1 << 20);
+        if (bytes.isEmpty())
+            throwSqlError(SQLITE_IOERR, source.errorString(), from);
+        if (copy.write(bytes) != bytes.size())
+            throwSqlError(SQLITE_FULL, copy.errorString(), to);
+    }
+}
+
+/// `kind`: trigger, view or index.
+static void dropAll(FileConnection &file, const QString &kind)
+{
+    for (const QStringList &row :
+         file.texts(QStringLiteral("SELECT name FROM sqlite_schema WHERE type=?1 AND sql IS NOT NULL"), kind))
+        file.exec(QStringLiteral("DROP %1 %2").arg(kind, quotedName(row.first())));
+}
+
+bool ForeignFolder::copyTablesInto(const QString &folder, bool convert) const
+{
+    ForceFolders(folder);
+    for (const QString &file : tableFilesOf(m_folder))
+        if (QFileInfo(findPath(file)).isFile())
+            copyBytes(findPath(file), folder + u'/' + QFileInfo(file).fileName());
+
+    const Error damaged(ErrorKind::Corrupt, QStringLiteral("Uszkodzony zbiór ") + databaseFile(m_folder));
+    try {
+        FileConnection copy(databaseFile(folder));
+        copy.exec(QStringLiteral("PRAGMA synchronous=OFF"));
+        const int version = copy.texts(QStringLiteral("PRAGMA user_version")).value(0).value(0).toInt();
+        if (version <= 0)
+            throw damaged;
+        checkVersion(version, databaseFile(m_folder));
+        convert |= version < Catalogue::instance().schemaVersion();
+
+        copy.exec(QStringLiteral("BEGIN"));
+        dropAll(copy, QStringLiteral("trigger")); // the program makes none; they would run in our connection
+        dropAll(copy, QStringLiteral("view"));
+        if (convert)
+            dropAll(copy, QStringLiteral("index"));
+        copy.exec(QStringLiteral("PRAGMA user_version=%1").arg(Catalogue::instance().schemaVersion()));
+        copy.exec(QStringLiteral("COMMIT"));
+        if (copy.texts(QStringLiteral("PRAGMA integrity_check(1)")).value(0).value(0) != QLatin1String("ok"))
+            throw damaged;
+    } catch (const Error &error) {
+        throw error.kind == ErrorKind::Corrupt || error.kind == ErrorKind::IndexOutOfDate ? damaged : error;
+    }
+    return convert;
+}
+
+QStringList declaredTables(Folder kind)
+{
+    QStringList names;
+    for (const TableDef &table : Catalogue::instance().tables())
+        if (table.folder == kind || table.folder == Folder::Either)
+            names.append(table.name);
+    return names;
+}
+
+void dropTablesBut(Database &database, const QString &folder, const QStringList &wanted)
+{
+    const QString schema = database.schema(folder);
+    const QString users = QStringLiteral("SELECT name FROM %1.sqlite_schema WHERE type='table'"
+                                         " AND name NOT GLOB 'sqlite_*' AND name NOT GLOB 'lidvar_*'");
+    for (const QVariantList &row : database.select(users.arg(schema)))
+        if (!wanted.contains(row.first().toString(), Qt::CaseInsensitive))
+            database.exec(QStringLiteral("DROP TABLE %1.%2").arg(schema, quotedName(row.first().toString())));
+}
+
+/// What a CREATE TABLE says of its columns, whatever their order: those added later stand at the end.
+static QStringList declarationsIn(const QString &sql)
+{
+    QStringList columns = sql.section(u'(', 1).chopped(1).split(u',');
+    for (QString &column : columns)
+        column = column.trimmed();
+    columns.sort();
+    return columns;
+}
+
+bool adoptTable(Database &database, const QString &folder, const QString &table)
+{
+    const TableDef &declared = *Catalogue::instance().find(table);
+    const QString schema = database.schema(folder);
+    const QString found =
+        database.value(QStringLiteral("SELECT sql FROM %1.sqlite_schema WHERE name=?1").arg(schema), {declared.name})
+            .toString();
+    if (!found.contains(u'(') || declarationsIn(found) != declarationsIn(createTableSql(schema, declared)))
+        return false;
+    try {
+        Transaction together(database, folder);
+        for (const IndexDef &index : declared.indexes)
+            database.exec(createIndexSql(schema, declared.name, index));
+        together.commit();
+        return true;
+    } catch (const Error &error) {
+        if (error.kind != ErrorKind::KeyViolation)
+            throw;
+        return false;
+    }
+}

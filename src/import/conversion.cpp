@@ -1,0 +1,243 @@
+#include "import/conversion.h"
+
+#include "base/files.h"
+#include "base/folders.h"
+#include "base/inifile.h"
+#include "base/polish.h"
+#include "core/copyfiles.h"
+#include "core/exceptions.h"
+#include "core/firmsections.h"
+#include "core/messages.h"
+#include "core/opendatabase.h"
+#include "core/session.h"
+#include "core/settings.h"
+#include "data/databasefolder.h"
+#include "import/installations.h"
+#include "import/konwert7f.h"
+#include "import/replacement.h"
+#include <QDir>
+#include <QRegularExpression>
+
+namespace {
+
+using Archive = ConverterParameters::Archive;
+
+void confirm(const QString &question)
+{
+    if (ConfirmMsg(question) != Answer::Yes)
+        throw AbortError();
+}
+
+/// Answers whether the source is of the target's kind and version.
+bool checkInstallations(const Installation &source, const Installation &target, const QString &program)
+{
+    if (SamePath(source.folder, target.folder))
+        throw Error("Wybrałeś takie same katalogi");
+    checkSourceFolder(source.folder);
+    const bool sameKind = samePolishText(source.program, target.program);
+    if (!sameKind && !source.program.isEmpty())
+        confirm("Rodzaj wybranej bazy danych (" + PolishUpperCase(source.program) + ") różni się od rodzaju programu ("
+                + PolishUpperCase(program) + ")\r\n\r\nKontynuować?");
+    const QString from = source.version.left(4);
+    const QString to = (target.version.isEmpty() ? ProgramVersion : target.version).left(4);
+    if (from > to)
+        throw Error("W katalogu źródłowym są dane w nowszej wersji niż w docelowym");
+    if (from == to && sameKind)
+        confirm("Dane z tej samej wersji programu. Przenieść dane bez konwersji?");
+    return from == to && sameKind;
+}
+
+void Usun_blokady(ForeignFolder &folder)
+{
+    if (!folder.lock())
+        throw Error("Nie można wykonać konwersji danych znajdujących się w katalogu " + PolishUpperCase(folder.path())
+                    + "\r\nUpewnij się, że zamknięte są wszystkie programy korzystające z danych z tego katalogu i "
+                      "spróbuj ponownie.");
+}
+
+/// "DANE.2" of a folder that must be a firm's in the open database, whether it is there or not.
+QString firmFolderName(const QString &target)
+{
+    const QFileInfo folder(QDir::cleanPath(withSlashes(target)));
+    if (!isFirmFolderName(folder.fileName()) || !SamePath(folder.path(), database().root()))
+        throw Error("Zły katalog. Brak poprawnych danych");
+    return folder.fileName().toUpper();
+}
+
+/// The default layouts of windows are those of this version.
+bool isScreenLayout(const QString &file)
+{
+    static const QRegularExpression layout(R"(^(800[Bx](Q|600|602)|1024[Bx](Q|762|768))\.ini$)",
+                                           QRegularExpression::CaseInsensitiveOption);
+    return layout.match(file).hasMatch();
+}
+
+/// Settings and logs that are called by a user's number. The log of who converts goes on.
+bool belongsToUser(const QString &file)
+{
+    static const QRegularExpression numbered(R"(^(userQ?\d+(_2)?\.ini|(log|diag)\d+\.txt)$)",
+                                             QRegularExpression::CaseInsensitiveOption);
+    return numbered.match(file).hasMatch()
+        && !samePolishText(file, "log" + QString::number(CurrentUserNumber()) + ".txt");
+}
+
+/// One conversion at work: fills a draft, folder by folder, and notes what is to change places.
+class Work {
+public:
+    explicit Work(const Conversion &conversion)
+        : m_conversion(conversion), m_engine(m_replacement.draft(), plainNames())
+    {
+        m_engine.onTable = [this](const QString &path) { show(path, ++m_done); };
+    }
+
+    void convertInstallation(bool sameVersion)
+    {
+        ForeignFolder bin(m_conversion.source + "/BIN");
+        const QStringList firms = firmFolderNames(m_conversion.source);
+        m_all = tablesIn("BIN") + tablesIn("DANE") * int(firms.size());
+        convertBin(bin, sameVersion); // its lock keeps programs out of the whole source
+        for (const QString &name : firmFolderNames(database().root()))
+            m_replacement.remove(name);
+        for (const QString &spelled : firms) {
+            const QString name = spelled.toUpper();
+            ForeignFolder firm(m_conversion.source + '/' + name);
+            if (!pathExists(inDraft(name))) // "dane.1" beside "DANE.1" is nobody's
+                convertFolder(firm, name, sameVersion);
+            m_replacement.add(name);
+        }
+        Usun_blokady(bin);
+    }
+
+    void convertArchive()
+    {
+        const ConverterParameters &archive = m_conversion.parameters;
+        ForeignFolder source(archive.archiveSource);
+        refuseOldTableFiles(source.path());
+        if (!source.hasTables())
+            throw Error("Błąd. Wybrany katalog nie zawiera danych źródłowych");
+        if (archive.archive == Archive::Bin) {
+            if (!SamePath(archive.archiveTarget, database().installationFolder()))
+                throw Error("Zły katalog. Brak poprawnych danych");
+            m_all = tablesIn("BIN");
+            convertBin(source, false);
+            return;
+        }
+        // The firm stays the same: so do the other files of its folder, and the count of the keys that were given.
+        const QString name = firmFolderName(archive.archiveTarget);
+        m_all = tablesIn(name);
+        const QStringList files = convertFolder(source, name, false);
+        for (const QString &file : tableFilesOf(name) + files)
+            pathExists(inDraft(file)) ? m_replacement.add(file) : m_replacement.remove(file);
+    }
+
+    void putInPlace()
+    {
+        m_replacement.putInPlace();
+        showErrors([this] { m_engine.Sprawdz_i_uzupelnij(); });
+        showErrors(SettleReplacement);
+    }
+
+private:
+    static int tablesIn(const QString &name)
+    {
+        return int(declaredTables(name == "BIN" ? Folder::Installation : Folder::Firm).size());
+    }
+    QString inDraft(const QString &name) const { return m_replacement.draft() + '/' + name; }
+    QStringList plainNames() const
+    {
+        QStringList names;
+        for (const QString &entry : m_conversion.parameters.plainCopies)
+            names << entry.section(u'.', 0, 0);
+        return names;
+    }
+    void show(const QString &path, int done) const
+    {
+        if (m_conversion.onTable)
+            m_conversion.onTable(path, done, m_all);
+    }
+
+    /// Into the draft's folder `name`; answers their names there.
+    QStringList copyFiles(const ForeignFolder &source, const QString &name, const QStringList &masks) const
+    {
+        QStringList copied;
+        for (const QString &mask : masks) {
+            for (const QFileInfo &file : filesMatching(source.path() + '/' + mask)) {
+                if (name == "BIN" && isScreenLayout(file.fileName()))
+                    continue;
+                copied << name + '/' + file.fileName();
+                CopyFile(file.filePath(), inDraft(copied.last()));
+            }
+        }
+        return copied;
+    }
+
+    /// The tables of a folder, and the files of `masks`, whose names it answers.
+    QStringList convertFolder(ForeignFolder &source, const QString &name, bool sameVersion, QStringList masks = {})
+    {
+        Usun_blokady(source);
+        if (m_conversion.onFolder)
+            m_conversion.onFolder(name);
+        const int before = m_done;
+        show(source.path(), before);
+        m_engine.Konwertuj_katalog(source, name, sameVersion);
+        m_done = before + tablesIn(name);
+        for (const QString &plain : plainNames())
+            if (!samePolishText(plain, FileNameWithoutExt(tableFilesOf(name).first())))
+                masks << plain + ".*";
+        if (m_conversion.withSettings)
+            masks << "*.ini";
+        return copyFiles(source, name, masks);
+    }
+
+    void convertBin(ForeignFolder &source, bool sameVersion)
+    {
+        const QStringList copied =
+            convertFolder(source, "BIN", sameVersion, {"*.mkl", "bank.ini", "urzskarb.ini", "dodatkowe.ini"});
+        makeProgramIni();
+        m_replacement.addInstallationTables();
+        for (const QString &file : copied + QStringList{"BIN/program.ini"})
+            m_replacement.add(file);
+        for (const char *file : {"BIN/bank.ini", "BIN/urzskarb.ini"}) // they tell of the dictionaries that go
+            m_replacement.remove(file);
+        for (const QFileInfo &file : filesMatching(database().installationFolder() + "/*.*"))
+            if (belongsToUser(file.fileName()))
+                m_replacement.remove("BIN/" + file.fileName());
+    }
+
+    /// The source's with this database's "Ogólne", or this database's without what it says of the firms that go.
+    void makeProgramIni() const
+    {
+        const QString file = inDraft("BIN/program.ini");
+        const IniFile &present = programIni().read();
+        IniFile ini = present;
+        EraseFirmSections(ini);
+        if (pathExists(file))
+            ini = IniFile::load(findPath(file));
+        for (const QString &key : present.keys(u"Ogólne"))
+            ini.write(u"Ogólne", key, present.readString(u"Ogólne", key));
+        ini.write(u"Ogólne", u"Nazwa programu", ProgramName);
+        ini.write(u"Ogólne", u"Wersja", ProgramVersion);
+        replaceFile(file, ini.contents());
+    }
+
+    const Conversion &m_conversion;
+    Replacement m_replacement;
+    TKonwert7F m_engine;
+    int m_done = 0;
+    int m_all = 0;
+};
+
+} // namespace
+
+void Conversion::run() const
+{
+    const AloneInDatabase alone(database());
+    const bool sameVersion = !parameters.isArchive()
+        && checkInstallations(Installation::in(source), Installation::in(database().root()), parameters.program);
+    Work work(*this);
+    if (parameters.isArchive())
+        work.convertArchive();
+    else
+        work.convertInstallation(sameVersion);
+    work.putInPlace();
+}

@@ -1,0 +1,218 @@
+#include "import/konwert7f.h"
+
+#include "base/files.h"
+#include "core/condmessages.h"
+#include "core/exceptions.h"
+#include "core/opendatabase.h"
+#include "core/progress.h"
+#include "core/relations.h"
+#include "data/rights.h"
+#include "engine/firmfolder.h"
+#include "engine/repair.h"
+#include "engine/restructure.h"
+#include "import/installations.h"
+#include <QFileInfo>
+
+namespace {
+
+constexpr int duplicateWarning = 16;
+
+QString sqlName(Database &database, const QString &folder, const QString &table)
+{
+    return database.schema(folder) + '.' + quotedName(table);
+}
+
+bool hasColumn(Database &database, const QString &folder, const QString &table, const QString &column)
+{
+    return database
+        .value("SELECT 1 FROM pragma_table_info(?1,?2) WHERE name=?3 COLLATE NOCASE",
+               {table, database.schema(folder), column})
+        .toBool();
+}
+
+/// Other rows name a row by its key, so it must come over as it is.
+void checkKeys(Database &draft, const QString &folder, const QString &table)
+{
+    const QString key = Catalogue::instance().find(table)->key;
+    if (!hasColumn(draft, folder, table, key))
+        return;
+    const QVariantList found =
+        draft
+            .select(QString("SELECT sum(typeof(%1) NOT IN ('integer','null')),"
+                            " count(*)-count(DISTINCT iif(%1 BETWEEN 1 AND %3,%1,NULL)) FROM %2")
+                        .arg(quotedName(key), sqlName(draft, folder, table), QString::number(INT_MAX)))
+            .first();
+    if (found[0].toInt() > 0)
+        throw Error("W tabeli z danymi pole @I nie jest autoinc, ale jest takowe w nowo tworzonej tabeli (" + table
+                    + ")");
+    if (found[1].toInt() > 0)
+        throw Error("Niezgodność identyfikatorów (" + table + ")");
+}
+
+/// The first five fields that tell the user which row is meant.
+QString summaryOf(const Table &row)
+{
+    QStringList lines;
+    for (const auto &field : row.fields())
+        if (const QString name = field->name();
+            lines.size() < 5 && (name == "@I" || !name.contains(u'@')) && name != "Haslo")
+            lines << "\r\n" + name + ": " + field->asString();
+    return lines.join(QString());
+}
+
+void tellRefused(const QString &table, const Table &row, const Error &error)
+{
+    const QString where = " w trakcie konwersji pliku " + table + " w rekordzie:" + summaryOf(row);
+    if (error.kind != ErrorKind::KeyViolation)
+        throw Error("Wystąpił błąd " + translateError(error).text + where);
+    ShowCondWarning(duplicateWarning,
+                    "Wystąpił błąd \"Taka pozycja już istnieje\"" + where + "\r\n\r\nRekord ten zostanie pominięty.");
+}
+
+/// Before there were groups everybody might do everything.
+void makeAllAdministrators(Database &draft)
+{
+    const QString group = R"(SELECT "@I" FROM bin."RIGHTS" WHERE "NAZWA"='Administratorzy')";
+    if (draft.value(group).isNull()) {
+        draft.exec(R"(INSERT INTO bin."RIGHTS"("@I","NAZWA","PRZELEWY") VALUES(?1,'Administratorzy',0))",
+                   {draft.nextKey(draft.installationFolder(), "RIGHTS")});
+        draft.exec(R"(UPDATE bin."RIGHTS" SET )" + everyRight().join(',') + R"( WHERE "@I"=()" + group + ")");
+    }
+    draft.exec(R"(UPDATE bin."USERS" SET "@IRights"=()" + group + ")");
+}
+
+/// The program opens whatever folder a firm's row names, and lets in only who is in USERS.
+void checkInstallation(Database &draft)
+{
+    if (draft.value(R"(SELECT 1 FROM bin."USERS" LIMIT 1)").isNull())
+        throw Error("W danych źródłowych nie ma żadnego użytkownika.");
+    Transaction together(draft, draft.installationFolder());
+    for (const QVariantList &firm : draft.select(R"(SELECT "@I","Katalog" FROM bin."FIRM")")) {
+        const QString named = firm[1].toString();
+        draft.exec(R"(UPDATE bin."FIRM" SET "Katalog"=?2 WHERE "@I"=?1)",
+                   {firm[0], isFirmFolderName(named) ? named.toUpper() : "DANE." + QString::number(firm[0].toInt())});
+    }
+    together.commit();
+}
+
+} // namespace
+
+TKonwert7F::TKonwert7F(const QString &draft, const QStringList &plainCopies)
+    : m_draft(draft), m_plainCopies(plainCopies)
+{
+}
+
+void TKonwert7F::Konwertuj_katalog(const ForeignFolder &source, const QString &name, bool sameVersion)
+{
+    const QString folder = m_draft + '/' + name;
+    try {
+        if (const QFileInfo from(source.path()); !from.isDir() || !from.isReadable() || !from.isExecutable())
+            throw Error("Nie można odczytać katalogu " + source.path());
+        refuseOldTableFiles(source.path());
+        const bool convert = !source.hasTables() || source.copyTablesInto(folder, !sameVersion);
+        if (!ForeignFolder(m_draft + "/BIN").hasTables()) // a firm of an archive comes without
+            Database::create(m_draft);
+        Database draft(m_draft);
+        draft.setDurable(false); // it is flushed as a whole
+        prepareFirmFolder(draft, folder);
+        if (convert)
+            convertTables(draft, source.path(), name);
+        draft.exec("DELETE FROM " + draft.schema(folder) + ".lidvar_uses"); // due raises: all is counted anew
+        if (name == "BIN")
+            checkInstallation(draft);
+    } catch (const AbortError &) {
+        throw;
+    } catch (const Error &error) {
+        throw Error("Błąd konwersji danych:\r\n\r\n" + error.message);
+    }
+}
+
+void TKonwert7F::convertTables(Database &draft, const QString &source, const QString &name)
+{
+    const QString folder = m_draft + '/' + name;
+    const QStringList declared = declaredTables(name == "BIN" ? Folder::Installation : Folder::Firm);
+    const bool beforeGroups = name == "BIN" && !hasColumn(draft, folder, "USERS", "@IRights");
+    QStringList kept = declared + m_plainCopies;
+    kept.removeAll("QUERY"); // only what the dialog of conditions showed last
+    dropTablesBut(draft, folder, kept);
+    for (const QString &table : declared) {
+        if (onTable)
+            onTable(source + '/' + table);
+        if (draft.tableExists(folder, table) && !adoptTable(draft, folder, table)) {
+            Kopiuj_dane(draft, folder, table);
+            m_converted[name] << table;
+        }
+    }
+    addMissingTables(draft, folder);
+    if (beforeGroups)
+        makeAllAdministrators(draft);
+}
+
+void TKonwert7F::Kopiuj_dane(Database &draft, const QString &folder, const QString &table)
+{
+    checkKeys(draft, folder, table);
+    ReenableCondWarning(duplicateWarning);
+    FieldRules rules = upgradeRules();
+    rules.fill = [this](Table &row, const Table &old, Field &field) {
+        if (upgradeRules().fill && upgradeRules().fill(row, old, field))
+            return true;
+        const bool needsText = field.required && (field.type() == FieldType::Text || field.type() == FieldType::Memo);
+        if (needsText)
+            field = nextFiller();
+        return needsText;
+    };
+    rules.refused = [&](const Table &old, const Error &error) { tellRefused(table, old, error); };
+
+    const int rows = draft.value("SELECT count(*) FROM " + sqlName(draft, folder, table)).toInt();
+    std::optional<Progress> progress;
+    if (rows > 10'001)
+        progress.emplace(5, rows, "Konwersja tabeli " + table, table, Progress::NoBreak);
+    rebuildTable(draft, folder, table, rules, [&](int) {
+        if (progress)
+            progress->step();
+    });
+}
+
+QString TKonwert7F::nextFiller()
+{
+    return "NN" + QString::number(m_fillers++);
+}
+
+void TKonwert7F::Sprawdz_i_uzupelnij()
+{
+    for (const auto &[name, tables] : m_converted.asKeyValueRange()) {
+        const QString folder = database().root() + '/' + name;
+        const auto liesHere = [&, isBin = name == "BIN"](const QString &table) {
+            return liesInInstallation(table, firmOfFolder(folder)) == isBin;
+        };
+        for (const auto &[detail, field, master] : tableRelations()) {
+            // A group is not made up: a user without one is not let in, and is to stay so.
+            if (master == "RIGHTS" || !liesHere(detail) || !liesHere(master)
+                || !(tables.contains(detail) || tables.contains(master)))
+                continue;
+            const QString missing = R"(SELECT DISTINCT %1 FROM %2 WHERE %1>0 AND %1 NOT IN (SELECT "@I" FROM %3))";
+            addPlaceholders(folder, master,
+                            database().select(missing.arg(quotedName(field), sqlName(database(), folder, detail),
+                                                          sqlName(database(), folder, master))));
+        }
+    }
+}
+
+void TKonwert7F::addPlaceholders(const QString &folder, const QString &master, const QList<QVariantList> &keys)
+{
+    if (keys.isEmpty())
+        return;
+    Table table(database(), master);
+    table.setDatabaseName(folder);
+    table.open();
+    Transaction together(database(), folder);
+    for (const QVariantList &key : keys) {
+        table.setNextKey(key.first().toInt());
+        table.append();
+        for (const auto &field : table.fields())
+            if (field->required)
+                field->setValue(field->isNumeric() ? QVariant(0) : QVariant(nextFiller()));
+        table.post();
+    }
+    together.commit();
+}

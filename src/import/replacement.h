@@ -1,0 +1,35 @@
+#pragma once
+
+#include <QStringList>
+
+/// New data for the open database, all or nothing. They are made beside it, in `draft`, which is laid out as a database
+/// folder; then folders and files change places, and one commit in BIN decides whether that holds. What fails before
+/// it is taken back, after a crash by the next program that opens the database.
+///
+/// The program must have the database alone and no table open. Names are paths from the database's folder: "DANE.2",
+/// "BIN/user3.ini".
+class Replacement {
+public:
+    Replacement();
+    ~Replacement(); ///< a draft that was not put in place is deleted
+    Replacement(const Replacement &) = delete;
+    Replacement &operator=(const Replacement &) = delete;
+
+    QString draft() const;
+    void add(const QString &name); ///< of the draft: takes the place of whatever is called so
+    void remove(const QString &name); ///< where there is one
+    /// The tables of the draft's BIN take the place of the database's. The secrets of its firms and users go with them.
+    void addInstallationTables() { m_installationTables = true; }
+
+    /// No firm is current afterwards. When it throws, the database is as it was; else `SettleReplacement` is due.
+    void putInPlace();
+
+private:
+    QStringList m_leaving;
+    QStringList m_coming;
+    bool m_installationTables = false;
+};
+
+/// Completes a replacement that holds: deletes the old data and counts the uses of rows anew, telling the user what
+/// fails. Takes back one that doesn't hold; when that throws, nobody may work in the database. Mostly there is none.
+void SettleReplacement();
