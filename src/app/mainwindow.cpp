@@ -124,6 +124,7 @@ QList<Command> TPMainF::ownCommands()
         return m_line.databaseFolder.isEmpty() && (HasDatabaseFailed() || CurrentUserNumber() == 1);
     };
     const auto mayMakeDatabase = [=] { return ready() && mayChangeDatabase(); };
+    const auto mayConvert = [] { return CurrentUserNumber() == 1; };
     const auto chooseDatabase = [this] {
         TBazaDanF dialog(session().databaseFolder, this);
         if (dialog.exec() == QDialog::Accepted)
@@ -143,6 +144,10 @@ QList<Command> TPMainF::ownCommands()
         {"&Zbiory", 110, "Wybór &użytkownika", "system-switch-user", [this] { m_choices->openUsers(); }, ready},
         {"&Zbiory/&Narzędzia", 300, "&Nowa baza danych", "folder-new", newDatabase, mayMakeDatabase},
         {"&Zbiory/&Narzędzia", 310, "Zmiana &bazy danych", "folder-open", chooseDatabase, mayChangeDatabase},
+        {"&Zbiory/&Narzędzia", 340, "&Konwersja danych z wcześniejszej wersji", "document-import",
+         [this] { miKonwerterWINClick(); }, mayConvert},
+        {"&Zbiory/&Narzędzia", 341, "Konwersja danych z programów HARVO... dla &DOS", "document-import",
+         [this] { miKonwerterDOSClick(); }, mayConvert, {}, Command::Hidden},
         {"&Zbiory/&Narzędzia", 400, "&Monitor pamięci", "dialog-memory", [this] { showMemory(); }},
         {"&Zbiory", 900, "&Zamknij", "application-exit", [this] { close(); }, {}, QKeySequence("Ctrl+Q")},
         {"&Ustawienia", 320, "Środowisko", "configure", environment, [=] { return ready() && hasRight("NA_PS"); }},
@@ -262,7 +267,7 @@ void TPMainF::closeEvent(QCloseEvent *event)
 {
     event->ignore(); // also when a row that is being typed can't be stored: the error is shown, and the user goes on
     guarded([&] {
-        if (!leave())
+        if (m_workingAlone || !leave())
             return;
         event->accept();
         QApplication::exit();

@@ -8,6 +8,7 @@
 #include <QMainWindow>
 #include <QTimer>
 
+struct ConverterParameters;
 class QLabel;
 class SessionChoices;
 class SessionStatus;
@@ -27,6 +28,12 @@ public:
     /// little more than the choice of another one. Throws when the program can't go on.
     void start();
     void setBackground(bool on); ///< the desktop behind the program's windows, as the user's settings have it now
+
+    enum class Converter { Inside, Outside };
+    /// Takes the database for this program alone, closes all windows and tables and runs the converter; answers whether
+    /// the data are replaced. The tables stay closed, and after a whole installation the database must be opened anew.
+    /// An archive that was not converted is an error.
+    bool RunConverter(Converter mode, const ConverterParameters &parameters);
 
     QMenu *createPopupMenu() override; ///< of the toolbars
 
@@ -56,6 +63,11 @@ private:
     void showDates();
     void showMemory();
 
+    void miKonwerterWINClick();
+    void miKonwerterDOSClick();
+    bool putWindowsAway(); ///< false when a window with unfinished work refused to close
+    void bringWindowsBack(); ///< with the tables
+
     void fitToToolbars();
     QPoint placeBelow() const; ///< for windows that have no place yet
     void moveToStored(const IniFile &place);
@@ -76,5 +88,6 @@ private:
     QByteArray m_defaultToolbars;
     QTimer m_sessionCheck;
     QElapsedTimer m_sinceInput;
+    bool m_workingAlone = false; ///< the program can't be closed meanwhile
     TfrmMemory *m_memory = nullptr; ///< made when it is asked for
 };

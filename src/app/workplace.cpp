@@ -20,6 +20,7 @@
 #include "data/rights.h"
 #include "data/users.h"
 #include "firms/currentfirm.h"
+#include "import/replacement.h"
 #include <QCoreApplication>
 #include <QDir>
 
@@ -116,6 +117,7 @@ void OpenWorkplace(const QString &folder, const CommandLine &line, Report report
     static const QString intro = "BŁĄD W BAZIE DANYCH: \r\n\r\n";
     failed = true;
     try {
+        SettleReplacementIn(folder);
         if (!ValidateDatabaseDir(folder, report))
             return;
         openFolder(folder, line);

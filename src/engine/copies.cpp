@@ -26,5 +26,7 @@ void takeTablesFrom(Database &database, const QString &folder, const QString &fi
     checkVersion(version, file);
     FileConnection(databaseFile(folder)).takeContentsOf(source);
     database.d().bySchema(schema).opening = Database::Private::nextOpening(); // its counts of commits begin anew
+    // So does the count of changes to its schema, by which SQLite would see that the tables lie elsewhere now.
+    database.d().execute("PRAGMA writable_schema=RESET");
     database.d().createOrUpgrade(schema, folder);
 }

@@ -28,12 +28,22 @@ void confirm(const QString &question)
         throw AbortError();
 }
 
+bool liesIn(const QString &path, const QString &folder)
+{
+    const QString outer = QFileInfo(folder).canonicalFilePath();
+    return !outer.isEmpty() && (QFileInfo(findPath(path)).canonicalFilePath() + '/').startsWith(outer + '/');
+}
+
 /// Answers whether the source is of the target's kind and version.
 bool checkInstallations(const Installation &source, const Installation &target, const QString &program)
 {
     if (SamePath(source.folder, target.folder))
         throw Error("Wybrałeś takie same katalogi");
     checkSourceFolder(source.folder);
+    for (const QString &firm : firmFolderNames(target.folder))
+        if (liesIn(source.folder, target.folder + '/' + firm))
+            throw Error("Dane źródłowe znajdują się w katalogu " + PolishUpperCase(target.folder + '/' + firm)
+                        + ", który konwersja kasuje. Przenieś je w inne miejsce.");
     const bool sameKind = samePolishText(source.program, target.program);
     if (!sameKind && !source.program.isEmpty())
         confirm("Rodzaj wybranej bazy danych (" + PolishUpperCase(source.program) + ") różni się od rodzaju programu ("
@@ -47,6 +57,7 @@ bool checkInstallations(const Installation &source, const Installation &target, 
     return from == to && sameKind;
 }
 
+/// Locks vanish with the program that held them: one that is there is somebody's at work.
 void Usun_blokady(ForeignFolder &folder)
 {
     if (!folder.lock())

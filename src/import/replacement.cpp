@@ -7,6 +7,7 @@
 #include "core/progress.h"
 #include "core/relations.h"
 #include "core/secrets.h"
+#include "core/session.h"
 #include "engine/copies.h"
 #include "engine/firmfolder.h"
 #include "engine/foreignfolder.h"
@@ -14,20 +15,23 @@
 #include <QDirIterator>
 #include <QJsonDocument>
 #include <QRandomGenerator>
+#include <QScopeGuard>
+#include <QScopedValueRollback>
 #include <fcntl.h>
 #include <unistd.h>
 
 namespace {
+
+const QString workFolderName = "KONWERSJA.robocza"; // on the database's own disk, where moving is renaming
 
 QString inDatabase(const QString &name)
 {
     return database().root() + '/' + name;
 }
 
-/// On the database's own disk, where moving is renaming.
 QString workFolder()
 {
-    return inDatabase("KONWERSJA.robocza");
+    return inDatabase(workFolderName);
 }
 
 QString newData()
@@ -153,6 +157,16 @@ void SettleReplacement()
     }
     if (const QFileInfo work(workFolder()); work.isDir() && !work.isSymLink())
         QDir(work.filePath()).removeRecursively(); // what stays hinders nobody's work
+}
+
+void SettleReplacementIn(const QString &databaseFolder)
+{
+    if (!pathExists(databaseFolder + '/' + workFolderName))
+        return;
+    const QScopedValueRollback ownSecrets(session().databaseFolder, databaseFolder);
+    openDatabase(databaseFolder);
+    const auto closed = qScopeGuard(closeDatabase);
+    SettleReplacement();
 }
 
 Replacement::Replacement()

@@ -33,3 +33,5 @@ private:
 /// Completes a replacement that holds: deletes the old data and counts the uses of rows anew, telling the user what
 /// fails. Takes back one that doesn't hold; when that throws, nobody may work in the database. Mostly there is none.
 void SettleReplacement();
+/// The same while no database is open, and before the folder is judged: a crash may have left it without program.ini.
+void SettleReplacementIn(const QString &databaseFolder);
