@@ -159,7 +159,7 @@ void Database::Private::makeRoom()
             oldest = one.get();
     if (!oldest)
         throw Error(ErrorKind::TableBusy, QStringLiteral("Otwarto tabele zbyt wielu firm jednocześnie."));
-    detach(oldest->schema);
+    detach(QString(oldest->schema)); // a copy: its own goes with it
 }
 
 Database::Private::Attached *Database::Private::find(const QString &folder)
