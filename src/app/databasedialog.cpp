@@ -1,12 +1,12 @@
 #include "app/databasedialog.h"
 
-#include "ui/folderedit.h"
 #include "base/folders.h"
 #include "base/polish.h"
 #include "core/condmessages.h"
 #include "core/program.h"
 #include "core/session.h"
 #include "data/databasefolder.h"
+#include "ui/folderedit.h"
 #include <QDialogButtonBox>
 #include <QKeyEvent>
 #include <QLabel>

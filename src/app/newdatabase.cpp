@@ -1,11 +1,11 @@
 #include "app/newdatabase.h"
 
-#include "ui/folderedit.h"
 #include "base/files.h"
 #include "core/condmessages.h"
 #include "core/messages.h"
 #include "core/settings.h"
 #include "data/databasefolder.h"
+#include "ui/folderedit.h"
 #include "ui/paneldialog.h"
 #include <QDir>
 #include <QLabel>

@@ -35,6 +35,6 @@ private:
 QStringList declaredTables(Folder kind);
 void dropTablesBut(Database &database, const QString &folder, const QStringList &wanted);
 
-/// Gives a table of such a copy its indexes, when its columns are the declared ones and no rows collide on a unique key.
-/// Otherwise answers false and leaves it for `rebuildTable`.
+/// Gives a table of such a copy its indexes, when its columns are the declared ones and no rows collide on a unique
+/// key. Otherwise answers false and leaves it for `rebuildTable`.
 bool adoptTable(Database &database, const QString &folder, const QString &table);

@@ -151,6 +151,20 @@ TEST_F(RepairTest, AFileBeyondRepairBeginsAnew)
     verifyTable(db, folder, "KONTRAH");
 }
 
+TEST_F(RepairTest, CopiesWhoseTablesLieDifferentlyFollowEachOther)
+{
+    const QString first = db.root() + "/1.db";
+    const QString second = db.root() + "/2.db";
+    copyTablesTo(db, folder, first);
+    db->exec("ALTER TABLE firm.KONTRAH RENAME TO STARA");
+    db->exec("CREATE TABLE firm.KONTRAH AS SELECT * FROM firm.STARA LIMIT 1");
+    copyTablesTo(db, folder, second);
+    takeTablesFrom(db, folder, first);
+    EXPECT_EQ(text("SELECT count(*) FROM firm.KONTRAH"), QString::number(rows));
+    takeTablesFrom(db, folder, second);
+    EXPECT_EQ(text("SELECT count(*) FROM firm.KONTRAH"), "1");
+}
+
 TEST_F(RepairTest, CopiesGoOutAndComeBack)
 {
     const QString copy = db.root() + "/archiwum/firma.db";

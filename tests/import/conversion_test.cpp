@@ -27,7 +27,8 @@ class Converting : public testing::Test {
 protected:
     Converting()
     {
-        database().exec(R"(INSERT INTO bin.FIRM("@I",Nazwa,Katalog) VALUES(1,'OBECNA','DANE.1'),(7,'SIÓDMA','DANE.7'))");
+        database().exec(
+            R"(INSERT INTO bin.FIRM("@I",Nazwa,Katalog) VALUES(1,'OBECNA','DANE.1'),(7,'SIÓDMA','DANE.7'))");
         database().exec(R"(INSERT INTO firm.KONTRAH("@I",Skrot) VALUES(1,'OBECNY'))");
         present.setFirm(7);
         present.setFirm(1);
@@ -120,8 +121,8 @@ TEST_F(Converting, BringsWholeBooksAndLeavesTheSourceAlone)
         FileConnection from(source + '/' + firm + "/lidvar.db");
         FileConnection to(at(firm) + "/lidvar.db");
         for (const QString table : {"KSIEGA", "KSIEGPOZ", "PLATNOSC", "KONTRAH"}) {
-            const QString columns =
-                to.texts(R"(SELECT group_concat('"'||name||'"') FROM pragma_table_info(?1) WHERE name<>'@UC')", table)[0][0];
+            const QString columns = to.texts(
+                R"(SELECT group_concat('"'||name||'"') FROM pragma_table_info(?1) WHERE name<>'@UC')", table)[0][0];
             const QString all = "SELECT " + columns + " FROM " + table + " ORDER BY rowid";
             EXPECT_GT(to.texts(all).size(), 30) << table;
             EXPECT_TRUE(to.texts(all) == from.texts(all)) << firm << table;
@@ -133,16 +134,15 @@ TEST_F(Converting, BringsWholeBooksAndLeavesTheSourceAlone)
 
 TEST_F(Converting, GivesOlderTablesTheirPresentShape)
 {
-    earlier.exec(
-        "DANE.1",
-        {"DROP TABLE WYP", "DROP TABLE REJKS", "DROP TABLE CELE", "DROP TABLE TRASY",
-         R"(CREATE TABLE REJKS("@I" INTEGER PRIMARY KEY AUTOINCREMENT, Dawna TEXT))",
-         "INSERT INTO REJKS VALUES(1,'a'),(2,'b'),(5,'c'),(9,'d'),(12,'e')", R"(DELETE FROM REJKS WHERE "@I"=12)",
-         R"(CREATE TABLE CELE("@I" INTEGER PRIMARY KEY AUTOINCREMENT))", "INSERT INTO CELE VALUES(30)",
-         "DELETE FROM CELE", "CREATE TABLE TRASY(Dawna TEXT)", "INSERT INTO TRASY VALUES('x')",
-         "CREATE TABLE ZBEDNA(a)", "CREATE TABLE WLASNA(a)", R"(INSERT INTO QUERY("@I") VALUES(1))",
-         R"(INSERT INTO KONTRAH("@I",Skrot) VALUES(4,'ŻAK'))",
-         "CREATE TRIGGER obcy AFTER UPDATE ON KONTRAH BEGIN DELETE FROM REJKS; END", "PRAGMA user_version=1"});
+    earlier.exec("DANE.1",
+                 {"DROP TABLE WYP", "DROP TABLE REJKS", "DROP TABLE CELE", "DROP TABLE TRASY",
+                  R"(CREATE TABLE REJKS("@I" INTEGER PRIMARY KEY AUTOINCREMENT, Dawna TEXT))",
+                  "INSERT INTO REJKS VALUES(1,'a'),(2,'b'),(5,'c'),(9,'d'),(12,'e')",
+                  R"(DELETE FROM REJKS WHERE "@I"=12)", R"(CREATE TABLE CELE("@I" INTEGER PRIMARY KEY AUTOINCREMENT))",
+                  "INSERT INTO CELE VALUES(30)", "DELETE FROM CELE", "CREATE TABLE TRASY(Dawna TEXT)",
+                  "INSERT INTO TRASY VALUES('x')", "CREATE TABLE ZBEDNA(a)", "CREATE TABLE WLASNA(a)",
+                  R"(INSERT INTO QUERY("@I") VALUES(1))", R"(INSERT INTO KONTRAH("@I",Skrot) VALUES(4,'ŻAK'))",
+                  "CREATE TRIGGER obcy AFTER UPDATE ON KONTRAH BEGIN DELETE FROM REJKS; END", "PRAGMA user_version=1"});
     replaceFile(earlier.folder + "/DANE.1/wlasna.txt", "x");
     conversion.parameters.plainCopies = QStringList{"Wlasna.db"};
     setUpgradeRules({.fill = [](Table &, const Table &old, Field &field) {
@@ -191,14 +191,16 @@ TEST_F(Converting, SkipsRowsThatCollideAndMakesWhatOthersReferTo)
 
 TEST_F(Converting, CountsTheUsesAnew)
 {
-    earlier.exec("BIN", {"UPDATE FIRM SET KontrGlobal=1", R"(INSERT INTO KONTRAH("@I",Skrot,"@UC") VALUES(3,'W',9))"});
-    earlier.exec("DANE.1",
-                 {R"(INSERT INTO KSIEGA("@I","@IKontrah") VALUES(1,3))", "INSERT INTO lidvar_uses VALUES('KONTRAH',3,1)"});
-    earlier.addFirm(2, "DRUGA");
+    earlier.exec("BIN", {R"(INSERT INTO KONTRAH("@I",Skrot,"@UC") VALUES(3,'W',99))"});
+    earlier.exec(
+        "DANE.1",
+        {R"(INSERT INTO KSIEGA("@I","@IKontrah") VALUES(1,3))", "INSERT INTO lidvar_uses VALUES('KONTRAH',3,1)"});
+    for (int firm = 2; firm <= 12; ++firm) // more than can be attached at once
+        earlier.addFirm(firm, "F" + QString::number(firm));
     earlier.exec("BIN", {"UPDATE FIRM SET KontrGlobal=1"});
     ASSERT_EQ(convert(), "");
     present.setFirm(1); // makes the raises that a crash left due
-    EXPECT_EQ(rows("BIN", R"(SELECT "@UC" FROM bin.KONTRAH)"), "2");
+    EXPECT_EQ(rows("BIN", R"(SELECT "@UC" FROM bin.KONTRAH)"), "12");
 }
 
 TEST_F(Converting, UsersOfTheTimeBeforeGroupsAreAdministrators)
@@ -235,7 +237,8 @@ TEST_F(Converting, AsksAndRefusesBeforeItBegins)
     } cases[]{
         {"3.10", "Lidvar", "", "W katalogu źródłowym są dane w nowszej wersji niż w docelowym"},
         {"3.08", "LIDVAR", same, "Operation aborted"},
-        {"2.95", "Inny", "? Rodzaj wybranej bazy danych (INNY) różni się od rodzaju programu (LIDVAR)\r\n\r\nKontynuować?",
+        {"2.95", "Inny",
+         "? Rodzaj wybranej bazy danych (INNY) różni się od rodzaju programu (LIDVAR)\r\n\r\nKontynuować?",
          "Operation aborted"},
     };
     for (const auto &[version, program, asked, outcome] : cases) {

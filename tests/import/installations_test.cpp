@@ -84,15 +84,21 @@ TEST_F(Searching, PassesByWhatItMayNotRead)
     ::chmod(qPrintable(disk.path()), 0755);
     ::chmod(qPrintable(disk.filePath("m")), 0);
     const bool wasRoot = ::geteuid() == 0 && ::seteuid(65534) == 0; // who may read everything
-    const QStringList found = search(disk.path());
+    const bool reachable = QFile(disk.filePath("a/BIN/program.ini")).open(QIODevice::ReadOnly);
+    const QStringList found = reachable ? search(disk.path()) : QStringList();
     ASSERT_TRUE(!wasRoot || ::seteuid(0) == 0);
     ::chmod(qPrintable(disk.filePath("m")), 0755);
+    if (!reachable)
+        GTEST_SKIP() << "the temporary folder is closed to other users";
     EXPECT_EQ(found, QStringList({"a", "z"}));
 }
 
 TEST_F(Searching, StaysOnItsDisk)
 {
-    QStringList entered; // "/dev" is a small disk inside a large one, and has others inside it
+    struct stat root, devices; // "/dev" is a small disk inside a large one, and has others inside it
+    if (::stat("/", &root) != 0 || ::stat("/dev", &devices) != 0 || root.st_dev == devices.st_dev)
+        GTEST_SKIP() << "not on this system";
+    QStringList entered;
     const auto entering = [&](const QString &folder) { return (entered << folder).size() < 10'000; };
     EXPECT_TRUE((InstallationSearch{"Lidvar", "3.08", {}, [](const Installation &) {}, entering}.run("/dev")));
     EXPECT_TRUE(entered.contains("/dev"));

@@ -24,7 +24,8 @@ bool RunKonwerter(const ConverterParameters &parameters, QWidget *owner)
 }
 
 Konwerter::Konwerter(const ConverterParameters &given, QWidget *owner)
-    : QDialog(owner), parameters(given), backButton(commandButton("<< &Cofnij", [this] { showPage(*page().previous); })),
+    : QDialog(owner), parameters(given),
+      backButton(commandButton("<< &Cofnij", [this] { showPage(*page().previous); })),
       nextButton(commandButton("&Dalej >>", [this] { page().next(); })),
       endButton(commandButton("&Zakończ", [this] { end(true); })), programPage(new TKonwert1F(*this)),
       folderPage(new TKonwert2F(*this)), searchPage(new TKonwert3F(*this)), m_pages(new QStackedWidget),
@@ -116,8 +117,9 @@ TKonwert0F::TKonwert0F(Konwerter &owner) : KonwerterPage(owner)
     auto *text =
         new QLabel("KONWERTER wykonuje konwersję danych z wcześniejszych wersji do formatu akceptowanego "
                    "przez aktualną wersję.\n\nPrzed rozpoczęciem konwersji zamknij wcześniejszą wersję programu.");
-    auto *warning = new QLabel(QString("Konwersja danych jest równoznaczna z bezpowrotnym skasowaniem aktualnych danych")
-                               + (wizard.parameters.isArchive() ? "!" : " WSZYSTKICH FIRM!"));
+    auto *warning =
+        new QLabel(QString("Konwersja danych jest równoznaczna z bezpowrotnym skasowaniem aktualnych danych")
+                   + (wizard.parameters.isArchive() ? "!" : " WSZYSTKICH FIRM!"));
     warning->setStyleSheet("color: #b42318; font-weight: bold");
     auto *layout = new QVBoxLayout(this);
     layout->setSpacing(fontMetrics().lineSpacing());

@@ -14,7 +14,8 @@
 #include <QPushButton>
 
 TKonwert6F::TKonwert6F(Konwerter &owner)
-    : KonwerterPage(owner), m_status(new QLabel), m_settings(new QCheckBox("&Przenieść konfiguracje i parametry okien")),
+    : KonwerterPage(owner), m_status(new QLabel),
+      m_settings(new QCheckBox("&Przenieść konfiguracje i parametry okien")),
       m_start(commandButton("Start", [this] { StartBtnClick(); })), m_file(new QLabel), m_bar(new QProgressBar)
 {
     m_status->setObjectName("SourceStatus");

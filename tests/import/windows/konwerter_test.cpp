@@ -149,7 +149,8 @@ TEST_F(Wizard, SearchesAWholeDisk)
     EXPECT_EQ(focusedButton(), "<< &Cofnij");
 
     for (const auto &[name, year] : {std::pair{"a", 2022}, {"b", 2024}, {"c", 2023}}) {
-        QFile tables(Earlier(small.filePath(name), "2." + QString::number(year % 100), parameters.program).tables("BIN"));
+        QFile tables(
+            Earlier(small.filePath(name), "2." + QString::number(year % 100), parameters.program).tables("BIN"));
         ASSERT_TRUE(tables.open(QIODevice::ReadWrite));
         tables.setFileTime(QDate(year, 5, 1).startOfDay(), QFile::FileModificationTime);
     }
