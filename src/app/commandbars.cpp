@@ -49,7 +49,7 @@ CommandBars::CommandBars(QMainWindow &window, const QList<Command> &own) : m_win
     for (const Command &command : own) {
         auto *action = new QAction(themeIcon(command.icon), command.caption, &window);
         action->setShortcut(command.key);
-        action->setVisible(command.visibility == Command::Shown);
+        action->setVisible(!command.hidden);
         QObject::connect(action, &QAction::triggered, &window, [run = command.run] { guarded(run); });
         m_own.append({action, command.enabled});
         entries.append({command.menu, command.place, action});

@@ -21,7 +21,7 @@ struct Command {
     std::function<void()> run;
     std::function<bool()> enabled; ///< empty: always
     QKeySequence key;
-    enum { Shown, Hidden } visibility = Shown;
+    bool hidden = false;
 };
 
 /// The menus and toolbars of the main window, made from its own commands and the registry of module windows. A submenu

@@ -146,20 +146,15 @@ QList<Command> TPMainF::ownCommands()
         {"&Zbiory/&Narzędzia", 310, "Zmiana &bazy danych", "folder-open", chooseDatabase, mayChangeDatabase},
         {"&Zbiory/&Narzędzia", 340, "&Konwersja danych z wcześniejszej wersji", "document-import",
          [this] { miKonwerterWINClick(); }, mayConvert},
-        {"&Zbiory/&Narzędzia",
-         341,
-         "Konwersja danych z programów HARVO... dla &DOS",
-         "document-import",
-         [this] { miKonwerterDOSClick(); },
-         mayConvert,
-         {},
-         Command::Hidden},
         {"&Zbiory/&Narzędzia", 400, "&Monitor pamięci", "dialog-memory", [this] { showMemory(); }},
         {"&Zbiory", 900, "&Zamknij", "application-exit", [this] { close(); }, {}, QKeySequence("Ctrl+Q")},
         {"&Ustawienia", 320, "Środowisko", "configure", environment, [=] { return ready() && hasRight("NA_PS"); }},
         {"&Ustawienia", 900, "&Domyślne konfiguracje okien", "edit-reset", [this] { restoreDefaults(); }, ready},
         {"&Ustawienia", 910, "Zamknij wszystkie okna", "window-close", [] { CloseAllWindows(); }, ready},
     };
+    commands.append({"&Zbiory/&Narzędzia", 341, "Konwersja danych z programów HARVO... dla &DOS", "document-import",
+                     [this] { miKonwerterDOSClick(); }, mayConvert});
+    commands.last().hidden = true;
     if (program().showDatesDialog)
         commands.append({"&Ustawienia", 100, "&Bieżąca data i okres", "view-calendar", [this] { showDates(); }, ready});
     return commands;
