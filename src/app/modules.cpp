@@ -8,6 +8,8 @@
 #include "firms/windows/register.h"
 #include "print/windows/register.h"
 #include "templates/windows/register.h"
+#include "reports/dtmzestaw.h"
+#include "reports/windows/register.h"
 #include "ui/registry.h"
 
 void registerWindows()
@@ -18,6 +20,7 @@ void registerWindows()
     registerContractorWindows(windows);
     registerPrintWindows(windows);
     registerTemplateWindows(windows);
+    registerReportWindows(windows);
 }
 
 void makeDataModules()
@@ -26,4 +29,5 @@ void makeDataModules()
     dataModule<TRDM>();
     dataModule<TdtmBanks>();
     dataModule<TdtmFirms>();
+    dataModule<TdtmZestaw>();
 }

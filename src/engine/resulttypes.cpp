@@ -2,8 +2,26 @@
 
 #include "engine/database_p.h"
 #include "engine/sqltokens.h"
+#include "engine/values.h"
+#include <optional>
 
 namespace {
+
+/// What a word of an expression does to the values of its columns.
+enum Effect { Picks, Reckons, Converts };
+
+Effect effectOf(const SqlToken &token, const SqlToken &next)
+{
+    static const QStringList picking{"(",        ")",      ",",    ".",      "MIN",      "MAX",  "IFNULL",
+                                     "COALESCE", "NULLIF", "DATE", "SELECT", "DISTINCT", "THEN", "ELSE"};
+    static const QStringList reckoning{"+", "-", "*", "/", "SUM", "TOTAL", "AVG", "ABS", "ROUND"};
+    if (token.kind == SqlToken::Number)
+        return token.text.contains(u'.') ? Reckons : Picks;
+    if (token.kind != SqlToken::Sign && !(token.kind == SqlToken::Word && next.is("(")))
+        return Picks;
+    const QString word = token.text.toUpper();
+    return picking.contains(word) ? Picks : reckoning.contains(word) ? Reckons : Converts;
+}
 
 /// Types of the expressions of a statement, by the name under which its SELECTs give them.
 class ExpressionTypes {
@@ -59,17 +77,45 @@ private:
             type.type = FieldType::Integer;
         } else if (m_tokens[begin].is("CAST") && m_tokens[behind - 2].is("INTEGER")) {
             type.type = FieldType::Integer;
+        } else if (const auto told = typeOf(begin, behind)) {
+            type = *told;
         } else {
-            const ColumnDef *source = nullptr;
-            for (size_t at = begin; at < behind && !source; ++at)
-                if (m_tokens[at].kind == SqlToken::Word || m_tokens[at].kind == SqlToken::DoubleQuoted)
-                    source =
-                        m_tokens[at + 1].is(".") || m_tokens[at + 1].is("(") ? nullptr : sourceOf(m_tokens[at].text);
-            if (!source)
-                return;
-            type = *source;
+            return;
         }
         m_types.insert(foldedName(name), type);
+    }
+
+    /// An expression that only picks among values has the type of its first column. One that reckons is an amount where
+    /// it has one; of whole numbers it may make fractions, so there, as in all others, the values must tell.
+    std::optional<ColumnDef> typeOf(size_t begin, size_t end) const
+    {
+        QList<const ColumnDef *> sources;
+        Effect effect = Picks;
+        bool inCondition = false;
+        bool hasText = false;
+        for (size_t at = begin; at < end && !m_tokens[at].is("FROM"); ++at) {
+            const SqlToken &token = m_tokens[at];
+            const SqlToken &next = m_tokens[at + 1];
+            inCondition = token.is("CASE") || token.is("WHEN") || (inCondition && !token.is("THEN"));
+            if (inCondition)
+                continue;
+            effect = std::max(effect, effectOf(token, next));
+            hasText = hasText || token.kind == SqlToken::SingleQuoted;
+            if (token.isName() && token.kind != SqlToken::SingleQuoted && !next.is(".") && !next.is("("))
+                if (const ColumnDef *source = sourceOf(token.text))
+                    sources.append(source);
+        }
+        if (sources.isEmpty() || effect == Converts)
+            return {};
+        const ColumnDef &first = *sources.first();
+        if (!isIntegral(first.type) && first.type != FieldType::Float && first.type != FieldType::Currency)
+            return effect == Picks ? std::optional(first) : std::nullopt;
+        if (hasText)
+            return {};
+        for (const FieldType widest : {FieldType::Currency, FieldType::Float})
+            if (std::ranges::count(sources, widest, &ColumnDef::type))
+                return first.type == widest ? first : ColumnDef{.type = widest};
+        return effect == Picks ? std::optional(first) : std::nullopt;
     }
 
     const ColumnDef *sourceOf(const QString &name) const

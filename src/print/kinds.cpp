@@ -90,6 +90,7 @@ const std::pair<int, const char *> kindNames[] = {
     {749, "Przypomnienie o płatnościach"},
     {750, "Dokument kasowy KP/KW"},
     {751, "Raport kasowy/bankowy"},
+    {760, "Zestawienie"},
     {761, "Lista"},
     {774, "Seryjny wydruk dokumentów"},
     {800, "Pełne dane kontrahenta"},

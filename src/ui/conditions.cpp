@@ -3,6 +3,7 @@
 #include "base/errors.h"
 #include "base/polish.h"
 #include "base/text.h"
+#include "core/opendatabase.h"
 #include "engine/values.h"
 #include <QRegularExpression>
 
@@ -55,7 +56,7 @@ bool isCoded(const Field &field)
 QVariant typedInto(const Field &field, const QString &text)
 {
     const FieldType type = field.type() == FieldType::Autoinc ? FieldType::Integer : field.type();
-    MemoryTable row(static_cast<const Table &>(field.dataset()).database(), {{"Wartosc", type}});
+    MemoryTable row(database(), {{"Wartosc", type}});
     row.open();
     row.insert();
     Field &loose = row["Wartosc"];
@@ -135,16 +136,17 @@ Operand operandOf(const Table &table, const Field &field, char &lastAlias)
 }
 
 /// Whether the value that a lookup shows is stored somewhere.
-bool isStored(const Table &table, const Field &field)
+bool isStored(const Field &field)
 {
-    if (field.kind() != Field::Kind::Lookup)
+    const auto *table = dynamic_cast<const Table *>(&field.dataset());
+    if (field.kind() != Field::Kind::Lookup || !table)
         return field.kind() == Field::Kind::Data;
-    const Field *key = table.findField(field.lookup.key);
+    const Field *key = table->findField(field.lookup.key);
     if (!key || key->kind() != Field::Kind::Data)
         return false;
     try {
         char alias = 'A';
-        operandOf(table, field, alias);
+        operandOf(*table, field, alias);
         return true;
     } catch (const Error &) {
         return false;
@@ -158,6 +160,34 @@ QString dateWithPoints(QString value)
     if (!value.isEmpty() && !form.match(value).hasMatch())
         throw Error("Data musi być wprowadzona w formacie DD.MM.RR lub DD.MM.RRRR");
     return value;
+}
+
+/// Negative, 0 or positive, of two values of one type.
+int compareValues(const QVariant &a, const QVariant &b)
+{
+    if (a.typeId() == QMetaType::QString)
+        return comparePolish(PolishUpperCase(a.toString()), PolishUpperCase(b.toString()));
+    if (a.metaType() == QMetaType::fromType<Currency>())
+        return (a.value<Currency>() - b.value<Currency>()).sign();
+    return a == b ? 0 : QVariant::compare(a, b) == QPartialOrdering::Less ? -1 : 1;
+}
+
+bool meets(const QVariant &value, const Comparison &how, const QVariant &wanted)
+{
+    const QLatin1String sql(how.sql);
+    const bool negated = sql.contains(QLatin1String("NOT"));
+    if (!how.hasValue)
+        return value.isNull() != negated;
+    if (value.isNull())
+        return false;
+    if (*how.before || *how.after) {
+        const QString text = PolishUpperCase(value.toString());
+        const QString part = PolishUpperCase(wanted.toString());
+        return (!*how.before ? text.startsWith(part) : !*how.after ? text.endsWith(part) : text.contains(part))
+            != negated;
+    }
+    const int order = compareValues(value, wanted);
+    return sql.contains(QChar(order < 0 ? u'<' : order > 0 ? u'>' : u'='));
 }
 
 } // namespace
@@ -176,11 +206,12 @@ QString startValue(const Field &field)
     return field.isNumeric() && !isCoded(field) ? "0" : "";
 }
 
-QList<const Field *> conditionFields(const Table &table, bool systemFields)
+QList<const Field *> conditionFields(const Dataset &rows, bool systemFields)
 {
     QList<const Field *> fields;
-    for (const auto &field : table.fields())
-        if (field->visible && (systemFields || !field->label().contains(u'@')) && isStored(table, *field))
+    for (const auto &field : rows.fields())
+        if (field->visible && field->displayFormat != "?" && (systemFields || !field->label().contains(u'@'))
+            && isStored(*field))
             fields.append(field.get());
     return fields;
 }
@@ -234,13 +265,55 @@ QString conditionsSql(const Table &table, const QList<FieldCondition> &condition
     return wheres.isEmpty() ? sql : sql + " WHERE " + wheres.join(" AND ");
 }
 
+std::function<bool()> rowTest(const Dataset &rows, const QList<FieldCondition> &conditions)
+{
+    struct Test {
+        const Field *field;
+        const Comparison *how;
+        QVariant wanted;
+    };
+    const QList<const Field *> allowed = conditionFields(rows, true);
+    QList<Test> tests;
+    for (const FieldCondition &condition : conditions) {
+        if (!isEffective(condition))
+            continue;
+        const Field *field = rows.findField(condition.field);
+        if (!allowed.contains(field))
+            throw Error("Warunek na niedozwolone pole: " + condition.field);
+        const Comparison *how = find(condition.comparison);
+        const bool asTyped = !how->hasValue || isTextual(field->type());
+        tests.append({field, how, asTyped ? condition.value : typedInto(*field, condition.value)});
+    }
+    return [tests] {
+        return std::ranges::all_of(tests, [](const Test &test) { return meets(test.field->value(), *test.how, test.wanted); });
+    };
+}
+
+QString conditionWords(const FieldCondition &condition)
+{
+    const Comparison *how = find(condition.comparison);
+    return how && how->hasValue ? condition.comparison + ' ' + condition.value : condition.comparison;
+}
+
+/// A quote inside a text would end it.
+QString conditionsToText(const QList<FieldCondition> &conditions)
+{
+    QStringList texts;
+    for (const FieldCondition &condition : conditions)
+        if (isEffective(condition))
+            for (QString text : {condition.comparison, condition.value, condition.field})
+                texts.append('"' + text.replace("&", "&amp;").replace("\"", "&quot;") + '"');
+    return texts.join(u',');
+}
+
 QList<FieldCondition> conditionsFromText(QString text)
 {
+    const auto take = [&text] { return TakeQuoted(text, u'"').replace("&quot;", "\"").replace("&amp;", "&"); };
     QList<FieldCondition> conditions;
     while (text.count(u'"') >= 6) {
-        const QString comparison = TakeQuoted(text, u'"');
-        const QString value = TakeQuoted(text, u'"');
-        conditions.append({TakeQuoted(text, u'"'), comparison, value});
+        const QString comparison = take();
+        const QString value = take();
+        conditions.append({take(), comparison, value});
     }
     return conditions;
 }

@@ -17,8 +17,8 @@ struct FieldCondition {
 QStringList comparisonsFor(const Field &field);
 /// What a new condition on the field starts with: "0" for numbers.
 QString startValue(const Field &field);
-/// The fields that conditions can be set on.
-QList<const Field *> conditionFields(const Table &table, bool systemFields);
+/// The fields that conditions can be set on; never those whose values are hidden from the user.
+QList<const Field *> conditionFields(const Dataset &rows, bool systemFields);
 
 /// Throws, with a text for the user, for a comparison or a value that the field can't have. Answers the value as it is
 /// kept: dates with points.
@@ -30,5 +30,12 @@ bool isEffective(const FieldCondition &condition);
 /// it. Without an effective condition it has no WHERE. Typed values stay texts and numbers in it, whatever they hold.
 QString conditionsSql(const Table &table, const QList<FieldCondition> &conditions);
 
-/// Conditions as statements keep them: `"=","5","Kwota"` for each. Fields that are gone are for the caller to skip.
+/// The same without SQL, for the rows of any dataset: answers whether the row that its fields read meets all
+/// conditions. An empty value meets only "jest puste". Throws for a field that conditions can't be set on there.
+std::function<bool()> rowTest(const Dataset &rows, const QList<FieldCondition> &conditions);
+
+QString conditionWords(const FieldCondition &condition); ///< "zawiera bank", "jest puste"
+
+/// Conditions as statements keep them: `"=","5","Kwota"` for each effective one.
+QString conditionsToText(const QList<FieldCondition> &conditions);
 QList<FieldCondition> conditionsFromText(QString text);

@@ -48,8 +48,8 @@ const QList<ColumnDef> rowColumns{
 
 } // namespace
 
-TQueryF::TQueryF(const QzTable &table, bool systemFields, QWidget *parent)
-    : QDialog(parent), m_target(table), m_systemFields(systemFields), m_rows(database(), rowColumns),
+TQueryF::TQueryF(const Dataset &rows, bool systemFields, QWidget *parent)
+    : QDialog(parent), m_target(rows), m_systemFields(systemFields), m_rows(database(), rowColumns),
       m_grid(new DataGrid)
 {
     setWindowTitle("SELEKCJA");
@@ -75,12 +75,12 @@ TQueryF::TQueryF(TLForm &window, GridMenus::ConditionsMode mode)
     m_mode = mode;
     makeParts();
     const LastConditions &last = lastConditions();
-    const bool again = last.table == pathOf(m_target) && last.systemFields == m_systemFields;
+    const bool again = last.table == pathOf(*m_window->Table) && last.systemFields == m_systemFields;
     fill(again ? last.conditions : QList<FieldCondition>());
 }
 
-TQueryF::TQueryF(const QzTable &table, bool systemFields, const QList<FieldCondition> &conditions, QWidget *parent)
-    : TQueryF(table, systemFields, parent)
+TQueryF::TQueryF(const Dataset &rows, bool systemFields, const QList<FieldCondition> &conditions, QWidget *parent)
+    : TQueryF(rows, systemFields, parent)
 {
     makeParts();
     fill(conditions);
@@ -89,7 +89,7 @@ TQueryF::TQueryF(const QzTable &table, bool systemFields, const QList<FieldCondi
 TQueryF::~TQueryF()
 {
     if (m_window)
-        lastConditions() = {pathOf(m_target), m_systemFields, conditions()};
+        lastConditions() = {pathOf(*m_window->Table), m_systemFields, conditions()};
     m_source.ignore(m_listener);
     m_grid->setSource(nullptr);
 }
@@ -316,7 +316,7 @@ bool TQueryF::hasConditions() const
 
 QString TQueryF::sql() const
 {
-    return conditionsSql(m_target, conditions());
+    return conditionsSql(*m_window->Table, conditions());
 }
 
 /// With conditions there is something to do with the rows they find, so "Nie zmieniaj" goes.

@@ -20,20 +20,20 @@ class TQueryF : public QDialog {
 public:
     /// For the rows of a list window.
     TQueryF(TLForm &window, GridMenus::ConditionsMode mode);
-    /// For a statement over the rows of `table`, which keeps its conditions itself; OK closes the dialog.
-    TQueryF(const QzTable &table, bool systemFields, const QList<FieldCondition> &conditions, QWidget *parent);
+    /// For a statement over `rows`, which keeps its conditions itself; OK closes the dialog.
+    TQueryF(const Dataset &rows, bool systemFields, const QList<FieldCondition> &conditions, QWidget *parent);
     ~TQueryF() override;
 
     enum Result { Cancel = 0, Highlighted = 1, All = 4 };
     QList<FieldCondition> conditions() const; ///< those that have a comparison
-    QString sql() const;
+    QString sql() const; ///< for the rows of a list window
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;
     void showEvent(QShowEvent *event) override;
 
 private:
-    TQueryF(const QzTable &table, bool systemFields, QWidget *parent);
+    TQueryF(const Dataset &rows, bool systemFields, QWidget *parent);
     void makeParts();
     QLayout *makeButtons();
     bool gridKey(QKeyEvent &key);
@@ -47,7 +47,7 @@ private:
     const Field &targetField() const;
     bool hasConditions() const;
 
-    const QzTable &m_target;
+    const Dataset &m_target;
     TLForm *m_window = nullptr; ///< null for a statement
     GridMenus::ConditionsMode m_mode = GridMenus::Highlight;
     bool m_systemFields;

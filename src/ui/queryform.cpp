@@ -1,12 +1,14 @@
 #include "ui/queryform.h"
 
 #include "core/opendatabase.h"
+#include "core/session.h"
 #include "ui/guarded.h"
 #include "ui/icons.h"
 #include "ui/layout.h"
 #include "ui/paneldialog.h"
 #include "ui/periodbox.h"
 #include "ui/statuspanels.h"
+#include "ui/sumsrow.h"
 #include <QAction>
 #include <QApplication>
 #include <QBoxLayout>
@@ -14,6 +16,7 @@
 #include <QGroupBox>
 #include <QPushButton>
 #include <QScopeGuard>
+#include <QSplitter>
 #include <QTabBar>
 #include <QToolBar>
 
@@ -35,12 +38,15 @@ T_frmQueryForm::T_frmQueryForm(QWidget *parent, ::Query::Dialect dialect)
     FGrid->editable = false;
     FGrid->paintCell = [this](CellPaint &cell) { DrawCell(cell); };
     FGrid->titleClick = [this](const QString &field) { sortByTitle(field); };
+    FGrid->columnsChanged = [this] { m_sums->update(); };
     FGrid->setContextMenuPolicy(Qt::CustomContextMenu);
     connect(FGrid, &QWidget::customContextMenuRequested, this, [this](QPoint at) { popupRowMenu(at); });
     Source.setDataset(&Query);
     m_listener = Source.listen([this](DataEvent event, Field *) {
         if (event == DataEvent::FieldChanged || event == DataEvent::UpdateRecord)
             return;
+        if (event != DataEvent::RowChanged)
+            hideSums(); // they are those of before
         UpdateButtons();
         if (event != DataEvent::StateChanged && rows())
             AfterScrollHook();
@@ -78,13 +84,18 @@ void T_frmQueryForm::makeParts()
     connect(m_tabs, &QTabBar::currentChanged, this, [this](int page) { SetPage(Page(page)); });
     layout->addWidget(m_tabs);
 
-    auto *content = new QHBoxLayout;
-    content->addWidget(FGrid, 1);
+    m_splitter = new QSplitter(Qt::Vertical);
+    m_splitter->setChildrenCollapsible(false);
+    auto *content = new QGridLayout(new QWidget(m_splitter));
+    content->setContentsMargins({});
+    content->setVerticalSpacing(0);
+    content->addWidget(FGrid, 0, 0);
+    content->addWidget(m_sums = new SumsRow(*FGrid), 1, 0);
     m_entry = new QGroupBox("Przegląd danych");
     EPanel = new QWidget;
     (new QVBoxLayout(m_entry))->addWidget(EPanel, 0, Qt::AlignTop);
-    content->addWidget(m_entry, 1);
-    layout->addLayout(content, 1);
+    content->addWidget(m_entry, 0, 1, 2, 1);
+    layout->addWidget(m_splitter, 1);
     StatusBar = new StatusPanels;
     layout->addWidget(StatusBar);
     const double scale = logicalDpiX() / 96.0;
@@ -107,7 +118,15 @@ void T_frmQueryForm::makeToolbar()
     btnDrukuj = add("document-print", "Wydruki", "Wydruki (F2)", [this] { popupPrintMenu(); });
     btnSzukaj = add("edit-find", "Szukaj", "Szukaj (Ctrl+F7)", [this] { search(); });
     m_filter = add("configure", "Właściwości", "Właściwości (F4)", [this] { filterDialog(); });
+    m_sum = add("gnumeric-autosum", "Suma", "Suma tabeli (Ctrl+Enter)", [this] { ToggleSums(); });
     m_columns = add("view-file-columns", "Kolumny", "Kolumny tabeli  (Ctrl+F4)", [this] { columnsDialog(); });
+}
+
+void T_frmQueryForm::SetTopPanel(QWidget *panel)
+{
+    m_splitter->insertWidget(0, panel);
+    m_splitter->setStretchFactor(1, 1);
+    m_splitter->setSizes({height() / 3, height() * 2 / 3});
 }
 
 void T_frmQueryForm::AddProperty(const QString &label, QWidget *control)
@@ -139,13 +158,21 @@ void T_frmQueryForm::FormShow()
     m_edit->setVisible(EditingAllowed);
     m_delete->setVisible(EditingAllowed && DeletingAllowed);
     m_filter->setVisible(FilterAllowed);
-    if (ColumnsLayoutKept)
-        applyLayout(std::exchange(m_columnsBroken, false));
+    applyLayout(std::exchange(m_columnsBroken, false));
+    MySetFocus();
     UpdateButtons();
     EnableControlsHook(true);
 }
 
+/// Back from another window the user goes on where he was.
 void T_frmQueryForm::FormActivate()
+{
+    session().activeWindow = objectName();
+    if (const QWidget *focus = focusWidget(); !focus || !focus->isVisible() || focus == btnClose)
+        MySetFocus();
+}
+
+void T_frmQueryForm::MySetFocus()
 {
     if (page() == Lista)
         FGrid->setFocus();
@@ -189,6 +216,7 @@ void T_frmQueryForm::SetPage(Page page)
         m_listSize = normalBounds().size();
     const QSignalBlocker quiet(m_tabs);
     m_tabs->setCurrentIndex(page);
+    hideSums();
     FGrid->setVisible(page != Pozycja);
     FGrid->setMaximumWidth(page == Razem ? 200 * logicalDpiX() / 96 : QWIDGETSIZE_MAX);
     m_entry->setVisible(page != Lista);
@@ -218,6 +246,7 @@ void T_frmQueryForm::UpdateButtons()
 {
     btnDrukuj->setEnabled(rows() && !rows()->isEmpty());
     btnSzukaj->setEnabled(btnDrukuj->isEnabled());
+    m_sum->setEnabled(btnDrukuj->isEnabled());
     UpdateActions();
 }
 

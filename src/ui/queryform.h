@@ -11,9 +11,11 @@ class QFormLayout;
 class QGroupBox;
 class QMenu;
 class QPushButton;
+class QSplitter;
 class QTabBar;
 class QToolBar;
 class StatusPanels;
+class SumsRow;
 struct WindowLayout;
 
 /// The query window: the rows of a SELECT in a grid, with period, selection, highlights, sorting by a click on a title
@@ -56,6 +58,7 @@ public:
     QPushButton *btnClose;
     QAction *btnDrukuj;
     QAction *btnSzukaj;
+    void SetTopPanel(QWidget *panel); ///< above the rows; the user moves the line between them
 
     enum Page { Lista, Pozycja, Razem }; ///< the list, its current row, and both side by side
     Page page() const { return m_page; }
@@ -75,6 +78,8 @@ public:
     void ShowAllRows();
     QString ShownRows() const override;
     QString PeriodText() const; ///< "MARZEC 2024", "" for everything
+    virtual QString WindowName() const; ///< under which highlights and statements are saved
+    void ToggleSums(); ///< under the columns: of the highlighted rows, or of all while there is none
 
 protected:
     void FormShow() override;
@@ -82,6 +87,7 @@ protected:
     void FormClose() override;
     bool FormKeyDown(QKeyEvent &key) override;
     bool LGridKeyDown(QKeyEvent &key) override;
+    virtual void MySetFocus(); ///< where the user begins
 
     // --- The query
     virtual void RunQuery() { } ///< builds the SQL and opens the query
@@ -118,7 +124,6 @@ protected:
     void ShowTab(Page page);
     virtual void UpdateCaption(); ///< " - TYLKO PODŚWIETLONE"
     virtual void ppmF3Popup(QMenu &menu); ///< fills the row menu, which is made anew whenever it opens
-    virtual QString WindowName() const; ///< under which highlights are saved
     virtual void DrawCell(CellPaint &cell);
 
 private:
@@ -145,6 +150,7 @@ private:
     void search(const QString &firstCharacter = {});
     void searchAgain();
     void sortByTitle(const QString &field);
+    void hideSums();
     void columnsDialog();
 
     WindowLayout layoutNow() const;
@@ -157,7 +163,10 @@ private:
     QAction *m_delete = nullptr;
     QAction *m_edit = nullptr;
     QAction *m_filter = nullptr;
+    QAction *m_sum = nullptr;
     QAction *m_columns = nullptr;
+    QSplitter *m_splitter = nullptr;
+    SumsRow *m_sums = nullptr;
     QTabBar *m_tabs = nullptr;
     Page m_page = Lista;
     QSize m_listSize; ///< while another page shows

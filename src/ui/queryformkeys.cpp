@@ -89,7 +89,7 @@ bool T_frmQueryForm::layoutKey(const QKeyEvent &key)
 
 bool T_frmQueryForm::highlightKey(const QKeyEvent &key)
 {
-    if (!isOnly(key, Qt::ControlModifier) || m_entry->isAncestorOf(focusWidget())) // Ctrl+C copies a text
+    if (!isOnly(key, Qt::ControlModifier) || focusWidget() != FGrid) // elsewhere Ctrl+C copies a text
         return false;
     const bool keypad = key.modifiers() & Qt::KeypadModifier;
     if (key.key() == Qt::Key_A || key.key() == Qt::Key_C || key.key() == Qt::Key_N)
@@ -113,6 +113,9 @@ bool T_frmQueryForm::LGridKeyDown(QKeyEvent &key)
     case Qt::Key_Up:
     case Qt::Key_Down:
         return markKey(key);
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        return ctrl && (m_sum->trigger(), true);
     case Qt::Key_Insert:
         return plain && (m_insert->trigger(), true);
     case Qt::Key_F7:
@@ -187,6 +190,7 @@ void T_frmQueryForm::ppmF3Popup(QMenu &menu)
     add("Wydruki\tF2", btnDrukuj);
     add("Szukaj\tCtrl+F7", btnSzukaj);
     add("Właściwości\tF4", m_filter);
+    add("Suma listy\tCtrl+Enter", m_sum);
     if (mayHighlight())
         addHighlightMenu(*menu.addMenu("Podświetlenia"));
     if (rows())

@@ -5,12 +5,13 @@
 #include "ui/layout.h"
 #include "ui/queryform.h"
 #include "ui/statuspanels.h"
+#include "ui/sumsrow.h"
 #include <QAction>
 #include <QScopeGuard>
 #include <QScreen>
 #include <QSet>
 
-// The query window: highlighting, finding, sorting and painting rows, and the columns of the list.
+// The query window: highlighting, finding, sorting, adding up and painting rows, and the columns of the list.
 
 static const QString onlyHighlighted = " - TYLKO PODŚWIETLONE";
 
@@ -35,6 +36,7 @@ HighlightedRows::Row T_frmQueryForm::currentRow() const
 
 void T_frmQueryForm::ToggleHighlight(int id, int high1)
 {
+    hideSums();
     if (IsHighlighted(id, high1)) {
         BeforeHighlightRemove();
         Highlighted.remove({id, high1});
@@ -173,6 +175,32 @@ void T_frmQueryForm::sortByTitle(const QString &field)
         RunQuery();
     }
     FGrid->setSortMarker(field, SortDescending ? Qt::DescendingOrder : Qt::AscendingOrder);
+}
+
+// --- Sums ------------------------------------------------------------------------------------------------------------
+
+void T_frmQueryForm::ToggleSums()
+{
+    if (!m_sums->isHidden() || !rows() || page() == Pozycja)
+        return hideSums();
+    QStringList fields;
+    for (const GridColumn &column : FGrid->columns())
+        if (const Field *field = rows()->findField(column.field); field && field->isNumeric() && !field->isInternal())
+            fields.append(field->name());
+    const Sums sums = sumRows(*rows(), fields, [this] { return mayHighlight() && Highlighted.contains(currentRow()); });
+    QHash<QString, QString> texts;
+    for (const QString &name : fields)
+        texts[name] = sumText((*rows())[name], sums[name]);
+    m_sums->setTexts(texts);
+    m_sums->show();
+    m_sum->setCheckable(true);
+    m_sum->setChecked(true);
+}
+
+void T_frmQueryForm::hideSums()
+{
+    m_sum->setCheckable(false);
+    m_sums->hide();
 }
 
 // --- Painting --------------------------------------------------------------------------------------------------------

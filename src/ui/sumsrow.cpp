@@ -1,5 +1,6 @@
 #include "ui/sumsrow.h"
 
+#include "base/formats.h"
 #include "core/progress.h"
 #include "engine/dataset.h"
 #include "ui/datagrid.h"
@@ -51,6 +52,23 @@ Sums sumRows(const Dataset &dataset, const QStringList &names, const std::functi
     for (int i = 0; i < fields.size(); ++i)
         sums[fields[i]->name()] = anyMarked ? marked[i] : all[i];
     return sums;
+}
+
+QString sumText(const Field &field, Currency sum)
+{
+    switch (field.type()) {
+    case FieldType::Currency:
+        return formatMoney(sum);
+    case FieldType::Integer:
+    case FieldType::Word:
+    case FieldType::Autoinc:
+    case FieldType::Float:
+        return sum.toString(0).replace(u'.', formats().decimalPoint);
+    case FieldType::Boolean:
+        return "0";
+    default:
+        return {};
+    }
 }
 
 SumsRow::SumsRow(DataGrid &grid) : m_grid(grid)

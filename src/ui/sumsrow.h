@@ -17,6 +17,9 @@ using Sums = QHash<QString, Currency>;
 /// sums are those so far.
 Sums sumRows(const Dataset &dataset, const QStringList &fields, const std::function<bool()> &highlighted);
 
+/// As it stands under the field's column; "" where a sum means nothing.
+QString sumText(const Field &field, Currency sum);
+
 /// The row of sums under a grid, each under its column.
 class SumsRow : public QWidget {
 public:

@@ -267,17 +267,5 @@ void TLForm::HideSums()
 
 QString TLForm::SumText(const Field &field, Currency sum) const
 {
-    switch (field.type()) {
-    case FieldType::Currency:
-        return formatMoney(sum);
-    case FieldType::Integer:
-    case FieldType::Word:
-    case FieldType::Autoinc:
-    case FieldType::Float:
-        return sum.toString(0).replace(u'.', formats().decimalPoint);
-    case FieldType::Boolean:
-        return "0";
-    default:
-        return {};
-    }
+    return sumText(field, sum);
 }

@@ -41,6 +41,13 @@ protected:
         QStringList names;
         for (; !query.eof(); query.next())
             names.append(contractors.lookup("@I", {query["@I"].value()}, "Skrot").value(0).toString());
+
+        QStringList tested; // a statement must find the same rows
+        const auto meets = rowTest(contractors, conditionsFromText(conditionsToText(conditions)));
+        for (contractors.first(); !contractors.eof(); contractors.next())
+            if (meets())
+                tested.append(contractors["Skrot"].asString());
+        EXPECT_EQ(tested, names);
         return names.join(", ");
     }
 
@@ -75,6 +82,10 @@ TEST_F(Conditions, FindTheRowsThatMeetThemAll)
         {{{"LimitKredytu", "=", "100,5"}}, "Żabka"},
         {{{"BankNazwa", "kończy się na", "bank"}}, quoted},
         {{{"BankNazwa", "zawiera", "b"}, {"BankNr", "jest puste", ""}}, "Żabka, " + quoted},
+        {{{"BankNazwa", "<>", "mbank"}}, "Żabka"}, // an empty value meets no comparison
+        {{{"BankNazwa", "nie jest puste", ""}, {"LimitKredytu", "<=", "100,5"}}, "Żabka"},
+        {{{"Skrot", "nie zaczyna się od", "firma"}}, "Żabka"},
+        {{{"@F7DataCzas", ">", "31.01.2024"}}, quoted},
         {{{"UE", "=", "Tak"}}, quoted},
         {{{"Wojewodztwo", "=", "mazowieckie"}}, "Żabka"},
         {{{"@F7DataCzas", ">=", "31.01.2024"}, {"Skrot", "<>", "żabka"}}, quoted},
@@ -86,7 +97,7 @@ TEST_F(Conditions, FindTheRowsThatMeetThemAll)
 TEST_F(Conditions, TakeEveryTextAsAValue)
 {
     for (const char *text : {"\"", "'", "\"\"", "a\" --", "a' /*", "\\", "%\\_", ":x", "?1", "x;DROP TABLE KONTRAH",
-                             "[@I]", "\"A\".\"@I\"", "A.'@I'", "\" ESCAPE \"x", "1) OR (1=1"}) {
+                             "[@I]", "\"A\".\"@I\"", "A.'@I'", "\" ESCAPE \"x", "1) OR (1=1", "&quot;"}) {
         contractors.append();
         contractors["Skrot"] = text;
         contractors.post();

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "print/printout.h"
+#include "reports/definition.h"
+
+/// The rows that a statement runs over.
+struct StatementRows {
+    const Dataset &dataset; ///< all that it shows; it doesn't move
+    std::function<bool()> wanted = {}; ///< asked while the fields read a row; empty takes all
+    QString description = {}; ///< which rows these are, printed above them
+};
+
+/// The statement as a printout; nothing when no row is left for it. Throws when it names a field that the user doesn't
+/// have there, and `AbortError` when he breaks it off: sums of a part of the rows are never printed.
+std::optional<Printout> printStatement(const StatementDefinition &statement, const StatementRows &rows);

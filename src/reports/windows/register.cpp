@@ -1,0 +1,35 @@
+#include "reports/windows/register.h"
+
+#include "reports/usersql.h"
+#include "reports/windows/zestawf.h"
+#include "reports/windows/zestsql.h"
+#include "ui/registry.h"
+
+static void showStatements(GridWindow &window)
+{
+    auto &statements = static_cast<TZestawF &>(*kept<TZestawF>());
+    if (auto *list = qobject_cast<TLForm *>(&window))
+        statements.ShowForList(*list);
+    else if (auto *query = qobject_cast<T_frmQueryForm *>(&window))
+        statements.ShowForQuery(*query);
+}
+
+static void showSqlWindow()
+{
+    QWidget &window = *kept<TfrmZestSQL>();
+    window.show();
+    window.raise();
+    window.activateWindow();
+}
+
+void registerReportWindows(WindowRegistry &windows)
+{
+    gridMenus().statements = showStatements;
+    windows.add({.name = "actZestSQL",
+                 .caption = "Zestawienia SQL",
+                 .icon = "server-database",
+                 .menu = "Rapor&ty",
+                 .place = 150,
+                 .visible = MayUseSql,
+                 .run = showSqlWindow});
+}
