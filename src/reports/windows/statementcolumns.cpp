@@ -2,15 +2,15 @@
 
 #include "base/polish.h"
 #include "ui/columnsdialog.h"
-#include "ui/gridwindow.h"
 #include "ui/guarded.h"
+#include "ui/tlform.h"
 #include <QGridLayout>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QListWidget>
 #include <QPushButton>
 
-StatementColumns::StatementColumns(GridWindow &statements)
+StatementColumns::StatementColumns(TLForm &statements)
     : m_statements(statements), m_all(new QListWidget(this)), m_active(new QListWidget(this))
 {
     auto *layout = new QGridLayout(this);
@@ -78,7 +78,7 @@ void StatementColumns::showRow()
 {
     if (!m_owner)
         return;
-    const Columns columns = readStatementColumns(*m_statements.dataset());
+    const Columns columns = readStatementColumns(*m_statements.Table);
     const QSignalBlocker quiet(m_active);
     while (m_active->count() > columns.size())
         std::unique_ptr<QListWidgetItem>(m_active->takeItem(m_active->count() - 1)).reset();
@@ -100,9 +100,9 @@ void StatementColumns::change(const std::function<void(Columns &)> &change)
 {
     if (!m_statements.Source.edit())
         return;
-    Columns columns = readStatementColumns(*m_statements.dataset());
+    Columns columns = readStatementColumns(*m_statements.Table);
     change(columns);
-    writeStatementColumns(*m_statements.dataset(), columns);
+    writeStatementColumns(*m_statements.Table, columns);
 }
 
 StatementColumn StatementColumns::newColumn(const QString &label) const
@@ -169,7 +169,7 @@ void StatementColumns::moveChosen(int step)
 /// The columns dialog, on a grid that nobody sees.
 void StatementColumns::editLooks()
 {
-    const StatementDefinition statement = readStatement(*m_statements.dataset());
+    const StatementDefinition statement = readStatement(*m_statements.Table);
     QList<GridColumn> before;
     for (const StatementColumn &column : statement.columns)
         if (const Field *field = fieldOf(column.label)) {

@@ -5,12 +5,13 @@
 
 class GridWindow;
 class QListWidget;
+class TLForm;
 
 /// The columns of the statement that a window stands on: those that it can have, and those that it has, ticked where
 /// they are added up. Insert or Space adds one, Delete takes one away, Shift+Up and Shift+Down move it.
 class StatementColumns : public QWidget {
 public:
-    explicit StatementColumns(GridWindow &statements);
+    explicit StatementColumns(TLForm &statements);
 
     /// The window whose rows are printed, null for none. Its columns are how those of a statement begin.
     void setOwner(const GridWindow *owner);
@@ -34,7 +35,7 @@ private:
     void moveChosen(int step);
     void editLooks();
 
-    GridWindow &m_statements;
+    TLForm &m_statements;
     const GridWindow *m_owner = nullptr;
     QListWidget *m_all;
     QListWidget *m_active;

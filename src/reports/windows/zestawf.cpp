@@ -11,10 +11,10 @@
 #include "ui/icons.h"
 #include "ui/queryform.h"
 #include "ui/statuspanels.h"
+#include "ui/windowmenus.h"
 #include <QFontDatabase>
 #include <QFormLayout>
 #include <QLabel>
-#include <QMenu>
 #include <QPushButton>
 #include <QScopeGuard>
 #include <QTabBar>
@@ -24,6 +24,7 @@ TZestawF::TZestawF(QWidget *parent)
     : TLPRForm(parent), m_pages(new QTabWidget), m_print(commandButton("Wykona&j zestawienie", [this] { print(); }))
 {
     setObjectName("ZestawF");
+    setModal(true);
     Table = &DM().ZestawT;
     IniSection = "Zestaw";
     HelpTopic = "zestawienia";
@@ -228,8 +229,7 @@ void TZestawF::editConditions()
 void TZestawF::PrintMenuPopup()
 {
     TLPRForm::PrintMenuPopup();
-    QAction *first = PrintMenu->actions().value(0);
-    PrintMenu->insertAction(first, addEntry(*PrintMenu, "Wykonaj zestawienie", [this] { print(); }));
+    addFirstEntry(*PrintMenu, "Wykonaj zestawienie", [this] { print(); });
 }
 
 void TZestawF::print()

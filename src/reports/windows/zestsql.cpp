@@ -141,6 +141,9 @@ void TfrmZestSQL::execute()
     m_text->setFocus(); // where a fault is mended
     DefaultParameters();
     RunQuery();
+    const auto &fields = Query.fields();
+    const auto text = std::ranges::find(fields, FieldType::Text, &Field::type);
+    SearchField = (text != fields.end() ? *text : fields.front())->name();
     if (!Query.isEmpty())
         FGrid->setFocus();
 }

@@ -11,7 +11,6 @@
 #include "ui/paneldialog.h"
 #include "ui/sumsrow.h"
 #include <QClipboard>
-#include <QComboBox>
 #include <QPlainTextEdit>
 
 namespace {
