@@ -51,7 +51,8 @@ void TdtmZestaw::bindNotices()
 void TdtmZestaw::ShowStatementsOf(const QString &owner)
 {
     m_owner = owner;
-    m_table.setSqlLayer("owner", R"("OwnerTableName"=? AND ifnull("PlatnikVAT"=?,1))", {owner, firmPaysVat()});
+    const QString his = R"("OwnerTableName"=? AND ifnull("PlatnikVAT"=?,1))";
+    m_table.setSqlLayer("owner", owner.isEmpty() ? QString() : his, {owner, firmPaysVat()});
 }
 
 /// Statements from the time when all firms paid VAT.
@@ -60,8 +61,8 @@ void TdtmZestaw::markStatementsForVatPayers()
     const Firm &firm = session().firm();
     if (firm.number <= 0 || ProgIniReadBool(firm.section(), u"CheckZ1"))
         return;
-    const QString unmarked = R"( WHERE "PlatnikVAT" IS NULL AND upper("OwnerTableName") IN (')"
-        + vatOwners().join("','") + "')";
+    const QString unmarked =
+        R"( WHERE "PlatnikVAT" IS NULL AND upper("OwnerTableName") IN (')" + vatOwners().join("','") + "')";
     if (database().exec(R"(UPDATE bin."ZESTAW" SET "PlatnikVAT"=1)" + unmarked) > 0)
         m_table.refresh();
     ProgIniWriteBool(firm.section(), u"CheckZ1", true);

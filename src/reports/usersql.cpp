@@ -11,6 +11,12 @@ bool MayUseSql()
     return IsAdministrator() || CurrentUserNumber() == 1;
 }
 
+void CheckMayUseSql()
+{
+    if (!MayUseSql())
+        throw Error("Zestawienia SQL są dostępne tylko dla administratorów.");
+}
+
 // --- Running
 
 /// Looks at the text that SQLite gets, queries from files included, and at every word of it, however it is quoted:
@@ -69,8 +75,7 @@ static void openChecked(Query &query, const QString &sql, const UserSqlRun &run)
 void openUserSql(Query &query, const QString &sql, const UserSqlRun &run)
 {
     query.close();
-    if (!MayUseSql())
-        throw Error("Zestawienia SQL są dostępne tylko dla administratorów.");
+    CheckMayUseSql();
     const TimeLimit limit(database(), run.mostTime);
     try {
         openChecked(query, sql, run);

@@ -7,6 +7,7 @@
 // can't be limited. They change nothing and never reach the users' passwords.
 
 bool MayUseSql();
+void CheckMayUseSql(); ///< throws for all others
 
 struct UserSqlRun {
     int sortColumn = 0; ///< from 1, in place of the statement's own order

@@ -183,7 +183,9 @@ bool meets(const QVariant &value, const Comparison &how, const QVariant &wanted)
     if (*how.before || *how.after) {
         const QString text = PolishUpperCase(value.toString());
         const QString part = PolishUpperCase(wanted.toString());
-        return (!*how.before ? text.startsWith(part) : !*how.after ? text.endsWith(part) : text.contains(part))
+        return (!*how.before      ? text.startsWith(part)
+                    : !*how.after ? text.endsWith(part)
+                                  : text.contains(part))
             != negated;
     }
     const int order = compareValues(value, wanted);
@@ -285,7 +287,8 @@ std::function<bool()> rowTest(const Dataset &rows, const QList<FieldCondition> &
         tests.append({field, how, asTyped ? condition.value : typedInto(*field, condition.value)});
     }
     return [tests] {
-        return std::ranges::all_of(tests, [](const Test &test) { return meets(test.field->value(), *test.how, test.wanted); });
+        return std::ranges::all_of(tests,
+                                   [](const Test &test) { return meets(test.field->value(), *test.how, test.wanted); });
     };
 }
 

@@ -8,7 +8,6 @@
 #include "ui/paneldialog.h"
 #include "ui/periodbox.h"
 #include "ui/statuspanels.h"
-#include "ui/sumsrow.h"
 #include <QAction>
 #include <QApplication>
 #include <QBoxLayout>

@@ -4,6 +4,7 @@
 #include "engine/query.h"
 #include "ui/gridwindow.h"
 #include "ui/highlightedrows.h"
+#include "ui/sumsrow.h"
 
 class PeriodBox;
 class QAction;
@@ -15,7 +16,6 @@ class QSplitter;
 class QTabBar;
 class QToolBar;
 class StatusPanels;
-class SumsRow;
 struct WindowLayout;
 
 /// The query window: the rows of a SELECT in a grid, with period, selection, highlights, sorting by a click on a title
@@ -80,6 +80,7 @@ public:
     QString PeriodText() const; ///< "MARZEC 2024", "" for everything
     virtual QString WindowName() const; ///< under which highlights and statements are saved
     void ToggleSums(); ///< under the columns: of the highlighted rows, or of all while there is none
+    Sums RowSums; ///< while they show
 
 protected:
     void FormShow() override;

@@ -5,7 +5,6 @@
 #include "ui/layout.h"
 #include "ui/queryform.h"
 #include "ui/statuspanels.h"
-#include "ui/sumsrow.h"
 #include <QAction>
 #include <QScopeGuard>
 #include <QScreen>
@@ -187,10 +186,10 @@ void T_frmQueryForm::ToggleSums()
     for (const GridColumn &column : FGrid->columns())
         if (const Field *field = rows()->findField(column.field); field && field->isNumeric() && !field->isInternal())
             fields.append(field->name());
-    const Sums sums = sumRows(*rows(), fields, [this] { return mayHighlight() && Highlighted.contains(currentRow()); });
+    RowSums = sumRows(*rows(), fields, [this] { return mayHighlight() && Highlighted.contains(currentRow()); });
     QHash<QString, QString> texts;
     for (const QString &name : fields)
-        texts[name] = sumText((*rows())[name], sums[name]);
+        texts[name] = sumText((*rows())[name], RowSums[name]);
     m_sums->setTexts(texts);
     m_sums->show();
     m_sum->setCheckable(true);
@@ -199,6 +198,7 @@ void T_frmQueryForm::ToggleSums()
 
 void T_frmQueryForm::hideSums()
 {
+    RowSums.clear();
     m_sum->setCheckable(false);
     m_sums->hide();
 }

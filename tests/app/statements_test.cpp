@@ -15,6 +15,7 @@ struct StatementsInTheProgram : Program {
         start();
         WindowRegistry::instance().closeMainWindows(); // a new database begins with the card of its firm
         QzTable &contractors = dataModule<TKDM>().KontrT;
+        contractors.EnsureOpen();
         const char *names[] = {"Żabka", "Łucznik", "Lumen", "Ćmielów", "Cepelia", "Społem", "Śnieżka"};
         for (int i = 0; i < 70; ++i) {
             contractors.append();

@@ -28,16 +28,18 @@ protected:
 
 TEST_F(StatementPages, ShowGroupsWithTheirSums)
 {
-    database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","Ulica","Nr domu_7","NIP") VALUES(1,'A & B','Długa','5','12'))");
+    database().exec(
+        R"(INSERT INTO bin."FIRM"("@I","Nazwa","Ulica","Nr domu_7","NIP") VALUES(1,'A & B','Długa','5','12'))");
     statement.groups = {{"UE", true}};
     statement.order = {{"Skrót nazwy"}};
     statement.firmData = true;
     statement.footer = "<B>Podpis";
-    EXPECT_EQ(print(), QStringList("A & B\nDługa 5\nNIP: 12\nLimity\n"
-                                   "Lp.|Kto|Limit kredytu|\n"
-                                   "UE: Tak|\n1|Łoś|0,20|\n2|Żuk <i> syn|1 000,10|\nRazem - UE: Tak (poz.: 2)|1 000,30|\n"
-                                   "UE: Nie|\n3|Mak||\nRazem - UE: Nie (poz.: 1)|0,00|\n"
-                                   "OGÓŁEM (poz.: 3)|1 000,30|\n<B>Podpis"));
+    EXPECT_EQ(print(),
+              QStringList("A & B\nDługa 5\nNIP: 12\nLimity\n"
+                          "Lp.|Kto|Limit kredytu|\n"
+                          "UE: Tak|\n1|Łoś|0,20|\n2|Żuk <i> syn|1 000,10|\nRazem - UE: Tak (poz.: 2)|1 000,30|\n"
+                          "UE: Nie|\n3|Mak||\nRazem - UE: Nie (poz.: 1)|0,00|\n"
+                          "OGÓŁEM (poz.: 3)|1 000,30|\n<B>Podpis"));
     statement.pageForGroup = true;
     statement.firmData = false;
     statement.header = "Rok 2024";
@@ -48,8 +50,9 @@ TEST_F(StatementPages, OrderNumbersAndDatesByValueAndAddWhatIsTicked)
 {
     statement.columns = {{.label = "Termin (dni)", .summed = true}, {.label = "Limit kredytu", .summed = false}};
     statement.order = {{"Termin (dni)", true}};
-    EXPECT_EQ(print(), QStringList("Limity\nTermin (dni)|Limit kredytu|\n100||\n14|0,20|\n7|1 000,10|\n"
-                                   "OGÓŁEM (poz.: 3)|\n121||"));
+    EXPECT_EQ(print(),
+              QStringList("Limity\nTermin (dni)|Limit kredytu|\n100||\n14|0,20|\n7|1 000,10|\n"
+                          "OGÓŁEM (poz.: 3)|\n121||"));
     statement.columns = {{"Skrót nazwy"}};
     statement.order = {{contractors["@F7DataCzas"].label()}};
     statement.total = false;

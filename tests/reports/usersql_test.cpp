@@ -105,7 +105,8 @@ TEST_F(UserSql, IsForAdministrators)
 TEST_F(UserSql, GivesUpWhatHasNoEnd)
 {
     EXPECT_EQ(run("SELECT Skrot FROM KONTRAH", {.mostRows = 3}), "Żuk|Łoś|Mak");
-    EXPECT_EQ(run("SELECT Skrot FROM KONTRAH", {.mostRows = 2}), "E Wynik ma ponad 2 pozycji. Zawęź go warunkiem WHERE.");
+    EXPECT_EQ(run("SELECT Skrot FROM KONTRAH", {.mostRows = 2}),
+              "E Wynik ma ponad 2 pozycji. Zawęź go warunkiem WHERE.");
     const QString joined = "SELECT COUNT(*) FROM KONTRAH" + QString(", KONTRAH").repeated(10);
     EXPECT_TRUE(run(joined, {.mostTime = {}}).startsWith("E Polecenie SQL przerwano"));
     EXPECT_EQ(database().value(translateSql(database(), database().firmFolder(), joined)), 177147) << "no limit stays";

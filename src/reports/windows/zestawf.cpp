@@ -158,6 +158,12 @@ void TZestawF::tableMessage(QzTable &table, TableMessage message)
 void TZestawF::FollowRow()
 {
     m_columns->showRow();
+    for (QzDBComboBox *combo : m_fieldCombos) // also a field that isn't offered now, so that it can be taken away
+        if (const QString label = (*Table)[combo->fieldName()].asString();
+            !label.isEmpty() && combo->findText(label) < 0) {
+            combo->addItem(label);
+            combo->refresh();
+        }
     const QString text = conditionsText();
     m_conditions->setText(text.isEmpty() ? "Wszystkie pozycje okna" : text);
     m_print->setEnabled(!Table->isEmpty() && !Table->isEditing());
@@ -188,6 +194,7 @@ void TZestawF::showFor(GridWindow &window, const QString &owner)
     setWindowTitle(BaseCaption = "ZESTAWIENIA - " + window.windowTitle());
     dataModule<TdtmZestaw>().ShowStatementsOf(owner);
     ShowModalView();
+    dataModule<TdtmZestaw>().ShowStatementsOf({});
     window.activateWindow();
 }
 

@@ -34,9 +34,7 @@ TfrmZestSQL::TfrmZestSQL(QWidget *parent) : T_frmQueryForm(parent), m_names(new 
     m_text->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
     m_text->setTabChangesFocus(true);
     m_text->setPlaceholderText("SELECT A.Skrot, A.'Nazwa 1' FROM KONTRAH A WHERE A.Termin > 14");
-    connect(m_names, &QComboBox::activated, this, [this] {
-        guarded([this] { setText(savedSql(m_names->currentText())); });
-    });
+    connect(m_names, &QComboBox::activated, this, [this] { guarded([this] { load(); }); });
 
     auto *panel = new QWidget;
     auto *layout = new QGridLayout(panel);
@@ -101,8 +99,7 @@ QTreeWidget *TfrmZestSQL::makeTables()
 
 void TfrmZestSQL::FormShow()
 {
-    if (!MayUseSql())
-        throw Error("Zestawienia SQL są dostępne tylko dla administratorów.");
+    CheckMayUseSql();
     T_frmQueryForm::FormShow();
     showNames(IniReadString(IniSection, u"Nazwa", 1, {}));
     m_text->setPlainText(IniReadMultiline(IniSection, u"SQL", 1, {}));
@@ -171,10 +168,10 @@ void TfrmZestSQL::RunQuery()
 // --- Saved statements
 
 /// As if it were typed: Ctrl+Z brings back what stood there.
-void TfrmZestSQL::setText(const QString &sql)
+void TfrmZestSQL::load()
 {
     m_text->selectAll();
-    m_text->insertPlainText(sql);
+    m_text->insertPlainText(savedSql(m_names->currentText()));
     m_remove->setEnabled(true);
 }
 

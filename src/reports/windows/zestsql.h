@@ -24,8 +24,8 @@ protected:
 private:
     QLayout *makeButtons();
     QTreeWidget *makeTables();
-    void setText(const QString &sql);
     void execute();
+    void load();
     void showNames(const QString &chosen);
     void save();
     void remove();

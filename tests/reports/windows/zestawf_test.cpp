@@ -9,7 +9,6 @@
 #include "ui/columnsdialog.h"
 #include "ui/conditionsdialog.h"
 #include "ui/paneldialog.h"
-#include "ui/sumsrow.h"
 #include <QClipboard>
 #include <QPlainTextEdit>
 
@@ -104,9 +103,10 @@ TEST_F(Statements, AreDefinedAndPrintedByKeyboard)
         press(Qt::Key_Return);
     });
     EXPECT_EQ(user.take(), "");
-    EXPECT_EQ(printed, "Łączne limity\nSkrót nazwy nie zaczyna się od M\nLp.|Kto|Limit kredytu|Termin (dni)|\n"
-                       "UE: Tak|\n1|Łoś|0,20|14|\n2|Żuk|1 000,10|7|\nRazem - UE: Tak (poz.: 2)|1 000,30|21|\n"
-                       "OGÓŁEM (poz.: 2)|1 000,30|21|");
+    EXPECT_EQ(printed,
+              "Łączne limity\nSkrót nazwy nie zaczyna się od M\nLp.|Kto|Limit kredytu|Termin (dni)|\n"
+              "UE: Tak|\n1|Łoś|0,20|14|\n2|Żuk|1 000,10|7|\nRazem - UE: Tak (poz.: 2)|1 000,30|21|\n"
+              "OGÓŁEM (poz.: 2)|1 000,30|21|");
     EXPECT_EQ(contractors["@I"].asInteger(), 2);
     EXPECT_EQ(contractors.recordCount(), 3);
 
@@ -160,7 +160,11 @@ TEST_F(Statements, RunOverTheRowsOfAUsersSql)
     window.FGrid->titleClick("Podwojony");
     EXPECT_EQ(window.Query["Skrot"].asString(), "Żuk");
     press(Qt::Key_Return, Qt::ControlModifier);
+    press(Qt::Key_Down);
+    EXPECT_EQ(window.RowSums, Sums({{"Podwojony", 2208.6_zl}})) << "keys are not added up";
     picture(window, "sql");
+    window.FGrid->titleClick("Skrot");
+    EXPECT_TRUE(window.RowSums.isEmpty()) << "the rows were read anew";
 
     inDialog<TZestawF>([&](TZestawF &) {
         press(Qt::Key_Insert);
@@ -171,8 +175,9 @@ TEST_F(Statements, RunOverTheRowsOfAUsersSql)
         statements.close();
     });
     statements.ShowForQuery(window);
-    EXPECT_EQ(printed, "Duże\nPozycji: 4, Podwojony > 10\nLp.|@I|Skrót nazwy|Podwojony|\n1|1|Żuk|2 000,20|\n"
-                       "2|4|Tajny|198,00|\nOGÓŁEM (poz.: 2)|2 198,20|");
+    EXPECT_EQ(printed,
+              "Duże\nPozycji: 4, Podwojony > 10\nLp.|@I|Skrót nazwy|Podwojony|\n1|4|Tajny|198,00|\n"
+              "2|1|Żuk|2 000,20|\nOGÓŁEM (poz.: 2)|2 198,20|");
     EXPECT_EQ(user.take(), "");
     showAndActivate(list);
     inStatements([] { EXPECT_TRUE(DM().ZestawT.isEmpty()) << "each window has its own"; });
