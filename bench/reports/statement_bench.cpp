@@ -20,3 +20,4 @@ static void StatementOfManyRows(benchmark::State &state)
         benchmark::DoNotOptimize(printStatement(statement, {contractors}));
 }
 BENCHMARK(StatementOfManyRows)->Arg(1'000)->Arg(100'000)->Unit(benchmark::kMillisecond);
+BENCHMARK_MAIN();

@@ -315,7 +315,7 @@ void TChangeColsDlg::addAll()
 /// One column always stays.
 void TChangeColsDlg::removeChosen()
 {
-    if (m_active->currentItem() && m_active->count() > 1)
+    if (m_active->currentItem() && m_active->count() > 1 && !m_choice->isHidden())
         delete m_active->takeItem(m_active->currentRow()); // NOLINT: taken items are the caller's
 }
 
@@ -382,7 +382,7 @@ bool TChangeColsDlg::eventFilter(QObject *watched, QEvent *event)
     const int step = key.key() == Qt::Key_Up ? -1 : key.key() == Qt::Key_Down ? 1 : 0;
     if (watched == m_all && key.key() == Qt::Key_Insert && m_all->currentItem())
         add(m_all->currentItem()->data(Qt::UserRole).toString());
-    else if (watched == m_active && key.key() == Qt::Key_Delete && m_choice->isVisible())
+    else if (watched == m_active && key.key() == Qt::Key_Delete)
         removeChosen();
     else if (watched == m_active && step != 0 && key.modifiers() & Qt::ShiftModifier && m_order->isVisible())
         move(step);
