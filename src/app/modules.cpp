@@ -7,9 +7,9 @@
 #include "firms/dtmfirms.h"
 #include "firms/windows/register.h"
 #include "print/windows/register.h"
-#include "templates/windows/register.h"
 #include "reports/dtmzestaw.h"
 #include "reports/windows/register.h"
+#include "templates/windows/register.h"
 #include "ui/registry.h"
 
 void registerWindows()

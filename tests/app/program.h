@@ -5,7 +5,6 @@
 #include "app/services.h"
 #include "app/splash.h"
 #include "app/workplace.h"
-#include "core/session.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
 #include "ui/registry.h"
@@ -25,12 +24,20 @@ protected:
     ~Program() override
     {
         CloseWorkplace();
+        forgetTheEnd();
+    }
+
+    /// Else dialogs end at once, because the program has ended.
+    static void forgetTheEnd()
+    {
         QTimer::singleShot(0, qApp, [] { QApplication::exit(); });
-        QApplication::exec(); // else dialogs of the next test end at once, because the program has ended
+        QApplication::exec();
     }
 
     void start(const CommandLine &line = {})
     {
+        if (window)
+            forgetTheEnd();
         session().connectionId = "ABC1234";
         window = std::make_unique<TPMainF>(line, splash);
         window->start();

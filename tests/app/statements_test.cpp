@@ -1,3 +1,5 @@
+#include "core/session.h"
+
 #include "app/program.h"
 #include "contractors/kdm.h"
 #include "print/windows/browsef.h"
