@@ -5,6 +5,8 @@
 #include "data/rdm.h"
 #include "data/windows/register.h"
 #include "firms/dtmfirms.h"
+#include "firms/dtmowners.h"
+#include "firms/localities.h"
 #include "firms/windows/register.h"
 #include "print/windows/register.h"
 #include "reports/dtmzestaw.h"
@@ -29,5 +31,7 @@ void makeDataModules()
     dataModule<TRDM>();
     dataModule<TdtmBanks>();
     dataModule<TdtmFirms>();
+    dataModule<TdtmOwners>();
+    dataModule<TdtmLocalities>();
     dataModule<TdtmZestaw>();
 }

@@ -5,6 +5,7 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "firms/dtmfirms.h"
+#include "firms/periods.h"
 #include "ledger/vatperiods.h"
 
 namespace {
@@ -77,17 +78,6 @@ void storeStatus(int firm)
     database().exec(
         R"(UPDATE bin."FIRM" SET "EnableVat"=?2,"VAT7K"=?3,"Vat7D"=?4 WHERE "@I"=?1)",
         {firm, last.vatPayer, declares(last, VatDeclaration::Quarterly), declares(last, VatDeclaration::WithAdvances)});
-}
-
-/// A boolean that users read and type as one of two words.
-void showAsWords(Field &field, const QString &yes, const QString &no)
-{
-    field.onGetText = [=](const Field &value, bool) {
-        return value.isNull() ? QString() : value.asBoolean() ? yes : no;
-    };
-    field.onSetText = [=](Field &value, const QString &text) {
-        text.isEmpty() ? value.clear() : value.setValue(text.compare(yes, Qt::CaseInsensitive) == 0);
-    };
 }
 
 } // namespace

@@ -41,6 +41,7 @@ void emptyMenu(QMenu &menu)
 QAction *addEntry(QMenu &menu, const QString &text, const std::function<void()> &click)
 {
     QAction *entry = menu.addAction(text);
-    QObject::connect(entry, &QAction::triggered, &menu, [click] { guarded(click); });
+    // Not for the menu, which drops its connections to an entry that is moved to another place.
+    QObject::connect(entry, &QAction::triggered, entry, [click] { guarded(click); });
     return entry;
 }

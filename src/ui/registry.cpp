@@ -23,7 +23,7 @@ void WindowRegistry::add(const ModuleWindow &window)
 bool mayOpen(const ModuleWindow &window)
 {
     return (window.right.isEmpty() || hasRight(window.right))
-        && (window.firmSwitch.isEmpty() || GetFirmBoolean(window.firmSwitch));
+        && (window.firmSwitch.isEmpty() || GetFirmBoolean(window.firmSwitch)) && (!window.enabled || window.enabled());
 }
 
 const ModuleWindow *WindowRegistry::find(const QString &name) const

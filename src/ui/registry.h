@@ -31,6 +31,7 @@ struct ModuleWindow {
     QString right; ///< column of RIGHTS that allows it: "GO_KS"; "" is open to everybody
     QString firmSwitch; ///< boolean column of FIRM that must be on as well: "KasaWlaczona"
     std::function<bool()> visible; ///< the command is hidden while it answers false
+    std::function<bool()> enabled; ///< what must hold beside right and switch
 
     /// The window to show: `kept<TfrmKasa>`, or a function that chooses between several kept ones.
     std::function<QWidget *()> window;

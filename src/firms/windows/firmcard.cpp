@@ -6,27 +6,32 @@
 #include "core/session.h"
 #include "firms/dtmfirms.h"
 #include "firms/windows/accountsbutton.h"
+#include "firms/windows/entryparts.h"
 #include "firms/windows/firmlogo.h"
 #include "firms/windows/konwert00.h"
+#include "firms/windows/localities.h"
 #include "firms/windows/places.h"
+#include "firms/windows/shareholders.h"
 #include "ui/controllooks.h"
 #include "ui/dbcontrols.h"
-#include "ui/dictionaries.h"
 #include "ui/guarded.h"
-#include "ui/lookupcombo.h"
-#include "ui/navigator.h"
+#include "ui/icons.h"
+#include "ui/registry.h"
 #include <QFormLayout>
 #include <QGridLayout>
 #include <QGroupBox>
 #include <QLabel>
+#include <QMenu>
 #include <QPushButton>
 #include <QTabWidget>
 
-TFirmF::TFirmF(QWidget *parent)
-    : TLPRForm(parent), m_rules(dataModule<TdtmFirms>()), m_pages(Source), m_vatPeriods(&m_rules.tblVatType)
+static const QString placesCommand = "Adresy miejsc prowadzenia działalności";
+
+TFirmF::TFirmF(QWidget *parent) : TLPRForm(parent), m_rules(dataModule<TdtmFirms>()), m_pages(Source)
 {
     setObjectName("FirmF");
     setWindowTitle("FIRMY");
+    setWindowIcon(themeIcon("view-bank"));
     HelpTopic = "305";
     Table = &DM().FirmT;
     IniSection = "Firmy";
@@ -37,6 +42,7 @@ TFirmF::TFirmF(QWidget *parent)
     DefaultIndexName = "Nazwa firmy";
     LGrid->setColumns({{"Nazwa", 160}, {"NazwaPelna", 300}, {"Katalog", 90, "Katalog"}});
     makeEntry();
+    m_shareholdersBtn = AddButton({"office-chart-pie", "Udziałowcy", [this] { toggleShareholders(); }});
     Source.listen([this](DataEvent event, Field *field) {
         if (event == DataEvent::FieldChanged || event == DataEvent::RowChanged)
             onField(field);
@@ -65,12 +71,10 @@ void TFirmF::makeEntry()
     m_settings->addTab(makeVatPage(), "&VAT");
     m_settings->addTab(m_pages.otherSettings(), "Inn&e");
 
-    QWidget *others = m_pages.others();
-    static_cast<QBoxLayout *>(others->layout())->insertWidget(2, makePlacesButton(), 0, Qt::AlignLeft);
     m_tabs = new QTabWidget;
     const std::pair<QWidget *, const char *> pages[]{
         {m_pages.data(), "&Dane"},           {m_pages.transfers(m_accounts = new AccountsButton(*this)), "&Przelewy"},
-        {m_pages.address(), "Ad&res"},       {others, "&Inne"},
+        {m_pages.address(), "Ad&res"},       {m_pages.others(), "&Inne"},
         {m_pages.office(), "Doku&mentacja"}, {m_settings, "&Ustawienia"},
         {m_pages.notes(), "&Notatki"},
     };
@@ -91,37 +95,25 @@ void TFirmF::makeEntry()
         if (Table->isEditing())
             (*Table)["KontraktGlobal"] = on;
     });
-    auto *taxOffice = static_cast<QzDBLookupComboBox *>(m_pages.control("UrzadSkarbowy"));
-    taxOffice->DropDownRows = 3;
-    taxOffice->OnDropDown = [] { DM().UrzSkarbT.setIndexName("Nazwa urzędu skarbowego"); };
-    offerDictionary(*taxOffice, "actUS");
+    offerTaxOffices(*m_pages.control("UrzadSkarbowy"));
+    addLocalityChooser(*m_tabs, *Table);
+    m_officeLocality = addLocalityChooser(*m_tabs, *Table, "B ");
+    addDotsButton(*m_pages.control("MiejsceDzialalnosci"), placesCommand, [this] { openPlaces(); });
 }
 
 QWidget *TFirmF::makeVatPage()
 {
-    m_vatGrid = new DataGrid;
-    m_vatGrid->setSource(&m_vatPeriods);
     GridColumn payer("EnableVat", 70, "VAT");
     payer.pickList = {"tak", "nie"};
     GridColumn declaration("Vat7Typ", 100, "Deklaracja");
     declaration.pickList = {"VAT-7", "VAT-7K", "VAT-7D"};
-    m_vatGrid->setColumns({{"Od", 100}, {"Do", 100}, payer, declaration, {"ProcSO", 90}});
-    m_vatGrid->setToolTip("Jeżeli parametry firmy nigdy się nie zmieniły, wystarczy jedna pozycja od 1 stycznia roku "
-                          "rozpoczęcia działalności, z pustą datą końcową. Każda zmiana jest nowym okresem.");
-    m_vatGrid->setMinimumHeight(m_vatGrid->fontMetrics().lineSpacing() * 6);
-    m_vatGrid->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored); // the page fits a small screen
-    m_vatGrid->keyDown = [this](QKeyEvent &key) {
-        return GridKeyAction(*m_vatGrid, key, m_settings, m_pages.control("Vat7"));
+    auto *periods =
+        new DetailsBox("Parametry", m_rules.tblVatType, {{"Od", 100}, {"Do", 100}, payer, declaration, {"ProcSO", 90}},
+                       "Jeżeli parametry firmy nigdy się nie zmieniły, wystarczy jedna pozycja od 1 stycznia roku "
+                       "rozpoczęcia działalności, z pustą datą końcową. Każda zmiana jest nowym okresem.");
+    periods->keyDown = [this, periods](QKeyEvent &key) {
+        return GridKeyAction(*periods->grid, key, m_settings, m_pages.control("Vat7"));
     };
-    auto *navigator = new TDBXNavigator;
-    navigator->SetVisibleButtons({nbxFirst, nbxPrior, nbxNext, nbxLast, nbxInsert, nbxDelete, nbxPost, nbxCancel});
-    navigator->ConfirmDelete = false;
-    navigator->SetDataSource(&m_vatPeriods);
-
-    auto *periods = new QGroupBox("Parametry");
-    auto *rows = new QVBoxLayout(periods);
-    rows->addWidget(m_vatGrid, 1);
-    rows->addWidget(navigator, 0, Qt::AlignLeft);
     auto *page = new QWidget;
     auto *layout = new QVBoxLayout(page);
     layout->addWidget(periods, 1);
@@ -143,19 +135,29 @@ QWidget *TFirmF::makeVatPage()
     return page;
 }
 
-QWidget *TFirmF::makePlacesButton()
-{
-    auto *button = new QPushButton("Adresy miejsc prowadzenia działalności");
-    button->setAutoDefault(false);
-    connect(button, &QPushButton::clicked, this, [this] { guarded([this] { openPlaces(); }); });
-    return button;
-}
-
 void TFirmF::openPlaces()
 {
     if (Table->state() == DatasetState::Insert) // places belong to a stored firm
         PostWithFieldCheck(*Table);
     TfrmAdrMjPD(this).ShowModalView();
+}
+
+void TFirmF::toggleShareholders()
+{
+    m_shareholders = static_cast<TfrmUdzialowcy *>(kept<TfrmUdzialowcy>());
+    m_shareholders->Toggle(*this, *m_shareholdersBtn);
+}
+
+void TFirmF::GridPopupMenuPopup()
+{
+    TLPRForm::GridPopupMenuPopup();
+    QAction *first = GridPopupMenu->actions().first();
+    for (QAction *own : {addEntry(*GridPopupMenu, "Udziałowcy", [this] { toggleShareholders(); }),
+                         addEntry(*GridPopupMenu, placesCommand, [this] { openPlaces(); })}) {
+        own->setEnabled(m_shareholdersBtn->isEnabled()); // for a stored firm
+        GridPopupMenu->insertAction(first, own);
+    }
+    GridPopupMenu->insertSeparator(first);
 }
 
 // --- Showing and closing
@@ -176,9 +178,11 @@ void TFirmF::FormShow()
     UpdateVatControls();
 }
 
+/// Accounts and shareholders are those of the firm shown here, and go first.
 bool TFirmF::FormCloseQuery()
 {
-    return m_accounts->closeAccounts() && TLPRForm::FormCloseQuery();
+    return m_accounts->closeAccounts() && (!m_shareholders || !m_shareholders->isVisible() || m_shareholders->close())
+        && TLPRForm::FormCloseQuery();
 }
 
 void TFirmF::FormClose()
@@ -192,17 +196,13 @@ bool TFirmF::isShownFirmOpen() const
     return (*Table)["@I"].asInteger() == session().firm().number;
 }
 
-/// Enter goes from the last field of a page to the next page; Ctrl+Enter opens the places behind the field that names
-/// one of them, and the bank accounts behind the name for transfers.
+/// Enter goes from the last field of a page to the next page; Ctrl+Enter opens the bank accounts behind the name for
+/// transfers.
 bool TFirmF::FormKeyDown(QKeyEvent &key)
 {
     static const QStringList lastOfPage{"Ksiegowosc", "Nazwa 2", "UrzadSkarbowy", "Nazwisko os. (PIT)", "B Email"};
     const auto *control = dynamic_cast<DBControl *>(focusWidget());
     const bool enter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
-    if (enter && control && control->fieldName() == "MiejsceDzialalnosci" && isOnly(key, Qt::ControlModifier)) {
-        openPlaces();
-        return true;
-    }
     if (enter && control && QStringList{"Nazwa 1", "Nazwa 2"}.contains(control->fieldName())
         && isOnly(key, Qt::ControlModifier)) {
         m_accounts->openAccounts();
@@ -282,12 +282,13 @@ void TFirmF::UpdateOfficeFields()
         return;
     const QzTable &firm = *Table;
     const bool inOffice = firm["B Dokumentacja"].asInteger() == 1;
-    m_pages.control("B Firma")->setEnabled(inOffice);
+    showWithLabel(*m_pages.control("B Firma"), inOffice);
     const bool copied = inOffice && firm["@BIFirma"].asInteger() > 0;
     for (const char *field :
          {"B NIP", "B Nazwa", "B Kraj", "B Miejscowosc", "B Gmina", "B Powiat", "B Województwo", "B Ulica",
           "B Nr domu_7", "B Nr lokalu_7", "B Kod pocztowy", "B Poczta", "B Telefon", "B Fax", "B Email"})
         setControlReadOnly(*m_pages.control(field), copied, QColor(223, 223, 223));
+    m_officeLocality->setEnabled(!copied);
     const int books = firm["Ksiegowosc"].asInteger();
     m_pages.control("Taxi")->setVisible(books != 2 && books != 3);
     enable({"KontrGlobal", "KontraktGlobal"}, isShownFirmOpen() || firm.state() == DatasetState::Insert);
@@ -306,7 +307,7 @@ void TFirmF::fillTransferNames()
 void TFirmF::askAboutNumbering()
 {
     Field &monthly = (*Table)["LpMonthly"];
-    if (Table->state() == DatasetState::Edit
+    if (Table->isEditing()
         && ConfirmMsg("Zmiana sposobu numerowania księgi/ewidencji nie powinna być wykonywana w trakcie roku, gdyż "
                       "spowoduje przenumerowanie dotychczasowych wpisów. Zmienić?",
                       Buttons::YesNo, Answer::No)

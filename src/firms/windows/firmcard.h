@@ -2,10 +2,12 @@
 
 #include "firms/windows/firmpages.h"
 #include "ui/tlprform.h"
+#include <QPointer>
 
 class AccountsButton;
 class FirmLogo;
 class TdtmFirms;
+class TfrmUdzialowcy;
 
 /// The firms of the installation and the card of each: names, addresses, settings. Every other window works on the
 /// current firm; this one shows all of them.
@@ -19,6 +21,7 @@ protected:
     void FormShow() override;
     bool FormCloseQuery() override;
     void FormClose() override;
+    void GridPopupMenuPopup() override;
     void tableMessage(QzTable &table, TableMessage message) override;
     void SourceStateChange() override;
     bool FormKeyDown(QKeyEvent &key) override;
@@ -26,8 +29,8 @@ protected:
 private:
     void makeEntry();
     QWidget *makeVatPage();
-    QWidget *makePlacesButton();
     void openPlaces();
+    void toggleShareholders();
     void onField(const Field *changed);
     void UpdateVatControls();
     void UpdateOfficeFields();
@@ -42,6 +45,7 @@ private:
     QTabWidget *m_settings = nullptr;
     FirmLogo *m_logo = nullptr;
     AccountsButton *m_accounts = nullptr;
-    DataSource m_vatPeriods;
-    DataGrid *m_vatGrid = nullptr;
+    QAction *m_officeLocality = nullptr;
+    QAction *m_shareholdersBtn = nullptr;
+    QPointer<TfrmUdzialowcy> m_shareholders;
 };

@@ -1,33 +1,8 @@
 #include "firms/windows/firmpages.h"
 
 #include "engine/catalogue.h"
-#include "ui/dbcontrols.h"
+#include "firms/windows/entryparts.h"
 #include <QBoxLayout>
-
-namespace {
-
-/// Places of the pages' parts, one under the other.
-QWidget *column(const QList<QWidget *> &parts)
-{
-    auto *page = new QWidget;
-    auto *layout = new QVBoxLayout(page);
-    for (QWidget *part : parts)
-        layout->addWidget(part);
-    layout->addStretch();
-    return page;
-}
-
-QWidget *beside(QWidget *left, QWidget *right)
-{
-    auto *row = new QWidget;
-    auto *layout = new QHBoxLayout(row);
-    layout->setContentsMargins({});
-    layout->addWidget(left);
-    layout->addWidget(right);
-    return row;
-}
-
-} // namespace
 
 FirmPages::FirmPages(DataSource &firm) : m_fields(firm, *Catalogue::instance().find("FIRM"))
 {
@@ -35,11 +10,7 @@ FirmPages::FirmPages(DataSource &firm) : m_fields(firm, *Catalogue::instance().f
 
 QWidget *FirmPages::fields(const QList<EntryField> &entries, int columns, const QString &title)
 {
-    QWidget *block = m_fields.block(entries, columns, title);
-    for (const EntryField &entry : entries)
-        if (auto *edit = qobject_cast<QzDBEdit *>(control(entry.field)))
-            edit->FirstLetterBig = !QString(entry.field).contains("mail", Qt::CaseInsensitive);
-    return block;
+    return namesBlock(m_fields, entries, columns, title);
 }
 
 QWidget *FirmPages::data()

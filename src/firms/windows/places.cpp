@@ -1,6 +1,8 @@
 #include "firms/windows/places.h"
 
 #include "data/dm.h"
+#include "firms/windows/localities.h"
+#include <QGroupBox>
 
 TfrmAdrMjPD::TfrmAdrMjPD(QWidget *parent) : ActiveRowsForm("Aktywne adresy (ShiftF4)", parent)
 {
@@ -35,6 +37,7 @@ TfrmAdrMjPD::TfrmAdrMjPD(QWidget *parent) : ActiveRowsForm("Aktywne adresy (Shif
                 "Określenie opisowe adresu nietypowego (np. w przypadku sklepu w przejściu podziemnym)"},
                {"A&ktywny", "Aktywny"},
                {"&Domyślny", "Domyslny"}});
+    addLocalityChooser(*PGroupBox, *Table);
 }
 
 void TfrmAdrMjPD::FormShow()

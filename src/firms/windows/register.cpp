@@ -1,8 +1,11 @@
 #include "firms/windows/register.h"
 
+#include "data/dm.h"
 #include "firms/windows/banks.h"
 #include "firms/windows/firmcard.h"
 #include "firms/windows/firmimport.h"
+#include "firms/windows/localities.h"
+#include "firms/windows/owners.h"
 #include "firms/windows/taxoffices.h"
 #include "ui/registry.h"
 
@@ -36,4 +39,29 @@ void registerFirmWindows(WindowRegistry &windows)
                  .menu = "&Okna/&Biblioteki",
                  .place = 802,
                  .window = kept<TBankF>});
+    windows.add({.name = "actOwners",
+                 .kind = ModuleWindow::Kind::Dialog,
+                 .caption = "Właściciel&e - ewidencja właścicieli i wspólników",
+                 .shortCaption = "W&łaśc.",
+                 .icon = "user-identity",
+                 .key = Qt::Key_E,
+                 .place = 410,
+                 .toolbar = "Firmy / Użytkownicy",
+                 .right = "GO_OWN",
+                 .enabled = [] { return DM().CurrentFirmValue("RodzajPodatnika").toInt() < 2; }, // no legal person
+                 .window = kept<TfrmOwners>});
+    windows.add({.name = "actMSC",
+                 .kind = ModuleWindow::Kind::Dialog,
+                 .caption = "Miejscowości",
+                 .icon = "map-flat",
+                 .menu = "&Okna/&Biblioteki",
+                 .place = 803,
+                 .window = kept<TfrmMSC>});
+    windows.add({.name = "actKodyPoczt",
+                 .kind = ModuleWindow::Kind::Dialog,
+                 .caption = "Kody pocztowe",
+                 .icon = "mail-message",
+                 .menu = "&Okna/&Biblioteki",
+                 .place = 804,
+                 .window = kept<TfrmKodyPoczt>});
 }

@@ -1,9 +1,8 @@
-#include "core/program.h"
 #include "core/settings.h"
-#include "data/rdm.h"
 #include "firms/dtmfirms.h"
 #include "firms/windows/firmcard.h"
 #include "firms/windows/places.h"
+#include "firms/windows/viewer.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
@@ -143,9 +142,10 @@ TEST_F(FirmCard, ControlsFollowTheSettings)
     EXPECT_TRUE(enabled("VS"));
     firms["Vat7"] = false;
     EXPECT_FALSE(enabled("VS") || enabled("Transakcje zagraniczne"));
-    EXPECT_FALSE(enabled("B Firma"));
+    const QWidget *office = window.findChild<QWidget *>("B Firma");
+    EXPECT_TRUE(office->isHidden());
     firms["B Dokumentacja"] = 1;
-    EXPECT_TRUE(enabled("B Firma"));
+    EXPECT_FALSE(office->isHidden());
 
     EXPECT_TRUE(window.AnulujBtn->isEnabled());
     QzTable &periods = dataModule<TdtmFirms>().tblVatType;
@@ -173,16 +173,7 @@ TEST_F(FirmCard, ChoosesAFirm)
 TEST_F(FirmCard, ObeysTheRightsOfTheGroup)
 {
     window.close();
-    QzTable &groups = dataModule<TRDM>().RightsT;
-    groups.EnsureOpen();
-    groups.append();
-    groups["NAZWA"] = "Praktykanci";
-    groups["PRZELEWY"] = int(AccessLevel::View);
-    dataModule<TRDM>().SetAccessRights();
-    groups.post();
-    database().exec(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights") VALUES(7,'JAN',?1))", {groups["@I"].value()});
-    OpenDatabase::setUser(7);
-    program().applyTableRights = CheckRightsTable;
+    const Viewer viewer;
     showAndActivate(window);
     EXPECT_EQ(firms.recordCount(), 1);
     press(Qt::Key_F6);
@@ -193,5 +184,4 @@ TEST_F(FirmCard, ObeysTheRightsOfTheGroup)
               "E Nie masz praw do tworzenia nowych pozycji (FIRMY)\n"
               "E Nie masz praw do usuwania (FIRMY)");
     EXPECT_FALSE(firms.isEditing());
-    program().applyTableRights = {};
 }

@@ -1,0 +1,231 @@
+// What holds for the data of an owner while they are entered, changed and deleted.
+
+#include "base/accounts.h"
+#include "base/dates.h"
+#include "base/formats.h"
+#include "core/messages.h"
+#include "core/session.h"
+#include "data/banks.h"
+#include "firms/dtmowners.h"
+
+namespace {
+
+// --- The three addresses: registered, residence ("Z "), correspondence ("K ")
+
+const QStringList addressColumns{"@IKraj",  "Miejscowość", "Gmina",       "Powiat",       "Województwo",
+                                 "Ulica",   "Nr domu_7",   "Nr lokalu_7", "Kod pocztowy", "Poczta",
+                                 "Telefon", "Fax",         "E-mail"};
+
+void copyAddress(QzTable &owner, const QString &from, const QString &to)
+{
+    for (const QString &column : addressColumns)
+        if (owner[to + column].value() != owner[from + column].value())
+            owner[to + column] = owner[from + column];
+}
+
+// Addresses that repeat another one are stored all the same: forms and declarations read them as they stand.
+
+void repeatAsResidence(QzTable &owner)
+{
+    if (owner["@ZOps"].asInteger() != OwnResidence)
+        copyAddress(owner, "", "Z ");
+}
+
+void repeatAsMail(QzTable &owner)
+{
+    if (const int mail = owner["@KOps"].asInteger(); mail != OwnMail)
+        copyAddress(owner, mail == MailAsResidence ? "Z " : "", "K ");
+}
+
+// --- Social insurance
+
+/// Of the calculation parameters that began last before the date; 0 without any.
+Currency standardAccidentRate(QDate date)
+{
+    return Currency::fromDouble(
+        database()
+            .value(R"(SELECT "Proc_skladki_W" FROM bin."PARAM" WHERE "Od"<=?1 ORDER BY "Od" DESC)", {date})
+            .toDouble());
+}
+
+void accidentRateTyped(Field &rate)
+{
+    if (rate.isNull())
+        return;
+    if (rate.asCurrency() != standardAccidentRate(WorkingDate()))
+        WarningMsg("Wpisano procent składki ubezpieczenia wypadkowego w innej wysokości niż standardowa, tzn. taka, "
+                   "jaka znajduje się w oknie Ustawienia-Parametry naliczania.\r\rNależy pamiętać, że wartość ta nie "
+                   "będzie aktualizowana automatycznie i trzeba ją w przyszłości zmieniać samodzielnie.");
+    else if (ConfirmMsg("Wpisano procent składki ubezpieczenia wypadkowego o standardowej wysokości, tzn. takiej, jaka "
+                        "znajduje się w oknie Ustawienia-Parametry naliczania.\rW takim wypadku lepiej pozostawić to "
+                        "pole puste. Jeżeli pole pozostanie puste, to procent składki ubezpieczenia wypadkowego do "
+                        "obliczeń podatku zostanie pobrany z parametrów naliczania i będzie zawsze aktualizowany. "
+                        "Natomiast jeżeli podamy konkretną stawkę w tym polu, to nie będzie ona automatycznie "
+                        "aktualizowana w przyszłości.\rRezygnujesz z wpisania stawki?")
+             == Answer::Yes)
+        rate.clear();
+}
+
+/// The register of contributions begins with a month.
+void registerStartTyped(Field &start)
+{
+    const QDate date = start.asDate();
+    if (date.isNull())
+        return;
+    if (date.day() != 1) {
+        start = StartOfMonthDate(date); // and comes here again
+        return;
+    }
+    if (start.dataset().state() == DatasetState::Insert)
+        InfoMsg("Dla nowego właściciela wpisywanie daty rozpoczęcia nie jest konieczne - można pozostawić pustą datę.");
+    const QDate eve = date.addDays(-1);
+    InfoMsg(QString("Uwaga! Pamiętaj o tym, że wszystkie zapłaty składek ZUS dokonane \r\npo dniu %1, w tym również "
+                    "składki za %2 %3\r\nnależy wpisać do tabeli \"Składki ZUS\".\r\nW razie wątpliwości zajrzyj do "
+                    "instrukcji - rozdział \"Ewidencja składek ZUS\".")
+                .arg(formatDate(eve), MonthName(eve.month()), QString::number(eve.year())));
+}
+
+// --- The row
+
+void newOwner(QzTable &owner)
+{
+    for (const char *ofLastPeriod : {"PIT5L", "PIT5K", "PIT28K"}) // a copy has no periods either
+        owner[ofLastPeriod] = false;
+    if (owner.FillFromBuffer)
+        return;
+    for (const char *on :
+         {"Ubezp. E.", "Ubezp. R.", "Ubezp. C.", "Ubezp. W.", "Ubezp. Z.", "ZusDataZapl", "Kwota_wolna"})
+        owner[on] = true;
+    for (const char *off : {"Przekr. E-R", "PStInd", "Obnizone_podstawy_ERCW", "EwidencjaSkladekZUS", "CzyZUS53"})
+        owner[off] = false;
+    owner["Prawo do emer-renty"] = 0;
+    owner["Rodzaj"] = 1; // the sole owner
+    owner["Ograniczenie_podatku"] = 2; // none
+    owner["Ilosc_skladek"] = 1;
+    owner["Ilosc_skladek_zdrow"] = 1;
+    owner["@ZOps"] = ResidenceAsRegistered;
+    owner["@KOps"] = MailAsRegistered;
+    owner["@IKraj"].setValue(database().value(R"(SELECT "@I" FROM bin."KRAJ" WHERE "Nazwa"='Polska')"));
+}
+
+void checkOwner(QzTable &owner)
+{
+    for (const char *count : {"Ilosc_skladek", "Ilosc_skladek_zdrow"})
+        if (owner[count].asInteger() < 0)
+            owner[count] = 0;
+    Field &keepsRegister = owner["EwidencjaSkladekZUS"];
+    const IncomeKinds income = OwnerIncomeKinds(owner["@I"].asInteger());
+    const bool impossible = keepsRegister.asBoolean() && income.byIncome && income.lumpSum;
+    if (impossible)
+        WarningMsg("Dla właściciela rozliczającego zarówno PIT-28 jak i PIT-5 nie jest możliwe prowadzenie ewidencji "
+                   "składek ZUS");
+    if (impossible || keepsRegister.isNull())
+        keepsRegister = false;
+}
+
+/// An owner who is a shareholder anywhere doesn't come so far.
+void deleteTaxRecords(int owner)
+{
+    database().exec(R"(DELETE FROM bin."POZPIT5A" WHERE "@IPit5" IN (SELECT "@I" FROM bin."PIT5" WHERE "@IOwner"=?1))",
+                    {owner});
+    database().exec(
+        R"(DELETE FROM bin."UDZIAL" WHERE "@IPrzych" IN (SELECT "@I" FROM bin."PRZYCH" WHERE "@IOwner"=?1))", {owner});
+    for (const char *table : {"PIT5", "POZPIT5", "PIT28", "POZPIT28", "PRZYCH", "ZUSOWNER"})
+        database().exec(QString(R"(DELETE FROM bin."%1" WHERE "@IOwner"=?1)").arg(table), {owner});
+}
+
+void calculateName(QzTable &owner)
+{
+    owner["NazwiskoImie"] = owner["Nazwisko"].asString() + ' ' + owner["Imię"].asString();
+}
+
+/// By the period that holds on the date; before all of them by the first, after them by the last.
+bool paysSimplifiedAdvances(int owner, QDate date)
+{
+    return database()
+               .value(R"(SELECT "KwotaUpr" FROM bin."PITTYPE" WHERE "@IOwner"=?1
+                         ORDER BY "Od">?2, abs(julianday("Od")-julianday(?2)))",
+                      {owner, date})
+               .toDouble()
+        > 0;
+}
+
+} // namespace
+
+IncomeKinds OwnerIncomeKinds(int owner)
+{
+    IncomeKinds kinds;
+    for (const QVariantList &firm : database().select(
+             R"(SELECT f."Ksiegowosc" IN (1,3) FROM bin."PRZYCH" p JOIN bin."FIRM" f ON f."@I"=p."@IFirma"
+                WHERE p."@IOwner"=?1 AND f."Ksiegowosc" BETWEEN 0 AND 4)",
+             {owner}))
+        (firm[0].toBool() ? kinds.lumpSum : kinds.byIncome) = true;
+    return kinds;
+}
+
+TdtmOwners::TdtmOwners() : DataModule("dtmOwners")
+{
+    bindOwners();
+    bindOwnerFields();
+    bindTaxPeriods();
+    bindShareholders();
+    bindShares();
+}
+
+void TdtmOwners::bindOwners()
+{
+    QzTable &owner = DM().OwnerT;
+    for (QzTable *table : {&owner, &tblOwner})
+        table->setIndexFieldNames("Nazwisko;Imię");
+    tblOwner.setReadOnly(true);
+    tblOwner.on.calcFields = [this] { calculateName(tblOwner); };
+
+    owner.on.beforeOpen = [] {
+        for (QzTable *chosenFrom : {&DM().tblKraj, &DM().BankT, &DM().UrzSkarbT})
+            chosenFrom->EnsureOpen();
+    };
+    owner.on.calcFields = [&owner] {
+        calculateName(owner);
+        owner["Lk"] = NrbCheckDigits(owner["Konto"].asString(), AccountText::Whole);
+        owner["Uproszczony"] = paysSimplifiedAdvances(owner["@I"].asInteger(), WorkingDate());
+    };
+    owner.on.newRecord = [&owner] { newOwner(owner); };
+    owner.on.beforePost = [&owner] { checkOwner(owner); };
+    owner.inside.beforeDelete = [&owner] { deleteTaxRecords(owner["@I"].asInteger()); };
+    owner.on.afterPost = owner.on.afterDelete = [this] {
+        for (QzTable *showsNames : {&tblOwner, &tblUdzialowcy})
+            if (showsNames->active() && !showsNames->isEditing())
+                showsNames->refresh();
+    };
+}
+
+void TdtmOwners::bindOwnerFields()
+{
+    QzTable &owner = DM().OwnerT;
+    for (const char *country : {"Kraj", "Z Kraj", "K Kraj"})
+        owner[country].lookupDataset = &DM().tblKraj;
+    owner["Urząd Skarbowy"].lookupDataset = &DM().UrzSkarbT;
+    owner["Bank"].lookupDataset = &DM().BankT;
+
+    owner["@ZOps"].onChange = [&owner](Field &) { repeatAsResidence(owner); };
+    owner["@KOps"].onChange = [&owner](Field &) { repeatAsMail(owner); };
+    for (const QString &column : addressColumns) {
+        owner[column].onChange = [&owner](Field &) {
+            repeatAsResidence(owner);
+            repeatAsMail(owner);
+        };
+        owner["Z " + column].onChange = owner["@KOps"].onChange;
+    }
+
+    owner["Imię"].onChange = [&owner](Field &name) {
+        if (owner["Plec"].isNull() && !name.isNull())
+            owner["Plec"] = name.asString().trimmed().endsWith(u'a', Qt::CaseInsensitive) ? 0 : 1;
+    };
+    owner["Rodzaj"].onChange = [&owner](Field &role) { owner["RapInd"] = role.asInteger() == 0 ? 0 : 1; };
+    const auto unlessSilent = [&owner](void (*talk)(Field &)) {
+        return [&owner, talk](Field &typed) { owner.Silent() ? void() : talk(typed); };
+    };
+    owner["Skl_wypadk_proc"].onChange = unlessSilent(accidentRateTyped);
+    owner["DataStartZus"].onChange = unlessSilent(registerStartTyped);
+    bindAccountToBank(owner);
+}

@@ -1,0 +1,55 @@
+#include "firms/periods.h"
+
+#include "base/dates.h"
+#include "base/errors.h"
+#include "core/opendatabase.h"
+#include "core/qztable.h"
+
+void checkPeriod(const DateSpan &period, std::span<const DateSpan> others, const QString &what)
+{
+    if (period.from.isNull())
+        throw Error(ErrorKind::InvalidValue, "Data początkowa nie może być pusta.");
+    if (period.to.isValid() && period.to < period.from)
+        throw Error(ErrorKind::InvalidValue, "Data początkowa nie może być większa od daty końcowej.");
+    for (const DateSpan &other : others)
+        if (DateInPeriod(period.from, other.from, other.to) || DateInPeriod(other.from, period.from, period.to))
+            throw Error(ErrorKind::InvalidValue,
+                        "Wprowadzony okres " + what + " pokrywa się z istniejącymi już okresami.");
+}
+
+std::vector<DateSpan> otherPeriods(const QzTable &row, const QString &masterField)
+{
+    std::vector<DateSpan> periods;
+    for (const QVariantList &stored :
+         database().select(QString(R"(SELECT "Od","Do" FROM %1 WHERE %2=?1 AND "@I"<>?2 ORDER BY "Od")")
+                               .arg(row.SqlName(), quotedName(masterField)),
+                           {row[masterField].value(), row["@I"].asInteger()}))
+        periods.push_back({stored[0].toDate(), stored[1].toDate()});
+    return periods;
+}
+
+std::optional<std::pair<QDate, double>> firstExcess(std::span<const Share> shares)
+{
+    constexpr double whole = 100.005; // thirds and sixths are typed rounded
+    std::optional<std::pair<QDate, double>> first;
+    for (const Share &beginning : shares) { // the sum grows only where a share begins
+        const QDate day = beginning.period.from;
+        double sum = 0;
+        for (const Share &share : shares)
+            if (DateInPeriod(day, share.period.from, share.period.to))
+                sum += share.percent;
+        if (sum > whole && (!first || day < first->first))
+            first = {day, sum};
+    }
+    return first;
+}
+
+void showAsWords(Field &field, const QString &yes, const QString &no)
+{
+    field.onGetText = [=](const Field &value, bool) {
+        return value.isNull() ? QString() : value.asBoolean() ? yes : no;
+    };
+    field.onSetText = [=](Field &value, const QString &text) {
+        text.isEmpty() ? value.clear() : value.setValue(text.compare(yes, Qt::CaseInsensitive) == 0);
+    };
+}

@@ -1,0 +1,139 @@
+// Who has which part of a firm from when to when.
+
+#include "base/dates.h"
+#include "base/formats.h"
+#include "base/plurals.h"
+#include "base/polish.h"
+#include "core/messages.h"
+#include "core/session.h"
+#include "firms/dtmowners.h"
+#include "firms/periods.h"
+
+namespace {
+
+void refuseIfTaxed(int shareholder)
+{
+    const int uses = database()
+                         .value(R"(SELECT count(*) FROM bin."POZPIT5" a
+                                   JOIN bin."PIT5" b USING ("@IOwner","Rok","Miesiac","@PIT5L")
+                                   WHERE a."@IPrzychod"=?1 AND b."Closed")",
+                                {shareholder})
+                         .toInt();
+    if (uses > 0)
+        throw Error("Nie można usunąć powiązania z tym udziałowcem gdyż jest ono wykorzystane " + QString::number(uses)
+                    + ' ' + PluralRaz(uses) + " w obliczaniu dochodów dla tego udziałowca.");
+}
+
+/// Only a warning: while partners come and go one by one, the sum is wrong until the last of them is entered.
+void warnOfExcess(int firm)
+{
+    std::vector<Share> shares;
+    for (const QVariantList &row : database().select(R"(SELECT u."Od",u."Do",u."Udzial" FROM bin."UDZIAL" u
+                                                        JOIN bin."PRZYCH" p ON p."@I"=u."@IPrzych" WHERE p."@IFirma"=?1)",
+                                                     {firm}))
+        shares.push_back({{row[0].toDate(), row[1].toDate()}, row[2].toDouble()});
+    if (const auto excess = firstExcess(shares))
+        WarningMsg("Udziały w firmie wynoszą w dniu " + formatDate(excess->first) + " łącznie "
+                   + formatAmount(Currency::fromDouble(excess->second))
+                   + "%. Popraw je tak, aby ich suma nie przekraczała 100%.");
+}
+
+} // namespace
+
+QList<int> ShareholdersOf(int firm)
+{
+    QList<int> owners;
+    for (const QVariantList &row :
+         database().select(R"(SELECT "@IOwner" FROM bin."PRZYCH" WHERE "@IFirma"=?1)", {firm}))
+        owners << row[0].toInt();
+    return owners;
+}
+
+void CheckMayHaveShareholders()
+{
+    const Field &taxpayer = DM().FirmT["RodzajPodatnika"];
+    if (taxpayer.asInteger() >= 2) // a legal person or a budget unit
+        throw Error("W firmach typu " + PolishUpperCase(taxpayer.displayText()) + " nie można określać udziałowców.");
+}
+
+void TdtmOwners::bindShareholders()
+{
+    QzTable &holder = tblUdzialowcy;
+    holder.SetOutTableName("UDZIAŁOWCY");
+    holder.BeforePostConfirmation = true;
+    holder.setMaster(&DM().FirmT, "@I", "@IFirma");
+    holder["Nazwisko Imię"].lookupDataset = &tblOwner;
+    holder["Nazwisko Imię"].displayLabel = "Nazwisko i imię";
+
+    holder.on.beforeOpen = [this] {
+        tblOwner.EnsureOpen();
+        tblUdzialy.EnsureOpen();
+    };
+    holder.on.beforeInsert = [] {
+        if (DM().FirmT.state() == DatasetState::Insert)
+            throw Error("Udziałowców można określić dopiero po zatwierdzeniu firmy.");
+        CheckMayHaveShareholders();
+    };
+    holder.on.newRecord = [this] {
+        tblUdzialy.append();
+        tblUdzialy.post();
+    };
+    holder.on.afterEdit = [this, &holder] {
+        m_sharesBefore = database().select(R"(SELECT * FROM bin."UDZIAL" WHERE "@IPrzych"=?1)", {holder["@I"].value()});
+    };
+    holder.on.beforeCancel = [this, &holder] {
+        tblUdzialy.cancel();
+        if (holder.state() == DatasetState::Edit && holder.DetailsChanged())
+            restoreShares();
+    };
+    holder.on.beforePost = [this] { checkShareholder(); };
+    holder.on.afterPost = [&holder] { warnOfExcess(holder["@IFirma"].asInteger()); };
+    holder.on.beforeDelete = [&holder] { refuseIfTaxed(holder["@I"].asInteger()); };
+}
+
+void TdtmOwners::checkShareholder()
+{
+    const QzTable &holder = tblUdzialowcy;
+    const Field &owner = holder["@IOwner"];
+    if (database().value(R"(SELECT 1 FROM bin."OWNERS" WHERE "@I"=?1)", {owner.value()}).isNull())
+        throw Error("Wybierz udziałowca z listy właścicieli. Nową osobę wpisz najpierw w oknie WŁAŚCICIELE.");
+    if (owner.value() != owner.oldValue() && ShareholdersOf(holder["@IFirma"].asInteger()).contains(owner.asInteger()))
+        throw Error(holder["Nazwisko Imię"].asString()
+                    + " jest już udziałowcem tej firmy. Zmianę udziału wpisz jako jego nowy okres.");
+}
+
+void TdtmOwners::bindShares()
+{
+    QzTable &share = tblUdzialy;
+    tblUdzialowcy.OwnDetails(share, "@IPrzych");
+    share.setIndexFieldNames("@IPrzych;Od");
+    share.BeforeDeleteConfirmation = false;
+    share.on.beforeInsert = share.on.beforeEdit = share.on.beforeDelete = [this] {
+        const bool isFirst = tblUdzialowcy.isEmpty();
+        EditWithRetry(tblUdzialowcy);
+        if (isFirst) // a new shareholder comes with his share
+            throw AbortError();
+    };
+    share.on.newRecord = [&share] {
+        share["Od"] = YearStartDate(WorkingDate());
+        share["Udzial"] = 100.0;
+    };
+    share.on.beforePost = [&share] {
+        const Field &percent = share["Udzial"];
+        if (percent.isNull() || !(percent.asFloat() >= 0 && percent.asFloat() <= 100))
+            throw Error(ErrorKind::InvalidValue,
+                        "Wartość wpisana w polu \"Udział%\" musi mieścić się w zakresie od 0 do 100.");
+        checkPeriod({share["Od"].asDate(), share["Do"].asDate()}, otherPeriods(share, "@IPrzych"), "udziału");
+    };
+}
+
+/// Shares are stored one by one while their shareholder is edited.
+void TdtmOwners::restoreShares()
+{
+    Transaction together(database(), tblUdzialy.databaseName());
+    database().exec(R"(DELETE FROM bin."UDZIAL" WHERE "@IPrzych"=?1)", {tblUdzialowcy["@I"].value()});
+    for (const QVariantList &row : m_sharesBefore)
+        database().exec(R"(INSERT INTO bin."UDZIAL" VALUES()" + QStringList(row.size(), "?").join(',') + ')', row);
+    together.commit();
+    tblUdzialy.refresh();
+}

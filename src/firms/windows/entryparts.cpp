@@ -1,0 +1,120 @@
+#include "firms/windows/entryparts.h"
+
+#include "data/dm.h"
+#include "ui/dbcontrols.h"
+#include "ui/dictionaries.h"
+#include "ui/guarded.h"
+#include "ui/lookupcombo.h"
+#include "ui/navigator.h"
+#include <QAction>
+#include <QBoxLayout>
+#include <QLabel>
+#include <QToolButton>
+
+QWidget *column(const QList<QWidget *> &parts)
+{
+    auto *page = new QWidget;
+    auto *layout = new QVBoxLayout(page);
+    for (QWidget *part : parts)
+        layout->addWidget(part);
+    layout->addStretch();
+    return page;
+}
+
+QWidget *beside(QWidget *left, QWidget *right)
+{
+    auto *row = new QWidget;
+    auto *layout = new QHBoxLayout(row);
+    layout->setContentsMargins({});
+    layout->addWidget(left);
+    layout->addWidget(right);
+    return row;
+}
+
+QWidget *namesBlock(FieldControls &fields, const QList<EntryField> &entries, int columns, const QString &title)
+{
+    QWidget *block = fields.block(entries, columns, title);
+    for (const EntryField &entry : entries)
+        if (auto *edit = qobject_cast<QzDBEdit *>(fields.control(entry.field)))
+            edit->FirstLetterBig = !QString(entry.field).contains("mail", Qt::CaseInsensitive);
+    return block;
+}
+
+void showWithLabel(QWidget &control, bool shown)
+{
+    control.setVisible(shown);
+    for (QLabel *label : control.parentWidget()->findChildren<QLabel *>())
+        if (label->buddy() == &control)
+            label->setVisible(shown);
+}
+
+void putBehind(QWidget &control, const QList<QWidget *> &others)
+{
+    auto *row = new QWidget(control.parentWidget());
+    row->stackUnder(&control); // among the children it takes the control's place too
+    const std::unique_ptr<QLayoutItem> replaced(control.parentWidget()->layout()->replaceWidget(&control, row));
+    auto *layout = new QHBoxLayout(row);
+    layout->setContentsMargins({});
+    layout->setSpacing(2);
+    layout->addWidget(&control, 1);
+    for (QWidget *other : others)
+        layout->addWidget(other);
+}
+
+QAction *addDotsButton(QWidget &control, const QString &hint, const std::function<void()> &click)
+{
+    auto *action = new QAction("...", &control);
+    action->setIconText("..."); // which by itself drops the dots
+    action->setToolTip(hint + " (Ctrl+Enter)");
+    action->setShortcuts({QKeySequence(Qt::CTRL | Qt::Key_Return), QKeySequence(Qt::CTRL | Qt::Key_Enter)});
+    action->setShortcutContext(Qt::WidgetShortcut);
+    QObject::connect(action, &QAction::triggered, &control, [&control, click] {
+        guarded([&] {
+            if (auto *typedIn = dynamic_cast<DBControl *>(control.window()->focusWidget()))
+                typedIn->storeTyped(); // else it would come after what the dialog writes
+            click();
+        });
+    });
+    control.addAction(action);
+
+    auto *button = new QToolButton;
+    button->setDefaultAction(action);
+    button->setFocusPolicy(Qt::NoFocus);
+    putBehind(control, {button});
+    return action;
+}
+
+void offerTaxOffices(QWidget &lookup)
+{
+    auto &combo = dynamic_cast<QzDBLookupComboBox &>(lookup);
+    combo.DropDownRows = 3;
+    combo.OnDropDown = [] { DM().UrzSkarbT.setIndexName("Nazwa urzędu skarbowego"); };
+    offerDictionary(combo, "actUS");
+}
+
+DetailsBox::DetailsBox(const QString &title, Dataset &details, const QList<GridColumn> &columns, const QString &hint)
+    : QGroupBox(title), source(&details), grid(new DataGrid), navigator(new TDBXNavigator)
+{
+    grid->setSource(&source);
+    grid->setColumns(columns);
+    grid->setToolTip(hint);
+    grid->setMinimumHeight(grid->fontMetrics().lineSpacing() * 6);
+    grid->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored); // the page fits a small screen
+    grid->keyDown = [this](QKeyEvent &key) {
+        bool done = true;
+        guarded([&] { done = keyDown && keyDown(key); });
+        return done;
+    };
+    navigator->SetVisibleButtons({nbxFirst, nbxPrior, nbxNext, nbxLast, nbxInsert, nbxDelete, nbxPost, nbxCancel});
+    navigator->ConfirmDelete = false;
+    navigator->SetDataSource(&source);
+    auto *layout = new QVBoxLayout(this);
+    layout->addWidget(grid, 1);
+    layout->addWidget(navigator, 0, Qt::AlignLeft);
+}
+
+DetailsBox::~DetailsBox()
+{
+    grid->setSource(nullptr); // the source goes before them
+    navigator->SetDataSource(nullptr);
+}

@@ -1,0 +1,85 @@
+#include "firms/windows/localities.h"
+
+#include "core/messages.h"
+#include "firms/localities.h"
+#include "firms/windows/entryparts.h"
+#include "ui/statuspanels.h"
+#include <QBoxLayout>
+#include <QLabel>
+
+static const QString noLocalities = "Biblioteka miejscowości jest pusta. Miejscowość, gminę i powiat wpisuje się wtedy "
+                                    "ręcznie, a województwo wybiera z listy.";
+
+PrefilledList::PrefilledList(QzTable &table, const QString &whenEmpty, QWidget *parent)
+    : TLForm(parent), m_whenEmpty(new QLabel(whenEmpty + " Jak wczytać bibliotekę, opisuje pomoc (F1)."))
+{
+    dataModule<TdtmLocalities>();
+    Table = &table;
+    IniKind = 2;
+    NeedsFirm = false;
+    CanInsert = CanEdit = CanDelete = false;
+    LGrid->editable = false;
+    StatusBar->hide();
+    m_whenEmpty->setWordWrap(true);
+    m_whenEmpty->setMargin(8);
+    static_cast<QBoxLayout *>(ListPanel->layout())->insertWidget(0, m_whenEmpty);
+}
+
+void PrefilledList::FollowRow()
+{
+    m_whenEmpty->setVisible(Table->isEmpty() && Table->filter().isEmpty());
+}
+
+TfrmMSC::TfrmMSC(QWidget *parent) : PrefilledList(DM().tblMSC, noLocalities, parent)
+{
+    setObjectName("frmMSC");
+    setWindowTitle("MIEJSCOWOŚCI");
+    HelpTopic = "403";
+    IniSection = "MSC";
+    DefaultIndexName = "Nazwa miejscowości";
+    DefaultSearchField = "NMSC";
+    ListWidth = 800;
+    LGrid->setColumns({{"NMSC", 180}, {"Gmina", 150}, {"IGMN", 110}, {"Powiat", 150}, {"Województwo", 150}});
+}
+
+TfrmKodyPoczt::TfrmKodyPoczt(QWidget *parent)
+    : PrefilledList(DM().tblKOD, "Biblioteka kodów pocztowych jest pusta. Kody wpisuje się w adresach ręcznie.", parent)
+{
+    setObjectName("frmKodyPoczt");
+    setWindowTitle("KODY POCZTOWE");
+    HelpTopic = "405";
+    IniSection = "KOD";
+    DefaultIndexName = "Kod pocztowy";
+    DefaultSearchField = "Kod";
+    LGrid->setColumns({{"Kod", 70}, {"Miasto", 250}, {"IWOJ", 160}});
+}
+
+// --- The chooser
+
+static void ChooseLocality(const AddressGroup &address, QWidget &town, QWidget &voivodeship)
+{
+    dataModule<TdtmLocalities>();
+    const int present = address.locality();
+    if (DM().tblMSC.isEmpty()) {
+        InfoMsg(noLocalities);
+        return town.setFocus();
+    }
+    const int chosen = TfrmMSC(town.window()).Choose(0, present);
+    if (chosen <= 0 || chosen == present)
+        return;
+    address.setLocality(chosen);
+    voivodeship.setFocus();
+}
+
+QAction *addLocalityChooser(QWidget &entry, QzTable &table, const QString &prefix)
+{
+    const AddressGroup address(table, prefix);
+    const auto controlOf = [&](const Field &field) { return entry.findChild<QWidget *>(field.name()); };
+    QWidget *town = controlOf(address.town());
+    QWidget *voivodeship = controlOf(address["Województwo"]);
+    QAction *choose =
+        addDotsButton(*town, "Wybór z biblioteki miejscowości", [=] { ChooseLocality(address, *town, *voivodeship); });
+    for (QWidget *control : {controlOf(address["Gmina"]), controlOf(address["Powiat"]), voivodeship})
+        control->addAction(choose);
+    return choose;
+}

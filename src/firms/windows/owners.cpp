@@ -1,0 +1,215 @@
+#include "firms/windows/owners.h"
+
+#include "base/polish.h"
+#include "core/messages.h"
+#include "core/session.h"
+#include "core/settings.h"
+#include "firms/dtmowners.h"
+#include "ui/dbcontrols.h"
+#include "ui/icons.h"
+#include "ui/statuspanels.h"
+#include <QAction>
+#include <QKeyEvent>
+#include <QPushButton>
+#include <QTabWidget>
+
+TfrmOwners::TfrmOwners(QWidget *parent)
+    : TLPRForm(parent), m_currentFirmOnly(new QCheckBox("&Tylko właściciele aktualnej firmy"))
+{
+    dataModule<TdtmOwners>();
+    setObjectName("frmOwners");
+    setWindowTitle("WŁAŚCICIELE");
+    setWindowIcon(themeIcon("user-identity"));
+    HelpTopic = "307";
+    Table = &DM().OwnerT;
+    IniSection = "Owner";
+    DocumentWindowCode = "OWN";
+    DefaultSearchField = "Nazwisko";
+    IndexLocked = true;
+    LGrid->setColumns({{"Nazwisko", 260}, {"Imię", 180}});
+    m_currentFirmOnly->setToolTip("Właściciele aktualnej firmy / Wszyscy (ShiftF4)");
+    AddProperty({}, m_currentFirmOnly);
+    makeEntry();
+}
+
+void TfrmOwners::FormShow()
+{
+    Table->BeforePostConfirmation = true;
+    TLPRForm::FormShow();
+    dataModule<TdtmOwners>().tblPitType.EnsureOpen();
+    dataModule<TdtmOwners>().tblPit28Type.EnsureOpen();
+    showFirstPages();
+    showTaxPageOfOwner();
+}
+
+void TfrmOwners::tableMessage(QzTable &table, TableMessage message)
+{
+    if (message == TableMessage::BeforePost)
+        keepPostedVisible();
+    if (message == TableMessage::AfterInsert)
+        showFirstPages();
+    if (message == TableMessage::AfterScroll)
+        showTaxPageOfOwner();
+    TLPRForm::tableMessage(table, message);
+    if (message == TableMessage::AfterPost && m_returnTo > 0) {
+        ApplyFilters();
+        Table->Locate("@I", {std::exchange(m_returnTo, 0)});
+    }
+}
+
+// --- The pages
+
+/// Without the focus following, as it does when the user turns a page.
+static void showPage(QTabWidget *tabs, int page)
+{
+    const QSignalBlocker quiet(tabs);
+    tabs->setCurrentIndex(page);
+}
+
+void TfrmOwners::showFirstPages()
+{
+    for (QTabWidget *tabs : {m_taxes, m_addresses, m_tabs})
+        showPage(tabs, 0);
+}
+
+void TfrmOwners::showTaxPageOfOwner()
+{
+    const IncomeKinds income = OwnerIncomeKinds((*Table)["@I"].asInteger());
+    if (income.byIncome || income.lumpSum)
+        showPage(m_taxes, income.byIncome ? 0 : 1);
+}
+
+bool TfrmOwners::FormKeyDown(QKeyEvent &key)
+{
+    return (isEnter(key) && EnterMovesFocus && !isSingleModifier(key) && turnPage()) || TLPRForm::FormKeyDown(key);
+}
+
+static bool isLastField(const QWidget &page, const QWidget &control)
+{
+    const QWidget *last = nullptr;
+    for (const QWidget *each : page.findChildren<QWidget *>()) {
+        const bool isChoice = qobject_cast<const DBRadioGroup *>(each) && each->isVisible() && each->isEnabled();
+        if (isChoice || (dynamic_cast<const DBControl *>(each) && canTakeFocus(*each)))
+            last = each;
+    }
+    return last && (last == &control || last->isAncestorOf(&control));
+}
+
+/// Enter goes from the last field of a page to the next page.
+bool TfrmOwners::turnPage()
+{
+    QWidget &control = *focusWidget();
+    for (QTabWidget *tabs : {m_addresses, m_taxes, m_tabs})
+        if (!gridAround(control) && tabs->currentIndex() + 1 < tabs->count()
+            && isLastField(*tabs->currentWidget(), control)) {
+            tabs->setCurrentIndex(tabs->currentIndex() + 1);
+            return true;
+        }
+    return false;
+}
+
+// --- What the controls allow
+
+void TfrmOwners::FollowRow()
+{
+    const QzTable &owner = *Table;
+    SetPageReadOnly("Z ", owner["@ZOps"].asInteger() != OwnResidence);
+    SetPageReadOnly("K ", owner["@KOps"].asInteger() != OwnMail);
+    for (const char *base : {"Podstawa E-R", "Podstawa C-W", "Podstawa Zdr"})
+        Fields().control(base)->setEnabled(owner["PStInd"].asBoolean());
+    const bool keepsRegister = owner["EwidencjaSkladekZUS"].asBoolean();
+    Fields().control("ZusDataZapl")->setEnabled(!keepsRegister);
+    Fields().control("CzyZUS53")->setEnabled(keepsRegister);
+    Fields().control("DataStartZus")->setEnabled(keepsRegister);
+    m_scale->setEnabled(!owner["PIT5L"].asBoolean());
+    // A period changed already is stored: the owner can only be confirmed.
+    AnulujBtn->setEnabled(owner.state() == DatasetState::Insert || (owner.isEditing() && !owner.DetailsChanged()));
+}
+
+void TfrmOwners::SetPageReadOnly(const QString &prefix, bool readOnly)
+{
+    const AddressPage &page = m_addressPages[prefix];
+    if (page.chooser->isEnabled() != readOnly)
+        return;
+    page.chooser->setEnabled(!readOnly);
+    for (QWidget *control : page.fields->findChildren<QWidget *>())
+        if (dynamic_cast<DBControl *>(control))
+            setControlReadOnly(*control, readOnly, QColor(223, 223, 223));
+}
+
+void TfrmOwners::askAboutRegister()
+{
+    Field &keepsRegister = (*Table)["EwidencjaSkladekZUS"];
+    if (Table->isEditing() && keepsRegister.asBoolean()
+        && ConfirmMsg(
+               "UWAGA! Włączenie parametru \"Ewidencja składek\" spowoduje konieczność ręcznego wpisywania wpłat "
+               "składek ZUS do programu. W razie wątpliwości zajrzyj do instrukcji - rozdział \"Ewidencja "
+               "składek ZUS\". Czy na pewno chcesz zaznaczyć ten parametr?",
+               Buttons::YesNo, Answer::No)
+            != Answer::Yes)
+        keepsRegister = false;
+}
+
+// --- All owners, or those of the current firm
+
+void TfrmOwners::ReadFormStatus()
+{
+    m_currentFirmOnly->setChecked(IniReadBool(IniSection, u"UOWN", 1, false));
+    TLPRForm::ReadFormStatus();
+    Table->setIndexFieldNames("Nazwisko;Imię");
+}
+
+void TfrmOwners::WriteFormStatus()
+{
+    IniWriteBool(IniSection, u"UOWN", 1, m_currentFirmOnly->isChecked()); // there is one order only
+}
+
+void TfrmOwners::BeforeCallStatus()
+{
+    TLPRForm::BeforeCallStatus();
+    m_wasCurrentFirmOnly = m_currentFirmOnly->isChecked();
+    auto *order = UPanel->findChild<QComboBox *>("IndexCombo");
+    order->clear();
+    order->addItem("Nazwisko i imię");
+}
+
+void TfrmOwners::CancelCallStatus()
+{
+    m_currentFirmOnly->setChecked(m_wasCurrentFirmOnly);
+}
+
+void TfrmOwners::AfterCallStatus()
+{
+    QStringList owners;
+    for (const int owner : ShareholdersOf(session().firm().number))
+        owners << QString("([@I]=%1)").arg(owner);
+    Table->PropertiesFilter = !m_currentFirmOnly->isChecked() ? QString()
+        : owners.isEmpty()                                    ? "[@I]=-1"
+                                                              : owners.join("OR");
+}
+
+void TfrmOwners::SetStatusBar()
+{
+    TLPRForm::SetStatusBar();
+    StatusBar->setText(5,
+                       m_currentFirmOnly->isChecked() ? PolishUpperCase(m_currentFirmOnly->text().remove(u'&')) : "");
+}
+
+bool TfrmOwners::LGridKeyDown(QKeyEvent &key)
+{
+    if (key.key() != Qt::Key_F4 || !isOnly(key, Qt::ShiftModifier))
+        return TLPRForm::LGridKeyDown(key);
+    m_currentFirmOnly->toggle();
+    ApplyFilters();
+    return true;
+}
+
+/// A stored owner stays in sight, though he has no share in the current firm yet.
+void TfrmOwners::keepPostedVisible()
+{
+    const int owner = (*Table)["@I"].asInteger();
+    if (!m_currentFirmOnly->isChecked() || ShareholdersOf(session().firm().number).contains(owner))
+        return;
+    m_currentFirmOnly->setChecked(false);
+    m_returnTo = owner;
+}

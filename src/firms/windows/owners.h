@@ -1,0 +1,60 @@
+#pragma once
+
+#include "ui/tlprform.h"
+
+class DetailsBox;
+class QCheckBox;
+
+/// The owners and partners of all firms, and the card of each: personal data, addresses, insurance and income tax.
+class TfrmOwners : public TLPRForm {
+    Q_OBJECT
+
+public:
+    explicit TfrmOwners(QWidget *parent = nullptr);
+
+protected:
+    void FormShow() override;
+    void tableMessage(QzTable &table, TableMessage message) override;
+    void FollowRow() override;
+    bool FormKeyDown(QKeyEvent &key) override;
+    bool LGridKeyDown(QKeyEvent &key) override;
+
+    void ReadFormStatus() override;
+    void WriteFormStatus() override;
+    void BeforeCallStatus() override;
+    void AfterCallStatus() override;
+    void CancelCallStatus() override;
+    void SetStatusBar() override;
+
+private:
+    // The card (ownerpages.cpp)
+    void makeEntry();
+    QWidget *makePersonalPage();
+    QWidget *makeTransfersPage();
+    QWidget *makeAddressPage(const QString &prefix, QWidget *option = nullptr);
+    QWidget *makeAddressesPage();
+    QWidget *makeInsurancePage();
+    QWidget *makeTaxesPage();
+    QWidget *makePeriodsPage(QWidget *above, DetailsBox &periods);
+
+    void showFirstPages();
+    void showTaxPageOfOwner();
+    bool turnPage();
+    void SetPageReadOnly(const QString &prefix, bool readOnly);
+    void askAboutRegister();
+    void keepPostedVisible();
+
+    QTabWidget *m_tabs = nullptr;
+    QTabWidget *m_addresses = nullptr;
+    QTabWidget *m_taxes = nullptr;
+    QWidget *m_scale = nullptr;
+    struct AddressPage {
+        QWidget *fields;
+        QAction *chooser;
+    };
+    QHash<QString, AddressPage> m_addressPages; ///< by prefix
+
+    QCheckBox *m_currentFirmOnly;
+    bool m_wasCurrentFirmOnly = false; ///< before the properties dialog
+    int m_returnTo = 0;
+};

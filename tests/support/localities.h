@@ -1,0 +1,20 @@
+#pragma once
+
+#include "base/files.h"
+#include "core/opendatabase.h"
+
+/// Writes a file of a pre-filled dictionary into the open database: "MSC" gives PreMSC.csv. Answers its path.
+inline QString prefill(const QString &table, const QByteArray &lines)
+{
+    const QString file = database().root() + "/PREFILES/Pre" + table + ".csv";
+    replaceFile(file, lines);
+    return file;
+}
+
+/// Made-up places: 1 and 2 are both "Wólka", in łódzkie and in zachodnio-pomorskie; 3, "Żabno", has no voivodeship.
+inline void prefillLocalities()
+{
+    prefill("MSC", "@I;NMSC;IGMN\n1;Wólka;1001012\n2;Wólka;3201012\n3;Żabno;9901012\n");
+    prefill("GMN", "IGMN;IPOW;NGMN\n1001012;1001;Dolna\n3201012;3201;Górna\n9901012;9901;Obca\n");
+    prefill("POW", "IPOW;IWOJ;NPOW\n1001;10;dolny\n3201;32;górny\n9901;99;obcy\n");
+}
