@@ -142,12 +142,17 @@ QList<TagValues> loopRows(const QzTable &table, const TagFields &fields)
     return rows;
 }
 
-/// The table of a group, open and with what others changed meanwhile; but what a window shows is printed as it shows.
-const QzTable *tableToRead(const DataGroup &group, const Dataset *shown)
+/// The table of a group where a window shows it, or shows its details; else null.
+const QzTable *tableShown(const DataGroup &group, const Dataset *shown)
+{
+    const auto *table = dynamic_cast<const QzTable *>(shown);
+    return !table || table->tableName() == group.table ? table : tableShown(group, table->master());
+}
+
+/// The table of a group, open and with what others changed meanwhile.
+const QzTable *freshTable(const DataGroup &group)
 {
     QzTable *table = group.rows();
-    if (const auto *own = dynamic_cast<const QzTable *>(shown); table && own && own->tableName() == table->tableName())
-        return own;
     if (table && !table->EnsureOpen() && !table->isEditing())
         table->refresh();
     return table;
@@ -168,11 +173,12 @@ const QzTable &currentFirm(const QzTable &firms)
 void fillGroup(const DataGroup &group, const QSet<QString> &tags, bool looped, const Dataset *shown,
                LayoutValues &values)
 {
-    const QzTable *table = tableToRead(group, shown);
+    const QzTable *inWindow = tableShown(group, shown);
+    const QzTable *table = inWindow ? inWindow : freshTable(group);
     if (!table)
         return;
     const bool allowed = !*group.right || hasRight(group.right);
-    const bool ownFirm = table->tableName() == "FIRM" && table != shown;
+    const bool ownFirm = table->tableName() == "FIRM" && !inWindow;
     if (!allowed && (looped || !ownFirm))
         throw Error("Brak praw dostępu do danych: " + PolishUpperCase(QString(group.name)));
     if (looped)

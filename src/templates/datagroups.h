@@ -30,7 +30,7 @@ Html tagValue(const Field &field);
 
 /// Reads what the layout names, and nothing else: the current row of each group, and for a loop all rows that its table
 /// shows. No table moves. `shown` is what the window shows from which the document is printed, or null; outside the
-/// window of firms the firm is the current one.
+/// windows of firms and their details the firm is the current one.
 ///
 /// Rows that the user's group may not see are not there. Throws for a module that is closed to it, and when the user
 /// breaks a long loop.

@@ -1,19 +1,12 @@
-#include "app/mainwindow.h"
-#include "app/modules.h"
-#include "app/services.h"
-#include "app/splash.h"
-#include "app/workplace.h"
+#include "app/program.h"
 #include "base/codepages.h"
 #include "base/files.h"
 #include "contractors/kdm.h"
 #include "core/session.h"
 #include "data/dm.h"
 #include "print/windows/browsef.h"
-#include "support/scripted_messages.h"
-#include "support/windows.h"
 #include "templates/windows/mklobjf.h"
 #include "ui/paneldialog.h"
-#include "ui/registry.h"
 #include "ui/tlform.h"
 #include <QDirIterator>
 #include <QMenuBar>
@@ -47,24 +40,11 @@ QString previewed(const QString &pictureName)
 
 } // namespace
 
-TEST(OwnDocuments, ArePrintedFromTheMenusAtOnce)
+using OwnDocuments = Program;
+
+TEST_F(OwnDocuments, ArePrintedFromTheMenusAtOnce)
 {
-    const QTemporaryDir home;
-    qputenv("HOME", home.path().toUtf8());
-    qputenv("XDG_CONFIG_HOME", home.path().toUtf8() + "/.config");
-    if (WindowRegistry::instance().all().isEmpty())
-        installServices(), registerWindows();
-    session().connectionId = "ABC1234";
-    ScriptedMessages user;
-    TSplashF splash;
-    const auto window = std::make_unique<TPMainF>(CommandLine(), splash);
-    const auto ended = qScopeGuard([] {
-        CloseWorkplace();
-        QTimer::singleShot(0, qApp, [] { QApplication::exit(); });
-        QApplication::exec(); // else dialogs of the next test end at once
-    });
-    window->start();
-    QApplication::processEvents();
+    start();
     DM().FirmT.cancel(); // the card of the first firm stands open
 
     QMenu *reports = submenu(*window->menuBar(), "Rapor&ty");
@@ -110,6 +90,13 @@ TEST(OwnDocuments, ArePrintedFromTheMenusAtOnce)
     EXPECT_TRUE(previewed("makiety-kontrahent").contains("BETA sp. z o.o.<BR>ul. Długa 1"));
     layouts[1]->trigger();
     EXPECT_EQ(previewed("makiety-lista"), "ALFA,BETA,GAMMA,");
+
+    for (const QString code : {"F", "OWN", "PRZY"}) // what a new document starts with has no fault in any window
+        EXPECT_NO_THROW({
+            const auto document = findDocument(storeOwnDocument({.name = code, .windows = {code}}));
+            document->Check(document->standardLayout(), {});
+            PrintDocument(document->number);
+        }) << code;
 
     deleteLayout(900, "0900_2.mkl"); // by another user, while the menu is open
     layouts[1]->trigger();

@@ -5,6 +5,7 @@
 #include "app/services.h"
 #include "app/splash.h"
 #include "app/workplace.h"
+#include "core/session.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
 #include "ui/registry.h"

@@ -228,6 +228,8 @@ TEST_F(Documents, TheFirmIsTheCurrentOneOutsideItsWindow)
     ASSERT_TRUE(firms.Locate("@I", {2}));
     EXPECT_EQ(print("#F_Skrót_nazwy#", &contractors({"A"})), "NASZA");
     EXPECT_EQ(print("#F_Skrót_nazwy#", &firms), "OBCA");
+    DM().BankAccT.EnsureOpen();
+    EXPECT_EQ(print("#F_Skrót_nazwy#", &DM().BankAccT), "OBCA") << "whose details the window shows";
 }
 
 TEST_F(Documents, TagsShowNothingThatTheUserMayNotSee)

@@ -21,6 +21,7 @@ TfrmUdzialowcy::TfrmUdzialowcy(QWidget *parent)
     HelpTopic = "308";
     Table = &dataModule<TdtmOwners>().tblUdzialowcy;
     IniSection = "Udzialowcy";
+    DocumentWindowCode = "PRZY";
     NeedsFirm = false;
     DefaultSearchField = "Nazwisko Imię";
     StatusBar->hide();
