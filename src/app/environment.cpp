@@ -104,8 +104,7 @@ QWidget *TParamSysF::printoutsPage()
         {section, "Wydruki"}, "Odcienie na wydrukach",
         {"Indywidualne dla każdego wydruku", "Wszystkie wydruki domyślne", "Wszystkie wydruki bez odcieni szarości"},
         InAllPrintouts);
-    RadioBox *header = m_program.choice({section, "Naglowek"}, "Nagłówek", {"Dane firmy", "Licencjobiorca"}, 0);
-    return rows({m_shades, beside({m_greys, header})->parentWidget(),
+    return rows({m_shades, m_greys,
                  m_program.flag({section, "DataICzasWStopce"}, "Data i czas w stopce wydruków", false),
                  m_program.flag({section, "NieUzywajObrazkow"}, "Nie używaj obrazków", false)});
 }

@@ -148,7 +148,7 @@ QList<Command> TPMainF::ownCommands()
          [this] { miKonwerterWINClick(); }, mayConvert},
         {"&Zbiory/&Narzędzia", 400, "&Monitor pamięci", "dialog-memory", [this] { showMemory(); }},
         {"&Zbiory", 900, "&Zamknij", "application-exit", [this] { close(); }, {}, QKeySequence("Ctrl+Q")},
-        {"&Ustawienia", 320, "Środowisko", "configure", environment, [=] { return ready() && hasRight("NA_PS"); }},
+        {"&Ustawienia", 400, "Środowisko", "configure", environment, [=] { return ready() && hasRight("NA_PS"); }},
         {"&Ustawienia", 900, "&Domyślne konfiguracje okien", "edit-reset", [this] { restoreDefaults(); }, ready},
         {"&Ustawienia", 910, "Zamknij wszystkie okna", "window-close", [] { CloseAllWindows(); }, ready},
     };

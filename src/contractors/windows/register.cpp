@@ -45,7 +45,7 @@ void registerContractorWindows(WindowRegistry &windows)
                  .hint = "Ustawowe odsetki za zwłokę w płatnościach",
                  .icon = "percent",
                  .menu = "&Ustawienia",
-                 .place = 430,
+                 .place = 230,
                  .right = "NA_PS",
                  .window = kept<TfrmOdsetkiN>});
     windows.add({.name = "actForma",

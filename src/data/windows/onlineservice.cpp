@@ -95,9 +95,9 @@ QString ServiceHost()
     return ProgIniReadString(section, u"Host");
 }
 
-void OpenWebSite()
+void OpenWebPage(const QString &setting)
 {
-    const QString site = ProgIniReadString(section, u"Strona");
+    const QString site = ProgIniReadString(section, setting);
     if (site.isEmpty())
         refuse();
     QDesktopServices::openUrl(QUrl::fromUserInput(site));

@@ -6,15 +6,15 @@
 #include <functional>
 
 // The online service. Its hosts are settings of the installation, section "Serwis" of program.ini: "Host", "Host2" for
-// when that one doesn't answer, "Strona" and "Email" for the users. They are empty at first; then every call throws
-// that the service is not set up. Nothing that comes from it is ever run.
+// when that one doesn't answer, "Strona", "Forum" and "Email" for the users. They are empty at first; then every call
+// throws that the service is not set up. Nothing that comes from it is ever run.
 
 enum class ServiceAddress { Soap, Web, Data };
 bool isServiceSetUp();
 QString ServiceHost();
 QString ServiceEndpoint(ServiceAddress kind);
 
-void OpenWebSite(); ///< the page for users, in the browser
+void OpenWebPage(const QString &setting); ///< "Strona" or "Forum", in the browser
 
 /// Fetches a file while the program goes on; then `done` gets it, or what went wrong.
 void download(const QString &address, const std::function<void(const QByteArray &file, const QString &fault)> &done);

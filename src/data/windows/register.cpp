@@ -52,8 +52,8 @@ void registerDataWindows(WindowRegistry &windows)
                  .kind = dialog,
                  .caption = "Grupy użytkowników",
                  .icon = "user-group-properties",
-                 .menu = "&Ustawienia",
-                 .place = 210,
+                 .menu = "&Zbiory/&Narzędzia",
+                 .place = 325,
                  .right = "NA_GU",
                  .window = kept<TfrmGrpRights>});
     windows.add({.name = "actHaslo",
@@ -61,7 +61,7 @@ void registerDataWindows(WindowRegistry &windows)
                  .caption = "Hasło użytkownika",
                  .icon = "dialog-password",
                  .menu = "&Ustawienia",
-                 .place = 220,
+                 .place = 110,
                  .window = fresh<TfrmPass>,
                  .show = executeOnce<TfrmPass>});
     windows.add({.name = "actTlo",
@@ -69,7 +69,7 @@ void registerDataWindows(WindowRegistry &windows)
                  .caption = "Tło",
                  .icon = "preferences-desktop-wallpaper",
                  .menu = "&Ustawienia",
-                 .place = 330,
+                 .place = 450,
                  .window = fresh<TfrmSetTlo>,
                  .show = executeOnce<TfrmSetTlo>});
     windows.add({.name = "actPomoc",
@@ -96,7 +96,13 @@ void registerDataWindows(WindowRegistry &windows)
                  .icon = "internet-web-browser",
                  .menu = "Pomo&c",
                  .place = 220,
-                 .run = OpenWebSite});
+                 .run = [] { OpenWebPage("Strona"); }});
+    windows.add({.name = "actForum",
+                 .caption = "Forum użytkowników",
+                 .icon = "system-users",
+                 .menu = "Pomo&c",
+                 .place = 225,
+                 .run = [] { OpenWebPage("Forum"); }});
     windows.add({.name = "actAktualizacja",
                  .caption = "&Aktualizacja programu",
                  .icon = "system-software-update",
@@ -109,7 +115,7 @@ void registerDataWindows(WindowRegistry &windows)
                  .caption = "Poleć znajomemu",
                  .icon = "mail-send",
                  .menu = "Pomo&c",
-                 .place = 210,
+                 .place = 230,
                  .window = fresh<TfrmZnajomy>,
                  .show = showOnce});
     windows.add({.name = "actOProgramie",
