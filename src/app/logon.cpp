@@ -7,7 +7,6 @@
 #include "core/secrets.h"
 #include "core/settings.h"
 #include "data/databasefolder.h"
-#include "data/users.h"
 #include "data/windows/passwordedit.h"
 #include <QDialogButtonBox>
 #include <QFormLayout>
@@ -58,7 +57,7 @@ void TUserPass::OkBtnClick()
     if (m_name->hasFocus() && m_password->text().isEmpty())
         return m_password->setFocus(); // Enter goes to the next field, as everywhere
     try {
-        StartUserSession(CheckPassword(m_name->text(), m_password->text()));
+        admit(CheckPassword(m_name->text(), m_password->text()));
         accept();
     } catch (const AbortError &) {
         throw;
@@ -88,13 +87,15 @@ static User userOfCommandLine(const CommandLine &line)
     }
 }
 
-void Logon(const CommandLine &line)
+void Logon(const CommandLine &line, const Admission &admit)
 {
     User user = soleUserWithoutPassword();
     if (user.number == 0)
         user = userOfCommandLine(line);
     if (user.number > 0)
-        StartUserSession(user);
-    else if (TUserPass().exec() != QDialog::Accepted)
+        return admit(user);
+    TUserPass dialog;
+    dialog.admit = admit;
+    if (dialog.exec() != QDialog::Accepted)
         throw AbortError();
 }

@@ -1,10 +1,15 @@
 #pragma once
 
+#include "data/users.h"
 #include <QDialog>
+#include <functional>
 
 class QLineEdit;
 class QPushButton;
 struct CommandLine;
+
+/// What happens with a user who gave his password; it may refuse him with an error.
+using Admission = std::function<void(const User &)>;
 
 /// Asks for a name and a password and starts the user's session with them.
 class TUserPass : public QDialog {
@@ -13,6 +18,8 @@ class TUserPass : public QDialog {
 public:
     /// With `fixedName` the password of that user is asked for, else the name last used at this computer is offered.
     explicit TUserPass(const QString &fixedName = {}, QWidget *parent = nullptr);
+
+    Admission admit = StartUserSession;
 
 private:
     void OkBtnClick();
@@ -24,5 +31,5 @@ private:
 
 /// The logon at the start: without a dialog for a sole user who has no password and for the user of the command line.
 /// Throws `AbortError` when nobody logged on.
-void Logon(const CommandLine &line);
+void Logon(const CommandLine &line, const Admission &admit = StartUserSession);
 void RememberLastUser(); ///< for the next logon at this computer

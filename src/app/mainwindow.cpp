@@ -11,6 +11,7 @@
 #include "app/sessionchoices.h"
 #include "app/sessionstatus.h"
 #include "app/splash.h"
+#include "app/verifydatabase.h"
 #include "app/workplace.h"
 #include "base/polish.h"
 #include "core/datamodule.h"
@@ -30,6 +31,7 @@
 #include <QCloseEvent>
 #include <QLabel>
 #include <QMenu>
+#include <QScopedValueRollback>
 #include <QScreen>
 #include <QToolBar>
 #include <QWindow>
@@ -144,9 +146,11 @@ QList<Command> TPMainF::ownCommands()
         {"&Zbiory", 110, "Wybór &użytkownika", "system-switch-user", [this] { m_choices->openUsers(); }, ready},
         {"&Zbiory/&Narzędzia", 300, "&Nowa baza danych", "folder-new", newDatabase, mayMakeDatabase},
         {"&Zbiory/&Narzędzia", 310, "Zmiana &bazy danych", "folder-open", chooseDatabase, mayChangeDatabase},
+        {"&Zbiory/&Narzędzia", 330, "&Weryfikacja bazy danych", "tools-wizard", [this] { verifyDatabase(); },
+         MayVerifyDatabase},
         {"&Zbiory/&Narzędzia", 340, "&Konwersja danych z wcześniejszej wersji", "document-import",
          [this] { miKonwerterWINClick(); }, mayConvert},
-        {"&Zbiory/&Narzędzia", 400, "&Monitor pamięci", "dialog-memory", [this] { showMemory(); }},
+        {"&Zbiory/&Narzędzia", 410, "&Monitor pamięci", "dialog-memory", [this] { showMemory(); }},
         {"&Zbiory", 900, "&Zamknij", "application-exit", [this] { close(); }, {}, QKeySequence("Ctrl+Q")},
         {"&Ustawienia", 400, "Środowisko", "configure", environment, [=] { return ready() && hasRight("NA_PS"); }},
         {"&Ustawienia", 900, "&Domyślne konfiguracje okien", "edit-reset", [this] { restoreDefaults(); }, ready},
@@ -201,18 +205,20 @@ void TPMainF::UpdateCaption()
 
 void TPMainF::update()
 {
-    const bool ready = isDatabaseOpen() && !HasDatabaseFailed() && session().firm().number > 0;
+    // Nothing is read of a damaged database, nor of one that is being left: the error would keep it from closing.
+    const bool ready =
+        isDatabaseOpen() && !HasDatabaseFailed() && CurrentUserNumber() > 0 && session().firm().number > 0;
     m_bars->update(ready);
     m_choices->update(ready);
     m_status->UpdateStatusBar();
     UpdateCaption();
-    showLogo();
+    showLogo(ready);
 }
 
-void TPMainF::showLogo()
+void TPMainF::showLogo(bool ready)
 {
     QPixmap logo;
-    if (isDatabaseOpen())
+    if (ready)
         logo.loadFromData(database()
                               .value(R"(SELECT "Logo" FROM bin."FIRM" WHERE "@I"=?1)", {session().firm().number})
                               .toByteArray());
@@ -232,9 +238,9 @@ void TPMainF::start()
     QTimer::singleShot(0, this, [this] { guarded([this] { openTables(); }); });
 }
 
-void TPMainF::open(const QString &folder, Report report)
+void TPMainF::open(const QString &folder, Report report, const User &known)
 {
-    OpenWorkplace(folder, m_line, report);
+    OpenWorkplace(folder, m_line, report, known);
     if (HasDatabaseFailed())
         return;
     SaveDatabaseFolder(m_line);
@@ -291,19 +297,27 @@ bool TPMainF::leave()
     return true;
 }
 
-void TPMainF::changeDatabase(const QString &folder)
+void TPMainF::changeDatabase(const QString &folder, const User &known)
 {
     if (!leave())
         return;
     const auto shown = qScopeGuard([this] { update(); });
     try {
-        open(folder, Report::Quietly); // what is unusual about it was asked when it was chosen
+        open(folder, Report::Quietly, known); // what is unusual about it was asked when it was chosen
     } catch (const AbortError &) {
         ErrorMsg("Nieokreślony użytkownik");
         QApplication::exit();
         throw;
     }
     openTables();
+}
+
+void TPMainF::verifyDatabase()
+{
+    const auto shown = qScopeGuard([this] { update(); });
+    const QScopedValueRollback busy(m_workingAlone, true);
+    if (const auto again = VerifyDatabase(*this, m_line, [this] { return leave(); }))
+        changeDatabase(again->folder, again->user);
 }
 
 void TPMainF::chooseFirm()

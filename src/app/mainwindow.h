@@ -3,6 +3,7 @@
 #include "app/commandbars.h"
 #include "app/commandline.h"
 #include "base/inifile.h"
+#include "core/session.h"
 #include "data/databasefolder.h"
 #include <QElapsedTimer>
 #include <QMainWindow>
@@ -50,10 +51,11 @@ private:
     void addOwnDocuments();
     void arrangeToolbars();
 
-    void open(const QString &folder, Report report);
+    void open(const QString &folder, Report report, const User &known = {});
     void openTables(); ///< and the windows that stood open
     bool leave(); ///< false when a window with unfinished work refused to close
-    void changeDatabase(const QString &folder);
+    void changeDatabase(const QString &folder, const User &known = {});
+    void verifyDatabase();
     void askForNewPassword();
     bool isIdle() const;
     void chooseFirm();
@@ -77,7 +79,7 @@ private:
 
     void update();
     void UpdateCaption();
-    void showLogo();
+    void showLogo(bool ready);
 
     CommandLine m_line;
     TSplashF &m_splash;

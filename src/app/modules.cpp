@@ -8,6 +8,7 @@
 #include "firms/dtmowners.h"
 #include "firms/localities.h"
 #include "firms/windows/register.h"
+#include "maintenance/windows/register.h"
 #include "print/windows/register.h"
 #include "reports/dtmzestaw.h"
 #include "reports/windows/register.h"
@@ -23,6 +24,7 @@ void registerWindows()
     registerPrintWindows(windows);
     registerTemplateWindows(windows);
     registerReportWindows(windows);
+    registerMaintenanceWindows(windows);
 }
 
 void makeDataModules()

@@ -47,7 +47,7 @@ void SessionChoices::update(bool enabled)
 {
     m_firms->clear();
     m_users->clear();
-    if (isDatabaseOpen()) {
+    if (enabled) {
         for (const Firm &firm : FirmsToChoose())
             m_firms->addItem(firm.name, firm.number);
         for (const auto &user : database().select(R"(SELECT "Nazwa" FROM bin."USERS" ORDER BY "Nazwa")"))

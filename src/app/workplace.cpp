@@ -19,6 +19,7 @@
 #include "data/dm.h"
 #include "data/rights.h"
 #include "data/users.h"
+#include "engine/repair.h"
 #include "firms/currentfirm.h"
 #include "import/replacement.h"
 #include <QCoreApplication>
@@ -26,6 +27,7 @@
 
 static const QString folderSection = "Katalog główny";
 static bool failed = false;
+static Workplace damaged;
 static bool firstFirmMade = false;
 
 /// ~/Lidvar; a folder of that name that holds something else is left alone.
@@ -78,7 +80,8 @@ static void ensureCurrentFirm()
 {
     firstFirmMade = database().value(R"(SELECT count(*) FROM bin."FIRM")").toInt() == 0;
     const int firm = firstFirmMade ? CreateFirstFirm() : FirmOfUser();
-    SetCurrentFirm(firm > 0 ? firm : askForFirm());
+    damaged.firm = firm > 0 ? firm : askForFirm(); // should it turn out so
+    SetCurrentFirm(damaged.firm);
 }
 
 /// Somebody else has what this program needs: he is named, and asked to leave.
@@ -99,28 +102,36 @@ static bool isDamage(const Error &error)
         || error.kind == ErrorKind::TableMissing || NeedsDatabaseVerification(error.message);
 }
 
-static void openFolder(const QString &folder, const CommandLine &line)
+static void openFolder(const QString &folder, const CommandLine &line, const User &known)
 {
     if (const QString unknown = CheckDiskFree(folder, 50); !unknown.isEmpty())
         ShowCondWarning(14, unknown, CondKind::Warning, CondScope::Computer);
     CheckFolderWritable(folder + "/BIN/program.ini");
     openDatabase(folder);
     session().databaseFolder = folder;
-    Logon(line);
+    // Damage to these would count as a wrong password, or break the main window, in place of leading to the repair.
+    for (const char *table : {"USERS", "RIGHTS", "TBRIGHTS", "FIRM"})
+        checkTable(database(), database().installationFolder(), table);
+    if (known.number > 0)
+        StartUserSession(UserOf(known.number));
+    else
+        Logon(line);
     ReadWorkingDates();
     ensureCurrentFirm();
     makeDataModules();
 }
 
-void OpenWorkplace(const QString &folder, const CommandLine &line, Report report)
+void OpenWorkplace(const QString &folder, const CommandLine &line, Report report, const User &known)
 {
     static const QString intro = "BŁĄD W BAZIE DANYCH: \r\n\r\n";
     failed = true;
+    damaged = {};
     try {
         SettleReplacementIn(folder);
+        CheckGeneralTables(folder);
         if (!ValidateDatabaseDir(folder, report))
             return;
-        openFolder(folder, line);
+        openFolder(folder, line, known);
         failed = false;
     } catch (const Error &error) {
         CloseWorkplace();
@@ -129,6 +140,8 @@ void OpenWorkplace(const QString &folder, const CommandLine &line, Report report
         const bool isWrongFolder = error.message.startsWith(intro);
         if (!isWrongFolder && !isDamage(error))
             throw;
+        if (!isWrongFolder)
+            damaged.folder = folder;
         ErrorMsg(isWrongFolder ? error.message
                                : intro + error.message
                          + "\r\n\r\nZweryfikuj bazę danych poleceniem:\r\nZBIORY-NARZĘDZIA-WERYFIKACJA BAZY DANYCH");
@@ -150,6 +163,11 @@ void CloseWorkplace()
 bool HasDatabaseFailed()
 {
     return failed;
+}
+
+Workplace DamagedWorkplace()
+{
+    return failed ? damaged : Workplace();
 }
 
 bool IsFirmNew()
@@ -184,6 +202,7 @@ void OpenAllTables()
             throw AbortError();
         }
         failed = true;
+        damaged = {session().databaseFolder, session().firm().number};
         ErrorMsg(damagedTables(error));
     }
 }

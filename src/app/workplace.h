@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/session.h"
 #include "data/databasefolder.h"
 
 struct CommandLine;
@@ -14,8 +15,8 @@ void SaveDatabaseFolder(const CommandLine &line); ///< for the next start, unles
 
 /// Opens the database, logs on and makes the user's last firm current. What is wrong with the database is told to the
 /// user, and then it counts as failed; throws when something else is wrong, or `AbortError` when nobody logged on. In
-/// both cases no database stays open.
-void OpenWorkplace(const QString &folder, const CommandLine &line, Report report);
+/// both cases no database stays open. A `known` user has just been at work in this database, and needs no logon.
+void OpenWorkplace(const QString &folder, const CommandLine &line, Report report, const User &known = {});
 /// Logs off and closes the database. Windows must be closed before.
 void CloseWorkplace();
 
@@ -24,6 +25,12 @@ void CloseWorkplace();
 void OpenAllTables();
 /// The database could not be opened, or not all of it: little more than choosing another one makes sense.
 bool HasDatabaseFailed();
+struct Workplace {
+    QString folder;
+    int firm = 0; ///< 0 when the opening did not come so far
+};
+/// Where that happened, when it was for damage; else the folder is "".
+Workplace DamagedWorkplace();
 /// The database had no firm: it has a placeholder now, whose card wants to be filled in.
 bool IsFirmNew();
 

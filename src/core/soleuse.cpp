@@ -2,16 +2,25 @@
 
 #include "core/opendatabase.h"
 
-SoleUse::SoleUse()
+static void refuseIfBusy(const std::function<void()> &take, const std::function<QStringList()> &others)
 {
     try {
-        m_alone.emplace(database());
+        take();
     } catch (const Error &error) {
         if (error.kind != ErrorKind::TableBusy)
             throw;
         throw Error("Wybrałeś funkcję, którą można wykonać tylko jeśli nikt inny nie pracuje w programie.\r\n"
                     "Aktualnie w programie pracują użytkownicy:\r\n\r\n"
-                    + database().otherUsers().join("\r\n")
-                    + "\r\n\r\nPoproś ich żeby opuścili program i spróbuj ponownie");
+                    + others().join("\r\n") + "\r\n\r\nPoproś ich żeby opuścili program i spróbuj ponownie");
     }
+}
+
+SoleUse::SoleUse()
+{
+    refuseIfBusy([this] { m_alone.emplace(database()); }, [] { return database().otherUsers(); });
+}
+
+SoleUse::SoleUse(const QString &root)
+{
+    refuseIfBusy([&] { m_closed.emplace(root); }, [&] { return usersOfDatabase(root); });
 }

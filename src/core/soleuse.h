@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/database.h"
+#include "engine/repair.h"
 #include <optional>
 
 /// The database for this program alone while it lives: archives, conversions, verification. Nobody can log on
@@ -8,7 +8,10 @@
 class SoleUse {
 public:
     SoleUse();
+    /// Of the database in that folder, while none is open. This program can't open it meanwhile either.
+    explicit SoleUse(const QString &root);
 
 private:
+    std::optional<AloneInClosedDatabase> m_closed;
     std::optional<AloneInDatabase> m_alone;
 };

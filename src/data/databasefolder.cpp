@@ -8,7 +8,7 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "data/rights.h"
-#include "engine/database.h"
+#include "engine/repair.h"
 #include <QDir>
 
 const QString ProgramName = "Lidvar";
@@ -22,12 +22,15 @@ static bool isDatabase(const QString &folder)
     return !folder.isEmpty() && pathExists(folder + "/BIN/program.ini") && Database::isValid(folder);
 }
 
-DatabaseKind DatabaseKindOf(const QString &folder)
+static DatabaseKind toldKind(const QString &folder)
 {
-    if (!isDatabase(folder))
-        return {};
     const IniFile ini = IniFile::load(findPath(folder + "/BIN/program.ini"));
     return {ini.readString(u"Ogólne", u"Nazwa programu", noProgram), ini.readString(u"Ogólne", u"Wersja", noVersion)};
+}
+
+DatabaseKind DatabaseKindOf(const QString &folder)
+{
+    return isDatabase(folder) ? toldKind(folder) : DatabaseKind();
 }
 
 void WriteDatabaseKind()
@@ -71,6 +74,13 @@ bool ValidateDatabaseDir(const QString &folder, Report report)
         && accept(sameGeneration(version), !version.contains("nieznana"), report,
                   "Wersja bazy danych (" + version + ") różni się od wersji programu (" + ProgramVersion + ")",
                   "NIEZNANA wersja bazy danych");
+}
+
+void CheckGeneralTables(const QString &folder)
+{
+    if (const auto [program, version] = toldKind(folder);
+        samePolishText(program, ProgramName) && sameGeneration(version))
+        checkTablesFile(folder + "/BIN");
 }
 
 /// Rows that the program finds by name. Modules rely on them from the first start.

@@ -21,6 +21,10 @@ enum class Report {
 /// Whether the folder holds a database that this program and version can open.
 bool ValidateDatabaseDir(const QString &folder, Report report);
 
+/// Throws what is wrong when the folder is a database of this program and version by its program.ini, but the file of
+/// its general tables is missing or can't be opened.
+void CheckGeneralTables(const QString &folder);
+
 bool IsFolderFree(const QString &folder); ///< missing or empty: a database can be made there
 /// Makes a new database in an empty or missing folder, with the rows that the program looks for by name and the user
 /// ADMIN, who has no password. A failure leaves nothing behind.

@@ -122,8 +122,11 @@ void StartUserSession(const User &user)
 
 void EndUserSession()
 {
-    if (const int user = CurrentUserNumber(); user > 0 && isDatabaseOpen())
-        markLoggedOff(user);
+    try {
+        if (const int user = CurrentUserNumber(); user > 0 && isDatabaseOpen())
+            markLoggedOff(user);
+    } catch (const Error &) { // a stale mark hinders nobody, and a damaged database must let its user go
+    }
     releaseUserSettings();
     session().setUser({});
 }

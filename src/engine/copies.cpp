@@ -4,6 +4,7 @@
 #include "engine/database_p.h"
 #include "engine/fileconnection.h"
 #include <QFile>
+#include <QFileInfo>
 
 void copyTablesTo(Database &database, const QString &folder, const QString &file)
 {
@@ -20,7 +21,7 @@ void takeTablesFrom(Database &database, const QString &folder, const QString &fi
     const AloneInDatabase alone(database);
     const QString schema = database.schema(folder);
     FileConnection source(file, SQLITE_OPEN_READONLY);
-    const int version = source.texts("PRAGMA user_version").value(0).value(0).toInt();
+    const int version = source.version();
     if (version == 0)
         throw Error(ErrorKind::FileError, QStringLiteral("To nie jest kopia bazy danych: ") + file);
     checkVersion(version, file);
@@ -29,4 +30,9 @@ void takeTablesFrom(Database &database, const QString &folder, const QString &fi
     // So does the count of changes to its schema, by which SQLite would see that the tables lie elsewhere now.
     database.d().execute("PRAGMA writable_schema=RESET");
     database.d().createOrUpgrade(schema, folder);
+}
+
+QByteArray readFileOfFolder(const QString &file)
+{
+    return file == databaseFile(QFileInfo(file).path()) ? FileConnection(file).bytes() : readFile(file);
 }

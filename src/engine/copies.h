@@ -11,3 +11,6 @@ void copyTablesTo(Database &database, const QString &folder, const QString &file
 /// Puts the tables of such a file into the place of a folder's own, all or nothing; those of an older version are
 /// brought up to date. Keys given in the meantime are not given again. Nobody else may be at work in the database.
 void takeTablesFrom(Database &database, const QString &folder, const QString &file);
+
+/// Reads any file of a folder; the one with its tables as it is at one moment, byte for byte, also when it is damaged.
+QByteArray readFileOfFolder(const QString &file);

@@ -19,7 +19,7 @@ Database::Database(const QString &root, bool create) : m_d(std::make_unique<Priv
 {
     m_d->root = cleanFolder(root);
     m_d->connect();
-    m_d->seats = std::make_unique<Seats>(installationFolder() + QStringLiteral("/lidvar.seats"));
+    m_d->seats = std::make_unique<Seats>(seatsFileOf(installationFolder()));
     m_d->use = std::make_unique<LockFile>(lockFileOf(installationFolder()), m_d->seats->own());
     if (const int seat = m_d->use->lock(LockFile::table({}), LockFile::Shared))
         throwLocked(*this, ErrorKind::FileLocked, QStringLiteral("File is locked."), m_d->root, seat);

@@ -63,6 +63,16 @@ QString lockFileOf(const QString &folder)
     return folder + QStringLiteral("/lidvar.lock");
 }
 
+QString keysFileOf(const QString &folder)
+{
+    return folder + QStringLiteral("/lidvar.keys");
+}
+
+QString seatsFileOf(const QString &installationFolder)
+{
+    return installationFolder + QStringLiteral("/lidvar.seats");
+}
+
 Error tableMissing(const QString &place)
 {
     return Error(ErrorKind::TableMissing, QStringLiteral("Table does not exist\r\nFile: ") + place);
@@ -120,7 +130,7 @@ void Database::Private::attach(const QString &folder, const QString &schema, boo
     added->folder = folder;
     added->schema = schema;
     added->lastUse = ++clock;
-    added->keys = std::make_unique<KeyCounters>(folder + QStringLiteral("/lidvar.keys"));
+    added->keys = std::make_unique<KeyCounters>(keysFileOf(folder));
     attached.push_back(std::move(added));
     try {
         // Every attached file starts with SQLite's own settings.
@@ -294,7 +304,10 @@ void throwSqlError(int code, const QString &detail, const QString &file, const Q
         throw Error(ErrorKind::IndexOutOfDate, QStringLiteral("Index is out of date\r\nFile: ") + file);
     if (code == SQLITE_READONLY_DBMOVED)
         throw Error(ErrorKind::FileError, QStringLiteral("Błąd dostępu do pliku %1 (%2)").arg(file, detail));
-    switch (code & 0xFF) {
+    // SQLite has no code for these two faults in the head of a file.
+    const bool badHead = detail == QLatin1String("unsupported file format")
+        || detail.startsWith(QLatin1String("attached databases must use the same text encoding"));
+    switch (badHead ? SQLITE_NOTADB : code & 0xFF) {
     case SQLITE_CONSTRAINT: {
         Error error(ErrorKind::KeyViolation, QStringLiteral("Key violation"));
         const QString columns = detail.section(QLatin1String(": "), 1); // "KSIEGA.Lp, KSIEGA.Rok"

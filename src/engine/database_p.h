@@ -98,6 +98,8 @@ QString cleanFolder(const QString &folder);
 
 /// The record and table locks of a folder.
 QString lockFileOf(const QString &folder);
+QString keysFileOf(const QString &folder);
+QString seatsFileOf(const QString &installationFolder);
 
 /// "Table does not exist" with the place where it was looked for.
 Error tableMissing(const QString &place);
@@ -118,12 +120,16 @@ QString databaseFile(const QString &folder);
 
 /// The declaration of a column in CREATE TABLE: `"Nazwa" TEXT(40) COLLATE polish`. The declared type names the field's.
 QString columnSql(const ColumnDef &column, bool isKey);
-/// Throws for a file that a newer program made.
+/// Whether a program could have written that; any other number is damage.
+bool isVersion(qint64 number);
+/// Throws for a file that a newer program made, or whose version is damaged.
 void checkVersion(int version, const QString &file);
 QString createTableSql(const QString &schema, const TableDef &table);
 /// The fields of an index, each as SQL sorts by it: `"Data" DESC`.
 QStringList sortTerms(const IndexDef &index);
 QString createIndexSql(const QString &schema, const QString &table, const IndexDef &index);
+/// For work that makes an index: one that would hold a value twice can't be made, and the table works without it.
+void ignoringDoubles(const std::function<void()> &work);
 /// The field type and size that a declared type stands for.
 ColumnDef columnFromSql(const QString &name, const QString &declaredType);
 /// A table's columns as the file declares them; none when it has no such table.

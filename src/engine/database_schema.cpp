@@ -102,8 +102,25 @@ QString createIndexSql(const QString &schema, const QString &table, const IndexD
              quotedName(table), sortTerms(index).join(u','));
 }
 
+void ignoringDoubles(const std::function<void()> &work)
+{
+    try {
+        work();
+    } catch (const Error &error) {
+        if (error.kind != ErrorKind::KeyViolation)
+            throw;
+    }
+}
+
+bool isVersion(qint64 number)
+{
+    return number > 0 && number < 10'000;
+}
+
 void checkVersion(int version, const QString &file)
 {
+    if (version != 0 && !isVersion(version))
+        throwSqlError(SQLITE_CORRUPT, {}, file);
     if (version > Catalogue::instance().schemaVersion())
         throw Error(ErrorKind::NewerSchema,
                     QStringLiteral("Baza danych została utworzona przez nowszą wersję programu: ") + file);
@@ -145,7 +162,7 @@ QStringList Database::Private::addTables(const QString &schema)
             added.append(table.name);
         }
         for (const IndexDef &index : table.indexes)
-            execute(createIndexSql(schema, table.name, index));
+            ignoringDoubles([&] { execute(createIndexSql(schema, table.name, index)); });
     }
     return added;
 }

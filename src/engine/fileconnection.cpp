@@ -1,6 +1,7 @@
 #include "engine/fileconnection.h"
 
 #include "engine/database_p.h"
+#include <QScopeGuard>
 
 FileConnection::FileConnection(const QString &file, int flags) : m_file(file)
 {
@@ -24,6 +25,37 @@ void FileConnection::exec(const QString &sql)
     sqlite3_finalize(statement);
     if (result != SQLITE_DONE)
         fail(result, sql);
+}
+
+bool FileConnection::hasDeclaredColumns(const QString &table)
+{
+    QSet<QString> present;
+    for (const QStringList &column : texts("SELECT name FROM pragma_table_info(?1)", table))
+        present.insert(foldedName(column[0]));
+    return std::ranges::all_of(Catalogue::instance().find(table)->columns,
+                               [&](const ColumnDef &column) { return present.contains(foldedName(column.name)); });
+}
+
+QByteArray FileConnection::bytes()
+{
+    // Reading keeps writers out and takes back what a crash left half written. Into a file that can't be read at all
+    // nobody writes.
+    const int reading = sqlite3_exec(m_handle, "BEGIN; PRAGMA user_version", nullptr, nullptr, nullptr) & 0xFF;
+    const auto done = qScopeGuard([this] { sqlite3_exec(m_handle, "ROLLBACK", nullptr, nullptr, nullptr); });
+    if (reading != SQLITE_OK && reading != SQLITE_CORRUPT && reading != SQLITE_NOTADB)
+        fail(reading);
+
+    sqlite3_file *file = nullptr;
+    sqlite3_file_control(m_handle, "main", SQLITE_FCNTL_FILE_POINTER, &file);
+    sqlite3_int64 size = 0;
+    int result = file && file->pMethods ? file->pMethods->xFileSize(file, &size) : SQLITE_CANTOPEN;
+    QByteArray contents(size, '\0');
+    constexpr sqlite3_int64 atOnce = 65536; // the largest page: SQLite reads no more
+    for (sqlite3_int64 place = 0; place < size && result == SQLITE_OK; place += atOnce)
+        result = file->pMethods->xRead(file, contents.data() + place, int(std::min(atOnce, size - place)), place);
+    if (result != SQLITE_OK)
+        throwSqlError(SQLITE_IOERR, QString::fromUtf8(sqlite3_errstr(result)), m_file);
+    return contents;
 }
 
 void FileConnection::takeContentsOf(FileConnection &other)

@@ -3,6 +3,7 @@
 #include "engine/database_p.h"
 #include "engine/fileconnection.h"
 #include "engine/table.h"
+#include <QFileInfo>
 
 void packFolder(Database &database, const QString &folder)
 {
@@ -22,17 +23,6 @@ QStringList addMissingTables(Database &database, const QString &folder)
     const QStringList added = database.d().addTables(schema);
     together.commit();
     return added;
-}
-
-/// An index that would hold one value twice can't be made; the table works without it.
-static void ignoringDoubles(const std::function<void()> &work)
-{
-    try {
-        work();
-    } catch (const Error &error) {
-        if (error.kind != ErrorKind::KeyViolation)
-            throw;
-    }
 }
 
 static void makeIndexesAnew(Database &database, const Table &table, const QString &schema)
@@ -59,6 +49,14 @@ static void liftKeyCounter(Database &database, const QString &schema, const QStr
                   {table, greatest});
 }
 
+void checkTable(Database &database, const QString &folder, const QString &table)
+{
+    const QString check =
+        QStringLiteral("PRAGMA %1.integrity_check(%2)").arg(database.schema(folder), quotedName(table));
+    if (const QString fault = database.value(check).toString(); fault != QLatin1String("ok"))
+        throwSqlError(SQLITE_CORRUPT, fault, databaseFile(folder));
+}
+
 void verifyTable(Database &database, const QString &folder, const QString &table)
 {
     const AloneInDatabase alone(database);
@@ -69,13 +67,79 @@ void verifyTable(Database &database, const QString &folder, const QString &table
     try {
         Transaction together(database, folder);
         makeIndexesAnew(database, checked, schema);
-        const QString check = QStringLiteral("PRAGMA %1.integrity_check(%2)").arg(schema, quotedName(name));
-        if (const QString fault = database.value(check).toString(); fault != QLatin1String("ok"))
-            throwSqlError(SQLITE_CORRUPT, fault, databaseFile(folder));
+        checkTable(database, folder, name);
         liftKeyCounter(database, schema, name);
         together.commit();
     } catch (Error &error) {
         error.table = name;
         throw;
+    }
+}
+
+AloneInClosedDatabase::AloneInClosedDatabase(const QString &root)
+    : m_seats(seatsFileOf(cleanFolder(root + "/BIN"))), m_use(lockFileOf(cleanFolder(root + "/BIN")), m_seats.own())
+{
+    if (const int seat = m_use.lock(LockFile::table({}), LockFile::Exclusive)) {
+        Error busy(ErrorKind::TableBusy, QStringLiteral("Table is busy\r\nFile: ") + root);
+        busy.user = m_seats.name(seat);
+        throw busy;
+    }
+}
+
+QStringList usersOfDatabase(const QString &root)
+{
+    return Seats(seatsFileOf(cleanFolder(root + "/BIN"))).others();
+}
+
+bool isInstallationFolder(const QString &folder)
+{
+    return QFileInfo(cleanFolder(folder)).fileName().compare(QLatin1String("BIN"), Qt::CaseInsensitive) == 0;
+}
+
+QStringList tablesOfFolder(const QString &folder)
+{
+    const Folder kind = isInstallationFolder(folder) ? Folder::Installation : Folder::Firm;
+    QStringList names;
+    for (const TableDef &table : Catalogue::instance().tables())
+        if (table.folder == kind || table.folder == Folder::Either)
+            names.append(table.name);
+    return names;
+}
+
+bool hasTablesFile(const QString &folder)
+{
+    return QFileInfo(databaseFile(cleanFolder(folder))).size() > 0;
+}
+
+void checkTablesFile(const QString &folder)
+{
+    const QString file = databaseFile(cleanFolder(folder));
+    if (!hasTablesFile(folder))
+        throw tableMissing(file);
+    FileConnection tables(file);
+    tables.exec("SELECT count(*) FROM sqlite_schema");
+    if (!isVersion(tables.version()))
+        tables.fail(SQLITE_CORRUPT);
+}
+
+bool isFolderSound(const QString &folder)
+{
+    try {
+        checkTablesFile(folder);
+        const QString path = databaseFile(cleanFolder(folder));
+        FileConnection file(path);
+        checkVersion(file.version(), path);
+        if (file.texts("PRAGMA integrity_check(1)").value(0).value(0) != QLatin1String("ok"))
+            return false;
+        if (file.version() < Catalogue::instance().schemaVersion())
+            return true; // what it lacks is newer than it
+        for (const QString &table : tablesOfFolder(folder))
+            if (!file.hasDeclaredColumns(table))
+                return false;
+        return !file.texts("PRAGMA table_info(lidvar_changes)").isEmpty();
+    } catch (const Error &error) {
+        if (error.kind != ErrorKind::Corrupt && error.kind != ErrorKind::TableMissing)
+            throw;
+        return false;
     }
 }

@@ -1,173 +1,238 @@
-#include "base/errors.h"
+#include "base/files.h"
 #include "engine/database_p.h"
 #include "engine/fileconnection.h"
+#include "engine/filepages.h"
+#include "engine/firmfolder.h"
 #include "engine/repair.h"
+#include "engine/values.h"
 #include <QFile>
-#include <QScopeGuard>
+#include <deque>
 
-// A damaged file is read table by table and row by row into a new one, which then takes its place.
+// A damaged file is read page by page into a new one, which can then take its place.
 
 namespace {
 
-/// The rows of one table, from the damaged file into the new one. Each has a connection of its own: one that met a
-/// damaged page writes no more.
-class RowRescue {
-public:
-    RowRescue(FileConnection &from, FileConnection &into, const QString &table, const QStringList &columns)
-        : m_into(into)
-    {
-        QStringList names;
-        for (const QString &column : columns)
-            names.append(quotedName(column));
-        const QString list = names.join(u',');
-        const QString name = quotedName(table);
-        m_read =
-            prepare(from, QStringLiteral("SELECT rowid,%1 FROM %2 WHERE rowid>=?1 ORDER BY rowid").arg(list, name));
-        m_last = prepare(from, QStringLiteral("SELECT rowid FROM %1 ORDER BY rowid DESC LIMIT 1").arg(name));
-        m_write = prepare(into,
-                          QStringLiteral("INSERT INTO %1(rowid,%2) VALUES(?%3)")
-                              .arg(name, list, QStringLiteral(",?").repeated(columns.size())));
-    }
-    ~RowRescue()
-    {
-        for (sqlite3_stmt *statement : {m_read, m_last, m_write})
-            sqlite3_finalize(statement);
-    }
-    RowRescue(const RowRescue &) = delete;
-    RowRescue &operator=(const RowRescue &) = delete;
+using Row = FilePages::Row;
+using Rows = FilePages::Rows;
 
-    /// Answers whether every row could be read.
-    bool run()
+/// A table or an index, as the file lists it.
+struct Listed {
+    QString name;
+    qint64 top = 0;
+    QString sql;
+};
+
+/// What a file says of itself on the pages that begin with its first.
+struct Contents {
+    QList<Listed> tables;
+    QList<Listed> indexes;
+    bool whole = true;
+
+    explicit Contents(FilePages &pages)
     {
-        if (copyFrom(INT64_MIN))
-            return true;
-        const qint64 last = greatestKey();
-        // Behind a damaged place the next rows are looked for in ever longer steps, then the first of them.
-        for (qint64 step = 1; m_copied < last && step <= last - m_copied;) {
-            const qint64 before = m_copied;
-            if (!canRead(before + step)) {
-                step *= 2;
-                continue;
-            }
-            qint64 bad = before + step / 2;
-            qint64 good = before + step;
-            while (good - bad > 1) {
-                const qint64 middle = bad + (good - bad) / 2;
-                (canRead(middle) ? good : bad) = middle;
-            }
-            if (copyFrom(good))
-                break;
-            m_copied = std::max(m_copied, good);
-            step = 1;
-        }
-        return false;
+        whole = pages.readTable(1, [this](const Rows &rows) { take(rows); });
+        if (!whole)
+            pages.readStrays([this](const Rows &rows) { return take(rows); });
     }
 
 private:
-    static sqlite3_stmt *prepare(FileConnection &file, const QString &sql)
+    bool take(const Rows &rows)
     {
-        sqlite3_stmt *statement = nullptr;
-        if (const int result = sqlite3_prepare_v2(file.handle(), sql.toUtf8().constData(), -1, &statement, nullptr))
-            file.fail(result, sql);
-        return statement;
-    }
-
-    bool canRead(qint64 key)
-    {
-        sqlite3_bind_int64(m_read, 1, key);
-        const int result = sqlite3_step(m_read);
-        sqlite3_reset(m_read);
-        return result == SQLITE_ROW || result == SQLITE_DONE;
-    }
-
-    qint64 greatestKey()
-    {
-        const qint64 key = sqlite3_step(m_last) == SQLITE_ROW ? sqlite3_column_int64(m_last, 0) : INT_MAX;
-        sqlite3_reset(m_last);
-        return key;
-    }
-
-    /// Copies rows up to the end, or to the first that can't be read: false.
-    bool copyFrom(qint64 key)
-    {
-        sqlite3_bind_int64(m_read, 1, key);
-        int result = SQLITE_ROW;
-        while ((result = sqlite3_step(m_read)) == SQLITE_ROW) {
-            for (int i = 0; i < sqlite3_column_count(m_read); ++i)
-                sqlite3_bind_value(m_write, i + 1, sqlite3_column_value(m_read, i));
-            const int written = sqlite3_step(m_write);
-            sqlite3_reset(m_write);
-            if (written != SQLITE_DONE && (written & 0xFF) != SQLITE_CONSTRAINT)
-                m_into.fail(written);
-            m_copied = sqlite3_column_int64(m_read, 0);
+        const qsizetype before = tables.size() + indexes.size();
+        for (const Row &row : rows) {
+            const Listed entry{row.values.value(1).toString(), row.values.value(3).toLongLong(),
+                               row.values.value(4).toString()};
+            const QString kind = row.values.size() == 5 ? row.values[0].toString() : QString();
+            if (kind == "table" && entry.sql.startsWith("CREATE TABLE "))
+                tables.append(entry);
+            else if (kind == "index" && entry.sql.startsWith("CREATE ") && entry.sql.left(20).contains(" INDEX "))
+                indexes.append(entry);
         }
-        sqlite3_reset(m_read);
-        return result == SQLITE_DONE;
+        return tables.size() + indexes.size() > before;
     }
-
-    FileConnection &m_into;
-    sqlite3_stmt *m_read = nullptr;
-    sqlite3_stmt *m_last = nullptr;
-    sqlite3_stmt *m_write = nullptr;
-    qint64 m_copied = 0;
 };
 
-/// Copies all tables with their indexes; answers those that lost rows.
-QStringList copyTables(FileConnection &from, FileConnection &into)
-{
-    QStringList damaged;
-    for (const QStringList &table :
-         from.texts("SELECT name, sql FROM sqlite_schema WHERE type='table' AND name NOT LIKE 'sqlite%'")) {
-        into.exec(table[1]);
-        if (table[0].startsWith(QLatin1String("lidvar_"))) // what only the engine notes begins anew
-            continue;
-        QStringList columns;
-        for (const QStringList &column : from.texts("SELECT name FROM pragma_table_info(?1) WHERE NOT pk", table[0]))
-            columns.append(column);
-        if (!RowRescue(from, into, table[0], columns).run())
-            damaged.append(table[0]);
+/// One table of the new file, which takes rows.
+class SavedTable {
+public:
+    SavedTable(FileConnection &file, const QString &tableName) : name(tableName), m_file(file)
+    {
+        for (const QStringList &column : file.texts("SELECT name, type, pk FROM pragma_table_info(?1)", name)) {
+            if (column[2] != "0")
+                m_key = m_types.size();
+            m_types.append(column[1]);
+        }
+        const QString sql = QString("INSERT OR IGNORE INTO %1 VALUES(?%2)")
+                                .arg(quotedName(name), QString(",?").repeated(m_types.size() - 1));
+        if (const int result = sqlite3_prepare_v2(file.handle(), sql.toUtf8().constData(), -1, &m_insert, nullptr))
+            file.fail(result, sql);
     }
-    for (const QStringList &index : from.texts("SELECT sql FROM sqlite_schema WHERE type='index' AND sql<>''")) {
-        try {
-            into.exec(index[0]);
-        } catch (const Error &error) {
-            if (error.kind != ErrorKind::KeyViolation) // a damaged index let a value in twice
-                throw;
+    ~SavedTable() { sqlite3_finalize(m_insert); }
+    SavedTable(const SavedTable &) = delete;
+    SavedTable &operator=(const SavedTable &) = delete;
+
+    /// Rows that are older than some of the columns have fewer values.
+    void take(const Rows &rows)
+    {
+        for (const Row &row : rows) {
+            const bool fits = row.values.size() <= m_types.size() && !row.values.value(m_key).isValid();
+            const bool taken = fits && insert(row);
+            saved += taken;
+            whole &= taken;
         }
     }
-    into.exec("PRAGMA user_version=" + from.texts("PRAGMA user_version").value(0).value(0));
-    return damaged;
+
+    /// Whether rows that lost their table look like its own: as many values, and texts where it has them.
+    bool couldHold(const Rows &rows) const
+    {
+        return std::ranges::all_of(rows, [this](const Row &row) {
+            if (row.values.size() != m_types.size() || row.values.value(m_key).isValid())
+                return false;
+            for (qsizetype i = 0; i < m_types.size(); ++i)
+                if (row.values[i].isValid() && !m_types[i].isEmpty()
+                    && m_types[i].contains("TEXT") != (row.values[i].typeId() == QMetaType::QString))
+                    return false;
+            return true;
+        });
+    }
+
+    const QString name;
+    qint64 saved = 0;
+    bool whole = true;
+
+private:
+    bool insert(const Row &row)
+    {
+        for (int i = 0; i < m_types.size(); ++i)
+            bindValue(m_insert, i + 1, i == m_key ? QVariant(row.key) : row.values.value(i));
+        const int result = sqlite3_step(m_insert);
+        sqlite3_reset(m_insert);
+        if (result != SQLITE_DONE)
+            m_file.fail(result);
+        return sqlite3_changes(m_file.handle()) == 1;
+    }
+
+    FileConnection &m_file;
+    QStringList m_types;
+    qsizetype m_key = -1;
+    sqlite3_stmt *m_insert = nullptr;
+};
+
+/// False when what the damaged file calls SQL is none.
+bool create(FileConnection &file, const Listed &entry)
+{
+    try {
+        file.exec(entry.sql);
+        return true;
+    } catch (const Error &error) {
+        if (error.kind != ErrorKind::InvalidSql && error.kind != ErrorKind::TableMissing
+            && error.kind != ErrorKind::KeyViolation) // a damaged index let a value in twice
+            throw;
+        return false;
+    }
+}
+
+/// Rows below a page that is gone are given to the damaged table that could hold them, when there is only one.
+void adoptStrays(FilePages &pages, std::deque<SavedTable> &tables)
+{
+    pages.readStrays([&](const Rows &rows) {
+        const auto claims = [&](const SavedTable &table) { return !table.whole && table.couldHold(rows); };
+        if (std::ranges::count_if(tables, claims) != 1)
+            return false;
+        std::ranges::find_if(tables, claims)->take(rows);
+        return true;
+    });
+}
+
+/// The keys of rows that were lost or deleted are not given again.
+void keepGreatestKeys(FilePages &pages, qint64 top, FileConnection &into)
+{
+    pages.readTable(top, [&](const Rows &rows) {
+        for (const Row &row : rows) {
+            const TableDef *table = Catalogue::instance().find(row.values[0].toString());
+            const qint64 key = row.values.value(1).toLongLong();
+            if (!table || key > INT_MAX)
+                continue;
+            into.exec(QString("DELETE FROM sqlite_sequence WHERE name='%1' AND seq<%2").arg(table->name).arg(key));
+            into.exec(QString("INSERT INTO sqlite_sequence SELECT '%1',%2"
+                              " WHERE '%1' NOT IN (SELECT name FROM sqlite_sequence)")
+                          .arg(table->name)
+                          .arg(key));
+        }
+    });
+}
+
+void copyTables(FilePages &pages, const QStringList &declared, FileConnection &into, Rescue &rescue)
+{
+    const Contents contents(pages);
+    const bool older = pages.userVersion() > 0 && pages.userVersion() < Catalogue::instance().schemaVersion();
+    std::deque<SavedTable> tables;
+    for (const Listed &listed : contents.tables) {
+        // The count of changes begins anew. A garbled name is none of a table that the SQL makes.
+        if (listed.name == "lidvar_changes" || !create(into, listed)
+            || into.texts("SELECT 1 FROM pragma_table_info(?1)", listed.name).isEmpty())
+            continue;
+        SavedTable &table = tables.emplace_back(into, listed.name);
+        if (!pages.readTable(listed.top, [&](const Rows &rows) { table.take(rows); }))
+            table.whole = false;
+        if (!older && declared.contains(table.name) && !into.hasDeclaredColumns(table.name))
+            table.whole = false;
+    }
+    for (const QString &name : declared) {
+        if (std::ranges::count(tables, name, &SavedTable::name) > 0)
+            continue;
+        into.exec("DROP TABLE IF EXISTS " + quotedName(name));
+        into.exec(createTableSql("main", *Catalogue::instance().find(name)));
+        if (!contents.whole || std::ranges::count(contents.tables, name, &Listed::name) > 0)
+            tables.emplace_back(into, name).whole = false;
+        else if (!older)
+            rescue.missing.append(name);
+    }
+    for (const Listed &listed : contents.tables)
+        if (listed.name == "sqlite_sequence")
+            keepGreatestKeys(pages, listed.top, into);
+    adoptStrays(pages, tables);
+    for (const Listed &index : contents.indexes)
+        create(into, index);
+    for (const SavedTable &table : tables)
+        if (!table.whole && !table.name.startsWith("lidvar_")) // only the engine's own notes
+            rescue.damaged.append(Rescue::Loss{table.name, table.saved});
 }
 
 } // namespace
 
-Rescue rescueFolder(const QString &folder)
+Rescue::Rescue(const QString &folder) : m_folder(cleanFolder(folder))
 {
-    const QString file = databaseFile(folder);
-    const QString draft = file + QStringLiteral(".rescue");
-    const auto removeDraft = [&] {
-        for (const char *ending : {"", "-journal"})
-            QFile::remove(draft + QLatin1String(ending));
-    };
-    removeDraft();
-    const auto done = qScopeGuard(removeDraft);
-    FileConnection into(draft, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
-    into.exec("PRAGMA synchronous=OFF"); // until it is whole it is worth nothing
+    if (!m_root.isValid())
+        throw Error(ErrorKind::FileError, "Błąd utworzenia katalogu (" + m_root.path() + ")");
+    const bool installation = isInstallationFolder(m_folder);
+    m_saved = root() + (installation ? "/BIN" : "/DANE");
+    ForceFolders(m_saved);
+    QFile::copy(keysFileOf(m_folder), keysFileOf(m_saved));
 
-    Rescue rescue;
+    fileMissing = !hasTablesFile(m_folder);
     {
-        FileConnection from(file);
-        rescue.readable = !from.texts("SELECT name FROM sqlite_schema").isEmpty();
-        if (rescue.readable) {
+        FileConnection into(databaseFile(m_saved), SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
+        into.exec("PRAGMA synchronous=OFF"); // here it is worth nothing after a crash
+        if (fileMissing) {
+            missing = tablesOfFolder(m_folder);
+        } else {
+            FilePages pages(FileConnection(databaseFile(m_folder)).bytes());
+            checkVersion(pages.userVersion(), databaseFile(m_folder));
             into.exec("BEGIN");
-            rescue.damaged = copyTables(from, into);
+            copyTables(pages, tablesOfFolder(m_folder), into, *this);
             into.exec("COMMIT");
         }
     }
-    rescue.kept = folder + QStringLiteral("/lidvar.damaged.db");
-    QFile::remove(rescue.kept);
-    if (!QFile::copy(file, rescue.kept))
-        throw Error(ErrorKind::FileError, QStringLiteral("Nie można zapisać pliku ") + rescue.kept);
-    FileConnection(file).takeContentsOf(into);
-    return rescue;
+    // The new file has no version yet: its first opening adds what it lacks.
+    if (!installation)
+        Database::create(root());
+    Database saved(root());
+    prepareFirmFolder(saved, m_saved);
+}
+
+void Rescue::replace() const
+{
+    FileConnection saved(databaseFile(m_saved));
+    FileConnection(databaseFile(m_folder), SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE).takeContentsOf(saved);
 }

@@ -1,11 +1,11 @@
 #include "firms/currentfirm.h"
 
 #include "base/clock.h"
-#include "base/files.h"
 #include "base/polish.h"
 #include "core/messages.h"
 #include "core/settings.h"
 #include "data/rights.h"
+#include "engine/repair.h"
 #include "firms/dtmfirms.h"
 #include <QScopedValueRollback>
 
@@ -56,7 +56,7 @@ void SetCurrentFirm(int number)
         throw Error("Nieokreślona firma");
     const QVariantList &row = rows.first();
     const QString folder = session().databaseFolder + "/" + row[1].toString();
-    if (!pathExists(folder))
+    if (!hasTablesFile(folder))
         WarningMsg("Brak danych firmy " + PolishUpperCase(row[0].toString()) + "! Zostaną utworzone dane domyślne.");
     openFirm(folder);
 

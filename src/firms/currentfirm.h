@@ -3,6 +3,8 @@
 #include "core/session.h"
 #include <QList>
 
+class Table;
+
 /// The firms that the logged-on user's group may see, by name. A group that may not open their window works on all.
 QList<Firm> FirmsToChoose();
 /// The one that the user starts with: where he worked last, or the only one. 0: he has to choose.
@@ -15,3 +17,5 @@ void StampLastArchive(); ///< the current firm was archived now
 
 /// The first start has a firm to begin with, whose card the user fills in. Answers its number.
 int CreateFirstFirm();
+/// Gives the row of FIRM that is being typed the settings that a firm starts with.
+void SetFirmDefaults(Table &firm);

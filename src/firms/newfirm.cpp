@@ -5,6 +5,7 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "engine/firmfolder.h"
+#include "firms/currentfirm.h"
 #include "firms/dtmfirms.h"
 
 namespace {
@@ -125,6 +126,11 @@ void TdtmFirms::newFirm()
             firm[field] = false;
         return;
     }
+    SetFirmDefaults(firm);
+}
+
+void SetFirmDefaults(Table &firm)
+{
     for (const QString &field : switchedOn)
         firm[field] = true;
     for (const QString &field : switchedOff)
@@ -138,7 +144,7 @@ void TdtmFirms::newFirm()
     firm["NrSeryjneNazwa"] = "Nr seryjny";
     firm["Skladka wypadkowa"] = Currency::fromGrosze(193);
     firm["MinOdsetki"] = 10;
-    firm["@IKraj"].setValue(database().value(R"(SELECT "@I" FROM bin."KRAJ" WHERE "Nazwa"='Polska')"));
+    firm["@IKraj"].setValue(firm.database().value(R"(SELECT "@I" FROM bin."KRAJ" WHERE "Nazwa"='Polska')"));
 }
 
 /// Inside the transaction of the new row, where no other computer can take the same number.

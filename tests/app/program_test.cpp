@@ -1,12 +1,9 @@
 #include "app/databasedialog.h"
 #include "app/defaults.h"
 #include "app/logon.h"
-#include "app/mainwindow.h"
-#include "app/modules.h"
 #include "app/openwindows.h"
-#include "app/services.h"
+#include "app/program.h"
 #include "app/sessionstatus.h"
-#include "app/splash.h"
 #include "app/workplace.h"
 #include "base/files.h"
 #include "base/inifile.h"
@@ -17,7 +14,6 @@
 #include "core/settings.h"
 #include "data/dm.h"
 #include "data/windows/help.h"
-#include "support/scripted_messages.h"
 #include "support/windows.h"
 #include "ui/layout.h"
 #include "ui/lookupcombo.h"
@@ -26,58 +22,10 @@
 #include <QDialogButtonBox>
 #include <QDir>
 #include <QLineEdit>
-#include <QMenu>
 #include <QPointer>
-#include <QTemporaryDir>
 #include <gmock/gmock.h>
 
-// The program from its start to its end, on a computer of its own.
-
-namespace {
-
-class Program : public testing::Test {
-protected:
-    Program()
-    {
-        qputenv("HOME", home.path().toUtf8());
-        qputenv("XDG_CONFIG_HOME", home.path().toUtf8() + "/.config");
-        if (WindowRegistry::instance().all().isEmpty())
-            installServices(), registerWindows();
-    }
-    ~Program() override
-    {
-        CloseWorkplace();
-        QTimer::singleShot(0, qApp, [] { QApplication::exit(); });
-        QApplication::exec(); // else dialogs of the next test end at once, because the program has ended
-    }
-
-    void start(const CommandLine &line = {})
-    {
-        session().connectionId = "ABC1234";
-        window = std::make_unique<TPMainF>(line, splash);
-        window->start();
-        QApplication::processEvents(); // opens tables and the windows that stood open
-    }
-    /// What the menus of the main window offer, "-" for a separator.
-    QStringList offered(const QString &menu) const
-    {
-        QStringList captions;
-        for (const QMenu *found : window->findChildren<QMenu *>())
-            if (found->title() == menu)
-                for (const QAction *action : found->actions())
-                    if (action->isEnabled() && !action->isSeparator())
-                        captions << action->text().remove(u'&');
-        return captions;
-    }
-    QString folder() const { return home.path() + "/Lidvar"; }
-
-    QTemporaryDir home;
-    ScriptedMessages user;
-    TSplashF splash;
-    std::unique_ptr<TPMainF> window;
-};
-
-} // namespace
+// The program from its start to its end.
 
 TEST_F(Program, MakesADatabaseWhereThereIsNone)
 {

@@ -126,13 +126,15 @@ TEST_F(RepairTest, RescueSavesWhatADamagedTableStillHolds)
         EXPECT_EQ(error.table, "KONTRAH");
     }
     db.close();
-    const Rescue rescue = rescueFolder(folder);
-    EXPECT_TRUE(rescue.readable);
-    EXPECT_EQ(rescue.damaged, QStringList{"KONTRAH"});
-    EXPECT_TRUE(QFile::exists(rescue.kept));
+    const Rescue rescue(folder);
+    ASSERT_EQ(rescue.damaged.size(), 1);
+    EXPECT_EQ(rescue.damaged[0].table, "KONTRAH");
+    EXPECT_FALSE(isFolderSound(folder)) << "nothing is replaced yet";
+    rescue.replace();
     db.reopen();
     verifyTable(db, folder, "KONTRAH");
     const int left = text("SELECT count(*) FROM firm.KONTRAH").toInt();
+    EXPECT_EQ(left, rescue.damaged[0].saved);
     EXPECT_LT(left, rows);
     EXPECT_GT(left, rows - 20) << "one page holds no more";
     EXPECT_EQ(text("SELECT count(*) FROM firm.KONTRAH WHERE Skrot='znak '||\"@I\""), QString::number(left));
@@ -140,15 +142,69 @@ TEST_F(RepairTest, RescueSavesWhatADamagedTableStillHolds)
     EXPECT_EQ(text("SELECT \"@Nr\" FROM firm.KP"), "5");
 }
 
-TEST_F(RepairTest, AFileBeyondRepairBeginsAnew)
+TEST_F(RepairTest, RescueFindsRowsWhereSqliteGivesUp)
 {
-    damage([](const QByteArray &) { return 0; });
-    EXPECT_EQ(errorOfReading(), ErrorKind::Corrupt);
+    db->exec("UPDATE firm.KONTRAH SET Dane=?1, \"@UC\"=-70000, \"@P\"=1e300 WHERE \"@I\"=7", {QString(20'000, u'ż')});
+    db->exec("DELETE FROM firm.KONTRAH WHERE \"@I\" BETWEEN 100 AND 199 OR \"@I\"=?1", {rows});
+    const auto contractors = [this] { return db->select("SELECT * FROM firm.KONTRAH"); };
+    const QList<QVariantList> all = contractors();
+    const int top = (text("SELECT rootpage FROM firm.sqlite_schema WHERE name='KONTRAH'").toInt() - 1) * 4096;
     db.close();
-    EXPECT_FALSE(rescueFolder(folder).readable);
-    db.reopen();
-    EXPECT_EQ(text("SELECT count(*) FROM firm.KONTRAH"), "0");
-    verifyTable(db, folder, "KONTRAH");
+    const QByteArray sound = readFile(file);
+    const auto filled = [&](qsizetype from, qsizetype size, char with) {
+        return QByteArray(sound).replace(from, size, QByteArray(size, with));
+    };
+    const qsizetype listed = sound.indexOf("CREATE TABLE \"KONTRAH\"") / 4096 * 4096;
+    const qsizetype leaf = sound.indexOf("znak 350x") / 4096 * 4096;
+
+    struct Case {
+        const char *what;
+        QByteArray bytes;
+        int least; // of the 399 rows
+        bool told;
+    };
+    for (const auto &[what, bytes, least, told] : {
+             Case{"head", filled(0, 100, 0), 399, false},
+             Case{"format and version", filled(44, 20, '\x7F'), 399, false},
+             Case{"first page", filled(0, 4096, 0), 399, false},
+             Case{"top of the table", filled(top, 4096, '\xFF'), 399, true},
+             Case{"its entry in the list of tables", filled(listed, 4096, 0), 399, true},
+             Case{"count of a page's rows", QByteArray(sound).replace(leaf + 3, 2, QByteArray("\0\1", 2)), 385, true},
+             Case{"cut off", sound.left(leaf + 1000), 200, true},
+             Case{"everything", filled(0, sound.size(), 'x'), 0, true},
+         }) {
+        SCOPED_TRACE(what);
+        replaceFile(file, bytes);
+        QFile::remove(folder + "/lidvar.keys");
+        EXPECT_FALSE(isFolderSound(folder));
+        EXPECT_EQ(readFileOfFolder(file), bytes);
+        const Rescue rescue(folder);
+        EXPECT_EQ(std::ranges::count(rescue.damaged, QString("KONTRAH"), &Rescue::Loss::table), told);
+        EXPECT_EQ(rescue.damaged.isEmpty(), !told);
+        rescue.replace();
+        EXPECT_TRUE(isFolderSound(folder));
+        db.reopen();
+        const QList<QVariantList> saved = contractors();
+        EXPECT_GE(saved.size(), least);
+        EXPECT_TRUE(std::ranges::all_of(saved, [&](const QVariantList &row) { return all.contains(row); }));
+        EXPECT_TRUE(least == 0 || db->nextKey(folder, "KONTRAH") > rows) << "the key of a deleted row";
+        db.close();
+    }
+}
+
+TEST_F(RepairTest, RescueTellsMissingTablesAndLeavesANewerFileAlone)
+{
+    EXPECT_TRUE(isFolderSound(folder));
+    db->exec("DROP TABLE firm.KP");
+    db->exec("ALTER TABLE firm.KONTRAH DROP COLUMN Dane");
+    EXPECT_FALSE(isFolderSound(folder));
+    const Rescue rescue(folder);
+    EXPECT_EQ(rescue.missing, QStringList{"KP"});
+    EXPECT_EQ(rescue.damaged.value(0).table, "KONTRAH");
+
+    db->exec("PRAGMA firm.user_version=999");
+    EXPECT_THROW(isFolderSound(folder), Error);
+    EXPECT_THROW(Rescue{folder}, Error);
 }
 
 TEST_F(RepairTest, CopiesWhoseTablesLieDifferentlyFollowEachOther)

@@ -1,0 +1,167 @@
+#include "maintenance/lostrows.h"
+
+#include "core/opendatabase.h"
+#include "core/relations.h"
+#include "core/secrets.h"
+#include "data/databasefolder.h"
+#include "data/rights.h"
+#include "engine/repair.h"
+#include "firms/currentfirm.h"
+#include <QFileInfo>
+#include <QUuid>
+
+static const QStringList accessTables{"USERS", "RIGHTS", "TBRIGHTS"};
+
+static bool hasRows(Database &database, const QString &from, const QVariantList &values = {})
+{
+    return !database.value("SELECT 1 FROM " + from, values).isNull();
+}
+
+static QStringList namesOf(Database &database, const QString &sql, const QVariantList &values = {})
+{
+    QStringList names;
+    for (const QVariantList &row : database.select(sql, values))
+        names << row[0].toString();
+    return names;
+}
+
+void restoreFirstRows(Database &saved, const QStringList &lostTables)
+{
+    const QTemporaryDir folder;
+    CreateDatabase(folder.filePath("new"));
+    Database fresh(folder.filePath("new"));
+    Transaction together(saved, saved.installationFolder());
+    for (const QString &name : lostTables) {
+        const QString table = "bin." + quotedName(name);
+        if (accessTables.contains(name) || !Catalogue::instance().find(name) || hasRows(saved, table))
+            continue;
+        const QString columns = namesOf(fresh, R"(SELECT '"'||name||'"' FROM pragma_table_info(?1))", {name}).join(',');
+        for (const QVariantList &row : fresh.select("SELECT * FROM " + table))
+            saved.exec(
+                QString("INSERT INTO %1(%2) VALUES(?%3)").arg(table, columns, QString(",?").repeated(row.size() - 1)),
+                row);
+    }
+    together.commit();
+}
+
+// --- Users and rights
+
+/// Answers its key. ADMIN always belongs to it: when he is left, so are the other members.
+static int restoreAdministrators(Database &saved)
+{
+    if (const int group = saved.value(R"(SELECT "@I" FROM bin."RIGHTS" WHERE "NAZWA"='Administratorzy')").toInt())
+        return group;
+    int group = saved
+                    .value(R"(SELECT "@IRights" FROM bin."USERS"
+                               WHERE "@I"=1 AND "@IRights" NOT IN (SELECT "@I" FROM bin."RIGHTS"))")
+                    .toInt();
+    if (group == 0) // a key that no user and no right names
+        group = saved
+                    .value(R"(SELECT 1+max(k) FROM (SELECT 0 AS k UNION SELECT "@I" FROM bin."RIGHTS"
+                               UNION SELECT "@IRights" FROM bin."USERS" UNION SELECT "@I_WZOR" FROM bin."TBRIGHTS"))")
+                    .toInt();
+    saved.exec(R"(INSERT INTO bin."RIGHTS"("@I","NAZWA","PRZELEWY") VALUES(?1,'Administratorzy',0))", {group});
+    saved.exec(R"(UPDATE bin."RIGHTS" SET )" + everyRight().join(',') + R"( WHERE "@I"=?1)", {group});
+    return group;
+}
+
+/// A new group may get the key of a lost one, and must find neither its members nor its rights.
+static QString leaveLostGroups(Database &saved)
+{
+    const QString lost = R"( NOT IN (SELECT "@I" FROM bin."RIGHTS"))";
+    const QString users = R"( WHERE "@I"<>1 AND "@IRights")" + lost;
+    const QStringList names = namesOf(saved, R"(SELECT "Nazwa" FROM bin."USERS")" + users);
+    saved.exec(R"(UPDATE bin."USERS" SET "@IRights"=NULL)" + users);
+    saved.exec(R"(DELETE FROM bin."TBRIGHTS" WHERE "@I_WZOR")" + lost);
+    return names.isEmpty()
+        ? QString()
+        : "Użytkownicy, którym administrator musi na nowo przydzielić grupę: " + names.join(", ") + '.';
+}
+
+/// Left missing, these rows would be made with every right. Their filter is not that of a closed module, which leaves a
+/// group the work on all firms.
+static QString closeUnguardedTables(Database &saved, int administrators)
+{
+    const QString without = R"( FROM bin."RIGHTS" WHERE "@I"<>?2
+                                AND NOT EXISTS(SELECT 1 FROM bin."TBRIGHTS" WHERE "@I_WZOR"="RIGHTS"."@I" AND "TABLENAME"=?1))";
+    QStringList groups;
+    for (const QString &table : guardedTables()) {
+        const QVariantList values{rightsNameOf(table), administrators};
+        groups += namesOf(saved, R"(SELECT "NAZWA")" + without, values);
+        saved.exec(R"(INSERT INTO bin."TBRIGHTS"("@I","@I_WZOR","TABLENAME","F6","F7","F8","F6A","F8A","F","FILTR")
+                      SELECT next_key('bin','TBRIGHTS'),"@I",?1,0,0,0,0,0,2,'[@I]=0')"
+                       + without,
+                   values);
+    }
+    groups.removeDuplicates();
+    return groups.isEmpty()
+        ? QString()
+        : "Grupy, którym administrator musi na nowo nadać prawa do tabel: " + groups.join(", ") + '.';
+}
+
+static QString restoreAdmin(Database &saved, int administrators)
+{
+    if (hasRows(saved, R"(bin."USERS" WHERE "@I"=1)"))
+        return {};
+    const bool anotherIsLeft = hasRows(saved, R"(bin."USERS" WHERE "@IRights"=?1)", {administrators});
+    const QString unknown = anotherIsLeft ? hashPassword(QUuid::createUuid().toString()) : QString();
+    saved.exec(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights","Symbol","Haslo","@PassChange","@InUse","@ForceEnd")
+                  VALUES(1,'ADMIN',?1,'1',?2,1,0,0))",
+               {administrators, unknown});
+    return QString("Użytkownik ADMIN został utworzony na nowo. ")
+        + (anotherIsLeft ? "Hasło musi mu nadać inny administrator." : "Nie ma hasła: należy je teraz nadać.");
+}
+
+QStringList restoreAccess(Database &saved, const QStringList &lostTables)
+{
+    if (std::ranges::none_of(accessTables, [&](const QString &table) { return lostTables.contains(table); }))
+        return {};
+    Transaction together(saved, saved.installationFolder());
+    const int administrators = restoreAdministrators(saved);
+    QStringList notes{restoreAdmin(saved, administrators), leaveLostGroups(saved)};
+    if (lostTables.contains("TBRIGHTS"))
+        notes << closeUnguardedTables(saved, administrators);
+    together.commit();
+    notes.removeAll({});
+    return notes;
+}
+
+// --- Firms
+
+/// A firm shared a dictionary when its documents name rows of it and its own is empty.
+static bool shares(Database &saved, const QString &folder, const QString &dictionary)
+{
+    const QString schema = saved.schema(folder) + '.';
+    return !hasRows(saved, schema + quotedName(dictionary))
+        && std::ranges::any_of(tableRelations(), [&](const Relation &relation) {
+               return relation.master == dictionary
+                   && hasRows(saved,
+                              schema + quotedName(relation.detail) + " WHERE " + quotedName(relation.field) + ">0");
+           });
+}
+
+QStringList restoreFirms(Database &saved, const QStringList &firmFolders)
+{
+    Table firm(saved, "FIRM");
+    firm.open();
+    QStringList names;
+    for (const QString &folder : firmFolders) {
+        const int number = firmOfFolder(folder);
+        if (firm.locate("@I", {number}))
+            continue;
+        const bool readable = isFolderSound(folder);
+        firm.setNextKey(number);
+        firm.append();
+        SetFirmDefaults(firm);
+        firm["@I"] = number;
+        firm["Nazwa"] = names.emplace_back("ODZYSKANA FIRMA " + QString::number(number));
+        firm["Katalog"] = QFileInfo(folder).fileName();
+        firm["KontrGlobal"] = readable && shares(saved, folder, "KONTRAH");
+        firm["ZdarzGlobal"] = readable && shares(saved, folder, "ZDARZEN");
+        firm["KontraktGlobal"] = readable && shares(saved, folder, "KNTRKTKS");
+        firm.post();
+    }
+    if (names.isEmpty())
+        return {};
+    return {"Firmy, których nazwę, dane i ustawienia trzeba wpisać na nowo: " + names.join(", ") + '.'};
+}

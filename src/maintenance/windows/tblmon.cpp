@@ -1,0 +1,225 @@
+#include "maintenance/windows/tblmon.h"
+
+#include "base/files.h"
+#include "base/folders.h"
+#include "base/formats.h"
+#include "core/datamodule.h"
+#include "core/session.h"
+#include "engine/catalogue.h"
+#include "ui/guarded.h"
+#include "ui/statuspanels.h"
+#include "ui/windowprint.h"
+#include <QAction>
+#include <QElapsedTimer>
+#include <QHeaderView>
+#include <QHideEvent>
+#include <QRegularExpression>
+#include <QTreeWidget>
+#include <QVBoxLayout>
+
+namespace {
+
+enum Column {
+    Caption,
+    File,
+    Component,
+    Active,
+    Place,
+    Count,
+    Size,
+    Filter,
+    Filtered,
+    RecNo,
+    Key,
+    Module,
+    Total,
+    Master
+};
+const QStringList titles{
+    "Nazwa tabeli", "Nazwa pliku", "Nazwa komponentu", "A",         "Baza danych", "Liczba", "kBytes", "Filtr", "F",
+    "RecNo",        "@I",          "Modul danych",     "TotalRecs", "Master"};
+
+enum Panel { TablesPanel, OpenPanel, SizePanel, BufferPanel, SpeedPanel, ClockPanel };
+
+QString mark(bool on)
+{
+    return on ? "X" : "";
+}
+
+QString pathOf(const QzTable &table)
+{
+    return table.databaseName() + '/' + table.tableName();
+}
+
+QString twoDecimals(double value)
+{
+    return QString::number(value, 'f', 2).replace(u'.', formats().decimalPoint);
+}
+
+/// What the engine may keep in memory of a folder's file.
+qint64 bufferKilobytes(const QString &folder)
+{
+    return -database().value("PRAGMA " + database().schema(folder) + ".cache_size").toLongLong();
+}
+
+} // namespace
+
+TfrmTblMon::TfrmTblMon() : TblList(new QTreeWidget), StatusBar(new StatusPanels)
+{
+    setObjectName("frmTblMon");
+    setWindowTitle("Monitor bazy danych");
+    setWindowFlag(Qt::WindowStaysOnTopHint);
+    TblList->setHeaderLabels(titles);
+    TblList->setRootIsDecorated(false);
+    TblList->setAlternatingRowColors(true);
+    TblList->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    TblList->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    TblList->setContextMenuPolicy(Qt::ActionsContextMenu);
+    addCommand("Zamknij tabelę", [](QzTable &table) {
+        if (table.isEditing())
+            table.finishEdit();
+        table.close();
+    });
+    addCommand("Otwórz tabelę", [](QzTable &table) {
+        if (table.EnsureOpen() && table.Window) // it shows no row that it hid before
+            table.ApplyFilterParts();
+    });
+    addCommand("Odśwież", [this](QzTable &table) { m_files.remove(pathOf(table)); });
+    TblList->addAction(QString())->setSeparator(true);
+    TblList->addAction("Drukuj", this, [this] { guarded([this] { printWindow(*this, "aktualne okno"); }); });
+
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addWidget(TblList);
+    layout->addWidget(StatusBar);
+    resize(fontMetrics().averageCharWidth() * 195, fontMetrics().lineSpacing() * 26);
+    connect(&Timer, &QTimer::timeout, this, &TfrmTblMon::RefreshList);
+    connect(&session(), &Session::userChanged, this, &QWidget::hide);
+}
+
+void TfrmTblMon::addCommand(const QString &caption, const std::function<void(QzTable &)> &onSelected)
+{
+    const auto run = [this, onSelected] {
+        for (const QTreeWidgetItem *item : TblList->selectedItems())
+            if (const DataModule *module = DataModules::find(item->text(Module)))
+                onSelected(*module->findTable(item->text(Component)));
+        RefreshList();
+    };
+    TblList->addAction(caption, this, [run] { guarded(run); });
+}
+
+void TfrmTblMon::Execute()
+{
+    MeasureLanSpeed();
+    ShowCpuClock();
+    if (!isVisible())
+        TblList->clear(); // of another database, maybe
+    RefreshList();
+    Timer.start(5000);
+    show();
+    activateWindow();
+}
+
+void TfrmTblMon::hideEvent(QHideEvent *event)
+{
+    if (!event->spontaneous())
+        Timer.stop();
+    QDialog::hideEvent(event);
+}
+
+QTreeWidgetItem &TfrmTblMon::itemOf(const QString &module, const QString &component)
+{
+    for (QTreeWidgetItem *item : TblList->findItems(component, Qt::MatchExactly, Component))
+        if (item->text(Module) == module)
+            return *item;
+    auto *item = new QTreeWidgetItem(TblList);
+    item->setText(Module, module);
+    item->setText(Component, component);
+    for (const Column number : {Count, Size, RecNo, Key, Total})
+        item->setTextAlignment(number, Qt::AlignRight | Qt::AlignVCenter);
+    return *item;
+}
+
+const TfrmTblMon::FileFigures &TfrmTblMon::ReadFileFigures(const QzTable &table)
+{
+    FileFigures &figures = m_files[pathOf(table)];
+    try {
+        const qint64 change = database().changeOf(table.databaseName(), table.tableName());
+        const QString schema = database().schema(table.databaseName());
+        const QString size = "SELECT pgsize/1024 FROM dbstat(?1,1) WHERE name=?2";
+        if (change != figures.change)
+            figures = {
+                change,
+                database().value("SELECT count(*) FROM " + schema + '.' + quotedName(table.tableName())).toLongLong(),
+                database().value(size, {schema, table.tableName()}).toLongLong()};
+    } catch (const Error &) { // the last figures stay
+    }
+    return figures;
+}
+
+/// Of a closed table the figures of its last opening stay.
+void TfrmTblMon::showTable(const QzTable &table, QTreeWidgetItem &item)
+{
+    item.setText(Caption, table.active() && !table.OutTableName().isEmpty() ? table.OutTableName() : table.tableName());
+    item.setText(File, table.tableName());
+    item.setText(Active, mark(table.active()));
+    item.setText(Size, "0");
+    if (!table.active())
+        return;
+    const FileFigures &figures = ReadFileFigures(table);
+    item.setText(Place, table.databaseName().section(u'/', -1));
+    item.setToolTip(Place, table.databaseName());
+    item.setText(Count, QString::number(table.recordCount()));
+    item.setText(Size, QString::number(figures.kilobytes));
+    item.setText(Filter, table.filter());
+    item.setText(Filtered, mark(table.filtered()));
+    item.setText(RecNo, QString::number(table.recNo()));
+    item.setText(Key, table.findField("@I") ? table["@I"].asString() : QString());
+    item.setText(Total, QString::number(figures.rows));
+    item.setText(Master, table.master() ? table.master()->name : QString());
+}
+
+void TfrmTblMon::RefreshList()
+{
+    int tables = 0;
+    int open = 0;
+    QHash<QString, qint64> sizes; // a file's table counts once
+    QHash<QString, qint64> buffers;
+    for (const auto &module : DataModules::all())
+        for (const QzTable *table : module->tables()) {
+            showTable(*table, itemOf(module->name, table->name));
+            ++tables;
+            if (!table->active())
+                continue;
+            ++open;
+            sizes[pathOf(*table)] = m_files[pathOf(*table)].kilobytes;
+            buffers[table->databaseName()] = bufferKilobytes(table->databaseName());
+        }
+    TblList->sortItems(Caption, Qt::AscendingOrder);
+    const qint64 size = std::accumulate(sizes.begin(), sizes.end(), qint64(0));
+    const qint64 buffer = std::accumulate(buffers.begin(), buffers.end(), qint64(0));
+    StatusBar->setText(TablesPanel, QString("Liczba tabel: %1").arg(tables));
+    StatusBar->setText(OpenPanel, QString("Liczba tabel otwartych: %1").arg(open));
+    StatusBar->setText(SizePanel, QString("Otwarte tabele zajmują: %1 kB").arg(size));
+    StatusBar->setText(BufferPanel, QString("Bufor: %1 %").arg(buffer > 0 ? qRound(100.0 * size / buffer) : 0));
+}
+
+/// One megabyte, until it is on the disk.
+void TfrmTblMon::MeasureLanSpeed()
+{
+    const QString file = session().databaseFolder + "/check.bin";
+    QElapsedTimer time;
+    time.start();
+    replaceFile(file, QByteArray(1 << 20, 1));
+    const double seconds = double(std::max<qint64>(time.elapsed(), 10)) / 1000;
+    QFile::remove(file);
+    StatusBar->setText(SpeedPanel, "Szybkość LAN: " + twoDecimals(8 / seconds) + " Mbps");
+}
+
+void TfrmTblMon::ShowCpuClock()
+{
+    static const QRegularExpression clock(R"(cpu MHz\s*: ([\d.]+))");
+    const QString about = pathExists("/proc/cpuinfo") ? QString::fromLatin1(readFile("/proc/cpuinfo")) : QString();
+    StatusBar->setText(ClockPanel, "CPU: " + twoDecimals(clock.match(about).captured(1).toDouble() / 1000) + " GHz");
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <QDialog>
+#include <QHash>
+#include <QTimer>
+
+class QTreeWidget;
+class QTreeWidgetItem;
+class QzTable;
+class StatusPanels;
+
+/// Every table of every data module with its state and figures, anew every five seconds, and how fast this computer and
+/// its way to the database are. It stays above the other windows, and goes with the user who opened it.
+class TfrmTblMon : public QDialog {
+    Q_OBJECT
+
+public:
+    TfrmTblMon();
+
+    void Execute(); ///< measures and shows; throws when the database's folder takes no file
+    void RefreshList();
+
+protected:
+    void hideEvent(QHideEvent *event) override;
+
+private:
+    /// A table in its file. Measuring reads all of it, so it is done again only after a change.
+    struct FileFigures {
+        qint64 change = -1;
+        qint64 rows = 0;
+        qint64 kilobytes = 0;
+    };
+
+    void addCommand(const QString &caption, const std::function<void(QzTable &)> &onSelected);
+    QTreeWidgetItem &itemOf(const QString &module, const QString &component);
+    const FileFigures &ReadFileFigures(const QzTable &table);
+    void showTable(const QzTable &table, QTreeWidgetItem &item);
+    void MeasureLanSpeed();
+    void ShowCpuClock();
+
+    QTreeWidget *TblList;
+    StatusPanels *StatusBar;
+    QTimer Timer;
+    QHash<QString, FileFigures> m_files; ///< by the table's path
+};
