@@ -250,6 +250,13 @@ void QzTable::DeleteAll()
     });
     if (wasClosed)
         open();
+    // Rules can't run in a transaction. So they are heard twice, first while all rows are still there.
+    if (!m_silent)
+        for (first(); !eof(); next()) {
+            doBeforeDelete();
+            lockRow(recNo() - 1);
+            unlockRow();
+        }
     last();
     std::optional<Transaction> together; // thousands of rows in one commit, where nobody is asked about each
     if (m_silent && !isEmpty()) {

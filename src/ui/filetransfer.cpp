@@ -15,6 +15,7 @@
 #include <QProgressBar>
 #include <QPushButton>
 #include <QScopeGuard>
+#include <optional>
 
 FileTransferDialog::FileTransferDialog(const QString &caption, File file, const QString &filter, const QString &work,
                                        QWidget *parent)
@@ -105,7 +106,7 @@ void FileTransferDialog::showWork(const QString &text)
 
 void FileTransferDialog::run(const std::function<void()> &work, const QString &done, const QString &failed)
 {
-    QString fault;
+    std::optional<QString> fault; // empty: the user was told already
     m_broken = false;
     {
         QApplication::setOverrideCursor(Qt::WaitCursor);
@@ -120,8 +121,8 @@ void FileTransferDialog::run(const std::function<void()> &work, const QString &d
             fault = translateError(error).text;
         }
     }
-    if (!fault.isEmpty())
-        return ErrorMsg(failed + "\r\n\r\n" + fault);
+    if (fault)
+        return ErrorMsg(JoinNonEmpty(failed, *fault, "\r\n\r\n"));
     InfoMsg(done);
     accept();
 }

@@ -17,8 +17,12 @@
 
 template <class Dialog> static void importInto(GridWindow &window)
 {
-    if (auto *table = dynamic_cast<QzTable *>(window.dataset()))
-        Dialog(*table, &window).exec();
+    const auto *list = qobject_cast<const TLForm *>(&window);
+    if (!list)
+        return;
+    Dialog dialog(*list->Table, &window);
+    dialog.offersDeleting = list->CanDelete;
+    dialog.exec();
 }
 
 /// What every window has by itself.

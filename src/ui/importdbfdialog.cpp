@@ -2,7 +2,6 @@
 
 #include "core/exceptions.h"
 #include "core/qztable.h"
-#include "engine/values.h"
 #include "ui/dbfpreview.h"
 #include "ui/fieldjoins.h"
 #include "ui/radiobox.h"
@@ -80,12 +79,7 @@ void TImportDbfF::readRecord(int record)
         value = m_file->exactValue(record, *source);
         if (value.typeId() == QMetaType::QString && target->codedValues.contains(value.toString()))
             value = int(target->codedValues.indexOf(value.toString()));
-        try {
-            value = convertedValue(value, target->type(), target->size(), target->label());
-        } catch (const Error &error) {
-            throw Error("Rekord " + QString::number(record + 1) + ", pole " + source->name() + ": "
-                        + translateError(error).text);
-        }
+        value = valueFor(*target, record, source->name(), [read = value] { return read; });
     }
 }
 

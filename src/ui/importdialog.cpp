@@ -6,6 +6,7 @@
 #include "core/messages.h"
 #include "core/qztable.h"
 #include "core/session.h"
+#include "engine/values.h"
 #include "ui/fieldjoins.h"
 #include "ui/guarded.h"
 #include "ui/helpkey.h"
@@ -113,7 +114,8 @@ std::optional<ImportDialog::Existing> ImportDialog::askStart()
     if (Joins->joins().isEmpty())
         throw Error("Najpierw połącz pola docelowe ze źródłowymi");
     Table.CheckInsert();
-    const int count = Table.RightsFilter.isEmpty() ? countRows() : 0; // who may not see all can't have them deleted
+    const bool seesAll = Table.RightsFilter.isEmpty(); // who doesn't can't have them deleted
+    const int count = offersDeleting && seesAll ? countRows() : 0;
     const auto existing = count > 0 ? askExisting(count) : Existing::Stay;
     if (existing
         && ConfirmMsg("Rozpoczynasz import danych z zewnętrznego pliku. Operacja taka jest NIEODWRACALNA. " + warning
@@ -179,6 +181,14 @@ void ImportDialog::importAll(Existing existing)
         done = importTogether(done, std::min(done + (asIfTyped ? 1 : 200), count));
         step(done, count, "Import przerwany przez użytkownika");
     }
+}
+
+QVariant ImportDialog::valueFor(const Field &target, int record, const QString &source,
+                                const std::function<QVariant()> &read)
+try {
+    return convertedValue(read(), target.type(), target.size(), target.label());
+} catch (const Error &error) {
+    throw Error("Rekord " + QString::number(record + 1) + ", pole " + source + ": " + translateError(error).text);
 }
 
 /// Stores these records at once, up to one that fails: the user is asked about that one when the others are safe.

@@ -5,6 +5,7 @@
 #include "ui/filetransfer.h"
 #include <optional>
 
+class Field;
 class FieldJoins;
 class QCheckBox;
 class QGroupBox;
@@ -12,12 +13,14 @@ class QzTable;
 class RadioBox;
 
 /// What the imports share: the records of a file become rows of a table, field by field as the user joined them. The
-/// user is warned and asked first; old rows go only after that, and after the file could be read. Rows before an error
-/// or a break stay. What goes where is remembered for each table, for all users.
+/// user is warned and asked first; old rows go only after that, when the whole file could be read and all of them may
+/// go. Rows before an error or a break stay. What goes where is remembered for each table, for all users.
 class ImportDialog : public FileTransferDialog {
     Q_OBJECT
 
 public:
+    bool offersDeleting = true; ///< the rows that the table has; else the new ones come beside them
+
     void done(int result) override; ///< remembers the settings
 
 protected:
@@ -41,6 +44,10 @@ protected:
     /// Rows are stored silently and many at once. With this they go one by one through the rules of the table's owner,
     /// as if they were typed.
     bool asIfTyped = false;
+
+    /// For `readRecord`: what `read` answers, in the type of `target`. An error is told with its place in the file.
+    static QVariant valueFor(const Field &target, int record, const QString &source,
+                             const std::function<QVariant()> &read);
 
     CodePage page() const;
     void setPage(CodePage page);

@@ -105,8 +105,20 @@ int TImportTxtF::openFile()
     return int(m_lines.size());
 }
 
+void TImportTxtF::readRecord(int record)
+{
+    const QStringList texts = textFields(m_lines[record], m_how.layout);
+    m_values.clear();
+    for (const TextImport::Join &join : m_how.joins) {
+        const Field &target = Table[join.field];
+        m_values.append(valueFor(target, record, QString::number(join.source),
+                                 [&] { return valueOfText(target, texts.value(join.source - 1), m_how); }));
+    }
+}
+
 void TImportTxtF::fillRow()
 {
-    fillFromLine(Table, m_line, m_how);
+    for (int i = 0; i < m_values.size(); ++i)
+        Table[m_how.joins[i].field].setValue(m_values[i]);
     showWork(Table[m_how.joins.last().field].asString());
 }

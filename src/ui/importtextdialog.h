@@ -18,7 +18,7 @@ protected:
     void writeSettings(IniFile &ini) const override;
     void preview() override;
     int openFile() override;
-    void readRecord(int record) override { m_line = m_lines[record]; }
+    void readRecord(int record) override;
     void fillRow() override;
 
 private:
@@ -35,5 +35,5 @@ private:
 
     TextImport m_how; ///< these three while the import runs
     QStringList m_lines;
-    QString m_line;
+    QVariantList m_values; ///< of the line being imported, one for each join
 };

@@ -50,18 +50,20 @@ static QString numberFrom(const Field &field, QString text, const QString &point
     return text;
 }
 
-static void setFromText(Field &field, const QString &text, const TextImport &how)
+QVariant valueOfText(const Field &field, const QString &text, const TextImport &how)
 {
     if (text.isEmpty())
-        field.clear();
-    else if (field.type() == FieldType::Date)
-        field = dateFrom(text, how);
-    else if (field.type() == FieldType::Currency)
-        field = numberFrom(field, text, how.decimalPoint);
-    else if (field.type() == FieldType::Float)
-        field = numberFrom(field, text, how.decimalPoint).toDouble();
-    else
-        field = text;
+        return {};
+    switch (field.type()) {
+    case FieldType::Date:
+        return dateFrom(text, how);
+    case FieldType::Currency:
+        return numberFrom(field, text, how.decimalPoint);
+    case FieldType::Float:
+        return numberFrom(field, text, how.decimalPoint).toDouble();
+    default:
+        return text;
+    }
 }
 
 QStringList textFileLines(const QString &file, CodePage page)
@@ -71,11 +73,4 @@ QStringList textFileLines(const QString &file, CodePage page)
         if (!line.trimmed().isEmpty())
             lines.append(std::move(line));
     return lines;
-}
-
-void fillFromLine(Dataset &row, const QString &line, const TextImport &how)
-{
-    const QStringList fields = textFields(line, how.layout);
-    for (const auto &[source, field] : how.joins)
-        setFromText(row[field], fields.value(source - 1), how);
 }

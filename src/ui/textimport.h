@@ -20,5 +20,5 @@ struct TextImport {
 /// The lines of the file that hold anything.
 QStringList textFileLines(const QString &file, CodePage page);
 
-/// Fills the row being typed from a line. Throws when a field can't take its text; an empty text clears it.
-void fillFromLine(Dataset &row, const QString &line, const TextImport &how);
+/// What a text of the file means for this field; null for an empty one. Throws for a date or an amount that is none.
+QVariant valueOfText(const Field &field, const QString &text, const TextImport &how);

@@ -328,7 +328,7 @@ void TLForm::GridPopupMenuPopup()
     addHighlightMenu(menu, browsing && list);
     menu.addSeparator();
     const bool entryWindow = MainPage->count() > 1; // there, imports are for those who look after the program
-    if (browsing && Table->canModify() && (entryWindow ? session().diagnostics : CurrentUserNumber() == 1))
+    if (browsing && CanInsert && Table->canModify() && (entryWindow ? session().diagnostics : CurrentUserNumber() == 1))
         addImportMenu(*this, menu);
     if (browsing)
         addExportMenu(*this, menu);

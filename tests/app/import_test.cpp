@@ -16,6 +16,7 @@
 #include "ui/tlform.h"
 #include <QComboBox>
 #include <QMenu>
+#include <QScopedValueRollback>
 #include <QTemporaryDir>
 
 // Imports from the menus of the program's own windows.
@@ -104,6 +105,20 @@ TEST_F(ImportInProgram, FillsAnEmptyList)
     press(Qt::Key_PageDown);
     EXPECT_FALSE(window.Table->isEditing());
     EXPECT_EQ(user.take(), "");
+}
+
+TEST_F(ImportInProgram, DoesNotOfferToDeleteWhatAWindowKeeps)
+{
+    replaceFile(file, dbfOf({{"SKROT", 'C', 5}}, {{"Cis"}}));
+    TLForm &window = open("actKontrahenci");
+    const QScopedValueRollback keeps(window.CanDelete, false);
+    for (int again = 0; again < 2; ++again) {
+        user.answer(Answer::Yes);
+        user.answer(Answer::Yes);
+        import(window, {"SKROT -> Skrot"});
+    }
+    EXPECT_FALSE(user.take().contains("Usunąć"));
+    EXPECT_EQ(window.Table->recordCount(), 2);
 }
 
 TEST_F(ImportInProgram, FoundsFirmsWithTheirAccounts)

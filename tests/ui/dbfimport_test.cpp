@@ -118,6 +118,34 @@ TEST_F(DbfImport, DeletesNothingForAFileThatWouldFail)
     EXPECT_EQ(names(), "Buk,Dab,Iwa");
 }
 
+TEST_F(DbfImport, DeletesNothingWhenOneRowMustStay)
+{
+    replaceFile(file, dbfOf({{"A", 'C', 3}}, {{"Buk"}, {"Iwa"}}));
+    import(contractors, {"A -> Skrot"}, {Yes, No, Yes});
+    const auto replaceAll = [&] {
+        const QString told = import(contractors, {"A -> Skrot"}, {Yes, Yes, Yes, Yes});
+        EXPECT_EQ(names(), "Cis,Buk,Iwa");
+        return told;
+    };
+    const QString useBuk = "UPDATE " + contractors.SqlName() + R"( SET "@UC"=?1 WHERE "Skrot"='Buk')";
+    database().exec(useBuk, {1});
+    EXPECT_EQ(replaceAll(), "E Błąd. Import przerwany");
+    database().exec(useBuk, {0});
+
+    contractors.on.beforeDelete = [&] {
+        if (contractors["Skrot"].asString() == "Buk")
+            throw Error("tego nie");
+    };
+    EXPECT_EQ(replaceAll(), failed + "tego nie");
+    contractors.on.beforeDelete = {};
+
+    QzTable other("KONTRAH");
+    other.EnsureOpen();
+    other.locate("Skrot", {"Buk"});
+    other.edit();
+    EXPECT_TRUE(replaceAll().startsWith(failed));
+}
+
 TEST_F(DbfImport, AsksAboutARowThatTheTableRefuses)
 {
     replaceFile(file, dbfOf({{"A", 'C', 3}}, {{"Buk"}, {""}, {"Iwa"}}));

@@ -157,17 +157,18 @@ TEST_F(TextFiles, AreImportedLineByLine)
     {
         TImportTxtF dialog(contractors);
         prepare(dialog);
-        for (const Answer answer : {Answer::Yes, Answer::No, Answer::Yes, Answer::Yes}) // the last one goes on
+        for (const Answer answer : {Answer::Yes, Answer::No, Answer::Yes})
             user.answer(answer);
         click(dialog, "&Start");
+        dialog.reject();
     }
-    EXPECT_EQ(user.texts().size(), 5);
+    EXPECT_EQ(user.texts().size(), 4);
     EXPECT_EQ(user.texts()[1], "? W oknie KONTRAHENCI jest już 1 pozycji. Usunąć je przed importem danych?");
-    EXPECT_TRUE(user.texts()[3].startsWith("? Wystąpił błąd: Niedozwolona liczba.")) << user.texts()[3];
-    EXPECT_EQ(user.texts().last(), "I OK. Import zakończony pomyślnie");
+    const QString badValue = "E Błąd. Import przerwany\r\n\r\nRekord 2, pole 3: Niedozwolona liczba.";
+    EXPECT_EQ(user.texts().last().left(badValue.size()), badValue);
     user.take();
-    EXPECT_EQ(rows(), "Cis 1\nŻółw 1234,5\nBuk 7");
-    EXPECT_EQ(database().value(R"(SELECT "@UC" FROM bin."WALUTY")").toInt(), 2) << "uses are counted";
+    EXPECT_EQ(rows(), "Cis 1\nŻółw 1234,5") << "rows before the error stay";
+    EXPECT_EQ(database().value(R"(SELECT "@UC" FROM bin."WALUTY")").toInt(), 1) << "uses are counted";
 
     TImportTxtF again(contractors); // remembers what goes where
     EXPECT_EQ(again.findChild<FieldJoins *>()->joins(),
@@ -181,17 +182,20 @@ TEST_F(TextFiles, AreImportedLineByLine)
         user.answer(answer);
     click(again, "&Start");
     EXPECT_TRUE(user.take().contains("E Błąd. Import przerwany"));
-    EXPECT_EQ(contractors.recordCount(), 3) << "nothing is deleted without an import";
+    EXPECT_EQ(contractors.recordCount(), 2) << "nothing is deleted without an import";
 
     again.setFileName(path("in.txt"));
-    for (const Answer answer : {Answer::Yes, Answer::Yes, Answer::Yes, Answer::Yes, Answer::No})
-        user.answer(answer);
-    click(again, "&Start");
-    EXPECT_TRUE(
-        user.take().endsWith("Kontynuować?\nE Błąd. Import przerwany\r\n\r\nNiedozwolona liczba. Usuń wszystkie "
-                             "spacje (odstępy) i inne znaki nie będące cyframi (za wyjątkiem kropki lub "
-                             "przecinka dziesiętnego)."));
-    EXPECT_EQ(rows(), "Żółw 1234,5") << "the old ones went, those before the error stay";
+    const auto replaceAll = [&] {
+        for (const Answer answer : {Answer::Yes, Answer::Yes, Answer::Yes, Answer::Yes})
+            user.answer(answer);
+        click(again, "&Start");
+        return user.take();
+    };
+    EXPECT_TRUE(replaceAll().contains(badValue));
+    EXPECT_EQ(rows(), "Cis 1\nŻółw 1234,5") << "nor for a file that would fail";
+    replaceFile(path("in.txt"), "\"1\",\"Buk\",\"7\"\r\n\r\n\"1\",\"Iwa\",\"\"");
+    EXPECT_TRUE(replaceAll().endsWith("I OK. Import zakończony pomyślnie"));
+    EXPECT_EQ(rows(), "Buk 7\nIwa ");
 }
 
 TEST_F(TextFiles, AreImportedOnlyByThoseWhoMayAddRows)
@@ -224,19 +228,15 @@ TEST_F(TextFiles, HoldDatesInAnyOrder)
 {
     QzTable ledger("KSIEGA");
     ledger.EnsureOpen();
-    ledger.SetSilent(true);
     const auto read = [&](const char *text, const char *format, const char *separator) -> QString {
-        TextImport how{.joins = {{1, "Data wpisu"}}, .layout = {.delimiter = QChar()}};
+        TextImport how;
         how.dateFormat = format;
         how.dateSeparator = separator;
-        ledger.append();
-        const auto dropped = qScopeGuard([&] { ledger.cancel(); });
         try {
-            fillFromLine(ledger, text, how);
+            return valueOfText(ledger["Data wpisu"], text, how).toDate().toString(Qt::ISODate);
         } catch (const Error &error) {
             return error.message;
         }
-        return ledger["Data wpisu"].asDate().toString(Qt::ISODate);
     };
     EXPECT_EQ(read("31-1-2024", "DD-MM-RRRR", "-"), "2024-01-31");
     EXPECT_EQ(read("01/31/24", "MM/DD/RR", "/"), "2024-01-31");

@@ -7,12 +7,20 @@
 #include "firms/windows/localities.h"
 #include "firms/windows/owners.h"
 #include "firms/windows/taxoffices.h"
+#include "ui/importtextdialog.h"
 #include "ui/registry.h"
 
 void registerFirmWindows(WindowRegistry &windows)
 {
     gridMenus().importDbf = [general = gridMenus().importDbf](GridWindow &window) {
         qobject_cast<TFirmF *>(&window) ? void(TFImportDbfF(&window).exec()) : general(window);
+    };
+    gridMenus().importText = [general = gridMenus().importText](GridWindow &window) {
+        if (!qobject_cast<TFirmF *>(&window))
+            return general(window);
+        TImportTxtF dialog(DM().FirmT, &window);
+        dialog.offersDeleting = false; // a firm goes with its books, and the current one never does
+        dialog.exec();
     };
     windows.add({.name = "actFirmy",
                  .kind = ModuleWindow::Kind::Companion,
