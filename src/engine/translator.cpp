@@ -231,6 +231,9 @@ void Translator::function()
         m_at += 2;
         inside.substring = name == QLatin1String("SUBSTRING");
         inside.comparable = name != QLatin1String("COUNT");
+        const bool compared = level().clause == Where || level().clause == Names;
+        if (compared && (name == QLatin1String("UPPER") || name == QLatin1String("LOWER")))
+            inside.close = QStringLiteral(") COLLATE polish"); // a function loses the order of its column
         put(inside.substring ? QStringLiteral("substr(") : name + u'(');
     }
     m_levels.push_back(inside);

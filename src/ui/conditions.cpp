@@ -131,7 +131,7 @@ Operand operandOf(const Table &table, const Field &field, char &lastAlias)
         lookup = *next;
     }
     operand.column = name(column);
-    operand.isText = stored ? stored->type == FieldType::Text : field.type() == FieldType::Text;
+    operand.isText = isTextual(stored ? stored->type : field.type());
     return operand;
 }
 
@@ -257,6 +257,11 @@ QString conditionsSql(const Table &table, const QList<FieldCondition> &condition
             continue;
         const Comparison &how = *find(condition.comparison);
         const Operand operand = operandOf(table, *field, lastAlias);
+        if (!operand.joins.isEmpty() && condition.comparison == "jest puste") { // also where nothing is chosen
+            wheres.append("NOT EXISTS (SELECT * FROM" + operand.tables.mid(1) + " WHERE " + operand.joins
+                          + operand.column + " IS NOT NULL)");
+            continue;
+        }
         QString where = (operand.isText ? "UPPER(" + operand.column + ')' : operand.column) + how.sql;
         if (how.hasValue)
             where += literal(*field, operand.isText ? PolishUpperCase(condition.value) : condition.value, how);

@@ -21,6 +21,7 @@ protected:
         const auto add = [this](const char *name, const char *region, Currency limit, int bank, QDate entered) {
             contractors.append();
             contractors["Skrot"] = name;
+            contractors["Dane"] = name;
             contractors["Wojewodztwo"].setText(region);
             contractors["LimitKredytu"] = limit;
             contractors["@IB"] = bank;
@@ -82,6 +83,9 @@ TEST_F(Conditions, FindTheRowsThatMeetThemAll)
         {{{"LimitKredytu", "=", "100,5"}}, "Żabka"},
         {{{"BankNazwa", "kończy się na", "bank"}}, quoted},
         {{{"BankNazwa", "zawiera", "b"}, {"BankNr", "jest puste", ""}}, "Żabka, " + quoted},
+        {{{"BankNazwa", "jest puste", ""}}, "Firma 500"}, // it has no bank
+        {{{"Skrot", "<", "ź"}, {"Skrot", ">", "ą"}}, quoted + ", Firma 500"}, // in Polish order
+        {{{"Dane", "zawiera", "żAB"}}, "Żabka"},
         {{{"BankNazwa", "<>", "mbank"}}, "Żabka"}, // an empty value meets no comparison
         {{{"BankNazwa", "nie jest puste", ""}, {"LimitKredytu", "<=", "100,5"}}, "Żabka"},
         {{{"Skrot", "nie zaczyna się od", "firma"}}, "Żabka"},
@@ -178,8 +182,14 @@ protected:
 TEST_F(ConditionsDialog, OffersNoHiddenField)
 {
     contractors["Skrot"].visible = false; // as a password is
-    for (const bool systemFields : {false, true})
-        EXPECT_FALSE(conditionFields(contractors, systemFields).contains(&contractors["Skrot"]));
+    contractors["LimitKredytu"].displayFormat = "?";
+    for (const char *hidden : {"Skrot", "LimitKredytu"}) {
+        for (const bool systemFields : {false, true})
+            EXPECT_FALSE(conditionFields(contractors, systemFields).contains(&contractors[hidden])) << hidden;
+        const QList<FieldCondition> stored{{hidden, ">", "100"}}; // by somebody who sees it
+        EXPECT_TRUE(TQueryF(contractors, true, stored, nullptr).conditions().isEmpty()) << hidden;
+        EXPECT_THROW(rowTest(contractors, stored), Error) << hidden;
+    }
 }
 
 TEST_F(ConditionsDialog, HighlightsWhatItFinds)
