@@ -171,7 +171,8 @@ int DataGrid::defaultWidth(int column) const
     for (const QString &coded : field.codedValues)
         text = std::max(text, metrics.horizontalAdvance(coded.left(30)));
     if (text == 0) {
-        const int characters = field.displayWidth > 0 ? field.displayWidth : field.size() > 0 ? field.size() : 10;
+        const int usual = field.type() == FieldType::Memo ? 30 : field.type() == FieldType::DateTime ? 17 : 10;
+        const int characters = field.displayWidth > 0 ? field.displayWidth : field.size() > 0 ? field.size() : usual;
         const bool letters = field.type() == FieldType::Text || field.type() == FieldType::Memo;
         text = (letters ? metrics.averageCharWidth() : metrics.horizontalAdvance(u'0')) * std::min(characters, 60);
     }

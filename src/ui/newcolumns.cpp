@@ -18,6 +18,14 @@ void noteBuiltColumns(IniFile &ini, const QString &section, const QList<GridColu
     ini.write(section, key, fields.join(u';'));
 }
 
+void writeWithNote(IniStore &store, const QString &section, const WindowLayout &layout, const QList<GridColumn> &built)
+{
+    store.update([&](IniFile &ini) {
+        writeLayout(ini, section, layout);
+        noteBuiltColumns(ini, section, built);
+    });
+}
+
 QList<GridColumn> notedColumns(const IniFile &ini, const QString &section, const QList<GridColumn> &otherwise)
 {
     const QStringList fields = ini.readString(section, key).split(u';', Qt::SkipEmptyParts);

@@ -45,6 +45,13 @@ bool T_frmQueryForm::FormKeyDown(QKeyEvent &key)
         if (plain)
             isMaximized() ? showNormal() : showMaximized();
         return plain;
+    case Qt::Key_F6:
+        return plain && (m_edit->trigger(), true);
+    case Qt::Key_F7:
+        ctrl ? search() : m_insert->trigger();
+        return true;
+    case Qt::Key_F8:
+        return plain && (m_delete->trigger(), true);
     case Qt::Key_F12:
         if (key.modifiers() == Qt::NoModifier && program().showDatesDialog)
             program().showDatesDialog();
@@ -118,14 +125,8 @@ bool T_frmQueryForm::LGridKeyDown(QKeyEvent &key)
         return ctrl && (m_sum->trigger(), true);
     case Qt::Key_Insert:
         return plain && (m_insert->trigger(), true);
-    case Qt::Key_F7:
-        ctrl ? search() : m_insert->trigger();
-        return true;
     case Qt::Key_Delete:
-    case Qt::Key_F8:
         return plain && (m_delete->trigger(), true);
-    case Qt::Key_F6:
-        return plain && (m_edit->trigger(), true);
     case Qt::Key_F:
         if (!ctrl)
             break;

@@ -7,6 +7,7 @@
 #include "ui/paneldialog.h"
 #include "ui/periodbox.h"
 #include "ui/queryform.h"
+#include "ui/radiobox.h"
 #include <QFormLayout>
 #include <QPushButton>
 #include <QSpinBox>
@@ -36,6 +37,8 @@ QList<KeptControl> keptControls(const QWidget &panel)
             kept.append({name, number->value(), [=](const QVariant &v) { number->setValue(v.toInt()); }});
         else if (auto *button = qobject_cast<QAbstractButton *>(control); button && button->isCheckable())
             kept.append({name, button->isChecked(), [=](const QVariant &v) { button->setChecked(v.toBool()); }});
+        else if (auto *group = qobject_cast<RadioBox *>(control))
+            kept.append({name, group->chosen(), [=](const QVariant &v) { group->choose(v.toInt()); }});
         else if (auto *date = qobject_cast<QzDateEdit *>(control))
             kept.append({name, date->date(), [=](const QVariant &v) { date->setDate(v.toDate()); }});
     }

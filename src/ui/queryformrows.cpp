@@ -3,6 +3,7 @@
 #include "ui/gridmenus.h"
 #include "ui/highlightsdialog.h"
 #include "ui/layout.h"
+#include "ui/newcolumns.h"
 #include "ui/queryform.h"
 #include "ui/statuspanels.h"
 #include <QAction>
@@ -163,7 +164,8 @@ void T_frmQueryForm::sortByTitle(const QString &field)
         return WarningMsg("Nie można zmieniać sposobu uporządkowania w tym oknie");
     if (Query.isEmpty())
         return;
-    if (const Field *sorted = Query.findField(field); !sorted || sorted->kind() != Field::Kind::Data)
+    const Field *sorted = Query.findField(field);
+    if (!sorted || sorted->kind() != Field::Kind::Data || sorted->displayFormat == "?") // an order tells of amounts too
         return WarningMsg("Nie można wybrać uporządkowania wg tej kolumny.");
     SetParameter("Uporzadkowanie", -1);
     SortDescending = SortField == field && !SortDescending;
@@ -208,7 +210,7 @@ void T_frmQueryForm::hideSums()
 void T_frmQueryForm::DrawCell(CellPaint &cell)
 {
     if (!cell.field) {
-        m_columnsBroken = true;
+        m_columnsBroken = ColumnsLayoutKept;
         return;
     }
     paintValue(cell);
@@ -241,22 +243,36 @@ void T_frmQueryForm::applyLayout(bool defaults)
     if (!m_design) {
         m_design = std::make_unique<WindowLayout>(layoutNow());
         if (!shared.read().hasSection(IniSection))
-            shared.update([this](IniFile &ini) { writeLayout(ini, IniSection, *m_design); });
+            writeWithNote(shared, IniSection, *m_design, m_design->columns);
     }
     const QSize screen = this->screen()->virtualSize(); // of all monitors
-    WindowLayout layout = readLayout(shared.read(), IniSection, *m_design, screen);
-    if (const IniFile &own = queryIni().read(); !defaults && own.hasSection(IniSection))
-        layout = readLayout(own, IniSection, layout, screen);
+    WindowLayout layout = *m_design;
+    QList<GridColumn> noted;
+    const auto read = [&](const IniFile &ini) {
+        layout = readLayout(ini, IniSection, layout, screen);
+        noted = notedColumns(ini, IniSection, noted.isEmpty() ? layout.columns : noted);
+        layout.columns = withNewColumns(layout.columns, noted, m_design->columns);
+    };
+    read(shared.read());
+    if (!defaults)
+        read(queryIni().read());
     place(layout.bounds);
     SearchField = layout.searchField;
     ShowSystemColumns = layout.systemColumns;
-    if (ColumnsLayoutKept && layout.columns != FGrid->columns())
+    if (!ColumnsLayoutKept) {
+        if (!defaults)
+            return;
+        layout.columns.clear();
+        for (const Field *field : offeredFields(ShowSystemColumns))
+            layout.columns.append(field->name());
+    }
+    if (layout.columns != FGrid->columns())
         FGrid->setColumns(layout.columns);
 }
 
 void T_frmQueryForm::saveLayout()
 {
-    queryIni().update([this](IniFile &ini) { writeLayout(ini, IniSection, layoutNow()); });
+    writeWithNote(queryIni(), IniSection, layoutNow(), m_design->columns);
     if (isMaximized())
         showNormal();
 }
@@ -266,6 +282,6 @@ void T_frmQueryForm::storeDefaultLayout()
     IniStore shared = defaultLayouts(3, *this);
     if (!shared.read().hasSection(IniSection))
         return;
-    shared.update([this](IniFile &ini) { writeLayout(ini, IniSection, layoutNow()); });
+    writeWithNote(shared, IniSection, layoutNow(), m_design->columns);
     InfoMsg(defaultLayoutStored(IniSection, *this));
 }

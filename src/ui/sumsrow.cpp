@@ -56,6 +56,8 @@ Sums sumRows(const Dataset &dataset, const QStringList &names, const std::functi
 
 QString sumText(const Field &field, Currency sum)
 {
+    if (field.displayFormat == "?") // the sum of one row would tell its amount
+        return field.displayFormat;
     switch (field.type()) {
     case FieldType::Currency:
         return formatMoney(sum);
@@ -83,6 +85,17 @@ void SumsRow::setTexts(const QHash<QString, QString> &texts)
     update();
 }
 
+/// A sum is wider than its amounts, and without its first digits it would read as another number: it gets smaller
+/// letters, and where that is not enough, dots.
+static void drawSum(QPainter &painter, const QRect &cell, const QString &text, QFont font)
+{
+    for (int step = 0; step < 3 && QFontMetrics(font, painter.device()).horizontalAdvance(text) > cell.width(); ++step)
+        font.setPointSizeF(QFontInfo(font).pointSizeF() * 0.89);
+    painter.setFont(font);
+    painter.drawText(cell, Qt::AlignRight | Qt::AlignVCenter,
+                     painter.fontMetrics().elidedText(text, Qt::ElideRight, cell.width()));
+}
+
 void SumsRow::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
@@ -97,6 +110,6 @@ void SumsRow::paintEvent(QPaintEvent *)
         painter.setPen(palette().color(QPalette::Mid));
         painter.drawRect(cell);
         painter.setPen(palette().color(QPalette::Text));
-        painter.drawText(cell.adjusted(2, 0, -4, 0), Qt::AlignRight | Qt::AlignVCenter, m_texts[columns[i].field]);
+        drawSum(painter, cell.adjusted(2, 0, -4, 0), m_texts.value(columns[i].field), font());
     }
 }

@@ -40,15 +40,6 @@ static bool fit(const QList<GridColumn> &columns, const Dataset &table)
                        [&](const GridColumn &column) { return table.findField(column.field); });
 }
 
-static void writeDefault(IniStore shared, const QString &section, const WindowLayout &layout,
-                         const WindowLayout &design)
-{
-    shared.update([&](IniFile &ini) {
-        writeLayout(ini, section, layout);
-        noteBuiltColumns(ini, section, design.columns);
-    });
-}
-
 void TLForm::load(bool defaults)
 {
     const QSize screen = this->screen()->virtualSize(); // of all monitors
@@ -62,7 +53,7 @@ void TLForm::load(bool defaults)
     if (m_loadedSection == IniSection && !defaults)
         return place(m_layout.bounds);
     if (!shared.read().hasSection(IniSection))
-        writeDefault(shared, IniSection, m_design, m_design);
+        writeWithNote(shared, IniSection, m_design, m_design.columns);
     m_loadedSection = IniSection;
 
     BeforeLoad(defaults);
@@ -99,7 +90,8 @@ void TLForm::save()
 
 void TLForm::saveDefaultLayout()
 {
-    writeDefault(defaultLayouts(IniKind, *this), IniSection, layoutNow(), m_design);
+    IniStore shared = defaultLayouts(IniKind, *this);
+    writeWithNote(shared, IniSection, layoutNow(), m_design.columns);
     InfoMsg(defaultLayoutStored(IniSection, *this) + " (" + QString::number(IniKind) + ")");
 }
 

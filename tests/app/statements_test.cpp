@@ -94,6 +94,11 @@ TEST_F(StatementsInTheProgram, InSqlAreOpenedFromTheMainMenu)
     });
     type("Ł");
     EXPECT_EQ(sql.Query["Skrot"].asString(), "Łucznik 8");
+    const auto columns = sql.FGrid->columns().size();
+    sql.FGrid->setColumns({"Skrot"});
+    showAndActivate(sql);
+    press(Qt::Key_F11, Qt::ControlModifier | Qt::AltModifier);
+    EXPECT_EQ(sql.FGrid->columns().size(), columns) << "all of them are the default";
     EXPECT_EQ(user.take(), "");
     EXPECT_TRUE(window->close());
 

@@ -10,6 +10,7 @@
 #include "ui/paneldialog.h"
 #include "ui/periodbox.h"
 #include "ui/queryform.h"
+#include "ui/radiobox.h"
 #include <QComboBox>
 #include <QFormLayout>
 #include <QHeaderView>
@@ -288,6 +289,12 @@ TEST_F(QueryWindow, ShowsItsRowOnAPageOfItsOwn)
     memo->setFocus();
     press(Qt::Key_A, Qt::ControlModifier);
     EXPECT_EQ(window.names(), "Akacja Brzoza Cis") << "Ctrl+A is the text's here";
+    inDialog<PanelDialog>([](PanelDialog &) {
+        type("Buk");
+        press(Qt::Key_PageDown, Qt::AltModifier);
+    });
+    press(Qt::Key_F6);
+    EXPECT_EQ(window.names(), "Brzoza Buk Cis");
     press(Qt::Key_Escape);
     EXPECT_EQ(window.page(), T_frmQueryForm::Lista);
     press(Qt::Key_Escape);
@@ -340,4 +347,49 @@ TEST_F(QueryWindow, KeepsItsColumns)
     EXPECT_EQ(columns[1].width, 90);
     press(Qt::Key_F11, Qt::ControlModifier | Qt::AltModifier); // the layout that everybody starts with
     EXPECT_EQ(window.FGrid->columns().size(), 3);
+}
+
+TEST_F(QueryWindow, StoredLayoutsGainTheColumnsOfALaterVersion)
+{
+    const auto open = [](const QList<GridColumn> &built, const QList<GridColumn> &chosen = {}) {
+        Limits window;
+        window.FGrid->setColumns(built);
+        showAndActivate(window);
+        QStringList fields;
+        for (const GridColumn &column : window.FGrid->columns())
+            fields.append(column.field);
+        chosen.isEmpty() ? press(Qt::Key_F11, Qt::ControlModifier | Qt::AltModifier) : window.FGrid->setColumns(chosen);
+        window.close();
+        return fields.join(u',');
+    };
+    const QList<GridColumn> later{"Skrot", "Termin", "LimitKredytu"};
+    open({"Skrot", "LimitKredytu"}, {"Skrot"});
+    EXPECT_EQ(open(later, {"LimitKredytu"}), "Skrot,Termin");
+    EXPECT_EQ(open(later), "LimitKredytu") << "what the user took away stays away";
+    EXPECT_EQ(open(later), "Skrot,Termin,LimitKredytu") << "the default has it too";
+}
+
+TEST_F(QueryWindow, KeepsTheChoiceOfAGroup)
+{
+    for (const int chosen : {0, 1}) {
+        Limits window;
+        auto *group = new RadioBox("Rodzaj", {"Dostawcy", "Odbiorcy"});
+        group->setObjectName("RodzajGroup");
+        window.AddProperty({}, group);
+        showAndActivate(window);
+        EXPECT_EQ(group->chosen(), chosen);
+        group->choose(1);
+        window.close();
+    }
+}
+
+TEST_F(QueryWindow, TellsNothingOfAHiddenAmount)
+{
+    Limits window;
+    showAndActivate(window);
+    Field &limit = window.Query["LimitKredytu"];
+    limit.displayFormat = "?";
+    EXPECT_EQ(sumText(limit, 600_zl), "?");
+    window.FGrid->titleClick("LimitKredytu");
+    EXPECT_EQ(user.take(), "W Nie można wybrać uporządkowania wg tej kolumny.");
 }

@@ -105,6 +105,7 @@ void TfrmZestSQL::FormShow()
     m_text->setPlainText(IniReadMultiline(IniSection, u"SQL", 1, {}));
     m_text->moveCursor(QTextCursor::End);
     StatusBar->setText(0, {});
+    FGrid->setColumns({});
 }
 
 void TfrmZestSQL::FormClose()
@@ -151,6 +152,8 @@ void TfrmZestSQL::RunQuery()
     QApplication::setOverrideCursor(Qt::WaitCursor);
     const auto done = qScopeGuard([this] {
         QApplication::restoreOverrideCursor();
+        if (!Query.active())
+            FGrid->setColumns({});
         StatusBar->setText(0, Query.active() ? "Pozycji: " + QString::number(Query.recordCount()) : QString());
     });
     const int sortColumn = TitleSortRunning ? Query[SortField].column() + 1 : 0;
