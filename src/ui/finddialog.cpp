@@ -232,9 +232,9 @@ SearchFor TFindRecDlg::search() const
     search.match = m_fragment->isChecked() ? SearchFor::Fragment
         : m_beginning->isChecked()         ? SearchFor::Beginning
                                            : SearchFor::Whole;
-    search.backwards = !search.quick && m_direction->chosen() == 1;
-    search.fromCursor = !search.quick && m_from->chosen() == 0;
-    search.highlightedOnly = !search.quick && m_range->chosen() == 1;
+    search.backwards = m_direction->chosen() == 1;
+    search.fromCursor = m_from->chosen() == 0;
+    search.highlightedOnly = m_range->chosen() == 1;
     return search;
 }
 

@@ -12,6 +12,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QPlainTextEdit>
+#include <QScopeGuard>
 #include <QTabBar>
 
 GridWindow::GridWindow(QWidget *parent) : QDialog(parent), m_grid(new DataGrid(this))
@@ -72,6 +73,8 @@ void GridWindow::showFailed(const Error &error)
 
 int GridWindow::exec()
 {
+    const auto restore = qScopeGuard([this, before = isModal()] { setModal(before); });
+    setModal(true); // the steps of opening ask for it
     return prepare() ? QDialog::exec() : int(Rejected);
 }
 

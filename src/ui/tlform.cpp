@@ -218,6 +218,8 @@ void TLForm::showFailed(const Error &error)
              + (damaged ? "\r\n\r\nUruchom ponownie program i zweryfikuj bazę danych poleceniem:\r\n"
                           "ZBIORY-NARZĘDZIA-WERYFIKACJA BAZY DANYCH"
                         : ""));
+    if (OpenFailed && isModal() && program().logOffAndQuit) // the work that waits for it would go on without it
+        program().logOffAndQuit();
 }
 
 void TLForm::FormActivate()

@@ -59,7 +59,7 @@ void TLForm::ShowHighlightedOnly(bool only)
 
 void TLForm::deleteHighlighted()
 {
-    if (CanDeleteHighlighted)
+    if (CanDelete && CanDeleteHighlighted)
         Table->DeleteHighlighted();
     else
         WarningMsg("W tym oknie nie można usunąć od razu wszystkich podświetlonych pozycji.");

@@ -132,6 +132,12 @@ void TLForm::BeforeCallStatus()
         m_period->setPeriod({CurMonth, CurYear, BeginDate, EndDate});
 }
 
+/// Hidden on purpose, and not only because it was never shown.
+static bool isPutAway(const QWidget *control)
+{
+    return control->isHidden() && control->testAttribute(Qt::WA_WState_ExplicitShowHide);
+}
+
 void TLForm::StLocBtnClick()
 {
     if (!StLocBtn->isEnabled())
@@ -139,6 +145,8 @@ void TLForm::StLocBtnClick()
     const ButtonHeld held(*StLocBtn);
     fillIndexCombo();
     BeforeCallStatus();
+    if (std::ranges::all_of(UPanel->findChildren<QWidget *>(Qt::FindDirectChildrenOnly), isPutAway))
+        return InfoMsg("Okno " + Table->OutTableName() + " nie posiada żadnych właściwości do ustawienia");
     PanelDialog dialog("Właściwości", *UPanel, this);
     dialog.cancelButton->setText("Powrót");
     dialog.HelpTopic = HelpTopic;

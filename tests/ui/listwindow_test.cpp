@@ -14,6 +14,7 @@
 #include "ui/tlform.h"
 #include <QCheckBox>
 #include <QComboBox>
+#include <QFormLayout>
 #include <QHeaderView>
 #include <QLineEdit>
 #include <QListWidget>
@@ -110,6 +111,50 @@ TEST_F(ListWindow, TellsWhyItDoesNotOpen)
     EXPECT_EQ(window.exec(), QDialog::Rejected);
     EXPECT_EQ(user.take(), "E Błąd otwarcia okna DOWODY WEWNĘTRZNE:\r\n\r\nNieokreślona firma");
     EXPECT_EQ(table.Window, nullptr);
+}
+
+TEST_F(ListWindow, DamageEndsTheProgramOnlyInAModalWindow)
+{
+    struct Failing : Documents {
+        using Documents::Documents;
+        void ReadFormStatus() override { throw Error(kind, "źle"); }
+        ErrorKind kind = ErrorKind::General;
+    } window(table);
+    int ended = 0;
+    program().logOffAndQuit = [&] { ++ended; };
+    window.ShowModalView();
+    window.kind = ErrorKind::Corrupt;
+    window.show();
+    EXPECT_TRUE(window.OpenFailed);
+    EXPECT_EQ(ended, 0);
+    window.Choose();
+    EXPECT_EQ(ended, 1);
+    EXPECT_TRUE(user.take().endsWith("WERYFIKACJA BAZY DANYCH"));
+}
+
+TEST_F(ListWindow, HasAButtonToCloseItWhileItIsModal)
+{
+    Documents window(table);
+    inDialog<Documents>([](Documents &shown) {
+        EXPECT_TRUE(shown.ZamknijBtn->isVisible());
+        shown.ZamknijBtn->click();
+    });
+    window.ShowModalView();
+    window.show();
+    EXPECT_FALSE(window.ZamknijBtn->isVisible());
+}
+
+TEST_F(ListWindow, SaysWhenItHasNoProperties)
+{
+    Documents window(table);
+    window.PeriodMode = Period::None;
+    showAndActivate(window);
+    inDialog<PanelDialog>([](PanelDialog &) { press(Qt::Key_Escape); }); // the order is one
+    window.StLocBtnClick();
+    EXPECT_EQ(user.take(), "");
+    static_cast<QFormLayout *>(window.UPanel->layout())->setRowVisible(0, false);
+    window.StLocBtnClick();
+    EXPECT_EQ(user.take(), "I Okno DOWODY WEWNĘTRZNE nie posiada żadnych właściwości do ustawienia");
 }
 
 TEST_F(ListWindow, LetsTheTableGoAlsoWhenItsSettingsCannotBeStored)
@@ -562,8 +607,36 @@ TEST_F(ListWindow, OffersImportsToTheAdministratorOnly)
         return std::any_of(menus.begin(), menus.end(), [](QMenu *menu) { return menu->title() == "&Import danych"; });
     };
     EXPECT_TRUE(offered());
+    window.CanInsert = false;
+    EXPECT_FALSE(offered());
+    window.CanInsert = true;
     OpenDatabase::setUser(2);
     EXPECT_FALSE(offered());
+}
+
+TEST_F(ListWindow, ThatCannotDeleteKeepsItsHighlightedRows)
+{
+    Documents window(table);
+    window.CanDelete = false;
+    showAndActivate(window);
+    press(Qt::Key_A, Qt::ControlModifier);
+    press(Qt::Key_D, Qt::ControlModifier);
+    EXPECT_EQ(user.take(), "W W tym oknie nie można usunąć od razu wszystkich podświetlonych pozycji.");
+    EXPECT_EQ(table.recordCount(), 3);
+}
+
+TEST_F(ListWindow, TheNextSearchKeepsItsDirectionAlsoWhenTheFirstIsQuick)
+{
+    Documents window(table);
+    window.DefaultSearchField = "Tresc";
+    showAndActivate(window);
+    inDialog<TFindRecDlg>([](TFindRecDlg &dialog) {
+        for (const char *button : {"Szybko", "Do tyłu", "Szybko", "&Następny"})
+            click(dialog, button);
+    });
+    window.SearchBtnClick("z");
+    EXPECT_EQ(table.recNo(), 3);
+    click(TFindRecDlg::instance(), "Naprzód");
 }
 
 TEST_F(ListWindow, EmptyListsSaySo)

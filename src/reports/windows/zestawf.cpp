@@ -24,7 +24,6 @@ TZestawF::TZestawF(QWidget *parent)
     : TLPRForm(parent), m_pages(new QTabWidget), m_print(commandButton("Wykona&j zestawienie", [this] { print(); }))
 {
     setObjectName("ZestawF");
-    setModal(true);
     Table = &DM().ZestawT;
     IniSection = "Zestaw";
     HelpTopic = "zestawienia";
