@@ -7,6 +7,7 @@
 #include <QFontMetricsF>
 #include <QImageReader>
 #include <QUrl>
+#include <QXmlStreamReader>
 
 using namespace litehtml;
 
@@ -22,6 +23,16 @@ Drawing &drawingOf(uint_ptr handle)
 QRgb colourOf(const web_color &c)
 {
     return qRgba(c.red, c.green, c.blue, c.alpha);
+}
+
+/// Qt reads whatever file a drawing names as a picture or a style sheet of its own. False too for a packed one.
+bool namesNoFile(const QByteArray &drawing)
+{
+    QXmlStreamReader xml(drawing);
+    while (!xml.atEnd())
+        if (xml.readNext() == QXmlStreamReader::ProcessingInstruction || xml.name() == u"image")
+            return false;
+    return !xml.hasError();
 }
 
 } // namespace
@@ -194,20 +205,17 @@ const QImage &HtmlCanvas::picture(const QString &source)
     if (known != m_pictures.constEnd())
         return *known;
 
-    QByteArray inside;
-    QBuffer buffer(&inside);
-    QImageReader reader;
-    if (source.startsWith("data:")) {
-        inside = QByteArray::fromBase64(source.mid(source.indexOf(u',') + 1).toLatin1());
-        buffer.open(QIODevice::ReadOnly);
-        reader.setDevice(&buffer);
-    } else if (const QString file = allowedFile(source); !file.isEmpty()) {
-        reader.setFileName(file);
-    } else {
+    QByteArray bytes;
+    if (source.startsWith("data:"))
+        bytes = QByteArray::fromBase64(source.mid(source.indexOf(u',') + 1).toLatin1());
+    else if (QFile file(allowedFile(source)); file.exists() && file.open(QIODevice::ReadOnly))
+        bytes = file.readAll();
+    QBuffer buffer(&bytes);
+    QImageReader reader(&buffer);
+    const bool drawing = reader.format().startsWith("svg");
+    if (drawing && !namesNoFile(bytes))
         return m_pictures[source] = {};
-    }
     constexpr int sharper = 6; // drawings are painted large enough for paper
-    const bool drawing = reader.format() == "svg";
     if (drawing)
         reader.setScaledSize(reader.size() * sharper);
     QImage image = reader.read();

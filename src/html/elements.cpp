@@ -280,6 +280,6 @@ element::ptr createPageElement(const char *tag, const std::shared_ptr<document> 
         return std::make_shared<Styled<el_body>>(document);
     if (name == "font")
         return std::make_shared<Font>(document);
-    static const std::set<std::string> special = {"a", "base", "br", "img", "link", "script", "style", "title"};
+    static const std::set<std::string> special = {"a", "base", "br", "img", "li", "link", "script", "style", "title"};
     return special.count(name) ? nullptr : std::make_shared<Styled<html_tag>>(document);
 }

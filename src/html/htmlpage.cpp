@@ -31,6 +31,9 @@ th { font-weight: bold; text-align: center }
 caption { display: table-caption; text-align: center }
 li { display: list-item }
 ul, ol { margin: 1em 0; padding-left: 40px }
+ul { list-style-type: disc }
+ol { list-style-type: decimal }
+ol[type=a] { list-style-type: lower-alpha }
 p { margin: 1em 0 }
 h1 { font-size: 2em; margin: 0.67em 0; font-weight: bold }
 h2 { font-size: 1.5em; margin: 0.83em 0; font-weight: bold }

@@ -132,6 +132,22 @@ TEST(PageLayout, ShowsOnlyItsOwnPictures)
     for (const QString &other : {QString("../secret.png"), folder.filePath("secret.png"),
                                  "file://" + folder.filePath("secret.png"), QString("http://localhost/own.png")})
         EXPECT_LT(height(other), 100) << other;
+
+    const auto drawing = [](const QString &inside) {
+        const QString text = "<svg xmlns='http://www.w3.org/2000/svg' xmlns:x='http://www.w3.org/1999/xlink' "
+                             "width='10' height='300'>" + inside + "</svg>";
+        return "data:image/svg+xml;base64," + QString::fromLatin1(text.toUtf8().toBase64());
+    };
+    EXPECT_GE(height(drawing("<rect width='10' height='300'/>")), 300);
+    EXPECT_LT(height(drawing("<image width='10' height='300' x:href='" + folder.filePath("secret.png") + "'/>")), 100);
+}
+
+TEST(PageLayout, NumbersTheItemsOfOrderedLists)
+{
+    const auto image = [](const QByteArray &body) { return pageImage(laidOut(body), room, 0, 0.5); };
+    const QImage numbered = image("<OL><LI>raz<LI>dwa</OL>");
+    for (const char *other : {"<UL>", "<OL type=a>", "<OL start=5>"})
+        EXPECT_FALSE(image(other + QByteArray("<LI>raz<LI>dwa")) == numbered) << other;
 }
 
 } // namespace
