@@ -1,6 +1,7 @@
 #include "print/paper/sheets.h"
 #include "base/clock.h"
 #include "base/errors.h"
+#include "base/files.h"
 #include "base/formats.h"
 #include "core/progress.h"
 #include "core/session.h"
@@ -75,7 +76,7 @@ HtmlPage Sheets::layOut(const PrintoutPage &page) const
     style.fontName = m_printout.settings.fontName.toUtf8();
     style.fontSize = m_printout.settings.fontSize;
     if (!session().databaseFolder.isEmpty())
-        style.pictureFolders += session().databaseFolder + "/images";
+        style.pictureFolders += findPath(session().databaseFolder + "/images");
     HtmlPage laidOut = HtmlPage::load(page.file, style);
     const QSizeF room = paper(page).shrunkBy(margins());
     laidOut.layOut(room.expandedTo(QSizeF(50, 50) * millimetre)); // whatever the margins are

@@ -1,9 +1,13 @@
+#include "core/session.h"
 #include "print/formpieces.h"
 #include "print/paper/pdf.h"
+#include <QDir>
 #include <QFile>
+#include <QImage>
 #include <QProcess>
 #include <QRandomGenerator>
 #include <QRegularExpression>
+#include <QScopedValueRollback>
 #include <gtest/gtest.h>
 
 namespace {
@@ -71,6 +75,18 @@ struct Printed {
     PrintRun run;
     std::vector<Word> words;
 };
+
+TEST(Pdf, FindsThePicturesOfTheDatabaseHoweverTheirFolderIsSpelt)
+{
+    const QTemporaryDir base;
+    QDir(base.path()).mkdir("IMAGES");
+    QImage logo(10, 400, QImage::Format_RGB32);
+    logo.fill(Qt::black);
+    logo.save(base.filePath("IMAGES/logo.png"));
+    const QScopedValueRollback folder(session().databaseFolder, base.path());
+    const Printed printed([](Page &page) { page.line("<IMG src=\"logo.png\"><P>pod</P>"); });
+    EXPECT_GT(printed.at("pod").top(), 100);
+}
 
 TEST(Pdf, HoldsNestedTablesWhereTheyBelong)
 {
