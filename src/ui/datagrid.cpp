@@ -273,7 +273,8 @@ QString DataGrid::editableField(int step) const
 void DataGrid::setSortMarker(const QString &field, Qt::SortOrder order)
 {
     horizontalHeader()->setSortIndicatorShown(!field.isEmpty());
-    horizontalHeader()->setSortIndicator(m_model->columnOf(field), order);
+    const bool descending = order == Qt::DescendingOrder; // it must point down, as Qt draws only the ascending one
+    horizontalHeader()->setSortIndicator(m_model->columnOf(field), descending ? Qt::AscendingOrder : Qt::DescendingOrder);
 }
 
 QRect DataGrid::columnRect(int column) const

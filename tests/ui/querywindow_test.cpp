@@ -193,6 +193,7 @@ TEST_F(QueryWindow, SortsByAClickOnATitle)
     };
     EXPECT_EQ(click("LimitKredytu"), "Cis Brzoza Akacja");
     EXPECT_EQ(click("LimitKredytu"), "Akacja Brzoza Cis");
+    EXPECT_EQ(window.FGrid->horizontalHeader()->sortIndicatorOrder(), Qt::AscendingOrder) << "which Qt points down";
     EXPECT_EQ(click("Skrot"), "Akacja Brzoza Cis");
     EXPECT_EQ(window.FGrid->horizontalHeader()->sortIndicatorSection(), 0);
     window.Query.close();
