@@ -10,6 +10,7 @@
 #include "engine/patterns.h"
 #include <QRegularExpression>
 #include <QSet>
+#include <list>
 
 namespace {
 
@@ -123,25 +124,6 @@ private:
     std::optional<QSet<int>> m_keys; ///< nothing: all
 };
 
-QList<TagValues> loopRows(const QzTable &table, const TagFields &fields)
-{
-    constexpr int quickRows = 2000;
-    const VisibleRows visible(table);
-    const int unstored = table.state() == DatasetState::Insert ? table.recNo() - 1 : -1;
-    const QString title = table.OutTableName();
-    Progress progress(quickRows, table.shownRows(), title.isEmpty() ? "Przygotowanie wydruku" : title, "Przygotowanie");
-    QList<TagValues> rows;
-    for (int row = 0; row < table.shownRows(); ++row) {
-        progress.step(); // windows repaint here, so no other row may be peeked at meanwhile
-        if (progress.broken())
-            throw Error("Przygotowywanie wydruku przerwane przez użytkownika");
-        const RowPeek peek(table, row);
-        if (row != unstored && visible.hasCurrent())
-            rows << rowValues(fields, [](const Field &) { return true; });
-    }
-    return rows;
-}
-
 /// The table of a group where a window shows it, or shows its details; else null.
 const QzTable *tableShown(const DataGroup &group, const Dataset *shown)
 {
@@ -158,10 +140,15 @@ const QzTable *freshTable(const DataGroup &group)
     return table;
 }
 
+bool standsOnCurrentFirm(const Dataset &firms)
+{
+    return firms["@I"].asInteger() == session().firm().number;
+}
+
 /// The firms stand on the current one, unless their window has moved them.
 const QzTable &currentFirm(const QzTable &firms)
 {
-    if (firms["@I"].asInteger() == session().firm().number && !firms.isEditing())
+    if (standsOnCurrentFirm(firms) && !firms.isEditing())
         return firms;
     QzTable &free = DM().tblFirmTMP;
     free.EnsureOpen();
@@ -170,25 +157,102 @@ const QzTable &currentFirm(const QzTable &firms)
     return free;
 }
 
-void fillGroup(const DataGroup &group, const QSet<QString> &tags, bool looped, const Dataset *shown,
-               LayoutValues &values)
+/// The column by which the rows name one of a table's, as a shareholder names his owner. Null for none, or for several.
+const Field *keyInto(const QzTable &table, const Dataset &rows)
 {
-    const QzTable *inWindow = tableShown(group, shown);
-    const QzTable *table = inWindow ? inWindow : freshTable(group);
-    if (!table)
-        return;
-    const bool allowed = !*group.right || hasRight(group.right);
-    const bool ownFirm = table->tableName() == "FIRM" && !inWindow;
-    if (!allowed && (looped || !ownFirm))
-        throw Error("Brak praw dostępu do danych: " + PolishUpperCase(QString(group.name)));
-    if (looped)
-        values.loops.insert(group.name, loopRows(*table, fieldsOfTags(group, *table, tags)));
+    QSet<QString> keys;
+    for (const auto &field : rows.fields())
+        if (field->lookup.from == table.tableName() && field->lookup.fromKey == "@I")
+            keys << field->lookup.key;
+    return keys.size() == 1 ? rows.findField(*keys.begin()) : nullptr;
+}
 
-    const QzTable &current = ownFirm ? currentFirm(*table) : *table;
-    const bool visible = allowed && VisibleRows(current).hasCurrent();
-    values.tags.insert(rowValues(fieldsOfTags(group, current, tags), [&](const Field &field) {
-        return visible || (ownFirm && letterhead.contains(field.name()));
-    }));
+/// What a layout reads of one group.
+class GroupReader {
+public:
+    GroupReader(const QzTable &table, const TagFields &fields) : m_table(table), m_fields(fields), m_visible(table) { }
+
+    const QzTable &table() const { return m_table; }
+    /// Of the row that the fields read now.
+    bool isVisible() const { return m_visible.hasCurrent(); }
+    TagValues values() const
+    {
+        return rowValues(m_fields, [visible = isVisible()](const Field &) { return visible; });
+    }
+    /// Blanks where the table doesn't show the row with this key.
+    TagValues valuesOf(const Field &key)
+    {
+        if (m_places.isEmpty())
+            for (int row = 0; row < m_table.shownRows(); ++row) {
+                const RowPeek peek(m_table, row);
+                m_places.insert(m_table["@I"].asInteger(), row);
+            }
+        if (!m_places.contains(key.asInteger()))
+            return rowValues(m_fields, [](const Field &) { return false; });
+        const RowPeek peek(m_table, m_places[key.asInteger()]);
+        return values();
+    }
+
+private:
+    const QzTable &m_table;
+    TagFields m_fields;
+    VisibleRows m_visible;
+    QHash<int, int> m_places; ///< by key
+};
+
+/// Each row with the rows of the `others` that it names.
+QList<TagValues> loopRows(const GroupReader &group, std::list<GroupReader> &others)
+{
+    constexpr int quickRows = 2000;
+    const QzTable &table = group.table();
+    std::vector<std::pair<GroupReader *, const Field *>> named;
+    for (GroupReader &other : others)
+        if (const Field *key = keyInto(other.table(), table); key && &other.table() != &table)
+            named.emplace_back(&other, key);
+
+    const int unstored = table.state() == DatasetState::Insert ? table.recNo() - 1 : -1;
+    const QString title = table.OutTableName();
+    Progress progress(quickRows, table.shownRows(), title.isEmpty() ? "Przygotowanie wydruku" : title, "Przygotowanie");
+    QList<TagValues> rows;
+    for (int row = 0; row < table.shownRows(); ++row) {
+        progress.step(); // windows repaint here, so no other row may be peeked at meanwhile
+        if (progress.broken())
+            throw Error("Przygotowywanie wydruku przerwane przez użytkownika");
+        const RowPeek peek(table, row);
+        if (row == unstored || !group.isVisible())
+            continue;
+        rows << group.values();
+        for (const auto &[other, key] : named)
+            rows.last().insert(other->valuesOf(*key));
+    }
+    return rows;
+}
+
+TagValues currentFirmValues(const DataGroup &group, const QzTable &firms, const QSet<QString> &tags)
+{
+    const QzTable &firm = currentFirm(firms);
+    const bool visible = hasRight(group.right) && VisibleRows(firm).hasCurrent();
+    return rowValues(fieldsOfTags(group, firm, tags),
+                     [&](const Field &field) { return visible || letterhead.contains(field.name()); });
+}
+
+/// The details of a firm follow its window, and must not stand under the head of another one.
+void checkOfPrintedFirm(const DataGroup &group, const QzTable &table, const Dataset *shown)
+{
+    const DataGroup &firms = *std::ranges::find(groups, QString("F"), &DataGroup::prefix);
+    if (const QzTable *master = tableShown(firms, table.master());
+        master && !tableShown(firms, shown) && !standsOnCurrentFirm(*master))
+        throw Error("Dane " + PolishUpperCase(QString(group.name))
+                    + " dotyczą firmy wybranej w oknie FIRMY, a nie jest to aktualna firma.");
+}
+
+QSet<QString> tagsUsed(const DataGroup &group, const LayoutText &layout)
+{
+    QSet<QString> tags;
+    for (const LayoutText::Use &tag : layout.tags())
+        if (tag.name.startsWith(QString("#%1_").arg(group.prefix)))
+            tags << tag.name;
+    return tags;
 }
 
 } // namespace
@@ -257,15 +321,34 @@ Html tagValue(const Field &field)
 LayoutValues FillDataTags(const LayoutText &layout, const Dataset *shown)
 {
     LayoutValues values;
+    std::list<GroupReader> readers;
+    QHash<QString, const GroupReader *> loops;
     for (const DataGroup &group : groups) {
-        QSet<QString> tags;
-        for (const LayoutText::Use &tag : layout.tags())
-            if (tag.name.startsWith(QString("#%1_").arg(group.prefix)))
-                tags << tag.name;
-        const bool looped =
-            std::ranges::any_of(layout.loops(), [&](const LayoutText::Use &loop) { return loop.name == group.name; });
-        if (looped || !tags.isEmpty())
-            fillGroup(group, tags, looped, shown, values);
+        const QSet<QString> tags = tagsUsed(group, layout);
+        const bool looped = std::ranges::count(layout.loops(), QString(group.name), &LayoutText::Use::name) > 0;
+        if (!looped && tags.isEmpty())
+            continue;
+        const QzTable *inWindow = tableShown(group, shown);
+        const QzTable *table = inWindow ? inWindow : freshTable(group);
+        if (!table)
+            continue;
+        const bool ownFirm = table->tableName() == "FIRM" && !inWindow;
+        if (ownFirm)
+            values.tags.insert(currentFirmValues(group, *table, tags));
+        if (ownFirm && !looped)
+            continue;
+        if (*group.right && !hasRight(group.right))
+            throw Error("Brak praw dostępu do danych: " + PolishUpperCase(QString(group.name)));
+        checkOfPrintedFirm(group, *table, shown);
+
+        GroupReader &reader = readers.emplace_back(*table, fieldsOfTags(group, *table, tags));
+        if (looped)
+            loops.insert(group.name, &reader);
+        const Field *key = shown && !inWindow ? keyInto(*table, *shown) : nullptr;
+        if (!ownFirm)
+            values.tags.insert(key ? reader.valuesOf(*key) : reader.values());
     }
+    for (const auto &[name, reader] : loops.asKeyValueRange())
+        values.loops.insert(name, loopRows(*reader, readers));
     return values;
 }

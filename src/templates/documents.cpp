@@ -21,7 +21,10 @@ IniStore documentIni()
 /// Starts as a letter with the first fields of the window that offers it: something to change, not an empty page.
 class UserDocument : public TMKL {
 public:
-    explicit UserDocument(const OwnDocument &own) : TMKL(own.number, own.name, "_wl"), m_windows(own.windows) { }
+    explicit UserDocument(const OwnDocument &own) // in Arial, as #AON# and #SON# write
+        : TMKL(own.number, own.name, "_wl", {.leftMargin = 15, .rightMargin = 15}), m_windows(own.windows)
+    {
+    }
 
 private:
     QStringList Body() const override

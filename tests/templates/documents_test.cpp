@@ -232,6 +232,35 @@ TEST_F(Documents, TheFirmIsTheCurrentOneOutsideItsWindow)
     EXPECT_EQ(print("#F_Skrót_nazwy#", &DM().BankAccT), "OBCA") << "whose details the window shows";
 }
 
+TEST_F(Documents, AShareholderComesWithHisOwnOwnerAndFirm)
+{
+    struct Shareholders : DataModule {
+        Shareholders() : DataModule("dtmOwners") { rows.setMaster(&DM().FirmT, "@I", "@IFirma"); }
+        QzTable rows{*this, "tblUdzialowcy", "PRZYCH"};
+    };
+    database().exec(R"(INSERT INTO bin."OWNERS"("@I","Nazwisko") VALUES(1,'A'),(2,'B'),(3,'C'))");
+    database().exec(R"(INSERT INTO bin."PRZYCH"("@I","@IOwner","@IFirma") VALUES(1,3,1),(2,2,1),(3,1,2))");
+    QzTable &firms = DM().FirmT;
+    firms.EnsureOpen();
+    ASSERT_TRUE(firms.Locate("@I", {1}));
+    QzTable &holders = dataModule<Shareholders>().rows;
+    holders.EnsureOpen();
+    const QString text = "#F_Skrót_nazwy# #OWN_Nazwisko# #LOOP Przychody##OWN_Nazwisko##ENDLOOP#";
+    EXPECT_EQ(print(text, &holders), "NASZA C CB");
+    EXPECT_EQ(print(text), "NASZA A CB");
+
+    program().applyTableRights = [](QzTable &guarded) {
+        if (guarded.tableName() == "OWNERS")
+            guarded.RightsFilter = "[Nazwisko]<>'C'";
+    };
+    EXPECT_EQ(print(text, &holders), "NASZA ~ ~B");
+
+    ASSERT_TRUE(firms.Locate("@I", {2}));
+    EXPECT_EQ(print(text, &holders), "OBCA A A");
+    EXPECT_EQ(errorOf([&] { print(text); }),
+              "Dane PRZYCHODY dotyczą firmy wybranej w oknie FIRMY, a nie jest to aktualna firma.");
+}
+
 TEST_F(Documents, TagsShowNothingThatTheUserMayNotSee)
 {
     QzTable &table = contractors({"A", "B", "C"});
