@@ -30,8 +30,8 @@ Html tagValue(const Field &field);
 
 /// Reads what the layout names, and nothing else: the current row of each group, and for a loop all rows that its table
 /// shows. No table moves. `shown` is what the window shows from which the document is printed, or null; outside the
-/// windows of firms and their details the firm is the current one. Where the row shown, or that of a loop, names one row
-/// of another group, as a shareholder names his owner, that group's tags are those of the row named.
+/// windows of firms and their details the firm is the current one. Where the row shown, or that of a loop, names one
+/// row of another group, as a shareholder names his owner, that group's tags are those of the row named.
 ///
 /// Rows that the user's group may not see are not there. Throws for a module that is closed to it, and when the user
 /// breaks a long loop.

@@ -274,7 +274,8 @@ void DataGrid::setSortMarker(const QString &field, Qt::SortOrder order)
 {
     horizontalHeader()->setSortIndicatorShown(!field.isEmpty());
     const bool descending = order == Qt::DescendingOrder; // it must point down, as Qt draws only the ascending one
-    horizontalHeader()->setSortIndicator(m_model->columnOf(field), descending ? Qt::AscendingOrder : Qt::DescendingOrder);
+    horizontalHeader()->setSortIndicator(m_model->columnOf(field),
+                                         descending ? Qt::AscendingOrder : Qt::DescendingOrder);
 }
 
 QRect DataGrid::columnRect(int column) const

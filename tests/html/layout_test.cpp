@@ -135,7 +135,8 @@ TEST(PageLayout, ShowsOnlyItsOwnPictures)
 
     const auto drawing = [](const QString &inside) {
         const QString text = "<svg xmlns='http://www.w3.org/2000/svg' xmlns:x='http://www.w3.org/1999/xlink' "
-                             "width='10' height='300'>" + inside + "</svg>";
+                             "width='10' height='300'>"
+            + inside + "</svg>";
         return "data:image/svg+xml;base64," + QString::fromLatin1(text.toUtf8().toBase64());
     };
     EXPECT_GE(height(drawing("<rect width='10' height='300'/>")), 300);

@@ -87,6 +87,11 @@ TEST_F(UserSql, NeitherWritesNorReachesPasswords)
              "SELECT * FROM ('users') GROUP BY 1",
              "SELECT Skrot FROM KONTRAH WHERE EXISTS (SELECT 1 FROM USERS U WHERE U.Haslo LIKE \"t%\")",
              "SELECT * FROM \"HASLA.SQL\"",
+             "SELECT Haslo FROM (bin.users) GROUP BY 1",
+             "SELECT Haslo FROM (`users`) GROUP BY 1",
+             "SELECT * FROM (WITH U AS (SELECT Haslo FROM BIN.USERS) SELECT * FROM (U))",
+             "SELECT * FROM (pragma_database_list) GROUP BY 1",
+             "SELECT 1; ATTACH \"kopia.db\" AS K",
              "SELECT * FROM (sqlite_dbpage) WHERE schema=\"bin\"",
          })
         EXPECT_TRUE(run(sql).startsWith("E ")) << sql;
