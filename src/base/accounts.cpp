@@ -102,6 +102,36 @@ QString bankAccountFault(const QString &account, const QString &checkDigits)
     return {};
 }
 
+QString bankNumberOf(const QString &account)
+{
+    return DigitsOnly(account).mid(IsValidNrb(account) ? 2 : 0, 8);
+}
+
+AccountParts SplitRecipientAccount(const QString &account)
+{
+    constexpr int longestRest = 42;
+    switch (ClassifyBankAccount(account)) {
+    case AccountLayout::SixGroups:
+        return {{}, DigitsOnly(account.left(9)), account.mid(10, longestRest)};
+    case AccountLayout::PrintedNrb:
+        return {account.left(2), DigitsOnly(account.mid(3, 9)), account.mid(13, longestRest)};
+    case AccountLayout::CheckBankAccount:
+        return {account.left(2), account.mid(3, 8), account.mid(12, longestRest)};
+    case AccountLayout::Nrb: {
+        const QString digits = DigitsOnly(account);
+        return {digits.left(2), digits.mid(2, 8), digits.mid(10)};
+    }
+    case AccountLayout::Groups:
+        if (account.size() == 19)
+            return {{}, {}, account};
+        break;
+    case AccountLayout::BankAndAccount:
+    case AccountLayout::Unknown:
+        break;
+    }
+    return {{}, account.left(8), account.mid(9, longestRest)};
+}
+
 QString NormalizeNip(const QString &text)
 {
     const QString number = StripSeparators(text);

@@ -30,6 +30,17 @@ AccountLayout ClassifyBankAccount(const QString &text);
 /// it.
 QString bankAccountFault(const QString &account, const QString &checkDigits);
 
+/// The eight digits that name the bank: those behind the check digits of a right NRB, else the first ones.
+QString bankNumberOf(const QString &account);
+
+struct AccountParts {
+    QString checkDigits; ///< "" when the text has none
+    QString bank; ///< "" for four groups of four digits alone
+    QString rest; ///< with the separators that it had
+};
+/// Refuses no text: one of no known layout is cut as the older numbers are.
+AccountParts SplitRecipientAccount(const QString &account);
+
 QString NormalizeNip(const QString &text); ///< without separators and a leading "PL"
 bool isValidNip(const QString &text); ///< these three: length and check digit, separators allowed
 bool isValidPesel(const QString &text);

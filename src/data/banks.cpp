@@ -1,6 +1,6 @@
 #include "data/banks.h"
 
-#include "base/accountparts.h"
+#include "base/accounts.h"
 #include "base/text.h"
 #include <QScopeGuard>
 

@@ -1,6 +1,6 @@
 #include "ui/textexport.h"
 
-#include "base/accountparts.h"
+#include "base/accounts.h"
 #include "base/formats.h"
 #include "base/text.h"
 #include "core/fieldhelpers.h"

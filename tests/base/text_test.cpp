@@ -149,3 +149,19 @@ TEST(TRokMiesiac, StepsOverTheYear)
     month.PriorMonth();
     EXPECT_EQ(month.LastDayDate(), QDate(2024, 12, 31));
 }
+
+TEST(Accounts, EveryLayoutIsSplit)
+{
+    for (const auto &[account, expected] : {
+             std::pair{"83 1010 1023 0000 2613 9510 0000", "83|10101023|0000 2613 9510 0000"},
+             {"1010 1023 0000 2613 9510 0000", "|10101023|0000 2613 9510 0000"},
+             {"83101010230000261395100000", "83|10101023|0000261395100000"},
+             {"83-10101023-26-139", "83|10101023|26-139"},
+             {"10101023-26-139-51", "|10101023|26-139-51"},
+             {"84101010230000261395100000", "|84101010|30000261395100000"},
+             {"0000 2613 9510 0000", "||0000 2613 9510 0000"},
+         }) {
+        const AccountParts parts = SplitRecipientAccount(account);
+        EXPECT_EQ(parts.checkDigits + '|' + parts.bank + '|' + parts.rest, expected);
+    }
+}
