@@ -137,7 +137,7 @@ QWidget *TParamSysF::mailBox()
     QWidget *box = rows(QList<Row>{relay} + server + QList<Row>{logon}, "E-mail");
     follow(relay, [=](bool on) {
         for (const Row &row : server)
-            setControlReadOnly(*row.control, on, QColor(223, 223, 223));
+            setControlReadOnly(*row.control, on);
         logon->setEnabled(!on);
     });
     return box;

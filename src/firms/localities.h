@@ -14,8 +14,7 @@ public:
     TdtmLocalities();
 };
 
-/// The fields of one address in the current row of a table: those whose names begin with `prefix`, "", "B ", "Z ", "K
-/// ".
+/// The fields of one address in the current row of a table: those whose names begin with `prefix`, such as "B ".
 class AddressGroup {
 public:
     AddressGroup(QzTable &table, const QString &prefix) : m_table(table), m_prefix(prefix) { }

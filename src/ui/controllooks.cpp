@@ -88,7 +88,7 @@ void setControlReadOnly(QWidget &control, bool readOnly, const QColor &color)
 
     QPalette palette = control.palette();
     const QColor window = control.style()->standardPalette().color(QPalette::Base);
-    palette.setColor(QPalette::Base, readOnly && color.isValid() ? color : window);
+    palette.setColor(QPalette::Base, !readOnly ? window : color.isValid() ? color : QColor(223, 223, 223));
     control.setPalette(palette);
 }
 

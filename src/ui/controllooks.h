@@ -7,7 +7,7 @@ class QPixmap;
 class QWidget;
 
 /// Makes a control read-only, or lets the user change it again. Edits, lists and grids stay enabled, so that their
-/// contents can be read and copied, but take no Tab and get the colour; other controls are disabled.
+/// contents can be read and copied, but take no Tab and get the colour, by default grey; others are disabled.
 void setControlReadOnly(QWidget &control, bool readOnly, const QColor &color = {});
 
 bool canTakeFocus(const QWidget &control); ///< by Tab

@@ -1,6 +1,7 @@
 #include "ui/dbcontrols.h"
 
 #include "base/polish.h"
+#include "ui/controllooks.h"
 #include "ui/guarded.h"
 #include <QBoxLayout>
 #include <QButtonGroup>
@@ -19,6 +20,23 @@ QzDBEdit::QzDBEdit(QWidget *parent) : QLineEdit(parent), DBControl(static_cast<Q
 QzDBEdit::QzDBEdit(DataSource &source, const QString &field, QWidget *parent) : QzDBEdit(parent)
 {
     bind(&source, field);
+}
+
+QWidget *shownField(DataSource &source, const QString &field)
+{
+    auto *edit = new QzDBEdit(source, field);
+    edit->setObjectName(field);
+    setControlReadOnly(*edit, true);
+    return edit;
+}
+
+QWidget *checkDigitsField(DataSource &source, const QString &field)
+{
+    QWidget *digits = shownField(source, field);
+    digits->setFixedWidth(digits->fontMetrics().horizontalAdvance("0000") + 8);
+    digits->setToolTip("Wyliczana automatycznie liczba kontrolna - powinna się zgadzać z 2 pierwszymi cyframi numeru "
+                       "konta w nowym formacie");
+    return digits;
 }
 
 QSize QzDBEdit::sizeHint() const

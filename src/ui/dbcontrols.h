@@ -94,3 +94,7 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
     void wheelEvent(QWheelEvent *event) override; ///< scrolls the page, not the value
 };
+
+/// A value on an entry page that is only looked at: it can be copied, but takes neither Tab nor typing.
+QWidget *shownField(DataSource &source, const QString &field);
+QWidget *checkDigitsField(DataSource &source, const QString &field); ///< such a one, beside a bank account

@@ -2,7 +2,8 @@
 
 #include "contractors/kdm.h"
 #include "data/banks.h"
-#include "ui/dictionaries.h"
+#include "data/windows/banks.h"
+#include "ui/registry.h"
 #include "ui/statuspanels.h"
 #include <QKeyEvent>
 
@@ -40,6 +41,6 @@ void TfrmKontaBankowe::pickBank()
 {
     LGrid->closeEditor(true);
     EditWithRetry(*Table);
-    if (const int bank = pickInDictionary("actBanki", 0, 0); bank > 0)
+    if (const int bank = pickIn<TBankF>(0, 0); bank > 0)
         (*Table)["BankNazwa"] = bankName(bank);
 }

@@ -7,15 +7,14 @@
 #include "contractors/windows/grupakontr.h"
 #include "contractors/windows/kontabankowe.h"
 #include "contractors/windows/kontrakt.h"
+#include "data/windows/banks.h"
 #include "ui/calcedit.h"
 #include "ui/dbcontrols.h"
-#include "ui/dictionaries.h"
 #include "ui/exporttextdialog.h"
 #include "ui/guarded.h"
 #include "ui/icons.h"
 #include "ui/lookupcombo.h"
 #include "ui/registry.h"
-#include "ui/shownfield.h"
 #include "ui/statuspanels.h"
 #include <QBoxLayout>
 #include <QFormLayout>
@@ -118,9 +117,7 @@ QWidget *TfrmKontrah::makePaymentPage()
     m_contract->OnKartotekaClick = pickIn<TfrmKontrakt>;
     auto *bank = new QzDBLookupComboBox(Source, "BankNazwa");
     bank->setObjectName("BankNazwa");
-    bank->ListFields = {"Nazwa", "Nr banku"};
-    bank->ListOrder = "Nazwa banku";
-    offerDictionary(*bank, "actBanki");
+    offerBanks(*bank);
     auto *accounts = commandButton("Ra&chunki...", [this] { showAccounts(); });
     accounts->setIcon(themeIcon("view-bank-account"));
     accounts->setToolTip("Wszystkie rachunki bankowe kontrahenta");

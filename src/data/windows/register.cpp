@@ -3,6 +3,7 @@
 #include "core/program.h"
 #include "data/windows/about.h"
 #include "data/windows/background.h"
+#include "data/windows/banks.h"
 #include "data/windows/dates.h"
 #include "data/windows/groups.h"
 #include "data/windows/help.h"
@@ -56,6 +57,20 @@ void registerDataWindows(WindowRegistry &windows)
                  .place = 325,
                  .right = "NA_GU",
                  .window = kept<TfrmGrpRights>});
+    windows.add({.name = "actUS",
+                 .kind = dialog,
+                 .caption = "Urzędy skarbowe",
+                 .icon = "taxes-finances",
+                 .menu = "&Okna/&Biblioteki",
+                 .place = 801,
+                 .window = kept<TUrzSkarbF>});
+    windows.add({.name = "actBanki",
+                 .kind = dialog,
+                 .caption = "Banki",
+                 .icon = "view-institution",
+                 .menu = "&Okna/&Biblioteki",
+                 .place = 802,
+                 .window = kept<TBankF>});
     windows.add({.name = "actHaslo",
                  .kind = dialog,
                  .caption = "Hasło użytkownika",

@@ -1,21 +1,18 @@
 #include "firms/windows/bankaccounts.h"
 
-#include "core/program.h"
 #include "data/banks.h"
-#include "firms/windows/banks.h"
+#include "data/windows/banks.h"
 #include "firms/windows/currencies.h"
+#include "firms/windows/entryparts.h"
 #include "ui/dbcontrols.h"
 #include "ui/icons.h"
 #include "ui/lookupcombo.h"
 #include "ui/registry.h"
-#include "ui/shownfield.h"
 #include "ui/statuspanels.h"
 #include "ui/windowmenus.h"
 #include <QAction>
 #include <QBoxLayout>
-#include <QKeyEvent>
 #include <QLabel>
-#include <QTabBar>
 #include <QTabWidget>
 
 namespace {
@@ -44,7 +41,7 @@ QLabel *labelOf(QWidget *control, const QString &text)
 } // namespace
 
 TBankAccountsF::TBankAccountsF(QWidget *parent)
-    : ActiveRowsForm("Aktywne rachunki (ShiftF4)", parent), m_firm(&DM().FirmT), m_pages(new QTabWidget)
+    : ActiveRowsForm("RACHUNKI BANKOWE", "Aktywne rachunki (ShiftF4)", parent)
 {
     dataModule<TdtmBanks>(); // its rules
     setObjectName("BankAccountsF");
@@ -52,23 +49,15 @@ TBankAccountsF::TBankAccountsF(QWidget *parent)
     HelpTopic = "306";
     Table = &DM().BankAccT;
     IniSection = "BankAccounts";
-    NeedsFirm = false;
     DefaultSearchField = "Nazwa";
     GridColumn isDefault("Domyślny", 80);
     isDefault.alignment = Qt::AlignCenter;
     LGrid->setColumns({{"Nazwa", 120}, {"@Konto", 290}, {"Waluta", 70, "Waluta"}, isDefault});
 
     AddEntry({}, makeAccountPage());
+    m_pages =
+        tabsOf({{makeTransfersPage(), "&Wydruk/Eksport/Import"}, {m_numbering = makeNumberingPage(), "Nu&meracja"}});
     AddEntry({}, m_pages);
-    m_pages->tabBar()->setFocusPolicy(Qt::NoFocus);
-    m_pages->addTab(makeTransfersPage(), "&Wydruk/Eksport/Import");
-    m_pages->addTab(m_numbering = makeNumberingPage(), "Nu&meracja");
-    connect(m_pages, &QTabWidget::currentChanged, this,
-            [this] { FocusControlOrFirst(Focus::Set, *m_pages->currentWidget()); });
-    m_firm.listen([this](DataEvent event, Field *) {
-        if (isVisible() && event != DataEvent::UpdateRecord)
-            followFirm();
-    });
 }
 
 // --- The entry
@@ -105,10 +94,7 @@ QWidget *TBankAccountsF::makeAccountPage()
     grid->addWidget(Fields().make({"&Domyślny", "Domyślny"}), 5, 1);
     grid->addWidget(Fields().make({"Ak&tywny", "Aktywny"}), 5, 3);
 
-    auto *bank = static_cast<QzDBLookupComboBox *>(Fields().control("Bank"));
-    bank->ListFields = {"Nazwa", "Nr banku"};
-    bank->ListOrder = "Nazwa banku";
-    bank->OnKartotekaClick = pickIn<TBankF>;
+    offerBanks(*Fields().control("Bank"));
     auto *currency = static_cast<QzDBLookupComboBox *>(Fields().control("Waluta"));
     currency->MayClear = false;
     currency->OnKartotekaClick = pickIn<TfrmWaluty>;
@@ -172,47 +158,22 @@ void TBankAccountsF::FollowRow()
 
 void TBankAccountsF::FormShow()
 {
-    DM().FirmT.EnsureOpen();
     m_pages->setCurrentIndex(0);
     ActiveRowsForm::FormShow();
-    followFirm();
-}
-
-void TBankAccountsF::FormClose()
-{
-    ActiveRowsForm::FormClose();
-    Q_EMIT closed();
 }
 
 void TBankAccountsF::followFirm()
 {
+    ActiveRowsForm::followFirm();
     const QzTable &firm = DM().FirmT;
-    if (!firm.active() || !Table->active())
-        return;
-    BaseCaption = "RACHUNKI BANKOWE - " + firm["Nazwa"].asString();
-    setWindowTitle(BaseCaption + (Table->HighlightedOnly() ? " - TYLKO PODŚWIETLONE" : ""));
     const bool foreign = firm["Transakcje zagraniczne"].asBoolean();
     for (QWidget *part : m_foreign)
         part->setVisible(foreign);
-    setControlReadOnly(*Fields().control("Waluta"), !foreign || !firm["Waluty"].asBoolean(), QColor(223, 223, 223));
+    setControlReadOnly(*Fields().control("Waluta"), !foreign || !firm["Waluty"].asBoolean());
     m_pages->setTabVisible(m_pages->indexOf(m_numbering), firm["KasaWlaczona"].asBoolean());
-    if (program().applyTableRights) // they are those on the firm's row
-        program().applyTableRights(*Table);
-    UpdateNavigatorButtons();
 }
 
 // --- Commands
-
-bool TBankAccountsF::FormKeyDown(QKeyEvent &key)
-{
-    if (key.key() != Qt::Key_G || !key.modifiers().testFlag(Qt::ControlModifier))
-        return ActiveRowsForm::FormKeyDown(key);
-    if (FirmCard && FirmCard->isVisible()) {
-        FirmCard->raise();
-        FirmCard->activateWindow();
-    }
-    return true;
-}
 
 void TBankAccountsF::GridPopupMenuPopup()
 {

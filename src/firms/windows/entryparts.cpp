@@ -1,14 +1,14 @@
 #include "firms/windows/entryparts.h"
 
-#include "data/dm.h"
+#include "ui/controllooks.h"
 #include "ui/dbcontrols.h"
-#include "ui/dictionaries.h"
 #include "ui/guarded.h"
-#include "ui/lookupcombo.h"
 #include "ui/navigator.h"
 #include <QAction>
 #include <QBoxLayout>
 #include <QLabel>
+#include <QTabBar>
+#include <QTabWidget>
 #include <QToolButton>
 
 QWidget *column(const QList<QWidget *> &parts)
@@ -29,6 +29,18 @@ QWidget *beside(QWidget *left, QWidget *right)
     layout->addWidget(left);
     layout->addWidget(right);
     return row;
+}
+
+QTabWidget *tabsOf(std::initializer_list<std::pair<QWidget *, const char *>> pages)
+{
+    auto *tabs = new QTabWidget;
+    tabs->setFocusPolicy(Qt::NoFocus);
+    tabs->tabBar()->setFocusPolicy(Qt::NoFocus);
+    for (const auto &[page, title] : pages)
+        tabs->addTab(page, title);
+    QObject::connect(tabs, &QTabWidget::currentChanged, tabs,
+                     [tabs] { FocusControlOrFirst(Focus::Set, *tabs->currentWidget()); });
+    return tabs;
 }
 
 QWidget *namesBlock(FieldControls &fields, const QList<EntryField> &entries, int columns, const QString &title)
@@ -82,14 +94,6 @@ QAction *addDotsButton(QWidget &control, const QString &hint, const std::functio
     button->setFocusPolicy(Qt::NoFocus);
     putBehind(control, {button});
     return action;
-}
-
-void offerTaxOffices(QWidget &lookup)
-{
-    auto &combo = dynamic_cast<QzDBLookupComboBox &>(lookup);
-    combo.DropDownRows = 3;
-    combo.OnDropDown = [] { DM().UrzSkarbT.setIndexName("Nazwa urzędu skarbowego"); };
-    offerDictionary(combo, "actUS");
 }
 
 DetailsBox::DetailsBox(const QString &title, Dataset &details, const QList<GridColumn> &columns, const QString &hint)

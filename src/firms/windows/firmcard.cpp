@@ -4,8 +4,10 @@
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/session.h"
+#include "data/windows/banks.h"
 #include "firms/dtmfirms.h"
-#include "firms/windows/accountsbutton.h"
+#include "firms/dtmowners.h"
+#include "firms/windows/bankaccounts.h"
 #include "firms/windows/entryparts.h"
 #include "firms/windows/firmlogo.h"
 #include "firms/windows/konwert00.h"
@@ -65,26 +67,19 @@ void TFirmF::makeEntry()
     layout->addLayout(top);
     FirstEntryControl = m_pages.control("Nazwa");
 
-    m_settings = new QTabWidget;
+    m_settings = tabsOf(
+        {{m_pages.ledgerSettings(), "&Księga/Ewidencja"}, {makeVatPage(), "&VAT"}, {m_pages.otherSettings(), "Inn&e"}});
     m_settings->setTabPosition(QTabWidget::South);
-    m_settings->addTab(m_pages.ledgerSettings(), "&Księga/Ewidencja");
-    m_settings->addTab(makeVatPage(), "&VAT");
-    m_settings->addTab(m_pages.otherSettings(), "Inn&e");
-
-    m_tabs = new QTabWidget;
-    const std::pair<QWidget *, const char *> pages[]{
-        {m_pages.data(), "&Dane"},           {m_pages.transfers(m_accounts = new AccountsButton(*this)), "&Przelewy"},
-        {m_pages.address(), "Ad&res"},       {m_pages.others(), "&Inne"},
-        {m_pages.office(), "Doku&mentacja"}, {m_settings, "&Ustawienia"},
-        {m_pages.notes(), "&Notatki"},
-    };
-    for (const auto &[page, title] : pages)
-        m_tabs->addTab(page, title);
-    for (QTabWidget *tabs : {m_tabs, m_settings})
-        connect(tabs, &QTabWidget::currentChanged, this, [this, tabs] {
-            QWidget *page = tabs->currentWidget();
-            FocusControlOrFirst(Focus::Set, page == m_settings ? *m_settings->currentWidget() : *page);
-        });
+    m_accountsBtn = commandButton("Rachunki &bankowe", [this] { toggleAccounts(); });
+    m_accountsBtn->setIcon(themeIcon("view-bank-account"));
+    m_accountsBtn->setToolTip("Rachunki bankowe firmy (Ctrl+Enter)");
+    m_tabs = tabsOf({{m_pages.data(), "&Dane"},
+                     {m_pages.transfers(m_accountsBtn), "&Przelewy"},
+                     {m_pages.address(), "Ad&res"},
+                     {m_pages.others(), "&Inne"},
+                     {m_pages.office(), "Doku&mentacja"},
+                     {m_settings, "&Ustawienia"},
+                     {m_pages.notes(), "&Notatki"}});
     layout->addWidget(m_tabs);
     SetEntryLayout(layout);
 
@@ -142,10 +137,31 @@ void TFirmF::openPlaces()
     TfrmAdrMjPD(this).ShowModalView();
 }
 
+template <class Button> static auto holding(Button *button)
+{
+    return [button](bool down) {
+        button->setChecked(down); // while it is checkable: only so it is painted anew
+        button->setCheckable(down);
+        button->setChecked(down);
+    };
+}
+
 void TFirmF::toggleShareholders()
 {
-    m_shareholders = static_cast<TfrmUdzialowcy *>(kept<TfrmUdzialowcy>());
-    m_shareholders->Toggle(*this, *m_shareholdersBtn);
+    m_shareholders = static_cast<FirmRowsForm *>(kept<TfrmUdzialowcy>());
+    if (!m_shareholders->isVisible())
+        CheckMayHaveShareholders();
+    m_shareholders->Toggle(*this, holding(m_shareholdersBtn));
+}
+
+void TFirmF::toggleAccounts()
+{
+    m_accounts = static_cast<FirmRowsForm *>(kept<TBankAccountsF>());
+    if (!m_accounts->isVisible() && Table->state() == DatasetState::Insert) {
+        PostWithFieldCheck(*Table); // accounts belong to a stored firm; the typing goes on
+        EditOrInsert();
+    }
+    m_accounts->Toggle(*this, holding(m_accountsBtn));
 }
 
 void TFirmF::GridPopupMenuPopup()
@@ -181,8 +197,10 @@ void TFirmF::FormShow()
 /// Accounts and shareholders are those of the firm shown here, and go first.
 bool TFirmF::FormCloseQuery()
 {
-    return m_accounts->closeAccounts() && (!m_shareholders || !m_shareholders->isVisible() || m_shareholders->close())
-        && TLPRForm::FormCloseQuery();
+    for (FirmRowsForm *behind : {m_accounts.data(), m_shareholders.data()})
+        if (behind && behind->isVisible() && !behind->close())
+            return false;
+    return TLPRForm::FormCloseQuery();
 }
 
 void TFirmF::FormClose()
@@ -202,10 +220,10 @@ bool TFirmF::FormKeyDown(QKeyEvent &key)
 {
     static const QStringList lastOfPage{"Ksiegowosc", "Nazwa 2", "UrzadSkarbowy", "Nazwisko os. (PIT)", "B Email"};
     const auto *control = dynamic_cast<DBControl *>(focusWidget());
-    const bool enter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+    const bool enter = isEnter(key);
     if (enter && control && QStringList{"Nazwa 1", "Nazwa 2"}.contains(control->fieldName())
         && isOnly(key, Qt::ControlModifier)) {
-        m_accounts->openAccounts();
+        toggleAccounts();
         return true;
     }
     if (enter && control && EnterMovesFocus && !isSingleModifier(key)) {
@@ -287,7 +305,7 @@ void TFirmF::UpdateOfficeFields()
     for (const char *field :
          {"B NIP", "B Nazwa", "B Kraj", "B Miejscowosc", "B Gmina", "B Powiat", "B Województwo", "B Ulica",
           "B Nr domu_7", "B Nr lokalu_7", "B Kod pocztowy", "B Poczta", "B Telefon", "B Fax", "B Email"})
-        setControlReadOnly(*m_pages.control(field), copied, QColor(223, 223, 223));
+        setControlReadOnly(*m_pages.control(field), copied);
     m_officeLocality->setEnabled(!copied);
     const int books = firm["Ksiegowosc"].asInteger();
     m_pages.control("Taxi")->setVisible(books != 2 && books != 3);

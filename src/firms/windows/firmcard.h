@@ -4,10 +4,9 @@
 #include "ui/tlprform.h"
 #include <QPointer>
 
-class AccountsButton;
 class FirmLogo;
+class FirmRowsForm;
 class TdtmFirms;
-class TfrmUdzialowcy;
 
 /// The firms of the installation and the card of each: names, addresses, settings. Every other window works on the
 /// current firm; this one shows all of them.
@@ -31,6 +30,7 @@ private:
     QWidget *makeVatPage();
     void openPlaces();
     void toggleShareholders();
+    void toggleAccounts();
     void onField(const Field *changed);
     void UpdateVatControls();
     void UpdateOfficeFields();
@@ -44,8 +44,9 @@ private:
     QTabWidget *m_tabs = nullptr;
     QTabWidget *m_settings = nullptr;
     FirmLogo *m_logo = nullptr;
-    AccountsButton *m_accounts = nullptr;
     QAction *m_officeLocality = nullptr;
     QAction *m_shareholdersBtn = nullptr;
-    QPointer<TfrmUdzialowcy> m_shareholders;
+    QPushButton *m_accountsBtn = nullptr;
+    QPointer<FirmRowsForm> m_shareholders;
+    QPointer<FirmRowsForm> m_accounts;
 };

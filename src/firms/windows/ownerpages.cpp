@@ -1,34 +1,19 @@
 // The pages of the owner's card.
 
+#include "data/windows/banks.h"
 #include "firms/dtmowners.h"
 #include "firms/windows/entryparts.h"
 #include "firms/windows/localities.h"
 #include "firms/windows/owners.h"
 #include "ui/dbcontrols.h"
-#include "ui/dictionaries.h"
 #include "ui/guarded.h"
-#include "ui/lookupcombo.h"
 #include "ui/navigator.h"
 #include <QBoxLayout>
 #include <QLabel>
 #include <QPushButton>
-#include <QTabBar>
 #include <QTabWidget>
 
 namespace {
-
-/// Turning to a page puts the keyboard into its first field.
-QTabWidget *tabsOf(std::initializer_list<std::pair<QWidget *, const char *>> pages)
-{
-    auto *tabs = new QTabWidget;
-    tabs->setFocusPolicy(Qt::NoFocus);
-    tabs->tabBar()->setFocusPolicy(Qt::NoFocus);
-    for (const auto &[page, title] : pages)
-        tabs->addTab(page, title);
-    QObject::connect(tabs, &QTabWidget::currentChanged, tabs,
-                     [tabs] { FocusControlOrFirst(Focus::Set, *tabs->currentWidget()); });
-    return tabs;
-}
 
 /// Beside a higher part it keeps its lines together.
 QWidget *atTop(QWidget *part)
@@ -85,14 +70,8 @@ QWidget *TfrmOwners::makeTransfersPage()
                                         {"", "Nazwa 2"},
                                         {"Konto:", "Konto", "Pełny numer konta bankowego"},
                                         {"Bank:", "Bank", "Bank, w którym masz swoje konto"}})});
-    offerDictionary(static_cast<QzDBLookupComboBox &>(*Fields().control("Bank")), "actBanki");
-
-    auto *check = new QzDBEdit(Source, "Lk");
-    check->setToolTip("Wyliczana automatycznie liczba kontrolna - powinna się zgadzać z 2 pierwszymi cyframi numeru "
-                      "konta w nowym formacie");
-    check->setFixedWidth(check->fontMetrics().horizontalAdvance("00") + 20);
-    setControlReadOnly(*check, true, QColor(223, 223, 223));
-    putBehind(*Fields().control("Konto"), {new QLabel(" Lk: "), check});
+    offerBanks(*Fields().control("Bank"));
+    putBehind(*Fields().control("Konto"), {new QLabel(" Lk: "), checkDigitsField(Source, "Lk")});
     return page;
 }
 

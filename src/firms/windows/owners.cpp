@@ -134,7 +134,7 @@ void TfrmOwners::SetPageReadOnly(const QString &prefix, bool readOnly)
     page.chooser->setEnabled(!readOnly);
     for (QWidget *control : page.fields->findChildren<QWidget *>())
         if (dynamic_cast<DBControl *>(control))
-            setControlReadOnly(*control, readOnly, QColor(223, 223, 223));
+            setControlReadOnly(*control, readOnly);
 }
 
 void TfrmOwners::askAboutRegister()

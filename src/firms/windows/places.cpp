@@ -4,12 +4,12 @@
 #include "firms/windows/localities.h"
 #include <QGroupBox>
 
-TfrmAdrMjPD::TfrmAdrMjPD(QWidget *parent) : ActiveRowsForm("Aktywne adresy (ShiftF4)", parent)
+TfrmAdrMjPD::TfrmAdrMjPD(QWidget *parent)
+    : ActiveRowsForm("ADRESY MIEJSC PROWADZENIA DZIAŁALNOŚCI", "Aktywne adresy (ShiftF4)", parent)
 {
     setObjectName("frmAdrMjPD");
     Table = &DM().tblADRMPD;
     IniSection = "AMPD";
-    NeedsFirm = false;
     DefaultSearchField = "Miejscowość";
     LGrid->setColumns({{"Miejscowość", 130},
                        {"Ulica", 150},
@@ -44,7 +44,6 @@ void TfrmAdrMjPD::FormShow()
 {
     DM().tblKraj.EnsureOpen();
     ActiveRowsForm::FormShow();
-    setWindowTitle("ADRESY MIEJSC PROWADZENIA DZIAŁALNOŚCI - " + DM().FirmT["Nazwa"].asString());
 }
 
 void TfrmAdrMjPD::FollowRow()

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "firms/windows/activerows.h"
+#include "firms/windows/firmrows.h"
 
 /// The places where a firm carries on its business.
 class TfrmAdrMjPD : public ActiveRowsForm {

@@ -1,12 +1,10 @@
 #include "firms/windows/register.h"
 
 #include "data/dm.h"
-#include "firms/windows/banks.h"
 #include "firms/windows/firmcard.h"
 #include "firms/windows/firmimport.h"
 #include "firms/windows/localities.h"
 #include "firms/windows/owners.h"
-#include "firms/windows/taxoffices.h"
 #include "ui/importtextdialog.h"
 #include "ui/registry.h"
 
@@ -33,20 +31,6 @@ void registerFirmWindows(WindowRegistry &windows)
                  .toolbar = "Firmy / Użytkownicy",
                  .right = "GO_FI",
                  .window = kept<TFirmF>});
-    windows.add({.name = "actUS",
-                 .kind = ModuleWindow::Kind::Dialog,
-                 .caption = "Urzędy skarbowe",
-                 .icon = "taxes-finances",
-                 .menu = "&Okna/&Biblioteki",
-                 .place = 801,
-                 .window = kept<TUrzSkarbF>});
-    windows.add({.name = "actBanki",
-                 .kind = ModuleWindow::Kind::Dialog,
-                 .caption = "Banki",
-                 .icon = "view-institution",
-                 .menu = "&Okna/&Biblioteki",
-                 .place = 802,
-                 .window = kept<TBankF>});
     windows.add({.name = "actOwners",
                  .kind = ModuleWindow::Kind::Dialog,
                  .caption = "Właściciel&e - ewidencja właścicieli i wspólników",

@@ -1,14 +1,76 @@
-#include "firms/windows/activerows.h"
+#include "firms/windows/firmrows.h"
 
+#include "core/program.h"
+#include "core/session.h"
+#include "data/dm.h"
 #include "ui/statuspanels.h"
 #include <QCheckBox>
 #include <QKeyEvent>
 
+FirmRowsForm::FirmRowsForm(const QString &title, QWidget *parent)
+    : TLPRForm(parent), m_title(title), m_firm(&DM().FirmT)
+{
+    NeedsFirm = false;
+    m_firm.listen([this](DataEvent event, Field *) {
+        if (isVisible() && event != DataEvent::UpdateRecord && DM().FirmT.active() && Table->active())
+            followFirm();
+    });
+}
+
+void FirmRowsForm::Toggle(QWidget &card, const std::function<void(bool)> &hold)
+{
+    m_card = &card;
+    m_hold = hold;
+    hold(isVisible()); // the click let it up
+    if (isVisible() && session().activeWindow == objectName())
+        close();
+    else if (card.isModal()) // it is choosing a firm, and nothing beside it would take a key
+        ShowModalView();
+    else
+        ShowWindow();
+}
+
+void FirmRowsForm::FormShow()
+{
+    DM().FirmT.EnsureOpen();
+    TLPRForm::FormShow();
+    followFirm();
+    if (m_card)
+        m_hold(true);
+}
+
+void FirmRowsForm::FormClose()
+{
+    TLPRForm::FormClose();
+    if (m_card)
+        m_hold(false);
+}
+
+bool FirmRowsForm::FormKeyDown(QKeyEvent &key)
+{
+    if (key.key() != Qt::Key_G || !key.modifiers().testFlag(Qt::ControlModifier) || !m_card)
+        return TLPRForm::FormKeyDown(key);
+    m_card->raise();
+    m_card->activateWindow();
+    return true;
+}
+
+void FirmRowsForm::followFirm()
+{
+    BaseCaption = m_title + " - " + DM().FirmT["Nazwa"].asString();
+    setWindowTitle(BaseCaption + (Table->HighlightedOnly() ? " - TYLKO PODŚWIETLONE" : ""));
+    if (program().applyTableRights) // they are those on the firm's row
+        program().applyTableRights(*Table);
+    UpdateNavigatorButtons();
+}
+
+// --- Active and inactive rows
+
 static const QString onlyActive = "[Aktywny]=True";
 static const QString onlyInactive = "[Aktywny]=False";
 
-ActiveRowsForm::ActiveRowsForm(const QString &activeHint, QWidget *parent)
-    : TLPRForm(parent), m_active(new QCheckBox("&Aktywny")), m_inactive(new QCheckBox("&Nieaktywny"))
+ActiveRowsForm::ActiveRowsForm(const QString &title, const QString &activeHint, QWidget *parent)
+    : FirmRowsForm(title, parent), m_active(new QCheckBox("&Aktywny")), m_inactive(new QCheckBox("&Nieaktywny"))
 {
     m_active->setToolTip(activeHint);
     AddProperty("Filtr:", m_active);
@@ -22,7 +84,7 @@ ActiveRowsForm::ActiveRowsForm(const QString &activeHint, QWidget *parent)
 
 void ActiveRowsForm::ReadFormStatus()
 {
-    TLPRForm::ReadFormStatus();
+    FirmRowsForm::ReadFormStatus();
     m_active->setChecked(true);
     m_inactive->setChecked(true);
 }
@@ -42,7 +104,7 @@ void ActiveRowsForm::CancelCallStatus()
 
 void ActiveRowsForm::SetStatusBar()
 {
-    TLPRForm::SetStatusBar();
+    FirmRowsForm::SetStatusBar();
     const QString &filter = Table->PropertiesFilter;
     StatusBar->setText(5, filter == onlyActive ? " AKTYWNY" : filter == onlyInactive ? " NIEAKTYWNY" : "");
 }
@@ -50,7 +112,7 @@ void ActiveRowsForm::SetStatusBar()
 bool ActiveRowsForm::LGridKeyDown(QKeyEvent &key)
 {
     if (key.key() != Qt::Key_F4 || !isOnly(key, Qt::ShiftModifier))
-        return TLPRForm::LGridKeyDown(key);
+        return FirmRowsForm::LGridKeyDown(key);
     m_active->setChecked(true);
     m_inactive->setChecked(!m_inactive->isChecked());
     ApplyFilters();
@@ -61,7 +123,7 @@ void ActiveRowsForm::tableMessage(QzTable &table, TableMessage message)
 {
     if (message == TableMessage::BeforePost)
         keepPostedVisible();
-    TLPRForm::tableMessage(table, message);
+    FirmRowsForm::tableMessage(table, message);
     if (message == TableMessage::AfterPost && m_returnTo > 0) {
         ApplyFilters();
         Table->Locate("@I", {std::exchange(m_returnTo, 0)});

@@ -1,9 +1,12 @@
-#include "firms/windows/taxoffices.h"
+#include "data/windows/banks.h"
 
 #include "data/banks.h"
-#include "firms/windows/librarybutton.h"
+#include "data/libraryupdate.h"
+#include "data/windows/onlineservice.h"
 #include "ui/dbcontrols.h"
-#include "ui/shownfield.h"
+#include "ui/exporttextdialog.h"
+#include "ui/lookupcombo.h"
+#include "ui/registry.h"
 #include "ui/statuspanels.h"
 #include "ui/windowmenus.h"
 #include <QFormLayout>
@@ -11,6 +14,61 @@
 #include <QMenu>
 #include <QTabBar>
 #include <QTabWidget>
+
+/// The toolbar button that brings the window's dictionary up to date from the online service.
+static QAction *addLibraryButton(TLForm &window, const QString &text, void (*update)(const LibrarySource &))
+{
+    const auto click = [&window, update] {
+        const QString folder = "http://" + ServiceHost() + "/Service/Biblioteki/";
+        window.Table->finishEdit();
+        window.Table->CheckInsert(); // the rights
+        update([&](const QString &file) { return DownloadFile(folder + file); });
+        window.RecomputeSums(); // the buttons of a list that was empty
+    };
+    return window.AddButton({.icon = "download", .hint = text, .click = click, .always = true, .onEntry = false});
+}
+
+/// The same at the top of the grid's menu.
+static void addLibraryEntry(TLForm &window, QAction &button)
+{
+    addFirstEntry(*window.GridPopupMenu, button.text(), [&button] {
+        button.trigger();
+    })->setEnabled(button.isEnabled() && !window.Table->isEditing());
+}
+
+// --- Banks
+
+TBankF::TBankF(QWidget *parent)
+    : TLForm(parent), m_update(addLibraryButton(*this, "Pobierz aktualną listę banków z internetu", UpdateBankLibrary))
+{
+    dataModule<TdtmBanks>(); // its rules
+    setObjectName("BankF");
+    setWindowTitle("BANKI");
+    HelpTopic = "402";
+    Table = &DM().BankT;
+    IniSection = "Bank";
+    NeedsFirm = false;
+    DefaultSearchField = "Nazwa";
+    StatusBar->hide();
+    LGrid->setColumns({{"Nazwa", 380}, {"Nr banku", 130}});
+}
+
+void TBankF::GridPopupMenuPopup()
+{
+    TLForm::GridPopupMenuPopup();
+    addLibraryEntry(*this, *m_update);
+    addMultiCashExport(*this, TExportTxtF::Banks);
+}
+
+void offerBanks(QWidget &lookup)
+{
+    auto &combo = dynamic_cast<QzDBLookupComboBox &>(lookup);
+    combo.ListFields = {"Nazwa", "Nr banku"};
+    combo.ListOrder = "Nazwa banku";
+    combo.OnKartotekaClick = pickIn<TBankF>;
+}
+
+// --- Tax offices
 
 TUrzSkarbF::TUrzSkarbF(QWidget *parent)
     : TLPRForm(parent),
@@ -111,4 +169,12 @@ void TUrzSkarbF::GridPopupMenuPopup()
     addLibraryEntry(*this, *m_update);
     if (QMenu *exports = exportMenuOf(*GridPopupMenu))
         exports->menuAction()->setVisible(false);
+}
+
+void offerTaxOffices(QWidget &lookup)
+{
+    auto &combo = dynamic_cast<QzDBLookupComboBox &>(lookup);
+    combo.DropDownRows = 3;
+    combo.OnDropDown = [] { DM().UrzSkarbT.setIndexName("Nazwa urzędu skarbowego"); };
+    combo.OnKartotekaClick = pickIn<TUrzSkarbF>;
 }
