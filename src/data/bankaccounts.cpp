@@ -106,10 +106,6 @@ void TdtmBanks::bindAccounts()
 {
     QzTable &accounts = DM().BankAccT;
     QzTable &firm = DM().FirmT;
-    firm.on.beforeScroll = [&accounts] { // an account that can't be stored keeps its firm in sight
-        if (accounts.isEditing())
-            accounts.finishEdit();
-    };
     accounts.on.afterOpen = [this] { ensureMainAccount(); };
     accounts.on.beforeInsert = [&firm] {
         if (firm.state() == DatasetState::Insert) // only then is its number its own

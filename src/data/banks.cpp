@@ -52,12 +52,52 @@ QVariant bankOfTaxOffice(const Dataset &office, const QString &account)
     return bankWithNumber(bankNumberOf(known));
 }
 
+namespace {
+
+/// A column that names rows of the dictionary.
+struct Reference {
+    const char *table;
+    const char *column;
+    const char *condition = "1";
+};
+
+/// In every folder that has these tables: the dictionaries belong to all firms.
+QSet<int> keysInUse(std::initializer_list<Reference> references)
+{
+    QSet<int> used;
+    for (const QString &folder : QStringList(database().installationFolder()) + firmFolders())
+        for (const auto &[table, column, condition] : references)
+            if (database().tableExists(folder, table))
+                for (const QVariantList &row :
+                     database().select(QString(R"(SELECT DISTINCT "%1" FROM %2."%3" WHERE %4)")
+                                           .arg(column, database().schema(folder), table, condition)))
+                    used << row[0].toInt();
+    return used;
+}
+
+} // namespace
+
+QSet<int> banksInUse()
+{
+    return keysInUse({{"BANKACC", "@IBank"}, {"URZSKARB", "@IBank"}, {"KONTRAH", "@IB"}, {"OWNERS", "@IBank"}});
+}
+
+QSet<int> taxOfficesInUse()
+{
+    return keysInUse(
+        {{"FIRM", "@IUrzad"}, {"OWNERS", "@IUrządSkarbowy"}, {"NPRZELEW", "@IOdbiorca", R"("@Kontrahent" IS NOT 1)"}});
+}
+
 TdtmBanks::TdtmBanks() : DataModule("dtmBanks")
 {
     QzTable &banks = DM().BankT;
     banks.on.beforePost = [&banks] {
         if (DigitsOnly(banks["Nr banku"].asString().left(8)).size() != 8)
             throw Error("Nr banku musi się składać z ośmiu cyfr");
+    };
+    banks.on.beforeDelete = [&banks] { // the use counter has refused for all others; contractors aren't counted
+        if (banksInUse().contains(banks["@I"].asInteger()))
+            throw Error("Tej pozycji nie można usunąć, gdyż jest ona używana w oknie KONTRAHENCI.");
     };
     bindAccounts();
     bindTaxOffices();

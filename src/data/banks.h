@@ -1,6 +1,7 @@
 #pragma once
 
 #include "data/dm.h"
+#include <QSet>
 
 /// The rules of the banks, of the firms' own bank accounts and of the tax offices in `DM()`.
 ///
@@ -32,6 +33,10 @@ void bindAccountToBank(QzTable &table);
 
 /// The bank of a tax office: that of `account`, or without one of the first account that the office has.
 QVariant bankOfTaxOffice(const Dataset &office, const QString &account);
+
+/// The keys that any firm of the installation names.
+QSet<int> banksInUse();
+QSet<int> taxOfficesInUse();
 
 /// What the user chooses from: the banking systems that transfers are exported to, and that statements come from.
 QStringList BankSystemNames();

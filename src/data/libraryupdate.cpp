@@ -15,27 +15,6 @@ constexpr int sameNameQuestion = 508;
 
 using Keys = QSet<int>;
 
-/// A column that names rows of the dictionary.
-struct Reference {
-    const char *table;
-    const char *column;
-    const char *condition = "1";
-};
-
-/// In every folder that has these tables: the dictionaries belong to all firms.
-Keys keysInUse(std::initializer_list<Reference> references)
-{
-    Keys used;
-    for (const QString &folder : QStringList(database().installationFolder()) + firmFolders())
-        for (const auto &[table, column, condition] : references)
-            if (database().tableExists(folder, table))
-                for (const QVariantList &row :
-                     database().select(QString(R"(SELECT DISTINCT "%1" FROM %2."%3" WHERE %4)")
-                                           .arg(column, database().schema(folder), table, condition)))
-                    used << row[0].toInt();
-    return used;
-}
-
 /// What an update does to a dictionary.
 struct Update {
     struct Change {
@@ -94,8 +73,7 @@ bool agrees(int number, const QString &question)
 
 Update bankUpdate(const QList<LibraryBank> &library)
 {
-    const Keys used =
-        keysInUse({{"BANKACC", "@IBank"}, {"URZSKARB", "@IBank"}, {"KONTRAH", "@IB"}, {"OWNERS", "@IBank"}});
+    const Keys used = banksInUse();
     Update update;
     QHash<QString, std::pair<int, QString>> known; // key and name, by number
     for (const QVariantList &row : database().select(R"(SELECT "@I","Nr banku","Nazwa" FROM bin."BANK")")) {
@@ -148,8 +126,7 @@ KnownOffice takeOffice(QList<KnownOffice> &known, QString KnownOffice::*by, cons
 
 Update officeUpdate(const QList<LibraryOffice> &library)
 {
-    const Keys used = keysInUse(
-        {{"FIRM", "@IUrzad"}, {"OWNERS", "@IUrządSkarbowy"}, {"NPRZELEW", "@IOdbiorca", R"("@Kontrahent" IS NOT 1)"}});
+    const Keys used = taxOfficesInUse();
     QList<KnownOffice> known;
     for (const QVariantList &row : database().select(R"(SELECT "@I","Kod","Nazwa" FROM bin."URZSKARB" ORDER BY "@I")"))
         known.append({row[0].toInt(), row[1].toString(), row[2].toString()});

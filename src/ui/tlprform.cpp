@@ -318,8 +318,17 @@ void TLPRForm::viewEntry()
 
 void TLPRForm::OkBtnClick()
 {
-    if (Table->isEditing())
-        PostWithFieldCheck(*Table);
+    try {
+        if (Table->isEditing())
+            PostWithFieldCheck(*Table);
+    } catch (const Error &error) {
+        for (QWidget *widget : PGroupBox->findChildren<QWidget *>()) // to the field that was left empty
+            if (const auto *control = dynamic_cast<DBControl *>(widget); control
+                && error.kind == ErrorKind::FieldRequired && control->dataSource() == &Source
+                && control->fieldName() == error.field && canTakeFocus(*widget))
+                widget->setFocus();
+        throw;
+    }
 }
 
 void TLPRForm::AnulujBtnClick()

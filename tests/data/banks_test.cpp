@@ -63,6 +63,20 @@ TEST_F(Banks, ANumberBeginsWithEightDigits)
     }
 }
 
+TEST_F(Banks, OneThatOnlyAContractorOfAnotherFirmNamesStays)
+{
+    prepareFirmFolder(database(), db.folder() + "/DANE.2");
+    database().exec("INSERT INTO " + database().schema(db.folder() + "/DANE.2")
+                    + R"(."KONTRAH"("@I","Skrot","@IB") VALUES(1,'Cis',2))");
+    QzTable &banks = DM().BankT;
+    banks.BeforeDeleteConfirmation = false;
+    ASSERT_TRUE(banks.Locate("@I", {2}));
+    EXPECT_THROW(banks.remove(), Error);
+    ASSERT_TRUE(banks.Locate("@I", {1}));
+    banks.remove();
+    EXPECT_EQ(column(banks, "Nazwa"), QStringList("Narodowy"));
+}
+
 TEST_F(Banks, AFirmStartsWithOneDefaultAccount)
 {
     database().exec(R"(UPDATE bin."BANKACC" SET "Domyślny"=0)");

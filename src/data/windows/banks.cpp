@@ -90,7 +90,7 @@ TUrzSkarbF::TUrzSkarbF(QWidget *parent)
     AddFields({{"&Nazwa:", "Nazwa", "Nazwa pod jakim urząd będzie figurował w bibliotece np. W-w Stare Miasto"}});
     AddEntry({}, m_pages);
     m_pages->tabBar()->setFocusPolicy(Qt::NoFocus);
-    m_pages->addTab(makeAddressPage(), "&Adres");
+    m_pages->addTab(makeAddressPage(), "Adr&es");
     m_pages->addTab(makePhonesPage(), "&Telefony");
     m_pages->addTab(makeAccountsPage(), "&Rachunki bankowe");
     connect(m_pages, &QTabWidget::currentChanged, this,

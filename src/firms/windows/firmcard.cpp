@@ -271,12 +271,14 @@ void TFirmF::onField(const Field *changed)
     const QString name = changed ? changed->name() : QString();
     if (name == "NazwaPelna")
         fillTransferNames();
+    if (name == "EnableVat" || name == "Vat7" || !changed)
+        UpdateVatControls();
+    // A switch that is turned decides on those behind it, until the row is shown anew.
+    if (name == "Vat7" || name == "Transakcje zagraniczne")
+        enable({"Waluty", "UEMiesieczny"}, changed->asBoolean() && (*Table)["EnableVat"].asBoolean());
     if (name == "Transakcje zagraniczne" && !changed->asBoolean() && Table->isEditing())
         SetFieldIfChanged((*Table)["Waluty"], false);
-    static const QStringList vatFields{"EnableVat", "Vat7", "Transakcje zagraniczne", "Ksiegowosc", ""};
     static const QStringList officeFields{"B Dokumentacja", "@BIFirma", "Ksiegowosc", ""};
-    if (vatFields.contains(name))
-        UpdateVatControls();
     if (officeFields.contains(name))
         UpdateOfficeFields();
 }
@@ -286,10 +288,8 @@ void TFirmF::UpdateVatControls()
     const QzTable &firm = *Table;
     const bool payer = firm["EnableVat"].asBoolean();
     const bool declares = payer && firm["Vat7"].asBoolean();
-    const bool foreign = declares && firm["Transakcje zagraniczne"].asBoolean();
-    enable({"Transakcje zagraniczne", "MetodaKasowaNew", "VS", "VZ", "CZ"}, declares);
-    enable({"Waluty", "UEMiesieczny"}, foreign);
-    enable({"Vat7", "Taxi"}, payer);
+    enable({"Transakcje zagraniczne", "Waluty", "MetodaKasowaNew", "VS", "VZ", "CZ"}, declares);
+    enable({"Vat7", "Taxi", "UEMiesieczny"}, payer);
     // A period changed already is stored: the firm can only be confirmed.
     AnulujBtn->setEnabled(firm.isEditing() && !(firm.state() == DatasetState::Edit && m_rules.VatParamsChanged()));
 }

@@ -22,9 +22,9 @@ QWidget *FirmPages::data()
     layout->addWidget(lines);
     QWidget *page =
         column({name,
-                fields({{"&NIP:", "NIP"},
-                        {"&REGON:", "Regon"},
-                        {"&Data rozp.działaln.:", "Data rozp. działalności", "Data rozpoczęcia działalności"},
+                fields({{"NIP:", "NIP"},
+                        {"R&EGON:", "Regon"},
+                        {"Da&ta rozp.działaln.:", "Data rozp. działalności", "Data rozpoczęcia działalności"},
                         {"Płatnik &Vat", "EnableVat",
                          "Pole tylko do odczytu, pokazuje ostatnią wartość określoną na zakładce Ustawienia-Vat w "
                          "tabelce Parametry"},
@@ -38,7 +38,7 @@ QWidget *FirmPages::data()
 
 QWidget *FirmPages::transfers(QWidget *accountsButton)
 {
-    QWidget *page = column({fields({{"", "Nazwa 1"}, {"", "Nazwa 2"}}, 1, "&Nazwa i adres do przelewów")});
+    QWidget *page = column({fields({{"", "Nazwa 1"}, {"", "Nazwa 2"}}, 1, "Na&zwa i adres do przelewów")});
     static_cast<QBoxLayout *>(page->layout())->insertWidget(1, accountsButton, 0, Qt::AlignLeft);
     for (const char *line : {"Nazwa 1", "Nazwa 2"}) { // as banks print them
         QFont font("Courier New");
@@ -101,7 +101,7 @@ QWidget *FirmPages::others()
 
 QWidget *FirmPages::office()
 {
-    return column({fields({{"&Prow.dokument.rach.:", "B Dokumentacja", "Prowadzenie dokumentacji rachunkowej"},
+    return column({fields({{"Pro&w.dokument.rach.:", "B Dokumentacja", "Prowadzenie dokumentacji rachunkowej"},
                            {"Biuro rachunkowe:", "B Firma"},
                            {"NIP:", "B NIP", "NIP biura rachunkowego lub innego podmiotu"},
                            {"Nazwa:", "B Nazwa", "Nazwa pełna / Nazwisko i imię"},
@@ -123,9 +123,9 @@ QWidget *FirmPages::office()
 
 QWidget *FirmPages::ledgerSettings()
 {
-    return column({fields({{"W &roku:", "W roku"},
-                           {"W &miesiącu:", "WMiesiacu"},
-                           {"Pierwsza &strona:", "Pierwsza strona"},
+    return column({fields({{"&W roku:", "W roku"},
+                           {"W miesią&cu:", "WMiesiacu"},
+                           {"Pierwsza s&trona:", "Pierwsza strona"},
                            {"Pierwszy wpis:", "Pierwszy wpis"}},
                           2, "BO"),
                    fields({{"Kontrahenci / Zdarzenia", "KontrGlobal"}, {"Kontrakty", "KontraktGlobal"}}, 2,

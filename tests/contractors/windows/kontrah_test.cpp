@@ -1,6 +1,7 @@
 #include "base/clock.h"
 #include "contractors/windows/kontrah.h"
 #include "contractors/windows/odsetki.h"
+#include "support/accesskeys.h"
 #include "support/books.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
@@ -56,28 +57,6 @@ TEST_F(ContractorsWindow, AContractorIsTypedWithoutTheMouse)
     EXPECT_EQ(contractors["Skrot"].asString(), "Żółw");
     EXPECT_EQ(contractors["Nip1"].asString(), "5260001246");
     EXPECT_EQ(contractors["Dane"].asString(), "Żółw s.c.");
-}
-
-/// The letters that Alt reaches on what shows now.
-static QString mnemonics(const QWidget &window)
-{
-    QStringList texts;
-    const auto add = [&](const auto &widgets) {
-        for (const auto *widget : widgets)
-            if (widget->isVisible())
-                texts << widget->text();
-    };
-    add(window.findChildren<QLabel *>());
-    add(window.findChildren<QAbstractButton *>());
-    for (const QTabBar *bar : window.findChildren<QTabBar *>())
-        for (int tab = 0; bar->isVisible() && tab < bar->count(); ++tab)
-            texts << bar->tabText(tab);
-    QString letters;
-    for (const QString &text : texts)
-        if (const auto at = text.indexOf('&'); at >= 0)
-            letters += text[at + 1].toUpper();
-    std::ranges::sort(letters);
-    return letters;
 }
 
 TEST_F(ContractorsWindow, EveryLetterReachesOneControl)

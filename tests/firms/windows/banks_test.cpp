@@ -8,6 +8,7 @@
 #include "firms/windows/bankaccounts.h"
 #include "firms/windows/currencies.h"
 #include "firms/windows/firmcard.h"
+#include "support/accesskeys.h"
 #include "support/open_database.h"
 #include "support/rows.h"
 #include "support/scripted_messages.h"
@@ -271,6 +272,29 @@ TEST_F(BankWindows, ABankIsTypedAndExported)
     });
     exportMenuOf(menuOf(window))->actions().last()->trigger();
     EXPECT_EQ(decodeWin1250(readFile(file)), "10501214\tŚląski\tNie\r\n10901522\tZachodni\tNie\r\n");
+}
+
+TEST_F(BankWindows, EveryLetterReachesOneControl)
+{
+    for (TLPRForm *window : std::initializer_list<TLPRForm *>{&the<TUrzSkarbF>(), &the<TBankAccountsF>()}) {
+        showAndActivate(*window);
+        press(Qt::Key_Insert);
+        EXPECT_EQ(doubledMnemonics(*window->Pozycja), "") << window->windowTitle();
+    }
+}
+
+TEST_F(BankWindows, ATaxOfficeWithoutANameLeadsToThatField)
+{
+    TUrzSkarbF &window = the<TUrzSkarbF>();
+    showAndActivate(window);
+    press(Qt::Key_Insert);
+    type("Urząd Skarbowy w Opolu");
+    press(Qt::Key_PageDown);
+    EXPECT_EQ(user.take(), "E Nieokreślone pole NAZWA");
+    type("Opole");
+    press(Qt::Key_PageDown);
+    EXPECT_EQ(user.take(), "");
+    EXPECT_EQ(column(DM().UrzSkarbT, "Nazwa"), QStringList("Opole"));
 }
 
 TEST_F(BankWindows, LibrariesComeFromTheService)

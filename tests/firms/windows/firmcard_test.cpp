@@ -3,6 +3,7 @@
 #include "firms/windows/firmcard.h"
 #include "firms/windows/places.h"
 #include "firms/windows/viewer.h"
+#include "support/accesskeys.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
@@ -155,6 +156,38 @@ TEST_F(FirmCard, ControlsFollowTheSettings)
     EXPECT_FALSE(window.AnulujBtn->isEnabled()) << "a changed VAT period is stored: the firm can only be confirmed";
     firms["Vat7"] = true;
     firms.post();
+}
+
+TEST_F(FirmCard, CurrenciesAndMonthlyVatUeWaitForForeignTradeOnlyOnceItIsSwitchedOff)
+{
+    const auto enabled = [&] {
+        QStringList fields;
+        for (const char *field : {"Waluty", "UEMiesieczny"})
+            if (window.findChild<QWidget *>(field)->isEnabledTo(&window))
+                fields << field;
+        return fields.join(' ');
+    };
+    press(Qt::Key_F6);
+    EXPECT_EQ(enabled(), "Waluty UEMiesieczny");
+    for (const auto &[field, on, expected] : {std::tuple{"Vat7", false, ""},
+                                              {"Vat7", true, "Waluty UEMiesieczny"},
+                                              {"Transakcje zagraniczne", false, ""},
+                                              {"Transakcje zagraniczne", true, "Waluty UEMiesieczny"}}) {
+        firms[field] = on;
+        EXPECT_EQ(enabled(), expected) << field << on;
+    }
+    firms["Taxi"] = true;
+    firms["Vat7"] = false;
+    firms.post();
+    window.close();
+    showAndActivate(window);
+    EXPECT_EQ(enabled(), "UEMiesieczny") << "a taxi firm";
+}
+
+TEST_F(FirmCard, EveryLetterReachesOneControl)
+{
+    press(Qt::Key_F6);
+    EXPECT_EQ(doubledMnemonics(*window.Pozycja), "");
 }
 
 TEST_F(FirmCard, ChoosesAFirm)

@@ -7,6 +7,7 @@
 #include "firms/windows/places.h"
 #include "firms/windows/shareholders.h"
 #include "firms/windows/viewer.h"
+#include "support/accesskeys.h"
 #include "support/day.h"
 #include "support/localities.h"
 #include "support/open_database.h"
@@ -255,6 +256,12 @@ TEST_F(OwnersWindow, ShowsThoseOfTheCurrentFirmUntilAnotherIsStored)
     EXPECT_EQ(column(owners, "Nazwisko").join(' '), "Lis Lis Nowak");
     EXPECT_EQ(owners["@I"].asInteger(), namesake);
     EXPECT_EQ(window.StatusBar->text(5), "");
+}
+
+TEST_F(OwnersWindow, EveryLetterReachesOneControl)
+{
+    press(Qt::Key_F6);
+    EXPECT_EQ(doubledMnemonics(*window.Pozycja), "");
 }
 
 // --- Shareholders
