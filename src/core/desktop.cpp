@@ -1,7 +1,10 @@
 #include "core/desktop.h"
 
+#include "base/codepages.h"
 #include "base/files.h"
 #include "core/messages.h"
+#include "core/session.h"
+#include <QFileInfo>
 #include <QProcess>
 #include <QStandardPaths>
 
@@ -17,6 +20,8 @@ void RunCalculator()
 
 void OpenInNotepad(const QString &file)
 {
-    if (!QProcess::startDetached("xdg-open", {findPath(file)}))
+    const QString copy = session().tempFolder + '/' + QFileInfo(file).fileName();
+    replaceFile(copy, decodeWin1250(readFile(file)).toUtf8());
+    if (!QProcess::startDetached("xdg-open", {copy}))
         ErrorMsg("Nie można otworzyć pliku " + file);
 }

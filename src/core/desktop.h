@@ -4,5 +4,5 @@
 
 /// Starts the desktop's calculator; says so when there is none.
 void RunCalculator();
-/// Opens a text file in the editor that the desktop has for it.
+/// Shows a log in the desktop's editor. That reads UTF-8 and not Windows-1250, so it gets a temporary copy.
 void OpenInNotepad(const QString &file);

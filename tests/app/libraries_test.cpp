@@ -3,6 +3,7 @@
 #include "app/services.h"
 #include "app/splash.h"
 #include "app/workplace.h"
+#include "base/files.h"
 #include "contractors/kdm.h"
 #include "data/dm.h"
 #include "firms/windows/konwert00.h"
@@ -51,6 +52,19 @@ protected:
         auto &list = dynamic_cast<TLForm &>(*WindowRegistry::instance().window(command));
         showAndActivate(list);
         return list;
+    }
+    /// What the desktop's editor reads after "Raport".
+    QString reportOf(const QWidget &dialog) const
+    {
+        const QString editor = home.filePath("xdg-open");
+        const QString read = home.filePath("read");
+        replaceFile(editor, "#!/bin/sh\ncp \"$1\" ~/part && mv ~/part ~/read\n");
+        QFile::setPermissions(editor, QFile::ReadOwner | QFile::ExeOwner);
+        const QByteArray path = qgetenv("PATH");
+        qputenv("PATH", home.path().toUtf8() + ':' + path);
+        click(dialog, "&Raport");
+        qputenv("PATH", path);
+        return QTest::qWaitFor([&] { return QFile::exists(read); }) ? QString::fromUtf8(readFile(read)) : QString();
     }
     static QString contractors()
     {
@@ -127,6 +141,7 @@ TEST_F(LibrariesInProgram, ChangeThereAndBack)
         EXPECT_TRUE(user.take().contains("kontrahentami lokalnymi?\nI Konwersja została wykonana."));
         picture(dialog, "libraries-report");
         EXPECT_EQ(focusedText(), "&Raport") << "the telephones differ";
+        EXPECT_TRUE(reportOf(dialog).contains("MŁYN"));
         click(dialog, "&Zamknij");
     });
     EXPECT_TRUE(DM().FirmT["KontraktGlobal"].asBoolean());

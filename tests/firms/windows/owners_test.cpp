@@ -1,4 +1,5 @@
 #include "core/settings.h"
+#include "data/windows/banks.h"
 #include "firms/dtmfirms.h"
 #include "firms/dtmowners.h"
 #include "firms/windows/firmcard.h"
@@ -256,6 +257,23 @@ TEST_F(OwnersWindow, ShowsThoseOfTheCurrentFirmUntilAnotherIsStored)
     EXPECT_EQ(column(owners, "Nazwisko").join(' '), "Lis Lis Nowak");
     EXPECT_EQ(owners["@I"].asInteger(), namesake);
     EXPECT_EQ(window.StatusBar->text(5), "");
+}
+
+TEST_F(OwnersWindow, BankAndTaxOfficeArePickedInTheirWindows)
+{
+    database().exec(R"(INSERT INTO bin."BANK"("@I","Nazwa","Nr banku") VALUES(101,'Zachodni','10901522'))");
+    database().exec(R"(INSERT INTO bin."URZSKARB"("@I","Nazwa") VALUES(101,'Opole'))");
+    press(Qt::Key_F6);
+    for (const char *field : {"Bank", "Urząd Skarbowy"}) {
+        showAndActivate(window);
+        goTo(window, field);
+        press(Qt::Key_Down);
+        inDialog<TLForm>([](TLForm &) { press(Qt::Key_Return, Qt::AltModifier); });
+        press(Qt::Key_F2);
+    }
+    EXPECT_EQ(owners["Konto"].asString() + ' ' + owners["Urząd Skarbowy"].asString(), "10901522 Opole");
+    delete kept<TBankF>(); // they end with the database
+    delete kept<TUrzSkarbF>();
 }
 
 TEST_F(OwnersWindow, EveryLetterReachesOneControl)
