@@ -54,8 +54,9 @@ public:
     SheetFrame frame;
     std::optional<QSizeF> paper; ///< millimetres, upright: envelopes; otherwise the printer's paper
     bool noPictures = false; ///< check marks are written as text
+    QString ownName; ///< of a user's document, whose kind has none
 
-    QString name() const { return PrintoutKindName(kind); }
+    QString name() const { return ownName.isEmpty() ? PrintoutKindName(kind) : ownName; }
 
     /// Adds an entry to the page list and answers the document's number.
     int addDocument(const QString &title = {});

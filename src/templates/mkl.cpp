@@ -139,8 +139,10 @@ Printout TMKL::Render(const Layout &layout, const Dataset *shown)
     printout.settings = printout.defaults; // the preview remembers one setting for all layouts of a document
     printout.frame.header = layout.header;
     printout.frame.footer = layout.footer || !isOwn();
+    if (isOwn())
+        printout.ownName = name;
 
-    const QString title = isOwn() ? name : PrintoutKindName(number);
+    const QString title = printout.name();
     for (Html &value : m_values)
         value = {};
     SetTagValue("#HTMLTitle#", title);

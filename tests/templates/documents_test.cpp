@@ -90,6 +90,7 @@ TEST_F(Documents, AnOwnOneIsKeptForAllUsers)
     storeLayout(number, "0900.mkl", {.text = "#TytułDokumentu#"});
     storeOwnDocument({number, "Żądanie", {}});
     EXPECT_EQ(pageOf(PrintDocument(number)), "ŻĄDANIE") << "renamed, with the layout as the user left it";
+    EXPECT_EQ(PrintDocument(number).name(), "Żądanie") << "as the preview and a PDF file call it";
 
     storeLayout(number, "0900_2.mkl", {.description = "Druga"});
     deleteOwnDocument(number);

@@ -29,7 +29,7 @@ TfrmZestSQL::TfrmZestSQL(QWidget *parent) : T_frmQueryForm(parent), m_names(new 
     ColumnsLayoutKept = false;
     ShowSystemColumns = true; // whoever names one wants to see it
     const double scale = logicalDpiX() / 96.0;
-    resize(int(860 * scale), int(560 * scale));
+    resize((QSize(860, 560) * scale).boundedTo(screen()->availableSize() * 0.9));
 
     m_text->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
     m_text->setTabChangesFocus(true);
