@@ -7,6 +7,7 @@
 namespace {
 
 constexpr int headSize = 100;
+constexpr qint64 usualPageSize = 4096;
 constexpr int branchPage = 5;
 constexpr int leafPage = 13;
 
@@ -108,10 +109,14 @@ qsizetype sizeOfGaps(QByteArrayView page, qint64 first)
 
 FilePages::FilePages(QByteArray bytes) : m_bytes(std::move(bytes))
 {
-    if (const qint64 size = hasHead() ? Reader(m_bytes, 16).number(2) : 0;
-        size >= 512 && std::has_single_bit(quint64(size)))
+    // The head's word holds only where the first page is of that size: a garbled one would cost every row.
+    const qint64 told = hasHead() ? Reader(m_bytes, 16).number(2) : 0;
+    for (const qint64 size : {told >= 512 ? told : usualPageSize, usualPageSize}) {
         m_pageSize = size;
-    m_reached.resize(size_t((m_bytes.size() + m_pageSize - 1) / m_pageSize + 1));
+        m_reached.resize(size_t((m_bytes.size() + size - 1) / size + 1));
+        if (const std::optional<Page> first = parse(1); first && first->whole)
+            break;
+    }
     m_free = freePages();
 }
 

@@ -42,7 +42,7 @@ private:
     bool readBranch(qint64 number, qint64 above, qint64 upTo, int depth, const std::function<void(const Rows &)> &take);
 
     QByteArray m_bytes;
-    qsizetype m_pageSize = 4096;
+    qsizetype m_pageSize = 0;
     std::vector<bool> m_reached; ///< by the number of the page, from 1
     QSet<qint64> m_free;
 };

@@ -7,6 +7,7 @@
 #include "engine/values.h"
 #include <QFile>
 #include <deque>
+#include <numeric>
 
 // A damaged file is read page by page into a new one, which can then take its place.
 
@@ -118,6 +119,20 @@ private:
     sqlite3_stmt *m_insert = nullptr;
 };
 
+/// A few characters that changed in a table's SQL would cost a whole column, or shift all values: SQL that is the
+/// declared one but for them is taken as that.
+Listed ungarbled(Listed table, const QStringList &declared)
+{
+    constexpr int few = 8;
+    if (!declared.contains(table.name))
+        return table;
+    const QString sql = createTableSql("main", *Catalogue::instance().find(table.name)).remove("main."); // as stored
+    if (sql.size() == table.sql.size()
+        && std::inner_product(sql.begin(), sql.end(), table.sql.cbegin(), 0, std::plus(), std::not_equal_to()) <= few)
+        table.sql = sql;
+    return table;
+}
+
 /// False when what the damaged file calls SQL is none.
 bool create(FileConnection &file, const Listed &entry)
 {
@@ -169,7 +184,7 @@ void copyTables(FilePages &pages, const QStringList &declared, FileConnection &i
     std::deque<SavedTable> tables;
     for (const Listed &listed : contents.tables) {
         // The count of changes begins anew. A garbled name is none of a table that the SQL makes.
-        if (listed.name == "lidvar_changes" || !create(into, listed)
+        if (listed.name == "lidvar_changes" || !create(into, older ? listed : ungarbled(listed, declared))
             || into.texts("SELECT 1 FROM pragma_table_info(?1)", listed.name).isEmpty())
             continue;
         SavedTable &table = tables.emplace_back(into, listed.name);
@@ -178,15 +193,15 @@ void copyTables(FilePages &pages, const QStringList &declared, FileConnection &i
         if (!older && declared.contains(table.name) && !into.hasDeclaredColumns(table.name))
             table.whole = false;
     }
+    QStringList unlisted; // never there, or their entry is garbled: only rows without a table can tell
     for (const QString &name : declared) {
         if (std::ranges::count(tables, name, &SavedTable::name) > 0)
             continue;
         into.exec("DROP TABLE IF EXISTS " + quotedName(name));
         into.exec(createTableSql("main", *Catalogue::instance().find(name)));
-        if (!contents.whole || std::ranges::count(contents.tables, name, &Listed::name) > 0)
-            tables.emplace_back(into, name).whole = false;
-        else if (!older)
-            rescue.missing.append(name);
+        tables.emplace_back(into, name).whole = false;
+        if (contents.whole && std::ranges::count(contents.tables, name, &Listed::name) == 0)
+            unlisted << name;
     }
     for (const Listed &listed : contents.tables)
         if (listed.name == "sqlite_sequence")
@@ -194,9 +209,13 @@ void copyTables(FilePages &pages, const QStringList &declared, FileConnection &i
     adoptStrays(pages, tables);
     for (const Listed &index : contents.indexes)
         create(into, index);
-    for (const SavedTable &table : tables)
-        if (!table.whole && !table.name.startsWith("lidvar_")) // only the engine's own notes
+    for (const SavedTable &table : tables) {
+        const bool absent = unlisted.contains(table.name) && table.saved == 0;
+        if (absent && !older)
+            rescue.missing.append(table.name);
+        if (!absent && !table.whole && !table.name.startsWith("lidvar_")) // only the engine's own notes
             rescue.damaged.append(Rescue::Loss{table.name, table.saved});
+    }
 }
 
 } // namespace

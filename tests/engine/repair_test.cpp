@@ -155,6 +155,7 @@ TEST_F(RepairTest, RescueFindsRowsWhereSqliteGivesUp)
         return QByteArray(sound).replace(from, size, QByteArray(size, with));
     };
     const qsizetype listed = sound.indexOf("CREATE TABLE \"KONTRAH\"") / 4096 * 4096;
+    const qsizetype column = sound.indexOf("\"Dane\"", sound.indexOf("CREATE TABLE \"KONTRAH\""));
     const qsizetype leaf = sound.indexOf("znak 350x") / 4096 * 4096;
 
     struct Case {
@@ -167,6 +168,10 @@ TEST_F(RepairTest, RescueFindsRowsWhereSqliteGivesUp)
              Case{"head", filled(0, 100, 0), 399, false},
              Case{"format and version", filled(44, 20, '\x7F'), 399, false},
              Case{"first page", filled(0, 4096, 0), 399, false},
+             Case{"size of a page", filled(16, 1, '\x20'), 399, false},
+             Case{"name of the table", QByteArray(sound).replace("tableKONTRAH", "tableKXNTRAH"), 399, true},
+             Case{"name of a column", QByteArray(sound).replace(column + 2, 1, "x"), 399, false},
+             Case{"comma before it", QByteArray(sound).replace(column - 1, 1, " "), 399, false},
              Case{"top of the table", filled(top, 4096, '\xFF'), 399, true},
              Case{"its entry in the list of tables", filled(listed, 4096, 0), 399, true},
              Case{"count of a page's rows", QByteArray(sound).replace(leaf + 3, 2, QByteArray("\0\1", 2)), 385, true},
