@@ -11,11 +11,12 @@
 #include "ui/windowprint.h"
 #include <QAction>
 #include <QElapsedTimer>
+#include <QEvent>
 #include <QHeaderView>
-#include <QHideEvent>
 #include <QRegularExpression>
 #include <QTreeWidget>
 #include <QVBoxLayout>
+#include <QWindow>
 
 namespace {
 
@@ -121,11 +122,15 @@ void TfrmTblMon::Execute()
     activateWindow();
 }
 
-void TfrmTblMon::hideEvent(QHideEvent *event)
+bool TfrmTblMon::event(QEvent *event)
 {
-    if (!event->spontaneous())
+    if (event->type() == QEvent::Hide && !event->spontaneous())
         Timer.stop();
-    QDialog::hideEvent(event);
+    // A dialog would wait unseen under this window, which can't be moved meanwhile.
+    if (const bool blocked = event->type() == QEvent::WindowBlocked;
+        blocked || event->type() == QEvent::WindowUnblocked)
+        windowHandle()->setFlag(Qt::WindowStaysOnTopHint, !blocked);
+    return QDialog::event(event);
 }
 
 QTreeWidgetItem &TfrmTblMon::itemOf(const QString &module, const QString &component)

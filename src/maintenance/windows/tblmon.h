@@ -10,7 +10,7 @@ class QzTable;
 class StatusPanels;
 
 /// Every table of every data module with its state and figures, anew every five seconds, and how fast this computer and
-/// its way to the database are. It stays above the other windows, and goes with the user who opened it.
+/// its way to the database are. It stays above the other windows but dialogs, and goes with the user who opened it.
 class TfrmTblMon : public QDialog {
     Q_OBJECT
 
@@ -21,7 +21,7 @@ public:
     void RefreshList();
 
 protected:
-    void hideEvent(QHideEvent *event) override;
+    bool event(QEvent *event) override;
 
 private:
     /// A table in its file. Measuring reads all of it, so it is done again only after a change.
