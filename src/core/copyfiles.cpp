@@ -5,9 +5,9 @@
 #include "base/folders.h"
 #include "base/polish.h"
 #include "core/messages.h"
-#include "core/opendatabase.h"
 #include "core/progress.h"
 #include "core/session.h"
+#include "engine/firmfolder.h"
 #include <QDir>
 #include <QSaveFile>
 
@@ -104,8 +104,6 @@ bool copyFolderFilesQuietly(const QString &from, const QString &to, const QStrin
 
 void CopyToAllFirmFolders(const QString &from, const QString &mask)
 {
-    const QDir database(findPath(session().databaseFolder));
-    for (const QString &folder : database.entryList({"DANE.*"}, QDir::Dirs))
-        if (firmOfFolder(folder) > 0)
-            copyFolderFilesQuietly(from, database.filePath(folder), mask, {Existing::Keep, {}});
+    for (const QString &folder : firmFoldersIn(session().databaseFolder))
+        copyFolderFilesQuietly(from, folder, mask, {Existing::Keep, {}});
 }

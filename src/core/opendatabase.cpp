@@ -5,7 +5,7 @@
 #include "core/relations.h"
 #include "core/session.h"
 #include "engine/catalogue.h"
-#include <QDir>
+#include "engine/firmfolder.h"
 
 namespace {
 
@@ -106,11 +106,5 @@ int firmOfFolder(const QString &folder)
 
 QStringList firmFolders()
 {
-    const QDir root(database().root());
-    QStringList folders;
-    for (const QString &name : root.entryList({"DANE.*"}, QDir::Dirs))
-        if (firmOfFolder(name) > 0)
-            folders << root.filePath(name);
-    std::ranges::sort(folders, {}, firmOfFolder);
-    return folders;
+    return firmFoldersIn(database().root());
 }

@@ -83,6 +83,15 @@ void CheckGeneralTables(const QString &folder)
         checkTablesFile(folder + "/BIN");
 }
 
+int administratorsGroup(Database &database, int newKey)
+{
+    if (const int group = database.value(R"(SELECT "@I" FROM bin."RIGHTS" WHERE "NAZWA"='Administratorzy')").toInt())
+        return group;
+    database.exec(R"(INSERT INTO bin."RIGHTS"("@I","NAZWA","PRZELEWY") VALUES(?1,'Administratorzy',0))", {newKey});
+    database.exec(R"(UPDATE bin."RIGHTS" SET )" + everyRight().join(',') + R"( WHERE "@I"=?1)", {newKey});
+    return newKey;
+}
+
 /// Rows that the program finds by name. Modules rely on them from the first start.
 static void fillDatabase(Database &database)
 {
@@ -96,8 +105,7 @@ static void fillDatabase(Database &database)
                       QVariantList{key} + values);
         return key;
     };
-    const int administrators = add("RIGHTS", R"("NAZWA","PRZELEWY")", {"Administratorzy", 0});
-    database.exec(R"(UPDATE bin."RIGHTS" SET )" + everyRight().join(','));
+    const int administrators = administratorsGroup(database, database.nextKey(database.installationFolder(), "RIGHTS"));
     add("USERS", R"("Nazwa","@IRights","Symbol","@InUse","@PassChange","@ForceEnd")",
         {"ADMIN", administrators, "1", false, false, false});
     add("KRAJ", R"("Nazwa","Kod")", {"Polska", "PL"});

@@ -16,6 +16,7 @@ public:
     /// The rows of a SELECT, as far as they can be read; `value` is its parameter.
     QList<QStringList> texts(const QString &sql, const QString &value = {});
     int version() { return texts("PRAGMA user_version").value(0).value(0).toInt(); } ///< 0 when it can't be read
+    bool isWhole() { return texts("PRAGMA integrity_check(1)").value(0).value(0) == "ok"; } ///< every page and index
     bool hasDeclaredColumns(const QString &table); ///< all that the catalogue has for it
     /// The file as it lies on the disk at one moment, however damaged it is.
     QByteArray bytes();

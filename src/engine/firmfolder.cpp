@@ -2,6 +2,18 @@
 
 #include "base/files.h"
 #include "engine/database_p.h"
+#include <QDir>
+
+QStringList firmFoldersIn(const QString &root)
+{
+    const auto number = [](const QString &folder) { return QFileInfo(folder).completeSuffix().toInt(); };
+    QStringList folders;
+    for (const QFileInfo &folder : QDir(cleanFolder(root)).entryInfoList({"DANE.*"}, QDir::Dirs))
+        if (number(folder.fileName()) > 0)
+            folders << folder.filePath();
+    std::ranges::sort(folders, {}, number);
+    return folders;
+}
 
 void prepareFirmFolder(Database &database, const QString &folder)
 {

@@ -1,8 +1,11 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 class Database;
+
+/// Every DANE.<n> of a database, open or not, the smallest number first.
+QStringList firmFoldersIn(const QString &root);
 
 /// Makes the file of a firm that was never current, with its tables.
 void prepareFirmFolder(Database &database, const QString &folder);

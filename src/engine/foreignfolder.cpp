@@ -66,7 +66,7 @@ bool ForeignFolder::copyTablesInto(const QString &folder, bool convert) const
     try {
         FileConnection copy(databaseFile(folder));
         copy.exec(QStringLiteral("PRAGMA synchronous=OFF"));
-        const int version = copy.texts(QStringLiteral("PRAGMA user_version")).value(0).value(0).toInt();
+        const int version = copy.version();
         if (version <= 0)
             throw damaged;
         checkVersion(version, databaseFile(m_folder));
@@ -79,21 +79,12 @@ bool ForeignFolder::copyTablesInto(const QString &folder, bool convert) const
             dropAll(copy, QStringLiteral("index"));
         copy.exec(QStringLiteral("PRAGMA user_version=%1").arg(Catalogue::instance().schemaVersion()));
         copy.exec(QStringLiteral("COMMIT"));
-        if (copy.texts(QStringLiteral("PRAGMA integrity_check(1)")).value(0).value(0) != QLatin1String("ok"))
+        if (!copy.isWhole())
             throw damaged;
     } catch (const Error &error) {
         throw error.kind == ErrorKind::Corrupt || error.kind == ErrorKind::IndexOutOfDate ? damaged : error;
     }
     return convert;
-}
-
-QStringList declaredTables(Folder kind)
-{
-    QStringList names;
-    for (const TableDef &table : Catalogue::instance().tables())
-        if (table.folder == kind || table.folder == Folder::Either)
-            names.append(table.name);
-    return names;
 }
 
 void dropTablesBut(Database &database, const QString &folder, const QStringList &wanted)

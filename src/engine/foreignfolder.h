@@ -1,6 +1,5 @@
 #pragma once
 
-#include "engine/catalogue.h"
 #include "engine/database.h"
 #include "engine/locks.h"
 
@@ -31,8 +30,6 @@ private:
     bool m_locked = false;
 };
 
-/// The tables that the catalogue declares for the installation's folder, or for a firm's.
-QStringList declaredTables(Folder kind);
 void dropTablesBut(Database &database, const QString &folder, const QStringList &wanted);
 
 /// Gives a table of such a copy its indexes, when its columns are the declared ones and no rows collide on a unique

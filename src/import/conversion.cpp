@@ -12,6 +12,7 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "data/databasefolder.h"
+#include "engine/repair.h"
 #include "import/installations.h"
 #include "import/konwert7f.h"
 #include "import/replacement.h"
@@ -149,10 +150,7 @@ public:
     }
 
 private:
-    static int tablesIn(const QString &name)
-    {
-        return int(declaredTables(name == "BIN" ? Folder::Installation : Folder::Firm).size());
-    }
+    int tablesIn(const QString &name) const { return int(tablesOfFolder(inDraft(name)).size()); }
     QString inDraft(const QString &name) const { return m_replacement.draft() + '/' + name; }
     QStringList plainNames() const
     {

@@ -6,7 +6,8 @@
 #include "core/opendatabase.h"
 #include "core/progress.h"
 #include "core/relations.h"
-#include "data/rights.h"
+#include "data/databasefolder.h"
+#include "engine/catalogue.h"
 #include "engine/firmfolder.h"
 #include "engine/repair.h"
 #include "engine/restructure.h"
@@ -72,13 +73,8 @@ void tellRefused(const QString &table, const Table &row, const Error &error)
 /// Before there were groups everybody might do everything.
 void makeAllAdministrators(Database &draft)
 {
-    const QString group = R"(SELECT "@I" FROM bin."RIGHTS" WHERE "NAZWA"='Administratorzy')";
-    if (draft.value(group).isNull()) {
-        draft.exec(R"(INSERT INTO bin."RIGHTS"("@I","NAZWA","PRZELEWY") VALUES(?1,'Administratorzy',0))",
-                   {draft.nextKey(draft.installationFolder(), "RIGHTS")});
-        draft.exec(R"(UPDATE bin."RIGHTS" SET )" + everyRight().join(',') + R"( WHERE "@I"=()" + group + ")");
-    }
-    draft.exec(R"(UPDATE bin."USERS" SET "@IRights"=()" + group + ")");
+    const int group = administratorsGroup(draft, draft.nextKey(draft.installationFolder(), "RIGHTS"));
+    draft.exec(R"(UPDATE bin."USERS" SET "@IRights"=?1)", {group});
 }
 
 /// The program opens whatever folder a firm's row names, and lets in only who is in USERS.
@@ -130,7 +126,7 @@ void TKonwert7F::Konwertuj_katalog(const ForeignFolder &source, const QString &n
 void TKonwert7F::convertTables(Database &draft, const QString &source, const QString &name)
 {
     const QString folder = m_draft + '/' + name;
-    const QStringList declared = declaredTables(name == "BIN" ? Folder::Installation : Folder::Firm);
+    const QStringList declared = tablesOfFolder(folder);
     const bool beforeGroups = name == "BIN" && !hasColumn(draft, folder, "USERS", "@IRights");
     QStringList kept = declared + m_plainCopies;
     kept.removeAll("QUERY"); // only what the dialog of conditions showed last

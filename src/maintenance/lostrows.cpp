@@ -49,8 +49,6 @@ void restoreFirstRows(Database &saved, const QStringList &lostTables)
 /// Answers its key. ADMIN always belongs to it: when he is left, so are the other members.
 static int restoreAdministrators(Database &saved)
 {
-    if (const int group = saved.value(R"(SELECT "@I" FROM bin."RIGHTS" WHERE "NAZWA"='Administratorzy')").toInt())
-        return group;
     int group = saved
                     .value(R"(SELECT "@IRights" FROM bin."USERS"
                                WHERE "@I"=1 AND "@IRights" NOT IN (SELECT "@I" FROM bin."RIGHTS"))")
@@ -60,9 +58,7 @@ static int restoreAdministrators(Database &saved)
                     .value(R"(SELECT 1+max(k) FROM (SELECT 0 AS k UNION SELECT "@I" FROM bin."RIGHTS"
                                UNION SELECT "@IRights" FROM bin."USERS" UNION SELECT "@I_WZOR" FROM bin."TBRIGHTS"))")
                     .toInt();
-    saved.exec(R"(INSERT INTO bin."RIGHTS"("@I","NAZWA","PRZELEWY") VALUES(?1,'Administratorzy',0))", {group});
-    saved.exec(R"(UPDATE bin."RIGHTS" SET )" + everyRight().join(',') + R"( WHERE "@I"=?1)", {group});
-    return group;
+    return administratorsGroup(saved, group);
 }
 
 /// A new group may get the key of a lost one, and must find neither its members nor its rights.

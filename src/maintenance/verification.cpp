@@ -4,13 +4,13 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/polish.h"
-#include "base/text.h"
 #include "core/condmessages.h"
 #include "core/opendatabase.h"
 #include "core/relations.h"
 #include "core/soleuse.h"
 #include "data/users.h"
 #include "engine/catalogue.h"
+#include "engine/firmfolder.h"
 #include "maintenance/compress.h"
 #include "maintenance/lostrows.h"
 #include <QDir>
@@ -83,21 +83,11 @@ Verification::Verification(const QString &root, int firm) : m_root(root), m_firm
 {
 }
 
-QStringList Verification::firmFolders() const
-{
-    QStringList folders;
-    for (const QFileInfo &folder : QDir(m_root).entryInfoList({"DANE.*"}, QDir::Dirs))
-        if (IsAllDigits(folder.completeSuffix()) && firmOfFolder(folder.fileName()) > 0)
-            folders << folder.filePath();
-    std::ranges::sort(folders, {}, firmOfFolder);
-    return folders;
-}
-
 void Verification::run(const VerifyScope &scope)
 {
     const QString installation = m_root + "/BIN";
     const bool general = scope.files && scope.general;
-    QStringList firms = scope.files && scope.firms != VerifyScope::Firms::None ? firmFolders() : QStringList();
+    QStringList firms = scope.files && scope.firms != VerifyScope::Firms::None ? firmFoldersIn(m_root) : QStringList();
     if (scope.firms == VerifyScope::Firms::Current)
         firms.removeIf([this](const QString &folder) { return QFileInfo(folder).suffix() != QString::number(m_firm); });
     ReenableCondWarning(missingFileWarning, CondScope::Computer);
@@ -177,7 +167,7 @@ QStringList Verification::restoreGeneralRows(const Rescue &rescue, const QString
     Database saved(rescue.root());
     restoreFirstRows(saved, lost);
     const QStringList notes = restoreAccess(saved, lost);
-    return lost.contains("FIRM") ? notes + restoreFirms(saved, firmFolders()) : notes;
+    return lost.contains("FIRM") ? notes + restoreFirms(saved, firmFoldersIn(m_root)) : notes;
 }
 
 void Verification::verifyTables(const QString &folder)

@@ -36,7 +36,6 @@ public:
     bool usersChanged() const { return m_usersChanged; } ///< users or groups were lost: everybody logs on anew
 
 private:
-    QStringList firmFolders() const;
     void secure(const QString &folder);
     void repair(const QString &folder, const QString &copy);
     QStringList restoreGeneralRows(const Rescue &rescue, const QStringList &lost) const;
