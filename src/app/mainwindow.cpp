@@ -11,7 +11,6 @@
 #include "app/sessionchoices.h"
 #include "app/sessionstatus.h"
 #include "app/splash.h"
-#include "app/verifydatabase.h"
 #include "app/workplace.h"
 #include "base/polish.h"
 #include "core/datamodule.h"
@@ -31,7 +30,6 @@
 #include <QCloseEvent>
 #include <QLabel>
 #include <QMenu>
-#include <QScopedValueRollback>
 #include <QScreen>
 #include <QToolBar>
 #include <QWindow>
@@ -147,7 +145,7 @@ QList<Command> TPMainF::ownCommands()
         {"&Zbiory/&Narzędzia", 300, "&Nowa baza danych", "folder-new", newDatabase, mayMakeDatabase},
         {"&Zbiory/&Narzędzia", 310, "Zmiana &bazy danych", "folder-open", chooseDatabase, mayChangeDatabase},
         {"&Zbiory/&Narzędzia", 330, "&Weryfikacja bazy danych", "tools-wizard", [this] { verifyDatabase(); },
-         MayVerifyDatabase},
+         mayVerifyDatabase},
         {"&Zbiory/&Narzędzia", 340, "&Konwersja danych z wcześniejszej wersji", "document-import",
          [this] { miKonwerterWINClick(); }, mayConvert},
         {"&Zbiory/&Narzędzia", 410, "&Monitor pamięci", "dialog-memory", [this] { showMemory(); }},
@@ -250,17 +248,34 @@ void TPMainF::open(const QString &folder, Report report, const User &known)
 
 void TPMainF::openTables()
 {
+    bringWindowsBack();
+    askForNewPassword();
+    if (!HasDatabaseFailed() && IsFirmNew())
+        EditCurrentFirm();
+    CheckForUpdates();
+}
+
+/// The user's settings are stored with them.
+bool TPMainF::putWindowsAway()
+{
+    RememberWindows();
+    if (!CloseAllWindows())
+        return false;
+    RememberLastUser();
+    writeWindowSettings();
     if (!HasDatabaseFailed())
-        OpenAllTables();
+        WriteDatabaseKind();
+    return true;
+}
+
+void TPMainF::bringWindowsBack()
+{
+    OpenAllTables();
     m_splash.becomeBackground();
     setBackground(IniReadBool(section, u"Tlo", 1, false));
     if (!HasDatabaseFailed())
         ReopenRememberedWindows();
     update();
-    askForNewPassword();
-    if (!HasDatabaseFailed() && IsFirmNew())
-        EditCurrentFirm();
-    CheckForUpdates();
 }
 
 /// The user chooses one as soon as he is at work.
@@ -285,14 +300,9 @@ bool TPMainF::leave()
 {
     if (!isDatabaseOpen())
         return true;
-    RememberWindows();
-    if (!CloseAllWindows())
+    if (!putWindowsAway())
         return false;
     m_sessionCheck.stop();
-    RememberLastUser();
-    writeWindowSettings();
-    if (!HasDatabaseFailed())
-        WriteDatabaseKind();
     CloseWorkplace();
     return true;
 }
@@ -310,14 +320,6 @@ void TPMainF::changeDatabase(const QString &folder, const User &known)
         throw;
     }
     openTables();
-}
-
-void TPMainF::verifyDatabase()
-{
-    const auto shown = qScopeGuard([this] { update(); });
-    const QScopedValueRollback busy(m_workingAlone, true);
-    if (const auto again = VerifyDatabase(*this, m_line, [this] { return leave(); }))
-        changeDatabase(again->folder, again->user);
 }
 
 void TPMainF::chooseFirm()

@@ -52,10 +52,11 @@ private:
     void arrangeToolbars();
 
     void open(const QString &folder, Report report, const User &known = {});
-    void openTables(); ///< and the windows that stood open
-    bool leave(); ///< false when a window with unfinished work refused to close
+    void openTables(); ///< with the windows that stood open, and what is due after a logon
+    bool putWindowsAway(); ///< false when a window with unfinished work refused to close
+    void bringWindowsBack(); ///< with the tables
+    bool leave(); ///< puts the windows away and closes the database; false as above
     void changeDatabase(const QString &folder, const User &known = {});
-    void verifyDatabase();
     void askForNewPassword();
     bool isIdle() const;
     void chooseFirm();
@@ -65,10 +66,10 @@ private:
     void showDates();
     void showMemory();
 
+    static bool mayVerifyDatabase();
+    void verifyDatabase();
     void miKonwerterWINClick();
     void miKonwerterDOSClick();
-    bool putWindowsAway(); ///< false when a window with unfinished work refused to close
-    void bringWindowsBack(); ///< with the tables
 
     void fitToToolbars();
     QPoint placeBelow() const; ///< for windows that have no place yet

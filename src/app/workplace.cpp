@@ -81,7 +81,12 @@ static void ensureCurrentFirm()
     firstFirmMade = database().value(R"(SELECT count(*) FROM bin."FIRM")").toInt() == 0;
     const int firm = firstFirmMade ? CreateFirstFirm() : FirmOfUser();
     damaged.firm = firm > 0 ? firm : askForFirm(); // should it turn out so
-    SetCurrentFirm(damaged.firm);
+    try {
+        SetCurrentFirm(damaged.firm);
+    } catch (const Error &) {
+        IniWriteInteger(u"PMainF", u"FirmaIde", 1, 0); // the next start asks: the other firms may be sound
+        throw;
+    }
 }
 
 /// Somebody else has what this program needs: he is named, and asked to leave.
@@ -96,10 +101,12 @@ static Error askToLeave(const Error &error)
                  + PolishUpperCase(error.user) + " żeby opuścił program i spróbuj ponownie.");
 }
 
-static bool isDamage(const Error &error)
+/// A garbled name of a column shows only as an error in the program's own SQL.
+static bool isDamage(const Error &error, const QString &folder)
 {
     return error.kind == ErrorKind::Corrupt || error.kind == ErrorKind::IndexOutOfDate
-        || error.kind == ErrorKind::TableMissing || NeedsDatabaseVerification(error.message);
+        || error.kind == ErrorKind::TableMissing || NeedsDatabaseVerification(error.message)
+        || (error.kind == ErrorKind::InvalidSql && !isFolderSound(folder + "/BIN"));
 }
 
 static void openFolder(const QString &folder, const CommandLine &line, const User &known)
@@ -137,14 +144,17 @@ void OpenWorkplace(const QString &folder, const CommandLine &line, Report report
         CloseWorkplace();
         if (isBusy(error))
             throw askToLeave(error);
-        const bool isWrongFolder = error.message.startsWith(intro);
-        if (!isWrongFolder && !isDamage(error))
-            throw;
-        if (!isWrongFolder)
+        if (error.message.startsWith(intro)) { // a wrong folder
+            ErrorMsg(error.message);
+        } else if (error.kind == ErrorKind::NewerSchema) {
+            ErrorMsg(intro + error.message);
+        } else if (isDamage(error, folder)) {
             damaged.folder = folder;
-        ErrorMsg(isWrongFolder ? error.message
-                               : intro + error.message
-                         + "\r\n\r\nZweryfikuj bazę danych poleceniem:\r\nZBIORY-NARZĘDZIA-WERYFIKACJA BAZY DANYCH");
+            ErrorMsg(intro + error.message
+                     + "\r\n\r\nZweryfikuj bazę danych poleceniem:\r\nZBIORY-NARZĘDZIA-WERYFIKACJA BAZY DANYCH");
+        } else {
+            throw;
+        }
     }
 }
 

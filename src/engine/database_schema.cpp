@@ -121,9 +121,13 @@ void checkVersion(int version, const QString &file)
 {
     if (version != 0 && !isVersion(version))
         throwSqlError(SQLITE_CORRUPT, {}, file);
-    if (version > Catalogue::instance().schemaVersion())
-        throw Error(ErrorKind::NewerSchema,
-                    QStringLiteral("Baza danych została utworzona przez nowszą wersję programu: ") + file);
+    if (version > Catalogue::instance().schemaVersion()) // or the number is garbled: nothing in the file tells
+        throw Error(
+            ErrorKind::NewerSchema,
+            "Plik " + file
+                + " jest oznaczony jako zapisany przez nowszą wersję programu.\r\n\r\nJeżeli ktoś jej używał, "
+                  "zaktualizuj program. Jeżeli nie, plik jest uszkodzony: zachowaj go i odtwórz dane z archiwum "
+                  "lub z kopii z ostatniej weryfikacji (VBIN.ZIP lub VDANE.ZIP w tym samym katalogu).");
 }
 
 void Database::Private::createOrUpgrade(const QString &schema, const QString &folder)

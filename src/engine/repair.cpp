@@ -120,16 +120,15 @@ void checkTablesFile(const QString &folder)
     tables.exec("SELECT count(*) FROM sqlite_schema");
     if (!isVersion(tables.version()))
         tables.fail(SQLITE_CORRUPT);
+    checkVersion(tables.version(), file);
 }
 
 bool isFolderSound(const QString &folder)
 {
     try {
         checkTablesFile(folder);
-        const QString path = databaseFile(cleanFolder(folder));
-        FileConnection file(path);
-        checkVersion(file.version(), path);
-        if (file.texts("PRAGMA integrity_check(1)").value(0).value(0) != QLatin1String("ok"))
+        FileConnection file(databaseFile(cleanFolder(folder)));
+        if (!file.isWhole())
             return false;
         if (file.version() < Catalogue::instance().schemaVersion())
             return true; // what it lacks is newer than it

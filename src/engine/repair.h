@@ -39,7 +39,7 @@ QStringList tablesOfFolder(const QString &folder);
 
 /// Whether the folder has a file of tables with anything in it.
 bool hasTablesFile(const QString &folder);
-/// Throws TableMissing or Corrupt when the folder's file is missing or can't be opened at all.
+/// Throws TableMissing or Corrupt when the folder's file is missing or can't be opened at all, and NewerSchema.
 void checkTablesFile(const QString &folder);
 /// Reads the whole file and changes nothing: whether every table is there, and every page and index as it should be.
 /// Throws for the file of a newer program.

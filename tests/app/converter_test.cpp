@@ -1,19 +1,11 @@
 #include "app/logon.h"
-#include "app/mainwindow.h"
-#include "app/modules.h"
-#include "app/services.h"
-#include "app/splash.h"
-#include "app/workplace.h"
+#include "app/program.h"
 #include "core/datamodule.h"
 #include "core/program.h"
 #include "core/secrets.h"
-#include "core/session.h"
 #include "core/settings.h"
 #include "import/earlier.h"
 #include "import/windows/konwerter_p.h"
-#include "support/scripted_messages.h"
-#include "support/windows.h"
-#include "ui/registry.h"
 #include "ui/tlform.h"
 #include <QAction>
 #include <gmock/gmock.h>
@@ -24,14 +16,10 @@ namespace {
 
 const QString command = "&Konwersja danych z wcześniejszej wersji";
 
-class ConverterInTheProgram : public testing::Test {
+class ConverterInTheProgram : public Program {
 protected:
     ConverterInTheProgram()
     {
-        qputenv("HOME", home.path().toUtf8());
-        qputenv("XDG_CONFIG_HOME", home.path().toUtf8() + "/.config");
-        if (WindowRegistry::instance().all().isEmpty())
-            installServices(), registerWindows();
         start();
         WindowRegistry::instance().open("actKontrahenci");
 
@@ -42,21 +30,8 @@ protected:
         earlier.exec("DANE.2", {R"(INSERT INTO KONTRAH("@I",Skrot) VALUES(5,'ŻAK'))", "PRAGMA user_version=1"});
         earlier.set("BIN/user1.ini", "PMainF", "FirmaIde", "2");
     }
-    ~ConverterInTheProgram() override
-    {
-        EXPECT_TRUE(window->close());
-        QTimer::singleShot(0, qApp, [] { QApplication::exit(); });
-        QApplication::exec(); // else dialogs of the next test end at once, because the program has ended
-    }
+    ~ConverterInTheProgram() override { EXPECT_TRUE(window->close()); }
 
-    void start()
-    {
-        session().connectionId = "ABC1234";
-        window.reset();
-        window = std::make_unique<TPMainF>(CommandLine(), splash);
-        window->start();
-        QApplication::processEvents();
-    }
     QAction &action(const QString &text) const
     {
         const auto all = window->findChildren<QAction *>();
@@ -80,17 +55,12 @@ protected:
     void expectAsBefore() const
     {
         EXPECT_EQ(session().firm().name, "Nazwa Twojej Firmy");
-        EXPECT_EQ(database().firmFolder(), folder + "/DANE.1");
+        EXPECT_EQ(database().firmFolder(), folder() + "/DANE.1");
         EXPECT_TRUE(WindowRegistry::instance().isOpen("actKontrahenci"));
-        EXPECT_NO_THROW(Database{folder}) << "others are let in again";
+        EXPECT_NO_THROW(Database{folder()}) << "others are let in again";
     }
 
-    QTemporaryDir home;
-    const QString folder = home.path() + "/Lidvar";
     Earlier earlier{home.path() + "/Lidvar.20x"};
-    ScriptedMessages user;
-    TSplashF splash;
-    std::unique_ptr<TPMainF> window;
 };
 
 } // namespace
@@ -110,7 +80,7 @@ TEST_F(ConverterInTheProgram, OpensTheConvertedDatabaseWithALogon)
     WindowRegistry::instance().open("actKontrahenci");
     auto *contractors = dynamic_cast<TLForm *>(WindowRegistry::instance().window("actKontrahenci"));
     EXPECT_EQ((*contractors->Table)["Skrot"].asString(), "ŻAK");
-    EXPECT_NO_THROW(Database{folder});
+    EXPECT_NO_THROW(Database{folder()});
 
     database().exec(R"(UPDATE bin.USERS SET "@IRights"=(SELECT "@IRights" FROM bin.USERS WHERE "@I"=1))");
     EXPECT_TRUE(action(command).isEnabled());
@@ -128,7 +98,7 @@ TEST_F(ConverterInTheProgram, EndsWhenNobodyLogsOnAfterwards)
 TEST_F(ConverterInTheProgram, GoesOnAsBeforeWhenItIsRefusedOrGivenUp)
 {
     {
-        Database other(folder);
+        Database other(folder());
         other.setUserName("EWA");
         action(command).trigger();
         EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("pracują użytkownicy:\r\n\r\nEWA\r\n"));
@@ -137,7 +107,7 @@ TEST_F(ConverterInTheProgram, GoesOnAsBeforeWhenItIsRefusedOrGivenUp)
 
     user.answer(Answer::Yes);
     inDialog<Konwerter>([&](Konwerter &wizard) {
-        EXPECT_THROW(Database{folder}, Error);
+        EXPECT_THROW(Database{folder()}, Error);
         EXPECT_FALSE(window->close()) << "as a signal to end would";
         click(wizard, "&Zakończ");
     });
@@ -148,7 +118,7 @@ TEST_F(ConverterInTheProgram, GoesOnAsBeforeWhenItIsRefusedOrGivenUp)
     QAction &outside = action("dla &DOS");
     EXPECT_FALSE(outside.isVisible());
     Q_EMIT outside.triggered();
-    EXPECT_EQ(user.take(), "E Brak zbioru " + folder + "/BIN/KONWERT.EXE");
+    EXPECT_EQ(user.take(), "E Brak zbioru " + folder() + "/BIN/KONWERT.EXE");
     expectAsBefore();
 }
 
@@ -176,10 +146,10 @@ TEST_F(ConverterInTheProgram, TellsTheRestoringWhetherAnArchiveWasConverted)
 TEST_F(ConverterInTheProgram, StartsOnADatabaseWhoseConversionCrashed)
 {
     EXPECT_TRUE(window->close());
-    const QString work = folder + "/KONWERSJA.robocza";
+    const QString work = folder() + "/KONWERSJA.robocza";
     replaceFile(work + "/plan.json", R"({"leaving":["BIN/program.ini","DANE.1"],"coming":[],"mark":5})");
     for (const char *name : {"/BIN/program.ini", "/DANE.1"})
-        RenameFileReplacing(folder + name, work + "/stare" + name);
+        RenameFileReplacing(folder() + name, work + "/stare" + name);
     start();
     EXPECT_EQ(user.take(), "");
     expectAsBefore();

@@ -15,6 +15,7 @@
 #include <QLineEdit>
 #include <QProgressBar>
 #include <QTreeWidget>
+#include <QWindow>
 #include <gmock/gmock.h>
 
 using testing::HasSubstr;
@@ -276,6 +277,52 @@ TEST_F(Verify, IsReachedWhenTheGroupsOfUsersCannotBeRead)
     verify({Answer::Yes});
     EXPECT_THAT(told(), HasSubstr("RIGHTS (GRUPY UŻYTKOWNIKÓW) - ocalone pozycje: 0"));
     EXPECT_TRUE(works() && hasRight("NA_GU"));
+}
+
+TEST_F(Verify, AGarbledNameOfAColumnLeadsToItAndCostsNoPassword)
+{
+    database().exec(R"(UPDATE bin."USERS" SET "Haslo"=?1)", {hashPassword("zima44")});
+    startOver(
+        general, [](QByteArray &bytes) { bytes.replace(R"("Haslo")", R"("Hbslo")"); },
+        parseCommandLine({"/U:ADMIN", "/H:zima44"}));
+    EXPECT_THAT(told(), HasSubstr("ZBIORY-NARZĘDZIA-WERYFIKACJA BAZY DANYCH"));
+    verify();
+    EXPECT_EQ(user.take(), goOn + "\nI Weryfikacja zakończona");
+    ASSERT_TRUE(works());
+    EXPECT_THROW(CheckPassword("ADMIN", ""), Error);
+}
+
+TEST_F(Verify, AVersionFromTheFutureIsToldAsWhatItMayBe)
+{
+    for (const QString &file : {firm, general}) {
+        startOver(file, [](QByteArray &bytes) { bytes[63] = 67; });
+        EXPECT_THAT(told(),
+                    testing::AllOf(HasSubstr(file.toStdString()), HasSubstr("nowszą wersję"), HasSubstr("uszkodzony")));
+        EXPECT_EQ(offered("&Narzędzia"), QStringList({"Zmiana bazy danych", "Monitor pamięci"}));
+    }
+}
+
+TEST_F(Verify, AFirmThatCannotBeOpenedIsNotTakenAgainUnasked)
+{
+    database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","Katalog") VALUES(2,'DRUGA','DANE.2'))");
+    startOver(firm, [](QByteArray &bytes) { zeroPage(bytes, 0); });
+    told();
+    ASSERT_TRUE(window->close());
+    user.answer(Answer::No);
+    EXPECT_THROW(start(), AbortError);
+    EXPECT_EQ(user.take(), "? Nieokreślona firma.\r\nWybrać firmę i kontynuować?");
+}
+
+TEST_F(Verify, TheMonitorCoversNoDialog)
+{
+    choose("Monitor bazy danych");
+    const auto onTop = [] { return kept<TfrmTblMon>()->windowHandle()->flags().testFlag(Qt::WindowStaysOnTopHint); };
+    inDialog<TVerifyDbF>([&](TVerifyDbF &dialog) {
+        EXPECT_FALSE(onTop());
+        dialog.reject();
+    });
+    choose("&Weryfikacja bazy danych");
+    EXPECT_TRUE(onTop());
 }
 
 TEST_F(Verify, TheMonitorShowsClosesAndOpensTables)

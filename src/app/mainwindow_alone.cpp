@@ -1,0 +1,144 @@
+// The commands for which the program has the database alone: it closes everything, works, and opens it again.
+
+#include "app/mainwindow.h"
+
+#include "app/logon.h"
+#include "app/openwindows.h"
+#include "app/workplace.h"
+#include "core/datamodule.h"
+#include "core/messages.h"
+#include "core/session.h"
+#include "core/settings.h"
+#include "core/soleuse.h"
+#include "import/replacement.h"
+#include "import/windows/konwerter.h"
+#include "maintenance/windows/verifydb.h"
+#include "ui/guarded.h"
+#include <QApplication>
+#include <QScopedValueRollback>
+
+// --- Verification
+
+/// Over a damaged database where nobody could log on it is offered: it asks who is there.
+bool TPMainF::mayVerifyDatabase()
+{
+    return CurrentUserNumber() > 0 ? MayVerify(session().user()) : !DamagedWorkplace().folder.isEmpty();
+}
+
+/// Name and password are checked against the users that can still be read. Only when none of those who may verify is
+/// among them does nobody have to say who he is.
+static User askWhoVerifies(const QString &folder, const CommandLine &line)
+{
+    const Rescue general(folder + "/BIN");
+    const auto closed = qScopeGuard(closeDatabase);
+    openDatabase(general.root());
+    User known;
+    if (CanAnybodyVerify())
+        Logon(line, [&known](const User &user) {
+            if (!MayVerify(user))
+                throw Error("Użytkownik " + user.name + " nie ma prawa do weryfikacji bazy danych");
+            known = user;
+        });
+    return known;
+}
+
+void TPMainF::verifyDatabase()
+{
+    const QScopedValueRollback working(m_workingAlone, true);
+    const bool wasOpen = isDatabaseOpen();
+    const bool damaged = HasDatabaseFailed();
+    const Workplace place = damaged ? DamagedWorkplace() : Workplace{session().databaseFolder, session().firm().number};
+    session().databaseFolder = place.folder; // for its settings and its log, also while it is closed
+    const auto shown = qScopeGuard([this] {
+        if (!isDatabaseOpen())
+            session().databaseFolder.clear();
+        update();
+    });
+
+    std::optional<SoleUse> alone;
+    if (wasOpen)
+        alone.emplace();
+    else
+        alone.emplace(place.folder);
+    const User user = wasOpen ? session().user() : askWhoVerifies(place.folder, m_line);
+
+    auto *dialog = findChild<TVerifyDbF *>();
+    if (!dialog)
+        dialog = new TVerifyDbF(this);
+    Verification verification(place.folder, place.firm);
+    bool left = false;
+    const bool finished = dialog->Execute(verification, place.firm > 0, [&] {
+        alone.reset(); // the run takes the database for itself
+        if (!leave())
+            throw AbortError();
+        left = true;
+        session().databaseFolder = place.folder;
+    });
+    if (left && (finished || !damaged))
+        changeDatabase(place.folder, verification.usersChanged() ? User() : user);
+}
+
+// --- Conversion
+
+bool TPMainF::RunConverter(Converter mode, const ConverterParameters &parameters)
+{
+    const SoleUse alone;
+    const QScopedValueRollback working(m_workingAlone, true);
+    if (!CloseAllWindows())
+        throw AbortError();
+    DataModules::closeAllTables();
+    if (mode == Converter::Outside) {
+        StartOutsideConverter(parameters);
+        return false;
+    }
+    const bool converted = RunKonwerter(parameters, this);
+    if (converted && !parameters.isArchive()) {
+        InfoMsg("Konwersja danych zakończona.");
+        return true;
+    }
+    SettleReplacement(); // throws when what a failure left could not be taken back
+    openFirm(session().firm().folder);
+    if (!converted && parameters.isArchive())
+        throw Error("Niewykonana konwersja danych");
+    return converted;
+}
+
+static void AfterDataConverted()
+{
+    IniWriteBool(u"Przelew", u"ShowPrintConfigMessage", 1, true);
+}
+
+void TPMainF::miKonwerterWINClick()
+{
+    const QString folder = session().databaseFolder;
+    std::optional<SoleUse> alone(std::in_place); // that others work is no failure: the user just tries later
+    if (!putWindowsAway()) // first: afterwards his settings may be those of another user with his number
+        return;
+    bool converted = false;
+    QString failure;
+    try {
+        converted = RunConverter(Converter::Inside, ConverterParameters::ofSession("WINDOWS"));
+    } catch (const Error &error) {
+        failure = "Błąd konwersji danych" + (error.kind == ErrorKind::Aborted ? "" : " (" + error.message + ")");
+    }
+    alone.reset();
+    if (!converted && failure.isEmpty())
+        return bringWindowsBack();
+    m_sessionCheck.stop();
+    CloseWorkplace();
+    if (!converted) {
+        ErrorMsg(failure + ".\r\nProgram zostanie zamknięty.");
+        return QApplication::exit(1);
+    }
+    changeDatabase(folder);
+    if (!HasDatabaseFailed())
+        AfterDataConverted();
+}
+
+void TPMainF::miKonwerterDOSClick()
+{
+    if (!putWindowsAway())
+        return;
+    const auto back = qScopeGuard([this] { guarded([this] { bringWindowsBack(); }); });
+    RunConverter(Converter::Outside, ConverterParameters::ofSession("DOS"));
+}
