@@ -18,6 +18,7 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QScopeGuard>
+#include <QScreen>
 #include <QTreeWidget>
 
 TfrmZestSQL::TfrmZestSQL(QWidget *parent) : T_frmQueryForm(parent), m_names(new QComboBox), m_text(new QPlainTextEdit)
