@@ -37,13 +37,22 @@ void ClearTempFolder(const QString &root)
 QString makeSafetyCopy(const QString &folder, bool sound)
 {
     const QString name = folder + (isInstallationFolder(folder) ? "/VBIN" : "/VDANE");
-    const auto dated = [&name](const QDateTime &time) { return name + time.toString("-yyyy-MM-dd-HHmmss") + ".ZIP"; };
-    QDateTime time = Clock::now();
-    while (pathExists(dated(time)))
-        time = time.addSecs(1);
-    const QString copy = sound ? name + ".ZIP" : dated(time);
+    const auto dated = [&name](QDateTime time) {
+        const auto file = [&] { return name + time.toString("-yyyy-MM-dd-HHmmss") + ".ZIP"; };
+        while (pathExists(file()))
+            time = time.addSecs(1);
+        return file();
+    };
+    const QString copy = dated(Clock::now());
     CompressFolderSqx(folder, copy, notCopied);
-    return copy;
+    if (!sound)
+        return copy;
+    // Books grow. A folder that shrank may have been lost and made anew, and then its last copy is all that is left.
+    const QFileInfo last(name + ".ZIP");
+    if (last.size() > QFileInfo(copy).size() * 21 / 20)
+        RenameFileReplacing(last.filePath(), dated(last.lastModified()));
+    RenameFileReplacing(copy, last.filePath());
+    return last.filePath();
 }
 
 /// For a message box, which a hundred names would push off the screen.

@@ -148,6 +148,27 @@ TEST_F(Verifying, ADamagedFileIsKeptBesideTheLastSoundCopy)
     EXPECT_THAT(losses.toStdString(), HasSubstr(copy.toStdString()));
 }
 
+TEST_F(Verifying, TheLastCopyOfALostFirmOutlivesItsEmptySuccessor)
+{
+    const QString folder = root + "/DANE.1";
+    database().setFirmFolder(folder);
+    sql(R"(WITH RECURSIVE n(i) AS (VALUES(1) UNION ALL SELECT i+1 FROM n WHERE i<500)
+           INSERT INTO firm."KONTRAH"("@I","Skrot") SELECT i,hex(randomblob(10)) FROM n)");
+    verify();
+    verify();
+    ASSERT_EQ(copies("/DANE.1"), QStringList("VDANE.ZIP"));
+    const QByteArray full = readFile(folder + "/VDANE.ZIP");
+
+    closeDatabase();
+    QFile::remove(folder + "/lidvar.db");
+    Database(root).setFirmFolder(folder); // as choosing the firm does
+    verify();
+    verify();
+    EXPECT_EQ(std::ranges::count(copies("/DANE.1"), full,
+                                 [&](const QString &copy) { return readFile(folder + '/' + copy); }),
+              1);
+}
+
 TEST_F(Verifying, ACopyThatFailsStopsTheRun)
 {
     ForceFolders(root + "/BIN/VBIN.ZIP/w drodze");
