@@ -1,8 +1,4 @@
-#include "app/mainwindow.h"
-#include "app/modules.h"
-#include "app/services.h"
-#include "app/splash.h"
-#include "app/workplace.h"
+#include "app/program.h"
 #include "base/codepages.h"
 #include "base/files.h"
 #include "contractors/kdm.h"
@@ -11,49 +7,18 @@
 #include "data/dm.h"
 #include "data/windows/banks.h"
 #include "support/rows.h"
-#include "support/scripted_messages.h"
-#include "support/windows.h"
 #include "ui/exporttextdialog.h"
-#include "ui/registry.h"
 #include "ui/windowmenus.h"
 #include <QMenu>
 #include <QTabWidget>
-#include <QTemporaryDir>
 
 // Banks and tax offices where other windows of the running program ask for them.
 
 namespace {
 
-struct BanksInTheProgram : testing::Test {
-    BanksInTheProgram()
-    {
-        qputenv("HOME", home.path().toUtf8());
-        qputenv("XDG_CONFIG_HOME", home.path().toUtf8() + "/.config");
-        if (WindowRegistry::instance().all().isEmpty())
-            installServices(), registerWindows();
-        session().connectionId = "ABC1234";
-        window.start();
-        QApplication::processEvents();
-    }
-    ~BanksInTheProgram() override
-    {
-        EXPECT_TRUE(window.close());
-        QTimer::singleShot(0, qApp, [] { QApplication::exit(); });
-        QApplication::exec();
-    }
-    static TLForm &open(const QString &command)
-    {
-        if (!WindowRegistry::instance().isOpen(command)) // a new database begins with the card of its firm
-            WindowRegistry::instance().open(command);
-        auto &list = dynamic_cast<TLForm &>(*WindowRegistry::instance().window(command));
-        showAndActivate(list);
-        return list;
-    }
-
-    QTemporaryDir home;
-    ScriptedMessages user;
-    TSplashF splash;
-    TPMainF window{{}, splash};
+struct BanksInTheProgram : Program {
+    BanksInTheProgram() { start(); }
+    ~BanksInTheProgram() override { EXPECT_TRUE(window->close()); }
 };
 
 } // namespace

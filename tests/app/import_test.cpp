@@ -1,60 +1,31 @@
-#include "app/mainwindow.h"
-#include "app/modules.h"
-#include "app/services.h"
-#include "app/splash.h"
-#include "app/workplace.h"
+#include "app/program.h"
 #include "base/files.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
 #include "data/dm.h"
 #include "support/dbf.h"
-#include "support/scripted_messages.h"
-#include "support/windows.h"
 #include "ui/fieldjoins.h"
 #include "ui/importdbfdialog.h"
-#include "ui/registry.h"
 #include "ui/tlform.h"
 #include <QComboBox>
 #include <QMenu>
 #include <QScopedValueRollback>
-#include <QTemporaryDir>
 
 // Imports from the menus of the program's own windows.
 
 namespace {
 
-class ImportInProgram : public testing::Test {
+class ImportInProgram : public Program {
 protected:
     ImportInProgram()
     {
-        qputenv("HOME", home.path().toUtf8());
-        qputenv("XDG_CONFIG_HOME", home.path().toUtf8() + "/.config");
-        if (WindowRegistry::instance().all().isEmpty()) {
-            installServices();
-            registerWindows();
-        }
-        session().connectionId = "ABC1234";
-        main = std::make_unique<TPMainF>(CommandLine(), splash);
-        main->start();
-        QApplication::processEvents();
+        start();
+        DM().FirmT.cancel(); // the first start leaves the first firm to be filled in
         session().diagnostics = true; // windows with an entry page offer imports only then
         user.take();
     }
-    ~ImportInProgram() override
-    {
-        session().diagnostics = false;
-        CloseWorkplace();
-    }
+    ~ImportInProgram() override { session().diagnostics = false; }
 
-    static TLForm &open(const QString &command)
-    {
-        WindowRegistry &windows = WindowRegistry::instance();
-        EXPECT_TRUE(windows.isOpen(command) || windows.open(command));
-        auto &window = dynamic_cast<TLForm &>(*windows.window(command));
-        window.Table->cancel(); // the first start leaves the first firm to be filled in
-        showAndActivate(window);
-        return window;
-    }
     void import(TLForm &window, const QStringList &joins, const std::function<void(TImportDbfF &)> &more = {})
     {
         Q_EMIT window.GridPopupMenu->aboutToShow();
@@ -73,11 +44,7 @@ protected:
         ADD_FAILURE() << "the menu has no import";
     }
 
-    QTemporaryDir home;
     const QString file = home.filePath("in.dbf");
-    ScriptedMessages user;
-    TSplashF splash;
-    std::unique_ptr<TPMainF> main;
 };
 
 } // namespace

@@ -1,58 +1,30 @@
-#include "app/mainwindow.h"
-#include "app/modules.h"
-#include "app/services.h"
-#include "app/splash.h"
-#include "app/workplace.h"
+#include "app/program.h"
 #include "base/files.h"
 #include "contractors/kdm.h"
 #include "data/dm.h"
 #include "firms/windows/konwert00.h"
-#include "support/scripted_messages.h"
-#include "support/windows.h"
 #include "ui/dbcontrols.h"
 #include "ui/lookupcombo.h"
-#include "ui/registry.h"
 #include "ui/tlform.h"
 #include <QLabel>
 #include <QProgressBar>
 #include <QTabWidget>
-#include <QTemporaryDir>
 
 // The change of libraries on the firm's card, in the running program.
 
 namespace {
 
-class LibrariesInProgram : public testing::Test {
+class LibrariesInProgram : public Program {
 protected:
     LibrariesInProgram()
     {
-        qputenv("HOME", home.path().toUtf8());
-        qputenv("XDG_CONFIG_HOME", home.path().toUtf8() + "/.config");
-        if (WindowRegistry::instance().all().isEmpty())
-            installServices(), registerWindows();
-        window = std::make_unique<TPMainF>(CommandLine{}, splash);
-        window->start();
-        QApplication::processEvents();
+        start();
         DM().FirmT.BeforePostConfirmation = false;
         database().exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Tel1") VALUES(1,'MŁYN','111'),(2,'ZBĘDNY',NULL))");
         database().exec(R"(INSERT INTO bin."KONTRAH"("@I","Skrot","Tel1") VALUES(1,'OBCY',NULL),(2,'MŁYN','222'))");
         database().exec(R"(INSERT INTO firm."KSIEGA"("@I","@IKontrah") VALUES(1,1))");
     }
-    ~LibrariesInProgram() override
-    {
-        CloseWorkplace();
-        QTimer::singleShot(0, qApp, [] { QApplication::exit(); });
-        QApplication::exec();
-    }
 
-    static TLForm &open(const QString &command)
-    {
-        if (!WindowRegistry::instance().isOpen(command))
-            WindowRegistry::instance().open(command);
-        auto &list = dynamic_cast<TLForm &>(*WindowRegistry::instance().window(command));
-        showAndActivate(list);
-        return list;
-    }
     /// What the desktop's editor reads after "Raport".
     QString reportOf(const QWidget &dialog) const
     {
@@ -111,11 +83,6 @@ protected:
             texts << label->text();
         return texts.join(", ");
     }
-
-    QTemporaryDir home;
-    ScriptedMessages user;
-    TSplashF splash;
-    std::unique_ptr<TPMainF> window;
 };
 
 const QString contractorsBox = "Kontrahenci / Zdarzenia";

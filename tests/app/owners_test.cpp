@@ -1,8 +1,4 @@
-#include "app/mainwindow.h"
-#include "app/modules.h"
-#include "app/services.h"
-#include "app/splash.h"
-#include "app/workplace.h"
+#include "app/program.h"
 #include "core/session.h"
 #include "data/taxpayer.h"
 #include "firms/dtmowners.h"
@@ -10,35 +6,19 @@
 #include "firms/windows/owners.h"
 #include "firms/windows/shareholders.h"
 #include "support/rows.h"
-#include "support/scripted_messages.h"
-#include "support/windows.h"
-#include "ui/registry.h"
 #include <QLabel>
-#include <QTemporaryDir>
 
 // Owners and shareholders in the running program.
 
 namespace {
 
-struct OwnersInTheProgram : testing::Test {
+struct OwnersInTheProgram : Program {
     OwnersInTheProgram()
     {
-        qputenv("HOME", home.path().toUtf8());
-        qputenv("XDG_CONFIG_HOME", home.path().toUtf8() + "/.config");
-        if (WindowRegistry::instance().all().isEmpty())
-            installServices(), registerWindows();
-        session().connectionId = "ABC1234";
-        window = std::make_unique<TPMainF>(CommandLine(), splash);
-        window->start();
-        QApplication::processEvents();
+        start();
         firms().cancel(); // the card of the first firm stands open
     }
-    ~OwnersInTheProgram() override
-    {
-        EXPECT_TRUE(window->close());
-        QTimer::singleShot(0, qApp, [] { QApplication::exit(); });
-        QApplication::exec();
-    }
+    ~OwnersInTheProgram() override { EXPECT_TRUE(window->close()); }
     static QzTable &firms() { return DM().FirmT; }
     static QzTable &holders() { return dataModule<TdtmOwners>().tblUdzialowcy; }
 
@@ -75,11 +55,6 @@ struct OwnersInTheProgram : testing::Test {
         user.answer(Answer::Yes);
         press(Qt::Key_PageDown);
     }
-
-    QTemporaryDir home;
-    ScriptedMessages user;
-    TSplashF splash;
-    std::unique_ptr<TPMainF> window;
 };
 
 } // namespace

@@ -9,6 +9,7 @@
 #include "support/scripted_messages.h"
 #include "support/windows.h"
 #include "ui/registry.h"
+#include "ui/tlform.h"
 #include <QMenu>
 #include <QTemporaryDir>
 
@@ -43,6 +44,15 @@ protected:
         window = std::make_unique<TPMainF>(line, splash);
         window->start();
         QApplication::processEvents(); // opens tables and the windows that stood open
+    }
+    /// The list window of a command, with the keyboard. A new database begins with the card of its firm open.
+    static TLForm &open(const QString &command)
+    {
+        WindowRegistry &windows = WindowRegistry::instance();
+        EXPECT_TRUE(windows.isOpen(command) || windows.open(command));
+        auto &list = dynamic_cast<TLForm &>(*windows.window(command));
+        showAndActivate(list);
+        return list;
     }
     /// What the menus of the main window offer, "-" for a separator.
     QStringList offered(const QString &menu) const

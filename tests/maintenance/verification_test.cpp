@@ -164,9 +164,9 @@ TEST_F(Verifying, TheLastCopyOfALostFirmOutlivesItsEmptySuccessor)
     Database(root).setFirmFolder(folder); // as choosing the firm does
     verify();
     verify();
-    EXPECT_EQ(std::ranges::count(copies("/DANE.1"), full,
-                                 [&](const QString &copy) { return readFile(folder + '/' + copy); }),
-              1);
+    EXPECT_EQ(
+        std::ranges::count(copies("/DANE.1"), full, [&](const QString &copy) { return readFile(folder + '/' + copy); }),
+        1);
 }
 
 TEST_F(Verifying, ACopyThatFailsStopsTheRun)
