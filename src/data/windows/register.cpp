@@ -54,7 +54,7 @@ void registerDataWindows(WindowRegistry &windows)
                  .caption = "Grupy użytkowników",
                  .icon = "user-group-properties",
                  .menu = "&Zbiory/&Narzędzia",
-                 .place = 325,
+                 .place = 335,
                  .right = "NA_GU",
                  .window = kept<TfrmGrpRights>});
     windows.add({.name = "actUS",
@@ -122,7 +122,7 @@ void registerDataWindows(WindowRegistry &windows)
                  .caption = "&Aktualizacja programu",
                  .icon = "system-software-update",
                  .menu = "&Zbiory/&Narzędzia",
-                 .place = 350,
+                 .place = 420,
                  .right = "NAD",
                  .run = ShowNewestVersion});
     windows.add({.name = "actPolec",

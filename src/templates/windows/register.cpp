@@ -35,7 +35,7 @@ void registerTemplateWindows(WindowRegistry &windows)
                  .hint = "Makiety dokumentów - dokumenty własne i ich wygląd",
                  .icon = "document-edit",
                  .menu = "&Ustawienia",
-                 .place = 520,
+                 .place = 320,
                  .right = "NA_PS",
                  .run = [] { TMKLObjF(QApplication::activeWindow()).exec(); }});
 }
