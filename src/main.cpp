@@ -25,9 +25,7 @@ static QString drawConnectionId()
 
 static bool confirmServiceMode(const CommandLine &line)
 {
-    return !line.serviceMode
-        || ConfirmMsg("Na pewno chcesz uruchomić program w TRYBIE SERWISOWYM?", Buttons::YesNo, Answer::No)
-        == Answer::Yes;
+    return !line.serviceMode || confirmed("Na pewno chcesz uruchomić program w TRYBIE SERWISOWYM?");
 }
 
 /// The event loop, from the first window to the last.

@@ -19,7 +19,6 @@ void CheckClosedPeriod(RowOperation operation, bool soft, QDate date)
     const QString rest = " tej pozycji.\rOkres do daty " + formatDate(closed) + " (włącznie) jest zamknięty.";
     if (!soft)
         throw Error(QString("Nie możesz ") + verb.once + rest);
-    if (ConfirmMsg(QString("Nie powinieneś ") + verb.ever + rest + " Kontynuować?", Buttons::YesNo, Answer::No)
-        != Answer::Yes)
+    if (!confirmed(QString("Nie powinieneś ") + verb.ever + rest + " Kontynuować?"))
         throw AbortError();
 }

@@ -41,6 +41,11 @@ void InfoMsg(const QString &text, const QString &caption = {}); ///< "Informacja
 /// Asks. `byDefault` is the button that Enter presses at once; None is the first. Closing the box with Esc answers
 /// Cancel, or No where there is no such button.
 Answer ConfirmMsg(const QString &text, Buttons buttons = Buttons::YesNo, Answer byDefault = Answer::None);
+/// A question whose "Tak" costs something, so Enter answers "Nie".
+inline bool confirmed(const QString &question)
+{
+    return ConfirmMsg(question, Buttons::YesNo, Answer::No) == Answer::Yes;
+}
 /// "Przerwać operację?" The one question that may come inside a transaction: the work that runs there is to stop.
 bool ConfirmBreak();
 /// An error with a text that the user can unfold; `warning` makes it a warning.

@@ -142,7 +142,7 @@ void QzTable::DeleteHighlighted()
     for (const char *question : {"Usuwasz WSZYSTKIE podświetlone pozycje. Kontynuować?",
                                  "Usuwasz BEZPOWROTNIE WSZYSTKIE podświetlone pozycje. Kontynuować?",
                                  "USUWASZ BEZPOWROTNIE WSZYSTKIE PODŚWIETLONE POZYCJE. Kontynuować?"})
-        if (ConfirmMsg(question, Buttons::YesNo, Answer::No) != Answer::Yes) {
+        if (!confirmed(question)) {
             NotifyWindow(TableMessage::HighlightChanged);
             return;
         }

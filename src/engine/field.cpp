@@ -114,7 +114,7 @@ Field &Field::operator=(const Field &other)
 
 QString Field::displayText() const
 {
-    if (displayFormat == QLatin1String("?"))
+    if (isConcealed())
         return displayFormat;
     if (onGetText)
         return onGetText(*this, true);

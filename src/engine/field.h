@@ -39,6 +39,7 @@ public:
     bool visible = true;
     QStringList codedValues; ///< texts of a coded smallint
     QString label() const; ///< displayLabel, or the name
+    bool isConcealed() const { return displayFormat == u'?'; } ///< this user may not learn its values
 
     bool isNull() const;
     QVariant value() const; ///< of the type's own C++ type: int, double, Currency, QString, QDate, QDateTime, bool …

@@ -82,7 +82,7 @@ void askToGiveUp(const QString &folder, const QStringList &tables)
     const QString question = "Uszkodzone dane w katalogu " + folder
         + ".\r\nPozycje, które da się odczytać, zostaną zachowane.\r\n\r\nNaprawić strukturę " + shortList(tables)
         + " (co oznacza utratę ewentualnych danych zawartych w tym pliku) i kontynuować weryfikację?";
-    if (ConfirmMsg(question, Buttons::YesNo, Answer::No) != Answer::Yes)
+    if (!confirmed(question))
         throw AbortError();
 }
 

@@ -129,7 +129,7 @@ QList<StatementField> statementFields(const Dataset &rows, bool systemColumns)
         for (int again = 2; given.contains(label); ++again)
             label = own.left(longest - 5) + " (" + QString::number(again) + ')';
         given.insert(label);
-        if (field->visible && field->displayFormat != "?" && (systemColumns || !label.startsWith(u'@')))
+        if (field->visible && !field->isConcealed() && (systemColumns || !label.startsWith(u'@')))
             offered.append({label, field.get()});
     }
     return offered;

@@ -303,7 +303,7 @@ static QString numberText(const Field &field)
 
 static QString valueText(const Field &field)
 {
-    if (field.displayFormat == "?" || field.type() == FieldType::Smallint) // "?" hides it from this user
+    if (field.isConcealed() || field.type() == FieldType::Smallint)
         return field.displayText();
     if (field.type() == FieldType::Boolean)
         return BoolToTakNie(field.asBoolean());

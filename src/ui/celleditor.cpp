@@ -25,7 +25,7 @@ static QWidget *makeEdit(DataGrid &grid, const GridColumn &column)
 bool hasCellEditor(const GridColumn &column, const Field &field)
 {
     const bool memo = field.type() == FieldType::Memo || field.type() >= FieldType::FormattedMemo;
-    return !column.readOnly && !field.readOnly && field.kind() != Field::Kind::Calculated && field.displayFormat != "?"
+    return !column.readOnly && !field.readOnly && field.kind() != Field::Kind::Calculated && !field.isConcealed()
         && !memo;
 }
 

@@ -212,7 +212,7 @@ QList<const Field *> conditionFields(const Dataset &rows, bool systemFields)
 {
     QList<const Field *> fields;
     for (const auto &field : rows.fields())
-        if (field->visible && field->displayFormat != "?" && (systemFields || !field->label().contains(u'@'))
+        if (field->visible && !field->isConcealed() && (systemFields || !field->label().contains(u'@'))
             && isStored(*field))
             fields.append(field.get());
     return fields;

@@ -131,6 +131,5 @@ void DBControl::typedAndDone()
 
 bool mayWrite(const Field &field)
 {
-    return !field.readOnly && field.kind() == Field::Kind::Data && field.displayFormat != "?"
-        && field.dataset().canModify();
+    return !field.readOnly && field.kind() == Field::Kind::Data && !field.isConcealed() && field.dataset().canModify();
 }

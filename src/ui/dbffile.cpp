@@ -17,7 +17,7 @@ struct Column {
 
 Column columnFor(const Field &field, const QByteArray &name)
 {
-    const bool hidden = field.displayFormat == "?"; // from this user
+    const bool hidden = field.isConcealed();
     if (field.kind() == Field::Kind::Data && field.codedValues.isEmpty() && !hidden)
         switch (field.type()) {
         case FieldType::Smallint:

@@ -9,11 +9,6 @@
 #include <QBoxLayout>
 #include <QKeyEvent>
 
-static bool confirmed(const QString &question)
-{
-    return ConfirmMsg(question, Buttons::YesNo, Answer::No) == Answer::Yes;
-}
-
 void TDbfPreviewF::ShowFile(const QString &file, CodePage page, QWidget *parent)
 {
     TDbfPreviewF(file, page, parent).exec();

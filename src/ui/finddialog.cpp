@@ -203,7 +203,7 @@ void TFindRecDlg::fillFields(const QString &chosen)
               [](const Field *a, const Field *b) { return comparePolish(a->label(), b->label()) < 0; });
     m_field->clear();
     for (const Field *field : fields)
-        if (field->type() != FieldType::Boolean && field->displayFormat != "?"
+        if (field->type() != FieldType::Boolean && !field->isConcealed()
             && (m_system->isChecked() || !field->label().contains(u'@')))
             m_field->addItem(field->label(), field->name());
     m_field->setCurrentIndex(std::max(m_field->findData(chosen), 0));

@@ -120,8 +120,7 @@ void TfrmPodswOdczyt::removeChosen()
 {
     if (!m_table.Locate("@I", {m_names.currentData()}))
         ErrorMsg("Brak definicji o nazwie" + m_names.currentText());
-    else if (ConfirmMsg("Na pewno chcesz usunąć definicję " + m_names.currentText() + "?", Buttons::YesNo, Answer::No)
-             == Answer::Yes)
+    else if (confirmed("Na pewno chcesz usunąć definicję " + m_names.currentText() + "?"))
         m_table.remove();
     fill();
 }

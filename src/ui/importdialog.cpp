@@ -118,10 +118,8 @@ std::optional<ImportDialog::Existing> ImportDialog::askStart()
     const int count = offersDeleting && seesAll ? countRows() : 0;
     const auto existing = count > 0 ? askExisting(count) : Existing::Stay;
     if (existing
-        && ConfirmMsg("Rozpoczynasz import danych z zewnętrznego pliku. Operacja taka jest NIEODWRACALNA. " + warning
-                          + " Na pewno chcesz zaimportować dane?",
-                      Buttons::YesNo, Answer::No)
-            == Answer::Yes)
+        && confirmed("Rozpoczynasz import danych z zewnętrznego pliku. Operacja taka jest NIEODWRACALNA. " + warning
+                     + " Na pewno chcesz zaimportować dane?"))
         return existing;
     return {};
 }
@@ -142,10 +140,8 @@ std::optional<ImportDialog::Existing> ImportDialog::askExisting(int count)
                    Buttons::YesNoCancel, Answer::Cancel);
     if (answer != Answer::Yes)
         return answer == Answer::No ? std::optional(Existing::Stay) : std::nullopt;
-    if (ConfirmMsg("Usuwasz BEZPOWROTNIE I NIEODWRACALNIE " + rows + ' ' + AccusativePozycja(count) + " z okna "
-                       + window + ". " + warning + " Kontynuować?",
-                   Buttons::YesNo, Answer::No)
-        != Answer::Yes)
+    if (!confirmed("Usuwasz BEZPOWROTNIE I NIEODWRACALNIE " + rows + ' ' + AccusativePozycja(count) + " z okna "
+                   + window + ". " + warning + " Kontynuować?"))
         return {};
     return Existing::Go;
 }

@@ -165,7 +165,7 @@ void T_frmQueryForm::sortByTitle(const QString &field)
     if (Query.isEmpty())
         return;
     const Field *sorted = Query.findField(field);
-    if (!sorted || sorted->kind() != Field::Kind::Data || sorted->displayFormat == "?") // an order tells of amounts too
+    if (!sorted || sorted->kind() != Field::Kind::Data || sorted->isConcealed()) // an order tells of amounts too
         return WarningMsg("Nie można wybrać uporządkowania wg tej kolumny.");
     SetParameter("Uporzadkowanie", -1);
     SortDescending = SortField == field && !SortDescending;

@@ -56,7 +56,7 @@ Sums sumRows(const Dataset &dataset, const QStringList &names, const std::functi
 
 QString sumText(const Field &field, Currency sum)
 {
-    if (field.displayFormat == "?") // the sum of one row would tell its amount
+    if (field.isConcealed()) // the sum of one row would tell its amount
         return field.displayFormat;
     switch (field.type()) {
     case FieldType::Currency:

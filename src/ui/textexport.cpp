@@ -12,7 +12,7 @@ QString exportedText(const Field &field)
     Formats plain = formats();
     plain.thousands = QChar();
     const FormatsGuard guard(plain);
-    const bool hidden = field.displayFormat == "?"; // from this user
+    const bool hidden = field.isConcealed();
     if (field.type() == FieldType::Currency && !field.isNull() && !hidden)
         return formatMoney(field.asCurrency());
     QString text = field.type() == FieldType::Memo ? field.asString() : field.displayText();

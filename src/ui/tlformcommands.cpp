@@ -189,8 +189,7 @@ void TLForm::beforeDelete()
     if (!CanDelete)
         Table->Veto();
     const QString name = Table->OutTableName().isEmpty() ? "TABLE._OUTTABLENAME" : Table->OutTableName();
-    if (Table->BeforeDeleteConfirmation
-        && ConfirmMsg("Na pewno usunąć z okna " + name + "?", Buttons::YesNo, Answer::No) != Answer::Yes)
+    if (Table->BeforeDeleteConfirmation && !confirmed("Na pewno usunąć z okna " + name + "?"))
         Table->Veto();
 }
 

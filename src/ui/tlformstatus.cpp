@@ -259,7 +259,7 @@ void TLForm::ToggleSums()
     QHash<QString, QString> texts;
     for (const QString &name : fields)
         if (const Field *field = Table->findField(name))
-            texts[name] = field->displayFormat == "?" ? "?" : SumText(*field, RowSums.value(field->name()));
+            texts[name] = field->isConcealed() ? "?" : SumText(*field, RowSums.value(field->name()));
     m_sums->setTexts(texts);
     m_sums->show();
     SumeBtn->setCheckable(true);

@@ -5,9 +5,9 @@
 
 QAction *addFirstEntry(QMenu &menu, const QString &text, const std::function<void()> &click)
 {
-    auto *entry = new QAction(text, &menu);
-    QObject::connect(entry, &QAction::triggered, &menu, [click] { guarded(click); });
-    menu.insertAction(menu.insertSeparator(menu.actions().value(0)), entry);
+    QAction *line = menu.insertSeparator(menu.actions().value(0));
+    QAction *entry = addEntry(menu, text, click);
+    menu.insertAction(line, entry);
     return entry;
 }
 

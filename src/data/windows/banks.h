@@ -2,8 +2,6 @@
 
 #include "ui/tlprform.h"
 
-class QzDBLookupComboBox;
-
 /// "Banki": their names and numbers, typed in the list or fetched from the online service.
 class TBankF : public TLForm {
 public:

@@ -29,6 +29,6 @@ void PasswordDBEdit::showField(const Field *field)
 /// An edit left empty looks the same whether the password should go or the user only thought better of a new one.
 void PasswordDBEdit::storeField(Field &field)
 {
-    if (!text().isEmpty() || field.isNull() || ConfirmMsg("Usunąć hasło?", Buttons::YesNo, Answer::No) == Answer::Yes)
+    if (!text().isEmpty() || field.isNull() || confirmed("Usunąć hasło?"))
         QzDBEdit::storeField(field);
 }

@@ -326,9 +326,7 @@ void TFirmF::askAboutNumbering()
 {
     Field &monthly = (*Table)["LpMonthly"];
     if (Table->isEditing()
-        && ConfirmMsg("Zmiana sposobu numerowania księgi/ewidencji nie powinna być wykonywana w trakcie roku, gdyż "
-                      "spowoduje przenumerowanie dotychczasowych wpisów. Zmienić?",
-                      Buttons::YesNo, Answer::No)
-            != Answer::Yes)
+        && !confirmed("Zmiana sposobu numerowania księgi/ewidencji nie powinna być wykonywana w trakcie roku, gdyż "
+                      "spowoduje przenumerowanie dotychczasowych wpisów. Zmienić?"))
         monthly = !monthly.asBoolean();
 }

@@ -39,7 +39,7 @@ std::optional<ImportDialog::Existing> TFImportDbfF::askExisting(int count)
 {
     const QString question =
         "W oknie " + Table.OutTableName() + " jest już " + QString::number(count) + " pozycji. Kontynuować?";
-    if (ConfirmMsg(question, Buttons::YesNo, Answer::No) != Answer::Yes)
+    if (!confirmed(question))
         return {};
     return Existing::Stay;
 }

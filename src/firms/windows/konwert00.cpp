@@ -104,9 +104,7 @@ void TfrmKonwert00::RunConversion()
 {
     const SoleUse alone;
     const bool update = m_engine.direction(*findDictionary("KONTRAH")) == TKonwertKontr::ToGlobal
-        && ConfirmMsg("Czy aktualizować dane kontrahentów globalnych zgodnie z kontrahentami lokalnymi?",
-                      Buttons::YesNo, Answer::No)
-            == Answer::Yes;
+        && confirmed("Czy aktualizować dane kontrahentów globalnych zgodnie z kontrahentami lokalnymi?");
     m_hasRun = true;
     btnViewReport->hide();
     btnOk->hide();

@@ -141,12 +141,10 @@ void TfrmOwners::askAboutRegister()
 {
     Field &keepsRegister = (*Table)["EwidencjaSkladekZUS"];
     if (Table->isEditing() && keepsRegister.asBoolean()
-        && ConfirmMsg(
-               "UWAGA! Włączenie parametru \"Ewidencja składek\" spowoduje konieczność ręcznego wpisywania wpłat "
-               "składek ZUS do programu. W razie wątpliwości zajrzyj do instrukcji - rozdział \"Ewidencja "
-               "składek ZUS\". Czy na pewno chcesz zaznaczyć ten parametr?",
-               Buttons::YesNo, Answer::No)
-            != Answer::Yes)
+        && !confirmed(
+            "UWAGA! Włączenie parametru \"Ewidencja składek\" spowoduje konieczność ręcznego wpisywania wpłat "
+            "składek ZUS do programu. W razie wątpliwości zajrzyj do instrukcji - rozdział \"Ewidencja "
+            "składek ZUS\". Czy na pewno chcesz zaznaczyć ten parametr?"))
         keepsRegister = false;
 }
 

@@ -5,6 +5,7 @@
 #include "core/messages.h"
 #include "import/windows/konwerter_p.h"
 #include "ui/folderedit.h"
+#include "ui/gridwindow.h"
 #include "ui/guarded.h"
 #include "ui/helpkey.h"
 #include <QBoxLayout>
@@ -99,7 +100,7 @@ void Konwerter::end(bool ask)
 /// Enter in a field or list only leads to "Dalej".
 void Konwerter::keyPressEvent(QKeyEvent *event)
 {
-    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
+    if (!isEnter(*event))
         QDialog::keyPressEvent(event);
     else if (nextButton->isEnabled())
         nextButton->setFocus();

@@ -187,8 +187,7 @@ void TVerifyDbF::VerifyProgressStep(const QString &file, const QString &title)
         AdvanceProgress();
     }
     QApplication::processEvents();
-    if (std::exchange(m_breakRequested, false)
-        && ConfirmMsg("Przerwać weryfikację bazy danych?", Buttons::YesNo, Answer::No) == Answer::Yes)
+    if (std::exchange(m_breakRequested, false) && confirmed("Przerwać weryfikację bazy danych?"))
         throw Error("Weryfikacja bazy danych przerwana");
 }
 

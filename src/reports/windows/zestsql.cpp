@@ -216,7 +216,7 @@ void TfrmZestSQL::save()
 void TfrmZestSQL::remove()
 {
     const QString name = m_names->currentText();
-    if (ConfirmMsg("Na pewno usunąć zestawienie " + name + "?", Buttons::YesNo, Answer::No) != Answer::Yes)
+    if (!confirmed("Na pewno usunąć zestawienie " + name + "?"))
         return;
     deleteSavedSql(name);
     showNames({});

@@ -200,8 +200,7 @@ void LayoutEditor::preview()
 
 void LayoutEditor::save()
 {
-    if (const QString found = fault(); !found.isEmpty()
-        && ConfirmMsg(found + "\r\rZapisać makietę mimo to?", Buttons::YesNo, Answer::No) != Answer::Yes)
+    if (const QString found = fault(); !found.isEmpty() && !confirmed(found + "\r\rZapisać makietę mimo to?"))
         return;
     storeLayout(m_document.number, m_file, typed());
     accept();

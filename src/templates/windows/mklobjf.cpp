@@ -43,11 +43,6 @@ QString windowsText(const TMKL &document)
     return names.join(", ");
 }
 
-bool confirmed(const QString &question)
-{
-    return ConfirmMsg(question, Buttons::YesNo, Answer::No) == Answer::Yes;
-}
-
 } // namespace
 
 TMKLObjF::TMKLObjF(QWidget *parent)
