@@ -17,12 +17,15 @@ function(lidvar_link target)
   endforeach()
 endfunction()
 
-# lidvar_room(contractors/windows USES ui contractors)
+# lidvar_room(contractors/windows USES ui contractors); FOLDERS names the folders of a room too large for one.
 function(lidvar_room name)
+  cmake_parse_arguments(ROOM "" "" "FOLDERS;USES;LIBRARIES" ${ARGN})
   string(REPLACE "/" "_" target lidvar_${name})
-  file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h *.qrc)
+  list(TRANSFORM ROOM_FOLDERS APPEND "/*.cpp" OUTPUT_VARIABLE folder_sources)
+  list(TRANSFORM ROOM_FOLDERS APPEND "/*.h" OUTPUT_VARIABLE folder_headers)
+  file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h *.qrc ${folder_sources} ${folder_headers})
   add_library(${target} STATIC ${sources})
-  lidvar_link(${target} ${ARGN})
+  lidvar_link(${target} USES ${ROOM_USES} LIBRARIES ${ROOM_LIBRARIES})
 endfunction()
 
 # lidvar_tests(base USES base): all tests of this folder in one program; GUI gives them a QApplication without a display,

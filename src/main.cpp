@@ -9,8 +9,8 @@
 #include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/session.h"
-#include "ui/messageboxes.h"
-#include "ui/progressdialogs.h"
+#include "ui/dialogs/messageboxes.h"
+#include "ui/dialogs/progressdialogs.h"
 #include <QRandomGenerator>
 
 /// Three letters from A to X and a number from 1000 to 9998: names this running program in the list of users.

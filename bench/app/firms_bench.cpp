@@ -6,7 +6,7 @@
 #include "firms/windows/firmcard.h"
 #include "support/books.h"
 #include "support/open_database.h"
-#include "ui/registry.h"
+#include "ui/windows/registry.h"
 #include <QApplication>
 #include <benchmark/benchmark.h>
 

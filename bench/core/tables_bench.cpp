@@ -16,7 +16,7 @@ struct Year {
                            INSERT INTO firm."KP"("@IDoc","Data","@Nr") SELECT 1,?2,n FROM numbers)",
                         {count, day});
         numbering.Rule = {.pattern = "#/RRRR", .year = 2024};
-        documents.on.beforePost = [this] { numbering.NumberByDefinition(documents, {.date = "Data"}); };
+        documents.on.beforePost += [this] { numbering.NumberByDefinition(documents, {.date = "Data"}); };
         documents.open();
     }
 
@@ -32,7 +32,7 @@ static void postDocuments(benchmark::State &state)
 {
     Year year(int(state.range(0)));
     if (!state.range(1))
-        year.documents.on = {};
+        year.documents.on.beforePost.clear();
     for (auto _ : state) {
         year.documents.append();
         year.documents["@IDoc"] = 1;

@@ -1,5 +1,5 @@
 #include "support/open_database.h"
-#include "ui/tlform.h"
+#include "ui/windows/tlform.h"
 #include "usewindow.h"
 #include <benchmark/benchmark.h>
 

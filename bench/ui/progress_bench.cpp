@@ -1,5 +1,5 @@
 #include "core/progress.h"
-#include "ui/progressdialogs.h"
+#include "ui/dialogs/progressdialogs.h"
 #include <QApplication>
 #include <benchmark/benchmark.h>
 

@@ -1,6 +1,6 @@
 #include "support/open_database.h"
-#include "ui/orderby.h"
-#include "ui/queryform.h"
+#include "ui/grid/orderby.h"
+#include "ui/windows/queryform.h"
 #include "usewindow.h"
 #include <benchmark/benchmark.h>
 

@@ -2,8 +2,8 @@
 
 #include "core/exceptions.h"
 #include "data/databasefolder.h"
-#include "ui/controllooks.h"
-#include "ui/icons.h"
+#include "ui/controls/controllooks.h"
+#include "ui/controls/icons.h"
 #include <QLibraryInfo>
 #include <QSocketNotifier>
 #include <QTranslator>

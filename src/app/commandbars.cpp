@@ -2,9 +2,9 @@
 
 #include "core/program.h"
 #include "core/tablehelpers.h"
-#include "ui/guarded.h"
-#include "ui/icons.h"
-#include "ui/registry.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/icons.h"
+#include "ui/windows/registry.h"
 #include <QMainWindow>
 #include <QMenuBar>
 #include <QToolBar>

@@ -6,7 +6,7 @@
 #include "core/program.h"
 #include "core/session.h"
 #include "data/databasefolder.h"
-#include "ui/folderedit.h"
+#include "ui/controls/folderedit.h"
 #include <QDialogButtonBox>
 #include <QKeyEvent>
 #include <QLabel>

@@ -1,7 +1,7 @@
 #include "app/defaults.h"
 
-#include "ui/layout.h"
-#include "ui/paneldialog.h"
+#include "ui/dialogs/paneldialog.h"
+#include "ui/windows/layout.h"
 #include <QGroupBox>
 #include <QRadioButton>
 #include <QSet>

@@ -8,10 +8,10 @@
 #include "core/usersettings.h"
 #include "data/dm.h"
 #include "print/settings.h"
-#include "ui/controllooks.h"
-#include "ui/guarded.h"
-#include "ui/paneldialog.h"
-#include "ui/radiobox.h"
+#include "ui/controls/controllooks.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/radiobox.h"
+#include "ui/dialogs/paneldialog.h"
 #include <QCheckBox>
 #include <QFormLayout>
 #include <QLabel>

@@ -2,7 +2,7 @@
 
 #include "core/session.h"
 #include "firms/windows/firmcard.h"
-#include "ui/registry.h"
+#include "ui/windows/registry.h"
 
 int ChooseFirm()
 {

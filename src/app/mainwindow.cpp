@@ -21,11 +21,11 @@
 #include "data/closingdates.h"
 #include "data/users.h"
 #include "data/windows/newversion.h"
-#include "ui/controllooks.h"
-#include "ui/gridmenus.h"
-#include "ui/guarded.h"
-#include "ui/layout.h"
-#include "ui/registry.h"
+#include "ui/controls/controllooks.h"
+#include "ui/controls/guarded.h"
+#include "ui/windows/gridmenus.h"
+#include "ui/windows/layout.h"
+#include "ui/windows/registry.h"
 #include <QApplication>
 #include <QCloseEvent>
 #include <QLabel>

@@ -13,7 +13,7 @@
 #include "import/replacement.h"
 #include "import/windows/konwerter.h"
 #include "maintenance/windows/verifydb.h"
-#include "ui/guarded.h"
+#include "ui/controls/guarded.h"
 #include <QApplication>
 #include <QScopedValueRollback>
 

@@ -13,7 +13,7 @@
 #include "reports/dtmzestaw.h"
 #include "reports/windows/register.h"
 #include "templates/windows/register.h"
-#include "ui/registry.h"
+#include "ui/windows/registry.h"
 
 void registerWindows()
 {

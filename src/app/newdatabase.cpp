@@ -5,8 +5,8 @@
 #include "core/messages.h"
 #include "core/settings.h"
 #include "data/databasefolder.h"
-#include "ui/folderedit.h"
-#include "ui/paneldialog.h"
+#include "ui/controls/folderedit.h"
+#include "ui/dialogs/paneldialog.h"
 #include <QDir>
 #include <QLabel>
 #include <QVBoxLayout>

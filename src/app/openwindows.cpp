@@ -4,8 +4,8 @@
 #include "core/datamodule.h"
 #include "core/session.h"
 #include "core/settings.h"
-#include "ui/registry.h"
-#include "ui/tlform.h"
+#include "ui/windows/registry.h"
+#include "ui/windows/tlform.h"
 #include <QApplication>
 
 static const QString openSection = "ActiveForms"; // command = 1, and HasFocus = name of the window used last

@@ -2,8 +2,8 @@
 
 #include "base/inistore.h"
 #include "core/secrets.h"
-#include "ui/icons.h"
-#include "ui/radiobox.h"
+#include "ui/controls/icons.h"
+#include "ui/controls/radiobox.h"
 #include <QAction>
 #include <QCheckBox>
 #include <QFileDialog>

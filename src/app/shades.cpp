@@ -1,7 +1,7 @@
 #include "app/shades.h"
 
 #include "print/colours.h"
-#include "ui/guarded.h"
+#include "ui/controls/guarded.h"
 #include <QColorDialog>
 #include <QGridLayout>
 #include <QLabel>

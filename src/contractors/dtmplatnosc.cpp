@@ -5,9 +5,9 @@
 
 TdtmPlatnosc::TdtmPlatnosc() : DataModule("dtmPlatnosc")
 {
-    tblForma.on.beforeOpen = [this] { addMissingForms(); };
+    tblForma.on.beforeOpen += [this] { addMissingForms(); };
     protectForms();
-    tblOdsetki.on.newRecord = [this] { tblOdsetki["@Rodzaj"] = int(InterestKind::Statutory); };
+    tblOdsetki.on.newRecord += [this] { tblOdsetki["@Rodzaj"] = int(InterestKind::Statutory); };
     bindTypedPayments();
 }
 
@@ -33,8 +33,8 @@ void TdtmPlatnosc::protectForms()
         if (const int form = tblForma["@I"].asInteger(); form == CashFormId() || form == TransferFormId())
             throw Error("Z formy płatności " + name + " korzysta program. Nie można jej usunąć ani zmienić jej nazwy.");
     };
-    tblForma.on.beforeDelete = [=, this] { check(tblForma["Forma"].asString()); };
-    tblForma["Forma"].onValidate = [=](const Field &name) {
+    tblForma.on.beforeDelete += [=, this] { check(tblForma["Forma"].asString()); };
+    tblForma["Forma"].onValidate += [=](const Field &name) {
         if (const QString before = name.oldValue().toString(); !samePolishText(before, name.asString()))
             check(before);
     };

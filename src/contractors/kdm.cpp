@@ -41,53 +41,52 @@ TKDM::TKDM() : DataModule("KDM")
     KontrT.OwnDetails(AdresKontrT, "@IKontr");
     KontrT.OwnDetails(KontaBankoweT, "@IKontr");
 
-    KontrT["Nip"].onChange = [this](Field &) { nipChanged(); };
-    KontrT["Kraj"].onChange = [this](Field &) { countryChanged(); };
-    KontrT["Dane"].onChange = [this](Field &) { dataChanged(); };
+    KontrT["Nip"].onChange += [this](Field &) { nipChanged(); };
+    KontrT["Kraj"].onChange += [this](Field &) { countryChanged(); };
+    KontrT["Dane"].onChange += [this](Field &) { dataChanged(); };
     for (QzTable *table : {&KontrT, &KontaBankoweT}) {
-        (*table)["BankKonto"].onChange = [table](const Field &account) {
+        (*table)["BankKonto"].onChange += [table](const Field &account) {
             (*table)["BankKonto1"] = DigitsOnly(account.asString());
             followBank(*table);
             checkAccount(*table);
         };
-        table->on.calcFields = [table] {
-            (*table)["BankLk"] = NrbCheckDigits((*table)["BankKonto"].asString(), AccountText::Whole);
-        };
+        table->on.calcFields +=
+            [table] { (*table)["BankLk"] = NrbCheckDigits((*table)["BankKonto"].asString(), AccountText::Whole); };
     }
     KontrT["Kiedy vat"].codedValues = SrvNames();
     KontrT["KiedyVatAll"].codedValues = SrvGroupedNames();
-    KontrT["KiedyVatAll"].onChange = [this](Field &position) {
+    KontrT["KiedyVatAll"].onChange += [this](Field &position) {
         KontrT["Kiedy vat"].setValue(position.isNull() ? QVariant() : SrvFromListOrder(position.asInteger()));
     };
-    KontrT.on.afterOpen = [this] { // the firm's own contracts mean nothing to the others
+    KontrT.on.afterOpen += [this] { // the firm's own contracts mean nothing to the others
         KontrT["@IKontrakt"].readOnly = KontrT.Bin() && !tblKontrakt.Bin();
     };
-    KontrT.on.newRecord = [this] {
+    KontrT.on.newRecord += [this] {
         KontrT["Kraj"] = 0;
         KontrT["@IWaluta"] = DM().ZlotyId();
         KontrT["PlatnikVat"] = true;
         KontrT["Staly"] = true;
     };
-    KontrT.on.beforePost = [this] {
+    KontrT.on.beforePost += [this] {
         CheckUniqueSkrot(KontrT);
         checkOldAccount(KontrT);
     };
-    KontrT.inside.afterWrite = [this] {
+    KontrT.inside.afterWrite += [this] {
         keepAddress();
         keepAccount();
     };
-    KontrT.on.afterPost = [this] {
+    KontrT.on.afterPost += [this] {
         for (QzTable *detail : {&AdresKontrT, &AllAdresKontrT, &KontaBankoweT})
             if (detail->active() && !detail->isEditing())
                 detail->refresh();
     };
 
-    KontaBankoweT.on.beforePost = [this] { checkOldAccount(KontaBankoweT); };
-    KontaBankoweT.inside.changed = [this] {
+    KontaBankoweT.on.beforePost += [this] { checkOldAccount(KontaBankoweT); };
+    KontaBankoweT.inside.changed += [this] {
         const bool chosen = KontaBankoweT.isEditing() && KontaBankoweT["Domyslny"].asBoolean();
         chooseDefaultAccount(KontaBankoweT.OwnerId(), chosen ? KontaBankoweT["@I"].asInteger() : 0);
     };
-    KontaBankoweT.on.afterPost = KontaBankoweT.on.afterDelete = [this] { showDefaultAccount(); };
+    KontaBankoweT.on.afterPost += KontaBankoweT.on.afterDelete += [this] { showDefaultAccount(); };
 }
 
 // --- Finding

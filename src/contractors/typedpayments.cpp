@@ -12,7 +12,7 @@ void TdtmPlatnosc::BindTo(QzTable &documents, std::function<PayingDocument()> do
 
 void TdtmPlatnosc::bindTypedPayments()
 {
-    tblPlatnosc.on.beforeEdit = tblPlatnosc.on.beforeDelete = [this] {
+    tblPlatnosc.on.beforeEdit += tblPlatnosc.on.beforeDelete += [this] {
         if (tblPlatnosc["@IKP"].asInteger() > 0 || tblPlatnosc["@IKomp"].asInteger() > 0)
             throw Error("Ta płatność jest już zaksięgowana w raporcie kasowym lub bankowym albo skompensowana z "
                         "płatnością do innego dokumentu.");
@@ -20,15 +20,15 @@ void TdtmPlatnosc::bindTypedPayments()
             EditWithRetry(*documents);
     };
     for (const char *name : {"ToPay", "ToPayWaluta", "Paid", "PaidWaluta", "Kurs"})
-        tblPlatnosc[name].onChange = [this](const Field &field) { amountTyped(field); };
-    tblPlatnosc.on.calcFields = [this] { showLateness(); };
+        tblPlatnosc[name].onChange += [this](const Field &field) { amountTyped(field); };
+    tblPlatnosc.on.calcFields += [this] { showLateness(); };
 
-    tblPlatnosc.inside.beforeWrite = tblPlatnosc.inside.beforeDelete = [this] {
+    tblPlatnosc.inside.beforeWrite += tblPlatnosc.inside.beforeDelete += [this] {
         m_typedId = tblPlatnosc["@I"].asInteger();
         m_beforeTyped = m_document ? PaymentsOf(m_document()) : Payments();
     };
-    tblPlatnosc.inside.changed = [this] { settleTyped(); };
-    tblPlatnosc.on.afterPost = tblPlatnosc.on.afterDelete = [this] { tblPlatnosc.refresh(); };
+    tblPlatnosc.inside.changed += [this] { settleTyped(); };
+    tblPlatnosc.on.afterPost += tblPlatnosc.on.afterDelete += [this] { tblPlatnosc.refresh(); };
 }
 
 /// The amount in zł follows the one in the currency, and the other way round, by the rate beside them.

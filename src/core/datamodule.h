@@ -9,7 +9,7 @@
 ///
 ///     class TdtmKasa : public DataModule {
 ///     public:
-///         TdtmKasa() : DataModule("dtmKasa") { tblKasa.on.beforePost = [this] { … }; }
+///         TdtmKasa() : DataModule("dtmKasa") { tblKasa.on.beforePost += [this] { … }; }
 ///         QzTable tblKasa{*this, "tblKasa", "KASA"};
 ///     };
 ///     dataModule<TdtmKasa>().tblKasa.EnsureOpen();

@@ -153,12 +153,12 @@ public:
     /// Handlers of the owner for what must be stored together with the row, all or nothing, in the same folder. They
     /// may not ask or show anything; what they throw takes everything back, and the row stays in edit.
     struct InsideEvents {
-        std::function<void()> beforeWrite; ///< the last word on the row's values
-        std::function<void()> afterWrite; ///< cascades and totals
-        std::function<void()> beforeDelete;
+        Listeners<> beforeWrite; ///< the last word on the row's values
+        Listeners<> afterWrite; ///< cascades and totals
+        Listeners<> beforeDelete;
         /// After a write or a delete: what follows from all rows together. Read them by SQL: the table itself shows the
         /// change only when the transaction has ended.
-        std::function<void()> changed;
+        Listeners<> changed;
     } inside;
 
 protected:

@@ -109,8 +109,7 @@ void QzTable::insidePostBeforeWrite()
             numbering.asked = typed;
         numbering.set(*this);
     }
-    if (inside.beforeWrite)
-        inside.beforeWrite();
+    inside.beforeWrite();
     m_q->keepOthersMarks();
     m_q->shiftOwnOrder();
     m_q->collectUseCounts(false);
@@ -121,8 +120,7 @@ void QzTable::insidePostAfterWrite()
     TNr::rowWritten(*this);
     m_q->useCounts.apply(database(), databaseName());
     m_q->forgetTyped();
-    if (inside.afterWrite)
-        inside.afterWrite();
+    inside.afterWrite();
 }
 
 void QzTable::doAfterPost()
@@ -190,8 +188,7 @@ void QzTable::insideDelete()
     m_q->deleteDetails();
     m_q->collectUseCounts(true);
     m_q->useCounts.apply(database(), databaseName());
-    if (inside.beforeDelete)
-        inside.beforeDelete();
+    inside.beforeDelete();
 }
 
 void QzTable::doAfterDelete()

@@ -106,17 +106,17 @@ void TdtmBanks::bindAccounts()
 {
     QzTable &accounts = DM().BankAccT;
     QzTable &firm = DM().FirmT;
-    accounts.on.afterOpen = [this] { ensureMainAccount(); };
-    accounts.on.beforeInsert = [&firm] {
+    accounts.on.afterOpen += [this] { ensureMainAccount(); };
+    accounts.on.beforeInsert += [&firm] {
         if (firm.state() == DatasetState::Insert) // only then is its number its own
             PostWithFieldCheck(firm);
         if (!firm.active() || firm.isEmpty())
             throw Error("Nieokreślona firma");
     };
-    accounts.on.newRecord = [&accounts] { startAccount(accounts); };
-    accounts.on.beforePost = [this] { checkAccount(); };
-    accounts.inside.afterWrite = [this] { KeepOneDefaultBankAccount(); };
-    accounts.on.afterPost = [this, &accounts] {
+    accounts.on.newRecord += [&accounts] { startAccount(accounts); };
+    accounts.on.beforePost += [this] { checkAccount(); };
+    accounts.inside.afterWrite += [this] { KeepOneDefaultBankAccount(); };
+    accounts.on.afterPost += [this, &accounts] {
         PropagateDivideIntoUsers();
         accounts.RefreshKeepPosition(); // the mark of another one may be gone
     };
@@ -129,11 +129,11 @@ void TdtmBanks::bindAccountFields()
     bindAccountToBank(account);
     showByName(account["@System"], exportSystems);
     showByName(account["@SystemImp"], importSystems);
-    account["@ZbiorczeWyplatyPowyzej"].onValidate = [](const Field &threshold) {
+    account["@ZbiorczeWyplatyPowyzej"].onValidate += [](const Field &threshold) {
         if (threshold.asInteger() < 0)
             throw Error("Niedozwolona wartość");
     };
-    account.on.calcFields = [&account] {
+    account.on.calcFields += [&account] {
         const QString number = account["Konto"].asString();
         const QString prefix = DM().FirmT["Transakcje zagraniczne"].asBoolean() ? account["Prefix"].asString() : "";
         account["Lk"] = NrbCheckDigits(number, AccountText::Whole);

@@ -32,10 +32,9 @@ void bindAccountToBank(QzTable &table)
         const auto done = qScopeGuard([&] { *following = false; });
         field.setValue(value);
     };
-    table["Konto"].onChange = [&table, follow](const Field &account) {
-        follow(table["@IBank"], bankOfAccount(account.asString()));
-    };
-    table["@IBank"].onChange = [&table, follow](const Field &bank) {
+    table["Konto"].onChange +=
+        [&table, follow](const Field &account) { follow(table["@IBank"], bankOfAccount(account.asString())); };
+    table["@IBank"].onChange += [&table, follow](const Field &bank) {
         const QString number =
             database().value(R"(SELECT "Nr banku" FROM bin."BANK" WHERE "@I"=?1)", {bank.value()}).toString();
         if (!number.isEmpty() && bankNumberOf(table["Konto"].asString()) != number.left(8))
@@ -91,11 +90,11 @@ QSet<int> taxOfficesInUse()
 TdtmBanks::TdtmBanks() : DataModule("dtmBanks")
 {
     QzTable &banks = DM().BankT;
-    banks.on.beforePost = [&banks] {
+    banks.on.beforePost += [&banks] {
         if (DigitsOnly(banks["Nr banku"].asString().left(8)).size() != 8)
             throw Error("Nr banku musi się składać z ośmiu cyfr");
     };
-    banks.on.beforeDelete = [&banks] { // the use counter has refused for all others; contractors aren't counted
+    banks.on.beforeDelete += [&banks] { // the use counter has refused for all others; contractors aren't counted
         if (banksInUse().contains(banks["@I"].asInteger()))
             throw Error("Tej pozycji nie można usunąć, gdyż jest ona używana w oknie KONTRAHENCI.");
     };
@@ -107,16 +106,15 @@ void TdtmBanks::bindTaxOffices()
 {
     QzTable &office = DM().UrzSkarbT;
     office.setIndexName("Nazwa urzędu skarbowego");
-    office.on.newRecord = [&office] {
+    office.on.newRecord += [&office] {
         if (!office.FillFromBuffer)
             office["Domyślny"] = int(officeAccounts.indexOf("VAT"));
     };
-    office.on.calcFields = [&office] {
+    office.on.calcFields += [&office] {
         for (const QString &kind : officeAccounts)
             office["Lk" + kind] = NrbCheckDigits(office[kind].asString(), AccountText::Whole);
     };
     for (const QString &kind : officeAccounts + QStringList("DJB"))
-        office[kind].onChange = [&office](const Field &account) {
-            office["@IBank"].setValue(bankOfTaxOffice(office, account.asString()));
-        };
+        office[kind].onChange +=
+            [&office](const Field &account) { office["@IBank"].setValue(bankOfTaxOffice(office, account.asString())); };
 }

@@ -6,7 +6,7 @@ constexpr int noCurrency = 160; // the last of the codes, "?"
 
 TdtmWaluty::TdtmWaluty() : DataModule("dtmWaluty")
 {
-    tblWaluty.on.beforePost = [this] {
+    tblWaluty.on.beforePost += [this] {
         const Field &code = tblWaluty["NAZWA_NUM"];
         if (code.isNull() || code.asInteger() == noCurrency)
             throw Error("Nieokreślona waluta");
@@ -19,11 +19,10 @@ TdtmWaluty::TdtmWaluty() : DataModule("dtmWaluty")
                  .isNull())
             throw Error("Taka pozycja już istnieje");
     };
-    tblWaluty.on.beforeDelete = [this] {
+    tblWaluty.on.beforeDelete += [this] {
         if (tblWaluty["@I"].asInteger() == DM().ZlotyId())
             throw Error("Nie można usunąć waluty PLN.");
     };
-    tblWaluty.inside.beforeDelete = [this] {
-        database().exec(R"(DELETE FROM bin."WALPOZ" WHERE "@I_WALUTY"=?1)", {tblWaluty["@I"].value()});
-    };
+    tblWaluty.inside.beforeDelete +=
+        [this] { database().exec(R"(DELETE FROM bin."WALPOZ" WHERE "@I_WALUTY"=?1)", {tblWaluty["@I"].value()}); };
 }

@@ -81,32 +81,31 @@ TRDM::TRDM() : DataModule("RDM")
 
 void TRDM::bindGroups()
 {
-    RightsT.on.beforeOpen = [] {
+    RightsT.on.beforeOpen += [] {
         ensureAdministrators();
         createMissingTableRights();
     };
-    RightsT.on.afterOpen = [this] {
+    RightsT.on.afterOpen += [this] {
         for (const ModuleSwitch &module : moduleSwitches())
-            RightsT[module.right].onChange = [this, &module](Field &) { switchChanged(module); };
+            RightsT[module.right].onChange += [this, &module](Field &) { switchChanged(module); };
         RightsT["GO_PR"].onGetText = [](const Field &field, bool) { return field.asBoolean() ? "X" : QString(); };
     };
-    RightsT.on.beforeInsert = [this] { m_tableRights.clear(); };
-    RightsT.on.newRecord = [this] { newGroup(); };
-    RightsT.on.beforeEdit = [this] {
+    RightsT.on.beforeInsert += [this] { m_tableRights.clear(); };
+    RightsT.on.newRecord += [this] { newGroup(); };
+    RightsT.on.beforeEdit += [this] {
         m_tableRights.clear();
         if (RightsT["NAZWA"].asString() == administrators)
             refuse("Nie wolno zmieniać właściwości grupy \"Administratorzy\"");
     };
-    RightsT.on.beforePost = [this] { checkGroup(); };
-    RightsT.on.beforeDelete = [this] {
+    RightsT.on.beforePost += [this] { checkGroup(); };
+    RightsT.on.beforeDelete += [this] {
         if (RightsT["NAZWA"].asString() == administrators)
             refuse("Nie wolno usuwać grupy \"Administratorzy\"");
     };
-    RightsT.inside.afterWrite = [this] { writeTableRights(); };
-    RightsT.inside.beforeDelete = [this] {
-        database().exec(R"(DELETE FROM bin."TBRIGHTS" WHERE "@I_WZOR"=?1)", {RightsT["@I"].value()});
-    };
-    RightsT.on.afterPost = [this] {
+    RightsT.inside.afterWrite += [this] { writeTableRights(); };
+    RightsT.inside.beforeDelete +=
+        [this] { database().exec(R"(DELETE FROM bin."TBRIGHTS" WHERE "@I_WZOR"=?1)", {RightsT["@I"].value()}); };
+    RightsT.on.afterPost += [this] {
         if (TbRightsT.active())
             TbRightsT.refresh();
     };
@@ -185,27 +184,26 @@ void TRDM::writeTableRights()
 
 void TRDM::bindTableRights()
 {
-    TbRightsT.on.afterOpen = [this] {
+    TbRightsT.on.afterOpen += [this] {
         const auto clearWith = [this](const QString &right, const QString &ofOthers) {
-            TbRightsT[right].onChange = [this, ofOthers](Field &field) {
+            TbRightsT[right].onChange += [this, ofOthers](Field &field) {
                 if (!field.asBoolean())
                     TbRightsT[ofOthers] = false;
             };
         };
         clearWith("F6", "F6A");
         clearWith("F8", "F8A");
-        TbRightsT["F"].onChange = [this](Field &field) {
+        TbRightsT["F"].onChange += [this](Field &field) {
             if (field.asInteger() != 1) // 1: the user writes the filter
                 TbRightsT["FILTR"] = field.asInteger() == 2 ? TableRights::none().filter : QString();
         };
     };
-    TbRightsT.on.beforeInsert = [] { refuse("Pozycje w tym oknie tworzone są automatycznie"); };
-    TbRightsT.on.beforeDelete = [] { throw AbortError(); };
-    TbRightsT.on.beforeEdit = [this] {
+    TbRightsT.on.beforeInsert += [] { refuse("Pozycje w tym oknie tworzone są automatycznie"); };
+    TbRightsT.on.beforeDelete += [] { throw AbortError(); };
+    TbRightsT.on.beforeEdit += [this] {
         if (RightsT["NAZWA"].asString() == administrators)
             refuse("Nie wolno zmieniać właściwości grupy \"Administratorzy\"");
     };
-    TbRightsT.on.beforePost = [this] {
-        CheckRightsFilter(TbRightsT["TABLENAME"].asString(), TbRightsT["FILTR"].asString());
-    };
+    TbRightsT.on.beforePost +=
+        [this] { CheckRightsFilter(TbRightsT["TABLENAME"].asString(), TbRightsT["FILTR"].asString()); };
 }

@@ -74,34 +74,34 @@ static void checkName(QzTable &user)
 
 void TDM::bindUsers()
 {
-    UserT.on.beforeOpen = ensureAdministrator;
-    UserT.on.afterOpen = [this] {
+    UserT.on.beforeOpen += ensureAdministrator;
+    UserT.on.afterOpen += [this] {
         bindUserFields();
         protectUserFields();
     };
-    UserT.on.beforeInsert = [this] {
+    UserT.on.beforeInsert += [this] {
         CheckSessionAlive();
         requireAdministrator();
         for (const char *field : {"Nazwa", "@IRights", "@PassChange"})
             UserT[field].readOnly = false;
     };
-    UserT.on.newRecord = [this] { newUser(); };
-    UserT.on.beforeEdit = [this] {
+    UserT.on.newRecord += [this] { newUser(); };
+    UserT.on.beforeEdit += [this] {
         if (!IsAdministrator() && UserT["@I"].asInteger() != CurrentUserNumber())
             throw AbortError();
     };
-    UserT.on.afterScroll = [this] { protectUserFields(); };
-    UserT.on.beforePost = [this] {
+    UserT.on.afterScroll += [this] { protectUserFields(); };
+    UserT.on.beforePost += [this] {
         checkName(UserT);
         if (UserT.Window && UserT["@IRights"].asInteger() == 0)
             throw Error(ErrorKind::FieldRequired, "Nieokreślone pole GRUPA PRAW DOSTĘPU");
     };
-    UserT.on.afterPost = [this] {
+    UserT.on.afterPost += [this] {
         if (UserT["@I"].asInteger() == CurrentUserNumber())
             session().setUser(UserOf(CurrentUserNumber()));
     };
-    UserT.on.beforeDelete = [this] { checkDeleteUser(); };
-    UserT.on.afterDelete = [this] { // the next new user gets the number
+    UserT.on.beforeDelete += [this] { checkDeleteUser(); };
+    UserT.on.afterDelete += [this] { // the next new user gets the number
         for (const char *file : {"user%1.ini", "user%1_2.ini", "userQ%1.ini"})
             DeleteFilesByMask(session().binFile(QString(file).arg(m_deletedUser)));
         forgetSecrets("user " + QString::number(m_deletedUser));
@@ -122,15 +122,15 @@ void TDM::bindUserFields()
         if (UserT.isEditing())
             UserT["@LastPassDate"] = Clock::today();
     };
-    password.onChange = changedToday;
-    UserT["@PassChange"].onChange = [changedToday](Field &field) {
+    password.onChange += changedToday;
+    UserT["@PassChange"].onChange += [changedToday](Field &field) {
         if (field.asBoolean())
             changedToday(field);
     };
     UserT["@InUse"].onGetText = [](const Field &field, bool) { return field.asBoolean() ? "X" : QString(); };
     UserT["CRM"].onGetText = [](const Field &, bool) { return QString(); };
     UserT["CRM"].onSetText = [](Field &, const QString &) {};
-    UserT.on.calcFields = [this] {
+    UserT.on.calcFields += [this] {
         UserT["Imię i nazwisko"] = (UserT["Imie"].asString() + ' ' + UserT["Nazwisko"].asString()).trimmed();
     };
 }

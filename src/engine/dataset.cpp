@@ -407,81 +407,75 @@ void Dataset::remove()
 
 // --- Steps: the owner's handlers
 
-static void run(const std::function<void()> &handler)
-{
-    if (handler)
-        handler();
-}
-
 void Dataset::doBeforeOpen()
 {
-    run(on.beforeOpen);
+    on.beforeOpen();
 }
 void Dataset::doAfterOpen()
 {
-    run(on.afterOpen);
+    on.afterOpen();
 }
 void Dataset::doBeforeClose()
 {
-    run(on.beforeClose);
+    on.beforeClose();
 }
 void Dataset::doAfterClose()
 {
-    run(on.afterClose);
+    on.afterClose();
 }
 void Dataset::doBeforeInsert()
 {
-    run(on.beforeInsert);
+    on.beforeInsert();
 }
 void Dataset::doNewRecord()
 {
-    run(on.newRecord);
+    on.newRecord();
 }
 void Dataset::doAfterInsert()
 {
-    run(on.afterInsert);
+    on.afterInsert();
 }
 void Dataset::doBeforeEdit()
 {
-    run(on.beforeEdit);
+    on.beforeEdit();
 }
 void Dataset::doAfterEdit()
 {
-    run(on.afterEdit);
+    on.afterEdit();
 }
 void Dataset::doBeforePost()
 {
-    run(on.beforePost);
+    on.beforePost();
 }
 void Dataset::doAfterPost()
 {
-    run(on.afterPost);
+    on.afterPost();
 }
 void Dataset::doBeforeCancel()
 {
-    run(on.beforeCancel);
+    on.beforeCancel();
 }
 void Dataset::doAfterCancel()
 {
-    run(on.afterCancel);
+    on.afterCancel();
 }
 void Dataset::doBeforeDelete()
 {
-    run(on.beforeDelete);
+    on.beforeDelete();
 }
 void Dataset::doAfterDelete()
 {
-    run(on.afterDelete);
+    on.afterDelete();
 }
 void Dataset::doBeforeScroll()
 {
-    run(on.beforeScroll);
+    on.beforeScroll();
 }
 void Dataset::doAfterScroll()
 {
-    run(on.afterScroll);
+    on.afterScroll();
 }
 void Dataset::doCalcFields()
 {
-    run(on.calcFields);
+    on.calcFields();
 }

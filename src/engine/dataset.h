@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/field.h"
+#include "engine/listeners.h"
 #include <QFlags>
 #include <QVariant>
 #include <functional>
@@ -37,16 +38,16 @@ public:
 
     QString name; ///< component name: "tblKsiega"
 
-    /// The handlers of the owner, run at fixed points of each call.
+    /// The rules of the owner and of others who must know, run at fixed points of each call.
     struct Events {
-        std::function<void()> beforeOpen, afterOpen, beforeClose, afterClose;
-        std::function<void()> beforeInsert, newRecord, afterInsert;
-        std::function<void()> beforeEdit, afterEdit;
-        std::function<void()> beforePost, afterPost;
-        std::function<void()> beforeCancel, afterCancel;
-        std::function<void()> beforeDelete, afterDelete;
-        std::function<void()> beforeScroll, afterScroll;
-        std::function<void()> calcFields;
+        Listeners<> beforeOpen, afterOpen, beforeClose, afterClose;
+        Listeners<> beforeInsert, newRecord, afterInsert;
+        Listeners<> beforeEdit, afterEdit;
+        Listeners<> beforePost, afterPost;
+        Listeners<> beforeCancel, afterCancel;
+        Listeners<> beforeDelete, afterDelete;
+        Listeners<> beforeScroll, afterScroll;
+        Listeners<> calcFields;
     } on;
 
     void open();

@@ -180,8 +180,7 @@ void Dataset::setFieldValue(Field &field, const QVariant &value)
         setTyped(field, value);
     }
     m_modified = true;
-    if (field.onChange)
-        field.onChange(field);
+    field.onChange(field);
     notify(DataEvent::FieldChanged, &field);
 }
 

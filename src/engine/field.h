@@ -2,6 +2,7 @@
 
 #include "base/currency.h"
 #include "engine/catalogue.h"
+#include "engine/listeners.h"
 #include <QDateTime>
 #include <QVariant>
 #include <functional>
@@ -72,8 +73,8 @@ public:
     /// Takes what the user typed: `onSetText`, a coded text, or the text read by type. Bad input throws.
     void setText(const QString &text);
 
-    std::function<void(Field &)> onChange;
-    std::function<void(Field &)> onValidate; ///< throws to refuse
+    Listeners<Field &> onChange;
+    Listeners<Field &> onValidate; ///< throws to refuse
     std::function<QString(const Field &, bool forDisplay)> onGetText;
     std::function<void(Field &, const QString &text)> onSetText;
 

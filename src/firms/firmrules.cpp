@@ -94,26 +94,26 @@ TdtmFirms::TdtmFirms() : DataModule("dtmFirms")
 void TdtmFirms::bindFirm()
 {
     QzTable &firm = DM().FirmT;
-    firm.on.afterOpen = [this] {
+    firm.on.afterOpen += [this] {
         bindFirmFields();
         setPitTransferDefaults();
     };
     if (firm.active())
         bindFirmFields();
-    firm.on.beforeInsert = CheckSessionAlive;
-    firm.on.newRecord = [this] { newFirm(); };
-    firm.on.afterInsert = firm.on.afterEdit = [this] { m_vatParamsChanged = false; };
-    firm.on.beforeCancel = [this, &firm] {
+    firm.on.beforeInsert += CheckSessionAlive;
+    firm.on.newRecord += [this] { newFirm(); };
+    firm.on.afterInsert += firm.on.afterEdit += [this] { m_vatParamsChanged = false; };
+    firm.on.beforeCancel += [this, &firm] {
         if (firm.state() == DatasetState::Edit && m_vatParamsChanged)
             throw Error("Nie możesz zrezygnować ze zmian jeśli zmodyfikowałeś parametry VAT.");
     };
-    firm.on.beforePost = [this] { checkFirm(); };
-    firm.inside.beforeWrite = [this] {
+    firm.on.beforePost += [this] { checkFirm(); };
+    firm.inside.beforeWrite += [this] {
         giveNumberAndFolder();
         holdBackLibraries();
     };
-    firm.inside.afterWrite = [&firm] { updateFirmsOfOffice(firm["@I"].asInteger()); };
-    firm.on.afterPost = [this, &firm] {
+    firm.inside.afterWrite += [&firm] { updateFirmsOfOffice(firm["@I"].asInteger()); };
+    firm.on.afterPost += [this, &firm] {
         m_vatParamsChanged = false;
         prepareFolder();
         if (Firm current = session().firm(); current.number == firm["@I"].asInteger()) {
@@ -125,9 +125,9 @@ void TdtmFirms::bindFirm()
         changeLibraries();
         firm.refresh(); // its switches, and the firms whose office it is
     };
-    firm.on.beforeDelete = [this] { beforeDelete(); };
-    firm.inside.beforeDelete = [this] { deleteWhatBelongs(); };
-    firm.on.afterDelete = [this] { removeFolder(); };
+    firm.on.beforeDelete += [this] { beforeDelete(); };
+    firm.inside.beforeDelete += [this] { deleteWhatBelongs(); };
+    firm.on.afterDelete += [this] { removeFolder(); };
 }
 
 void TdtmFirms::bindFirmFields()
@@ -140,38 +140,38 @@ void TdtmFirms::bindFirmFields()
         if (firm[field].isNull())
             firm[field] = value;
     };
-    firm["Nazwa"].onChange = [fillEmpty](Field &name) {
+    firm["Nazwa"].onChange += [fillEmpty](Field &name) {
         fillEmpty("NazwaPelna", name.asString());
         fillEmpty("NazwaPelnaPIT", name.asString());
     };
-    firm["Nazwa 1"].onChange = [fillEmpty](Field &line) { fillEmpty("NazwaPelna", line.asString()); };
-    firm["Nazwa 2"].onChange = [&firm](Field &line) {
+    firm["Nazwa 1"].onChange += [fillEmpty](Field &line) { fillEmpty("NazwaPelna", line.asString()); };
+    firm["Nazwa 2"].onChange += [&firm](Field &line) {
         if (!line.isNull() && firm["NazwaPelna"].asString() == firm["Nazwa 1"].asString())
             firm["NazwaPelna"] = firm["NazwaPelna"].asString() + ' ' + line.asString();
     };
-    firm["Miejscowosc"].onChange = [fillEmpty](Field &town) { fillEmpty("Poczta", town.asString()); };
-    firm["Ksiegowosc"].onChange = [this](Field &) { kindOfBooksChanged(); };
-    firm["RodzajPodatnika"].onChange = [this](Field &) { taxpayerChanged(); };
-    firm["RodzajPodatnika"].onValidate = [&firm](Field &kind) {
+    firm["Miejscowosc"].onChange += [fillEmpty](Field &town) { fillEmpty("Poczta", town.asString()); };
+    firm["Ksiegowosc"].onChange += [this](Field &) { kindOfBooksChanged(); };
+    firm["RodzajPodatnika"].onChange += [this](Field &) { taxpayerChanged(); };
+    firm["RodzajPodatnika"].onValidate += [&firm](Field &kind) {
         if (kind.asInteger() != Person && firm["Ksiegowosc"].asInteger() == RentLumpSum)
             throw Error("W przypadku rozliczeń typu \"Najem lub dzierżawa - ryczałt\" jedynym dozwolonym rodzajem "
                         "podatnika jest \"osoba fizyczna\"");
     };
-    firm["Metoda kasowa"].onChange = [&firm](Field &cash) { firm["MetodaKasowaNew"] = cash.asBoolean() ? 1 : 0; };
-    firm["srMPK"].onChange = [&firm](Field &on) {
+    firm["Metoda kasowa"].onChange += [&firm](Field &cash) { firm["MetodaKasowaNew"] = cash.asBoolean() ? 1 : 0; };
+    firm["srMPK"].onChange += [&firm](Field &on) {
         if (!on.asBoolean())
             firm["srPMPK"] = false;
     };
-    firm["Marza"].onValidate = [&firm](Field &margin) {
+    firm["Marza"].onValidate += [&firm](Field &margin) {
         if (firm.state() == DatasetState::Edit && isChanged(margin))
             confirm("Zmiana sposobu obliczania marż spowoduje przeliczenie marż i cen sprzedaży we wszystkich "
                     "asortymentach. Kontynuować?");
     };
-    firm["B Dokumentacja"].onChange = [&firm](Field &where) {
+    firm["B Dokumentacja"].onChange += [&firm](Field &where) {
         if (where.asInteger() == 0)
             firm["@BIFirma"] = 0;
     };
-    firm["@BIFirma"].onChange = [this](Field &) { copyOfficeData(); };
+    firm["@BIFirma"].onChange += [this](Field &) { copyOfficeData(); };
     firm["@ExportDok"].onGetText = [](const Field &, bool) { return QString(); };
     firm["@ExportDok"].onSetText = [](Field &, const QString &) {};
 }

@@ -133,7 +133,7 @@ void installIfNewer(const QStringList &tables)
 
 TdtmLocalities::TdtmLocalities() : DataModule("dtmLocalities")
 {
-    DM().tblMSC.on.beforeOpen = [] {
+    DM().tblMSC.on.beforeOpen += [] {
         showErrors([] { // the books open without them too
             installIfNewer({"MSC", "GMN", "POW", "WOJ"});
             fillVoivodeships();
@@ -143,7 +143,7 @@ TdtmLocalities::TdtmLocalities() : DataModule("dtmLocalities")
     QzTable &codes = DM().tblKOD;
     codes.setReadOnly(true);
     codes.setIndexName("Kod pocztowy");
-    codes.on.beforeOpen = [] { showErrors([] { installIfNewer({"KOD"}); }); };
+    codes.on.beforeOpen += [] { showErrors([] { installIfNewer({"KOD"}); }); };
     codes["IWOJ"].alignment = Qt::AlignLeft | Qt::AlignVCenter;
     codes["IWOJ"].onGetText = [](const Field &code, bool) {
         return code.asInteger() % 2 == 0 ? voivodeshipName(code.asInteger() / 2 - 1) : QString();

@@ -178,21 +178,21 @@ void TdtmOwners::bindOwners()
     for (QzTable *table : {&owner, &tblOwner})
         table->setIndexFieldNames("Nazwisko;Imię");
     tblOwner.setReadOnly(true);
-    tblOwner.on.calcFields = [this] { calculateName(tblOwner); };
+    tblOwner.on.calcFields += [this] { calculateName(tblOwner); };
 
-    owner.on.beforeOpen = [] {
+    owner.on.beforeOpen += [] {
         for (QzTable *chosenFrom : {&DM().tblKraj, &DM().BankT, &DM().UrzSkarbT})
             chosenFrom->EnsureOpen();
     };
-    owner.on.calcFields = [&owner] {
+    owner.on.calcFields += [&owner] {
         calculateName(owner);
         owner["Lk"] = NrbCheckDigits(owner["Konto"].asString(), AccountText::Whole);
         owner["Uproszczony"] = paysSimplifiedAdvances(owner["@I"].asInteger(), WorkingDate());
     };
-    owner.on.newRecord = [&owner] { newOwner(owner); };
-    owner.on.beforePost = [&owner] { checkOwner(owner); };
-    owner.inside.beforeDelete = [&owner] { deleteTaxRecords(owner["@I"].asInteger()); };
-    owner.on.afterPost = owner.on.afterDelete = [this] {
+    owner.on.newRecord += [&owner] { newOwner(owner); };
+    owner.on.beforePost += [&owner] { checkOwner(owner); };
+    owner.inside.beforeDelete += [&owner] { deleteTaxRecords(owner["@I"].asInteger()); };
+    owner.on.afterPost += owner.on.afterDelete += [this] {
         for (QzTable *showsNames : {&tblOwner, &tblUdzialowcy})
             if (showsNames->active() && !showsNames->isEditing())
                 showsNames->refresh();
@@ -207,25 +207,25 @@ void TdtmOwners::bindOwnerFields()
     owner["Urząd Skarbowy"].lookupDataset = &DM().UrzSkarbT;
     owner["Bank"].lookupDataset = &DM().BankT;
 
-    owner["@ZOps"].onChange = [&owner](Field &) { repeatAsResidence(owner); };
-    owner["@KOps"].onChange = [&owner](Field &) { repeatAsMail(owner); };
+    owner["@ZOps"].onChange += [&owner](Field &) { repeatAsResidence(owner); };
+    owner["@KOps"].onChange += [&owner](Field &) { repeatAsMail(owner); };
     for (const QString &column : addressColumns) {
-        owner[column].onChange = [&owner](Field &) {
+        owner[column].onChange += [&owner](Field &) {
             repeatAsResidence(owner);
             repeatAsMail(owner);
         };
-        owner["Z " + column].onChange = owner["@KOps"].onChange;
+        owner["Z " + column].onChange += [&owner](Field &) { repeatAsMail(owner); };
     }
 
-    owner["Imię"].onChange = [&owner](Field &name) {
+    owner["Imię"].onChange += [&owner](Field &name) {
         if (owner["Plec"].isNull() && !name.isNull())
             owner["Plec"] = name.asString().trimmed().endsWith(u'a', Qt::CaseInsensitive) ? 0 : 1;
     };
-    owner["Rodzaj"].onChange = [&owner](Field &role) { owner["RapInd"] = role.asInteger() == 0 ? 0 : 1; };
+    owner["Rodzaj"].onChange += [&owner](Field &role) { owner["RapInd"] = role.asInteger() == 0 ? 0 : 1; };
     const auto unlessSilent = [&owner](void (*talk)(Field &)) {
         return [&owner, talk](Field &typed) { owner.Silent() ? void() : talk(typed); };
     };
-    owner["Skl_wypadk_proc"].onChange = unlessSilent(accidentRateTyped);
-    owner["DataStartZus"].onChange = unlessSilent(registerStartTyped);
+    owner["Skl_wypadk_proc"].onChange += unlessSilent(accidentRateTyped);
+    owner["DataStartZus"].onChange += unlessSilent(registerStartTyped);
     bindAccountToBank(owner);
 }

@@ -16,11 +16,11 @@ static bool hasOtherDefault(const QzTable &place)
 void TdtmFirms::bindPlaces()
 {
     QzTable &places = DM().tblADRMPD;
-    places.on.afterOpen = [&places] { places["Kraj"].lookupDataset = &DM().tblKraj; };
-    places.on.newRecord = [this] { newPlace(); };
-    places.on.beforePost = [this] { checkPlace(); };
-    places.inside.afterWrite = [this] { storeDefaultPlace(); };
-    places.on.afterPost = [&places] {
+    places.on.afterOpen += [&places] { places["Kraj"].lookupDataset = &DM().tblKraj; };
+    places.on.newRecord += [this] { newPlace(); };
+    places.on.beforePost += [this] { checkPlace(); };
+    places.inside.afterWrite += [this] { storeDefaultPlace(); };
+    places.on.afterPost += [&places] {
         QzTable &firm = DM().FirmT;
         if (!places["Domyslny"].asBoolean())
             return;
@@ -30,7 +30,7 @@ void TdtmFirms::bindPlaces()
             firm.RefreshKeepPosition();
         places.RefreshKeepPosition(); // the mark of another one went
     };
-    places.on.afterDelete = [this] { chooseDefaultPlace(); };
+    places.on.afterDelete += [this] { chooseDefaultPlace(); };
 }
 
 void TdtmFirms::newPlace()

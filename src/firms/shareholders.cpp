@@ -65,30 +65,30 @@ void TdtmOwners::bindShareholders()
     holder["Nazwisko Imię"].lookupDataset = &tblOwner;
     holder["Nazwisko Imię"].displayLabel = "Nazwisko i imię";
 
-    holder.on.beforeOpen = [this] {
+    holder.on.beforeOpen += [this] {
         tblOwner.EnsureOpen();
         tblUdzialy.EnsureOpen();
     };
-    holder.on.beforeInsert = [] {
+    holder.on.beforeInsert += [] {
         if (DM().FirmT.state() == DatasetState::Insert)
             throw Error("Udziałowców można określić dopiero po zatwierdzeniu firmy.");
         CheckMayHaveShareholders();
     };
-    holder.on.newRecord = [this] {
+    holder.on.newRecord += [this] {
         tblUdzialy.append();
         tblUdzialy.post();
     };
-    holder.on.afterEdit = [this, &holder] {
+    holder.on.afterEdit += [this, &holder] {
         m_sharesBefore = database().select(R"(SELECT * FROM bin."UDZIAL" WHERE "@IPrzych"=?1)", {holder["@I"].value()});
     };
-    holder.on.beforeCancel = [this, &holder] {
+    holder.on.beforeCancel += [this, &holder] {
         tblUdzialy.cancel();
         if (holder.state() == DatasetState::Edit && holder.DetailsChanged())
             restoreShares();
     };
-    holder.on.beforePost = [this] { checkShareholder(); };
-    holder.on.afterPost = [&holder] { warnOfExcess(holder["@IFirma"].asInteger()); };
-    holder.on.beforeDelete = [&holder] { refuseIfTaxed(holder["@I"].asInteger()); };
+    holder.on.beforePost += [this] { checkShareholder(); };
+    holder.on.afterPost += [&holder] { warnOfExcess(holder["@IFirma"].asInteger()); };
+    holder.on.beforeDelete += [&holder] { refuseIfTaxed(holder["@I"].asInteger()); };
 }
 
 void TdtmOwners::checkShareholder()
@@ -108,17 +108,17 @@ void TdtmOwners::bindShares()
     tblUdzialowcy.OwnDetails(share, "@IPrzych");
     share.setIndexFieldNames("@IPrzych;Od");
     share.BeforeDeleteConfirmation = false;
-    share.on.beforeInsert = share.on.beforeEdit = share.on.beforeDelete = [this] {
+    share.on.beforeInsert += share.on.beforeEdit += share.on.beforeDelete += [this] {
         const bool isFirst = tblUdzialowcy.isEmpty();
         EditWithRetry(tblUdzialowcy);
         if (isFirst) // a new shareholder comes with his share
             throw AbortError();
     };
-    share.on.newRecord = [&share] {
+    share.on.newRecord += [&share] {
         share["Od"] = YearStartDate(WorkingDate());
         share["Udzial"] = 100.0;
     };
-    share.on.beforePost = [&share] {
+    share.on.beforePost += [&share] {
         const Field &percent = share["Udzial"];
         if (percent.isNull() || !(percent.asFloat() >= 0 && percent.asFloat() <= 100))
             throw Error(ErrorKind::InvalidValue,

@@ -23,19 +23,16 @@ void TdtmOwners::bindTaxPeriods()
     bindTaxPeriods(tblPitType, {"Pit5L", "Pit5K"});
     showAsWords(tblPitType["Pit5L"], "liniowy", "wg skali");
     showAsWords(tblPitType["Pit5K"], "kwartalna", "miesięczna");
-    tblPitType["KwotaUpr"].onValidate = [](Field &advance) {
+    tblPitType["KwotaUpr"].onValidate += [](Field &advance) {
         if (advance.asCurrency() < 0)
             throw Error(ErrorKind::InvalidValue, "Kwota zaliczki nie może być ujemna.");
     };
-    tblPitType.on.afterPost = tblPitType.on.afterDelete = [this] { m_pitTypeChanged = true; };
+    tblPitType.on.afterPost += tblPitType.on.afterDelete += [this] { m_pitTypeChanged = true; };
 
     tblPit28Type.SetOutTableName("PARAMETRY PIT-28");
     bindTaxPeriods(tblPit28Type, {"Pit28K"});
     showAsWords(tblPit28Type["Pit28K"], "kwartalna", "miesięczna");
-    tblPit28Type.on.newRecord = [this, newPeriod = tblPit28Type.on.newRecord] {
-        newPeriod();
-        tblPit28Type["Ryczalt"] = tblPit28Type["Udzial"] = 0;
-    };
+    tblPit28Type.on.newRecord += [this] { tblPit28Type["Ryczalt"] = tblPit28Type["Udzial"] = 0; };
     const auto methods = [this] { return lumpSumMethods(tblPit28Type["Pit28K"].asBoolean()); };
     for (const char *method : {"Ryczalt", "Udzial"}) {
         Field &field = tblPit28Type[method];
@@ -45,8 +42,8 @@ void TdtmOwners::bindTaxPeriods()
     }
 
     QzTable &owner = DM().OwnerT;
-    owner.on.afterEdit = [this] { m_pitTypeChanged = false; };
-    owner.on.beforeCancel = [this, &owner] {
+    owner.on.afterEdit += [this] { m_pitTypeChanged = false; };
+    owner.on.beforeCancel += [this, &owner] {
         if (owner.state() == DatasetState::Edit && owner.DetailsChanged())
             throw Error(QString("Nie możesz zrezygnować ze zmian jeśli zmodyfikowałeś parametry na zakładce \"%1\".")
                             .arg(m_pitTypeChanged ? "Podatek dochodowy" : "PIT-28"));
@@ -61,17 +58,17 @@ void TdtmOwners::bindTaxPeriods(QzTable &periods, const QStringList &switches)
     DM().OwnerT.OwnDetails(periods, "@IOwner");
     periods.setIndexName("Od daty");
     periods.BeforeDeleteConfirmation = false;
-    periods.on.beforeInsert = periods.on.beforeEdit = periods.on.beforeDelete = [] { EditWithRetry(DM().OwnerT); };
-    periods.on.newRecord = [&periods, switches] {
+    periods.on.beforeInsert += periods.on.beforeEdit += periods.on.beforeDelete += [] { EditWithRetry(DM().OwnerT); };
+    periods.on.newRecord += [&periods, switches] {
         periods["Od"] = nextPeriodStart(otherPeriods(periods, "@IOwner"));
         for (const QString &name : switches)
             periods[name] = false;
     };
-    periods.on.beforePost = [&periods] {
+    periods.on.beforePost += [&periods] {
         checkPeriod({periods["Od"].asDate(), periods["Do"].asDate()}, otherPeriods(periods, "@IOwner"),
                     "obowiązywania parametrów");
     };
-    periods.inside.changed = [&periods, switches] {
+    periods.inside.changed += [&periods, switches] {
         for (const QString &name : switches) {
             const QString last = R"(SELECT "%1" FROM %2 WHERE "@IOwner"=?1 ORDER BY "Od" DESC)";
             periods.SetInOwner(name, database().value(last.arg(name, periods.SqlName()), {periods.OwnerId()}).toBool());

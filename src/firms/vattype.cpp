@@ -88,23 +88,23 @@ void TdtmFirms::bindVatPeriods()
     tblVatType.BeforeDeleteConfirmation = false;
     tblVatType.setMaster(&DM().FirmT, "@I", "@IFirma");
     tblVatType.setIndexName("Od daty");
-    tblVatType.on.beforeOpen = fillFromFirms;
-    tblVatType.on.afterOpen = [this] { bindVatFields(); };
+    tblVatType.on.beforeOpen += fillFromFirms;
+    tblVatType.on.afterOpen += [this] { bindVatFields(); };
     const auto editFirm = [] {
         if (DM().FirmT.state() == DatasetState::Insert)
             throw Error("Parametry podatku VAT można określić dopiero po zatwierdzeniu firmy.");
         EditWithRetry(DM().FirmT);
     };
-    tblVatType.on.beforeInsert = tblVatType.on.beforeEdit = tblVatType.on.beforeDelete = editFirm;
-    tblVatType.on.newRecord = [this] { newVatPeriod(); };
-    tblVatType.on.beforePost = [this] { checkVatPeriod(periodOf(tblVatType), othersThan(tblVatType)); };
-    tblVatType.inside.afterWrite = [this] { storeStatus(tblVatType["@IFirma"].asInteger()); };
-    tblVatType.on.afterPost = [this] {
+    tblVatType.on.beforeInsert += tblVatType.on.beforeEdit += tblVatType.on.beforeDelete += editFirm;
+    tblVatType.on.newRecord += [this] { newVatPeriod(); };
+    tblVatType.on.beforePost += [this] { checkVatPeriod(periodOf(tblVatType), othersThan(tblVatType)); };
+    tblVatType.inside.afterWrite += [this] { storeStatus(tblVatType["@IFirma"].asInteger()); };
+    tblVatType.on.afterPost += [this] {
         vatPeriodsChanged();
         for (const QString &warning : lateDeclarationChanges(VatPeriodsOf(DM().FirmT["@I"].asInteger())))
             WarningMsg(warning);
     };
-    tblVatType.on.afterDelete = [this] {
+    tblVatType.on.afterDelete += [this] {
         storeStatus(DM().FirmT["@I"].asInteger());
         vatPeriodsChanged();
     };
@@ -114,17 +114,17 @@ void TdtmFirms::bindVatFields()
 {
     showAsWords(tblVatType["EnableVat"], "tak", "nie");
     showAsWords(tblVatType["Vat7K"], "kwartalna", "miesięczna");
-    tblVatType["EnableVat"].onChange = [this](Field &payer) {
+    tblVatType["EnableVat"].onChange += [this](Field &payer) {
         if (payer.asBoolean())
             tblVatType["Vat7Typ"] = int(VatDeclaration::Monthly);
         else
             tblVatType["Vat7Typ"].clear();
     };
-    tblVatType["Vat7Typ"].onChange = [this](Field &kind) {
+    tblVatType["Vat7Typ"].onChange += [this](Field &kind) {
         tblVatType["Vat7K"] = kind.asInteger() == int(VatDeclaration::Quarterly);
         tblVatType["Vat7D"] = kind.asInteger() == int(VatDeclaration::WithAdvances);
     };
-    tblVatType["Od"].onChange = [this](Field &) { tblVatType["ProcSO"].clear(); }; // it was of another year
+    tblVatType["Od"].onChange += [this](Field &) { tblVatType["ProcSO"].clear(); }; // it was of another year
 }
 
 void TdtmFirms::newVatPeriod()

@@ -27,22 +27,22 @@ TdtmZestaw::TdtmZestaw() : DataModule("dtmZestaw"), m_table(DM().ZestawT)
         if (m_table["@ReadOnly"].asBoolean())
             throw Error("Tego zestawienia nie można zmienić ani usunąć. Można poprawić jego kopię.");
     };
-    m_table.on.afterOpen = [this] { markStatementsForVatPayers(); };
-    m_table.on.newRecord = [this] { newStatement(); };
-    m_table.on.beforeEdit = m_table.on.beforeDelete = refuseBuiltIn;
-    m_table.on.beforePost = [this] { checkStatement(); };
+    m_table.on.afterOpen += [this] { markStatementsForVatPayers(); };
+    m_table.on.newRecord += [this] { newStatement(); };
+    m_table.on.beforeEdit += m_table.on.beforeDelete += refuseBuiltIn;
+    m_table.on.beforePost += [this] { checkStatement(); };
     bindNotices();
 }
 
 void TdtmZestaw::bindNotices()
 {
-    m_table.on.afterEdit = [this] { m_table.NotifyWindow(StatementAfterEdit); };
-    m_table.on.afterScroll = [this] { m_table.NotifyWindow(StatementAfterScroll); };
+    m_table.on.afterEdit += [this] { m_table.NotifyWindow(StatementAfterEdit); };
+    m_table.on.afterScroll += [this] { m_table.NotifyWindow(StatementAfterScroll); };
     static const QRegularExpression defining(
         "^(Wiersz|Z podziałem na|Grupowanie|Uporządkowanie|Warunek|Desc|@IKonto|Maska|PomijanieKont)");
     for (const auto &field : m_table.fields())
         if (field->name().contains(defining))
-            field->onChange = [this](Field &) {
+            field->onChange += [this](Field &) {
                 if (!m_table.Silent())
                     m_table.NotifyWindow(StatementChanged);
             };

@@ -7,8 +7,8 @@
 #include "data/dm.h"
 #include "data/windows/banks.h"
 #include "support/rows.h"
-#include "ui/exporttextdialog.h"
-#include "ui/windowmenus.h"
+#include "ui/files/exporttextdialog.h"
+#include "ui/windows/windowmenus.h"
 #include <QMenu>
 #include <QTabWidget>
 

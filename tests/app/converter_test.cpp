@@ -6,7 +6,7 @@
 #include "core/settings.h"
 #include "import/earlier.h"
 #include "import/windows/konwerter_p.h"
-#include "ui/tlform.h"
+#include "ui/windows/tlform.h"
 #include <QAction>
 #include <gmock/gmock.h>
 

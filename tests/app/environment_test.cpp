@@ -9,7 +9,7 @@
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
-#include "ui/gridwindow.h"
+#include "ui/windows/gridwindow.h"
 #include <QLineEdit>
 #include <QSlider>
 

@@ -4,9 +4,9 @@
 #include "core/session.h"
 #include "data/dm.h"
 #include "support/dbf.h"
-#include "ui/fieldjoins.h"
-#include "ui/importdbfdialog.h"
-#include "ui/tlform.h"
+#include "ui/files/fieldjoins.h"
+#include "ui/files/importdbfdialog.h"
+#include "ui/windows/tlform.h"
 #include <QComboBox>
 #include <QMenu>
 #include <QScopedValueRollback>

@@ -3,9 +3,9 @@
 #include "contractors/kdm.h"
 #include "data/dm.h"
 #include "firms/windows/konwert00.h"
-#include "ui/dbcontrols.h"
-#include "ui/lookupcombo.h"
-#include "ui/tlform.h"
+#include "ui/controls/dbcontrols.h"
+#include "ui/controls/lookupcombo.h"
+#include "ui/windows/tlform.h"
 #include <QLabel>
 #include <QProgressBar>
 #include <QTabWidget>

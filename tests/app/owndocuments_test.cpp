@@ -6,8 +6,8 @@
 #include "data/dm.h"
 #include "print/windows/browsef.h"
 #include "templates/windows/mklobjf.h"
-#include "ui/paneldialog.h"
-#include "ui/tlform.h"
+#include "ui/dialogs/paneldialog.h"
+#include "ui/windows/tlform.h"
 #include <QDirIterator>
 #include <QMenuBar>
 #include <QPushButton>

@@ -8,8 +8,8 @@
 #include "core/session.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
-#include "ui/registry.h"
-#include "ui/tlform.h"
+#include "ui/windows/registry.h"
+#include "ui/windows/tlform.h"
 #include <QMenu>
 #include <QTemporaryDir>
 

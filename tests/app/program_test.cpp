@@ -15,10 +15,10 @@
 #include "data/dm.h"
 #include "data/windows/help.h"
 #include "support/windows.h"
-#include "ui/layout.h"
-#include "ui/lookupcombo.h"
-#include "ui/registry.h"
-#include "ui/tlform.h"
+#include "ui/controls/lookupcombo.h"
+#include "ui/windows/layout.h"
+#include "ui/windows/registry.h"
+#include "ui/windows/tlform.h"
 #include <QDialogButtonBox>
 #include <QDir>
 #include <QLineEdit>

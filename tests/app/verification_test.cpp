@@ -10,7 +10,7 @@
 #include "engine/repair.h"
 #include "maintenance/windows/tblmon.h"
 #include "maintenance/windows/verifydb.h"
-#include "ui/statuspanels.h"
+#include "ui/windows/statuspanels.h"
 #include <QCheckBox>
 #include <QLineEdit>
 #include <QProgressBar>

@@ -13,19 +13,19 @@ struct Documents : DataModule {
         tblEntries.OwnDetails(tblPositions, "@IKsiega", {{"PozSumaNetto", "Netto"}, {"@PB", "Brutto"}});
         tblEntries.OwnDetails(tblPayments, "@IDoc");
 
-        tblEntries.on.newRecord = [this] { tblEntries["Data wpisu"] = WorkingDate(); };
-        tblEntries.on.beforeCancel = [this] {
+        tblEntries.on.newRecord += [this] { tblEntries["Data wpisu"] = WorkingDate(); };
+        tblEntries.on.beforeCancel += [this] {
             if (tblEntries.state() == DatasetState::Edit && tblEntries.DetailsChanged())
                 throw Error("Nie możesz zrezygnować ze zmian jeśli zmodyfikowałeś pozycje lub płatności.");
         };
         for (QzTable *detail : {&tblPositions, &tblPayments}) // who changes a detail changes the document
-            detail->on.beforeInsert = detail->on.beforeEdit =
-                detail->on.beforeDelete = [this] { EditWithRetry(tblEntries); };
-        tblPositions["Netto"].onChange = [this](Field &net) {
+            detail->on.beforeInsert += detail->on.beforeEdit += detail->on.beforeDelete +=
+                [this] { EditWithRetry(tblEntries); };
+        tblPositions["Netto"].onChange += [this](Field &net) {
             if (tblPositions["Brutto"].isNull())
                 tblPositions["Brutto"] = net;
         };
-        tblPayments.on.newRecord = [this] { tblPayments["ToPay"] = tblEntries["@PB"]; };
+        tblPayments.on.newRecord += [this] { tblPayments["ToPay"] = tblEntries["@PB"]; };
     }
 
     void open()
@@ -118,12 +118,12 @@ TEST_F(DocumentTest, TotalsAreStoredWithTheirDetails)
     positions.edit();
     EXPECT_EQ(entries.state(), DatasetState::Edit);
     positions["Netto"] = 80;
-    positions.inside.changed = [] { throw Error("brak miejsca"); };
+    positions.inside.changed += [] { throw Error("brak miejsca"); };
     EXPECT_THROW(positions.post(), Error);
     EXPECT_EQ(entries["PozSumaNetto"].asCurrency(), 100);
     EXPECT_EQ(storedNet(), 100);
 
-    positions.inside = {};
+    positions.inside.changed.clear();
     positions.post();
     EXPECT_EQ(entries["PozSumaNetto"].asCurrency(), 80);
     EXPECT_EQ(storedNet(), 80); // before the entry is posted
@@ -170,12 +170,12 @@ TEST_F(DocumentTest, IsDeletedWithItsDetailsOrNotAtAll)
     add();
     add();
     positions.PushFilter("[Netto]>1000"); // what the table shows doesn't matter
-    entries.inside.beforeDelete = [] { throw Error("jeszcze potrzebny"); };
+    entries.inside.beforeDelete += [] { throw Error("jeszcze potrzebny"); };
     EXPECT_THROW(entries.remove(), Error);
     EXPECT_EQ(count("KSIEGPOZ"), 2);
     EXPECT_EQ(uses(), 2);
 
-    entries.inside = {};
+    entries.inside.beforeDelete.clear();
     payments.close();
     entries.remove();
     EXPECT_EQ(count("KSIEGA"), 1);

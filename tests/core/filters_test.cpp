@@ -171,7 +171,7 @@ TEST_F(FiltersTest, HighlightedRowsGoAfterThreeQuestions)
         EXPECT_EQ(rows(), "ABCDE");
     }
     ScriptedMessages user{Answer::Yes, Answer::Yes, Answer::Yes};
-    table.on.afterDelete = [this] { EXPECT_TRUE(table.DeletingHighlighted()); };
+    table.on.afterDelete += [this] { EXPECT_TRUE(table.DeletingHighlighted()); };
     table.DeleteHighlighted();
     EXPECT_FALSE(table.DeletingHighlighted());
     EXPECT_EQ(rows(), "ACE");

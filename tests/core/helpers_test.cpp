@@ -27,7 +27,7 @@ protected:
 TEST_F(Helpers, WriteOnlyWhatChanges)
 {
     int changes = 0;
-    table["Typ"].onChange = [&](Field &) { ++changes; };
+    table["Typ"].onChange += [&](Field &) { ++changes; };
     SetFieldIfChanged(table["Typ"], 0); // null is not 0
     SetFieldIfChanged(table["Typ"], 0);
     SetFieldIfChanged(table["Typ"], 2);

@@ -28,7 +28,7 @@ struct NumberingTest : testing::Test {
         definitions.post();
         definition = definitions["@I"].asInteger();
         documents.open();
-        documents.on.beforePost = [this] { numbering.NumberByDefinition(documents, fields, &definitions); };
+        documents.on.beforePost += [this] { numbering.NumberByDefinition(documents, fields, &definitions); };
     }
 
     void begin(QDate date, int typed = 0)
@@ -147,7 +147,7 @@ TEST_F(NumberingTest, ANumberTakenWhileTypingIsNotGivenTwice)
     numbering.NumberByDefinition(documents, fields, &definitions); // shown to the user
     EXPECT_EQ(documents["@Nr"].asInteger(), 2);
     bool taken = false;
-    documents.inside.beforeWrite = [&] { taken = documents["@Nr"].asInteger() == 3; };
+    documents.inside.beforeWrite += [&] { taken = documents["@Nr"].asInteger() == 3; };
     database().exec(R"(INSERT INTO firm."KP"("@I","@IDoc","Data","@Nr") VALUES(900,?1,'2024-03-01',2))", {definition});
     documents.post();
     EXPECT_TRUE(taken);
@@ -158,10 +158,11 @@ TEST_F(NumberingTest, ANumberTakenWhileTypingIsNotGivenTwice)
 TEST_F(NumberingTest, AFailedPostUsesNoNumber)
 {
     setPattern("#/RRRR");
-    documents.inside.afterWrite = [] { throw Error("brak miejsca"); };
+    documents.inside.afterWrite += [] { throw Error("brak miejsca"); };
     EXPECT_THROW(add(march), Error);
     documents.cancel();
-    documents.inside = {};
+    documents.inside.beforeWrite.clear();
+    documents.inside.afterWrite.clear();
     EXPECT_EQ(add(march), 1);
 }
 
@@ -169,9 +170,9 @@ TEST_F(NumberingTest, ADocumentThatLandsInAnotherYearTakesNoNumberOfThisOne)
 {
     setPattern("#/RRRR");
     add(march);
-    documents.inside.beforeWrite = [this] { documents["Data"] = march.addYears(1); };
+    documents.inside.beforeWrite += [this] { documents["Data"] = march.addYears(1); };
     EXPECT_EQ(add(march), 2);
-    documents.inside = {};
+    documents.inside.beforeWrite.clear();
     EXPECT_EQ(add(march), 2);
     EXPECT_EQ(add(march), 3);
     documents.edit();
@@ -244,7 +245,7 @@ TEST_F(NumberingTest, UsersCanHaveTheirOwnSeriesAndSymbol)
 {
     setPattern("#/$U");
     database().exec(R"(INSERT INTO bin."USERS"("@I","Nazwa","Symbol") VALUES(1,'ADMIN','AD'),(2,'EWA','EW'))");
-    documents.on.newRecord = [this] { documents["DivideIntoUsers"] = true; };
+    documents.on.newRecord += [this] { documents["DivideIntoUsers"] = true; };
     add(march);
     OpenDatabase::setUser(2);
     EXPECT_EQ(add(march), 1);
@@ -265,15 +266,17 @@ TEST_F(NumberingTest, CashDocumentsCountByTheirKind)
     definitions["WrokuKP"] = 2024;
     definitions.post();
     definitions.PushFilter("[@I]<0"); // the window's filter doesn't matter
-    documents.on.beforePost = [this] {
+    documents.on.beforePost.clear();
+    documents.on.beforePost += [this] {
         numbering.NumberCashDocument(documents, R"("Rodzaj"=?1)", {documents["Rodzaj"].value()}, fields, &definitions,
                                      DefinitionFields::withSuffix("KP"));
     };
-    documents.on.newRecord = [this] { documents["Rodzaj"] = 0; };
+    documents.on.newRecord += [this] { documents["Rodzaj"] = 0; };
     add(march);
     EXPECT_EQ(add(march), 2);
     EXPECT_EQ(documents["@Uklad"].asString(), R"("KP "#)");
-    documents.on.newRecord = [this] { documents["Rodzaj"] = 1; };
+    documents.on.newRecord.clear();
+    documents.on.newRecord += [this] { documents["Rodzaj"] = 1; };
     EXPECT_EQ(add(march), 1);
 }
 
@@ -336,7 +339,8 @@ void postDocuments(const QString &folder)
     QzTable documents("KP");
     TNr numbering;
     numbering.Rule = {.pattern = "#/RRRR", .year = 2024};
-    documents.on.beforePost = [&] { numbering.NumberByDefinition(documents, {.date = "Data", .definition = {}}); };
+    documents.on.beforePost.clear();
+    documents.on.beforePost += [&] { numbering.NumberByDefinition(documents, {.date = "Data", .definition = {}}); };
     documents.open();
     for (int i = 0; i < 500; ++i) {
         documents.append();
@@ -364,7 +368,8 @@ TEST(NumberingProcesses, SeeWhatAnotherComputerDeletesAndAdds)
         QzTable documents("KP");
         TNr numbering;
         numbering.Rule = {.pattern = "#/RRRR", .year = 2024};
-        documents.on.beforePost = [&] { numbering.NumberByDefinition(documents, {.date = "Data", .definition = {}}); };
+        documents.on.beforePost.clear();
+        documents.on.beforePost += [&] { numbering.NumberByDefinition(documents, {.date = "Data", .definition = {}}); };
         documents.open();
         const auto add = [&] {
             documents.append();

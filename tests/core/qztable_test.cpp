@@ -53,18 +53,18 @@ struct QzTableTest : testing::Test {
 TEST_F(QzTableTest, TellsOwnerAndWindowInOneOrder)
 {
     const auto note = [&](const char *step) { return [this, step] { window.heard << step; }; };
-    groups.on.beforeInsert = note("beforeInsert");
-    groups.on.newRecord = note("newRecord");
-    groups.on.afterInsert = note("afterInsert");
-    groups.on.beforeEdit = note("beforeEdit");
-    groups.on.beforePost = note("beforePost");
-    groups.on.afterPost = note("afterPost");
-    groups.on.beforeCancel = note("beforeCancel");
-    groups.on.beforeDelete = note("beforeDelete");
-    groups.on.afterDelete = note("afterDelete");
-    groups.inside.beforeWrite = note("beforeWrite");
-    groups.inside.afterWrite = note("afterWrite");
-    groups.inside.beforeDelete = note("inside");
+    groups.on.beforeInsert += note("beforeInsert");
+    groups.on.newRecord += note("newRecord");
+    groups.on.afterInsert += note("afterInsert");
+    groups.on.beforeEdit += note("beforeEdit");
+    groups.on.beforePost += note("beforePost");
+    groups.on.afterPost += note("afterPost");
+    groups.on.beforeCancel += note("beforeCancel");
+    groups.on.beforeDelete += note("beforeDelete");
+    groups.on.afterDelete += note("afterDelete");
+    groups.inside.beforeWrite += note("beforeWrite");
+    groups.inside.afterWrite += note("afterWrite");
+    groups.inside.beforeDelete += note("inside");
 
     groups.insert();
     EXPECT_EQ(window.take(), "beforeInsert 1030 1040 newRecord 1036 afterInsert 1031 1041");
@@ -118,10 +118,11 @@ TEST_F(QzTableTest, NobodyIsAskedWhileOthersWaitForTheFile)
     ScriptedMessages user;
     groups.edit();
     groups["Symbol"] = "X";
-    groups.inside.afterWrite = [] { ConfirmMsg("Na pewno?"); };
+    groups.inside.afterWrite += [] { ConfirmMsg("Na pewno?"); };
     EXPECT_THROW(groups.post(), Error);
     user.answer(Answer::Yes);
-    groups.inside.afterWrite = [&] {
+    groups.inside.afterWrite.clear();
+    groups.inside.afterWrite += [&] {
         WarningMsg("zmieniono");
         EXPECT_EQ(user.take(), "");
         EXPECT_TRUE(ConfirmBreak()); // of long work there
@@ -313,13 +314,13 @@ TEST_F(QzTableTest, DeletesAllRowsThatItShowsWithoutTheWindow)
     add("Auta");
     add("Meble");
     groups.SetSilent(true); // all or nothing
-    groups.inside.beforeDelete = [this] {
+    groups.inside.beforeDelete += [this] {
         if (current() == "Auta")
             throw Error("tego nie");
     };
     EXPECT_THROW(groups.DeleteAll(), Error);
     EXPECT_EQ(groups.recordCount(), 2);
-    groups.inside = {};
+    groups.inside.beforeDelete.clear();
     groups.DeleteAll();
     EXPECT_TRUE(groups.isEmpty());
 }

@@ -78,11 +78,11 @@ TEST_F(RelationsTest, CountersFollowTheRows)
 
 TEST_F(RelationsTest, AFailedPostCountsNothing)
 {
-    equipment.inside.afterWrite = [] { throw Error("nie teraz"); };
+    equipment.inside.afterWrite += [] { throw Error("nie teraz"); };
     EXPECT_THROW(add(cars), Error);
     EXPECT_EQ(uses(cars), 0);
     EXPECT_EQ(equipment.state(), DatasetState::Insert);
-    equipment.inside = {};
+    equipment.inside.afterWrite.clear();
     equipment.post();
     EXPECT_EQ(uses(cars), 1);
 }
@@ -100,7 +100,7 @@ TEST_F(RelationsTest, ARowInUseStays)
 
     // Somebody begins to use the row after the question was answered.
     groups.Locate("@I", {chairs});
-    groups.on.beforeDelete = [&] { add(chairs); };
+    groups.on.beforeDelete += [&] { add(chairs); };
     EXPECT_THROW(groups.remove(), Error);
     EXPECT_EQ(groups.recordCount(), 2);
 }
@@ -114,13 +114,13 @@ TEST_F(RelationsTest, SharedMastersInAnotherFileAreCountedToo)
     cash.open();
     cash.append();
     cash["@IKontrah"] = 8;
-    cash.inside.afterWrite = [&] {
+    cash.inside.afterWrite += [&] {
         EXPECT_EQ(count(uses), 1); // up before the row is there
         throw Error("nie teraz");
     };
     EXPECT_THROW(cash.post(), Error);
     EXPECT_EQ(count(uses), 0);
-    cash.inside = {};
+    cash.inside.afterWrite.clear();
     cash.post();
     EXPECT_EQ(count(uses), 1);
 

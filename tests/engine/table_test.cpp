@@ -82,12 +82,23 @@ TEST_F(TableTest, RunsItsStepsInOrder)
 {
     QStringList steps;
     const auto note = [&](const char *step) { return [&steps, step] { steps.append(step); }; };
-    entries.on = {note("before open"),   note("after open"),    note("before close"),
-                  note("after close"),   note("before insert"), note("new record"),
-                  note("after insert"),  note("before edit"),   note("after edit"),
-                  note("before post"),   note("after post"),    note("before cancel"),
-                  note("after cancel"),  note("before delete"), note("after delete"),
-                  note("before scroll"), note("after scroll"),  {}};
+    entries.on.beforeOpen += note("before open");
+    entries.on.afterOpen += note("after open");
+    entries.on.beforeClose += note("before close");
+    entries.on.afterClose += note("after close");
+    entries.on.beforeInsert += note("before insert");
+    entries.on.newRecord += note("new record");
+    entries.on.afterInsert += note("after insert");
+    entries.on.beforeEdit += note("before edit");
+    entries.on.afterEdit += note("after edit");
+    entries.on.beforePost += note("before post");
+    entries.on.afterPost += note("after post");
+    entries.on.beforeCancel += note("before cancel");
+    entries.on.afterCancel += note("after cancel");
+    entries.on.beforeDelete += note("before delete");
+    entries.on.afterDelete += note("after delete");
+    entries.on.beforeScroll += note("before scroll");
+    entries.on.afterScroll += note("after scroll");
     const auto run = [&](const std::function<void()> &action) {
         steps.clear();
         action();
@@ -104,6 +115,21 @@ TEST_F(TableTest, RunsItsStepsInOrder)
     EXPECT_EQ(run([&] { entries.cancel(); }), "before cancel, after cancel");
     EXPECT_EQ(run([&] { entries.remove(); }), "before delete, before scroll, after delete, after scroll");
     EXPECT_EQ(run([&] { entries.close(); }), "before close, after close");
+}
+
+TEST_F(TableTest, EveryRuleIsHeardInItsOrder)
+{
+    QStringList heard;
+    entries.on.beforePost += [&] { heard.append("first"); };
+    entries.on.beforePost += entries.on.beforeDelete += [&] {
+        heard.append("refusal");
+        throw AbortError();
+    };
+    entries.on.beforePost += [&] { heard.append("last"); };
+    entries.append();
+    entries["Nr dowodu"] = "1";
+    EXPECT_THROW(entries.post(), AbortError);
+    EXPECT_EQ(heard, QStringList({"first", "refusal"}));
 }
 
 TEST_F(TableTest, RefusalKeepsTheRowInEdit)
@@ -124,12 +150,12 @@ TEST_F(TableTest, RefusalKeepsTheRowInEdit)
     banks.cancel();
     EXPECT_EQ(banks["Nr banku"].asString(), "10200000");
 
-    banks.on.beforePost = [] { throw AbortError(); };
+    banks.on.beforePost += [] { throw AbortError(); };
     banks.insert();
     banks["Nazwa"] = "Bank";
     EXPECT_THROW(banks.last(), AbortError) << "and the move doesn't happen";
     EXPECT_EQ(banks.state(), DatasetState::Insert);
-    banks.on.beforePost = {};
+    banks.on.beforePost.clear();
     banks["Nazwa"].required = true;
     banks["Nazwa"].clear();
     try {
@@ -262,7 +288,7 @@ TEST_F(TableTest, DetailFollowsItsMaster)
     }
     EXPECT_EQ(positions.recordCount(), 3);
     int scrolls = 0;
-    positions.on.afterScroll = [&] { ++scrolls; };
+    positions.on.afterScroll += [&] { ++scrolls; };
     entries.first();
     EXPECT_EQ(positions.recordCount(), 2);
     EXPECT_EQ(scrolls, 1);
@@ -278,7 +304,7 @@ TEST_F(TableTest, ComputesFieldsWhenTheyAreRead)
 {
     entries.addField({"Suma", FieldType::Currency}, Field::Kind::Calculated);
     int runs = 0;
-    entries.on.calcFields = [&] {
+    entries.on.calcFields += [&] {
         ++runs;
         entries["Suma"] = entries["Przychod"].asCurrency() + entries["Rozchod"].asCurrency();
     };
@@ -317,9 +343,8 @@ TEST_F(TableTest, LooksUpWhatOtherTablesSay)
     Table contractors(db, "KONTRAH"); // through a dataset, which may calculate what it shows
     contractors.setDatabaseName(db.firmFolder());
     contractors.addField({"Opis", FieldType::Text, 40}, Field::Kind::Calculated);
-    contractors.on.calcFields = [&] {
-        contractors["Opis"] = contractors["Skrot"].asString() + '/' + contractors["BankNazwa"].asString();
-    };
+    contractors.on.calcFields +=
+        [&] { contractors["Opis"] = contractors["Skrot"].asString() + '/' + contractors["BankNazwa"].asString(); };
     contractors.open();
     contractors.last();
     entries["Kontrahent"].lookup.result = "Opis";
@@ -335,8 +360,8 @@ TEST_F(TableTest, ChecksAndAnnouncesValues)
     EXPECT_THROW(entries["Lp"] = 1, Error) << "not in edit";
     entries.append();
     QStringList seen;
-    entries["Lp"].onChange = [&](Field &field) { seen.append(field.asString()); };
-    entries["Lp"].onValidate = [](Field &field) {
+    entries["Lp"].onChange += [&](Field &field) { seen.append(field.asString()); };
+    entries["Lp"].onValidate += [](Field &field) {
         if (field.asInteger() < 0)
             throw Error("ujemne");
     };

@@ -3,8 +3,8 @@
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
-#include "ui/conditionsdialog.h"
-#include "ui/tlform.h"
+#include "ui/dialogs/conditionsdialog.h"
+#include "ui/windows/tlform.h"
 #include <QAction>
 #include <QLineEdit>
 #include <QPlainTextEdit>

@@ -4,12 +4,12 @@
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
-#include "ui/datagrid.h"
-#include "ui/dbffile.h"
-#include "ui/dbfpreview.h"
-#include "ui/fieldjoins.h"
-#include "ui/importdbfdialog.h"
-#include "ui/radiobox.h"
+#include "ui/controls/radiobox.h"
+#include "ui/files/dbffile.h"
+#include "ui/files/dbfpreview.h"
+#include "ui/files/fieldjoins.h"
+#include "ui/files/importdbfdialog.h"
+#include "ui/grid/datagrid.h"
 #include <QListWidget>
 
 class DbfImport : public testing::Test {
@@ -132,12 +132,12 @@ TEST_F(DbfImport, DeletesNothingWhenOneRowMustStay)
     EXPECT_EQ(replaceAll(), "E Błąd. Import przerwany");
     database().exec(useBuk, {0});
 
-    contractors.on.beforeDelete = [&] {
+    contractors.on.beforeDelete += [&] {
         if (contractors["Skrot"].asString() == "Buk")
             throw Error("tego nie");
     };
     EXPECT_EQ(replaceAll(), failed + "tego nie");
-    contractors.on.beforeDelete = {};
+    contractors.on.beforeDelete.clear();
 
     QzTable other("KONTRAH");
     other.EnsureOpen();

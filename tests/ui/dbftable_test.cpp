@@ -2,7 +2,7 @@
 #include "base/files.h"
 #include "engine/values.h"
 #include "support/dbf.h"
-#include "ui/dbftable.h"
+#include "ui/files/dbftable.h"
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 

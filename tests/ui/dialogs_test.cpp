@@ -1,10 +1,10 @@
 #include "core/progress.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
-#include "ui/controllooks.h"
-#include "ui/messageboxes.h"
-#include "ui/messagedialogs.h"
-#include "ui/progressdialogs.h"
+#include "ui/controls/controllooks.h"
+#include "ui/dialogs/messageboxes.h"
+#include "ui/dialogs/messagedialogs.h"
+#include "ui/dialogs/progressdialogs.h"
 #include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>

@@ -3,11 +3,11 @@
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
-#include "ui/controllooks.h"
-#include "ui/navigator.h"
-#include "ui/statuspanels.h"
-#include "ui/sumsrow.h"
-#include "ui/tlprform.h"
+#include "ui/controls/controllooks.h"
+#include "ui/controls/navigator.h"
+#include "ui/grid/sumsrow.h"
+#include "ui/windows/statuspanels.h"
+#include "ui/windows/tlprform.h"
 #include <QGroupBox>
 #include <QLineEdit>
 #include <QPushButton>

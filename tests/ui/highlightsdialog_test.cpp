@@ -2,7 +2,7 @@
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
-#include "ui/highlightsdialog.h"
+#include "ui/dialogs/highlightsdialog.h"
 #include <QComboBox>
 #include <QDialog>
 

@@ -1,6 +1,6 @@
 #include "core/program.h"
 #include "support/open_database.h"
-#include "ui/registry.h"
+#include "ui/windows/registry.h"
 #include <gtest/gtest.h>
 
 TEST(WindowRegistry, OpensOnlyWhatTheUserMay)

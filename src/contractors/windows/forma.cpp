@@ -1,7 +1,7 @@
 #include "contractors/windows/forma.h"
 
 #include "contractors/dtmplatnosc.h"
-#include "ui/statuspanels.h"
+#include "ui/windows/statuspanels.h"
 
 TfrmForma::TfrmForma(QWidget *parent) : TLPRForm(parent)
 {

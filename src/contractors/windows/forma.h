@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/tlprform.h"
+#include "ui/windows/tlprform.h"
 
 /// "Formy płatności": cash, transfer, card …, with the words that documents use for each when it is paid.
 class TfrmForma : public TLPRForm {

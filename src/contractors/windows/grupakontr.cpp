@@ -1,7 +1,7 @@
 #include "contractors/windows/grupakontr.h"
 
 #include "contractors/kdm.h"
-#include "ui/statuspanels.h"
+#include "ui/windows/statuspanels.h"
 
 TfrmGrupaKontr::TfrmGrupaKontr(QWidget *parent) : TLPRForm(parent)
 {

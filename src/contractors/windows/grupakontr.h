@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/tlprform.h"
+#include "ui/windows/tlprform.h"
 
 /// "Grupy kontrahentów".
 class TfrmGrupaKontr : public TLPRForm {

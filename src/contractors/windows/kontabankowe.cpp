@@ -3,8 +3,8 @@
 #include "contractors/kdm.h"
 #include "data/banks.h"
 #include "data/windows/banks.h"
-#include "ui/registry.h"
-#include "ui/statuspanels.h"
+#include "ui/windows/registry.h"
+#include "ui/windows/statuspanels.h"
 #include <QKeyEvent>
 
 TfrmKontaBankowe::TfrmKontaBankowe(QWidget *parent) : TLForm(parent)

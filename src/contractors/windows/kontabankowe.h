@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/tlform.h"
+#include "ui/windows/tlform.h"
 
 /// The bank accounts of the contractor on which the contractors' table stands; also to pick one of them.
 class TfrmKontaBankowe : public TLForm {

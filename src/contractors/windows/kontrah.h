@@ -1,7 +1,7 @@
 #pragma once
 
 #include "contractors/kdm.h"
-#include "ui/tlprform.h"
+#include "ui/windows/tlprform.h"
 
 class QTabWidget;
 class QzDBLookupComboBox;

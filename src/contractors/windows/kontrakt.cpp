@@ -1,7 +1,7 @@
 #include "contractors/windows/kontrakt.h"
 
 #include "contractors/kdm.h"
-#include "ui/statuspanels.h"
+#include "ui/windows/statuspanels.h"
 
 TfrmKontrakt::TfrmKontrakt(QWidget *parent) : TLPRForm(parent)
 {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/tlprform.h"
+#include "ui/windows/tlprform.h"
 
 /// "Kontrakty": the contracts by which the positions of the ledger are analysed.
 class TfrmKontrakt : public TLPRForm {

@@ -2,11 +2,11 @@
 
 #include "base/clock.h"
 #include "base/formats.h"
-#include "ui/calcedit.h"
-#include "ui/dateedit.h"
-#include "ui/dbcontrols.h"
-#include "ui/guarded.h"
-#include "ui/statuspanels.h"
+#include "ui/controls/calcedit.h"
+#include "ui/controls/dateedit.h"
+#include "ui/controls/dbcontrols.h"
+#include "ui/controls/guarded.h"
+#include "ui/windows/statuspanels.h"
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QKeyEvent>

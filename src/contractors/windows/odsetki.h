@@ -1,7 +1,7 @@
 #pragma once
 
 #include "contractors/dtmplatnosc.h"
-#include "ui/tlprform.h"
+#include "ui/windows/tlprform.h"
 #include <QDialog>
 
 class CalcEdit;

@@ -5,7 +5,7 @@
 #include "contractors/windows/kontrah.h"
 #include "contractors/windows/kontrakt.h"
 #include "contractors/windows/odsetki.h"
-#include "ui/registry.h"
+#include "ui/windows/registry.h"
 
 void registerContractorWindows(WindowRegistry &windows)
 {

@@ -3,7 +3,7 @@
 #include "base/files.h"
 #include "core/session.h"
 #include "core/settings.h"
-#include "ui/icons.h"
+#include "ui/controls/icons.h"
 #include <QBoxLayout>
 #include <QCoreApplication>
 #include <QDateTime>

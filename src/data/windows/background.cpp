@@ -5,8 +5,8 @@
 #include "core/program.h"
 #include "core/session.h"
 #include "core/settings.h"
-#include "ui/guarded.h"
-#include "ui/paneldialog.h"
+#include "ui/controls/guarded.h"
+#include "ui/dialogs/paneldialog.h"
 #include <QFileDialog>
 #include <QGridLayout>
 #include <QLabel>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/tlprform.h"
+#include "ui/windows/tlprform.h"
 
 /// "Banki": their names and numbers, typed in the list or fetched from the online service.
 class TBankF : public TLForm {

@@ -8,10 +8,10 @@
 #include "core/session.h"
 #include "core/workdates.h"
 #include "data/closingdates.h"
-#include "ui/dateedit.h"
-#include "ui/guarded.h"
-#include "ui/paneldialog.h"
-#include "ui/tlform.h"
+#include "ui/controls/dateedit.h"
+#include "ui/controls/guarded.h"
+#include "ui/dialogs/paneldialog.h"
+#include "ui/windows/tlform.h"
 #include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>

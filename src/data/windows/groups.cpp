@@ -1,8 +1,8 @@
 #include "data/windows/groups.h"
 
 #include "data/rdm.h"
-#include "ui/dbcontrols.h"
-#include "ui/guarded.h"
+#include "ui/controls/dbcontrols.h"
+#include "ui/controls/guarded.h"
 #include <QFormLayout>
 #include <QGridLayout>
 #include <QLabel>

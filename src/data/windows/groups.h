@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/tlprform.h"
+#include "ui/windows/tlprform.h"
 
 /// The groups of users: which windows and tools each may open, and how it works with their data.
 class TfrmGrpRights : public TLPRForm {

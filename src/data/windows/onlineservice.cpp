@@ -4,7 +4,7 @@
 #include "core/messages.h"
 #include "core/secrets.h"
 #include "core/settings.h"
-#include "ui/guarded.h"
+#include "ui/controls/guarded.h"
 #include <QCoreApplication>
 #include <QDesktopServices>
 #include <QEventLoop>

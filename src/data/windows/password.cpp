@@ -4,7 +4,7 @@
 #include "core/messages.h"
 #include "data/users.h"
 #include "data/windows/passwordedit.h"
-#include "ui/paneldialog.h"
+#include "ui/dialogs/paneldialog.h"
 #include <QFormLayout>
 #include <QPushButton>
 #include <QRandomGenerator>

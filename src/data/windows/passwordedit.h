@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/dbcontrols.h"
+#include "ui/controls/dbcontrols.h"
 
 /// Shows capitals while they are typed, as names and passwords are kept.
 void typeInCapitals(QLineEdit &edit);

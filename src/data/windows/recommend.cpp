@@ -4,7 +4,7 @@
 #include "base/system.h"
 #include "core/messages.h"
 #include "data/windows/onlineservice.h"
-#include "ui/guarded.h"
+#include "ui/controls/guarded.h"
 #include <QCoreApplication>
 #include <QDesktopServices>
 #include <QFormLayout>

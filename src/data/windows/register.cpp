@@ -12,7 +12,7 @@
 #include "data/windows/password.h"
 #include "data/windows/recommend.h"
 #include "data/windows/users.h"
-#include "ui/registry.h"
+#include "ui/windows/registry.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "data/rdm.h"
 #include "data/users.h"
 #include "data/windows/passwordedit.h"
-#include "ui/guarded.h"
+#include "ui/controls/guarded.h"
 #include <QAction>
 #include <QFormLayout>
 #include <QMenu>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/tlprform.h"
+#include "ui/windows/tlprform.h"
 #include <QTimer>
 
 /// The users of the installation: their names, passwords and groups, and who is at work. Administrators end the session

@@ -1,9 +1,9 @@
 #include "edecl/windows/evatcel.h"
 
-#include "ui/calcedit.h"
-#include "ui/guarded.h"
-#include "ui/helpkey.h"
-#include "ui/radiobox.h"
+#include "ui/controls/calcedit.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/helpkey.h"
+#include "ui/controls/radiobox.h"
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QLabel>

@@ -2,7 +2,7 @@
 
 #include "base/clock.h"
 #include "core/messages.h"
-#include "ui/calcedit.h"
+#include "ui/controls/calcedit.h"
 #include <QAction>
 #include <QDialogButtonBox>
 #include <QHBoxLayout>

@@ -1,7 +1,7 @@
 #include "firms/windows/currencies.h"
 
 #include "data/currencies.h"
-#include "ui/statuspanels.h"
+#include "ui/windows/statuspanels.h"
 
 TfrmWaluty::TfrmWaluty(QWidget *parent) : TLPRForm(parent)
 {

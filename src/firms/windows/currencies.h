@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/tlprform.h"
+#include "ui/windows/tlprform.h"
 
 /// "Waluty": where the currency of a bank account is picked, and a new one is added.
 class TfrmWaluty : public TLPRForm {

@@ -1,9 +1,9 @@
 #include "firms/windows/entryparts.h"
 
-#include "ui/controllooks.h"
-#include "ui/dbcontrols.h"
-#include "ui/guarded.h"
-#include "ui/navigator.h"
+#include "ui/controls/controllooks.h"
+#include "ui/controls/dbcontrols.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/navigator.h"
 #include <QAction>
 #include <QBoxLayout>
 #include <QLabel>

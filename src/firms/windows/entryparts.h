@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/dataset.h"
-#include "ui/datagrid.h"
-#include "ui/fieldcontrols.h"
+#include "ui/controls/fieldcontrols.h"
+#include "ui/grid/datagrid.h"
 #include <QGroupBox>
 
 class QTabWidget;

@@ -14,11 +14,11 @@
 #include "firms/windows/localities.h"
 #include "firms/windows/places.h"
 #include "firms/windows/shareholders.h"
-#include "ui/controllooks.h"
-#include "ui/dbcontrols.h"
-#include "ui/guarded.h"
-#include "ui/icons.h"
-#include "ui/registry.h"
+#include "ui/controls/controllooks.h"
+#include "ui/controls/dbcontrols.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/icons.h"
+#include "ui/windows/registry.h"
 #include <QFormLayout>
 #include <QGridLayout>
 #include <QGroupBox>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "firms/windows/firmpages.h"
-#include "ui/tlprform.h"
+#include "ui/windows/tlprform.h"
 #include <QPointer>
 
 class FirmLogo;

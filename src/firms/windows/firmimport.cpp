@@ -4,7 +4,7 @@
 #include "core/messages.h"
 #include "data/dm.h"
 #include "engine/values.h"
-#include "ui/fieldjoins.h"
+#include "ui/files/fieldjoins.h"
 #include <QComboBox>
 #include <QScopedValueRollback>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/importdbfdialog.h"
+#include "ui/files/importdbfdialog.h"
 
 class QComboBox;
 

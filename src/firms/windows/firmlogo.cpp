@@ -2,8 +2,8 @@
 
 #include "base/errors.h"
 #include "base/files.h"
-#include "ui/controllooks.h"
-#include "ui/guarded.h"
+#include "ui/controls/controllooks.h"
+#include "ui/controls/guarded.h"
 #include <QContextMenuEvent>
 #include <QFileDialog>
 #include <QMenu>

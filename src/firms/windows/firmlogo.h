@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/dbcontrol.h"
+#include "ui/controls/dbcontrol.h"
 #include <QLabel>
 
 /// The firm's logo. Its menu loads, saves and removes the picture.

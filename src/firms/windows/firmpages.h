@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/fieldcontrols.h"
+#include "ui/controls/fieldcontrols.h"
 
 /// The pages of the firm card, made from lists of fields. The control of a field follows from the field's column.
 class FirmPages {

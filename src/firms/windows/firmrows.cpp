@@ -3,7 +3,7 @@
 #include "core/program.h"
 #include "core/session.h"
 #include "data/dm.h"
-#include "ui/statuspanels.h"
+#include "ui/windows/statuspanels.h"
 #include <QCheckBox>
 #include <QKeyEvent>
 

@@ -4,8 +4,8 @@
 #include "core/messages.h"
 #include "core/progress.h"
 #include "core/soleuse.h"
-#include "ui/guarded.h"
-#include "ui/helpkey.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/helpkey.h"
 #include <QApplication>
 #include <QCheckBox>
 #include <QGridLayout>

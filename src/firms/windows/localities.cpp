@@ -3,7 +3,7 @@
 #include "core/messages.h"
 #include "firms/localities.h"
 #include "firms/windows/entryparts.h"
-#include "ui/statuspanels.h"
+#include "ui/windows/statuspanels.h"
 #include <QBoxLayout>
 #include <QLabel>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/tlform.h"
+#include "ui/windows/tlform.h"
 
 class QLabel;
 

@@ -5,9 +5,9 @@
 #include "firms/windows/entryparts.h"
 #include "firms/windows/localities.h"
 #include "firms/windows/owners.h"
-#include "ui/dbcontrols.h"
-#include "ui/guarded.h"
-#include "ui/navigator.h"
+#include "ui/controls/dbcontrols.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/navigator.h"
 #include <QBoxLayout>
 #include <QLabel>
 #include <QPushButton>

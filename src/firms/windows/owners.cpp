@@ -5,9 +5,9 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "firms/dtmowners.h"
-#include "ui/dbcontrols.h"
-#include "ui/icons.h"
-#include "ui/statuspanels.h"
+#include "ui/controls/dbcontrols.h"
+#include "ui/controls/icons.h"
+#include "ui/windows/statuspanels.h"
 #include <QAction>
 #include <QKeyEvent>
 #include <QPushButton>

@@ -5,8 +5,8 @@
 #include "firms/windows/firmimport.h"
 #include "firms/windows/localities.h"
 #include "firms/windows/owners.h"
-#include "ui/importtextdialog.h"
-#include "ui/registry.h"
+#include "ui/files/importtextdialog.h"
+#include "ui/windows/registry.h"
 
 void registerFirmWindows(WindowRegistry &windows)
 {

@@ -2,10 +2,10 @@
 
 #include "firms/dtmowners.h"
 #include "firms/windows/entryparts.h"
-#include "ui/icons.h"
-#include "ui/lookupcombo.h"
-#include "ui/navigator.h"
-#include "ui/statuspanels.h"
+#include "ui/controls/icons.h"
+#include "ui/controls/lookupcombo.h"
+#include "ui/controls/navigator.h"
+#include "ui/windows/statuspanels.h"
 #include <QKeyEvent>
 #include <QPushButton>
 

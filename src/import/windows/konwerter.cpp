@@ -4,10 +4,10 @@
 #include "base/polish.h"
 #include "core/messages.h"
 #include "import/windows/konwerter_p.h"
-#include "ui/folderedit.h"
-#include "ui/gridwindow.h"
-#include "ui/guarded.h"
-#include "ui/helpkey.h"
+#include "ui/controls/folderedit.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/helpkey.h"
+#include "ui/windows/gridwindow.h"
 #include <QBoxLayout>
 #include <QKeyEvent>
 #include <QLabel>

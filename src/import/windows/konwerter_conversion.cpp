@@ -4,7 +4,7 @@
 #include "core/messages.h"
 #include "import/conversion.h"
 #include "import/windows/konwerter_p.h"
-#include "ui/guarded.h"
+#include "ui/controls/guarded.h"
 #include <QApplication>
 #include <QBoxLayout>
 #include <QCheckBox>

@@ -3,8 +3,8 @@
 #include "base/text.h"
 #include "core/messages.h"
 #include "import/windows/konwerter_p.h"
-#include "ui/controllooks.h"
-#include "ui/guarded.h"
+#include "ui/controls/controllooks.h"
+#include "ui/controls/guarded.h"
 #include <QApplication>
 #include <QBoxLayout>
 #include <QElapsedTimer>

@@ -1,7 +1,7 @@
 #include "maintenance/windows/register.h"
 
 #include "maintenance/windows/tblmon.h"
-#include "ui/registry.h"
+#include "ui/windows/registry.h"
 
 void registerMaintenanceWindows(WindowRegistry &windows)
 {

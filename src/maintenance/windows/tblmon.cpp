@@ -6,9 +6,9 @@
 #include "core/datamodule.h"
 #include "core/session.h"
 #include "engine/catalogue.h"
-#include "ui/guarded.h"
-#include "ui/statuspanels.h"
-#include "ui/windowprint.h"
+#include "ui/controls/guarded.h"
+#include "ui/windows/statuspanels.h"
+#include "ui/windows/windowprint.h"
 #include <QAction>
 #include <QElapsedTimer>
 #include <QEvent>

@@ -7,8 +7,8 @@
 #include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/sessionlog.h"
-#include "ui/guarded.h"
-#include "ui/helpkey.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/helpkey.h"
 #include <QApplication>
 #include <QCheckBox>
 #include <QGroupBox>

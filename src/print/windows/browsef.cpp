@@ -4,8 +4,8 @@
 #include "core/settings.h"
 #include "print/windows/pageseef.h"
 #include "print/windows/sheetview.h"
-#include "ui/helpkey.h"
-#include "ui/icons.h"
+#include "ui/controls/helpkey.h"
+#include "ui/controls/icons.h"
 #include <QApplication>
 #include <QCloseEvent>
 #include <QComboBox>

@@ -4,9 +4,9 @@
 #include "core/progress.h"
 #include "core/qztable.h"
 #include "print/listpages.h"
-#include "ui/exportfile.h"
-#include "ui/gridwindow.h"
-#include "ui/listtitle.h"
+#include "ui/dialogs/listtitle.h"
+#include "ui/files/exportfile.h"
+#include "ui/windows/gridwindow.h"
 #include <QHeaderView>
 
 namespace {

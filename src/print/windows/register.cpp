@@ -3,8 +3,8 @@
 #include "print/forms/blankforms.h"
 #include "print/windows/browsef.h"
 #include "print/windows/gridlist.h"
-#include "ui/gridmenus.h"
-#include "ui/registry.h"
+#include "ui/windows/gridmenus.h"
+#include "ui/windows/registry.h"
 
 void registerPrintWindows(WindowRegistry &windows)
 {

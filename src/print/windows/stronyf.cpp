@@ -1,7 +1,7 @@
 #include "print/windows/stronyf.h"
 #include "core/settings.h"
 #include "print/windows/printersetup.h"
-#include "ui/helpkey.h"
+#include "ui/controls/helpkey.h"
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDialogButtonBox>

@@ -3,7 +3,7 @@
 #include "reports/usersql.h"
 #include "reports/windows/zestawf.h"
 #include "reports/windows/zestsql.h"
-#include "ui/registry.h"
+#include "ui/windows/registry.h"
 
 static void showStatements(GridWindow &window)
 {

@@ -1,9 +1,9 @@
 #include "reports/windows/statementcolumns.h"
 
 #include "base/polish.h"
-#include "ui/columnsdialog.h"
-#include "ui/guarded.h"
-#include "ui/tlform.h"
+#include "ui/controls/guarded.h"
+#include "ui/dialogs/columnsdialog.h"
+#include "ui/windows/tlform.h"
 #include <QGridLayout>
 #include <QKeyEvent>
 #include <QLabel>

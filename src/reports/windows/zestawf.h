@@ -1,7 +1,7 @@
 #pragma once
 
-#include "ui/conditions.h"
-#include "ui/tlprform.h"
+#include "ui/dialogs/conditions.h"
+#include "ui/windows/tlprform.h"
 
 class QLabel;
 class QzDBComboBox;

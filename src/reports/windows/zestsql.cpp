@@ -3,10 +3,10 @@
 #include "core/messages.h"
 #include "core/settings.h"
 #include "reports/usersql.h"
-#include "ui/guarded.h"
-#include "ui/icons.h"
-#include "ui/paneldialog.h"
-#include "ui/statuspanels.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/icons.h"
+#include "ui/dialogs/paneldialog.h"
+#include "ui/windows/statuspanels.h"
 #include <QApplication>
 #include <QComboBox>
 #include <QFontDatabase>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/queryform.h"
+#include "ui/windows/queryform.h"
 
 class QComboBox;
 class QPlainTextEdit;

@@ -4,8 +4,8 @@
 #include "print/windows/pageseef.h"
 #include "templates/documents.h"
 #include "templates/windows/taglist.h"
-#include "ui/guarded.h"
-#include "ui/helpkey.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/helpkey.h"
 #include <QBoxLayout>
 #include <QCheckBox>
 #include <QLabel>

@@ -7,8 +7,8 @@
 #include "templates/datagroups.h"
 #include "templates/windows/layouteditor.h"
 #include "templates/windows/owndocumentdialog.h"
-#include "ui/guarded.h"
-#include "ui/helpkey.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/helpkey.h"
 #include <QBoxLayout>
 #include <QGroupBox>
 #include <QLabel>

@@ -2,7 +2,7 @@
 
 #include "templates/datagroups.h"
 #include "templates/documents.h"
-#include "ui/paneldialog.h"
+#include "ui/dialogs/paneldialog.h"
 #include <QCheckBox>
 #include <QFormLayout>
 #include <QGroupBox>

@@ -2,8 +2,8 @@
 
 #include "templates/documents.h"
 #include "templates/windows/mklobjf.h"
-#include "ui/gridmenus.h"
-#include "ui/registry.h"
+#include "ui/windows/gridmenus.h"
+#include "ui/windows/registry.h"
 #include <QApplication>
 
 static QStringList layoutCaptions(int document)

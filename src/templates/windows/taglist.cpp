@@ -2,7 +2,7 @@
 
 #include "templates/datagroups.h"
 #include "templates/mkl.h"
-#include "ui/gridwindow.h"
+#include "ui/windows/gridwindow.h"
 #include <QBoxLayout>
 #include <QCoreApplication>
 #include <QHeaderView>

@@ -4,7 +4,7 @@
 #include "support/rows.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
-#include "ui/finddialog.h"
+#include "ui/dialogs/finddialog.h"
 #include <QGroupBox>
 #include <QLineEdit>
 #include <QPushButton>

@@ -6,7 +6,7 @@
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
-#include "ui/finddialog.h"
+#include "ui/dialogs/finddialog.h"
 #include <QAbstractButton>
 #include <QGroupBox>
 #include <QLabel>

@@ -9,8 +9,8 @@
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
-#include "ui/paneldialog.h"
-#include "ui/tlform.h"
+#include "ui/dialogs/paneldialog.h"
+#include "ui/windows/tlform.h"
 #include <QComboBox>
 #include <QLineEdit>
 #include <QPushButton>

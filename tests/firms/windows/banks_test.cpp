@@ -13,9 +13,9 @@
 #include "support/rows.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
-#include "ui/exporttextdialog.h"
-#include "ui/registry.h"
-#include "ui/windowmenus.h"
+#include "ui/files/exporttextdialog.h"
+#include "ui/windows/registry.h"
+#include "ui/windows/windowmenus.h"
 #include <QMenu>
 #include <QPushButton>
 #include <QTabWidget>

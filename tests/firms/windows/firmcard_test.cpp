@@ -7,7 +7,7 @@
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
-#include "ui/dbcontrols.h"
+#include "ui/controls/dbcontrols.h"
 #include <QPushButton>
 #include <QScreen>
 #include <QTabWidget>

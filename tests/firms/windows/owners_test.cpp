@@ -15,9 +15,9 @@
 #include "support/rows.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
-#include "ui/dbcontrols.h"
-#include "ui/registry.h"
-#include "ui/statuspanels.h"
+#include "ui/controls/dbcontrols.h"
+#include "ui/windows/registry.h"
+#include "ui/windows/statuspanels.h"
 #include <QMenu>
 #include <QPushButton>
 #include <QRadioButton>

@@ -6,8 +6,8 @@
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
-#include "ui/exportfile.h"
-#include "ui/gridwindow.h"
+#include "ui/files/exportfile.h"
+#include "ui/windows/gridwindow.h"
 #include <QFile>
 #include <gtest/gtest.h>
 

@@ -11,7 +11,7 @@
 #include "support/print.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
-#include "ui/registry.h"
+#include "ui/windows/registry.h"
 #include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>

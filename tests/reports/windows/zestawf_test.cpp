@@ -6,9 +6,9 @@
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
-#include "ui/columnsdialog.h"
-#include "ui/conditionsdialog.h"
-#include "ui/paneldialog.h"
+#include "ui/dialogs/columnsdialog.h"
+#include "ui/dialogs/conditionsdialog.h"
+#include "ui/dialogs/paneldialog.h"
 #include <QClipboard>
 #include <QPlainTextEdit>
 

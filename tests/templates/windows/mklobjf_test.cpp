@@ -6,7 +6,7 @@
 #include "support/windows.h"
 #include "templates/windows/layouteditor.h"
 #include "templates/windows/mklobjf.h"
-#include "ui/paneldialog.h"
+#include "ui/dialogs/paneldialog.h"
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTreeWidget>

@@ -1,0 +1,135 @@
+#include "ui/controls/dbcontrol.h"
+
+#include "ui/controls/guarded.h"
+#include <QEvent>
+#include <QFocusEvent>
+
+/// Sees the control shown, entered and left.
+class DBControl::Watcher : public QObject {
+public:
+    explicit Watcher(DBControl &control) : m_control(control) { control.m_widget.installEventFilter(this); }
+
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (!m_control.m_source) // a plain control keeps what it has
+            return false;
+        if (event->type() == QEvent::Show && m_control.m_stale)
+            m_control.refresh();
+        if (event->type() == QEvent::FocusIn && !m_control.m_typed)
+            m_control.refresh(); // as it is edited, not as it is displayed
+        if (event->type() == QEvent::FocusOut)
+            leave(static_cast<QFocusEvent *>(event)->reason());
+        return false;
+    }
+
+private:
+    void leave(Qt::FocusReason reason)
+    {
+        if (reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason)
+            return; // it comes back to this control, and a message box must not ask for another one
+        guarded([this] { m_control.storeTyped(); });
+        if (m_control.m_typed) // refused
+            QMetaObject::invokeMethod(
+                &m_control.m_widget, [w = &m_control.m_widget] { w->setFocus(); }, Qt::QueuedConnection);
+        else
+            m_control.refresh();
+    }
+
+    DBControl &m_control;
+};
+
+DBControl::DBControl(QWidget &widget) : m_widget(widget), m_watcher(std::make_unique<Watcher>(*this))
+{
+}
+
+DBControl::~DBControl()
+{
+    if (m_source)
+        m_source->ignore(m_listener);
+}
+
+void DBControl::bind(DataSource *source, const QString &field)
+{
+    if (m_source)
+        m_source->ignore(m_listener);
+    m_source = source;
+    m_fieldName = field;
+    m_typed = false;
+    if (m_source)
+        m_listener = m_source->listen([this](DataEvent event, Field *) { onEvent(event); });
+    refresh();
+}
+
+Field *DBControl::field() const
+{
+    Dataset *dataset = m_source ? m_source->dataset() : nullptr;
+    return dataset && dataset->active() ? dataset->findField(m_fieldName) : nullptr;
+}
+
+void DBControl::onEvent(DataEvent event)
+{
+    if (event == DataEvent::UpdateRecord)
+        storeTyped();
+    else if (event == DataEvent::StateChanged && m_typed && field() && !field()->dataset().isEditing())
+        refresh(); // cancelled
+    else if (!m_typed)
+        refresh();
+}
+
+void DBControl::refresh()
+{
+    m_typed = false;
+    m_stale = m_source && !m_widget.isVisible();
+    if (m_stale)
+        return;
+    const Field *shown = field();
+    showField(shown && !shown->dataset().isEmpty() ? shown : nullptr);
+}
+
+void DBControl::storeTyped()
+{
+    Field *target = m_typed ? targetField() : nullptr;
+    if (!target || !target->dataset().isEditing())
+        return;
+    m_typed = false; // the field's handlers may show the row again
+    try {
+        storeField(*target);
+    } catch (...) {
+        m_typed = true;
+        throw;
+    }
+    refresh();
+}
+
+bool DBControl::startEdit()
+{
+    const Field *target = targetField();
+    return target && mayWrite(*target) && m_source->edit();
+}
+
+bool DBControl::typed()
+{
+    if (m_typed || !m_source)
+        return true;
+    m_typed = true; // the edit shows the row again, which must not undo the first character
+    try {
+        if (startEdit())
+            return true;
+    } catch (...) {
+        refresh();
+        throw;
+    }
+    refresh();
+    return false;
+}
+
+void DBControl::typedAndDone()
+{
+    if (typed())
+        storeTyped();
+}
+
+bool mayWrite(const Field &field)
+{
+    return !field.readOnly && field.kind() == Field::Kind::Data && !field.isConcealed() && field.dataset().canModify();
+}

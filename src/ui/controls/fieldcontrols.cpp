@@ -1,0 +1,70 @@
+#include "ui/controls/fieldcontrols.h"
+
+#include "engine/catalogue.h"
+#include "ui/controls/dateedit.h"
+#include "ui/controls/dbcontrols.h"
+#include "ui/controls/lookupcombo.h"
+#include <QGridLayout>
+#include <QLabel>
+
+/// As wide as its longest text, within reason.
+static QWidget *codedCombo(DataSource &source, const EntryField &entry, const QStringList &texts)
+{
+    auto *combo = new QzDBComboBox(source, entry.field);
+    combo->SetItems(texts); // in the order of the stored numbers
+    combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    qsizetype longest = 4;
+    for (const QString &text : texts)
+        longest = std::max(longest, text.size());
+    combo->setMinimumContentsLength(int(std::min<qsizetype>(longest, 34)));
+    return combo;
+}
+
+static QWidget *controlOf(DataSource &source, const EntryField &entry, const ColumnDef *column)
+{
+    if (!column)
+        return new QzDBLookupComboBox(source, entry.field);
+    if (column->type == FieldType::Boolean)
+        return new DBCheckBox(source, entry.field, entry.label);
+    if (column->type == FieldType::Date)
+        return new QzDBDate(source, entry.field);
+    if (column->type == FieldType::Memo)
+        return new DBMemo(source, entry.field, entry.lines);
+    if (!column->values.isEmpty())
+        return codedCombo(source, entry, column->values);
+    return new QzDBEdit(source, entry.field);
+}
+
+QWidget *FieldControls::make(const EntryField &entry)
+{
+    QWidget *control = controlOf(m_source, entry, m_table.column(entry.field));
+    control->setToolTip(entry.hint);
+    control->setObjectName(entry.field);
+    m_controls.insert(entry.field, control);
+    return control;
+}
+
+QWidget *FieldControls::block(const QList<EntryField> &entries, int columns, const QString &title)
+{
+    QWidget *box = title.isEmpty() ? new QWidget : new QGroupBox(title);
+    auto *layout = new QGridLayout(box);
+    if (title.isEmpty())
+        layout->setContentsMargins({});
+    const int rows = (int(entries.size()) + columns - 1) / columns;
+    for (int i = 0; i < entries.size(); ++i) {
+        QWidget *control = make(entries[i]);
+        const int row = i % rows;
+        const int place = i / rows * 2;
+        if (qobject_cast<DBCheckBox *>(control)) {
+            layout->addWidget(control, row, place, 1, 2);
+            continue;
+        }
+        auto *label = new QLabel(entries[i].label);
+        label->setBuddy(control);
+        layout->addWidget(label, row, place);
+        layout->addWidget(control, row, place + 1);
+    }
+    for (int i = 0; i < columns; ++i)
+        layout->setColumnStretch(i * 2 + 1, 1);
+    return box;
+}

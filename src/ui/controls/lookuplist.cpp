@@ -1,0 +1,155 @@
+#include "ui/controls/lookuplist.h"
+
+#include "base/polish.h"
+#include "engine/table.h"
+#include "ui/grid/datasetmodel.h"
+#include <QBoxLayout>
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QPushButton>
+#include <QScreen>
+#include <QTableView>
+
+LookupList::LookupList(Dataset &table, const QStringList &fields, QWidget *parent)
+    : QFrame(parent, Qt::Popup), library(new QPushButton("Biblioteka (F2)")), m_table(table),
+      m_model(std::make_unique<DatasetModel>()), m_view(new QTableView)
+{
+    setFrameShape(QFrame::StyledPanel);
+    m_model->setColumns(QList<GridColumn>(fields.begin(), fields.end()));
+    m_model->setDataset(&table);
+
+    m_view->setModel(m_model.get());
+    m_view->setSelectionBehavior(QTableView::SelectRows);
+    m_view->setSelectionMode(QTableView::SingleSelection);
+    m_view->setEditTriggers(QTableView::NoEditTriggers);
+    m_view->setFrameShape(QFrame::NoFrame);
+    m_view->setShowGrid(false);
+    m_view->setTabKeyNavigation(false);
+    m_view->verticalHeader()->hide();
+    m_view->verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
+    m_view->verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 4);
+    m_view->horizontalHeader()->setVisible(fields.size() > 1);
+    for (int i = 0; i < fields.size(); ++i)
+        if (const Field *field = m_model->field(i))
+            m_view->setColumnWidth(i, fontMetrics().averageCharWidth() * std::clamp(field->size(), 8, 40));
+    m_width = m_view->horizontalHeader()->length();
+    m_view->horizontalHeader()->setStretchLastSection(true);
+    m_view->setMinimumHeight(1); // a list of one row is that small
+    m_view->installEventFilter(this);
+    QObject::connect(m_view, &QTableView::clicked, this, [this] { accepted(); });
+
+    library->setFlat(true);
+    library->setFocusPolicy(Qt::NoFocus);
+    library->setToolTip("Kliknij tutaj żeby wywołać bibliotekę");
+    library->setStyleSheet("color: #b00000");
+
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(1, 1, 1, 1);
+    layout->setSpacing(0);
+    layout->addWidget(m_view);
+    layout->addWidget(library);
+    setFocusProxy(m_view);
+}
+
+LookupList::~LookupList()
+{
+    m_view->setModel(nullptr); // before the model goes
+}
+
+int LookupList::currentRow() const
+{
+    return m_view->currentIndex().row();
+}
+
+void LookupList::setCurrentRow(int row)
+{
+    m_view->setCurrentIndex(m_model->index(row, 0));
+}
+
+void LookupList::type(const QString &text)
+{
+    const Field *field = m_model->field(0);
+    const QString typed = m_typed + text;
+    const int row = field ? findRowBeginningWith(m_table, *field, typed) : -1;
+    if (row < 0)
+        return;
+    m_typed = typed;
+    setCurrentRow(row);
+}
+
+void LookupList::drop(const QWidget &combo, int rows)
+{
+    library->setText(combo.width() < 110 ? "Biblioteka" : "Biblioteka (F2)");
+    const int shown = std::clamp(m_model->rowCount(), 1, rows);
+    const int titles = m_view->horizontalHeader()->isHidden() ? 0 : m_view->horizontalHeader()->sizeHint().height();
+    const int height = shown * m_view->verticalHeader()->defaultSectionSize() + titles
+        + (library->isHidden() ? 0 : library->sizeHint().height()) + 4;
+    const int width = std::max(combo.width(), m_width + 24);
+    const QRect screen = combo.screen()->availableGeometry();
+    QPoint at = combo.mapToGlobal(QPoint(0, combo.height()));
+    if (at.y() + height > screen.bottom())
+        at.setY(combo.mapToGlobal(QPoint()).y() - height);
+    at.setX(std::max(screen.left(), std::min(at.x(), screen.right() - width)));
+    setGeometry(QRect(at, QSize(width, height)));
+    show();
+    m_view->setFocus();
+}
+
+bool LookupList::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched != m_view || event->type() != QEvent::KeyPress)
+        return false;
+    auto &key = static_cast<QKeyEvent &>(*event);
+    if (keyDown && keyDown(key))
+        return true;
+    if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Tab) {
+        accepted();
+        return true;
+    }
+    if (key.key() == Qt::Key_Backspace) {
+        m_typed.chop(1);
+        type({});
+        return true;
+    }
+    if (!key.text().isEmpty() && key.text().at(0).isPrint()) {
+        type(key.text());
+        return true;
+    }
+    m_typed.clear();
+    return false;
+}
+
+void LookupList::hideEvent(QHideEvent *event)
+{
+    QFrame::hideEvent(event);
+    if (closed)
+        closed();
+}
+
+int findRowBeginningWith(const Dataset &dataset, const Field &field, const QString &text)
+{
+    const QString wanted = PolishUpperCase(text);
+    const auto beginning = [&](int row) {
+        const RowPeek peek(dataset, row);
+        return PolishUpperCase(field.asString().left(wanted.size()));
+    };
+    const int rows = dataset.recordCount();
+    int from = 0;
+    const auto *table = dynamic_cast<const Table *>(&dataset);
+    const bool sorted = table && samePolishText(table->indexFieldNames().section(u';', 0, 0), field.name());
+    if (sorted) // halve the rows that can be the first one
+        for (int to = rows; from < to;) {
+            const int middle = (from + to) / 2;
+            if (comparePolish(beginning(middle), wanted) < 0)
+                from = middle + 1;
+            else
+                to = middle;
+        }
+    for (int row = from; row < rows; ++row) {
+        if (beginning(row) == wanted)
+            return row;
+        if (sorted)
+            break;
+    }
+    return -1;
+}

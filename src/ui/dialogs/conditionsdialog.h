@@ -1,0 +1,66 @@
+#pragma once
+
+#include "ui/dialogs/conditions.h"
+#include "ui/grid/datagrid.h"
+#include "ui/windows/gridmenus.h"
+#include <QDialog>
+#include <optional>
+
+class QButtonGroup;
+class QPlainTextEdit;
+class QPushButton;
+class QzTable;
+
+/// "SELEKCJA": one condition for each field of a table. The rows that meet them all are highlighted or lose their
+/// highlight, and the window then shows the highlighted rows or all. The conditions stay for the next time on the same
+/// table.
+class TQueryF : public QDialog {
+    Q_OBJECT
+
+public:
+    /// For the rows of a list window.
+    TQueryF(TLForm &window, GridMenus::ConditionsMode mode);
+    /// For a statement over `rows`, which keeps its conditions itself; OK closes the dialog.
+    TQueryF(const Dataset &rows, bool systemFields, const QList<FieldCondition> &conditions, QWidget *parent);
+    ~TQueryF() override;
+
+    enum Result { Cancel = 0, Highlighted = 1, All = 4 };
+    QList<FieldCondition> conditions() const; ///< those that have a comparison
+    QString sql() const; ///< for the rows of a list window
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+    void showEvent(QShowEvent *event) override;
+
+private:
+    TQueryF(const Dataset &rows, bool systemFields, QWidget *parent);
+    void makeParts();
+    QLayout *makeButtons();
+    bool gridKey(QKeyEvent &key);
+    void fill(const QList<FieldCondition> &conditions);
+    void checkRow();
+    void followRow();
+    void showSql();
+    void clearAll();
+    void finishRow();
+    void run(Result shown);
+    const Field &targetField() const;
+    bool hasConditions() const;
+
+    const Dataset &m_target;
+    TLForm *m_window = nullptr; ///< null for a statement
+    GridMenus::ConditionsMode m_mode = GridMenus::Highlight;
+    bool m_systemFields;
+    bool m_filling = false;
+    MemoryTable m_rows;
+    DataSource m_source;
+    DataGrid *m_grid;
+    QPlainTextEdit *m_sql = nullptr;
+    QButtonGroup *m_commands = nullptr;
+    QPushButton *m_clear = nullptr;
+    QPushButton *m_first = nullptr; ///< where Alt+PgDn leads
+    int m_listener = 0;
+};
+
+/// Highlights those of the rows that the table shows, or takes their highlight away, and tells how many there were.
+void highlightFound(QzTable &table, const QList<int> &ids, bool on);

@@ -1,0 +1,282 @@
+#include "ui/dialogs/finddialog.h"
+
+#include "base/files.h"
+#include "base/formats.h"
+#include "base/polish.h"
+#include "core/messages.h"
+#include "core/progress.h"
+#include "engine/table.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/helpkey.h"
+#include "ui/controls/icons.h"
+#include "ui/controls/radiobox.h"
+#include "ui/windows/gridwindow.h"
+#include <QBoxLayout>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+// --- Searching -------------------------------------------------------------------------------------------------------
+
+/// A field as the search compares it: numbers plain, dates as shown, line breaks as blanks.
+static QString searchedText(const Field &field)
+{
+    if (field.kind() == Field::Kind::Lookup || !field.codedValues.isEmpty())
+        return field.displayText();
+    return field.asString().replace(u'\r', u' ').remove(u'\n');
+}
+
+Found findRow(const Dataset &dataset, const SearchFor &search, bool again, const std::function<bool()> &highlighted)
+{
+    const Field &field = dataset[search.field];
+    const int rows = dataset.recordCount();
+    const int step = search.backwards ? -1 : 1;
+    const int end = search.backwards ? 0 : rows - 1;
+    const int current = dataset.recNo() - 1;
+    const int start = again ? current + step : search.fromCursor ? current : search.backwards ? rows - 1 : 0;
+    const int most = again || !search.fromCursor ? rows : std::abs(end - current) + 1;
+    const QString wanted = search.caseSensitive ? search.text : PolishUpperCase(search.text);
+    const auto matches = [&](int row) {
+        const RowPeek peek(dataset, row);
+        if (search.highlightedOnly && !highlighted())
+            return false;
+        const QString value = search.caseSensitive ? searchedText(field) : PolishUpperCase(searchedText(field));
+        return search.match == SearchFor::Fragment ? value.contains(wanted)
+            : search.match == SearchFor::Beginning ? value.startsWith(wanted)
+                                                   : value == wanted;
+    };
+
+    Progress progress(50, rows, "Wyszukiwanie", "Szukanie pozycji: " + field.label() + " = " + search.text);
+    for (int i = 0; i < most && !progress.broken(); ++i) {
+        if (const int row = ((start + i * step) % rows + rows) % rows; matches(row))
+            return {row};
+        progress.step();
+    }
+    return {-1, progress.broken()};
+}
+
+SearchHistory::SearchHistory(const Dataset &dataset)
+{
+    if (const auto *table = dynamic_cast<const Table *>(&dataset); table && !table->databaseName().isEmpty())
+        m_file = table->databaseName() + '/' + table->tableName() + ".FRC";
+}
+
+QStringList SearchHistory::texts() const
+{
+    if (m_file.isEmpty() || !pathExists(m_file))
+        return {};
+    QStringList texts = QString::fromUtf8(readFile(m_file)).split(u'\n', Qt::SkipEmptyParts);
+    std::reverse(texts.begin(), texts.end());
+    return texts;
+}
+
+void SearchHistory::add(const QString &text)
+{
+    QStringList texts = this->texts();
+    if (m_file.isEmpty() || text.isEmpty() || texts.value(0) == text)
+        return;
+    texts.removeAll(text);
+    texts.prepend(text);
+    texts = texts.mid(0, 20);
+    std::reverse(texts.begin(), texts.end());
+    replaceFile(m_file, (texts.join(u'\n') + '\n').toUtf8());
+}
+
+// --- The dialog ------------------------------------------------------------------------------------------------------
+
+TFindRecDlg &TFindRecDlg::instance()
+{
+    static QPointer<TFindRecDlg> dialog;
+    if (!dialog)
+        dialog = new TFindRecDlg;
+    return *dialog;
+}
+
+TFindRecDlg::TFindRecDlg() : m_text(new QComboBox), m_field(new QComboBox), m_quick(new QCheckBox("Szybko"))
+{
+    addHelpKey(*this, "316");
+    setWindowIcon(themeIcon("edit-find"));
+    m_text->setEditable(true);
+    m_text->setCompleter(nullptr);
+    m_text->setMinimumWidth(260);
+    m_text->setToolTip("Wpisz tekst który chcesz znaleźć");
+    m_field->setToolTip("Określ jakiego pola dotyczy podany wyżej tekst");
+    m_quick->setToolTip("Przyspiesza wyszukiwanie pierwszej pozycji");
+    m_quick->setChecked(true);
+
+    auto *form = new QFormLayout;
+    form->addRow("&Tekst", m_text);
+    form->addRow("&Szukaj po", m_field);
+    form->addRow(m_quick);
+    form->addRow(m_system = new QCheckBox("Kolumny i pola systemowe"));
+    connect(m_system, &QCheckBox::clicked, this, [this] { fillFields(m_field->currentData().toString()); });
+
+    auto *buttons = new QVBoxLayout;
+    const auto add = [&](const QString &text, auto click) {
+        auto *button = new QPushButton(text);
+        button->setAutoDefault(false);
+        connect(button, &QPushButton::clicked, this, click);
+        buttons->addWidget(button);
+        return button;
+    };
+    add("OK", [this] { done(First); })->setDefault(true);
+    add("Anuluj", [this] { done(Cancel); });
+    add("&Następny", [this] { done(Next); })->setToolTip("Poszukaj następnej pozycji spełniającej zadany warunek");
+    m_more = add("&Ustawienia >>", [this] {
+        m_settings->setVisible(!m_settings->isVisible());
+        m_more->setText(m_settings->isVisible() ? "<< Bez &ustawień" : "&Ustawienia >>");
+    });
+    m_more->setToolTip("Włącz/wyłącz szczegółowe ustawienia");
+    buttons->addStretch();
+
+    auto *top = new QHBoxLayout;
+    top->addLayout(form, 1);
+    top->addLayout(buttons);
+    auto *layout = new QVBoxLayout(this);
+    layout->addLayout(top);
+    layout->addWidget(m_settings = makeSettings());
+    layout->setSizeConstraint(QLayout::SetFixedSize);
+    m_settings->hide();
+    connect(m_quick, &QCheckBox::toggled, this, &TFindRecDlg::applyQuick);
+    applyQuick();
+}
+
+QWidget *TFindRecDlg::makeSettings()
+{
+    auto *options = new QGroupBox("&Opcje");
+    auto *boxes = new QVBoxLayout(options);
+    boxes->addWidget(m_caseSensitive = new QCheckBox("Uwaga na rozmiar liter"));
+    boxes->addWidget(m_fragment = new QCheckBox("Fragment nazwy"));
+    boxes->addWidget(m_beginning = new QCheckBox("Początek nazwy"));
+    connect(m_fragment, &QCheckBox::clicked, m_beginning,
+            [this](bool on) { on ? m_beginning->setChecked(false) : void(); });
+    connect(m_beginning, &QCheckBox::clicked, m_fragment,
+            [this](bool on) { on ? m_fragment->setChecked(false) : void(); });
+
+    auto *settings = new QWidget;
+    auto *layout = new QGridLayout(settings);
+    layout->setContentsMargins({});
+    layout->addWidget(options, 0, 0);
+    layout->addWidget(m_direction = new RadioBox("&Kierunek", {"Naprzód", "Do tyłu"}), 0, 1);
+    layout->addWidget(m_from = new RadioBox("Ską&d", {"Od kursora", "Od początku"}), 1, 0);
+    layout->addWidget(m_range = new RadioBox("&Zakres", {"Całość", "Podświetlone"}), 1, 1);
+    m_from->choose(1);
+    return settings;
+}
+
+void TFindRecDlg::applyQuick()
+{
+    const bool quick = m_quick->isChecked();
+    for (QWidget *box : {m_direction, m_from, m_range})
+        box->setVisible(!quick);
+    m_beginning->setChecked(quick);
+    m_fragment->setChecked(!quick);
+    m_fragment->setEnabled(!quick);
+}
+
+/// A query has no history; there the text of the last search stays.
+void TFindRecDlg::fill(GridWindow &window, const QString &firstCharacter)
+{
+    const bool sameWindow = m_window == &window;
+    const bool ofTable = dynamic_cast<const Table *>(window.dataset());
+    m_window = &window;
+    setWindowTitle(ofTable ? "Szukaj" : "Wyszukiwanie");
+
+    const QString last = sameWindow ? m_text->currentText() : QString();
+    const QStringList history = SearchHistory(*window.dataset()).texts();
+    m_text->clear();
+    m_text->addItems(history);
+    m_text->setEditText(firstCharacter.isEmpty() ? history.value(0, last) : firstCharacter);
+
+    m_system->setChecked(window.ShowSystemColumns || (sameWindow && m_system->isChecked()));
+    fillFields(window.SearchField);
+}
+
+void TFindRecDlg::fillFields(const QString &chosen)
+{
+    QList<Field *> fields = m_window->offeredFields(true);
+    std::sort(fields.begin(), fields.end(),
+              [](const Field *a, const Field *b) { return comparePolish(a->label(), b->label()) < 0; });
+    m_field->clear();
+    for (const Field *field : fields)
+        if (field->type() != FieldType::Boolean && !field->isConcealed()
+            && (m_system->isChecked() || !field->label().contains(u'@')))
+            m_field->addItem(field->label(), field->name());
+    m_field->setCurrentIndex(std::max(m_field->findData(chosen), 0));
+}
+
+TFindRecDlg::Result TFindRecDlg::Execute(GridWindow &window, const QString &firstCharacter)
+{
+    fill(window, firstCharacter);
+    m_text->setFocus();
+    QMetaObject::invokeMethod( // a dialog selects the text of its first control when it has been shown
+        this, [this] { m_text->lineEdit()->end(false); }, Qt::QueuedConnection);
+    const auto result = Result(exec());
+    if (!m_window)
+        return Cancel;
+    guarded([&] { SearchHistory(*window.dataset()).add(m_text->currentText()); });
+    return result;
+}
+
+SearchFor TFindRecDlg::search() const
+{
+    SearchFor search;
+    search.text = m_text->currentText();
+    search.field = m_field->currentData().toString();
+    search.quick = m_quick->isChecked();
+    search.caseSensitive = m_caseSensitive->isChecked();
+    search.match = m_fragment->isChecked() ? SearchFor::Fragment
+        : m_beginning->isChecked()         ? SearchFor::Beginning
+                                           : SearchFor::Whole;
+    search.backwards = m_direction->chosen() == 1;
+    search.fromCursor = m_from->chosen() == 0;
+    search.highlightedOnly = m_range->chosen() == 1;
+    return search;
+}
+
+/// By the engine, which knows the table's indexes; nothing when it can't compare this field.
+std::optional<Found> TFindRecDlg::findQuickly(Dataset &dataset, const SearchFor &search) const
+{
+    if (dataset[search.field].kind() != Field::Kind::Data || !dataset[search.field].codedValues.isEmpty())
+        return {};
+    LocateOptions options;
+    options.setFlag(LocateOption::CaseInsensitive, !search.caseSensitive);
+    options.setFlag(LocateOption::Partial, search.match == SearchFor::Beginning);
+    try {
+        return Found{dataset.locate(search.field, {search.text}, options) ? dataset.recNo() - 1 : -1};
+    } catch (const Error &error) {
+        if (error.kind == ErrorKind::TypeMismatch)
+            return {};
+        const bool refused = error.kind == ErrorKind::InvalidInteger || error.kind == ErrorKind::InvalidFloat
+            || error.kind == ErrorKind::InvalidValue || error.kind == ErrorKind::InvalidDate;
+        if (refused)
+            throw Error("Wpisz poprawnie poszukiwaną wartość pola");
+        throw;
+    }
+}
+
+void TFindRecDlg::run(GridWindow &window, Result which, const std::function<bool()> &highlighted)
+{
+    SearchFor wanted = search();
+    if (wanted.field.isEmpty())
+        throw Error("Wybierz najpierw wg jakiego pola chcesz wyszukiwać");
+    window.SearchField = wanted.field;
+    wanted.field = window.TranslateSearchField(wanted.field);
+    wanted.text = window.TranslateSearchText(wanted.field, wanted.text);
+    Dataset &dataset = *window.dataset();
+    if (dataset.recordCount() == 0)
+        return;
+    std::optional<Found> found;
+    if (which == First && wanted.quick)
+        found = findQuickly(dataset, wanted);
+    if (!found)
+        found = findRow(dataset, wanted, which == Next, highlighted);
+    if (found->row >= 0)
+        dataset.setRecNo(found->row + 1);
+    else if (!found->broken)
+        WarningMsg("Nie znaleziono szukanej pozycji");
+}

@@ -1,0 +1,53 @@
+#include "ui/grid/celleditor.h"
+
+#include "ui/controls/dateedit.h"
+#include "ui/controls/dbcontrols.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/icons.h"
+#include "ui/controls/lookupcombo.h"
+#include "ui/grid/datagrid.h"
+#include <QAction>
+
+static QWidget *makeEdit(DataGrid &grid, const GridColumn &column)
+{
+    auto *edit = new QzDBEdit(*grid.source(), column.field, grid.viewport());
+    edit->setFrame(false);
+    if (column.button == GridColumn::Ellipsis) {
+        QAction *action = edit->addAction(themeIcon("view-more-horizontal-symbolic"), QLineEdit::TrailingPosition);
+        QObject::connect(action, &QAction::triggered, &grid, [&grid, field = column.field] {
+            if (grid.buttonClick)
+                guarded([&] { grid.buttonClick(field); });
+        });
+    }
+    return edit;
+}
+
+bool hasCellEditor(const GridColumn &column, const Field &field)
+{
+    const bool memo = field.type() == FieldType::Memo || field.type() >= FieldType::FormattedMemo;
+    return !column.readOnly && !field.readOnly && field.kind() != Field::Kind::Calculated && !field.isConcealed()
+        && !memo;
+}
+
+QWidget *makeCellEditor(DataGrid &grid, const GridColumn &column, const Field &field)
+{
+    DataSource &source = *grid.source();
+    QWidget *parent = grid.viewport();
+    if (!column.pickList.isEmpty() || !field.codedValues.isEmpty()) {
+        auto *combo = new QzDBComboBox(source, column.field, parent);
+        if (!column.pickList.isEmpty())
+            combo->SetItems(column.pickList);
+        combo->setMaxVisibleItems(column.dropDownRows);
+        return combo;
+    }
+    if (field.kind() == Field::Kind::Lookup)
+        return new QzDBLookupComboBox(source, column.field, parent);
+    if (field.type() == FieldType::Boolean) {
+        auto *box = new DBCheckBox(source, column.field, {}, parent);
+        box->setAutoFillBackground(true);
+        return box;
+    }
+    if (field.type() == FieldType::Date && column.button != GridColumn::Ellipsis)
+        return new QzDBDate(source, column.field, parent);
+    return makeEdit(grid, column);
+}

@@ -1,0 +1,504 @@
+#include "ui/grid/datagrid.h"
+
+#include "ui/controls/dbcontrol.h"
+#include "ui/controls/guarded.h"
+#include "ui/grid/celleditor.h"
+#include "ui/grid/datasetmodel.h"
+#include <QAbstractButton>
+#include <QApplication>
+#include <QHeaderView>
+#include <QLineEdit>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QScrollBar>
+#include <QStyledItemDelegate>
+
+void paintValue(CellPaint &cell)
+{
+    if (cell.field->type() == FieldType::Memo)
+        cell.text.replace(u'\r', u' ').remove(u'\n');
+    else if (cell.field->type() == FieldType::Boolean)
+        cell.text = cell.field->asBoolean() ? "X" : "";
+}
+
+void paintHighlight(CellPaint &cell)
+{
+    cell.background = cell.selected ? QColor(0, 0, 128) : QColor(0, 128, 128);
+    cell.color = Qt::white;
+}
+
+/// Paints cells as the grid's rule says.
+class CellDelegate : public QStyledItemDelegate {
+public:
+    explicit CellDelegate(DataGrid &grid) : QStyledItemDelegate(&grid), m_grid(grid) { }
+
+    void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override
+    try {
+        const CellPaint cell = m_grid.cell(index);
+        painter->fillRect(option.rect, cell.background);
+        painter->setPen(cell.color);
+        painter->setFont(cell.font);
+        const QRect inner = option.rect.adjusted(2, 0, -2, 0); // in line with the titles
+        const QString text = QFontMetrics(cell.font).elidedText(cell.text, Qt::ElideRight, inner.width());
+        painter->drawText(inner, int(cell.alignment) | Qt::TextSingleLine, text);
+    } catch (const std::exception &) { // a row that vanished meanwhile: the next refresh shows it
+        painter->fillRect(option.rect, m_grid.palette().base());
+    }
+
+private:
+    DataGrid &m_grid;
+};
+
+/// Marks the current row at the left edge: browsed, edited or new.
+class RowMarker : public QHeaderView {
+public:
+    explicit RowMarker(DataGrid &grid) : QHeaderView(Qt::Vertical, &grid), m_grid(grid)
+    {
+        setSectionResizeMode(QHeaderView::Fixed);
+        setDefaultSectionSize(QFontMetrics(grid.font()).height() + 6);
+        setFixedWidth(QFontMetrics(grid.font()).height());
+        setSectionsClickable(false);
+    }
+
+protected:
+    void paintSection(QPainter *painter, const QRect &rect, int row) const override
+    {
+        painter->fillRect(rect, palette().button());
+        const Dataset *dataset = m_grid.dataset();
+        if (!dataset || row != m_grid.currentIndex().row())
+            return;
+        const auto state = dataset->state();
+        const QString sign = state == DatasetState::Insert ? "*" : state == DatasetState::Edit ? "✎" : "▸";
+        painter->drawText(rect, Qt::AlignCenter, sign);
+    }
+
+private:
+    DataGrid &m_grid;
+};
+
+DataGrid::DataGrid(QWidget *parent) : QTableView(parent), m_model(std::make_unique<DatasetModel>())
+{
+    setModel(m_model.get());
+    setItemDelegate(new CellDelegate(*this));
+    setVerticalHeader(new RowMarker(*this));
+    setSelectionMode(NoSelection);
+    setEditTriggers(NoEditTriggers); // the cell editor is one of our own controls
+    setTabKeyNavigation(false);
+    setWordWrap(false);
+    setCornerButtonEnabled(false);
+    setHorizontalScrollMode(ScrollPerPixel);
+
+    QHeaderView *titles = horizontalHeader();
+    titles->setSectionsMovable(true);
+    titles->setSectionsClickable(true);
+    titles->setHighlightSections(false);
+    titles->setMinimumSectionSize(8);
+    connect(titles, &QHeaderView::sectionClicked, this, [this](int column) {
+        if (titleClick)
+            guarded([=, this] { titleClick(m_model->columns()[column].field); });
+    });
+    const auto changed = [this] {
+        placeEditor();
+        if (columnsChanged)
+            columnsChanged();
+    };
+    connect(titles, &QHeaderView::sectionMoved, this, changed);
+    connect(titles, &QHeaderView::sectionResized, this, changed);
+    connect(horizontalScrollBar(), &QScrollBar::valueChanged, this, changed);
+    connect(verticalScrollBar(), &QScrollBar::valueChanged, this, [this] { placeEditor(); });
+}
+
+DataGrid::~DataGrid()
+{
+    setSource(nullptr);
+    setModel(nullptr); // before the model goes
+}
+
+// --- The dataset -----------------------------------------------------------------------------------------------------
+
+void DataGrid::setSource(DataSource *source)
+{
+    if (m_source)
+        m_source->ignore(m_listener);
+    m_source = source;
+    if (m_source)
+        m_listener = m_source->listen([this](DataEvent event, Field *) { onEvent(event); });
+    rebuild();
+}
+
+Dataset *DataGrid::dataset() const
+{
+    Dataset *dataset = m_source ? m_source->dataset() : nullptr;
+    return dataset && dataset->active() ? dataset : nullptr;
+}
+
+void DataGrid::onEvent(DataEvent event)
+{
+    if (event == DataEvent::LayoutChanged || dataset() != m_model->dataset())
+        return rebuild();
+    if (event == DataEvent::UpdateRecord || !dataset())
+        return; // the cell editor listens for itself
+    m_model->updateRows();
+    follow();
+    viewport()->update();
+    verticalHeader()->viewport()->update();
+    if (event != DataEvent::StateChanged)
+        return;
+    if (!dataset()->isEditing())
+        dropEditor();
+    else if (editable && hasFocus())
+        openEditor();
+}
+
+void DataGrid::rebuild()
+{
+    dropEditor();
+    if (!m_ownColumns && dataset() && dataset() != m_model->dataset())
+        m_model->setColumns(columnsOf(*dataset()));
+    m_model->setDataset(dataset());
+    const double scale = logicalDpiX() / 96.0;
+    for (int i = 0; i < m_model->columnCount(); ++i)
+        if (const int width = m_model->columns()[i].width; width > 0 || m_model->field(i))
+            setColumnWidth(i, width > 0 ? int(width * scale) : defaultWidth(i));
+    follow();
+}
+
+int DataGrid::defaultWidth(int column) const
+{
+    const Field &field = *m_model->field(column);
+    const QFontMetrics metrics(font());
+    int text = 0;
+    for (const QString &coded : field.codedValues)
+        text = std::max(text, metrics.horizontalAdvance(coded.left(30)));
+    if (text == 0) {
+        const int usual = field.type() == FieldType::Memo ? 30 : field.type() == FieldType::DateTime ? 17 : 10;
+        const int characters = field.displayWidth > 0 ? field.displayWidth : field.size() > 0 ? field.size() : usual;
+        const bool letters = field.type() == FieldType::Text || field.type() == FieldType::Memo;
+        text = (letters ? metrics.averageCharWidth() : metrics.horizontalAdvance(u'0')) * std::min(characters, 60);
+    }
+    return std::max(text, metrics.horizontalAdvance(m_model->title(column))) + 14;
+}
+
+void DataGrid::follow()
+{
+    if (m_following)
+        return;
+    const int row = m_model->currentRow();
+    const int column = std::max(currentIndex().column(), 0);
+    if (row == currentIndex().row())
+        return;
+    m_following = true;
+    setCurrentIndex(m_model->index(row, column));
+    m_following = false;
+}
+
+void DataGrid::moveTo(int row)
+{
+    dataset()->moveBy(row - m_model->currentRow());
+}
+
+void DataGrid::currentChanged(const QModelIndex &current, const QModelIndex &previous)
+{
+    QTableView::currentChanged(current, previous);
+    const bool editing = isEditing();
+    if (!m_following && dataset() && current.row() != m_model->currentRow())
+        guarded([&] { moveTo(current.row()); });
+    follow(); // where the dataset went, or where it stayed because it refused
+    if (editing && dataset() && current.column() != previous.column())
+        guarded([this] {
+            closeEditor(true);
+            openEditor();
+        });
+    else if (editing)
+        placeEditor();
+    viewport()->update();
+    verticalHeader()->viewport()->update();
+}
+
+// --- Columns ---------------------------------------------------------------------------------------------------------
+
+void DataGrid::setColumns(const QList<GridColumn> &columns)
+{
+    m_ownColumns = !columns.isEmpty();
+    QHeaderView *titles = horizontalHeader();
+    for (int i = 0; i < titles->count(); ++i) // back to the order of the model
+        titles->moveSection(titles->visualIndex(i), i);
+    dropEditor();
+    m_model->setColumns(m_ownColumns || !dataset() ? columns : columnsOf(*dataset()));
+    rebuild();
+}
+
+QList<GridColumn> DataGrid::columns() const
+{
+    QList<GridColumn> seen;
+    const double scale = logicalDpiX() / 96.0;
+    for (int i = 0; i < m_model->columnCount(); ++i) {
+        const int column = horizontalHeader()->logicalIndex(i);
+        seen.append(m_model->columns()[column]);
+        seen.last().width = int(std::lround(columnWidth(column) / scale));
+    }
+    return seen;
+}
+
+void DataGrid::changeColumn(const QString &field, const std::function<void(GridColumn &)> &change)
+{
+    if (const int column = m_model->columnOf(field); column >= 0)
+        change(m_model->column(column));
+    viewport()->update();
+}
+
+Field *DataGrid::currentField() const
+{
+    return const_cast<Field *>(m_model->field(currentIndex().column()));
+}
+
+void DataGrid::setCurrentField(const QString &field)
+{
+    if (const int column = m_model->columnOf(field); column >= 0 && currentIndex().isValid())
+        setCurrentIndex(currentIndex().siblingAtColumn(column));
+}
+
+QString DataGrid::editableField(int step) const
+{
+    const QHeaderView *titles = horizontalHeader();
+    for (int at = titles->visualIndex(currentIndex().column()) + step; at >= 0 && at < titles->count(); at += step) {
+        const int column = titles->logicalIndex(at);
+        const Field *field = m_model->field(column);
+        if (field && hasCellEditor(m_model->columns()[column], *field) && columnWidth(column) > 0)
+            return field->name();
+    }
+    return {};
+}
+
+void DataGrid::setSortMarker(const QString &field, Qt::SortOrder order)
+{
+    horizontalHeader()->setSortIndicatorShown(!field.isEmpty());
+    const bool descending = order == Qt::DescendingOrder; // it must point down, as Qt draws only the ascending one
+    horizontalHeader()->setSortIndicator(m_model->columnOf(field),
+                                         descending ? Qt::AscendingOrder : Qt::DescendingOrder);
+}
+
+QRect DataGrid::columnRect(int column) const
+{
+    const int i = horizontalHeader()->logicalIndex(column);
+    return {columnViewportPosition(i), 0, columnWidth(i), viewport()->height()};
+}
+
+CellPaint DataGrid::cell(const QModelIndex &index) const
+{
+    const GridColumn &column = m_model->columns()[index.column()];
+    const bool row = index.row() == currentIndex().row();
+    const bool selected = row && (!editable || index.column() == currentIndex().column());
+    const QPalette::ColorGroup group = hasFocus() || isEditing() ? QPalette::Active : QPalette::Inactive;
+    const QColor plain = column.color.isValid() ? column.color : palette().color(QPalette::Base);
+    CellPaint cell{column,
+                   m_model->field(index.column()),
+                   index.row(),
+                   selected,
+                   {},
+                   m_model->alignment(index.column()),
+                   selected  ? palette().color(group, QPalette::Highlight)
+                       : row ? palette().color(QPalette::AlternateBase)
+                             : plain,
+                   !selected && column.textColor.isValid()
+                       ? column.textColor
+                       : palette().color(group, selected ? QPalette::HighlightedText : QPalette::Text),
+                   column.font.value_or(font())};
+    const RowPeek peek(*m_model->dataset(), index.row());
+    if (cell.field)
+        cell.text = cell.field->displayText();
+    if (paintCell)
+        paintCell(cell);
+    return cell;
+}
+
+// --- The cell editor -------------------------------------------------------------------------------------------------
+
+void DataGrid::openEditor(const QString &firstCharacter)
+{
+    const QModelIndex index = currentIndex();
+    const Field *field = m_model->field(index.column());
+    if (m_editor || !editable || !index.isValid() || !field || !dataset()->canModify())
+        return;
+    const GridColumn &column = m_model->columns()[index.column()];
+    if (!hasCellEditor(column, *field))
+        return;
+    m_editor = makeCellEditor(*this, column, *field);
+    m_editor->installEventFilter(this);
+    placeEditor();
+    m_editor->show();
+    m_editor->setFocus();
+    auto *line = qobject_cast<QLineEdit *>(m_editor);
+    if (line && firstCharacter.isEmpty()) {
+        line->selectAll();
+    } else if (line) {
+        line->clear();
+        line->insert(firstCharacter);
+        Q_EMIT line->textEdited(firstCharacter);
+    } else if (auto *box = qobject_cast<QAbstractButton *>(m_editor)) {
+        if (firstCharacter == " ")
+            box->click();
+    } else if (!firstCharacter.isEmpty()) { // a list looks for it
+        QKeyEvent key(QEvent::KeyPress, 0, Qt::NoModifier, firstCharacter);
+        QApplication::sendEvent(m_editor, &key);
+    }
+}
+
+void DataGrid::closeEditor(bool accept)
+{
+    if (!m_editor)
+        return;
+    if (auto *control = dynamic_cast<DBControl *>(m_editor); control && accept)
+        control->storeTyped();
+    dropEditor();
+}
+
+void DataGrid::dropEditor()
+{
+    QWidget *editor = std::exchange(m_editor, nullptr);
+    if (!editor)
+        return;
+    dynamic_cast<DBControl &>(*editor).bind(nullptr, {});
+    editor->removeEventFilter(this);
+    if (editor->hasFocus())
+        setFocus(); // a control that hides with the focus hands it on to the next cell
+    editor->hide();
+    editor->deleteLater();
+}
+
+void DataGrid::placeEditor()
+{
+    if (m_editor)
+        m_editor->setGeometry(visualRect(currentIndex()));
+}
+
+void DataGrid::updateGeometries()
+{
+    QTableView::updateGeometries();
+    placeEditor();
+}
+
+/// Keys in the cell editor that belong to the grid.
+bool DataGrid::editorKey(QKeyEvent &key)
+{
+    if (keyDown && keyDown(key))
+        return true;
+    const bool vertical = key.key() == Qt::Key_Up || key.key() == Qt::Key_Down || key.key() == Qt::Key_PageUp
+        || key.key() == Qt::Key_PageDown;
+    if (!vertical || !qobject_cast<QLineEdit *>(m_editor) || key.modifiers() & Qt::AltModifier)
+        return false;
+    QTableView::keyPressEvent(&key);
+    return true;
+}
+
+bool DataGrid::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched == m_editor && event->type() == QEvent::KeyPress)
+        return editorKey(static_cast<QKeyEvent &>(*event));
+    if (watched == m_editor && event->type() == QEvent::FocusOut)
+        QMetaObject::invokeMethod(this, &DataGrid::afterLeaving, Qt::QueuedConnection);
+    return QTableView::eventFilter(watched, event);
+}
+
+/// When the focus went elsewhere, the cell editor closes, and a new row in which nothing was typed is dropped.
+void DataGrid::afterLeaving()
+{
+    const QWidget *focus = window()->focusWidget();
+    if (!editable || !dataset() || focus == this || isAncestorOf(focus))
+        return;
+    dropEditor();
+    if (dataset()->state() == DatasetState::Insert && !dataset()->modified())
+        guarded([this] { dataset()->cancel(); });
+}
+
+// --- Keys and mouse --------------------------------------------------------------------------------------------------
+
+void DataGrid::keyPressEvent(QKeyEvent *event)
+{
+    if (keyDown && keyDown(*event))
+        return;
+    const bool character = !event->text().isEmpty() && event->text().at(0).isPrint()
+        && !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
+    if (character && editable)
+        return openEditor(event->text());
+    if (character || event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter || event->key() == Qt::Key_Escape)
+        return event->ignore(); // the window's
+    QTableView::keyPressEvent(event);
+}
+
+bool DataGrid::focusNextPrevChild(bool next)
+{
+    QKeyEvent key(QEvent::KeyPress, next ? Qt::Key_Tab : Qt::Key_Backtab, next ? Qt::NoModifier : Qt::ShiftModifier);
+    if (keyDown && keyDown(key))
+        return true;
+    if (const QString field = editable ? editableField(next ? 1 : -1) : QString(); !field.isEmpty()) {
+        setCurrentField(field);
+        return true;
+    }
+    return QTableView::focusNextPrevChild(next);
+}
+
+void DataGrid::mousePressEvent(QMouseEvent *event)
+{
+    const int from = m_model->currentRow();
+    const QModelIndex clicked = indexAt(event->position().toPoint());
+    if (clicked.isValid() && event->button() == Qt::LeftButton)
+        setFocus(Qt::MouseFocusReason);
+    const bool again = clicked.isValid() && clicked == currentIndex();
+    QTableView::mousePressEvent(event);
+    if (!clicked.isValid() || event->button() != Qt::LeftButton || m_model->currentRow() != clicked.row())
+        return;
+    if (rowClick && rowClick(from, clicked.row(), event->modifiers()))
+        return;
+    if (again && editable)
+        openEditor();
+    m_draggedRow = mayDragRows && mayDragRows() ? clicked.row() : -1;
+}
+
+/// While a row is dragged the marked row follows the mouse; the dataset stays.
+void DataGrid::mouseMoveEvent(QMouseEvent *event)
+{
+    if (m_draggedRow < 0)
+        return; // no selection by dragging
+    const QModelIndex under = indexAt(event->position().toPoint());
+    if (!under.isValid())
+        return;
+    m_following = true;
+    setCurrentIndex(under.siblingAtColumn(currentIndex().column()));
+    m_following = false;
+}
+
+void DataGrid::mouseReleaseEvent(QMouseEvent *event)
+{
+    QTableView::mouseReleaseEvent(event);
+    const int from = std::exchange(m_draggedRow, -1);
+    const int to = currentIndex().row();
+    if (from < 0 || from == to)
+        return;
+    if (rowDropped)
+        guarded([=, this] { rowDropped(from, to); });
+    follow();
+}
+
+void DataGrid::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    if (!indexAt(event->position().toPoint()).isValid())
+        return;
+    if (doubleClick)
+        guarded(doubleClick);
+    else
+        openEditor();
+}
+
+void DataGrid::focusInEvent(QFocusEvent *event)
+{
+    QTableView::focusInEvent(event);
+    viewport()->update();
+}
+
+void DataGrid::focusOutEvent(QFocusEvent *event)
+{
+    QTableView::focusOutEvent(event);
+    viewport()->update();
+    QMetaObject::invokeMethod(this, &DataGrid::afterLeaving, Qt::QueuedConnection);
+}

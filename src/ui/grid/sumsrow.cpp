@@ -1,0 +1,115 @@
+#include "ui/grid/sumsrow.h"
+
+#include "base/formats.h"
+#include "core/progress.h"
+#include "engine/dataset.h"
+#include "ui/grid/datagrid.h"
+#include <QHeaderView>
+#include <QPainter>
+
+/// One row's part in a sum.
+static Currency summand(const Field &field)
+{
+    switch (field.type()) {
+    case FieldType::Autoinc:
+        return 1;
+    case FieldType::Integer:
+        return field.name() == "Lp" ? Currency(1) : Currency(field.asInteger());
+    case FieldType::Word:
+        return field.asInteger();
+    case FieldType::Currency:
+        return field.asCurrency();
+    case FieldType::Float:
+        return Currency::fromDouble(field.asFloat());
+    default:
+        return {};
+    }
+}
+
+Sums sumRows(const Dataset &dataset, const QStringList &names, const std::function<bool()> &highlighted)
+{
+    QList<const Field *> fields;
+    for (const QString &name : names)
+        if (const Field *field = dataset.findField(name); field && field->isNumeric())
+            fields.append(field);
+
+    QList<Currency> all(fields.size()), marked(fields.size());
+    bool anyMarked = false;
+    const int rows = dataset.recordCount();
+    Progress progress(50, rows, "Sumowanie", "Sumowanie");
+    for (int row = 0; row < rows && !progress.broken(); ++row) {
+        const RowPeek peek(dataset, row);
+        const bool isMarked = highlighted();
+        anyMarked = anyMarked || isMarked;
+        QList<Currency> &sums = isMarked ? marked : all;
+        if (isMarked || !anyMarked)
+            for (int i = 0; i < fields.size(); ++i)
+                sums[i] += summand(*fields[i]);
+        progress.step();
+    }
+
+    Sums sums;
+    for (int i = 0; i < fields.size(); ++i)
+        sums[fields[i]->name()] = anyMarked ? marked[i] : all[i];
+    return sums;
+}
+
+QString sumText(const Field &field, Currency sum)
+{
+    if (field.isConcealed()) // the sum of one row would tell its amount
+        return field.displayFormat;
+    switch (field.type()) {
+    case FieldType::Currency:
+        return formatMoney(sum);
+    case FieldType::Integer:
+    case FieldType::Word:
+    case FieldType::Autoinc:
+    case FieldType::Float:
+        return sum.toString(0).replace(u'.', formats().decimalPoint);
+    case FieldType::Boolean:
+        return "0";
+    default:
+        return {};
+    }
+}
+
+SumsRow::SumsRow(DataGrid &grid) : m_grid(grid)
+{
+    setFixedHeight(fontMetrics().height() + 6);
+    hide();
+}
+
+void SumsRow::setTexts(const QHash<QString, QString> &texts)
+{
+    m_texts = texts;
+    update();
+}
+
+/// A sum is wider than its amounts, and without its first digits it would read as another number: it gets smaller
+/// letters, and where that is not enough, dots.
+static void drawSum(QPainter &painter, const QRect &cell, const QString &text, QFont font)
+{
+    for (int step = 0; step < 3 && QFontMetrics(font, painter.device()).horizontalAdvance(text) > cell.width(); ++step)
+        font.setPointSizeF(QFontInfo(font).pointSizeF() * 0.89);
+    painter.setFont(font);
+    painter.drawText(cell, Qt::AlignRight | Qt::AlignVCenter,
+                     painter.fontMetrics().elidedText(text, Qt::ElideRight, cell.width()));
+}
+
+void SumsRow::paintEvent(QPaintEvent *)
+{
+    QPainter painter(this);
+    painter.fillRect(rect(), palette().base());
+    const int left = m_grid.viewport()->mapTo(&m_grid, QPoint()).x();
+    painter.drawText(QRect(0, 0, left, height()), Qt::AlignCenter, "S");
+    painter.setClipRect(QRect(left, 0, m_grid.viewport()->width(), height()));
+    const QList<GridColumn> columns = m_grid.columns();
+    for (int i = 0; i < columns.size(); ++i) {
+        const QRect column = m_grid.columnRect(i);
+        const QRect cell(left + column.left(), 0, column.width() - 1, height() - 1);
+        painter.setPen(palette().color(QPalette::Mid));
+        painter.drawRect(cell);
+        painter.setPen(palette().color(QPalette::Text));
+        drawSum(painter, cell.adjusted(2, 0, -4, 0), m_texts.value(columns[i].field), font());
+    }
+}

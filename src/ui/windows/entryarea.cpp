@@ -1,0 +1,30 @@
+#include "ui/windows/entryarea.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+
+EntryArea::EntryArea(QWidget *entry)
+{
+    setWidget(entry);
+    setWidgetResizable(true);
+    setFrameShape(NoFrame);
+    setFocusPolicy(Qt::NoFocus);
+    for (QWidget *part : {entry, viewport()})
+        part->setAutoFillBackground(false); // that of the page
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, const QWidget *now) {
+        if (now && widget()->isAncestorOf(now))
+            ensureWidgetVisible(const_cast<QWidget *>(now), 8, 8);
+    });
+}
+
+void EntryArea::keyPressEvent(QKeyEvent *event)
+{
+    event->ignore();
+}
+
+bool EntryArea::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched == widget() && event->type() == QEvent::LayoutRequest)
+        updateGeometry(); // the entry wants another size
+    return QScrollArea::eventFilter(watched, event);
+}

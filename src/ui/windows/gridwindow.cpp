@@ -1,0 +1,266 @@
+#include "ui/windows/gridwindow.h"
+
+#include "base/errors.h"
+#include "core/messages.h"
+#include "core/program.h"
+#include "core/session.h"
+#include "core/settings.h"
+#include "ui/controls/guarded.h"
+#include "ui/dialogs/columnsdialog.h"
+#include <QAbstractButton>
+#include <QApplication>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QScopeGuard>
+#include <QTabBar>
+
+GridWindow::GridWindow(QWidget *parent) : QDialog(parent), m_grid(new DataGrid(this))
+{
+    setWindowFlags(Qt::Window | Qt::WindowSystemMenuHint | Qt::WindowMinMaxButtonsHint | Qt::WindowCloseButtonHint);
+    m_grid->setSource(&Source);
+    m_grid->keyDown = [this](QKeyEvent &key) {
+        bool done = true;
+        guarded([&] { done = LGridKeyDown(key); });
+        return done;
+    };
+    qApp->installEventFilter(this);
+}
+
+GridWindow::~GridWindow()
+{
+    m_grid->setSource(nullptr); // the source goes before the grid
+}
+
+QList<Field *> GridWindow::offeredFields(bool systemColumns) const
+{
+    QList<Field *> fields;
+    if (dataset())
+        for (const auto &field : dataset()->fields())
+            if (field->visible && (systemColumns || !field->label().startsWith(u'@')))
+                fields.append(field.get());
+    return fields;
+}
+
+// --- Life ------------------------------------------------------------------------------------------------------------
+
+bool GridWindow::prepare()
+{
+    if (m_prepared)
+        return true;
+    QApplication::setOverrideCursor(Qt::WaitCursor);
+    m_showing = true;
+    EnterMovesFocus = enterMovesFocus();
+    try {
+        FormShow();
+        if (objectName().isEmpty())
+            setObjectName(IniSection);
+        m_prepared = true;
+    } catch (const Error &error) {
+        QApplication::restoreOverrideCursor();
+        showFailed(error);
+        QApplication::setOverrideCursor(Qt::WaitCursor);
+    }
+    m_showing = false;
+    QApplication::restoreOverrideCursor();
+    return m_prepared;
+}
+
+void GridWindow::showFailed(const Error &error)
+{
+    ErrorMsg(error.message);
+}
+
+int GridWindow::exec()
+{
+    const auto restore = qScopeGuard([this, before = isModal()] { setModal(before); });
+    setModal(true); // the steps of opening ask for it
+    return prepare() ? QDialog::exec() : int(Rejected);
+}
+
+void GridWindow::setVisible(bool visible)
+{
+    if (!visible || prepare())
+        QDialog::setVisible(visible);
+}
+
+void GridWindow::closeEvent(QCloseEvent *event)
+{
+    bool closes = false;
+    guarded([&] { closes = FormCloseQuery(); });
+    event->setAccepted(closes);
+    if (!closes)
+        return;
+    guarded([this] { FormClose(); });
+    m_prepared = false;
+    m_active = false;
+}
+
+QRect GridWindow::normalBounds() const
+{
+    if (!isMaximized())
+        return {pos(), size()};
+    const QPoint frame = geometry().topLeft() - pos();
+    return {normalGeometry().topLeft() - frame, normalGeometry().size()};
+}
+
+/// At 0,0 it was never placed: the desktop finds room for it.
+void GridWindow::place(const QRect &bounds)
+{
+    if (!bounds.topLeft().isNull())
+        move(bounds.topLeft());
+    resize(bounds.size());
+}
+
+void GridWindow::changeEvent(QEvent *event)
+{
+    QDialog::changeEvent(event);
+    if (event->type() != QEvent::ActivationChange || !isVisible())
+        return;
+    EnterMovesFocus = enterMovesFocus(); // the user may have changed it meanwhile
+    const QWidget *now = QApplication::activeWindow();
+    const bool asks = !now || (now->isModal() && !qobject_cast<const GridWindow *>(now));
+    if (isActiveWindow() == m_active || (m_active && asks))
+        return;
+    m_active = !m_active;
+    guarded([this] { m_active ? FormActivate() : FormDeactivate(); });
+}
+
+// --- Keys ------------------------------------------------------------------------------------------------------------
+
+bool isEnter(const QKeyEvent &key)
+{
+    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+}
+
+bool isSingleModifier(const QKeyEvent &key)
+{
+    const auto held = [&](Qt::KeyboardModifier modifier) { return key.modifiers().testFlag(modifier) ? 1 : 0; };
+    return held(Qt::ShiftModifier) + held(Qt::ControlModifier) + held(Qt::AltModifier) == 1;
+}
+
+bool isOnly(const QKeyEvent &key, Qt::KeyboardModifier modifier)
+{
+    return isSingleModifier(key) && key.modifiers().testFlag(modifier);
+}
+
+bool GridWindow::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() != QEvent::KeyPress || !watched->isWidgetType())
+        return false;
+    const auto *receiver = static_cast<QWidget *>(watched);
+    if (receiver->window() != this || receiver != focusWidget())
+        return false; // a key that a control leaves comes by once more for each of its parents
+    bool done = true;
+    guarded([&] { done = FormKeyDown(static_cast<QKeyEvent &>(*event)); });
+    return done;
+}
+
+bool GridWindow::FormKeyDown(QKeyEvent &key)
+{
+    if (key.key() == Qt::Key_F1 && program().showHelp) {
+        program().showHelp(HelpTopic);
+        return true;
+    }
+    if (key.key() == Qt::Key_F3 && isOnly(key, Qt::ControlModifier) && program().runCalculator) {
+        program().runCalculator();
+        return true;
+    }
+    return false;
+}
+
+bool GridWindow::LGridKeyDown(QKeyEvent &)
+{
+    return false;
+}
+
+void GridWindow::keyPressEvent(QKeyEvent *event)
+{
+    guarded([&] { keyLeft(*event); });
+}
+
+// --- Focus -----------------------------------------------------------------------------------------------------------
+
+static bool skipsEnter(const QWidget &control)
+{
+    if (control.property("stopsEnter").toBool())
+        return false;
+    const auto *button = qobject_cast<const QAbstractButton *>(&control);
+    return (button && !button->isCheckable()) || qobject_cast<const QTabBar *>(&control)
+        || qobject_cast<const QLabel *>(&control);
+}
+
+void stopsEnter(QWidget &control)
+{
+    control.setProperty("stopsEnter", true);
+}
+
+static void focusNextControl(const QWidget &from)
+{
+    for (QWidget *next = from.nextInFocusChain(); next != &from; next = next->nextInFocusChain())
+        if (next->window() == from.window() && canTakeFocus(*next) && !skipsEnter(*next) && !from.isAncestorOf(next))
+            return next->setFocus(Qt::TabFocusReason);
+}
+
+bool enterMovesFocus()
+{
+    return !userIni(1).isOpen() || IniReadBool(u"EnterKey", u"Active", 1, true);
+}
+
+DataGrid *gridAround(QWidget &control)
+{
+    for (QWidget *at = &control; at; at = at->parentWidget())
+        if (auto *grid = qobject_cast<DataGrid *>(at))
+            return grid;
+    return nullptr;
+}
+
+static void enterInGrid(DataGrid &grid)
+{
+    Dataset *dataset = grid.dataset();
+    if (!dataset)
+        return;
+    if (!dataset->isEditing())
+        return dataset->edit();
+    if (const QString next = grid.editableField(1); !next.isEmpty())
+        return grid.setCurrentField(next);
+    dataset->next();
+    if (dataset->eof())
+        dataset->append();
+    grid.setCurrentField(grid.columns().value(0).field);
+}
+
+bool enterKey(QWidget &control, QKeyEvent &key)
+{
+    if (!isEnter(key))
+        return false;
+    if (DataGrid *grid = gridAround(control)) {
+        guarded([&] { enterInGrid(*grid); });
+        return true;
+    }
+    if (qobject_cast<QPlainTextEdit *>(&control) && isOnly(key, Qt::ShiftModifier))
+        return false;
+    if (auto *button = qobject_cast<QAbstractButton *>(&control); button && !button->isCheckable()) {
+        button->click(); // by itself only a default button takes Enter
+        return true;
+    }
+    if (!isOnly(key, Qt::ControlModifier))
+        focusNextControl(control);
+    return true;
+}
+
+// --- Columns ---------------------------------------------------------------------------------------------------------
+
+bool GridWindow::runColumnsDialog(const std::function<void()> &defaults)
+{
+    const QRect before = geometry();
+    TChangeColsDlg dialog(*this);
+    const auto result = dialog.Execute();
+    if (result == TChangeColsDlg::Apply)
+        grid().setColumns(dialog.columns());
+    else if (result == TChangeColsDlg::Defaults)
+        defaults();
+    else
+        setGeometry(before);
+    return result != TChangeColsDlg::Cancel;
+}

@@ -1,0 +1,124 @@
+#include "ui/windows/registry.h"
+
+#include "core/program.h"
+#include "core/session.h"
+#include "core/tablehelpers.h"
+#include "ui/windows/tlform.h"
+#include <QEvent>
+
+WindowRegistry &WindowRegistry::instance()
+{
+    static WindowRegistry registry;
+    return registry;
+}
+
+void WindowRegistry::add(const ModuleWindow &window)
+{
+    const auto before = [](const ModuleWindow &a, const ModuleWindow &b) {
+        return std::tie(a.menu, a.place) < std::tie(b.menu, b.place);
+    };
+    m_windows.insert(std::upper_bound(m_windows.begin(), m_windows.end(), window, before), window);
+}
+
+bool mayOpen(const ModuleWindow &window)
+{
+    return (window.right.isEmpty() || hasRight(window.right))
+        && (window.firmSwitch.isEmpty() || GetFirmBoolean(window.firmSwitch)) && (!window.enabled || window.enabled());
+}
+
+const ModuleWindow *WindowRegistry::find(const QString &name) const
+{
+    const auto found = std::find_if(m_windows.begin(), m_windows.end(),
+                                    [&](const ModuleWindow &window) { return window.name == name; });
+    return found == m_windows.end() ? nullptr : &*found;
+}
+
+void WindowRegistry::setCaption(const QString &name, const QString &caption, const QString &shortCaption)
+{
+    for (ModuleWindow &window : m_windows)
+        if (window.name == name) {
+            window.caption = caption;
+            window.shortCaption = shortCaption.isEmpty() ? window.shortCaption : shortCaption;
+        }
+    if (onChange)
+        onChange();
+}
+
+namespace {
+
+/// Tells the registry when a window comes or goes, whoever shows or closes it.
+class ShowWatcher : public QObject {
+public:
+    using QObject::QObject;
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        const auto &registry = WindowRegistry::instance();
+        if ((event->type() == QEvent::Show || event->type() == QEvent::Hide) && registry.onChange)
+            registry.onChange();
+        return false;
+    }
+};
+
+void show(const ModuleWindow &command, QWidget &window)
+{
+    if (command.show)
+        return command.show(window);
+    auto *dialog = qobject_cast<QDialog *>(&window);
+    const auto &firstPlace = WindowRegistry::instance().firstPlace;
+    if (firstPlace && command.kind != ModuleWindow::Kind::Dialog && !window.testAttribute(Qt::WA_Moved))
+        window.move(firstPlace()); // its layout, read next, may know a better one
+    if (dialog && command.kind == ModuleWindow::Kind::Dialog)
+        dialog->exec();
+    else
+        window.show();
+}
+
+} // namespace
+
+bool WindowRegistry::open(const QString &name)
+{
+    const ModuleWindow *command = find(name);
+    if (!command || !mayOpen(*command)) // windows remembered from yesterday too
+        return false;
+    if (program().checkSessionAlive)
+        program().checkSessionAlive();
+    if (command->run) {
+        command->run();
+        return true;
+    }
+    QWidget *window = command->window();
+    if (m_made.value(name) != window)
+        window->installEventFilter(new ShowWatcher(window));
+    m_made[name] = window;
+
+    if (window->isVisible()) {
+        if (window->objectName() == session().activeWindow)
+            return !window->close();
+        window->raise();
+        window->activateWindow();
+        return true;
+    }
+    if (command->kind == ModuleWindow::Kind::Main && !closeMainWindows(window))
+        return false;
+    show(*command, *window);
+    if (const auto *list = dynamic_cast<TLForm *>(window); !list || !list->OpenFailed)
+        return true;
+    window->deleteLater(); // the next command makes it anew
+    return false;
+}
+
+bool WindowRegistry::isOpen(const QString &name) const
+{
+    const QWidget *window = m_made.value(name);
+    return window && window->isVisible();
+}
+
+bool WindowRegistry::closeMainWindows(const QWidget *except)
+{
+    for (const ModuleWindow &command : m_windows) {
+        QWidget *window = command.kind == ModuleWindow::Kind::Main ? m_made.value(command.name).data() : nullptr;
+        if (window && window != except && window->isVisible() && !window->close())
+            return false;
+    }
+    return true;
+}

@@ -1,0 +1,392 @@
+#include "ui/windows/tlform.h"
+
+#include "base/folders.h"
+#include "base/polish.h"
+#include "core/condmessages.h"
+#include "core/exceptions.h"
+#include "core/messages.h"
+#include "core/program.h"
+#include "core/session.h"
+#include "core/sessionlog.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/icons.h"
+#include "ui/controls/navigator.h"
+#include "ui/controls/periodbox.h"
+#include "ui/grid/sumsrow.h"
+#include "ui/windows/statuspanels.h"
+#include <QApplication>
+#include <QBoxLayout>
+#include <QComboBox>
+#include <QFormLayout>
+#include <QMenu>
+#include <QPointer>
+#include <QPushButton>
+#include <QSplitter>
+#include <QTabBar>
+#include <QTabWidget>
+#include <QToolBar>
+
+// The list window: its parts, and its life from showing to closing.
+
+TLForm::TLForm(QWidget *parent) : GridWindow(parent), LGrid(&grid())
+{
+    makeParts();
+    makeGridMenu();
+    LGrid->doubleClick = [this] { Choosing() ? ZamknijBtnClick() : EditOrInsert(); };
+    LGrid->paintCell = [this](CellPaint &cell) { DrawCell(cell); };
+    LGrid->columnsChanged = [this] { m_sums->update(); };
+    LGrid->rowClick = [this](int from, int to, Qt::KeyboardModifiers keys) {
+        if (!(keys & (Qt::ControlModifier | Qt::ShiftModifier)))
+            return false;
+        guarded([=, this] { keys &Qt::ShiftModifier ? copyHighlight(from, to) : copyHighlight(to, to); });
+        return true;
+    };
+    LGrid->mayDragRows = [this] {
+        return Table->indexFieldNames() == "@J" && Table->recordCount() > 1 && Table->MayEdit && Table->MayCreate;
+    };
+    LGrid->rowDropped = [this](int from, int to) { dropRow(from, to); };
+    m_stateListener = Source.listen([this](DataEvent event, Field *) {
+        if (!Table || Table->Window != this || !Table->active() || isShowing())
+            return;
+        if (event == DataEvent::StateChanged)
+            SourceStateChange();
+        if (event != DataEvent::UpdateRecord)
+            FollowRow();
+    });
+    connect(&session(), &Session::datesChanged, this, [this] {
+        if (PeriodMode == Period::Working && isVisible())
+            guarded([this] { SetDate(); });
+    });
+}
+
+TLForm::~TLForm()
+{
+    Source.ignore(m_stateListener);
+    m_frozen.reset();
+    if (Table && Table->Window == this)
+        Table->Window = nullptr;
+}
+
+void TLForm::makeParts()
+{
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(2, 2, 2, 2);
+    layout->setSpacing(2);
+
+    m_toolbar = new QToolBar;
+    makeToolbar();
+    ZamknijBtn = new QPushButton;
+    ZamknijBtn->setAutoDefault(false);
+    ZamknijBtn->setFocusPolicy(Qt::TabFocus);
+    connect(ZamknijBtn, &QPushButton::clicked, this, [this] { guarded([this] { ZamknijBtnClick(); }); });
+    auto *top = new QHBoxLayout;
+    top->addWidget(m_toolbar, 1);
+    top->addWidget(ZamknijBtn);
+    layout->addLayout(top);
+
+    Lista = new QWidget;
+    auto *page = new QVBoxLayout(Lista);
+    page->setContentsMargins({});
+    ListPanel = new QWidget;
+    page->addWidget(ListPanel);
+    auto *list = new QVBoxLayout(ListPanel);
+    list->setContentsMargins({});
+    list->setSpacing(0);
+    m_splitter = new QSplitter;
+    m_splitter->addWidget(LGrid);
+    list->addWidget(m_splitter, 1);
+    m_sums = new class SumsRow(*LGrid);
+    list->addWidget(m_sums);
+    MainPage = new QTabWidget;
+    MainPage->setDocumentMode(true);
+    MainPage->addTab(Lista, "Lista");
+    MainPage->tabBar()->hide();
+    layout->addWidget(MainPage, 1);
+
+    StatusBar = new StatusPanels;
+    StatusBar->click = [this](int panel) {
+        if (panel < 2)
+            showCounts();
+        else if (panel > 4 || (panel < 4 && PeriodMode != Period::Working))
+            StLocBtnClick();
+        else
+            workingDateDialog();
+    };
+    layout->addWidget(StatusBar);
+
+    UPanel = new QWidget(this);
+    UPanel->hide();
+    m_properties = new QFormLayout(UPanel);
+    m_index = new QComboBox;
+    m_index->setObjectName("IndexCombo");
+    m_index->setToolTip("Sposób uporządkowania pozycji na ekranie");
+    m_properties->addRow("&Uporządkowanie:", m_index);
+    m_period = new PeriodBox("Okres");
+    m_properties->addRow(m_period);
+}
+
+void TLForm::AddProperty(const QString &label, QWidget *control)
+{
+    m_properties->addRow(label, control);
+}
+
+void TLForm::SetMainTree(QWidget *tree, int width)
+{
+    m_splitter->insertWidget(0, tree);
+    m_splitter->setStretchFactor(1, 1);
+    m_splitter->setSizes({width, std::max(this->width() - width, 200)});
+}
+
+// --- Showing ---------------------------------------------------------------------------------------------------------
+
+void TLForm::ShowWindow()
+{
+    setModal(false);
+    show();
+    if (isVisible()) {
+        raise();
+        activateWindow();
+    }
+}
+
+int TLForm::ShowModalView()
+{
+    return exec();
+}
+
+void TLForm::FormShow()
+{
+    if (!Table)
+        throw Error("Nieokreślony TABLE");
+    if (IniSection.isEmpty())
+        throw Error("Nieokreślony INISECTION");
+    if (NeedsFirm && session().firm().number <= 0)
+        throw Error("Nieokreślona firma");
+    if (program().checkSessionAlive)
+        program().checkSessionAlive();
+    if (const QString unknown = CheckDiskFree(session().databaseFolder, 50); !unknown.isEmpty())
+        ShowCondWarning(14, unknown);
+
+    bindTable();
+    ReadFormStatus();
+    if (PeriodMode == Period::Working)
+        SetDate();
+    MainPage->setCurrentWidget(Lista);
+    Navigator->ReleaseButtons();
+    HideSums();
+    load(false);
+    if (!Table->findField(SearchField))
+        SearchField = Table->findField(DefaultSearchField) ? DefaultSearchField : QString();
+    BeforeCallStatus();
+    ApplyFilters();
+    if (m_choosing)
+        prepareChoose();
+    showCloseButton();
+    ArrangeToolbar();
+    UpdateNavigatorButtons();
+    FollowRow();
+}
+
+void TLForm::bindTable()
+{
+    Table->Window = this;
+    if (program().applyTableRights)
+        program().applyTableRights(*Table);
+    if (!Table->EnsureOpen())
+        Table->RestoreCurrentId();
+    Source.setDataset(Table);
+}
+
+void TLForm::showFailed(const Error &error)
+{
+    Source.setDataset(nullptr);
+    if (Table && Table->Window == this)
+        Table->Window = nullptr;
+    if (error.kind == ErrorKind::Aborted)
+        return;
+    if (error.kind == ErrorKind::TableBusy && !error.user.isEmpty()) {
+        ErrorMsg(translateError(error).text + "\r\rPoproś użytkownika " + PolishUpperCase(error.user)
+                 + " żeby opuścił program i spróbuj ponownie.");
+        if (program().logOffAndQuit)
+            program().logOffAndQuit();
+        return;
+    }
+    const QString name = Table ? " " + PolishUpperCase(Table->OutTableName()) : QString();
+    const bool damaged = error.kind == ErrorKind::Corrupt || (Table && NeedsDatabaseVerification(error.message));
+    OpenFailed = damaged || IniSection.isEmpty();
+    ErrorMsg("Błąd otwarcia okna" + name + ":\r\n\r\n" + error.message
+             + (damaged ? "\r\n\r\nUruchom ponownie program i zweryfikuj bazę danych poleceniem:\r\n"
+                          "ZBIORY-NARZĘDZIA-WERYFIKACJA BAZY DANYCH"
+                        : ""));
+    if (OpenFailed && isModal() && program().logOffAndQuit) // the work that waits for it would go on without it
+        program().logOffAndQuit();
+}
+
+void TLForm::FormActivate()
+{
+    session().activeWindow = objectName();
+    if (Table)
+        Table->RightsEnforced = true;
+    if (const QWidget *focus = focusWidget(); !focus || !focus->isVisible())
+        MySetFocus(); // back from another window the user goes on where he was
+    if (const int key = std::exchange(m_chooseKey, 0); key != 0)
+        QMetaObject::invokeMethod( // once the window is the active one
+            this, [=, this] { guarded([=, this] { SearchBtnClick(QChar(key)); }); }, Qt::QueuedConnection);
+}
+
+void TLForm::FormDeactivate()
+{
+    if (Table)
+        Table->RightsEnforced = false;
+}
+
+// --- Closing ---------------------------------------------------------------------------------------------------------
+
+/// A row that can't be stored keeps the window open.
+bool TLForm::FormCloseQuery()
+{
+    if (Table && Table->isEditing())
+        PostWithFieldCheck(*Table);
+    return true;
+}
+
+void TLForm::FormClose()
+{
+    if (!Table || Table->Window != this)
+        return;
+    ShowHighlightedOnly(false);
+    guarded([this] { // settings that can't be stored don't keep the table
+        WriteFormStatus();
+        save();
+    });
+    if (isMaximized())
+        showNormal();
+    m_frozen.reset();
+    Source.setDataset(nullptr);
+    Table->Window = nullptr;
+    Table->RightsEnforced = false;
+    if (!Table->active())
+        return;
+    Table->ApplyFilterParts(QzTable::WindowPart | QzTable::RightsPart);
+    if (!Table->master())
+        Table->cancelRange();
+    Table->StoreCurrentId();
+}
+
+// --- Pages -----------------------------------------------------------------------------------------------------------
+
+void TLForm::MySetFocus()
+{
+    LGrid->setFocus();
+}
+
+void TLForm::SetActivePage(QWidget *page)
+{
+    MainPage->setCurrentWidget(page);
+}
+
+// --- Choosing --------------------------------------------------------------------------------------------------------
+
+int TLForm::Choose(int key, int id, const QString &caption, QPoint position)
+{
+    if (isVisible())
+        return chooseMeanwhile(key, id, caption, position);
+    m_choosing = true;
+    m_chosen = false;
+    m_startId = CurrentId = id;
+    m_chooseKey = key;
+    m_choosePosition = position;
+    const QString before = windowTitle();
+    if (!caption.isEmpty())
+        setWindowTitle(caption);
+    exec();
+    setWindowTitle(before);
+    m_choosing = false;
+    return CurrentId;
+}
+
+/// The window stands open already, beside the one that asks: it closes for the choice and comes back as it was.
+int TLForm::chooseMeanwhile(int key, int id, const QString &caption, QPoint position)
+{
+    const QPointer<QWidget> caller = QApplication::activeWindow();
+    RememberCurrentId();
+    const int stoodOn = CurrentId;
+    if (isModal() || !close())
+        return id;
+    const int chosen = Choose(key, id, caption, position);
+    setAttribute(Qt::WA_ShowWithoutActivating);
+    show();
+    setAttribute(Qt::WA_ShowWithoutActivating, false);
+    Table->Locate("@I", {stoodOn});
+    if (caller && caller != this) {
+        caller->raise();
+        caller->activateWindow();
+    }
+    return chosen;
+}
+
+bool TLForm::isStored(int id)
+{
+    const FilteredMeanwhile all(*Table, {});
+    return Table->Locate("@I", {id});
+}
+
+void TLForm::prepareChoose()
+{
+    const auto place = [](int wanted, int now) { return wanted == -1 ? now : std::max(wanted, 0); };
+    if (m_choosePosition != QPoint(-1, -1)) // else the desktop finds a place for a window that never had one
+        move(place(m_choosePosition.x(), x()), place(m_choosePosition.y(), y()));
+    const bool shown = m_startId <= 0 || LocateCurrentId();
+    if (!shown && !isStored(m_startId))
+        CurrentId = 0;
+    const int key = m_chooseKey;
+    if (key == Qt::Key_Insert || key == Qt::Key_F7 || key == Qt::Key_F6) {
+        m_chooseKey = 0;
+        QMetaObject::invokeMethod( // once the window shows
+            this,
+            [=, this] {
+                if (key != Qt::Key_F6)
+                    guarded([this] { F7BtnClick(); });
+                else if (shown) // and not another row in its place
+                    guarded([this] { EditOrInsert(); });
+            },
+            Qt::QueuedConnection);
+    }
+}
+
+void TLForm::showCloseButton()
+{
+    const char *keys = LGrid->editable ? "(Alt+Enter)" : "(Enter)";
+    ZamknijBtn->setText(m_choosing ? "Wybierz" : "Zamknij");
+    ZamknijBtn->setIcon(themeIcon(m_choosing ? "dialog-ok-apply" : "window-close"));
+    ZamknijBtn->setToolTip(m_choosing ? QString("Wybierz pozycję i zamknij okno ") + keys : "Zamknij okno");
+    ZamknijBtn->setVisible(m_choosing || isModal());
+}
+
+void TLForm::ZamknijBtnClick()
+{
+    if (m_choosing && Table->isEditing())
+        PostWithFieldCheck(*Table);
+    if (m_choosing && !m_chosen)
+        RememberCurrentId();
+    close();
+}
+
+/// Leaves a choice with this answer, whatever row is current.
+void TLForm::endChoice(int id)
+{
+    CurrentId = id;
+    m_chosen = true;
+    ZamknijBtnClick();
+    m_chosen = false;
+}
+
+void TLForm::RememberCurrentId()
+{
+    CurrentId = Table->isEmpty() ? 0 : (*Table)["@I"].asInteger();
+}
+
+bool TLForm::LocateCurrentId()
+{
+    return Table->Locate("@I", {CurrentId});
+}

@@ -1,0 +1,110 @@
+#include "core/messages.h"
+#include "ui/controls/guarded.h"
+#include "ui/windows/newcolumns.h"
+#include "ui/windows/tlform.h"
+#include <QAction>
+#include <QScreen>
+#include <QSplitter>
+#include <QTabWidget>
+
+// The list window: each user's layout, and the one that everybody starts with.
+
+WindowLayout TLForm::layoutNow() const
+{
+    WindowLayout layout;
+    layout.bounds = normalBounds();
+    layout.treeWidth = m_splitter->count() > 1 ? m_splitter->sizes().value(0) : 0;
+    layout.searchField = SearchField;
+    layout.systemColumns = ShowSystemColumns;
+    layout.highlightedOnly = Table && Table->HighlightedOnly();
+    layout.columns = LGrid->columns();
+    return layout;
+}
+
+void TLForm::applyLayout(const WindowLayout &layout)
+{
+    place(layout.bounds);
+    if (m_splitter->count() > 1 && layout.treeWidth > 0)
+        m_splitter->setSizes({layout.treeWidth, std::max(layout.bounds.width() - layout.treeWidth, 0)});
+    SearchField = layout.searchField;
+    ShowSystemColumns = layout.systemColumns;
+    ShowHighlightedOnly(layout.highlightedOnly);
+    if (layout.columns != LGrid->columns())
+        LGrid->setColumns(layout.columns);
+}
+
+/// Whether the table still has every field that stored columns show.
+static bool fit(const QList<GridColumn> &columns, const Dataset &table)
+{
+    return std::all_of(columns.begin(), columns.end(),
+                       [&](const GridColumn &column) { return table.findField(column.field); });
+}
+
+void TLForm::load(bool defaults)
+{
+    const QSize screen = this->screen()->virtualSize(); // of all monitors
+    IniStore shared = defaultLayouts(IniKind, *this);
+    if (m_loadedSection.isEmpty()) {
+        const double scale = logicalDpiX() / 96.0;
+        resize(int((ListWidth > 0 ? ListWidth + 40 : 640) * scale),
+               int((ListHeight > 0 ? ListHeight + 68 : 400) * scale));
+        m_design = layoutNow();
+    }
+    if (m_loadedSection == IniSection && !defaults)
+        return place(m_layout.bounds);
+    if (!shared.read().hasSection(IniSection))
+        writeWithNote(shared, IniSection, m_design, m_design.columns);
+    m_loadedSection = IniSection;
+
+    BeforeLoad(defaults);
+    WindowLayout layout = m_design;
+    QList<GridColumn> noted;
+    const auto read = [&](const IniFile &ini) {
+        const QList<GridColumn> before = layout.columns;
+        layout = readLayout(ini, IniSection, layout, screen);
+        noted = notedColumns(ini, IniSection, noted.isEmpty() ? layout.columns : noted);
+        layout.columns = fit(layout.columns, *Table) ? withNewColumns(layout.columns, noted, m_design.columns) : before;
+    };
+    read(shared.read());
+    if (defaults)
+        layout.searchField = SearchField;
+    else
+        read(userIni(IniKind).read());
+    applyLayout(layout);
+    if (!defaults) // else the user's own layout is still stored, and closing must replace it
+        m_layout = layoutNow();
+    AfterLoad(defaults);
+}
+
+void TLForm::save()
+{
+    const WindowLayout now = layoutNow();
+    if (now != m_layout)
+        userIni(IniKind).update([&](IniFile &ini) {
+            writeChangedLayout(ini, IniSection, now, m_layout);
+            if (now.columns != m_layout.columns)
+                noteBuiltColumns(ini, IniSection, m_design.columns);
+        });
+    m_layout = now;
+}
+
+void TLForm::saveDefaultLayout()
+{
+    IniStore shared = defaultLayouts(IniKind, *this);
+    writeWithNote(shared, IniSection, layoutNow(), m_design.columns);
+    InfoMsg(defaultLayoutStored(IniSection, *this) + " (" + QString::number(IniKind) + ")");
+}
+
+void TLForm::ChgColsBtnClick()
+{
+    if (!ChgColsBtn->isEnabled() || !ChgColsBtn->isVisible())
+        return;
+    const ButtonHeld held(*ChgColsBtn);
+    const bool changed = runColumnsDialog([this] {
+        SetActivePage(Lista);
+        load(true);
+        AfterDefaultColumns();
+    });
+    if (changed)
+        AfterColumnsChanged();
+}

@@ -1,0 +1,388 @@
+#include "ui/windows/tlprform.h"
+
+#include "core/messages.h"
+#include "core/session.h"
+#include "core/tablehelpers.h"
+#include "ui/controls/controllooks.h"
+#include "ui/controls/dbcontrols.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/icons.h"
+#include "ui/controls/navigator.h"
+#include "ui/windows/entryarea.h"
+#include <QAction>
+#include <QBoxLayout>
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QPushButton>
+#include <QScopeGuard>
+#include <QTabBar>
+#include <QTabWidget>
+#include <QTimer>
+#include <QWindow>
+#include <QWindowStateChangeEvent>
+
+// The entry page: its parts, and the way of an entry from the list and back.
+
+TLPRForm::TLPRForm(QWidget *parent) : TLForm(parent)
+{
+    LGrid->editable = false;
+    StatementsOffered = true;
+    Pozycja = new QWidget;
+    Razem = new QWidget;
+    for (const auto &[page, title] : {std::pair{Pozycja, "Pozycja"}, std::pair{Razem, "Razem"}}) {
+        auto *layout = new QHBoxLayout(page);
+        layout->setContentsMargins(4, 4, 4, 4);
+        MainPage->addTab(page, title);
+    }
+    MainPage->tabBar()->show();
+    MainPage->tabBar()->setFocusPolicy(Qt::NoFocus);
+    makeEntry();
+    connect(MainPage, &QTabWidget::currentChanged, this, [this] { guarded([this] { MainPageChange(); }); });
+}
+
+void TLPRForm::makeEntry()
+{
+    PGroupBox = new QGroupBox;
+    PGroupBox->setObjectName("PGroupBox"); // boxes in it look as ever
+    auto *layout = new QVBoxLayout(PGroupBox);
+    m_entry = new QWidget;
+    auto *rows = new QFormLayout(m_entry);
+    rows->setContentsMargins({});
+    layout->addWidget(new EntryArea(m_entry));
+    layout->addStretch();
+
+    auto *buttons = new QHBoxLayout;
+    makeHistoryButtons(*buttons);
+    buttons->addStretch();
+    const auto add = [&](const char *icon, const char *text, const char *hint, auto click) {
+        auto *button = new QPushButton(themeIcon(icon), text);
+        button->setToolTip(hint);
+        button->setAutoDefault(false);
+        button->setEnabled(false);
+        stopsEnter(*button);
+        connect(button, &QPushButton::clicked, this, [click] { guarded(click); });
+        buttons->addWidget(button);
+        return button;
+    };
+    OKBtn = add("dialog-ok-apply", "&OK", "Zatwierdź wprowadzone zmiany", [this] { OkBtnClick(); });
+    AnulujBtn = add("dialog-cancel", "&Anuluj", "Anuluj wprowadzone zmiany", [this] { AnulujBtnClick(); });
+    AnulujBtn->setFocusPolicy(Qt::TabFocus); // a click must not first store what it is about to drop
+    layout->addLayout(buttons);
+    Pozycja->layout()->addWidget(PGroupBox);
+}
+
+FieldControls &TLPRForm::Fields()
+{
+    if (!m_fields)
+        m_fields = std::make_unique<FieldControls>(Source, *Table->definition());
+    return *m_fields;
+}
+
+void TLPRForm::AddFields(const QList<EntryField> &fields)
+{
+    for (const EntryField &field : fields) {
+        QWidget *control = Fields().make(field);
+        AddEntry(qobject_cast<QCheckBox *>(control) ? "" : field.label, control);
+    }
+}
+
+void TLPRForm::AddEntry(const QString &label, QWidget *control)
+{
+    auto *rows = static_cast<QFormLayout *>(m_entry->layout());
+    if (label.isEmpty())
+        rows->addRow(control);
+    else
+        rows->addRow(label, control);
+}
+
+void TLPRForm::SetEntryLayout(QLayout *layout)
+{
+    std::unique_ptr<QLayout> old(m_entry->layout());
+    old.reset();
+    layout->setContentsMargins({});
+    m_entry->setLayout(layout);
+}
+
+void FillComboFromTable(QComboBox &combo, Dataset &table, const QString &selected, const QString &field)
+{
+    combo.clear();
+    for (int row = 0; row < table.recordCount(); ++row) {
+        const RowPeek peek(table, row);
+        combo.addItem(table[field].asString());
+    }
+    combo.setCurrentIndex(selected.isEmpty() ? -1 : combo.findText(selected));
+}
+
+// --- Pages -----------------------------------------------------------------------------------------------------------
+
+bool TLPRForm::onList() const
+{
+    return MainPage->currentWidget() == Lista;
+}
+
+void TLPRForm::FormShow()
+{
+    m_returnPage = Lista;
+    orderTabs();
+    TLForm::FormShow();
+    m_listBounds = QRect(pos(), size());
+    if (StartPage)
+        SetActivePage(StartPage);
+    UpdateEntryTitle();
+}
+
+/// OK comes behind the controls that the window added.
+void TLPRForm::orderTabs()
+{
+    QWidget *last = nullptr;
+    for (QWidget *next = nextInFocusChain(); next != this; next = next->nextInFocusChain())
+        if (m_entry->isAncestorOf(next) && next->focusPolicy() & Qt::TabFocus) // not a part of a memo
+            last = next;
+    if (!last)
+        return;
+    setTabOrder(last, OKBtn);
+    setTabOrder(OKBtn, AnulujBtn);
+}
+
+void TLPRForm::MainPageChange()
+{
+    MySetFocus();
+}
+
+void TLPRForm::MySetFocus()
+{
+    ArrangeToolbar();
+    placeEntry();
+    if (onList())
+        TLForm::MySetFocus();
+    else {
+        RefreshHistory();
+        FocusControlOrFirst(Focus::Set, *PGroupBox, FirstEntryControl);
+    }
+}
+
+/// List and entry are there once and go to the page that shows.
+void TLPRForm::placeEntry()
+{
+    QWidget *page = MainPage->currentWidget();
+    QWidget *listPage = page == Razem ? Razem : Lista;
+    QWidget *entryPage = page == Razem ? Razem : Pozycja;
+    const bool moved = ListPanel->parentWidget() != listPage || PGroupBox->parentWidget() != entryPage;
+    const bool resized = m_placedPage != page;
+    if (resized && m_placedPage == Lista && !isMaximized())
+        m_listBounds = QRect(pos(), size());
+    m_placedPage = page;
+    if (moved) {
+        listPage->layout()->addWidget(ListPanel);
+        entryPage->layout()->addWidget(PGroupBox);
+        ListPanel->show();
+        PGroupBox->show();
+    }
+    if (!resized)
+        return;
+    if (!isShowing())
+        sizeToPage();
+    else if (page != Lista) // the window has no size of its own yet
+        QMetaObject::invokeMethod(this, &TLPRForm::sizeToPage, Qt::QueuedConnection);
+}
+
+/// The entry pages are as large as their controls need and the screen allows, and OK is in sight.
+void TLPRForm::sizeToPage()
+{
+    const QWidget *page = MainPage->currentWidget();
+    if (isMaximized() || isMinimized())
+        return;
+    if (isVisible() && !windowHandle()->isExposed()) { // the frame is still to come, and moves what is placed now
+        QTimer::singleShot(20, this, &TLPRForm::sizeToPage);
+        return;
+    }
+    if (page == Lista) {
+        if (pos() == m_entryPlace) // where the entry found room, and nobody moved it since
+            move(m_listBounds.topLeft());
+        return resize(m_listBounds.size());
+    }
+    const QRect screen = this->screen()->availableGeometry();
+    const QSize frame = frameSize() - size();
+    const QSize entry = PGroupBox->sizeHint();
+    const int list = page == Razem ? 260 : 0;
+    const QSize margins(9, 9); // of the page, with a pixel that a fractional scale may lose
+    const QSize around = size() - page->size() + margins + frame;
+    const QSize wanted = QSize(std::max(entry.width() + list, toolbarWidth()), entry.height()) + around;
+    QRect bounds(pos(), wanted.boundedTo(screen.size()));
+    bounds.moveRight(std::min(bounds.right(), screen.right()));
+    bounds.moveBottom(std::min(bounds.bottom(), screen.bottom()));
+    resize(bounds.size() - frame);
+    if (bounds.topLeft() != pos())
+        move(bounds.topLeft());
+    m_entryPlace = pos();
+}
+
+QRect TLPRForm::normalBounds() const
+{
+    return isMaximized() ? m_listBounds : TLForm::normalBounds();
+}
+
+/// A window that is no longer maximised may show another page than before.
+void TLPRForm::changeEvent(QEvent *event)
+{
+    TLForm::changeEvent(event);
+    if (event->type() != QEvent::WindowStateChange || !isVisible())
+        return;
+    const bool before = static_cast<QWindowStateChangeEvent *>(event)->oldState() & Qt::WindowMaximized;
+    if (isMaximized() && !before) {
+        m_normalPlace = normalGeometry().topLeft();
+        if (onList())
+            m_listBounds = TLForm::normalBounds();
+    } else if (before && !isMaximized()) {
+        setGeometry({m_normalPlace, size()});
+        sizeToPage();
+    }
+}
+
+void TLPRForm::ArrangeToolbar()
+{
+    TLForm::ArrangeToolbar();
+    const QWidget *page = MainPage->currentWidget();
+    NavigatorButtons shown{nbxInsert, nbxDelete, nbxEdit};
+    if (page != Lista)
+        shown.insert(nbxRefresh);
+    if (page == Pozycja)
+        shown.unite({nbxPrior, nbxNext});
+    Navigator->SetVisibleButtons(shown);
+}
+
+// --- The way of an entry ---------------------------------------------------------------------------------------------
+
+void TLPRForm::tableMessage(QzTable &table, TableMessage message)
+{
+    TLForm::tableMessage(table, message);
+    if (isShowing() || &table != Table || !isVisible())
+        return;
+    switch (message) {
+    case TableMessage::BeforeInsert:
+        m_began.start();
+        break;
+    case TableMessage::AfterInsert:
+        if (session().diagnostics)
+            PGroupBox->setTitle(NewEntryTitle + " (" + QString::number(m_began.elapsed()) + " ms)");
+        m_returnPage = MainPage->currentWidget();
+        if (onList())
+            SetActivePage(Pozycja);
+        else
+            MySetFocus();
+        break;
+    case TableMessage::AfterEdit:
+        m_returnPage = MainPage->currentWidget();
+        break;
+    case TableMessage::AfterPost:
+    case TableMessage::AfterCancel:
+        returnToPage();
+        break;
+    case TableMessage::AfterScroll:
+        RefreshHistory();
+        UpdateEntryTitle();
+        break;
+    default:
+        break;
+    }
+}
+
+void TLPRForm::returnToPage()
+{
+    if (m_returnPage)
+        SetActivePage(m_returnPage);
+    MySetFocus();
+    UpdateEntryTitle();
+}
+
+/// The row is put into edit first: while that fails, the list stays.
+void TLPRForm::EditOrInsert()
+{
+    if (Table->isEmpty() && !Table->isEditing())
+        ShowNoItems();
+    else if (Navigator->isButtonEnabled(nbxEdit)) {
+        EditWithRetry(*Table);
+        if (onList())
+            SetActivePage(Pozycja);
+        else if (!PGroupBox->isAncestorOf(focusWidget())) // in the list beside the entry
+            MySetFocus();
+    }
+}
+
+void TLPRForm::viewEntry()
+{
+    if (Table->isEmpty())
+        return ShowNoItems();
+    SetActivePage(Pozycja);
+}
+
+void TLPRForm::OkBtnClick()
+{
+    try {
+        if (Table->isEditing())
+            PostWithFieldCheck(*Table);
+    } catch (const Error &error) {
+        for (QWidget *widget : PGroupBox->findChildren<QWidget *>()) // to the field that was left empty
+            if (const auto *control = dynamic_cast<DBControl *>(widget); control
+                && error.kind == ErrorKind::FieldRequired && control->dataSource() == &Source
+                && control->fieldName() == error.field && canTakeFocus(*widget))
+                widget->setFocus();
+        throw;
+    }
+}
+
+void TLPRForm::AnulujBtnClick()
+{
+    if (ConfirmCancel && Table->isEditing()) {
+        if (ConfirmMsg(CancelQuestion(*Table), Buttons::YesNoCancel) != Answer::Yes)
+            return;
+        BeforeCancelConfirmed();
+    }
+    Table->cancel();
+}
+
+/// A row that can't be stored stays, with its window.
+bool TLPRForm::FormCloseQuery()
+{
+    if (!Table || !Table->isEditing())
+        return true;
+    const Answer answer = ConfirmMsg(PostQuestion(*Table), Buttons::YesNoCancel);
+    if (answer != Answer::Yes && answer != Answer::No)
+        return false;
+    const bool askPost = std::exchange(Table->BeforePostConfirmation, false);
+    const bool askCancel = std::exchange(Table->BeforeCancelConfirmation, false);
+    const auto restore = qScopeGuard([=, this] {
+        Table->BeforePostConfirmation = askPost;
+        Table->BeforeCancelConfirmation = askCancel;
+    });
+    if (answer == Answer::Yes)
+        PostWithFieldCheck(*Table);
+    else
+        Table->cancel();
+    return true;
+}
+
+void TLPRForm::FormClose()
+{
+    SetActivePage(Lista); // whose size is kept
+    placeEntry();
+    TLForm::FormClose();
+}
+
+void TLPRForm::SourceStateChange()
+{
+    TLForm::SourceStateChange();
+    if (MainPage->currentWidget() == Razem)
+        m_returnPage = Razem;
+    OKBtn->setEnabled(Table->isEditing());
+    AnulujBtn->setEnabled(Table->isEditing());
+    UpdateEntryTitle();
+}
+
+void TLPRForm::UpdateEntryTitle()
+{
+    const bool editing = Table && Table->isEditing();
+    const bool inserting = editing && Table->state() == DatasetState::Insert;
+    PGroupBox->setTitle(inserting ? NewEntryTitle : editing ? EditEntryTitle : ViewEntryTitle);
+    PGroupBox->setStyleSheet(editing ? "#PGroupBox::title { color: #c00000; }" : "");
+}

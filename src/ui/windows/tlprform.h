@@ -1,0 +1,118 @@
+#pragma once
+
+#include "ui/controls/fieldcontrols.h"
+#include "ui/windows/tlform.h"
+#include <QElapsedTimer>
+
+class QBoxLayout;
+class QComboBox;
+class QGroupBox;
+class QToolButton;
+
+/// A list window with an entry page, on which one row is entered, edited or viewed; a third page shows list and entry
+/// side by side. Windows that edit rows one at a time derive from it and name the fields of the entry:
+///
+///     TfrmBank::TfrmBank(QWidget *parent) : TLPRForm(parent)
+///     {
+///         … settings as in `TLForm`
+///         AddFields({{"&Nazwa:", "Nazwa"}, {"Numer &rozliczeniowy:", "Nr banku"}});
+///     }
+///
+/// Inserting and editing switch to the entry page; OK, PgDn, Anuluj and Esc go back to the page where they began.
+class TLPRForm : public TLForm {
+    Q_OBJECT
+
+public:
+    explicit TLPRForm(QWidget *parent = nullptr);
+
+    // --- Settings of a window
+    QWidget *FirstEntryControl = nullptr; ///< focused first; null takes the first in tab order
+    bool ConfirmCancel = true; ///< Anuluj asks before it drops changes
+    QString NewEntryTitle = QStringLiteral("Nowa pozycja");
+    QString EditEntryTitle = QStringLiteral("Poprawa danych");
+    QString ViewEntryTitle = QStringLiteral("Przegląd danych");
+    /// Versions of the current row, the present one last with an empty "DataDo"; buttons browse them. While an older
+    /// one shows, the control named "Dane" shows it from `HistorySource`.
+    QzTable *HistoryTable = nullptr;
+    DataSource *HistorySource = nullptr;
+    QString HistoryHintPrefix;
+    QWidget *StartPage = nullptr; ///< the page on which the window opens; null is the list
+
+    // --- Parts that windows use
+    QWidget *Pozycja; ///< the entry page
+    QWidget *Razem; ///< list and entry side by side
+    QGroupBox *PGroupBox; ///< the entry, with its title
+    QPushButton *OKBtn;
+    QPushButton *AnulujBtn;
+    /// The entry, line by line: a label and the control of a field of `Table`, which is set before.
+    void AddFields(const QList<EntryField> &fields);
+    FieldControls &Fields(); ///< gives the controls made so, and makes blocks of them for pages and columns
+    /// A labelled control under those added before; "" spans the control over the row.
+    void AddEntry(const QString &label, QWidget *control);
+    /// For entries with a layout of their own, in place of such rows.
+    void SetEntryLayout(QLayout *layout);
+
+    void EditOrInsert() override;
+    void OkBtnClick(); ///< posts the row
+    void AnulujBtnClick();
+
+protected:
+    void FormShow() override;
+    bool FormCloseQuery() override; ///< asks what to do with a row being typed
+    void FormClose() override;
+    QRect normalBounds() const override;
+    void changeEvent(QEvent *event) override;
+    bool FormKeyDown(QKeyEvent &key) override;
+    void tableMessage(QzTable &table, TableMessage message) override;
+    void SourceStateChange() override;
+    bool LGridKeyDown(QKeyEvent &key) override;
+    void keyLeft(QKeyEvent &key) override;
+    void MySetFocus() override;
+    void ArrangeToolbar() override;
+
+    /// Keys on the entry page that its controls leave: PgDn, Esc and the commands.
+    virtual bool PozycjaKeyDown(QKeyEvent &key);
+    /// Keys of a grid on the entry page, for its `keyDown`: Tab leaves it at its edges to the neighbours named here,
+    /// Insert, Delete and F6 work on its rows, Alt+PgDn confirms row and entry.
+    virtual bool GridKeyAction(DataGrid &grid, QKeyEvent &key, QWidget *previous, QWidget *next,
+                               QWidget *escape = nullptr);
+    virtual void MainPageChange(); ///< another page is shown
+    virtual void UpdateEntryTitle();
+    virtual void BeforeCancelConfirmed() { } ///< Anuluj was confirmed, nothing is cancelled yet
+
+    virtual void BtnUpClick(); ///< an older version
+    virtual void BtnDownClick();
+    virtual void BtnCenterClick(); ///< the present one
+    virtual void BtnDelClick();
+    virtual void RefreshHistory();
+    virtual void UpdateHistoryHints();
+    virtual void AfterCurrentDataShown() { }
+    virtual void AfterHistoryChange() { }
+
+private:
+    bool onList() const;
+    void makeEntry();
+    void makeHistoryButtons(QBoxLayout &layout);
+    void orderTabs();
+    void placeEntry(); ///< puts list and entry on the page that shows
+    void sizeToPage();
+    void returnToPage();
+    void viewEntry();
+    bool leaveGrid(DataGrid &grid, bool back, QWidget *previous, QWidget *next);
+    void showVersion(bool older);
+
+    std::unique_ptr<FieldControls> m_fields;
+    QWidget *m_entry = nullptr; ///< where the window's controls lie
+    QWidget *m_returnPage = nullptr;
+    QWidget *m_placedPage = nullptr; ///< for which list and entry were placed last
+    QWidget *m_historyPanel = nullptr;
+    QToolButton *m_historyButtons[4] = {};
+    bool m_older = false; ///< the entry shows an older version
+    QRect m_listBounds; ///< of the window, while it is maximised or shows another page
+    QPoint m_entryPlace; ///< where the window was put for the entry
+    QPoint m_normalPlace; ///< of the window without its frame, while it is maximised
+    QElapsedTimer m_began; ///< the new row, for the title in diagnostics mode
+};
+
+/// Gives a combo the texts of a field of every row and selects one.
+void FillComboFromTable(QComboBox &combo, Dataset &table, const QString &selected, const QString &field);

@@ -1,0 +1,292 @@
+#include "core/messages.h"
+#include "ui/controls/dbcontrols.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/icons.h"
+#include "ui/windows/tlprform.h"
+#include <QBoxLayout>
+#include <QGroupBox>
+#include <QKeyEvent>
+#include <QMenu>
+#include <QPushButton>
+#include <QScopeGuard>
+#include <QToolButton>
+
+// The entry page: its keys, those of the grids on it, and the versions of a row.
+
+bool TLPRForm::FormKeyDown(QKeyEvent &key)
+{
+    const bool looking = !Table->isEditing() && !isOnly(key, Qt::ShiftModifier) && !isOnly(key, Qt::ControlModifier);
+    const bool chooses = isEnter(key) && Choosing() && !onList();
+    if (!chooses || (!looking && !isOnly(key, Qt::AltModifier)))
+        return TLForm::FormKeyDown(key);
+    ZamknijBtnClick();
+    return true;
+}
+
+bool TLPRForm::LGridKeyDown(QKeyEvent &key)
+{
+    const bool plain = !(key.modifiers() & (Qt::ShiftModifier | Qt::ControlModifier | Qt::AltModifier));
+    if (key.key() == Qt::Key_Escape && Table->state() == DatasetState::Insert && !LGrid->isEditing()) {
+        AnulujBtnClick(); // the new row is being typed on the entry page
+        return true;
+    }
+    if (!isEnter(key) || !plain || LGrid->editable || Choosing())
+        return TLForm::LGridKeyDown(key);
+    viewEntry();
+    return true;
+}
+
+void TLPRForm::keyLeft(QKeyEvent &key)
+{
+    if (onList())
+        TLForm::keyLeft(key);
+    else
+        PozycjaKeyDown(key);
+}
+
+bool TLPRForm::PozycjaKeyDown(QKeyEvent &key)
+{
+    const bool plain = !isSingleModifier(key);
+    const bool ctrl = isOnly(key, Qt::ControlModifier);
+    const bool shift = isOnly(key, Qt::ShiftModifier);
+    switch (key.key()) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        if (isOnly(key, Qt::AltModifier) && Choosing())
+            ZamknijBtnClick();
+        else if (plain && !EnterMovesFocus)
+            OkBtnClick();
+        return true;
+    case Qt::Key_Escape:
+        if (plain && Table->isEditing())
+            AnulujBtnClick();
+        else if (plain)
+            SetActivePage(Lista);
+        return true;
+    case Qt::Key_PageDown:
+        if (!shift && !ctrl)
+            OkBtnClick();
+        return true;
+    case Qt::Key_Insert:
+    case Qt::Key_F7:
+        if (plain)
+            F7BtnClick();
+        return true;
+    case Qt::Key_F2:
+    case Qt::Key_F3:
+    case Qt::Key_F4:
+        menuKey(key, *PGroupBox);
+        return true;
+    case Qt::Key_F6:
+        EditOrInsert();
+        return true;
+    case Qt::Key_F10:
+    case Qt::Key_F12:
+        return OnKeyDown(key);
+    default:
+        return false;
+    }
+}
+
+// --- Grids on the entry page -----------------------------------------------------------------------------------------
+
+bool TLPRForm::GridKeyAction(DataGrid &grid, QKeyEvent &key, QWidget *previous, QWidget *next, QWidget *escape)
+{
+    Dataset *rows = grid.dataset();
+    if (!rows)
+        return PozycjaKeyDown(key);
+    const bool plain = !isSingleModifier(key);
+    const bool ctrl = isOnly(key, Qt::ControlModifier);
+    const bool alt = isOnly(key, Qt::AltModifier);
+    const int code = key.key();
+    const bool tab = code == Qt::Key_Tab || code == Qt::Key_Backtab;
+    if (!grid.editable && !tab && code != Qt::Key_PageDown && code != Qt::Key_Escape)
+        return false;
+    if (tab)
+        return leaveGrid(grid, code == Qt::Key_Backtab || isOnly(key, Qt::ShiftModifier), previous, next);
+    switch (code) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        if (EnterMovesFocus || !plain)
+            return false;
+        rows->edit();
+        return true;
+    case Qt::Key_Escape:
+        if (rows->isEditing())
+            rows->cancel();
+        else if (escape)
+            escape->setFocus();
+        else
+            PozycjaKeyDown(key);
+        return true;
+    case Qt::Key_PageDown:
+        if (!alt)
+            return false;
+        if (rows->isEditing())
+            PostWithFieldCheck(*rows);
+        OkBtnClick();
+        return true;
+    case Qt::Key_Insert:
+    case Qt::Key_F7:
+        if (plain)
+            rows->insert();
+        return true;
+    case Qt::Key_Delete:
+        if (grid.isEditing() && !ctrl)
+            return false;
+        if ((plain || ctrl) && !rows->isEmpty())
+            rows->remove();
+        return true;
+    case Qt::Key_F8:
+        if (plain && !rows->isEmpty())
+            rows->remove();
+        return true;
+    case Qt::Key_F6:
+        if (plain)
+            rows->edit();
+        return true;
+    default:
+        return PozycjaKeyDown(key);
+    }
+}
+
+/// Tab goes on from cell to cell and from row to row, and out of the grid at its edges.
+bool TLPRForm::leaveGrid(DataGrid &grid, bool back, QWidget *previous, QWidget *next)
+{
+    Dataset &rows = *grid.dataset();
+    if (grid.editable && !grid.editableField(back ? -1 : 1).isEmpty())
+        return false; // the grid's next cell
+    const bool atEdge = back ? rows.recNo() <= 1 : rows.recNo() >= rows.shownRows();
+    if (!atEdge && grid.editable) {
+        rows.moveBy(back ? -1 : 1);
+        const QList<GridColumn> columns = grid.columns();
+        grid.setCurrentField((back ? columns.last() : columns.first()).field);
+        return true;
+    }
+    const auto takes = [](const QWidget *control) { return control && control->isEnabled() && control->isVisible(); };
+    for (QWidget *control : back ? QList<QWidget *>{previous} : QList<QWidget *>{next, OKBtn, ZamknijBtn})
+        if (takes(control)) {
+            control->setFocus(back ? Qt::BacktabFocusReason : Qt::TabFocusReason);
+            break;
+        }
+    return true;
+}
+
+// --- Versions of a row -----------------------------------------------------------------------------------------------
+
+enum HistoryButton { Up, Down, Center, Delete };
+
+void TLPRForm::makeHistoryButtons(QBoxLayout &layout)
+{
+    m_historyPanel = new QWidget;
+    m_historyPanel->hide();
+    auto *row = new QHBoxLayout(m_historyPanel);
+    row->setContentsMargins({});
+    row->setSpacing(0);
+    const auto add = [&](HistoryButton which, const char *icon, const char *text, auto click) {
+        auto *button = new QToolButton;
+        button->setAutoRaise(true);
+        setIconOrText(*button, icon, text);
+        connect(button, &QToolButton::clicked, this, [click] { guarded(click); });
+        row->addWidget(button);
+        m_historyButtons[which] = button;
+    };
+    add(Up, "go-up", "^", [this] { BtnUpClick(); });
+    add(Down, "go-down", "v", [this] { BtnDownClick(); });
+    add(Center, "go-last", ">|", [this] { BtnCenterClick(); });
+    add(Delete, "edit-delete", "x", [this] { BtnDelClick(); });
+    layout.addWidget(m_historyPanel);
+}
+
+/// An older version can only be looked at.
+void TLPRForm::showVersion(bool older)
+{
+    m_older = older;
+    for (QWidget *control : PGroupBox->findChildren<QWidget *>())
+        if (dynamic_cast<DBControl *>(control) || qobject_cast<DataGrid *>(control))
+            control->setEnabled(!older);
+    if (auto *data = PGroupBox->findChild<DBMemo *>("Dane"))
+        data->setDataSource(older ? HistorySource : &Source);
+    if (!older)
+        AfterCurrentDataShown();
+    UpdateHistoryHints();
+}
+
+void TLPRForm::RefreshHistory()
+{
+    if (!HistoryTable || onList())
+        return;
+    HistoryTable->EnsureOpen();
+    if (m_older)
+        showVersion(false);
+    const bool several = HistoryTable->recordCount() > 1;
+    if (several)
+        HistoryTable->last();
+    m_historyPanel->setVisible(several);
+    UpdateHistoryHints();
+}
+
+void TLPRForm::UpdateHistoryHints()
+{
+    if (!HistoryTable || !HistoryTable->active())
+        return;
+    const int at = HistoryTable->recNo();
+    const int count = HistoryTable->recordCount();
+    struct {
+        HistoryButton button;
+        bool enabled;
+        const char *hint, *otherwise;
+    } const rows[] = {
+        {Up, at > 1, "Pokaż poprzednie dane", "Nie ma wcześniejszych danych"},
+        {Down, at < count, "Pokaż następne dane", "To są aktualne dane"},
+        {Center, at < count, "Pokaż aktualne dane", "To są aktualne dane"},
+        {Delete, count > 1, "Usuń te dane z historii", "To są aktualne dane"},
+    };
+    for (const auto &row : rows) {
+        m_historyButtons[row.button]->setEnabled(row.enabled);
+        const QString prefix = HistoryHintPrefix.isEmpty() ? QString() : HistoryHintPrefix + "\n";
+        m_historyButtons[row.button]->setToolTip(prefix + (row.enabled ? row.hint : row.otherwise));
+    }
+}
+
+void TLPRForm::BtnUpClick()
+{
+    if (!m_older)
+        HistoryTable->last();
+    HistoryTable->prior();
+    showVersion(true);
+}
+
+void TLPRForm::BtnDownClick()
+{
+    HistoryTable->next();
+    showVersion(HistoryTable->recNo() < HistoryTable->recordCount());
+}
+
+void TLPRForm::BtnCenterClick()
+{
+    HistoryTable->last();
+    showVersion(false);
+}
+
+/// Without the present version the one before it becomes the present one.
+void TLPRForm::BtnDelClick()
+{
+    if (HistoryTable->recordCount() < 2 || ConfirmMsg("Usunąć tę pozycję z historii zmian?") != Answer::Yes)
+        return;
+    const bool typing = Table->isEditing();
+    if (!typing)
+        EditWithRetry(*Table);
+    auto giveUp = qScopeGuard([=, this] { typing ? void() : Table->cancel(); }); // a version in use stays
+    HistoryTable->remove();
+    giveUp.dismiss();
+    if (HistoryTable->recNo() == HistoryTable->recordCount()) {
+        EditWithRetry(*HistoryTable);
+        (*HistoryTable)["DataDo"].clear();
+        PostWithFieldCheck(*HistoryTable);
+        showVersion(false);
+        AfterHistoryChange();
+    }
+    m_historyPanel->setVisible(HistoryTable->recordCount() > 1);
+    UpdateHistoryHints();
+}
