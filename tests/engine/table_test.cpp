@@ -119,6 +119,7 @@ TEST_F(TableTest, RunsItsStepsInOrder)
 
 TEST_F(TableTest, EveryRuleIsHeardInItsOrder)
 {
+    entries.open();
     QStringList heard;
     entries.on.beforePost += [&] { heard.append("first"); };
     entries.on.beforePost += entries.on.beforeDelete += [&] {
