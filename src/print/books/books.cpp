@@ -1,0 +1,173 @@
+#include "print/books/books.h"
+#include "base/clock.h"
+#include "base/dates.h"
+#include "base/errors.h"
+#include "base/formats.h"
+#include "core/opendatabase.h"
+#include "core/progress.h"
+#include "core/session.h"
+#include "data/dm.h"
+#include "ledger/vatperiods.h"
+#include "print/books/ledgerpages.h"
+#include "print/books/registerpages.h"
+#include <algorithm>
+
+namespace {
+
+PageSettings bookSettings(Book book)
+{
+    PageSettings settings;
+    settings.landscape = book != Book::Revenue;
+    return settings;
+}
+
+/// How many lines a page holds under headings and over sums, at the size of its letters.
+int pageLines(Book book, const PageSettings &settings, bool shortForm)
+{
+    const int size = settings.fontSize < 10 ? std::max(settings.fontSize - 1, 1) : settings.fontSize;
+    const double lines = 10. / size * (book == Book::Revenue ? 140 / 3. : 44);
+    return int(lines) + (book == Book::Revenue ? 2 : 0) - (shortForm ? 1 : 0);
+}
+
+/// From where a book is read: its running totals begin there.
+QDate firstDayRead(Book book, QDate from, bool quarterly)
+{
+    return isVatRegister(book) ? QuarterStartIf(quarterly, from) : YearStartDate(from);
+}
+
+QDate lastDayPrinted(const BookPeriod &period, const std::vector<BookEntry> &entries)
+{
+    const QDate now = Clock::today();
+    if (!period.wholeYear || period.to.year() != now.year())
+        return EndOfMonthDate(period.to);
+    const QDate last = entries.empty() ? now : std::max(now, entries.back().date);
+    return EndOfMonthDate(last);
+}
+
+BookStart startOfFirm()
+{
+    return {DM().CurrentFirmValue("Data rozp. działalności").toDate(), DM().CurrentFirmValue("W roku").toInt(),
+            DM().CurrentFirmValue("WMiesiacu").toInt()};
+}
+
+BookRules rulesOf(Book book, const BookPeriod &period, const std::vector<BookEntry> &entries, bool quarterly)
+{
+    const QDate first = entries.empty() ? QDate() : entries.front().date;
+    const QDate opening = bookOpeningDay(startOfFirm(), period.from, period.to, first);
+    BookRules rules;
+    rules.from = TRokMiesiac::of(std::max(StartOfMonthDate(period.from), opening));
+    rules.to = TRokMiesiac::of(lastDayPrinted(period, entries));
+    if (isVatRegister(book)) {
+        rules.restart = quarterly ? BookRules::Restart::Quarter : BookRules::Restart::Month;
+        rules.opening = std::max(TRokMiesiac::of(opening), TRokMiesiac::of(firstDayRead(book, period.from, quarterly)));
+    } else {
+        rules.opening = TRokMiesiac::of(opening);
+        if (DM().CurrentFirmValue("W roku").toInt() == period.from.year())
+            rules.firstPage = std::max(DM().CurrentFirmValue("Pierwsza strona").toInt(), 1);
+    }
+    return rules;
+}
+
+BookPeriod periodOfWork()
+{
+    const WorkDates &dates = session().dates();
+    if (!dates.periodBegin.isValid())
+        throw Error("Wybierz najpierw odpowiedni okres.");
+    return {dates.periodBegin, dates.periodEnd, dates.periodKind == WholeYear};
+}
+
+/// A register is that of a VAT payer who declares monthly, or quarterly; it can't change within.
+void checkOneVatStatus(QDate from, QDate to)
+{
+    const auto inWords = [](QDate month) {
+        const VatPeriod status = VatStatusAt(month);
+        return formatDate(month) + ": Vat=" + (status.vatPayer ? "tak" : "nie")
+            + ", Deklaracja=" + (status.declaration == VatDeclaration::Monthly ? "miesięczna" : "kwartalna");
+    };
+    const QString first = inWords(StartOfMonthDate(from));
+    for (QDate month = StartOfMonthDate(from).addMonths(1); month <= to; month = month.addMonths(1)) {
+        const QString other = inWords(month);
+        if (other.section(u':', 1) != first.section(u':', 1))
+            throw Error("Nie można wydrukować rejestru, gdyż w wybranym okresie (" + formatDate(from) + " - "
+                        + formatDate(to) + ") występują różne rodzaje parametrów VAT (okno FIRMY zakładka "
+                        + "USTAWIENIA-VAT), tj.:\r" + first + "\r" + other
+                        + "\r\rProszę wybrać odpowiedni okres i spróbować ponownie.");
+    }
+}
+
+void show(std::optional<Printout> printout)
+{
+    if (!printout)
+        return;
+    printout->frame.header = false; // each page has its own
+    ShowPrintout(std::move(*printout));
+}
+
+} // namespace
+
+std::optional<Printout> makeBook(Book book, const BookPeriod &period, const RegisterOptions &options)
+{
+    Printout printout(int(book), bookSettings(book));
+    const bool quarterly = isVatRegister(book) && VatStatusAt(period.from).declaration != VatDeclaration::Monthly;
+    const bool byYears = !isVatRegister(book);
+    std::vector<BookEntry> entries =
+        readBook(book, options.laterPeriods ? period.from : firstDayRead(book, period.from, quarterly),
+                 byYears ? YearEndDate(period.to) : period.to, options);
+
+    BookRules rules = rulesOf(book, period, entries, quarterly);
+    rules.byMonths = !options.laterPeriods;
+    rules.pageLines = pageLines(book, printout.settings, options.shortForm);
+    const RegisterHeading heading{
+        book, quarterly,
+        options.branch < 0
+            ? QString()
+            : database().value(R"(SELECT "Rejestr" FROM firm."REJKS" WHERE "@I"=?)", {options.branch}).toString(),
+        options};
+    if (book == Book::Ledger)
+        measureLedger(entries, printout.settings, rules.pageLines);
+    else if (book == Book::Revenue)
+        measureRevenue(entries, printout.settings);
+    else
+        measureRegister(entries, heading, printout.settings);
+
+    const std::vector<BookPage> pages = cutPages(entries, rules);
+    Progress progress(5, int(pages.size()), printout.name(), "Przygotowanie");
+    for (const BookPage &page : pages) {
+        if (progress.broken())
+            break; // what is written can be looked at
+        const int document =
+            printout.addDocument(MonthName(page.month.miesiac) + u' ' + QString::number(page.month.rok));
+        if (book == Book::Ledger)
+            WriteLedgerPage(printout, document, page, entries);
+        else if (book == Book::Revenue)
+            WriteRevenuePage(printout, document, page, entries);
+        else
+            WriteRegisterPage(printout, document, heading, page, entries);
+        progress.step();
+    }
+    if (printout.documents().empty())
+        return std::nullopt;
+    return printout;
+}
+
+void PrintLedgerPages(Book book)
+{
+    show(makeBook(book, periodOfWork(), {}));
+}
+
+void PrintVatRegister(Book book, const RegisterOptions &options)
+{
+    const BookPeriod period = periodOfWork();
+    checkOneVatStatus(period.from, period.to);
+    show(makeBook(book, period, options));
+}
+
+void PrintLedgerSummary(Book book)
+{
+    const TRokMiesiac last = TRokMiesiac::of(periodOfWork().to);
+    const std::vector<BookEntry> entries = readBook(book, QDate(last.rok, 1, 1), last.LastDayDate());
+    Printout printout(int(book), PageSettings{.landscape = true});
+    printout.addDocument();
+    (book == Book::LedgerSummary ? WriteLedgerSummary : WriteRevenueSummary)(printout, last, entries);
+    show(std::move(printout));
+}

@@ -1,0 +1,72 @@
+#include "print/books/columntext.h"
+
+namespace {
+
+constexpr int unit = 8; // pages are laid out to this part of a pixel, see html/htmlpage.h
+constexpr double cellMargins = 5; // pixels beside the text, with the line of the cell
+
+QFont smallFont(const PageSettings &settings)
+{
+    QFont font(settings.fontName);
+    font.setPixelSize(qRound(settings.fontSize * 96 / 72.0 * unit) * 3 / 5); // xx-small
+    font.setHintingPreference(QFont::PreferNoHinting);
+    return font;
+}
+
+double sheetWidth(const PageSettings &settings)
+{
+    const int paper = settings.landscape ? 297 : 210;
+    return (paper - settings.leftMargin - settings.rightMargin) * 96 / 25.4;
+}
+
+} // namespace
+
+ColumnText::ColumnText(const PageSettings &settings, double percent)
+    : m_metrics(smallFont(settings)), m_width((sheetWidth(settings) * percent / 100 - cellMargins) * unit)
+{
+}
+
+double ColumnText::widthOf(const QString &word)
+{
+    const auto known = m_widths.constFind(word);
+    return known != m_widths.constEnd() ? *known : *m_widths.insert(word, m_metrics.horizontalAdvance(word));
+}
+
+void ColumnText::addWord(QString word, QStringList &lines, double &room)
+{
+    const double blank = lines.last().isEmpty() ? 0 : widthOf(" ");
+    if (const double width = widthOf(word) + blank; width <= room) {
+        lines.last() += (blank > 0 ? " " : "") + word;
+        room -= width;
+        return;
+    }
+    if (!lines.last().isEmpty())
+        lines.append(QString());
+    room = m_width;
+    while (widthOf(word) > room) { // wider than the column: broken where it ends
+        int fitting = 1;
+        while (fitting < word.size() && m_metrics.horizontalAdvance(word.left(fitting + 1)) <= room)
+            ++fitting;
+        if (fitting == word.size())
+            break;
+        lines.last() = word.left(fitting);
+        lines.append(QString());
+        word.remove(0, fitting);
+    }
+    lines.last() = word;
+    room -= widthOf(word);
+}
+
+QString ColumnText::wrap(const QString &text, int most)
+{
+    QStringList lines;
+    QString plain = text.trimmed();
+    plain.remove(u'\r');
+    for (const QString &paragraph : plain.split(u'\n')) {
+        lines.append(QString());
+        double room = m_width;
+        for (const QString &word : paragraph.split(u' ', Qt::SkipEmptyParts))
+            addWord(word, lines, room);
+    }
+    return lines.mid(0, most).join(u'\n');
+}

@@ -1,0 +1,229 @@
+#include "print/books/ledgerpages.h"
+#include "base/dates.h"
+#include "base/errors.h"
+#include "base/formats.h"
+#include "core/messages.h"
+#include "ledger/columns.h"
+#include "print/books/columntext.h"
+#include "print/books/frame.h"
+#include "print/books/incomecolumns.h"
+#include <algorithm>
+
+namespace {
+
+constexpr double documentWidth = 5, contractorWidth = 19, eventWidth = 12, remarkWidth = 13;
+
+Html pageTitle(const char *book, TRokMiesiac month)
+{
+    return Html::markup(QString::fromUtf8(book)) + " za miesiąc <B>" + monthText(month) + "</B>";
+}
+
+void heading(Page &page, const char *css, const Html &text, int colspan = 1, int rowspan = 1)
+{
+    page.cell({.css = css,
+               .colspan = colspan,
+               .rowspan = rowspan,
+               .align = "center",
+               .bg = colspan > 1 && rowspan == 1 ? CellBgNormal : CellBgLight},
+              headingText(text));
+}
+
+/// The two rows of headings over the amounts, from `first` on: the upper one has groups, and columns without one reach
+/// down.
+void writeUpperHeadings(Page &page, const QList<IncomeColumn> &columns)
+{
+    for (int first = 0, next; first < columns.size(); first = next) {
+        const Html &group = columns[first].group;
+        for (next = first + 1; !group.isEmpty() && next < columns.size() && columns[next].group == group;)
+            ++next;
+        if (group.isEmpty())
+            heading(page, columns[first].css, columns[first].heading, 1, 2);
+        else
+            heading(page, "stylLTR", group, next - first);
+    }
+}
+
+void writeLowerHeadings(Page &page, const QList<IncomeColumn> &columns)
+{
+    for (const IncomeColumn &column : columns)
+        if (!column.group.isEmpty())
+            heading(page, column.css, column.heading);
+}
+
+void writeAmounts(Page &page, const QList<IncomeColumn> &columns, const BookSums &sums, bool forced)
+{
+    for (const IncomeColumn &column : columns)
+        amountCell(page, column.css, column.of(sums), forced, FixedBgWhite);
+}
+
+/// The sums under a page: `before` empty columns, then the label over three.
+void writeSumRow(Page &page, const QList<IncomeColumn> &columns, int before, const Html &label, const BookSums &sums)
+{
+    page.line("<TR>");
+    if (before > 0)
+        page.cell({.css = "stylP", .colspan = before}, {});
+    page.cell({.css = "stylLT", .colspan = 3, .align = "right", .bg = before > 0 ? NoBg : CellBgWhite},
+              headingText(label));
+    writeAmounts(page, columns, sums, true);
+    page.cell({.css = "stylTR"}, valueText({}));
+    page.line("</TR>");
+}
+
+void writeSums(Page &page, const QList<IncomeColumn> &columns, int before, const BookPage &book)
+{
+    const int all = before + 3 + int(columns.size()) + 1;
+    addThinRow(page, {{"stylT", all}});
+    if (book.monthEnds) {
+        writeSumRow(page, columns, before, "Podsumowanie miesiąca", book.monthSums);
+        addThinRow(page, {{"stylT", all}});
+    }
+    writeSumRow(page, columns, before, "Suma strony", book.page);
+    writeSumRow(page, columns, before, "Przeniesienie z poprzedniej strony", book.before);
+    writeSumRow(page, columns, before, "Razem od początku roku", book.total());
+    if (before > 0)
+        addThinRow(page, {{"stylP", before}, {"stylT", all - before}});
+    else
+        addThinRow(page, {{"stylT", all}});
+}
+
+[[noreturn]] void refuseText(const QString &field, const QString &text, const QString &where)
+{
+    throw Error("Pole \"" + field + "\" (" + text.left(200) + "...)" + where
+                + " jest zbyt długie. Wydruk nie może zostać wykonany");
+}
+
+void warnOfAdvertising(const BookEntry &entry)
+{
+    WarningMsg("We wpisie Lp.=" + QString::number(entry.lp) + " z dnia " + formatDate(entry.date)
+               + " wykryto niedozwolony wpis do kolumny "
+               + LedgerColumnName(advertisingColumn, QDate(2006, 1, 1)).toUpper() + " w kwocie "
+               + formatAmount(entry.sums[4]) + " zł.");
+}
+
+} // namespace
+
+void measureLedger(std::vector<BookEntry> &entries, const PageSettings &settings, int pageLines)
+{
+    ColumnText document(settings, documentWidth), contractor(settings, contractorWidth), event(settings, eventWidth),
+        remarks(settings, remarkWidth);
+    constexpr int longestText = 31; // lines of an entry's own description
+    for (BookEntry &entry : entries) {
+        const QString typedContractor = entry.contractor, typedRemarks = entry.remarks;
+        entry.document = document.wrap(entry.document);
+        entry.contractor = contractor.wrap(entry.contractor);
+        entry.remarks = remarks.wrap(entry.remarks);
+        QStringList events;
+        if (!entry.event.isEmpty())
+            events << event.wrap(entry.event);
+        if (!entry.ownText.isEmpty())
+            events << event.wrap(entry.ownText, longestText);
+        entry.event = events.join(u'\n');
+        if (ColumnText::lineCount(entry.contractor) > pageLines - 5)
+            refuseText("Dane kontrahenta", typedContractor, {});
+        if (ColumnText::lineCount(entry.remarks) > pageLines - 5)
+            refuseText("Uwagi", typedRemarks, " w dokumencie nr " + entry.document);
+        entry.lines = std::max({ColumnText::lineCount(entry.document), ColumnText::lineCount(entry.contractor),
+                                ColumnText::lineCount(entry.event), ColumnText::lineCount(entry.remarks)});
+    }
+}
+
+void measureRevenue(std::vector<BookEntry> &entries, const PageSettings &settings)
+{
+    ColumnText document(settings, 10), remarks(settings, 15);
+    for (BookEntry &entry : entries) {
+        entry.document = document.wrap(entry.document);
+        if (!entry.sums[6].isZero())
+            entry.remarks += (entry.remarks.isEmpty() ? "" : "\n") + formatAmount(entry.sums[6]);
+        entry.remarks = remarks.wrap(entry.remarks);
+        entry.lines = std::max(ColumnText::lineCount(entry.document), ColumnText::lineCount(entry.remarks));
+    }
+}
+
+void WriteLedgerPage(Printout &printout, int document, const BookPage &book, std::span<const BookEntry> entries)
+{
+    const QList<IncomeColumn> columns = ledgerColumns(book.month.rok);
+    const bool advertising = hasAdvertisingColumn(book.month.rok);
+    Page page = openBookPage(printout, "_ks", document, "Księga przychodów i rozchodów");
+    WritePageHeader(page, pageTitle("KSIĘGA PRZYCHODÓW I ROZCHODÓW", book.month), book.number);
+
+    openBookTable(page);
+    QList<double> widths = {2, 2, documentWidth, contractorWidth / 2, contractorWidth / 2, eventWidth, 6, 5, 6, 6, 5};
+    widths.resize(widths.size() + columns.size() - 5, 5);
+    addWidths(page, widths << 0);
+    page.line("<TR>");
+    for (const char *title : {"Lp", "Dt", "Nr dowodu księgowego"})
+        heading(page, "stylLT", Html::markup(QString::fromUtf8(title)), 1, 2);
+    heading(page, "stylLTR", "Kontrahent", 2);
+    heading(page, "stylT", "Opis zdarzenia gospodarczego", 1, 2);
+    writeUpperHeadings(page, columns);
+    heading(page, "stylTR", "Uwagi", 1, 2);
+    page.line("</TR><TR>");
+    heading(page, "stylLTR", "Imię i nazwisko (firma), adres", 2);
+    writeLowerHeadings(page, columns);
+    page.line("</TR><TR>");
+    for (int number = 1, last = int(columns.size()) + 7; number <= last; ++number) {
+        const bool totals = number == 5 || number == 9 || number == last - 2;
+        heading(page,
+                number >= last - 1                ? "stylTR"
+                    : totals                      ? "stylLTR"
+                    : number == 6 || number == 10 ? "stylT"
+                                                  : "stylLT",
+                number);
+    }
+    page.line("</TR>");
+
+    for (const BookEntry &entry : entries.subspan(book.first, size_t(book.count))) {
+        const auto text = [&page](const char *css, const char *align, const Html &content, int columns = 1) {
+            page.cell({.css = css, .colspan = columns, .align = align, .valign = "top", .bg = FixedBgWhite},
+                      valueText(content));
+        };
+        page.line("<TR>");
+        text("stylLT", "right", entry.lp);
+        text("stylLT", "center", entry.date.day());
+        text("stylLT", "left", Html::lines(entry.document));
+        text("stylLTR", "left", Html::lines(entry.contractor), 2);
+        text("stylT", "left", Html::lines(entry.event));
+        writeAmounts(page, columns, entry.sums, false);
+        text("stylTR", "left", Html::lines(entry.remarks));
+        page.line("</TR>");
+        if (!advertising && !entry.sums[4].isZero())
+            warnOfAdvertising(entry);
+    }
+    writeSums(page, columns, 3, book);
+    page.line("</TABLE>");
+    page.save();
+}
+
+void WriteRevenuePage(Printout &printout, int document, const BookPage &book, std::span<const BookEntry> entries)
+{
+    const QList<IncomeColumn> columns = revenueRegisterColumns();
+    Page page = openBookPage(printout, "_kp", document, "Ewidencja przychodów (ryczałt)");
+    WritePageHeader(page, pageTitle("EWIDENCJA PRZYCHODÓW", book.month), book.number);
+
+    openBookTable(page);
+    addWidths(page, {4, 8, 10, 9, 9, 9, 9, 9, 9, 9, 0});
+    page.line("<TR>");
+    for (const char *title : {"Lp", "Data", "Nr dowodu księgowego"})
+        heading(page, "stylLT", Html::markup(QString::fromUtf8(title)), 1, 2);
+    writeUpperHeadings(page, columns);
+    heading(page, "stylTR", "Uwagi", 1, 2);
+    page.line("</TR><TR>");
+    writeLowerHeadings(page, columns);
+    page.line("</TR>");
+
+    for (const BookEntry &entry : entries.subspan(book.first, size_t(book.count))) {
+        const auto text = [&page](const char *css, const char *align, const Html &content) {
+            page.cell({.css = css, .align = align, .valign = "top", .bg = FixedBgWhite}, valueText(content));
+        };
+        page.line("<TR>");
+        text("stylLT", "right", entry.lp);
+        text("stylLT", "center", formatDate(entry.date));
+        text("stylLT", "left", Html::lines(entry.document));
+        writeAmounts(page, columns, entry.sums, false);
+        text("stylTR", "left", Html::lines(entry.remarks));
+        page.line("</TR>");
+    }
+    writeSums(page, columns, 0, book);
+    page.line("</TABLE>");
+    page.save();
+}

@@ -1,0 +1,138 @@
+#include "base/dates.h"
+#include "print/books/frame.h"
+#include "print/books/incomecolumns.h"
+#include "print/books/ledgerpages.h"
+
+namespace {
+
+/// A column of a summary: what it shows of a month.
+struct SummaryColumn {
+    std::function<Currency(const BookSums &)> amount;
+    const char *css;
+    Html heading;
+    Html group;
+    Html number;
+};
+
+SummaryColumn columnOf(const IncomeColumn &column, const Html &number = {})
+{
+    return {[column](const BookSums &sums) { return column.of(sums); }, column.css, column.heading, column.group,
+            number};
+}
+
+/// `name` on a row of its own over the months, then the months and their running totals.
+class Summary {
+public:
+    Summary(Page &page, QList<SummaryColumn> columns) : m_page(page), m_columns(std::move(columns)) { }
+
+    void writeHeadings(bool numbered)
+    {
+        m_page.line("<TR>");
+        heading("stylLT", "Miesiąc", 1, numbered ? 3 : 2);
+        for (int first = 0, next; first < m_columns.size(); first = next) {
+            const Html &group = m_columns[first].group;
+            for (next = first + 1; !group.isEmpty() && next < m_columns.size() && m_columns[next].group == group;)
+                ++next;
+            if (group.isEmpty())
+                heading(m_columns[first].css, m_columns[first].heading, 1, 2);
+            else
+                heading("stylLTR", group, next - first, 1);
+        }
+        m_page.line("</TR><TR>");
+        for (const SummaryColumn &column : m_columns)
+            if (!column.group.isEmpty())
+                heading(column.css, column.heading, 1, 1);
+        m_page.line("</TR>");
+        if (!numbered)
+            return;
+        m_page.line("<TR>");
+        for (const SummaryColumn &column : m_columns)
+            heading(column.css, NbspIfEmpty(column.number), 1, 1);
+        m_page.line("</TR>");
+    }
+
+    void writeMonths(std::span<const BookEntry> entries, TRokMiesiac last)
+    {
+        BookSums all;
+        size_t next = 0;
+        for (TRokMiesiac month{last.rok, 1}; month <= last; month.NextMonth()) {
+            BookSums sums;
+            for (; next < entries.size() && TRokMiesiac::of(entries[next].date) <= month; ++next)
+                sums += entries[next].sums;
+            all += sums;
+            writeRow(MonthName(month.miesiac), sums, FixedBgWhite);
+            writeRow("Narastająco", all, CellBgLight);
+        }
+        addThinRow(m_page, {{"stylT", int(m_columns.size()) + 1}});
+        writeRow("Podsumowanie", all, FixedBgWhite, true);
+        addThinRow(m_page, {{"stylT", int(m_columns.size()) + 1}});
+    }
+
+private:
+    void heading(const char *css, const Html &text, int colspan, int rowspan)
+    {
+        m_page.cell({.css = css,
+                     .colspan = colspan,
+                     .rowspan = rowspan,
+                     .align = "center",
+                     .bg = colspan > 1 ? CellBgNormal : CellBgLight},
+                    headingText(text));
+    }
+    void writeRow(const Html &label, const BookSums &sums, CellBg bg, bool forced = false)
+    {
+        m_page.line("<TR>");
+        m_page.cell({.css = "stylLT", .bg = bg}, valueText(label));
+        for (const SummaryColumn &column : m_columns)
+            amountCell(m_page, column.css, column.amount(sums), forced, bg);
+        m_page.line("</TR>");
+    }
+
+    Page &m_page;
+    QList<SummaryColumn> m_columns;
+};
+
+Html summaryTitle(TRokMiesiac last)
+{
+    if (last.miesiac == 12)
+        return Html("ZESTAWIENIE SUM MIESIĘCZNYCH za rok <B>") + last.rok + "</B>";
+    return Html("ZESTAWIENIE SUM MIESIĘCZNYCH za okres <B>Styczeń - ") + monthText(last) + "</B>";
+}
+
+void writeSummary(Printout &printout, const Html &title, TRokMiesiac last, std::span<const BookEntry> entries,
+                  const QList<SummaryColumn> &columns, double width, bool numbered)
+{
+    Page page = openBookPage(printout, "_kz", 1, title);
+    WritePageHeader(page, summaryTitle(last), 1);
+    openBookTable(page);
+    QList<double> widths(columns.size() + 1, width);
+    widths.first() = 9;
+    widths.last() = 0;
+    addWidths(page, widths);
+    Summary summary(page, columns);
+    summary.writeHeadings(numbered);
+    summary.writeMonths(entries, last);
+    page.line("</TABLE>");
+    page.save();
+}
+
+} // namespace
+
+void WriteLedgerSummary(Printout &printout, TRokMiesiac last, std::span<const BookEntry> entries)
+{
+    QList<IncomeColumn> ledger = ledgerColumns(last.rok);
+    ledger.removeLast(); // the free column
+    QList<SummaryColumn> columns;
+    for (int i = 0; i < ledger.size(); ++i)
+        columns << columnOf(ledger[i], i + 7);
+    if (!hasAdvertisingColumn(last.rok))
+        columns << SummaryColumn{ledgerIncome, "stylTR", "Dochód / Strata <br><nobr>9-10-11-14</nobr>", {}, {}};
+    writeSummary(printout, "Księga rozchodów i przychodów (zestawienie miesięczne)", last, entries, columns, 10, true);
+}
+
+void WriteRevenueSummary(Printout &printout, TRokMiesiac last, std::span<const BookEntry> entries)
+{
+    QList<SummaryColumn> columns;
+    for (const IncomeColumn &column : revenueRegisterColumns())
+        columns << columnOf(column);
+    writeSummary(printout, "Ewidencja przychodów (zestawienie miesięczne)", last, entries, columns, 13, false);
+}

@@ -1,0 +1,273 @@
+#include "print/books/reading.h"
+#include "core/opendatabase.h"
+#include "core/qztable.h"
+#include "core/settings.h"
+#include "engine/statement.h"
+#include "ledger/carpurpose.h"
+#include "print/books/sums.h"
+#include <QHash>
+
+namespace {
+
+/// A SELECT that is put together of conditions with their values.
+struct Select {
+    QString from;
+    QStringList where;
+    QVariantList values;
+
+    void add(const QString &condition, const QVariantList &with = {})
+    {
+        where << condition;
+        values += with;
+    }
+    QString sql(const QString &columns, const QString &order) const
+    {
+        return "SELECT " + columns + from + " WHERE " + where.join(" AND ") + " ORDER BY " + order;
+    }
+};
+
+QString tableName(const char *table)
+{
+    return QzTable(table).SqlName();
+}
+
+// What every book shows of an entry; the VAT registers need the later ones.
+const QString entryColumns = R"(k."@I", k."Rodzaj", k."Lp", k."Nr dowodu", k."Uwagi", z."Zdarzenie", k."Zdarzenie2",
+    coalesce(a."Dane", o."Dane"), o."Skrot", o."Nip", k."Data wystawienia", k."Data otrzymania",
+    k."Data otrzym./sprzed.", k."Data sprzedazy", k."Paragon_fiskalny", )";
+constexpr int entryColumnCount = 15;
+
+QString entryJoins()
+{
+    return QString(R"( LEFT JOIN %1 o ON o."@I"=k."@IKontrah" LEFT JOIN %2 a ON a."@I"=k."@IKontrAdr"
+                       LEFT JOIN %3 z ON z."@I"=k."@IZdarzenie1")")
+        .arg(tableName("KONTRAH"), tableName("KONTRADR"), tableName("ZDARZEN"));
+}
+
+BookEntry entryAt(const Statement &row, bool shortForm)
+{
+    const auto text = [&row](int column) { return row.value(column).toString(); };
+    const auto date = [&row](int column) { return row.value(column, FieldType::Date).toDate(); };
+    BookEntry entry;
+    entry.id = int(row.integer(0));
+    entry.kind = EntryKind(row.integer(1) & 127);
+    entry.lp = int(row.integer(2));
+    entry.document = text(3);
+    entry.remarks = text(4);
+    if (!shortForm) {
+        entry.event = text(5);
+        entry.ownText = text(6);
+    }
+    entry.contractor = text(shortForm ? 8 : 7);
+    entry.nip = text(9);
+    entry.issued = date(10);
+    entry.received = date(11);
+    entry.receivedOrSold = date(12);
+    entry.sold = date(13);
+    entry.receipt = row.integer(14);
+    return entry;
+}
+
+/// Steps through the rows and gives each to `add` with its entry: rows that follow each other with the same key and day
+/// are one.
+template <class Add> std::vector<BookEntry> readEntries(Statement &rows, bool shortForm, bool oneDay, Add add)
+{
+    std::vector<BookEntry> entries;
+    while (rows.step()) {
+        const int id = int(rows.integer(0));
+        const QDate date = rows.value(entryColumnCount, FieldType::Date).toDate();
+        if (entries.empty() || entries.back().id != id || (oneDay && entries.back().date != date)) {
+            entries.push_back(entryAt(rows, shortForm));
+            entries.back().date = date;
+        }
+        add(entries.back());
+    }
+    return entries;
+}
+
+std::vector<BookEntry> readPositions(Book book, QDate from, QDate to)
+{
+    const bool summary = book == Book::LedgerSummary || book == Book::RevenueSummary;
+    const auto addPosition = book == Book::Ledger || book == Book::LedgerSummary ? addToLedger : addToRevenue;
+    Select select{R"( FROM firm."KSIEGA" k LEFT JOIN firm."KSIEGPOZ" p ON p."@IKsiega"=k."@I")" + entryJoins(), {}, {}};
+    select.add(R"(k."Data wpisu" BETWEEN ? AND ?)", {from, to});
+    if (!summary) // summaries count also what has no number
+        select.add(R"(k."Lp" IS NOT NULL)");
+    Statement rows(
+        database(),
+        select.sql(entryColumns + R"(k."Data wpisu", p."Kolumna", p."Netto")", R"(k."Data wpisu", k."@I", p."@I")"));
+    rows.bindAll(select.values);
+    return readEntries(rows, false, false, [&](BookEntry &entry) {
+        if (const QVariant column = rows.value(entryColumnCount + 1); !column.isNull())
+            addPosition(entry.sums, column.toInt(),
+                        rows.value(entryColumnCount + 2, FieldType::Currency).value<Currency>());
+    });
+}
+
+// --- VAT registers
+
+/// What belongs together in an entry: its positions of one rate, purpose and branch, and of one side of the EU where
+/// the entry has two.
+struct Group {
+    int entry, rate, purpose, branch, eu;
+    bool operator==(const Group &) const = default;
+    friend size_t qHash(const Group &g, size_t seed = 0)
+    {
+        return qHashMulti(seed, g.entry, g.rate, g.purpose, g.branch, g.eu);
+    }
+};
+struct GoodsShare {
+    Currency goods, all;
+};
+
+/// How much of each group of purchases is goods for resale.
+class GoodsShares {
+public:
+    GoodsShares(QDate from, QDate to)
+    {
+        Statement rows(database(), R"(
+            SELECT p."@IKsiega", p."Vat%", p."Cel", p."@IRejestr", p."UE", k."Rodzaj",
+                   sum(CASE WHEN p."Kolumna" IN (9, 15) THEN p."Netto" ELSE 0 END), sum(p."Netto")
+            FROM firm."KSIEGPOZ" p JOIN firm."KSIEGA" k ON k."@I"=p."@IKsiega"
+            WHERE p."@IKsiega" IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Data Vat" BETWEEN ? AND ?)
+            GROUP BY p."@IKsiega", p."Vat%", p."Cel", p."@IRejestr", p."UE", k."Rodzaj")");
+        rows.bindAll({from, to});
+        while (rows.step()) {
+            const auto number = [&rows](int column) { return int(rows.integer(column)); };
+            GoodsShare &share =
+                m_shares[group(EntryKind(number(5)), {number(0), number(1), number(2), number(3), number(4)})];
+            share.goods += rows.value(6, FieldType::Currency).value<Currency>();
+            share.all += rows.value(7, FieldType::Currency).value<Currency>();
+        }
+    }
+
+    /// The part of a row's amounts that is goods, or the rest. A row without positions is listed whole in both.
+    PrintedVatRow part(PrintedVatRow row, const Group &key, bool goods) const
+    {
+        const GoodsShare share = m_shares.value(group(row.entry, key));
+        if (share.all.isZero())
+            return row;
+        for (Currency *amount : {&row.net, &row.vat, &row.gross}) {
+            const Currency ofGoods = amount->share(share.goods, share.all, 2);
+            *amount = goods ? ofGoods : *amount - ofGoods; // the two parts add up to the row
+        }
+        return row;
+    }
+
+private:
+    static Group group(EntryKind entry, Group key)
+    {
+        if (entry != EntryKind::EuSupply && entry != EntryKind::EuAcquisition)
+            key.eu = 0;
+        return key;
+    }
+    QHash<Group, GoodsShare> m_shares;
+};
+
+void addRowsOfBook(Select &select, Book book, const RegisterOptions &options)
+{
+    const QString foreign = "(2,3,4,6,7,8,14)";
+    const QString byBuyer = R"(coalesce(k."NabywcaPodatnikiem",0))";
+    if (isSalesRegister(book)) {
+        select.add(R"(v."Rodzaj"=1)");
+        select.add(byBuyer + "=0");
+        select.add(book == Book::ForeignSalesVat ? R"(k."Rodzaj" IN )" + foreign
+                                                 : R"((k."Rodzaj" NOT IN )" + foreign
+                           + R"( OR (k."Rodzaj"=3 AND v."Vat%"<>2) OR (k."Rodzaj"=4 AND v."Vat%"<>0)))");
+        select.add(book == Book::TaxiVat ? R"(k."Rodzaj"=15)" : R"(k."Rodzaj"<>15)");
+        return;
+    }
+    if (book == Book::OtherSales) {
+        select.add(R"((v."Rodzaj" IN (0,2) OR )" + byBuyer + "<>0)");
+        select.add(R"((k."Rodzaj" NOT IN (5,9,14) OR (k."Rodzaj"=14 AND coalesce(k."ImpTow",0)<>0)))");
+        return;
+    }
+    select.add(R"(v."Rodzaj" IN (0,2))");
+    if (isByRate(book))
+        select.add(R"(v."Vat%"<>0)");
+    if (book == Book::PurchaseVat && options.purchases != RegisterOptions::AllPurchases)
+        select.add(options.purchases == RegisterOptions::OnlyFixedAssets ? R"(v."Rodzaj"=2)" : R"(v."Rodzaj"=0)");
+}
+
+void addRowsOfOptions(Select &select, QDate from, QDate to, const RegisterOptions &options)
+{
+    if (options.laterPeriods) {
+        select.add(R"(k."Data wpisu" BETWEEN ? AND ? AND v."Data Vat">?)", {from, to, to});
+    } else {
+        select.add(R"(v."Data Vat" BETWEEN ? AND ?)", {from, to});
+        const QString sameMonth = R"(substr(v."Data Vat",1,7)=substr(k."Data wpisu",1,7))";
+        const QString later = R"(substr(v."Data Vat",1,7)>substr(k."Data wpisu",1,7))";
+        if (options.entryDates != RegisterOptions::AllDates)
+            select.add(options.entryDates == RegisterOptions::SameMonth ? sameMonth : later);
+    }
+    if (options.branch >= 0)
+        select.add(R"(v."@IRejestr"=?)", {options.branch});
+    if (options.badDebtsOnly)
+        select.add(R"(v."Debt"=1)");
+}
+
+std::vector<BookEntry> readVatRows(Book book, QDate from, QDate to, const RegisterOptions &options)
+{
+    Select select{R"( FROM firm."KSIEGVAT" v JOIN firm."KSIEGA" k ON k."@I"=v."@IKsiega")" + entryJoins(), {}, {}};
+    addRowsOfBook(select, book, options);
+    addRowsOfOptions(select, from, to, options);
+
+    const QString order = options.order == RegisterOptions::ByIssueDate && !isByRate(book)
+        ? R"(substr(v."Data Vat",1,7), k."Data wystawienia", v."@IKsiega", v."Data Vat", v."@I")"
+        : R"(v."Data Vat", v."@IKsiega", v."@I")";
+    Statement rows(database(),
+                   select.sql(entryColumns + R"(v."Data Vat", v."Rodzaj", v."Vat%", v."Cel", v."Netto", v."Vat",
+                       v."Brutto", v."Debt", v."@IRejestr", v."UE", k."WewExpUsl", k."ImpTow", k."ImpUsl28b")",
+                              order));
+    rows.bindAll(select.values);
+
+    const bool wholeCars = ProgIniReadBool(u"Ksiega", u"WholeNettoFromCar");
+    const QHash<int, int> besideCars =
+        wholeCars && book == Book::PurchaseVat ? purposesBesideCars(from, to) : QHash<int, int>();
+    std::optional<GoodsShares> shares;
+    if (book == Book::GoodsPurchaseRates || book == Book::OtherPurchaseRates)
+        shares.emplace(from, to);
+
+    auto entries = readEntries(rows, options.shortForm, !options.laterPeriods, [&](BookEntry &entry) {
+        const auto number = [&rows](int column) { return int(rows.integer(entryColumnCount + column)); };
+        const auto amount = [&rows](int column) {
+            return rows.value(entryColumnCount + column, FieldType::Currency).value<Currency>();
+        };
+        entry.badDebt = number(7) != 0;
+        PrintedVatRow row{.entry = entry.kind,
+                          .kind = number(1),
+                          .rate = vatRateOf(number(2)),
+                          .purpose = number(3),
+                          .net = amount(4),
+                          .vat = amount(5),
+                          .gross = amount(6),
+                          .euService = number(10) != 0,
+                          .goodsImport = number(11) != 0,
+                          .service28b = number(12) != 0,
+                          .carPurpose = besideCars.value(entry.id)};
+        if (shares)
+            row = shares->part(row, {entry.id, number(2), number(3), number(8), number(9)},
+                               book == Book::GoodsPurchaseRates);
+        if (isSalesRegister(book))
+            addToSales(entry.sums, row, book == Book::TaxiVat);
+        else if (book == Book::PurchaseVat)
+            addToPurchases(entry.sums, row, wholeCars);
+        else if (isByRate(book))
+            addToStructure(entry.sums, row);
+        else
+            addToTransactions(entry.sums, row, book == Book::OtherSales);
+    });
+    if (shares) // what belongs wholly to the other register
+        std::erase_if(entries, [](const BookEntry &entry) { return entry.sums.isZero(); });
+    if (!isSalesRegister(book))
+        for (BookEntry &entry : entries)
+            entry.receipt = false;
+    return entries;
+}
+
+} // namespace
+
+std::vector<BookEntry> readBook(Book book, QDate from, QDate to, const RegisterOptions &options)
+{
+    return isVatRegister(book) ? readVatRows(book, from, to, options) : readPositions(book, from, to);
+}

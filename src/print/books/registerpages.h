@@ -1,0 +1,18 @@
+#pragma once
+
+#include "print/books/paging.h"
+#include "print/books/reading.h"
+#include "print/printout.h"
+
+/// What the pages of a VAT register say beside its entries.
+struct RegisterHeading {
+    Book book = Book::SalesVat;
+    bool quarterly = false; ///< the firm settles its VAT by quarters
+    QString branch; ///< the one that is printed; "" for all
+    RegisterOptions options;
+};
+
+/// Reckons how many lines each entry takes, and breaks its texts into them.
+void measureRegister(std::vector<BookEntry> &entries, const RegisterHeading &heading, const PageSettings &settings);
+void WriteRegisterPage(Printout &printout, int document, const RegisterHeading &heading, const BookPage &page,
+                       std::span<const BookEntry> entries);

@@ -1,0 +1,83 @@
+#include "base/formats.h"
+#include "data/dm.h"
+#include "print/books/books.h"
+#include "print/paper/sheets.h"
+#include "support/books.h"
+#include "support/open_database.h"
+#include <QFile>
+#include <gmock/gmock.h>
+
+namespace {
+
+class PrintedBooks : public testing::Test {
+protected:
+    PrintedBooks()
+    {
+        makeBooks(database(), {.documents = 900, .year = 2024});
+        db.setFirm(1);
+        database().exec(
+            R"(UPDATE bin."FIRM" SET "Data rozp. działalności"=?, "W roku"=2024, "WMiesiacu"=1 WHERE "@I"=1)",
+            {QDate(2020, 1, 1)});
+    }
+    static QString text(const PrintoutPage &page)
+    {
+        QFile file(page.file);
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        return plainText(QString::fromLatin1(file.readAll()));
+    }
+
+    OpenDatabase db;
+    const BookPeriod june{{2024, 6, 1}, {2024, 6, 30}};
+};
+
+} // namespace
+
+TEST_F(PrintedBooks, FillOneSheetWithEachPage)
+{
+    for (const Book book : {Book::Ledger, Book::Revenue, Book::SalesVat, Book::PurchaseVat, Book::PurchaseKinds,
+                            Book::AllPurchaseRates, Book::GoodsPurchaseRates, Book::OtherSales, Book::ForeignSalesVat})
+        for (const bool shortForm : {false, true}) {
+            RegisterOptions options;
+            options.shortForm = shortForm;
+            const auto printout = makeBook(book, june, options);
+            ASSERT_TRUE(printout);
+            Sheets sheets(*printout);
+            for (const PrintoutDocument &document : printout->documents())
+                EXPECT_EQ(sheets.count(document.pages.front()), 1) << int(book) << ' ' << document.number;
+        }
+}
+
+TEST_F(PrintedBooks, CarryTheYearToAnyMonth)
+{
+    const auto sumOf = [](const char *sql, QDate from, QDate to) {
+        return formatAmount(Currency::fromDouble(database().value(sql, {from, to}).toDouble()));
+    };
+    const char *sales = R"(SELECT sum(p."Netto") FROM firm."KSIEGPOZ" p JOIN firm."KSIEGA" k ON k."@I"=p."@IKsiega"
+                           WHERE p."Kolumna"=6 AND k."Data wpisu" BETWEEN ? AND ?)";
+    const auto printout = makeBook(Book::Ledger, june, {});
+    const QString last = text(printout->documents().back().pages.front());
+    EXPECT_TRUE(last.contains("Podsumowanie miesi"));
+    EXPECT_TRUE(last.contains(sumOf(sales, june.from, june.to))) << "the month";
+    EXPECT_TRUE(last.contains(sumOf(sales, {2024, 1, 1}, june.to))) << "since January";
+    EXPECT_TRUE(text(printout->documents().front().pages.front()).contains(sumOf(sales, {2024, 1, 1}, {2024, 5, 31})))
+        << "carried from May";
+
+    const auto register217 = makeBook(Book::PurchaseVat, june, {});
+    EXPECT_TRUE(
+        text(register217->documents().back().pages.front())
+            .contains(sumOf(R"(SELECT sum("Vat") FROM firm."KSIEGVAT" WHERE "Rodzaj"=0 AND "Data Vat" BETWEEN ? AND ?)",
+                            june.from, june.to)));
+}
+
+TEST_F(PrintedBooks, SplitPurchasesBetweenGoodsAndOthersToTheGrosz)
+{
+    const auto total = [&](Book book) {
+        BookSums sums;
+        for (const BookEntry &entry : readBook(book, {2024, 1, 1}, {2024, 12, 31}))
+            sums += entry.sums;
+        return sums;
+    };
+    database().exec(R"(UPDATE firm."KSIEGPOZ" SET "Kolumna"=13 WHERE "Kolumna"=9 AND "@I"%3=0)");
+    EXPECT_FALSE(total(Book::OtherPurchaseRates).isZero());
+    EXPECT_EQ(total(Book::GoodsPurchaseRates) + total(Book::OtherPurchaseRates), total(Book::AllPurchaseRates));
+}
