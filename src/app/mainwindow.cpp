@@ -88,6 +88,8 @@ TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : m_line(line), m_sp
     m_sinceInput.start();
     qApp->installEventFilter(this);
     connect(&m_sessionCheck, &QTimer::timeout, this, [this] {
+        if (m_workingAlone) // the users in the database may be replaced under this one
+            return;
         try {
             FollowClosingDates();
             if (!isIdle())
