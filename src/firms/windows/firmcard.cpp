@@ -12,6 +12,7 @@
 #include "firms/windows/firmlogo.h"
 #include "firms/windows/konwert00.h"
 #include "firms/windows/localities.h"
+#include "firms/windows/officeprintouts.h"
 #include "firms/windows/places.h"
 #include "firms/windows/shareholders.h"
 #include "ui/controls/controllooks.h"
@@ -162,6 +163,12 @@ void TFirmF::toggleAccounts()
         EditOrInsert();
     }
     m_accounts->Toggle(*this, holding(m_accountsBtn));
+}
+
+void TFirmF::PrintMenuPopup()
+{
+    TLPRForm::PrintMenuPopup();
+    addOfficePrintouts(*PrintMenu);
 }
 
 void TFirmF::GridPopupMenuPopup()

@@ -21,6 +21,7 @@ protected:
     bool FormCloseQuery() override;
     void FormClose() override;
     void GridPopupMenuPopup() override;
+    void PrintMenuPopup() override;
     void tableMessage(QzTable &table, TableMessage message) override;
     void SourceStateChange() override;
     bool FormKeyDown(QKeyEvent &key) override;

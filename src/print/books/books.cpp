@@ -157,7 +157,7 @@ void PrintLedgerPages(Book book)
 
 void PrintVatRegister(Book book, const RegisterOptions &options)
 {
-    const BookPeriod period = periodOfWork();
+    const BookPeriod period = options.from.isValid() ? BookPeriod{options.from, options.to} : periodOfWork();
     checkOneVatStatus(period.from, period.to);
     show(makeBook(book, period, options));
 }

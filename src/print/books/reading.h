@@ -46,6 +46,7 @@ struct RegisterOptions {
     int entryDates = AllDates;
     int purchases = AllPurchases;
     int order = ByVatDate;
+    QDate from, to; ///< a period of its own; null: that of work
 };
 
 /// The entries of the current firm from one day to another, in the order in which the book lists them. Texts stand as

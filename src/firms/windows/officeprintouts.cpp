@@ -1,0 +1,35 @@
+#include "firms/windows/officeprintouts.h"
+
+#include "base/polish.h"
+#include "core/session.h"
+#include "data/dm.h"
+#include "print/books/summaries.h"
+#include "ui/controls/guarded.h"
+#include <QMenu>
+
+/// The firms that the user may see, by name.
+static QList<ListedFirm> shownFirms()
+{
+    QzTable &table = DM().FirmT;
+    table.EnsureOpen();
+    QList<ListedFirm> firms;
+    for (int row = 0; row < table.recordCount(); ++row) {
+        const RowPeek firm(table, row);
+        firms << ListedFirm{table["@I"].asInteger(), table["Nazwa"].asString(),
+                            session().databaseFolder + '/' + table["Katalog"].asString(),
+                            table["Ksiegowosc"].asInteger()};
+    }
+    std::sort(firms.begin(), firms.end(),
+              [](const ListedFirm &a, const ListedFirm &b) { return comparePolish(a.name, b.name) < 0; });
+    return firms;
+}
+
+void addOfficePrintouts(QMenu &menu)
+{
+    QMenu &office = *menu.addMenu("Dla &biur rachunkowych");
+    addEntry(office, "&Liczba wpisów", [] { PrintEntryCounts(shownFirms()); });
+    addEntry(office, "&Kontrakty z podziałem na kolumny",
+             [] { PrintColumnsOfFirms(shownFirms(), ColumnsBy::Contract); });
+    addEntry(office, "&Obroty z podziałem na kolumny", [] { PrintTurnoverOfFirms(shownFirms()); });
+    addEntry(office, "&Zdarzenia z podziałem na kolumny", [] { PrintColumnsOfFirms(shownFirms(), ColumnsBy::Event); });
+}

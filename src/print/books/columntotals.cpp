@@ -1,0 +1,310 @@
+#include "base/formats.h"
+#include "core/opendatabase.h"
+#include "core/progress.h"
+#include "core/qztable.h"
+#include "core/session.h"
+#include "data/dm.h"
+#include "ledger/columns.h"
+#include "print/books/longtable.h"
+#include "print/books/summaries.h"
+#include <map>
+
+namespace {
+
+/// The ledger columns that a kind of books has, as summaries show them. Some are followed by what others add up to.
+struct ShownColumn {
+    QList<int> columns;
+    Html heading;
+};
+
+Html columnHeading(int books, int column)
+{
+    QString name = LedgerColumnName(column, QDate(2007, 1, 1)).toHtmlEscaped();
+    name.replace(" - ", "<br>");
+    if (books <= 1)
+        name.replace(" ", "<br>").replace("wynagrodzenia", "wynagr.").replace("pozost.", "pozost.<br>");
+    return Html::markup(name);
+}
+
+QList<ShownColumn> columnsOf(int books)
+{
+    static const QList<QList<int>> all = {
+        {6, 7, 8, 9, 10, 12, 13, 14, 17, 18}, {0, 1, 2, 3, 4, 5, 8, 14, 15, 16, 18, 22, 23}, {19, 20}, {19, 20, 21}};
+    QList<ShownColumn> shown;
+    for (const int column : all.value(books)) {
+        shown << ShownColumn{{column}, columnHeading(books, column)};
+        if (books == 0 && column == 7)
+            shown << ShownColumn{{6, 7}, "9<br>7+8"};
+        else if (books == 0 && column == 13)
+            shown << ShownColumn{{12, 13}, "14<br>12+13"};
+        else if (books == 1 && column == 5)
+            shown << ShownColumn{{0, 1, 2, 3, 4, 5}, "Razem<br>przychod"};
+    }
+    return shown;
+}
+
+/// What a row of the summary adds up: by column, the net amount and how many entries have it.
+struct ColumnTotals {
+    std::map<int, Currency> net;
+    int entries = 0;
+
+    Currency of(const ShownColumn &shown) const
+    {
+        Currency sum;
+        for (const int column : shown.columns)
+            if (const auto found = net.find(column); found != net.end())
+                sum += found->second;
+        return sum;
+    }
+    ColumnTotals &operator+=(const ColumnTotals &other)
+    {
+        for (const auto &[column, amount] : other.net)
+            net[column] += amount;
+        entries += other.entries;
+        return *this;
+    }
+};
+using NamedTotals = std::vector<std::pair<QString, ColumnTotals>>;
+
+/// The positions of a firm's period by column, in groups with a name each; columns that its books don't have are left
+/// out.
+NamedTotals readTotals(const ListedFirm &firm, const QString &name, const QString &join)
+{
+    const QString schema = database().schema(firm.folder);
+    const QList<ShownColumn> shown = columnsOf(firm.books);
+    NamedTotals groups;
+    for (const QVariantList &row :
+         database().select("SELECT " + name + R"( AS name, p."Kolumna", sum(p."Netto"), count(DISTINCT k."@I") FROM )"
+                               + schema + R"(."KSIEGPOZ" p JOIN )" + schema + R"(."KSIEGA" k ON k."@I"=p."@IKsiega" )"
+                               + join + R"( WHERE k."Data wpisu" BETWEEN ? AND ? GROUP BY name, p."Kolumna"
+                                           ORDER BY name, p."Kolumna")",
+                           {session().dates().periodBegin, session().dates().periodEnd})) {
+        if (groups.empty() || groups.back().first != row[0].toString())
+            groups.emplace_back(row[0].toString(), ColumnTotals());
+        const int column = row[1].toInt();
+        if (std::none_of(shown.begin(), shown.end(), [column](auto &one) { return one.columns == QList{column}; }))
+            continue;
+        ColumnTotals &totals = groups.back().second;
+        totals.net[column] += Currency::fromDouble(row[2].toDouble());
+        totals.entries += row[3].toInt();
+    }
+    return groups;
+}
+
+NamedTotals readGroups(const ListedFirm &firm, ColumnsBy by)
+{
+    // A dictionary that firms share lies with the installation.
+    const char *shared = by == ColumnsBy::Contract ? "KontraktGlobal" : "ZdarzGlobal";
+    const char *table = by == ColumnsBy::Contract ? "KNTRKTKS" : "ZDARZEN";
+    const char *key = by == ColumnsBy::Contract ? R"(p."@IKontrakt")" : R"(k."@IZdarzenie1")";
+    const bool global =
+        database().value(QString(R"(SELECT "%1" FROM bin."FIRM" WHERE "@I"=?)").arg(shared), {firm.number}).toBool();
+    const QString schema = global ? "bin" : database().schema(firm.folder);
+    return readTotals(firm, QString("coalesce(d.\"%1\",'')").arg(by == ColumnsBy::Contract ? "Kontrakt" : "Zdarzenie"),
+                      QString(R"(LEFT JOIN %1."%2" d ON d."@I"=%3)").arg(schema, table, key));
+}
+
+/// A table with a row for each group and the sum of each column.
+class ColumnTable {
+public:
+    /// `before` are the headings over what names a row, with their widths in percent.
+    ColumnTable(Page &page, int books, const QList<std::pair<Html, int>> &before)
+        : m_page(page), m_columns(columnsOf(books)), m_before(int(before.size()))
+    {
+        openBookTable(page);
+        page.line("<TR>");
+        int named = 0;
+        for (const auto &[title, width] : before) {
+            heading(title, width);
+            named += width;
+        }
+        const int width = (98 - named) / (int(m_columns.size()) + 1);
+        for (const ShownColumn &column : m_columns)
+            heading(column.heading, width);
+        heading("Suma", width);
+        heading("Liczba wpisów", 2, "stylLTR");
+        page.line("</TR>");
+    }
+    void addRow(const QList<Html> &names, const ColumnTotals &totals, bool sum = false)
+    {
+        m_page.line("<TR>");
+        for (const Html &name : names)
+            m_page.cell({.css = "stylLT",
+                         .align = sum || m_before == 1 ? "right" : "left",
+                         .valign = "top",
+                         .bg = FixedBgWhite},
+                        valueText(sum ? Html("<B>") + name + "</B>" : name));
+        for (const ShownColumn &column : m_columns)
+            amount("stylLT", amountHtml(totals.of(column)), sum);
+        Currency all;
+        for (const auto &[column, net] : totals.net)
+            all += net;
+        amount("stylLT", amountHtml(all), true);
+        amount("stylLTR", totals.entries, true);
+        m_page.line("</TR>");
+        if (!sum)
+            m_totals += totals;
+    }
+    void end(bool withTotals)
+    {
+        if (withTotals)
+            addRow({"RAZEM"}, m_totals, true);
+        addThinRow(m_page, {{"stylT", m_before + int(m_columns.size()) + 2}});
+        m_page.line("</TABLE>");
+    }
+
+private:
+    void heading(const Html &title, int width, const char *css = "stylLT")
+    {
+        m_page.cell({.css = css,
+                     .align = "center",
+                     .valign = "middle",
+                     .width = QString::number(width) + u'%',
+                     .bg = CellBgLight},
+                    headingText(title));
+    }
+    void amount(const char *css, const Html &text, bool bold)
+    {
+        m_page.cell({.css = css, .align = "right", .valign = "top", .bg = FixedBgWhite},
+                    valueText(bold ? Html("<B>") + text + "</B>" : text, "right"));
+    }
+
+    Page &m_page;
+    QList<ShownColumn> m_columns;
+    int m_before;
+    ColumnTotals m_totals;
+};
+
+void writeSection(Page &page, const ListedFirm &firm, ColumnsBy by)
+{
+    if (firm.books > 3) {
+        page.line("dla firm na pełnej księgowości nie można sporządzić zestawienia");
+        return;
+    }
+    ColumnTable table(page, firm.books, {{by == ColumnsBy::Contract ? Html("Kontrakt") : Html("Zdarzenie"), 18}});
+    for (const auto &[name, totals] : readGroups(firm, by))
+        table.addRow({name}, totals);
+    table.end(true);
+}
+
+/// One page of a printout over the period of work, from its title on.
+class PeriodPage {
+public:
+    PeriodPage(int code, bool landscape, const char *prefix, const Html &title)
+        : m_printout(code, PageSettings{.landscape = landscape}),
+          m_page(openBookPage(m_printout, prefix, m_printout.addDocument(), title))
+    {
+        const WorkDates &dates = session().dates();
+        m_page.line(Html("<DIV style=\"text-align:center;margin-bottom:7px;margin-top:10px;\">") + title
+                    + " za okres od <B>" + formatDate(dates.periodBegin) + "</B> do <B>" + formatDate(dates.periodEnd)
+                    + "</B></DIV>");
+    }
+    Page &page() { return m_page; }
+    void show()
+    {
+        m_page.save();
+        ShowPrintout(std::move(m_printout));
+    }
+
+private:
+    Printout m_printout;
+    Page m_page;
+};
+
+constexpr int columnsCode = 264;
+
+} // namespace
+
+void PrintColumnsByContract(ColumnsBy by)
+{
+    PeriodPage out(columnsCode, true, "_kk",
+                   by == ColumnsBy::Contract ? Html("KONTRAKTY Z PODZIAŁEM NA KOLUMNY")
+                                             : Html("ZDARZENIA Z PODZIAŁEM NA KOLUMNY"));
+    const Firm &firm = session().firm();
+    writeSection(out.page(), {firm.number, firm.name, firm.folder, DM().CurrentFirmValue("Ksiegowosc").toInt()}, by);
+    out.show();
+}
+
+void PrintColumnsOfFirms(const QList<ListedFirm> &firms, ColumnsBy by)
+{
+    const bool contracts = by == ColumnsBy::Contract;
+    PeriodPage out(columnsCode, true, "_bk", contracts ? Html("KONTRAKTY W FIRMACH") : Html("ZDARZENIA W FIRMACH"));
+    Progress progress(2, int(firms.size()), contracts ? "Kontrakty w firmach" : "Zdarzenia w firmach", "Przygotowanie");
+    for (const ListedFirm &firm : firms) {
+        progress.step("Przygotowanie: " + firm.name);
+        if (progress.broken())
+            break;
+        out.page().line(Html("<DIV style=\"margin-bottom:7px;margin-top:10px;\">Firma: <B>") + firm.name
+                        + "</B> Nr:" + firm.number + "</DIV>");
+        writeSection(out.page(), firm, by);
+    }
+    out.show();
+}
+
+void PrintTurnoverOfFirms(const QList<ListedFirm> &firms)
+{
+    PeriodPage out(columnsCode, true, "_bk", "OBROTY W FIRMACH");
+    Progress progress(2, int(firms.size()), "Obroty w firmach", "Przygotowanie");
+    for (int books = 0; books <= 3; ++books) {
+        std::optional<ColumnTable> table; // only where a firm has such books
+        for (const ListedFirm &firm : firms) {
+            if (firm.books != books || progress.broken())
+                continue;
+            progress.step("Przygotowanie: " + firm.name);
+            if (!table)
+                table.emplace(out.page(), books, QList<std::pair<Html, int>>{{"Firma", 24}, {"Nr", 2}});
+            const NamedTotals totals = readTotals(firm, "''", {});
+            table->addRow({firm.name, firm.number}, totals.empty() ? ColumnTotals() : totals.front().second);
+        }
+        if (table) {
+            table->end(false);
+            out.page().line("<br>");
+        }
+    }
+    out.show();
+}
+
+void PrintEntryCounts(const QList<ListedFirm> &firms)
+{
+    PeriodPage out(263, false, "_bi", "WPISY W FIRMACH");
+    Page &page = out.page();
+    openBookTable(page);
+    page.line("<TR>");
+    for (const auto &[title, width] : {std::pair{"Lp", "10%"}, std::pair{"Nazwa", "50%"}, std::pair{"Numer", "20%"},
+                                       std::pair{"Liczba wpisów", "20%"}})
+        page.cell({.css = width == std::string_view("20%") && title[0] == 'L' ? "stylLTR" : "stylLT",
+                   .align = "center",
+                   .width = width,
+                   .bg = CellBgLight},
+                  headingText(Html::markup(QString::fromUtf8(title))));
+    page.line("</TR>");
+    const auto cell = [&page](const char *css, const char *align, const Html &text) {
+        page.cell({.css = css, .align = align, .valign = "top", .bg = FixedBgWhite}, valueText(text));
+    };
+    Progress progress(20, int(firms.size()), "Liczba wpisów w firmach", "Obliczanie");
+    int place = 0, all = 0;
+    for (const ListedFirm &firm : firms) {
+        progress.step("Obliczanie: " + firm.name);
+        if (progress.broken())
+            break;
+        const int count = database()
+                              .value("SELECT count(*) FROM " + database().schema(firm.folder)
+                                         + R"(."KSIEGA" WHERE "Data wpisu" BETWEEN ? AND ?)",
+                                     {session().dates().periodBegin, session().dates().periodEnd})
+                              .toInt();
+        all += count;
+        page.line("<TR>");
+        cell("stylLT", "right", ++place);
+        cell("stylLT", "left", firm.name);
+        cell("stylLT", "right", firm.number);
+        cell("stylLTR", "right", count);
+        page.line("</TR>");
+    }
+    page.line("<TR>");
+    cell("stylT", "left", {});
+    cell("stylT", "left", {});
+    cell("stylT", "right", "Razem");
+    cell("stylBLTR", "right", all);
+    page.line("</TR></TABLE>");
+    out.show();
+}

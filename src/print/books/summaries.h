@@ -1,0 +1,35 @@
+#pragma once
+
+#include "print/printout.h"
+
+// Summaries of the ledger for the period of work. Each prints one document and shows it.
+
+/// "Zestawienie przychodów i rozchodów": every entry with its positions on the two sides of the books, and their sums
+/// by VAT rate, purpose and ledger column.
+void PrintRevenueExpenseSummary();
+
+/// The positions of contracts, "TfrmZestKtrMPK" asks for which.
+struct ContractChoice {
+    int contract = 0; ///< "@I" in KNTRKTKS, 0 for all
+    bool withoutContract = true; ///< what belongs to no contract is listed as well
+};
+void PrintContractSummary(const ContractChoice &choice); ///< a row for each contract
+void PrintContractDetails(const ContractChoice &choice); ///< a row for each position
+
+/// "Zestawienie remanentów": income between stocktakings, and the trade margin where it is asked for.
+void PrintRemanentSummary(bool margin);
+
+enum class ColumnsBy { Contract, Event };
+/// Net amounts by ledger column, a row for each contract or economic event.
+void PrintColumnsByContract(ColumnsBy by);
+
+/// A firm whose books are listed beside others'.
+struct ListedFirm {
+    int number = 0;
+    QString name;
+    QString folder;
+    int books = 0; ///< "Ksiegowosc"
+};
+void PrintEntryCounts(const QList<ListedFirm> &firms);
+void PrintColumnsOfFirms(const QList<ListedFirm> &firms, ColumnsBy by);
+void PrintTurnoverOfFirms(const QList<ListedFirm> &firms); ///< grouped by their kind of books

@@ -1,0 +1,137 @@
+#include "print/windows/bookdialogs.h"
+
+#include "base/errors.h"
+#include "core/opendatabase.h"
+#include "core/qztable.h"
+#include "core/session.h"
+#include "core/settings.h"
+#include "print/settings.h"
+#include "ui/controls/dateedit.h"
+#include "ui/controls/radiobox.h"
+#include "ui/dialogs/paneldialog.h"
+#include <QCheckBox>
+#include <QComboBox>
+#include <QFormLayout>
+#include <QLabel>
+
+namespace {
+
+const QString section = "RejestrVat";
+
+/// The keys and names of a dictionary, behind `all` with the key 0 or `none`.
+void fillNames(QComboBox &list, const QString &all, int none, const QString &table, const QString &field)
+{
+    list.addItem(all, none);
+    for (const QVariantList &row :
+         database().select(QString(R"(SELECT "@I","%1" FROM %2 ORDER BY "%1")").arg(field, QzTable(table).SqlName())))
+        list.addItem(row[1].toString(), row[0]);
+}
+
+/// A period of its own, when it is ticked.
+class OwnPeriod {
+public:
+    explicit OwnPeriod(QFormLayout &layout) : m_on(new QCheckBox("&Własny okres od"))
+    {
+        m_from->setDate(session().dates().periodBegin);
+        m_to->setDate(session().dates().periodEnd);
+        auto *dates = new QHBoxLayout;
+        dates->addWidget(m_from);
+        dates->addWidget(new QLabel("do"));
+        dates->addWidget(m_to);
+        layout.addRow(m_on, dates);
+        const auto follow = [this](bool on) {
+            m_from->setEnabled(on);
+            m_to->setEnabled(on);
+        };
+        follow(false);
+        QObject::connect(m_on, &QCheckBox::toggled, m_from, follow);
+    }
+    void store(RegisterOptions &options) const
+    {
+        if (!m_on->isChecked())
+            return;
+        options.from = m_from->date();
+        options.to = m_to->date();
+        if (!options.from.isValid() || !options.to.isValid() || options.to < options.from)
+            throw Error("Błędny okres wydruku.");
+    }
+
+private:
+    QCheckBox *m_on;
+    QzDateEdit *m_from = new QzDateEdit;
+    QzDateEdit *m_to = new QzDateEdit;
+};
+
+} // namespace
+
+std::optional<RegisterOptions> AskVatRegisterPrintOptions(Book book, QWidget *parent)
+{
+    QWidget panel;
+    auto *layout = new QFormLayout(&panel);
+    auto *branch = new QComboBox;
+    fillNames(*branch, "Wszystkie", -1, "REJKS", "Rejestr");
+    layout->addRow("&Oddział", branch);
+    OwnPeriod period(*layout);
+
+    auto *shortForm = new QCheckBox("&Skrócony (skróty nazw kontrahentów, bez opisu zdarzeń)");
+    auto *later = new QCheckBox("&Do rozliczenia w nast. miesiącach");
+    auto *debts = new QCheckBox("&Tylko korekty ze złych długów");
+    for (QCheckBox *box : {shortForm, later, debts})
+        layout->addRow(box);
+    auto *dates =
+        new RadioBox("Daty wpisu", {"wszystkie ", "tylko z bieżącego miesiąca", "tylko z poprzednich miesięcy"});
+    auto *purchases = new RadioBox("Drukowane zakupy", {"wszystkie", "tylko środki trwałe", "bez środków trwałych"});
+    auto *order = new RadioBox("Kolejność", {"wg daty VAT", "wg daty wystawienia"}, Qt::Horizontal);
+    layout->addRow(dates);
+    layout->addRow(purchases);
+    layout->addRow(order);
+    purchases->setVisible(book == Book::PurchaseVat);
+    order->setVisible(!isByRate(book));
+
+    shortForm->setChecked(IniReadBool(section, u"Skrot", 1, false));
+    later->setChecked(IniReadBool(section, u"Next", 1, false));
+    dates->choose(IniReadInteger(section, u"NastMiesiac", 1, 0));
+    purchases->choose(0);
+    order->choose(0);
+    const auto follow = [=] { dates->setEnabled(!later->isChecked()); };
+    QObject::connect(later, &QCheckBox::toggled, dates, follow);
+    follow();
+
+    RegisterOptions options;
+    PanelDialog dialog("Rejestr VAT - wydruk", panel, parent);
+    dialog.onOk = [&] { period.store(options); };
+    if (dialog.Execute() != PanelDialog::Ok)
+        return std::nullopt;
+    options.branch = branch->currentData().toInt();
+    options.shortForm = shortForm->isChecked();
+    options.laterPeriods = later->isChecked();
+    options.badDebtsOnly = debts->isChecked();
+    options.entryDates = dates->chosen();
+    options.purchases = purchases->chosen();
+    options.order = order->chosen();
+    IniWriteBool(section, u"Skrot", 1, options.shortForm);
+    IniWriteBool(section, u"Next", 1, options.laterPeriods);
+    IniWriteInteger(section, u"NastMiesiac", 1, options.entryDates);
+    return options;
+}
+
+std::optional<ContractChoice> askContractChoice(QWidget *parent)
+{
+    const QString settings = "frmZestKtrMPK";
+    QWidget panel;
+    auto *layout = new QFormLayout(&panel);
+    auto *contract = new QComboBox;
+    fillNames(*contract, "Wszystkie", 0, "KNTRKTKS", "Kontrakt");
+    auto *without = new QCheckBox("&Drukuj pozycje bez wypełnionego kontraktu");
+    layout->addRow("&Kontrakt", contract);
+    layout->addRow(without);
+    contract->setCurrentIndex(std::max(contract->findText(IniReadString(settings, u"Kontrakt", 1, {})), 0));
+    without->setChecked(IniReadBool(settings, u"PustyKontrakt", 1, true));
+
+    PanelDialog dialog("Zestawienie kontraktów", panel, parent);
+    if (dialog.Execute() != PanelDialog::Ok)
+        return std::nullopt;
+    IniWriteString(settings, u"Kontrakt", 1, contract->currentText());
+    IniWriteBool(settings, u"PustyKontrakt", 1, without->isChecked());
+    return ContractChoice{contract->currentData().toInt(), without->isChecked()};
+}

@@ -1,0 +1,133 @@
+#include "base/formats.h"
+#include "print/books/sidesums.h"
+#include "print/books/stocktaking.h"
+#include "print/books/summaries.h"
+#include "print/paper/sheets.h"
+#include "support/books.h"
+#include "support/open_database.h"
+#include <QFile>
+#include <gmock/gmock.h>
+
+namespace {
+
+/// Keeps what would be shown.
+class ShownPrintouts : public PrintoutViewer {
+public:
+    ShownPrintouts() : m_before(setPrintoutViewer(this)) { }
+    ~ShownPrintouts() override { setPrintoutViewer(m_before); }
+    void show(Printout printout) override { shown.push_back(std::move(printout)); }
+    void print(Printout) override { }
+
+    QString text() const ///< of the last one's pages
+    {
+        QString all;
+        for (const PrintoutPage &page : shown.back().documents().front().pages) {
+            QFile file(page.file);
+            EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+            all += plainText(QString::fromLatin1(file.readAll()));
+        }
+        return all.simplified();
+    }
+    std::vector<Printout> shown;
+
+private:
+    PrintoutViewer *m_before;
+};
+
+class Summaries : public testing::Test {
+protected:
+    Summaries()
+    {
+        makeBooks(database(), {.documents = 120, .year = 2024});
+        db.setFirm(1);
+        session().setDates({.date = {2024, 6, 30},
+                            .periodBegin = {2024, 1, 1},
+                            .periodEnd = {2024, 12, 31},
+                            .periodKind = WholeYear,
+                            .year = 2024});
+    }
+    void TearDown() override
+    {
+        if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty())
+            for (const Printout &printout : viewer.shown) {
+                Sheets sheets(printout);
+                const PrintoutPage &page = printout.documents().front().pages.front();
+                pageImage(sheets.laidOut(page), sheets.paper(page), 38, 1.3)
+                    .save(folder + QString("/%1_%2.png").arg(printout.kind).arg(&printout - viewer.shown.data()));
+            }
+    }
+
+    OpenDatabase db;
+    ShownPrintouts viewer;
+};
+
+using Blocks = std::vector<StocktakingBlock>;
+
+} // namespace
+
+TEST(StocktakingBlocks, PairTheStocktakingsOfEachStretch)
+{
+    const QDate first(2024, 1, 1), june(2024, 6, 30), last(2024, 12, 31);
+    const auto value = [](QDate day, int amount) { return StocktakingBlock::Value{day, amount}; };
+    EXPECT_EQ(stocktakingBlocks({}, first, last), Blocks({{first, last, {}, {}}}));
+    EXPECT_EQ(stocktakingBlocks({{first, 5}, {last, 7}}, first, last),
+              Blocks({{first, last, value(first, 5), value(last, 7)}}));
+    EXPECT_EQ(stocktakingBlocks({{last, 7}}, first, last), Blocks({{first, last, {}, {}}})) << "none to begin with";
+    EXPECT_EQ(stocktakingBlocks({{first, 5}, {june, 6}}, first, last),
+              Blocks({{first, june, value(first, 5), value(june, 6)},
+                      {june.addDays(1), last, {}, {}},
+                      {first, last, value(first, 5), value(june, 6), true}}));
+    const QDate may(2024, 5, 1);
+    EXPECT_EQ(stocktakingBlocks({{first, 5}, {june, 6}}, may, june),
+              Blocks({{may, june, value(first, 5), value(june, 6)}}))
+        << "its opening keeps its own day";
+}
+
+TEST(SideSums, StandByRatePurposeAndColumn)
+{
+    SideSums sums;
+    sums.add({EntryKind::Sale, 6, VatRate::R23, 0, 100, 23, 123});
+    sums.add({EntryKind::Purchase, 18, VatRate::R23, 1, 10, 2, 12});
+    sums.add({EntryKind::Purchase, 9, VatRate::Np, 0, 5, 0, 5});
+    sums.add({EntryKind::Purchase, 23, VatRate::Np, 0, 99, 0, 99}); // a remark
+    EXPECT_EQ(sums.byRate(ExpenseSide).front().total(), (PositionSums{15, 2, 17}));
+    ASSERT_EQ(sums.byPurpose().size(), 2u);
+    EXPECT_EQ(sums.byPurpose().front().total(), (PositionSums{10, 2, 12})) << "only what has VAT";
+    EXPECT_EQ(sums.byPurpose().back().kind, "ST");
+    EXPECT_EQ(sums.byColumn(RevenueSide).lines.front().label, "7");
+}
+
+TEST_F(Summaries, ShowTheSumsOfThePeriod)
+{
+    const auto sumOf = [](const char *columns) {
+        return formatAmount(Currency::fromDouble(
+            database()
+                .value(QString(R"(SELECT sum("Netto") FROM firm."KSIEGPOZ" WHERE "Kolumna" IN (%1))").arg(columns))
+                .toDouble()));
+    };
+    database().exec(R"(INSERT INTO firm."KNTRKTKS"("@I","Kontrakt") VALUES(1,'Dach & <okna>'))");
+    database().exec(R"(UPDATE firm."KSIEGPOZ" SET "@IKontrakt"=1 WHERE "@I"%2=0)");
+    const QString revenue = sumOf("6"), goods = sumOf("9");
+
+    PrintRevenueExpenseSummary();
+    EXPECT_TRUE(viewer.text().contains(revenue) && viewer.text().contains(goods));
+    PrintContractSummary({});
+    EXPECT_TRUE(viewer.text().contains("Dach & <okna>")) << "escaped once";
+    EXPECT_TRUE(viewer.text().contains(revenue) && viewer.text().contains(goods));
+    PrintContractDetails({.contract = 1, .withoutContract = false});
+    EXPECT_FALSE(viewer.text().contains(revenue)) << "only its own positions";
+    PrintRemanentSummary(true);
+    EXPECT_TRUE(viewer.text().contains(revenue));
+    PrintColumnsByContract(ColumnsBy::Contract);
+    EXPECT_TRUE(viewer.text().contains(revenue) && viewer.text().contains("Dach & <okna>"));
+    PrintColumnsByContract(ColumnsBy::Event);
+    EXPECT_TRUE(viewer.text().contains(revenue));
+
+    const QList<ListedFirm> firms = {{1, "Pierwsza", session().firm().folder, 0}};
+    PrintEntryCounts(firms);
+    EXPECT_TRUE(viewer.text().endsWith("Razem 120"));
+    PrintTurnoverOfFirms(firms);
+    EXPECT_TRUE(viewer.text().contains(revenue));
+    PrintColumnsOfFirms(firms, ColumnsBy::Contract);
+    EXPECT_TRUE(viewer.text().contains("Pierwsza"));
+}

@@ -1,0 +1,31 @@
+#include "core/settings.h"
+#include "print/windows/bookdialogs.h"
+#include "support/open_database.h"
+#include "support/windows.h"
+#include "ui/dialogs/paneldialog.h"
+#include <gmock/gmock.h>
+
+TEST(BookDialogs, AskWhatARegisterShowsAndRememberIt)
+{
+    const OpenDatabase db;
+    userIni(1).open(session().binFile("user1.ini"));
+    session().setDates({.periodBegin = {2024, 6, 1}, .periodEnd = {2024, 6, 30}});
+    const auto ask = [](Qt::Key key, const QString &tick = {}) {
+        inDialog<PanelDialog>([=](PanelDialog &dialog) {
+            picture(dialog, "register");
+            if (!tick.isEmpty())
+                click(dialog, tick);
+            press(key, key == Qt::Key_PageDown ? Qt::AltModifier : Qt::NoModifier);
+        });
+        return AskVatRegisterPrintOptions(Book::PurchaseVat, nullptr);
+    };
+    EXPECT_FALSE(ask(Qt::Key_Escape, "&Do rozliczenia w nast. miesiącach"));
+    const auto options = ask(Qt::Key_PageDown, "&Skrócony (skróty nazw kontrahentów, bez opisu zdarzeń)");
+    ASSERT_TRUE(options);
+    EXPECT_TRUE(options->shortForm);
+    EXPECT_FALSE(options->laterPeriods) << "given up";
+    EXPECT_FALSE(options->from.isValid());
+    EXPECT_TRUE(ask(Qt::Key_PageDown)->shortForm) << "remembered";
+    EXPECT_EQ(ask(Qt::Key_PageDown, "&Własny okres od")->to, QDate(2024, 6, 30));
+    userIni(1).close();
+}
