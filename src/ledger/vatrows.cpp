@@ -39,9 +39,11 @@ static std::optional<VatGroup> groupOf(const Position &p, const VatEntry &entry)
         return VatGroup{Kind::FixedAssets, p.branch, p.rate, p.purpose, eu};
     const bool untaxedSale =
         (entry.kind == EntryKind::Sale && entry.buyerIsTaxpayer) || entry.kind == EntryKind::ServiceExport;
+    const auto euSale = entry.kind == EntryKind::EuSupply ? std::optional(true)
+        : entry.kind == EntryKind::ServiceExport          ? std::optional(entry.euService)
+                                                          : std::nullopt;
     if (revenueSide.has(p.column) && (taxable || untaxedSale))
-        return VatGroup{
-            Kind::Sale, p.branch, p.rate, {}, entry.kind == EntryKind::EuSupply ? std::optional(true) : std::nullopt};
+        return VatGroup{Kind::Sale, p.branch, p.rate, {}, euSale};
     return {};
 }
 

@@ -47,6 +47,7 @@ struct VatEntry {
     int mode = 0; ///< see `vatMode`
     EntryDates dates;
     bool buyerIsTaxpayer = false;
+    bool euService = false; ///< "WewExpUsl": services to a taxpayer in the EU
     std::optional<ExchangeRate> exchange; ///< "KursV" of an entry in a foreign currency: its VAT is reckoned anew in zł
     /// What all its instalments ask for in zł, paid or not, above 0 what the firm receives. For an entry whose VAT is
     /// paid in zł at a rate of its own that is not the gross amount.

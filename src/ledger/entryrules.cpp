@@ -1,0 +1,173 @@
+#include "ledger/entryrules.h"
+
+#include "base/dates.h"
+#include <algorithm>
+
+using enum EntryKind;
+
+bool hasDueDate(EntryKind kind, bool fullAccounting, bool hasContractor)
+{
+    switch (kind) {
+    case InternalInvoice:
+    case Payroll:
+    case Stocktaking:
+    case OpeningBalance:
+    case ResultTransfer:
+        return false;
+    case InternalDocument:
+        return fullAccounting && hasContractor;
+    default:
+        return true;
+    }
+}
+
+namespace {
+
+/// One entry while it is completed: each rule sets what follows from the fields before it.
+struct Completing {
+    EntryFields e;
+    const EntrySurroundings &around;
+
+    /// Since 2014 the tax is due when goods are delivered, whoever issued the document.
+    bool hasBothDates() const { return e.entered.isValid() && e.entered.year() >= 2014; }
+
+    void startDates()
+    {
+        if (!e.entered.isValid())
+            e.entered = around.today;
+        if (!e.issued.isValid())
+            e.issued = e.entered;
+        if (!e.receiptOrSale.isValid())
+            e.receiptOrSale = e.entered;
+    }
+
+    void dateLikeEntry()
+    {
+        const bool inPeriod = e.entered >= around.periodBegin && e.entered <= around.periodEnd;
+        if (!e.entered.isValid() || (around.hasPositions && !inPeriod))
+            return;
+        e.issued = e.receiptOrSale = e.entered;
+        if (isPurchase(e.kind))
+            e.received = e.entered;
+        dateSale();
+    }
+
+    void dateSale()
+    {
+        if (hasBothDates() || isSale(e.kind))
+            e.sold = e.issued;
+        dateReceiptOrSale();
+    }
+
+    void dateReceiptOrSale()
+    {
+        const QDate date = hasBothDates() ? (e.sold.isValid() && e.received.isValid() ? std::max(e.sold, e.received)
+                                                 : e.sold.isValid()                   ? e.sold
+                                                                                      : e.received)
+            : isPurchase(e.kind)          ? e.received
+            : isSale(e.kind)              ? e.sold
+                                          : e.receiptOrSale;
+        if (date.isValid())
+            e.receiptOrSale = date;
+    }
+
+    void dateDue()
+    {
+        if (!e.issued.isValid() || !hasDueDate(e.kind, around.books.kind == Books::FullAccounting, e.contractor != 0))
+            return;
+        const int ofEvent = around.event.days.value_or(0);
+        e.due = e.issued.addDays(ofEvent > 0 ? ofEvent : std::max(around.contractor.days.value_or(0), 0));
+    }
+
+    /// Since December 2008 the VAT on imports may be settled in the declaration.
+    bool mayBeGoodsImport33a() const { return e.kind == GoodsImport && e.entered >= QDate(2008, 12, 1); }
+
+    bool mayHave(int vatMode) const
+    {
+        return isOffered(offeredVatModes(around.books, e.kind, e.entered.year()), vatMode);
+    }
+
+    void useDefaultVatMode()
+    {
+        if (const int mode = defaultVatMode(around.books, e.kind, e.entered.year()); mode >= 0)
+            e.vatMode = mode;
+    }
+
+    void takeVatMode(const EntryDefaults &from)
+    {
+        if (around.vatLedger && from.vatMode && mayHave(*from.vatMode))
+            e.vatMode = *from.vatMode;
+    }
+};
+
+} // namespace
+
+EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurroundings &around)
+{
+    Completing c{entry, around};
+    switch (typed) {
+    case TypedField::Kind:
+        if (isPurchase(entry.kind))
+            c.e.received = entry.entered;
+        c.e.goodsImport33a = c.mayBeGoodsImport33a();
+        c.useDefaultVatMode();
+        c.dateSale();
+        c.dateDue();
+        break;
+    case TypedField::Entered:
+        c.e.goodsImport33a &= c.mayBeGoodsImport33a();
+        if (!c.mayHave(entry.vatMode)) // the law of that year doesn't know it
+            c.useDefaultVatMode();
+        c.dateLikeEntry();
+        c.dateDue();
+        break;
+    case TypedField::Issued:
+        c.dateSale();
+        c.dateDue();
+        break;
+    case TypedField::Sold:
+    case TypedField::Received:
+        c.dateReceiptOrSale();
+        c.dateDue();
+        break;
+    case TypedField::ReceiptOrSale:
+        c.dateDue();
+        break;
+    case TypedField::Contractor:
+        c.startDates();
+        if (around.contractor.currency != 0)
+            c.e.currency = around.contractor.currency;
+        if (around.contractor.event != 0)
+            c.e.event = around.contractor.event;
+        c.takeVatMode(around.contractor);
+        c.dateDue();
+        break;
+    case TypedField::Event:
+        c.takeVatMode(around.event);
+        if (around.event.days.value_or(0) > 0) {
+            c.startDates();
+            c.dateDue();
+        }
+        break;
+    }
+    return c.e;
+}
+
+VatPeriodText vatPeriodText(const QList<QDate> &settled, QDate entered)
+{
+    if (settled.isEmpty())
+        return {};
+    const QDate first = settled.first();
+    const auto all = [&](auto same) { return std::ranges::all_of(settled, same); };
+    const auto text = [](QDate date) { return date.toString("dd-MM-yyyy"); };
+    if (all([&](QDate date) { return date == first; }))
+        return first == entered ? VatPeriodText{text(first).mid(3), false}
+                                : VatPeriodText{first.isValid() ? text(first) : "!!!", true};
+    if (!all([](QDate date) { return date.isValid(); }))
+        return {"!", true};
+    if (!all([&](QDate date) { return date.year() == first.year(); }))
+        return {"xx-xx-xx", true};
+    if (!all([&](QDate date) { return date.month() == first.month(); }))
+        return {"xx-xx-" + QString::number(first.year()), true};
+    return {"xx-" + text(first).mid(3), true};
+}

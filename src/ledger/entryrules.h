@@ -1,0 +1,60 @@
+#pragma once
+
+#include "ledger/offers.h"
+#include <optional>
+
+/// The fields of a ledger entry that follow from each other as they are typed.
+struct EntryFields {
+    EntryKind kind = EntryKind::None;
+    QDate entered; ///< "Data wpisu"
+    QDate issued; ///< "Data wystawienia"
+    QDate sold; ///< "Data sprzedazy"
+    QDate received; ///< "Data otrzymania"
+    QDate receiptOrSale; ///< "Data otrzym./sprzed.": the one of both that counts
+    QDate due; ///< "Termin"
+    int vatMode = -1;
+    int contractor = 0;
+    int event = 0;
+    int currency = 0;
+    bool goodsImport33a = false; ///< "ImpTow"
+
+    bool operator==(const EntryFields &) const = default;
+};
+
+enum class TypedField { Kind, Entered, Issued, Sold, Received, ReceiptOrSale, Contractor, Event };
+
+/// What an entry takes over from its contractor or its economic event. Nothing: that one doesn't say.
+struct EntryDefaults {
+    std::optional<int> days; ///< from the issue date until it is due
+    std::optional<int> vatMode;
+    int column = 0; ///< 0 says nothing here
+    int event = 0;
+    int currency = 0;
+};
+
+/// What completing an entry depends on besides its own fields.
+struct EntrySurroundings {
+    Books books;
+    QDate today, periodBegin, periodEnd; ///< the date and period of work
+    bool hasPositions = false;
+    bool vatLedger = true; ///< the entry is typed in the ledger of a VAT payer
+    EntryDefaults contractor; ///< with the firm's usual term where he has none of his own
+    EntryDefaults event;
+};
+
+/// The entry after one of its fields was typed: dates, due date, VAT settlement, currency and economic event follow.
+/// This is the only place where one field of an entry decides on another.
+EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurroundings &around);
+
+/// Whether an entry is to be paid by a day. Internal documents are in full accounting, with a contractor.
+bool hasDueDate(EntryKind kind, bool fullAccounting, bool hasContractor);
+
+/// "MM-RRRR" when all VAT is settled on the day of the entry, else the day, or as much as the days share: "xx-03-2013".
+/// "!" stands for VAT that is not settled yet.
+struct VatPeriodText {
+    QString text;
+    bool otherDate = false;
+
+    bool operator==(const VatPeriodText &) const = default;
+};
+VatPeriodText vatPeriodText(const QList<QDate> &settled, QDate entered);

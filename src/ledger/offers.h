@@ -1,0 +1,61 @@
+#pragma once
+
+#include "data/codes.h"
+#include <QDate>
+#include <QStringList>
+
+/// What a firm's books are like, as far as it decides what an entry may be.
+struct Books {
+    enum Kind { Ledger, LumpSum, Rental, RentalAtLumpSum, FullAccounting }; ///< "Ksiegowosc"; the numbers are stored
+    enum Method { Accrual, Cash, CashAndAccrual }; ///< "MetodaKasowaNew"
+
+    Kind kind = Ledger;
+    bool vatPayer = true; ///< of the firm's card
+    bool vatPayerAtEnd = true; ///< on the last day of the period of work
+    bool taxi = false;
+    bool vat7 = true; ///< false for a taxi that files only VAT-12
+    bool foreignTrade = true;
+    bool foreignEntries = false; ///< the period of work has some already
+    Method method = Accrual;
+    int year = 0; ///< in which the period of work begins
+
+    bool isLedger() const { return kind == Ledger || kind == FullAccounting; }
+    bool isRental() const { return kind == Rental || kind == RentalAtLumpSum; }
+    bool isLumpSum() const { return kind == LumpSum || kind == RentalAtLumpSum; } ///< taxed on revenue alone
+    bool onlyVat12() const { return taxi && !vat7; }
+};
+
+/// One line of a list to choose from.
+struct Choice {
+    int code;
+    QString name;
+
+    bool operator==(const Choice &) const = default;
+};
+using Choices = QList<Choice>;
+bool isOffered(const Choices &choices, int code);
+
+/// "Z - Zakup". The long ones are those of messages.
+QString EntryKindName(EntryKind kind);
+QString EntryKindLongName(EntryKind kind);
+
+// In the order in which lists show them.
+Choices offeredKinds(const Books &books);
+Choices offeredColumns(const Books &books, EntryKind kind);
+/// Of events and contractors, which know no kind of entry. Internal documents have none of the VAT registers.
+Choices columnsOfBooks(const Books &books, bool internalDocuments = false);
+Choices offeredRates(const Books &books, EntryKind kind, bool buyerIsTaxpayer = false);
+Choices offeredPurposes(EntryKind kind);
+Choices offeredEuMarks(EntryKind kind); ///< "X" and "-"; empty for kinds that can't be either
+Choices offeredVatModes(const Books &books, EntryKind kind, int year);
+Choices offeredVatRowKinds(EntryKind kind); ///< of a VAT correction, whose rows are typed
+
+/// The mode that an entry of that kind and year begins with; -1 for kinds without VAT.
+int defaultVatMode(const Books &books, EntryKind kind, int year);
+/// The column of the first position; -1 when none is offered.
+int defaultColumn(const Books &books, EntryKind kind, QDate issued);
+/// Since 2012 rents are no longer taxed at 20 %.
+bool isColumnInForce(const Books &books, int column, QDate issued);
+
+/// "EWIDENCJA PRZYCHODÓW (RYCZAŁT)": how the firm calls its ledger.
+QString LedgerTitle(Books::Kind kind);

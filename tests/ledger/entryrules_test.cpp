@@ -1,0 +1,109 @@
+#include "ledger/entryrules.h"
+#include <gtest/gtest.h>
+
+using enum EntryKind;
+
+namespace {
+
+const EntrySurroundings march{
+    .today = QDate(2014, 3, 15), .periodBegin = QDate(2014, 3, 1), .periodEnd = QDate(2014, 3, 31)};
+const QDate day(2014, 3, 5), before2014(2013, 3, 5);
+
+EntryFields entryOf(EntryKind kind, QDate date)
+{
+    return completeEntry({.kind = kind, .entered = date, .issued = date, .receiptOrSale = date}, TypedField::Kind,
+                         march);
+}
+
+} // namespace
+
+TEST(CompleteEntry, DatesFollowTheKindAndTheYear)
+{
+    struct Case {
+        EntryKind kind;
+        QDate entered, sold, received, expected;
+    };
+    const QDate earlier = day.addDays(-3), later = day.addDays(3);
+    for (const auto &[kind, entered, sold, received, expected] :
+         std::initializer_list<Case>{{Sale, day, later, {}, later},
+                                     {Purchase, day, earlier, later, later}, // since 2014 the later of both
+                                     {Purchase, day, later, earlier, later},
+                                     {Purchase, before2014, later, earlier, earlier},
+                                     {Sale, before2014, later, earlier, later},
+                                     {InternalDocument, before2014, later, earlier, before2014}}) {
+        EntryFields entry = entryOf(kind, entered);
+        entry.sold = sold;
+        entry.received = received;
+        EXPECT_EQ(completeEntry(entry, TypedField::Sold, march).receiptOrSale, expected) << int(kind);
+    }
+}
+
+TEST(CompleteEntry, ANewDateOutsideThePeriodLeavesTheDocumentsDates)
+{
+    EntrySurroundings around = march;
+    around.hasPositions = true;
+    EntryFields entry = entryOf(Purchase, day);
+    entry.entered = QDate(2014, 4, 2);
+    EXPECT_EQ(completeEntry(entry, TypedField::Entered, around).issued, day);
+    entry.entered = day.addDays(1);
+    const EntryFields moved = completeEntry(entry, TypedField::Entered, around);
+    EXPECT_EQ(moved.issued, day.addDays(1));
+    EXPECT_EQ(moved.receiptOrSale, day.addDays(1));
+}
+
+TEST(CompleteEntry, TheEventsTermGoesBeforeTheContractors)
+{
+    struct Case {
+        EntryKind kind;
+        std::optional<int> ofEvent, ofContractor;
+        int days;
+    };
+    for (const auto &[kind, ofEvent, ofContractor, days] : std::initializer_list<Case>{
+             {Sale, 30, 14, 30}, {Sale, {}, 14, 14}, {Sale, 0, 14, 14}, {Sale, {}, {}, 0}, {Payroll, 30, 14, -1}}) {
+        EntrySurroundings around = march;
+        around.event.days = ofEvent;
+        around.contractor.days = ofContractor;
+        const QDate due = completeEntry(entryOf(kind, day), TypedField::Issued, around).due;
+        EXPECT_EQ(due, days < 0 ? QDate() : day.addDays(days)) << days;
+    }
+}
+
+TEST(CompleteEntry, TheContractorBringsHisWays)
+{
+    EntrySurroundings around = march;
+    around.contractor = {.days = 7, .vatMode = 13, .event = 5, .currency = 2};
+    const EntryFields entry = completeEntry(entryOf(Sale, day), TypedField::Contractor, around);
+    EXPECT_EQ(entry.due, day.addDays(7));
+    EXPECT_EQ(entry.vatMode, 13);
+    EXPECT_EQ(entry.event, 5);
+    EXPECT_EQ(entry.currency, 2);
+    around.contractor.vatMode = 2; // a purchase mode
+    EXPECT_EQ(completeEntry(entryOf(Sale, day), TypedField::Contractor, around).vatMode, 15);
+}
+
+TEST(CompleteEntry, GoodsImportsAreSettledInTheDeclarationSinceDecember2008)
+{
+    EXPECT_FALSE(entryOf(GoodsImport, QDate(2008, 11, 30)).goodsImport33a);
+    EntryFields entry = entryOf(GoodsImport, QDate(2008, 12, 1));
+    EXPECT_TRUE(entry.goodsImport33a);
+    entry.goodsImport33a = false; // the user's choice stays
+    EXPECT_FALSE(completeEntry(entry, TypedField::Entered, march).goodsImport33a);
+}
+
+TEST(VatPeriodText, SaysWhatTheDaysShare)
+{
+    const QDate march5(2014, 3, 5), march9(2014, 3, 9), april(2014, 4, 1), lastYear(2013, 12, 1);
+    struct Case {
+        QList<QDate> settled;
+        VatPeriodText expected;
+    };
+    for (const auto &[settled, expected] : std::initializer_list<Case>{{{}, {}},
+                                                                       {{march5, march5}, {"03-2014", false}},
+                                                                       {{march9}, {"09-03-2014", true}},
+                                                                       {{QDate()}, {"!!!", true}},
+                                                                       {{march5, QDate()}, {"!", true}},
+                                                                       {{march5, march9}, {"xx-03-2014", true}},
+                                                                       {{march5, april}, {"xx-xx-2014", true}},
+                                                                       {{march5, lastYear}, {"xx-xx-xx", true}}})
+        EXPECT_EQ(vatPeriodText(settled, march5), expected) << settled.size();
+}
