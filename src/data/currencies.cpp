@@ -1,11 +1,29 @@
 #include "data/currencies.h"
 
+#include "base/clock.h"
+#include "base/dates.h"
+#include "base/formats.h"
+#include "core/messages.h"
+#include "data/currencylist.h"
 #include "data/dm.h"
-
-constexpr int noCurrency = 160; // the last of the codes, "?"
 
 TdtmWaluty::TdtmWaluty() : DataModule("dtmWaluty")
 {
+    tblWaluty.OwnDetails(tblWalutyPoz, "@I_WALUTY");
+    tblWalutyPoz.setIndexName("IWaluta_Data");
+    bindCurrencies();
+    bindRates();
+}
+
+// --- Typing currencies and rates
+
+void TdtmWaluty::bindCurrencies()
+{
+    tblWaluty.on.calcFields += [this] {
+        const Field &place = tblWaluty["NAZWA_NUM"];
+        tblWaluty["Kraj"] = place.isNull() ? QString() : CurrencyCountry(place.asInteger());
+        tblWaluty["Mnoznik"] = CurrencyUnit(place.asInteger());
+    };
     tblWaluty.on.beforePost += [this] {
         const Field &code = tblWaluty["NAZWA_NUM"];
         if (code.isNull() || code.asInteger() == noCurrency)
@@ -19,10 +37,130 @@ TdtmWaluty::TdtmWaluty() : DataModule("dtmWaluty")
                  .isNull())
             throw Error("Taka pozycja już istnieje");
     };
+    tblWaluty.on.beforeCancel += [this] {
+        if (tblWaluty.state() == DatasetState::Edit && tblWaluty.DetailsChanged())
+            throw Error("Nie możesz zrezygnować ze zmian jeśli zmodyfikowałeś pozycje.");
+    };
     tblWaluty.on.beforeDelete += [this] {
         if (tblWaluty["@I"].asInteger() == DM().ZlotyId())
             throw Error("Nie można usunąć waluty PLN.");
     };
-    tblWaluty.inside.beforeDelete +=
-        [this] { database().exec(R"(DELETE FROM bin."WALPOZ" WHERE "@I_WALUTY"=?1)", {tblWaluty["@I"].value()}); };
+}
+
+void TdtmWaluty::bindRates()
+{
+    QzTable &rate = tblWalutyPoz;
+    rate.on.beforeInsert += rate.on.beforeEdit += rate.on.beforeDelete += [this] { EditWithRetry(tblWaluty); };
+    rate.on.newRecord += [this] { proposeRate(); };
+    rate.on.beforePost += [this] { checkRate(); };
+    rate.on.calcFields += [&rate] {
+        QString text = formatAmount(rate["KURS"].asCurrency(), 4);
+        if (!rate["DATA"].isNull())
+            text += " z " + rate["DATA"].asDate().toString("dd-MM-yy");
+        if (!rate["Tabela"].isNull())
+            text += " tabela " + rate["Tabela"].asString();
+        rate["Kurs z dnia"] = text;
+    };
+    rate["KURS"].displayFormat = "0.0000";
+    rate["KURS"].onValidate += [&rate](const Field &value) {
+        if (const int uses = rate["@UC"].asInteger(); uses > 0 && value.asFloat() != value.oldValue().toDouble())
+            throw Error(QString("Ten kurs został już wpisany na dokumenty (liczba wpisów: %1). Nie można go "
+                                "modyfikować.")
+                            .arg(uses));
+    };
+}
+
+void TdtmWaluty::checkRate()
+{
+    const QzTable &rate = tblWalutyPoz;
+    const bool zloty = tblWaluty["@I"].asInteger() == DM().ZlotyId();
+    QString missing;
+    if (!zloty && rate["DATA"].isNull())
+        missing += "- Data\r";
+    if (rate["KURS"].asCurrency() <= 0)
+        missing += "- Kurs\r";
+    if (!missing.isEmpty())
+        throw Error("Nieokreślone pola:\r" + missing);
+    if (!zloty
+        && !database()
+                .value(R"(SELECT 1 FROM bin."WALPOZ" WHERE "@I_WALUTY"=?1 AND "DATA"=?2 AND "@I"<>?3)",
+                       {rate["@I_WALUTY"].value(), rate["DATA"].value(), rate["@I"].value()})
+                .isNull())
+        throw Error("Kurs z tego dnia już istnieje.");
+}
+
+/// The day after the last one and its rate, which mostly differs by little. A first rate has to be typed.
+void TdtmWaluty::proposeRate()
+{
+    const DayRate last = rateFound(R"("@I_WALUTY"=?1 ORDER BY "DATA" DESC)", {tblWaluty["@I"].value()});
+    tblWalutyPoz["DATA"] = last.day.isValid() ? last.day.addDays(1) : Clock::today();
+    if (last.rate.isKnown())
+        tblWalutyPoz["KURS"] = last.rate.rate;
+}
+
+// --- Rates of documents
+
+/// The first rate of the condition, which ends with the order.
+DayRate TdtmWaluty::rateFound(const QString &condition, const QVariantList &values)
+{
+    const QList<QVariantList> rows = database().select(
+        R"(SELECT "@I","@I_WALUTY","KURS","DATA" FROM bin."WALPOZ" WHERE )" + condition + " LIMIT 1", values);
+    if (rows.isEmpty())
+        return {};
+    const QVariantList &row = rows.first();
+    return {{Currency::fromDouble(row[2].toDouble()), UnitOf(row[1].toInt())}, row[0].toInt(), row[3].toDate()};
+}
+
+DayRate TdtmWaluty::RateAtRow(int row)
+{
+    return rateFound(R"("@I"=?1)", {row});
+}
+
+DayRate TdtmWaluty::RateAtDate(int currency, QDate day, const RateLookup &how)
+{
+    if (currency == 0)
+        return {{1, 1}};
+    const QString code = CodeOf(currency);
+    if (code.isEmpty())
+        throw Error("Nie można znaleźć wybranej waluty.");
+    if (currency == DM().ZlotyId())
+        return {{1, 1}, rateFound(R"("@I_WALUTY"=?1)", {currency}).row};
+
+    QDate quoted = day;
+    while (!IsWorkingDay(quoted))
+        quoted = quoted.addDays(-1);
+    const DayRate before = rateFound(R"("@I_WALUTY"=?1 AND "DATA"<=?2 ORDER BY "DATA" DESC)", {currency, day});
+    if (before.rate.isKnown() && before.day >= quoted)
+        return before;
+    const DayRate other = before.rate.isKnown() ? before : rateFound(R"("@I_WALUTY"=?1 ORDER BY "DATA")", {currency});
+    if (!how.quiet)
+        WarningMsg(other.rate.isKnown()
+                       ? QString("Nie można określić kursu %1 na dzień %2. Zostanie przyjęty kurs na dzień %3.")
+                             .arg((how.prefix + ' ' + code).trimmed(), formatDate(quoted), formatDate(other.day))
+                       : "Waluta " + code + " ma nieokreślone kursy. Wpisz kurs ręcznie.");
+    return other;
+}
+
+int TdtmWaluty::UnitOf(int currency)
+{
+    return CurrencyUnit(database().value(R"(SELECT "NAZWA_NUM" FROM bin."WALUTY" WHERE "@I"=?1)", {currency}).toInt());
+}
+
+QString TdtmWaluty::CodeOf(int currency)
+{
+    const QVariant place = database().value(R"(SELECT "NAZWA_NUM" FROM bin."WALUTY" WHERE "@I"=?1)", {currency});
+    return place.isNull() ? QString() : CurrencyCode(place.toInt());
+}
+
+int TdtmWaluty::FindByCode(const QString &code)
+{
+    const QVariant currency =
+        database().value(R"(SELECT "@I" FROM bin."WALUTY" WHERE "NAZWA_NUM"=?1)", {CurrencyPlace(code)});
+    return currency.isNull() ? -1 : currency.toInt();
+}
+
+QDate rateDay(QDate issued, QDate sold)
+{
+    const bool bySale = issued.year() >= 2014 && sold.isValid() && sold < issued;
+    return (bySale ? sold : issued).addDays(-1);
 }

@@ -1,11 +1,45 @@
 #pragma once
 
+#include "base/exchange.h"
 #include "core/datamodule.h"
 
-/// The currencies that the firms of the installation work with. The zł is always one of them.
+/// The rate of a currency, and where it comes from.
+struct DayRate {
+    ExchangeRate rate; ///< unknown when the currency has none: then nothing may be reckoned with it
+    int row = -1; ///< "@I" of WALPOZ; -1 for none
+    QDate day; ///< of the rate, which may be another day than the one asked for; null for the zł
+};
+
+struct RateLookup {
+    QString prefix{}; ///< what the rate is for, in front of the currency in messages: "Vat"
+    bool quiet = false; ///< asks and tells nothing
+};
+
+/// The currencies that the firms of the installation work with, and the central bank's average rates of each. The zł is
+/// always one of them, with its one undated rate of 1.
 class TdtmWaluty : public DataModule {
 public:
     TdtmWaluty();
 
     QzTable tblWaluty{*this, "tblWaluty", "WALUTY"};
+    QzTable tblWalutyPoz{*this, "tblWalutyPoz", "WALPOZ"}; ///< of the currency that `tblWaluty` stands on
+
+    /// The rate in force on a day: that of the day or of the last working day before it. Without one another day's is
+    /// taken, an earlier one if there is any, and the user is warned. May ask, so never call it inside a transaction.
+    DayRate RateAtDate(int currency, QDate day, const RateLookup &how = {});
+    DayRate RateAtRow(int row); ///< the rate that a document remembers as "@IKurs"; unknown for a row that is gone
+
+    int UnitOf(int currency); ///< for how much of it its rates are: 1, 100 or 10000
+    QString CodeOf(int currency); ///< "EUR"; "" for none
+    int FindByCode(const QString &code); ///< -1 when the currency isn't in use
+
+private:
+    void bindCurrencies();
+    void bindRates();
+    void checkRate();
+    void proposeRate();
+    DayRate rateFound(const QString &condition, const QVariantList &values);
 };
+
+/// The day whose rate a document takes: the one before its issue, from 2014 on before its sale when that came first.
+QDate rateDay(QDate issued, QDate sold);

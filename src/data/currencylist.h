@@ -1,0 +1,13 @@
+#pragma once
+
+#include <QString>
+
+// The fixed list of currencies. Tables keep the place of a currency in it ("NAZWA_NUM"): 0 is the zł, 160 none yet.
+
+constexpr int noCurrency = 160;
+
+QString CurrencyCode(int place); ///< "EUR"; "" outside the list
+int CurrencyPlace(const QString &code); ///< in any case; the first one of two, -1 for none
+QString CurrencyCountry(int place);
+/// For how much of it the central bank quotes its rate: 1, 100 or 10000.
+int CurrencyUnit(int place);

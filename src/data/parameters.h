@@ -1,0 +1,26 @@
+#pragma once
+
+#include "core/datamodule.h"
+#include <QSet>
+
+/// The calculation parameters: rates and amounts that the law changes from time to time, in sets that hold for a period
+/// each (PARAM). A new set starts as a copy of the last one, on the day after it, and ends it when it is stored.
+class TdtmParam : public DataModule {
+public:
+    TdtmParam();
+
+    QzTable tblParam{*this, "tblParam", "PARAM"};
+
+    /// What a column says on a day. Where no set holds that day, the latest one that began before it counts and the
+    /// user is warned, once for each month, unless `quiet`; before the first set it is 0, and the user is told in any
+    /// case.
+    Currency ParamAtDate(const QString &column, QDate day, bool quiet = false);
+
+private:
+    void newSet();
+    void calculateContributions();
+    void endSetBefore();
+
+    QDate m_missing; ///< the last day before the first set that was asked for
+    QSet<QDate> m_told; ///< months (by their first day) that the user knows to have no set of their own
+};
