@@ -40,7 +40,7 @@ function(lidvar_tests name)
   target_compile_options(${target} PRIVATE -include ${PROJECT_SOURCE_DIR}/tests/support/print.h)
   target_link_libraries(${target} PRIVATE $<IF:$<BOOL:${ARG_GUI}>,test_main_gui,test_main>)
   gtest_discover_tests(${target} DISCOVERY_MODE PRE_TEST TEST_PREFIX ${name}/
-    PROPERTIES ENVIRONMENT "QT_QPA_PLATFORM=offscreen;TZ=Europe/Warsaw" TIMEOUT 300 RUN_SERIAL ${ARG_ALONE})
+    PROPERTIES TIMEOUT 300 RUN_SERIAL ${ARG_ALONE}) # no value may be a list: it would end what is set here
 endfunction()
 
 # lidvar_bench(engine USES engine): GUI gives it a QApplication without a display, and its main function.

@@ -14,7 +14,7 @@ struct LargeFirm {
     LargeFirm()
     {
         makeBooks(database(), {.contractors = 50'000, .documents = 100'000});
-        database().exec(R"(UPDATE firm."KSIEGA" SET "@IKontrah"=1+"@I"%50000)"); // all of them are used
+        storeUncounted(R"(UPDATE firm."KSIEGA" SET "@IKontrah"=1+"@I"%50000)"); // all of them are used
         database().nextKey(database().installationFolder(), "KONTRAH"); // and none can keep his key
         database().nextKey(database().installationFolder(), "KONTRADR");
         database().setDurable(true);

@@ -22,7 +22,7 @@ public:
 struct ManyRows {
     ManyRows()
     {
-        database().exec(R"(WITH RECURSIVE numbers(n) AS (SELECT 1 UNION ALL SELECT n+1 FROM numbers WHERE n<100000)
+        storeUncounted(R"(WITH RECURSIVE numbers(n) AS (SELECT 1 UNION ALL SELECT n+1 FROM numbers WHERE n<100000)
                            INSERT INTO firm."KONTRAH"("Skrot","Nip","Osoba","@IGrupa","LimitKredytu")
                            SELECT 'Kontrahent '||(n*7919%100000), printf('%010d',n), 'Nowak', n%20+1, n FROM numbers)");
     }

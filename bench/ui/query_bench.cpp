@@ -14,7 +14,7 @@ struct ManyPayments {
         database().exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot") VALUES(1,'Cis'),(2,'Akacja'))");
         const QString numbers =
             "WITH RECURSIVE numbers(n) AS (SELECT 1 UNION ALL SELECT n+1 FROM numbers WHERE n<100000) ";
-        database().exec(numbers + R"(INSERT INTO firm."KSIEGA"("@I","Nr dowodu","Data wystawienia","@IKontrah")
+        storeUncounted(numbers + R"(INSERT INTO firm."KSIEGA"("@I","Nr dowodu","Data wystawienia","@IKontrah")
                                      SELECT n,'FV/'||n,date('2024-01-01','+'||(n%365)||' days'),n%2+1 FROM numbers)");
         database().exec(numbers + R"(INSERT INTO firm."PLATNOSC"("@I","@IDoc","ToPay","Termin")
                                      SELECT n,n,n%1000,date('2024-01-15','+'||(n%365)||' days') FROM numbers)");

@@ -3,7 +3,7 @@
 #include "core/exceptions.h"
 #include "data/databasefolder.h"
 #include "ui/controls/controllooks.h"
-#include "ui/controls/icons.h"
+#include <QIcon>
 #include <QLibraryInfo>
 #include <QSocketNotifier>
 #include <QTranslator>
@@ -16,7 +16,8 @@ Application::Application(int &argc, char **argv) : QApplication(argc, argv)
     setApplicationName(ProgramName);
     setApplicationVersion(ProgramVersion);
     setDesktopFileName("lidvar");
-    setWindowIcon(themeIcon("office-chart-bar"));
+    Q_INIT_RESOURCE(app);
+    setWindowIcon(QIcon(":/lidvar.svg"));
     setQuitOnLastWindowClosed(false); // module windows come and go; the main window ends the program
     QLocale::setDefault(QLocale(QLocale::Polish, QLocale::Poland)); // names of months in calendars
     auto *qtTexts = new QTranslator(this);

@@ -133,7 +133,7 @@ QWidget *TParamSysF::mailBox()
                             {"Nazwa konta:", m_user.text({section, "User"})},
                             {"Hasło:", m_user.secret("user " + QString::number(CurrentUserNumber()) + " mail")}};
     QCheckBox *logon = m_user.flag({section, "Auth"}, "Serwer wymaga uwierzytelniania", false);
-    QCheckBox *relay = m_user.flag({section, "Relay"}, "Serwer KORVAN", true);
+    QCheckBox *relay = m_user.flag({section, "Relay"}, "Serwer KORVAN", false);
     QWidget *box = rows(QList<Row>{relay} + server + QList<Row>{logon}, "E-mail");
     follow(relay, [=](bool on) {
         for (const Row &row : server)

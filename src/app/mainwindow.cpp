@@ -198,7 +198,7 @@ void TPMainF::UpdateCaption()
         caption += " !TRYB DIAGNOSTYCZNY!";
     if (ProgIniReadBool(u"Zaawansowane", u"Database"))
         caption += " (" + PolishUpperCase(session().databaseFolder) + ")";
-    if (HasDatabaseFailed())
+    if (HasDatabaseFailed() && !IsWorkplaceOpening())
         caption += " - BŁĄD BAZY DANYCH!";
     setWindowTitle(caption);
 }

@@ -1,5 +1,7 @@
 #include "app/modules.h"
 
+#include "contractors/dtmplatnosc.h"
+#include "contractors/kdm.h"
 #include "contractors/windows/register.h"
 #include "data/banks.h"
 #include "data/rdm.h"
@@ -35,5 +37,7 @@ void makeDataModules()
     dataModule<TdtmFirms>();
     dataModule<TdtmOwners>();
     dataModule<TdtmLocalities>();
+    dataModule<TKDM>();
+    dataModule<TdtmPlatnosc>();
     dataModule<TdtmZestaw>();
 }

@@ -24,9 +24,11 @@
 #include "import/replacement.h"
 #include <QCoreApplication>
 #include <QDir>
+#include <QScopedValueRollback>
 
 static const QString folderSection = "Katalog główny";
 static bool failed = false;
+static bool opening = false;
 static Workplace damaged;
 static bool firstFirmMade = false;
 
@@ -133,6 +135,7 @@ void OpenWorkplace(const QString &folder, const CommandLine &line, Report report
     static const QString intro = "BŁĄD W BAZIE DANYCH: \r\n\r\n";
     failed = true;
     damaged = {};
+    const QScopedValueRollback asking(opening, true);
     try {
         SettleReplacementIn(folder);
         CheckGeneralTables(folder);
@@ -173,6 +176,11 @@ void CloseWorkplace()
 bool HasDatabaseFailed()
 {
     return failed;
+}
+
+bool IsWorkplaceOpening()
+{
+    return opening;
 }
 
 Workplace DamagedWorkplace()

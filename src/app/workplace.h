@@ -25,6 +25,7 @@ void CloseWorkplace();
 void OpenAllTables();
 /// The database could not be opened, or not all of it: little more than choosing another one makes sense.
 bool HasDatabaseFailed();
+bool IsWorkplaceOpening(); ///< the user is being asked who he is, or for his firm: nothing has failed yet
 struct Workplace {
     QString folder;
     int firm = 0; ///< 0 when the opening did not come so far

@@ -40,6 +40,12 @@ Currency Currency::fromDouble(double value)
     return fromRaw(std::llround(value * scale));
 }
 
+/// Between groups of digits: blanks that don't break lines are those of spreadsheets.
+static bool isGroupSeparator(QChar c)
+{
+    return c == u' ' || c == QChar(0xA0) || c == QChar(0x2009) || c == QChar(0x202F);
+}
+
 std::optional<Currency> Currency::fromText(QStringView text)
 {
     Wide raw = 0;
@@ -47,8 +53,11 @@ std::optional<Currency> Currency::fromText(QStringView text)
     bool negative = false;
     bool digits = false;
     text = text.trimmed();
-    if (!text.isEmpty() && (text[0] == u'-' || text[0] == u'+')) {
-        negative = text[0] == u'-';
+    for (const QStringView unit : {u"zł", u"PLN"})
+        if (text.endsWith(unit, Qt::CaseInsensitive))
+            text = text.chopped(unit.size()).trimmed();
+    if (!text.isEmpty() && QStringView(u"-+\u2212").contains(text[0])) {
+        negative = text[0] != u'+';
         text = text.mid(1);
     }
     for (const QChar c : text) {
@@ -66,7 +75,7 @@ std::optional<Currency> Currency::fromText(QStringView text)
                 return {};
         } else if ((c == u'.' || c == u',') && decimals < 0) {
             decimals = 0;
-        } else if (!(c == u' ' || c == QChar(0xA0)) || decimals >= 0) {
+        } else if (!isGroupSeparator(c) || decimals >= 0) {
             return {};
         }
     }

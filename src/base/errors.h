@@ -7,6 +7,7 @@
 enum class ErrorKind {
     General,
     Aborted, ///< the silent abort: nobody is told, the operation simply ends
+    Fatal, ///< the user is told, then the program closes
     KeyViolation,
     FieldRequired,
     RecordLocked,
@@ -31,8 +32,8 @@ enum class ErrorKind {
     NewerSchema, ///< the database was made by a newer program
 };
 
-/// Every error of the program. `message` is what the exception handler translates and shows; `table`, `user` and
-/// `field` name what it is about, where that is known.
+/// Every error of the program. `message` is written for the user, in Polish, and shown as it stands; `table`, `user`
+/// and `field` name what it is about, where that is known.
 class Error : public std::exception {
 public:
     explicit Error(QString text) : Error(ErrorKind::General, std::move(text)) { }
@@ -45,9 +46,16 @@ public:
     QString table;
     QString user;
     QString field;
+    bool isSystemText = false; ///< see `SystemError`
 
 private:
     QByteArray m_utf8;
+};
+
+/// What the engine, Qt or the system says, in English: the exception handler puts it into words for the user.
+class SystemError : public Error {
+public:
+    SystemError(ErrorKind errorKind, QString text) : Error(errorKind, std::move(text)) { isSystemText = true; }
 };
 
 /// Ends the operation in progress without a message.

@@ -108,7 +108,7 @@ QString CreateTempFolder()
 {
     QTemporaryDir folder(QDir::tempPath() + '/' + tempPrefix + "XXXXXX");
     if (!folder.isValid())
-        throw Error("Błąd utworzenia katalogu tymczasowego (" + folder.path() + ")"); // ends the program
+        throw Error(ErrorKind::Fatal, "Błąd utworzenia katalogu tymczasowego (" + folder.path() + ")");
     folder.setAutoRemove(false);
     return folder.path();
 }

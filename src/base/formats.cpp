@@ -62,7 +62,7 @@ QDate parseDate(const QString &text)
         year += year < 50 ? 2000 : 1900;
     const QDate date(year, match.captured(2).toInt(), day);
     if (!match.hasMatch() || !date.isValid())
-        throw Error(ErrorKind::InvalidDate, u'\'' + text + QStringLiteral("' is not a valid date"));
+        throw SystemError(ErrorKind::InvalidDate, u'\'' + text + QStringLiteral("' is not a valid date"));
     return date;
 }
 
@@ -70,5 +70,5 @@ Currency parseAmount(const QString &text)
 {
     if (const auto amount = Currency::fromText(text))
         return *amount;
-    throw Error(ErrorKind::InvalidFloat, u'\'' + text + QStringLiteral("' is not a valid floating point value"));
+    throw SystemError(ErrorKind::InvalidFloat, u'\'' + text + QStringLiteral("' is not a valid floating point value"));
 }

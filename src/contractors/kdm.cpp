@@ -71,6 +71,10 @@ TKDM::TKDM() : DataModule("KDM")
         CheckUniqueSkrot(KontrT);
         checkOldAccount(KontrT);
     };
+    KontrT.inside.beforeWrite += [this] { // imports are silent, and of two alike neither could be edited
+        if (const Field &skrot = KontrT["Skrot"]; KontrT.Silent() && skrot.value() != skrot.oldValue())
+            CheckUniqueSkrot(KontrT);
+    };
     KontrT.inside.afterWrite += [this] {
         keepAddress();
         keepAccount();
@@ -145,12 +149,10 @@ void TKDM::CheckUniqueSkrot(QzTable &table) const
 
 void TKDM::nipChanged()
 {
-    const QString nip = KontrT["Nip"].asString();
+    QString nip = KontrT["Nip"].asString();
     const int country = KontrT["Kraj"].asInteger();
-    if (const QString foreign = euVatNumber(country, nip); country > 0 && foreign != nip) {
-        KontrT["Nip"] = foreign; // which comes here again
-        return;
-    }
+    if (const QString foreign = euVatNumber(country, nip); country > 0 && foreign != nip)
+        KontrT["Nip"] = nip = foreign;
     KontrT["Nip1"] = NormalizeNip(nip);
     const bool right = country > 0 ? hasEuVatForm(country, nip.mid(2)) : isValidNip(nip);
     if (!right && !nip.isEmpty() && onSameNip == SameNip::Warn)

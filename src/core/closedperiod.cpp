@@ -16,7 +16,8 @@ void CheckClosedPeriod(RowOperation operation, bool soft, QDate date)
     if (closed.isNull() || date > closed)
         return;
     const auto &verb = verbs[int(operation)];
-    const QString rest = " tej pozycji.\rOkres do daty " + formatDate(closed) + " (włącznie) jest zamknięty.";
+    const QString rest = QString(date.isNull() ? " pozycji bez daty." : " tej pozycji.") + "\rOkres do daty "
+        + formatDate(closed) + " (włącznie) jest zamknięty.";
     if (!soft)
         throw Error(QString("Nie możesz ") + verb.once + rest);
     if (!confirmed(QString("Nie powinieneś ") + verb.ever + rest + " Kontynuować?"))

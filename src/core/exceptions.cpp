@@ -134,10 +134,6 @@ const Rule rules[]{
     {"Master has detail records", "Pozycja używana"},
     {"Table does not exist", nullptr, generalText, Translation::Shown, "File or directory does not exist"},
     {"Table does not exist", nullptr, TranslateTableMissing, Translation::Abandoned},
-    {"równocześnie pracować", nullptr, itself, Translation::Fatal},
-    {"Nieokreślony użytkownik", nullptr, itself, Translation::Fatal},
-    {"Błąd utworzenia katalogu prywatnego", nullptr, itself, Translation::Fatal},
-    {"Błąd utworzenia katalogu tymczasowego", nullptr, itself, Translation::Fatal},
     {"There is no default printer currently selected", "W systemie Windows nie ma zdefiniowanej drukarki domyślnej"},
     {"is not a valid floating point value",
      "Niedozwolona liczba. Usuń wszystkie spacje (odstępy) i inne znaki nie będące cyframi (za wyjątkiem kropki lub "
@@ -179,19 +175,9 @@ const KindRule kindRules[]{
     {ErrorKind::FileError, nullptr}, // with the system's reason, which may speak of a "directory"
 };
 
-/// Whether the words stand in the text by themselves: ORANGE in the name of a contractor is no "range".
-bool hasWords(const QString &text, const QString &words, Qt::CaseSensitivity sensitivity)
-{
-    const auto isLetter = [&text](qsizetype at) { return at >= 0 && at < text.size() && text[at].isLetter(); };
-    for (auto at = text.indexOf(words, 0, sensitivity); at >= 0; at = text.indexOf(words, at + 1, sensitivity))
-        if (!isLetter(at - 1) && !isLetter(at + words.size()))
-            return true;
-    return false;
-}
-
 bool fits(const Rule &rule, const QString &message)
 {
-    return hasWords(message, rule.fragment, rule.sensitivity) && message.contains(rule.andFragment);
+    return message.contains(rule.fragment, rule.sensitivity) && message.contains(rule.andFragment);
 }
 
 } // namespace
@@ -201,6 +187,8 @@ Translation translateError(const Error &error, const TableTitle &tableTitle)
     const auto translated = [&](const auto &rule) { return rule.text ? rule.text : rule.translate(error, tableTitle); };
     if (error.kind == ErrorKind::Aborted)
         return {Translation::Ignored, {}};
+    if (!error.isSystemText)
+        return {error.kind == ErrorKind::Fatal ? Translation::Fatal : Translation::Shown, error.message};
     for (const KindRule &rule : kindRules)
         if (rule.kind == error.kind)
             return {Translation::Shown, translated(rule)};

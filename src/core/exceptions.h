@@ -15,8 +15,8 @@ struct Translation {
     QString text; ///< Polish; "" shows no box
 };
 
-/// Turns the engine's and the system's messages into texts for the user. `tableTitle` gives the name under which users
-/// know the table of that path; "" when there is none.
+/// Turns the engine's and the system's messages into texts for the user; what a rule says passes as it stands.
+/// `tableTitle` gives the name under which users know the table of that path; "" when there is none.
 Translation translateError(const Error &error, const std::function<QString(const QString &path)> &tableTitle = {});
 
 /// The program's one answer to errors that nobody caught: translates, writes the session log and shows the text. Ends

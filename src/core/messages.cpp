@@ -33,6 +33,7 @@ private:
 
 Nobody nobody;
 Messages *current = &nobody;
+QStringList *waitingWarnings = nullptr; ///< see `WarningsTogether`
 
 void beepIf(bool wanted)
 {
@@ -81,9 +82,28 @@ void ErrorMsg(const QString &text, bool log, const QString &caption)
 void WarningMsg(const QString &text, const QString &caption)
 {
     tellAfterTransaction([=] {
+        if (waitingWarnings) {
+            *waitingWarnings << text;
+            return;
+        }
         beepIf(sounds().warning);
         current->warning(text, caption.isEmpty() ? "Uwaga" : caption);
     });
+}
+
+WarningsTogether::WarningsTogether() : m_before(std::exchange(waitingWarnings, &m_texts))
+{
+}
+
+WarningsTogether::~WarningsTogether()
+{
+    waitingWarnings = m_before;
+    if (m_texts.size() == 1)
+        WarningMsg(m_texts.first());
+    else if (!m_texts.isEmpty())
+        DetailErrorMsg("Liczba ostrzeżeń: " + QString::number(m_texts.size()) + ". Pierwsze z nich:\r\n\r\n"
+                           + m_texts.first(),
+                       m_texts.join("\r\n"), true);
 }
 
 void InfoMsg(const QString &text, const QString &caption)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 /// What the user answered. The numbers are stored with remembered answers.
 enum class Answer { None = 0, Ok = 1, Cancel = 2, Yes = 6, No = 7 };
@@ -50,6 +50,20 @@ inline bool confirmed(const QString &question)
 bool ConfirmBreak();
 /// An error with a text that the user can unfold; `warning` makes it a warning.
 void DetailErrorMsg(const QString &text, const QString &details, bool warning = false);
+
+/// While it lives, warnings wait; at its end they are shown together. For work on many rows, each of which may be
+/// warned about.
+class WarningsTogether {
+public:
+    WarningsTogether();
+    ~WarningsTogether();
+    WarningsTogether(const WarningsTogether &) = delete;
+    WarningsTogether &operator=(const WarningsTogether &) = delete;
+
+private:
+    QStringList m_texts;
+    QStringList *m_before; ///< an outer one
+};
 
 /// Shows a message that can be switched off; settings and numbers are kept by core/condmessages.h.
 CondReply showConditional(const QString &text, CondKind kind);

@@ -5,6 +5,7 @@
 #include "core/messages.h"
 #include "core/qztable_p.h"
 #include "core/startupstatus.h"
+#include <QScopedValueRollback>
 
 namespace {
 
@@ -103,6 +104,7 @@ bool QzTable::EnsureOpen()
         Error told(error.kind, "Błąd otwarcia pliku: " + databaseName() + "/" + tableName() + "\r\r" + error.message);
         told.table = tableName();
         told.user = error.user;
+        told.isSystemText = error.isSystemText;
         throw told;
     }
 }
@@ -250,13 +252,14 @@ void QzTable::DeleteAll()
     });
     if (wasClosed)
         open();
-    // Rules can't run in a transaction. So they are heard twice, first while all rows are still there.
+    // One row that has to stay keeps all of them: everybody is heard about each before the first one goes.
     if (!m_silent)
         for (first(); !eof(); next()) {
             doBeforeDelete();
             lockRow(recNo() - 1);
             unlockRow();
         }
+    const QScopedValueRollback heard(m_q->deletionHeard, true);
     last();
     std::optional<Transaction> together; // thousands of rows in one commit, where nobody is asked about each
     if (m_silent && !isEmpty()) {

@@ -62,7 +62,9 @@ public:
     /// Goes to the first row whose `field` occurs in `text`, in any case; stays where it is when there is none.
     bool FindFieldInText(const QString &field, const QString &text);
     int GetLp() const; ///< 1 for the first row shown
-    void DeleteAll(); ///< every row shown, without the window's question; nothing when there is no such table
+    /// Every row shown, or none, without the window's question; nothing when there is no such table. `on.beforeDelete`
+    /// hears of all rows before the first one goes.
+    void DeleteAll();
     /// Remembers the current row for the next open, and goes back to it: what close and open do by themselves.
     void StoreCurrentId();
     void RestoreCurrentId();
@@ -129,7 +131,9 @@ public:
 
     // --- Copy and paste
     void StoreBuffer(); ///< remembers the current row
-    bool FillFromBuffer = false; ///< the next new row starts as a copy of the remembered one
+    /// The next new row starts as a copy of the remembered one. Off again when there is none: rules may ask it.
+    bool FillFromBuffer = false;
+    int CopiedId() const; ///< the "@I" of the row that is being copied; 0 for none
 
     // --- Documents: rows with details of their own, in the same folder
     /// Makes `detail` show the rows whose `field` names the current row, and lets them go with it: when it is deleted,
@@ -206,6 +210,9 @@ private:
 
 /// While it lives, the table tells its window nothing and the window's grid is detached. Nests 20 deep. At its end the
 /// window is attached again and shows the current row; errors of that are shown, not thrown.
+///
+/// These guards are what `DisableLForm` and `EnableLForm` were, `DisableLFormKeepPos` and `DisableLFormFiltered`.
+/// `LockTable` and `UnlockTable` have no successor: what belongs together is one `Transaction`.
 class LinkSuspended {
 public:
     explicit LinkSuspended(QzTable &table) : LinkSuspended(table, false, nullptr) { }

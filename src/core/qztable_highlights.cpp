@@ -34,6 +34,14 @@ bool QzTable::IsHighlighted() const
     return mask && (mask->asInteger() & CurrentUserBit()) != 0;
 }
 
+/// "@P" has a bit for each of 32 users.
+bool QzTable::Private::canMark() const
+{
+    if (CurrentUserNumber() > 32)
+        throw Error("Podświetlać pozycje mogą tylko użytkownicy o numerach od 1 do 32.");
+    return t.findField("@P") && CurrentUserBit() != 0;
+}
+
 /// Changes only this user's mark, in SQL: others may be changing theirs in the same rows.
 void QzTable::Private::mark(const QList<int> &ids, Mark how)
 {
@@ -64,12 +72,12 @@ void QzTable::Private::mark(const QList<int> &ids, Mark how)
 
 void QzTable::ToggleHighlight()
 {
-    Field *mask = findField("@P");
-    if (!mask || isEmpty() || CurrentUserBit() == 0)
+    if (isEmpty() || !m_q->canMark())
         return;
     const bool clear = IsHighlighted();
     if (isEditing()) {
-        *mask = mask->asInteger() ^ CurrentUserBit();
+        Field &mask = (*this)["@P"];
+        mask = mask.asInteger() ^ CurrentUserBit();
         UpdateHighlightString(*this, clear);
     } else {
         m_q->mark({(*this)["@I"].asInteger()}, clear ? Private::Mark::Clear : Private::Mark::Set);
@@ -116,7 +124,7 @@ void QzTable::InvertHighlights()
 
 void QzTable::HighlightRows(const QList<int> &ids, bool on)
 {
-    if (ids.isEmpty() || !findField("@P") || CurrentUserBit() == 0)
+    if (ids.isEmpty() || !m_q->canMark())
         return;
     finishEdit();
     m_q->mark(ids, on ? Private::Mark::Set : Private::Mark::Clear);
@@ -126,7 +134,7 @@ void QzTable::HighlightRows(const QList<int> &ids, bool on)
 
 void QzTable::Private::markAll(Mark how)
 {
-    if (!t.findField("@P") || CurrentUserBit() == 0)
+    if (!canMark())
         return;
     t.finishEdit();
     QList<int> ids;
@@ -189,17 +197,31 @@ int QzTable::Private::deleteMarked()
 void QzTable::StoreBuffer()
 {
     m_q->buffer.clear();
+    m_q->bufferFirm = database().firmFolder();
     for (const auto &field : fields())
         if (field->kind() == Field::Kind::Data && !field->isNull())
             m_q->buffer[field->name()] = field->value();
 }
 
-/// A copy as it was, without the handlers that complete what a user types.
+int QzTable::CopiedId() const
+{
+    return FillFromBuffer ? m_q->buffer.value("@I").toInt() : 0;
+}
+
+/// A copy as it was, without the handlers that complete what a user types. In another firm the keys of the firm's own
+/// tables name other rows, or none.
 void QzTable::Private::fillFromBuffer()
 {
+    Database &db = t.database();
+    const bool otherFirm = bufferFirm != db.firmFolder();
+    const auto isForeign = [&](const Field &field) {
+        const ColumnDef *column = otherFirm && t.definition() ? t.definition()->column(field.name()) : nullptr;
+        return column && !column->refersTo.isEmpty() && db.folderOf(column->refersTo) != db.installationFolder();
+    };
     for (const auto &field : t.fields())
-        if (const QVariant value = buffer.value(field->name()); !value.isNull() && field->isNull())
+        if (const QVariant value = buffer.value(field->name());
+            !value.isNull() && field->isNull() && !isForeign(*field))
             t.setTyped(*field, value); // its key and what its master gave are there already
-    if (const Field *uses = t.findField("@UC"); uses && !buffer.isEmpty())
+    if (const Field *uses = t.findField("@UC"))
         t.setTyped(*uses, 0);
 }

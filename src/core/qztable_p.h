@@ -35,6 +35,7 @@ struct QzTable::Private {
     };
     std::vector<Numbering> numberings;
     QHash<QString, QVariant> buffer; ///< the row remembered for a copy
+    QString bufferFirm; ///< the folder of the firm that was current then
 
     void forgetRow();
     void stampCreator();
@@ -74,6 +75,7 @@ struct QzTable::Private {
 
     // --- Highlights
     enum class Mark { Set, Clear, Invert };
+    bool canMark() const;
     void mark(const QList<int> &ids, Mark how);
     void markAll(Mark how); ///< every row shown
     bool deletingMarked = false;
@@ -82,6 +84,7 @@ struct QzTable::Private {
 
     // --- Deleting
     void guardPayments() const;
+    bool deletionHeard = false; ///< all were asked about every row that goes now
     int timesUsed() const;
     void refuseIfUsed() const;
     void collectUseCounts(bool deleting);

@@ -33,6 +33,7 @@ void QzTable::doNewRecord()
 {
     if (m_silent)
         return;
+    FillFromBuffer = FillFromBuffer && !m_q->buffer.isEmpty(); // rules leave out the defaults of a copy
     {
         const SilentMeanwhile silent(*this);
         if (FillFromBuffer)
@@ -168,7 +169,7 @@ void QzTable::doBeforeDelete()
 {
     m_q->forgetRow();
     m_q->guardPayments();
-    if (m_silent || isEmpty())
+    if (m_silent || isEmpty() || m_q->deletionHeard)
         return;
     m_q->refuseIfUsed();
     if (RightsEnforced && !MayDelete)

@@ -6,48 +6,13 @@
 
 const QList<Relation> &tableRelations()
 {
-    static const QList<Relation> relations = {
-        {"FIRM", "@IUrzad", "URZSKARB"},
-        {"BANKACC", "@IBank", "BANK"},
-        {"BANKACC", "@IWaluta", "WALUTY"},
-        {"URZSKARB", "@IBank", "BANK"},
-        {"USERS", "@IRights", "RIGHTS"},
-        {"OWNERS", "@IBank", "BANK"},
-        {"OWNERS", "@IUrządSkarbowy", "URZSKARB"},
-        {"KSIEGA", "@IZdarzenie1", "ZDARZEN"},
-        {"KSIEGA", "@IKontrah", "KONTRAH"},
-        {"KSIEGPOZ", "@IRejestr", "REJKS"},
-        {"KSIEGPOZ", "@IKontrakt", "KNTRKTKS"},
-        {"KSIEGA", "@IWaluta", "WALUTY"},
-        {"KSIEGA", "@IFWew", "DOCTYPE"},
-        {"KSIEGA", "@IKurs", "WALPOZ"},
-        {"KSIEGA", "@IKursV", "WALPOZ"},
-        {"ZDARZEN", "@IKontrakt", "KNTRKTKS"},
-        {"KSIEGA", "@IKontrAdr", "KONTRADR"},
-        {"PRZYCH", "@IOwner", "OWNERS"},
-        {"DOWWEW", "@IZdarzenie1", "ZDARZEN"},
-        {"PRZEJ", "@ICelu", "CELE"},
-        {"FAKTSAM", "@IRodzaju", "RODZZAK"},
-        {"ST", "@I_Grupy", "GRUPY"},
-        {"ST", "@IProducent", "KONTRAH"},
-        {"ST", "@ISprzedawca", "KONTRAH"},
-        {"ST", "@ISerwis", "KONTRAH"},
-        {"DOKST", "@I_Kontrahenta", "KONTRAH"},
-        {"WYP", "@IGrupa", "GRUPY"},
-        {"WYP", "@IProducent", "KONTRAH"},
-        {"WYP", "@IDostawca", "KONTRAH"},
-        {"WYP", "@ISerwis", "KONTRAH"},
-        {"KONTRAH", "@IZdarzenie", "ZDARZEN"},
-        {"KONTRAH", "@IWaluta", "WALUTY"},
-        {"KONTRAH", "@IGrupa", "GRKONTR"},
-        {"KONTRAH", "@IKontrakt", "KNTRKTKS"},
-        {"KASA", "@IKasa", "DOCTYPE"},
-        {"KASA", "@IBankAcc", "BANKACC"},
-        {"KP", "@IKontrah", "KONTRAH"},
-        {"KP", "@IOpis1", "KPOPIS"},
-        {"KP", "@IKontrAdr", "KONTRADR"},
-        {"DOCTYPE", "@IWaluta", "WALUTY"},
-    };
+    static const auto relations = [] {
+        QList<Relation> counted;
+        for (const Reference &reference : Catalogue::instance().references())
+            if (reference.counted)
+                counted.append({reference.table, reference.column, reference.master});
+        return counted;
+    }();
     return relations;
 }
 
@@ -149,6 +114,23 @@ UseCountChanges UseCountChanges::raises() const
     UseCountChanges up = *this;
     std::erase_if(up.m_changes, [](const auto &change) { return change.second < 0; });
     return up;
+}
+
+UseCountChanges UsesOfShared(int firm)
+{
+    Database &db = database();
+    const QString folder = db.root() + "/DANE." + QString::number(firm);
+    UseCountChanges uses;
+    for (const Relation &relation : tableRelations()) {
+        if (liesInInstallation(relation.detail, firm) || !liesInInstallation(relation.master, firm)
+            || !db.tableExists(folder, relation.detail))
+            continue;
+        for (const QVariantList &row :
+             db.select(QString(R"(SELECT "%1",count(*) FROM %2."%3" WHERE ifnull("%1",0)<>0 GROUP BY 1)")
+                           .arg(relation.field, db.schema(folder), relation.detail)))
+            uses.add(db.installationFolder(), relation.master, row[0].toInt(), row[1].toInt());
+    }
+    return uses;
 }
 
 namespace {

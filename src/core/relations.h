@@ -4,8 +4,8 @@
 #include <functional>
 #include <map>
 
-/// `field` of a row in `detail` names a row of `master` by its "@I". The master's "@UC" counts such rows, and a row
-/// that is in use can't be deleted.
+/// A counted reference of the catalogue: `field` of a row in `detail` names a row of `master` by its "@I". The master's
+/// "@UC" counts such rows, and a row that is in use can't be deleted.
 struct Relation {
     QString detail;
     QString field;
@@ -37,6 +37,9 @@ private:
     using Row = std::tuple<QString, QString, int>; ///< folder, table, "@I"
     std::map<Row, int> m_changes;
 };
+
+/// What rows in a firm's folder use of dictionaries that all firms share.
+UseCountChanges UsesOfShared(int firm);
 
 /// Counts every use again; throws when somebody else works on the database. Dictionaries that firms share are counted
 /// over all firms; `allFirms` also mends the firms' own ones, else only the current firm's.

@@ -49,5 +49,5 @@ void Session::clear()
 int CurrentUserBit()
 {
     const int number = CurrentUserNumber();
-    return number > 0 ? int(1u << ((number - 1) % 32)) : 0;
+    return number >= 1 && number <= 32 ? int(1u << (number - 1)) : 0;
 }

@@ -77,7 +77,7 @@ inline int CurrentUserNumber()
 {
     return session().user().number;
 }
-int CurrentUserBit(); ///< the user's bit in "@P"; 0 while nobody is logged on
+int CurrentUserBit(); ///< the user's bit in "@P"; 0 while nobody is logged on, and for users behind the 32nd
 inline bool IsAdministrator()
 {
     return session().user().administrator;

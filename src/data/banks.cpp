@@ -2,7 +2,7 @@
 
 #include "base/accounts.h"
 #include "base/text.h"
-#include <QScopeGuard>
+#include "core/addressfields.h"
 
 static const QStringList officeAccounts{"CIT", "VAT", "PIT", "INNE"};
 
@@ -25,20 +25,13 @@ QString bankName(const QVariant &bank)
 
 void bindAccountToBank(QzTable &table)
 {
-    const auto following = std::make_shared<bool>(false); // each sets the other once
-    const auto follow = [following](Field &field, const QVariant &value) {
-        if (std::exchange(*following, true))
-            return;
-        const auto done = qScopeGuard([&] { *following = false; });
-        field.setValue(value);
-    };
     table["Konto"].onChange +=
-        [&table, follow](const Field &account) { follow(table["@IBank"], bankOfAccount(account.asString())); };
-    table["@IBank"].onChange += [&table, follow](const Field &bank) {
+        [&table](const Field &account) { table["@IBank"].setValue(bankOfAccount(account.asString())); };
+    table["@IBank"].onChange += [&table](const Field &bank) {
         const QString number =
             database().value(R"(SELECT "Nr banku" FROM bin."BANK" WHERE "@I"=?1)", {bank.value()}).toString();
         if (!number.isEmpty() && bankNumberOf(table["Konto"].asString()) != number.left(8))
-            follow(table["Konto"], number);
+            table["Konto"] = number;
     };
 }
 
@@ -53,23 +46,16 @@ QVariant bankOfTaxOffice(const Dataset &office, const QString &account)
 
 namespace {
 
-/// A column that names rows of the dictionary.
-struct Reference {
-    const char *table;
-    const char *column;
-    const char *condition = "1";
-};
-
-/// In every folder that has these tables: the dictionaries belong to all firms.
-QSet<int> keysInUse(std::initializer_list<Reference> references)
+/// In every folder that has tables with such references: the dictionary belongs to all firms.
+QSet<int> keysInUse(const QString &dictionary)
 {
     QSet<int> used;
     for (const QString &folder : QStringList(database().installationFolder()) + firmFolders())
-        for (const auto &[table, column, condition] : references)
-            if (database().tableExists(folder, table))
-                for (const QVariantList &row :
-                     database().select(QString(R"(SELECT DISTINCT "%1" FROM %2."%3" WHERE %4)")
-                                           .arg(column, database().schema(folder), table, condition)))
+        for (const Reference &reference : Catalogue::instance().referencesTo(dictionary))
+            if (database().tableExists(folder, reference.table))
+                for (const QVariantList &row : database().select(
+                         QString(R"(SELECT DISTINCT "%1" FROM %2."%3" WHERE %4)")
+                             .arg(reference.column, database().schema(folder), reference.table, reference.when)))
                     used << row[0].toInt();
     return used;
 }
@@ -78,13 +64,12 @@ QSet<int> keysInUse(std::initializer_list<Reference> references)
 
 QSet<int> banksInUse()
 {
-    return keysInUse({{"BANKACC", "@IBank"}, {"URZSKARB", "@IBank"}, {"KONTRAH", "@IB"}, {"OWNERS", "@IBank"}});
+    return keysInUse("BANK");
 }
 
 QSet<int> taxOfficesInUse()
 {
-    return keysInUse(
-        {{"FIRM", "@IUrzad"}, {"OWNERS", "@IUrządSkarbowy"}, {"NPRZELEW", "@IOdbiorca", R"("@Kontrahent" IS NOT 1)"}});
+    return keysInUse("URZSKARB");
 }
 
 TdtmBanks::TdtmBanks() : DataModule("dtmBanks")
@@ -109,6 +94,11 @@ void TdtmBanks::bindTaxOffices()
     office.on.newRecord += [&office] {
         if (!office.FillFromBuffer)
             office["Domyślny"] = int(officeAccounts.indexOf("VAT"));
+    };
+    office.on.beforePost += [&office] {
+        for (const QString &kind : officeAccounts)
+            if (office[kind].value() != office[kind].oldValue())
+                CheckBankAccountField(office, kind, "Lk" + kind);
     };
     office.on.calcFields += [&office] {
         for (const QString &kind : officeAccounts)

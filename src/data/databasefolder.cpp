@@ -106,8 +106,10 @@ static void fillDatabase(Database &database)
         return key;
     };
     const int administrators = administratorsGroup(database, database.nextKey(database.installationFolder(), "RIGHTS"));
+    const UsesCountedByHand counted(database);
     add("USERS", R"("Nazwa","@IRights","Symbol","@InUse","@PassChange","@ForceEnd")",
         {"ADMIN", administrators, "1", false, false, false});
+    database.exec(R"(UPDATE bin."RIGHTS" SET "@UC"=1 WHERE "@I"=?1)", {administrators});
     add("KRAJ", R"("Nazwa","Kod")", {"Polska", "PL"});
     const int zloty = add("WALUTY", R"("NAZWA_NUM")", {0});
     add("WALPOZ", R"("@I_WALUTY","KURS")", {zloty, 1.0});

@@ -107,7 +107,7 @@ void fillOffice(QzTable &row, const LibraryOffice &office)
     for (const auto &[column, value] : office.others)
         row[column] = value;
     row["@IBank"].setValue(bankOfTaxOffice(row, {}));
-    if (row["Domyślny"].asInteger() == 0)
+    if (row["Domyślny"].isNull()) // 0 is somebody's choice: CIT
         row["Domyślny"] = 1; // VAT
 }
 

@@ -90,10 +90,10 @@ void TRDM::bindGroups()
             RightsT[module.right].onChange += [this, &module](Field &) { switchChanged(module); };
         RightsT["GO_PR"].onGetText = [](const Field &field, bool) { return field.asBoolean() ? "X" : QString(); };
     };
-    RightsT.on.beforeInsert += [this] { m_tableRights.clear(); };
+    RightsT.on.beforeInsert += [this] { forgetTableRights(); };
     RightsT.on.newRecord += [this] { newGroup(); };
     RightsT.on.beforeEdit += [this] {
-        m_tableRights.clear();
+        forgetTableRights();
         if (RightsT["NAZWA"].asString() == administrators)
             refuse("Nie wolno zmieniać właściwości grupy \"Administratorzy\"");
     };
@@ -113,8 +113,13 @@ void TRDM::bindGroups()
 
 void TRDM::newGroup()
 {
-    if (RightsT.FillFromBuffer)
+    if (RightsT.FillFromBuffer) {
+        m_copiedGroup = RightsT.CopiedId();
+        for (const ModuleSwitch &module : moduleSwitches()) // should that group be gone
+            if (database().value(R"(SELECT 1 FROM bin."TBRIGHTS" WHERE "@I_WZOR"=?1)", {m_copiedGroup}).isNull())
+                switchChanged(module);
         return;
+    }
     RightsT["NAD"] = true;
     RightsT["PRZELEWY"] = int(AccessLevel::Correct);
     for (const ModuleSwitch &module : moduleSwitches())
@@ -169,8 +174,20 @@ void TRDM::setTableRights(const QString &table, bool moduleOpen)
     m_tableRights[rightsNameOf(table)] = tableRightsAt(level, moduleOpen);
 }
 
+void TRDM::forgetTableRights()
+{
+    m_tableRights.clear();
+    m_copiedGroup = 0;
+}
+
 void TRDM::writeTableRights()
 {
+    if (m_copiedGroup != 0)
+        database().exec(
+            R"(INSERT INTO bin."TBRIGHTS"("@I","@I_WZOR","TABLENAME","F6","F7","F8","F6A","F8A","F","FILTR")
+               SELECT next_key('bin','TBRIGHTS'),?1,"TABLENAME","F6","F7","F8","F6A","F8A","F","FILTR"
+               FROM bin."TBRIGHTS" WHERE "@I_WZOR"=?2)",
+            {RightsT["@I"].value(), m_copiedGroup});
     createMissingTableRights();
     for (const auto &[name, rights] : m_tableRights)
         database().exec(

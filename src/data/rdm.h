@@ -28,6 +28,8 @@ private:
     void switchChanged(const ModuleSwitch &module);
     void setTableRights(const QString &table, bool moduleOpen);
     void writeTableRights();
+    void forgetTableRights();
 
     std::map<QString, TableRights> m_tableRights; ///< by rights name: what the edit in progress changes
+    int m_copiedGroup = 0; ///< whose rights on tables the new group starts with
 };

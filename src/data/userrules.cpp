@@ -50,8 +50,15 @@ static QVariant administratorsGroup()
 static void ensureAdministrator()
 {
     const QVariant group = administratorsGroup();
-    if (!database().value(R"(SELECT 1 FROM bin."USERS" WHERE "@I"=1 AND ifnull("@IRights",0)<>?1)", {group}).isNull())
-        database().exec(R"(UPDATE bin."USERS" SET "@IRights"=?1 WHERE "@I"=1)", {group});
+    if (database().value(R"(SELECT 1 FROM bin."USERS" WHERE "@I"=1 AND ifnull("@IRights",0)<>?1)", {group}).isNull())
+        return;
+    QzTable users("USERS");
+    users.SetSilentFlags(true);
+    users.open();
+    users.locate("@I", {1});
+    users.edit();
+    users["@IRights"].setValue(group);
+    users.post();
 }
 
 static void requireAdministrator()

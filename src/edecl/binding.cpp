@@ -44,9 +44,9 @@ const XmlNode &XmlNode::operator=(const QString &text) const
         return *this;
     }
     if (m_type->value != Value::Text)
-        throw Error(ErrorKind::TypeMismatch, m_type->name + " takes a number, not \"" + text + '"');
+        throw SystemError(ErrorKind::TypeMismatch, m_type->name + " takes a number, not \"" + text + '"');
     if (!m_type->children.empty())
-        throw Error(ErrorKind::TypeMismatch, "Element does not contain a single text node");
+        throw SystemError(ErrorKind::TypeMismatch, "Element does not contain a single text node");
     m_element->text = text;
     return *this;
 }
@@ -55,9 +55,9 @@ const XmlNode &XmlNode::operator=(qint64 number) const
 {
     const bool isSmall = m_type->value == Value::SmallInteger;
     if (!m_attribute.isEmpty() || m_type->value == Value::Text)
-        throw Error(ErrorKind::TypeMismatch, m_type->name + " takes a text, not a number");
+        throw SystemError(ErrorKind::TypeMismatch, m_type->name + " takes a text, not a number");
     if (number < (isSmall ? -128 : 0) || number > (isSmall ? 127 : std::numeric_limits<quint32>::max()))
-        throw Error(ErrorKind::InvalidInteger, m_type->name + " cannot hold " + QString::number(number));
+        throw SystemError(ErrorKind::InvalidInteger, m_type->name + " cannot hold " + QString::number(number));
     m_element->text = QString::number(number);
     return *this;
 }
@@ -67,7 +67,7 @@ QString XmlNode::text() const
     if (!m_attribute.isEmpty())
         return m_element->attribute(m_attribute);
     if (!m_element->children.empty())
-        throw Error(ErrorKind::TypeMismatch, "Element does not contain a single text node");
+        throw SystemError(ErrorKind::TypeMismatch, "Element does not contain a single text node");
     return m_element->text;
 }
 
@@ -76,7 +76,7 @@ qint64 XmlNode::number() const
     bool ok = false;
     const qint64 number = text().toLongLong(&ok);
     if (!ok)
-        throw Error(ErrorKind::InvalidInteger, '\'' + text() + "' is not a valid integer value");
+        throw SystemError(ErrorKind::InvalidInteger, '\'' + text() + "' is not a valid integer value");
     return number;
 }
 

@@ -4,6 +4,7 @@
 #include "base/polish.h"
 #include <QDir>
 #include <QFile>
+#include <QRegularExpression>
 
 namespace {
 
@@ -92,10 +93,7 @@ Catalogue::Catalogue()
         table.key = table.column(QStringLiteral("@I")) ? QStringLiteral("@I") : table.columns.value(0).name;
     }
     shareValues();
-    for (TableDef &table : m_tables)
-        for (LookupDef &lookup : table.lookups)
-            if (const TableDef *from = find(lookup.from))
-                lookup.fromKey = from->key;
+    resolveLookups();
 }
 
 void Catalogue::read(const QString &text)
@@ -137,10 +135,9 @@ void Catalogue::readTableLine(const QString &line, TableDef &table)
     } else if (first.startsWith(QLatin1String("lookup "))) {
         LookupDef lookup;
         lookup.name = first.mid(7).trimmed();
-        lookup.from = parts.value(1).section(u'.', 0, 0);
+        lookup.key = parts.value(1).section(u'.', 0, 0);
         lookup.result = parts.value(1).section(u'.', 1);
-        lookup.key = parts.value(2);
-        lookup.label = parts.value(3);
+        lookup.label = parts.value(2);
         table.lookups.append(lookup);
     } else {
         ColumnDef column;
@@ -150,8 +147,55 @@ void Catalogue::readTableLine(const QString &line, TableDef &table)
         column.aliases = names.mid(1);
         readType(parts.value(1), column);
         column.label = parts.value(2);
+        readReference(parts.value(3), table, column);
         (calculated ? table.calculated : table.columns).append(column);
     }
+}
+
+/// "=> BANK: note", or "-> KONTRAH if @Kontrahent else URZSKARB: note"
+void Catalogue::readReference(const QString &note, const TableDef &table, ColumnDef &column)
+{
+    static const QRegularExpression form(QStringLiteral("^([-=])> (\\w+)(?: if (\\S+) else (\\w+))?"));
+    if (column.name == QLatin1String("@F6") || column.name == QLatin1String("@F7"))
+        column.refersTo = QStringLiteral("USERS");
+    const QRegularExpressionMatch told = form.match(note);
+    if (!told.hasMatch())
+        return;
+    column.refersTo = told.captured(2);
+    column.isCounted = told.captured(1) == QLatin1String("=");
+    Reference reference{table.name, column.name, column.refersTo, column.isCounted};
+    if (const QString other = told.captured(4); !other.isEmpty()) {
+        const QString condition = quotedName(told.captured(3));
+        m_references.append({table.name, column.name, other, column.isCounted, condition + QLatin1String(" IS NOT 1")});
+        reference.when = condition;
+    }
+    m_references.append(reference);
+}
+
+/// A lookup shows a row that one of the columns names, or that an earlier lookup does.
+void Catalogue::resolveLookups()
+{
+    for (TableDef &table : m_tables) {
+        for (LookupDef &lookup : table.lookups) {
+            const ColumnDef *key = table.column(lookup.key);
+            for (const LookupDef &earlier : std::as_const(table.lookups))
+                if (const TableDef *from = earlier.name == lookup.key ? find(earlier.from) : nullptr)
+                    key = from->column(earlier.result);
+            if (const TableDef *from = key ? find(key->refersTo) : nullptr) {
+                lookup.from = from->name;
+                lookup.fromKey = from->key;
+            }
+        }
+    }
+}
+
+QList<Reference> Catalogue::referencesTo(const QString &master) const
+{
+    QList<Reference> found;
+    for (const Reference &reference : m_references)
+        if (reference.master == master)
+            found.append(reference);
+    return found;
 }
 
 /// Fills in the texts that a column takes from another one.

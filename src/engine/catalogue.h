@@ -33,6 +33,17 @@ struct ColumnDef {
     bool required = false;
     QStringList values{}; ///< texts of a coded smallint, by value; empty when it is not coded
     QStringList aliases{}; ///< other names that stored filters and queries use
+    QString refersTo{}; ///< the table whose rows it names by their key
+    bool isCounted = false; ///< these rows count the uses that this column makes of them
+};
+
+/// `column` of `table` names rows of `master` by their key.
+struct Reference {
+    QString table{};
+    QString column{};
+    QString master{};
+    bool counted = false; ///< "@UC" of the master's row tells how many do; one that is in use can't be deleted
+    QString when = QStringLiteral("1"); ///< SQL: in which rows the column means this master
 };
 
 struct IndexDef {
@@ -49,7 +60,7 @@ struct LookupDef {
     QString name{};
     QString from{};
     QString key{};
-    QString fromKey{}; ///< the key of `from`, when it is not told
+    QString fromKey{};
     QString result{};
     QString label{};
 };
@@ -83,12 +94,14 @@ private:
 ///       Nr dowodu | text 40 ! | title | note      a column; "!": required
 ///       Typ | smallint                            the next line holds the texts of a coded number,
 ///         = Sprzedaż; Zakup; Inny                 "= as KSIEGPOZ.Vat%" takes them from another column
+///       @IBank | integer | title | => BANK: note  names a row of BANK, which counts its uses; "->": uncounted
 ///       index wg Nazwy | Nazwa; @I | unique nocase descending
-///       lookup Bank | BANK.Nazwa | @IBank | title
+///       lookup Bank | @IBank.Nazwa | title        the name of that row
 ///       calc Dni | integer | title | note
 ///
-/// The first column named "@I" is the key; in a table without one the first column is. What new rows start with is
-/// told in the notes and done by the tables' owners. After a change raise `schemaVersion`: files are upgraded then.
+/// The first column named "@I" is the key; in a table without one the first column is. "@F6" and "@F7" name users. What
+/// new rows start with is told in the notes and done by the tables' owners. After a change raise `schemaVersion`: files
+/// are upgraded then.
 class Catalogue {
 public:
     static const Catalogue &instance();
@@ -96,6 +109,8 @@ public:
     /// Finds "KSIEGA", "ksiega" and "Ksiega.db". Null when there is no such table.
     const TableDef *find(const QString &table) const;
     const QList<TableDef> &tables() const { return m_tables; }
+    const QList<Reference> &references() const { return m_references; }
+    QList<Reference> referencesTo(const QString &master) const;
     int schemaVersion() const { return m_version; }
 
     static FieldType typeOf(const QString &word); ///< "currency"; throws for an unknown one
@@ -105,9 +120,12 @@ private:
     Catalogue();
     void read(const QString &text);
     void readTableLine(const QString &line, TableDef &table);
+    void readReference(const QString &note, const TableDef &table, ColumnDef &column);
     void shareValues();
+    void resolveLookups();
 
     QList<TableDef> m_tables;
+    QList<Reference> m_references;
     QHash<QString, int> m_places;
     int m_version = 3;
 };

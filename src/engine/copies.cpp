@@ -16,6 +16,11 @@ void copyTablesTo(Database &database, const QString &folder, const QString &file
     target.takeContentsOf(source);
 }
 
+void startWithTablesOf(Database &database, const QString &model, const QString &folder)
+{
+    copyTablesTo(database, model, databaseFile(folder));
+}
+
 void takeTablesFrom(Database &database, const QString &folder, const QString &file)
 {
     const AloneInDatabase alone(database);

@@ -11,6 +11,16 @@ QString cleanFolder(const QString &folder)
     return QFileInfo::exists(path) ? path : findPath(path);
 }
 
+UsesCountedByHand::UsesCountedByHand(Database &database) : m_database(database)
+{
+    ++database.d().usesByHand;
+}
+
+UsesCountedByHand::~UsesCountedByHand()
+{
+    --m_database.d().usesByHand;
+}
+
 Database::Database(const QString &root) : Database(root, false)
 {
 }
@@ -75,7 +85,8 @@ void Database::setFirmFolder(const QString &folder)
         return;
     for (const auto &file : m_d->attached) {
         if (file->tables > 0 && (file->schema == QLatin1String("firm") || file->folder == path))
-            throw Error(ErrorKind::TableBusy, QStringLiteral("Table is busy\r\nFile: ") + databaseFile(file->folder));
+            throw SystemError(ErrorKind::TableBusy,
+                              QStringLiteral("Table is busy\r\nFile: ") + databaseFile(file->folder));
     }
     if (!m_d->firmFolder.isEmpty()) {
         m_d->firmFolder.clear();
@@ -144,10 +155,10 @@ AloneInDatabase::~AloneInDatabase()
 
 QString Database::schema(const QString &folder)
 {
-    if (const auto *file = m_d->find(folder))
+    if (const auto *file = m_d->findPresent(folder))
         return file->schema;
     const QString path = cleanFolder(folder);
-    if (const auto *file = m_d->find(path))
+    if (const auto *file = m_d->findPresent(path))
         return file->schema;
     return m_d->attachOther(path);
 }
@@ -169,6 +180,10 @@ bool Database::tableExists(const QString &folder, const QString &table)
 int Database::exec(const QString &sql, const QVariantList &values)
 {
     Statement statement(*this, sql);
+    if (!statement.uncounted().isEmpty() && m_d->usesByHand == 0)
+        throw SystemError(ErrorKind::InvalidSql,
+                          QStringLiteral("SQL passes the use counters: ") + statement.uncounted()
+                              + QStringLiteral("\r\n") + sql);
     for (int i = 0; i < values.size(); ++i) {
         const bool emptyText = values[i].typeId() == QMetaType::QString && values[i].toString().isEmpty();
         statement.bind(i + 1, emptyText ? QVariant() : values[i]);

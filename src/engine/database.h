@@ -50,7 +50,8 @@ public:
     /// One statement with bound values (?1, ?2 … or in order); answers the rows changed. Names are double-quoted,
     /// tables always with their schema: `UPDATE firm."KSIEGA" SET "@P"=?1 WHERE "@I"=?2`. An empty text is written as
     /// null, as fields do. Runs in a transaction of its own when there is none. New rows take their key from `nextKey`,
-    /// in SQL `next_key('firm','KSIEGA')`.
+    /// in SQL `next_key('firm','KSIEGA')`. Uses that other rows count are written by `QzTable`: changing a counted
+    /// reference here, or deleting rows that have one, is an error outside of `UsesCountedByHand`.
     int exec(const QString &sql, const QVariantList &values = {});
     /// The rows of a SELECT, read to the end at once. Numbers come as int, qint64 or double, dates as ISO text.
     QList<QVariantList> select(const QString &sql, const QVariantList &values = {});
@@ -78,6 +79,19 @@ public:
 private:
     Database(const QString &root, bool create);
     std::unique_ptr<Private> m_d;
+};
+
+/// While it lives, SQL may change references that are counted: for code that settles the use counters ("@UC") itself,
+/// or has them all counted anew.
+class UsesCountedByHand {
+public:
+    explicit UsesCountedByHand(Database &database);
+    ~UsesCountedByHand();
+    UsesCountedByHand(const UsesCountedByHand &) = delete;
+    UsesCountedByHand &operator=(const UsesCountedByHand &) = delete;
+
+private:
+    Database &m_database;
 };
 
 /// The database for this process alone while it lives: for repairs, packing, changes to tables. Throws TableBusy with

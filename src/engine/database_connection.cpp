@@ -1,6 +1,7 @@
 #include "engine/database_p.h"
 
 #include "base/files.h"
+#include "engine/countedwrites.h"
 #include <QDir>
 #include <QFileInfo>
 #include <QUrl>
@@ -23,16 +24,19 @@ int waitForLock(void *, int tries)
 }
 
 /// Notes what a new statement writes to.
-int seeAccess(void *connection, int action, const char *table, const char *, const char *schema, const char *)
+int seeAccess(void *connection, int action, const char *table, const char *column, const char *schema, const char *)
 {
-    auto *writes = static_cast<Database::Private *>(connection)->writesSeen;
-    if (writes && (action == SQLITE_INSERT || action == SQLITE_UPDATE || action == SQLITE_DELETE)) {
+    const auto &database = *static_cast<Database::Private *>(connection);
+    PreparedStatement *statement = database.preparing;
+    if (statement && (action == SQLITE_INSERT || action == SQLITE_UPDATE || action == SQLITE_DELETE)) {
         const WrittenTable written{QString::fromUtf8(schema), QString::fromUtf8(table)};
-        const bool known = std::any_of(writes->begin(), writes->end(), [&](const WrittenTable &one) {
+        const bool known = std::ranges::any_of(statement->writes, [&](const WrittenTable &one) {
             return one.schema == written.schema && one.table == written.table;
         });
         if (!known)
-            writes->push_back(written);
+            statement->writes.push_back(written);
+        if (statement->uncounted.isEmpty() && written.schema != QLatin1String("temp"))
+            statement->uncounted = uncountedUse(action, written.table, QString::fromUtf8(column), database.preparedSql);
     }
     return SQLITE_OK;
 }
@@ -75,13 +79,13 @@ QString seatsFileOf(const QString &installationFolder)
 
 Error tableMissing(const QString &place)
 {
-    return Error(ErrorKind::TableMissing, QStringLiteral("Table does not exist\r\nFile: ") + place);
+    return SystemError(ErrorKind::TableMissing, QStringLiteral("Table does not exist\r\nFile: ") + place);
 }
 
 void throwLocked(Database &database, ErrorKind kind, const QString &text, const QString &table, int seat)
 {
     const QString user = database.d().seats->name(seat);
-    Error error(kind, text + QStringLiteral("\r\nTable: ") + table + QStringLiteral("\r\nUser: ") + user);
+    SystemError error(kind, text + QStringLiteral("\r\nTable: ") + table + QStringLiteral("\r\nUser: ") + user);
     error.table = table;
     error.user = user;
     throw error;
@@ -183,6 +187,20 @@ Database::Private::Attached *Database::Private::find(const QString &folder)
     return nullptr;
 }
 
+/// A firm that is not the current one may have been deleted by another computer, and a new one made under its number.
+/// The old file can still be read then, and written to.
+Database::Private::Attached *Database::Private::findPresent(const QString &folder)
+{
+    Attached *file = find(folder);
+    if (!file || file->tables > 0 || file->schema == QLatin1String("bin") || file->schema == QLatin1String("firm"))
+        return file;
+    int replaced = 0;
+    sqlite3_file_control(handle, file->schema.toUtf8().constData(), SQLITE_FCNTL_HAS_MOVED, &replaced);
+    if (replaced)
+        detach(QString(file->schema)); // a copy: its own goes with it
+    return replaced ? nullptr : file;
+}
+
 Database::Private::Attached &Database::Private::bySchema(const QString &schema)
 {
     for (const auto &one : attached)
@@ -211,15 +229,25 @@ PreparedStatement *Database::Private::prepared(const QString &sql)
     return found;
 }
 
+/// CREATE, DROP and the like write to SQLite's own tables.
+static bool changesSchema(const std::vector<WrittenTable> &writes)
+{
+    return std::ranges::any_of(
+        writes, [](const WrittenTable &written) { return written.table.startsWith(QLatin1String("sqlite_")); });
+}
+
 std::unique_ptr<PreparedStatement> Database::Private::prepare(const QString &sql)
 {
     auto statement = std::make_unique<PreparedStatement>();
     const QByteArray utf8 = sql.toUtf8();
     const char *rest = nullptr;
-    writesSeen = &statement->writes;
+    preparing = statement.get();
+    preparedSql = sql;
     const int result = sqlite3_prepare_v3(handle, utf8.constData(), int(utf8.size()) + 1, SQLITE_PREPARE_PERSISTENT,
                                           &statement->handle, &rest);
-    writesSeen = nullptr;
+    preparing = nullptr;
+    if (changesSchema(statement->writes)) // a table that is dropped goes with its counters
+        statement->uncounted.clear();
     if (result != SQLITE_OK)
         throwSqlError(q, result, sql);
     if (!statement->handle || !QByteArray(rest).trimmed().isEmpty())
@@ -232,13 +260,6 @@ void Database::Private::execute(const char *sql)
     const int result = sqlite3_exec(handle, sql, nullptr, nullptr, nullptr);
     if (result != SQLITE_OK)
         throwSqlError(q, result, QString::fromUtf8(sql));
-}
-
-/// SQLite counts the rows that a statement changes, but not what happens to tables.
-static bool changesSchema(const Statement &statement)
-{
-    return std::any_of(statement.writes().begin(), statement.writes().end(),
-                       [](const WrittenTable &table) { return table.table.startsWith(QLatin1String("sqlite_")); });
 }
 
 int Database::Private::run(Statement &statement)
@@ -259,7 +280,7 @@ int Database::Private::run(Statement &statement)
     while (statement.step()) { }
     const bool changedRows = sqlite3_total_changes64(handle) != changesBefore;
     for (const WrittenTable &written : statement.writes())
-        if (changedRows || changesSchema(statement))
+        if (changedRows || changesSchema(statement.writes())) // SQLite counts rows only
             noteWrite(written);
     return int(sqlite3_changes64(handle));
 }
@@ -301,7 +322,7 @@ void throwSqlError(Database &database, int code, const QString &sql)
 void throwSqlError(int code, const QString &detail, const QString &file, const QString &sql)
 {
     if (code == SQLITE_CORRUPT_INDEX)
-        throw Error(ErrorKind::IndexOutOfDate, QStringLiteral("Index is out of date\r\nFile: ") + file);
+        throw SystemError(ErrorKind::IndexOutOfDate, QStringLiteral("Index is out of date\r\nFile: ") + file);
     if (code == SQLITE_READONLY_DBMOVED)
         throw Error(ErrorKind::FileError, QStringLiteral("Błąd dostępu do pliku %1 (%2)").arg(file, detail));
     // SQLite has no code for these two faults in the head of a file.
@@ -309,7 +330,7 @@ void throwSqlError(int code, const QString &detail, const QString &file, const Q
         || detail.startsWith(QLatin1String("attached databases must use the same text encoding"));
     switch (badHead ? SQLITE_NOTADB : code & 0xFF) {
     case SQLITE_CONSTRAINT: {
-        Error error(ErrorKind::KeyViolation, QStringLiteral("Key violation"));
+        SystemError error(ErrorKind::KeyViolation, QStringLiteral("Key violation"));
         const QString columns = detail.section(QLatin1String(": "), 1); // "KSIEGA.Lp, KSIEGA.Rok"
         error.table = columns.section(u'.', 0, 0);
         error.field = columns.section(u',', 0, 0).section(u'.', 1);
@@ -317,14 +338,14 @@ void throwSqlError(int code, const QString &detail, const QString &file, const Q
     }
     case SQLITE_BUSY:
     case SQLITE_LOCKED:
-        throw Error(ErrorKind::FileLocked, QStringLiteral("File is locked\r\nFile: ") + file);
+        throw SystemError(ErrorKind::FileLocked, QStringLiteral("File is locked\r\nFile: ") + file);
     case SQLITE_FULL:
-        throw Error(ErrorKind::DiskFull, QStringLiteral("Brak miejsca na dysku: ") + file);
+        throw SystemError(ErrorKind::DiskFull, QStringLiteral("Brak miejsca na dysku: ") + file);
     case SQLITE_READONLY:
-        throw Error(ErrorKind::ReadOnlyFile, QStringLiteral("Zbiór jest tylko do odczytu: ") + file);
+        throw SystemError(ErrorKind::ReadOnlyFile, QStringLiteral("Zbiór jest tylko do odczytu: ") + file);
     case SQLITE_CORRUPT:
     case SQLITE_NOTADB:
-        throw Error(ErrorKind::Corrupt, QStringLiteral("Corrupt table/index header\r\nFile: ") + file);
+        throw SystemError(ErrorKind::Corrupt, QStringLiteral("Corrupt table/index header\r\nFile: ") + file);
     case SQLITE_CANTOPEN:
     case SQLITE_IOERR:
     case SQLITE_PERM:
@@ -332,6 +353,6 @@ void throwSqlError(int code, const QString &detail, const QString &file, const Q
     default:
         if (detail.startsWith(QLatin1String("no such table")))
             throw tableMissing(detail.section(u' ', -1));
-        throw Error(ErrorKind::InvalidSql, detail + QStringLiteral("\r\n") + sql);
+        throw SystemError(ErrorKind::InvalidSql, detail + QStringLiteral("\r\n") + sql);
     }
 }

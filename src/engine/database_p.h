@@ -46,6 +46,7 @@ struct Database::Private {
     QStringList addTables(const QString &schema); ///< those that it lacks, with their indexes
     void addColumns(const QString &schema, const QString &folder);
     Attached *find(const QString &folder);
+    Attached *findPresent(const QString &folder); ///< lets go a file that was replaced
     Attached &bySchema(const QString &schema);
     void pin(const QString &schema, int by) { bySchema(schema).tables += by; }
 
@@ -77,10 +78,12 @@ struct Database::Private {
     std::unique_ptr<LockFile> use; ///< shared by all who work here, exclusive for `AloneInDatabase`
     std::unique_ptr<LockFile> firmUse; ///< the current firm is in use
     bool alone = false;
+    int usesByHand = 0; ///< guards in force
 
     std::vector<std::unique_ptr<Attached>> attached;
     std::unordered_map<QString, std::unique_ptr<PreparedStatement>> cache;
-    std::vector<WrittenTable> *writesSeen = nullptr; ///< where the authorizer notes what a new statement writes to
+    PreparedStatement *preparing = nullptr; ///< where the authorizer notes what a new statement writes to
+    QString preparedSql;
     quint64 clock = 0; ///< for the order of use
 
     int depth = 0;

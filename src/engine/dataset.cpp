@@ -18,19 +18,20 @@ Dataset::~Dataset()
 void Dataset::checkActive() const
 {
     if (!active())
-        throw Error(ErrorKind::General, QStringLiteral("Cannot perform this operation on a closed dataset: ") + name);
+        throw SystemError(ErrorKind::General,
+                          QStringLiteral("Cannot perform this operation on a closed dataset: ") + name);
 }
 
 void Dataset::checkClosed() const
 {
     if (active())
-        throw Error(QStringLiteral("Cannot perform this operation on an open dataset"));
+        throw SystemError(ErrorKind::General, QStringLiteral("Cannot perform this operation on an open dataset"));
 }
 
 void Dataset::checkModifiable() const
 {
     if (!canModify())
-        throw Error(ErrorKind::ReadOnlyDataset, QStringLiteral("Cannot modify a read-only dataset"));
+        throw SystemError(ErrorKind::ReadOnlyDataset, QStringLiteral("Cannot modify a read-only dataset"));
 }
 
 // --- Opening and closing
@@ -328,7 +329,7 @@ void Dataset::checkRequired() const
     for (const auto &field : m_fields) {
         if (!field->required || field->readOnly || field->kind() != Field::Kind::Data || !field->isNull())
             continue;
-        Error error(ErrorKind::FieldRequired, QStringLiteral("Field '%1' must have a value").arg(field->name()));
+        SystemError error(ErrorKind::FieldRequired, QStringLiteral("Field '%1' must have a value").arg(field->name()));
         error.field = field->name();
         throw error;
     }
@@ -338,7 +339,7 @@ void Dataset::post()
 {
     checkActive();
     if (!isEditing())
-        throw Error(ErrorKind::General, QStringLiteral("Dataset not in edit or insert mode: ") + name);
+        throw SystemError(ErrorKind::General, QStringLiteral("Dataset not in edit or insert mode: ") + name);
     if (!m_d->finishing)
         notify(DataEvent::UpdateRecord);
     for (Dataset *detail : std::vector(m_d->details))
@@ -389,7 +390,7 @@ void Dataset::remove()
     finishEdit();
     checkModifiable();
     if (isEmpty())
-        throw Error(ErrorKind::General, QStringLiteral("Cannot perform this operation on an empty dataset"));
+        throw SystemError(ErrorKind::General, QStringLiteral("Cannot perform this operation on an empty dataset"));
     doBeforeDelete();
     doBeforeScroll();
     const int row = m_row;

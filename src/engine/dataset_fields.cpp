@@ -2,6 +2,7 @@
 #include "engine/values.h"
 
 #include <QScopeGuard>
+#include <QScopedValueRollback>
 
 // The fields of a dataset and the values behind them: stored, typed, calculated, looked up.
 
@@ -11,7 +12,7 @@ Field &Dataset::operator[](const QString &fieldName) const
 {
     if (Field *field = findField(fieldName))
         return *field;
-    Error error(ErrorKind::General, QStringLiteral("%1: Field '%2' not found").arg(name, fieldName));
+    SystemError error(ErrorKind::General, QStringLiteral("%1: Field '%2' not found").arg(name, fieldName));
     error.field = fieldName;
     throw error;
 }
@@ -155,14 +156,16 @@ void Dataset::setFieldValue(Field &field, const QVariant &value)
 {
     if (field.kind() != Field::Kind::Data) {
         if (field.kind() == Field::Kind::Lookup || !m_d->computing)
-            throw Error(ErrorKind::ReadOnlyField, QStringLiteral("Trying to modify read-only field: ") + field.name());
+            throw SystemError(ErrorKind::ReadOnlyField,
+                              QStringLiteral("Trying to modify read-only field: ") + field.name());
         m_d->computing->values[size_t(field.index())] = value;
         return;
     }
     if (!isTypedRow())
-        throw Error(ErrorKind::General, QStringLiteral("Dataset not in edit or insert mode: ") + name);
+        throw SystemError(ErrorKind::General, QStringLiteral("Dataset not in edit or insert mode: ") + name);
     if (field.readOnly || field.type() == FieldType::Autoinc) {
-        Error error(ErrorKind::ReadOnlyField, QStringLiteral("Trying to modify read-only field: ") + field.name());
+        SystemError error(ErrorKind::ReadOnlyField,
+                          QStringLiteral("Trying to modify read-only field: ") + field.name());
         error.field = field.name();
         throw error;
     }
@@ -180,7 +183,10 @@ void Dataset::setFieldValue(Field &field, const QVariant &value)
         setTyped(field, value);
     }
     m_modified = true;
-    field.onChange(field);
+    if (field.onChange && !field.m_changing) { // rules may set each other's fields
+        const QScopedValueRollback changing(field.m_changing, true);
+        field.onChange(field);
+    }
     notify(DataEvent::FieldChanged, &field);
 }
 

@@ -170,7 +170,7 @@ void Field::setText(const QString &text)
             return;
         }
     }
-    Error error(ErrorKind::InvalidValue, QStringLiteral("Invalid value for field '%1': %2").arg(label(), typed));
+    SystemError error(ErrorKind::InvalidValue, QStringLiteral("Invalid value for field '%1': %2").arg(label(), typed));
     error.field = m_name;
     throw error;
 }

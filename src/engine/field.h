@@ -11,7 +11,7 @@ class Dataset;
 
 /// One column of a dataset, reading and writing its current row. Null is not 0, but reads as 0, "", false or a null
 /// date. Writing needs the dataset in edit or insert, cuts texts that are too long, runs `onValidate`, then `onChange`
-/// (also when the value stays the same), and recomputes the calculated fields.
+/// (also when the value stays the same, but never inside itself), and recomputes the calculated fields.
 class Field {
 public:
     enum class Kind { Data, Calculated, Lookup };
@@ -94,4 +94,5 @@ private:
     int m_size;
     int m_index = -1;
     int m_column = -1;
+    bool m_changing = false; ///< `onChange` runs
 };

@@ -29,7 +29,7 @@ void releaseFirmFolder(Database &database, const QString &folder)
     const QString path = cleanFolder(folder);
     const auto *own = database.d().find(path);
     if (own && (own->tables > 0 || path == database.firmFolder()))
-        throw Error(ErrorKind::TableBusy, QStringLiteral("Table is busy\r\nFile: ") + databaseFile(path));
+        throw SystemError(ErrorKind::TableBusy, QStringLiteral("Table is busy\r\nFile: ") + databaseFile(path));
     if (own)
         database.d().detach(QString(own->schema));
     if (!pathExists(path))

@@ -29,11 +29,11 @@ KeyCounters::~KeyCounters()
 qint64 KeyCounters::take(const QString &table, qint64 floor, int count)
 {
     const auto fail = [&] {
-        throw Error(errno == EROFS || errno == EACCES ? ErrorKind::ReadOnlyFile
-                        : errno == ENOSPC             ? ErrorKind::DiskFull
-                                                      : ErrorKind::FileError,
-                    QStringLiteral("Nie można nadać klucza nowej pozycji: ") + m_path + QStringLiteral(" (")
-                        + QString::fromLocal8Bit(std::strerror(errno)) + u')');
+        throw SystemError(errno == EROFS || errno == EACCES ? ErrorKind::ReadOnlyFile
+                              : errno == ENOSPC             ? ErrorKind::DiskFull
+                                                            : ErrorKind::FileError,
+                          QStringLiteral("Nie można nadać klucza nowej pozycji: ") + m_path + QStringLiteral(" (")
+                              + QString::fromLocal8Bit(std::strerror(errno)) + u')');
     };
     if (m_file < 0)
         m_file = ::open(m_path.toUtf8().constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);

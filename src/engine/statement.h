@@ -22,6 +22,7 @@ struct PreparedStatement {
 
     sqlite3_stmt *handle = nullptr;
     std::vector<WrittenTable> writes;
+    QString uncounted; ///< see engine/countedwrites.h
     bool inUse = false;
     quint64 lastUse = 0;
 };
@@ -48,6 +49,7 @@ public:
 
     sqlite3_stmt *handle() const { return m_prepared->handle; }
     const std::vector<WrittenTable> &writes() const { return m_prepared->writes; }
+    const QString &uncounted() const { return m_prepared->uncounted; }
 
 private:
     Database &m_database;

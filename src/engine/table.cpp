@@ -263,7 +263,7 @@ void Table::setIndexName(const QString &name)
     const auto index =
         std::find_if(known.begin(), known.end(), [&](const IndexDef &one) { return samePolishText(one.name, wanted); });
     if (index == known.end())
-        throw Error(QStringLiteral("Index does not exist\r\nIndex: ") + wanted);
+        throw SystemError(ErrorKind::General, QStringLiteral("Index does not exist\r\nIndex: ") + wanted);
     finishEdit();
     m_t->indexName = index->name;
     m_t->orderFields.clear();
@@ -276,7 +276,7 @@ void Table::setIndexFieldNames(const QString &fields)
     for (const QString &field : fields.split(u';', Qt::SkipEmptyParts)) {
         const ColumnDef *column = m_t->column(field);
         if (!column)
-            throw Error(QStringLiteral("%1: Field '%2' not found").arg(m_t->name, field));
+            throw SystemError(ErrorKind::General, QStringLiteral("%1: Field '%2' not found").arg(m_t->name, field));
         names.append(column->name);
     }
     if (names == m_t->orderFields && m_t->indexName.isEmpty())

@@ -177,7 +177,7 @@ void Translator::value(const SqlToken &text)
                 : column->type == FieldType::Date ? moment.toDate().toString(Qt::ISODate)
                                                   : moment.toTime().toString(Qt::ISODate);
         } catch (const Error &) {
-            Error error(ErrorKind::TypeMismatch, QStringLiteral("Type mismatch in expression: ") + text.text);
+            SystemError error(ErrorKind::TypeMismatch, QStringLiteral("Type mismatch in expression: ") + text.text);
             error.field = column->name;
             throw error;
         }

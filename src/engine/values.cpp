@@ -79,7 +79,7 @@ int bindMoment(sqlite3_stmt *statement, int place, QDate date, QTime time)
 
 [[noreturn]] void refuse(ErrorKind kind, const QString &text, const QString &fieldName)
 {
-    Error error(kind, text);
+    SystemError error(kind, text);
     error.field = fieldName;
     throw error;
 }

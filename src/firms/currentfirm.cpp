@@ -69,6 +69,22 @@ void SetCurrentFirm(int number)
     DataModules::firmChanged();
 }
 
+/// What the card of the first firm shows until the user fills it in. The first text goes into other names as well.
+static const std::pair<const char *, const char *> sampleTexts[]{
+    {"Nazwa", "Nazwa Twojej Firmy"},
+    {"Nazwa 1", "Pełna nazwa i adres"},
+    {"Nazwa 2", "Twojej Firmy"},
+    {"NazwaPelna", "Pełna nazwa Twojej Firmy: nazwa, adres, telefon ..."},
+    {"NIP", "Twój NIP"},
+    {"Regon", "Twój REGON"},
+    {"Miejscowosc", "Twoja Miejscowość"},
+};
+
+bool IsSampleText(const Field &field)
+{
+    return std::ranges::any_of(sampleTexts, [text = field.asString()](const auto &one) { return text == one.second; });
+}
+
 int CreateFirstFirm()
 {
     dataModule<TdtmFirms>(); // its rules
@@ -77,13 +93,8 @@ int CreateFirstFirm()
     const QScopedValueRollback unasked(firms.BeforePostConfirmation, false);
     try {
         firms.insert();
-        firms["Nazwa"] = "Nazwa Twojej Firmy";
-        firms["Nazwa 1"] = "Pełna nazwa i adres";
-        firms["Nazwa 2"] = "Twojej Firmy";
-        firms["NazwaPelna"] = "Pełna nazwa Twojej Firmy: nazwa, adres, telefon ...";
-        firms["NIP"] = "Twój NIP";
-        firms["Regon"] = "Twój REGON";
-        firms["Miejscowosc"] = "Twoja Miejscowość";
+        for (const auto &[field, text] : sampleTexts)
+            firms[field] = text;
         firms.post();
     } catch (...) {
         if (firms.isEditing())

@@ -3,6 +3,7 @@
 #include "core/session.h"
 #include <QList>
 
+class Field;
 class Table;
 
 /// The firms that the logged-on user's group may see, by name. A group that may not open their window works on all.
@@ -17,5 +18,6 @@ void StampLastArchive(); ///< the current firm was archived now
 
 /// The first start has a firm to begin with, whose card the user fills in. Answers its number.
 int CreateFirstFirm();
+bool IsSampleText(const Field &field); ///< still as in that card
 /// Gives the row of FIRM that is being typed the settings that a firm starts with.
 void SetFirmDefaults(Table &firm);

@@ -59,7 +59,6 @@ private:
     bool m_vatParamsChanged = false;
     bool m_windowsOutdated = false; ///< the row being posted changes what other windows are built from
     std::optional<Libraries> m_wantedLibraries; ///< what the row being posted asks for, when it is a change
-    bool m_changingKind = false; ///< kind of books and kind of taxpayer follow each other once
     QString m_keptCopy; ///< where an old folder of a new firm's number was put
     int m_deletedFirm = 0;
     UseCountChanges m_uses; ///< what the data of the firm that goes use of the installation's dictionaries

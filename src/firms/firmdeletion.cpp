@@ -11,15 +11,11 @@
 #include "core/settings.h"
 #include "engine/firmfolder.h"
 #include "firms/dtmfirms.h"
+#include "firms/firmfiles.h"
 #include "firms/questions.h"
 #include <QDir>
 
 namespace {
-
-QString folderOfFirm(int firm)
-{
-    return database().root() + "/DANE." + QString::number(firm);
-}
 
 /// How the folder is called until it is deleted; nobody takes it for a firm's.
 QString deletedFolder(int firm)
@@ -54,24 +50,7 @@ private:
     bool m_moved = false;
 };
 
-/// What rows in the firm's folder use of dictionaries that all firms share.
-UseCountChanges usesOfShared(int firm)
-{
-    UseCountChanges uses;
-    const QString folder = folderOfFirm(firm);
-    for (const Relation &relation : tableRelations()) {
-        if (liesInInstallation(relation.detail, firm) || !liesInInstallation(relation.master, firm)
-            || !database().tableExists(folder, relation.detail))
-            continue;
-        for (const QVariantList &row :
-             database().select(QString(R"(SELECT "%1",count(*) FROM %2."%3" WHERE ifnull("%1",0)<>0 GROUP BY 1)")
-                                   .arg(relation.field, database().schema(folder), relation.detail)))
-            uses.add(database().installationFolder(), relation.master, row[0].toInt(), row[1].toInt());
-    }
-    return uses;
-}
-
-/// The same of the firm's own rows in a table that holds those of all firms.
+/// What the firm's own rows use, in a table that holds those of all firms.
 void addUsesOfDetails(const QString &table, int firm, UseCountChanges &uses)
 {
     for (const Relation &relation : relationsOf(table))
@@ -117,13 +96,13 @@ void TdtmFirms::beforeDelete()
     confirm("Usuwasz firmę " + name + " i wszystkie jej dane.\r\nDane zostaną stracone BEZPOWROTNIE!\r\nUsunąć?");
     confirm("Dane firmy " + name + " zostaną USUNIĘTE BEZPOWROTNIE.\r\nNa pewno usunąć?");
     m_deletedFirm = number;
-    m_uses = usesOfShared(number);
+    m_uses = UsesOfShared(number);
     for (const QString &table : details)
         addUsesOfDetails(table, number, m_uses);
     releaseFirmFolder(database(), folderOfFirm(number));
 }
 
-/// Puts new, empty tables in the place of the firm's.
+/// Puts the files of a new firm in the place of its own.
 void TdtmFirms::emptyFirm()
 {
     const int number = DM().FirmT["@I"].asInteger();
@@ -131,7 +110,7 @@ void TdtmFirms::emptyFirm()
     const bool isCurrent = number == session().firm().number;
     if (isCurrent && program().closeOtherWindows && !program().closeOtherWindows())
         throw AbortError();
-    const UseCountChanges uses = usesOfShared(number);
+    const UseCountChanges uses = UsesOfShared(number);
 
     QList<QzTable *> closed;
     DataModules::forEachTable([&](QzTable &table) {
@@ -152,7 +131,7 @@ void TdtmFirms::emptyFirm()
                 openFirm({});
             releaseFirmFolder(database(), folder);
             MovedFolder old(folder, deletedFolder(number));
-            prepareFirmFolder(database(), folder);
+            MakeFirmFiles(number);
             old.keepAway();
         } catch (...) {
             reopen();
@@ -169,6 +148,7 @@ void TdtmFirms::emptyFirm()
 /// Inside the transaction in which the firm's row goes. When that is taken back, the folder returns as well.
 void TdtmFirms::deleteWhatBelongs()
 {
+    const UsesCountedByHand counted(database()); // in `m_uses`
     for (const QString &table : details)
         database().exec(QString(R"(DELETE FROM bin."%1" WHERE "@IFirma"=?1)").arg(table), {m_deletedFirm});
     database().exec(R"(UPDATE bin."FIRM" SET "@BIFirma"=0 WHERE "@BIFirma"=?1)", {m_deletedFirm});

@@ -1,14 +1,16 @@
 // What holds for the data of a firm while it is entered and changed.
 
+#include "base/accounts.h"
 #include "base/text.h"
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
 #include "core/program.h"
 #include "core/settings.h"
 #include "data/users.h"
+#include "firms/currentfirm.h"
 #include "firms/dtmfirms.h"
 #include "firms/questions.h"
-#include <QScopedValueRollback>
+#include <QRegularExpression>
 
 namespace {
 
@@ -57,6 +59,14 @@ bool isChanged(const Field &field)
     return field.value() != field.oldValue();
 }
 
+/// A firm that has its name has no samples any more: they would reach its declarations.
+void clearSampleTexts(QzTable &firm)
+{
+    for (const auto &field : firm.fields())
+        if (field->kind() == Field::Kind::Data && field->name() != "Nazwa" && IsSampleText(*field))
+            field->clear();
+}
+
 /// Windows of the current firm are built from these settings.
 bool changesWindows(const QzTable &firm)
 {
@@ -68,6 +78,17 @@ bool changesWindows(const QzTable &firm)
         && std::ranges::any_of(settings, [&](const QString &setting) {
                return firm[setting].asInteger() != firm[setting].oldValue().toInt(); // empty is off
            });
+}
+
+/// Earlier saves of the card added line ends to full names, which printed headings showed.
+void mendFullNames()
+{
+    for (const QVariantList &row :
+         database().select(R"(SELECT "@I","NazwaPelna" FROM bin."FIRM" WHERE "NazwaPelna" LIKE ?1)", {"%\r\r%"})) {
+        static const QRegularExpression lineEnds("\\r+\\n?");
+        database().exec(R"(UPDATE bin."FIRM" SET "NazwaPelna"=?2 WHERE "@I"=?1)",
+                        {row[0], row[1].toString().replace(lineEnds, "\r\n")});
+    }
 }
 
 /// How the transfers of the owners' taxes are entitled, until somebody chooses otherwise.
@@ -95,6 +116,7 @@ void TdtmFirms::bindFirm()
 {
     QzTable &firm = DM().FirmT;
     firm.on.afterOpen += [this] {
+        mendFullNames();
         bindFirmFields();
         setPitTransferDefaults();
     };
@@ -140,7 +162,11 @@ void TdtmFirms::bindFirmFields()
         if (firm[field].isNull())
             firm[field] = value;
     };
-    firm["Nazwa"].onChange += [fillEmpty](Field &name) {
+    firm["Nazwa"].onChange += [&firm, fillEmpty](Field &name) {
+        if (!IsSampleText(name)) {
+            clearSampleTexts(firm);
+            fillEmpty("Poczta", firm["Miejscowosc"].asString());
+        }
         fillEmpty("NazwaPelna", name.asString());
         fillEmpty("NazwaPelnaPIT", name.asString());
     };
@@ -181,6 +207,9 @@ void TdtmFirms::checkFirm()
     QzTable &firm = DM().FirmT;
     if (firm["Ksiegowosc"].isNull())
         throw Error("Pole ROZLICZENIA nie może być puste.");
+    if (const Field &nip = firm["NIP"];
+        isChanged(nip) && !nip.isNull() && !IsSampleText(nip) && !isValidNip(nip.asString()))
+        WarningMsg("Nieprawidłowy numer NIP: " + nip.asString());
     checkOpeningNumbers(firm);
     checkCostBooking();
     if (firm.state() == DatasetState::Edit)
@@ -216,9 +245,6 @@ void TdtmFirms::applyKindOfBooks()
 
 void TdtmFirms::kindOfBooksChanged()
 {
-    if (m_changingKind)
-        return;
-    const QScopedValueRollback guard(m_changingKind, true);
     QzTable &firm = DM().FirmT;
     const int books = firm["Ksiegowosc"].asInteger();
     const int taxpayer = firm["RodzajPodatnika"].asInteger();
@@ -232,9 +258,8 @@ void TdtmFirms::kindOfBooksChanged()
 void TdtmFirms::taxpayerChanged()
 {
     QzTable &firm = DM().FirmT;
-    if (m_changingKind || firm["RodzajPodatnika"].asInteger() < LegalPerson)
+    if (firm["RodzajPodatnika"].asInteger() < LegalPerson)
         return;
-    const QScopedValueRollback guard(m_changingKind, true);
     firm["Ksiegowosc"] = FullAccounting;
     firm["ImportIdent"] = 0;
     applyKindOfBooks();

@@ -79,11 +79,11 @@ void renumber(const Dictionary &kind)
 /// A reference to a row that is gone is cleared: in the other library its key may be somebody's.
 void RemapReferences(const Dictionary &kind)
 {
-    for (const auto &[table, column, when] : kind.references) {
-        const QString key =
-            QString("(SELECT becomes FROM %1 WHERE was=%2)").arg(keysOf(kind.table), quotedName(column));
+    for (const Reference &reference : Catalogue::instance().referencesTo(kind.table)) {
+        const QString column = quotedName(reference.column);
+        const QString key = QString("(SELECT becomes FROM %1 WHERE was=%2)").arg(keysOf(kind.table), column);
         database().exec(QString("UPDATE %1 SET %2=%3 WHERE %2>0 AND %4 AND %2 IS NOT %3")
-                            .arg(inFirm(table), quotedName(column), key, when));
+                            .arg(inFirm(reference.table), column, key, reference.when));
     }
 }
 
@@ -203,6 +203,7 @@ QString TKonwertKontr::logFile()
 void TKonwertKontr::Convert(bool updateLibrary)
 {
     const SoleUse alone;
+    const UsesCountedByHand counted(database());
     checkTables();
     const FirmTablesClosed closed;
     m_log.emplace(logFile());
@@ -255,10 +256,9 @@ QStringList TKonwertKontr::copiedColumns(const Dictionary &kind) const
     QStringList columns = columnsOf(kind);
     columns.removeIf([](const QString &column) { return reserved.contains(column); });
     const Libraries &whileShared = direction(kind) == ToGlobal ? m_after : m_before;
-    for (const Dictionary &named : dictionaries())
-        for (const Dictionary::Reference &reference : named.references)
-            if (reference.table == kind.table && !(whileShared.*named.shared))
-                columns.removeOne(reference.column);
+    for (const ColumnDef &column : Catalogue::instance().find(kind.table)->columns)
+        if (const Dictionary *named = findDictionary(column.refersTo); named && !(whileShared.*named->shared))
+            columns.removeOne(column.name);
     return columns;
 }
 
@@ -268,13 +268,14 @@ QStringList TKonwertKontr::copiedColumns(const Dictionary &kind) const
 QString TKonwertKontr::usedRows(const Dictionary &kind) const
 {
     QStringList uses;
-    for (const auto &[table, column, when] : kind.references) {
+    for (const Reference &reference : Catalogue::instance().referencesTo(kind.table)) {
+        const QString &table = reference.table;
         if (wasShared(table) && !wasShared(kind.table)) // those mean the library's
             continue;
         const Dictionary *user = findDictionary(table);
-        const QString rows = user && user->ofContractor ? R"("@I" IN ()" + usedRows(*user) + ")" : when;
+        const QString rows = user && user->ofContractor ? R"("@I" IN ()" + usedRows(*user) + ")" : reference.when;
         uses << QString("SELECT %1 FROM %2 WHERE %1>0 AND %3")
-                    .arg(quotedName(column), wasShared(table) ? inLibrary(table) : inFirm(table), rows);
+                    .arg(quotedName(reference.column), wasShared(table) ? inLibrary(table) : inFirm(table), rows);
     }
     return uses.join(" UNION ALL ");
 }

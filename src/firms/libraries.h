@@ -15,19 +15,12 @@ struct Libraries {
     bool operator==(const Libraries &) const = default;
 };
 
-/// A table that lies in the firm's folder or in the library, and everything that names its rows.
+/// A table that lies in the firm's folder or in the library.
 struct Dictionary {
-    struct Reference {
-        QString table;
-        QString column;
-        QString when = "1"; ///< SQL: in which rows the column means this dictionary
-    };
-
     QString table;
     bool Libraries::*shared;
     QStringList identity; ///< SQL: rows of two libraries in which all of these agree are the same
     QStringList logged; ///< the columns that name a row in the report
-    QList<Reference> references;
     bool ofContractor = false; ///< its rows belong to the contractor in "@IKontr" and go where he goes
 };
 

@@ -7,6 +7,7 @@
 #include "engine/firmfolder.h"
 #include "firms/currentfirm.h"
 #include "firms/dtmfirms.h"
+#include "firms/firmfiles.h"
 
 namespace {
 
@@ -166,7 +167,7 @@ void TdtmFirms::prepareFolder()
     const QString folder = database().root() + '/' + DM().FirmT["Katalog"].asString();
     if (!pathExists(folder)) {
         releaseFirmFolder(database(), folder); // the one that was there before
-        prepareFirmFolder(database(), folder);
+        MakeFirmFiles(DM().FirmT["@I"].asInteger());
     }
     if (!m_keptCopy.isEmpty())
         InfoMsg("W bieżącej bazie danych istniała już, założona wcześniej, firma o numerze kolejnym "

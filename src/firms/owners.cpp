@@ -69,13 +69,11 @@ void accidentRateTyped(Field &rate)
 /// The register of contributions begins with a month.
 void registerStartTyped(Field &start)
 {
-    const QDate date = start.asDate();
-    if (date.isNull())
+    if (start.isNull())
         return;
-    if (date.day() != 1) {
-        start = StartOfMonthDate(date); // and comes here again
-        return;
-    }
+    const QDate date = StartOfMonthDate(start.asDate());
+    if (start.asDate() != date)
+        start = date;
     if (start.dataset().state() == DatasetState::Insert)
         InfoMsg("Dla nowego właściciela wpisywanie daty rozpoczęcia nie jest konieczne - można pozostawić pustą datę.");
     const QDate eve = date.addDays(-1);
@@ -130,6 +128,7 @@ void deleteTaxRecords(int owner)
                     {owner});
     database().exec(
         R"(DELETE FROM bin."UDZIAL" WHERE "@IPrzych" IN (SELECT "@I" FROM bin."PRZYCH" WHERE "@IOwner"=?1))", {owner});
+    const UsesCountedByHand gone(database()); // the owner's own counter goes with him
     for (const char *table : {"PIT5", "POZPIT5", "PIT28", "POZPIT28", "PRZYCH", "ZUSOWNER"})
         database().exec(QString(R"(DELETE FROM bin."%1" WHERE "@IOwner"=?1)").arg(table), {owner});
 }

@@ -74,6 +74,7 @@ void tellRefused(const QString &table, const Table &row, const Error &error)
 void makeAllAdministrators(Database &draft)
 {
     const int group = administratorsGroup(draft, draft.nextKey(draft.installationFolder(), "RIGHTS"));
+    const UsesCountedByHand later(draft); // all is counted anew when the draft takes its place
     draft.exec(R"(UPDATE bin."USERS" SET "@IRights"=?1)", {group});
 }
 

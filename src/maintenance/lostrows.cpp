@@ -113,6 +113,7 @@ QStringList restoreAccess(Database &saved, const QStringList &lostTables)
     if (std::ranges::none_of(accessTables, [&](const QString &table) { return lostTables.contains(table); }))
         return {};
     Transaction together(saved, saved.installationFolder());
+    const UsesCountedByHand later(saved); // the verification counts all uses at its end
     const int administrators = restoreAdministrators(saved);
     QStringList notes{restoreAdmin(saved, administrators), leaveLostGroups(saved)};
     if (lostTables.contains("TBRIGHTS"))

@@ -6,6 +6,7 @@
 #include "core/settings.h"
 #include "import/earlier.h"
 #include "import/windows/konwerter_p.h"
+#include "support/uncounted.h"
 #include "ui/windows/tlform.h"
 #include <QAction>
 #include <gmock/gmock.h>
@@ -82,7 +83,7 @@ TEST_F(ConverterInTheProgram, OpensTheConvertedDatabaseWithALogon)
     EXPECT_EQ((*contractors->Table)["Skrot"].asString(), "ŻAK");
     EXPECT_NO_THROW(Database{folder()});
 
-    database().exec(R"(UPDATE bin.USERS SET "@IRights"=(SELECT "@IRights" FROM bin.USERS WHERE "@I"=1))");
+    storeUncounted(R"(UPDATE bin.USERS SET "@IRights"=(SELECT "@IRights" FROM bin.USERS WHERE "@I"=1))");
     EXPECT_TRUE(action(command).isEnabled());
     ChangeUser("EWA");
     EXPECT_FALSE(action(command).isEnabled()) << "not even for another administrator";

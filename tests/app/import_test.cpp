@@ -76,10 +76,10 @@ TEST_F(ImportInProgram, FillsAnEmptyList)
 
 TEST_F(ImportInProgram, DoesNotOfferToDeleteWhatAWindowKeeps)
 {
-    replaceFile(file, dbfOf({{"SKROT", 'C', 5}}, {{"Cis"}}));
     TLForm &window = open("actKontrahenci");
     const QScopedValueRollback keeps(window.CanDelete, false);
-    for (int again = 0; again < 2; ++again) {
+    for (const char *name : {"Cis", "Buk"}) {
+        replaceFile(file, dbfOf({{"SKROT", 'C', 5}}, {{name}}));
         user.answer(Answer::Yes);
         user.answer(Answer::Yes);
         import(window, {"SKROT -> Skrot"});

@@ -3,6 +3,7 @@
 #include "contractors/kdm.h"
 #include "data/dm.h"
 #include "firms/windows/konwert00.h"
+#include "support/uncounted.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/lookupcombo.h"
 #include "ui/windows/tlform.h"
@@ -22,7 +23,7 @@ protected:
         DM().FirmT.BeforePostConfirmation = false;
         database().exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Tel1") VALUES(1,'MŁYN','111'),(2,'ZBĘDNY',NULL))");
         database().exec(R"(INSERT INTO bin."KONTRAH"("@I","Skrot","Tel1") VALUES(1,'OBCY',NULL),(2,'MŁYN','222'))");
-        database().exec(R"(INSERT INTO firm."KSIEGA"("@I","@IKontrah") VALUES(1,1))");
+        storeUncounted(R"(INSERT INTO firm."KSIEGA"("@I","@IKontrah") VALUES(1,1))");
     }
 
     /// What the desktop's editor reads after "Raport".

@@ -53,7 +53,6 @@ TEST_F(OwnDocuments, ArePrintedFromTheMenusAtOnce)
         return submenu(*reports, "&Dokumenty własne");
     };
     EXPECT_FALSE(inReports());
-    EXPECT_FALSE(DataModules::find("KDM")) << "the start pays nothing for the tags";
 
     inDialog<TMKLObjF>([](TMKLObjF &manager) {
         inDialog<PanelDialog>([](PanelDialog &dialog) {

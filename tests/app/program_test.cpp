@@ -14,6 +14,7 @@
 #include "core/settings.h"
 #include "data/dm.h"
 #include "data/windows/help.h"
+#include "support/uncounted.h"
 #include "support/windows.h"
 #include "ui/controls/lookupcombo.h"
 #include "ui/windows/layout.h"
@@ -183,7 +184,7 @@ TEST_F(Program, ChangesTheUserWithHisSettings)
     start();
     database().exec(R"(INSERT INTO bin."RIGHTS"("@I","NAZWA","GO_FI") VALUES(2,'Księgowość',1))");
     database().exec(R"(INSERT INTO bin."TBRIGHTS"("@I","@I_WZOR","TABLENAME") VALUES(900,2,'FIRMY'))");
-    database().exec(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights","@PassChange") VALUES(2,'JAN',2,0))");
+    storeUncounted(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights","@PassChange") VALUES(2,'JAN',2,0))");
     database().exec(R"(UPDATE bin."USERS" SET "Haslo"=?1 WHERE "@I"=1)", {hashPassword("zima44")});
     IniStore(session().binFile("user2.ini")).update([](IniFile &ini) {
         ini.write(u"Daty", u"mainCurMonth", 3);
@@ -239,7 +240,7 @@ TEST_F(Program, TheNextUserSeesNothingOfTheOneBefore)
         R"(INSERT INTO bin."FIRM"("@I","Nazwa","Katalog") VALUES(2,'DRUGA','DANE.2'),(3,'TRZECIA','DANE.3'))");
     database().exec(R"(INSERT INTO bin."RIGHTS"("@I","NAZWA","GO_FI") VALUES(2,'Księgowość',1))");
     database().exec(R"(INSERT INTO bin."TBRIGHTS"("@I","@I_WZOR","TABLENAME","FILTR") VALUES(900,2,'FIRMY','[@I]>1'))");
-    database().exec(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights","@PassChange") VALUES(2,'JAN',2,0))");
+    storeUncounted(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights","@PassChange") VALUES(2,'JAN',2,0))");
 
     database().exec(R"(INSERT INTO bin."USERS"("@I","Nazwa") VALUES(3,'EWA'))");
     EXPECT_THROW(ChangeUser("EWA"), Error) << "without a group";
@@ -272,6 +273,7 @@ TEST_F(Program, TellsWhoSeesNoFirmWhomToAsk)
     Database database(folder());
     database.exec(R"(INSERT INTO bin."RIGHTS"("@I","NAZWA","GO_FI") VALUES(2,'Księgowość',0))");
     database.exec(R"(INSERT INTO bin."TBRIGHTS"("@I","@I_WZOR","TABLENAME","FILTR") VALUES(900,2,'FIRMY','[@I'))");
+    const UsesCountedByHand uncounted(database);
     database.exec(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights") VALUES(2,'JAN',2))");
     EXPECT_THAT([&] { start(parseCommandLine({"/U:JAN"})); },
                 testing::ThrowsMessage<Error>(testing::HasSubstr("JAN nie widzi żadnej firmy")));

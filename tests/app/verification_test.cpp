@@ -10,6 +10,7 @@
 #include "engine/repair.h"
 #include "maintenance/windows/tblmon.h"
 #include "maintenance/windows/verifydb.h"
+#include "support/uncounted.h"
 #include "ui/windows/statuspanels.h"
 #include <QCheckBox>
 #include <QLineEdit>
@@ -240,7 +241,7 @@ TEST_F(Verify, MakesMissingTablesAndFilesAnewAndSaysSo)
 TEST_F(Verify, OverADamagedFileStillNeedsPasswordAndRight)
 {
     database().exec(R"(INSERT INTO bin."RIGHTS"("@I","NAZWA","NAD","NA_NA") VALUES(2,'Biuro',0,1),(3,'Nadzór',1,1))");
-    database().exec(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights") VALUES(2,'JAN',2),(3,'EWA',3))");
+    storeUncounted(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights") VALUES(2,'JAN',2),(3,'EWA',3))");
     database().exec(R"(UPDATE bin."USERS" SET "Haslo"=?1)", {hashPassword("zima44")});
     DM().UserT.close(); // the groups get their rights on tables
     dataModule<TRDM>().RightsT.close();
@@ -352,7 +353,7 @@ TEST_F(Verify, TheMonitorShowsClosesAndOpensTables)
     QApplication::processEvents(); // its window is painted
     EXPECT_FALSE(table.active());
     EXPECT_EQ(shown("A") + shown("kBytes"), "0");
-    database().exec(R"(DELETE FROM firm."KONTRAH" WHERE "@I">250)");
+    storeUncounted(R"(DELETE FROM firm."KONTRAH" WHERE "@I">250)");
     table.WindowFilter = "[@I]>0";
     table.RightsFilter = "[@I]<=40";
     list->actions()[1]->trigger();

@@ -13,6 +13,8 @@ TEST(Currency, ReadsAndWritesExactly)
                               {"1 000 000", "1000000.00"},
                               {"0.00005", "0.0001"},
                               {"2.675", "2.675"},
+                              {"1\u202f234,56 zł", "1234.56"},
+                              {"\u22125 PLN", "-5.00"},
                               {"+7", "7.00"}})
         EXPECT_EQ(Currency::fromText(QString::fromUtf8(text)).value().toString(), back) << text;
     for (const char *bad : {"", "-", "1.2.3", "12a", "1. 5", "99999999999999999999"})

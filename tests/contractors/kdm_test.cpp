@@ -46,6 +46,17 @@ struct Contractors : testing::Test {
 
 } // namespace
 
+TEST_F(Contractors, AnImportMakesNoSecondOneOfTheSameName)
+{
+    contractors.SetSilentFlags(true);
+    EXPECT_THROW(add("Młyn", ""), Error);
+    contractors.cancel();
+    database().exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot") VALUES(90,'Młyn'))"); // from earlier imports
+    contractors.refresh();
+    change("Uwagi", "x");
+    EXPECT_EQ(contractors["Uwagi"].asString(), "x");
+}
+
 TEST_F(Contractors, ADocumentKeepsTheAddressThatItWasIssuedWith)
 {
     change("Dane", "Młyn\r\n00-950 Warszawa");

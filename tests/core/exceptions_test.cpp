@@ -24,37 +24,41 @@ TEST(Exceptions, AreToldInPolish)
               Translation::Abandoned},
              {"'25:00' is not a valid time", "Źle wprowadzona godzina: '25:00' "},
              {"PKCS#11 error code is 164", "Zablokowany PIN użytkownika"},
-             {"Faktura LABORATORIUM ORANGE już istnieje", "Faktura LABORATORIUM ORANGE już istnieje"},
              {"426 ABOR command", "Operacja przerwana"},
-             {"Nieokreślony użytkownik", "Nieokreślony użytkownik", Translation::Fatal},
-             {"Nie ma takiej firmy", "Nie ma takiej firmy"}}) {
-        const auto told = translateError(Error(message), [](const QString &path) {
+             {"Connection refused", "Connection refused"}}) {
+        const auto told = translateError(SystemError(ErrorKind::General, message), [](const QString &path) {
             return path == "/b/DANE.1/KSIEGA" ? QString("KSIĘGA") : QString();
         });
         EXPECT_EQ(told.text, text);
         EXPECT_EQ(told.outcome, outcome) << message;
     }
+    EXPECT_TRUE(translateError(SystemError(ErrorKind::InvalidFloat, "'1O' is not a valid floating point value"))
+                    .text.startsWith("Niedozwolona liczba"));
     EXPECT_TRUE(
-        translateError(Error("'1O' is not a valid floating point value")).text.startsWith("Niedozwolona liczba"));
-    EXPECT_TRUE(translateError(Error("Table does not exist. File or directory does not exist."))
-                    .text.startsWith("Wystąpił nieznany"));
+        translateError(SystemError(ErrorKind::General, "Table does not exist. File or directory does not exist."))
+            .text.startsWith("Wystąpił nieznany"));
 }
 
 // A write to a read-only disk must not pass for success, though typing into a read-only table is ignored.
 TEST(Exceptions, AFailedWriteIsAlwaysTold)
 {
-    EXPECT_EQ(translateError(Error("Table is read only")).outcome, Translation::Ignored);
-    EXPECT_EQ(translateError(Error(ErrorKind::ReadOnlyFile, "Table is read only")).outcome, Translation::Shown);
+    EXPECT_EQ(translateError(SystemError(ErrorKind::General, "Table is read only")).outcome, Translation::Ignored);
+    EXPECT_EQ(translateError(SystemError(ErrorKind::ReadOnlyFile, "Table is read only")).outcome, Translation::Shown);
 }
 
 // What rules and files say is written for the user already, whatever words stand in it.
 TEST(Exceptions, OwnTextsAreToldAsTheyAre)
 {
-    for (const auto &error : {Error(ErrorKind::InvalidValue, "Nieokreślony kurs waluty"),
-                              Error(ErrorKind::FileError, "Błąd otwarcia zbioru: a (No such file or directory)")})
+    for (const auto &error : {Error("Kontrahent Range Rover Serwis już istnieje"),
+                              Error("Nieokreślony użytkownik pojazdu"), Error(ErrorKind::KeyViolation, "Key violation"),
+                              Error(ErrorKind::FileError, "Błąd otwarcia zbioru: a (No such file or directory)")}) {
         EXPECT_EQ(translateError(error).text, error.message);
-    EXPECT_TRUE(translateError(Error(ErrorKind::IndexOutOfDate, "Index is out of date")).text.startsWith("Wystąpił"));
-    Error typed(ErrorKind::InvalidValue, "Invalid value for field 'Kwota': x");
+        EXPECT_EQ(translateError(error).outcome, Translation::Shown) << error.message;
+    }
+    EXPECT_EQ(translateError(Error(ErrorKind::Fatal, "Brak miejsca")).outcome, Translation::Fatal);
+    EXPECT_TRUE(
+        translateError(SystemError(ErrorKind::IndexOutOfDate, "Index is out of date")).text.startsWith("Wystąpił"));
+    SystemError typed(ErrorKind::InvalidValue, "Invalid value for field 'Kwota': x");
     typed.field = "Kwota";
     EXPECT_EQ(translateError(typed).text, "Niedozwolona wartość w polu KWOTA");
 }
@@ -65,9 +69,9 @@ TEST(Exceptions, AreShownOnceAndAbortsNever)
     HandleException(AbortError());
     HandleException(Error(""));
     EXPECT_EQ(user.take(), "");
-    HandleException(Error("Key violation"));
+    HandleException(SystemError(ErrorKind::KeyViolation, "Key violation"));
     EXPECT_EQ(user.take(), "E Taka pozycja już istnieje");
-    EXPECT_THROW(HandleException(Error("Table does not exist\r\nFile: a")), AbortError);
+    EXPECT_THROW(HandleException(SystemError(ErrorKind::TableMissing, "Table does not exist\r\nFile: a")), AbortError);
     EXPECT_EQ(user.take(), "E Brak zbioru: A");
     try {
         throw std::out_of_range("vector");

@@ -1,6 +1,23 @@
 #include "core/messages.h"
 #include "support/scripted_messages.h"
 
+TEST(Messages, WarningsAboutManyRowsAreOneMessage)
+{
+    ScriptedMessages user;
+    {
+        const WarningsTogether together;
+        WarningMsg("a");
+    }
+    EXPECT_EQ(user.take(), "W a");
+    {
+        const WarningsTogether together;
+        WarningMsg("a");
+        WarningMsg("b");
+        EXPECT_EQ(user.take(), "");
+    }
+    EXPECT_EQ(user.take(), "D Liczba ostrzeżeń: 2. Pierwsze z nich:\r\n\r\na | a\r\nb");
+}
+
 TEST(Messages, GoToWhoeverIsInstalled)
 {
     ScriptedMessages user{Answer::No};

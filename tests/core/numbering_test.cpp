@@ -203,7 +203,7 @@ TEST_F(NumberingTest, GivesTheFirstFreeNumberWhateverHappenedBefore)
             documents.remove();
             break;
         case 1:
-            database().exec(R"(DELETE FROM firm."KP" WHERE "@I"=?1)", {documents["@I"].value()});
+            storeUncounted(R"(DELETE FROM firm."KP" WHERE "@I"=?1)", {documents["@I"].value()});
             documents.refresh();
             break;
         case 2: { // moves to another year, where its number may be taken
@@ -236,7 +236,7 @@ TEST_F(NumberingTest, CountsAnewWhenTheTablesWereRestored)
     add(march);
     documents.close();
     takeTablesFrom(database(), database().firmFolder(), archive);
-    database().exec(R"(DELETE FROM firm."KP" WHERE "@Nr"=2)");
+    storeUncounted(R"(DELETE FROM firm."KP" WHERE "@Nr"=2)");
     documents.open();
     EXPECT_EQ(add(march), 2);
 }
@@ -359,6 +359,7 @@ TEST(NumberingProcesses, SeeWhatAnotherComputerDeletesAndAdds)
         parent.await();
         Database db(folder.path());
         db.setFirmFolder(folder.path() + "/DANE.1");
+        const UsesCountedByHand uncounted(db);
         db.exec(R"(DELETE FROM firm."KP" WHERE "@Nr"=2)");
         db.exec(R"(INSERT INTO firm."KP"("Data","@Nr") VALUES('2024-03-01',4))");
     });

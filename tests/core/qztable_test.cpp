@@ -313,6 +313,14 @@ TEST_F(QzTableTest, DeletesAllRowsThatItShowsWithoutTheWindow)
 
     add("Auta");
     add("Meble");
+    int heard = 0;
+    groups.on.beforeDelete += [&] { heard += !groups.isEmpty(); };
+    groups.DeleteAll();
+    EXPECT_EQ(heard, 2) << "once for each row";
+    groups.on.beforeDelete.clear();
+
+    add("Auta");
+    add("Meble");
     groups.SetSilent(true); // all or nothing
     groups.inside.beforeDelete += [this] {
         if (current() == "Auta")
@@ -382,6 +390,30 @@ TEST_F(QzTableTest, CopiesARowButNotItsKeyAndUses)
     EXPECT_EQ(groups["Symbol"].asString(), "S");
     EXPECT_EQ(groups["@UC"].asInteger(), 0);
     EXPECT_GT(groups["@I"].asInteger(), id);
+}
+
+TEST_F(QzTableTest, ACopyTakesNoKeysIntoAnotherFirm)
+{
+    QzTable equipment("WYP");
+    equipment.FillFromBuffer = true;
+    equipment.open();
+    equipment.append();
+    EXPECT_FALSE(equipment.FillFromBuffer) << "nothing was copied: rules give the defaults";
+    equipment["Nazwa"] = "Biurko";
+    equipment["@IGrupa"] = groups["@I"].asInteger();
+    equipment.post();
+    equipment.StoreBuffer();
+    for (const int firm : {1, 2}) {
+        equipment.close();
+        groups.close();
+        db.setFirm(firm);
+        equipment.open();
+        equipment.FillFromBuffer = true;
+        equipment.append();
+        EXPECT_EQ(equipment["Nazwa"].asString(), "Biurko");
+        EXPECT_EQ(equipment["@IGrupa"].isNull(), firm == 2);
+        equipment.cancel();
+    }
 }
 
 TEST_F(QzTableTest, ModulesKnowTheirTables)

@@ -55,6 +55,18 @@ TEST(Relations, NameColumnsThatExist)
     }
 }
 
+TEST_F(RelationsTest, SqlMayNotPassTheCounters)
+{
+    add(cars);
+    for (const char *sql : {R"(UPDATE firm."WYP" SET "@IGrupa"=2)", R"(DELETE FROM firm."WYP")",
+                            R"(INSERT INTO firm."WYP"("@I","@IGrupa") VALUES(9,1))",
+                            R"(INSERT INTO firm."WYP" SELECT * FROM firm."WYP")"}) {
+        EXPECT_THROW(database().exec(sql), Error) << sql;
+    }
+    EXPECT_EQ(database().exec(R"(UPDATE firm."WYP" SET "Nazwa"='x' WHERE "@IGrupa">0)"), 1);
+    EXPECT_EQ(database().exec(R"(INSERT INTO firm."WYP"("@I","Nazwa") VALUES(9,'y'))"), 1);
+}
+
 TEST_F(RelationsTest, CountersFollowTheRows)
 {
     add(cars);
@@ -182,7 +194,7 @@ TEST_F(RelationsTest, RecountingMendsEveryCounter)
     groups.close();
     for (const int firm : {2, 3, 1}) {
         db.setFirm(firm);
-        database().exec(R"(INSERT INTO firm."KP"("@I","@IKontrah") VALUES(1,8))");
+        storeUncounted(R"(INSERT INTO firm."KP"("@I","@IKontrah") VALUES(1,8))");
         database().exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","@UC") VALUES(8,'ABC',5))");
     }
 

@@ -183,7 +183,7 @@ TEST_F(Banks, ReportsFollowThePatternInTheFolderOfTheirOwnFirm)
     firms.Locate("@I", {2});
     add("Drugiej");
     const QString reports = database().schema(folder) + R"(."KASA")";
-    database().exec("INSERT INTO " + reports + R"(("@I","@IBankAcc") VALUES(1,?1),(2,0))", {accounts["@I"].value()});
+    storeUncounted("INSERT INTO " + reports + R"(("@I","@IBankAcc") VALUES(1,?1),(2,0))", {accounts["@I"].value()});
     for (const auto &[pattern, divided] : {std::pair{"#/$U/'RR", 1}, {"#/RR", 0}}) {
         accounts.edit();
         accounts["Uklad"] = pattern;
@@ -212,6 +212,10 @@ TEST_F(Banks, ATaxOfficeHasTheBankOfItsAccounts)
               "Zachodni 94 VAT");
     office["VAT"] = "";
     EXPECT_TRUE(office["@IBank"].isNull());
+    office["Nazwa"] = "Wola";
+    office["PIT"] = "95" + nrb.mid(2);
+    office.post();
+    EXPECT_TRUE(user.take().startsWith("W Nieprawidłowy numer rachunku")) << "check digits";
 }
 
 TEST_F(Banks, TheZlotyStaysAndNoCurrencyStandsTwice)

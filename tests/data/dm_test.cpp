@@ -8,7 +8,7 @@ TEST(FirstFreeKey, FillsTheFirstGap)
     const OpenDatabase open;
     const QzTable firms("FIRM");
     const auto keysWith = [&](const QString &keys) {
-        database().exec(R"(DELETE FROM bin."FIRM")");
+        storeUncounted(R"(DELETE FROM bin."FIRM")");
         for (const QString &key : keys.split(' ', Qt::SkipEmptyParts))
             database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa") VALUES(?1,?1))", {key.toInt()});
         return TDM::FirstFreeKey(firms);

@@ -24,7 +24,7 @@ struct LibraryUpdate : testing::Test {
                 R"(bin."OWNERS"("@I","@IBank","@IUrządSkarbowy") VALUES(1,905,903))",
                 other + R"(."KONTRAH"("@I","Skrot","@IB") VALUES(1,'Cis',902))",
                 other + R"(."NPRZELEW"("@I","@IOdbiorca","@Kontrahent") VALUES(1,904,0),(2,901,1))"})
-            database().exec("INSERT INTO " + row);
+            storeUncounted("INSERT INTO " + row);
     }
     ~LibraryUpdate() override { userIni(1).close(); }
 
@@ -85,7 +85,7 @@ TEST_F(LibraryUpdate, OfficesAreFoundByCodeThenByName)
                      "Urząd Skarbowy;Łódź, Polna 5;42;111 (Centrala), 222, 333 (centrala),444;555;;"
                      "94109015220000000052255177;;nie;"),
         {Answer::No, Answer::Yes});
-    EXPECT_EQ(offices(), "- Bez kodu 1|- Opole 2|0202 Łódź 1|0404 Z przelewu 1|0909 Stara nazwa 1");
+    EXPECT_EQ(offices(), "- Bez kodu 1|- Opole 2|0202 Łódź 0|0404 Z przelewu 1|0909 Stara nazwa 1");
     EXPECT_EQ(user.take(),
               "? Czy chcesz zaktualizować bibliotekę urzędów skarbowych?\n"
               "? Urząd skarbowy o nazwie \"Opole\" jest używany, aktualizować dane?\n"
@@ -102,7 +102,7 @@ TEST_F(LibraryUpdate, OfficesAreFoundByCodeThenByName)
     EXPECT_EQ(listed(R"("@UC")", "BANK"), "1");
 
     run(UpdateTaxOfficeLibrary, "nazwa;kod\r\n");
-    EXPECT_EQ(offices(), "- Opole 2|0202 Łódź 1|0404 Z przelewu 1");
+    EXPECT_EQ(offices(), "- Opole 2|0202 Łódź 0|0404 Z przelewu 1");
 }
 
 TEST_F(LibraryUpdate, AFileThatIsNoLibraryChangesNothing)

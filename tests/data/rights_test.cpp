@@ -24,7 +24,7 @@ protected:
     /// User 7 logs on; 0 is no group.
     void workIn(int group)
     {
-        database().exec(R"(INSERT OR REPLACE INTO bin."USERS"("@I","Nazwa","@IRights") VALUES(7,'JAN',?1))", {group});
+        storeUncounted(R"(INSERT OR REPLACE INTO bin."USERS"("@I","Nazwa","@IRights") VALUES(7,'JAN',?1))", {group});
         OpenDatabase::setUser(7);
     }
     /// "edit create remove editOthers removeOthers filter" of the logged-on user.
@@ -45,6 +45,19 @@ protected:
 };
 
 } // namespace
+
+TEST_F(Rights, ACopiedGroupHasTheRightsOfItsModel)
+{
+    const int model = addGroup("Biuro", [&] { groups["GO_ST"] = false; });
+    database().exec(R"(UPDATE bin."TBRIGHTS" SET "F"=1,"FILTR"='[Staly]=True' WHERE "@I_WZOR"=?1 AND "TABLENAME"=?2)",
+                    {model, rightsNameOf("KONTRAH")});
+    groups.StoreBuffer();
+    groups.FillFromBuffer = true;
+    const int copy = addGroup("Biuro 2", [&] { groups["NAZWA"] = "Biuro 2"; });
+    workIn(copy);
+    EXPECT_EQ(on("ST"), "-----[@I]<0");
+    EXPECT_EQ(on("KONTRAH"), "ECDed[Staly]=True");
+}
 
 TEST_F(Rights, ANewDatabaseHasAdministratorsWithEveryRight)
 {
@@ -106,7 +119,7 @@ TEST_F(Rights, WhatBelongsToARowIsChangedWithIt)
     contractors.OwnDetails(accounts, "@IKontr");
     contractors.open();
     const auto mayChangeAccounts = [&](AccessLevel level, int creator) {
-        database().exec("DELETE FROM " + contractors.SqlName());
+        storeUncounted("DELETE FROM " + contractors.SqlName());
         database().exec("INSERT INTO " + contractors.SqlName() + R"(("@I","Skrot","@F7") VALUES(1,'X',?1))", {creator});
         contractors.refresh();
         workIn(addGroup(QString("Grupa %1 %2").arg(int(level)).arg(creator), [&] {

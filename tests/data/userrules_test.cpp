@@ -136,7 +136,7 @@ TEST_F(UserRules, AdminIsAlwaysAnAdministrator)
 {
     add("ADMIN");
     add("JAN");
-    database().exec(R"(UPDATE bin."USERS" SET "@IRights"=NULL)");
+    storeUncounted(R"(UPDATE bin."USERS" SET "@IRights"=NULL)");
     users.close();
     users.open();
     EXPECT_EQ(UserOf(1).administrator, true);

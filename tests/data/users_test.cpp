@@ -21,8 +21,8 @@ protected:
         ForceFolders(open.folder() + "/BIN");
         database().exec(R"(INSERT INTO bin."USERS" ("@I","Nazwa") VALUES (1,'ADMIN'))");
         database().exec(R"(INSERT INTO bin."RIGHTS" ("@I","NAZWA") VALUES (5,'Księgowe'))");
-        database().exec(R"(INSERT INTO bin."USERS" ("@I","Nazwa","@IRights","Haslo") VALUES (2,'JAN',5,?1))",
-                        {hashPassword("Zima44")});
+        storeUncounted(R"(INSERT INTO bin."USERS" ("@I","Nazwa","@IRights","Haslo") VALUES (2,'JAN',5,?1))",
+                       {hashPassword("Zima44")});
     }
     ~Users() override { EndUserSession(); }
 
@@ -82,7 +82,7 @@ TEST_F(Users, WithoutAGroupAreToldSoAndStayOutside)
 {
     StartUserSession(UserOf(1)); // ADMIN always gets in
     for (const int group : {0, 99}) { // none, and one that is gone
-        database().exec(R"(UPDATE bin."USERS" SET "@IRights"=?1 WHERE "@I"=2)", {group});
+        storeUncounted(R"(UPDATE bin."USERS" SET "@IRights"=?1 WHERE "@I"=2)", {group});
         EXPECT_THAT([] { StartUserSession(UserOf(2)); },
                     testing::ThrowsMessage<Error>(testing::HasSubstr("JAN nie należy")));
         EXPECT_EQ(marks(), "ADMIN:ABC1234");

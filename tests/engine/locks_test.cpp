@@ -1,7 +1,9 @@
+#include "engine/firmfolder.h"
 #include "engine/locks.h"
 #include "engine/table.h"
 #include "support/database.h"
 #include "support/process.h"
+#include <QDir>
 #include <gmock/gmock.h>
 #include <set>
 
@@ -178,6 +180,28 @@ TEST(Locks, LetManyWriteAtOnce)
     entries.open();
     EXPECT_EQ(entries.recordCount(), 3 * rows);
     EXPECT_EQ(db->value("SELECT \"@UC\" FROM bin.\"BANK\""), 3 * rows);
+}
+
+TEST(Locks, AFileThatAnotherComputerReplacedIsNotReadAnyMore)
+{
+    const QTemporaryDir root;
+    makeDatabase(root.path());
+    const QString firm = root.path() + "/DANE.2";
+    OtherProcess other([&](const OtherProcess::Line &line) {
+        line.await();
+        Database database(root.path());
+        releaseFirmFolder(database, firm);
+        QDir(firm).removeRecursively();
+        prepareFirmFolder(database, firm);
+        database.exec("INSERT INTO " + database.schema(firm) + ".\"KP\"(\"@I\") VALUES(7)");
+        line.tell();
+    });
+    Database database(root.path());
+    prepareFirmFolder(database, firm);
+    database.exec("INSERT INTO " + database.schema(firm) + ".\"KP\"(\"@I\") VALUES(1),(2)");
+    other.tell();
+    other.await();
+    EXPECT_EQ(database.value("SELECT group_concat(\"@I\") FROM " + database.schema(firm) + ".\"KP\"").toString(), "7");
 }
 
 TEST(Locks, RefreshSeesWhatOtherProcessesChange)

@@ -31,6 +31,7 @@ protected:
     }
 
     TestDatabase db;
+    UsesCountedByHand uncounted{db};
 };
 
 TEST_F(QueryTest, ReadsTheUsersDialect)

@@ -61,6 +61,7 @@ TEST_F(RepairTest, PackingGivesRoomBack)
     Table contractors(db, "KONTRAH");
     contractors.open();
     contractors.last();
+    const UsesCountedByHand uncounted(db);
     db->exec("DELETE FROM firm.KONTRAH WHERE \"@I\"<?1", {rows});
     const qint64 before = QFileInfo(file).size();
     packFolder(db, folder);
@@ -145,7 +146,10 @@ TEST_F(RepairTest, RescueSavesWhatADamagedTableStillHolds)
 TEST_F(RepairTest, RescueFindsRowsWhereSqliteGivesUp)
 {
     db->exec("UPDATE firm.KONTRAH SET Dane=?1, \"@UC\"=-70000, \"@P\"=1e300 WHERE \"@I\"=7", {QString(20'000, u'ż')});
-    db->exec("DELETE FROM firm.KONTRAH WHERE \"@I\" BETWEEN 100 AND 199 OR \"@I\"=?1", {rows});
+    {
+        const UsesCountedByHand uncounted(db);
+        db->exec("DELETE FROM firm.KONTRAH WHERE \"@I\" BETWEEN 100 AND 199 OR \"@I\"=?1", {rows});
+    }
     const auto contractors = [this] { return db->select("SELECT * FROM firm.KONTRAH"); };
     const QList<QVariantList> all = contractors();
     const int top = (text("SELECT rootpage FROM firm.sqlite_schema WHERE name='KONTRAH'").toInt() - 1) * 4096;
@@ -232,6 +236,7 @@ TEST_F(RepairTest, CopiesGoOutAndComeBack)
     copyTablesTo(db, folder, copy);
     Table contractors(db, "KONTRAH");
     contractors.open();
+    const UsesCountedByHand uncounted(db);
     db->exec("DELETE FROM firm.KONTRAH WHERE \"@I\"<>3");
     db->exec("INSERT INTO firm.KONTRAH(\"@I\") VALUES(next_key('firm','KONTRAH'))");
     contractors.refresh();

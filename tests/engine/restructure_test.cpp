@@ -55,6 +55,7 @@ TEST_F(RestructureTest, CarriesRowsIntoTheDeclaredTable)
     db->exec("ALTER TABLE firm.KSIEGA DROP COLUMN Kurs");
     db->exec("ALTER TABLE firm.KSIEGA ADD COLUMN Stara TEXT");
     db->exec("INSERT INTO firm.KSIEGA(\"@I\",\"Nr dowodu\",Stara) VALUES(2,'a','x'),(5,'b','y'),(9,'c',NULL)");
+    const UsesCountedByHand uncounted(db);
     db->exec("DELETE FROM firm.KSIEGA WHERE \"@I\"=9");
 
     FieldRules rules;

@@ -249,6 +249,7 @@ TEST_F(TableTest, SeesOthersChangesAfterARefresh)
     EXPECT_THROW(
         {
             other.refresh();
+            const UsesCountedByHand uncounted(db);
             db->exec("DELETE FROM firm.\"KSIEGA\" WHERE \"@I\"=1");
             other.first();
             other.edit();
@@ -353,6 +354,20 @@ TEST_F(TableTest, LooksUpWhatOtherTablesSay)
     entries.refresh();
     EXPECT_EQ(entries["Kontrahent"].asString(), "Żubr/PKO");
     EXPECT_EQ(contractors.recNo(), 2) << "is not moved";
+}
+
+TEST_F(TableTest, RulesThatSetEachOthersFieldsEnd)
+{
+    entries.open();
+    entries.append();
+    Field &net = entries["Przychod"], &gross = entries["Rozchod"];
+    int runs = 0;
+    net.onChange += [&](Field &) { ++runs, gross = net.asCurrency() + 23_zl; };
+    gross.onChange += [&](Field &) { ++runs, net = gross.asCurrency() - 23_zl; };
+    net = 100_zl;
+    gross = 223_zl;
+    EXPECT_EQ(net.asCurrency(), 200_zl);
+    EXPECT_EQ(runs, 4) << "each write by hand runs both once";
 }
 
 TEST_F(TableTest, ChecksAndAnnouncesValues)

@@ -4,6 +4,7 @@
 #include "core/secrets.h"
 #include "core/settings.h"
 #include "data/rdm.h"
+#include "engine/firmfolder.h"
 #include "firms/currentfirm.h"
 #include "firms/dtmfirms.h"
 #include "ledger/vatperiods.h"
@@ -117,7 +118,7 @@ TEST_F(Firms, ADeletedOneTakesAllThatIsItsOwn)
     });
     database().exec(R"(INSERT INTO bin."BANK"("@I","Nazwa","@UC") VALUES(1,'BANK',2))");
     for (const int firm : {office, client})
-        database().exec(R"(INSERT INTO bin."BANKACC"("@I","@IFirma","@IBank") VALUES(?1,?1,1))", {firm});
+        storeUncounted(R"(INSERT INTO bin."BANKACC"("@I","@IFirma","@IBank") VALUES(?1,?1,1))", {firm});
     database().exec(R"(INSERT INTO bin."ADRMPD"("@I","@IFirma") VALUES(1,?1))", {office});
     database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od") VALUES(90,?1,'2026-01-01'))", {office});
     addContractor(office);
@@ -158,7 +159,7 @@ TEST_F(Firms, WhatCannotBeDeletedStaysWhole)
     };
     database().exec(R"(INSERT INTO bin."PRZYCH"("@I","@IFirma") VALUES(1,?1))", {firm});
     refusal("udziałowców");
-    database().exec(R"(DELETE FROM bin."PRZYCH")");
+    storeUncounted(R"(DELETE FROM bin."PRZYCH")");
     database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"='2026-01-31' WHERE "@I"=?1)", {firm});
     refusal("datę zamknięcia");
     database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"=NULL)");
@@ -195,6 +196,43 @@ TEST_F(Firms, TheCurrentOneIsEmptiedInstead)
     EXPECT_EQ(contractors(1), 0);
     contractorsT.open();
     EXPECT_EQ(contractorsT.recordCount(), 0);
+}
+
+TEST_F(Firms, ANewOneStartsWithTheFilesOfTheModelFirm)
+{
+    prepareFirmFolder(database(), folder(0));
+    addContractor(0);
+    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM","@UC") VALUES(5,0,2))");
+    storeUncounted("INSERT INTO " + database().schema(folder(0)) + R"(."DOCTYPE"("@I","@IWaluta") VALUES(1,5))");
+    replaceFile(folder(0) + "/faktura.mkl", "x");
+    const int firm = add("DRUGA");
+    EXPECT_EQ(contractors(firm), 1);
+    EXPECT_TRUE(pathExists(folder(firm) + "/faktura.mkl"));
+    EXPECT_EQ(database().value(R"(SELECT "@UC" FROM bin."WALUTY" WHERE "@I"=5)").toInt(), 3);
+}
+
+TEST_F(Firms, TheFirstOneLosesItsSampleTextsWithItsName)
+{
+    firms.Locate("@I", {CreateFirstFirm()});
+    EXPECT_EQ(user.take(), "");
+    firms.edit();
+    firms["Miejscowosc"] = "Łódź";
+    firms["Nazwa"] = "ABAKUS";
+    for (const char *field : {"Nazwa 1", "Nazwa 2", "NIP", "Regon"})
+        EXPECT_EQ(firms[field].asString(), "") << field;
+    EXPECT_EQ(firms["NazwaPelna"].asString() + firms["NazwaPelnaPIT"].asString() + firms["Poczta"].asString(),
+              "ABAKUSABAKUSŁódź");
+    firms["NIP"] = "526-000-12-47";
+    firms.post();
+    EXPECT_EQ(user.take(), "W Nieprawidłowy numer NIP: 526-000-12-47");
+}
+
+TEST_F(Firms, LineEndsThatEarlierSavesAddedGo)
+{
+    firms.close();
+    database().exec(R"(UPDATE bin."FIRM" SET "NazwaPelna"=?1 WHERE "@I"=1)", {"Abakus\r\r\r\r\nsp. j."});
+    firms.open();
+    EXPECT_EQ(firms["NazwaPelna"].asString(), "Abakus\r\nsp. j.");
 }
 
 TEST_F(Firms, AnOldFolderIsKeptAside)
@@ -335,8 +373,8 @@ TEST_F(Firms, OneIsChosenAmongThoseThatTheGroupSees)
         rows.post();
     };
     showOnlyB();
-    database().exec(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights") VALUES(7,'JAN',?1))",
-                    {rights.RightsT["@I"].value()});
+    storeUncounted(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights") VALUES(7,'JAN',?1))",
+                   {rights.RightsT["@I"].value()});
     OpenDatabase::setUser(7);
     ASSERT_EQ(FirmsToChoose().size(), 1);
     EXPECT_EQ(FirmsToChoose().first().name, "DRUGA");

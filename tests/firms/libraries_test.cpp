@@ -6,8 +6,6 @@
 #include "support/open_database.h"
 #include "support/process.h"
 #include "support/scripted_messages.h"
-#include <QDir>
-#include <QRegularExpression>
 #include <csignal>
 #include <gmock/gmock.h>
 #include <sqlite3.h>
@@ -26,31 +24,20 @@ constexpr Libraries sharedContracts{false, false, true};
 const QMap<QString, QString> nameColumns{{"KONTRAH", "Skrot"},     {"KONTRADR", "Dane"}, {"KONTAB", "BankKonto"},
                                          {"ZDARZEN", "Zdarzenie"}, {"GRKONTR", "Nazwa"}, {"KNTRKTKS", "Kontrakt"}};
 
-/// The columns of documents that name a row of a dictionary, as the notes of the catalogue tell: one that is added
-/// there and forgotten in the conversion fails these tests.
+/// The columns of documents that name a row of a dictionary.
 QList<Relation> documentReferences()
 {
-    static const QRegularExpression note(R"(^  (\S+) .*?\b(\w+) @I\b)");
     QList<Relation> found;
-    QString table;
-    for (const QFileInfo &text : QDir(":/tables").entryInfoList()) {
-        QFile file(text.filePath());
-        file.open(QIODevice::ReadOnly);
-        for (const QString &line : QString::fromUtf8(file.readAll()).split('\n')) {
-            if (!line.startsWith(' '))
-                table = line.section(' ', 0, 0);
-            else if (const auto match = note.match(line);
-                     nameColumns.contains(match.captured(2)) && !nameColumns.contains(table))
-                found.append({table, match.captured(1), match.captured(2)});
-        }
-    }
+    for (const auto &[table, column, master, counted, when] : Catalogue::instance().references())
+        if (nameColumns.contains(master) && !nameColumns.contains(table))
+            found.append({table, column, master});
     return found;
 }
 
 void run(const QString &statements)
 {
     for (const QString &statement : statements.split(';'))
-        database().exec(statement);
+        storeUncounted(statement);
 }
 
 /// Rows as "a b, c d".

@@ -27,7 +27,7 @@ protected:
         for (QzTable *table : {&DM().FirmT, &owners, &rules.tblPitType, &rules.tblPit28Type, &holders})
             table->EnsureOpen();
     }
-    static void insert(const QString &rows) { database().exec("INSERT INTO bin." + rows); }
+    static void insert(const QString &rows) { storeUncounted("INSERT INTO bin." + rows); }
     static int count(const QString &table) { return database().value("SELECT count(*) FROM bin." + table).toInt(); }
     static int uses(const QString &table, int key)
     {

@@ -12,6 +12,7 @@
 #include "maintenance/verification.h"
 #include "support/own_settings.h"
 #include "support/scripted_messages.h"
+#include "support/uncounted.h"
 #include <QDir>
 #include <gmock/gmock.h>
 #include <zip.h>
@@ -58,7 +59,7 @@ protected:
 
     static QVariant sql(const QString &text)
     {
-        return text.startsWith("SELECT") ? database().value(text) : database().exec(text);
+        return text.startsWith("SELECT") ? database().value(text) : storeUncounted(text);
     }
     /// Answers what was lost. The database is open again afterwards.
     QString verify(const VerifyScope &scope = {})

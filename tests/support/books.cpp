@@ -283,6 +283,7 @@ QString makeNip(int number)
 
 void makeBooks(Database &database, const BooksSize &size)
 {
+    const UsesCountedByHand uses(database);
     makeInstallation(database, size);
     if (size.emptyFirms > 0)
         database.exec(R"(WITH RECURSIVE numbers(n) AS (SELECT ?1 UNION ALL SELECT n+1 FROM numbers WHERE n<?2)

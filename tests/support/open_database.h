@@ -1,8 +1,8 @@
 #pragma once
 
-#include "core/opendatabase.h"
 #include "core/session.h"
 #include "support/database.h"
+#include "support/uncounted.h"
 
 /// A new database in a temporary folder, open for the program, with firm 1 and user 1 at work. It ends with the test.
 class OpenDatabase {

@@ -240,7 +240,7 @@ TEST_F(Documents, AShareholderComesWithHisOwnOwnerAndFirm)
         QzTable rows{*this, "tblUdzialowcy", "PRZYCH"};
     };
     database().exec(R"(INSERT INTO bin."OWNERS"("@I","Nazwisko") VALUES(1,'A'),(2,'B'),(3,'C'))");
-    database().exec(R"(INSERT INTO bin."PRZYCH"("@I","@IOwner","@IFirma") VALUES(1,3,1),(2,2,1),(3,1,2))");
+    storeUncounted(R"(INSERT INTO bin."PRZYCH"("@I","@IOwner","@IFirma") VALUES(1,3,1),(2,2,1),(3,1,2))");
     QzTable &firms = DM().FirmT;
     firms.EnsureOpen();
     ASSERT_TRUE(firms.Locate("@I", {1}));

@@ -25,7 +25,8 @@ protected:
             contractors["Wojewodztwo"].setText(region);
             contractors["LimitKredytu"] = limit;
             contractors["@IB"] = bank;
-            contractors["UE"] = bank == 2;
+            if (bank != 0)
+                contractors["UE"] = bank == 2;
             contractors["@F7DataCzas"] = entered.startOfDay();
             contractors.post();
         };
@@ -91,6 +92,7 @@ TEST_F(Conditions, FindTheRowsThatMeetThemAll)
         {{{"Skrot", "nie zaczyna się od", "firma"}}, "Żabka"},
         {{{"@F7DataCzas", ">", "31.01.2024"}}, quoted},
         {{{"UE", "=", "Tak"}}, quoted},
+        {{{"UE", "=", "Nie"}}, "Żabka, Firma 500"}, // empty is no
         {{{"Wojewodztwo", "=", "mazowieckie"}}, "Żabka"},
         {{{"@F7DataCzas", ">=", "31.01.2024"}, {"Skrot", "<>", "żabka"}}, quoted},
     };

@@ -641,7 +641,7 @@ TEST_F(ListWindow, TheNextSearchKeepsItsDirectionAlsoWhenTheFirstIsQuick)
 
 TEST_F(ListWindow, EmptyListsSaySo)
 {
-    table.emptyTable();
+    table.DeleteAll();
     Documents window(table);
     showAndActivate(window);
     press(Qt::Key_Down);

@@ -198,6 +198,21 @@ TEST_F(TextFiles, AreImportedLineByLine)
     EXPECT_EQ(rows(), "Buk 7\nIwa ");
 }
 
+TEST_F(TextFiles, BringBackWhatWasExportedAsText)
+{
+    const QString region = contractors["Wojewodztwo"].codedValues.value(3);
+    replaceFile(path("in.txt"), encode("\"Cis\",\"" + region + '"', CodePage::Win1250));
+    TImportTxtF dialog(contractors);
+    dialog.setFileName(path("in.txt"));
+    dialog.findChild<FieldJoins *>()->setJoins({"1 -> Skrot", "2 -> Wojewodztwo"});
+    showAndActivate(dialog);
+    for (const Answer answer : {Answer::Yes, Answer::Yes})
+        user.answer(answer);
+    click(dialog, "&Start");
+    EXPECT_TRUE(user.take().endsWith("I OK. Import zakończony pomyślnie"));
+    EXPECT_EQ(contractors["Wojewodztwo"].asInteger(), 3);
+}
+
 TEST_F(TextFiles, AreImportedOnlyByThoseWhoMayAddRows)
 {
     add("Cis", 1_zl);

@@ -3,9 +3,8 @@
 #include "base/files.h"
 #include "core/session.h"
 #include "core/settings.h"
-#include "ui/controls/icons.h"
+#include <QApplication>
 #include <QBoxLayout>
-#include <QCoreApplication>
 #include <QDateTime>
 #include <QDialogButtonBox>
 #include <QFileInfo>
@@ -27,7 +26,7 @@ TAboutF::TAboutF(QWidget *parent) : QDialog(parent)
     const QString version = QCoreApplication::applicationVersion();
 
     auto *picture = new QLabel;
-    picture->setPixmap(themeIcon("office-chart-bar").pixmap(64, 64));
+    picture->setPixmap(QApplication::windowIcon().pixmap(64, 64));
     auto *name = new QLabel("<b style='font-size:x-large'>" + QCoreApplication::applicationName() + "</b><br>Wersja nr "
                             + version + " z dnia " + QFileInfo(program).lastModified().toString("dd-MM-yyyy"));
     auto *top = new QHBoxLayout;

@@ -256,7 +256,7 @@ void TFirmF::enable(const QStringList &fields, bool on)
 void TFirmF::tableMessage(QzTable &table, TableMessage message)
 {
     if (message == TableMessage::BeforePost) {
-        QStringList lines = MemoFieldText((*Table)["NazwaPelna"]).split('\n');
+        QStringList lines = MemoFieldText((*Table)["NazwaPelna"], "\n").split('\n');
         StringsToMemoField(lines, (*Table)["NazwaPelna"]);
     }
     if (message == TableMessage::AfterInsert) // first, as a page takes the focus

@@ -174,6 +174,8 @@ int compareValues(const QVariant &a, const QVariant &b)
 
 bool meets(const QVariant &value, const Comparison &how, const QVariant &wanted)
 {
+    if (value.isNull() && wanted.typeId() == QMetaType::Bool) // an empty yes/no is no
+        return meets(false, how, wanted);
     const QLatin1String sql(how.sql);
     const bool negated = sql.contains(QLatin1String("NOT"));
     if (!how.hasValue)
@@ -265,6 +267,9 @@ QString conditionsSql(const Table &table, const QList<FieldCondition> &condition
         QString where = (operand.isText ? "UPPER(" + operand.column + ')' : operand.column) + how.sql;
         if (how.hasValue)
             where += literal(*field, operand.isText ? PolishUpperCase(condition.value) : condition.value, how);
+        if (field->type() == FieldType::Boolean && how.hasValue
+            && meets(false, how, typedInto(*field, condition.value)))
+            where = '(' + where + " OR " + operand.column + " IS NULL)";
         tables += operand.tables;
         wheres.append(operand.joins.isEmpty() ? where : '(' + operand.joins + where + ')');
     }

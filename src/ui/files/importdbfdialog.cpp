@@ -71,14 +71,11 @@ QVariant TImportDbfF::sourceValue(const QString &name) const
     return m_file->exactValue(m_record, sourceField(name));
 }
 
-/// A coded number may come as the text that the list shows: so it is exported.
 void TImportDbfF::readRecord(int record)
 {
     m_record = record;
     for (auto &[source, target, value] : m_joins) {
         value = m_file->exactValue(record, *source);
-        if (value.typeId() == QMetaType::QString && target->codedValues.contains(value.toString()))
-            value = int(target->codedValues.indexOf(value.toString()));
         value = valueFor(*target, record, source->name(), [read = value] { return read; });
     }
 }

@@ -163,6 +163,7 @@ void ImportDialog::importAll(Existing existing)
     checkFileName();
     const int count = openFile();
     const FilteredMeanwhile all(Table, Table.RightsFilter);
+    const WarningsTogether warnings;
     if (existing == Existing::Go) {
         for (int record = 0; record < count; ++record) // what would end the import does so while the old rows are there
             readRecord(record);
@@ -182,7 +183,11 @@ void ImportDialog::importAll(Existing existing)
 QVariant ImportDialog::valueFor(const Field &target, int record, const QString &source,
                                 const std::function<QVariant()> &read)
 try {
-    return convertedValue(read(), target.type(), target.size(), target.label());
+    QVariant value = read();
+    if (const auto code = target.codedValues.indexOf(value.toString());
+        code >= 0 && value.typeId() == QMetaType::QString)
+        value = int(code); // the text that the list shows: so it is exported
+    return convertedValue(value, target.type(), target.size(), target.label());
 } catch (const Error &error) {
     throw Error("Rekord " + QString::number(record + 1) + ", pole " + source + ": " + translateError(error).text);
 }

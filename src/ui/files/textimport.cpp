@@ -28,7 +28,7 @@ static QDate dateFrom(const QString &text, const TextImport &how)
         year += year < 50 ? 2000 : 1900;
     const QDate date(year, number(u'M'), number(u'D'));
     if (parts.size() != 3 || !date.isValid())
-        throw Error(ErrorKind::InvalidDate, u'\'' + text + "' is not a valid date");
+        throw SystemError(ErrorKind::InvalidDate, u'\'' + text + "' is not a valid date");
     return date;
 }
 
@@ -45,8 +45,8 @@ static QString numberFrom(const Field &field, QString text, const QString &point
     bool isNumber = false;
     text.toDouble(&isNumber);
     if (!isNumber || foreign)
-        throw Error(ErrorKind::InvalidFloat,
-                    u'\'' + plain + "' is not a valid floating point value for field '" + field.label() + u'\'');
+        throw SystemError(ErrorKind::InvalidFloat,
+                          u'\'' + plain + "' is not a valid floating point value for field '" + field.label() + u'\'');
     return text;
 }
 

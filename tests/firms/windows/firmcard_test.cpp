@@ -94,6 +94,26 @@ TEST_F(FirmCard, ANewFirmIsTyped)
     EXPECT_EQ(firms["Nazwa 1"].asString(), "Abakus");
 }
 
+TEST_F(FirmCard, ANameThatIsTakenBackLeavesTheOthersEmpty)
+{
+    press(Qt::Key_Insert);
+    type("a");
+    press(Qt::Key_Backspace);
+    press(Qt::Key_Tab);
+    EXPECT_EQ(firms["NazwaPelna"].asString() + firms["Nazwa 1"].asString(), "");
+}
+
+TEST_F(FirmCard, SavingKeepsTheLinesOfTheFullName)
+{
+    for (const char *notes : {"1", "2"}) {
+        firms.edit();
+        firms["NazwaPelna"] = "Abakus\r\nsp. j.";
+        firms["Notatki"] = notes;
+        firms.post();
+        EXPECT_EQ(firms["NazwaPelna"].asString(), "Abakus\r\nsp. j.");
+    }
+}
+
 TEST_F(FirmCard, TheListIsBackInItsPlaceAfterAnEntryThatNeededMoreRoom)
 {
     const QPoint place(3, window.screen()->size().height() - window.height());

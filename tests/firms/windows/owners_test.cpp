@@ -44,7 +44,7 @@ protected:
               R"("OWNERS"("@I","Nazwisko","Imię","@UC") VALUES(101,'Nowak','Anna',1),(102,'Lis','Jan',0))",
               R"("PRZYCH"("@I","@IOwner","@IFirma") VALUES(101,101,1))",
               R"("UDZIAL"("@I","@IPrzych","Od","Udzial") VALUES(101,101,'2020-01-01',60))"})
-            database().exec("INSERT INTO bin." + QString(rows));
+            storeUncounted("INSERT INTO bin." + QString(rows));
     }
     ~Partners() override { userIni(1).close(); }
 

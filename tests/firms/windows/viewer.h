@@ -15,8 +15,8 @@ struct Viewer {
         groups["PRZELEWY"] = int(AccessLevel::View);
         dataModule<TRDM>().SetAccessRights();
         groups.post();
-        database().exec(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights") VALUES(7,'JAN',?1))",
-                        {groups["@I"].value()});
+        storeUncounted(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights") VALUES(7,'JAN',?1))",
+                       {groups["@I"].value()});
         OpenDatabase::setUser(7);
         program().applyTableRights = CheckRightsTable;
     }

@@ -106,7 +106,7 @@ TEST_F(Summaries, ShowTheSumsOfThePeriod)
                 .toDouble()));
     };
     database().exec(R"(INSERT INTO firm."KNTRKTKS"("@I","Kontrakt") VALUES(1,'Dach & <okna>'))");
-    database().exec(R"(UPDATE firm."KSIEGPOZ" SET "@IKontrakt"=1 WHERE "@I"%2=0)");
+    storeUncounted(R"(UPDATE firm."KSIEGPOZ" SET "@IKontrakt"=1 WHERE "@I"%2=0)");
     const QString revenue = sumOf("6"), goods = sumOf("9");
 
     PrintRevenueExpenseSummary();

@@ -28,9 +28,9 @@ struct VatSource : testing::Test {
     {
         database().exec(R"(INSERT INTO bin."URZSKARB" ("@I","Nazwa","Nazwa 1","Nazwa 2","Kod")
                            VALUES (7,'Wola','Urząd Skarbowy','Warszawa-Wola','1449'))");
-        database().exec(R"(INSERT INTO bin."FIRM" ("@I","Nazwa","RodzajPodatnika","@IUrzad") VALUES (1,'ŻABA',0,7))");
+        storeUncounted(R"(INSERT INTO bin."FIRM" ("@I","Nazwa","RodzajPodatnika","@IUrzad") VALUES (1,'ŻABA',0,7))");
         database().exec(R"(INSERT INTO bin."OWNERS" ("@I","Nazwisko","Imię","NIP") VALUES (5,'Kowalski','Jan','525'))");
-        database().exec(R"(INSERT INTO bin."PRZYCH" ("@I","@IOwner","@IFirma") VALUES (1,5,1))");
+        storeUncounted(R"(INSERT INTO bin."PRZYCH" ("@I","@IOwner","@IFirma") VALUES (1,5,1))");
         database().exec(R"(INSERT INTO firm."VAT7" ("@I","Rok","Miesiac","@VAT7K","S_22") VALUES (1,2014,5,1,1234.5))");
     }
     void sell(int number, QDate corrected, double net)
@@ -88,11 +88,11 @@ TEST_F(VatSource, NamesTheTaxpayer)
     database().exec(R"(UPDATE bin."FIRM" SET "@USFullName"=1)");
     EXPECT_EQ(print().taxpayer.taxOffice, "Urząd Skarbowy Warszawa-Wola");
     EXPECT_EQ(user.take(), "");
-    database().exec(R"(UPDATE bin."FIRM" SET "@IUrzad"=NULL)");
+    storeUncounted(R"(UPDATE bin."FIRM" SET "@IUrzad"=NULL)");
     EXPECT_EQ(print().taxpayer.taxOffice, "");
     EXPECT_EQ(user.take(), "W Nieokreślony urząd skarbowy");
 
-    database().exec(R"(DELETE FROM bin."OWNERS")");
+    storeUncounted(R"(DELETE FROM bin."OWNERS")");
     EXPECT_THROW(print(), Error);
     database().exec(R"(UPDATE bin."FIRM" SET "RodzajPodatnika"=1)"); // a partnership needs none
     EXPECT_EQ(print().taxpayer.shortName, "ŻABA");

@@ -1,0 +1,103 @@
+#include "core/detailrows.h"
+
+#include "core/opendatabase.h"
+#include "engine/statement.h"
+#include "engine/values.h"
+#include <map>
+
+namespace {
+
+QString sqlNameOf(const QString &table)
+{
+    return database().schema(database().folderOf(table)) + '.' + quotedName(table);
+}
+
+/// As the table gives them back, so that they can be compared.
+ColumnValues asStored(const TableDef &table, ColumnValues row)
+{
+    for (auto &[column, value] : row)
+        if (const ColumnDef *definition = table.column(column))
+            value = convertedValue(value, definition->type, definition->size, column);
+    return row;
+}
+
+/// The details of `owner` by key, with the columns that `like` names.
+std::map<int, ColumnValues> storedRows(const TableDef &table, const QString &ownerColumn, int owner,
+                                       const ColumnValues &like)
+{
+    QStringList names{quotedName(table.key)};
+    for (const auto &[column, value] : like)
+        names << quotedName(column);
+    Statement rows(database(),
+                   "SELECT " + names.join(',') + " FROM " + sqlNameOf(table.name) + " WHERE " + quotedName(ownerColumn)
+                       + "=?1");
+    rows.bind(1, qint64(owner));
+    std::map<int, ColumnValues> found;
+    while (rows.step()) {
+        ColumnValues row;
+        for (int i = 0; i < like.size(); ++i)
+            row.emplaceBack(like[i].first, rows.value(i + 1, table.column(like[i].first)->type));
+        found.emplace(int(rows.integer(0)), row);
+    }
+    return found;
+}
+
+} // namespace
+
+int InsertRow(const QString &table, const ColumnValues &values)
+{
+    const int id = database().nextKey(database().folderOf(table), table);
+    QStringList names{quotedName("@I")};
+    QStringList places{"?1"};
+    QVariantList bound{id};
+    for (const auto &[column, value] : values) {
+        bound << value;
+        names << quotedName(column);
+        places << "?" + QString::number(bound.size());
+    }
+    database().exec("INSERT INTO " + sqlNameOf(table) + "(" + names.join(',') + ") VALUES(" + places.join(',') + ")",
+                    bound);
+    return id;
+}
+
+void UpdateRow(const QString &table, int id, const ColumnValues &values)
+{
+    if (values.isEmpty())
+        return;
+    QStringList changes;
+    QVariantList bound{id};
+    for (const auto &[column, value] : values) {
+        bound << value;
+        changes << quotedName(column) + "=?" + QString::number(bound.size());
+    }
+    database().exec("UPDATE " + sqlNameOf(table) + " SET " + changes.join(',') + R"( WHERE "@I"=?1)", bound);
+}
+
+bool StoreDetailRows(const QString &table, const QString &ownerColumn, int owner, const QList<ColumnValues> &rows)
+{
+    const TableDef &definition = *Catalogue::instance().find(table);
+    Transaction together(database(), database().folderOf(table));
+    auto stored = storedRows(definition, ownerColumn, owner, rows.value(0));
+    QList<ColumnValues> missing;
+    for (const ColumnValues &row : rows) {
+        const ColumnValues wanted = asStored(definition, row);
+        const auto same = std::ranges::find_if(stored, [&](const auto &one) { return one.second == wanted; });
+        if (same == stored.end())
+            missing << wanted;
+        else
+            stored.erase(same);
+    }
+    const bool changed = !missing.isEmpty() || !stored.empty();
+    for (const ColumnValues &row : missing) {
+        if (stored.empty()) {
+            InsertRow(table, row + ColumnValues{{ownerColumn, owner}});
+            continue;
+        }
+        UpdateRow(table, stored.begin()->first, row);
+        stored.erase(stored.begin());
+    }
+    for (const auto &[id, row] : stored)
+        database().exec("DELETE FROM " + sqlNameOf(table) + R"( WHERE "@I"=?1)", {id});
+    together.commit();
+    return changed;
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QList>
+#include <QString>
+#include <QVariant>
+
+/// Values of a row by column.
+using ColumnValues = QList<std::pair<QString, QVariant>>;
+
+// Rows that a module reckons as values and writes itself, beside the `QzTable` that shows them: payments, VAT rows.
+// These functions may run inside the transaction that writes their document. References that are counted can't be
+// written so (engine/database.h, `UsesCountedByHand`).
+
+int InsertRow(const QString &table, const ColumnValues &values); ///< answers its key
+void UpdateRow(const QString &table, int id, const ColumnValues &values);
+
+/// Makes `rows` those that name `owner` in `ownerColumn`, all or nothing, and writes only what differs: equal rows stay
+/// as they are, the others take the places of stored ones that aren't wanted any more. All of them name the same
+/// columns, and "" and null are one. Answers whether anything changed.
+///
+///     StoreDetailRows("KSIEGVAT", "@IKsiega", entry, rows);
+bool StoreDetailRows(const QString &table, const QString &ownerColumn, int owner, const QList<ColumnValues> &rows);

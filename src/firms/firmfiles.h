@@ -1,0 +1,9 @@
+#pragma once
+
+#include <QString>
+
+QString folderOfFirm(int firm); ///< <database>/DANE.<n>
+
+/// Makes the folder of a firm, which must not exist, with its tables. They and all other files are those of the model
+/// firm in DANE.0 where the database has one, else the tables are empty.
+void MakeFirmFiles(int firm);
