@@ -107,7 +107,7 @@ static Error askToLeave(const Error &error)
 static bool isDamage(const Error &error, const QString &folder)
 {
     return error.kind == ErrorKind::Corrupt || error.kind == ErrorKind::IndexOutOfDate
-        || error.kind == ErrorKind::TableMissing || NeedsDatabaseVerification(error.message)
+        || error.kind == ErrorKind::TableMissing || NeedsDatabaseVerification(error)
         || (error.kind == ErrorKind::InvalidSql && !isFolderSound(folder + "/BIN"));
 }
 

@@ -160,10 +160,10 @@ void CloseDiagLog()
     diagLog.reset();
 }
 
-bool NeedsDatabaseVerification(const QString &errorText)
+bool NeedsDatabaseVerification(const Error &error)
 {
-    const QString text = PolishUpperCase(errorText);
-    if (text.contains("INSUFFICIENT MEMORY FOR THIS OPERATION"))
+    const QString text = PolishUpperCase(error.message);
+    if (!error.isSystemText || text.contains("INSUFFICIENT MEMORY FOR THIS OPERATION"))
         return false;
     for (const char *sign : {"TABLE", "OUT OF DATE", "FIELD", "INVALID DIRECTORY", "RECORD/KEY DELETED", "PDOXUSRS.NET",
                              "CORRUPT FILE - OTHER THAN HEADER"})

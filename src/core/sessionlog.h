@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include "base/errors.h"
 
 // The session log, BIN/log<user>.txt: starts and ends of the user's sessions and every error that he saw. A lock beside
 // it is held from logon to the end, so that others can tell who is working. Where it can't be had, entries go to
@@ -22,4 +22,4 @@ void WriteDiagLog(const QString &text);
 void CloseDiagLog();
 
 /// Whether an error text points at damaged tables, so that the user is offered a verification of the database.
-bool NeedsDatabaseVerification(const QString &errorText);
+bool NeedsDatabaseVerification(const Error &error);

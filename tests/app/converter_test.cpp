@@ -68,7 +68,9 @@ protected:
 
 TEST_F(ConverterInTheProgram, OpensTheConvertedDatabaseWithALogon)
 {
-    convert([](TUserPass &) {
+    convert([this](TUserPass &) {
+        WindowRegistry::instance().onChange(); // as when a window opens
+        EXPECT_FALSE(window->windowTitle().contains("BŁĄD")) << "nothing has failed";
         type("ZIMA44");
         press(Qt::Key_Return);
     });

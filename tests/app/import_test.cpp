@@ -74,6 +74,17 @@ TEST_F(ImportInProgram, FillsAnEmptyList)
     EXPECT_EQ(user.take(), "");
 }
 
+TEST_F(ImportInProgram, TellsOfAllDoubtfulNumbersAtOnce)
+{
+    replaceFile(file, dbfOf({{"SKROT", 'C', 5}, {"NIP", 'C', 10}}, {{"Cis", "1111111112"}, {"Buk", "1111111113"}}));
+    TLForm &window = open("actKontrahenci");
+    user.answer(Answer::Yes);
+    user.answer(Answer::Yes);
+    import(window, {"SKROT -> Skrot", "NIP -> Nip"});
+    ASSERT_EQ(user.texts().size(), 4) << user.take();
+    EXPECT_TRUE(user.texts()[2].startsWith("D Liczba ostrzeżeń: 2."));
+}
+
 TEST_F(ImportInProgram, DoesNotOfferToDeleteWhatAWindowKeeps)
 {
     TLForm &window = open("actKontrahenci");

@@ -125,6 +125,9 @@ TEST_F(FiltersTest, HighlightsAreTheUsersOwn)
     OpenDatabase::setUser(32); // the highest bit
     EXPECT_FALSE(table.IsHighlighted());
     table.PushFilter("[Nazwa]<'C'");
+    OpenDatabase::setUser(33); // would share the mark of the first
+    EXPECT_THROW(table.HighlightAll(), Error);
+    OpenDatabase::setUser(32);
     table.HighlightAll();
     EXPECT_TRUE(table.IsHighlighted());
     table.PopFilter();

@@ -68,7 +68,11 @@ TEST_F(SessionLog, TimingsOnlyInDiagnosticsMode)
 
 TEST(NeedsDatabaseVerification, KnowsDamagedTables)
 {
-    EXPECT_TRUE(NeedsDatabaseVerification("Index is out of date") && NeedsDatabaseVerification("Corrupt table"));
-    EXPECT_FALSE(NeedsDatabaseVerification("List index out of bounds"));
-    EXPECT_FALSE(NeedsDatabaseVerification("Insufficient memory for this operation. Table: x"));
+    const auto needed = [](const char *text) {
+        return NeedsDatabaseVerification(SystemError(ErrorKind::General, text));
+    };
+    EXPECT_TRUE(needed("Index is out of date") && needed("Corrupt table"));
+    EXPECT_FALSE(needed("List index out of bounds"));
+    EXPECT_FALSE(needed("Insufficient memory for this operation. Table: x"));
+    EXPECT_FALSE(NeedsDatabaseVerification(Error("Kontrahent FIELD SERVICE już istnieje")));
 }

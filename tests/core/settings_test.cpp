@@ -11,6 +11,7 @@
 #include "core/workdates.h"
 #include "support/scripted_messages.h"
 #include <QFileInfo>
+#include <gmock/gmock.h>
 
 using Settings = InFolder;
 
@@ -114,6 +115,8 @@ TEST_F(Settings, TheClosedPeriodIncludesItsLastDay)
     dates.generalClose = QDate(2024, 3, 31);
     session().setDates(dates);
     EXPECT_THROW(CheckClosedPeriod(RowOperation::Post, false, QDate(2024, 3, 31)), Error);
+    EXPECT_THAT([] { CheckClosedPeriod(RowOperation::Post, false, {}); },
+                testing::ThrowsMessage<Error>(testing::HasSubstr("pozycji bez daty")));
     CheckClosedPeriod(RowOperation::Post, false, QDate(2024, 4, 1));
     CheckClosedPeriod(RowOperation::Paste, true, QDate(2024, 3, 1));
     EXPECT_EQ(user.byDefault, Answer::No);

@@ -212,7 +212,7 @@ void TLForm::showFailed(const Error &error)
         return;
     }
     const QString name = Table ? " " + PolishUpperCase(Table->OutTableName()) : QString();
-    const bool damaged = error.kind == ErrorKind::Corrupt || (Table && NeedsDatabaseVerification(error.message));
+    const bool damaged = error.kind == ErrorKind::Corrupt || (Table && NeedsDatabaseVerification(error));
     OpenFailed = damaged || IniSection.isEmpty();
     ErrorMsg("Błąd otwarcia okna" + name + ":\r\n\r\n" + error.message
              + (damaged ? "\r\n\r\nUruchom ponownie program i zweryfikuj bazę danych poleceniem:\r\n"
