@@ -188,6 +188,7 @@ TEST_F(DataControls, LookupLeavesNoTableOpenBehindItsWindow)
     window.close();
     contractors.close();
     EXPECT_NO_THROW(::database().setFirmFolder({}));
+    group.setDataSource(nullptr); // which ends before the window
 }
 
 TEST_F(DataControls, LookupOpensItsDictionary)
