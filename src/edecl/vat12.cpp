@@ -1,13 +1,14 @@
 #include "edecl/vat12.h"
 
 #include "base/errors.h"
-#include "tax/boxes.h"
+#include "tax/forms.h"
 
 static const Instruction instruction{"W wypadku", "niepełnej wysokości", "późn.zm.)."};
 
 static XmlElement vat12Document(const Declaration &declaration)
 {
-    if (declaration.year() > 2013 || (declaration.year() == 2013 && declaration.month() > 2))
+    const FormVariant form = formOf("VAT-12", declaration.year(), declaration.month() + 1);
+    if (form.variant > 1)
         throw Error("Nie można zapisać e-deklaracji VAT-12 (2): nie są znane kody jej schematu.");
 
     const XmlNode root = NewDeklaracja("xsdVAT121_v20");
@@ -26,7 +27,7 @@ static XmlElement vat12Document(const Declaration &declaration)
     header["KodUrzedu"] = requiredTaxOffice(declaration.taxpayer, false);
     writeTaxpayer(root["Podmiot1"], declaration.taxpayer, Identification::Plain, AddressRule::Checked);
 
-    const FormBoxes &boxes = vat12Boxes(1);
+    const FormBoxes &boxes = *form.boxes;
     for (const char *column : {"S_3", "Vs_3", "V_kf_do_odlicz", "V_do_zaplaty"}) {
         const RowValue value = declaration.row[column];
         if (!value.isNull() || column != QString("V_kf_do_odlicz"))

@@ -5,6 +5,7 @@
 #include "core/session.h"
 #include "edecl/namespaces.h"
 #include "edecl/vat7positions.h"
+#include "tax/forms.h"
 
 namespace {
 
@@ -39,18 +40,6 @@ const Variant variants[] = {
 };
 // clang-format on
 
-/// Each variant holds from a month on; the one of December 2008 came early.
-int periodOf(int year, int month)
-{
-    if (year >= 2013)
-        return year == 2013 && month < 3 ? 13 : 14;
-    if (year >= 2011)
-        return 12;
-    if (year == 2010)
-        return 11;
-    return year == 2009 || month == 11 ? 10 : 9;
-}
-
 /// Declarations sent with authorization data came to name their schemas in 2012, VAT-7D a year earlier.
 bool isNamed(const Declaration &declaration)
 {
@@ -63,16 +52,15 @@ const Variant &variantOf(const Declaration &declaration)
     const bool advances = declaration.row["@VAT7D"].asBoolean();
     const bool quarterly = declaration.row["@VAT7K"].asBoolean();
     const QString form = advances ? "VAT-7D" : quarterly ? "VAT-7K" : "VAT-7";
-    const int period = std::max(periodOf(declaration.year(), declaration.month()), advances ? 10 : 9);
+    const FormVariant official = formOf(form, declaration.year(), declaration.month() + 1);
     const bool named = isNamed(declaration);
     for (const Variant &variant : variants)
-        if (variant.period == period && variant.form == form && (variant.formNamespace != nullptr) == named)
+        if (variant.number == official.variant && variant.form == form && (variant.formNamespace != nullptr) == named)
             return variant;
 
-    const int behindVat7 = advances ? 9 : quarterly ? 6 : 0;
     throw Error(QString("Nie można zapisać e-deklaracji %1 (%2)%3: nie są znane kody jej schematu.")
                     .arg(form)
-                    .arg(period - behindVat7)
+                    .arg(official.variant)
                     .arg(named ? " z danymi autoryzującymi" : ""));
 }
 
@@ -187,7 +175,7 @@ XmlElement vat7Document(const Declaration &declaration)
     if (declaration.options.authorizationData && !declaration.taxpayer.naturalPerson)
         throw Error("Tylko osoby fizyczne mogą korzystać z danych autoryzujących.");
     const Variant &variant = variantOf(declaration);
-    const FormBoxes &boxes = variant.hasAdvances() ? vat7dBoxes(variant.number) : vat7Boxes(variant.period);
+    const FormBoxes &boxes = *formVariant(variant.form, variant.number).boxes;
 
     const XmlNode root = NewDeklaracja(variant.schema);
     writeWhoAndWhen(root, variant, declaration);

@@ -83,8 +83,10 @@ int choice(const Row &vat7, const QString &column, Write how)
 void writeVat7Positions(const XmlNode &positions, const Row &vat7, const FormBoxes &boxes, PositionStyle style)
 {
     // Before them is the head, after them who signs.
-    for (int box = boxes.number("S_zw"); box < boxes.number("Imie"); ++box) {
-        const QString column = boxes.names()[box - 1];
+    for (const QString &column : boxes.names()) {
+        const int box = boxes.number(column);
+        if (box < boxes.number("S_zw") || box >= boxes.number("Imie"))
+            continue;
         const QString position = "P_" + QString::number(box);
         const Write how = ruleOf(column, style);
         if (how == Write::Tick || how == Write::YesNo || how == Write::Credited) {

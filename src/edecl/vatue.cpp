@@ -3,6 +3,7 @@
 #include "base/accounts.h"
 #include "base/countries.h"
 #include "base/errors.h"
+#include "tax/forms.h"
 #include <QFile>
 
 namespace {
@@ -29,9 +30,10 @@ QString numberWithout(const QString &country, const QString &nip)
 /// The official variant of the period: each has another way to look at the taxpayer.
 int variantOf(const Declaration &declaration, const QString &form)
 {
-    if (declaration.year() > 2013 || (declaration.year() == 2013 && declaration.month() > 5))
+    const int variant = formOf(form, declaration.year(), declaration.month() + 1).variant;
+    if (variant > 2)
         throw Error("Nie można zapisać e-deklaracji " + form + " (3): nie są znane kody jej schematu.");
-    return declaration.year() > 2009 ? 2 : 1;
+    return variant;
 }
 
 /// Header and taxpayer, which the summary and its correction have in common.

@@ -63,50 +63,11 @@ void WriteFormPageTag(Page &page, const Html &symbol, const Html &version, int p
     page.line("</TABLE>");
 }
 
-void WriteFormAddressBlock(Page &page, int height, const FormAddress &a, int firstBox)
-{
-    struct Box {
-        const char *label;
-        const Html &value;
-        int colspan;
-    };
-    const std::vector<Box> rows[] = {
-        {{"Kraj", a.country, 2}, {"Województwo", a.voivodeship, 5}, {"Powiat", a.county, 4}},
-        {{"Gmina", a.municipality, 3}, {"Ulica", a.street, 6}, {"Nr domu", a.houseNo, 1}, {"Nr lokalu", a.flatNo, 1}},
-        {{"Miejscowość", a.town, 4}, {"Kod pocztowy", a.postCode, 3}, {"Poczta", a.postOffice, 4}},
-    };
-    const auto margin = [&page] {
-        block(page, {.css = "stylL", .bg = CellBgLight}, "      <DIV class=\"Naglowek\"></DIV>");
-    };
-
-    int number = firstBox;
-    bool first = true;
-    for (const auto &row : rows) {
-        if (!first)
-            page.line("  </TR><TR>");
-        first = false;
-        margin();
-        for (const Box &box : row)
-            block(page, {.css = &box == &row.back() ? "stylLTR" : "stylLT", .colspan = box.colspan, .bg = FixedBgWhite},
-                  Html("      <DIV class=\"Naglowek\">") + number++ + ". " + QString(box.label) + "</DIV>");
-        page.line("  </TR><TR>");
-        margin();
-        for (const Box &box : row)
-            block(page,
-                  {.css = &box == &row.back() ? "stylLR" : "stylL",
-                   .colspan = box.colspan,
-                   .align = "center",
-                   .valign = "bottom",
-                   .height = &box == &row.front() ? QString::number(height) : QString(),
-                   .bg = FixedBgWhite},
-                  Html("      <DIV class=\"WartoscT\">") + box.value + "</DIV>");
-    }
-}
-
-void WriteLabelValueBox(Page &page, const Html &label, int height, const Html &value)
+void WriteLabelValueBox(Page &page, const Html &label, int height, const Html &value, const char *css)
 {
     labelValueBox(page, label, Html("          <TD height= ") + height + " align=right valign=bottom>",
-                  Html("            <DIV class=\"WartoscL\" style=\"margin-right:2%;\">") + value + "</DIV>");
+                  Html::markup("            <DIV class=\"" + QString(css) + "\" style=\"margin-right:2%;\">") + value
+                      + "</DIV>");
 }
 
 void WriteLabelValueBoxCentered(Page &page, const Html &label, int height, const Html &value)

@@ -8,19 +8,8 @@
 void WriteFormPageTag(Page &page, const Html &symbol, const Html &version, int pageNo, const Html &pageCount,
                       const char *align);
 
-/// An address on a form; a blank form keeps the blanks.
-struct FormAddress {
-    Html country = "&nbsp;", voivodeship = "&nbsp;", county = "&nbsp;";
-    Html municipality = "&nbsp;", street = "&nbsp;", houseNo = "&nbsp;", flatNo = "&nbsp;";
-    Html town = "&nbsp;", postCode = "&nbsp;", postOffice = "&nbsp;";
-};
-
-/// Six rows of eleven columns, their ten boxes numbered from `firstBox`. The caller has opened the first row and closes
-/// the last.
-void WriteFormAddressBlock(Page &page, int height, const FormAddress &address, int firstBox);
-
 /// A box with its label on top and the value at the bottom right.
-void WriteLabelValueBox(Page &page, const Html &label, int height, const Html &value);
+void WriteLabelValueBox(Page &page, const Html &label, int height, const Html &value, const char *css = "WartoscL");
 /// The same with the value small and in the middle.
 void WriteLabelValueBoxCentered(Page &page, const Html &label, int height, const Html &value);
 

@@ -52,15 +52,16 @@ constexpr StyleRule formPage[] = {
     {".stylDokZakWartosc", "margin-left 2px; margin-right 2px"},
 };
 
+/// Its own words for labels and headings stand first, then those that all forms are written in.
 constexpr StyleRule nagGlowPage[] = {
     {".NagGlow", "margins 7px 1px 1px 1px; font-size small"},
     {".NagGlowB", "margins 7px 1px 1px 1px; font-weight bold; font-size small"},
     {".NagGlowP", "margins 7px 1px 1px 1px; font-weight bold; font-size 115%"},
-    {".Naglowek", "margins 7px 1px 1px 1px; font-size xx-small; line-height 75%"},
-    {".NaglowekL", "margins 1px 1px 1px 1px; text-align justify; font-size xx-small; line-height 77%"},
-    {".NaglowekLL", "margins 1px 1px 1px 1px; text-align justify; font-size 6pt; line-height 77%"},
-    {".NaglowekLS", "margins 1px 1px 1px 1px; text-align right; font-size xx-small; line-height 77%"},
-    {".NaglowekLT", "margins 3px 1px 1px 1px; text-align justify; font-size 6pt; line-height 77%"},
+    {".Naglowek", "margins 7px 1px 1px 1px; font-size xx-small; line-height 100%"},
+    {".NaglowekL", "margins 1px 1px 1px 1px; text-align justify; font-size xx-small; line-height 100%"},
+    {".NaglowekLL", "margins 1px 1px 1px 1px; text-align justify; font-size 6pt; line-height 100%"},
+    {".NaglowekLS", "margins 1px 1px 1px 1px; text-align right; font-size xx-small; line-height 100%"},
+    {".NaglowekLT", "margins 3px 1px 1px 1px; text-align justify; font-size 6pt; line-height 100%"},
     {".NaglowekP", "margins 3px 1px 1px 1px; font-size xx-small"},
     {".NaglowekZ", "margins 1px 1px 1px 1px; font-size xx-small"},
     {".NagKomentarz", "margins 7px 1px 1px 1px; font-size 65%"},
@@ -73,12 +74,38 @@ constexpr StyleRule nagGlowPage[] = {
     {"#IdCNagZlGr", "margin-right 5px; font-size 65%"},
     {"#IdNagVB", "margin-top 4px; margin-bottom 4px"},
     {"#IdNagC", "margin-left 3px; margin-right 3px"},
-    {".NaglowekC", "margins 1px 1px 1px 1px; font-size xx-small; line-height 75%"},
-    {".NagKomentarzC", "font-size 65%; line-height 75%"},
+    {".NaglowekC", "margins 1px 1px 1px 1px; font-size xx-small; line-height 100%"},
+    {".NagKomentarzC", "font-size 65%; line-height 100%"},
     {".stylLegenda", "margins 5px 1% 2% 2%; text-align justify; font-size x-small"},
     {".WartoscL", "margin-left 1px; margin-right 1px; font-size 90%|117%; font-weight bold"},
     {".WartoscT", "margin-left 1px; margin-right 1px; font-size small; font-weight bold"},
     {".stylDokZakWartosc", "margin-left 2px; margin-right 2px"},
+    {".NaglowekG", "margins 7px 1px 1px 1px; font-size small"},
+    {".NaglowekItem", "margins 1px 1px 1px 1px; font-size xx-small"},
+    {".NaglowekC1Item", "margins 1px 1px 1px 1px; font-size xx-small"},
+};
+
+constexpr StyleRule nipPage[] = {
+    {".Naglowek", "margins 7px 1px 0px 0px; font-size xx-small"},
+    {".NaglowekC", "margins 7px 1px 0px 0px; font-size xx-small"},
+    {".NaglowekG", "margins 7px 1px 1px 1px; font-size small"},
+    {".NaglowekNIP", "margin 1px; font-weight bold; font-size 121%"},
+    {".NagKomentarz", "margins 7px 1px 1px 1px; font-size xx-small"},
+    {".NaglowekItem", "margins 1px 1px 1px 1px; font-size xx-small"},
+    {".NaglowekOList", "margins 2px 1px 1px 0px; font-size xx-small"},
+    {".stylOpis", "margins 7px 2px 0px 0px; text-align justify; font-size xx-small"},
+    {"#IdCellVal", "margin-right 2%"},
+    {"#IdNagGlow", "margins 7px 1px 1px 1px; font-weight bold; font-size small"},
+    {"#IdCNagGlow", "font-weight bold; font-size x-small"},
+    {"#IdCNagPod", "font-size x-small"},
+    {"#IdCNagZlGr", "margin-right 5px; font-size xx-small"},
+    {".NaglowekC1Item", "margins 1px 1px 1px 1px; font-size xx-small"},
+    {".stylLegenda", "margins 5px 1% 1% 1%; text-align justify; font-size xx-small"},
+    {".WartoscL", "margin-left 1px; margin-right 1px; font-size 117%; font-weight bold"},
+    {".WartoscT", "margin-left 1px; margin-right 1px; font-size small; font-weight bold"},
+    {".stylDokZakWartosc", "margin-left 2px; margin-right 2px"},
+    {".stylLTRB",
+     "border-left C solid 1px; border-top C solid 1px; border-right C solid 1px; border-bottom C solid 1px"},
 };
 
 /// "0px|1px" is the first on compact pages and the second on others; C is the border colour.
@@ -132,6 +159,11 @@ void WriteVat7PageStyles(Page &page, const QString &borderColour, bool compact)
 void WriteFormPageStyles(Page &page, const QString &borderColour, bool compact)
 {
     writeStyles(page, formPage, borders, borderColour, compact);
+}
+
+void WriteNipFormCss(Page &page, const QString &borderColour, bool compact)
+{
+    writeStyles(page, nipPage, borders, borderColour, compact);
 }
 
 void WriteFormPageStylesNagGlow(Page &page, const QString &borderColour, bool compact)

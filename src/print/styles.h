@@ -19,8 +19,10 @@ extern const std::span<const StyleRule> borderRules;
 void writeStyles(Page &page, std::span<const StyleRule> rules, std::span<const StyleRule> borders,
                  const QString &borderColour, bool compact);
 
-// The sheets of the official forms. `compact` packs dense pages closer.
+// The sheets of the official forms. `compact` packs dense pages closer, where the sheet has room for it.
 void WriteVat7PageStyles(Page &page, const QString &borderColour = "black", bool compact = false); ///< VAT-7, VAT-12
 void WriteFormPageStyles(Page &page, const QString &borderColour = "black", bool compact = false); ///< PIT-5, PIT-36L
 void WriteFormPageStylesNagGlow(Page &page, const QString &borderColour = "black",
                                 bool compact = false); ///< PIT-28, VAT-UE
+void WriteNipFormCss(Page &page, const QString &borderColour = "black",
+                     bool compact = false); ///< VAT-R, VAT-Z, NIP-1 and the other registration forms

@@ -12,9 +12,14 @@
 ///   Vz_razem      all of them
 ///   S_ImpTow:10   the 10th and later ones
 ///   Czyn1:11-11   only the 11th
+///   status:13-15  the 13th to the 15th
 ///   country:-13   up to the 13th
 ///   nadzp:D       only the form's sister of that letter
-///   interest*12   twelve boxes, interest1 to interest12
+/// A box that stands elsewhere in other variants is named at each of its places. What many forms have is written short:
+///   interest*12   twelve boxes, interest1 to interest12; I_*3-5 are I_3 to I_5
+///   address:-13   the ten boxes of an address; seat.address begins their names with "seat."
+///   =20           the form goes on with number 20: there are none up to it
+/// A slip in the list throws.
 class FormBoxes {
 public:
     FormBoxes(const QString &list, int variant, char sister = 0);
@@ -24,24 +29,16 @@ public:
     int number(const QString &box) const;
     bool has(const QString &box) const { return number(box) != 0; }
 
-    const QStringList &names() const { return m_names; } ///< in print order, from box 1, those of this variant
-    int last() const { return int(m_names.size()); }
+    const QStringList &names() const { return m_names; } ///< in print order, those of this variant
+    int last() const { return m_last; }
 
 private:
     void add(const QString &name, bool here);
 
     QHash<QString, int> m_numbers;
     QStringList m_names;
+    int m_last = 0;
 };
 
-/// VAT-7(8) to VAT-7(14). VAT-7K(2) to VAT-7K(8) have the same boxes: their variant is 6 lower.
-const FormBoxes &vat7Boxes(int variant);
-/// VAT-7D(1) to VAT-7D(5).
-const FormBoxes &vat7dBoxes(int variant);
-/// VAT-12(1) and VAT-12(2).
-const FormBoxes &vat12Boxes(int variant);
-/// PIT-36L(9) and PIT-36L(10).
-const FormBoxes &pit36lBoxes(int variant);
-/// PIT/B(11) to PIT/B(13), which have the same boxes. Two businesses begin with "b1" and "b2", three partnerships with
-/// "c1" to "c3": "b1revenue", "c2ownRevenue".
-const FormBoxes &pitbBoxes();
+/// "D_p*6 D_razem" as D_p1 to D_p6 and D_razem, "address" as its ten boxes.
+QStringList boxNames(const QString &list);

@@ -1,5 +1,6 @@
 #include "print/formpieces.h"
 #include <QFile>
+#include <QRegularExpression>
 #include <gtest/gtest.h>
 
 namespace {
@@ -88,22 +89,21 @@ TEST(Kinds, HaveNames)
     EXPECT_EQ(PrintoutKindName(1279), PrintoutKindName(279));
 }
 
-TEST(FormPieces, NumberTheAddress)
-{
-    Printout printout(219);
-    Page page(printout, "_v7");
-    WriteFormAddressBlock(page, 19, {.town = QString("A<B")}, 10);
-    EXPECT_TRUE(page.text().contains(">10. Kraj</DIV>"));
-    EXPECT_TRUE(page.text().contains(">19. Poczta</DIV>"));
-    EXPECT_TRUE(page.text().contains(">A&lt;B</DIV>"));
-    EXPECT_EQ(page.text().count("<TD"), 26); // a margin and the boxes, labels and values
-}
-
 TEST(FormPieces, NameAnOwner)
 {
     EXPECT_EQ(OwnerNameBirthDateAndPesel("Kowalski", "Jan", {1970, 5, 17}, "70051712345"),
               "Kowalski Jan, 17-05-1970, 70051712345");
     EXPECT_EQ(OwnerNameAndBirthDate("", "Jan", {}), "Jan");
+}
+
+/// Labels that take several lines must not run into each other.
+TEST(Styles, KeepLinesApart)
+{
+    Printout printout(225);
+    Page page(printout, "_28");
+    WriteFormPageStylesNagGlow(page);
+    static const QRegularExpression tooNarrow("line-height:\\d?\\d%");
+    EXPECT_FALSE(page.text().contains(tooNarrow));
 }
 
 TEST(Styles, AreWrittenOnePropertyALine)

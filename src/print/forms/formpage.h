@@ -2,16 +2,16 @@
 
 #include "base/row.h"
 #include "print/forms/formtable.h"
-#include "tax/boxes.h"
+#include "tax/forms.h"
 
-/// An official form in one of its variants.
-struct Form {
-    Html symbol; ///< "VAT-7K"
-    Html version; ///< "(7)"
+/// How the pages of a form look, apart from what stands on them.
+struct FormLook {
+    const char *file; ///< how the names of their files begin: "_v7"
     int pages;
-    int edition; ///< that its texts and boxes go by: VAT-7(13), VAT-7K(7) and VAT-7D(4) are all of the 13th
-    char sister; ///< 'K' or 'D', 0 for the form itself
-    const FormBoxes *boxes;
+    void (*styles)(Page &page, const QString &borderColour, bool compact);
+    bool compact = false;
+    int boxHeight = 20; ///< of the values, in pixels
+    const char *title = "%1 / %2"; ///< "VAT-7(14) / 1"; %3 is the number of pages
 };
 
 /// A box whose label stands above its value. Boxes of a row without `to` share the width.
@@ -24,6 +24,22 @@ struct FormBox {
     CellBg bg = CellBgWhite;
 };
 
+/// What stands over one or more columns of a grid, and how many rows it reaches down.
+struct GridTitle {
+    template <size_t n>
+    GridTitle(const char (&markup)[n], int columnCount = 1, int rowCount = 1) // NOLINT
+        : GridTitle(Html(markup), columnCount, rowCount)
+    {
+    }
+    GridTitle(Html content, int columnCount = 1, int rowCount = 1) // NOLINT
+        : text(std::move(content)), columns(columnCount), rows(rowCount)
+    {
+    }
+
+    Html text;
+    int columns, rows;
+};
+
 /// A page of an official form, written from top to bottom in the words that such forms are made of.
 ///
 /// Boxes are called by their names in the form's box list, which gives them their numbers: "{Vs_razem}" in a text is
@@ -31,10 +47,9 @@ struct FormBox {
 /// the same names; an empty row gives the blank form.
 class FormPage {
 public:
-    /// `page` has its head and body begun. `boxHeight` is that of the values, in pixels.
-    FormPage(Page page, const Form &form, Row values, int boxHeight);
+    FormPage(Printout &printout, int document, const FormVariant &form, const FormLook &look, int number, Row values);
 
-    const Form &form() const { return m_form; }
+    const FormVariant &form() const { return m_form; }
     int edition() const { return m_form.edition; }
     bool has(const QByteArray &box) const { return !box.isEmpty() && m_form.boxes->has(box); }
     /// The text of this form's edition: the last one that is not for a later edition.
@@ -55,6 +70,12 @@ public:
     void footnote(const QString &size, const Html &text);
     void footnoteHeading(const QString &size, const Html &text);
 
+    // What the next row of boxes has that others have not: `p.height(28).boxes(...)`
+    FormPage &height(int pixels); ///< of its values
+    FormPage &heavy(const char *sides = "LTR"); ///< a heavy frame on these sides (LTRB) of its last box
+    FormPage &indent(int width = 5);
+    FormPage &after(const Html &text); ///< stands behind its values, in normal type: " %"
+
     // Rows of amounts. `base` and `tax` are the two columns of boxes.
     void numberRows(int next) { m_row = next; } ///< 0: rows without numbers
     void tax(const Html &label, const char *base, const char *tax = nullptr);
@@ -66,19 +87,34 @@ public:
     void result(const Html &label, const Html &comment, const char *box, const char *base = nullptr);
     /// Boxes side by side that an amount is made of.
     void parts(const Html &lead, std::vector<FormBox> boxes);
-    /// The next box has a heavy frame on these sides (LTRB).
-    FormPage &heavy(const char *sides = "LTR");
-    FormPage &indent(int width = 5);
     void showGrosze(bool show) { m_grosze = show; } ///< amounts are whole zloty otherwise
 
+    // Grids: rows of boxes under common headings.
+    //
+    //     p.grid({23, 49, 75, 100});
+    //     p.titles({"Źródło przychodów", "Przychód", {"Dochód / strata", 2}});
+    //     p.gridRow("1. Najem", "N_przychod N_dochod N_strata");
+
+    /// Its columns end there, in percent of the width; it holds until the next one.
+    void grid(std::vector<int> columnEnds);
+    void titles(const std::vector<GridTitle> &titles);
+    void units(const std::vector<Html> &units); ///< under the titles; the last one stands over all columns left
+    void letters(); ///< a, b, c ... over the columns that no title reaches into
+    /// Boxes named as in a box list ("D_p*6 D_razem"), "-" for a cell without one. With as many as there are columns
+    /// the row has no label; a row of which the variant has no box is left out.
+    void gridRow(const Html &label, const QString &boxes);
+    /// A row of texts in place of numbered boxes. An amount stands at the right of its column.
+    void gridTexts(const Html &label, const std::vector<Html> &texts, int amountColumn = -1);
+    void gridAside(const Html &content, int rows); ///< makes one cell of the last column of the next rows
+
     // Boxes with a label
-    void boxes(std::vector<FormBox> boxes, int height = 0);
+    void boxes(std::vector<FormBox> boxes);
     /// In a small table of their own, above the sections. `lead` stands to their left: "za", "W ROKU PODATKOWYM".
     void headBoxes(std::vector<FormBox> boxes, const QString &width, std::optional<FormCell> lead = {},
                    const char *align = "");
     void ticks(std::vector<FormBox> boxes, const Html &question = {}); ///< numbers above check marks
     void signature(); ///< name, telephone, date and the place to sign
-    void address();
+    void address(const QByteArray &prefix = {}); ///< the boxes of "address" in the list, or of "seat.address"
 
     // Contents of boxes
     Html value(const QByteArray &box) const;
@@ -89,12 +125,12 @@ public:
     Html choice(const QByteArray &box, const std::vector<Html> &options, int blanks = 5) const;
     Html yesNo(const QByteArray &box, int blanks = 11) const { return choice(box, {"1. tak", "2. nie"}, blanks); }
 
-    /// A row of the page's table, after the margin that every row begins with.
-    void row(std::vector<FormCell> cells);
+    // For what has no word of its own
+    void row(std::vector<FormCell> cells); ///< of the page's table, after the margin that every row begins with
     void fullRow(std::vector<FormCell> cells) { m_table.row(std::move(cells)); } ///< without the margin
     void heavyLine(); ///< between sections
     /// A cell with the box, or an empty shaded one when the variant lacks it.
-    FormCell amountBox(int to, const QByteArray &box, const char *lines);
+    FormCell amountBox(int to, const QByteArray &box, const char *lines) const;
     FormCell shaded(int to, const char *lines, const Html &content) const; ///< a cell of the form's background
     void closeTable();
     Page &page() { return m_page; }
@@ -102,26 +138,39 @@ public:
     Html numbered(const QByteArray &box, const Html &label) const;
 
     /// Writes what is open and the tag with the page's number, and saves. Answers the file's name.
-    QString save(int number);
+    QString save();
 
 private:
+    struct NextRow {
+        int height = 0;
+        const char *heavy = "";
+        int indent = 0;
+        Html after = {};
+    };
+    NextRow takeNext(); ///< what was said of the row that is written now
     QVariant read(const QByteArray &box) const;
+    FormCell amountBox(int to, const QByteArray &box, const char *lines, const NextRow &row) const;
     /// The cells of such boxes, those of the labels and those of the values below, from `from` on.
     std::pair<std::vector<FormCell>, std::vector<FormCell>> labelled(const std::vector<FormBox> &boxes, int from,
                                                                      int height) const;
-    QString frame(const QString &sides) const;
-    FormCell unitCell(const Html &unit, const char *lines) const;
+    FormCell unitCell(int to, const Html &unit, const char *lines) const;
+    std::vector<int> openColumns(); ///< where those of the grid's next row end that no cell from above reaches into
+    void gridCells(const Html &label, std::vector<FormCell> cells); ///< places them
 
     Page m_page;
-    Form m_form;
+    FormVariant m_form;
+    FormLook m_look;
+    int m_number;
     Row m_values;
     FormTable m_table;
-    int m_height;
     int m_row = 0;
     char m_sub = 'a';
     bool m_grosze = false;
-    const char *m_heavy = "";
-    int m_indent = 0;
+    NextRow m_next;
+    std::vector<int> m_grid; ///< where its columns end
+    std::map<int, int> m_reached; ///< how many rows a cell from above still reaches into, by the column's end
+    Html m_aside;
+    int m_asideRows = 0;
 };
 
 Html blanks(int count); ///< "&nbsp;&nbsp;..."

@@ -55,7 +55,7 @@ void FormTable::write(Page &page, const QString &width, const char *align)
             }
             const int height = std::exchange(look.height, {}).toInt();
             page.line(Html("    ") + page.tag(look));
-            WriteLabelValueBox(page, p.cell.label, height, p.cell.content);
+            WriteLabelValueBox(page, p.cell.label, height, p.cell.content, p.cell.css);
             page.line("    </TD>");
         }
     }

@@ -69,38 +69,17 @@ void pit36lTaxpayer(FormPage &p)
               "<B>Rok</B> (podać rok, w którym podatnik korzystał ze zwolnienia na podstawie art.44 ust.7a ustawy)"}});
 }
 
-/// Income by source: five amounts a row.
 void pit36lIncome(FormPage &p)
 {
-    constexpr int ends[] = {23, 38, 54, 69, 85, 100};
-    const auto heading = [&](const char *id, const std::array<Html, 6> &texts, const char *align, bool top) {
-        std::vector<FormCell> cells;
-        for (size_t i = 0; i < 6; ++i) {
-            const char *lines = top ? (i == 5 ? "stylLTR" : "stylLT") : (i == 5 ? "stylLR" : "stylL");
-            cells.push_back(
-                p.shaded(ends[i], lines, Html::markup("<DIV id=\"" + QString(id) + "\">") + texts[i] + "</DIV>"));
-            cells.back().look.align = align;
-        }
-        p.row(std::move(cells));
-    };
-    const auto source = [&](const Html &label, const std::array<const char *, 5> &boxes) {
-        std::vector<FormCell> cells = {p.shaded(ends[0], "stylLT", div("NaglowekItem", label))};
-        cells[0].look.valign = "top";
-        for (size_t i = 0; i < 5; ++i)
-            cells.push_back(p.amountBox(ends[i + 1], boxes[i], i == 4 ? "stylLTR" : "stylLT"));
-        p.row(std::move(cells));
-    };
+    const Html grosze = zlotyAndGrosze();
     p.section("D. DOCHODY / STRATY ZE ŹRÓDEŁ PRZYCHODÓW");
-    heading("IdCNagGlow",
-            {"Źródło przychodów", "Przychód", "Koszty uzyskania przychodów", "Dochód<SUP>2)</SUP><BR>(b - c)",
-             "Strata<SUP>2)</SUP><BR>(c - b)", "Należna zaliczka"},
-            "center", true);
-    heading("IdCNagZlGr", {Html(), zlotyAndGrosze(), zlotyAndGrosze(), zlotyAndGrosze(), zlotyAndGrosze(), "zł"},
-            "right", false);
-    heading("IdCNagPod", {"a", "b", "c", "d", "e", "f"}, "center", true);
-    source("1. Pozarolnicza działalność gospodarcza", {"D_przychod", "D_koszty", "D_dochod", "D_strata", "advances"});
-    source("2. Działy specjalne produkcji rolnej",
-           {"farmRevenue", "farmCosts", "farmIncome", "farmLoss", "farmAdvances"});
+    p.grid({23, 38, 54, 69, 85, 100});
+    p.titles({"Źródło przychodów", "Przychód", "Koszty uzyskania przychodów", "Dochód<SUP>2)</SUP><BR>(b - c)",
+              "Strata<SUP>2)</SUP><BR>(c - b)", "Należna zaliczka"});
+    p.units({{}, grosze, grosze, grosze, grosze, "zł"});
+    p.letters();
+    p.gridRow("1. Pozarolnicza działalność gospodarcza", "D_przychod D_koszty D_dochod D_strata advances");
+    p.gridRow("2. Działy specjalne produkcji rolnej", "farmRevenue farmCosts farmIncome farmLoss farmAdvances");
 }
 
 void pit36lDeductions(FormPage &p)
@@ -219,36 +198,15 @@ void pit36lPayment(FormPage &p)
 
 namespace {
 
-/// Twelve boxes, called `boxes` with the number of the month, six to a row.
-void months(FormPage &p, const Html &label, const QString &boxes, const std::array<Html, 12> &names)
+/// Twelve boxes, called `box` with the number of the month, six to a row.
+void months(FormPage &p, const Html &label, const QString &box, const std::array<Html, 12> &names)
 {
-    constexpr int ends[] = {35, 48, 61, 74, 87, 100};
-    for (size_t first : {0, 6}) {
-        std::vector<FormCell> heading = {p.shaded(
-                                  22, "stylLT", "<DIV class=\"Naglowek\" style=\"margin-bottom:3px;\">Miesiące</DIV>")},
-                              numbers = {p.shaded(22, "stylLT", div("Naglowek", label))}, values;
-        heading[0].look.align = "center";
-        numbers[0].look.valign = "top";
-        numbers[0].look.rowspan = 2;
-        for (size_t i = 0; i < 6; ++i) {
-            const QByteArray box = (boxes + QString::number(first + i + 1)).toUtf8();
-            const char *lines = i == 5 ? "stylLTR" : "stylLT";
-            heading.push_back(p.shaded(ends[i], lines, div("Naglowek", names[first + i])));
-            heading.back().look.align = "center";
-            numbers.push_back({.to = ends[i],
-                               .look = {.css = lines, .bg = CellBgWhite},
-                               .content = div("Naglowek", p.numbered(box, {}))});
-            values.push_back({.to = ends[i],
-                              .look = {.css = i == 5 ? "stylLR" : "stylL",
-                                       .align = "right",
-                                       .valign = "bottom",
-                                       .height = "16",
-                                       .bg = CellBgWhite},
-                              .content = Html("<DIV class=\"WartoscL\" id=\"IdCellVal\">") + p.value(box) + "</DIV>"});
-        }
-        p.row(std::move(heading));
-        p.row(std::move(numbers));
-        p.row(std::move(values));
+    p.grid({22, 35, 48, 61, 74, 87, 100});
+    for (const size_t first : {0, 6}) {
+        std::vector<GridTitle> titles = {"Miesiące"};
+        titles.insert(titles.end(), names.begin() + first, names.begin() + first + 6);
+        p.titles(titles);
+        p.gridRow(label, box + (first == 0 ? "*1-6" : "*7-12"));
     }
 }
 

@@ -35,7 +35,7 @@ Row pitValues(const TPIT36 &print)
                                            .advancesPaid = print.advancesPaid});
     QString nip = print.owner.nip;
     Row values = row;
-    for (const QString &box : pit36lBoxes(9).names())
+    for (const QString &box : formVariant("PIT-36L", 9).boxes->names())
         if (box[0].isLower()) // no column: filled by hand, or below
             values.set(box, QVariant());
     values.set({{"NIP", nip.removeIf([](QChar c) { return !c.isDigit(); })},
@@ -94,18 +94,14 @@ template <int variant, int number> QString write(Printout &printout, int documen
 {
     if (number == 1)
         checkDeductions(print);
-    const Form form = {"PIT-36L", Html("(") + variant + ")", 3, variant, 0, &pit36lBoxes(variant)};
-    Page page(printout, "_36", document, number);
-    page.head(form.symbol + form.version + " " + number + "/3 ");
-    WriteFormPageStyles(page, "black", true);
-    page.body();
+    static constexpr FormLook look = {"_36", 3, WriteFormPageStyles, true, 16, "%1 %2/%3 "};
+    FormPage p(printout, document, formVariant("PIT-36L", variant), look, number, pitValues(print));
     if (number != 2)
-        page.line("<!-- TU MOŻNA ZACZĄĆ WŁAŚCIWĄ TREŚĆ DOKUMENTU -->");
-    FormPage p(std::move(page), form, pitValues(print), 16);
+        p.page().line("<!-- TU MOŻNA ZACZĄĆ WŁAŚCIWĄ TREŚĆ DOKUMENTU -->");
     p.showGrosze(true);
     for (Pit36lSection *section : sectionsOfPages[number - 1])
         section(p);
-    return p.save(number);
+    return p.save();
 }
 
 } // namespace
@@ -120,9 +116,7 @@ Pit36lPageWriter WritePIT36L_10Page3 = write<10, 3>;
 
 std::vector<PitPageWriter *> pit36lPages(const TPIT36 &print)
 {
-    if (print.year() < 2013)
-        throw Error("Formularz PIT-36L za rok " + QString::number(print.year()) + " nie jest dostępny.");
-    if (print.year() == 2013)
+    if (formOf("PIT-36L", print.year()).variant == 9)
         return {WritePIT36L_9Page1, WritePIT36L_9Page2, WritePIT36L_9Page3};
     return {WritePIT36L_10Page1, WritePIT36L_10Page2, WritePIT36L_10Page3};
 }

@@ -135,36 +135,21 @@ void partnership(FormPage &p, const TPITB &print, const QByteArray &n)
     p.group(part + " DANE DOTYCZĄCE DOCHODÓW / STRAT PODATNIKA Z UDZIAŁU W SPÓŁCE (ZE WSPÓŁWŁASNOŚCI MAŁŻONKÓW)");
     smallHeading(p, part + "1. DANE DOTYCZĄCE SPÓŁKI");
     const Html share = p.value(box("share").constData()) + "<SPAN style=\"font-weight:normal;\"> %</SPAN>";
-    p.boxes({{box("name"), "Nazwa spółki", 68},
-             {.name = box("share"), .label = "Udział", .content = share, .css = "WartoscL"}},
-            40);
+    p.height(40).boxes({{box("name"), "Nazwa spółki", 68},
+                        {.name = box("share"), .label = "Udział", .content = share, .css = "WartoscL"}});
     p.boxes({{box("nip"), labels(print).nip, 60}, {box("regon"), labels(print).regon}});
     p.boxes({{box("place"), "Miejsce prowadzenia działalności"}});
 }
 
 void partnershipFigures(FormPage &p, const QByteArray &n)
 {
-    constexpr int ends[] = {19, 35, 51, 68, 84, 100};
     figuresHeading(p, Html("C.") + QString(n) + ".2.");
-    const auto headings = [&](const std::vector<Html> &texts, const std::vector<int> &to) {
-        std::vector<FormCell> cells;
-        for (size_t i = 0; i < texts.size(); ++i) {
-            cells.push_back(p.shaded(to[i], to[i] == 100 ? "stylLTR" : "stylLT", div("Naglowek", texts[i])));
-            cells.back().look.align = "center";
-        }
-        p.row(std::move(cells));
-    };
-    headings({"Przychód", "Koszty uzyskania przychodu", "Dochód/strata"}, {35, 68, 100});
-    headings({"spółki", "przypadający na<BR>podatnika", "spółki", "przypadające na<BR>podatnika", "spółki",
-              "przypadający na<BR>podatnika"},
-             {std::begin(ends), std::end(ends)});
-    std::vector<QByteArray> names;
-    for (const char *part : {"revenue", "ownRevenue", "costs", "ownCosts", "income", "ownIncome"})
-        names.push_back("c" + n + part);
-    std::vector<FormBox> boxes;
-    for (size_t i = 0; i < names.size(); ++i)
-        boxes.push_back(amountBox(names[i], {}, ends[i]));
-    p.boxes(std::move(boxes));
+    p.grid({19, 35, 51, 68, 84, 100});
+    p.titles({{"Przychód", 2}, {"Koszty uzyskania przychodu", 2}, {"Dochód/strata", 2}});
+    p.titles({"spółki", "przypadający na<BR>podatnika", "spółki", "przypadające na<BR>podatnika", "spółki",
+              "przypadający na<BR>podatnika"});
+    const QString firm = 'c' + QString(n);
+    p.gridRow({}, QString("%1revenue %1ownRevenue %1costs %1ownCosts %1income %1ownIncome").arg(firm));
 }
 
 void totals(FormPage &p)
@@ -176,7 +161,7 @@ void totals(FormPage &p)
             + p.pick({{11, "poz.51-54 lub 94-97 zeznania PIT-36 albo do poz.23-26 zeznania PIT-36L"},
                       {12, "poz.53-56 lub 100-103 zeznania PIT-36 albo do poz.13-16 zeznania PIT-36L"}})
             + ", a jeżeli podatnik wypełnia informację PIT/Z - do części B.1. albo C.1. tej informacji.");
-    p.boxes(
+    p.height(40).boxes(
         {amountBox(
              "revenue",
              Html("Przychody")
@@ -194,8 +179,7 @@ void totals(FormPage &p)
          amountBox("loss",
                    Html("Strata")
                        + rule("jeżeli kwota z poz.{costs} jest większa od kwoty z poz.{revenue}, od kwoty z "
-                              "poz.{costs} należy odjąć kwotę z poz.{revenue}"))},
-        40);
+                              "poz.{costs} należy odjąć kwotę z poz.{revenue}"))});
     p.footnote("xx-small",
                "<SUP>1)</SUP> Jeżeli podatnik wykonuje różne rodzaje działalności lub wykonuje działalność w wielu "
                "miejscach i zgodnie z przepisami w sprawie prowadzenia podatkowej "
@@ -211,24 +195,19 @@ void totals(FormPage &p)
 
 FormPage begin(Printout &printout, int document, const TPITB &print, int number)
 {
-    const Form form = {"PIT/B", Html("(") + print.variant() + ")", 2, print.variant(), 0, &pitbBoxes()};
-    Page page(printout, "_B", document, number);
-    page.head(form.symbol + form.version + " " + number + "/2 ");
-    WriteFormPageStyles(page);
-    page.body();
+    static constexpr FormLook look = {.file = "_B", .pages = 2, .styles = WriteFormPageStyles, .title = "%1 %2/%3 "};
+    FormPage p(printout, document, print.FormVersion(), look, number, pitbValues(print));
     if (number == 1)
-        page.line("<!-- TU MOŻNA ZACZĄĆ WŁAŚCIWĄ TREŚĆ DOKUMENTU -->");
-    FormPage p(std::move(page), form, pitbValues(print), 20);
+        p.page().line("<!-- TU MOŻNA ZACZĄĆ WŁAŚCIWĄ TREŚĆ DOKUMENTU -->");
     p.showGrosze(true);
     return p;
 }
 
 } // namespace
 
-int TPITB::variant() const
+FormVariant TPITB::FormVersion() const
 {
-    const int year = WithData() ? (*row)["Rok"].asInteger() : 2014;
-    return year >= 2014 ? 13 : year == 2013 ? 12 : 11;
+    return WithData() ? formOf("PIT/B", (*row)["Rok"].asInteger()) : newestForm("PIT/B");
 }
 
 QString WritePITB_11Page1(Printout &printout, int document, const TPITB &print)
@@ -240,7 +219,7 @@ QString WritePITB_11Page1(Printout &printout, int document, const TPITB &print)
     FormPage p = begin(printout, document, print, 1);
     head(p, print);
     partnership(p, print, "1");
-    return p.save(1);
+    return p.save();
 }
 
 QString WritePITB_11Page2(Printout &printout, int document, const TPITB &print)
@@ -252,5 +231,5 @@ QString WritePITB_11Page2(Printout &printout, int document, const TPITB &print)
         partnershipFigures(p, n);
     }
     totals(p);
-    return p.save(2);
+    return p.save();
 }

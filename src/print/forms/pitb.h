@@ -2,6 +2,7 @@
 
 #include "base/row.h"
 #include "print/printout.h"
+#include "tax/forms.h"
 #include "tax/pitb.h"
 #include "tax/taxpayer.h"
 
@@ -12,8 +13,7 @@ struct TPITB {
     std::vector<PitbFirm> businesses, partnerships; ///< active in the year; the form has room for two and three
 
     bool WithData() const { return row.has_value(); }
-    /// The 13th variant is for 2014 and later, and blank; the 12th for 2013; the 11th for the years before.
-    int variant() const;
+    FormVariant FormVersion() const; ///< that of its year, the newest one when blank
 };
 
 using PitbPageWriter = QString(Printout &printout, int document, const TPITB &print);

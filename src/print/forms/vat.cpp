@@ -9,33 +9,24 @@ bool TVAT7::quarterly() const
     return WithData() ? (*row)["@VAT7K"].asBoolean() : PrintCode == PrintKind::Vat7K;
 }
 
-int TVAT7::FormVersion() const
+FormVariant TVAT7::FormVersion() const
 {
+    const QString name = PrintCode == PrintKind::Vat12 ? "VAT-12"
+        : PrintCode == PrintKind::Vat7D                ? "VAT-7D"
+        : quarterly()                                  ? "VAT-7K"
+                                                       : "VAT-7";
     if (!WithData())
-        return 6;
-    const int year = this->year(), month = this->month();
-    if (year < 2000)
+        return newestForm(name);
+    if (year() < 2000)
         throw Error("Proszę określić poprawny okres, za który ma być wydrukowana deklaracja.");
-    if (year > 2013 || (year == 2013 && month >= 3))
-        return 6;
-    if (year >= 2011)
-        return year == 2013 ? 5 : 4;
-    if (year == 2010)
-        return 3;
-    if (year == 2009 || (year == 2008 && month == 11))
-        return 2;
-    // Monthly declarations changed with September 2005, quarterly ones with the third quarter.
-    const bool before = quarterly() ? QuarterOfMonth(year, month) < 3 : month < 8;
-    return year < 2005 || (year == 2005 && before) ? 0 : 1;
+    return formOf(name, year(), quarterly() ? QuarterLastMonth(month() + 1) : month() + 1);
 }
 
 QStringList missingTaxpayerData(const TVAT7 &print)
 {
     const Taxpayer &t = print.taxpayer;
     const bool taxi = print.PrintCode == PrintKind::Vat12; // names whom it is about
-    const bool early =
-        !taxi && print.PrintCode != PrintKind::Vat7D && print.FormVersion() < 2; // forms without these numbers
-    if (!print.WithData() || early)
+    if (!print.WithData() || (!taxi && print.FormVersion().edition < 10)) // those have no such numbers
         return {};
     if (!t.naturalPerson)
         return !t.regon.isEmpty() ? QStringList()
@@ -76,15 +67,6 @@ Row vatValues(const TVAT7 &print)
                 {"postCode", t.postCode},
                 {"postOffice", t.postOffice}});
     return values;
-}
-
-Page vatPage(Printout &printout, int document, const Form &form, int number, bool compact)
-{
-    Page page(printout, "_v7", document, number);
-    page.head(form.symbol + form.version + " / " + number);
-    WriteVat7PageStyles(page, "black", compact);
-    page.body();
-    return page;
 }
 
 void vatHead(FormPage &p, const VatHeadTexts &texts)
@@ -147,7 +129,7 @@ void vatOfficeNotes(FormPage &p, char letter, int height)
     const auto box = [](const char *name, const Html &label, int to = 0) {
         return FormBox{.name = name, .label = label, .to = to, .content = Html(), .bg = CellBgNormal};
     };
-    p.boxes({box("notes", "Uwagi urzędu skarbowego")}, height);
+    p.height(height).boxes({box("notes", "Uwagi urzędu skarbowego")});
     p.boxes({box("receiver", "Identyfikator przyjmującego formularz", 62),
              box("receiverSignature", "Podpis przyjmującego formularz")});
 }

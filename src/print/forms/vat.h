@@ -17,9 +17,8 @@ struct TVAT7 {
     int year() const { return (*row)["Rok"].asInteger(); }
     int month() const { return (*row)["Miesiac"].asInteger(); } ///< from 0; a quarter has its last month
     bool quarterly() const; ///< VAT-7K: by the row, on a blank form by the print code
-    /// The variant of VAT-7 for the row's period, 0 for VAT-7(8) to 6 for VAT-7(14); the newest one when blank.
-    /// Throws for a year before 2000.
-    int FormVersion() const;
+    /// The form of the row's period, the newest one when blank. Throws for a year before 2000.
+    FormVariant FormVersion() const;
 };
 
 using TVAT12 = TVAT7;
@@ -52,5 +51,3 @@ void vatOfficeNotes(FormPage &p, char letter, int height); ///< the section that
 
 /// The values of a print, with those of the taxpayer's boxes.
 Row vatValues(const TVAT7 &print);
-/// A page begun: its file, title and styles.
-Page vatPage(Printout &printout, int document, const Form &form, int number, bool compact);

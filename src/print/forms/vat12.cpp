@@ -9,10 +9,10 @@ QString write(Printout &printout, int document, const TVAT7 &print, int variant)
 {
     for (const QString &missing : missingTaxpayerData(print))
         WarningMsg(missing);
-    const Form form = {"VAT-12", Html("(") + variant + ")", 1, variant, 0, &vat12Boxes(variant)};
     Row values = vatValues(print);
     values.set("REF_ID", QVariant());
-    FormPage p(vatPage(printout, document, form, 1, false), form, values, 19);
+    static constexpr FormLook look = {.file = "_v7", .pages = 1, .styles = WriteVat7PageStyles, .boxHeight = 19};
+    FormPage p(printout, document, formVariant("VAT-12", variant), look, 1, values);
     const bool first = variant == 1;
 
     vatHead(p,
@@ -76,7 +76,7 @@ QString write(Printout &printout, int document, const TVAT7 &print, int variant)
                    + " zgodnie z przepisami ustawy z dnia 17 czerwca 1966 r. o postępowaniu egzekucyjnym w "
                      "administracji (Dz.U. "
                    + (first ? Html("z 2005 r. Nr 229, poz.1954") : Html("z 2012 r. poz.1015")) + ", z późn. zm.).");
-    return p.save(1);
+    return p.save();
 }
 
 } // namespace

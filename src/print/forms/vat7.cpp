@@ -46,7 +46,7 @@ void vat7Head(FormPage &p, const TVAT7 &print)
                                      {14, "Identyfikator podatkowy NIP podatnika"}}),
              .document = p.pick({{8, "Numer dokumentu"}, {12, "Nr dokumentu"}}),
              .title = Html("<DIV style=\"margin-left:3%;margin-top:3px;font-size:121%;font-weight:bold;\">")
-                 + p.form().symbol + " DEKLARACJA DLA PODATKU OD TOWARÓW I USŁUG</DIV>",
+                 + Html(p.form().form) + " DEKLARACJA DLA PODATKU OD TOWARÓW I USŁUG</DIV>",
              .period = p.form().sister ? Html("Kwartał") : Html("Miesiąc")});
 
     if (p.edition() < 10)

@@ -5,15 +5,11 @@
 
 namespace {
 
-Form formOf(const TVAT7 &print, int edition)
+FormVariant formOfEdition(const TVAT7 &print, int edition)
 {
     if (print.PrintCode == PrintKind::Vat7D)
-        return {"VAT-7D", Html("(") + (edition - 9) + ")", edition == 14 ? 2 : 3, edition,
-                'D',      &vat7dBoxes(edition - 9)};
-    const int pages = edition == 11 ? 3 : 2;
-    if (print.quarterly())
-        return {"VAT-7K", Html("(") + (edition - 6) + ")", pages, edition, 'K', &vat7Boxes(edition)};
-    return {"VAT-7", Html("(") + edition + ")", pages, edition, 0, &vat7Boxes(edition)};
+        return formVariant("VAT-7D", edition - 9);
+    return print.quarterly() ? formVariant("VAT-7K", edition - 6) : formVariant("VAT-7", edition);
 }
 
 /// The values of a declaration, with the answers that its form asks for beside the row's columns.
@@ -35,21 +31,27 @@ Row vat7Values(const TVAT7 &print, int edition)
     return values;
 }
 
-int boxHeight(const TVAT7 &print, int edition, int number)
+FormLook lookOf(const FormVariant &form, int number)
 {
-    if (print.PrintCode == PrintKind::Vat7D)
-        return edition == 14 && number == 2 ? 14 : 19;
-    return edition < 12 ? 19 : number == 1 ? 17 : 18;
+    const bool advances = form.sister == 'D';
+    FormLook look = {.file = "_v7", .pages = 2, .styles = WriteVat7PageStyles, .compact = form.edition >= 13};
+    if (advances ? form.edition < 14 : form.edition == 11)
+        look.pages = 3;
+    if (advances)
+        look.boxHeight = form.edition == 14 && number == 2 ? 14 : 19;
+    else
+        look.boxHeight = form.edition < 12 ? 19 : number == 1 ? 17 : 18;
+    return look;
 }
 
 /// What keeps the tag of a short page at the foot of the sheet.
-int gapAboveTag(const Form &form, int number)
+int gapAboveTag(const FormVariant &form, int number)
 {
     if (form.sister == 'D')
-        return form.pages < 3 || number == 1 ? 0
-            : form.edition == 10             ? (number == 2 ? 100 : 330)
-            : number == 2                    ? 70
-                                             : 0;
+        return form.edition == 14 || number == 1 ? 0
+            : form.edition == 10                 ? (number == 2 ? 100 : 330)
+            : number == 2                        ? 70
+                                                 : 0;
     return form.edition != 11 || number == 1 ? 0 : number == 2 ? 70 : 490;
 }
 
@@ -60,13 +62,12 @@ QString write(Printout &printout, int document, const TVAT7 &print)
     if (number == 1)
         for (const QString &missing : missingTaxpayerData(print))
             WarningMsg(missing);
-    const Form form = formOf(print, edition);
-    FormPage p(vatPage(printout, document, form, number, edition >= 13), form, vat7Values(print, edition),
-               boxHeight(print, edition, number));
+    const FormVariant form = formOfEdition(print, edition);
+    FormPage p(printout, document, form, lookOf(form, number), number, vat7Values(print, edition));
     (sections(p, print), ...);
     if (const int gap = gapAboveTag(form, number))
         p.gap(gap);
-    return p.save(number);
+    return p.save();
 }
 
 } // namespace
@@ -126,20 +127,21 @@ Vat7PageWriter WriteVAT7D_5Page2 = write<14, 2, vat7InputTax, vat7Settlement, va
 
 std::vector<VatPageWriter *> vatPages(const TVAT7 &print)
 {
-    const int year = print.WithData() ? print.year() : 9999;
-    const bool newest = year > 2013 || (year == 2013 && print.month() > 2);
+    const FormVariant form = print.FormVersion();
     if (print.PrintCode == PrintKind::Vat12)
-        return {newest ? WriteVAT12_2Page : WriteVAT12_1Page};
-    if (print.PrintCode == PrintKind::Vat7D)
-        return newest      ? std::vector{WriteVAT7D_5Page1, WriteVAT7D_5Page2}
-            : year == 2013 ? std::vector{WriteVAT7D_4Page1, WriteVAT7D_4Page2, WriteVAT7D_4Page3}
-            : year >= 2011 ? std::vector{WriteVAT7D_3Page1, WriteVAT7D_3Page2, WriteVAT7D_3Page3}
-            : year == 2010 ? std::vector{WriteVAT7D_2Page1, WriteVAT7D_2Page2, WriteVAT7D_2Page3}
-                           : std::vector{WriteVAT7D_1Page1, WriteVAT7D_1Page2, WriteVAT7D_1Page3};
-    static const std::vector<VatPageWriter *> versions[] = {
-        {WriteVAT7_8Page1, WriteVAT7_8Page2},   {WriteVAT7_9Page1, WriteVAT7_9Page2},
-        {WriteVAT7_10Page1, WriteVAT7_10Page2}, {WriteVAT7_11Page1, WriteVAT7_11Page2, WriteVAT7_11Page3},
-        {WriteVAT7_12Page1, WriteVAT7_12Page2}, {WriteVAT7_13Page1, WriteVAT7_13Page2},
-        {WriteVAT7_14Page1, WriteVAT7_14Page2}};
-    return versions[print.FormVersion()];
+        return {form.variant == 1 ? WriteVAT12_1Page : WriteVAT12_2Page};
+    static const std::map<int, std::vector<VatPageWriter *>>
+        editions = {{8, {WriteVAT7_8Page1, WriteVAT7_8Page2}},
+                    {9, {WriteVAT7_9Page1, WriteVAT7_9Page2}},
+                    {10, {WriteVAT7_10Page1, WriteVAT7_10Page2}},
+                    {11, {WriteVAT7_11Page1, WriteVAT7_11Page2, WriteVAT7_11Page3}},
+                    {12, {WriteVAT7_12Page1, WriteVAT7_12Page2}},
+                    {13, {WriteVAT7_13Page1, WriteVAT7_13Page2}},
+                    {14, {WriteVAT7_14Page1, WriteVAT7_14Page2}}},
+        editionsD = {{10, {WriteVAT7D_1Page1, WriteVAT7D_1Page2, WriteVAT7D_1Page3}},
+                     {11, {WriteVAT7D_2Page1, WriteVAT7D_2Page2, WriteVAT7D_2Page3}},
+                     {12, {WriteVAT7D_3Page1, WriteVAT7D_3Page2, WriteVAT7D_3Page3}},
+                     {13, {WriteVAT7D_4Page1, WriteVAT7D_4Page2, WriteVAT7D_4Page3}},
+                     {14, {WriteVAT7D_5Page1, WriteVAT7D_5Page2}}};
+    return (form.sister == 'D' ? editionsD : editions).at(form.edition);
 }

@@ -22,7 +22,7 @@ inline Row sampleVatRow(int year, int month)
                {"Czyn3", false},
                {"Czyn4", QVariant()},
                {"Czyn5", true}};
-    const FormBoxes &newest = vat7dBoxes(5), &oldest = vat7Boxes(8);
+    const FormBoxes &newest = *newestForm("VAT-7D").boxes, &oldest = *formVariant("VAT-7", 8).boxes;
     int amount = 1000;
     for (const QString &box : newest.names() + oldest.names())
         if (box.contains(u'_') && row[box].isNull())

@@ -88,9 +88,8 @@ TEST(VatForms, PrintEveryColumnThatHasABox)
                                      {265, 2010, 2},
                                      {265, 2013, 5}}) {
         const TVAT7 print = filled(code, year, month);
-        const FormBoxes &boxes = code == 265 ? vat7dBoxes(year == 2010 ? 2 : 5) : vat7Boxes(print.FormVersion() + 8);
         const std::string text = all(print);
-        for (const QString &box : boxes.names())
+        for (const QString &box : print.FormVersion().boxes->names())
             if (const RowValue value = (*print.row)[box];
                 value.value().metaType() == QMetaType::fromType<Currency>() && !box.startsWith("Vi_")) {
                 EXPECT_THAT(text, HasSubstr('>' + value.asString().toStdString() + '<'))
@@ -101,18 +100,19 @@ TEST(VatForms, PrintEveryColumnThatHasABox)
 
 TEST(VatForms, ChooseTheVariantOfThePeriod)
 {
-    for (auto [year, month, monthly, quarterly] : {std::array{2004, 11, 0, 0},
-                                                   {2005, 7, 0, 1},
-                                                   {2005, 5, 0, 0},
-                                                   {2005, 8, 1, 1},
-                                                   {2008, 10, 1, 1},
-                                                   {2008, 11, 2, 2},
-                                                   {2010, 0, 3, 3},
-                                                   {2013, 2, 5, 5},
-                                                   {2013, 3, 6, 6},
-                                                   {2014, 0, 6, 6}}) {
-        EXPECT_EQ(filled(219, year, month).FormVersion(), monthly) << year << '-' << month;
-        EXPECT_EQ(filled(219, year, month, {{"@VAT7K", true}}).FormVersion(), quarterly) << year << '-' << month;
+    for (auto [year, month, monthly, quarterly] : {std::array{2004, 11, 8, 2},
+                                                   {2005, 7, 8, 3},
+                                                   {2005, 5, 8, 2},
+                                                   {2005, 8, 9, 3},
+                                                   {2008, 8, 9, 3},
+                                                   {2008, 11, 10, 4},
+                                                   {2010, 0, 11, 5},
+                                                   {2013, 2, 13, 7},
+                                                   {2013, 3, 14, 8},
+                                                   {2014, 0, 14, 8}}) {
+        EXPECT_EQ(filled(219, year, month).FormVersion().variant, monthly) << year << '-' << month;
+        EXPECT_EQ(filled(219, year, month, {{"@VAT7K", true}}).FormVersion().variant, quarterly)
+            << year << '-' << month;
     }
     EXPECT_THROW(filled(219, 1999, 11).FormVersion(), Error);
 }

@@ -1,0 +1,116 @@
+#include "tax/forms.h"
+
+#include "base/errors.h"
+#include <map>
+#include <vector>
+
+namespace {
+
+constexpr auto vat7List =
+    "NIP REF_ID status Miesiac Rok office purpose kind name address:-13 " // the newest no longer ask for the address
+    "S_zw S_eksp_usl:9 s_WewExpUsl:11 S_0 S_0p:9 S_3 Vs_3 S_7 Vs_7 S_22 Vs_22 S_wdt S_eksp S_wnt Vs_wnt "
+    "S_ImpTow:10 Vs_ImpTow:10 S_imp Vs_imp s_impUsl28b:11 vs_ImpUsl28b:11 S_nab Vs_nab Vs_spis Vs_sam "
+    "S_razem:9 Vs_razem Vz_poprz Vz_spis Z_st Vz_st Z_pz Vz_pz Vz_kor_st Vz_kor_pz Vz_razem "
+    "V_kf_do_odlicz V_zaniech V_do_zaplaty "
+    "V7d_Zaliczka:D V7d_nadplata_poprzednia:D V7d_do_zaplaty:D V7d_nadplata:D nadzp:D NADZP-Kwota:D "
+    "V_kf_do_zwrotu V_nadwyzka V_do_zwrotu V_do_zwr25:10 V_do_zwr60:9 V_do_zwr180 V_do_przen "
+    "activities:8-8 Vi_paliwo:8-8 Vi_leasing:8-8 Czyn1:11-11 Czyn2:9 Czyn3:9 Czyn4:9 Czyn5:9 ZwiekszenieVatDebt:13 "
+    "Zwrot Przyspiesz nadzp2:D vatzd:13 vatzdCount:13 Imie Nazwisko signature Telefon Data_wyp "
+    "notes receiver receiverSignature";
+
+constexpr auto vat12List =
+    "NIP REF_ID status Miesiac Rok office purpose kind name address:-1 "
+    "S_3 Vs_3 V_kf_do_odlicz V_do_zaplaty Imie Nazwisko signature Telefon Data_wyp notes receiver receiverSignature";
+
+constexpr auto pit36lList =
+    "NIP REF_ID status Rok office purpose surname firstName born transferPrices exemption exemptionYear "
+    "D_przychod D_koszty D_dochod D_strata advances farmRevenue farmCosts farmIncome farmLoss farmAdvances "
+    "S_straty O_spoleczne O_spoleczne_art26 retirementAccount O_dochod "
+    "lostReliefs P_zwiekszenie lossCut farmLossCut lossLeft farmLossLeft "
+    "taxableIncome P_podstawa computedTax taxAdditions Podatek_zagr tax L_zdrowotne L_zdrowotne_art27 L_art27g "
+    "Z_po_odlicz taxDue advancesDue taxAboveAdvances advancesAboveTax advancesPaid propertySale:-9 lumpSumTax "
+    "foreignLumpSum foreignTaxPaid foreignTaxPaid10 lumpSumAboveForeign foreignAboveLumpSum toPay overpaid "
+    "lumpSum*12 interest*12 advance*12 art45Income NumerKRS T_opp2007 Informacje_cel Zgoda Informacje "
+    "Il_pb Il_pz Il_pzg Il_sf Il_sc signature agentSignature receiver receiverSignature";
+
+/// Two businesses, "b1" and "b2", and three partnerships, "c1" to "c3".
+constexpr auto pitbList =
+    "NIP Rok Il_pb surname firstName born "
+    "b1kind b1regon b1place b1revenue b1costs b1income b2kind b2regon b2place b2revenue b2costs b2income "
+    "c1name c1share c1nip c1regon c1place c1revenue c1ownRevenue c1costs c1ownCosts c1income c1ownIncome "
+    "c2name c2share c2nip c2regon c2place c2revenue c2ownRevenue c2costs c2ownCosts c2income c2ownIncome "
+    "c3name c3share c3nip c3regon c3place c3revenue c3ownRevenue c3costs c3ownCosts c3income c3ownIncome "
+    "revenue costs income loss";
+
+constexpr int always = 0;
+
+struct Facts {
+    const char *form;
+    const char *boxes;
+    int firstVariant;
+    std::vector<int> months; ///< from which it and each later variant are used, 200509 for September 2005
+    int aheadOfVariant = 0; ///< by how much the edition is
+    char sister = 0;
+};
+
+const Facts facts[] = {
+    {"VAT-7", vat7List, 8, {always, 200509, 200812, 201001, 201101, 201301, 201304}},
+    {"VAT-7K", vat7List, 2, {always, 200509, 200812, 201001, 201101, 201301, 201304}, 6, 'K'},
+    {"VAT-7D", vat7List, 1, {always, 201001, 201101, 201301, 201304}, 9, 'D'},
+    {"VAT-12", vat12List, 1, {always, 201304}},
+    {"VAT-UE", nullptr, 1, {always, 201001, 201307}},
+    {"VAT-UEK", nullptr, 1, {always, 201001, 201307}},
+    {"PIT-36L", pit36lList, 9, {201301, 201401}},
+    {"PIT/B", pitbList, 11, {always, 201301, 201401}},
+};
+
+const Facts &factsOf(const QString &form)
+{
+    for (const Facts &known : facts)
+        if (form == known.form)
+            return known;
+    throw Error("There is no form \"" + form + '"');
+}
+
+/// Made on first use, and kept.
+const FormBoxes *boxesOf(const Facts &form, int edition)
+{
+    static std::map<std::pair<const char *, int>, FormBoxes> made;
+    const auto key = std::pair(form.form, edition);
+    auto found = made.find(key);
+    if (found == made.end())
+        found = made.emplace(key, FormBoxes(form.boxes, edition, form.sister)).first;
+    return &found->second;
+}
+
+FormVariant variantAt(const Facts &form, int place)
+{
+    const int variant = form.firstVariant + place, edition = variant + form.aheadOfVariant;
+    return {form.form, variant, edition, form.sister, form.boxes ? boxesOf(form, edition) : nullptr};
+}
+
+} // namespace
+
+FormVariant formOf(const QString &form, int year, int month)
+{
+    const Facts &known = factsOf(form);
+    const auto later = std::upper_bound(known.months.begin(), known.months.end(), year * 100 + month);
+    if (later == known.months.begin())
+        throw Error(QString("Formularza %1 za rok %2 jeszcze nie ma.").arg(form).arg(year));
+    return variantAt(known, int(later - known.months.begin()) - 1);
+}
+
+FormVariant formVariant(const QString &form, int variant)
+{
+    const Facts &known = factsOf(form);
+    const int place = variant - known.firstVariant;
+    if (place < 0 || place >= int(known.months.size()))
+        throw Error(QString("Formularza %1(%2) nie ma.").arg(form).arg(variant));
+    return variantAt(known, place);
+}
+
+FormVariant newestForm(const QString &form)
+{
+    const Facts &known = factsOf(form);
+    return variantAt(known, int(known.months.size()) - 1);
+}
