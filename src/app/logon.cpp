@@ -8,6 +8,7 @@
 #include "core/settings.h"
 #include "data/databasefolder.h"
 #include "data/windows/passwordedit.h"
+#include "ui/controls/helpkey.h"
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QLineEdit>
@@ -48,6 +49,7 @@ TUserPass::TUserPass(const QString &fixedName, QWidget *parent)
     layout->addLayout(fields);
     layout->addWidget(buttons);
     layout->setSizeConstraint(QLayout::SetFixedSize);
+    addHelpKey(*this, "logowanie");
     m_name->setMinimumWidth(fontMetrics().averageCharWidth() * 30);
     (m_name->text().isEmpty() ? m_name : m_password)->setFocus();
 }

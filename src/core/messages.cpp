@@ -114,6 +114,12 @@ void InfoMsg(const QString &text, const QString &caption)
     });
 }
 
+void FieldNote(const Field &field, const QString &text)
+{
+    if (!current->note(field, text) && !text.isEmpty())
+        WarningMsg(text);
+}
+
 Answer ConfirmMsg(const QString &text, Buttons buttons, Answer byDefault)
 {
     refuseInTransaction(text);

@@ -2,6 +2,8 @@
 
 #include <QStringList>
 
+class Field;
+
 /// What the user answered. The numbers are stored with remembered answers.
 enum class Answer { None = 0, Ok = 1, Cancel = 2, Yes = 6, No = 7 };
 enum class Buttons { OkCancel, YesNo, YesNoCancel };
@@ -25,6 +27,7 @@ public:
     virtual void detailError(const QString &text, const QString &details, bool warning) = 0;
     virtual CondReply conditional(const QString &text, CondKind kind) = 0;
     virtual void beep() { }
+    virtual bool note(const Field &, const QString &) { return false; } ///< see `FieldNote`; false: not shown
 };
 
 /// Installs one and returns the one before; null: nobody. Then messages go to the standard error output, and a question
@@ -38,6 +41,9 @@ Messages *setMessages(Messages *messages);
 void ErrorMsg(const QString &text, bool log = true, const QString &caption = "Błąd");
 void WarningMsg(const QString &text, const QString &caption = {}); ///< "Uwaga"
 void InfoMsg(const QString &text, const QString &caption = {}); ///< "Informacja"
+/// For a check of what was typed: says beside the field that the value is doubtful, and the user goes on typing. An empty
+/// text takes that back. Where no window shows the field, it is a warning.
+void FieldNote(const Field &field, const QString &text);
 /// Asks. `byDefault` is the button that Enter presses at once; None is the first. Closing the box with Esc answers
 /// Cancel, or No where there is no such button.
 Answer ConfirmMsg(const QString &text, Buttons buttons = Buttons::YesNo, Answer byDefault = Answer::None);

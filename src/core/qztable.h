@@ -142,6 +142,11 @@ public:
     void OwnDetails(QzTable &detail, const QString &field, const QList<DetailTotal> &totals = {});
     /// Whether details were stored or deleted since the current edit began. Cancelling the edit can't take that back.
     bool DetailsChanged() const;
+    void NoteDetailsChanged(); ///< for details that are written by SQL
+    /// What the user changed there, "pozycje lub płatności": then a cancel is refused with these words, and the window
+    /// doesn't offer it. Without it the owner restores the details himself.
+    std::function<QString()> KeptDetails;
+    bool MayCancel() const;
     /// In `inside.changed` of a detail: the "@I" of the document whose details changed, and a value of the document
     /// that follows from them. It is stored with them, and shown at once where the document is being typed.
     int OwnerId() const;

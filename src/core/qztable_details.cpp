@@ -29,6 +29,20 @@ bool QzTable::DetailsChanged() const
     return m_q->detailsChanged;
 }
 
+void QzTable::NoteDetailsChanged()
+{
+    if (!isEditing())
+        return;
+    markModified(); // else leaving the row would drop it with its details
+    if (!std::exchange(m_q->detailsChanged, true))
+        notify(DataEvent::StateChanged); // the window can't offer a cancel any more
+}
+
+bool QzTable::MayCancel() const
+{
+    return state() != DatasetState::Edit || !DetailsChanged() || !KeptDetails;
+}
+
 int QzTable::OwnerId() const
 {
     return m_q->ownerId;
@@ -101,8 +115,7 @@ void QzTable::Private::showInOwner(const QList<int> &ids)
 {
     if (!owner || goesWithOwner || !owner->isEditing() || !ids.contains((*owner)["@I"].asInteger()))
         return;
-    owner->m_q->detailsChanged = true;
-    owner->markModified(); // else leaving the row would drop it with its details
+    owner->NoteDetailsChanged();
     for (const ForOwner &next : std::exchange(forOwner, {}))
         if (next.id == (*owner)["@I"].asInteger())
             showErrors([&] { (*owner)[next.field].setValue(next.value); }); // the detail is stored, whatever it says

@@ -38,6 +38,8 @@ struct QzTable::Private {
     QString bufferFirm; ///< the folder of the firm that was current then
 
     void forgetRow();
+    bool lacksField() const; ///< one that is required
+    void confirmPost();
     void stampCreator();
     void stampChange();
     bool ask(const QString &question) const; ///< Yes, No and Cancel; true for Yes

@@ -87,20 +87,36 @@ void QzTable::doBeforePost()
 {
     if (m_silent || m_postEventsOff)
         return;
-    if (BeforePostConfirmation) {
-        const Answer answer = ConfirmMsg(PostQuestion(*this), Buttons::YesNoCancel);
-        if (answer == Answer::No) {
-            const bool confirmation = std::exchange(BeforeCancelConfirmation, false);
-            const auto restore = qScopeGuard([&] { BeforeCancelConfirmation = confirmation; });
-            cancel();
-        }
-        if (answer != Answer::Yes)
-            throw AbortError();
-    }
+    const bool lacking = m_q->lacksField(); // then there is nothing to confirm yet, unless the owner's rules fill it
+    if (!lacking)
+        m_q->confirmPost();
     if (state() != DatasetState::Insert)
         m_q->stampChange();
     Table::doBeforePost();
+    if (lacking && !m_q->lacksField())
+        m_q->confirmPost();
     NotifyWindow(TableMessage::BeforePost);
+}
+
+bool QzTable::Private::lacksField() const
+{
+    return std::ranges::any_of(t.fields(), [](const auto &field) {
+        return field->required && !field->readOnly && field->kind() == Field::Kind::Data && field->isNull();
+    });
+}
+
+void QzTable::Private::confirmPost()
+{
+    if (!t.BeforePostConfirmation)
+        return;
+    const Answer answer = ConfirmMsg(PostQuestion(t), Buttons::YesNoCancel);
+    if (answer == Answer::No) {
+        const bool confirmation = std::exchange(t.BeforeCancelConfirmation, false);
+        const auto restore = qScopeGuard([&] { t.BeforeCancelConfirmation = confirmation; });
+        t.cancel();
+    }
+    if (answer != Answer::Yes)
+        throw AbortError();
 }
 
 void QzTable::insidePostBeforeWrite()
@@ -141,6 +157,8 @@ void QzTable::doAfterPost()
 void QzTable::doBeforeCancel()
 {
     if (!m_silent) {
+        if (!MayCancel())
+            throw Error("Nie możesz zrezygnować ze zmian jeśli zmodyfikowałeś " + KeptDetails() + '.');
         if (BeforeCancelConfirmation && !m_q->ask(CancelQuestion(*this)))
             throw AbortError();
         Table::doBeforeCancel();

@@ -3,6 +3,7 @@
 #include "base/accounts.h"
 #include "core/addressfields.h"
 #include "core/messages.h"
+#include "core/requiredvalues.h"
 #include "core/session.h"
 #include "data/banks.h"
 
@@ -184,15 +185,11 @@ void TdtmBanks::checkAccount()
 void TdtmBanks::checkNumbering()
 {
     const QzTable &account = DM().BankAccT;
-    QString missing;
-    for (const auto &[field, name] :
-         {std::pair{"Wroku", "W roku"}, {"Wmiesiacu", "W miesiącu"}, {"Pierwszy", "Pierwszy"}})
-        if (account[field].asInteger() == 0)
-            missing += QString("- %1\r").arg(name);
-    if (account["Uklad"].isNull())
-        missing += "- Układ\r";
-    if (!missing.isEmpty())
-        throw Error("Nieokreślone pola w oknie " + account.OutTableName() + ":\r" + missing);
+    RefuseWithout(account,
+                  {{"W roku", account["Wroku"].asInteger() != 0},
+                   {"W miesiącu", account["Wmiesiacu"].asInteger() != 0},
+                   {"Pierwszy", account["Pierwszy"].asInteger() != 0},
+                   {"Układ", !account["Uklad"].isNull()}});
 
     QString others;
     for (const QVariantList &row : database().select(

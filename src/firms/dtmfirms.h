@@ -12,7 +12,6 @@ public:
 
     /// Of the firm that `FirmT` stands on. Changes belong to that firm's edit, which can't be cancelled afterwards.
     QzTable tblVatType{*this, "tblVatType", "VATTYPE"};
-    bool VatParamsChanged() const { return m_vatParamsChanged; }
 
     /// Runs `TKonwertKontr` for the user when the current firm was posted with other libraries chosen. The post itself
     /// leaves those switches as they were: they change together with the data, or not at all.
@@ -56,7 +55,6 @@ private:
     void storeDefaultPlace();
     void chooseDefaultPlace();
 
-    bool m_vatParamsChanged = false;
     bool m_windowsOutdated = false; ///< the row being posted changes what other windows are built from
     std::optional<Libraries> m_wantedLibraries; ///< what the row being posted asks for, when it is a change
     QString m_keptCopy; ///< where an old folder of a new firm's number was put

@@ -124,11 +124,7 @@ void TdtmFirms::bindFirm()
         bindFirmFields();
     firm.on.beforeInsert += CheckSessionAlive;
     firm.on.newRecord += [this] { newFirm(); };
-    firm.on.afterInsert += firm.on.afterEdit += [this] { m_vatParamsChanged = false; };
-    firm.on.beforeCancel += [this, &firm] {
-        if (firm.state() == DatasetState::Edit && m_vatParamsChanged)
-            throw Error("Nie możesz zrezygnować ze zmian jeśli zmodyfikowałeś parametry VAT.");
-    };
+    firm.KeptDetails = [] { return "parametry VAT"; };
     firm.on.beforePost += [this] { checkFirm(); };
     firm.inside.beforeWrite += [this] {
         giveNumberAndFolder();
@@ -136,7 +132,6 @@ void TdtmFirms::bindFirm()
     };
     firm.inside.afterWrite += [&firm] { updateFirmsOfOffice(firm["@I"].asInteger()); };
     firm.on.afterPost += [this, &firm] {
-        m_vatParamsChanged = false;
         prepareFolder();
         if (Firm current = session().firm(); current.number == firm["@I"].asInteger()) {
             current.name = firm["Nazwa"].asString();

@@ -43,10 +43,10 @@ void TdtmOwners::bindTaxPeriods()
 
     QzTable &owner = DM().OwnerT;
     owner.on.afterEdit += [this] { m_pitTypeChanged = false; };
-    owner.on.beforeCancel += [this, &owner] {
-        if (owner.state() == DatasetState::Edit && owner.DetailsChanged())
-            throw Error(QString("Nie możesz zrezygnować ze zmian jeśli zmodyfikowałeś parametry na zakładce \"%1\".")
-                            .arg(m_pitTypeChanged ? "Podatek dochodowy" : "PIT-28"));
+    owner.KeptDetails = [this] {
+        return QString("parametry na zakładce \"%1\"").arg(m_pitTypeChanged ? "Podatek dochodowy" : "PIT-28");
+    };
+    owner.on.beforeCancel += [this] {
         tblPitType.cancel();
         tblPit28Type.cancel();
     };

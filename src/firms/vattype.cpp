@@ -137,10 +137,10 @@ void TdtmFirms::newVatPeriod()
 /// The card shows the status, and can only be confirmed from now on.
 void TdtmFirms::vatPeriodsChanged()
 {
-    m_vatParamsChanged = true;
     QzTable &firm = DM().FirmT;
     const VatPeriod last = lastPeriod(firm["@I"].asInteger());
     EditWithRetry(firm);
+    firm.NoteDetailsChanged();
     firm["Vat7K"] = declares(last, VatDeclaration::Quarterly);
     firm["Vat7D"] = declares(last, VatDeclaration::WithAdvances);
     firm["EnableVat"] = last.vatPayer;

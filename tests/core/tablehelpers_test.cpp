@@ -1,9 +1,30 @@
 #include "core/fieldhelpers.h"
 #include "core/qztable.h"
+#include "core/requiredvalues.h"
 #include "core/soleuse.h"
 #include "core/tablehelpers.h"
 #include "support/open_database.h"
+#include "support/scripted_messages.h"
 #include <gtest/gtest.h>
+
+TEST(RequiredValues, AreToldTogether)
+{
+    OpenDatabase open;
+    QzTable cash("KASA");
+    cash.SetOutTableName("KASA");
+    EXPECT_NO_THROW(RefuseWithout(cash, {{"Data", true}}));
+    try {
+        RefuseWithout(cash, {{"Data", false}, {"Treść", true}, {"Kwota", false}});
+        ADD_FAILURE() << "nothing was refused";
+    } catch (const Error &error) {
+        EXPECT_EQ(error.message, "Nieokreślone pola w oknie KASA:\r- Data\r- Kwota\r");
+    }
+    ScriptedMessages user{Answer::Yes, Answer::No};
+    EXPECT_NO_THROW(AskWithout("POZYCJI wpisu", {{"Kwota", false}}));
+    EXPECT_EQ(user.take(), "? Nieokreślone pola w POZYCJI wpisu:\r- Kwota\r\r\rKontynuować?");
+    EXPECT_EQ(user.byDefault, Answer::No);
+    EXPECT_THROW(AskWithout(cash, {{"Kwota", false}}), AbortError);
+}
 
 TEST(TableHelpers, ACloneStandsOnTheSameRow)
 {

@@ -11,8 +11,10 @@
 #include "ui/controls/lookupcombo.h"
 #include "ui/controls/navigator.h"
 #include "ui/grid/datagrid.h"
+#include "ui/dialogs/messageboxes.h"
 #include <QBoxLayout>
 #include <QDialog>
+#include <QLabel>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QToolButton>
@@ -321,4 +323,88 @@ TEST_F(DataControls, SpaceTicksACellOfTheGrid)
     EXPECT_EQ(table["Aktywny"].asBoolean(), !before);
     press(Qt::Key_Space);
     EXPECT_EQ(table["Aktywny"].asBoolean(), before);
+}
+
+TEST_F(DataControls, AChoiceThatIsRefusedGivesWay)
+{
+    auto &bank = add(new QzDBLookupComboBox(source, "Bank"));
+    auto &name = add(new QzDBEdit(source, "Nazwa"));
+    table["@IBank"].onValidate += [](const Field &key) {
+        if (key.asInteger() == 2)
+            throw Error("Nie ten bank.");
+    };
+    showAndActivate(window);
+    bank.setFocus();
+    type("A");
+    press(Qt::Key_Return);
+    EXPECT_EQ(user.take(), "E Nie ten bank.");
+    press(Qt::Key_Tab);
+    EXPECT_TRUE(name.hasFocus());
+    table.post();
+    EXPECT_EQ(user.take(), "");
+    EXPECT_EQ(table["Bank"].asString(), "Bank Polski");
+}
+
+TEST_F(DataControls, ALookupCellHasItsDictionaryAndItsOwnChoice)
+{
+    auto &grid = add(new DataGrid);
+    grid.setSource(&source);
+    grid.setColumns({"Bank", "Nazwa"});
+    int asked = 0;
+    grid.lookupCells["Bank"] = {.dictionary = [&](int, int) { return ++asked, 4; },
+                                .listFields = {"Nazwa", "Nr banku"},
+                                .beforeDropDown = [&] { banks.ApplyFilterText("[Nazwa]<>'Alior'"); },
+                                .afterCloseUp = [&] { banks.ApplyFilterText({}); }};
+    showAndActivate(window);
+    grid.setFocus();
+    grid.dropDown();
+    auto *bank = grid.findChild<QzDBLookupComboBox *>();
+    ASSERT_TRUE(bank && bank->isOpen());
+    EXPECT_EQ(banks.recordCount(), 3);
+    press(Qt::Key_F2);
+    EXPECT_EQ(asked, 1);
+    EXPECT_EQ(banks.recordCount(), 4);
+    EXPECT_EQ(table["Bank"].asString(), "Śląski");
+    setControlReadOnly(grid, true);
+    grid.dropDown();
+    EXPECT_FALSE(grid.isEditing());
+}
+
+TEST_F(DataControls, ACheckOfAFieldDoesNotHoldUpTheTyping)
+{
+    const MessageBoxes boxes;
+    auto &account = add(new QzDBEdit(source, "Konto"));
+    auto &name = add(new QzDBEdit(source, "Nazwa"));
+    table["Konto"].onChange += [](Field &field) { FieldNote(field, field.asString() == "1" ? "" : "Złe konto"); };
+    showAndActivate(window);
+    account.setFocus();
+    type("12");
+    press(Qt::Key_Tab);
+    EXPECT_TRUE(name.hasFocus());
+    const auto notes = [&] {
+        QStringList texts;
+        for (const QLabel *label : window.findChildren<QLabel *>("ControlNote"))
+            texts += label->isVisible() ? label->text() : "";
+        return texts.join(' ');
+    };
+    EXPECT_EQ(notes(), "Złe konto");
+    picture(window, "note");
+    account.setFocus();
+    account.selectAll();
+    type("1");
+    press(Qt::Key_Tab);
+    EXPECT_EQ(notes(), "");
+    table.cancel();
+}
+
+TEST(Keyboard, ALetterWithAltPressesAtOnce)
+{
+    makeWindowsWorkByKeyboard();
+    QDialog window;
+    QPushButton ok("&OK", &window);
+    int pressed = 0;
+    QObject::connect(&ok, &QPushButton::clicked, [&] { ++pressed; });
+    showAndActivate(window);
+    QTest::keyClick(&window, Qt::Key_O, Qt::AltModifier);
+    EXPECT_EQ(pressed, 1);
 }

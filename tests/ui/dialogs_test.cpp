@@ -39,6 +39,28 @@ TEST(MessageBoxes, AnswerByKeyboard)
     }
 }
 
+TEST(MessageBoxes, AreNotAnsweredByWhatIsBeingTyped)
+{
+    makeWindowsWorkByKeyboard();
+    const MessageBoxes boxes;
+    QLineEdit name;
+    showAndActivate(name);
+    type("Firma");
+    inDialog<QMessageBox>([](QMessageBox &box) {
+        press(Qt::Key_Space);
+        type("Nowa");
+        EXPECT_TRUE(box.isVisible());
+        QTest::qWait(400); // the typing pauses
+        press(Qt::Key_Return);
+    });
+    WarningMsg("Zły numer");
+
+    showAndActivate(name);
+    press(Qt::Key_Delete); // commands something: the answer may come at once
+    inDialog<QMessageBox>([](QMessageBox &) { press(Qt::Key_Return); });
+    EXPECT_EQ(ConfirmMsg("Usunąć?"), Answer::Yes);
+}
+
 TEST(MessageBoxes, ShowTextsAsTheyAre)
 {
     const MessageBoxes boxes;

@@ -266,9 +266,6 @@ public:
     {
         grid->setSource(&m_rows);
         grid->setColumns({"Nazwa", "Konto"});
-        grid->keyDown = [this](QKeyEvent &key) {
-            return GridKeyAction(*grid, key, Fields().control("Tresc"), nullptr);
-        };
         AddEntry({}, grid);
     }
     ~WithRows() override { grid->setSource(nullptr); }
@@ -324,4 +321,126 @@ TEST_F(EntryWindow, AGridInTheEntryIsTypedRowByRow)
     press(Qt::Key_PageDown, Qt::AltModifier);
     EXPECT_EQ(names(), "C:22");
     EXPECT_FALSE(table.isEditing()) << "row and entry are stored";
+}
+
+TEST_F(EntryWindow, ARowOfDetailsIsStoredOrRefusedWhereItWasTyped)
+{
+    QzTable rows("BANKACC");
+    rows.EnsureOpen();
+    rows.on.beforePost += [&] {
+        if (rows["Konto"].asString() == "0")
+            throw Error("Złe konto.");
+    };
+    WithRows window(table, rows);
+    showAndActivate(window);
+    press(Qt::Key_F6);
+    const auto typeRow = [&](const QString &account) {
+        window.grid->setFocus();
+        press(Qt::Key_Insert);
+        type("A");
+        press(Qt::Key_Return);
+        type(account);
+        window.Fields().control("Tresc")->setFocus();
+        QApplication::processEvents();
+    };
+    typeRow("11");
+    EXPECT_FALSE(rows.isEditing());
+    EXPECT_EQ(rows.recordCount(), 1);
+    typeRow("0");
+    EXPECT_TRUE(user.take().endsWith("\r\rZłe konto.\r\rWpis zostanie anulowany."));
+    EXPECT_FALSE(rows.isEditing());
+    EXPECT_EQ(rows.recordCount(), 1);
+    EXPECT_TRUE(table.isEditing());
+}
+
+TEST_F(EntryWindow, ChangedDetailsLeaveOnlyOk)
+{
+    table.KeptDetails = [] { return "pozycje"; };
+    showAndActivate(window);
+    press(Qt::Key_F6);
+    EXPECT_TRUE(window.AnulujBtn->isEnabled());
+    table.NoteDetailsChanged();
+    EXPECT_FALSE(window.AnulujBtn->isEnabled());
+    press(Qt::Key_Escape);
+    EXPECT_EQ(user.take(), "E Nie możesz zrezygnować ze zmian jeśli zmodyfikowałeś pozycje.");
+    EXPECT_TRUE(table.isEditing());
+    press(Qt::Key_PageDown);
+    press(Qt::Key_F6);
+    EXPECT_TRUE(window.AnulujBtn->isEnabled());
+}
+
+namespace {
+
+/// Shows one kind of documents, until another one is stored.
+class OneKind : public Entries {
+public:
+    explicit OneKind(QzTable &table) : Entries(table)
+    {
+        auto *pages = new QTabWidget;
+        pages->addTab(Fields().make({"Data", "Data"}), "&Daty");
+        pages->addTab(Fields().make({"Tresc", "Tresc"}), "&Inne");
+        AddEntry({}, pages);
+    }
+    int kind = 0;
+
+protected:
+    void AfterCallStatus() override
+    {
+        Table->PropertiesFilter = kind < 0 ? QString() : "[Rodzaj]=" + QString::number(kind);
+    }
+    bool KeepPostedEntryVisible() override
+    {
+        return kind >= 0 && kind != (*Table)["Rodzaj"].asInteger() && std::exchange(kind, -1) >= 0;
+    }
+};
+
+} // namespace
+
+TEST_F(EntryWindow, AStoredRowStaysInSight)
+{
+    table.edit();
+    table["Rodzaj"] = 1;
+    table.post();
+    OneKind window(table);
+    showAndActivate(window);
+    EXPECT_EQ(table.recordCount(), 2);
+    press(Qt::Key_F6);
+    const int id = table["@I"].asInteger();
+    table["Rodzaj"] = 2;
+    press(Qt::Key_PageDown);
+    EXPECT_EQ(table.recordCount(), 3) << "the filter was lifted";
+    EXPECT_EQ(table["@I"].asInteger(), id);
+}
+
+TEST_F(EntryWindow, BeginsOnTheFirstPageBehindTabs)
+{
+    OneKind window(table);
+    window.ConfirmCancel = false;
+    showAndActivate(window);
+    auto *pages = window.PGroupBox->findChild<QTabWidget *>();
+    press(Qt::Key_Return);
+    pages->setCurrentIndex(1);
+    press(Qt::Key_F6);
+    EXPECT_EQ(pages->currentIndex(), 1) << "where the user works";
+    press(Qt::Key_Escape);
+    press(Qt::Key_Escape);
+    for (const Qt::Key opens : {Qt::Key_Return, Qt::Key_F7}) {
+        pages->setCurrentIndex(1);
+        press(opens);
+        EXPECT_EQ(pages->currentIndex(), 0);
+        press(Qt::Key_Escape);
+    }
+}
+
+TEST_F(EntryWindow, F8BesideAnEntryDropsNothingWithoutAQuestion)
+{
+    showAndActivate(window);
+    window.MainPage->setCurrentWidget(window.Razem);
+    press(Qt::Key_F7);
+    type("7");
+    window.LGrid->setFocus();
+    user.answer(Answer::No);
+    press(Qt::Key_F8);
+    EXPECT_EQ(table.state(), DatasetState::Insert);
+    EXPECT_TRUE(user.take().startsWith("? Zrezygnować z nowej pozycji"));
 }

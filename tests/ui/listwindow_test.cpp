@@ -20,6 +20,8 @@
 #include <QListWidget>
 #include <QMenu>
 #include <QPushButton>
+#include <QScreen>
+#include <QScrollBar>
 
 namespace {
 
@@ -32,6 +34,7 @@ public:
         Table = &table;
         IniSection = "DW";
         PeriodMode = Period::Own;
+        DateField = "Data";
         LGrid->setColumns({"Data", "Rodzaj", "Nr kolejny", "Nr dowodu", {"Tresc", 150}, "Kwota"});
     }
     using TLForm::GridPopupMenuPopup;
@@ -40,19 +43,6 @@ public:
 
 protected:
     void FollowRow() override { followed = (*Table)["Nr dowodu"].asString(); }
-    void AfterCallStatus() override
-    {
-        const bool own = PeriodMode == Period::Own;
-        const QDate from = own ? BeginDate : WorkingPeriodBegin();
-        const QDate to = own ? EndDate : WorkingPeriodEnd();
-        Table->PropertiesFilter =
-            from.isNull() ? QString() : "([Data]>='" + formatDate(from) + "')AND([Data]<='" + formatDate(to) + "')";
-    }
-    void SetDate() override
-    {
-        TLForm::SetDate();
-        ApplyFilters();
-    }
 };
 
 } // namespace
@@ -673,4 +663,61 @@ TEST_F(ListWindow, SearchGoesOnAroundTheEnd)
         EXPECT_EQ(findRow(table, search, c.again, all).row, c.found) << c.text;
         EXPECT_EQ(table.recNo(), c.from + 1);
     }
+}
+
+TEST_F(ListWindow, TheRowThatKeysWorkOnIsAlwaysInSight)
+{
+    for (int day = 1; day <= 60; ++day)
+        add(QDate(2024, 4, 1).addDays(day), 1_zl);
+    table.first();
+    Documents window(table);
+    window.resize(600, 500);
+    showAndActivate(window);
+    const auto shown = [&] {
+        const QRect row = window.LGrid->visualRect(window.LGrid->currentIndex());
+        return window.LGrid->viewport()->rect().contains(row.center());
+    };
+    QTest::mouseClick(window.LGrid->horizontalHeader()->viewport(), Qt::LeftButton, {}, {150, 5});
+    EXPECT_EQ(table.recNo(), 1);
+    table.setRecNo(14);
+    window.resize(600, 300);
+    QApplication::processEvents();
+    EXPECT_TRUE(shown()) << "in a smaller window";
+    window.LGrid->verticalScrollBar()->setValue(40);
+    EXPECT_FALSE(shown());
+    table.edit();
+    table["Nr dowodu"] = "7";
+    table.post();
+    EXPECT_TRUE(shown()) << "stored";
+    window.LGrid->verticalScrollBar()->setValue(40);
+    user.answer(Answer::No);
+    press(Qt::Key_Delete);
+    EXPECT_TRUE(shown()) << "before it goes";
+}
+
+TEST_F(ListWindow, OpensFullyOnTheScreen)
+{
+    const QRect room = QGuiApplication::primaryScreen()->availableGeometry();
+    for (const auto &[left, top, width, height] : {std::tuple{room.right() - 50, room.bottom() - 20, 500, 300},
+                                                  {10, 10, room.width() + 400, room.height() + 300}}) {
+        userIni(1).update([&, left = left, top = top, width = width, height = height](IniFile &ini) {
+            ini.write(u"DW", u"Left", left);
+            ini.write(u"DW", u"Top", top);
+            ini.write(u"DW", u"Width", width);
+            ini.write(u"DW", u"Height", height);
+        });
+        Documents window(table);
+        showAndActivate(window);
+        EXPECT_TRUE(room.contains(window.frameGeometry())) << left;
+        window.close();
+    }
+}
+
+TEST_F(ListWindow, SaysHowAFirstRowIsAdded)
+{
+    table.WindowFilter = "[Rodzaj]=5";
+    Documents window(table);
+    showAndActivate(window);
+    EXPECT_EQ(window.LGrid->emptyText, "Brak pozycji. Nową dodaje klawisz Ins.");
+    picture(window, "list-empty");
 }

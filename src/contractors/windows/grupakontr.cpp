@@ -7,6 +7,7 @@ TfrmGrupaKontr::TfrmGrupaKontr(QWidget *parent) : TLPRForm(parent)
 {
     setObjectName("frmGrupaKontr");
     setWindowTitle("GRUPY KONTRAHENTÓW");
+    HelpTopic = "grupy";
     Table = &dataModule<TKDM>().GrKontrT;
     IniSection = "GrupaKontr";
     DefaultSearchField = "Nazwa";

@@ -11,6 +11,7 @@ TfrmKontaBankowe::TfrmKontaBankowe(QWidget *parent) : TLForm(parent)
 {
     setObjectName("frmKontaBankowe");
     setWindowTitle("KONTA BANKOWE KONTRAHENTA");
+    HelpTopic = "kontrahenci";
     Table = &dataModule<TKDM>().KontaBankoweT;
     IniSection = "KontaBankoweIniSection";
     DefaultSearchField = "BankKonto";

@@ -27,6 +27,7 @@ TfrmKontrah::TfrmKontrah(QWidget *parent) : TLPRForm(parent), m_kdm(dataModule<T
 {
     setObjectName("frmKontrah");
     setWindowTitle("KONTRAHENCI");
+    HelpTopic = "kontrahenci";
     Table = &m_kdm.KontrT;
     IniSection = "Kontrah";
     DocumentWindowCode = "KON";
@@ -41,7 +42,7 @@ TfrmKontrah::TfrmKontrah(QWidget *parent) : TLPRForm(parent), m_kdm(dataModule<T
                        {"Nip", 110},
                        {"Nazwa 1", 200, "Nazwa"},
                        {"Grupa", 90},
-                       {"BankKonto", 200, "Rachunek bankowy"},
+                       {"BankKonto", 250, "Rachunek bankowy"},
                        {"Tel1", 90, "Telefon"}});
 
     m_pages->tabBar()->setFocusPolicy(Qt::NoFocus);
@@ -155,14 +156,6 @@ QString TfrmKontrah::TranslateSearchField(const QString &field) const
 QString TfrmKontrah::TranslateSearchText(const QString &field, const QString &text) const
 {
     return field == "Nip1" ? NormalizeNip(text) : field == "BankKonto1" ? DigitsOnly(text) : text;
-}
-
-/// A new contractor begins with his name, whatever page was used last.
-void TfrmKontrah::tableMessage(QzTable &table, TableMessage message)
-{
-    if (&table == Table && message == TableMessage::AfterInsert)
-        m_pages->setCurrentIndex(0);
-    TLPRForm::tableMessage(table, message);
 }
 
 void TfrmKontrah::GridPopupMenuPopup()

@@ -20,7 +20,6 @@ public:
 
 protected:
     void FormShow() override;
-    void tableMessage(QzTable &table, TableMessage message) override;
     void GridPopupMenuPopup() override;
     void UpdateHistoryHints() override;
     void AfterHistoryChange() override;

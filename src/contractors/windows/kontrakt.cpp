@@ -7,6 +7,7 @@ TfrmKontrakt::TfrmKontrakt(QWidget *parent) : TLPRForm(parent)
 {
     setObjectName("frmKontrakt");
     setWindowTitle("KONTRAKTY");
+    HelpTopic = "kontrakty";
     Table = &dataModule<TKDM>().tblKontrakt;
     IniSection = "Kontrakt";
     DefaultIndexName = "Kontrakt";

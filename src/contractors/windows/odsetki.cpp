@@ -6,6 +6,7 @@
 #include "ui/controls/dateedit.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/guarded.h"
+#include "ui/controls/helpkey.h"
 #include "ui/windows/statuspanels.h"
 #include <QDialogButtonBox>
 #include <QFormLayout>
@@ -17,6 +18,7 @@ TfrmOdsetkiN::TfrmOdsetkiN(QWidget *parent) : TLPRForm(parent)
 {
     setObjectName("frmOdsetkiN");
     setWindowTitle("ODSETKI");
+    HelpTopic = "odsetki";
     Table = &dataModule<TdtmPlatnosc>().tblOdsetki;
     IniSection = "OdsetkiN";
     IniKind = 2;
@@ -59,6 +61,7 @@ TfrmCalcOdsetki::TfrmCalcOdsetki(QWidget *parent)
     m_due->onChange = m_paid->onChange = changed;
     for (QWidget *field : std::initializer_list<QWidget *>{m_kind, m_amount, m_due, m_paid})
         field->installEventFilter(this);
+    addHelpKey(*this, "odsetki");
     m_amount->setFocus();
     compute();
 }
@@ -73,8 +76,12 @@ bool TfrmCalcOdsetki::eventFilter(QObject *field, QEvent *event)
 void TfrmCalcOdsetki::compute()
 {
     const InterestRules rules = dataModule<TdtmPlatnosc>().InterestRulesOf(InterestKind(m_kind->currentIndex()));
-    const Currency interest = CalcLateInterest(rules, m_amount->value(), m_due->date(), m_paid->date());
-    m_days->setText(QString::number(DaysLate(m_due->date(), m_paid->date(), rules.freeDays)));
-    m_interest->setText(formatMoney(interest));
+    const QDate due = m_due->date(), paid = m_paid->date();
+    const bool hasRate = std::ranges::any_of(rules.rates, [=](const InterestRate &rate) {
+        return rate.from <= paid && (rate.to.isNull() || rate.to >= due);
+    });
+    const Currency interest = CalcLateInterest(rules, m_amount->value(), due, paid);
+    m_days->setText(QString::number(DaysLate(due, paid, rules.freeDays)));
+    m_interest->setText(hasRate ? formatMoney(interest) : "brak stawki na te dni (okno ODSETKI)");
     m_total->setText(formatMoney(m_amount->value() + interest));
 }

@@ -43,9 +43,19 @@ void ShowHelp(const QString &topic)
     page->scrollToAnchor(topic);
 }
 
+static QString printableManual()
+{
+    return findPath(session().binFile(QCoreApplication::applicationName() + ".pdf"));
+}
+
+bool hasPrintableManual()
+{
+    return pathExists(printableManual());
+}
+
 void OpenPrintableManual()
 {
-    const QString file = findPath(session().binFile(QCoreApplication::applicationName() + ".pdf"));
+    const QString file = printableManual();
     if (!pathExists(file))
         throw Error("Brak pliku " + file);
     if (!QDesktopServices::openUrl(QUrl::fromLocalFile(file)))

@@ -9,5 +9,6 @@ void ShowHelp(const QString &topic = {});
 
 QWidget *HelpWindow(); ///< with that page; the program has one at a time
 
+bool hasPrintableManual();
 /// Opens the manual for printing, BIN/<program>.pdf; throws when there is none.
 void OpenPrintableManual();

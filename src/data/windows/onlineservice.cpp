@@ -95,6 +95,11 @@ QString ServiceHost()
     return ProgIniReadString(section, u"Host");
 }
 
+bool hasWebPage(const QString &setting)
+{
+    return !ProgIniReadString(section, setting).isEmpty();
+}
+
 void OpenWebPage(const QString &setting)
 {
     const QString site = ProgIniReadString(section, setting);

@@ -14,6 +14,7 @@ bool isServiceSetUp();
 QString ServiceHost();
 QString ServiceEndpoint(ServiceAddress kind);
 
+bool hasWebPage(const QString &setting);
 void OpenWebPage(const QString &setting); ///< "Strona" or "Forum", in the browser
 
 /// Fetches a file while the program goes on; then `done` gets it, or what went wrong.

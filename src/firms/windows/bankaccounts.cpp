@@ -3,8 +3,8 @@
 #include "data/banks.h"
 #include "data/windows/banks.h"
 #include "firms/windows/currencies.h"
-#include "firms/windows/entryparts.h"
 #include "ui/controls/dbcontrols.h"
+#include "ui/controls/entryparts.h"
 #include "ui/controls/icons.h"
 #include "ui/controls/lookupcombo.h"
 #include "ui/windows/registry.h"
@@ -155,12 +155,6 @@ void TBankAccountsF::FollowRow()
 }
 
 // --- The firm
-
-void TBankAccountsF::FormShow()
-{
-    m_pages->setCurrentIndex(0);
-    ActiveRowsForm::FormShow();
-}
 
 void TBankAccountsF::followFirm()
 {

@@ -10,7 +10,6 @@ public:
     explicit TBankAccountsF(QWidget *parent = nullptr);
 
 protected:
-    void FormShow() override;
     void GridPopupMenuPopup() override;
     void SetStatusBar() override;
     void FollowRow() override;

@@ -8,7 +8,6 @@
 #include "firms/dtmfirms.h"
 #include "firms/dtmowners.h"
 #include "firms/windows/bankaccounts.h"
-#include "firms/windows/entryparts.h"
 #include "firms/windows/firmlogo.h"
 #include "firms/windows/konwert00.h"
 #include "firms/windows/localities.h"
@@ -17,8 +16,10 @@
 #include "firms/windows/shareholders.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/dbcontrols.h"
+#include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
+#include "ui/grid/detailsbox.h"
 #include "ui/windows/registry.h"
 #include <QFormLayout>
 #include <QGridLayout>
@@ -39,6 +40,7 @@ TFirmF::TFirmF(QWidget *parent) : TLPRForm(parent), m_rules(dataModule<TdtmFirms
     Table = &DM().FirmT;
     IniSection = "Firmy";
     NeedsFirm = false;
+    EnterTurnsPages = true;
     m_rules.ConvertLibraries = TfrmKonwert00::Execute;
     DocumentWindowCode = "F";
     DefaultSearchField = "Nazwa";
@@ -107,9 +109,6 @@ QWidget *TFirmF::makeVatPage()
         new DetailsBox("Parametry", m_rules.tblVatType, {{"Od", 100}, {"Do", 100}, payer, declaration, {"ProcSO", 90}},
                        "Jeżeli parametry firmy nigdy się nie zmieniły, wystarczy jedna pozycja od 1 stycznia roku "
                        "rozpoczęcia działalności, z pustą datą końcową. Każda zmiana jest nowym okresem.");
-    periods->keyDown = [this, periods](QKeyEvent &key) {
-        return GridKeyAction(*periods->grid, key, m_settings, m_pages.control("Vat7"));
-    };
     auto *page = new QWidget;
     auto *layout = new QVBoxLayout(page);
     layout->addWidget(periods, 1);
@@ -194,7 +193,6 @@ void TFirmF::FormShow()
     DM().LocateCurrentFirm();
     if (Choosing() && CurrentId > 0)
         LocateCurrentId();
-    m_tabs->setCurrentIndex(0);
     if (Table->isEmpty())
         SetActivePage(Pozycja);
     UpdateOfficeFields();
@@ -221,28 +219,15 @@ bool TFirmF::isShownFirmOpen() const
     return (*Table)["@I"].asInteger() == session().firm().number;
 }
 
-/// Enter goes from the last field of a page to the next page; Ctrl+Enter opens the bank accounts behind the name for
-/// transfers.
+/// Ctrl+Enter opens the bank accounts behind the name for transfers.
 bool TFirmF::FormKeyDown(QKeyEvent &key)
 {
-    static const QStringList lastOfPage{"Ksiegowosc", "Nazwa 2", "UrzadSkarbowy", "Nazwisko os. (PIT)", "B Email"};
     const auto *control = dynamic_cast<DBControl *>(focusWidget());
-    const bool enter = isEnter(key);
-    if (enter && control && QStringList{"Nazwa 1", "Nazwa 2"}.contains(control->fieldName())
-        && isOnly(key, Qt::ControlModifier)) {
-        toggleAccounts();
-        return true;
-    }
-    if (enter && control && EnterMovesFocus && !isSingleModifier(key)) {
-        QTabWidget *tabs = lastOfPage.contains(control->fieldName()) ? m_tabs
-            : control->fieldName() == "CZ"                           ? m_settings
-                                                                     : nullptr;
-        if (tabs) {
-            tabs->setCurrentIndex(tabs->currentIndex() + 1);
-            return true;
-        }
-    }
-    return TLPRForm::FormKeyDown(key);
+    if (!isEnter(key) || !isOnly(key, Qt::ControlModifier) || !control
+        || !QStringList{"Nazwa 1", "Nazwa 2"}.contains(control->fieldName()))
+        return TLPRForm::FormKeyDown(key);
+    toggleAccounts();
+    return true;
 }
 
 // --- What the controls allow
@@ -259,8 +244,6 @@ void TFirmF::tableMessage(QzTable &table, TableMessage message)
         QStringList lines = MemoFieldText((*Table)["NazwaPelna"], "\n").split('\n');
         StringsToMemoField(lines, (*Table)["NazwaPelna"]);
     }
-    if (message == TableMessage::AfterInsert) // first, as a page takes the focus
-        m_tabs->setCurrentIndex(0);
     TLPRForm::tableMessage(table, message);
 }
 
@@ -297,8 +280,6 @@ void TFirmF::UpdateVatControls()
     const bool declares = payer && firm["Vat7"].asBoolean();
     enable({"Transakcje zagraniczne", "Waluty", "MetodaKasowaNew", "VS", "VZ", "CZ"}, declares);
     enable({"Vat7", "Taxi", "UEMiesieczny"}, payer);
-    // A period changed already is stored: the firm can only be confirmed.
-    AnulujBtn->setEnabled(firm.isEditing() && !(firm.state() == DatasetState::Edit && m_rules.VatParamsChanged()));
 }
 
 void TFirmF::UpdateOfficeFields()

@@ -1,8 +1,9 @@
 #include "firms/windows/firmpages.h"
 
 #include "engine/catalogue.h"
-#include "firms/windows/entryparts.h"
+#include "ui/controls/entryparts.h"
 #include <QBoxLayout>
+#include <QGroupBox>
 
 FirmPages::FirmPages(DataSource &firm) : m_fields(firm, *Catalogue::instance().find("FIRM"))
 {

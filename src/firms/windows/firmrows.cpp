@@ -119,21 +119,10 @@ bool ActiveRowsForm::LGridKeyDown(QKeyEvent &key)
     return true;
 }
 
-void ActiveRowsForm::tableMessage(QzTable &table, TableMessage message)
-{
-    if (message == TableMessage::BeforePost)
-        keepPostedVisible();
-    FirmRowsForm::tableMessage(table, message);
-    if (message == TableMessage::AfterPost && m_returnTo > 0) {
-        ApplyFilters();
-        Table->Locate("@I", {std::exchange(m_returnTo, 0)});
-    }
-}
-
-void ActiveRowsForm::keepPostedVisible()
+bool ActiveRowsForm::KeepPostedEntryVisible()
 {
     QCheckBox *shown = (*Table)["Aktywny"].asBoolean() ? m_active : m_inactive;
-    if (!shown->isChecked()) // else as it is: the post before may have failed
-        m_returnTo = (*Table)["@I"].asInteger();
+    const bool hidden = !shown->isChecked();
     shown->setChecked(true);
+    return hidden;
 }

@@ -28,12 +28,12 @@ private:
 };
 
 /// One whose rows are "Aktywny" or not. Its properties say which of them it shows, and Shift+F4 switches between
-/// all and the active ones. A row that is stored stays in sight.
+/// all and the active ones.
 class ActiveRowsForm : public FirmRowsForm {
 protected:
     ActiveRowsForm(const QString &title, const QString &activeHint, QWidget *parent);
 
-    void tableMessage(QzTable &table, TableMessage message) override;
+    bool KeepPostedEntryVisible() override;
     bool LGridKeyDown(QKeyEvent &key) override;
     void ReadFormStatus() override;
     void AfterCallStatus() override;
@@ -41,9 +41,6 @@ protected:
     void SetStatusBar() override;
 
 private:
-    void keepPostedVisible();
-
     QCheckBox *m_active; ///< which rows are shown
     QCheckBox *m_inactive;
-    int m_returnTo = 0;
 };

@@ -2,7 +2,7 @@
 
 #include "core/messages.h"
 #include "firms/localities.h"
-#include "firms/windows/entryparts.h"
+#include "ui/controls/entryparts.h"
 #include "ui/windows/statuspanels.h"
 #include <QBoxLayout>
 #include <QLabel>

@@ -2,12 +2,13 @@
 
 #include "data/windows/banks.h"
 #include "firms/dtmowners.h"
-#include "firms/windows/entryparts.h"
 #include "firms/windows/localities.h"
 #include "firms/windows/owners.h"
 #include "ui/controls/dbcontrols.h"
+#include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/navigator.h"
+#include "ui/grid/detailsbox.h"
 #include <QBoxLayout>
 #include <QLabel>
 #include <QPushButton>
@@ -206,9 +207,6 @@ QWidget *TfrmOwners::makePeriodsPage(QWidget *above, DetailsBox &periods)
 {
     periods.navigator->SetHints({"Pierwszy", "", "Poprzedni", "Następny", "", "Ostatni", "Nowy", "Usuń", "",
                                  "Wprowadź zmiany", "Anuluj zmiany"});
-    periods.keyDown = [this, &periods](QKeyEvent &key) {
-        return GridKeyAction(*periods.grid, key, Fields().control("Urząd Skarbowy"), OKBtn);
-    };
     auto *page = new QWidget;
     auto *layout = new QVBoxLayout(page);
     if (above)

@@ -26,6 +26,7 @@ TfrmOwners::TfrmOwners(QWidget *parent)
     DocumentWindowCode = "OWN";
     DefaultSearchField = "Nazwisko";
     IndexLocked = true;
+    EnterTurnsPages = true;
     LGrid->setColumns({{"Nazwisko", 260}, {"Imię", 180}});
     m_currentFirmOnly->setToolTip("Właściciele aktualnej firmy / Wszyscy (ShiftF4)");
     AddProperty({}, m_currentFirmOnly);
@@ -38,74 +39,29 @@ void TfrmOwners::FormShow()
     TLPRForm::FormShow();
     dataModule<TdtmOwners>().tblPitType.EnsureOpen();
     dataModule<TdtmOwners>().tblPit28Type.EnsureOpen();
-    showFirstPages();
-    showTaxPageOfOwner();
 }
 
 void TfrmOwners::tableMessage(QzTable &table, TableMessage message)
 {
-    if (message == TableMessage::BeforePost)
-        keepPostedVisible();
-    if (message == TableMessage::AfterInsert)
-        showFirstPages();
     if (message == TableMessage::AfterScroll)
         showTaxPageOfOwner();
     TLPRForm::tableMessage(table, message);
-    if (message == TableMessage::AfterPost && m_returnTo > 0) {
-        ApplyFilters();
-        Table->Locate("@I", {std::exchange(m_returnTo, 0)});
-    }
 }
 
 // --- The pages
 
-/// Without the focus following, as it does when the user turns a page.
-static void showPage(QTabWidget *tabs, int page)
+void TfrmOwners::ShowFirstPages()
 {
-    const QSignalBlocker quiet(tabs);
-    tabs->setCurrentIndex(page);
-}
-
-void TfrmOwners::showFirstPages()
-{
-    for (QTabWidget *tabs : {m_taxes, m_addresses, m_tabs})
-        showPage(tabs, 0);
+    TLPRForm::ShowFirstPages();
+    showTaxPageOfOwner();
 }
 
 void TfrmOwners::showTaxPageOfOwner()
 {
     const IncomeKinds income = OwnerIncomeKinds((*Table)["@I"].asInteger());
+    const QSignalBlocker quiet(m_taxes);
     if (income.byIncome || income.lumpSum)
-        showPage(m_taxes, income.byIncome ? 0 : 1);
-}
-
-bool TfrmOwners::FormKeyDown(QKeyEvent &key)
-{
-    return (isEnter(key) && EnterMovesFocus && !isSingleModifier(key) && turnPage()) || TLPRForm::FormKeyDown(key);
-}
-
-static bool isLastField(const QWidget &page, const QWidget &control)
-{
-    const QWidget *last = nullptr;
-    for (const QWidget *each : page.findChildren<QWidget *>()) {
-        const bool isChoice = qobject_cast<const DBRadioGroup *>(each) && each->isVisible() && each->isEnabled();
-        if (isChoice || (dynamic_cast<const DBControl *>(each) && canTakeFocus(*each)))
-            last = each;
-    }
-    return last && (last == &control || last->isAncestorOf(&control));
-}
-
-/// Enter goes from the last field of a page to the next page.
-bool TfrmOwners::turnPage()
-{
-    QWidget &control = *focusWidget();
-    for (QTabWidget *tabs : {m_addresses, m_taxes, m_tabs})
-        if (!gridAround(control) && tabs->currentIndex() + 1 < tabs->count()
-            && isLastField(*tabs->currentWidget(), control)) {
-            tabs->setCurrentIndex(tabs->currentIndex() + 1);
-            return true;
-        }
-    return false;
+        m_taxes->setCurrentIndex(income.byIncome ? 0 : 1);
 }
 
 // --- What the controls allow
@@ -122,8 +78,6 @@ void TfrmOwners::FollowRow()
     Fields().control("CzyZUS53")->setEnabled(keepsRegister);
     Fields().control("DataStartZus")->setEnabled(keepsRegister);
     m_scale->setEnabled(!owner["PIT5L"].asBoolean());
-    // A period changed already is stored: the owner can only be confirmed.
-    AnulujBtn->setEnabled(owner.state() == DatasetState::Insert || (owner.isEditing() && !owner.DetailsChanged()));
 }
 
 void TfrmOwners::SetPageReadOnly(const QString &prefix, bool readOnly)
@@ -202,12 +156,11 @@ bool TfrmOwners::LGridKeyDown(QKeyEvent &key)
     return true;
 }
 
-/// A stored owner stays in sight, though he has no share in the current firm yet.
-void TfrmOwners::keepPostedVisible()
+/// He may have no share in the current firm yet.
+bool TfrmOwners::KeepPostedEntryVisible()
 {
-    const int owner = (*Table)["@I"].asInteger();
-    if (!m_currentFirmOnly->isChecked() || ShareholdersOf(session().firm().number).contains(owner))
-        return;
+    if (!m_currentFirmOnly->isChecked() || ShareholdersOf(session().firm().number).contains((*Table)["@I"].asInteger()))
+        return false;
     m_currentFirmOnly->setChecked(false);
-    m_returnTo = owner;
+    return true;
 }

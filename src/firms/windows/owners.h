@@ -16,7 +16,8 @@ protected:
     void FormShow() override;
     void tableMessage(QzTable &table, TableMessage message) override;
     void FollowRow() override;
-    bool FormKeyDown(QKeyEvent &key) override;
+    bool KeepPostedEntryVisible() override;
+    void ShowFirstPages() override;
     bool LGridKeyDown(QKeyEvent &key) override;
 
     void ReadFormStatus() override;
@@ -37,12 +38,9 @@ private:
     QWidget *makeTaxesPage();
     QWidget *makePeriodsPage(QWidget *above, DetailsBox &periods);
 
-    void showFirstPages();
     void showTaxPageOfOwner();
-    bool turnPage();
     void SetPageReadOnly(const QString &prefix, bool readOnly);
     void askAboutRegister();
-    void keepPostedVisible();
 
     QTabWidget *m_tabs = nullptr;
     QTabWidget *m_addresses = nullptr;
@@ -56,5 +54,4 @@ private:
 
     QCheckBox *m_currentFirmOnly;
     bool m_wasCurrentFirmOnly = false; ///< before the properties dialog
-    int m_returnTo = 0;
 };

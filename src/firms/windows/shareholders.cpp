@@ -1,10 +1,11 @@
 #include "firms/windows/shareholders.h"
 
 #include "firms/dtmowners.h"
-#include "firms/windows/entryparts.h"
+#include "ui/controls/entryparts.h"
 #include "ui/controls/icons.h"
 #include "ui/controls/lookupcombo.h"
 #include "ui/controls/navigator.h"
+#include "ui/grid/detailsbox.h"
 #include "ui/windows/statuspanels.h"
 #include <QKeyEvent>
 #include <QPushButton>
@@ -30,7 +31,6 @@ TfrmUdzialowcy::TfrmUdzialowcy(QWidget *parent)
     auto *owner = static_cast<QzDBLookupComboBox *>(Fields().control("Nazwisko Imię"));
     owner->ListFields = {"Nazwisko", "Imię"};
     m_shares->grid->setMinimumSize(380, m_shares->grid->minimumHeight() * 3 / 2);
-    m_shares->keyDown = [this, owner](QKeyEvent &key) { return GridKeyAction(*m_shares->grid, key, owner, OKBtn); };
     m_shares->navigator->SetHints({"Pierwszy udział", "", "Poprzedni udział", "Następny udział", "", "Ostatni udział",
                                    "Nowy udział", "Usuń udział", "", "Wprowadź zmiany", "Anuluj zmiany"});
 }

@@ -1,23 +1,29 @@
 #include "ui/controls/controllooks.h"
 
+#include "ui/controls/dbcontrol.h"
 #include <QApplication>
 #include <QComboBox>
+#include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
-#include <QStyle>
+#include <QStyleOptionFrame>
+#include <QStylePainter>
 
 namespace {
 
-/// Keeps a combo box as it is: its text can be read, but neither keys nor the mouse change it.
+/// Keeps a combo box as it is: its text can be read, but neither keys nor the mouse change it. It looks like an edit.
 class Untouched : public QObject {
 public:
     using QObject::QObject;
-    bool eventFilter(QObject *, QEvent *event) override
+    bool eventFilter(QObject *watched, QEvent *event) override
     {
         switch (event->type()) {
+        case QEvent::Paint:
+            paint(static_cast<QComboBox &>(*watched));
+            return true;
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonDblClick:
         case QEvent::Wheel:
@@ -27,7 +33,38 @@ public:
             return false;
         }
     }
+
+private:
+    static void paint(QComboBox &combo)
+    {
+        QStylePainter painter(&combo);
+        QStyleOptionFrame frame;
+        frame.initFrom(&combo);
+        frame.lineWidth = combo.style()->pixelMetric(QStyle::PM_DefaultFrameWidth, &frame, &combo);
+        frame.state |= QStyle::State_Sunken | QStyle::State_ReadOnly;
+        painter.drawPrimitive(QStyle::PE_PanelLineEdit, frame);
+        const auto *control = dynamic_cast<const DBControl *>(&combo);
+        const Field *field = control ? control->field() : nullptr;
+        const QString text = !control ? combo.currentText() : field ? field->displayText() : QString();
+        painter.setPen(combo.palette().color(combo.isEnabled() ? QPalette::Active : QPalette::Disabled, QPalette::Text));
+        const QRect inner = combo.rect().adjusted(6, 0, -4, 0);
+        painter.drawText(inner, Qt::AlignVCenter | Qt::TextSingleLine,
+                         combo.fontMetrics().elidedText(text, Qt::ElideRight, inner.width()));
+    }
 };
+
+QElapsedTimer lastTyped; ///< invalid after a key that commands something
+
+void noteKey(const QKeyEvent &key)
+{
+    const bool command = key.modifiers() & (Qt::ControlModifier | Qt::AltModifier);
+    const bool leadsOn = key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab || key.key() == Qt::Key_Return
+        || key.key() == Qt::Key_Enter;
+    if (!command && (leadsOn || (!key.text().isEmpty() && key.text().at(0).isPrint())))
+        lastTyped.start();
+    else if (key.key() != Qt::Key_Shift)
+        lastTyped.invalidate();
+}
 
 class KeyboardHabits : public QObject {
 public:
@@ -37,7 +74,16 @@ public:
         if (event->type() == QEvent::Show && watched->isWidgetType()) {
             if (auto *widget = static_cast<QWidget *>(watched); widget->isWindow())
                 widget->setAttribute(Qt::WA_KeyboardFocusChange);
+        } else if (event->type() == QEvent::Shortcut) {
+            auto *button = qobject_cast<QAbstractButton *>(watched);
+            if (!button || static_cast<QShortcutEvent *>(event)->isAmbiguous())
+                return false;
+            if (button->isCheckable() && button->focusPolicy() & Qt::ClickFocus)
+                button->setFocus(Qt::ShortcutFocusReason);
+            button->click(); // by itself it would sink in first, for a tenth of a second
+            return true;
         } else if (event->type() == QEvent::KeyPress) {
+            noteKey(static_cast<QKeyEvent &>(*event));
             auto *button = qobject_cast<QPushButton *>(watched);
             const int key = static_cast<QKeyEvent *>(event)->key();
             if (button && button->hasFocus() && (key == Qt::Key_Return || key == Qt::Key_Enter)) {
@@ -117,6 +163,11 @@ bool FocusControlOrFirst(Focus focus, QWidget &container, QWidget *control)
 void makeWindowsWorkByKeyboard()
 {
     qApp->installEventFilter(new KeyboardHabits(qApp));
+}
+
+bool isTyping()
+{
+    return lastTyped.isValid() && lastTyped.elapsed() < 2000; // a check takes its time
 }
 
 void chooseFirstEntry()

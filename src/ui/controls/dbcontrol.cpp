@@ -1,8 +1,10 @@
 #include "ui/controls/dbcontrol.h"
 
+#include "ui/controls/controlnote.h"
 #include "ui/controls/guarded.h"
 #include <QEvent>
 #include <QFocusEvent>
+#include <QScopeGuard>
 
 /// Sees the control shown, entered and left.
 class DBControl::Watcher : public QObject {
@@ -66,8 +68,17 @@ Field *DBControl::field() const
     return dataset && dataset->active() ? dataset->findField(m_fieldName) : nullptr;
 }
 
+void DBControl::showNote(const QString &text)
+{
+    delete m_note;
+    if (!text.isEmpty() && m_widget.isVisible())
+        m_note = new ControlNote(m_widget, text);
+}
+
 void DBControl::onEvent(DataEvent event)
 {
+    if (event == DataEvent::RowChanged)
+        showNote({});
     if (event == DataEvent::UpdateRecord)
         storeTyped();
     else if (event == DataEvent::StateChanged && m_typed && field() && !field()->dataset().isEditing())
@@ -92,6 +103,8 @@ void DBControl::storeTyped()
     if (!target || !target->dataset().isEditing())
         return;
     m_typed = false; // the field's handlers may show the row again
+    m_storing = true;
+    const auto done = qScopeGuard([this] { m_storing = false; });
     try {
         storeField(*target);
     } catch (...) {
@@ -125,8 +138,14 @@ bool DBControl::typed()
 
 void DBControl::typedAndDone()
 {
-    if (typed())
+    if (!typed())
+        return;
+    try {
         storeTyped();
+    } catch (...) {
+        refresh();
+        throw;
+    }
 }
 
 bool mayWrite(const Field &field)

@@ -5,6 +5,8 @@
 #include <QPointer>
 #include <QWidget>
 
+class ControlNote;
+
 /// What the data-aware controls share: a control shows one field of a data source and writes it. It can be bound, bound
 /// anew and unbound at any time; unbound it is a plain control.
 ///
@@ -22,8 +24,13 @@ public:
     const QString &fieldName() const { return m_fieldName; }
     Field *field() const; ///< null while unbound or closed
 
+    void showNote(const QString &text); ///< a remark beside the control, until the row changes; "" takes it away
+
     void refresh(); ///< shows the field again, in place of what was typed
     void storeTyped(); ///< gives what was typed to the field; throws when it refuses
+
+    /// What was typed is not in its field yet, though the control was left: it is being checked, or was refused.
+    bool isStoring() const { return m_typed || m_storing; }
 
     QWidget &widget() const { return m_widget; }
 
@@ -36,7 +43,8 @@ protected:
 
     /// To be called by a control when its user changed it. False: the row may not be edited, the field shows again.
     bool typed();
-    /// For controls that are done with one click: starts the edit and stores at once.
+    /// For controls that are done with one click: starts the edit and stores at once. A choice that the field refuses
+    /// gives way to what the field has.
     void typedAndDone();
 
 private:
@@ -49,7 +57,9 @@ private:
     DataSource *m_source = nullptr;
     QString m_fieldName;
     int m_listener = 0;
+    QPointer<ControlNote> m_note;
     bool m_typed = false;
+    bool m_storing = false;
     bool m_stale = false; ///< hidden while the row changed
 };
 

@@ -1,7 +1,11 @@
 #include "ui/dialogs/messageboxes.h"
 
 #include "ui/dialogs/messagedialogs.h"
+#include "ui/controls/controllooks.h"
+#include "ui/controls/dbcontrol.h"
+#include <QAbstractItemView>
 #include <QApplication>
+#include <QElapsedTimer>
 #include <QHash>
 #include <QMessageBox>
 #include <QPushButton>
@@ -15,6 +19,31 @@ public:
     ~ArrowMeanwhile() { QApplication::restoreOverrideCursor(); }
     ArrowMeanwhile(const ArrowMeanwhile &) = delete;
     ArrowMeanwhile &operator=(const ArrowMeanwhile &) = delete;
+};
+
+/// A box that opens while somebody types must not be answered by the next letter: until the typing pauses it takes no
+/// key. Keys that command something, such as Delete, are followed by an answer, and the box takes it at once.
+class TypingPassesBy : public QObject {
+public:
+    TypingPassesBy() : m_typing(isTyping())
+    {
+        m_pause.start();
+        qApp->installEventFilter(this);
+    }
+
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        const bool key = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride
+            || event->type() == QEvent::Shortcut;
+        if (!key || !m_typing)
+            return false;
+        m_typing = m_pause.restart() < 350;
+        return m_typing;
+    }
+
+private:
+    bool m_typing;
+    QElapsedTimer m_pause;
 };
 
 QWidget *owner()
@@ -43,6 +72,7 @@ Answer show(QMessageBox::Icon icon, const QString &caption, const QString &text,
         if (&one == &buttons.last()) // Cancel, No or the only one
             box.setEscapeButton(button);
     }
+    const TypingPassesBy pass;
     box.exec();
     return answers.value(box.clickedButton());
 }
@@ -82,13 +112,34 @@ Answer MessageBoxes::confirm(const QString &text, Buttons buttons, Answer byDefa
 void MessageBoxes::detailError(const QString &text, const QString &details, bool warning)
 {
     const ArrowMeanwhile arrow;
+    const TypingPassesBy pass;
     TDetailErrF(text, details, warning, owner()).exec();
 }
 
 CondReply MessageBoxes::conditional(const QString &text, CondKind kind)
 {
     const ArrowMeanwhile arrow;
+    const TypingPassesBy pass;
     return TCondWarnF(text, kind, owner()).Execute();
+}
+
+/// A cell editor is gone when the user reads it.
+static bool isCell(const QWidget &control)
+{
+    return qobject_cast<QAbstractItemView *>(control.parentWidget()->parentWidget());
+}
+
+bool MessageBoxes::note(const Field &field, const QString &text)
+{
+    bool shown = false;
+    for (const QWidget *window : QApplication::topLevelWidgets())
+        for (QWidget *part : window->isVisible() ? window->findChildren<QWidget *>() : QList<QWidget *>())
+            if (auto *control = dynamic_cast<DBControl *>(part);
+                control && control->field() == &field && part->isVisible() && !isCell(*part)) {
+                control->showNote(text);
+                shown = true;
+            }
+    return shown;
 }
 
 void MessageBoxes::beep()

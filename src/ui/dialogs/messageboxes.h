@@ -15,6 +15,7 @@ public:
     void detailError(const QString &text, const QString &details, bool warning) override;
     CondReply conditional(const QString &text, CondKind kind) override;
     void beep() override;
+    bool note(const Field &field, const QString &text) override;
 
 private:
     Messages *m_before;

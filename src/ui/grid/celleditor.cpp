@@ -22,6 +22,18 @@ static QWidget *makeEdit(DataGrid &grid, const GridColumn &column)
     return edit;
 }
 
+static QWidget *makeLookup(DataGrid &grid, const GridColumn &column)
+{
+    auto *list = new QzDBLookupComboBox(*grid.source(), column.field, grid.viewport());
+    const LookupCell cell = grid.lookupCells.value(column.field);
+    list->OnKartotekaClick = cell.dictionary;
+    list->ListFields = cell.listFields;
+    list->OnDropDown = cell.beforeDropDown;
+    list->OnCloseUp = cell.afterCloseUp;
+    list->DropDownRows = column.dropDownRows;
+    return list;
+}
+
 bool hasCellEditor(const GridColumn &column, const Field &field)
 {
     const bool memo = field.type() == FieldType::Memo || field.type() >= FieldType::FormattedMemo;
@@ -41,7 +53,7 @@ QWidget *makeCellEditor(DataGrid &grid, const GridColumn &column, const Field &f
         return combo;
     }
     if (field.kind() == Field::Kind::Lookup)
-        return new QzDBLookupComboBox(source, column.field, parent);
+        return makeLookup(grid, column);
     if (field.type() == FieldType::Boolean) {
         auto *box = new DBCheckBox(source, column.field, {}, parent);
         box->setAutoFillBackground(true);

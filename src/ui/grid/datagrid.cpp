@@ -6,12 +6,14 @@
 #include "ui/grid/datasetmodel.h"
 #include <QAbstractButton>
 #include <QApplication>
+#include <QComboBox>
 #include <QHeaderView>
 #include <QLineEdit>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QScrollBar>
 #include <QStyledItemDelegate>
+#include <QTimer>
 
 void paintValue(CellPaint &cell)
 {
@@ -93,6 +95,7 @@ DataGrid::DataGrid(QWidget *parent) : QTableView(parent), m_model(std::make_uniq
     titles->setSectionsClickable(true);
     titles->setHighlightSections(false);
     titles->setMinimumSectionSize(8);
+    disconnect(titles, &QHeaderView::sectionPressed, this, nullptr); // it would go to another row
     connect(titles, &QHeaderView::sectionClicked, this, [this](int column) {
         if (titleClick)
             guarded([=, this] { titleClick(m_model->columns()[column].field); });
@@ -140,6 +143,8 @@ void DataGrid::onEvent(DataEvent event)
         return; // the cell editor listens for itself
     m_model->updateRows();
     follow();
+    if (event != DataEvent::FieldChanged)
+        showCurrentRow();
     viewport()->update();
     verticalHeader()->viewport()->update();
     if (event != DataEvent::StateChanged)
@@ -190,6 +195,39 @@ void DataGrid::follow()
     m_following = true;
     setCurrentIndex(m_model->index(row, column));
     m_following = false;
+}
+
+/// Enter and Delete work on it, so it is always in sight. The columns stay where they are.
+void DataGrid::showCurrentRow()
+{
+    if (!currentIndex().isValid())
+        return;
+    const int across = horizontalScrollBar()->value();
+    scrollTo(currentIndex());
+    horizontalScrollBar()->setValue(across);
+}
+
+void DataGrid::resizeEvent(QResizeEvent *event)
+{
+    QTableView::resizeEvent(event);
+    showCurrentRow();
+}
+
+void DataGrid::showEvent(QShowEvent *event)
+{
+    QTableView::showEvent(event);
+    showCurrentRow();
+}
+
+void DataGrid::paintEvent(QPaintEvent *event)
+{
+    QTableView::paintEvent(event);
+    if (!dataset() || m_model->rowCount() > 0)
+        return;
+    QPainter painter(viewport());
+    painter.setPen(palette().color(QPalette::PlaceholderText));
+    const QRect room = viewport()->rect().adjusted(12, 10, -12, -10);
+    painter.drawText(room, Qt::AlignHCenter | Qt::AlignTop | Qt::TextWordWrap, emptyText);
 }
 
 void DataGrid::moveTo(int row)
@@ -344,6 +382,20 @@ void DataGrid::openEditor(const QString &firstCharacter)
     }
 }
 
+void DataGrid::dropDown()
+{
+    openEditor();
+    if (auto *list = qobject_cast<QComboBox *>(m_editor))
+        list->showPopup();
+}
+
+void DataGrid::setReadOnly(bool readOnly)
+{
+    if (readOnly)
+        dropEditor();
+    editable = !readOnly;
+}
+
 void DataGrid::closeEditor(bool accept)
 {
     if (!m_editor)
@@ -404,17 +456,27 @@ bool DataGrid::eventFilter(QObject *watched, QEvent *event)
 void DataGrid::afterLeaving()
 {
     const QWidget *focus = window()->focusWidget();
-    if (!editable || !dataset() || focus == this || isAncestorOf(focus))
+    if (!m_inside || focus == this || isAncestorOf(focus))
         return;
-    dropEditor();
-    if (dataset()->state() == DatasetState::Insert && !dataset()->modified())
-        guarded([this] { dataset()->cancel(); });
+    if (const auto *cell = dynamic_cast<DBControl *>(m_editor); cell && cell->isStoring()) {
+        QTimer::singleShot(50, this, &DataGrid::afterLeaving); // the user is being told; a refused text takes him back
+        return;
+    }
+    m_inside = false;
+    if (editable && dataset()) {
+        dropEditor();
+        if (dataset()->state() == DatasetState::Insert && !dataset()->modified())
+            guarded([this] { dataset()->cancel(); });
+    }
+    if (left)
+        guarded(left);
 }
 
 // --- Keys and mouse --------------------------------------------------------------------------------------------------
 
 void DataGrid::keyPressEvent(QKeyEvent *event)
 {
+    showCurrentRow(); // the wheel may have left it behind
     if (keyDown && keyDown(*event))
         return;
     const bool character = !event->text().isEmpty() && event->text().at(0).isPrint()
@@ -494,6 +556,8 @@ void DataGrid::focusInEvent(QFocusEvent *event)
 {
     QTableView::focusInEvent(event);
     viewport()->update();
+    if (!std::exchange(m_inside, true) && entered)
+        guarded(entered);
 }
 
 void DataGrid::focusOutEvent(QFocusEvent *event)

@@ -7,7 +7,6 @@
 #include <optional>
 
 class DatasetModel;
-class DBControl;
 
 /// A column of a data grid. Only `field` is needed: the rest follows the field until it is given.
 struct GridColumn {
@@ -32,6 +31,14 @@ struct GridColumn {
     bool operator==(const GridColumn &) const = default;
 };
 
+/// What the list of a lookup column offers beside the field looked up.
+struct LookupCell {
+    std::function<int(int key, int current)> dictionary; ///< see `QzDBLookupComboBox::OnKartotekaClick`
+    QStringList listFields; ///< what the list shows
+    std::function<void()> beforeDropDown; ///< filters the rows to choose from …
+    std::function<void()> afterCloseUp; ///< … and shows all of them again
+};
+
 /// A cell about to be painted. A rule may read the row's fields and change text, colours and font.
 struct CellPaint {
     const GridColumn &column;
@@ -52,6 +59,7 @@ void paintHighlight(CellPaint &cell); ///< in the colours of highlighted rows
 /// and any number of grids can stand on one dataset. Cells are edited in place where `editable` is on.
 class DataGrid : public QTableView {
     Q_OBJECT
+    Q_PROPERTY(bool readOnly READ isReadOnly WRITE setReadOnly) // for `setControlReadOnly`
 
 public:
     explicit DataGrid(QWidget *parent = nullptr);
@@ -71,12 +79,19 @@ public:
     QString editableField(int step) const;
 
     bool editable = true;
+    bool isReadOnly() const { return !editable; }
+    void setReadOnly(bool readOnly);
+    QHash<QString, LookupCell> lookupCells; ///< by field
     bool isEditing() const { return m_editor != nullptr; } ///< the cell editor is open
     void openEditor(const QString &firstCharacter = {});
+    void dropDown(); ///< opens it with its list
     void closeEditor(bool accept); ///< throws, and keeps the editor open, when the field refuses the text
 
     /// Every key before the grid and its cell editor. True: done with it.
     std::function<bool(QKeyEvent &key)> keyDown;
+    std::function<void()> entered; ///< the keyboard came into the grid …
+    std::function<void()> left; ///< … and went to another control; what was typed in the cell is in its field
+    QString emptyText; ///< shown while there is no row
     std::function<void(CellPaint &cell)> paintCell;
     std::function<void(const QString &field)> titleClick;
     std::function<void(const QString &field)> buttonClick;
@@ -96,6 +111,9 @@ public:
 protected:
     void currentChanged(const QModelIndex &current, const QModelIndex &previous) override;
     void updateGeometries() override;
+    void resizeEvent(QResizeEvent *event) override;
+    void showEvent(QShowEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
@@ -111,6 +129,7 @@ private:
     void onEvent(DataEvent event);
     void rebuild();
     void follow(); ///< the grid stands where the dataset stands
+    void showCurrentRow();
     void moveTo(int row);
     void placeEditor();
     void dropEditor();
@@ -124,5 +143,6 @@ private:
     bool m_ownColumns = false;
     bool m_following = false;
     QWidget *m_editor = nullptr;
+    bool m_inside = false; ///< the keyboard is here
     int m_draggedRow = -1;
 };

@@ -11,6 +11,7 @@ EntryArea::EntryArea(QWidget *entry)
     setFocusPolicy(Qt::NoFocus);
     for (QWidget *part : {entry, viewport()})
         part->setAutoFillBackground(false); // that of the page
+    limitWidth();
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, const QWidget *now) {
         if (now && widget()->isAncestorOf(now))
             ensureWidgetVisible(const_cast<QWidget *>(now), 8, 8);
@@ -24,7 +25,15 @@ void EntryArea::keyPressEvent(QKeyEvent *event)
 
 bool EntryArea::eventFilter(QObject *watched, QEvent *event)
 {
-    if (watched == widget() && event->type() == QEvent::LayoutRequest)
+    if (watched == widget() && event->type() == QEvent::LayoutRequest) {
+        limitWidth();
         updateGeometry(); // the entry wants another size
+    }
     return QScrollArea::eventFilter(watched, event);
+}
+
+void EntryArea::limitWidth()
+{
+    const int usual = logicalDpiX() * 9; // inches
+    widget()->setMaximumWidth(std::max(widget()->sizeHint().width(), usual));
 }

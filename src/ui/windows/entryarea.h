@@ -3,7 +3,7 @@
 #include <QScrollArea>
 
 /// Shows an entry as large as it wants to be, and scrolls it where the screen is too small: to the control that gets
-/// the focus, by Tab or by Enter.
+/// the focus, by Tab or by Enter. On a wide screen it keeps its fields near their labels.
 class EntryArea : public QScrollArea {
     Q_OBJECT
 
@@ -15,4 +15,7 @@ public:
 protected:
     void keyPressEvent(QKeyEvent *event) override; ///< PgDn is the window's
     bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    void limitWidth();
 };

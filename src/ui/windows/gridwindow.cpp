@@ -13,6 +13,8 @@
 #include <QLabel>
 #include <QPlainTextEdit>
 #include <QScopeGuard>
+#include <QScreen>
+#include <QStyle>
 #include <QTabBar>
 
 GridWindow::GridWindow(QWidget *parent) : QDialog(parent), m_grid(new DataGrid(this))
@@ -104,12 +106,23 @@ QRect GridWindow::normalBounds() const
     return {normalGeometry().topLeft() - frame, normalGeometry().size()};
 }
 
-/// At 0,0 it was never placed: the desktop finds room for it.
+/// Fully on the screen, whatever screen it was on before. At 0,0 it was never placed: then it opens over the window that
+/// waits for it, or where the desktop finds room.
 void GridWindow::place(const QRect &bounds)
 {
-    if (!bounds.topLeft().isNull())
-        move(bounds.topLeft());
-    resize(bounds.size());
+    const QScreen *at = QGuiApplication::screenAt(bounds.center());
+    const QWidget *waiting = isModal() && !isVisible() ? QApplication::activeWindow() : nullptr;
+    const QRect room = (at ? at : screen())->availableGeometry();
+    const QSize frame = isVisible() ? frameSize() - size() : QSize(0, style()->pixelMetric(QStyle::PM_TitleBarHeight));
+    const QSize size = bounds.size().boundedTo(room.size() - frame);
+    resize(size);
+    QRect whole(bounds.topLeft(), size + frame);
+    if (bounds.topLeft().isNull() && waiting)
+        whole.moveCenter(waiting->frameGeometry().center());
+    else if (bounds.topLeft().isNull())
+        return;
+    move(std::clamp(whole.left(), room.left(), room.right() + 1 - whole.width()),
+         std::clamp(whole.top(), room.top(), room.bottom() + 1 - whole.height()));
 }
 
 void GridWindow::changeEvent(QEvent *event)

@@ -3,6 +3,7 @@
 #include "core/program.h"
 #include "core/session.h"
 #include "core/tablehelpers.h"
+#include "ui/controls/icons.h"
 #include "ui/windows/tlform.h"
 #include <QEvent>
 
@@ -90,6 +91,8 @@ bool WindowRegistry::open(const QString &name)
     if (m_made.value(name) != window)
         window->installEventFilter(new ShowWatcher(window));
     m_made[name] = window;
+    if (!window->testAttribute(Qt::WA_SetWindowIcon) && !command->icon.isEmpty())
+        window->setWindowIcon(themeIcon(command->icon)); // that of its command
 
     if (window->isVisible()) {
         if (window->objectName() == session().activeWindow)

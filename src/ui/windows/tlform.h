@@ -67,6 +67,9 @@ public:
     // --- Settings of a window
     QzTable *Table = nullptr; ///< required, at the latest in `FormShow` before the inherited one
     Period PeriodMode = Period::None;
+    /// The column with the date of a row, "Data wpisu": the list shows the period's rows, and follows when the period
+    /// or the working date changes. Without it the window's own properties say so.
+    QString DateField;
     bool PeriodFromWorkingPeriod = false; ///< an own period that was never set starts as the working period
     bool NeedsFirm = true; ///< does not open without a current firm
     bool CanInsert = true; ///< these on top of the user's rights
@@ -162,6 +165,9 @@ protected:
     // --- What the table says; a veto is `table.Veto()`
     void tableMessage(QzTable &table, TableMessage message) override;
     virtual void BeforeInsert() { } ///< after the question about the period
+    /// Before a row is stored: lifts those properties that would hide it, and answers whether there were any. Then the
+    /// list is filtered anew and stands on the stored row.
+    virtual bool KeepPostedEntryVisible() { return false; }
     virtual void SourceStateChange(); ///< the row came into edit or left it
     /// Another row is current, or one of its values or its state changed: enables and fills what depends on them.
     virtual void FollowRow() { }
@@ -187,11 +193,12 @@ protected:
     virtual void ReadFormStatus(); ///< period, order and what the window adds, from `IniSection`
     virtual void WriteFormStatus();
     virtual void BeforeCallStatus(); ///< fills the properties dialog
-    /// Sets `Table->PropertiesFilter` from period and properties. Runs after the dialog and before every filtering.
+    /// Sets `Table->PropertiesFilter` from the properties; that of the period is added where there is a `DateField`.
+    /// Runs after the dialog and before every filtering.
     virtual void AfterCallStatus() { }
     virtual void CancelCallStatus() { }
     virtual void AfterDefaultParameters() { }
-    virtual void SetDate(); ///< the period changed
+    virtual void SetDate(); ///< the program's period or date changed
     virtual void SetStatusBar();
     virtual void ApplyFilters(bool count = false);
     virtual void BeforeCount() { }
@@ -241,6 +248,8 @@ private:
 
     void setIndexByName(const QString &name);
     void fillIndexCombo();
+    void addPeriodFilter();
+    void returnToPosted();
     void storeProperties();
     void restoreDefaultParameters();
     void showCounts();
@@ -257,6 +266,7 @@ private:
     WindowLayout m_design; ///< as the window was built
     QString m_loadedSection; ///< whose layout that is
     bool m_filterDue = false; ///< once the row being typed is done
+    int m_returnTo = 0; ///< the row for which properties were lifted
     std::unique_ptr<ControlsDisabled> m_frozen; ///< while the table walks
     int m_stateListener = 0;
     RowCounts m_counts;

@@ -2,6 +2,7 @@
 #include "core/messages.h"
 #include "core/program.h"
 #include "core/session.h"
+#include "core/tablehelpers.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
 #include "ui/controls/navigator.h"
@@ -110,6 +111,8 @@ void TLForm::UpdateNavigatorButtons()
             enabled.insert(nbxDelete);
     }
     Navigator->SetEnabledButtons(enabled);
+    LGrid->emptyText = QString("Brak pozycji.") + (CanInsert && Table->canModify() ? " Nową dodaje klawisz Ins." : "")
+        + (Table->PropertiesFilter.isEmpty() ? "" : "\nLista pokazuje tylko część pozycji: zmieniają to właściwości (F4).");
 
     const auto enable = [](const QAction *action, bool on) { action->actionGroup()->setEnabled(on); };
     for (const QAction *action : {SearchBtn, QueryBtn, SumeBtn})
@@ -142,14 +145,20 @@ void TLForm::tableMessage(QzTable &table, TableMessage message)
     case TableMessage::BeforeDelete:
         beforeDelete();
         break;
+    case TableMessage::BeforePost:
+        if (KeepPostedEntryVisible()) // else as it is: the post before may have failed
+            m_returnTo = (*Table)["@I"].asInteger();
+        break;
     case TableMessage::AfterPost:
     case TableMessage::AfterDelete:
     case TableMessage::HighlightChanged:
         HideSums(); // they are those of before
         UpdateNavigatorButtons();
+        returnToPosted();
         break;
     case TableMessage::AfterCancel:
         UpdateNavigatorButtons();
+        returnToPosted();
         break;
     case TableMessage::LinkSuspended:
         m_frozen = std::make_unique<ControlsDisabled>(table);
@@ -163,6 +172,14 @@ void TLForm::tableMessage(QzTable &table, TableMessage message)
     default:
         break;
     }
+}
+
+void TLForm::returnToPosted()
+{
+    if (m_returnTo == 0)
+        return;
+    ApplyFilters();
+    Table->Locate("@I", {std::exchange(m_returnTo, 0)});
 }
 
 /// A new row on a date outside the window's month or year would vanish from it.
@@ -217,8 +234,10 @@ void TLForm::F8BtnClick()
 {
     if (Table->isEmpty())
         ShowNoItems();
-    else
+    else if (!Table->isEditing())
         Table->remove();
+    else if (confirmed(CancelQuestion(*Table)))
+        Table->cancel();
 }
 
 void TLForm::RefreshTable()

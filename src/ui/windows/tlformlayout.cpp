@@ -3,8 +3,10 @@
 #include "ui/windows/newcolumns.h"
 #include "ui/windows/tlform.h"
 #include <QAction>
+#include <QHeaderView>
 #include <QScreen>
 #include <QSplitter>
+#include <QStyle>
 #include <QTabWidget>
 
 // The list window: each user's layout, and the one that everybody starts with.
@@ -46,7 +48,10 @@ void TLForm::load(bool defaults)
     IniStore shared = defaultLayouts(IniKind, *this);
     if (m_loadedSection.isEmpty()) {
         const double scale = logicalDpiX() / 96.0;
-        resize(int((ListWidth > 0 ? ListWidth + 40 : 640) * scale),
+        const int columns = LGrid->horizontalHeader()->length() + LGrid->verticalHeader()->width()
+            + style()->pixelMetric(QStyle::PM_ScrollBarExtent) + 8;
+        const int usual = std::clamp(columns, int(640 * scale), int(960 * scale)); // as many as one can see at once
+        resize(ListWidth > 0 ? int((ListWidth + 40) * scale) : usual,
                int((ListHeight > 0 ? ListHeight + 68 : 400) * scale));
         m_design = layoutNow();
     }

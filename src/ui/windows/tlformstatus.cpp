@@ -58,8 +58,12 @@ void TLForm::WriteFormStatus()
 
 void TLForm::SetDate()
 {
-    if (Table && Table->active())
+    if (!Table || !Table->active())
+        return;
+    if (DateField.isEmpty() || isShowing())
         SetStatusBar();
+    else
+        RecomputeSums();
 }
 
 void TLForm::SetStatusBar()
@@ -206,6 +210,8 @@ void TLForm::ApplyFilters(bool count)
     {
         const PositionKept frozen(*Table);
         const SilentMeanwhile silent(*Table);
+        if (!DateField.isEmpty())
+            Table->PropertiesFilter.clear(); // that of the period before
         if (count) {
             if (!Table->master())
                 BeforeCount();
@@ -215,12 +221,29 @@ void TLForm::ApplyFilters(bool count)
             m_counts.afterRights = Table->recordCount();
         }
         AfterCallStatus();
+        addPeriodFilter();
         Table->ApplyFilterParts();
         m_counts.afterProperties = Table->recordCount();
     }
     HideSums();
     SetStatusBar();
     UpdateNavigatorButtons();
+}
+
+void TLForm::addPeriodFilter()
+{
+    if (DateField.isEmpty() || PeriodMode == Period::None)
+        return;
+    const bool own = PeriodMode == Period::Own;
+    const std::pair<QString, QDate> ends[]{{">=", own ? BeginDate : WorkingPeriodBegin()},
+                                           {"<=", own ? EndDate : WorkingPeriodEnd()}};
+    QStringList parts;
+    for (const auto &[compared, date] : ends)
+        if (date.isValid())
+            parts << "([" + DateField + ']' + compared + '\'' + formatDate(date) + "')";
+    if (!Table->PropertiesFilter.isEmpty())
+        parts << '(' + Table->PropertiesFilter + ')';
+    Table->PropertiesFilter = parts.join("AND");
 }
 
 void TLForm::RecomputeSums()

@@ -38,6 +38,15 @@ TLPRForm::TLPRForm(QWidget *parent) : TLForm(parent)
     MainPage->tabBar()->setFocusPolicy(Qt::NoFocus);
     makeEntry();
     connect(MainPage, &QTabWidget::currentChanged, this, [this] { guarded([this] { MainPageChange(); }); });
+    m_rowListener = Source.listen([this](DataEvent event, Field *) {
+        if (event == DataEvent::StateChanged && Table && !isShowing())
+            updateEntryButtons();
+    });
+}
+
+TLPRForm::~TLPRForm()
+{
+    Source.ignore(m_rowListener);
 }
 
 void TLPRForm::makeEntry()
@@ -124,7 +133,9 @@ void TLPRForm::FormShow()
 {
     m_returnPage = Lista;
     orderTabs();
+    joinDetailGrids();
     TLForm::FormShow();
+    ShowFirstPages();
     m_listBounds = QRect(pos(), size());
     if (StartPage)
         SetActivePage(StartPage);
@@ -171,6 +182,8 @@ void TLPRForm::placeEntry()
     const bool resized = m_placedPage != page;
     if (resized && m_placedPage == Lista && !isMaximized())
         m_listBounds = QRect(pos(), size());
+    if (resized && m_placedPage == Lista)
+        ShowFirstPages();
     m_placedPage = page;
     if (moved) {
         listPage->layout()->addWidget(ListPanel);
@@ -266,6 +279,7 @@ void TLPRForm::tableMessage(QzTable &table, TableMessage message)
         if (session().diagnostics)
             PGroupBox->setTitle(NewEntryTitle + " (" + QString::number(m_began.elapsed()) + " ms)");
         m_returnPage = MainPage->currentWidget();
+        ShowFirstPages();
         if (onList())
             SetActivePage(Pozycja);
         else
@@ -304,8 +318,10 @@ void TLPRForm::EditOrInsert()
         EditWithRetry(*Table);
         if (onList())
             SetActivePage(Pozycja);
-        else if (!PGroupBox->isAncestorOf(focusWidget())) // in the list beside the entry
+        else if (!PGroupBox->isAncestorOf(focusWidget())) { // in the list beside the entry
+            ShowFirstPages();
             MySetFocus();
+        }
     }
 }
 
@@ -333,7 +349,7 @@ void TLPRForm::OkBtnClick()
 
 void TLPRForm::AnulujBtnClick()
 {
-    if (ConfirmCancel && Table->isEditing()) {
+    if (ConfirmCancel && Table->isEditing() && Table->MayCancel()) { // else the table says why not
         if (ConfirmMsg(CancelQuestion(*Table), Buttons::YesNoCancel) != Answer::Yes)
             return;
         BeforeCancelConfirmed();
@@ -374,9 +390,14 @@ void TLPRForm::SourceStateChange()
     TLForm::SourceStateChange();
     if (MainPage->currentWidget() == Razem)
         m_returnPage = Razem;
-    OKBtn->setEnabled(Table->isEditing());
-    AnulujBtn->setEnabled(Table->isEditing());
     UpdateEntryTitle();
+}
+
+/// Details that changed and stay changed leave only OK.
+void TLPRForm::updateEntryButtons()
+{
+    OKBtn->setEnabled(Table->isEditing());
+    AnulujBtn->setEnabled(Table->isEditing() && Table->MayCancel());
 }
 
 void TLPRForm::UpdateEntryTitle()

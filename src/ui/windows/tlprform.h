@@ -24,10 +24,12 @@ class TLPRForm : public TLForm {
 
 public:
     explicit TLPRForm(QWidget *parent = nullptr);
+    ~TLPRForm() override;
 
     // --- Settings of a window
     QWidget *FirstEntryControl = nullptr; ///< focused first; null takes the first in tab order
     bool ConfirmCancel = true; ///< Anuluj asks before it drops changes
+    bool EnterTurnsPages = false; ///< Enter goes from the last field of a page behind tabs to the next page
     QString NewEntryTitle = QStringLiteral("Nowa pozycja");
     QString EditEntryTitle = QStringLiteral("Poprawa danych");
     QString ViewEntryTitle = QStringLiteral("Przegląd danych");
@@ -73,9 +75,15 @@ protected:
     /// Keys on the entry page that its controls leave: PgDn, Esc and the commands.
     virtual bool PozycjaKeyDown(QKeyEvent &key);
     /// Keys of a grid on the entry page, for its `keyDown`: Tab leaves it at its edges to the neighbours named here,
-    /// Insert, Delete and F6 work on its rows, Alt+PgDn confirms row and entry.
-    virtual bool GridKeyAction(DataGrid &grid, QKeyEvent &key, QWidget *previous, QWidget *next,
+    /// else in tab order; Insert, Delete and F6 work on its rows, Alt+PgDn confirms row and entry.
+    virtual bool GridKeyAction(DataGrid &grid, QKeyEvent &key, QWidget *previous = nullptr, QWidget *next = nullptr,
                                QWidget *escape = nullptr);
+    // Each grid of details on the entry page calls these two; its keys are those of `GridKeyAction` until the window
+    // gives it others.
+    virtual void EnterDetailGrid(DataGrid &grid); ///< shows what changed meanwhile, from the first column on
+    /// Stores the row being typed. What can't be stored is told and dropped, here and not at OK.
+    virtual void LeaveDetailGrid(DataGrid &grid);
+    virtual void ShowFirstPages(); ///< behind all tabs of the entry: a new row, and each one opened from the list
     virtual void MainPageChange(); ///< another page is shown
     virtual void UpdateEntryTitle();
     virtual void BeforeCancelConfirmed() { } ///< Anuluj was confirmed, nothing is cancelled yet
@@ -94,6 +102,9 @@ private:
     void makeEntry();
     void makeHistoryButtons(QBoxLayout &layout);
     void orderTabs();
+    void joinDetailGrids();
+    void updateEntryButtons();
+    bool turnPage();
     void placeEntry(); ///< puts list and entry on the page that shows
     void sizeToPage();
     void returnToPage();
@@ -101,6 +112,7 @@ private:
     bool leaveGrid(DataGrid &grid, bool back, QWidget *previous, QWidget *next);
     void showVersion(bool older);
 
+    int m_rowListener = 0;
     std::unique_ptr<FieldControls> m_fields;
     QWidget *m_entry = nullptr; ///< where the window's controls lie
     QWidget *m_returnPage = nullptr;

@@ -1,7 +1,10 @@
+#include "base/polish.h"
 #include "core/messages.h"
+#include "ui/controls/controllooks.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
+#include "ui/controls/navigator.h"
 #include "ui/windows/tlprform.h"
 #include <QBoxLayout>
 #include <QGroupBox>
@@ -9,6 +12,7 @@
 #include <QMenu>
 #include <QPushButton>
 #include <QScopeGuard>
+#include <QTabWidget>
 #include <QToolButton>
 
 // The entry page: its keys, those of the grids on it, and the versions of a row.
@@ -16,6 +20,8 @@
 bool TLPRForm::FormKeyDown(QKeyEvent &key)
 {
     const bool looking = !Table->isEditing() && !isOnly(key, Qt::ShiftModifier) && !isOnly(key, Qt::ControlModifier);
+    if (isEnter(key) && EnterTurnsPages && EnterMovesFocus && !isSingleModifier(key) && turnPage())
+        return true;
     const bool chooses = isEnter(key) && Choosing() && !onList();
     if (!chooses || (!looking && !isOnly(key, Qt::AltModifier)))
         return TLForm::FormKeyDown(key);
@@ -88,7 +94,100 @@ bool TLPRForm::PozycjaKeyDown(QKeyEvent &key)
     }
 }
 
+// --- Pages behind tabs -----------------------------------------------------------------------------------------------
+
+void TLPRForm::ShowFirstPages()
+{
+    for (QTabWidget *tabs : PGroupBox->findChildren<QTabWidget *>()) {
+        const QSignalBlocker quiet(tabs); // the focus follows when the user turns a page
+        tabs->setCurrentIndex(0);
+    }
+}
+
+static bool isLastField(const QWidget &page, const QWidget &control)
+{
+    const QWidget *last = nullptr;
+    for (const QWidget *each : page.findChildren<QWidget *>()) {
+        const bool isChoice = qobject_cast<const DBRadioGroup *>(each) && each->isVisible() && each->isEnabled();
+        if (isChoice || (dynamic_cast<const DBControl *>(each) && canTakeFocus(*each)))
+            last = each;
+    }
+    return last && (last == &control || last->isAncestorOf(&control));
+}
+
+/// From the last field of a page to the next page; pages can lie in pages.
+bool TLPRForm::turnPage()
+{
+    QWidget &control = *focusWidget();
+    if (onList() || gridAround(control))
+        return false;
+    for (QWidget *part = &control; part && part != PGroupBox; part = part->parentWidget())
+        if (auto *tabs = qobject_cast<QTabWidget *>(part); tabs && isLastField(*tabs->currentWidget(), control))
+            for (int next = tabs->currentIndex() + 1; next < tabs->count(); ++next)
+                if (tabs->isTabVisible(next) && tabs->isTabEnabled(next)) {
+                    tabs->setCurrentIndex(next);
+                    return true;
+                }
+    return false;
+}
+
 // --- Grids on the entry page -----------------------------------------------------------------------------------------
+
+void TLPRForm::joinDetailGrids()
+{
+    for (DataGrid *grid : PGroupBox->findChildren<DataGrid *>()) {
+        if (grid == LGrid)
+            continue; // stands beside the entry
+        if (grid->emptyText.isEmpty() && grid->editable)
+            grid->emptyText = "Nową pozycję dodaje klawisz Ins.";
+        if (!grid->entered)
+            grid->entered = [this, grid] { EnterDetailGrid(*grid); };
+        if (!grid->left)
+            grid->left = [this, grid] { LeaveDetailGrid(*grid); };
+        if (!grid->keyDown)
+            grid->keyDown = [this, grid](QKeyEvent &key) {
+                bool done = true;
+                guarded([&] { done = GridKeyAction(*grid, key); });
+                return done;
+            };
+    }
+}
+
+void TLPRForm::EnterDetailGrid(DataGrid &grid)
+{
+    if (Dataset *rows = grid.dataset(); rows && rows->state() == DatasetState::Browse)
+        rows->refresh();
+    grid.setCurrentField(grid.columns().value(0).field);
+}
+
+/// What the user calls the place of a grid: the page behind a tab, else the box around it.
+static QString placeOf(const DataGrid &grid, const QWidget &entry)
+{
+    QString box;
+    for (const QWidget *part = &grid; part != &entry; part = part->parentWidget()) {
+        if (auto *tabs = qobject_cast<const QTabWidget *>(part->parentWidget()->parentWidget()))
+            return "na zakładce " + PolishUpperCase(tabs->tabText(tabs->indexOf(part)).remove(u'&'));
+        if (auto *around = qobject_cast<const QGroupBox *>(part); around && box.isEmpty())
+            box = "w tabeli " + PolishUpperCase(around->title().remove(u'&'));
+    }
+    return box;
+}
+
+void TLPRForm::LeaveDetailGrid(DataGrid &grid)
+{
+    Dataset *rows = grid.dataset();
+    if (!rows || !rows->isEditing())
+        return;
+    try {
+        PostWithFieldCheck(*rows);
+    } catch (const AbortError &) { // the user himself held it back
+        grid.setFocus();
+    } catch (const Error &error) {
+        ErrorMsg("Wystąpił błąd we wpisie " + placeOf(grid, *PGroupBox) + ".\r\r" + error.message
+                 + "\r\rWpis zostanie anulowany.");
+        rows->cancel();
+    }
+}
 
 bool TLPRForm::GridKeyAction(DataGrid &grid, QKeyEvent &key, QWidget *previous, QWidget *next, QWidget *escape)
 {
@@ -150,6 +249,17 @@ bool TLPRForm::GridKeyAction(DataGrid &grid, QKeyEvent &key, QWidget *previous, 
     }
 }
 
+/// In tab order; the navigator of the grid is passed by.
+static QWidget *controlBeside(DataGrid &grid, const QWidget &entry, bool back)
+{
+    const auto step = [=](const QWidget *at) { return back ? at->previousInFocusChain() : at->nextInFocusChain(); };
+    for (QWidget *at = step(&grid); at != &grid; at = step(at))
+        if (entry.isAncestorOf(at) && canTakeFocus(*at) && !grid.isAncestorOf(at)
+            && !qobject_cast<TDBXNavigator *>(at->parentWidget()))
+            return at;
+    return nullptr;
+}
+
 /// Tab goes on from cell to cell and from row to row, and out of the grid at its edges.
 bool TLPRForm::leaveGrid(DataGrid &grid, bool back, QWidget *previous, QWidget *next)
 {
@@ -164,6 +274,10 @@ bool TLPRForm::leaveGrid(DataGrid &grid, bool back, QWidget *previous, QWidget *
         return true;
     }
     const auto takes = [](const QWidget *control) { return control && control->isEnabled() && control->isVisible(); };
+    if (back && !previous)
+        previous = controlBeside(grid, *PGroupBox, true);
+    if (!back && !next)
+        next = controlBeside(grid, *PGroupBox, false);
     for (QWidget *control : back ? QList<QWidget *>{previous} : QList<QWidget *>{next, OKBtn, ZamknijBtn})
         if (takes(control)) {
             control->setFocus(back ? Qt::BacktabFocusReason : Qt::TabFocusReason);

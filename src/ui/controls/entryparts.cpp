@@ -1,9 +1,8 @@
-#include "firms/windows/entryparts.h"
+#include "ui/controls/entryparts.h"
 
 #include "ui/controls/controllooks.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/guarded.h"
-#include "ui/controls/navigator.h"
 #include <QAction>
 #include <QBoxLayout>
 #include <QLabel>
@@ -94,31 +93,4 @@ QAction *addDotsButton(QWidget &control, const QString &hint, const std::functio
     button->setFocusPolicy(Qt::NoFocus);
     putBehind(control, {button});
     return action;
-}
-
-DetailsBox::DetailsBox(const QString &title, Dataset &details, const QList<GridColumn> &columns, const QString &hint)
-    : QGroupBox(title), source(&details), grid(new DataGrid), navigator(new TDBXNavigator)
-{
-    grid->setSource(&source);
-    grid->setColumns(columns);
-    grid->setToolTip(hint);
-    grid->setMinimumHeight(grid->fontMetrics().lineSpacing() * 6);
-    grid->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored); // the page fits a small screen
-    grid->keyDown = [this](QKeyEvent &key) {
-        bool done = true;
-        guarded([&] { done = keyDown && keyDown(key); });
-        return done;
-    };
-    navigator->SetVisibleButtons({nbxFirst, nbxPrior, nbxNext, nbxLast, nbxInsert, nbxDelete, nbxPost, nbxCancel});
-    navigator->ConfirmDelete = false;
-    navigator->SetDataSource(&source);
-    auto *layout = new QVBoxLayout(this);
-    layout->addWidget(grid, 1);
-    layout->addWidget(navigator, 0, Qt::AlignLeft);
-}
-
-DetailsBox::~DetailsBox()
-{
-    grid->setSource(nullptr); // the source goes before them
-    navigator->SetDataSource(nullptr);
 }

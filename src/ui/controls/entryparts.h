@@ -1,14 +1,12 @@
 #pragma once
 
-#include "engine/dataset.h"
 #include "ui/controls/fieldcontrols.h"
-#include "ui/grid/datagrid.h"
-#include <QGroupBox>
+#include <functional>
 
+class QAction;
 class QTabWidget;
-class TDBXNavigator;
 
-// What the cards of firms, owners and shareholders are put together from.
+// What an entry of several pages is put together from. Rows of details are a `DetailsBox` (ui/grid/detailsbox.h).
 
 QWidget *column(const QList<QWidget *> &parts); ///< a page: its parts one under the other
 QWidget *beside(QWidget *left, QWidget *right);
@@ -25,15 +23,3 @@ void putBehind(QWidget &control, const QList<QWidget *> &others);
 /// Puts a button "..." behind such a control. Ctrl+Enter in that control presses it, and in every
 /// other one that is given the answered action.
 QAction *addDotsButton(QWidget &control, const QString &hint, const std::function<void()> &click);
-
-/// The details of an entry in a grid, with the buttons that move through them, add and delete them.
-class DetailsBox : public QGroupBox {
-public:
-    DetailsBox(const QString &title, Dataset &details, const QList<GridColumn> &columns, const QString &hint = {});
-    ~DetailsBox() override;
-
-    DataSource source;
-    DataGrid *const grid;
-    TDBXNavigator *const navigator;
-    std::function<bool(QKeyEvent &key)> keyDown; ///< as the grid's own, but it may throw: the user is told
-};

@@ -1,0 +1,36 @@
+#include "core/requiredvalues.h"
+
+#include "core/messages.h"
+#include "core/qztable.h"
+
+/// "" when nothing is missing.
+static QString missingText(const QString &place, RequiredValues values)
+{
+    QString missing;
+    for (const RequiredValue &value : values)
+        if (!value.given)
+            missing += "- " + value.name + '\r';
+    return missing.isEmpty() ? missing : "Nieokreślone pola w " + place + ":\r" + missing;
+}
+
+void RefuseWithout(const QString &place, RequiredValues values)
+{
+    if (const QString text = missingText(place, values); !text.isEmpty())
+        throw Error(ErrorKind::FieldRequired, text);
+}
+
+void AskWithout(const QString &place, RequiredValues values)
+{
+    if (const QString text = missingText(place, values); !text.isEmpty() && !confirmed(text + "\r\rKontynuować?"))
+        throw AbortError();
+}
+
+void RefuseWithout(const QzTable &row, RequiredValues values)
+{
+    RefuseWithout("oknie " + row.OutTableName(), values);
+}
+
+void AskWithout(const QzTable &row, RequiredValues values)
+{
+    AskWithout("oknie " + row.OutTableName(), values);
+}

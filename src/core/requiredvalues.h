@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QString>
+#include <initializer_list>
+
+class QzTable;
+
+/// A value that a row should have, under the name that its window gives it, and whether it is there.
+struct RequiredValue {
+    QString name;
+    bool given;
+};
+using RequiredValues = std::initializer_list<RequiredValue>;
+
+// For the rules before a post. They tell all that is missing at once: "Nieokreślone pola w oknie KASA:\r- Data\r-
+// Kwota\r". The place is the table's window, or what is given: "POZYCJI wpisu".
+
+void RefuseWithout(const QzTable &row, RequiredValues values);
+void RefuseWithout(const QString &place, RequiredValues values);
+/// Asks whether to go on without them; ends the post silently when the user says no.
+void AskWithout(const QzTable &row, RequiredValues values);
+void AskWithout(const QString &place, RequiredValues values);

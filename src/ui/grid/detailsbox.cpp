@@ -1,0 +1,26 @@
+#include "ui/grid/detailsbox.h"
+
+#include "ui/controls/navigator.h"
+#include <QBoxLayout>
+
+DetailsBox::DetailsBox(const QString &title, Dataset &details, const QList<GridColumn> &columns, const QString &hint)
+    : QGroupBox(title), source(&details), grid(new DataGrid), navigator(new TDBXNavigator)
+{
+    grid->setSource(&source);
+    grid->setColumns(columns);
+    grid->setToolTip(hint);
+    grid->setMinimumHeight(grid->fontMetrics().lineSpacing() * 6);
+    grid->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored); // the page fits a small screen
+    navigator->SetVisibleButtons({nbxFirst, nbxPrior, nbxNext, nbxLast, nbxInsert, nbxDelete, nbxPost, nbxCancel});
+    navigator->ConfirmDelete = false;
+    navigator->SetDataSource(&source);
+    auto *layout = new QVBoxLayout(this);
+    layout->addWidget(grid, 1);
+    layout->addWidget(navigator, 0, Qt::AlignLeft);
+}
+
+DetailsBox::~DetailsBox()
+{
+    grid->setSource(nullptr); // the source goes before them
+    navigator->SetDataSource(nullptr);
+}

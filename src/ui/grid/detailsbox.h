@@ -1,0 +1,17 @@
+#pragma once
+
+#include "ui/grid/datagrid.h"
+#include <QGroupBox>
+
+class TDBXNavigator;
+
+/// The details of an entry in a grid, with the buttons that move through them, add and delete them.
+class DetailsBox : public QGroupBox {
+public:
+    DetailsBox(const QString &title, Dataset &details, const QList<GridColumn> &columns, const QString &hint = {});
+    ~DetailsBox() override;
+
+    DataSource source;
+    DataGrid *const grid;
+    TDBXNavigator *const navigator;
+};
