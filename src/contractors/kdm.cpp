@@ -155,8 +155,8 @@ void TKDM::nipChanged()
         KontrT["Nip"] = nip = foreign;
     KontrT["Nip1"] = NormalizeNip(nip);
     const bool right = country > 0 ? hasEuVatForm(country, nip.mid(2)) : isValidNip(nip);
-    if (!right && !nip.isEmpty() && onSameNip == SameNip::Warn)
-        WarningMsg("Nieprawidłowy numer NIP: " + nip);
+    if (onSameNip == SameNip::Warn)
+        FieldNote(KontrT["Nip"], right || nip.isEmpty() ? "" : "Nieprawidłowy numer NIP: " + nip);
     reportSameNip();
 }
 

@@ -157,6 +157,10 @@ void TdtmFirms::bindFirmFields()
         if (firm[field].isNull())
             firm[field] = value;
     };
+    firm["NIP"].onChange += [](Field &nip) {
+        const bool isRight = nip.isNull() || IsSampleText(nip) || isValidNip(nip.asString());
+        FieldNote(nip, isRight ? "" : "Nieprawidłowy numer NIP: " + nip.asString());
+    };
     firm["Nazwa"].onChange += [&firm, fillEmpty](Field &name) {
         if (!IsSampleText(name)) {
             clearSampleTexts(firm);
@@ -202,9 +206,6 @@ void TdtmFirms::checkFirm()
     QzTable &firm = DM().FirmT;
     if (firm["Ksiegowosc"].isNull())
         throw Error("Pole ROZLICZENIA nie może być puste.");
-    if (const Field &nip = firm["NIP"];
-        isChanged(nip) && !nip.isNull() && !IsSampleText(nip) && !isValidNip(nip.asString()))
-        WarningMsg("Nieprawidłowy numer NIP: " + nip.asString());
     checkOpeningNumbers(firm);
     checkCostBooking();
     if (firm.state() == DatasetState::Edit)
