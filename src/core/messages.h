@@ -41,8 +41,8 @@ Messages *setMessages(Messages *messages);
 void ErrorMsg(const QString &text, bool log = true, const QString &caption = "Błąd");
 void WarningMsg(const QString &text, const QString &caption = {}); ///< "Uwaga"
 void InfoMsg(const QString &text, const QString &caption = {}); ///< "Informacja"
-/// For a check of what was typed: says beside the field that the value is doubtful, and the user goes on typing. An empty
-/// text takes that back. Where no window shows the field, it is a warning.
+/// For a check of what was typed: says beside the field that the value is doubtful, and the user goes on typing. An
+/// empty text takes that back. Where no window shows the field, it is a warning.
 void FieldNote(const Field &field, const QString &text);
 /// Asks. `byDefault` is the button that Enter presses at once; None is the first. Closing the box with Esc answers
 /// Cancel, or No where there is no such button.

@@ -10,8 +10,8 @@
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/lookupcombo.h"
 #include "ui/controls/navigator.h"
-#include "ui/grid/datagrid.h"
 #include "ui/dialogs/messageboxes.h"
+#include "ui/grid/datagrid.h"
 #include <QBoxLayout>
 #include <QDialog>
 #include <QLabel>

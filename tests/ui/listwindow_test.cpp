@@ -699,7 +699,7 @@ TEST_F(ListWindow, OpensFullyOnTheScreen)
 {
     const QRect room = QGuiApplication::primaryScreen()->availableGeometry();
     for (const auto &[left, top, width, height] : {std::tuple{room.right() - 50, room.bottom() - 20, 500, 300},
-                                                  {10, 10, room.width() + 400, room.height() + 300}}) {
+                                                   {10, 10, room.width() + 400, room.height() + 300}}) {
         userIni(1).update([&, left = left, top = top, width = width, height = height](IniFile &ini) {
             ini.write(u"DW", u"Left", left);
             ini.write(u"DW", u"Top", top);

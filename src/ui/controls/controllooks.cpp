@@ -46,7 +46,8 @@ private:
         const auto *control = dynamic_cast<const DBControl *>(&combo);
         const Field *field = control ? control->field() : nullptr;
         const QString text = !control ? combo.currentText() : field ? field->displayText() : QString();
-        painter.setPen(combo.palette().color(combo.isEnabled() ? QPalette::Active : QPalette::Disabled, QPalette::Text));
+        painter.setPen(
+            combo.palette().color(combo.isEnabled() ? QPalette::Active : QPalette::Disabled, QPalette::Text));
         const QRect inner = combo.rect().adjusted(6, 0, -4, 0);
         painter.drawText(inner, Qt::AlignVCenter | Qt::TextSingleLine,
                          combo.fontMetrics().elidedText(text, Qt::ElideRight, inner.width()));
@@ -168,6 +169,11 @@ void makeWindowsWorkByKeyboard()
 bool isTyping()
 {
     return lastTyped.isValid() && lastTyped.elapsed() < 2000; // a check takes its time
+}
+
+void endTyping()
+{
+    lastTyped.invalidate();
 }
 
 void chooseFirstEntry()

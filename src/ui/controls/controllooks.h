@@ -16,11 +16,12 @@ enum class Focus { Ask, Set };
 bool FocusControlOrFirst(Focus focus, QWidget &container, QWidget *control = nullptr);
 
 /// For every window from now on: lists, boxes and buttons show that they have the keyboard, which by itself Qt does
-/// only after Tab; Enter presses the button that has it; and Alt with a letter presses one at once, so that the next key
-/// finds what it opened.
+/// only after Tab; Enter presses the button that has it; and Alt with a letter presses one at once, so that the next
+/// key finds what it opened.
 void makeWindowsWorkByKeyboard();
 /// The last key, a moment ago, wrote a text or led on from it, so more of them may be on their way to the next field.
 bool isTyping();
+void endTyping(); ///< what was pressed since then answered something
 
 /// For a menu that a key opened: its first entry is chosen, as in the menu bar.
 void chooseFirstEntry();

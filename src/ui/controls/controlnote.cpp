@@ -30,7 +30,8 @@ void ControlNote::place()
     for (const QWidget *other : page.findChildren<QWidget *>(Qt::FindDirectChildrenOnly))
         isFree = isFree && (other == this || !other->isVisible() || !other->geometry().intersects(at));
     if (!isFree)
-        at.moveTo(std::max(std::min(control.left(), page.width() - width()), 0), std::max(control.top() - height() - 1, 0));
+        at.moveTo(std::max(std::min(control.left(), page.width() - width()), 0),
+                  std::max(control.top() - height() - 1, 0));
     move(at.topLeft());
     raise();
 }

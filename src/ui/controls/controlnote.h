@@ -2,8 +2,8 @@
 
 #include <QLabel>
 
-/// A remark about what stands in a control, beside it, while the user goes on typing. A click takes it away, and it goes
-/// when the control hides.
+/// A remark about what stands in a control, beside it, while the user goes on typing. A click takes it away, and it
+/// goes when the control hides.
 class ControlNote : public QLabel {
 public:
     ControlNote(QWidget &control, const QString &text);

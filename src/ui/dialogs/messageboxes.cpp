@@ -1,8 +1,8 @@
 #include "ui/dialogs/messageboxes.h"
 
-#include "ui/dialogs/messagedialogs.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/dbcontrol.h"
+#include "ui/dialogs/messagedialogs.h"
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QElapsedTimer>
@@ -30,6 +30,8 @@ public:
         m_pause.start();
         qApp->installEventFilter(this);
     }
+
+    ~TypingPassesBy() override { endTyping(); }
 
     bool eventFilter(QObject *, QEvent *event) override
     {
@@ -131,15 +133,15 @@ static bool isCell(const QWidget &control)
 
 bool MessageBoxes::note(const Field &field, const QString &text)
 {
-    bool shown = false;
+    QList<DBControl *> controls; // first, as notes come and go among them
     for (const QWidget *window : QApplication::topLevelWidgets())
         for (QWidget *part : window->isVisible() ? window->findChildren<QWidget *>() : QList<QWidget *>())
             if (auto *control = dynamic_cast<DBControl *>(part);
-                control && control->field() == &field && part->isVisible() && !isCell(*part)) {
-                control->showNote(text);
-                shown = true;
-            }
-    return shown;
+                control && control->field() == &field && part->isVisible() && !isCell(*part))
+                controls.append(control);
+    for (DBControl *control : controls)
+        control->showNote(text);
+    return !controls.isEmpty();
 }
 
 void MessageBoxes::beep()

@@ -106,8 +106,8 @@ QRect GridWindow::normalBounds() const
     return {normalGeometry().topLeft() - frame, normalGeometry().size()};
 }
 
-/// Fully on the screen, whatever screen it was on before. At 0,0 it was never placed: then it opens over the window that
-/// waits for it, or where the desktop finds room.
+/// Fully on the screen, whatever screen it was on before. At 0,0 it was never placed: then it opens over the window
+/// that waits for it, or where the desktop finds room.
 void GridWindow::place(const QRect &bounds)
 {
     const QScreen *at = QGuiApplication::screenAt(bounds.center());

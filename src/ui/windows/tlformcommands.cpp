@@ -112,7 +112,8 @@ void TLForm::UpdateNavigatorButtons()
     }
     Navigator->SetEnabledButtons(enabled);
     LGrid->emptyText = QString("Brak pozycji.") + (CanInsert && Table->canModify() ? " Nową dodaje klawisz Ins." : "")
-        + (Table->PropertiesFilter.isEmpty() ? "" : "\nLista pokazuje tylko część pozycji: zmieniają to właściwości (F4).");
+        + (Table->PropertiesFilter.isEmpty() ? ""
+                                             : "\nLista pokazuje tylko część pozycji: zmieniają to właściwości (F4).");
 
     const auto enable = [](const QAction *action, bool on) { action->actionGroup()->setEnabled(on); };
     for (const QAction *action : {SearchBtn, QueryBtn, SumeBtn})
