@@ -113,7 +113,8 @@ void GridWindow::place(const QRect &bounds)
     const QScreen *at = QGuiApplication::screenAt(bounds.center());
     const QWidget *waiting = isModal() && !isVisible() ? QApplication::activeWindow() : nullptr;
     const QRect room = (at ? at : screen())->availableGeometry();
-    const QSize frame = isVisible() ? frameSize() - size() : QSize(0, style()->pixelMetric(QStyle::PM_TitleBarHeight));
+    const int title = style()->pixelMetric(QStyle::PM_TitleBarHeight);
+    const QSize frame = isVisible() ? frameSize() - size() : QSize(8, title + 8); // the desktop's, still to come
     const QSize size = bounds.size().boundedTo(room.size() - frame);
     resize(size);
     QRect whole(bounds.topLeft(), size + frame);
