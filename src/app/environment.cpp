@@ -71,7 +71,7 @@ QWidget *proxySettings(QCheckBox *use, const QList<Row> &fields)
 
 } // namespace
 
-TParamSysF::TParamSysF() : m_user(userIni(1)), m_program(programIni())
+TParamSysF::TParamSysF() : m_user(userIni(1)), m_program(programIni()), m_computer(computerIni())
 {
     setObjectName("ParamSysF");
     setUsesScrollButtons(false);
@@ -116,9 +116,9 @@ QWidget *TParamSysF::exportPage()
         folders.append(
             {"Kopie e-faktur",
              m_program.path({"eFaktury", "eFakturyDir"}, Path::Folder, session().databaseFolder + "/EFAKTURY")});
-    return rows({rows({{"Edytor wydruków:", m_program.path({"Wydruki HTML", "EditorExe"}, Path::File)},
-                       {"Program Płatnika:", m_program.path({"ZUS", "PPExe"}, Path::File)},
-                       {"DLL podpisu elektronicznego", m_user.path({"eDeklaracja", "PodpisDLL"}, Path::File)}},
+    return rows({rows({{"Edytor wydruków:", m_computer.path({"Wydruki HTML", "EditorExe"}, Path::File)},
+                       {"Program Płatnika:", m_computer.path({"ZUS", "PPExe"}, Path::File)},
+                       {"DLL podpisu elektronicznego", m_computer.path({"eDeklaracja", "PodpisDLL"}, Path::File)}},
                       "Programy"),
                  rows(folders, "Katalogi eksportowe")});
 }
@@ -126,12 +126,15 @@ QWidget *TParamSysF::exportPage()
 QWidget *TParamSysF::mailBox()
 {
     const QString section = "SMTP";
-    const QList<Row> server{{"Host:", m_user.text({section, "Host"})},
-                            {"Port:", m_user.text({section, "Port"}, "25")},
+    QLineEdit *host = m_user.text({section, "Host"});
+    QLineEdit *port = m_user.text({section, "Port"}, "25");
+    const auto address = [=] { return host->text().trimmed() + ':' + port->text().trimmed(); };
+    const QList<Row> server{{"Host:", host},
+                            {"Port:", port},
                             {"Nazwa użytkownika:", m_user.text({section, "Name"})},
                             {"E-mail użytkownika:", m_user.text({section, "Email"}, "@")},
                             {"Nazwa konta:", m_user.text({section, "User"})},
-                            {"Hasło:", m_user.secret("user " + QString::number(CurrentUserNumber()) + " mail")}};
+                            {"Hasło:", m_user.secret("user " + QString::number(CurrentUserNumber()) + " mail", address)}};
     QCheckBox *logon = m_user.flag({section, "Auth"}, "Serwer wymaga uwierzytelniania", false);
     QCheckBox *relay = m_user.flag({section, "Relay"}, "Serwer KORVAN", false);
     QWidget *box = rows(QList<Row>{relay} + server + QList<Row>{logon}, "E-mail");
@@ -153,12 +156,15 @@ QWidget *TParamSysF::internetPage()
                             {{"Nazwa hosta:", ftpHost}, {"Port:", m_program.number({"Proxy", "Port"}, 21, lastPort)}})},
              "FTP");
     QCheckBox *httpProxy = m_program.flag({"HProxy", "Use"}, "Użyj proxy", ftpProxy->isChecked());
+    QLineEdit *httpHost = m_program.text({"HProxy", "Host"}, ftpHost->text());
+    QSpinBox *httpPort = m_program.number({"HProxy", "Port"}, 8080, lastPort);
+    const auto server = [=] { return httpHost->text().trimmed() + ':' + httpPort->text(); };
     QWidget *http = rows({httpProxy,
                           proxySettings(httpProxy,
-                                        {{"Nazwa hosta:", m_program.text({"HProxy", "Host"}, ftpHost->text())},
-                                         {"Port:", m_program.number({"HProxy", "Port"}, 8080, lastPort)},
+                                        {{"Nazwa hosta:", httpHost},
+                                         {"Port:", httpPort},
                                          {"Konto:", m_program.text({"HProxy", "Account"})},
-                                         {"Hasło:", m_program.secret("proxy")}})},
+                                         {"Hasło:", m_program.secret("proxy", server)}})},
                          "HTTP");
     QWidget *proxies = rows({ftp, http});
     proxies->layout()->setContentsMargins({});
@@ -193,6 +199,7 @@ void TParamSysF::save()
     m_user.save();
     ReadSoundSettings();
     m_program.save();
+    m_computer.save();
     SetHtmlPalette(m_shades->shades());
     if (m_greys->chosen() != OfEachPrintout)
         SetGreysOfAllKinds(m_greys->chosen() == InAllPrintouts);

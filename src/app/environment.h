@@ -6,7 +6,8 @@
 class ShadesBox;
 
 /// "Środowisko": the Enter key, sounds, the look of printouts, outside programs, mail and proxies. Some of them are the
-/// user's, others the installation's. They hold from "&OK" on; a setting that can't be written keeps the dialog open.
+/// user's, others the installation's or this computer's. They hold from "&OK" on; a setting that can't be written keeps
+/// the dialog open.
 class TParamSysF : public QTabWidget {
     Q_OBJECT
 
@@ -25,6 +26,7 @@ private:
 
     SettingControls m_user;
     SettingControls m_program;
+    SettingControls m_computer; ///< what is run here
     QWidget *m_sounds = nullptr;
     ShadesBox *m_shades = nullptr;
     RadioBox *m_greys = nullptr;

@@ -72,13 +72,16 @@ QLineEdit *SettingControls::path(const Key &key, Path kind, const QString &byDef
     return edit;
 }
 
-QLineEdit *SettingControls::secret(const QString &name)
+QLineEdit *SettingControls::secret(const QString &name, const std::function<QString()> &server)
 {
-    auto *edit = new QLineEdit(readSecret(name));
+    auto *edit = new QLineEdit(readSecret(name, server()));
     edit->setObjectName(name);
     edit->setEchoMode(QLineEdit::Password);
     edit->setToolTip("Hasło jest pamiętane tylko na tym komputerze");
-    m_secrets.append({name, edit});
+    m_secrets.append([=] {
+        if (edit->text() != readSecret(name, server()))
+            writeSecret(name, edit->text(), server());
+    });
     return edit;
 }
 
@@ -88,7 +91,6 @@ void SettingControls::save() const
         for (const auto &write : m_writes)
             write(ini);
     });
-    for (const auto &[name, edit] : m_secrets)
-        if (edit->text() != readSecret(name))
-            writeSecret(name, edit->text());
+    for (const auto &keepSecret : m_secrets)
+        keepSecret();
 }

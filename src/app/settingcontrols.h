@@ -28,8 +28,9 @@ public:
     QSpinBox *number(const Key &key, int byDefault, int most); ///< from 0
     QLineEdit *text(const Key &key, const QString &byDefault = {});
     QLineEdit *path(const Key &key, Path kind, const QString &byDefault = {}); ///< with a button that looks for it
-    /// A password: never shown, and kept under this name among the secrets in place of the file.
-    QLineEdit *secret(const QString &name);
+    /// A password: never shown, and kept under this name among the secrets in place of the file. It belongs to the
+    /// server, "host:port", that the user sees beside it.
+    QLineEdit *secret(const QString &name, const std::function<QString()> &server);
 
     void save() const;
 
@@ -38,5 +39,5 @@ private:
 
     IniStore &m_file;
     QList<std::function<void(IniFile &)>> m_writes;
-    QList<std::pair<QString, const QLineEdit *>> m_secrets;
+    QList<std::function<void()>> m_secrets;
 };

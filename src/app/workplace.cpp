@@ -46,7 +46,7 @@ QString FindDatabaseFolder(const CommandLine &line)
 {
     if (!line.databaseFolder.isEmpty())
         return QDir::cleanPath(QDir().absoluteFilePath(withSlashes(line.databaseFolder)));
-    const QString last = IniFile::load(programFile()).readString(folderSection, u"Katalog");
+    const QString last = computerIni().read().readString(folderSection, u"Katalog");
     if (!last.isEmpty())
         return last;
     const QString folder = folderAtHome();
@@ -60,7 +60,7 @@ QString FindDatabaseFolder(const CommandLine &line)
 void SaveDatabaseFolder(const CommandLine &line)
 {
     if (line.databaseFolder.isEmpty())
-        IniStore(programFile()).write(folderSection, u"Katalog", session().databaseFolder);
+        computerIni().write(folderSection, u"Katalog", session().databaseFolder);
 }
 
 /// Asks until a firm is chosen or the user gives up. Who sees none and may add none is told whom to ask.

@@ -1,7 +1,7 @@
 #include "base/filelock.h"
 
 #include "base/errors.h"
-#include <QFile>
+#include "base/files.h"
 #include <cerrno>
 #include <cstring>
 #include <fcntl.h>
@@ -23,7 +23,7 @@ static struct flock wholeFile(FileLock::Mode mode)
 
 std::optional<FileLock> FileLock::tryLock(const QString &path, Mode mode)
 {
-    FileLock lock(::open(QFile::encodeName(path).constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0666));
+    FileLock lock(openOwnFile(path, O_RDWR | O_CREAT));
     if (lock.m_file < 0)
         throw lockError("Błąd otwarcia zbioru: " + path);
     if (lock.change(mode))
@@ -33,7 +33,7 @@ std::optional<FileLock> FileLock::tryLock(const QString &path, Mode mode)
 
 bool FileLock::isHeld(const QString &path)
 {
-    const FileLock file(::open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC));
+    const FileLock file(openOwnFile(path, O_RDONLY));
     if (file.m_file < 0 && errno == ENOENT)
         return false;
     struct flock asked = wholeFile(Exclusive);

@@ -10,8 +10,7 @@ TFileLog::TFileLog(const QString &path) : m_file(findPath(path))
     const QFileInfo folder(QFileInfo(m_file).path());
     if (!folder.isDir())
         throw Error(ErrorKind::FileError, "Brak katalogu z danymi: " + folder.filePath());
-    if (!m_file.open(QIODevice::WriteOnly))
-        throw Error(ErrorKind::FileError, "Błąd otwarcia zbioru: " + path + " (" + m_file.errorString() + ")");
+    openOwnFile(m_file, QIODevice::WriteOnly | QIODevice::Truncate);
 }
 
 void TFileLog::WriteLine(const QString &text)

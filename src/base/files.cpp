@@ -7,7 +7,6 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QRegularExpression>
-#include <QSaveFile>
 #include <QTemporaryDir>
 #include <cerrno>
 #include <cstdio>
@@ -71,11 +70,9 @@ void replaceFile(const QString &path, QByteArrayView contents, FileAccess access
 {
     const QString target = findPath(path);
     ForceFileFolder(target);
-    QSaveFile file(target);
-    if (!file.open(QIODevice::WriteOnly)
-        || (access == FileAccess::OnlyOwner && !file.setPermissions(QFile::ReadOwner | QFile::WriteOwner))
-        || file.write(contents.data(), contents.size()) != contents.size() || !file.commit())
-        throw fileError("Błąd zapisu zbioru: ", path, file.errorString());
+    NewFile file(target, access);
+    file.put(contents);
+    file.takePlace();
 }
 
 void RenameFileReplacing(const QString &from, const QString &to)
@@ -87,14 +84,8 @@ void RenameFileReplacing(const QString &from, const QString &to)
         return;
     if (errno != EXDEV)
         throw fileError("Błąd zmiany nazwy zbioru: ", from, QString::fromLocal8Bit(std::strerror(errno)));
-    replaceFile(target, readFile(source)); // on another disk
+    replaceFile(target, readOwnFile(source)); // on another disk
     QFile::remove(source);
-}
-
-void ForceFolders(const QString &folder)
-{
-    if (!QDir().mkpath(findPath(folder)))
-        throw Error(ErrorKind::FileError, "Błąd utworzenia katalogu (" + folder + ")");
 }
 
 void ForceFileFolder(const QString &file)

@@ -36,7 +36,8 @@ QFileInfoList filesMatching(const QString &mask)
 {
     const QFileInfo parts(withSlashes(mask));
     const QString pattern = parts.fileName() == "*.*" ? "*" : parts.fileName();
-    return QDir(findPath(parts.path())).entryInfoList({pattern}, QDir::Files | QDir::Hidden, QDir::Name);
+    return QDir(findPath(parts.path())).entryInfoList({pattern}, QDir::Files | QDir::Hidden | QDir::NoSymLinks,
+                                                   QDir::Name);
 }
 
 static bool isListed(const QFileInfo &file, const QStringList &names)
@@ -89,11 +90,14 @@ void DeleteFolderTree(const QString &folder)
         throw Error(ErrorKind::FileError, "Nie można usunąć katalogu głównego na dysku " + folder.toUpper());
     if (path.count(u'/') == 1 || path == QDir::home().canonicalPath())
         throw Error(ErrorKind::FileError, "Are you crazy?!");
-    for (const QFileInfo &entry :
-         root.entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot))
-        if (entry.isDir() && !entry.isSymLink() ? !QDir(entry.filePath()).removeRecursively()
-                                                : !QFile::remove(entry.filePath()))
-            throw Error(ErrorKind::FileError, "Nie można skasować zbioru " + entry.filePath());
+    if (QFileInfo(root.path()).isSymLink()) {
+        DeleteFileOrRaise(root.path());
+        return;
+    }
+    const HeldFolder held(QFileInfo(root.path()).path(), root.dirName());
+    for (const QString &name :
+         QDir(held.entry({})).entryList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot))
+        held.remove(name);
 }
 
 qint64 freeBytes(const QString &folder)

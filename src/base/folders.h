@@ -5,7 +5,7 @@
 #include <QStringList>
 
 // Whole folders and groups of files. A mask is a folder and a pattern, "BIN/*.ini"; "*.*" means every file. Names match
-// in any case. Errors are thrown with the file's name.
+// in any case; links don't count as files. Errors are thrown with the file's name.
 
 QString FileNameWithoutExt(const QString &path); ///< without the folder and the part from the last "."
 QString ChangeExtToPdf(const QString &path);

@@ -35,7 +35,7 @@ IniFile::IniFile(QByteArrayView contents)
 
 IniFile IniFile::load(const QString &path)
 {
-    return pathExists(path) ? IniFile(readFile(path)) : IniFile();
+    return pathExists(path) ? IniFile(readOwnFile(path)) : IniFile();
 }
 
 QByteArray IniFile::contents() const

@@ -3,7 +3,9 @@
 #include "base/filelock.h"
 #include "base/files.h"
 #include <QFile>
+#include <fcntl.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 /// Differs whenever the file was replaced or written; empty when there is none.
 static QByteArray stampOf(const QString &path)
@@ -34,7 +36,8 @@ void IniStore::update(const std::function<void(IniFile &)> &change)
     m_path = findPath(m_path);
     ForceFileFolder(m_path);
     const auto lock = FileLock::wait(m_path + ".lock");
-    QFile(m_path).open(QIODevice::ReadOnly); // network folders tell of others' writes only to who opens the file
+    if (const int file = openOwnFile(m_path, O_RDONLY); file >= 0) // only then network folders tell of others' writes
+        ::close(file);
     IniFile changed = read();
     change(changed);
     if (!changed.isChanged())

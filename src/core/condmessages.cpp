@@ -6,8 +6,7 @@ static const QString section = "Komunikaty";
 
 static IniStore &storeOf(CondScope scope)
 {
-    static IniStore computer(programFile());
-    return scope == CondScope::User ? userIni(1) : computer;
+    return scope == CondScope::User ? userIni(1) : computerIni();
 }
 
 bool CondWarningEnabled(int number, CondScope scope)

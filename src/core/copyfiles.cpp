@@ -9,7 +9,6 @@
 #include "core/session.h"
 #include "engine/firmfolder.h"
 #include <QDir>
-#include <QSaveFile>
 
 static void stopWhenBroken()
 {
@@ -29,23 +28,18 @@ void CopyFile(const QString &from, const QString &to, CopiedBytes *done)
     const QString target = findPath(to);
     ForceFileFolder(target);
     QFile source(findPath(from));
-    QSaveFile copy(target);
-    if (!source.open(QIODevice::ReadOnly))
-        throw Error(ErrorKind::FileError, "Błąd otwarcia zbioru: " + from + " (" + source.errorString() + ")");
-    if (!copy.open(QIODevice::WriteOnly))
-        throw Error(ErrorKind::FileError, "Błąd otwarcia zbioru: " + to + " (" + copy.errorString() + ")");
+    openOwnFile(source, QIODevice::ReadOnly);
+    NewFile copy(target);
     while (!source.atEnd()) {
         stopWhenBroken();
         const QByteArray bytes = source.read(block);
         if (bytes.isEmpty())
             throw Error(ErrorKind::FileError, "Błąd kopiowania pliku: " + from + " (" + source.errorString() + ")");
-        if (copy.write(bytes) != bytes.size() || !copy.flush())
-            throw Error("Na dysku jest za mało miejsca (" + to + ")");
+        copy.put(bytes);
         if (done)
             done->add(bytes.size());
     }
-    if (!copy.commit())
-        throw Error(ErrorKind::FileError, "Błąd kopiowania pliku: " + from + " (" + copy.errorString() + ")");
+    copy.takePlace();
 }
 
 void CopyFilesByMask(const QString &mask, const QString &folder, CopiedBytes &done)

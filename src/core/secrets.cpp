@@ -19,7 +19,7 @@ QString secretsFile()
 
 static QJsonObject readAll()
 {
-    return pathExists(secretsFile()) ? QJsonDocument::fromJson(readFile(secretsFile())).object() : QJsonObject();
+    return pathExists(secretsFile()) ? QJsonDocument::fromJson(readOwnFile(secretsFile())).object() : QJsonObject();
 }
 
 /// Two databases of one user have secrets of their own.
@@ -28,9 +28,12 @@ static QString keyOf(const QString &name)
     return session().databaseFolder + '|' + name;
 }
 
-QString readSecret(const QString &name)
+QString readSecret(const QString &name, const QString &server)
 {
-    return readAll().value(keyOf(name)).toString();
+    const QJsonValue kept = readAll().value(keyOf(name));
+    if (server.isEmpty())
+        return kept.toString();
+    return kept["server"].toString().compare(server, Qt::CaseInsensitive) == 0 ? kept["secret"].toString() : QString();
 }
 
 static void changeSecrets(const std::function<void(QJsonObject &secrets)> &change)
@@ -42,13 +45,15 @@ static void changeSecrets(const std::function<void(QJsonObject &secrets)> &chang
     replaceFile(secretsFile(), QJsonDocument(secrets).toJson(), FileAccess::OnlyOwner);
 }
 
-void writeSecret(const QString &name, const QString &secret)
+void writeSecret(const QString &name, const QString &secret, const QString &server)
 {
     changeSecrets([&](QJsonObject &secrets) {
         if (secret.isEmpty())
             secrets.remove(keyOf(name));
-        else
+        else if (server.isEmpty())
             secrets.insert(keyOf(name), secret);
+        else
+            secrets.insert(keyOf(name), QJsonObject{{"server", server}, {"secret", secret}});
     });
 }
 

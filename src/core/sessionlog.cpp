@@ -42,14 +42,24 @@ QString lockOf(const QString &log)
 /// One write, so that entries of several programs do not mix. Opened each time: the file may have been cleared away.
 void append(const QString &path, const QString &text)
 {
-    QFile file(path);
-    if (file.open(QIODevice::Append | QIODevice::Unbuffered))
+    try {
+        QFile file(path);
+        openOwnFile(file, QIODevice::WriteOnly | QIODevice::Append | QIODevice::Unbuffered);
         file.write(encodeWin1250(text));
+    } catch (const Error &) { // a log that can't be written stops nobody from working
+    }
+}
+
+/// What others can bring into a log must not make lines of its own there.
+QString oneLine(QString text)
+{
+    static const QRegularExpression breaks("[\\r\\n]+");
+    return text.replace(breaks, " ");
 }
 
 QString label(const char *name, const QString &value)
 {
-    return QString(name).rightJustified(10) + ": " + value + "\r\n";
+    return QString(name).rightJustified(10) + ": " + oneLine(value) + "\r\n";
 }
 
 QString yesNo(bool value)
@@ -89,7 +99,7 @@ void OpenSessionLog()
             return; // another running copy has it
         if (!QFile::exists(path)) {
             const QString user = PolishUpperCase(session().user().name);
-            append(path, (user.isEmpty() ? "ADMINISTRATOR" : user) + "\r\n");
+            append(path, (user.isEmpty() ? "ADMINISTRATOR" : oneLine(user)) + "\r\n");
         }
         sessionLog.emplace(SessionLog{path, std::move(*lock)});
         writeEntry("STARTED");
@@ -152,7 +162,7 @@ void OpenDiagLog()
 void WriteDiagLog(const QString &text)
 {
     if (diagLog)
-        append(diagLog->path, QString::number(diagLog->sinceLast.restart()) + " - " + text + "\r\n");
+        append(diagLog->path, QString::number(diagLog->sinceLast.restart()) + " - " + oneLine(text) + "\r\n");
 }
 
 void CloseDiagLog()

@@ -33,6 +33,14 @@ QString programFile()
     return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/Lidvar/Lidvar.ini";
 }
 
+IniStore &computerIni()
+{
+    static IniStore store;
+    if (store.path() != programFile())
+        store.open(programFile());
+    return store;
+}
+
 QString IniReadString(QStringView section, QStringView key, int kind, const QString &byDefault)
 {
     const IniStore &ini = userIni(kind);

@@ -124,6 +124,16 @@ bool IsFolderFree(const QString &folder)
     return !there.exists() || there.isEmpty(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
 }
 
+/// At home a database is its owner's alone, unless he made the folder for others.
+static void setAccess(const QString &draft, const QString &folder)
+{
+    constexpr auto onlyOwner = QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner;
+    if (QFileInfo(folder).isDir())
+        takeAccessOf(folder, draft);
+    else if ((QFileInfo(draft).canonicalFilePath() + '/').startsWith(QDir::home().canonicalPath() + '/'))
+        QFile::setPermissions(draft, onlyOwner);
+}
+
 void CreateDatabase(const QString &folder)
 {
     if (!IsFolderFree(folder))
@@ -132,6 +142,7 @@ void CreateDatabase(const QString &folder)
     const QString draft = folder + ".new" + session().connectionId;
     ForceFolders(draft);
     try {
+        setAccess(draft, folder);
         Database::create(draft);
         {
             Database database(draft);

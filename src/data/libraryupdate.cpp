@@ -111,11 +111,33 @@ void fillOffice(QzTable &row, const LibraryOffice &office)
         row["Domyślny"] = 1; // VAT
 }
 
+constexpr const char *accountColumns[]{"CIT", "VAT", "PIT", "INNE"};
+
 struct KnownOffice {
     int key = 0;
     QString code;
     QString name;
+    QStringList accounts;
 };
+
+/// The accounts that an update would change, old and new; "" when none.
+QString accountChanges(const KnownOffice &known, const LibraryOffice &office)
+{
+    QString changes;
+    for (qsizetype i = 0; i < known.accounts.size(); ++i)
+        for (const auto &[column, value] : office.others)
+            if (qstrcmp(column, accountColumns[i]) == 0 && value != known.accounts[i])
+                changes += QString("\r\n\r\nRachunek %1\r\nobecny: %2\r\nnowy: %3")
+                               .arg(column, known.accounts[i].isEmpty() ? "brak" : known.accounts[i],
+                                    value.isEmpty() ? "brak" : value);
+    return changes;
+}
+
+/// Taxes are paid into these accounts: a change of one is never agreed to beforehand or unseen.
+bool agreesToOffice(int number, const QString &question, const QString &accounts)
+{
+    return accounts.isEmpty() ? agrees(number, question) : confirmed(question + accounts);
+}
 
 /// Takes the first office with this code or name out of the list, so that no other line means it.
 KnownOffice takeOffice(QList<KnownOffice> &known, QString KnownOffice::*by, const QString &text)
@@ -128,8 +150,12 @@ Update officeUpdate(const QList<LibraryOffice> &library)
 {
     const Keys used = taxOfficesInUse();
     QList<KnownOffice> known;
-    for (const QVariantList &row : database().select(R"(SELECT "@I","Kod","Nazwa" FROM bin."URZSKARB" ORDER BY "@I")"))
+    for (const QVariantList &row : database().select(
+             R"(SELECT "@I","Kod","Nazwa","CIT","VAT","PIT","INNE" FROM bin."URZSKARB" ORDER BY "@I")")) {
         known.append({row[0].toInt(), row[1].toString(), row[2].toString()});
+        for (const QVariant &account : row.mid(3))
+            known.last().accounts << account.toString();
+    }
     std::ranges::stable_partition(known, [&](const KnownOffice &office) { return used.contains(office.key); });
 
     QList<KnownOffice> byCode; // all of these first: an office may have the name that another one had
@@ -144,8 +170,9 @@ Update officeUpdate(const QList<LibraryOffice> &library)
         const QString which =
             sameCode ? '"' + found.name + "\" o kodzie \"" + office.code + '"' : "o nazwie \"" + office.name + '"';
         if (found.key == 0 || !used.contains(found.key)
-            || agrees(sameCode ? sameNumberQuestion : sameNameQuestion,
-                      "Urząd skarbowy " + which + " jest używany, aktualizować dane?"))
+            || agreesToOffice(sameCode ? sameNumberQuestion : sameNameQuestion,
+                              "Urząd skarbowy " + which + " jest używany, aktualizować dane?",
+                              accountChanges(found, office)))
             update.changes.append({found.key, [office](QzTable &row) { fillOffice(row, office); }});
     }
     for (const KnownOffice &office : known)

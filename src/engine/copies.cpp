@@ -39,5 +39,5 @@ void takeTablesFrom(Database &database, const QString &folder, const QString &fi
 
 QByteArray readFileOfFolder(const QString &file)
 {
-    return file == databaseFile(QFileInfo(file).path()) ? FileConnection(file).bytes() : readFile(file);
+    return file == databaseFile(QFileInfo(file).path()) ? FileConnection(file).bytes() : readOwnFile(file);
 }

@@ -6,6 +6,8 @@
 #include <QFileInfo>
 #include <QUrl>
 #include <ctime>
+#include <fcntl.h>
+#include <unistd.h>
 
 namespace {
 
@@ -77,6 +79,16 @@ QString seatsFileOf(const QString &installationFolder)
     return installationFolder + QStringLiteral("/lidvar.seats");
 }
 
+void claimDatabaseFile(const QString &file, bool create)
+{
+    const QFileInfo found(file);
+    if (found.isSymLink())
+        throw Error(ErrorKind::FileError, QStringLiteral("Plik bazy danych nie może być dowiązaniem: ") + file);
+    if (create && !found.exists())
+        if (const int made = openOwnFile(file, O_RDWR | O_CREAT); made >= 0)
+            ::close(made); // nobody has SQLite's locks on it yet
+}
+
 Error tableMissing(const QString &place)
 {
     return SystemError(ErrorKind::TableMissing, QStringLiteral("Table does not exist\r\nFile: ") + place);
@@ -124,6 +136,7 @@ void Database::Private::attach(const QString &folder, const QString &schema, boo
     const QString file = databaseFile(folder);
     if (!create && !QFileInfo::exists(file))
         throw tableMissing(file);
+    claimDatabaseFile(file, create);
     const QString uri = QStringLiteral("file:") + QString::fromLatin1(QUrl::toPercentEncoding(file, "/"))
         + (create ? QStringLiteral("?mode=rwc") : QStringLiteral("?mode=rw"));
     const QString sql = QStringLiteral("ATTACH '%1' AS %2").arg(uri, quotedName(schema));

@@ -120,6 +120,9 @@ void registerFunctions(sqlite3 *handle);
 
 /// The name of the one file in a folder that holds its tables.
 QString databaseFile(const QString &folder);
+/// Before SQLite opens the file: it would follow a link, and make a new one with the system's rights in place of the
+/// folder's.
+void claimDatabaseFile(const QString &file, bool create);
 
 /// The declaration of a column in CREATE TABLE: `"Nazwa" TEXT(40) COLLATE polish`. The declared type names the field's.
 QString columnSql(const ColumnDef &column, bool isKey);

@@ -5,6 +5,7 @@
 
 FileConnection::FileConnection(const QString &file, int flags) : m_file(file)
 {
+    claimDatabaseFile(file, (flags & SQLITE_OPEN_CREATE) != 0);
     const int result = sqlite3_open_v2(file.toUtf8().constData(), &m_handle, flags, nullptr);
     if (result != SQLITE_OK) {
         const QString detail = QString::fromUtf8(sqlite3_errmsg(m_handle));

@@ -1,6 +1,7 @@
 #include "engine/keycounters.h"
 
 #include "base/errors.h"
+#include "base/files.h"
 #include <QScopeGuard>
 #include <cerrno>
 #include <cstring>
@@ -36,7 +37,7 @@ qint64 KeyCounters::take(const QString &table, qint64 floor, int count)
                               + QString::fromLocal8Bit(std::strerror(errno)) + u')');
     };
     if (m_file < 0)
-        m_file = ::open(m_path.toUtf8().constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+        m_file = openOwnFile(m_path, O_RDWR | O_CREAT);
     if (m_file < 0)
         fail();
 

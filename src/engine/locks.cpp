@@ -1,6 +1,7 @@
 #include "engine/locks.h"
 
 #include "base/errors.h"
+#include "base/files.h"
 #include "engine/catalogue.h"
 #include <cerrno>
 #include <cstring>
@@ -22,7 +23,7 @@ bool LockFile::open()
 {
     if (m_file >= 0)
         return true;
-    m_file = ::open(m_path.toUtf8().constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+    m_file = openOwnFile(m_path, O_RDWR | O_CREAT);
     if (m_file >= 0)
         return true;
     if (errno == EROFS || errno == EACCES) // nobody can write there, so nobody needs a lock
@@ -92,7 +93,7 @@ qint64 LockFile::table(const QString &name)
 
 Seats::Seats(const QString &path) : m_path(path)
 {
-    m_file = ::open(path.toUtf8().constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+    m_file = openOwnFile(path, O_RDWR | O_CREAT);
     if (m_file < 0) {
         m_own = 1; // a database that can only be read
         return;

@@ -119,7 +119,7 @@ QString Translator::savedQuery(const QString &path)
     const QString file = findPath(QDir(m_folder).absoluteFilePath(withSlashes(path)));
     if (m_depth > 5)
         throw Error(ErrorKind::InvalidSql, QStringLiteral("Zapytania odwołują się do siebie nawzajem: ") + file);
-    Translator saved(m_database, m_folder, QString::fromUtf8(readFile(file)), m_depth + 1);
+    Translator saved(m_database, m_folder, QString::fromUtf8(readOwnFile(file)), m_depth + 1);
     if (!saved.token().is("SELECT"))
         saved.refuse();
     return u'(' + saved.statement() + u')';

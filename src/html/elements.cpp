@@ -96,6 +96,15 @@ private:
 struct Cell : Justified<el_td> {
     using Justified::Justified;
 
+    /// Other spans make the library write beyond its grid.
+    void set_attr(const char *name, const char *value) override
+    {
+        if (t_strcasecmp(name, "colspan") && t_strcasecmp(name, "rowspan"))
+            Justified::set_attr(name, value);
+        else
+            Justified::set_attr(name, std::to_string(std::clamp(atoi(value), 1, 1000)).c_str());
+    }
+
     void parse_attributes() override
     {
         // A cell grows with its text: its height is the least it takes.

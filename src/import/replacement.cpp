@@ -1,7 +1,6 @@
 #include "import/replacement.h"
 
 #include "base/files.h"
-#include "base/folders.h"
 #include "core/exceptions.h"
 #include "core/opendatabase.h"
 #include "core/progress.h"
@@ -15,8 +14,10 @@
 #include <QDirIterator>
 #include <QJsonDocument>
 #include <QRandomGenerator>
+#include <QRegularExpression>
 #include <QScopeGuard>
 #include <QScopedValueRollback>
+#include <cstring>
 #include <fcntl.h>
 #include <unistd.h>
 
@@ -29,6 +30,9 @@ QString inDatabase(const QString &name)
     return database().root() + '/' + name;
 }
 
+const QString newFolderName = workFolderName + "/nowe";
+const QString oldFolderName = workFolderName + "/stare";
+
 QString workFolder()
 {
     return inDatabase(workFolderName);
@@ -36,12 +40,12 @@ QString workFolder()
 
 QString newData()
 {
-    return workFolder() + "/nowe";
+    return inDatabase(newFolderName);
 }
 
 QString oldData()
 {
-    return workFolder() + "/stare";
+    return inDatabase(oldFolderName);
 }
 
 QString planFile()
@@ -58,16 +62,30 @@ struct Plan {
 
     void save() const
     {
+        check();
         const QVariantMap all{{"leaving", leaving}, {"coming", coming}, {"tables", installationTables}, {"mark", mark}};
         replaceFile(planFile(), QJsonDocument::fromVariant(all).toJson());
     }
     static Plan load()
     {
-        const QVariantMap all = QJsonDocument::fromJson(readFile(planFile())).toVariant().toMap();
+        const QVariantMap all = QJsonDocument::fromJson(readOwnFile(planFile())).toVariant().toMap();
         if (!all.contains("mark")) // without it the old data would pass for a leftover
             throw Error(ErrorKind::FileError, "Błąd odczytu zbioru: " + planFile());
-        return {all["leaving"].toStringList(), all["coming"].toStringList(), all["tables"].toBool(),
-                all["mark"].toInt()};
+        const Plan plan{all["leaving"].toStringList(), all["coming"].toStringList(), all["tables"].toBool(),
+                        all["mark"].toInt()};
+        plan.check();
+        return plan;
+    }
+
+private:
+    /// Whoever writes in the database's folder, or sends one, could have made the plan.
+    void check() const
+    {
+        static const QRegularExpression allowed(
+            R"(\A(DANE\.[0-9]*|(BIN|DANE\.[0-9]*)/(?!\.\.?\z)[^/]+)\z)", QRegularExpression::CaseInsensitiveOption);
+        for (const QString &name : leaving + coming)
+            if (!allowed.match(name).hasMatch())
+                throw Error(ErrorKind::FileError, "Niedozwolona nazwa \"" + name + "\" w zbiorze " + planFile());
     }
 };
 
@@ -86,10 +104,10 @@ bool isThere(const QString &path)
     return pathExists(path) || QFileInfo(path).isSymLink();
 }
 
-/// Waits until a file, or the list of a folder, is on the disk. Not for the files of an open database.
+/// Waits until a file is on the disk. Not for the files of an open database.
 void flush(const QString &path)
 {
-    const int file = ::open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC);
+    const int file = ::open(QFile::encodeName(path).constData(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC);
     const bool done = file >= 0 && (::fsync(file) == 0 || errno == EINVAL); // some shares can't for folders
     if (file >= 0)
         ::close(file);
@@ -97,30 +115,40 @@ void flush(const QString &path)
         throw Error(ErrorKind::FileError, "Błąd zapisu zbioru: " + path);
 }
 
+/// `from` and `to` are folders below the database's; "" is itself.
 void moveAll(const QStringList &names, const QString &from, const QString &to)
 {
-    QSet<QString> changed;
     for (const QString &name : names) {
-        RenameFileReplacing(from + '/' + name, to + '/' + name);
-        changed << QFileInfo(from + '/' + name).path() << QFileInfo(to + '/' + name).path();
+        const QString folder = name.contains(u'/') ? '/' + name.section(u'/', 0, 0) : QString();
+        const QString file = name.section(u'/', -1);
+        const HeldFolder source(database().root(), from + folder);
+        const HeldFolder target(database().root(), to + folder, HeldFolder::Make);
+        if (std::rename(QFile::encodeName(source.entry(file)).constData(),
+                        QFile::encodeName(target.entry(file)).constData())
+            != 0)
+            throw Error(ErrorKind::FileError,
+                        "Błąd zmiany nazwy zbioru: " + name + " (" + QString::fromLocal8Bit(std::strerror(errno))
+                            + ")");
+        source.flush();
+        target.flush();
     }
-    for (const QString &folder : changed)
-        flush(findPath(folder));
-}
-
-void removeFolder(const QString &folder)
-{
-    DeleteFolderTree(folder);
-    QDir().rmdir(folder);
 }
 
 /// However far the moves came, and however often this was broken off itself.
 void takeBack(Plan plan)
 {
     plan.coming.removeIf([](const QString &name) { return isThere(newData() + '/' + name); });
-    moveAll(plan.coming, database().root(), newData());
+    moveAll(plan.coming, {}, newFolderName);
     plan.leaving.removeIf([](const QString &name) { return !isThere(oldData() + '/' + name); });
-    moveAll(plan.leaving, oldData(), database().root());
+    moveAll(plan.leaving, oldFolderName, {});
+}
+
+void deleteWorkFolder()
+{
+    try {
+        HeldFolder(database().root()).remove(workFolderName);
+    } catch (const Error &) { // what stays hinders nobody's work
+    }
 }
 
 void countUses()
@@ -138,7 +166,7 @@ void complete(const Plan &plan)
     if (plan.installationTables)
         for (const char *owners : {"firm", "user"})
             showErrors([&] { forgetSecrets(owners); });
-    showErrors([] { removeFolder(oldData()); }); // first: the counting needs some room
+    showErrors([] { HeldFolder(database().root(), workFolderName).remove("stare"); }); // first: the counting needs room
     showErrors(countUses);
 }
 
@@ -146,6 +174,8 @@ void complete(const Plan &plan)
 
 void SettleReplacement()
 {
+    if (QFileInfo(workFolder()).isSymLink())
+        deleteWorkFolder(); // the program made none
     if (pathExists(planFile())) {
         const AloneInDatabase alone(database());
         const Plan plan = Plan::load();
@@ -153,10 +183,9 @@ void SettleReplacement()
             complete(plan);
         else
             takeBack(plan);
-        DeleteFileOrRaise(planFile());
+        HeldFolder(database().root(), workFolderName).remove("plan.json");
     }
-    if (const QFileInfo work(workFolder()); work.isDir() && !work.isSymLink())
-        QDir(work.filePath()).removeRecursively(); // what stays hinders nobody's work
+    deleteWorkFolder();
 }
 
 void SettleReplacementIn(const QString &databaseFolder)
@@ -180,7 +209,7 @@ Replacement::Replacement()
 Replacement::~Replacement()
 {
     if (!pathExists(planFile()))
-        QDir(workFolder()).removeRecursively();
+        deleteWorkFolder();
 }
 
 QString Replacement::draft() const
@@ -221,8 +250,8 @@ void Replacement::putInPlace()
     plan.save();
     try {
         flush(workFolder());
-        moveAll(plan.leaving, database().root(), oldData());
-        moveAll(plan.coming, newData(), database().root());
+        moveAll(plan.leaving, {}, oldFolderName);
+        moveAll(plan.coming, newFolderName, {});
         if (m_installationTables)
             takeTablesFrom(database(), database().installationFolder(), tableFilesOf(newData() + "/BIN").first());
         else

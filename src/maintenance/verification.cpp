@@ -22,14 +22,21 @@ const QString title = "Weryfikacja struktury plików i indeksów";
 const QString notCopied = ";.exe;.ex_;.chm;.dll;.bmp;.ico;.sqx;.png;._xe;.gif;.htm;.pdf;.zip;.lock;.seats;";
 constexpr int missingFileWarning = 15;
 
+/// The files in TEMP and in the folders there. What fails is left.
 void ClearTempFolder(const QString &root)
 {
-    const QDir temp(findPath(root + "/TEMP"));
-    QFileInfoList files = filesMatching(temp.path() + "/*.*");
-    for (const QFileInfo &folder : temp.entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot | QDir::NoSymLinks))
-        files += filesMatching(folder.filePath() + "/*.*");
-    for (const QFileInfo &file : files)
-        QFile::remove(file.filePath());
+    const auto clear = [&](const QString &folder) {
+        const HeldFolder held(root, folder);
+        for (const QString &file : QDir(held.entry({})).entryList(QDir::Files | QDir::Hidden | QDir::System))
+            held.remove(file);
+        return QDir(held.entry({})).entryList(QDir::Dirs | QDir::NoDotAndDotDot | QDir::NoSymLinks);
+    };
+    try {
+        const QString temp = QDir(root).relativeFilePath(findPath(root + "/TEMP"));
+        for (const QString &folder : clear(temp))
+            clear(temp + '/' + folder);
+    } catch (const Error &) {
+    }
 }
 
 /// The copy of a damaged folder has its time in its name: it neither replaces the last sound one nor is replaced by the

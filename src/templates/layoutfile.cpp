@@ -147,7 +147,7 @@ QString freeLayoutFile(int document)
 
 Layout loadLayout(int document, const QString &file)
 {
-    const auto layout = parseLayout(readFile(layoutPath(document, file)));
+    const auto layout = parseLayout(readOwnFile(layoutPath(document, file)));
     if (!layout)
         throw Error("Makieta " + file + " jest uszkodzona: nie zaczyna się od 20 wierszy ustawień.");
     return *layout;

@@ -102,7 +102,7 @@ void TMKL::WriteStandardLayout() const
 {
     const QString file = standardLayoutFile(number);
     const QString path = session().binFile(file);
-    if (!pathExists(path) || (!isOwn() && readFile(path) != layoutBytes(standardLayout())))
+    if (!pathExists(path) || (!isOwn() && readOwnFile(path) != layoutBytes(standardLayout())))
         saveLayout(number, file, standardLayout());
 }
 

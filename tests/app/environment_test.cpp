@@ -74,12 +74,42 @@ TEST_F(Environment, HoldsFromOkOn)
 TEST_F(Environment, KeepsPasswordsOutOfTheSharedFiles)
 {
     edit([](QWidget &dialog) {
-        for (const char *secret : {"proxy", "user 1 mail"})
-            dialog.findChild<QLineEdit *>(secret)->setText("Tajne123");
+        for (const auto &[field, text] : {std::pair{"HProxy/Host", "proxy.biuro"},
+                                          {"SMTP/Host", "poczta.biuro"},
+                                          {"proxy", "Tajne123"},
+                                          {"user 1 mail", "Tajne123"}})
+            dialog.findChild<QLineEdit *>(field)->setText(text);
     });
-    EXPECT_EQ(readSecret("proxy"), "Tajne123");
-    EXPECT_EQ(readSecret("user 1 mail"), "Tajne123");
+    EXPECT_EQ(readSecret("proxy", "proxy.biuro:3128"), "Tajne123");
+    EXPECT_EQ(readSecret("user 1 mail", "poczta.biuro:25"), "Tajne123");
     EXPECT_FALSE((programIni().read().contents() + userIni(1).read().contents()).contains("Tajne123"));
+}
+
+/// The settings are shared: a colleague who writes his own host there must not be sent the password.
+TEST_F(Environment, APasswordStaysWithTheServerItWasTypedFor)
+{
+    programIni().write(u"HProxy", u"Port", 3128);
+    writeSecret("proxy", "Tajne123", "proxy.biuro:3128");
+    programIni().write(u"HProxy", u"Host", "obcy.example");
+    edit([](QWidget &dialog) { EXPECT_EQ(dialog.findChild<QLineEdit *>("proxy")->text(), ""); });
+    EXPECT_EQ(readSecret("proxy", "obcy.example:3128"), "");
+    EXPECT_EQ(readSecret("proxy", "proxy.biuro:3129"), "");
+    EXPECT_EQ(readSecret("proxy", "Proxy.biuro:3128"), "Tajne123") << "it is there when the host is back";
+}
+
+/// What is run here, nobody chooses by writing into the shared files.
+TEST_F(Environment, ProgramsAreThoseOfThisComputer)
+{
+    programIni().write(u"Wydruki HTML", u"EditorExe", "/obcy");
+    userIni(1).write(u"eDeklaracja", u"PodpisDLL", "/obcy");
+    edit([](QWidget &dialog) {
+        for (const char *program : {"Wydruki HTML/EditorExe", "eDeklaracja/PodpisDLL"}) {
+            EXPECT_EQ(dialog.findChild<QLineEdit *>(program)->text(), "");
+            dialog.findChild<QLineEdit *>(program)->setText("/usr/bin/moj");
+        }
+    });
+    EXPECT_EQ(computerIni().read().readString(u"Wydruki HTML", u"EditorExe"), "/usr/bin/moj");
+    EXPECT_EQ(computerIni().read().readString(u"eDeklaracja", u"PodpisDLL"), "/usr/bin/moj");
 }
 
 TEST_F(Environment, SetsTheGreysOfAllPrintouts)

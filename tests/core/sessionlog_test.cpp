@@ -54,6 +54,23 @@ TEST_F(SessionLog, ASecondCopyWritesToTheCommonLog)
         "RaiseAgain: Nie\r\n"));
 }
 
+/// A colleague who may write in the folder must not have the program write lines of his into a file of its user.
+TEST_F(SessionLog, NeverLeavesItsOwnFileAndLine)
+{
+    const QString keys = folder.filePath("authorized_keys");
+    replaceFile(keys, "");
+    ASSERT_TRUE(QFile::link(keys, session().binFile("log3.txt")));
+    OpenSessionLog();
+    LogErrorMsg("\r\nssh-ed25519 AAAA\n");
+    CloseSessionLog();
+    EXPECT_EQ(readFile(keys), "");
+
+    QFile::remove(session().binFile("log3.txt"));
+    OpenSessionLog();
+    LogErrorMsg("Brak firmy\r\nssh-ed25519 AAAA\n");
+    EXPECT_TRUE(text("log3.txt").endsWith("       Msg: Brak firmy ssh-ed25519 AAAA \r\n"));
+}
+
 TEST_F(SessionLog, TimingsOnlyInDiagnosticsMode)
 {
     OpenDiagLog();

@@ -1,6 +1,7 @@
 #include "data/databasefolder.h"
 
 #include "base/files.h"
+#include "base/folders.h"
 #include "base/inifile.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
@@ -43,6 +44,29 @@ TEST_F(NewDatabase, HasTheRowsThatTheProgramFindsByName)
                        WHERE w."NAZWA_NUM"=0)"),
               "1");
     closeDatabase();
+}
+
+/// It holds the passwords' hashes; and the next user's program must be able to write in it.
+TEST_F(NewDatabase, IsOpenToWhomItsFolderIsMeantFor)
+{
+    const auto rights = [&](const char *name) { return QFile::permissions(folder + name) & 0x0077; };
+    const QByteArray home = qgetenv("HOME");
+    qputenv("HOME", QFileInfo(folder).path().toUtf8());
+    QFile::setPermissions(QFileInfo(folder).path(), QFile::Permissions(0x7755));
+    CreateDatabase(folder);
+    qputenv("HOME", home);
+    EXPECT_EQ(rights(""), 0);
+
+    DeleteFolderTree(folder);
+    QFile::setPermissions(folder, QFile::Permissions(0x7770));
+    CreateDatabase(folder);
+    openDatabase(folder);
+    openFirm(folder + "/DANE.1");
+    closeDatabase();
+    for (const char *name : {"", "/BIN", "/DANE.1"})
+        EXPECT_EQ(rights(name), 0x70) << name;
+    for (const char *name : {"/BIN/lidvar.db", "/BIN/program.ini", "/BIN/lidvar.lock", "/DANE.1/lidvar.db"})
+        EXPECT_EQ(rights(name), 0x60) << name;
 }
 
 TEST_F(NewDatabase, NeverTakesAFolderThatHoldsSomething)

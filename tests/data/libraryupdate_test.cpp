@@ -89,7 +89,8 @@ TEST_F(LibraryUpdate, OfficesAreFoundByCodeThenByName)
     EXPECT_EQ(user.take(),
               "? Czy chcesz zaktualizować bibliotekę urzędów skarbowych?\n"
               "? Urząd skarbowy o nazwie \"Opole\" jest używany, aktualizować dane?\n"
-              "? Urząd skarbowy \"Stara nazwa\" o kodzie \"0202\" jest używany, aktualizować dane?\n"
+              "? Urząd skarbowy \"Stara nazwa\" o kodzie \"0202\" jest używany, aktualizować dane?"
+              "\r\n\r\nRachunek VAT\r\nobecny: brak\r\nnowy: 94109015220000000052255177\n"
               "I Import biblioteki urzędów skarbowych zakończony");
     QzTable &row = DM().UrzSkarbT;
     row.EnsureOpen();
@@ -103,6 +104,18 @@ TEST_F(LibraryUpdate, OfficesAreFoundByCodeThenByName)
 
     run(UpdateTaxOfficeLibrary, "nazwa;kod\r\n");
     EXPECT_EQ(offices(), "- Opole 2|0202 Łódź 0|0404 Z przelewu 1");
+}
+
+/// Taxes are paid into it: whoever answers for the list must not slip in another one.
+TEST_F(LibraryUpdate, AnAccountInUseNeverChangesUnseen)
+{
+    const auto list = [](const QString &name, const QString &vat) {
+        return "nazwa;kod\r\n" + office(name, "0202", ";;;;;;" + vat + ";;;");
+    };
+    database().exec(R"(UPDATE bin."URZSKARB" SET "VAT"='111' WHERE "@I"=902)");
+    run(UpdateTaxOfficeLibrary, list("Łódź", "222"), {Answer::No});
+    EXPECT_TRUE(user.take().contains("Rachunek VAT\r\nobecny: 111\r\nnowy: 222"));
+    EXPECT_EQ(listed(R"("VAT")", "URZSKARB"), "111");
 }
 
 TEST_F(LibraryUpdate, AFileThatIsNoLibraryChangesNothing)

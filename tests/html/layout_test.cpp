@@ -34,6 +34,17 @@ TEST(PageLayout, KeepsTablesWithinThePaper)
     }
 }
 
+/// Layouts are files that others write too. The library reckons with each span it is told.
+TEST(PageLayout, TakesAnySpanForOneThatATableCanHave)
+{
+    for (const char *span : {"0", "-1", "1000000000", "99999999999999999999", "x", ""})
+        for (const char *of : {"rowspan", "colspan"}) {
+            const QByteArray cell = QByteArray("<TD ") + of + "=\"" + span + "\">a</TD>";
+            EXPECT_GT(laidOut("<TABLE><TR>" + cell + "<TD>b</TD></TR><TR>" + cell + cell + "</TR></TABLE>").height(), 0)
+                << of << span;
+        }
+}
+
 /// A long table names its columns on every sheet.
 TEST(PageLayout, RepeatsTheHeadOfATable)
 {

@@ -104,6 +104,18 @@ TEST_F(Verifying, TheSafetyCopyIsAZipOfWhatIsNotSkipped)
     EXPECT_TRUE(unpacked(archive) == expected);
 }
 
+/// Anybody who writes in the database's folder could have put them there.
+TEST_F(Verifying, FollowsNoLinkOutOfTheDatabase)
+{
+    const QString secret = home.filePath("dom/klucz.txt");
+    replaceFile(secret, "tajne");
+    ASSERT_TRUE(QFile::link(home.filePath("dom"), root + "/TEMP"));
+    ASSERT_TRUE(QFile::link(secret, root + "/DANE.1/notatka.txt"));
+    EXPECT_EQ(verify(), "");
+    EXPECT_EQ(readFile(secret), "tajne");
+    EXPECT_EQ(unpacked(root + "/DANE.1/VDANE.ZIP").keys(), QStringList("lidvar.db"));
+}
+
 TEST_F(Verifying, TakesTheChosenFolders)
 {
     for (const char *other : {"/DANE.0", "/DANE.abc", "/DANE.2.usuwana", "/TEMP/pod"})

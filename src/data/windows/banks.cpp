@@ -19,7 +19,7 @@
 static QAction *addLibraryButton(TLForm &window, const QString &text, void (*update)(const LibrarySource &))
 {
     const auto click = [&window, update] {
-        const QString folder = "http://" + ServiceHost() + "/Service/Biblioteki/";
+        const QString folder = "https://" + ServiceHost() + "/Service/Biblioteki/";
         window.Table->finishEdit();
         window.Table->CheckInsert(); // the rights
         update([&](const QString &file) { return DownloadFile(folder + file); });

@@ -31,7 +31,7 @@ bool ProgramRelease::isNewerThan(const QString &otherVersion, const QDateTime &o
 static void fetchNewestVersion(bool asked)
 {
     const QString version = QCoreApplication::applicationVersion();
-    const QString address = QString("http://%1/Service/%2/%3/ver.txt")
+    const QString address = QString("https://%1/Service/%2/%3/ver.txt")
                                 .arg(ServiceHost(), QCoreApplication::applicationName(), version.left(3));
     download(address, [=](const QByteArray &file, const QString &fault) {
         if (!fault.isEmpty())

@@ -29,29 +29,45 @@ QNetworkProxy proxy()
 {
     if (!ProgIniReadBool(u"HProxy", u"Use"))
         return QNetworkProxy::NoProxy;
-    return {QNetworkProxy::HttpProxy, ProgIniReadString(u"HProxy", u"Host"),
-            quint16(ProgIniReadInteger(u"HProxy", u"Port", 8080)), ProgIniReadString(u"HProxy", u"Account"),
-            readSecret("proxy")};
+    const QString host = ProgIniReadString(u"HProxy", u"Host");
+    const int port = ProgIniReadInteger(u"HProxy", u"Port", 8080);
+    return {QNetworkProxy::HttpProxy, host, quint16(port), ProgIniReadString(u"HProxy", u"Account"),
+            readSecret("proxy", host + ':' + QString::number(port))};
 }
 
-QByteArray exchange(QNetworkRequest request, const QByteArray &body = {})
+/// Only by HTTPS: Qt then refuses whoever can't prove to be that host, and follows no redirection to an open one.
+QNetworkReply *begin(QNetworkAccessManager &network, QNetworkRequest request, const QByteArray &body = {})
 {
-    QNetworkAccessManager network;
+    if (request.url().scheme() != "https")
+        throw Error("Adres " + request.url().toString() + " nie zapewnia bezpiecznego połączenia (https).");
     network.setProxy(proxy());
     request.setTransferTimeout(patienceMs);
-    const std::unique_ptr<QNetworkReply> reply(body.isEmpty() ? network.get(request) : network.post(request, body));
+    QNetworkReply *reply = body.isEmpty() ? network.get(request) : network.post(request, body);
+    QObject::connect(reply, &QNetworkReply::readyRead, reply, [reply] {
+        if (reply->bytesAvailable() > largestAnswer)
+            reply->abort();
+    });
+    return reply;
+}
+
+/// What came; throws why nothing did.
+QByteArray answerOf(QNetworkReply &reply)
+{
+    if (reply.bytesAvailable() > largestAnswer)
+        throw Error("Odpowiedź serwera jest zbyt długa.");
+    if (reply.error() != QNetworkReply::NoError)
+        throw Error(reply.errorString());
+    return reply.readAll();
+}
+
+QByteArray exchange(const QNetworkRequest &request, const QByteArray &body = {})
+{
+    QNetworkAccessManager network;
+    const std::unique_ptr<QNetworkReply> reply(begin(network, request, body));
     QEventLoop wait;
     QObject::connect(reply.get(), &QNetworkReply::finished, &wait, &QEventLoop::quit);
-    QObject::connect(reply.get(), &QNetworkReply::readyRead, &wait, [&] {
-        if (reply->bytesAvailable() > largestAnswer)
-            wait.quit();
-    });
     wait.exec(QEventLoop::ExcludeUserInputEvents);
-    if (reply->bytesAvailable() > largestAnswer)
-        throw Error("Odpowiedź serwera jest zbyt długa.");
-    if (reply->error() != QNetworkReply::NoError)
-        throw Error(reply->errorString());
-    return reply->readAll();
+    return answerOf(*reply);
 }
 
 [[noreturn]] void refuse()
@@ -65,7 +81,7 @@ bool mainHostAnswers()
     static std::optional<bool> answers;
     if (!answers)
         try {
-            exchange(QNetworkRequest("http://" + ServiceHost() + "/service"));
+            exchange(QNetworkRequest("https://" + ServiceHost() + "/service"));
             answers = true;
         } catch (const Error &) {
             answers = false;
@@ -105,7 +121,10 @@ void OpenWebPage(const QString &setting)
     const QString site = ProgIniReadString(section, setting);
     if (site.isEmpty())
         refuse();
-    QDesktopServices::openUrl(QUrl::fromUserInput(site));
+    const QUrl address = QUrl::fromUserInput(site);
+    if (address.scheme() != "http" && address.scheme() != "https") // a program or a file of this computer, perhaps
+        throw Error("Nieprawidłowy adres strony: " + site);
+    QDesktopServices::openUrl(address);
 }
 
 QString ServiceEndpoint(ServiceAddress kind)
@@ -121,21 +140,28 @@ QString ServiceEndpoint(ServiceAddress kind)
                                    {"/Dane", "/Dane", true}};
     const Paths &path = paths[int(kind)];
     if (mainHostAnswers())
-        return "http://" + host + path.onMain;
-    return "http://" + (path.secondHost ? ProgIniReadString(section, u"Host2") : host) + path.onSecond;
+        return "https://" + host + path.onMain;
+    return "https://" + (path.secondHost ? ProgIniReadString(section, u"Host2") : host) + path.onSecond;
 }
 
 void download(const QString &address, const std::function<void(const QByteArray &file, const QString &fault)> &done)
 {
-    auto *network = new QNetworkAccessManager(QCoreApplication::instance());
-    network->setProxy(proxy());
-    QNetworkRequest request(address);
-    request.setTransferTimeout(patienceMs);
-    QNetworkReply *reply = network->get(request);
-    QObject::connect(reply, &QNetworkReply::finished, network, [=] {
-        network->deleteLater(); // and the answer with it
-        guarded([=] { done(reply->readAll(), reply->error() ? reply->errorString() : QString()); });
+    auto network = std::make_unique<QNetworkAccessManager>();
+    QNetworkReply *reply = begin(*network, QNetworkRequest(address));
+    QObject::connect(reply, &QNetworkReply::finished, network.get(), [=, owner = network.get()] {
+        owner->deleteLater(); // and the answer with it
+        guarded([=] {
+            QByteArray file;
+            QString fault;
+            try {
+                file = answerOf(*reply);
+            } catch (const Error &error) {
+                fault = error.message;
+            }
+            done(file, fault);
+        });
     });
+    network.release()->setParent(QCoreApplication::instance());
 }
 
 QByteArray DownloadFile(const QString &address)

@@ -86,7 +86,7 @@ void TBrowseF::EdytujClick()
 
 void TBrowseF::WordBtnClick()
 {
-    const QString editor = ProgIniReadString(u"Wydruki HTML", u"EditorExe");
+    const QString editor = computerIni().read().readString(u"Wydruki HTML", u"EditorExe");
     if (editor.isEmpty())
         throw Error("Proszę najpierw określić edytor wydruków (w menu Ustawienia - Środowisko - Eksport - Edytor "
                     "wydruków)");

@@ -1,7 +1,55 @@
 #include "base/errors.h"
 #include "data/windows/newversion.h"
+#include "core/settings.h"
 #include "data/windows/onlineservice.h"
-#include <gtest/gtest.h>
+#include "support/https_server.h"
+#include "support/open_database.h"
+#include "support/scripted_messages.h"
+#include <QTest>
+#include <gmock/gmock.h>
+
+/// What a download ends with: the file, or "!" and the fault.
+static QString fetched(const QString &address)
+{
+    QString result;
+    download(address, [&](const QByteArray &file, const QString &fault) {
+        result = fault.isEmpty() ? QString::fromUtf8(file.left(100)) : '!' + fault;
+    });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !result.isEmpty(); }));
+    return result;
+}
+
+/// Accounts of tax offices come this way.
+TEST(OnlineService, FetchesOnlyFromWhoProvesToBeThatHost)
+{
+    const OpenDatabase books;
+    ScriptedMessages user;
+    HttpsServer server;
+    server.answer = "lista";
+    const QString address = "https://" + server.host() + "/banki.csv";
+    EXPECT_TRUE(fetched(address).startsWith('!'));
+    EXPECT_THROW(DownloadFile(address), AbortError);
+    EXPECT_EQ(server.requests, "") << "nothing is even asked of him";
+    {
+        const HttpsServer::Trusted trusted;
+        EXPECT_EQ(fetched(address), "lista");
+        EXPECT_EQ(DownloadFile(address), "lista");
+        server.answer = QByteArray(9 << 20, 'x');
+        EXPECT_EQ(fetched(address), "!Odpowiedź serwera jest zbyt długa.");
+    }
+    user.take();
+    EXPECT_THROW(DownloadFile("http://" + server.host()), AbortError);
+    EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("nie zapewnia bezpiecznego połączenia"));
+}
+
+TEST(OnlineService, OpensOnlyPagesOfTheWeb)
+{
+    const OpenDatabase books;
+    for (const char *page : {"file:///usr/bin/true", "/usr/bin/true", "smb://obcy/x", "mailto:a@b"}) {
+        programIni().write(u"Serwis", u"Strona", page);
+        EXPECT_THROW(OpenWebPage("Strona"), Error) << page;
+    }
+}
 
 TEST(OnlineService, MessagesAreWrittenAndRead)
 {

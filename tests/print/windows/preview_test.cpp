@@ -214,9 +214,8 @@ TEST_F(PreviewWindow, OpensTheEditor)
 {
     window.show(form(1, 1));
     EXPECT_THROW(window.WordBtnClick(), Error); // none is set
-    programIni().open(folder.filePath("program.ini"));
     const QString editor = folder.filePath("moj edytor");
-    ProgIniWriteString(u"Wydruki HTML", u"EditorExe", editor);
+    computerIni().write(u"Wydruki HTML", u"EditorExe", editor);
     window.WordBtnClick();
     EXPECT_EQ(user.take(), "E Uruchomienie edytora tekstu jest niemożliwe.");
     QFile program(editor);
@@ -224,7 +223,6 @@ TEST_F(PreviewWindow, OpensTheEditor)
     program.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
     window.WordBtnClick();
     EXPECT_EQ(window.started, editor);
-    programIni().close();
 }
 
 TEST_F(PreviewWindow, WritesPdfAfterAskingForItsName)

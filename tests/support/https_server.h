@@ -1,0 +1,69 @@
+#pragma once
+
+#include <QSslConfiguration>
+#include <QSslKey>
+#include <QSslServer>
+#include <QSslSocket>
+
+/// A web server of this test: answers every request with `answer`. Only who `trusts` it believes that it is
+/// "localhost".
+class HttpsServer : public QSslServer {
+public:
+    HttpsServer()
+    {
+        QSslConfiguration own;
+        own.setLocalCertificate(certificate());
+        own.setPrivateKey(QSslKey(key, QSsl::Ec));
+        setSslConfiguration(own);
+        listen(QHostAddress::LocalHost);
+        connect(this, &QTcpServer::pendingConnectionAvailable, this, [this] {
+            QTcpSocket *caller = nextPendingConnection();
+            connect(caller, &QTcpSocket::readyRead, this, [this, caller] {
+                requests += caller->readAll();
+                caller->write("HTTP/1.0 200 OK\r\n\r\n" + answer);
+                caller->disconnectFromHost();
+            });
+        });
+    }
+    QString host() const { return "localhost:" + QString::number(serverPort()); }
+
+    QByteArray answer;
+    QByteArray requests;
+
+    /// While it lives, this program believes the server.
+    class Trusted {
+    public:
+        Trusted()
+        {
+            QSslConfiguration trusting = m_before;
+            trusting.addCaCertificate(certificate());
+            QSslConfiguration::setDefaultConfiguration(trusting);
+        }
+        ~Trusted() { QSslConfiguration::setDefaultConfiguration(m_before); }
+        Trusted(const Trusted &) = delete;
+
+    private:
+        QSslConfiguration m_before = QSslConfiguration::defaultConfiguration();
+    };
+
+private:
+    static QSslCertificate certificate()
+    {
+        return QSslCertificate(R"(-----BEGIN CERTIFICATE-----
+MIIBYTCCAQegAwIBAgIBATAKBggqhkjOPQQDAjAUMRIwEAYDVQQDDAlsb2NhbGhv
+c3QwIBcNMjAwMTAxMDAwMDAwWhgPMjEyMDAxMDEwMDAwMDBaMBQxEjAQBgNVBAMM
+CWxvY2FsaG9zdDBZMBMGByqGSM49AgEGCCqGSM49AwEHA0IABJ05M4ptaQL2sYFR
+fbu6kfIzzVsTR/NMfIj11DKehFbFC/KZ7xQP4rVv38P+u3Tt7DjrtjVPaoqs5cWy
+lY0NkuijSDBGMBQGA1UdEQQNMAuCCWxvY2FsaG9zdDAPBgNVHRMBAf8EBTADAQH/
+MB0GA1UdDgQWBBRrUcf6ARXOOC/2ohKDvE7+027G9DAKBggqhkjOPQQDAgNIADBF
+AiEAwGOlIfIpCnZE9xU0BvjS5qcxktgssV3Jn1HVhEMJLSQCIGrchJukb+SFn7js
+v30eCGwJTotQEGd77wzv28+hgCf+
+-----END CERTIFICATE-----)");
+    }
+    // It guards nothing: it was made for this file.
+    static constexpr const char *key = R"(-----BEGIN PRIVATE KEY-----
+MIGHAgEAMBMGByqGSM49AgEGCCqGSM49AwEHBG0wawIBAQQgsFWycDmtaLcvo+Ri
+FsFnA3x0D+pHsFCQsMhwMaeBxN2hRANCAASdOTOKbWkC9rGBUX27upHyM81bE0fz
+THyI9dQynoRWxQvyme8UD+K1b9/D/rt07ew467Y1T2qKrOXFspWNDZLo
+-----END PRIVATE KEY-----)";
+};
