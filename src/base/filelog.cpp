@@ -5,7 +5,7 @@
 #include "base/files.h"
 #include <QFileInfo>
 
-TFileLog::TFileLog(const QString &path) : m_file(findPath(path))
+TFileLog::TFileLog(const QString &path) : m_path(findPath(path)), m_file(m_path)
 {
     const QFileInfo folder(QFileInfo(m_file).path());
     if (!folder.isDir())
@@ -17,5 +17,5 @@ void TFileLog::WriteLine(const QString &text)
 {
     if (m_file.write(encodeWin1250(text) + "\r\n") < 0 || !m_file.flush())
         throw Error(ErrorKind::FileError,
-                    "Błąd zapisu zbioru: " + m_file.fileName() + " (" + m_file.errorString() + ")");
+                    "Błąd zapisu zbioru: " + m_path + " (" + m_file.errorString() + ")");
 }

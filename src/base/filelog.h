@@ -12,5 +12,6 @@ public:
     void CloseLog() { m_file.close(); }
 
 private:
+    QString m_path;
     QFile m_file;
 };

@@ -53,6 +53,7 @@ public:
 
 private:
     QString m_place;
+    QString m_draft; ///< what it is called until then
 };
 
 /// A folder below `root`, held open, so that nobody can put a link in its way any more. One that is there is refused.

@@ -97,14 +97,15 @@ int openOwnFile(const QString &path, int flags)
 
 void openOwnFile(QFile &file, QIODevice::OpenMode mode)
 {
+    const QString path = file.fileName(); // which an open one by number no longer knows
     const bool writes = (mode & QIODevice::WriteOnly) != 0;
     const bool reads = (mode & QIODevice::ReadOnly) != 0;
-    const int opened = openOwnFile(file.fileName(),
+    const int opened = openOwnFile(path,
                                    (writes ? O_CREAT : 0) | (writes && reads ? O_RDWR : writes ? O_WRONLY : O_RDONLY)
                                        | (mode & QIODevice::Append ? O_APPEND : 0)
                                        | (mode & QIODevice::Truncate ? O_TRUNC : 0));
     if (opened < 0 || !file.open(opened, mode, QFileDevice::AutoCloseHandle))
-        throw failure("Błąd otwarcia zbioru: ", file.fileName());
+        throw failure("Błąd otwarcia zbioru: ", path);
 }
 
 QByteArray readOwnFile(const QString &path)
@@ -124,11 +125,10 @@ NewFile::NewFile(const QString &path, FileAccess access) : m_place(path)
     const QFileInfo place(path);
     if (place.isDir() && !place.isSymLink())
         throw failure("Błąd zapisu zbioru: ", path, EISDIR);
-    const QString draft = place.path() + "/.lidvar-%1.new";
     int file = -1;
     do
-        setFileName(draft.arg(QRandomGenerator::system()->generate64(), 16, 16, QChar(u'0')));
-    while ((file = create(fileName(), O_RDWR, access)) < 0 && errno == EEXIST);
+        m_draft = place.path() + QString("/.lidvar-%1.new").arg(QRandomGenerator::system()->generate64(), 0, 36);
+    while ((file = create(m_draft, O_RDWR, access)) < 0 && errno == EEXIST);
     if (file < 0)
         throw failure("Błąd zapisu zbioru: ", path);
     if (struct stat former; access == FileAccess::LikeFolder && !isShared(folderOf(path))
@@ -139,8 +139,8 @@ NewFile::NewFile(const QString &path, FileAccess access) : m_place(path)
 
 NewFile::~NewFile()
 {
-    if (!m_place.isEmpty())
-        QFile::remove();
+    if (!m_draft.isEmpty())
+        ::unlink(encoded(m_draft).constData());
 }
 
 void NewFile::put(QByteArrayView bytes)
@@ -151,10 +151,9 @@ void NewFile::put(QByteArrayView bytes)
 
 void NewFile::takePlace()
 {
-    if (::fsync(handle()) != 0
-        || ::rename(encoded(fileName()).constData(), encoded(m_place).constData()) != 0)
+    if (::fsync(handle()) != 0 || ::rename(encoded(m_draft).constData(), encoded(m_place).constData()) != 0)
         throw failure("Błąd zapisu zbioru: ", m_place);
-    m_place.clear();
+    m_draft.clear();
     close();
 }
 

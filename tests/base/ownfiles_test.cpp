@@ -18,8 +18,8 @@ protected:
     {
         replaceFile(secret, "[s]\r\nkey=secret\r\n");
         ForceFolders(folder);
-        ::symlink(secret.toUtf8(), planted.toUtf8());
-        ::symlink(home.path().toUtf8(), (folder + "/TEMP").toUtf8());
+        QFile::link(secret, planted);
+        QFile::link(home.path(), folder + "/TEMP");
         umask(022);
     }
     ~OwnFiles() override { umask(m_umask); }
@@ -63,7 +63,7 @@ TEST_F(OwnFiles, AreNeverReadOrWrittenThroughALink)
 TEST_F(OwnFiles, ArePlainFiles)
 {
     const QString pipe = folder + "/log.txt";
-    ASSERT_EQ(::mkfifo(pipe.toUtf8(), 0600), 0);
+    ASSERT_EQ(::mkfifo(pipe.toUtf8().constData(), 0600), 0);
     EXPECT_THROW(readOwnFile(pipe), Error) << "it would wait for ever";
 }
 
@@ -75,7 +75,8 @@ TEST_F(OwnFiles, AreSharedAsTheirFolderIs)
     } cases[]{{0770, 0660, 0770}, {0775, 0664, 0775}, {0700, 0600, 0700}, {0755, 0644, 0755}, {01777, 0600, 0700}};
     for (const auto &[mode, file, inner] : cases) {
         const QString shared = office.filePath(QString::number(mode, 8));
-        ASSERT_EQ(::mkdir(shared.toUtf8(), 0700) + ::chmod(shared.toUtf8(), mode_t(mode)), 0);
+        QDir().mkdir(shared);
+        ASSERT_EQ(::chmod(shared.toUtf8().constData(), mode_t(mode)), 0);
         replaceFile(shared + "/a.ini", "x");
         replaceFile(shared + "/a.ini", "y");
         FileLock::tryLock(shared + "/lock");

@@ -1,3 +1,4 @@
+#include "base/files.h"
 #include "import/replacement.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
@@ -16,7 +17,7 @@ protected:
         replaceFile(work + "/nowe/.bashrc", "planted");
         replaceFile(work + "/stare/.bashrc", "planted");
     }
-    void plan(const char *text) const { replaceFile(work + "/plan.json", text); }
+    void plan(const QByteArray &text) const { replaceFile(work + "/plan.json", text); }
     QString settle() const
     {
         try {

@@ -89,6 +89,20 @@ TEST_F(TextFiles, AreExportedFromAGrid)
               "\"Cis\",\"0,00 zł\",\"\"\r\n");
 }
 
+/// Names come from other firms' invoices.
+TEST_F(TextFiles, HoldNoFormulas)
+{
+    for (const auto &[name, exported] : {std::pair{"=HYPERLINK(1)", " =HYPERLINK(1)"},
+                                         {"@SUM(A1)", " @SUM(A1)"},
+                                         {"-cmd|' /C calc'!A0", " -cmd|' /C calc'!A0"},
+                                         {"+48 22 1", "+48 22 1"},
+                                         {"-5", "-5"},
+                                         {"a=b", "a=b"}}) {
+        add(name, 0_zl);
+        EXPECT_EQ(exportedText(contractors["Skrot"]), exported);
+    }
+}
+
 TEST_F(TextFiles, LeaveTheOldFileWhenTheExportFails)
 {
     add("Cis", 1_zl);

@@ -7,6 +7,14 @@
 #include "core/opendatabase.h"
 #include "ui/files/textlines.h"
 
+/// What a spreadsheet would reckon with, in place of showing it: "=1+1", "@SUM(A1)", "-cmd|…", but no number.
+static bool isFormula(const QString &text)
+{
+    const QChar second = text.size() > 1 ? text[1] : QChar();
+    return text.startsWith(u'=') || (text.startsWith(u'@') && second.isLetter())
+        || ((text.startsWith(u'+') || text.startsWith(u'-')) && (second.isLetter() || second == u'@'));
+}
+
 QString exportedText(const Field &field)
 {
     Formats plain = formats();
@@ -16,7 +24,8 @@ QString exportedText(const Field &field)
     if (field.type() == FieldType::Currency && !field.isNull() && !hidden)
         return formatMoney(field.asCurrency());
     QString text = field.type() == FieldType::Memo ? field.asString() : field.displayText();
-    return text.replace(u'\r', u' ').remove(u'\n');
+    text.replace(u'\r', u' ').remove(u'\n');
+    return isFormula(text) ? ' ' + text : text; // others pass by blanks around a field
 }
 
 QString multiCashBank(const Dataset &bank)
