@@ -80,7 +80,7 @@ TEST_F(Environment, KeepsPasswordsOutOfTheSharedFiles)
                                           {"user 1 mail", "Tajne123"}})
             dialog.findChild<QLineEdit *>(field)->setText(text);
     });
-    EXPECT_EQ(readSecret("proxy", "proxy.biuro:3128"), "Tajne123");
+    EXPECT_EQ(readSecret("proxy", "proxy.biuro:8080"), "Tajne123");
     EXPECT_EQ(readSecret("user 1 mail", "poczta.biuro:25"), "Tajne123");
     EXPECT_FALSE((programIni().read().contents() + userIni(1).read().contents()).contains("Tajne123"));
 }

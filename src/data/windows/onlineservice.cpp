@@ -24,6 +24,7 @@ const QString serviceName = "urn:OnlineServiceIntf-IOnlineService";
 const QString envelope = "http://schemas.xmlsoap.org/soap/envelope/";
 constexpr int patienceMs = 15'000;
 constexpr qint64 largestAnswer = 8 << 20; // bytes
+constexpr const char *tooLong = "tooLong"; // a property of the answer
 
 QNetworkProxy proxy()
 {
@@ -44,8 +45,10 @@ QNetworkReply *begin(QNetworkAccessManager &network, QNetworkRequest request, co
     request.setTransferTimeout(patienceMs);
     QNetworkReply *reply = body.isEmpty() ? network.get(request) : network.post(request, body);
     QObject::connect(reply, &QNetworkReply::readyRead, reply, [reply] {
-        if (reply->bytesAvailable() > largestAnswer)
+        if (reply->bytesAvailable() > largestAnswer) {
+            reply->setProperty(tooLong, true);
             reply->abort();
+        }
     });
     return reply;
 }
@@ -53,7 +56,7 @@ QNetworkReply *begin(QNetworkAccessManager &network, QNetworkRequest request, co
 /// What came; throws why nothing did.
 QByteArray answerOf(QNetworkReply &reply)
 {
-    if (reply.bytesAvailable() > largestAnswer)
+    if (reply.property(tooLong).toBool())
         throw Error("Odpowiedź serwera jest zbyt długa.");
     if (reply.error() != QNetworkReply::NoError)
         throw Error(reply.errorString());
