@@ -25,6 +25,9 @@ struct PaymentTerms {
     int form = 0;
 };
 
+/// Tells the window of a document that its payments changed: an edit can't be given up any more.
+inline constexpr auto PaymentsChangedMessage = TableMessage(1143);
+
 enum class InterestKind { Statutory = 0, Tax = 1 }; ///< "@Rodzaj" of ODSETKI
 
 /// Payments of documents, the forms in which they are made, and the interest on late ones.
@@ -55,9 +58,21 @@ public:
     /// Makes the payments details of `documents`, named in `column`. `document` answers the one on which that table
     /// stands.
     void BindTo(QzTable &documents, std::function<PayingDocument()> document, const QString &column = "@IDoc");
+    PayingDocument CurrentDocument() const { return m_document ? m_document() : PayingDocument(); }
+    /// How the edit of the document starts when its payments are changed, where it takes more than `EditWithRetry`.
+    std::function<void()> editDocument;
+    void EditDocument(); ///< starts it, unless it is being typed already
+    /// Inside the transaction that wrote payments of a document.
+    Listeners<const PayingDocument &> onWritten;
+
     /// Makes the instalments in the document's currency add up to `toPay`, above 0 what the firm receives.
     void AlignInstalments(const PayingDocument &document, const DualAmount &toPay);
     void SetAllDueDates(const PayingDocument &document, QDate due);
+    /// Puts one instalment in place of all in the document's currency. Refused when one of them is booked.
+    void MakeOneInstalment(const PayingDocument &document);
+    void DetachPayment(const PayingDocument &document, int payment); ///< see `detachPayment`
+    /// Links rows that were imported as set off against each other; all rows when `imported` ("@ImportI") is empty.
+    void LinkImportedCompensations(const QList<int> &imported = {});
 
     Payments PaymentsOf(const PayingDocument &document) const;
     using PaymentChange = std::function<Settlement(const Payments &)>;
@@ -80,7 +95,9 @@ private:
     void addMissingForms() const;
     void protectForms();
 
-    void writePayments(const PayingDocument &document, const PaymentChange &change);
+    bool writePayments(const PayingDocument &document, const PaymentChange &change); ///< whether anything changed
+    void paymentsWritten(const PayingDocument &document);
+    void tellDocument(const PayingDocument &document);
     void bindTypedPayments();
     void amountTyped(const Field &field);
     void settleTyped();

@@ -2,6 +2,7 @@
 
 #include "contractors/dtmplatnosc.h"
 #include "contractors/summary.h"
+#include "core/detailrows.h"
 #include "data/codes.h"
 #include "data/dm.h"
 
@@ -18,6 +19,10 @@ QVariant money(Currency amount)
 QVariant key(qint64 id)
 {
     return id == 0 ? QVariant() : id;
+}
+QVariant mark(bool value)
+{
+    return value;
 }
 QVariant text(const QString &value)
 {
@@ -71,54 +76,51 @@ const Column columns[]{
      [](Payment &p, const QVariant &v) { p.before.form = v.toInt(); }},
     {"@KP", [](const Payment &p) { return text(p.before.number); },
      [](Payment &p, const QVariant &v) { p.before.number = v.toString(); }},
+    {"Nr_faktury", [](const Payment &p) { return text(p.paid.document); },
+     [](Payment &p, const QVariant &v) { p.paid.document = v.toString(); }},
+    {"@Nr_faktury", [](const Payment &p) { return text(p.before.document); },
+     [](Payment &p, const QVariant &v) { p.before.document = v.toString(); }},
     {"@IKP", [](const Payment &p) { return key(p.cashItem); },
      [](Payment &p, const QVariant &v) { p.cashItem = v.toLongLong(); }},
     {"@IKomp", [](const Payment &p) { return key(p.compensation); },
      [](Payment &p, const QVariant &v) { p.compensation = v.toLongLong(); }},
     {"RoznicaKurs", [](const Payment &p) { return money(p.exchangeDifference); },
      [](Payment &p, const QVariant &v) { p.exchangeDifference = money(v); }},
+    {"Typ", [](const Payment &p) { return key(p.type); }, [](Payment &p, const QVariant &v) { p.type = v.toInt(); }},
+    {"@IWaluta", [](const Payment &p) { return key(p.cashCurrency); },
+     [](Payment &p, const QVariant &v) { p.cashCurrency = v.toInt(); }},
+    {"PaidWalutaKP", [](const Payment &p) { return money(p.booking.inReport); },
+     [](Payment &p, const QVariant &v) { p.booking.inReport = money(v); }},
+    {"@ConnectedFromDoc", [](const Payment &p) { return mark(p.booking.fromDocument); },
+     [](Payment &p, const QVariant &v) { p.booking.fromDocument = v.toBool(); }},
+    {"Auto", [](const Payment &p) { return mark(p.booking.automatic); },
+     [](Payment &p, const QVariant &v) { p.booking.automatic = v.toBool(); }},
+    {"Data wyst.noty ods.", [](const Payment &p) -> QVariant { return p.booking.interestNote; },
+     [](Payment &p, const QVariant &v) { p.booking.interestNote = date(v); }},
 };
 
-using ColumnValues = QList<std::pair<QString, QVariant>>;
-
-void writeColumns(const QString &table, qint64 id, const ColumnValues &row)
-{
-    QStringList changes;
-    QVariantList values{id};
-    for (const auto &[column, value] : row) {
-        values << value;
-        changes << quotedName(column) + "=?" + QString::number(values.size());
-    }
-    if (!changes.isEmpty())
-        database().exec("UPDATE firm." + quotedName(table) + " SET " + changes.join(',') + R"( WHERE "@I"=?1)", values);
-}
-
-/// A row as it stands in the file; null columns of an empty payment don't differ from its zeros.
-void updateRow(const Payment &before, const Payment &now)
+/// What differs from `before`; the zeros of an empty payment are null in the file.
+ColumnValues changedColumns(const Payment &before, const Payment &now, int compensationForm)
 {
     ColumnValues changes;
     for (const Column &column : columns)
         if (const QVariant value = column.read(now); value != column.read(before))
             changes.emplaceBack(column.name, value);
-    writeColumns("PLATNOSC", now.id, changes);
+    const auto isCompensation = [=](const Payment &p) { return p.paid.form != 0 && p.paid.form == compensationForm; };
+    if (isCompensation(now) != isCompensation(before))
+        changes.emplaceBack("Kompensata", isCompensation(now));
+    return changes;
 }
 
-void insertRow(const PayingDocument &document, const Payment &payment)
+void insertRow(const PayingDocument &document, Payment payment, int compensationForm)
 {
-    const QVariant owner = key(document.id);
-    QStringList names{quotedName("@I"), quotedName(document.column), quotedName("@IKontrah"), quotedName("Nr_faktury"),
-                      quotedName("DataW")};
-    QVariantList values{database().nextKey(database().firmFolder(), "PLATNOSC"), owner, key(document.contractor),
-                        document.number, document.issued};
-    for (const Column &column : columns) {
-        names << quotedName(column.name);
-        values << column.read(payment);
-    }
-    QStringList places;
-    for (int place = 1; place <= values.size(); ++place)
-        places << "?" + QString::number(place);
-    database().exec(R"(INSERT INTO firm."PLATNOSC" ()" + names.join(',') + ") VALUES (" + places.join(',') + ")",
-                    values);
+    if (payment.paid.document.isEmpty())
+        payment.paid.document = document.number;
+    InsertRow("PLATNOSC",
+              ColumnValues{{document.column, key(document.id)},
+                           {"@IKontrah", key(document.contractor)},
+                           {"DataW", document.issued}}
+                  + changedColumns({.side = -1}, payment, compensationForm)); // a side is always told
 }
 
 } // namespace
@@ -144,34 +146,60 @@ Payments TdtmPlatnosc::PaymentsOf(const PayingDocument &document) const
 
 void TdtmPlatnosc::ChangePayments(const PayingDocument &document, const PaymentChange &change)
 {
-    writePayments(document, change);
-    Transaction::afterCommit(database(), [this] {
+    Transaction together(database(), database().firmFolder());
+    if (!writePayments(document, change))
+        return;
+    paymentsWritten(document);
+    together.commit();
+    Transaction::afterCommit(database(), [this, document] {
         if (tblPlatnosc.active() && !tblPlatnosc.isEditing())
             tblPlatnosc.refresh();
+        tellDocument(document);
     });
 }
 
-void TdtmPlatnosc::writePayments(const PayingDocument &document, const PaymentChange &change)
+/// The document can't be given up any more when it is being changed: its payments are stored.
+void TdtmPlatnosc::tellDocument(const PayingDocument &document)
 {
-    Transaction together(database(), database().firmFolder());
+    auto *documents = dynamic_cast<QzTable *>(tblPlatnosc.master());
+    if (!documents || !documents->isEditing() || (*documents)["@I"].asInteger() != document.id)
+        return;
+    documents->NoteDetailsChanged();
+    documents->NotifyWindow(PaymentsChangedMessage);
+}
+
+bool TdtmPlatnosc::writePayments(const PayingDocument &document, const PaymentChange &change)
+{
     const Payments before = PaymentsOf(document);
     const Settlement now = change(before);
+    if (now.payments == before && !now.advance)
+        return false;
+    const int compensation = CompensationFormId();
     for (const Payment &payment : before) {
         const auto same = std::ranges::find(now.payments, payment.id, &Payment::id);
-        if (same == now.payments.end())
-            database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@I"=?1)", {payment.id});
+        if (same != now.payments.end())
+            UpdateRow("PLATNOSC", int(payment.id), changedColumns(payment, *same, compensation));
+        else if (now.advance && now.advance->id == payment.id)
+            UpdateRow("PLATNOSC", int(payment.id),
+                         ColumnValues{{document.column, QVariant()}}
+                             + changedColumns(payment, *now.advance, compensation));
         else
-            updateRow(payment, *same);
+            database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@I"=?1)", {payment.id});
     }
     for (const Payment &payment : now.payments)
         if (payment.id == 0)
-            insertRow(document, payment);
-    if (now.advance)
+            insertRow(document, payment, compensation);
+    if (now.advance && now.advance->id == 0)
         insertRow({.contractor = document.contractor, .number = document.number, .issued = document.issued},
-                  *now.advance);
+                  *now.advance, compensation);
+    return true;
+}
+
+void TdtmPlatnosc::paymentsWritten(const PayingDocument &document)
+{
     if (document.column == "@IDoc" && document.id != 0)
         WritePaymentSummary(document.id);
-    together.commit();
+    onWritten(document);
 }
 
 void TdtmPlatnosc::AlignInstalments(const PayingDocument &document, const DualAmount &toPay)
@@ -190,6 +218,40 @@ void TdtmPlatnosc::SetAllDueDates(const PayingDocument &document, QDate due)
             payment.due = due;
         return {rows, {}};
     });
+}
+
+void TdtmPlatnosc::MakeOneInstalment(const PayingDocument &document)
+{
+    const Payment whole{
+        .currency = document.currency, .rate = document.rate, .due = document.due, .paid = {.form = document.form}};
+    ChangePayments(document, [&](Payments rows) -> Settlement {
+        if (std::ranges::any_of(rows, &Payment::isBooked))
+            throw Error("We wpisach, które zawierają płatności zaksięgowane do raportu kasowego lub bankowego albo "
+                        "skompensowane z płatnościami do innego dokumentu, można poprawiać tylko niektóre pola.");
+        const DualAmount toPay = sumToPay(rows, document.currency);
+        std::erase_if(rows, [&](const Payment &p) { return p.currency == document.currency; });
+        return {::AlignInstalments(rows, toPay, whole), {}};
+    });
+}
+
+void TdtmPlatnosc::DetachPayment(const PayingDocument &document, int payment)
+{
+    ChangePayments(document, [payment](const Payments &rows) { return detachPayment(rows, payment); });
+}
+
+void TdtmPlatnosc::LinkImportedCompensations(const QList<int> &imported)
+{
+    Transaction together(database(), database().firmFolder());
+    for (const QVariantList &pair :
+         database().select(R"(SELECT a."@I",b."@I",a."@ImportI" FROM firm."PLATNOSC" a
+                              JOIN firm."PLATNOSC" b ON b."@ImportI"=a."@ImportIKomp"
+                              WHERE a."@ImportIKomp">0 AND coalesce(a."@IKomp",0)=0)")) {
+        if (!imported.isEmpty() && !imported.contains(pair[2].toInt()))
+            continue;
+        UpdateRow("PLATNOSC", pair[0].toInt(), {{"@IKomp", pair[1]}});
+        UpdateRow("PLATNOSC", pair[1].toInt(), {{"@IKomp", pair[0]}});
+    }
+    together.commit();
 }
 
 // --- What a ledger entry shows of its payments
@@ -251,7 +313,7 @@ void TdtmPlatnosc::WritePaymentSummary(int entry)
     }
     const auto summary = summaryColumns(summarizePayments(paidEntry(totals, DM().ZlotyId()), PaymentsOf({.id = entry}),
                                                           InterestRulesOf(InterestKind::Statutory)));
-    writeColumns("KSIEGA", entry, summary);
+    UpdateRow("KSIEGA", entry, summary);
     Transaction::afterCommit(database(), [=, this] {
         if (QzTable *typed = entryBeingTyped(entry))
             for (const auto &[column, value] : summary)

@@ -39,6 +39,28 @@ static void addGrosze(Payments &payments, Currency pln, int currency)
     last->exchangeDifference = exchangeDifferenceOf(*last);
 }
 
+/// What was paid above its instalment pays what the document asks for in addition. Answers what is still missing.
+static DualAmount takeFromSurplus(Payments &payments, DualAmount missing, int currency)
+{
+    for (Payment &payment : payments) {
+        const Currency surplus = payment.paid.amount.foreign - payment.toPay.foreign;
+        if (missing.foreign.isZero() || payment.currency != currency || !payment.isPaid() || surplus <= 0
+            || !sameDirection(signedToPay(payment), missing))
+            continue;
+        DualAmount amount = signedToPay(payment) + missing;
+        if (missing.foreign.abs() > surplus) {
+            const Currency paid = payment.paid.amount.foreign;
+            amount = DualAmount{payment.rate.toPln(paid), paid};
+            if (payment.side != 0)
+                amount = -amount;
+        }
+        missing = missing - (amount - signedToPay(payment));
+        setSignedToPay(payment, amount);
+        payment.exchangeDifference = exchangeDifferenceOf(payment);
+    }
+    return missing;
+}
+
 Payments AlignInstalments(Payments payments, const DualAmount &toPay, const Payment &added)
 {
     DualAmount missing = toPay - sumToPay(payments, added.currency);
@@ -58,6 +80,7 @@ Payments AlignInstalments(Payments payments, const DualAmount &toPay, const Paym
         missing = amount;
         payments.erase(payments.begin() + std::ptrdiff_t(i));
     }
+    missing = takeFromSurplus(payments, missing, added.currency);
     if (missing.foreign.isZero()) {
         addGrosze(payments, missing.pln, added.currency);
     } else {
@@ -84,12 +107,14 @@ Payments RecalcPaymentRates(Payments payments, int currency, const ExchangeRate 
     return payments;
 }
 
-/// What the row was before it was paid. Its form is known only when a cash item kept it.
+/// What the row was before it was paid. Its form and number are known only when they were kept.
 static Payment::State stateBefore(const Payment &payment)
 {
     Payment::State state = payment.before;
-    if (state.form == 0)
+    if (state.form == 0) {
         state.form = payment.paid.form;
+        state.document = payment.paid.document;
+    }
     return state;
 }
 
@@ -106,6 +131,7 @@ static Payment takeRest(Payment &payment)
     const Currency paid = payment.paid.amount.foreign;
     Payment rest = payment;
     rest.id = rest.cashItem = rest.compensation = 0;
+    rest.booking = {};
     payment.toPay = partOf(payment.toPay, paid);
     rest.toPay = rest.toPay - payment.toPay;
     if (!payment.before.amount.foreign.isZero()) {
@@ -120,11 +146,28 @@ static Payment takeRest(Payment &payment)
 
 static Payment takeSurplus(Payment &payment)
 {
-    Payment advance{
-        .side = payment.side, .currency = payment.currency, .paid = payment.paid, .cashItem = payment.cashItem};
+    Payment advance{.side = payment.side,
+                    .currency = payment.currency,
+                    .paid = payment.paid,
+                    .cashItem = payment.cashItem,
+                    .type = payment.type,
+                    .cashCurrency = payment.cashCurrency};
     payment.paid.amount = partOf(payment.paid.amount, payment.toPay.foreign);
     advance.paid.amount = advance.paid.amount - payment.paid.amount;
     return advance;
+}
+
+/// What a payment left open is an instalment of its own again.
+static Payments reopenRest(Payments payments, std::size_t at)
+{
+    Payment &payment = payments[at];
+    const bool part = payment.paid.amount.foreign < payment.toPay.foreign;
+    const Payment rest = part ? takeRest(payment) : Payment();
+    payment.exchangeDifference = exchangeDifferenceOf(payment);
+    if (!part)
+        return payments;
+    payments.push_back(rest);
+    return MergeOpenInstalments(payments, rest.due, rest.paid.form, rest.currency);
 }
 
 Settlement settlePayment(Payments payments, qint64 id)
@@ -132,18 +175,10 @@ Settlement settlePayment(Payments payments, qint64 id)
     const auto payment = std::ranges::find(payments, id, &Payment::id);
     if (payment == payments.end() || !payment->isPaid())
         return {payments, {}};
-    std::optional<Payment> rest, advance;
-    const Currency asked = payment->toPay.foreign.abs(), paid = payment->paid.amount.foreign.abs();
-    if (paid < asked)
-        rest = takeRest(*payment);
-    else if (paid > asked)
+    std::optional<Payment> advance;
+    if (payment->paid.amount.foreign > payment->toPay.foreign)
         advance = takeSurplus(*payment);
-    payment->exchangeDifference = exchangeDifferenceOf(*payment);
-    if (rest) {
-        payments.push_back(*rest);
-        payments = MergeOpenInstalments(payments, rest->due, rest->paid.form, rest->currency);
-    }
-    return {payments, advance};
+    return {reopenRest(payments, std::size_t(payment - payments.begin())), advance};
 }
 
 Settlement payInstalment(Payments payments, qint64 id, Currency paid, const ExchangeRate &rate, QDate date, int form)
@@ -184,6 +219,7 @@ Payments takeBackPayment(Payments payments, qint64 id)
     payment->paid = stateBefore(*payment);
     payment->before = {};
     payment->cashItem = payment->compensation = 0;
+    payment->booking = {};
     payment->exchangeDifference = exchangeDifferenceOf(*payment);
     return MergeOpenInstalments(payments, payment->due, payment->paid.form, payment->currency);
 }
@@ -191,8 +227,28 @@ Payments takeBackPayment(Payments payments, qint64 id)
 /// An instalment that is paid as this one was to be.
 static Payment openLike(const Payment &payment)
 {
-    return {
-        .currency = payment.currency, .rate = payment.rate, .due = payment.due, .paid = {.form = payment.paid.form}};
+    return {.currency = payment.currency,
+            .rate = payment.rate,
+            .due = payment.due,
+            .paid = {.form = stateBefore(payment).form}};
+}
+
+Settlement detachPayment(Payments payments, qint64 id)
+{
+    const auto payment = std::ranges::find(payments, id, &Payment::id);
+    if (payment == payments.end())
+        return {payments, {}};
+    const DualAmount whole = sumToPay(payments, payment->currency);
+    const Payment like = openLike(*payment);
+    Payment free = *payment;
+    free.toPay = {};
+    free.due = {};
+    free.paid.document.clear();
+    free.before = {};
+    free.exchangeDifference = 0;
+    free.booking = {.inReport = free.booking.inReport};
+    payments.erase(payment);
+    return {AlignInstalments(payments, whole, like), free};
 }
 
 Payments removeInstalment(Payments payments, qint64 id)
@@ -221,23 +277,55 @@ static Payments makeUpFor(Payments payments, std::size_t at, const DualAmount &w
     return tooMuch ? AlignInstalments(payments, whole, like) : payments;
 }
 
-Settlement changeInstalment(Payments payments, const Payment &changed)
+/// What the open instalments beside row `at` ask for in its currency and direction.
+static DualAmount openBeside(const Payments &payments, std::size_t at)
+{
+    DualAmount sum;
+    for (std::size_t i = 0; i < payments.size(); ++i)
+        if (const Payment &p = payments[i]; i != at && p.isOpen() && p.currency == payments[at].currency)
+            sum += p.side == payments[at].side ? p.toPay : -p.toPay;
+    return sum;
+}
+
+/// Who pays more than the row asks for pays the other open instalments with it.
+static void payOthersToo(Payments &payments, std::size_t at)
+{
+    Payment &payment = payments[at];
+    const Currency surplus = payment.paid.amount.foreign - payment.toPay.foreign;
+    const DualAmount others = openBeside(payments, at);
+    if (others.foreign <= 0 || surplus <= 0)
+        return;
+    if (surplus >= others.foreign)
+        payment.toPay += others;
+    else
+        payment.toPay = {payment.rate.toPln(payment.paid.amount.foreign), payment.paid.amount.foreign};
+}
+
+Payments changeInstalment(Payments payments, const Payment &changed)
 {
     const auto payment = std::ranges::find(payments, changed.id, &Payment::id);
     if (payment == payments.end())
-        return {payments, {}};
+        return payments;
     if (changed.toPay.isZero() && !changed.isPaid())
-        return {removeInstalment(payments, changed.id), {}};
+        return removeInstalment(payments, changed.id);
+    const auto row = [&] {
+        return std::size_t(std::ranges::find(payments, changed.id, &Payment::id) - payments.begin());
+    };
     const DualAmount whole = sumToPay(payments, payment->currency);
     const Payment before = std::exchange(*payment, changed);
+    setSignedToPay(*payment, signedToPay(changed));
+    if (payment->paid.amount.foreign < 0) // the side tells the direction
+        payment->paid.amount = -payment->paid.amount;
     if (!changed.isPaid())
-        payment->paid = {.form = changed.paid.form};
+        payment->paid = {.form = changed.paid.form, .document = changed.paid.document};
     else if (!before.isPaid())
         payment->before = before.paid;
-    payments = makeUpFor(payments, std::size_t(payment - payments.begin()), whole);
-    if (before.isPaid() && !changed.isPaid())
-        return {takeBackPayment(payments, changed.id), {}};
-    return settlePayment(payments, changed.id);
+    payments = makeUpFor(payments, row(), whole);
+    if (!changed.isPaid())
+        return before.isPaid() ? takeBackPayment(payments, changed.id) : payments;
+    payOthersToo(payments, row());
+    payments = makeUpFor(payments, row(), whole);
+    return reopenRest(payments, row());
 }
 
 Currency exchangeDifferenceOf(const Payment &payment)

@@ -18,6 +18,7 @@ struct Payment {
         QDate date; ///< "Data"
         int form = 0; ///< "@IForma", also of what is to be paid
         QString number; ///< "KP", of the cash document
+        QString document; ///< "Nr_faktury"; "" in a new row: the number of its document
 
         bool operator==(const State &) const = default;
     };
@@ -33,6 +34,18 @@ struct Payment {
     qint64 cashItem = 0; ///< "@IKP"
     qint64 compensation = 0; ///< "@IKomp"
     Currency exchangeDifference; ///< "RoznicaKurs"
+    int type = 0; ///< "Typ"
+    int cashCurrency = 0; ///< "@IWaluta"
+
+    /// What only a booked payment has; it goes when the cash item lets go.
+    struct Booking {
+        Currency inReport; ///< "PaidWalutaKP", in the currency of the report
+        bool fromDocument = false; ///< "@ConnectedFromDoc"
+        bool automatic = false; ///< "Auto"
+        QDate interestNote; ///< "Data wyst.noty ods."
+
+        bool operator==(const Booking &) const = default;
+    } booking;
 
     bool isPaid() const { return !paid.amount.isZero(); }
     /// In a cash or bank report, or set off against another document. Only these may change it.
@@ -62,11 +75,11 @@ Payments AlignInstalments(Payments payments, const DualAmount &toPay, const Paym
 Payments RecalcPaymentRates(Payments payments, int currency, const ExchangeRate &rate, int vatCurrency = 0);
 
 /// The rows after a payment of another amount than the instalment asked for. Paid in part, the rest is open again and
-/// joins the open instalments that are due on the same day. Paid too much, the surplus is an advance that belongs to no
-/// document.
+/// joins the open instalments that are due on the same day. Paid too much by a cash item, the surplus is an advance that
+/// belongs to no document.
 struct Settlement {
     Payments payments;
-    std::optional<Payment> advance;
+    std::optional<Payment> advance; ///< a new row, or with its id one that was taken off the document
 };
 
 /// Settles the row with that id, whose paid amount is set. Afterwards each row is either open or paid in full, and
@@ -80,9 +93,13 @@ Settlement payInstalment(Payments payments, qint64 id, Currency paid, const Exch
 /// that are due on the same day in the same form and currency.
 Payments takeBackPayment(Payments payments, qint64 id);
 
+/// Takes a payment off its document, which asks for it again. It stays in its cash or bank report.
+Settlement detachPayment(Payments payments, qint64 id);
+
 /// The rows after their user changed one of them. The instalments ask together for as much as before: those behind the
-/// changed one make up for it, or a new one does. What was paid in it is settled, or taken back.
-Settlement changeInstalment(Payments payments, const Payment &changed);
+/// changed one make up for it, or a new one does. What was paid in it is settled, or taken back. Paid more than is open,
+/// the surplus stays in the row, so that typing another amount, or giving the document up, takes it back.
+Payments changeInstalment(Payments payments, const Payment &changed);
 /// The same after one was deleted.
 Payments removeInstalment(Payments payments, qint64 id);
 

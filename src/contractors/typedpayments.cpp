@@ -10,14 +10,19 @@ void TdtmPlatnosc::BindTo(QzTable &documents, std::function<PayingDocument()> do
     m_document = std::move(document);
 }
 
+void TdtmPlatnosc::EditDocument()
+{
+    if (auto *documents = dynamic_cast<QzTable *>(tblPlatnosc.master()); documents && !documents->isEditing())
+        editDocument ? editDocument() : EditWithRetry(*documents);
+}
+
 void TdtmPlatnosc::bindTypedPayments()
 {
     tblPlatnosc.on.beforeEdit += tblPlatnosc.on.beforeDelete += [this] {
         if (tblPlatnosc["@IKP"].asInteger() > 0 || tblPlatnosc["@IKomp"].asInteger() > 0)
             throw Error("Ta płatność jest już zaksięgowana w raporcie kasowym lub bankowym albo skompensowana z "
                         "płatnością do innego dokumentu.");
-        if (auto *documents = dynamic_cast<QzTable *>(tblPlatnosc.master()); documents && !documents->isEditing())
-            EditWithRetry(*documents);
+        EditDocument();
     };
     for (const char *name : {"ToPay", "ToPayWaluta", "Paid", "PaidWaluta", "Kurs"})
         tblPlatnosc[name].onChange += [this](const Field &field) { amountTyped(field); };
@@ -28,7 +33,10 @@ void TdtmPlatnosc::bindTypedPayments()
         m_beforeTyped = m_document ? PaymentsOf(m_document()) : Payments();
     };
     tblPlatnosc.inside.changed += [this] { settleTyped(); };
-    tblPlatnosc.on.afterPost += tblPlatnosc.on.afterDelete += [this] { tblPlatnosc.refresh(); };
+    tblPlatnosc.on.afterPost += tblPlatnosc.on.afterDelete += [this] {
+        tblPlatnosc.refresh();
+        tellDocument(CurrentDocument());
+    };
 }
 
 /// The amount in zł follows the one in the currency, and the other way round, by the rate beside them.
@@ -44,7 +52,9 @@ void TdtmPlatnosc::amountTyped(const Field &field)
         if (kurs.isNull())
             kurs = tblPlatnosc["ToPayKurs"];
     }
-    const ExchangeRate rate{kurs.isNull() ? Currency(1) : kurs.asCurrency(), m_document ? m_document().rate.unit : 1};
+    const PayingDocument document = CurrentDocument();
+    const bool ofDocument = tblPlatnosc["@IWalutaToPay"].asInteger() == document.currency; // else its VAT, in zł
+    const ExchangeRate rate{kurs.isNull() ? Currency(1) : kurs.asCurrency(), ofDocument ? document.rate.unit : 1};
     const Currency inZloty = rate.toPln(foreign.asCurrency()), inCurrency = rate.fromPln(pln.asCurrency());
     if (&field == &pln) {
         if (inZloty != pln.asCurrency())
@@ -60,12 +70,12 @@ void TdtmPlatnosc::settleTyped()
     const Payments before = std::exchange(m_beforeTyped, {});
     if (std::ranges::find(before, m_typedId, &Payment::id) == before.end())
         return;
-    writePayments(m_document(), [&](const Payments &rows) -> Settlement {
+    const PayingDocument document = m_document();
+    writePayments(document, [&](const Payments &rows) -> Settlement {
         const auto typed = std::ranges::find(rows, m_typedId, &Payment::id);
-        if (typed == rows.end())
-            return {removeInstalment(before, m_typedId), {}};
-        return changeInstalment(before, *typed);
+        return {typed == rows.end() ? removeInstalment(before, m_typedId) : changeInstalment(before, *typed), {}};
     });
+    paymentsWritten(document);
 }
 
 void TdtmPlatnosc::showLateness()

@@ -210,6 +210,67 @@ TEST_F(StoredPayments, BookedOnesStay)
     EXPECT_EQ(ledger.rows(), QStringList("100 open"));
 }
 
+TEST_F(StoredPayments, EditWithChangedPaymentsIsKnown)
+{
+    Ledger ledger;
+    QzTable &entry = ledger.tblKsiega;
+    ledger.add(100);
+    entry.post();
+    entry.edit();
+    module.SetAllDueDates(ledger.document(), QDate(2024, 3, 14));
+    EXPECT_FALSE(entry.DetailsChanged()) << "they are due on that day already";
+    module.SetAllDueDates(ledger.document(), QDate(2024, 4, 1));
+    EXPECT_TRUE(entry.DetailsChanged());
+    entry.post();
+
+    int edits = 0;
+    module.editDocument = [&] {
+        ++edits;
+        entry.edit();
+    };
+    module.tblPlatnosc.edit();
+    EXPECT_EQ(edits, 1) << "the ledger decides how";
+    EXPECT_FALSE(entry.DetailsChanged());
+    module.tblPlatnosc["Paid"] = 1000;
+    module.tblPlatnosc.post();
+    EXPECT_TRUE(entry.DetailsChanged());
+    EXPECT_EQ(entry["Do zaplaty"].asCurrency(), -900);
+    EXPECT_EQ(database().value(R"(SELECT count(*) FROM firm."PLATNOSC")"), 1) << "no advance yet";
+}
+
+TEST_F(StoredPayments, VatInZlotyIsPaidInZloty)
+{
+    Ledger ledger;
+    ledger.add(100);
+    module.BindTo(ledger.tblKsiega, [&] {
+        PayingDocument forints = ledger.document();
+        forints.currency = 9;
+        forints.rate = {1.3950_zl, 100};
+        return forints;
+    });
+    QzTable &row = module.tblPlatnosc;
+    row.edit();
+    row["PaidWaluta"] = 23;
+    EXPECT_EQ(row["Paid"].asCurrency(), 23);
+    row["@IWalutaToPay"] = 9;
+    row["Kurs"] = 1.3950_zl;
+    row["PaidWaluta"] = 1000;
+    EXPECT_EQ(row["Paid"].asCurrency(), 13.95_zl);
+}
+
+TEST_F(StoredPayments, ImportedCompensationsFindEachOther)
+{
+    database().exec(R"(INSERT INTO firm."PLATNOSC" ("@I","@ImportI","@ImportIKomp")
+                       VALUES (1,11,12),(2,12,11),(3,13,14),(4,14,NULL),(5,15,NULL))");
+    const auto partners = [] {
+        return database().select(R"(SELECT "@IKomp" FROM firm."PLATNOSC" ORDER BY "@I")");
+    };
+    module.LinkImportedCompensations({11, 12});
+    EXPECT_EQ(partners(), QList<QVariantList>({{2}, {1}, {{}}, {{}}, {{}}}));
+    module.LinkImportedCompensations();
+    EXPECT_EQ(partners(), QList<QVariantList>({{2}, {1}, {4}, {3}, {{}}}));
+}
+
 TEST_F(StoredPayments, ContractorsPayAsAgreedWithThem)
 {
     const int transfer = module.TransferFormId(), cash = module.CashFormId();

@@ -163,26 +163,67 @@ TEST(TypedInstalment, OthersMakeUpForIt)
              {two, 1, 0, 0, "2: 100.00 open"},
              {two, 2, 10, 0, "1: 60.00 open, 2: 10.00 open, new: 30.00 open"}, // the first one was settled already
              {two, 2, 40, 40, "1: 60.00 open, 2: 40.00 paid"},
+             {two, 1, 60, 100, "1: 100.00 paid"}, // both at once
+             {two, 2, 40, 55, "1: 45.00 open, 2: 55.00 paid"},
              {partPaid, 1, 60, 0, "1: 100.00 open"}}) {
         Payment typed = *std::ranges::find(before, id, &Payment::id);
         typed.toPay = {toPay, toPay};
         typed.paid.amount = {amount, amount};
-        EXPECT_EQ(shown(changeInstalment(before, typed).payments), after) << shown(before) << " -> " << toPay.raw();
+        EXPECT_EQ(shown(changeInstalment(before, typed)), after) << shown(before) << " -> " << toPay.raw();
     }
     EXPECT_EQ(shown(removeInstalment(two, 1)), "2: 100.00 open");
     EXPECT_EQ(shown(removeInstalment(one, 1)), "new: 100.00 open");
 }
 
-TEST(TypedInstalment, SurplusIsAnAdvanceAndTheFormComesBack)
+TEST(TypedInstalment, SurplusStaysUntilTheAmountIsCorrected)
 {
-    Payment typed = open(1, 100);
-    typed.paid = {{130, 130}, one, today, cash, "KP 1"};
-    const auto [payments, advance] = changeInstalment({open(1, 100)}, typed);
-    ASSERT_TRUE(advance);
-    EXPECT_EQ(advance->paid.amount.pln, 30);
-    typed = payments[0];
+    const auto type = [](Payments rows, Currency amount) {
+        Payment typed = rows[0];
+        typed.paid = {{amount, amount}, one, today, cash, "KP 1"};
+        return changeInstalment(rows, typed);
+    };
+    const Payments tooMuch = type({open(1, 100)}, 1000);
+    EXPECT_EQ(shown(tooMuch), "1: 100.00 paid");
+    EXPECT_EQ(tooMuch[0].paid.amount.pln, 1000);
+    EXPECT_EQ(shown(AlignInstalments(tooMuch, {250, 250}, open(0, 0))), "1: 250.00 paid") << "it pays for more";
+    EXPECT_EQ(shown(AlignInstalments(tooMuch, {1100, 1100}, open(0, 0))), "1: 1000.00 paid, new: 100.00 open");
+
+    const Payments corrected = type(tooMuch, 100);
+    EXPECT_EQ(shown(corrected), "1: 100.00 paid");
+    EXPECT_EQ(corrected[0].paid.amount.pln, 100);
+    Payment typed = corrected[0];
     typed.paid.amount = {};
-    EXPECT_EQ(changeInstalment(payments, typed).payments, Payments{open(1, 100)});
+    EXPECT_EQ(changeInstalment(corrected, typed), Payments{open(1, 100)}) << "its form comes back too";
+}
+
+TEST(Payment, ReleasedOneKeepsNothingOfItsCashItem)
+{
+    Payment instalment = open(1, 100);
+    instalment.paid.document = "FV 1";
+    instalment.type = 3;
+    Payment booked = payInstalment({instalment}, 1, 60, one, today, cash).payments[0];
+    booked.paid.document = "FV 1, rata 1";
+    booked.cashItem = 5;
+    booked.booking = {.inReport = 14, .fromDocument = true, .automatic = true, .interestNote = today};
+    booked.toPay = instalment.toPay;
+    const Payments rows = settlePayment({booked}, 1).payments;
+    ASSERT_EQ(shown(rows), "1: 60.00 paid, new: 40.00 open");
+    EXPECT_EQ(rows[1].type, 3);
+    EXPECT_EQ(rows[1].booking, Payment::Booking());
+    EXPECT_EQ(takeBackPayment(rows, 1), Payments{instalment});
+}
+
+TEST(Payment, DetachedOneStaysInItsReport)
+{
+    Payment booked = paid(1, 60);
+    booked.cashItem = 5;
+    const auto [payments, free] = detachPayment({booked, open(2, 40)}, 1);
+    EXPECT_EQ(shown(payments), "2: 100.00 open");
+    ASSERT_TRUE(free);
+    EXPECT_EQ(free->id, 1);
+    EXPECT_EQ(free->cashItem, 5);
+    EXPECT_EQ(free->paid.amount.pln, 60);
+    EXPECT_TRUE(free->toPay.isZero());
 }
 
 TEST(Payment, ExchangeDifference)
