@@ -20,7 +20,7 @@ public:
             QTcpSocket *caller = nextPendingConnection();
             connect(caller, &QTcpSocket::readyRead, this, [this, caller] {
                 requests += caller->readAll();
-                caller->write("HTTP/1.0 200 OK\r\n\r\n" + answer);
+                caller->write("HTTP/1.0 " + status + "\r\n\r\n" + answer);
                 caller->disconnectFromHost();
             });
         });
@@ -28,6 +28,7 @@ public:
     QString host() const { return "localhost:" + QString::number(serverPort()); }
 
     QByteArray answer;
+    QByteArray status = "200 OK"; ///< and headers
     QByteArray requests;
 
     /// While it lives, this program believes the server.

@@ -9,6 +9,7 @@
 #include "firms/windows/currencies.h"
 #include "firms/windows/firmcard.h"
 #include "support/accesskeys.h"
+#include "support/https_server.h"
 #include "support/open_database.h"
 #include "support/rows.h"
 #include "support/scripted_messages.h"
@@ -19,8 +20,6 @@
 #include <QMenu>
 #include <QPushButton>
 #include <QTabWidget>
-#include <QTcpServer>
-#include <QTcpSocket>
 
 namespace {
 
@@ -81,29 +80,17 @@ struct BankWindows : testing::Test {
 };
 
 /// The online service on this computer: one answer to every request.
-struct Service {
-    Service()
+struct Service : HttpsServer {
+    Service() { ProgIniWriteString(u"Serwis", u"Host", host()); }
+    void give(const QByteArray &file, const QByteArray &withStatus = "200 OK", int missing = 0)
     {
-        server.listen(QHostAddress::LocalHost);
-        ProgIniWriteString(u"Serwis", u"Host", "127.0.0.1:" + QString::number(server.serverPort()));
-        QObject::connect(&server, &QTcpServer::newConnection, [this] {
-            QTcpSocket *socket = server.nextPendingConnection();
-            QObject::connect(socket, &QTcpSocket::readyRead, [=, this] {
-                asked = socket->readAll().split(' ').value(1);
-                socket->write(answer);
-                socket->disconnectFromHost();
-            });
-        });
+        answer = file;
+        status = withStatus + "\r\nContent-Length: " + QByteArray::number(file.size() + missing);
+        requests.clear();
     }
-    void give(const QByteArray &file, const QByteArray &status = "200 OK", int missing = 0)
-    {
-        answer = "HTTP/1.1 " + status + "\r\nContent-Length: " + QByteArray::number(file.size() + missing) + "\r\n\r\n"
-            + file;
-    }
+    QByteArray asked() const { return requests.split(' ').value(1); }
 
-    QTcpServer server;
-    QByteArray answer;
-    QByteArray asked;
+    const Trusted trusted;
 };
 
 } // namespace
@@ -313,7 +300,7 @@ TEST_F(BankWindows, LibrariesComeFromTheService)
     Service service;
     const QByteArray file = encodeWin1250(u"1;10501214;Śląski\r\n");
     const auto expectFailure = [&](const char *why) {
-        EXPECT_TRUE(update(banks).startsWith("E Przerwano pobieranie danych ze strony http://127.0.0.1")) << why;
+        EXPECT_TRUE(update(banks).startsWith("E Przerwano pobieranie danych ze strony https://localhost")) << why;
         EXPECT_EQ(column(DM().BankT, "Nazwa"), QStringList("Zachodni")) << why;
     };
     service.give(file, "404 Not Found");
@@ -325,14 +312,14 @@ TEST_F(BankWindows, LibrariesComeFromTheService)
 
     service.give(file);
     EXPECT_EQ(update(banks), "I Poprawnie odczytano bibliotekę banków.");
-    EXPECT_EQ(service.asked, "/Service/Biblioteki/banki.csv");
+    EXPECT_EQ(service.asked(), "/Service/Biblioteki/banki.csv");
     EXPECT_EQ(column(DM().BankT, "Nazwa"), QStringList("Śląski"));
 
     TUrzSkarbF &offices = the<TUrzSkarbF>();
     service.give(encodeWin1250(u"nazwa;kod\nOpole;Urząd Skarbowy;Opole, Polna 5;77;111 (centrala),222;333;;"
                                u"10501214-22-33;;;;;;;;;;;;1609"));
     EXPECT_EQ(update(offices), "I Import biblioteki urzędów skarbowych zakończony");
-    EXPECT_EQ(service.asked, "/Service/Biblioteki/uskarb.csv");
+    EXPECT_EQ(service.asked(), "/Service/Biblioteki/uskarb.csv");
     EXPECT_FALSE(exportMenuOf(menuOf(offices))->menuAction()->isVisible());
     picture(offices, "offices");
     press(Qt::Key_F6);
