@@ -10,6 +10,7 @@
 #include "firms/dtmowners.h"
 #include "firms/localities.h"
 #include "firms/windows/register.h"
+#include "ledger/dtmksiega.h"
 #include "maintenance/windows/register.h"
 #include "print/windows/register.h"
 #include "reports/dtmzestaw.h"
@@ -39,5 +40,6 @@ void makeDataModules()
     dataModule<TdtmLocalities>();
     dataModule<TKDM>();
     dataModule<TdtmPlatnosc>();
+    dataModule<TdtmKsiega>();
     dataModule<TdtmZestaw>();
 }

@@ -4,8 +4,6 @@
 #include "contractors/payments.h"
 #include "core/datamodule.h"
 
-struct PaymentSummary;
-
 /// A document that asks for payments: how its rows in PLATNOSC name it, and what its new instalments are like.
 struct PayingDocument {
     int id = 0; ///< 0: what belongs to no document
@@ -76,16 +74,12 @@ public:
 
     Payments PaymentsOf(const PayingDocument &document) const;
     using PaymentChange = std::function<Settlement(const Payments &)>;
-    /// Changes the rows of a document by a function of payments.h, and the summary that a ledger entry shows of them,
-    /// all or nothing. It may run inside the transaction that writes the document, and `change` may not ask anything.
+    /// Changes the rows of a document by a function of payments.h, and what follows from them (`onWritten`), all or
+    /// nothing. It may run inside the transaction that writes the document, and `change` may not ask anything.
     /// An advance is stored as the contractor's.
     ///
     ///     ChangePayments(document, [&](const Payments &rows) { return payInstalment(rows, id, …); });
     void ChangePayments(const PayingDocument &document, const PaymentChange &change);
-
-    /// Writes what a ledger entry shows of its payments into its row: still to pay, interest, days late, "Kasa/Bank" …
-    /// One that is being typed shows it at once.
-    void WritePaymentSummary(int entry);
 
     /// The rates as they are in the table now, with the installation's free days. Valid until the next call.
     InterestRules InterestRulesOf(InterestKind kind);
@@ -96,13 +90,11 @@ private:
     void protectForms();
 
     bool writePayments(const PayingDocument &document, const PaymentChange &change); ///< whether anything changed
-    void paymentsWritten(const PayingDocument &document);
     void tellDocument(const PayingDocument &document);
     void bindTypedPayments();
     void amountTyped(const Field &field);
     void settleTyped();
     void showLateness();
-    QzTable *entryBeingTyped(int entry) const;
 
     std::function<PayingDocument()> m_document;
     int m_typedId = 0; ///< the row of `tblPlatnosc` that is being written

@@ -1,7 +1,6 @@
 // Payments as rows of PLATNOSC, and back.
 
 #include "contractors/dtmplatnosc.h"
-#include "contractors/summary.h"
 #include "core/detailrows.h"
 #include "data/codes.h"
 #include "data/dm.h"
@@ -149,7 +148,7 @@ void TdtmPlatnosc::ChangePayments(const PayingDocument &document, const PaymentC
     Transaction together(database(), database().firmFolder());
     if (!writePayments(document, change))
         return;
-    paymentsWritten(document);
+    onWritten(document);
     together.commit();
     Transaction::afterCommit(database(), [this, document] {
         if (tblPlatnosc.active() && !tblPlatnosc.isEditing())
@@ -181,8 +180,8 @@ bool TdtmPlatnosc::writePayments(const PayingDocument &document, const PaymentCh
             UpdateRow("PLATNOSC", int(payment.id), changedColumns(payment, *same, compensation));
         else if (now.advance && now.advance->id == payment.id)
             UpdateRow("PLATNOSC", int(payment.id),
-                         ColumnValues{{document.column, QVariant()}}
-                             + changedColumns(payment, *now.advance, compensation));
+                      ColumnValues{{document.column, QVariant()}}
+                          + changedColumns(payment, *now.advance, compensation));
         else
             database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@I"=?1)", {payment.id});
     }
@@ -193,13 +192,6 @@ bool TdtmPlatnosc::writePayments(const PayingDocument &document, const PaymentCh
         insertRow({.contractor = document.contractor, .number = document.number, .issued = document.issued},
                   *now.advance, compensation);
     return true;
-}
-
-void TdtmPlatnosc::paymentsWritten(const PayingDocument &document)
-{
-    if (document.column == "@IDoc" && document.id != 0)
-        WritePaymentSummary(document.id);
-    onWritten(document);
 }
 
 void TdtmPlatnosc::AlignInstalments(const PayingDocument &document, const DualAmount &toPay)
@@ -242,8 +234,7 @@ void TdtmPlatnosc::DetachPayment(const PayingDocument &document, int payment)
 void TdtmPlatnosc::LinkImportedCompensations(const QList<int> &imported)
 {
     Transaction together(database(), database().firmFolder());
-    for (const QVariantList &pair :
-         database().select(R"(SELECT a."@I",b."@I",a."@ImportI" FROM firm."PLATNOSC" a
+    for (const QVariantList &pair : database().select(R"(SELECT a."@I",b."@I",a."@ImportI" FROM firm."PLATNOSC" a
                               JOIN firm."PLATNOSC" b ON b."@ImportI"=a."@ImportIKomp"
                               WHERE a."@ImportIKomp">0 AND coalesce(a."@IKomp",0)=0)")) {
         if (!imported.isEmpty() && !imported.contains(pair[2].toInt()))
@@ -252,71 +243,4 @@ void TdtmPlatnosc::LinkImportedCompensations(const QList<int> &imported)
         UpdateRow("PLATNOSC", pair[1].toInt(), {{"@IKomp", pair[0]}});
     }
     together.commit();
-}
-
-// --- What a ledger entry shows of its payments
-
-namespace {
-
-const QStringList totalColumns{"@PB", "@RB", "@PBWal", "@RBWal", "Data wystawienia", "Rodzaj", "@IWaluta", "IsVat"};
-
-/// What the entry asks for by its totals. The VAT of a sale or purchase in a foreign currency is asked for in zł.
-PaidDocument paidEntry(const QVariantList &totals, int zloty)
-{
-    const auto difference = [&](int received, int paid) {
-        return (money(totals[received]) - money(totals[paid])).rounded();
-    };
-    const auto kind = EntryKind(totals[5].toInt());
-    const bool inZloty = totals[6].isNull() || totals[6].toInt() == zloty;
-    const bool vatInZloty = (kind == EntryKind::Sale || kind == EntryKind::Purchase) && !inZloty && totals[7].toBool();
-    return {.amount = {difference(0, 1), difference(2, 3)},
-            .issued = date(totals[4]),
-            .vatCurrency = vatInZloty ? zloty : 0};
-}
-
-ColumnValues summaryColumns(const PaymentSummary &summary)
-{
-    using enum PaymentSummary::CashMark;
-    return {{"Do zaplaty", money(summary.doZaplaty.pln)},
-            {"DoZaplatyWaluta", money(summary.doZaplaty.foreign)},
-            {"RoznicaKurs", money(summary.roznicaKurs)},
-            {"Odsetki", money(summary.odsetki)},
-            {"DniZwloki", key(summary.dniZwloki)},
-            {"KasaBank",
-             summary.kasaBank == Fully        ? "X"
-                 : summary.kasaBank == Partly ? "x"
-                                              : QVariant()},
-            {"Terminowy", int(summary.terminowy)}};
-}
-
-} // namespace
-
-QzTable *TdtmPlatnosc::entryBeingTyped(int entry) const
-{
-    auto *entries = dynamic_cast<QzTable *>(tblPlatnosc.master());
-    const bool typed = entries && entries->tableName() == "KSIEGA" && entries->isEditing();
-    return typed && (*entries)["@I"].asInteger() == entry ? entries : nullptr;
-}
-
-void TdtmPlatnosc::WritePaymentSummary(int entry)
-{
-    QVariantList totals;
-    if (const QzTable *typed = entryBeingTyped(entry)) {
-        for (const QString &column : totalColumns)
-            totals << (*typed)[column].value();
-    } else {
-        const auto rows = database().select(
-            "SELECT \"" + totalColumns.join("\",\"") + R"(" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry});
-        if (rows.isEmpty())
-            return;
-        totals = rows[0];
-    }
-    const auto summary = summaryColumns(summarizePayments(paidEntry(totals, DM().ZlotyId()), PaymentsOf({.id = entry}),
-                                                          InterestRulesOf(InterestKind::Statutory)));
-    UpdateRow("KSIEGA", entry, summary);
-    Transaction::afterCommit(database(), [=, this] {
-        if (QzTable *typed = entryBeingTyped(entry))
-            for (const auto &[column, value] : summary)
-                (*typed)[column].setValue(value);
-    });
 }

@@ -75,7 +75,7 @@ void TdtmPlatnosc::settleTyped()
         const auto typed = std::ranges::find(rows, m_typedId, &Payment::id);
         return {typed == rows.end() ? removeInstalment(before, m_typedId) : changeInstalment(before, *typed), {}};
     });
-    paymentsWritten(document);
+    onWritten(document);
 }
 
 void TdtmPlatnosc::showLateness()

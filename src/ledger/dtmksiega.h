@@ -1,7 +1,14 @@
 #pragma once
 
+#include "contractors/dtmplatnosc.h"
+#include "contractors/summary.h"
 #include "core/datamodule.h"
-#include "ledger/offers.h"
+#include "core/detailrows.h"
+#include "core/numbering.h"
+#include "data/currencies.h"
+#include "ledger/entryrules.h"
+#include "ledger/positions.h"
+#include "ledger/storedrows.h"
 #include "ledger/vatperiods.h"
 
 /// What the ledger tells the window of `tblKsiega` beside the messages of every table, each after the change.
@@ -9,7 +16,7 @@ namespace LedgerMessage {
 inline constexpr TableMessage DueDateChanged{1131};
 inline constexpr TableMessage KindChanged{1132};
 inline constexpr TableMessage VatModeChanged{1135}; ///< or the date of the modes "inna data"
-inline constexpr TableMessage DetailsChanged{1142}; ///< positions or VAT
+inline constexpr TableMessage DetailsChanged{1142}; ///< positions or VAT; see `SetPositionsChanged`
 inline constexpr TableMessage CurrencyChanged{1155};
 inline constexpr TableMessage PositionEdit{1165}; ///< before it starts: a veto ends it
 inline constexpr TableMessage RateChanged{1168};
@@ -17,27 +24,54 @@ inline constexpr TableMessage NoInternalInvoiceType{1169};
 inline constexpr TableMessage ContractorChanged{1170};
 inline constexpr TableMessage EntryDateChanged{1173};
 inline constexpr TableMessage ContractorCleared{1179};
-inline constexpr TableMessage VatInPlnChanged{1182};
+inline constexpr TableMessage VatInPlnChanged{1182}; ///< or changed back, when that was refused
 } // namespace LedgerMessage
 
+/// The internal documents that take unpaid costs of an entry back.
+struct PitDebtDocuments {
+    QString list; ///< a line for each; "" when there are none
+    QDate last;
+    QString number; ///< of the entry
+    QDate entered;
+};
+
 /// The firm's books: ledger entries with their positions, VAT rows and payments, and the economic events that describe
-/// them. Whoever adds or changes an entry does it through these tables.
+/// them. Whoever adds or changes an entry does it through these tables; what follows from the typed fields is completed
+/// by the module, and stored together with them or not at all:
+///
+///     auto &ledger = dataModule<TdtmKsiega>();
+///     ledger.tblKsiega.EnsureOpen(); // opens its details too
+///     ledger.tblKsiega.append();
+///     ledger.tblKsiega["Rodzaj"] = int(EntryKind::Sale);
+///     …
+///     ledger.tblKsgPoz.append();
+///     ledger.tblKsgPoz["Netto"] = 100; // VAT and gross follow
+///     ledger.tblKsgPoz.post(); // totals, instalments and VAT rows are stored with it
+///     ledger.tblKsiega.post(); // and so is its number in the ledger
 class TdtmKsiega : public DataModule {
 public:
     TdtmKsiega();
 
     QzTable tblKsiega{*this, "tblKsiega", "KSIEGA"};
     QzTable tblKsgPoz{*this, "tblKsgPoz", "KSIEGPOZ"}; ///< positions of the current entry
-    QzTable tblKsgVat{*this, "tblKsgVat", "KSIEGVAT"}; ///< its VAT register rows
+    QzTable tblKsgVat{*this, "tblKsgVat", "KSIEGVAT"}; ///< its VAT register rows, typed only in a VAT correction
     QzTable tblZdarzenie{*this, "tblZdarzenie", "ZDARZEN"}; ///< economic events
     QzTable tblRejestr{*this, "tblRejestr", "REJKS"}; ///< branches
-    QzTable tblZaliczkaKsg{*this, "tblZaliczkaKsg", "KSIEGA"}; ///< advance invoices and what settles them
+    QzTable tblFWewType{*this, "tblFWewType", "DOCTYPE"}; ///< definitions of internal invoices
+    QzTable tblZaliczkaKsg{*this, "tblZaliczkaKsg", "KSIEGA"}; ///< advance invoices and the invoices that settle them
     QzTable tblKsiegaL{*this, "tblKsiegaL", "KSIEGA"}; ///< purchases, to choose the one that is corrected
 
-    /// What the current firm's books are like.
-    Books BooksOfFirm() const;
+    // --- Set by windows and imports
+    /// Which ledger window is open, that of a VAT payer or the other one; nothing: the entry's date decides. Entries of
+    /// the other kind can't be edited in it.
+    std::optional<bool> VatWindowActive;
+    /// The next edit is for the payments alone: then their closing date counts. Ends with the edit.
+    bool PaymentsEditMode = false;
+    bool ImportMode = false; ///< entries come from elsewhere: no warnings about defaults and amounts
+    bool ImportMarksInternalInvoices = false; ///< then those that need an internal invoice get one unasked
+    int ImportInternalInvoiceCount = 0;
 
-    // What may be chosen for the current entry, in the order of the list.
+    // --- What may be chosen for the current entry, in the order of the list
     Choices Kinds() const;
     Choices Columns() const;
     Choices Rates() const;
@@ -46,16 +80,156 @@ public:
     Choices VatModes() const;
     Choices VatRowKinds() const;
 
-    // Of the current entry.
+    // --- The current entry
     EntryKind Kind() const;
     bool IsOpeningBalance() const;
     bool IsSaleOrPurchase() const; ///< a plain one, "S" or "Z"
     bool IsCurrencyVatInPln() const; ///< its VAT is paid in zł, with instalments of its own
+    bool IsVatLedger() const; ///< it is kept as that of a VAT payer
+    bool HasPositions() const;
+    /// Throws when its payments are in a cash report or set off: then most of it can't be changed any more.
+    void CheckBookedPayments() const;
+    /// Reads the central bank's rates of the entry's days. Its amounts in zł follow.
+    void RefreshEntryRates();
+    /// Makes the VAT rows follow what is typed at once, not only when the entry is stored: for the page that shows
+    /// them.
+    void BuildEntryVatRows();
+    /// The new entry takes over the positions of another one, amounts as they are.
+    void CopyPositions(int fromEntry);
+    /// Notes that its positions or VAT were changed: the edit can't be given up any more.
+    void SetPositionsChanged();
+    QDate DefaultEntryDate() const; ///< of a new one
+    PitDebtDocuments PitDebtDocumentsOfEntry(int entry) const;
+    PayingDocument DocumentToPay() const; ///< as payments know it
 
+    // --- All entries
+    Books BooksOfFirm() const;
+    /// Numbers the entries of these days anew: after an import, or when the firm numbers otherwise. One that is posted
+    /// or deleted by itself needs no call.
+    void RenumberEntries(QDate from, QDate to);
+    int AddZdarzenie(const QString &text); ///< a new economic event; answers its key
     /// Shows the positions as those of the current entry, or all positions by date for a list of its own.
     void BindPositionsToLedger();
     void UnbindPositions();
 
 private:
+    TdtmPlatnosc &payments() const { return dataModule<TdtmPlatnosc>(); }
+    TdtmWaluty &currencies() const { return dataModule<TdtmWaluty>(); }
+
     void bindViews();
+    void showCalculated(QzTable &entry) const;
+    QString describe(int entry) const;
+
+    // What is typed (entryfields.cpp)
+    void bindEntryFields();
+    void entryTyped(TypedField what);
+    EntryFields entryFields() const;
+    void writeEntryFields(const EntryFields &before, const EntryFields &now);
+    EntrySurroundings surroundingsOf(const EntryFields &entry) const;
+    void tellTyped(TypedField what, const EntryFields &before, const EntryFields &now);
+    void takeAddress(int contractor);
+    void warnOfDefaults(TypedField what, const EntryFields &entry, const EntrySurroundings &around) const;
+    void warnOfContractorRoles(const EntryFields &entry) const;
+    void checkDueDate(const Field &due) const;
+    void checkContractor(const Field &) const;
+    void refuseIfBooked(const QString &what) const;
+
+    void checkCorrectedEntry(const Field &corrected) const;
+    void vatModeTyped();
+    void dueDateTyped();
+
+    // Currencies (entryrates.cpp)
+    void bindRates();
+    bool isForeign() const;
+    ExchangeRate rateOfEntry() const;
+    void checkCurrency(const Field &currency) const;
+    void checkRate(const Field &rate) const;
+    void askAboutCurrencies(int ofContractor, int ofEntry) const;
+    void checkVatInPln(const Field &inPln) const;
+    void currencyTyped(const Field &);
+    void rateTyped(const Field &typed);
+    void vatInPlnTyped(const Field &inPln);
+    void recalcAtRate();
+
+    // Positions (positionfields.cpp)
+    void bindPositions();
+    void positionTyped(const std::function<Position(const Position &)> &rule);
+    void amountTyped(Typed which, const Field &amount);
+    void columnTyped(const Field &column);
+    void newPosition();
+    void proposeRate();
+    bool keepsFarmersRate() const;
+    QVariant ofEvent(const char *column) const;
+    QVariant ofContractor(const char *column) const;
+    void checkPosition();
+    QString missingInPosition() const;
+    void checkRateEra(VatRate rate) const;
+    void positionStored();
+    void addCostOfVat(const Position &position);
+    void checkAdvertisingLimit() const;
+
+    // Typed VAT rows (vatcorrections.cpp)
+    void bindVatRows();
+    void checkVatRow() const;
+
+    // The life of an entry (entrychecks.cpp)
+    void bindEntryLife();
+    void newEntry();
+    void checkEdit();
+    void checkPost();
+    void checkVatWindow(QDate date) const;
+    void askAboutDeclarations(QDate asked) const;
+    void askAboutBadDebts() const;
+    void askAboutFarmersVat() const;
+    void checkOnlyStocktaking(QDate date) const;
+    void checkPurposes() const;
+    void completeDates();
+    void askAboutMissing() const;
+    void askAboutRest() const;
+    void warnOfSameNumber() const;
+    void warnOfFarmersDocuments() const;
+    QString keptDetails() const;
+    void checkDelete();
+
+    // Internal invoices (internalinvoices.cpp)
+    void bindInternalInvoices();
+    void internalInvoiceTyped();
+    void askForInternalInvoice();
+    void numberInternalInvoice();
+
+    // What is stored together (settling.cpp)
+    void bindStoring();
+    bool isTyped(int entry) const;
+    Row decidingRow(int entry) const;
+    PayingDocument payingDocument(int entry, const Row &row) const;
+    ColumnValues settle(int entry, const Row &row);
+    ColumnValues settleVat(int entry, const Row &row) const;
+    ColumnValues summary(const PaidDocument &document, const Payments &paid) const;
+    void storeSettled(int entry);
+    void storeFollowing(int entry, const ColumnValues &values);
+    void showFollowing(int entry, const ColumnValues &values);
+    void paymentsWritten(const PayingDocument &document);
+    void settleTyped();
+    void settleAsBefore();
+    void numberTyped();
+    void refreshDetails();
+
+    // Economic events (economicevents.cpp)
+    void bindEvents();
+    void askAboutContractorsOfEvent();
+    void passOnEventDefaults();
+
+    bool m_completing = false; ///< the module itself writes into the entry being typed
+    bool m_completingPosition = false; ///< … or into the position
+    bool m_settling = false; ///< it brings the payments in line
+    bool m_vatShownEarly = false; ///< VAT rows on the disk follow what is typed, and may have to go back
+    Row m_before; ///< the entry being typed as it was before its edit; empty for a new one
+    QDate m_dueOfInstalments; ///< the due date that the instalments of the entry being typed took over
+    std::vector<std::pair<QDate, QDate>> m_renumber; ///< days whose entries get new numbers with the row being written
+    bool m_newPosition = false; ///< the one being stored
+    bool m_renumbered = false; ///< other entries got new numbers with the one being stored
+    QVariant m_lastColumn; ///< of the position stored last in this entry
+    QDate m_lastPosted; ///< the date of the entry stored last
+    ColumnValues m_eventDefaults; ///< of the event being stored, those that changed
+    TNr m_internalInvoices;
 };

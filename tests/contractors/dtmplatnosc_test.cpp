@@ -93,19 +93,6 @@ TEST_F(StoredPayments, FollowTheirDocument)
     EXPECT_EQ(module.PaymentsOf(document).front().due, QDate(2024, 3, 14));
 }
 
-TEST_F(StoredPayments, AreSummedUpInTheirEntry)
-{
-    database().exec(R"(INSERT INTO firm."KSIEGA" ("@I","Rodzaj","@PB","@PBWal","Data wystawienia")
-                       VALUES (5,1,100,100,'2024-03-01'))");
-    const auto summary = [] {
-        return database().select(R"(SELECT "Do zaplaty","DniZwloki","Terminowy" FROM firm."KSIEGA")")[0];
-    };
-    align(100);
-    EXPECT_EQ(summary(), QVariantList({100.0, QVariant(), 1}));
-    pay(60);
-    EXPECT_EQ(summary(), QVariantList({40.0, 6, 1}));
-}
-
 TEST_F(StoredPayments, StayWhenTheirDocumentIsNotWritten)
 {
     align(100);
@@ -171,7 +158,6 @@ TEST_F(StoredPayments, TypedOnesSettleTheirEntryWhileItIsTyped)
     QzTable &entry = ledger.tblKsiega, &row = module.tblPlatnosc;
     ledger.add(100);
     EXPECT_EQ(ledger.rows(), QStringList("100 open"));
-    EXPECT_EQ(entry["Do zaplaty"].asCurrency(), 100);
 
     row.edit();
     row["PaidWaluta"] = 60;
@@ -180,9 +166,7 @@ TEST_F(StoredPayments, TypedOnesSettleTheirEntryWhileItIsTyped)
     EXPECT_GT(row["Dni"].asInteger(), 0);
     row.post();
     EXPECT_EQ(ledger.rows(), QStringList({"60 paid", "40 open"}));
-    EXPECT_EQ(entry["Do zaplaty"].asCurrency(), 40);
     entry.post();
-    EXPECT_EQ(database().value(R"(SELECT "Do zaplaty" FROM firm."KSIEGA")"), 40.0);
 
     row.edit();
     EXPECT_EQ(entry.state(), DatasetState::Edit) << "who changes a payment changes its document";
@@ -234,7 +218,6 @@ TEST_F(StoredPayments, EditWithChangedPaymentsIsKnown)
     module.tblPlatnosc["Paid"] = 1000;
     module.tblPlatnosc.post();
     EXPECT_TRUE(entry.DetailsChanged());
-    EXPECT_EQ(entry["Do zaplaty"].asCurrency(), -900);
     EXPECT_EQ(database().value(R"(SELECT count(*) FROM firm."PLATNOSC")"), 1) << "no advance yet";
 }
 
@@ -262,9 +245,7 @@ TEST_F(StoredPayments, ImportedCompensationsFindEachOther)
 {
     database().exec(R"(INSERT INTO firm."PLATNOSC" ("@I","@ImportI","@ImportIKomp")
                        VALUES (1,11,12),(2,12,11),(3,13,14),(4,14,NULL),(5,15,NULL))");
-    const auto partners = [] {
-        return database().select(R"(SELECT "@IKomp" FROM firm."PLATNOSC" ORDER BY "@I")");
-    };
+    const auto partners = [] { return database().select(R"(SELECT "@IKomp" FROM firm."PLATNOSC" ORDER BY "@I")"); };
     module.LinkImportedCompensations({11, 12});
     EXPECT_EQ(partners(), QList<QVariantList>({{2}, {1}, {{}}, {{}}, {{}}}));
     module.LinkImportedCompensations();

@@ -1,25 +1,272 @@
-#include "ledger/dtmksiega.h"
-#include "support/open_database.h"
-#include <gtest/gtest.h>
+// Documents typed into the books: what stands there afterwards, on the disk.
 
-TEST(Ledger, OpensWithItsDetailsAndOffersWhatTheEntryMayBe)
+#include "booksfixture.h"
+#include "data/currencylist.h"
+#include "support/process.h"
+
+using enum EntryKind;
+
+namespace {
+
+struct LedgerTest : BooksTest { };
+
+} // namespace
+
+TEST_F(LedgerTest, ADocumentIsCompleteInEveryKindOfBooks)
 {
-    const OpenDatabase db;
-    database().exec(
-        R"(INSERT INTO firm."KSIEGA"("@I","Rodzaj","Data wpisu") VALUES(1,1,'2014-03-05'),(2,5,'2014-03-06'))");
-    database().exec(R"(INSERT INTO firm."KSIEGPOZ"("@I","@IKsiega","Data wpisu") VALUES(1,1,'2014-03-05'),
-                                                                                      (2,2,'2014-03-06'))");
-    auto &ledger = dataModule<TdtmKsiega>();
-    ledger.tblKsiega.EnsureOpen();
-    EXPECT_EQ(ledger.tblKsgPoz.recordCount(), 1);
-    EXPECT_EQ(ledger.Kind(), EntryKind::Sale);
-    EXPECT_TRUE(isOffered(ledger.Columns(), 6));
-    EXPECT_FALSE(isOffered(ledger.Columns(), 9));
+    struct Case {
+        const char *what;
+        int books;
+        bool vatPayer;
+        int method;
+        EntryKind kind;
+        const char *entry; ///< number, revenue, cost, VAT to pay, to be paid, due date
+        const char *position; ///< column, net, VAT, gross
+        const char *vatRows;
+    };
+    const QDate date(2014, 3, 5);
+    for (const auto &[what, books, vatPayer, method, kind, entry, position, rows] : std::initializer_list<Case>{
+             {"ledger, sale", 0, true, 0, Sale, "1 100 - 23 123 2014-03-19", "6 100 23 123", "1 100 23 2014-03-05"},
+             {"ledger, purchase", 0, true, 0, Purchase, "1 - 100 23 -123 2014-03-19", "9 100 23 123",
+              "0 100 23 2014-03-05"},
+             {"ledger by payments, sale", 0, true, 1, Sale, "1 100 - 23 123 2014-03-19", "6 100 23 123", "1 100 23 -"},
+             {"ledger without VAT", 0, false, 0, Purchase, "1 - 100 - -100 2014-03-19", "9 100 - 100", ""},
+             {"lump sum, sale", 1, true, 0, Sale, "1 100 - 23 123 2014-03-19", "0 100 23 123", "1 100 23 2014-03-05"},
+             {"lump sum, purchase: no revenue, no number", 1, true, 0, Purchase, "- - - 23 -123 2014-03-19",
+              "14 100 23 123", "0 100 23 2014-03-05"},
+             {"rental", 2, false, 0, Sale, "1 100 - - 100 2014-03-19", "19 100 - 100", ""},
+             {"full accounting", 4, true, 0, Sale, "1 100 - 23 123 2014-03-19", "6 100 23 123",
+              "1 100 23 2014-03-05"}}) {
+        SCOPED_TRACE(what);
+        setFirm("Ksiegowosc", books);
+        setFirm("EnableVat", vatPayer);
+        setFirm("MetodaKasowaNew", method);
+        database().exec(R"(DELETE FROM bin."VATTYPE")");
+        database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","EnableVat") VALUES(1,1,'2000-01-01',?1))",
+                        {vatPayer});
+        add(kind, date, 100);
+        EXPECT_EQ(stored(R"(SELECT "Lp","Przychod","Rozchod","VatToPay","Do zaplaty","Termin" FROM firm."KSIEGA")"),
+                  entry);
+        EXPECT_EQ(stored(R"(SELECT "Kolumna","Netto","Vat","Brutto" FROM firm."KSIEGPOZ")"), position);
+        EXPECT_EQ(vatRows(), rows);
+        EXPECT_EQ(stored(R"(SELECT sum(CASE "Rodzaj" WHEN 0 THEN "ToPay" ELSE -"ToPay" END) FROM firm."PLATNOSC")"),
+                  stored(R"(SELECT "Do zaplaty" FROM firm."KSIEGA")"));
+        entries.remove();
+        EXPECT_EQ(stored(R"(SELECT "@I" FROM firm."KSIEGPOZ" UNION ALL SELECT "@I" FROM firm."KSIEGVAT"
+                            UNION ALL SELECT "@I" FROM firm."PLATNOSC")"),
+                  "");
+        entries.close();
+    }
+}
 
-    ledger.UnbindPositions();
-    EXPECT_EQ(ledger.tblKsgPoz.recordCount(), 2);
-    ledger.BindPositionsToLedger();
-    EXPECT_EQ(ledger.tblKsgPoz.recordCount(), 1);
-    ledger.tblKsiegaL.EnsureOpen();
-    EXPECT_EQ(ledger.tblKsiegaL.recordCount(), 1);
+TEST_F(LedgerTest, EverythingFollowsTheDatesAsTheyAreTyped)
+{
+    add(Sale, QDate(2014, 3, 5), 100);
+    entries.edit();
+    entries["Data wystawienia"] = QDate(2014, 4, 1);
+    EXPECT_EQ(entries["Data sprzedazy"].asDate(), QDate(2014, 4, 1));
+    EXPECT_EQ(entries["Termin"].asDate(), QDate(2014, 4, 15));
+
+    ledger.BuildEntryVatRows(); // the user looks at the VAT
+    EXPECT_EQ(vatRows(), "1 100 23 2014-04-01");
+    entries.cancel();
+    EXPECT_EQ(vatRows(), "1 100 23 2014-03-05");
+    EXPECT_EQ(instalments(), "0 123 2014-03-19");
+
+    entries.edit();
+    entries["Data wystawienia"] = QDate(2014, 4, 1);
+    entries.post();
+    EXPECT_EQ(vatRows(), "1 100 23 2014-04-01");
+    EXPECT_EQ(instalments(), "0 123 2014-04-15");
+    EXPECT_EQ(entries["Okres Vat"].asString(), "01-04-2014");
+}
+
+TEST_F(LedgerTest, AnEditWithChangedPositionsCanOnlyBeStored)
+{
+    add(Sale, QDate(2014, 3, 5), 100);
+    positions.edit();
+    positions["Netto"] = 80;
+    positions.post();
+    EXPECT_EQ(entries["Do zaplaty"].asCurrency(), 98.40_zl);
+    EXPECT_THROW(entries.cancel(), Error);
+    entries.post();
+
+    begin(Sale, QDate(2014, 3, 6));
+    addPosition("Netto", 50);
+    entries.cancel(); // a new one can always be given up
+    EXPECT_EQ(vatRows(), "1 80 18.4 2014-03-05");
+}
+
+TEST_F(LedgerTest, VatByPaymentsFollowsThePayments)
+{
+    setFirm("MetodaKasowaNew", 1);
+    add(Sale, QDate(2014, 3, 5), 100);
+    EXPECT_EQ(vatRows(), "1 100 23 -");
+    auto &payments = dataModule<TdtmPlatnosc>();
+    const PayingDocument document = ledger.DocumentToPay();
+    payments.ChangePayments(document, [&](const Payments &rows) {
+        return payInstalment(rows, rows.front().id, 41, {1}, QDate(2014, 4, 10), payments.TransferFormId());
+    });
+    EXPECT_EQ(vatRows(), "1 33.33 7.67 2014-04-10\n1 66.67 15.33 -");
+    EXPECT_EQ(stored(R"(SELECT "Do zaplaty","Okres Vat" FROM firm."KSIEGA")"), "82 !");
+}
+
+TEST_F(LedgerTest, AnEntryShowsWhatIsLeftToPay)
+{
+    add(Sale, QDate(2014, 3, 1), 100);
+    const auto summary = [] {
+        return stored(R"(SELECT "Do zaplaty","DniZwloki","Terminowy","KasaBank" FROM firm."KSIEGA")");
+    };
+    EXPECT_EQ(summary(), "123 - 1 -");
+    QzTable &payment = dataModule<TdtmPlatnosc>().tblPlatnosc;
+    payment.edit();
+    payment["Paid"] = 100;
+    payment["Data"] = QDate(2014, 3, 20);
+    payment.post();
+    EXPECT_EQ(entries["Do zaplaty"].asCurrency(), 23);
+    EXPECT_EQ(entries["Zaplacono"].asCurrency(), 100);
+    EXPECT_EQ(summary(), "23 5 1 -");
+    EXPECT_THROW(entries.cancel(), Error);
+    entries.post();
+
+    payment.first();
+    storeUncounted(R"(UPDATE firm."PLATNOSC" SET "@IKP"=9 WHERE "Paid">0)"); // booked in a cash report
+    auto &payments = dataModule<TdtmPlatnosc>();
+    payments.SetAllDueDates(ledger.DocumentToPay(), QDate(2014, 3, 25));
+    EXPECT_EQ(summary(), "23 - 1 x");
+    entries.refresh();
+    EXPECT_THROW(addPosition("Netto", 5), Error);
+}
+
+TEST_F(LedgerTest, NumbersAreInDateOrderWithoutHoles)
+{
+    for (const int day : {3, 5, 9})
+        add(Sale, QDate(2014, 3, day), 100);
+    add(Sale, QDate(2014, 3, 4), 100);
+    EXPECT_EQ(numbers(), "1 FV 1\n2 FV 4\n3 FV 2\n4 FV 3");
+
+    entries.edit(); // the second goes to the end, and to another year
+    entries["Data wpisu"] = QDate(2014, 3, 20);
+    entries.post();
+    EXPECT_EQ(numbers(), "1 FV 1\n2 FV 2\n3 FV 3\n4 FV 4");
+    entries.edit();
+    entries["Data wpisu"] = QDate(2013, 12, 31);
+    entries.post();
+    EXPECT_EQ(numbers(), "1 FV 4\n1 FV 1\n2 FV 2\n3 FV 3");
+
+    entries.Locate("Nr dowodu", {"FV 1"});
+    positions.edit();
+    positions["Kolumna"] = 8; // only in the VAT register
+    positions.post();
+    entries.post();
+    EXPECT_EQ(numbers(), "1 FV 4\n- FV 1\n1 FV 2\n2 FV 3");
+    entries.Locate("Nr dowodu", {"FV 2"});
+    entries.remove();
+    EXPECT_EQ(numbers(), "1 FV 4\n- FV 1\n1 FV 3");
+
+    setFirm("LpMonthly", true);
+    setFirm("Pierwszy wpis", 40);
+    setFirm("W roku", 2014);
+    setFirm("WMiesiacu", 3);
+    add(Sale, QDate(2014, 4, 1), 100);
+    ledger.RenumberEntries(QDate(2013, 12, 1), QDate(2014, 4, 30));
+    EXPECT_EQ(numbers(), "1 FV 4\n- FV 1\n40 FV 3\n1 FV 5");
+}
+
+TEST_F(LedgerTest, AForeignInvoiceNeedsARate)
+{
+    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1))", {CurrencyPlace("EUR")});
+    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","@IWaluta") VALUES(8,'MÜLLER',2))");
+    begin(Sale, QDate(2014, 3, 5));
+    entries["@IKontrah"] = 8;
+    EXPECT_EQ(user.take(), "W Waluta EUR ma nieokreślone kursy. Wpisz kurs ręcznie.");
+    EXPECT_TRUE(entries["Kurs"].isNull());
+    addPosition("NettoWaluta", 100);
+    EXPECT_THROW(entries.post(), Error);
+
+    entries["NBP"] = false;
+    entries["Kurs"] = 4.2_zl;
+    EXPECT_EQ(positions["Netto"].asCurrency(), 420);
+    entries.post();
+    EXPECT_EQ(stored(R"(SELECT "Przychod","SprzedazNettoWaluta","VatToPay" FROM firm."KSIEGA")"), "420 100 96.6");
+    EXPECT_EQ(stored(R"(SELECT "ToPay","ToPayWaluta","@IWalutaToPay" FROM firm."PLATNOSC" ORDER BY "@I")"),
+              "420 100 2\n96.6 96.6 1");
+}
+
+TEST_F(LedgerTest, ACopyTakesOverThePositions)
+{
+    const int first = add(Sale, QDate(2014, 3, 5), 100);
+    entries.StoreBuffer();
+    entries.FillFromBuffer = true;
+    entries.append();
+    entries.FillFromBuffer = false;
+    EXPECT_TRUE(entries["Nr dowodu"].isNull());
+    EXPECT_TRUE(entries["Przychod"].isNull());
+    ledger.CopyPositions(first);
+    entries["Nr dowodu"] = "FV 2";
+    entries.post();
+    EXPECT_EQ(stored(R"(SELECT "Lp","Nr dowodu","Przychod","VatToPay","Do zaplaty" FROM firm."KSIEGA")"),
+              "1 FV 1 100 23 123\n2 FV 2 100 23 123");
+}
+
+TEST_F(LedgerTest, FuelHasItsVatAmongTheCosts)
+{
+    begin(Purchase, QDate(2014, 3, 5));
+    positions.append();
+    positions["Kolumna"] = 13;
+    positions["Cel"] = int(Purpose::Bp);
+    positions["Brutto"] = 123;
+    positions.post();
+    entries.post();
+    EXPECT_EQ(stored(R"(SELECT "Kolumna","Netto","Vat","Vat nieodliczany" FROM firm."KSIEGPOZ" ORDER BY "@I")"),
+              "13 100 23 23\n13 23 - -");
+    EXPECT_EQ(stored(R"(SELECT "Rozchod","Do zaplaty" FROM firm."KSIEGA")"), "123 -123");
+}
+
+TEST_F(LedgerTest, ClosedPeriodsAndDeclarationsAreGuarded)
+{
+    add(Sale, QDate(2014, 2, 5), 100);
+    database().exec(
+        R"(INSERT INTO firm."VAT7"("@I","@Data","Rok","Miesiac","Closed") VALUES(1,'2014-02-01',2014,1,1))");
+    user.answer(Answer::No);
+    EXPECT_THROW(entries.edit(), AbortError);
+    EXPECT_EQ(user.take(), "? Deklaracja VAT-7 obejmująca datę 05-02-2014 jest już zamknięta. Kontynuować?");
+    user.answer(Answer::No);
+    EXPECT_THROW(entries.remove(), AbortError);
+
+    WorkDates dates = session().dates();
+    dates.generalClose = QDate(2014, 2, 28);
+    session().setDates(dates);
+    EXPECT_THROW(entries.edit(), Error);
+    EXPECT_THROW(entries.remove(), Error);
+}
+
+TEST_F(LedgerTest, AKilledProgramLeavesNoHalfEntry)
+{
+    add(Sale, QDate(2014, 3, 5), 100);
+    const QString folder = db.folder();
+    entries.close();
+    const std::string rows = vatRows();
+    const QString firm = database().firmFolder();
+    closeDatabase();
+    OtherProcess other([&](const OtherProcess::Line &parent) {
+        openDatabase(folder);
+        openFirm(firm);
+        auto &books = dataModule<TdtmKsiega>();
+        books.tblKsiega.EnsureOpen();
+        books.tblKsiega.edit();
+        books.tblKsiega["Data wystawienia"] = QDate(2014, 4, 1);
+        books.tblKsgPoz.edit();
+        books.tblKsgPoz["Netto"] = 200;
+        books.tblKsgPoz.post();
+        parent.tell();
+        parent.await();
+    });
+    other.await();
+    other.kill();
+    openDatabase(folder);
+    openFirm(firm);
+    EXPECT_EQ(vatRows(), "1 200 46 2014-04-01");
+    EXPECT_EQ(stored(R"(SELECT "Data wystawienia","Przychod","VatToPay","Do zaplaty" FROM firm."KSIEGA")"),
+              "2014-04-01 200 46 246");
 }

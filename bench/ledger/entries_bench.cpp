@@ -1,0 +1,69 @@
+// A bookkeeper's work in a firm with 100,000 entries of one year. Every figure is to stay as it is in a firm with
+// 1,000.
+
+#include "core/messages.h"
+#include "core/session.h"
+#include "ledger/dtmksiega.h"
+#include "support/books.h"
+#include "support/open_database.h"
+#include <benchmark/benchmark.h>
+
+namespace {
+
+struct Books100k {
+    Books100k(int entries)
+    {
+        makeBooks(database(), {.contractors = 500, .documents = entries, .year = 2024});
+        setMessages(&quiet);
+        WorkDates dates;
+        dates.date = QDate(2024, 12, 31);
+        dates.periodBegin = QDate(2024, 1, 1);
+        dates.periodEnd = QDate(2024, 12, 31);
+        session().setDates(dates);
+        session().setFirm({1, "FIRMA", database().firmFolder()});
+        ledger.tblKsiega.EnsureOpen();
+        ledger.tblKsiega.BeforePostConfirmation = ledger.tblKsiega.BeforeCancelConfirmation = false;
+    }
+    ~Books100k() { setMessages(nullptr); }
+
+    struct Yes : Messages {
+        void error(const QString &, const QString &) override { }
+        void warning(const QString &, const QString &) override { }
+        void info(const QString &, const QString &) override { }
+        void detailError(const QString &, const QString &, bool) override { }
+        Answer confirm(const QString &, Buttons, Answer) override { return Answer::Yes; }
+        CondReply conditional(const QString &, CondKind) override { return {Answer::Yes}; }
+    } quiet;
+    OpenDatabase db;
+    TdtmKsiega &ledger = dataModule<TdtmKsiega>();
+};
+
+void type(TdtmKsiega &ledger, QDate date, int number)
+{
+    ledger.tblKsiega.append();
+    ledger.tblKsiega["Rodzaj"] = int(EntryKind::Sale);
+    ledger.tblKsiega["Data wpisu"] = date;
+    ledger.tblKsiega["Nr dowodu"] = "N" + QString::number(number);
+    ledger.tblKsiega["@IKontrah"] = 5;
+    for (int i = 1; i <= 5; ++i) {
+        ledger.tblKsgPoz.append();
+        ledger.tblKsgPoz["Netto"] = 10 * i;
+        ledger.tblKsgPoz.post();
+    }
+    ledger.tblKsiega.post();
+}
+
+} // namespace
+
+/// A sale with five positions, from the first key to the disk: at the end of the books, and in January.
+static void TypeASale(benchmark::State &state)
+{
+    Books100k books(int(state.range(0)));
+    const QDate date = state.range(1) ? QDate(2024, 1, 2) : QDate(2024, 12, 31);
+    int number = 0;
+    for (auto _ : state)
+        type(books.ledger, date, ++number);
+}
+BENCHMARK(TypeASale)->ArgsProduct({{1000, 100'000}, {0, 1}})->Unit(benchmark::kMillisecond);
+
+BENCHMARK_MAIN();

@@ -1,0 +1,111 @@
+// What entries show beside what they store.
+
+#include "base/formats.h"
+#include "contractors/kdm.h"
+#include "core/fieldhelpers.h"
+#include "core/numbering.h"
+#include "core/session.h"
+#include "data/dm.h"
+#include "data/vatmodes.h"
+#include "ledger/dtmksiega.h"
+#include "ledger/totals.h"
+
+/// What the whole document asks for: in zł, and in its currency.
+static DualAmount totalToPay(const QzTable &entry, bool vatInPln)
+{
+    const auto sum = [&](std::initializer_list<const char *> plus, std::initializer_list<const char *> minus) {
+        Currency sum;
+        for (const char *column : plus)
+            sum += entry[column].asCurrency();
+        for (const char *column : minus)
+            sum -= entry[column].asCurrency();
+        return sum;
+    };
+    if (!vatInPln)
+        return {sum({"@PB"}, {"@RB"}), sum({"@PBWal"}, {"@RBWal"})};
+    const Currency vat = entry["VatToPay"].asCurrency();
+    const bool received = isSale(EntryKind(entry["Rodzaj"].asInteger()));
+    return {sum({"Sprzedaz Netto", "SprzedazNettoNp"}, {"Zakup Netto", "ZakupNettoNp"}) + (received ? vat : -vat),
+            sum({"SprzedazNettoWaluta", "SprzedazNettoNpWaluta"}, {"ZakupNettoWaluta", "ZakupNettoNpWaluta"})};
+}
+
+static void showPayments(QzTable &entry, bool vatInPln)
+{
+    const EntryKind kind = EntryKind(entry["Rodzaj"].asInteger());
+    const Currency left = entry["Do zaplaty"].asCurrency();
+    const DualAmount whole = totalToPay(entry, vatInPln);
+    SetFieldOrNull(entry["@DoZaplaty"], whole.pln);
+    SetFieldOrNull(entry["@DoZaplatyWaluta"], whole.foreign);
+    if (hasInstalments({kind, DM().IsFullAccounting(), entry["@IKontrah"].asInteger() != 0})) {
+        SetFieldOrNull(entry["Zaplacono"], whole.pln - left + entry["RoznicaKurs"].asCurrency());
+        SetFieldOrNull(entry["ZaplaconoWaluta"], whole.foreign - entry["DoZaplatyWaluta"].asCurrency());
+    }
+    if (isSale(kind))
+        SetFieldOrNull(entry["Dlug"], left);
+    if (isPurchase(kind))
+        SetFieldOrNull(entry["Wierzytelnosc"], left);
+    const QDate due = entry["Termin"].asDate();
+    if (!left.isZero())
+        entry["Termin platnosci"] = due;
+    if (left > 0 && due.isValid() && due < WorkingDate())
+        entry["DniPoTerminie"] = int(due.daysTo(WorkingDate()));
+}
+
+static void showMarks(QzTable &entry)
+{
+    const auto isSet = [&](const char *column) { return !entry[column].isNull(); };
+    if (isSet("Data wyst.przypomn."))
+        entry["P"] = "P";
+    if (isSet("Data wyst.wezwania"))
+        entry["W"] = "W";
+    if (isSet("Data prot.nieściąg.koszty"))
+        entry["N"] = "N";
+    if (isSet("Data wyst.noty ods."))
+        entry["O"] = isSet("Data zapł.noty ods.") ? "o" : "O";
+}
+
+void TdtmKsiega::showCalculated(QzTable &entry) const
+{
+    const int currency = entry["@IWaluta"].asInteger();
+    const bool foreign = currency != 0 && currency != DM().ZlotyId();
+    const EntryKind kind = EntryKind(entry["Rodzaj"].asInteger());
+    const bool vatInPln = foreign && (kind == EntryKind::Sale || kind == EntryKind::Purchase)
+        && entry["IsVat"].asBoolean() && entry["VatInPLN"].asBoolean();
+
+    entry["@Rodzaj"] = entry["Rodzaj"].displayText();
+    entry["Kiedy VAT"] = entry["Sposob rozlicz. vat"].displayText();
+    entry["Zdarzenie"] =
+        (entry["Zdarzenie1"].asString() + ' ' + MemoFieldText(entry["Zdarzenie2"], " ")).trimmed().left(80);
+    showPayments(entry, vatInPln);
+    showMarks(entry);
+    if (!entry["Kwota brutto"].isNull()) {
+        const DualAmount whole = totalToPay(entry, vatInPln);
+        const Currency typed = foreign ? entry["@RBWal"].asCurrency() + entry["@PBWal"].asCurrency()
+                                       : entry["@RB"].asCurrency() + entry["@PB"].asCurrency();
+        const Currency booked = vatInPln ? whole.foreign.abs() : typed;
+        SetFieldOrNull(entry["Pozostalo"],
+                       entry["Kwota brutto"].asCurrency() - booked - (vatInPln ? 0 : entry["@U"].asCurrency()));
+    }
+    if (const int number = entry["@NrFWew"].asInteger(); number != 0)
+        entry["NumerFWew"] = documentNumber(entry["@UkladFWew"].asString(), number);
+    entry["Mnoznik"] = foreign ? currencies().UnitOf(currency) : 1;
+    if (isSale(kind))
+        SetFieldOrNull(entry["Netto zal."], entry["Sprzedaz Netto"].asCurrency());
+    if (isPurchase(kind))
+        SetFieldOrNull(entry["Netto zal."], -entry["Zakup Netto"].asCurrency());
+    if (const int corrected = entry["@KorektaDoI"].asInteger(); corrected > 0)
+        entry["KorektaDo"] = describe(corrected);
+}
+
+/// "12-03-2013 / FV 7/2013 / HURTOWNIA"
+QString TdtmKsiega::describe(int entry) const
+{
+    const auto rows = database().select(R"(SELECT "k"."Data wpisu","k"."Nr dowodu","c"."Skrot" FROM firm."KSIEGA" AS "k"
+                                           LEFT JOIN )"
+                                            + dataModule<TKDM>().KontrT.SqlName()
+                                            + R"( AS "c" ON "c"."@I"="k"."@IKontrah" WHERE "k"."@I"=?1)",
+                                        {entry});
+    return rows.isEmpty()
+        ? QString()
+        : formatDate(rows[0][0].toDate()) + " / " + rows[0][1].toString() + " / " + rows[0][2].toString();
+}

@@ -1,0 +1,66 @@
+#include "ledger/closeddeclarations.h"
+
+#include "base/polish.h"
+#include "core/opendatabase.h"
+#include "core/session.h"
+#include "data/dm.h"
+#include "ledger/offers.h"
+#include "ledger/vatperiods.h"
+
+static QDate monthOf(QDate day)
+{
+    return QDate(day.year(), day.month(), 1);
+}
+
+/// A quarterly declaration is kept under its last month. In 2004 the first quarter had four months.
+static QDate lastMonthOfQuarter(QDate day, bool ofVat)
+{
+    if (ofVat && day.year() == 2004 && day.month() == 4)
+        return monthOf(day);
+    return QDate(day.year(), (day.month() + 2) / 3 * 3, 1);
+}
+
+QString ClosedVatDeclaration(QDate day, bool taxi)
+{
+    const VatDeclaration kind = VatStatusAt(day).declaration;
+    const bool monthly = taxi || kind == VatDeclaration::Monthly;
+    const bool closed =
+        database()
+            .value(
+                QString(R"(SELECT "Closed" FROM firm."%1" WHERE "@Data"=?1 AND "Closed")").arg(taxi ? "VAT12" : "VAT7"),
+                {monthly ? monthOf(day) : lastMonthOfQuarter(day, true)})
+            .toBool();
+    if (!closed)
+        return {};
+    return taxi                                ? "VAT-12"
+        : kind == VatDeclaration::Quarterly    ? "VAT-7K"
+        : kind == VatDeclaration::WithAdvances ? "VAT-7D"
+                                               : "VAT-7";
+}
+
+QStringList ClosedIncomeDeclarations(QDate day)
+{
+    const auto books = Books::Kind(DM().CurrentFirmValue("Ksiegowosc").toInt());
+    const bool lumpSum = books == Books::LumpSum || books == Books::RentalAtLumpSum;
+    if (books == Books::FullAccounting && DM().CurrentFirmValue("RodzajPodatnika").toInt() > 1)
+        return {}; // companies pay a tax of their own
+    const QString sql =
+        QString(R"(SELECT DISTINCT "o"."Imię","o"."Nazwisko",%1,"d"."%2"
+                                   FROM bin."PRZYCH" AS "p"
+                                   JOIN bin."UDZIAL" AS "u" ON "u"."@IPrzych"="p"."@I"
+                                   JOIN bin."OWNERS" AS "o" ON "o"."@I"="p"."@IOwner"
+                                   JOIN bin."%3" AS "d" ON "d"."@IOwner"="o"."@I"
+                                   WHERE "p"."@IFirma"=?1 AND "u"."Od"<=?2 AND coalesce("u"."Do",?2)>=?2 AND "d"."Closed"
+                                     AND "d"."@Data"=CASE WHEN "d"."%2" THEN ?4 ELSE ?3 END)")
+            .arg(lumpSum ? "FALSE" : R"("d"."@PIT5L")", lumpSum ? "@PIT28K" : "@Pit5K", lumpSum ? "PIT28" : "PIT5");
+    QStringList names;
+    for (const QVariantList &row :
+         database().select(sql, {session().firm().number, day, monthOf(day), lastMonthOfQuarter(day, false)})) {
+        const bool linear = row[2].toBool(), quarterly = row[3].toBool();
+        const QString declaration = lumpSum
+            ? (quarterly ? "PIT28K" : "PIT28")
+            : QString(linear ? "PIT-5L" : "PIT-5") + (quarterly ? " (kwartalna)" : " (miesięczna)");
+        names << declaration + " dla właściciela " + PolishUpperCase(row[0].toString() + ' ' + row[1].toString());
+    }
+    return names;
+}

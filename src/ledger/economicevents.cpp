@@ -1,0 +1,88 @@
+// Economic events: what entries are about, with the defaults that entries take over. Contractors hold copies of the
+// defaults of their usual event, which follow it.
+
+#include "contractors/kdm.h"
+#include "core/fieldhelpers.h"
+#include "core/messages.h"
+#include "data/vatmodes.h"
+#include "ledger/columns.h"
+#include "ledger/dtmksiega.h"
+
+static const QStringList eventDefaults{"@IKolumna", "Vat%", "@IKontrakt", "Termin", "Kiedy vat"};
+
+void TdtmKsiega::bindEvents()
+{
+    tblZdarzenie.setIndexName("Zdarzenie");
+    tblZdarzenie.BeforePostConfirmation = true;
+    tblZdarzenie["Kiedy vat"].codedValues = SrvNames();
+    tblZdarzenie["KiedyVatAll"].codedValues = SrvGroupedNames();
+    tblZdarzenie["KiedyVatAll"].onChange += [this](const Field &position) {
+        tblZdarzenie["Kiedy vat"].setValue(position.isNull() ? QVariant() : SrvFromListOrder(position.asInteger()));
+    };
+    tblZdarzenie["Termin"].onValidate += [](const Field &days) {
+        if (days.asInteger() < 0)
+            throw Error("Nieprawidłowa wartość");
+    };
+    tblZdarzenie.on.calcFields += [this] {
+        const Field &column = tblZdarzenie["@IKolumna"];
+        tblZdarzenie["Kolumna"] = column.isNull() ? QString() : LedgerColumnName(column.asInteger());
+    };
+    tblZdarzenie.on.newRecord += [this] { tblZdarzenie["Stale"] = false; };
+    tblZdarzenie.on.beforePost += [this] { askAboutContractorsOfEvent(); };
+    tblZdarzenie.on.afterPost += [this] { passOnEventDefaults(); };
+}
+
+void TdtmKsiega::askAboutContractorsOfEvent()
+{
+    m_eventDefaults.clear();
+    if (tblZdarzenie.state() != DatasetState::Edit)
+        return;
+    for (const QString &column : eventDefaults)
+        if (const Field &field = tblZdarzenie[column]; field.value() != field.oldValue())
+            m_eventDefaults.emplaceBack(column, field.value());
+    if (m_eventDefaults.isEmpty())
+        return;
+    const int count =
+        database()
+            .value(R"(SELECT count(*) FROM )" + dataModule<TKDM>().KontrT.SqlName() + R"( WHERE "@IZdarzenie"=?1)",
+                   {tblZdarzenie["@I"].value()})
+            .toInt();
+    if (count > 0
+        && ConfirmMsg("To zdarzenie jest ustawione jako zdarzenie domyślne u " + QString::number(count)
+                          + (count == 1 ? " kontrahenta. " : " kontrahentów. ")
+                          + "Domyślne parametry u tych kontrahentów zostaną zaktualizowane na takie jak w zdarzeniu. "
+                            "Kontynuować?",
+                      Buttons::YesNo, Answer::Yes)
+            != Answer::Yes)
+        throw AbortError();
+}
+
+/// Contractors may lie in another file than events, so this follows the write of the event.
+void TdtmKsiega::passOnEventDefaults()
+{
+    const ColumnValues defaults = std::exchange(m_eventDefaults, {});
+    if (defaults.isEmpty())
+        return;
+    QzTable &contractors = dataModule<TKDM>().KontrT;
+    QStringList changes;
+    QVariantList values{tblZdarzenie["@I"].value()};
+    for (const auto &[column, value] : defaults) {
+        values << value;
+        changes << quotedName(column) + "=?" + QString::number(values.size());
+    }
+    database().exec("UPDATE " + contractors.SqlName() + " SET " + changes.join(',') + R"( WHERE "@IZdarzenie"=?1)",
+                    values);
+    if (contractors.active() && !contractors.isEditing())
+        contractors.refresh();
+}
+
+int TdtmKsiega::AddZdarzenie(const QString &text)
+{
+    tblZdarzenie.EnsureOpen();
+    const bool confirmation = std::exchange(tblZdarzenie.BeforePostConfirmation, false);
+    const auto restore = qScopeGuard([&] { tblZdarzenie.BeforePostConfirmation = confirmation; });
+    tblZdarzenie.append();
+    tblZdarzenie["Zdarzenie"] = text;
+    PostWithFieldCheck(tblZdarzenie);
+    return tblZdarzenie["@I"].asInteger();
+}

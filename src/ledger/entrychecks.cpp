@@ -1,0 +1,426 @@
+// The life of an entry: what a new one starts with, and what speaks against editing, storing or deleting one. Every
+// question is asked here; what follows from an entry is written with it, in settling.cpp.
+
+#include "base/formats.h"
+#include "base/polish.h"
+#include "base/text.h"
+#include "core/closedperiod.h"
+#include "core/fieldhelpers.h"
+#include "core/messages.h"
+#include "core/session.h"
+#include "core/settings.h"
+#include "data/dm.h"
+#include "ledger/closeddeclarations.h"
+#include "ledger/dtmksiega.h"
+#include "ledger/entryrules.h"
+#include <QScopedValueRollback>
+#include <map>
+#include <set>
+
+using enum EntryKind;
+
+static void ask(const QString &question)
+{
+    if (!confirmed(question))
+        throw AbortError();
+}
+
+void TdtmKsiega::bindEntryLife()
+{
+    tblKsiega.on.newRecord += [this] { newEntry(); };
+    tblKsiega.on.beforeEdit += [this] { checkEdit(); };
+    tblKsiega.on.afterInsert += tblKsiega.on.afterEdit += [this] {
+        m_lastColumn = {};
+        m_vatShownEarly = false;
+        m_before = {};
+        if (tblKsiega.state() == DatasetState::Edit) {
+            m_before = decidingRow(tblKsiega["@I"].asInteger());
+            m_before.set("Lp", tblKsiega["Lp"].value());
+        }
+        m_dueOfInstalments = m_before["Termin"].asDate();
+    };
+    tblKsiega.on.beforePost += [this] { checkPost(); };
+    tblKsiega.on.afterPost += [this] {
+        m_lastPosted = tblKsiega["Data wpisu"].asDate();
+        if (std::exchange(m_renumbered, false))
+            tblKsiega.refresh(); // other entries moved on
+        m_internalInvoices.ShowWarning();
+        PaymentsEditMode = false;
+        for (QzTable *view : {&tblKsiegaL, &tblZaliczkaKsg})
+            if (view->active() && !view->isEditing())
+                view->refresh();
+    };
+    tblKsiega.KeptDetails = [this] { return keptDetails(); };
+    tblKsiega.on.beforeCancel += [this] { settleAsBefore(); };
+    tblKsiega.on.afterCancel += [this] { PaymentsEditMode = false; };
+    tblKsiega.on.beforeDelete += [this] { checkDelete(); };
+    tblKsiega.on.afterDelete += [this] {
+        if (std::exchange(m_renumbered, false))
+            tblKsiega.refresh();
+    };
+}
+
+// --- A new entry
+
+/// The day of the entry before, as long as it is one of the period that the user works on.
+QDate TdtmKsiega::DefaultEntryDate() const
+{
+    const QDate begin = WorkingPeriodBegin(), end = WorkingPeriodEnd(), today = WorkingDate();
+    if (m_lastPosted.isValid() && m_lastPosted >= begin && m_lastPosted <= end)
+        return m_lastPosted;
+    const QDate date = std::clamp(today, begin, std::max(begin, end));
+    if (date != today)
+        WarningMsg("Bieżąca data (" + formatDate(today) + ") nie mieści się w okresie przeglądania ("
+                   + formatDate(begin) + " - " + formatDate(end) + "). Zostanie użyta data " + formatDate(date) + ".");
+    return date;
+}
+
+void TdtmKsiega::newEntry()
+{
+    const QScopedValueRollback completing(m_completing, true);
+    const QDate date = DefaultEntryDate();
+    for (const char *column : {"Data wpisu", "Data wystawienia", "Termin"})
+        tblKsiega[column] = date;
+    if (tblKsiega.FillFromBuffer) // what the copied document was paid with, and its number, are its own
+        ClearFields(tblKsiega, {"Lp",
+                                "Nr dowodu",
+                                "Kwota brutto",
+                                "Przychod",
+                                "Rozchod",
+                                "Dochod",
+                                "Sprzedaz Netto",
+                                "Zakup Netto",
+                                "Sprzedaz Vat",
+                                "Zakup Vat",
+                                "Sprzedaz Brutto",
+                                "Zakup Brutto",
+                                "@PB",
+                                "@RB",
+                                "@PBWal",
+                                "@RBWal",
+                                "@U",
+                                "Do zaplaty",
+                                "DoZaplatyWaluta",
+                                "RoznicaKurs",
+                                "Odsetki",
+                                "DniZwloki",
+                                "KasaBank",
+                                "IsVat",
+                                "VatToPay",
+                                "PozSumaNetto",
+                                "VatSumaNetto",
+                                "@NrFWew",
+                                "@UkladFWew",
+                                "@AutoUkladFWew",
+                                "@IFWew"});
+    else
+        tblKsiega["Sposob rozlicz. vat"] = 4;
+    ClearFields(tblKsiega, {"Powiazanie_WYP", "Powiazanie_ST", "Powiazanie_DW"});
+    for (const char *column : {"@IZalKoncowa", "@IDowod"})
+        tblKsiega[column] = 0;
+    for (const char *column :
+         {"Korekta", "KorektaVat", "Zaliczka", "Tylko rejestr VAT", "Sprzedaz_okresowa", "Paragon_fiskalny",
+          "SprzedazST", "ImpUsl28b", "WewExpUsl", "NabywcaPodatnikiem", "FWew"})
+        tblKsiega[column] = false;
+    for (const char *column : {"NBP", "VatInPLN"})
+        tblKsiega[column] = true;
+    tblKsiega["@IWaluta"] = DM().ZlotyId();
+    RefreshEntryRates();
+}
+
+// --- Editing
+
+void TdtmKsiega::checkEdit()
+{
+    auto onlyOnce = qScopeGuard([this] { PaymentsEditMode = false; });
+    const QDate date = tblKsiega["Data wpisu"].asDate();
+    if (!PaymentsEditMode)
+        CheckClosedPeriod(RowOperation::Edit, false, date);
+    else if (const QDate closed = PaymentsCloseDate(); closed.isValid() && date <= closed)
+        throw Error("Nie możesz poprawić tej pozycji.\rPłatności do wpisów sporządzonych do daty " + formatDate(closed)
+                    + " (włącznie) są zamknięte.");
+    askAboutBadDebts();
+    checkVatWindow(date);
+    askAboutDeclarations({});
+    askAboutFarmersVat();
+    onlyOnce.dismiss();
+}
+
+void TdtmKsiega::checkVatWindow(QDate date) const
+{
+    const bool payer = VatStatusAt(date).vatPayer;
+    if (!VatWindowActive || payer == *VatWindowActive)
+        return;
+    throw Error("W dniu wpisu (" + formatDate(date) + ") firma " + (payer ? "JEST" : "NIE JEST")
+                + " płatnikiem VAT, a okno KSIĘGA PRZYCHODÓW I ROZCHODÓW "
+                + (payer ? "nie zawiera informacji dotyczących VAT" : "zawiera informacje dotyczące VAT")
+                + ". Zamknij okno, wybierz odpowiedni okres i otwórz je ponownie.");
+}
+
+/// Declarations that were closed with the entry as it is. `asked` is the month about which the user was asked when the
+/// edit began.
+void TdtmKsiega::askAboutDeclarations(QDate asked) const
+{
+    const auto sameMonth = [asked](QDate date) {
+        return asked.isValid() && date.year() == asked.year() && date.month() == asked.month();
+    };
+    const auto ask = [](const QString &declaration, QDate date) {
+        ::ask("Deklaracja " + declaration + " obejmująca datę " + formatDate(date)
+              + " jest już zamknięta. Kontynuować?");
+    };
+    std::set<QString> names; // one question for each declaration, however many rows it has
+    if (DM().CurrentFirmValue("EnableVat").toBool())
+        for (const QVariantList &row :
+             database().select(R"(SELECT DISTINCT "Data Vat" FROM firm."KSIEGVAT" WHERE "@IKsiega"=?1
+                                  AND "Data Vat" IS NOT NULL ORDER BY 1)",
+                               {tblKsiega["@I"].value()}))
+            if (const QDate date = row[0].toDate(); !sameMonth(date)) {
+                const QString name = ClosedVatDeclaration(date, Kind() == Taxi);
+                if (!name.isEmpty() && names.insert(name + date.toString("yyyyMM")).second)
+                    ask(name, date);
+            }
+    const QDate entered = tblKsiega["Data wpisu"].asDate();
+    if (!sameMonth(entered))
+        for (const QString &name : ClosedIncomeDeclarations(entered))
+            ask(name, entered);
+}
+
+void TdtmKsiega::askAboutBadDebts() const
+{
+    const PitDebtDocuments documents = PitDebtDocumentsOfEntry(tblKsiega["@I"].asInteger());
+    if (!documents.list.isEmpty())
+        ask("Ten wpis jest już ujęty na dowodach wewnętrznych \"Złe długi - korekta kosztów\":" + documents.list
+            + "\r\rModyfikacja lub usunięcie takiego wpisu może spowodować, że wymienione dowody wewnętrzne przestaną "
+              "zawierać prawidłowe kwoty. Kontynuować?");
+}
+
+void TdtmKsiega::askAboutFarmersVat() const
+{
+    if (tblKsiega["Sposob rozlicz. vat"].asInteger() != farmerInvoiceMode)
+        return;
+    const QVariant number =
+        database().value(R"(SELECT "Nr dowodu" FROM firm."DOWWEW" WHERE "@I"=?1)", {tblKsiega["@IDW_VatRR"].value()});
+    if (!number.isNull())
+        ask("Do tego dokumentu został już wystawiony dowód wewnętrzny nr " + number.toString()
+            + " zawierający kwotę VAT (RR). \rModyfikacja może spowodować, że dowód wewnętrzny będzie zawierał "
+              "nieprawidłowe kwoty. \rCzy na pewno chcesz kontynuować?");
+}
+
+PitDebtDocuments TdtmKsiega::PitDebtDocumentsOfEntry(int entry) const
+{
+    PitDebtDocuments documents;
+    const auto entries = database().select(
+        R"(SELECT "Rodzaj","@KorektaDoI","Nr dowodu","Data wpisu" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry});
+    if (entries.isEmpty() || !isPurchase(EntryKind(entries[0][0].toInt())))
+        return documents;
+    documents.number = entries[0][2].toString();
+    documents.entered = entries[0][3].toDate();
+    for (const QVariantList &row :
+         database().select(R"(SELECT DISTINCT "d"."Nr dowodu","d"."Data","d"."DataOd","d"."DataDo","d"."@I"
+                              FROM firm."DWPOZ" AS "p" JOIN firm."DOWWEW" AS "d" ON "d"."@I"="p"."@IDW"
+                              WHERE "p"."@IKsiegaPitDebt" IN (?1,?2) ORDER BY "d"."Data")",
+                           {entry, entries[0][1].toInt() > 0 ? entries[0][1].toInt() : entry})) {
+        const auto day = [&](int column) { return formatDate(row[column].toDate()); };
+        documents.list += "\r- nr " + row[0].toString() + " z " + day(1) + " za okres od " + day(2) + " do " + day(3);
+        documents.last = row[1].toDate();
+    }
+    return documents;
+}
+
+// --- Storing
+
+void TdtmKsiega::checkPost()
+{
+    const QDate date = tblKsiega["Data wpisu"].asDate(), before = m_before["Data wpisu"].asDate();
+    if (Kind() == Stocktaking)
+        checkOnlyStocktaking(date);
+    if (isForeign() && tblKsiega["Kurs"].asCurrency() <= 0)
+        throw Error("Nieokreślony kurs waluty. Wpisz kurs, po którym ten dokument jest przeliczany na złote.");
+    checkVatWindow(date);
+    askAboutDeclarations(before);
+    checkPurposes();
+    if (!PaymentsEditMode || date != before)
+        CheckClosedPeriod(RowOperation::Post, false, date);
+    completeDates();
+    if (tblKsiega.BeforePostConfirmation)
+        askAboutMissing();
+    askAboutRest();
+    warnOfSameNumber();
+    askForInternalInvoice();
+    warnOfFarmersDocuments();
+
+    const QScopedValueRollback completing(m_completing, true);
+    if (!hasDueDate(Kind(), DM().IsFullAccounting(), tblKsiega["@IKontrah"].asInteger() != 0)
+        && Kind() != InternalDocument)
+        tblKsiega["Termin"].clear();
+    tblKsiega["@Miesiac"] = date.month();
+    tblKsiega["Typ"] = isSale(Kind()) ? 0 : isPurchase(Kind()) ? 1 : 2;
+    tblKsiega["@Zdarzenie2"] = MemoFieldText(tblKsiega["Zdarzenie2"], " ").left(100);
+    tblKsiega["Notatki20znakow"] = MemoFieldText(tblKsiega["Notatki"], " ").left(20);
+    numberInternalInvoice();
+}
+
+void TdtmKsiega::checkOnlyStocktaking(QDate date) const
+{
+    if (!database()
+             .value(R"(SELECT 1 FROM firm."KSIEGA" WHERE "Data wpisu"=?1 AND "Rodzaj"=12 AND "@I"<>?2)",
+                    {date, tblKsiega["@I"].value()})
+             .isNull())
+        throw Error("Remanent z datą " + formatDate(date)
+                    + " został już wprowadzony. Nie można utworzyć dwóch remanentów z tą samą datą!");
+}
+
+/// The net amount of a car may go to taxed or to mixed sales, not to both.
+void TdtmKsiega::checkPurposes() const
+{
+    if (!ProgIniReadBool(u"Ksiega", u"WholeNettoFromCar"))
+        return;
+    std::set<Purpose> purposes;
+    for (const QVariantList &row : database().select(
+             R"(SELECT DISTINCT "Cel" FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1)", {tblKsiega["@I"].value()}))
+        purposes.insert(Purpose(row[0].toInt()));
+    if (purposes.contains(Purpose::So) && purposes.contains(Purpose::Sm) && purposes.contains(Purpose::Bl))
+        throw Error("We wpisie dotyczącym zakupu/leasingu samochodu nie mogą występować jednocześnie cele SO i SM.");
+}
+
+void TdtmKsiega::completeDates()
+{
+    const QScopedValueRollback completing(m_completing, true);
+    const Field &entered = tblKsiega["Data wpisu"];
+    if (entered.isNull())
+        return;
+    const auto complete = [this](const char *column, const Field &from) {
+        if (tblKsiega[column].isNull())
+            tblKsiega[column] = from;
+    };
+    complete("Data wystawienia", entered);
+    complete("Data otrzym./sprzed.", entered);
+    if (isPurchase(Kind()))
+        complete("Data otrzymania", entered);
+    if (entered.asDate().year() >= 2014)
+        complete("Data sprzedazy", tblKsiega["Data wystawienia"]);
+}
+
+void TdtmKsiega::askAboutMissing() const
+{
+    const EntryKind kind = Kind();
+    const auto lacks = [this](const char *column) { return tblKsiega[column].isNull(); };
+    const bool hasContractor = tblKsiega["@IKontrah"].asInteger() != 0;
+    const bool forSummary = kind == Sale && tblKsiega["Sprzedaz_okresowa"].asBoolean();
+    if (!hasContractor && (forSummary || kind == EuSupply || kind == EuAcquisition))
+        throw Error("Nieokreślony kontrahent");
+    const bool isDocument = kind != OpeningBalance && kind != ResultTransfer;
+    QString missing;
+    const auto need = [&](bool isMissing, const char *name) {
+        if (isMissing)
+            missing += QString("- ") + name + "\r";
+    };
+    need(kind == InternalDocument && hasContractor && !lacks("@U") && lacks("Uwagi"), "Uwagi");
+    need(isDocument && !hasContractor, "Kontrahent");
+    need(isDocument && lacks("Nr dowodu"), "Nr dowodu");
+    need(lacks("Data wpisu"), "Data wpisu");
+    need(isDocument && lacks("Data wystawienia"), "Data wystawienia");
+    need(tblKsiega["Zdarzenie"].asString().trimmed().isEmpty(), "Opis zdarzenia gospodarczego");
+    const bool hasAmounts = !tblKsiega["Przychod"].isNull() || !tblKsiega["Rozchod"].isNull();
+    const bool needsAmounts =
+        kind != ResultTransfer && kind != Stocktaking && !tblKsiega["Tylko rejestr VAT"].asBoolean();
+    need(needsAmounts && !hasAmounts, "Przychód");
+    need(needsAmounts && !hasAmounts, "Rozchód");
+    if (!HasPositions())
+        missing += "\rNieokreślone pozycje wpisu.";
+    if (!missing.isEmpty())
+        ask("Nieokreślone pola w oknie " + tblKsiega.OutTableName() + ":\r" + missing + "\r\rKontynuować?");
+}
+
+void TdtmKsiega::askAboutRest() const
+{
+    if (ImportMode || DM().IsFullAccounting() || tblKsiega["Kwota brutto"].isNull()
+        || tblKsiega["Pozostalo"].asCurrency().isZero())
+        return;
+    const Currency whole = tblKsiega["Kwota brutto"].asCurrency();
+    ask(QString("Suma ") + (IsVatLedger() ? "brutto " : "") + "wpisanych pozycji ("
+        + formatAmount(whole - tblKsiega["Pozostalo"].asCurrency()) + ") nie zgadza się z zadaną kwotą ogółem ("
+        + formatAmount(whole) + "). Kontynuować?");
+}
+
+void TdtmKsiega::warnOfSameNumber() const
+{
+    const QString number = tblKsiega["Nr dowodu"].asString(), contractor = tblKsiega["Kontrahent"].asString();
+    if (number.isEmpty() || contractor.isEmpty())
+        return;
+    const QDate date = tblKsiega["Data wpisu"].asDate();
+    const bool onlyThisYear = IniReadBool(u"Ksiega", u"KontrolaNrDowodu", 1, true);
+    QString same, similar;
+    for (const QVariantList &row : database().select(
+             R"(SELECT "Nr dowodu","Data wpisu","Lp" FROM firm."KSIEGA" WHERE "@IKontrah"=?1 AND "@I"<>?2
+                AND "Data wpisu" BETWEEN ?3 AND ?4 AND "Nr dowodu" NOT IN ('Paragony','Sprzedaż dzienna')
+                ORDER BY "Data wpisu")",
+             {tblKsiega["@IKontrah"].value(), tblKsiega["@I"].value(),
+              onlyThisYear ? QDate(date.year(), 1, 1) : QDate(1900, 1, 1),
+              onlyThisYear ? QDate(date.year(), 12, 31) : QDate(2100, 1, 1)})) {
+        const QString other = row[0].toString();
+        const QString where = "Data wpisu: " + formatDate(row[1].toDate()) + ", Lp: " + row[2].toString() + "\r";
+        if (other == number)
+            same += "- " + where;
+        else if (LettersAndDigitsOnly(other) == LettersAndDigitsOnly(number))
+            similar += "- Nr dowodu: \"" + other + "\", " + where;
+    }
+    const QString who = PolishUpperCase(contractor);
+    if (!same.isEmpty())
+        WarningMsg("Ten sam nr dowodu (" + PolishUpperCase(number) + ") i kontrahent (" + who
+                   + ") figuruje już w następujących wpisach:\r" + same);
+    else if (!similar.isEmpty())
+        WarningMsg("Nr dowodu podobny do wpisanego (\"" + PolishUpperCase(number) + "\") oraz ten sam kontrahent ("
+                   + who + ") figuruje już w następujących wpisach:\r" + similar);
+}
+
+/// The internal documents that already hold the VAT of farmers' invoices paid in these days.
+void TdtmKsiega::warnOfFarmersDocuments() const
+{
+    if (tblKsiega["Sposob rozlicz. vat"].asInteger() != farmerInvoiceMode || tblKsiega["@IDW_VatRR"].asInteger() > 0)
+        return;
+    const bool byDueDate = ProgIniReadInteger(u"OgólneCfg", u"KiedyVatRRkoszty") == 0;
+    for (const QVariantList &row : database().select(
+             R"(SELECT DISTINCT "d"."DataOd","d"."DataDo","d"."Nr dowodu" FROM firm."DOWWEW" AS "d"
+                JOIN firm."KSIEGVAT" AS "v" ON coalesce("v"."Data Vat",?2) BETWEEN "d"."DataOd" AND "d"."DataDo"
+                WHERE "d"."Rodzaj"=5 AND "v"."@IKsiega"=?1 AND "v"."Cel"=0 ORDER BY "d"."DataOd")",
+             {tblKsiega["@I"].value(), byDueDate ? tblKsiega["Termin"].value() : QVariant()}))
+        WarningMsg("Za okres od " + formatDate(row[0].toDate()) + " do " + formatDate(row[1].toDate())
+                   + " został już wystawiony dowód wewnętrzny nr " + row[2].toString()
+                   + " typu \"VAT-RR w koszty\".\rModyfikacja dokumentu nr " + tblKsiega["Nr dowodu"].asString()
+                   + " może spowodować, że kwoty VAT na tym dokumencie nie będą spójne z kwotami na tym dowodzie "
+                     "wewnętrznym.");
+}
+
+// --- Giving up and deleting
+
+/// What stands in the books already when an edit is given up.
+QString TdtmKsiega::keptDetails() const
+{
+    const bool vat = VatStatusAt(tblKsiega["Data wpisu"].asDate()).vatPayer;
+    return QString(vat ? "pozycje, płatności lub sposób rozliczenia vat" : "pozycje lub płatności")
+        + (DM().IsFullAccounting() ? " albo dekret" : "");
+}
+
+void TdtmKsiega::checkDelete()
+{
+    CheckClosedPeriod(RowOperation::Delete, false, tblKsiega["Data wpisu"].asDate());
+    QString links;
+    for (const auto &[column, window] :
+         {std::pair{"Powiazanie_ST", "DOKUMENTY środków trwałych"}, std::pair{"Powiazanie_WYP", "WYPOSAŻENIE"}})
+        if (const int count = tblKsiega[column].asInteger(); count > 0)
+            links +=
+                "- " + QString::number(count) + (count == 1 ? " wpisem" : " wpisami") + " w oknie " + window + "\r";
+    if (!links.isEmpty())
+        throw Error("Tego wpisu nie można usunąć. Jest on powiązany z:\r" + links);
+    QString corrections;
+    for (const QVariantList &row : database().select(
+             R"(SELECT "Nr dowodu","Data wpisu" FROM firm."KSIEGA" WHERE "@KorektaDoI"=?1 ORDER BY "Data wpisu")",
+             {tblKsiega["@I"].value()}))
+        corrections += "\r- " + row[0].toString() + " z " + formatDate(row[1].toDate());
+    if (!corrections.isEmpty())
+        throw Error("Do tej faktury zaksięgowano już faktury korygujące:" + corrections
+                    + "\r\rUsuń najpierw te faktury i spróbuj ponownie.");
+    askAboutBadDebts();
+    askAboutDeclarations({});
+}

@@ -1,0 +1,329 @@
+// What is typed into an entry: one rule completes it (entryrules.h), and the fields below only call it.
+
+#include "base/polish.h"
+#include "contractors/kdm.h"
+#include "core/fieldhelpers.h"
+#include "core/messages.h"
+#include "core/session.h"
+#include "data/currencies.h"
+#include "data/dm.h"
+#include "data/vatmodes.h"
+#include "ledger/columns.h"
+#include "ledger/dtmksiega.h"
+#include "ledger/entryrules.h"
+#include <QScopedValueRollback>
+
+void TdtmKsiega::bindEntryFields()
+{
+    static constexpr std::pair<const char *, TypedField> completing[]{
+        {"Rodzaj", TypedField::Kind},
+        {"Data wpisu", TypedField::Entered},
+        {"Data wystawienia", TypedField::Issued},
+        {"Data sprzedazy", TypedField::Sold},
+        {"Data otrzymania", TypedField::Received},
+        {"Data otrzym./sprzed.", TypedField::ReceiptOrSale},
+        {"@IKontrah", TypedField::Contractor},
+        {"@IZdarzenie1", TypedField::Event},
+    };
+    for (const auto &[column, typed] : completing)
+        tblKsiega[column].onChange += [this, what = typed](Field &) { entryTyped(what); };
+
+    // The rule itself may write what a user may not type.
+    const auto validate = [this](const char *column, void (TdtmKsiega::*check)(const Field &) const) {
+        tblKsiega[column].onValidate += [this, check](const Field &field) {
+            if (!m_completing)
+                (this->*check)(field);
+        };
+    };
+    validate("Termin", &TdtmKsiega::checkDueDate);
+    validate("@IKontrah", &TdtmKsiega::checkContractor);
+    validate("@KorektaDoI", &TdtmKsiega::checkCorrectedEntry);
+
+    tblKsiega["Termin"].onChange += [this](Field &) { dueDateTyped(); };
+    for (const char *column : {"Sposob rozlicz. vat", "Termin rozlicz. vat"})
+        tblKsiega[column].onChange += [this](Field &) { vatModeTyped(); };
+    tblKsiega["Tylko rejestr VAT"].onChange += [this](const Field &onlyRegister) {
+        if (!onlyRegister.asBoolean())
+            tblKsiega["Paragon_fiskalny"] = false;
+    };
+    tblKsiega["KorektaVat"].onChange += [this](const Field &typedRows) {
+        if (!typedRows.asBoolean())
+            vatModeTyped();
+    };
+}
+
+// --- The fields that follow from each other
+
+namespace {
+
+struct FieldOfEntry {
+    const char *column;
+    QVariant (*read)(const EntryFields &);
+};
+
+template <auto member> QVariant fieldOf(const EntryFields &entry)
+{
+    const auto value = entry.*member;
+    if constexpr (std::is_same_v<decltype(value), const QDate>)
+        return value.isValid() ? QVariant(value) : QVariant();
+    else if constexpr (std::is_same_v<decltype(value), const bool>)
+        return value;
+    else
+        return int(value) > 0 ? QVariant(int(value)) : QVariant();
+}
+
+constexpr FieldOfEntry entryColumns[]{
+    {"Data wystawienia", fieldOf<&EntryFields::issued>},
+    {"Data sprzedazy", fieldOf<&EntryFields::sold>},
+    {"Data otrzymania", fieldOf<&EntryFields::received>},
+    {"Data otrzym./sprzed.", fieldOf<&EntryFields::receiptOrSale>},
+    {"Data wpisu", fieldOf<&EntryFields::entered>},
+    {"Termin", fieldOf<&EntryFields::due>},
+    {"@IZdarzenie1", fieldOf<&EntryFields::event>},
+    {"@IWaluta", fieldOf<&EntryFields::currency>},
+    {"ImpTow", fieldOf<&EntryFields::goodsImport33a>},
+};
+
+} // namespace
+
+EntryFields TdtmKsiega::entryFields() const
+{
+    const auto date = [this](const char *column) { return tblKsiega[column].asDate(); };
+    const Field &mode = tblKsiega["Sposob rozlicz. vat"];
+    return {.kind = Kind(),
+            .entered = date("Data wpisu"),
+            .issued = date("Data wystawienia"),
+            .sold = date("Data sprzedazy"),
+            .received = date("Data otrzymania"),
+            .receiptOrSale = date("Data otrzym./sprzed."),
+            .due = date("Termin"),
+            .vatMode = mode.isNull() ? -1 : mode.asInteger(),
+            .contractor = tblKsiega["@IKontrah"].asInteger(),
+            .event = tblKsiega["@IZdarzenie1"].asInteger(),
+            .currency = tblKsiega["@IWaluta"].asInteger(),
+            .goodsImport33a = tblKsiega["ImpTow"].asBoolean()};
+}
+
+void TdtmKsiega::writeEntryFields(const EntryFields &before, const EntryFields &now)
+{
+    for (const FieldOfEntry &field : entryColumns)
+        if (const QVariant value = field.read(now); value != field.read(before))
+            tblKsiega[field.column].setValue(value);
+    if (now.vatMode != before.vatMode)
+        tblKsiega["Sposob rozlicz. vat"] = now.vatMode;
+}
+
+/// What the row of a dictionary says of new entries.
+static EntryDefaults defaultsOf(const QzTable &table, int id, const char *days)
+{
+    EntryDefaults defaults;
+    const auto rows = database().select(
+        QString(R"(SELECT "%1","Kiedy vat","@IKolumna" FROM %2 WHERE "@I"=?1)").arg(days, table.SqlName()), {id});
+    if (id == 0 || rows.isEmpty())
+        return defaults;
+    if (!rows[0][0].isNull())
+        defaults.days = rows[0][0].toInt();
+    if (!rows[0][1].isNull())
+        defaults.vatMode = rows[0][1].toInt();
+    defaults.column = rows[0][2].toInt();
+    return defaults;
+}
+
+EntrySurroundings TdtmKsiega::surroundingsOf(const EntryFields &entry) const
+{
+    const QzTable &contractors = dataModule<TKDM>().KontrT;
+    EntrySurroundings around{.books = BooksOfFirm(),
+                             .today = WorkingDate(),
+                             .periodBegin = WorkingPeriodBegin(),
+                             .periodEnd = WorkingPeriodEnd(),
+                             .hasPositions = HasPositions(),
+                             .vatLedger = IsVatLedger(),
+                             .contractor = defaultsOf(contractors, entry.contractor, "Termin"),
+                             .event = defaultsOf(tblZdarzenie, entry.event, "Termin")};
+    around.contractor.days = payments().PaymentTermsOf(entry.contractor).days;
+    const bool purchaseInAccounts = DM().IsFullAccounting() && !isSale(entry.kind);
+    const auto own =
+        database().select(QString(R"(SELECT "@IWaluta","%1" FROM %2 WHERE "@I"=?1)")
+                              .arg(purchaseInAccounts ? "@IZdarzenieZ" : "@IZdarzenie", contractors.SqlName()),
+                          {entry.contractor});
+    if (!own.isEmpty()) {
+        around.contractor.currency = own[0][0].toInt();
+        around.contractor.event = own[0][1].toInt();
+    }
+    return around;
+}
+
+void TdtmKsiega::entryTyped(TypedField what)
+{
+    if (m_completing || tblKsiega.Silent())
+        return;
+    const EntryFields before = entryFields();
+    const EntrySurroundings around = surroundingsOf(before);
+    EntryFields now = completeEntry(before, what, around);
+    const bool ownEvent = now.event != before.event; // it came with the contractor
+    if (ownEvent)
+        now = completeEntry(now, TypedField::Event, surroundingsOf(now));
+    {
+        const QScopedValueRollback completing(m_completing, true);
+        writeEntryFields(before, now);
+        if (what == TypedField::Contractor)
+            takeAddress(now.contractor);
+        if (isForeign() || now.currency != before.currency)
+            RefreshEntryRates();
+    }
+    if (!ImportMode)
+        warnOfDefaults(what, now, around);
+    tellTyped(what, before, now);
+}
+
+/// The entry names the address that its contractor has now.
+void TdtmKsiega::takeAddress(int contractor)
+{
+    SetFieldOrNull(tblKsiega["@IKontrAdr"], contractor == 0 ? 0 : dataModule<TKDM>().CurrentAddressId(contractor));
+}
+
+void TdtmKsiega::tellTyped(TypedField what, const EntryFields &before, const EntryFields &now)
+{
+    if (what == TypedField::Kind)
+        tblKsiega.NotifyWindow(LedgerMessage::KindChanged);
+    if (what == TypedField::Entered)
+        tblKsiega.NotifyWindow(LedgerMessage::EntryDateChanged);
+    if (what == TypedField::Contractor)
+        tblKsiega.NotifyWindow(now.contractor == 0 ? LedgerMessage::ContractorCleared
+                                                   : LedgerMessage::ContractorChanged);
+    if (now.currency != before.currency)
+        tblKsiega.NotifyWindow(LedgerMessage::CurrencyChanged);
+    if (now.vatMode != before.vatMode)
+        tblKsiega.NotifyWindow(LedgerMessage::VatModeChanged);
+    if (now.due != before.due)
+        tblKsiega.NotifyWindow(LedgerMessage::DueDateChanged);
+}
+
+/// What the contractor or the event would have an entry be, and this one can't.
+void TdtmKsiega::warnOfDefaults(TypedField what, const EntryFields &entry, const EntrySurroundings &around) const
+{
+    const QString kind = " (" + EntryKindName(entry.kind) + ")";
+    const auto warn = [&](const QString &subject, const EntryDefaults &defaults) {
+        if (defaults.column > 0 && !isOffered(offeredColumns(around.books, entry.kind), defaults.column))
+            WarningMsg(subject + " ma określoną domyślną kolumnę (" + LedgerColumnName(defaults.column)
+                       + "), która jest niedozwolona dla tego rodzaju wpisu" + kind);
+        const Choices modes = offeredVatModes(around.books, entry.kind, entry.entered.year());
+        if (around.vatLedger && !modes.isEmpty() && defaults.vatMode && !isOffered(modes, *defaults.vatMode))
+            WarningMsg(subject + " ma określony domyślny sposób rozliczenia VAT (" + vatMode(*defaults.vatMode).name
+                       + "), który jest niedozwolony dla tego rodzaju wpisu" + kind
+                       + " lub nie jest dozwolony w tym roku");
+    };
+    if (what == TypedField::Contractor && entry.contractor != 0) {
+        warn("Wybrany kontrahent", around.contractor);
+        warnOfContractorRoles(entry);
+    }
+    if (what == TypedField::Event)
+        warn("Wybrane zdarzenie", around.event);
+    else if (what == TypedField::Contractor && around.contractor.event != 0)
+        warn("Wybrany kontrahent ma określone domyślne zdarzenie gospodarcze, które", surroundingsOf(entry).event);
+}
+
+void TdtmKsiega::warnOfContractorRoles(const EntryFields &entry) const
+{
+    const auto rows = database().select(R"(SELECT "Skrot","Dostawca","Odbiorca","Inny","UE" FROM )"
+                                            + dataModule<TKDM>().KontrT.SqlName() + R"( WHERE "@I"=?1)",
+                                        {entry.contractor});
+    if (rows.isEmpty())
+        return;
+    const QString name = PolishUpperCase(rows[0][0].toString());
+    const bool supplier = rows[0][1].toBool(), buyer = rows[0][2].toBool(), other = rows[0][3].toBool();
+    if (supplier || buyer || other) {
+        if (isSale(entry.kind) && !buyer)
+            WarningMsg("Kontrahent " + name + " nie jest ODBIORCĄ");
+        if (isPurchase(entry.kind) && !supplier)
+            WarningMsg("Kontrahent " + name + " nie jest DOSTAWCĄ");
+    }
+    const bool euTrade = entry.kind == EntryKind::EuSupply || entry.kind == EntryKind::EuAcquisition;
+    if (euTrade && !rows[0][4].toBool())
+        WarningMsg("Z kontrahentem " + name + " nie zawieramy transakcji wewnątrzwspólnotowych (UE)");
+}
+
+// --- The VAT settlement and the due date
+
+void TdtmKsiega::vatModeTyped()
+{
+    if (m_completing || tblKsiega.Silent())
+        return;
+    if (HasPositions()) {
+        BuildEntryVatRows();
+        SetPositionsChanged();
+    }
+    tblKsiega.NotifyWindow(LedgerMessage::VatModeChanged);
+}
+
+/// Every instalment takes the date over.
+void TdtmKsiega::dueDateTyped()
+{
+    if (m_completing || tblKsiega.Silent())
+        return;
+    if (HasPositions()) {
+        storeSettled(tblKsiega["@I"].asInteger());
+        refreshDetails();
+    }
+    tblKsiega.NotifyWindow(LedgerMessage::DueDateChanged);
+}
+
+// --- What may be typed
+
+void TdtmKsiega::checkDueDate(const Field &due) const
+{
+    if (!hasDueDate(Kind(), DM().IsFullAccounting(), tblKsiega["@IKontrah"].asInteger() != 0))
+        return;
+    if (due.isNull())
+        throw Error("Nieokreślony termin płatności");
+    if (!ImportMode && due.asDate() < tblKsiega["Data wystawienia"].asDate())
+        throw Error("Termin nie może być wcześniejszy od daty wystawienia.");
+}
+
+void TdtmKsiega::checkContractor(const Field &) const
+{
+    using enum EntryKind;
+    refuseIfBooked("Nie można zmieniać kontrahenta");
+    const int currency = ofContractor("@IWaluta").toInt();
+    const EntryKind kind = Kind();
+    const bool onlyZloty = kind == InternalInvoice || kind == Payroll || kind == Stocktaking || kind == Taxi
+        || (kind == InternalDocument && !DM().IsFullAccounting());
+    if (currency != 0 && currency != DM().ZlotyId() && onlyZloty)
+        throw Error("Waluta tego kontrahenta to " + currencies().CodeOf(currency) + ", a we wpisach \""
+                    + PolishUpperCase(EntryKindLongName(kind)) + "\" nie można używać innych walut niż PLN.");
+    if (HasPositions())
+        askAboutCurrencies(currency, tblKsiega["@IWaluta"].asInteger());
+}
+
+/// `what` ends before "jeśli": "Nie można zmieniać waluty".
+void TdtmKsiega::refuseIfBooked(const QString &what) const
+{
+    if (!tblKsiega["KasaBank"].isNull())
+        throw Error(what
+                    + " jeśli płatności zostały powiązane z wpisami do raportu kasowego lub bankowego albo "
+                      "skompensowane z płatnościami do innego dokumentu.");
+}
+
+void TdtmKsiega::askAboutCurrencies(int ofContractor, int ofEntry) const
+{
+    if (ofContractor == 0 || ofEntry == 0 || ofContractor == ofEntry || ImportMode)
+        return;
+    if (!confirmed("Waluta kontrahenta (" + currencies().CodeOf(ofContractor) + ") różni się od waluty wpisu ("
+                   + currencies().CodeOf(ofEntry) + "). Kontynuować?"))
+        throw AbortError();
+}
+
+void TdtmKsiega::checkCorrectedEntry(const Field &corrected) const
+{
+    if (corrected.asInteger() == 0)
+        return;
+    const auto rows = database().select(R"(SELECT "@IKontrah","@KorektaDoI" FROM firm."KSIEGA"
+                                           WHERE "@I"=?1 AND "Rodzaj"=5)",
+                                        {corrected.value()});
+    if (rows.isEmpty())
+        throw Error("Nie można znaleźć korygowanego wpisu.");
+    if (rows[0][0].toInt() != tblKsiega["@IKontrah"].asInteger())
+        throw Error("To jest faktura od innego kontrahenta.");
+    if (rows[0][1].toInt() > 0)
+        throw Error("Nie można korygować faktury korygującej. Koryguje się zawsze pierwotną fakturę.");
+}

@@ -1,0 +1,355 @@
+// What is typed into a position: its amounts follow from the first one typed (positions.h), and the totals, instalments
+// and VAT rows of its entry are stored with it (settling.cpp).
+
+#include "base/formats.h"
+#include "contractors/kdm.h"
+#include "core/condmessages.h"
+#include "core/fieldhelpers.h"
+#include "core/messages.h"
+#include "core/settings.h"
+#include "data/dm.h"
+#include "data/parameters.h"
+#include "ledger/columns.h"
+#include "ledger/dtmksiega.h"
+#include "ledger/storedrows.h"
+#include <QScopedValueRollback>
+
+void TdtmKsiega::bindPositions()
+{
+    tblKsgPoz.SetOutTableName("KSIĘGA - POZYCJE");
+    tblKsgPoz.on.newRecord += [this] { newPosition(); };
+    tblKsgPoz.on.beforeInsert += [this] {
+        CheckBookedPayments();
+        if (tblKsgPoz.master() && tblKsiega.isEmpty())
+            throw AbortError(); // there is no entry for it
+        EditWithRetry(tblKsiega);
+    };
+    tblKsgPoz.on.beforeEdit += [this] {
+        tblKsiega.NotifyWindow(LedgerMessage::PositionEdit);
+        EditWithRetry(tblKsiega);
+    };
+    tblKsgPoz.on.beforeDelete += [this] {
+        CheckBookedPayments();
+        EditWithRetry(tblKsiega);
+    };
+    tblKsgPoz.on.beforePost += [this] { checkPosition(); };
+    tblKsgPoz.inside.changed += [this] { storeSettled(tblKsgPoz.OwnerId()); };
+    tblKsgPoz.on.afterPost += [this] { positionStored(); };
+    tblKsgPoz.on.afterDelete += [this] {
+        refreshDetails();
+        SetPositionsChanged();
+    };
+
+    static constexpr std::pair<const char *, Typed> amounts[]{
+        {"Netto", Typed::Net},
+        {"Vat", Typed::Vat},
+        {"Brutto", Typed::Gross},
+        {"NettoWaluta", Typed::NetForeign},
+        {"BruttoWaluta", Typed::GrossForeign},
+    };
+    for (const auto &[column, which] : amounts)
+        tblKsgPoz[column].onChange += [this, which = which](const Field &amount) { amountTyped(which, amount); };
+    const auto onTyped = [this](const char *column,
+                                Position (*rule)(const Position &, int code, const ExchangeRate &)) {
+        tblKsgPoz[column].onChange += [this, rule](const Field &code) {
+            positionTyped([&](const Position &p) { return rule(p, code.asInteger(), rateOfEntry()); });
+        };
+    };
+    onTyped("Vat%",
+            [](const Position &p, int code, const ExchangeRate &rate) { return changeRate(p, vatRateOf(code), rate); });
+    onTyped("Cel", [](const Position &p, int code, const ExchangeRate &) { return changePurpose(p, Purpose(code)); });
+    tblKsgPoz["Kolumna"].onChange += [this](const Field &column) { columnTyped(column); };
+    tblKsgPoz["Kolumna"].onGetText = [](const Field &column, bool) {
+        return column.isNull() ? QString() : LedgerColumnName(column.asInteger());
+    };
+}
+
+// --- Amounts
+
+void TdtmKsiega::positionTyped(const std::function<Position(const Position &)> &rule)
+{
+    if (m_completingPosition || tblKsgPoz.Silent())
+        return;
+    const QScopedValueRollback completing(m_completingPosition, true);
+    writePosition(tblKsgPoz, rule(positionOf(tblKsgPoz)));
+}
+
+void TdtmKsiega::amountTyped(Typed which, const Field &amount)
+{
+    if (m_completingPosition || tblKsgPoz.Silent())
+        return;
+    positionTyped([&](const Position &p) { return changeAmount(p, which, amount.asCurrency(), rateOfEntry()); });
+    if (const QString warning = amountWarning(positionOf(tblKsgPoz), which); !warning.isEmpty() && !ImportMode)
+        WarningMsg(warning);
+}
+
+void TdtmKsiega::columnTyped(const Field &column)
+{
+    if (m_completingPosition || tblKsgPoz.Silent() || column.isNull())
+        return;
+    const QDate issued = tblKsiega["Data wystawienia"].asDate();
+    const Books books = BooksOfFirm();
+    const bool inForce = isColumnInForce(books, column.asInteger(), issued);
+    const int used = inForce ? column.asInteger() : defaultColumn(books, Kind(), issued);
+    positionTyped([&](const Position &p) { return changeColumn(p, used); });
+    if (!inForce) {
+        const QScopedValueRollback completing(m_completingPosition, true);
+        tblKsgPoz["Kolumna"] = used;
+    }
+    proposeRate();
+    if (!inForce)
+        throw Error("Stawka 20% nie jest dostępna w tym roku podatkowym!");
+}
+
+// --- A new position
+
+namespace {
+
+/// The first of the values that is set.
+template <typename... Rest> QVariant firstSet(const QVariant &value, const Rest &...rest)
+{
+    if constexpr (sizeof...(rest) == 0)
+        return value;
+    else
+        return value.isNull() ? firstSet(rest...) : value;
+}
+
+std::optional<VatRate> rateFrom(const QVariant &code)
+{
+    return code.isNull() ? std::nullopt : std::optional(vatRateOf(code.toInt()));
+}
+
+QVariant numberAbove0(const QVariant &value)
+{
+    return value.toInt() > 0 ? value : QVariant();
+}
+
+} // namespace
+
+/// A column of the entry's economic event or contractor.
+QVariant TdtmKsiega::ofEvent(const char *column) const
+{
+    return database().value(QString(R"(SELECT "%1" FROM %2 WHERE "@I"=?1)").arg(column, tblZdarzenie.SqlName()),
+                            {tblKsiega["@IZdarzenie1"].value()});
+}
+
+QVariant TdtmKsiega::ofContractor(const char *column) const
+{
+    return database().value(
+        QString(R"(SELECT "%1" FROM %2 WHERE "@I"=?1)").arg(column, dataModule<TKDM>().KontrT.SqlName()),
+        {tblKsiega["@IKontrah"].value()});
+}
+
+void TdtmKsiega::newPosition()
+{
+    const EntryKind kind = Kind();
+    const Books books = BooksOfFirm();
+    const Choices columns = offeredColumns(books, kind);
+    const QVariant wanted =
+        firstSet(numberAbove0(ofEvent("@IKolumna")), numberAbove0(ofContractor("@IKolumna")), m_lastColumn);
+    const int column =
+        wanted.isNull() ? defaultColumn(books, kind, tblKsiega["Data wystawienia"].asDate()) : wanted.toInt();
+    const QScopedValueRollback completing(m_completingPosition, true);
+    tblKsgPoz["R"] = 0;
+    tblKsgPoz["Cel"] = isPurchase(kind) ? DM().CurrentFirmValue("CZ").toInt() : int(Purpose::So);
+    tblKsgPoz["UE"] = kind == EntryKind::EuSupply || kind == EntryKind::EuAcquisition ? 0 : 1;
+    tblKsgPoz["@IKontrakt"].setValue(
+        firstSet(numberAbove0(ofEvent("@IKontrakt")), numberAbove0(ofContractor("@IKontrakt"))));
+    tblKsgPoz["Vat%"] = int(VatRate::Np);
+    if (isOffered(columns, column)) {
+        tblKsgPoz["Kolumna"] = column;
+        proposeRate();
+    }
+}
+
+void TdtmKsiega::proposeRate()
+{
+    const auto firm = [](const char *column) { return rateFrom(DM().CurrentFirmValue(column)); };
+    const auto proposed = defaultVatRate({.kind = Kind(),
+                                          .column = tblKsgPoz["Kolumna"].asInteger(),
+                                          .issued = tblKsiega["Data wystawienia"].asDate(),
+                                          .sale = tblKsiega["Data otrzym./sprzed."].asDate(),
+                                          .buyerIsTaxpayer = tblKsiega["NabywcaPodatnikiem"].asBoolean(),
+                                          .vatLedger = IsVatLedger(),
+                                          .taxiWithoutVat7 = BooksOfFirm().onlyVat12(),
+                                          .ofEvent = rateFrom(ofEvent("Vat%")),
+                                          .ofContractor = rateFrom(ofContractor("Vat%")),
+                                          .ofFirmSales = firm("VS"),
+                                          .ofFirmOthers = firm("VZ")});
+    if (!proposed)
+        return;
+    const VatRate rate = proposed->askToKeep && !keepsFarmersRate() ? VatRate::R8 : proposed->rate;
+    const QScopedValueRollback completing(m_completingPosition, true);
+    writePosition(tblKsgPoz, changeRate(positionOf(tblKsgPoz), rate, rateOfEntry()));
+    SetFieldIfChanged(tblKsgPoz["Vat%"], int(rate));
+}
+
+/// 7 % after 2010 is only for flat-rate farmers. Who switches the question off by mistake would never see it again.
+bool TdtmKsiega::keepsFarmersRate() const
+{
+    const bool asked = CondWarningEnabled(571);
+    const bool keep =
+        ShowCondWarning(571,
+                        "Wybrano stawkę VAT 7% obowiązujacą do końca 2010 roku. Obecnie stawka 7% dotyczy "
+                        "wyłącznie rolników ryczałtowych. Pozostawić tę stawkę?",
+                        CondKind::Question)
+        == Answer::Yes;
+    if (keep && asked && !CondWarningEnabled(571)
+        && !confirmed("Czy na pewno chcesz, aby system zawsze pozostawiał stawkę VAT 7% bez ostrzeżenia?"))
+        ReenableCondWarning(571);
+    return keep;
+}
+
+// --- Checks
+
+void TdtmKsiega::checkPosition()
+{
+    using enum EntryKind;
+    const Position p = positionOf(tblKsgPoz);
+    const EntryKind kind = Kind();
+    if (p.column < 0)
+        throw Error("Nieokreślone pola w POZYCJI wpisu:\r- Kolumna\r");
+    const auto ask = [](const QString &question) {
+        if (!confirmed(question + "Kontynuować?"))
+            throw AbortError();
+    };
+    const bool buyerSettles = isSale(kind) && tblKsiega["NabywcaPodatnikiem"].asBoolean();
+    if ((p.column == salesRegisterColumn || p.column == 14) && p.rate == VatRate::Np && !buyerSettles) {
+        if (kind == ServiceExport)
+            ask("Wybrano stawkę vat 'NP' dla wpisu do rejestru VAT. ");
+        else
+            throw Error(isSale(kind) ? "Przy wpisach do rejestru VAT stawka vat 'NP' może zostać wpisana tylko na "
+                                       "dokumentach z zaznaczoną opcją 'Nabywca podat.'"
+                                     : "Przy wpisach do rejestru VAT nie można wybrać stawki vat 'NP'");
+    }
+    if (!DM().IsFullAccounting() && p.column != 13 && p.rate == VatRate::R4 && kind != Taxi)
+        ask("Wybrano stawkę vat 4% dotyczącą wyłącznie usług taxi. ");
+    if (const QString missing = missingInPosition(); !missing.isEmpty())
+        ask("Nieokreślone pola w POZYCJI wpisu:\r" + missing + "\r\r");
+    checkRateEra(p.rate);
+    const Currency difference = p.net + p.vat - p.gross;
+    if (!ImportMode && IsVatLedger() && hasVatRows(kind) && !difference.isZero())
+        ask("Suma kwot NETTO i VAT różni się od kwoty BRUTTO o " + formatAmount(difference) + " zł. ");
+    tblKsgPoz["Data wpisu"] = tblKsiega["Data wpisu"];
+    m_newPosition = tblKsgPoz.state() == DatasetState::Insert;
+}
+
+QString TdtmKsiega::missingInPosition() const
+{
+    const auto lacks = [this](const char *column) { return tblKsgPoz[column].isNull(); };
+    QString missing;
+    if (!IsVatLedger() || !hasVatRows(Kind())) {
+        if (lacks("Brutto"))
+            missing += "- Kwota\r";
+        if (IsVatLedger() && isForeign() && lacks("BruttoWaluta"))
+            missing += "- Kwota walutowa\r";
+    } else if (rateOfEntry().isKnown()) { // else they follow when the rate is typed
+        for (const char *column : {"Netto", "Brutto"})
+            if (lacks(column))
+                missing += QString("- ") + column + "\r";
+    }
+    if (IsVatLedger() && lacks("Vat%"))
+        missing += "- Vat%\r";
+    static constexpr LedgerColumns withPurpose{9, 10, 11, 12, 13, 14};
+    if (withPurpose.has(tblKsgPoz["Kolumna"].asInteger()) && lacks("Cel"))
+        missing += "- Cel\r";
+    return missing;
+}
+
+/// Asks about a rate that was not yet, or no longer, in force on the day of the document.
+void TdtmKsiega::checkRateEra(VatRate rate) const
+{
+    if (!ReadSettingBool(u"Ksiega", u"CHeckVatRates", true))
+        return;
+    const QDate date = tblKsiega[isSale(Kind()) ? "Data otrzym./sprzed." : "Data wystawienia"].asDate();
+    const bool newEra = date >= QDate(2011, 1, 1);
+    const auto isAmong = [rate](std::initializer_list<VatRate> rates) {
+        return std::ranges::find(rates, rate) != rates.end();
+    };
+    const bool oldRate = isAmong({VatRate::R3, VatRate::R7, VatRate::R22});
+    const bool newRate = isAmong({VatRate::R5, VatRate::R4, VatRate::R8, VatRate::R23});
+    if (rate == VatRate::R7 && !CondWarningEnabled(571))
+        return;
+    if ((oldRate && newEra) || (newRate && !newEra)) {
+        const QString text = newEra ? "Wybrano STARĄ stawkę VAT obowiązujacą do końca 2010 roku. Kontynuować?"
+                                    : "Wybrano NOWĄ stawkę VAT obowiązujacą od początku 2011 roku. Kontynuować?";
+        if (ShowCondWarning(567, text, CondKind::Question) != Answer::Yes)
+            throw AbortError();
+    }
+}
+
+// --- After a position was stored
+
+void TdtmKsiega::positionStored()
+{
+    const Position p = positionOf(tblKsgPoz);
+    const bool isNew = std::exchange(m_newPosition, false);
+    m_lastColumn = p.column;
+    refreshDetails();
+    SetPositionsChanged();
+    if (p.column == advertisingColumn)
+        checkAdvertisingLimit();
+    const bool inPart = p.purpose == Purpose::Bp || p.purpose == Purpose::Bl;
+    if (isNew && inPart && !p.vat.isZero() && !DM().IsFullAccounting())
+        addCostOfVat(p);
+}
+
+/// Without full accounting the VAT of fuel and cars that is not deducted is a cost, with a position of its own.
+void TdtmKsiega::addCostOfVat(const Position &position)
+{
+    tblKsgPoz.append();
+    {
+        const QScopedValueRollback completing(m_completingPosition, true);
+        tblKsgPoz["Kolumna"] = BooksOfFirm().kind == Books::LumpSum ? 16 : 13;
+        tblKsgPoz["Vat%"] = int(VatRate::Np);
+        tblKsgPoz["Cel"] = int(Purpose::Bo);
+        const Position cost = positionOf(tblKsgPoz);
+        writePosition(tblKsgPoz, changeAmount(cost, Typed::Gross, position.vat, rateOfEntry()));
+    }
+    tblKsgPoz.post();
+    m_lastColumn = position.column;
+}
+
+void TdtmKsiega::checkAdvertisingLimit() const
+{
+    const QDate date = tblKsiega["Data wpisu"].asDate();
+    const auto sum = [date](const char *columns) {
+        return RowValue(database().value(QString(R"(SELECT coalesce(sum("Netto"),0) FROM firm."KSIEGPOZ"
+                                                    WHERE "Data wpisu" BETWEEN ?1 AND ?2 AND "Kolumna" IN (%1))")
+                                             .arg(columns),
+                                         {QDate(date.year(), 1, 1), QDate(date.year(), 12, 31)}))
+            .asCurrency();
+    };
+    const Currency revenue = sum("6,7"), spent = sum("11");
+    const Currency percent = dataModule<TdtmParam>().ParamAtDate("prog_reklamy", date);
+    const Currency limit = advertisingLimit(revenue, percent);
+    if (spent > limit)
+        WarningMsg("Przekroczony limit reprezentacji i reklamy w roku " + QString::number(date.year())
+                   + ":\r- przychód: " + formatAmount(revenue) + "\r- limit(" + formatAmount(percent)
+                   + "%): " + formatAmount(limit) + "\r- reprezentacja i reklama: " + formatAmount(spent)
+                   + "\r\rNadwyżka ponad limit: " + formatAmount(spent - limit));
+}
+
+void TdtmKsiega::CopyPositions(int fromEntry)
+{
+    static const QStringList own{"@I",          "@P",          "@PS",      "@F6",       "@F7",
+                                 "@F6DataCzas", "@F7DataCzas", "@IKsiega", "Data wpisu"};
+    QzTable source("KSIEGPOZ");
+    source.setSqlLayer("entry", R"("@IKsiega"=?)", {fromEntry});
+    source.open();
+    {
+        const SilentMeanwhile quiet(tblKsgPoz);
+        for (source.first(); !source.eof(); source.next()) {
+            tblKsgPoz.append();
+            for (const auto &field : source.fields())
+                if (field->kind() == Field::Kind::Data && !own.contains(field->name()))
+                    tblKsgPoz[field->name()] = *field;
+            tblKsgPoz["Data wpisu"] = tblKsiega["Data wpisu"];
+            tblKsgPoz.post();
+        }
+    }
+    if (isForeign())
+        recalcAtRate(); // that of the new entry's day
+    refreshDetails();
+    SetPositionsChanged();
+}

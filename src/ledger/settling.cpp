@@ -1,0 +1,445 @@
+// What follows from the positions and payments of an entry: its totals, instalments and VAT rows. All of it is stored
+// in the transaction that changes one of them.
+
+#include "contractors/summary.h"
+#include "core/fieldhelpers.h"
+#include "core/session.h"
+#include "core/settings.h"
+#include "data/currencies.h"
+#include "data/dm.h"
+#include "ledger/dtmksiega.h"
+#include "ledger/ordinals.h"
+#include "ledger/storedrows.h"
+#include "ledger/totals.h"
+#include <QScopedValueRollback>
+
+namespace {
+
+/// The columns of an entry on which its details depend.
+const QStringList decidingColumns{"Rodzaj",
+                                  "Data wpisu",
+                                  "Data wystawienia",
+                                  "Data otrzym./sprzed.",
+                                  "Termin",
+                                  "Termin rozlicz. vat",
+                                  "Nr dowodu",
+                                  "Sposob rozlicz. vat",
+                                  "@IKontrah",
+                                  "@IWaluta",
+                                  "Kurs",
+                                  "KursV",
+                                  "VatInPLN",
+                                  "NabywcaPodatnikiem",
+                                  "WewExpUsl",
+                                  "KorektaVat"};
+
+bool isByPayments(const Row &entry)
+{
+    const int mode = entry["Sposob rozlicz. vat"].asInteger();
+    return hasVatRows(EntryKind(entry["Rodzaj"].asInteger())) && vatMode(mode).by == VatMode::By::Payments;
+}
+
+VatAmounts sumOf(const std::vector<VatRow> &rows)
+{
+    VatAmounts sum;
+    for (const VatRow &row : rows)
+        sum += row.amounts;
+    return sum;
+}
+
+/// One entry while its details are brought in line with it.
+class Settling {
+public:
+    Settling(int id, const Row &row) : m_id(id), m_row(row)
+    {
+        m_foreign = m_row["@IWaluta"].asInteger() != 0 && m_row["@IWaluta"].asInteger() != DM().ZlotyId();
+        m_facts = {kind(), DM().IsFullAccounting(), m_row["@IKontrah"].asInteger() != 0};
+        for (const StoredPosition &position : PositionsOf(id))
+            m_positions.push_back(position.position);
+        m_totals = entryTotals(m_positions, m_facts);
+        m_typedRows = m_row["KorektaVat"].asBoolean();
+        m_vatRows = m_typedRows ? VatRowsOf(id) : builtRows({}).rows;
+        const bool plain = kind() == EntryKind::Sale || kind() == EntryKind::Purchase;
+        m_vatInPln = plain && m_foreign && m_row["VatInPLN"].asBoolean() && !m_vatRows.empty();
+    }
+
+    /// The instalments as the entry asks for them: in its currency, and in zł for VAT that is paid so.
+    Payments alignedInstalments(Payments rows, const PayingDocument &document) const
+    {
+        if (!hasInstalments(m_facts)) {
+            std::erase_if(rows, &Payment::isOpen);
+            return rows;
+        }
+        const int zloty = DM().ZlotyId();
+        const auto keepsRate = [&](const Payment &row) {
+            return row.currency == document.currency ? row.rate == document.rate : m_vatInPln && row.currency == zloty;
+        };
+        if (!std::ranges::all_of(rows, keepsRate))
+            rows = RecalcPaymentRates(rows, document.currency, document.rate, m_vatInPln ? zloty : 0);
+        Payment added{
+            .currency = document.currency, .rate = document.rate, .due = document.due, .paid = {.form = document.form}};
+        rows = AlignInstalments(rows, amountDue(m_totals, kind(), m_vatInPln), added);
+        if (!m_vatInPln)
+            return rows;
+        added.currency = zloty;
+        added.rate = {1};
+        const Currency vat = kind() == EntryKind::Purchase ? -sumOf(m_vatRows).vat : sumOf(m_vatRows).vat;
+        return AlignInstalments(rows, {vat, vat}, added);
+    }
+
+    PaidDocument paidDocument() const
+    {
+        const DualAmount amount{m_totals.PB - m_totals.RB, m_totals.PBWal - m_totals.RBWal};
+        return {.amount = hasInstalments(m_facts) ? amount : DualAmount(),
+                .issued = m_row["Data wystawienia"].asDate(),
+                .vatCurrency = m_vatInPln ? DM().ZlotyId() : 0};
+    }
+
+    ColumnValues settleVat(const Payments &payments, int cashForm)
+    {
+        ColumnValues values;
+        if (!m_typedRows) {
+            const EntryVat vat = builtRows(payments, cashForm);
+            m_vatRows = vat.rows;
+            ReplaceVatRows(m_id, m_vatRows);
+            if (vat.settled)
+                values.emplaceBack("Termin rozlicz. vat", *vat.settled);
+        }
+        const VatAmounts sum = sumOf(m_vatRows);
+        QList<QDate> dates;
+        for (const VatRow &row : m_vatRows)
+            dates << row.date;
+        const VatPeriodText period = vatPeriodText(dates, m_row["Data wpisu"].asDate());
+        values << ColumnValues{{"IsVat", !m_vatRows.empty()},
+                               {"VatToPay", valueOrNull(sum.vat)},
+                               {"VatSumaNetto", valueOrNull(sum.net)},
+                               {"Okres Vat", period.text},
+                               {"@InnaDataVat", dates.isEmpty() ? QVariant() : period.otherDate}};
+        return values;
+    }
+
+    ColumnValues totals() const
+    {
+        const EntryTotals &t = m_totals;
+        Currency net;
+        for (const Position &position : m_positions)
+            net += position.net;
+        ColumnValues values{{"@U", t.U ? QVariant::fromValue(*t.U) : QVariant()}};
+        const std::pair<const char *, Currency> amounts[]{{"@PB", t.PB},
+                                                          {"@RB", t.RB},
+                                                          {"@PBWal", t.PBWal},
+                                                          {"@RBWal", t.RBWal},
+                                                          {"Przychod", t.Przychod},
+                                                          {"Rozchod", t.Rozchod},
+                                                          {"Dochod", t.Przychod - t.Rozchod},
+                                                          {"Sprzedaz Netto", t.Sprzedaz.netto},
+                                                          {"SprzedazNettoWaluta", t.Sprzedaz.nettoWaluta},
+                                                          {"Sprzedaz Vat", t.Sprzedaz.vat},
+                                                          {"Sprzedaz Brutto", t.Sprzedaz.brutto},
+                                                          {"SprzedazNettoNp", t.Sprzedaz.nettoNp},
+                                                          {"SprzedazNettoNpWaluta", t.Sprzedaz.nettoNpWaluta},
+                                                          {"Zakup Netto", t.Zakup.netto},
+                                                          {"ZakupNettoWaluta", t.Zakup.nettoWaluta},
+                                                          {"Zakup Vat", t.Zakup.vat},
+                                                          {"Zakup Brutto", t.Zakup.brutto},
+                                                          {"ZakupNettoNp", t.Zakup.nettoNp},
+                                                          {"ZakupNettoNpWaluta", t.Zakup.nettoNpWaluta},
+                                                          {"PozSumaNetto", net}};
+        for (const auto &[column, amount] : amounts)
+            values.emplaceBack(column, valueOrNull(amount));
+        if (!m_facts.fullAccounting)
+            values.emplaceBack("Tylko rejestr VAT", t.tylkoRejestrVat);
+        return values;
+    }
+
+private:
+    EntryKind kind() const { return EntryKind(m_row["Rodzaj"].asInteger()); }
+
+    EntryVat builtRows(const Payments &payments, int cashForm = 0) const
+    {
+        if (!hasVatRows(kind()))
+            return {};
+        const auto date = [this](const char *column) { return m_row[column].asDate(); };
+        VatEntry entry{.kind = kind(),
+                       .mode = m_row["Sposob rozlicz. vat"].asInteger(),
+                       .dates = {.receiptOrSale = date("Data otrzym./sprzed."),
+                                 .due = date("Termin"),
+                                 .issued = date("Data wystawienia"),
+                                 .settlement = date("Termin rozlicz. vat")},
+                       .buyerIsTaxpayer = m_row["NabywcaPodatnikiem"].asBoolean(),
+                       .euService = m_row["WewExpUsl"].asBoolean(),
+                       .lateFarmerInvoiceOnPayment = ProgIniReadInteger(u"OgólneCfg", u"KiedyVatRRkoszty") != 0};
+        if (m_foreign)
+            entry.exchange = ExchangeRate{m_row["KursV"].asCurrency(),
+                                          dataModule<TdtmWaluty>().UnitOf(m_row["@IWaluta"].asInteger())};
+        std::vector<VatPayment> paid;
+        for (const Payment &payment : payments) {
+            entry.toPay += payment.side == 0 ? payment.toPay.pln : -payment.toPay.pln;
+            if (payment.isPaid())
+                paid.push_back({payment.paid.date, payment.toPay.pln, payment.side, payment.paid.form == cashForm});
+        }
+        return buildVatRows(entry, m_positions, paid);
+    }
+
+    int m_id;
+    Row m_row;
+    EntryFacts m_facts;
+    std::vector<Position> m_positions;
+    EntryTotals m_totals;
+    std::vector<VatRow> m_vatRows;
+    bool m_foreign = false;
+    bool m_typedRows = false;
+    bool m_vatInPln = false;
+};
+
+} // namespace
+
+// --- The entry as it stands, typed or stored
+
+/// What its details depend on.
+Row TdtmKsiega::decidingRow(int entry) const
+{
+    Row row;
+    if (isTyped(entry)) {
+        for (const QString &column : decidingColumns)
+            row.set(column, tblKsiega[column].value());
+        return row;
+    }
+    const auto stored = database().select(
+        "SELECT \"" + decidingColumns.join("\",\"") + R"(" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry});
+    if (!stored.isEmpty())
+        for (qsizetype i = 0; i < decidingColumns.size(); ++i)
+            row.set(decidingColumns[i], stored[0][i]);
+    return row;
+}
+
+bool TdtmKsiega::isTyped(int entry) const
+{
+    return tblKsiega.isEditing() && tblKsiega["@I"].asInteger() == entry;
+}
+
+PayingDocument TdtmKsiega::payingDocument(int entry, const Row &row) const
+{
+    const int contractor = row["@IKontrah"].asInteger(), currency = row["@IWaluta"].asInteger();
+    return {.id = entry,
+            .contractor = contractor,
+            .number = row["Nr dowodu"].asString(),
+            .issued = row["Data wystawienia"].asDate(),
+            .currency = currency == 0 ? DM().ZlotyId() : currency,
+            .rate = {row["Kurs"].asCurrency(), currencies().UnitOf(currency)},
+            .due = row["Termin"].asDate(),
+            .form = payments().PaymentTermsOf(contractor).form};
+}
+
+// --- Bringing the details in line
+
+ColumnValues TdtmKsiega::settle(int entry, const Row &row)
+{
+    if (EntryKind(row["Rodzaj"].asInteger()) == EntryKind::ResultTransfer)
+        return {};
+    const QScopedValueRollback settling(m_settling, true);
+    Settling details(entry, row);
+    const PayingDocument document = payingDocument(entry, row);
+    const bool newDueDate = isTyped(entry) && document.due != std::exchange(m_dueOfInstalments, document.due);
+    payments().ChangePayments(document, [&](const Payments &rows) -> Settlement {
+        Payments aligned = details.alignedInstalments(rows, document);
+        if (newDueDate)
+            for (Payment &payment : aligned)
+                payment.due = document.due;
+        return {aligned, {}};
+    });
+    const Payments paid = payments().PaymentsOf(document);
+    return details.totals() + details.settleVat(paid, payments().CashFormId()) + summary(details.paidDocument(), paid);
+}
+
+ColumnValues TdtmKsiega::settleVat(int entry, const Row &row) const
+{
+    return Settling(entry, row).settleVat(payments().PaymentsOf(payingDocument(entry, row)), payments().CashFormId());
+}
+
+/// Stores what follows from details that were changed, and shows it where the entry is being typed.
+void TdtmKsiega::storeSettled(int entry)
+{
+    Transaction together(database(), database().firmFolder());
+    const Row row = decidingRow(entry);
+    storeFollowing(entry, settle(entry, row));
+    together.commit();
+}
+
+void TdtmKsiega::storeFollowing(int entry, const ColumnValues &values)
+{
+    ColumnValues stored = values;
+    if (isTyped(entry)) // else a program that is killed would leave an entry that its details contradict
+        for (const QString &column : decidingColumns)
+            if (!column.startsWith(u'@') // what is counted is written by the post alone
+                && std::ranges::find(values, column, &ColumnValues::value_type::first) == values.end())
+                stored.emplaceBack(column, tblKsiega[column].value());
+    UpdateRow("KSIEGA", entry, stored);
+    Transaction::afterCommit(database(), [=, this] { showFollowing(entry, values); });
+}
+
+void TdtmKsiega::showFollowing(int entry, const ColumnValues &values)
+{
+    if (!isTyped(entry))
+        return;
+    const QScopedValueRollback completing(m_completing, true);
+    for (const auto &[column, value] : values)
+        if (Field &field = tblKsiega[column]; field.value() != value)
+            field.setValue(value);
+}
+
+/// Payments were written: the entry shows what is left to pay, and its VAT may have become due.
+void TdtmKsiega::paymentsWritten(const PayingDocument &document)
+{
+    if (m_settling || document.id == 0 || document.column != "@IDoc")
+        return;
+    const Row row = decidingRow(document.id);
+    Settling details(document.id, row);
+    const Payments paid = payments().PaymentsOf(payingDocument(document.id, row));
+    ColumnValues values = summary(details.paidDocument(), paid);
+    if (isByPayments(row))
+        values += details.settleVat(paid, payments().CashFormId());
+    storeFollowing(document.id, values);
+}
+
+ColumnValues TdtmKsiega::summary(const PaidDocument &document, const Payments &paid) const
+{
+    using enum PaymentSummary::CashMark;
+    const PaymentSummary s = summarizePayments(document, paid, payments().InterestRulesOf(InterestKind::Statutory));
+    return {{"Do zaplaty", valueOrNull(s.doZaplaty.pln)},
+            {"DoZaplatyWaluta", valueOrNull(s.doZaplaty.foreign)},
+            {"RoznicaKurs", valueOrNull(s.roznicaKurs)},
+            {"Odsetki", valueOrNull(s.odsetki)},
+            {"DniZwloki", s.dniZwloki == 0 ? QVariant() : s.dniZwloki},
+            {"KasaBank",
+             s.kasaBank == Fully        ? "X"
+                 : s.kasaBank == Partly ? "x"
+                                        : QVariant()},
+            {"Terminowy", int(s.terminowy)}};
+}
+
+// --- With the entry itself
+
+void TdtmKsiega::bindStoring()
+{
+    payments().BindTo(tblKsiega, [this] { return DocumentToPay(); });
+    payments().onWritten += [this](const PayingDocument &document) { paymentsWritten(document); };
+    payments().editDocument = [this] {
+        PaymentsEditMode = !tblKsiega.isEditing();
+        EditWithRetry(tblKsiega);
+    };
+    tblKsiega.inside.beforeWrite += [this] {
+        settleTyped();
+        numberTyped();
+    };
+    tblKsiega.inside.beforeDelete += [this] {
+        const QDate date = tblKsiega["Data wpisu"].asDate();
+        m_renumber = {{date, Numbering::ofFirm().periodEnd(date)}};
+        const QVariantList entry{tblKsiega["@I"].value()};
+        database().exec(R"(UPDATE firm."DOWWEW" SET "@I_KSIEGI"=NULL,"Lp"=NULL WHERE "@I_KSIEGI"=?1)", entry);
+        database().exec(R"(UPDATE firm."KSIEGA" SET "@IZalKoncowa"=NULL WHERE "@IZalKoncowa"=?1)", entry);
+    };
+    tblKsiega.inside.changed += [this] {
+        for (const auto &[from, to] : std::exchange(m_renumber, {}))
+            m_renumbered |= renumber(Numbering::ofFirm(), from, to) > 0;
+    };
+}
+
+PayingDocument TdtmKsiega::DocumentToPay() const
+{
+    const int entry = tblKsiega["@I"].asInteger();
+    return payingDocument(entry, decidingRow(entry));
+}
+
+/// The details follow the entry that is about to be written.
+void TdtmKsiega::settleTyped()
+{
+    const int entry = tblKsiega["@I"].asInteger();
+    const auto differs = [this](const QString &column) {
+        return tblKsiega[column].value() != m_before[column].value();
+    };
+    if (tblKsiega.state() == DatasetState::Edit && std::ranges::none_of(decidingColumns, differs))
+        return;
+    const ColumnValues values = settle(entry, decidingRow(entry));
+    showFollowing(entry, values);
+    // Copies that lists of positions and payments show
+    database().exec(R"(UPDATE firm."KSIEGPOZ" SET "Data wpisu"=?2 WHERE "@IKsiega"=?1)",
+                    {entry, tblKsiega["Data wpisu"].value()});
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "@IKontrah"=?2,"DataW"=?3 WHERE "@IDoc"=?1)",
+                    {entry, tblKsiega["@IKontrah"].value(), tblKsiega["Data wystawienia"].value()});
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Nr_faktury"=?2 WHERE "@IDoc"=?1 AND coalesce("@IKP",0)=0)",
+                    {entry, tblKsiega["Nr dowodu"].value()});
+}
+
+/// Gives the entry its number. Those behind it move on when it comes between them, and close up when it leaves.
+void TdtmKsiega::numberTyped()
+{
+    const Numbering numbering = Numbering::ofFirm();
+    const QDate date = tblKsiega["Data wpisu"].asDate(), before = m_before["Data wpisu"].asDate();
+    const bool hasRevenue = !tblKsiega["Przychod"].asCurrency().isZero() || !tblKsiega["@U"].isNull();
+    const bool numbered = numbering.isNumbered(tblKsiega["Tylko rejestr VAT"].asBoolean(), hasRevenue);
+    const bool wasNumbered = !m_before["Lp"].isNull();
+    m_renumber.clear();
+    if (!date.isValid() || (date == before && numbered == wasNumbered))
+        return;
+    SetFieldOrNull(tblKsiega["Lp"], numbered ? numberAt(numbering, date, tblKsiega["@I"].asInteger()) : 0);
+    if (before.isValid() && numbering.periodBegin(before) == numbering.periodBegin(date)) {
+        const bool sameCount = numbered == wasNumbered;
+        m_renumber = {{std::min(date, before), sameCount ? std::max(date, before) : numbering.periodEnd(date)}};
+        return;
+    }
+    m_renumber = {{date, numbering.periodEnd(date)}};
+    if (before.isValid())
+        m_renumber.emplace_back(before, numbering.periodEnd(before));
+}
+
+void TdtmKsiega::RenumberEntries(QDate from, QDate to)
+{
+    renumber(Numbering::ofFirm(), from, to);
+    if (tblKsiega.active() && !tblKsiega.isEditing())
+        tblKsiega.refresh();
+}
+
+// --- Before the entry is stored
+
+void TdtmKsiega::BuildEntryVatRows()
+{
+    if (!tblKsiega.isEditing() || !HasPositions())
+        return;
+    const int entry = tblKsiega["@I"].asInteger();
+    Transaction together(database(), database().firmFolder());
+    const Row row = decidingRow(entry);
+    storeFollowing(entry, settleVat(entry, row));
+    together.commit();
+    m_vatShownEarly = true;
+    refreshDetails();
+}
+
+/// The edit is given up: what was shown early goes back.
+void TdtmKsiega::settleAsBefore()
+{
+    if (!std::exchange(m_vatShownEarly, false) || tblKsiega.state() != DatasetState::Edit)
+        return;
+    const int entry = tblKsiega["@I"].asInteger();
+    Transaction together(database(), database().firmFolder());
+    UpdateRow("KSIEGA", entry, settleVat(entry, m_before));
+    ColumnValues before;
+    for (const QString &column : decidingColumns)
+        if (!column.startsWith(u'@'))
+            before.emplaceBack(column, m_before[column].value());
+    UpdateRow("KSIEGA", entry, before);
+    together.commit();
+}
+
+void TdtmKsiega::SetPositionsChanged()
+{
+    tblKsiega.NoteDetailsChanged();
+    tblKsiega.NotifyWindow(LedgerMessage::DetailsChanged);
+}
+
+void TdtmKsiega::refreshDetails()
+{
+    for (QzTable *table : {&tblKsgPoz, &tblKsgVat, &payments().tblPlatnosc})
+        if (table->active() && !table->isEditing())
+            table->refresh();
+}

@@ -1,0 +1,161 @@
+#include "ledger/storedrows.h"
+
+#include "core/detailrows.h"
+#include "core/fieldhelpers.h"
+#include "core/opendatabase.h"
+#include "core/session.h"
+
+using From = Position::From;
+
+QVariant valueOrNull(Currency amount)
+{
+    return amount.isZero() ? QVariant() : QVariant::fromValue(amount);
+}
+
+/// The rows of a detail as `Row`, in the order of their keys.
+static QList<Row> rowsOf(const QString &table, const QStringList &columns, int entry, const QString &condition = {})
+{
+    QStringList names;
+    for (const QString &column : columns)
+        names << quotedName(column);
+    QList<Row> rows;
+    for (const QVariantList &values :
+         database().select("SELECT " + names.join(',') + " FROM firm." + quotedName(table) + R"( WHERE "@IKsiega"=?1)"
+                               + condition + R"( ORDER BY "@I")",
+                           {entry})) {
+        Row row;
+        for (qsizetype i = 0; i < columns.size(); ++i)
+            row.set(columns[i], values[i]);
+        rows << row;
+    }
+    return rows;
+}
+
+// --- Positions
+
+static const QStringList positionColumns{"@I",     "Kolumna",          "Vat%",         "Cel",         "UE",
+                                         "R",      "@IRejestr",        "@NettoBrutto", "Netto",       "Vat",
+                                         "Brutto", "Vat nieodliczany", "NettoWaluta",  "BruttoWaluta"};
+
+/// From anything whose values are asked by their column's name.
+template <typename Source> static Position readPosition(const Source &row)
+{
+    const QString from = row["@NettoBrutto"].asString();
+    return {.column = row["Kolumna"].isNull() ? -1 : row["Kolumna"].asInteger(),
+            .rate = vatRateOf(row["Vat%"].asInteger()),
+            .purpose = Purpose(row["Cel"].asInteger()),
+            .eu = !row["UE"].isNull() && row["UE"].asInteger() == 0,
+            .settled = row["R"].asInteger() == 0,
+            .branch = row["@IRejestr"].asInteger(),
+            .from = from == "N" ? From::Net
+                : from == "B"   ? From::Gross
+                                : From::Nothing,
+            .net = row["Netto"].asCurrency(),
+            .vat = row["Vat"].asCurrency(),
+            .gross = row["Brutto"].asCurrency(),
+            .vatNotDeducted = row["Vat nieodliczany"].asCurrency(),
+            .netForeign = row["NettoWaluta"].asCurrency(),
+            .grossForeign = row["BruttoWaluta"].asCurrency()};
+}
+
+Position positionOf(const Row &row)
+{
+    return readPosition(row);
+}
+
+Position positionOf(const QzTable &positions)
+{
+    return readPosition(positions);
+}
+
+static constexpr std::pair<const char *, Currency Position::*> amountColumns[]{
+    {"Netto", &Position::net},
+    {"Vat", &Position::vat},
+    {"Brutto", &Position::gross},
+    {"Vat nieodliczany", &Position::vatNotDeducted},
+    {"NettoWaluta", &Position::netForeign},
+    {"BruttoWaluta", &Position::grossForeign},
+};
+
+void writePosition(QzTable &row, const Position &position)
+{
+    const Position before = positionOf(row);
+    for (const auto &[column, amount] : amountColumns)
+        SetFieldOrNull(row[column], position.*amount);
+    if (position.from != before.from)
+        row["@NettoBrutto"] = position.from == From::Net ? "N" : "B";
+    if (position.purpose != before.purpose)
+        row["Cel"] = int(position.purpose);
+}
+
+std::vector<StoredPosition> PositionsOf(int entry)
+{
+    std::vector<StoredPosition> positions;
+    for (const Row &row : rowsOf("KSIEGPOZ", positionColumns, entry))
+        positions.push_back({row["@I"].asInteger(), positionOf(row)});
+    return positions;
+}
+
+void UpdatePositionAmounts(const std::vector<StoredPosition> &positions)
+{
+    for (const auto &[id, position] : positions) {
+        ColumnValues values;
+        for (const auto &[column, amount] : amountColumns)
+            values.emplaceBack(column, valueOrNull(position.*amount));
+        UpdateRow("KSIEGPOZ", id, values);
+    }
+}
+
+// --- VAT rows
+
+static const QStringList vatColumns{"Rodzaj", "@IRejestr",        "Vat%",    "Cel", "UE", "Netto", "Vat",
+                                    "Brutto", "Vat nieodliczany", "Data Vat"};
+
+static VatGroup::Kind vatKindOf(int stored)
+{
+    return stored == 1 ? VatGroup::Kind::Sale : stored == 2 ? VatGroup::Kind::FixedAssets : VatGroup::Kind::Purchase;
+}
+
+static int codeOf(VatGroup::Kind kind)
+{
+    return kind == VatGroup::Kind::Sale ? 1 : kind == VatGroup::Kind::FixedAssets ? 2 : 0;
+}
+
+std::vector<VatRow> VatRowsOf(int entry)
+{
+    std::vector<VatRow> rows;
+    for (const Row &row : rowsOf("KSIEGVAT", vatColumns, entry, R"( AND "Debt" IS NULL)")) {
+        const auto optional = [&](const char *column, auto value) {
+            return row[column].isNull() ? std::nullopt : std::optional(value);
+        };
+        rows.push_back({{.kind = vatKindOf(row["Rodzaj"].asInteger()),
+                         .branch = row["@IRejestr"].asInteger(),
+                         .rate = vatRateOf(row["Vat%"].asInteger()),
+                         .purpose = optional("Cel", Purpose(row["Cel"].asInteger())),
+                         .eu = optional("UE", row["UE"].asInteger() == 0)},
+                        {row["Netto"].asCurrency(), row["Vat"].asCurrency(), row["Brutto"].asCurrency(),
+                         row["Vat nieodliczany"].asCurrency()},
+                        row["Data Vat"].asDate()});
+    }
+    return rows;
+}
+
+void ReplaceVatRows(int entry, const std::vector<VatRow> &rows)
+{
+    if (rows == VatRowsOf(entry))
+        return;
+    QList<ColumnValues> stored;
+    for (const auto &[group, amounts, date] : rows)
+        stored << ColumnValues{{"Rodzaj", codeOf(group.kind)},
+                               {"@IRejestr", group.branch == 0 ? QVariant() : group.branch},
+                               {"Vat%", int(group.rate)},
+                               {"Cel", group.purpose ? QVariant(int(*group.purpose)) : QVariant()},
+                               {"UE", group.eu ? QVariant(*group.eu ? 0 : 1) : QVariant()},
+                               {"Netto", valueOrNull(amounts.net)},
+                               {"Vat", valueOrNull(amounts.vat)},
+                               {"Brutto", valueOrNull(amounts.gross)},
+                               {"Vat nieodliczany", valueOrNull(amounts.vatNotDeducted)},
+                               {"Data Vat", date},
+                               {"Debt", QVariant()}};
+    StoreDetailRows("KSIEGVAT", "@IKsiega", entry, stored);
+}

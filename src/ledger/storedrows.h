@@ -1,0 +1,28 @@
+#pragma once
+
+#include "base/row.h"
+#include "core/qztable.h"
+#include "ledger/vatrows.h"
+
+// The details of ledger entries as values, from the file and back. Reading sees what the open transaction has written.
+
+/// A position from a row of KSIEGPOZ, stored or typed.
+Position positionOf(const Row &row);
+Position positionOf(const QzTable &positions);
+/// Writes what differs into the row being typed, amounts of 0 as null.
+void writePosition(QzTable &positions, const Position &position);
+
+struct StoredPosition {
+    int id;
+    Position position;
+};
+std::vector<StoredPosition> PositionsOf(int entry);
+/// Writes the amounts of positions that were reckoned anew.
+void UpdatePositionAmounts(const std::vector<StoredPosition> &positions);
+
+/// The entry's VAT register rows, without corrections of bad debts.
+std::vector<VatRow> VatRowsOf(int entry);
+/// Replaces all of them, corrections of bad debts too, unless they are already as they should be.
+void ReplaceVatRows(int entry, const std::vector<VatRow> &rows);
+
+QVariant valueOrNull(Currency amount); ///< amounts of 0 are stored as null
