@@ -39,6 +39,19 @@ TEST(Catalogue, HoldsTogether)
     }
 }
 
+TEST(Catalogue, ReferencesNameTablesThatCountWhatTheyShould)
+{
+    for (const Reference &reference : Catalogue::instance().references()) {
+        const auto name = (reference.table + '.' + reference.column).toStdString();
+        const TableDef *master = Catalogue::instance().find(reference.master);
+        ASSERT_TRUE(master) << name;
+        EXPECT_TRUE(!reference.counted || master->column("@UC")) << name;
+    }
+    const auto payees = Catalogue::instance().referencesTo("URZSKARB");
+    EXPECT_TRUE(
+        std::ranges::any_of(payees, [](const Reference &one) { return one.when == R"("@Kontrahent" IS NOT 1)"; }));
+}
+
 TEST(Catalogue, FindsNamesInAnyCase)
 {
     const Catalogue &catalogue = Catalogue::instance();
