@@ -1,10 +1,21 @@
 #include "ui/controls/controlnote.h"
 
+#include <QAbstractScrollArea>
 #include <QEvent>
+#include <QStackedWidget>
 #include <QToolTip>
 
-ControlNote::ControlNote(QWidget &control, const QString &text)
-    : QLabel(text, control.parentWidget()), m_control(control)
+/// What moves with the control, and has room around it: the page behind a tab, the area that scrolls, or the window.
+static QWidget *pageOf(const QWidget &control)
+{
+    QWidget *page = control.parentWidget();
+    while (!page->isWindow() && !qobject_cast<QStackedWidget *>(page->parentWidget())
+           && !qobject_cast<QAbstractScrollArea *>(page->parentWidget()->parentWidget()))
+        page = page->parentWidget();
+    return page;
+}
+
+ControlNote::ControlNote(QWidget &control, const QString &text) : QLabel(text, pageOf(control)), m_control(control)
 {
     setObjectName("ControlNote");
     setTextFormat(Qt::PlainText);
@@ -24,14 +35,16 @@ void ControlNote::place()
 {
     adjustSize();
     const QWidget &page = *parentWidget();
-    const QRect control = m_control.geometry();
+    const auto placeOf = [&](const QWidget &part) { return QRect(part.mapTo(&page, QPoint()), part.size()); };
+    const QRect control = placeOf(m_control);
     QRect at(control.right() + 6, control.center().y() - height() / 2, width(), height());
     bool isFree = at.right() <= page.width();
-    for (const QWidget *other : page.findChildren<QWidget *>(Qt::FindDirectChildrenOnly))
-        isFree = isFree && (other == this || !other->isVisible() || !other->geometry().intersects(at));
+    for (const QWidget *other : page.findChildren<QWidget *>())
+        isFree = isFree
+            && (other == this || !other->isVisible() || other->isAncestorOf(&m_control)
+                || !placeOf(*other).intersects(at));
     if (!isFree)
-        at.moveTo(std::max(std::min(control.left(), page.width() - width()), 0),
-                  std::max(control.top() - height() - 1, 0));
+        at.moveTo(std::max(std::min(control.left(), page.width() - width()), 0), control.top() - height() - 1);
     move(at.topLeft());
     raise();
 }

@@ -109,7 +109,8 @@ static bool isLastField(const QWidget &page, const QWidget &control)
     const QWidget *last = nullptr;
     for (const QWidget *each : page.findChildren<QWidget *>()) {
         const bool isChoice = qobject_cast<const DBRadioGroup *>(each) && each->isVisible() && each->isEnabled();
-        if (isChoice || (dynamic_cast<const DBControl *>(each) && canTakeFocus(*each)))
+        const bool isField = dynamic_cast<const DBControl *>(each) || qobject_cast<const DataGrid *>(each);
+        if (isChoice || (isField && canTakeFocus(*each)))
             last = each;
     }
     return last && (last == &control || last->isAncestorOf(&control));
