@@ -230,6 +230,9 @@ TEST_F(Program, ChangesTheUserWithHisSettings)
     press(Qt::Key_Return); // the password comes next
     EXPECT_EQ(user.take(), "");
     EXPECT_EQ(dialog.focusWidget(), edits.last());
+    press(Qt::Key_F1);
+    EXPECT_TRUE(HelpWindow()->isVisible());
+    HelpWindow()->close();
 }
 
 TEST_F(Program, TheNextUserSeesNothingOfTheOneBefore)

@@ -8,6 +8,7 @@
 #include "ui/controls/controllooks.h"
 #include "ui/controls/dateedit.h"
 #include "ui/controls/dbcontrols.h"
+#include "ui/controls/icons.h"
 #include "ui/controls/lookupcombo.h"
 #include "ui/controls/navigator.h"
 #include "ui/dialogs/messageboxes.h"
@@ -407,4 +408,36 @@ TEST(Keyboard, ALetterWithAltPressesAtOnce)
     showAndActivate(window);
     QTest::keyClick(&window, Qt::Key_O, Qt::AltModifier);
     EXPECT_EQ(pressed, 1);
+}
+
+TEST(Icons, AreLightOnADarkDesktop)
+{
+    const QPalette before = QApplication::palette();
+    const auto lightness = [] {
+        const QImage icon = themeIcon("list-add").pixmap(22).toImage();
+        int lightest = 0;
+        for (int x = 0; x < icon.width(); ++x)
+            if (const QColor dot = icon.pixelColor(x, icon.height() / 2); dot.alpha() > 200)
+                lightest = std::max(lightest, dot.lightness());
+        return lightest;
+    };
+    EXPECT_LT(lightness(), 100);
+    QApplication::setPalette(QPalette(QColor(40, 40, 40)));
+    EXPECT_GT(lightness(), 150);
+    QApplication::setPalette(before);
+}
+
+TEST_F(DataControls, AListThatIsReadOnlyLooksLikeAnEdit)
+{
+    auto &bank = add(new QzDBLookupComboBox(source, "Bank"));
+    auto &name = add(new QzDBEdit(source, "Nazwa"));
+    for (QWidget *control : std::initializer_list<QWidget *>{&bank, &name})
+        setControlReadOnly(*control, true);
+    showAndActivate(window);
+    const auto rightEnd = [](QWidget &control) { // where a list has its arrow
+        const QImage image = control.grab().toImage();
+        return image.copy(image.width() - 24, 4, 18, image.height() - 8);
+    };
+    EXPECT_EQ(rightEnd(bank), rightEnd(name));
+    picture(window, "read-only");
 }
