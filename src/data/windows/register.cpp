@@ -134,6 +134,7 @@ void registerDataWindows(WindowRegistry &windows)
                  .icon = "mail-send",
                  .menu = "Pomo&c",
                  .place = 230,
+                 .visible = isServiceSetUp,
                  .window = fresh<TfrmZnajomy>,
                  .show = showOnce});
     windows.add({.name = "actOProgramie",
