@@ -151,7 +151,7 @@ TEST_F(OwnersWindow, TheLumpSumIsOfferedByMonthsOrQuarters)
 {
     press(Qt::Key_F6);
     goTo(window, "Kwota_wolna");
-    press(Qt::Key_Return);
+    press(Qt::Key_2, Qt::AltModifier);
     press(Qt::Key_Insert);
     DataGrid &periods = *gridAround(*focused());
     EXPECT_EQ(periods.columns().last().pickList.first(), "miesięcznie");
