@@ -11,6 +11,7 @@
 #include "firms/localities.h"
 #include "firms/windows/register.h"
 #include "ledger/dtmksiega.h"
+#include "ledger/windows/register.h"
 #include "maintenance/windows/register.h"
 #include "print/windows/register.h"
 #include "reports/dtmzestaw.h"
@@ -23,6 +24,7 @@ void registerWindows()
     WindowRegistry &windows = WindowRegistry::instance();
     registerDataWindows(windows);
     registerFirmWindows(windows);
+    registerLedgerWindows(windows);
     registerContractorWindows(windows);
     registerPrintWindows(windows);
     registerTemplateWindows(windows);

@@ -12,11 +12,6 @@ static bool isAmong(const char *letters, EntryKind kind)
     return QLatin1String(letters).contains(letterOf(kind));
 }
 
-bool isOffered(const Choices &choices, int code)
-{
-    return std::ranges::find(choices, code, &Choice::code) != choices.end();
-}
-
 // --- Kinds of entry
 
 QString EntryKindName(EntryKind kind)

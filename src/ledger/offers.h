@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/choice.h"
 #include "data/codes.h"
 #include <QDate>
 #include <QStringList>
@@ -24,16 +25,6 @@ struct Books {
     bool isLumpSum() const { return kind == LumpSum || kind == RentalAtLumpSum; } ///< taxed on revenue alone
     bool onlyVat12() const { return taxi && !vat7; }
 };
-
-/// One line of a list to choose from.
-struct Choice {
-    int code;
-    QString name;
-
-    bool operator==(const Choice &) const = default;
-};
-using Choices = QList<Choice>;
-bool isOffered(const Choices &choices, int code);
 
 /// "Z - Zakup". The long ones are those of messages.
 QString EntryKindName(EntryKind kind);

@@ -45,6 +45,8 @@ QWidget *makeCellEditor(DataGrid &grid, const GridColumn &column, const Field &f
 {
     DataSource &source = *grid.source();
     QWidget *parent = grid.viewport();
+    if (const auto make = grid.cellEditors.value(column.field))
+        return make(source, parent);
     if (!column.pickList.isEmpty() || !field.codedValues.isEmpty()) {
         auto *combo = new QzDBComboBox(source, column.field, parent);
         if (!column.pickList.isEmpty())

@@ -82,6 +82,8 @@ public:
     bool isReadOnly() const { return !editable; }
     void setReadOnly(bool readOnly);
     QHash<QString, LookupCell> lookupCells; ///< by field
+    /// Controls of the window's own in which cells are edited, by field: each is a `DBControl` bound to the field.
+    QHash<QString, std::function<QWidget *(DataSource &source, QWidget *parent)>> cellEditors;
     bool isEditing() const { return m_editor != nullptr; } ///< the cell editor is open
     void openEditor(const QString &firstCharacter = {});
     void dropDown(); ///< opens it with its list

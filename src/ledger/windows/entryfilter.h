@@ -1,0 +1,33 @@
+#pragma once
+
+#include "engine/table.h"
+
+class QFormLayout;
+class TLForm;
+
+/// Which entries the ledger's list shows: the properties "Rodzaj wpisu", "Kontrahent", "Kasa/Bank" … of its window.
+class EntryFilter {
+public:
+    explicit EntryFilter(bool withVat);
+    ~EntryFilter();
+
+    void addTo(TLForm &window);
+    void read(const QString &section); ///< from the user's settings; what no longer exists is left out
+    void write(const QString &section);
+    void remember(); ///< before the properties dialog …
+    void restore(); ///< … and when it was cancelled
+
+    QString text(); ///< for `PropertiesFilter`, without the description
+    QString description() const;
+    QStringList shown() const; ///< for the status line, one for each property, "" where it isn't used
+    /// Lifts what would hide this entry; whether anything did.
+    bool liftFor(const Dataset &entry);
+
+private:
+    bool isUsed(const char *field) const { return !m_row[field].isNull(); }
+
+    MemoryTable m_row; ///< one row: what is asked for; null asks for nothing
+    DataSource m_source;
+    QList<std::pair<QString, QVariant>> m_before;
+    bool m_withVat;
+};

@@ -1,0 +1,163 @@
+#include "ledger/windows/entryheader.h"
+
+#include "contractors/windows/kontrah.h"
+#include "core/opendatabase.h"
+#include "engine/catalogue.h"
+#include "ledger/windows/walutypoz.h"
+#include "ledger/windows/zdarzenie.h"
+#include "ui/controls/controllooks.h"
+#include "ui/controls/entryparts.h"
+#include "ui/controls/lookupcombo.h"
+#include "ui/windows/registry.h"
+#include <QBoxLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QPlainTextEdit>
+
+EntryHeader::EntryHeader(DataSource &entry)
+    : marks(new QHBoxLayout), rates(new QHBoxLayout), m_entry(entry),
+      m_fields(entry, *Catalogue::instance().find("KSIEGA"))
+{
+    auto *rows = new QVBoxLayout(this);
+    rows->setContentsMargins({});
+    rows->setSpacing(4);
+    auto *first = new QHBoxLayout;
+    first->addWidget(m_fields.block({{"Lp", "Lp", "Liczba porządkowa"}}));
+    first->addWidget(m_fields.block({{"&Nr dowodu", "Nr dowodu", "Numer dowodu księgowego"}}), 1);
+    first->addLayout(marks);
+    rows->addLayout(first);
+    rows->addWidget(makeParties());
+    rows->addWidget(makeDates());
+    rows->addWidget(makeAmounts());
+    setControlReadOnly(*control("Lp"), true);
+    control("Lp")->setMaximumWidth(60);
+    control("Nr dowodu")->setMinimumWidth(fontMetrics().averageCharWidth() * 24);
+}
+
+QWidget *EntryHeader::makeParties()
+{
+    auto *contractor = new QGroupBox("Kontrahent");
+    auto *grid = new QGridLayout(contractor);
+    grid->setColumnStretch(0, 3);
+    grid->setColumnStretch(1, 2);
+    grid->setContentsMargins(6, 2, 6, 4);
+    grid->addWidget(m_fields.make({"", "Kontrahent", "Skrót nazwy kontrahenta"}), 0, 0);
+    grid->addWidget(m_fields.make({"", "KontrahentNip", "NIP kontrahenta"}), 0, 1);
+    m_contractor = new QPlainTextEdit;
+    m_contractor->setToolTip("Pełne dane nabywcy");
+    m_contractor->setFixedHeight(m_contractor->fontMetrics().lineSpacing() * 2 + 10);
+    setControlReadOnly(*m_contractor, true);
+    grid->addWidget(m_contractor, 1, 0, 1, 2);
+
+    auto &name = static_cast<QzDBLookupComboBox &>(*control("Kontrahent"));
+    name.ListFields = QStringList{"Skrot", "Nip", "Nazwa 1"};
+    name.ListOrder = "Skrót nazwy";
+    auto &nip = static_cast<QzDBLookupComboBox &>(*control("KontrahentNip"));
+    nip.ListFields = QStringList{"Nip1", "Skrot"};
+    nip.ListOrder = "@Nip1";
+    name.OnKartotekaClick = nip.OnKartotekaClick = ChooseContractor;
+
+    auto *event = new QGroupBox("Opis zdarzenia gospodarczego");
+    auto *lines = new QVBoxLayout(event);
+    lines->setContentsMargins(6, 2, 6, 4);
+    lines->addWidget(m_fields.make({"", "Zdarzenie1", "Opis zdarzenia gospodarczego (z biblioteki)"}));
+    lines->addWidget(m_fields.make({"", "Zdarzenie2", "Opis zdarzenia gospodarczego (do wpisania)", 2}));
+    auto &library = static_cast<QzDBLookupComboBox &>(*control("Zdarzenie1"));
+    library.ListOrder = "Zdarzenie";
+    library.OnKartotekaClick = pickIn<TfrmZdarzenie>;
+    QWidget *parties = beside(contractor, event);
+    for (const int half : {0, 1})
+        static_cast<QBoxLayout &>(*parties->layout()).setStretch(half, 1);
+    return parties;
+}
+
+QWidget *EntryHeader::makeDates()
+{
+    return m_fields.block({{"Daty: &wpisu", "Data wpisu", "Data wpisu"},
+                           {"w&ystawienia", "Data wystawienia", "Data wystawienia"},
+                           {"otrz&ymania", "Data otrzymania", "Data otrzymania"},
+                           {"sprzeda&ży", "Data sprzedazy", "Data sprzedaży (dostawy towarów lub wykonania usługi)"}},
+                          4);
+}
+
+QWidget *EntryHeader::makeAmounts()
+{
+    auto *line = new QWidget;
+    auto *layout = new QHBoxLayout(line);
+    layout->setContentsMargins({});
+    layout->addWidget(m_fields.block({{"Wal&uta", "Waluta"}}));
+    layout->addWidget(m_fields.block({{"K&urs", "Kurs z dnia"}}));
+    layout->addWidget(m_fields.make({"", "Kurs", "Kurs waluty"}));
+    layout->addWidget(
+        m_fields.make({"NBP", "NBP", "Zaznaczamy, jeśli kurs ma pochodzić z tabeli kursów średnich NBP"}));
+    layout->addLayout(rates);
+    layout->addStretch();
+    layout->addWidget(m_fields.block({{"Kwota &ogółem", "Kwota brutto"}, {"Pozostało", "Pozostalo"}}, 2));
+    setControlReadOnly(*control("Pozostalo"), true);
+    offerRates(*control("Kurs z dnia"), m_entry);
+    return line;
+}
+
+// --- What follows from the entry
+
+void EntryHeader::arrange(const EntryLook &look)
+{
+    const bool fixed = look.isLocked() || look.fromInternalDocument;
+    for (const char *field : {"Nr dowodu", "Data wpisu", "Data wystawienia", "Data otrzymania", "Data sprzedazy",
+                              "Zdarzenie1", "Zdarzenie2", "Kwota brutto"})
+        setControlReadOnly(*control(field), fixed);
+    for (const char *field : {"Kontrahent", "KontrahentNip"})
+        setControlReadOnly(*control(field), look.isLocked());
+    showWithLabel(*control("Data otrzymania"), isPurchase(look.kind));
+    arrangeRate(look);
+    const QString currency = look.foreign ? " w walucie" : "";
+    control("Kwota brutto")
+        ->setToolTip("Kwota ogółem (razem)" + currency
+                     + " - służy do kontroli poprawności wpisu.\nPozostawienie pustej kwoty wyłącza kontrolę "
+                       "poprawności.");
+    control("Pozostalo")->setToolTip("Pozostało do zaksięgowania" + currency);
+    showContractor();
+}
+
+/// With the central bank's rates the day is chosen, else the rate is typed.
+void EntryHeader::arrangeRate(const EntryLook &look)
+{
+    const bool currencyFixed = !look.currencies || look.isLocked() || look.kind == EntryKind::ResultTransfer;
+    setControlReadOnly(*control("Waluta"), currencyFixed);
+    control("Waluta")->setToolTip(
+        currencyFixed
+            ? "Waluta w której są prowadzone rozrachunki z wybranym kontrahentem. Określona w danych kontrahenta."
+            : "");
+    showWithLabel(*control("Kurs z dnia"), look.foreign && look.byTable && !look.rateTyped);
+    control("Kurs")->setVisible(look.foreign && (!look.byTable || look.rateTyped));
+    control("NBP")->setVisible(look.foreign);
+    const bool rateFixed = look.isLocked() || (look.editing && look.paid);
+    for (const char *field : {"Kurs z dnia", "Kurs"})
+        setControlReadOnly(*control(field), rateFixed);
+    setControlReadOnly(*control("NBP"), look.isLocked());
+}
+
+/// As he was when the document was issued.
+void EntryHeader::showContractor()
+{
+    const Dataset *entry = m_entry.dataset();
+    const std::pair now{(*entry)["@IKontrah"].asInteger(), (*entry)["@IKontrAdr"].asInteger()};
+    if (now == m_shownContractor)
+        return;
+    m_shownContractor = now;
+    const auto data = [](const char *table, int id) {
+        return database().value("SELECT \"Dane\" FROM " + database().schema(folderOf(table)) + '.' + quotedName(table)
+                                    + R"( WHERE "@I"=?1)",
+                                {id});
+    };
+    QVariant text = now.second > 0 ? data("KONTRADR", now.second) : QVariant();
+    if (text.isNull() && now.first > 0)
+        text = data("KONTRAH", now.first);
+    m_contractor->setPlainText(text.toString());
+}
+
+QWidget *EntryHeader::nextAfter(const QWidget &left) const
+{
+    const bool chosen = !(*m_entry.dataset())["@IKontrah"].isNull();
+    return &left == control("Kontrahent") && chosen ? control("Zdarzenie1") : nullptr;
+}

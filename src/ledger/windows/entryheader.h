@@ -1,0 +1,36 @@
+#pragma once
+
+#include "ledger/windows/entrylook.h"
+#include "ui/controls/fieldcontrols.h"
+#include <QWidget>
+
+class DataSource;
+class QHBoxLayout;
+class QLabel;
+class QPlainTextEdit;
+
+/// The head of an entry: its number and contractor, what happened, its dates, currency and amount.
+class EntryHeader : public QWidget {
+public:
+    explicit EntryHeader(DataSource &entry);
+
+    void arrange(const EntryLook &look);
+    /// Enter in `control` may skip what follows from it: the tax number of a contractor chosen by name.
+    QWidget *nextAfter(const QWidget &control) const;
+    void showContractor();
+    QWidget *control(const QString &field) const { return m_fields.control(field); }
+
+    QHBoxLayout *marks; ///< beside the number: what a window adds
+    QHBoxLayout *rates; ///< behind the exchange rate
+
+private:
+    QWidget *makeParties();
+    QWidget *makeDates();
+    QWidget *makeAmounts();
+    void arrangeRate(const EntryLook &look);
+
+    DataSource &m_entry;
+    FieldControls m_fields;
+    QPlainTextEdit *m_contractor = nullptr;
+    std::pair<int, int> m_shownContractor; ///< he and the version of his address
+};

@@ -1,0 +1,117 @@
+#include "ledger/windows/entrylook.h"
+
+/// A column and when it is there.
+struct Offered {
+    bool shown;
+    GridColumn column;
+};
+
+static QList<GridColumn> shownOnes(std::initializer_list<Offered> columns)
+{
+    QList<GridColumn> shown;
+    for (const Offered &offered : columns)
+        if (offered.shown)
+            shown << offered.column;
+    return shown;
+}
+
+/// Gives one column the room that the others leave.
+static QList<GridColumn> filled(QList<GridColumn> columns, const QString &field, int width)
+{
+    GridColumn *wide = nullptr;
+    for (GridColumn &column : columns) {
+        width -= column.width;
+        if (column.field == field)
+            wide = &column;
+    }
+    if (wide)
+        wide->width = std::max(wide->width + width, 60);
+    return columns;
+}
+
+QList<GridColumn> positionColumns(const EntryLook &look)
+{
+    const bool vat = look.hasVat();
+    return filled(shownOnes({{true, {"Kolumna", 150}},
+                             {vat, {"Vat%", 43}},
+                             {!vat && look.foreign, {"BruttoWaluta", 90, "Kwota wal."}},
+                             {!vat, {"Brutto", 90, "Kwota"}},
+                             {vat && look.foreign, {"NettoWaluta", 74, "Netto wal."}},
+                             {vat, {"Netto", 74}},
+                             {vat, {"Vat", 64}},
+                             {vat, {"Brutto", 74}},
+                             {vat && look.kind == EntryKind::EuAcquisition, {"UE", 35}},
+                             {vat && isPurchase(look.kind), {"Cel", 40}},
+                             {vat && look.branches > 0, {"Rejestr", 70, "Oddział"}},
+                             {true, {"Kontrakt"}},
+                             {true, {"R", 40}}}),
+                  "Kontrakt", 760);
+}
+
+QList<GridColumn> instalmentColumns(const EntryLook &look)
+{
+    const QColor amount(0xff, 0xff, 0xe1);
+    const bool foreign = look.foreign;
+    const int width = foreign ? 72 : 110;
+    auto columns = filled(shownOnes({{true, {"Lp", 24}},
+                                     {true, {"Rodzaj", 50}},
+                                     {look.vatInZloty, {"WalutaToPay", 60, "Waluta"}},
+                                     {foreign, {"ToPayWaluta", width, "Do zapł.wal."}},
+                                     {true, {"ToPay", width, "Do zapłaty"}},
+                                     {true, {"Termin", 78}},
+                                     {true, {"Forma", 80}},
+                                     {foreign, {"PaidWaluta", width, "Zapł.wal."}},
+                                     {foreign, {"Kurs", 55}},
+                                     {true, {"Paid", width, "Zapłacono"}},
+                                     {true, {"Data", 78}},
+                                     {true, {"KP", 60, "KP/KW"}},
+                                     {look.cashReports, {"K", 20}},
+                                     {true, {"P", 20}},
+                                     {true, {"W", 20}},
+                                     {true, {"O", 20}},
+                                     {true, {"N", 20}}}),
+                          "KP", 760);
+    for (GridColumn &column : columns) {
+        if (column.field.startsWith("ToPay") || column.field.startsWith("Paid"))
+            column.color = amount;
+        if (column.field == "KP" && look.cashReports)
+            column.button = GridColumn::Ellipsis;
+        if (column.field.size() == 1) {
+            column.alignment = Qt::AlignCenter;
+            column.textColor = Qt::red;
+        }
+        column.readOnly = column.field.size() == 1 || column.field == "Lp" || column.field == "WalutaToPay";
+    }
+    return columns;
+}
+
+QList<GridColumn> vatRowColumns(const EntryLook &look)
+{
+    const bool plain = look.kind == EntryKind::Sale || look.kind == EntryKind::Purchase;
+    return filled(shownOnes({{true, {"Rodzaj", 110}},
+                             {look.branches > 0, {"Rejestr", 110, "Oddział"}},
+                             {true, {"Vat%", 51}},
+                             {true, {"Netto", 80}},
+                             {true, {"Vat", 70}},
+                             {true, {"Brutto", 80}},
+                             {look.kind == EntryKind::EuAcquisition, {"UE", 35}},
+                             {isPurchase(look.kind), {"Cel", 40}},
+                             {true, {"Data Vat", 90, "Data VAT"}},
+                             {plain, {"Debt", 40}}}),
+                  "Rodzaj", 760);
+}
+
+QString fieldAfterAmount(const EntryLook &look, int column)
+{
+    const LedgerColumns withPurpose{9, 10, 11, 12, 13, 14, 18};
+    if (look.hasVat() && look.kind == EntryKind::EuAcquisition)
+        return "UE";
+    if (look.hasVat() && isPurchase(look.kind) && withPurpose.has(column))
+        return "Cel";
+    return look.hasVat() && look.branches > 1 ? "Rejestr" : "Kontrakt";
+}
+
+QString fieldAfterPurpose(const EntryLook &look)
+{
+    return look.hasVat() && look.branches > 0 ? "Rejestr" : "Kontrakt";
+}

@@ -1,0 +1,91 @@
+#include "ledger/windows/ksgpoznv.h"
+
+#include "base/plurals.h"
+#include "base/polish.h"
+#include "core/messages.h"
+#include "core/progress.h"
+#include "ledger/dtmksiega.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/icons.h"
+#include <QMenu>
+#include <QScopeGuard>
+
+static const char highlightText[] = "Podświetl wpisy w księdze";
+static const char highlightHint[] = "Podświetla w księdze wszystkie wpisy zawierające aktualnie podświetlone pozycje";
+
+TfrmKsgPozNV::TfrmKsgPozNV(bool withVat, QWidget *parent) : TLForm(parent), m_ledger(dataModule<TdtmKsiega>())
+{
+    setObjectName(withVat ? "frmKsgPoz" : "frmKsgPozNV");
+    setWindowTitle("POZYCJE KSIĘGI (ZESTAWIENIA)");
+    setWindowIcon(themeIcon("view-financial-list"));
+    Table = &m_ledger.tblKsgPoz;
+    IniSection = withVat ? "KsgPoz" : "KsgPozNV";
+    PeriodMode = Period::Working;
+    DateField = "Data wpisu";
+    CanInsert = CanEdit = CanDelete = false;
+    HiddenIndexes = ";Glowny;";
+    DefaultIndexName = "Data wpisu";
+    StatementsOffered = true;
+    ListWidth = 980;
+    LGrid->editable = false;
+    QList<GridColumn> columns{
+        {"Data wpisu", 85, "Data"}, {"Nr dowodu", 120}, {"Kontrahent", 140}, {"Zdarzenie", 180}, {"Kolumna", 140}};
+    if (withVat)
+        columns << GridColumn{"Vat%", 45} << GridColumn{"Netto", 85} << GridColumn{"Vat", 75};
+    columns << GridColumn{"Brutto", 85} << GridColumn{"Kontrakt", 120};
+    LGrid->setColumns(columns);
+    AddButton({.icon = "format-text-highlight", .hint = highlightHint, .click = [this] { highlightEntries(); }});
+}
+
+void TfrmKsgPozNV::FormShow()
+{
+    m_ledger.tblKsiega.EnsureOpen();
+    m_ledger.UnbindPositions();
+    const Books books = m_ledger.BooksOfFirm();
+    const char *of = books.isRental() ? "najmu" : books.kind == Books::LumpSum ? "ewidencji" : "księgi";
+    setWindowTitle(PolishUpperCase(QString("Pozycje %1 (Zestawienia)").arg(of)));
+    TLForm::FormShow();
+}
+
+/// The ledger opens on the entry of the position that was left.
+void TfrmKsgPozNV::FormClose()
+{
+    if (Table->active() && !Table->isEmpty()) {
+        m_ledger.tblKsiega.Locate("@I", {(*Table)["@IKsiega"].asInteger()});
+        m_ledger.tblKsiega.StoreCurrentId();
+    }
+    TLForm::FormClose();
+    m_ledger.BindPositionsToLedger();
+}
+
+void TfrmKsgPozNV::GridPopupMenuPopup()
+{
+    TLForm::GridPopupMenuPopup();
+    GridPopupMenu->addSeparator();
+    addEntry(*GridPopupMenu, highlightText, [this] { highlightEntries(); })->setToolTip(highlightHint);
+}
+
+void TfrmKsgPozNV::highlightEntries()
+{
+    if (Table->isEmpty())
+        return ShowNoItems();
+    QList<int> entries;
+    for (int row = 0; row < Table->recordCount(); ++row) {
+        const RowPeek peek(*Table, row);
+        if (const int entry = (*Table)["@IKsiega"].asInteger(); Table->IsHighlighted() && !entries.contains(entry))
+            entries << entry;
+    }
+    if (entries.isEmpty())
+        return InfoMsg("Brak podświetlonych pozycji.");
+    QzTable ledger("KSIEGA");
+    ledger.open();
+    const auto isNew = [&](int entry) { return ledger.locate("@I", {entry}) && !ledger.IsHighlighted(); };
+    QList<int> changed;
+    std::ranges::copy_if(entries, std::back_inserter(changed), isNew);
+    ledger.HighlightRows(changed, true);
+    if (changed.isEmpty())
+        return InfoMsg("Nie zmieniono żadnych podświetleń w księdze/ewidencji. Wszystkie wpisy, do których należą "
+                       "podświetlone pozycje, były już wcześniej podświetlone.");
+    const int count = int(changed.size());
+    InfoMsg(QString("OK. Podświetlono %1 %2 w księdze/ewidencji.").arg(count).arg(PluralWpis(count)));
+}

@@ -1,0 +1,176 @@
+#include "ledger/windows/ksiega.h"
+
+#include "base/formats.h"
+#include "base/polish.h"
+#include "core/messages.h"
+#include "data/dm.h"
+#include "ledger/dtmksiega.h"
+#include "ledger/windows/entryheader.h"
+#include "ledger/windows/vatpage.h"
+#include "ledger/windows/walutypoz.h"
+#include "ledger/windows/zaliczkiksg.h"
+#include "ui/controls/controllooks.h"
+#include "ui/controls/entryparts.h"
+#include "ui/controls/guarded.h"
+#include "ui/windows/registry.h"
+#include <QBoxLayout>
+#include <QMenu>
+#include <QTabWidget>
+
+namespace {
+
+/// A switch of the entry, and for which entries it is there.
+struct Mark {
+    const char *text, *field, *hint;
+    bool (*shown)(const EntryLook &);
+};
+
+bool isInvoice(const EntryLook &look) ///< to somebody who may get a receipt as well
+{
+    return look.kind >= EntryKind::Sale && look.kind <= EntryKind::ServiceExport;
+}
+
+const Mark marks[]{
+    {"Tylko rejestr VAT", "Tylko rejestr VAT", "Wpis jest tylko w rejestrze VAT, nie w księdze",
+     [](const EntryLook &look) { return look.hasVat(); }},
+    {"Zest.&sprzedaży", "Sprzedaz_okresowa", "Wpis należy do okresowego zestawienia sprzedaży", isInvoice},
+    {"Paragon &fisk.", "Paragon_fiskalny", "Faktura do paragonu fiskalnego", isInvoice},
+    {"Zali&czka", "Zaliczka", "Faktura zaliczkowa", [](const EntryLook &look) { return look.isTrade(); }},
+    {"Sprzedaż ŚT", "SprzedazST", "Sprzedaż środka trwałego",
+     [](const EntryLook &look) { return isSale(look.kind) && look.kind != EntryKind::Taxi; }},
+    {"&Nabywca podat.", "NabywcaPodatnikiem", "Podatek rozlicza nabywca",
+     [](const EntryLook &look) { return look.kind == EntryKind::Sale; }},
+    {"W.św.usł.", "WewExpUsl", "Wewnątrzwspólnotowe świadczenie usług",
+     [](const EntryLook &look) { return look.kind == EntryKind::ServiceExport && look.date >= QDate(2010, 1, 1); }},
+    {"art.28b", "ImpUsl28b", "Import usług, art. 28b",
+     [](const EntryLook &look) { return look.kind == EntryKind::ServiceImport && look.date >= QDate(2010, 1, 1); }},
+    {"art.33a", "ImpTow", "Import towarów rozliczany według art. 33a",
+     [](const EntryLook &look) { return look.kind == EntryKind::GoodsImport && look.date > QDate(2008, 11, 30); }},
+    {"VAT w PLN", "VatInPLN", "VAT dokumentu walutowego jest w PLN",
+     [](const EntryLook &look) {
+         return look.foreign && (look.kind == EntryKind::Sale || look.kind == EntryKind::Purchase);
+     }},
+};
+
+} // namespace
+
+TfrmKsiega::TfrmKsiega(QWidget *parent) : TfrmKsiegaNV(true, parent), m_vat(new VatPage(m_ledger, Source))
+{
+    setObjectName("frmKsiega");
+    IniSection = "Ksiega";
+    LGrid->setColumns({{"Lp", 45},
+                       {"Data wpisu", 85, "Data"},
+                       {"Nr dowodu", 120},
+                       {"Kontrahent", 140},
+                       {"Zdarzenie", 170, "Opis zdarzenia"},
+                       {"Sprzedaz Netto", 85},
+                       {"Sprzedaz Vat", 75},
+                       {"Zakup Netto", 85},
+                       {"Zakup Vat", 75},
+                       {"Do zaplaty", 90},
+                       {"Termin platnosci", 85}});
+    m_tabs->insertTab(2, m_vat, "Rozliczenie &VAT");
+    m_header->marks->addWidget(makeMarks());
+    m_header->rates->addWidget(Fields().block({{"Kurs &Vat", "Kurs Vat z dnia", "Kurs, po którym liczony jest VAT"}}));
+    offerRates(*Fields().control("Kurs Vat z dnia"), Source);
+    m_header->rates->addWidget(Fields().make({"", "KursV", "Kurs, po którym liczony jest VAT"}));
+}
+
+/// Most are there for few entries, so that they share a line.
+QWidget *TfrmKsiega::makeMarks()
+{
+    auto *line = new QWidget;
+    auto *layout = new QHBoxLayout(line);
+    layout->setContentsMargins({});
+    for (const Mark &mark : marks)
+        layout->addWidget(Fields().make({mark.text, mark.field, mark.hint}));
+    setControlReadOnly(*Fields().control("Tylko rejestr VAT"), true);
+    return line;
+}
+
+void TfrmKsiega::arrangeEntry(const EntryLook &look)
+{
+    TfrmKsiegaNV::arrangeEntry(look);
+    for (const Mark &mark : marks)
+        Fields().control(mark.field)->setVisible(mark.shown(look));
+    Fields().control("NabywcaPodatnikiem")->setEnabled(!look.hasPositions);
+    const bool typed = !look.byTable || look.rateTyped;
+    showWithLabel(*Fields().control("Kurs Vat z dnia"), look.foreign && !typed);
+    Fields().control("KursV")->setVisible(look.foreign && typed);
+    const bool rateFixed = look.isLocked() || (look.editing && look.paid);
+    for (const char *field : {"Kurs Vat z dnia", "KursV"})
+        setControlReadOnly(*Fields().control(field), rateFixed);
+    m_vat->arrange(look);
+    m_tabs->setTabVisible(m_tabs->indexOf(m_vat), look.hasVat());
+}
+
+void TfrmKsiega::tableMessage(QzTable &table, TableMessage message)
+{
+    TfrmKsiegaNV::tableMessage(table, message);
+    if (&table == Table && message == TableMessage::AfterPost && isVisible())
+        offerAdvances();
+}
+
+void TfrmKsiega::addListActions(QMenu &menu)
+{
+    TfrmKsiegaNV::addListActions(menu);
+    addEntry(menu, "Rozliczenie faktur zaliczkowych", [this] { showAdvances(false); });
+}
+
+// --- Advance invoices
+
+/// Those of the contractor that no final invoice has settled yet, of the same side as this entry.
+static QList<QVariantList> openAdvances(const Dataset &entry)
+{
+    const bool sale = isSale(EntryKind(entry["Rodzaj"].asInteger()));
+    return database().select(R"(SELECT "@I","Nr dowodu","Data wystawienia",
+                                       coalesce("Sprzedaz Netto",0)-coalesce("Zakup Netto",0)
+                                FROM firm."KSIEGA"
+                                WHERE "@IKontrah"=?1 AND "@I"<>?2 AND "Zaliczka" AND coalesce("@IZalKoncowa",0)=0
+                                  AND "Rodzaj" IN )"
+                                 + QString(sale ? "(1,2,3,4,13,15)" : "(5,6,7,8,14)"),
+                             {entry["@IKontrah"].asInteger(), entry["@I"].asInteger()});
+}
+
+static bool hasUntaxedPosition(int entry)
+{
+    return !database()
+                .value(R"(SELECT 1 FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Vat%"=0 LIMIT 1)", {entry})
+                .isNull();
+}
+
+/// An invoice without VAT positions of its own may be the final one of advances.
+void TfrmKsiega::offerAdvances()
+{
+    const QzTable &entry = *Table;
+    const EntryKind kind = m_ledger.Kind();
+    const bool mayBeFinal =
+        (isSale(kind) || isPurchase(kind)) && entry["@IKontrah"].asInteger() != 0 && !entry["Zaliczka"].asBoolean();
+    if (!mayBeFinal || !hasUntaxedPosition(entry["@I"].asInteger()))
+        return;
+    const auto advances = openAdvances(entry);
+    if (advances.size() > 1) {
+        if (ConfirmMsg("Kontrahent " + PolishUpperCase(entry["Kontrahent"].asString())
+                       + " ma kilka nierozliczonych faktur zaliczkowych. Czy chcesz je rozliczyć z tą fakturą?")
+            == Answer::Yes)
+            showAdvances(true);
+    } else if (advances.size() == 1) {
+        const QVariantList &advance = advances.first();
+        const QString number = PolishUpperCase(advance[1].toString());
+        const Currency net = Currency::fromDouble(advance[3].toDouble());
+        if (ConfirmMsg("Czy chcesz rozliczyć fakturę zaliczkową nr " + number + " z dnia "
+                       + formatDate(advance[2].toDate()) + " na kwotę netto " + formatAmount(net)
+                       + " z bieżącą fakturą?")
+            != Answer::Yes)
+            return;
+        settleAdvance(advance[0].toInt(), entry["@I"].asInteger());
+        InfoMsg("Faktura zaliczkowa nr " + number + " została rozliczona.");
+    }
+}
+
+void TfrmKsiega::showAdvances(bool onlyOpen)
+{
+    auto &window = static_cast<TfrmZaliczkiKsg &>(*kept<TfrmZaliczkiKsg>());
+    window.showFor(*Table, onlyOpen);
+    Table->RefreshKeepPosition();
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "ledger/windows/ksieganv.h"
+
+class TfrmZaliczkiKsg;
+class VatPage;
+
+/// The ledger of a firm that pays VAT: the same window, with the VAT of each entry, its marks for the VAT registers,
+/// and what belongs to advance and internal invoices.
+class TfrmKsiega : public TfrmKsiegaNV {
+public:
+    explicit TfrmKsiega(QWidget *parent = nullptr);
+
+protected:
+    void tableMessage(QzTable &table, TableMessage message) override;
+    void arrangeEntry(const EntryLook &look) override;
+    void addListActions(QMenu &menu) override;
+
+private:
+    QWidget *makeMarks();
+    void offerAdvances();
+    void showAdvances(bool onlyOpen);
+
+    VatPage *m_vat;
+};

@@ -1,0 +1,402 @@
+#include "ledger/windows/ksieganv.h"
+
+#include "base/formats.h"
+#include "base/polish.h"
+#include "core/messages.h"
+#include "core/progress.h"
+#include "core/session.h"
+#include "core/settings.h"
+#include "data/dm.h"
+#include "engine/condition.h"
+#include "ledger/dtmksiega.h"
+#include "ledger/windows/entryheader.h"
+#include "ledger/windows/paymentspage.h"
+#include "ledger/windows/positionspage.h"
+#include "ui/controls/controllooks.h"
+#include "ui/controls/dbcontrols.h"
+#include "ui/controls/entryparts.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/icons.h"
+#include "ui/controls/navigator.h"
+#include "ui/windows/registry.h"
+#include "ui/windows/statuspanels.h"
+#include <QBoxLayout>
+#include <QFormLayout>
+#include <QKeyEvent>
+#include <QMenu>
+#include <QPushButton>
+#include <QTabWidget>
+
+// The ledger window: its parts, and the way of an entry through it.
+
+TfrmKsiegaNV::TfrmKsiegaNV(bool withVat, QWidget *parent)
+    : TLPRForm(parent), m_withVat(withVat), m_ledger(dataModule<TdtmKsiega>()), m_filter(withVat)
+{
+    setObjectName("frmKsiegaNV");
+    setWindowTitle("KSIĘGA PRZYCHODÓW I ROZCHODÓW");
+    setWindowIcon(themeIcon("view-financial-list"));
+    HelpTopic = "609";
+    Table = &m_ledger.tblKsiega;
+    IniSection = "KsiegaNV";
+    DocumentWindowCode = "KSG";
+    PeriodMode = Period::Working;
+    DateField = "Data wpisu";
+    DefaultIndexName = "Data wpisu";
+    DefaultSearchField = "Nr dowodu";
+    ListWidth = 1000;
+    ListHeight = 600;
+    LGrid->setColumns({{"Lp", 45},
+                       {"Data wpisu", 85, "Data"},
+                       {"Nr dowodu", 130},
+                       {"Kontrahent", 150},
+                       {"Zdarzenie", 220, "Opis zdarzenia"},
+                       {"Przychod", 95},
+                       {"Rozchod", 95},
+                       {"Do zaplaty", 95},
+                       {"Termin platnosci", 85}});
+    makeEntry();
+    m_filter.addTo(*this);
+}
+
+void TfrmKsiegaNV::makeEntry()
+{
+    m_header = new EntryHeader(Source);
+    m_positions = new PositionsPage(m_ledger, Source);
+    m_payments = new PaymentsPage(Source);
+    m_positions->done = m_payments->done = [this] { goOn(); };
+    m_tabs = tabsOf({{m_positions, "&Pozycje"}, {m_payments, "Pła&tności"}, {makeOtherPage(), "&Inne"}});
+    auto *rows = new QVBoxLayout;
+    rows->addWidget(m_header);
+    rows->addWidget(m_tabs, 1);
+    SetEntryLayout(rows);
+    FirstEntryControl = m_header->control("Nr dowodu");
+}
+
+QWidget *TfrmKsiegaNV::makeOtherPage()
+{
+    QWidget *page = column(
+        {beside(Fields().block({{"&Uwagi", "Uwagi", "Uwagi drukowane w księdze przychodów", 3}}),
+                Fields().block({{"Notatki", "Notatki", "Własne notatki, niedrukowane w księdze przychodów", 3}})),
+         Fields().block({{"Utworzył", "Utworzyl", "Kto utworzył ten wpis"},
+                         {"Poprawił", "Poprawil", "Kto ostatni poprawiał ten wpis"},
+                         {"Kont&o", "KontoBankowe",
+                          "Rachunek kontrahenta, na który ma pójść przelew za ten dowód.\nBez niego przelew "
+                          "pójdzie na rachunek domyślny kontrahenta."},
+                         {"Korekta &do", "KorektaDo",
+                          "Jeśli bieżący wpis dotyczy faktury korygującej, wybierz dokument korygowany. Istotne "
+                          "przy automatycznym korygowaniu podatku VAT o złe długi."}},
+                        2)});
+    for (const char *field : {"Utworzyl", "Poprawil"})
+        setControlReadOnly(*Fields().control(field), true);
+    return page;
+}
+
+// --- Life
+
+void TfrmKsiegaNV::FormShow()
+{
+    m_positions->WidthsSection = IniSection == "KsiegaNV" ? "PozKolNV"
+        : DM().IsFullAccounting()                         ? "PozKolFK"
+                                                          : "PozKolKsiega";
+    m_ledger.VatWindowActive = m_withVat;
+    m_ledger.BindPositionsToLedger();
+    setWindowTitle(LedgerTitle(m_ledger.BooksOfFirm().kind));
+    Table->SetOutTableName(windowTitle());
+    Table->SetRightsName("Księga przychodów i rozchodów");
+    dataModule<TdtmPlatnosc>().tblPlatnosc.EnsureOpen();
+    m_arranged = false;
+    TLPRForm::FormShow();
+}
+
+void TfrmKsiegaNV::FormActivate()
+{
+    TLPRForm::FormActivate();
+    if (!Table->isEditing())
+        dataModule<TdtmPlatnosc>().tblPlatnosc.refresh();
+    FollowRow();
+}
+
+void TfrmKsiegaNV::FormClose()
+{
+    m_positions->saveWidths();
+    TLPRForm::FormClose();
+}
+
+/// The window belongs to firms that pay VAT, or to those that don't, and the firm may change from month to month.
+void TfrmKsiegaNV::SetDate()
+{
+    TLPRForm::SetDate();
+    const bool paysVat = VatStatusAt(WorkingDate()).vatPayer;
+    if (!isVisible() || paysVat == m_withVat)
+        return;
+    WarningMsg("W wybranym okresie firma " + QString(paysVat ? "JEST" : "NIE JEST") + " płatnikiem VAT, a okno "
+               + windowTitle() + (paysVat ? " nie zawiera informacji" : " zawiera informacje")
+               + " dotyczących VAT. Okno zostanie zamknięte, otwórz je ponownie.");
+    close();
+    Table->close();
+}
+
+// --- What the entry looks like
+
+EntryLook TfrmKsiegaNV::lookOfEntry() const
+{
+    const QzTable &entry = *Table;
+    EntryLook look;
+    look.withVat = m_withVat;
+    look.fullAccounting = DM().IsFullAccounting();
+    look.currencies = DM().CurrenciesOn();
+    look.branches = m_ledger.tblRejestr.active() ? m_ledger.tblRejestr.recordCount() : 0;
+    const ModuleWindow *cash = WindowRegistry::instance().find("actKasaBank");
+    look.cashReports = cash && mayOpen(*cash);
+    if (entry.isEmpty())
+        return look;
+    const int currency = entry["@IWaluta"].asInteger();
+    look.kind = m_ledger.Kind();
+    look.foreign = look.currencies && currency != 0 && currency != DM().ZlotyId();
+    look.vatInZloty = m_ledger.IsCurrencyVatInPln();
+    look.byTable = entry["NBP"].asBoolean();
+    look.rateTyped = !entry["Kurs"].asCurrency().isZero() && entry["@IKurs"].asInteger() == 0;
+    look.settled = !entry["KasaBank"].isNull();
+    look.date = entry["Data wpisu"].asDate();
+    look.editing = entry.isEditing();
+    look.closed = look.date.isValid() && look.date <= session().dates().generalClose;
+    look.paid = !entry["Zaplacono"].asCurrency().isZero();
+    look.fromInternalDocument = !look.editing && entry["Powiazanie_DW"].asInteger() > 0;
+    look.hasPositions = m_ledger.tblKsgPoz.active() && !m_ledger.tblKsgPoz.isEmpty();
+    const QzTable &payments = dataModule<TdtmPlatnosc>().tblPlatnosc;
+    look.severalInstalments = payments.active() && payments.recordCount() > 1;
+    look.vatTyped = entry["KorektaVat"].asBoolean();
+    look.onlyVat = entry["Tylko rejestr VAT"].asBoolean();
+    look.importArticle33a = entry["ImpTow"].asBoolean();
+    return look;
+}
+
+void TfrmKsiegaNV::FollowRow()
+{
+    TLPRForm::FollowRow();
+    if (MainPage->currentWidget() == Lista)
+        return; // the entry isn't seen
+    const EntryLook look = lookOfEntry();
+    if (m_arranged && look == m_look)
+        return m_header->showContractor();
+    m_look = look;
+    m_arranged = true;
+    arrangeEntry(look);
+}
+
+void TfrmKsiegaNV::MainPageChange()
+{
+    FollowRow(); // first: hidden controls can't take the focus
+    TLPRForm::MainPageChange();
+}
+
+void TfrmKsiegaNV::arrangeEntry(const EntryLook &look)
+{
+    m_header->arrange(look);
+    m_positions->arrange(look);
+    m_payments->arrange(look);
+    m_tabs->setTabVisible(m_tabs->indexOf(m_payments), look.isTrade());
+    showWithLabel(*Fields().control("KontoBankowe"), look.isTrade());
+    showWithLabel(*Fields().control("KorektaDo"), look.kind == EntryKind::Purchase);
+}
+
+void TfrmKsiegaNV::UpdateEntryTitle()
+{
+    if (Table->active() && !Table->isEmpty()) {
+        const QString kind = PolishUpperCase(EntryKindName(m_ledger.Kind()))
+            + (m_ledger.Kind() == EntryKind::InternalDocument && (*Table)["Powiazanie_DW"].asInteger() > 0
+                   ? " Z EWIDENCJI"
+                   : "");
+        NewEntryTitle = "Nowa pozycja - " + kind;
+        EditEntryTitle = "Poprawa danych - " + kind;
+        ViewEntryTitle = "Przegląd danych - " + kind;
+    }
+    TLPRForm::UpdateEntryTitle();
+}
+
+void TfrmKsiegaNV::ShowFirstPages()
+{
+    m_tabs->setCurrentWidget(m_positions);
+}
+
+// --- The way of an entry
+
+void TfrmKsiegaNV::BeforeInsert()
+{
+    if (m_nextKind == EntryKind::None && !Table->FillFromBuffer)
+        chooseKind();
+}
+
+/// The kind of a new entry, or all that the last one left. Its letter chooses it.
+void TfrmKsiegaNV::chooseKind()
+{
+    QMenu menu;
+    for (const Choice &kind : m_ledger.Kinds())
+        if (EntryKind(kind.code) != EntryKind::ResultTransfer)
+            menu.addAction('&' + kind.name)->setData(kind.code);
+    menu.addSeparator();
+    const QString last = PolishUpperCase(EntryKindName(m_last.kind()).mid(4, 50));
+    QAction *like = menu.addAction("&O - Ostatni wpis" + (m_last.isAvailable() ? " (" + last + ')' : QString()));
+    like->setEnabled(m_last.isAvailable());
+    const QAction *chosen = menu.exec(Navigator->mapToGlobal(QPoint(2, Navigator->height() - 2)));
+    if (!chosen)
+        Table->Veto();
+    m_likeLast = chosen == like;
+    m_nextKind = m_likeLast ? m_last.kind() : EntryKind(chosen->data().toInt());
+}
+
+void TfrmKsiegaNV::fillNewEntry()
+{
+    const EntryKind kind = std::exchange(m_nextKind, EntryKind::None);
+    const bool likeLast = std::exchange(m_likeLast, false);
+    if (Table->FillFromBuffer)
+        return;
+    (*Table)["Rodzaj"] = int(kind);
+    if (likeLast)
+        m_last.fill(*Table);
+}
+
+void TfrmKsiegaNV::tableMessage(QzTable &table, TableMessage message)
+{
+    if (&table == Table && message == TableMessage::BeforePost)
+        m_wasNew = Table->state() == DatasetState::Insert;
+    TLPRForm::tableMessage(table, message);
+    if (&table != Table || !isVisible())
+        return;
+    if (message == TableMessage::NewRecord)
+        fillNewEntry();
+    else if (message == TableMessage::AfterPost)
+        continueTyping();
+    else if (message == LedgerMessage::EntryDateChanged)
+        checkEntryDate();
+}
+
+/// The next document of a series begins by itself, where the user wants it.
+void TfrmKsiegaNV::continueTyping()
+{
+    m_last.store(*Table);
+    if (!m_wasNew || !ProgIniReadBool(u"Ksiega", u"AutoCont"))
+        return;
+    m_nextKind = m_last.kind();
+    QMetaObject::invokeMethod( // when the table is done with the row
+        this, [this] { guarded([this] { F7BtnClick(); }); }, Qt::QueuedConnection);
+}
+
+/// An entry outside the period would vanish from the list.
+void TfrmKsiegaNV::checkEntryDate()
+{
+    Field &date = (*Table)["Data wpisu"];
+    const QDate begin = WorkingPeriodBegin(), end = WorkingPeriodEnd(), typed = date.asDate();
+    const bool early = begin.isValid() && typed < begin;
+    if (!typed.isValid() || (!early && (!end.isValid() || typed <= end))
+        || focusWidget() != m_header->control(date.name()))
+        return;
+    const QDate inside = early ? begin : end;
+    WarningMsg("Wprowadzona data (" + formatDate(typed) + ") nie mieści się w okresie przeglądania ("
+               + formatDate(begin) + " - " + formatDate(end) + "). Zostanie użyta data " + formatDate(inside) + '.');
+    date = inside;
+}
+
+// --- Keys
+
+/// Enter leads through the whole entry: from the amount into the positions, from their end to OK.
+bool TfrmKsiegaNV::FormKeyDown(QKeyEvent &key)
+{
+    if (!isEnter(key) || !EnterMovesFocus || isSingleModifier(key) || MainPage->currentWidget() == Lista)
+        return TLPRForm::FormKeyDown(key);
+    QWidget &control = *focusWidget();
+    if (const DataGrid *grid = gridAround(control); grid && grid->editable) {
+        if (grid == m_positions->grid)
+            return m_positions->enterPressed();
+        if (grid == m_payments->grid)
+            return m_payments->enterPressed();
+    }
+    if (&control == m_header->control("Kwota brutto") && Table->isEditing()) {
+        dynamic_cast<DBControl &>(control).storeTyped();
+        if ((*Table)["Pozostalo"].asCurrency() > 0 || m_ledger.tblKsgPoz.isEmpty()) {
+            m_tabs->setCurrentWidget(m_positions);
+            m_positions->beginPosition();
+            return true;
+        }
+    }
+    if (QWidget *next = m_header->nextAfter(control)) {
+        next->setFocus(Qt::TabFocusReason);
+        return true;
+    }
+    return TLPRForm::FormKeyDown(key);
+}
+
+void TfrmKsiegaNV::goOn()
+{
+    OKBtn->setFocus(Qt::TabFocusReason);
+}
+
+void TfrmKsiegaNV::EnterDetailGrid(DataGrid &grid)
+{
+    TLPRForm::EnterDetailGrid(grid);
+    if (&grid == m_payments->grid)
+        m_payments->showLatenessOf(true);
+}
+
+void TfrmKsiegaNV::LeaveDetailGrid(DataGrid &grid)
+{
+    TLPRForm::LeaveDetailGrid(grid);
+    if (&grid == m_payments->grid)
+        m_payments->showLatenessOf(false);
+    else if (&grid == m_positions->grid)
+        m_positions->saveWidths();
+}
+
+void TfrmKsiegaNV::AfterDefaultColumns()
+{
+    TLPRForm::AfterDefaultColumns();
+    m_positions->resetWidths();
+    m_arranged = false;
+    FollowRow();
+}
+
+// --- Which entries the list shows
+
+void TfrmKsiegaNV::ReadFormStatus()
+{
+    TLPRForm::ReadFormStatus();
+    m_filter.read(IniSection);
+}
+
+void TfrmKsiegaNV::WriteFormStatus()
+{
+    TLPRForm::WriteFormStatus();
+    m_filter.write(IniSection);
+}
+
+void TfrmKsiegaNV::BeforeCallStatus()
+{
+    TLPRForm::BeforeCallStatus();
+    m_filter.remember();
+}
+
+void TfrmKsiegaNV::CancelCallStatus()
+{
+    m_filter.restore();
+}
+
+void TfrmKsiegaNV::AfterCallStatus()
+{
+    Table->PropertiesFilter = m_filter.text();
+    const QString begins = m_filter.description();
+    const Condition described = textCondition(quotedName("@Zdarzenie2"), begins, true, true);
+    Table->setSqlLayer("description", begins.isEmpty() ? QString() : described.sql, described.values);
+}
+
+void TfrmKsiegaNV::SetStatusBar()
+{
+    TLPRForm::SetStatusBar();
+    int panel = 6;
+    for (const QString &text : m_filter.shown())
+        StatusBar->setText(panel++, text);
+}
+
+bool TfrmKsiegaNV::KeepPostedEntryVisible()
+{
+    return m_filter.liftFor(*Table);
+}

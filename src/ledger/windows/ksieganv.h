@@ -1,0 +1,81 @@
+#pragma once
+
+#include "ledger/windows/entryfilter.h"
+#include "ledger/windows/entrylook.h"
+#include "ledger/windows/lastentry.h"
+#include "ui/windows/tlprform.h"
+
+class EntryHeader;
+class PaymentsPage;
+class PositionsPage;
+class QCheckBox;
+class TdtmKsiega;
+
+/// The ledger of a firm that pays no VAT: its entries, and the page on which one is typed with positions and payments.
+/// `TfrmKsiega` adds what VAT payers need.
+class TfrmKsiegaNV : public TLPRForm {
+public:
+    explicit TfrmKsiegaNV(QWidget *parent = nullptr) : TfrmKsiegaNV(false, parent) { }
+
+protected:
+    void FormShow() override;
+    void FormActivate() override;
+    void FormClose() override;
+    bool FormKeyDown(QKeyEvent &key) override;
+    void tableMessage(QzTable &table, TableMessage message) override;
+    void BeforeInsert() override;
+    void FollowRow() override;
+    void MainPageChange() override;
+    void UpdateEntryTitle() override;
+    void ShowFirstPages() override;
+    void EnterDetailGrid(DataGrid &grid) override;
+    void LeaveDetailGrid(DataGrid &grid) override;
+    void AfterDefaultColumns() override;
+
+    void SetDate() override;
+    void ReadFormStatus() override;
+    void WriteFormStatus() override;
+    void BeforeCallStatus() override;
+    void CancelCallStatus() override;
+    void AfterCallStatus() override;
+    void SetStatusBar() override;
+    bool KeepPostedEntryVisible() override;
+
+    void GridPopupMenuPopup() override;
+    void PrintMenuPopup() override;
+    void CopyRecord() override;
+    void PasteRecord() override;
+
+    TfrmKsiegaNV(bool withVat, QWidget *parent);
+
+    EntryLook lookOfEntry() const;
+    virtual void arrangeEntry(const EntryLook &look);
+    virtual void addListActions(QMenu &menu);
+
+    const bool m_withVat; ///< the firm pays VAT
+    TdtmKsiega &m_ledger;
+    EntryHeader *m_header = nullptr;
+    QTabWidget *m_tabs = nullptr;
+    PositionsPage *m_positions = nullptr;
+    PaymentsPage *m_payments = nullptr;
+
+private:
+    void makeEntry();
+    QWidget *makeOtherPage();
+    void chooseKind();
+    void fillNewEntry();
+    void checkEntryDate();
+    void continueTyping();
+    void goOn();
+    void editNotes();
+
+    EntryLook m_look;
+    bool m_arranged = false;
+    LastEntry m_last;
+    EntryKind m_nextKind = EntryKind::None; ///< of the row that is about to be inserted; None asks for it
+    bool m_likeLast = false; ///< it begins with what the last entry left
+    bool m_wasNew = false; ///< the row being posted
+    int m_copied = 0; ///< the entry whose positions a paste takes along
+
+    EntryFilter m_filter;
+};

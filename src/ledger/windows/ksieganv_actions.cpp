@@ -1,0 +1,67 @@
+#include "core/closedperiod.h"
+#include "core/session.h"
+#include "ledger/dtmksiega.h"
+#include "ledger/windows/ksieganv.h"
+#include "ledger/windows/printmenu.h"
+#include "ui/controls/dbcontrols.h"
+#include "ui/controls/guarded.h"
+#include "ui/dialogs/paneldialog.h"
+#include <QBoxLayout>
+#include <QMenu>
+#include <QScopeGuard>
+
+// The ledger window's menus beside the typing of entries.
+
+void TfrmKsiegaNV::PrintMenuPopup()
+{
+    TLPRForm::PrintMenuPopup();
+    addLedgerPrintouts(*PrintMenu, m_ledger.BooksOfFirm(), m_withVat, *this);
+}
+
+void TfrmKsiegaNV::GridPopupMenuPopup()
+{
+    TLPRForm::GridPopupMenuPopup();
+    if (Table->isEditing() || Table->isEmpty())
+        return;
+    GridPopupMenu->addSeparator();
+    addListActions(*GridPopupMenu);
+}
+
+void TfrmKsiegaNV::addListActions(QMenu &menu)
+{
+    if ((*Table)["Data wpisu"].asDate() < session().dates().generalClose)
+        addEntry(menu, "Edycja notatek", [this] {
+            editNotes();
+        })->setToolTip("Edycja notatek we wpisie należącym do zamkniętego okresu");
+}
+
+/// Notes are the user's own: they can be changed in a closed period as well.
+void TfrmKsiegaNV::editNotes()
+{
+    const SilentMeanwhile silent(*Table); // without the checks of a correction
+    EditWithRetry(*Table);
+    const auto giveUp = qScopeGuard([this] { Table->cancel(); });
+    QWidget panel;
+    auto *rows = new QVBoxLayout(&panel);
+    rows->addWidget(new DBMemo(Source, "Notatki", 8));
+    PanelDialog dialog("Edycja notatek", panel, this);
+    dialog.onOk = [this] { PostWithFieldCheck(*Table); };
+    dialog.Execute();
+}
+
+// --- Copies
+
+void TfrmKsiegaNV::CopyRecord()
+{
+    TLPRForm::CopyRecord();
+    m_copied = (*Table)["@I"].asInteger();
+}
+
+/// The new entry takes along the positions of the one that was copied.
+void TfrmKsiegaNV::PasteRecord()
+{
+    CheckClosedPeriod(RowOperation::Paste, false, WorkingDate());
+    TLPRForm::PasteRecord();
+    if (const int copied = std::exchange(m_copied, 0); copied != 0 && Table->isEditing())
+        m_ledger.CopyPositions(copied);
+}

@@ -1,0 +1,24 @@
+#include "ledger/windows/lastentry.h"
+
+#include "core/session.h"
+#include "engine/dataset.h"
+
+void LastEntry::store(const Dataset &entry)
+{
+    m_kind = EntryKind(entry["Rodzaj"].asInteger());
+    m_firm = session().firm().number;
+    m_values.clear();
+    for (const char *field : {"Data wpisu", "Nr dowodu", "@IKontrah", "@IZdarzenie1", "@IWaluta"})
+        m_values.emplaceBack(field, entry[field].value());
+}
+
+bool LastEntry::isAvailable() const
+{
+    return m_firm != 0 && m_firm == session().firm().number;
+}
+
+void LastEntry::fill(Dataset &entry) const
+{
+    for (const auto &[field, value] : m_values)
+        entry[field].setValue(value);
+}

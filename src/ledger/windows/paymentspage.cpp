@@ -1,0 +1,234 @@
+#include "ledger/windows/paymentspage.h"
+
+#include "contractors/windows/forma.h"
+#include "core/messages.h"
+#include "ui/controls/controllooks.h"
+#include "ui/controls/dateedit.h"
+#include "ui/controls/dbcontrols.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/navigator.h"
+#include "ui/windows/registry.h"
+#include <QBoxLayout>
+#include <QIntValidator>
+#include <QLabel>
+#include <QMenu>
+#include <QPushButton>
+
+namespace {
+
+/// The due date as days from the issue of the document.
+class DaysEdit : public QLineEdit, public DBControl {
+public:
+    explicit DaysEdit(DataSource &entry) : DBControl(static_cast<QWidget &>(*this))
+    {
+        setValidator(new QIntValidator(0, 9999, this));
+        setMaximumWidth(fontMetrics().horizontalAdvance("0000") + 16);
+        connect(this, &QLineEdit::textEdited, this, [this] { guarded([this] { typed(); }); });
+        bind(&entry, "Termin");
+    }
+
+protected:
+    void showField(const Field *due) override
+    {
+        const QDate issued = due ? due->dataset()["Data wystawienia"].asDate() : QDate();
+        const bool known = issued.isValid() && !due->isNull();
+        setText(known ? QString::number(issued.daysTo(due->asDate())) : QString());
+    }
+    void storeField(Field &due) override
+    {
+        if (const QDate issued = due.dataset()["Data wystawienia"].asDate(); issued.isValid())
+            due = issued.addDays(text().toInt());
+    }
+};
+
+struct Sum {
+    const char *label, *field, *hint;
+};
+
+QWidget *sumsLine(DataSource &entry, const QList<Sum> &sums)
+{
+    auto *line = new QWidget;
+    auto *layout = new QHBoxLayout(line);
+    layout->setContentsMargins({});
+    layout->addStretch();
+    for (const Sum &sum : sums) {
+        QWidget *amount = shownField(entry, sum.field);
+        const bool mark = QString(sum.label).size() < 4;
+        amount->setMaximumWidth(amount->fontMetrics().horizontalAdvance(mark ? "XX" : "1 000 000,00") + 12);
+        amount->setToolTip(sum.hint);
+        layout->addWidget(new QLabel(sum.label));
+        layout->addWidget(amount);
+    }
+    return line;
+}
+
+} // namespace
+
+PaymentsPage::PaymentsPage(DataSource &entry)
+    : DetailsBox({}, dataModule<TdtmPlatnosc>().tblPlatnosc, {}), m_payments(dataModule<TdtmPlatnosc>()), m_entry(entry)
+{
+    setFlat(true);
+    auto &rows = static_cast<QBoxLayout &>(*layout());
+    rows.insertWidget(0, makeTerms());
+    navigator->SetVisibleButtons({nbxFirst, nbxPrior, nbxNext, nbxLast, nbxDelete, nbxPost, nbxCancel, nbxRefresh});
+    makeSummary();
+    grid->lookupCells["Forma"].dictionary = pickIn<TfrmForma>;
+    grid->doubleClick = [this] {
+        if (!source.dataset()->isEditing())
+            source.dataset()->edit();
+        fillPayment();
+        grid->openEditor();
+    };
+    grid->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(grid, &QWidget::customContextMenuRequested, this, [this](QPoint at) { popupMenu(at); });
+}
+
+QWidget *PaymentsPage::makeTerms()
+{
+    auto *line = new QWidget;
+    auto *layout = new QHBoxLayout(line);
+    layout->setContentsMargins({});
+    m_due = new QzDBDate(m_entry, "Termin");
+    m_due->setToolTip("Termin płatności");
+    m_days = new DaysEdit(m_entry);
+    m_days->setToolTip("Dni od daty wystawienia");
+    for (const auto &[text, control] : {std::pair<const char *, QWidget *>{"T&ermin", m_due}, {"&Dni", m_days}}) {
+        auto *label = new QLabel(text);
+        label->setBuddy(control);
+        layout->addWidget(label);
+        layout->addWidget(control);
+    }
+    m_oneInstalment = commandButton("&Jedna rata", [this] { makeOneInstalment(); });
+    m_oneInstalment->setToolTip("Skasuj wszystkie raty i utwórz jedną na całą wartość dokumentu");
+    layout->addWidget(m_oneInstalment);
+    layout->addStretch();
+    return line;
+}
+
+void PaymentsPage::makeSummary()
+{
+    m_daysLate = static_cast<QzDBEdit *>(shownField(m_entry, "DniZwloki"));
+    m_interest = static_cast<QzDBEdit *>(shownField(m_entry, "Odsetki"));
+    auto *line = new QHBoxLayout;
+    line->addWidget(navigator);
+    line->addStretch();
+    for (const auto &[text, control] : {std::pair{"Dni zwłoki", m_daysLate}, {"Odsetki", m_interest}}) {
+        control->setMaximumWidth(control->fontMetrics().horizontalAdvance("10 000,00") + 12);
+        line->addWidget(new QLabel(text));
+        line->addWidget(control);
+    }
+    m_inCurrency = sumsLine(m_entry,
+                            {{"Do zapłaty wal.", "@DoZaplatyWaluta", "Do zapłaty w walucie"},
+                             {"Zapłacono wal.", "ZaplaconoWaluta", "Zapłacono w walucie"},
+                             {"Pozostaje wal.", "DoZaplatyWaluta", "Pozostaje do zapłaty w walucie"},
+                             {"Różn.kurs.", "RoznicaKurs", "Różnice kursowe"}});
+    m_inZloty = sumsLine(m_entry,
+                         {{"T", "Terminowy",
+                           "Rodzaj dokumentu:\nX  - terminowy, czyli niezapłacony w dniu wystawienia\n"
+                           "    - zapłacony od razu gotówką, kartą płatniczą lub przedpłacony przelewem"},
+                          {"K/B", "KasaBank",
+                           "Zaksięgowane w raporcie kasowym /bankowym lub skompensowane z innym dokumentem:\n"
+                           "X - w całości\nx - częściowo"},
+                          {"Do zapłaty", "@DoZaplaty", "Do zapłaty"},
+                          {"Zapłacono", "Zaplacono", "Zapłacono"},
+                          {"Pozostaje", "Do zaplaty", "Pozostaje do zapłaty"}});
+    auto &rows = static_cast<QBoxLayout &>(*layout());
+    rows.addLayout(line);
+    rows.addWidget(m_inCurrency);
+    rows.addWidget(m_inZloty);
+    showLatenessOf(false);
+}
+
+void PaymentsPage::arrange(const EntryLook &look)
+{
+    const bool otherColumns = look.foreign != m_look.foreign || look.vatInZloty != m_look.vatInZloty
+        || look.cashReports != m_look.cashReports || !std::exchange(m_arranged, true);
+    const bool settled = look.editing && look.settled;
+    for (QWidget *control : {static_cast<QWidget *>(m_due), m_days})
+        setControlReadOnly(*control, look.isLocked());
+    grid->setReadOnly(settled);
+    m_oneInstalment->setVisible(look.severalInstalments);
+    m_oneInstalment->setEnabled(!settled);
+    m_inCurrency->setVisible(look.foreign);
+    m_look = look;
+    if (otherColumns)
+        grid->setColumns(instalmentColumns(look));
+}
+
+void PaymentsPage::showLatenessOf(bool instalment)
+{
+    if (instalment) {
+        m_daysLate->bind(&source, "Dni");
+        m_interest->bind(&source, "Odsetki");
+        m_daysLate->setToolTip("Dni zwłoki w zapłacie bieżącej raty");
+        m_interest->setToolTip("Odsetki od zwłoki w płatności bieżącej raty");
+    } else {
+        m_daysLate->bind(&m_entry, "DniZwloki");
+        m_interest->bind(&m_entry, "Odsetki");
+        m_daysLate->setToolTip("Dni zwłoki w płatnościach (max z dni zwłoki z poszczególnych rat)");
+        m_interest->setToolTip("Łączne odsetki od zapłaconych po terminie rat");
+    }
+}
+
+// --- Typing
+
+void PaymentsPage::fillPayment()
+{
+    Dataset &row = *source.dataset();
+    const Field *field = grid->currentField();
+    if (row.isEditing() && field && field->name().startsWith("Paid") && row["PaidWaluta"].asCurrency().isZero())
+        row["PaidWaluta"] = row["ToPayWaluta"].asCurrency();
+}
+
+bool PaymentsPage::enterPressed()
+{
+    Dataset &row = *source.dataset();
+    if (row.isEmpty()) {
+        done();
+    } else if (!row.isEditing()) {
+        row.edit();
+        fillPayment();
+        grid->openEditor();
+    } else if (const QString next = grid->editableField(1); !next.isEmpty()) {
+        grid->setCurrentField(next);
+        grid->openEditor();
+    } else {
+        grid->closeEditor(true);
+        grid->setCurrentField(grid->editableField(-100));
+        PostWithFieldCheck(row);
+        row.next();
+        row.eof() ? done() : row.edit();
+    }
+    return true;
+}
+
+// --- Commands
+
+void PaymentsPage::makeOneInstalment()
+{
+    if (!confirmed("Na pewno usunąć dotychczasowe raty i utworzyć jedną?"))
+        return;
+    PayingDocument document = m_payments.CurrentDocument();
+    document.currency = m_payments.tblPlatnosc["@IWalutaToPay"].asInteger(); // the VAT of a foreign entry is paid in zł
+    if (document.currency != m_payments.CurrentDocument().currency)
+        document.rate = {1};
+    m_payments.EditDocument();
+    m_payments.MakeOneInstalment(document);
+}
+
+void PaymentsPage::detachPayment()
+{
+    m_payments.EditDocument();
+    m_payments.DetachPayment(m_payments.CurrentDocument(), m_payments.tblPlatnosc["@I"].asInteger());
+}
+
+void PaymentsPage::popupMenu(QPoint at)
+{
+    const Dataset &row = *source.dataset();
+    const bool linked = !row.isEmpty() && row["@IKP"].asInteger() > 0 && row["@ConnectedFromDoc"].asBoolean();
+    if (!m_look.cashReports || !linked)
+        return;
+    QMenu menu;
+    addEntry(menu, "Usuń powiązanie z raportem kasowym lub bankowym", [this] { detachPayment(); });
+    menu.exec(grid->viewport()->mapToGlobal(at));
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "contractors/dtmplatnosc.h"
+#include "ledger/windows/entrylook.h"
+#include "ui/controls/dbcontrol.h"
+#include "ui/grid/detailsbox.h"
+
+class QPushButton;
+class QzDBDate;
+class QzDBEdit;
+
+/// When an entry is to be paid, its instalments, and what was paid. Instalments follow the amount of the entry; the
+/// user changes their amounts and days and types what was paid, but adds none.
+class PaymentsPage : public DetailsBox {
+public:
+    explicit PaymentsPage(DataSource &entry);
+
+    void arrange(const EntryLook &look);
+    bool enterPressed();
+    std::function<void()> done; ///< behind the last instalment: the keyboard goes on
+    void showLatenessOf(bool instalment); ///< of the current one, or of the whole entry
+
+private:
+    QWidget *makeTerms();
+    void makeSummary();
+    void fillPayment(); ///< pays the whole instalment, when an empty amount is about to be typed
+    void makeOneInstalment();
+    void detachPayment();
+    void popupMenu(QPoint at);
+
+    TdtmPlatnosc &m_payments;
+    DataSource &m_entry;
+    EntryLook m_look;
+    bool m_arranged = false;
+    QzDBDate *m_due = nullptr;
+    QWidget *m_days = nullptr;
+    QPushButton *m_oneInstalment = nullptr;
+    QzDBEdit *m_daysLate = nullptr;
+    QzDBEdit *m_interest = nullptr;
+    QWidget *m_inZloty = nullptr;
+    QWidget *m_inCurrency = nullptr;
+};

@@ -1,0 +1,148 @@
+#include "ledger/windows/positionspage.h"
+
+#include "contractors/kdm.h"
+#include "contractors/windows/kontrakt.h"
+#include "core/settings.h"
+#include "ui/controls/choicebox.h"
+#include "ui/controls/dbcontrols.h"
+#include "ui/controls/navigator.h"
+#include "ui/windows/registry.h"
+#include <QBoxLayout>
+#include <QLabel>
+
+/// Labels with amounts of the entry, in one line.
+static QWidget *amounts(DataSource &entry, const QList<std::pair<const char *, const char *>> &fields)
+{
+    auto *line = new QWidget;
+    auto *layout = new QHBoxLayout(line);
+    layout->setContentsMargins({});
+    for (const auto &[label, field] : fields) {
+        QWidget *amount = shownField(entry, field);
+        amount->setMaximumWidth(amount->fontMetrics().horizontalAdvance("1 000 000,00") + 12);
+        layout->addWidget(new QLabel(label));
+        layout->addWidget(amount);
+    }
+    return line;
+}
+
+PositionsPage::PositionsPage(TdtmKsiega &ledger, DataSource &entry)
+    : DetailsBox({}, ledger.tblKsgPoz, {}), m_ledger(ledger),
+      m_salesTotals(amounts(entry, {{"SPRZEDAŻ: Netto", "Sprzedaz Netto"}, {"Vat", "Sprzedaz Vat"}})),
+      m_purchaseTotals(amounts(entry, {{"ZAKUP: Netto", "Zakup Netto"}, {"Vat", "Zakup Vat"}}))
+{
+    setFlat(true);
+    auto *line = new QHBoxLayout;
+    line->addWidget(navigator);
+    line->addStretch();
+    line->addWidget(m_salesTotals);
+    line->addWidget(m_purchaseTotals);
+    line->addWidget(amounts(entry, {{"PRZYCHÓD", "Przychod"}, {"ROZCHÓD", "Rozchod"}}));
+    static_cast<QBoxLayout &>(*layout()).addLayout(line);
+    offerChoices();
+}
+
+void PositionsPage::offerChoices()
+{
+    const auto offer = [this](const char *field, Choices (TdtmKsiega::*choices)() const) {
+        grid->cellEditors[field] = [=, this](DataSource &rows, QWidget *parent) -> QWidget * {
+            return new ChoiceBox(
+                rows, field, [=, this] { return (m_ledger.*choices)(); }, parent);
+        };
+    };
+    offer("Kolumna", &TdtmKsiega::Columns);
+    offer("Vat%", &TdtmKsiega::Rates);
+    offer("Cel", &TdtmKsiega::Purposes);
+    offer("UE", &TdtmKsiega::EuMarks);
+    grid->lookupCells["Kontrakt"].dictionary = pickIn<TfrmKontrakt>;
+}
+
+void PositionsPage::arrange(const EntryLook &look)
+{
+    const bool otherColumns =
+        look.kind != m_look.kind || look.foreign != m_look.foreign || !std::exchange(m_arranged, true);
+    grid->setReadOnly(look.isLocked());
+    navigator->SetDataSource(look.isLocked() ? nullptr : &source);
+    m_salesTotals->setVisible(look.hasVat() && !isPurchase(look.kind));
+    m_purchaseTotals->setVisible(look.hasVat() && !isSale(look.kind));
+    m_look = look;
+    if (!otherColumns)
+        return;
+    QList<GridColumn> columns = positionColumns(look);
+    readWidths(columns);
+    grid->setColumns(columns);
+    QzTable &contracts = dataModule<TKDM>().tblKontrakt;
+    contracts.EnsureOpen();
+    m_hasContracts = !contracts.isEmpty();
+}
+
+// --- Typing
+
+void PositionsPage::beginPosition()
+{
+    grid->setFocus();
+    m_ledger.tblKsgPoz.append();
+    grid->setCurrentField(grid->columns().first().field);
+    grid->dropDown();
+}
+
+bool PositionsPage::enterPressed()
+{
+    QzTable &position = m_ledger.tblKsgPoz;
+    if (!position.isEditing()) {
+        position.edit();
+        grid->openEditor();
+        return true;
+    }
+    grid->closeEditor(true);
+    const QString left = grid->currentField()->name();
+    const bool isAmount = left == "Netto" || left == "Brutto";
+    const QString next = isAmount && !position[left].isNull()
+        ? fieldAfterAmount(m_look, position["Kolumna"].asInteger())
+        : left == "Cel" ? fieldAfterPurpose(m_look)
+                        : grid->editableField(1);
+    if (next.isEmpty() || next == "R" || (next == "Kontrakt" && !m_hasContracts)) {
+        endRow();
+    } else {
+        grid->setCurrentField(next);
+        grid->openEditor();
+    }
+    return true;
+}
+
+void PositionsPage::endRow()
+{
+    grid->setCurrentField(grid->columns().first().field);
+    m_ledger.tblKsgPoz.next(); // which stores it
+    const QzTable &entry = m_ledger.tblKsiega;
+    if (!m_look.fullAccounting && (entry["Pozostalo"].asCurrency().isZero() || entry["Kwota brutto"].isNull()))
+        return done();
+    beginPosition();
+}
+
+// --- Widths
+
+static constexpr int noWidth = -5555;
+
+QString PositionsPage::widthKey(const QString &field) const
+{
+    return QString::number(int(m_look.kind)) + (m_look.foreign ? "Tak" : "Nie") + field;
+}
+
+void PositionsPage::saveWidths() const
+{
+    for (const GridColumn &column : grid->columns())
+        IniWriteInteger(WidthsSection, widthKey(column.field), 1, column.width);
+}
+
+void PositionsPage::readWidths(QList<GridColumn> &columns) const
+{
+    for (GridColumn &column : columns)
+        if (const int width = IniReadInteger(WidthsSection, widthKey(column.field), 1, noWidth); width != noWidth)
+            column.width = width;
+}
+
+void PositionsPage::resetWidths()
+{
+    userIni(1).update([this](IniFile &ini) { ini.eraseSection(WidthsSection); });
+    m_look.kind = EntryKind::None;
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "ledger/dtmksiega.h"
+#include "ledger/windows/entrylook.h"
+#include "ui/grid/detailsbox.h"
+
+class QLabel;
+
+/// The positions of an entry, typed without the mouse: Enter goes to the next column that matters, at the end of a row
+/// it begins another one, and when the whole amount is booked it goes on.
+class PositionsPage : public DetailsBox {
+public:
+    PositionsPage(TdtmKsiega &ledger, DataSource &entry);
+
+    void arrange(const EntryLook &look);
+    void beginPosition(); ///< a new one, with the list of ledger columns open
+    bool enterPressed();
+    std::function<void()> done; ///< everything is booked: the keyboard goes on
+
+    QString WidthsSection; ///< of the user's settings: keeps the widths of each kind of entry
+    void saveWidths() const;
+    void resetWidths();
+
+private:
+    void offerChoices();
+    void endRow();
+    QString widthKey(const QString &field) const;
+    void readWidths(QList<GridColumn> &columns) const;
+
+    TdtmKsiega &m_ledger;
+    EntryLook m_look;
+    bool m_arranged = false;
+    bool m_hasContracts = false;
+    QWidget *m_salesTotals, *m_purchaseTotals; ///< under VAT
+};

@@ -1,0 +1,123 @@
+#include "ledger/windows/printmenu.h"
+
+#include "print/books/books.h"
+#include "print/books/summaries.h"
+#include "print/windows/bookdialogs.h"
+#include "ui/controls/guarded.h"
+#include <QMenu>
+
+namespace {
+
+struct Offer {
+    const Books &books;
+    bool withVat;
+};
+
+struct Item {
+    const char *menu; ///< "Rejestr zakupów VAT/Struktura …"; "" is the print menu itself
+    const char *caption;
+    bool (*offered)(const Offer &);
+    std::function<void(QWidget &)> print;
+    bool separated = false; ///< from what stands above it
+};
+
+bool always(const Offer &)
+{
+    return true;
+}
+bool isLedger(const Offer &offer)
+{
+    return offer.books.kind == Books::Ledger;
+}
+bool isRevenue(const Offer &offer)
+{
+    return offer.books.isLumpSum();
+}
+bool hasVat7(const Offer &offer)
+{
+    return offer.withVat && offer.books.vat7;
+}
+bool hasForeignSales(const Offer &offer)
+{
+    return hasVat7(offer) && offer.books.foreignTrade;
+}
+bool hasTaxi(const Offer &offer)
+{
+    return offer.withVat && offer.books.taxi;
+}
+
+std::function<void(QWidget &)> book(Book which)
+{
+    return [which](QWidget &) { PrintLedgerPages(which); };
+}
+std::function<void(QWidget &)> summary(Book which)
+{
+    return [which](QWidget &) { PrintLedgerSummary(which); };
+}
+std::function<void(QWidget &)> vatRegister(Book which)
+{
+    return [which](QWidget &window) {
+        if (const auto options = AskVatRegisterPrintOptions(which, &window))
+            PrintVatRegister(which, *options);
+    };
+}
+std::function<void(QWidget &)> contracts(void (*print)(const ContractChoice &))
+{
+    return [print](QWidget &window) {
+        if (const auto choice = askContractChoice(&window))
+            print(*choice);
+    };
+}
+
+const char stocktakings[] = "Zestawienia remanentów", contractMenu[] = "Zestawienie kontraktów",
+           sales[] = "Rejestr sprzedaży VAT", purchases[] = "Rejestr zakupów VAT",
+           rates[] = "Rejestr zakupów VAT/Struktura zakupów wg stawek";
+
+const Item items[]{
+    {"", "Księga przychodów i rozchodów", isLedger, book(Book::Ledger)},
+    {"", "Ewidencja przychodów", isRevenue, book(Book::Revenue)},
+    {"", "Zestawienie sum miesięcznych", isLedger, summary(Book::LedgerSummary)},
+    {"", "Zestawienie sum miesięcznych", isRevenue, summary(Book::RevenueSummary)},
+    {stocktakings, "Remanenty", isLedger, [](QWidget &) { PrintRemanentSummary(false); }},
+    {stocktakings, "Marża", isLedger, [](QWidget &) { PrintRemanentSummary(true); }},
+    {"", "Zestawienie przychodów i rozchodów", always, [](QWidget &) { PrintRevenueExpenseSummary(); }, true},
+    {contractMenu, "Podsumowanie", always, contracts(PrintContractSummary)},
+    {contractMenu, "Szczegóły", always, contracts(PrintContractDetails)},
+    {contractMenu, "Kolumny", always, [](QWidget &) { PrintColumnsByContract(ColumnsBy::Contract); }},
+    {"", "Zestawienie zdarzeń wg kolumn", always, [](QWidget &) { PrintColumnsByContract(ColumnsBy::Event); }},
+    {sales, "Dostawa towarów oraz świadczenie usług - kraj", hasVat7, vatRegister(Book::SalesVat), true},
+    {sales, "Dostawa towarów oraz świadczenie usług - zagranica", hasForeignSales, vatRegister(Book::ForeignSalesVat)},
+    {sales, "Transakcje pozostałe", hasVat7, vatRegister(Book::OtherSales)},
+    {"", "Rejestr sprzedaży VAT - Taxi", hasTaxi, vatRegister(Book::TaxiVat)},
+    {purchases, "Nabycie towarów i usług", hasVat7, vatRegister(Book::PurchaseVat)},
+    {rates, "Zakupy handlowe", hasVat7, vatRegister(Book::GoodsPurchaseRates)},
+    {rates, "Pozostałe zakupy", hasVat7, vatRegister(Book::OtherPurchaseRates)},
+    {rates, "Wszystkie zakupy", hasVat7, vatRegister(Book::AllPurchaseRates)},
+};
+
+/// The menu of that path in another one, made when it isn't there yet.
+QMenu &submenu(QMenu &menu, const QString &path)
+{
+    QMenu *at = &menu;
+    for (const QString &title : path.split('/', Qt::SkipEmptyParts)) {
+        QMenu *found = nullptr;
+        for (const QAction *action : at->actions())
+            if (action->menu() && action->text() == title)
+                found = action->menu();
+        at = found ? found : at->addMenu(title);
+    }
+    return *at;
+}
+
+} // namespace
+
+void addLedgerPrintouts(QMenu &menu, const Books &books, bool withVat, QWidget &window)
+{
+    for (const Item &item : items) {
+        if (!item.offered({books, withVat}))
+            continue;
+        if (item.separated)
+            menu.addSeparator();
+        addEntry(submenu(menu, item.menu), item.caption, [&item, &window] { item.print(window); });
+    }
+}

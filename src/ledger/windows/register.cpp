@@ -1,0 +1,69 @@
+#include "ledger/windows/register.h"
+
+#include "core/session.h"
+#include "data/dm.h"
+#include "ledger/dtmksiega.h"
+#include "ledger/windows/ksgpoznv.h"
+#include "ledger/windows/ksiega.h"
+#include "ledger/windows/rejestr.h"
+#include "ledger/windows/zdarzenie.h"
+#include "ui/windows/registry.h"
+
+/// Whether the firm pays VAT on the day of work decides which of the two opens.
+static bool paysVat()
+{
+    return VatStatusAt(WorkingDate()).vatPayer;
+}
+
+/// How the menus call the books of the current firm.
+static void nameLedger()
+{
+    struct {
+        const char *ledger, *button, *positions;
+    } const names[]{
+        {"Księg&a - księga przychodów i rozchodów", "Księg&a", "Pozy&cje księgi (Zestawienia)"},
+        {"Ewidencj&a - ewidencja przychodów (ryczałt)", "Ewidencj&a", "Pozy&cje ewidencji (Zestawienia)"},
+        {"N&ajem - najem i dzierżawa", "N&ajem", "Pozy&cje najmu (Zestawienia)"},
+        {"N&ajem r. - najem i dzierżawa (ryczałt)", "N&ajem r.", "Pozy&cje najmu (Zestawienia)"},
+    };
+    const int kind = session().firm().number == 0 ? 0 : DM().CurrentFirmValue("Ksiegowosc").toInt();
+    if (kind < 0 || kind >= int(std::size(names)))
+        return;
+    WindowRegistry::instance().setCaption("actKsiega", names[kind].ledger, names[kind].button);
+    WindowRegistry::instance().setCaption("actPozycjeKsiegi", names[kind].positions);
+}
+
+void registerLedgerWindows(WindowRegistry &windows)
+{
+    windows.add({.name = "actKsiega",
+                 .caption = "Księg&a - księga przychodów i rozchodów",
+                 .shortCaption = "Księg&a",
+                 .icon = "view-financial-list",
+                 .place = 110,
+                 .toolbar = "Główne okna",
+                 .right = "GO_KS",
+                 .window = [] { return paysVat() ? kept<TfrmKsiega>() : kept<TfrmKsiegaNV>(); }});
+    windows.add({.name = "actPozycjeKsiegi",
+                 .caption = "Pozy&cje księgi (Zestawienia)",
+                 .icon = "view-list-details",
+                 .place = 510,
+                 .right = "GO_KS",
+                 .window = [] { return paysVat() ? kept<TfrmKsgPoz>() : kept<TfrmKsgPozNV>(); }});
+    windows.add({.name = "actZdarzenie",
+                 .kind = ModuleWindow::Kind::Dialog,
+                 .caption = "Zdarzenia gospodarcze",
+                 .hint = "Opisy zdarzeń gospodarczych (księga)",
+                 .icon = "view-list-text",
+                 .menu = "&Okna/&Biblioteki",
+                 .place = 710,
+                 .window = kept<TfrmZdarzenie>});
+    windows.add({.name = "actRejestr",
+                 .kind = ModuleWindow::Kind::Dialog,
+                 .caption = "Oddziały",
+                 .hint = "Oddziały firmy, dla których chcemy prowadzić odrębne rejestry VAT (księga)",
+                 .icon = "view-list-text",
+                 .menu = "&Okna/&Biblioteki",
+                 .place = 730,
+                 .window = kept<TfrmRejestr>});
+    QObject::connect(&session(), &Session::firmChanged, &session(), nameLedger);
+}

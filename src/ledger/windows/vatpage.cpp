@@ -1,0 +1,93 @@
+#include "ledger/windows/vatpage.h"
+
+#include "core/messages.h"
+#include "ui/controls/choicebox.h"
+#include "ui/controls/controllooks.h"
+#include "ui/controls/dateedit.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/navigator.h"
+#include <QBoxLayout>
+#include <QCheckBox>
+#include <QLabel>
+
+VatPage::VatPage(TdtmKsiega &ledger, DataSource &entry)
+    : DetailsBox({}, ledger.tblKsgVat, {}), m_ledger(ledger),
+      m_mode(new ChoiceBox(entry, "Sposob rozlicz. vat", [&ledger] { return ledger.VatModes(); })),
+      m_settled(new QzDBDate(entry, "Termin rozlicz. vat")), m_correction(new QCheckBox("Korekta &VAT"))
+{
+    setFlat(true);
+    m_mode->setSizeAdjustPolicy(QComboBox::AdjustToContents);
+    m_settled->setToolTip("Data całkowitego rozliczenia VAT");
+    auto *line = new QHBoxLayout;
+    for (const auto &[text, control] :
+         {std::pair<const char *, QWidget *>{"&Kiedy", m_mode}, {"&Data całkowitego rozliczenia", m_settled}}) {
+        auto *label = new QLabel(text);
+        label->setBuddy(control);
+        line->addWidget(label);
+        line->addWidget(control);
+    }
+    line->addStretch();
+    line->addWidget(m_correction);
+    static_cast<QBoxLayout &>(*layout()).insertLayout(0, line);
+    connect(m_correction, &QCheckBox::clicked, this, [this] { guarded([this] { switchCorrection(); }); });
+
+    const auto offer = [this](const char *field, Choices (TdtmKsiega::*choices)() const) {
+        grid->cellEditors[field] = [=, this](DataSource &rows, QWidget *parent) -> QWidget * {
+            return new ChoiceBox(
+                rows, field, [=, this] { return (m_ledger.*choices)(); }, parent);
+        };
+    };
+    offer("Rodzaj", &TdtmKsiega::VatRowKinds);
+    offer("Vat%", &TdtmKsiega::Rates);
+    offer("Cel", &TdtmKsiega::Purposes);
+    offer("UE", &TdtmKsiega::EuMarks);
+    grid->paintCell = [this](CellPaint &cell) {
+        paintValue(cell);
+        if ((*source.dataset())["Debt"].asBoolean() && !cell.selected)
+            cell.color = Qt::red;
+    };
+}
+
+void VatPage::arrange(const EntryLook &look)
+{
+    const bool otherColumns =
+        look.kind != m_look.kind || look.branches != m_look.branches || !std::exchange(m_arranged, true);
+    const bool plain = look.kind == EntryKind::Sale || look.kind == EntryKind::Purchase;
+    const bool typed = look.vatTyped && look.editing;
+    setControlReadOnly(*m_mode, look.isLocked());
+    const bool dated = vatMode((*m_mode->field()).asInteger()).date == VatMode::DateOf::Settlement;
+    m_settled->setEnabled(dated);
+    setControlReadOnly(*m_settled, look.isLocked() || !dated);
+    m_correction->setVisible(plain || look.fullAccounting);
+    m_correction->setChecked(look.vatTyped);
+    m_correction->setEnabled(look.editing && !look.isLocked());
+    navigator->setVisible(typed);
+    grid->setReadOnly(!typed);
+    m_look = look;
+    if (otherColumns)
+        grid->setColumns(vatRowColumns(look));
+}
+
+bool VatPage::hasBadDebts() const
+{
+    const Dataset &rows = m_ledger.tblKsgVat;
+    for (int row = 0; row < rows.recordCount(); ++row)
+        if (const RowPeek peek(rows, row); rows["Debt"].asBoolean())
+            return true;
+    return false;
+}
+
+/// Bad-debt rows come from printouts and declarations: switching the correction off again can't bring them back.
+void VatPage::switchCorrection()
+{
+    const bool on = m_correction->isChecked();
+    m_correction->setChecked(!on); // until the entry says so
+    if (on && hasBadDebts()
+        && !confirmed("Rozliczenie VAT zawiera naliczone automatycznie korekty podatku VAT ze złych długów. Jeśli po "
+                      "dokonaniu korekty zrezygnujesz z niej, te pozycje nie zostaną przywrócone, gdyż tworzą się one "
+                      "jedynie przy wydruku rejestru zakupów VAT bądź przygotowywaniu deklaracji VAT. Kontynuować?"))
+        return;
+    m_ledger.tblKsiega["KorektaVat"] = on;
+    if (on)
+        grid->setFocus();
+}

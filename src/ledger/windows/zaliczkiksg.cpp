@@ -1,0 +1,128 @@
+#include "ledger/windows/zaliczkiksg.h"
+
+#include "base/polish.h"
+#include "contractors/windows/kontrah.h"
+#include "core/messages.h"
+#include "core/opendatabase.h"
+#include "ledger/dtmksiega.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/icons.h"
+#include "ui/controls/lookupcombo.h"
+#include "ui/windows/statuspanels.h"
+#include <QAction>
+#include <QCheckBox>
+#include <QMenu>
+
+void settleAdvance(int advance, int finalInvoice)
+{
+    QzTable &advances = dataModule<TdtmKsiega>().tblZaliczkaKsg;
+    advances.EnsureOpen();
+    if (!advances.Locate("@I", {advance}))
+        throw Error("Nie odnaleziono faktury zaliczkowej.");
+    EditWithRetry(advances);
+    advances["@IZalKoncowa"] = finalInvoice;
+    if (advances.isEditing())
+        PostWithFieldCheck(advances);
+}
+
+TfrmZaliczkiKsg::TfrmZaliczkiKsg(QWidget *parent)
+    : TLForm(parent), m_filter(database(), {{"@IKontrah", FieldType::Integer}}),
+      m_onlyOpen(new QCheckBox("Tylko nierozliczone"))
+{
+    setObjectName("frmZaliczkiKsg");
+    setWindowTitle("ROZLICZENIE FAKTUR ZALICZKOWYCH");
+    setWindowIcon(themeIcon("view-financial-list"));
+    HelpTopic = "654";
+    Table = &dataModule<TdtmKsiega>().tblZaliczkaKsg;
+    IniSection = "ZaliczkiKsg";
+    CanInsert = CanEdit = CanDelete = false;
+    ListWidth = 860;
+    LGrid->editable = false;
+    LGrid->setColumns({{"Data wystawienia", 90, "Data zal."},
+                       {"Nr dowodu", 140, "F-ra zaliczkowa"},
+                       {"Kontrahent", 160},
+                       {"Netto zal.", 100},
+                       {"Faktura końcowa", 140, "F-ra końcowa"},
+                       {"Data końc.", 90},
+                       {"Brutto końc.", 100, "Netto końc."}});
+    m_make = AddButton({.icon = "dialog-ok-apply", .hint = "Rozlicz", .click = [this] { settle(); }});
+
+    m_filter.addField({"Kontrahent", FieldType::Text, 30}, Field::Kind::Lookup).lookup = {
+        .from = "KONTRAH", .key = "@IKontrah", .fromKey = "@I", .result = "Skrot"};
+    m_filter.open();
+    m_filter.append();
+    m_filter.post();
+    m_filterSource.setDataset(&m_filter);
+    auto *contractor = new QzDBLookupComboBox(m_filterSource, "Kontrahent");
+    contractor->ListOrder = "Skrót nazwy";
+    contractor->OnKartotekaClick = ChooseContractor;
+    AddProperty("Kontrahent", contractor);
+    AddProperty({}, m_onlyOpen);
+}
+
+TfrmZaliczkiKsg::~TfrmZaliczkiKsg()
+{
+    m_filterSource.setDataset(nullptr);
+}
+
+void TfrmZaliczkiKsg::showFor(const Dataset &entry, bool onlyOpen)
+{
+    m_entry = {entry["@I"].asInteger(), entry["@IKontrah"].asInteger(), entry["Nr dowodu"].asString(),
+               entry["Zaliczka"].asBoolean()};
+    m_filter.edit();
+    m_filter["@IKontrah"].setValue(m_entry.contractor > 0 ? QVariant(m_entry.contractor) : QVariant());
+    m_filter.post();
+    m_onlyOpen->setChecked(onlyOpen);
+    ShowModalView();
+    Table->close();
+}
+
+void TfrmZaliczkiKsg::AfterCallStatus()
+{
+    m_filter.finishEdit();
+    QStringList parts;
+    if (const int contractor = m_filter["@IKontrah"].asInteger(); contractor > 0)
+        parts << QString("([@IKontrah]=%1)").arg(contractor);
+    if (m_onlyOpen->isChecked())
+        parts << "([@IZalKoncowa]=NULL OR [@IZalKoncowa]=0)";
+    Table->PropertiesFilter = parts.join("AND");
+}
+
+void TfrmZaliczkiKsg::SetStatusBar()
+{
+    TLForm::SetStatusBar();
+    const QString name = contractorName();
+    StatusBar->setText(4, name.isEmpty() ? name : " Kontrahent: " + PolishUpperCase(name));
+    StatusBar->setText(5, m_onlyOpen->isChecked() ? " NIEROZLICZONE" : "");
+}
+
+void TfrmZaliczkiKsg::FollowRow()
+{
+    TLForm::FollowRow();
+    if (!Table->active())
+        return;
+    const bool settled = !Table->isEmpty() && isSettled();
+    m_make->setText(settled ? "Usuń rozliczenie" : "Rozlicz");
+    m_make->setToolTip(settled ? "Usuń rozliczenie tej faktury zaliczkowej" : "Rozlicz tę fakturę zaliczkową");
+    m_make->setIcon(themeIcon(settled ? "dialog-cancel" : "dialog-ok-apply"));
+    const bool sameContractor = m_entry.contractor != 0 && m_filter["@IKontrah"].asInteger() == m_entry.contractor;
+    m_make->setEnabled(!Table->isEmpty() && sameContractor && (settled || !m_entry.isAdvance));
+}
+
+void TfrmZaliczkiKsg::GridPopupMenuPopup()
+{
+    TLForm::GridPopupMenuPopup();
+    QAction *make = addEntry(*GridPopupMenu, m_make->text(), [this] { settle(); });
+    make->setEnabled(m_make->isEnabled());
+}
+
+void TfrmZaliczkiKsg::settle()
+{
+    const bool settled = isSettled();
+    const QString question = settled
+        ? "Ta faktura zaliczkowa jest już rozliczona z fakturą "
+            + PolishUpperCase((*Table)["Faktura końcowa"].asString()) + ". Chcesz usunąć to rozliczenie?"
+        : "Czy chcesz rozliczyć tę fakturę zaliczkową z fakturą " + PolishUpperCase(m_entry.number) + '?';
+    if (ConfirmMsg(question) == Answer::Yes)
+        settleAdvance((*Table)["@I"].asInteger(), settled ? 0 : m_entry.id);
+}

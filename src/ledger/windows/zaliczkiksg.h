@@ -1,0 +1,39 @@
+#pragma once
+
+#include "ui/windows/tlform.h"
+
+class QCheckBox;
+
+void settleAdvance(int advance, int finalInvoice); ///< 0 makes it open again
+
+/// Advance invoices and the final invoices that settle them. It opens for an entry of the ledger, and links advances to
+/// that one.
+class TfrmZaliczkiKsg : public TLForm {
+public:
+    explicit TfrmZaliczkiKsg(QWidget *parent = nullptr);
+    ~TfrmZaliczkiKsg() override;
+
+    void showFor(const Dataset &entry, bool onlyOpen);
+
+protected:
+    void FollowRow() override;
+    void AfterCallStatus() override;
+    void SetStatusBar() override;
+    void GridPopupMenuPopup() override;
+
+private:
+    void settle();
+    bool isSettled() const { return (*Table)["@IZalKoncowa"].asInteger() > 0; }
+    QString contractorName() const { return m_filter["Kontrahent"].asString(); }
+
+    MemoryTable m_filter; ///< one row: the contractor
+    DataSource m_filterSource;
+    QCheckBox *m_onlyOpen;
+    QAction *m_make;
+    struct {
+        int id = 0;
+        int contractor = 0;
+        QString number;
+        bool isAdvance = false;
+    } m_entry; ///< for which the window opened
+};

@@ -1,0 +1,136 @@
+#include "ledger/windows/zdarzenie.h"
+
+#include "contractors/windows/kontrakt.h"
+#include "core/session.h"
+#include "data/dm.h"
+#include "data/vatmodes.h"
+#include "ledger/dtmksiega.h"
+#include "ui/controls/choicebox.h"
+#include "ui/controls/dbcontrols.h"
+#include "ui/controls/entryparts.h"
+#include "ui/controls/icons.h"
+#include "ui/controls/lookupcombo.h"
+#include "ui/windows/registry.h"
+#include "ui/windows/statuspanels.h"
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QKeyEvent>
+#include <QSignalBlocker>
+
+static Choices vatRates() ///< in the order of the lists
+{
+    Choices choices;
+    for (const VatRate rate : {VatRate::Np, VatRate::Zw, VatRate::R0, VatRate::R3, VatRate::R4, VatRate::R5,
+                               VatRate::R7, VatRate::R8, VatRate::R22, VatRate::R23})
+        choices.append({int(rate), vatRateTexts[std::size_t(rate)]});
+    return choices;
+}
+
+static Choices groupedVatModes() ///< "(zak.) termin płatności": by their place in the list
+{
+    Choices choices;
+    for (const QString &name : SrvGroupedNames())
+        choices.append({int(choices.size()), name});
+    return choices;
+}
+
+TfrmZdarzenie::TfrmZdarzenie(QWidget *parent)
+    : TLPRForm(parent), m_ledger(dataModule<TdtmKsiega>()), m_fixed(new QCheckBox("Stałe")),
+      m_others(new QCheckBox("Niestałe")), m_defaults(new QGroupBox("Podstawienia"))
+{
+    setObjectName("frmZdarzenie");
+    setWindowTitle("ZDARZENIA GOSPODARCZE");
+    setWindowIcon(themeIcon("view-financial-list"));
+    HelpTopic = "602";
+    Table = &m_ledger.tblZdarzenie;
+    IniSection = "Zdarzenie";
+    DefaultIndexName = DefaultSearchField = "Zdarzenie";
+    LGrid->setColumns({{"Zdarzenie", 330}, {"Stale", 50}});
+    AddFields({{"&Opis:", "Zdarzenie"}, {"&Stałe", "Stale", "Podstawienia poniżej dotyczą wpisów z tym zdarzeniem"}});
+
+    auto *contract = new QzDBLookupComboBox(Source, "Kontrakt");
+    contract->setObjectName("Kontrakt");
+    contract->OnKartotekaClick = pickIn<TfrmKontrakt>;
+    const auto choice = [this](const char *field, std::function<Choices()> choices) {
+        auto *box = new ChoiceBox(Source, field, std::move(choices));
+        box->setObjectName(field);
+        box->MayClear = true;
+        return box;
+    };
+    auto *rows = new QFormLayout(m_defaults);
+    rows->addRow("&Kolumna:", choice("@IKolumna", [this] { return columnsOfBooks(m_ledger.BooksOfFirm()); }));
+    rows->addRow("&Vat%:", choice("Vat%", vatRates));
+    rows->addRow("Kontra&kt:", contract);
+    rows->addRow("&Termin (dni):", new QzDBEdit(Source, "Termin"));
+    rows->addRow("Kiedy V&AT:", choice("KiedyVatAll", groupedVatModes));
+    AddEntry({}, m_defaults);
+
+    AddProperty("Pokaż", beside(m_fixed, m_others));
+    showKinds(true, true);
+}
+
+void TfrmZdarzenie::FormShow()
+{
+    TLPRForm::FormShow();
+    setWindowTitle(QString("ZDARZENIA GOSPODARCZE (%1)").arg(Table->Bin() ? "globalne" : "lokalne"));
+    const bool vat = DM().CurrentFirmValue("EnableVat").toBool();
+    for (const char *field : {"Vat%", "KiedyVatAll"})
+        showWithLabel(*m_defaults->findChild<QWidget *>(field), vat);
+    const bool firmsOwn =
+        DM().CurrentFirmValue("KontrGlobal").toBool() && !DM().CurrentFirmValue("KontraktGlobal").toBool();
+    setControlReadOnly(*m_defaults->findChild<QWidget *>("Kontrakt"), firmsOwn);
+}
+
+void TfrmZdarzenie::FollowRow()
+{
+    TLPRForm::FollowRow();
+    m_defaults->setVisible(Table->active() && !Table->isEmpty() && (*Table)["Stale"].asBoolean());
+}
+
+// --- Fixed ones, others or all
+
+void TfrmZdarzenie::showKinds(bool fixed, bool others)
+{
+    m_fixed->setChecked(fixed);
+    m_others->setChecked(others);
+}
+
+void TfrmZdarzenie::ReadFormStatus()
+{
+    TLPRForm::ReadFormStatus();
+    showKinds(true, true);
+}
+
+void TfrmZdarzenie::AfterCallStatus()
+{
+    if (!m_fixed->isChecked() && !m_others->isChecked())
+        showKinds(true, true);
+    const bool all = m_fixed->isChecked() && m_others->isChecked();
+    Table->PropertiesFilter = all ? "" : m_fixed->isChecked() ? "[Stale]=True" : "[Stale]=False";
+}
+
+void TfrmZdarzenie::SetStatusBar()
+{
+    TLPRForm::SetStatusBar();
+    const bool all = m_fixed->isChecked() && m_others->isChecked();
+    StatusBar->setText(5, all ? "" : m_fixed->isChecked() ? " STAŁE" : " NIESTAŁE");
+}
+
+bool TfrmZdarzenie::LGridKeyDown(QKeyEvent &key)
+{
+    if (key.key() != Qt::Key_F4 || !isOnly(key, Qt::ShiftModifier))
+        return TLPRForm::LGridKeyDown(key);
+    const bool onlyFixed = m_fixed->isChecked() && !m_others->isChecked();
+    showKinds(true, onlyFixed);
+    ApplyFilters();
+    return true;
+}
+
+bool TfrmZdarzenie::KeepPostedEntryVisible()
+{
+    const QCheckBox &wanted = (*Table)["Stale"].asBoolean() ? *m_fixed : *m_others;
+    if (wanted.isChecked())
+        return false;
+    showKinds(true, true);
+    return true;
+}

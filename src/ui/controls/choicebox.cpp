@@ -1,0 +1,157 @@
+#include "ui/controls/choicebox.h"
+
+#include "base/polish.h"
+#include <QKeyEvent>
+#include <QListView>
+#include <QScreen>
+
+ChoiceBox::ChoiceBox(DataSource &source, const QString &field, std::function<Choices()> offered, QWidget *parent)
+    : QComboBox(parent), DBControl(static_cast<QWidget &>(*this)), m_offered(std::move(offered))
+{
+    setMaxVisibleItems(20);
+    bind(&source, field);
+}
+
+ChoiceBox::~ChoiceBox()
+{
+    delete m_list;
+}
+
+// --- The value
+
+/// What is offered may have changed with any other field of the row.
+void ChoiceBox::offer()
+{
+    if (Choices now = m_offered(); now != m_choices) {
+        m_choices = std::move(now);
+        clear();
+        for (const Choice &choice : m_choices)
+            addItem(choice.name);
+    }
+}
+
+void ChoiceBox::showField(const Field *field)
+{
+    offer();
+    const auto chosen =
+        std::ranges::find(m_choices, field && !field->isNull() ? field->asInteger() : -1, &Choice::code);
+    setCurrentIndex(chosen == m_choices.end() ? -1 : int(chosen - m_choices.begin()));
+    setPlaceholderText(field ? field->displayText() : QString()); // one that is no longer offered
+}
+
+void ChoiceBox::storeField(Field &field)
+{
+    if (currentIndex() < 0)
+        field.clear();
+    else
+        field = m_choices[currentIndex()].code;
+}
+
+void ChoiceBox::choose(int index)
+{
+    if (index == currentIndex() || !typed())
+        return;
+    setCurrentIndex(index);
+    if (m_list)
+        m_list->setCurrentIndex(model()->index(index, 0));
+}
+
+bool ChoiceBox::typeText(const QString &text)
+{
+    const QString wanted = PolishUpperCase(text);
+    for (const bool atWord : {false, true})
+        for (int i = 0; i < m_choices.size(); ++i) {
+            const QString name = PolishUpperCase(m_choices[i].name);
+            if (name.startsWith(wanted) || (atWord && name.contains(' ' + wanted))) {
+                m_typed = text;
+                choose(i);
+                return true;
+            }
+        }
+    return false;
+}
+
+// --- Keys
+
+void ChoiceBox::keyPressEvent(QKeyEvent *event)
+{
+    const bool alt = event->modifiers() & Qt::AltModifier;
+    const bool plain = !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
+    const int step = event->key() == Qt::Key_Down ? 1 : event->key() == Qt::Key_Up ? -1 : 0;
+    if (step != 0 && alt) {
+        m_list ? hidePopup() : showPopup();
+    } else if (step != 0 && plain) {
+        m_typed.clear();
+        choose(std::clamp(currentIndex() + step, 0, count() - 1));
+    } else if (event->key() == Qt::Key_Escape && m_list) {
+        hidePopup();
+    } else if (plain && event->key() == Qt::Key_Backspace) {
+        m_typed.chop(1);
+        if (!m_typed.isEmpty())
+            typeText(m_typed);
+    } else if (plain && event->key() == Qt::Key_Delete && MayClear) {
+        choose(-1);
+    } else if (plain && !event->text().isEmpty() && event->text().at(0).isPrint()) {
+        if (!typeText(m_typed + event->text()))
+            typeText(event->text());
+    } else {
+        event->ignore(); // the grid's or the window's
+    }
+}
+
+void ChoiceBox::wheelEvent(QWheelEvent *event)
+{
+    event->ignore();
+}
+
+// --- The list
+
+void ChoiceBox::showPopup()
+{
+    if (m_list || !field() || !mayWrite(*field()))
+        return;
+    offer();
+    m_list = new QListView;
+    m_list->setWindowFlags(Qt::ToolTip);
+    m_list->setAttribute(Qt::WA_ShowWithoutActivating);
+    m_list->setFocusPolicy(Qt::NoFocus);
+    m_list->setModel(model());
+    m_list->setEditTriggers(QListView::NoEditTriggers);
+    m_list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    connect(m_list, &QListView::clicked, this, [this](const QModelIndex &index) {
+        choose(index.row());
+        hidePopup();
+    });
+
+    const int rows = std::clamp(count(), 1, maxVisibleItems());
+    const int height = rows * std::max(m_list->sizeHintForRow(0), 1) + 2 * m_list->frameWidth();
+    const QSize size(std::max(width(), m_list->sizeHintForColumn(0) + 24), height);
+    const QRect screen = this->screen()->availableGeometry();
+    QPoint at = mapToGlobal(QPoint(0, this->height()));
+    if (at.y() + height > screen.bottom())
+        at.setY(mapToGlobal(QPoint()).y() - height);
+    m_list->setGeometry(QRect(at, size));
+    m_list->setCurrentIndex(model()->index(currentIndex(), 0));
+    m_list->show();
+}
+
+void ChoiceBox::hidePopup()
+{
+    if (QListView *list = std::exchange(m_list, nullptr)) {
+        list->hide();
+        list->deleteLater(); // it may be the one that was clicked
+    }
+}
+
+void ChoiceBox::focusOutEvent(QFocusEvent *event)
+{
+    hidePopup();
+    m_typed.clear();
+    QComboBox::focusOutEvent(event);
+}
+
+void ChoiceBox::hideEvent(QHideEvent *event)
+{
+    hidePopup();
+    QComboBox::hideEvent(event);
+}

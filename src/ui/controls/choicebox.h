@@ -1,0 +1,40 @@
+#pragma once
+
+#include "base/choice.h"
+#include "ui/controls/dbcontrol.h"
+#include <QComboBox>
+#include <functional>
+
+class QListView;
+
+/// Chooses one of the codes that are offered for a field right now, such as the VAT rates of this kind of entry. What
+/// is typed chooses the first name that begins with it, or has a word that does, however slowly it is typed. The list
+/// only shows: the keyboard stays in the box, so that Enter goes straight on to the next field.
+class ChoiceBox : public QComboBox, public DBControl {
+public:
+    ChoiceBox(DataSource &source, const QString &field, std::function<Choices()> offered, QWidget *parent = nullptr);
+    ~ChoiceBox() override;
+
+    bool MayClear = false; ///< by Delete
+
+    void showPopup() override;
+    void hidePopup() override;
+
+protected:
+    void showField(const Field *field) override;
+    void storeField(Field &field) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void focusOutEvent(QFocusEvent *event) override;
+    void hideEvent(QHideEvent *event) override;
+    void wheelEvent(QWheelEvent *event) override;
+
+private:
+    void offer();
+    bool typeText(const QString &text);
+    void choose(int index);
+
+    std::function<Choices()> m_offered;
+    Choices m_choices;
+    QListView *m_list = nullptr;
+    QString m_typed;
+};
