@@ -56,6 +56,10 @@ TfrmKsiegaNV::TfrmKsiegaNV(bool withVat, QWidget *parent)
                        {"Termin platnosci", 85}});
     makeEntry();
     m_filter.addTo(*this);
+    const auto before = Navigator->BeforeAction;
+    Navigator->BeforeAction = [before, this](TNavigateBtnX button) {
+        return before(button) || (button == nbxInsert && !Table->FillFromBuffer && !chooseKind());
+    };
 }
 
 void TfrmKsiegaNV::makeEntry()
@@ -221,14 +225,8 @@ void TfrmKsiegaNV::ShowFirstPages()
 
 // --- The way of an entry
 
-void TfrmKsiegaNV::BeforeInsert()
-{
-    if (m_nextKind == EntryKind::None && !Table->FillFromBuffer)
-        chooseKind();
-}
-
-/// The kind of a new entry, or all that the last one left. Its letter chooses it.
-void TfrmKsiegaNV::chooseKind()
+/// The kind of a new entry, or all that the last one left. Its letter chooses it. False: none was chosen.
+bool TfrmKsiegaNV::chooseKind()
 {
     QMenu menu;
     for (const Choice &kind : m_ledger.Kinds())
@@ -240,16 +238,17 @@ void TfrmKsiegaNV::chooseKind()
     like->setEnabled(m_last.isAvailable());
     const QAction *chosen = menu.exec(Navigator->mapToGlobal(QPoint(2, Navigator->height() - 2)));
     if (!chosen)
-        Table->Veto();
+        return false;
     m_likeLast = chosen == like;
     m_nextKind = m_likeLast ? m_last.kind() : EntryKind(chosen->data().toInt());
+    return true;
 }
 
 void TfrmKsiegaNV::fillNewEntry()
 {
     const EntryKind kind = std::exchange(m_nextKind, EntryKind::None);
     const bool likeLast = std::exchange(m_likeLast, false);
-    if (Table->FillFromBuffer)
+    if (Table->FillFromBuffer || kind == EntryKind::None) // pasted, or added by the program
         return;
     (*Table)["Rodzaj"] = int(kind);
     if (likeLast)
@@ -277,9 +276,13 @@ void TfrmKsiegaNV::continueTyping()
     m_last.store(*Table);
     if (!m_wasNew || !ProgIniReadBool(u"Ksiega", u"AutoCont"))
         return;
-    m_nextKind = m_last.kind();
     QMetaObject::invokeMethod( // when the table is done with the row
-        this, [this] { guarded([this] { F7BtnClick(); }); }, Qt::QueuedConnection);
+        this,
+        [this] {
+            m_nextKind = m_last.kind();
+            guarded([this] { Table->append(); });
+        },
+        Qt::QueuedConnection);
 }
 
 /// An entry outside the period would vanish from the list.

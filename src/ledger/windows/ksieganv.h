@@ -23,7 +23,6 @@ protected:
     void FormClose() override;
     bool FormKeyDown(QKeyEvent &key) override;
     void tableMessage(QzTable &table, TableMessage message) override;
-    void BeforeInsert() override;
     void FollowRow() override;
     void MainPageChange() override;
     void UpdateEntryTitle() override;
@@ -62,7 +61,7 @@ protected:
 private:
     void makeEntry();
     QWidget *makeOtherPage();
-    void chooseKind();
+    bool chooseKind();
     void fillNewEntry();
     void checkEntryDate();
     void continueTyping();
@@ -72,7 +71,7 @@ private:
     EntryLook m_look;
     bool m_arranged = false;
     LastEntry m_last;
-    EntryKind m_nextKind = EntryKind::None; ///< of the row that is about to be inserted; None asks for it
+    EntryKind m_nextKind = EntryKind::None; ///< of the row that is about to be inserted; None leaves it as it is
     bool m_likeLast = false; ///< it begins with what the last entry left
     bool m_wasNew = false; ///< the row being posted
     int m_copied = 0; ///< the entry whose positions a paste takes along

@@ -15,7 +15,7 @@ static QString fetched(const QString &address)
     download(address, [&](const QByteArray &file, const QString &fault) {
         result = fault.isEmpty() ? QString::fromUtf8(file.left(100)) : '!' + fault;
     });
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !result.isEmpty(); }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !result.isEmpty(); }, 60'000)); // a busy computer takes its time
     return result;
 }
 

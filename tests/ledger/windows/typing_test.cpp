@@ -80,3 +80,26 @@ TEST_F(LedgerWindow, ASaleWithSeveralRatesIsTypedWithoutTheMouse)
     EXPECT_EQ(vatRows(), "1 100 23 2014-03-12\n1 100 8 2014-03-12");
     EXPECT_EQ(instalments(), "0 231 2014-03-26");
 }
+
+TEST_F(LedgerWindow, APaymentIsTypedLater)
+{
+    add(EntryKind::Sale, QDate(2014, 3, 3), 100);
+    press(Qt::Key_F6);
+    auto *tabs = window.Pozycja->findChild<QTabWidget *>();
+    for (int page = 0; page < tabs->count(); ++page) {
+        tabs->setCurrentIndex(page);
+        picture(window, "ledger-page-" + QString::number(page));
+    }
+    tabs->setCurrentIndex(1);
+    DataGrid &instalments = *tabs->currentWidget()->findChild<DataGrid *>();
+    instalments.setFocus();
+    instalments.setCurrentField("Paid");
+    press(Qt::Key_Return); // the whole amount is offered
+    press(Qt::Key_Return);
+    press(Qt::Key_PageDown, Qt::AltModifier);
+    picture(window, "ledger-paid");
+    EXPECT_EQ(user.take(), "");
+    EXPECT_FALSE(entries.isEditing());
+    EXPECT_EQ(stored(R"(SELECT "ToPay","Paid","Data" FROM firm."PLATNOSC")"), "123 123 2014-03-15");
+    EXPECT_EQ(stored(R"(SELECT "Do zaplaty" FROM firm."KSIEGA")"), "-");
+}

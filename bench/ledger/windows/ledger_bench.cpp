@@ -1,0 +1,84 @@
+#include "core/messages.h"
+#include "ledger/dtmksiega.h"
+#include "ledger/windows/ksiega.h"
+#include "support/books.h"
+#include "support/open_database.h"
+#include <QApplication>
+#include <benchmark/benchmark.h>
+
+// The ledger's window over a year of 1,000 and of 100,000 entries.
+
+namespace {
+
+struct Office {
+    explicit Office(int documents)
+    {
+        makeBooks(database(), {.contractors = 500, .documents = documents});
+        showPeriod(QDate(2024, 1, 1), QDate(2024, 12, 31));
+        ledger.tblKsiega.BeforePostConfirmation = false;
+    }
+    static void showPeriod(QDate from, QDate to)
+    {
+        WorkDates dates;
+        dates.date = dates.periodBegin = from;
+        dates.periodEnd = to;
+        session().setDates(dates);
+        QApplication::processEvents();
+    }
+    OpenDatabase db;
+    TdtmKsiega &ledger = dataModule<TdtmKsiega>();
+};
+
+void OpenWindow(benchmark::State &state)
+{
+    const Office office(int(state.range(0)));
+    TfrmKsiega window;
+    for (auto _ : state) {
+        window.ShowWindow();
+        QApplication::processEvents();
+        window.grab();
+        state.PauseTiming();
+        window.close();
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(OpenWindow)->Arg(1000)->Arg(100000)->Unit(benchmark::kMillisecond);
+
+void ChangePeriod(benchmark::State &state)
+{
+    const Office office(int(state.range(0)));
+    TfrmKsiega window;
+    window.ShowWindow();
+    int month = 0;
+    for (auto _ : state) {
+        const QDate begin(2024, 1 + month++ % 12, 1);
+        Office::showPeriod(begin, begin.addMonths(1).addDays(-1));
+        window.grab();
+    }
+    window.close();
+}
+BENCHMARK(ChangePeriod)->Arg(1000)->Arg(100000)->Unit(benchmark::kMillisecond);
+
+void StoreSaleOfFivePositions(benchmark::State &state)
+{
+    Office office(int(state.range(0)));
+    TfrmKsiega window;
+    window.ShowWindow();
+    auto &[db, ledger] = office;
+    for (auto _ : state) {
+        ledger.tblKsiega.append();
+        ledger.tblKsiega["Rodzaj"] = int(EntryKind::Sale);
+        ledger.tblKsiega["Data wpisu"] = QDate(2024, 12, 30);
+        for (int position = 0; position < 5; ++position) {
+            ledger.tblKsgPoz.append();
+            ledger.tblKsgPoz["Netto"] = 100;
+            ledger.tblKsgPoz.post();
+        }
+        ledger.tblKsiega.post();
+        QApplication::processEvents();
+    }
+    window.close();
+}
+BENCHMARK(StoreSaleOfFivePositions)->Arg(1000)->Arg(100000)->Unit(benchmark::kMillisecond);
+
+} // namespace
