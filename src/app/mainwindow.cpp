@@ -144,8 +144,12 @@ QList<Command> TPMainF::ownCommands()
         {"&Zbiory", 100, "Wybór &firmy", "view-bank", [this] { chooseFirm(); },
          [=] { return ready() && hasRight("GO_FI"); }},
         {"&Zbiory", 110, "Wybór &użytkownika", "system-switch-user", [this] { m_choices->openUsers(); }, ready},
+        {"&Zbiory", 200, "&Archiwizacja", "document-save-as", [this] { archive(); },
+         [=] { return ready() && hasRight("NA_AR"); }},
         {"&Zbiory/&Narzędzia", 300, "&Nowa baza danych", "folder-new", newDatabase, mayMakeDatabase},
         {"&Zbiory/&Narzędzia", 310, "Zmiana &bazy danych", "folder-open", chooseDatabase, mayChangeDatabase},
+        {"&Zbiory/&Narzędzia", 320, "&Odtwarzanie z archiwum", "document-revert", [this] { restoreArchive(); },
+         mayVerifyDatabase},
         {"&Zbiory/&Narzędzia", 330, "&Weryfikacja bazy danych", "tools-wizard", [this] { verifyDatabase(); },
          mayVerifyDatabase},
         {"&Zbiory/&Narzędzia", 340, "&Konwersja danych z wcześniejszej wersji", "document-import",
@@ -291,7 +295,7 @@ void TPMainF::closeEvent(QCloseEvent *event)
 {
     event->ignore(); // also when a row that is being typed can't be stored: the error is shown, and the user goes on
     guarded([&] {
-        if (m_workingAlone || !leave())
+        if (m_workingAlone || !offerArchive() || !leave())
             return;
         event->accept();
         QApplication::exit();

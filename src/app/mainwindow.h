@@ -68,6 +68,9 @@ private:
 
     static bool mayVerifyDatabase();
     void verifyDatabase();
+    void archive();
+    bool offerArchive(); ///< when one is due; false when the user wants to stay
+    void restoreArchive();
     void miKonwerterWINClick();
     void miKonwerterDOSClick();
 

@@ -12,6 +12,8 @@
 #include "core/soleuse.h"
 #include "import/replacement.h"
 #include "import/windows/konwerter.h"
+#include "maintenance/windows/newactual.h"
+#include "maintenance/windows/newarchiv.h"
 #include "maintenance/windows/verifydb.h"
 #include "ui/controls/guarded.h"
 #include <QApplication>
@@ -76,6 +78,69 @@ void TPMainF::verifyDatabase()
     });
     if (left && (finished || !damaged))
         changeDatabase(place.folder, verification.usersChanged() ? User() : user);
+}
+
+// --- Archives
+
+/// Others go on working, unless the room of deleted rows is to be given back.
+void TPMainF::archive()
+{
+    const QScopedValueRollback working(m_workingAlone, true);
+    TfrmNewArchiv dialog(this);
+    dialog.pack = [&](const QStringList &folders) {
+        const SoleUse alone;
+        RememberWindows();
+        if (!CloseAllWindows(&dialog))
+            throw AbortError();
+        const auto back = qScopeGuard([this] { guarded([this] { bringWindowsBack(); }); });
+        DataModules::closeAllTables();
+        for (const QString &folder : folders)
+            packFolder(database(), folder);
+    };
+    dialog.exec();
+}
+
+bool TPMainF::offerArchive()
+{
+    const QString due = isDatabaseOpen() && !HasDatabaseFailed() ? dueArchives() : QString();
+    const Answer answer = due.isEmpty() ? Answer::No : ConfirmMsg(due, Buttons::YesNoCancel);
+    if (answer == Answer::Yes)
+        archive();
+    return answer == Answer::Yes || answer == Answer::No;
+}
+
+/// Afterwards the database is opened anew, however it ended. With the general data its users came back: who worked here
+/// logs on again.
+void TPMainF::restoreArchive()
+{
+    const QScopedValueRollback working(m_workingAlone, true);
+    const bool damaged = HasDatabaseFailed();
+    const Workplace place = damaged ? DamagedWorkplace() : Workplace{session().databaseFolder, session().firm().number};
+    User user = session().user();
+    if (damaged) {
+        user = askWhoVerifies(place.folder, m_line);
+        session().databaseFolder = place.folder;
+        openDatabase(place.folder);
+    }
+    std::optional<SoleUse> alone(std::in_place);
+    TfrmNewActual dialog(this);
+    bool begun = damaged;
+    dialog.restore = [&](const Restoring &chosen) {
+        if (!damaged && !putWindowsAway())
+            throw AbortError();
+        begun = true;
+        DataModules::closeAllTables();
+        if (std::ranges::any_of(chosen.choices, [](const auto &choice) { return choice.part.firm == 0; }))
+            user = {};
+        chosen.run();
+    };
+    dialog.exec();
+    alone.reset();
+    if (!begun)
+        return;
+    m_sessionCheck.stop();
+    CloseWorkplace();
+    changeDatabase(place.folder, user);
 }
 
 // --- Conversion

@@ -37,17 +37,21 @@ static void copySection(const IniFile &source, IniFile &target, const QString &n
         target.write(name, key, source.readString(name, key));
 }
 
+void CopyFirmSections(const IniFile &source, IniFile &target)
+{
+    const auto isMeant = [](const QString &name) { return isFirmSection(name) || samePolishText(name, u"Zestaw"); };
+    for (const QString &name : target.sections())
+        if (isMeant(name))
+            target.eraseSection(name);
+    for (const QString &name : source.sections())
+        if (isMeant(name))
+            copySection(source, target, name);
+}
+
 void CopyFirmSections(const QString &path)
 {
     if (!hasInstallation() || !pathExists(path)) // without a file the firms would only lose their settings
         return;
     const IniFile source = IniFile::load(path);
-    programIni().update([&](IniFile &ini) {
-        for (const QString &name : ini.sections())
-            if (isFirmSection(name) || samePolishText(name, u"Zestaw"))
-                ini.eraseSection(name);
-        for (const QString &name : source.sections())
-            if (isFirmSection(name) || samePolishText(name, u"Zestaw"))
-                copySection(source, ini, name);
-    });
+    programIni().update([&](IniFile &ini) { CopyFirmSections(source, ini); });
 }

@@ -13,3 +13,4 @@ void EraseFirmSections(IniFile &ini, FirmSections which = FirmSections::All); //
 /// Takes over the firms' sections and "Zestaw" of another program.ini, as when data are restored: afterwards there are
 /// exactly those that `path` has.
 void CopyFirmSections(const QString &path);
+void CopyFirmSections(const IniFile &source, IniFile &target);

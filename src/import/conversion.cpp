@@ -123,20 +123,28 @@ public:
     void convertArchive()
     {
         const ConverterParameters &archive = m_conversion.parameters;
-        ForeignFolder source(archive.archiveSource);
+        QList<Conversion::Folder> folders = m_conversion.folders;
+        if (folders.isEmpty())
+            folders = {{archive.archiveSource, archive.archiveTarget}};
+        for (const auto &[source, target] : folders)
+            m_all += tablesIn(isInstallation(target) ? "BIN" : "DANE");
+        for (const auto &[source, target] : folders) { // one for BIN is called so, whatever the parameters say
+            if (m_conversion.folders.isEmpty() && isInstallation(target) != (archive.archive == Archive::Bin))
+                throw Error("Zły katalog. Brak poprawnych danych");
+            convertFolderOfArchive(source, target);
+        }
+    }
+
+    void convertFolderOfArchive(const QString &from, const QString &target)
+    {
+        ForeignFolder source(from);
         refuseOldTableFiles(source.path());
         if (!source.hasTables())
             throw Error("Błąd. Wybrany katalog nie zawiera danych źródłowych");
-        if (archive.archive == Archive::Bin) {
-            if (!SamePath(archive.archiveTarget, database().installationFolder()))
-                throw Error("Zły katalog. Brak poprawnych danych");
-            m_all = tablesIn("BIN");
-            convertBin(source, false);
-            return;
-        }
+        if (isInstallation(target))
+            return convertBin(source, false);
         // The firm stays the same: so do the other files of its folder, and the count of the keys that were given.
-        const QString name = firmFolderName(archive.archiveTarget);
-        m_all = tablesIn(name);
+        const QString name = firmFolderName(target);
         const QStringList files = convertFolder(source, name, false);
         for (const QString &file : tableFilesOf(name) + files)
             pathExists(inDraft(file)) ? m_replacement.add(file) : m_replacement.remove(file);
@@ -150,6 +158,7 @@ public:
     }
 
 private:
+    static bool isInstallation(const QString &target) { return SamePath(target, database().installationFolder()); }
     int tablesIn(const QString &name) const { return int(tablesOfFolder(inDraft(name)).size()); }
     QString inDraft(const QString &name) const { return m_replacement.draft() + '/' + name; }
     QStringList plainNames() const
@@ -213,14 +222,17 @@ private:
                 m_replacement.remove("BIN/" + file.fileName());
     }
 
-    /// The source's with this database's "Ogólne", or this database's without what it says of the firms that go.
+    /// The source's with this database's "Ogólne", or this database's without what it says of the firms that go. An
+    /// archive brings only what it says of its firms.
     void makeProgramIni() const
     {
         const QString file = inDraft("BIN/program.ini");
         const IniFile &present = programIni().read();
         IniFile ini = present;
         EraseFirmSections(ini);
-        if (pathExists(file))
+        if (pathExists(file) && m_conversion.parameters.isArchive())
+            CopyFirmSections(IniFile::load(findPath(file)), ini);
+        else if (pathExists(file))
             ini = IniFile::load(findPath(file));
         for (const QString &key : present.keys(u"Ogólne"))
             ini.write(u"Ogólne", key, present.readString(u"Ogólne", key));

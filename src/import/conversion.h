@@ -3,11 +3,17 @@
 #include "import/converterparameters.h"
 #include <functional>
 
-/// Puts the data of an earlier installation, or one folder of an archive, in the place of the open database's own.
+/// Puts the data of an earlier installation, or folders of an archive, in the place of the open database's own.
 struct Conversion {
+    struct Folder {
+        QString source; ///< where it was unpacked
+        QString target; ///< BIN of the open database, or a firm's folder in it
+    };
+
     ConverterParameters parameters;
     QString source; ///< the installation's folder; an archive's is among the parameters
     bool withSettings = true; ///< the INI files come too
+    QList<Folder> folders; ///< of an archive, where it is more than the one among the parameters
 
     std::function<void(const QString &name)> onFolder; ///< "BIN", "DANE.2"
     std::function<void(const QString &path, int done, int all)> onTable;

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <QByteArray>
+#include <QDate>
+#include <QList>
+#include <QStringList>
+
+/// What an archive tells of itself, in its file ainfo.bak. It can be read without the password.
+struct ArchiveInfo {
+    struct Part {
+        int firm = 0; ///< 0: the general data
+        QString name; ///< of the firm
+
+        QString text() const; ///< "Dane ogólne", "Dane firmy (3) [BUK]"
+        QString file() const; ///< "bin.bak", "dane3.bak"
+        QString folder() const; ///< "BIN", "DANE.3"
+        bool operator==(const Part &) const = default;
+    };
+
+    QString program;
+    QString version;
+    QString user;
+    QString date;
+    QString time;
+    bool encrypted = false;
+    QList<Part> parts;
+    QStringList description;
+
+    QByteArray written() const;
+    static ArchiveInfo read(const QByteArray &file); ///< what is unknown is passed by
+};
+
+// An archive's name carries its date: "Lidvar[12-11].spx" on 11 December.
+
+QString archiveDateTag(QDate date);
+/// The tag of another date in the name of the file, "" when there is none.
+QString otherDateTag(const QString &file, const QList<QDate> &dates);
+/// The name with the tag of the first date, unless it has that of one of them; another date's tag goes.
+QString withDateTag(const QString &file, const QList<QDate> &dates);
+QString withArchiveSuffix(const QString &file); ///< ".spx" where the name of the file has no suffix

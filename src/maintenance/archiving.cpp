@@ -1,0 +1,275 @@
+#include "maintenance/archiving.h"
+
+#include "base/clock.h"
+#include "base/files.h"
+#include "base/folders.h"
+#include "base/formats.h"
+#include "core/opendatabase.h"
+#include "core/progress.h"
+#include "core/session.h"
+#include "core/settings.h"
+#include "data/databasefolder.h"
+#include "engine/copies.h"
+#include "engine/fileconnection.h"
+#include "maintenance/zipfile.h"
+#include <QDir>
+
+namespace {
+
+const QString infoFile = "ainfo.bak";
+const QString tablesFile = "lidvar.db";
+/// What no archive needs: programs, pictures, earlier copies, and the locks and counters of those at work.
+const QString notArchived = ";exe;ex_;chm;dll;bmp;ico;sqx;png;_xe;gif;htm;pdf;zip;spx;lock;seats;keys;new;";
+
+/// Deletes what belongs to other firms from a copy of the general data.
+void keepOnlyFirm(const QString &file, int firm)
+{
+    FileConnection copy(file);
+    const QString number = QString::number(firm);
+    const QString owners = R"("@IOwner" NOT IN (SELECT "@I" FROM OWNERS))";
+    copy.exec("PRAGMA synchronous=OFF");
+    copy.exec(R"(DELETE FROM OWNERS WHERE "@I" NOT IN (SELECT "@IOwner" FROM PRZYCH WHERE "@IFirma"=)" + number + ')');
+    for (const char *table : {"PRZYCH", "VATTYPE", "POZPIT28", "POZPIT5", "POZPIT5A", "BANKACC"})
+        copy.exec(QString(R"(DELETE FROM "%1" WHERE coalesce("@IFirma",0)<>%2)").arg(table, number));
+    copy.exec(R"(DELETE FROM UDZIAL WHERE "@IPrzych" NOT IN (SELECT "@I" FROM PRZYCH))");
+    for (const char *table : {"PIT5", "PIT28", "PIT28TYPE", "PITTYPE", "EDEKHIST"})
+        copy.exec(QString(R"(DELETE FROM "%1" WHERE )").arg(table) + owners);
+    copy.exec(R"(DELETE FROM FIRM WHERE "@I"<>)" + number);
+    copy.exec("VACUUM"); // else their rows would still stand in the file
+}
+
+/// The work folder of one archiving: everything is made there, and it goes with it.
+class Work {
+public:
+    explicit Work(const Archiving &order) : m_order(order), m_folder(session().tempFolder + "/ARCHIWUM")
+    {
+        DeleteFolderTree(m_folder);
+        ForceFolders(m_folder);
+    }
+    ~Work()
+    {
+        try {
+            HeldFolder(session().tempFolder).remove("ARCHIWUM");
+        } catch (const Error &) { // it goes with the program's temporary folder
+        }
+    }
+
+    /// The parts' own archives, then all of them in one; answers that.
+    QString make()
+    {
+        QStringList files{infoFile};
+        ArchiveInfo info{ProgramName, ProgramVersion, session().user().name, formatDate(Clock::today()),
+                         Clock::now().toString("HH:mm:ss"), !m_order.password.isEmpty(), {}, m_order.description};
+        for (const ArchiveInfo::Part &part : m_order.parts) {
+            if (!hasData(part))
+                continue;
+            ProgressStep(part.text());
+            packPart(part);
+            info.parts << part;
+            files << part.file();
+        }
+        replaceFile(at(infoFile), info.written(), FileAccess::OnlyOwner);
+        ProgressStep("Sprawdzanie archiwum");
+        const QString whole = at("archiwum.spx");
+        pack(whole, files, {}, ZipWriter::Store);
+        return whole;
+    }
+
+private:
+    QString at(const QString &name) const { return m_folder + '/' + name; }
+    static QString folderOf(const ArchiveInfo::Part &part) { return database().root() + '/' + part.folder(); }
+    static bool hasData(const ArchiveInfo::Part &part)
+    {
+        return part.firm == 0 || QFileInfo::exists(folderOf(part) + '/' + tablesFile);
+    }
+
+    void packPart(const ArchiveInfo::Part &part) const
+    {
+        const QString folder = folderOf(part);
+        copyTablesTo(database(), folder, at(tablesFile));
+        if (part.firm == 0 && m_order.onlyTheirFirm)
+            keepOnlyFirm(at(tablesFile), m_order.parts.last().firm);
+        QStringList files{at(tablesFile)};
+        for (const QFileInfo &file : filesMatching(folder + "/*.*"))
+            if (!file.fileName().startsWith("lidvar.") && !file.fileName().startsWith(u'.')
+                && !notArchived.contains(';' + file.suffix() + ';', Qt::CaseInsensitive))
+                files << file.filePath();
+        pack(at(part.file()), files, m_order.password, ZipWriter::Usual);
+        QFile::remove(at(tablesFile));
+    }
+
+    /// Packs files, named without their folder, and reads the result back.
+    void pack(const QString &target, const QStringList &files, const QString &password, ZipWriter::Packing packing) const
+    {
+        QStringList names;
+        {
+            NewFile file(target, FileAccess::OnlyOwner);
+            ZipWriter zip([&](QByteArrayView bytes) { file.put(bytes); }, packing, password);
+            for (const QString &path : files) {
+                QFile contents(path.contains(u'/') ? path : at(path));
+                const QFileInfo about(contents.fileName());
+                openOwnFile(contents, QIODevice::ReadOnly);
+                zip.add(about.fileName(), contents, about.lastModified());
+                names << about.fileName();
+            }
+            zip.finish();
+            file.takePlace();
+        }
+        if (checkZip(target, password) != names)
+            throw Error(ErrorKind::FileError, "Archiwum nie zawiera wszystkich danych");
+    }
+
+    const Archiving &m_order;
+    QString m_folder;
+};
+
+// --- Volumes: "kopia.spx", then "kopia.001", "kopia.002" …
+
+QString volumeName(const QString &file, int number)
+{
+    const QFileInfo first(file);
+    return number == 0 ? first.fileName() : first.completeBaseName() + QString(".%1").arg(number, 3, 10, QChar(u'0'));
+}
+
+/// A finished volume is read back before it counts.
+void checkVolume(NewFile &volume, QFile &source, qint64 from)
+{
+    constexpr qint64 atOnce = 1 << 20;
+    source.seek(from);
+    for (volume.seek(0); !volume.atEnd();) {
+        const QByteArray bytes = volume.read(atOnce);
+        if (bytes.isEmpty() || bytes != source.read(bytes.size()))
+            throw Error(ErrorKind::FileError, "Zapisane archiwum różni się od danych");
+    }
+}
+
+void deliver(const QString &archive, const Archiving &order)
+{
+    constexpr qint64 atOnce = 1 << 20;
+    QFile source(archive);
+    openOwnFile(source, QIODevice::ReadOnly);
+    const qint64 all = source.size();
+    const qint64 most = order.volumeSize > 0 ? order.volumeSize : all;
+    QString folder = QFileInfo(order.file).path();
+    std::vector<std::unique_ptr<NewFile>> finished; // they take their places together, or before the disk is changed
+    const auto place = [&] {
+        for (const auto &volume : finished)
+            volume->takePlace();
+        finished.clear();
+    };
+    for (int number = 0; source.pos() < all; ++number) {
+        const qint64 from = source.pos();
+        const qint64 size = std::min(most, all - from);
+        while (order.askFolder && freeBytes(folder) >= 0 && freeBytes(folder) < size) {
+            place();
+            folder = order.askFolder(folder, size);
+        }
+        auto volume = std::make_unique<NewFile>(folder + '/' + volumeName(order.file, number));
+        for (qint64 left = size; left > 0;) {
+            const QByteArray bytes = source.read(std::min(left, atOnce));
+            volume->put(bytes);
+            left -= bytes.size();
+        }
+        checkVolume(*volume, source, from);
+        source.seek(from + size);
+        finished.push_back(std::move(volume));
+    }
+    place();
+}
+
+void stamp(const QList<ArchiveInfo::Part> &parts)
+{
+    const QDateTime now = Clock::now();
+    for (const ArchiveInfo::Part &part : parts)
+        if (part.firm == 0)
+            ProgIniWriteString(u"Ogólne", u"Ostatnia archiwizacja BIN", now.toString("dd-MM-yyyy HH:mm:ss"));
+        else
+            database().exec(R"(UPDATE bin."FIRM" SET "LastArchiveDate"=?1,"LastArchiveTime"=?2 WHERE "@I"=?3)",
+                            {now.date(), now.time(), part.firm});
+}
+
+} // namespace
+
+void Archiving::run() const
+{
+    const Progress progress(1, int(parts.size()) + 2, "Archiwizacja", "Archiwizacja", Progress::NoBreak);
+    Work work(*this);
+    const QString archive = work.make();
+    ProgressStep("Kopiowanie archiwum");
+    deliver(archive, *this);
+    stamp(parts);
+}
+
+/// The end of a ZIP file without a comment, as ours are.
+static bool isWholeZip(QFile &file)
+{
+    constexpr qint64 endSize = 22;
+    return file.seek(std::max<qint64>(file.size() - endSize, 0)) && file.read(4) == "PK\5\6";
+}
+
+QString gatherVolumes(const QString &file, const QString &folder,
+                      const std::function<QString(const QString &name)> &askFolder)
+{
+    QFile first(file);
+    if (!first.open(QIODevice::ReadOnly))
+        throw Error(ErrorKind::FileError, "Błąd otwarcia zbioru: " + file + " (" + first.errorString() + ")");
+    if (isWholeZip(first) || !first.seek(0) || first.read(4) != "PK\3\4")
+        return file; // or no archive of ours: that is told when it is read
+    ForceFolders(folder);
+    NewFile whole(folder + "/archiwum.spx", FileAccess::OnlyOwner);
+    QString place = QFileInfo(file).path();
+    for (int number = 0; number == 0 || !isWholeZip(whole); ++number) {
+        const QString name = volumeName(file, number);
+        while (!QFileInfo(place + '/' + name).isFile())
+            place = askFolder(name);
+        QFile volume(place + '/' + name);
+        if (!volume.open(QIODevice::ReadOnly))
+            throw Error(ErrorKind::FileError, "Błąd otwarcia zbioru: " + name + " (" + volume.errorString() + ")");
+        whole.seek(whole.size());
+        while (!volume.atEnd())
+            whole.put(volume.read(1 << 20));
+    }
+    whole.takePlace();
+    return folder + "/archiwum.spx";
+}
+
+// --- The reminder
+
+namespace {
+
+/// "- BUK: 10-05-2024 08:00 (7 dni temu)", or "" while the archive is young enough.
+QString dueLine(const QString &what, QDate last, const QString &shown, int days)
+{
+    if (!last.isValid())
+        return "- " + what + ": jeszcze się nie odbyła\r";
+    const int age = int(std::max<qint64>(last.daysTo(Clock::today()), 0));
+    if (age < days)
+        return {};
+    return "- " + what + ": " + shown + (age == 0 ? " (dzisiaj)\r" : QString(" (%1 dni temu)\r").arg(age));
+}
+
+} // namespace
+
+QString dueArchives()
+{
+    if (ProgIniReadBool(u"Zaawansowane", u"ArchRemain") || session().firm().name == "Nazwa Twojej Firmy")
+        return {};
+    const int days = ProgIniReadInteger(u"Zaawansowane", u"ArchDays", 7);
+    const QString general = ProgIniReadString(u"Ogólne", u"Ostatnia archiwizacja BIN").left(10);
+    QString lines = dueLine("DANE OGÓLNE", QDate::fromString(general, "dd-MM-yyyy"), general, days);
+    constexpr int most = 10;
+    int firms = 0;
+    for (const QVariantList &row : database().select(
+             R"(SELECT "Nazwa","LastArchiveDate","LastArchiveTime" FROM bin."FIRM" ORDER BY "Nazwa")")) {
+        const QDate last = row[1].toDate();
+        const QString line = dueLine(row[0].toString().toUpper(), last,
+                                     formatDate(last) + ' ' + row[2].toTime().toString("HH:mm:ss"), days);
+        if (!line.isEmpty() && ++firms <= most)
+            lines += line;
+    }
+    if (firms > most)
+        lines += QString("(wymieniono pierwszych 10 z %1 firm, dla których należy wykonać archiwizację)\r").arg(firms);
+    return lines.isEmpty()
+        ? lines
+        : "Ostatnia archiwizacja danych odbyła się:\r\r" + lines + "\rArchiwizować dane?";
+}

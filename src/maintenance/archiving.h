@@ -1,0 +1,30 @@
+#pragma once
+
+#include "maintenance/archiveinfo.h"
+#include <functional>
+
+/// One archive of the open database, made while others go on working: each folder as it is at one moment.
+struct Archiving {
+    QString file;
+    QList<ArchiveInfo::Part> parts; ///< a firm without a folder is passed by
+    bool onlyTheirFirm = false; ///< of the general data, what belongs to the one firm among the parts
+    QString password; ///< "": not encrypted
+    QStringList description;
+    qint64 volumeSize = 0; ///< in bytes; 0: one file, whatever its size
+
+    /// Another folder for the next volume, which needs that room; throws to give up.
+    std::function<QString(const QString &folder, qint64 needed)> askFolder;
+
+    /// The archive takes its place when it is finished, read back and found to hold all parts; until then an earlier
+    /// one of that name stays. Notes the time in what was archived.
+    void run() const;
+};
+
+/// Gathers an archive that lies in volumes into one file in `folder`; answers `file` itself when it is whole.
+/// `askFolder` answers where the volume with this name is, when it isn't beside the others.
+QString gatherVolumes(const QString &file, const QString &folder,
+                      const std::function<QString(const QString &name)> &askFolder);
+
+/// What the user is asked when he leaves: the general data and the firms whose last archive is older than the settings
+/// allow. "" when nothing is due.
+QString dueArchives();

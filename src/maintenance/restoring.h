@@ -1,0 +1,39 @@
+#pragma once
+
+#include "maintenance/archiveinfo.h"
+#include <functional>
+
+/// An archive that the user chose: one of ours, or a safety copy that the verification made.
+struct ChosenArchive {
+    QString file;
+    ArchiveInfo info;
+    bool isSafetyCopy = false;
+
+    /// Throws what the user is to be told of a file that is none. `askFolder`: where its next volume is.
+    static ChosenArchive read(const QString &file, const std::function<QString(const QString &name)> &askFolder);
+};
+
+/// Whether the archive was made by a program of another generation: below 0 by an older one.
+int compareGenerations(const QString &archive, const QString &program);
+
+/// Puts parts of an archive in the place of the open database's folders: all of them, or none. What a failure leaves is
+/// taken back by the next opening of the database. The program must have the database alone and no table open; no firm
+/// is current afterwards.
+struct Restoring {
+    struct Choice {
+        ArchiveInfo::Part part;
+        int firm = 0; ///< whose place it takes: the same firm can have another number here
+    };
+
+    ChosenArchive archive;
+    QString password;
+    QList<Choice> choices;
+
+    void checkPassword() const; ///< throws "Nieprawidłowe hasło"
+    /// Asks before firms are lost that the archive doesn't know.
+    void run() const;
+};
+
+/// The number of an archive's firm in the open database, when only its data come back. Asks where that isn't certain;
+/// throws when there is none, `AbortError` when the user gives up.
+int firmToRestore(const ArchiveInfo::Part &part);

@@ -1,0 +1,125 @@
+#include "app/program.h"
+#include "base/files.h"
+#include "base/folders.h"
+#include "core/opendatabase.h"
+#include "core/settings.h"
+#include "data/dm.h"
+#include "maintenance/windows/newactual.h"
+#include "maintenance/windows/newarchiv.h"
+#include "maintenance/zipfile.h"
+#include <QLineEdit>
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+
+namespace {
+
+class ArchivesInTheProgram : public Program {
+protected:
+    ArchivesInTheProgram()
+    {
+        start();
+        for (QWidget *card : QApplication::topLevelWidgets()) // of the new firm
+            if (card->isVisible() && card != window.get())
+                card->close();
+        user.take();
+        rename("BUK");
+    }
+
+    QAction &action(const QString &text) const
+    {
+        for (QAction *action : window->findChildren<QAction *>())
+            if (action->text() == text)
+                return *action;
+        throw Error("no command is called " + text);
+    }
+    static void rename(const QString &name)
+    {
+        database().exec(R"(UPDATE bin."FIRM" SET "Nazwa"=?1)", {name});
+        database().exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot") VALUES(1,?1)
+                           ON CONFLICT("@I") DO UPDATE SET "Skrot"=excluded."Skrot")",
+                        {name});
+    }
+    static QString contractor() { return database().value(R"(SELECT "Skrot" FROM firm."KONTRAH")").toString(); }
+
+    const QString file = home.filePath("kopia.spx");
+};
+
+} // namespace
+
+TEST_F(ArchivesInTheProgram, AreWrittenAndReadByTheirWindows)
+{
+    inDialog<TfrmNewArchiv>([&](TfrmNewArchiv &dialog) {
+        picture(dialog, "archive");
+        dialog.findChild<QLineEdit *>("FilenameEdit")->setText(file);
+        click(dialog, "Dodaj datę do nazwy pliku");
+        click(dialog, "Odzyskaj miejsce po usuniętych rekordach");
+        for (const char *field : {"Password", "Retype"})
+            dialog.findChild<QLineEdit *>(field)->setText("Żółw 1");
+        click(dialog, "Archiwizuj");
+    });
+    action("&Archiwizacja").trigger();
+    EXPECT_EQ(user.take(), "I OK. Archiwizacja zakończona pomyślnie");
+    EXPECT_FALSE(userIni(1).read().contents().contains("w 1"));
+
+    rename("CIS");
+    const auto restore = [&](const QString &password) {
+        inDialog<TfrmNewActual>([&](TfrmNewActual &dialog) {
+            dialog.findChild<QLineEdit *>("Password")->setText(password);
+            picture(dialog, "restore");
+            click(dialog, "Odtwarzaj");
+            if (dialog.isVisible())
+                click(dialog, "Powrót");
+        });
+        action("&Odtwarzanie z archiwum").trigger();
+    };
+    user.answer(Answer::Yes);
+    restore("zgaduję");
+    EXPECT_EQ(user.take(), "? Na pewno odtworzyć dane?\nE Nieprawidłowe hasło");
+    EXPECT_EQ(contractor(), "CIS");
+    user.answer(Answer::Yes);
+    restore("Żółw 1");
+    EXPECT_EQ(user.take(), "? Na pewno odtworzyć dane?\nI OK. Odtwarzanie zakończone pomyślnie");
+    EXPECT_EQ(contractor(), "BUK");
+    EXPECT_EQ(session().firm().name, "BUK");
+    EXPECT_FALSE(HasDatabaseFailed());
+}
+
+TEST_F(ArchivesInTheProgram, TheCopyOfAVerificationComesBackTheSameWay)
+{
+    const QString copy = session().firm().folder + "/VDANE.ZIP";
+    QByteArray packed;
+    {
+        const QString tables = session().firm().folder + "/lidvar.db";
+        DataModules::closeAllTables();
+        database().setFirmFolder({});
+        ZipWriter zip([&](QByteArrayView bytes) { packed.append(bytes); });
+        zip.add("lidvar.db", readFile(tables), QDateTime::currentDateTime());
+        zip.finish();
+        openFirm(session().firm().folder);
+    }
+    replaceFile(copy, packed);
+    rename("CIS");
+    user.answer(Answer::Yes);
+    inDialog<TfrmNewActual>([&](TfrmNewActual &dialog) {
+        auto *name = dialog.findChild<QLineEdit *>("FilenameEdit");
+        name->setText(copy);
+        Q_EMIT name->editingFinished();
+        click(dialog, "Odtwarzaj");
+    });
+    action("&Odtwarzanie z archiwum").trigger();
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("zakończone pomyślnie"));
+    EXPECT_EQ(contractor(), "BUK");
+}
+
+TEST_F(ArchivesInTheProgram, AreOfferedWhenTheProgramCloses)
+{
+    session().setFirm({session().firm().number, "BUK", session().firm().folder});
+    user.answer(Answer::Cancel);
+    EXPECT_FALSE(window->close());
+    EXPECT_EQ(user.take(),
+              "? Ostatnia archiwizacja danych odbyła się:\r\r- DANE OGÓLNE: jeszcze się nie odbyła\r"
+              "- BUK: jeszcze się nie odbyła\r\rArchiwizować dane?");
+    user.answer(Answer::No);
+    EXPECT_TRUE(window->close());
+}
