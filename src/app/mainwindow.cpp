@@ -21,6 +21,7 @@
 #include "data/closingdates.h"
 #include "data/users.h"
 #include "data/windows/newversion.h"
+#include "maintenance/archiving.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/guarded.h"
 #include "ui/windows/gridmenus.h"
@@ -55,7 +56,7 @@ bool TPMainF::eventFilter(QObject *watched, QEvent *event)
     return false;
 }
 
-TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : m_line(line), m_splash(splash)
+TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : dueArchives(::dueArchives), m_line(line), m_splash(splash)
 {
     setObjectName("PMainF");
     setWindowFlag(Qt::WindowMaximizeButtonHint, false);

@@ -38,6 +38,8 @@ public:
 
     QMenu *createPopupMenu() override; ///< of the toolbars
 
+    std::function<QString()> dueArchives; ///< what is asked when the program is closed; "" for nothing
+
 protected:
     void closeEvent(QCloseEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;

@@ -25,8 +25,9 @@ QString ArchiveInfo::Part::folder() const
 
 QByteArray ArchiveInfo::written() const
 {
-    QStringList lines{"Program=" + program, "Wersja=" + version, "Uzytkownik=" + user,
-                      encrypted ? "Haslo=AES-256" : "Haslo=", "Data=" + date, "Czas=" + time};
+    QStringList lines{"Program=" + program, "Wersja=" + version,
+                      "Uzytkownik=" + user, encrypted ? "Haslo=AES-256" : "Haslo=",
+                      "Data=" + date,       "Czas=" + time};
     for (qsizetype i = 0; i < parts.size(); ++i)
         lines << QString("Zawartosc%1=").arg(i) + parts[i].text();
     for (qsizetype i = 0; i < description.size(); ++i)

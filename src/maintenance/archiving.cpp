@@ -58,8 +58,14 @@ public:
     QString make()
     {
         QStringList files{infoFile};
-        ArchiveInfo info{ProgramName, ProgramVersion, session().user().name, formatDate(Clock::today()),
-                         Clock::now().toString("HH:mm:ss"), !m_order.password.isEmpty(), {}, m_order.description};
+        ArchiveInfo info{ProgramName,
+                         ProgramVersion,
+                         session().user().name,
+                         formatDate(Clock::today()),
+                         Clock::now().toString("HH:mm:ss"),
+                         !m_order.password.isEmpty(),
+                         {},
+                         m_order.description};
         for (const ArchiveInfo::Part &part : m_order.parts) {
             if (!hasData(part))
                 continue;
@@ -99,7 +105,8 @@ private:
     }
 
     /// Packs files, named without their folder, and reads the result back.
-    void pack(const QString &target, const QStringList &files, const QString &password, ZipWriter::Packing packing) const
+    void pack(const QString &target, const QStringList &files, const QString &password,
+              ZipWriter::Packing packing) const
     {
         QStringList names;
         {
@@ -259,8 +266,8 @@ QString dueArchives()
     QString lines = dueLine("DANE OGÓLNE", QDate::fromString(general, "dd-MM-yyyy"), general, days);
     constexpr int most = 10;
     int firms = 0;
-    for (const QVariantList &row : database().select(
-             R"(SELECT "Nazwa","LastArchiveDate","LastArchiveTime" FROM bin."FIRM" ORDER BY "Nazwa")")) {
+    for (const QVariantList &row :
+         database().select(R"(SELECT "Nazwa","LastArchiveDate","LastArchiveTime" FROM bin."FIRM" ORDER BY "Nazwa")")) {
         const QDate last = row[1].toDate();
         const QString line = dueLine(row[0].toString().toUpper(), last,
                                      formatDate(last) + ' ' + row[2].toTime().toString("HH:mm:ss"), days);
@@ -269,7 +276,5 @@ QString dueArchives()
     }
     if (firms > most)
         lines += QString("(wymieniono pierwszych 10 z %1 firm, dla których należy wykonać archiwizację)\r").arg(firms);
-    return lines.isEmpty()
-        ? lines
-        : "Ostatnia archiwizacja danych odbyła się:\r\r" + lines + "\rArchiwizować dane?";
+    return lines.isEmpty() ? lines : "Ostatnia archiwizacja danych odbyła się:\r\r" + lines + "\rArchiwizować dane?";
 }

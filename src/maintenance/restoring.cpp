@@ -106,8 +106,14 @@ ChosenArchive ChosenArchive::read(const QString &file, const std::function<QStri
         throw Error("Archiwum nie zawiera pliku informacyjnego");
     if (!found) {
         const QDateTime made = QFileInfo(file).lastModified();
-        chosen.info = {ProgramName, ProgramVersion, "weryfikacja bazy danych", formatDate(made.date()),
-                       made.toString("HH:mm:ss"), false, {partOfSafetyCopy(file)}, {}};
+        chosen.info = {ProgramName,
+                       ProgramVersion,
+                       "weryfikacja bazy danych",
+                       formatDate(made.date()),
+                       made.toString("HH:mm:ss"),
+                       false,
+                       {partOfSafetyCopy(file)},
+                       {}};
     }
     if (!samePolishText(chosen.info.program, ProgramName))
         throw Error("Archiwum z innego programu");

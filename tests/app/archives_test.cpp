@@ -1,9 +1,11 @@
+#include "app/openwindows.h"
 #include "app/program.h"
 #include "base/files.h"
 #include "base/folders.h"
 #include "core/opendatabase.h"
 #include "core/settings.h"
 #include "data/dm.h"
+#include "maintenance/archiving.h"
 #include "maintenance/windows/newactual.h"
 #include "maintenance/windows/newarchiv.h"
 #include "maintenance/zipfile.h"
@@ -19,10 +21,7 @@ protected:
     ArchivesInTheProgram()
     {
         start();
-        for (QWidget *card : QApplication::topLevelWidgets()) // of the new firm
-            if (card->isVisible() && card != window.get())
-                card->close();
-        user.take();
+        CloseAllWindows();
         rename("BUK");
     }
 
@@ -115,6 +114,7 @@ TEST_F(ArchivesInTheProgram, TheCopyOfAVerificationComesBackTheSameWay)
 TEST_F(ArchivesInTheProgram, AreOfferedWhenTheProgramCloses)
 {
     session().setFirm({session().firm().number, "BUK", session().firm().folder});
+    window->dueArchives = ::dueArchives;
     user.answer(Answer::Cancel);
     EXPECT_FALSE(window->close());
     EXPECT_EQ(user.take(),

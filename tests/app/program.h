@@ -42,6 +42,7 @@ protected:
             forgetTheEnd();
         session().connectionId = "ABC1234";
         window = std::make_unique<TPMainF>(line, splash);
+        window->dueArchives = [] { return QString(); }; // else each test would be asked at its end
         window->start();
         QApplication::processEvents(); // opens tables and the windows that stood open
     }

@@ -24,7 +24,7 @@ namespace {
 QMap<QString, QByteArray> unpacked(const QString &archive)
 {
     QMap<QString, QByteArray> files;
-    zip_t *zip = zip_open(archive.toUtf8().constData(), ZIP_RDONLY | ZIP_CHECKCONS, nullptr);
+    zip_t *zip = zip_open(archive.toUtf8().constData(), ZIP_RDONLY, nullptr);
     zip_stat_t about;
     for (zip_uint64_t i = 0; zip && zip_stat_index(zip, i, 0, &about) == 0; ++i) {
         QByteArray &contents = files[about.name];

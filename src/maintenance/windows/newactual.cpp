@@ -75,9 +75,9 @@ void TfrmNewActual::arrange()
 
 void TfrmNewActual::browse()
 {
-    const QString file =
-        QFileDialog::getOpenFileName(this, "Plik archiwum", FilenameEdit->text(),
-                                     "Pliki archiwalne (*.spx);;Kopie bezpieczeństwa weryfikacji (VBIN*.ZIP VDANE*.ZIP)");
+    const QString file = QFileDialog::getOpenFileName(
+        this, "Plik archiwum", FilenameEdit->text(),
+        "Pliki archiwalne (*.spx);;Kopie bezpieczeństwa weryfikacji (VBIN*.ZIP VDANE*.ZIP)");
     if (file.isEmpty())
         return;
     FilenameEdit->setText(file);
@@ -104,8 +104,8 @@ void TfrmNewActual::showInfo()
 {
     const ArchiveInfo &info = m_archive.info;
     const bool known = !info.program.isEmpty();
-    for (const auto &[label, text] : {std::pair{lblUser, info.user}, {lblDate, info.date}, {lblTime, info.time},
-                                      {lblVersion, info.version}})
+    for (const auto &[label, text] :
+         {std::pair{lblUser, info.user}, {lblDate, info.date}, {lblTime, info.time}, {lblVersion, info.version}})
         label->setText(known ? text : "?");
     QFont font = this->font();
     font.setBold(known && info.version != ProgramVersion);

@@ -31,10 +31,10 @@ struct Volume {
     const char *name;
     qint64 kilobytes;
 };
-constexpr Volume volumes[]{{"Bez limitu", 0},      {"360 KB", 354},      {"720 KB", 713},      {"1200 KB", 1185},
-                           {"1440 KB", 1423},      {"2 MB", 2 << 10},    {"5 MB", 5 << 10},    {"10 MB", 10 << 10},
-                           {"30 MB", 30 << 10},    {"100 MB", 100 << 10}, {"120 MB", 120 << 10}, {"250 MB", 250 << 10},
-                           {"650 MB", 650 << 10},  {"700 MB", 700 << 10}};
+constexpr Volume volumes[]{{"Bez limitu", 0},     {"360 KB", 354},       {"720 KB", 713},       {"1200 KB", 1185},
+                           {"1440 KB", 1423},     {"2 MB", 2 << 10},     {"5 MB", 5 << 10},     {"10 MB", 10 << 10},
+                           {"30 MB", 30 << 10},   {"100 MB", 100 << 10}, {"120 MB", 120 << 10}, {"250 MB", 250 << 10},
+                           {"650 MB", 650 << 10}, {"700 MB", 700 << 10}};
 
 QString passwordName()
 {
@@ -74,8 +74,10 @@ TfrmNewArchiv::TfrmNewArchiv(QWidget *parent)
 
 void TfrmNewArchiv::arrange()
 {
-    const std::pair<QWidget *, const char *> names[]{{FilenameEdit, "FilenameEdit"}, {Password, "Password"},
-                                                     {Retype, "Retype"},             {Opis, "Opis"},
+    const std::pair<QWidget *, const char *> names[]{{FilenameEdit, "FilenameEdit"},
+                                                     {Password, "Password"},
+                                                     {Retype, "Retype"},
+                                                     {Opis, "Opis"},
                                                      {ComboBoxVolSiz, "ComboBoxVolSiz"}};
     for (const auto &[control, name] : names)
         control->setObjectName(name);
