@@ -444,3 +444,16 @@ TEST_F(EntryWindow, F8BesideAnEntryDropsNothingWithoutAQuestion)
     EXPECT_EQ(table.state(), DatasetState::Insert);
     EXPECT_TRUE(user.take().startsWith("? Zrezygnować z nowej pozycji"));
 }
+
+TEST_F(EntryWindow, AsksOnceBeforeAnEntryIsGivenUp)
+{
+    table.BeforeCancelConfirmation = true;
+    showAndActivate(window);
+    press(Qt::Key_F7);
+    type("7");
+    user.answer(Answer::Yes);
+    press(Qt::Key_Escape);
+    EXPECT_FALSE(table.isEditing());
+    EXPECT_TRUE(table.BeforeCancelConfirmation);
+    table.BeforeCancelConfirmation = false;
+}

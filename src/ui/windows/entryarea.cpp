@@ -35,5 +35,6 @@ bool EntryArea::eventFilter(QObject *watched, QEvent *event)
 void EntryArea::limitWidth()
 {
     const int usual = logicalDpiX() * 9; // inches
-    widget()->setMaximumWidth(std::max(widget()->sizeHint().width(), usual));
+    m_widest = std::max({m_widest, widget()->sizeHint().width(), usual});
+    widget()->setMaximumWidth(m_widest);
 }

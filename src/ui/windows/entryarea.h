@@ -18,4 +18,5 @@ protected:
 
 private:
     void limitWidth();
+    int m_widest = 0; ///< it wanted to be: the window has that width
 };

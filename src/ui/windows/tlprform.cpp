@@ -15,6 +15,7 @@
 #include <QGroupBox>
 #include <QPushButton>
 #include <QScopeGuard>
+#include <QScopedValueRollback>
 #include <QTabBar>
 #include <QTabWidget>
 #include <QTimer>
@@ -349,11 +350,13 @@ void TLPRForm::OkBtnClick()
 
 void TLPRForm::AnulujBtnClick()
 {
-    if (ConfirmCancel && Table->isEditing() && Table->MayCancel()) { // else the table says why not
+    const bool asks = ConfirmCancel && Table->isEditing() && Table->MayCancel(); // else the table says why not
+    if (asks) {
         if (ConfirmMsg(CancelQuestion(*Table), Buttons::YesNoCancel) != Answer::Yes)
             return;
         BeforeCancelConfirmed();
     }
+    const QScopedValueRollback once(Table->BeforeCancelConfirmation, Table->BeforeCancelConfirmation && !asks);
     Table->cancel();
 }
 
