@@ -1,20 +1,19 @@
 // A bookkeeper's work in a firm with 100,000 entries of one year. Every figure is to stay as it is in a firm with
 // 1,000.
 
-#include "core/messages.h"
 #include "core/session.h"
 #include "ledger/dtmksiega.h"
+#include "support/agreeing_user.h"
 #include "support/books.h"
 #include "support/open_database.h"
 #include <benchmark/benchmark.h>
 
 namespace {
 
-struct Books100k {
-    Books100k(int entries)
+struct FullBooks {
+    FullBooks(int entries)
     {
         makeBooks(database(), {.contractors = 500, .documents = entries, .year = 2024});
-        setMessages(&quiet);
         WorkDates dates;
         dates.date = QDate(2024, 12, 31);
         dates.periodBegin = QDate(2024, 1, 1);
@@ -24,16 +23,7 @@ struct Books100k {
         ledger.tblKsiega.EnsureOpen();
         ledger.tblKsiega.BeforePostConfirmation = ledger.tblKsiega.BeforeCancelConfirmation = false;
     }
-    ~Books100k() { setMessages(nullptr); }
-
-    struct Yes : Messages {
-        void error(const QString &, const QString &) override { }
-        void warning(const QString &, const QString &) override { }
-        void info(const QString &, const QString &) override { }
-        void detailError(const QString &, const QString &, bool) override { }
-        Answer confirm(const QString &, Buttons, Answer) override { return Answer::Yes; }
-        CondReply conditional(const QString &, CondKind) override { return {Answer::Yes}; }
-    } quiet;
+    AgreeingUser user;
     OpenDatabase db;
     TdtmKsiega &ledger = dataModule<TdtmKsiega>();
 };
@@ -58,7 +48,7 @@ void type(TdtmKsiega &ledger, QDate date, int number)
 /// A sale with five positions, from the first key to the disk: at the end of the books, and in January.
 static void TypeASale(benchmark::State &state)
 {
-    Books100k books(int(state.range(0)));
+    FullBooks books(int(state.range(0)));
     const QDate date = state.range(1) ? QDate(2024, 1, 2) : QDate(2024, 12, 31);
     int number = 0;
     for (auto _ : state)

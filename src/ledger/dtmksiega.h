@@ -141,6 +141,7 @@ private:
     // Currencies (entryrates.cpp)
     void bindRates();
     bool isForeign() const;
+    std::pair<int, QDate> ratesWanted() const;
     ExchangeRate rateOfEntry() const;
     void checkCurrency(const Field &currency) const;
     void checkRate(const Field &rate) const;
@@ -175,6 +176,7 @@ private:
     // The life of an entry (entrychecks.cpp)
     void bindEntryLife();
     void newEntry();
+    void beginCopy();
     void checkEdit();
     void checkPost();
     void checkVatWindow(QDate date) const;
@@ -201,6 +203,7 @@ private:
     void bindStoring();
     bool isTyped(int entry) const;
     Row decidingRow(int entry) const;
+    QVariant beforeEdit(const QString &column) const;
     PayingDocument payingDocument(int entry, const Row &row) const;
     ColumnValues settle(int entry, const Row &row);
     ColumnValues settleVat(int entry, const Row &row) const;
@@ -224,6 +227,7 @@ private:
     bool m_settling = false; ///< it brings the payments in line
     bool m_vatShownEarly = false; ///< VAT rows on the disk follow what is typed, and may have to go back
     Row m_before; ///< the entry being typed as it was before its edit; empty for a new one
+    std::pair<int, QDate> m_ratesOf; ///< currency and day whose rates the entry being typed has
     QDate m_dueOfInstalments; ///< the due date that the instalments of the entry being typed took over
     std::vector<std::pair<QDate, QDate>> m_renumber; ///< days whose entries get new numbers with the row being written
     bool m_newPosition = false; ///< the one being stored

@@ -35,9 +35,11 @@ void TdtmKsiega::bindEntryLife()
         m_before = {};
         if (tblKsiega.state() == DatasetState::Edit) {
             m_before = decidingRow(tblKsiega["@I"].asInteger());
-            m_before.set("Lp", tblKsiega["Lp"].value());
+            for (const char *column : {"@I", "Lp"})
+                m_before.set(column, tblKsiega[column].value());
         }
         m_dueOfInstalments = m_before["Termin"].asDate();
+        m_ratesOf = ratesWanted();
     };
     tblKsiega.on.beforePost += [this] { checkPost(); };
     tblKsiega.on.afterPost += [this] {
@@ -78,54 +80,86 @@ QDate TdtmKsiega::DefaultEntryDate() const
 void TdtmKsiega::newEntry()
 {
     const QScopedValueRollback completing(m_completing, true);
-    const QDate date = DefaultEntryDate();
-    for (const char *column : {"Data wpisu", "Data wystawienia", "Termin"})
-        tblKsiega[column] = date;
-    if (tblKsiega.FillFromBuffer) // what the copied document was paid with, and its number, are its own
-        ClearFields(tblKsiega, {"Lp",
-                                "Nr dowodu",
-                                "Kwota brutto",
-                                "Przychod",
-                                "Rozchod",
-                                "Dochod",
-                                "Sprzedaz Netto",
-                                "Zakup Netto",
-                                "Sprzedaz Vat",
-                                "Zakup Vat",
-                                "Sprzedaz Brutto",
-                                "Zakup Brutto",
-                                "@PB",
-                                "@RB",
-                                "@PBWal",
-                                "@RBWal",
-                                "@U",
-                                "Do zaplaty",
-                                "DoZaplatyWaluta",
-                                "RoznicaKurs",
-                                "Odsetki",
-                                "DniZwloki",
-                                "KasaBank",
-                                "IsVat",
-                                "VatToPay",
-                                "PozSumaNetto",
-                                "VatSumaNetto",
-                                "@NrFWew",
-                                "@UkladFWew",
-                                "@AutoUkladFWew",
-                                "@IFWew"});
-    else
+    tblKsiega["Data wpisu"] = DefaultEntryDate();
+    if (tblKsiega.FillFromBuffer) {
+        beginCopy();
+    } else {
+        for (const char *column : {"Data wystawienia", "Termin"})
+            tblKsiega[column] = tblKsiega["Data wpisu"];
         tblKsiega["Sposob rozlicz. vat"] = 4;
-    ClearFields(tblKsiega, {"Powiazanie_WYP", "Powiazanie_ST", "Powiazanie_DW"});
+        for (const char *column : {"ImpUsl28b", "WewExpUsl", "NabywcaPodatnikiem", "SprzedazST", "Sprzedaz_okresowa"})
+            tblKsiega[column] = false;
+        for (const char *column : {"NBP", "VatInPLN"})
+            tblKsiega[column] = true;
+        tblKsiega["@IWaluta"] = DM().ZlotyId();
+    }
     for (const char *column : {"@IZalKoncowa", "@IDowod"})
         tblKsiega[column] = 0;
-    for (const char *column :
-         {"Korekta", "KorektaVat", "Zaliczka", "Tylko rejestr VAT", "Sprzedaz_okresowa", "Paragon_fiskalny",
-          "SprzedazST", "ImpUsl28b", "WewExpUsl", "NabywcaPodatnikiem", "FWew"})
+    for (const char *column : {"Korekta", "KorektaVat", "Zaliczka", "Tylko rejestr VAT", "Paragon_fiskalny", "FWew"})
         tblKsiega[column] = false;
-    for (const char *column : {"NBP", "VatInPLN"})
-        tblKsiega[column] = true;
-    tblKsiega["@IWaluta"] = DM().ZlotyId();
     RefreshEntryRates();
+}
+
+/// A copy is of the same kind and about the same. Its dates are new, and what the other document was paid with, what it
+/// is linked to and its number are that document's own.
+void TdtmKsiega::beginCopy()
+{
+    ClearFields(tblKsiega,
+                {"Lp",
+                 "Nr dowodu",
+                 "Kwota brutto",
+                 "Przychod",
+                 "Rozchod",
+                 "Dochod",
+                 "Sprzedaz Netto",
+                 "Zakup Netto",
+                 "Sprzedaz Vat",
+                 "Zakup Vat",
+                 "Sprzedaz Brutto",
+                 "Zakup Brutto",
+                 "SprzedazNettoNp",
+                 "ZakupNettoNp",
+                 "SprzedazNettoWaluta",
+                 "ZakupNettoWaluta",
+                 "SprzedazNettoNpWaluta",
+                 "ZakupNettoNpWaluta",
+                 "@PB",
+                 "@RB",
+                 "@PBWal",
+                 "@RBWal",
+                 "@U",
+                 "Do zaplaty",
+                 "DoZaplatyWaluta",
+                 "RoznicaKurs",
+                 "Odsetki",
+                 "DniZwloki",
+                 "KasaBank",
+                 "Terminowy",
+                 "IsVat",
+                 "VatToPay",
+                 "PozSumaNetto",
+                 "VatSumaNetto",
+                 "Okres Vat",
+                 "@InnaDataVat",
+                 "Termin rozlicz. vat",
+                 "@NrFWew",
+                 "@UkladFWew",
+                 "@AutoUkladFWew",
+                 "@IFWew",
+                 "Powiazanie_WYP",
+                 "Powiazanie_ST",
+                 "Powiazanie_DW",
+                 "@KorektaDoI",
+                 "@IDW_VatRR",
+                 "@IFakt",
+                 "@IPz",
+                 "Data wyst.noty ods.",
+                 "Data zapł.noty ods.",
+                 "Data wyst.przypomn.",
+                 "Data wyst.wezwania",
+                 "Data prot.nieściąg.koszty"});
+    const EntryFields copied = entryFields();
+    writeEntryFields(copied, completeEntry(copied, TypedField::Entered, surroundingsOf(copied)));
 }
 
 // --- Editing
@@ -231,7 +265,7 @@ PitDebtDocuments TdtmKsiega::PitDebtDocumentsOfEntry(int entry) const
 
 void TdtmKsiega::checkPost()
 {
-    const QDate date = tblKsiega["Data wpisu"].asDate(), before = m_before["Data wpisu"].asDate();
+    const QDate date = tblKsiega["Data wpisu"].asDate(), before = beforeEdit("Data wpisu").toDate();
     if (Kind() == Stocktaking)
         checkOnlyStocktaking(date);
     if (isForeign() && tblKsiega["Kurs"].asCurrency() <= 0)

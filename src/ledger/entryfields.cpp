@@ -168,7 +168,7 @@ void TdtmKsiega::entryTyped(TypedField what)
         writeEntryFields(before, now);
         if (what == TypedField::Contractor)
             takeAddress(now.contractor);
-        if (isForeign() || now.currency != before.currency)
+        if (ratesWanted() != m_ratesOf)
             RefreshEntryRates();
     }
     if (!ImportMode)

@@ -14,6 +14,15 @@ bool TdtmKsiega::isForeign() const
     return currency != 0 && currency != DM().ZlotyId();
 }
 
+/// The currency and the day on which the entry's rates depend.
+std::pair<int, QDate> TdtmKsiega::ratesWanted() const
+{
+    if (!isForeign())
+        return {DM().ZlotyId(), {}};
+    return {tblKsiega["@IWaluta"].asInteger(),
+            rateDay(tblKsiega["Data wystawienia"].asDate(), tblKsiega["Data sprzedazy"].asDate())};
+}
+
 ExchangeRate TdtmKsiega::rateOfEntry() const
 {
     return {tblKsiega["Kurs"].asCurrency(), currencies().UnitOf(tblKsiega["@IWaluta"].asInteger())};
@@ -98,12 +107,11 @@ void TdtmKsiega::RefreshEntryRates()
         int row = 0, rowOfVat = 0;
     } now;
     const QDate issued = tblKsiega["Data wystawienia"].asDate();
+    m_ratesOf = ratesWanted();
     if (isForeign() && issued.isValid() && !IsOpeningBalance()) {
         if (!tblKsiega["NBP"].asBoolean())
             return; // they are typed
-        const int currency = tblKsiega["@IWaluta"].asInteger();
-        const QDate day = rateDay(issued, tblKsiega["Data sprzedazy"].asDate());
-        const DayRate rate = currencies().RateAtDate(currency, day);
+        const DayRate rate = currencies().RateAtDate(m_ratesOf.first, m_ratesOf.second);
         // Without a rate nothing may be reckoned: the entry can't be stored before one is typed.
         now = {rate.rate.rate, rate.rate.rate, rate.row, rate.row};
     } else if (!isForeign()) {

@@ -79,8 +79,8 @@ void TdtmKsiega::amountTyped(Typed which, const Field &amount)
     if (m_completingPosition || tblKsgPoz.Silent())
         return;
     positionTyped([&](const Position &p) { return changeAmount(p, which, amount.asCurrency(), rateOfEntry()); });
-    if (const QString warning = amountWarning(positionOf(tblKsgPoz), which); !warning.isEmpty() && !ImportMode)
-        WarningMsg(warning);
+    if (!ImportMode)
+        FieldNote(amount, amountWarning(positionOf(tblKsgPoz), which));
 }
 
 void TdtmKsiega::columnTyped(const Field &column)

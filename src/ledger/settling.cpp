@@ -213,6 +213,13 @@ Row TdtmKsiega::decidingRow(int entry) const
     return row;
 }
 
+/// A column of the entry being typed, as its edit found it. The row on the disk may have followed what was typed.
+QVariant TdtmKsiega::beforeEdit(const QString &column) const
+{
+    const bool known = m_before["@I"].asInteger() == tblKsiega["@I"].asInteger();
+    return known ? m_before[column].value() : tblKsiega[column].oldValue();
+}
+
 bool TdtmKsiega::isTyped(int entry) const
 {
     return tblKsiega.isEditing() && tblKsiega["@I"].asInteger() == entry;
@@ -355,9 +362,7 @@ PayingDocument TdtmKsiega::DocumentToPay() const
 void TdtmKsiega::settleTyped()
 {
     const int entry = tblKsiega["@I"].asInteger();
-    const auto differs = [this](const QString &column) {
-        return tblKsiega[column].value() != m_before[column].value();
-    };
+    const auto differs = [this](const QString &column) { return tblKsiega[column].value() != beforeEdit(column); };
     if (tblKsiega.state() == DatasetState::Edit && std::ranges::none_of(decidingColumns, differs))
         return;
     const ColumnValues values = settle(entry, decidingRow(entry));
@@ -375,10 +380,10 @@ void TdtmKsiega::settleTyped()
 void TdtmKsiega::numberTyped()
 {
     const Numbering numbering = Numbering::ofFirm();
-    const QDate date = tblKsiega["Data wpisu"].asDate(), before = m_before["Data wpisu"].asDate();
+    const QDate date = tblKsiega["Data wpisu"].asDate(), before = beforeEdit("Data wpisu").toDate();
     const bool hasRevenue = !tblKsiega["Przychod"].asCurrency().isZero() || !tblKsiega["@U"].isNull();
     const bool numbered = numbering.isNumbered(tblKsiega["Tylko rejestr VAT"].asBoolean(), hasRevenue);
-    const bool wasNumbered = !m_before["Lp"].isNull();
+    const bool wasNumbered = !beforeEdit("Lp").isNull();
     m_renumber.clear();
     if (!date.isValid() || (date == before && numbered == wasNumbered))
         return;

@@ -223,6 +223,67 @@ TEST_F(LedgerTest, FuelHasItsVatAmongTheCosts)
     EXPECT_EQ(stored(R"(SELECT "Rozchod","Do zaplaty" FROM firm."KSIEGA")"), "123 -123");
 }
 
+TEST_F(LedgerTest, ContractorsAndEntriesFollowTheirUsualEvent)
+{
+    open();
+    const int event = ledger.AddZdarzenie("sprzedaż towarów");
+    storeUncounted(R"(UPDATE firm."KONTRAH" SET "@IZdarzenie"=?1)", {event});
+    QzTable &events = ledger.tblZdarzenie;
+    events.BeforePostConfirmation = false;
+    events.edit();
+    EXPECT_THROW(events["Termin"] = -1, Error);
+    events["Termin"] = 30;
+    events["@IKolumna"] = 7;
+    user.answer(Answer::Yes);
+    events.post();
+    EXPECT_TRUE(user.take().contains("u 1 kontrahenta."));
+    EXPECT_EQ(stored(R"(SELECT "Termin","@IKolumna" FROM firm."KONTRAH")"), "30 7");
+
+    begin(Sale, QDate(2014, 3, 1));
+    EXPECT_EQ(entries["@IZdarzenie1"].asInteger(), event);
+    EXPECT_EQ(entries["Termin"].asDate(), QDate(2014, 3, 31));
+    addPosition("Netto", 100);
+    EXPECT_EQ(positions["Kolumna"].asInteger(), 7);
+    entries.cancel();
+}
+
+TEST_F(LedgerTest, AVatCorrectionKeepsWhatIsTyped)
+{
+    add(Sale, QDate(2014, 3, 5), 100);
+    entries.edit();
+    entries["KorektaVat"] = true;
+    QzTable &rows = ledger.tblKsgVat;
+    rows.edit();
+    rows["Vat"] = 20;
+    rows["UE"] = 1;
+    user.answer(Answer::No); // net and VAT are not the gross amount
+    EXPECT_THROW(rows.post(), AbortError);
+    rows["Brutto"] = 120;
+    rows.post();
+    entries.post();
+    EXPECT_EQ(vatRows(), "1 100 20 2014-03-05");
+    EXPECT_EQ(stored(R"(SELECT "VatToPay" FROM firm."KSIEGA")"), "20");
+    entries.edit();
+    entries["KorektaVat"] = false;
+    entries.post();
+    EXPECT_EQ(vatRows(), "1 100 23 2014-03-05");
+}
+
+TEST_F(LedgerTest, TheSameDocumentTwiceIsNoticed)
+{
+    add(Sale, QDate(2014, 3, 5), 100);
+    begin(Sale, QDate(2014, 3, 9));
+    addPosition("Netto", 100);
+    user.take();
+    entries["Nr dowodu"] = "FV-1";
+    entries.post();
+    EXPECT_TRUE(user.take().startsWith("W Nr dowodu podobny do wpisanego"));
+    entries.edit();
+    entries["Nr dowodu"] = "FV 1";
+    entries.post();
+    EXPECT_TRUE(user.take().startsWith("W Ten sam nr dowodu"));
+}
+
 TEST_F(LedgerTest, ClosedPeriodsAndDeclarationsAreGuarded)
 {
     add(Sale, QDate(2014, 2, 5), 100);
