@@ -101,7 +101,8 @@ Books TdtmKsiega::BooksOfFirm() const
 
 bool TdtmKsiega::IsVatLedger() const
 {
-    return VatWindowActive.value_or(VatStatusAt(tblKsiega["Data wpisu"].asDate()).vatPayer);
+    return VatWindowActive && tblKsiega.Window ? *VatWindowActive
+                                               : VatStatusAt(tblKsiega["Data wpisu"].asDate()).vatPayer;
 }
 
 bool TdtmKsiega::HasPositions() const

@@ -62,8 +62,8 @@ public:
     QzTable tblKsiegaL{*this, "tblKsiegaL", "KSIEGA"}; ///< purchases, to choose the one that is corrected
 
     // --- Set by windows and imports
-    /// Which ledger window is open, that of a VAT payer or the other one; nothing: the entry's date decides. Entries of
-    /// the other kind can't be edited in it.
+    /// Which ledger window shows `tblKsiega`, that of a VAT payer or the other one: entries of the other kind can't be
+    /// edited in it. Without a window the entry's date decides.
     std::optional<bool> VatWindowActive;
     /// The next edit is for the payments alone: then their closing date counts. Ends with the edit.
     bool PaymentsEditMode = false;

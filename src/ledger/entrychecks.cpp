@@ -183,7 +183,7 @@ void TdtmKsiega::checkEdit()
 void TdtmKsiega::checkVatWindow(QDate date) const
 {
     const bool payer = VatStatusAt(date).vatPayer;
-    if (!VatWindowActive || payer == *VatWindowActive)
+    if (!VatWindowActive || !tblKsiega.Window || payer == *VatWindowActive)
         return;
     throw Error("W dniu wpisu (" + formatDate(date) + ") firma " + (payer ? "JEST" : "NIE JEST")
                 + " płatnikiem VAT, a okno KSIĘGA PRZYCHODÓW I ROZCHODÓW "
