@@ -203,4 +203,12 @@ void RebuildUseCounters(const std::function<void(int)> &begin,
         step(pathOf(master.first, master.second), "Odbudowa powiązań relacyjnych");
         storeUses(master, uses);
     }
+    for (const QString &folder : folders) { // what a crash left to be added is counted now
+        const QString due = database().schema(folder) + ".lidvar_uses";
+        if (database().value("SELECT count(*) FROM " + due).toInt() == 0)
+            continue;
+        Transaction counted(database(), folder);
+        database().exec("DELETE FROM " + due);
+        counted.commit();
+    }
 }
