@@ -34,7 +34,7 @@ TfrmKsgPozNV::TfrmKsgPozNV(bool withVat, QWidget *parent) : TLForm(parent), m_le
         columns << GridColumn{"Vat%", 45} << GridColumn{"Netto", 85} << GridColumn{"Vat", 75};
     columns << GridColumn{"Brutto", 85} << GridColumn{"Kontrakt", 120};
     LGrid->setColumns(columns);
-    AddButton({.icon = "format-text-highlight", .hint = highlightHint, .click = [this] { highlightEntries(); }});
+    AddButton({.icon = "draw-highlight", .hint = highlightHint, .click = [this] { highlightEntries(); }});
 }
 
 void TfrmKsgPozNV::FormShow()

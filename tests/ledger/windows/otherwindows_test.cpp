@@ -1,0 +1,68 @@
+// The other windows of the ledger open, with and without rows.
+
+#include "ledger/booksfixture.h"
+#include "ledger/windows/ksgpoznv.h"
+#include "ledger/windows/ksiega.h"
+#include "ledger/windows/rejestr.h"
+#include "ledger/windows/walutypoz.h"
+#include "ledger/windows/zaliczkiksg.h"
+#include "ledger/windows/zdarzenie.h"
+#include "support/windows.h"
+#include <QMenu>
+
+namespace {
+
+struct OtherWindows : BooksTest {
+    /// Shows it, looks at the entry page, and closes it.
+    template <class Window, class... Args> void look(const char *name, Args... args)
+    {
+        SCOPED_TRACE(name);
+        Window window(args...);
+        window.ShowWindow();
+        showAndActivate(window);
+        EXPECT_TRUE(window.isVisible());
+        picture(window, QString("ledger-") + name);
+        if (auto *entry = dynamic_cast<TLPRForm *>(static_cast<TLForm *>(&window)); entry && !window.Table->isEmpty()) {
+            press(Qt::Key_Return);
+            picture(window, QString("ledger-") + name + "-entry");
+        }
+        window.close();
+        EXPECT_EQ(user.take(), "");
+    }
+};
+
+} // namespace
+
+TEST_F(OtherWindows, Open)
+{
+    database().exec(R"(INSERT INTO firm."ZDARZEN"("@I","Zdarzenie","Stale") VALUES(1,'Sprzedaż towarów',1))");
+    add(EntryKind::Sale, QDate(2014, 3, 3), 100);
+    look<TfrmZdarzenie>("events");
+    look<TfrmRejestr>("branches");
+    look<TfrmWalutyPoz>("rates", 1);
+    look<TfrmZaliczkiKsg>("advances");
+    look<TfrmKsgPoz>("positions");
+}
+
+TEST_F(OtherWindows, AFirmWithoutVatHasItsOwnLedger)
+{
+    setFirm("EnableVat", false);
+    database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","EnableVat") VALUES(1,1,'2000-01-01',0))");
+    TfrmKsiegaNV window;
+    open();
+    showAndActivate(window);
+    inDialog<QMenu>([&](QMenu &menu) { QTest::keyClicks(&menu, "Z"); });
+    press(Qt::Key_Insert);
+    window.Pozycja->findChild<QWidget *>("Kwota brutto")->setFocus();
+    type("50");
+    press(Qt::Key_Return);
+    press(Qt::Key_Return); // the ledger column stays
+    type("50");
+    press(Qt::Key_Return);
+    picture(window, "ledger-without-vat");
+    press(Qt::Key_Return);
+    EXPECT_FALSE(entries.isEditing());
+    EXPECT_EQ(user.take(), "");
+    EXPECT_EQ(stored(R"(SELECT "Rozchod","Do zaplaty" FROM firm."KSIEGA")"), "50 -50");
+    window.close();
+}
