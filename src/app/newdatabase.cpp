@@ -5,6 +5,7 @@
 #include "core/messages.h"
 #include "core/settings.h"
 #include "data/databasefolder.h"
+#include "data/prefilled.h"
 #include "ui/controls/folderedit.h"
 #include "ui/dialogs/paneldialog.h"
 #include <QDir>
@@ -32,7 +33,7 @@ static void copyInstallationSettings(const QString &folder)
     IniStore(folder + "/BIN/program.ini").update([](IniFile &target) {
         const IniFile &source = programIni().read();
         for (const QString &section : source.sections())
-            if (!section.startsWith("Firma_"))
+            if (!section.startsWith("Firma_") && section != TakenLists)
                 for (const QString &key : source.keys(section))
                     target.write(section, key, source.readString(section, key));
     });

@@ -17,6 +17,7 @@
 #include "core/startupstatus.h"
 #include "core/workdates.h"
 #include "data/dm.h"
+#include "data/prefilled.h"
 #include "data/rights.h"
 #include "data/users.h"
 #include "engine/repair.h"
@@ -212,6 +213,7 @@ void OpenAllTables()
     DataModules::forEachTable([&](const QzTable &table) { closed += !table.active(); });
     const Progress progress(1, closed, "Otwieranie bazy danych", "Otwieranie", Progress::NoBreak);
     try {
+        FillDictionaries();
         DataModules::forEachTable([](QzTable &table) { table.EnsureOpen(); });
     } catch (const Error &error) {
         if (isBusy(error)) {

@@ -1,6 +1,8 @@
 // The firms' own bank accounts, with the settings of their transfers and of their bank reports.
 
 #include "base/accounts.h"
+#include "base/files.h"
+#include "base/text.h"
 #include "core/addressfields.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
@@ -221,4 +223,35 @@ void TdtmBanks::PropagateDivideIntoUsers()
         database().exec("UPDATE " + database().schema(folder) + R"(."KASA" SET "DivideIntoUsers"=?2
                             WHERE "@IBankAcc"=?1 AND ifnull("DivideIntoUsers",0)<>?2)",
                         {account["@I"].value(), account["DivideIntoUsers"].asBoolean()});
+}
+
+// --- Questions of other modules
+
+bool IsOwnBankAccount(const QString &number)
+{
+    DM().LocateCurrentFirm();
+    QzTable &accounts = DM().BankAccT;
+    accounts.EnsureOpen();
+    const QString digits = DigitsOnly(number);
+    for (const QVariantList &row :
+         database().select(R"(SELECT "@I","Konto" FROM bin."BANKACC" WHERE "@IFirma"=?1 ORDER BY "@I")",
+                           {session().firm().number}))
+        if (!digits.isEmpty() && DigitsOnly(row[1].toString()) == digits)
+            return accounts.Locate("@I", {row[0]});
+    return false;
+}
+
+bool FindOwnBankAccount(const Dataset &transfer)
+{
+    return IsOwnBankAccount(transfer["Zlk"].asString() + transfer["Nr rachunku zleceniodawcy"].asString());
+}
+
+QString BankAccPrintSection()
+{
+    return "Przelewy do rachunku " + DM().BankAccT["@I"].asString();
+}
+
+bool HasBankAccountMarker()
+{
+    return pathExists(session().databaseFolder + "/kontaban.flag");
 }

@@ -44,6 +44,11 @@ QVariant bankOfTaxOffice(const Dataset &office, const QString &account)
     return bankWithNumber(bankNumberOf(known));
 }
 
+QString TaxOfficeAccount(OfficeAccount kind)
+{
+    return DM().UrzSkarbT[officeAccounts[int(kind)]].asString();
+}
+
 namespace {
 
 /// In every folder that has tables with such references: the dictionary belongs to all firms.

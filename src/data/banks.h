@@ -34,6 +34,17 @@ void bindAccountToBank(QzTable &table);
 /// The bank of a tax office: that of `account`, or without one of the first account that the office has.
 QVariant bankOfTaxOffice(const Dataset &office, const QString &account);
 
+enum class OfficeAccount { Cit, Vat, Pit, Other }; ///< for which taxes
+QString TaxOfficeAccount(OfficeAccount kind); ///< of the row that `DM().UrzSkarbT` stands on
+
+// The current firm's own accounts, `DM().BankAccT`. Numbers are the same when their digits are.
+
+/// Whether the number is one of them; the table stands on that account then.
+bool IsOwnBankAccount(const QString &number);
+bool FindOwnBankAccount(const Dataset &transfer); ///< the same for the account that a transfer is paid from
+QString BankAccPrintSection(); ///< where the print settings of the account's transfers are kept
+bool HasBankAccountMarker(); ///< whether documents name an account of the contractor: a file in the database says so
+
 /// The keys that any firm of the installation names.
 QSet<int> banksInUse();
 QSet<int> taxOfficesInUse();

@@ -37,6 +37,7 @@ void TdtmWaluty::bindCurrencies()
                  .isNull())
             throw Error("Taka pozycja już istnieje");
     };
+    tblWaluty.on.afterPost += [this] { offerFirstRates(); };
     tblWaluty.on.beforeCancel += [this] {
         if (tblWaluty.state() == DatasetState::Edit && tblWaluty.DetailsChanged())
             throw Error("Nie możesz zrezygnować ze zmian jeśli zmodyfikowałeś pozycje.");
@@ -100,6 +101,13 @@ void TdtmWaluty::proposeRate()
 
 // --- Rates of documents
 
+static QDate workingDayUpTo(QDate day)
+{
+    while (!IsWorkingDay(day))
+        day = day.addDays(-1);
+    return day;
+}
+
 /// The first rate of the condition, which ends with the order.
 DayRate TdtmWaluty::rateFound(const QString &condition, const QVariantList &values)
 {
@@ -116,6 +124,20 @@ DayRate TdtmWaluty::RateAtRow(int row)
     return rateFound(R"("@I"=?1)", {row});
 }
 
+/// The rate of that day or of the last working day before it.
+DayRate TdtmWaluty::quotedRate(int currency, QDate day)
+{
+    const DayRate last = rateFound(R"("@I_WALUTY"=?1 AND "DATA"<=?2 ORDER BY "DATA" DESC)", {currency, day});
+    return last.rate.isKnown() && last.day >= workingDayUpTo(day) ? last : DayRate();
+}
+
+/// The latest rate before that day, or else the first one after it.
+DayRate TdtmWaluty::nearestRate(int currency, QDate day)
+{
+    const DayRate before = rateFound(R"("@I_WALUTY"=?1 AND "DATA"<=?2 ORDER BY "DATA" DESC)", {currency, day});
+    return before.rate.isKnown() ? before : rateFound(R"("@I_WALUTY"=?1 ORDER BY "DATA")", {currency});
+}
+
 DayRate TdtmWaluty::RateAtDate(int currency, QDate day, const RateLookup &how)
 {
     if (currency == 0)
@@ -126,19 +148,24 @@ DayRate TdtmWaluty::RateAtDate(int currency, QDate day, const RateLookup &how)
     if (currency == DM().ZlotyId())
         return {{1, 1}, rateFound(R"("@I_WALUTY"=?1)", {currency}).row};
 
-    QDate quoted = day;
-    while (!IsWorkingDay(quoted))
-        quoted = quoted.addDays(-1);
-    const DayRate before = rateFound(R"("@I_WALUTY"=?1 AND "DATA"<=?2 ORDER BY "DATA" DESC)", {currency, day});
-    if (before.rate.isKnown() && before.day >= quoted)
-        return before;
-    const DayRate other = before.rate.isKnown() ? before : rateFound(R"("@I_WALUTY"=?1 ORDER BY "DATA")", {currency});
+    DayRate found = quotedRate(currency, day);
+    if (found.rate.isKnown())
+        return found;
+    const QDate quoted = workingDayUpTo(day);
+    const auto reason = [&] {
+        return nearestRate(currency, day).rate.isKnown() ? "Nie można określić kursu "
+                + (how.prefix + ' ' + code).trimmed() + " na dzień " + formatDate(quoted) + '.'
+                                                         : "Waluta " + code + " ma nieokreślone kursy.";
+    };
+    if (fetchTables(reason(), quoted, how.quiet))
+        if (found = quotedRate(currency, day); found.rate.isKnown())
+            return found;
+    found = nearestRate(currency, day);
     if (!how.quiet)
-        WarningMsg(other.rate.isKnown()
-                       ? QString("Nie można określić kursu %1 na dzień %2. Zostanie przyjęty kurs na dzień %3.")
-                             .arg((how.prefix + ' ' + code).trimmed(), formatDate(quoted), formatDate(other.day))
-                       : "Waluta " + code + " ma nieokreślone kursy. Wpisz kurs ręcznie.");
-    return other;
+        WarningMsg(reason()
+                   + (found.rate.isKnown() ? " Zostanie przyjęty kurs na dzień " + formatDate(found.day) + '.'
+                                           : " Wpisz kurs ręcznie."));
+    return found;
 }
 
 int TdtmWaluty::UnitOf(int currency)

@@ -2,6 +2,8 @@
 
 #include "base/exchange.h"
 #include "core/datamodule.h"
+#include "data/ratetables.h"
+#include <QSet>
 
 /// The rate of a currency, and where it comes from.
 struct DayRate {
@@ -29,6 +31,14 @@ public:
     DayRate RateAtDate(int currency, QDate day, const RateLookup &how = {});
     DayRate RateAtRow(int row); ///< the rate that a document remembers as "@IKurs"; unknown for a row that is gone
 
+    /// Gives a file of the central bank's service by its path, or throws. Without it nothing is fetched.
+    std::function<QByteArray(const QString &path)> Service;
+    void ReadCurrentTable();
+    /// The tables of a period within one year; answers how many there were. `quiet` goes on where one is missing.
+    int ReadArchiveTables(QDate first, QDate last, bool quiet = false);
+    /// A table that the user has as a file. Rates that differ from those of the day are only taken when he agrees.
+    void ReadRateTableFile(const QByteArray &file);
+
     int UnitOf(int currency); ///< for how much of it its rates are: 1, 100 or 10000
     QString CodeOf(int currency); ///< "EUR"; "" for none
     int FindByCode(const QString &code); ///< -1 when the currency isn't in use
@@ -38,6 +48,11 @@ private:
     void bindRates();
     void checkRate();
     void proposeRate();
+    void offerFirstRates();
+    bool fetchTables(const QString &reason, QDate day, bool quiet);
+    QSet<QString> storeTable(const RateTable &table);
+    DayRate quotedRate(int currency, QDate day);
+    DayRate nearestRate(int currency, QDate day);
     DayRate rateFound(const QString &condition, const QVariantList &values);
 };
 

@@ -1,10 +1,12 @@
 #include "data/taxpayer.h"
 
 #include "base/errors.h"
+#include "base/voivodeship.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
+#include "core/tablehelpers.h"
 #include "engine/table.h"
 
 namespace {
@@ -28,6 +30,21 @@ Row firstOwner(int firm)
     throw Error("Nie można znaleźć właściciela firmy.");
 }
 
+/// In the list or in full, as the current firm wants it printed. `office` is the lookup of the name in the list.
+QString taxOfficeName(const Row &row, const QString &office, bool inFull)
+{
+    const QString name = inFull ? (row["USNazwa1"].asString() + ' ' + row["USNazwa2"].asString()).trimmed()
+                                : row[office].asString();
+    if (name.isEmpty())
+        WarningMsg("Nieokreślony urząd skarbowy");
+    return name;
+}
+
+QString taxOfficeCode(const QVariant &office)
+{
+    return database().value(R"(SELECT "Kod" FROM bin."URZSKARB" WHERE "@I"=?1)", {office}).toString();
+}
+
 } // namespace
 
 Taxpayer CurrentTaxpayer()
@@ -36,12 +53,24 @@ Taxpayer CurrentTaxpayer()
     const Row firm = rowOf("FIRM", number).value();
     const bool naturalPerson = firm["RodzajPodatnika"].asInteger() == 0;
     Taxpayer taxpayer = taxpayerOf(firm, naturalPerson ? std::optional(firstOwner(number)) : std::nullopt);
-    taxpayer.taxOffice = firm["@USFullName"].asBoolean()
-        ? (firm["USNazwa1"].asString() + ' ' + firm["USNazwa2"].asString()).trimmed()
-        : firm["UrzadSkarbowy"].asString();
-    taxpayer.taxOfficeCode =
-        database().value(R"(SELECT "Kod" FROM bin."URZSKARB" WHERE "@I"=?1)", {firm["@IUrzad"].value()}).toString();
-    if (taxpayer.taxOffice.isEmpty())
-        WarningMsg("Nieokreślony urząd skarbowy");
+    taxpayer.taxOffice = taxOfficeName(firm, "UrzadSkarbowy", firm["@USFullName"].asBoolean());
+    taxpayer.taxOfficeCode = taxOfficeCode(firm["@IUrzad"].value());
     return taxpayer;
+}
+
+QString OwnerTaxOfficeName(const Row &owner)
+{
+    return taxOfficeName(owner, "Urząd Skarbowy", GetFirmBoolean("@USFullName"));
+}
+
+QString OwnerTaxOfficeCode(const Row &owner)
+{
+    return taxOfficeCode(owner["@IUrządSkarbowy"].value());
+}
+
+QString OwnerVoivodeshipName(const Row &owner)
+{
+    constexpr int ownMailAddress = 2;
+    const bool unknown = owner["Województwo"].isNull() && owner["@KOps"].asInteger() == ownMailAddress;
+    return unknown ? QString() : voivodeshipName(owner["Z Województwo"].value());
 }

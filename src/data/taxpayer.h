@@ -5,3 +5,9 @@
 /// The current firm as its declarations name it, a natural person by its first owner. A firm without a tax office is
 /// printed so, with a warning. Throws for a natural person without an owner.
 Taxpayer CurrentTaxpayer();
+
+// The same of an owner, by his row with its lookups, for what he declares himself.
+
+QString OwnerTaxOfficeName(const Row &owner); ///< warns when he has none
+QString OwnerTaxOfficeCode(const Row &owner);
+QString OwnerVoivodeshipName(const Row &owner); ///< where he lives

@@ -3,16 +3,15 @@
 #include "data/dm.h"
 
 /// The rules of the localities with their communes, districts and voivodeships, and of the postal codes. Users only
-/// read them. They come from files in the folder PREFILES of the database, and are replaced when those are newer:
-///
-///     PreMSC.csv with PreGMN.csv, PrePOW.csv and, if they aren't the usual sixteen, PreWOJ.csv;  PreKOD.csv
-///
-/// The first line of a file names columns of its table, each further one is a row; ";" stands between the values.
-/// UTF-8 or Windows-1250. A set with a fault is told and changes nothing.
+/// read them.
 class TdtmLocalities : public DataModule {
 public:
     TdtmLocalities();
 };
+
+/// The localities and the postal codes are long: they are filled when somebody first looks into them. What is wrong with
+/// an office's list of them is told.
+void EnsureFilled(QzTable &dictionary);
 
 /// The fields of one address in the current row of a table: those whose names begin with `prefix`, such as "B ".
 class AddressGroup {

@@ -17,7 +17,11 @@
 namespace {
 
 struct BanksInTheProgram : Program {
-    BanksInTheProgram() { start(); }
+    BanksInTheProgram()
+    {
+        start();
+        DM().BankT.emptyTable(); // they are typed here
+    }
     ~BanksInTheProgram() override { EXPECT_TRUE(window->close()); }
 };
 

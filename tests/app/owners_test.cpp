@@ -114,15 +114,13 @@ TEST_F(OwnersInTheProgram, OwnersNeedTheRightAndAFirmOfPersons)
     EXPECT_FALSE(mayOpen(owners));
 }
 
-TEST_F(OwnersInTheProgram, EmptyDictionariesSayWhatToDo)
+TEST_F(OwnersInTheProgram, PlacesAndPostalCodesAreThereWhenTheyAreOpened)
 {
+    EXPECT_TRUE(DM().tblMSC.isEmpty() && DM().tblKOD.isEmpty());
     for (const char *command : {"actMSC", "actKodyPoczt"}) {
         inDialog<PrefilledList>([command](PrefilledList &list) {
             picture(list, command);
-            EXPECT_TRUE(std::ranges::any_of(list.findChildren<QLabel *>(), [](const QLabel *label) {
-                return label->isVisible() && label->text().contains("jest pusta");
-            }));
-            press(Qt::Key_Return);
+            EXPECT_GT(list.Table->recordCount(), 50000);
             press(Qt::Key_Escape);
         });
         EXPECT_TRUE(WindowRegistry::instance().open(command));

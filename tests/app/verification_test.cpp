@@ -102,7 +102,7 @@ TEST_F(Verify, ASoundDatabaseComesBackWithItsWindowsAndItsUser)
     ASSERT_TRUE(works());
     EXPECT_EQ(session().user().name, "ADMIN");
     EXPECT_TRUE(WindowRegistry::instance().isOpen("actKontrahenci"));
-    EXPECT_EQ(DM().UrzSkarbT.recordCount(), 1);
+    EXPECT_TRUE(DM().UrzSkarbT.Locate("Nazwa", {"US KRAKÓW"}));
     EXPECT_EQ(contractors(), 300);
     EXPECT_TRUE(pathExists(folder() + "/BIN/VBIN.ZIP") && pathExists(folder() + "/DANE.1/VDANE.ZIP"));
 }

@@ -1,3 +1,4 @@
+#include "base/text.h"
 #include "data/banks.h"
 #include "data/currencies.h"
 #include "engine/firmfolder.h"
@@ -236,4 +237,17 @@ TEST_F(Banks, TheZlotyStaysAndNoCurrencyStandsTwice)
         EXPECT_EQ(refusal(currencies), fault);
     }
     EXPECT_EQ(currencies["NAZWA_NUM"].asInteger(), 148);
+}
+
+TEST_F(Banks, AnOwnAccountIsKnownByItsDigits)
+{
+    accounts.edit();
+    accounts["Konto"] = nrb;
+    accounts.post();
+    add("Drugi");
+    EXPECT_TRUE(IsOwnBankAccount(DigitsOnly(nrb)));
+    EXPECT_EQ(BankAccPrintSection(), "Przelewy do rachunku " + accounts["@I"].asString());
+    EXPECT_EQ(accounts["Konto"].asString(), nrb);
+    EXPECT_FALSE(IsOwnBankAccount("12 3456")) << "and no account is one without digits";
+    EXPECT_FALSE(IsOwnBankAccount(""));
 }

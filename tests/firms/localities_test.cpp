@@ -19,6 +19,7 @@ protected:
     }
     QString reopened()
     {
+        EnsureFilled(localities);
         localities.close();
         localities.open();
         return column(localities, "NMSC").join(' ');
@@ -59,9 +60,9 @@ TEST_F(Localities, StayWhenAFileHasAFault)
     reopened();
     const std::pair<const char *, const char *> faults[]{
         {"IPOW;\"Nazwa\") --\n", "wiersz 1: nieznana kolumna"},
-        {"IPOW;NPOW\n1;a\nb;2\n", "wiersz 3: w kolumnie IPOW powinna być liczba"},
+        {"IPOW;NPOW\n1;a\nb;2\n", "wiersz 3: Źle wprowadzona"},
         {"IPOW;NPOW\n1\n", "wiersz 2: inna liczba kolumn"},
-        {"IPOW;NPOW\n1;a\n1;b\n", "wiersz 3: Taka pozycja już istnieje"},
+        {"IPOW;NPOW\n1;a\n1;b\n", "Taka pozycja już istnieje"},
         {"IPOW;NPOW\n", "brak pozycji"},
     };
     prefill("MSC", "NMSC\nNowa\n");
@@ -110,6 +111,7 @@ TEST_F(Localities, PostalCodesNameTheirVoivodeship)
 {
     prefill("KOD", "Kod;Miasto;IWOJ\n00-001;A;14\n00-002;B;32\n00-003;C;15\n00-004;D;\n");
     QzTable &codes = DM().tblKOD;
+    EnsureFilled(codes);
     codes.open();
     QStringList names;
     for (; !codes.eof(); codes.next())

@@ -14,6 +14,7 @@ PrefilledList::PrefilledList(QzTable &table, const QString &whenEmpty, QWidget *
     : TLForm(parent), m_whenEmpty(new QLabel(whenEmpty + " Jak wczytać bibliotekę, opisuje pomoc (F1)."))
 {
     dataModule<TdtmLocalities>();
+    EnsureFilled(table);
     Table = &table;
     IniKind = 2;
     NeedsFirm = false;

@@ -401,10 +401,11 @@ TEST_F(Partners, APlaceOfBusinessIsChosenFromTheLocalities)
 
 TEST_F(BehindTheCard, WithoutLocalitiesTheAddressIsTyped)
 {
+    prefill("MSC", "Nazwa\n"); // an office's file with a fault
     press(Qt::Key_Return);
     goTo(card, "Powiat");
     press(Qt::Key_Enter, Qt::ControlModifier | Qt::KeypadModifier);
-    EXPECT_TRUE(user.take().startsWith("I Biblioteka miejscowości jest pusta."));
+    EXPECT_TRUE(user.take().contains("nieznana kolumna Nazwa\nI Biblioteka miejscowości jest pusta."));
     EXPECT_EQ(focused(), &control(card, "Miejscowosc"));
 }
 
