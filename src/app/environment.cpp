@@ -129,12 +129,13 @@ QWidget *TParamSysF::mailBox()
     QLineEdit *host = m_user.text({section, "Host"});
     QLineEdit *port = m_user.text({section, "Port"}, "25");
     const auto address = [=] { return host->text().trimmed() + ':' + port->text().trimmed(); };
-    const QList<Row> server{{"Host:", host},
-                            {"Port:", port},
-                            {"Nazwa użytkownika:", m_user.text({section, "Name"})},
-                            {"E-mail użytkownika:", m_user.text({section, "Email"}, "@")},
-                            {"Nazwa konta:", m_user.text({section, "User"})},
-                            {"Hasło:", m_user.secret("user " + QString::number(CurrentUserNumber()) + " mail", address)}};
+    const QList<Row> server{
+        {"Host:", host},
+        {"Port:", port},
+        {"Nazwa użytkownika:", m_user.text({section, "Name"})},
+        {"E-mail użytkownika:", m_user.text({section, "Email"}, "@")},
+        {"Nazwa konta:", m_user.text({section, "User"})},
+        {"Hasło:", m_user.secret("user " + QString::number(CurrentUserNumber()) + " mail", address)}};
     QCheckBox *logon = m_user.flag({section, "Auth"}, "Serwer wymaga uwierzytelniania", false);
     QCheckBox *relay = m_user.flag({section, "Relay"}, "Serwer KORVAN", false);
     QWidget *box = rows(QList<Row>{relay} + server + QList<Row>{logon}, "E-mail");
@@ -168,7 +169,10 @@ QWidget *TParamSysF::internetPage()
                          "HTTP");
     QWidget *proxies = rows({ftp, http});
     proxies->layout()->setContentsMargins({});
-    return rows({beside({mailBox(), proxies})->parentWidget(),
+    QWidget *services = rows({{"Kursy walut:", m_program.text({"Serwis", "Kursy"})},
+                              {"Parametry naliczania:", m_program.text({"Serwis", "Parametry"})}},
+                             "Adresy serwisów (https://…)");
+    return rows({beside({mailBox(), proxies})->parentWidget(), services,
                  m_user.flag({"FTP", "NewVersion"}, "Sprawdzaj automatycznie czy jest dostępna nowa wersja", true)});
 }
 

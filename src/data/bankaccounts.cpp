@@ -233,9 +233,8 @@ bool IsOwnBankAccount(const QString &number)
     QzTable &accounts = DM().BankAccT;
     accounts.EnsureOpen();
     const QString digits = DigitsOnly(number);
-    for (const QVariantList &row :
-         database().select(R"(SELECT "@I","Konto" FROM bin."BANKACC" WHERE "@IFirma"=?1 ORDER BY "@I")",
-                           {session().firm().number}))
+    for (const QVariantList &row : database().select(
+             R"(SELECT "@I","Konto" FROM bin."BANKACC" WHERE "@IFirma"=?1 ORDER BY "@I")", {session().firm().number}))
         if (!digits.isEmpty() && DigitsOnly(row[1].toString()) == digits)
             return accounts.Locate("@I", {row[0]});
     return false;

@@ -19,6 +19,7 @@ TdtmWaluty::TdtmWaluty() : DataModule("dtmWaluty")
 
 void TdtmWaluty::bindCurrencies()
 {
+    tblWaluty["Mnoznik"].displayFormat = "0";
     tblWaluty.on.calcFields += [this] {
         const Field &place = tblWaluty["NAZWA_NUM"];
         tblWaluty["Kraj"] = place.isNull() ? QString() : CurrencyCountry(place.asInteger());
@@ -38,10 +39,7 @@ void TdtmWaluty::bindCurrencies()
             throw Error("Taka pozycja już istnieje");
     };
     tblWaluty.on.afterPost += [this] { offerFirstRates(); };
-    tblWaluty.on.beforeCancel += [this] {
-        if (tblWaluty.state() == DatasetState::Edit && tblWaluty.DetailsChanged())
-            throw Error("Nie możesz zrezygnować ze zmian jeśli zmodyfikowałeś pozycje.");
-    };
+    tblWaluty.KeptDetails = [] { return "pozycje"; };
     tblWaluty.on.beforeDelete += [this] {
         if (tblWaluty["@I"].asInteger() == DM().ZlotyId())
             throw Error("Nie można usunąć waluty PLN.");

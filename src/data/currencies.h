@@ -31,8 +31,9 @@ public:
     DayRate RateAtDate(int currency, QDate day, const RateLookup &how = {});
     DayRate RateAtRow(int row); ///< the rate that a document remembers as "@IKurs"; unknown for a row that is gone
 
-    /// Gives a file of the central bank's service by its path, or throws. Without it nothing is fetched.
-    std::function<QByteArray(const QString &path)> Service;
+    // The central bank's tables. The address of its service is a setting, "Kursy" in the section "Serwis" of
+    // program.ini; while that is empty, reading throws how rates are entered without it.
+
     void ReadCurrentTable();
     /// The tables of a period within one year; answers how many there were. `quiet` goes on where one is missing.
     int ReadArchiveTables(QDate first, QDate last, bool quiet = false);
@@ -48,6 +49,8 @@ private:
     void bindRates();
     void checkRate();
     void proposeRate();
+    static bool hasService();
+    QByteArray fetch(const QString &path) const;
     void offerFirstRates();
     bool fetchTables(const QString &reason, QDate day, bool quiet);
     QSet<QString> storeTable(const RateTable &table);

@@ -10,6 +10,7 @@
 #include "data/currencies.h"
 #include "data/currencylist.h"
 #include "data/dm.h"
+#include "data/fetchfile.h"
 #include "data/ratetables.h"
 #include <QSet>
 
@@ -96,12 +97,31 @@ void TdtmWaluty::ReadRateTableFile(const QByteArray &file)
     tellMissing(storeTable(readRateTable(file)));
 }
 
+static QString serviceAddress()
+{
+    return ProgIniReadString(u"Serwis", u"Kursy");
+}
+
+bool TdtmWaluty::hasService()
+{
+    return fetchFile() && !serviceAddress().isEmpty();
+}
+
+QByteArray TdtmWaluty::fetch(const QString &path) const
+{
+    if (!hasService())
+        throw Error("Adres serwisu z kursami walut nie jest ustawiony. Podaje się go w oknie Ustawienia - Środowisko, "
+                    "na stronie Internet.\r\n\r\nKursy można też wpisać w oknie WALUTY albo wczytać tam tabelę z "
+                    "pliku.");
+    return fetchFile()(serviceAddress() + path);
+}
+
 void TdtmWaluty::ReadCurrentTable()
 {
-    const QString path = currentTablePath(Service(RateIndexPath));
+    const QString path = currentTablePath(fetch(RateIndexPath));
     if (path.isEmpty())
         throw Error("Brak tekstu href=xml/ na stronie: " + RateIndexPath);
-    ReadRateTableFile(Service(path));
+    ReadRateTableFile(fetch(path));
 }
 
 namespace {
@@ -110,7 +130,7 @@ namespace {
 class Archive {
 public:
     using Service = std::function<QByteArray(const QString &path)>;
-    explicit Archive(const Service &service) : m_service(service) { }
+    explicit Archive(Service service) : m_service(std::move(service)) { }
 
     /// Nothing when there is none for that day. `number`: the day's place among the working days of its year.
     std::optional<RateTable> tableOf(QDate day, int number)
@@ -126,7 +146,7 @@ public:
     }
 
 private:
-    const Service &m_service;
+    Service m_service;
     int m_shift = 0; ///< of the bank's numbers against ours, as the last table had it
 };
 
@@ -142,8 +162,8 @@ int TdtmWaluty::ReadArchiveTables(QDate first, QDate last, bool quiet)
     ReenableCondWarning(tableMissing);
     const int days = int(first.daysTo(last));
     Progress progress(shortRange, days + 2, "Odczytywanie tabel kursowych", "Nawiązywanie połączenia");
-    Service(RateIndexPath); // throws when there is no connection
-    Archive archive(Service);
+    fetch(RateIndexPath); // throws when there is no connection
+    Archive archive([this](const QString &path) { return fetch(path); });
     QSet<QString> missing;
     int read = 0, number = 0;
     for (QDate day(first.year(), 1, 2); day <= last && !progress.broken(); day = day.addDays(1)) {
@@ -172,7 +192,7 @@ bool TdtmWaluty::fetchTables(const QString &reason, QDate day, bool quiet)
     enum { Ask, Unasked, Never };
     const int choice = IniReadInteger(u"Waluty", u"KursyWalutInternet", 1, Ask);
     const QDate today = Clock::today();
-    if (!Service || choice == Never || (quiet && choice == Ask) || day > today || database().inTransaction()
+    if (!hasService() || choice == Never || (quiet && choice == Ask) || day > today || database().inTransaction()
         || (choice == Ask && ConfirmMsg(reason + " Czy pobrać tabelę kursów z internetu?") != Answer::Yes))
         return false;
     QDate next = day.addDays(1);
@@ -194,7 +214,7 @@ bool TdtmWaluty::fetchTables(const QString &reason, QDate day, bool quiet)
 /// A new currency that its window stored without a rate.
 void TdtmWaluty::offerFirstRates()
 {
-    if (!Service || !tblWaluty.Window || rateFound(R"("@I_WALUTY"=?1)", {tblWaluty["@I"].value()}).rate.isKnown()
+    if (!hasService() || !tblWaluty.Window || rateFound(R"("@I_WALUTY"=?1)", {tblWaluty["@I"].value()}).rate.isKnown()
         || ConfirmMsg("Ta waluta nie ma żadnego kursu! Czy chcesz teraz pobrać aktualne kursy z internetu?")
             != Answer::Yes)
         return;

@@ -2,6 +2,11 @@
 
 #include "base/formats.h"
 #include "core/condmessages.h"
+#include "core/progress.h"
+#include "core/settings.h"
+#include "data/databasefolder.h"
+#include "data/fetchfile.h"
+#include <QScopeGuard>
 
 static const QString howToFill = "\r\rAktualne parametry można wpisać, wczytać z pliku lub pobrać z internetu: menu "
                                  "główne-Ustawienia-Parametry naliczania.";
@@ -89,4 +94,76 @@ Currency TdtmParam::ParamAtDate(const QString &column, QDate day, bool quiet)
                    + '.' + howToFill);
     }
     return Currency::fromDouble(set[0].toDouble());
+}
+
+void TdtmParam::ActivateSet(int id)
+{
+    database().exec(R"(UPDATE bin."PARAM" SET "Aktywny"=("@I"=?1))", {id});
+    if (tblParam.active())
+        tblParam.RefreshKeepPosition();
+}
+
+// --- Sets from files and from the online service
+
+void TdtmParam::ImportParamFile(const QByteArray &file)
+{
+    const bool confirmation = std::exchange(tblParam.BeforePostConfirmation, false);
+    const auto restore = qScopeGuard([&] { tblParam.BeforePostConfirmation = confirmation; });
+    tblParam.EnsureOpen();
+    const LinkSuspended quiet(tblParam);
+    tblParam.append();
+    try {
+        readParameterFile(file, tblParam);
+        PostWithFieldCheck(tblParam);
+    } catch (...) {
+        tblParam.cancel();
+        throw;
+    }
+}
+
+QList<ParameterPeriod> TdtmParam::periods() const
+{
+    QList<ParameterPeriod> sets;
+    for (const QVariantList &row : database().select(R"(SELECT "Od","Do" FROM bin."PARAM" ORDER BY "Od")"))
+        sets.append({row[0].toDate(), row[1].toDate()});
+    return sets;
+}
+
+/// Each set ends the day before the next one begins.
+void TdtmParam::alignPeriodEnds()
+{
+    const QList<ParameterPeriod> sets = periods();
+    Transaction together(database(), database().installationFolder());
+    for (qsizetype i = 1; i < sets.size(); ++i)
+        if (const QDate end = sets[i].from.addDays(-1); sets[i - 1].to != end)
+            database().exec(R"(UPDATE bin."PARAM" SET "Do"=?1 WHERE "Od"=?2)", {end, sets[i - 1].from});
+    together.commit();
+}
+
+void TdtmParam::DownloadParams()
+{
+    const QString address = ProgIniReadString(u"Serwis", u"Parametry");
+    if (address.isEmpty() || !fetchFile())
+        throw Error("Aktualizacja parametrów jest niedostępna: adres serwisu nie jest ustawiony. Podaje się go w oknie "
+                    "Ustawienia - Środowisko, na stronie Internet.\r\n\r\nParametry można też wpisać albo wczytać z "
+                    "pliku.");
+    const QString folder = address + '/' + ProgramName + '/' + ProgramVersion + "/PARAM/";
+    const auto files = newParameterFiles(listedParameterFiles(fetchFile()(folder)), periods());
+    if (files.isEmpty())
+        return InfoMsg("Brak nowszych parametrów do pobrania.");
+    QString offered;
+    for (const ParameterPeriod &file : files)
+        offered += formatDate(file.from) + " - " + formatDate(file.to) + '\r';
+    if (ConfirmMsg("Dostępne są parametry za okres:\r" + offered + "\rPobrać te parametry?") != Answer::Yes)
+        return;
+    Progress progress(1, int(files.size()), "Pobieranie parametrów naliczania", "Pobieranie/aktualizacja parametrów");
+    for (const ParameterPeriod &file : files) {
+        if (progress.broken())
+            break;
+        progress.step("Pobieranie/aktualizacja: " + file.file);
+        ImportParamFile(fetchFile()(folder + file.file));
+    }
+    alignPeriodEnds();
+    ActivateSet(database().value(R"(SELECT "@I" FROM bin."PARAM" ORDER BY "Od" DESC LIMIT 1)").toInt());
+    InfoMsg("Parametry naliczania zostały poprawnie pobrane.");
 }

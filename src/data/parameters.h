@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/datamodule.h"
+#include "data/parameterfile.h"
 #include <QSet>
 
 /// The calculation parameters: rates and amounts that the law changes from time to time, in sets that hold for a period
@@ -16,8 +17,16 @@ public:
     /// case.
     Currency ParamAtDate(const QString &column, QDate day, bool quiet = false);
 
+    void ActivateSet(int id); ///< "@I"; the only one then
+    void ImportParamFile(const QByteArray &file); ///< appends the set that a file tells
+    /// Brings the sets that the online service has and the table lacks, when the user agrees. Its address is a setting,
+    /// "Parametry" in the section "Serwis" of program.ini; without it this throws.
+    void DownloadParams();
+
 private:
     void newSet();
+    void alignPeriodEnds();
+    QList<ParameterPeriod> periods() const;
     void calculateContributions();
     void endSetBefore();
 

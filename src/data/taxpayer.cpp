@@ -33,8 +33,8 @@ Row firstOwner(int firm)
 /// In the list or in full, as the current firm wants it printed. `office` is the lookup of the name in the list.
 QString taxOfficeName(const Row &row, const QString &office, bool inFull)
 {
-    const QString name = inFull ? (row["USNazwa1"].asString() + ' ' + row["USNazwa2"].asString()).trimmed()
-                                : row[office].asString();
+    const QString name =
+        inFull ? (row["USNazwa1"].asString() + ' ' + row["USNazwa2"].asString()).trimmed() : row[office].asString();
     if (name.isEmpty())
         WarningMsg("Nieokreślony urząd skarbowy");
     return name;

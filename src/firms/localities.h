@@ -9,8 +9,8 @@ public:
     TdtmLocalities();
 };
 
-/// The localities and the postal codes are long: they are filled when somebody first looks into them. What is wrong with
-/// an office's list of them is told.
+/// The localities and the postal codes are long: they are filled when somebody first looks into them. What is wrong
+/// with an office's list of them is told.
 void EnsureFilled(QzTable &dictionary);
 
 /// The fields of one address in the current row of a table: those whose names begin with `prefix`, such as "B ".

@@ -1,6 +1,8 @@
 #include "base/clock.h"
+#include "core/settings.h"
 #include "data/currencies.h"
 #include "data/dm.h"
+#include "data/fetchfile.h"
 #include "support/day.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
@@ -38,11 +40,12 @@ struct RateTables : testing::Test {
     RateTables()
     {
         database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(1,0),(2,144),(3,152),(4,148))");
-        module.Service = [this](const QString &path) {
-            asked << path;
-            if (!files.contains(path))
+        ProgIniWriteString(u"Serwis", u"Kursy", "https://kursy");
+        fetchFile() = [this](const QString &address) {
+            asked << address;
+            if (!files.contains(address.mid(13)))
                 throw Error("404");
-            return files[path];
+            return files[address.mid(13)];
         };
         files["/Kursy/KursyA.html"] = R"(<a HREF="/Kursy/xml/a005z240109.xml">)";
         files["/Kursy/xml/a003z240105.xml"] = tableOf("003", "2024-01-05", "4,3500");
@@ -50,7 +53,11 @@ struct RateTables : testing::Test {
         files["/Kursy/xml/a005z240109.xml"] = tableOf("005", "2024-01-09", "4,3300");
         Clock::set(QDateTime(day("9.1.2024"), QTime(12, 0)));
     }
-    ~RateTables() override { Clock::set({}); }
+    ~RateTables() override
+    {
+        Clock::set({});
+        fetchFile() = {};
+    }
     QString rates(int currency)
     {
         return database()

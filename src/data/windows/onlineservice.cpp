@@ -167,10 +167,15 @@ void download(const QString &address, const std::function<void(const QByteArray 
     network.release()->setParent(QCoreApplication::instance());
 }
 
+QByteArray FetchFile(const QString &address)
+{
+    return exchange(QNetworkRequest(address));
+}
+
 QByteArray DownloadFile(const QString &address)
 {
     try {
-        return exchange(QNetworkRequest(address));
+        return FetchFile(address);
     } catch (const Error &error) {
         ErrorMsg("Przerwano pobieranie danych ze strony " + address
                  + "\r\nSprawdź czy masz połączenie z internetem.\r\nJeżeli używasz serwera proxy sprawdź poprawność "

@@ -23,6 +23,7 @@ void download(const QString &address, const std::function<void(const QByteArray 
 
 /// Fetches a file and waits for it. A failure is told to the user, and ends the operation with `AbortError`.
 QByteArray DownloadFile(const QString &address);
+QByteArray FetchFile(const QString &address); ///< the same, but a failure is thrown
 
 struct Recommendation {
     bool promotion = false;

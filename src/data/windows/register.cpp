@@ -1,14 +1,18 @@
 #include "data/windows/register.h"
 
 #include "core/program.h"
+#include "data/dm.h"
+#include "data/fetchfile.h"
 #include "data/windows/about.h"
 #include "data/windows/background.h"
 #include "data/windows/banks.h"
+#include "data/windows/currencies.h"
 #include "data/windows/dates.h"
 #include "data/windows/groups.h"
 #include "data/windows/help.h"
 #include "data/windows/newversion.h"
 #include "data/windows/onlineservice.h"
+#include "data/windows/parameters.h"
 #include "data/windows/password.h"
 #include "data/windows/recommend.h"
 #include "data/windows/users.h"
@@ -38,6 +42,7 @@ template <class Panel> void executeOnce(QWidget &panel)
 
 void registerDataWindows(WindowRegistry &windows)
 {
+    fetchFile() = FetchFile;
     const auto dialog = ModuleWindow::Kind::Dialog;
     windows.add({.name = "actUzytkownicy",
                  .kind = ModuleWindow::Kind::Companion,
@@ -71,6 +76,22 @@ void registerDataWindows(WindowRegistry &windows)
                  .menu = "&Okna/&Biblioteki",
                  .place = 802,
                  .window = kept<TBankF>});
+    windows.add({.name = "actParametry",
+                 .kind = dialog,
+                 .caption = "Parametry naliczania",
+                 .icon = "view-statistics",
+                 .menu = "&Ustawienia",
+                 .place = 210,
+                 .right = "NA_PS",
+                 .window = kept<TParametryF>});
+    windows.add({.name = "actWaluty",
+                 .kind = dialog,
+                 .caption = "Waluty",
+                 .icon = "format-currency",
+                 .menu = "&Ustawienia",
+                 .place = 220,
+                 .visible = [] { return DM().CurrenciesOn(); },
+                 .window = kept<TfrmWaluty>});
     windows.add({.name = "actHaslo",
                  .kind = dialog,
                  .caption = "Hasło użytkownika",

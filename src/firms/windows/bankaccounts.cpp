@@ -2,11 +2,12 @@
 
 #include "data/banks.h"
 #include "data/windows/banks.h"
-#include "firms/windows/currencies.h"
+#include "data/windows/currencies.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/icons.h"
 #include "ui/controls/lookupcombo.h"
+#include "ui/controls/namescombo.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/statuspanels.h"
 #include "ui/windows/windowmenus.h"
@@ -16,20 +17,6 @@
 #include <QTabWidget>
 
 namespace {
-
-/// A list of names for a field that holds their codes.
-class NamesCombo : public QzDBComboBox {
-public:
-    NamesCombo(DataSource &source, const QString &field, const QStringList &names) : QzDBComboBox(source, field)
-    {
-        setObjectName(field);
-        SetItems(names);
-    }
-
-protected:
-    void showField(const Field *field) override { setCurrentIndex(field ? findText(field->displayText()) : -1); }
-    void storeField(Field &field) override { field.setText(currentText()); }
-};
 
 QLabel *labelOf(QWidget *control, const QString &text)
 {

@@ -1,0 +1,81 @@
+#include "base/clock.h"
+#include "data/currencies.h"
+#include "data/dm.h"
+#include "data/parameters.h"
+#include "data/prefilled.h"
+#include "data/windows/currencies.h"
+#include "data/windows/parameters.h"
+#include "support/day.h"
+#include "support/open_database.h"
+#include "support/rows.h"
+#include "support/scripted_messages.h"
+#include "support/windows.h"
+#include <QLabel>
+
+namespace {
+
+struct RateWindows : testing::Test {
+    RateWindows()
+    {
+        database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(1,0))");
+        database().exec(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","KURS") VALUES(1,1,1))");
+        Clock::set(QDateTime(day("12.3.2024"), QTime(12, 0)));
+    }
+    ~RateWindows() override { Clock::set({}); }
+
+    OpenDatabase db;
+    ScriptedMessages user;
+};
+
+} // namespace
+
+TEST_F(RateWindows, ACurrencyIsTypedWithItsRates)
+{
+    TfrmWaluty window;
+    window.ShowWindow();
+    showAndActivate(window);
+    press(Qt::Key_Insert);
+    type("HUF");
+    press(Qt::Key_Return);
+    press(Qt::Key_Insert); // in the grid of rates
+    picture(window, "currency-new");
+    press(Qt::Key_Return); // today
+    type("1,0945");
+    press(Qt::Key_PageDown, Qt::AltModifier); // confirms both
+    picture(window, "currencies");
+    EXPECT_EQ(user.take(), "");
+    const int forint = dataModule<TdtmWaluty>().FindByCode("HUF");
+    EXPECT_EQ(dataModule<TdtmWaluty>().RateAtDate(forint, day("12.3.2024")).rate, (ExchangeRate{1.0945_zl, 100}));
+    press(Qt::Key_F6);
+    picture(window, "currency");
+    user.answer(Answer::Yes); // nothing was changed
+    press(Qt::Key_Escape);
+    window.close();
+}
+
+TEST_F(RateWindows, ASetOfParametersIsAddedAndTheOldOnesAreOutdated)
+{
+    FillDictionaries();
+    TParametryF window;
+    window.ShowWindow();
+    showAndActivate(window);
+    EXPECT_TRUE(std::ranges::any_of(window.findChildren<QLabel *>(), [](const QLabel *label) {
+        return label->isVisible() && label->text().startsWith("Parametry kończą się 31-12-2021");
+    }));
+    picture(window, "parameters");
+    press(Qt::Key_Insert);
+    for (QTabWidget *pages : window.Pozycja->findChildren<QTabWidget *>())
+        for (int page = 0; page < pages->count(); ++page) {
+            pages->setCurrentIndex(page);
+            picture(window, "parameters-" + QString::number(page));
+        }
+    user.answer(Answer::Yes); // store it?
+    user.answer(Answer::Yes); // make it the active one?
+    press(Qt::Key_PageDown);
+    const QzTable &sets = dataModule<TdtmParam>().tblParam;
+    EXPECT_EQ(sets["Od"].asDate(), day("1.1.2022"));
+    EXPECT_EQ(database().value(R"(SELECT sum("Aktywny") FROM bin."PARAM")").toInt(), 1);
+    EXPECT_TRUE(sets["Aktywny"].asBoolean());
+    user.take();
+    window.close();
+}
