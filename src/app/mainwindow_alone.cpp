@@ -7,6 +7,7 @@
 #include "app/workplace.h"
 #include "core/datamodule.h"
 #include "core/messages.h"
+#include "core/program.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "core/soleuse.h"
@@ -102,7 +103,8 @@ void TPMainF::archive()
 
 bool TPMainF::offerArchive()
 {
-    const QString due = isDatabaseOpen() && !HasDatabaseFailed() ? dueArchives() : QString();
+    const bool mayArchive = isDatabaseOpen() && !HasDatabaseFailed() && hasRight("NA_AR");
+    const QString due = mayArchive ? dueArchives() : QString();
     const Answer answer = due.isEmpty() ? Answer::No : ConfirmMsg(due, Buttons::YesNoCancel);
     if (answer == Answer::Yes)
         archive();
