@@ -1,37 +1,8 @@
 #pragma once
 
 #include "edecl/subject.h"
+#include "tax/declaration.h"
 #include <functional>
-
-/// What an owner states of his advances of the year, where it differs from what the books say.
-struct Advances {
-    Currency due; ///< the advance due for the year
-    Currency last; ///< of it for December or the fourth quarter
-    Currency paid;
-    bool operator==(const Advances &) const = default;
-};
-
-/// What the user chose before an e-declaration is written.
-struct DeclarationOptions {
-    bool correction = false;
-    QString reason; ///< why it is corrected, free text
-    bool authorizationData = false; ///< sent unsigned, with the taxpayer's income of an earlier year as proof
-    Currency previousIncome;
-    Advances advances; ///< only income tax
-
-    int purpose() const { return correction ? 2 : 1; }
-};
-
-/// Who files which row of its declaration table, and how.
-struct Declaration {
-    Row row;
-    Taxpayer taxpayer;
-    DeclarationOptions options;
-
-    int year() const { return row["Rok"].asInteger(); }
-    int month() const { return row["Miesiac"].asInteger(); } ///< 0 is January; a quarter has its last month
-    int quarter() const { return (month() + 3) / 3; }
-};
 
 /// The statement that closes every form.
 extern const char *const truthStatement;

@@ -1,13 +1,12 @@
 #include "edecl/vat12.h"
 
 #include "base/errors.h"
-#include "tax/forms.h"
 
 static const Instruction instruction{"W wypadku", "niepełnej wysokości", "późn.zm.)."};
 
 static XmlElement vat12Document(const Declaration &declaration)
 {
-    const FormVariant form = formOf("VAT-12", declaration.year(), declaration.month() + 1);
+    const FormVariant form = declaration.FormVersion("VAT-12");
     if (form.variant > 1)
         throw Error("Nie można zapisać e-deklaracji VAT-12 (2): nie są znane kody jej schematu.");
 

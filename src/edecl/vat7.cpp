@@ -5,7 +5,6 @@
 #include "core/session.h"
 #include "edecl/namespaces.h"
 #include "edecl/vat7positions.h"
-#include "tax/forms.h"
 
 namespace {
 
@@ -49,10 +48,8 @@ bool isNamed(const Declaration &declaration)
 
 const Variant &variantOf(const Declaration &declaration)
 {
-    const bool advances = declaration.row["@VAT7D"].asBoolean();
-    const bool quarterly = declaration.row["@VAT7K"].asBoolean();
-    const QString form = advances ? "VAT-7D" : quarterly ? "VAT-7K" : "VAT-7";
-    const FormVariant official = formOf(form, declaration.year(), declaration.month() + 1);
+    const QString form = vat7FormOf(declaration.row);
+    const FormVariant official = declaration.FormVersion(form);
     const bool named = isNamed(declaration);
     for (const Variant &variant : variants)
         if (variant.number == official.variant && variant.form == form && (variant.formNamespace != nullptr) == named)

@@ -3,7 +3,6 @@
 #include "base/accounts.h"
 #include "base/countries.h"
 #include "base/errors.h"
-#include "tax/forms.h"
 #include <QFile>
 
 namespace {
@@ -30,7 +29,7 @@ QString numberWithout(const QString &country, const QString &nip)
 /// The official variant of the period: each has another way to look at the taxpayer.
 int variantOf(const Declaration &declaration, const QString &form)
 {
-    const int variant = formOf(form, declaration.year(), declaration.month() + 1).variant;
+    const int variant = declaration.FormVersion(form).variant;
     if (variant > 2)
         throw Error("Nie można zapisać e-deklaracji " + form + " (3): nie są znane kody jej schematu.");
     return variant;

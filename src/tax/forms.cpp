@@ -96,7 +96,7 @@ FormVariant formOf(const QString &form, int year, int month)
     const Facts &known = factsOf(form);
     const auto later = std::upper_bound(known.months.begin(), known.months.end(), year * 100 + month);
     if (later == known.months.begin())
-        throw Error(QString("Formularza %1 za rok %2 jeszcze nie ma.").arg(form).arg(year));
+        throw Error(QString("%1: formularza za rok %2 jeszcze nie ma.").arg(form).arg(year));
     return variantAt(known, int(later - known.months.begin()) - 1);
 }
 

@@ -2,7 +2,7 @@
 
 #include "base/row.h"
 #include "print/forms/formtable.h"
-#include "tax/forms.h"
+#include "tax/declaration.h"
 
 /// How the pages of a form look, apart from what stands on them.
 struct FormLook {
@@ -172,6 +172,9 @@ private:
     Html m_aside;
     int m_asideRows = 0;
 };
+
+/// Writes a page of a declaration as the document of that number and answers the file's name.
+using FormPageWriter = QString(Printout &printout, int document, const Declaration &print);
 
 Html blanks(int count); ///< "&nbsp;&nbsp;..."
 Html zlotyAndGrosze(); ///< the unit above such amounts

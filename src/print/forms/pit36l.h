@@ -1,37 +1,20 @@
 #pragma once
 
 #include "print/forms/formpage.h"
-#include "tax/pit36l.h"
-#include "tax/taxpayer.h"
-#include <array>
-
-/// One print of the annual return PIT-36L: what its pages are filled from.
-struct TPIT36 {
-    std::optional<Row> row; ///< the owner's of December; without one the form is printed blank
-    int blankYear = 0; ///< the year whose form is printed blank
-    Taxpayer owner;
-    // As confirmed before printing
-    bool correction = false;
-    Currency advancesDue, advancesPaid;
-    std::array<std::optional<Pit36lMonth>, 12> months; ///< nothing for a month without a settlement
-
-    bool WithData() const { return row.has_value(); }
-    int year() const { return WithData() ? (*row)["Rok"].asInteger() : blankYear; }
-};
 
 /// "W ROKU PODATKOWYM" with its box, as all annual returns have it.
 void pitYear(FormPage &p, const QString &width);
 
-using PitPageWriter = QString(Printout &printout, int document, const TPIT36 &print);
-using Pit36lPageWriter = PitPageWriter *const; ///< made of sections
+using Pit36lPageWriter = FormPageWriter *const; ///< made of sections
 
 /// The first page warns of past losses without a source, and of deductions above the income; it is written all the
 /// same.
 extern Pit36lPageWriter WritePIT36L_9Page1, WritePIT36L_9Page2, WritePIT36L_9Page3;
 extern Pit36lPageWriter WritePIT36L_10Page1, WritePIT36L_10Page2, WritePIT36L_10Page3;
 
-/// The pages of the year's variant. Throws for a year before 2013, whose forms are not there.
-std::vector<PitPageWriter *> pit36lPages(const TPIT36 &print);
+/// The pages of the year's variant; a blank one is that of the year of work. Throws for a year before 2013, whose forms
+/// are not there.
+std::vector<FormPageWriter *> pit36lPages(const Declaration &print);
 
 using Pit36lSection = void(FormPage &p);
 

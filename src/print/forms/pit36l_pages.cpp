@@ -1,6 +1,7 @@
 #include "base/errors.h"
 #include "base/formats.h"
 #include "core/messages.h"
+#include "core/session.h"
 #include "print/forms/pit36l.h"
 
 // What fills PIT-36L, and which of its sections stand on which page.
@@ -18,11 +19,11 @@ QVariant unlessZero(Currency amount)
     return amount.isZero() ? QVariant() : QVariant::fromValue(amount);
 }
 
-Row pitValues(const TPIT36 &print)
+Row pitValues(const Declaration &print)
 {
     if (!print.WithData())
         return {};
-    const Row &row = *print.row;
+    const Row &row = print.row;
     const auto amount = [&row](const char *column) { return row[column].asCurrency(); };
     const Pit36lFigures f = pit36lFigures({.incomeLeft = amount("O_dochod"),
                                            .additions = amount("P_zwiekszenie"),
@@ -31,27 +32,27 @@ Row pitValues(const TPIT36 &print)
                                            .foreignTax = amount("Podatek_zagr"),
                                            .taxLeft = amount("Z_po_odlicz"),
                                            .simplifiedAdvances = amount("KwotaUpr").sign() > 0,
-                                           .advancesDue = print.advancesDue,
-                                           .advancesPaid = print.advancesPaid});
-    QString nip = print.owner.nip;
+                                           .advancesDue = print.options.advances.due,
+                                           .advancesPaid = print.options.advances.paid});
+    QString nip = print.taxpayer.nip;
     Row values = row;
     for (const QString &box : formVariant("PIT-36L", 9).boxes->names())
         if (box[0].isLower()) // no column: filled by hand, or below
             values.set(box, QVariant());
     values.set({{"NIP", nip.removeIf([](QChar c) { return !c.isDigit(); })},
-                {"office", print.owner.taxOffice},
-                {"purpose", print.correction ? 1 : 0},
-                {"surname", print.owner.surname},
-                {"firstName", print.owner.firstName},
-                {"born", print.owner.born},
-                {"advances", wholeZloty(print.advancesDue)},
+                {"office", print.taxpayer.taxOffice},
+                {"purpose", print.options.correction ? 1 : 0},
+                {"surname", print.taxpayer.surname},
+                {"firstName", print.taxpayer.firstName},
+                {"born", print.taxpayer.born},
+                {"advances", wholeZloty(print.options.advances.due)},
                 {"lossLeft", row["D_strata"].value()},
                 {"taxableIncome", unlessZero(f.taxableIncome)},
                 {"P_podstawa", wholeZloty(amount("P_podstawa"))},
                 {"computedTax", unlessZero(f.computedTax)},
                 {"tax", QVariant::fromValue(f.tax)},
                 {"taxDue", wholeZloty(f.taxDue)},
-                {"advancesDue", unlessZero(print.advancesDue)},
+                {"advancesDue", unlessZero(print.options.advances.due)},
                 {"taxAboveAdvances", QVariant::fromValue(f.taxAboveAdvances)},
                 {"advancesAboveTax", QVariant::fromValue(f.advancesAboveTax)},
                 {"advancesPaid", wholeZloty(f.advancesPaid)},
@@ -69,11 +70,11 @@ Row pitValues(const TPIT36 &print)
     return values;
 }
 
-void checkDeductions(const TPIT36 &print)
+void checkDeductions(const Declaration &print)
 {
     if (!print.WithData())
         return;
-    const Row &row = *print.row;
+    const Row &row = print.row;
     const RowValue losses = row["S_straty"];
     if (!losses.isNull() && row["ZrodlaStraty"].asString().isEmpty())
         WarningMsg("Brak źródła straty z lat ubiegłych.");
@@ -90,7 +91,7 @@ const std::vector<Pit36lSection *> sectionsOfPages[] = {
     {pit36lTax, pit36lPayment, pit36lLumpSums},
     {pit36lInterestAndAdvances, pit36lOtherIncomeAndDonation, pit36lAttachmentsAndSignature, pit36lNotes}};
 
-template <int variant, int number> QString write(Printout &printout, int document, const TPIT36 &print)
+template <int variant, int number> QString write(Printout &printout, int document, const Declaration &print)
 {
     if (number == 1)
         checkDeductions(print);
@@ -114,9 +115,9 @@ Pit36lPageWriter WritePIT36L_10Page1 = write<10, 1>;
 Pit36lPageWriter WritePIT36L_10Page2 = write<10, 2>;
 Pit36lPageWriter WritePIT36L_10Page3 = write<10, 3>;
 
-std::vector<PitPageWriter *> pit36lPages(const TPIT36 &print)
+std::vector<FormPageWriter *> pit36lPages(const Declaration &print)
 {
-    if (formOf("PIT-36L", print.year()).variant == 9)
+    if (formOf("PIT-36L", print.WithData() ? print.year() : WorkingDate().year()).variant == 9)
         return {WritePIT36L_9Page1, WritePIT36L_9Page2, WritePIT36L_9Page3};
     return {WritePIT36L_10Page1, WritePIT36L_10Page2, WritePIT36L_10Page3};
 }

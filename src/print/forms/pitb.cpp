@@ -28,17 +28,17 @@ void setFirm(Row &values, const QString &prefix, const PitbFirm &firm, const Pit
         values.set(prefix + box, value);
 }
 
-Row pitbValues(const TPITB &print)
+Row pitbValues(const Declaration &print)
 {
     if (!print.WithData())
         return {};
     Row values;
-    values.set({{"NIP", print.owner.nip},
-                {"Rok", (*print.row)["Rok"].asInteger()},
-                {"Il_pb", (*print.row)["Il_pb"].asInteger()},
-                {"surname", print.owner.surname},
-                {"firstName", print.owner.firstName},
-                {"born", print.owner.born}});
+    values.set({{"NIP", print.taxpayer.nip},
+                {"Rok", print.year()},
+                {"Il_pb", print.row["Il_pb"].asInteger()},
+                {"surname", print.taxpayer.surname},
+                {"firstName", print.taxpayer.firstName},
+                {"born", print.taxpayer.born}});
     Currency revenue, costs;
     const auto list = [&](const std::vector<PitbFirm> &firms, char letter, size_t room,
                           PitbFigures (*figures)(const PitbFirm &)) {
@@ -82,14 +82,14 @@ struct Labels {
     Html nip, regon;
 };
 
-Labels labels(const TPITB &print)
+Labels labels(const Declaration &print)
 {
-    if (print.WithData() && (*print.row)["Rok"].asInteger() <= 2010)
+    if (print.WithData() && print.year() <= 2010)
         return {"Numer Identyfikacji Podatkowej", "Identyfikator REGON"};
     return {"Identyfikator podatkowy NIP", "REGON"};
 }
 
-void head(FormPage &p, const TPITB &print)
+void head(FormPage &p, const Declaration &print)
 {
     Page &page = p.page();
     p.headBoxes({{"NIP", "Identyfikator podatkowy NIP podatnika"}}, "60%");
@@ -128,7 +128,7 @@ void head(FormPage &p, const TPITB &print)
         "C. PRZYCHODY, KOSZTY I DOCHODY / STRATY W SPÓŁCE NIEBĘDĄCEJ OSOBĄ PRAWNĄ, W KTÓREJ PODATNIK JEST WSPÓLNIKIEM");
 }
 
-void partnership(FormPage &p, const TPITB &print, const QByteArray &n)
+void partnership(FormPage &p, const Declaration &print, const QByteArray &n)
 {
     const auto box = [&n](const char *part) { return "c" + n + part; };
     const Html part = Html("C.") + QString(n) + ".";
@@ -193,10 +193,10 @@ void totals(FormPage &p)
                "odpowiednie kwoty ze wszystkich załączników.");
 }
 
-FormPage begin(Printout &printout, int document, const TPITB &print, int number)
+FormPage begin(Printout &printout, int document, const Declaration &print, int number)
 {
     static constexpr FormLook look = {.file = "_B", .pages = 2, .styles = WriteFormPageStyles, .title = "%1 %2/%3 "};
-    FormPage p(printout, document, print.FormVersion(), look, number, pitbValues(print));
+    FormPage p(printout, document, print.FormVersion("PIT/B"), look, number, pitbValues(print));
     if (number == 1)
         p.page().line("<!-- TU MOŻNA ZACZĄĆ WŁAŚCIWĄ TREŚĆ DOKUMENTU -->");
     p.showGrosze(true);
@@ -205,12 +205,7 @@ FormPage begin(Printout &printout, int document, const TPITB &print, int number)
 
 } // namespace
 
-FormVariant TPITB::FormVersion() const
-{
-    return WithData() ? formOf("PIT/B", (*row)["Rok"].asInteger()) : newestForm("PIT/B");
-}
-
-QString WritePITB_11Page1(Printout &printout, int document, const TPITB &print)
+QString WritePITB_11Page1(Printout &printout, int document, const Declaration &print)
 {
     if (const int needed = pitbAttachments(int(print.businesses.size()), int(print.partnerships.size()));
         needed > 1 && print.WithData())
@@ -222,7 +217,7 @@ QString WritePITB_11Page1(Printout &printout, int document, const TPITB &print)
     return p.save();
 }
 
-QString WritePITB_11Page2(Printout &printout, int document, const TPITB &print)
+QString WritePITB_11Page2(Printout &printout, int document, const Declaration &print)
 {
     FormPage p = begin(printout, document, print, 2);
     partnershipFigures(p, "1");

@@ -4,28 +4,10 @@
 #include "base/errors.h"
 #include "print/formpieces.h"
 
-bool TVAT7::quarterly() const
-{
-    return WithData() ? (*row)["@VAT7K"].asBoolean() : PrintCode == PrintKind::Vat7K;
-}
-
-FormVariant TVAT7::FormVersion() const
-{
-    const QString name = PrintCode == PrintKind::Vat12 ? "VAT-12"
-        : PrintCode == PrintKind::Vat7D                ? "VAT-7D"
-        : quarterly()                                  ? "VAT-7K"
-                                                       : "VAT-7";
-    if (!WithData())
-        return newestForm(name);
-    if (year() < 2000)
-        throw Error("Proszę określić poprawny okres, za który ma być wydrukowana deklaracja.");
-    return formOf(name, year(), quarterly() ? QuarterLastMonth(month() + 1) : month() + 1);
-}
-
-QStringList missingTaxpayerData(const TVAT7 &print)
+QStringList missingTaxpayerData(const Declaration &print)
 {
     const Taxpayer &t = print.taxpayer;
-    const bool taxi = print.PrintCode == PrintKind::Vat12; // names whom it is about
+    const bool taxi = print.form == "VAT-12"; // names whom it is about
     if (!print.WithData() || (!taxi && print.FormVersion().edition < 10)) // those have no such numbers
         return {};
     if (!t.naturalPerson)
@@ -41,20 +23,19 @@ QStringList missingTaxpayerData(const TVAT7 &print)
     return missing;
 }
 
-Row vatValues(const TVAT7 &print)
+Row vatValues(const Declaration &print)
 {
     if (!print.WithData())
         return {};
-    const bool quarter =
-        print.PrintCode == PrintKind::Vat7D || (print.PrintCode != PrintKind::Vat12 && print.quarterly());
+    const bool quarter = print.form == "VAT-7K" || print.form == "VAT-7D";
     const Taxpayer &t = print.taxpayer;
-    Row values = *print.row;
+    Row values = print.row;
     values.set({{"NIP", t.firmNip},
                 {"Miesiac",
                  quarter ? QString::number(QuarterOfMonth(print.year(), print.month()))
                          : QString::number(print.month() + 1).rightJustified(2, u'0')},
                 {"office", t.taxOffice},
-                {"purpose", print.correction ? 1 : 0},
+                {"purpose", print.options.correction ? 1 : 0},
                 {"kind", t.naturalPerson ? 1 : 0},
                 {"country", t.country},
                 {"voivodeship", t.voivodeship},
@@ -87,7 +68,7 @@ void vatHead(FormPage &p, const VatHeadTexts &texts)
     p.page().line("</DIV>");
 }
 
-void vatTaxpayer(FormPage &p, const TVAT7 &print, const VatTaxpayerTexts &texts)
+void vatTaxpayer(FormPage &p, const Declaration &print, const VatTaxpayerTexts &texts)
 {
     const Taxpayer &t = print.taxpayer;
     const QString asked = texts.name.text();

@@ -1,30 +1,11 @@
 #pragma once
 
 #include "print/forms/formpage.h"
-#include "tax/taxpayer.h"
 
 // What the VAT declarations on paper share: VAT-7, VAT-7K, VAT-7D and VAT-12.
 
-/// One print of a VAT declaration: what its pages are filled from.
-struct TVAT7 {
-    int PrintCode = PrintKind::Vat7; ///< or Vat7K, Vat7D, Vat12
-    std::optional<Row> row; ///< of the declaration; without one the form is printed blank
-    Taxpayer taxpayer;
-    bool correction = false; ///< filed again to correct an earlier one
-    int VatZdPageCount = 0; ///< attached notices of corrected bad debts
-
-    bool WithData() const { return row.has_value(); }
-    int year() const { return (*row)["Rok"].asInteger(); }
-    int month() const { return (*row)["Miesiac"].asInteger(); } ///< from 0; a quarter has its last month
-    bool quarterly() const; ///< VAT-7K: by the row, on a blank form by the print code
-    /// The form of the row's period, the newest one when blank. Throws for a year before 2000.
-    FormVariant FormVersion() const;
-};
-
-using TVAT12 = TVAT7;
-
 /// What the taxpayer's data lack for this declaration, as warnings for the user. They don't hinder printing.
-QStringList missingTaxpayerData(const TVAT7 &print);
+QStringList missingTaxpayerData(const Declaration &print);
 
 /// How a form names what it asks at its head.
 struct VatHeadTexts {
@@ -45,9 +26,9 @@ struct VatTaxpayerTexts {
 /// The boxes 1 to 5 with the form's title.
 void vatHead(FormPage &p, const VatHeadTexts &texts);
 /// Sections A and B, the address included where the form asks for it.
-void vatTaxpayer(FormPage &p, const TVAT7 &print, const VatTaxpayerTexts &texts);
+void vatTaxpayer(FormPage &p, const Declaration &print, const VatTaxpayerTexts &texts);
 void vatStatement(FormPage &p, char letter); ///< who signs, under the warning of the penal code
 void vatOfficeNotes(FormPage &p, char letter, int height); ///< the section that the tax office fills
 
 /// The values of a print, with those of the taxpayer's boxes.
-Row vatValues(const TVAT7 &print);
+Row vatValues(const Declaration &print);

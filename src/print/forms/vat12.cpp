@@ -5,7 +5,7 @@
 
 namespace {
 
-QString write(Printout &printout, int document, const TVAT7 &print, int variant)
+QString write(Printout &printout, int document, const Declaration &print, int variant)
 {
     for (const QString &missing : missingTaxpayerData(print))
         WarningMsg(missing);
@@ -81,12 +81,12 @@ QString write(Printout &printout, int document, const TVAT7 &print, int variant)
 
 } // namespace
 
-QString WriteVAT12_1Page(Printout &printout, int document, const TVAT7 &print)
+QString WriteVAT12_1Page(Printout &printout, int document, const Declaration &print)
 {
     return write(printout, document, print, 1);
 }
 
-QString WriteVAT12_2Page(Printout &printout, int document, const TVAT7 &print)
+QString WriteVAT12_2Page(Printout &printout, int document, const Declaration &print)
 {
     return write(printout, document, print, 2);
 }

@@ -36,7 +36,7 @@ Html whoFiles(const FormPage &p)
 
 } // namespace
 
-void vat7Head(FormPage &p, const TVAT7 &print)
+void vat7Head(FormPage &p, const Declaration &print)
 {
     vatHead(p,
             {.nip = isD(p) ? p.pick({{8, "Numer Identyfikacji Podatkowej podatnika"},
@@ -72,7 +72,7 @@ void vat7Head(FormPage &p, const TVAT7 &print)
     vatTaxpayer(p, print, texts);
 }
 
-void vat7OutputTax(FormPage &p, const TVAT7 &)
+void vat7OutputTax(FormPage &p, const Declaration &)
 {
     const bool inGroups = p.edition() == 8;
     const std::vector<Html> columns = {"Podstawa opodatkowania w zł", "Podatek należny w zł"};
@@ -134,7 +134,7 @@ void vat7OutputTax(FormPage &p, const TVAT7 &)
           nullptr, "Vs_spis");
 }
 
-void vat7TransportTax(FormPage &p, const TVAT7 &)
+void vat7TransportTax(FormPage &p, const Declaration &)
 {
     p.numberRows(p.edition() == 8 ? 12 : p.edition() == 9 ? 13 : 14);
     p.tax(
@@ -145,7 +145,7 @@ void vat7TransportTax(FormPage &p, const TVAT7 &)
         nullptr, "Vs_sam");
 }
 
-void vat7OutputTotals(FormPage &p, const TVAT7 &)
+void vat7OutputTotals(FormPage &p, const Declaration &)
 {
     switch (p.edition()) {
     case 8:
@@ -173,7 +173,7 @@ void vat7OutputTotals(FormPage &p, const TVAT7 &)
     }
 }
 
-void vat7CarriedTax(FormPage &p, const TVAT7 &)
+void vat7CarriedTax(FormPage &p, const Declaration &)
 {
     p.section("D. ROZLICZENIE PODATKU NALICZONEGO");
     p.group("D.1 PRZENIESIENIA", {"Podatek do odliczenia w zł"});
@@ -185,7 +185,7 @@ void vat7CarriedTax(FormPage &p, const TVAT7 &)
              "Vz_spis");
 }
 
-void vat7InputTax(FormPage &p, const TVAT7 &)
+void vat7InputTax(FormPage &p, const Declaration &)
 {
     p.group("D.2 NABYCIE TOWARÓW I USŁUG ORAZ PODATEK NALICZONY Z UWZGLĘDNIENIEM KOREKT",
             {"Wartość netto w zł", "Podatek naliczony w zł"});
@@ -234,7 +234,7 @@ void vat7Advances(FormPage &p)
 
 } // namespace
 
-void vat7Settlement(FormPage &p, const TVAT7 &)
+void vat7Settlement(FormPage &p, const Declaration &)
 {
     const bool advances = isD(p);
     p.section("E. OBLICZENIE WYSOKOŚCI ZOBOWIĄZANIA PODATKOWEGO LUB KWOTY ZWROTU (w zł)");
@@ -289,7 +289,7 @@ void vat7Settlement(FormPage &p, const TVAT7 &)
                       "Od kwoty z poz.{V_nadwyzka} należy odjąć kwotę z poz.{V_do_zwrotu}.", "V_do_przen");
 }
 
-void vat7Activities(FormPage &p, const TVAT7 &)
+void vat7Activities(FormPage &p, const Declaration &)
 {
     p.section("F. INFORMACJE DODATKOWE");
     if (p.edition() == 8) {
@@ -328,7 +328,7 @@ void vat7Activities(FormPage &p, const TVAT7 &)
           0, p.yesNo("ZwiekszenieVatDebt")}});
 }
 
-void vat7Attachments(FormPage &p, const TVAT7 &)
+void vat7Attachments(FormPage &p, const Declaration &)
 {
     const Html attached = "Do niniejszej deklaracji dołączono (zaznaczyć właściwy kwadrat):";
     const bool oneLine = isD(p) && p.edition() == 14;
@@ -344,7 +344,7 @@ void vat7Attachments(FormPage &p, const TVAT7 &)
              {"vatzdCount", "Jeżeli w poz.{vatzd} zaznaczono kwadrat nr 1, należy podać liczbę załączników VAT-ZD"}});
 }
 
-void vat7Notes(FormPage &p, const TVAT7 &)
+void vat7Notes(FormPage &p, const Declaration &)
 {
     // The paragraphs stand in the size and with the words of each year's print.
     const bool small = p.edition() >= 12 && !(isD(p) && p.edition() < 14);
@@ -373,12 +373,12 @@ void vat7Notes(FormPage &p, const TVAT7 &)
                    + ").");
 }
 
-void vat7Statement(FormPage &p, const TVAT7 &)
+void vat7Statement(FormPage &p, const Declaration &)
 {
     vatStatement(p, 'H');
 }
 
-void vat7OfficeNotes(FormPage &p, const TVAT7 &)
+void vat7OfficeNotes(FormPage &p, const Declaration &)
 {
     // What the page has room for.
     const int height = isD(p) ? std::array{350, 600, 600, 600, 17}[size_t(p.edition() - 10)]

@@ -2,9 +2,7 @@
 
 #include "print/forms/vat.h"
 
-/// Writes a page of a declaration as the document of that number and answers the file's name.
-using VatPageWriter = QString(Printout &printout, int document, const TVAT7 &print);
-using Vat7PageWriter = VatPageWriter *const; ///< made of sections
+using Vat7PageWriter = FormPageWriter *const; ///< made of sections
 
 // VAT-7, each with its VAT-7K. The writers of VAT-7(8) to VAT-7(13) are only used with data.
 extern Vat7PageWriter WriteVAT7_8Page1, WriteVAT7_8Page2;
@@ -21,14 +19,13 @@ extern Vat7PageWriter WriteVAT7D_3Page1, WriteVAT7D_3Page2, WriteVAT7D_3Page3;
 extern Vat7PageWriter WriteVAT7D_4Page1, WriteVAT7D_4Page2, WriteVAT7D_4Page3;
 extern Vat7PageWriter WriteVAT7D_5Page1, WriteVAT7D_5Page2;
 
-VatPageWriter WriteVAT12_1Page, WriteVAT12_2Page;
+FormPageWriter WriteVAT12_1Page, WriteVAT12_2Page;
 
-/// The pages of the variant that a declaration is printed on: by its print code and the row's period, the newest one
-/// when it is blank.
-std::vector<VatPageWriter *> vatPages(const TVAT7 &print);
+/// The pages of the variant that a VAT declaration is printed on. Throws for a year before 2000.
+std::vector<FormPageWriter *> vatPages(const Declaration &print);
 
 /// A section of VAT-7, VAT-7K and VAT-7D.
-using Vat7Section = void(FormPage &p, const TVAT7 &print);
+using Vat7Section = void(FormPage &p, const Declaration &print);
 
 Vat7Section vat7Head; ///< boxes 1 to 5, the legal basis, A and B
 Vat7Section vat7OutputTax; ///< C up to the stock count

@@ -1,3 +1,4 @@
+#include "base/errors.h"
 #include "core/messages.h"
 #include "print/forms/vat7.h"
 
@@ -5,24 +6,17 @@
 
 namespace {
 
-FormVariant formOfEdition(const TVAT7 &print, int edition)
-{
-    if (print.PrintCode == PrintKind::Vat7D)
-        return formVariant("VAT-7D", edition - 9);
-    return print.quarterly() ? formVariant("VAT-7K", edition - 6) : formVariant("VAT-7", edition);
-}
-
 /// The values of a declaration, with the answers that its form asks for beside the row's columns.
-Row vat7Values(const TVAT7 &print, int edition)
+Row vat7Values(const Declaration &print, int edition)
 {
     Row values = vatValues(print);
     if (!print.WithData())
         return values;
-    const bool quarterlyAdvances = print.PrintCode == PrintKind::Vat7D;
+    const bool quarterlyAdvances = print.form == "VAT-7D";
     if (edition < 10 || (edition == 10 && quarterlyAdvances))
         values.set("REF_ID", QVariant());
     if (quarterlyAdvances) {
-        const int credited = (*print.row)["NADZP-Kwota"].asCurrency().sign();
+        const int credited = print.row["NADZP-Kwota"].asCurrency().sign();
         values.set("nadzp", credited < 0 ? QVariant() : credited > 0);
         values.set("nadzp2", credited < 0 && edition != 11 && edition != 14 ? QVariant() : credited > 0);
     }
@@ -55,15 +49,15 @@ int gapAboveTag(const FormVariant &form, int number)
     return form.edition != 11 || number == 1 ? 0 : number == 2 ? 70 : 490;
 }
 
-/// A page of an edition, with its sections: the 13th is VAT-7(13), VAT-7K(7) and VAT-7D(4).
-template <int edition, int number, Vat7Section *...sections>
-QString write(Printout &printout, int document, const TVAT7 &print)
+/// A page with its sections.
+template <int number, Vat7Section *...sections>
+QString write(Printout &printout, int document, const Declaration &print)
 {
     if (number == 1)
         for (const QString &missing : missingTaxpayerData(print))
             WarningMsg(missing);
-    const FormVariant form = formOfEdition(print, edition);
-    FormPage p(printout, document, form, lookOf(form, number), number, vat7Values(print, edition));
+    const FormVariant form = print.FormVersion();
+    FormPage p(printout, document, form, lookOf(form, number), number, vat7Values(print, form.edition));
     (sections(p, print), ...);
     if (const int gap = gapAboveTag(form, number))
         p.gap(gap);
@@ -72,65 +66,67 @@ QString write(Printout &printout, int document, const TVAT7 &print)
 
 } // namespace
 
-Vat7PageWriter WriteVAT7_8Page1 = write<8, 1, vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals, vat7Notes>;
-Vat7PageWriter WriteVAT7_8Page2 = write<8, 2, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities,
+Vat7PageWriter WriteVAT7_8Page1 = write<1, vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals, vat7Notes>;
+Vat7PageWriter WriteVAT7_8Page2 = write<2, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities,
                                         vat7Attachments, vat7Statement, vat7OfficeNotes>;
 
-Vat7PageWriter WriteVAT7_9Page1 = write<9, 1, vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals>;
-Vat7PageWriter WriteVAT7_9Page2 = write<9, 2, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities,
+Vat7PageWriter WriteVAT7_9Page1 = write<1, vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals>;
+Vat7PageWriter WriteVAT7_9Page2 = write<2, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities,
                                         vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes>;
 
-Vat7PageWriter WriteVAT7_10Page1 = write<10, 1, vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals>;
-Vat7PageWriter WriteVAT7_10Page2 = write<10, 2, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities,
+Vat7PageWriter WriteVAT7_10Page1 = write<1, vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals>;
+Vat7PageWriter WriteVAT7_10Page2 = write<2, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities,
                                          vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes>;
 
-Vat7PageWriter WriteVAT7_11Page1 = write<11, 1, vat7Head, vat7OutputTax>;
-Vat7PageWriter WriteVAT7_11Page2 = write<11, 2, vat7TransportTax, vat7OutputTotals, vat7CarriedTax, vat7InputTax,
+Vat7PageWriter WriteVAT7_11Page1 = write<1, vat7Head, vat7OutputTax>;
+Vat7PageWriter WriteVAT7_11Page2 = write<2, vat7TransportTax, vat7OutputTotals, vat7CarriedTax, vat7InputTax,
                                          vat7Settlement, vat7Activities, vat7Attachments, vat7Statement>;
-Vat7PageWriter WriteVAT7_11Page3 = write<11, 3, vat7OfficeNotes, vat7Notes>;
+Vat7PageWriter WriteVAT7_11Page3 = write<3, vat7OfficeNotes, vat7Notes>;
 
-Vat7PageWriter WriteVAT7_12Page1 = write<12, 1, vat7Head, vat7OutputTax, vat7TransportTax>;
-Vat7PageWriter WriteVAT7_12Page2 = write<12, 2, vat7OutputTotals, vat7CarriedTax, vat7InputTax, vat7Settlement,
+Vat7PageWriter WriteVAT7_12Page1 = write<1, vat7Head, vat7OutputTax, vat7TransportTax>;
+Vat7PageWriter WriteVAT7_12Page2 = write<2, vat7OutputTotals, vat7CarriedTax, vat7InputTax, vat7Settlement,
                                          vat7Activities, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes>;
 
-Vat7PageWriter WriteVAT7_13Page1 = write<13, 1, vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals>;
-Vat7PageWriter WriteVAT7_13Page2 = write<13, 2, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities,
+Vat7PageWriter WriteVAT7_13Page1 = write<1, vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals>;
+Vat7PageWriter WriteVAT7_13Page2 = write<2, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities,
                                          vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes>;
 
 Vat7PageWriter WriteVAT7_14Page1 =
-    write<14, 1, vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals, vat7CarriedTax>;
-Vat7PageWriter WriteVAT7_14Page2 = write<14, 2, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments,
-                                         vat7Statement, vat7OfficeNotes, vat7Notes>;
+    write<1, vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals, vat7CarriedTax>;
+Vat7PageWriter WriteVAT7_14Page2 =
+    write<2, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes>;
 
-Vat7PageWriter WriteVAT7D_1Page1 = write<10, 1, vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals>;
-Vat7PageWriter WriteVAT7D_1Page2 = write<10, 2, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities>;
-Vat7PageWriter WriteVAT7D_1Page3 = write<10, 3, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes>;
+Vat7PageWriter WriteVAT7D_1Page1 = write<1, vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals>;
+Vat7PageWriter WriteVAT7D_1Page2 = write<2, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities>;
+Vat7PageWriter WriteVAT7D_1Page3 = write<3, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes>;
 
-Vat7PageWriter WriteVAT7D_2Page1 = write<11, 1, vat7Head, vat7OutputTax>;
+Vat7PageWriter WriteVAT7D_2Page1 = write<1, vat7Head, vat7OutputTax>;
 Vat7PageWriter WriteVAT7D_2Page2 =
-    write<11, 2, vat7TransportTax, vat7OutputTotals, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities>;
-Vat7PageWriter WriteVAT7D_2Page3 = write<11, 3, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes>;
+    write<2, vat7TransportTax, vat7OutputTotals, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities>;
+Vat7PageWriter WriteVAT7D_2Page3 = write<3, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes>;
 
-Vat7PageWriter WriteVAT7D_3Page1 = write<12, 1, vat7Head, vat7OutputTax>;
+Vat7PageWriter WriteVAT7D_3Page1 = write<1, vat7Head, vat7OutputTax>;
 Vat7PageWriter WriteVAT7D_3Page2 =
-    write<12, 2, vat7TransportTax, vat7OutputTotals, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities>;
-Vat7PageWriter WriteVAT7D_3Page3 = write<12, 3, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes>;
+    write<2, vat7TransportTax, vat7OutputTotals, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities>;
+Vat7PageWriter WriteVAT7D_3Page3 = write<3, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes>;
 
-Vat7PageWriter WriteVAT7D_4Page1 = write<13, 1, vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals>;
-Vat7PageWriter WriteVAT7D_4Page2 = write<13, 2, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities>;
-Vat7PageWriter WriteVAT7D_4Page3 = write<13, 3, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes>;
+Vat7PageWriter WriteVAT7D_4Page1 = write<1, vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals>;
+Vat7PageWriter WriteVAT7D_4Page2 = write<2, vat7CarriedTax, vat7InputTax, vat7Settlement, vat7Activities>;
+Vat7PageWriter WriteVAT7D_4Page3 = write<3, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes>;
 
 Vat7PageWriter WriteVAT7D_5Page1 =
-    write<14, 1, vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals, vat7CarriedTax>;
-Vat7PageWriter WriteVAT7D_5Page2 = write<14, 2, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments,
-                                         vat7Statement, vat7OfficeNotes, vat7Notes>;
+    write<1, vat7Head, vat7OutputTax, vat7TransportTax, vat7OutputTotals, vat7CarriedTax>;
+Vat7PageWriter WriteVAT7D_5Page2 =
+    write<2, vat7InputTax, vat7Settlement, vat7Activities, vat7Attachments, vat7Statement, vat7OfficeNotes, vat7Notes>;
 
-std::vector<VatPageWriter *> vatPages(const TVAT7 &print)
+std::vector<FormPageWriter *> vatPages(const Declaration &print)
 {
+    if (print.WithData() && print.year() < 2000)
+        throw Error("Proszę określić poprawny okres, za który ma być wydrukowana deklaracja.");
     const FormVariant form = print.FormVersion();
-    if (print.PrintCode == PrintKind::Vat12)
+    if (print.form == "VAT-12")
         return {form.variant == 1 ? WriteVAT12_1Page : WriteVAT12_2Page};
-    static const std::map<int, std::vector<VatPageWriter *>>
+    static const std::map<int, std::vector<FormPageWriter *>>
         editions = {{8, {WriteVAT7_8Page1, WriteVAT7_8Page2}},
                     {9, {WriteVAT7_9Page1, WriteVAT7_9Page2}},
                     {10, {WriteVAT7_10Page1, WriteVAT7_10Page2}},

@@ -19,13 +19,14 @@ static int unpaidSales(const DeclarationPeriod &period)
         .toInt();
 }
 
-TVAT7 vatPrintOf(const Dataset &declaration, int code, bool correction)
+Declaration vatPrintOf(const Dataset &declaration, int code, bool correction)
 {
-    TVAT7 print = {.PrintCode = code, .row = CurrentRow(declaration), .taxpayer = CurrentTaxpayer()};
-    print.correction = correction;
+    Declaration print = {.row = CurrentRow(declaration), .taxpayer = CurrentTaxpayer()};
+    print.options.correction = correction;
+    print.form = code == PrintKind::Vat12 ? "VAT-12" : vat7FormOf(print.row);
     if (code == PrintKind::Vat12) // taxi drivers have neither this total nor such notices
         return print;
-    Row &row = *print.row;
+    Row &row = print.row;
     if (const Currency total = Vat7SalesTotal(row); !total.isZero())
         row.set("S_razem", total);
     const bool quarter = row["@VAT7K"].asBoolean() || row["@VAT7D"].asBoolean();

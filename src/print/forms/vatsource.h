@@ -5,4 +5,4 @@
 class Dataset;
 
 /// What the declaration that VAT7 or VAT12 stands on is printed from, for the current firm.
-TVAT7 vatPrintOf(const Dataset &declaration, int code, bool correction);
+Declaration vatPrintOf(const Dataset &declaration, int code, bool correction);

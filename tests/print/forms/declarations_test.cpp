@@ -10,7 +10,7 @@
 
 namespace {
 
-QString complaint(int code, const DeclarationData &data = {})
+QString complaint(int code, const Declaration &data = {})
 {
     Printout printout(code);
     try {
@@ -41,7 +41,7 @@ struct VatSource : testing::Test {
                            VALUES (next_key('firm','KSIEGVAT'),?1,1,?2,?3,?4,1))",
                         {number, corrected, net, net * 0.23});
     }
-    TVAT7 print(int code = 220) const
+    Declaration print(int code = 220) const
     {
         Table declarations(database(), "VAT7");
         declarations.open();
@@ -55,7 +55,7 @@ struct VatSource : testing::Test {
 
 TEST(PrintDeclaration, ChoosesTheForm)
 {
-    const auto title = [](int code, const DeclarationData &data) {
+    const auto title = [](int code, const Declaration &data) {
         Printout printout(code);
         PrintDeclaration(printout, data, -1);
         EXPECT_TRUE(printout.firstFile().endsWith("00011.htm")) << printout.firstFile();
@@ -77,13 +77,13 @@ TEST(PrintDeclaration, SaysWhichFormIsNotThere)
 
 TEST_F(VatSource, NamesTheTaxpayer)
 {
-    const TVAT7 filled = print();
+    const Declaration filled = print();
     EXPECT_EQ(filled.taxpayer.surname, "Kowalski");
     EXPECT_EQ(filled.taxpayer.taxOffice, "Wola");
     EXPECT_EQ(filled.taxpayer.taxOfficeCode, "1449");
-    EXPECT_EQ((*filled.row)["S_22"].asCurrency(), 1234.5_zl);
-    EXPECT_EQ((*filled.row)["S_razem"].asCurrency(), 1234.5_zl) << "no column keeps the total";
-    EXPECT_TRUE(filled.correction);
+    EXPECT_EQ(filled.row["S_22"].asCurrency(), 1234.5_zl);
+    EXPECT_EQ(filled.row["S_razem"].asCurrency(), 1234.5_zl) << "no column keeps the total";
+    EXPECT_TRUE(filled.options.correction);
 
     database().exec(R"(UPDATE bin."FIRM" SET "@USFullName"=1)");
     EXPECT_EQ(print().taxpayer.taxOffice, "Urząd Skarbowy Warszawa-Wola");

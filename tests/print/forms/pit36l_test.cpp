@@ -8,11 +8,11 @@ using testing::HasSubstr;
 
 namespace {
 
-std::vector<QString> printed(const TPIT36 &print)
+std::vector<QString> printed(const Declaration &print)
 {
     Printout printout(253);
     std::vector<QString> pages;
-    for (PitPageWriter *page : pit36lPages(print)) {
+    for (FormPageWriter *page : pit36lPages(print)) {
         const QString file = page(printout, 1, print);
         EXPECT_TRUE(fitsOneSheet(file));
         pages.push_back(pageText(file));
@@ -38,7 +38,7 @@ TEST(Pit36lForm, NumbersItsBoxesAsTheOfficialForm)
              {2013, "PIT-36L(9) 1/3 ", {33, 69, 108}},
              {2014, "PIT-36L(10) 1/3 ", {33, 68, 107}},
              {0, "PIT-36L(10) 1/3 ", {33, 68, 107}}}) {
-        const auto pages = printed(year ? samplePitPrint(year) : TPIT36{.blankYear = 2015});
+        const auto pages = printed(year ? samplePitPrint(year) : Declaration());
         EXPECT_THAT(pages[0].toStdString(), HasSubstr(tag));
         int box = 0;
         for (size_t i = 0; i < 3; ++i) {
@@ -82,11 +82,11 @@ TEST(Pit36lForm, ShowsTheSettlement)
 TEST(Pit36lForm, ChecksTheDeductionsOnce)
 {
     ScriptedMessages user;
-    TPIT36 print = samplePitPrint(2014);
+    Declaration print = samplePitPrint(2014);
     printed(print);
     EXPECT_EQ(user.take(), "");
-    print.row->set("ZrodlaStraty", QVariant());
-    print.row->set("S_straty", 110999.66_zl);
+    print.row.set("ZrodlaStraty", QVariant());
+    print.row.set("S_straty", 110999.66_zl);
     printed(print);
     EXPECT_EQ(user.take(),
               "W Brak źródła straty z lat ubiegłych.\nE Suma kwot odliczeń (poz. 23, 24 i 26) wynosi 119 999,76\r\ni "

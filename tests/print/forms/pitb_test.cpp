@@ -7,11 +7,11 @@ using testing::HasSubstr;
 
 namespace {
 
-std::vector<QString> printed(const TPITB &print)
+std::vector<QString> printed(const Declaration &print)
 {
     Printout printout(257);
     std::vector<QString> pages;
-    for (PitbPageWriter *page : {WritePITB_11Page1, WritePITB_11Page2}) {
+    for (FormPageWriter *page : {WritePITB_11Page1, WritePITB_11Page2}) {
         const QString file = page(printout, 1, print);
         EXPECT_TRUE(fitsOneSheet(file));
         pages.push_back(pageText(file));
@@ -19,7 +19,7 @@ std::vector<QString> printed(const TPITB &print)
     return pages;
 }
 
-TPITB filled(int year)
+Declaration filled(int year)
 {
     return {.row = Row{{"Rok", year}, {"Il_pb", 1}},
             .businesses = {{.kind = "Handel", .periods = {{.revenue = 100, .costs = 40, .income = 60}}}},
@@ -61,7 +61,7 @@ TEST(PitbForm, FollowsTheYear)
 TEST(PitbForm, WarnsWhenOneIsNotEnough)
 {
     ScriptedMessages user;
-    TPITB print = filled(2014);
+    Declaration print = filled(2014);
     print.businesses.resize(3);
     printed(print);
     EXPECT_EQ(user.take(),

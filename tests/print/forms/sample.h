@@ -56,17 +56,20 @@ inline Taxpayer sampleTaxpayer()
             .postOffice = "Warszawa 1"};
 }
 
-inline TVAT7 samplePrint(int code, std::optional<Row> row = {})
+inline Declaration samplePrint(int code, const Row &row = {})
 {
-    TVAT7 print;
-    print.PrintCode = code;
-    print.row = std::move(row);
+    Declaration print;
+    print.row = row;
+    print.form = code == PrintKind::Vat12 ? "VAT-12"
+        : code == PrintKind::Vat7D        ? "VAT-7D"
+        : code == PrintKind::Vat7K        ? "VAT-7K"
+                                          : vat7FormOf(row);
     print.taxpayer = sampleTaxpayer();
     return print;
 }
 
 /// The annual return of an owner with a loss of past years and monthly advances.
-inline TPIT36 samplePitPrint(int year)
+inline Declaration samplePitPrint(int year)
 {
     Row row = {{"Rok", year},
                {"REF_ID", "f81d4fae7dec11d0a76500a0c91e6bf6"},
@@ -97,11 +100,11 @@ inline TPIT36 samplePitPrint(int year)
         row.set(column, amount);
     row.set("Il_pb", 1);
 
-    TPIT36 print;
+    Declaration print;
     print.row = row;
-    print.owner = sampleTaxpayer();
-    print.advancesDue = 16500.4_zl;
-    print.advancesPaid = 16400;
+    print.taxpayer = sampleTaxpayer();
+    print.options.advances.due = 16500.4_zl;
+    print.options.advances.paid = 16400;
     for (int month = 1; month <= 12; ++month)
         if (month != 2)
             print.months[size_t(month - 1)] = Pit36lMonth{.advance = month == 3 ? 0 : 1000 + month};

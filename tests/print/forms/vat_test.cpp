@@ -10,11 +10,11 @@ using testing::HasSubstr;
 namespace {
 
 /// The pages that a declaration is printed on.
-std::vector<QString> printed(const TVAT7 &print)
+std::vector<QString> printed(const Declaration &print)
 {
-    Printout printout(print.PrintCode);
+    Printout printout(PrintKind::Vat7);
     std::vector<QString> pages;
-    for (VatPageWriter *page : vatPages(print)) {
+    for (FormPageWriter *page : vatPages(print)) {
         const QString file = page(printout, 1, print);
         EXPECT_TRUE(fitsOneSheet(file));
         pages.push_back(pageText(file));
@@ -22,14 +22,14 @@ std::vector<QString> printed(const TVAT7 &print)
     return pages;
 }
 
-TVAT7 filled(int code, int year, int month, std::initializer_list<std::pair<const char *, QVariant>> changes = {})
+Declaration filled(int code, int year, int month, std::initializer_list<std::pair<const char *, QVariant>> changes = {})
 {
     Row row = sampleVatRow(year, month);
     row.set(changes);
     return samplePrint(code, row);
 }
 
-std::string all(const TVAT7 &print)
+std::string all(const Declaration &print)
 {
     std::string text;
     for (const QString &page : printed(print))
@@ -61,7 +61,8 @@ TEST(VatForms, NumberTheirBoxesAsTheOfficialForms)
         {265, 0, 0, false, "VAT-7D(5) / 1", {38, 79}},        {258, 2013, 2, false, "VAT-12(1) / 1", {31}},
         {258, 2013, 3, false, "VAT-12(2) / 1", {21}},         {258, 0, 0, false, "VAT-12(2) / 1", {21}}};
     for (const Case &c : cases) {
-        const TVAT7 print = c.year ? filled(c.code, c.year, c.month, {{"@VAT7K", c.quarterly}}) : samplePrint(c.code);
+        const Declaration print =
+            c.year ? filled(c.code, c.year, c.month, {{"@VAT7K", c.quarterly}}) : samplePrint(c.code);
         const std::vector<QString> pages = printed(print);
         ASSERT_EQ(pages.size(), c.lastOfPage.size()) << c.tag;
         EXPECT_THAT(pages[0].toStdString(), HasSubstr(c.tag));
@@ -87,10 +88,10 @@ TEST(VatForms, PrintEveryColumnThatHasABox)
                                      {219, 2013, 5},
                                      {265, 2010, 2},
                                      {265, 2013, 5}}) {
-        const TVAT7 print = filled(code, year, month);
+        const Declaration print = filled(code, year, month);
         const std::string text = all(print);
         for (const QString &box : print.FormVersion().boxes->names())
-            if (const RowValue value = (*print.row)[box];
+            if (const RowValue value = print.row[box];
                 value.value().metaType() == QMetaType::fromType<Currency>() && !box.startsWith("Vi_")) {
                 EXPECT_THAT(text, HasSubstr('>' + value.asString().toStdString() + '<'))
                     << code << ' ' << year << ' ' << box;
@@ -114,7 +115,7 @@ TEST(VatForms, ChooseTheVariantOfThePeriod)
         EXPECT_EQ(filled(219, year, month, {{"@VAT7K", true}}).FormVersion().variant, quarterly)
             << year << '-' << month;
     }
-    EXPECT_THROW(filled(219, 1999, 11).FormVersion(), Error);
+    EXPECT_THROW(vatPages(filled(219, 1999, 11)), Error);
 }
 
 TEST(VatForms, PrintThePeriodAsMonthOrQuarter)
@@ -146,7 +147,7 @@ TEST(VatForms, PrintWholeZlotyAndKeepTextsWhole)
 
 TEST(VatForms, NameAFirmOrItsOwner)
 {
-    TVAT7 print = filled(219, 2013, 2);
+    Declaration print = filled(219, 2013, 2);
     EXPECT_THAT(all(print), HasSubstr("&quot;Żaba&quot; &lt;Hurt&gt; &amp; Detal Sp. z o.o., 010203040<"));
     print.taxpayer.naturalPerson = true;
     print.taxpayer.nip = "999-999-99-99"; // the owner's; his firm declares the tax
@@ -174,7 +175,7 @@ TEST(VatForms, MarkYesNoOrNeither)
 TEST(VatForms, WarnOfMissingNumbers)
 {
     const auto missing = [](int code, int year, bool person) {
-        TVAT7 print = filled(code, year, 0);
+        Declaration print = filled(code, year, 0);
         print.taxpayer.naturalPerson = person;
         print.taxpayer.regon.clear();
         print.taxpayer.pesel.clear();

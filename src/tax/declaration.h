@@ -1,0 +1,51 @@
+#pragma once
+
+#include "tax/forms.h"
+#include "tax/pit36l.h"
+#include "tax/pitb.h"
+#include "tax/taxpayer.h"
+#include <array>
+
+/// What an owner states of his advances of the year, where it differs from what the books say.
+struct Advances {
+    Currency due; ///< the advance due for the year
+    Currency last; ///< of it for December or the fourth quarter
+    Currency paid;
+    bool operator==(const Advances &) const = default;
+};
+
+/// What the user chose before a declaration is printed or sent.
+struct DeclarationOptions {
+    bool correction = false;
+    QString reason; ///< why it is corrected, free text
+    bool authorizationData = false; ///< sent unsigned, with the taxpayer's income of an earlier year as proof
+    Currency previousIncome;
+    Advances advances; ///< only income tax
+
+    int purpose() const { return correction ? 2 : 1; }
+};
+
+/// Who files which row of its declaration table, and how: what the form on paper and the e-declaration are filled from.
+/// Without a row the form is printed blank.
+struct Declaration {
+    Row row;
+    Taxpayer taxpayer;
+    DeclarationOptions options;
+    QString form; ///< "VAT-7K"; see tax/forms.h
+
+    // What some forms tell besides the row
+    int VatZdPageCount = 0; ///< attached notices of corrected bad debts
+    std::array<std::optional<Pit36lMonth>, 12> months = {}; ///< of the year; nothing for one without a settlement
+    std::vector<PitbFirm> businesses = {}, partnerships = {}; ///< of an owner, active in the year
+
+    bool WithData() const { return !row["Rok"].isNull(); }
+    int year() const { return row["Rok"].asInteger(); }
+    int month() const { return row["Miesiac"].asInteger(); } ///< 0 is January; a quarter has its last month
+    int quarter() const { return (month() + 3) / 3; }
+
+    /// The variant of the form, or of an attachment, for the row's period; the newest one when it is blank.
+    FormVariant FormVersion(const QString &attachment = {}) const;
+};
+
+/// "VAT-7", "VAT-7K" or "VAT-7D", as the row of VAT7 says.
+QString vat7FormOf(const Row &vat7);
