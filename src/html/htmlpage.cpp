@@ -9,6 +9,7 @@
 #include <QPainter>
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <limits>
 #include <utility>
 
@@ -79,8 +80,11 @@ struct Extents {
     };
     std::vector<Strip> blocks;
     std::vector<Table> tables;
+    std::vector<int> breaks; ///< where the page asks for another sheet
     int lowest = 0;
     int tallest = 0; ///< cells up to this height stay in one piece
+    int room = 0; ///< on a sheet: no block can ask for more
+    bool pageStyles = false; ///< somebody in the page asks for breaks
 
     /// Answers whether there is a table cell in the element or the element is one.
     bool collect(const litehtml::element::ptr &element, int top)
@@ -95,6 +99,8 @@ struct Extents {
         bool holdsCell = false;
         for (size_t i = 0; i < element->get_children_count(); ++i)
             holdsCell |= collect(element->get_child(int(i)), contentTop);
+        if (pageStyles)
+            obeyPageStyles(*element, blocks.size() > before ? around(before) : own, before);
 
         const std::string_view tag = element->get_tagName();
         if (tag == "thead" && blocks.size() > before)
@@ -117,6 +123,21 @@ struct Extents {
     }
 
 private:
+    /// "page-break-before", "page-break-after" and "page-break-inside". Rows of tables have no place of their own:
+    /// `taken` is what stands in the element.
+    void obeyPageStyles(const litehtml::element &element, Strip taken, size_t first)
+    {
+        const auto asks = [&element](const char *property, const char *value) {
+            const char *given = element.get_style_property(property, false, nullptr);
+            return given && !strcmp(given, value);
+        };
+        if (asks("page-break-before", "always"))
+            breaks.push_back(taken.top);
+        if (asks("page-break-after", "always"))
+            breaks.push_back(taken.bottom);
+        if (blocks.size() > first && taken.height() < room && asks("page-break-inside", "avoid"))
+            blocks.push_back(taken);
+    }
     Strip around(size_t first) const
     {
         Strip all = blocks[first];
@@ -160,15 +181,18 @@ void HtmlPage::layOut(QSizeF room)
     const auto sheet = [&] { return int(room.height() * unit / m_scale); };
     Extents extents;
     extents.tallest = sheet() / 2;
+    extents.room = sheet();
+    extents.pageStyles = m_file.contains("page-break");
     extents.collect(document->root(), 0);
     m_height = extents.lowest;
     m_sheets = {{}};
-    if (m_height > sheet() && sheet() >= m_height * mostShrink) {
+    if (m_height > sheet() && sheet() >= m_height * mostShrink && extents.breaks.empty()) {
         // Shrunk to the height, the page gets as much wider: it still fills the paper.
         m_scale *= double(sheet()) / m_height;
         render(int(width / m_scale));
     } else {
         std::sort(extents.blocks.begin(), extents.blocks.end(), [](auto a, auto b) { return a.bottom > b.bottom; });
+        std::sort(extents.breaks.begin(), extents.breaks.end());
         breakIntoSheets(extents, sheet());
     }
     m_drawing = {};
@@ -180,11 +204,18 @@ void HtmlPage::breakIntoSheets(const Extents &extents, int room)
     for (;;) {
         const Sheet sheet = m_sheets.back();
         int end = sheet.top + room - sheet.head.height();
-        if (end >= m_height)
-            return;
-        for (const Strip &block : extents.blocks) // from the lowest: an earlier end may cut another block
-            if (block.top < end && end < block.bottom && block.top > sheet.top)
-                end = block.top;
+        const auto asked = std::upper_bound(extents.breaks.begin(), extents.breaks.end(), sheet.top);
+        const bool anythingBelow = asked != extents.breaks.end() && !extents.blocks.empty()
+            && extents.blocks.front().top + extents.blocks.front().bottom > 2 * *asked; // the lowest block
+        if (anythingBelow && *asked <= end) {
+            end = *asked;
+        } else {
+            if (end >= m_height)
+                return;
+            for (const Strip &block : extents.blocks) // from the lowest: an earlier end may cut another block
+                if (block.top < end && end < block.bottom && block.top > sheet.top)
+                    end = block.top;
+        }
         Sheet next{end, {}};
         for (const Extents::Table &table : extents.tables)
             if (table.head.bottom <= end && end < table.bottom && table.head.height() < room / 4)

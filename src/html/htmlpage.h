@@ -25,7 +25,8 @@ public:
     static HtmlPage load(const QString &fileName, const HtmlStyle &style = {}); ///< throws when it can't be read
 
     /// Lays the page out for sheets with this much room inside their margins. Sheets end between the rows of tables and
-    /// the lines of text, and begin with the THEAD of the table that they continue. A page that is a little too tall
+    /// the lines of text, and begin with the THEAD of the table that they continue; "page-break-before" and "-after:
+    /// always" and "page-break-inside: avoid" hold. A page that is a little too tall
     /// for one sheet is shrunk to fit it, and one that is too wide for any is shrunk to the width.
     void layOut(QSizeF room);
     int sheetCount() const { return int(m_sheets.size()); }

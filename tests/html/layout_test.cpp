@@ -98,6 +98,29 @@ TEST(PageLayout, EndsSheetsBetweenRows)
 }
 
 /// One address without a blank must not make the whole list too small to read. What a form keeps together stays so.
+TEST(PageLayout, ObeysBreaksAndKeepsBlocksWhole)
+{
+    const QByteArray next = "<DIV style=\"page-break-after:always\"></DIV>";
+    EXPECT_EQ(laidOut("a" + next + "b" + next + "c").sheetCount(), 3);
+    EXPECT_EQ(laidOut("a<TABLE><TR style=\"page-break-before:always\"><TD>b</TD></TR></TABLE>").sheetCount(), 2);
+    EXPECT_EQ(laidOut("a" + next).sheetCount(), 1) << "no empty sheet at the end";
+
+    // 800 pixels, then a block of four rows: the first one would still have room.
+    const auto firstRowOn = [](const QByteArray &style) {
+        const HtmlPage page = laidOut(
+            "<TABLE cellspacing=0 cellpadding=0><TR><TD height=800></TD></TR></TABLE><DIV " + style
+            + "><TABLE cellspacing=0 cellpadding=0>"
+            + QByteArray("<TR><TD height=150 width=100 bgcolor=#000000></TD></TR>").repeated(4) + "</TABLE></DIV>");
+        QImage paper(10, int(room.height()), QImage::Format_RGB32);
+        paper.fill(Qt::white);
+        QPainter painter(&paper);
+        page.paintSheet(painter, 0);
+        return qGray(paper.pixel(5, 900)) == 0 ? 1 : 2;
+    };
+    EXPECT_EQ(firstRowOn({}), 1);
+    EXPECT_EQ(firstRowOn("style=\"page-break-inside:avoid\""), 2);
+}
+
 TEST(PageLayout, BreaksWordsTooLongForTheirColumn)
 {
     const auto scaleWith = [](const QByteArray &word) {

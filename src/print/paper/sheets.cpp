@@ -85,9 +85,10 @@ HtmlPage Sheets::layOut(const PrintoutPage &page) const
 
 HtmlPage Sheets::laidOut(const PrintoutPage &page)
 {
-    prepare({&page});
+    if (!m_pages.contains(page.file))
+        m_pages[page.file] = pack(page);
     HtmlPage laidOut;
-    const QByteArray bytes = qUncompress(m_pages[page.file]);
+    const QByteArray bytes = qUncompress(m_pages[page.file].bytes);
     QDataStream stream(bytes);
     stream >> laidOut;
     return laidOut;
@@ -96,26 +97,75 @@ HtmlPage Sheets::laidOut(const PrintoutPage &page)
 PrintRun Sheets::run(const PrintChoice &choice)
 {
     prepare(chosenPages(m_printout, choice));
-    return printRun(m_printout, choice, [this](const PrintoutPage &page) { return count(page); });
+    return printRun(m_printout, choice, [this](const PrintoutPage &page) { return m_pages[page.file].sheets; });
 }
 
-void Sheets::prepare(const std::vector<const PrintoutPage *> &pages)
+Sheets::Packed Sheets::pack(const PrintoutPage &page) const
+{
+    const HtmlPage laidOut = layOut(page);
+    QByteArray bytes;
+    QDataStream stream(&bytes, QIODevice::WriteOnly);
+    stream << laidOut;
+    return {qCompress(bytes, 1), laidOut.sheetCount()};
+}
+
+std::vector<const PrintoutPage *> Sheets::missing(const std::vector<const PrintoutPage *> &pages) const
 {
     std::vector<const PrintoutPage *> missing;
     for (const PrintoutPage *page : pages)
         if (!m_pages.contains(page->file))
             missing.push_back(page);
+    return missing;
+}
+
+bool Sheets::countOn(int document)
+{
+    if (!m_ahead) {
+        m_counted = missing(chosenPages(m_printout, {.document = document}));
+        m_ahead =
+            std::make_unique<Ahead<Packed>>(m_counted.size(), [this](size_t place) { return pack(*m_counted[place]); });
+        m_next = 0;
+    }
+    if (m_next < m_counted.size()) {
+        const QString &file = m_counted[m_next++]->file;
+        m_pages[file] = m_ahead->next();
+    }
+    const bool going = m_next < m_counted.size();
+    if (!going)
+        m_ahead.reset();
+    return going;
+}
+
+Side Sheets::side(int document, int page, int sheet) const
+{
+    const PrintoutDocument &shown = m_printout.documents()[size_t(document)];
+    Side side = {.document = &shown, .page = &shown.pages[size_t(page)], .sheet = sheet, .number = sheet + 1};
+    for (size_t i = 0; i < shown.pages.size(); ++i) {
+        const auto known = m_pages.constFind(shown.pages[i].file);
+        if (known == m_pages.constEnd()) {
+            side.documentTotal = 0;
+            side.number = int(i) < page ? 0 : side.number;
+            break;
+        }
+        side.documentTotal += known->sheets;
+        side.number += int(i) < page ? known->sheets : 0;
+    }
+    side.documentNumber = side.number;
+    return side;
+}
+
+void Sheets::prepare(const std::vector<const PrintoutPage *> &pages)
+{
+    m_ahead.reset();
+    const auto missing = this->missing(pages);
     if (missing.empty())
         return;
-    Ahead<QByteArray> packed(missing.size(), [&](size_t place) {
-        QByteArray bytes;
-        QDataStream stream(&bytes, QIODevice::WriteOnly);
-        stream << layOut(*missing[place]);
-        return qCompress(bytes, 1);
-    });
-    Progress progress(20, int(missing.size()), "Obliczanie liczby stron", "Obliczanie", Progress::NoBreak);
+    Ahead<Packed> packed(missing.size(), [&](size_t place) { return pack(*missing[place]); });
+    Progress progress(20, int(missing.size()), "Obliczanie liczby stron", "Obliczanie");
     for (const PrintoutPage *page : missing) {
         progress.step();
+        if (progress.broken())
+            throw AbortError();
         m_pages[page->file] = packed.next();
     }
 }
@@ -147,9 +197,10 @@ void Sheets::paintFrame(QPainter &painter, const Side &side, int total) const
             : frame.pageLabel.isEmpty() ? QString("Strona ")
                                         : frame.pageLabel;
         double right = box.right() - indent;
-        right -= write(painter, {right, line}, plain, QString("/%1").arg(own ? side.documentTotal : total), true);
-        right -= write(painter, {right, line}, frameFont(8, true),
-                       QString::number(own ? side.documentNumber : side.number), true);
+        const auto counted = [](int number) { return number ? QString::number(number) : QString("…"); };
+        right -= write(painter, {right, line}, plain, '/' + counted(own ? side.documentTotal : total), true);
+        right -=
+            write(painter, {right, line}, frameFont(8, true), counted(own ? side.documentNumber : side.number), true);
         right -= write(painter, {right, line}, plain, label, true) + indent;
 
         const double left = box.left() + indent;
@@ -174,7 +225,8 @@ void Sheets::print(QPagedPaintDevice &device, const PrintRun &run, const std::fu
         const QPageSize paper(m_paper / millimetre, QPageSize::Millimeter, {}, QPageSize::FuzzyMatch);
         QPageLayout layout(paper, size.width() > size.height() ? QPageLayout::Landscape : QPageLayout::Portrait, {});
         layout.setMode(QPageLayout::FullPageMode);
-        device.setPageLayout(layout);
+        if (!device.setPageLayout(layout))
+            throw Error("Nie można ustawić strony wydruku");
     };
 
     QPainter painter;

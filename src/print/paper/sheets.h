@@ -1,6 +1,7 @@
 #pragma once
 
 #include "html/htmlpage.h"
+#include "print/paper/ahead.h"
 #include "print/paper/run.h"
 #include <QHash>
 
@@ -17,25 +18,40 @@ public:
     QSizeF paper(const PrintoutPage &page) const; ///< lying on its long side for landscape
     HtmlPage layOut(const PrintoutPage &page) const; ///< anew
     HtmlPage laidOut(const PrintoutPage &page); ///< remembered
-    int count(const PrintoutPage &page) { return laidOut(page).sheetCount(); }
-    /// The pages of a choice, laid out with all processors. The user sees how a long one goes on.
+    /// The pages of a choice, laid out with all processors. The user sees how a long one goes on, and can stop it: then
+    /// it throws an `AbortError`.
     PrintRun run(const PrintChoice &choice);
+
+    // For a preview, which shows its first page before the others are laid out.
+
+    /// Lays out some more of a document's pages. False when all are known.
+    bool countOn(int document);
+    /// A sheet as it is numbered when its document is printed alone: 0 for what isn't counted yet.
+    Side side(int document, int page, int sheet) const;
 
     /// What stands inside the margins, with the corner of the paper at the painter's origin.
     void paintContent(QPainter &painter, const HtmlPage &page, int sheet) const;
     void paintFrame(QPainter &painter, const Side &side, int total) const; ///< header and footer
 
-    /// Prints a run: `device` is a printer or a PDF file. `onSide` hears of every page before it is printed and stops
-    /// the run with false.
+    /// Prints a run. `onSide` hears of every page before it is printed and stops the run with false.
     void print(QPagedPaintDevice &device, const PrintRun &run, const std::function<bool(const Side &)> &onSide = {});
 
 private:
+    struct Packed { // some kilobytes
+        QByteArray bytes;
+        int sheets = 0;
+    };
     QMarginsF margins() const;
+    Packed pack(const PrintoutPage &page) const;
+    std::vector<const PrintoutPage *> missing(const std::vector<const PrintoutPage *> &pages) const;
     void prepare(const std::vector<const PrintoutPage *> &pages);
 
     const Printout &m_printout;
     QSizeF m_paper;
-    QHash<QString, QByteArray> m_pages; // laid out and packed, by file: some kilobytes each
+    QHash<QString, Packed> m_pages; ///< laid out, by file
+    std::vector<const PrintoutPage *> m_counted; ///< what `countOn` works on
+    size_t m_next = 0;
+    std::unique_ptr<Ahead<Packed>> m_ahead; ///< last: it ends before what it reads
 };
 
 /// "Druk: Lidvar 3.08", and the moment of printing.

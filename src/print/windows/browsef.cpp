@@ -4,6 +4,7 @@
 #include "core/settings.h"
 #include "print/windows/pageseef.h"
 #include "print/windows/sheetview.h"
+#include "ui/controls/guarded.h"
 #include "ui/controls/helpkey.h"
 #include "ui/controls/icons.h"
 #include <QApplication>
@@ -54,6 +55,8 @@ TBrowseF::TBrowseF(QWidget *parent) : QMainWindow(parent), m_printer(systemPrint
     connect(HTMLViewer, &QWidget::customContextMenuRequested, this,
             [this](QPoint at) { PopupMenu->popup(HTMLViewer->viewport()->mapToGlobal(at)); });
     connect(NameComboBox, &QComboBox::activated, this, [this](int entry) { goTo(entry, 0); });
+    m_counting.setSingleShot(true);
+    connect(&m_counting, &QTimer::timeout, this, &TBrowseF::countOn);
 }
 
 TBrowseF::~TBrowseF() = default;
@@ -210,13 +213,26 @@ void TBrowseF::showPage()
         return HTMLViewer->clear();
     // Its sheets with the header and the footer that they have when this document is printed.
     const auto laidOut = std::make_shared<HtmlPage>(m_sheets->laidOut(*shown));
-    PrintRun run = m_sheets->run({.document = m_document});
-    std::erase_if(run.sides, [shown](const Side &side) { return side.page != shown; });
     HTMLViewer->setSheets(laidOut->sheetCount(), m_sheets->paper(*shown),
-                          [this, laidOut, run](QPainter &painter, int sheet) {
+                          [this, laidOut](QPainter &painter, int sheet) {
                               m_sheets->paintContent(painter, *laidOut, sheet);
-                              m_sheets->paintFrame(painter, run.sides[size_t(sheet)], run.total);
+                              const Side side = m_sheets->side(m_document, m_page, sheet);
+                              m_sheets->paintFrame(painter, side, side.documentTotal);
                           });
+    m_counting.start();
+}
+
+/// The other pages of the document are laid out while the first is read, a few at a time.
+void TBrowseF::countOn()
+{
+    if (m_busy || !page())
+        return;
+    guarded([this] {
+        if (m_sheets->countOn(m_document))
+            m_counting.start();
+        else
+            HTMLViewer->viewport()->update();
+    });
 }
 
 void TBrowseF::NextBtnClick()
@@ -307,6 +323,7 @@ void TBrowseF::closeEvent(QCloseEvent *event)
 
 void TBrowseF::release()
 {
+    m_counting.stop();
     HTMLViewer->clear();
     m_sheets.reset();
     m_printout.reset();

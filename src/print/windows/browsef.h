@@ -1,9 +1,11 @@
 #pragma once
 
 #include "print/paper/pdf.h"
+#include "print/paper/queue.h"
 #include "print/printout.h"
 #include "print/windows/printersetup.h"
 #include <QMainWindow>
+#include <QTimer>
 
 class QComboBox;
 class QLabel;
@@ -48,6 +50,9 @@ protected:
     virtual QString askSaveName(const QString &proposed); ///< "" gives up
     virtual bool startEditor(const QString &program, const QString &file);
     virtual void openFile(const QString &file);
+    virtual void send(const QString &pdf, const PrintJob &job); ///< to a printer
+
+    void printTo(const PrinterSettings &printer, const PrintChoice &choice);
 
     void closeEvent(QCloseEvent *event) override;
     void showEvent(QShowEvent *event) override;
@@ -61,10 +66,10 @@ private:
     void release(); ///< the printout ends, and its pages with it
     void goTo(int document, int page);
     void showPage();
+    void countOn();
     void setFontSize(int size);
     void setSettings(const PageSettings &settings);
     void printPages(int document);
-    void printTo(const PrinterSettings &printer, const PrintChoice &choice);
     bool runPdf(const PrintChoice &choice, const QString &file, PdfProtection protection);
     QString proposedPdf() const;
     void readPlacement();
@@ -78,6 +83,7 @@ private:
     PrinterSettings m_printer; ///< the last one used, else the system's
     int m_placedFor = -1; ///< user whose placement the window has
     bool m_busy = false; ///< a run is on: a second one must wait
+    QTimer m_counting; ///< while sheets of the document are not counted
 
     SheetView *HTMLViewer;
     QComboBox *NameComboBox;

@@ -12,6 +12,7 @@
 #include <QFileInfo>
 #include <QProcess>
 #include <QStandardPaths>
+#include <QTemporaryDir>
 #include <QUrl>
 
 // What leaves the preview: pages on paper, in files and in editors.
@@ -168,16 +169,19 @@ void TBrowseF::printTo(const PrinterSettings &printer, const PrintChoice &choice
         for (const Side &side : run.sides)
             jobs.push_back({{side}, run.total});
     }
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("wydruk.pdf");
     for (int copy = 0; copy < choice.copies; ++copy)
         for (const PrintRun &job : jobs) {
-            if (progress.broken())
+            if (!writePdf(*m_sheets, job, file, m_printout->name(), PdfProtection::None, onSide))
                 return;
-            QPrinter device(QPrinter::HighResolution);
-            device.setPrinterName(printer.name);
-            device.setDuplex(printer.duplex);
-            device.setDocName(m_printout->name());
-            m_sheets->print(device, job, onSide);
+            send(file, {printer.name, m_printout->name(), m_printout->paper.value_or(printer.paper), printer.sides()});
         }
+}
+
+void TBrowseF::send(const QString &pdf, const PrintJob &job)
+{
+    sendToQueue(pdf, job);
 }
 
 bool TBrowseF::runPdf(const PrintChoice &choice, const QString &file, PdfProtection protection)

@@ -18,6 +18,14 @@ PrinterSettings::PrinterSettings(const QString &printer)
 {
 }
 
+const char *PrinterSettings::sides() const
+{
+    return duplex == QPrinter::DuplexLongSide ? "two-sided-long-edge"
+        : duplex == QPrinter::DuplexShortSide ? "two-sided-short-edge"
+        : duplex == QPrinter::DuplexAuto      ? "two-sided-long-edge"
+                                              : "one-sided";
+}
+
 PrinterSetup::PrinterSetup(const PrinterSettings &before, QWidget *parent) : QDialog(parent)
 {
     setWindowTitle("Ustawienia drukarki");

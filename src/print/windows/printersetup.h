@@ -16,6 +16,7 @@ struct PrinterSettings {
     QString name;
     QSizeF paper = {210, 297}; ///< millimetres, upright
     QPrinter::DuplexMode duplex;
+    const char *sides() const; ///< the same as print queues call it
 };
 
 /// "Ustawienia drukarki": the printer, its paper, one side or both.

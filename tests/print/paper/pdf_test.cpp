@@ -1,6 +1,8 @@
+#include "base/errors.h"
 #include "core/session.h"
 #include "print/formpieces.h"
 #include "print/paper/pdf.h"
+#include "print/paper/queue.h"
 #include <QDir>
 #include <QFile>
 #include <QImage>
@@ -8,6 +10,7 @@
 #include <QRandomGenerator>
 #include <QRegularExpression>
 #include <QScopedValueRollback>
+#include <QTemporaryDir>
 #include <gtest/gtest.h>
 
 namespace {
@@ -197,6 +200,37 @@ TEST(Pdf, IsProtectedAndReplacesOnlyWhenWhole)
     ASSERT_TRUE(after.open(QIODevice::ReadOnly));
     EXPECT_EQ(after.readAll(), before.readAll());
     EXPECT_TRUE(QDir(page.printout.workFolder()).entryList({".pdf*"}, QDir::Hidden | QDir::Files).isEmpty());
+}
+
+/// A list that is long shows its first pages while the others are counted.
+TEST(Sheets, CountOnWhileTheFirstPageIsRead)
+{
+    Printout printout(761);
+    for (int number = 1; number <= 3; ++number) {
+        Page page(printout, "_li", 1, number);
+        page.head("Lista");
+        page.line("<DIV style=\"page-break-after:always\">a</DIV>b"); // two sheets each
+        page.save();
+    }
+    Sheets sheets(printout);
+    EXPECT_EQ(sheets.laidOut(printout.documents()[0].pages[1]).sheetCount(), 2);
+    EXPECT_EQ(sheets.side(0, 1, 0).number, 0) << "nobody knows yet how many come before";
+    EXPECT_EQ(sheets.side(0, 1, 0).documentTotal, 0);
+    while (sheets.countOn(0)) { }
+    EXPECT_EQ(sheets.side(0, 1, 1).number, 4);
+    EXPECT_EQ(sheets.side(0, 1, 1).documentTotal, 6);
+    EXPECT_EQ(sheets.run({}).total, 6);
+}
+
+/// What the system refuses must not look printed.
+TEST(PrintQueue, ThatIsNotThereIsAnError)
+{
+    const QTemporaryDir folder;
+    QFile file(folder.filePath("a.pdf"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write("%PDF-1.4");
+    file.close();
+    EXPECT_THROW(sendToQueue(file.fileName(), {.queue = "nie ma takiej", .title = "a"}), Error);
 }
 
 TEST(Pdf, NumbersItsPages)

@@ -20,6 +20,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QRegularExpression>
 #include <QSpinBox>
 #include <QTemporaryDir>
 #include <QTest>
@@ -70,6 +71,19 @@ struct Preview : TBrowseF {
         return saveName;
     }
     void openFile(const QString &file) override { opened = file; }
+    void send(const QString &pdf, const PrintJob &job) override
+    {
+        if (job.queue == "zepsuta")
+            throw Error("nie przyjęła");
+        QFile file(pdf);
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        sent << QString("%1 %2x%3 %4").arg(job.queue).arg(job.paper.width()).arg(job.paper.height()).arg(job.sides);
+        static const QRegularExpression box("/MediaBox \\[0 0 ([\\d.]+) ([\\d.]+)\\]");
+        for (const auto &page : box.globalMatch(QString::fromLatin1(file.readAll())))
+            sent.last() += page.captured(1).toDouble() > page.captured(2).toDouble() ? " leży" : " stoi";
+    }
+    QStringList sent;
+    using TBrowseF::printTo;
     bool startEditor(const QString &program, const QString &) override
     {
         started = program;
@@ -255,6 +269,21 @@ TEST_F(PreviewWindow, WritesPdfBesideTheLastOneWhenOnlyItsNameIsTyped)
     TAskPDFF ask(folder.filePath("VAT-7.pdf"));
     ask.findChild<QLineEdit *>()->setText("styczeń");
     EXPECT_EQ(ask.file(), folder.filePath("styczeń.pdf"));
+}
+
+/// A printer gets the paper that was chosen, and pages that lie as they are shown.
+TEST_F(PreviewWindow, SendsPagesToAPrinterAsTheyAreShown)
+{
+    Printout printout = form(1, 2);
+    printout.settings.landscape = true;
+    window.show(std::move(printout));
+    PrinterSettings printer("biuro");
+    printer.paper = {297, 420};
+    printer.duplex = QPrinter::DuplexLongSide;
+    window.printTo(printer, {.copies = 2});
+    EXPECT_EQ(window.sent, QStringList(2, "biuro 297x420 two-sided-long-edge leży leży"));
+    printer.name = "zepsuta";
+    EXPECT_THROW(window.printTo(printer, {}), Error);
 }
 
 TEST_F(PreviewWindow, KeepsTheSettingsOfTheKind)
