@@ -1,6 +1,7 @@
 #include "templates/documents.h"
 
 #include "base/codepages.h"
+#include "base/formats.h"
 #include "base/polish.h"
 #include "core/session.h"
 #include "core/settings.h"
@@ -220,13 +221,56 @@ void storeLayout(int document, const QString &file, const Layout &layout)
     saveLayout(document, file, layout);
 }
 
-Printout PrintDocument(int number, const QString &file, const Dataset *shown)
+Printout PrintDocument(int number, const QString &file, const Dataset *shown, const QList<Html> &copies)
 {
     const auto document = findDocument(number);
     if (!document)
         throw Error(QString("Nie ma dokumentu o numerze %1.").arg(number));
     document->WriteStandardLayout();
-    return document->Render(loadLayout(number, file.isEmpty() ? activeLayoutFile(number) : file), shown);
+    return document->Render(loadLayout(number, file.isEmpty() ? activeLayoutFile(number) : file), shown, copies);
+}
+
+QStringList layoutChoices(int document)
+{
+    QStringList choices;
+    for (const QString &file : layoutFiles(document))
+        try {
+            choices << loadLayout(document, file).description.left(40) + " [" + file + ']';
+        } catch (const Error &) { // a damaged one
+        }
+    return choices;
+}
+
+QString chosenLayout(int document, const QString &choice)
+{
+    const qsizetype open = choice.lastIndexOf(u'['), close = choice.lastIndexOf(u']');
+    const QString named = open >= 0 && close > open ? choice.mid(open + 1, close - open - 1) : choice;
+    for (const QString &file : layoutFiles(document))
+        if (samePolishText(file, named))
+            return file;
+    return standardLayoutFile(document);
+}
+
+QList<Html> copyMarks(Copies copies)
+{
+    const Html original = "<b>Oryginał</b>", copy = "Kopia";
+    switch (copies) {
+    case Copies::OriginalAndCopy:
+        return {original, copy};
+    case Copies::Original:
+        return {original};
+    case Copies::Copy:
+        return {copy};
+    case Copies::OriginalOrCopy:
+        return {TMKL::unmarkedCopy};
+    case Copies::Duplicate:
+        return {Html("Duplikat z dnia ") + formatDate(WorkingDate())};
+    case Copies::OriginalAndTwo:
+        return {original, copy, copy};
+    case Copies::OriginalAndThree:
+        return {original, copy, copy, copy};
+    }
+    return {};
 }
 
 // --- One user at a time

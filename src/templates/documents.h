@@ -38,7 +38,16 @@ void setActiveLayout(int document, const QString &file);
 void storeLayout(int document, const QString &file, const Layout &layout);
 
 /// The printout of a document by the layout in `file`, by the active one for "". `shown`: see `FillDataTags`.
-Printout PrintDocument(int number, const QString &file = {}, const Dataset *shown = nullptr);
+Printout PrintDocument(int number, const QString &file = {}, const Dataset *shown = nullptr,
+                       const QList<Html> &copies = {TMKL::unmarkedCopy});
+
+// Documents of the program are printed by a layout that their definition or settings name as "Standard [0740.mkl]".
+QStringList layoutChoices(int document); ///< all such texts
+QString chosenLayout(int document, const QString &choice); ///< its file; the standard one when that is gone
+
+/// "Oryginał/Kopia" as users choose it before they print; programs remember the numbers.
+enum class Copies { OriginalAndCopy, Original, Copy, OriginalOrCopy, Duplicate, OriginalAndTwo, OriginalAndThree };
+QList<Html> copyMarks(Copies copies); ///< one for each page that is to be made
 
 /// One user at a time changes documents and layouts: the one who holds this. It ends with his program at the latest.
 /// Throws with the name of the other one.

@@ -9,7 +9,7 @@ static const QString useCounter = "#Licznik#";
 const QRegularExpression &layoutMarks()
 {
     static const QRegularExpression marks(
-        R"((?<command>#IF [^#"\n]*"[^"\n]*"[^#\n]*#|#(?:IF|LOOP) [^#\n]*#?|#(?:ELSE|ENDIF|ENDLOOP)#))"
+        R"((?<command>#IF [^#"\n]*"[^"\n]*"[^#\n]*#|#(?:IF|LOOP|SUM) [^#\n]*#?|#(?:ELSE|ENDIF|ENDLOOP)#))"
         R"(|#[A-Z]+_[^#<>"\n]+#)" // of a group: the label of a field, with whatever signs it has
         R"(|#[\p{L}_][\p{L}\d_.]*#)");
     return marks;
@@ -38,21 +38,36 @@ LayoutText::LayoutText(const QString &text)
             m_steps.push_back({Kind::Text, {text.mid(done, end - done), done, end - done}});
     };
     for (const QRegularExpressionMatch &mark : layoutMarks().globalMatch(text)) {
-        if (mark.hasCaptured("command")) {
+        if (mark.hasCaptured("command") && !mark.captured().startsWith(u"#SUM ")) {
             const auto [begin, end] = takenBy(text, mark.capturedStart(), mark.capturedEnd());
             addText(begin);
             addCommand(mark.captured(), mark.capturedStart(), open);
             done = end;
         } else {
             addText(mark.capturedStart());
-            m_tags.append({mark.captured(), mark.capturedStart(), mark.capturedLength()});
-            m_steps.push_back({Kind::Tag, m_tags.last()});
+            addTag({mark.captured(), mark.capturedStart(), mark.capturedLength()});
             done = mark.capturedEnd();
         }
     }
     addText(text.size());
     if (!open.empty())
         throw unclosed(open.back());
+}
+
+void LayoutText::addTag(Use use)
+{
+    static const QRegularExpression sum("^#SUM +([^#]*[^# ]) *#$");
+    if (use.name.startsWith(u"#SUM ")) {
+        const auto summed = sum.match(use.name);
+        if (!summed.hasMatch())
+            throw LayoutError("Błąd składni polecenia (" + use.name + ")", use.position, use.length);
+        use.name = '#' + summed.captured(1) + '#';
+        m_sums.append(use);
+        use.name = sumTag(use.name);
+    } else {
+        m_tags.append(use);
+    }
+    m_steps.push_back({Kind::Tag, use});
 }
 
 LayoutError LayoutText::unclosed(size_t step) const

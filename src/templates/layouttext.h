@@ -34,9 +34,11 @@ public:
 /// The text of a layout, read once: HTML with tags and commands between "#".
 ///
 ///     #KON_NIP#                                    the value of a tag; one without a value stays as it is written
+///     #KON_NIP@Adresat#                            the same of the row that the document names as its "Adresat"
 ///     #IF KON_Dostawca# … #ELSE# … #ENDIF#         whether the value is "Tak"
 ///     #IF KON_Kraj="PL"# … #ENDIF#                 whether it is this text
 ///     #LOOP Kontrahenci# … #ENDLOOP#               once for each row of the group; holds no other loop
+///     #SUM KBP_Kwota#                              of all rows of the tag's group
 ///     #Lp#                                         numbers the rows of a loop that print it
 ///     #Licznik#                                    one more at each use
 ///
@@ -55,6 +57,8 @@ public:
     };
     const QList<Use> &tags() const { return m_tags; } ///< printed or asked about, in their order
     const QList<Use> &loops() const { return m_loops; }
+    const QList<Use> &sums() const { return m_sums; } ///< the tags that are summed
+    static QString sumTag(const QString &tag) { return "#SUM " + tag.mid(1); } ///< what the sum of a tag is called
     static QList<Tag> counters();
 
     QString render(const LayoutValues &values) const;
@@ -67,12 +71,14 @@ private:
         QString wanted; ///< of `If`
         size_t partner = 0; ///< the step that ends what this one begins; of `EndLoop` its `Loop`
     };
+    void addTag(Use use);
     void addCommand(const QString &written, qsizetype position, std::vector<size_t> &open);
     LayoutError unclosed(size_t step) const;
 
     std::vector<Step> m_steps;
     QList<Use> m_tags;
     QList<Use> m_loops;
+    QList<Use> m_sums;
 };
 
 /// Matches the tags and commands of a layout; its group "command" has the commands.

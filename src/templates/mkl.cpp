@@ -7,6 +7,7 @@
 #include "core/usersettings.h"
 #include "print/page.h"
 #include "templates/datagroups.h"
+#include "templates/datatags.h"
 #include <QRegularExpression>
 #include <QSet>
 
@@ -35,6 +36,17 @@ const struct {
     {"#_bgCiemny#", "Tło zawsze ciemne", FixedBgDark},
 };
 const QString frameColourTag = "#_KolorRamki#";
+const QString copyTag = "#OryginałKopia#";
+
+const struct {
+    const char *tag;
+    const char *description;
+    const char *markup;
+} breakTags[] = {
+    {"#NowaStrona#", "Dalszy ciąg na nowej stronie", "<DIV style=\"page-break-after:always\"></DIV>"},
+    {"#PB#", "Początek części, której strona nie dzieli", "<DIV style=\"page-break-inside:avoid\">"},
+    {"#KB#", "Koniec części, której strona nie dzieli", "</DIV>"},
+};
 
 TagValues commonValues(const PageColours &colours)
 {
@@ -44,6 +56,8 @@ TagValues commonValues(const PageColours &colours)
         values.insert(font.tag, Html::markup(fonts.*font.markup));
     for (const auto &fill : fillTags)
         values.insert(fill.tag, colours.attribute(fill.fill));
+    for (const auto &mark : breakTags)
+        values.insert(mark.tag, Html::markup(mark.markup));
     return values;
 }
 
@@ -57,8 +71,12 @@ QList<Tag> MKLCommonTags()
     for (const auto &fill : fillTags)
         tags << Tag{fill.tag, fill.description};
     tags.append({frameColourTag, "Kolor ramek, do użycia w stylach"});
+    for (const auto &mark : breakTags)
+        tags << Tag{mark.tag, mark.description};
     return tags + LayoutText::counters();
 }
+
+const Html TMKL::unmarkedCopy = "Oryginał / Kopia";
 
 TMKL::TMKL(int documentNumber, QString documentName, QString outputPrefix, PageSettings standard)
     : number(documentNumber), name(std::move(documentName)), m_prefix(std::move(outputPrefix)),
@@ -67,6 +85,7 @@ TMKL::TMKL(int documentNumber, QString documentName, QString outputPrefix, PageS
     AddTag("#HTMLTitle#", "Tytuł pliku HTML");
     AddTag("#TytułDokumentu#", "Tytuł dokumentu");
     AddTag("#AktualnaData#", "Bieżąca data");
+    AddTag(copyTag, "Oryginał, kopia albo duplikat");
 }
 
 void TMKL::AddTag(const QString &tag, const QString &description)
@@ -115,6 +134,8 @@ void TMKL::Check(const Layout &layout, const QString &file) const
         groups << group->name;
         known += group->tags();
     }
+    for (const NamedRows &rows : namedRows(1))
+        known += rows.tags();
     for (const Tag &tag : known)
         tags << tag.name;
 
@@ -126,10 +147,10 @@ void TMKL::Check(const Layout &layout, const QString &file) const
                                   use.position, use.length);
     };
     check(text.loops(), groups, "nieznana grupa danych");
-    check(text.tags(), tags, "nieznany tag");
+    check(text.tags() + text.sums(), tags, "nieznany tag");
 }
 
-Printout TMKL::Render(const Layout &layout, const Dataset *shown)
+Printout TMKL::Render(const Layout &layout, const Dataset *shown, const QList<Html> &copies)
 {
     // HTML that was pasted from elsewhere names its own character set, which the page will not have.
     static const QRegularExpression charset(R"(<meta [^<>]*charset=["']?\Kutf-8)",
@@ -153,8 +174,12 @@ Printout TMKL::Render(const Layout &layout, const Dataset *shown)
     values.tags.insert(m_values);
     values.tags.insert(commonValues(printout.settings.colours));
 
-    const QString file = printout.pageFile(m_prefix, number, 1);
-    replaceFile(file, pageBytes(text.render(values)));
-    printout.document(printout.addDocument(name)).pages.push_back({file, title, {}});
+    std::vector<PrintoutPage> &pages = printout.document(printout.addDocument(name)).pages;
+    for (const Html &copy : copies) {
+        values.tags[copyTag] = copy;
+        const QString file = printout.pageFile(m_prefix, number, int(pages.size()) + 1);
+        replaceFile(file, pageBytes(text.render(values)));
+        pages.push_back({file, title, {}});
+    }
     return printout;
 }

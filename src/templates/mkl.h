@@ -20,7 +20,7 @@ class TMKL {
 public:
     static constexpr int firstOwnNumber = 900;
 
-    /// Has the tags #HTMLTitle#, #TytułDokumentu# and #AktualnaData#, which it fills itself.
+    /// Has the tags #HTMLTitle#, #TytułDokumentu#, #OryginałKopia# and #AktualnaData#, which it fills itself.
     TMKL(int documentNumber, QString documentName, QString outputPrefix, PageSettings standard = Layout().page);
     virtual ~TMKL() = default;
 
@@ -36,8 +36,11 @@ public:
 
     /// Throws `LayoutError` for the first fault: in a command, an unknown tag or group. `file` is for the message.
     void Check(const Layout &layout, const QString &file) const;
-    /// The page as the layout sets it. `shown`: see `FillDataTags`.
-    Printout Render(const Layout &layout, const Dataset *shown = nullptr);
+    /// The page as the layout sets it, once for each copy. `shown`: see `FillDataTags`.
+    Printout Render(const Layout &layout, const Dataset *shown = nullptr, const QList<Html> &copies = {unmarkedCopy});
+
+    /// What a copy says of itself that is neither the original nor the copy: "Oryginał / Kopia".
+    static const Html unmarkedCopy;
 
 protected:
     virtual QStringList Body() const = 0; ///< what stands between <BODY> and </BODY> of the standard layout

@@ -35,6 +35,8 @@ protected:
     {
         database().exec(
             R"(INSERT OR REPLACE INTO bin."FIRM"("@I","Nazwa","Notatki") VALUES(1,'NASZA','tajne'),(2,'OBCA','inne'))");
+        DM();
+        dataModule<TKDM>();
         number = storeOwnDocument({.name = "Umowa", .windows = {"KON", "MEN"}});
     }
     ~Documents() override
@@ -260,6 +262,65 @@ TEST_F(Documents, AShareholderComesWithHisOwnOwnerAndFirm)
     EXPECT_EQ(print(text, &holders), "OBCA A A");
     EXPECT_EQ(errorOf([&] { print(text); }),
               "Dane PRZYCHODY dotyczą firmy wybranej w oknie FIRMY, a nie jest to aktualna firma.");
+}
+
+/// A note to the seller must not show the tax number of whoever the table of contractors stands on.
+TEST_F(Documents, ATagSaysWhichOfSeveralContractorsItMeans)
+{
+    struct Notes : DataModule {
+        Notes() : DataModule("dtmNoty") { }
+        QzTable rows{*this, "NotyKoT", "NOTYKO"};
+    };
+    contractors({"ALFA", "BETA", "GAMMA"}).first();
+    QzTable &notes = dataModule<Notes>().rows;
+    notes.EnsureOpen();
+    notes.append();
+    notes["@IKontrahent"] = 2;
+    notes["@IAdresat"] = 3;
+    notes["Numer"] = "1";
+    notes.post();
+    EXPECT_EQ(print("#KON_Skrót_nazwy#/#KON_Skrót_nazwy@Kontrahent#/#KON_Skrót_nazwy@Adresat#", &notes),
+              "~/BETA/GAMMA");
+    EXPECT_EQ(print("#LOOP NK - Noty korygujące##KON_Skrót_nazwy##KON_Skrót_nazwy@Adresat##ENDLOOP#"), "~GAMMA");
+    const auto fault = [&](const QString &text) {
+        return errorOf([&] { findDocument(number)->Check({.text = text}, "0900.mkl"); });
+    };
+    EXPECT_EQ(fault("#KON_NIP@Adresat#"), "");
+    EXPECT_NE(fault("#KON_NIP@Sprzedawca#"), "");
+}
+
+TEST_F(Documents, ALoopAndItsSumsTakeTheRowsOfTheDocument)
+{
+    struct InternalDocuments : DataModule {
+        InternalDocuments() : DataModule("dtmDW") { }
+        QzTable documents{*this, "tblDW", "DOWWEW"}, positions{*this, "tblPoz", "DWPOZ"};
+    };
+    database().exec(R"(INSERT INTO firm."DOWWEW"("@I") VALUES(1),(2))");
+    database().exec(
+        R"(INSERT INTO firm."DWPOZ"("@I","@IDW","Opis","Kwota") VALUES(1,1,'a',10.5),(2,2,'b',7),(3,1,'c',1000))");
+    auto &module = dataModule<InternalDocuments>();
+    module.documents.EnsureOpen();
+    const QString text = "#LOOP DW - pozycje##DWP_Opis##ENDLOOP# #SUM DWP_Kwota#";
+    EXPECT_EQ(print(text, &module.documents), "ac 1~010,50");
+    module.documents.next();
+    EXPECT_EQ(print(text, &module.documents), "b 7,00");
+    EXPECT_EQ(print(text), "abc 1~017,50");
+    EXPECT_EQ(module.positions.recNo(), 1);
+}
+
+TEST_F(Documents, CopiesSayWhatTheyAre)
+{
+    saveLayout(number, "0900_2.mkl", {.description = "Druga", .text = "#OryginałKopia#"});
+    const Printout printout = PrintDocument(number, "0900_2.mkl", nullptr, copyMarks(Copies::OriginalAndTwo));
+    QStringList pages;
+    for (const PrintoutPage &page : printout.documents()[0].pages)
+        pages << decodeWin1250(readFile(page.file));
+    EXPECT_EQ(pages, QStringList({"<b>Oryginał</b>", "Kopia", "Kopia"}));
+    EXPECT_EQ(pageOf(PrintDocument(number, "0900_2.mkl")), "Oryginał / Kopia");
+
+    EXPECT_EQ(layoutChoices(number), QStringList({"Standard [0900.mkl]", "Druga [0900_2.mkl]"}));
+    EXPECT_EQ(chosenLayout(number, "Stara nazwa [0900_2.mkl]"), "0900_2.mkl");
+    EXPECT_EQ(chosenLayout(number, "Standard [0901.mkl]"), "0900.mkl") << "of another document";
 }
 
 TEST_F(Documents, TagsShowNothingThatTheUserMayNotSee)

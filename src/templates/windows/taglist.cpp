@@ -47,9 +47,13 @@ TagList::TagList(const TMKL &document) : m_search(new QLineEdit), m_tree(new QTr
     for (const DataGroup *source : offeredGroups(DataGroup::Source)) {
         QTreeWidgetItem *group = addGroup(*m_tree, source->name);
         addTags(group, source->tags());
-        addTags(group, {{QString("#LOOP %1#").arg(source->name), "Pętla: wszystkie pozycje"}}, "#ENDLOOP#");
+        addTags(group, {{QString("#LOOP %1#").arg(source->name), "Pętla: wszystkie pozycje dokumentu"}}, "#ENDLOOP#");
+        addTags(group, {{QString("#SUM %1_").arg(source->prefix), "Suma pola wszystkich pozycji, np. #SUM KBP_Kwota#"}},
+                "#");
     }
-    addTags(addGroup(*m_tree, "Pismo, tło i liczniki"), MKLCommonTags());
+    for (const NamedRows &rows : namedRows(2))
+        addTags(addGroup(*m_tree, rows.title), rows.tags());
+    addTags(addGroup(*m_tree, "Pismo, tło, strony i liczniki"), MKLCommonTags());
     QTreeWidgetItem *conditions = addGroup(*m_tree, "Warunki");
     addTags(conditions,
             {{"#IF tag#", "Gdy wartością jest Tak"}, {"#IF tag=\"tekst\"#", "Gdy wartością jest ten tekst"}},

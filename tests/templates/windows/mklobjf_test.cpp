@@ -1,5 +1,7 @@
 #include "base/codepages.h"
 #include "base/files.h"
+#include "contractors/kdm.h"
+#include "data/dm.h"
 #include "print/windows/pageseef.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
@@ -17,7 +19,11 @@ namespace {
 
 class Manager : public testing::Test, PrintoutViewer {
 protected:
-    Manager() : m_before(setPrintoutViewer(this)) { }
+    Manager() : m_before(setPrintoutViewer(this))
+    {
+        DM();
+        dataModule<TKDM>();
+    }
     ~Manager() override { setPrintoutViewer(m_before); }
 
     void open()
