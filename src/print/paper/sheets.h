@@ -18,6 +18,7 @@ public:
     QSizeF paper(const PrintoutPage &page) const; ///< lying on its long side for landscape
     HtmlPage layOut(const PrintoutPage &page) const; ///< anew
     HtmlPage laidOut(const PrintoutPage &page); ///< remembered
+    int count(const PrintoutPage &page) { return laidOut(page).sheetCount(); }
     /// The pages of a choice, laid out with all processors. The user sees how a long one goes on, and can stop it: then
     /// it throws an `AbortError`.
     PrintRun run(const PrintChoice &choice);
