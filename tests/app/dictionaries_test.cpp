@@ -17,8 +17,8 @@ TEST_F(DictionariesInTheProgram, ServeFromTheFirstStart)
 {
     QzTable &owner = DM().OwnerT;
     owner.append();
-    owner["Z Kraj"].setText("Niemcy");
-    owner["Urząd Skarbowy"].setText("Bolesławiec");
+    owner["Z @IKraj"].setValue(database().value(R"(SELECT "@I" FROM bin."KRAJ" WHERE "Nazwa"='Niemcy')"));
+    owner["@IUrządSkarbowy"].setValue(database().value(R"(SELECT "@I" FROM bin."URZSKARB" WHERE "Kod"='0202')"));
     EXPECT_EQ(owner["ZKrajKod"].asString(), "DE");
     EXPECT_EQ(owner["USNazwa1"].asString(), "Urząd Skarbowy w Bolesławcu");
     owner.cancel();
