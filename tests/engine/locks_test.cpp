@@ -1,5 +1,6 @@
 #include "engine/firmfolder.h"
 #include "engine/locks.h"
+#include "engine/othercomputers.h"
 #include "engine/table.h"
 #include "support/database.h"
 #include "support/process.h"
@@ -151,6 +152,35 @@ TEST(Locks, HoldAlsoForEditsBegunInATransaction)
         << "it goes on";
     entries.cancel();
     others.edit();
+}
+
+TEST(Locks, TellWhenAProcessWasKilled)
+{
+    TestDatabase db;
+    db.close();
+    const auto startAndEnd = [&](bool regularly) {
+        OtherProcess other([&](const OtherProcess::Line &line) {
+            Database database(db.root());
+            line.tell();
+            if (!regularly)
+                line.await();
+        });
+        other.await();
+        EXPECT_TRUE(!regularly || other.finished());
+    };
+    startAndEnd(true);
+    db.reopen();
+    EXPECT_FALSE(wasAbandoned(db));
+    db.close();
+    startAndEnd(false);
+    db.reopen(); // at the same place
+    EXPECT_TRUE(wasAbandoned(db));
+    {
+        Database another(db.root());
+        EXPECT_TRUE(wasAbandoned(another)) << "until it is settled";
+    }
+    settleAbandoned(db);
+    EXPECT_FALSE(wasAbandoned(db));
 }
 
 /// Marks and counters are changed relatively, and keys are given once, however many work at the same time.
