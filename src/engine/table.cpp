@@ -194,10 +194,14 @@ bool Table::refreshRows()
     Private &t = *m_t;
     if (t.inMemory())
         return false;
+    const ReadTogether together(t.db);
     const qint64 now = t.db.d().changeOf(t.schema, t.name);
     if (now == t.seen)
         return false;
-    t.rows.assign(t.readKeys());
+    if (!t.takeAddedRows()) {
+        t.rows.assign(t.readKeys());
+        t.extent = t.readExtent();
+    }
     t.cache.clear();
     t.seen = now;
     return true;

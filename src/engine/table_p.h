@@ -59,6 +59,16 @@ struct Table::Private {
     mutable QHash<int, QHash<int, QVariant>> lookedUp; ///< by lookup field and key
     mutable qint64 lookedUpAt = 0; ///< `timesForgotten` when these were read
     qint64 seen = 0; ///< the table's change count when the rows were read
+    /// What tells whether others only added rows since.
+    struct Extent {
+        qint64 arrangement = -1;
+        int rows = 0; ///< of the table, whatever is shown
+        int greatestKey = 0;
+    };
+    Extent extent;
+    Extent readExtent() const;
+    bool dependsOnIndexedColumns() const;
+    bool takeAddedRows();
     qint64 writesBefore = 0; ///< our writes to it before the one that runs
     std::vector<const Field *> changed; ///< in the row being written
     int writtenKey = 0;

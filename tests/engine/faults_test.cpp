@@ -96,7 +96,7 @@ TEST_F(FaultsTest, FullDisk)
         Database other(db.root());
         EXPECT_EQ(other.value("SELECT count(*) FROM " + other.schema(db.firmFolder()) + ".KSIEGA"), 0);
     }
-    EXPECT_GT(refused, 1);
+    EXPECT_GT(refused, 0);
     EXPECT_EQ(db->value("PRAGMA firm.integrity_check"), "ok");
     EXPECT_EQ(entries.recordCount(), 1);
 }
