@@ -126,8 +126,10 @@ void Database::Private::commit()
                 .step();
         // SQLite changes the first page after it has locked out the readers. Changed before, it is in the journal that
         // is written while they still read.
-        if (!written.isEmpty())
-            Statement(q, QStringLiteral("PRAGMA %1.application_id=0").arg(writingTo)).step();
+        if (!written.isEmpty()) {
+            const QString version = QStringLiteral("PRAGMA %1.user_version").arg(writingTo);
+            execute(version + u'=' + q.value(version).toString());
+        }
         const Journals::SyncedLater later;
         execute("COMMIT");
         bySchema(writingTo).turn->unlock(LockFile::writing()); // others go on meanwhile
