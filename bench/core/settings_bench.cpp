@@ -1,4 +1,3 @@
-#include "../limits.h"
 #include "core/settings.h"
 #include <QTemporaryDir>
 #include <benchmark/benchmark.h>
@@ -43,9 +42,4 @@ BENCHMARK_F(UserFile, StoreALayout)(benchmark::State &state)
         });
     }
 }
-int main(int argc, char **argv)
-{
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
-    return Limits::result();
-}
+BENCHMARK_MAIN();

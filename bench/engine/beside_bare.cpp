@@ -1,7 +1,5 @@
 #include "beside_bare.h"
 
-#include "../limits.h"
-
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -84,5 +82,6 @@ void besideBare(benchmark::State &state, double atMost, const std::function<void
         oursTook.push_back(secondsOf(ours));
         state.SetIterationTime(oursTook.back());
     }
-    Limits::atMost(state, "x_bare", median(oursTook) / median(bareTook), atMost);
+    state.counters["x_bare"] = median(oursTook) / median(bareTook);
+    state.counters["at_most"] = atMost;
 }

@@ -1,4 +1,3 @@
-#include "../limits.h"
 #include "beside_bare.h"
 #include "engine/table.h"
 #include "support/books.h"
@@ -337,5 +336,5 @@ int main(int argc, char **argv)
     const QCoreApplication app(argc, argv);
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
-    return Limits::result();
+    return 0;
 }

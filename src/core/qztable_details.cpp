@@ -4,7 +4,6 @@
 #include "core/exceptions.h"
 #include "core/opendatabase.h"
 #include "core/qztable_p.h"
-#include "engine/othercomputers.h"
 
 namespace {
 
@@ -156,24 +155,17 @@ void QzTable::Private::deleteDetails()
     }
 }
 
-/// A new row is given up: what was stored for it goes. While another computer keeps everybody from writing, it stays
-/// listed and goes with the next start, so that the user can leave the row at once.
+/// A new row is given up: what was stored for it goes.
 void QzTable::Private::cancelDetails()
 {
     if (details.empty() || t.state() != DatasetState::Insert)
         return;
     if (!t.m_silent)
         askAboutDetails();
-    const Impatient quick(t.database());
-    try {
-        Transaction together(t.database(), t.databaseName());
-        deleteDetails();
-        forgetTyped();
-        together.commit();
-    } catch (const Error &error) {
-        if (error.kind != ErrorKind::FileLocked)
-            throw;
-    }
+    Transaction together(t.database(), t.databaseName());
+    deleteDetails();
+    forgetTyped();
+    together.commit();
 }
 
 void QzTable::Private::askAboutDetails() const

@@ -134,6 +134,7 @@ void QzTable::insidePostBeforeWrite()
 
 void QzTable::insidePostAfterWrite()
 {
+    TNr::rowWritten(*this);
     m_q->useCounts.apply(database(), databaseName());
     m_q->forgetTyped();
     inside.afterWrite();

@@ -2,11 +2,8 @@
 
 #include "base/files.h"
 #include "engine/database_p.h"
-#include "engine/journal.h"
-#include "engine/share.h"
 #include <QDir>
 #include <QFileInfo>
-#include <QSysInfo>
 
 QString cleanFolder(const QString &folder)
 {
@@ -31,10 +28,7 @@ Database::Database(const QString &root) : Database(root, false)
 Database::Database(const QString &root, bool create) : m_d(std::make_unique<Private>(*this))
 {
     m_d->root = cleanFolder(root);
-    m_d->onNetwork = checkShare(m_d->root);
     m_d->connect();
-    if (m_d->onNetwork)
-        checkComputerName(installationFolder(), QSysInfo::machineHostName(), QSysInfo::machineUniqueId());
     m_d->seats = std::make_unique<Seats>(seatsFileOf(installationFolder()));
     m_d->use = std::make_unique<LockFile>(lockFileOf(installationFolder()), m_d->seats->own());
     if (const int seat = m_d->use->lock(LockFile::table({}), LockFile::Shared))
@@ -47,7 +41,6 @@ Database::~Database() = default;
 void Database::create(const QString &root)
 {
     const QString folder = cleanFolder(root) + QStringLiteral("/BIN");
-    checkShare(cleanFolder(root));
     if (QFileInfo::exists(databaseFile(folder)))
         throw Error(ErrorKind::FileError, QStringLiteral("W tym katalogu jest już baza danych: ") + root);
     ForceFolders(folder);
@@ -57,12 +50,10 @@ void Database::create(const QString &root)
 bool Database::isValid(const QString &root)
 {
     // Through SQLite: opening the file in any other way would drop the locks that this process holds on it.
-    Journals::use();
     const QByteArray file = databaseFile(cleanFolder(root) + QStringLiteral("/BIN")).toUtf8();
     sqlite3 *handle = nullptr;
     sqlite3_stmt *version = nullptr;
     bool valid = sqlite3_open_v2(file.constData(), &handle, SQLITE_OPEN_READONLY, nullptr) == SQLITE_OK
-        && sqlite3_busy_timeout(handle, Patience::usual) == SQLITE_OK
         && sqlite3_prepare_v2(handle, "PRAGMA user_version", -1, &version, nullptr) == SQLITE_OK
         && sqlite3_step(version) == SQLITE_ROW;
     valid = valid && sqlite3_column_int(version, 0) > 0
@@ -222,20 +213,12 @@ QVariant Database::value(const QString &sql, const QVariantList &values)
 
 qint64 Database::Private::takeKeys(const QString &schema, const QString &table, int count)
 {
-    Attached &file = bySchema(schema);
-    const auto take = [&](int wanted) {
-        const KeyCounters::Taken taken = file.keys->take(table, greatestKey(schema, table), wanted, patience);
-        if (taken.holder)
-            throwWriting(file, taken.holder);
-        return taken.first;
-    };
-    KeyBlock &block = file.keyBlocks[table];
+    KeyBlock &block = bySchema(schema).keyBlocks[table];
     if (count != 1 || schema != writingTo)
-        return take(count);
+        return bySchema(schema).keys->take(table, greatestKey(schema, table), count);
     if (block.left == 0) { // a long transaction takes ever more at a time
-        const int wanted = block.given == 0 ? 1 : std::max(4, block.given / 4);
-        block.next = take(wanted);
-        block.left = wanted;
+        block.left = std::max(1, block.given / 4);
+        block.next = bySchema(schema).keys->take(table, greatestKey(schema, table), block.left);
     }
     --block.left;
     ++block.given;
@@ -281,7 +264,7 @@ void Database::setDurable(bool durable)
 {
     m_d->durable = durable;
     for (const auto &file : m_d->attached)
-        m_d->applyDurable(file->schema);
+        m_d->execute(QStringLiteral("PRAGMA %1.synchronous=%2").arg(file->schema, durable ? "EXTRA" : "OFF"));
 }
 
 sqlite3 *Database::handle() const

@@ -10,8 +10,7 @@ void CompressFolderSqx(const QString &folder, const QString &archive, const QStr
 {
     QFileInfoList files = filesMatching(folder + "/*.*");
     files.removeIf([&](const QFileInfo &file) {
-        return skipped.contains(";." + file.suffix() + ';', Qt::CaseInsensitive) || SamePath(file.filePath(), archive)
-            || file.fileName().endsWith("-journal"); // what a crash left in it is taken back when the tables are read
+        return skipped.contains(";." + file.suffix() + ';', Qt::CaseInsensitive) || SamePath(file.filePath(), archive);
     });
     if (files.isEmpty())
         return;
