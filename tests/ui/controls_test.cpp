@@ -160,6 +160,37 @@ TEST_F(DataControls, LookupFindsByTypingAndWritesTheKey)
     EXPECT_TRUE(table["@IBank"].isNull());
 }
 
+TEST_F(DataControls, LookupWritesNothingForANameThatIsNotThere)
+{
+    auto &bank = add(new QzDBLookupComboBox(source, "Bank"));
+    showAndActivate(window);
+    const QVariant before = table["@IBank"].value();
+    bank.setFocus();
+    for (const char *unknown : {"xyz", "śxa"}) {
+        type(unknown);
+        press(Qt::Key_Return);
+        EXPECT_FALSE(bank.isOpen());
+        EXPECT_EQ(table["@IBank"].value(), before) << unknown;
+    }
+}
+
+TEST_F(DataControls, LookupFindsCodesByTheNamesThatItShows)
+{
+    QzTable currencies("WALUTY");
+    currencies.EnsureOpen();
+    for (const char *code : {"USD", "EUR"}) {
+        currencies.append();
+        currencies["NAZWA_NUM"].setText(code);
+        currencies.post();
+    }
+    auto &currency = add(new QzDBLookupComboBox(source, "Waluta"));
+    showAndActivate(window);
+    currency.setFocus();
+    type("eur");
+    press(Qt::Key_Return);
+    EXPECT_EQ(table["Waluta"].displayText(), "EUR");
+}
+
 TEST_F(DataControls, LookupOffersOnlyWhatTheGroupSees)
 {
     program().applyTableRights = [](QzTable &asked) { asked.RightsFilter = "[Nazwa]<>'Alior'"; };
@@ -171,6 +202,9 @@ TEST_F(DataControls, LookupOffersOnlyWhatTheGroupSees)
     press(Qt::Key_Down);
     ASSERT_TRUE(bank.isOpen());
     type("Al");
+    press(Qt::Key_Return);
+    EXPECT_EQ(table["Bank"].asString(), "Alior");
+    press(Qt::Key_Down);
     press(Qt::Key_Return);
     EXPECT_EQ(table["Bank"].asString(), "Bank Polski");
     EXPECT_EQ(banks.recordCount(), 4);

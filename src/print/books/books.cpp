@@ -131,6 +131,8 @@ std::optional<Printout> makeBook(Book book, const BookPeriod &period, const Regi
         measureRegister(entries, heading, printout.settings);
 
     const std::vector<BookPage> pages = cutPages(entries, rules);
+    if (pages.empty())
+        throw Error("Wybrany okres jest wcześniejszy od pierwszego miesiąca księgi.");
     Progress progress(5, int(pages.size()), printout.name(), "Przygotowanie");
     for (const BookPage &page : pages) {
         if (progress.broken())

@@ -79,11 +79,11 @@ NamedTotals readTotals(const ListedFirm &firm, const QString &name, const QStrin
                                + join + R"( WHERE k."Data wpisu" BETWEEN ? AND ? GROUP BY name, p."Kolumna"
                                            ORDER BY name, p."Kolumna")",
                            {session().dates().periodBegin, session().dates().periodEnd})) {
-        if (groups.empty() || groups.back().first != row[0].toString())
-            groups.emplace_back(row[0].toString(), ColumnTotals());
         const int column = row[1].toInt();
         if (std::none_of(shown.begin(), shown.end(), [column](auto &one) { return one.columns == QList{column}; }))
             continue;
+        if (groups.empty() || groups.back().first != row[0].toString())
+            groups.emplace_back(row[0].toString(), ColumnTotals());
         ColumnTotals &totals = groups.back().second;
         totals.net[column] += Currency::fromDouble(row[2].toDouble());
         totals.entries += row[3].toInt();
@@ -251,10 +251,12 @@ void PrintTurnoverOfFirms(const QList<ListedFirm> &firms)
             if (firm.books != books || progress.broken())
                 continue;
             progress.step("Przygotowanie: " + firm.name);
+            const NamedTotals totals = readTotals(firm, "''", {});
+            if (totals.empty())
+                continue;
             if (!table)
                 table.emplace(out.page(), books, QList<std::pair<Html, int>>{{"Firma", 24}, {"Nr", 2}});
-            const NamedTotals totals = readTotals(firm, "''", {});
-            table->addRow({firm.name, firm.number}, totals.empty() ? ColumnTotals() : totals.front().second);
+            table->addRow({firm.name, firm.number}, totals.front().second);
         }
         if (table) {
             table->end(false);

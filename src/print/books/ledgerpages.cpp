@@ -183,7 +183,9 @@ void WriteLedgerPage(Printout &printout, int document, const BookPage &book, std
         text("stylLT", "left", Html::lines(entry.document));
         text("stylLTR", "left", Html::lines(entry.contractor), 2);
         text("stylT", "left", Html::lines(entry.event));
-        writeAmounts(page, columns, entry.sums, false);
+        for (const IncomeColumn &column : columns) // a stocktaking of nothing is told
+            amountCell(page, column.css, column.of(entry.sums),
+                       entry.kind == EntryKind::Stocktaking && column.sums == QList{7}, FixedBgWhite);
         text("stylTR", "left", Html::lines(entry.remarks));
         page.line("</TR>");
         if (!advertising && !entry.sums[4].isZero())

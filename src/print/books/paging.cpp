@@ -85,8 +85,8 @@ private:
         m_running += page.page;
         m_month += page.page;
         page.monthSums = m_month;
-        page.monthEnds = m_rules.byMonths && m_next == end;
-        page.quarterEnds = page.monthEnds && endsQuarter(month);
+        page.monthEnds = m_next == end;
+        page.quarterEnds = page.monthEnds && (!m_rules.byMonths || endsQuarter(month));
         page.receipts = m_receipts;
         page.badDebts = m_badDebts;
         if (!m_rules.byMonths || month >= m_rules.from)

@@ -221,12 +221,14 @@ std::vector<BookEntry> readVatRows(Book book, QDate from, QDate to, const Regist
                               order));
     rows.bindAll(select.values);
 
+    const QDate first = options.laterPeriods ? to.addDays(1) : from; // on which the VAT of the rows is settled
+    const QDate last = options.laterPeriods ? QDate(9999, 12, 31) : to;
     const bool wholeCars = ProgIniReadBool(u"Ksiega", u"WholeNettoFromCar");
     const QHash<int, int> besideCars =
-        wholeCars && book == Book::PurchaseVat ? purposesBesideCars(from, to) : QHash<int, int>();
+        wholeCars && book == Book::PurchaseVat ? purposesBesideCars(first, last) : QHash<int, int>();
     std::optional<GoodsShares> shares;
     if (book == Book::GoodsPurchaseRates || book == Book::OtherPurchaseRates)
-        shares.emplace(from, to);
+        shares.emplace(first, last);
 
     auto entries = readEntries(rows, options.shortForm, !options.laterPeriods, [&](BookEntry &entry) {
         const auto number = [&rows](int column) { return int(rows.integer(entryColumnCount + column)); };
@@ -259,9 +261,6 @@ std::vector<BookEntry> readVatRows(Book book, QDate from, QDate to, const Regist
     });
     if (shares) // what belongs wholly to the other register
         std::erase_if(entries, [](const BookEntry &entry) { return entry.sums.isZero(); });
-    if (!isSalesRegister(book))
-        for (BookEntry &entry : entries)
-            entry.receipt = false;
     return entries;
 }
 
@@ -269,5 +268,10 @@ std::vector<BookEntry> readVatRows(Book book, QDate from, QDate to, const Regist
 
 std::vector<BookEntry> readBook(Book book, QDate from, QDate to, const RegisterOptions &options)
 {
-    return isVatRegister(book) ? readVatRows(book, from, to, options) : readPositions(book, from, to);
+    std::vector<BookEntry> entries =
+        isVatRegister(book) ? readVatRows(book, from, to, options) : readPositions(book, from, to);
+    if (!isSalesRegister(book)) // only there receipts are summed apart
+        for (BookEntry &entry : entries)
+            entry.receipt = false;
+    return entries;
 }

@@ -62,7 +62,7 @@ Blocks stocktakingBlocks(const std::vector<Stocktaking> &taken, QDate periodBegi
 
     for (StocktakingBlock &block : blocks)
         dropLone(block);
-    if (blocks.size() > 1 && blocks.back().from >= periodEnd) // after a stocktaking on the last day
+    if (blocks.size() > 1 && blocks.back().from > periodEnd) // after a stocktaking on the last day
         blocks.pop_back();
     if (blocks.size() > 1) {
         StocktakingBlock all{periodBegin, blocks.back().to, {}, {}, true};

@@ -69,12 +69,9 @@ void LookupList::setCurrentRow(int row)
 void LookupList::type(const QString &text)
 {
     const Field *field = m_model->field(0);
-    const QString typed = m_typed + text;
-    const int row = field ? findRowBeginningWith(m_table, *field, typed) : -1;
-    if (row < 0)
-        return;
-    m_typed = typed;
-    setCurrentRow(row);
+    m_typed += text;
+    // What isn't in the list chooses no row: Enter would write another one.
+    setCurrentRow(field && !m_typed.isEmpty() ? findRowBeginningWith(m_table, *field, m_typed) : -1);
 }
 
 void LookupList::drop(const QWidget &combo, int rows)
@@ -129,14 +126,15 @@ void LookupList::hideEvent(QHideEvent *event)
 int findRowBeginningWith(const Dataset &dataset, const Field &field, const QString &text)
 {
     const QString wanted = PolishUpperCase(text);
+    const bool coded = !field.codedValues.isEmpty(); // shown by name, sorted by number
     const auto beginning = [&](int row) {
         const RowPeek peek(dataset, row);
-        return PolishUpperCase(field.asString().left(wanted.size()));
+        return PolishUpperCase((coded ? field.displayText() : field.asString()).left(wanted.size()));
     };
     const int rows = dataset.recordCount();
     int from = 0;
     const auto *table = dynamic_cast<const Table *>(&dataset);
-    const bool sorted = table && samePolishText(table->indexFieldNames().section(u';', 0, 0), field.name());
+    const bool sorted = table && !coded && samePolishText(table->indexFieldNames().section(u';', 0, 0), field.name());
     if (sorted) // halve the rows that can be the first one
         for (int to = rows; from < to;) {
             const int middle = (from + to) / 2;

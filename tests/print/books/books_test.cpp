@@ -54,6 +54,7 @@ TEST_F(PrintedBooks, CarryTheYearToAnyMonth)
     };
     const char *sales = R"(SELECT sum(p."Netto") FROM firm."KSIEGPOZ" p JOIN firm."KSIEGA" k ON k."@I"=p."@IKsiega"
                            WHERE p."Kolumna"=6 AND k."Data wpisu" BETWEEN ? AND ?)";
+    database().exec(R"(UPDATE firm."KSIEGA" SET "Paragon_fiskalny"=1 WHERE "@I"%3=0)"); // counts like any other
     const auto printout = makeBook(Book::Ledger, june, {});
     const QString last = text(printout->documents().back().pages.front());
     EXPECT_TRUE(last.contains("Podsumowanie miesi"));
