@@ -1,3 +1,4 @@
+#include "../limits.h"
 #include "core/settings.h"
 #include <QTemporaryDir>
 #include <benchmark/benchmark.h>
@@ -42,4 +43,9 @@ BENCHMARK_F(UserFile, StoreALayout)(benchmark::State &state)
         });
     }
 }
-BENCHMARK_MAIN();
+int main(int argc, char **argv)
+{
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+    return Limits::result();
+}

@@ -1,5 +1,7 @@
 #include "beside_bare.h"
 
+#include "../limits.h"
+
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -82,6 +84,5 @@ void besideBare(benchmark::State &state, double atMost, const std::function<void
         oursTook.push_back(secondsOf(ours));
         state.SetIterationTime(oursTook.back());
     }
-    state.counters["x_bare"] = median(oursTook) / median(bareTook);
-    state.counters["at_most"] = atMost;
+    Limits::atMost(state, "x_bare", median(oursTook) / median(bareTook), atMost);
 }

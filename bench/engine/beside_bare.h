@@ -25,6 +25,7 @@ private:
 };
 
 /// Times our way of doing a job and bare SQLite's in turn, so that whatever else the machine does hits both alike.
-/// "x_bare" is how many times as long ours takes, "at_most" what it may take. `before` runs before each, untimed.
+/// "x_bare" is how many times as long ours takes; above `atMost` the benchmark fails. `before` runs before each,
+/// untimed.
 void besideBare(benchmark::State &state, double atMost, const std::function<void()> &ours,
                 const std::function<void()> &bare, const std::function<void()> &before = {});

@@ -1,3 +1,4 @@
+#include "../limits.h"
 #include "beside_bare.h"
 #include "engine/table.h"
 #include "support/books.h"
@@ -336,5 +337,5 @@ int main(int argc, char **argv)
     const QCoreApplication app(argc, argv);
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
-    return 0;
+    return Limits::result();
 }

@@ -109,6 +109,14 @@ QString tableBusy(const Error &error, const TableTitle &)
     return QString(error.message).replace("Table is busy", "Tabela jest zajęta").replace("File:", "Plik:");
 }
 
+QString fileLocked(const Error &error, const TableTitle &)
+{
+    if (error.user.isEmpty())
+        return "Nie można zapisać danych: baza danych jest zajęta przez inny program. Spróbuj za chwilę.";
+    return "Nie można zapisać danych: od kilku sekund blokuje je użytkownik " + error.user
+        + ".\r\rSpróbuj ponownie. Jeżeli jego komputer się zawiesił, trzeba zakończyć na nim program.";
+}
+
 struct Rule {
     const char *fragment;
     const char *text = nullptr; ///< shown as it stands; else `translate` makes the text
@@ -167,7 +175,7 @@ const KindRule kindRules[]{
     {ErrorKind::TableBusy, nullptr, tableBusy},
     {ErrorKind::ReadOnlyFile, "Nie można zapisać danych: baza danych jest tylko do odczytu."},
     {ErrorKind::DiskFull, "Nie można zapisać danych: brak miejsca na dysku."},
-    {ErrorKind::FileLocked, "Nie można zapisać danych: baza danych jest zajęta przez inny program. Spróbuj za chwilę."},
+    {ErrorKind::FileLocked, nullptr, fileLocked},
     {ErrorKind::Corrupt, nullptr, generalText},
     {ErrorKind::IndexOutOfDate, nullptr, generalText},
     {ErrorKind::InvalidValue, nullptr, invalidValue},

@@ -3,20 +3,21 @@
 #include "base/polish.h"
 #include "core/messages.h"
 #include "core/qztable_p.h"
+#include "engine/othercomputers.h"
+#include <QRegularExpression>
 
 QString NumberingUserSymbol;
 
 namespace {
 
 /// How many documents a year, month or group has, and the last number among them. Counting a full year takes
-/// milliseconds, so the last series are kept: they hold until somebody else changes the table, and follow our own
-/// posts.
+/// milliseconds in which nobody else can write, so the last series are kept. One without a gap follows what others add:
+/// their documents have the numbers behind it. It is counted anew only when rows went or got other numbers.
 struct Series {
     QString rows; ///< FROM … WHERE …
     QVariantList values;
-    QString numberField;
-    QString table; ///< firm."KP"
     qint64 change = 0; ///< of the table, when this was true
+    qint64 arrangement = 0;
     int count = 0;
     int last = 0;
 };
@@ -59,6 +60,7 @@ public:
     Series series() const
     {
         const qint64 change = m_db.changeOf(m_document.databaseName(), m_document.tableName()); // before the count
+        const qint64 arrangement = arrangementOf(m_db, m_document.databaseName(), m_document.tableName());
         const auto known = std::ranges::find_if(
             knownSeries, [this](const Series &one) { return one.rows == m_from + m_rows && one.values == m_values; });
         Series found;
@@ -66,9 +68,18 @@ public:
             found = std::move(*known);
             knownSeries.erase(known);
         }
-        if (found.change != change) {
+        const int next = m_first + found.count;
+        if (found.arrangement == arrangement && found.change != change && (found.count == 0 || found.last == next - 1)
+            && isCovered()) {
+            int last = next - 1;
+            while (contains(last + 1))
+                ++last;
+            found.count = last - m_first + 1;
+            found.last = found.count == 0 ? 0 : last;
+            found.change = change;
+        } else if (found.change != change) {
             const auto row = m_db.select("SELECT count(*),max(" + m_field + ")" + m_from + m_rows, m_values).first();
-            found = {m_from + m_rows, m_values, m_field, m_document.SqlName(), change, row[0].toInt(), row[1].toInt()};
+            found = {m_from + m_rows, m_values, change, arrangement, row[0].toInt(), row[1].toInt()};
         }
         if (knownSeries.size() == seriesKept)
             knownSeries.erase(knownSeries.begin());
@@ -124,7 +135,29 @@ public:
     /// Whether a typed number would leave some out.
     bool opensGap(int typed) const { return typed > 1 && !isEmpty() && !contains(typed - 1); }
 
+    /// A number that the user chose is about to be stored: where it leaves some out, other computers can't go on from
+    /// the last one that they know.
+    void noteTyped(int number) const
+    {
+        if (m_db.inTransaction() && number > m_first && !contains(number - 1))
+            noteArrangement(m_db, m_document.databaseName(), m_document.tableName());
+    }
+
 private:
+    /// Whether one index holds all columns of the series. Then the engine tells when one of them changes.
+    bool isCovered() const
+    {
+        QStringList columns{m_field.mid(1, m_field.size() - 2)};
+        static const QRegularExpression quoted("\"([^\"]+)\"");
+        for (auto found = quoted.globalMatch(m_rows); found.hasNext();)
+            if (const QString column = found.next().captured(1); column != "@I")
+                columns << column;
+        const TableDef *table = m_document.definition();
+        return table && std::ranges::any_of(table->indexes, [&](const IndexDef &index) {
+                   return std::ranges::all_of(columns,
+                                              [&](const QString &column) { return index.fields.contains(column); });
+               });
+    }
     bool hasIndex() const
     {
         const TableDef *table = m_document.definition();
@@ -209,6 +242,8 @@ int numberByRule(QzTable &document, const DocumentFields &fields, NumberingRule 
     if (!rule.allowGaps && used.opensGap(asked))
         asked = 0;
     const int number = asked ? used.typedOrFree(asked, warning) : used.firstFree(warning);
+    if (number == asked)
+        used.noteTyped(number);
     if (Field &automatic = document[fields.automatic]; automatic.isNull() || automatic.asBoolean()) {
         if (automatic.isNull())
             automatic = true;
@@ -242,24 +277,6 @@ void TNr::number(QzTable &document, const QString &field, std::function<int(int 
     numbering.set(document);
     if (document.isEditing() && !document.database().inTransaction())
         numberings.push_back(std::move(numbering));
-}
-
-void TNr::rowWritten(QzTable &document)
-{
-    if (knownSeries.empty())
-        return;
-    const QString table = document.SqlName();
-    const qint64 change = document.database().changeOf(document.databaseName(), document.tableName());
-    for (Series &series : knownSeries) {
-        if (series.table != table || series.change != change - 1 || document.state() != DatasetState::Insert)
-            continue; // more has happened than this post: it will be counted anew
-        const QString own = " AND \"@I\"=?" + QString::number(series.values.size() + 1);
-        const QVariant number = document.database().value("SELECT " + series.numberField + series.rows + own,
-                                                          series.values + QVariantList{document["@I"].value()});
-        series.count += number.isNull() ? 0 : 1;
-        series.last = std::max(series.last, number.toInt());
-        series.change = change;
-    }
 }
 
 void TNr::numberBy(const NumberingRule &rule, QzTable &document, const DocumentFields &fields, const QString &condition,
@@ -304,11 +321,14 @@ void TNr::NumberSimple(QzTable &document, const QString &numberField, const QStr
         }
         if (!kindField.isEmpty())
             used.also("ifnull(" + quotedName(kindField) + ",0)<>?", 2);
-        if (lastPlusOne)
-            return used.typedOrNext(asked, *warning);
-        if (used.opensGap(asked))
+        if (!lastPlusOne && used.opensGap(asked))
             asked = 0;
-        return asked ? used.typedOrFree(asked, *warning) : used.firstFree(*warning);
+        const int number = lastPlusOne ? used.typedOrNext(asked, *warning)
+            : asked                    ? used.typedOrFree(asked, *warning)
+                                       : used.firstFree(*warning);
+        if (number == asked)
+            used.noteTyped(number);
+        return number;
     };
     number(document, numberField, run);
 }

@@ -59,7 +59,6 @@ public:
 
 private:
     friend class QzTable;
-    static void rowWritten(QzTable &document); ///< in its transaction, right after the write
     void number(QzTable &document, const QString &field, std::function<int(int asked)> run);
     void numberBy(const NumberingRule &rule, QzTable &document, const DocumentFields &fields,
                   const QString &condition = {}, const QVariantList &values = {});

@@ -6,6 +6,7 @@
 #include "core/session.h"
 #include "engine/catalogue.h"
 #include "engine/firmfolder.h"
+#include "engine/othercomputers.h"
 
 namespace {
 
@@ -35,6 +36,18 @@ void tidyUp(const QString &folder)
     showErrors([&] { UseCountChanges::makeDue(database(), folder); });
 }
 
+/// A computer that stopped between two files may have left counters of shared rows too high, which protects these rows
+/// for nothing. They are counted anew by the first who starts alone.
+void countUsesAfterCrash()
+{
+    if (!wasAbandoned(*current) || !current->otherUsers().isEmpty())
+        return;
+    showErrors([] {
+        RebuildUseCounters([](int) {}, [](const QString &, const QString &) {}, true);
+        settleAbandoned(*current);
+    });
+}
+
 } // namespace
 
 Database &database()
@@ -62,6 +75,7 @@ void openDatabase(const QString &root)
     static const auto following = QObject::connect(&session(), &Session::userChanged, tellUserName);
     tellUserName();
     tidyUp(current->installationFolder());
+    countUsesAfterCrash();
 }
 
 void closeDatabase()

@@ -4,6 +4,7 @@
 #include "core/exceptions.h"
 #include "core/opendatabase.h"
 #include "core/qztable_p.h"
+#include "engine/othercomputers.h"
 
 namespace {
 
@@ -155,17 +156,24 @@ void QzTable::Private::deleteDetails()
     }
 }
 
-/// A new row is given up: what was stored for it goes.
+/// A new row is given up: what was stored for it goes. While another computer keeps everybody from writing, it stays
+/// listed and goes with the next start, so that the user can leave the row at once.
 void QzTable::Private::cancelDetails()
 {
     if (details.empty() || t.state() != DatasetState::Insert)
         return;
     if (!t.m_silent)
         askAboutDetails();
-    Transaction together(t.database(), t.databaseName());
-    deleteDetails();
-    forgetTyped();
-    together.commit();
+    const Impatient quick(t.database());
+    try {
+        Transaction together(t.database(), t.databaseName());
+        deleteDetails();
+        forgetTyped();
+        together.commit();
+    } catch (const Error &error) {
+        if (error.kind != ErrorKind::FileLocked)
+            throw;
+    }
 }
 
 void QzTable::Private::askAboutDetails() const

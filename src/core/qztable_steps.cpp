@@ -134,7 +134,6 @@ void QzTable::insidePostBeforeWrite()
 
 void QzTable::insidePostAfterWrite()
 {
-    TNr::rowWritten(*this);
     m_q->useCounts.apply(database(), databaseName());
     m_q->forgetTyped();
     inside.afterWrite();

@@ -2,8 +2,11 @@
 
 #include "base/files.h"
 #include "engine/database_p.h"
+#include "engine/journal.h"
+#include "engine/share.h"
 #include <QDir>
 #include <QFileInfo>
+#include <QSysInfo>
 
 QString cleanFolder(const QString &folder)
 {
@@ -28,7 +31,10 @@ Database::Database(const QString &root) : Database(root, false)
 Database::Database(const QString &root, bool create) : m_d(std::make_unique<Private>(*this))
 {
     m_d->root = cleanFolder(root);
+    m_d->onNetwork = checkShare(m_d->root);
     m_d->connect();
+    if (m_d->onNetwork)
+        checkComputerName(installationFolder(), QSysInfo::machineHostName(), QSysInfo::machineUniqueId());
     m_d->seats = std::make_unique<Seats>(seatsFileOf(installationFolder()));
     m_d->use = std::make_unique<LockFile>(lockFileOf(installationFolder()), m_d->seats->own());
     if (const int seat = m_d->use->lock(LockFile::table({}), LockFile::Shared))
@@ -41,6 +47,7 @@ Database::~Database() = default;
 void Database::create(const QString &root)
 {
     const QString folder = cleanFolder(root) + QStringLiteral("/BIN");
+    checkShare(cleanFolder(root));
     if (QFileInfo::exists(databaseFile(folder)))
         throw Error(ErrorKind::FileError, QStringLiteral("W tym katalogu jest już baza danych: ") + root);
     ForceFolders(folder);
@@ -50,10 +57,12 @@ void Database::create(const QString &root)
 bool Database::isValid(const QString &root)
 {
     // Through SQLite: opening the file in any other way would drop the locks that this process holds on it.
+    Journals::use();
     const QByteArray file = databaseFile(cleanFolder(root) + QStringLiteral("/BIN")).toUtf8();
     sqlite3 *handle = nullptr;
     sqlite3_stmt *version = nullptr;
     bool valid = sqlite3_open_v2(file.constData(), &handle, SQLITE_OPEN_READONLY, nullptr) == SQLITE_OK
+        && sqlite3_busy_timeout(handle, Patience::usual) == SQLITE_OK
         && sqlite3_prepare_v2(handle, "PRAGMA user_version", -1, &version, nullptr) == SQLITE_OK
         && sqlite3_step(version) == SQLITE_ROW;
     valid = valid && sqlite3_column_int(version, 0) > 0
@@ -213,12 +222,20 @@ QVariant Database::value(const QString &sql, const QVariantList &values)
 
 qint64 Database::Private::takeKeys(const QString &schema, const QString &table, int count)
 {
-    KeyBlock &block = bySchema(schema).keyBlocks[table];
+    Attached &file = bySchema(schema);
+    const auto take = [&](int wanted) {
+        const KeyCounters::Taken taken = file.keys->take(table, greatestKey(schema, table), wanted, patience);
+        if (taken.holder)
+            throwWriting(file, taken.holder);
+        return taken.first;
+    };
+    KeyBlock &block = file.keyBlocks[table];
     if (count != 1 || schema != writingTo)
-        return bySchema(schema).keys->take(table, greatestKey(schema, table), count);
+        return take(count);
     if (block.left == 0) { // a long transaction takes ever more at a time
-        block.left = std::max(1, block.given / 4);
-        block.next = bySchema(schema).keys->take(table, greatestKey(schema, table), block.left);
+        const int wanted = block.given == 0 ? 1 : std::max(4, block.given / 4);
+        block.next = take(wanted);
+        block.left = wanted;
     }
     --block.left;
     ++block.given;
@@ -264,7 +281,7 @@ void Database::setDurable(bool durable)
 {
     m_d->durable = durable;
     for (const auto &file : m_d->attached)
-        m_d->execute(QStringLiteral("PRAGMA %1.synchronous=%2").arg(file->schema, durable ? "EXTRA" : "OFF"));
+        m_d->applyDurable(file->schema);
 }
 
 sqlite3 *Database::handle() const

@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "engine/countedwrites.h"
+#include "engine/journal.h"
 #include <QDir>
 #include <QFileInfo>
 #include <QUrl>
@@ -13,16 +14,23 @@ namespace {
 
 constexpr int attachedAtMost = 10; // SQLite's own limit
 constexpr int statementsKept = 400;
-constexpr int patienceMs = 20'000;
+constexpr int journalKept = 4 << 20; // bytes
 
-/// Waits in small steps: longer ones let one computer starve while others write in turn.
-int waitForLock(void *, int tries)
+/// SQLite calls this while a file is locked, from 0 on for each lock.
+int waitForLock(void *connection, int tries)
 {
-    if (tries >= patienceMs)
-        return 0;
-    const timespec pause{0, 1'000'000};
-    ::nanosleep(&pause, nullptr);
-    return 1;
+    auto &database = *static_cast<Database::Private *>(connection);
+    if (tries == 0)
+        database.waiting.emplace(database.patience);
+    return database.waiting->wait();
+}
+
+bool isIndexed(const QString &table, const QString &column)
+{
+    const TableDef *definition = Catalogue::instance().find(table);
+    return definition && std::ranges::any_of(definition->indexes, [&](const IndexDef &index) {
+               return index.fields.contains(column, Qt::CaseInsensitive);
+           });
 }
 
 /// Notes what a new statement writes to.
@@ -30,16 +38,18 @@ int seeAccess(void *connection, int action, const char *table, const char *colum
 {
     const auto &database = *static_cast<Database::Private *>(connection);
     PreparedStatement *statement = database.preparing;
-    if (statement && (action == SQLITE_INSERT || action == SQLITE_UPDATE || action == SQLITE_DELETE)) {
-        const WrittenTable written{QString::fromUtf8(schema), QString::fromUtf8(table)};
-        const bool known = std::ranges::any_of(statement->writes, [&](const WrittenTable &one) {
-            return one.schema == written.schema && one.table == written.table;
-        });
-        if (!known)
-            statement->writes.push_back(written);
-        if (statement->uncounted.isEmpty() && written.schema != QLatin1String("temp"))
-            statement->uncounted = uncountedUse(action, written.table, QString::fromUtf8(column), database.preparedSql);
-    }
+    if (!statement || (action != SQLITE_INSERT && action != SQLITE_UPDATE && action != SQLITE_DELETE))
+        return SQLITE_OK;
+    const WrittenTable written{QString::fromUtf8(schema), QString::fromUtf8(table)};
+    const QString columnName = QString::fromUtf8(column);
+    auto known = std::ranges::find_if(statement->writes, [&](const WrittenTable &one) {
+        return one.schema == written.schema && one.table == written.table;
+    });
+    if (known == statement->writes.end())
+        known = statement->writes.insert(known, written);
+    known->rearranged = known->rearranged || action != SQLITE_UPDATE || isIndexed(written.table, columnName);
+    if (statement->uncounted.isEmpty() && written.schema != QLatin1String("temp"))
+        statement->uncounted = uncountedUse(action, written.table, columnName, database.preparedSql);
     return SQLITE_OK;
 }
 
@@ -111,6 +121,7 @@ Database::Private::~Private()
 
 void Database::Private::connect()
 {
+    Journals::use();
     if (sqlite3_open_v2(":memory:", &handle, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_URI, nullptr)
         != SQLITE_OK)
         throw Error(ErrorKind::FileError, QStringLiteral("SQLite: ") + QString::fromUtf8(sqlite3_errmsg(handle)));
@@ -118,7 +129,7 @@ void Database::Private::connect()
     sqlite3_db_config(handle, SQLITE_DBCONFIG_DQS_DML, 0, nullptr); // a misspelt name is an error, not a text
     sqlite3_db_config(handle, SQLITE_DBCONFIG_DQS_DDL, 0, nullptr);
     sqlite3_db_config(handle, SQLITE_DBCONFIG_DEFENSIVE, 1, nullptr);
-    sqlite3_busy_handler(handle, waitForLock, nullptr);
+    sqlite3_busy_handler(handle, waitForLock, this);
     sqlite3_set_authorizer(handle, seeAccess, this);
     registerFunctions(handle);
     sqlite3_create_function(handle, "next_key", 2, SQLITE_UTF8 | SQLITE_DIRECTONLY, this, giveKey, nullptr, nullptr);
@@ -139,6 +150,8 @@ void Database::Private::attach(const QString &folder, const QString &schema, boo
     claimDatabaseFile(file, create);
     const QString uri = QStringLiteral("file:") + QString::fromLatin1(QUrl::toPercentEncoding(file, "/"))
         + (create ? QStringLiteral("?mode=rwc") : QStringLiteral("?mode=rw"));
+    if (onNetwork)
+        Journals::makeFor(file.toUtf8().constData());
     const QString sql = QStringLiteral("ATTACH '%1' AS %2").arg(uri, quotedName(schema));
     if (const int result = sqlite3_exec(handle, sql.toUtf8().constData(), nullptr, nullptr, nullptr))
         throwSqlError(result, QString::fromUtf8(sqlite3_errmsg(handle)), file);
@@ -147,17 +160,26 @@ void Database::Private::attach(const QString &folder, const QString &schema, boo
     added->folder = folder;
     added->schema = schema;
     added->lastUse = ++clock;
-    added->keys = std::make_unique<KeyCounters>(keysFileOf(folder));
+    added->keys = std::make_unique<KeyCounters>(keysFileOf(folder), seats->own());
+    added->turn = std::make_unique<LockFile>(lockFileOf(folder), seats->own());
     attached.push_back(std::move(added));
     try {
         // Every attached file starts with SQLite's own settings.
-        execute(QStringLiteral("PRAGMA %1.synchronous=%2").arg(schema, durable ? "EXTRA" : "OFF"));
+        applyDurable(schema);
+        execute(QStringLiteral("PRAGMA %1.journal_mode=PERSIST").arg(schema));
+        execute(QStringLiteral("PRAGMA %1.journal_size_limit=%2").arg(schema).arg(journalKept));
         execute(QStringLiteral("PRAGMA %1.cache_size=-65536").arg(schema));
         createOrUpgrade(schema, folder);
     } catch (...) {
         detach(schema);
         throw;
     }
+}
+
+void Database::Private::applyDurable(const QString &schema)
+{
+    execute(QStringLiteral("PRAGMA %1.synchronous=%2").arg(schema, durable ? "FULL" : "OFF"));
+    Journals::setDurable(handle, schema.toUtf8().constData(), durable);
 }
 
 QString Database::Private::attachOther(const QString &folder, bool create)
@@ -275,14 +297,14 @@ void Database::Private::execute(const char *sql)
         throwSqlError(q, result, QString::fromUtf8(sql));
 }
 
-int Database::Private::run(Statement &statement)
+int Database::Private::run(Statement &statement, bool isNewRow)
 {
     const auto target = std::find_if(statement.writes().begin(), statement.writes().end(),
                                      [](const WrittenTable &table) { return table.schema != QLatin1String("temp"); });
     if (target != statement.writes().end()) {
         if (depth == 0) {
             Transaction own(q, bySchema(target->schema).folder);
-            const int changed = run(statement);
+            const int changed = run(statement, isNewRow);
             own.commit();
             return changed;
         }
@@ -292,18 +314,25 @@ int Database::Private::run(Statement &statement)
     const qint64 changesBefore = sqlite3_total_changes64(handle);
     while (statement.step()) { }
     const bool changedRows = sqlite3_total_changes64(handle) != changesBefore;
-    for (const WrittenTable &written : statement.writes())
+    for (WrittenTable written : statement.writes()) {
+        written.rearranged = written.rearranged && !isNewRow;
         if (changedRows || changesSchema(statement.writes())) // SQLite counts rows only
             noteWrite(written);
+    }
     return int(sqlite3_changes64(handle));
 }
 
 void Database::Private::noteWrite(const WrittenTable &table)
 {
-    if (table.schema == QLatin1String("temp"))
+    if (table.schema == QLatin1String("temp") || table.table.startsWith(QLatin1String("lidvar_")))
         return;
-    ++bySchema(table.schema).ownWrites[table.table];
-    written.insert(table.table);
+    const auto note = [&](const QString &what) {
+        ++bySchema(table.schema).ownWrites[what];
+        written.insert(what);
+    };
+    note(table.table);
+    if (table.rearranged)
+        note(arrangementOf(table.table));
 }
 
 qint64 Database::Private::changeOf(const QString &schema, const QString &table)
@@ -322,13 +351,29 @@ qint64 Database::Private::changeOf(const QString &schema, const QString &table)
     return file.opening + file.stamps.value(table) - file.ownCommits.value(table) + file.ownWrites.value(table);
 }
 
+void Database::Private::throwWriting(const Attached &file, int seat)
+{
+    QString user = seat ? seats->name(seat) : QString();
+    if (const QStringList others = seat ? QStringList() : seats->others(); others.size() == 1)
+        user = others.first(); // nobody says that he is writing, but who else could it be
+    SystemError error(ErrorKind::FileLocked,
+                      QStringLiteral("File is locked\r\nFile: ") + databaseFile(file.folder)
+                          + (user.isEmpty() ? QString() : QStringLiteral("\r\nUser: ") + user));
+    error.user = user;
+    throw error;
+}
+
 void throwSqlError(Database &database, int code, const QString &sql)
 {
-    const auto &d = database.d();
+    auto &d = database.d();
     QString file = d.root;
-    for (const auto &one : d.attached)
-        if (one->schema == d.writingTo || sql.contains(one->schema + u'.'))
-            file = databaseFile(one->folder);
+    for (const auto &one : d.attached) {
+        if (one->schema != d.writingTo && !sql.contains(one->schema + u'.'))
+            continue;
+        file = databaseFile(one->folder);
+        if ((code & 0xFF) == SQLITE_BUSY)
+            d.throwWriting(*one, one->turn->holder(LockFile::writing()));
+    }
     throwSqlError(code, QString::fromUtf8(sqlite3_errmsg(d.handle)), file, sql);
 }
 

@@ -5,6 +5,7 @@
 #include "engine/locks.h"
 #include "engine/statement.h"
 #include <QSet>
+#include <optional>
 #include <unordered_map>
 
 /// The inside of a database: its connection, prepared statements, attached folders, and what was changed.
@@ -32,6 +33,7 @@ struct Database::Private {
         QHash<QString, qint64> ownCommits; ///< those of them that were ours
         QHash<QString, qint64> ownWrites; ///< statements of ours that wrote to the table
         std::unique_ptr<KeyCounters> keys;
+        std::unique_ptr<LockFile> turn; ///< held while we write
         QHash<QString, KeyBlock> keyBlocks;
         QHash<QString, qint64> sequencePlaces; ///< where `greatestKey` found each table
     };
@@ -41,9 +43,11 @@ struct Database::Private {
     void attach(const QString &folder, const QString &schema, bool create = false);
     QString attachOther(const QString &folder, bool create = false); ///< under a name of its own, which it answers
     void detach(const QString &schema);
+    void applyDurable(const QString &schema);
     void makeRoom(); ///< lets go the folder that was used least lately
     void createOrUpgrade(const QString &schema, const QString &folder);
     QStringList addTables(const QString &schema); ///< those that it lacks, with their indexes
+    void dropChangedIndex(const QString &schema, const QString &table, const IndexDef &index);
     void addColumns(const QString &schema, const QString &folder);
     Attached *find(const QString &folder);
     Attached *findPresent(const QString &folder); ///< lets go a file that was replaced
@@ -52,14 +56,21 @@ struct Database::Private {
 
     PreparedStatement *prepared(const QString &sql); ///< from the cache
     std::unique_ptr<PreparedStatement> prepare(const QString &sql);
-    int run(Statement &statement); ///< a writing one, inside a transaction; answers the rows changed
+    /// A writing one, inside a transaction; answers the rows changed. `isNewRow`: it only adds one, with a new key.
+    int run(Statement &statement, bool isNewRow = false);
     void execute(const char *sql); ///< without values or result
     void execute(const QString &sql) { execute(sql.toUtf8().constData()); }
 
     qint64 changeOf(const QString &schema, const QString &table); ///< see `Database::changeOf`
     void noteWrite(const WrittenTable &written);
+    /// Changes of a table that did more than add rows are counted apart, under this name.
+    static QString arrangementOf(const QString &table) { return table + u'*'; }
     qint64 takeKeys(const QString &schema, const QString &table, int count); ///< answers the first
     qint64 greatestKey(const QString &schema, const QString &table);
+
+    /// Throws FileLocked with the name of who keeps others from writing there.
+    [[noreturn]] void throwWriting(const Attached &file, int seat);
+    void awaitTurn(Attached &file);
 
     // --- The transaction that runs
     void begin(const QString &schema);
@@ -74,11 +85,14 @@ struct Database::Private {
     QSet<QString> inInstallation; ///< tables of either folder that lie there now
     bool durable = true;
 
+    bool onNetwork = false; ///< other computers reach the files too
     std::unique_ptr<Seats> seats;
     std::unique_ptr<LockFile> use; ///< shared by all who work here, exclusive for `AloneInDatabase`
     std::unique_ptr<LockFile> firmUse; ///< the current firm is in use
     bool alone = false;
     int usesByHand = 0; ///< guards in force
+    int patience = Patience::usual; ///< milliseconds that we wait for others
+    std::optional<Patience> waiting; ///< for SQLite's lock, see `waitForLock`
 
     std::vector<std::unique_ptr<Attached>> attached;
     std::unordered_map<QString, std::unique_ptr<PreparedStatement>> cache;

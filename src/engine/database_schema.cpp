@@ -147,6 +147,20 @@ void Database::Private::createOrUpgrade(const QString &schema, const QString &fo
     upgrade.commit();
 }
 
+/// Takes away an index that an older program declared otherwise.
+void Database::Private::dropChangedIndex(const QString &schema, const QString &table, const IndexDef &index)
+{
+    const QString name = table + u'.' + index.name;
+    const QString stored =
+        q.value(QStringLiteral("SELECT sql FROM %1.sqlite_schema WHERE type='index' AND name=?1").arg(schema), {name})
+            .toString();
+    const QString declared = createIndexSql(schema, table, index);
+    const auto terms = [](const QString &sql) { return sql.section(QStringLiteral(" ON "), -1); };
+    const auto isUnique = [](const QString &sql) { return sql.startsWith(QLatin1String("CREATE UNIQUE")); };
+    if (!stored.isEmpty() && (terms(stored) != terms(declared) || isUnique(stored) != isUnique(declared)))
+        execute(QStringLiteral("DROP INDEX %1.%2").arg(schema, quotedName(name)));
+}
+
 QStringList Database::Private::addTables(const QString &schema)
 {
     const Folder kind = schema == QLatin1String("bin") ? Folder::Installation : Folder::Firm;
@@ -165,8 +179,10 @@ QStringList Database::Private::addTables(const QString &schema)
             execute(createTableSql(schema, table));
             added.append(table.name);
         }
-        for (const IndexDef &index : table.indexes)
+        for (const IndexDef &index : table.indexes) {
+            dropChangedIndex(schema, table.name, index);
             ignoringDoubles([&] { execute(createIndexSql(schema, table.name, index)); });
+        }
     }
     return added;
 }

@@ -1,4 +1,6 @@
 #include "engine/database_p.h"
+#include "engine/journal.h"
+#include <QScopeGuard>
 
 Transaction::Transaction(Database &database, const QString &folder) : m_database(database)
 {
@@ -39,6 +41,28 @@ static const auto &nestingSql(int depth)
     return known[size_t(depth)];
 }
 
+/// Who wants to write queues here, not at SQLite's lock: asking costs one call, and tells who is writing. One of those
+/// who wait is the next, so that a computer that writes again and again doesn't pass the others. Patience ends when the
+/// same one has been in the way all the time.
+void Database::Private::awaitTurn(Attached &file)
+{
+    const auto take = [&](qint64 place) {
+        constexpr int triesBetween = 50; // asking who it is costs as much as asking for the lock
+        Patience others(patience);
+        int before = 0;
+        for (int tries = 1; !file.turn->tryLock(place, LockFile::Exclusive); ++tries) {
+            if (tries % triesBetween == 0)
+                if (const int seat = file.turn->holder(place); std::exchange(before, seat) != seat)
+                    others.restart();
+            if (!others.wait(place == LockFile::writing()))
+                throwWriting(file, file.turn->holder(LockFile::writing()));
+        }
+    };
+    take(LockFile::nextToWrite());
+    const auto next = qScopeGuard([&] { file.turn->unlock(LockFile::nextToWrite()); });
+    take(LockFile::writing());
+}
+
 bool Database::Private::lost() const
 {
     return depth > 0 && sqlite3_get_autocommit(handle);
@@ -57,12 +81,20 @@ void Database::Private::begin(const QString &schema)
         actionsBefore.push_back(afterCommit.size());
         return;
     }
-    // BEGIN IMMEDIATE would lock every attached file. A write that changes nothing locks this one alone, and waits.
-    execute("BEGIN");
+    Attached &file = bySchema(schema);
+    if (!sqlite3_get_autocommit(handle))
+        execute("COMMIT"); // of a `ReadTogether`, which would keep us from writing
+    awaitTurn(file);
     try {
-        execute(QStringLiteral("DELETE FROM %1.lidvar_changes WHERE 0").arg(schema));
+        // BEGIN IMMEDIATE would lock every attached file. A write that changes nothing locks this one alone, and waits.
+        execute("BEGIN");
+        Statement(q, QStringLiteral("DELETE FROM %1.lidvar_changes WHERE 0").arg(schema)).step();
+        Statement version(q, QStringLiteral("PRAGMA %1.user_version").arg(schema));
+        version.step();
+        checkVersion(int(version.integer(0)), databaseFile(file.folder)); // a newer program may have come meanwhile
     } catch (...) {
         sqlite3_exec(handle, "ROLLBACK", nullptr, nullptr, nullptr);
+        file.turn->unlock(LockFile::writing());
         throw;
     }
     depth = 1;
@@ -92,7 +124,15 @@ void Database::Private::commit()
                           .arg(writingTo))
                 .bind(1, table)
                 .step();
+        // SQLite changes the first page after it has locked out the readers. Changed before, it is in the journal that
+        // is written while they still read.
+        if (!written.isEmpty()) {
+            const QString version = QStringLiteral("PRAGMA %1.user_version").arg(writingTo);
+            execute(version + u'=' + q.value(version).toString());
+        }
+        const Journals::SyncedLater later;
         execute("COMMIT");
+        bySchema(writingTo).turn->unlock(LockFile::writing()); // others go on meanwhile
     } catch (...) {
         rollBack(); // a COMMIT that failed keeps every reader out
         throw;
@@ -120,11 +160,14 @@ void Database::Private::rollBack()
         sqlite3_exec(handle, sql.constData(), nullptr, nullptr, nullptr);
     }
     const QSet<QString> taken = written;
-    for (const QString &table : taken)
+    for (const QString &table : taken) {
         ++bySchema(writingTo).ownWrites[table];
+        ++bySchema(writingTo).ownWrites[arrangementOf(table)];
+    }
     afterCommit.resize(std::min(afterCommit.size(), actionsBefore.back()));
     actionsBefore.pop_back();
     if (depth == 0) {
+        bySchema(writingTo).turn->unlock(LockFile::writing());
         writingTo.clear();
         written.clear();
     }

@@ -42,6 +42,10 @@ private:
     std::vector<qint16> m_places; ///< by field index, -1: untouched
 };
 
+/// How often any dataset forgot what was computed for its rows. What a table looked up for them is out of date then
+/// too.
+inline qint64 timesForgotten = 0;
+
 struct Dataset::Private {
     std::vector<DataSource *> sources;
     std::vector<Dataset *> details;
@@ -59,7 +63,9 @@ struct Dataset::Private {
 
     void forgetComputed()
     {
-        if (!computing)
-            computed.clear();
+        if (computing)
+            return;
+        computed.clear();
+        ++timesForgotten;
     }
 };

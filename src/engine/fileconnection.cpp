@@ -1,11 +1,13 @@
 #include "engine/fileconnection.h"
 
 #include "engine/database_p.h"
+#include "engine/journal.h"
 #include <QScopeGuard>
 
 FileConnection::FileConnection(const QString &file, int flags) : m_file(file)
 {
     claimDatabaseFile(file, (flags & SQLITE_OPEN_CREATE) != 0);
+    Journals::use();
     const int result = sqlite3_open_v2(file.toUtf8().constData(), &m_handle, flags, nullptr);
     if (result != SQLITE_OK) {
         const QString detail = QString::fromUtf8(sqlite3_errmsg(m_handle));
@@ -26,6 +28,14 @@ void FileConnection::exec(const QString &sql)
     sqlite3_finalize(statement);
     if (result != SQLITE_DONE)
         fail(result, sql);
+}
+
+bool FileConnection::hasUsualHead()
+{
+    const QByteArray head = bytes().left(100);
+    const QByteArray journalled("\1\1", 2); // written and read with a rollback journal
+    const QByteArray utf8("\0\0\0\1", 4);
+    return head.mid(18, 2) == journalled && head.mid(56, 4) == utf8;
 }
 
 bool FileConnection::hasDeclaredColumns(const QString &table)

@@ -17,6 +17,8 @@ public:
     QList<QStringList> texts(const QString &sql, const QString &value = {});
     int version() { return texts("PRAGMA user_version").value(0).value(0).toInt(); } ///< 0 when it can't be read
     bool isWhole() { return texts("PRAGMA integrity_check(1)").value(0).value(0) == "ok"; } ///< every page and index
+    /// What SQLite itself doesn't check: a garbled way of writing, or encoding of texts, shows only when it is used.
+    bool hasUsualHead();
     bool hasDeclaredColumns(const QString &table); ///< all that the catalogue has for it
     /// The file as it lies on the disk at one moment, however damaged it is.
     QByteArray bytes();

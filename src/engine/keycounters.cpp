@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "base/files.h"
+#include "engine/locks.h"
 #include <QScopeGuard>
 #include <cerrno>
 #include <cstring>
@@ -11,15 +12,29 @@
 namespace {
 
 struct Record {
-    char table[24];
+    char table[20];
+    quint32 check; ///< over name and key; 0 in files of older programs
     qint64 last;
+
+    quint32 checksum() const
+    {
+        quint32 sum = 2166136261U;
+        const auto add = [&sum](const void *bytes, size_t count) {
+            for (size_t i = 0; i < count; ++i)
+                sum = (sum ^ static_cast<const unsigned char *>(bytes)[i]) * 16777619U;
+        };
+        add(table, sizeof table);
+        add(&last, sizeof last);
+        return sum | 1;
+    }
+    bool isSound() const { return check == checksum() || (check == 0 && last < INT_MAX); }
 };
+static_assert(sizeof(Record) == 32);
+
+/// Others may have taken so many keys that no row holds yet, when the file no longer tells.
+constexpr int keysUnderway = 1'000;
 
 } // namespace
-
-KeyCounters::KeyCounters(const QString &file) : m_path(file)
-{
-}
 
 KeyCounters::~KeyCounters()
 {
@@ -27,42 +42,72 @@ KeyCounters::~KeyCounters()
         ::close(m_file);
 }
 
-qint64 KeyCounters::take(const QString &table, qint64 floor, int count)
+void KeyCounters::fail() const
 {
-    const auto fail = [&] {
-        throw SystemError(errno == EROFS || errno == EACCES ? ErrorKind::ReadOnlyFile
-                              : errno == ENOSPC             ? ErrorKind::DiskFull
-                                                            : ErrorKind::FileError,
-                          QStringLiteral("Nie można nadać klucza nowej pozycji: ") + m_path + QStringLiteral(" (")
-                              + QString::fromLocal8Bit(std::strerror(errno)) + u')');
-    };
+    throw SystemError(errno == EROFS || errno == EACCES ? ErrorKind::ReadOnlyFile
+                          : errno == ENOSPC             ? ErrorKind::DiskFull
+                                                        : ErrorKind::FileError,
+                      QStringLiteral("Nie można nadać klucza nowej pozycji: ") + m_path + QStringLiteral(" (")
+                          + QString::fromLocal8Bit(std::strerror(errno)) + u')');
+}
+
+int KeyCounters::lock(int patience)
+{
+    Patience others(patience);
+    for (;;) {
+        struct flock range = {};
+        range.l_type = F_WRLCK;
+        range.l_len = m_seat; // tells whose it is
+        if (::fcntl(m_file, F_OFD_SETLK, &range) == 0)
+            return 0;
+        if (errno != EAGAIN && errno != EACCES && errno != EINTR)
+            fail();
+        if (others.wait())
+            continue;
+        range.l_len = 1;
+        if (::fcntl(m_file, F_OFD_GETLK, &range) != 0)
+            fail();
+        if (range.l_type != F_UNLCK)
+            return int(range.l_len);
+    }
+}
+
+KeyCounters::Taken KeyCounters::take(const QString &table, qint64 floor, int count, int patience)
+{
     if (m_file < 0)
         m_file = openOwnFile(m_path, O_RDWR | O_CREAT);
     if (m_file < 0)
         fail();
-
-    struct flock lock = {};
-    lock.l_type = F_WRLCK;
-    while (::fcntl(m_file, F_OFD_SETLKW, &lock) != 0)
-        if (errno != EINTR)
-            fail();
-    const auto unlock = qScopeGuard([&] {
-        lock.l_type = F_UNLCK;
-        ::fcntl(m_file, F_OFD_SETLK, &lock);
+    if (const int holder = lock(patience))
+        return {0, holder};
+    const auto unlock = qScopeGuard([this] {
+        struct flock range = {};
+        range.l_type = F_UNLCK;
+        ::fcntl(m_file, F_OFD_SETLK, &range);
     });
 
-    const int place = placeOf(table);
+    const QByteArray name = table.toUtf8();
     Record record = {};
     const ssize_t size = sizeof record;
-    if (::pread(m_file, &record, size, place * size) != size) {
+    int place = placeOf(table);
+    bool known = ::pread(m_file, &record, size, place * size) == size;
+    if (known
+        && (!record.isSound() || name != record.table)) { // it was garbled since; another computer may have a new one
+        m_places.clear();
+        place = placeOf(table);
+        known = ::pread(m_file, &record, size, place * size) == size;
+    }
+    if (!known) {
         record = {};
-        std::strncpy(record.table, table.toUtf8().constData(), sizeof record.table - 1);
+        std::strncpy(record.table, name.constData(), sizeof record.table - 1);
+        record.last = m_damaged ? floor + keysUnderway : 0;
     }
     const qint64 first = std::max(record.last, floor) + 1;
     record.last = first + count - 1;
+    record.check = record.checksum();
     if (::pwrite(m_file, &record, size, place * size) != size)
         fail();
-    return first;
+    return {first, 0};
 }
 
 int KeyCounters::placeOf(const QString &table)
@@ -73,8 +118,10 @@ int KeyCounters::placeOf(const QString &table)
     Record record;
     int count = 0;
     for (; ::pread(m_file, &record, sizeof record, off_t(count) * off_t(sizeof record)) == sizeof record; ++count) {
-        record.table[sizeof record.table - 1] = 0;
-        m_places.insert(QString::fromUtf8(record.table), count);
+        if (record.isSound())
+            m_places.insert(QString::fromUtf8(record.table, qstrnlen(record.table, sizeof record.table)), count);
+        else
+            m_damaged = true;
     }
     return *m_places.insert(table, m_places.value(table, count));
 }

@@ -5,11 +5,38 @@
 #include "engine/catalogue.h"
 #include <cerrno>
 #include <cstring>
+#include <ctime>
 #include <fcntl.h>
 #include <unistd.h>
+#include <utility>
 
 static constexpr int seatsAtMost = 250;
 static constexpr int nameSize = 64;
+static constexpr int abandoned = 0; ///< nobody's place; marked when a process ended without clearing its own
+static constexpr char nobodyYet[] = "?"; ///< a place that is taken before its user is known
+
+bool Patience::wait(bool isNext)
+{
+    const qint64 waited = m_since.elapsed();
+    if (waited >= m_milliseconds)
+        return false;
+    const qint64 pause = isNext || waited > 40 ? 200 : waited > 15 ? 500 : 1'000; // microseconds
+    const timespec time{0, pause * 1'000};
+    ::nanosleep(&time, nullptr);
+    return true;
+}
+
+/// Nobody needs a lock where nobody can write. But who may write to the tables and not here would work without any.
+static void checkNobodyWrites(const QString &path)
+{
+    const QString tables = path.section(u'/', 0, -2) + QStringLiteral("/lidvar.db");
+    if (::eaccess(tables.toUtf8().constData(), W_OK) == 0)
+        throw Error(
+            ErrorKind::FileError,
+            QStringLiteral("Nie masz prawa zapisu do pliku ") + path
+                + QStringLiteral(", bez którego nie można bezpiecznie pracować z innymi. Poproś administratora o "
+                                 "prawo zapisu do całego katalogu bazy danych."));
+}
 
 // --- LockFile
 
@@ -26,8 +53,10 @@ bool LockFile::open()
     m_file = openOwnFile(m_path, O_RDWR | O_CREAT);
     if (m_file >= 0)
         return true;
-    if (errno == EROFS || errno == EACCES) // nobody can write there, so nobody needs a lock
+    if (errno == EROFS || errno == EACCES) {
+        checkNobodyWrites(m_path);
         return false;
+    }
     throw Error(ErrorKind::FileError,
                 QStringLiteral("Nie można użyć pliku ") + m_path + QStringLiteral(": ")
                     + QString::fromLocal8Bit(std::strerror(errno)));
@@ -43,23 +72,28 @@ static struct flock rangeOf(qint64 subject, int length, short type)
     return range;
 }
 
-int LockFile::lock(qint64 subject, Mode mode)
+bool LockFile::tryLock(qint64 subject, Mode mode)
 {
     if (!open())
-        return 0;
-    for (;;) {
-        struct flock range = rangeOf(subject, m_seat, mode == Exclusive ? F_WRLCK : F_RDLCK);
-        if (::fcntl(m_file, F_OFD_SETLK, &range) == 0)
-            return 0;
-        if (errno == EINTR)
-            continue;
-        if (errno != EAGAIN && errno != EACCES)
+        return true;
+    struct flock range = rangeOf(subject, m_seat, mode == Exclusive ? F_WRLCK : F_RDLCK);
+    while (::fcntl(m_file, F_OFD_SETLK, &range) != 0) {
+        if (errno == EAGAIN || errno == EACCES)
+            return false;
+        if (errno != EINTR)
             throw Error(ErrorKind::FileError,
                         QStringLiteral("Nie można zablokować pliku ") + m_path + QStringLiteral(": ")
                             + QString::fromLocal8Bit(std::strerror(errno)));
+    }
+    return true;
+}
+
+int LockFile::lock(qint64 subject, Mode mode)
+{
+    while (!tryLock(subject, mode))
         if (const int seat = holder(subject, mode)) // else it was let go meanwhile
             return seat;
-    }
+    return 0;
 }
 
 int LockFile::holder(qint64 subject, Mode mode)
@@ -67,9 +101,16 @@ int LockFile::holder(qint64 subject, Mode mode)
     if (!open())
         return 0;
     struct flock range = rangeOf(subject, 1, mode == Exclusive ? F_WRLCK : F_RDLCK);
-    if (::fcntl(m_file, F_OFD_GETLK, &range) != 0 || range.l_type == F_UNLCK)
-        return 0;
-    return int(range.l_len);
+    if (::fcntl(m_file, F_OFD_GETLK, &range) != 0)
+        throw Error(ErrorKind::FileError,
+                    QStringLiteral("Ten katalog nie zna blokad między komputerami: ") + m_path + QStringLiteral(": ")
+                        + QString::fromLocal8Bit(std::strerror(errno)));
+    return range.l_type == F_UNLCK ? 0 : int(range.l_len);
+}
+
+bool LockFile::areHeld()
+{
+    return m_file < 0 || (::pwrite(m_file, "", 1, 0) == 1 && ::fdatasync(m_file) == 0);
 }
 
 void LockFile::unlock(qint64 subject)
@@ -95,6 +136,7 @@ Seats::Seats(const QString &path) : m_path(path)
 {
     m_file = openOwnFile(path, O_RDWR | O_CREAT);
     if (m_file < 0) {
+        checkNobodyWrites(path);
         m_own = 1; // a database that can only be read
         return;
     }
@@ -105,37 +147,92 @@ Seats::Seats(const QString &path) : m_path(path)
     }
     if (m_own == 0)
         throw Error(ErrorKind::FileLocked, QStringLiteral("Zbyt wielu użytkowników korzysta z bazy danych."));
+    if (isMarked(names(), m_own))
+        mark(abandoned, "!");
     setName({});
 }
 
 Seats::~Seats()
 {
-    if (m_file >= 0)
-        ::close(m_file);
+    if (m_file < 0)
+        return;
+    mark(m_own, {});
+    ::close(m_file);
+}
+
+/// What stands at all places. The lock makes a network mount ask the server instead of its memory.
+QByteArray Seats::names() const
+{
+    QByteArray all((seatsAtMost + 1) * nameSize, '\0');
+    struct flock range = rangeOf(0, 1, F_RDLCK);
+    const bool locked = m_file >= 0 && ::fcntl(m_file, F_OFD_SETLK, &range) == 0;
+    all.resize(std::max<ssize_t>(0, m_file < 0 ? 0 : ::pread(m_file, all.data(), size_t(all.size()), 0)));
+    range.l_type = F_UNLCK;
+    if (locked)
+        ::fcntl(m_file, F_OFD_SETLK, &range);
+    return all.leftJustified((seatsAtMost + 1) * nameSize, '\0');
+}
+
+bool Seats::isMarked(const QByteArray &names, int seat)
+{
+    return names[seat * nameSize] != 0;
+}
+
+QString Seats::nameIn(const QByteArray &names, int seat)
+{
+    const QString name = QString::fromUtf8(names.constData() + seat * nameSize);
+    return name == QLatin1String(nobodyYet) ? QString() : name;
+}
+
+bool Seats::isTaken(int seat) const
+{
+    struct flock range = rangeOf(qint64(seat) * nameSize, 1, F_WRLCK);
+    return ::fcntl(m_file, F_OFD_GETLK, &range) == 0 && range.l_type != F_UNLCK;
+}
+
+bool Seats::mark(int seat, const QByteArray &name) const
+{
+    const QByteArray text = name.left(nameSize - 1).leftJustified(nameSize, '\0');
+    return ::pwrite(m_file, text.constData(), nameSize, off_t(seat) * nameSize) == nameSize;
 }
 
 void Seats::setName(const QString &name)
 {
-    QByteArray text = name.toUtf8().left(nameSize - 1).leftJustified(nameSize, '\0');
-    if (m_file >= 0 && ::pwrite(m_file, text.constData(), nameSize, off_t(m_own) * nameSize) != nameSize)
+    if (m_file < 0)
+        return;
+    if (!mark(m_own, name.isEmpty() ? QByteArray(nobodyYet) : name.toUtf8()))
         throw Error(ErrorKind::FileError, QStringLiteral("Nie można zapisać pliku ") + m_path);
+    names(); // letting go a lock hands a network mount's writes to the server
 }
 
 QString Seats::name(int seat) const
 {
-    char text[nameSize] = {};
-    if (m_file < 0 || ::pread(m_file, text, nameSize - 1, off_t(seat) * nameSize) <= 0)
-        return {};
-    return QString::fromUtf8(text);
+    return nameIn(names(), seat);
 }
 
 QStringList Seats::others() const
 {
-    QStringList names;
+    QStringList found;
+    const QByteArray all = names();
+    for (int seat = 1; seat <= seatsAtMost && m_file >= 0; ++seat)
+        if (seat != m_own && isMarked(all, seat) && isTaken(seat))
+            found.append(nameIn(all, seat));
+    return found;
+}
+
+bool Seats::wasAbandoned()
+{
+    const QByteArray all = names();
     for (int seat = 1; seat <= seatsAtMost && m_file >= 0; ++seat) {
-        struct flock range = rangeOf(qint64(seat) * nameSize, 1, F_WRLCK);
-        if (::fcntl(m_file, F_OFD_GETLK, &range) == 0 && range.l_type != F_UNLCK)
-            names.append(name(seat));
+        if (seat == m_own || !isMarked(all, seat) || isTaken(seat))
+            continue;
+        mark(abandoned, "!");
+        mark(seat, {});
     }
-    return names;
+    return isMarked(names(), abandoned);
+}
+
+void Seats::settleAbandoned()
+{
+    mark(abandoned, {});
 }

@@ -1,7 +1,23 @@
 #pragma once
 
+#include <QElapsedTimer>
 #include <QString>
 #include <QStringList>
+
+/// Waits for another computer, in small steps and a few seconds at most. Who has waited long asks more often: so he
+/// comes before those who came later.
+class Patience {
+public:
+    explicit Patience(int milliseconds) : m_milliseconds(milliseconds) { m_since.start(); }
+    bool wait(bool isNext = false); ///< false when it has ended; who is the next asks all the time
+    void restart() { m_since.start(); } ///< it was worth waiting
+
+    static constexpr int usual = 5'000; ///< milliseconds
+
+private:
+    QElapsedTimer m_since;
+    int m_milliseconds;
+};
 
 /// Locks between computers, as byte ranges of a file that exists only for them; the system drops them when their holder
 /// ends, however that happens. Two objects conflict also within one process.
@@ -20,10 +36,16 @@ public:
     /// Takes the lock, or changes its mode, and answers 0; or the seat of one who holds it. Throws when the file can't
     /// be used.
     int lock(qint64 subject, Mode mode);
+    bool tryLock(qint64 subject, Mode mode); ///< the same without asking who holds it
     void unlock(qint64 subject);
     int holder(qint64 subject, Mode mode = Exclusive); ///< seat of one who would refuse the lock, 0
+    /// Whether the locks are still ours. A server that had no word of us for a while gives them to others; the system
+    /// tells only who tries to write then.
+    bool areHeld();
 
     static qint64 table(const QString &name); ///< the table as a whole: being open in it, or having it alone
+    static qint64 writing() { return table(QStringLiteral("=")); } ///< the turn to write to the folder's tables
+    static qint64 nextToWrite() { return table(QStringLiteral("==")); }
     static qint64 row(const QString &table, int key) { return row(LockFile::table(table), key); }
     static qint64 row(qint64 table, int key) { return table | qint64(quint32(key)) << 8; }
 
@@ -35,7 +57,8 @@ private:
     int m_file = -1;
 };
 
-/// The places of the processes that work on a database. Each one takes a free number and writes its user's name there.
+/// The places of the processes that work on a database. Each one takes a free number and writes its user's name there;
+/// it is cleared at a regular end.
 class Seats {
 public:
     explicit Seats(const QString &path);
@@ -47,8 +70,16 @@ public:
     void setName(const QString &name);
     QString name(int seat) const;
     QStringList others() const; ///< names at the taken seats but ours
+    bool wasAbandoned(); ///< a process was killed, or its computer stopped, since `settleAbandoned`
+    void settleAbandoned();
 
 private:
+    QByteArray names() const;
+    static bool isMarked(const QByteArray &names, int seat);
+    static QString nameIn(const QByteArray &names, int seat);
+    bool isTaken(int seat) const;
+    bool mark(int seat, const QByteArray &name) const;
+
     QString m_path;
     int m_file = -1;
     int m_own = 0;

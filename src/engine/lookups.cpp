@@ -33,6 +33,39 @@ const ColumnDef *lookupResult(const LookupDef &lookup)
     return calculated == from->calculated.end() ? nullptr : &*calculated;
 }
 
+QHash<int, QVariant> lookUpAll(Database &database, const QString &folder, const LookupDef &lookup,
+                               const QSet<int> &keys)
+{
+    const TableDef *from = Catalogue::instance().find(lookup.from);
+    const QString place = from ? folderSeenFrom(database, folder, *from) : QString();
+    const LookupDef *next = from ? lookupOf(*from, lookup.result) : nullptr;
+    const ColumnDef *column = from ? from->column(next ? next->key : lookup.result) : nullptr;
+    if (place.isEmpty() || !column || keys.isEmpty())
+        return {};
+    QStringList list;
+    for (const int key : keys)
+        list.append(QString::number(key));
+    const QString key = quotedName(lookup.fromKey);
+    QHash<int, QVariant> found;
+    {
+        Statement rows(database,
+                       QStringLiteral("SELECT %1, %2 FROM %3.%4 WHERE %1 IN (SELECT value FROM json_each(?1))")
+                           .arg(key, quotedName(column->name), database.schema(place), quotedName(from->name)));
+        for (rows.bind(1, QVariant(u'[' + list.join(u',') + u']')); rows.step();)
+            found.insert(int(rows.integer(0)), rows.value(1, column->type));
+    }
+    if (!next)
+        return found;
+    QSet<int> nextKeys;
+    for (const QVariant &value : std::as_const(found))
+        if (!value.isNull())
+            nextKeys.insert(value.toInt());
+    const QHash<int, QVariant> results = lookUpAll(database, place, *next, nextKeys);
+    for (QVariant &value : found)
+        value = value.isNull() ? QVariant() : results.value(value.toInt());
+    return found;
+}
+
 QVariant lookUp(Database &database, const QString &folder, const LookupDef &lookup, const QVariant &key)
 {
     const TableDef *from = Catalogue::instance().find(lookup.from);

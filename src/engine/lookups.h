@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/catalogue.h"
+#include <QSet>
 #include <QVariant>
 
 class Database;
@@ -14,3 +15,7 @@ const ColumnDef *lookupResult(const LookupDef &lookup);
 /// The value behind a lookup whose key is `key`; null when there is no such row. A field that the table's owner
 /// calculates is not found here.
 QVariant lookUp(Database &database, const QString &folder, const LookupDef &lookup, const QVariant &key);
+
+/// The same for many rows by one query for each table on the way. Keys without a row are missing in the answer.
+QHash<int, QVariant> lookUpAll(Database &database, const QString &folder, const LookupDef &lookup,
+                               const QSet<int> &keys);

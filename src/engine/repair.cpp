@@ -128,7 +128,7 @@ bool isFolderSound(const QString &folder)
     try {
         checkTablesFile(folder);
         FileConnection file(databaseFile(cleanFolder(folder)));
-        if (!file.isWhole())
+        if (!file.hasUsualHead() || !file.isWhole())
             return false;
         if (file.version() < Catalogue::instance().schemaVersion())
             return true; // what it lacks is newer than it

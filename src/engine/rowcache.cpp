@@ -1,21 +1,10 @@
 #include "engine/rowcache.h"
 
 #include "engine/database_p.h"
+#include "engine/readtogether.h"
 
 static constexpr int rowsAtOnce = 100;
 static constexpr size_t pagesKept = 24;
-
-ReadTogether::ReadTogether(Database &database) : m_database(database), m_own(sqlite3_get_autocommit(database.handle()))
-{
-    if (m_own)
-        database.d().execute("BEGIN");
-}
-
-ReadTogether::~ReadTogether()
-{
-    if (m_own)
-        sqlite3_exec(m_database.handle(), "COMMIT", nullptr, nullptr, nullptr);
-}
 
 void RowCache::open(Database &database, const QString &table, const QString &key, const QList<ColumnDef> &columns)
 {
@@ -73,6 +62,16 @@ const QVariant &RowCache::value(const KeyList &keys, int row, int column)
     }
     m_lastRow = row;
     return page->cells[size_t(row - page->first) * page->columns + size_t(place)];
+}
+
+std::vector<QVariant> RowCache::valuesAround(const KeyList &keys, int row, int column)
+{
+    value(keys, row, column);
+    const Page &page = *pageOf(row);
+    std::vector<QVariant> values;
+    for (size_t cell = size_t(m_place[size_t(column)]); cell < page.cells.size(); cell += page.columns)
+        values.push_back(page.cells[cell]);
+    return values;
 }
 
 RowCache::Page &RowCache::fetch(const KeyList &keys, int first, int count)

@@ -7,19 +7,6 @@
 
 class Database;
 
-/// While it lives, what is read belongs together: others' commits wait.
-class ReadTogether {
-public:
-    explicit ReadTogether(Database &database);
-    ~ReadTogether();
-    ReadTogether(const ReadTogether &) = delete;
-    ReadTogether &operator=(const ReadTogether &) = delete;
-
-private:
-    Database &m_database;
-    bool m_own;
-};
-
 /// The values behind a cursor's keys, read in pages when they are asked for. Only columns that somebody reads are
 /// fetched. A walk reads 100 rows at a time, a jump only the row it lands on.
 class RowCache {
@@ -29,6 +16,8 @@ public:
     void clear() { m_pages.clear(); }
 
     const QVariant &value(const KeyList &keys, int row, int column);
+    /// The values of a column in those rows that are read together with that one.
+    std::vector<QVariant> valuesAround(const KeyList &keys, int row, int column);
     /// Reads one row anew; false when it is gone.
     bool reread(const KeyList &keys, int row);
 

@@ -12,6 +12,7 @@ class Database;
 struct WrittenTable {
     QString schema;
     QString table;
+    bool rearranged = false; ///< rows come or go, or a column changes that an index of the catalogue holds
 };
 
 struct PreparedStatement {

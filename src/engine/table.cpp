@@ -1,7 +1,9 @@
 #include "engine/table_p.h"
 
 #include "base/polish.h"
+#include "engine/dataset_p.h"
 #include "engine/lookups.h"
+#include "engine/values.h"
 
 Table::Table(Database &database, const QString &tableName) : m_t(std::make_unique<Private>(database))
 {
@@ -192,10 +194,14 @@ bool Table::refreshRows()
     Private &t = *m_t;
     if (t.inMemory())
         return false;
+    const ReadTogether together(t.db);
     const qint64 now = t.db.d().changeOf(t.schema, t.name);
     if (now == t.seen)
         return false;
-    t.rows.assign(t.readKeys());
+    if (!t.takeAddedRows()) {
+        t.rows.assign(t.readKeys());
+        t.extent = t.readExtent();
+    }
     t.cache.clear();
     t.seen = now;
     return true;
@@ -237,9 +243,29 @@ Field *Table::missingField(const QString &name) const
     return column && !samePolishText(column->name, name.trimmed()) ? findField(column->name) : nullptr;
 }
 
+/// Whoever asks for a lookup asks for it in the next rows too: what those show that are read together is looked up at
+/// once.
 QVariant Table::lookUpField(const Field &field) const
 {
-    return lookUp(m_t->db, m_t->folder, field.lookup, (*this)[field.lookup.key].value());
+    Private &t = *m_t;
+    const Field &keyField = (*this)[field.lookup.key];
+    const QVariant key = keyField.value();
+    if (key.isNull() || !isIntegral(keyField.type()) || keyField.kind() != Field::Kind::Data)
+        return lookUp(t.db, t.folder, field.lookup, key);
+    if (std::exchange(t.lookedUpAt, timesForgotten) != timesForgotten)
+        t.lookedUp.clear();
+    QHash<int, QVariant> &known = t.lookedUp[field.index()];
+    if (const auto found = known.constFind(key.toInt()); found != known.constEnd())
+        return *found;
+    QSet<int> keys{key.toInt()};
+    if (const int row = recNo() - 1; state() != DatasetState::Insert && row < t.rows.size())
+        for (const QVariant &other : t.cache.valuesAround(t.rows, row, keyField.column()))
+            if (!other.isNull() && !known.contains(other.toInt()))
+                keys.insert(other.toInt());
+    const QHash<int, QVariant> found = lookUpAll(t.db, t.folder, field.lookup, keys);
+    for (const int one : std::as_const(keys))
+        known.insert(one, found.value(one));
+    return known.value(key.toInt());
 }
 
 // --- Order

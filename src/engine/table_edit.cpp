@@ -56,7 +56,9 @@ void Table::startRow()
                                     : t.db.nextKey(t.folder, t.name));
         if (t.locks) { // others see that it is being typed
             t.lockedRow = LockFile::row(t.lockPlace, key->asInteger());
-            t.lockHeld = t.locks->lock(t.lockedRow, LockFile::Exclusive) == 0;
+            const bool writing = t.db.d().writingTo == t.schema; // see `lockRow`
+            t.lockHeld = !writing && t.locks->lock(t.lockedRow, LockFile::Exclusive) == 0;
+            t.lockedSince.start();
         }
     }
     for (int i = 0; t.linked && i < t.linkFields.size(); ++i)
@@ -84,6 +86,7 @@ void Table::lockRow(int row)
                         t.folder + u'/' + t.name, seat);
         t.lockedRow = subject;
         t.lockHeld = !writing;
+        t.lockedSince.start();
     }
     if (!t.cache.reread(t.rows, row)) {
         unlockRow();
@@ -105,8 +108,24 @@ void Table::Private::holdRow()
         lockHeld = locks->lock(lockedRow, LockFile::Exclusive) == 0;
 }
 
+/// A computer that was cut off from the server, or asleep, may have lost the lock of the row that is typed in. Writing
+/// it now could replace what somebody else has stored there.
+void Table::Private::confirmLock()
+{
+    constexpr int serversPatience = 10'000; // milliseconds; usual ones wait for 90 s
+    if (!lockHeld || !db.d().onNetwork || !lockedSince.hasExpired(serversPatience) || locks->areHeld())
+        return;
+    locks = lockTable(db, folder, name, LockFile::Shared);
+    if (const int seat = locks->lock(lockedRow, LockFile::Exclusive))
+        throwLocked(db, ErrorKind::RecordLocked, QStringLiteral("Record locked by another user."), folder + u'/' + name,
+                    seat);
+    throw Error(QStringLiteral("Połączenie z bazą danych było przez dłuższy czas przerwane i ktoś inny mógł tymczasem "
+                               "zmienić tę pozycję. Zrezygnuj ze zmian, sprawdź ją i wprowadź je ponownie."));
+}
+
 void Table::writeTogether(const std::function<void()> &work)
 {
+    m_t->confirmLock();
     // Inside a longer transaction the row of a plain table needs none of its own: it is one statement, and nobody has
     // steps around it.
     if (m_t->inMemory() || (m_t->schema == m_t->db.d().writingTo && typeid(*this) == typeid(Table))) {
@@ -154,7 +173,7 @@ void Table::writeRow()
         statement.bind(++place, field->value());
     if (!insert)
         statement.bind(++place, qint64(t.writtenKey));
-    if (t.db.d().run(statement) == 0)
+    if (t.db.d().run(statement, insert) == 0)
         throw deletedByOther(t.name);
     if (insert)
         t.writtenKey = int(sqlite3_last_insert_rowid(t.db.handle()));

@@ -2,6 +2,7 @@
 
 #include "engine/condition.h"
 #include "engine/database_p.h"
+#include "engine/readtogether.h"
 #include "engine/rowcache.h"
 #include "engine/table.h"
 #include <map>
@@ -46,6 +47,7 @@ struct Table::Private {
     qint64 lockPlace = 0; ///< of the table in the lock file
     qint64 lockedRow = 0; ///< the row being typed
     bool lockHeld = false; ///< not in a transaction of ours, see `holdRow`
+    QElapsedTimer lockedSince;
     QString schema; ///< "temp" for a table in memory
     QString table; ///< quoted, with its schema
     QString keyName;
@@ -54,7 +56,19 @@ struct Table::Private {
     QList<ColumnDef> columns;
     KeyList rows;
     mutable RowCache cache;
+    mutable QHash<int, QHash<int, QVariant>> lookedUp; ///< by lookup field and key
+    mutable qint64 lookedUpAt = 0; ///< `timesForgotten` when these were read
     qint64 seen = 0; ///< the table's change count when the rows were read
+    /// What tells whether others only added rows since.
+    struct Extent {
+        qint64 arrangement = -1;
+        int rows = 0; ///< of the table, whatever is shown
+        int greatestKey = 0;
+    };
+    Extent extent;
+    Extent readExtent() const;
+    bool dependsOnIndexedColumns() const;
+    bool takeAddedRows();
     qint64 writesBefore = 0; ///< our writes to it before the one that runs
     std::vector<const Field *> changed; ///< in the row being written
     int writtenKey = 0;
@@ -74,6 +88,7 @@ struct Table::Private {
     int placeInOrder(int rowKey) const; ///< where a row belongs that is not in the list
     int placeBehind(const std::function<bool(int place)> &isBehind) const;
     void holdRow();
+    void confirmLock();
     qint64 ownWrites() const;
     const QString &
     writingSql(bool insert); ///< for the fields in `changed`, in their order; an update ends with the key

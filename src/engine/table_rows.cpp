@@ -3,6 +3,7 @@
 #include "base/polish.h"
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QRegularExpression>
 
 // Which rows a cursor shows, and their order.
 
@@ -115,6 +116,62 @@ std::vector<int> Table::Private::readKeys() const
     // SQLite would walk the order's index and look into the table for every single row.
     const ReadTogether together(db);
     return sortedKeys(keysOf(db, matching, where.values), orderSql());
+}
+
+Table::Private::Extent Table::Private::readExtent() const
+{
+    Statement extent(db, QStringLiteral("SELECT (SELECT count(*) FROM %1), (SELECT max(%2) FROM %1)").arg(table, key));
+    extent.step();
+    return {db.d().changeOf(schema, Database::Private::arrangementOf(name)), int(extent.integer(0)),
+            int(extent.integer(1))};
+}
+
+/// Whether only columns that an index holds decide which rows are shown, and their order: others change unnoticed.
+bool Table::Private::dependsOnIndexedColumns() const
+{
+    static const QRegularExpression quoted("\"([^\"]*)\"");
+    static const QRegularExpression word("[a-z_@]+", QRegularExpression::CaseInsensitiveOption);
+    static const QStringList known{"AND", "OR", "NOT", "IS", "NULL", "BETWEEN", "IN"};
+    QString rest = condition().sql;
+    QStringList columns = order().fields;
+    for (auto found = quoted.globalMatch(rest); found.hasNext();)
+        columns.append(found.next().captured(1));
+    rest.remove(quoted);
+    for (auto found = word.globalMatch(rest); found.hasNext();)
+        if (!known.contains(found.next().captured(0), Qt::CaseInsensitive))
+            return false;
+    return definition && std::ranges::all_of(columns, [this](const QString &column) {
+               return column == keyName || std::ranges::any_of(definition->indexes, [&](const IndexDef &index) {
+                          return index.fields.contains(column);
+                      });
+           });
+}
+
+/// Others mostly add rows. Where that is all that happened, only these are read, not the whole table.
+bool Table::Private::takeAddedRows()
+{
+    constexpr int atMost = 500;
+    const Extent before = extent;
+    const Extent now = readExtent();
+    const int added = now.rows - before.rows;
+    if (now.arrangement != before.arrangement || added < 0 || added > atMost || !dependsOnIndexedColumns())
+        return false;
+    const std::vector<int> keys =
+        keysOf(db, QStringLiteral("SELECT %1 FROM %2 WHERE %1>? ORDER BY %1").arg(key, table), {before.greatestKey});
+    if (int(keys.size()) != added) // one was typed for long: its key is among the old ones
+        return false;
+    const Condition where = condition();
+    for (const int one : keys) {
+        const bool isShown = where.isEmpty()
+            || !db.value(QStringLiteral("SELECT 1 FROM %1 WHERE %2=%3 AND (%4)")
+                             .arg(table, key, QString::number(one), where.sql),
+                         where.values)
+                    .isNull();
+        if (isShown && rows.placeOf(one) < 0)
+            rows.insert(placeInOrder(one), one);
+    }
+    extent = now;
+    return true;
 }
 
 std::vector<int> Table::Private::sortedKeys(const std::vector<int> &matching, const QString &order) const

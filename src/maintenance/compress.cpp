@@ -10,7 +10,8 @@ void CompressFolderSqx(const QString &folder, const QString &archive, const QStr
 {
     QFileInfoList files = filesMatching(folder + "/*.*");
     files.removeIf([&](const QFileInfo &file) {
-        return skipped.contains(";." + file.suffix() + ';', Qt::CaseInsensitive) || SamePath(file.filePath(), archive);
+        return skipped.contains(";." + file.suffix() + ';', Qt::CaseInsensitive) || SamePath(file.filePath(), archive)
+            || file.fileName().endsWith("-journal"); // what a crash left in it is taken back when the tables are read
     });
     if (files.isEmpty())
         return;

@@ -3,6 +3,7 @@
 #include "support/open_database.h"
 #include "support/process.h"
 #include "support/scripted_messages.h"
+#include "support/statements.h"
 #include <gmock/gmock.h>
 #include <random>
 #include <sys/wait.h>
@@ -224,6 +225,36 @@ TEST_F(NumberingTest, GivesTheFirstFreeNumberWhateverHappenedBefore)
         }
     }
     EXPECT_EQ(database().value(R"(SELECT count(*)-count(DISTINCT "@Nr"||substr("Data",1,4)) FROM firm."KP")"), 0);
+}
+
+TEST_F(NumberingTest, FollowsWhatOtherComputersStoreWithoutCountingTheYear)
+{
+    setPattern("#/RRRR");
+    Database other(db.folder());
+    other.setFirmFolder(db.folder() + "/DANE.1");
+    Table elsewhere(other, "KP");
+    elsewhere.open();
+    const auto addElsewhere = [&](int number) {
+        elsewhere.append();
+        elsewhere["@IDoc"] = definition;
+        elsewhere["Data"] = march;
+        elsewhere["@Nr"] = number;
+        elsewhere.post();
+    };
+    EXPECT_EQ(add(march), 1);
+    addElsewhere(2);
+    addElsewhere(3);
+    {
+        const StatementsRun statements(database());
+        EXPECT_EQ(add(march), 4);
+        EXPECT_TRUE(statements.texts.filter("count(*)").isEmpty());
+    }
+    const UsesCountedByHand uncounted(other);
+    other.exec(R"(DELETE FROM firm."KP" WHERE "@Nr"=2)");
+    EXPECT_EQ(add(march), 2);
+    other.exec(R"(UPDATE firm."KP" SET "@Nr"=9 WHERE "@Nr"=4)");
+    EXPECT_EQ(add(march), 4);
+    EXPECT_EQ(warning(), "W Wykryto lukę w numeracji. Nadano pierwszy wolny numer (4) zamiast kolejnego (10)");
 }
 
 TEST_F(NumberingTest, CountsAnewWhenTheTablesWereRestored)

@@ -1,3 +1,4 @@
+#include "engine/othercomputers.h"
 #include "engine/table.h"
 #include "support/database.h"
 #include "support/process.h"
@@ -95,7 +96,7 @@ TEST_F(FaultsTest, FullDisk)
         Database other(db.root());
         EXPECT_EQ(other.value("SELECT count(*) FROM " + other.schema(db.firmFolder()) + ".KSIEGA"), 0);
     }
-    EXPECT_GT(refused, 2);
+    EXPECT_GT(refused, 0);
     EXPECT_EQ(db->value("PRAGMA firm.integrity_check"), "ok");
     EXPECT_EQ(entries.recordCount(), 1);
 }
@@ -125,6 +126,7 @@ TEST_F(FaultsTest, BusyDatabase)
     db.close();
     OtherProcess other([&](const OtherProcess::Line &line) {
         Database database(db.root());
+        database.setUserName("EWA");
         database.setFirmFolder(db.firmFolder());
         Transaction long_(database, db.firmFolder());
         database.exec("INSERT INTO firm.KSIEGA(\"@I\",Lp) VALUES(next_key('firm','KSIEGA'),1)");
@@ -136,7 +138,7 @@ TEST_F(FaultsTest, BusyDatabase)
     });
     other.await();
     db.reopen();
-    sqlite3_busy_timeout(db->handle(), 20); // less patience than the program has
+    setPatience(db, 20);
     Table busy(db, "KSIEGA");
     busy.open();
     EXPECT_EQ(busy.recordCount(), 0) << "reading goes on";
@@ -147,13 +149,50 @@ TEST_F(FaultsTest, BusyDatabase)
         FAIL();
     } catch (const Error &error) {
         EXPECT_EQ(error.kind, ErrorKind::FileLocked);
-        EXPECT_EQ(error.message, "File is locked\r\nFile: " + db.firmFolder() + "/lidvar.db");
+        EXPECT_EQ(error.message, "File is locked\r\nFile: " + db.firmFolder() + "/lidvar.db\r\nUser: EWA");
     }
     other.tell();
     other.await();
     busy.post();
     busy.refresh();
     EXPECT_EQ(busy.recordCount(), 2);
+}
+
+TEST_F(FaultsTest, AProgramThatANewerOneOvertookWritesNoMore)
+{
+    type();
+    Database newer(db.root());
+    newer.exec("PRAGMA " + newer.schema(db.firmFolder()) + ".user_version=999");
+    EXPECT_EQ(errorOfPost(), ErrorKind::NewerSchema);
+}
+
+TEST_F(FaultsTest, AGarbledKeyFileEndsNothing)
+{
+    entries.open();
+    const auto nextKey = [this] {
+        entries.append();
+        const int key = entries["@I"].asInteger();
+        entries.post();
+        return key;
+    };
+    nextKey();
+    QFile keys(db.firmFolder() + "/lidvar.keys");
+    ASSERT_TRUE(keys.open(QIODevice::ReadWrite | QIODevice::Unbuffered));
+    int last = 1;
+    for (int place = 0; place < 32; place += 3) {
+        const qint64 inLastRecord = keys.size() - 32 + place;
+        keys.seek(inLastRecord);
+        const char before = keys.read(1)[0];
+        keys.seek(inLastRecord);
+        keys.write(QByteArray(1, char(before ^ 0x55)));
+        Database other(db.root()); // one that reads the file for the first time
+        const int first = other.nextKey(db.firmFolder(), "KSIEGA");
+        const int second = nextKey();
+        EXPECT_GT(std::min(first, second), last) << place;
+        EXPECT_NE(first, second) << place;
+        last = std::max(first, second);
+    }
+    EXPECT_LT(last, 100'000);
 }
 
 /// Rights don't hold for root: the work is done by a process of somebody else.

@@ -1,10 +1,12 @@
 #include "engine/firmfolder.h"
 #include "engine/locks.h"
+#include "engine/othercomputers.h"
 #include "engine/table.h"
 #include "support/database.h"
 #include "support/process.h"
 #include <QDir>
 #include <gmock/gmock.h>
+#include <random>
 #include <set>
 
 namespace {
@@ -153,6 +155,35 @@ TEST(Locks, HoldAlsoForEditsBegunInATransaction)
     others.edit();
 }
 
+TEST(Locks, TellWhenAProcessWasKilled)
+{
+    TestDatabase db;
+    db.close();
+    const auto startAndEnd = [&](bool regularly) {
+        OtherProcess other([&](const OtherProcess::Line &line) {
+            Database database(db.root());
+            line.tell();
+            if (!regularly)
+                line.await();
+        });
+        other.await();
+        EXPECT_TRUE(!regularly || other.finished());
+    };
+    startAndEnd(true);
+    db.reopen();
+    EXPECT_FALSE(wasAbandoned(db));
+    db.close();
+    startAndEnd(false);
+    db.reopen(); // at the same place
+    EXPECT_TRUE(wasAbandoned(db));
+    {
+        Database another(db.root());
+        EXPECT_TRUE(wasAbandoned(another)) << "until it is settled";
+    }
+    settleAbandoned(db);
+    EXPECT_FALSE(wasAbandoned(db));
+}
+
 /// Marks and counters are changed relatively, and keys are given once, however many work at the same time.
 TEST(Locks, LetManyWriteAtOnce)
 {
@@ -231,6 +262,64 @@ TEST(Locks, RefreshSeesWhatOtherProcessesChange)
     entries.refresh();
     EXPECT_EQ(entries.recordCount(), 1) << "what was taken back is not seen";
     EXPECT_EQ(entries["Lp"].asInteger(), 3);
+}
+
+/// Where others only added rows a cursor reads no others. It must show what one shows that is opened now.
+TEST(Refresh, ShowsWhatAFreshCursorShows)
+{
+    TestDatabase db;
+    Database other(db.root());
+    other.setFirmFolder(db.firmFolder());
+    other.setDurable(false);
+    Table theirs(other, "KP");
+    theirs.open();
+    std::vector<std::unique_ptr<Table>> cursors;
+    const auto open = [&](size_t kind) {
+        auto cursor = std::make_unique<Table>(db, "KP");
+        if (kind % 2)
+            cursor->setIndexName("@numer");
+        cursor->setFilter(kind / 2 == 1 ? "([@Nr]>=3)AND([@Nr]<8)" : kind / 2 == 2 ? "([Osoba]='a')" : "");
+        cursor->setFiltered(true);
+        cursor->open();
+        return cursor;
+    };
+    const auto keys = [](Table &cursor) {
+        QList<int> keys;
+        for (int row = 0; row < cursor.recordCount(); ++row) {
+            const RowPeek peek(cursor, row);
+            keys.append(cursor["@I"].asInteger());
+        }
+        return keys;
+    };
+    for (size_t kind = 0; kind < 6; ++kind)
+        cursors.push_back(open(kind));
+    std::mt19937 random(5);
+    const auto one = [&](int of) { return int(random() % unsigned(of)); };
+    for (int step = 0; step < 250; ++step) {
+        Table &table = one(3) ? theirs : *cursors[size_t(one(6))];
+        table.refresh();
+        if (table.recordCount() > 0)
+            table.setRecNo(1 + one(table.recordCount()));
+        const int what = table.recordCount() > 0 ? one(8) : 7;
+        if (what == 0) {
+            table.remove();
+        } else {
+            if (what < 3)
+                table.edit();
+            else
+                table.append();
+            if (what != 2)
+                table["@Nr"] = one(10);
+            table["Osoba"] = one(2) ? "a" : "b";
+            table.post();
+        }
+        if (one(2))
+            continue;
+        for (size_t kind = 0; kind < 6; ++kind) {
+            cursors[kind]->refresh();
+            ASSERT_EQ(keys(*cursors[kind]), keys(*open(kind))) << step << " " << kind;
+        }
+    }
 }
 
 } // namespace

@@ -104,4 +104,14 @@ TEST_F(RestructureTest, GivesNewColumnsTheirFirstValueWhenAnOlderDatabaseIsOpene
     EXPECT_TRUE(items["Kurs"].isNull());
 }
 
+TEST_F(RestructureTest, MakesIndexesAnewThatWereDeclaredOtherwise)
+{
+    const QString sql = "SELECT sql FROM firm.sqlite_schema WHERE name='KSIEGA.@IFWew'";
+    const QString declared = text(sql);
+    db->exec("DROP INDEX firm.\"KSIEGA.@IFWew\"");
+    db->exec("CREATE INDEX firm.\"KSIEGA.@IFWew\" ON KSIEGA(\"@IFWew\")");
+    reopenAsOlder();
+    EXPECT_EQ(text(sql), declared);
+}
+
 } // namespace

@@ -1,5 +1,6 @@
 #include "engine/table.h"
 #include "support/database.h"
+#include "support/statements.h"
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -368,6 +369,29 @@ TEST_F(TableTest, RulesThatSetEachOthersFieldsEnd)
     gross = 223_zl;
     EXPECT_EQ(net.asCurrency(), 200_zl);
     EXPECT_EQ(runs, 4) << "each write by hand runs both once";
+}
+
+TEST_F(TableTest, LooksUpAPageAtOnce)
+{
+    const UsesCountedByHand uncounted(db);
+    db->exec("INSERT INTO firm.GRKONTR(\"@I\",Nazwa) VALUES(1,'stali'),(2,'inni')");
+    db->exec("WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<40)"
+             " INSERT INTO firm.KONTRAH(\"@I\",Skrot,\"@IGrupa\") SELECT i, 'K'||i, nullif(1+i%3,3) FROM n");
+    db->exec(
+        "INSERT INTO firm.KSIEGA(\"@I\",\"@IKontrah\") SELECT \"@I\",nullif(\"@I\",7)+\"@I\"/40 FROM firm.KONTRAH");
+    entries.open();
+    const StatementsRun statements(db);
+    for (int row = 0; row < 40; ++row) {
+        const RowPeek peek(entries, row);
+        const int key = row + 1;
+        const bool known = key != 7 && key != 40; // without a contractor, and with one that isn't there
+        EXPECT_EQ(entries["Kontrahent"].asString(), known ? "K" + QString::number(key) : "");
+        EXPECT_EQ(entries["Grupa kontrahenta"].asString(),
+                  !known || key % 3 == 2 ? ""
+                      : key % 3 == 0     ? "stali"
+                                         : "inni");
+    }
+    EXPECT_LT(statements.texts.filter("KONTR").size(), 12);
 }
 
 TEST_F(TableTest, ChecksAndAnnouncesValues)

@@ -2,8 +2,10 @@
 
 #include "base/codepages.h"
 #include "base/polish.h"
+#include "core/opendatabase.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "engine/readtogether.h"
 #include "engine/table.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
@@ -146,7 +148,9 @@ QByteArray TExportTxtF::text()
     if (m_headers->isChecked() && !m_line)
         lines = encodeWin1250(textLine(titles, layout)) + "\r\n";
     const int rows = dataset.recordCount();
+    ReadTogether together(database());
     for (int row = 0; row < rows; ++row) {
+        together.letOthersWrite();
         {
             const RowPeek peek(dataset, row);
             QStringList texts;

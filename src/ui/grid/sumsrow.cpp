@@ -1,8 +1,10 @@
 #include "ui/grid/sumsrow.h"
 
 #include "base/formats.h"
+#include "core/opendatabase.h"
 #include "core/progress.h"
 #include "engine/dataset.h"
+#include "engine/readtogether.h"
 #include "ui/grid/datagrid.h"
 #include <QHeaderView>
 #include <QPainter>
@@ -37,7 +39,9 @@ Sums sumRows(const Dataset &dataset, const QStringList &names, const std::functi
     bool anyMarked = false;
     const int rows = dataset.recordCount();
     Progress progress(50, rows, "Sumowanie", "Sumowanie");
+    ReadTogether together(database());
     for (int row = 0; row < rows && !progress.broken(); ++row) {
+        together.letOthersWrite();
         const RowPeek peek(dataset, row);
         const bool isMarked = highlighted();
         anyMarked = anyMarked || isMarked;

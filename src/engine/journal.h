@@ -1,0 +1,39 @@
+#pragma once
+
+struct sqlite3;
+
+/// The rollback journals of this program's databases, made for a folder that many computers share.
+///
+/// With SQLite's own ones a commit keeps every reader and writer out for four or five waits for the disk. Here readers
+/// wait for one of them and writers for two:
+///
+/// 1. What the transaction replaces is collected in memory, then written and synced in one go, while others still read.
+///    Its head tells its length and a checksum over every byte. A journal that the power cut short doesn't match, and
+///    counts for nothing: the database was not touched yet.
+/// 2. The database is written and synced, and the journal's head cleared.
+/// 3. The others go on. Only then the cleared head is synced: should the power fail before, the transaction that nobody
+///    was told of yet is taken back, or the next one's journal stands in its place.
+///
+/// The journal stays where it is: a computer that remembers that there was none, as network mounts do for a while,
+/// could miss a fresh one. SQLite itself can read it, if it must.
+namespace Journals {
+
+/// Every database that is opened later has such a journal. Call it before; again does nothing.
+void use();
+
+/// Off: commits to this attached file don't wait for the disk. What was written still outlives the process.
+void setDurable(sqlite3 *handle, const char *schema, bool durable);
+
+/// Makes the empty journal of a database file on a network mount, where it must be there before anybody looks for it.
+void makeFor(const char *databaseFile);
+
+/// While it lives, commits let others go on before their last sync; it is made up for at the end.
+class SyncedLater {
+public:
+    SyncedLater();
+    ~SyncedLater();
+    SyncedLater(const SyncedLater &) = delete;
+    SyncedLater &operator=(const SyncedLater &) = delete;
+};
+
+} // namespace Journals

@@ -1,0 +1,37 @@
+#include "engine/othercomputers.h"
+
+#include "engine/database_p.h"
+
+void setPatience(Database &database, int milliseconds)
+{
+    database.d().patience = milliseconds;
+}
+
+Impatient::Impatient(Database &database) : m_database(database), m_before(std::exchange(database.d().patience, 200))
+{
+}
+
+Impatient::~Impatient()
+{
+    m_database.d().patience = m_before;
+}
+
+bool wasAbandoned(Database &database)
+{
+    return database.d().seats->wasAbandoned();
+}
+
+void settleAbandoned(Database &database)
+{
+    database.d().seats->settleAbandoned();
+}
+
+qint64 arrangementOf(Database &database, const QString &folder, const QString &table)
+{
+    return database.d().changeOf(database.schema(folder), Database::Private::arrangementOf(tableNameOf(table)));
+}
+
+void noteArrangement(Database &database, const QString &folder, const QString &table)
+{
+    database.d().noteWrite({database.schema(folder), tableNameOf(table), true});
+}

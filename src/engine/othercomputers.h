@@ -1,0 +1,33 @@
+#pragma once
+
+#include "engine/database.h"
+
+// What a program has to do with the others that keep the same database.
+
+/// How long to wait for them before FileLocked is thrown, with the name of who is in the way.
+void setPatience(Database &database, int milliseconds);
+
+/// While it lives, we wait for others only as long as nobody notices: for what can as well be left undone, as when the
+/// user gives up.
+class Impatient {
+public:
+    explicit Impatient(Database &database);
+    ~Impatient();
+    Impatient(const Impatient &) = delete;
+    Impatient &operator=(const Impatient &) = delete;
+
+private:
+    Database &m_database;
+    int m_before;
+};
+
+/// Whether a process that worked here was killed, or its computer stopped, since `settleAbandoned`.
+bool wasAbandoned(Database &database);
+void settleAbandoned(Database &database); ///< what it may have left half done has been mended
+
+/// As `Database::changeOf`, but only for changes after which rows that were there may be gone or stand elsewhere:
+/// deletes, values of columns that the table's indexes hold, and whatever `exec` adds. A new row that a cursor posts is
+/// none.
+qint64 arrangementOf(Database &database, const QString &folder, const QString &table);
+/// Counts as such a change, in the transaction that runs.
+void noteArrangement(Database &database, const QString &folder, const QString &table);

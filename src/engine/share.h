@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QString>
+
+/// Where a folder lies, and whether several computers can be trusted to keep one database there.
+struct Share {
+    bool isNetwork = false;
+    QString refusal; ///< why no database may be kept there, and the way out, for the user; "" where it may
+};
+
+/// `mounts` as /proc/self/mountinfo tells them, `folder` as the system spells it.
+Share shareOf(const QString &folder, const QString &mounts);
+
+/// Throws the refusal, before anything is written there. Costs next to nothing for a folder on the computer's own disk.
+/// Answers whether others reach it through a network.
+bool checkShare(const QString &folder);
+
+/// Throws when another computer of the same name uses the database over the network: a server tells computers apart by
+/// their names, and gives two of one name the same locks. `own` tells them apart better.
+void checkComputerName(const QString &installationFolder, const QString &name, const QByteArray &own);

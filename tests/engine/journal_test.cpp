@@ -1,0 +1,200 @@
+#include "engine/journal.h"
+#include <QTemporaryDir>
+#include <filesystem>
+#include <fstream>
+#include <gtest/gtest.h>
+#include <map>
+#include <random>
+#include <sqlite3.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr size_t sector = 512;
+
+/// Notes what is written to the files of a database and when they are synced, and says what a disk may hold after the
+/// power failed at any moment: all that was synced, and of the rest some sectors in an older or newer state.
+class Disk {
+public:
+    explicit Disk(const std::string &database) : m_names{database, database + "-journal"}
+    {
+        for (const std::string &name : m_names)
+            m_before[name] = contentsOf(name);
+        now = this;
+        for (const char *name : {"pwrite", "pwrite64"})
+            replace(name, reinterpret_cast<sqlite3_syscall_ptr>(writeAt));
+        replace("write", reinterpret_cast<sqlite3_syscall_ptr>(writeOn));
+    }
+    ~Disk()
+    {
+        now = nullptr;
+        for (const char *name : {"pwrite", "pwrite64", "write"})
+            replace(name, nullptr);
+    }
+
+    size_t moment() const { return m_steps.size(); }
+    void noteSync(int file) { note(file, 0, {}, true); }
+
+    void afterPowerCut(size_t moment, std::mt19937 &random, const std::string &folder) const
+    {
+        for (const std::string &name : m_names) {
+            size_t synced = 0;
+            for (size_t i = 0; i < moment; ++i)
+                if (m_steps[i].file == name && m_steps[i].isSync)
+                    synced = i;
+            std::string contents = m_before.at(name);
+            std::map<size_t, size_t> reached; // by sector: the last step that it saw
+            for (size_t i = 0; i < moment; ++i) {
+                const Step &step = m_steps[i];
+                if (step.file != name || step.isSync)
+                    continue;
+                for (size_t from = 0; from < step.bytes.size();) {
+                    const size_t place = step.place + from;
+                    const size_t count = std::min(step.bytes.size() - from, sector - place % sector);
+                    const auto [known, isNew] = reached.try_emplace(place / sector, 0);
+                    if (isNew)
+                        known->second = synced + random() % (moment - synced + 1);
+                    if (i <= known->second) {
+                        contents.resize(std::max(contents.size(), place + count));
+                        contents.replace(place, count, step.bytes, from, count);
+                    }
+                    from += count;
+                }
+            }
+            std::ofstream(folder + name.substr(name.rfind('/')), std::ios::binary) << contents;
+        }
+    }
+
+    inline static Disk *now = nullptr;
+
+private:
+    struct Step {
+        std::string file;
+        size_t place;
+        std::string bytes;
+        bool isSync;
+    };
+
+    static std::string contentsOf(const std::string &name)
+    {
+        std::ifstream file(name, std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+    static void replace(const char *name, sqlite3_syscall_ptr by)
+    {
+        sqlite3_vfs *unix = sqlite3_vfs_find("unix");
+        if (unix->xGetSystemCall(unix, name))
+            unix->xSetSystemCall(unix, name, by);
+    }
+    static ssize_t writeAt(int file, const void *bytes, size_t count, off_t place)
+    {
+        now->note(file, size_t(place), {static_cast<const char *>(bytes), count}, false);
+        return ::pwrite(file, bytes, count, place);
+    }
+    static ssize_t writeOn(int file, const void *bytes, size_t count)
+    {
+        now->note(file, size_t(::lseek(file, 0, SEEK_CUR)), {static_cast<const char *>(bytes), count}, false);
+        return ::write(file, bytes, count);
+    }
+    void note(int file, size_t place, std::string bytes, bool isSync)
+    {
+        const std::string name = std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(file));
+        if (std::ranges::find(m_names, name) != m_names.end())
+            m_steps.push_back({name, place, std::move(bytes), isSync});
+    }
+
+    std::vector<std::string> m_names;
+    std::map<std::string, std::string> m_before;
+    std::vector<Step> m_steps;
+};
+
+/// A database of 300 rows that always hold the same number.
+class Rows {
+public:
+    explicit Rows(const std::string &file)
+    {
+        Journals::use();
+        sqlite3_open(file.c_str(), &m_handle);
+        run("PRAGMA journal_mode=PERSIST");
+    }
+    ~Rows() { sqlite3_close(m_handle); }
+    Rows(const Rows &) = delete;
+
+    void run(const std::string &sql)
+    {
+        ASSERT_EQ(sqlite3_exec(m_handle, sql.c_str(), nullptr, nullptr, nullptr), SQLITE_OK)
+            << sql << sqlite3_errmsg(m_handle);
+    }
+    std::string text(const std::string &sql)
+    {
+        std::string result;
+        sqlite3_exec(
+            m_handle, sql.c_str(),
+            [](void *to, int, char **values, char **) {
+                *static_cast<std::string *>(to) = values[0] ? values[0] : "";
+                return 0;
+            },
+            &result, nullptr);
+        return result;
+    }
+    void fill()
+    {
+        run("CREATE TABLE t(id INTEGER PRIMARY KEY, n INTEGER, text TEXT);"
+            "WITH RECURSIVE c(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM c WHERE i<300)"
+            " INSERT INTO t SELECT i, 0, hex(randomblob(300)) FROM c");
+    }
+
+private:
+    sqlite3 *m_handle = nullptr;
+};
+
+TEST(Journal, APowerCutAtAnyMomentLosesNothingThatWasStored)
+{
+    const QTemporaryDir folder;
+    const std::string file = folder.path().toStdString() + "/rows.db";
+    Rows(file).fill();
+    std::vector<size_t> stored; // when each transaction was
+    const Disk disk(file);
+    {
+        Rows rows(file);
+        rows.run("PRAGMA cache_size=20"); // long transactions write before their end
+        for (int n = 1; n <= 12; ++n) {
+            rows.run("BEGIN");
+            rows.run("UPDATE t SET n=" + std::to_string(n) + (n % 3 ? "" : ", text=hex(randomblob(300))"));
+            if (n % 4 == 1) {
+                rows.run("ROLLBACK");
+                rows.run("BEGIN");
+                rows.run("UPDATE t SET n=" + std::to_string(n));
+            }
+            {
+                const Journals::SyncedLater later;
+                rows.run("COMMIT");
+            }
+            stored.push_back(disk.moment());
+        }
+    }
+    const QTemporaryDir after;
+    std::mt19937 random(3);
+    for (int i = 0; i < 300; ++i) {
+        const size_t moment = random() % (disk.moment() + 1);
+        disk.afterPowerCut(moment, random, after.path().toStdString());
+        Rows rows(after.path().toStdString() + "/rows.db");
+        rows.run("PRAGMA synchronous=OFF");
+        ASSERT_EQ(rows.text("PRAGMA integrity_check"), "ok") << moment;
+        ASSERT_EQ(rows.text("SELECT count(DISTINCT n)||' '||count(*) FROM t"), "1 300") << moment;
+        const auto certain = std::ranges::count_if(stored, [&](size_t end) { return end <= moment; });
+        ASSERT_GE(std::stoi(rows.text("SELECT n FROM t")), certain) << moment;
+    }
+}
+
+} // namespace
+
+// SQLite and the journals call these; the linker lets a program have its own.
+extern "C" int fdatasync(int file)
+{
+    if (!Disk::now)
+        return int(::syscall(SYS_fdatasync, file));
+    Disk::now->noteSync(file);
+    return 0;
+}
