@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tax/forms.h"
+#include "tax/pit28firms.h"
 #include "tax/pit36l.h"
 #include "tax/pitb.h"
 #include "tax/taxpayer.h"
@@ -37,6 +38,8 @@ struct Declaration {
     int VatZdPageCount = 0; ///< attached notices of corrected bad debts
     std::array<std::optional<Pit36lMonth>, 12> months = {}; ///< of the year; nothing for one without a settlement
     std::vector<PitbFirm> businesses = {}, partnerships = {}; ///< of an owner, active in the year
+    Pit28Sources lumpSum = {}; ///< of an owner's lump-sum revenue
+    Row rowBefore = {}; ///< of PIT28: the owner's row of the period before; only the statement of the lump sum due
 
     bool WithData() const { return !row["Rok"].isNull(); }
     int year() const { return row["Rok"].asInteger(); }

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "tax/pit28.h"
+#include <QString>
+#include <vector>
+
+// Where an owner's lump-sum revenue of the year comes from, as the attachments PIT-28/A and PIT-28/B list it.
+
+/// What a partnership earned in one period, by rate.
+struct Pit28Period {
+    Currency share; ///< the owner's, in percent
+    ByRate recorded{}, article17{}; ///< of the partnership; the latter is what the tax office found
+    ByRate ownRecorded{}, ownArticle17{}; ///< what of it falls to the owner
+};
+
+struct Pit28Partner {
+    QString surname, firstName;
+};
+
+/// An own business or a partnership that keeps the record of lump-sum revenue.
+struct Pit28Firm {
+    QString name, nip, regon, kind, place;
+    std::vector<Pit28Partner> partners = {}; ///< the others, by name
+    std::vector<Pit28Period> periods = {}; ///< only of a partnership, in the order of the year
+};
+
+/// From January to the month of the declaration.
+struct Pit28Sources {
+    std::vector<Pit28Firm> businesses; ///< own ones with revenue
+    std::vector<Pit28Firm> partnerships; ///< all that the owner has a share in
+    bool rental = false;
+};
+
+/// The figures of one partnership, or of several added up.
+struct Pit28bFigures {
+    /// "50.00"; with six places when it changed during the year and follows from the revenue; empty without a period.
+    QString share;
+    Currency revenue, ownRevenue;
+    ByRate recorded{}, article17{}, ownRecorded{}, ownArticle17{};
+
+    Pit28bFigures &operator+=(const Pit28bFigures &other); ///< amounts; the share stays
+};
+
+Pit28bFigures pit28bFigures(const Pit28Firm &partnership);
