@@ -1,6 +1,7 @@
 #include "edecl/binding.h"
 
 #include "base/errors.h"
+#include <algorithm>
 #include <limits>
 
 using Value = ElementType::Value;
@@ -13,23 +14,36 @@ static const ElementType &knownChild(const ElementType &type, const QString &nam
     return *child;
 }
 
-XmlNode::XmlNode(std::shared_ptr<XmlElement> element, const ElementType &type, QString attribute)
-    : m_element(std::move(element)), m_type(&type), m_attribute(std::move(attribute))
+XmlElement *XmlNode::found() const
 {
+    if (m_element)
+        return m_element.get();
+    XmlElement *parent = m_parent->found();
+    return parent ? parent->child(m_type->name) : nullptr;
 }
 
-XmlNode XmlNode::below(XmlElement &child, const ElementType &type) const
+XmlElement &XmlNode::element() const
 {
-    return {std::shared_ptr<XmlElement>(m_element, &child), type};
+    XmlElement *there = found();
+    return there ? *there : m_parent->element().add(m_type->name);
+}
+
+std::shared_ptr<XmlElement> XmlNode::document() const
+{
+    return m_element ? m_element : m_parent->document();
 }
 
 XmlNode XmlNode::operator[](const QString &name) const
 {
-    if (m_type->attributes.contains(name))
-        return {m_element, *m_type, name};
-    const ElementType &type = knownChild(*m_type, name, false);
-    XmlElement *child = m_element->child(name);
-    return below(child ? *child : m_element->add(name), type);
+    XmlNode node = *this;
+    if (m_type->attributes.contains(name)) {
+        node.m_attribute = name;
+        return node;
+    }
+    node.m_type = &knownChild(*m_type, name, false);
+    node.m_element = nullptr;
+    node.m_parent = std::make_shared<const XmlNode>(*this);
+    return node;
 }
 
 XmlNodeList XmlNode::list(const QString &name) const
@@ -40,14 +54,14 @@ XmlNodeList XmlNode::list(const QString &name) const
 const XmlNode &XmlNode::operator=(const QString &text) const
 {
     if (!m_attribute.isEmpty()) {
-        m_element->setAttribute(m_attribute, text);
+        element().setAttribute(m_attribute, text);
         return *this;
     }
     if (m_type->value != Value::Text)
         throw SystemError(ErrorKind::TypeMismatch, m_type->name + " takes a number, not \"" + text + '"');
     if (!m_type->children.empty())
         throw SystemError(ErrorKind::TypeMismatch, "Element does not contain a single text node");
-    m_element->text = text;
+    element().text = text;
     return *this;
 }
 
@@ -58,17 +72,20 @@ const XmlNode &XmlNode::operator=(qint64 number) const
         throw SystemError(ErrorKind::TypeMismatch, m_type->name + " takes a text, not a number");
     if (number < (isSmall ? -128 : 0) || number > (isSmall ? 127 : std::numeric_limits<quint32>::max()))
         throw SystemError(ErrorKind::InvalidInteger, m_type->name + " cannot hold " + QString::number(number));
-    m_element->text = QString::number(number);
+    element().text = QString::number(number);
     return *this;
 }
 
 QString XmlNode::text() const
 {
+    const XmlElement *there = found();
+    if (!there)
+        return {};
     if (!m_attribute.isEmpty())
-        return m_element->attribute(m_attribute);
-    if (!m_element->children.empty())
+        return there->attribute(m_attribute);
+    if (!there->children.empty())
         throw SystemError(ErrorKind::TypeMismatch, "Element does not contain a single text node");
-    return m_element->text;
+    return there->text;
 }
 
 qint64 XmlNode::number() const
@@ -84,22 +101,23 @@ XmlNode XmlNodeList::Insert(int index) const
 {
     auto &children = m_parent.element().children;
     const auto place = std::next(children.begin(), std::clamp(index, 0, int(children.size())));
-    return m_parent.below(*children.emplace(place, m_type.name), m_type);
+    return {std::shared_ptr<XmlElement>(m_parent.document(), &*children.emplace(place, m_type.name)), m_type};
 }
 
 XmlNode XmlNodeList::Items(int index) const
 {
     int place = 0;
-    for (XmlElement &child : m_parent.element().children)
-        if (child.name == m_type.name && place++ == index)
-            return m_parent.below(child, m_type);
+    if (XmlElement *parent = m_parent.found())
+        for (XmlElement &child : parent->children)
+            if (child.name == m_type.name && place++ == index)
+                return {std::shared_ptr<XmlElement>(m_parent.document(), &child), m_type};
     throw Error("List index out of bounds (" + QString::number(index) + ')');
 }
 
 int XmlNodeList::Count() const
 {
-    const auto &children = m_parent.element().children;
-    return int(std::count_if(children.begin(), children.end(), [&](auto &c) { return c.name == m_type.name; }));
+    const XmlElement *parent = m_parent.found();
+    return parent ? int(std::ranges::count(parent->children, m_type.name, &XmlElement::name)) : 0;
 }
 
 XmlNode NewDeklaracja(const QString &schema)

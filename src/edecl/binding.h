@@ -13,9 +13,10 @@ class XmlNodeList;
 ///   d["Naglowek"]["KodFormularza"] = "VAT-7";
 ///   d["Naglowek"]["WariantFormularza"] = 12;
 ///
-/// A child comes into being when it is first reached, read or written, after those that are there already: who reaches
-/// them in the schema's order gets a valid document. A name that the schema lacks, a text for a number or a number for
-/// a text is a fault of the caller and throws. Every node keeps its document alive.
+/// A child comes into being when something is first written to it or below it, after those that are there already: who
+/// writes them in the schema's order gets a valid document. One that was never written reads as "". A name that the
+/// schema lacks, a text for a number or a number for a text is a fault of the caller and throws. Every node keeps its
+/// document alive.
 class XmlNode {
 public:
     XmlNode(const XmlNode &) = default;
@@ -31,16 +32,20 @@ public:
     QString text() const;
     qint64 number() const; ///< an empty element throws
 
-    XmlElement &element() const { return *m_element; }
+    XmlElement &element() const; ///< comes into being when it isn't there
     const ElementType &type() const { return *m_type; }
 
 private:
     friend class XmlNodeList;
     friend XmlNode NewDeklaracja(const QString &schema);
-    XmlNode(std::shared_ptr<XmlElement> element, const ElementType &type, QString attribute = {});
-    XmlNode below(XmlElement &child, const ElementType &type) const;
+    XmlNode(std::shared_ptr<XmlElement> element, const ElementType &type) : m_element(std::move(element)), m_type(&type)
+    {
+    }
+    XmlElement *found() const; ///< nothing as long as it wasn't written
+    std::shared_ptr<XmlElement> document() const;
 
-    std::shared_ptr<XmlElement> m_element; ///< shares the ownership of the whole document
+    std::shared_ptr<XmlElement> m_element; ///< shares the ownership of the whole document; or nothing, and then
+    std::shared_ptr<const XmlNode> m_parent; ///< the element is that one's child of the type's name
     const ElementType *m_type;
     QString m_attribute; ///< when the node is an attribute of the element
 };
@@ -48,10 +53,7 @@ private:
 /// The elements of one name that may repeat.
 class XmlNodeList {
 public:
-    XmlNode Add() const
-    {
-        return Insert(int(m_parent.element().children.size()));
-    } ///< after all children of the parent
+    XmlNode Add() const { return Insert(int(m_parent.element().children.size())); } ///< after all of the parent's
     XmlNode Insert(int index) const; ///< index counts all children of the parent
     XmlNode Items(int index) const; ///< index counts the elements of this name; outside of them it throws
     int Count() const;

@@ -24,21 +24,77 @@ QString oneLine(QString text)
     return text.replace("&amp;", "&");
 }
 
-XmlNode addAttachment(const XmlNode &attachment, const char *form, int variant, const char *schemaVersion)
+static void writeFormCode(const XmlNode &header, const FormCode &code)
 {
-    const XmlNode header = attachment["Naglowek"];
-    const XmlNode code = header["KodFormularza"];
-    code["kodSystemowy"] = QString("%1 (%2)").arg(form).arg(variant);
-    if (schemaVersion)
-        code["wersjaSchemy"] = schemaVersion;
-    code = form;
-    header["WariantFormularza"] = variant;
+    const XmlNode form = header["KodFormularza"];
+    form["kodSystemowy"] = code.systemName ? code.systemName : QString("%1 (%2)").arg(code.form).arg(code.variant);
+    if (form.type().attributes.contains("kodPodatku")) {
+        form["kodPodatku"] = code.tax;
+        form["rodzajZobowiazania"] = "Z";
+    }
+    if (code.schemaVersion && *code.schemaVersion)
+        form["wersjaSchemy"] = code.schemaVersion;
+    form = code.form;
+    header["WariantFormularza"] = code.variant;
+}
+
+/// A text that the schema may want as a number.
+static void writeValue(const XmlNode &node, const QString &value)
+{
+    bool isNumber = node.type().value != ElementType::Value::Text;
+    const qint64 number = isNumber ? value.toLongLong(&isNumber) : 0;
+    if (isNumber)
+        node = number;
+    else
+        node = value;
+}
+
+void writeHeader(const XmlNode &header, const FormCode &code, const Declaration &declaration, std::optional<int> month)
+{
+    writeFormCode(header, code);
+    const ElementType &type = header.type();
+    const bool quarter = type.child("Kwartal") && !(month && type.child("Miesiac"));
+    const struct {
+        const char *element, *box;
+        int value;
+    } parts[] = {
+        {"CelZlozenia", "purpose", declaration.options.purpose()},
+        {"Rok", "Rok", declaration.year()},
+        {quarter ? "Kwartal" : "Miesiac", "Miesiac",
+         quarter ? declaration.quarter() : month.value_or(declaration.month() + 1)},
+    };
+    for (const ElementType &child : type.children)
+        for (const auto &part : parts)
+            if (child.name == part.element) {
+                const XmlNode node = header[child.name];
+                if (child.attributes.contains("poz"))
+                    node["poz"] = "P_" + QString::number(formVariant(code.form, code.variant).boxes->number(part.box));
+                writeValue(node, QString::number(part.value));
+            }
+}
+
+void writePositions(const XmlNode &positions, const FormBoxes &boxes, const QString &first, const QString &end,
+                    const std::function<QString(const QString &box)> &valueOf)
+{
+    for (const QString &box : boxes.names()) {
+        const int number = boxes.number(box);
+        if (number < boxes.number(first) || number >= boxes.number(end))
+            continue;
+        if (const QString value = valueOf(box); !value.isEmpty())
+            writeValue(positions["P_" + QString::number(number)], value);
+    }
+}
+
+XmlNode addAttachment(const XmlNode &attachment, const FormCode &code)
+{
+    writeFormCode(attachment["Naglowek"], code);
     return attachment["PozycjeSzczegolowe"];
 }
 
 void addCorrectionReason(const XmlNode &declaration, const QString &reason, const char *schemaVersion)
 {
-    addAttachment(declaration["Zalaczniki"]["Zalacznik_ORD-ZU"], "ORD-ZU", 2, schemaVersion)["P_13"] = oneLine(reason);
+    addAttachment(declaration["Zalaczniki"]["Zalacznik_ORD-ZU"], {"ORD-ZU", 2, schemaVersion})["P_13"] =
+        oneLine(reason);
 }
 
 XmlElement authorizationData(const Taxpayer &person, Currency previousIncome)

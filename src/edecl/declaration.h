@@ -14,11 +14,30 @@ struct Instruction {
     QString text(int box) const;
 };
 
+/// How a form, or an attachment, is called in the header of its document.
+struct FormCode {
+    QString form; ///< "VAT-7K"
+    int variant;
+    const char *schemaVersion = nullptr; ///< "1-0E"; the older schemas have none
+    const char *systemName = nullptr; ///< "PIT36L (10)", where it isn't the form with its variant
+    const char *tax = "VAT";
+};
+
+/// Fills "Naglowek" as the schema has it, all but the tax office. `month`, 1 to 12, is for the forms that are filed for
+/// a month or a quarter.
+void writeHeader(const XmlNode &header, const FormCode &code, const Declaration &declaration,
+                 std::optional<int> month = {});
+
+/// Fills "PozycjeSzczegolowe" from the boxes of the form on paper, from `first` up to `end`, which is left to others:
+/// box 45 is P_45. `valueOf` answers what stands in a box; an empty one is left out.
+void writePositions(const XmlNode &positions, const FormBoxes &boxes, const QString &first, const QString &end,
+                    const std::function<QString(const QString &box)> &valueOf);
+
 /// One line of a text that a user typed. "&amp;" stands for "&": names used to be stored that way for these files.
 QString oneLine(QString text);
 
 /// Adds an attachment with its header to "Zalaczniki" and answers its positions.
-XmlNode addAttachment(const XmlNode &attachment, const char *form, int variant, const char *schemaVersion = nullptr);
+XmlNode addAttachment(const XmlNode &attachment, const FormCode &code);
 /// ORD-ZU, the reason of a correction.
 void addCorrectionReason(const XmlNode &declaration, const QString &reason, const char *schemaVersion = nullptr);
 

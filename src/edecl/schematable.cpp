@@ -92,7 +92,17 @@ xsdPIT36L5_v10 < xsdPIT36L6_v10 -@wersjaSchemy
 xsdPIT36L7_v10 < xsdPIT36L6_v10
     Deklaracja Naglowek Podmiot1 PozycjeSzczegolowe Pouczenie1 Pouczenie2 Oswiadczenie Zalaczniki
     PozycjeSzczegolowe P_20-21# P_22-32 P_33A P_33-106 P_107# P_108 P_109## P_110# P_111-113##
+    Zalaczniki//KodFormularza @kodSystemowy @wersjaSchemy
     Zalacznik_PIT_B/PozycjeSzczegolowe P_3 P_7-55
+xsdPIT36L8_v10 < xsdPIT36L7_v10
+    PozycjeSzczegolowe P_20-21# P_22-32 P_33A P_33-107 P_108# P_109 P_110## P_111# P_112-114##
+xsdPIT36L9_v10 < xsdPIT36L7_v10
+    Deklaracja Naglowek Podmiot1 PozycjeSzczegolowe Pouczenie1 Pouczenie2 Pouczenie3 Zalaczniki
+    Podmiot1 @rola OsobaFizyczna
+    PozycjeSzczegolowe P_10-11# P_12-22 P_23A P_23-97 P_98# P_99 P_100## P_101# P_102-104##
+xsdPIT36L10_v10 < xsdPIT36L9_v10
+    Deklaracja Naglowek Podmiot1 PozycjeSzczegolowe Pouczenie1 Pouczenie2 Zalaczniki
+    PozycjeSzczegolowe P_10-11# P_12-22 P_23A P_23-96 P_97# P_98 P_99## P_100# P_101-103##
 
 xsdPIT2815_v10 < xsdPIT36L6_v10
     PozycjeSzczegolowe P_21-62 P_UDZ P_63-108 P_109# P_110-128 P_129# P_130 P_131-136# P_137## P_138-139# P_140 P_141##
@@ -102,8 +112,15 @@ xsdPIT2815_v10 < xsdPIT36L6_v10
     Zalacznik_PIT-28_B/PozycjeSzczegolowe P_7-103
 xsdPIT2816_v10 < xsdPIT2815_v10
     Podmiot1 @rola @poz OsobaFizyczna AdresZamieszkania
-    OsobaFizyczna ImiePierwsze Nazwisko DataUrodzenia PESEL
-    PozycjeSzczegolowe P_20-62 P_UDZ P_63-107 P_108# P_109-127 P_128# P_129 P_130-133# P_134## P_135-136# P_137 P_138##
+    OsobaFizyczna NIP PESEL ImiePierwsze Nazwisko DataUrodzenia
+    PozycjeSzczegolowe P_20-61 P_UDZ P_62-107 P_108# P_109-127 P_128# P_129 P_130-133# P_134## P_135-136# P_137 P_138##
+    Zalaczniki//KodFormularza @kodSystemowy @wersjaSchemy
     Zalacznik_PIT-28_A/PozycjeSzczegolowe P_6-21
     Zalacznik_PIT-28_B/PozycjeSzczegolowe P_6-102
+xsdPIT2817_v10 < xsdPIT2816_v10
+    Deklaracja Naglowek Podmiot1 PozycjeSzczegolowe Pouczenie1 Pouczenie2 Zalaczniki
+    Zalacznik_PIT-28_A/PozycjeSzczegolowe P_6-20
+    Zalacznik_PIT-28_B/PozycjeSzczegolowe P_6-76
+xsdPIT2818_v10 < xsdPIT2817_v10
+    Podmiot1 @rola OsobaFizyczna AdresZamieszkania
 )";

@@ -73,6 +73,29 @@ void writeTaxpayer(const XmlNode &subject, const Taxpayer &taxpayer, Identificat
     writeAddress(subject["AdresZamieszkaniaSiedziby"], taxpayer, rule);
 }
 
+void writePitTaxpayer(const XmlNode &subject, const Taxpayer &person, PersonNumber number, AddressRule rule)
+{
+    const QString nip = DigitsOnly(person.nip), pesel = DigitsOnly(person.pesel);
+    const bool byPesel = number == PersonNumber::NipOrPesel && nip.isEmpty();
+    require(byPesel ? pesel : nip, "Brak numeru NIP podatnika");
+    require(person.firstName, "Brak imienia podatnika");
+    require(person.surname, "Brak nazwiska podatnika");
+    require(person.born.toString("yyyy-MM-dd"), "Brak daty urodzenia podatnika");
+
+    subject["rola"] = "Podatnik";
+    if (subject.type().attributes.contains("poz"))
+        subject["poz"] = "P_1A";
+    const XmlNode element = subject["OsobaFizyczna"];
+    element[byPesel ? "PESEL" : "NIP"] = byPesel ? pesel : nip;
+    element["ImiePierwsze"] = person.firstName;
+    element["Nazwisko"] = person.surname;
+    element["DataUrodzenia"] = person.born.toString("yyyy-MM-dd");
+    if (number == PersonNumber::NipAndPesel)
+        writeIfAny(element, "PESEL", pesel);
+    if (subject.type().child("AdresZamieszkania"))
+        writeAddress(subject["AdresZamieszkania"], person, rule);
+}
+
 // ---- Where
 
 /// The parts of a Polish address in the schema's order, and how a message calls a missing one: after "Brak …" and in a

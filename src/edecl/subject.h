@@ -11,6 +11,13 @@ enum class Identification {
     Official, ///< asks for the NIP; numbers are written as their digits, a firm with its official name
 };
 
+/// How the returns of income tax name the person: always by digits, and asking for all of it.
+enum class PersonNumber {
+    Nip, ///< the NIP has to be there
+    NipAndPesel, ///< the same, and the PESEL of who has one follows
+    NipOrPesel, ///< one number, the PESEL only without a NIP
+};
+
 enum class AddressRule {
     Plain, ///< asks for nothing, knows only Polish addresses
     Checked, ///< the first missing part stops; only Polish addresses
@@ -21,6 +28,8 @@ enum class AddressRule {
 
 /// Fills "Podmiot1": its role, who it is and the address. Missing data throw.
 void writeTaxpayer(const XmlNode &subject, const Taxpayer &taxpayer, Identification how, AddressRule rule);
+/// Fills "Podmiot1" of a return of income tax. The newest ones no longer ask for the address.
+void writePitTaxpayer(const XmlNode &subject, const Taxpayer &person, PersonNumber number, AddressRule rule);
 /// Fills "AdresZamieszkaniaSiedziby" or "AdresZamieszkania".
 void writeAddress(const XmlNode &element, const Taxpayer &taxpayer, AddressRule rule);
 

@@ -61,30 +61,11 @@ const Variant &variantOf(const Declaration &declaration)
                     .arg(named ? " z danymi autoryzującymi" : ""));
 }
 
-void writeHeader(const XmlNode &header, const Variant &variant, const Declaration &declaration)
-{
-    const XmlNode code = header["KodFormularza"];
-    code["kodSystemowy"] = QString("%1 (%2)").arg(variant.form).arg(variant.number);
-    code["kodPodatku"] = "VAT";
-    code["rodzajZobowiazania"] = "Z";
-    if (*variant.schemaVersion)
-        code["wersjaSchemy"] = variant.schemaVersion;
-    code = variant.form;
-    header["WariantFormularza"] = variant.number;
-    header["CelZlozenia"]["poz"] = "P_7";
-    header["CelZlozenia"] = QString::number(declaration.options.purpose());
-    header["Rok"] = QString::number(declaration.year());
-    if (header.type().child("Kwartal"))
-        header["Kwartal"] = declaration.quarter();
-    else
-        header["Miesiac"] = declaration.month() + 1;
-}
-
 /// Header and taxpayer. They differ in what they ask for, and in whether the missing tax office is told first.
 void writeWhoAndWhen(const XmlNode &root, const Variant &variant, const Declaration &declaration)
 {
     const Taxpayer &taxpayer = declaration.taxpayer;
-    writeHeader(root["Naglowek"], variant, declaration);
+    writeHeader(root["Naglowek"], {variant.form, variant.number, variant.schemaVersion}, declaration);
     if (variant.formNamespace) {
         root["Naglowek"]["KodUrzedu"] = requiredTaxOffice(taxpayer, false);
         writeTaxpayer(root["Podmiot1"], taxpayer, Identification::Official, AddressRule::Listed);
@@ -111,7 +92,7 @@ void addAcceleration(const XmlNode &root, const Row &vat7, const char *schemaVer
     const QString reason = vat7["VatZT-Uzasadnienie"].asString();
     check(vat7["V_do_zwr25"].asCurrency().sign() > 0, "Brak kwoty do zwrotu (VAT-ZT).");
     check(!reason.isEmpty(), "Brak uzasadnienia (VAT-ZT).");
-    const XmlNode request = addAttachment(root["Zalaczniki"]["Wniosek_VAT-ZT"], "VAT-ZT", 5, schemaVersion);
+    const XmlNode request = addAttachment(root["Zalaczniki"]["Wniosek_VAT-ZT"], {"VAT-ZT", 5, schemaVersion});
     request["P_10"] = vat7["V_do_zwr25"].asCurrency().rounded().toString();
     request["P_11"] = schemaVersion ? oneLine(reason) : reason;
 }
@@ -123,7 +104,7 @@ void addRefund(const XmlNode &root, const Row &vat7, const char *schemaVersion)
     check(vat7["VatZZ-Powód"].asInteger() >= 0, "Brak powodu zwrotu (VAT-ZZ).");
     check(vat7["V_do_zwrotu"].asCurrency().sign() > 0, "Brak kwoty do zwrotu (VAT-ZZ).");
     check(!reason.isEmpty(), "Brak uzasadnienia (VAT-ZZ).");
-    const XmlNode request = addAttachment(root["Zalaczniki"]["Wniosek_VAT-ZZ"], "VAT-ZZ", 5, schemaVersion);
+    const XmlNode request = addAttachment(root["Zalaczniki"]["Wniosek_VAT-ZZ"], {"VAT-ZZ", 5, schemaVersion});
     request["P_8"] = vat7["VatZZ-Powód"].asInteger() + 1;
     request["P_9"] = vat7["V_do_zwrotu"].asCurrency().rounded().toString();
     request["P_10"] = schemaVersion ? oneLine(reason) : reason;
@@ -134,7 +115,7 @@ void addCredit(const XmlNode &root, const Row &vat7)
 {
     const QString reason = vat7["NADZP-Uzasadnienie"].asString();
     check(!reason.isEmpty(), "Brak uzasadnienia (NAD-ZP).");
-    const XmlNode request = addAttachment(root["Zalaczniki"]["Wniosek_NAD-ZP"], "NAD-ZP", 2);
+    const XmlNode request = addAttachment(root["Zalaczniki"]["Wniosek_NAD-ZP"], {"NAD-ZP", 2});
     request["P_8"] = vat7["NADZP-Kwota"].asCurrency().rounded().toString();
     request["P_9"] = reason;
 }

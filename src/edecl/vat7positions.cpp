@@ -68,32 +68,23 @@ QString amountText(const Row &vat7, const QString &column, Write how)
     }
 }
 
-/// The number of a choice, or 0 when the position is left out.
-int choice(const Row &vat7, const QString &column, Write how)
+/// The number of a choice, or "" when the position is left out.
+QString choice(const Row &vat7, const QString &column, Write how)
 {
     if (how == Write::Credited)
-        return vat7["NADZP-Kwota"].asCurrency().sign() > 0 ? 1 : 2;
+        return vat7["NADZP-Kwota"].asCurrency().sign() > 0 ? "1" : "2";
     if (vat7[column].asBoolean())
-        return 1;
-    return how == Write::YesNo && !vat7[column].isNull() ? 2 : 0;
+        return "1";
+    return how == Write::YesNo && !vat7[column].isNull() ? "2" : "";
 }
 
 } // namespace
 
 void writeVat7Positions(const XmlNode &positions, const Row &vat7, const FormBoxes &boxes, PositionStyle style)
 {
-    // Before them is the head, after them who signs.
-    for (const QString &column : boxes.names()) {
-        const int box = boxes.number(column);
-        if (box < boxes.number("S_zw") || box >= boxes.number("Imie"))
-            continue;
-        const QString position = "P_" + QString::number(box);
+    writePositions(positions, boxes, "S_zw", "Imie", [&](const QString &column) {
         const Write how = ruleOf(column, style);
-        if (how == Write::Tick || how == Write::YesNo || how == Write::Credited) {
-            if (const int number = choice(vat7, column, how))
-                positions[position] = number;
-        } else if (const QString amount = amountText(vat7, column, how); !amount.isEmpty()) {
-            positions[position] = amount;
-        }
-    }
+        const bool isChoice = how == Write::Tick || how == Write::YesNo || how == Write::Credited;
+        return isChoice ? choice(vat7, column, how) : amountText(vat7, column, how);
+    });
 }

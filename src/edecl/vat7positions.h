@@ -1,8 +1,6 @@
 #pragma once
 
-#include "base/row.h"
-#include "edecl/binding.h"
-#include "tax/boxes.h"
+#include "edecl/declaration.h"
 
 /// The ways in which the positions of the VAT-7 family are written; flags, so that a rule can name several.
 enum PositionStyle {

@@ -43,17 +43,8 @@ XmlNode begin(const Declaration &declaration, const QString &form, std::optional
     const XmlNode root =
         NewDeklaracja("xsd" + QString(form).remove('-') + QString::number(variant) + (first ? "_v20" : "_v10"));
     const XmlNode header = root["Naglowek"];
-    const QString code = form == "VAT-UEK" ? "VATUEK" : form;
-    header["KodFormularza"]["kodSystemowy"] = code + (first ? "(1)" : " (2)");
-    header["KodFormularza"] = form;
-    header["WariantFormularza"] = variant;
-    header["Rok"] = QString::number(declaration.year());
-    if (header.type().child("CelZlozenia"))
-        header["CelZlozenia"] = 1;
-    if (month && !first)
-        header["Miesiac"] = *month;
-    else
-        header["Kwartal"] = declaration.quarter();
+    const char *codes[][2] = {{"VAT-UE(1)", "VAT-UE (2)"}, {"VATUEK(1)", "VATUEK (2)"}};
+    writeHeader(header, {form, variant, nullptr, codes[form == "VAT-UEK"][variant - 1]}, declaration, month);
 
     const Taxpayer &taxpayer = declaration.taxpayer;
     if (first)

@@ -4,7 +4,7 @@
 
 using testing::ElementsAre;
 
-TEST(Binding, PutsElementsInTheOrderInWhichTheyAreFirstReached)
+TEST(Binding, PutsElementsInTheOrderInWhichTheyAreFirstWritten)
 {
     const XmlNode d = NewDeklaracja("xsdVAT712_v10");
     EXPECT_EQ(d.element().toString(), "<Deklaracja></Deklaracja>");
@@ -15,9 +15,10 @@ TEST(Binding, PutsElementsInTheOrderInWhichTheyAreFirstReached)
     d["Naglowek"]["WariantFormularza"] = 12;
     d["Naglowek"]["Rok"] = "2011";
     EXPECT_EQ(d["Pouczenie"].text(), "");
+    EXPECT_EQ(d["Podmiot1"]["OsobaFizyczna"]["NIP"].text(), "") << "and reading it adds nothing";
     EXPECT_EQ(d.element().toString(),
               "<Deklaracja><Naglowek><KodFormularza kodSystemowy=\"VAT-7 (12)\">VAT-7</KodFormularza><Rok>2011</Rok>"
-              "<WariantFormularza>12</WariantFormularza></Naglowek><Pouczenie></Pouczenie></Deklaracja>");
+              "<WariantFormularza>12</WariantFormularza></Naglowek></Deklaracja>");
     EXPECT_EQ(d["Naglowek"]["WariantFormularza"].number(), 12);
 }
 
@@ -33,6 +34,7 @@ TEST(Binding, RefusesWhatTheSchemaDoesNotKnow)
     EXPECT_THROW(d["PozycjeSzczegolowe"]["P_65"] = 1, Error);
     EXPECT_THROW(d["Naglowek"] = "x", Error);
     EXPECT_THROW(d["Naglowek"]["Kwartal"].number(), Error);
+    EXPECT_EQ(d.element().toString(), "<Deklaracja></Deklaracja>");
 }
 
 TEST(Binding, KeepsRepeatedElementsAmongTheirSiblings)
@@ -77,10 +79,14 @@ TEST(Schemas, HaveThePositionsOfTheirForms)
              {"xsdPIT36L6_v10", "Zalaczniki/Zalacznik_PIT_B", 50, 0, 0, "P_56"},
              {"xsdPIT36L7_v10", "", 95, 4, 4, "P_113"},
              {"xsdPIT36L7_v10", "Zalaczniki/Zalacznik_PIT_B", 50, 0, 0, "P_55"},
+             {"xsdPIT36L8_v10", "", 96, 4, 4, "P_114"},
+             {"xsdPIT36L9_v10", "", 96, 4, 4, "P_104"},
+             {"xsdPIT36L10_v10", "", 95, 4, 4, "P_103"},
              {"xsdPIT2815_v10", "", 122, 10, 2, "P_141"},
              {"xsdPIT2816_v10", "", 120, 8, 2, "P_138"},
              {"xsdPIT2816_v10", "Zalaczniki/Zalacznik_PIT-28_A", 16, 0, 0, "P_21"},
              {"xsdPIT2816_v10", "Zalaczniki/Zalacznik_PIT-28_B", 97, 0, 0, "P_102"},
+             {"xsdPIT2818_v10", "Zalaczniki/Zalacznik_PIT-28_B", 71, 0, 0, "P_76"},
          }) {
         const ElementType *type = &schemaRoot(c.schema);
         for (const QString &name : QString(c.path).split('/', Qt::SkipEmptyParts))

@@ -64,6 +64,34 @@ TEST(Taxpayer, WritesNumbersAsTheSchemasWantThem)
     EXPECT_FALSE(text.contains("NIP") || text.contains("PESEL")) << text;
 }
 
+TEST(Taxpayer, OfIncomeTaxIsKnownByTheDigitsOfANumber)
+{
+    const auto written = [](const char *schema, PersonNumber number, const char *nip, const char *pesel) {
+        Taxpayer person = sampleOwner();
+        person.nip = nip;
+        person.pesel = pesel;
+        const XmlNode subject = NewDeklaracja(schema)["Podmiot1"];
+        try {
+            writePitTaxpayer(subject, person, number, AddressRule::Listed);
+        } catch (const Error &error) {
+            return error.message;
+        }
+        return subject.element().toString();
+    };
+    const QString name = "<ImiePierwsze>Łucja</ImiePierwsze><Nazwisko>O'Żak-Łoś &amp; Syn</Nazwisko>"
+                         "<DataUrodzenia>1970-05-31</DataUrodzenia>";
+    EXPECT_EQ(written("xsdPIT36L10_v10", PersonNumber::Nip, "725-100-01-23", "70053112345"),
+              "<Podmiot1 rola=\"Podatnik\"><OsobaFizyczna><NIP>7251000123</NIP>" + name
+                  + "</OsobaFizyczna></Podmiot1>");
+    EXPECT_EQ(written("xsdPIT36L10_v10", PersonNumber::Nip, "---", "70053112345"), "Brak numeru NIP podatnika");
+    EXPECT_EQ(written("xsdPIT2818_v10", PersonNumber::NipOrPesel, "---", "-"), "Brak numeru NIP podatnika");
+    EXPECT_TRUE(written("xsdPIT2816_v10", PersonNumber::NipOrPesel, "---", "700531-12345")
+                    .startsWith("<Podmiot1 rola=\"Podatnik\" poz=\"P_1A\"><OsobaFizyczna><PESEL>70053112345</PESEL>"
+                                + name + "</OsobaFizyczna><AdresZamieszkania rodzajAdresu=\"RAD\"><AdresPol>"));
+    EXPECT_TRUE(written("xsdPIT36L6_v10", PersonNumber::NipAndPesel, "7251000123", "70053112345")
+                    .contains("</DataUrodzenia><PESEL>70053112345</PESEL></OsobaFizyczna>"));
+}
+
 TEST(Address, IsCheckedByTheRuleOfTheVariant)
 {
     const Taxpayer home = sampleCompany();
