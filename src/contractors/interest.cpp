@@ -15,12 +15,18 @@ int DaysLate(QDate due, QDate paid, FreeDays freeDays)
     return std::max(int(movedPastFreeDays(due, freeDays).daysTo(paid)), 0);
 }
 
-static Currency percentOn(std::span<const InterestRate> rates, QDate day)
+const InterestRate *RateOn(std::span<const InterestRate> rates, QDate day)
 {
     const auto inForce = std::find_if(rates.rbegin(), rates.rend(), [day](const InterestRate &rate) {
         return DateInPeriod(day, rate.from, rate.to);
     });
-    return inForce == rates.rend() ? Currency() : inForce->percent;
+    return inForce == rates.rend() ? nullptr : &*inForce;
+}
+
+static Currency percentOn(std::span<const InterestRate> rates, QDate day)
+{
+    const InterestRate *rate = RateOn(rates, day);
+    return rate ? rate->percent : Currency();
 }
 
 /// The first day after `day` on which a rate begins or has ended, at most `last` + 1.

@@ -7,8 +7,10 @@
 #include "base/text.h"
 #include "core/addressfields.h"
 #include "core/condmessages.h"
+#include "core/exceptions.h"
 #include "core/fieldhelpers.h"
 #include "data/banks.h"
+#include "data/prefilled.h"
 #include "data/vatmodes.h"
 #include <QRegularExpression>
 
@@ -212,6 +214,8 @@ void TKDM::dataChanged()
         KontrT["Nazwa 1"] = MemoFieldLine(KontrT["Dane"], 1);
     const QString code = ExtractPostalCode(KontrT["Dane"].asString());
     KontrT["KodPocztowy"] = code;
+    if (!code.isEmpty())
+        showErrors([] { FillLongDictionary("KOD"); }); // the first one that is asked for
     const QVariant official =
         code.isEmpty() ? QVariant() : database().value(R"(SELECT "IWOJ" FROM bin."KOD" WHERE "Kod"=?1)", {code});
     if (!official.isNull())

@@ -20,12 +20,16 @@ static const char countries[] =
     "Sudan; Surinam; Syria; Szwajcaria; Szwecja; Tadżykistan; Tajlandia; Tajwan; Tanzania; Tonga; "
     "Trynidad Tobago; Tunezja; Turcja; Turkmenistan; Tuvalu; UE; Uganda; Ukraina; Urugwaj; USA; "
     "Uzbekistan; Vanuatu; Wenezuela; Węgry; Wielka Brytania; Wietnam; Wyspy Salomona; Wyspy Św.Tom.Ks; "
-    "Zambia; Zimbabwe; Zjednoczone Emiraty Arabskie; ?";
+    "Zambia; Zimbabwe; Zjednoczone Emiraty Arabskie; ?; "
+    // Those that came later
+    "Turcja; Międzynarodowy Fundusz Walutowy; Afganistan; Angola; Azerbejdżan; Białoruś; Ghana; Madagaskar; "
+    "Mauretania; Mozambik; Serbia; Sudan; Sierra Leone; Surinam; Sudan Południowy; Wyspy Św.Tom.Ks; Turkmenistan; "
+    "Wenezuela; Zambia; Zimbabwe";
 
 // What the central bank quotes for more than one unit.
 static const QStringList perHundred =
     QString("ALL DZD AMD BDT BYR BIF CLP DJF GYD GNF INR IQD IRR ISK JPY YER KHR XAF KZT KES COP KMF CDF "
-            "KRW CRC LAK LBP MKD MWK MRO MNT MMK NPR NGN PYG XPF RWF XOF SLL SOS LKR TZS UGX UZS VUV HUF")
+            "KRW CRC LAK LBP MKD MWK MRO MNT MMK NPR NGN PYG XPF RWF XOF SLL SOS LKR TZS UGX UZS VUV HUF AFN MGA SSP")
         .split(u' ');
 static const QStringList perTenThousand{"IDR", "VND", "STD"};
 

@@ -2,7 +2,8 @@
 
 #include <QString>
 
-// The fixed list of currencies. Tables keep the place of a currency in it ("NAZWA_NUM"): 0 is the zł, 160 none yet.
+// The fixed list of currencies. Tables keep the place of a currency in it ("NAZWA_NUM"): 0 is the zł, 160 none yet. New
+// ones are added at its end.
 
 constexpr int noCurrency = 160;
 

@@ -31,7 +31,7 @@ struct Dictionary {
 const Dictionary shortOnes[]{
     {"PARAM", {2021, 12, 31}, {"Od"}, true},
     {"ODSETKI", {2026, 3, 5}, {"@Rodzaj;Od"}, true},
-    {"WALUTY", {2026, 5, 1}, {"NAZWA_NUM"}},
+    {"WALUTY", {2026, 12, 27}, {"NAZWA_NUM"}},
     {"BANK", {2026, 5, 1}, {"Nr banku"}},
     {"URZSKARB", {2026, 5, 1}, {"Kod", "Nazwa"}},
     {"KRAJ", {2026, 5, 1}, {"Kod", "Nazwa"}},

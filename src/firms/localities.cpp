@@ -73,9 +73,25 @@ void AddressGroup::setLocality(int id) const
     EditWithRetry(m_table);
     if (ownsCode())
         (*this)["Kod GUS gminy"] = chosen["IGMN"].asString();
+    const QString before = town().asString();
     town() = chosen["NMSC"];
+    leavePost(before);
     (*this)["Gmina"] = chosen["Gmina"];
     (*this)["Powiat"] = chosen["Powiat"];
     if (const int place = voivodeshipCalled(chosen["Województwo"].asString()); place >= 0)
         (*this)["Województwo"] = place;
+}
+
+/// The post office of the town before, and a code that only other towns have, would be a false address.
+void AddressGroup::leavePost(const QString &before) const
+{
+    if (Field &office = (*this)["Poczta"]; !before.isEmpty() && samePolishText(office.asString(), before))
+        office.clear();
+    Field &code = (*this)["Kod pocztowy"];
+    EnsureFilled(DM().tblKOD);
+    const QVariantList towns = database().select(
+        R"(SELECT count(*),coalesce(sum(CASE WHEN "Miasto"=?2 THEN 1 ELSE 0 END),0) FROM bin."KOD" WHERE "Kod"=?1)",
+        {code.value(), town().value()})[0];
+    if (towns[0].toInt() > 0 && towns[1].toInt() == 0)
+        code.clear();
 }

@@ -20,7 +20,8 @@ public:
 
     /// The "@I" of the locality with the name and the commune's code of this address; 0 when there is none.
     int locality() const;
-    /// Takes name, commune, district and voivodeship from that locality, and puts the row into edit for it.
+    /// Takes name, commune, district and voivodeship from that locality, and puts the row into edit for it. What the
+    /// post says of another town goes.
     void setLocality(int id) const;
 
     Field &town() const;
@@ -28,6 +29,7 @@ public:
 
 private:
     bool ownsCode() const;
+    void leavePost(const QString &before) const;
 
     QzTable &m_table;
     QString m_prefix;

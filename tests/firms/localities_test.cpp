@@ -94,6 +94,24 @@ TEST_F(Localities, FillTheAddressesOfAFirm)
     EXPECT_EQ(textOf(seat), "Żabno,Obca,obcy,łódzkie") << "a voivodeship that isn't known changes nothing";
 }
 
+TEST_F(Localities, TakeAlongWhatThePostSaysOfAnotherTown)
+{
+    prefill("KOD", "Kod;Miasto;IWOJ\n00-001;Wólka;14\n00-002;Żabno;32\n");
+    reopened();
+    QzTable &firm = DM().FirmT;
+    firm.open();
+    firm.append();
+    const AddressGroup seat(firm, "");
+    for (const auto &[code, left] : {std::pair{"00-001", "00-001"}, {"00-002", ""}, {"99-999", "99-999"}}) {
+        seat.town() = "Żabno";
+        seat["Poczta"] = "Żabno";
+        seat["Kod pocztowy"] = code;
+        seat.setLocality(1);
+        EXPECT_EQ(seat["Kod pocztowy"].asString(), left);
+        EXPECT_EQ(seat["Poczta"].asString(), "");
+    }
+}
+
 TEST_F(Localities, LeaveTheCodeOfAnOwner)
 {
     QzTable &owner = DM().OwnerT;

@@ -34,7 +34,7 @@ TfrmOdsetkiN::TfrmOdsetkiN(QWidget *parent) : TLPRForm(parent)
 
 TfrmCalcOdsetki::TfrmCalcOdsetki(QWidget *parent)
     : QDialog(parent), m_kind(new QComboBox), m_amount(new CalcEdit), m_due(new QzDateEdit), m_paid(new QzDateEdit),
-      m_days(new QLabel), m_interest(new QLabel), m_total(new QLabel)
+      m_days(new QLabel), m_rate(new QLabel), m_interest(new QLabel), m_total(new QLabel)
 {
     setWindowTitle("Kalkulator odsetkowy");
     m_kind->addItems({"Ustawowe", "Podatkowe"});
@@ -47,6 +47,7 @@ TfrmCalcOdsetki::TfrmCalcOdsetki(QWidget *parent)
     rows->addRow("&Termin płatności:", m_due);
     rows->addRow("&Data zapłaty:", m_paid);
     rows->addRow("Dni zwłoki:", m_days);
+    rows->addRow("Ostatnia stawka:", m_rate);
     rows->addRow("Odsetki:", m_interest);
     rows->addRow("Razem do zapłaty:", m_total);
     auto *buttons = new QDialogButtonBox;
@@ -77,11 +78,12 @@ void TfrmCalcOdsetki::compute()
 {
     const InterestRules rules = dataModule<TdtmPlatnosc>().InterestRulesOf(InterestKind(m_kind->currentIndex()));
     const QDate due = m_due->date(), paid = m_paid->date();
-    const bool hasRate = std::ranges::any_of(rules.rates, [=](const InterestRate &rate) {
-        return rate.from <= paid && (rate.to.isNull() || rate.to >= due);
-    });
+    const InterestRate *first = RateOn(rules.rates, due.addDays(1)), *last = RateOn(rules.rates, paid);
     const Currency interest = CalcLateInterest(rules, m_amount->value(), due, paid);
     m_days->setText(QString::number(DaysLate(due, paid, rules.freeDays)));
-    m_interest->setText(hasRate ? formatMoney(interest) : "brak stawki na te dni (okno ODSETKI)");
+    // Rates change several times a year: who sees since when the last one holds knows whether a newer one is missing.
+    m_rate->setText(last ? formatAmount(last->percent) + "% od " + formatDate(last->from) : QString());
+    const bool known = (first && last) || !due.isValid() || !paid.isValid();
+    m_interest->setText(known ? formatMoney(interest) : "brak stawki na te dni (okno ODSETKI)");
     m_total->setText(formatMoney(m_amount->value() + interest));
 }

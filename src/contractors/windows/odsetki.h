@@ -29,5 +29,5 @@ private:
     QComboBox *m_kind;
     CalcEdit *m_amount;
     QzDateEdit *m_due, *m_paid;
-    QLabel *m_days, *m_interest, *m_total;
+    QLabel *m_days, *m_rate, *m_interest, *m_total;
 };

@@ -27,7 +27,8 @@ static TdtmWaluty &module()
 
 static QStringList sortedCodes()
 {
-    QStringList codes = module().tblWaluty["NAZWA_NUM"].codedValues.mid(0, noCurrency);
+    QStringList codes = module().tblWaluty["NAZWA_NUM"].codedValues;
+    codes.remove(noCurrency);
     codes.sort();
     codes.removeDuplicates();
     return codes;

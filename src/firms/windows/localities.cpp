@@ -55,6 +55,13 @@ TfrmKodyPoczt::TfrmKodyPoczt(QWidget *parent)
     LGrid->setColumns({{"Kod", 70}, {"Miasto", 250}, {"IWOJ", 160}});
 }
 
+void TfrmMSC::FormShow()
+{
+    PrefilledList::FormShow();
+    if (!startAt.isEmpty())
+        Table->Locate("NMSC", {startAt}, LocateOption::CaseInsensitive | LocateOption::Partial);
+}
+
 // --- The chooser
 
 static void ChooseLocality(const AddressGroup &address, QWidget &town, QWidget &voivodeship)
@@ -65,7 +72,10 @@ static void ChooseLocality(const AddressGroup &address, QWidget &town, QWidget &
         InfoMsg(noLocalities);
         return town.setFocus();
     }
-    const int chosen = TfrmMSC(town.window()).Choose(0, present);
+    TfrmMSC list(town.window());
+    if (present == 0)
+        list.startAt = address.town().asString();
+    const int chosen = list.Choose(0, present);
     if (chosen <= 0 || chosen == present)
         return;
     address.setLocality(chosen);

@@ -21,6 +21,11 @@ class TfrmMSC : public PrefilledList {
 
 public:
     explicit TfrmMSC(QWidget *parent = nullptr);
+
+    QString startAt; ///< the list opens on the first locality that begins with this
+
+protected:
+    void FormShow() override;
 };
 
 class TfrmKodyPoczt : public PrefilledList {
