@@ -151,6 +151,8 @@ QList<Command> TPMainF::ownCommands()
         {"&Zbiory/&Narzędzia", 310, "Zmiana &bazy danych", "folder-open", chooseDatabase, mayChangeDatabase},
         {"&Zbiory/&Narzędzia", 320, "&Odtwarzanie z archiwum", "document-revert", [this] { restoreArchive(); },
          mayVerifyDatabase},
+        {"&Zbiory/&Narzędzia", 325, "Weryfikacja spójności danych", "task-complete", [this] { verifyCoherence(); },
+         [=] { return ready() && session().firm().number > 0; }, QKeySequence("Ctrl+Alt+W")},
         {"&Zbiory/&Narzędzia", 330, "&Weryfikacja bazy danych", "tools-wizard", [this] { verifyDatabase(); },
          mayVerifyDatabase},
         {"&Zbiory/&Narzędzia", 340, "&Konwersja danych z wcześniejszej wersji", "document-import",

@@ -68,7 +68,10 @@ private:
     void showDates();
     void showMemory();
 
+    /// Runs it with the database for this program alone, every window but `except` away and every table closed.
+    void workAlone(const std::function<void()> &work, const QWidget *except = nullptr);
     static bool mayVerifyDatabase();
+    void verifyCoherence();
     void verifyDatabase();
     void archive();
     bool offerArchive(); ///< when one is due; false when the user wants to stay

@@ -15,12 +15,30 @@
 #include "import/windows/konwerter.h"
 #include "maintenance/windows/newactual.h"
 #include "maintenance/windows/newarchiv.h"
+#include "maintenance/windows/verifycoherence.h"
 #include "maintenance/windows/verifydb.h"
 #include "ui/controls/guarded.h"
 #include <QApplication>
 #include <QScopedValueRollback>
 
+void TPMainF::workAlone(const std::function<void()> &work, const QWidget *except)
+{
+    const QScopedValueRollback working(m_workingAlone, true);
+    const SoleUse alone;
+    RememberWindows();
+    if (!CloseAllWindows(except))
+        throw AbortError();
+    const auto back = qScopeGuard([this] { guarded([this] { bringWindowsBack(); }); });
+    DataModules::closeAllTables();
+    work();
+}
+
 // --- Verification
+
+void TPMainF::verifyCoherence()
+{
+    workAlone([this] { TfrmVerifyCoherence(this).Execute(); });
+}
 
 /// Over a damaged database where nobody could log on it is offered: it asks who is there.
 bool TPMainF::mayVerifyDatabase()
@@ -89,14 +107,20 @@ void TPMainF::archive()
     const QScopedValueRollback working(m_workingAlone, true);
     TfrmNewArchiv dialog(this);
     dialog.pack = [&](const QStringList &folders) {
-        const SoleUse alone;
-        RememberWindows();
-        if (!CloseAllWindows(&dialog))
-            throw AbortError();
-        const auto back = qScopeGuard([this] { guarded([this] { bringWindowsBack(); }); });
-        DataModules::closeAllTables();
-        for (const QString &folder : folders)
-            packFolder(database(), folder);
+        workAlone(
+            [&] {
+                for (const QString &folder : folders)
+                    packFolder(database(), folder);
+            },
+            &dialog);
+    };
+    dialog.isCoherent = [&]() -> std::optional<bool> {
+        using enum TfrmVerifyCoherence::Outcome;
+        if (session().firm().number == 0 || !database().otherUsers().isEmpty())
+            return {};
+        auto outcome = Unknown;
+        workAlone([&] { outcome = TfrmVerifyCoherence(&dialog).Execute(true); }, &dialog);
+        return outcome == Unknown ? std::nullopt : std::optional(outcome == Sound);
     };
     dialog.exec();
 }

@@ -36,8 +36,7 @@ static void copyBytes(const QString &from, const QString &to)
     QFile copy(to);
     if (!source.open(QIODevice::ReadOnly))
         throwSqlError(SQLITE_CANTOPEN, source.errorString(), from);
-    if (!copy.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
-        throwSqlError(SQLITE_CANTOPEN, copy.errorString(), to);
+    openOwnFile(copy, QIODevice::WriteOnly | QIODevice::Truncate | QIODevice::Unbuffered);
     while (!source.atEnd()) {
         const QByteArray bytes = source.read(1 << 20);
         if (bytes.isEmpty())

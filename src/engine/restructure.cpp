@@ -214,6 +214,18 @@ void rebuildTable(Database &database, const QString &folder, const QString &tabl
     together.commit();
 }
 
+void replaceTable(Database &database, const QString &folder, const TableDef &table, int lastKey)
+{
+    const QString schema = database.schema(folder);
+    Transaction together(database, folder);
+    database.exec(QStringLiteral("DROP TABLE IF EXISTS %1.%2").arg(schema, quotedName(table.name)));
+    database.exec(createTableSql(schema, table));
+    if (lastKey > 0 && !table.key.isEmpty())
+        database.exec(QStringLiteral("INSERT INTO %1.sqlite_sequence(name,seq) VALUES(?1,?2)").arg(schema),
+                      {table.name, lastKey});
+    together.commit();
+}
+
 void setUpgradeRules(FieldRules rules)
 {
     givenUpgradeRules() = std::move(rules);

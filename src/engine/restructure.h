@@ -30,6 +30,10 @@ void copyRows(Table &from, Table &to, const FieldRules &rules = {}, const std::f
 void rebuildTable(Database &database, const QString &folder, const QString &table, const FieldRules &rules = {},
                   const std::function<void(int row)> &step = {});
 
+/// Gives a folder an empty table of these columns in the place of its own one: for rows of another time, which
+/// `rebuildTable` then carries over. No key up to `lastKey` is given again.
+void replaceTable(Database &database, const QString &folder, const TableDef &table, int lastKey);
+
 /// What rows get when a database made by an older version of the program is opened for the first time and some of its
 /// tables lack columns. The program sets the rules before it opens one.
 void setUpgradeRules(FieldRules rules);

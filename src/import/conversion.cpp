@@ -138,8 +138,7 @@ public:
     void convertFolderOfArchive(const QString &from, const QString &target)
     {
         ForeignFolder source(from);
-        refuseOldTableFiles(source.path());
-        if (!source.hasTables())
+        if (!hasTables(source.path()))
             throw Error("Błąd. Wybrany katalog nie zawiera danych źródłowych");
         if (isInstallation(target))
             return convertBin(source, false);

@@ -5,6 +5,7 @@
 #include "base/inifile.h"
 #include "base/polish.h"
 #include "engine/foreignfolder.h"
+#include "import/oldtable.h"
 #include <QDir>
 #include <QRegularExpression>
 #include <fcntl.h>
@@ -20,32 +21,37 @@ static QFileInfo settingsOf(const QString &installation)
     return QFileInfo(findPath(installation + "/BIN/program.ini"));
 }
 
+/// Of the file with the tables, or of the newest that was one.
+static QDateTime lastChange(const QString &folder)
+{
+    QDateTime last = QFileInfo(findPath(tableFilesOf(folder).first())).lastModified();
+    if (!last.isValid())
+        for (const QString &file : oldTablesIn(folder))
+            last = std::max(last, QFileInfo(file).lastModified());
+    return last;
+}
+
 Installation Installation::in(const QString &folder)
 {
     const QFileInfo settings = settingsOf(folder);
     const IniFile ini = settings.isFile() && settings.isReadable() ? IniFile::load(settings.filePath()) : IniFile();
     return {folder, ini.readString(u"Ogólne", u"Nazwa programu"), ini.readString(u"Ogólne", u"Wersja"),
-            QFileInfo(findPath(tableFilesOf(folder + "/BIN").first())).lastModified()};
+            lastChange(folder + "/BIN")};
 }
 
 bool Installation::isValid() const
 {
-    return !folder.isEmpty() && ForeignFolder(folder + "/BIN").hasTables() && settingsOf(folder).isFile();
+    return !folder.isEmpty() && hasTables(folder + "/BIN") && settingsOf(folder).isFile();
 }
 
-void refuseOldTableFiles(const QString &folder)
+bool hasTables(const QString &folder)
 {
-    if (!ForeignFolder(folder).hasTables() && CountFiles(folder + "/*.db") > 0)
-        throw Error("Katalog " + PolishUpperCase(folder)
-                    + " zawiera tylko tabele w dawnym formacie (osobne zbiory *.DB).\r\n"
-                      "Ta wersja programu nie potrafi ich odczytać.");
+    return ForeignFolder(folder).hasTables() || !oldTablesIn(folder).isEmpty();
 }
 
 void checkSourceFolder(const QString &folder)
 {
-    if (!folder.isEmpty())
-        refuseOldTableFiles(folder + "/BIN");
-    if (folder.isEmpty() || !ForeignFolder(folder + "/BIN").hasTables())
+    if (folder.isEmpty() || !hasTables(folder + "/BIN"))
         throw Error("Błąd. Wybrany katalog nie zawiera danych źródłowych");
     if (!Installation{folder}.isValid())
         throw Error("Błąd. Wybrany katalog ma nieprawidłową strukturę");

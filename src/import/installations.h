@@ -18,8 +18,7 @@ struct Installation {
 
 /// Throws what the user is to be told of a folder that he typed, unless it is a valid installation.
 void checkSourceFolder(const QString &folder);
-/// Throws for BIN or a firm's folder that has only tables of the time when each was a file of its own.
-void refuseOldTableFiles(const QString &folder);
+bool hasTables(const QString &folder); ///< BIN or a firm's; also such as were files of their own
 
 bool isFirmFolderName(const QString &name); ///< "DANE." with nothing or a number but 0, in any case
 QStringList firmFolderNames(const QString &installation); ///< as the disk spells them

@@ -1,17 +1,20 @@
 #include "import/konwert7f.h"
 
 #include "base/files.h"
+#include "base/polish.h"
 #include "core/condmessages.h"
 #include "core/exceptions.h"
+#include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/progress.h"
-#include "core/relations.h"
 #include "data/databasefolder.h"
 #include "engine/catalogue.h"
 #include "engine/firmfolder.h"
 #include "engine/repair.h"
 #include "engine/restructure.h"
+#include "import/fieldrules.h"
 #include "import/installations.h"
+#include "import/oldtable.h"
 #include <QFileInfo>
 
 namespace {
@@ -105,22 +108,61 @@ void TKonwert7F::Konwertuj_katalog(const ForeignFolder &source, const QString &n
     try {
         if (const QFileInfo from(source.path()); !from.isDir() || !from.isReadable() || !from.isExecutable())
             throw Error("Nie można odczytać katalogu " + source.path());
-        refuseOldTableFiles(source.path());
+        m_old = !source.hasTables() && !oldTablesIn(source.path()).isEmpty();
         const bool convert = !source.hasTables() || source.copyTablesInto(folder, !sameVersion);
         if (!ForeignFolder(m_draft + "/BIN").hasTables()) // a firm of an archive comes without
             Database::create(m_draft);
         Database draft(m_draft);
         draft.setDurable(false); // it is flushed as a whole
         prepareFirmFolder(draft, folder);
+        if (m_old)
+            takeOldTables(draft, source.path(), name);
         if (convert)
             convertTables(draft, source.path(), name);
         draft.exec("DELETE FROM " + draft.schema(folder) + ".lidvar_uses"); // due raises: all is counted anew
         if (name == "BIN")
             checkInstallation(draft);
+        if (name == "BIN" && m_old) // what the passwords were can't be told: everybody sets a new one
+            draft.exec(R"(UPDATE bin."USERS" SET "Haslo"=NULL,"@PassChange"=1)");
     } catch (const AbortError &) {
         throw;
     } catch (const Error &error) {
         throw Error("Błąd konwersji danych:\r\n\r\n" + error.message);
+    }
+}
+
+/// As they are, in the place of the declared ones.
+void TKonwert7F::takeOldTables(Database &draft, const QString &source, const QString &name)
+{
+    const QString folder = m_draft + '/' + name;
+    const UsesCountedByHand later(draft);
+    for (const auto &[table, file] : oldTablesIn(source).asKeyValueRange()) {
+        const TableDef *declared = Catalogue::instance().find(table);
+        if (!m_plainCopies.contains(table, Qt::CaseInsensitive)
+            && !(declared && tablesOfFolder(folder).contains(declared->name)))
+            continue;
+        if (onTable)
+            onTable(file);
+        OldTable old(file);
+        TableDef made;
+        made.name = declared ? declared->name : table;
+        made.columns = old.columns();
+        for (const ColumnDef &column : made.columns)
+            if (samePolishText(column.name, declared ? declared->key : "@I"))
+                made.key = column.name;
+        replaceTable(draft, folder, made, old.lastKey());
+        const QString insert =
+            QString("INSERT INTO %1 VALUES(?%2)")
+                .arg(sqlName(draft, folder, made.name), QString(",?").repeated(made.columns.size() - 1));
+        Transaction together(draft, folder);
+        const int rows = old.read([&](const QVariantList &row) { draft.exec(insert, row); });
+        together.commit();
+        if (rows != old.rowCount())
+            WarningMsg(
+                QString("Zbiór %1 powinien mieć %2 pozycji, a odczytano %3.\r\n\r\nSprawdź te dane po konwersji.")
+                    .arg(file)
+                    .arg(old.rowCount())
+                    .arg(rows));
     }
 }
 
@@ -149,13 +191,13 @@ void TKonwert7F::Kopiuj_dane(Database &draft, const QString &folder, const QStri
 {
     checkKeys(draft, folder, table);
     ReenableCondWarning(duplicateWarning);
-    FieldRules rules = upgradeRules();
-    rules.fill = [this](Table &row, const Table &old, Field &field) {
-        if (upgradeRules().fill && upgradeRules().fill(row, old, field))
+    FieldRules rules = m_old ? oldFieldRules() : upgradeRules();
+    rules.fill = [this, fill = rules.fill](Table &row, const Table &old, Field &field) {
+        if (fill && fill(row, old, field))
             return true;
         const bool needsText = field.required && (field.type() == FieldType::Text || field.type() == FieldType::Memo);
         if (needsText)
-            field = nextFiller();
+            field = m_missing.nextFiller();
         return needsText;
     };
     rules.refused = [&](const Table &old, const Error &error) { tellRefused(table, old, error); };
@@ -170,46 +212,12 @@ void TKonwert7F::Kopiuj_dane(Database &draft, const QString &folder, const QStri
     });
 }
 
-QString TKonwert7F::nextFiller()
-{
-    return "NN" + QString::number(m_fillers++);
-}
-
 void TKonwert7F::Sprawdz_i_uzupelnij()
 {
     for (const auto &[name, tables] : m_converted.asKeyValueRange()) {
         const QString folder = database().root() + '/' + name;
-        const auto liesHere = [&, isBin = name == "BIN"](const QString &table) {
-            return liesInInstallation(table, firmOfFolder(folder)) == isBin;
-        };
-        for (const auto &[detail, field, master] : tableRelations()) {
-            // A group is not made up: a user without one is not let in, and is to stay so.
-            if (master == "RIGHTS" || !liesHere(detail) || !liesHere(master)
-                || !(tables.contains(detail) || tables.contains(master)))
-                continue;
-            const QString missing = R"(SELECT DISTINCT %1 FROM %2 WHERE %1>0 AND %1 NOT IN (SELECT "@I" FROM %3))";
-            addPlaceholders(folder, master,
-                            database().select(missing.arg(quotedName(field), sqlName(database(), folder, detail),
-                                                          sqlName(database(), folder, master))));
-        }
+        for (const MissingRows::Link &link : MissingRows::links(folder))
+            if (tables.contains(link.detail) || tables.contains(link.master))
+                m_missing.add(folder, link);
     }
-}
-
-void TKonwert7F::addPlaceholders(const QString &folder, const QString &master, const QList<QVariantList> &keys)
-{
-    if (keys.isEmpty())
-        return;
-    Table table(database(), master);
-    table.setDatabaseName(folder);
-    table.open();
-    Transaction together(database(), folder);
-    for (const QVariantList &key : keys) {
-        table.setNextKey(key.first().toInt());
-        table.append();
-        for (const auto &field : table.fields())
-            if (field->required)
-                field->setValue(field->isNumeric() ? QVariant(0) : QVariant(nextFiller()));
-        table.post();
-    }
-    together.commit();
 }

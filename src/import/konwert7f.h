@@ -1,11 +1,13 @@
 #pragma once
 
 #include "engine/foreignfolder.h"
+#include "import/missingrows.h"
 #include <functional>
 
 class Table;
 
-/// The converter's engine: makes the tables of a folder in a draft from those of an earlier installation. A table that
+/// The converter's engine: makes the tables of a folder in a draft from those of an earlier installation, also from the
+/// time when each was a file of its own. A table that
 /// is built as declared comes over as it is. Any other is carried row by row, by the names of its columns and through
 /// `upgradeRules`, with its keys; a row that collides with an earlier one on a unique key is told to the user and left
 /// out. Tables that the source lacks are empty. One engine serves one conversion.
@@ -25,13 +27,13 @@ public:
     void Sprawdz_i_uzupelnij();
 
 private:
+    void takeOldTables(Database &draft, const QString &source, const QString &name);
     void convertTables(Database &draft, const QString &source, const QString &name);
     void Kopiuj_dane(Database &draft, const QString &folder, const QString &table);
-    void addPlaceholders(const QString &folder, const QString &master, const QList<QVariantList> &keys);
-    QString nextFiller();
 
     QString m_draft;
     QStringList m_plainCopies;
-    int m_fillers = 0;
+    MissingRows m_missing;
+    bool m_old = false; ///< the folder at hand has tables that were files
     QHash<QString, QStringList> m_converted; ///< tables that were carried row by row, by the name of their folder
 };

@@ -107,6 +107,10 @@ public:
     /// Numbers the entries of these days anew: after an import, or when the firm numbers otherwise. One that is posted
     /// or deleted by itself needs no call.
     void RenumberEntries(QDate from, QDate to);
+    // What follows from the details of a stored entry, for when they were changed past its tables.
+    void storeSettled(int entry); ///< its totals, instalments, VAT rows and what is left to pay, from its positions
+    void RebuildVatRows(int entry); ///< and their totals
+    void RefreshPaymentSummary(int entry); ///< what is left to pay, and the VAT that is settled by payments
     int AddZdarzenie(const QString &text); ///< a new economic event; answers its key
     /// Shows the positions as those of the current entry, or all positions by date for a list of its own.
     void BindPositionsToLedger();
@@ -208,7 +212,6 @@ private:
     ColumnValues settle(int entry, const Row &row);
     ColumnValues settleVat(int entry, const Row &row) const;
     ColumnValues summary(const PaidDocument &document, const Payments &paid) const;
-    void storeSettled(int entry);
     void storeFollowing(int entry, const ColumnValues &values);
     void showFollowing(int entry, const ColumnValues &values);
     void paymentsWritten(const PayingDocument &document);

@@ -264,7 +264,7 @@ ColumnValues TdtmKsiega::settleVat(int entry, const Row &row) const
     return Settling(entry, row).settleVat(payments().PaymentsOf(payingDocument(entry, row)), payments().CashFormId());
 }
 
-/// Stores what follows from details that were changed, and shows it where the entry is being typed.
+/// Also shows it where the entry is being typed.
 void TdtmKsiega::storeSettled(int entry)
 {
     Transaction together(database(), database().firmFolder());
@@ -323,6 +323,20 @@ ColumnValues TdtmKsiega::summary(const PaidDocument &document, const Payments &p
                  : s.kasaBank == Partly ? "x"
                                         : QVariant()},
             {"Terminowy", int(s.terminowy)}};
+}
+
+void TdtmKsiega::RebuildVatRows(int entry)
+{
+    Transaction together(database(), database().firmFolder());
+    storeFollowing(entry, settleVat(entry, decidingRow(entry)));
+    together.commit();
+}
+
+void TdtmKsiega::RefreshPaymentSummary(int entry)
+{
+    PayingDocument document;
+    document.id = entry;
+    paymentsWritten(document);
 }
 
 // --- With the entry itself

@@ -150,6 +150,12 @@ void checkVolume(NewFile &volume, QFile &source, qint64 from)
     }
 }
 
+/// Archives hold whole books: they are for those who work in that folder together, else for this user alone.
+FileAccess accessIn(const QString &folder)
+{
+    return QFileInfo(folder).permission(QFile::WriteGroup) ? FileAccess::LikeFolder : FileAccess::OnlyOwner;
+}
+
 void deliver(const QString &archive, const Archiving &order)
 {
     constexpr qint64 atOnce = 1 << 20;
@@ -171,7 +177,7 @@ void deliver(const QString &archive, const Archiving &order)
             place();
             folder = order.askFolder(folder, size);
         }
-        auto volume = std::make_unique<NewFile>(folder + '/' + volumeName(order.file, number));
+        auto volume = std::make_unique<NewFile>(folder + '/' + volumeName(order.file, number), accessIn(folder));
         for (qint64 left = size; left > 0;) {
             const QByteArray bytes = source.read(std::min(left, atOnce));
             volume->put(bytes);
@@ -205,6 +211,26 @@ void Archiving::run() const
     ProgressStep("Kopiowanie archiwum");
     deliver(archive, *this);
     stamp(parts);
+}
+
+void removeOldArchives(const QString &file, int kept)
+{
+    const QFileInfo latest(file);
+    const QString name = withoutDateTag(latest.fileName());
+    if (kept <= 0 || name == latest.fileName())
+        return;
+    QFileInfoList same = latest.dir().entryInfoList(QDir::Files | QDir::NoSymLinks, QDir::Time); // the newest first
+    same.removeIf([&](const QFileInfo &other) {
+        return other == latest || withoutDateTag(other.fileName()) != name || other.fileName() == name;
+    });
+    for (const QFileInfo &old : same.mid(kept - 1)) {
+        DeleteFileOrRaise(old.filePath());
+        for (int number = 1;; ++number) {
+            const QString volume = old.path() + '/' + volumeName(old.filePath(), number);
+            if (!QFile::remove(volume))
+                break;
+        }
+    }
 }
 
 /// The end of a ZIP file without a comment, as ours are.

@@ -20,6 +20,10 @@ struct Archiving {
     void run() const;
 };
 
+/// Removes the oldest archives beside `file` that differ from it only in the date of their name, with their volumes, so
+/// that `kept` remain with it. 0 keeps all.
+void removeOldArchives(const QString &file, int kept);
+
 /// Gathers an archive that lies in volumes into one file in `folder`; answers `file` itself when it is whole.
 /// `askFolder` answers where the volume with this name is, when it isn't beside the others.
 QString gatherVolumes(const QString &file, const QString &folder,

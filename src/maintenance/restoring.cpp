@@ -12,9 +12,11 @@
 #include "data/databasefolder.h"
 #include "engine/fileconnection.h"
 #include "import/conversion.h"
+#include "import/oldpack.h"
+#include "import/oldtable.h"
 #include "maintenance/archiving.h"
 #include "maintenance/zipfile.h"
-#include <QRegularExpression>
+#include <QDir>
 #include <QScopeGuard>
 
 namespace {
@@ -46,31 +48,73 @@ ArchiveInfo::Part partOfSafetyCopy(const QString &file)
         : ArchiveInfo::Part();
 }
 
-/// Names in an archive are somebody's words: only plain ones become files.
-QString checkedName(const QString &name)
+const QStringList packNames{"Bin.rpk", "Dane*.rpk"};
+
+QString packOf(const QString &file, const ArchiveInfo::Part &part)
 {
-    static const QRegularExpression plain(R"(\A(?!\.\.?\z)[^/\\\x00-\x1F]+\z)");
-    if (!plain.match(name).hasMatch())
-        throw Error("Archiwum zawiera niedozwoloną nazwę zbioru: " + name);
-    return name;
+    return findPath(QFileInfo(file).path() + (part.firm == 0 ? "/Bin" : "/Dane" + QString::number(part.firm)) + ".rpk");
+}
+
+ArchiveInfo readOldPacks(const QString &file)
+{
+    const OldPack chosen(file);
+    ArchiveInfo info{chosen.program,
+                     chosen.version.section(u' ', 0, 0),
+                     chosen.user,
+                     chosen.started.left(10),
+                     chosen.started.mid(11),
+                     false,
+                     {},
+                     {chosen.description}};
+    for (const QFileInfo &pack : QFileInfo(file).dir().entryInfoList(packNames, QDir::Files, QDir::Name)) {
+        const int firm = pack.baseName().mid(4).toInt();
+        const OldPack part(pack.filePath());
+        if (part.isGeneral() == (firm == 0))
+            info.parts.append({firm, firm == 0 ? QString() : part.firm});
+    }
+    return info;
+}
+
+void checkPackDates(const QString &file, const QList<Restoring::Choice> &choices)
+{
+    QSet<QString> days;
+    for (const auto &[part, firm] : choices)
+        days << OldPack(packOf(file, part)).started.left(10);
+    if (days.size() > 1
+        && ConfirmMsg("Data archiwizacji danych ogólnych (definicji) jest różna od daty archiwizacji danych firmy."
+                      "\r\nZezwolić na odtwarzanie danych?")
+            != Answer::Yes)
+        throw AbortError();
 }
 
 void unpack(const QString &file, const QString &password, const QString &folder)
 {
     ForceFolders(folder);
     for (ZipReader zip(file, password); zip.next();)
-        zip.extractTo(folder + '/' + checkedName(zip.name()));
+        zip.extractTo(folder + '/' + checkedFileName(zip.name()));
     if (!QFileInfo(folder + '/' + tablesFile).isFile())
         throw Error("Archiwum nie zawiera danych: " + QFileInfo(folder).fileName());
+}
+
+QStringList firmsOf(const QString &unpacked)
+{
+    QStringList keys;
+    if (const QString file = oldTablesIn(unpacked).value("FIRM"); !file.isEmpty()) {
+        OldTable firms(file);
+        const qsizetype key = std::ranges::find(firms.columns(), "@I", &ColumnDef::name) - firms.columns().begin();
+        firms.read([&](const QVariantList &row) { keys << row.value(key).toString(); });
+        return keys;
+    }
+    FileConnection archived(unpacked + '/' + tablesFile, SQLITE_OPEN_READONLY);
+    for (const QStringList &row : archived.texts(R"(SELECT "@I" FROM FIRM)"))
+        keys << row.first();
+    return keys;
 }
 
 /// Firms of the database that the archive's general data don't have would be out of reach.
 void askAboutLostFirms(const QString &unpacked)
 {
-    FileConnection archived(unpacked + '/' + tablesFile, SQLITE_OPEN_READONLY);
-    QStringList known;
-    for (const QStringList &row : archived.texts(R"(SELECT "@I" FROM FIRM)"))
-        known << row.first();
+    const QStringList known = firmsOf(unpacked);
     QStringList lost;
     for (const QVariantList &row : database().select(R"(SELECT "@I","Nazwa" FROM bin."FIRM" ORDER BY "Nazwa")"))
         if (!known.contains(row[0].toString()))
@@ -92,17 +136,24 @@ ChosenArchive ChosenArchive::read(const QString &file, const std::function<QStri
     if (!QFileInfo(file).isFile())
         throw Error("Taki plik nie istnieje");
     refuseSqx(file);
+    const auto isCalled = [&](const char *suffix) { return file.endsWith(QLatin1String(suffix), Qt::CaseInsensitive); };
+    if (isCalled(".apk"))
+        throw Error("Wybrane archiwum zawiera dane anonimowe (pozbawione danych osobowych). Archiwum takie jest "
+                    "przeznaczone do serwisowania danych i nie może być odtwarzane bezpośrednio.");
     DeleteFolderTree(workFolder());
-    ChosenArchive chosen{gatherVolumes(file, workFolder() + "/WOLUMINY", askFolder), {}, false};
+    if (isCalled(".rpk"))
+        return {file, readOldPacks(file), Kind::OldPacks};
+    ChosenArchive chosen{gatherVolumes(file, workFolder() + "/WOLUMINY", askFolder), {}, Kind::Archive};
     constexpr qint64 longestInfo = 1 << 20;
     bool found = false;
     for (ZipReader zip(chosen.file); !found && zip.next();) {
         found = zip.name() == "ainfo.bak";
         if (found)
             chosen.info = ArchiveInfo::read(zip.contents(longestInfo));
-        chosen.isSafetyCopy |= zip.name() == tablesFile;
+        if (zip.name() == tablesFile)
+            chosen.kind = Kind::SafetyCopy;
     }
-    if (!found && !chosen.isSafetyCopy)
+    if (!found && chosen.kind != Kind::SafetyCopy)
         throw Error("Archiwum nie zawiera pliku informacyjnego");
     if (!found) {
         const QDateTime made = QFileInfo(file).lastModified();
@@ -184,6 +235,8 @@ void Restoring::checkPassword() const
 
 void Restoring::run() const
 {
+    if (archive.kind == ChosenArchive::Kind::OldPacks)
+        checkPackDates(archive.file, choices);
     const QString staging = workFolder() + "/DANE";
     DeleteFolderTree(staging);
     const auto cleared = qScopeGuard([&] { showErrors([&] { DeleteFolderTree(staging); }); });
@@ -194,8 +247,10 @@ void Restoring::run() const
     std::ranges::stable_sort(ordered, {}, [](const Choice &choice) { return choice.part.firm; }); // BIN first
     for (const auto &[part, firm] : ordered) {
         const QString unpacked = staging + '/' + part.folder();
-        if (archive.isSafetyCopy) {
+        if (archive.kind == ChosenArchive::Kind::SafetyCopy) {
             unpack(archive.file, password, unpacked);
+        } else if (archive.kind == ChosenArchive::Kind::OldPacks) {
+            OldPack(packOf(archive.file, part)).unpackInto(unpacked);
         } else {
             const QString packed = staging + '/' + part.file();
             ForceFolders(staging);

@@ -3,11 +3,17 @@
 #include "maintenance/archiveinfo.h"
 #include <functional>
 
-/// An archive that the user chose: one of ours, or a safety copy that the verification made.
+/// An archive that the user chose.
 struct ChosenArchive {
+    enum class Kind {
+        Archive, ///< one of ours
+        SafetyCopy, ///< that the verification made
+        OldPacks, ///< of earlier programs: those that lie together are parts of one
+    };
+
     QString file;
     ArchiveInfo info;
-    bool isSafetyCopy = false;
+    Kind kind = Kind::Archive;
 
     /// Throws what the user is to be told of a file that is none. `askFolder`: where its next volume is.
     static ChosenArchive read(const QString &file, const std::function<QString(const QString &name)> &askFolder);

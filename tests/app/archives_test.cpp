@@ -3,16 +3,21 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "core/opendatabase.h"
+#include "core/secrets.h"
 #include "core/settings.h"
 #include "data/dm.h"
 #include "maintenance/archiving.h"
+#include "maintenance/compress.h"
 #include "maintenance/windows/newactual.h"
 #include "maintenance/windows/newarchiv.h"
 #include "maintenance/zipfile.h"
 #include <QLineEdit>
 #include <gmock/gmock.h>
 
+using testing::AllOf;
+using testing::EndsWith;
 using testing::HasSubstr;
+using testing::StartsWith;
 
 namespace {
 
@@ -38,6 +43,17 @@ protected:
         database().exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot") VALUES(1,?1)
                            ON CONFLICT("@I") DO UPDATE SET "Skrot"=excluded."Skrot")",
                         {name});
+    }
+    void restoreCopy(const QString &copy)
+    {
+        user.answer(Answer::Yes);
+        inDialog<TfrmNewActual>([copy](TfrmNewActual &dialog) {
+            auto *name = dialog.findChild<QLineEdit *>("FilenameEdit");
+            name->setText(copy);
+            Q_EMIT name->editingFinished();
+            click(dialog, "Odtwarzaj");
+        });
+        action("&Odtwarzanie z archiwum").trigger();
     }
     static QString contractor() { return database().value(R"(SELECT "Skrot" FROM firm."KONTRAH")").toString(); }
 
@@ -74,11 +90,13 @@ TEST_F(ArchivesInTheProgram, AreWrittenAndReadByTheirWindows)
     };
     user.answer(Answer::Yes);
     restore("zgaduję");
-    EXPECT_EQ(user.take(), "? Na pewno odtworzyć dane?\nE Nieprawidłowe hasło");
+    EXPECT_THAT(user.take().toStdString(), EndsWith("- Dane firmy (1) [BUK]\nE Nieprawidłowe hasło"));
     EXPECT_EQ(contractor(), "CIS");
     user.answer(Answer::Yes);
     restore("Żółw 1");
-    EXPECT_EQ(user.take(), "? Na pewno odtworzyć dane?\nI OK. Odtwarzanie zakończone pomyślnie");
+    EXPECT_THAT(user.take().toStdString(),
+                AllOf(StartsWith("? Na pewno odtworzyć dane?\r\n\r\nObecne dane zostaną"),
+                      EndsWith("\nI OK. Odtwarzanie zakończone pomyślnie")));
     EXPECT_EQ(contractor(), "BUK");
     EXPECT_EQ(session().firm().name, "BUK");
     EXPECT_FALSE(HasDatabaseFailed());
@@ -99,16 +117,23 @@ TEST_F(ArchivesInTheProgram, TheCopyOfAVerificationComesBackTheSameWay)
     }
     replaceFile(copy, packed);
     rename("CIS");
-    user.answer(Answer::Yes);
-    inDialog<TfrmNewActual>([&](TfrmNewActual &dialog) {
-        auto *name = dialog.findChild<QLineEdit *>("FilenameEdit");
-        name->setText(copy);
-        Q_EMIT name->editingFinished();
-        click(dialog, "Odtwarzaj");
-    });
-    action("&Odtwarzanie z archiwum").trigger();
+    restoreCopy(copy);
     EXPECT_THAT(user.take().toStdString(), HasSubstr("zakończone pomyślnie"));
     EXPECT_EQ(contractor(), "BUK");
+}
+
+/// With the general data the users come back, and the archive's password stays theirs.
+TEST_F(ArchivesInTheProgram, TheCopyOfTheGeneralDataComesBackToo)
+{
+    const QString bin = session().binFile("VBIN.ZIP");
+    CompressFolderSqx(session().databaseFolder + "/BIN", bin, ";.zip;.lock;.seats;.keys;");
+    writeSecret("archive ADMIN", "Żółw 1");
+    rename("CIS");
+    restoreCopy(bin);
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("zakończone pomyślnie"));
+    EXPECT_EQ(session().firm().name, "BUK");
+    EXPECT_EQ(contractor(), "CIS") << "the firm's own data stay";
+    EXPECT_EQ(readSecret("archive " + session().user().name), "Żółw 1");
 }
 
 TEST_F(ArchivesInTheProgram, AreOfferedWhenTheProgramCloses)

@@ -307,7 +307,7 @@ TEST_F(Converting, ChangesNothingWhenTheLastFirmFails)
         {rebuilt("(1,'a'),(2,NULL)"), "Nieokreślone pole CEL w trakcie konwersji pliku CELE w rekordzie:\r\n@I: 2"},
         {rebuilt("('a','a')"), "W tabeli z danymi pole @I nie jest autoinc"},
         {rebuilt("(0,'a'),(1,'b')"), "Niezgodność identyfikatorów"},
-        {[&] { QFile::rename(file, earlier.folder + "/DANE.2/Ksiega.DB"); }, "tylko tabele w dawnym formacie"},
+        {[&] { QFile::rename(file, earlier.folder + "/DANE.2/Ksiega.DB"); }, "Uszkodzony zbiór"},
         {[&] { QFile::link("/nie/ma/dysku", earlier.folder + "/DANE.3"); }, "Nie można odczytać katalogu"},
     };
     for (const auto &[damage, told] : faults) {

@@ -38,11 +38,12 @@ TEST(Installations, TellsWhyAFolderIsNoSource)
     Earlier{disk.filePath("dobra")};
     QDir(disk.filePath("dobra")).rename("BIN", "Bin");
     makeDatabase(disk.filePath("bez ustawień"));
-    replaceFile(disk.filePath("dawna/BIN/Users.db"), "x");
+    replaceFile(disk.filePath("dawna/BIN/Users.db"), "x"); // a table that was a file of its own
+    replaceFile(disk.filePath("dawna/BIN/program.ini"), "");
     EXPECT_EQ(told("dobra"), "");
     EXPECT_EQ(told("brak"), "Błąd. Wybrany katalog nie zawiera danych źródłowych");
     EXPECT_EQ(told("bez ustawień"), "Błąd. Wybrany katalog ma nieprawidłową strukturę");
-    EXPECT_THAT(told("dawna"), testing::HasSubstr("zawiera tylko tabele w dawnym formacie"));
+    EXPECT_EQ(told("dawna"), "");
 }
 
 class Searching : public testing::Test {

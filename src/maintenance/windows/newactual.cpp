@@ -1,13 +1,10 @@
 #include "maintenance/windows/newactual.h"
 
 #include "base/errors.h"
-#include "base/files.h"
-#include "base/text.h"
 #include "core/messages.h"
 #include "data/databasefolder.h"
 #include "maintenance/windows/archiveparts.h"
 #include "ui/controls/guarded.h"
-#include "ui/controls/helpkey.h"
 #include <QFileDialog>
 #include <QFormLayout>
 #include <QLabel>
@@ -17,76 +14,40 @@
 #include <QScopeGuard>
 
 TfrmNewActual::TfrmNewActual(QWidget *parent)
-    : QDialog(parent), FilenameEdit(new QLineEdit(lastArchive())), lblUser(new QLabel), lblDate(new QLabel),
-      lblTime(new QLabel), lblVersion(new QLabel), Opis(new QPlainTextEdit), m_passwordLabel(new QLabel("&Hasło")),
-      Password(new QLineEdit), m_parts(new ArchiveParts), OKBtn(commandButton("Odtwarzaj", [this] { OKBtnClick(); })),
-      CancelBtn(commandButton("Powrót", [this] { reject(); }))
+    : ArchiveDialog("Odtwarzanie", "1506", "Odtwarzaj", parent), lblUser(new QLabel), lblDate(new QLabel),
+      lblTime(new QLabel), lblVersion(new QLabel)
 {
     setObjectName("frmNewActual");
-    setWindowTitle("Odtwarzanie");
-    addHelpKey(*this, "1506");
-    arrange();
+    FilenameEdit->setText(lastArchive());
+    Opis->setReadOnly(true);
+    for (const auto &[text, label] : {std::pair{"Zarchiwizowane przez:", lblUser},
+                                      {"Dnia:", lblDate},
+                                      {"O godzinie:", lblTime},
+                                      {"Z wersji nr:", lblVersion}}) {
+        label->setTextFormat(Qt::PlainText);
+        m_form->addRow(text, label);
+    }
+    m_form->addRow("Opis", Opis);
+    m_form->addRow("&Hasło", Password);
     connect(FilenameEdit, &QLineEdit::editingFinished, this, [this] { guarded([this] { readArchive(); }); });
     connect(m_parts, &ArchiveParts::changed, this, &TfrmNewActual::enableButtons);
+    showInfo();
     try {
         readArchive();
     } catch (const Error &) { // the user hasn't chosen it yet
     }
 }
 
-void TfrmNewActual::arrange()
+QString TfrmNewActual::chooseFile()
 {
-    FilenameEdit->setObjectName("FilenameEdit");
-    FilenameEdit->setMinimumWidth(fontMetrics().averageCharWidth() * 50);
-    Password->setObjectName("Password");
-    Password->setEchoMode(QLineEdit::Password);
-    m_passwordLabel->setBuddy(Password);
-    Opis->setReadOnly(true);
-    Opis->setTabChangesFocus(true);
-    Opis->setFixedHeight(fontMetrics().lineSpacing() * 4);
-    auto *file = new QHBoxLayout;
-    file->addWidget(FilenameEdit, 1);
-    QPushButton *choose = commandButton("...", [this] { browse(); });
-    choose->setToolTip("Wybierz plik");
-    choose->setAutoDefault(false);
-    file->addWidget(choose);
-    auto *form = new QFormLayout;
-    form->addRow("&Plik archiwum", file);
-    static_cast<QLabel *>(form->labelForField(file))->setBuddy(FilenameEdit);
-    for (const auto &[text, label] : {std::pair{"Zarchiwizowane przez:", lblUser},
-                                      {"Dnia:", lblDate},
-                                      {"O godzinie:", lblTime},
-                                      {"Z wersji nr:", lblVersion}}) {
-        label->setTextFormat(Qt::PlainText);
-        form->addRow(text, label);
-    }
-    form->addRow("Opis", Opis);
-    form->addRow(m_passwordLabel, Password);
-    auto *buttons = new QHBoxLayout;
-    buttons->addStretch();
-    buttons->addWidget(OKBtn);
-    buttons->addWidget(CancelBtn);
-    auto *layout = new QVBoxLayout(this);
-    layout->addLayout(form);
-    layout->addWidget(m_parts, 1);
-    layout->addLayout(buttons);
-    showInfo();
-}
-
-void TfrmNewActual::browse()
-{
-    const QString file = QFileDialog::getOpenFileName(
+    return QFileDialog::getOpenFileName(
         this, "Plik archiwum", FilenameEdit->text(),
-        "Pliki archiwalne (*.spx);;Kopie bezpieczeństwa weryfikacji (VBIN*.ZIP VDANE*.ZIP)");
-    if (file.isEmpty())
-        return;
-    FilenameEdit->setText(file);
-    readArchive();
+        "Pliki archiwalne (*.spx *.rpk);;Kopie bezpieczeństwa weryfikacji (VBIN*.ZIP VDANE*.ZIP)");
 }
 
 void TfrmNewActual::readArchive()
 {
-    const QString file = withSlashes(DequoteText(FilenameEdit->text().trimmed()));
+    const QString file = typedFile();
     if (file == m_shown)
         return;
     m_shown = file;
@@ -111,8 +72,7 @@ void TfrmNewActual::showInfo()
     font.setBold(known && info.version != ProgramVersion);
     lblVersion->setFont(font);
     Opis->setPlainText(info.description.join(u'\n'));
-    m_passwordLabel->setVisible(info.encrypted);
-    Password->setVisible(info.encrypted);
+    m_form->setRowVisible(Password, info.encrypted);
     Password->clear();
     m_parts->show(info.parts);
     enableButtons();
@@ -146,9 +106,22 @@ QList<Restoring::Choice> TfrmNewActual::choices() const
     return choices;
 }
 
+/// What is lost by it stands in the question: nobody gets it back.
+bool TfrmNewActual::isSure() const
+{
+    QStringList lines;
+    for (const ArchiveInfo::Part &part : m_parts->ticked())
+        lines << "- " + part.text();
+    constexpr int most = 10;
+    if (const qsizetype more = lines.size() - most; more > 0)
+        lines = lines.mid(0, most) << QString("i innych (razem %1)").arg(lines.size());
+    return confirmed("Na pewno odtworzyć dane?\r\n\r\nObecne dane zostaną zastąpione danymi z archiwum z dnia "
+                     + m_archive.info.date + ":\r\n" + lines.join("\r\n"));
+}
+
 void TfrmNewActual::OKBtnClick()
 {
-    if (ConfirmMsg("Na pewno odtworzyć dane?") != Answer::Yes || !acceptsVersion())
+    if (!isSure() || !acceptsVersion())
         return;
     const Restoring chosen{m_archive, Password->text(), choices()};
     chosen.checkPassword();

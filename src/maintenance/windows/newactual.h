@@ -1,16 +1,12 @@
 #pragma once
 
 #include "maintenance/restoring.h"
-#include <QDialog>
+#include "maintenance/windows/archivedialog.h"
 
-class ArchiveParts;
 class QLabel;
-class QLineEdit;
-class QPlainTextEdit;
-class QPushButton;
 
 /// "Odtwarzanie": shows what an archive tells of itself, and puts the chosen parts back.
-class TfrmNewActual : public QDialog {
+class TfrmNewActual : public ArchiveDialog {
     Q_OBJECT
 
 public:
@@ -20,26 +16,20 @@ public:
     std::function<void(const Restoring &chosen)> restore;
 
 private:
-    void arrange();
-    void browse();
+    QString chooseFile() override;
+    void fileChosen() override { readArchive(); }
     void readArchive();
     void showInfo();
     void enableButtons();
-    void OKBtnClick();
+    void OKBtnClick() override;
     QList<Restoring::Choice> choices() const;
+    bool isSure() const;
     bool acceptsVersion() const;
 
     ChosenArchive m_archive;
     QString m_shown; ///< the name whose archive is on display
-    QLineEdit *FilenameEdit;
     QLabel *lblUser;
     QLabel *lblDate;
     QLabel *lblTime;
     QLabel *lblVersion;
-    QPlainTextEdit *Opis;
-    QLabel *m_passwordLabel;
-    QLineEdit *Password;
-    ArchiveParts *m_parts;
-    QPushButton *OKBtn;
-    QPushButton *CancelBtn;
 };

@@ -4,15 +4,13 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/polish.h"
-#include "base/text.h"
+#include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/secrets.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "maintenance/windows/archiveparts.h"
-#include "ui/controls/guarded.h"
-#include "ui/controls/helpkey.h"
 #include <QCheckBox>
 #include <QComboBox>
 #include <QFileDialog>
@@ -36,9 +34,10 @@ constexpr Volume volumes[]{{"Bez limitu", 0},     {"360 KB", 354},       {"720 K
                            {"30 MB", 30 << 10},   {"100 MB", 100 << 10}, {"120 MB", 120 << 10}, {"250 MB", 250 << 10},
                            {"650 MB", 650 << 10}, {"700 MB", 700 << 10}};
 
+/// By the user's name, and not among the secrets that go with the users' table: he needs it most after a restoring.
 QString passwordName()
 {
-    return "user " + QString::number(CurrentUserNumber()) + " archive";
+    return "archive " + session().user().name;
 }
 
 QList<QDate> tagDates()
@@ -49,16 +48,12 @@ QList<QDate> tagDates()
 } // namespace
 
 TfrmNewArchiv::TfrmNewArchiv(QWidget *parent)
-    : QDialog(parent), FilenameEdit(new QLineEdit), ComboBoxVolSiz(new QComboBox), Opis(new QPlainTextEdit),
-      Password(new QLineEdit), Retype(new QLineEdit), CheckBox3(new QCheckBox("Zapamiętaj hasło")),
-      m_parts(new ArchiveParts), chkPack(new QCheckBox("Odzyskaj miejsce po usuniętych rekordach")),
-      chkAddDate(new QCheckBox("Dodaj datę do nazwy pliku")),
-      OKBtn(commandButton("Archiwizuj", [this] { OKBtnClick(); })),
-      CancelBtn(commandButton("Powrót", [this] { reject(); }))
+    : ArchiveDialog("Archiwizacja", "1501", "Archiwizuj", parent), ComboBoxVolSiz(new QComboBox), Retype(new QLineEdit),
+      CheckBox3(new QCheckBox("Zapamiętaj hasło")), m_kept(new QComboBox),
+      chkPack(new QCheckBox("Odzyskaj miejsce po usuniętych rekordach")),
+      chkCoherence(new QCheckBox("Weryfikuj spójność danych")), chkAddDate(new QCheckBox("Dodaj datę do nazwy pliku"))
 {
     setObjectName("frmNewArchiv");
-    setWindowTitle("Archiwizacja");
-    addHelpKey(*this, "1501");
     arrange();
     QList<ArchiveInfo::Part> parts{{}};
     for (const QVariantList &row : database().select(R"(SELECT "@I","Nazwa" FROM bin."FIRM" ORDER BY "Nazwa")"))
@@ -74,46 +69,27 @@ TfrmNewArchiv::TfrmNewArchiv(QWidget *parent)
 
 void TfrmNewArchiv::arrange()
 {
-    const std::pair<QWidget *, const char *> names[]{{FilenameEdit, "FilenameEdit"},
-                                                     {Password, "Password"},
-                                                     {Retype, "Retype"},
-                                                     {Opis, "Opis"},
-                                                     {ComboBoxVolSiz, "ComboBoxVolSiz"}};
-    for (const auto &[control, name] : names)
-        control->setObjectName(name);
+    Retype->setObjectName("Retype");
+    Retype->setEchoMode(QLineEdit::Password);
+    ComboBoxVolSiz->setObjectName("ComboBoxVolSiz");
     for (const Volume &volume : volumes)
         ComboBoxVolSiz->addItem(volume.name);
-    for (QLineEdit *edit : {Password, Retype})
-        edit->setEchoMode(QLineEdit::Password);
+    m_kept->setObjectName("Zachowuj");
+    m_kept->addItem("wszystkie", 0);
+    for (const int number : {3, 5, 10, 20, 50, 100})
+        m_kept->addItem(QString("%1 ostatnich").arg(number), number);
+    m_kept->setToolTip("Starsze archiwa o tej samej nazwie, a innej dacie w nazwie, są usuwane po utworzeniu nowego.");
     Password->setToolTip("Archiwum z hasłem jest zaszyfrowane. Bez hasła nikt go nie odczyta.");
     Opis->setPlaceholderText("Proszę opisać to archiwum ...");
-    Opis->setTabChangesFocus(true);
-    Opis->setFixedHeight(fontMetrics().lineSpacing() * 4);
-    FilenameEdit->setMinimumWidth(fontMetrics().averageCharWidth() * 50);
-
-    auto *file = new QHBoxLayout;
-    file->addWidget(FilenameEdit, 1);
-    QPushButton *choose = commandButton("...", [this] { browse(); });
-    choose->setToolTip("Wybierz plik");
-    file->addWidget(choose);
-    auto *form = new QFormLayout;
-    form->addRow("&Plik archiwum", file);
-    static_cast<QLabel *>(form->labelForField(file))->setBuddy(FilenameEdit);
-    form->addRow(chkAddDate);
-    form->addRow("&Rozmiar woluminu", ComboBoxVolSiz);
-    form->addRow("&Opis", Opis);
-    form->addRow("&Hasło", Password);
-    form->addRow("Po&wtórz hasło", Retype);
-    form->addRow(CheckBox3);
-    auto *buttons = new QHBoxLayout;
-    buttons->addStretch();
-    buttons->addWidget(OKBtn);
-    buttons->addWidget(CancelBtn);
-    auto *layout = new QVBoxLayout(this);
-    layout->addLayout(form);
-    layout->addWidget(m_parts, 1);
-    layout->addWidget(chkPack);
-    layout->addLayout(buttons);
+    m_form->addRow(chkAddDate);
+    m_form->addRow("&Zachowuj archiwa", m_kept);
+    m_form->addRow("&Rozmiar woluminu", ComboBoxVolSiz);
+    m_form->addRow("&Opis", Opis);
+    m_form->addRow("&Hasło", Password);
+    m_form->addRow("Po&wtórz hasło", Retype);
+    m_form->addRow(CheckBox3);
+    m_layout->insertWidget(m_layout->count() - 1, chkPack);
+    m_layout->insertWidget(m_layout->count() - 1, chkCoherence);
     OKBtn->setDefault(true);
 }
 
@@ -122,6 +98,8 @@ void TfrmNewArchiv::readSettings()
     const IniFile &ini = userIni(1).read();
     chkAddDate->setChecked(ini.readBool(section, u"AddDate", true));
     chkPack->setChecked(ini.readBool(section, u"Pack"));
+    chkCoherence->setChecked(ini.readBool(section, u"Coherence", true));
+    m_kept->setCurrentIndex(std::max(m_kept->findData(ini.readInteger(section, u"Zachowuj")), 0));
     CheckBox3->setChecked(ini.readBool(section, u"Zapamietaj haslo", true));
     ComboBoxVolSiz->setCurrentIndex(std::clamp(ini.readInteger(section, u"VolSize"), 0, int(std::size(volumes)) - 1));
     FilenameEdit->setText(chkAddDate->isChecked() ? withDateTag(lastArchive(), tagDates()) : lastArchive());
@@ -135,8 +113,11 @@ void TfrmNewArchiv::writeSettings() const
     userIni(1).update([this](IniFile &ini) {
         ini.write(section, u"AddDate", chkAddDate->isChecked());
         ini.write(section, u"Pack", chkPack->isChecked());
+        ini.write(section, u"Coherence", chkCoherence->isChecked());
+        ini.write(section, u"Zachowuj", m_kept->currentData().toInt());
         ini.write(section, u"Zapamietaj haslo", CheckBox3->isChecked());
         ini.write(section, u"VolSize", ComboBoxVolSiz->currentIndex());
+        ini.write(section, u"Haslo", !Password->text().isEmpty());
     });
     writeSecret(passwordName(), CheckBox3->isChecked() ? Password->text() : QString());
 }
@@ -147,21 +128,19 @@ void TfrmNewArchiv::enableButtons()
                       && !m_parts->ticked().isEmpty());
 }
 
-void TfrmNewArchiv::browse()
+QString TfrmNewArchiv::chooseFile()
 {
-    const QString file =
-        QFileDialog::getSaveFileName(this, "Plik archiwum", FilenameEdit->text(), "Pliki archiwalne (*.spx)", nullptr,
-                                     QFileDialog::DontConfirmOverwrite); // that is asked later, for the whole name
-    if (!file.isEmpty())
-        FilenameEdit->setText(file);
+    return QFileDialog::getSaveFileName(this, "Plik archiwum", FilenameEdit->text(), "Pliki archiwalne (*.spx)",
+                                        nullptr,
+                                        QFileDialog::DontConfirmOverwrite); // that is asked later, for the whole name
 }
 
 QString TfrmNewArchiv::checkedFile() const
 {
-    QString file = DequoteText(FilenameEdit->text().trimmed());
+    QString file = typedFile();
     if (file.isEmpty())
         throw Error("Nieokreślony plik archiwum");
-    file = QDir::cleanPath(QDir::home().absoluteFilePath(withSlashes(file)));
+    file = QDir::cleanPath(QDir::home().absoluteFilePath(file));
     if (PolishUpperCase(file).startsWith(PolishUpperCase(database().installationFolder() + '/')))
         throw Error("W katalogu BIN ani w jego podkatalogach nie można tworzyć pliku archiwum.");
     CheckFolderWritable(file);
@@ -185,8 +164,27 @@ bool TfrmNewArchiv::wantsOnlyTheirFirm(const QList<ArchiveInfo::Part> &parts) co
         && confirmed("Czy chcesz zarchiwizować dane ogólne dotyczące tylko wybranej firmy?");
 }
 
+/// On another computer the password isn't known, and the archive would lie open without a word.
+void TfrmNewArchiv::checkPassword() const
+{
+    if (Password->text().isEmpty() && userIni(1).read().readBool(section, u"Haslo")
+        && !confirmed("Poprzednie archiwum było zabezpieczone hasłem. Utworzyć to archiwum bez hasła?"))
+        throw AbortError();
+}
+
+bool TfrmNewArchiv::checkCoherence() const
+{
+    if (!chkCoherence->isChecked() || !isCoherent)
+        return true;
+    const std::optional<bool> coherent = isCoherent();
+    if (coherent == false && !confirmed("Wykryto niespójne dane. Kontynuować archiwizację?"))
+        throw AbortError();
+    return coherent.has_value();
+}
+
 void TfrmNewArchiv::OKBtnClick()
 {
+    checkPassword();
     const QString file = checkedFile();
     const QList<ArchiveInfo::Part> parts = m_parts->ticked();
     Archiving archiving{file, parts, wantsOnlyTheirFirm(parts), Password->text()};
@@ -204,6 +202,7 @@ void TfrmNewArchiv::OKBtnClick()
     const auto enabled = qScopeGuard([this] { setEnabled(true); });
     writeSettings();
     rememberArchive(file);
+    const bool checked = checkCoherence();
     try {
         if (chkPack->isChecked() && pack) {
             QStringList folders;
@@ -217,6 +216,8 @@ void TfrmNewArchiv::OKBtnClick()
             throw;
         throw Error("Błąd. Archiwizacja nie została wykonana.\r\n(" + error.message + ")");
     }
-    InfoMsg("OK. Archiwizacja zakończona pomyślnie");
+    showErrors([&] { removeOldArchives(file, m_kept->currentData().toInt()); });
+    InfoMsg(QString("OK. Archiwizacja zakończona pomyślnie")
+            + (checked ? "" : "\r\n\r\nSpójności danych nie sprawdzono, ponieważ w programie pracują inni."));
     accept();
 }

@@ -1,17 +1,13 @@
 #pragma once
 
 #include "maintenance/archiving.h"
-#include <QDialog>
+#include "maintenance/windows/archivedialog.h"
 
-class ArchiveParts;
 class QCheckBox;
 class QComboBox;
-class QLineEdit;
-class QPlainTextEdit;
-class QPushButton;
 
 /// "Archiwizacja": writes one archive of the general data and the chosen firms. Others go on working meanwhile.
-class TfrmNewArchiv : public QDialog {
+class TfrmNewArchiv : public ArchiveDialog {
     Q_OBJECT
 
 public:
@@ -19,27 +15,27 @@ public:
 
     /// Gives the room of deleted rows back to the disk, for which nobody else may be at work.
     std::function<void(const QStringList &folders)> pack;
+    /// Whether the books of the current firm agree with themselves; nothing while others are at work.
+    std::function<std::optional<bool>()> isCoherent;
 
 private:
     void arrange();
     void readSettings();
     void writeSettings() const;
     void enableButtons();
-    void browse();
-    void OKBtnClick();
+    QString chooseFile() override;
+    void OKBtnClick() override;
+    void checkPassword() const;
+    bool checkCoherence() const; ///< false: it could not be checked
     QString checkedFile() const; ///< throws what is wrong with it, `AbortError` when the user doesn't want it
     bool wantsOnlyTheirFirm(const QList<ArchiveInfo::Part> &parts) const;
 
-    QLineEdit *FilenameEdit;
     QComboBox *ComboBoxVolSiz;
-    QPlainTextEdit *Opis;
-    QLineEdit *Password;
     QLineEdit *Retype;
     QCheckBox *CheckBox3; ///< keeps the password
-    ArchiveParts *m_parts;
+    QComboBox *m_kept; ///< how many archives stay
     QCheckBox *chkPack;
+    QCheckBox *chkCoherence;
     QCheckBox *chkAddDate;
-    QPushButton *OKBtn;
-    QPushButton *CancelBtn;
     int m_firms = 0;
 };

@@ -1,0 +1,116 @@
+#include "import/oldpack.h"
+
+#include "base/codepages.h"
+#include "base/errors.h"
+#include "base/files.h"
+#include "base/polish.h"
+#include <QRegularExpression>
+#include <QtEndian>
+
+namespace {
+
+constexpr qsizetype labelSize = 13;
+constexpr qsizetype valueSize = 50;
+constexpr qsizetype lineSize = labelSize + valueSize + 2;
+
+quint16 word(const QByteArray &bytes, qsizetype at)
+{
+    return qFromLittleEndian<quint16>(bytes.constData() + at);
+}
+
+/// 98 v h l stands for h*256+l times v; every other byte for itself.
+QByteArray unpacked(const QByteArray &packed, qsizetype size)
+{
+    constexpr char marker = char(0x98);
+    QByteArray plain;
+    plain.reserve(size);
+    for (qsizetype at = 0; at < packed.size() && plain.size() < size; ++at) {
+        if (packed[at] != marker || at + 3 >= packed.size()) {
+            plain.append(packed[at]);
+            continue;
+        }
+        const qsizetype times = uchar(packed[at + 2]) * 256 + uchar(packed[at + 3]);
+        plain.append(std::min(times, size - plain.size()), packed[at + 1]);
+        at += 3;
+    }
+    return plain;
+}
+
+} // namespace
+
+QString checkedFileName(const QString &name)
+{
+    static const QRegularExpression plain(R"(\A(?!\.\.?\z)[^/\\\x00-\x1F]+\z)");
+    if (!plain.match(name).hasMatch())
+        throw Error("Archiwum zawiera niedozwoloną nazwę zbioru: " + name);
+    return name;
+}
+
+OldPack::OldPack(const QString &file) : m_file(findPath(file))
+{
+    if (!m_file.open(QIODevice::ReadOnly))
+        throw Error(ErrorKind::FileError, "Błąd otwarcia zbioru: " + file + " (" + m_file.errorString() + ")");
+    const std::pair<const char *, QString OldPack::*> values[]{
+        {"Program", &OldPack::program}, {"Wersja", &OldPack::version}, {"Firma", &OldPack::firm},
+        {"Uzytkownik", &OldPack::user}, {"Start", &OldPack::started},  {"Opis", &OldPack::description},
+        {"+", &OldPack::description}};
+    constexpr int mostLines = 20;
+    for (int i = 0; i < mostLines; ++i) {
+        QByteArray line = m_file.read(lineSize);
+        if (line.startsWith("-----")) { // it is a byte shorter
+            m_files = m_file.pos() - 1;
+            break;
+        }
+        if (line.size() < lineSize)
+            break;
+        if (uchar(line[0]) == 0xFF)
+            line[0] = ' ';
+        const QByteArray label = line.first(labelSize).trimmed();
+        const QByteArray value = line.sliced(labelSize, valueSize);
+        for (const auto &[name, member] : values)
+            if (label == QByteArray(name) + ':')
+                this->*member += decodeWin1250(value.first(qstrnlen(value.constData(), valueSize)));
+    }
+    if (m_files == 0 || !program.contains("lidvar", Qt::CaseInsensitive))
+        throw Error("Wybrany zbiór nie zawiera archiwum lub jest kontynuacją archiwum (2 lub kolejną częścią).\r\n\r\n"
+                    "Wybierz inny zbiór i spróbuj ponownie.");
+}
+
+bool OldPack::isGeneral() const
+{
+    return PolishUpperCase(firm).startsWith("DANE OGÓLNE");
+}
+
+void OldPack::fail() const
+{
+    throw Error(ErrorKind::FileError, "Uszkodzone archiwum " + m_file.fileName());
+}
+
+QByteArray OldPack::take(qint64 size)
+{
+    const QByteArray bytes = m_file.read(size);
+    if (bytes.size() != size)
+        fail();
+    return bytes;
+}
+
+void OldPack::unpackInto(const QString &folder)
+{
+    constexpr qsizetype nameSize = 13;
+    ForceFolders(folder);
+    m_file.seek(m_files);
+    while (m_file.size() - m_file.pos() >= nameSize) { // less is the checksum
+        const QByteArray entry = take(nameSize);
+        const QByteArray name = entry.sliced(1, std::min<qsizetype>(uchar(entry[0]), nameSize - 1));
+        NewFile file(folder + '/' + checkedFileName(decodeWin1250(name)), FileAccess::OnlyOwner);
+        for (qint64 left = qFromLittleEndian<quint32>(take(4).constData()); left > 0;) {
+            const QByteArray sizes = take(4);
+            const QByteArray block = unpacked(take(word(sizes, 2)), word(sizes, 0));
+            if (block.isEmpty() || block.size() != word(sizes, 0) || block.size() > left)
+                fail();
+            file.put(block);
+            left -= block.size();
+        }
+        file.takePlace();
+    }
+}

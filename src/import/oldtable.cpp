@@ -1,0 +1,336 @@
+#include "import/oldtable.h"
+
+#include "base/codepages.h"
+#include "base/currency.h"
+#include "base/errors.h"
+#include "base/files.h"
+#include "base/folders.h"
+#include "base/polish.h"
+#include <QDateTime>
+#include <QSet>
+#include <QtEndian>
+#include <cmath>
+#include <cstring>
+
+namespace {
+
+enum Type : uchar {
+    Alpha = 0x01,
+    Date = 0x02,
+    Short = 0x03,
+    Long = 0x04,
+    Money = 0x05,
+    Number = 0x06,
+    Logical = 0x09,
+    Memo = 0x0C,
+    Binary = 0x0D,
+    FormattedMemo = 0x0E,
+    Ole = 0x0F,
+    Graphic = 0x10,
+    Time = 0x14,
+    Timestamp = 0x15,
+    Autoinc = 0x16,
+    Bcd = 0x17,
+    Bytes = 0x18,
+};
+
+struct Kind {
+    Type type;
+    FieldType field;
+    int size; ///< in the row; 0: as the column says
+};
+constexpr Kind kinds[]{
+    {Alpha, FieldType::Text, 0},         {Date, FieldType::Date, 4},          {Short, FieldType::Smallint, 2},
+    {Long, FieldType::Integer, 4},       {Money, FieldType::Currency, 8},     {Number, FieldType::Float, 8},
+    {Logical, FieldType::Boolean, 1},    {Memo, FieldType::Memo, 0},          {Binary, FieldType::Blob, 0},
+    {FormattedMemo, FieldType::Memo, 0}, {Ole, FieldType::Blob, 0},           {Graphic, FieldType::Graphic, 0},
+    {Time, FieldType::Time, 4},          {Timestamp, FieldType::DateTime, 8}, {Autoinc, FieldType::Integer, 4},
+    {Bcd, FieldType::Float, 17},         {Bytes, FieldType::Bytes, 0},
+};
+
+constexpr int memoAddress = 10; ///< bytes at the end of a memo's cell: where it is, its length, its changes
+constexpr int rowsOfBlock = 6; ///< where they begin
+
+quint16 word(const char *at)
+{
+    return qFromLittleEndian<quint16>(at);
+}
+
+/// Whole numbers are stored so that their bytes sort as they do: the sign is turned round.
+template <typename T> T whole(const char *at)
+{
+    using Unsigned = std::make_unsigned_t<T>;
+    return T(qFromBigEndian<Unsigned>(at) ^ (Unsigned(1) << (sizeof(T) * 8 - 1)));
+}
+
+/// Of those below zero all bits are turned round.
+double real(const char *at)
+{
+    const auto stored = qFromBigEndian<quint64>(at);
+    constexpr quint64 sign = quint64(1) << 63;
+    const quint64 bits = stored & sign ? stored ^ sign : ~stored;
+    double value;
+    std::memcpy(&value, &bits, sizeof value);
+    return value;
+}
+
+QDate dateOf(qint64 days) ///< 1: the first day of our era
+{
+    const QDate date = QDate::fromJulianDay(days + 1'721'425);
+    return days > 0 && date.year() <= 9999 ? date : QDate();
+}
+
+/// Sign and decimals in the first byte, then 32 digits.
+double bcd(const char *at)
+{
+    const auto head = uchar(*at);
+    const bool negative = (head & 0x80) == 0;
+    double value = 0;
+    for (int i = 2; i < 34; ++i) {
+        const int digit = uchar(at[i / 2]) >> (i % 2 ? 0 : 4) & 0xF;
+        value = value * 10 + (negative ? 15 - digit : digit);
+    }
+    value /= std::pow(10, (negative ? ~head : head) & 0x3F);
+    return negative ? -value : value;
+}
+
+QByteArrayView untilZero(QByteArrayView bytes)
+{
+    const qsizetype end = bytes.indexOf('\0');
+    return end < 0 ? bytes : bytes.first(end);
+}
+
+} // namespace
+
+OldTable::OldTable(const QString &file)
+    : m_file(findPath(file)), m_memos(findPath(file.left(file.lastIndexOf(u'.')) + ".MB"))
+{
+    if (!m_file.open(QIODevice::ReadOnly))
+        fail(m_file.errorString());
+    readHeader();
+    readLastKey(file);
+}
+
+void OldTable::fail(const QString &what) const
+{
+    throw Error(ErrorKind::Corrupt, "Uszkodzony zbiór " + m_file.fileName() + " (" + what + ")");
+}
+
+void OldTable::readHeader()
+{
+    QByteArray start = m_file.read(0x78);
+    if (start.size() < 0x78)
+        fail("brak nagłówka");
+    const char *at = start.constData();
+    m_rowSize = word(at);
+    m_headerSize = word(at + 0x02);
+    m_blockSize = uchar(at[0x05]) * 1024;
+    m_rows = qFromLittleEndian<qint32>(at + 0x06);
+    m_blocks = word(at + 0x0A); // those in use
+    m_firstBlock = word(at + 0x0E);
+    const bool isLong = uchar(at[0x39]) > 4; // older ones have no second part
+    const auto key = qFromLittleEndian<quint32>(at + 0x25);
+    constexpr quint32 inSecondPart = 0xFF00FF00;
+    m_cipher = OldDecryption(key == inSecondPart && isLong ? qFromLittleEndian<quint32>(at + 0x5C) : key);
+    m_lastKey = std::max(qFromLittleEndian<qint32>(at + 0x49), 0);
+    m_codePage = isLong ? word(at + 0x6A) : 0;
+    const uchar kind = uchar(at[0x04]);
+    if ((kind != 0 && kind != 2) || m_rowSize == 0 || m_blockSize == 0 || m_blockSize > 32 * 1024 || m_headerSize < 0x78
+        || m_rows < 0)
+        fail("nagłówek");
+    m_file.seek(0);
+    const QByteArray header = m_file.read(m_headerSize);
+    if (header.size() < m_headerSize)
+        fail("nagłówek");
+    readColumns(header, isLong);
+}
+
+/// Types and sizes, pointers that are of no use in a file, the table's name, then the names of the columns.
+void OldTable::readColumns(const QByteArray &header, bool isLong)
+{
+    const int count = word(header.constData() + 0x21);
+    const qsizetype types = isLong ? 0x78 : 0x58;
+    const qsizetype tableName = uchar(header[0x39]) >= 0x0C ? 261 : 79;
+    qsizetype name = types + 2 * count + 4 + 4 * count + tableName;
+    if (count == 0 || name >= header.size())
+        fail("kolumny");
+    QSet<QString> names;
+    int place = 0;
+    for (int i = 0; i < count; ++i) {
+        const auto type = uchar(header[types + 2 * i]);
+        const int declared = uchar(header[types + 2 * i + 1]);
+        const auto *kind = std::ranges::find(kinds, type, &Kind::type);
+        const qsizetype end = header.indexOf('\0', name);
+        if (kind == std::end(kinds) || end <= name)
+            fail("kolumny");
+        const QString title = text(QByteArrayView(header).sliced(name, end - name));
+        name = end + 1;
+        const int size = kind->size > 0 ? kind->size : declared;
+        const bool hasMemo = type >= Memo && type <= Graphic;
+        if (size == 0 || (hasMemo && size < memoAddress) || names.contains(PolishUpperCase(title)))
+            fail("kolumny");
+        names.insert(PolishUpperCase(title));
+        m_columns.append({.name = title, .type = kind->field, .size = type == Alpha ? declared : 0});
+        m_cells.append({type, place, size});
+        place += size;
+    }
+    if (place > m_rowSize)
+        fail("kolumny");
+}
+
+void OldTable::readLastKey(const QString &file)
+{
+    const QFileInfo table(file);
+    const QString counter = findPath(table.path() + '/' + table.completeBaseName().toUpper().left(8) + ".INC");
+    if (!QFileInfo(counter).isFile())
+        return;
+    if (const QByteArray bytes = readFile(counter).left(4); bytes.size() == 4)
+        m_lastKey = std::max(m_lastKey, qFromLittleEndian<qint32>(bytes.constData()));
+}
+
+int OldTable::read(const std::function<void(const QVariantList &row)> &take)
+{
+    int rows = 0;
+    int block = m_firstBlock;
+    for (int visited = 0; block != 0 && m_rows > 0; ++visited) {
+        if (visited > m_blocks)
+            fail("bloki");
+        m_file.seek(m_headerSize + qint64(block - 1) * m_blockSize);
+        QByteArray bytes = m_file.read(m_blockSize);
+        if (bytes.size() < rowsOfBlock)
+            fail("bloki");
+        m_cipher.decipherRows(bytes, block);
+        const int lastRow = qFromLittleEndian<qint16>(bytes.constData() + 4); // where it begins; below 0: there is none
+        const int count = lastRow < 0 ? 0 : lastRow / m_rowSize + 1;
+        if (rowsOfBlock + qint64(count) * m_rowSize > bytes.size())
+            fail("pozycje");
+        for (int i = 0; i < count; ++i, ++rows) {
+            QVariantList row;
+            row.reserve(m_cells.size());
+            for (const Cell &cell : m_cells)
+                row << value(cell, bytes.constData() + rowsOfBlock + i * m_rowSize + cell.place);
+            take(row);
+        }
+        block = word(bytes.constData());
+    }
+    return rows;
+}
+
+QVariant OldTable::value(const Cell &cell, const char *at)
+{
+    const QByteArrayView bytes(at, cell.size);
+    if (std::ranges::all_of(bytes, [](char byte) { return byte == 0; }))
+        return {};
+    switch (Type(cell.type)) {
+    case Alpha:
+        return text(untilZero(bytes));
+    case Short:
+        return whole<qint16>(at);
+    case Long:
+    case Autoinc:
+        return whole<qint32>(at);
+    case Logical:
+        return (*at & 1) != 0;
+    case Date:
+        return dateOf(whole<qint32>(at));
+    case Time: {
+        const QTime time = QTime::fromMSecsSinceStartOfDay(whole<qint32>(at));
+        return time.isValid() ? QVariant(time) : QVariant();
+    }
+    case Number:
+        return std::isfinite(real(at)) ? QVariant(real(at)) : QVariant();
+    case Money:
+        return std::abs(real(at)) < 1e14 ? QVariant::fromValue(Currency::fromDouble(real(at))) : QVariant();
+    case Bcd:
+        return bcd(at);
+    case Timestamp: {
+        constexpr double day = 86'400'000;
+        const double moment = std::abs(real(at)) < 1e15 ? std::round(real(at)) : 0;
+        const QDate date = dateOf(qint64(moment / day));
+        return date.isValid() ? QVariant(QDateTime(date, QTime::fromMSecsSinceStartOfDay(int(std::fmod(moment, day)))))
+                              : QVariant();
+    }
+    case Memo:
+    case FormattedMemo:
+        return text(untilZero(memo(cell, at)));
+    case Binary:
+    case Ole:
+    case Graphic:
+        return memo(cell, at);
+    case Bytes:
+        return bytes.toByteArray();
+    }
+    return {};
+}
+
+/// A short one stands in the row itself. Of a longer one the row has only the beginning; it lies in a block of its own,
+/// or with others in one that begins with a list of them.
+QByteArray OldTable::memo(const Cell &cell, const char *at)
+{
+    const char *address = at + cell.size - memoAddress;
+    const auto place = qFromLittleEndian<quint32>(address);
+    const auto length = qint64(qFromLittleEndian<quint32>(address + 4));
+    if (length <= cell.size - memoAddress)
+        return {at, qsizetype(length)};
+    const qint64 block = place & ~0xFFU;
+    const int number = int(place & 0xFF);
+    constexpr int alone = 0xFF;
+    constexpr int sharedBlock = 4096;
+    if (number == alone) {
+        const QByteArray head = memoBytes(block, 9);
+        if (head[0] != 2 || qFromLittleEndian<quint32>(head.constData() + 3) < length)
+            fail("notatki");
+        return memoBytes(block + head.size(), length);
+    }
+    const QByteArray shared = memoBytes(block, sharedBlock);
+    const qsizetype entry = 12 + 5 * number;
+    if (shared[0] != 3 || entry >= sharedBlock)
+        fail("notatki");
+    const qsizetype begin = 16 * uchar(shared[entry]);
+    if (begin + length > sharedBlock)
+        fail("notatki");
+    return shared.sliced(begin, qsizetype(length));
+}
+
+QByteArray OldTable::memoBytes(qint64 place, qint64 size)
+{
+    if (!m_memos.isOpen() && !m_memos.open(QIODevice::ReadOnly))
+        fail("brak zbioru " + m_memos.fileName());
+    constexpr qint64 chunk = 256; // they are deciphered so
+    if (size > m_memos.size() - place)
+        fail("notatki");
+    const qint64 begin = place / chunk * chunk;
+    m_memos.seek(begin);
+    QByteArray bytes = m_memos.read((place + size - begin + chunk - 1) / chunk * chunk);
+    m_cipher.decipherMemos(bytes);
+    if (bytes.size() < place - begin + size)
+        fail("notatki");
+    return bytes.sliced(place - begin, size);
+}
+
+QString OldTable::text(QByteArrayView bytes) const
+{
+    switch (m_codePage) {
+    case 1250:
+    case 1252:
+        return decodeWin1250(bytes);
+    case 28592:
+    case 912:
+        return decode(bytes, CodePage::Latin2);
+    case 620:
+    case 790:
+    case 667:
+        return decode(bytes, CodePage::Mazovia);
+    default:
+        return decode(bytes, CodePage::Cp852);
+    }
+}
+
+QMap<QString, QString> oldTablesIn(const QString &folder)
+{
+    QMap<QString, QString> tables;
+    for (const QFileInfo &file : filesMatching(folder + "/*.db"))
+        if (file.fileName() != "lidvar.db")
+            tables.insert(PolishUpperCase(file.completeBaseName()), file.filePath());
+    return tables;
+}

@@ -1,0 +1,220 @@
+#include "maintenance/coherence.h"
+
+#include "base/clock.h"
+#include "base/files.h"
+#include "core/opendatabase.h"
+#include "core/progress.h"
+#include "core/relations.h"
+#include "core/session.h"
+#include "data/dm.h"
+#include "engine/catalogue.h"
+#include "import/missingrows.h"
+#include "ledger/dtmksiega.h"
+#include <QFile>
+
+namespace {
+
+TdtmKsiega &ledger()
+{
+    return dataModule<TdtmKsiega>();
+}
+
+QString nameOf(const QString &table)
+{
+    const QString label = Catalogue::instance().find(table)->label;
+    return label.isEmpty() ? table : label;
+}
+
+QString inSql(const QString &table)
+{
+    return database().schema(folderOf(table)) + '.' + quotedName(table);
+}
+
+/// Entries whose kept net total isn't that of their detail rows. Half a grosz doesn't count.
+QString wrongTotals(const QString &details, const QString &sumName, const QString &kept, const QString &which)
+{
+    return QString(R"sql(SELECT k."@I", k."Nr dowodu", k."Data wpisu" AS "Data", sum(d."Netto") AS "%2",
+                             k."%3" AS "Suma netto (księga)"
+                      FROM firm."KSIEGA" k LEFT JOIN firm."%1" d ON d."@IKsiega"=k."@I"%4
+                      GROUP BY k."@I"
+                      HAVING abs(round(coalesce(k."%3",0),2)-round(coalesce(sum(d."Netto"),0),2))>=0.005)sql")
+        .arg(details, sumName, kept, which);
+}
+
+/// Entries in zł whose instalments or rest aren't those of their amount. In other currencies the rates decide, and the
+/// entry itself is reckoned with them.
+QString wrongPayments()
+{
+    return QString(R"(
+        SELECT "@I", "Nr dowodu", "Data", "Kwota dokumentu", "Suma płatności", "Pozostało wg płatności", "Do zaplaty"
+        FROM (SELECT k."@I", k."Nr dowodu", k."Data wpisu" AS "Data",
+                     coalesce(k."@PB",0)-coalesce(k."@RB",0) AS "Kwota dokumentu",
+                     coalesce(p.due,0) AS "Suma płatności",
+                     coalesce(k."@PB",0)-coalesce(k."@RB",0)-coalesce(p.paid,0) AS "Pozostało wg płatności",
+                     coalesce(k."Do zaplaty",0) AS "Do zaplaty"
+              FROM firm."KSIEGA" k LEFT JOIN
+                   (SELECT "@IDoc", sum(CASE WHEN "Rodzaj"=1 THEN -"ToPay" ELSE "ToPay" END) AS due,
+                           sum(CASE WHEN "Rodzaj"=1 THEN -"Paid" ELSE "Paid" END) AS paid
+                    FROM firm."PLATNOSC" GROUP BY "@IDoc") p ON p."@IDoc"=k."@I"
+              WHERE k."Rodzaj" IN (1,2,3,4,5,6,7,8,13,14,15) AND coalesce(k."@IWaluta",0) IN (0,%1))
+        WHERE abs("Kwota dokumentu"-"Suma płatności")>=0.005 OR abs("Pozostało wg płatności"-"Do zaplaty")>=0.005)")
+        .arg(DM().ZlotyId());
+}
+
+/// Which payments name documents that are gone: a column of PLATNOSC and its table.
+constexpr std::pair<const char *, const char *> paidDocuments[]{
+    {"@IDoc", "KSIEGA"}, {"@IDocD", "KSIEGA"}, {"@IDocKpD", "KP"}, {"@IDocPoz", "KSIEGPOZ"}, {"@IKP", "KP"}};
+
+QString lostPayments()
+{
+    QStringList lost;
+    for (const auto &[column, table] : paidDocuments)
+        lost << QString(R"((a."%1"<>0 AND a."%1" NOT IN (SELECT "@I" FROM firm."%2")))").arg(column, table);
+    return R"(SELECT a."@I", a."Nr_faktury", a."Termin", a."ToPay", a."Data", a."Paid", a."KP"
+              FROM firm."PLATNOSC" a WHERE )"
+        + lost.join(" OR ");
+}
+
+/// One whose cash document is gone is open again; one whose own document is gone belongs to nothing.
+void mendLostPayment(int payment)
+{
+    Transaction together(database(), database().firmFolder());
+    const int entry = database()
+                          .value(R"(SELECT p."@IDoc" FROM firm."PLATNOSC" p JOIN firm."KSIEGA" k ON k."@I"=p."@IDoc"
+                                    WHERE p."@I"=?1 AND p."@IKP"<>0
+                                          AND p."@IKP" NOT IN (SELECT "@I" FROM firm."KP"))",
+                                 {payment})
+                          .toInt();
+    if (entry == 0)
+        database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@I"=?1)", {payment});
+    else
+        database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=NULL,"PaidWaluta"=NULL,"PaidWalutaKP"=NULL,
+                               "RoznicaKurs"=NULL,"Data"=NULL,"@IKP"=NULL,"KP"=NULL,"Kurs"=NULL WHERE "@I"=?1)",
+                        {payment});
+    if (entry != 0)
+        ledger().RefreshPaymentSummary(entry);
+    together.commit();
+}
+
+/// Of the current firm's own tables, as all that follows.
+QString brokenLinks()
+{
+    QStringList selects;
+    for (const MissingRows::Link &link : MissingRows::links(database().firmFolder()))
+        selects << QString(R"(SELECT d."@I", '%1' AS "Okno", '%2' AS "Pole", d.%3 AS "Numer", '%4' AS "Brakuje w"
+                              FROM %5 d WHERE d.%3>0 AND d.%3 NOT IN (SELECT "@I" FROM %6))")
+                       .arg(nameOf(link.detail), link.field, quotedName(link.field), nameOf(link.master),
+                            inSql(link.detail), inSql(link.master));
+    return selects.join(" UNION ALL ");
+}
+
+QString wrongUseCounts()
+{
+    QMap<QString, QStringList> uses;
+    for (const MissingRows::Link &link : MissingRows::links(database().firmFolder()))
+        uses[link.master]
+            << QString("SELECT %1 AS id FROM %2 WHERE %1<>0").arg(quotedName(link.field), inSql(link.detail));
+    QStringList selects;
+    for (const auto &[master, details] : uses.asKeyValueRange())
+        selects << QString(R"(SELECT m."@I", '%1' AS "Okno", coalesce(m."@UC",0) AS "Licznik użycia",
+                                     coalesce(u.uses,0) AS "Użyć"
+                              FROM %2 m LEFT JOIN (SELECT id, count(*) AS uses FROM (%3) GROUP BY id) u ON u.id=m."@I"
+                              WHERE coalesce(m."@UC",0)<>coalesce(u.uses,0))")
+                       .arg(nameOf(master), inSql(master), details.join(" UNION ALL "));
+    return selects.join(" UNION ALL ");
+}
+
+void countUsesAnew()
+{
+    std::optional<Progress> progress;
+    RebuildUseCounters(
+        [&](int steps) { progress.emplace(5, steps, "Naprawianie", "Liczniki użycia", Progress::NoBreak); },
+        [&](const QString &, const QString &) { progress->step(); }, false);
+}
+
+} // namespace
+
+const QList<CoherenceCheck> &coherenceChecks()
+{
+    const QString wrong = "Liczba niezgodnych pozycji: ";
+    const QString lost = "Liczba zagubionych pozycji: ";
+    static const QList<CoherenceCheck> checks{
+        {"NiezgodnyVAT",
+         "Rozliczenie VAT niezgodne z dokumentem",
+         wrong,
+         [] { return wrongTotals("KSIEGVAT", "Suma netto (stawki vat)", "VatSumaNetto", R"( AND d."Debt" IS NULL)"); },
+         [](int entry) { ledger().RebuildVatRows(entry); },
+         {},
+         {}},
+        {"NiezgodnePozycje",
+         "Pozycje niezgodne z dokumentem",
+         wrong,
+         [] { return wrongTotals("KSIEGPOZ", "Suma netto (pozycje)", "PozSumaNetto", {}); },
+         [](int entry) { ledger().storeSettled(entry); },
+         {},
+         "Kwoty tych dokumentów zostaną policzone na nowo z ich pozycji. Jeżeli w którymś brakuje pozycji, najpierw "
+         "dopisz ją w księdze.\r\n\r\nKontynuować?"},
+        {"NiezgodnePlatnosci",
+         "Płatności niezgodne z dokumentem",
+         wrong,
+         wrongPayments,
+         [](int entry) { ledger().storeSettled(entry); },
+         {},
+         {}},
+        {"LostPlatnosci", "Zagubione płatności", lost, lostPayments, mendLostPayment, {}, {}},
+        {"LostPowiazania",
+         "Powiązania z brakującymi pozycjami",
+         "Liczba powiązań: ",
+         brokenLinks,
+         {},
+         [] { MissingRows().addAll(database().firmFolder()); },
+         {}},
+        {"Liczniki", "Liczniki użycia niezgodne z powiązaniami", wrong, wrongUseCounts, {}, countUsesAnew, {}},
+    };
+    return checks;
+}
+
+int CoherenceCheck::count() const
+{
+    return database().value("SELECT count(*) FROM (" + errors() + ')').toInt();
+}
+
+QStringList CoherenceCheck::repair() const
+{
+    QStringList done;
+    const QList<QVariantList> rows = database().select(errors());
+    const auto note = [&](const QVariantList &row) {
+        QStringList cells;
+        for (const QVariant &cell : row)
+            cells << cell.toString();
+        done << cells.join("; ");
+    };
+    if (mendAll) {
+        mendAll();
+        std::ranges::for_each(rows, note);
+        return done;
+    }
+    Progress progress(5, int(rows.size()), "Naprawianie", "Naprawianie: " + caption);
+    for (const QVariantList &row : rows) {
+        if (progress.broken())
+            break;
+        mend(row.first().toInt());
+        note(row);
+        progress.step();
+    }
+    return done;
+}
+
+QString coherenceReportFile()
+{
+    return database().firmFolder() + "/spojnosc.txt";
+}
+
+void addToCoherenceReport(const QStringList &lines)
+{
+    QFile file(coherenceReportFile());
+    openOwnFile(file, QIODevice::WriteOnly | QIODevice::Append);
+    file.write((Clock::now().toString("dd-MM-yyyy HH:mm:ss") + ", " + session().user().name + "\n  "
+                + lines.join("\n  ") + "\n")
+                   .toUtf8());
+}

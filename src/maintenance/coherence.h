@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QList>
+#include <QString>
+#include <functional>
+
+/// One thing on which the books of the current firm must agree with themselves. Nobody else may be at work while it is
+/// checked or mended: an entry being typed disagrees for a while.
+struct CoherenceCheck {
+    QString name; ///< "NiezgodnyVAT": of its controls, and in the settings
+    QString caption; ///< "Rozliczenie VAT niezgodne z dokumentem"
+    QString counted; ///< before the number of errors: "Liczba niezgodnych pozycji: "
+
+    /// The SELECT whose rows are the errors, as the user sees them. The first column is the key of what is mended.
+    std::function<QString()> errors;
+    std::function<void(int key)> mend; ///< one error; not set: `mendAll` does it
+    std::function<void()> mendAll;
+    QString question; ///< asked before it is mended, where that could hide a loss
+
+    int count() const;
+    /// Mends what it can, as far as the user lets it, and answers what it did: a line for each row of `errors`.
+    QStringList repair() const;
+};
+
+const QList<CoherenceCheck> &coherenceChecks();
+
+/// What the checks and repairs of the current firm told, the latest last, with who ran them and when.
+QString coherenceReportFile();
+void addToCoherenceReport(const QStringList &lines);

@@ -1,0 +1,18 @@
+#include "maintenance/windows/vercoherrors.h"
+
+#include "base/polish.h"
+
+TfrmVerCohErrors::TfrmVerCohErrors(const QString &check, const QString &sql, QWidget *parent) : T_frmQueryForm(parent)
+{
+    setObjectName("frmVerCohErrors");
+    setWindowTitle("Weryfikacja spójności danych - " + PolishUpperCase(check));
+    setWindowFlag(Qt::Window);
+    setWindowModality(Qt::ApplicationModal);
+    setAttribute(Qt::WA_DeleteOnClose);
+    HelpTopic = "1513";
+    DeletingAllowed = false;
+    FilterAllowed = false;
+    ColumnsLayoutKept = false;
+    Query.sql = {sql};
+    Query.open();
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "maintenance/coherence.h"
+#include <QDialog>
+
+class QLabel;
+class QPushButton;
+
+/// "Weryfikacja spójności danych": checks the books of the current firm as soon as it shows, shows what disagrees, and
+/// mends what the user wants mended. No table may be open.
+class TfrmVerifyCoherence : public QDialog {
+    Q_OBJECT
+
+public:
+    enum class Outcome { Unknown, Sound, Faulty };
+
+    explicit TfrmVerifyCoherence(QWidget *parent = nullptr);
+    /// `onlyErrors`: closes by itself when nothing is wrong.
+    Outcome Execute(bool onlyErrors = false);
+
+    void reject() override; ///< while it works: asks for a break
+
+private:
+    struct Line {
+        const CoherenceCheck &check;
+        QLabel *result;
+        QPushButton *show;
+        QPushButton *mend;
+        int errors = 0;
+    };
+
+    void arrange();
+    void setWorking(bool working);
+    void checkAll();
+    void check(Line &line);
+    bool mend(Line &line);
+    void repairAll();
+    QList<int> counts() const;
+    void showReport();
+
+    QList<Line> m_lines;
+    QPushButton *btnRepair;
+    QPushButton *btnStart;
+    QPushButton *btnBreak;
+    QPushButton *btnClose;
+    QPushButton *btnReport;
+    QStringList m_report;
+    Outcome m_outcome = Outcome::Unknown;
+    bool m_onlyErrors = false;
+    bool m_working = false;
+    bool m_broken = false;
+};

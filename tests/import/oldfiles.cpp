@@ -1,0 +1,88 @@
+#include "oldfiles.h"
+
+#include "base/codepages.h"
+#include <QDateTime>
+#include <QFile>
+#include <cstdio>
+#include <stdexcept>
+extern "C" {
+#include <paradox.h>
+}
+
+namespace {
+
+struct Kind {
+    char letter, type;
+    int size;
+};
+constexpr Kind kinds[]{{'A', pxfAlpha, 0},     {'D', pxfDate, 4},    {'S', pxfShort, 2},   {'I', pxfLong, 4},
+                       {'$', pxfCurrency, 8},  {'N', pxfNumber, 8},  {'L', pxfLogical, 1}, {'T', pxfTime, 4},
+                       {'@', pxfTimestamp, 8}, {'+', pxfAutoInc, 4}, {'M', pxfMemoBLOb, 0}};
+
+const Kind &kindOf(char letter)
+{
+    return *std::find_if(std::begin(kinds), std::end(kinds), [=](const Kind &kind) { return kind.letter == letter; });
+}
+
+int daysOf(QDate date)
+{
+    return int(QDate(1, 1, 1).daysTo(date)) + 1;
+}
+
+void put(pxdoc_t *table, char *cell, int size, char type, const QVariant &value)
+{
+    if (value.isNull())
+        return;
+    switch (type) {
+    case 'A':
+        return PX_put_data_alpha(table, cell, size, encode(value.toString(), CodePage::Cp852).data());
+    case 'M':
+        return PX_put_data_bytes(table, cell, size, value.toByteArray().leftJustified(size, '\0', true).data());
+    case 'S':
+        return PX_put_data_short(table, cell, size, short(value.toInt()));
+    case 'L':
+        return PX_put_data_byte(table, cell, size, char(value.toBool()));
+    case 'D':
+        return PX_put_data_long(table, cell, size, daysOf(value.toDate()));
+    case 'T':
+        return PX_put_data_long(table, cell, size, value.toTime().msecsSinceStartOfDay());
+    case '@':
+        return PX_put_data_double(table, cell, size,
+                                  daysOf(value.toDateTime().date()) * 86'400'000.0
+                                      + value.toDateTime().time().msecsSinceStartOfDay());
+    case '$':
+    case 'N':
+        return PX_put_data_double(table, cell, size, value.toDouble());
+    default:
+        return PX_put_data_long(table, cell, size, value.toInt());
+    }
+}
+
+} // namespace
+
+void OldFile::write(const QString &path) const
+{
+    pxdoc_t *table = PX_new();
+    auto *fields = static_cast<pxfield_t *>(table->malloc(table, sizeof(pxfield_t) * columns.size(), "fields"));
+    int rowSize = 0;
+    for (size_t i = 0; i < columns.size(); ++i) {
+        const Kind &kind = kindOf(columns[i].type);
+        fields[i] = {PX_strdup(table, encode(columns[i].name, CodePage::Cp852).constData()), kind.type,
+                     kind.size > 0 ? kind.size : columns[i].size, 0};
+        rowSize += fields[i].px_flen;
+    }
+    if (PX_create_file(table, fields, int(columns.size()), QFile::encodeName(path).constData(), pxfFileTypNonIndexDB)
+        < 0)
+        throw std::runtime_error("no table was made");
+    table->px_head->px_doscodepage = codePage;
+    table->px_head->px_encryption = key;
+    for (const QVariantList &row : rows) {
+        QByteArray bytes(rowSize, '\0');
+        int place = 0;
+        for (size_t i = 0; i < columns.size(); place += fields[i++].px_flen)
+            put(table, bytes.data() + place, fields[i].px_flen, columns[i].type, row.value(qsizetype(i)));
+        PX_put_record(table, bytes.data());
+    }
+    PX_close(table);
+    PX_delete(table);
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QString>
+#include <QVariant>
+#include <initializer_list>
+#include <vector>
+
+/// Writes tables as they were when each was a file of its own.
+struct OldFile {
+    struct Column {
+        QString name;
+        char type; ///< 'A'lpha, 'D'ate, 'S'hort, 'I'nteger, '$', 'N'umber, 'L'ogical, 'T'ime, '@' time stamp, '+',
+                   ///< 'M'emo
+        int size = 0; ///< of texts and memos
+    };
+    std::vector<Column> columns;
+    std::vector<QVariantList> rows; ///< memos are bytes that fill their cell
+    quint32 key = 0; ///< by which it is enciphered
+    int codePage = 852;
+
+    void write(const QString &path) const;
+};

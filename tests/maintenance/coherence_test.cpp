@@ -1,0 +1,89 @@
+#include "base/files.h"
+#include "ledger/booksfixture.h"
+#include "maintenance/coherence.h"
+
+using enum EntryKind;
+
+namespace {
+
+/// A sale and a purchase, typed as their user does, with all tables closed afterwards.
+class Coherence : public BooksTest {
+protected:
+    Coherence()
+    {
+        sale = add(Sale, {2014, 3, 3}, 100);
+        add(Purchase, {2014, 3, 5}, 50);
+        DataModules::closeAllTables();
+    }
+
+    static const CoherenceCheck &check(const QString &name)
+    {
+        return *std::ranges::find(coherenceChecks(), name, &CoherenceCheck::name);
+    }
+    /// The checks that find errors, with their numbers: "NiezgodnyVAT 1, LostPlatnosci 2".
+    static std::string errors()
+    {
+        QStringList found;
+        for (const CoherenceCheck &check : coherenceChecks())
+            if (const int count = check.count())
+                found << check.name + ' ' + QString::number(count);
+        return found.join(", ").toStdString();
+    }
+    static std::string books()
+    {
+        return stored(R"(SELECT "VatSumaNetto","PozSumaNetto","Do zaplaty","Kwota brutto" FROM firm."KSIEGA")") + "; "
+            + stored(R"(SELECT "Netto","Vat","Data Vat" FROM firm."KSIEGVAT" ORDER BY "@IKsiega")") + "; "
+            + instalments() + "; " + stored(R"(SELECT "@I","Paid","Data" FROM firm."PLATNOSC" ORDER BY "@I")") + "; "
+            + stored(R"(SELECT "@I","@UC" FROM firm."KONTRAH" ORDER BY "@I")");
+    }
+
+    int sale = 0;
+};
+
+} // namespace
+
+/// Whatever is broken by hand is found by its own check, and the books come back as they were.
+TEST_F(Coherence, FindsAndMendsWhatDisagrees)
+{
+    EXPECT_EQ(errors(), "");
+    const std::string sound = books();
+    const struct {
+        const char *damage;
+        std::string found;
+    } cases[]{
+        {R"(UPDATE firm."KSIEGA" SET "VatSumaNetto"=10 WHERE "@I"=%1)", "NiezgodnyVAT 1"},
+        {R"(DELETE FROM firm."KSIEGVAT" WHERE "@IKsiega"=%1)", "NiezgodnyVAT 1"},
+        {R"(UPDATE firm."KSIEGA" SET "PozSumaNetto"=NULL)", "NiezgodnePozycje 2"},
+        {R"(UPDATE firm."KSIEGA" SET "Do zaplaty"=1 WHERE "@I"=%1)", "NiezgodnePlatnosci 1"},
+        {R"(UPDATE firm."PLATNOSC" SET "ToPay"=100 WHERE "@IDoc"=%1)", "NiezgodnePlatnosci 1"},
+        {R"(INSERT INTO firm."PLATNOSC"("@IDoc","ToPay") VALUES(999,5))", "LostPlatnosci 1"},
+        {R"(UPDATE firm."PLATNOSC" SET "@IKP"=999,"Paid"=123,"Data"='2014-03-04' WHERE "@IDoc"=%1)",
+         "NiezgodnePlatnosci 1, LostPlatnosci 1"},
+        {R"(UPDATE firm."KONTRAH" SET "@UC"=77)", "Liczniki 1"},
+    };
+    for (const auto &[damage, found] : cases) {
+        storeUncounted(QString(damage).replace("%1", QString::number(sale)));
+        EXPECT_EQ(errors(), found) << damage;
+        for (const CoherenceCheck &check : coherenceChecks())
+            check.repair();
+        EXPECT_EQ(errors(), "") << damage;
+        EXPECT_EQ(books(), sound) << damage;
+    }
+}
+
+TEST_F(Coherence, LetsHalfAGroszPass)
+{
+    database().exec(R"(UPDATE firm."KSIEGA" SET "VatSumaNetto"="VatSumaNetto"+0.004)");
+    EXPECT_EQ(errors(), "");
+}
+
+/// Who it was is lost, but not what belongs to him.
+TEST_F(Coherence, GivesALostContractorHisPlaceBack)
+{
+    storeUncounted(R"(DELETE FROM firm."KONTRAH")");
+    EXPECT_EQ(errors(), "LostPowiazania 2");
+    check("LostPowiazania").repair();
+    check("Liczniki").repair();
+    EXPECT_EQ(errors(), "");
+    EXPECT_EQ(stored(R"(SELECT "@I","Skrot","@UC" FROM firm."KONTRAH")"), "7 NN0 2");
+}
