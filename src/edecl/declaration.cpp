@@ -78,7 +78,7 @@ void writePositions(const XmlNode &positions, const FormBoxes &boxes, const QStr
 {
     for (const QString &box : boxes.names()) {
         const int number = boxes.number(box);
-        if (number < boxes.number(first) || number >= boxes.number(end))
+        if (number < boxes.number(first) || (!end.isEmpty() && number >= boxes.number(end)))
             continue;
         if (const QString value = valueOf(box); !value.isEmpty())
             writeValue(positions["P_" + QString::number(number)], value);

@@ -28,8 +28,8 @@ struct FormCode {
 void writeHeader(const XmlNode &header, const FormCode &code, const Declaration &declaration,
                  std::optional<int> month = {});
 
-/// Fills "PozycjeSzczegolowe" from the boxes of the form on paper, from `first` up to `end`, which is left to others:
-/// box 45 is P_45. `valueOf` answers what stands in a box; an empty one is left out.
+/// Fills "PozycjeSzczegolowe" from the boxes of the form on paper, from `first` up to `end`, which is left to others
+/// ("": to the last): box 45 is P_45. `valueOf` answers what stands in a box; an empty one is left out.
 void writePositions(const XmlNode &positions, const FormBoxes &boxes, const QString &first, const QString &end,
                     const std::function<QString(const QString &box)> &valueOf);
 

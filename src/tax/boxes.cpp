@@ -18,6 +18,22 @@ bool variantHas(const QString &mark, int variant, char sister)
     return variant >= parts.captured(1).toInt() && (open || variant <= parts.captured(3).toInt());
 }
 
+QStringList firmBoxes()
+{
+    QStringList names;
+    for (const char *firm : {"b1", "b2"})
+        for (const char *part : {"kind", "regon", "place", "revenue", "costs", "income"})
+            names << QString(firm) + part;
+    for (const char *firm : {"c1", "c2", "c3"})
+        for (const char *part : {"name", "share", "nip", "regon", "place", "revenue", "ownRevenue", "costs", "ownCosts",
+                                 "income", "ownIncome"})
+            names << QString(firm) + part;
+    return names << "revenue"
+                 << "costs"
+                 << "income"
+                 << "loss";
+}
+
 /// The names that one entry of a list stands for.
 QStringList namesOf(const QString &entry)
 {
@@ -28,6 +44,8 @@ QStringList namesOf(const QString &entry)
         QStringList names = address;
         return names.replaceInStrings(QRegularExpression("^"), entry.chopped(7));
     }
+    if (entry == "firms")
+        return firmBoxes();
     const auto parts = run.match(entry);
     if (!parts.hasMatch())
         return {entry};

@@ -23,24 +23,22 @@ constexpr auto vat12List =
     "S_3 Vs_3 V_kf_do_odlicz V_do_zaplaty Imie Nazwisko signature Telefon Data_wyp notes receiver receiverSignature";
 
 constexpr auto pit36lList =
-    "NIP REF_ID status Rok office purpose surname firstName born transferPrices exemption exemptionYear "
-    "D_przychod D_koszty D_dochod D_strata advances farmRevenue farmCosts farmIncome farmLoss farmAdvances "
-    "S_straty O_spoleczne O_spoleczne_art26 retirementAccount O_dochod "
-    "lostReliefs P_zwiekszenie lossCut farmLossCut lossLeft farmLossLeft "
-    "taxableIncome P_podstawa computedTax taxAdditions Podatek_zagr tax L_zdrowotne L_zdrowotne_art27 L_art27g "
-    "Z_po_odlicz taxDue advancesDue taxAboveAdvances advancesAboveTax advancesPaid propertySale:-9 lumpSumTax "
-    "foreignLumpSum foreignTaxPaid foreignTaxPaid10 lumpSumAboveForeign foreignAboveLumpSum toPay overpaid "
-    "lumpSum*12 interest*12 advance*12 art45Income NumerKRS T_opp2007 Informacje_cel Zgoda Informacje "
-    "Il_pb Il_pz Il_pzg Il_sf Il_sc signature agentSignature receiver receiverSignature";
+    "NIP REF_ID status Rok office purpose surname firstName born PESEL:4-6 "
+    "country:5-8 voivodeship:-8 county:-8 municipality:-8 street:-8 houseNo:-8 flatNo:-8 town:-8 postCode:-8 "
+    "postOffice:-8 transferPrices exemption exemptionYear D_przychod D_koszty D_dochod D_strata advances "
+    "farmRevenue:4 farmCosts:4 farmIncome:4 farmLoss:4 farmAdvances:4 "
+    "S_straty O_spoleczne O_spoleczne_art26:5 retirementAccount:7 O_dochod "
+    "lostReliefs P_zwiekszenie lossCut farmLossCut:4 lossLeft farmLossLeft:4 "
+    "taxableIncome P_podstawa computedTax taxAdditions Podatek_zagr tax L_zdrowotne L_zdrowotne_art27:5 L_art27g:5 "
+    "Z_po_odlicz T_remanent:-6 taxDue advancesDue taxAboveAdvances advancesAboveTax advancesPaid propertySale:4-9 "
+    "lumpSumTax foreignLumpSum:4 foreignTaxPaid:4 foreignTaxPaid10:4 lumpSumAboveForeign:4 foreignAboveLumpSum "
+    "toPay overpaid T_odsetki:-3 firms:-3 pitbCount:-3 pitxCount:-3 pitzCount:-3 pitzgCount:3-3 nipCount:-3 "
+    "statementCount:-3 pitzgForm:3-3 otherInformation:-3 lumpSum*12:4 interest*12:4 advance*12:4 art45Income:8 "
+    "Il_pb:4-4 Il_pz:4-4 Il_pzg:4-4 Il_nip13:4-4 Il_sf:4-4 Il_sc:4-4 Informacje:4-4 NazwaOPP:4-5 NumerKRS:4 "
+    "T_opp2007:4 Informacje:5-5 Informacje_cel:5 Zgoda:5 Informacje:6 Il_pb:5 Il_pz:5 Il_pzg:5 Il_nip13:5-6 Il_sf:5 "
+    "Il_sc:5 signature agentSignature:4 receiver receiverSignature";
 
-/// Two businesses, "b1" and "b2", and three partnerships, "c1" to "c3".
-constexpr auto pitbList =
-    "NIP Rok Il_pb surname firstName born "
-    "b1kind b1regon b1place b1revenue b1costs b1income b2kind b2regon b2place b2revenue b2costs b2income "
-    "c1name c1share c1nip c1regon c1place c1revenue c1ownRevenue c1costs c1ownCosts c1income c1ownIncome "
-    "c2name c2share c2nip c2regon c2place c2revenue c2ownRevenue c2costs c2ownCosts c2income c2ownIncome "
-    "c3name c3share c3nip c3regon c3place c3revenue c3ownRevenue c3costs c3ownCosts c3income c3ownIncome "
-    "revenue costs income loss";
+constexpr auto pitbList = "NIP Rok Il_pb surname firstName born firms";
 
 constexpr int always = 0;
 
@@ -60,7 +58,7 @@ const Facts facts[] = {
     {"VAT-12", vat12List, 1, {always, 201304}},
     {"VAT-UE", nullptr, 1, {always, 201001, 201307}},
     {"VAT-UEK", nullptr, 1, {always, 201001, 201307}},
-    {"PIT-36L", pit36lList, 9, {201301, 201401}},
+    {"PIT-36L", pit36lList, 2, {always, 200601, 200701, 200801, 201001, 201101, 201201, 201301, 201401}},
     {"PIT/B", pitbList, 11, {always, 201301, 201401}},
 };
 

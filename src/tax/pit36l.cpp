@@ -10,10 +10,10 @@ Pit36lFigures pit36lFigures(const Pit36lYear &year)
     f.taxableIncome = year.incomeLeft + year.additions;
     f.computedTax = year.simplifiedAdvances ? flatTax : year.tax + year.foreignTax;
     f.tax = year.simplifiedAdvances ? std::max(flatTax - year.foreignTax, Currency()) : year.tax;
-    f.taxDue = year.taxLeft.rounded(0);
+    f.taxDue = (year.taxLeft + year.inventoryTax).rounded(year.year < 2005 ? 1 : 0);
     f.taxAboveAdvances = excess(f.taxDue, year.advancesDue);
     f.advancesAboveTax = excess(year.advancesDue, f.taxDue);
-    f.advancesPaid = year.advancesPaid.rounded(0);
+    f.advancesPaid = year.year < 2007 ? year.advancesPaid : year.advancesPaid.rounded(0);
     f.toPay = excess(f.taxDue, f.advancesPaid);
     f.overpaid = excess(f.advancesPaid, f.taxDue);
     return f;

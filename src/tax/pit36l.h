@@ -12,17 +12,19 @@ struct Pit36lYear {
     Currency tax; ///< on the base, less the tax paid abroad, not below 0
     Currency foreignTax;
     Currency taxLeft; ///< after the deductions from the tax
+    Currency inventoryTax; ///< lump-sum tax on what was left of a closed business; the return has it until 2010
     bool simplifiedAdvances = false; ///< then `tax` holds the sum of the advances, not the tax on the base
     // As the taxpayer confirms them before printing
     Currency advancesDue;
     Currency advancesPaid;
+    int year = 2014; ///< until 2004 the tax is rounded to tens of grosze, until 2006 the advances paid aren't
 };
 
 struct Pit36lFigures {
     Currency taxableIncome;
     Currency computedTax; ///< 19% of the base, before the tax paid abroad is taken off
     Currency tax;
-    Currency taxDue; ///< whole zloty
+    Currency taxDue; ///< whole zloty, but see `year`
     Currency taxAboveAdvances, advancesAboveTax; ///< one of them is 0
     Currency advancesPaid; ///< whole zloty
     Currency toPay, overpaid; ///< one of them is 0

@@ -53,6 +53,44 @@ PitbFigures pitbPartnership(const PitbFirm &firm)
     return f;
 }
 
+void addPitbBoxes(Row &boxes, PitbFirms businesses, PitbFirms partnerships)
+{
+    const auto add = [&boxes](const QString &prefix, const PitbFirm &firm, const PitbFigures &f) {
+        const std::pair<const char *, QString> texts[] = {{"name", firm.name},   {"nip", firm.nip},
+                                                          {"regon", firm.regon}, {"kind", firm.kind},
+                                                          {"place", firm.place}, {"share", f.share}};
+        const std::pair<const char *, Currency> amounts[] = {{"revenue", f.revenue},   {"costs", f.costs},
+                                                             {"income", f.income},     {"ownRevenue", f.ownRevenue},
+                                                             {"ownCosts", f.ownCosts}, {"ownIncome", f.ownIncome}};
+        for (const auto &[box, text] : texts)
+            boxes.set(prefix + box, text);
+        for (const auto &[box, amount] : amounts)
+            boxes.set(prefix + box, amount);
+    };
+    for (size_t i = 0; i < businesses.size(); ++i)
+        add('b' + QString::number(i + 1), businesses[i], pitbBusiness(businesses[i]));
+    for (size_t i = 0; i < partnerships.size(); ++i)
+        add('c' + QString::number(i + 1), partnerships[i], pitbPartnership(partnerships[i]));
+}
+
+void addPitbTotals(Row &boxes, PitbFirms businesses, PitbFirms partnerships)
+{
+    Currency revenue, costs;
+    const auto sum = [&](PitbFirms firms, PitbFigures (*figures)(const PitbFirm &)) {
+        for (const PitbFirm &firm : firms) {
+            const PitbFigures f = figures(firm);
+            revenue = (revenue + f.ownRevenue).rounded();
+            costs = (costs + f.ownCosts).rounded();
+        }
+    };
+    sum(businesses, pitbBusiness);
+    sum(partnerships, pitbPartnership);
+    boxes.set("revenue", revenue);
+    boxes.set("costs", costs);
+    if (revenue != costs)
+        boxes.set(revenue > costs ? "income" : "loss", (revenue - costs).abs());
+}
+
 int pitbAttachments(int businesses, int partnerships)
 {
     return std::max((businesses + 1) / 2, (partnerships + 2) / 3);

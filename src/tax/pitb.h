@@ -1,7 +1,7 @@
 #pragma once
 
-#include "base/currency.h"
-#include <QString>
+#include "base/row.h"
+#include <span>
 #include <vector>
 
 // PIT/B, the attachment that lists where an owner's business income comes from.
@@ -27,6 +27,20 @@ struct PitbFigures {
 PitbFigures pitbBusiness(const PitbFirm &firm);
 /// Each stretch of the year with one share is rounded to the grosz by itself.
 PitbFigures pitbPartnership(const PitbFirm &firm);
+
+using PitbFirms = std::span<const PitbFirm>;
+
+// What stands in the boxes of an attachment.
+
+/// "b1kind" to "c3ownIncome": at most two businesses and three partnerships.
+void addPitbBoxes(Row &boxes, PitbFirms businesses, PitbFirms partnerships);
+/// The owner's "revenue" and "costs" in these firms, and his "income" or "loss", whichever there is.
+void addPitbTotals(Row &boxes, PitbFirms businesses, PitbFirms partnerships);
+/// The first of them, as many as there is room for.
+inline PitbFirms firstOf(PitbFirms firms, size_t room)
+{
+    return firms.first(std::min(room, firms.size()));
+}
 
 /// How many attachments an owner needs: each holds two businesses and three partnerships.
 int pitbAttachments(int businesses, int partnerships);

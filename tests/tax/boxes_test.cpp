@@ -42,8 +42,15 @@ TEST(FormBoxes, NumberTheAdvancesOfVat7D)
 
 TEST(FormBoxes, NumberTheAnnualReturn)
 {
-    for (auto [variant, tax, toPay, january, krs, last] :
-         {std::array{9, 39, 56, 82, 95, 108}, {10, 39, 55, 81, 94, 107}}) {
+    for (auto [variant, tax, toPay, january, krs, last] : {std::array{2, 39, 50, 0, 0, 110},
+                                                           {3, 39, 50, 0, 0, 112},
+                                                           {4, 47, 63, 89, 109, 114},
+                                                           {5, 49, 67, 93, 106, 120},
+                                                           {6, 49, 67, 93, 105, 119},
+                                                           {7, 49, 66, 92, 104, 117},
+                                                           {8, 49, 66, 92, 105, 118},
+                                                           {9, 39, 56, 82, 95, 108},
+                                                           {10, 39, 55, 81, 94, 107}}) {
         const FormBoxes &boxes = *formVariant("PIT-36L", variant).boxes;
         EXPECT_EQ(boxes.number("tax"), tax) << variant;
         EXPECT_EQ(boxes.number("toPay"), toPay) << variant;
@@ -86,7 +93,6 @@ TEST(Forms, AreNeverTakenForOneAnother)
     EXPECT_EQ(formOf("VAT-UE", 2013, 6).variant, 2);
     EXPECT_EQ(formOf("VAT-UE", 2013, 7).variant, 3);
     EXPECT_EQ(newestForm("VAT-7K").edition, 14);
-    EXPECT_THROW(formOf("PIT-36L", 2012), Error);
     EXPECT_THROW(formVariant("VAT-7", 15), Error);
     EXPECT_THROW(formVariant("VAT-7", 7), Error);
     EXPECT_THROW(newestForm("VAT-9"), Error);

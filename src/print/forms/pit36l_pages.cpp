@@ -3,121 +3,174 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "print/forms/pit36l.h"
+#include "tax/pit36lboxes.h"
 
 // What fills PIT-36L, and which of its sections stand on which page.
 
 namespace {
 
-/// Whole zloty as they stand in a box; nothing for 0.
 QVariant wholeZloty(Currency amount)
 {
-    return amount.isZero() ? QVariant() : formatAmount(amount, 0).replace(u' ', QChar::Nbsp);
+    return formatAmount(amount, 0).replace(u' ', QChar::Nbsp);
 }
 
-QVariant unlessZero(Currency amount)
-{
-    return amount.isZero() ? QVariant() : QVariant::fromValue(amount);
-}
+/// How amounts show, from one edition to another. All others have their grosze, zeros too.
+const struct {
+    const char *boxes;
+    int from, to;
+    bool whole, zeros;
+} amountStyles[] = {
+    {"taxableIncome computedTax advancesDue T_opp2007", 2, 10, false, false},
+    {"advances taxDue taxAboveAdvances advancesAboveTax advancesPaid toPay overpaid", 2, 3, false, false},
+    {"advances P_podstawa taxDue advancesPaid", 4, 10, true, false},
+    {"toPay overpaid", 4, 7, true, true},
+    {"advance*12", 4, 10, true, true},
+};
 
-Row pitValues(const Declaration &print)
+Row pitValues(const Declaration &print, const FormVariant &form)
 {
     if (!print.WithData())
         return {};
-    const Row &row = print.row;
-    const auto amount = [&row](const char *column) { return row[column].asCurrency(); };
-    const Pit36lFigures f = pit36lFigures({.incomeLeft = amount("O_dochod"),
-                                           .additions = amount("P_zwiekszenie"),
-                                           .base = amount("P_podstawa"),
-                                           .tax = amount("P_podatek"),
-                                           .foreignTax = amount("Podatek_zagr"),
-                                           .taxLeft = amount("Z_po_odlicz"),
-                                           .simplifiedAdvances = amount("KwotaUpr").sign() > 0,
-                                           .advancesDue = print.options.advances.due,
-                                           .advancesPaid = print.options.advances.paid});
-    QString nip = print.taxpayer.nip;
-    Row values = row;
-    for (const QString &box : formVariant("PIT-36L", 9).boxes->names())
-        if (box[0].isLower()) // no column: filled by hand, or below
-            values.set(box, QVariant());
-    values.set({{"NIP", nip.removeIf([](QChar c) { return !c.isDigit(); })},
-                {"office", print.taxpayer.taxOffice},
+    Row values = pit36lBoxes(print);
+    for (const auto &style : amountStyles)
+        if (form.edition >= style.from && form.edition <= style.to)
+            for (const QString &box : boxNames(style.boxes))
+                if (const RowValue value = values[box]; !value.isNull()) {
+                    const Currency amount = value.asCurrency();
+                    values.set(box,
+                               amount.isZero() && !style.zeros ? QVariant()
+                                   : style.whole               ? wholeZloty(amount)
+                                                               : value.value());
+                }
+    const Taxpayer &owner = print.taxpayer;
+    QString nip = owner.nip;
+    if (form.edition >= 8)
+        nip.removeIf([](QChar c) { return !c.isDigit(); });
+    values.set({{"NIP", nip},
+                {"office", owner.taxOffice},
                 {"purpose", print.options.correction ? 1 : 0},
-                {"surname", print.taxpayer.surname},
-                {"firstName", print.taxpayer.firstName},
-                {"born", print.taxpayer.born},
-                {"advances", wholeZloty(print.options.advances.due)},
-                {"lossLeft", row["D_strata"].value()},
-                {"taxableIncome", unlessZero(f.taxableIncome)},
-                {"P_podstawa", wholeZloty(amount("P_podstawa"))},
-                {"computedTax", unlessZero(f.computedTax)},
-                {"tax", QVariant::fromValue(f.tax)},
-                {"taxDue", wholeZloty(f.taxDue)},
-                {"advancesDue", unlessZero(print.options.advances.due)},
-                {"taxAboveAdvances", QVariant::fromValue(f.taxAboveAdvances)},
-                {"advancesAboveTax", QVariant::fromValue(f.advancesAboveTax)},
-                {"advancesPaid", wholeZloty(f.advancesPaid)},
-                {"toPay", QVariant::fromValue(f.toPay)},
-                {"overpaid", QVariant::fromValue(f.overpaid)},
-                {"T_opp2007", unlessZero(amount("T_opp2007"))}});
-    for (const char *count : {"Il_pb", "Il_pz", "Il_pzg", "Il_sf", "Il_sc"})
-        values.set(count, row[count].asInteger());
-    for (int month = 1; month <= 12; ++month) {
-        const auto &settled = print.months[size_t(month - 1)];
-        const auto listed = settled ? listedAdvance(month, *settled) : std::nullopt;
-        values.set("advance" + QString::number(month),
-                   listed ? QVariant(formatAmount(*listed, 0).replace(u' ', QChar::Nbsp)) : QVariant());
-    }
+                {"surname", owner.surname},
+                {"firstName", owner.firstName},
+                {"born", owner.born},
+                {"PESEL", owner.pesel},
+                {"country", owner.country},
+                {"voivodeship", owner.voivodeship},
+                {"county", owner.county},
+                {"municipality", owner.municipality},
+                {"street", owner.street},
+                {"houseNo", owner.houseNo},
+                {"flatNo", owner.flatNo},
+                {"town", owner.town},
+                {"postCode", owner.postCode},
+                {"postOffice", owner.postOffice}});
+    for (const char *count : {"Il_pb", "Il_pz", "Il_pzg", "Il_nip13", "Il_sf", "Il_sc"})
+        values.set(count, print.row[count].asInteger());
     return values;
 }
 
-void checkDeductions(const Declaration &print)
+void checkDeductions(const Declaration &print, int edition)
 {
     if (!print.WithData())
         return;
-    const Row &row = print.row;
-    const RowValue losses = row["S_straty"];
-    if (!losses.isNull() && row["ZrodlaStraty"].asString().isEmpty())
-        WarningMsg("Brak źródła straty z lat ubiegłych.");
-    const Currency deducted = losses.asCurrency() + row["O_spoleczne"].asCurrency(),
-                   income = row["D_dochod"].asCurrency();
-    if (deducted > income)
-        ErrorMsg("Suma kwot odliczeń (poz. 23, 24 i 26) wynosi " + formatAmount(deducted)
-                 + "\r\ni przekracza kwotę dochodu, tzn. " + formatAmount(income) + ".");
+    if (const QString complaint = lossComplaint(print.row); !complaint.isEmpty() && edition > 4)
+        WarningMsg(complaint);
+    if (const QString complaint = deductionComplaint(print); !complaint.isEmpty())
+        ErrorMsg(complaint);
 }
 
-/// The sections of each page, in both variants.
-const std::vector<Pit36lSection *> sectionsOfPages[] = {
-    {pit36lHead, pit36lTaxpayer, pit36lIncome, pit36lDeductions},
-    {pit36lTax, pit36lPayment, pit36lLumpSums},
-    {pit36lInterestAndAdvances, pit36lOtherIncomeAndDonation, pit36lAttachmentsAndSignature, pit36lNotes}};
-
-template <int variant, int number> QString write(Printout &printout, int document, const Declaration &print)
+template <int variant, int number, Pit36lSection *...sections>
+QString write(Printout &printout, int document, const Declaration &print)
 {
     if (number == 1)
-        checkDeductions(print);
-    static constexpr FormLook look = {"_36", 3, WriteFormPageStyles, true, 16, "%1 %2/%3 "};
-    FormPage p(printout, document, formVariant("PIT-36L", variant), look, number, pitValues(print));
-    if (number != 2)
+        checkDeductions(print, variant);
+    static constexpr FormLook look = {.file = "_36",
+                                      .pages = variant < 4 ? 4 : 3,
+                                      .styles = WriteFormPageStyles,
+                                      .compact = variant >= 8,
+                                      .boxHeight = 16,
+                                      .title = "%1 %2/%3 "};
+    const FormVariant form = formVariant("PIT-36L", variant);
+    FormPage p(printout, document, form, look, number, pitValues(print, form));
+    if (number != 2 || variant < 7)
         p.page().line("<!-- TU MOŻNA ZACZĄĆ WŁAŚCIWĄ TREŚĆ DOKUMENTU -->");
     p.showGrosze(true);
-    for (Pit36lSection *section : sectionsOfPages[number - 1])
-        section(p);
+    (sections(p), ...);
     return p.save();
 }
 
+template <int variant>
+constexpr auto firstPage =
+    write<variant, 1, pit36lHead, pit36lTaxpayer, pit36lIncome, pit36lDeductions, pit36lInstruction>;
+
+template <int variant>
+constexpr auto lastPage = write<variant, 3, pit36lSettlement, pit36lLumpSums, pit36lInterestAndAdvances, pit36lDonation,
+                                pit36lInformation, pit36lAttachments, pit36lSignature, pit36lNotes>;
+
+template <int variant>
+constexpr auto firstPageSince2013 =
+    write<variant, 1, pit36lHead, pit36lTaxpayer, pit36lIncome, pit36lDeductions, pit36lBaseChanges>;
+
+template <int variant>
+constexpr auto lastPageSince2013 =
+    write<variant, 3, pit36lInterestAndAdvances, pit36lOtherIncome, pit36lDonation, pit36lInformation,
+          pit36lAttachments, pit36lSignature, pit36lNotes, pit36lInstruction>;
+
 } // namespace
 
-Pit36lPageWriter WritePIT36L_9Page1 = write<9, 1>;
-Pit36lPageWriter WritePIT36L_9Page2 = write<9, 2>;
-Pit36lPageWriter WritePIT36L_9Page3 = write<9, 3>;
+Pit36lPageWriter WritePIT36L_2Page1 = firstPage<2>;
+Pit36lPageWriter WritePIT36L_2Page2 =
+    write<2, 2, pit36lBaseChanges, pit36lTax, pit36lPayment, pit36lSettlement, pit36lNotes>;
+Pit36lPageWriter WritePIT36L_2Page3 = write<2, 3, pit36lFirms>;
+Pit36lPageWriter WritePIT36L_2Page4 = write<2, 4, pit36lMoreFirms, pit36lFirstClosing>;
 
-Pit36lPageWriter WritePIT36L_10Page1 = write<10, 1>;
-Pit36lPageWriter WritePIT36L_10Page2 = write<10, 2>;
-Pit36lPageWriter WritePIT36L_10Page3 = write<10, 3>;
+Pit36lPageWriter WritePIT36L_3Page1 = firstPage<3>;
+Pit36lPageWriter WritePIT36L_3Page2 =
+    write<3, 2, pit36lBaseChanges, pit36lTax, pit36lPayment, pit36lSettlement, pit36lNotes>;
+Pit36lPageWriter WritePIT36L_3Page3 = write<3, 3, pit36lFirms>;
+Pit36lPageWriter WritePIT36L_3Page4 = write<3, 4, pit36lMoreFirms, pit36lFirstClosing>;
+
+Pit36lPageWriter WritePIT36L_4Page1 = firstPage<4>;
+Pit36lPageWriter WritePIT36L_4Page2 = write<4, 2, pit36lBaseChanges, pit36lTax, pit36lPayment, pit36lNotes>;
+Pit36lPageWriter WritePIT36L_4Page3 = write<4, 3, pit36lSettlement, pit36lLumpSums, pit36lInterestAndAdvances,
+                                            pit36lAttachments, pit36lDonation, pit36lSignature>;
+
+Pit36lPageWriter WritePIT36L_5Page1 = firstPage<5>;
+Pit36lPageWriter WritePIT36L_5Page2 = write<5, 2, pit36lBaseChanges, pit36lTax, pit36lPayment>;
+Pit36lPageWriter WritePIT36L_5Page3 = lastPage<5>;
+
+Pit36lPageWriter WritePIT36L_6Page1 = firstPage<6>;
+Pit36lPageWriter WritePIT36L_6Page2 = write<6, 2, pit36lBaseChanges, pit36lTax, pit36lPayment>;
+Pit36lPageWriter WritePIT36L_6Page3 = lastPage<6>;
+
+Pit36lPageWriter WritePIT36L_7Page1 = firstPage<7>;
+Pit36lPageWriter WritePIT36L_7Page2 = write<7, 2, pit36lBaseChanges, pit36lTax, pit36lPayment>;
+Pit36lPageWriter WritePIT36L_7Page3 = lastPage<7>;
+
+Pit36lPageWriter WritePIT36L_8Page1 = firstPage<8>;
+Pit36lPageWriter WritePIT36L_8Page2 = write<8, 2, pit36lBaseChanges, pit36lTax, pit36lPayment>;
+Pit36lPageWriter WritePIT36L_8Page3 =
+    write<8, 3, pit36lSettlement, pit36lLumpSums, pit36lInterestAndAdvances, pit36lOtherIncome, pit36lDonation,
+          pit36lInformation, pit36lAttachments, pit36lSignature, pit36lNotes>;
+
+Pit36lPageWriter WritePIT36L_9Page1 = firstPageSince2013<9>;
+Pit36lPageWriter WritePIT36L_9Page2 = write<9, 2, pit36lTax, pit36lPayment, pit36lSettlement, pit36lLumpSums>;
+Pit36lPageWriter WritePIT36L_9Page3 = lastPageSince2013<9>;
+
+Pit36lPageWriter WritePIT36L_10Page1 = firstPageSince2013<10>;
+Pit36lPageWriter WritePIT36L_10Page2 = write<10, 2, pit36lTax, pit36lPayment, pit36lSettlement, pit36lLumpSums>;
+Pit36lPageWriter WritePIT36L_10Page3 = lastPageSince2013<10>;
 
 std::vector<FormPageWriter *> pit36lPages(const Declaration &print)
 {
-    if (formOf("PIT-36L", print.WithData() ? print.year() : WorkingDate().year()).variant == 9)
-        return {WritePIT36L_9Page1, WritePIT36L_9Page2, WritePIT36L_9Page3};
-    return {WritePIT36L_10Page1, WritePIT36L_10Page2, WritePIT36L_10Page3};
+    const std::vector<FormPageWriter *> pages[] = {
+        {WritePIT36L_2Page1, WritePIT36L_2Page2, WritePIT36L_2Page3, WritePIT36L_2Page4},
+        {WritePIT36L_3Page1, WritePIT36L_3Page2, WritePIT36L_3Page3, WritePIT36L_3Page4},
+        {WritePIT36L_4Page1, WritePIT36L_4Page2, WritePIT36L_4Page3},
+        {WritePIT36L_5Page1, WritePIT36L_5Page2, WritePIT36L_5Page3},
+        {WritePIT36L_6Page1, WritePIT36L_6Page2, WritePIT36L_6Page3},
+        {WritePIT36L_7Page1, WritePIT36L_7Page2, WritePIT36L_7Page3},
+        {WritePIT36L_8Page1, WritePIT36L_8Page2, WritePIT36L_8Page3},
+        {WritePIT36L_9Page1, WritePIT36L_9Page2, WritePIT36L_9Page3},
+        {WritePIT36L_10Page1, WritePIT36L_10Page2, WritePIT36L_10Page3}};
+    return pages[formOf("PIT-36L", print.WithData() ? print.year() : WorkingDate().year()).variant - 2];
 }

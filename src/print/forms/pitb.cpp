@@ -5,55 +5,20 @@
 
 namespace {
 
-QVariant amount(Currency value)
-{
-    return QVariant::fromValue(value);
-}
-
-void setFirm(Row &values, const QString &prefix, const PitbFirm &firm, const PitbFigures &f)
-{
-    const std::pair<const char *, QVariant> boxes[] = {{"name", firm.name},
-                                                       {"nip", firm.nip},
-                                                       {"regon", firm.regon},
-                                                       {"kind", firm.kind},
-                                                       {"place", firm.place},
-                                                       {"share", f.share},
-                                                       {"revenue", amount(f.revenue)},
-                                                       {"costs", amount(f.costs)},
-                                                       {"income", amount(f.income)},
-                                                       {"ownRevenue", amount(f.ownRevenue)},
-                                                       {"ownCosts", amount(f.ownCosts)},
-                                                       {"ownIncome", amount(f.ownIncome)}};
-    for (const auto &[box, value] : boxes)
-        values.set(prefix + box, value);
-}
-
 Row pitbValues(const Declaration &print)
 {
     if (!print.WithData())
         return {};
+    const PitbFirms businesses = firstOf(print.businesses, 2), partnerships = firstOf(print.partnerships, 3);
     Row values;
+    addPitbBoxes(values, businesses, partnerships);
+    addPitbTotals(values, businesses, partnerships);
     values.set({{"NIP", print.taxpayer.nip},
                 {"Rok", print.year()},
                 {"Il_pb", print.row["Il_pb"].asInteger()},
                 {"surname", print.taxpayer.surname},
                 {"firstName", print.taxpayer.firstName},
                 {"born", print.taxpayer.born}});
-    Currency revenue, costs;
-    const auto list = [&](const std::vector<PitbFirm> &firms, char letter, size_t room,
-                          PitbFigures (*figures)(const PitbFirm &)) {
-        for (size_t i = 0; i < std::min(room, firms.size()); ++i) {
-            const PitbFigures f = figures(firms[i]);
-            setFirm(values, QChar(letter) + QString::number(i + 1), firms[i], f);
-            revenue = (revenue + f.ownRevenue).rounded();
-            costs = (costs + f.ownCosts).rounded();
-        }
-    };
-    list(print.businesses, 'b', 2, pitbBusiness);
-    list(print.partnerships, 'c', 3, pitbPartnership);
-    values.set({{"revenue", amount(revenue)}, {"costs", amount(costs)}});
-    if (revenue != costs)
-        values.set(revenue > costs ? "income" : "loss", amount((revenue - costs).abs()));
     return values;
 }
 
@@ -82,14 +47,15 @@ struct Labels {
     Html nip, regon;
 };
 
-Labels labels(const Declaration &print)
+Labels labels(const FormPage &p)
 {
-    if (print.WithData() && print.year() <= 2010)
+    const int year = p.column("Rok").text().toInt(); // 0 on a blank form
+    if (year > 0 && year <= 2010)
         return {"Numer Identyfikacji Podatkowej", "Identyfikator REGON"};
     return {"Identyfikator podatkowy NIP", "REGON"};
 }
 
-void head(FormPage &p, const Declaration &print)
+void head(FormPage &p)
 {
     Page &page = p.page();
     p.headBoxes({{"NIP", "Identyfikator podatkowy NIP podatnika"}}, "60%");
@@ -113,73 +79,23 @@ void head(FormPage &p, const Declaration &print)
 
     p.section("B. DOCHODY / STRATY Z POZAROLNICZEJ DZIAŁALNOŚCI GOSPODARCZEJ, ZWANEJ DALEJ \"DZIAŁALNOŚCIĄ "
               "GOSPODARCZĄ\"<SUP>1)</SUP>");
-    for (const QByteArray n : {"1", "2"}) {
-        const auto box = [&n](const char *part) { return "b" + n + part; };
-        const Html part = Html("B.") + QString(n) + ".";
-        p.group(part + " DANE DOTYCZĄCE DZIAŁALNOŚCI GOSPODARCZEJ");
-        smallHeading(p, part + "1. OKREŚLENIE DZIAŁALNOŚCI GOSPODARCZEJ");
-        p.boxes({{box("kind"), "Rodzaj działalności", 60}, {box("regon"), labels(print).regon}});
-        p.boxes({{box("place"), "Miejsce prowadzenia działalności"}});
-        figuresHeading(p, part + "2.");
-        p.boxes({amountBox(box("revenue"), "Przychód", 35), amountBox(box("costs"), "Koszty uzyskania przychodu", 68),
-                 amountBox(box("income"), "Dochód / strata")});
+    for (const char *n : {"1", "2"}) {
+        p.group(Html("B.") + QString(n) + ". DANE DOTYCZĄCE DZIAŁALNOŚCI GOSPODARCZEJ");
+        pitbBusinessBoxes(p, n, "B");
     }
     p.section(
         "C. PRZYCHODY, KOSZTY I DOCHODY / STRATY W SPÓŁCE NIEBĘDĄCEJ OSOBĄ PRAWNĄ, W KTÓREJ PODATNIK JEST WSPÓLNIKIEM");
 }
 
-void partnership(FormPage &p, const Declaration &print, const QByteArray &n)
-{
-    const auto box = [&n](const char *part) { return "c" + n + part; };
-    const Html part = Html("C.") + QString(n) + ".";
-    p.group(part + " DANE DOTYCZĄCE DOCHODÓW / STRAT PODATNIKA Z UDZIAŁU W SPÓŁCE (ZE WSPÓŁWŁASNOŚCI MAŁŻONKÓW)");
-    smallHeading(p, part + "1. DANE DOTYCZĄCE SPÓŁKI");
-    const Html share = p.value(box("share").constData()) + "<SPAN style=\"font-weight:normal;\"> %</SPAN>";
-    p.height(40).boxes({{box("name"), "Nazwa spółki", 68},
-                        {.name = box("share"), .label = "Udział", .content = share, .css = "WartoscL"}});
-    p.boxes({{box("nip"), labels(print).nip, 60}, {box("regon"), labels(print).regon}});
-    p.boxes({{box("place"), "Miejsce prowadzenia działalności"}});
-}
-
-void partnershipFigures(FormPage &p, const QByteArray &n)
-{
-    figuresHeading(p, Html("C.") + QString(n) + ".2.");
-    p.grid({19, 35, 51, 68, 84, 100});
-    p.titles({{"Przychód", 2}, {"Koszty uzyskania przychodu", 2}, {"Dochód/strata", 2}});
-    p.titles({"spółki", "przypadający na<BR>podatnika", "spółki", "przypadające na<BR>podatnika", "spółki",
-              "przypadający na<BR>podatnika"});
-    const QString firm = 'c' + QString(n);
-    p.gridRow({}, QString("%1revenue %1ownRevenue %1costs %1ownCosts %1income %1ownIncome").arg(firm));
-}
-
 void totals(FormPage &p)
 {
-    const auto rule = [](const Html &text) { return Html("<DIV style=\"margin-left:10px;\">(") + text + ")</DIV>"; };
     p.section(
         "D. ŁĄCZNY PRZYCHÓD, KOSZTY, DOCHÓD LUB STRATA PODATNIKA Z DZIAŁALNOŚCI GOSPODARCZEJ (w zł i gr)<SUP>2)</SUP>",
         Html("<BR>Kwoty wynikające z poz. od {revenue} do {loss} należy wpisać odpowiednio do ")
             + p.pick({{11, "poz.51-54 lub 94-97 zeznania PIT-36 albo do poz.23-26 zeznania PIT-36L"},
                       {12, "poz.53-56 lub 100-103 zeznania PIT-36 albo do poz.13-16 zeznania PIT-36L"}})
             + ", a jeżeli podatnik wypełnia informację PIT/Z - do części B.1. albo C.1. tej informacji.");
-    p.height(40).boxes(
-        {amountBox(
-             "revenue",
-             Html("Przychody")
-                 + rule("suma kwot z poz.{b1revenue}, {b2revenue}, {c1ownRevenue}, {c2ownRevenue} i {c3ownRevenue}"),
-             27),
-         amountBox("costs",
-                   Html("Koszty uzyskania przychodów")
-                       + rule("suma kwot z poz.{b1costs}, {b2costs}, {c1ownCosts}, {c2ownCosts} i {c3ownCosts}"),
-                   51),
-         amountBox("income",
-                   Html("Dochód")
-                       + rule("jeżeli kwota z poz.{revenue} jest większa od kwoty z poz.{costs}, od kwoty z "
-                              "poz.{revenue} należy odjąć kwotę z poz.{costs}"),
-                   75),
-         amountBox("loss",
-                   Html("Strata")
-                       + rule("jeżeli kwota z poz.{costs} jest większa od kwoty z poz.{revenue}, od kwoty z "
-                              "poz.{costs} należy odjąć kwotę z poz.{revenue}"))});
+    pitbTotalBoxes(p);
     p.footnote("xx-small",
                "<SUP>1)</SUP> Jeżeli podatnik wykonuje różne rodzaje działalności lub wykonuje działalność w wielu "
                "miejscach i zgodnie z przepisami w sprawie prowadzenia podatkowej "
@@ -205,6 +121,66 @@ FormPage begin(Printout &printout, int document, const Declaration &print, int n
 
 } // namespace
 
+void pitbBusinessBoxes(FormPage &p, const QByteArray &n, const Html &letter)
+{
+    const auto box = [&n](const char *part) { return "b" + n + part; };
+    const Html part = letter + "." + QString(n) + ".";
+    smallHeading(p, part + "1. OKREŚLENIE DZIAŁALNOŚCI GOSPODARCZEJ");
+    p.boxes({{box("kind"), "Rodzaj działalności", 60}, {box("regon"), labels(p).regon}});
+    p.boxes({{box("place"), "Miejsce prowadzenia działalności"}});
+    figuresHeading(p, part + "2.");
+    p.boxes({amountBox(box("revenue"), "Przychód", 35), amountBox(box("costs"), "Koszty uzyskania przychodu", 68),
+             amountBox(box("income"), "Dochód / strata")});
+}
+
+void pitbPartnershipBoxes(FormPage &p, const QByteArray &n, const Html &letter)
+{
+    const auto box = [&n](const char *part) { return "c" + n + part; };
+    const Html part = letter + "." + QString(n) + ".";
+    p.group(part + " DANE DOTYCZĄCE DOCHODÓW / STRAT PODATNIKA Z UDZIAŁU W SPÓŁCE (ZE WSPÓŁWŁASNOŚCI MAŁŻONKÓW)");
+    smallHeading(p, part + "1. DANE DOTYCZĄCE SPÓŁKI");
+    const Html share = p.value(box("share").constData()) + "<SPAN style=\"font-weight:normal;\"> %</SPAN>";
+    p.height(40).boxes({{box("name"), "Nazwa spółki", 68},
+                        {.name = box("share"), .label = "Udział", .content = share, .css = "WartoscL"}});
+    p.boxes({{box("nip"), labels(p).nip, 60}, {box("regon"), labels(p).regon}});
+    p.boxes({{box("place"), "Miejsce prowadzenia działalności"}});
+}
+
+void pitbPartnershipFigures(FormPage &p, const QByteArray &n, const Html &letter)
+{
+    figuresHeading(p, letter + "." + QString(n) + ".2.");
+    p.grid({19, 35, 51, 68, 84, 100});
+    p.titles({{"Przychód", 2}, {"Koszty uzyskania przychodu", 2}, {"Dochód/strata", 2}});
+    p.titles({"spółki", "przypadający na<BR>podatnika", "spółki", "przypadające na<BR>podatnika", "spółki",
+              "przypadający na<BR>podatnika"});
+    const QString firm = 'c' + QString(n);
+    p.gridRow({}, QString("%1revenue %1ownRevenue %1costs %1ownCosts %1income %1ownIncome").arg(firm));
+}
+
+void pitbTotalBoxes(FormPage &p)
+{
+    const auto rule = [](const Html &text) { return Html("<DIV style=\"margin-left:10px;\">(") + text + ")</DIV>"; };
+    p.height(40).boxes(
+        {amountBox(
+             "revenue",
+             Html("Przychody")
+                 + rule("suma kwot z poz.{b1revenue}, {b2revenue}, {c1ownRevenue}, {c2ownRevenue} i {c3ownRevenue}"),
+             27),
+         amountBox("costs",
+                   Html("Koszty uzyskania przychodów")
+                       + rule("suma kwot z poz.{b1costs}, {b2costs}, {c1ownCosts}, {c2ownCosts} i {c3ownCosts}"),
+                   51),
+         amountBox("income",
+                   Html("Dochód")
+                       + rule("jeżeli kwota z poz.{revenue} jest większa od kwoty z poz.{costs}, od kwoty z "
+                              "poz.{revenue} należy odjąć kwotę z poz.{costs}"),
+                   75),
+         amountBox("loss",
+                   Html("Strata")
+                       + rule("jeżeli kwota z poz.{costs} jest większa od kwoty z poz.{revenue}, od kwoty z "
+                              "poz.{costs} należy odjąć kwotę z poz.{revenue}"))});
+}
+
 QString WritePITB_11Page1(Printout &printout, int document, const Declaration &print)
 {
     if (const int needed = pitbAttachments(int(print.businesses.size()), int(print.partnerships.size()));
@@ -212,18 +188,18 @@ QString WritePITB_11Page1(Printout &printout, int document, const Declaration &p
         WarningMsg("Uwaga! Liczba wymaganych załączników PIT-B dla tego właściciela wynosi " + QString::number(needed)
                    + ". W obecnej wersji system drukuje tylko jeden PIT-B.");
     FormPage p = begin(printout, document, print, 1);
-    head(p, print);
-    partnership(p, print, "1");
+    head(p);
+    pitbPartnershipBoxes(p, "1", "C");
     return p.save();
 }
 
 QString WritePITB_11Page2(Printout &printout, int document, const Declaration &print)
 {
     FormPage p = begin(printout, document, print, 2);
-    partnershipFigures(p, "1");
+    pitbPartnershipFigures(p, "1", "C");
     for (const char *n : {"2", "3"}) {
-        partnership(p, print, n);
-        partnershipFigures(p, n);
+        pitbPartnershipBoxes(p, n, "C");
+        pitbPartnershipFigures(p, n, "C");
     }
     totals(p);
     return p.save();

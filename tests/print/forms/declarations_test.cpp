@@ -70,7 +70,6 @@ TEST(PrintDeclaration, ChoosesTheForm)
 
 TEST(PrintDeclaration, SaysWhichFormIsNotThere)
 {
-    EXPECT_EQ(complaint(253, samplePitPrint(2012)), "PIT-36L: formularza za rok 2012 jeszcze nie ma.");
     EXPECT_TRUE(complaint(225).startsWith("PIT-28: formularza za rok"));
     EXPECT_EQ(complaint(231), ""); // no declaration
 }
