@@ -12,10 +12,19 @@ QString Instruction::text(int box) const
     return QString(
                "%1 niewpłacenia w obowiązującym terminie kwoty z poz.%2 lub wpłacenia jej w %3 niniejsza deklaracja "
                "stanowi podstawę do wystawienia tytułu wykonawczego, zgodnie z przepisami ustawy z dnia 17 czerwca "
-               "1966 r. o postępowaniu egzekucyjnym w administracji (Dz.U. z 2005 r. Nr 229, poz.1954, z %4")
+               "1966 r. o postępowaniu egzekucyjnym w administracji (Dz.U. %4, z %5")
         .arg(opening)
         .arg(box)
-        .arg(amount, ending);
+        .arg(amount, journal, ending);
+}
+
+void refuseVariant(const QString &form, int variant, bool authorizationData)
+{
+    const QString name = QString("%1 (%2)").arg(form).arg(variant);
+    throw Error("Nie można zapisać e-deklaracji " + name + (authorizationData ? " z danymi autoryzującymi" : "")
+                + ": nie są znane kody jej schematu.\r"
+                + (authorizationData ? "Można ją podpisać elektronicznie albo wydrukować i złożyć na papierze."
+                                     : "Formularz " + name + " można wydrukować i złożyć na papierze."));
 }
 
 QString oneLine(QString text)
@@ -93,6 +102,8 @@ XmlNode addAttachment(const XmlNode &attachment, const FormCode &code)
 
 void addCorrectionReason(const XmlNode &declaration, const QString &reason, const char *schemaVersion)
 {
+    if (reason.trimmed().isEmpty())
+        throw Error(ErrorKind::FieldRequired, "Brak uzasadnienia przyczyn korekty (ORD-ZU).");
     addAttachment(declaration["Zalaczniki"]["Zalacznik_ORD-ZU"], {"ORD-ZU", 2, schemaVersion})["P_13"] =
         oneLine(reason);
 }

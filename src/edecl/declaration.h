@@ -11,6 +11,7 @@ extern const char *const truthStatement;
 /// … w {amount} niniejsza deklaracja … z {ending}".
 struct Instruction {
     const char *opening, *amount, *ending;
+    const char *journal = "z 2005 r. Nr 229, poz.1954"; ///< where the act on execution stands
     QString text(int box) const;
 };
 
@@ -32,6 +33,9 @@ void writeHeader(const XmlNode &header, const FormCode &code, const Declaration 
 /// ("": to the last): box 45 is P_45. `valueOf` answers what stands in a box; an empty one is left out.
 void writePositions(const XmlNode &positions, const FormBoxes &boxes, const QString &first, const QString &end,
                     const std::function<QString(const QString &box)> &valueOf);
+
+/// Throws that the variant can't be sent because nobody told the codes of its schema, and what can be done instead.
+[[noreturn]] void refuseVariant(const QString &form, int variant, bool authorizationData = false);
 
 /// One line of a text that a user typed. "&amp;" stands for "&": names used to be stored that way for these files.
 QString oneLine(QString text);

@@ -16,6 +16,7 @@ static const struct {
 } attachments[] = {
     {"Wniosek_VAT-ZZ",     5,  "vzz",   "2012/08/28/eD/VATZZ", 3, 4},
     {"Wniosek_VAT-ZT",     5,  "vzt",   "2012/08/28/eD/VATZT", 3, 3},
+    {"Wniosek_VAT-ZD",     1,  "vzd",   "2013/01/10/eD/VATZD"},
     {"Zalacznik_ORD-ZU",   2,  "zzu",   "2011/10/07/eD/ORDZU"},
     {"Zalacznik_PIT_B",    11, "zb36l", "2011/12/15/eD/PITB36L"},
     {"Zalacznik_PIT_B",    12, "zb36l", "2013/11/20/eD/PITB36L"},

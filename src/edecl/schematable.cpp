@@ -36,6 +36,16 @@ xsdVAT712_2-0E < xsdVAT712_v10
     Zalaczniki Wniosek_VAT-ZZ Wniosek_VAT-ZT Zalacznik_ORD-ZU
     Zalaczniki//KodFormularza @kodSystemowy @wersjaSchemy
 xsdVAT7K6_2-0E < xsdVAT712_2-0E Miesiac>Kwartal
+xsdVAT713_1-0E < xsdVAT712_2-0E
+    PozycjeSzczegolowe P_20-65 P_66-73# P_74
+    Zalaczniki Wniosek_VAT-ZZ Wniosek_VAT-ZT Wniosek_VAT-ZD Zalacznik_ORD-ZU
+    Wniosek_VAT-ZD/PozycjeSzczegolowe P_B* P_10-11
+    P_B P_BB P_BC P_BD1 P_BD2 P_BE P_BF P_BG
+xsdVAT7K7_1-0E < xsdVAT713_1-0E Miesiac>Kwartal
+xsdVAT714_1-0E < xsdVAT713_1-0E
+    Podmiot1 @rola OsobaFizyczna OsobaNiefizyczna
+    PozycjeSzczegolowe P_10-55 P_56-63# P_64
+xsdVAT7K8_1-0E < xsdVAT714_1-0E Miesiac>Kwartal
 xsdVAT711_v10 < xsdVAT712_v10 -@wersjaSchemy
     PozycjeSzczegolowe P_20-65 P_66-72#
 xsdVAT7K5_v10 < xsdVAT711_v10 Miesiac>Kwartal

@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "base/text.h"
+#include <QRegularExpression>
 
 static void require(const QString &value, const QString &complaint)
 {
@@ -25,52 +26,55 @@ QString requiredTaxOffice(const Taxpayer &taxpayer, bool named)
 
 // ---- Who it is
 
-static void writeFirm(const XmlNode &firm, const Taxpayer &taxpayer, Identification how)
+/// The digits of a number. The gateway refuses whole declarations for one that can't be right.
+static QString digitsOf(const QString &typed, const char *name, const char *pattern)
 {
-    const QString nip = DigitsOnly(taxpayer.nip);
-    if (how == Identification::Official) {
-        firm["NIP"] = nip;
-        firm["PelnaNazwa"] = taxpayer.officialName;
-        firm["REGON"] = taxpayer.regon;
-        return;
-    }
-    if (how == Identification::Strict) {
-        require(nip, "Brak numeru NIP firmy " + taxpayer.shortName);
-        require(taxpayer.fullName, "Brak nazwy firmy: NIP - " + taxpayer.nip);
-    }
-    firm["NIP"] = PadRight(nip, 10);
-    firm["PelnaNazwa"] = taxpayer.fullName;
-    firm["REGON"] = taxpayer.regon;
+    const QString digits = DigitsOnly(typed);
+    if (!digits.isEmpty() && !QRegularExpression(QRegularExpression::anchoredPattern(pattern)).match(digits).hasMatch())
+        throw Error(ErrorKind::InvalidValue, QString("Niepoprawny numer %1 podatnika: %2").arg(name, typed));
+    return digits;
 }
 
-static void writePerson(const XmlNode &element, const Taxpayer &person, Identification how)
+static QString nipDigits(const Taxpayer &taxpayer)
 {
-    const QString nip = DigitsOnly(person.nip);
+    return digitsOf(taxpayer.nip, "NIP", "[1-9](\\d[1-9]|[1-9]\\d)\\d{7}");
+}
+
+static void writeFirm(const XmlNode &firm, const Taxpayer &taxpayer, Identification how)
+{
+    const QString &name = how == Identification::Official ? taxpayer.officialName : taxpayer.fullName;
+    const QString nip = nipDigits(taxpayer);
+    require(nip, "Brak numeru NIP firmy " + taxpayer.shortName);
+    require(name, "Brak nazwy firmy: NIP - " + taxpayer.nip);
+    firm["NIP"] = nip;
+    firm["PelnaNazwa"] = name;
+    writeIfAny(firm, "REGON", digitsOf(taxpayer.regon, "REGON", "\\d{9}|\\d{14}"));
+}
+
+static void writePerson(const XmlNode &element, const Taxpayer &person)
+{
+    const QString nip = nipDigits(person);
     const QString born = person.born.toString("yyyy-MM-dd");
-    const bool strict = how == Identification::Strict;
-    if (strict || how == Identification::Official)
-        require(nip, "Brak numeru NIP podatnika: " + person.displayName());
-    if (strict) {
-        require(person.firstName, "Brak imienia podatnika. " + person.surname + ", NIP:" + person.nip);
-        require(person.surname, "Brak nazwiska podatnika. NIP:" + person.nip);
-    }
-    require(born, "Brak daty urodzenia podatnika" + (strict ? ": " + person.displayName() : QString()));
-    if (how != Identification::Lenient || !nip.isEmpty())
-        element["NIP"] = nip;
+    require(nip, "Brak numeru NIP podatnika: " + person.displayName());
+    require(person.firstName, "Brak imienia podatnika. " + person.surname + ", NIP:" + person.nip);
+    require(person.surname, "Brak nazwiska podatnika. NIP:" + person.nip);
+    require(born, "Brak daty urodzenia podatnika: " + person.displayName());
+    element["NIP"] = nip;
     element["ImiePierwsze"] = person.firstName;
     element["Nazwisko"] = person.surname;
     element["DataUrodzenia"] = born;
-    writeIfAny(element, "PESEL", how == Identification::Official ? DigitsOnly(person.pesel) : person.pesel);
+    writeIfAny(element, "PESEL", digitsOf(person.pesel, "PESEL", "\\d{11}"));
 }
 
 void writeTaxpayer(const XmlNode &subject, const Taxpayer &taxpayer, Identification how, AddressRule rule)
 {
     subject["rola"] = "Podatnik";
     if (taxpayer.naturalPerson)
-        writePerson(subject["OsobaFizyczna"], taxpayer, how);
+        writePerson(subject["OsobaFizyczna"], taxpayer);
     else
         writeFirm(subject["OsobaNiefizyczna"], taxpayer, how);
-    writeAddress(subject["AdresZamieszkaniaSiedziby"], taxpayer, rule);
+    if (subject.type().child("AdresZamieszkaniaSiedziby"))
+        writeAddress(subject["AdresZamieszkaniaSiedziby"], taxpayer, rule);
 }
 
 void writePitTaxpayer(const XmlNode &subject, const Taxpayer &person, PersonNumber number, AddressRule rule)

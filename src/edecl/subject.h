@@ -5,10 +5,8 @@
 
 /// How strictly a declaration looks at who files it. Each variant of a form has its own way.
 enum class Identification {
-    Lenient, ///< asks only for the birth date and leaves out a missing NIP
-    Plain, ///< asks only for the birth date and writes a missing NIP empty
     Strict, ///< asks for NIP and names
-    Official, ///< asks for the NIP; numbers are written as their digits, a firm with its official name
+    Official, ///< the same; a firm has its official name
 };
 
 /// How the returns of income tax name the person: always by digits, and asking for all of it.
@@ -26,7 +24,8 @@ enum class AddressRule {
     Listed, ///< all missing parts in one message; foreign addresses too
 };
 
-/// Fills "Podmiot1": its role, who it is and the address. Missing data throw.
+/// Fills "Podmiot1": its role, who it is and the address, which the newest forms no longer ask for. Numbers are written
+/// as their digits. Missing data and numbers that can't be right throw.
 void writeTaxpayer(const XmlNode &subject, const Taxpayer &taxpayer, Identification how, AddressRule rule);
 /// Fills "Podmiot1" of a return of income tax. The newest ones no longer ask for the address.
 void writePitTaxpayer(const XmlNode &subject, const Taxpayer &person, PersonNumber number, AddressRule rule);

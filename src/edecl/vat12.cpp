@@ -8,12 +8,12 @@ static XmlElement vat12Document(const Declaration &declaration)
 {
     const FormVariant form = declaration.FormVersion("VAT-12");
     if (form.variant > 1)
-        throw Error("Nie można zapisać e-deklaracji VAT-12 (2): nie są znane kody jej schematu.");
+        refuseVariant("VAT-12", form.variant);
 
     const XmlNode root = NewDeklaracja("xsdVAT121_v20");
     writeHeader(root["Naglowek"], {"VAT-12", 1}, declaration);
     root["Naglowek"]["KodUrzedu"] = requiredTaxOffice(declaration.taxpayer, false);
-    writeTaxpayer(root["Podmiot1"], declaration.taxpayer, Identification::Plain, AddressRule::Checked);
+    writeTaxpayer(root["Podmiot1"], declaration.taxpayer, Identification::Strict, AddressRule::Checked);
 
     writePositions(root["PozycjeSzczegolowe"], *form.boxes, "S_3", "Imie", [&](const QString &column) {
         const RowValue value = declaration.row[column];

@@ -1,6 +1,7 @@
 #include "edecl/vat7.h"
 
 #include "base/errors.h"
+#include "base/text.h"
 #include "core/messages.h"
 #include "core/session.h"
 #include "edecl/namespaces.h"
@@ -16,10 +17,12 @@ struct Variant {
     const char *schema;
     const char *schemaVersion;
     Instruction instruction;
-    const char *formNamespace = nullptr; ///< the variants that carry the authorization data name their schema
+    const char *formNamespace = nullptr; ///< of the variants that name their schema
 
     bool hasAdvances() const { return form == "VAT-7D"; }
 };
+
+constexpr Instruction since2013{"W przypadku", "niepełnej wysokości,", "późn. zm.).", "z 2012 r. poz. 1015"};
 
 // clang-format off
 const Variant variants[] = {
@@ -36,14 +39,21 @@ const Variant variants[] = {
     {12, "VAT-7D", 3,  "xsdVAT7D3_v10",  "1-0",  {"W przypadku", "niepełnej wysokości,", "późn. zm.)."}},
     {12, "VAT-7",  12, "xsdVAT712_2-0E", "2-0E", {"W przypadku", "niepełnej wysokości,", "późn. zm.)."}, "/wzor/2012/09/03/984/"},
     {12, "VAT-7K", 6,  "xsdVAT7K6_2-0E", "2-0E", {"W przypadku", "niepełnej wysokości,", "późn. zm.)."}, "/wzor/2012/09/03/986/"},
+    {13, "VAT-7",  13, "xsdVAT713_1-0E", "1-0E", since2013, "/wzor/2013/01/17/1085/"},
+    {13, "VAT-7K", 7,  "xsdVAT7K7_1-0E", "1-0E", since2013, "/wzor/2013/01/17/1084/"},
+    {14, "VAT-7",  14, "xsdVAT714_1-0E", "1-0E", since2013, "/wzor/2013/04/09/1113/"},
+    {14, "VAT-7K", 8,  "xsdVAT7K8_1-0E", "1-0E", since2013, "/wzor/2013/04/09/1114/"},
 };
 // clang-format on
 
-/// Declarations sent with authorization data came to name their schemas in 2012, VAT-7D a year earlier.
+/// Declarations name their schemas since 2013. Those sent with authorization data came to do so in 2012, VAT-7D a year
+/// earlier.
 bool isNamed(const Declaration &declaration)
 {
-    const int firstYear = declaration.row["@VAT7D"].asBoolean() ? 2011 : 2012;
-    return declaration.options.authorizationData && declaration.year() >= firstYear && declaration.year() < 2013;
+    const int firstYear = !declaration.options.authorizationData ? 2013
+        : declaration.row["@VAT7D"].asBoolean()                  ? 2011
+                                                                 : 2012;
+    return declaration.year() >= firstYear;
 }
 
 const Variant &variantOf(const Declaration &declaration)
@@ -55,10 +65,7 @@ const Variant &variantOf(const Declaration &declaration)
         if (variant.number == official.variant && variant.form == form && (variant.formNamespace != nullptr) == named)
             return variant;
 
-    throw Error(QString("Nie można zapisać e-deklaracji %1 (%2)%3: nie są znane kody jej schematu.")
-                    .arg(form)
-                    .arg(official.variant)
-                    .arg(named ? " z danymi autoryzującymi" : ""));
+    refuseVariant(form, official.variant, named && declaration.year() < 2013);
 }
 
 /// Header and taxpayer. They differ in what they ask for, and in whether the missing tax office is told first.
@@ -71,7 +78,7 @@ void writeWhoAndWhen(const XmlNode &root, const Variant &variant, const Declarat
         writeTaxpayer(root["Podmiot1"], taxpayer, Identification::Official, AddressRule::Listed);
     } else if (variant.period == 9) {
         root["Naglowek"]["KodUrzedu"] = requiredTaxOffice(taxpayer, false);
-        writeTaxpayer(root["Podmiot1"], taxpayer, Identification::Lenient, AddressRule::Checked);
+        writeTaxpayer(root["Podmiot1"], taxpayer, Identification::Strict, AddressRule::Checked);
     } else {
         const bool abroad = variant.period == 12 && !variant.hasAdvances();
         writeTaxpayer(root["Podmiot1"], taxpayer, Identification::Strict,
@@ -110,6 +117,29 @@ void addRefund(const XmlNode &root, const Row &vat7, const char *schemaVersion)
     request["P_10"] = schemaVersion ? oneLine(reason) : reason;
 }
 
+/// VAT-ZD, the notice of unpaid sales.
+void addUnpaidSales(const XmlNode &root, const std::vector<UnpaidSale> &sales)
+{
+    const XmlNode notice = addAttachment(root["Zalaczniki"]["Wniosek_VAT-ZD"], {"VAT-ZD", 1, "1-0E"});
+    Currency net, vat;
+    for (const UnpaidSale &sale : sales) {
+        const QString nip = DigitsOnly(sale.nip);
+        check(!sale.buyer.isEmpty() && !nip.isEmpty(), "Brak nazwy lub numeru NIP dłużnika (VAT-ZD).");
+        const XmlNode row = notice.list("P_B").Add();
+        row["P_BB"] = sale.buyer;
+        row["P_BC"] = nip;
+        row["P_BD1"] = sale.number;
+        row["P_BD2"] = sale.issued.toString("yyyy-MM-dd");
+        row["P_BE"] = sale.due.toString("yyyy-MM-dd");
+        row["P_BF"] = sale.net.rounded().toString();
+        row["P_BG"] = sale.vat.rounded().toString();
+        net += sale.net;
+        vat += sale.vat;
+    }
+    notice["P_10"] = net.rounded(0).toString(0);
+    notice["P_11"] = vat.rounded(0).toString(0);
+}
+
 /// NAD-ZP, the wish to have an overpayment credited to later dues.
 void addCredit(const XmlNode &root, const Row &vat7)
 {
@@ -133,6 +163,8 @@ void addAttachments(const XmlNode &root, const Variant &variant, const Declarati
         addAcceleration(root, vat7, named ? "1-0E" : nullptr);
     if (!named && refunded)
         addRefund(root, vat7, nullptr);
+    if (variant.period >= 13 && !declaration.unpaidSales.empty())
+        addUnpaidSales(root, declaration.unpaidSales);
     if (variant.hasAdvances() && vat7["NADZP-Kwota"].asCurrency().sign() > 0)
         addCredit(root, vat7);
     if (declaration.options.correction)
@@ -143,7 +175,17 @@ PositionStyle styleOf(const Variant &variant)
 {
     if (variant.hasAdvances())
         return variant.number == 1 ? FirstVat7D : variant.number == 2 ? SecondVat7D : ThirdVat7D;
-    return variant.formNamespace ? Authorized : Ordinary;
+    return variant.formNamespace ? Named : Ordinary;
+}
+
+/// The row with what the form asks beside its columns. All unpaid sales stand in one attachment.
+Row valuesOf(const Declaration &declaration)
+{
+    Row row = declaration.row;
+    const bool unpaid = !declaration.unpaidSales.empty();
+    row.set("vatzd", unpaid);
+    row.set("vatzdCount", unpaid ? QVariant(1) : QVariant());
+    return row;
 }
 
 } // namespace
@@ -157,7 +199,7 @@ XmlElement vat7Document(const Declaration &declaration)
 
     const XmlNode root = NewDeklaracja(variant.schema);
     writeWhoAndWhen(root, variant, declaration);
-    writeVat7Positions(root["PozycjeSzczegolowe"], declaration.row, boxes, styleOf(variant));
+    writeVat7Positions(root["PozycjeSzczegolowe"], valuesOf(declaration), boxes, styleOf(variant));
     root["Pouczenie"] =
         variant.instruction.text(boxes.number(variant.hasAdvances() ? "V7d_do_zaplaty" : "V_do_zaplaty"));
     root["Oswiadczenie"] = truthStatement;
@@ -167,7 +209,7 @@ XmlElement vat7Document(const Declaration &declaration)
     XmlElement document = root.element();
     if (variant.formNamespace)
         addNamespaces(document, variant.formNamespace);
-    if (variant.period == 12 && declaration.options.authorizationData)
+    if (variant.period >= 12 && declaration.options.authorizationData)
         document.children.push_back(authorizationData(declaration.taxpayer, declaration.options.previousIncome));
     return document;
 }
@@ -176,8 +218,8 @@ void MakeEVat7(const QString &path, const Declaration &declaration)
 {
     if (session().diagnostics)
         WarningMsg(path);
-    // Documents that name their schema have never had the line with the XML version.
-    const bool versionLine = !isNamed(declaration);
+    // The first documents that named their schema had no line with the XML version.
+    const bool versionLine = !isNamed(declaration) || declaration.year() >= 2013;
     writeDeclaration(
         path, [&] { return vat7Document(declaration); }, versionLine);
 }

@@ -6,7 +6,7 @@ namespace {
 
 enum class Write {
     WhenSet,
-    Paired, ///< the tax of a net amount: as 0 when only the net amount is set
+    Paired, ///< a net amount and its tax: as 0 when only the other one is set
     Always, ///< as 0 when null
     DueOrOverpaid, ///< as 0 when neither of the two is set
     Total, ///< the sales total
@@ -19,7 +19,7 @@ enum class Write {
 struct Rule {
     Write how;
     const char *columns;
-    int styles = Ordinary | Authorized | FirstVat7D | SecondVat7D | ThirdVat7D;
+    int styles = Ordinary | Named | FirstVat7D | SecondVat7D | ThirdVat7D;
 };
 
 /// The first rule that names a column holds; a column without a rule is written when it is set.
@@ -31,14 +31,15 @@ const Rule rules[] = {
      "Vz_poprz Z_st Vz_st Vz_razem V_kf_do_odlicz V_kf_do_zwrotu V_nadwyzka V_do_zwrotu V_do_zwr25 V_do_zwr60 "
      "V_do_zwr180 "
      "V_do_przen",
-     Authorized},
-    {Write::Paired, "Vs_3 Vs_7 Vs_22 Vs_wnt Vs_ImpTow Vs_imp vs_ImpUsl28b Vs_nab Vz_st Vz_pz", Ordinary | Authorized},
-    {Write::Paired, "Vs_nab", ThirdVat7D},
+     Named},
+    {Write::Paired,
+     "S_3 Vs_3 S_7 Vs_7 S_22 Vs_22 S_wnt Vs_wnt S_ImpTow Vs_ImpTow S_imp Vs_imp s_impUsl28b vs_ImpUsl28b S_nab Vs_nab "
+     "Z_st Vz_st Z_pz Vz_pz"},
     {Write::DueOrOverpaid, "V7d_do_zaplaty", FirstVat7D},
     {Write::Positive, "NADZP-Kwota"},
     {Write::Credited, "nadzp nadzp2"},
     {Write::Tick, "Czyn1 Czyn2 Czyn3 Czyn4 Czyn5"},
-    {Write::YesNo, "Zwrot Przyspiesz"},
+    {Write::YesNo, "ZwiekszenieVatDebt Zwrot Przyspiesz vatzd"},
 };
 
 Write ruleOf(const QString &column, PositionStyle style)
@@ -49,18 +50,25 @@ Write ruleOf(const QString &column, PositionStyle style)
     return Write::WhenSet;
 }
 
-/// The amount as text, or "" when the position is left out.
+QString whole(Currency amount)
+{
+    return amount.rounded(0).toString(0);
+}
+
+/// The amount in whole zloty, or "" when the position is left out.
 QString amountText(const Row &vat7, const QString &column, Write how)
 {
     const RowValue value = vat7[column];
-    const auto zeroIf = [&](bool zero) { return !value.isNull() ? value.asString() : zero ? "0" : QString(); };
+    const auto zeroIf = [&](bool zero) { return !value.isNull() ? whole(value.asCurrency()) : zero ? "0" : QString(); };
     switch (how) {
     case Write::Total:
-        return Vat7SalesTotal(vat7).rounded(0).toString(0);
+        return whole(Vat7SalesTotal(vat7));
     case Write::Positive:
-        return value.asCurrency().sign() > 0 ? value.asString() : "0";
-    case Write::Paired: // "Vs_22" is the tax of "S_22"
-        return zeroIf(!vat7[column.mid(1)].isNull());
+        return value.asCurrency().sign() > 0 ? whole(value.asCurrency()) : "0";
+    case Write::Paired: { // "Vs_22" is the tax of "S_22"
+        const bool isTax = column.startsWith(u'V', Qt::CaseInsensitive);
+        return zeroIf(!vat7[isTax ? column.mid(1) : 'V' + column].isNull());
+    }
     case Write::DueOrOverpaid:
         return zeroIf(vat7["V7d_nadplata"].isNull());
     default:

@@ -5,7 +5,7 @@
 /// The ways in which the positions of the VAT-7 family are written; flags, so that a rule can name several.
 enum PositionStyle {
     Ordinary = 1, ///< VAT-7 and VAT-7K
-    Authorized = 2, ///< those of 2012 with authorization data: more positions are written as 0
+    Named = 2, ///< those that name their schema: more positions are written as 0
     FirstVat7D = 4, ///< VAT-7D(1)
     SecondVat7D = 8,
     ThirdVat7D = 16,

@@ -1,9 +1,7 @@
 #include "edecl/vatue.h"
 
-#include "base/accounts.h"
 #include "base/countries.h"
 #include "base/errors.h"
-#include <QFile>
 
 namespace {
 
@@ -20,23 +18,17 @@ Group groupOf(EuTransaction kind)
                                              : Group{"Grupa3", 'U'};
 }
 
-QString numberWithout(const QString &country, const QString &nip)
-{
-    const QString number = NormalizeNip(nip);
-    return !country.isEmpty() && number.startsWith(country) ? number.mid(2) : number;
-}
-
 /// The official variant of the period: each has another way to look at the taxpayer.
 int variantOf(const Declaration &declaration, const QString &form)
 {
     const int variant = declaration.FormVersion(form).variant;
     if (variant > 2)
-        throw Error("Nie można zapisać e-deklaracji " + form + " (3): nie są znane kody jej schematu.");
+        refuseVariant(form, variant);
     return variant;
 }
 
 /// Header and taxpayer, which the summary and its correction have in common.
-XmlNode begin(const Declaration &declaration, const QString &form, std::optional<int> month)
+XmlNode begin(const Declaration &declaration, const QString &form)
 {
     const int variant = variantOf(declaration, form);
     const bool first = variant == 1;
@@ -44,13 +36,14 @@ XmlNode begin(const Declaration &declaration, const QString &form, std::optional
         NewDeklaracja("xsd" + QString(form).remove('-') + QString::number(variant) + (first ? "_v20" : "_v10"));
     const XmlNode header = root["Naglowek"];
     const char *codes[][2] = {{"VAT-UE(1)", "VAT-UE (2)"}, {"VATUEK(1)", "VATUEK (2)"}};
-    writeHeader(header, {form, variant, nullptr, codes[form == "VAT-UEK"][variant - 1]}, declaration, month);
+    writeHeader(header, {form, variant, nullptr, codes[form == "VAT-UEK"][variant - 1]}, declaration,
+                declaration.eu.month);
 
     const Taxpayer &taxpayer = declaration.taxpayer;
     if (first)
         header["KodUrzedu"] = requiredTaxOffice(taxpayer, false);
-    writeTaxpayer(root["Podmiot1"], taxpayer, first ? Identification::Plain : Identification::Strict,
-                  first ? AddressRule::Plain : AddressRule::Abroad);
+    writeTaxpayer(root["Podmiot1"], taxpayer, Identification::Strict,
+                  first ? AddressRule::Checked : AddressRule::Abroad);
     if (!first)
         header["KodUrzedu"] = requiredTaxOffice(taxpayer, true);
     return root;
@@ -106,7 +99,7 @@ void addCorrection(const XmlNode &root, const EuCorrection &row, bool firstVaria
     if (row.before) {
         const QString country = EuCountryCode(row.contractorBefore.country.value_or(-1));
         addRow(root, row.kind, "B",
-               {country, unlessEmpty(numberWithout(country, row.contractorBefore.nip)), row.before});
+               {country, unlessEmpty(EuNumberWithout(country, row.contractorBefore.nip)), row.before});
     }
     if (row.contractor) {
         const auto [country, number] = SplitEuVatNumber(*row.contractor);
@@ -116,10 +109,10 @@ void addCorrection(const XmlNode &root, const EuCorrection &row, bool firstVaria
 
 /// The whole document; its groups stand in the schema's order, whatever the order of the rows.
 template <typename Row>
-XmlElement document(const Declaration &declaration, const QString &form, std::optional<int> month,
-                    const QList<Row> &rows, void (*add)(const XmlNode &, const Row &, bool firstVariant))
+XmlElement document(const Declaration &declaration, const QString &form, const QList<Row> &rows,
+                    void (*add)(const XmlNode &, const Row &, bool firstVariant))
 {
-    const XmlNode root = begin(declaration, form, month);
+    const XmlNode root = begin(declaration, form);
     for (const auto kind : {EuTransaction::Delivery, EuTransaction::Acquisition, EuTransaction::Service})
         for (const Row &row : rows)
             if (row.kind == kind)
@@ -130,29 +123,12 @@ XmlElement document(const Declaration &declaration, const QString &form, std::op
 
 } // namespace
 
-EuVatNumber SplitEuVatNumber(const EuContractor &contractor)
+void MakeEVatUE(const QString &path, const Declaration &declaration)
 {
-    const QString about = "Uwaga - kontrahent o numerze NIP " + contractor.nip;
-    const QString country = EuCountryCode(contractor.country.value_or(-1));
-    if (country.isEmpty())
-        throw Error(about + " nie ma określonego kraju!");
-    if (country == "PL")
-        throw Error(about + " jest polskim kontrahentem!");
-    return {country, numberWithout(country, contractor.nip)};
+    writeDeclaration(path, [&] { return document(declaration, "VAT-UE", declaration.eu.summaries, addSummary); });
 }
 
-void MakeEVatUE(const QString &path, const Declaration &declaration, const QList<EuSummary> &rows,
-                std::optional<int> month)
+void MakeEVatUEK(const QString &path, const Declaration &declaration)
 {
-    writeDeclaration(path, [&] { return document(declaration, "VAT-UE", month, rows, addSummary); });
-}
-
-bool MakeEVatUEK(const QString &path, const Declaration &declaration, const std::optional<QList<EuCorrection>> &rows,
-                 std::optional<int> month)
-{
-    if (rows)
-        writeDeclaration(path, [&] { return document(declaration, "VAT-UEK", month, *rows, addCorrection); });
-    else
-        QFile::remove(path);
-    return rows.has_value();
+    writeDeclaration(path, [&] { return document(declaration, "VAT-UEK", declaration.eu.corrections, addCorrection); });
 }

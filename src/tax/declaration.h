@@ -5,6 +5,8 @@
 #include "tax/pit36l.h"
 #include "tax/pitb.h"
 #include "tax/taxpayer.h"
+#include "tax/unpaidsale.h"
+#include "tax/vatue.h"
 #include <array>
 
 /// What an owner states of his advances of the year, where it differs from what the books say.
@@ -35,13 +37,15 @@ struct Declaration {
     QString form; ///< "VAT-7K"; see tax/forms.h
 
     // What some forms tell besides the row
-    int VatZdPageCount = 0; ///< attached notices of corrected bad debts
+    std::vector<UnpaidSale> unpaidSales = {}; ///< VAT-ZD
+    EuInformation eu = {}; ///< VAT-UE and VAT-UEK
     std::array<std::optional<Pit36lMonth>, 12> months = {}; ///< of the year; nothing for one without a settlement
     std::vector<PitbFirm> businesses = {}, partnerships = {}; ///< of an owner, active in the year
     Pit28Sources lumpSum = {}; ///< of an owner's lump-sum revenue
     Row rowBefore = {}; ///< of PIT28: the owner's row of the period before; only the statement of the lump sum due
 
     bool WithData() const { return !row["Rok"].isNull(); }
+    int VatZdPageCount() const { return (int(unpaidSales.size()) + 7) / 8; } ///< attached notices, of eight sales each
     int year() const { return row["Rok"].asInteger(); }
     int month() const { return row["Miesiac"].asInteger(); } ///< 0 is January; a quarter has its last month
     int quarter() const { return (month() + 3) / 3; }

@@ -50,7 +50,7 @@ Row filledVat7(int year, int month)
             {"VatZZ-Uzasadnienie", "Zakup <maszyn>\nza 5 & 6"},
             {"VatZT-Uzasadnienie", "Pilne"},
             {"NADZP-Uzasadnienie", "Na poczet"}};
-    for (const char *column : {"Czyn1", "Czyn2", "Czyn3", "Czyn4", "Czyn5"})
+    for (const char *column : {"Czyn1", "Czyn2", "Czyn3", "Czyn4", "Czyn5", "ZwiekszenieVatDebt"})
         row.set(column, true);
     int thousands = 0;
     for (const QString &column :

@@ -18,50 +18,38 @@ QString subjectOf(const Taxpayer &taxpayer, Identification how, AddressRule rule
 
 } // namespace
 
-TEST(Taxpayer, IsAskedForAsStrictlyAsTheVariantWants)
+TEST(Taxpayer, IsNotWrittenWithoutWhatTheGatewayWants)
 {
-    const auto complaint = [](Identification how, auto &&change) {
-        Taxpayer firm = sampleOwner();
-        change(firm);
-        const QString text = subjectOf(firm, how, AddressRule::Plain);
+    const auto complaint = [](Identification how, Taxpayer taxpayer, auto &&change) {
+        change(taxpayer);
+        const QString text = subjectOf(taxpayer, how, AddressRule::Plain);
         return text.startsWith('<') ? QString() : text;
     };
-    const auto noNip = [](Taxpayer &t) { t.nip = "- -"; };
-    const auto noBirth = [](Taxpayer &t) { t.born = {}; };
-    const auto noFirstName = [](Taxpayer &t) { t.firstName.clear(); };
-    EXPECT_EQ(complaint(Identification::Lenient, noNip), "");
-    EXPECT_EQ(complaint(Identification::Strict, noNip), "Brak numeru NIP podatnika: Łucja O'Żak-Łoś & Syn");
-    EXPECT_EQ(complaint(Identification::Official, noNip), "Brak numeru NIP podatnika: Łucja O'Żak-Łoś & Syn");
-    EXPECT_EQ(complaint(Identification::Lenient, noBirth), "Brak daty urodzenia podatnika");
-    EXPECT_EQ(complaint(Identification::Strict, noBirth), "Brak daty urodzenia podatnika: Łucja O'Żak-Łoś & Syn");
-    EXPECT_EQ(complaint(Identification::Plain, noFirstName), "");
-    EXPECT_EQ(complaint(Identification::Strict, noFirstName),
+    const auto ofOwner = [&](auto &&change) { return complaint(Identification::Official, sampleOwner(), change); };
+    const auto ofFirm = [&](auto &&change) { return complaint(Identification::Strict, sampleCompany(), change); };
+    EXPECT_EQ(ofOwner([](auto &t) { t.nip = "- -"; }), "Brak numeru NIP podatnika: Łucja O'Żak-Łoś & Syn");
+    EXPECT_EQ(ofOwner([](auto &t) { t.born = {}; }), "Brak daty urodzenia podatnika: Łucja O'Żak-Łoś & Syn");
+    EXPECT_EQ(ofOwner([](auto &t) { t.firstName.clear(); }),
               "Brak imienia podatnika. O'Żak-Łoś & Syn, NIP:725-100-01-23");
-    const auto firm = [](const char *nip, const char *name) {
-        return [=](Taxpayer &t) {
-            t = sampleCompany();
-            t.nip = nip;
-            t.fullName = name;
-        };
-    };
-    EXPECT_EQ(complaint(Identification::Strict, firm("", "x")), "Brak numeru NIP firmy Jaźń & Co");
-    EXPECT_EQ(complaint(Identification::Strict, firm("725-1", "")), "Brak nazwy firmy: NIP - 725-1");
+    EXPECT_EQ(ofOwner([](auto &t) { t.pesel = "7005311234"; }), "Niepoprawny numer PESEL podatnika: 7005311234");
+    EXPECT_EQ(ofFirm([](auto &t) { t.nip = ""; }), "Brak numeru NIP firmy Jaźń & Co");
+    EXPECT_EQ(ofFirm([](auto &t) { t.nip = "025-100-01-23"; }), "Niepoprawny numer NIP podatnika: 025-100-01-23");
+    EXPECT_EQ(ofFirm([](auto &t) { t.fullName = ""; }), "Brak nazwy firmy: NIP - 725-10-00-123");
+    EXPECT_EQ(ofFirm([](auto &t) { t.regon = "470 123 45"; }), "Niepoprawny numer REGON podatnika: 470 123 45");
 }
 
-TEST(Taxpayer, WritesNumbersAsTheSchemasWantThem)
+TEST(Taxpayer, IsWrittenWithTheDigitsOfHisNumbers)
 {
     Taxpayer company = sampleCompany();
-    company.nip = "725-10-00";
-    EXPECT_THAT(subjectOf(company, Identification::Lenient, AddressRule::Plain).toStdString(),
-                testing::HasSubstr("<NIP>7251000   </NIP>"));
-    company.nip = "725-100-01-234";
-    EXPECT_THAT(subjectOf(company, Identification::Lenient, AddressRule::Plain).toStdString(),
-                testing::HasSubstr("<NIP>7251000123</NIP>"));
+    company.regon = "470-123-456";
+    const QString written = subjectOf(company, Identification::Strict, AddressRule::Plain);
+    EXPECT_TRUE(written.contains("<NIP>7251000123</NIP>")) << written;
+    EXPECT_TRUE(written.contains("<REGON>470123456</REGON>")) << written;
+    company.regon = " ";
+    EXPECT_FALSE(subjectOf(company, Identification::Strict, AddressRule::Plain).contains("REGON"));
     Taxpayer owner = sampleOwner();
-    owner.nip.clear();
     owner.pesel.clear();
-    const QString text = subjectOf(owner, Identification::Lenient, AddressRule::Plain);
-    EXPECT_FALSE(text.contains("NIP") || text.contains("PESEL")) << text;
+    EXPECT_FALSE(subjectOf(owner, Identification::Strict, AddressRule::Plain).contains("PESEL"));
 }
 
 TEST(Taxpayer, OfIncomeTaxIsKnownByTheDigitsOfANumber)

@@ -16,6 +16,8 @@ struct Sample {
     const char *kind; ///< the column that makes the row a VAT-7K or VAT-7D
     bool authorized = false;
 
+    int firstPosition() const { return year * 100 + month + 1 < 201304 ? 20 : 10; } ///< the newest ask no address
+
     Declaration declaration(Row row, Taxpayer taxpayer = sampleCompany()) const
     {
         if (*kind)
@@ -38,9 +40,13 @@ const Sample samples[] = {
     {"VAT-7D (3)", "xsdVAT7D3_v10", 2012, 11, "@VAT7D"},
     {"VAT-7 (12)", "xsdVAT712_2-0E", 2012, 0, "", true},
     {"VAT-7K (6)", "xsdVAT7K6_2-0E", 2012, 11, "@VAT7K", true},
+    {"VAT-7 (13)", "xsdVAT713_1-0E", 2013, 2, ""},
+    {"VAT-7K (7)", "xsdVAT7K7_1-0E", 2013, 2, "@VAT7K", true},
+    {"VAT-7 (14)", "xsdVAT714_1-0E", 2013, 3, "", true},
+    {"VAT-7K (8)", "xsdVAT7K8_1-0E", 2014, 5, "@VAT7K"},
 };
 
-/// What each variant's positions are filled with, from P_20 on.
+/// What each variant's positions are filled with.
 QString sourcesOf(const QString &variant)
 {
     const bool d = variant.startsWith("VAT-7D");
@@ -63,6 +69,8 @@ QString sourcesOf(const QString &variant)
         sources.remove("V7d_Zaliczka V7d_nadplata_poprzednia V7d_do_zaplaty V7d_nadplata =1 NADZP-Kwota ");
         sources.chop(3);
     }
+    if (period >= 13)
+        sources += "=1 =2"; // VAT added for debts that were paid after all; no unpaid sales
     return sources.trimmed();
 }
 
@@ -83,7 +91,7 @@ TEST(Vat7, FillsEveryPositionOfEveryVariant)
     for (const Sample &sample : samples) {
         const Declaration declaration = sample.declaration(filledVat7(sample.year, sample.month));
         QStringList expected;
-        int number = 20;
+        int number = sample.firstPosition();
         for (const QString &source : sourcesOf(sample.variant).split(' '))
             expected << QString("P_%1=").arg(number++)
                     + (source[0] == '=' ? source.mid(1) : declaration.row[source].asString());
@@ -109,6 +117,10 @@ TEST(Vat7, WritesEmptyMonths)
         {"3 1 2012 4", "45 46 58 59 61 62 64", "63 78"},
         {"12 1 2012 1", "45 46 47 49 50 55 56 58 59 60 61 62 63 64 65"},
         {"6 1 2012 4", "45 46 47 49 50 55 56 58 59 60 61 62 63 64 65"},
+        {"13 1 2013 3", "45 46 47 49 50 55 56 58 59 60 61 62 63 64 65", "73"},
+        {"7 1 2013 1", "45 46 47 49 50 55 56 58 59 60 61 62 63 64 65", "73"},
+        {"14 1 2013 4", "35 36 37 39 40 45 46 48 49 50 51 52 53 54 55", "63"},
+        {"8 1 2014 2", "35 36 37 39 40 45 46 48 49 50 51 52 53 54 55", "63"},
     };
     for (size_t i = 0; i < std::size(samples); ++i) {
         const Sample &sample = samples[i];
@@ -189,26 +201,59 @@ TEST(Vat7, WritesACorrectionWithAllItsAttachments)
         }));
 }
 
-TEST(Vat7, RoundsOnlyTheTotalAndPairsTaxesWithTheirBases)
+TEST(Vat7, WritesWholeZlotyAndBasesOnlyWithTheirTaxes)
 {
     Row row{{"Rok", 2010}, {"Miesiac", 0}, {"Zwrot", false}, {"Czyn2", false}, {"Czyn3", true}};
     row.set("S_22", 2.5_zl);
     row.set("S_zw", -17_zl);
-    row.set("Vs_7", 0_zl);
+    row.set("Vs_7", 8_zl);
     EXPECT_EQ(below(writtenVat7("xsdVAT711_v10", {row, sampleCompany(), {}}), "PozycjeSzczegolowe").join(' '),
-              "P_20=-17 P_28=0 P_29=2.5 P_30=0 P_45=-15 P_46=0 P_58=0 P_68=1 P_71=2");
+              "P_20=-17 P_27=0 P_28=8 P_29=3 P_30=0 P_45=-15 P_46=0 P_58=0 P_68=1 P_71=2");
 }
 
-/// In VAT-7D a base without its tax stands alone, but for the buyer's in the third variant.
-TEST(Vat7, LeavesOutMissingTaxesOfVat7D)
+/// What stands around the positions since 2013.
+TEST(Vat7, NamesTheSchemasOfTheNewestVariants)
 {
-    for (auto [year, schema, paired] :
-         {std::tuple(2009, "xsdVAT7D1_v10", false), {2010, "xsdVAT7D2_v10", false}, {2011, "xsdVAT7D3_v10", true}}) {
-        Row row{{"Rok", year}, {"Miesiac", 2}, {"@VAT7D", true}};
-        row.set("S_nab", 200_zl);
-        const QStringList lines = writtenVat7(schema, {row, sampleCompany(), {}});
-        EXPECT_EQ(lines.contains("PozycjeSzczegolowe/P_42=0"), paired) << schema;
-    }
+    Declaration declaration = {
+        Row{{"Rok", 2013}, {"Miesiac", 3}}, sampleCompany(), {true, "błąd & pomyłka", false, {}}};
+    declaration.unpaidSales = {{"FV 1", {2013, 4, 2}, {2013, 4, 16}, "Żółw & Syn", "725-100-01-23", 100.4_zl, 23.09_zl},
+                               {"FV 2", {2013, 4, 3}, {2013, 4, 17}, "Wąż", "7251000123", 200.3_zl, 46.07_zl}};
+    const QString text = QString::fromUtf8(bytesOf([&](auto &path) { MakeEVat7(path, declaration); }));
+    const QString crd = "http://crd.gov.pl/xml/schematy/dziedzinowe/mf/";
+    EXPECT_EQ(
+        text.section("<PozycjeSzczegolowe>", 0, 0),
+        "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\r\n<Deklaracja xmlns=\"http://crd.gov.pl/wzor/2013/04/09/1113/\" "
+        "xmlns:etd=\""
+            + crd
+            + "2011/06/21/eD/DefinicjeTypy/\"> <Naglowek><KodFormularza kodSystemowy=\"VAT-7 (14)\" "
+              "kodPodatku=\"VAT\" rodzajZobowiazania=\"Z\" wersjaSchemy=\"1-0E\">VAT-7</KodFormularza>"
+              "<WariantFormularza>14</WariantFormularza><CelZlozenia poz=\"P_7\">2</CelZlozenia><Rok>2013</Rok>"
+              "<Miesiac>4</Miesiac><KodUrzedu>1009</KodUrzedu></Naglowek><Podmiot1 rola=\"Podatnik\">"
+              "<etd:OsobaNiefizyczna>  <etd:NIP>7251000123</etd:NIP>  <etd:PelnaNazwa>Zażółć &amp; \"Gęś\""
+              "</etd:PelnaNazwa>  <etd:REGON>470123456</etd:REGON></etd:OsobaNiefizyczna></Podmiot1>");
+    EXPECT_EQ(
+        text.section("<Pouczenie>", 1).section("</Pouczenie>", 0, 0),
+        "W przypadku niewpłacenia w obowiązującym terminie kwoty z poz.48 lub wpłacenia jej w niepełnej "
+        "wysokości, niniejsza deklaracja stanowi podstawę do wystawienia tytułu wykonawczego, zgodnie z przepisami "
+        "ustawy z dnia 17 czerwca 1966 r. o postępowaniu egzekucyjnym w administracji (Dz.U. z 2012 r. poz. 1015, "
+        "z późn. zm.).");
+    EXPECT_TRUE(text.contains("<P_63>1</P_63><P_64>1</P_64>"));
+    EXPECT_EQ(text.section("<vzd:PozycjeSzczegolowe>", 1).section("</vzd:PozycjeSzczegolowe>", 0, 0),
+              "<vzd:P_B><vzd:P_BB>Żółw &amp; Syn</vzd:P_BB><vzd:P_BC>7251000123</vzd:P_BC><vzd:P_BD1>FV 1</vzd:P_BD1>"
+              "<vzd:P_BD2>2013-04-02</vzd:P_BD2><vzd:P_BE>2013-04-16</vzd:P_BE><vzd:P_BF>100.40</vzd:P_BF>"
+              "<vzd:P_BG>23.09</vzd:P_BG></vzd:P_B>"
+              "<vzd:P_B><vzd:P_BB>Wąż</vzd:P_BB><vzd:P_BC>7251000123</vzd:P_BC><vzd:P_BD1>FV 2</vzd:P_BD1>"
+              "<vzd:P_BD2>2013-04-03</vzd:P_BD2><vzd:P_BE>2013-04-17</vzd:P_BE><vzd:P_BF>200.30</vzd:P_BF>"
+              "<vzd:P_BG>46.07</vzd:P_BG></vzd:P_B><vzd:P_10>301</vzd:P_10><vzd:P_11>69</vzd:P_11>");
+    EXPECT_TRUE(text.contains("<zzu:P_13>błąd &amp; pomyłka</zzu:P_13>"));
+
+    declaration.unpaidSales[1].nip = "brak";
+    EXPECT_EQ(complaint(declaration), "Brak nazwy lub numeru NIP dłużnika (VAT-ZD).");
+    declaration.row.set("Miesiac", 2);
+    declaration.unpaidSales.clear();
+    EXPECT_TRUE(writtenVat7("xsdVAT713_1-0E", declaration)
+                    .contains("Podmiot1/AdresZamieszkaniaSiedziby/AdresPol/Miejscowosc=Żabia Wola"))
+        << "the first of them still has the address";
 }
 
 /// Sent unsigned, the document is one line to the byte, with the proof of who sends it at its end.
@@ -286,6 +331,8 @@ TEST(Vat7, SaysWhatIsMissing)
     EXPECT_EQ(complaintWithout("V_do_zwrotu"), "Brak kwoty do zwrotu (VAT-ZZ).");
     EXPECT_EQ(complaintWithout("VatZZ-Uzasadnienie"), "Brak uzasadnienia (VAT-ZZ).");
     EXPECT_EQ(complaintAfter([](auto &d) { d.row.set("VatZZ-Powód", -1); }), "Brak powodu zwrotu (VAT-ZZ).");
+    EXPECT_EQ(complaintAfter([](auto &d) { d.options.correction = true; }),
+              "Brak uzasadnienia przyczyn korekty (ORD-ZU).");
     EXPECT_EQ(complaintAfter([](auto &d) { d.taxpayer.taxOfficeCode.clear(); }),
               "Brak urzędu skarbowego podatnika lub brak kodu urzędu - Jaźń & Co");
     EXPECT_EQ(complaintAfter([](auto &d) { d.options.authorizationData = true; }),
@@ -307,18 +354,18 @@ TEST(Vat7, RefusesVariantsWhoseCodesAreUnknown)
         int year, month;
         const char *kind;
         bool authorized;
-        const char *variant;
+        const char *variant, *instead;
     };
-    for (const Case &c : {Case{2013, 2, "", false, "VAT-7 (13)"},
-                          {2013, 3, "", false, "VAT-7 (14)"},
-                          {2014, 2, "@VAT7K", true, "VAT-7K (8)"},
-                          {2013, 2, "@VAT7D", false, "VAT-7D (4)"},
-                          {2013, 5, "@VAT7D", false, "VAT-7D (5)"},
-                          {2011, 5, "@VAT7D", true, "VAT-7D (3) z danymi autoryzującymi"}}) {
+    for (const Case &c :
+         {Case{2013, 2, "@VAT7D", false, "VAT-7D (4)", "Formularz VAT-7D (4) można wydrukować i złożyć na papierze."},
+          {2013, 5, "@VAT7D", true, "VAT-7D (5)", "Formularz VAT-7D (5) można wydrukować i złożyć na papierze."},
+          {2011, 5, "@VAT7D", true, "VAT-7D (3) z danymi autoryzującymi",
+           "Można ją podpisać elektronicznie albo wydrukować i złożyć na papierze."}}) {
         Declaration declaration{filledVat7(c.year, c.month), sampleOwner(), {false, "", c.authorized, {}}};
         if (*c.kind)
             declaration.row.set(c.kind, true);
         EXPECT_EQ(complaint(declaration),
-                  QString("Nie można zapisać e-deklaracji %1: nie są znane kody jej schematu.").arg(c.variant));
+                  QString("Nie można zapisać e-deklaracji %1: nie są znane kody jej schematu.\r%2")
+                      .arg(c.variant, c.instead));
     }
 }

@@ -20,8 +20,9 @@ Row vat7Values(const Declaration &print, int edition)
         values.set("nadzp", credited < 0 ? QVariant() : credited > 0);
         values.set("nadzp2", credited < 0 && edition != 11 && edition != 14 ? QVariant() : credited > 0);
     }
-    values.set("vatzd", print.VatZdPageCount > 0);
-    values.set("vatzdCount", print.VatZdPageCount > 0 ? QVariant(print.VatZdPageCount) : QVariant());
+    const int notices = print.VatZdPageCount();
+    values.set("vatzd", notices > 0);
+    values.set("vatzdCount", notices > 0 ? QVariant(notices) : QVariant());
     return values;
 }
 

@@ -7,6 +7,7 @@
 #include "sample.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
+#include <algorithm>
 
 namespace {
 
@@ -100,14 +101,18 @@ TEST_F(VatSource, NamesTheTaxpayer)
 /// Eight unpaid sales fit on a notice. Several corrections of a sale are one.
 TEST_F(VatSource, CountsTheNoticesOfUnpaidSales)
 {
-    EXPECT_EQ(print().VatZdPageCount, 0);
+    EXPECT_EQ(print().VatZdPageCount(), 0);
     for (int number = 1; number <= 8; ++number)
         sell(number, {2014, 4, 1}, -100);
     sell(8, {2014, 6, 30}, -50);
     sell(9, {2014, 7, 1}, -100); // the next quarter
-    EXPECT_EQ(print().VatZdPageCount, 1);
+    EXPECT_EQ(print().VatZdPageCount(), 1);
     sell(10, {2014, 6, 30}, -100);
-    EXPECT_EQ(print().VatZdPageCount, 2);
+    EXPECT_EQ(print().VatZdPageCount(), 2);
+    const std::vector<UnpaidSale> sales = print().unpaidSales;
+    const UnpaidSale sale = *std::ranges::find(sales, "8", &UnpaidSale::number);
+    EXPECT_EQ(sale.net, 150_zl) << sale.number;
+    EXPECT_EQ(sale.vat, 34.5_zl);
     database().exec(R"(UPDATE firm."VAT7" SET "@VAT7K"=0)"); // June alone
-    EXPECT_EQ(print(219).VatZdPageCount, 1);
+    EXPECT_EQ(print(219).VatZdPageCount(), 1);
 }

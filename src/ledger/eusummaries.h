@@ -1,0 +1,8 @@
+#pragma once
+
+#include "ledger/vatstatus.h"
+#include "tax/vatue.h"
+
+/// What the VAT registers say of the period's transactions with firms in other EU countries, one row for each VAT
+/// number and kind. Services count since 2010.
+QList<EuSummary> EuSummariesOf(const DeclarationPeriod &period);
