@@ -7,6 +7,7 @@
 #include "core/settings.h"
 #include "core/usersettings.h"
 #include "data/dm.h"
+#include "data/windows/servicefolder.h"
 #include "print/settings.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/guarded.h"
@@ -169,8 +170,13 @@ QWidget *TParamSysF::internetPage()
                          "HTTP");
     QWidget *proxies = rows({ftp, http});
     proxies->layout()->setContentsMargins({});
+    QLineEdit *exchange = m_program.text({"Serwis", "Wymiana"});
+    const auto exchangeServer = [=] { return ServiceFolder::server(exchange->text().trimmed()); };
     QWidget *services = rows({{"Kursy walut:", m_program.text({"Serwis", "Kursy"})},
-                              {"Parametry naliczania:", m_program.text({"Serwis", "Parametry"})}},
+                              {"Parametry naliczania:", m_program.text({"Serwis", "Parametry"})},
+                              {"Serwisowanie danych:", exchange},
+                              {"Konto do serwisowania:", m_program.text({"Serwis", "WymianaKonto"})},
+                              {"Hasło do niego:", m_program.secret("service", exchangeServer)}},
                              "Adresy serwisów (https://…)");
     return rows({beside({mailBox(), proxies})->parentWidget(), services,
                  m_user.flag({"FTP", "NewVersion"}, "Sprawdzaj automatycznie czy jest dostępna nowa wersja", true)});

@@ -75,7 +75,10 @@ private:
     void verifyDatabase();
     void archive();
     bool offerArchive(); ///< when one is due; false when the user wants to stay
-    void restoreArchive();
+    void restoreArchive(const QString &file = {});
+    void sendToService();
+    void receiveFromService();
+    void codeData();
     void miKonwerterWINClick();
     void miKonwerterDOSClick();
 

@@ -15,10 +15,13 @@
 #include "import/windows/konwerter.h"
 #include "maintenance/windows/newactual.h"
 #include "maintenance/windows/newarchiv.h"
+#include "maintenance/windows/servicedata.h"
 #include "maintenance/windows/verifycoherence.h"
 #include "maintenance/windows/verifydb.h"
 #include "ui/controls/guarded.h"
 #include <QApplication>
+#include <QDir>
+#include <QFileDialog>
 #include <QScopedValueRollback>
 
 void TPMainF::workAlone(const std::function<void()> &work, const QWidget *except)
@@ -137,7 +140,7 @@ bool TPMainF::offerArchive()
 
 /// Afterwards the database is opened anew, however it ended. With the general data its users came back: who worked here
 /// logs on again.
-void TPMainF::restoreArchive()
+void TPMainF::restoreArchive(const QString &file)
 {
     const QScopedValueRollback working(m_workingAlone, true);
     const bool damaged = HasDatabaseFailed();
@@ -149,7 +152,7 @@ void TPMainF::restoreArchive()
         openDatabase(place.folder);
     }
     std::optional<SoleUse> alone(std::in_place);
-    TfrmNewActual dialog(this);
+    TfrmNewActual dialog(this, file);
     bool begun = damaged;
     dialog.restore = [&](const Restoring &chosen) {
         if (!damaged && !putWindowsAway())
@@ -167,6 +170,38 @@ void TPMainF::restoreArchive()
     m_sessionCheck.stop();
     CloseWorkplace();
     changeDatabase(place.folder, user);
+}
+
+// --- The service
+
+void TPMainF::sendToService()
+{
+    TfrmSendData(this).exec();
+}
+
+/// Each archive is restored as if the user had chosen it himself.
+void TPMainF::receiveFromService()
+{
+    TfrmRecvData dialog(this);
+    dialog.exec();
+    if (!dialog.archives.isEmpty() && dialog.archiveFirst())
+        archive();
+    for (const QString &file : dialog.archives)
+        restoreArchive(file);
+}
+
+void TPMainF::codeData()
+{
+    const QString file = QFileDialog::getSaveFileName(this, "Kodowanie danych", QDir::homePath() + "/Lidvar.spa",
+                                                      "Zakodowane archiwum (*.spa)");
+    if (file.isEmpty())
+        return;
+    Archiving order{file, {{}}};
+    if (const Firm &firm = session().firm(); firm.number > 0)
+        order.parts.append({firm.number, firm.name});
+    order.coded = true;
+    order.run();
+    InfoMsg("OK. Kodowanie zakończone pomyślnie");
 }
 
 // --- Conversion

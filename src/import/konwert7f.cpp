@@ -14,6 +14,7 @@
 #include "engine/restructure.h"
 #include "import/fieldrules.h"
 #include "import/installations.h"
+#include "import/oldledger.h"
 #include "import/oldtable.h"
 #include <QFileInfo>
 
@@ -122,6 +123,8 @@ void TKonwert7F::Konwertuj_katalog(const ForeignFolder &source, const QString &n
         draft.exec("DELETE FROM " + draft.schema(folder) + ".lidvar_uses"); // due raises: all is counted anew
         if (name == "BIN")
             checkInstallation(draft);
+        if (name != "BIN" && m_old)
+            CompleteOldLedger(draft, folder);
         if (name == "BIN" && m_old) // what the passwords were can't be told: everybody sets a new one
             draft.exec(R"(UPDATE bin."USERS" SET "Haslo"=NULL,"@PassChange"=1)");
     } catch (const AbortError &) {

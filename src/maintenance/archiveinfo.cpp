@@ -32,6 +32,8 @@ QByteArray ArchiveInfo::written() const
         lines << QString("Zawartosc%1=").arg(i) + parts[i].text();
     for (qsizetype i = 0; i < description.size(); ++i)
         lines << QString("Opis%1=").arg(i) + description[i];
+    if (coded)
+        lines << "Kodowane=1";
     for (QString &line : lines)
         line.replace(u'\r', u' ').replace(u'\n', u' ');
     return encodeWin1250(lines.join("\r\n") + "\r\n");
@@ -61,6 +63,8 @@ ArchiveInfo ArchiveInfo::read(const QByteArray &file)
                 info.*member = value;
         if (key == "Haslo")
             info.encrypted = !value.isEmpty();
+        else if (key == "Kodowane")
+            info.coded = true;
         else if (key.startsWith("Zawartosc"))
             info.parts << partFrom(value);
         else if (key.startsWith("Opis"))

@@ -25,6 +25,7 @@ struct ArchiveInfo {
     bool encrypted = false;
     QList<Part> parts;
     QStringList description;
+    bool coded = false; ///< see coding.h
 
     QByteArray written() const;
     static ArchiveInfo read(const QByteArray &file); ///< what is unknown is passed by

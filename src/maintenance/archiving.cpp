@@ -11,6 +11,7 @@
 #include "data/databasefolder.h"
 #include "engine/copies.h"
 #include "engine/fileconnection.h"
+#include "maintenance/coding.h"
 #include "maintenance/zipfile.h"
 #include <QDir>
 
@@ -65,7 +66,8 @@ public:
                          Clock::now().toString("HH:mm:ss"),
                          !m_order.password.isEmpty(),
                          {},
-                         m_order.description};
+                         m_order.description,
+                         m_order.coded};
         for (const ArchiveInfo::Part &part : m_order.parts) {
             if (!hasData(part))
                 continue;
@@ -96,7 +98,14 @@ private:
         if (part.firm == 0 && m_order.onlyTheirFirm)
             keepOnlyFirm(at(tablesFile), m_order.parts.last().firm);
         QStringList files{at(tablesFile)};
-        for (const QFileInfo &file : filesMatching(folder + "/*.*"))
+        if (m_order.coded) {
+            CodeTexts(at(tablesFile));
+            if (part.firm == 0) {
+                replaceFile(at("program.ini"), codedSettings(programIni().read().contents()), FileAccess::OnlyOwner);
+                files << at("program.ini");
+            }
+        }
+        for (const QFileInfo &file : m_order.coded ? QFileInfoList() : filesMatching(folder + "/*.*"))
             if (!file.fileName().startsWith("lidvar.") && !file.fileName().startsWith(u'.')
                 && !notArchived.contains(';' + file.suffix() + ';', Qt::CaseInsensitive))
                 files << file.filePath();
@@ -210,7 +219,8 @@ void Archiving::run() const
     const QString archive = work.make();
     ProgressStep("Kopiowanie archiwum");
     deliver(archive, *this);
-    stamp(parts);
+    if (!coded)
+        stamp(parts);
 }
 
 void removeOldArchives(const QString &file, int kept)

@@ -10,13 +10,14 @@ struct Archiving {
     bool onlyTheirFirm = false; ///< of the general data, what belongs to the one firm among the parts
     QString password; ///< "": not encrypted
     QStringList description;
+    bool coded = false; ///< for whoever services the program: without what people typed
     qint64 volumeSize = 0; ///< in bytes; 0: one file, whatever its size
 
     /// Another folder for the next volume, which needs that room; throws to give up.
     std::function<QString(const QString &folder, qint64 needed)> askFolder;
 
     /// The archive takes its place when it is finished, read back and found to hold all parts; until then an earlier
-    /// one of that name stays. Notes the time in what was archived.
+    /// one of that name stays. Notes the time in what was archived, unless that is coded.
     void run() const;
 };
 

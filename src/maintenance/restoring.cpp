@@ -10,11 +10,13 @@
 #include "core/progress.h"
 #include "core/session.h"
 #include "data/databasefolder.h"
+#include "engine/copies.h"
 #include "engine/fileconnection.h"
 #include "import/conversion.h"
 #include "import/oldpack.h"
 #include "import/oldtable.h"
 #include "maintenance/archiving.h"
+#include "maintenance/coding.h"
 #include "maintenance/zipfile.h"
 #include <QDir>
 #include <QScopeGuard>
@@ -260,8 +262,12 @@ void Restoring::run() const
         }
         if (part.firm == 0)
             askAboutLostFirms(unpacked);
-        const ArchiveInfo::Part place{part.firm == 0 ? 0 : firm, {}};
-        conversion.folders.append({unpacked, database().root() + '/' + place.folder()});
+        const QString place = database().root() + '/' + ArchiveInfo::Part{part.firm == 0 ? 0 : firm, {}}.folder();
+        if (archive.info.coded && decode) {
+            copyTablesTo(database(), place, staging + "/obecne.db");
+            DecodeTexts(unpacked + '/' + tablesFile, staging + "/obecne.db");
+        }
+        conversion.folders.append({unpacked, place});
     }
     ProgressStep("Odtwarzanie danych");
     conversion.onTable = [](const QString &, int done, int all) { ProgressSetPosition(done * 100 / std::max(all, 1)); };

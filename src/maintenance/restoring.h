@@ -34,6 +34,7 @@ struct Restoring {
     ChosenArchive archive;
     QString password;
     QList<Choice> choices;
+    bool decode = true; ///< a coded archive gets its texts back from the present data
 
     void checkPassword() const; ///< throws "Nieprawidłowe hasło"
     /// Asks before firms are lost that the archive doesn't know.

@@ -2,7 +2,7 @@
 #include "core/settings.h"
 #include "import/conversion.h"
 #include "import/oldpack.h"
-#include "oldfiles.h"
+#include "support/oldfiles.h"
 #include "support/open_database.h"
 #include "support/own_settings.h"
 #include "support/scripted_messages.h"
@@ -82,6 +82,27 @@ TEST_F(OldInstallation, ComesOverWithItsRules)
     EXPECT_EQ(rows(R"(SELECT "Nazwa",coalesce("Haslo",''),"@PassChange" FROM bin.USERS)"), "ADMIN::1");
 }
 
+/// Books from before there were currencies, and totals in the entries.
+TEST_F(OldInstallation, HasItsLedgerCompleted)
+{
+    OldFile{{{"@I", 'I'}, {"NAZWA_NUM", 'S'}}, {{3, 0}}}.write(old + "/BIN/WALUTY.DB");
+    OldFile{{{"@I", '+'}, {"@I_WALUTY", 'I'}}, {{9, 3}}}.write(old + "/BIN/WALPOZ.DB");
+    write("KSIEGA",
+          {{{"@I", 'I'}, {"Rodzaj", 'S'}, {"Data wpisu", 'D'}, {"Data otrzym./sprzed.", 'D'}, {"@PB", '$'}},
+           {{3, 1, QDate(2008, 5, 6), QDate(2008, 5, 5), 122.0}}});
+    write(
+        "KSIEGPOZ",
+        {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Netto", '$'}, {"Brutto", '$'}}, {{1, 3, 60.0, 73.2}, {2, 3, 40.0, 48.8}}});
+    write("KSIEGVAT", {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Netto", '$'}, {"Vat", '$'}}, {{1, 3, 100.0, 22.0}}});
+    write("PLATNOSC", {{{"@I", '+'}, {"@IDoc", 'I'}, {"Rodzaj", 'S'}, {"ToPay", '$'}}, {{1, 3, 0, 122.0}}});
+    EXPECT_EQ(convert(), "");
+    EXPECT_EQ(rows(R"(SELECT "@IWaluta","@IKurs","Kurs","@PBWal","PozSumaNetto","VatSumaNetto","VatToPay","IsVat",
+                             "Data sprzedazy" FROM %1.KSIEGA)"),
+              "3:9:1:122:100:100:22:1:2008-05-05");
+    EXPECT_EQ(rows(R"(SELECT "NettoWaluta","Data wpisu" FROM %1.KSIEGPOZ)"), "60:2008-05-06 40:2008-05-06");
+    EXPECT_EQ(rows(R"(SELECT "ToPayWaluta","ToPayKurs","@IWalutaToPay" FROM %1.PLATNOSC)"), "122:1:3");
+}
+
 TEST_F(OldInstallation, ThatIsDamagedChangesNothing)
 {
     write("KSIEGA", {{{"@I", 'I'}}, {{1}}});
@@ -90,32 +111,27 @@ TEST_F(OldInstallation, ThatIsDamagedChangesNothing)
     EXPECT_FALSE(pathExists(present.folder() + "/KONWERSJA.robocza"));
 }
 
-TEST(OldPacks, AreReadByTheirHeader)
+TEST(OldPacks, AreReadByTheirHeaderAndStayInTheirFolder)
 {
     const QTemporaryDir folder;
-    const auto line = [](const char *label, const QByteArray &value) {
-        return QByteArray(label).rightJustified(11) + ": " + value.leftJustified(50, '\0') + "\r\n";
-    };
-    const QByteArray header = line("Program", "LIDVAR").replace(0, 1, "\xFF") + line("Wersja", "2.05 (1)")
-        + line("Firma", "Dane og\xF3lne (1)") + line("Uzytkownik", "JAN") + line("Start", "06-05-2008 12:00:00")
-        + line("Koniec", "") + line("Opis", "przed") + line("+", " zmian\xB9") + line("Rozmiar", "9")
-        + QByteArray(39, '-').leftJustified(62, '\0') + "\r\n";
-    const auto entry = [](const QByteArray &name, const QByteArray &size, const QByteArray &block) {
-        return char(name.size()) + name.leftJustified(12, 'x') + size + block;
-    };
     const QString file = folder.filePath("Bin.rpk");
-    const QByteArray sound = entry("A.DB", {"\x06\0\0\0", 4}, {"\x06\0\x06\0z\x98w\0\x04y", 10});
-    replaceFile(file, header + sound + "checksum");
+    const QByteArray contents = QByteArray("z\x98\0w", 4) + QByteArray(9000, 'w');
+    const QByteArray sound = oldPack("Dane ogólne (1)", {{"A.DB", contents}});
+    replaceFile(file, sound);
     OldPack pack(file);
     EXPECT_EQ(pack.version + '|' + pack.user + '|' + pack.description, "2.05 (1)|JAN|przed zmianą");
     EXPECT_TRUE(pack.isGeneral());
     pack.unpackInto(folder.filePath("a"));
+    EXPECT_EQ(readFile(folder.filePath("a/A.DB")), contents);
+
+    QByteArray runs = oldPack({}, {}).chopped(8) + "\4A.DBxxxxxxxx" + QByteArray("\6\0\0\0\6\0\6\0z\x98w\0\4y", 14);
+    replaceFile(file, runs);
+    OldPack(file).unpackInto(folder.filePath("a"));
     EXPECT_EQ(readFile(folder.filePath("a/A.DB")), "zwwwwy");
 
-    for (const QByteArray &bad : {sound.chopped(3), entry("../A.DB", {"\x01\0\0\0", 4}, {"\1\0\1\0z", 5}),
-                                  entry("A.DB", {"\x02\0\0\0", 4}, {"\6\0\6\0zzzzzz", 10}),
-                                  entry("A.DB", {"\x02\0\0\0", 4}, {"\0\0\0\0", 4})}) {
-        replaceFile(file, header + bad + QByteArray(20, '\0'));
+    for (const QByteArray &bad : {sound.chopped(30), oldPack({}, {{"../A.DB", "x"}}), runs.chopped(1),
+                                  runs.replace("\6\0\0\0", QByteArray("\2\0\0\0", 4))}) {
+        replaceFile(file, bad);
         EXPECT_THROW(OldPack(file).unpackInto(folder.filePath("b")), Error);
     }
     replaceFile(file, "anything else");

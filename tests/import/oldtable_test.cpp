@@ -2,7 +2,7 @@
 #include "base/files.h"
 #include "base/formats.h"
 #include "import/oldtable.h"
-#include "oldfiles.h"
+#include "support/oldfiles.h"
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 #include <random>

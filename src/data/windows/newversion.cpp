@@ -5,6 +5,7 @@
 #include "core/messages.h"
 #include "core/settings.h"
 #include "data/windows/onlineservice.h"
+#include "data/windows/releasenotes.h"
 #include <QCoreApplication>
 #include <QFileInfo>
 #include <QRegularExpression>
@@ -27,20 +28,34 @@ bool ProgramRelease::isNewerThan(const QString &otherVersion, const QDateTime &o
     return order > 0 || (order == 0 && date > otherDate);
 }
 
+/// On the service's server.
+static QString addressOf(const QString &file)
+{
+    return QString("https://%1/Service/%2/%3/%4")
+        .arg(ServiceHost(), QCoreApplication::applicationName(), QCoreApplication::applicationVersion().left(3), file);
+}
+
+/// What is new in it can be missing.
+static void showRelease(const ProgramRelease &release, bool isNewer)
+{
+    download(addressOf("opis.html"), [=](const QByteArray &page, const QString &) {
+        ReleaseNotes(QCoreApplication::applicationVersion(), release.text, isNewer, page).exec();
+    });
+}
+
 /// `asked`: the user waits for an answer, whatever it is.
 static void fetchNewestVersion(bool asked)
 {
-    const QString version = QCoreApplication::applicationVersion();
-    const QString address = QString("https://%1/Service/%2/%3/ver.txt")
-                                .arg(ServiceHost(), QCoreApplication::applicationName(), version.left(3));
-    download(address, [=](const QByteArray &file, const QString &fault) {
+    download(addressOf("ver.txt"), [=](const QByteArray &file, const QString &fault) {
         if (!fault.isEmpty())
             return InfoMsg("Nie można sprawdzić aktualizacji.\r\n(" + fault + ")");
         const auto release = ProgramRelease::fromLine(QString::fromUtf8(file.left(file.indexOf('\n'))));
-        if (release.isNewerThan(version, QFileInfo(QCoreApplication::applicationFilePath()).lastModified()))
+        const bool isNewer = release.isNewerThan(QCoreApplication::applicationVersion(),
+                                                 QFileInfo(QCoreApplication::applicationFilePath()).lastModified());
+        if (asked)
+            showRelease(release, isNewer);
+        else if (isNewer)
             InfoMsg("Jest już dostępna nowa wersja:\r- programu: " + release.text);
-        else if (asked)
-            InfoMsg("Używasz najnowszej wersji programu.");
     });
 }
 

@@ -26,22 +26,12 @@ constexpr int patienceMs = 15'000;
 constexpr qint64 largestAnswer = 8 << 20; // bytes
 constexpr const char *tooLong = "tooLong"; // a property of the answer
 
-QNetworkProxy proxy()
-{
-    if (!ProgIniReadBool(u"HProxy", u"Use"))
-        return QNetworkProxy::NoProxy;
-    const QString host = ProgIniReadString(u"HProxy", u"Host");
-    const int port = ProgIniReadInteger(u"HProxy", u"Port", 8080);
-    return {QNetworkProxy::HttpProxy, host, quint16(port), ProgIniReadString(u"HProxy", u"Account"),
-            readSecret("proxy", host + ':' + QString::number(port))};
-}
-
 /// Only by HTTPS: Qt then refuses whoever can't prove to be that host, and follows no redirection to an open one.
 QNetworkReply *begin(QNetworkAccessManager &network, QNetworkRequest request, const QByteArray &body = {})
 {
     if (request.url().scheme() != "https")
         throw Error("Adres " + request.url().toString() + " nie zapewnia bezpiecznego połączenia (https).");
-    network.setProxy(proxy());
+    network.setProxy(ServiceProxy());
     request.setTransferTimeout(patienceMs);
     QNetworkReply *reply = body.isEmpty() ? network.get(request) : network.post(request, body);
     QObject::connect(reply, &QNetworkReply::readyRead, reply, [reply] {
@@ -101,6 +91,16 @@ QHash<QString, QString> call(const QString &operation, const QList<std::pair<QSt
 }
 
 } // namespace
+
+QNetworkProxy ServiceProxy()
+{
+    if (!ProgIniReadBool(u"HProxy", u"Use"))
+        return QNetworkProxy::NoProxy;
+    const QString host = ProgIniReadString(u"HProxy", u"Host");
+    const int port = ProgIniReadInteger(u"HProxy", u"Port", 8080);
+    return {QNetworkProxy::HttpProxy, host, quint16(port), ProgIniReadString(u"HProxy", u"Account"),
+            readSecret("proxy", host + ':' + QString::number(port))};
+}
 
 bool isServiceSetUp()
 {

@@ -35,6 +35,7 @@ ArchiveDialog::ArchiveDialog(const QString &title, const QString &helpTopic, con
         }
     });
     choose->setToolTip("Wybierz plik");
+    choose->setMaximumWidth(fontMetrics().averageCharWidth() * 6);
     file->addWidget(choose);
     m_form->addRow("&Plik archiwum", file);
     static_cast<QLabel *>(m_form->labelForField(file))->setBuddy(FilenameEdit);

@@ -5,6 +5,7 @@
 #include "data/databasefolder.h"
 #include "maintenance/windows/archiveparts.h"
 #include "ui/controls/guarded.h"
+#include <QCheckBox>
 #include <QFileDialog>
 #include <QFormLayout>
 #include <QLabel>
@@ -13,12 +14,13 @@
 #include <QPushButton>
 #include <QScopeGuard>
 
-TfrmNewActual::TfrmNewActual(QWidget *parent)
+TfrmNewActual::TfrmNewActual(QWidget *parent, const QString &file)
     : ArchiveDialog("Odtwarzanie", "1506", "Odtwarzaj", parent), lblUser(new QLabel), lblDate(new QLabel),
-      lblTime(new QLabel), lblVersion(new QLabel)
+      lblTime(new QLabel), lblVersion(new QLabel),
+      m_decode(new QCheckBox("Dekoduj (uzupełnij teksty z obecnych danych)"))
 {
     setObjectName("frmNewActual");
-    FilenameEdit->setText(lastArchive());
+    FilenameEdit->setText(file.isEmpty() ? lastArchive() : file);
     Opis->setReadOnly(true);
     for (const auto &[text, label] : {std::pair{"Zarchiwizowane przez:", lblUser},
                                       {"Dnia:", lblDate},
@@ -29,6 +31,7 @@ TfrmNewActual::TfrmNewActual(QWidget *parent)
     }
     m_form->addRow("Opis", Opis);
     m_form->addRow("&Hasło", Password);
+    m_form->addRow(m_decode);
     connect(FilenameEdit, &QLineEdit::editingFinished, this, [this] { guarded([this] { readArchive(); }); });
     connect(m_parts, &ArchiveParts::changed, this, &TfrmNewActual::enableButtons);
     showInfo();
@@ -42,7 +45,7 @@ QString TfrmNewActual::chooseFile()
 {
     return QFileDialog::getOpenFileName(
         this, "Plik archiwum", FilenameEdit->text(),
-        "Pliki archiwalne (*.spx *.rpk);;Kopie bezpieczeństwa weryfikacji (VBIN*.ZIP VDANE*.ZIP)");
+        "Pliki archiwalne (*.spx *.spa *.rpk);;Kopie bezpieczeństwa weryfikacji (VBIN*.ZIP VDANE*.ZIP)");
 }
 
 void TfrmNewActual::readArchive()
@@ -73,6 +76,8 @@ void TfrmNewActual::showInfo()
     lblVersion->setFont(font);
     Opis->setPlainText(info.description.join(u'\n'));
     m_form->setRowVisible(Password, info.encrypted);
+    m_form->setRowVisible(m_decode, info.coded);
+    m_decode->setChecked(true);
     Password->clear();
     m_parts->show(info.parts);
     enableButtons();
@@ -115,6 +120,10 @@ bool TfrmNewActual::isSure() const
     constexpr int most = 10;
     if (const qsizetype more = lines.size() - most; more > 0)
         lines = lines.mid(0, most) << QString("i innych (razem %1)").arg(lines.size());
+    if (m_archive.info.coded && !m_decode->isChecked()
+        && !confirmed("Zakodowane archiwum jest pozbawione niektórych danych. Odtworzenie takiego archiwum BEZ "
+                      "DEKODOWANIA jest równoznaczne z BEZPOWROTNĄ UTRATĄ AKTUALNYCH DANYCH. Kontynuować?"))
+        return false;
     return confirmed("Na pewno odtworzyć dane?\r\n\r\nObecne dane zostaną zastąpione danymi z archiwum z dnia "
                      + m_archive.info.date + ":\r\n" + lines.join("\r\n"));
 }
@@ -123,7 +132,7 @@ void TfrmNewActual::OKBtnClick()
 {
     if (!isSure() || !acceptsVersion())
         return;
-    const Restoring chosen{m_archive, Password->text(), choices()};
+    const Restoring chosen{m_archive, Password->text(), choices(), m_decode->isChecked()};
     chosen.checkPassword();
     setEnabled(false);
     const auto closed = qScopeGuard([this] {

@@ -3,6 +3,7 @@
 #include "maintenance/restoring.h"
 #include "maintenance/windows/archivedialog.h"
 
+class QCheckBox;
 class QLabel;
 
 /// "Odtwarzanie": shows what an archive tells of itself, and puts the chosen parts back.
@@ -10,7 +11,8 @@ class TfrmNewActual : public ArchiveDialog {
     Q_OBJECT
 
 public:
-    explicit TfrmNewActual(QWidget *parent = nullptr);
+    /// Begins with that file, or with the last one that this computer's user had.
+    explicit TfrmNewActual(QWidget *parent = nullptr, const QString &file = {});
 
     /// Closes windows and tables, and runs it. The dialog closes after it, however it ended.
     std::function<void(const Restoring &chosen)> restore;
@@ -32,4 +34,5 @@ private:
     QLabel *lblDate;
     QLabel *lblTime;
     QLabel *lblVersion;
+    QCheckBox *m_decode; ///< only for a coded archive
 };

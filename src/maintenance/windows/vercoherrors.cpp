@@ -9,6 +9,7 @@ TfrmVerCohErrors::TfrmVerCohErrors(const QString &check, const QString &sql, QWi
     setWindowFlag(Qt::Window);
     setWindowModality(Qt::ApplicationModal);
     setAttribute(Qt::WA_DeleteOnClose);
+    resize(fontMetrics().averageCharWidth() * 130, fontMetrics().lineSpacing() * 28);
     HelpTopic = "1513";
     DeletingAllowed = false;
     FilterAllowed = false;

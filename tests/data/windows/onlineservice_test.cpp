@@ -1,11 +1,16 @@
 #include "base/errors.h"
+#include "base/files.h"
 #include "core/settings.h"
 #include "data/windows/newversion.h"
 #include "data/windows/onlineservice.h"
+#include "data/windows/releasenotes.h"
 #include "support/https_server.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
+#include "support/windows.h"
+#include <QTemporaryDir>
 #include <QTest>
+#include <QTextBrowser>
 #include <gmock/gmock.h>
 
 /// What a download ends with: the file, or "!" and the fault.
@@ -77,4 +82,21 @@ TEST(OnlineService, ANewerProgramIsRecognised)
     for (const auto &[line, newer] : cases)
         EXPECT_EQ(ProgramRelease::fromLine(line).isNewerThan("3.08.9", built), newer) << line;
     EXPECT_EQ(ProgramRelease::fromLine(cases[0].line).text, "3.08.12 z dnia 01-01-2020 godz.08:00:00");
+}
+
+/// A page from outside shows its text, and nothing of this computer.
+TEST(OnlineService, TellsWhatIsNewInTheNewestProgram)
+{
+    const QTemporaryDir folder;
+    const QString secret = folder.filePath("secret.css");
+    replaceFile(secret, "p { color: #123456 }");
+    ReleaseNotes notes("3.08.9", "3.08.12 z dnia 01-01-2020", true,
+                       ("<html><head><link rel='stylesheet' type='text/css' href='file://" + secret
+                        + "'></head><body><p>Nowe wydruki</p></body></html>")
+                           .toUtf8());
+    showAndActivate(notes);
+    picture(notes, "release");
+    const auto *page = notes.findChild<QTextBrowser *>();
+    EXPECT_EQ(page->toPlainText().trimmed(), "Nowe wydruki");
+    EXPECT_FALSE(page->toHtml().contains("#123456"));
 }

@@ -1,4 +1,4 @@
-#include "oldfiles.h"
+#include "support/oldfiles.h"
 
 #include "base/codepages.h"
 #include <QDateTime>
@@ -85,4 +85,32 @@ void OldFile::write(const QString &path) const
     }
     PX_close(table);
     PX_delete(table);
+}
+
+static QByteArray number(quint32 value, int size)
+{
+    QByteArray bytes;
+    for (int i = 0; i < size; ++i)
+        bytes += char(value >> 8 * i);
+    return bytes;
+}
+
+QByteArray oldPack(const QString &firm, const std::vector<std::pair<QByteArray, QByteArray>> &files)
+{
+    const auto line = [](const char *label, const QByteArray &value) {
+        return QByteArray(label).rightJustified(11) + ": " + value.leftJustified(50, '\0') + "\r\n";
+    };
+    QByteArray pack = line("Program", "LIDVAR").replace(0, 1, "\xFF") + line("Wersja", "2.05 (1)")
+        + line("Firma", encodeWin1250(firm)) + line("Uzytkownik", "JAN") + line("Start", "06-05-2008 12:00:00")
+        + line("Opis", "przed") + line("+", " zmian\xB9") + QByteArray(39, '-').leftJustified(62, '\0') + "\r\n";
+    for (const auto &[name, contents] : files) {
+        pack += char(name.size()) + name.leftJustified(12, 'x') + number(quint32(contents.size()), 4);
+        for (qsizetype at = 0; at < contents.size(); at += 4096) {
+            QByteArray block = contents.mid(at, 4096);
+            const qsizetype size = block.size();
+            block.replace("\x98", QByteArray("\x98\x98\0\1", 4));
+            pack += number(quint32(size), 2) + number(quint32(block.size()), 2) + block;
+        }
+    }
+    return pack + "checksum";
 }

@@ -20,3 +20,6 @@ struct OldFile {
 
     void write(const QString &path) const;
 };
+
+/// An archive of that time, "Bin.rpk" or "Dane1.rpk", with these files.
+QByteArray oldPack(const QString &firm, const std::vector<std::pair<QByteArray, QByteArray>> &files);

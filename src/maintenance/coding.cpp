@@ -1,0 +1,163 @@
+#include "maintenance/coding.h"
+
+#include "base/inifile.h"
+#include "engine/catalogue.h"
+#include "engine/fileconnection.h"
+#include <QHash>
+#include <QRandomGenerator>
+#include <QRegularExpression>
+#include <QSet>
+
+namespace {
+
+/// Of these tables only some columns are coded; the others are public, or nothing works without them.
+const QHash<QString, QStringList> &codedColumns()
+{
+    static const QHash<QString, QStringList> columns{
+        {"FIRM", {"Imię os. reprez.", "Nazwisko os. reprez.", "Imię os. (PIT)", "Nazwisko os. (PIT)"}},
+        {"BANKACC", {"Konto"}},
+        {"NPRZELEW", {"Nazwa odbiorcy 1", "Nazwa odbiorcy 2", "Tytułem 1", "Tytułem 2"}},
+        {"USERS", {}},
+        {"URZSKARB", {}},
+        {"BANK", {}},
+        {"PREBANK", {}},
+        {"PREUS", {}},
+        {"GMN", {}},
+        {"MSC", {}},
+        {"POW", {}},
+        {"WOJ", {}},
+        {"KOD", {}},
+        {"KRAJ", {}},
+    };
+    return columns;
+}
+
+class Codes {
+public:
+    QString of(const QString &text)
+    {
+        QString &code = m_codes[text];
+        for (int tries = 0; code.isEmpty() && !text.isEmpty(); ++tries) {
+            constexpr int patience = 50; // short texts run out of codes, and names must stay different
+            const QString next = randomLike(text) + QString(tries / patience, u'z');
+            if (!m_used.contains(next)) {
+                m_used.insert(next);
+                code = next;
+            }
+        }
+        return code;
+    }
+
+private:
+    /// Lines, words and the dashes in numbers stay to be seen.
+    static QString randomLike(QString text)
+    {
+        static const QString kept = "\r\n \"'()[]{}-";
+        for (QChar &character : text)
+            if (character.isDigit())
+                character = QChar(u'0' + QRandomGenerator::global()->bounded(10));
+            else if (!kept.contains(character))
+                character = QChar(u'a' + QRandomGenerator::global()->bounded(25));
+        return text;
+    }
+
+    QHash<QString, QString> m_codes;
+    QSet<QString> m_used;
+};
+
+void codeInSql(sqlite3_context *context, int, sqlite3_value **values)
+{
+    const auto *text = reinterpret_cast<const char *>(sqlite3_value_text(values[0]));
+    if (!text)
+        return sqlite3_result_null(context);
+    const QByteArray code = static_cast<Codes *>(sqlite3_user_data(context))->of(QString::fromUtf8(text)).toUtf8();
+    sqlite3_result_text(context, code.constData(), int(code.size()), SQLITE_TRANSIENT);
+}
+
+/// The texts of a table that are coded, quoted.
+QStringList textsOf(const TableDef &table)
+{
+    const auto listed = codedColumns().find(table.name);
+    QStringList columns;
+    for (const ColumnDef &column : table.columns)
+        if (listed != codedColumns().end() ? listed->contains(column.name)
+                                           : column.type == FieldType::Text || column.type == FieldType::Memo)
+            columns << quotedName(column.name);
+    return columns;
+}
+
+/// Calls `change` for every table that is there and has texts to code.
+void forEachTable(FileConnection &file, const std::function<void(const TableDef &, const QStringList &texts)> &change)
+{
+    for (const QStringList &row : file.texts("SELECT name FROM sqlite_schema WHERE type='table'"))
+        if (const TableDef *table = Catalogue::instance().find(row.first()); table && !textsOf(*table).isEmpty())
+            change(*table, textsOf(*table));
+}
+
+/// While texts change, names that must differ may be the same for a moment. Restoring makes the indexes anew.
+void dropIndexes(FileConnection &file)
+{
+    for (const QStringList &row : file.texts("SELECT name FROM sqlite_schema WHERE type='index' AND sql IS NOT NULL"))
+        file.exec("DROP INDEX " + quotedName(row.first()));
+}
+
+} // namespace
+
+void CodeTexts(const QString &file)
+{
+    FileConnection copy(file);
+    Codes codes;
+    sqlite3_create_function_v2(copy.handle(), "coded", 1, SQLITE_UTF8, &codes, codeInSql, nullptr, nullptr, nullptr);
+    copy.exec("PRAGMA synchronous=OFF");
+    copy.exec("BEGIN");
+    dropIndexes(copy);
+    forEachTable(copy, [&](const TableDef &table, const QStringList &texts) {
+        QStringList changes;
+        for (const QString &column : texts)
+            changes << column + "=coded(" + column + ')';
+        copy.exec("UPDATE " + quotedName(table.name) + " SET " + changes.join(','));
+    });
+    if (!copy.texts("SELECT 1 FROM sqlite_schema WHERE name='USERS'").isEmpty())
+        copy.exec(R"(UPDATE USERS SET "Haslo"=NULL)");
+    copy.exec("COMMIT");
+    copy.exec("VACUUM"); // else the texts would still stand in the file
+}
+
+void DecodeTexts(const QString &file, const QString &own)
+{
+    FileConnection copy(file);
+    copy.exec("PRAGMA synchronous=OFF");
+    copy.exec("ATTACH '" + QString(own).replace("'", "''") + "' AS own");
+    const QStringList present =
+        copy.texts("SELECT group_concat(name) FROM own.sqlite_schema").first().first().split(',');
+    copy.exec("BEGIN");
+    dropIndexes(copy);
+    const auto takeBack = [&](const QString &name, const QString &key, const QString &columns) {
+        if (present.contains(name))
+            copy.exec(QString("UPDATE %1 SET (%3)=(SELECT %3 FROM own.%1 o WHERE o.%2=%1.%2)"
+                              " WHERE %2 IN (SELECT %2 FROM own.%1)")
+                          .arg(quotedName(name), quotedName(key), columns));
+    };
+    forEachTable(copy, [&](const TableDef &table, const QStringList &texts) {
+        if (!table.key.isEmpty())
+            takeBack(table.name, table.key, texts.join(','));
+    });
+    if (!copy.texts("SELECT 1 FROM main.sqlite_schema WHERE name='USERS'").isEmpty())
+        takeBack("USERS", "@I", R"("Haslo")");
+    copy.exec("COMMIT");
+}
+
+QByteArray codedSettings(const QByteArray &ini)
+{
+    static const QRegularExpression secret("has[lł]o|password|account|konto|user|mail|host",
+                                           QRegularExpression::CaseInsensitiveOption);
+    IniFile settings(ini);
+    for (const QString &section : settings.sections()) {
+        if (section.contains("Proxy", Qt::CaseInsensitive) || section == "Serwis" || section.contains("SQL"))
+            settings.eraseSection(section);
+        for (const QString &key : settings.keys(section))
+            if (secret.match(key).hasMatch())
+                settings.deleteKey(section, key);
+    }
+    return settings.contents();
+}

@@ -1,0 +1,76 @@
+#include "app/program.h"
+#include "base/files.h"
+#include "core/opendatabase.h"
+#include "core/settings.h"
+#include "maintenance/archiving.h"
+#include "maintenance/windows/newactual.h"
+#include "maintenance/windows/servicedata.h"
+#include "support/https_server.h"
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+
+namespace {
+
+class Service : public Program {
+protected:
+    Service()
+    {
+        start();
+        programIni().write(u"Serwis", u"Wymiana", "https://" + server.host() + "/dane");
+        programIni().write(u"Serwis", u"WymianaKonto", "biuro");
+    }
+    void run(const QString &command) const
+    {
+        for (QAction *action : window->findChildren<QAction *>())
+            if (action->text() == command)
+                action->trigger();
+    }
+
+    HttpsServer server;
+    const HttpsServer::Trusted trusted;
+};
+
+} // namespace
+
+TEST_F(Service, GetsTheDescriptionOfAProblem)
+{
+    inDialog<TfrmSendData>([&](TfrmSendData &dialog) {
+        click(dialog, "&Wyślij");
+        EXPECT_THAT(user.take().toStdString(), HasSubstr("Nieokreślony OPIS PROBLEMU"));
+        EXPECT_EQ(server.requests, "");
+        dialog.findChild<QPlainTextEdit *>("Problem")->setPlainText("Nie zgadza się VAT");
+        dialog.findChild<QLineEdit *>("ImieNazwisko")->setText("Jan Żak");
+        dialog.findChild<QLineEdit *>("Telefon")->setText("123");
+        click(dialog, "Załącz dane ogólne");
+        click(dialog, "Załącz dane aktualnej firmy");
+        picture(dialog, "send");
+        click(dialog, "&Wyślij");
+    });
+    run("&Wysyłanie danych do serwisu");
+    EXPECT_EQ(user.take(), "I Dane zostały wysłane");
+    const QString folder = ProgIniReadString(u"Ogólne", u"FTPDir");
+    EXPECT_THAT(server.requests.toStdString(), HasSubstr(("PUT /dane/" + folder + "/opis.txt").toStdString()));
+    EXPECT_THAT(server.requests.toStdString(), HasSubstr("Authorization: Basic "));
+}
+
+TEST_F(Service, AnswersNothingYet)
+{
+    programIni().write(u"Ogólne", u"FTPDir", "ABCDEFGH");
+    server.status = "404 Not Found";
+    inDialog<TfrmRecvData>([&](TfrmRecvData &dialog) {
+        click(dialog, "&Odbierz");
+        EXPECT_EQ(user.take(), "E Brak odpowiedzi serwisu. Spróbuj później");
+        server.status = "200 OK";
+        server.answer = "Odpowiedź";
+        click(dialog, "&Odbierz");
+        EXPECT_EQ(dialog.findChild<QPlainTextEdit *>("Answer")->toPlainText(), "Odpowiedź");
+        EXPECT_THAT(server.requests.toStdString(), HasSubstr("DELETE /dane/ABCDEFGH/r_opis.txt"));
+        picture(dialog, "receive");
+        user.take();
+        click(dialog, "&Zamknij");
+    });
+    run("&Pobieranie danych z serwisu");
+}
