@@ -18,6 +18,8 @@
 #include "reports/windows/register.h"
 #include "templates/windows/register.h"
 #include "ui/windows/registry.h"
+#include "vat/vatdeclarations.h"
+#include "vat/windows/register.h"
 
 void registerWindows()
 {
@@ -25,6 +27,7 @@ void registerWindows()
     registerDataWindows(windows);
     registerFirmWindows(windows);
     registerLedgerWindows(windows);
+    registerVatWindows(windows);
     registerContractorWindows(windows);
     registerPrintWindows(windows);
     registerTemplateWindows(windows);
@@ -43,5 +46,6 @@ void makeDataModules()
     dataModule<TKDM>();
     dataModule<TdtmPlatnosc>();
     dataModule<TdtmKsiega>();
+    dataModule<VatDeclarations>();
     dataModule<TdtmZestaw>();
 }

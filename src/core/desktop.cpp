@@ -18,10 +18,15 @@ void RunCalculator()
     ErrorMsg("Uruchomienie kalkulatora jest niemożliwe.");
 }
 
+void ShowInEditor(const QString &fileName, const QString &text)
+{
+    const QString file = session().tempFolder + '/' + fileName;
+    replaceFile(file, text.toUtf8());
+    if (!QProcess::startDetached("xdg-open", {file}))
+        ErrorMsg("Nie można otworzyć pliku " + file);
+}
+
 void OpenInNotepad(const QString &file)
 {
-    const QString copy = session().tempFolder + '/' + QFileInfo(file).fileName();
-    replaceFile(copy, decodeWin1250(readFile(file)).toUtf8());
-    if (!QProcess::startDetached("xdg-open", {copy}))
-        ErrorMsg("Nie można otworzyć pliku " + file);
+    ShowInEditor(QFileInfo(file).fileName(), decodeWin1250(readFile(file)));
 }

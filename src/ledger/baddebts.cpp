@@ -3,7 +3,6 @@
 #include "base/dates.h"
 #include <algorithm>
 
-static constexpr int daysOfGrace = 150;
 static const QDate firstDay(2013, 1, 1);
 
 static bool callsForCorrection(const Instalment &i, PeriodDays period)

@@ -6,6 +6,8 @@
 // deducted again when it is paid after all. Nothing here writes: reckon a whole period, ask the user, then replace the
 // period's correction rows in one transaction, so that a refusal leaves the registers as they were.
 
+inline constexpr int daysOfGrace = 150; ///< after which an unpaid purchase is corrected
+
 struct Instalment {
     Currency toPay;
     QDate due; ///< null: it is never overdue

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "ledger/vatrows.h"
+#include "ledger/vatstatus.h"
+#include <array>
 
 /// A row of the VAT register as declarations read it, with what they ask of its entry. Leave out the rows of entries
 /// that are marked as fiscal receipts.
@@ -18,6 +20,13 @@ struct RegisterRow {
     /// Of a car: the purpose of the entry's other positions, when the whole net amount is to be declared.
     std::optional<Purpose> carPurpose;
 };
+
+/// The VAT registers of a year of the current firm by months, from 0. Rows that count alike are one row with their
+/// sums; those of entries marked as fiscal receipts are left out.
+using YearRegisters = std::array<std::vector<RegisterRow>, 12>;
+YearRegisters registersOfYear(int year);
+/// The rows of one declaration of that year.
+std::vector<RegisterRow> rowsOfPeriod(const YearRegisters &year, const DeclarationPeriod &period);
 
 class VatRates {
 public:

@@ -1,6 +1,5 @@
 #include "ledger/storedrows.h"
 
-#include "core/detailrows.h"
 #include "core/fieldhelpers.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
@@ -111,7 +110,7 @@ void UpdatePositionAmounts(const std::vector<StoredPosition> &positions)
 static const QStringList vatColumns{"Rodzaj", "@IRejestr",        "Vat%",    "Cel", "UE", "Netto", "Vat",
                                     "Brutto", "Vat nieodliczany", "Data Vat"};
 
-static VatGroup::Kind vatKindOf(int stored)
+VatGroup::Kind vatKindOf(int stored)
 {
     return stored == 1 ? VatGroup::Kind::Sale : stored == 2 ? VatGroup::Kind::FixedAssets : VatGroup::Kind::Purchase;
 }
@@ -121,10 +120,10 @@ static int codeOf(VatGroup::Kind kind)
     return kind == VatGroup::Kind::Sale ? 1 : kind == VatGroup::Kind::FixedAssets ? 2 : 0;
 }
 
-std::vector<VatRow> VatRowsOf(int entry)
+static std::vector<VatRow> readVatRows(int entry, const QString &condition)
 {
     std::vector<VatRow> rows;
-    for (const Row &row : rowsOf("KSIEGVAT", vatColumns, entry, R"( AND "Debt" IS NULL)")) {
+    for (const Row &row : rowsOf("KSIEGVAT", vatColumns, entry, condition)) {
         const auto optional = [&](const char *column, auto value) {
             return row[column].isNull() ? std::nullopt : std::optional(value);
         };
@@ -140,22 +139,37 @@ std::vector<VatRow> VatRowsOf(int entry)
     return rows;
 }
 
+std::vector<VatRow> VatRowsOf(int entry)
+{
+    return readVatRows(entry, R"( AND "Debt" IS NULL)");
+}
+
+std::vector<VatRow> DebtRowsOf(int entry)
+{
+    return readVatRows(entry, R"( AND "Debt")");
+}
+
+ColumnValues valuesOf(const VatRow &row)
+{
+    const auto &[group, amounts, date] = row;
+    return {{"Rodzaj", codeOf(group.kind)},
+            {"@IRejestr", group.branch == 0 ? QVariant() : group.branch},
+            {"Vat%", int(group.rate)},
+            {"Cel", group.purpose ? QVariant(int(*group.purpose)) : QVariant()},
+            {"UE", group.eu ? QVariant(*group.eu ? 0 : 1) : QVariant()},
+            {"Netto", valueOrNull(amounts.net)},
+            {"Vat", valueOrNull(amounts.vat)},
+            {"Brutto", valueOrNull(amounts.gross)},
+            {"Vat nieodliczany", valueOrNull(amounts.vatNotDeducted)},
+            {"Data Vat", date}};
+}
+
 void ReplaceVatRows(int entry, const std::vector<VatRow> &rows)
 {
     if (rows == VatRowsOf(entry))
         return;
     QList<ColumnValues> stored;
-    for (const auto &[group, amounts, date] : rows)
-        stored << ColumnValues{{"Rodzaj", codeOf(group.kind)},
-                               {"@IRejestr", group.branch == 0 ? QVariant() : group.branch},
-                               {"Vat%", int(group.rate)},
-                               {"Cel", group.purpose ? QVariant(int(*group.purpose)) : QVariant()},
-                               {"UE", group.eu ? QVariant(*group.eu ? 0 : 1) : QVariant()},
-                               {"Netto", valueOrNull(amounts.net)},
-                               {"Vat", valueOrNull(amounts.vat)},
-                               {"Brutto", valueOrNull(amounts.gross)},
-                               {"Vat nieodliczany", valueOrNull(amounts.vatNotDeducted)},
-                               {"Data Vat", date},
-                               {"Debt", QVariant()}};
+    for (const VatRow &row : rows)
+        stored << valuesOf(row) + ColumnValues{{"Debt", QVariant()}};
     StoreDetailRows("KSIEGVAT", "@IKsiega", entry, stored);
 }

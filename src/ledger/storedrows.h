@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/row.h"
+#include "core/detailrows.h"
 #include "core/qztable.h"
 #include "ledger/vatrows.h"
 
@@ -20,8 +21,11 @@ std::vector<StoredPosition> PositionsOf(int entry);
 /// Writes the amounts of positions that were reckoned anew.
 void UpdatePositionAmounts(const std::vector<StoredPosition> &positions);
 
+VatGroup::Kind vatKindOf(int stored); ///< "Rodzaj" of KSIEGVAT
 /// The entry's VAT register rows, without corrections of bad debts.
 std::vector<VatRow> VatRowsOf(int entry);
+std::vector<VatRow> DebtRowsOf(int entry); ///< only those
+ColumnValues valuesOf(const VatRow &row); ///< as KSIEGVAT keeps it, but for its entry and "Debt"
 /// Replaces all of them, corrections of bad debts too, unless they are already as they should be.
 void ReplaceVatRows(int entry, const std::vector<VatRow> &rows);
 

@@ -2,6 +2,7 @@
 
 #include "core/opendatabase.h"
 #include "core/session.h"
+#include "ledger/taxedshare.h"
 
 std::vector<VatPeriod> VatPeriodsOf(int firm)
 {
@@ -23,4 +24,26 @@ std::vector<VatPeriod> VatPeriodsOf(int firm)
 VatPeriod VatStatusAt(QDate date)
 {
     return vatStatusAt(VatPeriodsOf(session().firm().number), date);
+}
+
+void SaveTaxedShareToVatParams(int year, Currency share)
+{
+    const int firm = session().firm().number;
+    const std::vector<VatPeriod> before = VatPeriodsOf(firm), now = withTaxedShare(before, year, share);
+    Transaction together(database(), database().installationFolder());
+    for (std::size_t i = 0; i < now.size(); ++i) {
+        const VatPeriod &period = now[i];
+        const QVariant taxed = period.taxedShare ? QVariant::fromValue(*period.taxedShare) : QVariant();
+        if (i < before.size())
+            database().exec(R"(UPDATE bin."VATTYPE" SET "Do"=?3,"ProcSO"=?4 WHERE "@IFirma"=?1 AND "Od"=?2)",
+                            {firm, period.from, period.to, taxed});
+        else
+            database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","Do","EnableVat","Vat7K","Vat7D","Vat7Typ",
+                                                         "ProcSO")
+                               VALUES(next_key('bin','VATTYPE'),?1,?2,?3,?4,?5,?6,?7,?8))",
+                            {firm, period.from, period.to, period.vatPayer,
+                             period.declaration == VatDeclaration::Quarterly,
+                             period.declaration == VatDeclaration::WithAdvances, int(period.declaration), taxed});
+    }
+    together.commit();
 }

@@ -7,3 +7,7 @@
 std::vector<VatPeriod> VatPeriodsOf(int firm);
 
 VatPeriod VatStatusAt(QDate date); ///< of the current firm
+
+/// Keeps the share of taxed sales of a year in the current firm's periods. Throws, with the reason, when later periods
+/// leave no room for it.
+void SaveTaxedShareToVatParams(int year, Currency share);

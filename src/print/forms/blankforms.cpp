@@ -34,8 +34,5 @@ void ShowBlankForm(const BlankForm &form)
 {
     if (form.code == PrintKind::Vat7D)
         forgetOldMargins(session().firm().section());
-    Printout printout(form.code, form.settings);
-    printout.frame.header = false;
-    PrintDeclaration(printout);
-    ShowPrintout(std::move(printout));
+    ShowDeclaration(form.code, {}, form.settings);
 }

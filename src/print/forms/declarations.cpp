@@ -47,3 +47,11 @@ void PrintDeclaration(Printout &printout, const Declaration &declaration, int do
                         .arg(printout.name())
                         .arg(declaration.WithData() ? declaration.year() : WorkingDate().year()));
 }
+
+void ShowDeclaration(int kind, const Declaration &declaration, const PageSettings &settings)
+{
+    Printout printout(kind, settings);
+    printout.frame.header = false;
+    PrintDeclaration(printout, declaration);
+    ShowPrintout(std::move(printout));
+}

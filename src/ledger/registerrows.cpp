@@ -1,0 +1,47 @@
+#include "ledger/registerrows.h"
+
+#include "core/opendatabase.h"
+#include "core/settings.h"
+#include "ledger/carpurpose.h"
+#include "ledger/storedrows.h"
+
+YearRegisters registersOfYear(int year)
+{
+    const QDate from(year, 1, 1), to(year, 12, 31);
+    // The net amount of a car is declared whole where the user wants it, in the place of the entry's other purchases.
+    const auto besideCars =
+        ProgIniReadBool(u"Ksiega", u"WholeNettoFromCar") ? purposesBesideCars(from, to) : QHash<int, int>();
+    YearRegisters months;
+    for (const QVariantList &row : database().select(
+             R"(SELECT substr(v."Data Vat",6,2),k."Rodzaj",v."Rodzaj",v."Vat%",v."Cel",k."NabywcaPodatnikiem",
+                       k."WewExpUsl",k."ImpTow",k."ImpUsl28b",k."SprzedazST",
+                       CASE WHEN v."Cel"=4 THEN v."@IKsiega" END,sum(v."Netto"),sum(v."Vat")
+                FROM firm."KSIEGVAT" AS v JOIN firm."KSIEGA" AS k ON k."@I"=v."@IKsiega"
+                WHERE v."Data Vat" BETWEEN ?1 AND ?2 AND NOT coalesce(k."Paragon_fiskalny",FALSE)
+                GROUP BY 1,2,3,4,5,6,7,8,9,10,11)",
+             {from, to})) {
+        RegisterRow sum{.entry = EntryKind(row[1].toInt()),
+                        .kind = vatKindOf(row[2].toInt()),
+                        .rate = vatRateOf(row[3].toInt()),
+                        .purpose = Purpose(row[4].toInt()),
+                        .net = Currency::fromDouble(row[11].toDouble()),
+                        .vat = Currency::fromDouble(row[12].toDouble()),
+                        .buyerIsTaxpayer = row[5].toBool(),
+                        .euService = row[6].toBool(),
+                        .goodsImport = row[7].toBool(),
+                        .service28b = row[8].toBool(),
+                        .fixedAssetSale = row[9].toBool()};
+        if (const auto beside = besideCars.find(row[10].toInt()); beside != besideCars.end())
+            sum.carPurpose = Purpose(*beside);
+        months[row[0].toInt() - 1].push_back(sum);
+    }
+    return months;
+}
+
+std::vector<RegisterRow> rowsOfPeriod(const YearRegisters &year, const DeclarationPeriod &period)
+{
+    std::vector<RegisterRow> rows;
+    for (int month = period.from().month(); month <= period.to().month(); ++month)
+        rows.insert(rows.end(), year[month - 1].begin(), year[month - 1].end());
+    return rows;
+}

@@ -1,0 +1,157 @@
+#include "tax/windows/declarationswindow.h"
+
+#include "base/errors.h"
+#include "core/messages.h"
+#include "core/program.h"
+#include "core/session.h"
+#include "core/settings.h"
+#include "ui/controls/dbcontrols.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/icons.h"
+#include <QBoxLayout>
+#include <QCheckBox>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QMenu>
+#include <QScopeGuard>
+#include <QTabWidget>
+
+DeclarationsWindow::DeclarationsWindow(QWidget *parent) : TLPRForm(parent)
+{
+    CanInsert = CanDelete = CanDeleteHighlighted = false; // rows come and go with the year's periods
+    ViewEntryTitle = "Deklaracja";
+    EditEntryTitle = "Poprawa deklaracji";
+}
+
+int DeclarationsWindow::Year()
+{
+    return (WorkingPeriodBegin().isValid() ? WorkingPeriodBegin() : WorkingDate()).year();
+}
+
+void DeclarationsWindow::MakeCommands()
+{
+    m_close = AddButton({.icon = "object-locked", .hint = "Zamknij deklarację", .click = [this] { ToggleClosed(); }});
+}
+
+void DeclarationsWindow::SetPages(QTabWidget &pages)
+{
+    auto *rows = new QVBoxLayout;
+    auto *head = new QHBoxLayout;
+    head->addWidget(new QLabel("Okres:"));
+    head->addWidget(shownField(Source, "Okres"));
+    head->addWidget(new QLabel("e-Deklaracja:"));
+    head->addWidget(shownField(Source, "STATUS"));
+    head->addStretch();
+    m_ready = new QCheckBox("Gotowa do wysłania");
+    connect(m_ready, &QCheckBox::clicked, this, [this] { guarded([this] { ToggleReady(); }); });
+    head->addWidget(m_ready);
+    rows->addLayout(head);
+    rows->addWidget(&pages);
+    SetEntryLayout(rows);
+}
+
+void DeclarationsWindow::FormShow()
+{
+    Table->WindowFilter = QString("[Rok]=%1").arg(Year());
+    TLPRForm::FormShow();
+}
+
+static bool asksWhetherReady()
+{
+    return ProgIniReadBool(u"Deklaracje", u"DodatkowePotwierdzenie");
+}
+
+void DeclarationsWindow::FollowRow()
+{
+    TLPRForm::FollowRow();
+    if (!Table->active())
+        return;
+    const bool closed = (*Table)["Closed"].asBoolean();
+    if (m_close) {
+        m_close->setText(closed ? "Otwórz deklarację" : "Zamknij deklarację");
+        m_close->setToolTip(m_close->text() + " (Shift+F4)");
+        m_close->setIcon(themeIcon(closed ? "object-unlocked" : "object-locked"));
+        m_close->setEnabled(!Table->isEditing());
+    }
+    if (m_ready) {
+        m_ready->setVisible(asksWhetherReady() && isFiled());
+        m_ready->setEnabled(closed && !Table->isEditing());
+        m_ready->setChecked((*Table)["FullReady"].asBoolean());
+    }
+    if (Marks)
+        Marks->show();
+}
+
+void DeclarationsWindow::GridPopupMenuPopup()
+{
+    TLPRForm::GridPopupMenuPopup();
+    if (!m_close || Table->isEditing() || Table->isEmpty())
+        return;
+    GridPopupMenu->addSeparator();
+    addEntry(*GridPopupMenu, m_close->text() + "\tShift+F4", [this] { ToggleClosed(); });
+}
+
+bool DeclarationsWindow::LGridKeyDown(QKeyEvent &key)
+{
+    if (m_close && key.key() == Qt::Key_F4 && key.modifiers() == Qt::ShiftModifier) {
+        ToggleClosed();
+        return true;
+    }
+    return TLPRForm::LGridKeyDown(key);
+}
+
+/// The row before must be closed before this one is, and the one behind it be open before this one is opened.
+void DeclarationsWindow::checkNeighbour(bool closing)
+{
+    const PositionKept kept(*Table);
+    if (Table->moveBy(closing ? -1 : 1) == 0 || (*Table)["Closed"].asBoolean() == closing)
+        return;
+    throw Error((closing ? "Najpierw zamknij poprzedni " : "Najpierw otwórz następny ")
+                + QString(isQuarterly() ? "kwartał." : "miesiąc."));
+}
+
+/// A closed row can't be edited by the user, so it is written past the rules of an edit.
+void DeclarationsWindow::store(const std::function<void()> &change)
+{
+    {
+        const SilentMeanwhile silent(*Table);
+        EditWithRetry(*Table);
+        const auto giveUp = qScopeGuard([this] { Table->cancel(); });
+        change();
+        PostWithFieldCheck(*Table);
+    }
+    FollowRow();
+}
+
+void DeclarationsWindow::ToggleClosed()
+{
+    if (Table->isEmpty())
+        throw Error("Nieokreślona deklaracja");
+    if (Table->isEditing())
+        return;
+    const bool closing = !(*Table)["Closed"].asBoolean();
+    if (!hasRight(closing ? "Zamykanie" : "Otwieranie"))
+        throw Error(QString("Należysz do grupy użytkowników, która nie ma prawa do %1.")
+                        .arg(closing ? "zamykania" : "otwierania"));
+    checkNeighbour(closing);
+    if (ConfirmMsg(closing ? "Zamknąć deklarację?" : "Otworzyć deklarację?") != Answer::Yes)
+        return;
+    if (closing)
+        checkBeforeClosing();
+    store([&] {
+        (*Table)["Closed"] = closing;
+        (*Table)["FullReady"] = false;
+        closedChanged(closing);
+    });
+}
+
+void DeclarationsWindow::ToggleReady()
+{
+    const bool ready = (*Table)["FullReady"].asBoolean();
+    m_ready->setChecked(ready); // until it is stored
+    if (confirmed(ready ? "Ta deklaracja została już zamknięta oraz jest gotowa do wysłania. Czy chcesz zaznaczyć tę "
+                          "deklarację jako niegotową do wysłania?"
+                        : "Ta deklaracja jest już zamknięta, ale nie jest gotowa do wysłania. Czy chcesz zaznaczyć tę "
+                          "deklarację jako gotową do wysłania?"))
+        store([&] { (*Table)["FullReady"] = !ready; });
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "tax/windows/typedovermarks.h"
+#include "ui/windows/tlprform.h"
+
+class QCheckBox;
+
+/// The declarations of the working year, one row a month or quarter. Their data module makes the rows and reckons them;
+/// here the user looks at them, completes and closes them, prints and sends them. A row is closed after the one before
+/// it, and opened again after the one behind it, so that what one carries to the next stays true.
+///
+/// The table has the columns "Rok", "Miesiac", "Closed", "FullReady" and "STATUS". A window names its settings as in
+/// `TLPRForm` and its entry by `SetPages`; from its constructor it calls `MakeCommands` after its own first buttons.
+class DeclarationsWindow : public TLPRForm {
+    Q_OBJECT
+
+public:
+    explicit DeclarationsWindow(QWidget *parent = nullptr);
+
+    static int Year(); ///< whose declarations show: that in which the working period begins
+
+    void ToggleClosed(); ///< "Zamknij deklarację", or "Otwórz deklarację"
+    void ToggleReady(); ///< "Gotowa do wysłania", of a closed row
+
+protected:
+    // --- What a window says of its rows. The table stands on the row that is meant
+    virtual bool isQuarterly() const = 0;
+    virtual bool isFiled() const { return true; } ///< it is handed in, not only reckoned
+    /// What speaks against closing: throws, or asks and ends with `AbortError`.
+    virtual void checkBeforeClosing() { }
+    /// Completes the row with what else changes; it is in edit and about to be stored.
+    virtual void closedChanged(bool closed) { Q_UNUSED(closed) }
+
+    // --- Parts
+    void SetPages(QTabWidget &pages); ///< the entry: under the period and the state of the declaration
+    void MakeCommands(); ///< the button that closes and opens
+    std::unique_ptr<TypedOverMarks> Marks; ///< shown anew with every change of the row; a window may leave it out
+
+    void FormShow() override;
+    void FollowRow() override;
+    void GridPopupMenuPopup() override;
+    bool LGridKeyDown(QKeyEvent &key) override;
+
+private:
+    void checkNeighbour(bool closing);
+    void store(const std::function<void()> &change);
+
+    QAction *m_close = nullptr;
+    QCheckBox *m_ready = nullptr;
+};

@@ -1,0 +1,220 @@
+#include "vat/debtcorrections.h"
+
+#include "base/formats.h"
+#include "core/desktop.h"
+#include "core/messages.h"
+#include "core/opendatabase.h"
+#include "core/progress.h"
+#include "data/dm.h"
+#include "ledger/storedrows.h"
+#include <QSet>
+#include <algorithm>
+
+Currency DebtCorrections::vat() const
+{
+    Currency sum;
+    for (const auto &[entry, rows] : rows)
+        for (const VatRow &row : rows)
+            sum += row.amounts.vat;
+    return sum;
+}
+
+bool DebtCorrections::increased() const
+{
+    return std::ranges::any_of(rows, [](const auto &entry) {
+        return std::ranges::any_of(entry.second, [](const VatRow &row) { return row.amounts.vat > 0; });
+    });
+}
+
+namespace {
+
+/// Corrections that the program made: those of entries with typed rows are their user's.
+const char automaticRows[] = R"("Debt" AND "Data Vat" BETWEEN ?1 AND ?2
+    AND "@IKsiega" IN (SELECT "@I" FROM firm."KSIEGA" WHERE NOT coalesce("KorektaVat",FALSE)))";
+
+Currency amount(const QVariant &value)
+{
+    return Currency::fromDouble(value.toDouble());
+}
+
+/// The purchases of the firm and what corrects them, read as they are needed.
+class Purchases {
+public:
+    explicit Purchases(std::span<const DeclarationPeriod> open);
+
+    const std::map<int, std::vector<Instalment>> &late() const { return m_late; }
+    bool hasTypedRows(int entry) const { return m_typed.contains(entry); }
+    /// The purchase and its corrections, as they stood at the end of a period.
+    std::vector<DebtDocument> documentsOf(int entry, QDate periodEnd, const std::vector<DebtCorrections> &earlier);
+
+private:
+    struct Correction {
+        int id, of;
+        QDate entered;
+    };
+    const DebtDocument &document(int entry);
+    bool isReplaced(int entry, QDate date) const;
+
+    std::span<const DeclarationPeriod> m_open;
+    std::map<int, std::vector<Instalment>> m_late; ///< instalments paid after their day or not at all
+    QSet<int> m_typed;
+    std::vector<Correction> m_corrections;
+    QHash<int, int> m_corrects;
+    std::map<int, DebtDocument> m_documents;
+};
+
+Purchases::Purchases(std::span<const DeclarationPeriod> open) : m_open(open)
+{
+    for (const QVariantList &row : database().select(
+             R"(SELECT p."@IDoc",p."ToPay",p."Termin",CASE WHEN coalesce(p."Paid",0)<>0 THEN p."Data" END
+                FROM firm."PLATNOSC" AS p JOIN firm."KSIEGA" AS k ON k."@I"=p."@IDoc"
+                WHERE k."Rodzaj"=5 AND coalesce(k."Sposob rozlicz. vat",0)<>2 AND p."Rodzaj"=1 AND p."Termin"<=?1
+                  AND (coalesce(p."Paid",0)=0 OR p."Data">p."Termin"))",
+             {open.back().to().addDays(-daysOfGrace)}))
+        m_late[row[0].toInt()].push_back({amount(row[1]), row[2].toDate(), row[3].toDate()});
+    for (const QVariantList &row : database().select(R"(SELECT "@I" FROM firm."KSIEGA" WHERE "KorektaVat")"))
+        m_typed.insert(row[0].toInt());
+    for (const QVariantList &row : database().select(
+             R"(SELECT "@I","@KorektaDoI","Data wpisu" FROM firm."KSIEGA" WHERE "@KorektaDoI">0 ORDER BY "@I")")) {
+        m_corrections.push_back({row[0].toInt(), row[1].toInt(), row[2].toDate()});
+        m_corrects[row[0].toInt()] = row[1].toInt();
+    }
+}
+
+const DebtDocument &Purchases::document(int entry)
+{
+    const auto [place, isNew] = m_documents.try_emplace(entry);
+    DebtDocument &document = place->second;
+    if (!isNew)
+        return document;
+    for (const QVariantList &row : database().select(
+             R"(SELECT "ToPay","Termin",CASE WHEN coalesce("Paid",0)<>0 THEN "Data" END,"Rodzaj"
+                FROM firm."PLATNOSC" WHERE "@IDoc"=?1 ORDER BY "@I")",
+             {entry}))
+        document.instalments.push_back({amount(row[0]), row[1].toDate(), row[2].toDate(), row[3].toInt()});
+    document.rows = VatRowsOf(entry);
+    document.corrections = DebtRowsOf(entry);
+    return document;
+}
+
+/// Corrections in open declarations are about to be reckoned anew.
+bool Purchases::isReplaced(int entry, QDate date) const
+{
+    return !hasTypedRows(entry) && std::ranges::any_of(m_open, [date](const DeclarationPeriod &period) {
+        return date >= period.from() && date <= period.to();
+    });
+}
+
+std::vector<DebtDocument> Purchases::documentsOf(int entry, QDate periodEnd,
+                                                 const std::vector<DebtCorrections> &earlier)
+{
+    std::vector<int> family{entry};
+    const int original = m_corrects.value(entry);
+    for (const Correction &one : m_corrections)
+        if (one.id > entry && one.entered <= periodEnd && (one.of == entry || (original != 0 && one.of == original)))
+            family.push_back(one.id);
+
+    std::vector<DebtDocument> documents;
+    for (const int member : family) {
+        DebtDocument known = document(member);
+        std::erase_if(known.corrections,
+                      [&](const VatRow &row) { return row.date > periodEnd || isReplaced(member, row.date); });
+        for (const DebtCorrections &before : earlier)
+            if (const auto rows = before.rows.find(member); rows != before.rows.end())
+                known.corrections.insert(known.corrections.end(), rows->second.begin(), rows->second.end());
+        documents.push_back(std::move(known));
+    }
+    return documents;
+}
+
+ManualCorrection manualCorrection(int entry)
+{
+    const QList<QVariantList> rows = database().select(
+        QString(R"(SELECT k."Data wpisu",k."%1",c."Skrot",k."Lp" FROM firm."KSIEGA" AS k
+                   LEFT JOIN %2."KONTRAH" AS c ON c."@I"=k."@IKontrah" WHERE k."@I"=?1)")
+            .arg(DM().IsFullAccounting() ? "@NrDekretu" : "Nr dowodu", database().schema(folderOf("KONTRAH"))),
+        {entry});
+    const QVariantList &row = rows.first();
+    return {row[0].toDate(), row[1].toString(), row[2].toString(), row[3].toInt()};
+}
+
+std::map<int, std::vector<VatRow>> storedCorrections(const DeclarationPeriod &period)
+{
+    std::map<int, std::vector<VatRow>> stored;
+    for (const QVariantList &row :
+         database().select(R"(SELECT DISTINCT "@IKsiega" FROM firm."KSIEGVAT" WHERE )" + QString(automaticRows),
+                           {period.from(), period.to()})) {
+        std::vector<VatRow> rows = DebtRowsOf(row[0].toInt());
+        std::erase_if(rows, [&](const VatRow &one) { return one.date < period.from() || one.date > period.to(); });
+        stored[row[0].toInt()] = std::move(rows);
+    }
+    return stored;
+}
+
+} // namespace
+
+DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open)
+{
+    constexpr int firstYear = 2013;
+    DebtsOfYear debts;
+    if (open.empty() || open.front().year < firstYear)
+        return debts;
+    const bool automatic = DM().CurrentFirmValue("AutoVatDebt").toBool();
+    std::optional<Purchases> purchases;
+    if (automatic)
+        purchases.emplace(open);
+    for (const DeclarationPeriod &period : open) {
+        DebtCorrections corrections{.period = period};
+        const PeriodDays days{period.from(), period.to()};
+        if (automatic) {
+            const auto &late = purchases->late();
+            Progress progress(100, int(late.size()), "Złe długi - korekta VAT",
+                              "Sprawdzanie okresu od " + formatDate(days.from) + " do " + formatDate(days.to));
+            for (const auto &[entry, instalments] : late) {
+                progress.step();
+                if (progress.broken())
+                    throw AbortError();
+                if (!isBadDebtCandidate(EntryKind::Purchase, 0, instalments, days))
+                    continue;
+                if (purchases->hasTypedRows(entry))
+                    debts.manual.push_back(manualCorrection(entry));
+                else if (auto rows = badDebtRows(purchases->documentsOf(entry, days.to, debts.periods), days.to);
+                         !rows.empty())
+                    corrections.rows[entry] = std::move(rows);
+            }
+        }
+        corrections.changed = corrections.rows != storedCorrections(period);
+        debts.periods.push_back(std::move(corrections));
+    }
+    return debts;
+}
+
+void StoreDebtCorrections(const DebtCorrections &corrections)
+{
+    if (!corrections.changed)
+        return;
+    database().exec(R"(DELETE FROM firm."KSIEGVAT" WHERE )" + QString(automaticRows),
+                    {corrections.period.from(), corrections.period.to()});
+    for (const auto &[entry, rows] : corrections.rows)
+        for (const VatRow &row : rows)
+            InsertRow("KSIEGVAT", valuesOf(row) + ColumnValues{{"@IKsiega", entry}, {"Debt", true}});
+}
+
+void ReportManualVatDebtCorrections(const std::vector<ManualCorrection> &manual)
+{
+    if (manual.empty()
+        || ConfirmMsg(
+               "Wśród dokumentów, od których vat naliczony powinien zostać skorygowany z powodu złych długów, są "
+               "takie które zaksięgowano zaznaczając pola \"Korekta VAT\". Liczba takich dokumentów: "
+               + QString::number(manual.size())
+               + ".\r\rDla tych dokumentów należy samodzielnie zaksięgować odpowiednie korekty bezpośrednio na "
+                 "zakładce \"Rozliczenie VAT\", zaznaczając przy nich pole \"ZD\" (Złe długi). Pokazać listę "
+                 "tych dokumentów?")
+            != Answer::Yes)
+        return;
+    QStringList lines;
+    for (const ManualCorrection &one : manual)
+        lines << (DM().IsFullAccounting() ? QString() : QString("Lp. %1 - ").arg(one.lp)) + one.number + " z "
+                + formatDate(one.entered) + ' ' + one.contractor;
+    ShowInEditor("KorektaVat.txt", lines.join('\n') + '\n');
+}

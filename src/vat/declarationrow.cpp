@@ -1,0 +1,196 @@
+#include "vat/declarationrow.h"
+
+#include "base/dates.h"
+#include "base/errors.h"
+#include "base/formats.h"
+#include <QSet>
+
+QString toText(const TypedOver &typedOver)
+{
+    QStringList parts;
+    for (const auto &[column, amount] : typedOver.asKeyValueRange())
+        parts << column + '=' + amount.toString(0);
+    return parts.join(';');
+}
+
+TypedOver typedOverFrom(const QString &text)
+{
+    TypedOver typedOver;
+    for (const QString &part : text.split(';', Qt::SkipEmptyParts))
+        typedOver[part.section('=', 0, 0)] = Currency::fromText(part.section('=', 1)).value_or(0);
+    return typedOver;
+}
+
+// --- Amounts that are reckoned, and can be typed over. All others are the user's own, or follow from these
+
+static const QSet<QString> reckonedColumns{
+    "S_zw",      "S_0",    "S_0p",        "S_3",          "Vs_3",     "S_7",       "Vs_7",   "S_22",   "Vs_22",
+    "S_wdt",     "S_eksp", "S_eksp_usl",  "S_WewExpUsl",  "S_wnt",    "Vs_wnt",    "S_imp",  "Vs_imp", "S_ImpTow",
+    "Vs_ImpTow", "S_nab",  "S_ImpUsl28b", "Vs_ImpUsl28b", "Vs_nab",   "Zo_st",     "Vzo_st", "Zo_pz",  "Vzo_pz",
+    "Zm_st",     "Vzm_st", "Zm_pz",       "Vzm_pz",       "Vz_poprz", "Udzial_so",
+};
+
+static Vat7Figures settled(const Vat7Figures &figures, const DeclarationPeriod &period)
+{
+    return settleVat7(figures, period);
+}
+
+static Vat12Figures settled(const Vat12Figures &figures, const DeclarationPeriod &period)
+{
+    return settleVat12(figures, period.year);
+}
+
+template <typename Figures> static Currency &amountOf(Figures &figures, const QString &column)
+{
+    for (const ColumnAmount &amount : columnsOf(figures))
+        if (amount.name == column)
+            return *amount.amount;
+    throw Error("Deklaracja nie ma kwoty " + column);
+}
+
+template <typename Figures>
+static DeclarationRow<Figures> takeReckoned(DeclarationRow<Figures> row, const Figures &fresh)
+{
+    Figures rounded = settled(fresh, row.period);
+    const ColumnAmounts from = columnsOf(rounded), to = columnsOf(row.figures);
+    for (std::size_t i = 0; i < from.size(); ++i) {
+        if (!reckonedColumns.contains(from[i].name))
+            continue;
+        const auto typed = row.typedOver.find(from[i].name);
+        (typed == row.typedOver.end() ? *to[i].amount : *typed) = *from[i].amount;
+    }
+    row.figures = settled(row.figures, row.period);
+    return row;
+}
+
+Vat7Row reckoned(Vat7Row row, Vat7Figures gathered, Currency taxedShare, Currency carried)
+{
+    gathered.Udzial_so = taxedShare;
+    gathered.Vz_poprz = carried;
+    return takeReckoned(std::move(row), gathered);
+}
+
+Vat12Row reckoned(Vat12Row row, const Vat12Figures &gathered)
+{
+    return takeReckoned(std::move(row), gathered);
+}
+
+Vat7Row withCarried(Vat7Row row, Currency carried)
+{
+    const auto typed = row.typedOver.find("Vz_poprz");
+    (typed == row.typedOver.end() ? row.figures.Vz_poprz : *typed) = carried;
+    row.figures = settled(row.figures, row.period);
+    return row;
+}
+
+template <typename Figures>
+static DeclarationRow<Figures> noteTyped(DeclarationRow<Figures> row, const QString &column, Currency before)
+{
+    row.figures = settled(row.figures, row.period);
+    if (reckonedColumns.contains(column)) {
+        const Currency reckoned = row.typedOver.value(column, before);
+        if (amountOf(row.figures, column) == reckoned)
+            row.typedOver.remove(column);
+        else
+            row.typedOver[column] = reckoned;
+    }
+    return row;
+}
+
+Vat7Row typed(Vat7Row row, const QString &column, Currency before)
+{
+    if (column == "V_do_zwrotu" && row.figures.V_do_zwrotu.isZero())
+        row.figures.V_do_zwr25 = row.figures.V_do_zwr60 = row.figures.V_do_zwr180 = 0;
+    return noteTyped(std::move(row), column, before);
+}
+
+Vat12Row typed(Vat12Row row, const QString &column, Currency before)
+{
+    return noteTyped(std::move(row), column, before);
+}
+
+// --- Limits of what is typed
+
+namespace {
+
+struct Limit {
+    const char *column;
+    Currency (*most)(const Vat7Figures &);
+    const char *message; ///< %1 is that limit
+};
+
+constexpr Limit limits[]{
+    {"V_kf_do_odlicz", [](const Vat7Figures &f) { return f.Vs_razem - f.Vz_razem; },
+     "\"Kwota zakupu kas rejestr.do odliczenia\" nie może być większa od %1 (\"Razem podatek należny\"-\"Razem podatek "
+     "naliczony do odliczenia\")"},
+    {"V_zaniech", [](const Vat7Figures &f) { return f.Vs_razem - f.Vz_razem - f.V_kf_do_odlicz; },
+     "\"Kwota podatku objęta zaniechaniem poboru\" nie może być większa od %1 (\"Razem podatek należny\"-\"Razem "
+     "podatek naliczony do odliczenia\"-\"Kwota zakupu kas rejestr.do odliczenia\")"},
+    {"V_do_zwrotu", [](const Vat7Figures &f) { return f.V_nadwyzka; },
+     "\"Kwota do zwrotu na rachunek bankowy\" nie może być większa od %1 (\"Razem nadw.pod.naliczonego nad "
+     "należnym\")"},
+    {"V_do_zwr180", [](const Vat7Figures &f) { return f.V_do_zwrotu - f.V_do_zwr60 - f.V_do_zwr25; },
+     "\"Kwota do zwrotu w terminie 180 dni\" nie może być większa od %1, tzn. od \"Kwota do zwrotu na rachunek "
+     "bankowy\" - (\"Kwota do zwrotu w terminie 60 dni\"+\"Kwota do zwrotu w terminie 25 dni\")"},
+    {"V_do_zwr60", [](const Vat7Figures &f) { return f.V_do_zwrotu - f.V_do_zwr180 - f.V_do_zwr25; },
+     "\"Kwota do zwrotu w terminie 60 dni\" nie może być większa od %1, tzn. od \"Kwota do zwrotu na rachunek "
+     "bankowy\" - (\"Kwota do zwrotu w terminie 180 dni\"+\"Kwota do zwrotu w terminie 25 dni\")"},
+    {"V_do_zwr25", [](const Vat7Figures &f) { return f.V_do_zwrotu - f.V_do_zwr180 - f.V_do_zwr60; },
+     "\"Kwota do zwrotu w terminie 25 dni\" nie może być większa od kwoty %1, tzn. od \"Kwota do zwrotu na rachunek "
+     "bankowy\" - (\"Kwota do zwrotu w terminie 180 dni\" + \"Kwota do zwrotu w terminie 60 dni\")"},
+};
+
+[[noreturn]] void refuse(const QString &text)
+{
+    throw Error(ErrorKind::InvalidValue, text);
+}
+
+} // namespace
+
+void checkTyped(const Vat7Figures &figures, const QString &column, Currency typed)
+{
+    if (column == "V_kf_do_odlicz" && typed < 0)
+        refuse("\"Kwota zakupu kas rejestr.do odliczenia\" nie może być ujemna.");
+    if ((column == "NADZP-Kwota" || column == "V7d_nadplata_poprzednia") && typed < 0)
+        refuse("Ta kwota nie może być ujemna");
+    if (column == "Udzial_so" && (typed < 0 || typed > 100))
+        refuse("Wartość wpisana w polu \"Udział sprzedaży opodatkowanej z ubiegłego roku\" musi mieścić się w zakresie "
+               "od 0 do 100.");
+    for (const Limit &limit : limits) {
+        const Currency most = positive(limit.most(figures));
+        if (column == limit.column && typed > most)
+            refuse(QString(limit.message).arg(formatAmount(most)));
+    }
+}
+
+void checkTyped(const Vat12Figures &figures, const QString &column, Currency typed)
+{
+    if (column == "V_kf_do_odlicz" && typed > figures.Vs_razem)
+        refuse(QString("\"Kwota zakupu kas rejestr.do odliczenia\" nie może być większa od kwoty %1 (czyli kwoty z "
+                       "pozycji \"Vat należny\")")
+                   .arg(formatAmount(figures.Vs_razem)));
+}
+
+// --- Which declarations there are
+
+std::vector<DeclarationPeriod> dueVat7(int year, QDate today, std::span<const VatPeriod> periods)
+{
+    int last = 12;
+    if (today.year() == year) {
+        last = today.month();
+        while (vatStatusAt(periods, today).declaration != VatDeclaration::Monthly && !IsQuarterEndMonth(year, last))
+            ++last;
+    }
+    std::vector<DeclarationPeriod> due;
+    for (int month = 1; month <= last; ++month) {
+        const VatDeclaration declaration = vatStatusAt(periods, QDate(year, month, 1)).declaration;
+        if (declaration == VatDeclaration::Monthly || IsQuarterEndMonth(year, month))
+            due.push_back({year, month - 1, declaration});
+    }
+    return due;
+}
+
+std::vector<DeclarationPeriod> dueVat12(int year, QDate today)
+{
+    return dueVat7(year, today, {});
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "ledger/vat7.h"
+#include <QMap>
+
+/// The columns of a declaration that its user typed over, with the amount that was reckoned for each. Such a column
+/// keeps what was typed when the declaration is reckoned anew.
+using TypedOver = QMap<QString, Currency>;
+QString toText(const TypedOver &typedOver); ///< as a row keeps it: "S_22=1000.5;Vs_22=230"
+TypedOver typedOverFrom(const QString &text);
+
+/// One declaration of the current firm: a row of VAT7 or VAT12 as values.
+template <typename Figures> struct DeclarationRow {
+    int id = 0; ///< 0: not stored yet
+    DeclarationPeriod period;
+    bool closed = false;
+    Figures figures;
+    TypedOver typedOver;
+
+    bool operator==(const DeclarationRow &) const = default;
+};
+using Vat7Row = DeclarationRow<Vat7Figures>;
+using Vat12Row = DeclarationRow<Vat12Figures>;
+
+// --- What a row takes over. Each function leaves the row settled: totals and all that follows are right.
+
+/// What the registers say, and for VAT-7 the share of taxed sales and what the declaration before carries on.
+Vat7Row reckoned(Vat7Row row, Vat7Figures gathered, Currency taxedShare, Currency carried);
+Vat12Row reckoned(Vat12Row row, const Vat12Figures &gathered);
+Vat7Row withCarried(Vat7Row row, Currency carried);
+/// The user typed into a column, which held `before`.
+Vat7Row typed(Vat7Row row, const QString &column, Currency before);
+Vat12Row typed(Vat12Row row, const QString &column, Currency before);
+
+/// What a row carries to the next. A refund that exceeds the surplus carries nothing.
+inline Currency carriedOn(const Vat7Row &row)
+{
+    return positive(row.figures.V_do_przen);
+}
+
+/// Throws when an amount that the user typed into a column is more than the declaration allows. `figures` hold what
+/// stood there before.
+void checkTyped(const Vat7Figures &figures, const QString &column, Currency typed);
+void checkTyped(const Vat12Figures &figures, const QString &column, Currency typed);
+
+/// The declarations that a firm owes for a year until today, the oldest first. A quarterly one is known by its last
+/// month, and is there from the beginning of its quarter.
+std::vector<DeclarationPeriod> dueVat7(int year, QDate today, std::span<const VatPeriod> periods);
+std::vector<DeclarationPeriod> dueVat12(int year, QDate today);

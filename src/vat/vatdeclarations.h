@@ -1,0 +1,41 @@
+#pragma once
+
+#include "core/datamodule.h"
+#include "vat/declarationrow.h"
+
+/// The VAT declarations of the current firm: VAT7 with a row for each month or quarter, VAT12 with one for each month
+/// of a taxi driver. Opening a year makes its rows and reckons them from the VAT registers; what the user typed stays.
+/// Closed rows are never changed.
+class VatDeclarations : public DataModule {
+public:
+    VatDeclarations();
+
+    QzTable tblVat7{*this, "tblVat7", "VAT7"};
+    QzTable tblVat12{*this, "tblVat12", "VAT12"};
+
+    /// Makes the missing declarations of a year until today, corrects the VAT on unpaid purchases in them, and reckons
+    /// all that are open. It asks first, and ends with `AbortError`, and everything as it was, when the user declines.
+    void OpenVat7Year(int year);
+    void OpenVat12Year(int year);
+
+    /// Asks whether to go on when the firm's VAT periods leave out a part of the year.
+    void CheckVatParamsCoverYear(int year) const;
+    /// Before a VAT register of these days is printed: its corrections for unpaid purchases.
+    void RefreshBadDebtCorrectionForYear(QDate from, QDate to);
+
+    // --- The current row
+    DeclarationPeriod Vat7Period() const;
+    /// What was reckoned for a column that the user typed over; nothing for all others.
+    std::optional<Currency> ReckonedVat7(const QString &column) const;
+    std::optional<Currency> ReckonedVat12(const QString &column) const;
+
+private:
+    template <typename Figures> void bindAmounts(QzTable &table);
+    template <typename Figures> void amountTyped(QzTable &table, const Field &amount);
+    template <typename Figures> void checkAmount(QzTable &table, const Field &amount) const;
+    void bindVat7();
+    void bindVat12();
+    void carryOn();
+
+    bool m_settling = false; ///< the module itself writes into the row being typed
+};

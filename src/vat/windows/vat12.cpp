@@ -1,0 +1,67 @@
+#include "vat/windows/vat12.h"
+
+#include "print/forms/declarations.h"
+#include "print/forms/vatsource.h"
+#include "ui/controls/entryparts.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/icons.h"
+#include "vat/vatdeclarations.h"
+#include "vat/windows/amounttable.h"
+#include "vat/windows/vatcel.h"
+#include <QMenu>
+#include <QTabWidget>
+
+TfrmVAT12::TfrmVAT12(QWidget *parent) : DeclarationsWindow(parent), m_vat(dataModule<VatDeclarations>())
+{
+    setObjectName("frmVAT12");
+    setWindowIcon(themeIcon("view-financial-transfer"));
+    Table = &m_vat.tblVat12;
+    IniSection = "Vat12";
+    LGrid->setColumns({{"Okres", 130},
+                       {"S_3", 110, "Sprzedaż"},
+                       {"Vs_razem", 110, "Pod.należny"},
+                       {"V_do_zaplaty", 110, "Do urzędu"},
+                       {"Closed", 80, "Zamknięta"},
+                       {"STATUS", 110, "e-Deklaracja"}});
+    HelpTopic = "vat";
+    ListWidth = 900;
+    MakeCommands();
+    Marks = std::make_unique<TypedOverMarks>([this](const QString &field) { return m_vat.ReckonedVat12(field); });
+    QWidget *amounts = amountTable(Source, Fields(),
+                                   {{"Sprzedaż usług taxi", "S_3", "Vs_3"},
+                                    {"Vat należny", nullptr, "Vs_razem", AmountLine::Reckoned},
+                                    {"Kwota zakupu kas rejestr.do odliczenia", nullptr, "V_kf_do_odlicz"},
+                                    {"Do urzędu", nullptr, "V_do_zaplaty", AmountLine::Reckoned}});
+    for (const char *field : {"S_3", "Vs_3"})
+        Marks->watch(*Fields().control(field));
+    SetPages(*tabsOf({{column({amounts,
+                               Fields().block({{"&Imię:", "Imie"},
+                                               {"Na&zwisko:", "Nazwisko"},
+                                               {"&Telefon:", "Telefon"},
+                                               {"&Data wypełnienia:", "Data_wyp"}},
+                                              2, "Osoba reprezentująca podatnika")}),
+                       "VAT-12"}}));
+}
+
+void TfrmVAT12::OpenRegister()
+{
+    m_vat.OpenVat12Year(Year());
+    setWindowTitle(QString("DEKLARACJE VAT-12 - %1").arg(Year()));
+    ShowModalView();
+}
+
+void TfrmVAT12::PrintMenuPopup()
+{
+    DeclarationsWindow::PrintMenuPopup();
+    if (Table->isEmpty())
+        return;
+    PrintMenu->addSeparator();
+    addEntry(*PrintMenu, "VAT-12", [this] { printDeclaration(); });
+}
+
+void TfrmVAT12::printDeclaration()
+{
+    constexpr int sent = 2;
+    if (const auto correction = askWhetherCorrection("VAT-12", (*Table)["STATUS"].asInteger() >= sent, this))
+        ShowDeclaration(PrintKind::Vat12, vatPrintOf(*Table, PrintKind::Vat12, *correction));
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "tax/windows/declarationswindow.h"
+
+class VatDeclarations;
+
+/// The VAT-12 declarations of a taxi driver, one for each month of the working year.
+class TfrmVAT12 : public DeclarationsWindow {
+    Q_OBJECT
+
+public:
+    explicit TfrmVAT12(QWidget *parent = nullptr);
+
+    void OpenRegister(); ///< reckons the year's declarations and shows them
+
+protected:
+    bool isQuarterly() const override { return false; }
+    void PrintMenuPopup() override;
+
+private:
+    void printDeclaration();
+
+    VatDeclarations &m_vat;
+};

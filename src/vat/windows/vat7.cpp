@@ -1,0 +1,232 @@
+#include "vat/windows/vat7.h"
+
+#include "base/errors.h"
+#include "base/formats.h"
+#include "core/fieldhelpers.h"
+#include "print/forms/declarations.h"
+#include "print/forms/vatsource.h"
+#include "ui/controls/dbcontrols.h"
+#include "ui/controls/entryparts.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/icons.h"
+#include "vat/vatdeclarations.h"
+#include "vat/windows/amounttable.h"
+#include "vat/windows/vatcel.h"
+#include <QBoxLayout>
+#include <QGroupBox>
+#include <QMenu>
+#include <QTabWidget>
+
+namespace {
+
+constexpr auto Reckoned = AmountLine::Reckoned;
+
+const QList<AmountLine> sales{
+    {"Sprzedaż zwolniona", "S_zw"},
+    {"Dostawa towarów i świadczenie usług poza terytorium kraju", "S_eksp_usl"},
+    {"   w tym usługi dla podatników z UE (art.100 ust.1 pkt 4)", "S_WewExpUsl"},
+    {"Sprzedaż ze stawką 0%", "S_0"},
+    {"   w tym podróżnemu (art.129)", "S_0p"},
+    {"Sprzedaż ze stawką 3% albo 5%", "S_3", "Vs_3"},
+    {"Sprzedaż ze stawką 7% albo 8%", "S_7", "Vs_7"},
+    {"Sprzedaż ze stawką 22% albo 23%", "S_22", "Vs_22"},
+    {"Wewnątrzwspólnotowa dostawa towarów", "S_wdt"},
+    {"Eksport towarów", "S_eksp"},
+    {"Wewnątrzwspólnotowe nabycie towarów", "S_wnt", "Vs_wnt"},
+    {"Import towarów (art.33a)", "S_ImpTow", "Vs_ImpTow"},
+    {"Import usług", "S_imp", "Vs_imp"},
+    {"   w tym art.28b", "S_ImpUsl28b", "Vs_ImpUsl28b"},
+    {"Dost.tow.,podatn.nabywca", "S_nab", "Vs_nab"},
+    {"Podatek od towarów objętych spisem z natury", nullptr, "Vs_spis"},
+    {"Podatek od wewnątrzwspólnotowego nabycia środków transportu", nullptr, "Vs_sam"},
+    {"Razem", "S_razem", "Vs_razem", Reckoned},
+};
+
+const QList<AmountLine> purchases{
+    {"Nadwyżka z poprzedniej deklaracji", nullptr, "Vz_poprz"},
+    {"Podatek od towarów objętych spisem z natury", nullptr, "Vz_spis"},
+    {"Zakupy do sprzedaży opodatkowanej: środki trwałe", "Zo_st", "Vzo_st"},
+    {"Zakupy do sprzedaży opodatkowanej: pozostałe", "Zo_pz", "Vzo_pz"},
+    {"Zakupy do sprzedaży opodatkowanej i zwolnionej: środki trwałe", "Zm_st", "Vzm_st"},
+    {"Zakupy do sprzedaży opodatkowanej i zwolnionej: pozostałe", "Zm_pz", "Vzm_pz"},
+    {"Udział sprzedaży opodatkowanej z ubiegłego roku [%]", nullptr, "Udzial_so"},
+    {"   z tego do odliczenia: środki trwałe", nullptr, "Vzmo_st", Reckoned},
+    {"   z tego do odliczenia: pozostałe", nullptr, "Vzmo_pz", Reckoned},
+    {"Nabycie środków trwałych", "Z_st", "Vz_st", Reckoned},
+    {"Nabycie pozostałych towarów i usług", "Z_pz", "Vz_pz", Reckoned},
+    {"Korekta podatku od środków trwałych", nullptr, "Vz_kor_st"},
+    {"Korekta podatku od pozostałych zakupów", nullptr, "Vz_kor_pz"},
+    {"Razem podatek naliczony do odliczenia", nullptr, "Vz_razem", Reckoned},
+};
+
+const QList<AmountLine> settlement{
+    {"Kwota zakupu kas rejestr.do odliczenia", nullptr, "V_kf_do_odlicz"},
+    {"Kwota podatku objęta zaniechaniem poboru", nullptr, "V_zaniech"},
+    {"Do urzędu", nullptr, "V_do_zaplaty", Reckoned},
+    {"Kwota zakupu kas rejestr.przysł.do zwrotu", nullptr, "V_kf_do_zwrotu"},
+    {"Nadwyżka podatku naliczonego nad należnym", nullptr, "V_nadwyzka", Reckoned},
+    {"Kwota do zwrotu na rachunek bankowy", nullptr, "V_do_zwrotu"},
+    {"   w terminie 25 dni", nullptr, "V_do_zwr25"},
+    {"   w terminie 60 dni", nullptr, "V_do_zwr60"},
+    {"   w terminie 180 dni", nullptr, "V_do_zwr180"},
+    {"Kwota do przeniesienia na następny okres rozl.", nullptr, "V_do_przen", Reckoned},
+};
+
+const QList<AmountLine> advances{
+    {"Zaliczka za pierwszy miesiąc kwartału", nullptr, "V7d_zaliczka_1m"},
+    {"Zaliczka za drugi miesiąc kwartału", nullptr, "V7d_zaliczka_2m"},
+    {"Nadpłata z poprzedniego kwartału", nullptr, "V7d_nadplata_poprzednia"},
+    {"Suma zaliczek", nullptr, "V7d_Zaliczka", Reckoned},
+    {"Pozostaje do zapłaty", nullptr, "V7d_do_zaplaty", Reckoned},
+    {"Nadpłata", nullptr, "V7d_nadplata", Reckoned},
+    {"Nadpłata na poczet przyszłych zobowiązań (NAD-ZP)", nullptr, "NADZP-Kwota"},
+};
+
+const QStringList refundReasons{
+    "1. sprzedaż tylko poza terytorium kraju",
+    "2. brak czynności opodatkowanych w okresie rozliczeniowym",
+    "3. zakupy finansowane ze środków bezzwrotnej pomocy zagranicznej",
+    "4. inne przypadki",
+};
+
+QWidget *inBox(const char *title, QWidget *content)
+{
+    auto *box = new QGroupBox(title);
+    auto *layout = new QVBoxLayout(box);
+    layout->addWidget(content);
+    return box;
+}
+
+int printoutOf(const Dataset &row)
+{
+    return row["@VAT7D"].asBoolean() ? PrintKind::Vat7D
+        : row["@VAT7K"].asBoolean()  ? PrintKind::Vat7K
+                                     : PrintKind::Vat7;
+}
+
+/// The office has it: what follows corrects it.
+bool isSent(const Dataset &row)
+{
+    constexpr int sent = 2;
+    return row["STATUS"].asInteger() >= sent;
+}
+
+} // namespace
+
+TfrmVAT7::TfrmVAT7(QWidget *parent) : DeclarationsWindow(parent), m_vat(dataModule<VatDeclarations>())
+{
+    setObjectName("frmVAT7");
+    setWindowIcon(themeIcon("view-financial-transfer"));
+    Table = &m_vat.tblVat7;
+    IniSection = "Vat7";
+    LGrid->setColumns({{"Okres", 130},
+                       {"S_razem", 100, "Sprzedaż"},
+                       {"Vs_razem", 100},
+                       {"Vz_razem", 100},
+                       {"V_do_zaplaty", 100},
+                       {"V_nadwyzka", 100},
+                       {"V_do_przen", 100, "Na nast.okres"},
+                       {"Closed", 80},
+                       {"STATUS", 100, "e-Deklaracja"}});
+    HelpTopic = "vat";
+    ListWidth = 900;
+    MakeCommands();
+    Marks = std::make_unique<TypedOverMarks>([this](const QString &field) { return m_vat.ReckonedVat7(field); });
+    SetPages(*makePages());
+}
+
+QTabWidget *TfrmVAT7::makePages()
+{
+    FieldControls &fields = Fields();
+    m_advances = inBox("VAT-7D", amountTable(Source, fields, advances, "", "Kwota"));
+    auto *reason = new DBRadioGroup(Source, "VatZZ-Powód", "VAT-ZZ: powód zwrotu", refundReasons);
+    QTabWidget *pages = tabsOf(
+        {{column({amountTable(Source, fields, sales)}), "Podatek &należny"},
+         {column({amountTable(Source, fields, purchases)}), "Podatek na&liczony"},
+         {column({beside(amountTable(Source, fields, settlement, "", "Kwota"), m_advances)}), "&Rozliczenie"},
+         {column({fields.block({{"Wniosek o zwrot podatku", "Zwrot"},
+                                {"Przyspieszenie terminu zwrotu", "Przyspiesz"},
+                                {"Zwiększono podatek naliczony (art.89b ust.4)", "ZwiekszenieVatDebt"}},
+                               1, "Wnioski"),
+                  fields.block({{"art.86 ust.8 pkt 1", "Czyn1"},
+                                {"art.119", "Czyn2"},
+                                {"art.120 ust.4", "Czyn3"},
+                                {"art.122", "Czyn4"},
+                                {"art.136", "Czyn5"}},
+                               5, "Podatnik wykonywał w okresie czynności, o których mowa w"),
+                  fields.block({{"Podatek od paliw niepodlegający odliczeniu:", "Vi_paliwo"},
+                                {"Podatek od nabycia lub leasingu samochodów:", "Vi_leasing"}},
+                               1, "Informacje"),
+                  fields.block({{"&Imię:", "Imie"},
+                                {"Na&zwisko:", "Nazwisko"},
+                                {"&Telefon:", "Telefon"},
+                                {"&Data wypełnienia:", "Data_wyp"}},
+                               2, "Osoba reprezentująca podatnika")}),
+          "Inf&ormacje"},
+         {column({reason, inBox("VAT-ZZ: uzasadnienie wniosku o zwrot", fields.make({"", "VatZZ-Uzasadnienie", "", 4})),
+                  inBox("VAT-ZT: uzasadnienie przyspieszenia zwrotu", fields.make({"", "VatZT-Uzasadnienie", "", 4})),
+                  inBox("NAD-ZP: uzasadnienie", fields.make({"", "NADZP-Uzasadnienie", "", 4}))}),
+          "Załą&czniki"}});
+    fields.control("ZwiekszenieVatDebt")->setEnabled(false);
+    for (const auto *lines : {&sales, &purchases})
+        for (const AmountLine &line : *lines)
+            for (const char *field : {line.net, line.vat})
+                if (field && line.kind == AmountLine::Typed)
+                    Marks->watch(*fields.control(field));
+    return pages;
+}
+
+void TfrmVAT7::OpenRegister()
+{
+    m_vat.CheckVatParamsCoverYear(Year());
+    m_vat.OpenVat7Year(Year());
+    setWindowTitle(QString("DEKLARACJE VAT-7 - %1").arg(Year()));
+    ShowModalView();
+}
+
+bool TfrmVAT7::isQuarterly() const
+{
+    return (*Table)["@VAT7K"].asBoolean() || (*Table)["@VAT7D"].asBoolean();
+}
+
+void TfrmVAT7::checkBeforeClosing()
+{
+    const Currency refund = (*Table)["V_do_zwrotu"].asCurrency(), surplus = (*Table)["V_nadwyzka"].asCurrency();
+    if (refund > surplus)
+        throw Error("\"Kwota do zwrotu na rachunek bankowy\" nie może być większa od " + formatAmount(surplus)
+                    + " (\"Razem nadw.pod.naliczonego nad należnym\")");
+}
+
+void TfrmVAT7::closedChanged(bool closed)
+{
+    if (!closed)
+        (*Table)["OtwieranaPoZamknieciu"] = true;
+}
+
+void TfrmVAT7::FollowRow()
+{
+    DeclarationsWindow::FollowRow();
+    if (!Table->active() || !m_advances)
+        return;
+    const QzTable &row = *Table;
+    m_advances->setVisible(row["@VAT7D"].asBoolean());
+    Fields().control("VatZZ-Uzasadnienie")->setEnabled(row["Zwrot"].asBoolean());
+    Fields().control("VatZT-Uzasadnienie")->setEnabled(row["Przyspiesz"].asBoolean());
+    Fields().control("NADZP-Uzasadnienie")->setEnabled(!row["NADZP-Kwota"].asCurrency().isZero());
+}
+
+void TfrmVAT7::PrintMenuPopup()
+{
+    DeclarationsWindow::PrintMenuPopup();
+    if (Table->isEmpty())
+        return;
+    PrintMenu->addSeparator();
+    addEntry(*PrintMenu, vat7FormOf(CurrentRow(*Table)), [this] { printDeclaration(); });
+}
+
+void TfrmVAT7::printDeclaration()
+{
+    const int kind = printoutOf(*Table);
+    if (const auto correction = askWhetherCorrection(vat7FormOf(CurrentRow(*Table)), isSent(*Table), this))
+        ShowDeclaration(kind, vatPrintOf(*Table, kind, *correction));
+}

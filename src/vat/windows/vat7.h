@@ -1,0 +1,29 @@
+#pragma once
+
+#include "tax/windows/declarationswindow.h"
+
+class VatDeclarations;
+
+/// The VAT-7, VAT-7K and VAT-7D declarations of the working year.
+class TfrmVAT7 : public DeclarationsWindow {
+    Q_OBJECT
+
+public:
+    explicit TfrmVAT7(QWidget *parent = nullptr);
+
+    void OpenRegister(); ///< reckons the year's declarations and shows them
+
+protected:
+    bool isQuarterly() const override;
+    void checkBeforeClosing() override;
+    void closedChanged(bool closed) override;
+    void FollowRow() override;
+    void PrintMenuPopup() override;
+
+private:
+    QTabWidget *makePages();
+    void printDeclaration();
+
+    VatDeclarations &m_vat;
+    QWidget *m_advances = nullptr; ///< only of VAT-7D
+};

@@ -1,0 +1,32 @@
+#include "vat/windows/vatcel.h"
+
+#include "ui/controls/radiobox.h"
+#include <QDialogButtonBox>
+#include <QVBoxLayout>
+
+TfrmVatCel::TfrmVatCel(const QString &form, bool correction, QWidget *parent)
+    : QDialog(parent), grpCel(new RadioBox("Cel złożenia formularza", {"złożenie deklaracji", "korekta deklaracji"}))
+{
+    setWindowTitle("Deklaracja " + form);
+    grpCel->choose(correction ? 1 : 0);
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok);
+    buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);
+    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    auto *rows = new QVBoxLayout(this);
+    rows->addWidget(grpCel);
+    rows->addWidget(buttons);
+}
+
+bool TfrmVatCel::isCorrection() const
+{
+    return grpCel->chosen() != 0;
+}
+
+std::optional<bool> askWhetherCorrection(const QString &form, bool byDefault, QWidget *parent)
+{
+    TfrmVatCel dialog(form, byDefault, parent);
+    if (dialog.exec() != QDialog::Accepted)
+        return {};
+    return dialog.isCorrection();
+}

@@ -1,0 +1,138 @@
+// The declarations of a year as they stand on the disk after it was opened.
+
+#include "ledger/booksfixture.h"
+#include "vat/vatdeclarations.h"
+
+using enum EntryKind;
+
+namespace {
+
+struct VatYearTest : BooksTest {
+    VatYearTest()
+    {
+        database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","EnableVat") VALUES(1,1,'2000-01-01',1))");
+    }
+
+    static void setDay(QDate day)
+    {
+        WorkDates dates = session().dates();
+        dates.date = day;
+        dates.periodBegin = QDate(day.year(), 1, 1);
+        dates.periodEnd = QDate(day.year(), 12, 31);
+        session().setDates(dates);
+    }
+    /// Month, output and input VAT, to pay, carried on.
+    static std::string declarations()
+    {
+        return stored(R"(SELECT "Miesiac","Vs_razem","Vz_razem","V_do_zaplaty","V_do_przen" FROM firm."VAT7"
+                         ORDER BY "Rok","Miesiac")");
+    }
+    void edit(int month, const char *column, Currency amount)
+    {
+        vat.tblVat7.EnsureOpen();
+        vat.tblVat7.BeforePostConfirmation = false;
+        ASSERT_TRUE(vat.tblVat7.Locate("Miesiac", {month}));
+        vat.tblVat7.edit();
+        vat.tblVat7[column] = amount;
+        vat.tblVat7.post();
+    }
+
+    VatDeclarations &vat = dataModule<VatDeclarations>();
+};
+
+} // namespace
+
+TEST_F(VatYearTest, EachMonthFollowsFromTheRegistersAndTheMonthBefore)
+{
+    add(Purchase, QDate(2014, 1, 10), 1000);
+    add(Sale, QDate(2014, 2, 10), 400);
+    add(Sale, QDate(2014, 3, 10), 2000);
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(declarations(), "0 - 230 0 230\n1 92 230 0 138\n2 460 138 322 -");
+
+    edit(0, "Vz_kor_pz", -30);
+    EXPECT_EQ(declarations(), "0 - 200 0 200\n1 92 200 0 108\n2 460 108 352 -") << "later months follow at once";
+    edit(1, "Vs_22", 100);
+    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1 WHERE "Miesiac"=0)");
+    user.answer(Answer::Yes); // the declaration is closed: type it nevertheless?
+    add(Purchase, QDate(2014, 1, 11), 100);
+    add(Sale, QDate(2014, 2, 11), 100);
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(declarations(), "0 - 200 0 200\n1 100 200 0 100\n2 460 100 360 -")
+        << "neither a closed declaration nor what was typed changes";
+    EXPECT_EQ(stored(R"(SELECT "@Wpisane" FROM firm."VAT7" WHERE "Miesiac"=1)"), "Vs_22=115");
+    vat.tblVat7.first();
+    EXPECT_THROW(vat.tblVat7.edit(), Error);
+}
+
+TEST_F(VatYearTest, ASurplusIsCarriedIntoTheNextYear)
+{
+    add(Purchase, QDate(2014, 3, 10), 1000);
+    setDay(QDate(2014, 12, 31));
+    vat.OpenVat7Year(2014);
+    setDay(QDate(2015, 1, 31));
+    vat.OpenVat7Year(2015);
+    EXPECT_EQ(stored(R"(SELECT "Vz_poprz" FROM firm."VAT7" WHERE "Rok"=2015)"), "230");
+}
+
+TEST_F(VatYearTest, MonthsOfAQuarterAreNoLongerDue)
+{
+    add(Sale, QDate(2014, 2, 10), 1000);
+    vat.OpenVat7Year(2014);
+    database().exec(R"(UPDATE bin."VATTYPE" SET "Vat7K"=1)");
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(declarations(), "2 230 - 230 -");
+    vat.tblVat7.EnsureOpen();
+    EXPECT_EQ(vat.Vat7Period().text(), "I kwartał 2014");
+}
+
+TEST_F(VatYearTest, UnpaidPurchasesAreCorrectedWhenTheUserAgrees)
+{
+    setFirm("AutoVatDebt", true);
+    add(Purchase, QDate(2014, 1, 10), 1000); // due on 24 January, 150 days later it is June
+    setDay(QDate(2014, 7, 31));
+    const std::string registers = vatRows();
+    user.answer(Answer::No);
+    EXPECT_THROW(vat.OpenVat7Year(2014), AbortError);
+    EXPECT_TRUE(user.take().contains("01-06-2014 - 30-06-2014 naliczono korekty"));
+    EXPECT_EQ(declarations(), "");
+    EXPECT_EQ(vatRows(), registers);
+
+    user.answer(Answer::Yes);
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(vatRows(), registers + "\n0 -1000 -230 2014-06-30");
+    EXPECT_EQ(stored(R"(SELECT "Vzo_pz" FROM firm."VAT7" WHERE "Miesiac"=5)"), "-230");
+    vat.OpenVat7Year(2014); // nothing is new, so nothing is asked
+
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"="ToPay","Data"='2014-07-15')");
+    user.answer(Answer::Yes);
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(vatRows(), registers + "\n0 -1000 -230 2014-06-30\n0 1000 230 2014-07-31") << "paid after all";
+    EXPECT_EQ(stored(R"(SELECT "Miesiac" FROM firm."VAT7" WHERE "ZwiekszenieVatDebt")"), "6");
+}
+
+TEST_F(VatYearTest, TheShareOfTaxedSalesIsAskedForOnce)
+{
+    setDay(QDate(2013, 3, 15));
+    add(Sale, QDate(2013, 3, 10), 1000);
+    database().exec(R"(UPDATE bin."VATTYPE" SET "ProcSO"=90)");
+    setDay(QDate(2014, 3, 15));
+    user.answer(Answer::Yes);
+    user.answer(Answer::Yes);
+    vat.OpenVat7Year(2014);
+    const QString asked = user.take();
+    EXPECT_TRUE(asked.startsWith("? Obliczony udział sprzedaży opodatkowanej za poprzedni rok (2013) wynosi 100%"))
+        << asked;
+    EXPECT_EQ(stored(R"(SELECT DISTINCT "Udzial_so" FROM firm."VAT7")"), "100");
+    EXPECT_EQ(stored(R"(SELECT "Od","Do","ProcSO" FROM bin."VATTYPE" ORDER BY "Od")"),
+              "2000-01-01 2012-12-31 90\n2013-01-01 - 100");
+}
+
+TEST_F(VatYearTest, TaxiDriversDeclareTheirOwnSales)
+{
+    setFirm("Taxi", true);
+    add(Taxi, QDate(2014, 2, 10), 1000);
+    vat.OpenVat12Year(2014);
+    EXPECT_EQ(stored(R"(SELECT "Miesiac","S_3","Vs_3","V_do_zaplaty" FROM firm."VAT12" ORDER BY "Miesiac")"),
+              "0 - - -\n1 1000 40 40\n2 - - -");
+}
