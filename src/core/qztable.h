@@ -118,6 +118,7 @@ public:
     bool HighlightedOnly() const { return m_highlightedOnly; }
     void SetHighlightedOnly(bool only); ///< shows no other rows; `PushFilter("")` lifts it for a while
     bool IsHighlighted() const;
+    QString HighlightedSql() const; ///< the same for SQL over a row's columns; "" when the table has no highlights
     void ToggleHighlight();
     void HighlightAll(); ///< these three: all rows that pass the filter
     void UnhighlightAll();

@@ -34,6 +34,11 @@ bool QzTable::IsHighlighted() const
     return mask && (mask->asInteger() & CurrentUserBit()) != 0;
 }
 
+QString QzTable::HighlightedSql() const
+{
+    return findField("@P") ? QString(R"((coalesce("@P",0)&%1)<>0)").arg(CurrentUserBit()) : QString();
+}
+
 /// "@P" has a bit for each of 32 users.
 bool QzTable::Private::canMark() const
 {

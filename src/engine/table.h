@@ -57,6 +57,10 @@ public:
     void setMasterOf(const Table &other); ///< becomes the same detail as that table is
     Dataset *master() const;
 
+    /// Sums of stored numbers over the rows shown, by one statement; a key and "Lp" count the rows. Where a row meets
+    /// `preferred`, SQL over its columns, only those that do are added up. As the rows stand in the file.
+    QList<Currency> columnSums(const QList<const Field *> &numbers, const QString &preferred = {}) const;
+
     void emptyTable(); ///< deletes every row at once, without events
     bool canModify() const override;
     int recordCount() const override;

@@ -272,3 +272,30 @@ qint64 Table::Private::ownWrites() const
 {
     return schema == QLatin1String("temp") ? 0 : db.d().bySchema(schema).ownWrites.value(name);
 }
+
+// --- Sums
+
+QList<Currency> Table::columnSums(const QList<const Field *> &numbers, const QString &preferred) const
+{
+    QList<Currency> sums(numbers.size());
+    if (m_t->master && !m_t->linked)
+        return sums;
+    QStringList terms{preferred.isEmpty() ? QStringLiteral("0") : QStringLiteral("(%1)").arg(preferred)};
+    for (const Field *number : numbers)
+        terms << (number->type() == FieldType::Autoinc || number->name() == QLatin1String("Lp")
+                      ? QStringLiteral("count(*)*%1").arg(Currency::scale)
+                      // Amounts are fractions in the file: whole ten-thousandths add up without a rest.
+                      : QStringLiteral("sum(CAST(round(%1*%2) AS INTEGER))")
+                            .arg(quotedName(number->name()))
+                            .arg(Currency::scale));
+    const Condition where = m_t->condition();
+    Statement statement(
+        m_t->db,
+        QStringLiteral("SELECT %1 FROM %2%3 GROUP BY 1 ORDER BY 1")
+            .arg(terms.join(u','), m_t->table, where.isEmpty() ? QString() : QStringLiteral(" WHERE ") + where.sql));
+    statement.bindAll(where.values);
+    while (statement.step()) // the preferred ones come last
+        for (int i = 0; i < sums.size(); ++i)
+            sums[i] = Currency::fromRaw(statement.integer(i + 1));
+    return sums;
+}

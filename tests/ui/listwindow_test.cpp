@@ -205,9 +205,11 @@ TEST_F(ListWindow, AddsUpAllRowsOrTheHighlightedOnes)
     const auto highlighted = [&] { return table.IsHighlighted(); };
     const QStringList fields{"Kwota", "Nr kolejny", "Rodzaj"};
     EXPECT_EQ(sumRows(table, fields, highlighted), (Sums{{"Kwota", 123.50_zl}, {"Nr kolejny", 6}, {"Rodzaj", 0}}));
+    EXPECT_EQ(sumRows(table, fields), (Sums{{"Kwota", 123.50_zl}, {"Nr kolejny", 6}, {"Rodzaj", 0}}));
     press(Qt::Key_Down);
     press(Qt::Key_Down, Qt::ShiftModifier);
     EXPECT_EQ(sumRows(table, fields, highlighted), (Sums{{"Kwota", 20_zl}, {"Nr kolejny", 2}, {"Rodzaj", 0}}));
+    EXPECT_EQ(sumRows(table, fields), (Sums{{"Kwota", 20_zl}, {"Nr kolejny", 2}, {"Rodzaj", 0}}));
 }
 
 TEST_F(ListWindow, EditsInPlace)

@@ -3,11 +3,21 @@
 #include "base/formats.h"
 #include "core/opendatabase.h"
 #include "core/progress.h"
+#include "core/qztable.h"
 #include "engine/dataset.h"
 #include "engine/readtogether.h"
 #include "ui/grid/datagrid.h"
 #include <QHeaderView>
 #include <QPainter>
+
+static QList<const Field *> numbersAmong(const Dataset &dataset, const QStringList &names)
+{
+    QList<const Field *> numbers;
+    for (const QString &name : names)
+        if (const Field *field = dataset.findField(name); field && field->isNumeric())
+            numbers.append(field);
+    return numbers;
+}
 
 /// One row's part in a sum.
 static Currency summand(const Field &field)
@@ -30,11 +40,7 @@ static Currency summand(const Field &field)
 
 Sums sumRows(const Dataset &dataset, const QStringList &names, const std::function<bool()> &highlighted)
 {
-    QList<const Field *> fields;
-    for (const QString &name : names)
-        if (const Field *field = dataset.findField(name); field && field->isNumeric())
-            fields.append(field);
-
+    const QList<const Field *> fields = numbersAmong(dataset, names);
     QList<Currency> all(fields.size()), marked(fields.size());
     bool anyMarked = false;
     const int rows = dataset.recordCount();
@@ -55,6 +61,22 @@ Sums sumRows(const Dataset &dataset, const QStringList &names, const std::functi
     Sums sums;
     for (int i = 0; i < fields.size(); ++i)
         sums[fields[i]->name()] = anyMarked ? marked[i] : all[i];
+    return sums;
+}
+
+Sums sumRows(const QzTable &table, const QStringList &names)
+{
+    QList<const Field *> fields = numbersAmong(table, names);
+    const auto isStored = [](const Field *field) { return field->kind() == Field::Kind::Data; };
+    if (table.isEditing() || !std::ranges::all_of(fields, isStored)) // a row being typed counts as typed
+        return sumRows(table, names, [&table] { return table.IsHighlighted(); });
+    Sums sums;
+    fields.removeIf([&sums](const Field *field) { // codes have no sum
+        return field->type() == FieldType::Smallint && (sums[field->name()] = 0, true);
+    });
+    const QList<Currency> totals = table.columnSums(fields, table.HighlightedSql());
+    for (int i = 0; i < fields.size(); ++i)
+        sums[fields[i]->name()] = totals[i];
     return sums;
 }
 

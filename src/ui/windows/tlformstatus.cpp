@@ -278,7 +278,7 @@ void TLForm::ToggleSums()
     QStringList fields;
     for (const GridColumn &column : LGrid->columns())
         fields.append(column.field);
-    RowSums = sumRows(*Table, fields, [this] { return Table->IsHighlighted(); });
+    RowSums = sumRows(*Table, fields);
     QHash<QString, QString> texts;
     for (const QString &name : fields)
         if (const Field *field = Table->findField(name))
