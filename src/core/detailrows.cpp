@@ -44,6 +44,26 @@ std::map<int, ColumnValues> storedRows(const TableDef &table, const QString &own
 
 } // namespace
 
+QList<Row> StoredRows(const QString &table, const QString &condition, const QVariantList &values)
+{
+    QStringList names;
+    QList<ColumnDef> columns;
+    for (const ColumnDef &column : Catalogue::instance().find(table)->columns)
+        if (column.type != FieldType::Blob && column.type != FieldType::Graphic) {
+            columns << column;
+            names << quotedName(column.name);
+        }
+    Statement found(database(), "SELECT " + names.join(',') + " FROM " + sqlNameOf(table) + " WHERE " + condition);
+    found.bindAll(values);
+    QList<Row> rows;
+    while (found.step()) {
+        Row &row = rows.emplace_back();
+        for (int i = 0; i < columns.size(); ++i)
+            row.set(columns[i].name, found.value(i, columns[i].type));
+    }
+    return rows;
+}
+
 int InsertRow(const QString &table, const ColumnValues &values)
 {
     const int id = database().nextKey(database().folderOf(table), table);
@@ -71,6 +91,15 @@ void UpdateRow(const QString &table, int id, const ColumnValues &values)
         changes << quotedName(column) + "=?" + QString::number(bound.size());
     }
     database().exec("UPDATE " + sqlNameOf(table) + " SET " + changes.join(',') + R"( WHERE "@I"=?1)", bound);
+}
+
+void UpdateChanged(const QString &table, const Row &stored, const ColumnValues &values)
+{
+    ColumnValues changed;
+    for (const auto &value : asStored(*Catalogue::instance().find(table), values))
+        if (stored[value.first].value() != value.second)
+            changed << value;
+    UpdateRow(table, stored["@I"].asInteger(), changed);
 }
 
 bool StoreDetailRows(const QString &table, const QString &ownerColumn, int owner, const QList<ColumnValues> &rows)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/row.h"
 #include <QList>
 #include <QString>
 #include <QVariant>
@@ -11,8 +12,12 @@ using ColumnValues = QList<std::pair<QString, QVariant>>;
 // These functions may run inside the transaction that writes their document. References that are counted can't be
 // written so (engine/database.h, `UsesCountedByHand`).
 
+/// All columns but documents and pictures, in the types of their fields: `"@IOwner"=?1 ORDER BY "Miesiac"`.
+QList<Row> StoredRows(const QString &table, const QString &condition, const QVariantList &values);
 int InsertRow(const QString &table, const ColumnValues &values); ///< answers its key
 void UpdateRow(const QString &table, int id, const ColumnValues &values);
+/// Writes those values that differ from `stored`, which has its "@I".
+void UpdateChanged(const QString &table, const Row &stored, const ColumnValues &values);
 
 /// Makes `rows` those that name `owner` in `ownerColumn`, all or nothing, and writes only what differs: equal rows stay
 /// as they are, the others take the places of stored ones that aren't wanted any more. All of them name the same

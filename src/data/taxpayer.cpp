@@ -58,6 +58,17 @@ Taxpayer CurrentTaxpayer()
     return taxpayer;
 }
 
+Taxpayer OwnerTaxpayer(int owner)
+{
+    const auto row = rowOf("OWNERS", owner);
+    if (!row)
+        throw Error("Nie można znaleźć właściciela.");
+    Taxpayer taxpayer = ownerAsTaxpayer(*row);
+    taxpayer.taxOffice = OwnerTaxOfficeName(*row);
+    taxpayer.taxOfficeCode = OwnerTaxOfficeCode(*row);
+    return taxpayer;
+}
+
 QString OwnerTaxOfficeName(const Row &owner)
 {
     return taxOfficeName(owner, "Urząd Skarbowy", GetFirmBoolean("@USFullName"));

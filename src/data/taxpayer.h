@@ -5,6 +5,8 @@
 /// The current firm as its declarations name it, a natural person by its first owner. A firm without a tax office is
 /// printed so, with a warning. Throws for a natural person without an owner.
 Taxpayer CurrentTaxpayer();
+/// An owner as he declares his own taxes; warns when he has no tax office.
+Taxpayer OwnerTaxpayer(int owner);
 
 // The same of an owner, by his row with its lookups, for what he declares himself.
 

@@ -1,0 +1,69 @@
+#include "pit/closing.h"
+
+#include "base/dates.h"
+#include "base/polish.h"
+#include "core/messages.h"
+#include "core/opendatabase.h"
+#include "firms/firmfiles.h"
+#include <algorithm>
+
+UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
+{
+    const QDate end = EndOfMonthDate(period.date());
+    UnfinishedBooks found;
+    for (const IncomeSource &source : year.sources()) {
+        const bool counts = std::ranges::any_of(year.items(), [&](const TaxItem &item) {
+            return item.source == source.id && item.month == period.month && !item.stock;
+        });
+        if (!counts)
+            continue;
+        const QDate closed =
+            database().value(R"(SELECT "CloseDate" FROM bin."FIRM" WHERE "@I"=?1)", {source.firm}).toDate();
+        if (closed.isNull() || closed < end)
+            found.open << source.name;
+        const QString folder = folderOfFirm(source.firm);
+        if (database().tableExists(folder, "KSIEGA")
+            && !database()
+                    .value("SELECT 1 FROM " + database().schema(folder)
+                               + R"(."KSIEGA" WHERE "Zaliczka" AND coalesce("@IZalKoncowa",0)=0 AND "Data wpisu"<=?1)",
+                           {end})
+                    .isNull())
+            found.withAdvances << source.name;
+    }
+    return found;
+}
+
+static void ask(const QString &question)
+{
+    if (!confirmed(question))
+        throw AbortError();
+}
+
+static QString listed(const QStringList &names)
+{
+    return "\r- " + names.join("\r- ") + "\r\rKontynuować?";
+}
+
+void CheckBeforeClosing(const TaxYear &year, Settlement settlement, const Row &row)
+{
+    const UnfinishedBooks books = unfinishedBooks(year, taxPeriodOf(row));
+    if (books.open.size() == 1)
+        ask("Okres rozliczany w tej deklaracji jest niezamknięty w firmie. Kontynuować?");
+    else if (!books.open.isEmpty())
+        ask("Okres rozliczany w tej deklaracji jest niezamknięty w firmach:" + listed(books.open));
+    if (!books.withAdvances.isEmpty())
+        ask("W wymienionych niżej firmach występują nierozliczone zaliczki:" + listed(books.withAdvances));
+    if (const auto gap = year.firstGap(); gap && settlement != Settlement::Pit28)
+        throw Error(
+            QString("W oknie \"DOCHODY DO PIT5%1\" brak pozycji z dochodami z firmy %2 za %3.")
+                .arg(settlement == Settlement::Pit5L ? "L" : "", PolishUpperCase(gap->firm), periodText(gap->period)));
+    QStringList typed;
+    for (const auto &[column, name] : {std::pair{"S0_straty", "straty z lat ubiegłych"},
+                                       {"O0_straty", "straty z lat ubiegłych"},
+                                       {"O0_spoleczne", "składka na ubezpieczenie społeczne"},
+                                       {"L0_zdrowotne", "składka na ubezpieczenie zdrowotne"}})
+        if (row[column].asCurrency() != row[QString("Default") + column].asCurrency())
+            typed << name;
+    if (!typed.isEmpty())
+        ask("Niżej wymienione pola mają wartości różne od domyślnych:" + listed(typed));
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "pit/taxyear.h"
+
+/// What speaks against closing a period of an owner, firm by firm.
+struct UnfinishedBooks {
+    QStringList open; ///< firms whose books aren't closed to its end
+    QStringList withAdvances; ///< firms with advance payments that no final invoice settles yet
+};
+UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period);
+
+/// Asks about them, and about what was typed over the proposed amounts; a "Nie" ends with `AbortError`. A share without
+/// its income throws.
+void CheckBeforeClosing(const TaxYear &year, Settlement settlement, const Row &row);

@@ -1,0 +1,254 @@
+#include "pit/dtmpit.h"
+
+#include "base/dates.h"
+#include "core/fieldhelpers.h"
+#include "core/messages.h"
+#include "core/session.h"
+#include "firms/dtmowners.h"
+#include "pit/annual.h"
+#include "pit/zusregister.h"
+#include <QScopeGuard>
+
+int CurrentOwner()
+{
+    return DM().OwnerT["@I"].asInteger();
+}
+
+void CheckTaxModesCoverYear(Settlement settlement, int year)
+{
+    if (TaxModesOf(CurrentOwner()).cover(settlement, year))
+        return;
+    const bool lumpSum = settlement == Settlement::Pit28;
+    if (!confirmed(
+            QString("Chcesz rozliczyć podatek dochodowy%1 za rok %2, ale parametry rozliczania podatku (%3) nie "
+                    "obejmują w całości tego roku lub są w ogóle nieokreślone.\r\rKontynuować?")
+                .arg(lumpSum ? " PIT28" : "")
+                .arg(year)
+                .arg(lumpSum ? "Właściciele-Podatki-PIT28" : "Właściciel - Podatki - Podatek dochodowy - Parametry")))
+        throw AbortError();
+}
+
+QString ClosedDeclarationFor(int owner, QDate month)
+{
+    const auto closed = [&](const QString &table, const QString &quarterly) {
+        return StoredRows(table,
+                          QString(R"("@IOwner"=?1 AND "Closed" AND "@Data">=?2
+                                     AND "@Data"<CASE WHEN "%1" THEN ?4 ELSE ?3 END ORDER BY "@Data")")
+                              .arg(quarterly),
+                          {owner, StartOfMonthDate(month), StartOfMonthDate(month).addMonths(1),
+                           StartOfMonthDate(month).addMonths(3)});
+    };
+    for (const Row &row : closed("PIT5", "@Pit5K"))
+        return Pit5FormName(row) + " za " + periodText(taxPeriodOf(row));
+    for (const Row &row : closed("PIT28", "@PIT28K"))
+        return Pit28FormName(row) + " za " + periodText(taxPeriodOf(row));
+    return {};
+}
+
+TdtmPIT::TdtmPIT() : DataModule("dtmPIT")
+{
+    auto &owners = dataModule<TdtmOwners>();
+    tblPit5.SetOutTableName("DEKLARACJA PIT5");
+    tblPIT28.SetOutTableName("DEKLARACJA PIT28");
+    tblPozPit5.SetOutTableName("DOCHODY PIT5");
+    tblPozPit28.SetOutTableName("DOCHODY PIT28");
+    tblPrzychody.SetOutTableName("PRZYCHODY");
+    tblZUS.SetOutTableName("SKŁADKI ZUS");
+    for (QzTable *ofOwner : {&tblPit5, &tblPozPit5, &tblPIT28, &tblPozPit28, &tblPrzychody, &tblZUS})
+        ofOwner->setMaster(&DM().OwnerT, "@I", "@IOwner");
+    for (QzTable *rows : {&tblPit5, &tblPIT28}) {
+        rows->setIndexFieldNames("Rok;Miesiac");
+        bindRows(*rows);
+    }
+    for (QzTable *items : {&tblPozPit5, &tblPozPit28}) {
+        items->setIndexFieldNames("Rok;Miesiac;@IFirma");
+        bindItems(*items, items == &tblPozPit5 ? tblPit5 : tblPIT28);
+    }
+    tblPit5.on.calcFields += [this] { calculatePit5Fields(); };
+    tblPIT28.on.calcFields += [this] { calculatePit28Fields(); };
+    tblPIT28.on.beforePost += [this] { checkForeignAmounts(); };
+    tblPrzychody.setReadOnly(true);
+    tblUdzialy.setReadOnly(true);
+    tblUdzialy.setMaster(&tblPrzychody, "@I", "@IPrzych");
+    tblUdzialy.setIndexFieldNames("@IPrzych;Od");
+    tblPrzychody["Nazwisko Imię"].lookupDataset = &owners.tblOwner;
+    bindContributions();
+}
+
+void TdtmPIT::OpenYear(Settlement settlement, int year)
+{
+    TaxYear(CurrentOwner(), settlement, year).gather();
+    for (QzTable *table : {&rowsOf(settlement), &itemsOf(settlement)})
+        if (!table->EnsureOpen())
+            table->refresh();
+}
+
+void TdtmPIT::TakeFromBooks(QzTable &items)
+{
+    EditWithRetry(items);
+    items["Wpisany"] = false;
+    PostWithFieldCheck(items);
+    const bool lumpSum = &items == &tblPozPit28;
+    TaxYear(CurrentOwner(), lumpSum ? Settlement::Pit28 : settlementOf(CurrentRow(items)), items["Rok"].asInteger())
+        .gather();
+    items.refresh();
+    (lumpSum ? tblPIT28 : tblPit5).refresh();
+}
+
+// --- Rows
+
+/// What is typed for a period has a 0 in its name; amounts from abroad are those since January.
+static bool isTyped(const Field &field)
+{
+    return field.type() == FieldType::Currency
+        && ((field.name().size() > 2 && field.name()[1] == u'0') || field.name().endsWith("_zagr"));
+}
+
+void TdtmPIT::bindRows(QzTable &rows)
+{
+    rows.BeforePostConfirmation = true;
+    rows.on.beforeEdit += [&rows] {
+        if (rows["Closed"].asBoolean())
+            throw Error("Miesiąc zamknięty");
+    };
+    rows.on.afterEdit += [this, &rows] {
+        const bool lumpSum = &rows == &tblPIT28;
+        m_edited.emplace(rows["@IOwner"].asInteger(), lumpSum ? Settlement::Pit28 : settlementOf(CurrentRow(rows)),
+                         rows["Rok"].asInteger());
+    };
+    for (const auto &field : rows.fields())
+        if (isTyped(*field))
+            field->onChange += [this, &rows](Field &) { reckon(rows); };
+    rows.inside.afterWrite += [this, &rows] {
+        if (m_edited)
+            m_edited->recalculate(rows["Miesiac"].asInteger() + 1);
+    };
+    rows.on.afterPost += [this, &rows] {
+        m_edited.reset();
+        rows.refresh();
+    };
+    rows.on.afterCancel += [this] { m_edited.reset(); };
+}
+
+void TdtmPIT::reckon(QzTable &rows)
+{
+    if (m_reckoning || !m_edited)
+        return;
+    m_reckoning = true;
+    const auto done = qScopeGuard([this] { m_reckoning = false; });
+    const ControlsDisabled together(rows);
+    for (const auto &[column, value] : m_edited->reckon(CurrentRow(rows)))
+        if (Field &field = rows[column]; field.value() != value)
+            field.setValue(value);
+}
+
+/// They are typed as sums since January, so they can't become smaller.
+void TdtmPIT::checkForeignAmounts()
+{
+    if (!m_edited)
+        return;
+    Row before;
+    for (const Row &row : m_edited->rows())
+        if (row["Miesiac"].asInteger() < tblPIT28["Miesiac"].asInteger())
+            before = row;
+    for (const auto &[column, what] : {std::pair{"Przychody_zagr", "przychodów uzyskanych"},
+                                       {"Ryczalt_zagr", "ryczałtu zapłaconego"},
+                                       {"Podatek_zagr", "podatku zapłaconego"}})
+        if (tblPIT28[column].asCurrency() < before[column].asCurrency())
+            throw Error(
+                ErrorKind::InvalidValue,
+                QString("Kwota %1 za granicą jest mniejsza niż kwota wykazana w poprzednim miesiącu").arg(what));
+}
+
+static Currency sumOf(const QzTable &row, std::initializer_list<const char *> columns)
+{
+    Currency sum;
+    for (const char *column : columns)
+        sum += row[column].asCurrency();
+    return sum;
+}
+
+static Currency sumOfRates(const QzTable &row, const QString &family, const char *others)
+{
+    Currency sum = row[others].asCurrency();
+    for (int rate = 1; rate <= 6; ++rate)
+        sum += row[family + "_p" + QString::number(rate)].asCurrency();
+    return sum;
+}
+
+void TdtmPIT::calculatePit5Fields()
+{
+    QzTable &row = tblPit5;
+    const TaxPeriod period = taxPeriodOf(CurrentRow(row));
+    row["Okres"] = periodText(period);
+    row["Kwartał"] = period.quarterly ? MonthRoman(period.month / 3 + 1) : QString();
+    row["Doch_razem"] = row["R0_dochod"];
+    row["Odl_od_doch"] = sumOf(row,
+                               {"S0_zwolniony", "S0_straty", "O0_spoleczne", "O0_odliczenia", "O0_ub_lata",
+                                "O0_wydatki", "O0_inne", "O0_obnizka", "O0_premia", "O0_zwolniony"});
+    row["Odl_od_pod"] = sumOf(row, {"L0_zdrowotne", "L0_art27g", "L0_inwest", "L0_uczniowie", "L0_inne"});
+}
+
+void TdtmPIT::calculatePit28Fields()
+{
+    QzTable &row = tblPIT28;
+    row["Okres"] = periodText(taxPeriodOf(CurrentRow(row)));
+    row["Przychod_ogolem"] = sumOf(row, {"R_razem", "A_razem"});
+    row["Odliczenia_ogolem"] = sumOfRates(row, "OR", "OA_razem");
+    row["Podstawa_ogolem"] = sumOfRates(row, "PR", "PA_razem");
+    row["Ryczalt_ogolem"] = sumOfRates(row, "RR", "RA_razem");
+    row["Przychody r-m"] = sumOf(row, {"R0_razem", "A0_razem"});
+    row["Odl.od.przych."] = sumOf(row, {"O0_straty", "O0_spoleczne", "O0_odliczenia", "O0_odsetki", "O0_mieszk"});
+    row["Odl.od.rycz."] = sumOf(row, {"L0_zdrowotne", "L0_odlicz", "L0_mieszk"});
+    row["Do zapłaty"] = row["T_do_zaplaty"];
+}
+
+// --- Items
+
+void TdtmPIT::bindItems(QzTable &items, QzTable &rows)
+{
+    const bool lumpSum = &rows == &tblPIT28;
+    const Settlement settlement = lumpSum ? Settlement::Pit28 : Settlement::Pit5; // their columns are the same
+    items.on.calcFields += [&items, &rows, lumpSum] {
+        const QVariantList year = rows.lookup("Rok;Miesiac", {items["Rok"].value(), items["Miesiac"].value()},
+                                              lumpSum ? "@PIT28K" : "@Pit5K");
+        items["Okres"] = periodText({items["Rok"].asInteger(), items["Miesiac"].asInteger(), year.value(0).toBool()});
+        if (lumpSum)
+            items["Przychód"] = sumOf(items, {"W_razem", "WA_razem"});
+    };
+    items.on.afterEdit += [this, &items, lumpSum] {
+        m_edited.emplace(items["@IOwner"].asInteger(), lumpSum ? Settlement::Pit28 : settlementOf(CurrentRow(items)),
+                         items["Rok"].asInteger());
+        for (const Row &row : m_edited->rows())
+            if (row["Miesiac"].asInteger() == items["Miesiac"].asInteger() && row["Closed"].asBoolean()) {
+                m_edited.reset();
+                items.cancel();
+                throw Error("Miesiąc zamknięty");
+            }
+    };
+    for (const ItemColumn &column : itemColumns(settlement))
+        items[column.firms].onChange += [this, &items](Field &) { reckonItem(items); };
+    items.inside.afterWrite += [this, &items] {
+        if (m_edited)
+            m_edited->recalculate(items["Miesiac"].asInteger());
+    };
+    items.on.afterPost += [this, &items, &rows] {
+        m_edited.reset();
+        items.refresh();
+        if (rows.active() && !rows.isEditing())
+            rows.refresh();
+    };
+    items.on.afterCancel += [this] { m_edited.reset(); };
+}
+
+void TdtmPIT::reckonItem(QzTable &items)
+{
+    if (m_reckoning || !m_edited)
+        return;
+    m_reckoning = true;
+    const auto done = qScopeGuard([this] { m_reckoning = false; });
+    items["Wpisany"] = true;
+    for (const auto &[column, value] : m_edited->reckonItem(CurrentRow(items)))
+        if (Field &field = items[column]; field.value() != value)
+            field.setValue(value);
+}

@@ -1,0 +1,101 @@
+// The register of insurance contributions, as the owner enters his payments.
+
+#include "base/dates.h"
+#include "core/fieldhelpers.h"
+#include "core/session.h"
+#include "pit/dtmpit.h"
+#include "pit/zusregister.h"
+
+static void newPayment(QzTable &row)
+{
+    const QDate month = WorkingDate().addMonths(-1); // it is paid in the month after
+    row["Rodzaj"] = int(Payment);
+    row["Closed"] = false;
+    row["Rok"] = month.year();
+    row["MC"] = month.month();
+    row["Data"] = WorkingDate();
+    if (const QList<int> types = contributionTypesOf(CurrentRow(DM().OwnerT)); types.size() == 1)
+        row["Typ"] = types.first();
+}
+
+/// What of a payment for health insurance is deducted from the tax: as much as of what was due.
+static void splitHealthPayment(QzTable &row)
+{
+    if (row["Rodzaj"].asInteger() != Payment)
+        return;
+    if (row["Typ"].asInteger() != HealthInsurance || row["MC"].asInteger() < 1)
+        return row["DoOdliczenia"].clear();
+    const Contributions due =
+        contributionsDue(CurrentRow(DM().OwnerT), QDate(row["Rok"].asInteger(), row["MC"].asInteger(), 1));
+    if (!due.health.isZero())
+        row["DoOdliczenia"] = row["Paid"].asCurrency().share(due.healthDeducted, due.health, 2);
+}
+
+/// A payment counts in the declaration of the month in which it was made.
+static void refuseIfDeclared(const QzTable &row)
+{
+    if (row["Rodzaj"].asInteger() != Payment)
+        return;
+    for (const QVariant &date : {row["Data"].value(), row["Data"].oldValue()})
+        if (const QString closed = date.isNull() ? "" : ClosedDeclarationFor(CurrentOwner(), date.toDate());
+            !closed.isEmpty())
+            throw Error("Właściciel " + DM().OwnerT["NazwiskoImie"].asString() + " ma już zamkniętą deklarację "
+                        + closed + '.');
+}
+
+static void checkPayment(const QzTable &row)
+{
+    if (const int type = row["Typ"].asInteger(); type < SocialInsurance || type > LabourFund)
+        throw Error(ErrorKind::FieldRequired, "Nieokreślone pole Typ składki.");
+    if (const int month = row["MC"].asInteger(); month < 1 || month > 12 || row["Rok"].asInteger() < 1)
+        throw Error(ErrorKind::FieldRequired, "Nieokreślony miesiąc, za który jest składka.");
+    if (row["Rodzaj"].asInteger() == Payment && row["Data"].isNull())
+        throw Error(ErrorKind::FieldRequired, "Nieokreślone pole Data wpłaty.");
+}
+
+void TdtmPIT::bindContributions()
+{
+    QzTable &row = tblZUS;
+    row.setIndexName("Czas");
+    const QStringList months = [] {
+        QStringList names;
+        for (int month = 1; month <= 12; ++month)
+            names << MonthName(month);
+        return names;
+    }();
+    const QString wrong = "<błędna wartość>";
+    row["MC"].alignment = row["Typ"].alignment = Qt::AlignLeft | Qt::AlignVCenter;
+    row["MC"].onGetText = [months, wrong](const Field &month, bool) {
+        return month.isNull() ? QString() : months.value(month.asInteger() - 1, wrong);
+    };
+    row["MC"].onSetText = [months](Field &month, const QString &text) {
+        if (const auto place = months.indexOf(text); place >= 0)
+            month = int(place) + 1;
+    };
+    row["Typ"].onGetText = [wrong](const Field &type, bool) {
+        const bool known = type.asInteger() >= SocialInsurance && type.asInteger() <= LabourFund;
+        return type.isNull() ? QString() : known ? QString::number(type.asInteger()) : wrong;
+    };
+
+    row.on.newRecord += [&row] { newPayment(row); };
+    for (const char *column : {"Paid", "Typ", "MC", "Rok"})
+        row[column].onChange += [&row](Field &) { splitHealthPayment(row); };
+    row.on.beforePost += [&row] {
+        checkPayment(row);
+        refuseIfDeclared(row);
+    };
+    row.on.beforeDelete += [&row] { refuseIfDeclared(row); };
+
+    const auto touch = [this, &row] {
+        m_touched.push_back({row["Rok"].asInteger(), row["MC"].asInteger(), row["Typ"].asInteger()});
+        m_touched.push_back(
+            {row["Rok"].oldValue().toInt(), row["MC"].oldValue().toInt(), row["Typ"].oldValue().toInt()});
+    };
+    row.inside.beforeWrite += touch;
+    row.inside.beforeDelete += touch;
+    row.inside.changed += [this] {
+        for (const auto &[year, month, type] : std::exchange(m_touched, {}))
+            allocatePayments(CurrentOwner(), year, month, type);
+    };
+    row.on.afterPost += row.on.afterDelete += [&row] { row.refresh(); };
+}

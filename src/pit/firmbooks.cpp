@@ -1,0 +1,57 @@
+#include "pit/firmbooks.h"
+
+#include "core/opendatabase.h"
+#include "firms/firmfiles.h"
+#include <algorithm>
+
+FirmBooks::FirmBooks(int firm, int year)
+{
+    const QString folder = folderOfFirm(firm);
+    if (!database().tableExists(folder, "KSIEGA"))
+        return;
+    const QString positions = QString(R"(FROM %1."KSIEGA" k JOIN %1."KSIEGPOZ" p ON p."@IKsiega"=k."@I"
+                                         WHERE k."Data wpisu" BETWEEN ?1 AND ?2)")
+                                  .arg(database().schema(folder));
+    const QVariantList wholeYear{QDate(year, 1, 1), QDate(year, 12, 31)};
+    for (const QVariantList &row : database().select(R"(SELECT k."Data wpisu",p."Kolumna",sum(p."Netto") )" + positions
+                                                         + R"( GROUP BY k."Data wpisu",p."Kolumna")",
+                                                     wholeYear))
+        m_net[{row[0].toDate(), row[1].toInt()}] = Currency::fromDouble(row[2].toDouble());
+
+    constexpr int valueOfStock = 17;
+    for (const QVariantList &row :
+         database().select(QString(R"(SELECT k."@I",k."Data wpisu",
+                               (SELECT sum(p."Netto") FROM %1."KSIEGPOZ" p WHERE p."@IKsiega"=k."@I" AND p."Kolumna"=?4)
+                        FROM %1."KSIEGA" k WHERE k."Data wpisu" BETWEEN ?1 AND ?2 AND k."Rodzaj"=?3
+                        ORDER BY k."Data wpisu",k."@I")")
+                               .arg(database().schema(folder)),
+                           wholeYear + QVariantList{int(EntryKind::Stocktaking), valueOfStock}))
+        stocktakings.push_back({row[0].toInt(), row[1].toDate(), Currency::fromDouble(row[2].toDouble())});
+}
+
+Currency FirmBooks::sum(QDate from, QDate to, LedgerColumns columns) const
+{
+    Currency sum;
+    for (auto day = m_net.lower_bound({from, 0}); day != m_net.end() && day->first.first <= to; ++day)
+        if (columns.has(day->first.second))
+            sum += day->second;
+    return sum;
+}
+
+std::optional<StockChange> stockChange(const std::vector<Stocktaking> &stocktakings, const DateSpan &period)
+{
+    const auto begin = std::ranges::find_if(stocktakings, [&](const auto &one) { return one.date >= period.from; });
+    const auto end = std::find_if(begin, stocktakings.end(), [&](const auto &one) { return one.date > period.to; });
+    if (begin == end)
+        return {};
+    const Stocktaking &closing = *std::prev(end);
+    if (begin != stocktakings.begin()) {
+        // The first one of a year is taken in the morning, all others in the evening.
+        const Stocktaking &opening = *std::prev(begin);
+        const bool first = std::prev(begin) == stocktakings.begin();
+        return StockChange{opening, closing, first ? opening.date : opening.date.addDays(1)};
+    }
+    if (end - begin < 2)
+        return {};
+    return StockChange{*begin, closing, begin->date};
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "data/codes.h"
+#include "firms/periods.h"
+#include "tax/incometax.h"
+#include <map>
+#include <vector>
+
+/// A stocktaking in the ledger.
+struct Stocktaking {
+    int entry = 0; ///< "@I" in KSIEGA
+    QDate date;
+    Currency value;
+};
+
+/// What the ledger of one firm says of a year: the net amounts by day and column. It is read in one go, from the firm's
+/// own folder, beside the firm that is open.
+class FirmBooks {
+public:
+    FirmBooks() = default; ///< empty ones
+    FirmBooks(int firm, int year); ///< a firm without a ledger has empty ones
+
+    Currency sum(QDate from, QDate to, LedgerColumns columns) const;
+    std::vector<Stocktaking> stocktakings; ///< in their order
+
+private:
+    std::map<std::pair<QDate, int>, Currency> m_net;
+};
+
+/// The differences of stock that change the costs of a period: from the stocktaking before its last one up to that.
+/// Nothing without two of them.
+struct StockChange {
+    Stocktaking opening, closing;
+    QDate from; ///< the first day that it covers
+};
+std::optional<StockChange> stockChange(const std::vector<Stocktaking> &stocktakings, const DateSpan &period);

@@ -1,0 +1,114 @@
+#include "pit/sources.h"
+
+#include "base/dates.h"
+#include "core/opendatabase.h"
+#include <algorithm>
+
+bool IncomeSource::isActiveIn(int year) const
+{
+    return std::ranges::any_of(shares, [year](const ShareOfFirm &share) {
+        return share.period.from.year() <= year && (share.period.to.isNull() || share.period.to.year() >= year);
+    });
+}
+
+std::vector<IncomeSource> SourcesOf(int owner)
+{
+    std::vector<IncomeSource> sources;
+    for (const QVariantList &row : database().select(
+             R"(SELECT p."@I",f."@I",f."Nazwa",f."Ksiegowosc",f."RodzajPodatnika",u."Od",u."Do",u."Udzial"
+                FROM bin."PRZYCH" p JOIN bin."FIRM" f ON f."@I"=p."@IFirma"
+                JOIN bin."UDZIAL" u ON u."@IPrzych"=p."@I"
+                WHERE p."@IOwner"=?1 ORDER BY p."@I",u."Od")",
+             {owner})) {
+        if (sources.empty() || sources.back().id != row[0].toInt())
+            sources.push_back({.id = row[0].toInt(),
+                               .firm = row[1].toInt(),
+                               .name = row[2].toString(),
+                               .books = Books::Kind(row[3].toInt()),
+                               .partnership = row[4].toInt() == 1});
+        sources.back().shares.push_back({{row[5].toDate(), row[6].toDate()}, Currency::fromDouble(row[7].toDouble())});
+    }
+    return sources;
+}
+
+TaxModes TaxModesOf(int owner)
+{
+    TaxModes modes;
+    for (const QVariantList &row : database().select(
+             R"(SELECT "Od","Do","Pit5L","Pit5K","KwotaUpr" FROM bin."PITTYPE" WHERE "@IOwner"=?1 ORDER BY "Od")",
+             {owner}))
+        modes.income.push_back({{row[0].toDate(), row[1].toDate()},
+                                row[2].toBool(),
+                                row[3].toBool(),
+                                Currency::fromDouble(row[4].toDouble())});
+    for (const QVariantList &row : database().select(
+             R"(SELECT "Od","Do","Pit28K","Ryczalt","Udzial" FROM bin."PIT28TYPE" WHERE "@IOwner"=?1 ORDER BY "Od")",
+             {owner}))
+        modes.lumpSum.push_back(
+            {{row[0].toDate(), row[1].toDate()}, row[2].toBool(), row[3].toInt() == 0, row[4].toInt() == 0});
+    return modes;
+}
+
+bool TaxModes::isQuarterly(Settlement settlement, QDate day) const
+{
+    return settlement == Settlement::Pit28 ? modeAt(lumpSum, day).quarterly : modeAt(income, day).quarterly;
+}
+
+template <class Mode> static bool coverYear(const std::vector<Mode> &modes, int year)
+{
+    QDate open(year, 1, 1); // the first day that no period has had yet
+    for (const Mode &mode : modes) {
+        if (mode.period.from > open)
+            break;
+        if (mode.period.to.isNull())
+            return true;
+        open = std::max(open, mode.period.to.addDays(1));
+    }
+    return open.year() > year;
+}
+
+bool TaxModes::cover(Settlement settlement, int year) const
+{
+    return settlement == Settlement::Pit28 ? coverYear(lumpSum, year) : coverYear(income, year);
+}
+
+std::vector<TaxPeriod> taxPeriods(const TaxModes &modes, Settlement settlement, int year, QDate today)
+{
+    std::vector<TaxPeriod> periods;
+    for (int month = 1; month <= 12; ++month) {
+        const bool quarterly = modes.isQuarterly(settlement, QDate(year, month, 1));
+        const int last = today.year() != year ? 12 : quarterly ? QuarterLastMonth(today.month()) : today.month();
+        if (month <= last && (!quarterly || month % 3 == 0))
+            periods.push_back({year, month - 1, quarterly});
+    }
+    return periods;
+}
+
+bool belongsTo(Settlement settlement, const IncomeSource &source, bool linear)
+{
+    const bool business = source.books == Books::Ledger || source.books == Books::FullAccounting;
+    switch (settlement) {
+    case Settlement::Pit5:
+        return source.books == Books::Rental || (business && !linear);
+    case Settlement::Pit5L:
+        return business;
+    case Settlement::Pit28:
+        break;
+    }
+    return source.books == Books::LumpSum || source.books == Books::RentalAtLumpSum;
+}
+
+bool deductsContributions(Settlement settlement, const std::vector<IncomeSource> &sources, bool linear)
+{
+    const auto hasSource = [&](Settlement of, bool rental) {
+        return std::ranges::any_of(sources, [&](const IncomeSource &source) {
+            const bool isRental = source.books == Books::Rental || source.books == Books::RentalAtLumpSum;
+            return belongsTo(of, source, linear) && isRental == rental;
+        });
+    };
+    for (const bool rental : {false, true})
+        for (const Settlement of : {linear ? Settlement::Pit5L : Settlement::Pit5, Settlement::Pit28, Settlement::Pit5})
+            if (hasSource(of, rental))
+                return of == settlement;
+    return false;
+}

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "firms/periods.h"
+#include "ledger/offers.h"
+#include "tax/incometax.h"
+#include <vector>
+
+// Where an owner's income comes from, and how it is taxed from when to when.
+
+/// What an owner settles with the tax office, each in a series of rows of its own.
+enum class Settlement {
+    Pit5, ///< business and rental income by the scale
+    Pit5L, ///< business income at 19 %
+    Pit28, ///< the lump sum on revenue
+};
+
+struct ShareOfFirm {
+    DateSpan period;
+    Currency percent;
+};
+
+/// A firm in which the owner has a share (PRZYCH).
+struct IncomeSource {
+    int id = 0;
+    int firm = 0;
+    QString name; ///< of the firm
+    Books::Kind books = Books::Ledger;
+    bool partnership = false;
+    std::vector<ShareOfFirm> shares; ///< in the order of their beginning
+
+    bool isActiveIn(int year) const;
+};
+std::vector<IncomeSource> SourcesOf(int owner);
+
+/// How an owner's income is taxed (PITTYPE).
+struct IncomeTaxMode {
+    DateSpan period;
+    bool linear = false;
+    bool quarterly = false;
+    Currency fixedAdvance; ///< "KwotaUpr", a month
+};
+/// How his lump sum is (PIT28TYPE).
+struct LumpSumMode {
+    DateSpan period;
+    bool quarterly = false;
+    bool taxByPeriod = true;
+    bool sharesByPeriod = true;
+};
+
+/// What holds on a day. Before the first period the first one does, after the last one the last; between two of them,
+/// and without any, nothing is set.
+template <class Mode> Mode modeAt(const std::vector<Mode> &modes, QDate day)
+{
+    if (modes.empty())
+        return {};
+    if (day < modes.front().period.from)
+        return modes.front();
+    for (const Mode &mode : modes)
+        if (day >= mode.period.from && (mode.period.to.isNull() || day <= mode.period.to))
+            return mode;
+    return modes.back().period.from <= day ? modes.back() : Mode{};
+}
+
+struct TaxModes {
+    std::vector<IncomeTaxMode> income;
+    std::vector<LumpSumMode> lumpSum;
+
+    bool isQuarterly(Settlement settlement, QDate day) const;
+    /// Whether the periods leave out no day of the year.
+    bool cover(Settlement settlement, int year) const;
+};
+TaxModes TaxModesOf(int owner);
+
+/// The months or quarters of a year that are settled by `today`: all of them when that is in another year. A quarter is
+/// there from its first month on.
+std::vector<TaxPeriod> taxPeriods(const TaxModes &modes, Settlement settlement, int year, QDate today);
+
+/// Which of an owner's sources a settlement takes. Rental income stays on the scale when the business is taxed at 19 %.
+bool belongsTo(Settlement settlement, const IncomeSource &source, bool linear);
+
+/// Whether his insurance contributions lower this settlement. They are deducted once: from the income of a business
+/// where he has one, else from its lump sum, else from what his rental brings.
+bool deductsContributions(Settlement settlement, const std::vector<IncomeSource> &sources, bool linear);

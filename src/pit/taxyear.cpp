@@ -1,0 +1,329 @@
+#include "pit/taxyear.h"
+
+#include "base/clock.h"
+#include "base/dates.h"
+#include "core/messages.h"
+#include "core/opendatabase.h"
+#include "core/session.h"
+#include "engine/catalogue.h"
+#include "pit/zusregister.h"
+#include <algorithm>
+
+QString taxTable(Settlement settlement)
+{
+    return settlement == Settlement::Pit28 ? "PIT28" : "PIT5";
+}
+
+Settlement settlementOf(const Row &pit5)
+{
+    return pit5["@PIT5L"].asBoolean() ? Settlement::Pit5L : Settlement::Pit5;
+}
+
+TaxPeriod taxPeriodOf(const Row &row)
+{
+    return {row["Rok"].asInteger(), row["Miesiac"].asInteger(),
+            row["@Pit5K"].asBoolean() || row["@PIT28K"].asBoolean()};
+}
+
+QString periodText(const TaxPeriod &period, bool withYear)
+{
+    const QString name = period.quarterly ? MonthRoman(period.month / 3 + 1) + " kwartał" : MonthName(period.month + 1);
+    return withYear ? name + ' ' + QString::number(period.year) : name;
+}
+
+Row withValues(Row row, const ColumnValues &values)
+{
+    for (const auto &[column, value] : values)
+        row.set(column, value);
+    return row;
+}
+
+/// Chooses the rows of the settlement: of either table, in `WHERE`.
+static QString seriesOf(Settlement settlement)
+{
+    return settlement == Settlement::Pit28 ? R"("@IOwner"=?1 AND "Rok"=?2)"
+        : settlement == Settlement::Pit5L  ? R"("@IOwner"=?1 AND "Rok"=?2 AND "@PIT5L")"
+                                           : R"("@IOwner"=?1 AND "Rok"=?2 AND NOT coalesce("@PIT5L",0))";
+}
+
+TaxYear::TaxYear(int owner, Settlement settlement, int year)
+    : m_owner(owner), m_settlement(settlement), m_year(year),
+      m_ownerRow(StoredRows("OWNERS", R"("@I"=?1)", {owner}).value(0)), m_modes(TaxModesOf(owner)),
+      m_sources(SourcesOf(owner))
+{
+    read();
+}
+
+void TaxYear::read()
+{
+    const QString series = seriesOf(m_settlement);
+    m_rows = StoredRows(taxTable(m_settlement), series + R"( ORDER BY "Miesiac","@I")", {m_owner, m_year});
+    m_items.clear();
+    for (const Row &row :
+         StoredRows(itemTable(m_settlement), series + R"( ORDER BY "@IPrzychod","Miesiac","@I")", {m_owner, m_year}))
+        m_items.push_back(taxItemOf(m_settlement, row));
+}
+
+bool TaxYear::isLinear() const
+{
+    return modeAt(m_modes.income, QDate(m_year, 1, 1)).linear;
+}
+
+bool TaxYear::isLocked(const Row &row) const
+{
+    return isTaxRowLocked(taxPeriodOf(row), row["Closed"].asBoolean(), WorkingDate(), m_year);
+}
+
+std::vector<TaxPeriod> TaxYear::allPeriods() const
+{
+    return taxPeriods(m_modes, m_settlement, m_year, {});
+}
+
+// --- Gathering
+
+void TaxYear::gather()
+{
+    read();
+    askAboutPayments();
+    if (!changesFrequency())
+        return;
+    const std::vector<TaxPeriod> planned = taxPeriods(m_modes, m_settlement, m_year, WorkingDate());
+    std::vector<TaxPeriod> open;
+    std::ranges::copy_if(planned, std::back_inserter(open), [this](const TaxPeriod &period) {
+        return std::ranges::none_of(m_rows, [&](const Row &row) {
+            return row["Miesiac"].asInteger() == period.month && row["Closed"].asBoolean();
+        });
+    });
+    // Other firms' folders are read before, because a transaction holds on to those it began with.
+    std::vector<TaxItem> items = itemsOfBooks(open);
+
+    Transaction together(database(), database().installationFolder());
+    storePeriods(planned);
+    storeItems(std::move(items));
+    read();
+    reckonRows(0);
+    together.commit();
+}
+
+/// From the month on with which the register of contributions begins, only payments that stand in it are deducted.
+void TaxYear::askAboutPayments() const
+{
+    const QDate begin = m_ownerRow["DataStartZus"].asDate();
+    if (!UsesZusRegisterAt(m_ownerRow, QDate(m_year, 12, 31)) || begin.year() != m_year || begin > WorkingDate())
+        return;
+    const bool isClosed = std::ranges::any_of(m_rows, [&](const Row &row) {
+        return row["Closed"].asBoolean() && row["Miesiac"].asInteger() + 1 >= begin.month();
+    });
+    const QDate before = begin.addMonths(-1);
+    const int payments =
+        database()
+            .value(R"(SELECT count(*) FROM bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=?2
+                                       AND "Rok"=?3 AND "MC"=?4 AND "Typ" IN (?5,?6))",
+                   {m_owner, int(Payment), before.year(), before.month(), int(SocialInsurance), int(HealthInsurance)})
+            .toInt();
+    const QString month = MonthName(before.month()) + ' ' + QString::number(before.year());
+    if (!isClosed && payments == 0
+        && !confirmed("Brak zapłaconych składek ZUS za " + month + ".\rSkładki za " + month
+                      + " zapłacone po dacie rozpoczęcia ewidencji ZUS powinny być wpisywane do ewidencji składek "
+                        "ZUS.\rCzy jesteś pewien, że nie zapomniałeś wpisać tych składek?"))
+        throw AbortError();
+}
+
+/// When a year was begun the other way, all of it has to be done anew. False: the user keeps it as it is.
+bool TaxYear::changesFrequency()
+{
+    const auto closed = std::ranges::find_if(m_rows, [](const Row &row) { return row["Closed"].asBoolean(); });
+    if (m_settlement != Settlement::Pit28 || closed == m_rows.end())
+        return true;
+    const TaxPeriod first = taxPeriodOf(*closed);
+    const bool quarterly = m_modes.isQuarterly(m_settlement, first.date().addMonths(first.quarterly ? -2 : 0));
+    if (first.quarterly == quarterly)
+        return true;
+    if (!confirmed(QString("Aktualnie ustawiono %1 sposób rozliczania podatku, a w tym roku rozliczano już podatek "
+                           "%2.\r\rUSUNĄĆ wszystkie %3 rozliczenia (nawet te zamknięte)?")
+                       .arg(quarterly ? "KWARTALNY" : "MIESIĘCZNY", quarterly ? "MIESIĘCZNIE" : "KWARTALNIE",
+                            quarterly ? "miesięczne" : "kwartalne")))
+        return false;
+    Transaction together(database(), database().installationFolder());
+    for (const QString &table : {itemTable(m_settlement), taxTable(m_settlement)})
+        database().exec("DELETE FROM bin." + quotedName(table) + " WHERE " + seriesOf(m_settlement), {m_owner, m_year});
+    together.commit();
+    read();
+    return true;
+}
+
+std::vector<TaxItem> TaxYear::itemsOfBooks(const std::vector<TaxPeriod> &open) const
+{
+    std::vector<TaxItem> items = plannedItems(m_settlement, m_sources, isLinear(), open);
+    std::map<int, FirmBooks> books;
+    for (std::size_t i = 0, planned = items.size(); i < planned; ++i) {
+        const int firm = items[i].firm;
+        if (!books.contains(firm))
+            books.emplace(firm, FirmBooks(firm, m_year));
+        items[i].firms = amountsOfBooks(m_settlement, items[i], books[firm]);
+        if (m_settlement == Settlement::Pit28 || items[i].kind != BusinessIncome)
+            continue;
+        TaxItem change = items[i];
+        change.stock = stockChange(books[firm].stocktakings, change.days);
+        if (!change.stock)
+            continue;
+        change.days = {change.stock->from, change.stock->closing.date};
+        change.firms = amountsOfBooks(m_settlement, change, books[firm]);
+        items.push_back(change);
+    }
+    return items;
+}
+
+/// Rows that were typed into stay, as long as the owner still pays for their period.
+void TaxYear::storePeriods(const std::vector<TaxPeriod> &planned)
+{
+    const QString table = taxTable(m_settlement);
+    const std::vector<TaxPeriod> all = allPeriods();
+    const auto isOf = [](const TaxPeriod &period) {
+        return [&](const Row &row) { return row["Miesiac"].asInteger() == period.month; };
+    };
+    for (const Row &row : std::as_const(m_rows)) {
+        const TaxPeriod stored = taxPeriodOf(row);
+        const bool fits = std::ranges::any_of(all, [&](const TaxPeriod &period) {
+            return period.month == stored.month && period.quarterly == stored.quarterly;
+        });
+        if (fits || row["Closed"].asBoolean())
+            continue;
+        if (m_settlement != Settlement::Pit28)
+            database().exec(R"(DELETE FROM bin."POZPIT5A" WHERE "@IPit5"=?1)", {row["@I"].value()});
+        database().exec("DELETE FROM bin." + quotedName(table) + R"( WHERE "@I"=?1)", {row["@I"].value()});
+    }
+    read();
+    for (const TaxPeriod &period : planned) {
+        if (std::ranges::any_of(m_rows, isOf(period)))
+            continue;
+        ColumnValues values{
+            {"@IOwner", m_owner}, {"Rok", m_year},      {"Miesiac", period.month},    {"@Data", period.date()},
+            {"Closed", false},    {"FullReady", false}, {"@F7", CurrentUserNumber()}, {"@F7DataCzas", Clock::now()}};
+        if (m_settlement == Settlement::Pit28)
+            values << std::pair{"@PIT28K", QVariant(period.quarterly)};
+        else
+            values << std::pair{"@Pit5K", QVariant(period.quarterly)}
+                   << std::pair{"@PIT5L", QVariant(m_settlement == Settlement::Pit5L)};
+        InsertRow(table, values);
+    }
+}
+
+/// Replaces the items of open periods, and drops those of none. Amounts that were typed over the books stay.
+void TaxYear::storeItems(std::vector<TaxItem> wanted)
+{
+    const auto isKept = [&](const TaxItem &item) { // closed, or ahead of the day of work
+        return std::ranges::any_of(
+            m_rows, [&](const Row &row) { return row["Miesiac"].asInteger() == item.month && isLocked(row); });
+    };
+    const QString table = itemTable(m_settlement);
+    for (const TaxItem &stored : m_items) {
+        if (isKept(stored))
+            continue;
+        const auto same = std::ranges::find_if(wanted, [&](const TaxItem &item) {
+            return item.id == 0 && item.source == stored.source && item.month == stored.month
+                && item.stock.has_value() == stored.stock.has_value() && item.days.from == stored.days.from;
+        });
+        if (same == wanted.end()) {
+            database().exec("DELETE FROM bin." + quotedName(table) + R"( WHERE "@I"=?1)", {stored.id});
+            continue;
+        }
+        same->id = stored.id;
+        same->typed = stored.typed;
+        if (stored.typed)
+            same->firms = stored.firms;
+    }
+    for (TaxItem &item : wanted) {
+        item.owners.resize(item.firms.size());
+        ColumnValues values = valuesOf(m_settlement, item);
+        if (item.id != 0) {
+            UpdateRow(table, item.id, values);
+            continue;
+        }
+        values << std::pair{"@IOwner", QVariant(m_owner)} << std::pair{"Rok", QVariant(m_year)};
+        if (m_settlement != Settlement::Pit28)
+            values << std::pair{"@PIT5L", QVariant(m_settlement == Settlement::Pit5L)};
+        InsertRow(table, values);
+    }
+}
+
+// --- Reckoning
+
+void TaxYear::recalculate(int fromMonth)
+{
+    Transaction together(database(), database().installationFolder());
+    read();
+    reckonRows(fromMonth);
+    together.commit();
+}
+
+void TaxYear::reckonRows(int fromMonth)
+{
+    const auto isOpen = [this](int month) {
+        return std::ranges::any_of(
+            m_rows, [&](const Row &row) { return row["Miesiac"].asInteger() == month && !isLocked(row); });
+    };
+    std::vector<TaxItem> shared = m_items;
+    shareItems(m_settlement, shared, fromMonth);
+    for (std::size_t i = 0; i < shared.size(); ++i)
+        if (shared[i].owners != m_items[i].owners && isOpen(shared[i].month)) {
+            m_items[i] = shared[i];
+            UpdateRow(itemTable(m_settlement), shared[i].id, valuesOf(m_settlement, shared[i]));
+        }
+    for (Row &row : m_rows) {
+        if (row["Miesiac"].asInteger() < fromMonth || isLocked(row))
+            continue;
+        const ColumnValues values = reckon(row);
+        UpdateChanged(taxTable(m_settlement), row, values);
+        row = withValues(row, values);
+    }
+}
+
+ColumnValues TaxYear::reckon(const Row &row) const
+{
+    return m_settlement == Settlement::Pit28 ? reckonPit28(row) : reckonPit5(row);
+}
+
+ColumnValues TaxYear::reckonItem(const Row &typed) const
+{
+    const TaxItem item = taxItemOf(m_settlement, typed);
+    std::vector<TaxItem> items{item};
+    std::ranges::copy_if(m_items, std::back_inserter(items), [&](const TaxItem &other) { return other.id != item.id; });
+    shareItems(m_settlement, items, item.month);
+    return valuesOf(m_settlement, items.front());
+}
+
+/// What the program proposes follows it; what was typed over that stays. Payments from the register can't be typed.
+ColumnValues TaxYear::insuranceAndLosses(const Row &row, const QString &losses) const
+{
+    const TaxPeriod period = taxPeriodOf(row);
+    const Contributions deducted = deductsContributions(m_settlement, m_sources, isLinear())
+        ? contributionsDeducted(m_ownerRow, period)
+        : Contributions();
+    const bool registered = UsesZusRegisterAt(m_ownerRow, period.date());
+    ColumnValues values{{"L0_zdrowotne_zapl", QVariant::fromValue(deducted.health)}};
+    for (const auto &[column, proposed, given] : {std::tuple{QString("O0_spoleczne"), deducted.social, registered},
+                                                  {QString("L0_zdrowotne"), deducted.healthDeducted, registered},
+                                                  {losses, Currency(), false}}) {
+        const QString byDefault = "Default" + column;
+        const bool typed = row[column].asCurrency() != row[byDefault].asCurrency();
+        values << std::pair{byDefault, QVariant::fromValue(proposed)};
+        values << std::pair{column, typed && !given ? row[column].value() : QVariant::fromValue(proposed)};
+    }
+    return values;
+}
+
+std::optional<TaxYear::Gap> TaxYear::firstGap() const
+{
+    for (const TaxItem &item :
+         plannedItems(m_settlement, m_sources, isLinear(), taxPeriods(m_modes, m_settlement, m_year, WorkingDate()))) {
+        const bool found = std::ranges::any_of(m_items, [&](const TaxItem &stored) {
+            return stored.source == item.source && stored.month == item.month && !stored.stock;
+        });
+        if (found)
+            continue;
+        const auto source = std::ranges::find(m_sources, item.source, &IncomeSource::id);
+        return Gap{source->name, {m_year, item.month, m_modes.isQuarterly(m_settlement, item.days.from)}};
+    }
+    return {};
+}

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "pit/taxitems.h"
+#include "tax/pit5.h"
+
+/// One settlement of an owner in one year: its rows, a month or a quarter each (PIT5, PIT28), and the items from which
+/// their income comes. Amounts are read from the books of all firms in which he has a share.
+///
+///     TaxYear(owner, Settlement::Pit5, 2026).gather();
+///
+/// Rows that are closed, and those that lie ahead of the day of work, stay as they are.
+class TaxYear {
+public:
+    TaxYear(int owner, Settlement settlement, int year);
+
+    /// Brings everything in line with the books, the owner's shares and his way of paying, all or nothing. What users
+    /// typed stays. May ask first; a "Nie" throws `AbortError` and changes nothing.
+    void gather();
+    /// Reckons the rows from a month on anew, and the owner's part of their items, from what is stored.
+    void recalculate(int fromMonth);
+    /// Everything that follows from the values of a row, after those before it.
+    ColumnValues reckon(const Row &row) const;
+    /// The same of an item whose firm's amounts were typed.
+    ColumnValues reckonItem(const Row &item) const;
+
+    const QList<Row> &rows() const { return m_rows; } ///< by month
+    const std::vector<TaxItem> &items() const { return m_items; }
+    const std::vector<IncomeSource> &sources() const { return m_sources; }
+    bool isLocked(const Row &row) const;
+
+    /// The items that should be there by the owner's shares, closed periods too, and aren't: "Styczeń 2026" of a firm.
+    struct Gap {
+        QString firm;
+        TaxPeriod period;
+    };
+    std::optional<Gap> firstGap() const;
+
+private:
+    void read();
+    std::vector<TaxPeriod> allPeriods() const;
+    bool isLinear() const;
+    void askAboutPayments() const;
+    bool changesFrequency();
+    std::vector<TaxItem> itemsOfBooks(const std::vector<TaxPeriod> &open) const;
+    void storePeriods(const std::vector<TaxPeriod> &planned);
+    void storeItems(std::vector<TaxItem> wanted);
+    void reckonRows(int fromMonth);
+
+    // (pit5rows.cpp, pit28rows.cpp)
+    ColumnValues reckonPit5(const Row &row) const;
+    ColumnValues reckonPit28(const Row &row) const;
+    ColumnValues insuranceAndLosses(const Row &row, const QString &losses) const;
+
+    const int m_owner;
+    const Settlement m_settlement;
+    const int m_year;
+    Row m_ownerRow;
+    TaxModes m_modes;
+    std::vector<IncomeSource> m_sources;
+    QList<Row> m_rows;
+    std::vector<TaxItem> m_items;
+};
+
+Row withValues(Row row, const ColumnValues &values);
+/// The scale that holds on a day.
+TaxScale taxScaleAt(QDate day, bool quiet = false);
+QString taxTable(Settlement settlement); ///< PIT5 or PIT28
+TaxPeriod taxPeriodOf(const Row &row); ///< of either
+Settlement settlementOf(const Row &pit5);
+/// "III kwartał 2026", "Maj 2026"
+QString periodText(const TaxPeriod &period, bool withYear = true);

@@ -1,0 +1,84 @@
+#include "pit/zusregister.h"
+
+#include "core/detailrows.h"
+#include "core/opendatabase.h"
+
+Contributions contributionsPaid(int owner, QDate from, QDate to)
+{
+    Contributions paid;
+    for (const QVariantList &row : database().select(R"(SELECT "Typ",sum("Paid"),sum("DoOdliczenia") FROM bin."ZUSOWNER"
+                              WHERE "@IOwner"=?1 AND "Rodzaj"=?2 AND "Data" BETWEEN ?3 AND ?4 GROUP BY "Typ")",
+                                                     {owner, int(Payment), from, to})) {
+        const Currency amount = Currency::fromDouble(row[1].toDouble());
+        if (row[0].toInt() == SocialInsurance)
+            paid.social = amount;
+        if (row[0].toInt() == LabourFund)
+            paid.labourFund = amount;
+        if (row[0].toInt() == HealthInsurance) {
+            paid.health = amount;
+            paid.healthDeducted = Currency::fromDouble(row[2].toDouble());
+        }
+    }
+    return paid;
+}
+
+QList<int> contributionTypesOf(const Row &owner)
+{
+    QList<int> types;
+    if (owner["Ilosc_skladek"].asInteger() > 0)
+        types << SocialInsurance;
+    if (owner["Ilosc_skladek_zdrow"].asInteger() > 0)
+        types << HealthInsurance;
+    if (owner["CzyZUS53"].asBoolean())
+        types << LabourFund;
+    return types;
+}
+
+void allocatePayments(int owner, int year, int month, int type)
+{
+    database().exec(
+        R"(UPDATE bin."ZUSOWNER" AS due SET
+             "Paid"=(SELECT sum("Paid") FROM bin."ZUSOWNER" p WHERE p."Rodzaj"=?5 AND p."@IOwner"=?1 AND p."Rok"=?2
+                       AND p."MC"=?3 AND p."Typ"=?4),
+             "Saldo"=round(coalesce("ToPay",0)
+               -coalesce((SELECT sum("Paid") FROM bin."ZUSOWNER" p WHERE p."Rodzaj"=?5 AND p."@IOwner"=?1 AND p."Rok"=?2
+                            AND p."MC"=?3 AND p."Typ"=?4),0),2)
+           WHERE "Rodzaj"=?6 AND "@IOwner"=?1 AND "Rok"=?2 AND "MC"=?3 AND "Typ"=?4)",
+        {owner, year, month, type, int(Payment), int(Due)});
+}
+
+void ComputeZusContributions(const Row &owner, QDate first, QDate last, bool overwrite)
+{
+    const int id = owner["@I"].asInteger();
+    std::vector<std::pair<QDate, Contributions>> months;
+    for (QDate month = first; month <= last; month = month.addMonths(1))
+        months.emplace_back(month, contributionsDue(owner, month));
+
+    Transaction together(database(), database().installationFolder());
+    for (const auto &[month, due] : months)
+        for (const int type : contributionTypesOf(owner)) {
+            const Currency amount = type == SocialInsurance ? due.social
+                : type == HealthInsurance                   ? due.health
+                                                            : due.labourFund;
+            const ColumnValues values{
+                {"ToPay", QVariant::fromValue(amount)},
+                {"DoOdliczenia", type == HealthInsurance ? QVariant::fromValue(due.healthDeducted) : QVariant()}};
+            const QVariant stored =
+                database().value(R"(SELECT "@I" FROM bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=?2
+                                                          AND "Rok"=?3 AND "MC"=?4 AND "Typ"=?5)",
+                                 {id, int(Due), month.year(), month.month(), type});
+            if (stored.isNull())
+                InsertRow("ZUSOWNER",
+                          values
+                              + ColumnValues{{"@IOwner", id},
+                                             {"Rodzaj", int(Due)},
+                                             {"Rok", month.year()},
+                                             {"MC", month.month()},
+                                             {"Typ", type},
+                                             {"Closed", false}});
+            else if (overwrite)
+                UpdateRow("ZUSOWNER", stored.toInt(), values);
+            allocatePayments(id, month.year(), month.month(), type);
+        }
+    together.commit();
+}

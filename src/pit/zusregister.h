@@ -1,0 +1,23 @@
+#pragma once
+
+#include "pit/contributions.h"
+
+// The register of an owner's insurance contributions: what is due for each month, and his payments (ZUSOWNER).
+
+/// "Typ"
+enum ContributionType { SocialInsurance = 51, HealthInsurance = 52, LabourFund = 53 };
+/// "Rodzaj"
+enum ContributionRow { Payment, Due };
+
+/// What was paid from a day to another, whichever months it was for.
+Contributions contributionsPaid(int owner, QDate from, QDate to);
+
+/// The kinds that he pays, by his card.
+QList<int> contributionTypesOf(const Row &owner);
+
+/// Makes the rows of what is due for the months that begin from `first` to `last`. Those that are there already stay
+/// unless `overwrite`. All or nothing.
+void ComputeZusContributions(const Row &owner, QDate first, QDate last, bool overwrite);
+
+/// Counts all payments for a month and kind in the row of what was due then: its "Paid" and "Saldo".
+void allocatePayments(int owner, int year, int month, int type);

@@ -1,0 +1,132 @@
+#include "pit/dtmpit.h"
+
+#include "core/fieldhelpers.h"
+
+#include "pit/owner_fixture.h"
+#include "pit/zusregister.h"
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::HasSubstr;
+using testing::ThrowsMessage;
+
+class IncomeTax : public OwnerYear {
+protected:
+    IncomeTax()
+    {
+        DM().OwnerT.EnsureOpen();
+        for (QzTable *table : {&rules.tblPit5, &rules.tblPIT28, &rules.tblPozPit5, &rules.tblPozPit28, &rules.tblZUS}) {
+            table->BeforePostConfirmation = false;
+            table->EnsureOpen();
+        }
+    }
+    static QString all(const QzTable &table, const QString &field)
+    {
+        QStringList texts;
+        for (int row = 0; row < table.recordCount(); ++row) {
+            const RowPeek peek(table, row);
+            texts << table[field].asCurrency().toString(0);
+        }
+        return texts.join(' ');
+    }
+
+    TdtmPIT &rules = dataModule<TdtmPIT>();
+};
+
+} // namespace
+
+TEST_F(IncomeTax, WhatIsTypedIsWorkedUpToTheEndOfTheYear)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    for (const char *date : {"10.1.2021", "10.2.2021", "10.3.2021"})
+        book(1, date, {{7, "1000"}});
+    rules.OpenYear(Settlement::Pit5, 2021);
+    QzTable &rows = rules.tblPit5;
+    EXPECT_EQ(all(rows, "T_do_zaplaty"), "100 100 100");
+
+    rows.first();
+    rows.edit();
+    rows["S0_straty"] = Currency(300);
+    EXPECT_EQ(rows["T_do_zaplaty"].asCurrency(), 70) << "at once";
+    rows.post();
+    EXPECT_EQ(all(rows, "T_do_zaplaty"), "70 100 100");
+    EXPECT_EQ(all(rows, "Z_suma"), "70 170 270");
+
+    exec(R"(UPDATE bin."PIT5" SET "Closed"=1 WHERE "Miesiac"=0)");
+    rows.refresh();
+    EXPECT_THAT([&] { rows.edit(); }, ThrowsMessage<Error>(HasSubstr("Miesiąc zamknięty")));
+    EXPECT_EQ(ClosedDeclarationFor(owner, day("31.1.2021")), "PIT-5 za Styczeń 2021");
+    EXPECT_EQ(ClosedDeclarationFor(owner, day("1.2.2021")), "");
+}
+
+TEST_F(IncomeTax, AmountsTypedOverTheBooksAreKeptUntilGivenBack)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 50, "1.1.2021");
+    book(1, "10.1.2021", {{7, "1000"}});
+    rules.OpenYear(Settlement::Pit5, 2021);
+    QzTable &items = rules.tblPozPit5;
+    items.first();
+    items.edit();
+    items["F_przychod"] = Currency(3000);
+    EXPECT_EQ(items["W_dochod"].asCurrency(), 1500);
+    items.post();
+    EXPECT_EQ(all(rules.tblPit5, "D_przychod"), "1500 1500 1500");
+    rules.OpenYear(Settlement::Pit5, 2021);
+    EXPECT_EQ(all(rules.tblPit5, "D_przychod"), "1500 1500 1500");
+
+    items.first();
+    rules.TakeFromBooks(items);
+    EXPECT_EQ(all(rules.tblPit5, "D_przychod"), "500 500 500");
+}
+
+TEST_F(IncomeTax, ForeignAmountsOfTheLumpSumOnlyGrow)
+{
+    addFirm(1, Books::LumpSum);
+    addShare(1, 100, "1.1.2021");
+    rules.OpenYear(Settlement::Pit28, 2021);
+    QzTable &rows = rules.tblPIT28;
+    rows.first();
+    rows.edit();
+    rows["Przychody_zagr"] = Currency(500);
+    rows.post();
+    rows.next();
+    EXPECT_EQ(rows["Przychody_zagr"].asCurrency(), 500) << "taken over";
+    rows.edit();
+    rows["Przychody_zagr"] = Currency(499);
+    EXPECT_THAT([&] { rows.post(); }, ThrowsMessage<Error>(HasSubstr("mniejsza niż kwota wykazana")));
+    rows.cancel();
+}
+
+TEST_F(IncomeTax, PaymentsAreCountedInWhatIsDue)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    addParameters("2021-01-01", "2021-12-31", 1000);
+    const Row me = CurrentRow(DM().OwnerT);
+    ComputeZusContributions(me, day("1.1.2021"), day("1.2.2021"), false);
+    QzTable &rows = rules.tblZUS;
+    rows.refresh();
+    EXPECT_EQ(all(rows, "ToPay"), "100 90 100 90") << "social and health, two months";
+
+    rows.append();
+    EXPECT_EQ(rows["MC"].displayText(), "Luty") << "the month before";
+    rows["Typ"] = int(HealthInsurance);
+    rows["Paid"] = Currency(45);
+    EXPECT_EQ(rows["DoOdliczenia"].asCurrency().toString(), "38.75");
+    rows.post();
+    const auto saldo = [&] { return column("ZUSOWNER", "Saldo"); };
+    EXPECT_EQ(saldo(), "100 90 100 45 ");
+    rows.edit();
+    rows["MC"] = 1;
+    rows.post();
+    EXPECT_EQ(saldo(), "100 45 100 90 ");
+    rows.remove();
+    EXPECT_EQ(saldo(), "100 90 100 90");
+
+    exec(R"(UPDATE bin."ZUSOWNER" SET "ToPay"=1)");
+    ComputeZusContributions(me, day("1.2.2021"), day("1.3.2021"), true);
+    EXPECT_EQ(column("ZUSOWNER", "ToPay"), "1 1 100 90 100 90") << "from February on";
+}

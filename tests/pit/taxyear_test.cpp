@@ -1,0 +1,182 @@
+#include "pit/taxyear.h"
+
+#include "firms/firmfiles.h"
+#include "pit/owner_fixture.h"
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::HasSubstr;
+
+} // namespace
+
+TEST_F(OwnerYear, AddsUpTheOwnersPartOfAllHisFirms)
+{
+    addFirm(1, Books::Ledger);
+    addFirm(2, Books::Ledger, true);
+    addShare(1, 100, "1.1.2021");
+    addShare(2, 50, "1.1.2021", "28.2.2021");
+    addShare(2, 25, "1.3.2021");
+    book(1, "10.1.2021", {{7, "10000"}, {13, "4000"}});
+    book(2, "31.1.2021", {{7, "2000.01"}, {10, "1000"}});
+    book(2, "1.3.2021", {{7, "800"}});
+    book(1, "5.4.2021", {{7, "999"}}); // ahead of the day of work
+
+    TaxYear year(owner, Settlement::Pit5, 2021);
+    year.gather();
+    ASSERT_EQ(year.rows().size(), 3);
+    EXPECT_EQ(amounts(year, "D0_przychod"), "11000.01 0.00 200.00") << "half of 2000.01 is 1000.01";
+    EXPECT_EQ(amounts(year, "D_dochod"), "6500.01 6500.01 6700.01");
+    EXPECT_EQ(column("POZPIT5", "Udzial"), "100 100 100 50 50 25");
+}
+
+TEST_F(OwnerYear, KeepsWhatWasTypedAndWhatIsClosed)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    book(1, "10.1.2021", {{7, "10000"}});
+    TaxYear year(owner, Settlement::Pit5, 2021);
+    year.gather();
+    exec(R"(UPDATE bin."PIT5" SET "Closed"=1 WHERE "Miesiac"=0)");
+    exec(R"(UPDATE bin."PIT5" SET "O0_spoleczne"=123,"Informacje"='tel.' WHERE "Miesiac"=1)");
+    exec(R"(UPDATE bin."POZPIT5" SET "Wpisany"=1,"F_przychod"=70 WHERE "Miesiac"=1)");
+    const QString keys = column("PIT5", "@I") + column("POZPIT5", "@I");
+    book(1, "11.1.2021", {{7, "5000"}});
+    book(1, "11.2.2021", {{7, "6000"}});
+    book(1, "11.3.2021", {{7, "1"}});
+
+    year.gather();
+    EXPECT_EQ(amounts(year, "D0_przychod"), "10000.00 70.00 1.00");
+    EXPECT_EQ(amounts(year, "O_spoleczne"), "0.00 123.00 123.00");
+    EXPECT_EQ(year.rows()[1]["Informacje"].asString(), "tel.");
+    EXPECT_EQ(column("PIT5", "@I") + column("POZPIT5", "@I"), keys) << "the same rows";
+}
+
+TEST_F(OwnerYear, FollowsSharesAndFrequency)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "15.2.2021", "20.3.2021");
+    struct {
+        const char *today;
+        bool quarterly;
+        const char *months, *spans;
+    } const cases[]{
+        {"15.5.2021", false, "0 1 2 3 4", "2021-02-15 2021-03-01|2021-02-28 2021-03-20"},
+        {"15.5.2021", true, "2 5", "2021-02-15|2021-03-20"},
+        {"1.1.2022", true, "2 5 8 11", "2021-02-15|2021-03-20"},
+        {"1.2.2021", false, "0 1", "2021-02-15|2021-02-28"},
+    };
+    for (const auto &[today, quarterly, months, spans] : cases) {
+        setToday(today);
+        exec(R"(DELETE FROM bin."PITTYPE")");
+        insert(QString(R"("PITTYPE"("@I","@IOwner","Od","Pit5K") VALUES(1,1,'2021-01-01',%1))").arg(quarterly));
+        TaxYear(owner, Settlement::Pit5, 2021).gather();
+        EXPECT_EQ(column("PIT5", "Miesiac"), months) << today << quarterly;
+        EXPECT_EQ(column("POZPIT5", "Od") + '|' + column("POZPIT5", "Do"), spans) << today << quarterly;
+    }
+}
+
+TEST_F(OwnerYear, StocktakingsChangeTheCosts)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 50, "1.1.2021");
+    setToday("30.6.2021");
+    for (const auto &[date, value] : {std::pair{"1.1.2021", "5000"}, {"31.3.2021", "7000"}, {"30.6.2021", "6500"}})
+        book(1, date, {{17, value}}, EntryKind::Stocktaking);
+    TaxYear year(owner, Settlement::Pit5, 2021);
+    year.gather();
+    EXPECT_EQ(amounts(year, "D0_koszty"), "0.00 0.00 -1000.00 0.00 0.00 250.00");
+    EXPECT_EQ(database().select(R"(SELECT "Od","Do" FROM bin."POZPIT5" WHERE "Remanent" ORDER BY "Od")"),
+              (QList<QVariantList>{{"2021-01-01", "2021-03-31"}, {"2021-04-01", "2021-06-30"}}));
+}
+
+TEST_F(OwnerYear, LumpSumIsReckonedByRate)
+{
+    addFirm(1, Books::LumpSum);
+    addFirm(2, Books::RentalAtLumpSum);
+    addFirm(3, Books::LumpSum, true);
+    addFirm(4, Books::Ledger);
+    for (int firm = 1; firm <= 4; ++firm)
+        addShare(firm, firm == 3 ? 50 : 100, "1.1.2021");
+    book(1, "10.1.2021", {{0, "1000"}, {22, "2000"}});
+    book(2, "10.1.2021", {{19, "500"}});
+    book(3, "10.1.2021", {{2, "300"}});
+    book(4, "10.1.2021", {{7, "77777"}});
+    TaxYear year(owner, Settlement::Pit28, 2021);
+    year.gather();
+    const Row january = year.rows().first();
+    EXPECT_EQ(january["D0_p1"].asCurrency(), 1000);
+    EXPECT_EQ(january["D0_p2"].asCurrency(), 2000);
+    EXPECT_EQ(january["S_p3"].asCurrency(), 150);
+    EXPECT_EQ(january["N0_p3"].asCurrency(), 500);
+    EXPECT_EQ(january["T_do_zaplaty"].asCurrency(), 195) << "30 + 110 + 55.25";
+    EXPECT_EQ(january["Il_pit28A"].asString() + january["Il_pit28B"].asString(), "21");
+    EXPECT_EQ(january["O0_spoleczne"].asCurrency(), 0) << "deducted from the income of his business";
+}
+
+TEST_F(OwnerYear, ContributionsAreDeductedInTheMonthAfter)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    addParameters("2020-01-01", "2020-12-31", 1000);
+    addParameters("2021-01-01", "2021-12-31", 2000);
+    book(1, "10.1.2021", {{7, "100000"}});
+    TaxYear year(owner, Settlement::Pit5, 2021);
+    year.gather();
+    EXPECT_EQ(amounts(year, "O0_spoleczne"), "100.00 200.00 200.00") << "January deducts December's";
+    EXPECT_EQ(amounts(year, "L0_zdrowotne"), "77.50 155.00 155.00");
+
+    exec(R"(UPDATE bin."OWNERS" SET "EwidencjaSkladekZUS"=1,"DataStartZus"='2021-02-01')");
+    insert(R"("ZUSOWNER"("@I","@IOwner","Rodzaj","Typ","Rok","MC","Data","Paid","DoOdliczenia") VALUES
+               (1,1,0,51,2021,1,'2021-02-10',150,NULL),(2,1,0,52,2021,1,'2021-02-10',90,80),
+               (3,1,0,51,2020,12,'2021-03-10',10,NULL),(4,1,1,51,2021,1,NULL,999,NULL))");
+    TaxYear registered(owner, Settlement::Pit5, 2021);
+    registered.gather();
+    EXPECT_EQ(amounts(registered, "O0_spoleczne"), "100.00 150.00 10.00");
+    EXPECT_EQ(amounts(registered, "L0_zdrowotne"), "77.50 80.00 0.00");
+}
+
+TEST_F(OwnerYear, ANoChangesNothing)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    TaxYear year(owner, Settlement::Pit5, 2021);
+    year.gather();
+    book(1, "10.1.2021", {{7, "100"}});
+    exec(R"(UPDATE bin."OWNERS" SET "EwidencjaSkladekZUS"=1,"DataStartZus"='2021-02-01')");
+    user.answer(Answer::No);
+    EXPECT_THROW(TaxYear(owner, Settlement::Pit5, 2021).gather(), AbortError);
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("Brak zapłaconych składek ZUS za Styczeń 2021."));
+    EXPECT_EQ(column("PIT5", "D0_przychod"), "  ");
+}
+
+TEST_F(OwnerYear, AnotherFrequencyOfTheLumpSumBeginsTheYearAnew)
+{
+    addFirm(1, Books::LumpSum);
+    addShare(1, 100, "1.1.2021");
+    TaxYear(owner, Settlement::Pit28, 2021).gather();
+    exec(R"(UPDATE bin."PIT28" SET "Closed"=1 WHERE "Miesiac"=0)");
+    insert(R"("PIT28TYPE"("@I","@IOwner","Od","Pit28K","Ryczalt","Udzial") VALUES(1,1,'2021-01-01',1,0,0))");
+    for (const auto &[answer, months] : {std::pair{Answer::No, "0 1 2"}, {Answer::Yes, "2"}}) {
+        user.answer(answer);
+        TaxYear(owner, Settlement::Pit28, 2021).gather();
+        EXPECT_EQ(column("PIT28", "Miesiac"), months);
+        EXPECT_EQ(column("POZPIT28", "Miesiac"), months);
+    }
+}
+
+TEST_F(OwnerYear, TellsAShareWithoutItsItem)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.2.2021");
+    TaxYear year(owner, Settlement::Pit5, 2021);
+    year.gather();
+    EXPECT_FALSE(year.firstGap());
+    exec(R"(UPDATE bin."PIT5" SET "Closed"=1 WHERE "Miesiac"=0)");
+    exec(R"(UPDATE bin."UDZIAL" SET "Od"='2021-01-01')"); // found out later
+    TaxYear later(owner, Settlement::Pit5, 2021);
+    later.gather();
+    const auto gap = later.firstGap();
+    ASSERT_TRUE(gap);
+    EXPECT_EQ(gap->firm + ' ' + periodText(gap->period), "FIRMA 1 Styczeń 2021");
+}
