@@ -70,6 +70,7 @@ const std::pair<int, const char *> kindNames[] = {
     {263, "Wpisy w firmach"},
     {264, "Kontrakty z podziałem na kolumny"},
     {265, "VAT-7D deklaracja dla podatku od towarów i usług"},
+    {268, "VAT-UE/C"},
     {269, "Rejestr sprzedaży VAT - dostawa towarów i świadczenie usług - zagranica"},
     {270, "Informacja o podatkach"},
     {271, "UPL-1"},

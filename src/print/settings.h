@@ -19,7 +19,24 @@ struct PageSettings {
 
 /// Kinds of printouts that have a name in the code; `kinds.cpp` lists all. Settings are stored by their numbers.
 namespace PrintKind {
-enum : int { Vat7 = 219, Vat7K = 220, Pit36L = 253, PitB = 257, Vat12 = 258, Vat7D = 265 };
+enum : int {
+    Vat7 = 219,
+    Vat7K = 220,
+    VatUE = 228,
+    VatUEA = 229,
+    VatUEB = 230,
+    Pit36L = 253,
+    VatUEK = 256,
+    PitB = 257,
+    Vat12 = 258,
+    OrdZu = 262,
+    Vat7D = 265,
+    VatUEC = 268,
+    VatZT = 272,
+    VatZZ = 273,
+    NadZP = 274,
+    VatZD = 281,
+};
 }
 
 /// "VAT-7 deklaracja dla podatku od towarów i usług", or "Nieznany typ dokumentu (0266)".

@@ -40,6 +40,20 @@ constexpr auto pit36lList =
 
 constexpr auto pitbList = "NIP Rok Il_pb surname firstName born firms";
 
+constexpr auto vatUeList =
+    "NIP REF_ID_UE status Miesiac:2 Kwartal Rok office kind name address:-2 attachmentsA attachmentsB attachmentsC:2 "
+    "Imie Nazwisko Telefon Data_wyp signature notes receiver receiverSignature";
+constexpr auto vatUeAttachmentList = "NIP REF_ID status Miesiac:2 Kwartal Rok number kind name";
+constexpr auto vatUekList = "NIP REF_ID_UEK status Miesiac:2 Kwartal Rok number office kind name address:-2 "
+                            "Imie Nazwisko Telefon Data_wyp signature notes receiver receiverSignature";
+
+constexpr auto nadZpList = "NIP REF_ID status name shortName born regon NADZP-Kwota NADZP-Uzasadnienie";
+constexpr auto vatZzList = "NIP REF_ID status name shortName born regon VatZZ-Powód V_do_zwrotu VatZZ-Uzasadnienie";
+constexpr auto vatZtList = "NIP REF_ID status name shortName born regon =10 V_do_zwr25 VatZT-Uzasadnienie";
+constexpr auto vatZdList = "NIP REF_ID status Miesiac Kwartal Rok number kind name net vat";
+constexpr auto ordZuList = "NIP otherNip REF_ID status name shortName born regon "
+                           "otherName otherShortName otherBorn otherRegon reason";
+
 constexpr int always = 0;
 
 struct Facts {
@@ -56,8 +70,16 @@ const Facts facts[] = {
     {"VAT-7K", vat7List, 2, {always, 200509, 200812, 201001, 201101, 201301, 201304}, 6, 'K'},
     {"VAT-7D", vat7List, 1, {always, 201001, 201101, 201301, 201304}, 9, 'D'},
     {"VAT-12", vat12List, 1, {always, 201304}},
-    {"VAT-UE", nullptr, 1, {always, 201001, 201307}},
-    {"VAT-UEK", nullptr, 1, {always, 201001, 201307}},
+    {"VAT-UE", vatUeList, 1, {always, 201001, 201307}},
+    {"VAT-UE/A", vatUeAttachmentList, 1, {always, 201001, 201307}},
+    {"VAT-UE/B", vatUeAttachmentList, 1, {always, 201001, 201307}},
+    {"VAT-UE/C", vatUeAttachmentList, 1, {201001, 201307}, 1},
+    {"VAT-UEK", vatUekList, 1, {always, 201001, 201307}},
+    {"NAD-ZP", nadZpList, 2, {always}},
+    {"VAT-ZZ", vatZzList, 5, {always}},
+    {"VAT-ZT", vatZtList, 5, {always}},
+    {"VAT-ZD", vatZdList, 1, {always}},
+    {"ORD-ZU", ordZuList, 2, {always}},
     {"PIT-36L", pit36lList, 2, {always, 200601, 200701, 200801, 201001, 201101, 201201, 201301, 201401}},
     {"PIT/B", pitbList, 11, {always, 201301, 201401}},
 };
@@ -84,7 +106,7 @@ const FormBoxes *boxesOf(const Facts &form, int edition)
 FormVariant variantAt(const Facts &form, int place)
 {
     const int variant = form.firstVariant + place, edition = variant + form.aheadOfVariant;
-    return {form.form, variant, edition, form.sister, form.boxes ? boxesOf(form, edition) : nullptr};
+    return {form.form, variant, edition, form.sister, boxesOf(form, edition)};
 }
 
 } // namespace

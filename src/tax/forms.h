@@ -10,7 +10,7 @@ struct FormVariant {
     /// sisters, and editions are their variants.
     int edition = 0;
     char sister = 0; ///< 'K' or 'D', 0 for the form itself
-    const FormBoxes *boxes = nullptr; ///< nothing for a form that is only sent
+    const FormBoxes *boxes = nullptr;
 };
 
 // A form that isn't known throws, and so does a variant that isn't: none is ever taken for another.

@@ -16,6 +16,16 @@ const std::vector<BlankForm> &blankForms()
          PrintKind::Vat7D,
          {.leftMargin = 7, .rightMargin = 8, .topMargin = 7, .bottomMargin = 6}},
         {"acVat12", "VAT-12 (2)", PrintKind::Vat12},
+        {"avVATUE", "VAT-UE (3)", PrintKind::VatUE},
+        {"acVATUEA", "VAT-UE/A (3)", PrintKind::VatUEA},
+        {"acVATUEB", "VAT-UE/B (3)", PrintKind::VatUEB},
+        {"acVATUEC", "VAT-UE/C (2)", PrintKind::VatUEC},
+        {"miVATUEK", "VAT-UEK (3)", PrintKind::VatUEK},
+        {"miVAT_ZT", "VAT-ZT (5)", PrintKind::VatZT},
+        {"miVAT_ZZ", "VAT-ZZ (5)", PrintKind::VatZZ},
+        {"miNADZP", "NAD-ZP (2)", PrintKind::NadZP},
+        {"acVATZD", "VAT-ZD (1)", PrintKind::VatZD},
+        {.command = "acORDZUEmpty", .caption = "ORD-ZU (2)", .code = PrintKind::OrdZu, .beginsGroup = true},
     };
     return forms;
 }

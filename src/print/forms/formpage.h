@@ -14,7 +14,8 @@ struct FormLook {
     const char *title = "%1 / %2"; ///< "VAT-7(14) / 1"; %3 is the number of pages
 };
 
-/// A box whose label stands above its value. Boxes of a row without `to` share the width.
+/// A box whose label stands above its value. Boxes of a row without `to` share the width. In `headBoxes` one without a
+/// name is a word between the others: "LUB".
 struct FormBox {
     QByteArray name;
     Html label;
@@ -113,7 +114,8 @@ public:
     void headBoxes(std::vector<FormBox> boxes, const QString &width, std::optional<FormCell> lead = {},
                    const char *align = "");
     void ticks(std::vector<FormBox> boxes, const Html &question = {}); ///< numbers above check marks
-    void signature(); ///< name, telephone, date and the place to sign
+    /// Name, telephone, date and the place to sign.
+    void signature(const Html &date = "Data wypełnienia (dzień-miesiąc-rok)");
     void address(const QByteArray &prefix = {}); ///< the boxes of "address" in the list, or of "seat.address"
 
     // Contents of boxes

@@ -12,6 +12,12 @@ std::pair<std::vector<FormCell>, std::vector<FormCell>> FormPage::labelled(const
         const FormBox &box = boxes[i];
         const bool last = i + 1 == boxes.size();
         const int to = last ? 100 : box.to ? box.to : from + int(i + 1) * (100 - from) / int(boxes.size());
+        if (box.name.isEmpty()) {
+            above.push_back({.to = to,
+                             .look = {.css = "stylLT", .rowspan = 2, .align = "center", .bg = box.bg},
+                             .content = div("NaglowekG", Html("<B>") + box.label + "</B>")});
+            continue;
+        }
         const char *css = box.css ? box.css : box.content ? "Naglowek" : "WartoscT";
         above.push_back({.to = to,
                          .look = {.css = last ? "stylLTR" : "stylLT", .valign = "top", .bg = box.bg},
@@ -85,7 +91,7 @@ void FormPage::ticks(std::vector<FormBox> boxes, const Html &question)
     row(std::move(below));
 }
 
-void FormPage::signature()
+void FormPage::signature(const Html &date)
 {
     const NextRow next = takeNext();
     const auto label = [this](const char *box, const Html &text, int to, const char *lines) {
@@ -108,7 +114,7 @@ void FormPage::signature()
     row({label("Imie", "Imię", 34, "stylLT"), label("Nazwisko", "Nazwisko", 62, "stylLT"), std::move(sign)});
     row({text("Imie", 34), text("Nazwisko", 62)});
     row({label("Telefon", "Telefon kontaktowy", 34, "stylLT"),
-         label("Data_wyp", "Data wypełnienia (dzień-miesiąc-rok)", 62, "stylLT"),
+         label("Data_wyp", date, 62, "stylLT"),
          {.look = {.css = "stylLR", .rowspan = 2, .bg = CellBgWhite}, .content = div("WartoscT", {})}});
     row({text("Telefon", 34), text("Data_wyp", 62)});
 }

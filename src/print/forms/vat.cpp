@@ -70,6 +70,25 @@ void vatHead(FormPage &p, const VatHeadTexts &texts)
 
 void vatTaxpayer(FormPage &p, const Declaration &print, const VatTaxpayerTexts &texts)
 {
+    p.section("A. MIEJSCE I CEL SKŁADANIA DEKLARACJI");
+    p.boxes({{"office", "Urząd skarbowy, do którego adresowana jest deklaracja", 53},
+             {"purpose", "Cel złożenia formularza (zaznaczyć właściwy kwadrat):", 0,
+              p.choice("purpose", {texts.filed, texts.corrected})}});
+    vatIdentity(p, print, texts.identity);
+    vatAddress(p, !texts.identity.identity.isEmpty());
+}
+
+void vatAddress(FormPage &p, bool heading)
+{
+    if (!p.has("country"))
+        return;
+    if (heading)
+        p.group("B.2 ADRES SIEDZIBY * / ADRES ZAMIESZKANIA **");
+    p.address();
+}
+
+void vatIdentity(FormPage &p, const Declaration &print, const VatIdentityTexts &texts)
+{
     const Taxpayer &t = print.taxpayer;
     const QString asked = texts.name.text();
     const QString person =
@@ -77,23 +96,13 @@ void vatTaxpayer(FormPage &p, const Declaration &print, const VatTaxpayerTexts &
     const QString firm = t.fullName + (asked.contains("REGON") ? ", " + t.regon : QString());
     const Html name = !print.WithData() ? Html("&nbsp;") : NbspIfEmpty(t.naturalPerson ? person : firm);
 
-    p.section("A. MIEJSCE I CEL SKŁADANIA DEKLARACJI");
-    p.boxes({{"office", "Urząd skarbowy, do którego adresowana jest deklaracja", 53},
-             {"purpose", "Cel złożenia formularza (zaznaczyć właściwy kwadrat):", 0,
-              p.choice("purpose", {texts.filed, texts.corrected})}});
-
     p.section(texts.section);
     p.texts("* - dotyczy podmiotów niebędących osobami fizycznymi",
             "** - dotyczy podmiotów będących osobami fizycznymi");
     if (!texts.identity.isEmpty())
         p.group(texts.identity);
-    p.boxes({{"kind", "Rodzaj podatnika (zaznaczyć właściwy kwadrat):", 0,
-              p.choice("kind", {"1. podatnik niebędący osobą fizyczną", "2. osoba fizyczna"})}});
+    p.boxes({{"kind", texts.kind, 0, p.choice("kind", {texts.firm, texts.person})}});
     p.boxes({{.name = "name", .label = texts.name, .content = name, .css = "WartoscT"}});
-    if (!texts.identity.isEmpty())
-        p.group("B.2 ADRES SIEDZIBY * / ADRES ZAMIESZKANIA **");
-    if (p.has("country"))
-        p.address();
 }
 
 void vatStatement(FormPage &p, char letter)

@@ -41,10 +41,10 @@ QString write(Printout &printout, int document, const Declaration &print, int va
           "organizacyjne niemające osobowości prawnej w urzędzie skarbowym właściwym ze względu na adres siedziby."}});
     VatTaxpayerTexts texts;
     if (first) {
-        texts.identity = "B.1 DANE IDENTIFIKACYJNE";
+        texts.identity.identity = "B.1 DANE IDENTIFIKACYJNE";
     } else {
-        texts.section = "B. DANE IDENTYFIKACYJNE PODATNIKA";
-        texts.name = "Nazwa pełna, REGON * / Nazwisko, pierwsze imię, data urodzenia **";
+        texts.identity.section = "B. DANE IDENTYFIKACYJNE PODATNIKA";
+        texts.identity.name = "Nazwa pełna, REGON * / Nazwisko, pierwsze imię, data urodzenia **";
     }
     vatTaxpayer(p, print, texts);
 

@@ -56,7 +56,8 @@ void vat7Head(FormPage &p, const Declaration &print)
 
     const Html joined = "B. DANE IDENTYFIKACYJNE I ADRES SIEDZIBY*/ADRES ZAMIESZKANIA** PODATNIKA";
     const Html withPesel = "Nazwa pełna, REGON * / Nazwisko, pierwsze imię, data urodzenia, PESEL **";
-    VatTaxpayerTexts texts = {
+    VatTaxpayerTexts texts;
+    texts.identity = {
         .section = p.pick({{8, "B. DANE PODATNIKA"},
                            {13, joined},
                            {14, isD(p) ? joined : Html("B. DANE IDENTYFIKACYJNE PODATNIKA")}}),

@@ -14,7 +14,8 @@ TEST(BlankForms, PrintTheVariantOfTheirCaption)
         ASSERT_FALSE(printout.documents().empty()) << form.caption.toStdString();
         for (const PrintoutPage &written : printout.documents()[0].pages) {
             const QString page = pageText(written.file);
-            EXPECT_TRUE(page.contains("<TITLE>" + QString(form.caption).remove(u' '))) << form.caption.toStdString();
+            EXPECT_TRUE(page.contains("<TITLE>" + form.caption.section(u' ', 0, 0))) << form.caption.toStdString();
+            EXPECT_TRUE(page.contains("<SUB>" + form.caption.section(u' ', 1) + "</SUB>")) << "in the box of the form";
             static const QRegularExpression filled("class=\"Wartosc[LT]\"[^>]*>(?!&nbsp;<|<)");
             EXPECT_FALSE(page.contains(filled)) << filled.match(page).captured().toStdString();
             EXPECT_FALSE(page.contains("[x]")) << form.caption.toStdString();

@@ -1,0 +1,64 @@
+#include "print/forms/vatuesource.h"
+
+#include "base/errors.h"
+#include "engine/table.h"
+#include "support/open_database.h"
+#include "support/scripted_messages.h"
+
+namespace {
+
+/// A partnership that files VAT-7 for April 2013, with a delivery in each month of the quarter.
+struct VatUeSource : testing::Test {
+    VatUeSource()
+    {
+        database().exec(R"(INSERT INTO bin."URZSKARB" ("@I","Nazwa","Kod") VALUES (7,'Wola','1449'))");
+        storeUncounted(R"(INSERT INTO bin."FIRM" ("@I","Nazwa","RodzajPodatnika","@IUrzad") VALUES (1,'ŻABA',1,7))");
+        database().exec(R"(INSERT INTO firm."KONTRAH" ("@I","Skrot","Kraj","Nip") VALUES (1,'DE',17,'DE 111'))");
+        for (int month = 4; month <= 6; ++month) {
+            storeUncounted(
+                QString(R"(INSERT INTO firm."KSIEGA" ("@I","Nr dowodu","Rodzaj","@IKontrah") VALUES (%1,%1,2,1))")
+                    .arg(month));
+            database().exec(R"(INSERT INTO firm."KSIEGVAT" ("@I","@IKsiega","Rodzaj","Data Vat","Netto","UE")
+                               VALUES (next_key('firm','KSIEGVAT'),?1,1,?2,?3,0))",
+                            {month, QDate(2013, month, 10), month * 100});
+        }
+        addVat7(4, "Anna");
+    }
+    static void addVat7(int month, const char *name)
+    {
+        database().exec(R"(INSERT INTO firm."VAT7" ("@I","Rok","Miesiac","Imie") VALUES (?1,2013,?1-1,?2))",
+                        {month, name});
+    }
+    static Declaration make(std::optional<int> month = {})
+    {
+        Table declarations(database(), "VAT7");
+        declarations.open();
+        return vatUeOf(declarations, month);
+    }
+    OpenDatabase open;
+    ScriptedMessages user;
+};
+
+} // namespace
+
+TEST_F(VatUeSource, CoversTheQuarterAndIsSignedAsItsLastMonth)
+{
+    const Declaration without = make();
+    EXPECT_EQ(without.eu.summaries.value(0).net, 1500_zl);
+    EXPECT_EQ(without.row["Imie"].asString(), "Anna");
+    EXPECT_EQ(user.take(), "W Brak ostatniego miesiąca kwartału.");
+    addVat7(6, "Ewa");
+    EXPECT_EQ(make().row["Imie"].asString(), "Ewa");
+    EXPECT_EQ(user.take(), "");
+}
+
+TEST_F(VatUeSource, CoversTheMonthThatWasChosen)
+{
+    database().exec(R"(UPDATE bin."FIRM" SET "UEMiesieczny"=1)");
+    const Declaration may = make(5);
+    EXPECT_EQ(may.eu.month, 5);
+    EXPECT_EQ(may.eu.summaries.value(0).net, 500_zl);
+    EXPECT_EQ(may.row["Imie"].asString(), "Anna");
+    EXPECT_EQ(user.take(), "");
+    EXPECT_THROW(make(), Error) << "no month was chosen";
+}
