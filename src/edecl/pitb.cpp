@@ -28,13 +28,6 @@ void checkFirms(const Declaration &declaration)
                      {{"Miejsce prowadzenia działalności", firm.place}, {"NIP", DigitsOnly(firm.nip)}});
 }
 
-/// The boxes of the first variants that were sent began one later than those on paper.
-const FormBoxes &boxesOf(int variant)
-{
-    static const FormBoxes first("NIP Rok Il_pb =8 firms", 10);
-    return variant == 10 ? first : *formVariant("PIT/B", variant).boxes;
-}
-
 QString positionText(const QString &box, const RowValue &value)
 {
     if (value.value().metaType() == QMetaType::fromType<Currency>())
@@ -66,7 +59,8 @@ void addPitbAttachments(const XmlNode &attachments, const Declaration &declarati
         }
         const XmlNode attachment = attachments.list("Zalacznik_PIT_B").Add();
         const char *schemaVersion = variant == 10 ? nullptr : "1-0E";
-        writePositions(addAttachment(attachment, {"PIT/B", variant, schemaVersion}), boxesOf(variant), "Il_pb", {},
+        writePositions(addAttachment(attachment, {"PIT/B", variant, schemaVersion}),
+                       *formVariant("PIT/B", variant).boxes, "Il_pb", {},
                        [&](const QString &box) { return positionText(box, values[box]); });
     }
 }

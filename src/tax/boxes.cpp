@@ -18,40 +18,23 @@ bool variantHas(const QString &mark, int variant, char sister)
     return variant >= parts.captured(1).toInt() && (open || variant <= parts.captured(3).toInt());
 }
 
-QStringList firmBoxes()
-{
-    QStringList names;
-    for (const char *firm : {"b1", "b2"})
-        for (const char *part : {"kind", "regon", "place", "revenue", "costs", "income"})
-            names << QString(firm) + part;
-    for (const char *firm : {"c1", "c2", "c3"})
-        for (const char *part : {"name", "share", "nip", "regon", "place", "revenue", "ownRevenue", "costs", "ownCosts",
-                                 "income", "ownIncome"})
-            names << QString(firm) + part;
-    return names << "revenue"
-                 << "costs"
-                 << "income"
-                 << "loss";
-}
-
 /// The names that one entry of a list stands for.
 QStringList namesOf(const QString &entry)
 {
     static const QStringList address = {"country", "voivodeship", "county", "municipality", "street",
                                         "houseNo", "flatNo",      "town",   "postCode",     "postOffice"};
-    static const QRegularExpression run("^(.+)\\*(?:(\\d+)-)?(\\d+)$");
+    static const QRegularExpression run("^(.+)\\*(?:(\\d+)-)?(\\d+)(?:\\.(.+))?$");
     if (entry == "address" || entry.endsWith(".address")) {
         QStringList names = address;
         return names.replaceInStrings(QRegularExpression("^"), entry.chopped(7));
     }
-    if (entry == "firms")
-        return firmBoxes();
     const auto parts = run.match(entry);
     if (!parts.hasMatch())
         return {entry};
     QStringList names;
     for (int i = std::max(parts.captured(2).toInt(), 1); i <= parts.captured(3).toInt(); ++i)
-        names << parts.captured(1) + QString::number(i);
+        for (const QString &part : parts.captured(4).split(u'+')) // one empty part when there are none
+            names << parts.captured(1) + QString::number(i) + part;
     return names;
 }
 

@@ -18,9 +18,7 @@
 /// A box that stands elsewhere in other variants is named at each of its places. What many forms have is written short:
 ///   interest*12   twelve boxes, interest1 to interest12; I_*3-5 are I_3 to I_5
 ///   address:-13   the ten boxes of an address; seat.address begins their names with "seat."
-///   firms:-3      those of an owner's firms, as PIT/B has them: two businesses, "b1" and "b2", three partnerships,
-///   "c1"
-///                 to "c3", and the totals
+///   b*2.nip+name  b1nip, b1name, b2nip and b2name
 ///   =20           the form goes on with number 20: there are none up to it
 /// A slip in the list throws.
 class FormBoxes {

@@ -4,6 +4,7 @@
 #include "tax/pit28firms.h"
 #include "tax/pit36l.h"
 #include "tax/pitb.h"
+#include "tax/taxdue.h"
 #include "tax/taxpayer.h"
 #include "tax/unpaidsale.h"
 #include "tax/vatue.h"
@@ -24,6 +25,7 @@ struct DeclarationOptions {
     bool authorizationData = false; ///< sent unsigned, with the taxpayer's income of an earlier year as proof
     Currency previousIncome;
     Advances advances; ///< only income tax
+    QString remarks; ///< below a statement of the tax
 
     int purpose() const { return correction ? 2 : 1; }
 };
@@ -42,7 +44,9 @@ struct Declaration {
     std::array<std::optional<Pit36lMonth>, 12> months = {}; ///< of the year; nothing for one without a settlement
     std::vector<PitbFirm> businesses = {}, partnerships = {}; ///< of an owner, active in the year
     Pit28Sources lumpSum = {}; ///< of an owner's lump-sum revenue
-    Row rowBefore = {}; ///< of PIT28: the owner's row of the period before; only the statement of the lump sum due
+    Row rowBefore = {}; ///< the owner's row of the period before, in the same year; only statements of the tax due
+    std::vector<PitbFirm> rentals = {}; ///< on PIT-5, whose firms have the one period of its row
+    TaxDueYear taxDue = {};
 
     bool WithData() const { return !row["Rok"].isNull(); }
     int VatZdPageCount() const { return (int(unpaidSales.size()) + 7) / 8; } ///< attached notices, of eight sales each

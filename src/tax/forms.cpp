@@ -32,13 +32,45 @@ constexpr auto pit36lList =
     "taxableIncome P_podstawa computedTax taxAdditions Podatek_zagr tax L_zdrowotne L_zdrowotne_art27:5 L_art27g:5 "
     "Z_po_odlicz T_remanent:-6 taxDue advancesDue taxAboveAdvances advancesAboveTax advancesPaid propertySale:4-9 "
     "lumpSumTax foreignLumpSum:4 foreignTaxPaid:4 foreignTaxPaid10:4 lumpSumAboveForeign:4 foreignAboveLumpSum "
-    "toPay overpaid T_odsetki:-3 firms:-3 pitbCount:-3 pitxCount:-3 pitzCount:-3 pitzgCount:3-3 nipCount:-3 "
+    "toPay overpaid T_odsetki:-3 b*2.kind+regon+place+revenue+costs+income:-3 "
+    "c*3.name+share+nip+regon+place+revenue+ownRevenue+costs+ownCosts+income+ownIncome:-3 "
+    "revenue:-3 costs:-3 income:-3 loss:-3 pitbCount:-3 pitxCount:-3 pitzCount:-3 pitzgCount:3-3 nipCount:-3 "
     "statementCount:-3 pitzgForm:3-3 otherInformation:-3 lumpSum*12:4 interest*12:4 advance*12:4 art45Income:8 "
     "Il_pb:4-4 Il_pz:4-4 Il_pzg:4-4 Il_nip13:4-4 Il_sf:4-4 Il_sc:4-4 Informacje:4-4 NazwaOPP:4-5 NumerKRS:4 "
     "T_opp2007:4 Informacje:5-5 Informacje_cel:5 Zgoda:5 Informacje:6 Il_pb:5 Il_pz:5 Il_pzg:5 Il_nip13:5-6 Il_sf:5 "
     "Il_sc:5 signature agentSignature:4 receiver receiverSignature";
 
-constexpr auto pitbList = "NIP Rok Il_pb surname firstName born firms";
+/// Two businesses, "b1" and "b2", and three partnerships, "c1" to "c3". The 10th is only sent.
+constexpr auto pitbList =
+    "NIP Rok Il_pb =8:-10 surname:11 firstName:11 born:11 b*2.kind+regon+place+revenue+costs+income "
+    "c*3.name+share+nip+regon+place+revenue+ownRevenue+costs+ownCosts+income+ownIncome revenue costs income loss";
+
+/// Businesses "b1" to "b4", those in a special economic zone "z1" and "z2", rentals "r1" and "r2".
+constexpr auto pit5List =
+    "NIP documentNo status period office surname firstName born address D_przychod D_koszty D_dochod D_strata "
+    "N_przychod N_koszty N_dochod N_strata R_przychod R_koszty R_dochod R_strata S_zwolniony S_straty S_dochod "
+    "O_spoleczne O_odliczenia O_ub_lata:-13 O_r_wydatki O_wydatki O_r_inne O_inne O_obnizka O_premia:-13 O_zwolniony "
+    "O_dochod P_zwiekszenie P_podstawa P_podatek L_zdrowotne L_inwest L_uczniowie L_r_inne L_inne "
+    "Z_po_odlicz Z_poprz_mies Z_miesiac Z_suma C_nr_decyzji C_data_decyzji C_decyzja C_poprz_dekl C_nin_dekl "
+    "T_zaliczka T_remanent T_do_zaplaty T_odsetki b*2.nip+regon+name+place+share+revenue+costs+income+loss "
+    "b*3-4.nip+regon+name+place+share+revenue+costs+income+loss:14 "
+    "z*2.kind+nip+regon+name+place+permit+permitDate+start+rules+share+revenue+costs+income+loss+exempt+added "
+    "r*2.name+place+share+revenue+costs+income+loss Il_p5a Il_p5x Il_ssem:14 Il_rem signature notes receiver "
+    "receiverSignature";
+
+constexpr auto pit5LList =
+    "NIP documentNo status period office surname firstName born address D_przychod D_koszty D_dochod D_strata "
+    "S_straty O_spoleczne O_dochod P_zwiekszenie P_podstawa P_podatek L_zdrowotne "
+    "Z_po_odlicz Z_poprz_mies Z_miesiac Z_suma C_nr_decyzji C_data_decyzji C_decyzja C_poprz_dekl C_nin_dekl "
+    "T_zaliczka T_remanent T_do_zaplaty T_odsetki b*4.nip+regon+name+place+share+revenue+costs+income+loss "
+    "Il_p5a Il_p5x Il_rem signature notes receiver receiverSignature";
+
+constexpr auto pit5aList = "NIP documentNo status from to surname firstName born "
+                           "b*6.nip+regon+name+place+share+revenue+costs+income+loss revenue costs income loss "
+                           "r*6.name+place+share+revenue+costs+income+loss rentRevenue rentCosts rentIncome rentLoss";
+
+constexpr auto pit5xList =
+    "NIP documentNo status period surname firstName born T0_Rpodatek T0_Rwskaznik T0_Rdochod T_remanent";
 
 constexpr auto vatUeList =
     "NIP REF_ID_UE status Miesiac:2 Kwartal Rok office kind name address:-2 attachmentsA attachmentsB attachmentsC:2 "
@@ -81,7 +113,11 @@ const Facts facts[] = {
     {"VAT-ZD", vatZdList, 1, {always}},
     {"ORD-ZU", ordZuList, 2, {always}},
     {"PIT-36L", pit36lList, 2, {always, 200601, 200701, 200801, 201001, 201101, 201201, 201301, 201401}},
-    {"PIT/B", pitbList, 11, {always, 201301, 201401}},
+    {"PIT-5", pit5List, 13, {always, 200501, 200601}},
+    {"PIT-5L", pit5LList, 1, {always, 200501, 200601}},
+    {"PIT-5/A", pit5aList, 7, {always}},
+    {"PIT-5/X", pit5xList, 3, {always, 200601}},
+    {"PIT/B", pitbList, 10, {always, always, 201301, 201401}},
 };
 
 const Facts &factsOf(const QString &form)

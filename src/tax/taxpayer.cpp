@@ -51,3 +51,22 @@ Taxpayer taxpayerOf(const Row &firm, const std::optional<Row> &owner)
                 "Kod pocztowy", "Poczta"});
     return taxpayer;
 }
+
+void addTaxpayerBoxes(Row &boxes, const Taxpayer &taxpayer)
+{
+    boxes.set({{"office", taxpayer.taxOffice},
+               {"surname", taxpayer.surname},
+               {"firstName", taxpayer.firstName},
+               {"born", taxpayer.born},
+               {"PESEL", taxpayer.pesel},
+               {"country", taxpayer.country},
+               {"voivodeship", taxpayer.voivodeship},
+               {"county", taxpayer.county},
+               {"municipality", taxpayer.municipality},
+               {"street", taxpayer.street},
+               {"houseNo", taxpayer.houseNo},
+               {"flatNo", taxpayer.flatNo},
+               {"town", taxpayer.town},
+               {"postCode", taxpayer.postCode},
+               {"postOffice", taxpayer.postOffice}});
+}

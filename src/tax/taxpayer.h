@@ -31,3 +31,7 @@ struct Taxpayer {
 /// the caller.
 Taxpayer taxpayerOf(const Row &firm, const std::optional<Row> &owner);
 Taxpayer ownerAsTaxpayer(const Row &owner); ///< for the declarations of income tax
+
+/// What stands in the boxes of a form that tell who files it and where: "surname", "street" and so on, all but the
+/// number.
+void addTaxpayerBoxes(Row &boxes, const Taxpayer &taxpayer);

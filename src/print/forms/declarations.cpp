@@ -3,39 +3,43 @@
 #include "base/errors.h"
 #include "core/session.h"
 #include "print/forms/pit36l.h"
+#include "print/forms/pit5.h"
 #include "print/forms/pitb.h"
 #include "print/forms/requests.h"
+#include "print/forms/taxdue.h"
 #include "print/forms/vat7.h"
 #include "print/forms/vatue.h"
 #include <algorithm>
 
 namespace {
 
-std::vector<FormPageWriter *> pitbPages(const Declaration &)
+template <FormPageWriter *...writers> std::vector<FormPageWriter *> always(const Declaration &)
 {
-    return {WritePITB_11Page1, WritePITB_11Page2};
-}
-
-template <FormPageWriter *page> std::vector<FormPageWriter *> onePage(const Declaration &)
-{
-    return {page};
+    return {writers...};
 }
 
 constexpr struct {
     int code; ///< of the printout
     const char *form;
     std::vector<FormPageWriter *> (*pages)(const Declaration &declaration);
+    const char *countedBy = nullptr; ///< the column that says how many of such attachments there are
 } forms[] = {
     {PrintKind::Vat7, "VAT-7", vatPages},
     {PrintKind::Vat7K, "VAT-7K", vatPages},
     {PrintKind::Vat7D, "VAT-7D", vatPages},
     {PrintKind::Vat12, "VAT-12", vatPages},
+    {PrintKind::Pit5, "PIT-5", pit5Pages},
+    {PrintKind::Pit5L, "PIT-5L", pit5LPages},
+    {PrintKind::Pit5A, "PIT-5/A", always<WritePIT5A_7Page1, WritePIT5A_7Page2>, "Il_p5a"},
+    {PrintKind::Pit5X, "PIT-5/X", pit5xPages},
     {PrintKind::Pit36L, "PIT-36L", pit36lPages},
-    {PrintKind::PitB, "PIT/B", pitbPages},
-    {PrintKind::NadZP, "NAD-ZP", onePage<WriteNADZP_2Page>},
-    {PrintKind::VatZZ, "VAT-ZZ", onePage<WriteVATZZ_5Page>},
-    {PrintKind::VatZT, "VAT-ZT", onePage<WriteVATZT_5Page>},
-    {PrintKind::OrdZu, "ORD-ZU", onePage<WriteORDZUPage>},
+    {PrintKind::PitB, "PIT/B", always<WritePITB_11Page1, WritePITB_11Page2>},
+    {PrintKind::TaxDue, "PIT-5", always<WritePIT5TaxDuePage>},
+    {PrintKind::TaxComparison, "PIT-5", always<WritePIT5ComparisonPage>},
+    {PrintKind::NadZP, "NAD-ZP", always<WriteNADZP_2Page>},
+    {PrintKind::VatZZ, "VAT-ZZ", always<WriteVATZZ_5Page>},
+    {PrintKind::VatZT, "VAT-ZT", always<WriteVATZT_5Page>},
+    {PrintKind::OrdZu, "ORD-ZU", always<WriteORDZUPage>},
 };
 
 /// Forms of several documents, as many as their rows need.
@@ -48,8 +52,7 @@ constexpr struct {
 };
 
 /// Declarations whose forms are not there yet.
-constexpr int awaited[] = {221, 222, 223, 224, 225, 226, 227, 238, 239, 240, 242,
-                           243, 244, 247, 248, 254, 255, 267, 271, 276, 277, 278};
+constexpr int awaited[] = {225, 226, 227, 238, 239, 240, 242, 243, 244, 247, 248, 255, 271, 276, 277, 278};
 
 } // namespace
 
@@ -64,6 +67,15 @@ void PrintDeclaration(Printout &printout, const Declaration &declaration, int do
         Declaration print = declaration;
         if (print.form.isEmpty())
             print.form = known.form;
+        if (known.countedBy) {
+            const int count = print.WithData() ? print.row[known.countedBy].asInteger() : 1;
+            for (int i = 0; i < count; ++i) {
+                const int attachment = printout.addDocument();
+                for (FormPageWriter *page : known.pages(print))
+                    page(printout, attachment, print);
+            }
+            return;
+        }
         for (FormPageWriter *page : known.pages(print))
             page(printout, std::max(document, 1), print);
         return;

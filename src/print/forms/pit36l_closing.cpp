@@ -109,7 +109,7 @@ void pit36lInformation(FormPage &p)
 void pit36lAttachments(FormPage &p)
 {
     p.section(p.pick({{4, "N."}, {5, "P."}, {8, "R."}}) + " INFORMACJE O ZAŁĄCZNIKACH",
-              "W poz.{Il_pb}-{Il_sc} należy podać liczbę załączników.");
+              p.pick({{4, "W poz.od "}, {5, "W poz."}}) + "{Il_pb}-{Il_sc} należy podać liczbę załączników.");
     if (p.has("Il_nip13"))
         p.boxes({count("Il_pb", "PIT/B"), count("Il_pz", "PIT/Z"), count("Il_pzg", "PIT/ZG"),
                  count("Il_nip13", "NIP-1 lub NIP-3")});
@@ -153,8 +153,9 @@ void pit36lNotes(FormPage &p)
           "pisemnym uzasadnieniem przyczyn korekty.";
     const Html exempted =
         Html("Sposób obliczenia dochodu (straty) nie ma zastosowania do podatników, którzy zaznaczyli "
-             "kwadrat w poz.{exemption} (wypełniają ")
-        + p.pick({{2, "informacje"}, {8, "informację"}}) + " PIT/Z).";
+             "kwadrat w poz.{exemption} ")
+        + p.pick({{2, "(wypeŁniają informacje"}, {4, "(wypełniają informacje"}, {8, "(wypełniają informację"}})
+        + " PIT/Z).";
     if (p.edition() < 4)
         note(
             "Ilekroć jest mowa o urzędzie skarbowym - oznacza to urząd skarbowy, którym kieruje właściwy dla podatnika "
@@ -251,7 +252,7 @@ void pit36lMoreFirms(FormPage &p)
 
 void pit36lFirstClosing(FormPage &p)
 {
-    p.section("N. INFORMACJE O ZAŁĄCZNIKACH",
+    p.section("N. INFORMACJE O ZAłĄCZNIKACH",
               Html("W poz.{pitbCount}-{statementCount} należy podać liczbę załączników.")
                   + p.pick({{2, {}},
                             {3,
@@ -260,7 +261,7 @@ void pit36lFirstClosing(FormPage &p)
     p.boxes({count("pitbCount", "PIT/B"), count("pitxCount", "PIT/X"), count("pitzCount", "PIT/Z"),
              count("pitzgCount", "PIT/ZG"), count("nipCount", "NIP-1 lub NIP-2"),
              count("statementCount", "Sprawozdanie finansowe")});
-    p.boxes({{"pitzgForm", "Kod formularza, do którego dołączono załącznik(i) PIT/ZG (zaznaczyć właściwy kwadrat):", 0,
+    p.boxes({{"pitzgForm", "Kod formularza, do którego dołączono załacznik(i) PIT/ZG (zaznaczyć właściwy kwadrat):", 0,
               p.choice("pitzgForm", {"1. PIT-36", "2. PIT-38"}, 14)}});
     p.height(40).boxes({{"otherInformation", "Inne informacje, w tym ułatwiające kontakt z podatnikiem"}});
     p.section("O. OŚWIADCZENIE I PODPIS PODATNIKA");

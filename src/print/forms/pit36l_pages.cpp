@@ -42,27 +42,11 @@ Row pitValues(const Declaration &print, const FormVariant &form)
                                    : style.whole               ? wholeZloty(amount)
                                                                : value.value());
                 }
-    const Taxpayer &owner = print.taxpayer;
-    QString nip = owner.nip;
+    QString nip = print.taxpayer.nip;
     if (form.edition >= 8)
         nip.removeIf([](QChar c) { return !c.isDigit(); });
-    values.set({{"NIP", nip},
-                {"office", owner.taxOffice},
-                {"purpose", print.options.correction ? 1 : 0},
-                {"surname", owner.surname},
-                {"firstName", owner.firstName},
-                {"born", owner.born},
-                {"PESEL", owner.pesel},
-                {"country", owner.country},
-                {"voivodeship", owner.voivodeship},
-                {"county", owner.county},
-                {"municipality", owner.municipality},
-                {"street", owner.street},
-                {"houseNo", owner.houseNo},
-                {"flatNo", owner.flatNo},
-                {"town", owner.town},
-                {"postCode", owner.postCode},
-                {"postOffice", owner.postOffice}});
+    values.set({{"NIP", nip}, {"purpose", print.options.correction ? 1 : 0}});
+    addTaxpayerBoxes(values, print.taxpayer);
     for (const char *count : {"Il_pb", "Il_pz", "Il_pzg", "Il_nip13", "Il_sf", "Il_sc"})
         values.set(count, print.row[count].asInteger());
     return values;

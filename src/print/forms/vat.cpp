@@ -34,19 +34,9 @@ Row vatValues(const Declaration &print)
                 {"Miesiac",
                  quarter ? QString::number(QuarterOfMonth(print.year(), print.month()))
                          : QString::number(print.month() + 1).rightJustified(2, u'0')},
-                {"office", t.taxOffice},
                 {"purpose", print.options.correction ? 1 : 0},
-                {"kind", t.naturalPerson ? 1 : 0},
-                {"country", t.country},
-                {"voivodeship", t.voivodeship},
-                {"county", t.county},
-                {"municipality", t.municipality},
-                {"street", t.street},
-                {"houseNo", t.houseNo},
-                {"flatNo", t.flatNo},
-                {"town", t.town},
-                {"postCode", t.postCode},
-                {"postOffice", t.postOffice}});
+                {"kind", t.naturalPerson ? 1 : 0}});
+    addTaxpayerBoxes(values, t);
     return values;
 }
 
