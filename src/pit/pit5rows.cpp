@@ -50,13 +50,12 @@ Pit5Result ownersPart(const std::vector<TaxItem> &items, int month, int kind)
     return part;
 }
 
-/// By the wish of offices that pay December's advance with November's, up to 2011.
+} // namespace
+
 bool novemberPaidTwice()
 {
     return QFileInfo::exists(session().binFile("pit5NewListopad.txt"));
 }
-
-} // namespace
 
 TaxScale taxScaleAt(QDate day, bool quiet)
 {

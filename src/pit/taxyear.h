@@ -64,6 +64,8 @@ private:
 Row withValues(Row row, const ColumnValues &values);
 /// The scale that holds on a day.
 TaxScale taxScaleAt(QDate day, bool quiet = false);
+/// By the wish of offices that pay December's advance with November's, up to 2011.
+bool novemberPaidTwice();
 QString taxTable(Settlement settlement); ///< PIT5 or PIT28
 TaxPeriod taxPeriodOf(const Row &row); ///< of either
 Settlement settlementOf(const Row &pit5);

@@ -1,12 +1,10 @@
 #include "tax/taxdue.h"
 
 #include "tax/incometax.h"
-#include <algorithm>
 
 TaxDueFigures taxDueFigures(const Row &pit5, const Row &before, const TaxDueYear &year)
 {
     const auto amount = [&pit5](const char *column) { return pit5[column].asCurrency(); };
-    const auto positive = [](Currency value) { return std::max(value, Currency()); };
     const bool linear = pit5["@PIT5L"].asBoolean();
 
     // A loss of the business first covers what raises the base.
