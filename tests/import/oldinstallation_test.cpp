@@ -1,5 +1,6 @@
 #include "base/files.h"
 #include "core/settings.h"
+#include "engine/catalogue.h"
 #include "import/conversion.h"
 #include "import/oldpack.h"
 #include "support/oldfiles.h"
@@ -80,6 +81,77 @@ TEST_F(OldInstallation, ComesOverWithItsRules)
     EXPECT_EQ(rows(R"(SELECT "Rodzaj","ToPay","Paid","@Paid" FROM %1.PLATNOSC)"), "0:100:40:40 1:150:50:50");
     EXPECT_EQ(rows(R"(SELECT "Nazwa","Katalog","Vat7","KasaWlaczona" FROM bin.FIRM)"), "STARA:DANE.1:1:1");
     EXPECT_EQ(rows(R"(SELECT "Nazwa",coalesce("Haslo",''),"@PassChange" FROM bin.USERS)"), "ADMIN::1");
+}
+
+/// A value for every column that can stand in such a file, as SQL shows it afterwards.
+struct Sample {
+    char type = 0;
+    QVariant value;
+    QString inSql;
+
+    static Sample of(const ColumnDef &column, int number)
+    {
+        const QDate date(2009, 1, number);
+        const QTime time(12, number);
+        const QString text = QString("ż%1").arg(number).left(column.size == 0 ? 9 : column.size);
+        switch (column.type) {
+        case FieldType::Text:
+            return {'A', text, text};
+        case FieldType::Smallint:
+        case FieldType::Word:
+            return {'S', 1, "1"};
+        case FieldType::Boolean:
+            return {'L', true, "1"};
+        case FieldType::Integer:
+        case FieldType::Autoinc:
+            return {column.name == "@I" ? 'I' : '+', column.name == "@I" ? 1 : number,
+                    column.name == "@I" ? "1" : QString::number(number)};
+        case FieldType::Currency:
+        case FieldType::Float:
+            return {column.type == FieldType::Currency ? '$' : 'N', number + 0.25, QString::number(number + 0.25)};
+        case FieldType::Date:
+            return {'D', date, date.toString(Qt::ISODate)};
+        case FieldType::Time:
+            return {'T', time, time.toString(Qt::ISODate)};
+        case FieldType::DateTime:
+            return {'@', QDateTime(date, time), QDateTime(date, time).toString("yyyy-MM-dd HH:mm:ss")};
+        default:
+            return {};
+        }
+    }
+};
+
+/// Whatever the catalogue declares can come from a file of its own, and comes as it was.
+TEST_F(OldInstallation, BringsEveryColumnOfEveryTable)
+{
+    QFile::remove(old + "/BIN/Users.db"); // another one comes
+    const QStringList reckoned{"@UC", "Katalog", "Haslo", "@PassChange", "Powiazanie_ST"}; // by the conversion
+    QMap<QString, std::string> expected; ///< by the SELECT that shows it
+    for (const TableDef &table : Catalogue::instance().tables()) {
+        if (table.name == "QUERY") // only what a dialog showed last
+            continue;
+        OldFile file{{}, {{}}};
+        QStringList columns, values;
+        for (const ColumnDef &column : table.columns) {
+            const Sample sample = Sample::of(column, int(file.columns.size()) % 28 + 1);
+            if (sample.type == 0)
+                continue;
+            file.columns.push_back({column.name, sample.type, column.size == 0 ? 20 : std::min(column.size, 255)});
+            file.rows[0] << sample.value;
+            if (!reckoned.contains(column.name)) {
+                columns << quotedName(column.name);
+                values << sample.inSql;
+            }
+        }
+        const bool inFirm = table.folder == Folder::Firm;
+        file.write(old + (inFirm ? "/DANE.1/" : "/BIN/") + table.name + ".DB");
+        const QString from = (inFirm ? "%1." : "bin.") + quotedName(table.name);
+        expected.insert("SELECT " + columns.join(',') + " FROM " + from + " ORDER BY 1 LIMIT 1",
+                        values.join(':').toStdString());
+    }
+    EXPECT_EQ(convert(), "");
+    for (const auto &[select, values] : expected.asKeyValueRange())
+        EXPECT_EQ(rows(select), values) << select;
 }
 
 /// Books from before there were currencies, and totals in the entries.
