@@ -118,12 +118,14 @@ void TPMainF::archive()
             &dialog);
     };
     dialog.isCoherent = [&]() -> std::optional<bool> {
-        using enum TfrmVerifyCoherence::Outcome;
-        if (session().firm().number == 0 || !database().otherUsers().isEmpty())
+        if (BooksAgree())
+            return true;
+        if (!database().otherUsers().isEmpty()) // what they are typing disagrees for a while
             return {};
-        auto outcome = Unknown;
-        workAlone([&] { outcome = TfrmVerifyCoherence(&dialog).Execute(true); }, &dialog);
-        return outcome == Unknown ? std::nullopt : std::optional(outcome == Sound);
+        bool sound = false;
+        workAlone([&] { sound = TfrmVerifyCoherence(&dialog).Execute(true) == TfrmVerifyCoherence::Outcome::Sound; },
+                  &dialog);
+        return sound;
     };
     dialog.exec();
 }

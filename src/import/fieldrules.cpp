@@ -137,6 +137,18 @@ bool isPaidByFirm(const Table &old)
     return !old.findField("Rodzaj") && valueOf(old, "ToPay").value<Currency>() < 0;
 }
 
+/// An internal document had one amount and one column. Now these are a position of it.
+QString splitOffPosition(const Table &row, const Table &old)
+{
+    const int column = valueOf(old, "@IKolumna").toInt() & 0x7F;
+    const UsesCountedByHand later(row.database());
+    row.database().exec(
+        QString(R"(INSERT INTO %1."DWPOZ"("@IDW","Kwota","@IKolumna") VALUES(?1,?2,?3))")
+            .arg(row.database().schema(row.databaseName())),
+        {valueOf(old, "@I"), QVariant::fromValue(valueOf(old, "Kwota").value<Currency>().rounded()), column});
+    return LedgerColumnName(column, valueOf(old, "Data").toDate());
+}
+
 /// The rule of one field of one table; answers whether there is one.
 bool fillByRule(const QString &table, Table &row, const Table &old, Field &field)
 {
@@ -164,7 +176,7 @@ bool fillByRule(const QString &table, Table &row, const Table &old, Field &field
     } else if (is("OWNERS", "Ilosc_skladek_zdrow"))
         field.setValue(row["Ilosc_skladek"].value());
     else if (is("DOWWEW", "Kolumna"))
-        field = LedgerColumnName(valueOf(old, "@IKolumna").toInt() & 0x7F, valueOf(old, "Data").toDate());
+        field = splitOffPosition(row, old);
     else
         return false;
     return true;

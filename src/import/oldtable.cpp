@@ -94,6 +94,15 @@ double bcd(const char *at)
     return negative ? -value : value;
 }
 
+/// Pictures were stored behind eight bytes that tell their size.
+QByteArray withoutPictureHead(const QByteArray &bytes)
+{
+    constexpr qsizetype head = 8;
+    const bool has = bytes.startsWith(QByteArrayView("\1\0\0\1", 4)) && bytes.size() >= head
+        && qFromLittleEndian<quint32>(bytes.constData() + 4) == quint32(bytes.size() - head);
+    return has ? bytes.sliced(head) : bytes;
+}
+
 QByteArrayView untilZero(QByteArrayView bytes)
 {
     const qsizetype end = bytes.indexOf('\0');
@@ -256,7 +265,7 @@ QVariant OldTable::value(const Cell &cell, const char *at)
     case Binary:
     case Ole:
     case Graphic:
-        return memo(cell, at);
+        return withoutPictureHead(memo(cell, at));
     case Bytes:
         return bytes.toByteArray();
     }

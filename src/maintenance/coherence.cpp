@@ -174,6 +174,12 @@ const QList<CoherenceCheck> &coherenceChecks()
     return checks;
 }
 
+bool BooksAgree()
+{
+    return session().firm().number == 0
+        || std::ranges::all_of(coherenceChecks(), [](const CoherenceCheck &check) { return check.count() == 0; });
+}
+
 int CoherenceCheck::count() const
 {
     return database().value("SELECT count(*) FROM (" + errors() + ')').toInt();

@@ -23,6 +23,7 @@ struct CoherenceCheck {
 };
 
 const QList<CoherenceCheck> &coherenceChecks();
+bool BooksAgree(); ///< no check finds an error; also where there is no firm
 
 /// What the checks and repairs of the current firm told, the latest last, with who ran them and when.
 QString coherenceReportFile();

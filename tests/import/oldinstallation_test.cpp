@@ -175,6 +175,17 @@ TEST_F(OldInstallation, HasItsLedgerCompleted)
     EXPECT_EQ(rows(R"(SELECT "ToPayWaluta","ToPayKurs","@IWalutaToPay" FROM %1.PLATNOSC)"), "122:1:3");
 }
 
+/// Costs stood below zero in some columns, and there were no positions.
+TEST_F(OldInstallation, HasPositionsInItsInternalDocuments)
+{
+    write("DOWWEW",
+          {{{"@I", 'I'}, {"Data", 'D'}, {"Kwota", '$'}, {"@IKolumna", 'S'}},
+           {{4, QDate(2008, 5, 6), 12.346, 10}, {5, QDate(2008, 5, 6), 7.0, 2}}});
+    EXPECT_EQ(convert(), "");
+    EXPECT_EQ(rows(R"(SELECT "@I","Kwota" FROM %1.DOWWEW)"), "4:-12.35 5:7");
+    EXPECT_EQ(rows(R"(SELECT "@IDW","Kwota","@IKolumna" FROM %1.DWPOZ)"), "4:12.35:10 5:7:2");
+}
+
 TEST_F(OldInstallation, ThatIsDamagedChangesNothing)
 {
     write("KSIEGA", {{{"@I", 'I'}}, {{1}}});

@@ -99,6 +99,10 @@ TEST_F(OldTables, HaveTheirMemosInAFileOfTheirOwn)
         .write(at("N.DB"));
     EXPECT_EQ(rowsOf("N.DB"), "abc\nkilka słów\n" + longText.toStdString() + '\n');
 
+    const QByteArray picture("\1\0\0\1\2\0\0\0BM", 10);
+    OldFile{{{"Logo", 'G', 20}}, {{picture + QByteArray("\0\0\0\0\x0A\0\0\0\1\0", 10)}}, 0}.write(at("L.DB"));
+    EXPECT_EQ(rowsOf("L.DB"), "BM");
+
     QFile::remove(at("N.MB"));
     EXPECT_EQ(rowsOf("N.DB"), "brak zbioru " + at("N.MB").toStdString() + ")");
 }

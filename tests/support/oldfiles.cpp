@@ -15,9 +15,9 @@ struct Kind {
     char letter, type;
     int size;
 };
-constexpr Kind kinds[]{{'A', pxfAlpha, 0},     {'D', pxfDate, 4},    {'S', pxfShort, 2},   {'I', pxfLong, 4},
-                       {'$', pxfCurrency, 8},  {'N', pxfNumber, 8},  {'L', pxfLogical, 1}, {'T', pxfTime, 4},
-                       {'@', pxfTimestamp, 8}, {'+', pxfAutoInc, 4}, {'M', pxfMemoBLOb, 0}};
+constexpr Kind kinds[]{{'A', pxfAlpha, 0},     {'D', pxfDate, 4},    {'S', pxfShort, 2},    {'I', pxfLong, 4},
+                       {'$', pxfCurrency, 8},  {'N', pxfNumber, 8},  {'L', pxfLogical, 1},  {'T', pxfTime, 4},
+                       {'@', pxfTimestamp, 8}, {'+', pxfAutoInc, 4}, {'M', pxfMemoBLOb, 0}, {'G', pxfGraphic, 0}};
 
 const Kind &kindOf(char letter)
 {
@@ -37,6 +37,7 @@ void put(pxdoc_t *table, char *cell, int size, char type, const QVariant &value)
     case 'A':
         return PX_put_data_alpha(table, cell, size, encode(value.toString(), CodePage::Cp852).data());
     case 'M':
+    case 'G':
         return PX_put_data_bytes(table, cell, size, value.toByteArray().leftJustified(size, '\0', true).data());
     case 'S':
         return PX_put_data_short(table, cell, size, short(value.toInt()));
