@@ -19,6 +19,12 @@ FileConnection::FileConnection(const QString &file, int flags) : m_file(file)
     registerFunctions(m_handle);
 }
 
+void FileConnection::setTemporary()
+{
+    exec("PRAGMA synchronous=OFF");
+    Journals::setDurable(m_handle, "main", false);
+}
+
 void FileConnection::exec(const QString &sql)
 {
     sqlite3_stmt *statement = nullptr;

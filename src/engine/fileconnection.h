@@ -12,6 +12,8 @@ public:
     FileConnection(const FileConnection &) = delete;
     FileConnection &operator=(const FileConnection &) = delete;
 
+    /// For a file that is worth nothing after a crash: nothing waits for the disk any more.
+    void setTemporary();
     void exec(const QString &sql); ///< one statement
     /// The rows of a SELECT, as far as they can be read; `value` is its parameter.
     QList<QStringList> texts(const QString &sql, const QString &value = {});

@@ -64,7 +64,7 @@ bool ForeignFolder::copyTablesInto(const QString &folder, bool convert) const
     const Error damaged(ErrorKind::Corrupt, QStringLiteral("Uszkodzony zbiór ") + databaseFile(m_folder));
     try {
         FileConnection copy(databaseFile(folder));
-        copy.exec(QStringLiteral("PRAGMA synchronous=OFF"));
+        copy.setTemporary();
         const int version = copy.version();
         if (version <= 0)
             throw damaged;

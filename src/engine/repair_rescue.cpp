@@ -232,7 +232,7 @@ Rescue::Rescue(const QString &folder) : m_folder(cleanFolder(folder))
     fileMissing = !hasTablesFile(m_folder);
     {
         FileConnection into(databaseFile(m_saved), SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
-        into.exec("PRAGMA synchronous=OFF"); // here it is worth nothing after a crash
+        into.setTemporary();
         if (fileMissing) {
             missing = tablesOfFolder(m_folder);
         } else {

@@ -28,7 +28,7 @@ void keepOnlyFirm(const QString &file, int firm)
     FileConnection copy(file);
     const QString number = QString::number(firm);
     const QString owners = R"("@IOwner" NOT IN (SELECT "@I" FROM OWNERS))";
-    copy.exec("PRAGMA synchronous=OFF");
+    copy.setTemporary();
     copy.exec(R"(DELETE FROM OWNERS WHERE "@I" NOT IN (SELECT "@IOwner" FROM PRZYCH WHERE "@IFirma"=)" + number + ')');
     for (const char *table : {"PRZYCH", "VATTYPE", "POZPIT28", "POZPIT5", "POZPIT5A", "BANKACC"})
         copy.exec(QString(R"(DELETE FROM "%1" WHERE coalesce("@IFirma",0)<>%2)").arg(table, number));

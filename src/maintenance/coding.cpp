@@ -108,7 +108,7 @@ void CodeTexts(const QString &file)
     FileConnection copy(file);
     Codes codes;
     sqlite3_create_function_v2(copy.handle(), "coded", 1, SQLITE_UTF8, &codes, codeInSql, nullptr, nullptr, nullptr);
-    copy.exec("PRAGMA synchronous=OFF");
+    copy.setTemporary();
     copy.exec("BEGIN");
     dropIndexes(copy);
     forEachTable(copy, [&](const TableDef &table, const QStringList &texts) {
@@ -126,7 +126,7 @@ void CodeTexts(const QString &file)
 void DecodeTexts(const QString &file, const QString &own)
 {
     FileConnection copy(file);
-    copy.exec("PRAGMA synchronous=OFF");
+    copy.setTemporary();
     copy.exec("ATTACH '" + QString(own).replace("'", "''") + "' AS own");
     const QStringList present =
         copy.texts("SELECT group_concat(name) FROM own.sqlite_schema").first().first().split(',');
