@@ -134,6 +134,7 @@ public:
 
     int sync(int flags)
     {
+        m_kept = m_length > 0;
         if (m_length > 0)
             return seal();
         if (!syncLater || !m_cleared)
@@ -142,7 +143,11 @@ public:
         return SQLITE_OK;
     }
 
-    /// Makes sure that all of it is in the file. Only then the database may change.
+    /// Before the database changes. SQLite only writes pages whose old contents it has synced here, so what came since
+    /// needs no wait for each page that a large transaction writes early. Told not to sync, it leaves that to us.
+    int coverWrite() { return m_kept ? SQLITE_OK : seal(); }
+
+    /// Makes sure that all of it is in the file.
     int seal()
     {
         if (m_length == m_sealed || m_length == 0)
@@ -171,6 +176,7 @@ private:
         m_checksum.add(m_head.sqlite, sizeof m_head.sqlite);
         m_length = sizeof m_head;
         m_cleared = false;
+        m_kept = false;
         m_sealed = 0;
         m_next = 0;
         m_waiting.clear();
@@ -239,6 +245,7 @@ private:
     sqlite3_int64 m_sealed = 0; ///< how much may be taken back
     int m_next = 0; ///< place of the next seal
     bool m_cleared = false; ///< the last one has ended here
+    bool m_kept = false; ///< SQLite syncs it itself
 
     sqlite3_int64 m_left = unknown; ///< see `leftLength`
 };
@@ -285,7 +292,8 @@ const sqlite3_io_methods *databaseMethods()
             return result == SQLITE_OK ? plainDatabase->xLock(file, lock) : result;
         };
         changed.xWrite = [](sqlite3_file *file, const void *bytes, int count, sqlite3_int64 place) {
-            const int result = sealJournalOf(file);
+            Journal *journal = journalOf(file);
+            const int result = journal ? journal->coverWrite() : SQLITE_OK;
             return result == SQLITE_OK ? plainDatabase->xWrite(file, bytes, count, place) : result;
         };
         changed.xTruncate = [](sqlite3_file *file, sqlite3_int64 size) {
