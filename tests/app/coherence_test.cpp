@@ -2,19 +2,38 @@
 #include "base/files.h"
 #include "core/opendatabase.h"
 #include "maintenance/coherence.h"
+#include "maintenance/windows/newarchiv.h"
 #include "maintenance/windows/vercoherrors.h"
 #include "maintenance/windows/verifycoherence.h"
 #include <QLabel>
+#include <QLineEdit>
 #include <gmock/gmock.h>
 
 using testing::HasSubstr;
 
+namespace {
+
+class BooksThatDisagree : public Program {
+protected:
+    BooksThatDisagree()
+    {
+        start();
+        database().exec(R"(INSERT INTO firm."KSIEGA"("@I","Nr dowodu","Data wpisu","Rodzaj","VatSumaNetto")
+                           VALUES(1,'FV 1','2024-05-06',1,10))");
+    }
+    void run(const QString &command) const
+    {
+        for (QAction *action : window->findChildren<QAction *>())
+            if (action->text() == command)
+                action->trigger();
+    }
+};
+
+} // namespace
+
 /// The books are checked as soon as the window shows; what is wrong can be looked at, and mended.
-TEST_F(Program, ChecksAndMendsItsBooks)
+TEST_F(BooksThatDisagree, AreShownAndMended)
 {
-    start();
-    database().exec(R"(INSERT INTO firm."KSIEGA"("@I","Nr dowodu","Data wpisu","Rodzaj","VatSumaNetto")
-                       VALUES(1,'FV 1','2024-05-06',1,10))");
     user.answer(Answer::Yes);
     inDialog<TfrmVerifyCoherence>([&](TfrmVerifyCoherence &dialog) {
         QApplication::processEvents();
@@ -31,9 +50,24 @@ TEST_F(Program, ChecksAndMendsItsBooks)
         picture(dialog, "coherence_mended");
         click(dialog, "&Zakończ");
     });
-    for (QAction *action : window->findChildren<QAction *>())
-        if (action->text() == "Weryfikacja spójności danych")
-            action->trigger();
+    run("Weryfikacja spójności danych");
     EXPECT_TRUE(database().value(R"(SELECT "VatSumaNetto" FROM firm."KSIEGA")").isNull());
     EXPECT_THAT(readFile(coherenceReportFile()).toStdString(), HasSubstr("- 1; FV 1; "));
+}
+
+TEST_F(BooksThatDisagree, AreArchivedOnlyWhenTheUserWantsThat)
+{
+    const QString file = home.filePath("kopia.spx");
+    user.answer(Answer::No);
+    inDialog<TfrmNewArchiv>([&](TfrmNewArchiv &dialog) {
+        dialog.findChild<QLineEdit *>("FilenameEdit")->setText(file);
+        click(dialog, "Dodaj datę do nazwy pliku");
+        inDialog<TfrmVerifyCoherence>([](TfrmVerifyCoherence &check) { click(check, "&Zakończ"); });
+        click(dialog, "Archiwizuj");
+        click(dialog, "Powrót");
+    });
+    run("&Archiwizacja");
+    EXPECT_EQ(user.take(),
+              "E Weryfikacja zakończona. Wykryto błędy.\n? Wykryto niespójne dane. Kontynuować archiwizację?");
+    EXPECT_FALSE(QFileInfo::exists(file));
 }
