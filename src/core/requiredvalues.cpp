@@ -13,6 +13,12 @@ static QString missingText(const QString &place, RequiredValues values)
     return missing.isEmpty() ? missing : "Nieokreślone pola w " + place + ":\r" + missing;
 }
 
+void GoOnOnlyIfConfirmed(const QString &question)
+{
+    if (!confirmed(question))
+        throw AbortError();
+}
+
 void RefuseWithout(const QString &place, RequiredValues values)
 {
     if (const QString text = missingText(place, values); !text.isEmpty())
@@ -21,8 +27,8 @@ void RefuseWithout(const QString &place, RequiredValues values)
 
 void AskWithout(const QString &place, RequiredValues values)
 {
-    if (const QString text = missingText(place, values); !text.isEmpty() && !confirmed(text + "\r\rKontynuować?"))
-        throw AbortError();
+    if (const QString text = missingText(place, values); !text.isEmpty())
+        GoOnOnlyIfConfirmed(text + "\r\rKontynuować?");
 }
 
 void RefuseWithout(const QzTable &row, RequiredValues values)

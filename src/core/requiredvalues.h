@@ -12,6 +12,9 @@ struct RequiredValue {
 };
 using RequiredValues = std::initializer_list<RequiredValue>;
 
+/// Asks, and ends the post silently unless the user says yes: "… Kontynuować?".
+void GoOnOnlyIfConfirmed(const QString &question);
+
 // For the rules before a post. They tell all that is missing at once: "Nieokreślone pola w oknie KASA:\r- Data\r-
 // Kwota\r". The place is the table's window, or what is given: "POZYCJI wpisu".
 

@@ -4,6 +4,7 @@
 #include "base/dates.h"
 #include "base/formats.h"
 #include "core/messages.h"
+#include "core/requiredvalues.h"
 #include "data/currencylist.h"
 #include "data/dm.h"
 
@@ -73,13 +74,7 @@ void TdtmWaluty::checkRate()
 {
     const QzTable &rate = tblWalutyPoz;
     const bool zloty = tblWaluty["@I"].asInteger() == DM().ZlotyId();
-    QString missing;
-    if (!zloty && rate["DATA"].isNull())
-        missing += "- Data\r";
-    if (rate["KURS"].asCurrency() <= 0)
-        missing += "- Kurs\r";
-    if (!missing.isEmpty())
-        throw Error("Nieokreślone pola:\r" + missing);
+    RefuseWithout(rate, {{"Data", zloty || !rate["DATA"].isNull()}, {"Kurs", rate["KURS"].asCurrency() > 0}});
     if (!zloty
         && !database()
                 .value(R"(SELECT 1 FROM bin."WALPOZ" WHERE "@I_WALUTY"=?1 AND "DATA"=?2 AND "@I"<>?3)",
@@ -182,6 +177,11 @@ int TdtmWaluty::FindByCode(const QString &code)
     const QVariant currency =
         database().value(R"(SELECT "@I" FROM bin."WALUTY" WHERE "NAZWA_NUM"=?1)", {CurrencyPlace(code)});
     return currency.isNull() ? -1 : currency.toInt();
+}
+
+bool isForeignCurrency(int currency)
+{
+    return currency != 0 && currency != DM().ZlotyId();
 }
 
 QDate rateDay(QDate issued, QDate sold)

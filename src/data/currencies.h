@@ -59,5 +59,7 @@ private:
     DayRate rateFound(const QString &condition, const QVariantList &values);
 };
 
+bool isForeignCurrency(int currency); ///< another one than the zł, which 0 stands for as well
+
 /// The day whose rate a document takes: the one before its issue, from 2014 on before its sale when that came first.
 QDate rateDay(QDate issued, QDate sold);

@@ -67,7 +67,7 @@ static void showMarks(QzTable &entry)
 void TdtmKsiega::showCalculated(QzTable &entry) const
 {
     const int currency = entry["@IWaluta"].asInteger();
-    const bool foreign = currency != 0 && currency != DM().ZlotyId();
+    const bool foreign = isForeignCurrency(currency);
     const EntryKind kind = EntryKind(entry["Rodzaj"].asInteger());
     const bool vatInPln = foreign && (kind == EntryKind::Sale || kind == EntryKind::Purchase)
         && entry["IsVat"].asBoolean() && entry["VatInPLN"].asBoolean();

@@ -39,9 +39,14 @@ void TdtmKsiega::bindViews()
 {
     for (QzTable *view : {&tblKsiega, &tblZaliczkaKsg, &tblKsiegaL}) {
         (*view)["Sposob rozlicz. vat"].codedValues = SrvNames();
+        for (const char *rate : {"Kurs", "KursV"})
+            (*view)[rate].displayFormat = "0.0000";
         view->on.calcFields += [this, view] { showCalculated(*view); };
     }
     tblKsiegaL.setFilterLayer("view", "[Rodzaj]=5");
+    Field &corrected = tblKsiega["KorektaDo"]; // shows more of the entry than one of its columns
+    corrected.lookup = {.from = "KSIEGA", .key = "@KorektaDoI", .fromKey = "@I", .result = "Nr dowodu"};
+    corrected.lookupDataset = &tblKsiegaL;
     tblZaliczkaKsg.SetOutTableName("ZALICZKI");
     tblZaliczkaKsg.setFilterLayer("view", "[Zaliczka]=True");
     tblZaliczkaKsg.BeforeDeleteConfirmation = false;
@@ -136,9 +141,7 @@ bool TdtmKsiega::IsSaleOrPurchase() const
 
 bool TdtmKsiega::IsCurrencyVatInPln() const
 {
-    const int currency = tblKsiega["@IWaluta"].asInteger();
-    return IsSaleOrPurchase() && currency != 0 && currency != DM().ZlotyId() && tblKsiega["IsVat"].asBoolean()
-        && tblKsiega["VatInPLN"].asBoolean();
+    return IsSaleOrPurchase() && tblKsiega["IsVat"].asBoolean() && tblKsiega["VatInPLN"].asBoolean() && isForeign();
 }
 
 Choices TdtmKsiega::Kinds() const

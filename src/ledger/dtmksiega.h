@@ -89,6 +89,7 @@ public:
     bool HasPositions() const;
     /// Throws when its payments are in a cash report or set off: then most of it can't be changed any more.
     void CheckBookedPayments() const;
+    void CheckPaymentLinks(); ///< of the entry whose edit begins; what it was paid with may be gone
     /// Reads the central bank's rates of the entry's days. Its amounts in zł follow.
     void RefreshEntryRates();
     /// Makes the VAT rows follow what is typed at once, not only when the entry is stored: for the page that shows
@@ -101,12 +102,15 @@ public:
     QDate DefaultEntryDate() const; ///< of a new one
     PitDebtDocuments PitDebtDocumentsOfEntry(int entry) const;
     PayingDocument DocumentToPay() const; ///< as payments know it
+    bool MayHaveInternalInvoice() const; ///< the firm settles its VAT and issues an invoice to itself
+    void IssueInternalInvoice(); ///< of the stored entry, with its number; throws without a definition
 
     // --- All entries
     Books BooksOfFirm() const;
     /// Numbers the entries of these days anew: after an import, or when the firm numbers otherwise. One that is posted
     /// or deleted by itself needs no call.
     void RenumberEntries(QDate from, QDate to);
+    void RenumberIfDue(); ///< the year of work, when the firm's card was changed to number otherwise
     // What follows from the details of a stored entry, for when they were changed past its tables.
     void storeSettled(int entry); ///< its totals, instalments, VAT rows and what is left to pay, from its positions
     void RebuildVatRows(int entry); ///< and their totals
@@ -134,6 +138,7 @@ private:
     void takeAddress(int contractor);
     void warnOfDefaults(TypedField what, const EntryFields &entry, const EntrySurroundings &around) const;
     void warnOfContractorRoles(const EntryFields &entry) const;
+    void warnOfDueDate(TypedField what, const EntryFields &entry);
     void checkDueDate(const Field &due) const;
     void checkContractor(const Field &) const;
     void refuseIfBooked(const QString &what) const;
@@ -167,7 +172,7 @@ private:
     QVariant ofEvent(const char *column) const;
     QVariant ofContractor(const char *column) const;
     void checkPosition();
-    QString missingInPosition() const;
+    void askAboutMissingInPosition() const;
     void checkRateEra(VatRate rate) const;
     void positionStored();
     void addCostOfVat(const Position &position);
@@ -201,7 +206,7 @@ private:
     void bindInternalInvoices();
     void internalInvoiceTyped();
     void askForInternalInvoice();
-    void numberInternalInvoice();
+    void numberInternalInvoice(QzTable &entry);
 
     // What is stored together (settling.cpp)
     void bindStoring();
@@ -231,6 +236,7 @@ private:
     bool m_vatShownEarly = false; ///< VAT rows on the disk follow what is typed, and may have to go back
     Row m_before; ///< the entry being typed as it was before its edit; empty for a new one
     std::pair<int, QDate> m_ratesOf; ///< currency and day whose rates the entry being typed has
+    int m_term = -1; ///< days until the entry being typed is due; -1 while that isn't agreed upon
     QDate m_dueOfInstalments; ///< the due date that the instalments of the entry being typed took over
     std::vector<std::pair<QDate, QDate>> m_renumber; ///< days whose entries get new numbers with the row being written
     bool m_newPosition = false; ///< the one being stored

@@ -7,6 +7,7 @@
 #include "core/closedperiod.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
+#include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "data/dm.h"
@@ -18,12 +19,6 @@
 #include <set>
 
 using enum EntryKind;
-
-static void ask(const QString &question)
-{
-    if (!confirmed(question))
-        throw AbortError();
-}
 
 void TdtmKsiega::bindEntryLife()
 {
@@ -39,7 +34,14 @@ void TdtmKsiega::bindEntryLife()
                 m_before.set(column, tblKsiega[column].value());
         }
         m_dueOfInstalments = m_before["Termin"].asDate();
+        m_term =
+            m_dueOfInstalments.isValid() ? int(m_before["Data wystawienia"].asDate().daysTo(m_dueOfInstalments)) : -1;
         m_ratesOf = ratesWanted();
+    };
+    tblKsiega.on.afterEdit += [this] {
+        CheckPaymentLinks();
+        if (!tblKsiega["@IDW_VatRR"].isNull()) // what the internal document holds may no longer fit
+            tblKsiega["@IDW_VatRR"].clear();
     };
     tblKsiega.on.beforePost += [this] { checkPost(); };
     tblKsiega.on.afterPost += [this] {
@@ -199,8 +201,8 @@ void TdtmKsiega::askAboutDeclarations(QDate asked) const
         return asked.isValid() && date.year() == asked.year() && date.month() == asked.month();
     };
     const auto ask = [](const QString &declaration, QDate date) {
-        ::ask("Deklaracja " + declaration + " obejmująca datę " + formatDate(date)
-              + " jest już zamknięta. Kontynuować?");
+        GoOnOnlyIfConfirmed("Deklaracja " + declaration + " obejmująca datę " + formatDate(date)
+                            + " jest już zamknięta. Kontynuować?");
     };
     std::set<QString> names; // one question for each declaration, however many rows it has
     if (DM().CurrentFirmValue("EnableVat").toBool())
@@ -223,7 +225,8 @@ void TdtmKsiega::askAboutBadDebts() const
 {
     const PitDebtDocuments documents = PitDebtDocumentsOfEntry(tblKsiega["@I"].asInteger());
     if (!documents.list.isEmpty())
-        ask("Ten wpis jest już ujęty na dowodach wewnętrznych \"Złe długi - korekta kosztów\":" + documents.list
+        GoOnOnlyIfConfirmed(
+            "Ten wpis jest już ujęty na dowodach wewnętrznych \"Złe długi - korekta kosztów\":" + documents.list
             + "\r\rModyfikacja lub usunięcie takiego wpisu może spowodować, że wymienione dowody wewnętrzne przestaną "
               "zawierać prawidłowe kwoty. Kontynuować?");
 }
@@ -235,7 +238,8 @@ void TdtmKsiega::askAboutFarmersVat() const
     const QVariant number =
         database().value(R"(SELECT "Nr dowodu" FROM firm."DOWWEW" WHERE "@I"=?1)", {tblKsiega["@IDW_VatRR"].value()});
     if (!number.isNull())
-        ask("Do tego dokumentu został już wystawiony dowód wewnętrzny nr " + number.toString()
+        GoOnOnlyIfConfirmed(
+            "Do tego dokumentu został już wystawiony dowód wewnętrzny nr " + number.toString()
             + " zawierający kwotę VAT (RR). \rModyfikacja może spowodować, że dowód wewnętrzny będzie zawierał "
               "nieprawidłowe kwoty. \rCzy na pewno chcesz kontynuować?");
 }
@@ -291,7 +295,7 @@ void TdtmKsiega::checkPost()
     tblKsiega["Typ"] = isSale(Kind()) ? 0 : isPurchase(Kind()) ? 1 : 2;
     tblKsiega["@Zdarzenie2"] = MemoFieldText(tblKsiega["Zdarzenie2"], " ").left(100);
     tblKsiega["Notatki20znakow"] = MemoFieldText(tblKsiega["Notatki"], " ").left(20);
-    numberInternalInvoice();
+    numberInternalInvoice(tblKsiega);
 }
 
 void TdtmKsiega::checkOnlyStocktaking(QDate date) const
@@ -344,26 +348,18 @@ void TdtmKsiega::askAboutMissing() const
     if (!hasContractor && (forSummary || kind == EuSupply || kind == EuAcquisition))
         throw Error("Nieokreślony kontrahent");
     const bool isDocument = kind != OpeningBalance && kind != ResultTransfer;
-    QString missing;
-    const auto need = [&](bool isMissing, const char *name) {
-        if (isMissing)
-            missing += QString("- ") + name + "\r";
-    };
-    need(kind == InternalDocument && hasContractor && !lacks("@U") && lacks("Uwagi"), "Uwagi");
-    need(isDocument && !hasContractor, "Kontrahent");
-    need(isDocument && lacks("Nr dowodu"), "Nr dowodu");
-    need(lacks("Data wpisu"), "Data wpisu");
-    need(isDocument && lacks("Data wystawienia"), "Data wystawienia");
-    need(tblKsiega["Zdarzenie"].asString().trimmed().isEmpty(), "Opis zdarzenia gospodarczego");
-    const bool hasAmounts = !tblKsiega["Przychod"].isNull() || !tblKsiega["Rozchod"].isNull();
-    const bool needsAmounts =
-        kind != ResultTransfer && kind != Stocktaking && !tblKsiega["Tylko rejestr VAT"].asBoolean();
-    need(needsAmounts && !hasAmounts, "Przychód");
-    need(needsAmounts && !hasAmounts, "Rozchód");
-    if (!HasPositions())
-        missing += "\rNieokreślone pozycje wpisu.";
-    if (!missing.isEmpty())
-        ask("Nieokreślone pola w oknie " + tblKsiega.OutTableName() + ":\r" + missing + "\r\rKontynuować?");
+    const bool hasAmounts = !lacks("Przychod") || !lacks("Rozchod") || kind == ResultTransfer || kind == Stocktaking
+        || tblKsiega["Tylko rejestr VAT"].asBoolean();
+    AskWithout(tblKsiega,
+               {{"Uwagi", kind != InternalDocument || !hasContractor || lacks("@U") || !lacks("Uwagi")},
+                {"Kontrahent", !isDocument || hasContractor},
+                {"Nr dowodu", !isDocument || !lacks("Nr dowodu")},
+                {"Data wpisu", !lacks("Data wpisu")},
+                {"Data wystawienia", !isDocument || !lacks("Data wystawienia")},
+                {"Opis zdarzenia gospodarczego", !tblKsiega["Zdarzenie"].asString().trimmed().isEmpty()},
+                {"Przychód", hasAmounts},
+                {"Rozchód", hasAmounts},
+                {"Pozycje wpisu", HasPositions()}});
 }
 
 void TdtmKsiega::askAboutRest() const
@@ -372,9 +368,9 @@ void TdtmKsiega::askAboutRest() const
         || tblKsiega["Pozostalo"].asCurrency().isZero())
         return;
     const Currency whole = tblKsiega["Kwota brutto"].asCurrency();
-    ask(QString("Suma ") + (IsVatLedger() ? "brutto " : "") + "wpisanych pozycji ("
-        + formatAmount(whole - tblKsiega["Pozostalo"].asCurrency()) + ") nie zgadza się z zadaną kwotą ogółem ("
-        + formatAmount(whole) + "). Kontynuować?");
+    GoOnOnlyIfConfirmed(QString("Suma ") + (IsVatLedger() ? "brutto " : "") + "wpisanych pozycji ("
+                        + formatAmount(whole - tblKsiega["Pozostalo"].asCurrency())
+                        + ") nie zgadza się z zadaną kwotą ogółem (" + formatAmount(whole) + "). Kontynuować?");
 }
 
 void TdtmKsiega::warnOfSameNumber() const

@@ -4,6 +4,7 @@
 #include "contractors/kdm.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
+#include "core/requiredvalues.h"
 #include "core/session.h"
 #include "data/currencies.h"
 #include "data/dm.h"
@@ -171,8 +172,10 @@ void TdtmKsiega::entryTyped(TypedField what)
         if (ratesWanted() != m_ratesOf)
             RefreshEntryRates();
     }
-    if (!ImportMode)
+    if (!ImportMode) {
         warnOfDefaults(what, now, around);
+        warnOfDueDate(what, now);
+    }
     tellTyped(what, before, now);
 }
 
@@ -223,6 +226,16 @@ void TdtmKsiega::warnOfDefaults(TypedField what, const EntryFields &entry, const
         warn("Wybrany kontrahent ma określone domyślne zdarzenie gospodarcze, które", surroundingsOf(entry).event);
 }
 
+/// A term that was agreed upon for this document gives way to the usual one when its date changes.
+void TdtmKsiega::warnOfDueDate(TypedField what, const EntryFields &entry)
+{
+    const int term = entry.due.isValid() && entry.contractor != 0 ? int(entry.issued.daysTo(entry.due)) : -1;
+    const int before = std::exchange(m_term, term);
+    const bool byDate = what != TypedField::Kind && what != TypedField::Contractor && what != TypedField::Event;
+    if (byDate && before >= 0 && term >= 0 && term != before)
+        WarningMsg("Uwaga. Termin płatności uległ zmianie");
+}
+
 void TdtmKsiega::warnOfContractorRoles(const EntryFields &entry) const
 {
     const auto rows = database().select(R"(SELECT "Skrot","Dostawca","Odbiorca","Inny","UE" FROM )"
@@ -261,6 +274,7 @@ void TdtmKsiega::dueDateTyped()
 {
     if (m_completing || tblKsiega.Silent())
         return;
+    m_term = int(tblKsiega["Data wystawienia"].asDate().daysTo(tblKsiega["Termin"].asDate()));
     if (HasPositions()) {
         storeSettled(tblKsiega["@I"].asInteger());
         refreshDetails();
@@ -288,7 +302,7 @@ void TdtmKsiega::checkContractor(const Field &) const
     const EntryKind kind = Kind();
     const bool onlyZloty = kind == InternalInvoice || kind == Payroll || kind == Stocktaking || kind == Taxi
         || (kind == InternalDocument && !DM().IsFullAccounting());
-    if (currency != 0 && currency != DM().ZlotyId() && onlyZloty)
+    if (onlyZloty && isForeignCurrency(currency))
         throw Error("Waluta tego kontrahenta to " + currencies().CodeOf(currency) + ", a we wpisach \""
                     + PolishUpperCase(EntryKindLongName(kind)) + "\" nie można używać innych walut niż PLN.");
     if (HasPositions())
@@ -308,9 +322,8 @@ void TdtmKsiega::askAboutCurrencies(int ofContractor, int ofEntry) const
 {
     if (ofContractor == 0 || ofEntry == 0 || ofContractor == ofEntry || ImportMode)
         return;
-    if (!confirmed("Waluta kontrahenta (" + currencies().CodeOf(ofContractor) + ") różni się od waluty wpisu ("
-                   + currencies().CodeOf(ofEntry) + "). Kontynuować?"))
-        throw AbortError();
+    GoOnOnlyIfConfirmed("Waluta kontrahenta (" + currencies().CodeOf(ofContractor) + ") różni się od waluty wpisu ("
+                        + currencies().CodeOf(ofEntry) + "). Kontynuować?");
 }
 
 void TdtmKsiega::checkCorrectedEntry(const Field &corrected) const

@@ -1,7 +1,7 @@
 // Entries in a foreign currency: their rates, and what is reckoned anew when one changes.
 
 #include "core/fieldhelpers.h"
-#include "core/messages.h"
+#include "core/requiredvalues.h"
 #include "data/currencies.h"
 #include "data/dm.h"
 #include "ledger/dtmksiega.h"
@@ -10,8 +10,7 @@
 
 bool TdtmKsiega::isForeign() const
 {
-    const int currency = tblKsiega["@IWaluta"].asInteger();
-    return currency != 0 && currency != DM().ZlotyId();
+    return isForeignCurrency(tblKsiega["@IWaluta"].asInteger());
 }
 
 /// The currency and the day on which the entry's rates depend.
@@ -80,12 +79,11 @@ void TdtmKsiega::checkRate(const Field &rate) const
 void TdtmKsiega::checkVatInPln(const Field &inPln) const
 {
     refuseIfBooked("Nie można zmieniać znacznika \"VAT w PLN\"");
-    if (!tblKsiega["Zaplacono"].asCurrency().isZero()
-        && !confirmed(
+    if (!tblKsiega["Zaplacono"].asCurrency().isZero())
+        GoOnOnlyIfConfirmed(
             QString("Po zmianie znacznika \"VAT w PLN\" zapłaty wprowadzone na zakładce \"Płatności\" zostaną "
                     "usunięte. Na pewno %1 ten znacznik?")
-                .arg(inPln.asBoolean() ? "włączyć" : "wyłączyć")))
-        throw AbortError();
+                .arg(inPln.asBoolean() ? "włączyć" : "wyłączyć"));
 }
 
 // --- Rates

@@ -2,20 +2,35 @@
 
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
+#include "core/requiredvalues.h"
 #include "ledger/dtmksiega.h"
 #include <QScopedValueRollback>
 
+static constexpr int internalInvoice = 5; ///< kind of definition
 static const QStringList invoiceFields{"@NrFWew", "@UkladFWew", "@AutoUkladFWew", "@IFWew"};
 
 void TdtmKsiega::bindInternalInvoices()
 {
-    tblFWewType.setFilterLayer("kind", "[Rodzaj]=5");
+    tblFWewType.setFilterLayer("kind", QString("[Rodzaj]=%1").arg(internalInvoice));
+    tblFWewType.on.newRecord += [this] {
+        tblFWewType["Rodzaj"] = internalInvoice;
+        tblFWewType["Nazwa"] = "Faktura wewnętrzna";
+        tblFWewType["Uklad"] = "FW/#/RRRR";
+    };
+    tblFWewType.on.beforePost += [this] {
+        RefuseWithout(tblFWewType,
+                      {{"Nazwa", !tblFWewType["Nazwa"].isNull()},
+                       {"Układ numeru", tblFWewType["Uklad"].asString().contains(u'#')}});
+    };
     tblKsiega["FWew"].onChange += [this](Field &) { internalInvoiceTyped(); };
 }
 
+static const char noDefinition[] =
+    "Nieokreślona definicja faktury wewnętrznej (menu Ustawienia - Definicje dokumentów).";
+
 static int invoiceType()
 {
-    return database().value(R"(SELECT min("@I") FROM firm."DOCTYPE" WHERE "Rodzaj"=5)").toInt();
+    return database().value(R"(SELECT min("@I") FROM firm."DOCTYPE" WHERE "Rodzaj"=?1)", {internalInvoice}).toInt();
 }
 
 void TdtmKsiega::internalInvoiceTyped()
@@ -31,19 +46,39 @@ void TdtmKsiega::internalInvoiceTyped()
     const int type = invoiceType();
     if (type == 0) {
         tblKsiega["FWew"] = false;
-        throw Error("Nieokreślona definicja faktury wewnętrznej (menu Ustawienia - Definicje dokumentów).");
+        throw Error(noDefinition);
     }
     tblKsiega["@IFWew"] = type;
-    numberInternalInvoice();
+    numberInternalInvoice(tblKsiega);
+}
+
+void TdtmKsiega::IssueInternalInvoice()
+{
+    if (invoiceType() == 0)
+        tblKsiega.NotifyWindow(LedgerMessage::NoInternalInvoiceType);
+    if (invoiceType() == 0)
+        throw Error(noDefinition);
+    QzTable entry("KSIEGA"); // the entry itself stays as it is: a closed period is no hindrance
+    entry.setSqlLayer("entry", R"("@I"=?)", {tblKsiega["@I"].value()});
+    entry.open();
+    if (entry.isEmpty())
+        throw Error("Nie odnaleziono wpisu, do którego ma być wystawiona faktura wewnętrzna.");
+    EditWithRetry(entry);
+    entry["FWew"] = true;
+    entry["@IFWew"] = invoiceType();
+    numberInternalInvoice(entry);
+    PostWithFieldCheck(entry);
+    m_internalInvoices.ShowWarning();
+    tblKsiega.refresh();
 }
 
 /// Shows the number; it is given for good in the transaction that stores the entry.
-void TdtmKsiega::numberInternalInvoice()
+void TdtmKsiega::numberInternalInvoice(QzTable &entry)
 {
-    if (!tblKsiega["FWew"].asBoolean())
+    if (!entry["FWew"].asBoolean())
         return;
     tblFWewType.EnsureOpen();
-    m_internalInvoices.NumberByDefinition(tblKsiega,
+    m_internalInvoices.NumberByDefinition(entry,
                                           {.date = "Data wpisu",
                                            .automatic = "@AutoUkladFWew",
                                            .pattern = "@UkladFWew",
@@ -52,13 +87,17 @@ void TdtmKsiega::numberInternalInvoice()
                                           &tblFWewType);
 }
 
-void TdtmKsiega::askForInternalInvoice()
+bool TdtmKsiega::MayHaveInternalInvoice() const
 {
     using enum EntryKind;
     const EntryKind kind = Kind();
-    const bool due = kind == EuAcquisition || kind == ServiceImport || kind == BuyerIsTaxpayer
+    return kind == EuAcquisition || kind == ServiceImport || kind == BuyerIsTaxpayer
         || (kind == GoodsImport && tblKsiega["ImpTow"].asBoolean());
-    if (!due || tblKsiega["FWew"].asBoolean())
+}
+
+void TdtmKsiega::askForInternalInvoice()
+{
+    if (!MayHaveInternalInvoice() || tblKsiega["FWew"].asBoolean())
         return;
     if (ImportMode ? ImportMarksInternalInvoices : confirmed("Wystawić fakturę wewnętrzną?")) {
         tblKsiega["FWew"] = true;

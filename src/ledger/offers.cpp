@@ -19,6 +19,11 @@ QString EntryKindName(EntryKind kind)
     return Catalogue::instance().find("KSIEGA")->column("Rodzaj")->values.value(int(kind));
 }
 
+QString PurposeName(Purpose purpose)
+{
+    return Catalogue::instance().find("KSIEGPOZ")->column("Cel")->values.value(int(purpose));
+}
+
 QString EntryKindLongName(EntryKind kind)
 {
     return kind == None ? "-" : kind == Taxi ? "X - Sprzedaż usług taxi" : EntryKindName(kind);
@@ -136,13 +141,23 @@ Choices offeredColumns(const Books &books, EntryKind kind)
     return columns;
 }
 
+LedgerColumns columnsOf(Books::Kind books)
+{
+    switch (books) {
+    case Books::LumpSum:
+        return {0, 1, 2, 3, 4, 5, 8, 14, 15, 16, 18, 22, 23};
+    case Books::Rental:
+    case Books::RentalAtLumpSum:
+        return {19, 20, 21};
+    default:
+        return {6, 7, 8, 9, 10, 11, 12, 13, 14, 17, 18};
+    }
+}
+
 Choices columnsOfBooks(const Books &books, bool internalDocuments)
 {
-    static constexpr LedgerColumns ofLedger{6, 7, 8, 9, 10, 11, 12, 13, 14, 17, 18};
-    static constexpr LedgerColumns ofLumpSum{0, 1, 2, 3, 4, 5, 8, 14, 15, 16, 18, 22, 23};
-    static constexpr LedgerColumns ofRental{19, 20, 21};
     static constexpr LedgerColumns onlyRegister{8, 14, 18};
-    const LedgerColumns own = books.isLedger() ? ofLedger : books.isRental() ? ofRental : ofLumpSum;
+    const LedgerColumns own = columnsOf(books.kind);
     Choices columns;
     for (int column = 0; column < columnCount; ++column)
         if (own.has(column) && existsIn(books, column) && !(internalDocuments && onlyRegister.has(column)))
@@ -199,12 +214,11 @@ Choices offeredRates(const Books &books, EntryKind kind, bool buyerIsTaxpayer)
 
 Choices offeredPurposes(EntryKind kind)
 {
-    static constexpr std::pair<const char *, const char *> rules[]{
-        {"bo", "ZNIPFT"}, {"so", "ZNIPT"}, {"sm", "ZNIPT"}, {"bp", "Z"}, {"bl", "ZN"}};
+    static constexpr const char *kinds[]{"ZNIPFT", "ZNIPT", "ZNIPT", "Z", "ZN"};
     Choices purposes;
-    for (int code = 0; code < int(std::size(rules)); ++code)
-        if (isAmong(rules[code].second, kind))
-            purposes << Choice{code, rules[code].first};
+    for (int code = 0; code < int(std::size(kinds)); ++code)
+        if (isAmong(kinds[code], kind))
+            purposes << Choice{code, PurposeName(Purpose(code))};
     return purposes;
 }
 

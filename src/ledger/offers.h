@@ -29,6 +29,8 @@ struct Books {
 /// "Z - Zakup". The long ones are those of messages.
 QString EntryKindName(EntryKind kind);
 QString EntryKindLongName(EntryKind kind);
+QString PurposeName(Purpose purpose); ///< "so"; "" for an unknown one
+LedgerColumns columnsOf(Books::Kind books); ///< those that its entries can have in some year
 
 // In the order in which lists show them.
 Choices offeredKinds(const Books &books);

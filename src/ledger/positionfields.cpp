@@ -6,6 +6,7 @@
 #include "core/condmessages.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
+#include "core/requiredvalues.h"
 #include "core/settings.h"
 #include "data/dm.h"
 #include "data/parameters.h"
@@ -202,17 +203,15 @@ bool TdtmKsiega::keepsFarmersRate() const
 
 // --- Checks
 
+static const QString ofPosition = "POZYCJI wpisu";
+
 void TdtmKsiega::checkPosition()
 {
     using enum EntryKind;
     const Position p = positionOf(tblKsgPoz);
     const EntryKind kind = Kind();
-    if (p.column < 0)
-        throw Error("Nieokreślone pola w POZYCJI wpisu:\r- Kolumna\r");
-    const auto ask = [](const QString &question) {
-        if (!confirmed(question + "Kontynuować?"))
-            throw AbortError();
-    };
+    RefuseWithout(ofPosition, {{"Kolumna", p.column >= 0}});
+    const auto ask = [](const QString &doubt) { GoOnOnlyIfConfirmed(doubt + "Kontynuować?"); };
     const bool buyerSettles = isSale(kind) && tblKsiega["NabywcaPodatnikiem"].asBoolean();
     if ((p.column == salesRegisterColumn || p.column == 14) && p.rate == VatRate::Np && !buyerSettles) {
         if (kind == ServiceExport)
@@ -224,8 +223,7 @@ void TdtmKsiega::checkPosition()
     }
     if (!DM().IsFullAccounting() && p.column != 13 && p.rate == VatRate::R4 && kind != Taxi)
         ask("Wybrano stawkę vat 4% dotyczącą wyłącznie usług taxi. ");
-    if (const QString missing = missingInPosition(); !missing.isEmpty())
-        ask("Nieokreślone pola w POZYCJI wpisu:\r" + missing + "\r\r");
+    askAboutMissingInPosition();
     checkRateEra(p.rate);
     const Currency difference = p.net + p.vat - p.gross;
     if (!ImportMode && IsVatLedger() && hasVatRows(kind) && !difference.isZero())
@@ -234,26 +232,19 @@ void TdtmKsiega::checkPosition()
     m_newPosition = tblKsgPoz.state() == DatasetState::Insert;
 }
 
-QString TdtmKsiega::missingInPosition() const
+void TdtmKsiega::askAboutMissingInPosition() const
 {
-    const auto lacks = [this](const char *column) { return tblKsgPoz[column].isNull(); };
-    QString missing;
-    if (!IsVatLedger() || !hasVatRows(Kind())) {
-        if (lacks("Brutto"))
-            missing += "- Kwota\r";
-        if (IsVatLedger() && isForeign() && lacks("BruttoWaluta"))
-            missing += "- Kwota walutowa\r";
-    } else if (rateOfEntry().isKnown()) { // else they follow when the rate is typed
-        for (const char *column : {"Netto", "Brutto"})
-            if (lacks(column))
-                missing += QString("- ") + column + "\r";
-    }
-    if (IsVatLedger() && lacks("Vat%"))
-        missing += "- Vat%\r";
+    const auto has = [this](const char *column) { return !tblKsgPoz[column].isNull(); };
     static constexpr LedgerColumns withPurpose{9, 10, 11, 12, 13, 14};
-    if (withPurpose.has(tblKsgPoz["Kolumna"].asInteger()) && lacks("Cel"))
-        missing += "- Cel\r";
-    return missing;
+    const bool withVat = IsVatLedger() && hasVatRows(Kind());
+    const bool netAndGross = withVat && rateOfEntry().isKnown(); // else they follow when the rate is typed
+    AskWithout(ofPosition,
+               {{"Kwota", withVat || has("Brutto")},
+                {"Kwota walutowa", withVat || !IsVatLedger() || !isForeign() || has("BruttoWaluta")},
+                {"Netto", !netAndGross || has("Netto")},
+                {"Brutto", !netAndGross || has("Brutto")},
+                {"Vat%", !IsVatLedger() || has("Vat%")},
+                {"Cel", !withPurpose.has(tblKsgPoz["Kolumna"].asInteger()) || has("Cel")}});
 }
 
 /// Asks about a rate that was not yet, or no longer, in force on the day of the document.

@@ -52,7 +52,7 @@ class Settling {
 public:
     Settling(int id, const Row &row) : m_id(id), m_row(row)
     {
-        m_foreign = m_row["@IWaluta"].asInteger() != 0 && m_row["@IWaluta"].asInteger() != DM().ZlotyId();
+        m_foreign = isForeignCurrency(m_row["@IWaluta"].asInteger());
         m_facts = {kind(), DM().IsFullAccounting(), m_row["@IKontrah"].asInteger() != 0};
         for (const StoredPosition &position : PositionsOf(id))
             m_positions.push_back(position.position);
@@ -417,6 +417,15 @@ void TdtmKsiega::RenumberEntries(QDate from, QDate to)
     renumber(Numbering::ofFirm(), from, to);
     if (tblKsiega.active() && !tblKsiega.isEditing())
         tblKsiega.refresh();
+}
+
+void TdtmKsiega::RenumberIfDue()
+{
+    if (!DM().CurrentFirmValue("@Przenumeruj").toBool())
+        return;
+    const int year = WorkingPeriodBegin().year();
+    RenumberEntries(QDate(year, 1, 1), QDate(year, 12, 31));
+    database().exec(R"(UPDATE bin."FIRM" SET "@Przenumeruj"=FALSE WHERE "@I"=?1)", {session().firm().number});
 }
 
 // --- Before the entry is stored

@@ -2,7 +2,7 @@
 // them.
 
 #include "core/fieldhelpers.h"
-#include "core/messages.h"
+#include "core/requiredvalues.h"
 #include "ledger/dtmksiega.h"
 
 void TdtmKsiega::bindVatRows()
@@ -31,27 +31,18 @@ void TdtmKsiega::checkVatRow() const
     if (!tblKsiega["KorektaVat"].asBoolean())
         return;
     const auto lacks = [this](const char *column) { return tblKsgVat[column].isNull(); };
-    QString missing;
-    const std::pair<const char *, bool> needed[]{{"Rodzaj", lacks("Rodzaj")},
-                                                 {"Vat%", lacks("Vat%")},
-                                                 {"Netto", tblKsgVat["Netto"].asCurrency().isZero()},
-                                                 {"UE", lacks("UE") && !EuMarks().isEmpty()},
-                                                 {"Cel", lacks("Cel") && !Purposes().isEmpty()}};
-    for (const auto &[name, isMissing] : needed)
-        if (isMissing)
-            missing += QString("\r- ") + name;
-    if (!missing.isEmpty())
-        throw Error("Nieokreślone pola:" + missing);
+    RefuseWithout("ROZLICZENIU VAT",
+                  {{"Rodzaj", !lacks("Rodzaj")},
+                   {"Vat%", !lacks("Vat%")},
+                   {"Netto", !tblKsgVat["Netto"].asCurrency().isZero()},
+                   {"UE", !lacks("UE") || EuMarks().isEmpty()},
+                   {"Cel", !lacks("Cel") || Purposes().isEmpty()}});
 
-    const auto ask = [](const QString &question) {
-        if (!confirmed(question))
-            throw AbortError();
-    };
     const QDate settled = tblKsgVat["Data Vat"].asDate(), issued = tblKsiega["Data wystawienia"].asDate();
     if (!settled.isValid())
-        ask("Brak daty rozliczenia. Kontynuować?");
+        GoOnOnlyIfConfirmed("Brak daty rozliczenia. Kontynuować?");
     else if (std::abs(issued.daysTo(settled)) > 100)
-        ask("Czy data rozliczenia VAT na pewno jest poprawna?");
+        GoOnOnlyIfConfirmed("Czy data rozliczenia VAT na pewno jest poprawna?");
     if (tblKsgVat["Netto"].asCurrency() + tblKsgVat["Vat"].asCurrency() != tblKsgVat["Brutto"].asCurrency())
-        ask("Suma kwot \"Netto\" i \"Vat\" jest różna od kwoty \"Brutto\". Kontynuować?");
+        GoOnOnlyIfConfirmed("Suma kwot \"Netto\" i \"Vat\" jest różna od kwoty \"Brutto\". Kontynuować?");
 }

@@ -187,7 +187,24 @@ void TfrmKontrah::showAccounts()
     static_cast<TfrmKontaBankowe *>(kept<TfrmKontaBankowe>())->ShowModalView();
 }
 
+static TfrmKontrah &contractors()
+{
+    return *static_cast<TfrmKontrah *>(kept<TfrmKontrah>());
+}
+
 int ChooseContractor(int key, int current)
 {
-    return static_cast<TfrmKontrah *>(kept<TfrmKontrah>())->Choose(key, current);
+    return contractors().Choose(key, current);
+}
+
+void offerContractors(QWidget &combo, const QString &field)
+{
+    auto &list = static_cast<QzDBLookupComboBox &>(combo);
+    const bool byNip = field == "Nip";
+    list.ListFields = byNip ? QStringList{"Nip1", "Skrot"} : QStringList{"Skrot", "Nip", "Nazwa 1"};
+    list.ListOrder = byNip ? "@Nip1" : "Skrót nazwy";
+    if (byNip)
+        list.Searched = NormalizeNip;
+    list.OnKartotekaClick = ChooseContractor;
+    list.OnUnknown = [field](const QString &text) { return contractors().ChooseNew(field, text); };
 }

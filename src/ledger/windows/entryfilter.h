@@ -2,7 +2,6 @@
 
 #include "engine/table.h"
 
-class QFormLayout;
 class TLForm;
 
 /// Which entries the ledger's list shows: the properties "Rodzaj wpisu", "Kontrahent", "Kasa/Bank" … of its window.

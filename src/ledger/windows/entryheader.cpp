@@ -1,8 +1,8 @@
 #include "ledger/windows/entryheader.h"
 
 #include "contractors/windows/kontrah.h"
-#include "core/opendatabase.h"
 #include "engine/catalogue.h"
+#include "ledger/windows/contractoraddress.h"
 #include "ledger/windows/walutypoz.h"
 #include "ledger/windows/zdarzenie.h"
 #include "ui/controls/controllooks.h"
@@ -12,7 +12,6 @@
 #include <QBoxLayout>
 #include <QGroupBox>
 #include <QLabel>
-#include <QPlainTextEdit>
 
 EntryHeader::EntryHeader(DataSource &entry)
     : marks(new QHBoxLayout), rates(new QHBoxLayout), m_entry(entry),
@@ -23,7 +22,7 @@ EntryHeader::EntryHeader(DataSource &entry)
     rows->setSpacing(4);
     auto *first = new QHBoxLayout;
     first->addWidget(m_fields.block({{"Lp", "Lp", "Liczba porządkowa"}}));
-    first->addWidget(m_fields.block({{"&Nr dowodu", "Nr dowodu", "Numer dowodu księgowego"}}), 1);
+    first->addWidget(m_fields.block({{"Nr &dowodu", "Nr dowodu", "Numer dowodu księgowego"}}), 1);
     first->addLayout(marks);
     rows->addLayout(first);
     rows->addWidget(makeParties());
@@ -43,19 +42,11 @@ QWidget *EntryHeader::makeParties()
     grid->setContentsMargins(6, 2, 6, 4);
     grid->addWidget(m_fields.make({"", "Kontrahent", "Skrót nazwy kontrahenta"}), 0, 0);
     grid->addWidget(m_fields.make({"", "KontrahentNip", "NIP kontrahenta"}), 0, 1);
-    m_contractor = new QPlainTextEdit;
-    m_contractor->setToolTip("Pełne dane nabywcy");
-    m_contractor->setFixedHeight(m_contractor->fontMetrics().lineSpacing() * 2 + 10);
-    setControlReadOnly(*m_contractor, true);
+    m_contractor = new ContractorAddress(m_entry);
     grid->addWidget(m_contractor, 1, 0, 1, 2);
 
-    auto &name = static_cast<QzDBLookupComboBox &>(*control("Kontrahent"));
-    name.ListFields = QStringList{"Skrot", "Nip", "Nazwa 1"};
-    name.ListOrder = "Skrót nazwy";
-    auto &nip = static_cast<QzDBLookupComboBox &>(*control("KontrahentNip"));
-    nip.ListFields = QStringList{"Nip1", "Skrot"};
-    nip.ListOrder = "@Nip1";
-    name.OnKartotekaClick = nip.OnKartotekaClick = ChooseContractor;
+    offerContractors(*control("Kontrahent"));
+    offerContractors(*control("KontrahentNip"), "Nip");
 
     auto *event = new QGroupBox("Opis zdarzenia gospodarczego");
     auto *lines = new QVBoxLayout(event);
@@ -75,8 +66,8 @@ QWidget *EntryHeader::makeDates()
 {
     return m_fields.block({{"Daty: &wpisu", "Data wpisu", "Data wpisu"},
                            {"w&ystawienia", "Data wystawienia", "Data wystawienia"},
-                           {"otrz&ymania", "Data otrzymania", "Data otrzymania"},
-                           {"sprzeda&ży", "Data sprzedazy", "Data sprzedaży (dostawy towarów lub wykonania usługi)"}},
+                           {"otrzy&mania", "Data otrzymania", "Data otrzymania"},
+                           {"spr&zedaży", "Data sprzedazy", "Data sprzedaży (dostawy towarów lub wykonania usługi)"}},
                           4);
 }
 
@@ -85,16 +76,14 @@ QWidget *EntryHeader::makeAmounts()
     auto *line = new QWidget;
     auto *layout = new QHBoxLayout(line);
     layout->setContentsMargins({});
-    layout->addWidget(m_fields.block({{"Wal&uta", "Waluta"}}));
-    layout->addWidget(m_fields.block({{"K&urs", "Kurs z dnia"}}));
-    layout->addWidget(m_fields.make({"", "Kurs", "Kurs waluty"}));
+    layout->addWidget(m_fields.block({{"Wa&luta", "Waluta"}}));
+    layout->addWidget(rateFields(m_fields, m_entry, {"Ku&rs", "Kurs", "Kurs waluty"}, "Kurs z dnia"));
     layout->addWidget(
         m_fields.make({"NBP", "NBP", "Zaznaczamy, jeśli kurs ma pochodzić z tabeli kursów średnich NBP"}));
     layout->addLayout(rates);
     layout->addStretch();
-    layout->addWidget(m_fields.block({{"Kwota &ogółem", "Kwota brutto"}, {"Pozostało", "Pozostalo"}}, 2));
+    layout->addWidget(m_fields.block({{"Kwota o&gółem", "Kwota brutto"}, {"Pozostało", "Pozostalo"}}, 2));
     setControlReadOnly(*control("Pozostalo"), true);
-    offerRates(*control("Kurs z dnia"), m_entry);
     return line;
 }
 
@@ -116,10 +105,11 @@ void EntryHeader::arrange(const EntryLook &look)
                      + " - służy do kontroli poprawności wpisu.\nPozostawienie pustej kwoty wyłącza kontrolę "
                        "poprawności.");
     control("Pozostalo")->setToolTip("Pozostało do zaksięgowania" + currency);
-    showContractor();
+    m_contractor->setReadOnly(look.isLocked());
+    m_contractor->follow();
 }
 
-/// With the central bank's rates the day is chosen, else the rate is typed.
+/// The day chooses the central bank's rate; a typed one stands for itself.
 void EntryHeader::arrangeRate(const EntryLook &look)
 {
     const bool currencyFixed = !look.currencies || look.isLocked() || look.kind == EntryKind::ResultTransfer;
@@ -128,32 +118,13 @@ void EntryHeader::arrangeRate(const EntryLook &look)
         currencyFixed
             ? "Waluta w której są prowadzone rozrachunki z wybranym kontrahentem. Określona w danych kontrahenta."
             : "");
-    showWithLabel(*control("Kurs z dnia"), look.foreign && look.byTable && !look.rateTyped);
-    control("Kurs")->setVisible(look.foreign && (!look.byTable || look.rateTyped));
+    showWithLabel(*control("Kurs"), look.foreign);
+    control("Kurs z dnia")->setVisible(look.foreign && look.byTable);
     control("NBP")->setVisible(look.foreign);
     const bool rateFixed = look.isLocked() || (look.editing && look.paid);
     for (const char *field : {"Kurs z dnia", "Kurs"})
         setControlReadOnly(*control(field), rateFixed);
     setControlReadOnly(*control("NBP"), look.isLocked());
-}
-
-/// As he was when the document was issued.
-void EntryHeader::showContractor()
-{
-    const Dataset *entry = m_entry.dataset();
-    const std::pair now{(*entry)["@IKontrah"].asInteger(), (*entry)["@IKontrAdr"].asInteger()};
-    if (now == m_shownContractor)
-        return;
-    m_shownContractor = now;
-    const auto data = [](const char *table, int id) {
-        return database().value("SELECT \"Dane\" FROM " + database().schema(folderOf(table)) + '.' + quotedName(table)
-                                    + R"( WHERE "@I"=?1)",
-                                {id});
-    };
-    QVariant text = now.second > 0 ? data("KONTRADR", now.second) : QVariant();
-    if (text.isNull() && now.first > 0)
-        text = data("KONTRAH", now.first);
-    m_contractor->setPlainText(text.toString());
 }
 
 QWidget *EntryHeader::nextAfter(const QWidget &left) const

@@ -4,10 +4,9 @@
 #include "ui/controls/fieldcontrols.h"
 #include <QWidget>
 
+class ContractorAddress;
 class DataSource;
 class QHBoxLayout;
-class QLabel;
-class QPlainTextEdit;
 
 /// The head of an entry: its number and contractor, what happened, its dates, currency and amount.
 class EntryHeader : public QWidget {
@@ -17,7 +16,7 @@ public:
     void arrange(const EntryLook &look);
     /// Enter in `control` may skip what follows from it: the tax number of a contractor chosen by name.
     QWidget *nextAfter(const QWidget &control) const;
-    void showContractor();
+    ContractorAddress &contractor() const { return *m_contractor; }
     QWidget *control(const QString &field) const { return m_fields.control(field); }
 
     QHBoxLayout *marks; ///< beside the number: what a window adds
@@ -31,6 +30,5 @@ private:
 
     DataSource &m_entry;
     FieldControls m_fields;
-    QPlainTextEdit *m_contractor = nullptr;
-    std::pair<int, int> m_shownContractor; ///< he and the version of his address
+    ContractorAddress *m_contractor = nullptr;
 };

@@ -45,7 +45,7 @@ QList<GridColumn> positionColumns(const EntryLook &look)
                              {vat && look.branches > 0, {"Rejestr", 70, "Oddział"}},
                              {true, {"Kontrakt"}},
                              {true, {"R", 40}}}),
-                  "Kontrakt", 760);
+                  "Kontrakt", 740);
 }
 
 QList<GridColumn> instalmentColumns(const EntryLook &look)

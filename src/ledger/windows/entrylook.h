@@ -14,7 +14,6 @@ struct EntryLook {
     bool foreign = false; ///< this entry is in another currency than the zł
     bool vatInZloty = false; ///< whose VAT is paid in zł, with instalments of its own
     bool byTable = true; ///< the rate comes from the central bank's tables
-    bool rateTyped = false; ///< the rate was typed all the same
 
     bool settled = false; ///< in a cash or bank report, or set off against another document
     bool closed = false; ///< in a closed period
@@ -29,6 +28,7 @@ struct EntryLook {
     bool vatTyped = false; ///< "Korekta VAT": the rows of the VAT register are typed
     bool onlyVat = false; ///< only in the VAT register
     bool importArticle33a = false;
+    bool ownInvoicePattern = false; ///< its internal invoice isn't numbered as the others
     QDate date; ///< of the entry
 
     bool isTrade() const { return isSale(kind) || isPurchase(kind); }

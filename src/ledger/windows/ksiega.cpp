@@ -5,11 +5,14 @@
 #include "core/messages.h"
 #include "data/dm.h"
 #include "ledger/dtmksiega.h"
+#include "ledger/windows/document.h"
 #include "ledger/windows/entryheader.h"
+#include "ledger/windows/internalinvoice.h"
 #include "ledger/windows/vatpage.h"
 #include "ledger/windows/walutypoz.h"
 #include "ledger/windows/zaliczkiksg.h"
 #include "ui/controls/controllooks.h"
+#include "ui/controls/dbcontrols.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
 #include "ui/windows/registry.h"
@@ -35,7 +38,7 @@ const Mark marks[]{
      [](const EntryLook &look) { return look.hasVat(); }},
     {"Zest.&sprzedaży", "Sprzedaz_okresowa", "Wpis należy do okresowego zestawienia sprzedaży", isInvoice},
     {"Paragon &fisk.", "Paragon_fiskalny", "Faktura do paragonu fiskalnego", isInvoice},
-    {"Zali&czka", "Zaliczka", "Faktura zaliczkowa", [](const EntryLook &look) { return look.isTrade(); }},
+    {"Zaliczka", "Zaliczka", "Faktura zaliczkowa", [](const EntryLook &look) { return look.isTrade(); }},
     {"Sprzedaż ŚT", "SprzedazST", "Sprzedaż środka trwałego",
      [](const EntryLook &look) { return isSale(look.kind) && look.kind != EntryKind::Taxi; }},
     {"&Nabywca podat.", "NabywcaPodatnikiem", "Podatek rozlicza nabywca",
@@ -63,17 +66,18 @@ TfrmKsiega::TfrmKsiega(QWidget *parent) : TfrmKsiegaNV(true, parent), m_vat(new 
                        {"Nr dowodu", 120},
                        {"Kontrahent", 140},
                        {"Zdarzenie", 170, "Opis zdarzenia"},
-                       {"Sprzedaz Netto", 85},
-                       {"Sprzedaz Vat", 75},
-                       {"Zakup Netto", 85},
-                       {"Zakup Vat", 75},
+                       {"Sprzedaz Netto", 105},
+                       {"Sprzedaz Vat", 95},
+                       {"Zakup Netto", 90},
+                       {"Zakup Vat", 80},
                        {"Do zaplaty", 90},
                        {"Termin platnosci", 85}});
     m_tabs->insertTab(2, m_vat, "Rozliczenie &VAT");
+    auto *other = static_cast<QBoxLayout *>(m_tabs->widget(m_tabs->count() - 1)->layout());
+    other->insertWidget(1, m_invoice = makeInvoice());
     m_header->marks->addWidget(makeMarks());
-    m_header->rates->addWidget(Fields().block({{"Kurs &Vat", "Kurs Vat z dnia", "Kurs, po którym liczony jest VAT"}}));
-    offerRates(*Fields().control("Kurs Vat z dnia"), Source);
-    m_header->rates->addWidget(Fields().make({"", "KursV", "Kurs, po którym liczony jest VAT"}));
+    m_header->rates->addWidget(
+        rateFields(Fields(), Source, {"Kurs Vat", "KursV", "Kurs, po którym liczony jest VAT"}, "Kurs Vat z dnia"));
 }
 
 /// Most are there for few entries, so that they share a line.
@@ -88,18 +92,33 @@ QWidget *TfrmKsiega::makeMarks()
     return line;
 }
 
+/// The number of the internal invoice.
+QWidget *TfrmKsiega::makeInvoice()
+{
+    QWidget *number = Fields().block({{"Faktura wewn. nr", "@NrFWew", "Numer kolejny faktury wewnętrznej"},
+                                      {"Układ numeru", "@UkladFWew", "Układ numeru faktury wewnętrznej"},
+                                      {"Układ z definicji", "@AutoUkladFWew",
+                                       "Wyłącz, jeśli chcesz wprowadzić inny układ numeru niż w definicji dokumentu"}},
+                                     3);
+    setControlReadOnly(*Fields().control("@NrFWew"), true);
+    QWidget *whole = shownField(Source, "NumerFWew");
+    whole->setToolTip("Pełny numer faktury wewnętrznej");
+    return beside(number, whole);
+}
+
 void TfrmKsiega::arrangeEntry(const EntryLook &look)
 {
     TfrmKsiegaNV::arrangeEntry(look);
     for (const Mark &mark : marks)
         Fields().control(mark.field)->setVisible(mark.shown(look));
     Fields().control("NabywcaPodatnikiem")->setEnabled(!look.hasPositions);
-    const bool typed = !look.byTable || look.rateTyped;
-    showWithLabel(*Fields().control("Kurs Vat z dnia"), look.foreign && !typed);
-    Fields().control("KursV")->setVisible(look.foreign && typed);
+    showWithLabel(*Fields().control("KursV"), look.foreign);
+    Fields().control("Kurs Vat z dnia")->setVisible(look.foreign && look.byTable);
     const bool rateFixed = look.isLocked() || (look.editing && look.paid);
     for (const char *field : {"Kurs Vat z dnia", "KursV"})
         setControlReadOnly(*Fields().control(field), rateFixed);
+    m_invoice->setVisible(m_ledger.MayHaveInternalInvoice());
+    setControlReadOnly(*Fields().control("@UkladFWew"), !look.ownInvoicePattern);
     m_vat->arrange(look);
     m_tabs->setTabVisible(m_tabs->indexOf(m_vat), look.hasVat());
 }
@@ -107,8 +126,21 @@ void TfrmKsiega::arrangeEntry(const EntryLook &look)
 void TfrmKsiega::tableMessage(QzTable &table, TableMessage message)
 {
     TfrmKsiegaNV::tableMessage(table, message);
-    if (&table == Table && message == TableMessage::AfterPost && isVisible())
+    if (&table != Table || !isVisible())
+        return;
+    if (message == TableMessage::AfterPost)
         offerAdvances();
+    else if (message == LedgerMessage::NoInternalInvoiceType)
+        static_cast<TfrmDocument *>(kept<TfrmDocument>())->ChooseNew("Nazwa", "Faktura wewnętrzna");
+}
+
+void TfrmKsiega::PrintMenuPopup()
+{
+    TfrmKsiegaNV::PrintMenuPopup();
+    PrintMenu->addSeparator();
+    addEntry(*PrintMenu, "Faktura wewnętrzna", [this] {
+        printInternalInvoice(m_ledger, this);
+    })->setEnabled(!Table->isEmpty() && m_ledger.MayHaveInternalInvoice());
 }
 
 void TfrmKsiega::addListActions(QMenu &menu)

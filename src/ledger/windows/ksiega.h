@@ -2,7 +2,6 @@
 
 #include "ledger/windows/ksieganv.h"
 
-class TfrmZaliczkiKsg;
 class VatPage;
 
 /// The ledger of a firm that pays VAT: the same window, with the VAT of each entry, its marks for the VAT registers,
@@ -15,11 +14,14 @@ protected:
     void tableMessage(QzTable &table, TableMessage message) override;
     void arrangeEntry(const EntryLook &look) override;
     void addListActions(QMenu &menu) override;
+    void PrintMenuPopup() override;
 
 private:
     QWidget *makeMarks();
+    QWidget *makeInvoice();
     void offerAdvances();
     void showAdvances(bool onlyOpen);
 
     VatPage *m_vat;
+    QWidget *m_invoice = nullptr;
 };

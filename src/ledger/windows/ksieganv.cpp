@@ -9,6 +9,7 @@
 #include "data/dm.h"
 #include "engine/condition.h"
 #include "ledger/dtmksiega.h"
+#include "ledger/windows/contractoraddress.h"
 #include "ledger/windows/entryheader.h"
 #include "ledger/windows/paymentspage.h"
 #include "ledger/windows/positionspage.h"
@@ -17,6 +18,7 @@
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
+#include "ui/controls/lookupcombo.h"
 #include "ui/controls/navigator.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/statuspanels.h"
@@ -43,7 +45,7 @@ TfrmKsiegaNV::TfrmKsiegaNV(bool withVat, QWidget *parent)
     DateField = "Data wpisu";
     DefaultIndexName = "Data wpisu";
     DefaultSearchField = "Nr dowodu";
-    ListWidth = 1000;
+    ListWidth = 1130;
     ListHeight = 600;
     LGrid->setColumns({{"Lp", 45},
                        {"Data wpisu", 85, "Data"},
@@ -83,15 +85,20 @@ QWidget *TfrmKsiegaNV::makeOtherPage()
                 Fields().block({{"Notatki", "Notatki", "Własne notatki, niedrukowane w księdze przychodów", 3}})),
          Fields().block({{"Utworzył", "Utworzyl", "Kto utworzył ten wpis"},
                          {"Poprawił", "Poprawil", "Kto ostatni poprawiał ten wpis"},
-                         {"Kont&o", "KontoBankowe",
+                         {"&Konto", "KontoBankowe",
                           "Rachunek kontrahenta, na który ma pójść przelew za ten dowód.\nBez niego przelew "
                           "pójdzie na rachunek domyślny kontrahenta."},
-                         {"Korekta &do", "KorektaDo",
+                         {"Kor&ekta do", "KorektaDo",
                           "Jeśli bieżący wpis dotyczy faktury korygującej, wybierz dokument korygowany. Istotne "
                           "przy automatycznym korygowaniu podatku VAT o złe długi."}},
                         2)});
     for (const char *field : {"Utworzyl", "Poprawil"})
         setControlReadOnly(*Fields().control(field), true);
+    auto &corrected = static_cast<QzDBLookupComboBox &>(*Fields().control("KorektaDo"));
+    corrected.ListFields = QStringList{"Nr dowodu", "Data wpisu", "Rozchod"};
+    corrected.OnDropDown = [this] {
+        m_ledger.tblKsiegaL.setSqlLayer("contractor", R"("@IKontrah"=?)", {(*Table)["@IKontrah"].asInteger()});
+    };
     return page;
 }
 
@@ -104,6 +111,7 @@ void TfrmKsiegaNV::FormShow()
                                                           : "PozKolKsiega";
     m_ledger.VatWindowActive = m_withVat;
     m_ledger.BindPositionsToLedger();
+    m_ledger.RenumberIfDue();
     setWindowTitle(LedgerTitle(m_ledger.BooksOfFirm().kind));
     Table->SetOutTableName(windowTitle());
     Table->SetRightsName("Księga przychodów i rozchodów");
@@ -154,12 +162,10 @@ EntryLook TfrmKsiegaNV::lookOfEntry() const
     look.cashReports = cash && mayOpen(*cash);
     if (entry.isEmpty())
         return look;
-    const int currency = entry["@IWaluta"].asInteger();
     look.kind = m_ledger.Kind();
-    look.foreign = look.currencies && currency != 0 && currency != DM().ZlotyId();
+    look.foreign = look.currencies && isForeignCurrency(entry["@IWaluta"].asInteger());
     look.vatInZloty = m_ledger.IsCurrencyVatInPln();
     look.byTable = entry["NBP"].asBoolean();
-    look.rateTyped = !entry["Kurs"].asCurrency().isZero() && entry["@IKurs"].asInteger() == 0;
     look.settled = !entry["KasaBank"].isNull();
     look.date = entry["Data wpisu"].asDate();
     look.editing = entry.isEditing();
@@ -172,6 +178,7 @@ EntryLook TfrmKsiegaNV::lookOfEntry() const
     look.vatTyped = entry["KorektaVat"].asBoolean();
     look.onlyVat = entry["Tylko rejestr VAT"].asBoolean();
     look.importArticle33a = entry["ImpTow"].asBoolean();
+    look.ownInvoicePattern = !entry["@AutoUkladFWew"].isNull() && !entry["@AutoUkladFWew"].asBoolean();
     return look;
 }
 
@@ -182,7 +189,7 @@ void TfrmKsiegaNV::FollowRow()
         return; // the entry isn't seen
     const EntryLook look = lookOfEntry();
     if (m_arranged && look == m_look)
-        return m_header->showContractor();
+        return m_header->contractor().follow();
     m_look = look;
     m_arranged = true;
     arrangeEntry(look);
@@ -291,8 +298,7 @@ void TfrmKsiegaNV::checkEntryDate()
     Field &date = (*Table)["Data wpisu"];
     const QDate begin = WorkingPeriodBegin(), end = WorkingPeriodEnd(), typed = date.asDate();
     const bool early = begin.isValid() && typed < begin;
-    if (!typed.isValid() || (!early && (!end.isValid() || typed <= end))
-        || focusWidget() != m_header->control(date.name()))
+    if (!typed.isValid() || (!early && (!end.isValid() || typed <= end)) || m_ledger.ImportMode)
         return;
     const QDate inside = early ? begin : end;
     WarningMsg("Wprowadzona data (" + formatDate(typed) + ") nie mieści się w okresie przeglądania ("

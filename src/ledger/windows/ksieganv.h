@@ -8,7 +8,6 @@
 class EntryHeader;
 class PaymentsPage;
 class PositionsPage;
-class QCheckBox;
 class TdtmKsiega;
 
 /// The ledger of a firm that pays no VAT: its entries, and the page on which one is typed with positions and payments.

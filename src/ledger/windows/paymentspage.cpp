@@ -92,7 +92,7 @@ QWidget *PaymentsPage::makeTerms()
     m_due->setToolTip("Termin płatności");
     m_days = new DaysEdit(m_entry);
     m_days->setToolTip("Dni od daty wystawienia");
-    for (const auto &[text, control] : {std::pair<const char *, QWidget *>{"T&ermin", m_due}, {"&Dni", m_days}}) {
+    for (const auto &[text, control] : {std::pair<const char *, QWidget *>{"T&ermin", m_due}, {"Dni", m_days}}) {
         auto *label = new QLabel(text);
         label->setBuddy(control);
         layout->addWidget(label);

@@ -25,6 +25,18 @@ static QWidget *amounts(DataSource &entry, const QList<std::pair<const char *, c
     return line;
 }
 
+void offerChoices(DataGrid &grid, const TdtmKsiega &ledger, QList<OfferedCell> cells)
+{
+    cells << OfferedCell{"Vat%", &TdtmKsiega::Rates} << OfferedCell{"Cel", &TdtmKsiega::Purposes}
+          << OfferedCell{"UE", &TdtmKsiega::EuMarks};
+    for (const auto &[field, choices] : cells)
+        grid.cellEditors[field] = [&ledger, field = field, choices = choices](DataSource &rows,
+                                                                              QWidget *parent) -> QWidget * {
+            return new ChoiceBox(
+                rows, field, [&ledger, choices] { return (ledger.*choices)(); }, parent);
+        };
+}
+
 PositionsPage::PositionsPage(TdtmKsiega &ledger, DataSource &entry)
     : DetailsBox({}, ledger.tblKsgPoz, {}), m_ledger(ledger),
       m_salesTotals(amounts(entry, {{"SPRZEDAŻ: Netto", "Sprzedaz Netto"}, {"Vat", "Sprzedaz Vat"}})),
@@ -38,21 +50,7 @@ PositionsPage::PositionsPage(TdtmKsiega &ledger, DataSource &entry)
     line->addWidget(m_purchaseTotals);
     line->addWidget(amounts(entry, {{"PRZYCHÓD", "Przychod"}, {"ROZCHÓD", "Rozchod"}}));
     static_cast<QBoxLayout &>(*layout()).addLayout(line);
-    offerChoices();
-}
-
-void PositionsPage::offerChoices()
-{
-    const auto offer = [this](const char *field, Choices (TdtmKsiega::*choices)() const) {
-        grid->cellEditors[field] = [=, this](DataSource &rows, QWidget *parent) -> QWidget * {
-            return new ChoiceBox(
-                rows, field, [=, this] { return (m_ledger.*choices)(); }, parent);
-        };
-    };
-    offer("Kolumna", &TdtmKsiega::Columns);
-    offer("Vat%", &TdtmKsiega::Rates);
-    offer("Cel", &TdtmKsiega::Purposes);
-    offer("UE", &TdtmKsiega::EuMarks);
+    offerChoices(*grid, ledger, {{"Kolumna", &TdtmKsiega::Columns}});
     grid->lookupCells["Kontrakt"].dictionary = pickIn<TfrmKontrakt>;
 }
 

@@ -4,7 +4,13 @@
 #include "ledger/windows/entrylook.h"
 #include "ui/grid/detailsbox.h"
 
-class QLabel;
+/// A column of a grid, and what may be chosen in it for the current entry.
+struct OfferedCell {
+    const char *field;
+    Choices (TdtmKsiega::*choices)() const;
+};
+/// Lists in the cells of positions and VAT rows: these, and the rate, purpose and EU mark that both have.
+void offerChoices(DataGrid &grid, const TdtmKsiega &ledger, QList<OfferedCell> cells);
 
 /// The positions of an entry, typed without the mouse: Enter goes to the next column that matters, at the end of a row
 /// it begins another one, and when the whole amount is booked it goes on.
@@ -22,7 +28,6 @@ public:
     void resetWidths();
 
 private:
-    void offerChoices();
     void endRow();
     QString widthKey(const QString &field) const;
     void readWidths(QList<GridColumn> &columns) const;

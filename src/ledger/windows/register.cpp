@@ -3,6 +3,8 @@
 #include "core/session.h"
 #include "data/dm.h"
 #include "ledger/dtmksiega.h"
+#include "ledger/windows/document.h"
+#include "ledger/windows/internalinvoice.h"
 #include "ledger/windows/ksgpoznv.h"
 #include "ledger/windows/ksiega.h"
 #include "ledger/windows/rejestr.h"
@@ -65,5 +67,14 @@ void registerLedgerWindows(WindowRegistry &windows)
                  .menu = "&Okna/&Biblioteki",
                  .place = 730,
                  .window = kept<TfrmRejestr>});
+    windows.add({.name = "actDocument",
+                 .kind = ModuleWindow::Kind::Dialog,
+                 .caption = "Definicje dokumentów",
+                 .hint = "Nazwy, numeracja i makiety faktur wewnętrznych",
+                 .icon = "document-edit",
+                 .menu = "&Ustawienia",
+                 .place = 310,
+                 .window = kept<TfrmDocument>});
+    registerInternalInvoice();
     QObject::connect(&session(), &Session::firmChanged, &session(), nameLedger);
 }

@@ -1,6 +1,7 @@
 #include "ledger/windows/vatpage.h"
 
 #include "core/messages.h"
+#include "ledger/windows/positionspage.h"
 #include "ui/controls/choicebox.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/dateedit.h"
@@ -13,14 +14,14 @@
 VatPage::VatPage(TdtmKsiega &ledger, DataSource &entry)
     : DetailsBox({}, ledger.tblKsgVat, {}), m_ledger(ledger),
       m_mode(new ChoiceBox(entry, "Sposob rozlicz. vat", [&ledger] { return ledger.VatModes(); })),
-      m_settled(new QzDBDate(entry, "Termin rozlicz. vat")), m_correction(new QCheckBox("Korekta &VAT"))
+      m_settled(new QzDBDate(entry, "Termin rozlicz. vat")), m_correction(new QCheckBox("&Korekta VAT"))
 {
     setFlat(true);
     m_mode->setSizeAdjustPolicy(QComboBox::AdjustToContents);
     m_settled->setToolTip("Data całkowitego rozliczenia VAT");
     auto *line = new QHBoxLayout;
     for (const auto &[text, control] :
-         {std::pair<const char *, QWidget *>{"&Kiedy", m_mode}, {"&Data całkowitego rozliczenia", m_settled}}) {
+         {std::pair<const char *, QWidget *>{"Ki&edy", m_mode}, {"Data &całkowitego rozliczenia", m_settled}}) {
         auto *label = new QLabel(text);
         label->setBuddy(control);
         line->addWidget(label);
@@ -31,16 +32,7 @@ VatPage::VatPage(TdtmKsiega &ledger, DataSource &entry)
     static_cast<QBoxLayout &>(*layout()).insertLayout(0, line);
     connect(m_correction, &QCheckBox::clicked, this, [this] { guarded([this] { switchCorrection(); }); });
 
-    const auto offer = [this](const char *field, Choices (TdtmKsiega::*choices)() const) {
-        grid->cellEditors[field] = [=, this](DataSource &rows, QWidget *parent) -> QWidget * {
-            return new ChoiceBox(
-                rows, field, [=, this] { return (m_ledger.*choices)(); }, parent);
-        };
-    };
-    offer("Rodzaj", &TdtmKsiega::VatRowKinds);
-    offer("Vat%", &TdtmKsiega::Rates);
-    offer("Cel", &TdtmKsiega::Purposes);
-    offer("UE", &TdtmKsiega::EuMarks);
+    offerChoices(*grid, ledger, {{"Rodzaj", &TdtmKsiega::VatRowKinds}});
     grid->paintCell = [this](CellPaint &cell) {
         paintValue(cell);
         if ((*source.dataset())["Debt"].asBoolean() && !cell.selected)

@@ -1,6 +1,9 @@
 #include "ledger/windows/walutypoz.h"
 
 #include "data/currencies.h"
+#include "ui/controls/dbcontrols.h"
+#include "ui/controls/entryparts.h"
+#include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
 #include "ui/controls/lookupcombo.h"
 
@@ -29,9 +32,24 @@ void TfrmWalutyPoz::tableMessage(QzTable &table, TableMessage message)
         (*Table)["@I_WALUTY"] = m_currency;
 }
 
-void offerRates(QWidget &combo, DataSource &entry)
+QWidget *rateFields(FieldControls &fields, DataSource &entry, const EntryField &rate, const char *day)
 {
-    static_cast<QzDBLookupComboBox &>(combo).OnKartotekaClick = [&entry](int key, int current) {
+    QWidget *typed = fields.block({rate});
+    auto &edit = static_cast<QzDBEdit &>(*fields.control(rate.field));
+    edit.setMaximumWidth(edit.fontMetrics().horizontalAdvance("1000,0000") + 12);
+    QObject::connect(&edit, &QLineEdit::textEdited, &edit, [&entry] {
+        guarded([&entry] {
+            if (Dataset &row = *entry.dataset(); row.isEditing() && row["NBP"].asBoolean())
+                row["NBP"] = false;
+        });
+    });
+    auto *days = static_cast<QzDBLookupComboBox *>(fields.make({"", day, rate.hint}));
+    days->ListFields = QStringList{"DATA", "KURS", "Tabela"};
+    days->OnDropDown = [days, &entry] {
+        days->ListFilter = QString("[@I_WALUTY]=%1").arg((*entry.dataset())["@IWaluta"].asInteger());
+    };
+    days->OnKartotekaClick = [&entry](int key, int current) {
         return TfrmWalutyPoz((*entry.dataset())["@IWaluta"].asInteger()).Choose(key, current);
     };
+    return beside(typed, days);
 }

@@ -15,5 +15,6 @@ private:
     QzTable m_rates;
 };
 
-/// Lets a lookup combo for the rate of an entry choose among those of its currency.
-void offerRates(QWidget &combo, DataSource &entry);
+/// A rate of an entry, with the list of days that have one of the central bank's. Whoever types it does without the
+/// bank: "NBP" goes off.
+QWidget *rateFields(FieldControls &fields, DataSource &entry, const EntryField &rate, const char *day);

@@ -5,6 +5,7 @@
 #include "core/session.h"
 #include "data/dm.h"
 #include "ledger/columns.h"
+#include "ledger/offers.h"
 #include "print/books/longtable.h"
 #include "print/books/summaries.h"
 #include <map>
@@ -26,12 +27,14 @@ Html columnHeading(int books, int column)
     return Html::markup(name);
 }
 
-QList<ShownColumn> columnsOf(int books)
+QList<ShownColumn> shownColumns(int books)
 {
-    static const QList<QList<int>> all = {
-        {6, 7, 8, 9, 10, 12, 13, 14, 17, 18}, {0, 1, 2, 3, 4, 5, 8, 14, 15, 16, 18, 22, 23}, {19, 20}, {19, 20, 21}};
+    const LedgerColumns own = columnsOf(Books::Kind(books));
     QList<ShownColumn> shown;
-    for (const int column : all.value(books)) {
+    for (int column = 0; column <= remarkColumn; ++column) {
+        const bool taxedAt20 = column == 21;
+        if (!own.has(column) || column == advertisingColumn || (taxedAt20 && books != Books::RentalAtLumpSum))
+            continue;
         shown << ShownColumn{{column}, columnHeading(books, column)};
         if (books == 0 && column == 7)
             shown << ShownColumn{{6, 7}, "9<br>7+8"};
@@ -71,7 +74,7 @@ using NamedTotals = std::vector<std::pair<QString, ColumnTotals>>;
 NamedTotals readTotals(const ListedFirm &firm, const QString &name, const QString &join)
 {
     const QString schema = database().schema(firm.folder);
-    const QList<ShownColumn> shown = columnsOf(firm.books);
+    const QList<ShownColumn> shown = shownColumns(firm.books);
     NamedTotals groups;
     for (const QVariantList &row :
          database().select("SELECT " + name + R"( AS name, p."Kolumna", sum(p."Netto"), count(DISTINCT k."@I") FROM )"
@@ -109,7 +112,7 @@ class ColumnTable {
 public:
     /// `before` are the headings over what names a row, with their widths in percent.
     ColumnTable(Page &page, int books, const QList<std::pair<Html, int>> &before)
-        : m_page(page), m_columns(columnsOf(books)), m_before(int(before.size()))
+        : m_page(page), m_columns(shownColumns(books)), m_before(int(before.size()))
     {
         openBookTable(page);
         page.line("<TR>");

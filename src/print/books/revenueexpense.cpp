@@ -5,6 +5,7 @@
 #include "core/session.h"
 #include "engine/statement.h"
 #include "ledger/columns.h"
+#include "ledger/offers.h"
 #include "print/books/longtable.h"
 #include "print/books/sidesums.h"
 #include "print/books/summaries.h"
@@ -74,7 +75,6 @@ void writeSums(Page &page, LedgerSide side, const std::optional<PositionSums> &s
 
 void writePosition(Page &page, LedgerSide side, const SummedPosition &p)
 {
-    constexpr std::array purposes{"bo", "so", "sm", "bp", "bl"};
     const auto text = [&page](const QString &content) {
         page.cell({.css = "stylLT", .align = "center", .valign = "top"}, valueText(content));
     };
@@ -82,7 +82,7 @@ void writePosition(Page &page, LedgerSide side, const SummedPosition &p)
     text(LedgerColumnShortName(p.column));
     text(vatRateTexts.at(size_t(p.rate)));
     if (side == ExpenseSide)
-        text(p.rate != VatRate::Np && p.purpose < int(purposes.size()) ? purposes.at(size_t(p.purpose)) : "");
+        text(p.rate == VatRate::Np ? QString() : PurposeName(Purpose(p.purpose)));
     amountCell(page, "stylLT", p.net);
     amountCell(page, "stylLT", p.vat);
     amountCell(page, grossCss(side), p.gross);

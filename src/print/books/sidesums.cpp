@@ -1,5 +1,6 @@
 #include "print/books/sidesums.h"
 #include "ledger/columns.h"
+#include "ledger/offers.h"
 
 PositionSums &PositionSums::operator+=(const PositionSums &other)
 {
@@ -54,14 +55,13 @@ std::vector<SumBlock> SideSums::byRate(LedgerSide side) const
 
 std::vector<SumBlock> SideSums::byPurpose() const
 {
-    constexpr std::array names{"bo", "so", "sm", "bp", "bl"};
     std::vector<SumBlock> blocks;
     for (const auto &[kind, purposes] : {std::pair{"PZ", &m_purposes}, std::pair{"ST", &m_assetPurposes}}) {
         if (purposes->empty())
             continue;
         SumBlock &block = blocks.emplace_back(SumBlock{kind, {}});
         for (const auto &[purpose, sums] : *purposes)
-            block.lines.push_back({purpose < int(names.size()) ? names[size_t(purpose)] : "", sums});
+            block.lines.push_back({PurposeName(Purpose(purpose)), sums});
     }
     return blocks;
 }

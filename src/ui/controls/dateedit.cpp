@@ -129,6 +129,14 @@ void QzDateEdit::keyPressEvent(QKeyEvent *event)
         QLineEdit::keyPressEvent(event);
 }
 
+/// A date is typed whole: what stands there gives way to it, also when it was refused.
+void QzDateEdit::focusInEvent(QFocusEvent *event)
+{
+    QLineEdit::focusInEvent(event);
+    if (event->reason() == Qt::OtherFocusReason)
+        selectAll();
+}
+
 void QzDateEdit::focusOutEvent(QFocusEvent *event)
 {
     QLineEdit::focusOutEvent(event);
@@ -166,8 +174,11 @@ void QzDBDate::showField(const Field *field)
 }
 
 void QzDBDate::storeField(Field &field)
-{
+try {
     field.setValue(date());
+} catch (...) {
+    selectAll();
+    throw;
 }
 
 void QzDBDate::accept(QDate date)

@@ -18,6 +18,7 @@ protected:
     virtual void accept(QDate date); ///< from the calendar or a shortcut
     virtual QDate startDate() const; ///< where the calendar opens
     void keyPressEvent(QKeyEvent *event) override;
+    void focusInEvent(QFocusEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;
 
 private:

@@ -55,6 +55,7 @@ Dataset *QzDBLookupComboBox::list() const
         m_table->WindowFilter = shared->WindowFilter;
         m_table->setIndexName(shared->indexName());
     } else {
+        m_table->WindowFilter = ListFilter;
         m_table->setIndexName(ListOrder);
     }
     m_table->EnsureOpen();
@@ -141,6 +142,8 @@ void QzDBLookupComboBox::showPopup()
             closeList(false);
             guarded([this] { OpenLibrary(); });
         });
+        m_list->searched = Searched;
+        m_list->offersNew = bool(OnUnknown);
         m_list->accepted = [this] { closeList(true); };
         m_list->closed = [this] {
             if (m_table)
@@ -179,9 +182,14 @@ void QzDBLookupComboBox::closeList(bool accept)
         const RowPeek peek(*table, row);
         key = (*table)[field()->lookup.fromKey].value();
     });
+    const QString unknown = accept && !key && OnUnknown ? m_list->typed() : QString();
     m_list->close();
-    if (key && *key != targetField()->value())
-        guarded([&] { Choose(*key); });
+    guarded([&] {
+        if (!unknown.isEmpty())
+            key = OnUnknown(unknown);
+        if (key && key->toInt() != 0 && *key != targetField()->value())
+            Choose(*key);
+    });
 }
 
 /// Keys of the open list, before the list.

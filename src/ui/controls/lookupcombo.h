@@ -18,12 +18,16 @@ public:
 
     QStringList ListFields; ///< what the list shows; empty: the field looked up
     QString ListOrder; ///< an index of the table looked into, for a field without a lookup dataset
+    QString ListFilter; ///< which rows such a list offers: "[@I_WALUTY]=2"
     int DropDownRows = 12;
     bool MayClear = true; ///< by Delete, Backspace, and Shift+Esc in the list
     bool Kartoteka = true; ///< the dictionary is offered
     /// Opens the dictionary to pick a row. `key` asked for it (0 for F2 and the mouse), `current` is the present key, 0
     /// for none; answers the chosen one, 0 for none.
     std::function<int(int key, int current)> OnKartotekaClick;
+    /// Makes a row of what was typed and isn't in the list; answers its key, 0 for none.
+    std::function<int(const QString &text)> OnUnknown;
+    std::function<QString(const QString &text)> Searched; ///< what typed text is in the list: "779-00" is "77900"
     std::function<void()> OnDropDown; ///< before the list opens
     std::function<void()> OnCloseUp;
 

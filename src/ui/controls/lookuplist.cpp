@@ -70,13 +70,17 @@ void LookupList::type(const QString &text)
 {
     const Field *field = m_model->field(0);
     m_typed += text;
+    const QString wanted = searched ? searched(m_typed) : m_typed;
     // What isn't in the list chooses no row: Enter would write another one.
-    setCurrentRow(field && !m_typed.isEmpty() ? findRowBeginningWith(m_table, *field, m_typed) : -1);
+    setCurrentRow(field && !wanted.isEmpty() ? findRowBeginningWith(m_table, *field, wanted) : -1);
+    const bool isNew = offersNew && currentRow() < 0 && !wanted.isEmpty();
+    library->setText(isNew ? "Nowa pozycja: " + m_typed + " (Enter)" : m_library);
 }
 
 void LookupList::drop(const QWidget &combo, int rows)
 {
-    library->setText(combo.width() < 110 ? "Biblioteka" : "Biblioteka (F2)");
+    m_library = combo.width() < 110 ? "Biblioteka" : "Biblioteka (F2)";
+    library->setText(m_library);
     const int shown = std::clamp(m_model->rowCount(), 1, rows);
     const int titles = m_view->horizontalHeader()->isHidden() ? 0 : m_view->horizontalHeader()->sizeHint().height();
     const int height = shown * m_view->verticalHeader()->defaultSectionSize() + titles

@@ -22,6 +22,10 @@ public:
     void type(const QString &text); ///< goes to the first row that begins with what was typed so far
     void drop(const QWidget &combo, int rows); ///< shows it under the combo, or above it
 
+    const QString &typed() const { return m_typed; }
+    std::function<QString(const QString &)> searched; ///< see `QzDBLookupComboBox`
+    bool offersNew = false; ///< Enter makes a row of what no row begins with
+
     std::function<bool(QKeyEvent &key)> keyDown; ///< before the list
     std::function<void()> accepted;
     std::function<void()> closed; ///< by a click elsewhere as well
@@ -37,6 +41,7 @@ private:
     std::unique_ptr<DatasetModel> m_model;
     QTableView *m_view;
     int m_width; ///< of the columns
+    QString m_library; ///< how the button is called
     QString m_typed;
 };
 

@@ -372,7 +372,6 @@ void TLForm::ZamknijBtnClick()
     close();
 }
 
-/// Leaves a choice with this answer, whatever row is current.
 void TLForm::endChoice(int id)
 {
     CurrentId = id;

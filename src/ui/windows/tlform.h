@@ -185,6 +185,7 @@ protected:
     // --- Pages and buttons
     virtual void MySetFocus();
     virtual void SetActivePage(QWidget *page);
+    void endChoice(int id); ///< leaves a choice with this answer, whatever row is current
     virtual void ArrangeToolbar(); ///< shows the buttons of the active page
     int toolbarWidth() const; ///< with all of them
     virtual void UpdateNavigatorButtons();
@@ -229,7 +230,6 @@ private:
     bool isStored(int id); ///< whether the window shows the row or not
     void prepareChoose();
     void showCloseButton();
-    void endChoice(int id);
     bool resizeKey(const QKeyEvent &key);
     bool highlightKey(int key);
     void addHighlightMenu(QMenu &menu, bool enabled);

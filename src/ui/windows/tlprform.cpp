@@ -10,6 +10,7 @@
 #include "ui/controls/navigator.h"
 #include "ui/windows/entryarea.h"
 #include <QAction>
+#include <QApplication>
 #include <QBoxLayout>
 #include <QFormLayout>
 #include <QGroupBox>
@@ -76,6 +77,12 @@ void TLPRForm::makeEntry()
     };
     OKBtn = add("dialog-ok-apply", "&OK", "Zatwierdź wprowadzone zmiany", [this] { OkBtnClick(); });
     AnulujBtn = add("dialog-cancel", "&Anuluj", "Anuluj wprowadzone zmiany", [this] { AnulujBtnClick(); });
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget *left, const QWidget *now) {
+        if (now != OKBtn || !left || !m_entry->isAncestorOf(left))
+            return;
+        DataGrid *grid = gridAround(*left); // its cell's editor goes
+        m_leftForOk = grid ? grid : left;
+    });
     AnulujBtn->setFocusPolicy(Qt::TabFocus); // a click must not first store what it is about to drop
     layout->addLayout(buttons);
     Pozycja->layout()->addWidget(PGroupBox);
@@ -206,6 +213,7 @@ void TLPRForm::sizeToPage()
     const QWidget *page = MainPage->currentWidget();
     if (isMaximized() || isMinimized())
         return;
+    QApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest); // of what this entry shows and the last one didn't
     if (isVisible() && !windowHandle()->isExposed()) { // the frame is still to come, and moves what is placed now
         QTimer::singleShot(20, this, &TLPRForm::sizeToPage);
         return;
@@ -272,6 +280,8 @@ void TLPRForm::tableMessage(QzTable &table, TableMessage message)
     TLForm::tableMessage(table, message);
     if (isShowing() || &table != Table || !isVisible())
         return;
+    if (!m_newRow.first.isEmpty())
+        addOnlyRow(message);
     switch (message) {
     case TableMessage::BeforeInsert:
         m_began.start();
@@ -299,6 +309,29 @@ void TLPRForm::tableMessage(QzTable &table, TableMessage message)
         break;
     default:
         break;
+    }
+}
+
+int TLPRForm::ChooseNew(const QString &field, const QString &text)
+{
+    m_newRow = {field, text};
+    const auto done = qScopeGuard([this] { m_newRow = {}; });
+    return Choose(Qt::Key_Insert);
+}
+
+void TLPRForm::addOnlyRow(TableMessage message)
+{
+    if (message == TableMessage::NewRecord) {
+        (*Table)[m_newRow.first] = m_newRow.second;
+    } else if (message == TableMessage::AfterPost || message == TableMessage::AfterCancel) {
+        const int id = message == TableMessage::AfterPost ? (*Table)["@I"].asInteger() : 0;
+        QMetaObject::invokeMethod( // when the table is done with the row
+            this,
+            [=, this] {
+                if (Choosing())
+                    guarded([=, this] { endChoice(id); });
+            },
+            Qt::QueuedConnection);
     }
 }
 
@@ -333,8 +366,13 @@ void TLPRForm::viewEntry()
     SetActivePage(Pozycja);
 }
 
+/// What can't be stored yet, or isn't to be, is typed on where it was left.
 void TLPRForm::OkBtnClick()
 {
+    const auto goOn = qScopeGuard([this] {
+        if (OKBtn->hasFocus() && Table->isEditing() && m_leftForOk)
+            m_leftForOk->setFocus();
+    });
     try {
         if (Table->isEditing())
             PostWithFieldCheck(*Table);

@@ -3,6 +3,7 @@
 #include "ui/controls/fieldcontrols.h"
 #include "ui/windows/tlform.h"
 #include <QElapsedTimer>
+#include <QPointer>
 
 class QBoxLayout;
 class QComboBox;
@@ -55,6 +56,8 @@ public:
     void SetEntryLayout(QLayout *layout);
 
     void EditOrInsert() override;
+    /// Shows the window to add one row, which begins with this value; answers its "@I", 0 when the user gave it up.
+    int ChooseNew(const QString &field, const QString &text);
     void OkBtnClick(); ///< posts the row
     void AnulujBtnClick();
 
@@ -108,6 +111,7 @@ private:
     void placeEntry(); ///< puts list and entry on the page that shows
     void sizeToPage();
     void returnToPage();
+    void addOnlyRow(TableMessage message); ///< of `ChooseNew`
     void viewEntry();
     bool leaveGrid(DataGrid &grid, bool back, QWidget *previous, QWidget *next);
     void showVersion(bool older);
@@ -116,6 +120,8 @@ private:
     std::unique_ptr<FieldControls> m_fields;
     QWidget *m_entry = nullptr; ///< where the window's controls lie
     QWidget *m_returnPage = nullptr;
+    std::pair<QString, QString> m_newRow; ///< the field and text with which the only row to add begins
+    QPointer<QWidget> m_leftForOk; ///< where the keyboard was before it went to OK
     QWidget *m_placedPage = nullptr; ///< for which list and entry were placed last
     QWidget *m_historyPanel = nullptr;
     QToolButton *m_historyButtons[4] = {};

@@ -1,49 +1,9 @@
 // Documents typed through the ledger's window as a bookkeeper does, without the mouse.
 
-#include "ledger/booksfixture.h"
-#include "ledger/windows/ksiega.h"
-#include "support/windows.h"
-#include <QMenu>
-#include <QPushButton>
-
-namespace {
-
-struct LedgerWindow : BooksTest {
-    LedgerWindow()
-    {
-        database().exec(
-            R"(INSERT INTO firm."ZDARZEN"("@I","Zdarzenie") VALUES(1,'Sprzedaż towarów'),(2,'Zakup towarów'))");
-        open();
-        showAndActivate(window);
-    }
-    ~LedgerWindow() override
-    {
-        if (entries.isEditing())
-            entries.cancel();
-        window.close();
-    }
-
-    /// Ins, and the letter of the kind.
-    void begin(const QString &letter)
-    {
-        inDialog<QMenu>([&](QMenu &menu) { QTest::keyClicks(&menu, letter); });
-        press(Qt::Key_Insert);
-    }
-    /// Types into one field after another; "" leaves one as it is.
-    static void fill(std::initializer_list<const char *> texts)
-    {
-        for (const char *text : texts) {
-            type(text);
-            if (QApplication::activePopupWidget()) // the list takes the first Enter
-                press(Qt::Key_Return);
-            press(Qt::Key_Return);
-        }
-    }
-
-    TfrmKsiega window;
-};
-
-} // namespace
+#include "contractors/windows/kontrah.h"
+#include "ledger/windows/ledgerwindow.h"
+#include "support/accesskeys.h"
+#include "ui/windows/registry.h"
 
 TEST_F(LedgerWindow, APurchaseIsTypedWithoutTheMouse)
 {
@@ -102,4 +62,92 @@ TEST_F(LedgerWindow, APaymentIsTypedLater)
     EXPECT_FALSE(entries.isEditing());
     EXPECT_EQ(stored(R"(SELECT "ToPay","Paid","Data" FROM firm."PLATNOSC")"), "123 123 2014-03-15");
     EXPECT_EQ(stored(R"(SELECT "Do zaplaty" FROM firm."KSIEGA")"), "-");
+}
+
+TEST_F(LedgerWindow, EachAccessKeyLeadsToOneControl)
+{
+    entries.BeforeCancelConfirmation = window.ConfirmCancel = false;
+    for (const Choice &kind : ledger.Kinds())
+        for (const bool foreign : {false, true}) {
+            begin(kind.name.left(1));
+            if (foreign)
+                addEuro(), entries["@IWaluta"] = 2;
+            EXPECT_EQ(doubledMnemonics(*window.Pozycja), "") << kind.name.toStdString();
+            if (foreign)
+                picture(window, "ledger-foreign-" + kind.name.left(1));
+            entries.cancel();
+        }
+}
+
+TEST_F(LedgerWindow, ADateOutsideThePeriodIsToldAndTakenIntoIt)
+{
+    begin("S");
+    fill({"S/1", "JEŻ", "Sprzedaż", ""});
+    type("12-03-2013");
+    press(Qt::Key_PageDown, Qt::AltModifier); // stores at once, without leaving the date
+    EXPECT_EQ(entries["Data wpisu"].asDate(), QDate(2014, 1, 1));
+    EXPECT_TRUE(user.take().startsWith("W Wprowadzona data (12-03-2013) nie mieści się w okresie przeglądania "
+                                       "(01-01-2014 - 31-12-2014). Zostanie użyta data 01-01-2014."));
+}
+
+TEST_F(LedgerWindow, AWrongDateIsTypedAnew)
+{
+    begin("S");
+    fill({"S/1", "JEŻ", "Sprzedaż", ""});
+    type("32-03-2014");
+    press(Qt::Key_Return);
+    EXPECT_NE(user.take(), "");
+    type("12-03-2014");
+    press(Qt::Key_Return);
+    EXPECT_EQ(user.take(), "");
+    EXPECT_EQ(entries["Data wpisu"].asDate(), QDate(2014, 3, 12));
+}
+
+TEST_F(LedgerWindow, WhoTypesARateDoesWithoutTheBank)
+{
+    addEuro();
+    begin("S");
+    entries["@IWaluta"] = 2;
+    EXPECT_EQ(entries["Kurs"].asCurrency(), 4_zl);
+    goTo("Kurs");
+    type("4,25");
+    press(Qt::Key_Return);
+    EXPECT_FALSE(entries["NBP"].asBoolean());
+    EXPECT_EQ(entries["Kurs"].asCurrency(), 4.25_zl);
+    EXPECT_EQ(entries["KursV"].asCurrency(), 4.25_zl);
+    entries["Data wystawienia"] = QDate(2014, 3, 3);
+    EXPECT_EQ(entries["Kurs"].asCurrency(), 4.25_zl) << "what was typed stays";
+}
+
+TEST_F(LedgerWindow, WhoDoesNotConfirmGoesOnTyping)
+{
+    entries.BeforePostConfirmation = true;
+    begin("S");
+    goTo("Nr dowodu");
+    window.OKBtn->setFocus();
+    user.answer(Answer::Cancel);
+    press(Qt::Key_Return);
+    EXPECT_TRUE(entries.isEditing());
+    EXPECT_EQ(focused()->objectName(), "Nr dowodu");
+}
+
+TEST_F(LedgerWindow, AnUnknownContractorGetsHisCardOnTheWay)
+{
+    for (const auto &[field, typed] : {std::pair{"Kontrahent", "WILK"}, {"KontrahentNip", "779-00-01-234"}}) {
+        begin("Z");
+        goTo(field);
+        type(typed);
+        inDialog<TfrmKontrah>([&](TfrmKontrah &card) {
+            EXPECT_EQ(QString(typed), (*card.Table)[QString(field) == "Kontrahent" ? "Skrot" : "Nip"].asString());
+            picture(card, "ledger-new-contractor");
+            (*card.Table)["Skrot"] = QString("WILK ") + field;
+            press(Qt::Key_PageDown);
+        });
+        press(Qt::Key_Return);
+        EXPECT_EQ(entries["Kontrahent"].asString(), QString("WILK ") + field);
+        EXPECT_TRUE(window.isActiveWindow() || !QApplication::activeModalWidget());
+        entries.cancel();
+    }
+    user.take();
+    delete kept<TfrmKontrah>(); // it ends with the database
 }

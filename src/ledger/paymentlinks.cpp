@@ -1,0 +1,27 @@
+// What the payments of an entry are linked to: items of cash and bank reports, and payments of other documents that
+// they were set off against.
+
+#include "ledger/dtmksiega.h"
+
+/// Both ends of a link are rows that others may have deleted meanwhile. Nothing is locked while there is nothing to do.
+void TdtmKsiega::CheckPaymentLinks()
+{
+    static const std::pair<QString, QString> deadLinks[]{
+        {"@IKP", R"("@IKP">0 AND NOT EXISTS (SELECT 1 FROM firm."KP" AS "k" WHERE "k"."@I"="p"."@IKP"))"},
+        {"@IKomp", R"("@IKomp">0 AND NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" AS "o"
+                                                 WHERE "o"."@I"="p"."@IKomp" AND "o"."@IKomp"="p"."@I"))"}};
+    const int entry = tblKsiega["@I"].asInteger();
+    QList<std::pair<int, QString>> dead;
+    for (const auto &[column, isDead] : deadLinks)
+        for (const QVariantList &row :
+             database().select(R"(SELECT "@I" FROM firm."PLATNOSC" AS "p" WHERE "@IDoc"=?1 AND )" + isDead, {entry}))
+            dead.emplaceBack(row[0].toInt(), column);
+    if (dead.isEmpty())
+        return;
+    Transaction together(database(), database().firmFolder());
+    for (const auto &[payment, column] : dead)
+        UpdateRow("PLATNOSC", payment, {{column, QVariant()}});
+    RefreshPaymentSummary(entry);
+    together.commit();
+    refreshDetails();
+}
