@@ -48,6 +48,15 @@ constexpr QChar letterOf(EntryKind kind)
     return index < letters.size() ? QChar(letters[index]) : QChar();
 }
 
+/// The letter that a kind's name begins with, as the books show it: some kinds share one.
+constexpr QChar nameLetterOf(EntryKind kind)
+{
+    return kind == EntryKind::None          ? QChar(u'N')
+        : kind == EntryKind::BuyerIsTaxpayer ? QChar(u'B')
+        : kind == EntryKind::ResultTransfer  ? QChar(u'W')
+                                             : letterOf(kind);
+}
+
 /// "Vat%": the rates in the order in which they came into use.
 enum class VatRate { Np, Zw, R0, R3, R5, R7, R22, R6, R4, R8, R23 };
 

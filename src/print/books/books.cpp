@@ -21,12 +21,15 @@ PageSettings bookSettings(Book book)
     return settings;
 }
 
-/// How many lines a page holds under headings and over sums, at the size of its letters.
-int pageLines(Book book, const PageSettings &settings, bool shortForm)
+/// How many lines a page holds under headings and over sums, at the size of its letters. Registers have one sum less
+/// than the ledger, but for those of sales in a quarter.
+int pageLines(Book book, const PageSettings &settings, bool shortForm, bool quarterly)
 {
     const int size = settings.fontSize < 10 ? std::max(settings.fontSize - 1, 1) : settings.fontSize;
     const double lines = 10. / size * (book == Book::Revenue ? 140 / 3. : 44);
-    return int(lines) + (book == Book::Revenue ? 2 : 0) - (shortForm ? 1 : 0);
+    const bool quarterOfSales = quarterly && (book == Book::SalesVat || book == Book::ForeignSalesVat);
+    const int more = book == Book::Revenue ? 2 : isVatRegister(book) && !quarterOfSales ? 1 : 0;
+    return int(lines) + more - (shortForm ? 1 : 0);
 }
 
 /// From where a book is read: its running totals begin there.
@@ -116,7 +119,7 @@ std::optional<Printout> makeBook(Book book, const BookPeriod &period, const Regi
 
     BookRules rules = rulesOf(book, period, entries, quarterly);
     rules.byMonths = !options.laterPeriods;
-    rules.pageLines = pageLines(book, printout.settings, options.shortForm);
+    rules.pageLines = pageLines(book, printout.settings, options.shortForm, quarterly);
     const RegisterHeading heading{
         book, quarterly,
         options.branch < 0

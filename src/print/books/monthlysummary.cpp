@@ -14,10 +14,10 @@ struct SummaryColumn {
     Html number;
 };
 
-SummaryColumn columnOf(const IncomeColumn &column, const Html &number = {})
+/// A column of the pages under the heading that it has here.
+SummaryColumn columnOf(const IncomeColumn &column, const Html &heading, const Html &number = {})
 {
-    return {[column](const BookSums &sums) { return column.of(sums); }, column.css, column.heading, column.group,
-            number};
+    return {[column](const BookSums &sums) { return column.of(sums); }, column.css, heading, column.group, number};
 }
 
 /// `name` on a row of its own over the months, then the months and their running totals.
@@ -121,10 +121,17 @@ void WriteLedgerSummary(Printout &printout, TRokMiesiac last, std::span<const Bo
 {
     QList<IncomeColumn> ledger = ledgerColumns(last.rok);
     ledger.removeLast(); // the free column
+    const bool advertising = hasAdvertisingColumn(last.rok);
+    QList<Html> headings = {"wartość sprzedaży towarów i usług", "pozostałe przychody", "razem przychód 7+8",
+                            "Zakup towarów", "Koszty uboczne zakupu"};
+    if (advertising)
+        headings << "koszty reprezentacji i reklamy objęte limit.";
+    headings << "wynagrodzenia w gotówce i naturze"
+             << "pozostałe wydatki" << (advertising ? Html("razem wydatki 12+13+14") : Html("razem wydatki 12+13"));
     QList<SummaryColumn> columns;
     for (int i = 0; i < ledger.size(); ++i)
-        columns << columnOf(ledger[i], i + 7);
-    if (!hasAdvertisingColumn(last.rok))
+        columns << columnOf(ledger[i], headings[i], i + 7);
+    if (!advertising)
         columns << SummaryColumn{ledgerIncome, "stylTR", "Dochód / Strata <br><nobr>9-10-11-14</nobr>", {}, {}};
     writeSummary(printout, "Księga rozchodów i przychodów (zestawienie miesięczne)", last, entries, columns, 10, true);
 }
@@ -133,6 +140,11 @@ void WriteRevenueSummary(Printout &printout, TRokMiesiac last, std::span<const B
 {
     QList<SummaryColumn> columns;
     for (const IncomeColumn &column : revenueRegisterColumns())
-        columns << columnOf(column);
+        columns << columnOf(column, column.heading);
+    for (SummaryColumn &column : columns)
+        if (!column.group.isEmpty())
+            column.group = "Kwota przychodu opodatkowana wg stawki (%)";
+    columns.last().group = "Przychód wg st.";
+    columns.last().heading = "10,0%";
     writeSummary(printout, "Ewidencja przychodów (zestawienie miesięczne)", last, entries, columns, 13, false);
 }

@@ -78,7 +78,7 @@ void writePosition(Page &page, LedgerSide side, const SummedPosition &p)
     const auto text = [&page](const QString &content) {
         page.cell({.css = "stylLT", .align = "center", .valign = "top"}, valueText(content));
     };
-    text(letterOf(p.kind).isNull() ? QString("N") : QString(letterOf(p.kind)));
+    text(nameLetterOf(p.kind));
     text(LedgerColumnShortName(p.column));
     text(vatRateTexts.at(size_t(p.rate)));
     if (side == ExpenseSide)

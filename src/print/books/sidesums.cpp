@@ -46,7 +46,7 @@ std::vector<SumBlock> SideSums::byRate(LedgerSide side) const
 {
     std::vector<SumBlock> blocks;
     for (const auto &[kind, rates] : m_rates[side]) {
-        SumBlock &block = blocks.emplace_back(SumBlock{letterOf(kind), {}});
+        SumBlock &block = blocks.emplace_back(SumBlock{nameLetterOf(kind), {}});
         for (const auto &[rate, sums] : rates)
             block.lines.push_back({vatRateTexts.at(size_t(rate)), sums});
     }

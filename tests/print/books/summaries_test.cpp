@@ -95,6 +95,9 @@ TEST(SideSums, StandByRatePurposeAndColumn)
     EXPECT_EQ(sums.byPurpose().front().total(), (PositionSums{10, 2, 12})) << "only what has VAT";
     EXPECT_EQ(sums.byPurpose().back().kind, "ST");
     EXPECT_EQ(sums.byColumn(RevenueSide).lines.front().label, "7");
+    sums.add({EntryKind::BuyerIsTaxpayer, 9, VatRate::R23, 1, 1, 0, 1});
+    sums.add({EntryKind::ResultTransfer, 9, VatRate::R23, 1, 1, 0, 1});
+    EXPECT_EQ(sums.byRate(ExpenseSide)[1].kind + sums.byRate(ExpenseSide)[2].kind, "BW") << "as their names begin";
 }
 
 TEST_F(Summaries, ShowTheSumsOfThePeriod)
