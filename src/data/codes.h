@@ -51,7 +51,7 @@ constexpr QChar letterOf(EntryKind kind)
 /// The letter that a kind's name begins with, as the books show it: some kinds share one.
 constexpr QChar nameLetterOf(EntryKind kind)
 {
-    return kind == EntryKind::None          ? QChar(u'N')
+    return kind == EntryKind::None           ? QChar(u'N')
         : kind == EntryKind::BuyerIsTaxpayer ? QChar(u'B')
         : kind == EntryKind::ResultTransfer  ? QChar(u'W')
                                              : letterOf(kind);

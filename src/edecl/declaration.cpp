@@ -7,6 +7,8 @@
 const char *const truthStatement = "Oświadczam, że są mi znane przepisy Kodeksu karnego skarbowego o odpowiedzialności "
                                    "za podanie danych niezgodnych z rzeczywistością.";
 
+const char *const noReasonYet = "Tu wpisz uzasadnienie...";
+
 QString Instruction::text(int box) const
 {
     return QString(
@@ -102,7 +104,7 @@ XmlNode addAttachment(const XmlNode &attachment, const FormCode &code)
 
 void addCorrectionReason(const XmlNode &declaration, const QString &reason, const char *schemaVersion)
 {
-    if (reason.trimmed().isEmpty())
+    if (reason.trimmed().isEmpty() || reason.trimmed() == noReasonYet)
         throw Error(ErrorKind::FieldRequired, "Brak uzasadnienia przyczyn korekty (ORD-ZU).");
     addAttachment(declaration["Zalaczniki"]["Zalacznik_ORD-ZU"], {"ORD-ZU", 2, schemaVersion})["P_13"] =
         oneLine(reason);

@@ -37,6 +37,9 @@ void writePositions(const XmlNode &positions, const FormBoxes &boxes, const QStr
 /// Throws that the variant can't be sent because nobody told the codes of its schema, and what can be done instead.
 [[noreturn]] void refuseVariant(const QString &form, int variant, bool authorizationData = false);
 
+/// What the dialogs show until somebody types the reason of a correction.
+extern const char *const noReasonYet;
+
 /// One line of a text that a user typed. "&amp;" stands for "&": names used to be stored that way for these files.
 QString oneLine(QString text);
 

@@ -14,7 +14,7 @@ DeclarationOptions storedVatOptions(const QString &key, int incomeYear)
 {
     const QString section = session().firm().section();
     DeclarationOptions options;
-    options.reason = DecodeLineBreaks(ProgIniReadString(section, key, "Tu wpisz uzasadnienie..."));
+    options.reason = DecodeLineBreaks(ProgIniReadString(section, key, noReasonYet));
     options.authorizationData = ProgIniReadInteger(section, u"BezPodpisuVat") == 1;
     options.previousIncome = Currency::fromText(readSecret(incomeName(incomeYear))).value_or(0);
     return options;

@@ -93,6 +93,7 @@ const Item items[]{
     {rates, "Zakupy handlowe", hasVat7, vatRegister(Book::GoodsPurchaseRates)},
     {rates, "Pozostałe zakupy", hasVat7, vatRegister(Book::OtherPurchaseRates)},
     {rates, "Wszystkie zakupy", hasVat7, vatRegister(Book::AllPurchaseRates)},
+    {purchases, "Obliczenie udziału sprzedaży opodatkowanej", hasVat7, [](QWidget &) { PrintTaxedShare(); }},
 };
 
 /// The menu of that path in another one, made when it isn't there yet.

@@ -1,6 +1,8 @@
 #pragma once
 
+#include "ledger/taxedshare.h"
 #include "print/printout.h"
+#include <array>
 
 // Summaries of the ledger for the period of work. Each prints one document and shows it.
 
@@ -15,6 +17,13 @@ struct ContractChoice {
 };
 void PrintContractSummary(const ContractChoice &choice); ///< a row for each contract
 void PrintContractDetails(const ContractChoice &choice); ///< a row for each position
+
+/// "Obliczenie udziału SO" of the year of work: which part of the VAT on purchases for taxed and exempt sales is
+/// deducted.
+void PrintTaxedShare();
+/// Its page; answers the file's name. `months` are the sales of the year.
+QString WriteObliczenieUdzialuSOPage(Printout &printout, int document, int year,
+                                     const std::array<YearSales, 12> &months);
 
 /// "Zestawienie remanentów": income between stocktakings, and the trade margin where it is asked for.
 void PrintRemanentSummary(bool margin);
