@@ -115,7 +115,7 @@ xsdPIT36L10_v10 < xsdPIT36L9_v10
     PozycjeSzczegolowe P_10-11# P_12-22 P_23A P_23-96 P_97# P_98 P_99## P_100# P_101-103##
 
 xsdPIT2815_v10 < xsdPIT36L6_v10
-    PozycjeSzczegolowe P_21-62 P_UDZ P_63-108 P_109# P_110-128 P_129# P_130 P_131-136# P_137## P_138-139# P_140 P_141##
+    PozycjeSzczegolowe P_21-62 P_UDZ P_63-108 P_109# P_110-128 P_129# P_130 P_131-135## P_136# P_137## P_138-139# P_140 P_141##
     Zalaczniki Zalacznik_PIT-28_A Zalacznik_PIT-28_B* Zalacznik_ORD-ZU
     Zalacznik_PIT-28_A//KodFormularza @kodSystemowy @wersjaSchemy
     Zalacznik_PIT-28_A/PozycjeSzczegolowe P_7-22
@@ -123,7 +123,7 @@ xsdPIT2815_v10 < xsdPIT36L6_v10
 xsdPIT2816_v10 < xsdPIT2815_v10
     Podmiot1 @rola @poz OsobaFizyczna AdresZamieszkania
     OsobaFizyczna NIP PESEL ImiePierwsze Nazwisko DataUrodzenia
-    PozycjeSzczegolowe P_20-61 P_UDZ P_62-107 P_108# P_109-127 P_128# P_129 P_130-133# P_134## P_135-136# P_137 P_138##
+    PozycjeSzczegolowe P_20-61 P_UDZ P_62-107 P_108# P_109-127 P_128# P_129 P_130-132## P_133# P_134## P_135-136# P_137 P_138##
     Zalaczniki//KodFormularza @kodSystemowy @wersjaSchemy
     Zalacznik_PIT-28_A/PozycjeSzczegolowe P_6-21
     Zalacznik_PIT-28_B/PozycjeSzczegolowe P_6-102

@@ -86,6 +86,30 @@ constexpr auto vatZdList = "NIP REF_ID status Miesiac Kwartal Rok number kind na
 constexpr auto ordZuList = "NIP otherNip REF_ID status name shortName born regon "
                            "otherName otherShortName otherBorn otherRegon reason";
 
+constexpr auto pit28List =
+    "NIP REF_ID status Rok office purpose:13 surname firstName born pesel:13-15 address "
+    "D_p*6 D_razem S_p*6 S_razem N_p3 N_p6:12-14 N_razem R_p*6 R_razem A_p*6 A_razem UE_p*6 UA_p*6 "
+    "O_straty O_spoleczne O_spoleczne_art26:14 O_odliczenia O_podliczenia O_odsetki O_podsetki "
+    "O_mieszk O_mieszk_rok O_mieszk_nast O_ogolem OR_p*6 OA_razem PR_p*6 PA_razem Podstawa_ogolem "
+    "Przychody_zagr:14-14 RR_p*6 RA_razem Ryczalt_zagr:14-14 L_ryczalt L_dolicz Podatek_zagr:14 L_dryczalt "
+    "L_zdrowotne L_zdrowotne_art27:14 L_odlicz L_mieszk L_mieszk_rok L_mieszk_nast "
+    "T_ryczalt T_zmniejsz:12-12 T_zryczalt:12-12 exemptYear exemptAmount exempt paid toPay overpaid I_*11 I_1_11 I_12 "
+    "NazwaOPP:14-14 NumerKRS:14 T_opp2007:14 Informacje:14-14 Informacje_cel:14 Zgoda:14 Informacje:15 "
+    "Il_pitO Il_pitD Il_pit2K Il_nip1:12-15 Il_nip3:12-15 Il_pit28A Il_pit28B Zal_pitD Form_pitD Nazwisko_pitD "
+    "report:13 Informacje:12-13 NazwaOPP:13-13 NumerKRS:13-13 T_opp2007:13-13 "
+    "signature agentSignature:13 notes receiver receiverSignature";
+
+constexpr auto pit28aList = "NIP Rok surname firstName born pesel:12-12 kind regon:12-13 place D_p*6 N_p3 A_p*6";
+
+/// Two partnerships, "a" and "b", and the sums of both.
+constexpr auto pit28bList =
+    "NIP Rok surname firstName born pesel:10-10 Il_pit28B "
+    "a.name a.partner*10:10-11 a.nip a.regon:10-11 a.place:10-11 a.kind:10-11 a.share a.revenue "
+    "a.recorded*6 a.article17_*6 a.ownRevenue a.ownRecorded*6 a.ownArticle17_*6 "
+    "b.name b.partner*10:10-11 b.nip b.regon:10-11 b.place:10-11 b.kind:10-11 b.share b.revenue "
+    "b.recorded*6 b.article17_*6 b.ownRevenue b.ownRecorded*6 b.ownArticle17_*6 "
+    "ownRecorded*6 ownArticle17_*6";
+
 constexpr int always = 0;
 
 struct Facts {
@@ -118,6 +142,9 @@ const Facts facts[] = {
     {"PIT-5/A", pit5aList, 7, {always}},
     {"PIT-5/X", pit5xList, 3, {always, 200601}},
     {"PIT/B", pitbList, 10, {always, always, 201301, 201401}},
+    {"PIT-28", pit28List, 12, {always, 200701, 200801, 201001, 201101, 201301, 201401}},
+    {"PIT-28/A", pit28aList, 12, {always, 201101, 201301, 201401}},
+    {"PIT-28/B", pit28bList, 10, {always, 201101, 201301, 201401}},
 };
 
 const Facts &factsOf(const QString &form)

@@ -1,7 +1,8 @@
 #pragma once
 
+#include "base/row.h"
 #include "tax/pit28.h"
-#include <QString>
+#include <span>
 #include <vector>
 
 // Where an owner's lump-sum revenue of the year comes from, as the attachments PIT-28/A and PIT-28/B list it.
@@ -31,6 +32,15 @@ struct Pit28Sources {
     bool rental = false;
 };
 
+/// What PIT-28/A says of an owner's activity.
+struct Pit28Activity {
+    QString kinds; ///< "handel, usługi", or "Najem"
+    QString regon, place; ///< of the first business
+};
+
+/// Of the own businesses, or of rental; nothing when there is none.
+std::optional<Pit28Activity> GetDzialalnoscData(const Pit28Sources &sources, bool rental);
+
 /// The figures of one partnership, or of several added up.
 struct Pit28bFigures {
     /// "50.00"; with six places when it changed during the year and follows from the revenue; empty without a period.
@@ -41,4 +51,9 @@ struct Pit28bFigures {
     Pit28bFigures &operator+=(const Pit28bFigures &other); ///< amounts; the share stays
 };
 
-Pit28bFigures pit28bFigures(const Pit28Firm &partnership);
+Pit28bFigures GetPit28BData(const Pit28Firm &partnership);
+
+/// The partnerships that stand on an attachment PIT-28/B, counted from 1: up to two.
+std::span<const Pit28Firm> pit28bFirms(std::span<const Pit28Firm> partnerships, int attachment);
+/// What stands in its boxes, by their names in the form's list; zeros at single rates are left out.
+Row pit28bBoxes(std::span<const Pit28Firm> firms);

@@ -20,7 +20,7 @@ TEST(Pit28bFigures, FindTheShareOfAWholeYear)
         {{period(50, 0, 0), period(25, 0, 0)}, "0.00"},
     };
     for (const auto &[periods, share] : cases)
-        EXPECT_EQ(pit28bFigures({.periods = periods}).share, share);
+        EXPECT_EQ(GetPit28BData({.periods = periods}).share, share);
 }
 
 TEST(Pit28bFigures, AddUpByRate)
@@ -30,7 +30,7 @@ TEST(Pit28bFigures, AddUpByRate)
                                  .article17 = {0, 0, 0, 0, 0, 7},
                                  .ownRecorded = {5, 10},
                                  .ownArticle17 = {0, 0, 0, 0, 0, 3.5_zl}};
-    Pit28bFigures f = pit28bFigures({.periods = {quarter, quarter}});
+    Pit28bFigures f = GetPit28BData({.periods = {quarter, quarter}});
     EXPECT_EQ(f.revenue, 74);
     EXPECT_EQ(f.ownRevenue, 37);
     EXPECT_EQ(f.recorded, (ByRate{20, 40}));

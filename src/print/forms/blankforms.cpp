@@ -7,6 +7,9 @@
 const std::vector<BlankForm> &blankForms()
 {
     static const std::vector<BlankForm> forms = {
+        {"acPIT28", "PIT-28 (18)", PrintKind::Pit28},
+        {"acPIT28A", "PIT-28/A (15)", PrintKind::Pit28A},
+        {"acPIT28B", "PIT-28/B (13)", PrintKind::Pit28B},
         {"acPIT36L", "PIT-36L (10)", PrintKind::Pit36L},
         {"PITB1", "PIT/B (13)", PrintKind::PitB},
         {.command = "acVAT7", .caption = "VAT-7 (14)", .code = PrintKind::Vat7, .beginsGroup = true},

@@ -2,6 +2,8 @@
 
 #include "base/errors.h"
 #include "core/session.h"
+#include "print/forms/lumpsumdue.h"
+#include "print/forms/pit28.h"
 #include "print/forms/pit36l.h"
 #include "print/forms/pit5.h"
 #include "print/forms/pitb.h"
@@ -34,6 +36,8 @@ constexpr struct {
     {PrintKind::Pit5X, "PIT-5/X", pit5xPages},
     {PrintKind::Pit36L, "PIT-36L", pit36lPages},
     {PrintKind::PitB, "PIT/B", always<WritePITB_11Page1, WritePITB_11Page2>},
+    {PrintKind::Pit28, "PIT-28", pit28Pages},
+    {PrintKind::LumpSumDue, "PIT-28", always<WriteRyczaltTaxDuePage>},
     {PrintKind::TaxDue, "PIT-5", always<WritePIT5TaxDuePage>},
     {PrintKind::TaxComparison, "PIT-5", always<WritePIT5ComparisonPage>},
     {PrintKind::NadZP, "NAD-ZP", always<WriteNADZP_2Page>},
@@ -47,12 +51,13 @@ constexpr struct {
     int code;
     void (*print)(Printout &printout, const Declaration &declaration);
 } sets[] = {
-    {PrintKind::VatUE, PrintVatUe},  {PrintKind::VatUEA, PrintVatUe}, {PrintKind::VatUEB, PrintVatUe},
-    {PrintKind::VatUEC, PrintVatUe}, {PrintKind::VatUEK, PrintVatUe}, {PrintKind::VatZD, PrintVatZd},
+    {PrintKind::VatUE, PrintVatUe},   {PrintKind::VatUEA, PrintVatUe},  {PrintKind::VatUEB, PrintVatUe},
+    {PrintKind::VatUEC, PrintVatUe},  {PrintKind::VatUEK, PrintVatUe},  {PrintKind::VatZD, PrintVatZd},
+    {PrintKind::Pit28A, PrintPit28A}, {PrintKind::Pit28B, PrintPit28B},
 };
 
 /// Declarations whose forms are not there yet.
-constexpr int awaited[] = {225, 226, 227, 238, 239, 240, 242, 243, 244, 247, 248, 255, 271, 276, 277, 278};
+constexpr int awaited[] = {238, 239, 240, 243, 244, 247, 248, 255, 271, 276, 277, 278};
 
 } // namespace
 

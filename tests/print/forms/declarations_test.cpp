@@ -71,7 +71,7 @@ TEST(PrintDeclaration, ChoosesTheForm)
 
 TEST(PrintDeclaration, SaysWhichFormIsNotThere)
 {
-    EXPECT_TRUE(complaint(225).startsWith("PIT-28: formularza za rok"));
+    EXPECT_TRUE(complaint(243).startsWith("VAT-R"));
     EXPECT_EQ(complaint(231), ""); // no declaration
 }
 
