@@ -1,6 +1,7 @@
 #include "maintenance/windows/newactual.h"
 
 #include "base/errors.h"
+#include "base/polish.h"
 #include "core/messages.h"
 #include "data/databasefolder.h"
 #include "maintenance/windows/archiveparts.h"
@@ -90,6 +91,12 @@ void TfrmNewActual::enableButtons()
 
 bool TfrmNewActual::acceptsVersion() const
 {
+    const QString &program = m_archive.info.program;
+    if (!samePolishText(program, ProgramName)
+        && !confirmed("Archiwum z innego programu (" + PolishUpperCase(program)
+                      + ").\r\nOdtworzenie danych z tego archiwum może spowodować nieprawidłowe działanie programu."
+                        "\r\n\r\nKontynuować?"))
+        return false;
     const QString &version = m_archive.info.version;
     const int order = compareGenerations(version, ProgramVersion);
     if (order > 0)

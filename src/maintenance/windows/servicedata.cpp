@@ -52,11 +52,11 @@ QString folderOnServer(bool make)
 
 // --- Both
 
-ServiceDialog::ServiceDialog(const QString &work, const QString &helpTopic, QWidget *parent)
+ServiceDialog::ServiceDialog(const QString &work, const QString &helpTopic, bool makesFolder, QWidget *parent)
     : QDialog(parent), m_layout(new QVBoxLayout), Button1(commandButton(work, [this] { run(); })),
       Button2(commandButton("&Zamknij", [this] { reject(); })),
-      Button3(commandButton("&Przerwij", [this] { reject(); })), m_status(new QLabel("Rozłączony")),
-      ProgressBar(new QProgressBar)
+      Button3(commandButton("&Przerwij", [this] { reject(); })), m_makesFolder(makesFolder),
+      m_status(new QLabel("Rozłączony")), ProgressBar(new QProgressBar)
 {
     setWindowTitle("Serwisowanie danych");
     addHelpKey(*this, helpTopic);
@@ -88,7 +88,7 @@ void ServiceDialog::reject()
 
 void ServiceDialog::run()
 {
-    ServiceFolder server(folderOnServer(dynamic_cast<TfrmSendData *>(this) != nullptr));
+    ServiceFolder server(folderOnServer(m_makesFolder));
     server.onProgress = [this](qint64 done, qint64 all) {
         ProgressBar->setValue(all > 0 ? int(done * 100 / all) : 50);
     };
@@ -110,7 +110,7 @@ void ServiceDialog::run()
 // --- Sending
 
 TfrmSendData::TfrmSendData(QWidget *parent)
-    : ServiceDialog("&Wyślij", "1508", parent), Problem(new QPlainTextEdit(noDescription)),
+    : ServiceDialog("&Wyślij", "1508", true, parent), Problem(new QPlainTextEdit(noDescription)),
       CheckBox1(new QCheckBox("Załącz dane ogólne")), CheckBox2(new QCheckBox("Załącz dane aktualnej firmy")),
       m_coded(new QRadioButton("zakodowane")), ImieNazwisko(new QLineEdit), Telefon(new QLineEdit)
 {
@@ -191,7 +191,7 @@ void TfrmSendData::work(ServiceFolder &server)
 // --- Receiving
 
 TfrmRecvData::TfrmRecvData(QWidget *parent)
-    : ServiceDialog("&Odbierz", "1509", parent), Answer(new QPlainTextEdit),
+    : ServiceDialog("&Odbierz", "1509", false, parent), Answer(new QPlainTextEdit),
       CheckBox1(new QCheckBox("Zarchiwizuj dane przed odtworzeniem")),
       Button4(commandButton("Odtwórz dane", [this] { restore(); }))
 {

@@ -21,7 +21,8 @@ public:
     void reject() override; ///< while it works: breaks that off
 
 protected:
-    ServiceDialog(const QString &work, const QString &helpTopic, QWidget *parent);
+    /// `makesFolder`: the installation gets its folder on the server now, if it has none yet.
+    ServiceDialog(const QString &work, const QString &helpTopic, bool makesFolder, QWidget *parent);
 
     virtual void work(ServiceFolder &server) = 0;
     void tell(const QString &status);
@@ -34,6 +35,7 @@ protected:
 private:
     void run();
 
+    const bool m_makesFolder;
     QLabel *m_status;
     QProgressBar *ProgressBar;
     ServiceFolder *m_server = nullptr; ///< while it works
