@@ -30,12 +30,14 @@ QString inSql(const QString &table)
     return database().schema(folderOf(table)) + '.' + quotedName(table);
 }
 
-/// Entries whose kept net total isn't that of their detail rows. Half a grosz doesn't count.
+/// Entries whose kept net total isn't that of their detail rows. Half a grosz doesn't count, and transfers of the
+/// result (17) keep none.
 QString wrongTotals(const QString &details, const QString &sumName, const QString &kept, const QString &which)
 {
     return QString(R"sql(SELECT k."@I", k."Nr dowodu", k."Data wpisu" AS "Data", sum(d."Netto") AS "%2",
                              k."%3" AS "Suma netto (księga)"
                       FROM firm."KSIEGA" k LEFT JOIN firm."%1" d ON d."@IKsiega"=k."@I"%4
+                      WHERE coalesce(k."Rodzaj",0)<>17
                       GROUP BY k."@I"
                       HAVING abs(round(coalesce(k."%3",0),2)-round(coalesce(sum(d."Netto"),0),2))>=0.005)sql")
         .arg(details, sumName, kept, which);

@@ -1,6 +1,7 @@
 #include "base/files.h"
 #include "ledger/booksfixture.h"
 #include "maintenance/coherence.h"
+#include "support/agreeing_user.h"
 
 using enum EntryKind;
 
@@ -69,6 +70,35 @@ TEST_F(Coherence, FindsAndMendsWhatDisagrees)
         EXPECT_EQ(errors(), "") << damage;
         EXPECT_EQ(books(), sound) << damage;
     }
+}
+
+/// Documents of every kind, in zł and in euro, paid and unpaid.
+TEST_F(Coherence, FindsNothingInWhatIsTyped)
+{
+    const AgreeingUser agreeing;
+    storeUncounted(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,145))");
+    for (int kind = 1; kind <= 17; ++kind)
+        for (const int currency : {1, 2})
+            try {
+                begin(EntryKind(kind), {2014, 3, 10});
+                if (currency == 2) {
+                    entries["@IWaluta"] = currency;
+                    entries["Kurs"] = Currency::fromGrosze(421);
+                }
+                addPosition("Netto", 100);
+                addPosition("Brutto", 33);
+                entries.post();
+                if (TdtmPlatnosc &payments = dataModule<TdtmPlatnosc>(); kind % 2 && !payments.tblPlatnosc.isEmpty()) {
+                    payments.tblPlatnosc.edit();
+                    payments.tblPlatnosc["Paid"] = 50;
+                    payments.tblPlatnosc.post();
+                }
+            } catch (const Error &) { // not every kind can be typed so
+                entries.cancel();
+            }
+    DataModules::closeAllTables();
+    EXPECT_GT(database().value(R"(SELECT count(*) FROM firm."KSIEGA")").toInt(), 20);
+    EXPECT_EQ(errors(), "");
 }
 
 TEST_F(Coherence, LetsHalfAGroszPass)
