@@ -8,6 +8,7 @@
 #include "core/usersettings.h"
 #include "data/dm.h"
 #include "data/windows/servicefolder.h"
+#include "edecl/gateway.h"
 #include "print/settings.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/guarded.h"
@@ -117,11 +118,13 @@ QWidget *TParamSysF::exportPage()
         folders.append(
             {"Kopie e-faktur",
              m_program.path({"eFaktury", "eFakturyDir"}, Path::Folder, session().databaseFolder + "/EFAKTURY")});
+    const QList<Row> gates{{"Bramka:", m_program.text({"eDeklaracja", "Bramka"}, liveGate)},
+                           {"Bramka testowa:", m_program.text({"eDeklaracja", "BramkaTestowa"}, testGate)}};
     return rows({rows({{"Edytor wydruków:", m_computer.path({"Wydruki HTML", "EditorExe"}, Path::File)},
                        {"Program Płatnika:", m_computer.path({"ZUS", "PPExe"}, Path::File)},
                        {"DLL podpisu elektronicznego", m_computer.path({"eDeklaracja", "PodpisDLL"}, Path::File)}},
                       "Programy"),
-                 rows(folders, "Katalogi eksportowe")});
+                 rows(folders, "Katalogi eksportowe"), rows(gates, "e-Deklaracje")});
 }
 
 QWidget *TParamSysF::mailBox()

@@ -6,6 +6,7 @@
 #include "data/banks.h"
 #include "data/rdm.h"
 #include "data/windows/register.h"
+#include "edecl/history.h"
 #include "firms/dtmfirms.h"
 #include "firms/dtmowners.h"
 #include "firms/localities.h"
@@ -47,5 +48,6 @@ void makeDataModules()
     dataModule<TdtmPlatnosc>();
     dataModule<TdtmKsiega>();
     dataModule<VatDeclarations>();
+    dataModule<TdtmEdek>();
     dataModule<TdtmZestaw>();
 }

@@ -99,6 +99,12 @@ void ProgressEnd()
     levels.pop_back();
 }
 
+void ProgressBreathe()
+{
+    if (shownLevel())
+        view->breathe();
+}
+
 QString progressCaption()
 {
     return levels.empty() ? QString() : levels.front().caption;

@@ -40,4 +40,5 @@ void ProgressStep(const QString &newMessage = {});
 void ProgressSetPosition(int stepsDone);
 bool ProgressBreakRequested();
 void ProgressEnd();
+void ProgressBreathe(); ///< while the work only waits: lets the dialog repaint and hear its button
 QString progressCaption(); ///< of the work on the first level; "" when there is none

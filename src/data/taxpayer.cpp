@@ -49,7 +49,11 @@ QString taxOfficeCode(const QVariant &office)
 
 Taxpayer CurrentTaxpayer()
 {
-    const int number = session().firm().number;
+    return FirmTaxpayer(session().firm().number);
+}
+
+Taxpayer FirmTaxpayer(int number)
+{
     const Row firm = rowOf("FIRM", number).value();
     const bool naturalPerson = firm["RodzajPodatnika"].asInteger() == 0;
     Taxpayer taxpayer = taxpayerOf(firm, naturalPerson ? std::optional(firstOwner(number)) : std::nullopt);

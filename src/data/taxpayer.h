@@ -2,9 +2,10 @@
 
 #include "tax/taxpayer.h"
 
-/// The current firm as its declarations name it, a natural person by its first owner. A firm without a tax office is
+/// A firm as its declarations name it, a natural person by its first owner. A firm without a tax office is
 /// printed so, with a warning. Throws for a natural person without an owner.
-Taxpayer CurrentTaxpayer();
+Taxpayer FirmTaxpayer(int firm);
+Taxpayer CurrentTaxpayer(); ///< the current firm
 /// An owner as he declares his own taxes; warns when he has no tax office.
 Taxpayer OwnerTaxpayer(int owner);
 

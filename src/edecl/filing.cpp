@@ -1,13 +1,27 @@
 #include "edecl/filing.h"
 
 #include "base/files.h"
+#include "core/opendatabase.h"
+#include "edecl/card.h"
+#include "edecl/gateway.h"
+#include "edecl/history.h"
+#include "edecl/receipt.h"
+#include "edecl/xades.h"
 #include "engine/values.h"
 
 namespace {
 
+const QString authorizationData = "Dane autoryzujące"; // stands for the signer
+
 QString suffixOf(EdekTyp type)
 {
     return type == EdekTyp::VatUE ? "_UE" : type == EdekTyp::VatUEK ? "_UEK" : "";
+}
+
+/// An e-declaration of the same row that isn't written yet.
+StoredDeclaration emptied(const StoredDeclaration &declaration)
+{
+    return {.year = declaration.year, .month = declaration.month, .owner = declaration.owner};
 }
 
 } // namespace
@@ -27,13 +41,146 @@ bool IsSealed(const QzTable &declarations, EdekTyp type)
 void StoreDocument(QzTable &declarations, EdekTyp type, const QString &xmlFile)
 {
     declarations.finishEdit();
+    Filing(declarations.databaseName(), declarations.tableName(), declarations["@I"].asInteger(), type)
+        .Replace(readFile(xmlFile));
     declarations.refresh();
-    if (IsSealed(declarations, type))
+}
+
+Filing::Filing(const QString &folder, const QString &table, int row, EdekTyp type) : m_row(database()), m_type(type)
+{
+    m_row.setDatabaseName(folder);
+    m_row.setTableName(table);
+    m_row.open();
+    if (!m_row.locate("@I", {row}))
+        throw Error("Deklaracja została usunięta.");
+    m_row.edit();
+    const auto column = [&](const char *name) -> const Field & { return m_row[name + suffixOf(type)]; };
+    m_stored = {column("DOK_IMAGE").asBytes(), column("SIGNED_BY").asString(),
+                column("REF_ID").asString(),   column("DOK_STATUS").asString().toInt(),
+                column("UPO_IMAGE").asBytes(), EdekStatus(column("STATUS").asInteger()),
+                m_row["Rok"].asInteger()};
+    if (const Field *owner = m_row.findField("@IOwner"))
+        m_stored.owner = owner->asInteger();
+    else
+        m_stored.month = m_row["Miesiac"].asInteger();
+}
+
+Filing::~Filing()
+{
+    m_row.cancel();
+}
+
+bool Filing::maySign() const
+{
+    return m_stored.status == EdekStatus::None && !m_stored.document.isEmpty() && !m_stored.hasAuthorizationData();
+}
+
+bool Filing::maySend() const
+{
+    return m_stored.status == EdekStatus::Signed
+        || (m_stored.status == EdekStatus::None && m_stored.hasAuthorizationData())
+        || (m_stored.status == EdekStatus::Sent && m_stored.gateStatus > 0
+            && verdictOf(m_stored.gateStatus) == Verdict::SendAgain);
+}
+
+bool Filing::isRefused() const
+{
+    return m_stored.status == EdekStatus::Sent && verdictOf(m_stored.gateStatus) == Verdict::Refused;
+}
+
+void Filing::Replace(const QByteArray &document)
+{
+    if (m_stored.status != EdekStatus::None)
         throw Error("Ta e-deklaracja jest już podpisana lub wysłana.");
-    const QString columns = QString(R"("DOK_IMAGE%1"=?2,"SIGNED_BY%1"=NULL,"REF_ID%1"=NULL,"DOK_STATUS%1"=NULL,)"
-                                    R"("UPO_IMAGE%1"=NULL,"STATUS%1"=NULL)")
-                                .arg(suffixOf(type));
-    declarations.database().exec("UPDATE " + declarations.SqlName() + " SET " + columns + R"( WHERE "@I"=?1)",
-                                 {declarations["@I"].asInteger(), readFile(xmlFile)});
-    declarations.refresh();
+    StoredDeclaration next = emptied(m_stored);
+    next.document = document;
+    store(next);
+}
+
+void Filing::SignDocument(SignatureCard &card)
+{
+    if (!maySign() || !card.current())
+        throw Error("Tej e-deklaracji nie można teraz podpisać.");
+    StoredDeclaration next = m_stored;
+    next.document =
+        signedDocument(m_stored.document, card.current()->der, [&](const QByteArray &data) { return card.sign(data); });
+    checkSignature(next.document);
+    next.signedBy = card.current()->subject.left(100);
+    next.status = EdekStatus::Signed;
+    store(next);
+}
+
+void Filing::SendSignedDocument()
+{
+    if (!maySend())
+        throw Error("Tej e-deklaracji nie można teraz wysłać.");
+    const StoredDeclaration before = m_stored;
+    const bool withData = before.hasAuthorizationData();
+    if (before.status == EdekStatus::None) { // should the program stop now, nobody writes another one
+        StoredDeclaration leaving = before;
+        leaving.signedBy = authorizationData;
+        leaving.status = EdekStatus::Signed;
+        store(leaving);
+    }
+    GatewayAnswer answer;
+    try {
+        answer = sendDocument(before.document, withData);
+    } catch (const GatewayError &error) {
+        if (!error.mayHaveArrived)
+            store(before);
+        throw;
+    }
+    m_gateAnswer = statusText(answer.status, answer.description);
+    if (answer.refId.isEmpty()) {
+        store(before);
+        throw Error("Bramka e-Deklaracji nie przyjęła dokumentu.\r\n" + m_gateAnswer);
+    }
+    StoredDeclaration next = m_stored;
+    next.refId = answer.refId;
+    next.gateStatus = answer.status;
+    next.status = EdekStatus::Sent;
+    store(next);
+}
+
+bool Filing::RequestUpo()
+{
+    if (m_stored.status != EdekStatus::Sent)
+        throw Error("Potwierdzenie można pobrać tylko dla wysłanej e-deklaracji.");
+    const GatewayAnswer answer = requestUpo(m_stored.refId);
+    m_gateAnswer = statusText(answer.status, answer.description);
+    StoredDeclaration next = m_stored;
+    next.gateStatus = answer.status;
+    if (!answer.receipt.isEmpty()) {
+        checkReceipt(answer.receipt, m_stored.refId);
+        next.receipt = answer.receipt;
+        next.status = EdekStatus::Confirmed;
+    }
+    store(next);
+    return next.status == EdekStatus::Confirmed;
+}
+
+void Filing::Discard()
+{
+    if (m_stored.status >= EdekStatus::Sent && !isRefused())
+        throw Error("Urząd ma już tę e-deklarację. Zmienić ją można tylko korektą.");
+    store(emptied(m_stored));
+}
+
+/// The row and its history, all or nothing.
+void Filing::store(const StoredDeclaration &next)
+{
+    const QString folder = m_row.databaseName();
+    const QString columns = QString(R"("DOK_IMAGE%1"=?1,"SIGNED_BY%1"=?2,"REF_ID%1"=?3,"DOK_STATUS%1"=?4,)"
+                                    R"("UPO_IMAGE%1"=?5,"STATUS%1"=?6)")
+                                .arg(suffixOf(m_type));
+    Transaction together(database(), folder);
+    database().exec("UPDATE " + database().schema(folder) + '.' + quotedName(m_row.tableName()) + " SET " + columns
+                        + R"( WHERE "@I"=?7)",
+                    storedValues(next) << m_row["@I"].asInteger());
+    if (!m_stored.refId.isEmpty() && next.refId != m_stored.refId)
+        ForgetInEdekHistory(folder, m_stored.refId);
+    if (next.status >= EdekStatus::Sent)
+        SaveEdekHistory(folder, m_type, next);
+    together.commit();
+    m_stored = next;
 }

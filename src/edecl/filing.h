@@ -2,6 +2,8 @@
 
 #include "core/qztable.h"
 
+class SignatureCard;
+
 /// What an e-declaration is about, as the history numbers it.
 enum class EdekTyp { Vat7, VatUE, VatUEK, Vat12, Pit36L, Pit28, Cit8, VatR, VatZ };
 QString EdekTypName(int type);
@@ -20,3 +22,58 @@ bool IsSealed(const QzTable &declarations, EdekTyp type);
 /// Takes a new e-declaration from its file into the current row, in place of one that was never signed or sent. Throws
 /// when that one is sealed.
 void StoreDocument(QzTable &declarations, EdekTyp type, const QString &xmlFile);
+
+/// What a row keeps of its e-declaration.
+struct StoredDeclaration {
+    QByteArray document;
+    QString signedBy;
+    QString refId; ///< the gateway's number of it
+    int gateStatus = 0; ///< what the gateway said last; 0: nothing yet
+    QByteArray receipt;
+    EdekStatus status = EdekStatus::None;
+    int year = 0;
+    std::optional<int> month; ///< 0 is January; annual declarations have none
+    std::optional<int> owner; ///< who declares his own income
+
+    /// It is sent unsigned, with an income of the taxpayer in place of a signature.
+    bool hasAuthorizationData() const { return document.contains(":DaneAutoryzujace"); }
+};
+
+/// The e-declaration of one row on its way to the tax office. Each step is in the row and in the history when its call
+/// returns, and a step that fails leaves both as they were. Nobody else can work on the row meanwhile.
+class Filing {
+public:
+    /// Throws when another user has the row.
+    Filing(const QString &folder, const QString &table, int row, EdekTyp type);
+    ~Filing();
+    Filing(const Filing &) = delete;
+    Filing &operator=(const Filing &) = delete;
+
+    const StoredDeclaration &stored() const { return m_stored; }
+
+    // What can be done next
+    bool maySign() const;
+    bool maySend() const;
+    bool isRefused() const; ///< by the gateway, for good
+
+    /// Takes a new document in place of one that was never signed or sent.
+    void Replace(const QByteArray &document);
+    /// Signs with the certificate that the card is logged in to.
+    void SignDocument(SignatureCard &card);
+    /// Sends it. When no answer comes, it may be there or not: it stays as it is, and the same document is sent again.
+    void SendSignedDocument();
+    /// Asks for the receipt. Answers whether it is there; else `gateAnswer` tells why not.
+    bool RequestUpo();
+    /// The document is gone, so that another can be written. One that the tax office has stays.
+    void Discard();
+
+    const QString &gateAnswer() const { return m_gateAnswer; } ///< for the user, since this object was made
+
+private:
+    void store(const StoredDeclaration &next);
+
+    Table m_row; ///< in edit: holds the row's lock
+    const EdekTyp m_type;
+    StoredDeclaration m_stored;
+    QString m_gateAnswer;
+};

@@ -1,8 +1,9 @@
 #pragma once
 
+#include "core/session.h"
 #include "ledger/vatstatus.h"
 #include "tax/unpaidsale.h"
 #include <vector>
 
-/// Those of a declaration, in the order in which they were issued: VAT-ZD lists them.
-std::vector<UnpaidSale> UnpaidSalesOf(const DeclarationPeriod &period);
+/// Those of a firm's declaration, in the order in which they were issued: VAT-ZD lists them.
+std::vector<UnpaidSale> UnpaidSalesOf(const DeclarationPeriod &period, const Firm &firm = session().firm());

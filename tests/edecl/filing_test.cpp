@@ -1,35 +1,133 @@
 #include "edecl/filing.h"
 
-#include "base/files.h"
-#include "core/datamodule.h"
-#include "support/open_database.h"
-#include <gtest/gtest.h>
+#include "edecl/card.h"
+#include "edecl/gateway.h"
+#include "edecl/history.h"
+#include "edecl/vatoffice.h"
+#include <gmock/gmock.h>
 
 TEST(Filing, KeepsEachDocumentBesideTheOthersAndNeverReplacesASealedOne)
 {
-    const OpenDatabase open;
-    QzTable table("VAT7");
-    table.open();
-    table.append();
-    table["Rok"] = 2013;
-    table.post();
-    const QString file = open.folder() + "/e_vat7";
-    const auto store = [&](EdekTyp type, const char *text) {
-        replaceFile(file, text);
-        StoreDocument(table, type, file);
-    };
+    VatOffice office;
+    office.store("<pierwsza/>");
+    office.store("<unijna/>", EdekTyp::VatUE);
+    office.store("<druga/>");
+    EXPECT_EQ(office.table["DOK_IMAGE"].asBytes(), "<druga/>");
+    EXPECT_EQ(office.table["DOK_IMAGE_UE"].asBytes(), "<unijna/>");
 
-    store(EdekTyp::Vat7, "<pierwsza/>");
-    store(EdekTyp::VatUE, "<unijna/>");
-    store(EdekTyp::Vat7, "<druga/>");
-    EXPECT_EQ(table["DOK_IMAGE"].asBytes(), "<druga/>");
-    EXPECT_EQ(table["DOK_IMAGE_UE"].asBytes(), "<unijna/>");
+    office.table.edit();
+    office.table["STATUS_UE"] = int(EdekStatus::Signed);
+    office.table.post();
+    EXPECT_TRUE(IsSealed(office.table, EdekTyp::VatUE));
+    EXPECT_FALSE(IsSealed(office.table, EdekTyp::Vat7));
+    EXPECT_THROW(office.store("<inna/>", EdekTyp::VatUE), Error);
+    EXPECT_EQ(office.table["DOK_IMAGE_UE"].asBytes(), "<unijna/>");
+}
 
-    table.edit();
-    table["STATUS_UE"] = int(EdekStatus::Signed);
-    table.post();
-    EXPECT_TRUE(IsSealed(table, EdekTyp::VatUE));
-    EXPECT_FALSE(IsSealed(table, EdekTyp::Vat7));
-    EXPECT_THROW(store(EdekTyp::VatUE, "<inna/>"), Error);
-    EXPECT_EQ(table["DOK_IMAGE_UE"].asBytes(), "<unijna/>");
+TEST(Filing, SignsSendsAndGetsTheReceiptWhateverIsBrokenOffBetween)
+{
+    VatOffice office;
+    const HttpsServer::Trusted trusted;
+    office.store(unsignedDocument);
+    {
+        SignatureCard card(TestCard::library);
+        card.login(card.certificates().front(), "1234");
+        const auto filing = office.filing();
+        EXPECT_THROW(office.filing(), Error) << "one at a time";
+        EXPECT_THROW(filing->SendSignedDocument(), Error);
+        filing->SignDocument(card);
+        EXPECT_THROW(filing->SignDocument(card), Error);
+    }
+    office.gateway.hangsUp = true;
+    EXPECT_THROW(office.filing()->SendSignedDocument(), GatewayError);
+    office.gateway.hangsUp = false;
+    EXPECT_EQ(office.history(), QStringList());
+    office.filing()->SendSignedDocument();
+    EXPECT_GT(office.gateway.sendings, 1);
+    EXPECT_EQ(office.gateway.documents.size(), 1) << "twice the same";
+    EXPECT_THROW(office.filing()->SendSignedDocument(), Error) << "never again";
+    EXPECT_EQ(office.history(), QStringList{"0 2 2014/0 "});
+
+    EXPECT_FALSE(office.filing()->RequestUpo());
+    office.gateway.hangsUp = true;
+    EXPECT_THROW(office.filing()->RequestUpo(), GatewayError);
+    office.gateway.hangsUp = false;
+    EXPECT_TRUE(office.filing()->RequestUpo());
+    ASSERT_EQ(office.history().size(), 1);
+    EXPECT_TRUE(office.history().front().startsWith("0 3 2014/0 2014-02-20"));
+    office.table.refresh();
+    EXPECT_EQ(office.table["STATUS"].asInteger(), int(EdekStatus::Confirmed));
+    EXPECT_EQ(office.table["SIGNED_BY"].asString(), "Żaneta Kowalska (PNOPL-80010111111)");
+    EXPECT_EQ(office.table["DOK_STATUS"].asString(), "200");
+    EXPECT_THROW(office.filing()->Discard(), Error);
+}
+
+TEST(Filing, ADocumentWithAuthorizationDataIsSealedOnlyByItsSending)
+{
+    VatOffice office;
+    office.store(withIncome);
+    EXPECT_THROW(office.filing()->SendSignedDocument(), GatewayError) << "nobody knows this server";
+    EXPECT_EQ(office.gateway.requests, "");
+    EXPECT_NO_THROW(office.store(withIncome)) << "nothing was sent, so it may be written anew";
+
+    const HttpsServer::Trusted trusted;
+    office.gateway.statuses = {100};
+    EXPECT_THROW(office.filing()->SendSignedDocument(), Error);
+    EXPECT_NO_THROW(office.store(withIncome));
+
+    office.gateway.hangsUp = true;
+    EXPECT_THROW(office.filing()->SendSignedDocument(), GatewayError);
+    office.gateway.hangsUp = false;
+    EXPECT_THROW(office.store(withIncome), Error) << "it may have arrived";
+    office.filing()->SendSignedDocument();
+    EXPECT_EQ(office.table["SIGNED_BY"].asString(), "Dane autoryzujące");
+}
+
+TEST(Filing, ARefusedDocumentCanBeThrownAway)
+{
+    VatOffice office;
+    const HttpsServer::Trusted trusted;
+    office.store(withIncome);
+    auto filing = office.filing();
+    filing->SendSignedDocument();
+    EXPECT_THROW(filing->Discard(), Error);
+    office.gateway.statuses = {414};
+    EXPECT_FALSE(filing->RequestUpo());
+    EXPECT_TRUE(filing->isRefused());
+    EXPECT_THAT(filing->gateAnswer().toStdString(), testing::HasSubstr("Sprawdź imię"));
+    EXPECT_EQ(office.history(), QStringList{"0 2 2014/0 "});
+    filing->Discard();
+    EXPECT_EQ(office.history(), QStringList());
+    filing.reset();
+    office.store(withIncome);
+}
+
+TEST(EdekHistory, BeginsWithWhatWasConfirmedBeforeItAndOnlyOnce)
+{
+    VatOffice office;
+    office.table.edit();
+    office.table["@VAT7K"] = true;
+    office.table["Miesiac"] = 5;
+    office.table["STATUS"] = 3;
+    office.table["STATUS_UE"] = 3;
+    office.table["STATUS_UEK"] = 2;
+    office.table.post();
+    database().exec(R"(INSERT INTO firm."VAT12"("@I","Rok","Miesiac","STATUS") VALUES(1,2014,5,3),(2,2014,6,2))");
+
+    QzTable &history = dataModule<TdtmEdek>().tblEdekHist;
+    history.open();
+    QStringList shown;
+    for (int row = 0; row < history.recordCount(); ++row) {
+        const RowPeek peek(history, row);
+        shown << history["TYP"].displayText() + ' ' + history["Miesiac"].displayText() + ' '
+                + history["STATUS"].displayText();
+    }
+    EXPECT_EQ(shown,
+              (QStringList{"VAT-7/7K II kwartał Potwierdzona", "VAT-UE II kwartał Potwierdzona",
+                           "VAT-12 Czerwiec Potwierdzona"}));
+    while (!history.isEmpty())
+        history.remove();
+    history.close();
+    history.open();
+    EXPECT_TRUE(history.isEmpty()) << "its user emptied it";
 }

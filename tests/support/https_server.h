@@ -4,9 +4,10 @@
 #include <QSslKey>
 #include <QSslServer>
 #include <QSslSocket>
+#include <optional>
 
-/// A web server of this test: answers every request with `answer`. Only who `trusts` it believes that it is
-/// "localhost".
+/// A web server of this test: answers every request with `answer`, or as its class says. Only who `trusts` it believes
+/// that it is "localhost".
 class HttpsServer : public QSslServer {
 public:
     HttpsServer()
@@ -19,8 +20,13 @@ public:
         connect(this, &QTcpServer::pendingConnectionAvailable, this, [this] {
             QTcpSocket *caller = nextPendingConnection();
             connect(caller, &QTcpSocket::readyRead, this, [this, caller] {
-                requests += caller->readAll();
-                caller->write("HTTP/1.0 " + status + "\r\n\r\n" + answer);
+                const QByteArray request = caller->property("request").toByteArray() + caller->readAll();
+                caller->setProperty("request", request);
+                if (!isWhole(request))
+                    return;
+                requests += request;
+                if (const auto body = answerTo(request))
+                    caller->write("HTTP/1.0 " + status + "\r\n\r\n" + *body);
                 caller->disconnectFromHost();
             });
         });
@@ -47,7 +53,18 @@ public:
         QSslConfiguration m_before = QSslConfiguration::defaultConfiguration();
     };
 
+protected:
+    /// Nothing: hangs up without a word.
+    virtual std::optional<QByteArray> answerTo(const QByteArray &) { return answer; }
+
 private:
+    static bool isWhole(const QByteArray &request)
+    {
+        const auto head = request.indexOf("\r\n\r\n");
+        const auto length = request.toLower().indexOf("content-length:");
+        const int body = length < 0 ? 0 : request.mid(length + 15, 12).split('\r').first().trimmed().toInt();
+        return head >= 0 && request.size() >= head + 4 + body;
+    }
     static QSslCertificate certificate()
     {
         return QSslCertificate(R"(-----BEGIN CERTIFICATE-----

@@ -2,15 +2,12 @@
 
 #include "base/errors.h"
 #include "core/messages.h"
-#include "core/secrets.h"
 #include "core/settings.h"
+#include "data/https.h"
 #include "ui/controls/guarded.h"
 #include <QCoreApplication>
 #include <QDesktopServices>
-#include <QEventLoop>
 #include <QNetworkAccessManager>
-#include <QNetworkProxy>
-#include <QNetworkReply>
 #include <QUrl>
 #include <QXmlStreamReader>
 #include <QXmlStreamWriter>
@@ -22,46 +19,6 @@ namespace {
 const QString section = "Serwis";
 const QString serviceName = "urn:OnlineServiceIntf-IOnlineService";
 const QString envelope = "http://schemas.xmlsoap.org/soap/envelope/";
-constexpr int patienceMs = 15'000;
-constexpr qint64 largestAnswer = 8 << 20; // bytes
-constexpr const char *tooLong = "tooLong"; // a property of the answer
-
-/// Only by HTTPS: Qt then refuses whoever can't prove to be that host, and follows no redirection to an open one.
-QNetworkReply *begin(QNetworkAccessManager &network, QNetworkRequest request, const QByteArray &body = {})
-{
-    if (request.url().scheme() != "https")
-        throw Error("Adres " + request.url().toString() + " nie zapewnia bezpiecznego połączenia (https).");
-    network.setProxy(ServiceProxy());
-    request.setTransferTimeout(patienceMs);
-    QNetworkReply *reply = body.isEmpty() ? network.get(request) : network.post(request, body);
-    QObject::connect(reply, &QNetworkReply::readyRead, reply, [reply] {
-        if (reply->bytesAvailable() > largestAnswer) {
-            reply->setProperty(tooLong, true);
-            reply->abort();
-        }
-    });
-    return reply;
-}
-
-/// What came; throws why nothing did.
-QByteArray answerOf(QNetworkReply &reply)
-{
-    if (reply.property(tooLong).toBool())
-        throw Error("Odpowiedź serwera jest zbyt długa.");
-    if (reply.error() != QNetworkReply::NoError)
-        throw Error(reply.errorString());
-    return reply.readAll();
-}
-
-QByteArray exchange(const QNetworkRequest &request, const QByteArray &body = {})
-{
-    QNetworkAccessManager network;
-    const std::unique_ptr<QNetworkReply> reply(begin(network, request, body));
-    QEventLoop wait;
-    QObject::connect(reply.get(), &QNetworkReply::finished, &wait, &QEventLoop::quit);
-    wait.exec(QEventLoop::ExcludeUserInputEvents);
-    return answerOf(*reply);
-}
 
 [[noreturn]] void refuse()
 {
@@ -74,7 +31,7 @@ bool mainHostAnswers()
     static std::optional<bool> answers;
     if (!answers)
         try {
-            exchange(QNetworkRequest("https://" + ServiceHost() + "/service"));
+            askByHttps(QNetworkRequest("https://" + ServiceHost() + "/service"));
             answers = true;
         } catch (const Error &) {
             answers = false;
@@ -87,20 +44,10 @@ QHash<QString, QString> call(const QString &operation, const QList<std::pair<QSt
     QNetworkRequest request(ServiceEndpoint(ServiceAddress::Soap));
     request.setHeader(QNetworkRequest::ContentTypeHeader, "text/xml; charset=utf-8");
     request.setRawHeader("SOAPAction", ('"' + serviceName + '#' + operation + '"').toUtf8());
-    return soapAnswer(exchange(request, soapRequest(operation, parameters)));
+    return soapAnswer(askByHttps(request, soapRequest(operation, parameters)));
 }
 
 } // namespace
-
-QNetworkProxy ServiceProxy()
-{
-    if (!ProgIniReadBool(u"HProxy", u"Use"))
-        return QNetworkProxy::NoProxy;
-    const QString host = ProgIniReadString(u"HProxy", u"Host");
-    const int port = ProgIniReadInteger(u"HProxy", u"Port", 8080);
-    return {QNetworkProxy::HttpProxy, host, quint16(port), ProgIniReadString(u"HProxy", u"Account"),
-            readSecret("proxy", host + ':' + QString::number(port))};
-}
 
 bool isServiceSetUp()
 {
@@ -150,7 +97,7 @@ QString ServiceEndpoint(ServiceAddress kind)
 void download(const QString &address, const std::function<void(const QByteArray &file, const QString &fault)> &done)
 {
     auto network = std::make_unique<QNetworkAccessManager>();
-    QNetworkReply *reply = begin(*network, QNetworkRequest(address));
+    QNetworkReply *reply = beginHttps(*network, QNetworkRequest(address));
     QObject::connect(reply, &QNetworkReply::finished, network.get(), [=, owner = network.get()] {
         owner->deleteLater(); // and the answer with it
         guarded([=] {
@@ -169,7 +116,7 @@ void download(const QString &address, const std::function<void(const QByteArray 
 
 QByteArray FetchFile(const QString &address)
 {
-    return exchange(QNetworkRequest(address));
+    return askByHttps(QNetworkRequest(address));
 }
 
 QByteArray DownloadFile(const QString &address)

@@ -15,9 +15,6 @@ bool isServiceSetUp();
 QString ServiceHost();
 QString ServiceEndpoint(ServiceAddress kind);
 
-class QNetworkProxy;
-QNetworkProxy ServiceProxy(); ///< as the installation's settings have it
-
 bool hasWebPage(const QString &setting);
 void OpenWebPage(const QString &setting); ///< "Strona" or "Forum", in the browser
 

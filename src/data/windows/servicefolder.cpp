@@ -4,7 +4,7 @@
 #include "base/files.h"
 #include "core/secrets.h"
 #include "core/settings.h"
-#include "data/windows/onlineservice.h"
+#include "data/https.h"
 #include <QEventLoop>
 #include <QNetworkProxy>
 #include <QNetworkReply>

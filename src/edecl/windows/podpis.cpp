@@ -1,6 +1,195 @@
 #include "edecl/windows/podpis.h"
 
-void SignAndSend(QzTable &, EdekTyp)
+#include "base/dates.h"
+#include "base/formats.h"
+#include "core/messages.h"
+#include "core/progress.h"
+#include "core/session.h"
+#include "edecl/receipt.h"
+#include "edecl/receiptpage.h"
+#include "edecl/windows/certificatebox.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/helpkey.h"
+#include <QApplication>
+#include <QFormLayout>
+#include <QLabel>
+#include <QPushButton>
+#include <QRegularExpression>
+
+namespace {
+
+/// "VAT-7K za Czerwiec 2014", as the document calls itself.
+QString titleOf(const StoredDeclaration &declaration, EdekTyp type)
 {
-    throw Error("Podpisywanie i wysyłanie e-deklaracji nie jest jeszcze dostępne.");
+    static const QRegularExpression code("kodSystemowy=\"([^\" ]+)");
+    const auto found = code.match(QString::fromUtf8(declaration.document.left(4000)));
+    const QString form = found.hasMatch() ? found.captured(1) : EdekTypName(int(type));
+    return form + " za " + (declaration.month ? MonthName(*declaration.month + 1) + ' ' : "")
+        + QString::number(declaration.year);
+}
+
+QLabel *textLabel()
+{
+    auto *label = new QLabel;
+    label->setTextFormat(Qt::PlainText); // texts of others
+    label->setWordWrap(true);
+    label->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    return label;
+}
+
+} // namespace
+
+void SignAndSend(QzTable &declarations, EdekTyp type)
+{
+    declarations.finishEdit();
+    {
+        Filing filing(declarations.databaseName(), declarations.tableName(), declarations["@I"].asInteger(), type);
+        if (filing.stored().document.isEmpty())
+            throw Error("Dla tej deklaracji nie utworzono jeszcze e-deklaracji.");
+        TfrmPodpis(filing, type, QApplication::activeWindow()).exec();
+    }
+    declarations.refresh();
+}
+
+TfrmPodpis::TfrmPodpis(Filing &filing, EdekTyp type, QWidget *parent)
+    : QDialog(parent), m_filing(filing), m_certificates(new CertificateBox), m_state(textLabel()),
+      m_signer(textLabel()), m_number(textLabel()), m_answer(textLabel()), m_sign(new QPushButton("&Podpisz")),
+      m_send(new QPushButton("&Wyślij")), m_ask(new QPushButton("Pobierz &UPO")),
+      m_print(new QPushButton("&Drukuj UPO")), m_discard(new QPushButton("U&suń e-deklarację")),
+      m_close(new QPushButton("&Zamknij"))
+{
+    setWindowTitle("e-Deklaracja " + titleOf(filing.stored(), type));
+    addHelpKey(*this, "645");
+    auto *page = new QVBoxLayout(this);
+    if (session().diagnostics)
+        page->addWidget(new QLabel("<b>Tryb diagnostyczny: dokument trafi tylko do systemu testowego.</b>"));
+    auto *rows = new QFormLayout;
+    rows->addRow("Stan:", m_state);
+    rows->addRow("Podpis:", m_signer);
+    rows->addRow("Numer referencyjny:", m_number);
+    rows->addRow("Odpowiedź bramki:", m_answer);
+    page->addLayout(rows);
+    page->addWidget(m_certificates);
+    page->addStretch();
+    auto *buttons = new QHBoxLayout;
+    for (QPushButton *button : {m_sign, m_send, m_ask, m_print, m_discard, m_close})
+        buttons->addWidget(button);
+    page->addLayout(buttons);
+    setMinimumWidth(sizeHint().width());
+
+    const auto onClick = [this](QPushButton *button, void (TfrmPodpis::*step)()) {
+        connect(button, &QPushButton::clicked, this, [this, step] { run([this, step] { (this->*step)(); }); });
+    };
+    onClick(m_sign, &TfrmPodpis::sign);
+    onClick(m_send, &TfrmPodpis::send);
+    onClick(m_ask, &TfrmPodpis::askForReceipt);
+    onClick(m_discard, &TfrmPodpis::discard);
+    connect(m_print, &QPushButton::clicked, this, [this] { guarded([this] { ShowUpo(m_filing.stored().receipt); }); });
+    connect(m_close, &QPushButton::clicked, this, &QDialog::reject);
+    m_nextQuestion.setSingleShot(true);
+    connect(&m_nextQuestion, &QTimer::timeout, this, [this] { run([this] { askForReceipt(); }); });
+
+    if (filing.maySign())
+        m_certificates->ReadCards();
+    showState();
+}
+
+// --- The steps
+
+/// Whatever a step ends with, the window shows what is stored now.
+void TfrmPodpis::run(const std::function<void()> &step)
+{
+    if (m_busy) // a step waits for the network
+        return;
+    m_busy = true;
+    guarded(step);
+    m_busy = false;
+    showState();
+    waitForReceipt();
+}
+
+void TfrmPodpis::sign()
+{
+    SignatureCard &card = m_certificates->Login();
+    try {
+        m_filing.SignDocument(card);
+    } catch (...) {
+        m_certificates->Logout();
+        throw;
+    }
+    m_certificates->Logout();
+}
+
+void TfrmPodpis::send()
+{
+    const Progress waiting(0, 1, windowTitle(), "Wysyłanie dokumentu");
+    m_filing.SendSignedDocument();
+    m_questions = 0;
+}
+
+void TfrmPodpis::askForReceipt()
+{
+    const Progress waiting(0, 1, windowTitle(), "Pobieranie UPO");
+    m_filing.RequestUpo();
+}
+
+void TfrmPodpis::discard()
+{
+    if (confirmed("Usunąć tę e-deklarację? Będzie można utworzyć ją na nowo."))
+        m_filing.Discard();
+}
+
+void TfrmPodpis::waitForReceipt()
+{
+    if (m_filing.stored().status != EdekStatus::Sent || m_filing.isRefused() || m_filing.maySend())
+        return m_nextQuestion.stop();
+    m_nextQuestion.start(AskAfter.value(m_questions, AskAfter.last()) * 1000);
+    ++m_questions;
+}
+
+void TfrmPodpis::done(int result)
+{
+    if (m_busy)
+        return;
+    m_nextQuestion.stop();
+    guarded([this] {
+        if (m_filing.isRefused() && ConfirmMsg("Deklaracja zawiera błędy. Czy chcesz ją skasować?") == Answer::Yes)
+            m_filing.Discard();
+    });
+    QDialog::done(result);
+}
+
+// --- What is shown
+
+void TfrmPodpis::showState()
+{
+    const StoredDeclaration &stored = m_filing.stored();
+    static const QStringList states{"Niepodpisana", "Podpisana, niewysłana", "Wysłana, bez potwierdzenia (UPO)",
+                                    "Potwierdzona"};
+    QString state = stored.document.isEmpty() ? "Usunięta" : states.value(int(stored.status));
+    if (m_filing.isRefused())
+        state = "Odrzucona przez urząd";
+    else if (stored.status == EdekStatus::Confirmed)
+        state += ", wpłynęła " + formatDateTime(ParseSigningTime(stored.receipt));
+    m_state->setText(state);
+    m_signer->setText(stored.hasAuthorizationData() ? "Dane autoryzujące" : stored.signedBy);
+    m_number->setText(stored.refId);
+    m_answer->setText(m_filing.gateAnswer().isEmpty() && stored.gateStatus > 0 ? QString::number(stored.gateStatus)
+                                                                               : m_filing.gateAnswer());
+
+    const std::pair<QPushButton *, bool> possible[]{
+        {m_sign, m_filing.maySign()},
+        {m_send, m_filing.maySend()},
+        {m_ask, stored.status == EdekStatus::Sent && !m_filing.isRefused()},
+        {m_print, stored.status == EdekStatus::Confirmed},
+        {m_discard, stored.status == EdekStatus::Signed || m_filing.isRefused()}};
+    m_certificates->setVisible(m_filing.maySign());
+    QPushButton *next = m_close;
+    for (const auto &[button, may] : possible) {
+        button->setEnabled(may);
+        if (may && next == m_close && button != m_discard)
+            next = button;
+    }
+    next->setDefault(true);
+    (m_filing.maySign() ? static_cast<QWidget *>(m_certificates) : next)->setFocus();
 }

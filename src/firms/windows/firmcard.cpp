@@ -5,12 +5,14 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "data/windows/banks.h"
+#include "edecl/windows/edekhist.h"
 #include "firms/dtmfirms.h"
 #include "firms/dtmowners.h"
 #include "firms/windows/bankaccounts.h"
 #include "firms/windows/firmlogo.h"
 #include "firms/windows/konwert00.h"
 #include "firms/windows/localities.h"
+#include "firms/windows/officedeclarations.h"
 #include "firms/windows/officeprintouts.h"
 #include "firms/windows/places.h"
 #include "firms/windows/shareholders.h"
@@ -48,6 +50,8 @@ TFirmF::TFirmF(QWidget *parent) : TLPRForm(parent), m_rules(dataModule<TdtmFirms
     LGrid->setColumns({{"Nazwa", 160}, {"NazwaPelna", 300}, {"Katalog", 90, "Katalog"}});
     makeEntry();
     m_shareholdersBtn = AddButton({"office-chart-pie", "Udziałowcy", [this] { toggleShareholders(); }});
+    AddButton({"document-edit-sign", "Seryjne e-deklaracje VAT-7/7K", SignAndSendOfFirms});
+    AddButton({"document-print", "Seryjny wydruk deklaracji VAT-7/7K", PrintVat7OfFirms});
     Source.listen([this](DataEvent event, Field *field) {
         if (event == DataEvent::FieldChanged || event == DataEvent::RowChanged)
             onField(field);
@@ -167,6 +171,7 @@ void TFirmF::toggleAccounts()
 void TFirmF::PrintMenuPopup()
 {
     TLPRForm::PrintMenuPopup();
+    addEntry(*PrintMenu, "Historia e-deklaracji", PrintEdekHistoryOfFirms);
     addOfficePrintouts(*PrintMenu);
 }
 
@@ -180,6 +185,10 @@ void TFirmF::GridPopupMenuPopup()
         GridPopupMenu->insertAction(first, own);
     }
     GridPopupMenu->insertSeparator(first);
+    GridPopupMenu->addSeparator();
+    addEntry(*GridPopupMenu, "Seryjne e-deklaracje Vat-7", SignAndSendOfFirms);
+    addEntry(*GridPopupMenu, "Seryjny wydruk VAT-7(K)", PrintVat7OfFirms);
+    addEntry(*GridPopupMenu, "Historia e-deklaracji", [] { TfrmEdekHist::ShowPitHistory(); });
 }
 
 // --- Showing and closing

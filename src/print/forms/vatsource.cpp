@@ -5,9 +5,9 @@
 #include "ledger/unpaidsales.h"
 #include "ledger/vat7.h"
 
-Declaration vatPrintOf(const Dataset &declaration, int code, bool correction)
+Declaration vatPrintOf(const Dataset &declaration, int code, bool correction, const Firm &firm)
 {
-    Declaration print = {.row = CurrentRow(declaration), .taxpayer = CurrentTaxpayer()};
+    Declaration print = {.row = CurrentRow(declaration), .taxpayer = FirmTaxpayer(firm.number)};
     print.options.correction = correction;
     print.form = code == PrintKind::Vat12 ? "VAT-12" : vat7FormOf(print.row);
     if (code == PrintKind::Vat12) // taxi drivers have neither this total nor such notices
@@ -16,7 +16,7 @@ Declaration vatPrintOf(const Dataset &declaration, int code, bool correction)
     if (const Currency total = Vat7SalesTotal(row); !total.isZero())
         row.set("S_razem", total);
     const bool quarter = row["@VAT7K"].asBoolean() || row["@VAT7D"].asBoolean();
-    print.unpaidSales =
-        UnpaidSalesOf({print.year(), print.month(), quarter ? VatDeclaration::Quarterly : VatDeclaration::Monthly});
+    print.unpaidSales = UnpaidSalesOf(
+        {print.year(), print.month(), quarter ? VatDeclaration::Quarterly : VatDeclaration::Monthly}, firm);
     return print;
 }

@@ -1,0 +1,178 @@
+#include "edecl/sentlist.h"
+
+#include "base/formats.h"
+#include "base/polish.h"
+#include "core/opendatabase.h"
+#include "core/progress.h"
+#include "edecl/filing.h"
+#include "print/books/longtable.h"
+#include <QSet>
+
+namespace {
+
+constexpr int nameLength = 20; // of a firm, so that a line stays one line
+
+QDateTime timeOf(const QVariant &stored)
+{
+    return QDateTime::fromString(stored.toString().replace(' ', 'T'), Qt::ISODate);
+}
+
+/// The rows of one history. They begin with number, type, year, month and both times; `more` columns follow.
+QList<QVariantList> historyRows(const QString &folder, const SentListChoice &choice, const QString &more = {},
+                                const QString &joins = {})
+{
+    QString sql = R"(SELECT a."REF_ID",a."TYP",a."Rok",a."Miesiac",a."Data_wyslania",a."Data_wplyniecia")" + more
+        + " FROM " + database().schema(folder) + R"(."EDEKHIST" AS a)" + joins
+        + R"( WHERE a."Data_wyslania">=?1 AND a."Data_wyslania"<?2)";
+    if (choice.onlyVat7)
+        sql += R"( AND a."TYP"=0)";
+    if (choice.receipts != SentListChoice::Any)
+        sql += R"( AND a."STATUS"=)"
+            + QString::number(int(choice.receipts == SentListChoice::There ? EdekStatus::Confirmed : EdekStatus::Sent));
+    return database().select(sql + R"( ORDER BY a."@I")", {choice.from, choice.to.addDays(1)});
+}
+
+SentDeclaration declarationOf(const QVariantList &row, const QString &who)
+{
+    return {who,
+            row[1].toInt(),
+            row[2].toInt(),
+            row[3].isNull() ? std::nullopt : std::optional(row[3].toInt()),
+            timeOf(row[4]),
+            timeOf(row[5]),
+            row[0].toString()};
+}
+
+/// Income tax of owners, and registration forms of firms: those of the firms listed.
+void addFromInstallation(const OfficeFirms &firms, const SentListChoice &choice, std::vector<SentDeclaration> &sent)
+{
+    QSet<int> listed;
+    for (const OfficeFirm &firm : firms)
+        listed << firm.number;
+    QSet<int> owners;
+    for (const QVariantList &share : database().select(R"(SELECT "@IOwner","@IFirma" FROM bin."PRZYCH")"))
+        if (listed.contains(share[1].toInt()))
+            owners << share[0].toInt();
+    const QString more = R"(,a."@IOwner",o."Nazwisko",o."Imię",f."Nazwa")";
+    const QString joins = R"( LEFT JOIN bin."OWNERS" AS o ON o."@I"=a."@IOwner")"
+                          R"( LEFT JOIN bin."FIRM" AS f ON f."@I"=a."@IOwner")";
+    for (const QVariantList &row : historyRows(database().installationFolder(), choice, more, joins)) {
+        const bool ofFirm = row[1].toInt() >= int(EdekTyp::VatR);
+        if ((ofFirm ? listed : owners).contains(row[6].toInt()))
+            sent.push_back(declarationOf(
+                row, ofFirm ? row[9].toString() : (row[7].toString() + ' ' + row[8].toString()).trimmed()));
+    }
+}
+
+int compare(const SentDeclaration &a, const SentDeclaration &b, SentListChoice::Order order)
+{
+    const auto sign = [](const auto &left, const auto &right) { return left < right ? -1 : right < left ? 1 : 0; };
+    const int period = sign(std::pair(a.year, a.month), std::pair(b.year, b.month));
+    const int name = comparePolish(a.who, b.who);
+    if (order == SentListChoice::BySending)
+        return sign(a.sent, b.sent);
+    return order == SentListChoice::ByFirm ? (name ? name : period) : (period ? period : name);
+}
+
+struct ListColumn {
+    Html heading;
+    double width; ///< percent
+    const char *align;
+    std::function<Html(const SentDeclaration &)> text;
+};
+
+QList<ListColumn> columnsFor(const SentListChoice &choice)
+{
+    const ListColumn who{choice.order == SentListChoice::ByFirm && !choice.onlyVat7 ? Html("Firma/Właściciel")
+                                                                                    : Html("Firma"),
+                         20, "left", [](auto &one) -> Html { return one.who; }};
+    const ListColumn type{"Typ", 8, "center", [](auto &one) -> Html { return EdekTypName(one.type); }};
+    const ListColumn year{"Rok", 6, "center", [](auto &one) -> Html { return one.year; }};
+    const ListColumn month{"Mies.", 6, "center",
+                           [](auto &one) -> Html { return one.month ? Html(*one.month + 1) : Html(); }};
+    const ListColumn sent{"Data i czas wysłania", 15, "left",
+                          [](auto &one) -> Html { return formatDateTime(one.sent); }};
+    const ListColumn arrived{"Data i czas wpłynięcia", 15, "left",
+                             [](auto &one) -> Html { return formatDateTime(one.arrived); }};
+    const ListColumn number{"Nr referencyjny", 0, "left", [](auto &one) -> Html { return one.refId; }};
+    switch (choice.order) {
+    case SentListChoice::ByFirm:
+        return {who, type, year, month, sent, arrived, number};
+    case SentListChoice::BySending:
+        return {sent, who, type, year, month, arrived, number};
+    default:
+        return {year, month, who, type, sent, arrived, number};
+    }
+}
+
+void writeRow(Page &page, const QList<Html> &cells, const QList<const char *> &aligns, CellBg background)
+{
+    page.line("<TR>");
+    for (int i = 0; i < cells.size(); ++i)
+        page.cell({.css = i == cells.size() - 1 ? "stylLTR" : "stylLT",
+                   .align = aligns.value(i, "center"),
+                   .valign = "top",
+                   .bg = background},
+                  background == CellBgLight ? headingText(cells[i]) : valueText(cells[i]));
+    page.line("</TR>");
+}
+
+} // namespace
+
+std::vector<SentDeclaration> sentDeclarations(const OfficeFirms &all, const SentListChoice &choice)
+{
+    OfficeFirms firms = all;
+    if (choice.onlyHighlighted)
+        firms.removeIf([](const OfficeFirm &firm) { return !firm.highlighted; });
+    std::vector<SentDeclaration> sent;
+    Progress progress(10, int(firms.size()) + 1, "Historia e-deklaracji", "Przygotowanie wydruku");
+    for (const OfficeFirm &firm : firms) {
+        progress.step("Firma " + firm.name);
+        if (progress.broken())
+            break;
+        for (const QVariantList &row : historyRows(firm.folder, choice))
+            sent.push_back(declarationOf(row, firm.name.left(nameLength)));
+    }
+    progress.step("PIT");
+    if (!choice.onlyVat7)
+        addFromInstallation(firms, choice, sent);
+    std::ranges::stable_sort(sent, [&](auto &a, auto &b) { return compare(a, b, choice.order) < 0; });
+    return sent;
+}
+
+void PrintSentDeclarations(const OfficeFirms &firms, const SentListChoice &choice)
+{
+    const auto sent = sentDeclarations(firms, choice);
+    const QList<ListColumn> columns = columnsFor(choice);
+    Printout printout(275);
+    printout.addDocument();
+    const Html title = Html("Historia e-deklaracji ") + (choice.onlyVat7 ? Html("VAT-7 ") : Html()) + "za okres od "
+        + formatDate(choice.from) + " do " + formatDate(choice.to);
+    LongTable table(printout, "_np", "HISTORIA e-DEKLARACJI", [&](Page &page) {
+        QList<double> widths{5};
+        QList<Html> headings{"Lp."};
+        for (const ListColumn &column : columns) {
+            widths << column.width;
+            headings << column.heading;
+        }
+        addWidths(page, widths);
+        page.line("<TR>");
+        page.cell({.css = "stylP", .colspan = int(widths.size()), .align = "center", .height = "25"},
+                  Html("<B>") + title + "</B>");
+        page.line("</TR>");
+        writeRow(page, headings, {}, CellBgLight);
+    });
+    QList<const char *> aligns{"right"};
+    for (const ListColumn &column : columns)
+        aligns << column.align;
+    int number = 0;
+    for (const SentDeclaration &one : sent) {
+        QList<Html> cells{++number};
+        for (const ListColumn &column : columns)
+            cells << column.text(one);
+        writeRow(table.next(), cells, aligns, FixedBgWhite);
+    }
+    addThinRow(table.next(), {{"stylT", int(columns.size()) + 1}});
+    table.end();
+    ShowPrintout(std::move(printout));
+}

@@ -1,0 +1,240 @@
+#include "edecl/serialvat7.h"
+
+#include "base/files.h"
+#include "core/condmessages.h"
+#include "core/opendatabase.h"
+#include "core/progress.h"
+#include "core/settings.h"
+#include "edecl/card.h"
+#include "edecl/filing.h"
+#include "edecl/gateway.h"
+#include "edecl/receiptpage.h"
+#include "edecl/vat7.h"
+#include "print/forms/declarations.h"
+#include "print/forms/vatsource.h"
+
+namespace {
+
+const QString newLine = "\r\n";
+
+/// The closed declaration of a month, as far as the steps choose by it.
+struct Found {
+    int row = 0;
+    EdekStatus status = EdekStatus::None;
+    bool hasSigner = false;
+};
+
+/// `sealed`: the office wants declarations marked as ready before they are signed.
+std::optional<Found> findVat7(const OfficeFirm &firm, TRokMiesiac month, bool onlyReady = false)
+{
+    const auto rows = database().select(R"(SELECT "@I","STATUS","SIGNED_BY" FROM )" + database().schema(firm.folder)
+                                            + R"(."VAT7" WHERE "Closed"=1 AND "Rok"=?1 AND "Miesiac"=?2)"
+                                            + (onlyReady ? R"( AND "FullReady"=1)" : "") + R"( ORDER BY "@I" DESC)",
+                                        {month.rok, month.miesiac - 1});
+    if (rows.isEmpty())
+        return {};
+    return Found{rows[0][0].toInt(), EdekStatus(rows[0][1].toInt()), !rows[0][2].toString().isEmpty()};
+}
+
+std::optional<Found> findForSigning(const OfficeFirm &firm, TRokMiesiac month)
+{
+    return findVat7(firm, month, ProgIniReadBool(u"Deklaracje", u"DodatkowePotwierdzenie"));
+}
+
+bool hasNoVat7(const OfficeFirm &firm)
+{
+    return database().value("SELECT 1 FROM " + database().schema(firm.folder) + R"(."VAT7" LIMIT 1)").isNull();
+}
+
+QString noClosedPeriod(const OfficeFirm &firm)
+{
+    return "Firma " + firm.name + " nie ma zamkniętego odpowiedniego okresu w tabeli Deklaracja VAT-7" + newLine;
+}
+
+/// Calls `work` for each firm, with the progress dialog. An answer of false, or the user's break, ends it.
+void overFirms(const OfficeFirms &firms, const QString &caption, const QString &message,
+               const std::function<bool(const OfficeFirm &firm)> &work)
+{
+    Progress progress(0, int(firms.size()), caption, message);
+    for (const OfficeFirm &firm : firms) {
+        progress.step("Firma " + firm.name);
+        if (progress.broken() || !work(firm))
+            return;
+    }
+}
+
+/// Takes up the e-declarations that have come so far. What goes wrong with one is noted, and the next one follows,
+/// unless the gateway can't be reached.
+SerialReport eachFiling(const OfficeFirms &firms, TRokMiesiac month, EdekStatus status, const QString &caption,
+                        const QString &message,
+                        const std::function<void(const OfficeFirm &, Filing &, SerialReport &)> &step)
+{
+    SerialReport report;
+    overFirms(firms, caption, message, [&](const OfficeFirm &firm) {
+        const auto found = findVat7(firm, month);
+        if (!found || found->status != status)
+            return true;
+        try {
+            Filing filing(firm.folder, "VAT7", found->row, EdekTyp::Vat7);
+            report.loaded << firm.number;
+            step(firm, filing, report);
+        } catch (const GatewayError &error) {
+            report.problems << firm.name + ": " + error.message;
+            return false;
+        } catch (const AbortError &) {
+            throw;
+        } catch (const Error &error) {
+            report.problems << firm.name + ": " + error.message;
+        }
+        return true;
+    });
+    return report;
+}
+
+} // namespace
+
+std::optional<Declaration> closedVat7(const OfficeFirm &firm, TRokMiesiac month)
+{
+    const auto found = findVat7(firm, month);
+    if (!found)
+        return {};
+    Table declarations(database(), "VAT7");
+    declarations.setDatabaseName(firm.folder);
+    declarations.open();
+    if (!declarations.locate("@I", {found->row}))
+        return {};
+    return vatPrintOf(declarations, PrintKind::Vat7, false, firm);
+}
+
+QString missingForSigning(const OfficeFirms &firms, TRokMiesiac month, int enough)
+{
+    QString missing;
+    overFirms(firms, "Podpisywanie dokumentów", "Sprawdzanie danych", [&](const OfficeFirm &firm) {
+        if (!firm.filesVat7)
+            return true;
+        if (hasNoVat7(firm))
+            missing += "W firmie: \"" + firm.name + "\" nie ma utworzonej żadnej deklaracji VAT" + newLine;
+        else if (!findForSigning(firm, month))
+            missing += noClosedPeriod(firm);
+        return missing.size() <= enough;
+    });
+    return missing;
+}
+
+QString missingForSending(const OfficeFirms &firms, TRokMiesiac month, int enough)
+{
+    QString missing;
+    overFirms(firms, "Wysyłanie dokumentów", "Sprawdzanie danych", [&](const OfficeFirm &firm) {
+        const auto found = findVat7(firm, month);
+        if (found && !found->hasSigner)
+            missing += "W firmie \"" + firm.name + "\" deklaracja VAT-7 nie jest podpisana!" + newLine;
+        else if (!found && !hasNoVat7(firm))
+            missing += noClosedPeriod(firm);
+        return missing.size() <= enough;
+    });
+    return missing;
+}
+
+SerialReport SignVat7(const OfficeFirms &firms, TRokMiesiac month, SignatureCard &card)
+{
+    SerialReport report;
+    const QString file = session().tempFolder + "/e_vat7";
+    overFirms(firms, "Podpisywanie dokumentów", "Podpisywanie", [&](const OfficeFirm &firm) {
+        const auto found = firm.filesVat7 ? findForSigning(firm, month) : std::nullopt;
+        if (!found || found->hasSigner || found->status != EdekStatus::None)
+            return true;
+        try {
+            MakeEVat7(file, *closedVat7(firm, month));
+            Filing filing(firm.folder, "VAT7", found->row, EdekTyp::Vat7);
+            filing.Replace(readFile(file));
+            report.loaded << firm.number;
+            filing.SignDocument(card);
+            ++report.done;
+        } catch (const AbortError &) {
+            throw;
+        } catch (const Error &error) {
+            report.problems << firm.name + ": " + error.message;
+            return !confirmed("Firma " + firm.name + newLine + error.message + newLine
+                              + "Czy chcesz przerwać podpisywanie?");
+        }
+        return true;
+    });
+    return report;
+}
+
+SerialReport SendVat7(const OfficeFirms &firms, TRokMiesiac month)
+{
+    return eachFiling(firms, month, EdekStatus::Signed, "Wysyłanie dokumentów", "Wysyłanie",
+                      [](const OfficeFirm &, Filing &filing, SerialReport &report) {
+                          filing.SendSignedDocument();
+                          ++report.done;
+                      });
+}
+
+SerialReport FetchVat7Receipts(const OfficeFirms &firms, TRokMiesiac month)
+{
+    return eachFiling(firms, month, EdekStatus::Sent, "Potwierdzanie dokumentów", "Pobieranie UPO",
+                      [](const OfficeFirm &firm, Filing &filing, SerialReport &report) {
+                          if (filing.RequestUpo())
+                              ++report.done;
+                          else
+                              report.problems << firm.name + ": " + filing.gateAnswer();
+                      });
+}
+
+SerialReport PrintVat7Receipts(const OfficeFirms &firms, TRokMiesiac month)
+{
+    Printout printout = upoPrintout();
+    const SerialReport report =
+        eachFiling(firms, month, EdekStatus::Confirmed, "Drukowanie potwierdzeń UPO", "Drukowanie",
+                   [&](const OfficeFirm &firm, Filing &filing, SerialReport &done) {
+                       PrintUpoHtml(printout, firm.name, filing.stored().receipt);
+                       ++done.done;
+                   });
+    if (report.done > 0)
+        ShowPrintout(std::move(printout));
+    return report;
+}
+
+Vat7Prints PrintClosedVat7(const OfficeFirms &firms, TRokMiesiac month)
+{
+    constexpr int withAdvances = 556;
+    ReenableCondWarning(withAdvances);
+    Vat7Prints prints;
+    std::optional<Printout> printout;
+    try {
+        overFirms(firms, "Drukowanie VAT-7 - seryjne", "Drukowanie", [&](const OfficeFirm &firm) {
+            if (!firm.filesVat7)
+                return true;
+            const auto declaration = closedVat7(firm, month);
+            if (!declaration) {
+                ++prints.missing;
+                return true;
+            }
+            if (declaration->row["@VAT7D"].asBoolean()) {
+                ++prints.quarterlyWithAdvances;
+                ShowCondWarning(withAdvances,
+                                "Uwaga - firma " + firm.name
+                                    + " ma formę rozliczania VAT-7D, i nie zostanie wydrukowana.");
+                return true;
+            }
+            const int kind = declaration->row["@VAT7K"].asBoolean() ? PrintKind::Vat7K : PrintKind::Vat7;
+            if (!printout)
+                printout.emplace(kind);
+            printout->kind = kind;
+            PrintDeclaration(*printout, *declaration, prints.printed + 1);
+            PrintoutDocument &document = printout->document(prints.printed + 1);
+            document.title = firm.name;
+            document.listed = true;
+            ++prints.printed;
+            return true;
+        });
+    } catch (const AbortError &) {
+        throw;
+    } catch (const Error &error) {
+        ErrorMsg("Błąd danych (" + error.message + ')');
+    }
+    if (prints.printed > 0)
+        ShowPrintout(std::move(*printout));
+    return prints;
+}

@@ -1,0 +1,119 @@
+#include "edecl/windows/certificatebox.h"
+
+#include "base/errors.h"
+#include "base/formats.h"
+#include "ui/controls/controllooks.h"
+#include <QApplication>
+#include <QComboBox>
+#include <QFormLayout>
+#include <QLabel>
+#include <QLineEdit>
+
+namespace {
+
+/// Reads the cards whenever its list drops down: one may have been put in.
+class CertificateList : public QComboBox {
+public:
+    explicit CertificateList(CertificateBox &box) : m_box(box) { }
+    void showPopup() override
+    {
+        m_box.ReadCards();
+        QComboBox::showPopup();
+    }
+
+private:
+    CertificateBox &m_box;
+};
+
+QLineEdit *shownText()
+{
+    auto *edit = new QLineEdit;
+    setControlReadOnly(*edit, true);
+    return edit;
+}
+
+} // namespace
+
+CertificateBox::CertificateBox(QWidget *parent)
+    : QGroupBox("Certyfikat do podpisu dokumentu", parent), m_list(new CertificateList(*this)), m_problem(new QLabel),
+      m_subject(shownText()), m_issuer(shownText()), m_from(shownText()), m_to(shownText()), m_pin(new QLineEdit)
+{
+    m_pin->setEchoMode(QLineEdit::Password);
+    m_problem->setWordWrap(true);
+    m_problem->setTextFormat(Qt::PlainText);
+    m_list->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    auto *valid = new QHBoxLayout;
+    valid->addWidget(m_from);
+    valid->addWidget(new QLabel("do"));
+    valid->addWidget(m_to);
+    auto *rows = new QFormLayout(this);
+    rows->addRow("Wybierz &certyfikat do podpisu", m_list);
+    rows->addRow(m_problem);
+    rows->addRow("Wydany dla", m_subject);
+    rows->addRow("Wydany przez", m_issuer);
+    rows->addRow("Ważny od", valid);
+    rows->addRow("P&IN użytkownika", m_pin);
+    setFocusProxy(m_pin);
+    connect(m_list, &QComboBox::currentIndexChanged, this, &CertificateBox::showCertificate);
+}
+
+void CertificateBox::ReadCards()
+{
+    const QByteArray chosen = m_list->currentData().toByteArray();
+    QString problem;
+    QApplication::setOverrideCursor(Qt::WaitCursor);
+    m_card.reset(); // its library may run only once
+    try {
+        m_card = std::make_unique<SignatureCard>(signatureLibrary());
+        if (m_card->certificates().empty())
+            problem = "W czytnikach nie ma karty z certyfikatem do podpisu.";
+    } catch (const Error &error) {
+        problem = error.message;
+    }
+    QApplication::restoreOverrideCursor();
+
+    const QSignalBlocker quiet(m_list);
+    m_list->clear();
+    if (m_card)
+        for (const Certificate &certificate : m_card->certificates())
+            m_list->addItem(certificate.subject, certificate.der);
+    const int same = m_list->findData(chosen);
+    m_list->setCurrentIndex(same < 0 ? m_list->count() - 1 : same);
+    m_problem->setText(problem);
+    m_problem->setVisible(!problem.isEmpty());
+    showCertificate();
+}
+
+void CertificateBox::showCertificate()
+{
+    const int index = m_list->currentIndex();
+    for (QLineEdit *edit : {m_subject, m_issuer, m_from, m_to})
+        edit->clear();
+    if (index < 0)
+        return;
+    const Certificate &certificate = m_card->certificates()[size_t(index)];
+    m_subject->setText(certificate.subject);
+    m_issuer->setText(certificate.issuer);
+    m_from->setText(formatDateTime(certificate.validFrom));
+    m_to->setText(formatDateTime(certificate.validTo));
+}
+
+SignatureCard &CertificateBox::Login()
+{
+    if (m_list->currentIndex() < 0)
+        throw Error("Wprowadź certyfikat");
+    const QString pin = m_pin->text();
+    if (pin.isEmpty()) {
+        m_pin->setFocus();
+        throw Error("Wprowadź PIN");
+    }
+    m_pin->clear();
+    m_card->login(m_card->certificates()[size_t(m_list->currentIndex())], pin);
+    return *m_card;
+}
+
+void CertificateBox::Logout()
+{
+    if (m_card)
+        m_card->logout();
+}

@@ -1,0 +1,124 @@
+#include "edecl/windows/podpisser.h"
+
+#include "core/messages.h"
+#include "core/session.h"
+#include "core/settings.h"
+#include "edecl/windows/certificatebox.h"
+#include "edecl/windows/edekhistdruk.h"
+#include "edecl/windows/monthedit.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/helpkey.h"
+#include <QCheckBox>
+#include <QLabel>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+static const QString section = "EDeklaracjeSeryjne";
+
+TfrmPodpisSer::TfrmPodpisSer(std::function<OfficeFirms()> firms, std::function<void(const QList<int> &)> highlight,
+                             QWidget *parent)
+    : QDialog(parent), m_firms(std::move(firms)), m_highlight(std::move(highlight)), m_month(new MonthEdit),
+      m_certificates(new CertificateBox), m_onlyHighlighted(new QCheckBox("&Tylko firmy podświetlone")),
+      m_highlightDone(new QCheckBox("Pod&świetl firmy"))
+{
+    setWindowTitle("Seryjne e-deklaracje - VAT-7");
+    addHelpKey(*this, "647");
+    m_onlyHighlighted->setToolTip("Operacje 1, 2, 3 i 4 zostaną wykonane tylko dla firm podświetlonych, a nie dla "
+                                  "wszystkich");
+    m_highlightDone->setToolTip("Firmy, których deklaracje przetworzono, zostaną podświetlone.\nNajpierw należy usunąć "
+                                "podświetlenie wszystkich firm.");
+    m_onlyHighlighted->setChecked(IniReadBool(section, u"TylkoPodswietlone", 1, false));
+    m_highlightDone->setChecked(IniReadBool(section, u"Podswietl", 1, false));
+
+    auto *page = new QVBoxLayout(this);
+    if (session().diagnostics)
+        page->addWidget(new QLabel("<b>Tryb diagnostyczny: dokumenty trafią tylko do systemu testowego.</b>"));
+    page->addWidget(m_month);
+    page->addWidget(m_certificates);
+    for (const auto &[text, step] : {std::pair("&1. Podpisz dokumenty", &TfrmPodpisSer::sign),
+                                     {"&2. Wyślij dokumenty", &TfrmPodpisSer::send},
+                                     {"&3. Pobierz potwierdzenia", &TfrmPodpisSer::fetch},
+                                     {"&4. Drukuj potwierdzenia", &TfrmPodpisSer::print},
+                                     {"&Historia e-deklaracji VAT-7", &TfrmPodpisSer::showHistory}})
+        page->addWidget(commandButton(text, [this, step = step] { (this->*step)(); }));
+    page->addWidget(m_onlyHighlighted);
+    page->addWidget(m_highlightDone);
+    m_certificates->ReadCards();
+}
+
+void TfrmPodpisSer::done(int result)
+{
+    IniWriteBool(section, u"TylkoPodswietlone", 1, m_onlyHighlighted->isChecked());
+    IniWriteBool(section, u"Podswietl", 1, m_highlightDone->isChecked());
+    QDialog::done(result);
+}
+
+OfficeFirms TfrmPodpisSer::chosenFirms() const
+{
+    OfficeFirms firms = m_firms();
+    if (m_onlyHighlighted->isChecked())
+        firms.removeIf([](const OfficeFirm &firm) { return !firm.highlighted; });
+    return firms;
+}
+
+/// `summary` is what was done; what was not follows it.
+void TfrmPodpisSer::finish(const SerialReport &report, const QString &summary)
+{
+    if (m_highlightDone->isChecked())
+        m_highlight(report.loaded);
+    if (report.problems.isEmpty())
+        InfoMsg(summary);
+    else
+        DetailErrorMsg(summary + "\r\nNie udało się dla " + QString::number(report.problems.size())
+                           + " z firm. Szczegóły podają powody.",
+                       report.problems.join("\r\n"), true);
+}
+
+void TfrmPodpisSer::sign()
+{
+    SignatureCard &card = m_certificates->Login(); // once: a card locks itself after a few wrong PINs
+    const struct Logout {
+        CertificateBox &box;
+        ~Logout() { box.Logout(); }
+    } atEnd{*m_certificates};
+    const OfficeFirms firms = chosenFirms();
+    const QString missing = missingForSigning(firms, m_month->month());
+    SerialReport report;
+    if (missing.isEmpty() || !confirmed(missing + "\r\nCzy chcesz przerwać podpisywanie?"))
+        report = SignVat7(firms, m_month->month(), card);
+    finish(report, "Ilość podpisanych dokumentów: " + QString::number(report.done));
+}
+
+void TfrmPodpisSer::send()
+{
+    if (session().diagnostics)
+        WarningMsg("W trybie diagnostycznym dokumenty zostaną wysłane tylko do systemu testowego");
+    const OfficeFirms firms = chosenFirms();
+    const QString missing = missingForSending(firms, m_month->month());
+    if (!missing.isEmpty() && confirmed(missing + "\r\nCzy chcesz przerwać wysyłanie?"))
+        return;
+    const SerialReport report = SendVat7(firms, m_month->month());
+    finish(report, "Liczba wysłanych dokumentów: " + QString::number(report.done));
+}
+
+void TfrmPodpisSer::fetch()
+{
+    if (session().diagnostics)
+        WarningMsg("W trybie diagnostycznym potwierdzenia wysyłek są odbierane z systemu testowego");
+    const SerialReport report = FetchVat7Receipts(chosenFirms(), m_month->month());
+    finish(report, "Ilość potwierdzonych dokumentów: " + QString::number(report.done));
+}
+
+void TfrmPodpisSer::print()
+{
+    const SerialReport report = PrintVat7Receipts(chosenFirms(), m_month->month());
+    if (m_highlightDone->isChecked())
+        m_highlight(report.loaded);
+    if (report.done == 0)
+        InfoMsg("Brak potwierdzonych dokumentów");
+}
+
+void TfrmPodpisSer::showHistory()
+{
+    PrintEdekHistory(m_firms(), true, m_onlyHighlighted->isChecked());
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <QDateTime>
+#include <functional>
+
+/// Puts an e-declaration into a signature of the kind that the gateway takes: XAdES, enveloping, RSA with SHA-256.
+/// `sign` signs bytes with the key of the certificate, which is given as DER. Nothing may change a byte of the result.
+QByteArray signedDocument(const QByteArray &document, const QByteArray &certificate,
+                          const std::function<QByteArray(const QByteArray &data)> &sign);
+
+/// What a signature proves. Who issued the certificate is not checked: the program knows no issuers.
+struct CheckedSignature {
+    QString signer; ///< the common name in the certificate
+    QDateTime signedAt; ///< as the signer states; null when he doesn't
+    QByteArray content; ///< the XML that was signed
+};
+
+/// Checks a signed XML document. Throws when it was changed after signing, or is none.
+CheckedSignature checkSignature(const QByteArray &document);

@@ -1,0 +1,39 @@
+#include "firms/windows/officedeclarations.h"
+
+#include "data/dm.h"
+#include "edecl/windows/edekhistdruk.h"
+#include "edecl/windows/podpisser.h"
+#include "edecl/windows/zakresvatser.h"
+#include <QApplication>
+
+static OfficeFirms shownFirms()
+{
+    const QzTable &table = DM().FirmT;
+    OfficeFirms firms;
+    for (int row = 0; row < table.recordCount(); ++row) {
+        const RowPeek firm(table, row);
+        firms << OfficeFirm{{table["@I"].asInteger(), table["Nazwa"].asString(),
+                             session().databaseFolder + '/' + table["Katalog"].asString()},
+                            table["Vat7"].asBoolean(),
+                            table.IsHighlighted()};
+    }
+    return firms;
+}
+
+void SignAndSendOfFirms()
+{
+    TfrmPodpisSer(
+        shownFirms, [](const QList<int> &firms) { DM().FirmT.HighlightRows(firms, true); },
+        QApplication::activeWindow())
+        .exec();
+}
+
+void PrintVat7OfFirms()
+{
+    PrintVat7Serially(shownFirms(), DM().FirmT["@I"].asInteger());
+}
+
+void PrintEdekHistoryOfFirms()
+{
+    PrintEdekHistory(shownFirms(), false);
+}

@@ -1,0 +1,66 @@
+#include "edecl/card.h"
+#include "edecl/xades.h"
+
+#include "base/clock.h"
+#include "base/errors.h"
+#include "base/files.h"
+#include "support/signature_card.h"
+#include <gmock/gmock.h>
+
+static std::string refusalOf(const std::function<void()> &action)
+{
+    try {
+        action();
+    } catch (const Error &error) {
+        return error.message.toStdString();
+    }
+    return {};
+}
+
+TEST(SignatureCard, OffersWhatSignsDocumentsAndSaysWhyItRefuses)
+{
+    const TestCard files;
+    SignatureCard card(TestCard::library);
+    ASSERT_EQ(card.certificates().size(), 1u) << "the issuer's is left out";
+    const Certificate &own = card.certificates().front();
+    EXPECT_EQ(own.subject, "Żaneta Kowalska (PNOPL-80010111111)");
+    EXPECT_EQ(own.issuer, "Testowe CCK ąę (Centrum Zaufania)");
+
+    EXPECT_THAT(refusalOf([&] { card.login(own, "1111"); }), testing::StartsWith("Nieprawidłowy PIN."));
+    EXPECT_THAT(refusalOf([&] { card.sign("x"); }), testing::HasSubstr("Nie wybrano certyfikatu"));
+    Clock::set(own.validTo.addDays(1));
+    EXPECT_THAT(refusalOf([&] { card.login(own, "1234"); }), testing::HasSubstr("jest ważny od"));
+    Clock::set({});
+    card.login(own, "1234");
+    EXPECT_EQ(card.sign("x").size(), 256);
+    EXPECT_EQ(card.sign("y").size(), 256) << "each signature wants the PIN again";
+    card.logout();
+    EXPECT_EQ(card.current(), nullptr);
+    EXPECT_THAT(refusalOf([] { SignatureCard("/usr/lib/x86_64-linux-gnu/libz.so.1"); }),
+                testing::HasSubstr("Nie można uruchomić sterownika"));
+}
+
+TEST(Signature, HoldsForStrangersAndBreaksWithOneLetter)
+{
+    const TestCard files;
+    SignatureCard card(TestCard::library);
+    card.login(card.certificates().front(), "1234");
+    const auto sign = [&](const QByteArray &document) {
+        return signedDocument(document, card.current()->der, [&](const QByteArray &data) { return card.sign(data); });
+    };
+    for (const QByteArray &document :
+         {QByteArray("<?xml version=\"1.0\" encoding=\"UTF-8\"?>\r\n<Deklaracja z=\"1\" a=\"ż\"><Nazwa>Żółw &amp; "
+                     "Syn</Nazwa>  <Pusty></Pusty></Deklaracja>\r\n"),
+          QByteArray("<Deklaracja xmlns=\"http://crd.gov.pl/wzor/\" xmlns:etd=\"urn:etd\"><etd:NIP>1</etd:NIP>"
+                     "</Deklaracja>")}) {
+        QByteArray result = sign(document);
+        replaceFile(files.folder() + "/signed.xml", result);
+        EXPECT_TRUE(runShell(files.folder(), "xmlsec1 --verify --trusted-pem ca.pem signed.xml"));
+        const CheckedSignature checked = checkSignature(result);
+        EXPECT_EQ(checked.signer, "Żaneta Kowalska (PNOPL-80010111111)");
+        EXPECT_TRUE(checked.content.startsWith("<Deklaracja"));
+        EXPECT_THROW(checkSignature(result.replace(">1<", ">2<").replace("Żółw", "Żólw")), Error);
+    }
+    EXPECT_THROW(checkSignature("<Deklaracja/>"), Error);
+    EXPECT_THROW(sign("<niedomknięta>"), Error);
+}

@@ -1,0 +1,113 @@
+#include "edecl/sentlist.h"
+
+#include "base/clock.h"
+#include "edecl/card.h"
+#include "edecl/vatoffice.h"
+#include "support/scripted_messages.h"
+#include <gmock/gmock.h>
+
+namespace {
+
+constexpr TRokMiesiac january{2011, 1};
+
+/// Three firms that can declare: the first is open, the third has closed nothing.
+struct VatFirms : VatOffice {
+    VatFirms()
+    {
+        const UsesCountedByHand quick(database());
+        table.close();
+        session().tempFolder = books.folder();
+        database().exec(R"(INSERT INTO bin."KRAJ"("@I","Nazwa","Kod") VALUES(1,'Polska','PL'))");
+        database().exec(R"(INSERT INTO bin."URZSKARB"("@I","Nazwa","Kod") VALUES(1,'Urząd','1438'))");
+        for (int number = 1; number <= 3; ++number) {
+            books.setFirm(number);
+            firms << OfficeFirm{session().firm(), true, number == 2};
+            database().exec(
+                R"(INSERT INTO bin."FIRM"("@I","Nazwa","NazwaPelna","Katalog","NIP","REGON","RodzajPodatnika","@IUrzad","@IKraj",)"
+                R"("Województwo","Powiat","Gmina","Nr domu_7","Miejscowosc","Kod pocztowy","Poczta")"
+                R"() VALUES(?1,?2,?2,?3,'1111111111','123456785',1,1,1,1,'p','g','1','m','00-001','p'))",
+                {number, session().firm().name, "DANE." + QString::number(number)});
+            if (number < 3)
+                database().exec(R"(INSERT OR REPLACE INTO firm."VAT7"("@I","Rok","Miesiac","Closed","V_do_zaplaty")"
+                                R"() VALUES(1,2011,0,1,5))");
+        }
+        books.setFirm(1);
+    }
+    QStringList states() const
+    {
+        QStringList all;
+        for (const OfficeFirm &firm : firms)
+            all << database()
+                       .value("SELECT \"STATUS\" FROM " + database().schema(firm.folder) + R"(."VAT7" WHERE "@I"=1)")
+                       .toString();
+        return all;
+    }
+
+    OfficeFirms firms;
+};
+
+} // namespace
+
+TEST(SerialVat7, SignsSendsAndConfirmsForFirmsThatAreNotOpen)
+{
+    VatFirms office;
+    const HttpsServer::Trusted trusted;
+    ScriptedMessages user;
+    EXPECT_EQ(missingForSigning(office.firms, january),
+              "W firmie: \"FIRMA 3\" nie ma utworzonej żadnej deklaracji VAT\r\n");
+    {
+        SignatureCard card(TestCard::library);
+        card.login(card.certificates().front(), "1234");
+        const SerialReport report = SignVat7(office.firms, january, card);
+        EXPECT_EQ(report.problems, QStringList());
+        EXPECT_EQ(report.done, 2);
+        EXPECT_EQ(SignVat7(office.firms, january, card).done, 0) << "they are signed";
+    }
+    EXPECT_EQ(missingForSending(office.firms, january), "");
+    EXPECT_EQ(SendVat7(office.firms, january).done, 2);
+    EXPECT_EQ(SendVat7(office.firms, january).done, 0);
+    SerialReport report = FetchVat7Receipts(office.firms, january);
+    EXPECT_EQ(report.problems, (QStringList{"FIRMA 1: 302 - Opis 302", "FIRMA 2: 302 - Opis 302"}));
+    EXPECT_EQ(FetchVat7Receipts(office.firms, january).done, 2);
+    EXPECT_EQ(office.states(), (QStringList{"3", "3", ""}));
+    EXPECT_EQ(session().firm().number, 1);
+    EXPECT_EQ(office.history().size(), 1);
+    EXPECT_EQ(user.take(), "");
+}
+
+TEST(SentList, HasWhatTheFirmsAndTheirOwnersSent)
+{
+    VatFirms office;
+    const auto add = [&](const QString &folder, int type, int state, const QString &sent, const QVariant &of = {}) {
+        database().exec("INSERT INTO " + database().schema(folder)
+                            + R"(."EDEKHIST"("@I","TYP","STATUS","Rok","Miesiac","Data_wyslania","@IOwner","REF_ID")"
+                              R"() VALUES(?1,?2,?3,2014,?4,?5,?6,?7))",
+                        {database().nextKey(folder, "EDEKHIST"), type, state, of.isNull() ? QVariant(0) : QVariant(),
+                         QDateTime::fromString(sent, Qt::ISODate), of, sent});
+    };
+    add(office.firms[0].folder, 0, 2, "2014-02-20T23:59:00");
+    add(office.firms[0].folder, 1, 3, "2014-02-19T10:00:00");
+    add(office.firms[1].folder, 0, 3, "2014-02-18T10:00:00");
+    add(office.firms[1].folder, 0, 2, "2014-02-21T00:00:00");
+    const QString bin = database().installationFolder();
+    const UsesCountedByHand quick(database());
+    database().exec(R"(INSERT INTO bin."OWNERS"("@I","Imię","Nazwisko") VALUES(5,'Jan','Żak'),(6,'Ewa','Obca'))");
+    database().exec(R"(INSERT INTO bin."PRZYCH"("@I","@IOwner","@IFirma") VALUES(1,5,2))");
+    add(bin, 5, 2, "2014-02-17T10:00:00", 5);
+    add(bin, 5, 2, "2014-02-17T11:00:00", 6); // no owner of these firms
+    add(bin, 7, 2, "2014-02-16T10:00:00", 1);
+
+    const auto listed = [&](SentListChoice choice) {
+        choice.from = QDate(2014, 2, 1);
+        choice.to = QDate(2014, 2, 20);
+        QStringList lines;
+        for (const SentDeclaration &one : sentDeclarations(office.firms, choice))
+            lines << one.who + ' ' + one.refId.mid(8, 2) + (one.month ? "" : " bez miesiąca");
+        return lines.join(", ");
+    };
+    EXPECT_EQ(listed({.order = SentListChoice::BySending, .receipts = SentListChoice::Any}),
+              "FIRMA 1 16 bez miesiąca, Żak Jan 17 bez miesiąca, FIRMA 2 18, FIRMA 1 19, FIRMA 1 20");
+    EXPECT_EQ(listed({.receipts = SentListChoice::Missing, .onlyVat7 = true}), "FIRMA 1 20");
+    EXPECT_EQ(listed({.order = SentListChoice::ByFirm, .receipts = SentListChoice::Any, .onlyHighlighted = true}),
+              "FIRMA 2 18, Żak Jan 17 bez miesiąca");
+}
