@@ -64,7 +64,7 @@ QString PrintUpoHtml(Printout &printout, const QString &title, const QByteArray 
     row(page, "Urząd skarbowy", (receipt.taxOffice + ' ' + officeName(receipt.taxOffice)).trimmed());
     row(page, "NIP lub PESEL podatnika", receipt.taxpayer);
     row(page, "NIP lub PESEL drugiego podmiotu", receipt.secondParty);
-    row(page, "Struktura logiczna dokumentu", inPieces(receipt.structure));
+    row(page, "Struktura logiczna dokumentu", receipt.structure);
     row(page, "Skrót dokumentu", inPieces(receipt.documentDigest));
     row(page, "Skrót złożonej struktury", inPieces(receipt.structureDigest));
     row(page, "Stempel czasu", inPieces(receipt.timeStamp));

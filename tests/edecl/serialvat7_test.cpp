@@ -1,74 +1,31 @@
 #include "edecl/sentlist.h"
 
-#include "base/clock.h"
 #include "edecl/card.h"
-#include "edecl/vatoffice.h"
+#include "edecl/vatfirms.h"
 #include "support/scripted_messages.h"
 #include <gmock/gmock.h>
-
-namespace {
-
-constexpr TRokMiesiac january{2011, 1};
-
-/// Three firms that can declare: the first is open, the third has closed nothing.
-struct VatFirms : VatOffice {
-    VatFirms()
-    {
-        const UsesCountedByHand quick(database());
-        table.close();
-        session().tempFolder = books.folder();
-        database().exec(R"(INSERT INTO bin."KRAJ"("@I","Nazwa","Kod") VALUES(1,'Polska','PL'))");
-        database().exec(R"(INSERT INTO bin."URZSKARB"("@I","Nazwa","Kod") VALUES(1,'Urząd','1438'))");
-        for (int number = 1; number <= 3; ++number) {
-            books.setFirm(number);
-            firms << OfficeFirm{session().firm(), true, number == 2};
-            database().exec(
-                R"(INSERT INTO bin."FIRM"("@I","Nazwa","NazwaPelna","Katalog","NIP","REGON","RodzajPodatnika","@IUrzad","@IKraj",)"
-                R"("Województwo","Powiat","Gmina","Nr domu_7","Miejscowosc","Kod pocztowy","Poczta")"
-                R"() VALUES(?1,?2,?2,?3,'1111111111','123456785',1,1,1,1,'p','g','1','m','00-001','p'))",
-                {number, session().firm().name, "DANE." + QString::number(number)});
-            if (number < 3)
-                database().exec(R"(INSERT OR REPLACE INTO firm."VAT7"("@I","Rok","Miesiac","Closed","V_do_zaplaty")"
-                                R"() VALUES(1,2011,0,1,5))");
-        }
-        books.setFirm(1);
-    }
-    QStringList states() const
-    {
-        QStringList all;
-        for (const OfficeFirm &firm : firms)
-            all << database()
-                       .value("SELECT \"STATUS\" FROM " + database().schema(firm.folder) + R"(."VAT7" WHERE "@I"=1)")
-                       .toString();
-        return all;
-    }
-
-    OfficeFirms firms;
-};
-
-} // namespace
 
 TEST(SerialVat7, SignsSendsAndConfirmsForFirmsThatAreNotOpen)
 {
     VatFirms office;
     const HttpsServer::Trusted trusted;
     ScriptedMessages user;
-    EXPECT_EQ(missingForSigning(office.firms, january),
+    EXPECT_EQ(missingForSigning(office.firms, declaredMonth),
               "W firmie: \"FIRMA 3\" nie ma utworzonej żadnej deklaracji VAT\r\n");
     {
         SignatureCard card(TestCard::library);
         card.login(card.certificates().front(), "1234");
-        const SerialReport report = SignVat7(office.firms, january, card);
+        const SerialReport report = SignVat7(office.firms, declaredMonth, card);
         EXPECT_EQ(report.problems, QStringList());
         EXPECT_EQ(report.done, 2);
-        EXPECT_EQ(SignVat7(office.firms, january, card).done, 0) << "they are signed";
+        EXPECT_EQ(SignVat7(office.firms, declaredMonth, card).done, 0) << "they are signed";
     }
-    EXPECT_EQ(missingForSending(office.firms, january), "");
-    EXPECT_EQ(SendVat7(office.firms, january).done, 2);
-    EXPECT_EQ(SendVat7(office.firms, january).done, 0);
-    SerialReport report = FetchVat7Receipts(office.firms, january);
+    EXPECT_EQ(missingForSending(office.firms, declaredMonth), "");
+    EXPECT_EQ(SendVat7(office.firms, declaredMonth).done, 2);
+    EXPECT_EQ(SendVat7(office.firms, declaredMonth).done, 0);
+    SerialReport report = FetchVat7Receipts(office.firms, declaredMonth);
     EXPECT_EQ(report.problems, (QStringList{"FIRMA 1: 302 - Opis 302", "FIRMA 2: 302 - Opis 302"}));
-    EXPECT_EQ(FetchVat7Receipts(office.firms, january).done, 2);
+    EXPECT_EQ(FetchVat7Receipts(office.firms, declaredMonth).done, 2);
     EXPECT_EQ(office.states(), (QStringList{"3", "3", ""}));
     EXPECT_EQ(session().firm().number, 1);
     EXPECT_EQ(office.history().size(), 1);

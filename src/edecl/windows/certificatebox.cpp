@@ -42,6 +42,8 @@ CertificateBox::CertificateBox(QWidget *parent)
     m_problem->setWordWrap(true);
     m_problem->setTextFormat(Qt::PlainText);
     m_list->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    for (QLineEdit *time : {m_from, m_to})
+        time->setMinimumWidth(fontMetrics().horizontalAdvance("00-00-0000 00:00:00") + 16);
     auto *valid = new QHBoxLayout;
     valid->addWidget(m_from);
     valid->addWidget(new QLabel("do"));

@@ -43,6 +43,7 @@ TfrmPodpisSer::TfrmPodpisSer(std::function<OfficeFirms()> firms, std::function<v
         page->addWidget(commandButton(text, [this, step = step] { (this->*step)(); }));
     page->addWidget(m_onlyHighlighted);
     page->addWidget(m_highlightDone);
+    page->addWidget(commandButton("&Zamknij", [this] { reject(); }), 0, Qt::AlignRight);
     m_certificates->ReadCards();
 }
 

@@ -1,0 +1,123 @@
+#include "edecl/windows/podpisser.h"
+
+#include "core/settings.h"
+#include "edecl/vatfirms.h"
+#include "edecl/windows/edekhistdruk.h"
+#include "edecl/windows/zakresvatser.h"
+#include "support/scripted_messages.h"
+#include "support/windows.h"
+#include <QCheckBox>
+#include <QLineEdit>
+#include <QRadioButton>
+#include <QSpinBox>
+
+namespace {
+
+/// Keeps the printouts that would be shown.
+struct Viewer : PrintoutViewer {
+    Viewer() : before(setPrintoutViewer(this)) { }
+    ~Viewer() override { setPrintoutViewer(before); }
+    void show(Printout printout) override { shown.push_back(std::move(printout)); }
+    void print(Printout) override { }
+    QStringList entries() const
+    {
+        QStringList all;
+        for (const PrintoutDocument &document : shown.back().documents())
+            all << document.entry() + (document.pages.empty() ? " bez stron" : "");
+        return all;
+    }
+
+    PrintoutViewer *before;
+    std::vector<Printout> shown;
+};
+
+/// Keeps a page of a printout beside the pictures of windows.
+void keepPage(const Printout &printout, const QString &name)
+{
+    if (const QString folder = qEnvironmentVariable("LIDVAR_PICTURES"); !folder.isEmpty())
+        replaceFile(folder + '/' + name + ".htm", readFile(printout.firstFile()));
+}
+
+void chooseMonth(const QWidget &window, TRokMiesiac month)
+{
+    const auto spins = window.findChildren<QSpinBox *>();
+    spins[0]->setValue(month.miesiac);
+    spins[1]->setValue(month.rok);
+}
+
+} // namespace
+
+TEST(PodpisSer, FilesTheDeclarationsOfAllFirmsWithOnePin)
+{
+    VatFirms office;
+    const HttpsServer::Trusted trusted;
+    Viewer viewer;
+    ScriptedMessages user{Answer::No};
+    computerIni().open(office.books.folder() + "/komputer.ini");
+    computerIni().write(u"eDeklaracja", u"PodpisDLL", TestCard::library);
+    QList<int> highlighted;
+    TfrmPodpisSer window([&] { return office.firms; }, [&](const QList<int> &firms) { highlighted = firms; });
+    window.show();
+    chooseMonth(window, declaredMonth);
+    picture(window, "seryjne");
+    for (QLineEdit *edit : window.findChildren<QLineEdit *>())
+        if (edit->echoMode() == QLineEdit::Password)
+            edit->setText("1234");
+    for (QCheckBox *box : window.findChildren<QCheckBox *>())
+        box->setChecked(box->text() == "Pod&świetl firmy");
+
+    click(window, "&1. Podpisz dokumenty");
+    EXPECT_TRUE(user.take().endsWith("Czy chcesz przerwać podpisywanie?\nI Ilość podpisanych dokumentów: 2"));
+    EXPECT_EQ(highlighted, (QList<int>{1, 2}));
+    click(window, "&2. Wyślij dokumenty");
+    EXPECT_EQ(user.take(), "I Liczba wysłanych dokumentów: 2");
+    click(window, "&4. Drukuj potwierdzenia");
+    EXPECT_EQ(user.take(), "I Brak potwierdzonych dokumentów");
+    click(window, "&3. Pobierz potwierdzenia");
+    EXPECT_TRUE(user.take().startsWith("D Ilość potwierdzonych dokumentów: 0"));
+    click(window, "&3. Pobierz potwierdzenia");
+    EXPECT_EQ(user.take(), "I Ilość potwierdzonych dokumentów: 2");
+    click(window, "&4. Drukuj potwierdzenia");
+    ASSERT_EQ(viewer.shown.size(), 1u);
+    EXPECT_EQ(viewer.entries(), (QStringList{"[0001] FIRMA 1", "[0002] FIRMA 2"}));
+    keepPage(viewer.shown.back(), "upo");
+
+    inDialog<QDialog>([](QDialog &dialog) {
+        picture(dialog, "historia-wydruk");
+        click(dialog, "W&szystkie");
+        press(Qt::Key_PageDown, Qt::AltModifier);
+    });
+    click(window, "&Historia e-deklaracji VAT-7");
+    ASSERT_EQ(viewer.shown.size(), 2u);
+    keepPage(viewer.shown.back(), "historia");
+    computerIni().close();
+}
+
+TEST(SerialPrinting, PrintsTheClosedVat7OfEachFirm)
+{
+    VatFirms office;
+    Viewer viewer;
+    ScriptedMessages user;
+    const auto print = [&](const QString &range) {
+        inDialog<QDialog>([&](QDialog &dialog) {
+            chooseMonth(dialog, declaredMonth);
+            picture(dialog, "seryjny-wydruk");
+            click(dialog, range);
+            press(Qt::Key_PageDown, Qt::AltModifier);
+        });
+        PrintVat7Serially(office.firms, 2);
+    };
+    print("Wszys&tkich");
+    EXPECT_EQ(user.take(),
+              "I Liczba poprawnie wydrukowanych deklaracji : 2\r\nLiczba firm nie mających zamkniętej deklaracji "
+              "Vat-7(K) w podanym okresie: 1");
+    EXPECT_EQ(viewer.entries(), (QStringList{"[0001] FIRMA 1", "[0002] FIRMA 2"}));
+    EXPECT_EQ(session().firm().number, 1);
+
+    print("A&ktualnej");
+    EXPECT_EQ(viewer.entries(), QStringList{"[0001] FIRMA 2"});
+    database().exec("UPDATE " + database().schema(office.firms[1].folder) + R"(."VAT7" SET "@VAT7D"=1)");
+    user.take();
+    print("A&ktualnej");
+    EXPECT_TRUE(user.take().endsWith("I Brak zamkniętych deklaracji VAT-7 lub VAT-7K tym okresie."));
+}
