@@ -49,7 +49,8 @@ QByteArray answerOf(QNetworkReply &reply)
     if (reply.error() == QNetworkReply::NoError)
         return reply.readAll();
     NetworkError error(reply.error(), reply.errorString());
-    error.body = reply.readAll();
+    if (reply.isReadable()) // not after a break
+        error.body = reply.readAll();
     throw error;
 }
 

@@ -1,5 +1,6 @@
 #include "edecl/filing.h"
 
+#include "core/progress.h"
 #include "edecl/card.h"
 #include "edecl/gateway.h"
 #include "edecl/history.h"
@@ -81,6 +82,35 @@ TEST(Filing, ADocumentWithAuthorizationDataIsSealedOnlyByItsSending)
     EXPECT_THROW(office.store(withIncome), Error) << "it may have arrived";
     office.filing()->SendSignedDocument();
     EXPECT_EQ(office.table["SIGNED_BY"].asString(), "Dane autoryzujące");
+}
+
+namespace {
+
+/// A user who breaks whatever lasts.
+struct Impatient : ProgressView {
+    Impatient() { setProgressView(this); }
+    ~Impatient() override { setProgressView(nullptr); }
+    void begin(int, bool, const QString &, const QString &, bool) override { }
+    void message(int, const QString &) override { }
+    void position(int, int, int, int) override { }
+    void breathe() override { }
+    bool breakRequested(int) const override { return true; }
+    void end(int) override { }
+};
+
+} // namespace
+
+TEST(Filing, NobodyHasToWaitForASilentGateway)
+{
+    VatOffice office;
+    const HttpsServer::Trusted trusted;
+    const Impatient user;
+    const Progress waiting(0, 1, "", "");
+    office.store(withIncome);
+    office.gateway.silent = true;
+    EXPECT_THROW(office.filing()->SendSignedDocument(), GatewayError);
+    EXPECT_NE(office.gateway.requests, "");
+    EXPECT_EQ(office.filing()->stored().status, EdekStatus::Signed) << "it may have arrived";
 }
 
 TEST(Filing, ARefusedDocumentCanBeThrownAway)

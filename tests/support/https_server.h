@@ -25,6 +25,8 @@ public:
                 if (!isWhole(request))
                     return;
                 requests += request;
+                if (silent)
+                    return;
                 if (const auto body = answerTo(request))
                     caller->write("HTTP/1.0 " + status + "\r\n\r\n" + *body);
                 caller->disconnectFromHost();
@@ -36,6 +38,7 @@ public:
     QByteArray answer;
     QByteArray status = "200 OK"; ///< and headers
     QByteArray requests;
+    bool silent = false; ///< hears everybody out and lets him wait
 
     /// While it lives, this program believes the server.
     class Trusted {

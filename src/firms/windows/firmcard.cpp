@@ -51,7 +51,7 @@ TFirmF::TFirmF(QWidget *parent) : TLPRForm(parent), m_rules(dataModule<TdtmFirms
     makeEntry();
     m_shareholdersBtn = AddButton({"office-chart-pie", "Udziałowcy", [this] { toggleShareholders(); }});
     AddButton({"document-edit-sign", "Seryjne e-deklaracje VAT-7/7K", SignAndSendOfFirms});
-    AddButton({"document-print", "Seryjny wydruk deklaracji VAT-7/7K", PrintVat7OfFirms});
+    AddButton({"document-multiple", "Seryjny wydruk deklaracji VAT-7/7K", PrintVat7OfFirms});
     Source.listen([this](DataEvent event, Field *field) {
         if (event == DataEvent::FieldChanged || event == DataEvent::RowChanged)
             onField(field);
