@@ -79,8 +79,7 @@ bool Filing::maySend() const
 {
     return m_stored.status == EdekStatus::Signed
         || (m_stored.status == EdekStatus::None && m_stored.hasAuthorizationData())
-        || (m_stored.status == EdekStatus::Sent && m_stored.gateStatus > 0
-            && verdictOf(m_stored.gateStatus) == Verdict::SendAgain);
+        || (m_stored.status == EdekStatus::Sent && verdictOf(m_stored.gateStatus) == Verdict::Unknown);
 }
 
 bool Filing::isRefused() const

@@ -123,11 +123,11 @@ QString adviceFor(int status)
 
 Verdict verdictOf(int status)
 {
-    if (status >= 200 && status < 300)
-        return Verdict::Accepted;
-    if (status == 102 || (status > 300 && status < 400))
-        return Verdict::InProgress;
-    return status >= 400 ? Verdict::Refused : Verdict::SendAgain;
+    if (status == 300)
+        return Verdict::Unknown;
+    if (status >= 400)
+        return Verdict::Refused;
+    return status >= 200 && status < 300 ? Verdict::Accepted : Verdict::InProgress;
 }
 
 QString statusText(int status, const QString &description)

@@ -21,7 +21,7 @@ struct GatewayAnswer {
 enum class Verdict {
     Accepted, ///< its receipt is there
     InProgress, ///< ask later
-    SendAgain, ///< it was not taken; the same document may be sent again
+    Unknown, ///< it isn't there: the same document may be sent again
     Refused, ///< for good: it has to be written anew
 };
 Verdict verdictOf(int status);

@@ -24,7 +24,7 @@ struct Found {
     bool hasSigner = false;
 };
 
-/// `sealed`: the office wants declarations marked as ready before they are signed.
+/// `onlyReady`: some offices mark declarations as ready before they sign them.
 std::optional<Found> findVat7(const OfficeFirm &firm, TRokMiesiac month, bool onlyReady = false)
 {
     const auto rows = database().select(R"(SELECT "@I","STATUS","SIGNED_BY" FROM )" + database().schema(firm.folder)

@@ -135,7 +135,8 @@ void TfrmPodpis::askForReceipt()
 
 void TfrmPodpis::discard()
 {
-    if (confirmed("Usunąć tę e-deklarację? Będzie można utworzyć ją na nowo."))
+    const QString sent = m_filing.isRefused() ? "" : " Jeżeli próbowano ją wysłać, mogła już dotrzeć do urzędu.";
+    if (confirmed("Usunąć tę e-deklarację? Będzie można utworzyć ją na nowo." + sent))
         m_filing.Discard();
 }
 
