@@ -125,8 +125,10 @@ void TKonwert7F::Konwertuj_katalog(const ForeignFolder &source, const QString &n
             checkInstallation(draft);
         if (name != "BIN" && m_old)
             CompleteOldLedger(draft, folder);
-        if (name == "BIN" && m_old) // what the passwords were can't be told: everybody sets a new one
+        if (name == "BIN" && m_old) { // what the passwords were can't be told: everybody sets a new one
             draft.exec(R"(UPDATE bin."USERS" SET "Haslo"=NULL,"@PassChange"=1)");
+            m_withoutPasswords = true;
+        }
     } catch (const AbortError &) {
         throw;
     } catch (const Error &error) {
@@ -223,4 +225,7 @@ void TKonwert7F::Sprawdz_i_uzupelnij()
             if (tables.contains(link.detail) || tables.contains(link.master))
                 m_missing.add(folder, link);
     }
+    if (m_withoutPasswords)
+        WarningMsg("Hasła użytkowników nie zostały przeniesione. Każdy użytkownik loguje się teraz bez hasła i ustawia "
+                   "nowe.\r\n\r\nZrób to od razu dla użytkownika ADMIN.");
 }

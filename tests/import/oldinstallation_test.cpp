@@ -13,6 +13,10 @@ using testing::HasSubstr;
 
 namespace {
 
+/// What the user is told of a conversion that went well.
+const std::string done = "W Hasła użytkowników nie zostały przeniesione. Każdy użytkownik loguje się teraz bez hasła i "
+                         "ustawia nowe.\r\n\r\nZrób to od razu dla użytkownika ADMIN.";
+
 /// An installation of the time when each table was a file, with the firm STARA, converted into an empty database.
 class OldInstallation : public testing::Test {
 protected:
@@ -75,7 +79,7 @@ TEST_F(OldInstallation, ComesOverWithItsRules)
     write("PLATNOSC",
           {{{"@I", '+'}, {"@IDoc", 'I'}, {"ToPay", '$'}, {"Paid", '$'}, {"Data", 'D'}},
            {{1, 3, 100.0, 40.0, QDate(2008, 5, 8)}, {2, 4, -150.0, -50.0, {}}}});
-    EXPECT_EQ(convert(), "");
+    EXPECT_EQ(convert(), done);
     EXPECT_EQ(rows(R"(SELECT "@I","Skrot","NIP1","BankKonto1","@UC" FROM %1.KONTRAH)"), "7:Żółw:5261040828:102030:2");
     EXPECT_EQ(rows(R"(SELECT "@I","Typ","Kurs","NBP" FROM %1.KSIEGA)"), "3:0:1:1 4:1:1:1 5:2:1:1");
     EXPECT_EQ(rows(R"(SELECT "Rodzaj","ToPay","Paid","@Paid" FROM %1.PLATNOSC)"), "0:100:40:40 1:150:50:50");
@@ -149,7 +153,7 @@ TEST_F(OldInstallation, BringsEveryColumnOfEveryTable)
         expected.insert("SELECT " + columns.join(',') + " FROM " + from + " ORDER BY 1 LIMIT 1",
                         values.join(':').toStdString());
     }
-    EXPECT_EQ(convert(), "");
+    EXPECT_EQ(convert(), done);
     for (const auto &[select, values] : expected.asKeyValueRange())
         EXPECT_EQ(rows(select), values) << select;
 }
@@ -167,7 +171,7 @@ TEST_F(OldInstallation, HasItsLedgerCompleted)
         {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Netto", '$'}, {"Brutto", '$'}}, {{1, 3, 60.0, 73.2}, {2, 3, 40.0, 48.8}}});
     write("KSIEGVAT", {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Netto", '$'}, {"Vat", '$'}}, {{1, 3, 100.0, 22.0}}});
     write("PLATNOSC", {{{"@I", '+'}, {"@IDoc", 'I'}, {"Rodzaj", 'S'}, {"ToPay", '$'}}, {{1, 3, 0, 122.0}}});
-    EXPECT_EQ(convert(), "");
+    EXPECT_EQ(convert(), done);
     EXPECT_EQ(rows(R"(SELECT "@IWaluta","@IKurs","Kurs","@PBWal","PozSumaNetto","VatSumaNetto","VatToPay","IsVat",
                              "Data sprzedazy" FROM %1.KSIEGA)"),
               "3:9:1:122:100:100:22:1:2008-05-05");
@@ -181,7 +185,7 @@ TEST_F(OldInstallation, HasPositionsInItsInternalDocuments)
     write("DOWWEW",
           {{{"@I", 'I'}, {"Data", 'D'}, {"Kwota", '$'}, {"@IKolumna", 'S'}},
            {{4, QDate(2008, 5, 6), 12.346, 10}, {5, QDate(2008, 5, 6), 7.0, 2}}});
-    EXPECT_EQ(convert(), "");
+    EXPECT_EQ(convert(), done);
     EXPECT_EQ(rows(R"(SELECT "@I","Kwota" FROM %1.DOWWEW)"), "4:-12.35 5:7");
     EXPECT_EQ(rows(R"(SELECT "@IDW","Kwota","@IKolumna" FROM %1.DWPOZ)"), "4:12.35:10 5:7:2");
 }
