@@ -57,24 +57,36 @@ QString packOf(const QString &file, const ArchiveInfo::Part &part)
     return findPath(QFileInfo(file).path() + (part.firm == 0 ? "/Bin" : "/Dane" + QString::number(part.firm)) + ".rpk");
 }
 
+/// A neighbour that is damaged is no part of it.
+QList<ArchiveInfo::Part> partsBeside(const QString &file)
+{
+    QList<ArchiveInfo::Part> parts;
+    for (const QFileInfo &pack : QFileInfo(file).dir().entryInfoList(packNames, QDir::Files, QDir::Name))
+        try {
+            const int firm = pack.baseName().mid(4).toInt();
+            const OldPack part(pack.filePath());
+            if (part.isGeneral() == (firm == 0))
+                parts.append({firm, firm == 0 ? QString() : part.firm});
+        } catch (const Error &) {
+        }
+    return parts;
+}
+
 ArchiveInfo readOldPacks(const QString &file)
 {
     const OldPack chosen(file);
-    ArchiveInfo info{chosen.program,
-                     chosen.version.section(u' ', 0, 0),
-                     chosen.user,
-                     chosen.started.left(10),
-                     chosen.started.mid(11),
-                     false,
-                     {},
-                     {chosen.description}};
-    for (const QFileInfo &pack : QFileInfo(file).dir().entryInfoList(packNames, QDir::Files, QDir::Name)) {
-        const int firm = pack.baseName().mid(4).toInt();
-        const OldPack part(pack.filePath());
-        if (part.isGeneral() == (firm == 0))
-            info.parts.append({firm, firm == 0 ? QString() : part.firm});
-    }
-    return info;
+    const QList<ArchiveInfo::Part> parts = partsBeside(file);
+    if (parts.isEmpty())
+        throw Error("Archiwum wcześniejszego programu musi mieć swoją nazwę: Bin.rpk albo Dane z numerem firmy, na "
+                    "przykład Dane1.rpk.");
+    return {chosen.program,
+            chosen.version.section(u' ', 0, 0),
+            chosen.user,
+            chosen.started.left(10),
+            chosen.started.mid(11),
+            false,
+            parts,
+            {chosen.description}};
 }
 
 void checkPackDates(const QString &file, const QList<Restoring::Choice> &choices)

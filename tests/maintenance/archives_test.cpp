@@ -141,6 +141,7 @@ TEST_F(Archives, OfEarlierProgramsAreConverted)
                          table("FIRM.DB", {{{"@I", 'I'}, {"Nazwa", 'A', 20}}, {{1, "DAWNA"}, {2, "CIS"}}})}));
     replaceFile(disk.filePath("Dane1.rpk"),
                 oldPack("DAWNA", {table("KONTRAH.DB", {{{"@I", 'I'}, {"Skrot", 'A', 20}}, {{1, "STARY"}}})}));
+    replaceFile(disk.filePath("Dane2.rpk"), "damaged");
     const ChosenArchive chosen = ChosenArchive::read(disk.filePath("Bin.rpk"), anywhere);
     EXPECT_EQ(chosen.info.parts, QList<Part>({general, {1, "DAWNA"}}));
     Restoring{chosen, {}, {{general, 0}, {{1, "DAWNA"}, 1}}}.run();
