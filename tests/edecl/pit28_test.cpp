@@ -4,7 +4,6 @@
 #include "readxml.h"
 #include "samples.h"
 #include "support/scripted_messages.h"
-#include <QRegularExpression>
 #include <gmock/gmock.h>
 
 using testing::HasSubstr;
@@ -52,12 +51,6 @@ Declaration filledYear(int year)
 QStringList writtenPit(const char *schema, const Declaration &declaration)
 {
     return written(schema, [&](auto &path) { MakeEPit28(path, declaration); });
-}
-
-/// "13=200000.00|14=…" of the lines below an element.
-std::string positionsIn(const QStringList &lines, const QString &element = "PozycjeSzczegolowe")
-{
-    return below(lines, element).replaceInStrings(QRegularExpression("^P_"), "").join('|').toStdString();
 }
 
 } // namespace

@@ -60,12 +60,6 @@ QStringList writtenPit(const char *schema, const Declaration &declaration)
     return written(schema, [&](auto &path) { MakeEPit36L(path, declaration); });
 }
 
-/// "13=200000.00|14=…" of the lines below an element.
-std::string positionsIn(const QStringList &lines, const QString &element = "PozycjeSzczegolowe")
-{
-    return below(lines, element).replaceInStrings(QRegularExpression("^P_"), "").join('|').toStdString();
-}
-
 } // namespace
 
 TEST(Pit36l, FillsThePositionsOfItsYear)

@@ -1,5 +1,6 @@
 #include "readxml.h"
 
+#include <QRegularExpression>
 #include <libxml/parser.h>
 
 static QString textOf(const xmlChar *text)
@@ -41,6 +42,11 @@ QStringList below(const QStringList &lines, const QString &element)
         if (line.startsWith(element + '/') || line.startsWith(element + '@') || line.startsWith(element + '='))
             found << line.mid(element.size() + (line[element.size()] == '/' ? 1 : 0));
     return found;
+}
+
+std::string positionsIn(const QStringList &lines, const QString &element)
+{
+    return below(lines, element).replaceInStrings(QRegularExpression("^P_"), "").join('|').toStdString();
 }
 
 /// The place of every step of a path among its siblings, as the schema orders them.
