@@ -51,8 +51,7 @@ XmlNode begin(const Declaration &declaration, const QString &form)
 
 /// What one row says; what is not there is left out.
 struct RowText {
-    QString country;
-    std::optional<QString> number;
+    QString country, number;
     std::optional<Currency> amount;
     bool triangular = false;
 };
@@ -65,27 +64,19 @@ void addRow(const XmlNode &root, EuTransaction kind, const char *state, const Ro
     const QString field = QString("P_") + group.letter + state;
     if (!text.country.isEmpty())
         row[field + 'a'] = text.country;
-    if (text.number)
-        row[field + 'b'] = *text.number;
+    if (!text.number.isEmpty())
+        row[field + 'b'] = text.number;
     if (text.amount)
         row[field + 'c'] = text.amount->rounded(0).toString(0);
     if (kind != EuTransaction::Service)
         row[field + 'd'] = text.triangular ? 2 : 1;
 }
 
-std::optional<QString> unlessEmpty(const QString &text)
-{
-    return text.isEmpty() ? std::nullopt : std::optional(text);
-}
-
 void addSummary(const XmlNode &root, const EuSummary &row, bool firstVariant)
 {
     const auto [country, number] = SplitEuVatNumber(row.contractor);
-    if (firstVariant)
-        addRow(root, row.kind, "", {country, number, row.net.value_or(0)});
-    else
-        addRow(root, row.kind, "",
-               {country, unlessEmpty(number), row.kind == EuTransaction::Delivery ? row.net : row.net.value_or(0)});
+    const bool mayLackAmount = !firstVariant && row.kind == EuTransaction::Delivery;
+    addRow(root, row.kind, "", {country, number, mayLackAmount ? row.net : row.net.value_or(0)});
 }
 
 void addCorrection(const XmlNode &root, const EuCorrection &row, bool firstVariant)
@@ -98,8 +89,7 @@ void addCorrection(const XmlNode &root, const EuCorrection &row, bool firstVaria
     }
     if (row.before) {
         const QString country = EuCountryCode(row.contractorBefore.country.value_or(-1));
-        addRow(root, row.kind, "B",
-               {country, unlessEmpty(EuNumberWithout(country, row.contractorBefore.nip)), row.before});
+        addRow(root, row.kind, "B", {country, EuNumberWithout(country, row.contractorBefore.nip), row.before});
     }
     if (row.contractor) {
         const auto [country, number] = SplitEuVatNumber(*row.contractor);
@@ -114,9 +104,8 @@ XmlElement document(const Declaration &declaration, const QString &form, const Q
 {
     const XmlNode root = begin(declaration, form);
     for (const auto kind : {EuTransaction::Delivery, EuTransaction::Acquisition, EuTransaction::Service})
-        for (const Row &row : rows)
-            if (row.kind == kind)
-                add(root, row, declaration.year() <= 2009);
+        for (const Row &row : ofKind(rows, kind))
+            add(root, row, declaration.year() <= 2009);
     root["Oswiadczenie"] = truthStatement;
     return root.element();
 }

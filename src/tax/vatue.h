@@ -45,6 +45,13 @@ struct EuCorrection {
     bool triangular = false;
 };
 
+/// The summaries or corrections of one kind, in their order.
+template <typename EuRow> QList<EuRow> ofKind(QList<EuRow> rows, EuTransaction kind)
+{
+    rows.removeIf([kind](const EuRow &row) { return row.kind != kind; });
+    return rows;
+}
+
 /// What VAT-UE and VAT-UEK tell besides the row of VAT7.
 struct EuInformation {
     std::optional<int> month; ///< 1 to 12, when the firm files monthly

@@ -100,7 +100,7 @@ TEST(VatUEK, WritesWhatWasAndWhatIs)
     EXPECT_EQ(below(second, "PozycjeSzczegolowe").join('|'),
               "Grupa1/P_DBa=DE|Grupa1/P_DBb=2|Grupa1/P_DBc=1000|Grupa1/P_DBd=1|"
               "Grupa1/P_DJa=FR|Grupa1/P_DJb=1|Grupa1/P_DJc=1501|Grupa1/P_DJd=2|"
-              "Grupa2/P_NJa=IT|Grupa2/P_NJb=|Grupa2/P_NJc=9|Grupa2/P_NJd=1|Grupa3/P_UBc=5");
+              "Grupa2/P_NJa=IT|Grupa2/P_NJc=9|Grupa2/P_NJd=1|Grupa3/P_UBc=5");
 }
 
 TEST(Vat12, WritesTheFirstVariant)

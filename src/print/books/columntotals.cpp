@@ -69,8 +69,8 @@ struct ColumnTotals {
 };
 using NamedTotals = std::vector<std::pair<QString, ColumnTotals>>;
 
-/// The positions of a firm's period by column, in groups with a name each; columns that its books don't have are left
-/// out.
+/// The positions of a firm's period by column, in groups with a name each. Columns that its books don't have add
+/// nothing, but their group is there.
 NamedTotals readTotals(const ListedFirm &firm, const QString &name, const QString &join)
 {
     const QString schema = database().schema(firm.folder);
@@ -83,10 +83,10 @@ NamedTotals readTotals(const ListedFirm &firm, const QString &name, const QStrin
                                            ORDER BY name, p."Kolumna")",
                            {session().dates().periodBegin, session().dates().periodEnd})) {
         const int column = row[1].toInt();
-        if (std::none_of(shown.begin(), shown.end(), [column](auto &one) { return one.columns == QList{column}; }))
-            continue;
         if (groups.empty() || groups.back().first != row[0].toString())
             groups.emplace_back(row[0].toString(), ColumnTotals());
+        if (std::none_of(shown.begin(), shown.end(), [column](auto &one) { return one.columns == QList{column}; }))
+            continue;
         ColumnTotals &totals = groups.back().second;
         totals.net[column] += Currency::fromDouble(row[2].toDouble());
         totals.entries += row[3].toInt();

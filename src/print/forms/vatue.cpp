@@ -40,15 +40,6 @@ const Words words[] = {
     {'E', 'C', "M", "ŚWIADCZENIU USŁUG", "usługobiorców", ""},
 };
 
-QList<EuSummary> rowsOf(const Declaration &print, EuTransaction kind)
-{
-    QList<EuSummary> rows;
-    for (const EuSummary &row : print.eu.summaries)
-        if (row.kind == kind)
-            rows << row;
-    return rows;
-}
-
 // --- Rows of contractors
 
 /// Up to 2005 amounts lost their grosze, since then they are rounded.
@@ -93,7 +84,7 @@ void contractorRow(FormPage &p, const Declaration &print, EuTransaction kind, in
 void contractorRows(FormPage &p, const Declaration &print, EuTransaction kind, int first, int last, int height,
                     int before = 0)
 {
-    const QList<EuSummary> rows = rowsOf(print, kind);
+    const QList<EuSummary> rows = ofKind(print.eu.summaries, kind);
     for (int number = first; number <= last; ++number) {
         const int at = before + number - 1;
         contractorRow(p, print, kind, number, at < rows.size() ? &rows[at] : nullptr, height);
@@ -292,7 +283,7 @@ int vatUeAttachments(const Declaration &print, EuTransaction kind)
     const Room room = roomOf(print.FormVersion("VAT-UE").edition, kind);
     if (room.onForm == 0) // the first variant knows no services
         return 0;
-    return std::max(int(rowsOf(print, kind).size()) - room.onForm + room.attached - 1, 0) / room.attached;
+    return std::max(int(ofKind(print.eu.summaries, kind).size()) - room.onForm + room.attached - 1, 0) / room.attached;
 }
 
 QString WriteVATUEPage1(Printout &printout, int document, const Declaration &print)

@@ -29,15 +29,6 @@ constexpr Room rooms[][3] = {
     {{6, 6}, {6, 1}, {6, 0}},
 };
 
-QList<EuCorrection> rowsOf(const Declaration &print, EuTransaction kind)
-{
-    QList<EuCorrection> rows;
-    for (const EuCorrection &row : print.eu.corrections)
-        if (row.kind == kind)
-            rows << row;
-    return rows;
-}
-
 /// One half of a correction.
 struct Half {
     Html country = "&nbsp;", nip = "&nbsp;", amount = "&nbsp;";
@@ -109,7 +100,7 @@ void part(FormPage &p, const Declaration &print, int index, bool firstPage)
         p.section(Html::markup(QChar(letter)) + ". KOREKTA INFORMACJI O " + QString(subject));
         titles(p, services);
     }
-    const QList<EuCorrection> rows = rowsOf(print, kind);
+    const QList<EuCorrection> rows = ofKind(print.eu.corrections, kind);
     const int height = p.edition() == 3 ? 22 : 26;
     for (int number = first; number <= last; ++number) {
         if (number > 1)
@@ -123,7 +114,7 @@ void warnOfOthers(const Declaration &print, int edition)
 {
     int others = 0;
     for (size_t i = 0; i < std::size(parts); ++i)
-        others += std::max(int(rowsOf(print, parts[i].kind).size()) - rooms[edition - 1][i].onForm, 0);
+        others += std::max(int(ofKind(print.eu.corrections, parts[i].kind).size()) - rooms[edition - 1][i].onForm, 0);
     if (others > 0)
         WarningMsg("Na formularzu VAT-UEK nie zmieściły się wszystkie korekty. Liczba pozycji, które należy wykazać na "
                    "następnym formularzu: "

@@ -110,6 +110,9 @@ TEST_F(Summaries, ShowTheSumsOfThePeriod)
     };
     database().exec(R"(INSERT INTO firm."KNTRKTKS"("@I","Kontrakt") VALUES(1,'Dach & <okna>'))");
     storeUncounted(R"(UPDATE firm."KSIEGPOZ" SET "@IKontrakt"=1 WHERE "@I"%2=0)");
+    database().exec(
+        R"(INSERT INTO firm."KNTRKTKS"("@I","Kontrakt") VALUES(2,'Inna kolumna'))"); // one that is not shown
+    storeUncounted(R"(UPDATE firm."KSIEGPOZ" SET "@IKontrakt"=2, "Kolumna"=23 WHERE "@I"=1)");
     const QString revenue = sumOf("6"), goods = sumOf("9");
 
     PrintRevenueExpenseSummary();
@@ -123,6 +126,7 @@ TEST_F(Summaries, ShowTheSumsOfThePeriod)
     EXPECT_TRUE(viewer.text().contains(revenue));
     PrintColumnsByContract(ColumnsBy::Contract);
     EXPECT_TRUE(viewer.text().contains(revenue) && viewer.text().contains("Dach & <okna>"));
+    EXPECT_TRUE(viewer.text().contains("Inna kolumna")) << "a row without amounts is a row";
     PrintColumnsByContract(ColumnsBy::Event);
     EXPECT_TRUE(viewer.text().contains(revenue));
 
