@@ -4,6 +4,7 @@
 #include "edecl/card.h"
 #include "edecl/gateway.h"
 #include "edecl/history.h"
+#include "edecl/receipt.h"
 #include "edecl/vatoffice.h"
 #include <gmock/gmock.h>
 
@@ -61,6 +62,12 @@ TEST(Filing, SignsSendsAndGetsTheReceiptWhateverIsBrokenOffBetween)
     EXPECT_EQ(office.table["SIGNED_BY"].asString(), "Żaneta Kowalska (PNOPL-80010111111)");
     EXPECT_EQ(office.table["DOK_STATUS"].asString(), "200");
     EXPECT_THROW(office.filing()->Discard(), Error);
+
+    const QByteArray receipt = office.table["UPO_IMAGE"].asBytes();
+    const QString number = office.table["REF_ID"].asString();
+    EXPECT_NO_THROW(checkReceipt(receipt, number));
+    EXPECT_THROW(checkReceipt(receipt, "inny"), Error);
+    EXPECT_THROW(checkReceipt(QByteArray(receipt).replace("1438", "1439"), number), Error) << "it was changed";
 }
 
 TEST(Filing, ADocumentWithAuthorizationDataIsSealedOnlyByItsSending)
@@ -130,6 +137,29 @@ TEST(Filing, ARefusedDocumentCanBeThrownAway)
     EXPECT_EQ(office.history(), QStringList());
     filing.reset();
     office.store(withIncome);
+}
+
+TEST(EdekHistory, KnowsTheOwnerOfIncomeTax)
+{
+    VatOffice office;
+    const HttpsServer::Trusted trusted;
+    QzTable owners("PIT28");
+    owners.open();
+    owners.append();
+    owners["Rok"] = 2014;
+    owners["Miesiac"] = 11;
+    owners["@IOwner"] = 5;
+    owners.post();
+    const QString file = office.books.folder() + "/e_pit28";
+    replaceFile(file, withIncome);
+    StoreDocument(owners, EdekTyp::Pit28, file);
+    Filing(owners.databaseName(), "PIT28", owners["@I"].asInteger(), EdekTyp::Pit28).SendSignedDocument();
+    owners.refresh();
+    EXPECT_TRUE(IsSealed(owners, EdekTyp::Pit28));
+    EXPECT_EQ(office.history(), QStringList());
+    const auto rows = database().select(R"(SELECT "TYP","Rok","Miesiac","@IOwner" FROM bin."EDEKHIST")");
+    ASSERT_EQ(rows.size(), 1);
+    EXPECT_EQ(rows.front(), (QVariantList{int(EdekTyp::Pit28), 2014, QVariant(), 5}));
 }
 
 TEST(EdekHistory, BeginsWithWhatWasConfirmedBeforeItAndOnlyOnce)
