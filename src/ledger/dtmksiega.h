@@ -6,6 +6,7 @@
 #include "core/detailrows.h"
 #include "core/numbering.h"
 #include "data/currencies.h"
+#include "ledger/detailsbefore.h"
 #include "ledger/entryrules.h"
 #include "ledger/positions.h"
 #include "ledger/storedrows.h"
@@ -97,7 +98,7 @@ public:
     void BuildEntryVatRows();
     /// The new entry takes over the positions of another one, amounts as they are.
     void CopyPositions(int fromEntry);
-    /// Notes that its positions or VAT were changed: the edit can't be given up any more.
+    /// Notes that its positions or VAT were changed: they are stored, and go back when the edit is given up.
     void SetPositionsChanged();
     QDate DefaultEntryDate() const; ///< of a new one
     PitDebtDocuments PitDebtDocumentsOfEntry(int entry) const;
@@ -218,10 +219,11 @@ private:
     ColumnValues settleVat(int entry, const Row &row) const;
     ColumnValues summary(const PaidDocument &document, const Payments &paid) const;
     void storeFollowing(int entry, const ColumnValues &values);
+    void keepStored(const ColumnValues &changing);
     void showFollowing(int entry, const ColumnValues &values);
     void paymentsWritten(const PayingDocument &document);
     void settleTyped();
-    void settleAsBefore();
+    void restoreDetails();
     void numberTyped();
     void refreshDetails();
 
@@ -233,8 +235,10 @@ private:
     bool m_completing = false; ///< the module itself writes into the entry being typed
     bool m_completingPosition = false; ///< … or into the position
     bool m_settling = false; ///< it brings the payments in line
-    bool m_vatShownEarly = false; ///< VAT rows on the disk follow what is typed, and may have to go back
     Row m_before; ///< the entry being typed as it was before its edit; empty for a new one
+    DetailsBefore m_detailsBefore;
+    Payments m_paymentsBefore;
+    ColumnValues m_storedBefore; ///< of the stored entry what followed its details since: goes back with them
     std::pair<int, QDate> m_ratesOf; ///< currency and day whose rates the entry being typed has
     int m_term = -1; ///< days until the entry being typed is due; -1 while that isn't agreed upon
     QDate m_dueOfInstalments; ///< the due date that the instalments of the entry being typed took over

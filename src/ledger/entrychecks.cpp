@@ -26,12 +26,15 @@ void TdtmKsiega::bindEntryLife()
     tblKsiega.on.beforeEdit += [this] { checkEdit(); };
     tblKsiega.on.afterInsert += tblKsiega.on.afterEdit += [this] {
         m_lastColumn = {};
-        m_vatShownEarly = false;
         m_before = {};
+        m_storedBefore.clear();
+        tblKsiega.KeptDetails = nullptr;
         if (tblKsiega.state() == DatasetState::Edit) {
             m_before = decidingRow(tblKsiega["@I"].asInteger());
             for (const char *column : {"@I", "Lp"})
                 m_before.set(column, tblKsiega[column].value());
+            m_detailsBefore = DetailsBefore(tblKsiega["@I"].asInteger());
+            m_paymentsBefore = payments().PaymentsOf(DocumentToPay());
         }
         m_dueOfInstalments = m_before["Termin"].asDate();
         m_term =
@@ -54,9 +57,11 @@ void TdtmKsiega::bindEntryLife()
             if (view->active() && !view->isEditing())
                 view->refresh();
     };
-    tblKsiega.KeptDetails = [this] { return keptDetails(); };
-    tblKsiega.on.beforeCancel += [this] { settleAsBefore(); };
-    tblKsiega.on.afterCancel += [this] { PaymentsEditMode = false; };
+    tblKsiega.on.beforeCancel += [this] { restoreDetails(); };
+    tblKsiega.on.afterCancel += [this] {
+        PaymentsEditMode = false;
+        refreshDetails();
+    };
     tblKsiega.on.beforeDelete += [this] { checkDelete(); };
     tblKsiega.on.afterDelete += [this] {
         if (std::exchange(m_renumbered, false))
@@ -424,7 +429,7 @@ void TdtmKsiega::warnOfFarmersDocuments() const
 
 // --- Giving up and deleting
 
-/// What stands in the books already when an edit is given up.
+/// What an edit can't take back: a payment that was taken off the entry belongs to no document any more.
 QString TdtmKsiega::keptDetails() const
 {
     const bool vat = VatStatusAt(tblKsiega["Data wpisu"].asDate()).vatPayer;

@@ -281,6 +281,8 @@ void TdtmKsiega::storeFollowing(int entry, const ColumnValues &values)
             if (!column.startsWith(u'@') // what is counted is written by the post alone
                 && std::ranges::find(values, column, &ColumnValues::value_type::first) == values.end())
                 stored.emplaceBack(column, tblKsiega[column].value());
+    if (isTyped(entry) && tblKsiega.state() == DatasetState::Edit)
+        keepStored(stored);
     UpdateRow("KSIEGA", entry, stored);
     Transaction::afterCommit(database(), [=, this] { showFollowing(entry, values); });
 }
@@ -303,6 +305,11 @@ void TdtmKsiega::paymentsWritten(const PayingDocument &document)
     const Row row = decidingRow(document.id);
     Settling details(document.id, row);
     const Payments paid = payments().PaymentsOf(payingDocument(document.id, row));
+    const auto wasTakenOff = [&](const Payment &before) {
+        return before.isBooked() && std::ranges::find(paid, before.id, &Payment::id) == paid.end();
+    };
+    if (isTyped(document.id) && std::ranges::any_of(m_paymentsBefore, wasTakenOff))
+        tblKsiega.KeptDetails = [this] { return keptDetails(); };
     ColumnValues values = summary(details.paidDocument(), paid);
     if (isByPayments(row))
         values += details.settleVat(paid, payments().CashFormId());
@@ -439,23 +446,48 @@ void TdtmKsiega::BuildEntryVatRows()
     const Row row = decidingRow(entry);
     storeFollowing(entry, settleVat(entry, row));
     together.commit();
-    m_vatShownEarly = true;
     refreshDetails();
 }
 
-/// The edit is given up: what was shown early goes back.
-void TdtmKsiega::settleAsBefore()
+/// Remembers what the stored entry has in columns that are about to change for the first time in this edit.
+void TdtmKsiega::keepStored(const ColumnValues &changing)
 {
-    if (!std::exchange(m_vatShownEarly, false) || tblKsiega.state() != DatasetState::Edit)
+    QStringList columns, quoted;
+    for (const auto &[column, value] : changing)
+        if (std::ranges::find(m_storedBefore, column, &ColumnValues::value_type::first) == m_storedBefore.end()) {
+            columns << column;
+            quoted << quotedName(column);
+        }
+    if (columns.isEmpty())
+        return;
+    const auto stored = database().select("SELECT " + quoted.join(',') + R"( FROM firm."KSIEGA" WHERE "@I"=?1)",
+                                          {tblKsiega["@I"].value()});
+    for (qsizetype i = 0; !stored.isEmpty() && i < columns.size(); ++i)
+        m_storedBefore.emplaceBack(columns[i], stored[0][i]);
+}
+
+/// The edit is given up: what was stored with it goes back.
+void TdtmKsiega::restoreDetails()
+{
+    const ColumnValues stored = std::exchange(m_storedBefore, {});
+    if (stored.isEmpty() || tblKsiega.state() != DatasetState::Edit)
         return;
     const int entry = tblKsiega["@I"].asInteger();
+    const QScopedValueRollback settling(m_settling, true);
     Transaction together(database(), database().firmFolder());
-    UpdateRow("KSIEGA", entry, settleVat(entry, m_before));
-    ColumnValues before;
-    for (const QString &column : decidingColumns)
-        if (!column.startsWith(u'@'))
-            before.emplaceBack(column, m_before[column].value());
-    UpdateRow("KSIEGA", entry, before);
+    m_detailsBefore.restore();
+    payments().ChangePayments(payingDocument(entry, m_before), [this](const Payments &now) -> Settlement {
+        Payments before = m_paymentsBefore;
+        for (Payment &payment : before) {
+            const auto same = std::ranges::find(now, payment.id, &Payment::id);
+            if (same == now.end())
+                payment.id = 0; // it was deleted, and is written anew
+            else if (same->isBooked() && !payment.isBooked())
+                payment = *same; // by the cash desk, meanwhile
+        }
+        return {before, {}};
+    });
+    UpdateRow("KSIEGA", entry, stored);
     together.commit();
 }
 

@@ -81,20 +81,44 @@ TEST_F(LedgerTest, EverythingFollowsTheDatesAsTheyAreTyped)
     EXPECT_EQ(entries["Okres Vat"].asString(), "01-04-2014");
 }
 
-TEST_F(LedgerTest, AnEditWithChangedPositionsCanOnlyBeStored)
+TEST_F(LedgerTest, PositionsComeBackWhenTheirEntryIsGivenUp)
 {
-    add(Sale, QDate(2014, 3, 5), 100);
-    positions.edit();
-    positions["Netto"] = 80;
-    positions.post();
-    EXPECT_EQ(entries["Do zaplaty"].asCurrency(), 98.40_zl);
-    EXPECT_THROW(entries.cancel(), Error);
+    begin(Sale, QDate(2014, 3, 5));
+    addPosition("Netto", 100);
+    addPosition("Netto", 200);
     entries.post();
+    const auto all = [] {
+        return stored(R"(SELECT "Przychod","VatToPay","Do zaplaty","Termin","Data wpisu" FROM firm."KSIEGA")") + '\n'
+            + stored(R"(SELECT "Kolumna","Netto","Vat","Brutto" FROM firm."KSIEGPOZ" ORDER BY "@I")") + '\n' + vatRows()
+            + '\n' + instalments();
+    };
+    const std::string before = all();
+    const auto changes = {+[](QzTable &rows) { rows.remove(); },
+                          +[](QzTable &rows) {
+                              rows.edit();
+                              rows["Netto"] = 80;
+                              rows.post();
+                          },
+                          +[](QzTable &rows) {
+                              rows.append();
+                              rows["Netto"] = 50;
+                              rows.post();
+                          }};
+    for (const auto change : changes) {
+        positions.first();
+        change(positions);
+        entries["Data wystawienia"] = QDate(2014, 4, 1);
+        EXPECT_NE(all(), before) << "stored at once";
+        entries.cancel();
+        EXPECT_EQ(all(), before);
+        EXPECT_EQ(entries["Przychod"].asCurrency(), 300);
+        EXPECT_EQ(positions.recordCount(), 2);
+    }
 
     begin(Sale, QDate(2014, 3, 6));
     addPosition("Netto", 50);
-    entries.cancel(); // a new one can always be given up
-    EXPECT_EQ(vatRows(), "1 80 18.4 2014-03-05");
+    entries.cancel();
+    EXPECT_EQ(all(), before);
 }
 
 TEST_F(LedgerTest, VatByPaymentsFollowsThePayments)
@@ -126,7 +150,12 @@ TEST_F(LedgerTest, AnEntryShowsWhatIsLeftToPay)
     EXPECT_EQ(entries["Do zaplaty"].asCurrency(), 23);
     EXPECT_EQ(entries["Zaplacono"].asCurrency(), 100);
     EXPECT_EQ(summary(), "23 5 1 -");
-    EXPECT_THROW(entries.cancel(), Error);
+    entries.cancel();
+    EXPECT_EQ(summary(), "123 - 1 -");
+    payment.edit();
+    payment["Paid"] = 100;
+    payment["Data"] = QDate(2014, 3, 20);
+    payment.post();
     entries.post();
 
     payment.first();

@@ -61,8 +61,12 @@ void QzDBEdit::showField(const Field *field)
             updateGeometry();
         }
     }
-    if (text() != shown)
-        setText(shown);
+    if (text() == shown)
+        return;
+    const bool whole = hasFocus() && selectedText() == text(); // or empty
+    setText(shown);
+    if (whole)
+        selectAll(); // what came by itself gives way to the next key
 }
 
 void QzDBEdit::storeField(Field &field)

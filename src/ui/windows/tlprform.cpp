@@ -17,6 +17,7 @@
 #include <QPushButton>
 #include <QScopeGuard>
 #include <QScopedValueRollback>
+#include <QStyle>
 #include <QTabBar>
 #include <QTabWidget>
 #include <QTimer>
@@ -24,6 +25,8 @@
 #include <QWindowStateChangeEvent>
 
 // The entry page: its parts, and the way of an entry from the list and back.
+
+static const char typedProperty[] = "typed"; ///< the title is red while the row is being typed
 
 TLPRForm::TLPRForm(QWidget *parent) : TLForm(parent)
 {
@@ -55,6 +58,7 @@ void TLPRForm::makeEntry()
 {
     PGroupBox = new QGroupBox;
     PGroupBox->setObjectName("PGroupBox"); // boxes in it look as ever
+    PGroupBox->setStyleSheet(QString("#PGroupBox[%1=\"true\"]::title { color: #c00000; }").arg(typedProperty));
     auto *layout = new QVBoxLayout(PGroupBox);
     m_entry = new QWidget;
     auto *rows = new QFormLayout(m_entry);
@@ -446,5 +450,9 @@ void TLPRForm::UpdateEntryTitle()
     const bool editing = Table && Table->isEditing();
     const bool inserting = editing && Table->state() == DatasetState::Insert;
     PGroupBox->setTitle(inserting ? NewEntryTitle : editing ? EditEntryTitle : ViewEntryTitle);
-    PGroupBox->setStyleSheet(editing ? "#PGroupBox::title { color: #c00000; }" : "");
+    if (PGroupBox->property(typedProperty).toBool() == editing)
+        return;
+    PGroupBox->setProperty(typedProperty, editing);
+    PGroupBox->style()->unpolish(PGroupBox); // a new style sheet would lay out every control again
+    PGroupBox->style()->polish(PGroupBox);
 }

@@ -9,8 +9,9 @@
 
 /// The ledger of a VAT payer on the screen, and its bookkeeper's keys.
 struct LedgerWindow : BooksTest {
-    LedgerWindow()
+    explicit LedgerWindow(const std::function<void()> &prepare = [] {})
     {
+        prepare();
         database().exec(
             R"(INSERT INTO firm."ZDARZEN"("@I","Zdarzenie") VALUES(1,'Sprzedaż towarów'),(2,'Zakup towarów'))");
         open();
@@ -46,6 +47,18 @@ struct LedgerWindow : BooksTest {
         focused(); // the window has the keyboard
         window.Pozycja->findChild<QWidget *>(field)->setFocus(Qt::TabFocusReason);
     }
+
+    /// The grid of a page behind the entry's tabs, with the keyboard in it.
+    DataGrid &grid(int page)
+    {
+        auto *tabs = window.Pozycja->findChild<QTabWidget *>();
+        tabs->setCurrentIndex(page);
+        auto *rows = tabs->widget(page)->findChild<DataGrid *>();
+        focused();
+        rows->setFocus();
+        return *rows;
+    }
+    void tick(const char *mark) { window.Pozycja->findChild<QAbstractButton *>(mark)->click(); }
 
     static void addEuro()
     {

@@ -5,7 +5,7 @@
 namespace {
 
 struct Month : LedgerWindow {
-    Month()
+    explicit Month(const std::function<void()> &prepare = [] {}) : LedgerWindow(prepare)
     {
         addEuro();
         storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS") VALUES(3,2,'2014-03-07',4.2))");
@@ -14,7 +14,8 @@ struct Month : LedgerWindow {
     }
 
     /// The head of a document of March 2014, up to its positions.
-    void head(const char *kind, const char *number, const char *contractor, const char *day, const char *total)
+    void head(const char *kind, const char *number, const char *contractor, const char *day, const char *total,
+              const char *mark = nullptr)
     {
         begin(kind);
         const QString date = QString(day) + "-03-2014";
@@ -22,10 +23,11 @@ struct Month : LedgerWindow {
         goTo("Data wpisu");
         type(date);
         press(Qt::Key_Return);
+        if (mark)
+            tick(mark);
         goTo("Kwota brutto");
         fill({total});
     }
-    void tick(const char *mark) { static_cast<QAbstractButton *>(window.Pozycja->findChild<QWidget *>(mark))->click(); }
     void post()
     {
         EXPECT_TRUE(window.OKBtn->hasFocus()) << "the whole amount is booked";
@@ -45,6 +47,10 @@ struct Month : LedgerWindow {
                                  JOIN firm."KSIEGA" k ON k."@I"=v."@IKsiega" WHERE k."Nr dowodu"='%1' ORDER BY v."@I")")
                           .arg(number));
     }
+};
+
+struct MonthAtLumpSum : Month {
+    MonthAtLumpSum() : Month([] { setFirm("Ksiegowosc", 1); }) { }
 };
 
 } // namespace
@@ -95,4 +101,96 @@ TEST_F(Month, StandsInLedgerRegistersAndPayments)
     fill({"10", "23", "100", "", "", ""});
     post();
     EXPECT_EQ(entry("N/1"), "4 - 420 96.6 -420");
+
+    // An advance is only in the register; the final invoice has all the revenue, and the VAT of the rest
+    head("S", "S/ZAL", "JEŻ", "14", "246", "Zaliczka");
+    fill({"S", "23", "200"});
+    post();
+    EXPECT_EQ(entry("S/ZAL"), "- - - 46 246");
+    head("S", "S/3", "JEŻ", "20", "984");
+    fill({"7", "23", "800"});
+    grid(0);
+    press(Qt::Key_Insert);
+    fill({"7", "np"});
+    positions["R"] = 1; // was paid with the advance
+    fill({"200"});
+    user.answer(Answer::Yes);
+    post();
+    EXPECT_TRUE(user.take().endsWith("I Faktura zaliczkowa nr S/ZAL została rozliczona."));
+    EXPECT_EQ(entry("S/3"), "8 1000 - 184 984");
+    EXPECT_EQ(stored(R"(SELECT f."Nr dowodu" FROM firm."KSIEGA" a JOIN firm."KSIEGA" f ON f."@I"=a."@IZalKoncowa")"),
+              "S/3");
+
+    head("L", "LP/3", "", "31", "2500");
+    fill({"12", "2500"});
+    post();
+    EXPECT_EQ(entry("LP/3"), "9 - 2500 - -");
+
+    EXPECT_EQ(stored(R"(SELECT sum("Przychod"),sum("Rozchod"),sum("VatToPay") FROM firm."KSIEGA")"),
+              "6700 3643 1723.6");
+}
+
+TEST_F(Month, VatFollowsThePaymentsOfTheCashMethod)
+{
+    setFirm("MetodaKasowaNew", 1);
+    head("S", "S/1", "JEŻ", "03", "123");
+    fill({"7", "23", "100"});
+    post();
+    EXPECT_EQ(vat("S/1"), "1 100 23 - -");
+    press(Qt::Key_F6);
+    grid(1).setCurrentField("Paid");
+    press(Qt::Key_Return); // the whole amount is offered
+    type("41");
+    press(Qt::Key_Return);
+    type("10-04-2014");
+    press(Qt::Key_Return);
+    press(Qt::Key_PageDown, Qt::AltModifier);
+    EXPECT_EQ(vat("S/1"), "1 33.33 7.67 - 2014-04-10\n1 66.67 15.33 - -");
+    EXPECT_EQ(entry("S/1"), "1 100 - 23 82");
+}
+
+TEST_F(MonthAtLumpSum, OnlyRevenueStandsInTheRegister)
+{
+    head("S", "S/1", "JEŻ", "03", "246");
+    fill({"U85", "23", "200"});
+    post();
+    head("Z", "Z/1", "JEŻ", "04", "123");
+    fill({"Pz", "23", "100"});
+    post();
+    EXPECT_EQ(entry("S/1"), "1 200 - 46 246");
+    EXPECT_EQ(entry("Z/1"), "- - 100 23 -123");
+}
+
+TEST_F(Month, AClosedOneOnlyTakesPayments)
+{
+    add(EntryKind::Sale, QDate(2014, 2, 10), 100);
+    WorkDates dates = session().dates();
+    dates.generalClose = QDate(2014, 2, 28);
+    session().setDates(dates);
+    press(Qt::Key_F6);
+    EXPECT_EQ(user.take(), "E Nie możesz poprawić tej pozycji.\rOkres do daty 28-02-2014 (włącznie) jest zamknięty.");
+    press(Qt::Key_Return);
+    grid(1).setCurrentField("Paid");
+    press(Qt::Key_Return);
+    press(Qt::Key_Return);
+    press(Qt::Key_PageDown, Qt::AltModifier);
+    EXPECT_EQ(user.take(), "");
+    EXPECT_FALSE(entries.isEditing());
+    EXPECT_EQ(stored(R"(SELECT "Do zaplaty" FROM firm."KSIEGA")"), "-");
+}
+
+TEST_F(Month, VatIsCorrectedByHand)
+{
+    add(EntryKind::Purchase, QDate(2014, 3, 10), 100);
+    press(Qt::Key_F6);
+    window.Pozycja->findChild<QTabWidget *>()->setCurrentIndex(2);
+    click(window, "&Korekta VAT");
+    grid(2).setCurrentField("Vat");
+    type("22,99"); // as the supplier rounded it
+    press(Qt::Key_Return);
+    user.answer(Answer::Yes); // net and VAT aren't the gross amount
+    press(Qt::Key_PageDown, Qt::AltModifier);
+    EXPECT_FALSE(entries.isEditing());
+    EXPECT_EQ(vatRows(), "0 100 22.99 2014-03-10");
+    EXPECT_EQ(stored(R"(SELECT "VatToPay","Do zaplaty" FROM firm."KSIEGA")"), "22.99 -123");
 }
