@@ -90,6 +90,7 @@ const Item items[]{
     {sales, "Transakcje pozostałe", hasVat7, vatRegister(Book::OtherSales)},
     {"", "Rejestr sprzedaży VAT - Taxi", hasTaxi, vatRegister(Book::TaxiVat)},
     {purchases, "Nabycie towarów i usług", hasVat7, vatRegister(Book::PurchaseVat)},
+    {purchases, "Nabycie wg transakcji", hasVat7, vatRegister(Book::PurchaseKinds)},
     {rates, "Zakupy handlowe", hasVat7, vatRegister(Book::GoodsPurchaseRates)},
     {rates, "Pozostałe zakupy", hasVat7, vatRegister(Book::OtherPurchaseRates)},
     {rates, "Wszystkie zakupy", hasVat7, vatRegister(Book::AllPurchaseRates)},

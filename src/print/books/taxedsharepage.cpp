@@ -114,8 +114,7 @@ QString WriteObliczenieUdzialuSOPage(Printout &printout, int document, int year,
     addThinRow(page, {{"stylT", allColumns}});
     page.line("</TABLE>");
     page.line("<DIV style=\"margin-top:20px;font-size:x-small;\">Obliczenie udziału sprzedaży opodatkowanej zgodnie z "
-              "art.: 90, "
-              "91 i 163 ustawy o VAT:</DIV>");
+              "art.: 90, 91 i 163 ustawy o VAT:</DIV>");
     for (const Html &line : explanation(all, year))
         page.line(Html("<DIV style=\"margin-top:10px;margin-left:7px;font-size:x-small;\">") + line + "</DIV>");
     return page.save();

@@ -75,16 +75,12 @@ const Html refundReasons[] = {
     "1. zwrot podatnikowi, który dokonywał dostawy towarów lub świadczył usługi poza terytorium kraju i nie dokonywał "
     "sprzedaży opodatkowanej",
     "2. zwrot podatnikowi, który nie dokonywał w okresie rozliczeniowym czynności opodatkowanych na terytorium kraju "
-    "oraz "
-    "czynności, o których mowa w art. 86 ust. 8 pkt 1 ustawy",
+    "oraz czynności, o których mowa w art. 86 ust. 8 pkt 1 ustawy",
     "3. zwrot podatnikowi, który dokonywał nabycia (importu) towarów lub usług finansowanych ze środków bezzwrotnej "
-    "pomocy "
-    "zagranicznej",
+    "pomocy zagranicznej",
     "4. w innych przypadkach niż wymienione w pkt 1 – 3, jeżeli wniosek o zwrot składany jest zgodnie z przepisami o "
-    "podatku "
-    "od towarów i usług, wraz z deklaracją podatkową, a kwota wnioskowanego zwrotu stanowi kwotę podatku naliczonego "
-    "lub "
-    "kwotę różnicy podatku, wynikającą z tej deklaracji",
+    "podatku od towarów i usług, wraz z deklaracją podatkową, a kwota wnioskowanego zwrotu stanowi kwotę podatku "
+    "naliczonego lub kwotę różnicy podatku, wynikającą z tej deklaracji",
 };
 
 } // namespace

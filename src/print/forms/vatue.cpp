@@ -45,7 +45,7 @@ const Words words[] = {
 /// Up to 2005 amounts lost their grosze, since then they are rounded.
 Currency wholeZloty(Currency net, int year)
 {
-    return year < 2006 ? Currency(int(net.raw() / Currency::scale)) : net.rounded(0);
+    return year < 2006 ? net.truncated() : net.rounded(0);
 }
 
 void contractorTitles(FormPage &p, EuTransaction kind, const char *amount)
@@ -134,15 +134,12 @@ void legalNotes(FormPage &p)
             {"Miejsce składania:",
              "Podatnicy o których mowa w art.15 ustawy, składają informację do urzędu skarbowego właściwego ze względu "
              "na miejsce wykonywania czynności podlegających opodatkowaniu podatkiem od towarów i usług. Jeżeli "
-             "czynności "
-             "te wykonywane są na terenie dwóch lub więcej urzędów skarbowych, osoby fizyczne składają ją w urzędzie "
-             "skarbowym właściwym ze względu na miejsce zamieszkania, a osoby prawne i jednostki organizacyjne "
-             "niemające "
-             "osobowości prawnej - ze względu na adres siedziby. Podatnicy, którzy nie mają w Polsce siedziby ani "
-             "miejsca "
-             "zamieszkania, składają ją do Drugiego Urzędu Skarbowego Warszawa-Śródmieście. Osoby prawne niebędące "
-             "podatnikami w rozumieniu art.15 ustawy informację składają do urzędu skarbowego właściwego ze względu na "
-             "adres siedziby."});
+             "czynności te wykonywane są na terenie dwóch lub więcej urzędów skarbowych, osoby fizyczne składają ją w "
+             "urzędzie skarbowym właściwym ze względu na miejsce zamieszkania, a osoby prawne i jednostki "
+             "organizacyjne niemające osobowości prawnej - ze względu na adres siedziby. Podatnicy, którzy nie mają w "
+             "Polsce siedziby ani miejsca zamieszkania, składają ją do Drugiego Urzędu Skarbowego "
+             "Warszawa-Śródmieście. Osoby prawne niebędące podatnikami w rozumieniu art.15 ustawy informację składają "
+             "do urzędu skarbowego właściwego ze względu na adres siedziby."});
     }
     p.legal(notes, CellBgNormal);
 }
@@ -166,9 +163,9 @@ void explanations(FormPage &p)
     p.footnoteHeading("x-small", "Objaśnienia:");
     p.footnote(
         size,
-        "1. W poz.1 należy wpisać Numer Identyfikacji Podatkowej nadany zgodnie z ustawą z dnia 13 "
-        "października 1995 r. o zasadach ewidencji i identyfikacji podatników i płatników, poprzedzony kodem PL, "
-        "zgodnie z art.97 ust.9 ustawy.");
+        "1. W poz.1 należy wpisać Numer Identyfikacji Podatkowej nadany zgodnie z ustawą z dnia 13 października 1995 "
+        "r. o zasadach ewidencji i identyfikacji podatników i płatników, poprzedzony kodem PL, zgodnie z art.97 ust.9 "
+        "ustawy.");
     p.footnote(size, list + ".");
     const Html period = p.edition() == 1 ? Html("w kwartale, za który składana jest informacja,")
                                          : Html("w okresie, za który składana jest informacja,");

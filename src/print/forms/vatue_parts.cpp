@@ -87,8 +87,8 @@ void euWarning(FormPage &p)
 {
     p.footnoteHeading("x-small", "Pouczenie");
     p.footnote("xx-small",
-               "Za podanie nieprawdy lub zatajenie prawdy grozi odpowiedzialność przewidziana w Kodeksie "
-               "karnym skarbowym.");
+               "Za podanie nieprawdy lub zatajenie prawdy grozi odpowiedzialność przewidziana w Kodeksie karnym "
+               "skarbowym.");
 }
 
 QString printedEuNumber(const QString &country, const QString &nip)

@@ -48,12 +48,10 @@ void creditor(Printout &printout, int document, const Declaration &print, int nu
     p.legal({{{}, "Załącznik do deklaracji dla podatku od towarów i usług: VAT-7, VAT-7K i VAT-7D."},
              {"Podstawa prawna:",
               "Art.89a ust.5 ustawy z dnia 11 marca 2004 r. o podatku od towarów i usług (Dz.U. z 2011 r. Nr 177, "
-              "poz.1054, z "
-              "późn. zm.), zwanej dalej \"ustawą\"."},
+              "poz.1054, z późn. zm.), zwanej dalej \"ustawą\"."},
              {"Składający:",
               "Podatnik (wierzyciel) dokonujący korekty podstawy opodatkowania oraz podatku należnego zgodnie z "
-              "art.89a ust.1 "
-              "ustawy."},
+              "art.89a ust.1 ustawy."},
              {"Termin składania:", "Wraz z deklaracją podatkową, w której dokonano korekty."},
              {"Miejsce składania:", "Urząd skarbowy właściwy dla podatnika (wierzyciela)."}},
             CellBgLight);

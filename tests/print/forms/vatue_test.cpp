@@ -150,6 +150,16 @@ TEST(VatUeForms, TellContractorsWithoutACountry)
               "E Uwaga - kontrahent o numerze NIP 88 nie ma określonego kraju!");
 }
 
+TEST(VatUeForms, RoundAmountsSince2006)
+{
+    ScriptedMessages user;
+    for (auto [year, amount] : {std::pair(2005, "1,00"), {2006, "2,00"}}) {
+        const Printout printout =
+            printed(228, euPrint(year, 11, {{}, {{EuTransaction::Delivery, {17, "DE 1"}, 1.5_zl}}}));
+        EXPECT_TRUE(valuesOf(printout.firstFile()).contains(amount)) << year;
+    }
+}
+
 TEST(VatUeForms, SayWhatWasAndWhatIs)
 {
     ScriptedMessages user;
