@@ -8,6 +8,7 @@
 #include "core/opendatabase.h"
 #include "core/progress.h"
 #include "data/databasefolder.h"
+#include "data/firstrows.h"
 #include "engine/catalogue.h"
 #include "engine/firmfolder.h"
 #include "engine/repair.h"
@@ -123,17 +124,26 @@ void TKonwert7F::Konwertuj_katalog(const ForeignFolder &source, const QString &n
         draft.exec("DELETE FROM " + draft.schema(folder) + ".lidvar_uses"); // due raises: all is counted anew
         if (name == "BIN")
             checkInstallation(draft);
-        if (name != "BIN" && m_old)
-            CompleteOldLedger(draft, folder);
-        if (name == "BIN" && m_old) { // what the passwords were can't be told: everybody sets a new one
-            draft.exec(R"(UPDATE bin."USERS" SET "Haslo"=NULL,"@PassChange"=1)");
-            m_withoutPasswords = true;
-        }
+        if (m_old)
+            completeOldFolder(draft, name);
     } catch (const AbortError &) {
         throw;
     } catch (const Error &error) {
         throw Error("Błąd konwersji danych:\r\n\r\n" + error.message);
     }
+}
+
+void TKonwert7F::completeOldFolder(Database &draft, const QString &name)
+{
+    if (name != "BIN")
+        return CompleteOldLedger(draft, m_draft + '/' + name);
+    const bool hasCurrencies = !draft.value(R"(SELECT 1 FROM bin."WALUTY" LIMIT 1)").isNull();
+    AddFirstRows(draft,
+                 hasCurrencies ? QStringList{"KRAJ", "FORMA"} // else it is older than they are
+                               : QStringList{"KRAJ", "FORMA", "WALUTY", "WALPOZ"});
+    // What the passwords were can't be told: everybody sets a new one.
+    draft.exec(R"(UPDATE bin."USERS" SET "Haslo"=NULL,"@PassChange"=1)");
+    m_withoutPasswords = true;
 }
 
 /// As they are, in the place of the declared ones.

@@ -28,6 +28,7 @@ public:
 
 private:
     void takeOldTables(Database &draft, const QString &source, const QString &name);
+    void completeOldFolder(Database &draft, const QString &name);
     void convertTables(Database &draft, const QString &source, const QString &name);
     void Kopiuj_dane(Database &draft, const QString &folder, const QString &table);
 

@@ -25,25 +25,6 @@ static QStringList namesOf(Database &database, const QString &sql, const QVarian
     return names;
 }
 
-void restoreFirstRows(Database &saved, const QStringList &lostTables)
-{
-    const QTemporaryDir folder;
-    CreateDatabase(folder.filePath("new"));
-    Database fresh(folder.filePath("new"));
-    Transaction together(saved, saved.installationFolder());
-    for (const QString &name : lostTables) {
-        const QString table = "bin." + quotedName(name);
-        if (accessTables.contains(name) || !Catalogue::instance().find(name) || hasRows(saved, table))
-            continue;
-        const QString columns = namesOf(fresh, R"(SELECT '"'||name||'"' FROM pragma_table_info(?1))", {name}).join(',');
-        for (const QVariantList &row : fresh.select("SELECT * FROM " + table))
-            saved.exec(
-                QString("INSERT INTO %1(%2) VALUES(?%3)").arg(table, columns, QString(",?").repeated(row.size() - 1)),
-                row);
-    }
-    together.commit();
-}
-
 // --- Users and rights
 
 /// Answers its key. ADMIN always belongs to it: when he is left, so are the other members.

@@ -8,9 +8,6 @@ class Database;
 // rights than before. The functions work on what a `Rescue` saved, before it takes the place of the damaged file, and
 // answer what the user has to know and do, a sentence or two each.
 
-/// Those of the tables that are empty get the rows of a new database: the zloty, Poland, the forms of payment.
-void restoreFirstRows(Database &saved, const QStringList &lostTables);
-
 /// Users whose group is gone have none, and groups have no rights on a table whose rights are gone. ADMIN and the group
 /// of administrators are made again: he has no password only when no other administrator is left who could give him
 /// one.

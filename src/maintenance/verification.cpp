@@ -8,6 +8,7 @@
 #include "core/opendatabase.h"
 #include "core/relations.h"
 #include "core/soleuse.h"
+#include "data/firstrows.h"
 #include "data/users.h"
 #include "engine/catalogue.h"
 #include "engine/firmfolder.h"
@@ -181,7 +182,7 @@ void Verification::repair(const QString &folder, const QString &copy)
 QStringList Verification::restoreGeneralRows(const Rescue &rescue, const QStringList &lost) const
 {
     Database saved(rescue.root());
-    restoreFirstRows(saved, lost);
+    AddFirstRows(saved, lost);
     const QStringList notes = restoreAccess(saved, lost);
     return lost.contains("FIRM") ? notes + restoreFirms(saved, firmFoldersIn(m_root)) : notes;
 }

@@ -85,6 +85,8 @@ TEST_F(OldInstallation, ComesOverWithItsRules)
     EXPECT_EQ(rows(R"(SELECT "Rodzaj","ToPay","Paid","@Paid" FROM %1.PLATNOSC)"), "0:100:40:40 1:150:50:50");
     EXPECT_EQ(rows(R"(SELECT "Nazwa","Katalog","Vat7","KasaWlaczona" FROM bin.FIRM)"), "STARA:DANE.1:1:1");
     EXPECT_EQ(rows(R"(SELECT "Nazwa",coalesce("Haslo",''),"@PassChange" FROM bin.USERS)"), "ADMIN::1");
+    EXPECT_EQ(rows(R"(SELECT "NAZWA_NUM","KURS" FROM bin.WALUTY w JOIN bin.WALPOZ p ON p."@I_WALUTY"=w."@I")"), "0:1")
+        << "there were no currencies yet";
 }
 
 /// A value for every column that can stand in such a file, as SQL shows it afterwards.

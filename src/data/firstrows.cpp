@@ -1,0 +1,29 @@
+#include "data/firstrows.h"
+
+#include "data/databasefolder.h"
+#include "engine/catalogue.h"
+#include "engine/database.h"
+#include <QTemporaryDir>
+
+void AddFirstRows(Database &database, const QStringList &tables)
+{
+    static const QStringList access{"USERS", "RIGHTS", "TBRIGHTS"};
+    const QTemporaryDir folder;
+    CreateDatabase(folder.filePath("new"));
+    Database fresh(folder.filePath("new"));
+    Transaction together(database, database.installationFolder());
+    for (const QString &name : tables) {
+        const QString table = "bin." + quotedName(name);
+        if (access.contains(name) || !Catalogue::instance().find(name)
+            || !database.value("SELECT 1 FROM " + table).isNull())
+            continue;
+        QStringList columns;
+        for (const QVariantList &column : fresh.select("SELECT name FROM pragma_table_info(?1)", {name}))
+            columns << quotedName(column[0].toString());
+        for (const QVariantList &row : fresh.select("SELECT * FROM " + table))
+            database.exec(QString("INSERT INTO %1(%2) VALUES(?%3)")
+                              .arg(table, columns.join(','), QString(",?").repeated(row.size() - 1)),
+                          row);
+    }
+    together.commit();
+}
