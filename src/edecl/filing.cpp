@@ -33,16 +33,21 @@ QString EdekTypName(int type)
     return names.value(type, "Błąd!");
 }
 
-bool IsSealed(const QzTable &declarations, EdekTyp type)
+static bool isSealed(EdekStatus status, bool correction)
 {
-    return declarations["STATUS" + suffixOf(type)].asInteger() >= int(EdekStatus::Signed);
+    return status != EdekStatus::None && !(correction && status == EdekStatus::Confirmed);
 }
 
-void StoreDocument(QzTable &declarations, EdekTyp type, const QString &xmlFile)
+bool IsSealed(const QzTable &declarations, EdekTyp type, bool correction)
+{
+    return isSealed(EdekStatus(declarations["STATUS" + suffixOf(type)].asInteger()), correction);
+}
+
+void StoreDocument(QzTable &declarations, EdekTyp type, const QString &xmlFile, bool correction)
 {
     declarations.finishEdit();
     Filing(declarations.databaseName(), declarations.tableName(), declarations["@I"].asInteger(), type)
-        .Replace(readFile(xmlFile));
+        .Replace(readFile(xmlFile), correction);
     declarations.refresh();
 }
 
@@ -87,9 +92,9 @@ bool Filing::isRefused() const
     return m_stored.status == EdekStatus::Sent && verdictOf(m_stored.gateStatus) == Verdict::Refused;
 }
 
-void Filing::Replace(const QByteArray &document)
+void Filing::Replace(const QByteArray &document, bool correction)
 {
-    if (m_stored.status != EdekStatus::None)
+    if (isSealed(m_stored.status, correction))
         throw Error("Ta e-deklaracja jest już podpisana lub wysłana.");
     StoredDeclaration next = emptied(m_stored);
     next.document = document;
@@ -176,7 +181,7 @@ void Filing::store(const StoredDeclaration &next)
     database().exec("UPDATE " + database().schema(folder) + '.' + quotedName(m_row.tableName()) + " SET " + columns
                         + R"( WHERE "@I"=?7)",
                     storedValues(next) << m_row["@I"].asInteger());
-    if (!m_stored.refId.isEmpty() && next.refId != m_stored.refId)
+    if (m_stored.status != EdekStatus::Confirmed && !m_stored.refId.isEmpty() && next.refId != m_stored.refId)
         ForgetInEdekHistory(folder, m_stored.refId);
     if (next.status >= EdekStatus::Sent)
         SaveEdekHistory(folder, m_type, next);

@@ -17,11 +17,12 @@ enum class EdekStatus { None, Signed, Sent, Confirmed };
 // row tells its period and owner. The e-declaration windows and tools store each step there before the next begins.
 
 /// Whether the current row's e-declaration is signed or on its way: then it stays as it is, and no other is written.
-bool IsSealed(const QzTable &declarations, EdekTyp type);
+/// One that the tax office has confirmed gives way to a correction.
+bool IsSealed(const QzTable &declarations, EdekTyp type, bool correction = false);
 
 /// Takes a new e-declaration from its file into the current row, in place of one that was never signed or sent. Throws
 /// when that one is sealed.
-void StoreDocument(QzTable &declarations, EdekTyp type, const QString &xmlFile);
+void StoreDocument(QzTable &declarations, EdekTyp type, const QString &xmlFile, bool correction = false);
 
 /// What a row keeps of its e-declaration.
 struct StoredDeclaration {
@@ -56,8 +57,9 @@ public:
     bool maySend() const;
     bool isRefused() const; ///< by the gateway, for good
 
-    /// Takes a new document in place of one that was never signed or sent.
-    void Replace(const QByteArray &document);
+    /// Takes a new document in place of one that was never signed or sent. A correction also takes the place of one
+    /// that the tax office has confirmed; the history keeps that one.
+    void Replace(const QByteArray &document, bool correction = false);
     /// Signs with the certificate that the card is logged in to.
     void SignDocument(SignatureCard &card);
     /// Sends it. When no answer comes, it may be there or not: it stays as it is, and the same document is sent again.

@@ -29,6 +29,9 @@ public:
             before.insert(before.end(), month.begin(), month.end());
         if (!before.empty())
             m_computed = taxedShare(sumYearSales(before), year - 1);
+        for (const auto &month : registersOfYear(year))
+            m_matters |= std::ranges::any_of(
+                month, [](const RegisterRow &row) { return isPurchase(row.entry) && row.purpose == Purpose::Sm; });
         m_stored = vatStatusAt(VatPeriodsOf(session().firm().number), QDate(year - 1, 1, 1)).taxedShare;
     }
 
@@ -48,6 +51,7 @@ private:
     void save(Currency share) const;
 
     const int m_year;
+    bool m_matters = false; ///< there are purchases for taxed and exempt sales
     std::optional<Currency> m_computed, m_stored;
     std::optional<ShareChoice> m_asked;
     Currency m_taken;
@@ -91,7 +95,8 @@ Currency ShareOfYear::ask(const ShareChoice &choice, const QString &period, cons
                             + percent(choice.share) + ". Zostanie przyjęty udział z poprzedniego okresu.");
         break;
     case NoneForYear:
-        ShowCondWarning(aboutShare, none);
+        if (m_matters)
+            ShowCondWarning(aboutShare, none);
         break;
     case AskSavePrevious:
         if (choice.share.isZero()) // there is nothing to take over

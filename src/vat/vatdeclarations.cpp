@@ -74,9 +74,8 @@ template <typename Figures> void VatDeclarations::amountTyped(QzTable &table, co
     if (m_settling)
         return;
     const QScopedValueRollback settling(m_settling, true);
-    const QVariant before = amount.oldValue();
-    const auto row = typed(declarationOf<Figures>(CurrentRow(table)), amount.name(),
-                           before.isNull() ? Currency() : before.value<Currency>());
+    const auto row =
+        typed(declarationOf<Figures>(CurrentRow(table)), amount.name(), RowValue(amount.oldValue()).asCurrency());
     for (const auto &[column, value] : amountsOf(row))
         if (table[column].value() != value)
             table[column].setValue(value);

@@ -16,6 +16,7 @@
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
 #include "ui/windows/registry.h"
+#include <QAction>
 #include <QBoxLayout>
 #include <QMenu>
 #include <QTabWidget>
@@ -72,12 +73,37 @@ TfrmKsiega::TfrmKsiega(QWidget *parent) : TfrmKsiegaNV(true, parent), m_vat(new 
                        {"Zakup Vat", 80},
                        {"Do zaplaty", 90},
                        {"Termin platnosci", 85}});
+    for (const char *command : {"actVat7", "actVat12"})
+        m_declarations.emplaceBack(command,
+                                   AddButton({.icon = "view-financial-transfer",
+                                              .click = [this, command] { openDeclarations(command); },
+                                              .always = true,
+                                              .onEntry = false}));
     m_tabs->insertTab(2, m_vat, "Rozliczenie &VAT");
     auto *other = static_cast<QBoxLayout *>(m_tabs->widget(m_tabs->count() - 1)->layout());
     other->insertWidget(1, m_invoice = makeInvoice());
     m_header->marks->addWidget(makeMarks());
     m_header->rates->addWidget(
         rateFields(Fields(), Source, {"Kurs Vat", "KursV", "Kurs, po którym liczony jest VAT"}, "Kurs Vat z dnia"));
+}
+
+/// They are offered as the menu has them: named as the firm files them.
+void TfrmKsiega::FormShow()
+{
+    TfrmKsiegaNV::FormShow();
+    for (const auto &[command, button] : m_declarations) {
+        const ModuleWindow *window = WindowRegistry::instance().find(command);
+        button->setVisible(window && mayOpen(*window));
+        if (window)
+            button->setToolTip(window->caption);
+    }
+}
+
+/// Reckoning them may correct the VAT of unpaid purchases.
+void TfrmKsiega::openDeclarations(const QString &command)
+{
+    WindowRegistry::instance().open(command);
+    Table->RefreshKeepPosition();
 }
 
 /// Most are there for few entries, so that they share a line.

@@ -11,6 +11,7 @@ public:
     explicit TfrmKsiega(QWidget *parent = nullptr);
 
 protected:
+    void FormShow() override;
     void tableMessage(QzTable &table, TableMessage message) override;
     void arrangeEntry(const EntryLook &look) override;
     void addListActions(QMenu &menu) override;
@@ -19,9 +20,11 @@ protected:
 private:
     QWidget *makeMarks();
     QWidget *makeInvoice();
+    void openDeclarations(const QString &command);
     void offerAdvances();
     void showAdvances(bool onlyOpen);
 
     VatPage *m_vat;
     QWidget *m_invoice = nullptr;
+    QList<std::pair<QString, QAction *>> m_declarations; ///< the buttons that open their windows, by command
 };

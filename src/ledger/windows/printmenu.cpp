@@ -1,9 +1,11 @@
 #include "ledger/windows/printmenu.h"
 
+#include "core/session.h"
 #include "print/books/books.h"
 #include "print/books/summaries.h"
 #include "print/windows/bookdialogs.h"
 #include "ui/controls/guarded.h"
+#include "vat/vatdeclarations.h"
 #include <QMenu>
 
 namespace {
@@ -57,8 +59,13 @@ std::function<void(QWidget &)> summary(Book which)
 std::function<void(QWidget &)> vatRegister(Book which)
 {
     return [which](QWidget &window) {
-        if (const auto options = AskVatRegisterPrintOptions(which, &window))
-            PrintVatRegister(which, *options);
+        const auto options = AskVatRegisterPrintOptions(which, &window);
+        if (!options)
+            return;
+        dataModule<VatDeclarations>().RefreshBadDebtCorrectionForYear(
+            options->from.isValid() ? options->from : WorkingPeriodBegin(),
+            options->to.isValid() ? options->to : WorkingPeriodEnd());
+        PrintVatRegister(which, *options);
     };
 }
 std::function<void(QWidget &)> contracts(void (*print)(const ContractChoice &))

@@ -5,6 +5,7 @@
 #include "core/program.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "edecl/windows/podpis.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
@@ -59,6 +60,26 @@ void DeclarationsWindow::FormShow()
 static bool asksWhetherReady()
 {
     return ProgIniReadBool(u"Deklaracje", u"DodatkowePotwierdzenie");
+}
+
+void DeclarationsWindow::CheckMaySend() const
+{
+    if (!(*Table)["Closed"].asBoolean())
+        throw Error(
+            QString("Przed wysłaniem e-deklaracji należy zamknąć ten %1").arg(isQuarterly() ? "kwartał" : "miesiąc"));
+    if (asksWhetherReady() && !(*Table)["FullReady"].asBoolean())
+        throw Error("Przed wysłaniem e-deklaracji należy zaznaczyć tę deklarację jako gotową do wysłania");
+}
+
+void DeclarationsWindow::FileDeclaration(EdekTyp type, bool correction,
+                                         const std::function<void(const QString &file)> &write)
+{
+    if (!IsSealed(*Table, type, correction)) {
+        const QString file = session().tempFolder + "/e-deklaracja.xml";
+        write(file);
+        StoreDocument(*Table, type, file, correction);
+    }
+    SignAndSend(*Table, type);
 }
 
 void DeclarationsWindow::FollowRow()

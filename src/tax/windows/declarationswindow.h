@@ -1,5 +1,6 @@
 #pragma once
 
+#include "edecl/filing.h"
 #include "tax/windows/typedovermarks.h"
 #include "ui/windows/tlprform.h"
 
@@ -34,6 +35,11 @@ protected:
     // --- Parts
     void SetPages(QTabWidget &pages); ///< the entry: under the period and the state of the declaration
     void MakeCommands(); ///< the button that closes and opens
+    /// Before the current row is sent: it must be closed, and marked as ready where the office wants that.
+    void CheckMaySend() const;
+    /// Takes the e-declaration of the current row to the tax office: the one that is signed or on its way already, else
+    /// a new one that `write` puts into a file. A correction takes the place of one that the office has confirmed.
+    void FileDeclaration(EdekTyp type, bool correction, const std::function<void(const QString &file)> &write);
     std::unique_ptr<TypedOverMarks> Marks; ///< shown anew with every change of the row; a window may leave it out
 
     void FormShow() override;

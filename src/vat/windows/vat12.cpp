@@ -1,5 +1,9 @@
 #include "vat/windows/vat12.h"
 
+#include "edecl/vat12.h"
+#include "edecl/vatoptions.h"
+#include "edecl/windows/evatcel.h"
+#include "edecl/windows/ordzu.h"
 #include "print/forms/declarations.h"
 #include "print/forms/vatsource.h"
 #include "ui/controls/entryparts.h"
@@ -26,6 +30,7 @@ TfrmVAT12::TfrmVAT12(QWidget *parent) : DeclarationsWindow(parent), m_vat(dataMo
     HelpTopic = "vat";
     ListWidth = 900;
     MakeCommands();
+    AddButton({.icon = "document-send", .hint = "e-Deklaracja VAT-12", .click = [this] { fileElectronically(); }});
     Marks = std::make_unique<TypedOverMarks>([this](const QString &field) { return m_vat.ReckonedVat12(field); });
     QWidget *amounts = amountTable(Source, Fields(),
                                    {{"Sprzedaż usług taxi", "S_3", "Vs_3"},
@@ -57,11 +62,33 @@ void TfrmVAT12::PrintMenuPopup()
         return;
     PrintMenu->addSeparator();
     addEntry(*PrintMenu, "VAT-12", [this] { printDeclaration(); });
+    addEntry(*PrintMenu, "ORD-ZU - uzasadnienie korekty",
+             [this] { PrintOrdZu("VAT12", vatPrintOf(*Table, PrintKind::Vat12, true), this); });
+}
+
+bool TfrmVAT12::isCorrection() const
+{
+    return (*Table)["STATUS"].asInteger() >= int(EdekStatus::Sent);
 }
 
 void TfrmVAT12::printDeclaration()
 {
-    constexpr int sent = 2;
-    if (const auto correction = askWhetherCorrection("VAT-12", (*Table)["STATUS"].asInteger() >= sent, this))
+    if (const auto correction = askWhetherCorrection("VAT-12", isCorrection(), this))
         ShowDeclaration(PrintKind::Vat12, vatPrintOf(*Table, PrintKind::Vat12, *correction));
+}
+
+void TfrmVAT12::fileElectronically()
+{
+    CheckMaySend();
+    Declaration declaration = vatPrintOf(*Table, PrintKind::Vat12, isCorrection());
+    const DeclarationSubject subject{
+        .form = DeclarationSubject::Form::Vat12, .year = declaration.year(), .month = declaration.month()};
+    declaration.options.reason = storedVatOptions("VAT12", declaration.year()).reason;
+    TfrmEVatCel dialog(subject, declaration.options, this);
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    declaration.options = dialog.options();
+    storeCorrectionReason("VAT12", declaration.options.reason);
+    FileDeclaration(EdekTyp::Vat12, declaration.options.correction,
+                    [&](const QString &file) { MakeEVat12(file, declaration); });
 }

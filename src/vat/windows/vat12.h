@@ -18,7 +18,9 @@ protected:
     void PrintMenuPopup() override;
 
 private:
+    bool isCorrection() const; ///< the tax office has the declaration already
     void printDeclaration();
+    void fileElectronically();
 
     VatDeclarations &m_vat;
 };

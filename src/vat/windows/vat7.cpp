@@ -3,6 +3,9 @@
 #include "base/errors.h"
 #include "base/formats.h"
 #include "core/fieldhelpers.h"
+#include "edecl/filing.h"
+#include "edecl/windows/edekhist.h"
+#include "edecl/windows/ordzu.h"
 #include "print/forms/declarations.h"
 #include "print/forms/vatsource.h"
 #include "ui/controls/dbcontrols.h"
@@ -97,20 +100,6 @@ QWidget *inBox(const char *title, QWidget *content)
     return box;
 }
 
-int printoutOf(const Dataset &row)
-{
-    return row["@VAT7D"].asBoolean() ? PrintKind::Vat7D
-        : row["@VAT7K"].asBoolean()  ? PrintKind::Vat7K
-                                     : PrintKind::Vat7;
-}
-
-/// The office has it: what follows corrects it.
-bool isSent(const Dataset &row)
-{
-    constexpr int sent = 2;
-    return row["STATUS"].asInteger() >= sent;
-}
-
 } // namespace
 
 TfrmVAT7::TfrmVAT7(QWidget *parent) : DeclarationsWindow(parent), m_vat(dataModule<VatDeclarations>())
@@ -131,6 +120,7 @@ TfrmVAT7::TfrmVAT7(QWidget *parent) : DeclarationsWindow(parent), m_vat(dataModu
     HelpTopic = "vat";
     ListWidth = 900;
     MakeCommands();
+    AddButton({.icon = "document-send", .hint = "e-Deklaracja VAT", .click = [this] { fileElectronically(); }});
     Marks = std::make_unique<TypedOverMarks>([this](const QString &field) { return m_vat.ReckonedVat7(field); });
     SetPages(*makePages());
 }
@@ -215,6 +205,27 @@ void TfrmVAT7::FollowRow()
     Fields().control("NADZP-Uzasadnienie")->setEnabled(!row["NADZP-Kwota"].asCurrency().isZero());
 }
 
+int TfrmVAT7::printout() const
+{
+    const QzTable &row = *Table;
+    return row["@VAT7D"].asBoolean() ? PrintKind::Vat7D
+        : row["@VAT7K"].asBoolean()  ? PrintKind::Vat7K
+                                     : PrintKind::Vat7;
+}
+
+bool TfrmVAT7::isCorrection() const
+{
+    return (*Table)["STATUS"].asInteger() >= int(EdekStatus::Sent);
+}
+
+void TfrmVAT7::GridPopupMenuPopup()
+{
+    DeclarationsWindow::GridPopupMenuPopup();
+    if (!Table->isEditing() && !Table->isEmpty())
+        addEntry(*GridPopupMenu, "e-Deklaracja VAT", [this] { fileElectronically(); });
+    addEntry(*GridPopupMenu, "Historia e-deklaracji", [] { TfrmEdekHist::ShowVatHistory(Year()); });
+}
+
 void TfrmVAT7::PrintMenuPopup()
 {
     DeclarationsWindow::PrintMenuPopup();
@@ -222,11 +233,30 @@ void TfrmVAT7::PrintMenuPopup()
         return;
     PrintMenu->addSeparator();
     addEntry(*PrintMenu, vat7FormOf(CurrentRow(*Table)), [this] { printDeclaration(); });
+    addAttachments();
+}
+
+/// What goes with the declaration to the tax office, as far as the row has it.
+void TfrmVAT7::addAttachments()
+{
+    const QzTable &row = *Table;
+    const auto add = [this](const char *text, int kind, bool has) {
+        if (has)
+            addEntry(*PrintMenu, text, [this, kind] { ShowDeclaration(kind, vatPrintOf(*Table, printout(), false)); });
+    };
+    add("VAT-ZZ - wniosek o zwrot podatku", PrintKind::VatZZ, row["Zwrot"].asBoolean());
+    add("VAT-ZT - przyspieszenie terminu zwrotu", PrintKind::VatZT, row["Przyspiesz"].asBoolean());
+    add("NAD-ZP - zaliczenie nadpłaty", PrintKind::NadZP, !row["NADZP-Kwota"].asCurrency().isZero());
+    add("VAT-ZD - skorygowane złe długi", PrintKind::VatZD, true);
+    addEntry(*PrintMenu, "ORD-ZU - uzasadnienie korekty",
+             [this] { PrintOrdZu("VAT7", vatPrintOf(*Table, printout(), true), this); });
+    PrintMenu->addSeparator();
+    addEntry(*PrintMenu, "VAT-UE", [this] { ShowDeclaration(PrintKind::VatUE, vatUe()); });
+    addEntry(*PrintMenu, "VAT-UEK", [this] { ShowDeclaration(PrintKind::VatUEK, vatUek()); });
 }
 
 void TfrmVAT7::printDeclaration()
 {
-    const int kind = printoutOf(*Table);
-    if (const auto correction = askWhetherCorrection(vat7FormOf(CurrentRow(*Table)), isSent(*Table), this))
-        ShowDeclaration(kind, vatPrintOf(*Table, kind, *correction));
+    if (const auto correction = askWhetherCorrection(vat7FormOf(CurrentRow(*Table)), isCorrection(), this))
+        ShowDeclaration(printout(), vatPrintOf(*Table, printout(), *correction));
 }

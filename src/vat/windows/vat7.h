@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tax/declaration.h"
 #include "tax/windows/declarationswindow.h"
 
 class VatDeclarations;
@@ -18,11 +19,22 @@ protected:
     void checkBeforeClosing() override;
     void closedChanged(bool closed) override;
     void FollowRow() override;
+    void GridPopupMenuPopup() override;
     void PrintMenuPopup() override;
 
 private:
     QTabWidget *makePages();
+    int printout() const; ///< the kind of the current row's form
+    bool isCorrection() const; ///< the tax office has the declaration already
     void printDeclaration();
+
+    void addAttachments();
+
+    // vat7_filing.cpp
+    void fileElectronically();
+    std::optional<int> euMonth();
+    Declaration vatUe();
+    Declaration vatUek();
 
     VatDeclarations &m_vat;
     QWidget *m_advances = nullptr; ///< only of VAT-7D

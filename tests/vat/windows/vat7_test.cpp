@@ -1,5 +1,9 @@
 // The declaration windows as their user works with them.
 
+#include "base/codepages.h"
+#include "base/files.h"
+#include "edecl/windows/evatcel.h"
+#include "edecl/windows/podpis.h"
 #include "ledger/booksfixture.h"
 #include "print/printout.h"
 #include "support/windows.h"
@@ -7,7 +11,10 @@
 #include "vat/windows/vat12.h"
 #include "vat/windows/vat7.h"
 #include "vat/windows/vatcel.h"
+#include <QAction>
 #include <QLineEdit>
+#include <QMenu>
+#include <QPlainTextEdit>
 #include <QTabWidget>
 
 namespace {
@@ -19,15 +26,35 @@ struct VatWindows : BooksTest, PrintoutViewer {
         setPrintoutViewer(this);
     }
     ~VatWindows() override { setPrintoutViewer(nullptr); }
-    void show(Printout printout) override { shown = printout.kind; }
+    void show(Printout printout) override { shown = decodeWin1250(readFile(printout.firstFile())); }
     void print(Printout) override { }
 
-    int shown = 0; ///< kind of the last printout
+    QString shown; ///< first page of the last printout
 };
 
 QString textOf(const QWidget &window, const char *field)
 {
     return window.findChild<QLineEdit *>(field)->text();
+}
+
+/// The firm has all that its declarations name.
+void completeFirm()
+{
+    database().exec(R"(INSERT INTO bin."URZSKARB"("@I","Nazwa","Kod") VALUES(3,'Wola','1449'))");
+    database().exec(R"(INSERT INTO bin."KRAJ"("@I","Nazwa","Kod") VALUES(1,'Polska','PL'))");
+    storeUncounted(
+        R"(UPDATE bin."FIRM" SET "@IKraj"=1,"NazwaPelnaPIT"='ŻABA sp. z o.o.',"RodzajPodatnika"=1,"NIP"='5260250274',"NazwaPelna"='ŻABA sp. z o.o.',
+                             "Regon"='010778878',"Województwo"=6,"Powiat"='Warszawa',"Gmina"='Wola',
+                             "Miejscowosc"='Warszawa',"Ulica"='Długa',"Nr domu_7"='1',"Kod pocztowy"='00-238',
+                             "Poczta"='Warszawa',"@IUrzad"=3)");
+}
+
+void trigger(const QWidget &window, const QString &hint)
+{
+    for (QAction *action : window.findChildren<QAction *>())
+        if (action->toolTip() == hint)
+            return action->trigger();
+    ADD_FAILURE() << "no command is called " << hint;
 }
 
 } // namespace
@@ -37,7 +64,6 @@ TEST_F(VatWindows, AMonthIsCorrectedClosedAndOpenedAgain)
     add(EntryKind::Sale, QDate(2014, 1, 10), 1000);
     add(EntryKind::Purchase, QDate(2014, 2, 10), 300);
     dataModule<VatDeclarations>().OpenVat7Year(2014);
-    user.take(); // there is no year before
     TfrmVAT7 window;
     window.ShowWindow();
     showAndActivate(window);
@@ -91,4 +117,48 @@ TEST_F(VatWindows, Vat12Opens)
     picture(window, "vat12-entry");
     EXPECT_EQ(textOf(window, "V_do_zaplaty"), "40,00");
     window.close();
+}
+
+TEST_F(VatWindows, WhatIsPrintedIsWhatIsSent)
+{
+    completeFirm();
+    add(EntryKind::Sale, QDate(2014, 1, 10), 1000);
+    dataModule<VatDeclarations>().OpenVat7Year(2014);
+    TfrmVAT7 window;
+    window.ShowWindow();
+    showAndActivate(window);
+    window.Table->first();
+    user.answer(Answer::Yes);
+    window.ToggleClosed();
+
+    bool corrects = false;
+    const auto file = [&] {
+        inDialog<TfrmEVatCel>([&](TfrmEVatCel &options) {
+            corrects = options.options().correction;
+            inDialog<TfrmPodpis>([](TfrmPodpis &signing) {
+                picture(signing, "vat7-signing");
+                signing.close();
+            });
+            options.findChild<QPlainTextEdit *>()->setPlainText("Pomyłka");
+            options.accept();
+        });
+        trigger(window, "e-Deklaracja VAT");
+        return database().value(R"(SELECT "DOK_IMAGE" FROM firm."VAT7" WHERE "Miesiac"=0)").toByteArray();
+    };
+    EXPECT_TRUE(file().contains(">230<"));
+    EXPECT_FALSE(corrects);
+
+    database().exec(R"(UPDATE firm."VAT7" SET "STATUS"=3,"REF_ID"='A1' WHERE "Miesiac"=0)");
+    window.Table->refresh();
+    EXPECT_TRUE(file().contains(">2</")) << "a correction takes the place of what was confirmed";
+    EXPECT_TRUE(corrects);
+    EXPECT_EQ(stored(R"(SELECT "STATUS","REF_ID" FROM firm."VAT7" WHERE "Miesiac"=0)"), "- -");
+
+    inDialog<TfrmVatCel>([](TfrmVatCel &purpose) { purpose.accept(); });
+    Q_EMIT window.PrintMenu->aboutToShow();
+    for (QAction *entry : window.PrintMenu->actions())
+        if (entry->text() == "VAT-7")
+            entry->trigger();
+    EXPECT_TRUE(shown.contains("230")) << user.take() << shown;
+    user.take();
 }

@@ -1,0 +1,82 @@
+#include "vat/eucorrections.h"
+
+#include "base/countries.h"
+#include "core/detailrows.h"
+#include "core/opendatabase.h"
+#include "core/qztable.h"
+#include "ledger/storedrows.h"
+
+static constexpr std::pair<EuTransaction, const char *> tables[]{{EuTransaction::Delivery, "UEKDOST"},
+                                                                 {EuTransaction::Acquisition, "UEKNABY"},
+                                                                 {EuTransaction::Service, "UEKWEWEX"}};
+
+static std::optional<int> countryOf(const QVariant &stored)
+{
+    return stored.isNull() ? std::nullopt : std::optional(stored.toInt());
+}
+
+QList<KnownEuContractor> euContractors()
+{
+    QList<KnownEuContractor> known;
+    for (const QVariantList &row :
+         database().select(R"(SELECT "@I","Skrot","Kraj","Nip" FROM )" + QzTable("KONTRAH").SqlName()
+                           + R"( WHERE "Kraj" IS NOT NULL AND "Nip" IS NOT NULL ORDER BY "Skrot")"))
+        if (const QString country = EuCountryCode(row[2].toInt()); !country.isEmpty() && country != "PL")
+            known.push_back({row[0].toInt(), row[1].toString(), {row[2].toInt(), row[3].toString()}});
+    return known;
+}
+
+QList<EuCorrection> storedEuCorrections(int year, int month)
+{
+    QList<EuCorrection> corrections;
+    const QString contractors = QzTable("KONTRAH").SqlName();
+    for (const auto &[kind, table] : tables)
+        for (const QVariantList &row : database().select(
+                 QString(R"(SELECT c."@I",c."Kraj",c."Nip",u."KrajBylo",u."NipBylo",u."KwotaBylo",u."KwotaJest",%3
+                            FROM firm."%1" AS u LEFT JOIN %2 AS c ON c."@I"=u."@IKontrah"
+                            WHERE u."Rok"=?1 AND u."MC"=?2 ORDER BY u."@I")")
+                     .arg(table, contractors, kind == EuTransaction::Service ? "FALSE" : R"(u."TransTrojstron")"),
+                 {year, month}))
+            corrections.push_back(
+                {.kind = kind,
+                 .contractor =
+                     row[0].isNull() ? std::nullopt : std::optional(EuContractor{countryOf(row[1]), row[2].toString()}),
+                 .contractorBefore = {countryOf(row[3]), row[4].toString()},
+                 .before = row[5].isNull() ? std::nullopt : std::optional(Currency::fromDouble(row[5].toDouble())),
+                 .after = Currency::fromDouble(row[6].toDouble()),
+                 .triangular = row[7].toBool()});
+    return corrections;
+}
+
+void storeEuCorrections(int year, int month, const QList<EuCorrection> &corrections)
+{
+    const QList<KnownEuContractor> known = euContractors();
+    const auto idOf = [&](const std::optional<EuContractor> &contractor) {
+        for (const KnownEuContractor &one : known)
+            if (contractor && one.contractor.country == contractor->country && one.contractor.nip == contractor->nip)
+                return QVariant(one.id);
+        return QVariant();
+    };
+    Transaction together(database(), database().firmFolder());
+    for (const auto &[kind, table] : tables) {
+        database().exec(QString(R"(DELETE FROM firm."%1" WHERE "Rok"=?1 AND "MC"=?2)").arg(table), {year, month});
+        int lp = 0;
+        for (const EuCorrection &one : corrections) {
+            if (one.kind != kind)
+                continue;
+            ColumnValues values{
+                {"Lp", ++lp},
+                {"Rok", year},
+                {"MC", month},
+                {"@IKontrah", idOf(one.contractor)},
+                {"KrajBylo", one.contractorBefore.country ? QVariant(*one.contractorBefore.country) : QVariant()},
+                {"NipBylo", one.contractorBefore.nip},
+                {"KwotaBylo", one.before ? QVariant::fromValue(*one.before) : QVariant()},
+                {"KwotaJest", valueOrNull(one.after)}};
+            if (kind != EuTransaction::Service)
+                values.emplaceBack("TransTrojstron", one.triangular);
+            InsertRow(table, values);
+        }
+    }
+    together.commit();
+}

@@ -1,0 +1,82 @@
+#include "data/dm.h"
+#include "edecl/vat7.h"
+#include "edecl/vatoptions.h"
+#include "edecl/vatue.h"
+#include "edecl/windows/evatcel.h"
+#include "edecl/windows/vatuek.h"
+#include "print/forms/declarations.h"
+#include "print/forms/vatsource.h"
+#include "print/forms/vatuesource.h"
+#include "ui/controls/calcedit.h"
+#include "ui/controls/guarded.h"
+#include "ui/dialogs/paneldialog.h"
+#include "vat/eucorrections.h"
+#include "vat/windows/vat7.h"
+#include <QBoxLayout>
+#include <QLabel>
+
+// The e-declarations of the VAT-7 window, and VAT-UE and VAT-UEK, which are filled beside it.
+
+/// The month of VAT-UE, where a firm files it monthly but VAT-7 by quarters.
+std::optional<int> TfrmVAT7::euMonth()
+{
+    const int month = (*Table)["Miesiac"].asInteger() + 1;
+    if (!DM().CurrentFirmValue("UEMiesieczny").toBool())
+        return {};
+    if (!isQuarterly())
+        return month;
+    QWidget panel;
+    auto *row = new QHBoxLayout(&panel);
+    auto *chosen = new SpinEdit(1, 12);
+    chosen->setValue(month);
+    row->addWidget(new QLabel("Miesiąc:"));
+    row->addWidget(chosen);
+    if (PanelDialog("Podaj miesiąc dla VAT-UE/K", panel, this).Execute() != PanelDialog::Ok)
+        throw AbortError();
+    return chosen->value();
+}
+
+Declaration TfrmVAT7::vatUe()
+{
+    return vatUeOf(*Table, euMonth());
+}
+
+/// The user enters what is corrected; it is kept for the next time.
+Declaration TfrmVAT7::vatUek()
+{
+    const std::optional<int> month = euMonth();
+    const int year = (*Table)["Rok"].asInteger(), kept = month ? *month - 1 : (*Table)["Miesiac"].asInteger();
+    QList<EuContractorName> contractors;
+    for (const KnownEuContractor &known : euContractors())
+        contractors << EuContractorName{known.name, known.contractor};
+    TfrmVATUEK dialog(year, contractors, storedEuCorrections(year, kept), this);
+    const auto filled = [&] { return vatUekOf(*Table, dialog.corrections(), dialog.NumerFormularzaText(), month); };
+    dialog.setPrint([&] { guarded([&] { ShowDeclaration(PrintKind::VatUEK, filled()); }); });
+    if (dialog.exec() != QDialog::Accepted)
+        throw AbortError();
+    storeEuCorrections(year, kept, dialog.corrections());
+    return filled();
+}
+
+void TfrmVAT7::fileElectronically()
+{
+    using enum TfrmEVatCel::Document;
+    CheckMaySend();
+    Declaration declaration = vatPrintOf(*Table, printout(), isCorrection());
+    const DeclarationSubject subject{
+        .year = declaration.year(), .month = declaration.month(), .vatForm = declaration.form};
+    declaration.options = storedVatOptions("VAT7", subject.incomeYear());
+    declaration.options.correction = isCorrection();
+    TfrmEVatCel dialog(subject, declaration.options, this);
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    if (dialog.document() == VatUE)
+        return FileDeclaration(EdekTyp::VatUE, false, [this](const QString &path) { MakeEVatUE(path, vatUe()); });
+    if (dialog.document() == VatUEK)
+        return FileDeclaration(EdekTyp::VatUEK, false, [this](const QString &path) { MakeEVatUEK(path, vatUek()); });
+    declaration.options = dialog.options();
+    storeCorrectionReason("VAT7", declaration.options.reason);
+    storeAuthorization(declaration.options, subject.incomeYear());
+    FileDeclaration(EdekTyp::Vat7, declaration.options.correction,
+                    [&](const QString &path) { MakeEVat7(path, declaration); });
+}
