@@ -3,6 +3,7 @@
 #include "base/errors.h"
 #include "base/text.h"
 #include <QFile>
+#include <QHash>
 
 const char *const truthStatement = "Oświadczam, że są mi znane przepisy Kodeksu karnego skarbowego o odpowiedzialności "
                                    "za podanie danych niezgodnych z rzeczywistością.";
@@ -130,9 +131,28 @@ XmlElement authorizationData(const Taxpayer &person, Currency previousIncome)
     return data;
 }
 
+/// Throws for a text that is longer than the gateway takes.
+static void checkLengths(const XmlElement &element)
+{
+    static const QHash<QString, int> longest{{"PelnaNazwa", 240}, {"ImiePierwsze", 30}, {"Nazwisko", 81},
+                                             {"Wojewodztwo", 36}, {"Powiat", 36},       {"Gmina", 36},
+                                             {"Ulica", 65},       {"NrDomu", 9},        {"NrLokalu", 10},
+                                             {"Miejscowosc", 56}, {"Poczta", 56},       {"KodPocztowy", 8}};
+    constexpr int freeText = 3500;
+    const int most = longest.value(element.name.section(u':', -1), freeText);
+    if (element.text.size() > most)
+        throw Error(
+            ErrorKind::InvalidValue,
+            QString("Tekst jest za długi dla e-deklaracji (najwyżej %1 znaków):\r%2").arg(most).arg(element.text));
+    for (const XmlElement &child : element.children)
+        checkLengths(child);
+}
+
 void writeDeclaration(const QString &path, const std::function<XmlElement()> &build, bool versionLine)
 {
     if (QFile::exists(path) && !QFile::remove(path))
         throw Error(ErrorKind::FileError, "Nie można usunąć poprzedniego pliku " + path);
-    saveXml(path, build(), versionLine);
+    const XmlElement document = build();
+    checkLengths(document);
+    saveXml(path, document, versionLine);
 }

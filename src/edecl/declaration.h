@@ -52,5 +52,5 @@ void addCorrectionReason(const XmlNode &declaration, const QString &reason, cons
 XmlElement authorizationData(const Taxpayer &person, Currency previousIncome);
 
 /// Removes an earlier file, so that after an error there is none that could be taken for this declaration; builds the
-/// document and writes it.
+/// document and writes it. Texts that are too long for the gateway throw.
 void writeDeclaration(const QString &path, const std::function<XmlElement()> &build, bool versionLine = true);

@@ -126,7 +126,7 @@ void addUnpaidSales(const XmlNode &root, const std::vector<UnpaidSale> &sales)
         const QString nip = DigitsOnly(sale.nip);
         check(!sale.buyer.isEmpty() && !nip.isEmpty(), "Brak nazwy lub numeru NIP dłużnika (VAT-ZD).");
         const XmlNode row = notice.list("P_B").Add();
-        row["P_BB"] = sale.buyer;
+        row["P_BB"] = oneLine(sale.buyer); // with his address below it
         row["P_BC"] = nip;
         row["P_BD1"] = sale.number;
         row["P_BD2"] = sale.issued.toString("yyyy-MM-dd");

@@ -216,8 +216,9 @@ TEST(Vat7, NamesTheSchemasOfTheNewestVariants)
 {
     Declaration declaration = {
         Row{{"Rok", 2013}, {"Miesiac", 3}}, sampleCompany(), {true, "błąd & pomyłka", false, {}}};
-    declaration.unpaidSales = {{"FV 1", {2013, 4, 2}, {2013, 4, 16}, "Żółw & Syn", "725-100-01-23", 100.4_zl, 23.09_zl},
-                               {"FV 2", {2013, 4, 3}, {2013, 4, 17}, "Wąż", "7251000123", 200.3_zl, 46.07_zl}};
+    declaration.unpaidSales = {
+        {"FV 1", {2013, 4, 2}, {2013, 4, 16}, "Żółw\r\n& Syn", "725-100-01-23", 100.4_zl, 23.09_zl},
+        {"FV 2", {2013, 4, 3}, {2013, 4, 17}, "Wąż", "7251000123", 200.3_zl, 46.07_zl}};
     const QString text = QString::fromUtf8(bytesOf([&](auto &path) { MakeEVat7(path, declaration); }));
     const QString crd = "http://crd.gov.pl/xml/schematy/dziedzinowe/mf/";
     EXPECT_EQ(
@@ -331,6 +332,11 @@ TEST(Vat7, SaysWhatIsMissing)
     EXPECT_EQ(complaintWithout("V_do_zwrotu"), "Brak kwoty do zwrotu (VAT-ZZ).");
     EXPECT_EQ(complaintWithout("VatZZ-Uzasadnienie"), "Brak uzasadnienia (VAT-ZZ).");
     EXPECT_EQ(complaintAfter([](auto &d) { d.row.set("VatZZ-Powód", -1); }), "Brak powodu zwrotu (VAT-ZZ).");
+    EXPECT_EQ(complaintAfter([](auto &d) { d.taxpayer.street = QString(66, 'u'); }),
+              "Tekst jest za długi dla e-deklaracji (najwyżej 65 znaków):\r" + QString(66, 'u'));
+    EXPECT_TRUE(complaintAfter([](auto &d) {
+                    d.options = {true, QString(3501, 'x')};
+                }).startsWith("Tekst jest za długi"));
     EXPECT_EQ(complaintAfter([](auto &d) { d.options.correction = true; }),
               "Brak uzasadnienia przyczyn korekty (ORD-ZU).");
     EXPECT_EQ(complaintAfter([](auto &d) { d.taxpayer.taxOfficeCode.clear(); }),
