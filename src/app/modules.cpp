@@ -14,6 +14,8 @@
 #include "ledger/dtmksiega.h"
 #include "ledger/windows/register.h"
 #include "maintenance/windows/register.h"
+#include "pit/dtmpit.h"
+#include "pit/windows/register.h"
 #include "print/windows/register.h"
 #include "reports/dtmzestaw.h"
 #include "reports/windows/register.h"
@@ -27,6 +29,7 @@ void registerWindows()
     WindowRegistry &windows = WindowRegistry::instance();
     registerDataWindows(windows);
     registerFirmWindows(windows);
+    registerTaxCommands();
     registerLedgerWindows(windows);
     registerVatWindows(windows);
     registerContractorWindows(windows);
@@ -43,6 +46,7 @@ void makeDataModules()
     dataModule<TdtmBanks>();
     dataModule<TdtmFirms>();
     dataModule<TdtmOwners>();
+    dataModule<TdtmPIT>();
     dataModule<TdtmLocalities>();
     dataModule<TKDM>();
     dataModule<TdtmPlatnosc>();

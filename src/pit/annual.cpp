@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/inistore.h"
+#include "core/opendatabase.h"
 #include "core/session.h"
 #include "data/taxpayer.h"
 #include <algorithm>
@@ -118,21 +119,71 @@ int pitbCount(const std::vector<IncomeSource> &sources, int year)
 {
     int businesses = 0, partnerships = 0;
     for (const IncomeSource &source : sources)
-        if (source.isActiveIn(year) && belongsTo(Settlement::Pit5L, source, true))
+        if (source.isActiveIn(year) && belongsTo(TaxKind::Pit5L, source, true))
             ++(source.partnership ? partnerships : businesses);
     return pitbAttachments(businesses, partnerships);
 }
 
-/// The firm as the attachments name it.
-static PitbFirm pitbFirm(const TaxYear &year, const IncomeSource &source, int untilMonth)
+static Row firmRow(int firm)
 {
-    const Row firm = StoredRows("FIRM", R"("@I"=?1)", {source.firm}).value(0);
-    return {.name = firm["NazwaPelnaPIT"].asString(),
-            .nip = firm["NIP"].asString(),
-            .regon = firm["Regon"].asString(),
-            .kind = firm["RodzajDzialalnosci"].asString(),
-            .place = firm["MiejsceDzialalnosci"].asString(),
-            .periods = pitbPeriods(year, source.id, untilMonth)};
+    return StoredRows("FIRM", R"("@I"=?1)", {firm}).value(0);
+}
+
+/// A firm as the attachments name it: `PitbFirm` or `Pit28Firm`.
+template <class Firm> static Firm namedFirm(const Row &firm)
+{
+    Firm named;
+    named.name = firm["NazwaPelnaPIT"].asString();
+    named.nip = firm["NIP"].asString();
+    named.regon = firm["Regon"].asString();
+    named.kind = firm["RodzajDzialalnosci"].asString();
+    named.place = firm["MiejsceDzialalnosci"].asString();
+    return named;
+}
+
+static std::vector<Pit28Partner> partnersOf(int firm, int owner)
+{
+    std::vector<Pit28Partner> partners;
+    for (const QVariantList &row : database().select(
+             R"(SELECT o."Nazwisko",o."Imię" FROM bin."PRZYCH" p JOIN bin."OWNERS" o ON o."@I"=p."@IOwner"
+                WHERE p."@IFirma"=?1 AND o."@I"<>?2 ORDER BY o."Nazwisko" COLLATE polish,o."Imię" COLLATE polish)",
+             {firm, owner}))
+        partners.push_back({row[0].toString(), row[1].toString()});
+    return partners;
+}
+
+static Pit28Sources lumpSumSources(const TaxYear &year, int owner, int untilMonth)
+{
+    Pit28Sources sources;
+    for (const IncomeSource &source : year.sources()) {
+        if (!source.isActiveIn(year.year()) || !belongsTo(TaxKind::Pit28, source, false))
+            continue;
+        Pit28Firm firm = namedFirm<Pit28Firm>(firmRow(source.firm));
+        Currency revenue;
+        for (const TaxItem &item : year.items()) {
+            if (item.source != source.id || item.month > untilMonth)
+                continue;
+            Pit28Period period{.share = item.share};
+            for (std::size_t rate = 0; rate < 6; ++rate) {
+                period.recorded[rate] = item.firms[rate];
+                period.article17[rate] = item.firms[rate + 6];
+                period.ownRecorded[rate] = item.owners[rate];
+                period.ownArticle17[rate] = item.owners[rate + 6];
+            }
+            revenue += sumOf(period.recorded) + sumOf(period.article17);
+            firm.periods.push_back(period);
+        }
+        if (source.books == Books::RentalAtLumpSum) {
+            sources.rental |= !revenue.isZero();
+        } else if (source.partnership) {
+            firm.partners = partnersOf(source.firm, owner);
+            sources.partnerships.push_back(firm);
+        } else if (!revenue.isZero()) {
+            firm.periods.clear();
+            sources.businesses.push_back(firm);
+        }
+    }
+    return sources;
 }
 
 static std::array<std::optional<Pit36lMonth>, 12> monthsOf(const TaxYear &year, const Advances &stated)
@@ -154,19 +205,26 @@ Declaration annualDeclaration(const Row &december)
 {
     const int owner = december["@IOwner"].asInteger(), number = december["Rok"].asInteger();
     const bool lumpSum = december["@PIT5L"].isNull();
-    const TaxYear year(owner, lumpSum ? Settlement::Pit28 : settlementOf(december), number);
+    const TaxYear year(owner, lumpSum ? TaxKind::Pit28 : settlementOf(december), number);
     Declaration declaration{.row = december, .taxpayer = OwnerTaxpayer(owner)};
     if (lumpSum) {
         declaration.form = "PIT-28";
         declaration.options.advances.paid = statedPayments(december);
+        declaration.lumpSum = lumpSumSources(year, owner, december["Miesiac"].asInteger());
+        for (const Row &row : year.rows())
+            if (row["Miesiac"].asInteger() < december["Miesiac"].asInteger())
+                declaration.rowBefore = row;
         return declaration;
     }
     declaration.form = "PIT-36L";
     declaration.options.advances = statedAdvances(year, december);
     declaration.months = monthsOf(year, declaration.options.advances);
-    for (const IncomeSource &source : year.sources())
-        if (source.isActiveIn(number) && belongsTo(Settlement::Pit5L, source, true))
-            (source.partnership ? declaration.partnerships : declaration.businesses)
-                .push_back(pitbFirm(year, source, december["Miesiac"].asInteger()));
+    for (const IncomeSource &source : year.sources()) {
+        if (!source.isActiveIn(number) || !belongsTo(TaxKind::Pit5L, source, true))
+            continue;
+        PitbFirm firm = namedFirm<PitbFirm>(firmRow(source.firm));
+        firm.periods = pitbPeriods(year, source.id, december["Miesiac"].asInteger());
+        (source.partnership ? declaration.partnerships : declaration.businesses).push_back(firm);
+    }
     return declaration;
 }

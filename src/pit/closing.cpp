@@ -44,7 +44,7 @@ static QString listed(const QStringList &names)
     return "\r- " + names.join("\r- ") + "\r\rKontynuować?";
 }
 
-void CheckBeforeClosing(const TaxYear &year, Settlement settlement, const Row &row)
+void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
 {
     const UnfinishedBooks books = unfinishedBooks(year, taxPeriodOf(row));
     if (books.open.size() == 1)
@@ -53,10 +53,10 @@ void CheckBeforeClosing(const TaxYear &year, Settlement settlement, const Row &r
         ask("Okres rozliczany w tej deklaracji jest niezamknięty w firmach:" + listed(books.open));
     if (!books.withAdvances.isEmpty())
         ask("W wymienionych niżej firmach występują nierozliczone zaliczki:" + listed(books.withAdvances));
-    if (const auto gap = year.firstGap(); gap && settlement != Settlement::Pit28)
+    if (const auto gap = year.firstGap(); gap && settlement != TaxKind::Pit28)
         throw Error(
             QString("W oknie \"DOCHODY DO PIT5%1\" brak pozycji z dochodami z firmy %2 za %3.")
-                .arg(settlement == Settlement::Pit5L ? "L" : "", PolishUpperCase(gap->firm), periodText(gap->period)));
+                .arg(settlement == TaxKind::Pit5L ? "L" : "", PolishUpperCase(gap->firm), periodText(gap->period)));
     QStringList typed;
     for (const auto &[column, name] : {std::pair{"S0_straty", "straty z lat ubiegłych"},
                                        {"O0_straty", "straty z lat ubiegłych"},

@@ -11,4 +11,4 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period);
 
 /// Asks about them, and about what was typed over the proposed amounts; a "Nie" ends with `AbortError`. A share without
 /// its income throws.
-void CheckBeforeClosing(const TaxYear &year, Settlement settlement, const Row &row);
+void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row);

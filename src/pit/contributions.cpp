@@ -64,7 +64,8 @@ bool UsesZusRegisterAt(const Row &owner, QDate day)
     return owner["EwidencjaSkladekZUS"].asBoolean() && owner["DataStartZus"].asDate() <= day; // a null date is early
 }
 
-Contributions contributionsDeducted(const Row &owner, const TaxPeriod &period)
+Contributions contributionsDeducted(const Row &owner, const TaxPeriod &period,
+                                    const std::function<Contributions(QDate month)> &due)
 {
     Contributions sum;
     for (int back = period.quarterly ? 2 : 0; back >= 0; --back) {
@@ -72,7 +73,7 @@ Contributions contributionsDeducted(const Row &owner, const TaxPeriod &period)
         if (UsesZusRegisterAt(owner, month))
             sum += contributionsPaid(owner["@I"].asInteger(), month, EndOfMonthDate(month));
         else
-            sum += contributionsDue(owner, month.addMonths(owner["ZusDataZapl"].asBoolean() ? -1 : 0));
+            sum += due(month.addMonths(owner["ZusDataZapl"].asBoolean() ? -1 : 0));
     }
     return sum;
 }

@@ -2,6 +2,7 @@
 
 #include "base/row.h"
 #include "tax/incometax.h"
+#include <functional>
 
 // What an owner pays for his social and health insurance, and what of it lowers his taxes.
 
@@ -31,5 +32,6 @@ Contributions contributionsDue(const Row &owner, QDate month);
 /// Whether what the owner deducts from then on are the payments that he keeps in a register (ZUSOWNER).
 bool UsesZusRegisterAt(const Row &owner, QDate day);
 /// What he deducts in a month or quarter: what he paid then, or by his settings what was due for it or for the month
-/// before each.
-Contributions contributionsDeducted(const Row &owner, const TaxPeriod &period);
+/// before each. `due` is `contributionsDue`, or remembers what that answered.
+Contributions contributionsDeducted(const Row &owner, const TaxPeriod &period,
+                                    const std::function<Contributions(QDate month)> &due);

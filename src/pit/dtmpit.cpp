@@ -1,6 +1,7 @@
 #include "pit/dtmpit.h"
 
 #include "base/dates.h"
+#include "core/condmessages.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/session.h"
@@ -14,11 +15,11 @@ int CurrentOwner()
     return DM().OwnerT["@I"].asInteger();
 }
 
-void CheckTaxModesCoverYear(Settlement settlement, int year)
+void CheckTaxModesCoverYear(TaxKind settlement, int year)
 {
     if (TaxModesOf(CurrentOwner()).cover(settlement, year))
         return;
-    const bool lumpSum = settlement == Settlement::Pit28;
+    const bool lumpSum = settlement == TaxKind::Pit28;
     if (!confirmed(
             QString("Chcesz rozliczyć podatek dochodowy%1 za rok %2, ale parametry rozliczania podatku (%3) nie "
                     "obejmują w całości tego roku lub są w ogóle nieokreślone.\r\rKontynuować?")
@@ -67,6 +68,11 @@ TdtmPIT::TdtmPIT() : DataModule("dtmPIT")
     tblPit5.on.calcFields += [this] { calculatePit5Fields(); };
     tblPIT28.on.calcFields += [this] { calculatePit28Fields(); };
     tblPIT28.on.beforePost += [this] { checkForeignAmounts(); };
+    tblPit5.on.beforePost += [this] {
+        if (const auto notice = DecemberAdvanceNotice(
+                {.period = taxPeriodOf(CurrentRow(tblPit5)), .T_do_zaplaty = tblPit5["T_do_zaplaty"].asCurrency()}))
+            ShowCondWarning(notice->number, notice->text);
+    };
     tblPrzychody.setReadOnly(true);
     tblUdzialy.setReadOnly(true);
     tblUdzialy.setMaster(&tblPrzychody, "@I", "@IPrzych");
@@ -75,7 +81,7 @@ TdtmPIT::TdtmPIT() : DataModule("dtmPIT")
     bindContributions();
 }
 
-void TdtmPIT::OpenYear(Settlement settlement, int year)
+void TdtmPIT::OpenYear(TaxKind settlement, int year)
 {
     TaxYear(CurrentOwner(), settlement, year).gather();
     for (QzTable *table : {&rowsOf(settlement), &itemsOf(settlement)})
@@ -89,7 +95,7 @@ void TdtmPIT::TakeFromBooks(QzTable &items)
     items["Wpisany"] = false;
     PostWithFieldCheck(items);
     const bool lumpSum = &items == &tblPozPit28;
-    TaxYear(CurrentOwner(), lumpSum ? Settlement::Pit28 : settlementOf(CurrentRow(items)), items["Rok"].asInteger())
+    TaxYear(CurrentOwner(), lumpSum ? TaxKind::Pit28 : settlementOf(CurrentRow(items)), items["Rok"].asInteger())
         .gather();
     items.refresh();
     (lumpSum ? tblPIT28 : tblPit5).refresh();
@@ -104,17 +110,35 @@ static bool isTyped(const Field &field)
         && ((field.name().size() > 2 && field.name()[1] == u'0') || field.name().endsWith("_zagr"));
 }
 
+/// A period is shown and typed by its name; a quarter is stored by its last month.
+static void nameMonths(QzTable &rows)
+{
+    Field &month = rows["Miesiac"];
+    month.alignment = Qt::AlignLeft | Qt::AlignVCenter;
+    month.onGetText = [&rows](const Field &shown, bool) {
+        return shown.isNull() ? QString() : periodText(taxPeriodOf(CurrentRow(rows)), false);
+    };
+    month.onSetText = [&rows](Field &typed, const QString &text) {
+        const bool quarterly = taxPeriodOf(CurrentRow(rows)).quarterly;
+        for (int number = quarterly ? 2 : 0; number < 12; number += quarterly ? 3 : 1)
+            if (periodText({0, number, quarterly}, false).compare(text, Qt::CaseInsensitive) == 0)
+                typed = number;
+    };
+}
+
 void TdtmPIT::bindRows(QzTable &rows)
 {
     rows.BeforePostConfirmation = true;
+    nameMonths(rows);
     rows.on.beforeEdit += [&rows] {
         if (rows["Closed"].asBoolean())
             throw Error("Miesiąc zamknięty");
     };
     rows.on.afterEdit += [this, &rows] {
         const bool lumpSum = &rows == &tblPIT28;
-        m_edited.emplace(rows["@IOwner"].asInteger(), lumpSum ? Settlement::Pit28 : settlementOf(CurrentRow(rows)),
+        m_edited.emplace(rows["@IOwner"].asInteger(), lumpSum ? TaxKind::Pit28 : settlementOf(CurrentRow(rows)),
                          rows["Rok"].asInteger());
+        m_edited->readParameters();
     };
     for (const auto &field : rows.fields())
         if (isTyped(*field))
@@ -208,7 +232,7 @@ void TdtmPIT::calculatePit28Fields()
 void TdtmPIT::bindItems(QzTable &items, QzTable &rows)
 {
     const bool lumpSum = &rows == &tblPIT28;
-    const Settlement settlement = lumpSum ? Settlement::Pit28 : Settlement::Pit5; // their columns are the same
+    const TaxKind settlement = lumpSum ? TaxKind::Pit28 : TaxKind::Pit5; // their columns are the same
     items.on.calcFields += [&items, &rows, lumpSum] {
         const QVariantList year = rows.lookup("Rok;Miesiac", {items["Rok"].value(), items["Miesiac"].value()},
                                               lumpSum ? "@PIT28K" : "@Pit5K");
@@ -217,8 +241,9 @@ void TdtmPIT::bindItems(QzTable &items, QzTable &rows)
             items["Przychód"] = sumOf(items, {"W_razem", "WA_razem"});
     };
     items.on.afterEdit += [this, &items, lumpSum] {
-        m_edited.emplace(items["@IOwner"].asInteger(), lumpSum ? Settlement::Pit28 : settlementOf(CurrentRow(items)),
+        m_edited.emplace(items["@IOwner"].asInteger(), lumpSum ? TaxKind::Pit28 : settlementOf(CurrentRow(items)),
                          items["Rok"].asInteger());
+        m_edited->readParameters();
         for (const Row &row : m_edited->rows())
             if (row["Miesiac"].asInteger() == items["Miesiac"].asInteger() && row["Closed"].asBoolean()) {
                 m_edited.reset();

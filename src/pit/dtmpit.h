@@ -18,12 +18,12 @@ public:
     QzTable tblZUS{*this, "tblZUS", "ZUSOWNER"}; ///< the register of contributions
 
     /// Brings a year of the owner in line with the books, and shows it. May end with `AbortError`.
-    void OpenYear(Settlement settlement, int year);
+    void OpenYear(TaxKind settlement, int year);
     /// Takes the amounts of the item on which the table stands from the firm's books again.
     void TakeFromBooks(QzTable &items);
 
-    QzTable &rowsOf(Settlement settlement) { return settlement == Settlement::Pit28 ? tblPIT28 : tblPit5; }
-    QzTable &itemsOf(Settlement settlement) { return settlement == Settlement::Pit28 ? tblPozPit28 : tblPozPit5; }
+    QzTable &rowsOf(TaxKind settlement) { return settlement == TaxKind::Pit28 ? tblPIT28 : tblPit5; }
+    QzTable &itemsOf(TaxKind settlement) { return settlement == TaxKind::Pit28 ? tblPozPit28 : tblPozPit5; }
 
 private:
     void bindRows(QzTable &rows);
@@ -43,7 +43,7 @@ private:
 int CurrentOwner(); ///< the "@I" of the owner that `DM().OwnerT` stands on
 
 /// Asks when the owner's settings don't say for each day of the year how he is taxed; "Nie" ends with `AbortError`.
-void CheckTaxModesCoverYear(Settlement settlement, int year);
+void CheckTaxModesCoverYear(TaxKind settlement, int year);
 
 /// "PIT-5 za Maj 2026" where a declaration that is closed holds the month, else "".
 QString ClosedDeclarationFor(int owner, QDate month);

@@ -87,7 +87,7 @@ ColumnValues TaxYear::reckonPit5(const Row &typed) const
     const Pit5Owner owner{.limit = RateLimit(m_ownerRow["Ograniczenie_podatku"].asInteger()),
                           .allowance = m_ownerRow["Kwota_wolna"].asBoolean(),
                           .fixedAdvance = modeAt(m_modes.income, row.period.date()).fixedAdvance};
-    row = CalculatePit5(row, prior, owner, row.linear ? TaxScale() : taxScaleAt(EndOfMonthDate(row.period.date())));
+    row = CalculatePit5(row, prior, owner, row.linear ? TaxScale() : scaleOf(row.period));
 
     return proposed + valuesOf(row) + ColumnValues{{"Il_pb", pitbCount(m_sources, m_year)}};
 }

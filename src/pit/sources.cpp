@@ -49,9 +49,9 @@ TaxModes TaxModesOf(int owner)
     return modes;
 }
 
-bool TaxModes::isQuarterly(Settlement settlement, QDate day) const
+bool TaxModes::isQuarterly(TaxKind settlement, QDate day) const
 {
-    return settlement == Settlement::Pit28 ? modeAt(lumpSum, day).quarterly : modeAt(income, day).quarterly;
+    return settlement == TaxKind::Pit28 ? modeAt(lumpSum, day).quarterly : modeAt(income, day).quarterly;
 }
 
 template <class Mode> static bool coverYear(const std::vector<Mode> &modes, int year)
@@ -67,12 +67,12 @@ template <class Mode> static bool coverYear(const std::vector<Mode> &modes, int 
     return open.year() > year;
 }
 
-bool TaxModes::cover(Settlement settlement, int year) const
+bool TaxModes::cover(TaxKind settlement, int year) const
 {
-    return settlement == Settlement::Pit28 ? coverYear(lumpSum, year) : coverYear(income, year);
+    return settlement == TaxKind::Pit28 ? coverYear(lumpSum, year) : coverYear(income, year);
 }
 
-std::vector<TaxPeriod> taxPeriods(const TaxModes &modes, Settlement settlement, int year, QDate today)
+std::vector<TaxPeriod> taxPeriods(const TaxModes &modes, TaxKind settlement, int year, QDate today)
 {
     std::vector<TaxPeriod> periods;
     for (int month = 1; month <= 12; ++month) {
@@ -84,30 +84,30 @@ std::vector<TaxPeriod> taxPeriods(const TaxModes &modes, Settlement settlement, 
     return periods;
 }
 
-bool belongsTo(Settlement settlement, const IncomeSource &source, bool linear)
+bool belongsTo(TaxKind settlement, const IncomeSource &source, bool linear)
 {
     const bool business = source.books == Books::Ledger || source.books == Books::FullAccounting;
     switch (settlement) {
-    case Settlement::Pit5:
+    case TaxKind::Pit5:
         return source.books == Books::Rental || (business && !linear);
-    case Settlement::Pit5L:
+    case TaxKind::Pit5L:
         return business;
-    case Settlement::Pit28:
+    case TaxKind::Pit28:
         break;
     }
     return source.books == Books::LumpSum || source.books == Books::RentalAtLumpSum;
 }
 
-bool deductsContributions(Settlement settlement, const std::vector<IncomeSource> &sources, bool linear)
+bool deductsContributions(TaxKind settlement, const std::vector<IncomeSource> &sources, bool linear)
 {
-    const auto hasSource = [&](Settlement of, bool rental) {
+    const auto hasSource = [&](TaxKind of, bool rental) {
         return std::ranges::any_of(sources, [&](const IncomeSource &source) {
             const bool isRental = source.books == Books::Rental || source.books == Books::RentalAtLumpSum;
             return belongsTo(of, source, linear) && isRental == rental;
         });
     };
     for (const bool rental : {false, true})
-        for (const Settlement of : {linear ? Settlement::Pit5L : Settlement::Pit5, Settlement::Pit28, Settlement::Pit5})
+        for (const TaxKind of : {linear ? TaxKind::Pit5L : TaxKind::Pit5, TaxKind::Pit28, TaxKind::Pit5})
             if (hasSource(of, rental))
                 return of == settlement;
     return false;

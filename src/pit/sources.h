@@ -8,7 +8,7 @@
 // Where an owner's income comes from, and how it is taxed from when to when.
 
 /// What an owner settles with the tax office, each in a series of rows of its own.
-enum class Settlement {
+enum class TaxKind {
     Pit5, ///< business and rental income by the scale
     Pit5L, ///< business income at 19 %
     Pit28, ///< the lump sum on revenue
@@ -65,19 +65,19 @@ struct TaxModes {
     std::vector<IncomeTaxMode> income;
     std::vector<LumpSumMode> lumpSum;
 
-    bool isQuarterly(Settlement settlement, QDate day) const;
+    bool isQuarterly(TaxKind settlement, QDate day) const;
     /// Whether the periods leave out no day of the year.
-    bool cover(Settlement settlement, int year) const;
+    bool cover(TaxKind settlement, int year) const;
 };
 TaxModes TaxModesOf(int owner);
 
 /// The months or quarters of a year that are settled by `today`: all of them when that is in another year. A quarter is
 /// there from its first month on.
-std::vector<TaxPeriod> taxPeriods(const TaxModes &modes, Settlement settlement, int year, QDate today);
+std::vector<TaxPeriod> taxPeriods(const TaxModes &modes, TaxKind settlement, int year, QDate today);
 
 /// Which of an owner's sources a settlement takes. Rental income stays on the scale when the business is taxed at 19 %.
-bool belongsTo(Settlement settlement, const IncomeSource &source, bool linear);
+bool belongsTo(TaxKind settlement, const IncomeSource &source, bool linear);
 
 /// Whether his insurance contributions lower this settlement. They are deducted once: from the income of a business
 /// where he has one, else from its lump sum, else from what his rental brings.
-bool deductsContributions(Settlement settlement, const std::vector<IncomeSource> &sources, bool linear);
+bool deductsContributions(TaxKind settlement, const std::vector<IncomeSource> &sources, bool linear);

@@ -22,9 +22,9 @@ std::vector<ItemColumn> makePit28Columns()
     return columns;
 }
 
-int kindOf(Settlement settlement, const IncomeSource &source)
+int kindOf(TaxKind settlement, const IncomeSource &source)
 {
-    if (settlement != Settlement::Pit28)
+    if (settlement != TaxKind::Pit28)
         return source.books == Books::Rental ? RentalIncome : BusinessIncome;
     return source.books == Books::RentalAtLumpSum ? RentalRevenue : source.partnership ? Partnership : OwnBusiness;
 }
@@ -41,19 +41,19 @@ QVariant valueOrNull(Currency amount)
 
 } // namespace
 
-const std::vector<ItemColumn> &itemColumns(Settlement settlement)
+const std::vector<ItemColumn> &itemColumns(TaxKind settlement)
 {
     static const std::vector<ItemColumn> income{{"F_przychod", "W_przychod", true}, {"F_koszty", "W_koszty", true}};
     static const std::vector<ItemColumn> lumpSum = makePit28Columns();
-    return settlement == Settlement::Pit28 ? lumpSum : income;
+    return settlement == TaxKind::Pit28 ? lumpSum : income;
 }
 
-QString itemTable(Settlement settlement)
+QString itemTable(TaxKind settlement)
 {
-    return settlement == Settlement::Pit28 ? "POZPIT28" : "POZPIT5";
+    return settlement == TaxKind::Pit28 ? "POZPIT28" : "POZPIT5";
 }
 
-std::vector<TaxItem> plannedItems(Settlement settlement, const std::vector<IncomeSource> &sources, bool linear,
+std::vector<TaxItem> plannedItems(TaxKind settlement, const std::vector<IncomeSource> &sources, bool linear,
                                   const std::vector<TaxPeriod> &periods)
 {
     std::vector<TaxItem> items;
@@ -77,12 +77,12 @@ std::vector<TaxItem> plannedItems(Settlement settlement, const std::vector<Incom
     return items;
 }
 
-std::vector<Currency> amountsOfBooks(Settlement settlement, const TaxItem &item, const FirmBooks &books)
+std::vector<Currency> amountsOfBooks(TaxKind settlement, const TaxItem &item, const FirmBooks &books)
 {
     const auto &[from, to] = item.days;
     if (item.stock)
         return {0, item.stock->opening.value - item.stock->closing.value};
-    if (settlement != Settlement::Pit28)
+    if (settlement != TaxKind::Pit28)
         return {books.sum(from, to, ledgerRevenue), books.sum(from, to, ledgerCosts)};
     std::vector<Currency> amounts(itemColumns(settlement).size());
     for (std::size_t rate = 0; rate < std::size(byRate); ++rate)
@@ -90,7 +90,7 @@ std::vector<Currency> amountsOfBooks(Settlement settlement, const TaxItem &item,
     return amounts;
 }
 
-void shareItems(Settlement settlement, std::vector<TaxItem> &items, int fromMonth)
+void shareItems(TaxKind settlement, std::vector<TaxItem> &items, int fromMonth)
 {
     const auto &columns = itemColumns(settlement);
     for (TaxItem &item : items) {
@@ -109,7 +109,7 @@ void shareItems(Settlement settlement, std::vector<TaxItem> &items, int fromMont
     }
 }
 
-TaxItem taxItemOf(Settlement settlement, const Row &stored)
+TaxItem taxItemOf(TaxKind settlement, const Row &stored)
 {
     TaxItem item{.id = stored["@I"].asInteger(),
                  .source = stored["@IPrzychod"].asInteger(),
@@ -128,7 +128,7 @@ TaxItem taxItemOf(Settlement settlement, const Row &stored)
     return item;
 }
 
-ColumnValues valuesOf(Settlement settlement, const TaxItem &item)
+ColumnValues valuesOf(TaxKind settlement, const TaxItem &item)
 {
     ColumnValues values{{"@IFirma", item.firm},
                         {"@IPrzychod", item.source},
@@ -142,7 +142,7 @@ ColumnValues valuesOf(Settlement settlement, const TaxItem &item)
     for (std::size_t i = 0; i < columns.size(); ++i)
         values << std::pair{columns[i].firms, valueOrNull(item.firms[i])}
                << std::pair{columns[i].owners, valueOrNull(item.owners[i])};
-    if (settlement == Settlement::Pit28) {
+    if (settlement == TaxKind::Pit28) {
         for (const auto &[family, amounts] : {std::pair{'F', &item.firms}, {'W', &item.owners}})
             for (const auto &[sum, first] : {std::pair{"%1_razem", 0}, {"%1A_razem", 6}})
                 values << std::pair{

@@ -32,20 +32,20 @@ struct ItemColumn {
     QString firms, owners;
     bool sinceJanuary; ///< the owner's part is that of the year so far, less what he had before: no grosz is lost
 };
-const std::vector<ItemColumn> &itemColumns(Settlement settlement);
-QString itemTable(Settlement settlement);
+const std::vector<ItemColumn> &itemColumns(TaxKind settlement);
+QString itemTable(TaxKind settlement);
 
 /// The items that a year has, without amounts, in the order of sources and months.
-std::vector<TaxItem> plannedItems(Settlement settlement, const std::vector<IncomeSource> &sources, bool linear,
+std::vector<TaxItem> plannedItems(TaxKind settlement, const std::vector<IncomeSource> &sources, bool linear,
                                   const std::vector<TaxPeriod> &periods);
 /// What the firm's books say of the item's days.
-std::vector<Currency> amountsOfBooks(Settlement settlement, const TaxItem &item, const FirmBooks &books);
+std::vector<Currency> amountsOfBooks(TaxKind settlement, const TaxItem &item, const FirmBooks &books);
 /// Sets the owner's part of the items from a month on. The earlier ones stay, and count in it.
-void shareItems(Settlement settlement, std::vector<TaxItem> &items, int fromMonth = 0);
+void shareItems(TaxKind settlement, std::vector<TaxItem> &items, int fromMonth = 0);
 
-TaxItem taxItemOf(Settlement settlement, const Row &stored);
+TaxItem taxItemOf(TaxKind settlement, const Row &stored);
 /// With what follows from the amounts: income and loss, or sums.
-ColumnValues valuesOf(Settlement settlement, const TaxItem &item);
+ColumnValues valuesOf(TaxKind settlement, const TaxItem &item);
 
 /// For `ownersIncome`: the items of some kind up to a month, by firm and month. `amount` is the place of the revenue
 /// among `itemColumns`, and that of the costs follows in PIT-5.

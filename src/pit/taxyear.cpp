@@ -9,14 +9,14 @@
 #include "pit/zusregister.h"
 #include <algorithm>
 
-QString taxTable(Settlement settlement)
+QString taxTable(TaxKind settlement)
 {
-    return settlement == Settlement::Pit28 ? "PIT28" : "PIT5";
+    return settlement == TaxKind::Pit28 ? "PIT28" : "PIT5";
 }
 
-Settlement settlementOf(const Row &pit5)
+TaxKind settlementOf(const Row &pit5)
 {
-    return pit5["@PIT5L"].asBoolean() ? Settlement::Pit5L : Settlement::Pit5;
+    return pit5["@PIT5L"].asBoolean() ? TaxKind::Pit5L : TaxKind::Pit5;
 }
 
 TaxPeriod taxPeriodOf(const Row &row)
@@ -39,14 +39,14 @@ Row withValues(Row row, const ColumnValues &values)
 }
 
 /// Chooses the rows of the settlement: of either table, in `WHERE`.
-static QString seriesOf(Settlement settlement)
+static QString seriesOf(TaxKind settlement)
 {
-    return settlement == Settlement::Pit28 ? R"("@IOwner"=?1 AND "Rok"=?2)"
-        : settlement == Settlement::Pit5L  ? R"("@IOwner"=?1 AND "Rok"=?2 AND "@PIT5L")"
-                                           : R"("@IOwner"=?1 AND "Rok"=?2 AND NOT coalesce("@PIT5L",0))";
+    return settlement == TaxKind::Pit28 ? R"("@IOwner"=?1 AND "Rok"=?2)"
+        : settlement == TaxKind::Pit5L  ? R"("@IOwner"=?1 AND "Rok"=?2 AND "@PIT5L")"
+                                        : R"("@IOwner"=?1 AND "Rok"=?2 AND NOT coalesce("@PIT5L",0))";
 }
 
-TaxYear::TaxYear(int owner, Settlement settlement, int year)
+TaxYear::TaxYear(int owner, TaxKind settlement, int year)
     : m_owner(owner), m_settlement(settlement), m_year(year),
       m_ownerRow(StoredRows("OWNERS", R"("@I"=?1)", {owner}).value(0)), m_modes(TaxModesOf(owner)),
       m_sources(SourcesOf(owner))
@@ -85,17 +85,16 @@ void TaxYear::gather()
 {
     read();
     askAboutPayments();
-    if (!changesFrequency())
-        return;
     const std::vector<TaxPeriod> planned = taxPeriods(m_modes, m_settlement, m_year, WorkingDate());
-    std::vector<TaxPeriod> open;
-    std::ranges::copy_if(planned, std::back_inserter(open), [this](const TaxPeriod &period) {
-        return std::ranges::none_of(m_rows, [&](const Row &row) {
-            return row["Miesiac"].asInteger() == period.month && row["Closed"].asBoolean();
-        });
-    });
+    std::vector<TaxPeriod> open = openPeriods(planned);
+    if (const Row *closed = closedOtherwise(open)) {
+        if (!changeFrequency(*closed))
+            return;
+        open = planned;
+    }
     // Other firms' folders are read before, because a transaction holds on to those it began with.
     std::vector<TaxItem> items = itemsOfBooks(open);
+    readParameters();
 
     Transaction together(database(), database().installationFolder());
     storePeriods(planned);
@@ -103,6 +102,17 @@ void TaxYear::gather()
     read();
     reckonRows(0);
     together.commit();
+}
+
+std::vector<TaxPeriod> TaxYear::openPeriods(const std::vector<TaxPeriod> &planned) const
+{
+    std::vector<TaxPeriod> open;
+    std::ranges::copy_if(planned, std::back_inserter(open), [this](const TaxPeriod &period) {
+        return std::ranges::none_of(m_rows, [&](const Row &row) {
+            return row["Miesiac"].asInteger() == period.month && row["Closed"].asBoolean();
+        });
+    });
+    return open;
 }
 
 /// From the month on with which the register of contributions begins, only payments that stand in it are deducted.
@@ -129,16 +139,31 @@ void TaxYear::askAboutPayments() const
         throw AbortError();
 }
 
-/// When a year was begun the other way, all of it has to be done anew. False: the user keeps it as it is.
-bool TaxYear::changesFrequency()
+/// A closed month inside a quarter that is still to be settled, or the other way round: its income would count twice.
+const Row *TaxYear::closedOtherwise(const std::vector<TaxPeriod> &open) const
 {
-    const auto closed = std::ranges::find_if(m_rows, [](const Row &row) { return row["Closed"].asBoolean(); });
-    if (m_settlement != Settlement::Pit28 || closed == m_rows.end())
-        return true;
-    const TaxPeriod first = taxPeriodOf(*closed);
-    const bool quarterly = m_modes.isQuarterly(m_settlement, first.date().addMonths(first.quarterly ? -2 : 0));
-    if (first.quarterly == quarterly)
-        return true;
+    const auto first = [](const TaxPeriod &period) { return period.month - (period.quarterly ? 2 : 0); };
+    const auto found = std::ranges::find_if(m_rows, [&](const Row &row) {
+        const TaxPeriod closed = taxPeriodOf(row);
+        return row["Closed"].asBoolean() && std::ranges::any_of(open, [&](const TaxPeriod &period) {
+                   return first(period) <= closed.month && first(closed) <= period.month;
+               });
+    });
+    return found == m_rows.end() ? nullptr : &*found;
+}
+
+/// When a year was begun the other way, all of it has to be done anew. False: it stays as it is.
+bool TaxYear::changeFrequency(const Row &closed)
+{
+    const bool quarterly = !taxPeriodOf(closed).quarterly;
+    if (m_settlement != TaxKind::Pit28) {
+        WarningMsg("Deklaracja za " + periodText(taxPeriodOf(closed)) + " jest zamknięta jako "
+                   + (quarterly ? "miesięczna" : "kwartalna") + ", a w parametrach podatku ustawiono zaliczki "
+                   + (quarterly ? "kwartalne" : "miesięczne")
+                   + ". Deklaracje tego roku pozostają bez zmian.\r\rOtwórz tę deklarację albo popraw parametry "
+                     "(Właściciel - Podatki - Podatek dochodowy - Parametry).");
+        return false;
+    }
     if (!confirmed(QString("Aktualnie ustawiono %1 sposób rozliczania podatku, a w tym roku rozliczano już podatek "
                            "%2.\r\rUSUNĄĆ wszystkie %3 rozliczenia (nawet te zamknięte)?")
                        .arg(quarterly ? "KWARTALNY" : "MIESIĘCZNY", quarterly ? "MIESIĘCZNIE" : "KWARTALNIE",
@@ -161,7 +186,7 @@ std::vector<TaxItem> TaxYear::itemsOfBooks(const std::vector<TaxPeriod> &open) c
         if (!books.contains(firm))
             books.emplace(firm, FirmBooks(firm, m_year));
         items[i].firms = amountsOfBooks(m_settlement, items[i], books[firm]);
-        if (m_settlement == Settlement::Pit28 || items[i].kind != BusinessIncome)
+        if (m_settlement == TaxKind::Pit28 || items[i].kind != BusinessIncome)
             continue;
         TaxItem change = items[i];
         change.stock = stockChange(books[firm].stocktakings, change.days);
@@ -189,7 +214,7 @@ void TaxYear::storePeriods(const std::vector<TaxPeriod> &planned)
         });
         if (fits || row["Closed"].asBoolean())
             continue;
-        if (m_settlement != Settlement::Pit28)
+        if (m_settlement != TaxKind::Pit28)
             database().exec(R"(DELETE FROM bin."POZPIT5A" WHERE "@IPit5"=?1)", {row["@I"].value()});
         database().exec("DELETE FROM bin." + quotedName(table) + R"( WHERE "@I"=?1)", {row["@I"].value()});
     }
@@ -200,11 +225,11 @@ void TaxYear::storePeriods(const std::vector<TaxPeriod> &planned)
         ColumnValues values{
             {"@IOwner", m_owner}, {"Rok", m_year},      {"Miesiac", period.month},    {"@Data", period.date()},
             {"Closed", false},    {"FullReady", false}, {"@F7", CurrentUserNumber()}, {"@F7DataCzas", Clock::now()}};
-        if (m_settlement == Settlement::Pit28)
+        if (m_settlement == TaxKind::Pit28)
             values << std::pair{"@PIT28K", QVariant(period.quarterly)};
         else
             values << std::pair{"@Pit5K", QVariant(period.quarterly)}
-                   << std::pair{"@PIT5L", QVariant(m_settlement == Settlement::Pit5L)};
+                   << std::pair{"@PIT5L", QVariant(m_settlement == TaxKind::Pit5L)};
         InsertRow(table, values);
     }
 }
@@ -241,13 +266,39 @@ void TaxYear::storeItems(std::vector<TaxItem> wanted)
             continue;
         }
         values << std::pair{"@IOwner", QVariant(m_owner)} << std::pair{"Rok", QVariant(m_year)};
-        if (m_settlement != Settlement::Pit28)
-            values << std::pair{"@PIT5L", QVariant(m_settlement == Settlement::Pit5L)};
+        if (m_settlement != TaxKind::Pit28)
+            values << std::pair{"@PIT5L", QVariant(m_settlement == TaxKind::Pit5L)};
         InsertRow(table, values);
     }
 }
 
 // --- Reckoning
+
+void TaxYear::readParameters()
+{
+    for (const TaxPeriod &period : taxPeriods(m_modes, m_settlement, m_year, WorkingDate())) {
+        deductedIn(period);
+        if (m_settlement == TaxKind::Pit5)
+            scaleOf(period);
+    }
+}
+
+const TaxScale &TaxYear::scaleOf(const TaxPeriod &period) const
+{
+    const auto known = m_scales.find(period.date());
+    return known != m_scales.end() ? known->second
+                                   : m_scales[period.date()] = taxScaleAt(EndOfMonthDate(period.date()));
+}
+
+Contributions TaxYear::deductedIn(const TaxPeriod &period) const
+{
+    if (!deductsContributions(m_settlement, m_sources, isLinear()))
+        return {};
+    return contributionsDeducted(m_ownerRow, period, [this](QDate month) {
+        const auto known = m_due.find(month);
+        return known != m_due.end() ? known->second : m_due[month] = contributionsDue(m_ownerRow, month);
+    });
+}
 
 void TaxYear::recalculate(int fromMonth)
 {
@@ -281,7 +332,7 @@ void TaxYear::reckonRows(int fromMonth)
 
 ColumnValues TaxYear::reckon(const Row &row) const
 {
-    return m_settlement == Settlement::Pit28 ? reckonPit28(row) : reckonPit5(row);
+    return m_settlement == TaxKind::Pit28 ? reckonPit28(row) : reckonPit5(row);
 }
 
 ColumnValues TaxYear::reckonItem(const Row &typed) const
@@ -297,18 +348,17 @@ ColumnValues TaxYear::reckonItem(const Row &typed) const
 ColumnValues TaxYear::insuranceAndLosses(const Row &row, const QString &losses) const
 {
     const TaxPeriod period = taxPeriodOf(row);
-    const Contributions deducted = deductsContributions(m_settlement, m_sources, isLinear())
-        ? contributionsDeducted(m_ownerRow, period)
-        : Contributions();
+    const Contributions deducted = deductedIn(period);
     const bool registered = UsesZusRegisterAt(m_ownerRow, period.date());
-    ColumnValues values{{"L0_zdrowotne_zapl", QVariant::fromValue(deducted.health)}};
+    const auto valueOf = [](Currency amount) { return amount.isZero() ? QVariant() : QVariant::fromValue(amount); };
+    ColumnValues values{{"L0_zdrowotne_zapl", valueOf(deducted.health)}};
     for (const auto &[column, proposed, given] : {std::tuple{QString("O0_spoleczne"), deducted.social, registered},
                                                   {QString("L0_zdrowotne"), deducted.healthDeducted, registered},
                                                   {losses, Currency(), false}}) {
         const QString byDefault = "Default" + column;
         const bool typed = row[column].asCurrency() != row[byDefault].asCurrency();
-        values << std::pair{byDefault, QVariant::fromValue(proposed)};
-        values << std::pair{column, typed && !given ? row[column].value() : QVariant::fromValue(proposed)};
+        values << std::pair{byDefault, valueOf(proposed)};
+        values << std::pair{column, typed && !given ? row[column].value() : valueOf(proposed)};
     }
     return values;
 }

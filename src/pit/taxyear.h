@@ -1,28 +1,34 @@
 #pragma once
 
+#include "pit/contributions.h"
 #include "pit/taxitems.h"
 #include "tax/pit5.h"
 
 /// One settlement of an owner in one year: its rows, a month or a quarter each (PIT5, PIT28), and the items from which
 /// their income comes. Amounts are read from the books of all firms in which he has a share.
 ///
-///     TaxYear(owner, Settlement::Pit5, 2026).gather();
+///     TaxYear(owner, TaxKind::Pit5, 2026).gather();
 ///
 /// Rows that are closed, and those that lie ahead of the day of work, stay as they are.
 class TaxYear {
 public:
-    TaxYear(int owner, Settlement settlement, int year);
+    TaxYear(int owner, TaxKind settlement, int year);
 
     /// Brings everything in line with the books, the owner's shares and his way of paying, all or nothing. What users
     /// typed stays. May ask first; a "Nie" throws `AbortError` and changes nothing.
     void gather();
-    /// Reckons the rows from a month on anew, and the owner's part of their items, from what is stored.
+    /// Reckons the rows from a month on anew, and the owner's part of their items, from what is stored. Inside a
+    /// transaction only after `readParameters`.
     void recalculate(int fromMonth);
+    /// Remembers the calculation parameters of the year. The user is asked about missing ones, so it comes before a
+    /// write.
+    void readParameters();
     /// Everything that follows from the values of a row, after those before it.
     ColumnValues reckon(const Row &row) const;
     /// The same of an item whose firm's amounts were typed.
     ColumnValues reckonItem(const Row &item) const;
 
+    int year() const { return m_year; }
     const QList<Row> &rows() const { return m_rows; } ///< by month
     const std::vector<TaxItem> &items() const { return m_items; }
     const std::vector<IncomeSource> &sources() const { return m_sources; }
@@ -40,7 +46,9 @@ private:
     std::vector<TaxPeriod> allPeriods() const;
     bool isLinear() const;
     void askAboutPayments() const;
-    bool changesFrequency();
+    std::vector<TaxPeriod> openPeriods(const std::vector<TaxPeriod> &planned) const;
+    const Row *closedOtherwise(const std::vector<TaxPeriod> &open) const;
+    bool changeFrequency(const Row &closed);
     std::vector<TaxItem> itemsOfBooks(const std::vector<TaxPeriod> &open) const;
     void storePeriods(const std::vector<TaxPeriod> &planned);
     void storeItems(std::vector<TaxItem> wanted);
@@ -50,15 +58,19 @@ private:
     ColumnValues reckonPit5(const Row &row) const;
     ColumnValues reckonPit28(const Row &row) const;
     ColumnValues insuranceAndLosses(const Row &row, const QString &losses) const;
+    Contributions deductedIn(const TaxPeriod &period) const;
+    const TaxScale &scaleOf(const TaxPeriod &period) const;
 
     const int m_owner;
-    const Settlement m_settlement;
+    const TaxKind m_settlement;
     const int m_year;
     Row m_ownerRow;
     TaxModes m_modes;
     std::vector<IncomeSource> m_sources;
     QList<Row> m_rows;
     std::vector<TaxItem> m_items;
+    mutable std::map<QDate, TaxScale> m_scales; ///< these two by the first day of a month, as far as they were needed
+    mutable std::map<QDate, Contributions> m_due;
 };
 
 Row withValues(Row row, const ColumnValues &values);
@@ -66,8 +78,8 @@ Row withValues(Row row, const ColumnValues &values);
 TaxScale taxScaleAt(QDate day, bool quiet = false);
 /// By the wish of offices that pay December's advance with November's, up to 2011.
 bool novemberPaidTwice();
-QString taxTable(Settlement settlement); ///< PIT5 or PIT28
+QString taxTable(TaxKind settlement); ///< PIT5 or PIT28
 TaxPeriod taxPeriodOf(const Row &row); ///< of either
-Settlement settlementOf(const Row &pit5);
+TaxKind settlementOf(const Row &pit5);
 /// "III kwartał 2026", "Maj 2026"
 QString periodText(const TaxPeriod &period, bool withYear = true);

@@ -42,7 +42,7 @@ TEST_F(IncomeTax, WhatIsTypedIsWorkedUpToTheEndOfTheYear)
     addShare(1, 100, "1.1.2021");
     for (const char *date : {"10.1.2021", "10.2.2021", "10.3.2021"})
         book(1, date, {{7, "1000"}});
-    rules.OpenYear(Settlement::Pit5, 2021);
+    rules.OpenYear(TaxKind::Pit5, 2021);
     QzTable &rows = rules.tblPit5;
     EXPECT_EQ(all(rows, "T_do_zaplaty"), "100 100 100");
 
@@ -61,12 +61,25 @@ TEST_F(IncomeTax, WhatIsTypedIsWorkedUpToTheEndOfTheYear)
     EXPECT_EQ(ClosedDeclarationFor(owner, day("1.2.2021")), "");
 }
 
+TEST_F(IncomeTax, AQuarterIsKnownByItsLastMonth)
+{
+    insert(R"("PIT5"("@I","@IOwner","Rok","Miesiac","@Pit5K") VALUES(1,1,2021,5,1))");
+    rules.tblPit5.refresh();
+    EXPECT_EQ(rules.tblPit5["Miesiac"].displayText(), "II kwartał");
+    rules.tblPit5.edit();
+    rules.tblPit5["Miesiac"].setText("III kwartał");
+    EXPECT_EQ(rules.tblPit5["Miesiac"].asInteger(), 8);
+    rules.tblPit5["Miesiac"].setText("Maj");
+    EXPECT_EQ(rules.tblPit5["Miesiac"].asInteger(), 8);
+    rules.tblPit5.cancel();
+}
+
 TEST_F(IncomeTax, AmountsTypedOverTheBooksAreKeptUntilGivenBack)
 {
     addFirm(1, Books::Ledger);
     addShare(1, 50, "1.1.2021");
     book(1, "10.1.2021", {{7, "1000"}});
-    rules.OpenYear(Settlement::Pit5, 2021);
+    rules.OpenYear(TaxKind::Pit5, 2021);
     QzTable &items = rules.tblPozPit5;
     items.first();
     items.edit();
@@ -74,7 +87,7 @@ TEST_F(IncomeTax, AmountsTypedOverTheBooksAreKeptUntilGivenBack)
     EXPECT_EQ(items["W_dochod"].asCurrency(), 1500);
     items.post();
     EXPECT_EQ(all(rules.tblPit5, "D_przychod"), "1500 1500 1500");
-    rules.OpenYear(Settlement::Pit5, 2021);
+    rules.OpenYear(TaxKind::Pit5, 2021);
     EXPECT_EQ(all(rules.tblPit5, "D_przychod"), "1500 1500 1500");
 
     items.first();
@@ -86,7 +99,7 @@ TEST_F(IncomeTax, ForeignAmountsOfTheLumpSumOnlyGrow)
 {
     addFirm(1, Books::LumpSum);
     addShare(1, 100, "1.1.2021");
-    rules.OpenYear(Settlement::Pit28, 2021);
+    rules.OpenYear(TaxKind::Pit28, 2021);
     QzTable &rows = rules.tblPIT28;
     rows.first();
     rows.edit();

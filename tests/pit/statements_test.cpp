@@ -12,11 +12,11 @@ TEST_F(OwnerYear, StatementsTellWhereTheIncomeCameFrom)
     book(1, "10.1.2021", {{7, "10000"}, {13, "12000"}});
     book(2, "31.1.2021", {{7, "2000"}});
     book(2, "1.2.2021", {{7, "800"}});
-    TaxYear year(owner, Settlement::Pit5, 2021);
+    TaxYear year(owner, TaxKind::Pit5, 2021);
     year.gather();
     exec(R"(UPDATE bin."PIT5" SET "L0_zdrowotne"=100,"Podatek_zagr"=("Miesiac"+1)*7)");
 
-    const Declaration february = advanceDeclaration(TaxYear(owner, Settlement::Pit5, 2021).rows()[1]);
+    const Declaration february = advanceDeclaration(TaxYear(owner, TaxKind::Pit5, 2021).rows()[1]);
     ASSERT_EQ(february.businesses.size(), 2u);
     EXPECT_EQ(february.businesses[0].periods[0].loss, 2000);
     EXPECT_EQ(february.businesses[1].periods[0].income, 1400);

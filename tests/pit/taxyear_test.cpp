@@ -22,7 +22,7 @@ TEST_F(OwnerYear, AddsUpTheOwnersPartOfAllHisFirms)
     book(2, "1.3.2021", {{7, "800"}});
     book(1, "5.4.2021", {{7, "999"}}); // ahead of the day of work
 
-    TaxYear year(owner, Settlement::Pit5, 2021);
+    TaxYear year(owner, TaxKind::Pit5, 2021);
     year.gather();
     ASSERT_EQ(year.rows().size(), 3);
     EXPECT_EQ(amounts(year, "D0_przychod"), "11000.01 0.00 200.00") << "half of 2000.01 is 1000.01";
@@ -35,7 +35,7 @@ TEST_F(OwnerYear, KeepsWhatWasTypedAndWhatIsClosed)
     addFirm(1, Books::Ledger);
     addShare(1, 100, "1.1.2021");
     book(1, "10.1.2021", {{7, "10000"}});
-    TaxYear year(owner, Settlement::Pit5, 2021);
+    TaxYear year(owner, TaxKind::Pit5, 2021);
     year.gather();
     exec(R"(UPDATE bin."PIT5" SET "Closed"=1 WHERE "Miesiac"=0)");
     exec(R"(UPDATE bin."PIT5" SET "O0_spoleczne"=123,"Informacje"='tel.' WHERE "Miesiac"=1)");
@@ -70,7 +70,7 @@ TEST_F(OwnerYear, FollowsSharesAndFrequency)
         setToday(today);
         exec(R"(DELETE FROM bin."PITTYPE")");
         insert(QString(R"("PITTYPE"("@I","@IOwner","Od","Pit5K") VALUES(1,1,'2021-01-01',%1))").arg(quarterly));
-        TaxYear(owner, Settlement::Pit5, 2021).gather();
+        TaxYear(owner, TaxKind::Pit5, 2021).gather();
         EXPECT_EQ(column("PIT5", "Miesiac"), months) << today << quarterly;
         EXPECT_EQ(column("POZPIT5", "Od") + '|' + column("POZPIT5", "Do"), spans) << today << quarterly;
     }
@@ -83,7 +83,7 @@ TEST_F(OwnerYear, StocktakingsChangeTheCosts)
     setToday("30.6.2021");
     for (const auto &[date, value] : {std::pair{"1.1.2021", "5000"}, {"31.3.2021", "7000"}, {"30.6.2021", "6500"}})
         book(1, date, {{17, value}}, EntryKind::Stocktaking);
-    TaxYear year(owner, Settlement::Pit5, 2021);
+    TaxYear year(owner, TaxKind::Pit5, 2021);
     year.gather();
     EXPECT_EQ(amounts(year, "D0_koszty"), "0.00 0.00 -1000.00 0.00 0.00 250.00");
     EXPECT_EQ(database().select(R"(SELECT "Od","Do" FROM bin."POZPIT5" WHERE "Remanent" ORDER BY "Od")"),
@@ -102,7 +102,7 @@ TEST_F(OwnerYear, LumpSumIsReckonedByRate)
     book(2, "10.1.2021", {{19, "500"}});
     book(3, "10.1.2021", {{2, "300"}});
     book(4, "10.1.2021", {{7, "77777"}});
-    TaxYear year(owner, Settlement::Pit28, 2021);
+    TaxYear year(owner, TaxKind::Pit28, 2021);
     year.gather();
     const Row january = year.rows().first();
     EXPECT_EQ(january["D0_p1"].asCurrency(), 1000);
@@ -121,7 +121,7 @@ TEST_F(OwnerYear, ContributionsAreDeductedInTheMonthAfter)
     addParameters("2020-01-01", "2020-12-31", 1000);
     addParameters("2021-01-01", "2021-12-31", 2000);
     book(1, "10.1.2021", {{7, "100000"}});
-    TaxYear year(owner, Settlement::Pit5, 2021);
+    TaxYear year(owner, TaxKind::Pit5, 2021);
     year.gather();
     EXPECT_EQ(amounts(year, "O0_spoleczne"), "100.00 200.00 200.00") << "January deducts December's";
     EXPECT_EQ(amounts(year, "L0_zdrowotne"), "77.50 155.00 155.00");
@@ -130,7 +130,7 @@ TEST_F(OwnerYear, ContributionsAreDeductedInTheMonthAfter)
     insert(R"("ZUSOWNER"("@I","@IOwner","Rodzaj","Typ","Rok","MC","Data","Paid","DoOdliczenia") VALUES
                (1,1,0,51,2021,1,'2021-02-10',150,NULL),(2,1,0,52,2021,1,'2021-02-10',90,80),
                (3,1,0,51,2020,12,'2021-03-10',10,NULL),(4,1,1,51,2021,1,NULL,999,NULL))");
-    TaxYear registered(owner, Settlement::Pit5, 2021);
+    TaxYear registered(owner, TaxKind::Pit5, 2021);
     registered.gather();
     EXPECT_EQ(amounts(registered, "O0_spoleczne"), "100.00 150.00 10.00");
     EXPECT_EQ(amounts(registered, "L0_zdrowotne"), "77.50 80.00 0.00");
@@ -140,12 +140,12 @@ TEST_F(OwnerYear, ANoChangesNothing)
 {
     addFirm(1, Books::Ledger);
     addShare(1, 100, "1.1.2021");
-    TaxYear year(owner, Settlement::Pit5, 2021);
+    TaxYear year(owner, TaxKind::Pit5, 2021);
     year.gather();
     book(1, "10.1.2021", {{7, "100"}});
     exec(R"(UPDATE bin."OWNERS" SET "EwidencjaSkladekZUS"=1,"DataStartZus"='2021-02-01')");
     user.answer(Answer::No);
-    EXPECT_THROW(TaxYear(owner, Settlement::Pit5, 2021).gather(), AbortError);
+    EXPECT_THROW(TaxYear(owner, TaxKind::Pit5, 2021).gather(), AbortError);
     EXPECT_THAT(user.take().toStdString(), HasSubstr("Brak zapłaconych składek ZUS za Styczeń 2021."));
     EXPECT_EQ(column("PIT5", "D0_przychod"), "  ");
 }
@@ -154,29 +154,52 @@ TEST_F(OwnerYear, AnotherFrequencyOfTheLumpSumBeginsTheYearAnew)
 {
     addFirm(1, Books::LumpSum);
     addShare(1, 100, "1.1.2021");
-    TaxYear(owner, Settlement::Pit28, 2021).gather();
+    TaxYear(owner, TaxKind::Pit28, 2021).gather();
     exec(R"(UPDATE bin."PIT28" SET "Closed"=1 WHERE "Miesiac"=0)");
     insert(R"("PIT28TYPE"("@I","@IOwner","Od","Pit28K","Ryczalt","Udzial") VALUES(1,1,'2021-01-01',1,0,0))");
     for (const auto &[answer, months] : {std::pair{Answer::No, "0 1 2"}, {Answer::Yes, "2"}}) {
         user.answer(answer);
-        TaxYear(owner, Settlement::Pit28, 2021).gather();
+        TaxYear(owner, TaxKind::Pit28, 2021).gather();
         EXPECT_EQ(column("PIT28", "Miesiac"), months);
         EXPECT_EQ(column("POZPIT28", "Miesiac"), months);
     }
+}
+
+TEST_F(OwnerYear, AClosedMonthIsNotCountedAgainInItsQuarter)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    book(1, "10.1.2021", {{7, "100"}});
+    TaxYear(owner, TaxKind::Pit5, 2021).gather();
+    exec(R"(UPDATE bin."PIT5" SET "Closed"=1 WHERE "Miesiac"=0)");
+    insert(R"("PITTYPE"("@I","@IOwner","Od","Pit5K") VALUES(1,1,'2021-01-01',1))");
+    TaxYear(owner, TaxKind::Pit5, 2021).gather();
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("W Deklaracja za Styczeń 2021 jest zamknięta jako miesięczna"));
+    EXPECT_EQ(column("PIT5", "Miesiac"), "0 1 2");
 }
 
 TEST_F(OwnerYear, TellsAShareWithoutItsItem)
 {
     addFirm(1, Books::Ledger);
     addShare(1, 100, "1.2.2021");
-    TaxYear year(owner, Settlement::Pit5, 2021);
+    TaxYear year(owner, TaxKind::Pit5, 2021);
     year.gather();
     EXPECT_FALSE(year.firstGap());
     exec(R"(UPDATE bin."PIT5" SET "Closed"=1 WHERE "Miesiac"=0)");
     exec(R"(UPDATE bin."UDZIAL" SET "Od"='2021-01-01')"); // found out later
-    TaxYear later(owner, Settlement::Pit5, 2021);
+    TaxYear later(owner, TaxKind::Pit5, 2021);
     later.gather();
     const auto gap = later.firstGap();
     ASSERT_TRUE(gap);
     EXPECT_EQ(gap->firm + ' ' + periodText(gap->period), "FIRMA 1 Styczeń 2021");
+}
+
+TEST_F(OwnerYear, MissingParametersAreToldBeforeAnythingIsWritten)
+{
+    exec(R"(DELETE FROM bin."PARAM")");
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    TaxYear(owner, TaxKind::Pit5, 2021).gather();
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("Brak zestawu parametrów naliczania"));
+    EXPECT_EQ(column("PIT5", "Miesiac"), "0 1 2");
 }

@@ -82,7 +82,7 @@ TfrmEVatCel::TfrmEVatCel(const DeclarationSubject &subject, const DeclarationOpt
                                                {Form::Vat12, "e-Deklaracja VAT-12"},
                                                {Form::Pit28, "e-Deklaracja PIT-28"},
                                                {Form::Pit36L, "e-Deklaracja PIT-36L"}};
-    setWindowTitle(captions[subject.form]);
+    setWindowTitle(subject.onPaper ? "Deklaracja " + captions[subject.form].section(u' ', 1) : captions[subject.form]);
     addHelpKey(*this, "645");
 
     auto *lbUzasadnienie = new QLabel("Uzasadnienie przyczyn korekty deklaracji");
@@ -111,11 +111,13 @@ TfrmEVatCel::TfrmEVatCel(const DeclarationSubject &subject, const DeclarationOpt
     page->addWidget(memUzasadnienie, 1);
     page->addWidget(buttons);
 
-    const bool maySign = subject.form != Form::Vat12;
+    const bool maySign = subject.form != Form::Vat12 && !subject.onPaper;
     grpTypVat->setVisible(subject.form == Form::Vat7);
     grpTypPodpisu->setVisible(maySign);
     grpTypPodpisu->choose(maySign && start.authorizationData ? 1 : 0);
     grpCel->choose(start.correction ? 1 : 0);
+    for (QWidget *ofSending : {static_cast<QWidget *>(lbUzasadnienie), static_cast<QWidget *>(memUzasadnienie)})
+        ofSending->setVisible(!subject.onPaper);
     ePrevRok->setValue(start.previousIncome);
     setAdvances(start.advances);
     enableChoices();
@@ -133,7 +135,8 @@ QFormLayout *TfrmEVatCel::layOutAmounts()
         rows->addRow(label, edit);
         rows->setRowVisible(edit, visible);
     };
-    addRow("Przychód za poprzedni rok", ePrevRok, incomeHint(m_subject.incomeYear()), form != Form::Vat12);
+    addRow("Przychód za poprzedni rok", ePrevRok, incomeHint(m_subject.incomeYear()),
+           form != Form::Vat12 && !m_subject.onPaper);
     addRow("Należna zaliczka", eNaleznaZaliczka, dueHint(m_subject.year), form == Form::Pit36L);
     addRow(m_subject.quarterly ? "w tym za IV kwartał" : "w tym za grudzień", eOstatniaZaliczka, {},
            form == Form::Pit36L);

@@ -19,6 +19,7 @@ struct DeclarationSubject {
     bool quarterly = false;
     Currency advances; ///< of the whole year
     Currency lastAdvance; ///< of December or the fourth quarter
+    bool onPaper = false; ///< it is printed: nothing about signing is asked
 
     /// The year whose income proves who sends an unsigned declaration: two years before it is sent.
     int incomeYear() const;

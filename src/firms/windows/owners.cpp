@@ -6,12 +6,20 @@
 #include "core/settings.h"
 #include "firms/dtmowners.h"
 #include "ui/controls/dbcontrols.h"
+#include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
 #include "ui/windows/statuspanels.h"
 #include <QAction>
 #include <QKeyEvent>
+#include <QMenu>
 #include <QPushButton>
 #include <QTabWidget>
+
+QList<OwnerCommand> &ownerCommands()
+{
+    static QList<OwnerCommand> commands;
+    return commands;
+}
 
 TfrmOwners::TfrmOwners(QWidget *parent)
     : TLPRForm(parent), m_currentFirmOnly(new QCheckBox("&Tylko właściciele aktualnej firmy"))
@@ -30,6 +38,15 @@ TfrmOwners::TfrmOwners(QWidget *parent)
     LGrid->setColumns({{"Nazwisko", 260}, {"Imię", 180}});
     m_currentFirmOnly->setToolTip("Właściciele aktualnej firmy / Wszyscy (ShiftF4)");
     AddProperty({}, m_currentFirmOnly);
+    for (const OwnerCommand &command : ownerCommands()) {
+        if (command.onlyInPrintMenu)
+            continue;
+        QAction *button =
+            AddButton({.icon = command.icon, .hint = command.hint, .click = [this, command] { command.run(*this); }});
+        if (command.icon.isEmpty())
+            button->setIconText(QString(command.caption).remove(u'&'));
+        m_commands.emplaceBack(command, button);
+    }
     makeEntry();
 }
 
@@ -46,6 +63,34 @@ void TfrmOwners::tableMessage(QzTable &table, TableMessage message)
     if (message == TableMessage::AfterScroll)
         showTaxPageOfOwner();
     TLPRForm::tableMessage(table, message);
+}
+
+// --- What other modules offer
+
+void TfrmOwners::enableCommands()
+{
+    const bool chosen = Table->active() && !Table->isEmpty() && !Table->isEditing();
+    for (const auto &[command, button] : m_commands)
+        button->setEnabled(chosen && command.enabled());
+}
+
+void TfrmOwners::GridPopupMenuPopup()
+{
+    TLPRForm::GridPopupMenuPopup();
+    GridPopupMenu->addSeparator();
+    for (const auto &[command, button] : m_commands)
+        if (button->isEnabled())
+            addEntry(*GridPopupMenu, command.caption, [this, command = command] { command.run(*this); });
+}
+
+void TfrmOwners::PrintMenuPopup()
+{
+    TLPRForm::PrintMenuPopup();
+    for (const OwnerCommand &command : ownerCommands())
+        if (command.onlyInPrintMenu)
+            addEntry(*PrintMenu, command.caption, [this, command] {
+                command.run(*this);
+            })->setEnabled(!Table->isEmpty() && !Table->isEditing() && command.enabled());
 }
 
 // --- The pages
@@ -78,6 +123,7 @@ void TfrmOwners::FollowRow()
     Fields().control("CzyZUS53")->setEnabled(keepsRegister);
     Fields().control("DataStartZus")->setEnabled(keepsRegister);
     m_scale->setEnabled(!owner["PIT5L"].asBoolean());
+    enableCommands();
 }
 
 void TfrmOwners::SetPageReadOnly(const QString &prefix, bool readOnly)

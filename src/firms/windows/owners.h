@@ -5,6 +5,17 @@
 class DetailsBox;
 class QCheckBox;
 
+/// What other modules offer for the owner that the window stands on: his declarations, his contributions.
+struct OwnerCommand {
+    QString icon; ///< "" shows the caption on the button
+    QString caption;
+    QString hint;
+    std::function<bool()> enabled; ///< for that owner
+    std::function<void(QWidget &window)> run;
+    bool onlyInPrintMenu = false;
+};
+QList<OwnerCommand> &ownerCommands(); ///< filled at the program's start
+
 /// The owners and partners of all firms, and the card of each: personal data, addresses, insurance and income tax.
 class TfrmOwners : public TLPRForm {
     Q_OBJECT
@@ -19,6 +30,8 @@ protected:
     bool KeepPostedEntryVisible() override;
     void ShowFirstPages() override;
     bool LGridKeyDown(QKeyEvent &key) override;
+    void GridPopupMenuPopup() override;
+    void PrintMenuPopup() override;
 
     void ReadFormStatus() override;
     void WriteFormStatus() override;
@@ -42,6 +55,9 @@ private:
     void SetPageReadOnly(const QString &prefix, bool readOnly);
     void askAboutRegister();
 
+    void enableCommands();
+
+    QList<std::pair<OwnerCommand, QAction *>> m_commands;
     QTabWidget *m_tabs = nullptr;
     QTabWidget *m_addresses = nullptr;
     QTabWidget *m_taxes = nullptr;

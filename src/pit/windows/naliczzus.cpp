@@ -1,0 +1,158 @@
+#include "pit/windows/naliczzus.h"
+
+#include "base/dates.h"
+#include "base/formats.h"
+#include "core/condmessages.h"
+#include "core/fieldhelpers.h"
+#include "core/progress.h"
+#include "core/session.h"
+#include "core/settings.h"
+#include "pit/dtmpit.h"
+#include "pit/windows/monthedit.h"
+#include "pit/zusregister.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/helpkey.h"
+#include "ui/controls/radiobox.h"
+#include <QCheckBox>
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QPushButton>
+
+static const QString section = "NaliczSkladkiZUS";
+enum { AllOwners, CurrentOwnerOnly, HighlightedOwners };
+
+TfrmNaliczZUS::TfrmNaliczZUS(QWidget *parent)
+    : QDialog(parent), m_from(new MonthEdit), m_to(new MonthEdit),
+      m_owners(new RadioBox("dla właścicieli", {"&wszystkich", "&aktualnego", "&podświetlonych"})),
+      m_overwrite(new QCheckBox("nadpisywać już isniejące"))
+{
+    setWindowTitle("Naliczanie składek ZUS");
+    addHelpKey(*this, "1107");
+    auto *rows = new QFormLayout(this);
+    rows->addRow("za okres od:", m_from);
+    rows->addRow("do:", m_to);
+    rows->addRow(m_owners);
+    rows->addRow(m_overwrite);
+    auto *buttons = new QDialogButtonBox;
+    buttons->addButton("&OK", QDialogButtonBox::AcceptRole);
+    buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);
+    rows->addRow(buttons);
+    connect(buttons, &QDialogButtonBox::accepted, this, [this] { guarded([this] { run(); }); });
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+
+    m_overwrite->setChecked(IniReadBool(section, u"Nadpisywanie", 1, false));
+    m_owners->choose(IniReadInteger(section, u"Zakres", 1, CurrentOwnerOnly));
+    m_lastParameters = database().value(R"(SELECT max(coalesce("Do",'2050-12-31')) FROM bin."PARAM")").toDate();
+    propose();
+}
+
+/// From the month behind the last one that was reckoned, to the end of the year of work or of the known parameters.
+void TfrmNaliczZUS::propose()
+{
+    const QVariantList last = database()
+                                  .select(R"(SELECT "Rok","MC" FROM bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=?2
+                                             ORDER BY "Rok" DESC,"MC" DESC LIMIT 1)",
+                                          {CurrentOwner(), int(Due)})
+                                  .value(0);
+    const QDate from =
+        last.isEmpty() ? StartOfMonthDate(WorkingDate()) : QDate(last[0].toInt(), last[1].toInt(), 1).addMonths(1);
+    m_from->setDate(from);
+    m_to->setDate(std::max(from, std::min(StartOfMonthDate(m_lastParameters), QDate(from.year(), 12, 1))));
+}
+
+bool TfrmNaliczZUS::checkMonths()
+{
+    if (m_lastParameters.isNull())
+        throw Error("Brak parametrów naliczania!");
+    if (m_from->date() > m_to->date()) {
+        ErrorMsg("Podano nieprawidłowy okres od-do");
+        return false;
+    }
+    if (m_lastParameters < m_to->date().addDays(27)) {
+        ErrorMsg("Brak parametrów naliczania za podany okres. Stawki mogą zostać naliczone tylko do dnia "
+                 + formatDate(m_lastParameters) + '.');
+        m_to->setDate(m_lastParameters);
+        return false;
+    }
+    return true;
+}
+
+void TfrmNaliczZUS::run()
+{
+    if (!checkMonths())
+        return;
+    IniWriteBool(section, u"Nadpisywanie", 1, m_overwrite->isChecked());
+    IniWriteInteger(section, u"Zakres", 1, m_owners->chosen());
+    m_owners->chosen() == CurrentOwnerOnly ? runForCurrent() : runForOwners();
+}
+
+void TfrmNaliczZUS::runForCurrent()
+{
+    const Row owner = CurrentRow(DM().OwnerT);
+    if (const QDate start = owner["DataStartZus"].asDate(); start > m_from->date().addDays(1))
+        return ErrorMsg(
+            "Nie można naliczyć składek za ten okres. Właściciel ma w polu \"Data rozpoczęcia ewidencji\" na "
+            "zakładce \"Składki ZUS\" wpisaną datę "
+            + formatDate(start) + '.');
+    if (const QString closed = ClosedDeclarationFor(CurrentOwner(), m_from->date()); !closed.isEmpty())
+        return ErrorMsg("Właściciel " + owner["NazwiskoImie"].asString() + " ma już zamkniętą deklarację " + closed
+                        + '.');
+    ComputeZusContributions(owner, m_from->date(), m_to->date(), m_overwrite->isChecked());
+    InfoMsg("Składki ZUS zostały poprawnie naliczone.");
+    accept();
+}
+
+/// What was made for the owners before stays when the user stops.
+void TfrmNaliczZUS::runForOwners()
+{
+    const bool highlighted = m_owners->chosen() == HighlightedOwners;
+    if (!confirmed(QString("Czy chcesz naliczyć składki dla wszystkich %1właścicieli?")
+                       .arg(highlighted ? "podświetlonych " : "")))
+        return reject();
+    constexpr int startsLater = 583, isDeclared = 584;
+    ReenableCondWarning(startsLater);
+    ReenableCondWarning(isDeclared);
+    QzTable &owners = DM().OwnerT;
+    std::vector<Row> chosen;
+    for (int row = 0; row < owners.recordCount(); ++row) {
+        const RowPeek owner(owners, row);
+        if (owners["EwidencjaSkladekZUS"].asBoolean() && (!highlighted || owners.IsHighlighted()))
+            chosen.push_back(CurrentRow(owners));
+    }
+    Progress progress(1, int(chosen.size()), "Naliczanie deklaracji ZUS", "Naliczanie");
+    for (const Row &owner : chosen) {
+        progress.step();
+        if (progress.broken())
+            return accept();
+        const QString name = "Właściciel " + owner["NazwiskoImie"].asString();
+        QDate from = m_from->date();
+        if (const QString closed = ClosedDeclarationFor(owner["@I"].asInteger(), from); !closed.isEmpty()) {
+            if (ShowCondWarning(isDeclared,
+                                name + " ma już zamkniętą deklarację " + closed
+                                    + " - nie można naliczyć składek. Kontynuować naliczanie dla pozostałych "
+                                      "właścicieli?",
+                                CondKind::Question)
+                != Answer::Yes)
+                return;
+            continue;
+        }
+        if (const QDate start = owner["DataStartZus"].asDate(); start > from.addDays(1)) {
+            if (ShowCondWarning(startsLater,
+                                name
+                                    + " ma w polu \"Data rozpoczęcia ewidencji\" na zakładce \"Składki ZUS\" wpisaną "
+                                      "datę "
+                                    + formatDate(start)
+                                    + ",\r\nczyli datę późniejszą niż podany miesiąc i rok, od którego ma być "
+                                      "rozpoczęte naliczanie.\r\nCzy chcesz, aby program naliczył dla tego właściciela "
+                                      "składki począwszy od dnia "
+                                    + formatDate(start) + "? (Jeżeli odpowiesz NIE, naliczanie zostanie przerwane)",
+                                CondKind::Question)
+                != Answer::Yes)
+                return;
+            from = StartOfMonthDate(start);
+        }
+        ComputeZusContributions(owner, from, m_to->date(), m_overwrite->isChecked());
+    }
+    InfoMsg("Składki ZUS zostały poprawnie naliczone.");
+    accept();
+}

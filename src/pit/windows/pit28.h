@@ -1,0 +1,26 @@
+#pragma once
+
+#include "pit/windows/taxrecords.h"
+
+/// The lump-sum tax on an owner's recorded revenue.
+class TfrmPIT28 : public TaxRecordsWindow {
+public:
+    explicit TfrmPIT28(QWidget *parent = nullptr);
+
+protected:
+    bool isFiled() const override { return isLastOfYear(); }
+    void FollowRow() override;
+    void PrintMenuPopup() override;
+    void GridPopupMenuPopup() override;
+
+private:
+    QWidget *makeRevenuePage();
+    QWidget *makeRevenueDeductionsPage();
+    QWidget *makeLumpSumPage();
+    QWidget *makeTaxDeductionsPage();
+    QWidget *makeInformationPage();
+    void printReturn();
+
+    QTabWidget *m_pages;
+    QWidget *m_information;
+};

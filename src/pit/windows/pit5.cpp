@@ -1,0 +1,249 @@
+#include "pit/windows/pit5.h"
+
+#include "base/clock.h"
+#include "core/fieldhelpers.h"
+#include "core/messages.h"
+#include "edecl/pit36l.h"
+#include "pit/annual.h"
+#include "pit/pit36export.h"
+#include "pit/statements.h"
+#include "pit/windows/annualoptions.h"
+#include "print/settings.h"
+#include "ui/controls/amountsblock.h"
+#include "ui/controls/entryparts.h"
+#include "ui/controls/guarded.h"
+#include <QApplication>
+#include <QClipboard>
+#include <QInputDialog>
+#include <QLabel>
+#include <QMenu>
+#include <QTabWidget>
+
+static const QStringList ownAndYear{"Miesięcznie", "Narastająco"};
+
+TfrmPIT5::TfrmPIT5(TaxKind settlement, QWidget *parent) : TaxRecordsWindow(settlement, parent)
+{
+    const bool linear = settlement == TaxKind::Pit5L;
+    setObjectName(linear ? "frmPIT5L" : "frmPIT5");
+    IniSection = linear ? "Pit5L" : "Pit5";
+    HelpTopic = linear ? "1103" : "1102";
+    ListWidth = 920;
+    LGrid->setColumns({{"Okres", 140},
+                       {"Closed", 80},
+                       {"R0_dochod", 110, "Dochód"},
+                       {"R_dochod", 110, "Dochód narast."},
+                       {"O0_spoleczne", 110, "Skł. społeczne"},
+                       {"L0_zdrowotne", 110, "Skł. zdrowotna"},
+                       {"P_podatek", 110, "Podatek"},
+                       {"T_do_zaplaty", 110}});
+    SetPages(*tabsOf({{makeIncomePage(), "&Przychody i koszty"},
+                      {makeIncomeDeductionsPage(), "Odliczenia od &dochodu"},
+                      {makeTaxDeductionsPage(), "Odliczenia od poda&tku"},
+                      {makeAdvancePage(), "Należna &zaliczka"},
+                      {makeInformationPage(), "&Informacje"}}));
+    makeMarks({"S0_straty", "O0_spoleczne", "L0_zdrowotne"});
+}
+
+QWidget *TfrmPIT5::makeIncomePage()
+{
+    const bool linear = m_settlement == TaxKind::Pit5L;
+    const auto results = [&](const QString &title, const QList<AmountsLine> &lines) {
+        return amountsBlock(Fields(), Source, title, {"Przychód", "Koszty", "Dochód", "Strata"},
+                            linear ? lines.first(1) : lines);
+    };
+    QList<AmountsLine> left{
+        {"Dochód zwolniony od podatku", {"S0_zwolniony", "=S_zwolniony"}},
+        {"Straty z lat ubiegłych", {"S0_straty", "=S_straty"}},
+        {linear ? "Dochód po odliczeniu strat" : "Dochód po odliczeniu doch.zwolnionego i strat", {"", "=S_dochod"}}};
+    if (linear)
+        left.removeFirst();
+    return column(
+        {results("Dochód/strata za okres",
+                 {{"Działalność gospodarcza", {"=D0_przychod", "=D0_koszty", "=D0_dochod", "=D0_strata"}},
+                  {"Najem i dzierżawa", {"=N0_przychod", "=N0_koszty", "=N0_dochod", "=N0_strata"}},
+                  {"RAZEM", {"=R0_przychod", "=R0_koszty", "=R0_dochod", "=R0_strata"}}}),
+         results("Dochód/strata narastająco",
+                 {{"Działalność gospodarcza", {"=D_przychod", "=D_koszty", "=D_dochod", "=D_strata"}},
+                  {"Najem i dzierżawa", {"=N_przychod", "=N_koszty", "=N_dochod", "=N_strata"}},
+                  {"RAZEM", {"=R_przychod", "=R_koszty", "=R_dochod", "=R_strata"}}}),
+         amountsBlock(Fields(), Source,
+                      linear ? "Dochód po odliczeniu strat" : "Dochód po odliczeniu dochodu zwolnionego i strat",
+                      ownAndYear, left)});
+}
+
+QWidget *TfrmPIT5::makeIncomeDeductionsPage()
+{
+    QList<AmountsLine> lines{
+        {"Składki na ubezpieczenia społeczne", {"O0_spoleczne", "=O_spoleczne"}},
+        {"W tym składki, o których mowa w art.26 ust.1 pkt 2a ustawy", {"O0_spoleczne_art26", "=O_spoleczne_art26"}}};
+    if (m_settlement != TaxKind::Pit5L)
+        lines += {{"Odliczenia od dochodu", {"O0_odliczenia", "=O_odliczenia"}},
+                  {"Wydatki mieszkaniowe poniesione w latach ubiegłych", {"O0_ub_lata", "=O_ub_lata"}},
+                  {"Wydatki mieszkaniowe roku podatkowego", {"O0_wydatki", "=O_wydatki"}},
+                  {"Inne odliczenia", {"O0_inne", "=O_inne"}},
+                  {"Premia inwestycyjna", {"O0_premia", "=O_premia"}},
+                  {"Dodatkowa obniżka", {"O0_obnizka", "=O_obnizka"}},
+                  {"Dochód zwolniony od podatku", {"O0_zwolniony", "=O_zwolniony"}}};
+    lines += AmountsLine{m_settlement == TaxKind::Pit5L ? "Dochód po odliczeniu strat i składek"
+                                                        : "Dochód po odliczeniu ulg i zwolnień",
+                         {"", "=O_dochod"}};
+    return column({amountsBlock(Fields(), Source, "Odliczenia od dochodu", ownAndYear, lines)});
+}
+
+QWidget *TfrmPIT5::makeTaxDeductionsPage()
+{
+    const bool linear = m_settlement == TaxKind::Pit5L;
+    QList<AmountsLine> reliefs{
+        {"Składka na ubezpieczenie zdrowotne", {"L0_zdrowotne", "=L_zdrowotne"}},
+        {"w tym składka, o której mowa w art.27b ust.1 pkt 2 ustawy", {"L0_zdrowotne_art27", "=L_zdrowotne_art27"}}};
+    if (linear)
+        reliefs += AmountsLine{"Ulga, o której mowa w art.27g ustawy", {"L0_art27g", "=L_art27g"}};
+    else
+        reliefs += {{"Ulgi inwestycyjne", {"L0_inwest", "=L_inwest"}},
+                    {"Ulgi za wyszkolenie uczniów", {"L0_uczniowie", "=L_uczniowie"}},
+                    {"Inne odliczenia", {"L0_inne", "=L_inne"}}};
+    return column({amountsBlock(Fields(), Source, "Ustalenie podstawy obliczenia podatku", ownAndYear,
+                                {{"Kwoty zwiększające podstawę opodatkowania", {"P0_zwiekszenie", "=P_zwiekszenie"}},
+                                 {"Podstawa obliczenia podatku", {"", "=P_podstawa"}},
+                                 {linear ? "Podatek zapłacony za granicą - zgodnie z art.30c ust.4 i 5a ustawy"
+                                         : "Podatek zapłacony za granicą - zgodnie z art.27 ust.9 i 9a ustawy",
+                                  {"", "Podatek_zagr"}},
+                                 {linear ? "Podatek od podstawy obliczony według art.30c"
+                                         : "Podatek od podstawy obliczony według skali",
+                                  {"", "=P_podatek"}}}),
+                   amountsBlock(Fields(), Source, "Odliczenia od podatku", ownAndYear, reliefs)});
+}
+
+QWidget *TfrmPIT5::makeAdvancePage()
+{
+    QWidget *advance = amountsBlock(Fields(), Source, "Obliczenie należnej zaliczki", {""},
+                                    {{"Podatek po odliczeniach", {"=Z_po_odlicz"}},
+                                     {"Suma należnych zaliczek za poprzednie okresy", {"=Z_poprz_mies"}},
+                                     {"Należna zaliczka za miesiąc", {"=Z_miesiac"}},
+                                     {"Suma należnych zaliczek od początku roku", {"=Z_suma"}}});
+    for (QLabel *label : advance->findChildren<QLabel *>())
+        if (label->text() == "Należna zaliczka za miesiąc")
+            m_advance = label;
+    QWidget *payment = amountsBlock(Fields(), Source, "Obliczenie zobowiązania przypadającego do zapłaty", {""},
+                                    {{"Zaliczka po ograniczeniu", {"=T_zaliczka"}},
+                                     {"Należny zrycz. podatek z rem. likwid.", {"=T_remanent"}},
+                                     {"Do zapłaty", {"=T_do_zaplaty"}},
+                                     {"Kwota odsetek", {"T_odsetki"}}});
+    QWidget *inventory =
+        amountsBlock(Fields(), Source, "Remanent likwidacyjny", {""},
+                     {{"Wartość", {"T0_Rpodatek"}}, {"Wskaźnik %", {"T0_Rwskaznik"}}, {"Dochód", {"=T0_Rdochod"}}});
+    QWidget *decision = column({amountsBlock(Fields(), Source, "Ograniczenie poboru zaliczek", ownAndYear,
+                                             {{"Kwota z decyzji", {"C0_decyzja", "=C_decyzja"}},
+                                              {"Wykorzystana w poprzednich deklaracjach", {"", "=C_poprz_dekl"}},
+                                              {"Wykorzystana w tej deklaracji", {"", "=C_nin_dekl"}}}),
+                                Fields().block({{"Nr decyzji:", "C_nr_decyzji"}, {"z dnia:", "C_data_decyzji"}}, 2)});
+    return column({beside(advance, payment), beside(decision, inventory)});
+}
+
+QWidget *TfrmPIT5::makeInformationPage()
+{
+    QWidget *counts = Fields().block({{"PIT-Z:", "Il_pz"},
+                                      {"PIT-ZG:", "Il_pzg"},
+                                      {"NIP-1 lub NIP-3:", "Il_nip13"},
+                                      {"SSE-M:", "Il_ssem"},
+                                      {"Spr.finans.:", "Il_sf"},
+                                      {"Spr.c.trans.:", "Il_sc"}},
+                                     3, "Informacje o załącznikach");
+    QWidget *donation = Fields().block({{"Numer KRS:", "NumerKRS"},
+                                        {"Nazwa OPP:", "NazwaOPP"},
+                                        {"Kwota:", "T0_opp2007"},
+                                        {"Cel szczegółowy 1%:", "Informacje_cel"},
+                                        {"Wyrażam zgodę", "Zgoda"}},
+                                       1,
+                                       "Wniosek o przekazanie 1% podatku należnego na rzecz organizacji pożytku "
+                                       "publicznego (OPP)");
+    QWidget *more = Fields().block({{"Źródła strat:", "ZrodlaStraty"}, {"E-mail, nr tel., fax:", "Informacje"}}, 1,
+                                   "Informacje uzupełniające");
+    return column({counts, more, donation});
+}
+
+void TfrmPIT5::FollowRow()
+{
+    TaxRecordsWindow::FollowRow();
+    if (!Table->active() || Table->isEmpty())
+        return;
+    const QzTable &row = *Table;
+    const bool simplified =
+        row["KwotaUpr"].asCurrency() > 0 && (row["Rok"].asInteger() >= 2012 || row["Miesiac"].asInteger() < 11);
+    m_advance->setText(QString("Należna zaliczka za ") + (isQuarterly() ? "kwartał" : "miesiąc")
+                       + (simplified ? " = Kwota zal. upr. za mies. - Składka na ub.zdr." : ""));
+}
+
+void TfrmPIT5::PrintMenuPopup()
+{
+    TaxRecordsWindow::PrintMenuPopup();
+    if (Table->isEmpty() || Table->isEditing())
+        return;
+    const QzTable &row = *Table;
+    const bool linear = m_settlement == TaxKind::Pit5L;
+    const auto offer = [this](const QString &caption, int kind, bool enabled = true) {
+        addEntry(*PrintMenu, caption, [this, kind] {
+            print(kind, advanceDeclaration(CurrentRow(*Table)));
+        })->setEnabled(enabled);
+    };
+    if (constexpr int lastFiled = 2006; row["Rok"].asInteger() <= lastFiled) { // since then months aren't declared
+        offer(linear ? "PIT-5L" : "PIT-5", linear ? PrintKind::Pit5L : PrintKind::Pit5);
+        offer("PIT-5/A", PrintKind::Pit5A, row["Il_p5a"].asInteger() > 0);
+        offer("PIT-5/X", PrintKind::Pit5X, row["Il_p5x"].asInteger() > 0);
+    } else {
+        addEntry(*PrintMenu, "Zestawienie należnego podatku", [this] { printStatement(); });
+        offer("Porównanie wariantów podatku", PrintKind::TaxComparison);
+    }
+    if (linear) {
+        addEntry(*PrintMenu, "PIT-36L", [this] { printReturn(); })->setEnabled(isLastOfYear());
+        addEntry(*PrintMenu, "PIT/B", [this] {
+            print(PrintKind::PitB, annualDeclaration(CurrentRow(*Table)));
+        })->setEnabled(isLastOfYear() && row["Il_pb"].asInteger() > 0);
+    }
+    addEntry(*PrintMenu, "ORD-ZU", [this, linear] {
+        printCorrectionReason(annualDeclaration(CurrentRow(*Table)), linear ? "PIT5L" : "PIT5");
+    })->setEnabled(isLastOfYear());
+}
+
+void TfrmPIT5::printStatement()
+{
+    Declaration declaration = advanceDeclaration(CurrentRow(*Table));
+    bool ok = false;
+    m_remarks = QInputDialog::getMultiLineText(this, "Zestawienie należnego podatku", "Uwagi", m_remarks, &ok);
+    declaration.options.remarks = m_remarks;
+    if (ok)
+        print(PrintKind::TaxDue, declaration);
+}
+
+void TfrmPIT5::printReturn()
+{
+    Declaration declaration = annualDeclaration(CurrentRow(*Table));
+    if (askAnnualOptions(declaration, true, this))
+        print(PrintKind::Pit36L, declaration);
+}
+
+void TfrmPIT5::GridPopupMenuPopup()
+{
+    TaxRecordsWindow::GridPopupMenuPopup();
+    if (Table->isEmpty() || Table->isEditing() || !isLastOfYear())
+        return;
+    if (m_settlement == TaxKind::Pit5L)
+        addEntry(*GridPopupMenu, "e-Deklaracja PIT-36L", [this] { send(EdekTyp::Pit36L, MakeEPit36L); });
+    else
+        addEntry(*GridPopupMenu, "PIT-36 - eksport do programu PITy " + (*Table)["Rok"].asString() + " (IPS)",
+                 [this] { exportReturn(); });
+}
+
+/// Puts the return where the program that files it can take it from.
+void TfrmPIT5::exportReturn()
+{
+    Declaration declaration = annualDeclaration(CurrentRow(*Table));
+    if (!askAnnualOptions(declaration, true, this))
+        return;
+    if (!declaration.row["Podatek_zagr"].asCurrency().isZero())
+        WarningMsg("Uwaga! Rubrykę 171 - Podatek zapłacony za granicą - należy wypełnić ręcznie.");
+    QApplication::clipboard()->setText(pit36Export(declaration, Clock::today()));
+    InfoMsg(QString("Dane zostały poprawnie zapisane w schowku. Liczba załączników PIT-B: %1.\r\nDane te można teraz "
+                    "zaimportować w programie PITy firmy IPS w opcji \"Plik-Importuj-Ze schowka\".")
+                .arg(pitbAttachments(int(declaration.businesses.size()), int(declaration.partnerships.size()))));
+}

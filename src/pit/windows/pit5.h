@@ -1,0 +1,28 @@
+#pragma once
+
+#include "pit/windows/taxrecords.h"
+
+/// The advances on an owner's income tax, by the scale (PIT-5) or at 19 % (PIT-5L).
+class TfrmPIT5 : public TaxRecordsWindow {
+public:
+    explicit TfrmPIT5(TaxKind settlement, QWidget *parent = nullptr);
+
+protected:
+    bool isFiled() const override { return m_settlement == TaxKind::Pit5L && isLastOfYear(); }
+    void FollowRow() override;
+    void PrintMenuPopup() override;
+    void GridPopupMenuPopup() override;
+
+private:
+    QWidget *makeIncomePage();
+    QWidget *makeIncomeDeductionsPage();
+    QWidget *makeTaxDeductionsPage();
+    QWidget *makeAdvancePage();
+    QWidget *makeInformationPage();
+    void printReturn();
+    void exportReturn();
+    void printStatement();
+
+    QString m_remarks; ///< below the last statement, offered for the next one
+    QLabel *m_advance = nullptr; ///< what the amounts of the last page are called for this row
+};

@@ -1,0 +1,80 @@
+#include "pit/windows/register.h"
+
+#include "core/fieldhelpers.h"
+#include "core/session.h"
+#include "firms/windows/owners.h"
+#include "pit/windows/ewidzusdruk.h"
+#include "pit/windows/pit28.h"
+#include "pit/windows/pit5.h"
+#include "pit/windows/prognoza.h"
+#include "pit/windows/przychody.h"
+#include "pit/windows/zusowners.h"
+#include "ui/windows/registry.h"
+#include <algorithm>
+
+namespace {
+
+/// Whether the current owner has anything to settle so, in the year of work.
+bool settles(TaxKind settlement)
+{
+    const bool linear = modeAt(TaxModesOf(CurrentOwner()).income, QDate(DeclarationsWindow::Year(), 1, 1)).linear;
+    if (settlement == TaxKind::Pit5L && !linear)
+        return false;
+    return std::ranges::any_of(SourcesOf(CurrentOwner()),
+                               [&](const IncomeSource &source) { return belongsTo(settlement, source, linear); });
+}
+
+/// The program's one window of each settlement.
+TaxRecordsWindow &windowOf(TaxKind settlement)
+{
+    static QPointer<TaxRecordsWindow> windows[3];
+    QPointer<TaxRecordsWindow> &window = windows[int(settlement)];
+    if (!window)
+        window =
+            settlement == TaxKind::Pit28 ? static_cast<TaxRecordsWindow *>(new TfrmPIT28) : new TfrmPIT5(settlement);
+    return *window;
+}
+
+OwnerCommand settlementCommand(TaxKind settlement, const QString &caption, const QString &hint)
+{
+    return {.caption = caption,
+            .hint = hint,
+            .enabled = [settlement] { return settles(settlement); },
+            .run = [settlement](QWidget &) { windowOf(settlement).OpenForOwner(); }};
+}
+
+bool always()
+{
+    return true;
+}
+
+} // namespace
+
+void registerTaxCommands()
+{
+    ownerCommands()
+        << OwnerCommand{.icon = "office-chart-pie",
+                        .caption = "Przychody",
+                        .hint = "Przychody z udziałów w firmach",
+                        .enabled = always,
+                        .run = [](QWidget &) { static_cast<TLForm *>(kept<TfrmPrzychody>())->ShowModalView(); }}
+        << settlementCommand(TaxKind::Pit5, "PIT-&5", "Rozliczenie podatku dochodowego wg skali")
+        << settlementCommand(TaxKind::Pit5L, "PIT-5&L",
+                             "Rozliczenie liniowego podatku dochodowego z działalności gospodarczej, "
+                             "roczna deklaracja PIT-36L")
+        << settlementCommand(TaxKind::Pit28, "PIT-&28",
+                             "Rozliczenie ryczałtu od przychodów ewidencjonowanych, roczna deklaracja "
+                             "PIT-28")
+        << OwnerCommand{.caption = "&ZUS",
+                        .hint = "Ewidencja składek ZUS",
+                        .enabled = [] { return DM().OwnerT["EwidencjaSkladekZUS"].asBoolean(); },
+                        .run = [](QWidget &) { static_cast<TLForm *>(kept<TfrmZusOwners>())->ShowModalView(); }}
+        << OwnerCommand{.caption = "Prognoza PIT-5 i PIT-5L",
+                        .enabled = always,
+                        .run = [](QWidget &window) { TfrmPrognoza(&window).exec(); },
+                        .onlyInPrintMenu = true}
+        << OwnerCommand{.caption = "Rozliczenie składek ZUS",
+                        .enabled = always,
+                        .run = [](QWidget &window) { TfrmEwidZUSDruk(&window).exec(); },
+                        .onlyInPrintMenu = true};
+}

@@ -1,0 +1,4 @@
+#pragma once
+
+/// Puts the owners' taxes and contributions into their window.
+void registerTaxCommands();

@@ -1,0 +1,171 @@
+#include "pit/windows/taxrecords.h"
+
+#include "base/dates.h"
+#include "base/text.h"
+#include "core/fieldhelpers.h"
+#include "core/messages.h"
+#include "core/session.h"
+#include "core/settings.h"
+#include "edecl/windows/edekhist.h"
+#include "edecl/windows/podpis.h"
+#include "pit/annual.h"
+#include "pit/closing.h"
+#include "pit/contributions.h"
+#include "pit/windows/annualoptions.h"
+#include "pit/windows/taxitemswindow.h"
+#include "print/forms/declarations.h"
+#include "ui/controls/controllooks.h"
+#include "ui/controls/guarded.h"
+#include <QAction>
+#include <QInputDialog>
+#include <QMenu>
+
+TaxRecordsWindow::TaxRecordsWindow(TaxKind settlement, QWidget *parent)
+    : DeclarationsWindow(parent), m_settlement(settlement)
+{
+    Table = &dataModule<TdtmPIT>().rowsOf(settlement);
+    AddButton({.icon = "view-list-details",
+               .hint = settlement == TaxKind::Pit5 ? "Dochody z działalności/najmu"
+                   : settlement == TaxKind::Pit5L  ? "Dochody z działalności"
+                                                   : "Przychody z działalności/najmu",
+               .click = [this] { showItems(); }});
+    MakeCommands();
+}
+
+void TaxRecordsWindow::OpenForOwner()
+{
+    if (WorkingPeriodBegin().year() != WorkingPeriodEnd().year())
+        return ErrorMsg("Wybierz najpierw konkretny rok w bieżącym okresie przeglądania (F12 lub menu Ustawienia - "
+                        "Bieżąca data i okres).");
+    CheckTaxModesCoverYear(m_settlement, Year());
+    dataModule<TdtmPIT>().OpenYear(m_settlement, Year());
+    ShowModalView();
+}
+
+void TaxRecordsWindow::FormShow()
+{
+    const QString what = m_settlement == TaxKind::Pit5 ? "PIT5" : m_settlement == TaxKind::Pit5L ? "PIT5L" : "PIT28";
+    BaseCaption = "Deklaracja " + what + " - " + DM().OwnerT["NazwiskoImie"].asString();
+    setWindowTitle(BaseCaption);
+    DeclarationsWindow::FormShow();
+    const QDate month = StartOfMonthDate(WorkingDate());
+    if (!Table->locate("@Data", {month}))
+        Table->locate("Miesiac", {QuarterLastMonth(month.month()) - 1});
+}
+
+void TaxRecordsWindow::AfterCallStatus()
+{
+    if (m_settlement != TaxKind::Pit28)
+        Table->PropertiesFilter = m_settlement == TaxKind::Pit5L ? "[@PIT5L]=True" : "[@PIT5L]=False";
+}
+
+QString TaxRecordsWindow::SumText(const Field &field, Currency sum) const
+{
+    const bool isSum = field.name() != "Rok" && field.name() != "Miesiac" && field.name() != "P_podstawa"
+        && (field.name().size() < 2 || field.name()[1] != u'_' || field.name() == "T_do_zaplaty");
+    return isSum ? DeclarationsWindow::SumText(field, sum) : QString();
+}
+
+void TaxRecordsWindow::showItems()
+{
+    if (Table->isEmpty())
+        throw Error("Nieokreślona deklaracja");
+    if (!m_items)
+        m_items = new TaxItemsWindow(m_settlement, this);
+    m_items->ShowModalView();
+    Table->refresh();
+}
+
+void TaxRecordsWindow::GridPopupMenuPopup()
+{
+    DeclarationsWindow::GridPopupMenuPopup();
+    if (Table->isEmpty() || Table->isEditing())
+        return;
+    addEntry(*GridPopupMenu, m_settlement == TaxKind::Pit28 ? "Przychody" : "Dochody", [this] { showItems(); });
+    if (m_settlement != TaxKind::Pit5)
+        addEntry(*GridPopupMenu, "Historia e-deklaracji",
+                 [this] { TfrmEdekHist::ShowPitHistory((*Table)["Rok"].asInteger(), CurrentOwner()); });
+}
+
+void TaxRecordsWindow::checkBeforeClosing()
+{
+    const Row row = CurrentRow(*Table);
+    CheckBeforeClosing(TaxYear(CurrentOwner(), m_settlement, row["Rok"].asInteger()), m_settlement, row);
+}
+
+// --- Amounts that the program proposes
+
+void TaxRecordsWindow::makeMarks(const QStringList &fields)
+{
+    Marks = std::make_unique<TypedOverMarks>([this](const QString &column) -> std::optional<Currency> {
+        const Currency proposed = (*Table)["Default" + column].asCurrency();
+        return (*Table)[column].asCurrency() == proposed ? std::nullopt : std::optional(proposed);
+    });
+    for (const QString &field : fields)
+        for (QWidget *control : Pozycja->findChildren<QWidget *>(field))
+            Marks->watch(*control);
+}
+
+/// Payments that stand in the register are entered there.
+void TaxRecordsWindow::FollowRow()
+{
+    DeclarationsWindow::FollowRow();
+    if (!Table->active() || Table->isEmpty())
+        return;
+    const bool registered = UsesZusRegisterAt(CurrentRow(DM().OwnerT), (*Table)["@Data"].asDate());
+    for (const char *column : {"O0_spoleczne", "L0_zdrowotne"})
+        if (QWidget *control = Fields().control(column)) {
+            setControlReadOnly(*control, registered);
+            if (registered)
+                control->setToolTip("Kwota przepisana z ewidencji składek ZUS");
+        }
+}
+
+void TaxRecordsWindow::print(int kind, const Declaration &declaration)
+{
+    Printout printout(kind);
+    PrintDeclaration(printout, declaration);
+    ShowPrintout(std::move(printout));
+}
+
+/// The reason is offered again for the next correction.
+void TaxRecordsWindow::printCorrectionReason(Declaration declaration, const QString &key)
+{
+    const QString section = session().firm().section();
+    bool ok = false;
+    const QString reason = QInputDialog::getMultiLineText(
+        this, "Uzasadnienie przyczyn korekty", "Uzasadnienie",
+        DecodeLineBreaks(ProgIniReadString(section, key, "Tu wpisz uzasadnienie...")), &ok);
+    if (!ok)
+        return;
+    ProgIniWriteString(section, key, EncodeLineBreaks(reason));
+    declaration.options.correction = true;
+    declaration.options.reason = reason;
+    print(PrintKind::OrdZu, declaration);
+}
+
+void TaxRecordsWindow::send(EdekTyp type, void (*write)(const QString &path, const Declaration &declaration))
+{
+    const QzTable &row = *Table;
+    const QString period = isQuarterly() ? "kwartał" : "miesiąc";
+    if (!isLastOfYear())
+        return ErrorMsg(type == EdekTyp::Pit28
+                            ? QString("E-deklarację roczną PIT28 można wysłać tylko za ")
+                                + (isQuarterly() ? "czwarty kwartał." : "miesiąc grudzień.")
+                            : "E-deklarację roczną PIT36 można wysłać tylko za miesiąc grudzień, oraz "
+                              "gdy wybranym trybem rozliczania jest PIT-5L");
+    if (!row["Closed"].asBoolean())
+        return ErrorMsg("Przed wysłaniem e-deklaracji należy zamknąć ten " + period);
+    if (ProgIniReadBool(u"Deklaracje", u"DodatkowePotwierdzenie") && !row["FullReady"].asBoolean())
+        return ErrorMsg("Przed wysłaniem e-deklaracji należy zaznaczyć tę deklarację jako gotową do wysłania");
+    if (!IsSealed(row, type)) {
+        Declaration declaration = annualDeclaration(CurrentRow(row));
+        if (!askAnnualOptions(declaration, false, this))
+            return;
+        const QString file = session().tempFolder + "/e_pit";
+        write(file, declaration);
+        StoreDocument(*Table, type, file);
+    }
+    SignAndSend(*Table, type);
+    Table->refresh();
+}

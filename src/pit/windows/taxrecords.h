@@ -1,0 +1,46 @@
+#pragma once
+
+#include "core/fieldhelpers.h"
+#include "edecl/filing.h"
+#include "pit/dtmpit.h"
+#include "tax/declaration.h"
+#include "tax/windows/declarationswindow.h"
+
+class TaxItemsWindow;
+
+/// The rows of an owner's income tax or lump sum in the working year. What PIT-5, PIT-5L and PIT-28 have in common:
+/// they are brought in line with the books when the window opens, and closed month by month.
+class TaxRecordsWindow : public DeclarationsWindow {
+public:
+    explicit TaxRecordsWindow(TaxKind settlement, QWidget *parent = nullptr);
+
+    /// For the current owner, when his settings allow it.
+    void OpenForOwner();
+
+protected:
+    const TaxKind m_settlement;
+
+    /// A printout of the current row.
+    void print(int kind, const Declaration &declaration);
+    /// ORD-ZU, which goes with a corrected return.
+    void printCorrectionReason(Declaration declaration, const QString &key);
+    /// Writes the e-declaration of the year when there is none yet, and opens the window that signs and sends it.
+    /// `write` puts it into a file.
+    void send(EdekTyp type, void (*write)(const QString &path, const Declaration &declaration));
+    /// The annual return is made from the last row of the year.
+    bool isLastOfYear() const { return !Table->isEmpty() && (*Table)["Miesiac"].asInteger() == 11; }
+    void makeMarks(const QStringList &fields);
+
+    void FormShow() override;
+    void FollowRow() override;
+    void GridPopupMenuPopup() override;
+    void AfterCallStatus() override;
+    QString SumText(const Field &field, Currency sum) const override;
+    bool isQuarterly() const override { return taxPeriodOf(CurrentRow(*Table)).quarterly; }
+    void checkBeforeClosing() override;
+
+private:
+    void showItems();
+
+    TaxItemsWindow *m_items = nullptr;
+};

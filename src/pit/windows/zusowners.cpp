@@ -1,0 +1,205 @@
+#include "pit/windows/zusowners.h"
+
+#include "base/formats.h"
+#include "base/polish.h"
+#include "core/fieldhelpers.h"
+#include "core/settings.h"
+#include "pit/windows/naliczzus.h"
+#include "pit/zusregister.h"
+#include "ui/controls/controllooks.h"
+#include "ui/controls/dbcontrols.h"
+#include "ui/controls/entryparts.h"
+#include "ui/controls/guarded.h"
+#include "ui/windows/statuspanels.h"
+#include <QCheckBox>
+#include <QComboBox>
+#include <QMenu>
+
+static const QString everything = "<Wszystkie>";
+
+TfrmZusOwners::TfrmZusOwners(QWidget *parent)
+    : TLPRForm(parent), m_kind(new QComboBox), m_type(new QComboBox), m_dueYear(new QComboBox),
+      m_paidYear(new QComboBox), m_unpaid(new QCheckBox("Tylko niezapłacone"))
+{
+    setObjectName("frmZusOwners");
+    Table = &dataModule<TdtmPIT>().tblZUS;
+    IniSection = "SkladkiZusWlasciciela";
+    HelpTopic = "1107";
+    LGrid->setColumns({{"MC", 100, "Miesiąc"},
+                       {"Rok", 60},
+                       {"Typ", 50},
+                       {"Rodzaj", 90},
+                       {"ToPay", 110},
+                       {"Paid", 110},
+                       {"Data", 100},
+                       {"DoOdliczenia", 110}});
+    m_kind->addItems({everything, "zapłacona", "należna"});
+    m_type->addItems({everything, "51", "52", "53"});
+    AddProperty("Rodzaj", m_kind);
+    AddProperty("Typ", m_type);
+    AddProperty("Składki należne z roku", m_dueYear);
+    AddProperty("Zapłaty z roku", m_paidYear);
+    AddProperty({}, m_unpaid);
+    AddButton({.icon = "run-build", .hint = "Nalicz składki", .click = [this] { computeDue(); }, .always = true});
+
+    auto *type = new QzDBComboBox(Source, "Typ");
+    auto *month = new QzDBComboBox(Source, "MC");
+    QStringList months;
+    for (int number = 1; number <= 12; ++number)
+        months << MonthName(number);
+    type->SetItems({"51", "52", "53"});
+    month->SetItems(months);
+    type->setObjectName("Typ");
+    month->setObjectName("MC");
+    AddEntry("&Typ składki:", type);
+    AddEntry("Składka za &miesiąc:", month);
+    AddFields({{"&rok:", "Rok"}});
+    AddEntry("Rodzaj:", shownField(Source, "Rodzaj"));
+    AddFields({{"&Data wpłaty:", "Data"},
+               {"&Zapłacono:", "Paid"},
+               {"Do zapłaty:", "ToPay"},
+               {"Do &odliczenia:", "DoOdliczenia"}});
+    setControlReadOnly(*Fields().control("ToPay"), true);
+    FirstEntryControl = type;
+}
+
+void TfrmZusOwners::FormShow()
+{
+    BaseCaption = "Składki ZUS " + DM().OwnerT["NazwiskoImie"].asString();
+    setWindowTitle(BaseCaption);
+    const QDate start = DM().OwnerT["DataStartZus"].asDate();
+    const int first = start.year() < 1950 ? 2010 : start.year();
+    for (QComboBox *years : {m_dueYear, m_paidYear}) {
+        years->clear();
+        years->addItem(everything);
+        for (int year = first; year <= first + 30; ++year)
+            years->addItem(QString::number(year));
+    }
+    TLPRForm::FormShow();
+}
+
+void TfrmZusOwners::FollowRow()
+{
+    TLPRForm::FollowRow();
+    if (!Table->active() || (Table->isEmpty() && !Table->isEditing()))
+        return;
+    const bool payment = (*Table)["Rodzaj"].asInteger() == Payment;
+    showWithLabel(*Fields().control("ToPay"), !payment);
+    showWithLabel(*Fields().control("Data"), payment);
+    showWithLabel(*Fields().control("DoOdliczenia"), (*Table)["Typ"].asInteger() == HealthInsurance);
+    for (const char *field : {"Typ", "MC", "Rok", "Paid", "DoOdliczenia"})
+        if (auto *control = Pozycja->findChild<QWidget *>(field))
+            setControlReadOnly(*control, !payment);
+}
+
+/// A new payment is over what is still due.
+void TfrmZusOwners::tableMessage(QzTable &table, TableMessage message)
+{
+    if (message == TableMessage::AfterInsert)
+        proposeRest();
+    TLPRForm::tableMessage(table, message);
+}
+
+void TfrmZusOwners::proposeRest()
+{
+    QzTable &row = *Table;
+    if (row["Typ"].isNull())
+        return;
+    const QVariant rest =
+        database().value(R"(SELECT "Saldo" FROM bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=?2
+                                              AND "Rok"=?3 AND "MC"=?4 AND "Typ"=?5)",
+                         {CurrentOwner(), int(Due), row["Rok"].value(), row["MC"].value(), row["Typ"].value()});
+    if (!rest.isNull())
+        row["Paid"] = Currency::fromDouble(rest.toDouble());
+}
+
+void TfrmZusOwners::computeDue()
+{
+    if (Table->isEditing())
+        return;
+    TfrmNaliczZUS(this).exec();
+    Table->refresh();
+    RecomputeSums();
+}
+
+// --- Which rows are shown
+
+void TfrmZusOwners::ReadFormStatus()
+{
+    TLPRForm::ReadFormStatus();
+    const auto read = [this](QComboBox &box, QStringView key) {
+        box.setCurrentIndex(std::max(0, box.findText(IniReadString(IniSection, key, 1, everything))));
+    };
+    read(*m_kind, u"URodzaj");
+    read(*m_type, u"UTyp");
+    read(*m_dueYear, u"RokNalezne");
+    read(*m_paidYear, u"RokZaplacone");
+    m_unpaid->setChecked(IniReadBool(IniSection, u"TylkoNiezap", 1, true));
+}
+
+void TfrmZusOwners::WriteFormStatus()
+{
+    TLPRForm::WriteFormStatus();
+    IniWriteString(IniSection, u"URodzaj", 1, m_kind->currentText());
+    IniWriteString(IniSection, u"UTyp", 1, m_type->currentText());
+    IniWriteString(IniSection, u"RokNalezne", 1, m_dueYear->currentText());
+    IniWriteString(IniSection, u"RokZaplacone", 1, m_paidYear->currentText());
+    IniWriteBool(IniSection, u"TylkoNiezap", 1, m_unpaid->isChecked());
+}
+
+void TfrmZusOwners::AfterCallStatus()
+{
+    const int kind = m_kind->currentIndex() - 1;
+    QStringList conditions;
+    if (kind >= 0)
+        conditions << QString("([Rodzaj]=%1)").arg(kind);
+    if (m_type->currentIndex() > 0)
+        conditions << "([Typ]=" + m_type->currentText() + ")";
+    if (m_unpaid->isChecked() && kind != Payment)
+        conditions << "([Saldo]<>0 and [Rodzaj]=1)";
+    if (kind != Payment && m_dueYear->currentIndex() > 0)
+        conditions << "([Rodzaj]=0 or [Rok]=" + m_dueYear->currentText() + ")";
+    if (kind != Due && m_paidYear->currentIndex() > 0) {
+        const int year = m_paidYear->currentText().toInt();
+        conditions << QString(R"(([Rodzaj]=1 or ([Data]>='%1' AND [Data]<='%2')))")
+                          .arg(formatDate(QDate(year, 1, 1)), formatDate(QDate(year, 12, 31)));
+    }
+    Table->PropertiesFilter = conditions.join(" AND ");
+}
+
+void TfrmZusOwners::SetStatusBar()
+{
+    TLPRForm::SetStatusBar();
+    const auto show = [this](int panel, const QString &what, const QComboBox &box) {
+        StatusBar->setText(panel, box.currentIndex() > 0 ? what + PolishUpperCase(box.currentText()) : QString());
+    };
+    show(5, "Rodzaj: ", *m_kind);
+    show(6, "Typ: ", *m_type);
+    show(7, "Składki należne z roku ", *m_dueYear);
+    show(8, "Zapłaty z roku ", *m_paidYear);
+    StatusBar->setText(9, m_unpaid->isChecked() ? m_unpaid->text() : QString());
+}
+
+bool TfrmZusOwners::KeepPostedEntryVisible()
+{
+    const QzTable &row = *Table;
+    bool lifted = false;
+    const auto lift = [&](QComboBox &box, bool hides) {
+        if (box.currentIndex() > 0 && hides) {
+            box.setCurrentIndex(0);
+            lifted = true;
+        }
+    };
+    lift(*m_kind, row["Rodzaj"].asInteger() != m_kind->currentIndex() - 1);
+    lift(*m_type, row["Typ"].asString() != m_type->currentText());
+    if (row["Rodzaj"].asInteger() == Due) {
+        lift(*m_dueYear, row["Rok"].asString() != m_dueYear->currentText());
+        return lifted;
+    }
+    lift(*m_paidYear, QString::number(row["Data"].asDate().year()) != m_paidYear->currentText());
+    if (m_unpaid->isChecked()) {
+        m_unpaid->setChecked(false);
+        lifted = true;
+    }
+    return lifted;
+}

@@ -1,0 +1,179 @@
+// The windows of an owner's taxes as their user works with them.
+
+#include "core/settings.h"
+#include "firms/windows/owners.h"
+#include "pit/owner_fixture.h"
+#include "pit/windows/naliczzus.h"
+#include "pit/windows/pit28.h"
+#include "pit/windows/pit5.h"
+#include "pit/windows/prognoza.h"
+#include "pit/windows/przychody.h"
+#include "pit/windows/register.h"
+#include "pit/windows/taxitemswindow.h"
+#include "pit/windows/zusowners.h"
+#include "support/accesskeys.h"
+#include "support/windows.h"
+#include <QAction>
+#include <QLineEdit>
+#include <QTabWidget>
+
+namespace {
+
+class TaxWindows : public OwnerYear {
+protected:
+    TaxWindows()
+    {
+        OpenDatabase::setUser(1, true);
+        userIni(1).open(session().binFile("user1.ini"));
+        DM().OwnerT.EnsureOpen();
+        addParameters("2020-12-01", "2021-12-31", 3000);
+        insert(R"("PITTYPE"("@I","@IOwner","Od") VALUES(1,1,'2020-01-01'))");
+        insert(R"("PIT28TYPE"("@I","@IOwner","Od","Ryczalt","Udzial") VALUES(1,1,'2020-01-01',0,0))");
+        addFirm(1, Books::Ledger);
+        addFirm(2, Books::Ledger, true);
+        addFirm(3, Books::LumpSum);
+        addShare(1, 100, "1.1.2021");
+        addShare(2, 50, "1.1.2021");
+        addShare(3, 100, "1.1.2021");
+        book(1, "10.1.2021", {{7, "20000"}, {13, "4000"}});
+        book(2, "10.2.2021", {{7, "8000"}, {10, "1500"}});
+        book(3, "10.1.2021", {{2, "12000"}});
+    }
+    ~TaxWindows() override { userIni(1).close(); }
+
+    static QString textOf(const QWidget &window, const char *field)
+    {
+        return window.findChild<QLineEdit *>(field)->text();
+    }
+    /// Shows each page of the entry, and tells the letters that reach two controls there.
+    static void lookAtPages(TLPRForm &window, const QString &name)
+    {
+        picture(window, name);
+        press(Qt::Key_Return);
+        auto *pages = window.Pozycja->findChild<QTabWidget *>();
+        for (int page = 0; page < pages->count(); ++page) {
+            pages->setCurrentIndex(page);
+            picture(window, name + '-' + QString::number(page));
+        }
+        EXPECT_EQ(doubledMnemonics(*window.Pozycja).toStdString(), "");
+        pages->setCurrentIndex(0);
+    }
+};
+
+} // namespace
+
+TEST_F(TaxWindows, AMonthIsCorrectedClosedAndOpenedAgain)
+{
+    TfrmPIT5 window(TaxKind::Pit5);
+    dataModule<TdtmPIT>().OpenYear(TaxKind::Pit5, 2021);
+    window.ShowWindow();
+    showAndActivate(window);
+    EXPECT_EQ((*window.Table)["Okres"].asString(), "Marzec 2021") << "the month of work";
+    window.Table->first();
+    lookAtPages(window, "pit5");
+
+    auto *losses = window.findChild<QLineEdit *>("S0_straty");
+    losses->setFocus();
+    losses->selectAll();
+    type("1000");
+    press(Qt::Key_Tab);
+    EXPECT_EQ(textOf(window, "S_dochod"), "15 000,00");
+    EXPECT_EQ(losses->palette().color(QPalette::Text), Qt::red);
+    user.answer(Answer::Yes); // the question before a row is stored
+    press(Qt::Key_PageDown);
+    window.Table->first();
+    user.take();
+
+    for (const Answer answer : {Answer::Yes, Answer::Yes, Answer::No}) // books are open, losses were typed
+        user.answer(answer);
+    EXPECT_THROW(window.ToggleClosed(), AbortError);
+    EXPECT_EQ(user.take().count("Kontynuować?"), 2);
+    EXPECT_FALSE((*window.Table)["Closed"].asBoolean());
+    for (int question = 0; question < 3; ++question)
+        user.answer(Answer::Yes);
+    window.ToggleClosed();
+    EXPECT_TRUE((*window.Table)["Closed"].asBoolean());
+    window.close();
+}
+
+TEST_F(TaxWindows, TheLumpSumShowsWhereItComesFrom)
+{
+    TfrmPIT28 window;
+    dataModule<TdtmPIT>().OpenYear(TaxKind::Pit28, 2021);
+    window.ShowWindow();
+    showAndActivate(window);
+    window.Table->first();
+    lookAtPages(window, "pit28");
+    EXPECT_EQ(textOf(window, "T_do_zaplaty"), "1 020,00");
+    window.close();
+
+    TaxItemsWindow items(TaxKind::Pit28);
+    items.ShowWindow();
+    showAndActivate(items);
+    EXPECT_EQ(items.Table->recordCount(), 1);
+    picture(items, "pozpit28");
+    press(Qt::Key_Return);
+    picture(items, "pozpit28-entry");
+    items.close();
+}
+
+TEST_F(TaxWindows, ContributionsAreReckonedAndPaid)
+{
+    exec(R"(UPDATE bin."OWNERS" SET "EwidencjaSkladekZUS"=1,"DataStartZus"='2021-01-01')");
+    DM().OwnerT.refresh();
+    TfrmZusOwners window;
+    window.ShowWindow();
+    showAndActivate(window);
+    inDialog<TfrmNaliczZUS>([](TfrmNaliczZUS &dialog) {
+        picture(dialog, "naliczzus");
+        click(dialog, "&OK");
+    });
+    TfrmNaliczZUS(&window).exec();
+    EXPECT_EQ(user.take(), "I Składki ZUS zostały poprawnie naliczone.");
+    window.Table->refresh();
+    EXPECT_EQ(window.Table->recordCount(), 20) << "two a month, from March on";
+    picture(window, "zus");
+    press(Qt::Key_Insert);
+    picture(window, "zus-new");
+    window.Table->cancel();
+    window.close();
+}
+
+TEST_F(TaxWindows, TheOwnersWindowOffersWhatAnOwnerSettles)
+{
+    ownerCommands().clear();
+    registerTaxCommands();
+    TfrmOwners owners;
+    showAndActivate(owners);
+    picture(owners, "owners");
+    const auto offered = [&] {
+        QStringList hints;
+        for (const QAction *button : owners.findChildren<QAction *>())
+            for (const OwnerCommand &command : ownerCommands())
+                if (!command.onlyInPrintMenu && button->toolTip() == command.hint && button->isEnabled())
+                    hints << QString(command.caption).remove('&');
+        return hints.join(' ');
+    };
+    EXPECT_EQ(offered(), "Przychody PIT-5 PIT-28");
+    exec(R"(UPDATE bin."PITTYPE" SET "Pit5L"=1)");
+    exec(R"(UPDATE bin."OWNERS" SET "EwidencjaSkladekZUS"=1)");
+    owners.RefreshTable();
+    EXPECT_EQ(offered(), "Przychody PIT-5L PIT-28 ZUS");
+    owners.close();
+}
+
+TEST_F(TaxWindows, OtherWindowsOpen)
+{
+    TfrmPrzychody sources;
+    sources.ShowWindow();
+    showAndActivate(sources);
+    EXPECT_EQ(sources.Table->recordCount(), 3);
+    picture(sources, "przychody");
+    press(Qt::Key_Return);
+    picture(sources, "przychody-entry");
+    sources.close();
+
+    TfrmPrognoza forecast;
+    forecast.show();
+    picture(forecast, "prognoza");
+}

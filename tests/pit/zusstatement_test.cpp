@@ -1,0 +1,50 @@
+#include "pit/zusstatement.h"
+
+#include "base/files.h"
+#include "pit/owner_fixture.h"
+#include "pit/zusregister.h"
+#include "print/html.h"
+#include "print/printout.h"
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::HasSubstr;
+using testing::Not;
+
+class ZusStatement : public OwnerYear, PrintoutViewer {
+protected:
+    ZusStatement() { setPrintoutViewer(this); }
+    ~ZusStatement() override { setPrintoutViewer(nullptr); }
+    void show(Printout printout) override
+    {
+        text = plainText(QString::fromLatin1(readFile(printout.firstFile()))).simplified().toStdString();
+    }
+    void print(Printout) override { }
+
+    std::string text; ///< of the page shown last; only its plain letters are right
+};
+
+} // namespace
+
+TEST_F(ZusStatement, ShowsWhatIsLeft)
+{
+    insert(R"("ZUSOWNER"("@I","@IOwner","Rodzaj","Typ","Rok","MC","Data","ToPay","Paid","Saldo") VALUES
+               (1,1,1,51,2020,12,NULL,500,200,300),(2,1,0,51,2020,12,'2021-01-10',NULL,200,NULL),
+               (3,1,1,52,2021,1,NULL,90,NULL,90),(4,1,1,51,2021,3,NULL,7,NULL,7))");
+    ZusStatementChoice choice{.from = day("1.12.2020"),
+                              .to = day("1.2.2021"),
+                              .owners = {1},
+                              .types = {SocialInsurance, HealthInsurance},
+                              .totalOfEach = true};
+    PrintZusStatement(choice);
+    EXPECT_THAT(text, HasSubstr("od grudnia 2020 do lutego 2021"));
+    EXPECT_THAT(text, HasSubstr("12.2020 51 500,00"));
+    EXPECT_THAT(text, HasSubstr("Razem 590,00 200,00 390,00"));
+    EXPECT_THAT(text, Not(HasSubstr("03.2021")));
+    choice.onlyUnpaid = true;
+    choice.types = {HealthInsurance};
+    PrintZusStatement(choice);
+    EXPECT_THAT(text, HasSubstr("Razem 90,00 0,00 90,00"));
+    EXPECT_THAT(text, Not(HasSubstr("500,00")));
+}
