@@ -141,13 +141,16 @@ template <class Firm> static Firm namedFirm(const Row &firm)
     return named;
 }
 
-static std::vector<Pit28Partner> partnersOf(int firm, int owner)
+/// The others who have a share in the year. The form has room for five.
+static std::vector<Pit28Partner> partnersOf(int firm, int owner, int year)
 {
     std::vector<Pit28Partner> partners;
     for (const QVariantList &row : database().select(
-             R"(SELECT o."Nazwisko",o."Imię" FROM bin."PRZYCH" p JOIN bin."OWNERS" o ON o."@I"=p."@IOwner"
-                WHERE p."@IFirma"=?1 AND o."@I"<>?2 ORDER BY o."Nazwisko" COLLATE polish,o."Imię" COLLATE polish)",
-             {firm, owner}))
+             R"(SELECT "Nazwisko","Imię" FROM bin."OWNERS" WHERE "@I"<>?2 AND "@I" IN
+                (SELECT p."@IOwner" FROM bin."PRZYCH" p JOIN bin."UDZIAL" u ON u."@IPrzych"=p."@I"
+                 WHERE p."@IFirma"=?1 AND u."Od"<=?4 AND (u."Do" IS NULL OR u."Do">=?3))
+                ORDER BY "Nazwisko","Imię" LIMIT 5)",
+             {firm, owner, QDate(year, 1, 1), QDate(year, 12, 31)}))
         partners.push_back({row[0].toString(), row[1].toString()});
     return partners;
 }
@@ -176,7 +179,7 @@ static Pit28Sources lumpSumSources(const TaxYear &year, int owner, int untilMont
         if (source.books == Books::RentalAtLumpSum) {
             sources.rental |= !revenue.isZero();
         } else if (source.partnership) {
-            firm.partners = partnersOf(source.firm, owner);
+            firm.partners = partnersOf(source.firm, owner, year.year());
             sources.partnerships.push_back(firm);
         } else if (!revenue.isZero()) {
             firm.periods.clear();

@@ -53,13 +53,15 @@ TEST_F(AnnualReturn, TellsAdvancesAndFirmsOfTheYear)
 
 TEST_F(AnnualReturn, ListsTheFirmsOfTheLumpSum)
 {
-    insert(R"("OWNERS"("@I","Nazwisko","Imię") VALUES(2,'Lis','Ewa'))");
+    insert(R"("OWNERS"("@I","Nazwisko","Imię") VALUES(2,'Lis','Ewa'),(3,'Ćma','Jan'),(4,'Były','Piotr'))");
     addFirm(5, Books::LumpSum);
     addFirm(6, Books::LumpSum, true);
     addFirm(7, Books::RentalAtLumpSum);
     for (int firm = 5; firm <= 7; ++firm)
         addShare(firm, firm == 6 ? 40 : 100, "1.1.2021");
-    insert(R"("PRZYCH"("@I","@IOwner","@IFirma") VALUES(99,2,6))");
+    insert(R"("PRZYCH"("@I","@IOwner","@IFirma") VALUES(97,2,6),(98,3,6),(99,4,6))");
+    insert(R"("UDZIAL"("@I","@IPrzych","Od","Do","Udzial")
+              VALUES(97,97,'2020-05-01',NULL,30),(98,98,'2021-12-31',NULL,30),(99,99,'2019-01-01','2020-12-31',30))");
     book(6, "10.5.2021", {{2, "1000"}});
     book(7, "10.5.2021", {{19, "10"}});
     TaxYear year(owner, TaxKind::Pit28, 2021);
@@ -68,8 +70,10 @@ TEST_F(AnnualReturn, ListsTheFirmsOfTheLumpSum)
     EXPECT_TRUE(sources.businesses.empty()) << "nothing earned";
     ASSERT_EQ(sources.partnerships.size(), 1u);
     EXPECT_EQ(GetPit28BData(sources.partnerships[0]).ownRevenue, 400);
-    ASSERT_EQ(sources.partnerships[0].partners.size(), 1u);
-    EXPECT_EQ(sources.partnerships[0].partners[0].surname, "Lis");
+    QStringList partners;
+    for (const Pit28Partner &partner : sources.partnerships[0].partners)
+        partners << partner.surname;
+    EXPECT_EQ(partners.join(' '), "Ćma Lis") << "not who left the year before";
     EXPECT_TRUE(sources.rental);
 }
 
