@@ -87,9 +87,8 @@ Currency TdtmParam::ParamAtDate(const QString &column, QDate day, bool quiet)
     }
     const QVariantList &set = sets.first();
     const QDate begin = set[1].toDate(), end = set[2].toDate();
-    const QDate month(day.year(), day.month(), 1);
-    if (!quiet && !(end >= day) && !m_told.contains(month)) {
-        m_told << month;
+    if (!quiet && !(end >= day) && !m_told.contains(day.year())) {
+        m_told << day.year(); // a year's tax asks for each of its months
         WarningMsg(missing + "\rPrzyjęto wartość parametrów z okresu " + formatDate(begin) + " - " + formatDate(end)
                    + '.' + howToFill);
     }

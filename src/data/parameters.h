@@ -31,5 +31,5 @@ private:
     void endSetBefore();
 
     QDate m_missing; ///< the last day before the first set that was asked for
-    QSet<QDate> m_told; ///< months (by their first day) that the user knows to have no set of their own
+    QSet<int> m_told; ///< years that the user knows to have days without a set of their own
 };

@@ -35,16 +35,16 @@ TEST_F(Parameters, HoldForTheirPeriod)
     EXPECT_THROW(module.ParamAtDate("Prog9", day("1.1.2005")), Error);
 }
 
-TEST_F(Parameters, ADayAfterTheLastSetIsToldOnceAMonth)
+TEST_F(Parameters, ADayAfterTheLastSetIsToldOnceAYear)
 {
     EXPECT_EQ(module.ParamAtDate("Prog1", day("4.4.2006"), true), 200);
     EXPECT_EQ(user.take(), "");
     EXPECT_EQ(module.ParamAtDate("Prog1", day("4.4.2006")), 200);
     EXPECT_TRUE(user.take().startsWith("W Brak zestawu parametrów naliczania obejmującego datę 04-04-2006.\r"
                                        "Przyjęto wartość parametrów z okresu 01-01-2006 - 31-03-2006."));
-    module.ParamAtDate("Procent1", day("5.4.2006"));
-    EXPECT_EQ(user.take(), "");
     module.ParamAtDate("Procent1", day("5.5.2006"));
+    EXPECT_EQ(user.take(), "");
+    module.ParamAtDate("Procent1", day("5.5.2007"));
     EXPECT_NE(user.take(), "");
 }
 
