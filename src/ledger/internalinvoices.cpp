@@ -3,6 +3,7 @@
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
+#include "core/session.h"
 #include "ledger/dtmksiega.h"
 #include <QScopedValueRollback>
 
@@ -16,11 +17,16 @@ void TdtmKsiega::bindInternalInvoices()
         tblFWewType["Rodzaj"] = internalInvoice;
         tblFWewType["Nazwa"] = "Faktura wewnętrzna";
         tblFWewType["Uklad"] = "FW/#/RRRR";
+        for (const char *column : {"Pierwszy", "Wmiesiacu"})
+            tblFWewType[column] = 1;
+        tblFWewType["Wroku"] = WorkingDate().year();
     };
     tblFWewType.on.beforePost += [this] {
         RefuseWithout(tblFWewType,
                       {{"Nazwa", !tblFWewType["Nazwa"].isNull()},
-                       {"Układ numeru", tblFWewType["Uklad"].asString().contains(u'#')}});
+                       {"Układ numeru", tblFWewType["Uklad"].asString().contains(u'#')},
+                       {"Pierwszy numer", tblFWewType["Pierwszy"].asInteger() > 0},
+                       {"w roku", tblFWewType["Wroku"].asInteger() > 0}});
     };
     tblKsiega["FWew"].onChange += [this](Field &) { internalInvoiceTyped(); };
 }

@@ -121,6 +121,19 @@ TEST_F(LedgerTest, PositionsComeBackWhenTheirEntryIsGivenUp)
     EXPECT_EQ(all(), before);
 }
 
+TEST_F(LedgerTest, WhatNoLongerExistsPaidNothing)
+{
+    add(Sale, QDate(2014, 3, 5), 100);
+    storeUncounted(R"(UPDATE firm."PLATNOSC" SET "@IKP"=9,"Paid"=123,"PaidWaluta"=123,"Data"='2014-03-05')");
+    ledger.RefreshPaymentSummary(entries["@I"].asInteger());
+    entries.refresh();
+    EXPECT_EQ(entries["KasaBank"].asString(), "X");
+    entries.edit(); // there is no such item in any report
+    EXPECT_TRUE(entries["KasaBank"].isNull());
+    EXPECT_EQ(stored(R"(SELECT "@IKP","Paid" FROM firm."PLATNOSC")"), "- 123");
+    entries.cancel();
+}
+
 TEST_F(LedgerTest, VatByPaymentsFollowsThePayments)
 {
     setFirm("MetodaKasowaNew", 1);

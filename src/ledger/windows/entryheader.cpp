@@ -83,6 +83,8 @@ QWidget *EntryHeader::makeAmounts()
     layout->addLayout(rates);
     layout->addStretch();
     layout->addWidget(m_fields.block({{"Kwota o&gółem", "Kwota brutto"}, {"Pozostało", "Pozostalo"}}, 2));
+    for (const char *amount : {"Kwota brutto", "Pozostalo"})
+        control(amount)->setFixedWidth(fontMetrics().horizontalAdvance("1 000 000,00") + 12);
     setControlReadOnly(*control("Pozostalo"), true);
     return line;
 }

@@ -106,16 +106,17 @@ void TfrmKsiega::openDeclarations(const QString &command)
     Table->RefreshKeepPosition();
 }
 
-/// Most are there for few entries, so that they share a line.
+/// Most are there for few entries, so that they share two lines: see `arrangeEntry`.
 QWidget *TfrmKsiega::makeMarks()
 {
-    auto *line = new QWidget;
-    auto *layout = new QHBoxLayout(line);
-    layout->setContentsMargins({});
+    auto *box = new QWidget;
+    m_marks = new QGridLayout(box);
+    m_marks->setContentsMargins({});
+    m_marks->setVerticalSpacing(0);
     for (const Mark &mark : marks)
-        layout->addWidget(Fields().make({mark.text, mark.field, mark.hint}));
+        m_marks->addWidget(Fields().make({mark.text, mark.field, mark.hint}));
     setControlReadOnly(*Fields().control("Tylko rejestr VAT"), true);
-    return line;
+    return box;
 }
 
 /// The number of the internal invoice.
@@ -135,8 +136,15 @@ QWidget *TfrmKsiega::makeInvoice()
 void TfrmKsiega::arrangeEntry(const EntryLook &look)
 {
     TfrmKsiegaNV::arrangeEntry(look);
-    for (const Mark &mark : marks)
-        Fields().control(mark.field)->setVisible(mark.shown(look));
+    int place = 0;
+    for (const Mark &mark : marks) {
+        QWidget *box = Fields().control(mark.field);
+        box->setVisible(mark.shown(look));
+        if (mark.shown(look)) {
+            m_marks->addWidget(box, place % 2, place / 2);
+            ++place;
+        }
+    }
     Fields().control("NabywcaPodatnikiem")->setEnabled(!look.hasPositions);
     showWithLabel(*Fields().control("KursV"), look.foreign);
     Fields().control("Kurs Vat z dnia")->setVisible(look.foreign && look.byTable);

@@ -2,6 +2,7 @@
 
 #include "ledger/windows/ksieganv.h"
 
+class QGridLayout;
 class VatPage;
 
 /// The ledger of a firm that pays VAT: the same window, with the VAT of each entry, its marks for the VAT registers,
@@ -27,4 +28,5 @@ private:
     VatPage *m_vat;
     QWidget *m_invoice = nullptr;
     QList<std::pair<QString, QAction *>> m_declarations; ///< the buttons that open their windows, by command
+    QGridLayout *m_marks = nullptr;
 };

@@ -22,11 +22,13 @@
 #include "ui/controls/navigator.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/statuspanels.h"
+#include <QApplication>
 #include <QBoxLayout>
 #include <QFormLayout>
 #include <QKeyEvent>
 #include <QMenu>
 #include <QPushButton>
+#include <QScreen>
 #include <QTabWidget>
 
 // The ledger window: its parts, and the way of an entry through it.
@@ -193,6 +195,24 @@ void TfrmKsiegaNV::FollowRow()
     m_look = look;
     m_arranged = true;
     arrangeEntry(look);
+    QMetaObject::invokeMethod(this, &TfrmKsiegaNV::growToEntry, Qt::QueuedConnection); // a currency needs more room
+}
+
+void TfrmKsiegaNV::growToEntry()
+{
+    if (MainPage->currentWidget() != Pozycja || isMaximized() || !isVisible())
+        return;
+    QApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+    const QRect free = screen()->availableGeometry();
+    const QSize lacking = PGroupBox->sizeHint().expandedTo(PGroupBox->size()) - PGroupBox->size();
+    QRect grown(pos(), (size() + lacking).boundedTo(free.size()).expandedTo(size()));
+    if (grown.size() == size())
+        return;
+    grown.moveRight(std::min(grown.right(), free.right()));
+    grown.moveBottom(std::min(grown.bottom(), free.bottom()));
+    resize(grown.size());
+    if (grown.topLeft() != pos())
+        move(grown.topLeft());
 }
 
 void TfrmKsiegaNV::MainPageChange()

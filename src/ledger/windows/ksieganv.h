@@ -59,6 +59,7 @@ protected:
 
 private:
     void makeEntry();
+    void growToEntry();
     QWidget *makeOtherPage();
     bool chooseKind();
     void fillNewEntry();

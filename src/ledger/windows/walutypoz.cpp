@@ -36,7 +36,7 @@ QWidget *rateFields(FieldControls &fields, DataSource &entry, const EntryField &
 {
     QWidget *typed = fields.block({rate});
     auto &edit = static_cast<QzDBEdit &>(*fields.control(rate.field));
-    edit.setMaximumWidth(edit.fontMetrics().horizontalAdvance("1000,0000") + 12);
+    edit.setFixedWidth(edit.fontMetrics().horizontalAdvance("1000,0000") + 12);
     QObject::connect(&edit, &QLineEdit::textEdited, &edit, [&entry] {
         guarded([&entry] {
             if (Dataset &row = *entry.dataset(); row.isEditing() && row["NBP"].asBoolean())
@@ -44,6 +44,8 @@ QWidget *rateFields(FieldControls &fields, DataSource &entry, const EntryField &
         });
     });
     auto *days = static_cast<QzDBLookupComboBox *>(fields.make({"", day, rate.hint}));
+    days->setMinimumContentsLength(7);
+    days->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     days->ListFields = QStringList{"DATA", "KURS", "Tabela"};
     days->OnDropDown = [days, &entry] {
         days->ListFilter = QString("[@I_WALUTY]=%1").arg((*entry.dataset())["@IWaluta"].asInteger());

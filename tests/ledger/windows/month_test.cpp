@@ -81,6 +81,13 @@ TEST_F(Month, StandsInLedgerRegistersAndPayments)
     fill({"10", "23", "-100", ""});
     post();
     EXPECT_EQ(entry("Z/1K"), "4 - -100 -23 123");
+    press(Qt::Key_F6);
+    window.Pozycja->findChild<QTabWidget *>()->setCurrentIndex(3);
+    goTo("KorektaDo");
+    fill({"Z/1"});
+    press(Qt::Key_PageDown, Qt::AltModifier);
+    EXPECT_EQ(stored(R"(SELECT o."Nr dowodu" FROM firm."KSIEGA" k JOIN firm."KSIEGA" o ON o."@I"=k."@KorektaDoI")"),
+              "Z/1");
 
     // The fuel of a car: its VAT isn't deducted but a cost
     head("Z", "Z/2", "JEŻ", "12", "123");

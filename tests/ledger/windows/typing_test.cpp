@@ -1,9 +1,12 @@
 // Documents typed through the ledger's window as a bookkeeper does, without the mouse.
 
 #include "contractors/windows/kontrah.h"
+#include "ledger/windows/contractoraddress.h"
 #include "ledger/windows/ledgerwindow.h"
 #include "support/accesskeys.h"
 #include "ui/windows/registry.h"
+#include <QPlainTextEdit>
+#include <QToolButton>
 
 TEST_F(LedgerWindow, APurchaseIsTypedWithoutTheMouse)
 {
@@ -150,4 +153,20 @@ TEST_F(LedgerWindow, AnUnknownContractorGetsHisCardOnTheWay)
     }
     user.take();
     delete kept<TfrmKontrah>(); // it ends with the database
+}
+
+TEST_F(LedgerWindow, AnEntryMayHaveAnEarlierAddress)
+{
+    database().exec(R"(INSERT INTO firm."KONTRADR"("@I","@IKontr","DataOd","DataDo","Dane")
+                       VALUES(1,7,'2013-01-01','2014-03-10','Stara 1'),(2,7,'2014-03-10',NULL,'Nowa 2'))");
+    begin("S");
+    fill({"S/1", "JEŻ"});
+    const auto *address = window.Pozycja->findChild<ContractorAddress *>();
+    const auto shown = [&] { return address->findChild<QPlainTextEdit *>()->toPlainText(); };
+    EXPECT_EQ(shown(), "Nowa 2");
+    for (QToolButton *button : address->findChildren<QToolButton *>())
+        if (button->toolTip() == "Poprzednie dane")
+            button->click();
+    EXPECT_EQ(shown(), "Stara 1");
+    EXPECT_EQ(entries["@IKontrAdr"].asInteger(), 1);
 }
