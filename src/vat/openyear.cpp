@@ -22,14 +22,14 @@ constexpr int aboutShare = 22, aboutSavingShare = 562, aboutDebts = 589;
 /// about.
 class ShareOfYear {
 public:
-    explicit ShareOfYear(int year) : m_year(year)
+    ShareOfYear(int year, const YearRegisters &registers) : m_year(year)
     {
         std::vector<RegisterRow> before;
         for (const auto &month : registersOfYear(year - 1))
             before.insert(before.end(), month.begin(), month.end());
         if (!before.empty())
             m_computed = taxedShare(sumYearSales(before), year - 1);
-        for (const auto &month : registersOfYear(year))
+        for (const auto &month : registers)
             m_matters |= std::ranges::any_of(
                 month, [](const RegisterRow &row) { return isPurchase(row.entry) && row.purpose == Purpose::Sm; });
         m_stored = vatStatusAt(VatPeriodsOf(session().firm().number), QDate(year - 1, 1, 1)).taxedShare;
@@ -238,8 +238,9 @@ void VatDeclarations::OpenVat7Year(int year)
         ReenableCondWarning(number);
     Vat7Year plan = planYear(year, WorkingDate());
     const DebtsOfYear debts = debtsOf(plan);
+    YearRegisters registers = registersOfYear(year);
     if (!std::ranges::all_of(plan.rows, &Vat7Row::closed)) {
-        ShareOfYear share(year);
+        ShareOfYear share(year, registers);
         const Vat7Row *previous = nullptr;
         for (Vat7Row &row : plan.rows) {
             if (!row.closed && !row.typedOver.contains("Udzial_so"))
@@ -252,7 +253,8 @@ void VatDeclarations::OpenVat7Year(int year)
     std::ranges::for_each(debts.periods, StoreDebtCorrections);
     for (const int id : plan.noLongerDue)
         database().exec(R"(DELETE FROM firm."VAT7" WHERE "@I"=?1)", {id});
-    const YearRegisters registers = registersOfYear(year);
+    if (std::ranges::any_of(debts.periods, &DebtCorrections::changed))
+        registers = registersOfYear(year);
     const auto before = storedDeclarations<Vat7Figures>(R"("Rok"<?1)", {year});
     Currency carried = before.empty() ? Currency() : carriedOn(before.back());
     for (Vat7Row &row : plan.rows) {

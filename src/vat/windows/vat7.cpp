@@ -6,8 +6,10 @@
 #include "edecl/filing.h"
 #include "edecl/windows/edekhist.h"
 #include "edecl/windows/ordzu.h"
+#include "print/books/books.h"
 #include "print/forms/declarations.h"
 #include "print/forms/vatsource.h"
+#include "print/windows/bookdialogs.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
@@ -108,15 +110,15 @@ TfrmVAT7::TfrmVAT7(QWidget *parent) : DeclarationsWindow(parent), m_vat(dataModu
     setWindowIcon(themeIcon("view-financial-transfer"));
     Table = &m_vat.tblVat7;
     IniSection = "Vat7";
-    LGrid->setColumns({{"Okres", 130},
-                       {"S_razem", 100, "Sprzedaż"},
-                       {"Vs_razem", 100},
-                       {"Vz_razem", 100},
-                       {"V_do_zaplaty", 100},
-                       {"V_nadwyzka", 100},
-                       {"V_do_przen", 100, "Na nast.okres"},
-                       {"Closed", 80},
-                       {"STATUS", 100, "e-Deklaracja"}});
+    LGrid->setColumns({{"Okres", 105},
+                       {"S_razem", 85, "Sprzedaż"},
+                       {"Vs_razem", 80},
+                       {"Vz_razem", 90},
+                       {"V_do_zaplaty", 80},
+                       {"V_nadwyzka", 80},
+                       {"V_do_przen", 90, "Na nast.okres"},
+                       {"Closed", 72},
+                       {"STATUS", 90, "e-Deklaracja"}});
     HelpTopic = "vat";
     ListWidth = 900;
     MakeCommands();
@@ -253,6 +255,13 @@ void TfrmVAT7::addAttachments()
     PrintMenu->addSeparator();
     addEntry(*PrintMenu, "VAT-UE", [this] { ShowDeclaration(PrintKind::VatUE, vatUe()); });
     addEntry(*PrintMenu, "VAT-UEK", [this] { ShowDeclaration(PrintKind::VatUEK, vatUek()); });
+    PrintMenu->addSeparator();
+    for (const auto &[text, book] :
+         {std::pair("Rejestr sprzedaży VAT", Book::SalesVat), {"Rejestr zakupów VAT", Book::PurchaseVat}})
+        addEntry(*PrintMenu, text, [this, which = book] {
+            if (const auto options = AskVatRegisterPrintOptions(which, this))
+                PrintVatRegister(which, *options);
+        });
 }
 
 void TfrmVAT7::printDeclaration()

@@ -61,7 +61,6 @@ Declaration TfrmVAT7::vatUek()
 void TfrmVAT7::fileElectronically()
 {
     using enum TfrmEVatCel::Document;
-    CheckMaySend();
     Declaration declaration = vatPrintOf(*Table, printout(), isCorrection());
     const DeclarationSubject subject{
         .year = declaration.year(), .month = declaration.month(), .vatForm = declaration.form};
@@ -74,6 +73,7 @@ void TfrmVAT7::fileElectronically()
         return FileDeclaration(EdekTyp::VatUE, false, [this](const QString &path) { MakeEVatUE(path, vatUe()); });
     if (dialog.document() == VatUEK)
         return FileDeclaration(EdekTyp::VatUEK, false, [this](const QString &path) { MakeEVatUEK(path, vatUek()); });
+    CheckMaySend(); // VAT-UE may be due while its quarter is still open
     declaration.options = dialog.options();
     storeCorrectionReason("VAT7", declaration.options.reason);
     storeAuthorization(declaration.options, subject.incomeYear());
