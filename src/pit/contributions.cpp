@@ -37,9 +37,9 @@ Contributions reckonContributions(const Row &owner, const ContributionRates &rat
             .labourFund = pension.share(rates.labourFund, 100, 2) * socialCount};
 }
 
-static ContributionRates ratesAt(QDate day)
+static ContributionRates ratesAt(QDate day, bool quiet)
 {
-    const auto parameter = [day](const char *name) { return dataModule<TdtmParam>().ParamAtDate(name, day); };
+    const auto parameter = [=](const char *name) { return dataModule<TdtmParam>().ParamAtDate(name, day, quiet); };
     return {.pension = parameter("Proc_skladki_E_zakl") + parameter("Proc_skladki_E_prac"),
             .disability = parameter("Proc_skladki_R_zakl") + parameter("Proc_skladki_R_prac"),
             .sickness = parameter("Proc_skladki_Ch"),
@@ -54,9 +54,9 @@ static ContributionRates ratesAt(QDate day)
             .reducedSicknessBase = parameter("Podst_wlasciciel_CW_o")};
 }
 
-Contributions contributionsDue(const Row &owner, QDate month)
+Contributions contributionsDue(const Row &owner, QDate month, bool quiet)
 {
-    return reckonContributions(owner, ratesAt(EndOfMonthDate(month)));
+    return reckonContributions(owner, ratesAt(EndOfMonthDate(month), quiet));
 }
 
 bool UsesZusRegisterAt(const Row &owner, QDate day)

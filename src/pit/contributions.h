@@ -26,8 +26,8 @@ struct Contributions {
 /// For one month, each contribution rounded by itself. `owner` is a row of OWNERS.
 Contributions reckonContributions(const Row &owner, const ContributionRates &rates);
 
-/// Of the month that holds the day, by the calculation parameters.
-Contributions contributionsDue(const Row &owner, QDate month);
+/// Of the month that holds the day, by the calculation parameters; `quiet` as in `TdtmParam::ParamAtDate`.
+Contributions contributionsDue(const Row &owner, QDate month, bool quiet = false);
 
 /// Whether what the owner deducts from then on are the payments that he keeps in a register (ZUSOWNER).
 bool UsesZusRegisterAt(const Row &owner, QDate day);

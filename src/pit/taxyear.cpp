@@ -276,18 +276,22 @@ void TaxYear::storeItems(std::vector<TaxItem> wanted)
 
 void TaxYear::readParameters()
 {
-    for (const TaxPeriod &period : taxPeriods(m_modes, m_settlement, m_year, WorkingDate())) {
+    const std::vector<TaxPeriod> periods = taxPeriods(m_modes, m_settlement, m_year, WorkingDate());
+    for (const TaxPeriod &period : periods) {
         deductedIn(period);
         if (m_settlement == TaxKind::Pit5)
             scaleOf(period);
     }
+    // Sets follow one another, so the last day tells for all: one warning, not one a month.
+    if (!periods.empty() && !(m_scales.empty() && m_due.empty()))
+        taxScaleAt(EndOfMonthDate(periods.back().date()));
 }
 
 const TaxScale &TaxYear::scaleOf(const TaxPeriod &period) const
 {
     const auto known = m_scales.find(period.date());
     return known != m_scales.end() ? known->second
-                                   : m_scales[period.date()] = taxScaleAt(EndOfMonthDate(period.date()));
+                                   : m_scales[period.date()] = taxScaleAt(EndOfMonthDate(period.date()), true);
 }
 
 Contributions TaxYear::deductedIn(const TaxPeriod &period) const
@@ -296,7 +300,7 @@ Contributions TaxYear::deductedIn(const TaxPeriod &period) const
         return {};
     return contributionsDeducted(m_ownerRow, period, [this](QDate month) {
         const auto known = m_due.find(month);
-        return known != m_due.end() ? known->second : m_due[month] = contributionsDue(m_ownerRow, month);
+        return known != m_due.end() ? known->second : m_due[month] = contributionsDue(m_ownerRow, month, true);
     });
 }
 

@@ -194,6 +194,17 @@ TEST_F(OwnerYear, TellsAShareWithoutItsItem)
     EXPECT_EQ(gap->firm + ' ' + periodText(gap->period), "FIRMA 1 Styczeń 2021");
 }
 
+TEST_F(OwnerYear, OldParametersAreToldOnce)
+{
+    addParameters("2019-01-01", "2020-12-31", 1000);
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    TaxYear year(owner, TaxKind::Pit5, 2021);
+    year.gather();
+    EXPECT_EQ(user.take().count("Brak zestawu parametrów"), 1);
+    EXPECT_EQ(amounts(year, "O0_spoleczne"), "100.00 100.00 100.00");
+}
+
 TEST_F(OwnerYear, MissingParametersAreToldBeforeAnythingIsWritten)
 {
     exec(R"(DELETE FROM bin."PARAM")");

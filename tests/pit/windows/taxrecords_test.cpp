@@ -155,6 +155,24 @@ TEST_F(TaxWindows, TheOwnersWindowOffersWhatAnOwnerSettles)
         return hints.join(' ');
     };
     EXPECT_EQ(offered(), "Przychody PIT-5 PIT-28");
+
+    const auto pressButton = [](const QWidget &window, const QString &hint) {
+        for (QAction *button : window.findChildren<QAction *>())
+            if (button->toolTip() == hint)
+                return button->trigger();
+        ADD_FAILURE() << hint.toStdString();
+    };
+    int firms = 0;
+    inDialog<TfrmPIT5>([&](TfrmPIT5 &window) {
+        inDialog<TaxItemsWindow>([&](TaxItemsWindow &items) {
+            firms = items.Table->recordCount();
+            items.close();
+        });
+        pressButton(window, "Dochody z działalności/najmu");
+        window.close();
+    });
+    pressButton(owners, "Rozliczenie podatku dochodowego wg skali");
+    EXPECT_EQ(firms, 2) << "two keep a ledger, the third pays a lump sum";
     exec(R"(UPDATE bin."PITTYPE" SET "Pit5L"=1)");
     exec(R"(UPDATE bin."OWNERS" SET "EwidencjaSkladekZUS"=1)");
     owners.RefreshTable();

@@ -1,0 +1,78 @@
+// From the books of a year to what the tax office gets.
+
+#include "base/files.h"
+#include "edecl/pit28.h"
+#include "edecl/pit36l.h"
+#include "pit/annual.h"
+#include "pit/owner_fixture.h"
+#include "pit/statements.h"
+#include "print/forms/declarations.h"
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::HasSubstr;
+
+class YearsEnd : public OwnerYear {
+protected:
+    YearsEnd()
+    {
+        setToday("15.1.2014");
+        exec(R"(UPDATE bin."PARAM" SET "Od"='2010-01-01',"Do"='2013-12-31')");
+        insert(R"("URZSKARB"("@I","Nazwa","Kod") VALUES(5,'US Wola','1435'))");
+        insert(R"("KRAJ"("@I","Nazwa","Kod") VALUES(5,'Polska','PL'))");
+        exec(R"(UPDATE bin."OWNERS" SET "@IUrządSkarbowy"=5,"NIP"='5260250274',"PESEL"='70010112348',
+                  "Data urodzenia"='1970-01-01',"Z @IKraj"=5,"Województwo"=6,"Z Województwo"=6,"Z Powiat"='Warszawa',
+                  "Z Gmina"='Wola',"Z Ulica"='Polna',"Z Nr Domu_7"='1',"Z Miejscowość"='Warszawa',
+                  "Z Kod pocztowy"='01-001',"Z Poczta"='Warszawa')");
+        insert(R"("PITTYPE"("@I","@IOwner","Od","Pit5L") VALUES(1,1,'2010-01-01',1))");
+        addFirm(1, Books::Ledger);
+        addFirm(2, Books::LumpSum);
+        exec(R"(UPDATE bin."FIRM" SET "NazwaPelnaPIT"='Żak i syn',"RodzajDzialalnosci"='handel',"NIP"='5260250274',
+                  "Regon"='012100784',"MiejsceDzialalnosci"='Warszawa')");
+        for (int firm = 1; firm <= 2; ++firm)
+            addShare(firm, 100, "1.1.2013");
+        book(1, "10.3.2013", {{7, "50000"}, {13, "20000"}});
+        book(2, "10.3.2013", {{0, "10000"}});
+    }
+    Row december(TaxKind kind) const
+    {
+        TaxYear year(owner, kind, 2013);
+        year.gather();
+        return year.rows().last();
+    }
+    static std::string written(void (*write)(const QString &, const Declaration &), const Declaration &declaration)
+    {
+        const QTemporaryDir folder;
+        write(folder.filePath("x"), declaration);
+        return readFile(folder.filePath("x")).toStdString();
+    }
+};
+
+} // namespace
+
+TEST_F(YearsEnd, TheLinearTaxIsPrintedAndSent)
+{
+    const Declaration declaration = annualDeclaration(december(TaxKind::Pit5L));
+    for (const int kind : {PrintKind::Pit36L, PrintKind::PitB}) {
+        Printout printout(kind);
+        PrintDeclaration(printout, declaration);
+        EXPECT_THAT(readFile(printout.firstFile()).toStdString(), HasSubstr("5260250274")) << kind;
+    }
+    const std::string xml = written(MakeEPit36L, declaration);
+    EXPECT_THAT(xml, HasSubstr(">50000.00</")); // revenue
+    EXPECT_THAT(xml, HasSubstr(">5700</")); // 19 % of 30,000
+    EXPECT_EQ(user.take(), "");
+}
+
+TEST_F(YearsEnd, TheLumpSumIsPrintedAndSent)
+{
+    const Declaration declaration = annualDeclaration(december(TaxKind::Pit28));
+    for (const int kind : {PrintKind::Pit28, PrintKind::Pit28A, PrintKind::LumpSumDue}) {
+        Printout printout(kind);
+        PrintDeclaration(printout, declaration);
+        EXPECT_NE(printout.firstFile(), "") << kind;
+    }
+    EXPECT_THAT(written(MakeEPit28, declaration), HasSubstr(">300</")); // 3 % of 10,000
+    EXPECT_EQ(user.take(), "");
+}
