@@ -2,6 +2,7 @@
 
 #include "contractors/windows/forma.h"
 #include "core/messages.h"
+#include "data/dm.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/dateedit.h"
 #include "ui/controls/dbcontrols.h"
@@ -9,6 +10,7 @@
 #include "ui/controls/navigator.h"
 #include "ui/windows/registry.h"
 #include <QBoxLayout>
+#include <QComboBox>
 #include <QIntValidator>
 #include <QLabel>
 #include <QMenu>
@@ -39,6 +41,29 @@ protected:
         if (const QDate issued = due.dataset()["Data wystawienia"].asDate(); issued.isValid())
             due = issued.addDays(text().toInt());
     }
+};
+
+/// Which instalments show: all, those in the document's currency, or those of the VAT in zł. Another entry starts with
+/// all.
+class PartBox : public QComboBox, public DBControl {
+public:
+    explicit PartBox(DataSource &entry) : DBControl(static_cast<QWidget &>(*this))
+    {
+        addItems({"Wszystko", "Netto", "Vat"});
+        setToolTip("Pokazane niżej płatności dotyczą wybranej tu kwoty netto w walucie lub vat w PLN");
+        bind(&entry, "@I");
+    }
+
+protected:
+    void showField(const Field *entry) override
+    {
+        if (const int id = entry ? entry->asInteger() : 0; std::exchange(m_entry, id) != id)
+            setCurrentIndex(0);
+    }
+    void storeField(Field &) override { }
+
+private:
+    int m_entry = 0;
 };
 
 struct Sum {
@@ -102,7 +127,20 @@ QWidget *PaymentsPage::makeTerms()
     m_oneInstalment->setToolTip("Skasuj wszystkie raty i utwórz jedną na całą wartość dokumentu");
     layout->addWidget(m_oneInstalment);
     layout->addStretch();
+    m_part = new PartBox(m_entry);
+    m_part->setObjectName("NettoVat");
+    connect(m_part, &QComboBox::currentIndexChanged, this, [this] { guarded([this] { showPart(); }); });
+    layout->addWidget(m_part);
     return line;
+}
+
+/// The VAT of a foreign document that is paid in zł has instalments beside those in the currency.
+void PaymentsPage::showPart()
+{
+    const int entrysCurrency = (*m_entry.dataset())["@IWaluta"].asInteger();
+    const int shown = m_part->currentIndex() == 1 ? entrysCurrency : DM().ZlotyId();
+    m_payments.tblPlatnosc.setFilterLayer(
+        "part", m_part->currentIndex() > 0 ? QString("[@IWalutaToPay]=%1").arg(shown) : QString());
 }
 
 void PaymentsPage::makeSummary()
@@ -150,6 +188,9 @@ void PaymentsPage::arrange(const EntryLook &look)
     m_oneInstalment->setVisible(look.severalInstalments);
     m_oneInstalment->setEnabled(!settled);
     m_inCurrency->setVisible(look.foreign);
+    m_part->setVisible(look.vatInZloty);
+    if (!look.vatInZloty || (m_look.editing && !look.editing)) // another entry starts with all of them
+        m_part->setCurrentIndex(0);
     m_look = look;
     if (otherColumns)
         grid->setColumns(instalmentColumns(look));

@@ -5,6 +5,7 @@
 #include "ui/controls/dbcontrol.h"
 #include "ui/grid/detailsbox.h"
 
+class QComboBox;
 class QPushButton;
 class QzDBDate;
 class QzDBEdit;
@@ -22,6 +23,7 @@ public:
 
 private:
     QWidget *makeTerms();
+    void showPart();
     void makeSummary();
     void fillPayment(); ///< pays the whole instalment, when an empty amount is about to be typed
     void makeOneInstalment();
@@ -35,6 +37,7 @@ private:
     QzDBDate *m_due = nullptr;
     QWidget *m_days = nullptr;
     QPushButton *m_oneInstalment = nullptr;
+    QComboBox *m_part = nullptr; ///< where net and VAT are paid apart
     QzDBEdit *m_daysLate = nullptr;
     QzDBEdit *m_interest = nullptr;
     QWidget *m_inZloty = nullptr;

@@ -1,6 +1,7 @@
 // A month of a firm, typed as its bookkeeper does and compared with figures reckoned by hand.
 
 #include "ledger/windows/ledgerwindow.h"
+#include <QComboBox>
 
 namespace {
 
@@ -76,6 +77,16 @@ TEST_F(Month, StandsInLedgerRegistersAndPayments)
     post();
     EXPECT_EQ(entry("S/2"), "3 4200 - 966 5166");
     EXPECT_EQ(vat("S/2"), "1 4200 966 - 2014-03-10");
+    press(Qt::Key_Return); // the entry is looked at
+    const QzTable &instalments = dataModule<TdtmPlatnosc>().tblPlatnosc;
+    grid(1);
+    auto *part = window.Pozycja->findChild<QComboBox *>("NettoVat");
+    for (const auto &[which, rows, due] : {std::tuple{1, 1, 4200}, {2, 1, 966}, {0, 2, 4200}}) {
+        part->setCurrentIndex(which);
+        EXPECT_EQ(instalments.recordCount(), rows);
+        EXPECT_EQ(instalments["ToPay"].asCurrency(), due);
+    }
+    press(Qt::Key_Escape);
 
     head("Z", "Z/1K", "JEŻ", "11", "-123");
     fill({"10", "23", "-100", ""});
