@@ -276,7 +276,7 @@ void TaxYear::storeItems(std::vector<TaxItem> wanted)
 
 void TaxYear::readParameters()
 {
-    const std::vector<TaxPeriod> periods = taxPeriods(m_modes, m_settlement, m_year, WorkingDate());
+    const std::vector<TaxPeriod> periods = openPeriods(taxPeriods(m_modes, m_settlement, m_year, WorkingDate()));
     for (const TaxPeriod &period : periods) {
         deductedIn(period);
         if (m_settlement == TaxKind::Pit5)

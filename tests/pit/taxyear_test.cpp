@@ -1,5 +1,6 @@
 #include "pit/taxyear.h"
 
+#include "core/datamodule.h"
 #include "firms/firmfiles.h"
 #include "pit/owner_fixture.h"
 #include <gmock/gmock.h>
@@ -203,6 +204,11 @@ TEST_F(OwnerYear, OldParametersAreToldOnce)
     year.gather();
     EXPECT_EQ(user.take().count("Brak zestawu parametrów"), 1);
     EXPECT_EQ(amounts(year, "O0_spoleczne"), "100.00 100.00 100.00");
+
+    exec(R"(UPDATE bin."PIT5" SET "Closed"=1)");
+    DataModules::clear(); // which remember what was told
+    year.gather();
+    EXPECT_EQ(user.take(), "") << "nothing is reckoned any more";
 }
 
 TEST_F(OwnerYear, MissingParametersAreToldBeforeAnythingIsWritten)
