@@ -3,6 +3,7 @@
 #include <cstdarg>
 #include <ctime>
 #include <fcntl.h>
+#include <initializer_list>
 #include <sys/syscall.h>
 #include <unistd.h>
 

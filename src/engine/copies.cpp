@@ -11,7 +11,7 @@ void copyTablesTo(Database &database, const QString &folder, const QString &file
     database.schema(folder); // throws when there is none
     QFile::remove(file);
     ForceFileFolder(file);
-    FileConnection source(databaseFile(folder), SQLITE_OPEN_READONLY);
+    FileConnection source(databaseFile(folder)); // who only reads can't take back what a crash left half written
     FileConnection target(file, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
     target.takeContentsOf(source);
 }

@@ -56,12 +56,13 @@ void Database::create(const QString &root)
 
 bool Database::isValid(const QString &root)
 {
-    // Through SQLite: opening the file in any other way would drop the locks that this process holds on it.
+    // Through SQLite: opening the file in any other way would drop the locks that this process holds on it. For
+    // writing, because a crash may have left it half written.
     Journals::use();
     const QByteArray file = databaseFile(cleanFolder(root) + QStringLiteral("/BIN")).toUtf8();
     sqlite3 *handle = nullptr;
     sqlite3_stmt *version = nullptr;
-    bool valid = sqlite3_open_v2(file.constData(), &handle, SQLITE_OPEN_READONLY, nullptr) == SQLITE_OK
+    bool valid = sqlite3_open_v2(file.constData(), &handle, SQLITE_OPEN_READWRITE, nullptr) == SQLITE_OK
         && sqlite3_busy_timeout(handle, Patience::usual) == SQLITE_OK
         && sqlite3_prepare_v2(handle, "PRAGMA user_version", -1, &version, nullptr) == SQLITE_OK
         && sqlite3_step(version) == SQLITE_ROW;

@@ -87,7 +87,7 @@ public:
             m_length = 0;
             m_waiting.clear();
             m_left = asItStands;
-            m_cleared = true;
+            m_cleared = !m_sealedAgain;
             return plainJournal->xWrite(m_file, bytes, count, 0);
         }
         if (place == 0) {
@@ -153,7 +153,8 @@ public:
         if (m_length == m_sealed || m_length == 0)
             return SQLITE_OK;
         int result = store();
-        if (result == SQLITE_OK && m_sealed > 0) // the database changed already: a seal must not come before the rest
+        m_sealedAgain = m_sealed > 0;
+        if (result == SQLITE_OK && m_sealedAgain) // the database changed already: a seal must not come before the rest
             result = syncFile();
         m_head.seals[m_next] = {uint64_t(m_length), m_checksum.sum()};
         m_next = 1 - m_next;
@@ -178,6 +179,7 @@ private:
         m_cleared = false;
         m_kept = false;
         m_sealed = 0;
+        m_sealedAgain = false;
         m_next = 0;
         m_waiting.clear();
     }
@@ -205,6 +207,7 @@ private:
     {
         if (m_left != unknown)
             return m_left;
+        // Where reading fails, SQLite meets that too, and leaves the journal for a better time.
         Head head = {};
         if (plainJournal->xRead(m_file, &head, sizeof head, 0) != SQLITE_OK || head.sqlite[0] == 0
             || std::memcmp(head.mark, ourMark, sizeof head.mark) != 0)
@@ -219,8 +222,9 @@ private:
         for (const Seal &seal : head.seals) {
             while (place < seal.length) {
                 const size_t count = std::min(seal.length - place, uint64_t(bytes.size()));
-                if (plainJournal->xRead(m_file, bytes.data(), int(count), sqlite3_int64(place)) != SQLITE_OK)
-                    return m_left;
+                const int result = plainJournal->xRead(m_file, bytes.data(), int(count), sqlite3_int64(place));
+                if (result != SQLITE_OK) // cut short, or unreadable
+                    return result == SQLITE_IOERR_SHORT_READ ? m_left : m_left = asItStands;
                 checksum.add(bytes.data(), count);
                 place += count;
             }
@@ -244,7 +248,8 @@ private:
     Checksum m_checksum; ///< of what is
     sqlite3_int64 m_sealed = 0; ///< how much may be taken back
     int m_next = 0; ///< place of the next seal
-    bool m_cleared = false; ///< the last one has ended here
+    bool m_sealedAgain = false; ///< its first seal would take back only a part
+    bool m_cleared = false; ///< the last one has ended here, and its clear head may wait for the disk
     bool m_kept = false; ///< SQLite syncs it itself
 
     sqlite3_int64 m_left = unknown; ///< see `leftLength`
@@ -338,8 +343,9 @@ int access(sqlite3_vfs *, const char *name, int flags, int *answer)
     if (flags == SQLITE_ACCESS_EXISTS && length > 8 && std::strcmp(name + length - 8, "-journal") == 0) {
         if (const int file = ::open(name, O_RDONLY | O_NOFOLLOW | O_CLOEXEC); file >= 0) {
             char first = 0;
-            *answer = ::read(file, &first, 1) == 1 && first != 0;
+            const bool failed = ::read(file, &first, 1) < 0; // then it may hold something
             ::close(file);
+            *answer = failed || first != 0;
             return SQLITE_OK;
         }
     }

@@ -1,3 +1,4 @@
+#include "engine/copies.h"
 #include "engine/othercomputers.h"
 #include "engine/table.h"
 #include "support/database.h"
@@ -235,3 +236,32 @@ TEST_F(FaultsTest, ReadOnlyFolder)
 }
 
 } // namespace
+
+/// A writer that is killed leaves the file half written until somebody takes that back.
+TEST(Faults, AnAbandonedWriteHindersNobody)
+{
+    TestDatabase db;
+    const auto abandonWrite = [&](const QString &schema, const QString &table, const QString &field) {
+        OtherProcess writer([&](const OtherProcess::Line &line) {
+            Database database(db.root());
+            database.setFirmFolder(db.firmFolder());
+            database.exec(QStringLiteral("PRAGMA %1.cache_size=5").arg(schema));
+            const Transaction never(database, schema == "bin" ? database.installationFolder() : db.firmFolder());
+            database.exec(QStringLiteral("WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<500)"
+                                         " INSERT INTO %1.%2(%3) SELECT i||hex(zeroblob(10)) FROM n")
+                              .arg(schema, table, field));
+            line.tell();
+            line.await();
+        });
+        writer.await();
+        writer.kill();
+    };
+    const QString copy = db.root() + "/copy.db";
+    const auto rows = db->value("SELECT count(*) FROM firm.KONTRAH");
+    abandonWrite("firm", "KONTRAH", "Skrot");
+    copyTablesTo(db, db.firmFolder(), copy);
+    EXPECT_EQ(db->value("SELECT count(*) FROM firm.KONTRAH"), rows);
+    db.close();
+    abandonWrite("bin", "FIRM", "Nazwa");
+    EXPECT_TRUE(Database::isValid(db.root()));
+}

@@ -4,6 +4,7 @@
 #include <fstream>
 #include <gtest/gtest.h>
 #include <map>
+#include <optional>
 #include <random>
 #include <sqlite3.h>
 #include <sys/syscall.h>
@@ -12,6 +13,14 @@
 namespace {
 
 constexpr size_t sector = 512;
+
+/// Null: the system's own again.
+void replaceCall(const char *name, sqlite3_syscall_ptr by)
+{
+    sqlite3_vfs *unix = sqlite3_vfs_find("unix");
+    if (unix->xGetSystemCall(unix, name))
+        unix->xSetSystemCall(unix, name, by);
+}
 
 /// Notes what is written to the files of a database and when they are synced, and says what a disk may hold after the
 /// power failed at any moment: all that was synced, and of the rest some sectors in an older or newer state.
@@ -23,14 +32,14 @@ public:
             m_before[name] = contentsOf(name);
         now = this;
         for (const char *name : {"pwrite", "pwrite64"})
-            replace(name, reinterpret_cast<sqlite3_syscall_ptr>(writeAt));
-        replace("write", reinterpret_cast<sqlite3_syscall_ptr>(writeOn));
+            replaceCall(name, reinterpret_cast<sqlite3_syscall_ptr>(writeAt));
+        replaceCall("write", reinterpret_cast<sqlite3_syscall_ptr>(writeOn));
     }
     ~Disk()
     {
         now = nullptr;
         for (const char *name : {"pwrite", "pwrite64", "write"})
-            replace(name, nullptr);
+            replaceCall(name, nullptr);
     }
 
     size_t moment() const { return m_steps.size(); }
@@ -44,6 +53,7 @@ public:
                 if (m_steps[i].file == name && m_steps[i].isSync)
                     synced = i;
             std::string contents = m_before.at(name);
+            const size_t endFirst = random() % 2 ? random() % 400 : 0; // sectors before it had to wait
             std::map<size_t, size_t> reached; // by sector: the last step that it saw
             for (size_t i = 0; i < moment; ++i) {
                 const Step &step = m_steps[i];
@@ -54,7 +64,7 @@ public:
                     const size_t count = std::min(step.bytes.size() - from, sector - place % sector);
                     const auto [known, isNew] = reached.try_emplace(place / sector, 0);
                     if (isNew)
-                        known->second = synced + random() % (moment - synced + 1);
+                        known->second = place / sector < endFirst ? synced : synced + random() % (moment - synced + 1);
                     if (i <= known->second) {
                         contents.resize(std::max(contents.size(), place + count));
                         contents.replace(place, count, step.bytes, from, count);
@@ -80,12 +90,6 @@ private:
     {
         std::ifstream file(name, std::ios::binary);
         return {std::istreambuf_iterator<char>(file), {}};
-    }
-    static void replace(const char *name, sqlite3_syscall_ptr by)
-    {
-        sqlite3_vfs *unix = sqlite3_vfs_find("unix");
-        if (unix->xGetSystemCall(unix, name))
-            unix->xSetSystemCall(unix, name, by);
     }
     static ssize_t writeAt(int file, const void *bytes, size_t count, off_t place)
     {
@@ -149,17 +153,79 @@ private:
     sqlite3 *m_handle = nullptr;
 };
 
+/// Reading a journal fails once.
+class FailingRead {
+public:
+    explicit FailingRead(int read)
+    {
+        left = read;
+        for (const char *name : {"pread", "pread64"})
+            replaceCall(name, reinterpret_cast<sqlite3_syscall_ptr>(readAt));
+    }
+    ~FailingRead()
+    {
+        for (const char *name : {"pread", "pread64"})
+            replaceCall(name, nullptr);
+    }
+    FailingRead(const FailingRead &) = delete;
+    static bool happened() { return left <= 0; }
+
+private:
+    static ssize_t readAt(int file, void *bytes, size_t count, off_t place)
+    {
+        const std::string name = std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(file));
+        if (name.ends_with("-journal") && --left == 0) {
+            errno = EIO;
+            return -1;
+        }
+        return ::pread(file, bytes, count, place);
+    }
+
+    inline static int left = 0;
+};
+
+TEST(Journal, ThatCantBeReadIsNotTakenForAnEmptyOne)
+{
+    const QTemporaryDir folder;
+    const std::string file = folder.path().toStdString() + "/rows.db";
+    const std::string left = folder.path().toStdString() + "/left.db";
+    Rows rows(file);
+    rows.fill();
+    rows.run("PRAGMA cache_size=20");
+    rows.run("BEGIN");
+    rows.run("UPDATE t SET n=1, text=hex(randomblob(300))"); // half of it is in the file already
+    bool happened = true;
+    for (int read = 1; happened; read += 1 + read / 4) {
+        for (const char *part : {"", "-journal"})
+            std::filesystem::copy_file(file + part, left + part, std::filesystem::copy_options::overwrite_existing);
+        {
+            const FailingRead failing(read);
+            sqlite3 *reader = nullptr;
+            sqlite3_open(left.c_str(), &reader);
+            sqlite3_exec(reader, "SELECT count(*) FROM t", nullptr, nullptr, nullptr);
+            sqlite3_close(reader);
+            happened = FailingRead::happened();
+        }
+        Rows after(left);
+        ASSERT_EQ(after.text("PRAGMA integrity_check"), "ok") << read;
+        ASSERT_EQ(after.text("SELECT count(DISTINCT n)||' '||max(n) FROM t"), "1 0") << read;
+    }
+}
+
 TEST(Journal, APowerCutAtAnyMomentLosesNothingThatWasStored)
 {
     const QTemporaryDir folder;
     const std::string file = folder.path().toStdString() + "/rows.db";
     Rows(file).fill();
-    std::vector<size_t> stored; // when each transaction was
+    std::vector<size_t> ends; // when others could go on after each transaction
+    std::vector<size_t> stored; // when it was certain
     const Disk disk(file);
     {
         Rows rows(file);
-        rows.run("PRAGMA cache_size=20"); // long transactions write before their end
+        std::optional<Journals::SyncedLater> later;
         for (int n = 1; n <= 12; ++n) {
+            rows.run("PRAGMA cache_size="
+                     + std::to_string(n % 2 ? 20 : 60)); // long transactions write before their end
             rows.run("BEGIN");
             rows.run("UPDATE t SET n=" + std::to_string(n) + (n % 3 ? "" : ", text=hex(randomblob(300))"));
             if (n % 4 == 1) {
@@ -167,17 +233,20 @@ TEST(Journal, APowerCutAtAnyMomentLosesNothingThatWasStored)
                 rows.run("BEGIN");
                 rows.run("UPDATE t SET n=" + std::to_string(n));
             }
-            {
-                const Journals::SyncedLater later;
-                rows.run("COMMIT");
+            if (later) { // the next one is written meanwhile, as by another computer
+                later.reset();
+                stored.push_back(disk.moment());
             }
-            stored.push_back(disk.moment());
+            later.emplace();
+            rows.run("COMMIT");
+            ends.push_back(disk.moment());
         }
     }
     const QTemporaryDir after;
     std::mt19937 random(3);
     for (int i = 0; i < 300; ++i) {
-        const size_t moment = random() % (disk.moment() + 1);
+        const size_t moment = i % 2 ? random() % (disk.moment() + 1)
+                                    : std::min(disk.moment(), ends[random() % ends.size()] + random() % 8);
         disk.afterPowerCut(moment, random, after.path().toStdString());
         Rows rows(after.path().toStdString() + "/rows.db");
         rows.run("PRAGMA synchronous=OFF");
