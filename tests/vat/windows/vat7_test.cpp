@@ -162,3 +162,30 @@ TEST_F(VatWindows, WhatIsPrintedIsWhatIsSent)
     EXPECT_TRUE(shown.contains("230")) << user.take() << shown;
     user.take();
 }
+
+TEST_F(VatWindows, WhatGoesWithTheDeclarationIsPrintedFromItsRow)
+{
+    completeFirm();
+    dataModule<VatDeclarations>().OpenVat7Year(2014);
+    database().exec(R"(UPDATE firm."VAT7" SET "Zwrot"=1,"Przyspiesz"=1,"NADZP-Kwota"=5)");
+    TfrmVAT7 window;
+    window.ShowWindow();
+    showAndActivate(window);
+    const auto print = [&](const QString &name) {
+        shown.clear();
+        Q_EMIT window.PrintMenu->aboutToShow();
+        for (QAction *entry : window.PrintMenu->actions())
+            if (entry->text().section(" - ", 0, 0) == name)
+                entry->trigger();
+        return shown.contains(name);
+    };
+    for (const char *name : {"VAT-ZZ", "VAT-ZT", "NAD-ZP", "VAT-UE"})
+        EXPECT_TRUE(print(name)) << name << user.take();
+    for (const char *name : {"ORD-ZU", "VAT-UEK"}) {
+        inDialog<QDialog>([](QDialog &options) { options.accept(); });
+        EXPECT_TRUE(print(name)) << name << user.take();
+    }
+    user.take();
+    EXPECT_FALSE(print("VAT-ZD"));
+    EXPECT_EQ(user.take(), "E Nie znaleziono żadnych pozycji do wydruku na formularzu VAT-ZD.");
+}
