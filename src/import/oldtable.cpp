@@ -138,9 +138,11 @@ void OldTable::readHeader()
     m_blocks = word(at + 0x0A); // those in use
     m_firstBlock = word(at + 0x0E);
     const bool isLong = uchar(at[0x39]) > 4; // older ones have no second part
-    const auto key = qFromLittleEndian<quint32>(at + 0x25);
     constexpr quint32 inSecondPart = 0xFF00FF00;
-    m_cipher = OldDecryption(key == inSecondPart && isLong ? qFromLittleEndian<quint32>(at + 0x5C) : key);
+    const auto password = qFromLittleEndian<quint32>(at + 0x25);
+    if ((password == inSecondPart && isLong ? qFromLittleEndian<quint32>(at + 0x5C) : password) != 0)
+        throw Error("Zbiór " + m_file.fileName()
+                    + " jest zaszyfrowany hasłem.\r\rZdejmij hasło programem, w którym powstał, i spróbuj ponownie.");
     m_lastKey = std::max(qFromLittleEndian<qint32>(at + 0x49), 0);
     m_codePage = isLong ? word(at + 0x6A) : 0;
     const uchar kind = uchar(at[0x04]);
@@ -205,10 +207,9 @@ int OldTable::read(const std::function<void(const QVariantList &row)> &take)
         if (visited > m_blocks)
             fail("bloki");
         m_file.seek(m_headerSize + qint64(block - 1) * m_blockSize);
-        QByteArray bytes = m_file.read(m_blockSize);
+        const QByteArray bytes = m_file.read(m_blockSize);
         if (bytes.size() < rowsOfBlock)
             fail("bloki");
-        m_cipher.decipherRows(bytes, block);
         const int lastRow = qFromLittleEndian<qint16>(bytes.constData() + 4); // where it begins; below 0: there is none
         const int count = lastRow < 0 ? 0 : lastRow / m_rowSize + 1;
         if (rowsOfBlock + qint64(count) * m_rowSize > bytes.size())
@@ -305,16 +306,13 @@ QByteArray OldTable::memoBytes(qint64 place, qint64 size)
 {
     if (!m_memos.isOpen() && !m_memos.open(QIODevice::ReadOnly))
         fail("brak zbioru " + m_memos.fileName());
-    constexpr qint64 chunk = 256; // they are deciphered so
     if (size > m_memos.size() - place)
         fail("notatki");
-    const qint64 begin = place / chunk * chunk;
-    m_memos.seek(begin);
-    QByteArray bytes = m_memos.read((place + size - begin + chunk - 1) / chunk * chunk);
-    m_cipher.decipherMemos(bytes);
-    if (bytes.size() < place - begin + size)
+    m_memos.seek(place);
+    const QByteArray bytes = m_memos.read(size);
+    if (bytes.size() < size)
         fail("notatki");
-    return bytes.sliced(place - begin, size);
+    return bytes;
 }
 
 QString OldTable::text(QByteArrayView bytes) const

@@ -47,26 +47,33 @@ QByteArray memoCell(const QByteArray &begin, quint32 place, int length)
 
 TEST_F(OldTables, AreReadWithEveryKindOfValue)
 {
-    for (const quint32 key : {0U, 0x12345678U}) {
-        OldFile file{{{"@I", 'I'},
-                      {"Miejscowość", 'A', 12},
-                      {"Data", 'D'},
-                      {"Kwota", '$'},
-                      {"Kurs", 'N'},
-                      {"Tak", 'L'},
-                      {"Czas", 'T'},
-                      {"Zmiana", '@'},
-                      {"Typ", 'S'}},
-                     {{1, "Żółw ąęśćń", QDate(2014, 3, 15), -12.34, 0.5, true, QTime(23, 59, 1),
-                       QDateTime(QDate(1999, 12, 31), QTime(1, 2, 3)), -5},
-                      {2, {}, {}, 0.01, {}, false, {}, {}, 0}},
-                     key};
-        file.write(at("A.DB"));
-        EXPECT_EQ(rowsOf("A.DB"),
-                  "1|Żółw ąęśćń|2014-03-15|-12,34|0.5|true|23:59:01.000|1999-12-31T01:02:03.000|-5\n"
-                  "2|||0,01||false|||0");
-        EXPECT_EQ(OldTable(at("a.db")).columns()[1].name, "Miejscowość");
-        EXPECT_EQ(readFile(at("A.DB")).contains("w \xA5"), key == 0) << "as it lies on the disk";
+    OldFile file{{{"@I", 'I'},
+                  {"Miejscowość", 'A', 12},
+                  {"Data", 'D'},
+                  {"Kwota", '$'},
+                  {"Kurs", 'N'},
+                  {"Tak", 'L'},
+                  {"Czas", 'T'},
+                  {"Zmiana", '@'},
+                  {"Typ", 'S'}},
+                 {{1, "Żółw ąęśćń", QDate(2014, 3, 15), -12.34, 0.5, true, QTime(23, 59, 1),
+                   QDateTime(QDate(1999, 12, 31), QTime(1, 2, 3)), -5},
+                  {2, {}, {}, 0.01, {}, false, {}, {}, 0}}};
+    file.write(at("A.DB"));
+    EXPECT_EQ(rowsOf("A.DB"),
+              "1|Żółw ąęśćń|2014-03-15|-12,34|0.5|true|23:59:01.000|1999-12-31T01:02:03.000|-5\n"
+              "2|||0,01||false|||0");
+    EXPECT_EQ(OldTable(at("a.db")).columns()[1].name, "Miejscowość");
+}
+
+TEST_F(OldTables, WithAPasswordAreRefused)
+{
+    OldFile{{{"@I", 'I'}}, {{1}}, 0x12345678}.write(at("A.DB"));
+    try {
+        OldTable table(at("A.DB"));
+        ADD_FAILURE() << "was read";
+    } catch (const Error &error) {
+        EXPECT_TRUE(error.message.contains("jest zaszyfrowany hasłem")) << error.message.toStdString();
     }
 }
 
@@ -131,7 +138,7 @@ TEST_F(OldTables, ThatAreDamagedDoNoHarm)
             OldTable table(at("N.DB"));
             table.read([&](const QVariantList &row) { ASSERT_EQ(row.size(), table.columns().size()); });
         } catch (const Error &error) {
-            EXPECT_EQ(error.kind, ErrorKind::Corrupt);
+            EXPECT_TRUE(error.kind == ErrorKind::Corrupt || error.message.contains("zaszyfrowany"));
             ++refused;
         }
     }
