@@ -255,16 +255,17 @@ void TaxYear::storeItems(std::vector<TaxItem> wanted)
         }
         same->id = stored.id;
         same->typed = stored.typed;
+        same->owners = stored.owners; // until it is reckoned anew
         if (stored.typed)
             same->firms = stored.firms;
+        if (const ColumnValues values = valuesOf(m_settlement, *same); values != valuesOf(m_settlement, stored))
+            UpdateRow(table, stored.id, values);
     }
     for (TaxItem &item : wanted) {
+        if (item.id != 0)
+            continue;
         item.owners.resize(item.firms.size());
         ColumnValues values = valuesOf(m_settlement, item);
-        if (item.id != 0) {
-            UpdateRow(table, item.id, values);
-            continue;
-        }
         values << std::pair{"@IOwner", QVariant(m_owner)} << std::pair{"Rok", QVariant(m_year)};
         if (m_settlement != TaxKind::Pit28)
             values << std::pair{"@PIT5L", QVariant(m_settlement == TaxKind::Pit5L)};

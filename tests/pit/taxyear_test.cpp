@@ -53,6 +53,32 @@ TEST_F(OwnerYear, KeepsWhatWasTypedAndWhatIsClosed)
     EXPECT_EQ(column("PIT5", "@I") + column("POZPIT5", "@I"), keys) << "the same rows";
 }
 
+TEST_F(OwnerYear, WritesNothingWhenNothingChanged)
+{
+    addFirm(1, Books::Ledger);
+    addFirm(2, Books::LumpSum);
+    addShare(1, 50, "1.1.2021");
+    addShare(2, 30, "1.1.2021");
+    book(1, "1.1.2021", {{17, "70"}}, EntryKind::Stocktaking);
+    book(1, "10.2.2021", {{7, "1000.01"}});
+    book(1, "28.2.2021", {{17, "50"}}, EntryKind::Stocktaking);
+    book(2, "10.2.2021", {{0, "1000.01"}});
+    const auto changes = [] {
+        qint64 sum = 0;
+        for (const char *table : {"PIT5", "POZPIT5", "PIT28", "POZPIT28"})
+            sum += database().changeOf(database().installationFolder(), table);
+        return sum;
+    };
+    const auto open = [this] {
+        TaxYear(owner, TaxKind::Pit5, 2021).gather();
+        TaxYear(owner, TaxKind::Pit28, 2021).gather();
+    };
+    open();
+    const qint64 before = changes();
+    open();
+    EXPECT_EQ(changes(), before);
+}
+
 TEST_F(OwnerYear, FollowsSharesAndFrequency)
 {
     addFirm(1, Books::Ledger);
