@@ -207,6 +207,7 @@ private:
     void bindInternalInvoices();
     void internalInvoiceTyped();
     void askForInternalInvoice();
+    bool keepsInternalInvoice(bool sameMonth) const;
     void numberInternalInvoice(QzTable &entry);
 
     // What is stored together (settling.cpp)

@@ -300,7 +300,8 @@ void TdtmKsiega::checkPost()
     tblKsiega["Typ"] = isSale(Kind()) ? 0 : isPurchase(Kind()) ? 1 : 2;
     tblKsiega["@Zdarzenie2"] = MemoFieldText(tblKsiega["Zdarzenie2"], " ").left(100);
     tblKsiega["Notatki20znakow"] = MemoFieldText(tblKsiega["Notatki"], " ").left(20);
-    numberInternalInvoice(tblKsiega);
+    if (!keepsInternalInvoice(date.year() == before.year() && date.month() == before.month()))
+        numberInternalInvoice(tblKsiega);
 }
 
 void TdtmKsiega::checkOnlyStocktaking(QDate date) const

@@ -78,6 +78,17 @@ void TdtmKsiega::IssueInternalInvoice()
     tblKsiega.refresh();
 }
 
+/// A number that was issued stays, also when one before it became free: it stands on paper.
+bool TdtmKsiega::keepsInternalInvoice(bool sameMonth) const
+{
+    const auto isAsBefore = [this](const char *column) {
+        const Field &field = tblKsiega[column];
+        return field.value() == field.oldValue();
+    };
+    return sameMonth && tblKsiega.state() == DatasetState::Edit && tblKsiega["@NrFWew"].asInteger() != 0
+        && isAsBefore("FWew") && isAsBefore("@IFWew") && isAsBefore("@NrFWew");
+}
+
 /// Shows the number; it is given for good in the transaction that stores the entry.
 void TdtmKsiega::numberInternalInvoice(QzTable &entry)
 {

@@ -81,6 +81,28 @@ TEST_F(LedgerTest, EverythingFollowsTheDatesAsTheyAreTyped)
     EXPECT_EQ(entries["Okres Vat"].asString(), "01-04-2014");
 }
 
+TEST_F(LedgerTest, AnIssuedInternalInvoiceKeepsItsNumber)
+{
+    ledger.tblFWewType.EnsureOpen();
+    ledger.tblFWewType.append();
+    ledger.tblFWewType.post();
+    int first = 0;
+    for (int i = 0; i < 3; ++i) {
+        begin(EuAcquisition, QDate(2014, 3, 5));
+        entries["FWew"] = true;
+        addPosition("Netto", 100);
+        entries.post();
+        first = first ? first : entries["@I"].asInteger();
+    }
+    entries.Locate("@I", {first});
+    entries.remove();
+    entries.first();
+    entries.edit();
+    entries["Notatki"] = "poprawione";
+    entries.post();
+    EXPECT_EQ(stored(R"(SELECT "@NrFWew" FROM firm."KSIEGA" ORDER BY "@I")"), "2\n3");
+}
+
 TEST_F(LedgerTest, PositionsComeBackWhenTheirEntryIsGivenUp)
 {
     begin(Sale, QDate(2014, 3, 5));
