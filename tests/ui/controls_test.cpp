@@ -160,6 +160,18 @@ TEST_F(DataControls, LookupFindsByTypingAndWritesTheKey)
     EXPECT_TRUE(table["@IBank"].isNull());
 }
 
+TEST_F(DataControls, LookupGoesOnWithTheWordAfterShift)
+{
+    auto &bank = add(new QzDBLookupComboBox(source, "Bank"));
+    showAndActivate(window);
+    bank.setFocus();
+    type("ś");
+    press(Qt::Key_Shift);
+    type("L");
+    press(Qt::Key_Return);
+    EXPECT_EQ(table["@IBank"].asInteger(), 3);
+}
+
 TEST_F(DataControls, LookupWritesNothingForANameThatIsNotThere)
 {
     auto &bank = add(new QzDBLookupComboBox(source, "Bank"));

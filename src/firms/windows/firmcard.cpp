@@ -89,6 +89,7 @@ void TFirmF::makeEntry()
                      {m_pages.notes(), "&Notatki"}});
     layout->addWidget(m_tabs);
     SetEntryLayout(layout);
+    setTabOrder(m_pages.control("Notatki"), m_logo); // after all that is typed
 
     m_pages.control("EnableVat")->setEnabled(false); // the last of the VAT periods
     connect(static_cast<DBCheckBox *>(m_pages.control("LpMonthly")), &QCheckBox::clicked, this,

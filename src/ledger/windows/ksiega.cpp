@@ -75,7 +75,7 @@ TfrmKsiega::TfrmKsiega(QWidget *parent) : TfrmKsiegaNV(true, parent), m_vat(new 
                        {"Termin platnosci", 85}});
     for (const char *command : {"actVat7", "actVat12"})
         m_declarations.emplaceBack(command,
-                                   AddButton({.icon = "view-financial-transfer",
+                                   AddButton({.icon = "taxes-finances",
                                               .click = [this, command] { openDeclarations(command); },
                                               .always = true,
                                               .onEntry = false}));

@@ -48,9 +48,6 @@ void TaxRecordsWindow::FormShow()
     BaseCaption = "Deklaracja " + what + " - " + DM().OwnerT["NazwiskoImie"].asString();
     setWindowTitle(BaseCaption);
     DeclarationsWindow::FormShow();
-    const QDate month = StartOfMonthDate(WorkingDate());
-    if (!Table->locate("@Data", {month}))
-        Table->locate("Miesiac", {QuarterLastMonth(month.month()) - 1});
 }
 
 void TaxRecordsWindow::AfterCallStatus()

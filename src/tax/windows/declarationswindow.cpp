@@ -1,5 +1,6 @@
 #include "tax/windows/declarationswindow.h"
 
+#include "base/dates.h"
 #include "base/errors.h"
 #include "core/messages.h"
 #include "core/program.h"
@@ -55,6 +56,10 @@ void DeclarationsWindow::FormShow()
 {
     Table->WindowFilter = QString("[Rok]=%1").arg(Year());
     TLPRForm::FormShow();
+    const QDate day = WorkingDate().year() == Year() ? WorkingDate() : WorkingPeriodBegin();
+    for (const int month : {day.month(), QuarterLastMonth(day.month())})
+        if (Table->locate("Miesiac", {month - 1}))
+            break;
 }
 
 static bool asksWhetherReady()

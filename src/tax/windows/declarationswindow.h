@@ -7,8 +7,9 @@
 class QCheckBox;
 
 /// The declarations of the working year, one row a month or quarter. Their data module makes the rows and reckons them;
-/// here the user looks at them, completes and closes them, prints and sends them. A row is closed after the one before
-/// it, and opened again after the one behind it, so that what one carries to the next stays true.
+/// here the user looks at them, beginning with the one he works in, completes and closes them, prints and sends them. A
+/// row is closed after the one before it, and opened again after the one behind it, so that what one carries to the
+/// next stays true.
 ///
 /// The table has the columns "Rok", "Miesiac", "Closed", "FullReady" and "STATUS". A window names its settings as in
 /// `TLPRForm` and its entry by `SetPages`; from its constructor it calls `MakeCommands` after its own first buttons.

@@ -116,7 +116,11 @@ bool LookupList::eventFilter(QObject *watched, QEvent *event)
         type(key.text());
         return true;
     }
-    m_typed.clear();
+    // A key that moves in the list ends the word; Shift and AltGr only begin its next letter.
+    if (static const QList<int> moving{Qt::Key_Up, Qt::Key_Down, Qt::Key_PageUp, Qt::Key_PageDown, Qt::Key_Home,
+                                       Qt::Key_End};
+        moving.contains(key.key()))
+        m_typed.clear();
     return false;
 }
 

@@ -11,7 +11,7 @@ static void nameDeclaration()
 {
     if (session().firm().number == 0)
         return;
-    const char *const names[]{"Deklaracja VAT-7", "Deklaracja VAT-7K", "Deklaracja VAT-7D"};
+    const char *const names[]{"&Deklaracja VAT-7", "&Deklaracja VAT-7K", "&Deklaracja VAT-7D"};
     WindowRegistry::instance().setCaption("actVat7", names[int(VatStatusAt(WorkingDate()).declaration)]);
 }
 
@@ -24,8 +24,8 @@ void registerVatWindows(WindowRegistry &windows)
 {
     windows.add({.name = "actVat7",
                  .kind = ModuleWindow::Kind::Dialog,
-                 .caption = "Deklaracja VAT-7",
-                 .icon = "view-financial-transfer",
+                 .caption = "&Deklaracja VAT-7",
+                 .icon = "taxes-finances",
                  .place = 520,
                  .right = "GO_KS",
                  .firmSwitch = "Vat7",
@@ -33,8 +33,8 @@ void registerVatWindows(WindowRegistry &windows)
                  .show = openYear<TfrmVAT7>});
     windows.add({.name = "actVat12",
                  .kind = ModuleWindow::Kind::Dialog,
-                 .caption = "Deklaracja VAT-12",
-                 .icon = "view-financial-transfer",
+                 .caption = "Deklaracja VAT-&12",
+                 .icon = "taxes-finances",
                  .place = 530,
                  .right = "GO_KS",
                  .firmSwitch = "Taxi",

@@ -18,7 +18,7 @@
 TfrmVAT12::TfrmVAT12(QWidget *parent) : DeclarationsWindow(parent), m_vat(dataModule<VatDeclarations>())
 {
     setObjectName("frmVAT12");
-    setWindowIcon(themeIcon("view-financial-transfer"));
+    setWindowIcon(themeIcon("taxes-finances"));
     Table = &m_vat.tblVat12;
     IniSection = "Vat12";
     LGrid->setColumns({{"Okres", 130},

@@ -107,7 +107,7 @@ QWidget *inBox(const char *title, QWidget *content)
 TfrmVAT7::TfrmVAT7(QWidget *parent) : DeclarationsWindow(parent), m_vat(dataModule<VatDeclarations>())
 {
     setObjectName("frmVAT7");
-    setWindowIcon(themeIcon("view-financial-transfer"));
+    setWindowIcon(themeIcon("taxes-finances"));
     Table = &m_vat.tblVat7;
     IniSection = "Vat7";
     LGrid->setColumns({{"Okres", 105},
