@@ -4,6 +4,7 @@
 #include "core/session.h"
 #include "firms/windows/owners.h"
 #include "pit/windows/ewidzusdruk.h"
+#include "pit/windows/ownerstatements.h"
 #include "pit/windows/pit28.h"
 #include "pit/windows/pit5.h"
 #include "pit/windows/prognoza.h"
@@ -52,6 +53,7 @@ bool always()
 
 void registerTaxCommands()
 {
+    registerOwnerStatements();
     ownerCommands()
         << OwnerCommand{.icon = "office-chart-pie",
                         .caption = "Przychody",
@@ -76,5 +78,13 @@ void registerTaxCommands()
         << OwnerCommand{.caption = "Rozliczenie składek ZUS",
                         .enabled = always,
                         .run = [](QWidget &window) { TfrmEwidZUSDruk(&window).exec(); },
+                        .onlyInPrintMenu = true}
+        << OwnerCommand{.caption = "Oświadczenie o formie opodatkowania",
+                        .enabled = always,
+                        .run = [](QWidget &window) { printFormOfTaxationStatement(&window); },
+                        .onlyInPrintMenu = true}
+        << OwnerCommand{.caption = "Wniosek o wydanie zaświadczenia o niezaleganiu",
+                        .enabled = always,
+                        .run = [](QWidget &window) { printNoArrearsRequest(&window); },
                         .onlyInPrintMenu = true};
 }

@@ -1,0 +1,190 @@
+#include "pit/windows/ownerstatements.h"
+
+#include "base/files.h"
+#include "core/session.h"
+#include "core/settings.h"
+#include "data/dm.h"
+#include "data/taxpayer.h"
+#include "pit/dtmpit.h"
+#include "pit/sources.h"
+#include "tax/windows/declarationswindow.h"
+#include "templates/documents.h"
+#include <QCheckBox>
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QVBoxLayout>
+#include <algorithm>
+
+namespace {
+
+constexpr int formOfTaxation = 236;
+constexpr int noArrears = 237;
+
+/// A letter of the current owner to his tax office.
+class OwnerLetter : public TMKL {
+public:
+    Html content; ///< what this print says beside the standing text
+
+protected:
+    OwnerLetter(int documentNumber, const QString &documentName, const QString &outputPrefix)
+        : TMKL(documentNumber, documentName, outputPrefix, {.leftMargin = 15, .rightMargin = 15, .fontSize = 11})
+    {
+        AddTag("#Podatnik#", "Imię i nazwisko właściciela");
+        AddTag("#Adres#", "Adres właściciela");
+        AddTag("#NIP#", "NIP właściciela");
+        AddTag("#UrządSkarbowy#", "Urząd skarbowy właściciela");
+        AddTag("#Rok#", "Rok pracy");
+        AddTag("#Treść#", "Formy opodatkowania lub cel zaświadczenia");
+    }
+
+    QStringList letter(const QStringList &text) const
+    {
+        return QStringList{R"(<TABLE width="100%"><TR valign="top">)",
+                           "  <TD>#AON##Podatnik##AOF#<BR>#Adres#<BR>NIP: #NIP#</TD>",
+                           R"(  <TD align="right">#AktualnaData#</TD>)",
+                           "</TR></TABLE>",
+                           R"(<P align="right">#AON##UrządSkarbowy##AOF#</P>)",
+                           R"(<H2 align="center">#TytułDokumentu#</H2>)"}
+        + text + QStringList{"<BR><BR><BR>", R"(<P align="right">.................................<BR>podpis</P>)"};
+    }
+
+    void FillTags() override
+    {
+        const Taxpayer owner = OwnerTaxpayer(CurrentOwner());
+        const QString house = owner.flatNo.isEmpty() ? owner.houseNo : owner.houseNo + '/' + owner.flatNo;
+        const QString street = (owner.street.isEmpty() ? owner.town : owner.street) + ' ' + house;
+        SetTagValue("#Podatnik#", owner.displayName());
+        SetTagValue("#Adres#",
+                    Html::lines(street.trimmed() + '\n' + (owner.postCode + ' ' + owner.postOffice).trimmed()));
+        SetTagValue("#NIP#", owner.nip);
+        SetTagValue("#UrządSkarbowy#", owner.taxOffice);
+        SetTagValue("#Rok#", DeclarationsWindow::Year());
+        SetTagValue("#Treść#", content);
+    }
+};
+
+class FormOfTaxationStatement : public OwnerLetter {
+public:
+    FormOfTaxationStatement() : OwnerLetter(formOfTaxation, "Oświadczenie o formie opodatkowania", "_fo") { }
+
+protected:
+    QStringList Body() const override
+    {
+        return letter(
+            {"<P>Oświadczam, że w roku #Rok# moje przychody (dochody) są opodatkowane:</P>", "<P>#Treść#</P>"});
+    }
+};
+
+class NoArrearsRequest : public OwnerLetter {
+public:
+    NoArrearsRequest() : OwnerLetter(noArrears, "Wniosek o wydanie zaświadczenia o niezaleganiu", "_nz") { }
+
+protected:
+    QStringList Body() const override
+    {
+        return letter({"<P>Proszę o wydanie zaświadczenia o niezaleganiu w podatkach.</P>",
+                       "<P>Zaświadczenie jest mi potrzebne w celu: #Treść#</P>"});
+    }
+};
+
+Printout printLetter(int number, const Html &content)
+{
+    std::static_pointer_cast<OwnerLetter>(findDocument(number))->content = content;
+    Printout letter = PrintDocument(number);
+    letter.frame.headerText = DM().OwnerT["NazwiskoImie"].asString();
+    return letter;
+}
+
+void addButtons(QDialog &dialog, const QString &ok)
+{
+    auto *buttons = new QDialogButtonBox;
+    buttons->addButton(ok, QDialogButtonBox::AcceptRole)->setDefault(true);
+    buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);
+    QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
+    QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
+    dialog.layout()->addWidget(buttons);
+}
+
+QString taxationOf(const IncomeSource &source, bool linear)
+{
+    if (belongsTo(TaxKind::Pit28, source, linear))
+        return "ryczałtem od przychodów ewidencjonowanych";
+    return belongsTo(TaxKind::Pit5L, source, linear) ? "podatkiem liniowym 19%" : "na zasadach ogólnych, wg skali";
+}
+
+} // namespace
+
+void registerOwnerStatements()
+{
+    RegisterDocument(std::make_shared<FormOfTaxationStatement>());
+    RegisterDocument(std::make_shared<NoArrearsRequest>());
+}
+
+void printFormOfTaxationStatement(QWidget *parent)
+{
+    QDialog dialog(parent);
+    dialog.setWindowTitle("Oświadczenie o formie opodatkowania");
+    auto *rows = new QVBoxLayout(&dialog);
+    auto *itemised = new QCheckBox("Z wyszczególnieniem działalności gospodarczej");
+    auto *apart = new QCheckBox("Każda działalność na osobnej stronie");
+    rows->addWidget(itemised);
+    rows->addWidget(apart);
+    itemised->setChecked(IniReadBool(u"ZFO", u"WyszczDzGosp", 1, false));
+    apart->setChecked(IniReadBool(u"ZFO", u"KDzGosp", 1, false));
+    apart->setEnabled(itemised->isChecked());
+    QObject::connect(itemised, &QCheckBox::toggled, apart, &QWidget::setEnabled);
+    addButtons(dialog, "&OK");
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    IniWriteBool(u"ZFO", u"WyszczDzGosp", 1, itemised->isChecked());
+    IniWriteBool(u"ZFO", u"KDzGosp", 1, apart->isChecked());
+
+    const int year = DeclarationsWindow::Year();
+    const bool linear = modeAt(TaxModesOf(CurrentOwner()).income, QDate(year, 1, 1)).linear;
+    QStringList lines;
+    for (const IncomeSource &source : SourcesOf(CurrentOwner())) {
+        if (!source.isActiveIn(year))
+            continue;
+        const QString taxation = taxationOf(source, linear);
+        const QString line = itemised->isChecked() ? source.name + " - " + taxation : taxation;
+        if (itemised->isChecked() || !lines.contains(line))
+            lines << line;
+    }
+    if (lines.isEmpty())
+        throw Error(QString("Właściciel nie ma źródeł przychodu w roku %1.").arg(year));
+    if (!itemised->isChecked() || !apart->isChecked())
+        return ShowPrintout(printLetter(formOfTaxation, Html::lines(lines.join('\n'))));
+
+    Printout statement = printLetter(formOfTaxation, lines.takeFirst());
+    std::vector<PrintoutPage> &pages = statement.document(1).pages;
+    for (const QString &line : lines) {
+        const Printout next = printLetter(formOfTaxation, line);
+        PrintoutPage page = next.documents().front().pages.front();
+        const QByteArray text = readFile(page.file);
+        page.file = statement.pageFile("_fo", formOfTaxation, int(pages.size()) + 1);
+        replaceFile(page.file, text);
+        pages.push_back(page);
+    }
+    ShowPrintout(std::move(statement));
+}
+
+void printNoArrearsRequest(QWidget *parent)
+{
+    const auto isBusiness = [](const IncomeSource &source) {
+        return source.books == Books::Ledger || source.books == Books::LumpSum || source.books == Books::FullAccounting;
+    };
+    if (std::ranges::none_of(SourcesOf(CurrentOwner()), isBusiness))
+        throw Error("Właściciel nie posiada wymaganych działalności gospodarczych.");
+    QDialog dialog(parent);
+    dialog.setWindowTitle("Wniosek o wydanie zaświadczenia o niezaleganiu");
+    auto *rows = new QVBoxLayout(&dialog);
+    auto *purpose = new QLineEdit;
+    rows->addWidget(new QLabel("Zaświadczenie jest mi potrzebne w celu:"));
+    rows->addWidget(purpose);
+    addButtons(dialog, "&Ok");
+    if (dialog.exec() == QDialog::Accepted)
+        ShowPrintout(printLetter(noArrears, purpose->text()));
+}
