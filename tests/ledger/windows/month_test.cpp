@@ -1,6 +1,7 @@
 // A month of a firm, typed as its bookkeeper does and compared with figures reckoned by hand.
 
 #include "ledger/windows/ledgerwindow.h"
+#include "ledger/windows/zaliczkiksg.h"
 #include <QComboBox>
 
 namespace {
@@ -139,13 +140,55 @@ TEST_F(Month, StandsInLedgerRegistersAndPayments)
     EXPECT_EQ(stored(R"(SELECT f."Nr dowodu" FROM firm."KSIEGA" a JOIN firm."KSIEGA" f ON f."@I"=a."@IZalKoncowa")"),
               "S/3");
 
+    // A leased car: 60 % of its VAT is deducted, the rest is a cost
+    head("Z", "Z/LEAS", "JEŻ", "21", "1230");
+    fill({"13", "23", "600", "so"});
+    fill({"13", "23", "400", "bl"});
+    post();
+    EXPECT_EQ(entry("Z/LEAS"), "9 - 1092 230 -1230");
+    EXPECT_EQ(vat("Z/LEAS"), "0 600 138 1 2014-03-21\n0 400 92 4 2014-03-21");
+
+    // Two advances, and one final invoice for both
+    head("S", "S/ZAL1", "JEŻ", "24", "246", "Zaliczka");
+    fill({"S", "23", "200"});
+    post();
+    head("S", "S/ZAL2", "JEŻ", "25", "369", "Zaliczka");
+    fill({"S", "23", "300"});
+    post();
+    head("S", "S/4", "JEŻ", "28", "615");
+    fill({"7", "23", "500"});
+    grid(0);
+    press(Qt::Key_Insert);
+    fill({"7", "np"});
+    positions["R"] = 1; // was paid with the advances
+    fill({"500"});
+    for (int question = 0; question < 3; ++question) // settle them with this invoice; the one, the other
+        user.answer(Answer::Yes);
+    inDialog<TfrmZaliczkiKsg>([](TfrmZaliczkiKsg &advances) {
+        picture(advances, "ledger-month-advances");
+        EXPECT_EQ(advances.Table->recordCount(), 2) << "the one of S/3 is settled";
+        click(advances, "Rozlicz");
+        EXPECT_EQ(advances.Table->recordCount(), 1);
+        click(advances, "Rozlicz");
+        EXPECT_EQ(advances.Table->recordCount(), 0);
+        advances.close();
+    });
+    user.take();
+    post();
+    EXPECT_TRUE(user.take().startsWith("? Kontrahent JEŻ ma kilka nierozliczonych faktur zaliczkowych."));
+    EXPECT_EQ(entry("S/4"), "10 1000 - 115 615");
+    EXPECT_EQ(vat("S/4"), "1 500 115 - 2014-03-28");
+    EXPECT_EQ(stored(R"(SELECT a."Nr dowodu",f."Nr dowodu" FROM firm."KSIEGA" a
+                        JOIN firm."KSIEGA" f ON f."@I"=a."@IZalKoncowa" ORDER BY a."@I")"),
+              "S/ZAL S/3\nS/ZAL1 S/4\nS/ZAL2 S/4");
+
     head("L", "LP/3", "", "31", "2500");
     fill({"12", "2500"});
     post();
-    EXPECT_EQ(entry("LP/3"), "9 - 2500 - -");
+    EXPECT_EQ(entry("LP/3"), "11 - 2500 - -");
 
     EXPECT_EQ(stored(R"(SELECT sum("Przychod"),sum("Rozchod"),sum("VatToPay") FROM firm."KSIEGA")"),
-              "6700 3643 1723.6");
+              "7700 4735 2183.6");
 }
 
 TEST_F(Month, VatFollowsThePaymentsOfTheCashMethod)
