@@ -9,7 +9,8 @@ QString folderSeenFrom(Database &database, const QString &folder, const TableDef
     if (!fromFirm && table.folder == Folder::Either) // a shared row names shared rows, whatever the firm has
         return folder;
     const QString current = database.folderOf(table.name);
-    return fromFirm && current != database.installationFolder() ? folder : current;
+    const bool inMemory = folder.isEmpty(); // such a row belongs to no firm, and sees the current one
+    return fromFirm && !inMemory && current != database.installationFolder() ? folder : current;
 }
 
 static const LookupDef *lookupOf(const TableDef &table, const QString &name)

@@ -2,6 +2,7 @@
 
 #include "ledger/windows/ledgerwindow.h"
 #include "ledger/windows/zaliczkiksg.h"
+#include "ui/windows/statuspanels.h"
 #include <QComboBox>
 
 namespace {
@@ -166,6 +167,7 @@ TEST_F(Month, StandsInLedgerRegistersAndPayments)
         user.answer(Answer::Yes);
     inDialog<TfrmZaliczkiKsg>([](TfrmZaliczkiKsg &advances) {
         picture(advances, "ledger-month-advances");
+        EXPECT_EQ(advances.StatusBar->text(4), " Kontrahent: JEŻ");
         EXPECT_EQ(advances.Table->recordCount(), 2) << "the one of S/3 is settled";
         click(advances, "Rozlicz");
         EXPECT_EQ(advances.Table->recordCount(), 1);
