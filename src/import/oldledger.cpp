@@ -20,6 +20,12 @@ constexpr const char *steps[]{
     // What follows from the details.
     R"(UPDATE %1."KSIEGPOZ" SET "Data wpisu"=k."Data wpisu" FROM %1."KSIEGA" k
        WHERE k."@I"="@IKsiega" AND %1."KSIEGPOZ"."Data wpisu" IS NULL)",
+    R"(UPDATE %1."KSIEGPOZ" SET "UE"=iif(k."Rodzaj"=6,0,1) FROM %1."KSIEGA" k
+       WHERE k."@I"="@IKsiega" AND "UE" IS NULL)",
+    // Some VAT rows never have the mark, so only a register without any is from before it.
+    R"(UPDATE %1."KSIEGVAT" SET "UE"=0
+       WHERE "@IKsiega" IN (SELECT "@I" FROM %1."KSIEGA" WHERE "Rodzaj" IN (2,6))
+         AND NOT EXISTS(SELECT 1 FROM %1."KSIEGVAT" WHERE "UE" IS NOT NULL))",
     R"(UPDATE %1."KSIEGA" SET "PozSumaNetto"=p.net FROM
          (SELECT "@IKsiega" AS id, round(sum("Netto"),2) AS net FROM %1."KSIEGPOZ" GROUP BY "@IKsiega") p
        WHERE p.id="@I" AND "PozSumaNetto" IS NULL AND p.net<>0)",

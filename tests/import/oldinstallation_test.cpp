@@ -181,6 +181,26 @@ TEST_F(OldInstallation, HasItsLedgerCompleted)
     EXPECT_EQ(rows(R"(SELECT "ToPayWaluta","ToPayKurs","@IWalutaToPay" FROM %1.PLATNOSC)"), "122:1:3");
 }
 
+/// Trade within the EU was only told by the kind of the entry: 2 sold, 6 bought.
+TEST_F(OldInstallation, HasItsTradeWithinTheEuMarked)
+{
+    write("KSIEGA", {{{"@I", 'I'}, {"Rodzaj", 'S'}}, {{1, 1}, {2, 2}, {5, 5}, {6, 6}}});
+    write("KSIEGPOZ", {{{"@I", '+'}, {"@IKsiega", 'I'}}, {{1, 1}, {2, 2}, {3, 5}, {4, 6}}});
+    write("KSIEGVAT", {{{"@I", '+'}, {"@IKsiega", 'I'}}, {{1, 1}, {2, 2}, {3, 5}, {4, 6}, {5, 6}}});
+    EXPECT_EQ(convert(), done);
+    EXPECT_EQ(rows(R"(SELECT "@IKsiega","UE" FROM %1.KSIEGPOZ ORDER BY "@I")"), "1:1 2:1 5:1 6:0");
+    EXPECT_EQ(rows(R"(SELECT "@IKsiega",coalesce("UE",'-') FROM %1.KSIEGVAT ORDER BY "@I")"), "1:- 2:0 5:- 6:0 6:0");
+}
+
+/// The VAT a buyer owes for what came from the EU has no mark of its own.
+TEST_F(OldInstallation, KeepsTheEuMarksItHas)
+{
+    write("KSIEGA", {{{"@I", 'I'}, {"Rodzaj", 'S'}}, {{6, 6}}});
+    write("KSIEGVAT", {{{"@I", '+'}, {"@IKsiega", 'I'}, {"UE", 'S'}}, {{1, 6, 1}, {2, 6, {}}}});
+    EXPECT_EQ(convert(), done);
+    EXPECT_EQ(rows(R"(SELECT "@I",coalesce("UE",'-') FROM %1.KSIEGVAT ORDER BY "@I")"), "1:1 2:-");
+}
+
 /// Costs stood below zero in some columns, and there were no positions.
 TEST_F(OldInstallation, HasPositionsInItsInternalDocuments)
 {
