@@ -55,7 +55,9 @@ protected:
     {
         const Taxpayer owner = OwnerTaxpayer(CurrentOwner());
         const QString house = owner.flatNo.isEmpty() ? owner.houseNo : owner.houseNo + '/' + owner.flatNo;
-        const QString street = (owner.street.isEmpty() ? owner.town : owner.street) + ' ' + house;
+        QString street = (owner.street.isEmpty() ? owner.town : owner.street) + ' ' + house;
+        if (!owner.street.isEmpty() && owner.town != owner.postOffice)
+            street += ", " + owner.town;
         SetTagValue("#Podatnik#", owner.displayName());
         SetTagValue("#Adres#",
                     Html::lines(street.trimmed() + '\n' + (owner.postCode + ' ' + owner.postOffice).trimmed()));
