@@ -187,6 +187,8 @@ QString formatAddress(const Address &address)
 {
     const QString house = JoinHouseFlat(address.house, address.flat);
     const QString post = address.postOffice.isEmpty() ? address.town : address.postOffice;
+    if ((house + post + address.postalCode + address.street).trimmed().isEmpty())
+        return {};
     const QString byPost = ", " + address.postalCode + ' ' + post;
     if (address.street.isEmpty())
         return address.town + ' ' + house + byPost;

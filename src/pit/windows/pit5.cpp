@@ -17,6 +17,7 @@
 #include <QInputDialog>
 #include <QLabel>
 #include <QMenu>
+#include <QPlainTextEdit>
 #include <QTabWidget>
 
 static const QStringList ownAndYear{"Miesięcznie", "Narastająco"};
@@ -208,11 +209,17 @@ void TfrmPIT5::PrintMenuPopup()
 void TfrmPIT5::printStatement()
 {
     Declaration declaration = advanceDeclaration(CurrentRow(*Table));
-    bool ok = false;
-    m_remarks = QInputDialog::getMultiLineText(this, "Zestawienie należnego podatku", "Uwagi", m_remarks, &ok);
-    declaration.options.remarks = m_remarks;
-    if (ok)
-        print(PrintKind::TaxDue, declaration);
+    QInputDialog remarks(this);
+    remarks.setWindowTitle("Zestawienie należnego podatku");
+    remarks.setLabelText("Uwagi");
+    remarks.setOption(QInputDialog::UsePlainTextEditForTextInput);
+    remarks.setTextValue(m_remarks);
+    if (auto *text = remarks.findChild<QPlainTextEdit *>())
+        text->setTabChangesFocus(true);
+    if (remarks.exec() != QDialog::Accepted)
+        return;
+    declaration.options.remarks = m_remarks = remarks.textValue();
+    print(PrintKind::TaxDue, declaration);
 }
 
 void TfrmPIT5::printReturn()
