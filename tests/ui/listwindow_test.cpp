@@ -165,6 +165,10 @@ TEST_F(ListWindow, ShowsItsPeriodAndMovesItForANewRow)
     showAndActivate(window);
     EXPECT_EQ(window.StatusBar->text(2), "Wszystko");
     EXPECT_EQ(window.StatusBar->text(3), "» - »");
+    const QDate today = WorkingDate();
+    setToday(QDate(2024, 3, 9));
+    EXPECT_EQ(window.StatusBar->text(4), "09-03-2024") << "while the window is open";
+    setToday(today);
 
     inDialog<PanelDialog>([&](PanelDialog &dialog) {
         dialog.findChildren<QComboBox *>()[1]->setCurrentIndex(2); // March, of the working date's year

@@ -54,8 +54,8 @@ TLForm::TLForm(QWidget *parent) : GridWindow(parent), LGrid(&grid())
             FollowRow();
     });
     connect(&session(), &Session::datesChanged, this, [this] {
-        if (PeriodMode == Period::Working && isVisible())
-            guarded([this] { SetDate(); });
+        if (isVisible())
+            guarded([this] { PeriodMode == Period::Working ? SetDate() : SetStatusBar(); });
     });
 }
 
