@@ -43,6 +43,19 @@ bool IsSealed(const QzTable &declarations, EdekTyp type, bool correction)
     return isSealed(EdekStatus(declarations["STATUS" + suffixOf(type)].asInteger()), correction);
 }
 
+bool WasFiled(const QzTable &declarations, EdekTyp type)
+{
+    if (declarations["STATUS" + suffixOf(type)].asInteger() >= int(EdekStatus::Sent))
+        return true;
+    // A correction that isn't sent yet stands in its place; the history has the one before.
+    return !database()
+                .value("SELECT 1 FROM " + database().schema(declarations.databaseName())
+                           + R"(."EDEKHIST" WHERE "TYP"=?1 AND "Rok"=?2 AND "Miesiac"=?3 AND "STATUS"=?4)",
+                       {int(type), declarations["Rok"].value(), declarations["Miesiac"].value(),
+                        int(EdekStatus::Confirmed)})
+                .isNull();
+}
+
 void StoreDocument(QzTable &declarations, EdekTyp type, const QString &xmlFile, bool correction)
 {
     declarations.finishEdit();

@@ -20,6 +20,9 @@ enum class EdekStatus { None, Signed, Sent, Confirmed };
 /// One that the tax office has confirmed gives way to a correction.
 bool IsSealed(const QzTable &declarations, EdekTyp type, bool correction = false);
 
+/// Whether the tax office has one of the current row's period already: the next one corrects it.
+bool WasFiled(const QzTable &declarations, EdekTyp type);
+
 /// Takes a new e-declaration from its file into the current row, in place of one that was never signed or sent. Throws
 /// when that one is sealed.
 void StoreDocument(QzTable &declarations, EdekTyp type, const QString &xmlFile, bool correction = false);

@@ -101,6 +101,8 @@ public:
     /// Notes that its positions or VAT were changed: they are stored, and go back when the edit is given up.
     void SetPositionsChanged();
     QDate DefaultEntryDate() const; ///< of a new one
+    /// Another date than the one just typed: the dates that followed that one follow again.
+    void CorrectEntryDate(QDate date);
     PitDebtDocuments PitDebtDocumentsOfEntry(int entry) const;
     PayingDocument DocumentToPay() const; ///< as payments know it
     bool MayHaveInternalInvoice() const; ///< the firm settles its VAT and issues an invoice to itself

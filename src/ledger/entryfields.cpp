@@ -179,6 +179,12 @@ void TdtmKsiega::entryTyped(TypedField what)
     tellTyped(what, before, now);
 }
 
+void TdtmKsiega::CorrectEntryDate(QDate date)
+{
+    tblKsiega["Data wpisu"] = date; // calls no rule while it tells of the typed one
+    entryTyped(TypedField::Entered);
+}
+
 /// The entry names the address that its contractor has now.
 void TdtmKsiega::takeAddress(int contractor)
 {

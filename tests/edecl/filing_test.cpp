@@ -62,12 +62,18 @@ TEST(Filing, SignsSendsAndGetsTheReceiptWhateverIsBrokenOffBetween)
     EXPECT_EQ(office.table["SIGNED_BY"].asString(), "Żaneta Kowalska (PNOPL-80010111111)");
     EXPECT_EQ(office.table["DOK_STATUS"].asString(), "200");
     EXPECT_THROW(office.filing()->Discard(), Error);
+    EXPECT_FALSE(WasFiled(office.table, EdekTyp::VatUE));
 
     const QByteArray receipt = office.table["UPO_IMAGE"].asBytes();
     const QString number = office.table["REF_ID"].asString();
     EXPECT_NO_THROW(checkReceipt(receipt, number));
     EXPECT_THROW(checkReceipt(receipt, "inny"), Error);
     EXPECT_THROW(checkReceipt(QByteArray(receipt).replace("1438", "1439"), number), Error) << "it was changed";
+
+    office.filing()->Replace("<korekta/>", true);
+    office.table.refresh();
+    EXPECT_EQ(office.table["STATUS"].asInteger(), int(EdekStatus::None));
+    EXPECT_TRUE(WasFiled(office.table, EdekTyp::Vat7)) << "what waits is still a correction";
 }
 
 TEST(Filing, ADocumentWithAuthorizationDataIsSealedOnlyByItsSending)

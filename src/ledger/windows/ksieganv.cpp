@@ -315,15 +315,14 @@ void TfrmKsiegaNV::continueTyping()
 /// An entry outside the period would vanish from the list.
 void TfrmKsiegaNV::checkEntryDate()
 {
-    Field &date = (*Table)["Data wpisu"];
-    const QDate begin = WorkingPeriodBegin(), end = WorkingPeriodEnd(), typed = date.asDate();
+    const QDate begin = WorkingPeriodBegin(), end = WorkingPeriodEnd(), typed = (*Table)["Data wpisu"].asDate();
     const bool early = begin.isValid() && typed < begin;
     if (!typed.isValid() || (!early && (!end.isValid() || typed <= end)) || m_ledger.ImportMode)
         return;
     const QDate inside = early ? begin : end;
     WarningMsg("Wprowadzona data (" + formatDate(typed) + ") nie mieści się w okresie przeglądania ("
                + formatDate(begin) + " - " + formatDate(end) + "). Zostanie użyta data " + formatDate(inside) + '.');
-    date = inside;
+    m_ledger.CorrectEntryDate(inside);
 }
 
 // --- Keys

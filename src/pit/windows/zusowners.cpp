@@ -10,6 +10,7 @@
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
+#include "ui/controls/namescombo.h"
 #include "ui/windows/statuspanels.h"
 #include <QCheckBox>
 #include <QComboBox>
@@ -42,17 +43,12 @@ TfrmZusOwners::TfrmZusOwners(QWidget *parent)
     AddProperty({}, m_unpaid);
     AddButton({.icon = "run-build", .hint = "Nalicz składki", .click = [this] { computeDue(); }, .always = true});
 
-    auto *type = new QzDBComboBox(Source, "Typ");
-    auto *month = new QzDBComboBox(Source, "MC");
     QStringList months;
     for (int number = 1; number <= 12; ++number)
         months << MonthName(number);
-    type->SetItems({"51", "52", "53"});
-    month->SetItems(months);
-    type->setObjectName("Typ");
-    month->setObjectName("MC");
+    auto *type = new NamesCombo(Source, "Typ", {"51", "52", "53"});
     AddEntry("&Typ składki:", type);
-    AddEntry("Składka za &miesiąc:", month);
+    AddEntry("Składka za &miesiąc:", new NamesCombo(Source, "MC", months));
     AddFields({{"&rok:", "Rok"}});
     AddEntry("Rodzaj:", shownField(Source, "Rodzaj"));
     AddFields({{"&Data wpłaty:", "Data"},

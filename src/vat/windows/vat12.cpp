@@ -68,7 +68,7 @@ void TfrmVAT12::PrintMenuPopup()
 
 bool TfrmVAT12::isCorrection() const
 {
-    return (*Table)["STATUS"].asInteger() >= int(EdekStatus::Sent);
+    return WasFiled(*Table, EdekTyp::Vat12);
 }
 
 void TfrmVAT12::printDeclaration()

@@ -154,7 +154,7 @@ QTabWidget *TfrmVAT7::makePages()
                                 {"&Telefon:", "Telefon"},
                                 {"&Data wypełnienia:", "Data_wyp"}},
                                2, "Osoba reprezentująca podatnika")}),
-          "Inf&ormacje"},
+          "In&formacje"},
          {column({reason, inBox("VAT-ZZ: uzasadnienie wniosku o zwrot", fields.make({"", "VatZZ-Uzasadnienie", "", 4})),
                   inBox("VAT-ZT: uzasadnienie przyspieszenia zwrotu", fields.make({"", "VatZT-Uzasadnienie", "", 4})),
                   inBox("NAD-ZP: uzasadnienie", fields.make({"", "NADZP-Uzasadnienie", "", 4}))}),
@@ -217,7 +217,7 @@ int TfrmVAT7::printout() const
 
 bool TfrmVAT7::isCorrection() const
 {
-    return (*Table)["STATUS"].asInteger() >= int(EdekStatus::Sent);
+    return WasFiled(*Table, EdekTyp::Vat7);
 }
 
 void TfrmVAT7::GridPopupMenuPopup()

@@ -103,6 +103,14 @@ TEST_F(FirmCard, ANameThatIsTakenBackLeavesTheOthersEmpty)
     EXPECT_EQ(firms["NazwaPelna"].asString() + firms["Nazwa 1"].asString(), "");
 }
 
+TEST_F(FirmCard, TabGoesFromTheGroupToTheFieldsBelow)
+{
+    press(Qt::Key_Return);
+    press(Qt::Key_Tab);
+    press(Qt::Key_Tab);
+    EXPECT_TRUE(tabs->isAncestorOf(focused())) << "not to the logo";
+}
+
 TEST_F(FirmCard, SavingKeepsTheLinesOfTheFullName)
 {
     for (const char *notes : {"1", "2"}) {

@@ -88,7 +88,8 @@ TEST_F(LedgerWindow, ADateOutsideThePeriodIsToldAndTakenIntoIt)
     fill({"S/1", "JEŻ", "Sprzedaż", ""});
     type("12-03-2013");
     press(Qt::Key_PageDown, Qt::AltModifier); // stores at once, without leaving the date
-    EXPECT_EQ(entries["Data wpisu"].asDate(), QDate(2014, 1, 1));
+    for (const char *date : {"Data wpisu", "Data wystawienia", "Data sprzedazy"})
+        EXPECT_EQ(entries[date].asDate(), QDate(2014, 1, 1)) << date;
     EXPECT_TRUE(user.take().startsWith("W Wprowadzona data (12-03-2013) nie mieści się w okresie przeglądania "
                                        "(01-01-2014 - 31-12-2014). Zostanie użyta data 01-01-2014."));
 }

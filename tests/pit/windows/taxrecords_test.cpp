@@ -14,6 +14,7 @@
 #include "support/accesskeys.h"
 #include "support/windows.h"
 #include <QAction>
+#include <QComboBox>
 #include <QLineEdit>
 #include <QTabWidget>
 
@@ -135,7 +136,18 @@ TEST_F(TaxWindows, ContributionsAreReckonedAndPaid)
     picture(window, "zus");
     press(Qt::Key_Insert);
     picture(window, "zus-new");
-    window.Table->cancel();
+    const auto choose = [&window](const char *field, const QString &text) {
+        auto *box = window.findChild<QComboBox *>(field);
+        box->setFocus();
+        type(text);
+        EXPECT_EQ(box->currentText(), text);
+    };
+    choose("Typ", "52");
+    choose("MC", "Marzec");
+    (*window.Table)["Paid"] = 100;
+    window.Table->post();
+    EXPECT_EQ((*window.Table)["Typ"].asInteger(), 52);
+    EXPECT_EQ((*window.Table)["MC"].asInteger(), 3);
     window.close();
 }
 

@@ -104,6 +104,27 @@ TEST_F(VatWindows, AMonthIsCorrectedClosedAndOpenedAgain)
     window.close();
 }
 
+TEST_F(VatWindows, TheListOpensOnThePeriodOfWork)
+{
+    const struct {
+        QDate day, periodBegin;
+        const char *period;
+    } cases[] = {{QDate(2014, 3, 15), QDate(2014, 1, 1), "Marzec 2014"},
+                 {QDate(2014, 2, 1), QDate(2014, 1, 1), "Luty 2014"},
+                 {QDate(2015, 12, 27), QDate(2014, 2, 1), "Luty 2014"}}; // looks back at another year
+    dataModule<VatDeclarations>().OpenVat7Year(2014);
+    for (const auto &each : cases) {
+        WorkDates dates = session().dates();
+        dates.date = each.day;
+        dates.periodBegin = each.periodBegin;
+        session().setDates(dates);
+        TfrmVAT7 window;
+        window.ShowWindow();
+        EXPECT_EQ((*window.Table)["Okres"].asString(), each.period);
+        window.close();
+    }
+}
+
 TEST_F(VatWindows, Vat12Opens)
 {
     add(EntryKind::Taxi, QDate(2014, 1, 10), 1000);
