@@ -78,6 +78,11 @@ void WriteLabelValueBoxCentered(Page &page, const Html &label, int height, const
                       + value + "</DIV>");
 }
 
+Html amountAtRight(const Html &amount)
+{
+    return Html("<DIV class=\"WartoscL\" style=\"margin-right:2%;\">") + amount + "</DIV>";
+}
+
 Html CheckMarkHtml(const Printout &printout, const Html &text, bool checked, bool black)
 {
     const Html tail = text.isEmpty() ? Html() : Html("&nbsp;") + text;

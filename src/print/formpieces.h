@@ -13,6 +13,9 @@ void WriteLabelValueBox(Page &page, const Html &label, int height, const Html &v
 /// The same with the value small and in the middle.
 void WriteLabelValueBoxCentered(Page &page, const Html &label, int height, const Html &value);
 
+/// An amount at the right of its cell.
+Html amountAtRight(const Html &amount);
+
 /// A check box before `text`: a picture, or "[x]" when the printout goes without pictures.
 Html CheckMarkHtml(const Printout &printout, const Html &text, bool checked, bool black = false);
 

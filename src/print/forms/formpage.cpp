@@ -247,9 +247,22 @@ Html FormPage::choice(const QByteArray &box, const std::vector<Html> &options, i
 
 // The table
 
+void FormPage::item(int number)
+{
+    m_inItem = number > 0;
+    m_item = m_inItem ? Html(number) : Html();
+}
+
 void FormPage::row(std::vector<FormCell> cells)
 {
     const char *lines = m_table.isEmpty() ? "stylLT" : "stylL";
+    if (m_inItem) {
+        const Html number = std::exchange(m_item, {});
+        cells.insert(cells.begin(),
+                     shaded(rowNumber, number.isEmpty() ? "stylL" : "stylLT",
+                            Html("<DIV class=\"NaglowekG\" style=\"margin-top:0px;\">") + number + "</DIV>"));
+        cells.front().look.align = "center";
+    }
     cells.insert(cells.begin(),
                  {.to = margin, .look = {.css = lines, .bg = CellBgLight}, .content = div("Naglowek", {})});
     m_table.row(std::move(cells));

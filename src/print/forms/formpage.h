@@ -23,6 +23,7 @@ struct FormBox {
     std::optional<Html> content = {}; ///< in place of the value of that name
     const char *css = nullptr; ///< of the value, where it is not that of texts
     CellBg bg = CellBgWhite;
+    bool right = false; ///< the value stands there, not in the middle
 };
 
 /// What stands over one or more columns of a grid, and how many rows it reaches down.
@@ -77,10 +78,15 @@ public:
     FormPage &indent(int width = 5);
     FormPage &after(const Html &text); ///< stands behind its values, in normal type: " %"
 
+    /// The next rows of boxes are about one thing of several, whose number stands beside them; 0 ends it.
+    void item(int number);
+
     // Rows of amounts. `base` and `tax` are the two columns of boxes.
     void numberRows(int next) { m_row = next; } ///< 0: rows without numbers
     void tax(const Html &label, const char *base, const char *tax = nullptr);
     void sub(const Html &label, const char *base, const char *tax = nullptr); ///< "2a.", of the row before
+    /// An amount of which the taxpayer says what it is for, in the box before it.
+    void described(const Html &label, const char *kind, const char *amount);
     void total(const Html &comment, const char *base, const char *tax);
     void amount(const Html &label, const char *box) { amount(label, {}, box); }
     void amount(const Html &label, const Html &comment, const char *box);
@@ -110,9 +116,10 @@ public:
 
     // Boxes with a label
     void boxes(std::vector<FormBox> boxes);
-    /// In a small table of their own, above the sections. `lead` stands to their left: "za", "W ROKU PODATKOWYM".
+    /// In a small table of their own, above the sections. `lead` stands to their left ("za", "W ROKU PODATKOWYM"),
+    /// `tail` to their right, after where the last of them ends.
     void headBoxes(std::vector<FormBox> boxes, const QString &width, std::optional<FormCell> lead = {},
-                   const char *align = "");
+                   const char *align = "", std::optional<FormCell> tail = {});
     void ticks(std::vector<FormBox> boxes, const Html &question = {}); ///< numbers above check marks
     /// Name, telephone, date and the place to sign.
     void signature(const Html &date = "Data wypełnienia (dzień-miesiąc-rok)");
@@ -167,6 +174,8 @@ private:
     FormTable m_table;
     int m_row = 0;
     char m_sub = 'a';
+    Html m_item; ///< until it is written
+    bool m_inItem = false;
     bool m_grosze = false;
     NextRow m_next;
     std::vector<int> m_grid; ///< where its columns end

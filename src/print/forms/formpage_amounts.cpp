@@ -40,6 +40,22 @@ void FormPage::sub(const Html &label, const char *base, const char *tax)
          amountBox(100, tax, "stylLTR", next)});
 }
 
+void FormPage::described(const Html &label, const char *kind, const char *amount)
+{
+    const NextRow next = takeNext();
+    std::vector<FormCell> cells;
+    if (m_row) {
+        cells.push_back(shaded(rowNumber, "stylLT", div("Naglowek", Html(m_row++) + ".")));
+        cells.front().look.align = "right";
+    }
+    cells.push_back(shaded(labels, "stylLT", div(cells.empty() ? "Naglowek" : "NaglowekC1Item", fill(label))));
+    cells.push_back(amountBox(bases, kind, "stylLT", next));
+    cells.back().label = numbered(kind, "Podać rodzaj:");
+    cells.back().css = nullptr;
+    cells.push_back(amountBox(100, amount, "stylLTR", next));
+    row(std::move(cells));
+}
+
 void FormPage::total(const Html &comment, const char *base, const char *tax)
 {
     const NextRow next = heavy().takeNext();
@@ -84,15 +100,14 @@ void FormPage::result(const Html &label, const Html &comment, const char *box, c
             {.to = to,
              .look = {.css = top, .valign = "top", .bg = CellBgWhite, .style = frameStyle(QString(sides).remove(u'B'))},
              .content = div("Naglowek", numbered(name, {}))});
-        below.push_back(
-            {.to = to,
-             .look = {.css = bottom,
-                      .align = "right",
-                      .valign = "bottom",
-                      .height = QString::number(next.height),
-                      .bg = CellBgWhite,
-                      .style = frameStyle(QString(sides).remove(u'T'))},
-             .content = Html("<DIV class=\"WartoscL\" style=\"margin-right:2%;\">") + value(name) + "</DIV>"});
+        below.push_back({.to = to,
+                         .look = {.css = bottom,
+                                  .align = "right",
+                                  .valign = "bottom",
+                                  .height = QString::number(next.height),
+                                  .bg = CellBgWhite,
+                                  .style = frameStyle(QString(sides).remove(u'T'))},
+                         .content = amountAtRight(value(name))});
     };
     if (base)
         add(base, bases, "stylLT", "stylL", "");

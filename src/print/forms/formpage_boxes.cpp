@@ -19,16 +19,17 @@ std::pair<std::vector<FormCell>, std::vector<FormCell>> FormPage::labelled(const
             continue;
         }
         const char *css = box.css ? box.css : box.content ? "Naglowek" : "WartoscT";
+        const Html content = box.content ? *box.content : value(box.name);
         above.push_back({.to = to,
                          .look = {.css = last ? "stylLTR" : "stylLT", .valign = "top", .bg = box.bg},
                          .content = div("Naglowek", numbered(box.name, box.label))});
         below.push_back({.to = to,
                          .look = {.css = last ? "stylLR" : "stylL",
-                                  .align = "center",
+                                  .align = box.right ? "right" : "center",
                                   .valign = "bottom",
                                   .height = QString::number(height),
                                   .bg = box.bg},
-                         .content = div(css, box.content ? *box.content : value(box.name))});
+                         .content = box.right ? amountAtRight(content) : div(css, content)});
     }
     return {std::move(above), std::move(below)};
 }
@@ -45,10 +46,16 @@ void FormPage::boxes(std::vector<FormBox> boxes)
 }
 
 void FormPage::headBoxes(std::vector<FormBox> boxes, const QString &width, std::optional<FormCell> lead,
-                         const char *align)
+                         const char *align, std::optional<FormCell> tail)
 {
     auto [above, below] = labelled(boxes, lead ? lead->to : 0, takeNext().height);
     std::vector<FormCell> bottom = {{.look = {.css = "stylT"}, .content = "<DIV></DIV>"}};
+    if (tail) {
+        above.back().to = below.back().to = bottom.back().to = boxes.back().to;
+        tail->look.rowspan = 2;
+        above.push_back(*tail);
+        bottom.push_back({.look = {.css = "stylP"}});
+    }
     if (lead) {
         lead->look.rowspan = 2;
         above.insert(above.begin(), *lead);

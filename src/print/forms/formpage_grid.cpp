@@ -1,4 +1,5 @@
 #include "base/errors.h"
+#include "print/formpieces.h"
 #include "print/forms/formpage.h"
 #include "print/forms/formpage_p.h"
 #include <algorithm>
@@ -102,9 +103,7 @@ void FormPage::gridTexts(const Html &label, const std::vector<Html> &texts, int 
                                   .valign = "bottom",
                                   .height = QString::number(next.height),
                                   .bg = CellBgWhite},
-                         .content = amount
-                             ? Html("<DIV class=\"WartoscL\" style=\"margin-right:2%;\">") + text + "</DIV>"
-                             : div("WartoscL", text)});
+                         .content = amount ? amountAtRight(text) : div("WartoscL", text)});
     }
     gridCells(label, std::move(cells));
 }

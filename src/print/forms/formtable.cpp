@@ -55,7 +55,10 @@ void FormTable::write(Page &page, const QString &width, const char *align)
             }
             const int height = std::exchange(look.height, {}).toInt();
             page.line(Html("    ") + page.tag(look));
-            WriteLabelValueBox(page, p.cell.label, height, p.cell.content, p.cell.css);
+            if (p.cell.css)
+                WriteLabelValueBox(page, p.cell.label, height, p.cell.content, p.cell.css);
+            else
+                WriteLabelValueBoxCentered(page, p.cell.label, height, p.cell.content);
             page.line("    </TD>");
         }
     }

@@ -9,7 +9,7 @@ struct FormCell {
     Cell look; ///< its spans are set by the table, but for `rowspan`
     Html content = {};
     Html label = {}; ///< written above the content, as a box within the cell
-    const char *css = "WartoscL"; ///< of the content of such a box
+    const char *css = "WartoscL"; ///< of the content of such a box; nothing: a text in its middle
 };
 
 /// A table of an official form, kept until it is whole. The grid of its columns follows from where its cells end, and

@@ -10,8 +10,11 @@ void pit28AttachmentHead(FormPage &p, const Html &number, const std::vector<Html
     p.page().line(div("NagGlowP", Html(p.form().form)));
     for (const Html &line : title)
         p.page().line(Html("<DIV class=\"NagGlowB\" style=\"text-align:center;\">") + line + "</DIV>");
-    p.page().line("<DIV class=\"NagGlowB\" style=\"text-align:center;\">W ROKU</DIV>");
-    p.headBoxes({{.name = "Rok", .label = "Rok", .css = "WartoscL"}}, "20%", {}, "center");
+    const auto word = [](const Html &text, int to, const char *align) {
+        return FormCell{.to = to, .look = {.css = "stylP", .align = align}, .content = div("NagGlowB", text)};
+    };
+    p.headBoxes({{.name = "Rok", .label = "Rok", .to = 70, .css = "WartoscL"}}, "36%", word("W", 30, "right"), "center",
+                word("ROKU", 100, "left"));
     p.legal({{{}, "Formularz może być składany tylko jako załącznik do zeznania PIT-28."}}, CellBgLight);
     p.section("A. DANE IDENTYFIKACYJNE PODATNIKA");
     p.boxes({{"surname", "Nazwisko", 43},

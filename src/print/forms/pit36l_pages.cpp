@@ -46,6 +46,8 @@ Row pitValues(const Declaration &print, const FormVariant &form)
     if (form.edition >= 8)
         nip.removeIf([](QChar c) { return !c.isDigit(); });
     values.set({{"NIP", nip}, {"purpose", print.options.correction ? 1 : 0}});
+    if (form.edition < 4) // there the tax office numbers it
+        values.set("REF_ID", QVariant());
     addTaxpayerBoxes(values, print.taxpayer);
     for (const char *count : {"Il_pb", "Il_pz", "Il_pzg", "Il_nip13", "Il_sf", "Il_sc"})
         values.set(count, print.row[count].asInteger());

@@ -178,14 +178,12 @@ void pit5Deductions(FormPage &p)
         return;
     }
     const bool first = generation(p) == 1;
-    const auto kind = [&p](const Html &title, const char *text, const char *amount) {
-        p.height(38).boxes({{text, title + ". Podać rodzaj:", 76}, {.name = amount, .label = {}, .css = "WartoscL"}});
-    };
     p.section("E. ODLICZENIA OD DOCHODU",
               "Suma kwot z części do E.1 do E.3 oraz F i G nie może przekroczyć kwoty z poz.{S_dochod}.");
     p.group(Html("E.1 ODLICZENIA OD DOCHODU")
             + small(first ? Html(" - NA PODSTAWIE ART.26 UST.1 PKT 2, 5-6 I 9 USTAWY")
                           : Html(" - NA PODSTAWIE ART.26 UST.1 PKT 2, 5-6a i 9 USTAWY")));
+    p.text({}, zlotyAndGrosze());
     p.numberRows(1);
     p.tax(first ? Html("Składki na ubezpieczenia społeczne - na podstawie art.26 ust.1 pkt 2lit.a, z zastrzeżeniem "
                        "ust.13a ustawy<SUP>4)</SUP>")
@@ -195,24 +193,42 @@ void pit5Deductions(FormPage &p)
     p.tax(first ? Html("Odliczenia od dochodu - na podstawie art.26 ust.1 pkt 5-6 i 9 ustawy")
                 : Html("Odliczenia od dochodu - na podstawie art.26 ust.1 pkt 5-6a i 9 ustawy"),
           nullptr, "O_odliczenia");
-    p.group(Html("E.2 ODLICZENIA OD DOCHODU WYDATKÓW MIESZKANIOWYCH - ")
-            + small(first ? Html("NA PODSTAWIE ART.3 USTAWY Z DNIA 21.11.1996 R. (DZ.U. NR 137, POZ.638, Z PÓŹN. ZM.)")
-                          : Html("NA ZASADZIE PRAW NABYTYCH")));
-    p.amount("Wydatki poniesione w latach ubiegłych, które nie znalazły pokrycia w uzyskanych dochodach za te lata",
-             "O_ub_lata");
-    kind(first ? Html("Wydatki poniesione w roku podatkowym") : Html("Wydatki mieszkaniowe"), "O_r_wydatki",
-         "O_wydatki");
+    p.group(
+        Html("E.2 ODLICZENIA OD DOCHODU WYDATKÓW MIESZKANIOWYCH - ")
+        + small(first ? Html("NA PODSTAWIE ART.3 USTAWY Z DNIA 21.11.1996 R. (DZ.U. NR 137, POZ.638, Z PÓŹN. ZM.), "
+                             "ART.7 UST.12 I 13 USTAWY Z DNIA 9.11.2000 R. (DZ.U. NR 104, POZ.1104, Z PÓŹN. ZM.) ORAZ "
+                             "ART.3 USTAWY Z DNIA 21.11.2001 R. (DZ.U. NR 134, POZ.1509, Z PÓŹN. ZM.)")
+                      : Html("NA ZASADZIE PRAW NABYTYCH")));
+    p.text({}, zlotyAndGrosze());
+    p.numberRows(first ? 1 : 0);
+    p.tax("Wydatki poniesione w latach ubiegłych, które nie znalazły pokrycia w uzyskanych dochodach za te lata",
+          nullptr, "O_ub_lata");
+    p.height(38).described(first ? Html("Wydatki poniesione w roku podatkowym") : Html("Wydatki mieszkaniowe"),
+                           "O_r_wydatki", "O_wydatki");
     p.group("E.3 INNE ODLICZENIA, NIEWYMIENIONE W CZĘŚCIACH OD E.1 DO E.2");
-    kind("Inne odliczenia", "O_r_inne", "O_inne");
+    p.numberRows(0);
+    p.height(38).described("Inne odliczenia", "O_r_inne", "O_inne");
 
     p.section("F. ODLICZENIE Z TYTUŁU WYDATKÓW INWESTYCYJNYCH", {}, zlotyAndGrosze());
-    p.amount(Html("Dodatkowa obniżka") + remark("- na podstawie rozporządzenia Rady Ministrów z dnia 24.01.1995 r."),
-             "O_obnizka");
-    p.amount(
-        Html("Premia inwestycyjna do odliczenia na podstawie art.26a ustawy w brzmieniu obowiązującym przed dniem 1 "
-             "stycznia 2001 r.")
-            + remark("- w związku z art.7 ust.18-20 ustawy z dnia 9.11.2000 r. (Dz.U. Nr 104, poz.1104, z późn. zm.)"),
-        "O_premia");
+    const Html cut = Html("Dodatkowa obniżka")
+        + remark(Html("- na podstawie rozporządzenia Rady Ministrów z dnia 24.01.1995 r. w sprawie odliczeń od dochodu "
+                      "wydatków inwestycyjnych oraz obniżek podatku dochodowego w gminach zagrożonych szczególnie "
+                      "wysokim bezrobociem strukturalnym (Dz.U. Nr 14, poz.63, z późn. zm.), w związku z ustawą "
+                      "z dnia 21.11.1996 r. ")
+                 + (first ? Html("(Dz.U Nr 137, poz.638, z późn. zm.)")
+                          : Html("(Dz.U. Nr 137, poz.638, z późn. zm.)")));
+    if (first) {
+        p.numberRows(1);
+        p.tax(cut, nullptr, "O_obnizka");
+        p.tax(
+            Html("Premia inwestycyjna do odliczenia na podstawie art.26a ustawy w brzmieniu obowiązującym przed dniem "
+                 "1 stycznia 2001 r.")
+                + remark("- w związku z art.7 ust.18-20 ustawy z dnia 9.11.2000 r. (Dz.U. Nr 104, poz.1104, z późn. "
+                         "zm.)"),
+            nullptr, "O_premia");
+    } else {
+        p.amount(cut, "O_obnizka");
+    }
     p.section(
         "G. DOCHÓD ZWOLNIONY OD PODATKU",
         "- NA PODSTAWIE PRZEPISÓW WYKONAWCZYCH DO USTAWY Z DNIA 20.10.1994 R. O SPECJALNYCH STREFACH EKONOMICZNYCH "
@@ -231,12 +247,13 @@ void pit5Deductions(FormPage &p)
 void pit5Base(FormPage &p)
 {
     p.section(either(p, "F. USTALENIE PODSTAWY OBLICZENIA PODATKU", "I. USTALENIE PODSTAWY OBLICZENIA PODATKU"));
-    p.height(38).amount(
+    const int tall = isLinear(p) ? 48 : 38;
+    p.height(tall).amount(
         Html("Kwoty zwiększające podstawę opodatkowania / zmniejszające stratę z tytułu utraty prawa do:")
             + remark(" - zwolnienia - na podstawie przepisów wykonawczych do ustawy z dnia 20 października 1994 r. o "
                      "specjalnych strefach ekonomicznych,<BR> - ulg inwestycyjnych"),
         "P_zwiekszenie");
-    p.height(38).result(
+    p.height(tall).result(
         Html("Podstawa obliczenia podatku") + wholeZloty(p),
         Html("Jeżeli kwota z poz.{D_dochod} jest większa od 0, należy wpisać kwotę z poz.{O_dochod} powiększoną o "
              "kwotę z poz.{P_zwiekszenie}. Jeżeli kwota z poz.{D_dochod} jest równa 0, a kwota z poz.{D_strata} jest "
@@ -281,8 +298,7 @@ void pit5TaxDeductions(FormPage &p)
     p.tax("Ulgi za wyszkolenie uczniów lub z tytułu zatrudnienia pracowników - na podstawie decyzji organu "
           "podatkowego",
           nullptr, "L_uczniowie");
-    p.height(38).boxes({{"L_r_inne", "Inne odliczenia niewymienione w wierszach od 1 do 3. Podać rodzaj:", 76},
-                        {.name = "L_inne", .label = {}, .css = "WartoscL"}});
+    p.height(38).described("Inne odliczenia niewymienione w wierszach od 1 do 3", "L_r_inne", "L_inne");
 }
 
 void pit5InsuranceNote(FormPage &p)
@@ -300,6 +316,8 @@ void pit5Advance(FormPage &p)
 {
     const Html part = either(p, "G.", "J.");
     p.group(part + "3 OBLICZENIE NALEŻNEJ ZALICZKI");
+    if (!isLinear(p))
+        p.text({}, zlotyAndGrosze());
     p.result("Podatek po odliczeniach od początku roku",
              either(p, "Od kwoty z poz.{P_podatek} należy odjąć kwotę z poz.{L_zdrowotne}.",
                     "Od kwoty z poz.{P_podatek} należy odjąć sumę kwot z poz. od {L_zdrowotne} do {L_inne} (bez "
@@ -314,24 +332,26 @@ void pit5Advance(FormPage &p)
         either(p, " (po zaokrągleniu do pełnych dziesiątek groszy)", " (po zaokrągleniu do pełnych dzisiątek groszy)");
     p.result(Html("Należna zaliczka za miesiąc") + pick(p, tens, tens, " (po zaokrągleniu do pełnego złotego)"),
              Html("Od kwoty z poz.{Z_po_odlicz} należy odjąć kwotę z poz.{Z_poprz_mies}.") + orZero, "Z_miesiac");
-    p.result("Suma należnych zaliczek od początku roku", "Suma kwot z poz.{Z_poprz_mies} i {Z_miesiac}.", "Z_suma");
+    const Html sum = "Suma należnych zaliczek od początku roku",
+               addends = "Suma kwot z poz.{Z_poprz_mies} i {Z_miesiac}.";
+    p.result(sum, either(p, addends, pick(p, sum, addends, addends)), "Z_suma");
 
     p.group(
         part
         + "4 OGRANICZENIE POBORU ZALICZEK - NA PODSTAWIE ART.22 §2A USTAWY Z DNIA 29.08.1997 R. - ORDYNACJA PODATKOWA "
         + pick(p, "(DZ.U. NR 137, POZ.926, Z PÓŹN. ZM.)", "(DZ.U. NR 137, POZ.926, Z PÓŹN. ZM.)",
                "(DZ.U. Z 2005 R. NR 8, POZ.60, Z PÓŹN. ZM.)"));
-    p.height(38).boxes({{"C_nr_decyzji", "Numer(-y) decyzji organu podatkowego", 52},
-                        {"C_data_decyzji", "Data(-y) decyzji organu podatkowego (dzień - miesiąc - rok)"}});
+    p.height(isLinear(p) ? 58 : 38)
+        .boxes({{"C_nr_decyzji", "Numer(-y) decyzji organu podatkowego", 52},
+                {"C_data_decyzji", "Data(-y) decyzji organu podatkowego (dzień - miesiąc - rok)"}});
     p.amount("Kwota wynikajaca z decyzji organu podatkowego", "C_decyzja");
     p.amount("Kwota zrealizowana w poprzednich miesiącach", "C_poprz_dekl");
     p.result("Kwota do zrealizowania w niniejszej deklaracji",
              "Podana kwota nie może przekroczyć kwoty wykazanej w poz.{Z_miesiac} \"Należna zaliczka za miesiąc\".",
              "C_nin_dekl");
 
-    const bool whole = !isLinear(p) && generation(p) == 3;
-    p.group(part + "5 OBLICZENIE ZOBOWIĄZANIA PRZYPADAJĄCEGO DO ZAPŁATY "
-            + small(whole ? Html("(zł)") : Html("(zł, gr)")));
+    p.group(part + "5 OBLICZENIE ZOBOWIĄZANIA PRZYPADAJĄCEGO DO ZAPŁATY");
+    p.text({}, either(p, zlotyAndGrosze(), pick(p, zlotyAndGrosze(), zlotyAndGrosze(), "zł")));
     p.result("Zaliczka po ograniczeniu", "Od kwoty z poz.{Z_miesiac} należy odjąć kwotę z poz.{C_nin_dekl}.",
              "T_zaliczka");
     p.result("Należny zryczałtowany podatek dochodowy od dochodu z remanentu likwidacyjnego",
@@ -352,8 +372,9 @@ void pit5FirmBoxes(FormPage &p, const QString &firm, bool rental)
     if (!p.has(box("name")))
         return;
     const auto amount = [&](const char *part, const Html &label, int to = 0) {
-        return FormBox{.name = box(part), .label = label, .to = to, .css = "WartoscL"};
+        return FormBox{.name = box(part), .label = label, .to = to, .right = true};
     };
+    p.item(firm.mid(1).toInt());
     if (rental) {
         p.boxes({{box("name"), "Źródło przychodu", 50}, {box("place"), "Miejsce położenia źródła przychodu"}});
     } else {
@@ -364,6 +385,7 @@ void pit5FirmBoxes(FormPage &p, const QString &firm, bool rental)
     share.content = p.value(box("share")) + "<SPAN style=\"font-weight:normal;\"> %</SPAN>";
     p.boxes({share, amount("revenue", "Przychód", 39), amount("costs", "Koszty", 60), amount("income", "Dochód", 80),
              amount("loss", "Strata")});
+    p.item(0);
 }
 
 void pit5Businesses(FormPage &p)
@@ -379,6 +401,7 @@ void pit5Zone(FormPage &p)
     p.section("L. POZAROLNICZA DZIAŁALNOŚĆ GOSPODARCZA PROWADZONA NA TERENIE SPECJALNEJ STREFY EKONOMICZNEJ",
               "(W TYM RÓWNIEŻ UDZIAŁ W SPÓŁKACH NIEMAJĄCYCH OSOBOWOŚCI PRAWNEJ)");
     for (const QByteArray firm : {"z1", "z2"}) {
+        p.item(firm.mid(1).toInt());
         p.boxes({{firm + "kind", "Rodzaj działalności"}});
         p.boxes({{firm + "nip", "Numer Identyfikacji Podatkowej", 50}, {firm + "regon", "Identyfikator REGON"}});
         p.boxes({{firm + "name", "Nazwa pełna", 50}, {firm + "place", "Miejsce prowadzenia działalności"}});
@@ -396,6 +419,7 @@ void pit5Zone(FormPage &p)
                  {firm + "loss", "Strata"}});
         p.boxes({{firm + "exempt", "Dochód zwolniony od podatku", 50},
                  {firm + "added", "Kwota zwiększająca podstawę opodatkowania / zmniejszająca stratę"}});
+        p.item(0);
     }
 }
 
@@ -409,8 +433,8 @@ void pit5Rentals(FormPage &p)
 
 void pit5Closing(FormPage &p)
 {
-    const auto count = [](const char *box, const Html &label) {
-        return FormBox{.name = box, .label = label, .css = "WartoscL"};
+    const auto count = [&p](const char *box, const Html &label) {
+        return FormBox{.name = box, .label = label, .css = "WartoscL", .right = isLinear(p)};
     };
     p.section(
         either(p, "I.", "N.") + " INFORMACJA O ZAŁĄCZNIKACH",
@@ -426,7 +450,8 @@ void pit5Closing(FormPage &p)
            "z rzeczywistością i przez to narażenie na uszczuplenie podatku.");
     p.boxes({{"signature", "Podpis podatnika"}});
     p.section(either(p, "K.", "P.") + " ADNOTACJE URZĘDU SKARBOWEGO");
-    p.height(47).boxes({{.name = "notes", .label = "Uwagi urzędu skarbowego", .bg = CellBgDark}});
+    p.height(isLinear(p) ? generation(p) == 1 ? 140 : 190 : 47)
+        .boxes({{.name = "notes", .label = "Uwagi urzędu skarbowego", .bg = CellBgDark}});
     p.boxes({{.name = "receiver", .label = "Identyfikator przyjmującego formularz", .to = 46, .bg = CellBgDark},
              {.name = "receiverSignature", .label = "Podpis przyjmującego formularz", .bg = CellBgDark}});
     p.footnoteHeading("x-small", "*) Pouczenie");

@@ -71,8 +71,10 @@ FormPage begin(Printout &printout, int document, const FormVariant &form, const 
 template <bool linear, int variant, int number, Pit5Section *...sections>
 QString write(Printout &printout, int document, const Declaration &print)
 {
-    static constexpr FormLook look = {
-        .file = linear ? "_5L" : "_P5", .pages = linear ? 3 : 4, .styles = WriteFormPageStyles, .boxHeight = 19};
+    static constexpr FormLook look = {.file = linear ? "_5L" : "_P5",
+                                      .pages = linear ? 3 : 4,
+                                      .styles = WriteFormPageStyles,
+                                      .boxHeight = linear ? 20 : 19};
     FormPage p = begin(printout, document, formVariant(linear ? "PIT-5L" : "PIT-5", variant), look, number,
                        declarationValues(print));
     (sections(p), ...);
@@ -190,7 +192,7 @@ void attachmentTotals(FormPage &p, const std::array<const char *, 4> &boxes, con
         return FormBox{.name = boxes[i],
                        .label = label + "<BR>(suma kwot z poz." + summed.join(", ") + " i " + last + ")",
                        .to = to,
-                       .css = "WartoscL"};
+                       .right = true};
     };
     p.group("<B>RAZEM</B>");
     p.boxes({box(0, "Przychód", "revenue", 27), box(1, "Koszty", "costs", 51), box(2, "Dochód", "income", 75),

@@ -1,6 +1,7 @@
 #include "print/forms/requests.h"
 
 #include "core/messages.h"
+#include "print/formpieces.h"
 
 namespace {
 
@@ -67,8 +68,7 @@ void amountBox(FormPage &p, const Declaration &print, const QByteArray &box, con
     p.row({{.look = {.css = "stylLTR", .valign = "top", .bg = CellBgWhite},
             .content = div("Naglowek", p.numbered(box, label))}});
     p.row({{.look = {.css = "stylLR", .align = "right", .valign = "bottom", .height = "20", .bg = CellBgWhite},
-            .content = Html("<DIV class=\"WartoscL\" style=\"margin-right:2%;\">")
-                + amountHtml(print.row[box].asCurrency()) + "</DIV>"}});
+            .content = amountAtRight(amountHtml(print.row[box].asCurrency()))}});
 }
 
 const Html refundReasons[] = {

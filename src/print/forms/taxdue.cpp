@@ -3,6 +3,7 @@
 #include "base/accounts.h"
 #include "base/dates.h"
 #include "base/polish.h"
+#include "print/formpieces.h"
 
 namespace {
 
@@ -72,7 +73,7 @@ void Statement::line(const Html &label, const Html &value, Frame frame, int inde
                               .valign = "bottom",
                               .bg = CellBgWhite,
                               .style = frame == Heavy ? heavyFrame : ""},
-                     .content = Html("<DIV class=\"WartoscL\" style=\"margin-right:2%;\">") + value + "</DIV>"});
+                     .content = amountAtRight(value)});
     m_table.row(std::move(cells));
 }
 

@@ -116,8 +116,7 @@ FormCell euCell(int to, int height, const Html &content, const char *align)
                      .valign = "bottom",
                      .height = QString::number(height),
                      .bg = CellBgWhite},
-            .content = amount ? Html("<DIV class=\"WartoscL\" style=\"margin-right:2%;\">") + content + "</DIV>"
-                              : div("WartoscL", content)};
+            .content = amount ? amountAtRight(content) : div("WartoscL", content)};
 }
 
 FormCell euRowNumber(int number, int height)

@@ -92,6 +92,26 @@ TEST(Pit5Forms, GoOnWithTheFirmsOnAttachments)
     EXPECT_THAT(printed(223, many)[1].toStdString(), HasSubstr(">45&nbsp;000,00<")) << "the sum of its own rows";
 }
 
+/// The official forms number the blocks of each section, and pages refer to them.
+TEST(Pit5Forms, NumberTheBlocksOfFirms)
+{
+    const auto blocks = [](int kind, int year) {
+        const QRegularExpression number("margin-top:0px;\">(\\d)<");
+        QStringList pages;
+        for (const QString &page : printed(kind, march(year, kind == 222))) {
+            QString numbers;
+            for (auto it = number.globalMatch(page); it.hasNext();)
+                numbers += it.next().captured(1);
+            pages << numbers;
+        }
+        return pages.join(' ').toStdString();
+    };
+    EXPECT_EQ(blocks(221, 2004), "  12 1212");
+    EXPECT_EQ(blocks(221, 2006), "  1234 1212");
+    EXPECT_EQ(blocks(222, 2006), "  1234");
+    EXPECT_EQ(blocks(223, 2006), "12345 6123456");
+}
+
 TEST(Pit5Forms, StateTheTaxDue)
 {
     Declaration print = march(2014, false, 1, 1);
