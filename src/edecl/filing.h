@@ -20,6 +20,12 @@ enum class EdekStatus { None, Signed, Sent, Confirmed };
 /// One that the tax office has confirmed gives way to a correction.
 bool IsSealed(const QzTable &declarations, EdekTyp type, bool correction = false);
 
+/// Whether it is signed, but the tax office hasn't confirmed it yet. Until then it can't even be corrected.
+inline bool IsUnderway(const QzTable &declarations, EdekTyp type)
+{
+    return IsSealed(declarations, type, true);
+}
+
 /// Whether the tax office has one of the current row's period already: the next one corrects it.
 bool WasFiled(const QzTable &declarations, EdekTyp type);
 

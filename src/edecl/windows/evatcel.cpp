@@ -102,8 +102,14 @@ TfrmEVatCel::TfrmEVatCel(const DeclarationSubject &subject, const DeclarationOpt
             setAdvances({m_subject.advances, m_subject.lastAdvance, m_subject.advances});
         });
 
+    auto *underway =
+        new QLabel("Ta deklaracja jest już podpisana lub wysłana, a urząd jej jeszcze nie potwierdził (UPO).\n"
+                   "Korektę można złożyć dopiero po otrzymaniu potwierdzenia.");
+    underway->setVisible(subject.underway);
+
     auto *page = new QVBoxLayout(this);
     page->addWidget(grpTypVat);
+    page->addWidget(underway);
     page->addWidget(grpTypPodpisu);
     page->addLayout(layOutAmounts());
     page->addWidget(grpCel);
@@ -113,11 +119,12 @@ TfrmEVatCel::TfrmEVatCel(const DeclarationSubject &subject, const DeclarationOpt
 
     const bool maySign = subject.form != Form::Vat12 && !subject.onPaper;
     grpTypVat->setVisible(subject.form == Form::Vat7);
-    grpTypPodpisu->setVisible(maySign);
+    grpTypPodpisu->setVisible(maySign && !subject.underway);
     grpTypPodpisu->choose(maySign && start.authorizationData ? 1 : 0);
     grpCel->choose(start.correction ? 1 : 0);
+    grpCel->setVisible(!subject.underway);
     for (QWidget *ofSending : {static_cast<QWidget *>(lbUzasadnienie), static_cast<QWidget *>(memUzasadnienie)})
-        ofSending->setVisible(!subject.onPaper);
+        ofSending->setVisible(!subject.onPaper && !subject.underway);
     ePrevRok->setValue(start.previousIncome);
     setAdvances(start.advances);
     enableChoices();
@@ -136,7 +143,7 @@ QFormLayout *TfrmEVatCel::layOutAmounts()
         rows->setRowVisible(edit, visible);
     };
     addRow("Przychód za poprzedni rok", ePrevRok, incomeHint(m_subject.incomeYear()),
-           form != Form::Vat12 && !m_subject.onPaper);
+           form != Form::Vat12 && !m_subject.onPaper && !m_subject.underway);
     addRow("Należna zaliczka", eNaleznaZaliczka, dueHint(m_subject.year), form == Form::Pit36L);
     addRow(m_subject.quarterly ? "w tym za IV kwartał" : "w tym za grudzień", eOstatniaZaliczka, {},
            form == Form::Pit36L);

@@ -170,6 +170,8 @@ void TfrmPodpis::showState()
     QString state = stored.document.isEmpty() ? "Usunięta" : states.value(int(stored.status));
     if (m_filing.isRefused())
         state = "Odrzucona przez urząd";
+    else if (stored.status == EdekStatus::Sent)
+        state += ". Korektę można złożyć dopiero po potwierdzeniu.";
     else if (stored.status == EdekStatus::Confirmed)
         state += ", wpłynęła " + formatDateTime(ParseSigningTime(stored.receipt));
     m_state->setText(state);

@@ -87,6 +87,13 @@ void DeclarationsWindow::FileDeclaration(EdekTyp type, bool correction,
     SignAndSend(*Table, type);
 }
 
+void DeclarationsWindow::MainPageChange()
+{
+    TLPRForm::MainPageChange();
+    if (Marks && Table->active())
+        Marks->show(); // controls lose their colours on the way to another page
+}
+
 void DeclarationsWindow::FollowRow()
 {
     TLPRForm::FollowRow();

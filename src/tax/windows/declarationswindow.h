@@ -44,6 +44,7 @@ protected:
     std::unique_ptr<TypedOverMarks> Marks; ///< shown anew with every change of the row; a window may leave it out
 
     void FormShow() override;
+    void MainPageChange() override;
     void FollowRow() override;
     void GridPopupMenuPopup() override;
     bool LGridKeyDown(QKeyEvent &key) override;

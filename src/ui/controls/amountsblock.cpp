@@ -9,8 +9,9 @@
 QWidget *amountsBlock(FieldControls &fields, DataSource &source, const QString &title, const QStringList &headings,
                       const QList<AmountsLine> &lines)
 {
-    auto *box = new QGroupBox(title);
+    QWidget *box = title.isEmpty() ? new QWidget : new QGroupBox(title);
     auto *layout = new QGridLayout(box);
+    layout->setVerticalSpacing(2);
     layout->setColumnStretch(0, 1);
     const char *widest = headings.size() > 4 ? "9 999 999,99" : "-999 999 999,99";
     const int width = box->fontMetrics().horizontalAdvance(widest) + 12;

@@ -4,13 +4,14 @@
 #include "edecl/vatoptions.h"
 #include "edecl/windows/evatcel.h"
 #include "edecl/windows/ordzu.h"
+#include "edecl/windows/podpis.h"
 #include "print/forms/declarations.h"
 #include "print/forms/vatsource.h"
+#include "ui/controls/amountsblock.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
 #include "vat/vatdeclarations.h"
-#include "vat/windows/amounttable.h"
 #include "vat/windows/vatcel.h"
 #include <QMenu>
 #include <QTabWidget>
@@ -32,11 +33,11 @@ TfrmVAT12::TfrmVAT12(QWidget *parent) : DeclarationsWindow(parent), m_vat(dataMo
     MakeCommands();
     AddButton({.icon = "document-send", .hint = "e-Deklaracja VAT-12", .click = [this] { fileElectronically(); }});
     Marks = std::make_unique<TypedOverMarks>([this](const QString &field) { return m_vat.ReckonedVat12(field); });
-    QWidget *amounts = amountTable(Source, Fields(),
-                                   {{"Sprzedaż usług taxi", "S_3", "Vs_3"},
-                                    {"Vat należny", nullptr, "Vs_razem", AmountLine::Reckoned},
-                                    {"Kwota zakupu kas rejestr.do odliczenia", nullptr, "V_kf_do_odlicz"},
-                                    {"Do urzędu", nullptr, "V_do_zaplaty", AmountLine::Reckoned}});
+    QWidget *amounts = amountsBlock(Fields(), Source, {}, {"Netto", "Podatek"},
+                                    {{"Sprzedaż usług taxi", {"S_3", "Vs_3"}},
+                                     {"Vat należny", {"", "=Vs_razem"}},
+                                     {"Kwota zakupu kas rejestr.do odliczenia", {"", "V_kf_do_odlicz"}},
+                                     {"Do urzędu", {"", "=V_do_zaplaty"}}});
     for (const char *field : {"S_3", "Vs_3"})
         Marks->watch(*Fields().control(field));
     SetPages(*tabsOf({{column({amounts,
@@ -79,6 +80,8 @@ void TfrmVAT12::printDeclaration()
 
 void TfrmVAT12::fileElectronically()
 {
+    if (IsUnderway(*Table, EdekTyp::Vat12))
+        return SignAndSend(*Table, EdekTyp::Vat12);
     CheckMaySend();
     Declaration declaration = vatPrintOf(*Table, PrintKind::Vat12, isCorrection());
     const DeclarationSubject subject{

@@ -10,12 +10,12 @@
 #include "print/forms/declarations.h"
 #include "print/forms/vatsource.h"
 #include "print/windows/bookdialogs.h"
+#include "ui/controls/amountsblock.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
 #include "vat/vatdeclarations.h"
-#include "vat/windows/amounttable.h"
 #include "vat/windows/vatcel.h"
 #include <QBoxLayout>
 #include <QGroupBox>
@@ -24,67 +24,65 @@
 
 namespace {
 
-constexpr auto Reckoned = AmountLine::Reckoned;
-
-const QList<AmountLine> sales{
-    {"Sprzedaż zwolniona", "S_zw"},
-    {"Dostawa towarów i świadczenie usług poza terytorium kraju", "S_eksp_usl"},
-    {"   w tym usługi dla podatników z UE (art.100 ust.1 pkt 4)", "S_WewExpUsl"},
-    {"Sprzedaż ze stawką 0%", "S_0"},
-    {"   w tym podróżnemu (art.129)", "S_0p"},
-    {"Sprzedaż ze stawką 3% albo 5%", "S_3", "Vs_3"},
-    {"Sprzedaż ze stawką 7% albo 8%", "S_7", "Vs_7"},
-    {"Sprzedaż ze stawką 22% albo 23%", "S_22", "Vs_22"},
-    {"Wewnątrzwspólnotowa dostawa towarów", "S_wdt"},
-    {"Eksport towarów", "S_eksp"},
-    {"Wewnątrzwspólnotowe nabycie towarów", "S_wnt", "Vs_wnt"},
-    {"Import towarów (art.33a)", "S_ImpTow", "Vs_ImpTow"},
-    {"Import usług", "S_imp", "Vs_imp"},
-    {"   w tym art.28b", "S_ImpUsl28b", "Vs_ImpUsl28b"},
-    {"Dost.tow.,podatn.nabywca", "S_nab", "Vs_nab"},
-    {"Podatek od towarów objętych spisem z natury", nullptr, "Vs_spis"},
-    {"Podatek od wewnątrzwspólnotowego nabycia środków transportu", nullptr, "Vs_sam"},
-    {"Razem", "S_razem", "Vs_razem", Reckoned},
+const QList<AmountsLine> sales{
+    {"Sprzedaż zwolniona", {"S_zw"}},
+    {"Dostawa towarów i świadczenie usług poza terytorium kraju", {"S_eksp_usl"}},
+    {"   w tym usługi dla podatników z UE (art.100 ust.1 pkt 4)", {"S_WewExpUsl"}},
+    {"Sprzedaż ze stawką 0%", {"S_0"}},
+    {"   w tym podróżnemu (art.129)", {"S_0p"}},
+    {"Sprzedaż ze stawką 3% albo 5%", {"S_3", "Vs_3"}},
+    {"Sprzedaż ze stawką 7% albo 8%", {"S_7", "Vs_7"}},
+    {"Sprzedaż ze stawką 22% albo 23%", {"S_22", "Vs_22"}},
+    {"Wewnątrzwspólnotowa dostawa towarów", {"S_wdt"}},
+    {"Eksport towarów", {"S_eksp"}},
+    {"Wewnątrzwspólnotowe nabycie towarów", {"S_wnt", "Vs_wnt"}},
+    {"Import towarów (art.33a)", {"S_ImpTow", "Vs_ImpTow"}},
+    {"Import usług", {"S_imp", "Vs_imp"}},
+    {"   w tym art.28b", {"S_ImpUsl28b", "Vs_ImpUsl28b"}},
+    {"Dost.tow.,podatn.nabywca", {"S_nab", "Vs_nab"}},
+    {"Podatek od towarów objętych spisem z natury", {"", "Vs_spis"}},
+    {"Podatek od wewnątrzwspólnotowego nabycia środków transportu", {"", "Vs_sam"}},
+    {"Razem", {"=S_razem", "=Vs_razem"}},
 };
 
-const QList<AmountLine> purchases{
-    {"Nadwyżka z poprzedniej deklaracji", nullptr, "Vz_poprz"},
-    {"Podatek od towarów objętych spisem z natury", nullptr, "Vz_spis"},
-    {"Zakupy do sprzedaży opodatkowanej: środki trwałe", "Zo_st", "Vzo_st"},
-    {"Zakupy do sprzedaży opodatkowanej: pozostałe", "Zo_pz", "Vzo_pz"},
-    {"Zakupy do sprzedaży opodatkowanej i zwolnionej: środki trwałe", "Zm_st", "Vzm_st"},
-    {"Zakupy do sprzedaży opodatkowanej i zwolnionej: pozostałe", "Zm_pz", "Vzm_pz"},
-    {"Udział sprzedaży opodatkowanej z ubiegłego roku [%]", nullptr, "Udzial_so"},
-    {"   z tego do odliczenia: środki trwałe", nullptr, "Vzmo_st", Reckoned},
-    {"   z tego do odliczenia: pozostałe", nullptr, "Vzmo_pz", Reckoned},
-    {"Nabycie środków trwałych", "Z_st", "Vz_st", Reckoned},
-    {"Nabycie pozostałych towarów i usług", "Z_pz", "Vz_pz", Reckoned},
-    {"Korekta podatku od środków trwałych", nullptr, "Vz_kor_st"},
-    {"Korekta podatku od pozostałych zakupów", nullptr, "Vz_kor_pz"},
-    {"Razem podatek naliczony do odliczenia", nullptr, "Vz_razem", Reckoned},
+const QList<AmountsLine> purchases{
+    {"Nadwyżka z poprzedniej deklaracji", {"", "Vz_poprz"}},
+    {"Podatek od towarów objętych spisem z natury", {"", "Vz_spis"}},
+    {"Zakupy do sprzedaży opodatkowanej: środki trwałe", {"Zo_st", "Vzo_st"}},
+    {"Zakupy do sprzedaży opodatkowanej: pozostałe", {"Zo_pz", "Vzo_pz"}},
+    {"Zakupy do sprzedaży opodatkowanej i zwolnionej: środki trwałe", {"Zm_st", "Vzm_st"}},
+    {"Zakupy do sprzedaży opodatkowanej i zwolnionej: pozostałe", {"Zm_pz", "Vzm_pz"}},
+    {"Udział sprzedaży opodatkowanej z ubiegłego roku [%]", {"", "Udzial_so"}},
+    {"   z tego do odliczenia: środki trwałe", {"", "=Vzmo_st"}},
+    {"   z tego do odliczenia: pozostałe", {"", "=Vzmo_pz"}},
+    {"Nabycie środków trwałych", {"=Z_st", "=Vz_st"}},
+    {"Nabycie pozostałych towarów i usług", {"=Z_pz", "=Vz_pz"}},
+    {"Korekta podatku od środków trwałych", {"", "Vz_kor_st"}},
+    {"Korekta podatku od pozostałych zakupów", {"", "Vz_kor_pz"}},
+    {"Razem podatek naliczony do odliczenia", {"", "=Vz_razem"}},
 };
 
-const QList<AmountLine> settlement{
-    {"Kwota zakupu kas rejestr.do odliczenia", nullptr, "V_kf_do_odlicz"},
-    {"Kwota podatku objęta zaniechaniem poboru", nullptr, "V_zaniech"},
-    {"Do urzędu", nullptr, "V_do_zaplaty", Reckoned},
-    {"Kwota zakupu kas rejestr.przysł.do zwrotu", nullptr, "V_kf_do_zwrotu"},
-    {"Nadwyżka podatku naliczonego nad należnym", nullptr, "V_nadwyzka", Reckoned},
-    {"Kwota do zwrotu na rachunek bankowy", nullptr, "V_do_zwrotu"},
-    {"   w terminie 25 dni", nullptr, "V_do_zwr25"},
-    {"   w terminie 60 dni", nullptr, "V_do_zwr60"},
-    {"   w terminie 180 dni", nullptr, "V_do_zwr180"},
-    {"Kwota do przeniesienia na następny okres rozl.", nullptr, "V_do_przen", Reckoned},
+const QList<AmountsLine> settlement{
+    {"Kwota zakupu kas rejestr.do odliczenia", {"V_kf_do_odlicz"}},
+    {"Kwota podatku objęta zaniechaniem poboru", {"V_zaniech"}},
+    {"Do urzędu", {"=V_do_zaplaty"}},
+    {"Kwota zakupu kas rejestr.przysł.do zwrotu", {"V_kf_do_zwrotu"}},
+    {"Nadwyżka podatku naliczonego nad należnym", {"=V_nadwyzka"}},
+    {"Kwota do zwrotu na rachunek bankowy", {"V_do_zwrotu"}},
+    {"   w terminie 25 dni", {"V_do_zwr25"}},
+    {"   w terminie 60 dni", {"V_do_zwr60"}},
+    {"   w terminie 180 dni", {"V_do_zwr180"}},
+    {"Kwota do przeniesienia na następny okres rozl.", {"=V_do_przen"}},
 };
 
-const QList<AmountLine> advances{
-    {"Zaliczka za pierwszy miesiąc kwartału", nullptr, "V7d_zaliczka_1m"},
-    {"Zaliczka za drugi miesiąc kwartału", nullptr, "V7d_zaliczka_2m"},
-    {"Nadpłata z poprzedniego kwartału", nullptr, "V7d_nadplata_poprzednia"},
-    {"Suma zaliczek", nullptr, "V7d_Zaliczka", Reckoned},
-    {"Pozostaje do zapłaty", nullptr, "V7d_do_zaplaty", Reckoned},
-    {"Nadpłata", nullptr, "V7d_nadplata", Reckoned},
-    {"Nadpłata na poczet przyszłych zobowiązań (NAD-ZP)", nullptr, "NADZP-Kwota"},
+const QList<AmountsLine> advances{
+    {"Zaliczka za pierwszy miesiąc kwartału", {"V7d_zaliczka_1m"}},
+    {"Zaliczka za drugi miesiąc kwartału", {"V7d_zaliczka_2m"}},
+    {"Nadpłata z poprzedniego kwartału", {"V7d_nadplata_poprzednia"}},
+    {"Suma zaliczek", {"=V7d_Zaliczka"}},
+    {"Pozostaje do zapłaty", {"=V7d_do_zaplaty"}},
+    {"Nadpłata", {"=V7d_nadplata"}},
+    {"Nadpłata na poczet przyszłych zobowiązań (NAD-ZP)", {"NADZP-Kwota"}},
 };
 
 const QStringList refundReasons{
@@ -130,12 +128,13 @@ TfrmVAT7::TfrmVAT7(QWidget *parent) : DeclarationsWindow(parent), m_vat(dataModu
 QTabWidget *TfrmVAT7::makePages()
 {
     FieldControls &fields = Fields();
-    m_advances = inBox("VAT-7D", amountTable(Source, fields, advances, "", "Kwota"));
+    m_advances = amountsBlock(fields, Source, "VAT-7D", {"Kwota"}, advances);
     auto *reason = new DBRadioGroup(Source, "VatZZ-Powód", "VAT-ZZ: powód zwrotu", refundReasons);
+    const QStringList netAndTax{"Netto", "Podatek"};
     QTabWidget *pages = tabsOf(
-        {{column({amountTable(Source, fields, sales)}), "Podatek &należny"},
-         {column({amountTable(Source, fields, purchases)}), "Podatek na&liczony"},
-         {column({beside(amountTable(Source, fields, settlement, "", "Kwota"), m_advances)}), "&Rozliczenie"},
+        {{column({amountsBlock(fields, Source, {}, netAndTax, sales)}), "Podatek &należny"},
+         {column({amountsBlock(fields, Source, {}, netAndTax, purchases)}), "Podatek na&liczony"},
+         {column({beside(amountsBlock(fields, Source, {}, {"Kwota"}, settlement), m_advances)}), "&Rozliczenie"},
          {column({fields.block({{"Wniosek o zwrot podatku", "Zwrot"},
                                 {"Przyspieszenie terminu zwrotu", "Przyspiesz"},
                                 {"Zwiększono podatek naliczony (art.89b ust.4)", "ZwiekszenieVatDebt"}},
@@ -161,10 +160,10 @@ QTabWidget *TfrmVAT7::makePages()
           "Załą&czniki"}});
     fields.control("ZwiekszenieVatDebt")->setEnabled(false);
     for (const auto *lines : {&sales, &purchases})
-        for (const AmountLine &line : *lines)
-            for (const char *field : {line.net, line.vat})
-                if (field && line.kind == AmountLine::Typed)
-                    Marks->watch(*fields.control(field));
+        for (const AmountsLine &line : *lines)
+            for (const QString &field : line.fields)
+                if (QWidget *typed = fields.control(field))
+                    Marks->watch(*typed);
     return pages;
 }
 

@@ -3,6 +3,7 @@
 #include "edecl/vatoptions.h"
 #include "edecl/vatue.h"
 #include "edecl/windows/evatcel.h"
+#include "edecl/windows/podpis.h"
 #include "edecl/windows/vatuek.h"
 #include "print/forms/declarations.h"
 #include "print/forms/vatsource.h"
@@ -62,8 +63,10 @@ void TfrmVAT7::fileElectronically()
 {
     using enum TfrmEVatCel::Document;
     Declaration declaration = vatPrintOf(*Table, printout(), isCorrection());
-    const DeclarationSubject subject{
-        .year = declaration.year(), .month = declaration.month(), .vatForm = declaration.form};
+    const DeclarationSubject subject{.year = declaration.year(),
+                                     .month = declaration.month(),
+                                     .vatForm = declaration.form,
+                                     .underway = IsUnderway(*Table, EdekTyp::Vat7)};
     declaration.options = storedVatOptions("VAT7", subject.incomeYear());
     declaration.options.correction = isCorrection();
     TfrmEVatCel dialog(subject, declaration.options, this);
@@ -72,7 +75,9 @@ void TfrmVAT7::fileElectronically()
     if (dialog.document() == VatUE)
         return FileDeclaration(EdekTyp::VatUE, false, [this](const QString &path) { MakeEVatUE(path, vatUe()); });
     if (dialog.document() == VatUEK)
-        return FileDeclaration(EdekTyp::VatUEK, false, [this](const QString &path) { MakeEVatUEK(path, vatUek()); });
+        return FileDeclaration(EdekTyp::VatUEK, true, [this](const QString &path) { MakeEVatUEK(path, vatUek()); });
+    if (subject.underway)
+        return SignAndSend(*Table, EdekTyp::Vat7);
     CheckMaySend(); // VAT-UE may be due while its quarter is still open
     declaration.options = dialog.options();
     storeCorrectionReason("VAT7", declaration.options.reason);

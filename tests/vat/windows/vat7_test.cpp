@@ -12,6 +12,7 @@
 #include "vat/windows/vat7.h"
 #include "vat/windows/vatcel.h"
 #include <QAction>
+#include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPlainTextEdit>
@@ -85,6 +86,9 @@ TEST_F(VatWindows, AMonthIsCorrectedClosedAndOpenedAgain)
     EXPECT_EQ(textOf(window, "Vs_razem"), "250,00");
     EXPECT_EQ(vat->palette().color(QPalette::Text), Qt::red);
     picture(window, "vat7-typed");
+    window.MainPage->setCurrentWidget(window.Razem);
+    picture(window, "vat7-typed-beside-list");
+    EXPECT_EQ(vat->palette().color(QPalette::Text), Qt::red);
     QTest::mouseDClick(vat, Qt::LeftButton);
     EXPECT_EQ(textOf(window, "Vs_razem"), "230,00");
     EXPECT_NE(vat->palette().color(QPalette::Text), Qt::red);
@@ -168,6 +172,20 @@ TEST_F(VatWindows, WhatIsPrintedIsWhatIsSent)
     };
     EXPECT_TRUE(file().contains(">230<"));
     EXPECT_FALSE(corrects);
+
+    database().exec(R"(UPDATE firm."VAT7" SET "STATUS"=2,"REF_ID"='A1' WHERE "Miesiac"=0)");
+    window.Table->refresh();
+    QString told;
+    inDialog<TfrmEVatCel>([&](TfrmEVatCel &options) {
+        picture(options, "vat7-underway");
+        for (const QLabel *label : options.findChildren<QLabel *>())
+            told += label->isVisible() ? label->text() : QString();
+        inDialog<TfrmPodpis>([](TfrmPodpis &signing) { signing.close(); });
+        options.accept();
+    });
+    trigger(window, "e-Deklaracja VAT");
+    EXPECT_TRUE(told.contains("Korektę można złożyć dopiero")) << told;
+    EXPECT_EQ(stored(R"(SELECT "STATUS","REF_ID" FROM firm."VAT7" WHERE "Miesiac"=0)"), "2 A1");
 
     database().exec(R"(UPDATE firm."VAT7" SET "STATUS"=3,"REF_ID"='A1' WHERE "Miesiac"=0)");
     window.Table->refresh();
