@@ -16,6 +16,7 @@
 #include "import/installations.h"
 #include "import/konwert7f.h"
 #include "import/replacement.h"
+#include "ledger/oldvat.h"
 #include <QDir>
 #include <QRegularExpression>
 
@@ -151,6 +152,7 @@ public:
 
     void putInPlace()
     {
+        noteOldBooks();
         m_replacement.putInPlace();
         showErrors([this] { m_engine.Sprawdz_i_uzupelnij(); });
         showErrors(SettleReplacement);
@@ -198,6 +200,8 @@ private:
         show(source.path(), before);
         m_engine.Konwertuj_katalog(source, name, sameVersion);
         m_done = before + tablesIn(name);
+        if (name != "BIN" && !source.hasTables())
+            m_oldFirms << name.section(u'.', 1).toInt();
         for (const QString &plain : plainNames())
             if (!samePolishText(plain, FileNameWithoutExt(tableFilesOf(name).first())))
                 masks << plain + ".*";
@@ -240,9 +244,23 @@ private:
         replaceFile(file, ini.contents());
     }
 
+    /// What their ledger does when it is opened next.
+    void noteOldBooks()
+    {
+        if (m_oldFirms.isEmpty())
+            return;
+        const QString file = inDraft("BIN/program.ini");
+        IniFile ini = pathExists(file) ? IniFile::load(findPath(file)) : programIni().read();
+        for (const int firm : std::as_const(m_oldFirms))
+            noteOldVat(ini, firm);
+        replaceFile(file, ini.contents());
+        m_replacement.add("BIN/program.ini");
+    }
+
     const Conversion &m_conversion;
     Replacement m_replacement;
     TKonwert7F m_engine;
+    QList<int> m_oldFirms; ///< whose tables were files of their own
     int m_done = 0;
     int m_all = 0;
 };

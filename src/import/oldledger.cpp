@@ -13,6 +13,8 @@ constexpr const char *steps[]{
     R"(UPDATE %1."PLATNOSC" SET "ToPayWaluta"="ToPay" WHERE "@IWalutaToPay"=%2 AND "ToPayWaluta" IS NULL)",
     R"(UPDATE %1."PLATNOSC" SET "PaidWaluta"="Paid","Kurs"=1
        WHERE "@IWalutaToPay"=%2 AND "PaidWaluta" IS NULL AND "Paid"<>0)",
+    R"(UPDATE %1."PLATNOSC" SET "Data"=k."Data wystawienia","@Data"=k."Data wystawienia" FROM %1."KSIEGA" k
+       WHERE k."@I"="@IDoc" AND "Data" IS NULL AND "Paid"<>0)",
     R"(UPDATE %1."KSIEGPOZ" SET "NettoWaluta"="Netto","BruttoWaluta"="Brutto" FROM %1."KSIEGA" k
        WHERE k."@I"="@IKsiega" AND k."@IWaluta"=%2 AND "NettoWaluta" IS NULL AND "BruttoWaluta" IS NULL)",
     R"(UPDATE %1."KSIEGA" SET "@PBWal"="@PB","@RBWal"="@RB" WHERE "@IWaluta"=%2 AND "@PBWal" IS NULL AND "@RBWal" IS NULL)",

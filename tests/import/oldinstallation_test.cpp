@@ -166,19 +166,37 @@ TEST_F(OldInstallation, HasItsLedgerCompleted)
     OldFile{{{"@I", 'I'}, {"NAZWA_NUM", 'S'}}, {{3, 0}}}.write(old + "/BIN/WALUTY.DB");
     OldFile{{{"@I", '+'}, {"@I_WALUTY", 'I'}}, {{9, 3}}}.write(old + "/BIN/WALPOZ.DB");
     write("KSIEGA",
-          {{{"@I", 'I'}, {"Rodzaj", 'S'}, {"Data wpisu", 'D'}, {"Data otrzym./sprzed.", 'D'}, {"@PB", '$'}},
-           {{3, 1, QDate(2008, 5, 6), QDate(2008, 5, 5), 122.0}}});
+          {{{"@I", 'I'},
+            {"Rodzaj", 'S'},
+            {"Data wpisu", 'D'},
+            {"Data otrzym./sprzed.", 'D'},
+            {"Data wystawienia", 'D'},
+            {"@PB", '$'}},
+           {{3, 1, QDate(2008, 5, 6), QDate(2008, 5, 5), QDate(2008, 5, 4), 122.0}}});
     write(
         "KSIEGPOZ",
         {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Netto", '$'}, {"Brutto", '$'}}, {{1, 3, 60.0, 73.2}, {2, 3, 40.0, 48.8}}});
     write("KSIEGVAT", {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Netto", '$'}, {"Vat", '$'}}, {{1, 3, 100.0, 22.0}}});
-    write("PLATNOSC", {{{"@I", '+'}, {"@IDoc", 'I'}, {"Rodzaj", 'S'}, {"ToPay", '$'}}, {{1, 3, 0, 122.0}}});
+    write("PLATNOSC",
+          {{{"@I", '+'}, {"@IDoc", 'I'}, {"Rodzaj", 'S'}, {"ToPay", '$'}, {"Paid", '$'}}, {{1, 3, 0, 122.0, 122.0}}});
     EXPECT_EQ(convert(), done);
     EXPECT_EQ(rows(R"(SELECT "@IWaluta","@IKurs","Kurs","@PBWal","PozSumaNetto","VatSumaNetto","VatToPay","IsVat",
                              "Data sprzedazy" FROM %1.KSIEGA)"),
               "3:9:1:122:100:100:22:1:2008-05-05");
     EXPECT_EQ(rows(R"(SELECT "NettoWaluta","Data wpisu" FROM %1.KSIEGPOZ)"), "60:2008-05-06 40:2008-05-06");
-    EXPECT_EQ(rows(R"(SELECT "ToPayWaluta","ToPayKurs","@IWalutaToPay" FROM %1.PLATNOSC)"), "122:1:3");
+    EXPECT_EQ(rows(R"(SELECT "ToPayWaluta","ToPayKurs","@IWalutaToPay","Data","@Data" FROM %1.PLATNOSC)"),
+              "122:1:3:2008-05-04:2008-05-04");
+}
+
+/// What its ledger has yet to do goes with it, and what an earlier version did isn't done again.
+TEST_F(OldInstallation, HasItsVatSettledWhenItIsOpened)
+{
+    write("KSIEGA", {{{"@I", 'I'}}, {{1}}});
+    EXPECT_EQ(convert(), done);
+    EXPECT_EQ(programIni().read().value(u"Firma_1", u"CheckKsiega_1_20_3"), "0");
+    IniStore(old + "/BIN/program.ini").write(u"Firma_1", u"CheckKsiega_1_20_3", true);
+    EXPECT_EQ(convert(), done);
+    EXPECT_TRUE(ProgIniReadBool(u"Firma_1", u"CheckKsiega_1_20_3"));
 }
 
 /// Trade within the EU was only told by the kind of the entry: 2 sold, 6 bought.

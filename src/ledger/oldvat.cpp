@@ -1,0 +1,60 @@
+#include "ledger/oldvat.h"
+
+#include "base/inifile.h"
+#include "core/exceptions.h"
+#include "core/opendatabase.h"
+#include "core/progress.h"
+#include "core/session.h"
+#include "core/sessionlog.h"
+#include "core/settings.h"
+#include "data/dm.h"
+#include "ledger/dtmksiega.h"
+
+static constexpr auto doneKey = u"CheckKsiega_1_20_3";
+
+void noteOldVat(IniFile &settings, int firm)
+{
+    const QString section = Firm{firm, {}, {}}.section();
+    if (!settings.readBool(section, doneKey))
+        settings.write(section, doneKey, false);
+}
+
+/// Entries whose VAT waits for payments. Where positions or instalments are missing, or bad debts were corrected, the
+/// rows stay for the check of the books, which shows them to the user.
+static QList<QVariantList> entriesByPayments()
+{
+    return database().select(R"(
+        SELECT k."@I" FROM firm."KSIEGA" k
+          JOIN (SELECT "@IDoc", sum(CASE WHEN "Rodzaj"=1 THEN -"ToPay" ELSE "ToPay" END) AS due
+                FROM firm."PLATNOSC" GROUP BY "@IDoc") p ON p."@IDoc"=k."@I"
+        WHERE ((k."Sposob rozlicz. vat"=2 AND ?1) OR (k."Sposob rozlicz. vat" IN (2,5,6,7,8,10,13,14) AND p.due<0))
+          AND coalesce(k."@IWaluta",0) IN (0,?2)
+          AND abs(coalesce(k."@PB",0)-coalesce(k."@RB",0)-p.due)<0.005
+          AND k."@I" IN (SELECT "@IKsiega" FROM firm."KSIEGPOZ")
+          AND k."@I" NOT IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Debt" IS NOT NULL))",
+                             {DM().CurrentFirmValue("Metoda kasowa").toBool(), DM().ZlotyId()});
+}
+
+void settleOldVat(TdtmKsiega &ledger)
+{
+    const QString section = session().firm().section();
+    if (!programIni().read().value(section, doneKey) || ProgIniReadBool(section, doneKey))
+        return;
+    const QList<QVariantList> entries = entriesByPayments();
+    Progress progress(500, int(entries.size()), "Aktualizowanie danych", "KSIĘGA - rozliczenie podatku VAT",
+                      Progress::NoBreak);
+    Transaction together(database(), database().firmFolder());
+    for (const QVariantList &entry : entries) {
+        try {
+            ledger.RebuildVatRows(entry[0].toInt());
+        } catch (const Error &error) {
+            if (error.kind != ErrorKind::General && error.kind != ErrorKind::InvalidValue)
+                throw;
+            // One entry that can't be reckoned must not keep the user from his books.
+            LogErrorMsg("Rekord @I=" + entry[0].toString() + ": " + reasonOf(error));
+        }
+        progress.step();
+    }
+    together.commit();
+    ProgIniWriteBool(section, doneKey, true);
+}

@@ -1,0 +1,51 @@
+#include "booksfixture.h"
+#include "core/settings.h"
+#include "ledger/oldvat.h"
+
+namespace {
+
+/// A purchase whose VAT is settled when it is paid, as books had it before payments did that.
+struct OldVat : BooksTest {
+    OldVat()
+    {
+        begin(EntryKind::Purchase, QDate(2014, 3, 1));
+        entries["Sposob rozlicz. vat"] = 2;
+        addPosition("Netto", 100);
+        entries.post();
+        setFirm("Metoda kasowa", true);
+    }
+    std::string openBooks()
+    {
+        entries.close();
+        storeUncounted(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"='2014-03-01')");
+        entries.EnsureOpen();
+        return vatRows();
+    }
+    static void converted()
+    {
+        programIni().update([](IniFile &settings) { noteOldVat(settings, 1); });
+    }
+
+    const std::string old = "0 100 23 2014-03-01";
+    const std::string unpaid = "0 100 23 -";
+};
+
+} // namespace
+
+TEST_F(OldVat, IsSettledOnceAfterTheConversion)
+{
+    EXPECT_EQ(openBooks(), old) << "books of this program";
+    converted();
+    EXPECT_EQ(openBooks(), unpaid);
+    EXPECT_EQ(stored(R"(SELECT "Okres Vat" FROM firm."KSIEGA")"), "!!!");
+    EXPECT_EQ(openBooks(), old);
+    converted();
+    EXPECT_EQ(openBooks(), old) << "an earlier version did it";
+}
+
+TEST_F(OldVat, StaysWhereItCantBeReckoned)
+{
+    converted();
+    storeUncounted(R"(UPDATE firm."PLATNOSC" SET "ToPay"=100)");
+    EXPECT_EQ(openBooks(), old);
+}
