@@ -12,6 +12,7 @@
 #include "engine/copies.h"
 #include "engine/fileconnection.h"
 #include "maintenance/coding.h"
+#include "maintenance/volumes.h"
 #include "maintenance/zipfile.h"
 #include <QDir>
 
@@ -139,66 +140,6 @@ private:
     QString m_folder;
 };
 
-// --- Volumes: "kopia.spx", then "kopia.001", "kopia.002" …
-
-QString volumeName(const QString &file, int number)
-{
-    const QFileInfo first(file);
-    return number == 0 ? first.fileName() : first.completeBaseName() + QString(".%1").arg(number, 3, 10, QChar(u'0'));
-}
-
-/// A finished volume is read back before it counts.
-void checkVolume(NewFile &volume, QFile &source, qint64 from)
-{
-    constexpr qint64 atOnce = 1 << 20;
-    source.seek(from);
-    for (volume.seek(0); !volume.atEnd();) {
-        const QByteArray bytes = volume.read(atOnce);
-        if (bytes.isEmpty() || bytes != source.read(bytes.size()))
-            throw Error(ErrorKind::FileError, "Zapisane archiwum różni się od danych");
-    }
-}
-
-/// Archives hold whole books: they are for those who work in that folder together, else for this user alone.
-FileAccess accessIn(const QString &folder)
-{
-    return QFileInfo(folder).permission(QFile::WriteGroup) ? FileAccess::LikeFolder : FileAccess::OnlyOwner;
-}
-
-void deliver(const QString &archive, const Archiving &order)
-{
-    constexpr qint64 atOnce = 1 << 20;
-    QFile source(archive);
-    openOwnFile(source, QIODevice::ReadOnly);
-    const qint64 all = source.size();
-    const qint64 most = order.volumeSize > 0 ? order.volumeSize : all;
-    QString folder = QFileInfo(order.file).path();
-    std::vector<std::unique_ptr<NewFile>> finished; // they take their places together, or before the disk is changed
-    const auto place = [&] {
-        for (const auto &volume : finished)
-            volume->takePlace();
-        finished.clear();
-    };
-    for (int number = 0; source.pos() < all; ++number) {
-        const qint64 from = source.pos();
-        const qint64 size = std::min(most, all - from);
-        while (order.askFolder && freeBytes(folder) >= 0 && freeBytes(folder) < size) {
-            place();
-            folder = order.askFolder(folder, size);
-        }
-        auto volume = std::make_unique<NewFile>(folder + '/' + volumeName(order.file, number), accessIn(folder));
-        for (qint64 left = size; left > 0;) {
-            const QByteArray bytes = source.read(std::min(left, atOnce));
-            volume->put(bytes);
-            left -= bytes.size();
-        }
-        checkVolume(*volume, source, from);
-        source.seek(from + size);
-        finished.push_back(std::move(volume));
-    }
-    place();
-}
-
 void stamp(const QList<ArchiveInfo::Part> &parts)
 {
     const QDateTime now = Clock::now();
@@ -218,7 +159,7 @@ void Archiving::run() const
     Work work(*this);
     const QString archive = work.make();
     ProgressStep("Kopiowanie archiwum");
-    deliver(archive, *this);
+    writeVolumes(archive, file, volumeSize, askFolder);
     if (!coded)
         stamp(parts);
 }
@@ -241,39 +182,6 @@ void removeOldArchives(const QString &file, int kept)
                 break;
         }
     }
-}
-
-/// The end of a ZIP file without a comment, as ours are.
-static bool isWholeZip(QFile &file)
-{
-    constexpr qint64 endSize = 22;
-    return file.seek(std::max<qint64>(file.size() - endSize, 0)) && file.read(4) == "PK\5\6";
-}
-
-QString gatherVolumes(const QString &file, const QString &folder,
-                      const std::function<QString(const QString &name)> &askFolder)
-{
-    QFile first(file);
-    if (!first.open(QIODevice::ReadOnly))
-        throw Error(ErrorKind::FileError, "Błąd otwarcia zbioru: " + file + " (" + first.errorString() + ")");
-    if (isWholeZip(first) || !first.seek(0) || first.read(4) != "PK\3\4")
-        return file; // or no archive of ours: that is told when it is read
-    ForceFolders(folder);
-    NewFile whole(folder + "/archiwum.spx", FileAccess::OnlyOwner);
-    QString place = QFileInfo(file).path();
-    for (int number = 0; number == 0 || !isWholeZip(whole); ++number) {
-        const QString name = volumeName(file, number);
-        while (!QFileInfo(place + '/' + name).isFile())
-            place = askFolder(name);
-        QFile volume(place + '/' + name);
-        if (!volume.open(QIODevice::ReadOnly))
-            throw Error(ErrorKind::FileError, "Błąd otwarcia zbioru: " + name + " (" + volume.errorString() + ")");
-        whole.seek(whole.size());
-        while (!volume.atEnd())
-            whole.put(volume.read(1 << 20));
-    }
-    whole.takePlace();
-    return folder + "/archiwum.spx";
 }
 
 // --- The reminder

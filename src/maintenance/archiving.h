@@ -25,11 +25,6 @@ struct Archiving {
 /// that `kept` remain with it. 0 keeps all.
 void removeOldArchives(const QString &file, int kept);
 
-/// Gathers an archive that lies in volumes into one file in `folder`; answers `file` itself when it is whole.
-/// `askFolder` answers where the volume with this name is, when it isn't beside the others.
-QString gatherVolumes(const QString &file, const QString &folder,
-                      const std::function<QString(const QString &name)> &askFolder);
-
 /// What the user is asked when he leaves: the general data and the firms whose last archive is older than the settings
 /// allow. "" when nothing is due.
 QString dueArchives();

@@ -15,8 +15,8 @@
 #include "import/conversion.h"
 #include "import/oldpack.h"
 #include "import/oldtable.h"
-#include "maintenance/archiving.h"
 #include "maintenance/coding.h"
+#include "maintenance/volumes.h"
 #include "maintenance/zipfile.h"
 #include <QDir>
 #include <QScopeGuard>

@@ -186,7 +186,7 @@ TEST_F(Archives, ThatAreDamagedOrStrangeChangeNothing)
     flipped[sound.size() / 2] = char(flipped[sound.size() / 2] ^ 1);
     const std::pair<QByteArray, const char *> cases[]{
         {flipped, "Uszkodzone archiwum"},
-        {sound.left(sound.size() / 2), "no more volumes"},
+        {sound.left(sound.size() / 2), "Archiwum jest niepełne"},
         {"", "Uszkodzone archiwum"},
         {QByteArray("0123456-sqx-...").replace("0123456", QByteArray(7, 'x')), "zamknięty format SQX"},
         {zipOf("list.txt", "x"), "nie zawiera pliku informacyjnego"},

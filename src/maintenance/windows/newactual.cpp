@@ -3,6 +3,7 @@
 #include "base/errors.h"
 #include "base/polish.h"
 #include "core/messages.h"
+#include "core/session.h"
 #include "data/databasefolder.h"
 #include "maintenance/windows/archiveparts.h"
 #include "ui/controls/guarded.h"
@@ -62,7 +63,9 @@ void TfrmNewActual::readArchive()
                                "Włóż dysk z następnym woluminem (" + name + ")\r\nalbo wybierz folder, w którym jest.",
                                QFileInfo(file).path(), this);
     });
-    rememberArchive(file);
+    // The next archive is offered this name. Copies, and what the service sent, lie where none may be made.
+    if (file.endsWith(".spx", Qt::CaseInsensitive) && !file.startsWith(session().tempFolder + '/'))
+        rememberArchive(file);
 }
 
 void TfrmNewActual::showInfo()

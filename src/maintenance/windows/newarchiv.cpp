@@ -10,6 +10,7 @@
 #include "core/secrets.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "maintenance/volumes.h"
 #include "maintenance/windows/archiveparts.h"
 #include <QCheckBox>
 #include <QComboBox>
@@ -24,15 +25,6 @@
 namespace {
 
 constexpr auto section = u"frmNewArchiv";
-
-struct Volume {
-    const char *name;
-    qint64 kilobytes;
-};
-constexpr Volume volumes[]{{"Bez limitu", 0},     {"360 KB", 354},       {"720 KB", 713},       {"1200 KB", 1185},
-                           {"1440 KB", 1423},     {"2 MB", 2 << 10},     {"5 MB", 5 << 10},     {"10 MB", 10 << 10},
-                           {"30 MB", 30 << 10},   {"100 MB", 100 << 10}, {"120 MB", 120 << 10}, {"250 MB", 250 << 10},
-                           {"650 MB", 650 << 10}, {"700 MB", 700 << 10}};
 
 /// By the user's name, and not among the secrets that go with the users' table: he needs it most after a restoring.
 QString passwordName()
@@ -72,7 +64,7 @@ void TfrmNewArchiv::arrange()
     Retype->setObjectName("Retype");
     Retype->setEchoMode(QLineEdit::Password);
     ComboBoxVolSiz->setObjectName("ComboBoxVolSiz");
-    for (const Volume &volume : volumes)
+    for (const VolumeSize &volume : volumeSizes())
         ComboBoxVolSiz->addItem(volume.name);
     m_kept->setObjectName("Zachowuj");
     m_kept->addItem("wszystkie", 0);
@@ -101,7 +93,7 @@ void TfrmNewArchiv::readSettings()
     chkCoherence->setChecked(ini.readBool(section, u"Coherence", true));
     m_kept->setCurrentIndex(std::max(m_kept->findData(ini.readInteger(section, u"Zachowuj")), 0));
     CheckBox3->setChecked(ini.readBool(section, u"Zapamietaj haslo", true));
-    ComboBoxVolSiz->setCurrentIndex(std::clamp(ini.readInteger(section, u"VolSize"), 0, int(std::size(volumes)) - 1));
+    ComboBoxVolSiz->setCurrentIndex(std::clamp(ini.readInteger(section, u"VolSize"), 0, int(volumeSizes().size()) - 1));
     FilenameEdit->setText(chkAddDate->isChecked() ? withDateTag(lastArchive(), tagDates()) : lastArchive());
     if (CheckBox3->isChecked())
         for (QLineEdit *edit : {Password, Retype})
@@ -190,7 +182,7 @@ void TfrmNewArchiv::OKBtnClick()
     Archiving archiving{file, parts, wantsOnlyTheirFirm(parts), Password->text()};
     if (!Opis->toPlainText().isEmpty())
         archiving.description = Opis->toPlainText().split(u'\n');
-    archiving.volumeSize = volumes[ComboBoxVolSiz->currentIndex()].kilobytes << 10;
+    archiving.volumeSize = volumeSizes()[size_t(ComboBoxVolSiz->currentIndex())].bytes;
     archiving.askFolder = [this](const QString &folder, qint64 needed) {
         return askVolumeFolder("Potrzebna następna dyskietka",
                                QString("Na tym dysku brakuje miejsca: potrzeba %1 MB.\r\nZmień dysk albo wybierz inny "
@@ -214,7 +206,7 @@ void TfrmNewArchiv::OKBtnClick()
     } catch (const Error &error) {
         if (error.kind == ErrorKind::Aborted)
             throw;
-        throw Error("Błąd. Archiwizacja nie została wykonana.\r\n(" + error.message + ")");
+        throw Error("Błąd. Archiwizacja nie została wykonana.\r\n(" + reasonOf(error) + ")");
     }
     showErrors([&] { removeOldArchives(file, m_kept->currentData().toInt()); });
     InfoMsg(QString("OK. Archiwizacja zakończona pomyślnie")
