@@ -187,30 +187,29 @@ int CoherenceCheck::count() const
     return database().value("SELECT count(*) FROM (" + errors() + ')').toInt();
 }
 
-QStringList CoherenceCheck::repair() const
+bool CoherenceCheck::repair(const std::function<void(const QString &row)> &note) const
 {
-    QStringList done;
     const QList<QVariantList> rows = database().select(errors());
-    const auto note = [&](const QVariantList &row) {
+    const auto noteRow = [&](const QVariantList &row) {
         QStringList cells;
         for (const QVariant &cell : row)
             cells << cell.toString();
-        done << cells.join("; ");
+        note(cells.join("; "));
     };
     if (mendAll) {
         mendAll();
-        std::ranges::for_each(rows, note);
-        return done;
+        std::ranges::for_each(rows, noteRow);
+        return true;
     }
     Progress progress(5, int(rows.size()), "Naprawianie", "Naprawianie: " + caption);
     for (const QVariantList &row : rows) {
         if (progress.broken())
-            break;
+            return false;
         mend(row.first().toInt());
-        note(row);
+        noteRow(row);
         progress.step();
     }
-    return done;
+    return true;
 }
 
 QString coherenceReportFile()

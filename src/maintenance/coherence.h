@@ -18,8 +18,8 @@ struct CoherenceCheck {
     QString question; ///< asked before it is mended, where that could hide a loss
 
     int count() const;
-    /// Mends what it can, as far as the user lets it, and answers what it did: a line for each row of `errors`.
-    QStringList repair() const;
+    /// Mends what it can and notes what it did, a line for each row of `errors`. False when the user broke it off.
+    bool repair(const std::function<void(const QString &row)> &note = [](auto &) {}) const;
 };
 
 const QList<CoherenceCheck> &coherenceChecks();

@@ -55,6 +55,21 @@ TEST_F(BooksThatDisagree, AreShownAndMended)
     EXPECT_THAT(readFile(coherenceReportFile()).toStdString(), HasSubstr("- 1; FV 1; "));
 }
 
+TEST_F(BooksThatDisagree, StayAsTheyAreWhenTheUserDeclines)
+{
+    database().exec(R"(UPDATE firm."KSIEGA" SET "VatSumaNetto"=NULL,"PozSumaNetto"=10)");
+    user.answer(Answer::No);
+    inDialog<TfrmVerifyCoherence>([&](TfrmVerifyCoherence &dialog) {
+        QApplication::processEvents();
+        user.take();
+        click(dialog, "&Napraw");
+        EXPECT_THAT(user.take().toStdString(), testing::MatchesRegex("\\? Pozycje niezgodne z dokumentem[^E]*"));
+        click(dialog, "&Zakończ");
+    });
+    run("Weryfikacja spójności danych");
+    EXPECT_EQ(database().value(R"(SELECT "PozSumaNetto" FROM firm."KSIEGA")").toInt(), 10);
+}
+
 TEST_F(BooksThatDisagree, AreArchivedOnlyWhenTheUserWantsThat)
 {
     const QString file = home.filePath("kopia.spx");

@@ -172,43 +172,46 @@ void TfrmVerifyCoherence::checkAll()
         InfoMsg("Weryfikacja zakończona. Nie wykryto żadnych błędów.");
 }
 
-/// Answers whether the user let it.
-bool TfrmVerifyCoherence::mend(Line &line)
+void TfrmVerifyCoherence::mend(Line &line)
 {
-    if (!line.check.question.isEmpty() && !confirmed(line.check.caption + ".\r\n" + line.check.question))
-        return false;
+    line.declined = !line.check.question.isEmpty() && !confirmed(line.check.caption + ".\r\n" + line.check.question);
+    if (line.declined)
+        return;
     tell(*line.result, "Naprawianie...");
     QStringList report{"Naprawa: " + line.check.caption};
     const auto checked = qScopeGuard([&] { showErrors([&] { check(line); }); });
-    for (const QString &row : line.check.repair())
-        report << "- " + row;
+    m_broken |= !line.check.repair([&](const QString &row) { report << "- " + row; });
     m_report += report;
     addToCoherenceReport(report);
-    return true;
 }
 
-/// One repair may bring another error to light, so all is checked again until nothing changes any more.
+/// One repair may bring another error to light, so all is checked again until nothing changes any more. What the user
+/// didn't want mended is left alone and asked about once.
 void TfrmVerifyCoherence::repairAll()
 {
-    for (;;) {
+    const auto isDue = [](const Line &line) { return line.errors > 0 && !line.declined; };
+    for (Line &line : m_lines)
+        line.declined = false;
+    while (std::ranges::any_of(m_lines, isDue)) {
         const QList<int> before = counts();
         {
             setWorking(true);
             const auto done = qScopeGuard([this] { setWorking(false); });
             for (Line &line : m_lines)
-                if (line.errors > 0 && !m_broken)
+                if (isDue(line) && !m_broken)
                     mend(line);
         }
-        const bool left = std::ranges::any_of(counts(), [](int errors) { return errors > 0; });
-        if (left && counts() == before)
+        const bool changed = counts() != before;
+        if (m_broken || (!changed && std::ranges::none_of(m_lines, isDue)))
+            return;
+        if (!changed)
             return ErrorMsg("Wykonano naprawę błędów, ale nadal występują błędy, których nie można naprawić.", false);
-        if (m_broken
-            || ConfirmMsg("Wykonano naprawę błędów. Należy ponownie sprawdzić spójność danych i naprawić ewentualne "
-                          "błędy. Kontynuować?")
-                != Answer::Yes)
+        if (ConfirmMsg("Wykonano naprawę błędów. Należy ponownie sprawdzić spójność danych i naprawić ewentualne "
+                       "błędy. Kontynuować?")
+            != Answer::Yes)
             return;
         checkAll();
-        if (m_outcome != Outcome::Faulty)
+        if (m_broken)
             return;
     }
 }

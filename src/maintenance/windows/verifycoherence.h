@@ -27,13 +27,14 @@ private:
         QPushButton *show;
         QPushButton *mend;
         int errors = 0;
+        bool declined = false; ///< the user didn't want them mended
     };
 
     void arrange();
     void setWorking(bool working);
     void checkAll();
     void check(Line &line);
-    bool mend(Line &line);
+    void mend(Line &line);
     void repairAll();
     QList<int> counts() const;
     void showReport();
