@@ -14,6 +14,7 @@
 #include "app/workplace.h"
 #include "base/polish.h"
 #include "core/datamodule.h"
+#include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/program.h"
 #include "core/settings.h"
@@ -324,19 +325,33 @@ bool TPMainF::leave()
     return true;
 }
 
+/// What keeps it closed may pass: a full disk, a server out of reach, a colleague who has the database for himself.
+bool TPMainF::openUntilItWorks(const QString &folder, const User &known)
+{
+    for (;;) {
+        try {
+            open(folder, Report::Quietly, known); // what is unusual about it was asked when it was chosen
+            return true;
+        } catch (const AbortError &) {
+            ErrorMsg("Nieokreślony użytkownik");
+            QApplication::exit();
+            throw;
+        } catch (const Error &error) {
+            if (ConfirmMsg("Nie udało się otworzyć bazy danych " + folder + ":\r\n\r\n" + reasonOf(error)
+                           + "\r\n\r\nSpróbować ponownie?")
+                != Answer::Yes)
+                return false;
+        }
+    }
+}
+
 void TPMainF::changeDatabase(const QString &folder, const User &known)
 {
     if (!leave())
         return;
     const auto shown = qScopeGuard([this] { update(); });
-    try {
-        open(folder, Report::Quietly, known); // what is unusual about it was asked when it was chosen
-    } catch (const AbortError &) {
-        ErrorMsg("Nieokreślony użytkownik");
-        QApplication::exit();
-        throw;
-    }
-    openTables();
+    if (openUntilItWorks(folder, known))
+        openTables();
 }
 
 void TPMainF::chooseFirm()

@@ -58,6 +58,7 @@ private:
     bool putWindowsAway(); ///< false when a window with unfinished work refused to close
     void bringWindowsBack(); ///< with the tables
     bool leave(); ///< puts the windows away and closes the database; false as above
+    bool openUntilItWorks(const QString &folder, const User &known); ///< false when the user gives up
     void changeDatabase(const QString &folder, const User &known = {});
     void askForNewPassword();
     bool isIdle() const;

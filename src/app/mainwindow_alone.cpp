@@ -6,11 +6,13 @@
 #include "app/openwindows.h"
 #include "app/workplace.h"
 #include "core/datamodule.h"
+#include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/program.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "core/soleuse.h"
+#include "data/users.h"
 #include "import/replacement.h"
 #include "import/windows/konwerter.h"
 #include "maintenance/windows/newactual.h"
@@ -161,9 +163,13 @@ void TPMainF::restoreArchive(const QString &file)
             throw AbortError();
         begun = true;
         DataModules::closeAllTables();
-        if (std::ranges::any_of(chosen.choices, [](const auto &choice) { return choice.part.firm == 0; }))
-            user = {};
+        const auto noteWindows = KeepRememberedWindows();
         chosen.run();
+        if (std::ranges::none_of(chosen.choices, [](const auto &choice) { return choice.part.firm == 0; }))
+            return;
+        if (user.number > 0 && UserOf(user.number).name == user.name) // else it is somebody else's number now
+            showErrors(noteWindows);
+        user = {};
     };
     dialog.exec();
     alone.reset();
@@ -247,7 +253,7 @@ void TPMainF::miKonwerterWINClick()
     try {
         converted = RunConverter(Converter::Inside, ConverterParameters::ofSession("WINDOWS"));
     } catch (const Error &error) {
-        failure = "Błąd konwersji danych" + (error.kind == ErrorKind::Aborted ? "" : " (" + error.message + ")");
+        failure = "Błąd konwersji danych" + (error.kind == ErrorKind::Aborted ? "" : " (" + reasonOf(error) + ")");
     }
     alone.reset();
     if (!converted && failure.isEmpty())

@@ -28,6 +28,19 @@ void RememberWindows()
     });
 }
 
+std::function<void()> KeepRememberedWindows()
+{
+    return [before = userIni(1).read()] {
+        userIni(1).update([&](IniFile &ini) {
+            for (const QString &section : {openSection, rowSection}) {
+                ini.eraseSection(section);
+                for (const QString &key : before.keys(section))
+                    ini.write(section, key, before.readString(section, key));
+            }
+        });
+    };
+}
+
 static QList<GridWindow *> gridWindows()
 {
     QList<GridWindow *> found;

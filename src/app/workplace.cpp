@@ -154,7 +154,7 @@ void OpenWorkplace(const QString &folder, const CommandLine &line, Report report
             ErrorMsg(intro + error.message);
         } else if (isDamage(error, folder)) {
             damaged.folder = folder;
-            ErrorMsg(intro + error.message
+            ErrorMsg(intro + reasonOf(error)
                      + "\r\n\r\nZweryfikuj bazę danych poleceniem:\r\nZBIORY-NARZĘDZIA-WERYFIKACJA BAZY DANYCH");
         } else {
             throw;
@@ -196,7 +196,7 @@ bool IsFirmNew()
 
 static QString damagedTables(const Error &error)
 {
-    const QString first = "Uszkodzona baza danych:\r\n(" + error.message + ")\r\n\r\nAby kontynuować pracę, należy ";
+    const QString first = "Uszkodzona baza danych:\r\n(" + reasonOf(error) + ")\r\n\r\nAby kontynuować pracę, należy ";
     if (error.kind == ErrorKind::IndexOutOfDate)
         return first + "wykonać weryfikację bazy danych (Menu-Narzędzia-Weryfikacja)";
     return first
@@ -320,7 +320,7 @@ bool ChangeUser(const QString &name)
     } catch (const Error &error) {
         if (maySeeFirm(session().firm().number))
             throw;
-        ErrorMsg(error.kind == ErrorKind::Aborted ? "Nieokreślona firma" : error.message);
+        ErrorMsg(error.kind == ErrorKind::Aborted ? "Nieokreślona firma" : reasonOf(error));
         CloseWorkplace();
         QCoreApplication::exit();
         throw AbortError();

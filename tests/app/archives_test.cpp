@@ -129,8 +129,12 @@ TEST_F(ArchivesInTheProgram, TheCopyOfTheGeneralDataComesBackToo)
     CompressFolderSqx(session().databaseFolder + "/BIN", bin, ";.zip;.lock;.seats;.keys;");
     writeSecret("archive ADMIN", "Żółw 1");
     rename("CIS");
+    for (const char *command : {"actKontrahenci", "actKsiega"})
+        EXPECT_TRUE(WindowRegistry::instance().open(command)) << command;
     restoreCopy(bin);
     EXPECT_THAT(user.take().toStdString(), HasSubstr("zakończone pomyślnie"));
+    for (const char *command : {"actKontrahenci", "actKsiega"})
+        EXPECT_TRUE(WindowRegistry::instance().isOpen(command)) << command;
     EXPECT_EQ(session().firm().name, "BUK");
     EXPECT_EQ(contractor(), "CIS") << "the firm's own data stay";
     EXPECT_EQ(readSecret("archive " + session().user().name), "Żółw 1");
