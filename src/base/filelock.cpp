@@ -2,15 +2,15 @@
 
 #include "base/errors.h"
 #include "base/files.h"
+#include "base/systemreason.h"
 #include <cerrno>
-#include <cstring>
 #include <fcntl.h>
 #include <thread>
 #include <unistd.h>
 
 static Error lockError(const QString &what)
 {
-    return Error(ErrorKind::FileError, what + " (" + QString::fromLocal8Bit(std::strerror(errno)) + ")");
+    return Error(ErrorKind::FileError, what + " (" + systemReason() + ")");
 }
 
 static struct flock wholeFile(FileLock::Mode mode)

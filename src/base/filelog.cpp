@@ -3,6 +3,7 @@
 #include "base/codepages.h"
 #include "base/errors.h"
 #include "base/files.h"
+#include "base/systemreason.h"
 #include <QFileInfo>
 
 TFileLog::TFileLog(const QString &path) : m_path(findPath(path)), m_file(m_path)
@@ -17,5 +18,5 @@ void TFileLog::WriteLine(const QString &text)
 {
     if (m_file.write(encodeWin1250(text) + "\r\n") < 0 || !m_file.flush())
         throw Error(ErrorKind::FileError,
-                    "Błąd zapisu zbioru: " + m_path + " (" + m_file.errorString() + ")");
+                    "Błąd zapisu zbioru: " + m_path + " (" + systemReason(m_file.errorString()) + ")");
 }

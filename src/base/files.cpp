@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "base/polish.h"
+#include "base/systemreason.h"
 #include <QDir>
 #include <QDirIterator>
 #include <QFile>
@@ -10,7 +11,6 @@
 #include <QTemporaryDir>
 #include <cerrno>
 #include <cstdio>
-#include <cstring>
 
 static Error fileError(const QString &what, const QString &path, const QString &reason)
 {
@@ -59,10 +59,10 @@ QByteArray readFile(const QString &path)
 {
     QFile file(findPath(path));
     if (!file.open(QIODevice::ReadOnly))
-        throw fileError("Błąd otwarcia zbioru: ", path, file.errorString());
+        throw fileError("Błąd otwarcia zbioru: ", path, systemReason(file.errorString()));
     const QByteArray contents = file.readAll();
     if (file.error() != QFile::NoError) // a part must not pass for the whole: settings are written back
-        throw fileError("Błąd odczytu zbioru: ", path, file.errorString());
+        throw fileError("Błąd odczytu zbioru: ", path, systemReason(file.errorString()));
     return contents;
 }
 
@@ -83,7 +83,7 @@ void RenameFileReplacing(const QString &from, const QString &to)
     if (std::rename(QFile::encodeName(source).constData(), QFile::encodeName(target).constData()) == 0)
         return;
     if (errno != EXDEV)
-        throw fileError("Błąd zmiany nazwy zbioru: ", from, QString::fromLocal8Bit(std::strerror(errno)));
+        throw fileError("Błąd zmiany nazwy zbioru: ", from, systemReason());
     replaceFile(target, readOwnFile(source)); // on another disk
     QFile::remove(source);
 }

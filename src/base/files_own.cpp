@@ -1,9 +1,9 @@
 #include "base/errors.h"
 #include "base/files.h"
+#include "base/systemreason.h"
 #include <QDir>
 #include <QRandomGenerator>
 #include <cerrno>
-#include <cstring>
 #include <fcntl.h>
 #include <filesystem>
 #include <sys/stat.h>
@@ -15,9 +15,7 @@ Error failure(const QString &what, const QString &path, int code = errno)
 {
     if (code == ENOSPC || code == EDQUOT)
         return Error(ErrorKind::DiskFull, "Na dysku jest za mało miejsca (" + path + ")");
-    const QString reason =
-        code == ELOOP ? "dowiązanie nie jest tu dozwolone" : QString::fromLocal8Bit(std::strerror(code));
-    return Error(ErrorKind::FileError, what + path + " (" + reason + ")");
+    return Error(ErrorKind::FileError, what + path + " (" + systemReason(code) + ")");
 }
 
 QByteArray encoded(const QString &path)
@@ -44,7 +42,8 @@ bool isShared(const struct stat &folder)
     return (folder.st_mode & S_IWGRP) != 0 && !isPublic(folder);
 }
 
-/// What the system takes away from a new file or folder, its users get back. Disks without rights refuse, and need none.
+/// What the system takes away from a new file or folder, its users get back. Disks without rights refuse, and need
+/// none.
 void shareLike(const struct stat &folder, int made, mode_t rights)
 {
     struct stat own = {};
@@ -100,10 +99,13 @@ void openOwnFile(QFile &file, QIODevice::OpenMode mode)
     const QString path = file.fileName(); // which an open one by number no longer knows
     const bool writes = (mode & QIODevice::WriteOnly) != 0;
     const bool reads = (mode & QIODevice::ReadOnly) != 0;
-    const int opened = openOwnFile(path,
-                                   (writes ? O_CREAT : 0) | (writes && reads ? O_RDWR : writes ? O_WRONLY : O_RDONLY)
-                                       | (mode & QIODevice::Append ? O_APPEND : 0)
-                                       | (mode & QIODevice::Truncate ? O_TRUNC : 0));
+    const int opened =
+        openOwnFile(path,
+                    (writes ? O_CREAT : 0)
+                        | (writes && reads ? O_RDWR
+                               : writes    ? O_WRONLY
+                                           : O_RDONLY)
+                        | (mode & QIODevice::Append ? O_APPEND : 0) | (mode & QIODevice::Truncate ? O_TRUNC : 0));
     if (opened < 0 || !file.open(opened, mode, QFileDevice::AutoCloseHandle))
         throw failure("Błąd otwarcia zbioru: ", path);
 }
@@ -114,7 +116,8 @@ QByteArray readOwnFile(const QString &path)
     openOwnFile(file, QIODevice::ReadOnly);
     const QByteArray contents = file.readAll();
     if (file.error() != QFile::NoError)
-        throw Error(ErrorKind::FileError, "Błąd odczytu zbioru: " + path + " (" + file.errorString() + ")");
+        throw Error(ErrorKind::FileError,
+                    "Błąd odczytu zbioru: " + path + " (" + systemReason(file.errorString()) + ")");
     return contents;
 }
 

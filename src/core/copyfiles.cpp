@@ -4,6 +4,8 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/polish.h"
+#include "base/systemreason.h"
+#include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/progress.h"
 #include "core/session.h"
@@ -34,7 +36,8 @@ void CopyFile(const QString &from, const QString &to, CopiedBytes *done)
         stopWhenBroken();
         const QByteArray bytes = source.read(block);
         if (bytes.isEmpty())
-            throw Error(ErrorKind::FileError, "Błąd kopiowania pliku: " + from + " (" + source.errorString() + ")");
+            throw Error(ErrorKind::FileError,
+                        "Błąd kopiowania pliku: " + from + " (" + systemReason(source.errorString()) + ")");
         copy.put(bytes);
         if (done)
             done->add(bytes.size());
@@ -80,7 +83,7 @@ void CopyFolderFiles(const QString &from, const QString &to, const QString &mask
         const Progress progress(0, CountFiles(from + '/' + mask), "Kopiowanie", "Kopiowanie");
         copyFolder(from, to, mask, options);
     } catch (const Error &error) {
-        ErrorMsg("Nie wszystkie pliki skopiowane\r\n\r\n" + error.message);
+        ErrorMsg("Nie wszystkie pliki skopiowane\r\n\r\n" + reasonOf(error));
         return;
     }
     InfoMsg("OK. Wszystkie pliki skopiowane");

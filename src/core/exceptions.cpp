@@ -117,6 +117,19 @@ QString fileLocked(const Error &error, const TableTitle &)
         + ".\r\rSpróbuj ponownie. Jeżeli jego komputer się zawiesił, trzeba zakończyć na nim program.";
 }
 
+/// Brak miejsca na dysku: path
+QString diskFull(const Error &error, const TableTitle &)
+{
+    const QString file = after(error.message, "dysku: ", -1);
+    return "Nie można zapisać danych: brak miejsca na dysku" + (file.isEmpty() ? "." : " (" + file + ").");
+}
+
+/// Corrupt table/index header, line break, File: path
+QString damagedFile(const Error &error, const TableTitle &)
+{
+    return "Uszkodzony zbiór bazy danych: " + after(error.message, "File: ", -1);
+}
+
 struct Rule {
     const char *fragment;
     const char *text = nullptr; ///< shown as it stands; else `translate` makes the text
@@ -174,10 +187,10 @@ const KindRule kindRules[]{
     {ErrorKind::RecordLocked, nullptr, TranslateRecordLocked},
     {ErrorKind::TableBusy, nullptr, tableBusy},
     {ErrorKind::ReadOnlyFile, "Nie można zapisać danych: baza danych jest tylko do odczytu."},
-    {ErrorKind::DiskFull, "Nie można zapisać danych: brak miejsca na dysku."},
+    {ErrorKind::DiskFull, nullptr, diskFull},
     {ErrorKind::FileLocked, nullptr, fileLocked},
-    {ErrorKind::Corrupt, nullptr, generalText},
-    {ErrorKind::IndexOutOfDate, nullptr, generalText},
+    {ErrorKind::Corrupt, nullptr, damagedFile},
+    {ErrorKind::IndexOutOfDate, nullptr, damagedFile},
     {ErrorKind::InvalidValue, nullptr, invalidValue},
     {ErrorKind::TypeMismatch, nullptr, typeMismatch},
     {ErrorKind::FileError, nullptr}, // with the system's reason, which may speak of a "directory"
@@ -206,6 +219,12 @@ Translation translateError(const Error &error, const TableTitle &tableTitle)
     return {Translation::Shown, error.message};
 }
 
+QString reasonOf(const Error &error)
+{
+    const QString text = translateError(error, DataModules::displayName).text;
+    return text.isEmpty() ? error.message : text;
+}
+
 void HandleException(const std::exception &exception)
 {
     const auto *error = dynamic_cast<const Error *>(&exception);
@@ -216,8 +235,14 @@ void HandleException(const std::exception &exception)
     const bool fatal = told.outcome == Translation::Fatal;
     const bool abandoned = told.outcome == Translation::Abandoned;
     LogException(error ? error->message : QString(exception.what()), told.text, fatal, abandoned);
+    const bool damaged =
+        error && error->isSystemText && (error->kind == ErrorKind::Corrupt || error->kind == ErrorKind::IndexOutOfDate);
     if (!told.text.isEmpty())
-        ErrorMsg(told.text, false);
+        ErrorMsg(told.text
+                     + (damaged ? "\r\n\r\nZweryfikuj bazę danych poleceniem:\r\n"
+                                  "ZBIORY-NARZĘDZIA-WERYFIKACJA BAZY DANYCH"
+                                : ""),
+                 false);
     if (fatal)
         QMetaObject::invokeMethod(QCoreApplication::instance(), &QCoreApplication::quit, Qt::QueuedConnection);
     if (abandoned)

@@ -19,6 +19,9 @@ struct Translation {
 /// `tableTitle` gives the name under which users know the table of that path; "" when there is none.
 Translation translateError(const Error &error, const std::function<QString(const QString &path)> &tableTitle = {});
 
+/// What happened, in the same words, for the inside of a longer message.
+QString reasonOf(const Error &error);
+
 /// The program's one answer to errors that nobody caught: translates, writes the session log and shows the text. Ends
 /// with `AbortError` when the callers must not go on, and asks the program to close after a fatal error. Silent aborts
 /// pass without a trace.

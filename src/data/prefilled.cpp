@@ -268,7 +268,7 @@ void FillDictionaries()
         } catch (const Error &error) {
             if (error.kind != ErrorKind::General)
                 throw;
-            ErrorMsg(error.message); // the books open without that list too
+            ErrorMsg(reasonOf(error)); // the books open without that list too
         }
     together.commit();
     noteTaken(taken);

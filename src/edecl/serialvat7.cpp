@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "core/condmessages.h"
+#include "core/exceptions.h"
 #include "core/opendatabase.h"
 #include "core/progress.h"
 #include "core/settings.h"
@@ -84,7 +85,7 @@ SerialReport eachFiling(const OfficeFirms &firms, TRokMiesiac month, EdekStatus 
         } catch (const AbortError &) {
             throw;
         } catch (const Error &error) {
-            report.problems << firm.name + ": " + error.message;
+            report.problems << firm.name + ": " + reasonOf(error);
         }
         return true;
     });
@@ -153,8 +154,8 @@ SerialReport SignVat7(const OfficeFirms &firms, TRokMiesiac month, SignatureCard
         } catch (const AbortError &) {
             throw;
         } catch (const Error &error) {
-            report.problems << firm.name + ": " + error.message;
-            return !confirmed("Firma " + firm.name + newLine + error.message + newLine
+            report.problems << firm.name + ": " + reasonOf(error);
+            return !confirmed("Firma " + firm.name + newLine + reasonOf(error) + newLine
                               + "Czy chcesz przerwać podpisywanie?");
         }
         return true;
@@ -232,7 +233,7 @@ Vat7Prints PrintClosedVat7(const OfficeFirms &firms, TRokMiesiac month)
     } catch (const AbortError &) {
         throw;
     } catch (const Error &error) {
-        ErrorMsg("Błąd danych (" + error.message + ')');
+        ErrorMsg("Błąd danych (" + reasonOf(error) + ')');
     }
     if (prints.printed > 0)
         ShowPrintout(std::move(*printout));

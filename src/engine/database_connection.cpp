@@ -1,6 +1,7 @@
 #include "engine/database_p.h"
 
 #include "base/files.h"
+#include "base/systemreason.h"
 #include "engine/countedwrites.h"
 #include "engine/journal.h"
 #include <QDir>
@@ -382,7 +383,7 @@ void throwSqlError(int code, const QString &detail, const QString &file, const Q
     if (code == SQLITE_CORRUPT_INDEX)
         throw SystemError(ErrorKind::IndexOutOfDate, QStringLiteral("Index is out of date\r\nFile: ") + file);
     if (code == SQLITE_READONLY_DBMOVED)
-        throw Error(ErrorKind::FileError, QStringLiteral("Błąd dostępu do pliku %1 (%2)").arg(file, detail));
+        throw Error(ErrorKind::FileError, QStringLiteral("Zbiór zastąpiono w trakcie pracy: ") + file);
     // SQLite has no code for these two faults in the head of a file.
     const bool badHead = detail == QLatin1String("unsupported file format")
         || detail.startsWith(QLatin1String("attached databases must use the same text encoding"));
@@ -407,7 +408,8 @@ void throwSqlError(int code, const QString &detail, const QString &file, const Q
     case SQLITE_CANTOPEN:
     case SQLITE_IOERR:
     case SQLITE_PERM:
-        throw Error(ErrorKind::FileError, QStringLiteral("Błąd dostępu do pliku %1 (%2)").arg(file, detail));
+        throw Error(ErrorKind::FileError,
+                    QStringLiteral("Błąd dostępu do pliku %1 (%2)").arg(file, systemReason(detail)));
     default:
         if (detail.startsWith(QLatin1String("no such table")))
             throw tableMissing(detail.section(u' ', -1));

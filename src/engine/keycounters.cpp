@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "base/files.h"
+#include "base/systemreason.h"
 #include "engine/locks.h"
 #include <QScopeGuard>
 #include <cerrno>
@@ -48,7 +49,7 @@ void KeyCounters::fail() const
                           : errno == ENOSPC             ? ErrorKind::DiskFull
                                                         : ErrorKind::FileError,
                       QStringLiteral("Nie można nadać klucza nowej pozycji: ") + m_path + QStringLiteral(" (")
-                          + QString::fromLocal8Bit(std::strerror(errno)) + u')');
+                          + systemReason() + u')');
 }
 
 int KeyCounters::lock(int patience)

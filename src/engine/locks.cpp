@@ -2,9 +2,9 @@
 
 #include "base/errors.h"
 #include "base/files.h"
+#include "base/systemreason.h"
 #include "engine/catalogue.h"
 #include <cerrno>
-#include <cstring>
 #include <ctime>
 #include <fcntl.h>
 #include <unistd.h>
@@ -58,8 +58,7 @@ bool LockFile::open()
         return false;
     }
     throw Error(ErrorKind::FileError,
-                QStringLiteral("Nie można użyć pliku ") + m_path + QStringLiteral(": ")
-                    + QString::fromLocal8Bit(std::strerror(errno)));
+                QStringLiteral("Nie można użyć pliku ") + m_path + QStringLiteral(": ") + systemReason());
 }
 
 static struct flock rangeOf(qint64 subject, int length, short type)
@@ -82,8 +81,7 @@ bool LockFile::tryLock(qint64 subject, Mode mode)
             return false;
         if (errno != EINTR)
             throw Error(ErrorKind::FileError,
-                        QStringLiteral("Nie można zablokować pliku ") + m_path + QStringLiteral(": ")
-                            + QString::fromLocal8Bit(std::strerror(errno)));
+                        QStringLiteral("Nie można zablokować pliku ") + m_path + QStringLiteral(": ") + systemReason());
     }
     return true;
 }
@@ -104,7 +102,7 @@ int LockFile::holder(qint64 subject, Mode mode)
     if (::fcntl(m_file, F_OFD_GETLK, &range) != 0)
         throw Error(ErrorKind::FileError,
                     QStringLiteral("Ten katalog nie zna blokad między komputerami: ") + m_path + QStringLiteral(": ")
-                        + QString::fromLocal8Bit(std::strerror(errno)));
+                        + systemReason());
     return range.l_type == F_UNLCK ? 0 : int(range.l_len);
 }
 

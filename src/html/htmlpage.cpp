@@ -1,5 +1,6 @@
 #include "html/htmlpage.h"
 #include "base/errors.h"
+#include "base/systemreason.h"
 #include "html/canvas.h"
 #include "html/markup.h"
 #include <QDataStream>
@@ -158,7 +159,7 @@ HtmlPage HtmlPage::load(const QString &fileName, const HtmlStyle &style)
 {
     QFile file(fileName);
     if (!file.open(QIODevice::ReadOnly))
-        throw Error(ErrorKind::FileError, fileName + ": " + file.errorString());
+        throw Error(ErrorKind::FileError, fileName + ": " + systemReason(file.errorString()));
     return HtmlPage(file.readAll(), QFileInfo(fileName).path(), style);
 }
 

@@ -3,6 +3,7 @@
 #include "base/accounts.h"
 #include "base/clock.h"
 #include "base/polish.h"
+#include "core/exceptions.h"
 #include "ledger/columns.h"
 #include <QRegularExpression>
 
@@ -237,7 +238,7 @@ void convert(Table &row, const Table &old, Field &field, const Field &oldField)
     } catch (const Error &error) {
         if (is(table, "@F6DataCzas") || is(table, "@F7DataCzas"))
             return;
-        throw Error(error.message + "\rPlik " + table + ", rekord @I=" + valueOf(old, "@I").toString()
+        throw Error(reasonOf(error) + "\rPlik " + table + ", rekord @I=" + valueOf(old, "@I").toString()
                     + ", pole: " + oldField.name());
     }
 }

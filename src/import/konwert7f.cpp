@@ -129,7 +129,7 @@ void TKonwert7F::Konwertuj_katalog(const ForeignFolder &source, const QString &n
     } catch (const AbortError &) {
         throw;
     } catch (const Error &error) {
-        throw Error("Błąd konwersji danych:\r\n\r\n" + error.message);
+        throw Error("Błąd konwersji danych:\r\n\r\n" + reasonOf(error));
     }
 }
 

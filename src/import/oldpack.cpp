@@ -4,6 +4,7 @@
 #include "base/errors.h"
 #include "base/files.h"
 #include "base/polish.h"
+#include "base/systemreason.h"
 #include <QRegularExpression>
 #include <QtEndian>
 
@@ -49,7 +50,8 @@ QString checkedFileName(const QString &name)
 OldPack::OldPack(const QString &file) : m_file(findPath(file))
 {
     if (!m_file.open(QIODevice::ReadOnly))
-        throw Error(ErrorKind::FileError, "Błąd otwarcia zbioru: " + file + " (" + m_file.errorString() + ")");
+        throw Error(ErrorKind::FileError,
+                    "Błąd otwarcia zbioru: " + file + " (" + systemReason(m_file.errorString()) + ")");
     const std::pair<const char *, QString OldPack::*> values[]{
         {"Program", &OldPack::program}, {"Wersja", &OldPack::version}, {"Firma", &OldPack::firm},
         {"Uzytkownik", &OldPack::user}, {"Start", &OldPack::started},  {"Opis", &OldPack::description},

@@ -6,6 +6,7 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/polish.h"
+#include "base/systemreason.h"
 #include <QDateTime>
 #include <QSet>
 #include <QtEndian>
@@ -115,7 +116,7 @@ OldTable::OldTable(const QString &file)
     : m_file(findPath(file)), m_memos(findPath(file.left(file.lastIndexOf(u'.')) + ".MB"))
 {
     if (!m_file.open(QIODevice::ReadOnly))
-        fail(m_file.errorString());
+        fail(systemReason(m_file.errorString()));
     readHeader();
     readLastKey(file);
 }

@@ -1,6 +1,7 @@
 #include "import/replacement.h"
 
 #include "base/files.h"
+#include "base/systemreason.h"
 #include "core/exceptions.h"
 #include "core/opendatabase.h"
 #include "core/progress.h"
@@ -17,7 +18,6 @@
 #include <QRegularExpression>
 #include <QScopeGuard>
 #include <QScopedValueRollback>
-#include <cstring>
 #include <fcntl.h>
 #include <unistd.h>
 
@@ -81,8 +81,8 @@ private:
     /// Whoever writes in the database's folder, or sends one, could have made the plan.
     void check() const
     {
-        static const QRegularExpression allowed(
-            R"(\A(DANE\.[0-9]*|(BIN|DANE\.[0-9]*)/(?!\.\.?\z)[^/]+)\z)", QRegularExpression::CaseInsensitiveOption);
+        static const QRegularExpression allowed(R"(\A(DANE\.[0-9]*|(BIN|DANE\.[0-9]*)/(?!\.\.?\z)[^/]+)\z)",
+                                                QRegularExpression::CaseInsensitiveOption);
         for (const QString &name : leaving + coming)
             if (!allowed.match(name).hasMatch())
                 throw Error(ErrorKind::FileError, "Niedozwolona nazwa \"" + name + "\" w zbiorze " + planFile());
@@ -126,9 +126,7 @@ void moveAll(const QStringList &names, const QString &from, const QString &to)
         if (std::rename(QFile::encodeName(source.entry(file)).constData(),
                         QFile::encodeName(target.entry(file)).constData())
             != 0)
-            throw Error(ErrorKind::FileError,
-                        "Błąd zmiany nazwy zbioru: " + name + " (" + QString::fromLocal8Bit(std::strerror(errno))
-                            + ")");
+            throw Error(ErrorKind::FileError, "Błąd zmiany nazwy zbioru: " + name + " (" + systemReason() + ")");
         source.flush();
         target.flush();
     }

@@ -5,6 +5,7 @@
 #include "base/folders.h"
 #include "base/polish.h"
 #include "core/condmessages.h"
+#include "core/exceptions.h"
 #include "core/opendatabase.h"
 #include "core/relations.h"
 #include "core/soleuse.h"
@@ -193,7 +194,7 @@ void Verification::verifyTables(const QString &folder)
         try {
             work();
         } catch (const Error &error) {
-            throw Error("Błąd weryfikacji danych\r\nPlik: " + file + "\r\nBłąd: " + error.message
+            throw Error("Błąd weryfikacji danych\r\nPlik: " + file + "\r\nBłąd: " + reasonOf(error)
                         + "\r\n\r\nZamknij program i spróbuj ponownie.");
         }
     };

@@ -1,6 +1,7 @@
 #include "maintenance/zipfile.h"
 
 #include "base/files.h"
+#include "base/systemreason.h"
 #include <QBuffer>
 #include <archive.h>
 #include <archive_entry.h>
@@ -48,7 +49,7 @@ void ZipWriter::check(int result)
         std::rethrow_exception(m_failure);
     if (result < ARCHIVE_WARN)
         throw Error(ErrorKind::FileError,
-                    "Błąd archiwizacji (" + QString::fromUtf8(archive_error_string(m_zip.get())) + ")");
+                    "Błąd archiwizacji (" + systemReason(QString::fromUtf8(archive_error_string(m_zip.get()))) + ")");
 }
 
 void ZipWriter::add(const QString &name, QIODevice &contents, const QDateTime &changed)
@@ -63,7 +64,8 @@ void ZipWriter::add(const QString &name, QIODevice &contents, const QDateTime &c
     for (qint64 left = contents.size(); left > 0;) {
         const QByteArray bytes = contents.read(std::min(left, atOnce));
         if (bytes.isEmpty())
-            throw Error(ErrorKind::FileError, "Błąd odczytu zbioru: " + name + " (" + contents.errorString() + ")");
+            throw Error(ErrorKind::FileError,
+                        "Błąd odczytu zbioru: " + name + " (" + systemReason(contents.errorString()) + ")");
         check(archive_write_data(m_zip.get(), bytes.constData(), size_t(bytes.size())) == bytes.size() ? ARCHIVE_OK
                                                                                                        : ARCHIVE_FATAL);
         left -= bytes.size();
@@ -102,7 +104,10 @@ void ZipReader::fail() const
     const QString reason = QString::fromUtf8(archive_error_string(m_zip.get()));
     if (reason.contains("passphrase", Qt::CaseInsensitive))
         throw Error("Nieprawidłowe hasło");
-    throw Error(ErrorKind::FileError, "Uszkodzone archiwum " + m_file + " (" + reason + ")");
+    if (const int code = archive_errno(m_zip.get());
+        code > 0 && code != EILSEQ && code != EINVAL) // its own of a bad file
+        throw Error(ErrorKind::FileError, "Błąd odczytu zbioru: " + m_file + " (" + systemReason(code) + ")");
+    throw Error(ErrorKind::FileError, "Uszkodzone archiwum " + m_file);
 }
 
 bool ZipReader::next()

@@ -1,6 +1,7 @@
 #include "print/page.h"
 #include "base/codepages.h"
 #include "base/errors.h"
+#include "base/systemreason.h"
 #include <QFile>
 #include <algorithm>
 
@@ -68,7 +69,7 @@ QString Page::save()
     QFile file(m_page.file); // in the printout's own folder: nobody reads it before it is listed
     const QByteArray bytes = pageBytes(m_text);
     if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.flush())
-        throw Error(ErrorKind::FileError, "Nie można zapisać strony wydruku: " + file.errorString());
+        throw Error(ErrorKind::FileError, "Nie można zapisać strony wydruku: " + systemReason(file.errorString()));
     std::vector<PrintoutPage> &pages = m_printout.document(m_document).pages;
     const auto same = std::find_if(pages.begin(), pages.end(), [this](auto &page) { return page.file == m_page.file; });
     if (same == pages.end())

@@ -1,5 +1,6 @@
 #include "print/printout.h"
 #include "base/errors.h"
+#include "base/systemreason.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include <QDir>
@@ -25,7 +26,7 @@ Printout::Printout(int kind, PageSettings proposed)
                                                                               : session().tempFolder + "/druk-XXXXXX"))
 {
     if (!m_folder->isValid())
-        throw Error(ErrorKind::FileError, m_folder->errorString());
+        throw Error(ErrorKind::FileError, systemReason(m_folder->errorString()));
     defaults.colours.palette = HtmlPalette();
     CheckOrientation(kind, defaults.landscape);
     CheckFontSize(kind, defaults.fontSize);

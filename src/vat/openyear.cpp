@@ -1,5 +1,6 @@
 #include "base/formats.h"
 #include "core/condmessages.h"
+#include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/session.h"
 #include "data/dm.h"
@@ -122,7 +123,7 @@ void ShareOfYear::save(Currency share) const
     try {
         SaveTaxedShareToVatParams(m_year - 1, share);
     } catch (const Error &error) {
-        ErrorMsg(error.message
+        ErrorMsg(reasonOf(error)
                  + QString("\r\rNie udało się zapisać udziału sprzedaży opodatkowanej za rok %1 na zakładce "
                            "Ustawienia-VAT")
                        .arg(m_year - 1));

@@ -23,7 +23,12 @@ TEST_F(Files, FindsNamesInAnyCase)
     EXPECT_EQ(findPath(at("bin\\żÓŁTY\\PROGRAM.INI")), at("BIN/Żółty/program.ini"));
     EXPECT_EQ(findPath(at("bin\\New\\File.txt")), at("BIN/New/File.txt"));
     EXPECT_EQ(readFile(at("BIN\\ŻÓŁTY\\Program.ini")), "x");
-    EXPECT_THROW(readFile(at("none")), Error);
+    try {
+        readFile(at("none"));
+        ADD_FAILURE();
+    } catch (const Error &error) {
+        EXPECT_EQ(error.message, "Błąd otwarcia zbioru: " + at("none") + " (nie ma takiego pliku ani katalogu)");
+    }
     EXPECT_THROW(readFile("/proc/self/mem"), Error) << "it opens, and can't be read";
 }
 

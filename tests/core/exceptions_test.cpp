@@ -56,8 +56,8 @@ TEST(Exceptions, OwnTextsAreToldAsTheyAre)
         EXPECT_EQ(translateError(error).outcome, Translation::Shown) << error.message;
     }
     EXPECT_EQ(translateError(Error(ErrorKind::Fatal, "Brak miejsca")).outcome, Translation::Fatal);
-    EXPECT_TRUE(
-        translateError(SystemError(ErrorKind::IndexOutOfDate, "Index is out of date")).text.startsWith("Wystąpił"));
+    EXPECT_EQ(translateError(SystemError(ErrorKind::IndexOutOfDate, "Index is out of date\r\nFile: /b/lidvar.db")).text,
+              "Uszkodzony zbiór bazy danych: /b/lidvar.db");
     SystemError typed(ErrorKind::InvalidValue, "Invalid value for field 'Kwota': x");
     typed.field = "Kwota";
     EXPECT_EQ(translateError(typed).text, "Niedozwolona wartość w polu KWOTA");

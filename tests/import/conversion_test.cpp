@@ -330,7 +330,7 @@ TEST_F(Converting, ChangesNothingWhenTheDiskFills)
     setrlimit(RLIMIT_FSIZE, &small);
     const std::string told = convert();
     setrlimit(RLIMIT_FSIZE, &usual);
-    EXPECT_THAT(told, HasSubstr("Brak miejsca na dysku"));
+    EXPECT_THAT(told, HasSubstr("brak miejsca na dysku (" + present.folder().toStdString()));
     expectUntouched();
 }
 

@@ -1,6 +1,7 @@
 #include "base/errors.h"
 #include "base/polish.h"
 #include "base/text.h"
+#include "core/exceptions.h"
 #include "core/messages.h"
 #include "import/conversion.h"
 #include "import/windows/konwerter_p.h"
@@ -95,6 +96,6 @@ void TKonwert6F::StartBtnClick()
         wizard.setWindowTitle(wizard.parameters.caption());
         wizard.backButton->setFocus();
         if (!declined)
-            ErrorMsg(error.message);
+            ErrorMsg(reasonOf(error));
     }
 }

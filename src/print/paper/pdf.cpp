@@ -1,6 +1,7 @@
 #include "print/paper/pdf.h"
 #include "base/errors.h"
 #include "base/files.h"
+#include "base/systemreason.h"
 #include <QCoreApplication>
 #include <QFileInfo>
 #include <QPdfWriter>
@@ -38,7 +39,8 @@ QString besideTarget(const QString &target)
 {
     QFile file(QFileInfo(target).absolutePath() + "/.pdf-" + QUuid::createUuid().toString(QUuid::Id128));
     if (!file.open(QIODevice::WriteOnly | QIODevice::NewOnly))
-        throw Error(ErrorKind::FileError, "Nie można zapisać pliku " + target + ": " + file.errorString());
+        throw Error(ErrorKind::FileError,
+                    "Nie można zapisać pliku " + target + ": " + systemReason(file.errorString()));
     return file.fileName();
 }
 

@@ -1,5 +1,6 @@
 #include "ui/controls/lookupcombo.h"
 
+#include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/program.h"
 #include "core/qztable.h"
@@ -110,7 +111,7 @@ void QzDBLookupComboBox::OpenLibrary(int key)
     } catch (const AbortError &) {
         throw;
     } catch (const Error &error) {
-        ErrorMsg("Błąd wywołania biblioteki:\r\n\r\n" + error.message);
+        ErrorMsg("Błąd wywołania biblioteki:\r\n\r\n" + reasonOf(error));
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "base/files.h"
+#include "core/exceptions.h"
 #include "engine/values.h"
 #include <QFileInfo>
 #include <QtEndian>
@@ -176,7 +177,7 @@ QVariant DbfTable::exactValue(int row, const Field &field) const
     try {
         return column.type == 'M' ? decode(m_memos.text(bytes), m_page) : dbfValue(column, bytes, m_page);
     } catch (const Error &error) {
-        throw Error("Rekord " + QString::number(row + 1) + ", pole " + column.name + ": " + error.message);
+        throw Error("Rekord " + QString::number(row + 1) + ", pole " + column.name + ": " + reasonOf(error));
     }
 }
 

@@ -1,6 +1,7 @@
 #include "ui/windows/gridmenus.h"
 
 #include "base/inifile.h"
+#include "core/exceptions.h"
 #include "core/program.h"
 #include "core/qztable.h"
 #include "core/session.h"
@@ -114,7 +115,7 @@ void fillOwnDocuments(QMenu &documents, const QString &windowCode, const Dataset
             } catch (const AbortError &) {
                 throw;
             } catch (const Error &error) {
-                throw Error("Błąd wydruku dokumentu.\r" + error.message);
+                throw Error("Błąd wydruku dokumentu.\r" + reasonOf(error));
             }
         };
         const QStringList layouts = all.documentLayouts ? all.documentLayouts(number) : QStringList();

@@ -1,6 +1,7 @@
 #include "ui/windows/gridwindow.h"
 
 #include "base/errors.h"
+#include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/program.h"
 #include "core/session.h"
@@ -70,7 +71,7 @@ bool GridWindow::prepare()
 
 void GridWindow::showFailed(const Error &error)
 {
-    ErrorMsg(error.message);
+    ErrorMsg(reasonOf(error));
 }
 
 int GridWindow::exec()

@@ -214,7 +214,7 @@ void TLForm::showFailed(const Error &error)
     const QString name = Table ? " " + PolishUpperCase(Table->OutTableName()) : QString();
     const bool damaged = error.kind == ErrorKind::Corrupt || (Table && NeedsDatabaseVerification(error));
     OpenFailed = damaged || IniSection.isEmpty();
-    ErrorMsg("Błąd otwarcia okna" + name + ":\r\n\r\n" + error.message
+    ErrorMsg("Błąd otwarcia okna" + name + ":\r\n\r\n" + reasonOf(error)
              + (damaged ? "\r\n\r\nUruchom ponownie program i zweryfikuj bazę danych poleceniem:\r\n"
                           "ZBIORY-NARZĘDZIA-WERYFIKACJA BAZY DANYCH"
                         : ""));

@@ -1,4 +1,5 @@
 #include "base/polish.h"
+#include "core/exceptions.h"
 #include "core/messages.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/dbcontrols.h"
@@ -184,7 +185,7 @@ void TLPRForm::LeaveDetailGrid(DataGrid &grid)
     } catch (const AbortError &) { // the user himself held it back
         grid.setFocus();
     } catch (const Error &error) {
-        ErrorMsg("Wystąpił błąd we wpisie " + placeOf(grid, *PGroupBox) + ".\r\r" + error.message
+        ErrorMsg("Wystąpił błąd we wpisie " + placeOf(grid, *PGroupBox) + ".\r\r" + reasonOf(error)
                  + "\r\rWpis zostanie anulowany.");
         rows->cancel();
     }
