@@ -118,8 +118,8 @@ QWidget *TParamSysF::exportPage()
         folders.append(
             {"Kopie e-faktur",
              m_program.path({"eFaktury", "eFakturyDir"}, Path::Folder, session().databaseFolder + "/EFAKTURY")});
-    const QList<Row> gates{{"Bramka:", m_program.text({"eDeklaracja", "Bramka"}, liveGate)},
-                           {"Bramka testowa:", m_program.text({"eDeklaracja", "BramkaTestowa"}, testGate)}};
+    const QList<Row> gates{{"Bramka:", m_computer.text({"eDeklaracja", "Bramka"}, liveGate)},
+                           {"Bramka testowa:", m_computer.text({"eDeklaracja", "BramkaTestowa"}, testGate)}};
     return rows({rows({{"Edytor wydruków:", m_computer.path({"Wydruki HTML", "EditorExe"}, Path::File)},
                        {"Program Płatnika:", m_computer.path({"ZUS", "PPExe"}, Path::File)},
                        {"DLL podpisu elektronicznego", m_computer.path({"eDeklaracja", "PodpisDLL"}, Path::File)}},
@@ -173,12 +173,12 @@ QWidget *TParamSysF::internetPage()
                          "HTTP");
     QWidget *proxies = rows({ftp, http});
     proxies->layout()->setContentsMargins({});
-    QLineEdit *exchange = m_program.text({"Serwis", "Wymiana"});
+    QLineEdit *exchange = m_computer.text({"Serwis", "Wymiana"});
     const auto exchangeServer = [=] { return ServiceFolder::server(exchange->text().trimmed()); };
     QWidget *services = rows({{"Kursy walut:", m_program.text({"Serwis", "Kursy"})},
                               {"Parametry naliczania:", m_program.text({"Serwis", "Parametry"})},
                               {"Serwisowanie danych:", exchange},
-                              {"Konto do serwisowania:", m_program.text({"Serwis", "WymianaKonto"})},
+                              {"Konto do serwisowania:", m_computer.text({"Serwis", "WymianaKonto"})},
                               {"Hasło do niego:", m_program.secret("service", exchangeServer)}},
                              "Adresy serwisów (https://…)");
     return rows({beside({mailBox(), proxies})->parentWidget(), services,

@@ -16,7 +16,7 @@ constexpr int patience = 60'000; // a document may be long, and the gate busy on
 QString address()
 {
     const bool test = session().diagnostics;
-    const QString set = ProgIniReadString(u"eDeklaracja", test ? u"BramkaTestowa" : u"Bramka");
+    const QString set = computerIni().read().readString(u"eDeklaracja", test ? u"BramkaTestowa" : u"Bramka");
     return set.isEmpty() ? test ? testGate : liveGate : set;
 }
 

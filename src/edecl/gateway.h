@@ -2,9 +2,9 @@
 
 #include "base/errors.h"
 
-// The tax administration's gateway for e-declarations, by SOAP over HTTPS. Its addresses are settings of the
-// installation, section "eDeklaracja" of program.ini: "Bramka", and "BramkaTestowa" for the diagnostics mode, whose
-// documents are not filed.
+// The tax administration's gateway for e-declarations, by SOAP over HTTPS. Other addresses than the ones below hold
+// only where this computer's user has typed them (`computerIni`, section "eDeklaracja": "Bramka", and "BramkaTestowa"
+// for the diagnostics mode, whose documents are not filed): declarations tell who earns what.
 
 inline constexpr const char *liveGate = "https://bramka.e-deklaracje.mf.gov.pl/uslugi/dokumenty/";
 inline constexpr const char *testGate = "https://test-bramka.edeklaracje.gov.pl/uslugi/dokumenty/";

@@ -108,7 +108,6 @@ void Database::setFirmFolder(const QString &folder)
     if (const auto *other = m_d->find(path))
         m_d->detach(QString(other->schema));
     m_d->makeRoom();
-    ForceFolders(path);
     m_d->attach(path, QStringLiteral("firm"), true);
     m_d->firmFolder = path;
     m_d->firmUse = std::make_unique<LockFile>(lockFileOf(path), m_d->seats->own());

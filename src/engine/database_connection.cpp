@@ -146,7 +146,12 @@ qint64 Database::Private::nextOpening()
 void Database::Private::attach(const QString &folder, const QString &schema, bool create)
 {
     const QString file = databaseFile(folder);
-    if (!create && !QFileInfo::exists(file))
+    // The row of a firm names its folder, and who sends a database could name one of somebody else's.
+    if (create && QFileInfo(folder).path() != root)
+        throw Error(ErrorKind::FileError, QStringLiteral("Katalog firmy nie leży w katalogu bazy danych: ") + folder);
+    if (create)
+        ForceFolders(folder);
+    else if (!QFileInfo::exists(file))
         throw tableMissing(file);
     claimDatabaseFile(file, create);
     const QString uri = QStringLiteral("file:") + QString::fromLatin1(QUrl::toPercentEncoding(file, "/"))

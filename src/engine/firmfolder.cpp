@@ -20,7 +20,6 @@ void prepareFirmFolder(Database &database, const QString &folder)
     const QString path = cleanFolder(folder);
     if (database.d().find(path))
         return;
-    ForceFolders(path);
     database.d().attachOther(path, true);
 }
 

@@ -315,6 +315,11 @@ const sqlite3_io_methods *databaseMethods()
 
 int openFile(sqlite3_vfs *, const char *name, sqlite3_file *file, int flags, int *outFlags)
 {
+    // Once a transaction is taken back, SQLite opens what its journal names as the common one of several databases, and
+    // deletes it. We never write to two at once, and a journal that somebody sent can name any file of its user. Only
+    // this opening of the database fails; the next one finds nothing left to take back.
+    if (flags & SQLITE_OPEN_SUPER_JOURNAL)
+        return SQLITE_CANTOPEN;
     // Whoever makes a journal waits until its name is on the disk too: once is enough.
     int result = SQLITE_CANTOPEN;
     if (flags & SQLITE_OPEN_MAIN_JOURNAL && flags & SQLITE_OPEN_CREATE && ::access(name, F_OK) == 0)

@@ -1,12 +1,14 @@
 #include "engine/share.h"
 
 #include "base/errors.h"
+#include "base/files.h"
 #include "engine/locks.h"
 #include <QDateTime>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <QSysInfo>
+#include <fcntl.h>
 
 namespace {
 
@@ -136,8 +138,9 @@ void checkComputerName(const QString &installationFolder, const QString &name, c
 {
     constexpr int staleAfterDays = 3; // then another one may have the name
     const QString path = installationFolder + QStringLiteral("/lidvar.host-") + name;
-    QFile file(path);
-    if (file.open(QIODevice::ReadOnly)) {
+    QFile file;
+    if (const int found = openOwnFile(path, O_RDONLY);
+        found >= 0 && file.open(found, QIODevice::ReadOnly, QFile::AutoCloseHandle)) {
         const QByteArray holder = file.readAll();
         file.close();
         const bool isFresh = QFileInfo(path).lastModified().daysTo(QDateTime::currentDateTime()) < staleAfterDays;
@@ -150,6 +153,7 @@ void checkComputerName(const QString &installationFolder, const QString &name, c
                                "już nie ma, usuń plik %2.")
                     .arg(name, path));
     }
-    if (file.open(QIODevice::WriteOnly | QIODevice::Truncate))
+    if (const int made = openOwnFile(path, O_WRONLY | O_CREAT | O_TRUNC);
+        made >= 0 && file.open(made, QIODevice::WriteOnly, QFile::AutoCloseHandle))
         file.write(own);
 }

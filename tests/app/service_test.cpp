@@ -19,8 +19,8 @@ protected:
     Service()
     {
         start();
-        programIni().write(u"Serwis", u"Wymiana", "https://" + server.host() + "/dane");
-        programIni().write(u"Serwis", u"WymianaKonto", "biuro");
+        computerIni().write(u"Serwis", u"Wymiana", "https://" + server.host() + "/dane");
+        computerIni().write(u"Serwis", u"WymianaKonto", "biuro");
     }
     void run(const QString &command) const
     {

@@ -6,6 +6,8 @@
 #include "edecl/history.h"
 #include "edecl/receipt.h"
 #include "edecl/vatoffice.h"
+#include <QTcpServer>
+#include <QTcpSocket>
 #include <gmock/gmock.h>
 
 TEST(Filing, KeepsEachDocumentBesideTheOthersAndNeverReplacesASealedOne)
@@ -95,6 +97,32 @@ TEST(Filing, ADocumentWithAuthorizationDataIsSealedOnlyByItsSending)
     EXPECT_THROW(office.store(withIncome), Error) << "it may have arrived";
     office.filing()->SendSignedDocument();
     EXPECT_EQ(office.table["SIGNED_BY"].asString(), "Dane autoryzujące");
+}
+
+/// Shared settings can be written by every colleague.
+TEST(Filing, SharedSettingsLeadNoDeclarationAway)
+{
+    VatOffice office;
+    const HttpsServer::Trusted trusted;
+    computerIni().update([](IniFile &ini) { ini.eraseSection(u"eDeklaracja"); });
+    programIni().write(u"eDeklaracja", u"Bramka", office.gateway.address());
+    QTcpServer proxy; // everything goes by it, and no farther
+    QByteArray wanted;
+    QObject::connect(&proxy, &QTcpServer::newConnection, &proxy, [&] {
+        QTcpSocket *caller = proxy.nextPendingConnection();
+        QObject::connect(caller, &QTcpSocket::readyRead, caller, [&, caller] {
+            wanted = caller->readLine();
+            caller->abort();
+        });
+    });
+    ASSERT_TRUE(proxy.listen(QHostAddress::LocalHost));
+    programIni().write(u"HProxy", u"Use", true);
+    programIni().write(u"HProxy", u"Host", "127.0.0.1");
+    programIni().write(u"HProxy", u"Port", int(proxy.serverPort()));
+
+    office.store(withIncome);
+    EXPECT_THROW(office.filing()->SendSignedDocument(), GatewayError);
+    EXPECT_TRUE(wanted.startsWith("CONNECT bramka.e-deklaracje.mf.gov.pl:443")) << wanted.constData();
 }
 
 namespace {

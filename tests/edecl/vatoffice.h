@@ -15,7 +15,7 @@ struct VatOffice {
     VatOffice() : gateway(card)
     {
         programIni().open(books.folder() + "/BIN/program.ini");
-        programIni().write(u"eDeklaracja", u"Bramka", gateway.address());
+        computerIni().write(u"eDeklaracja", u"Bramka", gateway.address());
         table.open();
         table.append();
         table["Rok"] = 2014;

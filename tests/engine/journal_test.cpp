@@ -4,6 +4,7 @@
 #include <fstream>
 #include <gtest/gtest.h>
 #include <map>
+#include <numeric>
 #include <optional>
 #include <random>
 #include <sqlite3.h>
@@ -210,6 +211,34 @@ TEST(Journal, ThatCantBeReadIsNotTakenForAnEmptyOne)
         ASSERT_EQ(after.text("PRAGMA integrity_check"), "ok") << read;
         ASSERT_EQ(after.text("SELECT count(DISTINCT n)||' '||max(n) FROM t"), "1 0") << read;
     }
+}
+
+/// After taking a transaction back, SQLite deletes the common journal that the last record names.
+TEST(Journal, ThatSomebodySentDeletesNothing)
+{
+    const QTemporaryDir folder;
+    const std::string file = folder.path().toStdString() + "/rows.db";
+    const std::string letter = folder.path().toStdString() + "/list.txt";
+    std::ofstream(letter) << "Drogi Janie!";
+    Rows(file).fill();
+    const auto number = [](size_t value) {
+        return std::string{char(value >> 24), char(value >> 16), char(value >> 8), char(value)};
+    };
+    const std::string mark = "\xd9\xd5\x05\xf9\x20\xa1\x63\xd7";
+    constexpr size_t page = 4096;
+    std::string journal =
+        mark + number(0) + number(0) + number(std::filesystem::file_size(file) / page) + number(sector) + number(page);
+    journal.resize(sector);
+    journal += number((1 << 30) / page + 1) + letter + number(letter.size())
+        + number(std::accumulate(letter.begin(), letter.end(), size_t(0))) + mark;
+    std::ofstream(file + "-journal", std::ios::binary) << journal;
+
+    sqlite3 *reader = nullptr;
+    sqlite3_open(file.c_str(), &reader);
+    sqlite3_exec(reader, "SELECT count(*) FROM t", nullptr, nullptr, nullptr);
+    sqlite3_close(reader);
+    EXPECT_TRUE(std::filesystem::exists(letter));
+    EXPECT_EQ(Rows(file).text("SELECT count(*) FROM t"), "300");
 }
 
 TEST(Journal, APowerCutAtAnyMomentLosesNothingThatWasStored)

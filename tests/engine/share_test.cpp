@@ -1,5 +1,7 @@
 #include "base/errors.h"
+#include "base/files.h"
 #include "engine/share.h"
+#include <QDateTime>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
@@ -35,4 +37,13 @@ TEST(Share, RefusesASecondComputerOfTheSameName)
     checkComputerName(folder.path(), "debian", "a");
     checkComputerName(folder.path(), "biuro2", "b");
     EXPECT_THROW(checkComputerName(folder.path(), "debian", "b"), Error);
+
+    const QString letter = folder.path() + "/list.txt";
+    replaceFile(letter, "Drogi Janie!");
+    QFile old(letter);
+    ASSERT_TRUE(old.open(QIODevice::ReadWrite));
+    old.setFileTime(QDateTime::currentDateTime().addDays(-9), QFile::FileModificationTime);
+    ASSERT_TRUE(QFile::link(letter, folder.path() + "/lidvar.host-biuro3"));
+    checkComputerName(folder.path(), "biuro3", "c");
+    EXPECT_EQ(readFile(letter), "Drogi Janie!") << "a planted link";
 }

@@ -402,6 +402,19 @@ TEST_F(Firms, OneIsChosenAmongThoseThatTheGroupSees)
     EXPECT_THROW(SetCurrentFirm(99), Error);
 }
 
+/// The row of a database that somebody sent.
+TEST_F(Firms, NoneOfAnotherDatabaseIsOpened)
+{
+    const QTemporaryDir other;
+    makeDatabase(other.path());
+    for (const char *firm : {"/DANE.1", "/DANE.2"}) {
+        database().exec(R"(UPDATE bin."FIRM" SET "Katalog"=?1 WHERE "@I"=1)",
+                        {QDir(database().root()).relativeFilePath(other.path() + firm)});
+        EXPECT_THROW(SetCurrentFirm(1), Error);
+    }
+    EXPECT_FALSE(QFileInfo::exists(other.path() + "/DANE.2"));
+}
+
 TEST_F(Firms, OtherWindowsCloseWhenTheirSettingsChange)
 {
     int closed = 0;

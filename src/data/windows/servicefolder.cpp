@@ -13,7 +13,7 @@
 
 ServiceFolder::ServiceFolder(const QString &folder)
 {
-    const QString address = ProgIniReadString(u"Serwis", u"Wymiana");
+    const QString address = computerIni().read().readString(u"Serwis", u"Wymiana");
     if (address.isEmpty())
         throw Error("Adres serwera do wymiany danych z serwisem nie jest ustawiony.\r\n\r\nPodaj go w menu "
                     "Ustawienia - Środowisko - Internet.");
@@ -33,7 +33,7 @@ QNetworkRequest ServiceFolder::request(const QString &name) const
 {
     QNetworkRequest request(QUrl(m_folder + name));
     request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::SameOriginRedirectPolicy);
-    const QString account = ProgIniReadString(u"Serwis", u"WymianaKonto");
+    const QString account = computerIni().read().readString(u"Serwis", u"WymianaKonto");
     if (!account.isEmpty())
         request.setRawHeader("Authorization",
                              "Basic " + (account + ':' + readSecret("service", server(m_folder))).toUtf8().toBase64());

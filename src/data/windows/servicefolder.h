@@ -9,9 +9,9 @@ class QFile;
 class QNetworkReply;
 
 /// This installation's folder on the server of whoever services the program, where data go to and answers come from.
-/// Address and account are settings, section "Serwis" of program.ini: "Wymiana" (https://…) and "WymianaKonto"; they
-/// are empty at first. Files are sent by PUT, fetched by GET and removed by DELETE, only to a server that proves its
-/// name.
+/// Address and account are settings of this computer's user, section "Serwis": "Wymiana" (https://…) and
+/// "WymianaKonto"; they are empty at first. Files are sent by PUT, fetched by GET and removed by DELETE, only to a
+/// server that proves its name.
 class ServiceFolder {
 public:
     explicit ServiceFolder(const QString &folder); ///< throws when the settings are missing
