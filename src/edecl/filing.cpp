@@ -48,11 +48,12 @@ bool WasFiled(const QzTable &declarations, EdekTyp type)
     if (declarations["STATUS" + suffixOf(type)].asInteger() >= int(EdekStatus::Sent))
         return true;
     // A correction that isn't sent yet stands in its place; the history has the one before.
+    const QString whose = declarations.findField("@IOwner") ? "@IOwner" : "Miesiac"; // an owner declares whole years
     return !database()
-                .value("SELECT 1 FROM " + database().schema(declarations.databaseName())
-                           + R"(."EDEKHIST" WHERE "TYP"=?1 AND "Rok"=?2 AND "Miesiac"=?3 AND "STATUS"=?4)",
-                       {int(type), declarations["Rok"].value(), declarations["Miesiac"].value(),
-                        int(EdekStatus::Confirmed)})
+                .value(
+                    "SELECT 1 FROM " + database().schema(declarations.databaseName())
+                        + R"(."EDEKHIST" WHERE "TYP"=?1 AND "Rok"=?2 AND ")" + whose + R"("=?3 AND "STATUS"=?4)",
+                    {int(type), declarations["Rok"].value(), declarations[whose].value(), int(EdekStatus::Confirmed)})
                 .isNull();
 }
 

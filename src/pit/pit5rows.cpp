@@ -6,6 +6,7 @@
 #include "pit/annual.h"
 #include "pit/taxyear.h"
 #include <QFileInfo>
+#include <set>
 
 namespace {
 
@@ -50,6 +51,23 @@ Pit5Result ownersPart(const std::vector<TaxItem> &items, int month, int kind)
     return part;
 }
 
+/// What goes with the declaration of a month, as long as there was one.
+ColumnValues attachments(const Pit5Row &row, const std::vector<TaxItem> &items)
+{
+    if (!isPit5Filed(row.period.year))
+        return {};
+    std::set<int> sources[2]; // by kind
+    for (const TaxItem &item : items)
+        if (item.month <= row.period.month)
+            sources[item.kind].insert(item.source);
+    const QVariant ofInventory = row.T0_Rpodatek ? QVariant(1) : QVariant();
+    return {{"Il_p5a",
+             pit5aAttachments(pit5Room(row.period.year, row.linear), sources[BusinessIncome].size(),
+                              sources[RentalIncome].size())},
+            {"Il_p5x", ofInventory},
+            {"Il_rem", ofInventory}};
+}
+
 } // namespace
 
 bool novemberPaidTwice()
@@ -89,5 +107,5 @@ ColumnValues TaxYear::reckonPit5(const Row &typed) const
                           .fixedAdvance = modeAt(m_modes.income, row.period.date()).fixedAdvance};
     row = CalculatePit5(row, prior, owner, row.linear ? TaxScale() : scaleOf(row.period));
 
-    return proposed + valuesOf(row) + ColumnValues{{"Il_pb", pitbCount(m_sources, m_year)}};
+    return proposed + valuesOf(row) + attachments(row, m_items) + ColumnValues{{"Il_pb", pitbCount(m_sources, m_year)}};
 }

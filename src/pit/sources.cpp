@@ -98,12 +98,12 @@ bool belongsTo(TaxKind settlement, const IncomeSource &source, bool linear)
     return source.books == Books::LumpSum || source.books == Books::RentalAtLumpSum;
 }
 
-bool deductsContributions(TaxKind settlement, const std::vector<IncomeSource> &sources, bool linear)
+bool deductsContributions(TaxKind settlement, const std::vector<IncomeSource> &sources, int year, bool linear)
 {
     const auto hasSource = [&](TaxKind of, bool rental) {
         return std::ranges::any_of(sources, [&](const IncomeSource &source) {
             const bool isRental = source.books == Books::Rental || source.books == Books::RentalAtLumpSum;
-            return belongsTo(of, source, linear) && isRental == rental;
+            return belongsTo(of, source, linear) && isRental == rental && source.isActiveIn(year);
         });
     };
     for (const bool rental : {false, true})

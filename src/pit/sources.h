@@ -78,6 +78,6 @@ std::vector<TaxPeriod> taxPeriods(const TaxModes &modes, TaxKind settlement, int
 /// Which of an owner's sources a settlement takes. Rental income stays on the scale when the business is taxed at 19 %.
 bool belongsTo(TaxKind settlement, const IncomeSource &source, bool linear);
 
-/// Whether his insurance contributions lower this settlement. They are deducted once: from the income of a business
-/// where he has one, else from its lump sum, else from what his rental brings.
-bool deductsContributions(TaxKind settlement, const std::vector<IncomeSource> &sources, bool linear);
+/// Whether his insurance contributions of a year lower this settlement. They are deducted once: from the income of a
+/// business where he has one then, else from its lump sum, else from what his rental brings.
+bool deductsContributions(TaxKind settlement, const std::vector<IncomeSource> &sources, int year, bool linear);

@@ -169,7 +169,9 @@ std::vector<IncomeItem> incomeUpTo(const std::vector<TaxItem> &items, int month,
     for (const TaxItem &item : items)
         if (item.month <= month && item.kind == kind)
             found.push_back(&item);
-    std::ranges::stable_sort(found, {}, [](const TaxItem *item) { return std::pair(item->firm, item->month); });
+    std::ranges::sort(found, {}, [](const TaxItem *item) { // whenever each was stored: its place decides on a grosz
+        return std::tuple(item->firm, item->month, item->stock.has_value(), item->days.from, item->id);
+    });
     std::vector<IncomeItem> income;
     for (const TaxItem *item : found)
         income.push_back({item->firm, item->firms[amount], item->firms.size() == 2 ? item->firms[1] : 0, item->share});

@@ -2,6 +2,7 @@
 
 #include "base/clock.h"
 #include "base/dates.h"
+#include "core/condmessages.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
@@ -92,6 +93,7 @@ void TaxYear::gather()
             return;
         open = planned;
     }
+    tellMissingPayments(open);
     // Other firms' folders are read before, because a transaction holds on to those it began with.
     std::vector<TaxItem> items = itemsOfBooks(open);
     readParameters();
@@ -137,6 +139,29 @@ void TaxYear::askAboutPayments() const
                       + " zapłacone po dacie rozpoczęcia ewidencji ZUS powinny być wpisywane do ewidencji składek "
                         "ZUS.\rCzy jesteś pewien, że nie zapomniałeś wpisać tych składek?"))
         throw AbortError();
+}
+
+/// Where he keeps the register, a payment that nobody entered would raise his tax without a word.
+void TaxYear::tellMissingPayments(const std::vector<TaxPeriod> &open) const
+{
+    if (!deductsContributions(m_settlement, m_sources, m_year, isLinear()) || contributionTypesOf(m_ownerRow).isEmpty())
+        return;
+    const QDate asked = StartOfMonthDate(m_ownerRow["DataStartZus"].asDate()); // by the question above
+    QStringList missing;
+    for (const TaxPeriod &period : open)
+        for (int back = period.quarterly ? 2 : 0; back >= 0; --back)
+            if (const QDate month = period.date().addMonths(-back), end = EndOfMonthDate(month); month > asked
+                && end < WorkingDate() && UsesZusRegisterAt(m_ownerRow, month)
+                && contributionsPaid(m_owner, month, end) == Contributions())
+                missing << MonthName(month.month()).toLower();
+    constexpr int number = 23;
+    if (!missing.isEmpty())
+        ShowCondWarning(
+            number,
+            QString("W ewidencji składek ZUS nie ma wpłat z miesięcy: %1 %2.\r\rPodatek za te miesiące "
+                    "zostanie obliczony bez odliczenia składek. Jeśli były zapłacone, wpisz je w oknie ZUS.")
+                .arg(missing.join(", "))
+                .arg(m_year));
 }
 
 /// A closed month inside a quarter that is still to be settled, or the other way round: its income would count twice.
@@ -297,7 +322,7 @@ const TaxScale &TaxYear::scaleOf(const TaxPeriod &period) const
 
 Contributions TaxYear::deductedIn(const TaxPeriod &period) const
 {
-    if (!deductsContributions(m_settlement, m_sources, isLinear()))
+    if (!deductsContributions(m_settlement, m_sources, m_year, isLinear()))
         return {};
     return contributionsDeducted(m_ownerRow, period, [this](QDate month) {
         const auto known = m_due.find(month);

@@ -46,6 +46,7 @@ private:
     std::vector<TaxPeriod> allPeriods() const;
     bool isLinear() const;
     void askAboutPayments() const;
+    void tellMissingPayments(const std::vector<TaxPeriod> &open) const;
     std::vector<TaxPeriod> openPeriods(const std::vector<TaxPeriod> &planned) const;
     const Row *closedOtherwise(const std::vector<TaxPeriod> &open) const;
     bool changeFrequency(const Row &closed);

@@ -181,6 +181,19 @@ Pit5Row CalculatePit5(Pit5Row r, const Pit5PriorSums &prior, const Pit5Owner &ow
     return r;
 }
 
+Pit5Room pit5Room(int year, bool linear)
+{
+    return {!linear && year < 2005 ? 2u : 4u, linear ? 0u : 2u};
+}
+
+int pit5aAttachments(const Pit5Room &room, size_t businesses, size_t rentals)
+{
+    const auto needed = [](size_t firms, size_t listed) {
+        return firms > listed ? int((firms - listed + pit5aRoom - 1) / pit5aRoom) : 0;
+    };
+    return std::max(needed(businesses, room.businesses), needed(rentals, room.rentals));
+}
+
 std::optional<DecemberNotice> DecemberAdvanceNotice(const Pit5Row &row)
 {
     const auto &[year, month, quarterly] = row.period;

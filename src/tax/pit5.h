@@ -75,6 +75,21 @@ struct Pit5Owner {
 /// `scale` is that of the last day of the row's month.
 Pit5Row CalculatePit5(Pit5Row row, const Pit5PriorSums &prior, const Pit5Owner &owner, const TaxScale &scale);
 
+/// Until 2006 each month was declared.
+constexpr bool isPit5Filed(int year)
+{
+    return year <= 2006;
+}
+/// How many firms a declaration lists. The others go on to attachments PIT-5/A, which list so many businesses and as
+/// many rentals.
+struct Pit5Room {
+    size_t businesses, rentals;
+};
+Pit5Room pit5Room(int year, bool linear);
+constexpr size_t pit5aRoom = 6;
+/// The attachments that so many firms need.
+int pit5aAttachments(const Pit5Room &room, size_t businesses, size_t rentals);
+
 /// Up to 2011 the advance for December was paid with the one for November. The reminder and its number among the
 /// messages that can be switched off.
 struct DecemberNotice {

@@ -246,3 +246,50 @@ TEST_F(OwnerYear, MissingParametersAreToldBeforeAnythingIsWritten)
     EXPECT_THAT(user.take().toStdString(), HasSubstr("Brak zestawu parametrów naliczania"));
     EXPECT_EQ(column("PIT5", "Miesiac"), "0 1 2");
 }
+
+/// A firm of later years has no part in this one.
+TEST_F(OwnerYear, ContributionsFollowTheSourcesOfTheYear)
+{
+    addFirm(1, Books::Ledger);
+    addFirm(2, Books::LumpSum);
+    addShare(1, 100, "1.1.2022");
+    addShare(2, 100, "1.1.2021");
+    addParameters("2020-01-01", "2021-12-31", 1000);
+    book(2, "10.1.2021", {{2, "10000"}});
+    TaxYear lumpSum(owner, TaxKind::Pit28, 2021);
+    lumpSum.gather();
+    EXPECT_EQ(amounts(lumpSum, "O0_spoleczne"), "100.00 100.00 100.00");
+}
+
+TEST_F(OwnerYear, TellsMonthsWithoutAPaymentInTheRegister)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    exec(R"(UPDATE bin."OWNERS" SET "EwidencjaSkladekZUS"=1,"DataStartZus"='2020-06-01')");
+    insert(R"("ZUSOWNER"("@I","@IOwner","Rodzaj","Typ","Rok","MC","Data","Paid")
+              VALUES(1,1,0,51,2020,12,'2021-01-10',150))");
+    TaxYear(owner, TaxKind::Pit5, 2021).gather();
+    const std::string told = user.take().toStdString();
+    EXPECT_THAT(told, HasSubstr("nie ma wpłat z miesięcy: luty 2021.")) << "March isn't over";
+}
+
+/// Months were declared until 2006, with attachments for the firms that the form has no room for.
+TEST_F(OwnerYear, CountsAttachmentsOfOldDeclarations)
+{
+    struct {
+        int year;
+        const char *counts;
+    } const cases[]{{2004, "1 1"}, {2005, "0 1"}, {2007, " "}};
+    for (int firm = 1; firm <= 3; ++firm) {
+        addFirm(firm, Books::Ledger);
+        addShare(firm, 100, "1.1.2004");
+    }
+    for (const auto &[year, counts] : cases) {
+        TaxYear old(owner, TaxKind::Pit5, year);
+        old.gather();
+        exec(QString(R"(UPDATE bin."PIT5" SET "T0_Rpodatek"=100 WHERE "Rok"=%1)").arg(year));
+        old.gather();
+        const Row &january = old.rows().first();
+        EXPECT_EQ(january["Il_p5a"].asString() + ' ' + january["Il_p5x"].asString(), counts) << year;
+    }
+}

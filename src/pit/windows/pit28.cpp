@@ -51,6 +51,9 @@ TfrmPIT28::TfrmPIT28(QWidget *parent) : TaxRecordsWindow(TaxKind::Pit28, parent)
                       {m_information, "&Informacje zbiorcze"}});
     SetPages(*m_pages);
     makeMarks({"O0_straty", "O0_spoleczne", "L0_zdrowotne"});
+    AddButton({.icon = "document-send", .hint = "e-Deklaracja PIT-28", .click = [this] {
+                   send(EdekTyp::Pit28, MakeEPit28);
+               }});
 }
 
 QWidget *TfrmPIT28::makeRevenuePage()
@@ -114,7 +117,10 @@ QWidget *TfrmPIT28::makeTaxDeductionsPage()
                                  {"Wpłacony za poprzednie okresy", {"=T_wplata_poprz"}},
                                  {"Do zapłaty", {"=T_do_zaplaty"}},
                                  {"Nadpłata", {"=T_nadplata"}}});
-    return column({deductions, due});
+    m_donation = amountsBlock(
+        Fields(), Source, "Zmniejszenie z tytułu wpłaty na rzecz org.pożytku publ.", ownAndYear,
+        {{"Zmniejszenie", {"T0_zmniejsz", "=T_zmniejsz"}}, {"Ryczałt po zmniejszeniu", {"", "=T_zryczalt"}}});
+    return column({deductions, m_donation, due});
 }
 
 QWidget *TfrmPIT28::makeInformationPage()
@@ -144,6 +150,7 @@ void TfrmPIT28::FollowRow()
 {
     TaxRecordsWindow::FollowRow();
     m_pages->setTabVisible(m_pages->indexOf(m_information), isLastOfYear());
+    m_donation->setVisible((*Table)["Rok"].asInteger() < 2007); // since then the tax office passes it on
     const bool attached = Table->active() && !Table->isEmpty() && (*Table)["Il_pitD"].asInteger() != 0;
     for (const char *field : {"Zal_pitD", "Form_pitD", "Nazwisko_pitD"})
         Fields().control(field)->setEnabled(attached);
@@ -179,7 +186,7 @@ void TfrmPIT28::GridPopupMenuPopup()
 
 void TfrmPIT28::printReturn()
 {
-    Declaration declaration = annualDeclaration(CurrentRow(*Table));
+    Declaration declaration = yearsReturn();
     if (askAnnualOptions(declaration, true, this))
         print(PrintKind::Pit28, declaration);
 }

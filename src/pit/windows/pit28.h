@@ -23,4 +23,5 @@ private:
 
     QTabWidget *m_pages;
     QWidget *m_information;
+    QWidget *m_donation;
 };

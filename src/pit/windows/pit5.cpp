@@ -14,10 +14,12 @@
 #include "ui/controls/guarded.h"
 #include <QApplication>
 #include <QClipboard>
+#include <QDialogButtonBox>
 #include <QInputDialog>
 #include <QLabel>
 #include <QMenu>
 #include <QPlainTextEdit>
+#include <QPushButton>
 #include <QTabWidget>
 
 static const QStringList ownAndYear{"Miesięcznie", "Narastająco"};
@@ -43,6 +45,10 @@ TfrmPIT5::TfrmPIT5(TaxKind settlement, QWidget *parent) : TaxRecordsWindow(settl
                       {makeAdvancePage(), "Należna &zaliczka"},
                       {makeInformationPage(), "&Informacje"}}));
     makeMarks({"S0_straty", "O0_spoleczne", "L0_zdrowotne"});
+    if (linear)
+        AddButton({.icon = "document-send", .hint = "e-Deklaracja PIT-36L", .click = [this] {
+                       send(EdekTyp::Pit36L, MakeEPit36L);
+                   }});
 }
 
 QWidget *TfrmPIT5::makeIncomePage()
@@ -160,7 +166,13 @@ QWidget *TfrmPIT5::makeInformationPage()
                                        "publicznego (OPP)");
     QWidget *more = Fields().block({{"Źródła strat:", "ZrodlaStraty"}, {"E-mail, nr tel., fax:", "Informacje"}}, 1,
                                    "Informacje uzupełniające");
-    return column({counts, more, donation});
+    if (m_settlement == TaxKind::Pit5L)
+        return column({counts, more, donation});
+    m_kinds = Fields().block({{"Wydatki mieszkaniowe:", "O_r_wydatki"},
+                              {"Inne odliczenia od dochodu:", "O_r_inne"},
+                              {"Inne odliczenia od podatku:", "L_r_inne"}},
+                             1, "Rodzaje odliczeń");
+    return column({counts, more, donation, m_kinds});
 }
 
 void TfrmPIT5::FollowRow()
@@ -169,6 +181,8 @@ void TfrmPIT5::FollowRow()
     if (!Table->active() || Table->isEmpty())
         return;
     const QzTable &row = *Table;
+    if (m_kinds)
+        m_kinds->setVisible(isPit5Filed(row["Rok"].asInteger()));
     const bool simplified =
         row["KwotaUpr"].asCurrency() > 0 && (row["Rok"].asInteger() >= 2012 || row["Miesiac"].asInteger() < 11);
     m_advance->setText(QString("Należna zaliczka za ") + (isQuarterly() ? "kwartał" : "miesiąc")
@@ -187,7 +201,7 @@ void TfrmPIT5::PrintMenuPopup()
             print(kind, advanceDeclaration(CurrentRow(*Table)));
         })->setEnabled(enabled);
     };
-    if (constexpr int lastFiled = 2006; row["Rok"].asInteger() <= lastFiled) { // since then months aren't declared
+    if (isPit5Filed(row["Rok"].asInteger())) {
         offer(linear ? "PIT-5L" : "PIT-5", linear ? PrintKind::Pit5L : PrintKind::Pit5);
         offer("PIT-5/A", PrintKind::Pit5A, row["Il_p5a"].asInteger() > 0);
         offer("PIT-5/X", PrintKind::Pit5X, row["Il_p5x"].asInteger() > 0);
@@ -216,6 +230,8 @@ void TfrmPIT5::printStatement()
     remarks.setTextValue(m_remarks);
     if (auto *text = remarks.findChild<QPlainTextEdit *>())
         text->setTabChangesFocus(true);
+    if (auto *buttons = remarks.findChild<QDialogButtonBox *>())
+        buttons->button(QDialogButtonBox::Ok)->setFocus(); // mostly there are none
     if (remarks.exec() != QDialog::Accepted)
         return;
     declaration.options.remarks = m_remarks = remarks.textValue();
@@ -224,7 +240,7 @@ void TfrmPIT5::printStatement()
 
 void TfrmPIT5::printReturn()
 {
-    Declaration declaration = annualDeclaration(CurrentRow(*Table));
+    Declaration declaration = yearsReturn();
     if (askAnnualOptions(declaration, true, this))
         print(PrintKind::Pit36L, declaration);
 }

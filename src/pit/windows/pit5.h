@@ -24,5 +24,6 @@ private:
     void printStatement();
 
     QString m_remarks; ///< below the last statement, offered for the next one
+    QWidget *m_kinds = nullptr; ///< of deductions, which the declaration of a month names
     QLabel *m_advance = nullptr; ///< what the amounts of the last page are called for this row
 };

@@ -18,11 +18,13 @@ namespace {
 /// Whether the current owner has anything to settle so, in the year of work.
 bool settles(TaxKind settlement)
 {
-    const bool linear = modeAt(TaxModesOf(CurrentOwner()).income, QDate(DeclarationsWindow::Year(), 1, 1)).linear;
+    const int year = DeclarationsWindow::Year();
+    const bool linear = modeAt(TaxModesOf(CurrentOwner()).income, QDate(year, 1, 1)).linear;
     if (settlement == TaxKind::Pit5L && !linear)
         return false;
-    return std::ranges::any_of(SourcesOf(CurrentOwner()),
-                               [&](const IncomeSource &source) { return belongsTo(settlement, source, linear); });
+    return std::ranges::any_of(SourcesOf(CurrentOwner()), [&](const IncomeSource &source) {
+        return belongsTo(settlement, source, linear) && source.isActiveIn(year);
+    });
 }
 
 /// The program's one window of each settlement.

@@ -141,28 +141,24 @@ void TaxRecordsWindow::printCorrectionReason(Declaration declaration, const QStr
     print(PrintKind::OrdZu, declaration);
 }
 
+Declaration TaxRecordsWindow::yearsReturn() const
+{
+    Declaration declaration = annualDeclaration(CurrentRow(*Table));
+    declaration.options.correction =
+        WasFiled(*Table, m_settlement == TaxKind::Pit28 ? EdekTyp::Pit28 : EdekTyp::Pit36L);
+    return declaration;
+}
+
 void TaxRecordsWindow::send(EdekTyp type, void (*write)(const QString &path, const Declaration &declaration))
 {
-    const QzTable &row = *Table;
-    const QString period = isQuarterly() ? "kwartał" : "miesiąc";
     if (!isLastOfYear())
-        return ErrorMsg(type == EdekTyp::Pit28
-                            ? QString("E-deklarację roczną PIT28 można wysłać tylko za ")
-                                + (isQuarterly() ? "czwarty kwartał." : "miesiąc grudzień.")
-                            : "E-deklarację roczną PIT36 można wysłać tylko za miesiąc grudzień, oraz "
-                              "gdy wybranym trybem rozliczania jest PIT-5L");
-    if (!row["Closed"].asBoolean())
-        return ErrorMsg("Przed wysłaniem e-deklaracji należy zamknąć ten " + period);
-    if (ProgIniReadBool(u"Deklaracje", u"DodatkowePotwierdzenie") && !row["FullReady"].asBoolean())
-        return ErrorMsg("Przed wysłaniem e-deklaracji należy zaznaczyć tę deklarację jako gotową do wysłania");
-    if (!IsSealed(row, type)) {
-        Declaration declaration = annualDeclaration(CurrentRow(row));
-        if (!askAnnualOptions(declaration, false, this))
-            return;
-        const QString file = session().tempFolder + "/e_pit";
-        write(file, declaration);
-        StoreDocument(*Table, type, file);
-    }
-    SignAndSend(*Table, type);
-    Table->refresh();
+        throw Error(type == EdekTyp::Pit28 ? QString("E-deklarację roczną PIT28 można wysłać tylko za ")
+                            + (isQuarterly() ? "czwarty kwartał." : "miesiąc grudzień.")
+                                           : "E-deklarację roczną PIT36 można wysłać tylko za miesiąc grudzień, oraz "
+                                             "gdy wybranym trybem rozliczania jest PIT-5L");
+    if (IsUnderway(*Table, type))
+        return SignAndSend(*Table, type);
+    CheckMaySend();
+    if (Declaration declaration = yearsReturn(); askAnnualOptions(declaration, false, this))
+        FileDeclaration(type, declaration.options.correction, [&](const QString &file) { write(file, declaration); });
 }

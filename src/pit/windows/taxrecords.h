@@ -24,8 +24,9 @@ protected:
     void print(int kind, const Declaration &declaration);
     /// ORD-ZU, which goes with a corrected return.
     void printCorrectionReason(Declaration declaration, const QString &key);
-    /// Writes the e-declaration of the year when there is none yet, and opens the window that signs and sends it.
-    /// `write` puts it into a file.
+    /// What the annual return is printed and sent from. It corrects the one that the tax office has.
+    Declaration yearsReturn() const;
+    /// Asks for its options and takes it to the tax office as an e-declaration, which `write` puts into a file.
     void send(EdekTyp type, void (*write)(const QString &path, const Declaration &declaration));
     /// The annual return is made from the last row of the year.
     bool isLastOfYear() const { return !Table->isEmpty() && (*Table)["Miesiac"].asInteger() == 11; }

@@ -1,10 +1,9 @@
 #include "print/forms/pit5.h"
+#include "tax/pit5.h"
 
 // What fills PIT-5 and PIT-5L with their attachments, and which sections stand on which page.
 
 namespace {
-
-constexpr size_t firmsOfAttachment = 6, rentalsOfAttachment = 6;
 
 void addFirm(Row &values, const QString &prefix, const PitbFirm &firm)
 {
@@ -36,15 +35,9 @@ QString period(const Declaration &print)
     return QString("%1 - %2").arg(print.month() + 1, 2, 10, QChar(u'0')).arg(print.year());
 }
 
-/// How many firms the declaration itself has room for.
-size_t businessRoom(const Declaration &print)
+Pit5Room roomOf(const Declaration &print)
 {
-    return !print.row["@PIT5L"].asBoolean() && print.year() < 2005 ? 2 : 4;
-}
-
-size_t rentalRoom(const Declaration &print)
-{
-    return print.row["@PIT5L"].asBoolean() ? 0 : 2;
+    return pit5Room(print.year(), print.row["@PIT5L"].asBoolean());
 }
 
 Row declarationValues(const Declaration &print)
@@ -56,8 +49,8 @@ Row declarationValues(const Declaration &print)
         values.set(box, QVariant());
     addOwner(values, print.taxpayer);
     values.set("period", period(print));
-    addFirms(values, 'b', firstOf(print.businesses, businessRoom(print)));
-    addFirms(values, 'r', firstOf(print.rentals, rentalRoom(print)));
+    addFirms(values, 'b', firstOf(print.businesses, roomOf(print).businesses));
+    addFirms(values, 'r', firstOf(print.rentals, roomOf(print).rentals));
     return values;
 }
 
@@ -144,9 +137,9 @@ std::vector<FormPageWriter *> pit5LPages(const Declaration &print)
 namespace {
 
 /// The firms of the attachment, after those on the declaration and on the attachments before it.
-PitbFirms firmsOf(PitbFirms firms, size_t room, int attachment, size_t size)
+PitbFirms firmsOf(PitbFirms firms, size_t room, int attachment)
 {
-    return firstOf(firms.subspan(std::min(room + size_t(attachment - 1) * size, firms.size())), size);
+    return firstOf(firms.subspan(std::min(room + size_t(attachment - 1) * pit5aRoom, firms.size())), pit5aRoom);
 }
 
 void addTotals(Row &values, PitbFirms firms, const std::array<const char *, 4> &boxes)
@@ -169,8 +162,8 @@ FormPage beginAttachment(Printout &printout, int document, const Declaration &pr
     Row values;
     if (print.WithData()) {
         const QDate month(print.year(), print.month() + 1, 1);
-        const PitbFirms businesses = firmsOf(print.businesses, businessRoom(print), document, firmsOfAttachment),
-                        rentals = firmsOf(print.rentals, rentalRoom(print), document, rentalsOfAttachment);
+        const PitbFirms businesses = firmsOf(print.businesses, roomOf(print).businesses, document),
+                        rentals = firmsOf(print.rentals, roomOf(print).rentals, document);
         addOwner(values, print.taxpayer);
         values.set({{"from", month}, {"to", month.addMonths(1).addDays(-1)}});
         addFirms(values, 'b', businesses);

@@ -32,7 +32,7 @@ int DeclarationsWindow::Year()
 
 void DeclarationsWindow::MakeCommands()
 {
-    m_close = AddButton({.icon = "object-locked", .hint = "Zamknij deklarację", .click = [this] { ToggleClosed(); }});
+    m_close = AddButton({.icon = "object-unlocked", .hint = "Zamknij deklarację", .click = [this] { ToggleClosed(); }});
 }
 
 void DeclarationsWindow::SetPages(QTabWidget &pages)
@@ -103,7 +103,7 @@ void DeclarationsWindow::FollowRow()
     if (m_close) {
         m_close->setText(closed ? "Otwórz deklarację" : "Zamknij deklarację");
         m_close->setToolTip(m_close->text() + " (Shift+F4)");
-        m_close->setIcon(themeIcon(closed ? "object-unlocked" : "object-locked"));
+        m_close->setIcon(themeIcon(closed ? "object-locked" : "object-unlocked"));
         m_close->setEnabled(!Table->isEditing());
     }
     if (m_ready) {
