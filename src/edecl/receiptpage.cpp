@@ -45,13 +45,14 @@ Printout upoPrintout()
 {
     Printout printout(1279);
     printout.ownName = "Urzędowe Poświadczenie Odbioru";
+    printout.frame.header = false; // it would name the firm that is open
     return printout;
 }
 
-QString PrintUpoHtml(Printout &printout, const QString &title, const QByteArray &upo)
+QString PrintUpoHtml(Printout &printout, const QString &firm, const QByteArray &upo)
 {
     const Receipt receipt(upo);
-    Page page(printout, "_upo", printout.addDocument(title));
+    Page page(printout, "_upo", printout.addDocument(firm));
     page.head("Urzędowe Poświadczenie Odbioru");
     writeStyles(page, styles, borderRules, page.colours().colour(FixedBgDark), false);
     page.body();
@@ -59,6 +60,7 @@ QString PrintUpoHtml(Printout &printout, const QString &title, const QByteArray 
     page.line("<TABLE width=\"100%\" cellspacing=0 cellpadding=3>");
     row(page, "Numer referencyjny", receipt.refId, true);
     row(page, "Data i czas wpłynięcia", formatDateTime(receipt.arrived), true);
+    row(page, "Firma", firm);
     row(page, "Dokument przyjął", receipt.receiver);
     row(page, "Formularz", receipt.form);
     row(page, "Urząd skarbowy", (receipt.taxOffice + ' ' + officeName(receipt.taxOffice)).trimmed());
@@ -76,9 +78,9 @@ QString PrintUpoHtml(Printout &printout, const QString &title, const QByteArray 
     return page.save();
 }
 
-void ShowUpo(const QByteArray &upo)
+void ShowUpo(const QString &firm, const QByteArray &upo)
 {
     Printout printout = upoPrintout();
-    PrintUpoHtml(printout, {}, upo);
+    PrintUpoHtml(printout, firm, upo);
     ShowPrintout(std::move(printout));
 }

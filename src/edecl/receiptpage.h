@@ -2,8 +2,8 @@
 
 #include "print/printout.h"
 
-/// Adds the official receipt of an e-declaration to the printout, as a document with one page. Answers its file; throws
-/// and adds nothing when it is none.
-QString PrintUpoHtml(Printout &printout, const QString &title, const QByteArray &upo);
-void ShowUpo(const QByteArray &upo); ///< that page alone
+/// Adds the official receipt of an e-declaration of `firm` to the printout, as a document with one page. Answers its
+/// file; throws and adds nothing when it is none. An owner's has no firm.
+QString PrintUpoHtml(Printout &printout, const QString &firm, const QByteArray &upo);
+void ShowUpo(const QString &firm, const QByteArray &upo); ///< that page alone
 Printout upoPrintout(); ///< for one such page or many

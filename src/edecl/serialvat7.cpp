@@ -223,6 +223,7 @@ Vat7Prints PrintClosedVat7(const OfficeFirms &firms, TRokMiesiac month)
             if (!printout)
                 printout.emplace(kind);
             printout->kind = kind;
+            printout->frame.header = false;
             PrintDeclaration(*printout, *declaration, prints.printed + 1);
             PrintoutDocument &document = printout->document(prints.printed + 1);
             document.title = firm.name;

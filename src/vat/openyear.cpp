@@ -154,6 +154,18 @@ bool isSent(int declaration)
         .toBool();
 }
 
+/// Whether the firm owes this declaration: not for a time when it paid no VAT, unless its registers have some.
+bool isOwed(const DeclarationPeriod &period, std::span<const VatPeriod> periods)
+{
+    const bool began = periods.empty() || period.to() >= periods.front().from;
+    if (began && (vatStatusAt(periods, period.from()).vatPayer || vatStatusAt(periods, period.to()).vatPayer))
+        return true;
+    return !database()
+                .value(R"(SELECT 1 FROM firm."KSIEGVAT" WHERE "Data Vat" BETWEEN ?1 AND ?2 LIMIT 1)",
+                       {period.from(), period.to()})
+                .isNull();
+}
+
 /// The declarations of a year as they shall be. Those that are due and missing are new, of another kind than the firm
 /// declares now they change; open ones of months that belong to a quarter now are no longer due.
 struct Vat7Year {
@@ -164,8 +176,12 @@ struct Vat7Year {
 Vat7Year planYear(int year, QDate until)
 {
     const std::vector<VatPeriod> periods = VatPeriodsOf(session().firm().number);
-    const std::vector<DeclarationPeriod> due = dueVat7(year, until, periods);
-    const std::vector<DeclarationPeriod> ofYear = dueVat7(year, QDate(year, 12, 31), periods);
+    const auto owedUntil = [&](QDate day) {
+        std::vector<DeclarationPeriod> due = dueVat7(year, day, periods);
+        std::erase_if(due, [&](const DeclarationPeriod &period) { return !isOwed(period, periods); });
+        return due;
+    };
+    const std::vector<DeclarationPeriod> due = owedUntil(until), ofYear = owedUntil(QDate(year, 12, 31));
     const auto in = [](const std::vector<DeclarationPeriod> &list, int month) {
         return std::ranges::find(list, month, &DeclarationPeriod::month);
     };
@@ -275,6 +291,8 @@ void VatDeclarations::OpenVat7Year(int year)
     if (tblVat7.active())
         tblVat7.RefreshKeepPosition();
     warnOfRefunds(plan.rows);
+    if (!plan.rows.empty() && !plan.rows.back().closed)
+        WarnOfNextYear(plan.rows.back());
     ReportManualVatDebtCorrections(debts.manual);
 }
 

@@ -1,5 +1,7 @@
 #include "vat/storeddeclarations.h"
 
+#include "base/formats.h"
+#include "core/messages.h"
 #include "core/opendatabase.h"
 #include "ledger/storedrows.h"
 
@@ -66,6 +68,17 @@ void storeDeclaration(const DeclarationRow<Figures> &declaration, const ColumnVa
         InsertRow(tableOf<Figures>, values);
     else
         UpdateRow(tableOf<Figures>, declaration.id, values);
+}
+
+void WarnOfNextYear(const Vat7Row &last)
+{
+    const auto next = storedDeclarations<Vat7Figures>(R"("Rok"=?1)", {last.period.year + 1});
+    if (next.empty() || !next.front().closed || next.front().typedOver.contains("Vz_poprz")
+        || next.front().figures.Vz_poprz == carriedOn(last))
+        return;
+    WarningMsg("Deklaracja za okres " + next.front().period.text() + " jest zamknięta, a przejęła nadwyżkę "
+               + formatMoney(next.front().figures.Vz_poprz) + ". Teraz deklaracja za okres " + last.period.text()
+               + " przenosi " + formatMoney(carriedOn(last)) + ". Otwórz następną deklarację i skoryguj ją.");
 }
 
 template Vat7Row declarationOf<Vat7Figures>(const Row &);

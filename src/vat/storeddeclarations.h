@@ -16,3 +16,7 @@ template <typename Figures> ColumnValues amountsOf(const DeclarationRow<Figures>
 /// Writes a declaration with these values beside its period and amounts.
 template <typename Figures>
 void storeDeclaration(const DeclarationRow<Figures> &declaration, const ColumnValues &others = {});
+
+/// Tells the user when the first declaration of the next year is closed and took over another surplus than this last
+/// one of its year carries on.
+void WarnOfNextYear(const Vat7Row &last);

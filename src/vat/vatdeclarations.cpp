@@ -112,6 +112,8 @@ void VatDeclarations::bindVat7()
             WarningMsg("Suma kwot do zwrotu w poszczególnych okresach nie jest równa kwocie łącznej");
     };
     tblVat7.inside.afterWrite += [this] { carryOn(); };
+    tblVat7.on.afterPost +=
+        [this] { WarnOfNextYear(storedDeclarations<Vat7Figures>(R"("Rok"=?1)", {tblVat7["Rok"].asInteger()}).back()); };
 }
 
 /// The open declarations behind this one in its year take over what it carries.

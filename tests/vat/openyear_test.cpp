@@ -75,6 +75,34 @@ TEST_F(VatYearTest, ASurplusIsCarriedIntoTheNextYear)
     EXPECT_EQ(stored(R"(SELECT "Vz_poprz" FROM firm."VAT7" WHERE "Rok"=2015)"), "230");
 }
 
+TEST_F(VatYearTest, AClosedJanuaryIsNamedWhenTheYearBeforeCarriesOnAnotherSurplus)
+{
+    add(Purchase, QDate(2014, 3, 10), 1000);
+    setDay(QDate(2014, 12, 31));
+    vat.OpenVat7Year(2014);
+    setDay(QDate(2015, 1, 31));
+    vat.OpenVat7Year(2015);
+    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1 WHERE "Rok"=2015)");
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(user.take(), "");
+    edit(2, "Vz_kor_pz", -30);
+    EXPECT_TRUE(user.take().contains("Styczeń 2015 jest zamknięta, a przejęła nadwyżkę 230,00 zł"));
+    vat.OpenVat7Year(2014);
+    EXPECT_TRUE(user.take().contains("przenosi 200,00 zł"));
+}
+
+TEST_F(VatYearTest, AFirmThatBeginsInTheMiddleOfTheYearOwesNothingForTheMonthsBefore)
+{
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(declarations(), "0 - - 0 -\n1 - - 0 -\n2 - - 0 -");
+    database().exec(R"(UPDATE bin."VATTYPE" SET "Od"='2014-03-10')");
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(declarations(), "2 - - 0 -");
+    add(Sale, QDate(2014, 1, 10), 100);
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(declarations(), "0 23 - 23 -\n2 - - 0 -") << "what the registers have is declared all the same";
+}
+
 TEST_F(VatYearTest, MonthsOfAQuarterAreNoLongerDue)
 {
     add(Sale, QDate(2014, 2, 10), 1000);

@@ -1,6 +1,7 @@
 #include "edecl/windows/edekhist.h"
 
 #include "core/messages.h"
+#include "core/session.h"
 #include "edecl/history.h"
 #include "edecl/receiptpage.h"
 #include "ui/controls/guarded.h"
@@ -64,7 +65,7 @@ void TfrmEdekHist::ShowPitHistory()
 
 void TfrmEdekHist::printReceipt()
 {
-    ShowUpo((*Table)["UPO_IMAGE"].asBytes());
+    ShowUpo(Table->Bin() ? QString() : session().firm().name, (*Table)["UPO_IMAGE"].asBytes());
 }
 
 void TfrmEdekHist::FollowRow()

@@ -84,7 +84,10 @@ TfrmPodpis::TfrmPodpis(Filing &filing, EdekTyp type, QWidget *parent)
     onClick(m_send, &TfrmPodpis::send);
     onClick(m_ask, &TfrmPodpis::askForReceipt);
     onClick(m_discard, &TfrmPodpis::discard);
-    connect(m_print, &QPushButton::clicked, this, [this] { guarded([this] { ShowUpo(m_filing.stored().receipt); }); });
+    connect(m_print, &QPushButton::clicked, this, [this] {
+        const StoredDeclaration &stored = m_filing.stored();
+        guarded([&] { ShowUpo(stored.owner ? QString() : session().firm().name, stored.receipt); });
+    });
     connect(m_close, &QPushButton::clicked, this, &QDialog::reject);
     m_nextQuestion.setSingleShot(true);
     connect(&m_nextQuestion, &QTimer::timeout, this, [this] { run([this] { askForReceipt(); }); });

@@ -108,7 +108,7 @@ TfrmVAT7::TfrmVAT7(QWidget *parent) : DeclarationsWindow(parent), m_vat(dataModu
     setWindowIcon(themeIcon("taxes-finances"));
     Table = &m_vat.tblVat7;
     IniSection = "Vat7";
-    LGrid->setColumns({{"Okres", 105},
+    LGrid->setColumns({{"Okres", 120},
                        {"S_razem", 85, "Sprzedaż"},
                        {"Vs_razem", 80},
                        {"Vz_razem", 90},

@@ -80,6 +80,7 @@ TEST(PodpisSer, FilesTheDeclarationsOfAllFirmsWithOnePin)
     click(window, "&4. Drukuj potwierdzenia");
     ASSERT_EQ(viewer.shown.size(), 1u);
     EXPECT_EQ(viewer.entries(), (QStringList{"[0001] FIRMA 1", "[0002] FIRMA 2"}));
+    EXPECT_FALSE(viewer.shown.back().frame.header) << "it names the firm that is open";
     keepPage(viewer.shown.back(), "upo");
 
     inDialog<QDialog>([](QDialog &dialog) {
@@ -113,6 +114,7 @@ TEST(SerialPrinting, PrintsTheClosedVat7OfEachFirm)
               "Vat-7(K) w podanym okresie: 1");
     EXPECT_EQ(viewer.entries(), (QStringList{"[0001] FIRMA 1", "[0002] FIRMA 2"}));
     EXPECT_EQ(session().firm().number, 1);
+    EXPECT_FALSE(viewer.shown.back().frame.header);
 
     print("A&ktualnej");
     EXPECT_EQ(viewer.entries(), QStringList{"[0001] FIRMA 2"});
