@@ -62,8 +62,9 @@ TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : dueArchives(::dueA
     setObjectName("PMainF");
     setWindowFlag(Qt::WindowMaximizeButtonHint, false);
     m_bars = std::make_unique<CommandBars>(*this, ownCommands());
-    m_bars->closeMenuUnless("&Zbiory/&Narzędzia",
-                            [] { return HasDatabaseFailed() || IsAdministrator() || hasRight("NA_NA"); });
+    m_bars->closeMenuUnless("&Zbiory/&Narzędzia", [] {
+        return HasDatabaseFailed() || CurrentUserNumber() == 0 || IsAdministrator() || hasRight("NA_NA");
+    });
     addOwnDocuments();
     m_choices = new SessionChoices(*m_bars->toolbar("Firmy / Użytkownicy"));
     m_choices->changeFirm = [this](int firm) { guarded([&] { changeFirm(firm); }); };
@@ -123,7 +124,7 @@ void TPMainF::arrangeToolbars()
 
 QList<Command> TPMainF::ownCommands()
 {
-    const auto ready = [] { return !HasDatabaseFailed(); };
+    const auto ready = [] { return !HasDatabaseFailed() && CurrentUserNumber() > 0; }; // else it is being left
     const auto mayChangeDatabase = [this] {
         return m_line.databaseFolder.isEmpty() && (HasDatabaseFailed() || CurrentUserNumber() == 1);
     };

@@ -44,7 +44,10 @@ MklFontTags mklFontTags()
 
 void releaseUserSettings()
 {
-    IniWriteString(u"LastTempDir", u"Name", 1, {});
+    try {
+        IniWriteString(u"LastTempDir", u"Name", 1, {});
+    } catch (const Error &) { // on a full disk too he must get out, and in again
+    }
     CloseSessionLog();
     CloseDiagLog();
     userIni(1).close();

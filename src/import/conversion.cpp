@@ -16,7 +16,7 @@
 #include "import/installations.h"
 #include "import/konwert7f.h"
 #include "import/replacement.h"
-#include "ledger/oldvat.h"
+#include "ledger/oldpayments.h"
 #include <QDir>
 #include <QRegularExpression>
 
@@ -252,7 +252,7 @@ private:
         const QString file = inDraft("BIN/program.ini");
         IniFile ini = pathExists(file) ? IniFile::load(findPath(file)) : programIni().read();
         for (const int firm : std::as_const(m_oldFirms))
-            noteOldVat(ini, firm);
+            noteOldPayments(ini, firm);
         replaceFile(file, ini.contents());
         m_replacement.add("BIN/program.ini");
     }

@@ -12,7 +12,10 @@
 #include "maintenance/windows/newarchiv.h"
 #include "maintenance/zipfile.h"
 #include <QLineEdit>
+#include <QScopeGuard>
+#include <csignal>
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 
 using testing::AllOf;
 using testing::EndsWith;
@@ -138,6 +141,47 @@ TEST_F(ArchivesInTheProgram, TheCopyOfTheGeneralDataComesBackToo)
     EXPECT_EQ(session().firm().name, "BUK");
     EXPECT_EQ(contractor(), "CIS") << "the firm's own data stay";
     EXPECT_EQ(readSecret("archive " + session().user().name), "Żółw 1");
+}
+
+/// The user makes room when he is asked.
+TEST_F(ArchivesInTheProgram, AFullDiskKeepsNobodyFromHisBooks)
+{
+    struct MakesRoom : ScriptedMessages {
+        Answer confirm(const QString &text, Buttons set, Answer first) override
+        {
+            const bool again = text.contains("Spróbować ponownie?");
+            if (again)
+                limit(RLIM_INFINITY);
+            answer(Answer::Yes);
+            asked |= again;
+            return ScriptedMessages::confirm(text, set, first);
+        }
+        static void limit(rlim_t bytes)
+        {
+            std::signal(SIGXFSZ, SIG_IGN);
+            const rlimit largest{bytes, RLIM_INFINITY};
+            setrlimit(RLIMIT_FSIZE, &largest);
+        }
+        bool asked = false;
+    } messages;
+    const QString bin = session().binFile("VBIN.ZIP");
+    CompressFolderSqx(session().databaseFolder + "/BIN", bin, ";.zip;.lock;.seats;.keys;");
+    inDialog<TfrmNewActual>([&](TfrmNewActual &dialog) {
+        auto *name = dialog.findChild<QLineEdit *>("FilenameEdit");
+        name->setText(bin);
+        Q_EMIT name->editingFinished();
+        const auto restore = dialog.restore;
+        dialog.restore = [=](const Restoring &chosen) {
+            const auto full = qScopeGuard([] { MakesRoom::limit(20'000); });
+            restore(chosen);
+        };
+        click(dialog, "Odtwarzaj");
+    });
+    action("&Odtwarzanie z archiwum").trigger();
+    MakesRoom::limit(RLIM_INFINITY);
+    EXPECT_TRUE(messages.asked) << messages.take().toStdString();
+    EXPECT_FALSE(HasDatabaseFailed());
+    EXPECT_EQ(contractor(), "BUK");
 }
 
 TEST_F(ArchivesInTheProgram, AreOfferedWhenTheProgramCloses)

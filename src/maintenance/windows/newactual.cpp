@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "base/polish.h"
+#include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/session.h"
 #include "data/databasefolder.h"
@@ -149,6 +150,13 @@ void TfrmNewActual::OKBtnClick()
         setEnabled(true);
         accept();
     });
-    restore(chosen);
+    try {
+        restore(chosen);
+    } catch (const AbortError &) {
+        throw;
+    } catch (const Error &error) {
+        throw Error("Błąd. Odtwarzanie nie zakończyło się pomyślnie.\r\n\r\n" + reasonOf(error)
+                    + "\r\n\r\nDane pozostały takie, jakie były.");
+    }
     InfoMsg("OK. Odtwarzanie zakończone pomyślnie");
 }

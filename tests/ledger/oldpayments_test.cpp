@@ -1,12 +1,12 @@
 #include "booksfixture.h"
 #include "core/settings.h"
-#include "ledger/oldvat.h"
+#include "ledger/oldpayments.h"
 
 namespace {
 
-/// A purchase whose VAT is settled when it is paid, as books had it before payments did that.
-struct OldVat : BooksTest {
-    OldVat()
+/// A purchase whose VAT is settled when it is paid, as books had it before payments did anything.
+struct OldPayments : BooksTest {
+    OldPayments()
     {
         begin(EntryKind::Purchase, QDate(2014, 3, 1));
         entries["Sposob rozlicz. vat"] = 2;
@@ -18,12 +18,13 @@ struct OldVat : BooksTest {
     {
         entries.close();
         storeUncounted(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"='2014-03-01')");
+        storeUncounted(R"(UPDATE firm."KSIEGA" SET "Do zaplaty"=NULL)");
         entries.EnsureOpen();
         return vatRows();
     }
     static void converted()
     {
-        programIni().update([](IniFile &settings) { noteOldVat(settings, 1); });
+        programIni().update([](IniFile &settings) { noteOldPayments(settings, 1); });
     }
 
     const std::string old = "0 100 23 2014-03-01";
@@ -32,18 +33,18 @@ struct OldVat : BooksTest {
 
 } // namespace
 
-TEST_F(OldVat, IsSettledOnceAfterTheConversion)
+TEST_F(OldPayments, SettleTheirEntriesOnceAfterTheConversion)
 {
     EXPECT_EQ(openBooks(), old) << "books of this program";
     converted();
     EXPECT_EQ(openBooks(), unpaid);
-    EXPECT_EQ(stored(R"(SELECT "Okres Vat" FROM firm."KSIEGA")"), "!!!");
+    EXPECT_EQ(stored(R"(SELECT "Okres Vat","Do zaplaty" FROM firm."KSIEGA")"), "!!! -123");
     EXPECT_EQ(openBooks(), old);
     converted();
     EXPECT_EQ(openBooks(), old) << "an earlier version did it";
 }
 
-TEST_F(OldVat, StaysWhereItCantBeReckoned)
+TEST_F(OldPayments, LeaveWhatDoesntAddUp)
 {
     converted();
     storeUncounted(R"(UPDATE firm."PLATNOSC" SET "ToPay"=100)");

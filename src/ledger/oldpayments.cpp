@@ -1,4 +1,4 @@
-#include "ledger/oldvat.h"
+#include "ledger/oldpayments.h"
 
 #include "base/inifile.h"
 #include "core/exceptions.h"
@@ -12,22 +12,25 @@
 
 static constexpr auto doneKey = u"CheckKsiega_1_20_3";
 
-void noteOldVat(IniFile &settings, int firm)
+void noteOldPayments(IniFile &settings, int firm)
 {
     const QString section = Firm{firm, {}, {}}.section();
     if (!settings.readBool(section, doneKey))
         settings.write(section, doneKey, false);
 }
 
-/// Entries whose VAT waits for payments. Where positions or instalments are missing, or bad debts were corrected, the
-/// rows stay for the check of the books, which shows them to the user.
-static QList<QVariantList> entriesByPayments()
+/// Entries whose VAT waits for payments, or which tell another rest than their payments leave. Where positions or
+/// instalments are missing, or bad debts were corrected, they stay for the check of the books, which shows them to the
+/// user.
+static QList<QVariantList> entriesToSettle()
 {
     return database().select(R"(
         SELECT k."@I" FROM firm."KSIEGA" k
-          JOIN (SELECT "@IDoc", sum(CASE WHEN "Rodzaj"=1 THEN -"ToPay" ELSE "ToPay" END) AS due
+          JOIN (SELECT "@IDoc", sum(CASE WHEN "Rodzaj"=1 THEN -"ToPay" ELSE "ToPay" END) AS due,
+                       sum(CASE WHEN "Rodzaj"=1 THEN -coalesce("Paid",0) ELSE coalesce("Paid",0) END) AS paid
                 FROM firm."PLATNOSC" GROUP BY "@IDoc") p ON p."@IDoc"=k."@I"
-        WHERE ((k."Sposob rozlicz. vat"=2 AND ?1) OR (k."Sposob rozlicz. vat" IN (2,5,6,7,8,10,13,14) AND p.due<0))
+        WHERE ((k."Sposob rozlicz. vat"=2 AND ?1) OR (k."Sposob rozlicz. vat" IN (2,5,6,7,8,10,13,14) AND p.due<0)
+               OR abs(p.due-p.paid-coalesce(k."Do zaplaty",0))>=0.005)
           AND coalesce(k."@IWaluta",0) IN (0,?2)
           AND abs(coalesce(k."@PB",0)-coalesce(k."@RB",0)-p.due)<0.005
           AND k."@I" IN (SELECT "@IKsiega" FROM firm."KSIEGPOZ")
@@ -35,18 +38,17 @@ static QList<QVariantList> entriesByPayments()
                              {DM().CurrentFirmValue("Metoda kasowa").toBool(), DM().ZlotyId()});
 }
 
-void settleOldVat(TdtmKsiega &ledger)
+void settleOldPayments(TdtmKsiega &ledger)
 {
     const QString section = session().firm().section();
     if (!programIni().read().value(section, doneKey) || ProgIniReadBool(section, doneKey))
         return;
-    const QList<QVariantList> entries = entriesByPayments();
-    Progress progress(500, int(entries.size()), "Aktualizowanie danych", "KSIĘGA - rozliczenie podatku VAT",
-                      Progress::NoBreak);
+    const QList<QVariantList> entries = entriesToSettle();
+    Progress progress(500, int(entries.size()), "Aktualizowanie danych", "KSIĘGA - płatności", Progress::NoBreak);
     Transaction together(database(), database().firmFolder());
     for (const QVariantList &entry : entries) {
         try {
-            ledger.RebuildVatRows(entry[0].toInt());
+            ledger.RefreshPaymentSummary(entry[0].toInt());
         } catch (const Error &error) {
             if (error.kind != ErrorKind::General && error.kind != ErrorKind::InvalidValue)
                 throw;
