@@ -45,6 +45,9 @@ void TdtmKsiega::bindViews()
         (*view)["Sposob rozlicz. vat"].codedValues = SrvNames();
         for (const char *rate : {"Kurs", "KursV"})
             (*view)[rate].displayFormat = "0.0000";
+        (*view)["Terminowy"].onGetText = [](const Field &later, bool) {
+            return QString(later.asInteger() == 1 ? "X" : "");
+        };
         view->on.calcFields += [this, view] { showCalculated(*view); };
     }
     tblKsiegaL.setFilterLayer("view", "[Rodzaj]=5");
@@ -54,6 +57,10 @@ void TdtmKsiega::bindViews()
     tblZaliczkaKsg.SetOutTableName("ZALICZKI");
     tblZaliczkaKsg.setFilterLayer("view", "[Zaliczka]=True");
     tblZaliczkaKsg.BeforeDeleteConfirmation = false;
+    tblZaliczkaKsg["@IZalKoncowa"].onChange += [this](const Field &) { // a choice is all that is to be stored
+        if (!tblZaliczkaKsg.Silent())
+            PostWithFieldCheck(tblZaliczkaKsg);
+    };
     tblZaliczkaKsg.on.beforeInsert += [] { throw Error("W tym oknie nie można dopisywać nowych dowodów."); };
 }
 

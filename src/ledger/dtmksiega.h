@@ -118,6 +118,8 @@ public:
     void storeSettled(int entry); ///< its totals, instalments, VAT rows and what is left to pay, from its positions
     void RebuildVatRows(int entry); ///< and their totals
     void RefreshPaymentSummary(int entry); ///< what is left to pay, and the VAT that is settled by payments
+    /// Of entries of the period of work that lost theirs, or never had any. Closed ones stay as they are.
+    void CreateMissingInstalments();
     int AddZdarzenie(const QString &text); ///< a new economic event; answers its key
     /// Shows the positions as those of the current entry, or all positions by date for a list of its own.
     void BindPositionsToLedger();
@@ -197,6 +199,7 @@ private:
     void askAboutFarmersVat() const;
     void checkOnlyStocktaking(QDate date) const;
     void checkPurposes() const;
+    void checkBadDebtMonths() const;
     void completeDates();
     void askAboutMissing() const;
     void askAboutRest() const;

@@ -1,10 +1,12 @@
 // The life of an entry: what a new one starts with, and what speaks against editing, storing or deleting one. Every
 // question is asked here; what follows from an entry is written with it, in settling.cpp.
 
+#include "base/dates.h"
 #include "base/formats.h"
 #include "base/polish.h"
 #include "base/text.h"
 #include "core/closedperiod.h"
+#include "core/condmessages.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
@@ -40,6 +42,8 @@ void TdtmKsiega::bindEntryLife()
         m_term =
             m_dueOfInstalments.isValid() ? int(m_before["Data wystawienia"].asDate().daysTo(m_dueOfInstalments)) : -1;
         m_ratesOf = ratesWanted();
+        if (!CondWarningEnabled(otherEraMessage)) // a "no" that isn't asked any more would refuse every position
+            ReenableCondWarning(otherEraMessage);
     };
     tblKsiega.on.afterEdit += [this] {
         CheckPaymentLinks();
@@ -282,6 +286,7 @@ void TdtmKsiega::checkPost()
     checkVatWindow(date);
     askAboutDeclarations(before);
     checkPurposes();
+    checkBadDebtMonths();
     if (!PaymentsEditMode || date != before)
         CheckClosedPeriod(RowOperation::Post, false, date);
     completeDates();
@@ -325,6 +330,22 @@ void TdtmKsiega::checkPurposes() const
         purposes.insert(Purpose(row[0].toInt()));
     if (purposes.contains(Purpose::So) && purposes.contains(Purpose::Sm) && purposes.contains(Purpose::Bl))
         throw Error("We wpisie dotyczącym zakupu/leasingu samochodu nie mogą występować jednocześnie cele SO i SM.");
+}
+
+/// A correction for an unpaid purchase belongs to a later declaration than the VAT that it corrects.
+void TdtmKsiega::checkBadDebtMonths() const
+{
+    const QString month =
+        database()
+            .value(R"(SELECT substr("Data Vat",1,7) FROM firm."KSIEGVAT" WHERE "@IKsiega"=?1 AND "Data Vat" IS NOT NULL
+                      GROUP BY 1 HAVING count(DISTINCT coalesce("Debt",FALSE))>1 ORDER BY 1 LIMIT 1)",
+                   {tblKsiega["@I"].value()})
+            .toString();
+    if (!month.isEmpty())
+        throw Error(
+            "Na zakładce \"Rozliczenie VAT\" znajdują się błędne wpisy. Pozycje dotyczące złych długów nie mogą "
+            "mieć daty rozliczenia VAT należącej do tego samego okresu ("
+            + MonthName(month.right(2).toInt()).toLower() + ' ' + month.left(4) + ") co zwykłe pozycje.");
 }
 
 void TdtmKsiega::completeDates()

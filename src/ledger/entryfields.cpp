@@ -220,7 +220,7 @@ void TdtmKsiega::warnOfDefaults(TypedField what, const EntryFields &entry, const
         if (around.vatLedger && !modes.isEmpty() && defaults.vatMode && !isOffered(modes, *defaults.vatMode))
             WarningMsg(subject + " ma określony domyślny sposób rozliczenia VAT (" + vatMode(*defaults.vatMode).name
                        + "), który jest niedozwolony dla tego rodzaju wpisu" + kind
-                       + " lub nie jest dozwolony w tym roku");
+                       + " lub nie jest dozwolony w tym roku.");
     };
     if (what == TypedField::Contractor && entry.contractor != 0) {
         warn("Wybrany kontrahent", around.contractor);

@@ -1,6 +1,8 @@
 // What the payments of an entry are linked to: items of cash and bank reports, and payments of other documents that
 // they were set off against.
 
+#include "core/progress.h"
+#include "core/session.h"
 #include "ledger/dtmksiega.h"
 
 /// Both ends of a link are rows that others may have deleted meanwhile. Nothing is locked while there is nothing to do.
@@ -23,5 +25,23 @@ void TdtmKsiega::CheckPaymentLinks()
         UpdateRow("PLATNOSC", payment, {{column, QVariant()}});
     RefreshPaymentSummary(entry);
     together.commit();
+    refreshDetails();
+}
+
+void TdtmKsiega::CreateMissingInstalments()
+{
+    const auto entries = database().select(
+        R"(SELECT "@I" FROM firm."KSIEGA" AS "k" WHERE "Data wpisu">?1 AND "Data wpisu" BETWEEN ?2 AND ?3
+           AND EXISTS (SELECT 1 FROM firm."KSIEGPOZ" AS "p" WHERE "p"."@IKsiega"="k"."@I")
+           AND NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" AS "p" WHERE "p"."@IDoc"="k"."@I") ORDER BY "Data wpisu")",
+        {std::max(session().dates().generalClose, QDate(1900, 1, 1)), WorkingPeriodBegin(), WorkingPeriodEnd()});
+    Progress progress(1, int(entries.size()), "Naprawa danych", "Płatności wpisów");
+    for (const QVariantList &entry : entries) {
+        if (progress.broken())
+            break;
+        storeSettled(entry[0].toInt());
+        progress.step();
+    }
+    tblKsiega.refresh();
     refreshDetails();
 }

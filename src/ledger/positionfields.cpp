@@ -31,6 +31,8 @@ void TdtmKsiega::bindPositions()
     };
     tblKsgPoz.on.beforeDelete += [this] {
         CheckBookedPayments();
+        if (tblKsgPoz.BeforeDeleteConfirmation)
+            GoOnOnlyIfConfirmed("Na pewno usunąć?");
         EditWithRetry(tblKsiega);
     };
     tblKsgPoz.on.beforePost += [this] { checkPosition(); };
@@ -264,7 +266,7 @@ void TdtmKsiega::checkRateEra(VatRate rate) const
     if ((oldRate && newEra) || (newRate && !newEra)) {
         const QString text = newEra ? "Wybrano STARĄ stawkę VAT obowiązujacą do końca 2010 roku. Kontynuować?"
                                     : "Wybrano NOWĄ stawkę VAT obowiązujacą od początku 2011 roku. Kontynuować?";
-        if (ShowCondWarning(567, text, CondKind::Question) != Answer::Yes)
+        if (ShowCondWarning(otherEraMessage, text, CondKind::Question) != Answer::Yes)
             throw AbortError();
     }
 }

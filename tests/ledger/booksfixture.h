@@ -31,6 +31,7 @@ struct BooksTest : testing::Test {
     {
         entries.EnsureOpen();
         entries.BeforePostConfirmation = entries.BeforeCancelConfirmation = false;
+        positions.BeforeDeleteConfirmation = false;
     }
 
     /// Begins an entry as its user does: kind, date, contractor.

@@ -3,6 +3,7 @@
 #include "booksfixture.h"
 #include "data/currencylist.h"
 #include "support/process.h"
+#include <gmock/gmock.h>
 
 using enum EntryKind;
 
@@ -154,6 +155,32 @@ TEST_F(LedgerTest, WhatNoLongerExistsPaidNothing)
     EXPECT_TRUE(entries["KasaBank"].isNull());
     EXPECT_EQ(stored(R"(SELECT "@IKP","Paid" FROM firm."PLATNOSC")"), "- 123");
     entries.cancel();
+}
+
+TEST_F(LedgerTest, LostInstalmentsAreCreatedAnew)
+{
+    for (const int month : {2, 3})
+        add(EntryKind::Sale, QDate(2014, month, 3), 100);
+    const std::string before = instalments();
+    database().exec(R"(DELETE FROM firm."PLATNOSC")");
+    WorkDates dates = session().dates();
+    dates.generalClose = QDate(2014, 2, 28);
+    session().setDates(dates);
+    ledger.CreateMissingInstalments();
+    EXPECT_EQ(instalments(), before.substr(before.find('\n') + 1)) << "what is closed stays";
+}
+
+TEST_F(LedgerTest, BadDebtsAreCorrectedInAnotherMonthThanTheirVat)
+{
+    add(EntryKind::Purchase, QDate(2014, 3, 3), 100);
+    database().exec(R"(INSERT INTO firm."KSIEGVAT"("@I","@IKsiega","Rodzaj","Vat","Data Vat","Debt")
+                       VALUES(99,1,0,-23,'2014-03-31',TRUE))");
+    entries.edit();
+    entries["Uwagi"] = "x";
+    EXPECT_THAT([this] { entries.post(); },
+                testing::ThrowsMessage<Error>(testing::HasSubstr("(marzec 2014) co zwykłe pozycje")));
+    database().exec(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"='2014-08-31' WHERE "Debt")");
+    entries.post();
 }
 
 TEST_F(LedgerTest, VatByPaymentsFollowsThePayments)

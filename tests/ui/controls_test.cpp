@@ -288,6 +288,16 @@ TEST(Keyboard, IsSeenWithoutTabAndPressesButtons)
     EXPECT_NE(start.grab().toImage(), focused);
 }
 
+TEST(Keyboard, TypesNoLetterThatWasMeantAsACommand)
+{
+    makeWindowsWorkByKeyboard();
+    QLineEdit edit;
+    showAndActivate(edit);
+    QTest::keyClick(&edit, 'e', Qt::AltModifier);
+    type("ę");
+    EXPECT_EQ(edit.text(), "ę");
+}
+
 TEST(DateShortcuts, StandForADate)
 {
     const QDate today(2024, 1, 31), field(2023, 12, 31);
@@ -295,9 +305,14 @@ TEST(DateShortcuts, StandForADate)
         const char *typed;
         std::optional<QDate> meant;
     } cases[] = {
-        {"14d", QDate(2024, 2, 14)},          {"d", today},
-        {"12-03-20245d", QDate(2024, 3, 17)}, {"m", QDate(2023, 1, 31)},
-        {"01-02-2024m", QDate(2023, 2, 28)},  {"12-03", {}},
+        {"14d", QDate(2024, 2, 14)},
+        {"0d", today},
+        {"12-03-20245d", QDate(2024, 3, 17)},
+        {"1m", QDate(2023, 1, 31)},
+        {"2M", QDate(2023, 2, 28)},
+        {"12-03", {}},
+        {"13m", {}},
+        {"d", {}},
     };
     for (const auto &[typed, meant] : cases)
         EXPECT_EQ(dateFromShortcut(typed, field, today), meant) << typed;

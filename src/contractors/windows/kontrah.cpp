@@ -82,7 +82,7 @@ QWidget *TfrmKontrah::makeMainPage()
     auto *page = new QWidget;
     auto *rows = new QFormLayout(page);
     rows->addRow("&Skrót nazwy:", new QzDBEdit(Source, "Skrot"));
-    addLine(*rows, "Kra&j i NIP:", {new QzDBComboBox(Source, "Kraj"), new QzDBEdit(Source, "Nip")});
+    addLine(*rows, "NIP i kra&j:", {new QzDBEdit(Source, "Nip"), new QzDBComboBox(Source, "Kraj")});
     rows->addRow("&Nazwa i adres:", data);
     rows->addRow("Adres do korespond&encji:", lines(Source, "Dane do korespondencji", 3));
     rows->addRow("&Województwo:", new QzDBComboBox(Source, "Wojewodztwo"));

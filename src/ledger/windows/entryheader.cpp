@@ -56,6 +56,9 @@ QWidget *EntryHeader::makeParties()
     auto &library = static_cast<QzDBLookupComboBox &>(*control("Zdarzenie1"));
     library.ListOrder = "Zdarzenie";
     library.OnKartotekaClick = pickIn<TfrmZdarzenie>;
+    library.OnUnknown = [](const QString &text) {
+        return static_cast<TfrmZdarzenie *>(kept<TfrmZdarzenie>())->ChooseNew("Zdarzenie", text);
+    };
     QWidget *parties = beside(contractor, event);
     for (const int half : {0, 1})
         static_cast<QBoxLayout &>(*parties->layout()).setStretch(half, 1);

@@ -25,7 +25,7 @@ static QList<GridColumn> filled(QList<GridColumn> columns, const QString &field,
             wide = &column;
     }
     if (wide)
-        wide->width = std::max(wide->width + width, 60);
+        wide->width += std::max(width, 0);
     return columns;
 }
 
@@ -33,18 +33,18 @@ QList<GridColumn> positionColumns(const EntryLook &look)
 {
     const bool vat = look.hasVat();
     return filled(shownOnes({{true, {"Kolumna", 150}},
-                             {vat, {"Vat%", 43}},
+                             {vat, {"Vat%", 52}},
                              {!vat && look.foreign, {"BruttoWaluta", 90, "Kwota wal."}},
                              {!vat, {"Brutto", 90, "Kwota"}},
                              {vat && look.foreign, {"NettoWaluta", 74, "Netto wal."}},
                              {vat, {"Netto", 74}},
                              {vat, {"Vat", 64}},
                              {vat, {"Brutto", 74}},
-                             {vat && look.kind == EntryKind::EuAcquisition, {"UE", 35}},
-                             {vat && isPurchase(look.kind), {"Cel", 40}},
+                             {vat && look.kind == EntryKind::EuAcquisition, {"UE", 46}},
+                             {vat && isPurchase(look.kind), {"Cel", 52}},
                              {vat && look.branches > 0, {"Rejestr", 70, "Oddział"}},
                              {true, {"Kontrakt"}},
-                             {true, {"R", 40}}}),
+                             {true, {"R", 56}}}),
                   "Kontrakt", 740);
 }
 
@@ -53,18 +53,18 @@ QList<GridColumn> instalmentColumns(const EntryLook &look)
     const QColor amount(0xff, 0xff, 0xe1);
     const bool foreign = look.foreign;
     const int width = foreign ? 72 : 110;
-    auto columns = filled(shownOnes({{true, {"Lp", 24}},
-                                     {true, {"Rodzaj", 50}},
-                                     {look.vatInZloty, {"WalutaToPay", 60, "Waluta"}},
-                                     {foreign, {"ToPayWaluta", width, "Do zapł.wal."}},
+    auto columns = filled(shownOnes({{true, {"Lp", 22}},
+                                     {true, {"Rodzaj", 48}},
+                                     {look.vatInZloty, {"WalutaToPay", 50, "Waluta"}},
+                                     {foreign, {"ToPayWaluta", 82, "Do zapł.wal."}},
                                      {true, {"ToPay", width, "Do zapłaty"}},
                                      {true, {"Termin", 78}},
-                                     {true, {"Forma", 80}},
+                                     {true, {"Forma", foreign ? 64 : 80}},
                                      {foreign, {"PaidWaluta", width, "Zapł.wal."}},
                                      {foreign, {"Kurs", 55}},
                                      {true, {"Paid", width, "Zapłacono"}},
                                      {true, {"Data", 78}},
-                                     {true, {"KP", 60, "KP/KW"}},
+                                     {true, {"KP", 50, "KP/KW"}},
                                      {look.cashReports, {"K", 20}},
                                      {true, {"P", 20}},
                                      {true, {"W", 20}},
@@ -90,14 +90,14 @@ QList<GridColumn> vatRowColumns(const EntryLook &look)
     const bool plain = look.kind == EntryKind::Sale || look.kind == EntryKind::Purchase;
     return filled(shownOnes({{true, {"Rodzaj", 110}},
                              {look.branches > 0, {"Rejestr", 110, "Oddział"}},
-                             {true, {"Vat%", 51}},
+                             {true, {"Vat%", 52}},
                              {true, {"Netto", 80}},
                              {true, {"Vat", 70}},
                              {true, {"Brutto", 80}},
-                             {look.kind == EntryKind::EuAcquisition, {"UE", 35}},
-                             {isPurchase(look.kind), {"Cel", 40}},
+                             {look.kind == EntryKind::EuAcquisition, {"UE", 46}},
+                             {isPurchase(look.kind), {"Cel", 52}},
                              {true, {"Data Vat", 90, "Data VAT"}},
-                             {plain, {"Debt", 40}}}),
+                             {plain, {"Debt", 52}}}),
                   "Rodzaj", 760);
 }
 

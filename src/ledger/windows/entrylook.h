@@ -1,14 +1,14 @@
 #pragma once
 
-#include "data/codes.h"
+#include "ledger/offers.h"
 #include "ui/grid/datagrid.h"
 
 /// What the page of an entry looks like: all that decides which controls and columns show and which can be changed.
 /// The page is arranged anew when it differs from that of the row before.
 struct EntryLook {
     EntryKind kind = EntryKind::None;
+    Books::Kind books = Books::Ledger;
     bool withVat = false; ///< in the window of a VAT payer
-    bool fullAccounting = false;
 
     bool currencies = false; ///< the firm works with them
     bool foreign = false; ///< this entry is in another currency than the zł

@@ -34,11 +34,18 @@ bool isInvoice(const EntryLook &look) ///< to somebody who may get a receipt as 
     return look.kind >= EntryKind::Sale && look.kind <= EntryKind::ServiceExport;
 }
 
+/// These stand in the register alone: their revenue is in the receipts and summaries.
+const char *const onlyOfRegister[]{"Sprzedaz_okresowa", "Paragon_fiskalny"};
+
 const Mark marks[]{
     {"Tylko rejestr VAT", "Tylko rejestr VAT", "Wpis jest tylko w rejestrze VAT, nie w księdze",
      [](const EntryLook &look) { return look.hasVat(); }},
-    {"Zest.&sprzedaży", "Sprzedaz_okresowa", "Wpis należy do okresowego zestawienia sprzedaży", isInvoice},
-    {"Paragon &fisk.", "Paragon_fiskalny", "Faktura do paragonu fiskalnego", isInvoice},
+    {"Zest.&sprzedaży", "Sprzedaz_okresowa", "Wpis należy do okresowego zestawienia sprzedaży",
+     [](const EntryLook &look) { return isInvoice(look) && look.books == Books::Ledger; }},
+    {"Paragon &fisk.", "Paragon_fiskalny", "Faktura do paragonu fiskalnego",
+     [](const EntryLook &look) {
+         return isInvoice(look) && look.books != Books::Rental && look.books != Books::RentalAtLumpSum;
+     }},
     {"Zaliczka", "Zaliczka", "Faktura zaliczkowa", [](const EntryLook &look) { return look.isTrade(); }},
     {"Sprzedaż ŚT", "SprzedazST", "Sprzedaż środka trwałego",
      [](const EntryLook &look) { return isSale(look.kind) && look.kind != EntryKind::Taxi; }},
@@ -67,10 +74,10 @@ TfrmKsiega::TfrmKsiega(QWidget *parent) : TfrmKsiegaNV(true, parent), m_vat(new 
                        {"Nr dowodu", 120},
                        {"Kontrahent", 140},
                        {"Zdarzenie", 170, "Opis zdarzenia"},
-                       {"Sprzedaz Netto", 105},
+                       {"Przychod", 95},
+                       {"Rozchod", 95},
                        {"Sprzedaz Vat", 95},
-                       {"Zakup Netto", 90},
-                       {"Zakup Vat", 80},
+                       {"Zakup Vat", 85},
                        {"Do zaplaty", 90},
                        {"Termin platnosci", 85}});
     for (const char *command : {"actVat7", "actVat12"})
@@ -146,6 +153,8 @@ void TfrmKsiega::arrangeEntry(const EntryLook &look)
         }
     }
     Fields().control("NabywcaPodatnikiem")->setEnabled(!look.hasPositions);
+    for (const char *mark : onlyOfRegister)
+        Fields().control(mark)->setEnabled(look.onlyVat);
     showWithLabel(*Fields().control("KursV"), look.foreign);
     Fields().control("Kurs Vat z dnia")->setVisible(look.foreign && look.byTable);
     const bool rateFixed = look.isLocked() || (look.editing && look.paid);

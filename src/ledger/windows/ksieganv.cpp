@@ -157,7 +157,7 @@ EntryLook TfrmKsiegaNV::lookOfEntry() const
     const QzTable &entry = *Table;
     EntryLook look;
     look.withVat = m_withVat;
-    look.fullAccounting = DM().IsFullAccounting();
+    look.books = Books::Kind(DM().CurrentFirmValue("Ksiegowosc").toInt());
     look.currencies = DM().CurrenciesOn();
     look.branches = m_ledger.tblRejestr.active() ? m_ledger.tblRejestr.recordCount() : 0;
     const ModuleWindow *cash = WindowRegistry::instance().find("actKasaBank");
@@ -323,6 +323,13 @@ void TfrmKsiegaNV::checkEntryDate()
     WarningMsg("Wprowadzona data (" + formatDate(typed) + ") nie mieści się w okresie przeglądania ("
                + formatDate(begin) + " - " + formatDate(end) + "). Zostanie użyta data " + formatDate(inside) + '.');
     m_ledger.CorrectEntryDate(inside);
+    QMetaObject::invokeMethod( // where another date was meant
+        this,
+        [this] {
+            if (Table->isEditing() && MainPage->currentWidget() == Pozycja)
+                typeAnew(*m_header->control("Data wpisu"));
+        },
+        Qt::QueuedConnection);
 }
 
 // --- Keys

@@ -1,4 +1,5 @@
 #include "core/closedperiod.h"
+#include "core/messages.h"
 #include "core/session.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/windows/ksieganv.h"
@@ -33,6 +34,13 @@ void TfrmKsiegaNV::addListActions(QMenu &menu)
         addEntry(menu, "Edycja notatek", [this] {
             editNotes();
         })->setToolTip("Edycja notatek we wpisie należącym do zamkniętego okresu");
+    if (session().serviceMode)
+        addEntry(menu, "!SERWIS!", [this] {
+            if (!confirmed("Czy chcesz wykonać tę operację?"))
+                return;
+            m_ledger.CreateMissingInstalments();
+            InfoMsg("Operacja zakończona");
+        });
 }
 
 /// Notes are the user's own: they can be changed in a closed period as well.

@@ -2,6 +2,7 @@
 
 #include "contractors/windows/forma.h"
 #include "core/messages.h"
+#include "core/tablehelpers.h"
 #include "data/dm.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/dateedit.h"
@@ -235,7 +236,7 @@ bool PaymentsPage::enterPressed()
         grid->openEditor();
     } else {
         grid->closeEditor(true);
-        grid->setCurrentField(grid->editableField(-100));
+        grid->setCurrentField(grid->columns().first().field);
         PostWithFieldCheck(row);
         row.next();
         row.eof() ? done() : row.edit();
@@ -267,7 +268,7 @@ void PaymentsPage::popupMenu(QPoint at)
 {
     const Dataset &row = *source.dataset();
     const bool linked = !row.isEmpty() && row["@IKP"].asInteger() > 0 && row["@ConnectedFromDoc"].asBoolean();
-    if (!m_look.cashReports || !linked)
+    if (!GetFirmBoolean("KasaWlaczona") || !linked)
         return;
     QMenu menu;
     addEntry(menu, "Usuń powiązanie z raportem kasowym lub bankowym", [this] { detachPayment(); });

@@ -112,7 +112,8 @@ void PositionsPage::endRow()
     grid->setCurrentField(grid->columns().first().field);
     m_ledger.tblKsgPoz.next(); // which stores it
     const QzTable &entry = m_ledger.tblKsiega;
-    if (!m_look.fullAccounting && (entry["Pozostalo"].asCurrency().isZero() || entry["Kwota brutto"].isNull()))
+    if (m_look.books != Books::FullAccounting
+        && (entry["Pozostalo"].asCurrency().isZero() || entry["Kwota brutto"].isNull()))
         return done();
     beginPosition();
 }

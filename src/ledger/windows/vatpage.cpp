@@ -50,7 +50,7 @@ void VatPage::arrange(const EntryLook &look)
     const bool dated = vatMode((*m_mode->field()).asInteger()).date == VatMode::DateOf::Settlement;
     m_settled->setEnabled(dated);
     setControlReadOnly(*m_settled, look.isLocked() || !dated);
-    m_correction->setVisible(plain || look.fullAccounting);
+    m_correction->setVisible(plain || look.books == Books::FullAccounting);
     m_correction->setChecked(look.vatTyped);
     m_correction->setEnabled(look.editing && !look.isLocked());
     navigator->setVisible(typed);

@@ -13,6 +13,8 @@
 #include <QCheckBox>
 #include <QMenu>
 
+static const char finalInvoice[] = "Faktura końcowa";
+
 void settleAdvance(int advance, int finalInvoice)
 {
     QzTable &advances = dataModule<TdtmKsiega>().tblZaliczkaKsg;
@@ -37,14 +39,22 @@ TfrmZaliczkiKsg::TfrmZaliczkiKsg(QWidget *parent)
     IniSection = "ZaliczkiKsg";
     CanInsert = CanEdit = CanDelete = false;
     ListWidth = 860;
-    LGrid->editable = false;
     LGrid->setColumns({{"Data wystawienia", 90, "Data zal."},
                        {"Nr dowodu", 140, "F-ra zaliczkowa"},
                        {"Kontrahent", 160},
                        {"Netto zal.", 100},
-                       {"Faktura końcowa", 140, "F-ra końcowa"},
+                       {finalInvoice, 140, "F-ra końcowa"},
                        {"Data końc.", 90},
                        {"Brutto końc.", 100, "Netto końc."}});
+    LGrid->cellEditors[finalInvoice] = [this](DataSource &advances, QWidget *parent) {
+        auto *list = new QzDBLookupComboBox(advances, finalInvoice, parent);
+        list->ListFields = QStringList{"Nr dowodu", "Data wystawienia", "PozSumaNetto"};
+        list->ListOrder = "Data wpisu";
+        list->ListFilter = QString("([Zaliczka]=False OR [Zaliczka]=NULL)AND([@IKontrah]=%1)AND([Typ]=%2)")
+                               .arg((*Table)["@IKontrah"].asInteger())
+                               .arg((*Table)["Typ"].asInteger());
+        return list;
+    };
     m_make = AddButton({.icon = "dialog-ok-apply", .hint = "Rozlicz", .click = [this] { settle(); }});
 
     m_filter.addField({"Kontrahent", FieldType::Text, 30}, Field::Kind::Lookup).lookup = {
@@ -86,6 +96,31 @@ void TfrmZaliczkiKsg::AfterCallStatus()
     if (m_onlyOpen->isChecked())
         parts << "([@IZalKoncowa]=NULL OR [@IZalKoncowa]=0)";
     Table->PropertiesFilter = parts.join("AND");
+    arrangeColumns();
+}
+
+void TfrmZaliczkiKsg::AfterColumnsChanged()
+{
+    TLForm::AfterColumnsChanged();
+    arrangeColumns();
+}
+
+/// Among the documents of one contractor the final invoice can be chosen in the list itself.
+void TfrmZaliczkiKsg::arrangeColumns()
+{
+    const bool chosen = m_filter["@IKontrah"].asInteger() > 0;
+    LGrid->setReadOnly(!chosen);
+    for (const GridColumn &column : LGrid->columns())
+        LGrid->changeColumn(column.field, [chosen](GridColumn &changed) {
+            changed.readOnly = changed.field != finalInvoice;
+            changed.color = chosen && changed.readOnly ? QColor(0xdf, 0xdf, 0xdf) : QColor();
+        });
+}
+
+void TfrmZaliczkiKsg::EditOrInsert()
+{
+    LGrid->setCurrentField(finalInvoice);
+    LGrid->dropDown();
 }
 
 void TfrmZaliczkiKsg::SetStatusBar()

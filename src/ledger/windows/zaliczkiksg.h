@@ -14,14 +14,17 @@ public:
     ~TfrmZaliczkiKsg() override;
 
     void showFor(const Dataset &entry, bool onlyOpen);
+    void EditOrInsert() override; ///< chooses the final invoice of the current advance
 
 protected:
     void FollowRow() override;
     void AfterCallStatus() override;
     void SetStatusBar() override;
     void GridPopupMenuPopup() override;
+    void AfterColumnsChanged() override;
 
 private:
+    void arrangeColumns();
     void settle();
     bool isSettled() const { return (*Table)["@IZalKoncowa"].asInteger() > 0; }
     QString contractorName() const { return m_filter["Kontrahent"].asString(); }

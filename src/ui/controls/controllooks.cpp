@@ -8,6 +8,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QStyleOptionFrame>
 #include <QStylePainter>
@@ -91,8 +92,21 @@ public:
                 button->click();
                 return true;
             }
+            return isUnknownCommand(static_cast<QKeyEvent &>(*event)) && isEdit(*watched);
         }
         return false;
+    }
+
+private:
+    /// Alt with a letter that no control of the window has. An edit would take the letter as text.
+    static bool isUnknownCommand(const QKeyEvent &key)
+    {
+        const auto held = key.modifiers() & (Qt::ShiftModifier | Qt::ControlModifier | Qt::AltModifier);
+        return held == Qt::AltModifier && !key.text().isEmpty() && key.text().at(0).isPrint();
+    }
+    static bool isEdit(const QObject &control)
+    {
+        return qobject_cast<const QLineEdit *>(&control) || qobject_cast<const QPlainTextEdit *>(&control);
     }
 };
 

@@ -11,7 +11,7 @@
 #include <QCalendarWidget>
 #include <QKeyEvent>
 #include <QLabel>
-#include <QRegularExpression>
+#include <QRegularExpressionValidator>
 #include <QToolButton>
 
 namespace {
@@ -71,11 +71,20 @@ private:
 QzDateEdit::QzDateEdit(QWidget *parent) : QLineEdit(parent)
 {
     setMaxLength(12);
+    admit({});
     QAction *action = addAction(themeIcon("view-calendar"), TrailingPosition);
     action->setToolTip("Kalendarz");
     connect(action, &QAction::triggered, this, &QzDateEdit::showCalendar);
     setMinimumWidth(fontMetrics().horizontalAdvance("00-00-0000") + 40);
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+}
+
+/// Other keys do nothing.
+void QzDateEdit::admit(const QString &orPattern)
+{
+    const QString date = R"([-./ \d]*)";
+    setValidator(
+        new QRegularExpressionValidator(QRegularExpression(orPattern.isEmpty() ? date : date + '|' + orPattern), this));
 }
 
 QDate QzDateEdit::date() const
@@ -149,15 +158,19 @@ void QzDateEdit::focusOutEvent(QFocusEvent *event)
     });
     if (!valid)
         QMetaObject::invokeMethod(
-            this, [this] { setFocus(); }, Qt::QueuedConnection);
+            this, [this] { typeAnew(*this); }, Qt::QueuedConnection);
     else if (onChange)
         onChange();
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
 
+/// A number and its letter: a single "d" or "m" is a slip of the finger, and must not move a date.
+static const char shortcutDays[] = R"((\d{1,2}\D\d{1,2}\D\d{4})?(\d{1,3})[dD])", shortcutMonth[] = R"((\d{1,2})[mM])";
+
 QzDBDate::QzDBDate(QWidget *parent) : QzDateEdit(parent), DBControl(static_cast<QWidget &>(*this))
 {
+    admit(shortcutDays + QString('|') + shortcutMonth);
     connect(this, &QLineEdit::textEdited, this, [this] { guarded([this] { onEdited(); }); });
 }
 
@@ -174,11 +187,8 @@ void QzDBDate::showField(const Field *field)
 }
 
 void QzDBDate::storeField(Field &field)
-try {
+{
     field.setValue(date());
-} catch (...) {
-    selectAll();
-    throw;
 }
 
 void QzDBDate::accept(QDate date)
@@ -217,22 +227,15 @@ void QzDBDate::onEdited()
 
 std::optional<QDate> dateFromShortcut(const QString &text, QDate field, QDate today)
 {
-    static const QRegularExpression days("^\\s*(\\d{1,2}\\D\\d{1,2}\\D\\d{4})?.*?(\\d*)d",
-                                         QRegularExpression::CaseInsensitiveOption);
-    static const QRegularExpression month("^([^m]*)m", QRegularExpression::CaseInsensitiveOption);
-    const auto dateIn = [today](const QString &typed) {
-        try {
-            return parseDate(typed);
-        } catch (const Error &) {
-            return today;
-        }
-    };
-    if (const auto match = days.match(text); match.hasMatch())
-        return dateIn(match.captured(1)).addDays(match.captured(2).toInt());
-    if (const auto match = month.match(text); match.hasMatch()) {
-        const QDate from = field.isNull() ? today : field;
-        const int number = dateIn(match.captured(1)).month();
-        return QDate(from.year(), number, std::min(from.day(), DaysInMonth(from.year(), number)));
+    static const QRegularExpression days(QRegularExpression::anchoredPattern(shortcutDays)),
+        month(QRegularExpression::anchoredPattern(shortcutMonth));
+    if (const auto match = days.match(text); match.hasMatch()) {
+        const QDate from = match.captured(1).isEmpty() ? today : parseDate(match.captured(1));
+        return from.addDays(match.captured(2).toInt());
     }
-    return {};
+    const int number = month.match(text).captured(1).toInt();
+    if (number < 1 || number > 12)
+        return {};
+    const QDate from = field.isNull() ? today : field;
+    return QDate(from.year(), number, std::min(from.day(), DaysInMonth(from.year(), number)));
 }

@@ -17,6 +17,7 @@ public:
 protected:
     virtual void accept(QDate date); ///< from the calendar or a shortcut
     virtual QDate startDate() const; ///< where the calendar opens
+    void admit(const QString &orPattern); ///< what else than a date can be typed
     void keyPressEvent(QKeyEvent *event) override;
     void focusInEvent(QFocusEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;
@@ -25,8 +26,8 @@ private:
     void showCalendar();
 };
 
-/// The same on a date field. While typing, "14d" gives the date 14 days from today, and a date with "m" after it moves
-/// the field's date into that month.
+/// The same on a date field. While typing, "14d" gives the date 14 days from today, and "3m" moves the field's date
+/// into March.
 class QzDBDate : public QzDateEdit, public DBControl {
     Q_OBJECT
 
@@ -37,6 +38,7 @@ public:
 protected:
     void showField(const Field *field) override;
     void storeField(Field &field) override;
+    void takeBack() override { typeAnew(*this); } // a date is typed whole
     void accept(QDate date) override;
     QDate startDate() const override;
     void focusOutEvent(QFocusEvent *event) override;

@@ -4,7 +4,16 @@
 #include "ui/controls/guarded.h"
 #include <QEvent>
 #include <QFocusEvent>
+#include <QLineEdit>
+#include <QPointer>
 #include <QScopeGuard>
+
+void typeAnew(QWidget &control)
+{
+    control.setFocus();
+    if (auto *line = qobject_cast<QLineEdit *>(&control))
+        line->selectAll(); // a message box that closed gave the focus back without it
+}
 
 /// Sees the control shown, entered and left.
 class DBControl::Watcher : public QObject {
@@ -17,14 +26,27 @@ public:
             return false;
         if (event->type() == QEvent::Show && m_control.m_stale)
             m_control.refresh();
-        if (event->type() == QEvent::FocusIn && !m_control.m_typed)
-            m_control.refresh(); // as it is edited, not as it is displayed
+        if (event->type() == QEvent::FocusIn) {
+            if (!m_control.m_typed)
+                m_control.refresh(); // as it is edited, not as it is displayed
+            enter(static_cast<QFocusEvent *>(event)->reason());
+        }
         if (event->type() == QEvent::FocusOut)
             leave(static_cast<QFocusEvent *>(event)->reason());
         return false;
     }
 
 private:
+    /// A message that came up on the way from another control takes the selection of what is to be typed over.
+    void enter(Qt::FocusReason reason)
+    {
+        static QPointer<QWidget> last;
+        const bool fromAnother = last != &m_control.m_widget;
+        last = &m_control.m_widget;
+        if (auto *line = qobject_cast<QLineEdit *>(last); line && fromAnother && reason == Qt::ActiveWindowFocusReason)
+            line->selectAll();
+    }
+
     void leave(Qt::FocusReason reason)
     {
         if (reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason)
@@ -32,13 +54,18 @@ private:
         guarded([this] { m_control.storeTyped(); });
         if (m_control.m_typed) // refused
             QMetaObject::invokeMethod(
-                &m_control.m_widget, [w = &m_control.m_widget] { w->setFocus(); }, Qt::QueuedConnection);
+                &m_control.m_widget, [&control = m_control] { control.takeBack(); }, Qt::QueuedConnection);
         else
             m_control.refresh();
     }
 
     DBControl &m_control;
 };
+
+void DBControl::takeBack()
+{
+    m_widget.setFocus();
+}
 
 DBControl::DBControl(QWidget &widget) : m_widget(widget), m_watcher(std::make_unique<Watcher>(*this))
 {

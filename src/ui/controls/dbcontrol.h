@@ -39,6 +39,7 @@ protected:
 
     virtual void showField(const Field *field) = 0; ///< null: there is nothing to show
     virtual void storeField(Field &field) = 0;
+    virtual void takeBack(); ///< the keyboard, when the text was refused
     virtual Field *targetField() const { return field(); } ///< the field that is written
 
     /// To be called by a control when its user changed it. False: the row may not be edited, the field shows again.
@@ -65,3 +66,4 @@ private:
 
 /// Whether the user may write this field at all.
 bool mayWrite(const Field &field);
+void typeAnew(QWidget &control); ///< gives it the keyboard, with its text selected

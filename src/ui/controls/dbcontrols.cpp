@@ -249,8 +249,8 @@ void QzDBComboBox::keyPressEvent(QKeyEvent *event)
     const bool plain = !(event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier | Qt::AltModifier));
     if (plain && (key == Qt::Key_Delete || key == Qt::Key_Backspace))
         guarded([this] { ClearValue(); });
-    else if (key >= Qt::Key_F1 && key <= Qt::Key_F12)
-        event->accept(); // no command is given from a list
+    else if ((key >= Qt::Key_F1 && key <= Qt::Key_F12) || (plain && key == Qt::Key_Space))
+        event->accept(); // no command is given from a list, and words typed into the wrong control don't open it
     else if (key == Qt::Key_PageDown || key == Qt::Key_PageUp || event->modifiers() & Qt::ControlModifier)
         event->ignore(); // these are the window's
     else {

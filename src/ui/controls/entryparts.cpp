@@ -30,6 +30,23 @@ QWidget *beside(QWidget *left, QWidget *right)
     return row;
 }
 
+/// The letter of a tab leads into its page, also when that one shows already.
+class TabKeys : public QObject {
+public:
+    explicit TabKeys(QTabWidget &tabs) : QObject(&tabs), m_tabs(tabs) { tabs.tabBar()->installEventFilter(this); }
+
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::Shortcut)
+            QMetaObject::invokeMethod(this, &TabKeys::enterPage, Qt::QueuedConnection); // when it shows
+        return false;
+    }
+    void enterPage() { FocusControlOrFirst(Focus::Set, *m_tabs.currentWidget()); }
+
+private:
+    QTabWidget &m_tabs;
+};
+
 QTabWidget *tabsOf(std::initializer_list<std::pair<QWidget *, const char *>> pages)
 {
     auto *tabs = new QTabWidget;
@@ -37,8 +54,8 @@ QTabWidget *tabsOf(std::initializer_list<std::pair<QWidget *, const char *>> pag
     tabs->tabBar()->setFocusPolicy(Qt::NoFocus);
     for (const auto &[page, title] : pages)
         tabs->addTab(page, title);
-    QObject::connect(tabs, &QTabWidget::currentChanged, tabs,
-                     [tabs] { FocusControlOrFirst(Focus::Set, *tabs->currentWidget()); });
+    auto *keys = new TabKeys(*tabs);
+    QObject::connect(tabs, &QTabWidget::currentChanged, keys, &TabKeys::enterPage);
     return tabs;
 }
 

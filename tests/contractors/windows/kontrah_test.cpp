@@ -40,9 +40,9 @@ TEST_F(ContractorsWindow, AContractorIsTypedWithoutTheMouse)
     press(Qt::Key_Insert);
     type("Żółw");
     press(Qt::Key_Return);
-    press(Qt::Key_Return); // the country stays
     type("5260001246");
     press(Qt::Key_Return);
+    press(Qt::Key_Return); // the country stays
     type("Żółw s.c.");
     picture(window, "kontrah-entry");
     auto *pages = window.Pozycja->findChild<QTabWidget *>();

@@ -193,6 +193,26 @@ TEST_F(Month, StandsInLedgerRegistersAndPayments)
               "7700 4735 2183.6");
 }
 
+TEST_F(Month, AnAdvanceGetsItsFinalInvoiceInTheList)
+{
+    const int advance = add(EntryKind::Sale, QDate(2014, 3, 3), 100);
+    database().exec(R"(UPDATE firm."KSIEGA" SET "Zaliczka"=TRUE)");
+    const int final = add(EntryKind::Sale, QDate(2014, 3, 20), 900);
+    add(EntryKind::Purchase, QDate(2014, 3, 21), 900);
+    TfrmZaliczkiKsg advances;
+    inDialog<TfrmZaliczkiKsg>([](TfrmZaliczkiKsg &list) {
+        press(Qt::Key_Return);
+        picture(list, "ledger-final-invoices");
+        press(Qt::Key_End); // of the contractor's invoices: the purchase isn't among them
+        press(Qt::Key_Return);
+        list.close();
+    });
+    advances.showFor(entries, false);
+    EXPECT_EQ(stored(QString(R"(SELECT "@IZalKoncowa" FROM firm."KSIEGA" WHERE "@I"=%1)").arg(advance)),
+              std::to_string(final));
+    EXPECT_EQ(user.take(), "");
+}
+
 TEST_F(Month, VatFollowsThePaymentsOfTheCashMethod)
 {
     setFirm("MetodaKasowaNew", 1);

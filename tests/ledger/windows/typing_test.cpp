@@ -3,6 +3,7 @@
 #include "contractors/windows/kontrah.h"
 #include "ledger/windows/contractoraddress.h"
 #include "ledger/windows/ledgerwindow.h"
+#include "ledger/windows/zdarzenie.h"
 #include "support/accesskeys.h"
 #include "ui/windows/registry.h"
 #include <QPlainTextEdit>
@@ -92,6 +93,59 @@ TEST_F(LedgerWindow, ADateOutsideThePeriodIsToldAndTakenIntoIt)
         EXPECT_EQ(entries[date].asDate(), QDate(2014, 1, 1)) << date;
     EXPECT_TRUE(user.take().startsWith("W Wprowadzona data (12-03-2013) nie mieści się w okresie przeglądania "
                                        "(01-01-2014 - 31-12-2014). Zostanie użyta data 01-01-2014."));
+}
+
+TEST_F(LedgerWindow, ADateTakenIntoThePeriodIsTypedAnew)
+{
+    begin("S");
+    fill({"S/1", "JEŻ", "Sprzedaż", "", "12-03-2013"});
+    EXPECT_TRUE(user.take().startsWith("W Wprowadzona data"));
+    fill({"12-03-2014"});
+    EXPECT_EQ(entries["Data wpisu"].asDate(), QDate(2014, 3, 12));
+    EXPECT_EQ(focused()->objectName(), "Data wystawienia");
+}
+
+TEST_F(LedgerWindow, OnlyWhatIsInTheRegisterAloneMayBelongToReceipts)
+{
+    begin("S");
+    const auto mayBelong = [this] { return window.Pozycja->findChild<QWidget *>("Paragon_fiskalny")->isEnabled(); };
+    goTo("Kwota brutto");
+    fill({"123", "7", "23", "100"});
+    EXPECT_FALSE(mayBelong()) << "its VAT would be in no declaration";
+    positions.edit();
+    positions["Kolumna"] = 8;
+    positions.post();
+    EXPECT_TRUE(mayBelong());
+}
+
+TEST_F(LedgerWindow, APositionIsDeletedAfterAQuestion)
+{
+    add(EntryKind::Sale, QDate(2014, 3, 3), 100);
+    positions.BeforeDeleteConfirmation = true;
+    press(Qt::Key_F6);
+    grid(0);
+    for (const Answer answer : {Answer::No, Answer::Yes}) {
+        EXPECT_EQ(positions.recordCount(), 1);
+        user.answer(answer);
+        press(Qt::Key_Delete);
+    }
+    EXPECT_TRUE(positions.isEmpty());
+}
+
+TEST_F(LedgerWindow, AnUnknownEventIsDescribedOnTheWay)
+{
+    begin("Z");
+    goTo("Zdarzenie1");
+    type("Paliwo");
+    inDialog<TfrmZdarzenie>([](TfrmZdarzenie &events) {
+        EXPECT_EQ((*events.Table)["Zdarzenie"].asString(), "Paliwo");
+        press(Qt::Key_PageDown);
+    });
+    user.answer(Answer::Yes);
+    press(Qt::Key_Return);
+    EXPECT_EQ(entries["Zdarzenie1"].asString(), "Paliwo");
+    entries.cancel();
+    delete kept<TfrmZdarzenie>();
 }
 
 TEST_F(LedgerWindow, AWrongDateIsTypedAnew)
