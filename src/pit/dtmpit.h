@@ -29,6 +29,7 @@ private:
     void bindRows(QzTable &rows);
     void bindItems(QzTable &items, QzTable &rows);
     void bindContributions();
+    void proposePayment();
     void reckon(QzTable &rows);
     void reckonItem(QzTable &items);
     void checkForeignAmounts();
@@ -37,6 +38,7 @@ private:
 
     std::optional<TaxYear> m_edited; ///< that of the row or item being typed, as it was before
     bool m_reckoning = false;
+    Currency m_proposedPayment; ///< by the program, as long as the user typed none
     std::vector<std::array<int, 3>> m_touched; ///< year, month and type of contributions whose payments changed
 };
 

@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "core/fieldhelpers.h"
+#include "core/opendatabase.h"
 #include "core/session.h"
 #include "pit/dtmpit.h"
 #include "pit/zusregister.h"
@@ -16,6 +17,25 @@ static void newPayment(QzTable &row)
     row["Data"] = WorkingDate();
     if (const QList<int> types = contributionTypesOf(CurrentRow(DM().OwnerT)); types.size() == 1)
         row["Typ"] = types.first();
+}
+
+/// A new payment is over what is still due for its month.
+void TdtmPIT::proposePayment()
+{
+    QzTable &row = tblZUS;
+    const bool typed = row["Paid"].asCurrency() != m_proposedPayment;
+    if (row.state() != DatasetState::Insert || row["Typ"].isNull() || typed)
+        return;
+    m_proposedPayment = Currency::fromDouble(
+        database()
+            .value(R"(SELECT "Saldo" FROM bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=?2
+                                                              AND "Rok"=?3 AND "MC"=?4 AND "Typ"=?5)",
+                   {CurrentOwner(), int(Due), row["Rok"].value(), row["MC"].value(), row["Typ"].value()})
+            .toDouble());
+    if (m_proposedPayment.isZero())
+        row["Paid"].clear();
+    else
+        row["Paid"] = m_proposedPayment;
 }
 
 /// What of a payment for health insurance is deducted from the tax: as much as of what was due.
@@ -49,8 +69,12 @@ static void checkPayment(const QzTable &row)
         throw Error(ErrorKind::FieldRequired, "Nieokreślone pole Typ składki.");
     if (const int month = row["MC"].asInteger(); month < 1 || month > 12 || row["Rok"].asInteger() < 1)
         throw Error(ErrorKind::FieldRequired, "Nieokreślony miesiąc, za który jest składka.");
-    if (row["Rodzaj"].asInteger() == Payment && row["Data"].isNull())
+    if (row["Rodzaj"].asInteger() != Payment)
+        return;
+    if (row["Data"].isNull())
         throw Error(ErrorKind::FieldRequired, "Nieokreślone pole Data wpłaty.");
+    if (row["Paid"].isNull())
+        throw Error(ErrorKind::FieldRequired, "Nieokreślone pole Zapłacono.");
 }
 
 void TdtmPIT::bindContributions()
@@ -77,7 +101,13 @@ void TdtmPIT::bindContributions()
         return type.isNull() ? QString() : known ? QString::number(type.asInteger()) : wrong;
     };
 
-    row.on.newRecord += [&row] { newPayment(row); };
+    row.on.newRecord += [this, &row] {
+        newPayment(row);
+        m_proposedPayment = 0;
+        proposePayment();
+    };
+    for (const char *column : {"Typ", "MC", "Rok"})
+        row[column].onChange += [this](Field &) { proposePayment(); };
     for (const char *column : {"Paid", "Typ", "MC", "Rok"})
         row[column].onChange += [&row](Field &) { splitHealthPayment(row); };
     row.on.beforePost += [&row] {

@@ -5,6 +5,7 @@
 #include "edecl/pit28.h"
 #include "pit/annual.h"
 #include "pit/windows/annualoptions.h"
+#include "print/forms/declarations.h"
 #include "print/settings.h"
 #include "ui/controls/amountsblock.h"
 #include "ui/controls/entryparts.h"
@@ -164,7 +165,7 @@ void TfrmPIT28::PrintMenuPopup()
     const QzTable &row = *Table;
     const auto offer = [this](const QString &caption, int kind, bool enabled) {
         addEntry(*PrintMenu, caption, [this, kind] {
-            print(kind, annualDeclaration(CurrentRow(*Table)));
+            ShowDeclaration(kind, annualDeclaration(CurrentRow(*Table)));
         })->setEnabled(enabled);
     };
     const bool annual = isLastOfYear() && row["Rok"].asInteger() > 2004;
@@ -188,5 +189,5 @@ void TfrmPIT28::printReturn()
 {
     Declaration declaration = yearsReturn();
     if (askAnnualOptions(declaration, true, this))
-        print(PrintKind::Pit28, declaration);
+        ShowDeclaration(PrintKind::Pit28, declaration);
 }

@@ -8,6 +8,7 @@
 #include "pit/pit36export.h"
 #include "pit/statements.h"
 #include "pit/windows/annualoptions.h"
+#include "print/forms/declarations.h"
 #include "print/settings.h"
 #include "ui/controls/amountsblock.h"
 #include "ui/controls/entryparts.h"
@@ -198,7 +199,7 @@ void TfrmPIT5::PrintMenuPopup()
     const bool linear = m_settlement == TaxKind::Pit5L;
     const auto offer = [this](const QString &caption, int kind, bool enabled = true) {
         addEntry(*PrintMenu, caption, [this, kind] {
-            print(kind, advanceDeclaration(CurrentRow(*Table)));
+            ShowDeclaration(kind, advanceDeclaration(CurrentRow(*Table)));
         })->setEnabled(enabled);
     };
     if (isPit5Filed(row["Rok"].asInteger())) {
@@ -212,7 +213,7 @@ void TfrmPIT5::PrintMenuPopup()
     if (linear) {
         addEntry(*PrintMenu, "PIT-36L", [this] { printReturn(); })->setEnabled(isLastOfYear());
         addEntry(*PrintMenu, "PIT/B", [this] {
-            print(PrintKind::PitB, annualDeclaration(CurrentRow(*Table)));
+            ShowDeclaration(PrintKind::PitB, annualDeclaration(CurrentRow(*Table)));
         })->setEnabled(isLastOfYear() && row["Il_pb"].asInteger() > 0);
     }
     addEntry(*PrintMenu, "ORD-ZU", [this, linear] {
@@ -235,14 +236,14 @@ void TfrmPIT5::printStatement()
     if (remarks.exec() != QDialog::Accepted)
         return;
     declaration.options.remarks = m_remarks = remarks.textValue();
-    print(PrintKind::TaxDue, declaration);
+    ShowDeclaration(PrintKind::TaxDue, declaration);
 }
 
 void TfrmPIT5::printReturn()
 {
     Declaration declaration = yearsReturn();
     if (askAnnualOptions(declaration, true, this))
-        print(PrintKind::Pit36L, declaration);
+        ShowDeclaration(PrintKind::Pit36L, declaration);
 }
 
 void TfrmPIT5::GridPopupMenuPopup()

@@ -118,13 +118,6 @@ void TaxRecordsWindow::FollowRow()
         }
 }
 
-void TaxRecordsWindow::print(int kind, const Declaration &declaration)
-{
-    Printout printout(kind);
-    PrintDeclaration(printout, declaration);
-    ShowPrintout(std::move(printout));
-}
-
 /// The reason is offered again for the next correction.
 void TaxRecordsWindow::printCorrectionReason(Declaration declaration, const QString &key)
 {
@@ -138,7 +131,7 @@ void TaxRecordsWindow::printCorrectionReason(Declaration declaration, const QStr
     ProgIniWriteString(section, key, EncodeLineBreaks(reason));
     declaration.options.correction = true;
     declaration.options.reason = reason;
-    print(PrintKind::OrdZu, declaration);
+    ShowDeclaration(PrintKind::OrdZu, declaration);
 }
 
 Declaration TaxRecordsWindow::yearsReturn() const

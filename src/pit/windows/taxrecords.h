@@ -20,8 +20,6 @@ public:
 protected:
     const TaxKind m_settlement;
 
-    /// A printout of the current row.
-    void print(int kind, const Declaration &declaration);
     /// ORD-ZU, which goes with a corrected return.
     void printCorrectionReason(Declaration declaration, const QString &key);
     /// What the annual return is printed and sent from. It corrects the one that the tax office has.

@@ -54,9 +54,13 @@ TfrmZusOwners::TfrmZusOwners(QWidget *parent)
     AddFields({{"&Data wpłaty:", "Data"},
                {"&Zapłacono:", "Paid"},
                {"Do zapłaty:", "ToPay"},
-               {"Do &odliczenia:", "DoOdliczenia"}});
+               {"Do odli&czenia:", "DoOdliczenia"}});
     setControlReadOnly(*Fields().control("ToPay"), true);
     FirstEntryControl = type;
+    QWidget &deducted = *Fields().control("DoOdliczenia");
+    QSizePolicy policy = deducted.sizePolicy();
+    policy.setRetainSizeWhenHidden(true); // it comes with the type that is chosen
+    deducted.setSizePolicy(policy);
 }
 
 void TfrmZusOwners::FormShow()
@@ -86,27 +90,6 @@ void TfrmZusOwners::FollowRow()
     for (const char *field : {"Typ", "MC", "Rok", "Paid", "DoOdliczenia"})
         if (auto *control = Pozycja->findChild<QWidget *>(field))
             setControlReadOnly(*control, !payment);
-}
-
-/// A new payment is over what is still due.
-void TfrmZusOwners::tableMessage(QzTable &table, TableMessage message)
-{
-    if (message == TableMessage::AfterInsert)
-        proposeRest();
-    TLPRForm::tableMessage(table, message);
-}
-
-void TfrmZusOwners::proposeRest()
-{
-    QzTable &row = *Table;
-    if (row["Typ"].isNull())
-        return;
-    const QVariant rest =
-        database().value(R"(SELECT "Saldo" FROM bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=?2
-                                              AND "Rok"=?3 AND "MC"=?4 AND "Typ"=?5)",
-                         {CurrentOwner(), int(Due), row["Rok"].value(), row["MC"].value(), row["Typ"].value()});
-    if (!rest.isNull())
-        row["Paid"] = Currency::fromDouble(rest.toDouble());
 }
 
 void TfrmZusOwners::computeDue()

@@ -13,7 +13,6 @@ public:
 protected:
     void FormShow() override;
     void FollowRow() override;
-    void tableMessage(QzTable &table, TableMessage message) override;
     bool KeepPostedEntryVisible() override;
     void ReadFormStatus() override;
     void WriteFormStatus() override;
@@ -22,7 +21,6 @@ protected:
 
 private:
     void computeDue();
-    void proposeRest();
 
     QComboBox *m_kind, *m_type, *m_dueYear, *m_paidYear;
     QCheckBox *m_unpaid;

@@ -76,7 +76,10 @@ void GridWindow::showFailed(const Error &error)
 
 int GridWindow::exec()
 {
-    const auto restore = qScopeGuard([this, before = isModal()] { setModal(before); });
+    const auto restore = qScopeGuard([window = QPointer(this), before = isModal()] {
+        if (window) // the program may have ended meanwhile
+            window->setModal(before);
+    });
     setModal(true); // the steps of opening ask for it
     return prepare() ? QDialog::exec() : int(Rejected);
 }

@@ -103,7 +103,10 @@ bool WindowRegistry::open(const QString &name)
     }
     if (command->kind == ModuleWindow::Kind::Main && !closeMainWindows(window))
         return false;
+    const QPointer<QWidget> still = window;
     show(*command, *window);
+    if (!still) // the program ended while it was open
+        return true;
     if (const auto *list = dynamic_cast<TLForm *>(window); !list || !list->OpenFailed)
         return true;
     window->deleteLater(); // the next command makes it anew

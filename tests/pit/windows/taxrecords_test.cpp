@@ -144,7 +144,11 @@ TEST_F(TaxWindows, ContributionsAreReckonedAndPaid)
     };
     choose("Typ", "52");
     choose("MC", "Marzec");
+    EXPECT_EQ((*window.Table)["Paid"].asCurrency(), 270) << "what is due for March";
     (*window.Table)["Paid"] = 100;
+    (*window.Table)["MC"] = 4;
+    EXPECT_EQ((*window.Table)["Paid"].asCurrency(), 100) << "typed";
+    (*window.Table)["MC"] = 3;
     window.Table->post();
     EXPECT_EQ((*window.Table)["Typ"].asInteger(), 52);
     EXPECT_EQ((*window.Table)["MC"].asInteger(), 3);
