@@ -372,6 +372,11 @@ void Database::Private::throwWriting(const Attached &file, int seat)
 void throwSqlError(Database &database, int code, const QString &sql)
 {
     auto &d = database.d();
+    if (d.onNetwork && (code & 0xFF) == SQLITE_IOERR)
+        throw Error(ErrorKind::FileError,
+                    QStringLiteral("Błąd dostępu do bazy danych (%1)\r\n\r\nPołączenie z serwerem było zapewne "
+                                   "przerwane, a ostatnia zmiana nie została zapisana. Sprawdź ją i wprowadź ponownie.")
+                        .arg(systemReason(QString::fromUtf8(sqlite3_errmsg(d.handle)))));
     QString file = d.root;
     for (const auto &one : d.attached) {
         if (one->schema != d.writingTo && !sql.contains(one->schema + u'.'))

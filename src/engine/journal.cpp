@@ -1,5 +1,6 @@
 #include "engine/journal.h"
 
+#include "engine/locks.h"
 #include <algorithm>
 #include <cerrno>
 #include <cstdint>
@@ -19,6 +20,7 @@ sqlite3_vfs *plain = nullptr;
 const sqlite3_io_methods *plainJournal = nullptr;
 const sqlite3_io_methods *plainDatabase = nullptr;
 
+bool onNetwork = false; ///< see `Journals::makeFor`
 bool syncLater = false;
 std::vector<std::string> unsynced; ///< journals whose last sync waits
 
@@ -60,6 +62,7 @@ class Journal;
 struct Known {
     Journal *journal; ///< of a database: the one that it has now
     bool durable; ///< of a database: its commits wait for the disk
+    time_t lockedAt; ///< a database: when what is read now began to hold
 };
 Known &known(sqlite3_file *file)
 {
@@ -137,7 +140,7 @@ public:
         m_kept = m_length > 0;
         if (m_length > 0)
             return seal();
-        if (!syncLater || !m_cleared)
+        if (!syncLater || !m_cleared || onNetwork)
             return plainJournal->xSync(m_file, flags);
         unsynced.emplace_back(m_name);
         return SQLITE_OK;
@@ -293,6 +296,8 @@ const sqlite3_io_methods *databaseMethods()
     static sqlite3_io_methods methods = [] {
         sqlite3_io_methods changed = *plainDatabase;
         changed.xLock = [](sqlite3_file *file, int lock) {
+            if (lock == SQLITE_LOCK_SHARED)
+                known(file).lockedAt = timeOfLock();
             const int result = lock == SQLITE_LOCK_EXCLUSIVE ? sealJournalOf(file) : SQLITE_OK; // while others read
             return result == SQLITE_OK ? plainDatabase->xLock(file, lock) : result;
         };
@@ -313,6 +318,35 @@ const sqlite3_io_methods *databaseMethods()
     return &methods;
 }
 
+/// SQLite tells nobody which file it has opened.
+int openedLast = -1;
+
+int openNoted(const char *name, int flags, int mode)
+{
+    return openedLast = ::open(name, flags, mode);
+}
+
+/// What a computer was writing when it was cut off from the server still arrives when it is back, except in a file on
+/// which it held a lock that it has lost since. So whoever writes a journal holds one, which keeps nobody out. Else he
+/// would overwrite another one's journal, or take back what others stored meanwhile.
+int holdJournal(int journal, sqlite3_file *database)
+{
+    struct flock range = {};
+    range.l_type = F_RDLCK;
+    range.l_whence = SEEK_SET;
+    range.l_len = 1;
+    if (::fcntl(journal, F_OFD_SETLK, &range) != 0)
+        return SQLITE_IOERR_LOCK;
+    // The locks on the database may have gone already. Only who writes is told: the first bytes are always the same.
+    sqlite3_int64 size = 0;
+    if (!database || !mayBeLost(known(database).lockedAt)
+        || (plainDatabase->xFileSize(database, &size) == SQLITE_OK && size == 0))
+        return SQLITE_OK;
+    constexpr char first[] = "SQLite format 3";
+    const int result = plainDatabase->xWrite(database, first, sizeof first, 0);
+    return result == SQLITE_OK ? plainDatabase->xSync(database, SQLITE_SYNC_NORMAL) : result;
+}
+
 int openFile(sqlite3_vfs *, const char *name, sqlite3_file *file, int flags, int *outFlags)
 {
     // Once a transaction is taken back, SQLite opens what its journal names as the common one of several databases, and
@@ -330,11 +364,17 @@ int openFile(sqlite3_vfs *, const char *name, sqlite3_file *file, int flags, int
         return result;
     if (flags & SQLITE_OPEN_MAIN_DB) {
         plainDatabase = file->pMethods;
-        known(file) = {nullptr, true};
+        known(file) = {nullptr, true, 0};
         file->pMethods = databaseMethods();
     } else {
         plainJournal = file->pMethods;
         sqlite3_file *database = flags & SQLITE_OPEN_READWRITE ? sqlite3_database_file_object(name) : nullptr;
+        result = database ? holdJournal(openedLast, database) : SQLITE_OK;
+        if (result != SQLITE_OK) {
+            plainJournal->xClose(file);
+            file->pMethods = nullptr;
+            return result;
+        }
         journalOf(file) = new Journal(file, name, database);
         file->pMethods = journalMethods();
     }
@@ -363,6 +403,7 @@ void Journals::use()
 {
     static sqlite3_vfs ours = [] {
         plain = sqlite3_vfs_find(nullptr);
+        plain->xSetSystemCall(plain, "open", reinterpret_cast<sqlite3_syscall_ptr>(openNoted));
         sqlite3_vfs changed = *plain;
         changed.zName = "lidvar";
         changed.szOsFile += int(sizeof(Known));
@@ -384,6 +425,7 @@ void Journals::setDurable(sqlite3 *handle, const char *schema, bool durable)
 
 void Journals::makeFor(const char *databaseFile)
 {
+    onNetwork = true;
     struct stat status = {};
     if (::stat(databaseFile, &status) != 0)
         return;

@@ -24,7 +24,9 @@ void use();
 /// Off: commits to this attached file don't wait for the disk. What was written still outlives the process.
 void setDurable(sqlite3 *handle, const char *schema, bool durable);
 
-/// Makes the empty journal of a database file on a network mount, where it must be there before anybody looks for it.
+/// For a database file on a network mount: makes its empty journal, which must be there before anybody looks for it.
+/// Here others don't go on before the last sync: the server wouldn't know yet that the transaction has ended, and it
+/// may have given our locks to others, who took it back.
 void makeFor(const char *databaseFile);
 
 /// While it lives, commits let others go on before their last sync; it is made up for at the end.

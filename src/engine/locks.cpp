@@ -26,6 +26,19 @@ bool Patience::wait(bool isNext)
     return true;
 }
 
+time_t timeOfLock()
+{
+    timespec now = {};
+    ::clock_gettime(CLOCK_BOOTTIME, &now); // goes on while the computer sleeps
+    return now.tv_sec;
+}
+
+bool mayBeLost(time_t takenAt)
+{
+    constexpr int serversPatience = 10; // seconds; usual ones wait for 90
+    return timeOfLock() - takenAt >= serversPatience;
+}
+
 /// Nobody needs a lock where nobody can write. But who may write to the tables and not here would work without any.
 static void checkNobodyWrites(const QString &path)
 {

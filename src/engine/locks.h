@@ -3,6 +3,7 @@
 #include <QElapsedTimer>
 #include <QString>
 #include <QStringList>
+#include <ctime>
 
 /// Waits for another computer, in small steps and a few seconds at most. Who has waited long asks more often: so he
 /// comes before those who came later.
@@ -18,6 +19,11 @@ private:
     QElapsedTimer m_since;
     int m_milliseconds;
 };
+
+/// A server that has no word of a computer for a while gives its locks to others: when it is cut off, or asleep. Tells
+/// whether that can have happened to a lock since it was taken.
+bool mayBeLost(time_t takenAt);
+time_t timeOfLock(); ///< for a lock that is taken now
 
 /// Locks between computers, as byte ranges of a file that exists only for them; the system drops them when their holder
 /// ends, however that happens. Two objects conflict also within one process.

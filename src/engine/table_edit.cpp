@@ -58,7 +58,7 @@ void Table::startRow()
             t.lockedRow = LockFile::row(t.lockPlace, key->asInteger());
             const bool writing = t.db.d().writingTo == t.schema; // see `lockRow`
             t.lockHeld = !writing && t.locks->lock(t.lockedRow, LockFile::Exclusive) == 0;
-            t.lockedSince.start();
+            t.lockedAt = timeOfLock();
         }
     }
     for (int i = 0; t.linked && i < t.linkFields.size(); ++i)
@@ -86,7 +86,7 @@ void Table::lockRow(int row)
                         t.folder + u'/' + t.name, seat);
         t.lockedRow = subject;
         t.lockHeld = !writing;
-        t.lockedSince.start();
+        t.lockedAt = timeOfLock();
     }
     if (!t.cache.reread(t.rows, row)) {
         unlockRow();
@@ -112,8 +112,7 @@ void Table::Private::holdRow()
 /// it now could replace what somebody else has stored there.
 void Table::Private::confirmLock()
 {
-    constexpr int serversPatience = 10'000; // milliseconds; usual ones wait for 90 s
-    if (!lockHeld || !db.d().onNetwork || !lockedSince.hasExpired(serversPatience) || locks->areHeld())
+    if (!lockHeld || !db.d().onNetwork || !mayBeLost(lockedAt) || locks->areHeld())
         return;
     locks = lockTable(db, folder, name, LockFile::Shared);
     if (const int seat = locks->lock(lockedRow, LockFile::Exclusive))

@@ -47,7 +47,7 @@ struct Table::Private {
     qint64 lockPlace = 0; ///< of the table in the lock file
     qint64 lockedRow = 0; ///< the row being typed
     bool lockHeld = false; ///< not in a transaction of ours, see `holdRow`
-    QElapsedTimer lockedSince;
+    time_t lockedAt = 0;
     QString schema; ///< "temp" for a table in memory
     QString table; ///< quoted, with its schema
     QString keyName;

@@ -1,5 +1,6 @@
 #include "engine/journal.h"
 #include <QTemporaryDir>
+#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
@@ -14,6 +15,7 @@
 namespace {
 
 constexpr size_t sector = 512;
+time_t sleptSeconds = 0; ///< of the computer
 
 /// Null: the system's own again.
 void replaceCall(const char *name, sqlite3_syscall_ptr by)
@@ -126,11 +128,8 @@ public:
     ~Rows() { sqlite3_close(m_handle); }
     Rows(const Rows &) = delete;
 
-    void run(const std::string &sql)
-    {
-        ASSERT_EQ(sqlite3_exec(m_handle, sql.c_str(), nullptr, nullptr, nullptr), SQLITE_OK)
-            << sql << sqlite3_errmsg(m_handle);
-    }
+    int result(const std::string &sql) { return sqlite3_exec(m_handle, sql.c_str(), nullptr, nullptr, nullptr); }
+    void run(const std::string &sql) { ASSERT_EQ(result(sql), SQLITE_OK) << sql << sqlite3_errmsg(m_handle); }
     std::string text(const std::string &sql)
     {
         std::string result;
@@ -267,6 +266,8 @@ TEST(Journal, APowerCutAtAnyMomentLosesNothingThatWasStored)
                 stored.push_back(disk.moment());
             }
             later.emplace();
+            if (n % 2)
+                rows.run("PRAGMA user_version=" + std::to_string(n)); // it has one seal then, and a late sync
             rows.run("COMMIT");
             ends.push_back(disk.moment());
         }
@@ -286,6 +287,85 @@ TEST(Journal, APowerCutAtAnyMomentLosesNothingThatWasStored)
     }
 }
 
+TEST(Journal, IsCertainlyOverOnANetworkWhenACommitReturns)
+{
+    const QTemporaryDir folder, after;
+    const std::string file = folder.path().toStdString() + "/rows.db";
+    Journals::makeFor(file.c_str());
+    Rows rows(file);
+    rows.fill();
+    const Disk disk(file);
+    const Journals::SyncedLater later;
+    rows.run("BEGIN; UPDATE t SET n=1 WHERE id=1; PRAGMA user_version=1; COMMIT"); // as the database does
+    std::mt19937 random(3);
+    for (int i = 0; i < 20; ++i) {
+        disk.afterPowerCut(disk.moment(), random, after.path().toStdString());
+        ASSERT_EQ(Rows(after.path().toStdString() + "/rows.db").text("SELECT max(n) FROM t"), "1");
+    }
+}
+
+/// A server that gave our locks to others still takes what we write to a file on which we held none.
+class LostLocks {
+public:
+    explicit LostLocks(bool lost)
+    {
+        areLost = lost;
+        journalWrites = uncovered = 0;
+        for (const char *name : {"pwrite", "pwrite64"})
+            replaceCall(name, reinterpret_cast<sqlite3_syscall_ptr>(writeAt));
+    }
+    ~LostLocks()
+    {
+        for (const char *name : {"pwrite", "pwrite64"})
+            replaceCall(name, nullptr);
+    }
+    LostLocks(const LostLocks &) = delete;
+
+    inline static bool areLost = false; ///< those on the database
+    inline static int journalWrites = 0;
+    inline static int uncovered = 0; ///< of them: without a lock of the file that they went through
+
+private:
+    static ssize_t writeAt(int file, const void *bytes, size_t count, off_t place)
+    {
+        const std::string name = std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(file));
+        if (name.ends_with("-journal")) {
+            ++journalWrites;
+            const int other = ::open(name.c_str(), O_RDWR);
+            uncovered += isFree(other) || !isFree(file);
+            ::close(other);
+        } else if (areLost) {
+            errno = EIO;
+            return -1;
+        }
+        return ::pwrite(file, bytes, count, place);
+    }
+    static bool isFree(int file) ///< but for its own locks
+    {
+        struct flock range = {};
+        range.l_type = F_WRLCK;
+        return ::fcntl(file, F_OFD_GETLK, &range) == 0 && range.l_type == F_UNLCK;
+    }
+};
+
+TEST(Journal, IsWrittenOnlyUnderLocksThatAreHeld)
+{
+    const QTemporaryDir folder;
+    Rows rows(folder.path().toStdString() + "/rows.db");
+    rows.fill();
+    {
+        const LostLocks none(false);
+        rows.run("UPDATE t SET n=1");
+        EXPECT_GT(LostLocks::journalWrites, 0);
+        EXPECT_EQ(LostLocks::uncovered, 0);
+    }
+    const LostLocks lost(true);
+    rows.run("BEGIN; SELECT count(*) FROM t");
+    sleptSeconds = 3'600;
+    EXPECT_EQ(rows.result("UPDATE t SET n=2"), SQLITE_IOERR);
+    EXPECT_EQ(LostLocks::journalWrites, 0) << "it would take back what others stored meanwhile";
+}
+
 } // namespace
 
 // SQLite and the journals call these; the linker lets a program have its own.
@@ -295,4 +375,11 @@ extern "C" int fdatasync(int file)
         return int(::syscall(SYS_fdatasync, file));
     Disk::now->noteSync(file);
     return 0;
+}
+extern "C" int clock_gettime(clockid_t clock, timespec *time) noexcept
+{
+    const auto result = int(::syscall(SYS_clock_gettime, clock, time));
+    if (clock == CLOCK_BOOTTIME)
+        time->tv_sec += sleptSeconds;
+    return result;
 }
