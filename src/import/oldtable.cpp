@@ -136,7 +136,6 @@ void OldTable::readHeader()
     m_headerSize = word(at + 0x02);
     m_blockSize = uchar(at[0x05]) * 1024;
     m_rows = qFromLittleEndian<qint32>(at + 0x06);
-    m_blocks = word(at + 0x0A); // those in use
     m_firstBlock = word(at + 0x0E);
     const bool isLong = uchar(at[0x39]) > 4; // older ones have no second part
     constexpr quint32 inSecondPart = 0xFF00FF00;
@@ -150,6 +149,8 @@ void OldTable::readHeader()
     if ((kind != 0 && kind != 2) || m_rowSize == 0 || m_blockSize == 0 || m_blockSize > 32 * 1024 || m_headerSize < 0x78
         || m_rows < 0)
         fail("nagłówek");
+    const qint64 present = (m_file.size() - m_headerSize + m_blockSize - 1) / m_blockSize;
+    m_blocks = int(std::min<qint64>(word(at + 0x0A), present)); // those in use
     m_file.seek(0);
     const QByteArray header = m_file.read(m_headerSize);
     if (header.size() < m_headerSize)

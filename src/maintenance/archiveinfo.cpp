@@ -44,7 +44,10 @@ static ArchiveInfo::Part partFrom(const QString &text)
     if (!text.startsWith(firmData))
         return {};
     const int firm = text.mid(firmData.size()).section(u')', 0, 0).toInt();
-    return {firm, text.section(u'[', 1).chopped(text.endsWith(u']') ? 1 : 0)};
+    QString name = text.section(u'[', 1);
+    if (name.endsWith(u']'))
+        name.chop(1);
+    return {firm, name};
 }
 
 ArchiveInfo ArchiveInfo::read(const QByteArray &file)

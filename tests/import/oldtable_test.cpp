@@ -88,6 +88,15 @@ TEST_F(OldTables, GoOnOverManyBlocksAndKnowTheirLastKey)
     int last = 0;
     EXPECT_EQ(table.read([&](const QVariantList &row) { EXPECT_EQ(row[0].toInt(), ++last); }), 500);
     EXPECT_EQ(table.lastKey(), 10'000);
+
+    QByteArray circle = readFile(at("KSIEGA.DB"));
+    const qsizetype header = uchar(circle[2]) + 256 * uchar(circle[3]);
+    circle.replace(0x0A, 2, "\xFF\xFF"); // blocks in use
+    circle.replace(header, 2, QByteArray("\1\0", 2)); // the first one goes on with itself
+    replaceFile(at("KSIEGA.DB"), circle);
+    int rows = 0;
+    EXPECT_THROW(OldTable(at("KSIEGA.DB")).read([&](const QVariantList &) { ++rows; }), Error);
+    EXPECT_LT(rows, 2000);
 }
 
 TEST_F(OldTables, HaveTheirMemosInAFileOfTheirOwn)

@@ -206,6 +206,11 @@ TEST_F(Archives, ThatAreDamagedOrStrangeChangeNothing)
 }
 
 /// Neither an archive nor the data are ever half replaced.
+TEST(ArchiveInformation, IsReadHoweverItWasGarbled)
+{
+    EXPECT_EQ(ArchiveInfo::read("Zawartosc0=Dane firmy (3) BUK]").parts, QList<Part>{Part(3)});
+}
+
 TEST_F(Archives, OutliveAFullDisk)
 {
     archive({general, first});

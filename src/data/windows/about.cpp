@@ -3,13 +3,17 @@
 #include "base/files.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "data/windows/onlineservice.h"
+#include "ui/controls/guarded.h"
 #include <QApplication>
 #include <QBoxLayout>
 #include <QDateTime>
+#include <QDesktopServices>
 #include <QDialogButtonBox>
 #include <QFileInfo>
 #include <QGroupBox>
 #include <QLabel>
+#include <QUrl>
 
 /// "z dnia 10-05-2024 godz. 08:00", or "?" for a file that isn't there.
 static QString dateOf(const QString &file, const QString &timeFormat)
@@ -42,15 +46,20 @@ TAboutF::TAboutF(QWidget *parent) : QDialog(parent)
     auto *layout = new QVBoxLayout(this);
     layout->addLayout(top);
     layout->addWidget(updates);
-    const auto addLink = [&](const QString &target, const QString &text) {
-        auto *link = new QLabel("<a href='" + target.toHtmlEscaped() + "'>" + text.toHtmlEscaped() + "</a>");
-        link->setOpenExternalLinks(true);
+    const auto addLink = [&](const QString &text, const std::function<void()> &open) {
+        auto *link = new QLabel("<a href='#'>" + text.toHtmlEscaped() + "</a>");
+        connect(link, &QLabel::linkActivated, this, [open] { guarded(open); });
         layout->addWidget(link);
     };
-    if (const QString site = ProgIniReadString(u"Serwis", u"Strona"); !site.isEmpty())
-        addLink(site, site);
+    if (hasWebPage("Strona"))
+        addLink(ProgIniReadString(u"Serwis", u"Strona"), [] { OpenWebPage("Strona"); });
     if (const QString email = ProgIniReadString(u"Serwis", u"Email"); !email.isEmpty())
-        addLink("mailto:" + email, email);
+        addLink(email, [email] {
+            QUrl letter; // its path is the address, whatever stands there: no text and no file to send
+            letter.setScheme("mailto");
+            letter.setPath(email);
+            QDesktopServices::openUrl(letter);
+        });
     auto *buttons = new QDialogButtonBox;
     buttons->addButton("OK", QDialogButtonBox::AcceptRole);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);

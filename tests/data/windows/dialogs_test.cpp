@@ -1,3 +1,4 @@
+#include "core/settings.h"
 #include "data/dm.h"
 #include "data/users.h"
 #include "data/windows/about.h"
@@ -12,9 +13,13 @@
 #include "ui/dialogs/paneldialog.h"
 #include "ui/windows/tlform.h"
 #include <QComboBox>
+#include <QDesktopServices>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QSpinBox>
+#include <QTest>
+#include <QTextBrowser>
 
 class Dialogs : public testing::Test {
 protected:
@@ -102,6 +107,22 @@ TEST_F(Dialogs, APasswordIsChanged)
     EXPECT_TRUE(password.Execute());
     EXPECT_EQ(user.take(), "I Hasło zostało pomyślnie zmienione");
     EXPECT_EQ(CheckPassword("admin", "nowe-1").number, 1);
+}
+
+/// A colleague writes the shared settings; what the system starts for a file, he could have put there too.
+TEST_F(Dialogs, AboutTheProgramOpensPagesOnly)
+{
+    programIni().write(u"Serwis", u"Strona", "file:///srv/biuro/obcy.desktop");
+    QTextBrowser opened;
+    QDesktopServices::setUrlHandler("file", &opened, "setSource");
+    TAboutF about;
+    showAndActivate(about);
+    for (QLabel *label : about.findChildren<QLabel *>())
+        if (label->text().contains("obcy"))
+            QTest::mouseClick(label, Qt::LeftButton, {}, {10, label->height() / 2});
+    QDesktopServices::unsetUrlHandler("file");
+    EXPECT_EQ(opened.source(), QUrl());
+    EXPECT_EQ(user.take(), "E Nieprawidłowy adres strony: file:///srv/biuro/obcy.desktop");
 }
 
 TEST_F(Dialogs, LookAsTheyShould)
