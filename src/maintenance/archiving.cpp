@@ -15,6 +15,7 @@
 #include "maintenance/volumes.h"
 #include "maintenance/zipfile.h"
 #include <QDir>
+#include <QRegularExpression>
 
 namespace {
 
@@ -22,6 +23,19 @@ const QString infoFile = "ainfo.bak";
 const QString tablesFile = "lidvar.db";
 /// What no archive needs: programs, pictures, earlier copies, and the locks and counters of those at work.
 const QString notArchived = ";exe;ex_;chm;dll;bmp;ico;sqx;png;_xe;gif;htm;pdf;zip;spx;lock;seats;keys;new;";
+
+/// Users' settings and logs, which no restoring takes, and program.ini, which goes along without the other firms' part.
+const QRegularExpression tellsOfAllFirms(R"(\A((user|log|diag).*\.(ini|txt)|program\.ini)\z)",
+                                         QRegularExpression::CaseInsensitiveOption);
+
+QByteArray settingsWithOnly(int firm)
+{
+    IniFile settings = programIni().read();
+    for (const QString &section : settings.sections())
+        if (section.startsWith("Firma_") && section != "Firma_" + QString::number(firm))
+            settings.eraseSection(section);
+    return settings.contents();
+}
 
 /// Deletes what belongs to other firms from a copy of the general data.
 void keepOnlyFirm(const QString &file, int firm)
@@ -31,10 +45,10 @@ void keepOnlyFirm(const QString &file, int firm)
     const QString owners = R"("@IOwner" NOT IN (SELECT "@I" FROM OWNERS))";
     copy.setTemporary();
     copy.exec(R"(DELETE FROM OWNERS WHERE "@I" NOT IN (SELECT "@IOwner" FROM PRZYCH WHERE "@IFirma"=)" + number + ')');
-    for (const char *table : {"PRZYCH", "VATTYPE", "POZPIT28", "POZPIT5", "POZPIT5A", "BANKACC"})
+    for (const char *table : {"PRZYCH", "VATTYPE", "POZPIT28", "POZPIT5", "POZPIT5A", "BANKACC", "ADRMPD"})
         copy.exec(QString(R"(DELETE FROM "%1" WHERE coalesce("@IFirma",0)<>%2)").arg(table, number));
     copy.exec(R"(DELETE FROM UDZIAL WHERE "@IPrzych" NOT IN (SELECT "@I" FROM PRZYCH))");
-    for (const char *table : {"PIT5", "PIT28", "PIT28TYPE", "PITTYPE", "EDEKHIST"})
+    for (const char *table : {"PIT5", "PIT28", "PIT28TYPE", "PITTYPE", "ZUSOWNER", "EDEKHIST"})
         copy.exec(QString(R"(DELETE FROM "%1" WHERE )").arg(table) + owners);
     copy.exec(R"(DELETE FROM FIRM WHERE "@I"<>)" + number);
     copy.exec("VACUUM"); // else their rows would still stand in the file
@@ -95,20 +109,24 @@ private:
     void packPart(const ArchiveInfo::Part &part) const
     {
         const QString folder = folderOf(part);
+        const bool cleared = part.firm == 0 && m_order.onlyTheirFirm;
+        const int theirs = m_order.parts.last().firm;
         copyTablesTo(database(), folder, at(tablesFile));
-        if (part.firm == 0 && m_order.onlyTheirFirm)
-            keepOnlyFirm(at(tablesFile), m_order.parts.last().firm);
-        QStringList files{at(tablesFile)};
-        if (m_order.coded) {
+        if (cleared)
+            keepOnlyFirm(at(tablesFile), theirs);
+        if (m_order.coded)
             CodeTexts(at(tablesFile));
-            if (part.firm == 0) {
-                replaceFile(at("program.ini"), codedSettings(programIni().read().contents()), FileAccess::OnlyOwner);
-                files << at("program.ini");
-            }
+        QStringList files{at(tablesFile)};
+        if (part.firm == 0 && (m_order.coded || cleared)) {
+            files << at("program.ini");
+            replaceFile(files.last(),
+                        m_order.coded ? codedSettings(programIni().read().contents()) : settingsWithOnly(theirs),
+                        FileAccess::OnlyOwner);
         }
         for (const QFileInfo &file : m_order.coded ? QFileInfoList() : filesMatching(folder + "/*.*"))
             if (!file.fileName().startsWith("lidvar.") && !file.fileName().startsWith(u'.')
-                && !notArchived.contains(';' + file.suffix() + ';', Qt::CaseInsensitive))
+                && !notArchived.contains(';' + file.suffix() + ';', Qt::CaseInsensitive)
+                && !(cleared && tellsOfAllFirms.match(file.fileName()).hasMatch()))
                 files << file.filePath();
         pack(at(part.file()), files, m_order.password, ZipWriter::Usual);
         QFile::remove(at(tablesFile));

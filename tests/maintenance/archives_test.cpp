@@ -330,16 +330,21 @@ TEST_F(Archives, AreCutIntoVolumesAndJoinedAgain)
 
 TEST_F(Archives, OfOneFirmKeepTheOthersOut)
 {
+    database().exec(R"(INSERT INTO bin.ADRMPD("@I","@IFirma","Miejscowość") VALUES(1,1,'BUKOWO'))");
+    replaceFile(session().binFile("log1.txt"), "Firma BUK");
     Archiving{file, {general, second}, true}.run();
     ZipReader whole(file);
     while (whole.next() && whole.name() != "bin.bak") { }
     const QString inner = disk.filePath("bin.bak");
     whole.extractTo(inner);
     ZipReader bin(inner);
-    ASSERT_TRUE(bin.next());
-    const QByteArray tables = bin.contents(100 << 20);
-    EXPECT_TRUE(tables.contains("CIS"));
-    EXPECT_FALSE(tables.contains("BUK"));
+    QByteArray all;
+    while (bin.next())
+        all += bin.contents(100 << 20);
+    EXPECT_TRUE(all.contains("CIS"));
+    EXPECT_TRUE(all.contains("Nazwa programu=Lidvar"));
+    EXPECT_FALSE(all.contains("BUK"));
+    EXPECT_FALSE(all.contains("dawny")) << "a setting of the other firm";
 
     EXPECT_EQ(database().value("SELECT LastArchiveDate FROM bin.FIRM WHERE \"@I\"=2").toDate(), Clock::today());
     user.answer(Answer::No);
