@@ -1,5 +1,6 @@
 #include "firms/firmfiles.h"
 
+#include "base/files.h"
 #include "core/copyfiles.h"
 #include "core/opendatabase.h"
 #include "core/relations.h"
@@ -17,11 +18,14 @@ void MakeFirmFiles(int firm)
 {
     const QString model = folderOfFirm(0);
     const QString folder = folderOfFirm(firm);
-    if (hasTablesFile(model))
-        startWithTablesOf(database(), model, folder);
-    for (const QString &file : QDir(model).entryList(QDir::Files))
-        if (!file.startsWith("lidvar.")) // the engine's own
-            CopyFile(model + '/' + file, folder + '/' + file);
+    if (pathExists(model)) {
+        const HeldFolder held(database().root(), QFileInfo(model).fileName()); // a link could lead to private files
+        if (hasTablesFile(model))
+            startWithTablesOf(database(), model, folder);
+        for (const QString &file : QDir(held.entry({})).entryList(QDir::Files))
+            if (!file.startsWith("lidvar.")) // the engine's own
+                CopyFile(held.entry(file), folder + '/' + file);
+    }
     prepareFirmFolder(database(), folder);
     UsesOfShared(firm).applyAll(database());
 }

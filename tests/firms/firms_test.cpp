@@ -211,6 +211,17 @@ TEST_F(Firms, ANewOneStartsWithTheFilesOfTheModelFirm)
     EXPECT_EQ(database().value(R"(SELECT "@UC" FROM bin."WALUTY" WHERE "@I"=5)").toInt(), 3);
 }
 
+/// What lies in the folder of a firm, all colleagues can read.
+TEST_F(Firms, ANewOneGetsNoFilesThroughAPlantedLink)
+{
+    const QTemporaryDir home;
+    replaceFile(home.filePath("id_rsa"), "tajne");
+    ASSERT_TRUE(QFile::link(home.path(), folder(0)));
+    EXPECT_THROW(add("DRUGA"), Error);
+    for (const QString &firm : firmFoldersIn(db.folder()))
+        EXPECT_FALSE(QFileInfo::exists(firm + "/id_rsa")) << firm;
+}
+
 TEST_F(Firms, TheFirstOneLosesItsSampleTextsWithItsName)
 {
     firms.Locate("@I", {CreateFirstFirm()});
