@@ -93,6 +93,7 @@ const QList<NewField> &newFields()
         {"KSIEGPOZ", "R", 0},
         {"OWNERS", "Ilosc_skladek", 1},
         {"OWNERS", "Obnizone_podstawy_ERCW", false},
+        {"RIGHTS", "NA_KorvanOnline", true},
         {"RIGHTS", "KS_Windyk", true},
         {"RIGHTS", "KO_Rozrach", true},
         {"RIGHTS", "KO_Windyk", true},

@@ -122,6 +122,7 @@ void TKonwert7F::Konwertuj_katalog(const ForeignFolder &source, const QString &n
         if (convert)
             convertTables(draft, source.path(), name);
         draft.exec("DELETE FROM " + draft.schema(folder) + ".lidvar_uses"); // due raises: all is counted anew
+        m_withGeneralData |= name == "BIN";
         if (name == "BIN")
             checkInstallation(draft);
         if (m_old)
@@ -136,7 +137,7 @@ void TKonwert7F::Konwertuj_katalog(const ForeignFolder &source, const QString &n
 void TKonwert7F::completeOldFolder(Database &draft, const QString &name)
 {
     if (name != "BIN")
-        return CompleteOldLedger(draft, m_draft + '/' + name);
+        return CompleteOldLedger(draft, m_draft + '/' + name, m_withGeneralData ? draft : database());
     const bool hasCurrencies = !draft.value(R"(SELECT 1 FROM bin."WALUTY" LIMIT 1)").isNull();
     AddFirstRows(draft,
                  hasCurrencies ? QStringList{"KRAJ", "FORMA"} // else it is older than they are

@@ -36,6 +36,7 @@ private:
     QStringList m_plainCopies;
     MissingRows m_missing;
     bool m_old = false; ///< the folder at hand has tables that were files
+    bool m_withGeneralData = false; ///< else a firm goes on with those of the open database
     bool m_withoutPasswords = false; ///< users came without theirs
     QHash<QString, QStringList> m_converted; ///< tables that were carried row by row, by the name of their folder
 };

@@ -2,7 +2,7 @@
 
 namespace {
 
-/// %1 is the firm's schema; %2 the zloty and %3 its rate, "NULL" where there is none.
+/// %1 is the firm's schema; %2 the zloty, %3 its rate and %4 payment by compensation, "NULL" where there is none.
 constexpr const char *steps[]{
     // Before there were currencies all was in zł.
     R"(UPDATE %1."KSIEGA" SET "@IWaluta"=%2,"@IKurs"=%3,"@IKursV"=%3,"Kurs"=1,"KursV"=1 WHERE coalesce("@IWaluta",0)=0)",
@@ -15,6 +15,7 @@ constexpr const char *steps[]{
        WHERE "@IWalutaToPay"=%2 AND "PaidWaluta" IS NULL AND "Paid"<>0)",
     R"(UPDATE %1."PLATNOSC" SET "Data"=k."Data wystawienia","@Data"=k."Data wystawienia" FROM %1."KSIEGA" k
        WHERE k."@I"="@IDoc" AND "Data" IS NULL AND "Paid"<>0)",
+    R"(UPDATE %1."PLATNOSC" SET "Kompensata"=coalesce("@IForma"=%4,FALSE) WHERE "Kompensata" IS NULL)",
     R"(UPDATE %1."KSIEGPOZ" SET "NettoWaluta"="Netto","BruttoWaluta"="Brutto" FROM %1."KSIEGA" k
        WHERE k."@I"="@IKsiega" AND k."@IWaluta"=%2 AND "NettoWaluta" IS NULL AND "BruttoWaluta" IS NULL)",
     R"(UPDATE %1."KSIEGA" SET "@PBWal"="@PB","@RBWal"="@RB" WHERE "@IWaluta"=%2 AND "@PBWal" IS NULL AND "@RBWal" IS NULL)",
@@ -56,19 +57,22 @@ constexpr const char *steps[]{
 
 } // namespace
 
-void CompleteOldLedger(Database &database, const QString &folder)
+void CompleteOldLedger(Database &books, const QString &folder, Database &general)
 {
-    const auto keyOr = [](const QVariant &key) {
+    const auto keyOf = [&](const QString &select) {
+        const QVariant key = general.value(select);
         return key.isNull() ? QString("NULL") : QString::number(key.toInt());
     };
-    const QVariant zloty = database.value(R"(SELECT "@I" FROM bin."WALUTY" WHERE "NAZWA_NUM"=0)");
-    const QVariant rate = database.value(R"(SELECT min("@I") FROM bin."WALPOZ" WHERE "@I_WALUTY"=?1)", {zloty});
-    const UsesCountedByHand later(database);
-    Transaction together(database, folder);
+    const QString zloty = keyOf(R"(SELECT "@I" FROM bin."WALUTY" WHERE "NAZWA_NUM"=0)");
+    const QString rate = keyOf(R"(SELECT min("@I") FROM bin."WALPOZ" WHERE "@I_WALUTY"=)" + zloty);
+    const QString compensation = keyOf(R"(SELECT "@I" FROM bin."FORMA" WHERE lower("Forma")='kompensata')");
+    const UsesCountedByHand later(books);
+    Transaction together(books, folder);
     for (const char *step : steps)
-        database.exec(QString(step)
-                          .replace("%1", database.schema(folder))
-                          .replace("%2", keyOr(zloty))
-                          .replace("%3", keyOr(rate)));
+        books.exec(QString(step)
+                       .replace("%1", books.schema(folder))
+                       .replace("%2", zloty)
+                       .replace("%3", rate)
+                       .replace("%4", compensation));
     together.commit();
 }

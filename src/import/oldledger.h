@@ -3,6 +3,7 @@
 #include "engine/database.h"
 
 /// Fills what books of earlier versions lack: the zloty as the currency of entries and payments, net totals, dates that
-/// had one column. Only empty columns are filled, so that newer books stay as they are. `folder` is the firm's, in a
-/// database whose BIN is converted. What doesn't add up is left for the check of the books, where their user sees it.
-void CompleteOldLedger(Database &database, const QString &folder);
+/// had one column. Only empty columns are filled, so that newer books stay as they are. `folder` is the firm's in
+/// `books`; `general` has the currencies and forms of payment that it will work with. What doesn't add up is left for
+/// the check of the books, where their user sees it.
+void CompleteOldLedger(Database &books, const QString &folder, Database &general);

@@ -70,6 +70,10 @@ TEST_F(Service, AnswersNothingYet)
         EXPECT_THAT(server.requests.toStdString(), HasSubstr("DELETE /dane/ABCDEFGH/r_opis.txt"));
         picture(dialog, "receive");
         user.take();
+        user.answer(Answer::No);
+        click(dialog, "&Zamknij");
+        EXPECT_TRUE(dialog.isVisible()) << "with data that nobody has any more";
+        user.answer(Answer::Yes);
         click(dialog, "&Zamknij");
     });
     run("&Pobieranie danych z serwisu");

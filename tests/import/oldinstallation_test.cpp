@@ -7,6 +7,7 @@
 #include "support/open_database.h"
 #include "support/own_settings.h"
 #include "support/scripted_messages.h"
+#include "support/uncounted.h"
 #include <gmock/gmock.h>
 
 using testing::HasSubstr;
@@ -197,6 +198,21 @@ TEST_F(OldInstallation, HasItsVatSettledWhenItIsOpened)
     IniStore(old + "/BIN/program.ini").write(u"Firma_1", u"CheckKsiega_1_20_3", true);
     EXPECT_EQ(convert(), done);
     EXPECT_TRUE(ProgIniReadBool(u"Firma_1", u"CheckKsiega_1_20_3"));
+}
+
+/// It goes on with the currencies and forms of payment that are here.
+TEST_F(OldInstallation, GivesOneOfItsFirmsAlone)
+{
+    storeUncounted(R"(INSERT INTO bin.WALUTY("@I",NAZWA_NUM) VALUES(5,0))");
+    storeUncounted(R"(INSERT INTO bin.FORMA("@I",Forma) VALUES(8,'Kompensata'))");
+    write("KSIEGA", {{{"@I", 'I'}, {"Rodzaj", 'S'}}, {{3, 1}}});
+    write("PLATNOSC", {{{"@I", '+'}, {"@IDoc", 'I'}, {"@IForma", 'I'}}, {{1, 3, 8}, {2, 3, 7}}});
+    Conversion conversion{ConverterParameters::ofSession("WINDOWS")};
+    conversion.parameters.archive = ConverterParameters::Archive::Dane;
+    conversion.folders = {{old + "/DANE.1", present.folder() + "/DANE.1"}};
+    conversion.run();
+    EXPECT_EQ(rows(R"(SELECT "@IWaluta","Kurs" FROM %1.KSIEGA)"), "5:1");
+    EXPECT_EQ(rows(R"(SELECT "Kompensata" FROM %1.PLATNOSC)"), "1 0");
 }
 
 /// Trade within the EU was only told by the kind of the entry: 2 sold, 6 bought.

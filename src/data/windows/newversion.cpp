@@ -13,13 +13,22 @@
 ProgramRelease ProgramRelease::fromLine(const QString &line)
 {
     static const QRegularExpression form(
-        R"(^\s*([\d.]+) z dnia (\d\d)-(\d\d)-(\d{4})(?: godz\.(\d\d):(\d\d)(?::(\d\d))?)?)");
+        R"(^\s*([\d.]+) z dnia (\d\d)[-.](\d\d)[-.](\d{4})(?: godz\.(\d\d):(\d\d)(?::(\d\d))?)?)");
     const auto match = form.match(line);
     if (!match.hasMatch())
         return {};
     const auto number = [&](int part) { return match.captured(part).toInt(); };
     return {match.captured(0).trimmed(), match.captured(1),
             QDateTime(QDate(number(4), number(3), number(2)), QTime(number(5), number(6), number(7)))};
+}
+
+ProgramRelease ProgramRelease::newestOf(const QByteArray &file)
+{
+    ProgramRelease newest;
+    for (const QString &line : QString::fromUtf8(file).split(u'\n'))
+        if (const ProgramRelease one = fromLine(line); one.isNewerThan(newest.version, newest.date))
+            newest = one;
+    return newest;
 }
 
 bool ProgramRelease::isNewerThan(const QString &otherVersion, const QDateTime &otherDate) const
@@ -49,7 +58,7 @@ static void fetchNewestVersion(bool asked)
     download(addressOf("ver.txt"), [=](const QByteArray &file, const QString &fault) {
         if (!fault.isEmpty())
             return InfoMsg("Nie można sprawdzić aktualizacji.\r\n(" + fault + ")");
-        const auto release = ProgramRelease::fromLine(QString::fromUtf8(file.left(file.indexOf('\n'))));
+        const auto release = ProgramRelease::newestOf(file);
         const bool isNewer = release.isNewerThan(QCoreApplication::applicationVersion(),
                                                  QFileInfo(QCoreApplication::applicationFilePath()).lastModified());
         if (asked)

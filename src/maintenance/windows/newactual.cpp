@@ -117,8 +117,12 @@ QList<Restoring::Choice> TfrmNewActual::choices() const
     const QList<ArchiveInfo::Part> parts = m_parts->ticked();
     const bool withGeneral = parts.first().firm == 0;
     QList<Restoring::Choice> choices;
-    for (const ArchiveInfo::Part &part : parts)
-        choices.append({part, withGeneral ? part.firm : firmToRestore(part)});
+    for (const ArchiveInfo::Part &part : parts) {
+        const int firm = withGeneral ? part.firm : firmToRestore(part);
+        if (std::ranges::find(choices, firm, &Restoring::Choice::firm) != choices.end())
+            throw Error("Dwie firmy z archiwum miałyby zająć miejsce jednej.\r\nOdtwórz je osobno.");
+        choices.append({part, firm});
+    }
     return choices;
 }
 

@@ -130,8 +130,9 @@ TfrmSendData::TfrmSendData(QWidget *parent)
     kinds->addWidget(whole);
     kinds->addWidget(m_coded);
     auto *note =
-        new QLabel("W danych zakodowanych nazwiska, nazwy, adresy i opisy są zastąpione przypadkowymi literami, "
-                   "a haseł nie ma. Kwoty, daty i nazwy użytkowników programu pozostają.");
+        new QLabel("W danych zakodowanych nazwiska, opisy oraz nazwy i adresy kontrahentów są zastąpione przypadkowymi "
+                   "literami, a haseł nie ma. Pozostają kwoty, daty, nazwy użytkowników programu, dane Twoich firm "
+                   "(nazwa, NIP, adres) i numery rachunków w przelewach.");
     note->setWordWrap(true);
     kinds->addWidget(note);
     auto *contact = new QGroupBox("Kontakt");
@@ -237,6 +238,16 @@ void TfrmRecvData::work(ServiceFolder &server)
     Button4->setEnabled(!m_fetched.isEmpty());
     InfoMsg(m_fetched.isEmpty() ? "Serwis odpowiedział. Nie przysłał danych."
                                 : "Dane zostały poprawnie pobrane.\r\nKliknij teraz \"Odtwórz dane\" aby kontynuować.");
+}
+
+/// The server has them no more.
+void TfrmRecvData::reject()
+{
+    if (Button2->isEnabled() && !m_fetched.isEmpty()
+        && !confirmed("Dane z serwisu nie zostały jeszcze odtworzone i nie będzie można pobrać ich ponownie. Na pewno "
+                      "chcesz z nich zrezygnować?"))
+        return;
+    ServiceDialog::reject();
 }
 
 void TfrmRecvData::restore()

@@ -70,6 +70,8 @@ public:
     QStringList archives; ///< to be restored, when the user wants that
     bool archiveFirst() const; ///< "Zarchiwizuj dane przed odtworzeniem"
 
+    void reject() override; ///< asks before data are given up
+
 private:
     void work(ServiceFolder &server) override;
     void restore();

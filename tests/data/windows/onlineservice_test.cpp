@@ -82,6 +82,8 @@ TEST(OnlineService, ANewerProgramIsRecognised)
     for (const auto &[line, newer] : cases)
         EXPECT_EQ(ProgramRelease::fromLine(line).isNewerThan("3.08.9", built), newer) << line;
     EXPECT_EQ(ProgramRelease::fromLine(cases[0].line).text, "3.08.12 z dnia 01-01-2020 godz.08:00:00");
+    EXPECT_EQ(ProgramRelease::newestOf("3.08.9 z dnia 01.01.2020\r\n3.08.12 z dnia 02.01.2020 (data\r\n").version,
+              "3.08.12");
 }
 
 /// A page from outside shows its text, and nothing of this computer.
