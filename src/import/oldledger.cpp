@@ -1,24 +1,41 @@
 #include "import/oldledger.h"
 
+#include "data/currencylist.h"
+#include <span>
+
 namespace {
 
-/// %1 is the firm's schema; %2 the zloty, %3 its rate and %4 payment by compensation, "NULL" where there is none.
-constexpr const char *steps[]{
+/// %1 is the firm's schema; %2 the zloty and %3 its rate, "NULL" where there is none.
+constexpr const char *currencySteps[]{
     // Before there were currencies all was in zł.
     R"(UPDATE %1."KSIEGA" SET "@IWaluta"=%2,"@IKurs"=%3,"@IKursV"=%3,"Kurs"=1,"KursV"=1 WHERE coalesce("@IWaluta",0)=0)",
     R"(UPDATE %1."PLATNOSC" SET "ToPayKurs"=k."Kurs" FROM %1."KSIEGA" k
        WHERE k."@I"="@IDoc" AND coalesce("ToPayKurs",0)=0)",
     R"(UPDATE %1."PLATNOSC" SET "@IWalutaToPay"=k."@IWaluta" FROM %1."KSIEGA" k
        WHERE k."@I"="@IDoc" AND coalesce("@IWalutaToPay",0)=0)",
-    R"(UPDATE %1."PLATNOSC" SET "ToPayWaluta"="ToPay" WHERE "@IWalutaToPay"=%2 AND "ToPayWaluta" IS NULL)",
-    R"(UPDATE %1."PLATNOSC" SET "PaidWaluta"="Paid","Kurs"=1
-       WHERE "@IWalutaToPay"=%2 AND "PaidWaluta" IS NULL AND "Paid"<>0)",
+};
+
+/// For each currency: %2 is its key, %3 for how much of it the rates are. What has no rate stays empty.
+constexpr const char *amountSteps[]{
+    R"(UPDATE %1."PLATNOSC" SET "ToPayWaluta"=round("ToPay"*%3/"ToPayKurs",2)
+       WHERE "@IWalutaToPay"=%2 AND "ToPayWaluta" IS NULL AND "ToPayKurs">0)",
+    R"(UPDATE %1."PLATNOSC" SET "PaidWaluta"=round("Paid"*%3/"ToPayKurs",2),"Kurs"="ToPayKurs"
+       WHERE "@IWalutaToPay"=%2 AND "PaidWaluta" IS NULL AND "Paid"<>0 AND "ToPayKurs">0)",
+    R"(UPDATE %1."KSIEGPOZ" SET "NettoWaluta"=round("Netto"*%3/k."Kurs",2),"BruttoWaluta"=round("Brutto"*%3/k."Kurs",2)
+       FROM %1."KSIEGA" k WHERE k."@I"="@IKsiega" AND k."@IWaluta"=%2 AND k."Kurs">0
+         AND "NettoWaluta" IS NULL AND "BruttoWaluta" IS NULL)",
+    R"(UPDATE %1."KSIEGA" SET "@PBWal"=round("@PB"*%3/"Kurs",2),"@RBWal"=round("@RB"*%3/"Kurs",2)
+       WHERE "@IWaluta"=%2 AND "Kurs">0 AND "@PBWal" IS NULL AND "@RBWal" IS NULL)",
+};
+
+/// %2 is payment by compensation.
+constexpr const char *otherSteps[]{
     R"(UPDATE %1."PLATNOSC" SET "Data"=k."Data wystawienia","@Data"=k."Data wystawienia" FROM %1."KSIEGA" k
        WHERE k."@I"="@IDoc" AND "Data" IS NULL AND "Paid"<>0)",
-    R"(UPDATE %1."PLATNOSC" SET "Kompensata"=coalesce("@IForma"=%4,FALSE) WHERE "Kompensata" IS NULL)",
-    R"(UPDATE %1."KSIEGPOZ" SET "NettoWaluta"="Netto","BruttoWaluta"="Brutto" FROM %1."KSIEGA" k
-       WHERE k."@I"="@IKsiega" AND k."@IWaluta"=%2 AND "NettoWaluta" IS NULL AND "BruttoWaluta" IS NULL)",
-    R"(UPDATE %1."KSIEGA" SET "@PBWal"="@PB","@RBWal"="@RB" WHERE "@IWaluta"=%2 AND "@PBWal" IS NULL AND "@RBWal" IS NULL)",
+    R"(UPDATE %1."PLATNOSC" SET "Kompensata"=coalesce("@IForma"=%2,FALSE) WHERE "Kompensata" IS NULL)",
+
+    R"(UPDATE %1."KSIEGA" SET "Typ"=CASE WHEN "Rodzaj" IN (1,2,3,4,13,15) THEN 0 WHEN "Rodzaj" IN (5,6,7,8,14) THEN 1
+                                           ELSE 2 END WHERE "Typ" IS NULL)",
 
     // What follows from the details.
     R"(UPDATE %1."KSIEGPOZ" SET "Data wpisu"=k."Data wpisu" FROM %1."KSIEGA" k
@@ -63,16 +80,16 @@ void CompleteOldLedger(Database &books, const QString &folder, Database &general
         const QVariant key = general.value(select);
         return key.isNull() ? QString("NULL") : QString::number(key.toInt());
     };
+    const auto run = [&](std::span<const char *const> steps, const QString &second, const QString &third = {}) {
+        for (const char *step : steps)
+            books.exec(QString(step).replace("%1", books.schema(folder)).replace("%2", second).replace("%3", third));
+    };
     const QString zloty = keyOf(R"(SELECT "@I" FROM bin."WALUTY" WHERE "NAZWA_NUM"=0)");
-    const QString rate = keyOf(R"(SELECT min("@I") FROM bin."WALPOZ" WHERE "@I_WALUTY"=)" + zloty);
-    const QString compensation = keyOf(R"(SELECT "@I" FROM bin."FORMA" WHERE lower("Forma")='kompensata')");
     const UsesCountedByHand later(books);
     Transaction together(books, folder);
-    for (const char *step : steps)
-        books.exec(QString(step)
-                       .replace("%1", books.schema(folder))
-                       .replace("%2", zloty)
-                       .replace("%3", rate)
-                       .replace("%4", compensation));
+    run(currencySteps, zloty, keyOf(R"(SELECT min("@I") FROM bin."WALPOZ" WHERE "@I_WALUTY"=)" + zloty));
+    for (const QVariantList &currency : general.select(R"(SELECT "@I","NAZWA_NUM" FROM bin."WALUTY")"))
+        run(amountSteps, currency[0].toString(), QString::number(CurrencyUnit(currency[1].toInt())));
+    run(otherSteps, keyOf(R"(SELECT "@I" FROM bin."FORMA" WHERE lower("Forma")='kompensata')"));
     together.commit();
 }

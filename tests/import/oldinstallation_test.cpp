@@ -1,5 +1,6 @@
 #include "base/files.h"
 #include "core/settings.h"
+#include "data/currencylist.h"
 #include "engine/catalogue.h"
 #include "import/conversion.h"
 #include "import/oldpack.h"
@@ -198,6 +199,23 @@ TEST_F(OldInstallation, HasItsVatSettledWhenItIsOpened)
     IniStore(old + "/BIN/program.ini").write(u"Firma_1", u"CheckKsiega_1_20_3", true);
     EXPECT_EQ(convert(), done);
     EXPECT_TRUE(ProgIniReadBool(u"Firma_1", u"CheckKsiega_1_20_3"));
+}
+
+/// What has no rate stays as it is, and holds nothing up.
+TEST_F(OldInstallation, HasItsForeignAmountsReckoned)
+{
+    OldFile{{{"@I", 'I'}, {"NAZWA_NUM", 'S'}}, {{3, 0}, {4, CurrencyPlace("EUR")}, {5, CurrencyPlace("HUF")}}}.write(
+        old + "/BIN/WALUTY.DB");
+    write("KSIEGA",
+          {{{"@I", 'I'}, {"Rodzaj", 'S'}, {"@IWaluta", 'I'}, {"Kurs", '$'}, {"@PB", '$'}},
+           {{1, 1, 4, 4.1, 410.0}, {2, 1, 5, 1.5, 30.0}, {3, 1, 4, 0.0, 410.0}}});
+    write("KSIEGPOZ", {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Netto", '$'}}, {{1, 1, 410.0}, {2, 2, 30.0}, {3, 3, 410.0}}});
+    write("PLATNOSC",
+          {{{"@I", '+'}, {"@IDoc", 'I'}, {"Rodzaj", 'S'}, {"ToPay", '$'}}, {{1, 1, 0, 410.0}, {2, 2, 0, 30.0}}});
+    EXPECT_EQ(convert(), done);
+    EXPECT_EQ(rows(R"(SELECT coalesce("NettoWaluta",'-') FROM %1.KSIEGPOZ)"), "100 2000 -");
+    EXPECT_EQ(rows(R"(SELECT "ToPayWaluta" FROM %1.PLATNOSC)"), "100 2000");
+    EXPECT_EQ(rows(R"(SELECT coalesce("@PBWal",'-') FROM %1.KSIEGA)"), "100 2000 -");
 }
 
 /// It goes on with the currencies and forms of payment that are here.

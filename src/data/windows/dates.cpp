@@ -69,7 +69,7 @@ QWidget *TSetDateF::makePeriod()
     layout->addWidget(OkresCombo, 0, 1);
     layout->addWidget(labelFor("&Rok:", YearSpinEdit), 0, 2);
     layout->addWidget(YearSpinEdit, 0, 3);
-    layout->addWidget(labelFor("&Od:", BeginDate), 1, 0);
+    layout->addWidget(labelFor("Od:", BeginDate), 1, 0);
     layout->addWidget(BeginDate, 1, 1);
     layout->addWidget(labelFor("&Do:", EndDate), 1, 2);
     layout->addWidget(EndDate, 1, 3);
