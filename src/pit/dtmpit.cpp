@@ -217,7 +217,8 @@ void TdtmPIT::calculatePit28Fields()
 {
     QzTable &row = tblPIT28;
     row["Okres"] = periodText(taxPeriodOf(CurrentRow(row)));
-    row["Przychod_ogolem"] = sumOf(row, {"R_razem", "A_razem"});
+    row["Przychod_ogolem"] = row["RyczaltMiesiecznie"].asBoolean() ? sumOf(row, {"R0_razem", "A0_razem"})
+                                                                   : sumOf(row, {"R_razem", "A_razem"});
     row["Odliczenia_ogolem"] = sumOfRates(row, "OR", "OA_razem");
     row["Podstawa_ogolem"] = sumOfRates(row, "PR", "PA_razem");
     row["Ryczalt_ogolem"] = sumOfRates(row, "RR", "RA_razem");

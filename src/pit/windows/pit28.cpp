@@ -15,6 +15,12 @@
 #include <span>
 
 static const QStringList ownAndYear{"W okresie", "Narastająco"};
+// A period that is taxed by itself carries on what it couldn't deduct; only a year knows the other deductions.
+static const QStringList onlyOfPeriods{"Składki nieodliczone w poprzednim okresie", "Odliczone w tym okresie",
+                                       "Przychód okresu po odliczeniach", "Ryczałt od przychodów okresu"},
+    onlyOfYears{"Odliczenia wykazane w PIT/O", "Przychód po odliczeniach", "Ryczałt od przychodów ewidencjonowanych",
+                "Wydatki mieszkaniowe"};
+
 /// A line for each rate of the lump sum, with a column for each family: "D0" gives "D0_p1". Rental has only two rates.
 static QList<AmountsLine> byRate(const QStringList &families, bool withSum)
 {
@@ -67,21 +73,23 @@ QWidget *TfrmPIT28::makeRevenuePage()
 
 QWidget *TfrmPIT28::makeRevenueDeductionsPage()
 {
-    return column({amountsBlock(Fields(), Source, "Odliczenia od przychodów", ownAndYear,
-                                {{"Straty z lat ubiegłych", {"O0_straty", "=O_straty"}},
-                                 {"Składki na ubezpieczenia społeczne", {"O0_spoleczne", "=O_spoleczne"}},
-                                 {"W tym składki, o których mowa w art.26 ust.1 pkt 2a ustawy",
-                                  {"O0_spoleczne_art26", "=O_spoleczne_art26"}},
-                                 {"Składki nieodliczone w poprzednim okresie", {"=NadwyzkaSpolecznaPM", ""}},
-                                 {"Odliczone w tym okresie", {"=O1_spoleczne", ""}},
-                                 {"Odliczenia wykazane w PIT/O", {"O0_odliczenia", "=O_odliczenia"}},
-                                 {"Przychód po odliczeniach", {"", "=O_podliczenia"}}}),
-                   amountsBlock(Fields(), Source, "Odliczenia od przychodów wydatków mieszkaniowych", ownAndYear,
-                                {{"Odsetki od kredytu", {"O0_odsetki", "=O_odsetki"}},
-                                 {"Wydatki mieszkaniowe", {"O0_mieszk", "=O_mieszk"}},
-                                 {"odliczane w tym roku", {"", "=O_mieszk_rok"}},
-                                 {"do odliczenia w następnych latach", {"", "=O_mieszk_nast"}},
-                                 {"Odliczenia ogółem", {"", "=O_ogolem"}}})});
+    m_revenueDeductions = amountsBlock(
+        Fields(), Source, "Odliczenia od przychodów", ownAndYear,
+        {{"Straty z lat ubiegłych", {"O0_straty", "=O_straty"}},
+         {"Składki na ubezpieczenia społeczne", {"O0_spoleczne", "=O_spoleczne"}},
+         {"W tym składki, o których mowa w art.26 ust.1 pkt 2a ustawy", {"O0_spoleczne_art26", "=O_spoleczne_art26"}},
+         {"Składki nieodliczone w poprzednim okresie", {"=NadwyzkaSpolecznaPM"}},
+         {"Odliczone w tym okresie", {"=O1_spoleczne"}},
+         {"Przychód okresu po odliczeniach", {"=O_podliczenia"}},
+         {"Odliczenia wykazane w PIT/O", {"O0_odliczenia", "=O_odliczenia"}},
+         {"Przychód po odliczeniach", {"", "=O_podliczenia"}}});
+    m_housing = amountsBlock(Fields(), Source, "Odliczenia od przychodów wydatków mieszkaniowych", ownAndYear,
+                             {{"Odsetki od kredytu", {"O0_odsetki", "=O_odsetki"}},
+                              {"Wydatki mieszkaniowe", {"O0_mieszk", "=O_mieszk"}},
+                              {"odliczane w tym roku", {"", "=O_mieszk_rok"}},
+                              {"do odliczenia w następnych latach", {"", "=O_mieszk_nast"}},
+                              {"Odliczenia ogółem", {"", "=O_ogolem"}}});
+    return column({m_revenueDeductions, m_housing});
 }
 
 QWidget *TfrmPIT28::makeLumpSumPage()
@@ -100,15 +108,16 @@ QWidget *TfrmPIT28::makeLumpSumPage()
 
 QWidget *TfrmPIT28::makeTaxDeductionsPage()
 {
-    QWidget *deductions = amountsBlock(
+    m_taxDeductions = amountsBlock(
         Fields(), Source, "Odliczenia od ryczałtu", ownAndYear,
-        {{"Ryczałt od przychodów ewidencjonowanych", {"", "=L_ryczalt"}},
+        {{"Ryczałt od przychodów okresu", {"=L_ryczalt"}},
+         {"Ryczałt od przychodów ewidencjonowanych", {"", "=L_ryczalt"}},
          {"Doliczenia do ryczałtu", {"L0_dolicz", "=L_dolicz"}},
          {"Podatek zapłacony za granicą", {"", "Podatek_zagr"}},
          {"Składki na ubezpieczenie zdrowotne", {"L0_zdrowotne", "=L_zdrowotne"}},
          {"w tym składki, o których mowa w art.27b ust.1 pkt 2 ustawy", {"L0_zdrowotne_art27", "=L_zdrowotne_art27"}},
-         {"Składki nieodliczone w poprzednim okresie", {"=NadwyzkaZdrowotnaPM", ""}},
-         {"Odliczone w tym okresie", {"=L1_zdrowotne", ""}},
+         {"Składki nieodliczone w poprzednim okresie", {"=NadwyzkaZdrowotnaPM"}},
+         {"Odliczone w tym okresie", {"=L1_zdrowotne"}},
          {"Odliczenia wykazane w PIT/O", {"L0_odlicz", "=L_odlicz"}},
          {"Wydatki mieszkaniowe", {"L0_mieszk", "=L_mieszk"}}});
     QWidget *due = amountsBlock(Fields(), Source, "Obliczenie należnego ryczałtu", {""},
@@ -121,7 +130,7 @@ QWidget *TfrmPIT28::makeTaxDeductionsPage()
     m_donation = amountsBlock(
         Fields(), Source, "Zmniejszenie z tytułu wpłaty na rzecz org.pożytku publ.", ownAndYear,
         {{"Zmniejszenie", {"T0_zmniejsz", "=T_zmniejsz"}}, {"Ryczałt po zmniejszeniu", {"", "=T_zryczalt"}}});
-    return column({deductions, m_donation, due});
+    return column({m_taxDeductions, m_donation, due});
 }
 
 QWidget *TfrmPIT28::makeInformationPage()
@@ -150,9 +159,17 @@ QWidget *TfrmPIT28::makeInformationPage()
 void TfrmPIT28::FollowRow()
 {
     TaxRecordsWindow::FollowRow();
+    if (!Table->active())
+        return;
     m_pages->setTabVisible(m_pages->indexOf(m_information), isLastOfYear());
+    const bool byItself = (*Table)["RyczaltMiesiecznie"].asBoolean();
+    for (QWidget *block : {m_revenueDeductions, m_taxDeductions}) {
+        showLines(*block, onlyOfPeriods, byItself);
+        showLines(*block, onlyOfYears, !byItself);
+    }
+    m_housing->setVisible(!byItself);
     m_donation->setVisible((*Table)["Rok"].asInteger() < 2007); // since then the tax office passes it on
-    const bool attached = Table->active() && !Table->isEmpty() && (*Table)["Il_pitD"].asInteger() != 0;
+    const bool attached = !Table->isEmpty() && (*Table)["Il_pitD"].asInteger() != 0;
     for (const char *field : {"Zal_pitD", "Form_pitD", "Nazwisko_pitD"})
         Fields().control(field)->setEnabled(attached);
 }

@@ -24,4 +24,5 @@ private:
     QTabWidget *m_pages;
     QWidget *m_information;
     QWidget *m_donation;
+    QWidget *m_revenueDeductions, *m_housing, *m_taxDeductions;
 };

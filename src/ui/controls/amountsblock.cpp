@@ -37,3 +37,18 @@ QWidget *amountsBlock(FieldControls &fields, DataSource &source, const QString &
     layout->setRowStretch(int(lines.size()) + 1, 1);
     return box;
 }
+
+void showLines(QWidget &block, const QStringList &labels, bool shown)
+{
+    const auto &layout = *qobject_cast<QGridLayout *>(block.layout());
+    const auto widgetAt = [&](int row, int column) {
+        const QLayoutItem *item = layout.itemAtPosition(row, column);
+        return item ? item->widget() : nullptr;
+    };
+    for (int row = 1; row < layout.rowCount(); ++row) {
+        const auto *label = qobject_cast<QLabel *>(widgetAt(row, 0));
+        for (int i = 0; label && labels.contains(label->text()) && i < layout.columnCount(); ++i)
+            if (QWidget *widget = widgetAt(row, i))
+                widget->setVisible(shown);
+    }
+}
