@@ -60,6 +60,7 @@ void DeclarationsWindow::FormShow()
     for (const int month : {day.month(), QuarterLastMonth(day.month())})
         if (Table->locate("Miesiac", {month - 1}))
             break;
+    FollowRow();
 }
 
 static bool asksWhetherReady()

@@ -97,6 +97,20 @@ TEST_F(TaxWindows, AMonthIsCorrectedClosedAndOpenedAgain)
     window.close();
 }
 
+TEST_F(TaxWindows, OpensOnTheStateOfTheMonthOfWork)
+{
+    dataModule<TdtmPIT>().OpenYear(TaxKind::Pit5, 2021);
+    exec(R"(UPDATE bin."PIT5" SET "Closed"=1 WHERE "Miesiac"<2)");
+    TfrmPIT5 window(TaxKind::Pit5);
+    window.ShowWindow();
+    QStringList commands;
+    for (const QAction *action : window.findChildren<QAction *>())
+        if (action->text().endsWith("deklarację"))
+            commands << action->text();
+    EXPECT_EQ(commands, QStringList("Zamknij deklarację")) << "March, not January";
+    window.close();
+}
+
 TEST_F(TaxWindows, TheLumpSumShowsWhereItComesFrom)
 {
     TfrmPIT28 window;
