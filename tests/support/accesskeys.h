@@ -31,20 +31,32 @@ inline QString mnemonics(const QWidget &window)
     return letters;
 }
 
+/// Those of them that reach two controls.
+inline QString doubledNow(const QWidget &window)
+{
+    const QString letters = mnemonics(window);
+    QString doubled;
+    for (qsizetype i = 1; i < letters.size(); ++i)
+        if (letters[i] == letters[i - 1])
+            doubled += letters[i];
+    return doubled;
+}
+
 /// Turns to every page of an entry, also inside other pages, and tells the letters that reach two controls there.
 inline QString doubledMnemonics(const QWidget &entry)
 {
+    const auto pagesOf = entry.findChildren<QTabWidget *>();
+    if (pagesOf.isEmpty())
+        return doubledNow(*entry.window());
     QString doubled;
-    for (QTabWidget *tabs : entry.findChildren<QTabWidget *>())
+    for (QTabWidget *tabs : pagesOf)
         for (int page = 0; page < tabs->count(); ++page) {
             for (QWidget *inner = tabs->widget(page); inner != &entry; inner = inner->parentWidget())
                 if (auto *pages = qobject_cast<QTabWidget *>(inner->parentWidget()->parentWidget());
                     pages && pages->indexOf(inner) >= 0)
                     pages->setCurrentWidget(inner);
-            const QString letters = mnemonics(*entry.window());
-            for (qsizetype i = 1; i < letters.size(); ++i)
-                if (letters[i] == letters[i - 1])
-                    doubled += tabs->tabText(page) + ": " + letters[i] + '\n';
+            if (const QString letters = doubledNow(*entry.window()); !letters.isEmpty())
+                doubled += tabs->tabText(page) + ": " + letters + '\n';
         }
     return doubled;
 }

@@ -39,16 +39,18 @@ void offerChoices(DataGrid &grid, const TdtmKsiega &ledger, QList<OfferedCell> c
 
 PositionsPage::PositionsPage(TdtmKsiega &ledger, DataSource &entry)
     : DetailsBox({}, ledger.tblKsgPoz, {}), m_ledger(ledger),
-      m_salesTotals(amounts(entry, {{"SPRZEDAŻ: Netto", "Sprzedaz Netto"}, {"Vat", "Sprzedaz Vat"}})),
-      m_purchaseTotals(amounts(entry, {{"ZAKUP: Netto", "Zakup Netto"}, {"Vat", "Zakup Vat"}}))
+      m_salesTotals(amounts(
+          entry, {{"SPRZEDAŻ: Netto", "Sprzedaz Netto"}, {"Vat", "Sprzedaz Vat"}, {"Brutto", "Sprzedaz Brutto"}})),
+      m_purchaseTotals(
+          amounts(entry, {{"ZAKUP: Netto", "Zakup Netto"}, {"Vat", "Zakup Vat"}, {"Brutto", "Zakup Brutto"}})),
+      m_revenue(amounts(entry, {{"PRZYCHÓD", "Przychod"}})), m_cost(amounts(entry, {{"ROZCHÓD", "Rozchod"}}))
 {
     setFlat(true);
     auto *line = new QHBoxLayout;
     line->addWidget(navigator);
     line->addStretch();
-    line->addWidget(m_salesTotals);
-    line->addWidget(m_purchaseTotals);
-    line->addWidget(amounts(entry, {{"PRZYCHÓD", "Przychod"}, {"ROZCHÓD", "Rozchod"}}));
+    for (QWidget *totals : {m_salesTotals, m_purchaseTotals, m_revenue, m_cost})
+        line->addWidget(totals);
     static_cast<QBoxLayout &>(*layout()).addLayout(line);
     offerChoices(*grid, ledger, {{"Kolumna", &TdtmKsiega::Columns}});
     grid->lookupCells["Kontrakt"].dictionary = pickIn<TfrmKontrakt>;
@@ -61,7 +63,9 @@ void PositionsPage::arrange(const EntryLook &look)
     grid->setReadOnly(look.isLocked());
     navigator->SetDataSource(look.isLocked() ? nullptr : &source);
     m_salesTotals->setVisible(look.hasVat() && !isPurchase(look.kind));
-    m_purchaseTotals->setVisible(look.hasVat() && !isSale(look.kind));
+    m_purchaseTotals->setVisible(look.hasVat() && isPurchase(look.kind));
+    m_revenue->setVisible(!isPurchase(look.kind) && look.kind != EntryKind::InternalInvoice);
+    m_cost->setVisible(!isSale(look.kind));
     m_look = look;
     if (!otherColumns)
         return;

@@ -37,4 +37,5 @@ private:
     bool m_arranged = false;
     bool m_hasContracts = false;
     QWidget *m_salesTotals, *m_purchaseTotals; ///< under VAT
+    QWidget *m_revenue, *m_cost;
 };

@@ -13,5 +13,5 @@ TfrmRejestr::TfrmRejestr(QWidget *parent) : TLPRForm(parent)
     IniSection = "Rejestry";
     DefaultSearchField = "Rejestr";
     LGrid->setColumns({{"Rejestr", 260}});
-    AddFields({{"&Oddział:", "Rejestr"}});
+    AddFields({{"O&ddział:", "Rejestr"}});
 }

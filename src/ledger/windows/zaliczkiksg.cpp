@@ -48,7 +48,8 @@ TfrmZaliczkiKsg::TfrmZaliczkiKsg(QWidget *parent)
                        {"Brutto końc.", 100, "Netto końc."}});
     LGrid->cellEditors[finalInvoice] = [this](DataSource &advances, QWidget *parent) {
         auto *list = new QzDBLookupComboBox(advances, finalInvoice, parent);
-        list->ListFields = QStringList{"Nr dowodu", "Data wystawienia", "PozSumaNetto"};
+        const bool sale = isSale(EntryKind((*Table)["Rodzaj"].asInteger()));
+        list->ListFields = QStringList{"Nr dowodu", "Data wystawienia", sale ? "Sprzedaz Netto" : "Zakup Netto"};
         list->ListOrder = "Data wpisu";
         list->ListFilter = QString("([Zaliczka]=False OR [Zaliczka]=NULL)AND([@IKontrah]=%1)AND([Typ]=%2)")
                                .arg((*Table)["@IKontrah"].asInteger())

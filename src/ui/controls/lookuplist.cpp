@@ -30,8 +30,11 @@ LookupList::LookupList(Dataset &table, const QStringList &fields, QWidget *paren
     m_view->verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 4);
     m_view->horizontalHeader()->setVisible(fields.size() > 1);
     for (int i = 0; i < fields.size(); ++i)
-        if (const Field *field = m_model->field(i))
-            m_view->setColumnWidth(i, fontMetrics().averageCharWidth() * std::clamp(field->size(), 8, 40));
+        if (const Field *field = m_model->field(i)) {
+            const int characters = field->type() == FieldType::Date ? 12 : std::clamp(field->size(), 8, 40);
+            const int title = m_view->horizontalHeader()->sectionSizeHint(i);
+            m_view->setColumnWidth(i, std::max(fontMetrics().averageCharWidth() * characters, title));
+        }
     m_width = m_view->horizontalHeader()->length();
     m_view->horizontalHeader()->setStretchLastSection(true);
     m_view->setMinimumHeight(1); // a list of one row is that small

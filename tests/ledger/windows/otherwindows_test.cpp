@@ -7,6 +7,7 @@
 #include "ledger/windows/walutypoz.h"
 #include "ledger/windows/zaliczkiksg.h"
 #include "ledger/windows/zdarzenie.h"
+#include "support/accesskeys.h"
 #include "support/windows.h"
 #include <QMenu>
 
@@ -24,6 +25,7 @@ struct OtherWindows : BooksTest {
         picture(window, QString("ledger-") + name);
         if (auto *entry = dynamic_cast<TLPRForm *>(static_cast<TLForm *>(&window)); entry && !window.Table->isEmpty()) {
             press(Qt::Key_Return);
+            EXPECT_EQ(doubledMnemonics(*entry->Pozycja), "") << name;
             picture(window, QString("ledger-") + name + "-entry");
         }
         window.close();
