@@ -128,6 +128,10 @@ TfrmEVatCel::TfrmEVatCel(const DeclarationSubject &subject, const DeclarationOpt
     ePrevRok->setValue(start.previousIncome);
     setAdvances(start.advances);
     enableChoices();
+    if (memUzasadnienie->isEnabled()) { // what a correction lacks
+        memUzasadnienie->selectAll();
+        memUzasadnienie->setFocus();
+    }
     grpTypVat->onChange = [this] { documentChosen(); };
     grpTypPodpisu->onChange = [this] { enableChoices(); };
     grpCel->onChange = [this] { enableChoices(); };

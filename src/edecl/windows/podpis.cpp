@@ -18,13 +18,16 @@
 
 namespace {
 
-/// "VAT-7K za Czerwiec 2014", as the document calls itself.
+/// "VAT-7 za Czerwiec 2014", "VAT-7K za II kwartał 2014", as the document calls itself.
 QString titleOf(const StoredDeclaration &declaration, EdekTyp type)
 {
-    static const QRegularExpression code("kodSystemowy=\"([^\" ]+)");
-    const auto found = code.match(QString::fromUtf8(declaration.document.left(4000)));
-    const QString form = found.hasMatch() ? found.captured(1) : EdekTypName(int(type));
-    return form + " za " + (declaration.month ? MonthName(*declaration.month + 1) + ' ' : "")
+    static const QRegularExpression code("kodSystemowy=\"([^\" ]+)"), quarter("<Kwartal[^>]*>(\\d)<");
+    const QString document = QString::fromUtf8(declaration.document);
+    const auto form = code.match(document), ofQuarter = quarter.match(document);
+    const QString period = ofQuarter.hasMatch() ? MonthRoman(ofQuarter.captured(1).toInt()) + " kwartał "
+        : declaration.month                     ? MonthName(*declaration.month + 1) + ' '
+                                                : QString();
+    return (type == EdekTyp::Vat7 && form.hasMatch() ? form.captured(1) : EdekTypName(int(type))) + " za " + period
         + QString::number(declaration.year);
 }
 
@@ -196,6 +199,8 @@ void TfrmPodpis::showState()
         if (may && next == m_close && button != m_discard)
             next = button;
     }
+    if (const int needed = layout()->totalHeightForWidth(width()); needed > height())
+        resize(width(), needed); // the gateway may have much to say
     next->setDefault(true);
     (m_filing.maySign() ? static_cast<QWidget *>(m_certificates) : next)->setFocus();
 }

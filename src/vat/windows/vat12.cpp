@@ -2,6 +2,7 @@
 
 #include "edecl/vat12.h"
 #include "edecl/vatoptions.h"
+#include "edecl/windows/edekhist.h"
 #include "edecl/windows/evatcel.h"
 #include "edecl/windows/ordzu.h"
 #include "edecl/windows/podpis.h"
@@ -54,6 +55,14 @@ void TfrmVAT12::OpenRegister()
     m_vat.OpenVat12Year(Year());
     setWindowTitle(QString("DEKLARACJE VAT-12 - %1").arg(Year()));
     ShowModalView();
+}
+
+void TfrmVAT12::GridPopupMenuPopup()
+{
+    DeclarationsWindow::GridPopupMenuPopup();
+    if (!Table->isEditing() && !Table->isEmpty())
+        addEntry(*GridPopupMenu, "e-Deklaracja VAT-12", [this] { fileElectronically(); });
+    addEntry(*GridPopupMenu, "Historia e-deklaracji", [] { TfrmEdekHist::ShowVatHistory(Year()); });
 }
 
 void TfrmVAT12::PrintMenuPopup()

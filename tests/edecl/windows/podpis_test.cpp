@@ -28,11 +28,11 @@ TEST(Podpis, LeadsFromTheCardToTheReceipt)
     ScriptedMessages user;
     computerIni().open(office.books.folder() + "/komputer.ini");
     computerIni().write(u"eDeklaracja", u"PodpisDLL", TestCard::library);
-    office.store("<Deklaracja><Naglowek><KodFormularza kodSystemowy=\"VAT-7 (14)\">VAT-7</KodFormularza></Naglowek>"
-                 "</Deklaracja>");
+    office.store("<Deklaracja><Naglowek><KodFormularza kodSystemowy=\"VAT-7K (8)\">VAT-7K</KodFormularza>"
+                 "<Kwartal>1</Kwartal></Naglowek></Deklaracja>");
 
     inDialog<TfrmPodpis>([&](TfrmPodpis &window) {
-        EXPECT_EQ(window.windowTitle(), "e-Deklaracja VAT-7 za Styczeń 2014");
+        EXPECT_EQ(window.windowTitle(), "e-Deklaracja VAT-7K za I kwartał 2014");
         EXPECT_TRUE(shows(window, "Niepodpisana"));
         picture(window, "podpis");
         click(window, "&Podpisz");
@@ -77,6 +77,7 @@ TEST(Podpis, AsksByItselfForTheReceiptAndOffersToThrowARefusedDocumentAway)
     ScriptedMessages user{Answer::Yes};
     const auto filing = office.filing();
     TfrmPodpis window(*filing, EdekTyp::Vat7);
+    EXPECT_EQ(window.windowTitle(), "e-Deklaracja VAT-7 za Styczeń 2014");
     window.AskAfter = {0};
     window.show();
     click(window, "Pobierz &UPO");
