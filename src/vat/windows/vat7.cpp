@@ -219,6 +219,13 @@ bool TfrmVAT7::isCorrection() const
     return WasFiled(*Table, EdekTyp::Vat7);
 }
 
+bool TfrmVAT7::isCopyOfFirst() const
+{
+    const QzTable &row = *Table;
+    return row["Closed"].asBoolean() && !row["OtwieranaPoZamknieciu"].asBoolean()
+        && !row["DOK_IMAGE"].asBytes().contains(">2</CelZlozenia>");
+}
+
 void TfrmVAT7::GridPopupMenuPopup()
 {
     DeclarationsWindow::GridPopupMenuPopup();
@@ -265,6 +272,7 @@ void TfrmVAT7::addAttachments()
 
 void TfrmVAT7::printDeclaration()
 {
-    if (const auto correction = askWhetherCorrection(vat7FormOf(CurrentRow(*Table)), isCorrection(), this))
+    const bool proposed = isCorrection() && !isCopyOfFirst();
+    if (const auto correction = askWhetherCorrection(vat7FormOf(CurrentRow(*Table)), proposed, this))
         ShowDeclaration(printout(), vatPrintOf(*Table, printout(), *correction));
 }

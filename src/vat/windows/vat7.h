@@ -26,6 +26,7 @@ private:
     QTabWidget *makePages();
     int printout() const; ///< the kind of the current row's form
     bool isCorrection() const; ///< the tax office has the declaration already
+    bool isCopyOfFirst() const; ///< and it hasn't changed since
     void printDeclaration();
 
     void addAttachments();

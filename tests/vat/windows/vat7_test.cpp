@@ -189,15 +189,25 @@ TEST_F(VatWindows, WhatIsPrintedIsWhatIsSent)
 
     database().exec(R"(UPDATE firm."VAT7" SET "STATUS"=3,"REF_ID"='A1' WHERE "Miesiac"=0)");
     window.Table->refresh();
+    const auto printsCorrection = [&] {
+        bool proposed = false;
+        inDialog<TfrmVatCel>([&](TfrmVatCel &purpose) {
+            proposed = purpose.isCorrection();
+            purpose.accept();
+        });
+        Q_EMIT window.PrintMenu->aboutToShow();
+        for (QAction *entry : window.PrintMenu->actions())
+            if (entry->text() == "VAT-7")
+                entry->trigger();
+        return proposed;
+    };
+    EXPECT_FALSE(printsCorrection()) << "a copy of what was sent";
     EXPECT_TRUE(file().contains(">2</")) << "a correction takes the place of what was confirmed";
     EXPECT_TRUE(corrects);
     EXPECT_EQ(stored(R"(SELECT "STATUS","REF_ID" FROM firm."VAT7" WHERE "Miesiac"=0)"), "- -");
 
-    inDialog<TfrmVatCel>([](TfrmVatCel &purpose) { purpose.accept(); });
-    Q_EMIT window.PrintMenu->aboutToShow();
-    for (QAction *entry : window.PrintMenu->actions())
-        if (entry->text() == "VAT-7")
-            entry->trigger();
+    database().exec(R"(INSERT INTO firm."EDEKHIST"("@I","TYP","Rok","Miesiac","STATUS") VALUES(1,0,2014,0,3))");
+    EXPECT_TRUE(printsCorrection());
     EXPECT_TRUE(shown.contains("230")) << user.take() << shown;
     user.take();
 }
