@@ -40,7 +40,10 @@ void QzTable::Private::collectUseCounts(bool deleting)
     const QString folder = t.databaseName();
     const QString installation = t.database().installationFolder();
     const bool isShared = folder == installation;
-    const int firm = firmOfFolder(folder);
+    const bool isCurrent = folder == t.database().firmFolder(); // where its tables lie is known
+    const auto liesThere = [&](const QString &table) {
+        return isCurrent ? t.database().folderOf(table) == installation : liesInInstallation(table, firmOfFolder(folder));
+    };
     for (const Relation &relation : relationsOf(t.tableName())) {
         const Field *field = t.findField(relation.field);
         const int value = field ? field->asInteger() : 0;
@@ -48,7 +51,7 @@ void QzTable::Private::collectUseCounts(bool deleting)
         const int before = deleting ? value : field && t.state() == DatasetState::Edit ? field->oldValue().toInt() : 0;
         if (now == before)
             continue;
-        const bool masterIsShared = isShared || liesInInstallation(relation.master, firm); // never a row of one firm
+        const bool masterIsShared = isShared || liesThere(relation.master); // never a row of one firm
         const QString masterFolder = masterIsShared ? installation : folder;
         useCounts.add(masterFolder, relation.master, before, -1);
         useCounts.add(masterFolder, relation.master, now, 1);

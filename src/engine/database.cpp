@@ -242,6 +242,23 @@ qint64 Database::Private::takeKeys(const QString &schema, const QString &table, 
     return block.next++;
 }
 
+/// Before others have to wait for us: as many keys as the last transaction needed, because the next one is often alike.
+void Database::Private::takeKeysAhead(Attached &file)
+{
+    constexpr int atMost = 16;
+    constexpr int briefly = 20; // milliseconds; else there are none until they are needed
+    for (auto block = file.keyBlocks.begin(); block != file.keyBlocks.end();) {
+        if (block->given == 0) {
+            block = file.keyBlocks.erase(block);
+            continue;
+        }
+        const int count = std::min(block->given, atMost);
+        const auto taken = file.keys->take(block.key(), block->next - 1, count, briefly, true);
+        *block = {taken.first, taken.first > 0 ? count : 0, 0};
+        ++block;
+    }
+}
+
 /// The greatest key that a table ever held.
 qint64 Database::Private::greatestKey(const QString &schema, const QString &table)
 {

@@ -167,7 +167,7 @@ void Database::Private::attach(const QString &folder, const QString &schema, boo
     added->schema = schema;
     added->lastUse = ++clock;
     added->keys = std::make_unique<KeyCounters>(keysFileOf(folder), seats->own());
-    added->turn = std::make_unique<LockFile>(lockFileOf(folder), seats->own());
+    added->turn = std::make_unique<WritingTurn>(lockFileOf(folder), seats->own());
     attached.push_back(std::move(added));
     try {
         // Every attached file starts with SQLite's own settings.
@@ -383,7 +383,7 @@ void throwSqlError(Database &database, int code, const QString &sql)
             continue;
         file = databaseFile(one->folder);
         if ((code & 0xFF) == SQLITE_BUSY)
-            d.throwWriting(*one, one->turn->holder(LockFile::writing()));
+            d.throwWriting(*one, one->turn->holder());
     }
     throwSqlError(code, QString::fromUtf8(sqlite3_errmsg(d.handle)), file, sql);
 }

@@ -4,6 +4,7 @@
 #include "engine/keycounters.h"
 #include "engine/locks.h"
 #include "engine/statement.h"
+#include "engine/writingturn.h"
 #include <QSet>
 #include <optional>
 #include <unordered_map>
@@ -13,7 +14,7 @@ struct Database::Private {
     explicit Private(Database &owner) : q(owner) { }
     ~Private();
 
-    /// Keys that the running transaction took for its next rows; what it leaves is not given again.
+    /// Keys that the running transaction has for its next rows; what it leaves is not given again.
     struct KeyBlock {
         qint64 next = 0;
         int left = 0;
@@ -33,7 +34,7 @@ struct Database::Private {
         QHash<QString, qint64> ownCommits; ///< those of them that were ours
         QHash<QString, qint64> ownWrites; ///< statements of ours that wrote to the table
         std::unique_ptr<KeyCounters> keys;
-        std::unique_ptr<LockFile> turn; ///< held while we write
+        std::unique_ptr<WritingTurn> turn;
         QHash<QString, KeyBlock> keyBlocks;
         QHash<QString, qint64> sequencePlaces; ///< where `greatestKey` found each table
     };
@@ -66,11 +67,11 @@ struct Database::Private {
     /// Changes of a table that did more than add rows are counted apart, under this name.
     static QString arrangementOf(const QString &table) { return table + u'*'; }
     qint64 takeKeys(const QString &schema, const QString &table, int count); ///< answers the first
+    void takeKeysAhead(Attached &file);
     qint64 greatestKey(const QString &schema, const QString &table);
 
     /// Throws FileLocked with the name of who keeps others from writing there.
     [[noreturn]] void throwWriting(const Attached &file, int seat);
-    void awaitTurn(Attached &file);
 
     // --- The transaction that runs
     void begin(const QString &schema);

@@ -1,6 +1,5 @@
 #include "engine/database_p.h"
 #include "engine/journal.h"
-#include <QScopeGuard>
 
 Transaction::Transaction(Database &database, const QString &folder) : m_database(database)
 {
@@ -41,28 +40,6 @@ static const auto &nestingSql(int depth)
     return known[size_t(depth)];
 }
 
-/// Who wants to write queues here, not at SQLite's lock: asking costs one call, and tells who is writing. One of those
-/// who wait is the next, so that a computer that writes again and again doesn't pass the others. Patience ends when the
-/// same one has been in the way all the time.
-void Database::Private::awaitTurn(Attached &file)
-{
-    const auto take = [&](qint64 place) {
-        constexpr int triesBetween = 50; // asking who it is costs as much as asking for the lock
-        Patience others(patience);
-        int before = 0;
-        for (int tries = 1; !file.turn->tryLock(place, LockFile::Exclusive); ++tries) {
-            if (tries % triesBetween == 0)
-                if (const int seat = file.turn->holder(place); std::exchange(before, seat) != seat)
-                    others.restart();
-            if (!others.wait(place == LockFile::writing()))
-                throwWriting(file, file.turn->holder(LockFile::writing()));
-        }
-    };
-    take(LockFile::nextToWrite());
-    const auto next = qScopeGuard([&] { file.turn->unlock(LockFile::nextToWrite()); });
-    take(LockFile::writing());
-}
-
 bool Database::Private::lost() const
 {
     return depth > 0 && sqlite3_get_autocommit(handle);
@@ -84,7 +61,9 @@ void Database::Private::begin(const QString &schema)
     Attached &file = bySchema(schema);
     if (!sqlite3_get_autocommit(handle))
         execute("COMMIT"); // of a `ReadTogether`, which would keep us from writing
-    awaitTurn(file);
+    takeKeysAhead(file);
+    if (const int seat = file.turn->take(patience))
+        throwWriting(file, seat);
     try {
         // BEGIN IMMEDIATE would lock every attached file. A write that changes nothing locks this one alone, and waits.
         execute("BEGIN");
@@ -94,11 +73,10 @@ void Database::Private::begin(const QString &schema)
         checkVersion(int(version.integer(0)), databaseFile(file.folder)); // a newer program may have come meanwhile
     } catch (...) {
         sqlite3_exec(handle, "ROLLBACK", nullptr, nullptr, nullptr);
-        file.turn->unlock(LockFile::writing());
+        file.turn->end();
         throw;
     }
     depth = 1;
-    bySchema(schema).keyBlocks.clear();
     actionsBefore = {0};
     writingTo = schema;
     written.clear();
@@ -132,7 +110,7 @@ void Database::Private::commit()
         }
         const Journals::SyncedLater later;
         execute("COMMIT");
-        bySchema(writingTo).turn->unlock(LockFile::writing()); // others go on meanwhile
+        bySchema(writingTo).turn->end(); // others go on meanwhile
     } catch (...) {
         rollBack(); // a COMMIT that failed keeps every reader out
         throw;
@@ -167,7 +145,7 @@ void Database::Private::rollBack()
     afterCommit.resize(std::min(afterCommit.size(), actionsBefore.back()));
     actionsBefore.pop_back();
     if (depth == 0) {
-        bySchema(writingTo).turn->unlock(LockFile::writing());
+        bySchema(writingTo).turn->end();
         writingTo.clear();
         written.clear();
     }

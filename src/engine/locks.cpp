@@ -15,13 +15,17 @@ static constexpr int nameSize = 64;
 static constexpr int abandoned = 0; ///< nobody's place; marked when a process ended without clearing its own
 static constexpr char nobodyYet[] = "?"; ///< a place that is taken before its user is known
 
-bool Patience::wait(bool isNext)
+bool Patience::wait()
 {
     const qint64 waited = m_since.elapsed();
-    if (waited >= m_milliseconds)
+    return wait(waited > 40 ? 200 : waited > 15 ? 500 : 1'000);
+}
+
+bool Patience::wait(int microseconds)
+{
+    if (m_since.hasExpired(m_milliseconds))
         return false;
-    const qint64 pause = isNext || waited > 40 ? 200 : waited > 15 ? 500 : 1'000; // microseconds
-    const timespec time{0, pause * 1'000};
+    const timespec time{0, microseconds * 1'000L};
     ::nanosleep(&time, nullptr);
     return true;
 }
@@ -74,7 +78,7 @@ bool LockFile::open()
                 QStringLiteral("Nie można użyć pliku ") + m_path + QStringLiteral(": ") + systemReason());
 }
 
-static struct flock rangeOf(qint64 subject, int length, short type)
+static struct flock rangeOf(qint64 subject, qint64 length, short type)
 {
     struct flock range = {};
     range.l_type = type;
@@ -86,9 +90,19 @@ static struct flock rangeOf(qint64 subject, int length, short type)
 
 bool LockFile::tryLock(qint64 subject, Mode mode)
 {
+    return tryLockRange(subject, m_seat, mode);
+}
+
+bool LockFile::tryLockUpTo(qint64 first, qint64 last)
+{
+    return tryLockRange(first, last - first + m_seat, Exclusive);
+}
+
+bool LockFile::tryLockRange(qint64 begin, qint64 length, Mode mode)
+{
     if (!open())
         return true;
-    struct flock range = rangeOf(subject, m_seat, mode == Exclusive ? F_WRLCK : F_RDLCK);
+    struct flock range = rangeOf(begin, length, mode == Exclusive ? F_WRLCK : F_RDLCK);
     while (::fcntl(m_file, F_OFD_SETLK, &range) != 0) {
         if (errno == EAGAIN || errno == EACCES)
             return false;
@@ -109,14 +123,19 @@ int LockFile::lock(qint64 subject, Mode mode)
 
 int LockFile::holder(qint64 subject, Mode mode)
 {
+    return seatOf(takenWithin(subject, subject + 1, mode));
+}
+
+qint64 LockFile::takenWithin(qint64 first, qint64 end, Mode mode)
+{
     if (!open())
         return 0;
-    struct flock range = rangeOf(subject, 1, mode == Exclusive ? F_WRLCK : F_RDLCK);
+    struct flock range = rangeOf(first, end - first, mode == Exclusive ? F_WRLCK : F_RDLCK);
     if (::fcntl(m_file, F_OFD_GETLK, &range) != 0)
         throw Error(ErrorKind::FileError,
                     QStringLiteral("Ten katalog nie zna blokad między komputerami: ") + m_path + QStringLiteral(": ")
                         + systemReason());
-    return range.l_type == F_UNLCK ? 0 : int(range.l_len);
+    return range.l_type == F_UNLCK ? 0 : range.l_start + range.l_len;
 }
 
 bool LockFile::areHeld()
@@ -126,9 +145,14 @@ bool LockFile::areHeld()
 
 void LockFile::unlock(qint64 subject)
 {
+    unlockUpTo(subject, subject);
+}
+
+void LockFile::unlockUpTo(qint64 first, qint64 last)
+{
     if (m_file < 0)
         return;
-    struct flock range = rangeOf(subject, m_seat, F_UNLCK);
+    struct flock range = rangeOf(first, last - first + m_seat, F_UNLCK);
     ::fcntl(m_file, F_OFD_SETLK, &range);
 }
 

@@ -10,7 +10,8 @@
 class Patience {
 public:
     explicit Patience(int milliseconds) : m_milliseconds(milliseconds) { m_since.start(); }
-    bool wait(bool isNext = false); ///< false when it has ended; who is the next asks all the time
+    bool wait(); ///< false when it has ended
+    bool wait(int microseconds); ///< the same for so long
     void restart() { m_since.start(); } ///< it was worth waiting
 
     static constexpr int usual = 5'000; ///< milliseconds
@@ -50,13 +51,21 @@ public:
     bool areHeld();
 
     static qint64 table(const QString &name); ///< the table as a whole: being open in it, or having it alone
-    static qint64 writing() { return table(QStringLiteral("=")); } ///< the turn to write to the folder's tables
-    static qint64 nextToWrite() { return table(QStringLiteral("==")); }
+    static qint64 writing() { return table(QStringLiteral("=")); } ///< see `WritingTurn`
     static qint64 row(const QString &table, int key) { return row(LockFile::table(table), key); }
     static qint64 row(qint64 table, int key) { return table | qint64(quint32(key)) << 8; }
 
+    // Many subjects at once: from the first to the last, which has a smaller place in the file than others' behind it.
+    bool tryLockUpTo(qint64 first, qint64 last); ///< exclusively; one that is ours already may be among them
+    void unlockUpTo(qint64 first, qint64 last);
+    /// Where a lock ends that somebody else has from `first` on and before `end`, whichever; 0 when there is none.
+    qint64 takenWithin(qint64 first, qint64 end, Mode mode = Exclusive);
+    static int rowOf(qint64 end) { return int(quint32(end >> 8)); } ///< the last one that such a lock holds
+    static int seatOf(qint64 end) { return int(end & 0xFF); } ///< and whose it is
+
 private:
     bool open();
+    bool tryLockRange(qint64 begin, qint64 length, Mode mode);
 
     QString m_path;
     int m_seat;

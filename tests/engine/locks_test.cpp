@@ -2,12 +2,15 @@
 #include "engine/locks.h"
 #include "engine/othercomputers.h"
 #include "engine/table.h"
+#include "engine/writingturn.h"
 #include "support/database.h"
 #include "support/process.h"
 #include <QDir>
+#include <QTemporaryDir>
 #include <gmock/gmock.h>
 #include <random>
 #include <set>
+#include <thread>
 
 namespace {
 
@@ -211,6 +214,36 @@ TEST(Locks, LetManyWriteAtOnce)
     entries.open();
     EXPECT_EQ(entries.recordCount(), 3 * rows);
     EXPECT_EQ(db->value("SELECT \"@UC\" FROM bin.\"BANK\""), 3 * rows);
+}
+
+TEST(Locks, GiveTheTurnToWriteInTheOrderOfComing)
+{
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("lidvar.lock");
+    WritingTurn first(file, 1), second(file, 2), third(file, 3);
+    EXPECT_EQ(first.take(0), 0);
+    EXPECT_EQ(second.take(20), 1) << "who gives up learns who was in the way, and stands in nobody's";
+    std::vector<int> order;
+    std::vector<std::thread> waiting;
+    for (int place = 2; WritingTurn *turn : {&second, &third}) {
+        waiting.emplace_back([&order, turn, place] {
+            EXPECT_EQ(turn->take(Patience::usual), 0);
+            order.push_back(place);
+            turn->end();
+        });
+        const qint64 inLine = LockFile::row(LockFile::writing(), place);
+        while (LockFile(file, 9).holder(inLine) != place)
+            std::this_thread::yield();
+        ++place;
+    }
+    first.end();
+    EXPECT_EQ(first.take(Patience::usual), 0) << "again at once";
+    order.push_back(1);
+    first.end();
+    for (std::thread &one : waiting)
+        one.join();
+    EXPECT_EQ(order, (std::vector{2, 3, 1}));
+    EXPECT_EQ(third.take(0), 0);
 }
 
 TEST(Locks, AFileThatAnotherComputerReplacedIsNotReadAnyMore)
