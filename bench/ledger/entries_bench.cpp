@@ -1,12 +1,14 @@
 // A bookkeeper's work in a firm with 100,000 entries of one year. Every figure is to stay as it is in a firm with
 // 1,000.
 
+#include "../limits.h"
 #include "core/session.h"
 #include "ledger/dtmksiega.h"
+#include "ledger/ordinals.h"
 #include "support/agreeing_user.h"
 #include "support/books.h"
 #include "support/open_database.h"
-#include <benchmark/benchmark.h>
+#include <QElapsedTimer>
 
 namespace {
 
@@ -45,15 +47,37 @@ void type(TdtmKsiega &ledger, QDate date, int number)
 
 } // namespace
 
-/// A sale with five positions, from the first key to the disk: at the end of the books, and in January.
+/// A sale with five positions, from the first key to the disk: at the end of the books, and in January. "piece_ms": the
+/// longest time for which the numbers of later entries keep the idle program busy; "rest_ms": until all are right.
 static void TypeASale(benchmark::State &state)
 {
     FullBooks books(int(state.range(0)));
     const QDate date = state.range(1) ? QDate(2024, 1, 2) : QDate(2024, 12, 31);
     int number = 0;
+    QElapsedTimer time;
+    time.start();
     for (auto _ : state)
         type(books.ledger, date, ++number);
+    Limits::atMost(state, "sale_ms", double(time.nsecsElapsed()) / 1e6 / number, 50);
+    double longest = 0, all = 0;
+    while (isRenumberingDue()) {
+        time.start();
+        renumberNext(Numbering::ofFirm());
+        const double piece = double(time.nsecsElapsed()) / 1e6;
+        longest = std::max(longest, piece);
+        all += piece;
+    }
+    Limits::atMost(state, "piece_ms", longest, 50);
+    state.counters["rest_ms"] = all;
 }
-BENCHMARK(TypeASale)->ArgsProduct({{1000, 100'000}, {0, 1}})->Unit(benchmark::kMillisecond);
+BENCHMARK(TypeASale)
+    ->ArgNames({"entries", "january"})
+    ->ArgsProduct({{1000, 100'000}, {0, 1}})
+    ->Unit(benchmark::kMillisecond);
 
-BENCHMARK_MAIN();
+int main(int argc, char **argv)
+{
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+    return Limits::result();
+}

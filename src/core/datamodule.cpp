@@ -80,6 +80,12 @@ void DataModules::firmChanged()
         modules[i]->firmChanged();
 }
 
+void DataModules::finishPutOff()
+{
+    for (size_t i = 0; i < modules.size(); ++i)
+        modules[i]->finishPutOff();
+}
+
 void DataModules::clear()
 {
     while (!modules.empty())

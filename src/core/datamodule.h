@@ -26,6 +26,8 @@ public:
 
     /// Another firm is current now; the tables are closed and follow it when they are opened.
     virtual void firmChanged() { }
+    /// Does at once what it has put off until the user is idle.
+    virtual void finishPutOff() { }
 
 private:
     friend class QzTable;
@@ -48,6 +50,7 @@ public:
     /// Finishes rows being typed and closes every open table.
     static void closeAllTables();
     static void firmChanged();
+    static void finishPutOff(); ///< before whole tables are read, to print or hand them on
     static void clear(); ///< ends all modules, the last one first
 
     static DataModule &add(std::unique_ptr<DataModule> module);

@@ -42,7 +42,8 @@ void QzTable::Private::collectUseCounts(bool deleting)
     const bool isShared = folder == installation;
     const bool isCurrent = folder == t.database().firmFolder(); // where its tables lie is known
     const auto liesThere = [&](const QString &table) {
-        return isCurrent ? t.database().folderOf(table) == installation : liesInInstallation(table, firmOfFolder(folder));
+        return isCurrent ? t.database().folderOf(table) == installation
+                         : liesInInstallation(table, firmOfFolder(folder));
     };
     for (const Relation &relation : relationsOf(t.tableName())) {
         const Field *field = t.findField(relation.field);

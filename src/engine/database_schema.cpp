@@ -171,6 +171,9 @@ QStringList Database::Private::addTables(const QString &schema)
     execute(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_uses" // core/usecounts.cpp
                            "(master TEXT, id INTEGER, more INTEGER, UNIQUE(master, id))")
                 .arg(schema));
+    execute(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_renumber" // ledger/ordinals.cpp
+                           "(first TEXT, last TEXT)")
+                .arg(schema));
     for (const TableDef &table : Catalogue::instance().tables()) {
         if (table.folder != kind && table.folder != Folder::Either)
             continue;

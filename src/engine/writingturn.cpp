@@ -1,5 +1,6 @@
 #include "engine/writingturn.h"
 
+#include <QScopeGuard>
 #include <algorithm>
 #include <utility>
 
@@ -25,6 +26,7 @@ int WritingTurn::take(int patience)
         return 0;
     while (!m_file.tryLock(place(m_place), LockFile::Exclusive))
         ++m_place; // somebody came at the same moment
+    auto leave = qScopeGuard([this] { m_file.unlock(place(m_place)); });
 
     // Once we are the next, nobody can come between, and the call that takes the turn is all we need.
     Patience others(patience);
@@ -36,14 +38,14 @@ int WritingTurn::take(int patience)
                 others.restart();
             before = writer ? m_place - LockFile::rowOf(writer) : 0;
         }
-        if (before <= 1 && m_file.tryLockUpTo(place(0), place(m_place)))
+        if (before <= 1 && m_file.tryLockUpTo(place(0), place(m_place))) {
+            leave.dismiss();
             return 0;
+        }
         if (others.wait(std::clamp(before - 1, 0, 10) * 1'000 + 200))
             continue;
-        if (const qint64 last = m_file.takenWithin(place(0), place(m_place))) {
-            m_file.unlock(place(m_place));
+        if (const qint64 last = m_file.takenWithin(place(0), place(m_place)))
             return LockFile::seatOf(last);
-        }
     }
 }
 

@@ -27,6 +27,7 @@ TdtmKsiega::TdtmKsiega() : DataModule("dtmKsiega")
     };
     tblRejestr.setIndexName("Oddział");
     bindStoring();
+    bindNumbers(); // after what an entry's revenue follows from
     bindEntryLife();
     bindEntryFields();
     bindRates();

@@ -11,6 +11,7 @@
 #include "ledger/positions.h"
 #include "ledger/storedrows.h"
 #include "ledger/vatperiods.h"
+#include <QTimer>
 
 /// What the ledger tells the window of `tblKsiega` beside the messages of every table, each after the change.
 namespace LedgerMessage {
@@ -107,6 +108,8 @@ public:
     PayingDocument DocumentToPay() const; ///< as payments know it
     bool MayHaveInternalInvoice() const; ///< the firm settles its VAT and issues an invoice to itself
     void IssueInternalInvoice(); ///< of the stored entry, with its number; throws without a definition
+
+    void finishPutOff() override; ///< numbers
 
     // --- All entries
     Books BooksOfFirm() const;
@@ -230,8 +233,14 @@ private:
     void paymentsWritten(const PayingDocument &document);
     void settleTyped();
     void restoreDetails();
-    void numberTyped();
     void refreshDetails();
+
+    // Numbers in the ledger (entrynumbers.cpp)
+    void bindNumbers();
+    void numberTyped();
+    void numberLater();
+    void numberNext();
+    void showNumbers();
 
     // Economic events (economicevents.cpp)
     void bindEvents();
@@ -249,6 +258,7 @@ private:
     int m_term = -1; ///< days until the entry being typed is due; -1 while that isn't agreed upon
     QDate m_dueOfInstalments; ///< the due date that the instalments of the entry being typed took over
     std::vector<std::pair<QDate, QDate>> m_renumber; ///< days whose entries get new numbers with the row being written
+    QTimer m_numbering; ///< runs while entries wait for their new numbers
     bool m_newPosition = false; ///< the one being stored
     bool m_renumbered = false; ///< other entries got new numbers with the one being stored
     QVariant m_lastColumn; ///< of the position stored last in this entry

@@ -80,3 +80,54 @@ int renumber(const Numbering &numbering, QDate from, QDate to)
     together.commit();
     return changed;
 }
+
+/// The day up to which some thousand entries lie. Without a limit a day can hold any number of them.
+static QDate lastAtOnce(QDate from, QDate to)
+{
+    constexpr int entriesAtOnce = 2'000;
+    const QVariant day = database().value(
+        R"(SELECT "Data wpisu" FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ?1 AND ?2 ORDER BY "Data wpisu"
+           LIMIT 1 OFFSET ?3)",
+        {from, to, entriesAtOnce});
+    return day.isNull() ? to : day.toDate();
+}
+
+/// What was noted, as one stretch: numbers that are right cost little.
+static std::pair<QDate, QDate> dueDays()
+{
+    const auto days = database().select("SELECT min(first),max(last) FROM firm.lidvar_renumber").first();
+    return {days[0].toDate(), days[1].toDate()};
+}
+
+int renumberSoon(const Numbering &numbering, QDate from, QDate to)
+{
+    Transaction together(database(), database().firmFolder());
+    const QDate last = lastAtOnce(from, to);
+    const int changed = renumber(numbering, from, last);
+    if (last < to)
+        database().exec("INSERT INTO firm.lidvar_renumber VALUES(?1,?2)", {last.addDays(1), to});
+    together.commit();
+    return changed;
+}
+
+bool isRenumberingDue()
+{
+    return dueDays().first.isValid();
+}
+
+void renumberNext(const Numbering &numbering)
+{
+    Transaction together(database(), database().firmFolder());
+    const auto [from, to] = dueDays(); // another computer may have gone on meanwhile
+    if (from.isValid()) {
+        database().exec("DELETE FROM firm.lidvar_renumber");
+        renumberSoon(numbering, from, to);
+    }
+    together.commit();
+}
+
+void renumberDue(const Numbering &numbering)
+{
+    while (isRenumberingDue())
+        renumberNext(numbering);
+}

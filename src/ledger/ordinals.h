@@ -8,7 +8,8 @@
 ///
 /// Numbers are written in the transaction that stores the entry, so that they have neither holes nor doubles, whoever
 /// types at the same time. An entry at the end of the books costs nothing more; one between others shifts those behind
-/// it, and no others.
+/// it, and no others. Of these the next few thousand follow at once. In a larger book the days of the rest are noted in
+/// the same transaction, and `renumberNext` goes on: at the next idle moment, or when somebody needs all numbers.
 struct Numbering {
     bool monthly = false;
     bool onlyRevenue = false;
@@ -30,3 +31,8 @@ struct Numbering {
 int numberAt(const Numbering &numbering, QDate date, int entry);
 /// Numbers the entries of these days anew, and the internal documents made with them. Answers how many changed.
 int renumber(const Numbering &numbering, QDate from, QDate to);
+/// The same as far as it takes no time, at least the first day; notes the others.
+int renumberSoon(const Numbering &numbering, QDate from, QDate to);
+bool isRenumberingDue(); ///< entries that were noted still have their old numbers
+void renumberNext(const Numbering &numbering); ///< some thousands of them
+void renumberDue(const Numbering &numbering); ///< all of them: for whoever reads, prints or closes a whole book

@@ -356,20 +356,11 @@ void TdtmKsiega::bindStoring()
         PaymentsEditMode = !tblKsiega.isEditing();
         EditWithRetry(tblKsiega);
     };
-    tblKsiega.inside.beforeWrite += [this] {
-        settleTyped();
-        numberTyped();
-    };
+    tblKsiega.inside.beforeWrite += [this] { settleTyped(); };
     tblKsiega.inside.beforeDelete += [this] {
-        const QDate date = tblKsiega["Data wpisu"].asDate();
-        m_renumber = {{date, Numbering::ofFirm().periodEnd(date)}};
         const QVariantList entry{tblKsiega["@I"].value()};
         database().exec(R"(UPDATE firm."DOWWEW" SET "@I_KSIEGI"=NULL,"Lp"=NULL WHERE "@I_KSIEGI"=?1)", entry);
         database().exec(R"(UPDATE firm."KSIEGA" SET "@IZalKoncowa"=NULL WHERE "@IZalKoncowa"=?1)", entry);
-    };
-    tblKsiega.inside.changed += [this] {
-        for (const auto &[from, to] : std::exchange(m_renumber, {}))
-            m_renumbered |= renumber(Numbering::ofFirm(), from, to) > 0;
     };
 }
 
@@ -395,44 +386,6 @@ void TdtmKsiega::settleTyped()
                     {entry, tblKsiega["@IKontrah"].value(), tblKsiega["Data wystawienia"].value()});
     database().exec(R"(UPDATE firm."PLATNOSC" SET "Nr_faktury"=?2 WHERE "@IDoc"=?1 AND coalesce("@IKP",0)=0)",
                     {entry, tblKsiega["Nr dowodu"].value()});
-}
-
-/// Gives the entry its number. Those behind it move on when it comes between them, and close up when it leaves.
-void TdtmKsiega::numberTyped()
-{
-    const Numbering numbering = Numbering::ofFirm();
-    const QDate date = tblKsiega["Data wpisu"].asDate(), before = beforeEdit("Data wpisu").toDate();
-    const bool hasRevenue = !tblKsiega["Przychod"].asCurrency().isZero() || !tblKsiega["@U"].isNull();
-    const bool numbered = numbering.isNumbered(tblKsiega["Tylko rejestr VAT"].asBoolean(), hasRevenue);
-    const bool wasNumbered = !beforeEdit("Lp").isNull();
-    m_renumber.clear();
-    if (!date.isValid() || (date == before && numbered == wasNumbered))
-        return;
-    SetFieldOrNull(tblKsiega["Lp"], numbered ? numberAt(numbering, date, tblKsiega["@I"].asInteger()) : 0);
-    if (before.isValid() && numbering.periodBegin(before) == numbering.periodBegin(date)) {
-        const bool sameCount = numbered == wasNumbered;
-        m_renumber = {{std::min(date, before), sameCount ? std::max(date, before) : numbering.periodEnd(date)}};
-        return;
-    }
-    m_renumber = {{date, numbering.periodEnd(date)}};
-    if (before.isValid())
-        m_renumber.emplace_back(before, numbering.periodEnd(before));
-}
-
-void TdtmKsiega::RenumberEntries(QDate from, QDate to)
-{
-    renumber(Numbering::ofFirm(), from, to);
-    if (tblKsiega.active() && !tblKsiega.isEditing())
-        tblKsiega.refresh();
-}
-
-void TdtmKsiega::RenumberIfDue()
-{
-    if (!DM().CurrentFirmValue("@Przenumeruj").toBool())
-        return;
-    const int year = WorkingPeriodBegin().year();
-    RenumberEntries(QDate(year, 1, 1), QDate(year, 12, 31));
-    database().exec(R"(UPDATE bin."FIRM" SET "@Przenumeruj"=FALSE WHERE "@I"=?1)", {session().firm().number});
 }
 
 // --- Before the entry is stored

@@ -1,6 +1,7 @@
 #include "print/printout.h"
 #include "base/errors.h"
 #include "base/systemreason.h"
+#include "core/datamodule.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include <QDir>
@@ -25,6 +26,7 @@ Printout::Printout(int kind, PageSettings proposed)
       m_folder(std::make_unique<QTemporaryDir>(session().tempFolder.isEmpty() ? QDir::tempPath() + "/druk-XXXXXX"
                                                                               : session().tempFolder + "/druk-XXXXXX"))
 {
+    DataModules::finishPutOff();
     if (!m_folder->isValid())
         throw Error(ErrorKind::FileError, systemReason(m_folder->errorString()));
     defaults.colours.palette = HtmlPalette();

@@ -1,5 +1,6 @@
 #include "reports/usersql.h"
 
+#include "core/datamodule.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
 #include "engine/sqltokens.h"
@@ -76,6 +77,7 @@ void openUserSql(Query &query, const QString &sql, const UserSqlRun &run)
 {
     query.close();
     CheckMayUseSql();
+    DataModules::finishPutOff();
     const TimeLimit limit(database(), run.mostTime);
     try {
         openChecked(query, sql, run);

@@ -121,6 +121,7 @@ TEST_F(RelationsTest, SharedMastersInAnotherFileAreCountedToo)
 {
     database().exec(R"(INSERT INTO bin."FIRM"("@I","KontrGlobal") VALUES(1,1))");
     database().exec(R"(INSERT INTO bin."KONTRAH"("@I","Skrot") VALUES(8,'ABC'))");
+    folderOf("KONTRAH"); // as the firm's opening does
     const QString uses = R"(SELECT "@UC" FROM bin."KONTRAH" WHERE "@I"=8)";
     QzTable cash("KP");
     cash.open();

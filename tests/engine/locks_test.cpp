@@ -225,7 +225,7 @@ TEST(Locks, GiveTheTurnToWriteInTheOrderOfComing)
     EXPECT_EQ(second.take(20), 1) << "who gives up learns who was in the way, and stands in nobody's";
     std::vector<int> order;
     std::vector<std::thread> waiting;
-    for (int place = 2; WritingTurn *turn : {&second, &third}) {
+    for (int place = 2; WritingTurn * turn : {&second, &third}) {
         waiting.emplace_back([&order, turn, place] {
             EXPECT_EQ(turn->take(Patience::usual), 0);
             order.push_back(place);

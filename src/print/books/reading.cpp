@@ -1,4 +1,5 @@
 #include "print/books/reading.h"
+#include "core/datamodule.h"
 #include "core/opendatabase.h"
 #include "core/qztable.h"
 #include "core/settings.h"
@@ -268,6 +269,7 @@ std::vector<BookEntry> readVatRows(Book book, QDate from, QDate to, const Regist
 
 std::vector<BookEntry> readBook(Book book, QDate from, QDate to, const RegisterOptions &options)
 {
+    DataModules::finishPutOff();
     std::vector<BookEntry> entries =
         isVatRegister(book) ? readVatRows(book, from, to, options) : readPositions(book, from, to);
     if (!isSalesRegister(book)) // only there receipts are summed apart

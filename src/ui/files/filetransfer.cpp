@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/text.h"
+#include "core/datamodule.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
 #include "ui/controls/guarded.h"
@@ -130,6 +131,7 @@ void FileTransferDialog::run(const std::function<void()> &work, const QString &d
 void FileTransferDialog::writeFile(const std::function<QByteArray()> &contents)
 {
     const auto write = [&] {
+        DataModules::finishPutOff();
         if (fileName().isEmpty())
             throw Error("Nieokreślony plik docelowy");
         CheckFolderWritable(fileName());
