@@ -80,15 +80,17 @@ Currency TdtmParam::ParamAtDate(const QString &column, QDate day, bool quiet)
         {day});
     const QString missing = "Brak zestawu parametrów naliczania obejmującego datę " + formatDate(day) + '.';
     if (sets.isEmpty()) {
-        if (std::exchange(m_missing, day) != day)
+        if (!m_told.contains(day.year())) {
+            m_told << day.year();
             ReenableCondWarning(noSetWarning);
-        ShowCondWarning(noSetWarning, missing + howToFill);
+            ShowCondWarning(noSetWarning, missing + howToFill);
+        }
         return 0;
     }
     const QVariantList &set = sets.first();
     const QDate begin = set[1].toDate(), end = set[2].toDate();
     if (!quiet && !(end >= day) && !m_told.contains(day.year())) {
-        m_told << day.year(); // a year's tax asks for each of its months
+        m_told << day.year();
         WarningMsg(missing + "\rPrzyjęto wartość parametrów z okresu " + formatDate(begin) + " - " + formatDate(end)
                    + '.' + howToFill);
     }

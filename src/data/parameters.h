@@ -13,8 +13,7 @@ public:
     QzTable tblParam{*this, "tblParam", "PARAM"};
 
     /// What a column says on a day. Where no set holds that day, the latest one that began before it counts and the
-    /// user is warned, once for each month, unless `quiet`; before the first set it is 0, and the user is told in any
-    /// case.
+    /// user is warned unless `quiet`; before the first set it is 0, and the user is told in any case. Both once a year.
     Currency ParamAtDate(const QString &column, QDate day, bool quiet = false);
 
     void ActivateSet(int id); ///< "@I"; the only one then
@@ -30,6 +29,5 @@ private:
     void calculateContributions();
     void endSetBefore();
 
-    QDate m_missing; ///< the last day before the first set that was asked for
-    QSet<int> m_told; ///< years that the user knows to have days without a set of their own
+    QSet<int> m_told; ///< years with days without a set of their own; a year's tax asks for each of its months
 };

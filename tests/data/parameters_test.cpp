@@ -54,9 +54,9 @@ TEST_F(Parameters, ADayBeforeTheFirstSetHasNone)
     user.dontShowAgain = true;
     EXPECT_EQ(module.ParamAtDate("Prog1", day("1.1.2004"), true), 0);
     EXPECT_NE(user.take(), "");
-    module.ParamAtDate("Procent1", day("1.1.2004"));
-    EXPECT_EQ(user.take(), "");
-    module.ParamAtDate("Prog1", day("2.1.2004"));
+    module.ParamAtDate("Procent1", day("1.2.2004"));
+    EXPECT_EQ(user.take(), "") << "a year's tax asks for each month";
+    module.ParamAtDate("Prog1", day("1.1.2003"));
     EXPECT_NE(user.take(), "");
 }
 

@@ -56,7 +56,9 @@ void DeclarationsWindow::FormShow()
 {
     Table->WindowFilter = QString("[Rok]=%1").arg(Year());
     TLPRForm::FormShow();
-    const QDate day = WorkingDate().year() == Year() ? WorkingDate() : WorkingPeriodBegin();
+    // Of another year the last one is still to be finished, or of the period its last month.
+    const QDate day =
+        WorkingDate().year() == Year() ? WorkingDate() : std::min(WorkingPeriodEnd(), QDate(Year(), 12, 31));
     for (const int month : {day.month(), QuarterLastMonth(day.month())})
         if (Table->locate("Miesiac", {month - 1}))
             break;
