@@ -37,6 +37,7 @@ std::function<void()> KeepRememberedWindows()
                 for (const QString &key : before.keys(section))
                     ini.write(section, key, before.readString(section, key));
             }
+            ini.write(u"PMainF", u"FirmaIde", before.readInteger(u"PMainF", u"FirmaIde"));
         });
     };
 }

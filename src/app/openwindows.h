@@ -7,7 +7,7 @@ class QWidget;
 // The module windows that stand open at the end of a session, or while the firm changes, come back with their rows.
 
 void RememberWindows(); ///< in the user's settings
-/// Answers what notes them again, for when the user's settings are replaced in between.
+/// Answers what notes them again, and the user's firm, for when his settings are replaced in between.
 std::function<void()> KeepRememberedWindows();
 /// Finishes rows being typed and closes every window of the program but the main one and `except`. False when one
 /// refused: its row can't be stored as it is, and the user stays with it.

@@ -7,10 +7,10 @@
 class Table;
 
 /// The converter's engine: makes the tables of a folder in a draft from those of an earlier installation, also from the
-/// time when each was a file of its own. A table that
-/// is built as declared comes over as it is. Any other is carried row by row, by the names of its columns and through
-/// `upgradeRules`, with its keys; a row that collides with an earlier one on a unique key is told to the user and left
-/// out. Tables that the source lacks are empty. One engine serves one conversion.
+/// time when each was a file of its own. A table that is built as declared comes over as it is. Any other is carried
+/// row by row, by the names of its columns and through the rules of its time, with its keys; a row that collides with
+/// an earlier one on a unique key is told to the user and left out. Tables that the source lacks are empty. One engine
+/// serves one conversion.
 class TKonwert7F {
 public:
     /// `draft` is laid out as a database folder. `plainCopies`: tables that are kept although nothing declares them.

@@ -130,6 +130,7 @@ QString gatherVolumes(const QString &file, const QString &folder,
     NewFile whole(folder + "/archiwum.spx", FileAccess::OnlyOwner);
     first.seek(0);
     append(first, whole);
+    first.close(); // else its disk can't be taken out
     for (int number = 1; !isWholeZip(whole); ++number) {
         const QString name = volumeName(file, number);
         while (!QFileInfo(place + '/' + name).isFile())

@@ -35,12 +35,13 @@ TfrmNewActual::TfrmNewActual(QWidget *parent, const QString &file)
     m_form->addRow("Opis", Opis);
     m_form->addRow("&Hasło", Password);
     m_form->addRow(m_decode);
-    connect(FilenameEdit, &QLineEdit::editingFinished, this, [this] { guarded([this] { readArchive(); }); });
+    connect(FilenameEdit, &QLineEdit::editingFinished, this, [this] { guarded([this] { readTyped(); }); });
     connect(m_parts, &ArchiveParts::changed, this, &TfrmNewActual::enableButtons);
     showInfo();
     try {
-        readArchive();
+        readArchive([](const QString &) -> QString { throw AbortError(); });
     } catch (const Error &) { // the user hasn't chosen it yet
+        m_shown.clear();
     }
 }
 
@@ -51,7 +52,16 @@ QString TfrmNewActual::chooseFile()
         "Pliki archiwalne (*.spx *.spa *.rpk);;Kopie bezpieczeństwa weryfikacji (VBIN*.ZIP VDANE*.ZIP)");
 }
 
-void TfrmNewActual::readArchive()
+void TfrmNewActual::readTyped()
+{
+    readArchive([this](const QString &name) {
+        return askVolumeFolder("Włóż nową dyskietkę",
+                               "Włóż dysk z następnym woluminem (" + name + ")\r\nalbo wybierz folder, w którym jest.",
+                               QFileInfo(typedFile()).path(), this);
+    });
+}
+
+void TfrmNewActual::readArchive(const std::function<QString(const QString &name)> &askFolder)
 {
     const QString file = typedFile();
     if (file == m_shown)
@@ -59,11 +69,7 @@ void TfrmNewActual::readArchive()
     m_shown = file;
     m_archive = {};
     const auto shown = qScopeGuard([this] { showInfo(); });
-    m_archive = ChosenArchive::read(file, [&](const QString &name) {
-        return askVolumeFolder("Włóż nową dyskietkę",
-                               "Włóż dysk z następnym woluminem (" + name + ")\r\nalbo wybierz folder, w którym jest.",
-                               QFileInfo(file).path(), this);
-    });
+    m_archive = ChosenArchive::read(file, askFolder);
     // The next archive is offered this name. Copies, and what the service sent, lie where none may be made.
     if (file.endsWith(".spx", Qt::CaseInsensitive) && !file.startsWith(session().tempFolder + '/'))
         rememberArchive(file);

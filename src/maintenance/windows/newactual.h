@@ -19,8 +19,13 @@ public:
 
 private:
     QString chooseFile() override;
-    void fileChosen() override { readArchive(); }
-    void readArchive();
+    void fileChosen() override
+    {
+        m_shown.clear(); // also the same once more
+        readTyped();
+    }
+    void readTyped(); ///< unless it is shown already
+    void readArchive(const std::function<QString(const QString &name)> &askFolder);
     void showInfo();
     void enableButtons();
     void OKBtnClick() override;
