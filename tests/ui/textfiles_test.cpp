@@ -90,11 +90,23 @@ TEST_F(TextFiles, AreExportedFromAGrid)
 }
 
 /// Names come from other firms' invoices.
+/// Colleagues can write the user's settings in the shared folder, and the contractors.
+TEST_F(TextFiles, ReplaceNoFileThatSomebodyElseNamed)
+{
+    replaceFile(path("profile"), "moje");
+    userIni(1).write(u"KONTRAH.DB_ExportTXT", u"Filename", path("profile"));
+    TExportTxtF dialog(grid);
+    showAndActivate(dialog);
+    press(Qt::Key_Space);
+    EXPECT_EQ(readFile(path("profile")), "moje");
+}
+
 TEST_F(TextFiles, HoldNoFormulas)
 {
     for (const auto &[name, exported] : {std::pair{"=HYPERLINK(1)", " =HYPERLINK(1)"},
                                          {"@SUM(A1)", " @SUM(A1)"},
                                          {"-cmd|' /C calc'!A0", " -cmd|' /C calc'!A0"},
+                                         {"+1+cmd|' /C calc'!A0", " +1+cmd|' /C calc'!A0"},
                                          {"+48 22 1", "+48 22 1"},
                                          {"-5", "-5"},
                                          {"a=b", "a=b"}}) {

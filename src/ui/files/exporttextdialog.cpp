@@ -79,10 +79,17 @@ QString TExportTxtF::section() const
     return m_table->tableName() + ".DB_ExportTXT";
 }
 
+/// Where the file goes is kept apart from the other settings. They lie in the database's folder, and who can write there
+/// could have any file of this user replaced by what he typed.
+QString TExportTxtF::fileKey() const
+{
+    return session().databaseFolder + '/' + section();
+}
+
 void TExportTxtF::readSettings()
 {
     const IniFile &ini = userIni(1).read();
-    setFileName(ini.readString(section(), u"Filename", FilenameEdit->text()));
+    setFileName(computerIni().read().readString(u"Eksport", fileKey(), FilenameEdit->text()));
     m_kind->choose(ini.readInteger(section(), u"Kind", 1));
     m_signs->read(ini, section());
     m_headers->setChecked(ini.readBool(section(), u"Headers", true));
@@ -90,8 +97,8 @@ void TExportTxtF::readSettings()
 
 void TExportTxtF::writeSettings() const
 {
+    computerIni().write(u"Eksport", fileKey(), FilenameEdit->text());
     userIni(1).update([this](IniFile &ini) {
-        ini.write(section(), u"Filename", FilenameEdit->text());
         ini.write(section(), u"Kind", m_kind->chosen());
         ini.write(section(), u"Headers", m_headers->isChecked());
         m_signs->write(ini, section());

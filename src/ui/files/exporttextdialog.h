@@ -33,6 +33,7 @@ private:
     QWidget *makeSettings();
     FieldLengths *makeLengths() const;
     QString section() const; ///< of the user's settings
+    QString fileKey() const;
     void readSettings();
     void writeSettings() const;
     void showKind();

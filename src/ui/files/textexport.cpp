@@ -6,13 +6,13 @@
 #include "core/fieldhelpers.h"
 #include "core/opendatabase.h"
 #include "ui/files/textlines.h"
+#include <QRegularExpression>
 
-/// What a spreadsheet would reckon with, in place of showing it: "=1+1", "@SUM(A1)", "-cmd|…", but no number.
+/// What a spreadsheet would reckon with, in place of showing it: "=1+1", "@SUM(A1)", "-1+cmd|…", but no number.
 static bool isFormula(const QString &text)
 {
-    const QChar second = text.size() > 1 ? text[1] : QChar();
-    return text.startsWith(u'=') || (text.startsWith(u'@') && second.isLetter())
-        || ((text.startsWith(u'+') || text.startsWith(u'-')) && (second.isLetter() || second == u'@'));
+    static const QRegularExpression formula("^(=|[@+-].*\\p{L})");
+    return text.contains(formula);
 }
 
 QString exportedText(const Field &field)
