@@ -11,6 +11,7 @@
 #include "maintenance/windows/newactual.h"
 #include "maintenance/windows/newarchiv.h"
 #include "maintenance/zipfile.h"
+#include <QComboBox>
 #include <QLineEdit>
 #include <QScopeGuard>
 #include <csignal>
@@ -67,8 +68,10 @@ protected:
 
 TEST_F(ArchivesInTheProgram, AreWrittenAndReadByTheirWindows)
 {
+    userIni(1).write(u"frmNewArchiv", u"Zachowuj", 3); // as a colleague could
     inDialog<TfrmNewArchiv>([&](TfrmNewArchiv &dialog) {
         picture(dialog, "archive");
+        EXPECT_EQ(dialog.findChild<QComboBox *>("Zachowuj")->currentText(), "wszystkie");
         dialog.findChild<QLineEdit *>("FilenameEdit")->setText(file);
         click(dialog, "Dodaj datę do nazwy pliku");
         click(dialog, "Odzyskaj miejsce po usuniętych rekordach");

@@ -91,7 +91,9 @@ void TfrmNewArchiv::readSettings()
     chkAddDate->setChecked(ini.readBool(section, u"AddDate", true));
     chkPack->setChecked(ini.readBool(section, u"Pack"));
     chkCoherence->setChecked(ini.readBool(section, u"Coherence", true));
-    m_kept->setCurrentIndex(std::max(m_kept->findData(ini.readInteger(section, u"Zachowuj")), 0));
+    // Like the archive's place it is none of the shared settings: a colleague could have older archives deleted.
+    const int kept = computerIni().read().readInteger(u"Archiwizacja", u"Zachowuj");
+    m_kept->setCurrentIndex(std::max(m_kept->findData(kept), 0));
     CheckBox3->setChecked(ini.readBool(section, u"Zapamietaj haslo", true));
     ComboBoxVolSiz->setCurrentIndex(std::clamp(ini.readInteger(section, u"VolSize"), 0, int(volumeSizes().size()) - 1));
     FilenameEdit->setText(chkAddDate->isChecked() ? withDateTag(lastArchive(), tagDates()) : lastArchive());
@@ -106,11 +108,11 @@ void TfrmNewArchiv::writeSettings() const
         ini.write(section, u"AddDate", chkAddDate->isChecked());
         ini.write(section, u"Pack", chkPack->isChecked());
         ini.write(section, u"Coherence", chkCoherence->isChecked());
-        ini.write(section, u"Zachowuj", m_kept->currentData().toInt());
         ini.write(section, u"Zapamietaj haslo", CheckBox3->isChecked());
         ini.write(section, u"VolSize", ComboBoxVolSiz->currentIndex());
         ini.write(section, u"Haslo", !Password->text().isEmpty());
     });
+    computerIni().write(u"Archiwizacja", u"Zachowuj", m_kept->currentData().toInt());
     writeSecret(passwordName(), CheckBox3->isChecked() ? Password->text() : QString());
 }
 

@@ -79,8 +79,8 @@ QString TExportTxtF::section() const
     return m_table->tableName() + ".DB_ExportTXT";
 }
 
-/// Where the file goes is kept apart from the other settings. They lie in the database's folder, and who can write there
-/// could have any file of this user replaced by what he typed.
+/// Where the file goes is kept apart from the other settings. They lie in the database's folder, and who can write
+/// there could have any file of this user replaced by what he typed.
 QString TExportTxtF::fileKey() const
 {
     return session().databaseFolder + '/' + section();
