@@ -152,7 +152,7 @@ public:
 
     void putInPlace()
     {
-        noteOldBooks();
+        noteBooks();
         m_replacement.putInPlace();
         showErrors([this] { m_engine.Sprawdz_i_uzupelnij(); });
         showErrors(SettleReplacement);
@@ -200,8 +200,8 @@ private:
         show(source.path(), before);
         m_engine.Konwertuj_katalog(source, name, sameVersion);
         m_done = before + tablesIn(name);
-        if (name != "BIN" && !source.hasTables())
-            m_oldFirms << name.section(u'.', 1).toInt();
+        if (name != "BIN")
+            m_firms.insert(name.section(u'.', 1).toInt(), !source.hasTables());
         for (const QString &plain : plainNames())
             if (!samePolishText(plain, FileNameWithoutExt(tableFilesOf(name).first())))
                 masks << plain + ".*";
@@ -244,15 +244,21 @@ private:
         replaceFile(file, ini.contents());
     }
 
-    /// What their ledger does when it is opened next.
-    void noteOldBooks()
+    /// What their ledgers have yet to do when they are opened. Settings that came with them know what was done before;
+    /// the present ones speak of other books.
+    void noteBooks()
     {
-        if (m_oldFirms.isEmpty())
-            return;
         const QString file = inDraft("BIN/program.ini");
-        IniFile ini = pathExists(file) ? IniFile::load(findPath(file)) : programIni().read();
-        for (const int firm : std::as_const(m_oldFirms))
-            noteOldPayments(ini, firm);
+        const bool cameWithThem = pathExists(file);
+        IniFile ini = cameWithThem ? IniFile::load(findPath(file)) : programIni().read();
+        for (const auto &[firm, isOld] : m_firms.asKeyValueRange()) {
+            if (!cameWithThem)
+                forgetOldPayments(ini, firm);
+            if (isOld)
+                noteOldPayments(ini, firm);
+        }
+        if (!ini.isChanged())
+            return;
         replaceFile(file, ini.contents());
         m_replacement.add("BIN/program.ini");
     }
@@ -260,7 +266,7 @@ private:
     const Conversion &m_conversion;
     Replacement m_replacement;
     TKonwert7F m_engine;
-    QList<int> m_oldFirms; ///< whose tables were files of their own
+    QMap<int, bool> m_firms; ///< by number: whether their tables were files of their own
     int m_done = 0;
     int m_all = 0;
 };

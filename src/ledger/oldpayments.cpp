@@ -19,6 +19,11 @@ void noteOldPayments(IniFile &settings, int firm)
         settings.write(section, doneKey, false);
 }
 
+void forgetOldPayments(IniFile &settings, int firm)
+{
+    settings.deleteKey(Firm{firm, {}, {}}.section(), doneKey);
+}
+
 /// Entries whose VAT waits for payments, or which tell another rest than their payments leave. Where positions or
 /// instalments are missing, or bad debts were corrected, they stay for the check of the books, which shows them to the
 /// user.

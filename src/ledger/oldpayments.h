@@ -10,6 +10,7 @@ class TdtmKsiega;
 /// Notes in the settings of an installation that the firm's books came from tables that were files. Those that had it
 /// done by an earlier version say so.
 void noteOldPayments(IniFile &settings, int firm);
+void forgetOldPayments(IniFile &settings, int firm); ///< the firm gets other books
 
 /// Lets the payments of the current firm settle their entries, where that is noted.
 void settleOldPayments(TdtmKsiega &ledger);

@@ -223,6 +223,7 @@ TEST_F(OldInstallation, GivesOneOfItsFirmsAlone)
 {
     storeUncounted(R"(INSERT INTO bin.WALUTY("@I",NAZWA_NUM) VALUES(5,0))");
     storeUncounted(R"(INSERT INTO bin.FORMA("@I",Forma) VALUES(8,'Kompensata'))");
+    ProgIniWriteBool(u"Firma_1", u"CheckKsiega_1_20_3", true); // of the books that go
     write("KSIEGA", {{{"@I", 'I'}, {"Rodzaj", 'S'}}, {{3, 1}}});
     write("PLATNOSC", {{{"@I", '+'}, {"@IDoc", 'I'}, {"@IForma", 'I'}}, {{1, 3, 8}, {2, 3, 7}}});
     Conversion conversion{ConverterParameters::ofSession("WINDOWS")};
@@ -231,6 +232,7 @@ TEST_F(OldInstallation, GivesOneOfItsFirmsAlone)
     conversion.run();
     EXPECT_EQ(rows(R"(SELECT "@IWaluta","Kurs" FROM %1.KSIEGA)"), "5:1");
     EXPECT_EQ(rows(R"(SELECT "Kompensata" FROM %1.PLATNOSC)"), "1 0");
+    EXPECT_EQ(programIni().read().value(u"Firma_1", u"CheckKsiega_1_20_3"), "0");
 }
 
 /// Trade within the EU was only told by the kind of the entry: 2 sold, 6 bought.
