@@ -187,10 +187,11 @@ QString formatAddress(const Address &address)
 {
     const QString house = JoinHouseFlat(address.house, address.flat);
     const QString post = address.postOffice.isEmpty() ? address.town : address.postOffice;
-    if ((house + post + address.postalCode + address.street).trimmed().isEmpty())
-        return {};
-    const QString byPost = ", " + address.postalCode + ' ' + post;
-    if (address.street.isEmpty())
-        return address.town + ' ' + house + byPost;
-    return "ul." + address.street + ' ' + house + (post == address.town ? "" : ", " + address.town) + byPost;
+    const bool hasStreet = !address.street.isEmpty();
+    QStringList parts = {(hasStreet ? "ul." + address.street : address.town) + ' ' + house,
+                         hasStreet && address.town != post ? address.town : QString(), address.postalCode + ' ' + post};
+    for (QString &part : parts)
+        part = part.trimmed();
+    parts.removeAll(QString());
+    return parts.join(", ");
 }

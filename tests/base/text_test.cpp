@@ -138,6 +138,7 @@ TEST(Accounts, Addresses)
               "ul.Polna 5/7, Zalesie, 00-001 Piaseczno");
     EXPECT_EQ(formatAddress({"Polna", "5", "", "00-001", "Warszawa", "Warszawa"}), "ul.Polna 5, 00-001 Warszawa");
     EXPECT_EQ(formatAddress({"", "5", "", "00-001", "Zalesie", ""}), "Zalesie 5, 00-001 Zalesie");
+    EXPECT_EQ(formatAddress({"Polna", "5", "", "", "", "Piaseczno"}), "ul.Polna 5, Piaseczno");
     EXPECT_EQ(formatAddress({}), "");
 }
 

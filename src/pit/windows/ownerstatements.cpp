@@ -56,7 +56,7 @@ protected:
         const Taxpayer owner = OwnerTaxpayer(CurrentOwner());
         const QString house = owner.flatNo.isEmpty() ? owner.houseNo : owner.houseNo + '/' + owner.flatNo;
         QString street = (owner.street.isEmpty() ? owner.town : owner.street) + ' ' + house;
-        if (!owner.street.isEmpty() && owner.town != owner.postOffice)
+        if (!owner.street.isEmpty() && !owner.town.isEmpty() && owner.town != owner.postOffice)
             street += ", " + owner.town;
         SetTagValue("#Podatnik#", owner.displayName());
         SetTagValue("#Adres#",
