@@ -21,6 +21,7 @@
 #include "data/rights.h"
 #include "data/users.h"
 #include "engine/repair.h"
+#include "engine/share.h"
 #include "firms/currentfirm.h"
 #include "import/replacement.h"
 #include <QCoreApplication>
@@ -138,12 +139,16 @@ void OpenWorkplace(const QString &folder, const CommandLine &line, Report report
     damaged = {};
     const QScopedValueRollback asking(opening, true);
     try {
+        checkShare(folder);
         SettleReplacementIn(folder);
         CheckGeneralTables(folder);
         if (!ValidateDatabaseDir(folder, report))
             return;
         openFolder(folder, line, known);
         failed = false;
+    } catch (const UnsafeFolder &error) { // the user chooses another one
+        CloseWorkplace();
+        ErrorMsg(error.message);
     } catch (const Error &error) {
         CloseWorkplace();
         if (isBusy(error))

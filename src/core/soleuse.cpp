@@ -1,6 +1,7 @@
 #include "core/soleuse.h"
 
 #include "core/opendatabase.h"
+#include "engine/share.h"
 
 static void refuseIfBusy(const std::function<void()> &take, const std::function<QStringList()> &others)
 {
@@ -22,5 +23,6 @@ SoleUse::SoleUse()
 
 SoleUse::SoleUse(const QString &root)
 {
+    checkShare(root);
     refuseIfBusy([&] { m_closed.emplace(root); }, [&] { return usersOfDatabase(root); });
 }

@@ -9,6 +9,7 @@
 #include "core/settings.h"
 #include "data/rights.h"
 #include "engine/repair.h"
+#include "engine/share.h"
 #include <QDir>
 
 const QString ProgramName = "Lidvar";
@@ -138,6 +139,7 @@ void CreateDatabase(const QString &folder)
 {
     if (!IsFolderFree(folder))
         throw Error("Podany folder nie jest pusty");
+    checkShare(folder);
     // Made beside its place, so that a start that was broken off finds no half database.
     const QString draft = folder + ".new" + session().connectionId;
     ForceFolders(draft);

@@ -386,7 +386,11 @@ int access(sqlite3_vfs *, const char *name, int flags, int *answer)
 {
     const size_t length = std::strlen(name);
     if (flags == SQLITE_ACCESS_EXISTS && length > 8 && std::strcmp(name + length - 8, "-journal") == 0) {
-        if (const int file = ::open(name, O_RDONLY | O_NOFOLLOW | O_CLOEXEC); file >= 0) {
+        // Who only reads a file on NFS is promised to hear of changes first, and holds up others when he can't.
+        int file = ::open(name, O_RDWR | O_NOFOLLOW | O_CLOEXEC);
+        if (file < 0)
+            file = ::open(name, O_RDONLY | O_NOFOLLOW | O_CLOEXEC);
+        if (file >= 0) {
             char first = 0;
             const bool failed = ::read(file, &first, 1) < 0; // then it may hold something
             ::close(file);

@@ -1,6 +1,5 @@
 #include "engine/share.h"
 
-#include "base/errors.h"
 #include "base/files.h"
 #include "engine/locks.h"
 #include <QDateTime>
@@ -117,7 +116,8 @@ bool checkShare(const QString &folder)
     if (!mounts.open(QIODevice::ReadOnly))
         return false;
     QString present = folder;
-    while (!QFileInfo::exists(present) && present.contains(u'/'))
+    while (!QFileInfo::exists(present + QStringLiteral("/.")) // has the system mount it, where it waits for that
+           && present.contains(u'/'))
         present = present.section(u'/', 0, -2);
     const QString all = QString::fromUtf8(mounts.readAll());
     const QString path = QFileInfo(present).canonicalFilePath();
@@ -130,7 +130,7 @@ bool checkShare(const QString &folder)
                 .arg(folder)
             + wayOut;
     if (!share.refusal.isEmpty())
-        throw Error(ErrorKind::FileError, share.refusal);
+        throw UnsafeFolder(share.refusal);
     return share.isNetwork;
 }
 
@@ -145,8 +145,7 @@ void checkComputerName(const QString &installationFolder, const QString &name, c
         file.close();
         const bool isFresh = QFileInfo(path).lastModified().daysTo(QDateTime::currentDateTime()) < staleAfterDays;
         if (!holder.isEmpty() && holder != own && isFresh)
-            throw Error(
-                ErrorKind::FileError,
+            throw UnsafeFolder(
                 QStringLiteral("Inny komputer w sieci też nazywa się \"%1\" i korzysta z tej bazy danych. Serwer "
                                "nie odróżniłby ich i dane zostałyby zniszczone.\r\n\r\nNadaj temu komputerowi "
                                "inną nazwę (plik /etc/hostname) i uruchom go ponownie. Jeżeli tamtego komputera "

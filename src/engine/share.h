@@ -1,6 +1,13 @@
 #pragma once
 
+#include "base/errors.h"
 #include <QString>
+
+/// Several computers would destroy a database there. The message tells the user why, and the way out.
+class UnsafeFolder : public Error {
+public:
+    explicit UnsafeFolder(const QString &text) : Error(ErrorKind::FileError, text) { }
+};
 
 /// Where a folder lies, and whether several computers can be trusted to keep one database there.
 struct Share {
@@ -11,10 +18,10 @@ struct Share {
 /// `mounts` as /proc/self/mountinfo tells them, `folder` as the system spells it.
 Share shareOf(const QString &folder, const QString &mounts);
 
-/// Throws the refusal, before anything is written there. Costs next to nothing for a folder on the computer's own disk.
-/// Answers whether others reach it through a network.
+/// Throws `UnsafeFolder`, before anything is written there. Costs next to nothing for a folder on the computer's own
+/// disk. Answers whether others reach it through a network.
 bool checkShare(const QString &folder);
 
-/// Throws when another computer of the same name uses the database over the network: a server tells computers apart by
-/// their names, and gives two of one name the same locks. `own` tells them apart better.
+/// Throws `UnsafeFolder` when another computer of the same name uses the database over the network: a server tells
+/// computers apart by their names, and gives two of one name the same locks. `own` tells them apart better.
 void checkComputerName(const QString &installationFolder, const QString &name, const QByteArray &own);
