@@ -8,6 +8,7 @@
 #include "edecl/receipt.h"
 #include "edecl/xades.h"
 #include "engine/values.h"
+#include <QRegularExpression>
 
 namespace {
 
@@ -55,6 +56,13 @@ bool WasFiled(const QzTable &declarations, EdekTyp type)
                         + R"(."EDEKHIST" WHERE "TYP"=?1 AND "Rok"=?2 AND ")" + whose + R"("=?3 AND "STATUS"=?4)",
                     {int(type), declarations["Rok"].value(), declarations[whose].value(), int(EdekStatus::Confirmed)})
                 .isNull();
+}
+
+std::optional<int> monthInDocument(const QByteArray &document)
+{
+    static const QRegularExpression month("<Miesiac[^>]*>(\\d+)<");
+    const auto found = month.match(QString::fromUtf8(document));
+    return found.hasMatch() ? std::optional(found.captured(1).toInt()) : std::nullopt;
 }
 
 void StoreDocument(QzTable &declarations, EdekTyp type, const QString &xmlFile, bool correction)
@@ -197,8 +205,12 @@ void Filing::store(const StoredDeclaration &next)
                     storedValues(next) << m_row["@I"].asInteger());
     if (m_stored.status != EdekStatus::Confirmed && !m_stored.refId.isEmpty() && next.refId != m_stored.refId)
         ForgetInEdekHistory(folder, m_stored.refId);
-    if (next.status >= EdekStatus::Sent)
-        SaveEdekHistory(folder, m_type, next);
+    if (next.status >= EdekStatus::Sent) {
+        StoredDeclaration sent = next;
+        if (const auto month = monthInDocument(next.document))
+            sent.month = *month - 1;
+        SaveEdekHistory(folder, m_type, sent);
+    }
     together.commit();
     m_stored = next;
 }

@@ -33,6 +33,10 @@ bool WasFiled(const QzTable &declarations, EdekTyp type);
 /// when that one is sealed.
 void StoreDocument(QzTable &declarations, EdekTyp type, const QString &xmlFile, bool correction = false);
 
+/// The month that a document is for, 1 to 12; none for a quarter or a year. The row of a quarter may have sent VAT-UE
+/// for each of its months.
+std::optional<int> monthInDocument(const QByteArray &document);
+
 /// What a row keeps of its e-declaration.
 struct StoredDeclaration {
     QByteArray document;

@@ -142,8 +142,11 @@ void TdtmEdek::readQuarterly()
 
 QStringList TdtmEdek::periodNames(const QzTable &history) const
 {
-    const bool quarterly = history["TYP"].asInteger() != int(EdekTyp::Vat12)
-        && m_quarterly.contains(history["Rok"].asInteger() * 12 + history["Miesiac"].asInteger());
+    const EdekTyp type = EdekTyp(history["TYP"].asInteger());
+    const bool quarterly = type == EdekTyp::VatUE || type == EdekTyp::VatUEK
+        ? !monthInDocument(history["DOK_IMAGE"].asBytes())
+        : type != EdekTyp::Vat12
+            && m_quarterly.contains(history["Rok"].asInteger() * 12 + history["Miesiac"].asInteger());
     QStringList names;
     for (int month = 1; month <= 12; ++month)
         names << (quarterly ? MonthRoman((month + 2) / 3) + " kwartał" : MonthName(month));

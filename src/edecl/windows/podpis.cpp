@@ -24,8 +24,9 @@ QString titleOf(const StoredDeclaration &declaration, EdekTyp type)
     static const QRegularExpression code("kodSystemowy=\"([^\" ]+)"), quarter("<Kwartal[^>]*>(\\d)<");
     const QString document = QString::fromUtf8(declaration.document);
     const auto form = code.match(document), ofQuarter = quarter.match(document);
+    const int month = monthInDocument(declaration.document).value_or(declaration.month.value_or(-1) + 1);
     const QString period = ofQuarter.hasMatch() ? MonthRoman(ofQuarter.captured(1).toInt()) + " kwartał "
-        : declaration.month                     ? MonthName(*declaration.month + 1) + ' '
+        : month > 0                             ? MonthName(month) + ' '
                                                 : QString();
     return (type == EdekTyp::Vat7 && form.hasMatch() ? form.captured(1) : EdekTypName(int(type))) + " za " + period
         + QString::number(declaration.year);

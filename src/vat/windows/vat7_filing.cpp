@@ -72,9 +72,12 @@ void TfrmVAT7::fileElectronically()
     TfrmEVatCel dialog(subject, declaration.options, this);
     if (dialog.exec() != QDialog::Accepted)
         return;
-    if (dialog.document() == VatUE)
-        return FileDeclaration(EdekTyp::VatUE, false, [this](const QString &path) { MakeEVatUE(path, vatUe()); });
-    if (dialog.document() == VatUEK)
+    if (dialog.document() == VatUE) {
+        const Declaration summary = vatUe();
+        const bool another = monthInDocument((*Table)["DOK_IMAGE_UE"].asBytes()) != summary.eu.month; // of the quarter
+        return FileDeclaration(EdekTyp::VatUE, another, [&](const QString &path) { MakeEVatUE(path, summary); });
+    }
+    if (dialog.document() == VatUEK) // there may be several for a period
         return FileDeclaration(EdekTyp::VatUEK, true, [this](const QString &path) { MakeEVatUEK(path, vatUek()); });
     if (subject.underway)
         return SignAndSend(*Table, EdekTyp::Vat7);

@@ -16,6 +16,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QPlainTextEdit>
+#include <QSpinBox>
 #include <QTabWidget>
 
 namespace {
@@ -210,6 +211,46 @@ TEST_F(VatWindows, WhatIsPrintedIsWhatIsSent)
     EXPECT_TRUE(printsCorrection());
     EXPECT_TRUE(shown.contains("230")) << user.take() << shown;
     user.take();
+}
+
+TEST_F(VatWindows, AQuarterHasAVatUeForEachOfItsMonths)
+{
+    completeFirm();
+    setFirm("UEMiesieczny", true);
+    database().exec(R"(UPDATE bin."VATTYPE" SET "Vat7K"=1)");
+    WorkDates dates = session().dates();
+    dates.periodBegin = QDate(2013, 1, 1);
+    dates.date = QDate(2013, 3, 31);
+    session().setDates(dates);
+    dataModule<VatDeclarations>().OpenVat7Year(2013);
+    TfrmVAT7 window;
+    window.ShowWindow();
+    showAndActivate(window);
+
+    const auto file = [&](int month) { // answers what the signing window is about
+        QString title;
+        inDialog<TfrmEVatCel>([&](TfrmEVatCel &options) {
+            inDialog<QDialog>([&](QDialog &choice) {
+                choice.findChild<QSpinBox *>()->setValue(month);
+                inDialog<TfrmPodpis>([&](TfrmPodpis &signing) {
+                    title = signing.windowTitle();
+                    signing.close();
+                });
+                press(Qt::Key_PageDown, Qt::AltModifier);
+            });
+            click(options, "VAT-UE");
+            options.accept();
+        });
+        trigger(window, "e-Deklaracja VAT");
+        return title;
+    };
+    EXPECT_EQ(file(1), "e-Deklaracja VAT-UE za Styczeń 2013");
+    database().exec(R"(UPDATE firm."VAT7" SET "STATUS_UE"=3,"REF_ID_UE"='A1')");
+    window.Table->refresh();
+    EXPECT_EQ(file(1), "e-Deklaracja VAT-UE za Styczeń 2013");
+    EXPECT_EQ(stored(R"(SELECT "REF_ID_UE" FROM firm."VAT7")"), "A1") << "it is there already";
+    EXPECT_EQ(file(2), "e-Deklaracja VAT-UE za Luty 2013");
+    EXPECT_EQ(stored(R"(SELECT "REF_ID_UE" FROM firm."VAT7")"), "-");
 }
 
 TEST_F(VatWindows, WhatGoesWithTheDeclarationIsPrintedFromItsRow)
