@@ -36,6 +36,8 @@ static void copyInstallationSettings(const QString &folder)
             if (!section.startsWith("Firma_") && section != TakenLists)
                 for (const QString &key : source.keys(section))
                     target.write(section, key, source.readString(section, key));
+        for (const auto own : {u"Ostatnia archiwizacja BIN", u"FTPDir"}) // what was archived, and sent for servicing
+            target.deleteKey(u"Ogólne", own);
     });
 }
 
