@@ -214,16 +214,21 @@ void Table::deleteRow(int row)
 {
     Private &t = *m_t;
     t.writesBefore = t.ownWrites();
+    t.deletedKey = t.rows.at(row);
     Statement remove(t.db, QStringLiteral("DELETE FROM %1 WHERE %2=?").arg(t.table, t.key));
-    t.db.d().run(remove.bind(1, qint64(t.rows.at(row))));
+    t.db.d().run(remove.bind(1, qint64(t.deletedKey)));
 }
 
-void Table::dropDeleted(int row)
+/// What follows from a deletion may have read the rows anew, without it.
+void Table::dropDeleted(int)
 {
     if (m_t->ownWrites() == m_t->writesBefore + 1)
         ++m_t->seen;
-    m_t->rows.removeAt(row);
-    m_t->cache.rowRemoved(row);
+    const int place = m_t->rows.placeOf(m_t->deletedKey);
+    if (place < 0)
+        return;
+    m_t->rows.removeAt(place);
+    m_t->cache.rowRemoved(place);
 }
 
 void Table::emptyTable()

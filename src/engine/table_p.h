@@ -72,6 +72,7 @@ struct Table::Private {
     qint64 writesBefore = 0; ///< our writes to it before the one that runs
     std::vector<const Field *> changed; ///< in the row being written
     int writtenKey = 0;
+    int deletedKey = 0;
     WritingSql insertSql;
     WritingSql updateSql;
 

@@ -132,6 +132,21 @@ TEST_F(LedgerWindow, APositionIsDeletedAfterAQuestion)
     EXPECT_TRUE(positions.isEmpty());
 }
 
+TEST_F(LedgerWindow, APositionIsDeletedWhileItIsTyped)
+{
+    begin("L");
+    goTo("Kwota brutto");
+    fill({"123", "12", "100"});
+    press(Qt::Key_Escape); // not another one
+    grid(0);
+    press(Qt::Key_F6);
+    press(Qt::Key_Tab);
+    type("50");
+    press(Qt::Key_F8);
+    EXPECT_TRUE(positions.isEmpty());
+    EXPECT_TRUE(entries.isEditing());
+}
+
 TEST_F(LedgerWindow, AnUnknownEventIsDescribedOnTheWay)
 {
     begin("Z");
