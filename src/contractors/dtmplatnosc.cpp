@@ -56,7 +56,7 @@ PaymentTerms TdtmPlatnosc::PaymentTermsOf(int contractor) const
     const bool byTransfer = ReadSettingBool(u"Ksiega", u"Przelew", true);
     const int form = byTransfer ? TransferFormId() : CashFormId();
     const QString contractors = database().schema(folderOf("KONTRAH")) + R"(."KONTRAH")";
-    const auto own = database().select(R"(SELECT "Termin",ifnull("@IForma",0) FROM )" + contractors
+    const auto own = database().select(R"(SELECT "Termin",coalesce("@IForma",0) FROM )" + contractors
                                            + R"( WHERE "@I"=?1 AND "Termin" IS NOT NULL)",
                                        {contractor});
     if (own.isEmpty())
@@ -68,13 +68,12 @@ PaymentTerms TdtmPlatnosc::PaymentTermsOf(int contractor) const
 
 InterestRules TdtmPlatnosc::InterestRulesOf(InterestKind kind)
 {
-    // The first counts what other computers write, the second what this one does.
-    const QVariantList version{database().value("PRAGMA bin.data_version"), database().value("SELECT total_changes()")};
+    const qint64 version = database().changeOf(database().installationFolder(), "ODSETKI");
     if (version != m_ratesVersion) {
         for (auto &rates : m_rates)
             rates.clear();
-        for (const QVariantList &row :
-             database().select(R"(SELECT "Od","Do","Wartość %",ifnull("@Rodzaj",0) FROM bin."ODSETKI" ORDER BY "@I")"))
+        for (const QVariantList &row : database().select(
+                 R"(SELECT "Od","Do","Wartość %",coalesce("@Rodzaj",0) FROM bin."ODSETKI" ORDER BY "@I")"))
             if (const int rodzaj = row[3].toInt(); rodzaj == 0 || rodzaj == 1)
                 m_rates[rodzaj].push_back({QDate::fromString(row[0].toString(), Qt::ISODate),
                                            QDate::fromString(row[1].toString(), Qt::ISODate),

@@ -101,5 +101,5 @@ private:
     Payments m_beforeTyped; ///< and its document's payments before
 
     std::vector<InterestRate> m_rates[2];
-    QVariantList m_ratesVersion;
+    qint64 m_ratesVersion = 0;
 };

@@ -118,7 +118,7 @@ bool TKDM::FindKontrahent(QzTable &table, const QString &skrot, int identify, co
         return DigitsOnly(number).isEmpty() ? find(R"("Skrot"=?1)", {skrot}) : find(R"("Nip1"=?1)", {number});
     case ByNipAndSkrot:
     case BySkrotAndNip:
-        return find(R"("Skrot"=?1 AND ifnull("Nip1",'')=?2)", {skrot, number});
+        return find(R"("Skrot"=?1 AND coalesce("Nip1",'')=?2)", {skrot, number});
     case BySkrot:
         return find(R"("Skrot"=?1)", {skrot});
     case ByAccount: {
@@ -236,7 +236,7 @@ void TKDM::keepAddress()
     const int contractor = KontrT["@I"].asInteger();
     const QString addresses = AdresKontrT.SqlName();
     const QVariant data = KontrT["Dane"].value();
-    const auto latest = database().select("SELECT \"@I\",\"Dane\",ifnull(\"@UC\",0) FROM " + addresses
+    const auto latest = database().select("SELECT \"@I\",\"Dane\",coalesce(\"@UC\",0) FROM " + addresses
                                               + R"( WHERE "@IKontr"=?1 ORDER BY "@I" DESC LIMIT 1)",
                                           {contractor});
     if (!latest.isEmpty() && latest[0][1].toString() == data.toString())
@@ -275,7 +275,8 @@ void TKDM::keepAccount()
     const QString accounts = KontaBankoweT.SqlName();
     const QVariant digits = KontrT["BankKonto1"].value();
     if (digits.toString().isEmpty()) {
-        database().exec("UPDATE " + accounts + R"( SET "Domyslny"=0 WHERE "@IKontr"=?1 AND "Domyslny")", {contractor});
+        database().exec("UPDATE " + accounts + R"( SET "Domyslny"=0 WHERE "@IKontr"=?1 AND "Domyslny"<>0)",
+                        {contractor});
         return;
     }
     const QVariant known = database().value(
@@ -302,12 +303,13 @@ void TKDM::chooseDefaultAccount(int contractor, int account)
                                  + R"( WHERE "@IKontr"=?1 ORDER BY "Domyslny" DESC,"@I" LIMIT 1)",
                              {contractor})
                       .toInt();
-    database().exec("UPDATE " + accounts + R"( SET "Domyslny"=("@I"=?2) WHERE "@IKontr"=?1
-                        AND ifnull("Domyslny",0)<>("@I"=?2))",
+    database().exec("UPDATE " + accounts + R"( SET "Domyslny"=CASE WHEN "@I"=?2 THEN 1 ELSE 0 END WHERE "@IKontr"=?1
+                        AND (coalesce("Domyslny",0)<>0)<>("@I"=?2))",
                     {contractor, account});
     const QString number =
         database().value("SELECT \"BankKonto\" FROM " + accounts + R"( WHERE "@I"=?1)", {account}).toString();
-    database().exec("UPDATE " + KontrT.SqlName() + R"( SET "@IB"=?2 WHERE "@I"=?1 AND "BankKonto1" IS NOT ?3)",
+    database().exec("UPDATE " + KontrT.SqlName()
+                        + R"( SET "@IB"=?2 WHERE "@I"=?1 AND "BankKonto1" IS DISTINCT FROM ?3)",
                     {contractor, bankOfAccount(number), DigitsOnly(number)});
     database().exec("UPDATE " + KontrT.SqlName() + R"( SET ("BankKonto","BankKonto1","BankSwift")=
                         (SELECT "BankKonto","BankKonto1","BankSwift" FROM )"

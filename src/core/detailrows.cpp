@@ -86,9 +86,12 @@ void UpdateRow(const QString &table, int id, const ColumnValues &values)
         return;
     QStringList changes;
     QVariantList bound{id};
-    for (const auto &[column, value] : values) {
-        bound << value;
-        changes << quotedName(column) + "=?" + QString::number(bound.size());
+    for (auto value = values.begin(); value != values.end(); ++value) {
+        const auto isNamed = [&](const auto &later) { return later.first == value->first; };
+        if (std::any_of(value + 1, values.end(), isNamed))
+            continue; // the last value of a column holds
+        bound << value->second;
+        changes << quotedName(value->first) + "=?" + QString::number(bound.size());
     }
     database().exec("UPDATE " + sqlNameOf(table) + " SET " + changes.join(',') + R"( WHERE "@I"=?1)", bound);
 }

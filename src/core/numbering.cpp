@@ -33,7 +33,7 @@ public:
         : m_document(document), m_db(document.database()), m_first(first), m_field(quotedName(field)),
           m_from(" FROM " + document.SqlName()), m_values(values)
     {
-        m_rows = " WHERE " + (condition.isEmpty() ? "1" : "(" + condition + ")");
+        m_rows = " WHERE " + (condition.isEmpty() ? "TRUE" : "(" + condition + ")");
         also(m_field + ">=?", first);
         if (document.state() != DatasetState::Insert) // a new row isn't there yet
             also("\"@I\"<>?", document["@I"].asInteger());
@@ -187,8 +187,10 @@ NumberingRule definitionRule(const QzTable &document, const DocumentFields &fiel
                              const DefinitionFields &names, bool elseCurrentRow)
 {
     const int key = fields.definition.isEmpty() ? 0 : document[fields.definition].asInteger();
+    const auto declared = [&](const QString &name) { return definitions[name].name(); };
     const QString sql = QString(R"(SELECT "%1","%2","%3","%4","%5" FROM %6."%7" WHERE "@I"=?1)")
-                            .arg(names.pattern, names.first, names.year, names.month, names.allowGaps,
+                            .arg(declared(names.pattern), declared(names.first), declared(names.year),
+                                 declared(names.month), declared(names.allowGaps),
                                  document.database().schema(definitions.databaseName()), definitions.tableName());
     auto rows = document.database().select(sql, {key});
     const bool found = !rows.isEmpty();
@@ -310,7 +312,7 @@ void TNr::NumberSimple(QzTable &document, const QString &numberField, const QStr
         warning->clear();
         UsedNumbers used(document, numberField, 1);
         if (!groupField.isEmpty())
-            used.also("ifnull(" + quotedName(groupField) + ",0)=?", document[groupField].asInteger());
+            used.also("coalesce(" + quotedName(groupField) + ",0)=?", document[groupField].asInteger());
         if (!kindField.isEmpty() && document[kindField].asInteger() == 2) {
             if (asked == 0)
                 throw Error("Nieokreślone pole " + PolishUpperCase(document[numberField].label()));
@@ -320,7 +322,7 @@ void TNr::NumberSimple(QzTable &document, const QString &numberField, const QStr
             return asked;
         }
         if (!kindField.isEmpty())
-            used.also("ifnull(" + quotedName(kindField) + ",0)<>?", 2);
+            used.also("coalesce(" + quotedName(kindField) + ",0)<>?", 2);
         if (!lastPlusOne && used.opensGap(asked))
             asked = 0;
         const int number = lastPlusOne ? used.typedOrNext(asked, *warning)

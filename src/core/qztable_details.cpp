@@ -96,7 +96,7 @@ void QzTable::Private::keepTotals()
 {
     for (const DetailTotal &total : totals)
         t.SetInOwner(total.field,
-                     t.database().value("SELECT ifnull(sum(" + quotedName(total.of) + "),0) FROM " + t.SqlName()
+                     t.database().value("SELECT coalesce(sum(" + quotedName(total.of) + "),0) FROM " + t.SqlName()
                                             + " WHERE " + quotedName(ownerField) + "=?1",
                                         {ownerId}));
 }
@@ -108,7 +108,8 @@ void QzTable::Private::noteTyped()
     if (owner->state() != DatasetState::Insert || (*owner)["@I"].asInteger() != ownerId)
         return;
     for (const QzTable *detail : owner->m_q->details)
-        t.database().exec("INSERT OR IGNORE INTO " + typedList(t.database(), t.databaseName()) + " VALUES(?1,?2,?3,?4)",
+        t.database().exec("INSERT INTO " + typedList(t.database(), t.databaseName())
+                              + " VALUES(?1,?2,?3,?4) ON CONFLICT DO NOTHING",
                           {owner->tableName(), ownerId, detail->tableName(), detail->m_q->ownerField});
 }
 

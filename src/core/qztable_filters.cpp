@@ -87,7 +87,7 @@ Condition QzTable::Private::condition(const Filter &parts) const
     const auto column = [&](const QString &name) { return table ? table->column(name) : nullptr; };
     Condition all;
     if (parts.rights == "[@I]<0") // also for tables without that column
-        all += {"0", {}};
+        all += {"FALSE", {}};
     else
         all += conditionFromFilter(parts.rights, column);
     all += conditionFromFilter(parts.window, column);
@@ -117,7 +117,7 @@ void QzTable::Private::applyFilter(const Filter &next)
         try {
             parts = condition(next);
         } catch (...) {
-            putInForce({"0", {}}); // nothing is shown rather than everything
+            putInForce({"FALSE", {}}); // nothing is shown rather than everything
             throw;
         }
         const Condition before = inForce;

@@ -50,16 +50,16 @@ bool QzTable::Private::canMark() const
 /// Changes only this user's mark, in SQL: others may be changing theirs in the same rows.
 void QzTable::Private::mark(const QList<int> &ids, Mark how)
 {
-    const QString mask = how == Mark::Set ? R"(ifnull("@P",0)|?1)"
-        : how == Mark::Clear              ? R"(ifnull("@P",0)&~?1)"
-                                          : R"((ifnull("@P",0)|?1)-(ifnull("@P",0)&?1))";
+    const QString mask = how == Mark::Set ? R"(coalesce("@P",0)|?1)"
+        : how == Mark::Clear              ? R"(coalesce("@P",0)-(coalesce("@P",0)&?1))"
+                                          : R"((coalesce("@P",0)|?1)-(coalesce("@P",0)&?1))";
     const QString digit = how == Mark::Set ? "'1'"
         : how == Mark::Clear               ? "'0'"
-                                           : R"(CASE WHEN ifnull("@P",0)&?1 THEN '0' ELSE '1' END)";
+                                           : R"(CASE WHEN coalesce("@P",0)&?1<>0 THEN '0' ELSE '1' END)";
     QString sql = "UPDATE " + t.SqlName() + R"( SET "@P"=)" + mask;
     QVariantList values{CurrentUserBit()};
     if (t.findField("@PS")) {
-        const QString padded = R"((ifnull("@PS",'')||substr(?2,length(ifnull("@PS",''))+1)))";
+        const QString padded = R"((coalesce("@PS",'')||substr(?2,length(coalesce("@PS",''))+1)))";
         sql += QString(R"(,"@PS"=substr(%1,1,?3-1)||%2||substr(%1,?3+1))").arg(padded, digit);
         values << QString(marksLength(), u'0') << CurrentUserNumber();
     }

@@ -10,12 +10,12 @@ void QzTable::Private::prepareOwnOrder()
         return;
     Database &db = t.database();
     const QString table = t.SqlName();
-    if (!db.value("SELECT 1 FROM " + table + R"( WHERE ifnull("@J",0)=0 LIMIT 1)").isNull()) {
+    if (!db.value("SELECT 1 FROM " + table + R"( WHERE coalesce("@J",0)=0 LIMIT 1)").isNull()) {
         Transaction transaction(db, t.databaseName());
         db.exec(QString(R"(WITH places AS (
-                SELECT "@I" AS id, row_number() OVER (ORDER BY %2,"@I") + (SELECT ifnull(max("@J"),0) FROM %1) AS place
-                FROM %1 WHERE ifnull("@J",0)=0)
-            UPDATE %1 SET "@J"=(SELECT place FROM places WHERE id="@I") WHERE ifnull("@J",0)=0)")
+                SELECT "@I" AS id, row_number() OVER (ORDER BY %2,"@I") + (SELECT coalesce(max("@J"),0) FROM %1) AS place
+                FROM %1 WHERE coalesce("@J",0)=0)
+            UPDATE %1 SET "@J"=(SELECT place FROM places WHERE id="@I") WHERE coalesce("@J",0)=0)")
                     .arg(table, t.findField("Nazwa") ? R"("Nazwa")" : R"("@I")"));
         transaction.commit();
         t.refresh();

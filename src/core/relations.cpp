@@ -59,7 +59,7 @@ void UseCountChanges::apply(Database &database, const QString &inFolder) const
 {
     for (const auto &[row, by] : m_changes)
         if (const auto &[folder, master, id] = row; folder == inFolder)
-            database.exec(QString(R"(UPDATE %1."%2" SET "@UC"=ifnull("@UC",0)+?1 WHERE "@I"=?2)")
+            database.exec(QString(R"(UPDATE %1."%2" SET "@UC"=coalesce("@UC",0)+?1 WHERE "@I"=?2)")
                               .arg(database.schema(folder), master),
                           {by, id});
 }
@@ -81,9 +81,10 @@ void UseCountChanges::noteDue(Database &database, const QString &folder, int tim
 {
     const QString list = database.schema(folder) + ".lidvar_uses";
     for (const auto &[row, by] : m_changes)
-        database.exec("INSERT INTO " + list
-                          + " VALUES(?1,?2,?3) ON CONFLICT(master,id) DO UPDATE SET more=more+excluded.more",
-                      {std::get<1>(row), std::get<2>(row), by * times});
+        database.exec(
+            "INSERT INTO " + list
+                + " VALUES(?1,?2,?3) ON CONFLICT(master,id) DO UPDATE SET more=lidvar_uses.more+excluded.more",
+            {std::get<1>(row), std::get<2>(row), by * times});
     if (times < 0)
         database.exec("DELETE FROM " + list + " WHERE more<=0");
 }
@@ -126,7 +127,7 @@ UseCountChanges UsesOfShared(int firm)
             || !db.tableExists(folder, relation.detail))
             continue;
         for (const QVariantList &row :
-             db.select(QString(R"(SELECT "%1",count(*) FROM %2."%3" WHERE ifnull("%1",0)<>0 GROUP BY 1)")
+             db.select(QString(R"(SELECT "%1",count(*) FROM %2."%3" WHERE coalesce("%1",0)<>0 GROUP BY 1)")
                            .arg(relation.field, db.schema(folder), relation.detail)))
             uses.add(db.installationFolder(), relation.master, row[0].toInt(), row[1].toInt());
     }
@@ -148,7 +149,7 @@ QString pathOf(const QString &folder, const QString &table)
 void countUses(const Relation &relation, const QString &folder, Uses &uses)
 {
     const auto rows =
-        database().select(QString(R"(SELECT "%1",count(*) FROM %2."%3" WHERE ifnull("%1",0)<>0 GROUP BY 1)")
+        database().select(QString(R"(SELECT "%1",count(*) FROM %2."%3" WHERE coalesce("%1",0)<>0 GROUP BY 1)")
                               .arg(relation.field, database().schema(folder), relation.detail));
     for (const QVariantList &row : rows)
         uses[row[0].toInt()] += row[1].toInt();
@@ -159,7 +160,7 @@ void storeUses(const Master &master, const Uses &uses)
 {
     Transaction transaction(database(), master.first);
     const QString table = QString(R"(%1."%2")").arg(database().schema(master.first), master.second);
-    for (const QVariantList &row : database().select(QString(R"(SELECT "@I",ifnull("@UC",0) FROM %1)").arg(table)))
+    for (const QVariantList &row : database().select(QString(R"(SELECT "@I",coalesce("@UC",0) FROM %1)").arg(table)))
         if (const int count = uses.value(row[0].toInt()); count != row[1].toInt())
             database().exec(QString(R"(UPDATE %1 SET "@UC"=?1 WHERE "@I"=?2)").arg(table), {count, row[0]});
     transaction.commit();

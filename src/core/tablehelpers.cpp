@@ -47,7 +47,7 @@ QString CancelQuestion(const QzTable &table)
 
 int NextMaxPlusOne(const QString &folder, const QString &table, const QString &field)
 {
-    const QString from = quotedName(database().schema(folder)) + '.' + quotedName(table);
+    const QString from = database().schema(folder) + '.' + quotedName(table);
     return database().value("SELECT max(" + quotedName(field) + ") FROM " + from).toInt() + 1;
 }
 

@@ -207,7 +207,7 @@ void TdtmBanks::KeepOneDefaultBankAccount()
     const QzTable &account = DM().BankAccT;
     if (account["Domyślny"].asBoolean())
         database().exec(R"(UPDATE bin."BANKACC" SET "Domyślny"=0
-                           WHERE "@IFirma"=?1 AND "@IWaluta" IS ?2 AND "@I"<>?3 AND "Domyślny")",
+                           WHERE "@IFirma"=?1 AND "@IWaluta" IS NOT DISTINCT FROM ?2 AND "@I"<>?3 AND "Domyślny"<>0)",
                         {account["@IFirma"].value(), account["@IWaluta"].value(), account["@I"].value()});
 }
 
@@ -221,7 +221,7 @@ void TdtmBanks::PropagateDivideIntoUsers()
               .toString();
     if (database().tableExists(folder, "KASA"))
         database().exec("UPDATE " + database().schema(folder) + R"(."KASA" SET "DivideIntoUsers"=?2
-                            WHERE "@IBankAcc"=?1 AND ifnull("DivideIntoUsers",0)<>?2)",
+                            WHERE "@IBankAcc"=?1 AND coalesce("DivideIntoUsers",0)<>?2)",
                         {account["@I"].value(), account["DivideIntoUsers"].asBoolean()});
 }
 

@@ -93,7 +93,7 @@ int TDM::FirstFreeKey(const QzTable &table)
 {
     const QString rows = QString(R"(bin."%1")").arg(table.tableName());
     return database()
-        .value(QString(R"(SELECT min(k) FROM (SELECT 1 AS k UNION ALL SELECT "@I"+1 FROM %1 WHERE "@I">0)
+        .value(QString(R"(SELECT min(k) FROM (SELECT 1 AS k UNION ALL SELECT "@I"+1 FROM %1 WHERE "@I">0) AS follows
                           WHERE k NOT IN (SELECT "@I" FROM %1))")
                    .arg(rows))
         .toInt();

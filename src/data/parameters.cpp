@@ -99,7 +99,7 @@ Currency TdtmParam::ParamAtDate(const QString &column, QDate day, bool quiet)
 
 void TdtmParam::ActivateSet(int id)
 {
-    database().exec(R"(UPDATE bin."PARAM" SET "Aktywny"=("@I"=?1))", {id});
+    database().exec(R"(UPDATE bin."PARAM" SET "Aktywny"=CASE WHEN "@I"=?1 THEN 1 ELSE 0 END)", {id});
     if (tblParam.active())
         tblParam.RefreshKeepPosition();
 }

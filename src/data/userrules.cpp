@@ -50,7 +50,7 @@ static QVariant administratorsGroup()
 static void ensureAdministrator()
 {
     const QVariant group = administratorsGroup();
-    if (database().value(R"(SELECT 1 FROM bin."USERS" WHERE "@I"=1 AND ifnull("@IRights",0)<>?1)", {group}).isNull())
+    if (database().value(R"(SELECT 1 FROM bin."USERS" WHERE "@I"=1 AND coalesce("@IRights",0)<>?1)", {group}).isNull())
         return;
     QzTable users("USERS");
     users.SetSilentFlags(true);

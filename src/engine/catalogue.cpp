@@ -167,8 +167,9 @@ void Catalogue::readReference(const QString &note, const TableDef &table, Column
     Reference reference{table.name, column.name, column.refersTo, column.isCounted};
     if (const QString other = told.captured(4); !other.isEmpty()) {
         const QString condition = quotedName(told.captured(3));
-        m_references.append({table.name, column.name, other, column.isCounted, condition + QLatin1String(" IS NOT 1")});
-        reference.when = condition;
+        m_references.append(
+            {table.name, column.name, other, column.isCounted, QStringLiteral("coalesce(%1,0)=0").arg(condition)});
+        reference.when = condition + QLatin1String("<>0");
     }
     m_references.append(reference);
 }

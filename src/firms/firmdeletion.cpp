@@ -55,7 +55,7 @@ void addUsesOfDetails(const QString &table, int firm, UseCountChanges &uses)
 {
     for (const Relation &relation : relationsOf(table))
         for (const QVariantList &row : database().select(
-                 QString(R"(SELECT "%1",count(*) FROM bin."%2" WHERE "@IFirma"=?1 AND ifnull("%1",0)<>0 GROUP BY 1)")
+                 QString(R"(SELECT "%1",count(*) FROM bin."%2" WHERE "@IFirma"=?1 AND coalesce("%1",0)<>0 GROUP BY 1)")
                      .arg(relation.field, table),
                  {firm}))
             uses.add(database().installationFolder(), relation.master, row[0].toInt(), row[1].toInt());

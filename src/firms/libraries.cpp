@@ -22,7 +22,7 @@ const QList<Dictionary> &dictionaries()
          .ofContractor = true},
         {.table = "KONTAB",
          .shared = &Libraries::contractors,
-         .identity = {R"(ifnull("BankKonto1","BankKonto"))", R"(nullif("@IWaluta",0))"},
+         .identity = {R"(coalesce("BankKonto1","BankKonto"))", R"(nullif("@IWaluta",0))"},
          .ofContractor = true},
         {.table = "KONTRAH",
          .shared = &Libraries::contractors,

@@ -91,7 +91,7 @@ int freeNumber()
     return database()
         .value(R"(WITH used(k) AS (SELECT "@I" FROM bin."FIRM" UNION SELECT "@IFirma" FROM bin."POZPIT5"
                       UNION SELECT "@IFirma" FROM bin."POZPIT5A" UNION SELECT "@IFirma" FROM bin."POZPIT28")
-                  SELECT min(k) FROM (SELECT 1 AS k UNION ALL SELECT k+1 FROM used WHERE k>0)
+                  SELECT min(k) FROM (SELECT 1 AS k UNION ALL SELECT k+1 FROM used WHERE k>0) AS follows
                   WHERE k NOT IN (SELECT k FROM used WHERE k IS NOT NULL))")
         .toInt();
 }

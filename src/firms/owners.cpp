@@ -143,7 +143,7 @@ bool paysSimplifiedAdvances(int owner, QDate date)
 {
     return database()
                .value(R"(SELECT "KwotaUpr" FROM bin."PITTYPE" WHERE "@IOwner"=?1
-                         ORDER BY "Od">?2, abs(julianday("Od")-julianday(?2)))",
+                         ORDER BY "Od">?2, CASE WHEN "Od"<=?2 THEN "Od" END DESC, "Od")",
                       {owner, date})
                .toDouble()
         > 0;

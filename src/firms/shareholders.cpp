@@ -16,7 +16,7 @@ void refuseIfTaxed(int shareholder)
     const int uses = database()
                          .value(R"(SELECT count(*) FROM bin."POZPIT5" a
                                    JOIN bin."PIT5" b USING ("@IOwner","Rok","Miesiac","@PIT5L")
-                                   WHERE a."@IPrzychod"=?1 AND b."Closed")",
+                                   WHERE a."@IPrzychod"=?1 AND b."Closed"<>0)",
                                 {shareholder})
                          .toInt();
     if (uses > 0)

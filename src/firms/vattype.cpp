@@ -48,8 +48,8 @@ void fillFromFirms()
 {
     if (!database().value(R"(SELECT 1 FROM bin."VATTYPE")").isNull())
         return;
-    for (const QVariantList &firm :
-         database().select(R"(SELECT "@I",ifnull("EnableVat",1),ifnull("VAT7K",0),ifnull("Vat7D",0) FROM bin."FIRM")"))
+    for (const QVariantList &firm : database().select(
+             R"(SELECT "@I",coalesce("EnableVat",1),coalesce("VAT7K",0),coalesce("Vat7D",0) FROM bin."FIRM")"))
         database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","EnableVat","Vat7K","Vat7D","Vat7Typ")
                            VALUES(next_key('bin','VATTYPE'),?1,?2,?3,?4,?5,?6))",
                         {firm[0], startOfBooks(firm[0].toInt()), firm[1], firm[2], firm[3],

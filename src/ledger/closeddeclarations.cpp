@@ -24,12 +24,11 @@ QString ClosedVatDeclaration(QDate day, bool taxi)
 {
     const VatDeclaration kind = VatStatusAt(day).declaration;
     const bool monthly = taxi || kind == VatDeclaration::Monthly;
-    const bool closed =
-        database()
-            .value(
-                QString(R"(SELECT "Closed" FROM firm."%1" WHERE "@Data"=?1 AND "Closed")").arg(taxi ? "VAT12" : "VAT7"),
-                {monthly ? monthOf(day) : lastMonthOfQuarter(day, true)})
-            .toBool();
+    const bool closed = database()
+                            .value(QString(R"(SELECT "Closed" FROM firm."%1" WHERE "@Data"=?1 AND "Closed"<>0)")
+                                       .arg(taxi ? "VAT12" : "VAT7"),
+                                   {monthly ? monthOf(day) : lastMonthOfQuarter(day, true)})
+                            .toBool();
     if (!closed)
         return {};
     return taxi                                ? "VAT-12"
@@ -50,8 +49,8 @@ QStringList ClosedIncomeDeclarations(QDate day)
                                    JOIN bin."UDZIAL" AS "u" ON "u"."@IPrzych"="p"."@I"
                                    JOIN bin."OWNERS" AS "o" ON "o"."@I"="p"."@IOwner"
                                    JOIN bin."%3" AS "d" ON "d"."@IOwner"="o"."@I"
-                                   WHERE "p"."@IFirma"=?1 AND "u"."Od"<=?2 AND coalesce("u"."Do",?2)>=?2 AND "d"."Closed"
-                                     AND "d"."@Data"=CASE WHEN "d"."%2" THEN ?4 ELSE ?3 END)")
+                                   WHERE "p"."@IFirma"=?1 AND "u"."Od"<=?2 AND coalesce("u"."Do",?2)>=?2 AND "d"."Closed"<>0
+                                     AND "d"."@Data"=CASE WHEN "d"."%2"<>0 THEN ?4 ELSE ?3 END)")
             .arg(lumpSum ? "FALSE" : R"("d"."@PIT5L")", lumpSum ? "@PIT28K" : "@Pit5K", lumpSum ? "PIT28" : "PIT5");
     QStringList names;
     for (const QVariantList &row :

@@ -17,7 +17,7 @@ YearRegisters registersOfYear(int year)
                        k."WewExpUsl",k."ImpTow",k."ImpUsl28b",k."SprzedazST",
                        CASE WHEN v."Cel"=4 THEN v."@IKsiega" END,sum(v."Netto"),sum(v."Vat")
                 FROM firm."KSIEGVAT" AS v JOIN firm."KSIEGA" AS k ON k."@I"=v."@IKsiega"
-                WHERE v."Data Vat" BETWEEN ?1 AND ?2 AND NOT coalesce(k."Paragon_fiskalny",FALSE)
+                WHERE v."Data Vat" BETWEEN ?1 AND ?2 AND coalesce(k."Paragon_fiskalny",0)=0
                 GROUP BY 1,2,3,4,5,6,7,8,9,10,11)",
              {from, to})) {
         RegisterRow sum{.entry = EntryKind(row[1].toInt()),

@@ -146,7 +146,7 @@ std::vector<VatRow> VatRowsOf(int entry)
 
 std::vector<VatRow> DebtRowsOf(int entry)
 {
-    return readVatRows(entry, R"( AND "Debt")");
+    return readVatRows(entry, R"( AND "Debt"<>0)");
 }
 
 ColumnValues valuesOf(const VatRow &row)

@@ -58,7 +58,7 @@ QString wrongPayments()
                    (SELECT "@IDoc", sum(CASE WHEN "Rodzaj"=1 THEN -"ToPay" ELSE "ToPay" END) AS due,
                            sum(CASE WHEN "Rodzaj"=1 THEN -"Paid" ELSE "Paid" END) AS paid
                     FROM firm."PLATNOSC" GROUP BY "@IDoc") p ON p."@IDoc"=k."@I"
-              WHERE k."Rodzaj" IN (1,2,3,4,5,6,7,8,13,14,15) AND coalesce(k."@IWaluta",0) IN (0,%1))
+              WHERE k."Rodzaj" IN (1,2,3,4,5,6,7,8,13,14,15) AND coalesce(k."@IWaluta",0) IN (0,%1)) AS sums
         WHERE abs("Kwota dokumentu"-"Suma płatności")>=0.005 OR abs("Pozostało wg płatności"-"Do zaplaty")>=0.005)")
         .arg(DM().ZlotyId());
 }

@@ -37,7 +37,7 @@ static int restoreAdministrators(Database &saved)
     if (group == 0) // a key that no user and no right names
         group = saved
                     .value(R"(SELECT 1+max(k) FROM (SELECT 0 AS k UNION SELECT "@I" FROM bin."RIGHTS"
-                               UNION SELECT "@IRights" FROM bin."USERS" UNION SELECT "@I_WZOR" FROM bin."TBRIGHTS"))")
+                               UNION SELECT "@IRights" FROM bin."USERS" UNION SELECT "@I_WZOR" FROM bin."TBRIGHTS") AS used)")
                     .toInt();
     return administratorsGroup(saved, group);
 }

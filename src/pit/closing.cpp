@@ -24,9 +24,10 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
         const QString folder = folderOfFirm(source.firm);
         if (database().tableExists(folder, "KSIEGA")
             && !database()
-                    .value("SELECT 1 FROM " + database().schema(folder)
-                               + R"(."KSIEGA" WHERE "Zaliczka" AND coalesce("@IZalKoncowa",0)=0 AND "Data wpisu"<=?1)",
-                           {end})
+                    .value(
+                        "SELECT 1 FROM " + database().schema(folder)
+                            + R"(."KSIEGA" WHERE "Zaliczka"<>0 AND coalesce("@IZalKoncowa",0)=0 AND "Data wpisu"<=?1)",
+                        {end})
                     .isNull())
             found.withAdvances << source.name;
     }

@@ -33,8 +33,8 @@ QString ClosedDeclarationFor(int owner, QDate month)
 {
     const auto closed = [&](const QString &table, const QString &quarterly) {
         return StoredRows(table,
-                          QString(R"("@IOwner"=?1 AND "Closed" AND "@Data">=?2
-                                     AND "@Data"<CASE WHEN "%1" THEN ?4 ELSE ?3 END ORDER BY "@Data")")
+                          QString(R"("@IOwner"=?1 AND "Closed"<>0 AND "@Data">=?2
+                                     AND "@Data"<CASE WHEN "%1"<>0 THEN ?4 ELSE ?3 END ORDER BY "@Data")")
                               .arg(quarterly),
                           {owner, StartOfMonthDate(month), StartOfMonthDate(month).addMonths(1),
                            StartOfMonthDate(month).addMonths(3)});

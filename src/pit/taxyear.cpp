@@ -43,8 +43,8 @@ Row withValues(Row row, const ColumnValues &values)
 static QString seriesOf(TaxKind settlement)
 {
     return settlement == TaxKind::Pit28 ? R"("@IOwner"=?1 AND "Rok"=?2)"
-        : settlement == TaxKind::Pit5L  ? R"("@IOwner"=?1 AND "Rok"=?2 AND "@PIT5L")"
-                                        : R"("@IOwner"=?1 AND "Rok"=?2 AND NOT coalesce("@PIT5L",0))";
+        : settlement == TaxKind::Pit5L  ? R"("@IOwner"=?1 AND "Rok"=?2 AND "@PIT5L"<>0)"
+                                        : R"("@IOwner"=?1 AND "Rok"=?2 AND coalesce("@PIT5L",0)=0)";
 }
 
 TaxYear::TaxYear(int owner, TaxKind settlement, int year)

@@ -51,7 +51,7 @@ void TdtmZestaw::bindNotices()
 void TdtmZestaw::ShowStatementsOf(const QString &owner)
 {
     m_owner = owner;
-    const QString his = R"("OwnerTableName"=? AND ifnull("PlatnikVAT"=?,1))";
+    const QString his = R"("OwnerTableName"=? AND coalesce("PlatnikVAT"=?,TRUE))";
     m_table.setSqlLayer("owner", owner.isEmpty() ? QString() : his, {owner, firmPaysVat()});
 }
 
@@ -110,7 +110,8 @@ void TdtmZestaw::checkNameUnique() const
 {
     const QVariant taken = database().value(
         R"(SELECT count(*) FROM bin."ZESTAW"
-           WHERE "Nazwa"=?1 AND "OwnerTableName" IS ?2 AND "@I" IS NOT ?3 AND ifnull("PlatnikVAT"=?4,1))",
+           WHERE "Nazwa"=?1 AND "OwnerTableName" IS NOT DISTINCT FROM ?2 AND "@I" IS DISTINCT FROM ?3
+             AND coalesce("PlatnikVAT"=?4,TRUE))",
         {m_table["Nazwa"].value(), m_table["OwnerTableName"].value(), m_table["@I"].value(), firmPaysVat()});
     if (taken.toInt() > 0)
         throw Error("Zestawienie o takiej nazwie już istnieje.");

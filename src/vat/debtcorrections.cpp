@@ -29,8 +29,8 @@ bool DebtCorrections::increased() const
 namespace {
 
 /// Corrections that the program made: those of entries with typed rows are their user's.
-const char automaticRows[] = R"("Debt" AND "Data Vat" BETWEEN ?1 AND ?2
-    AND "@IKsiega" IN (SELECT "@I" FROM firm."KSIEGA" WHERE NOT coalesce("KorektaVat",FALSE)))";
+const char automaticRows[] = R"("Debt"<>0 AND "Data Vat" BETWEEN ?1 AND ?2
+    AND "@IKsiega" IN (SELECT "@I" FROM firm."KSIEGA" WHERE coalesce("KorektaVat",0)=0))";
 
 Currency amount(const QVariant &value)
 {
@@ -72,7 +72,7 @@ Purchases::Purchases(std::span<const DeclarationPeriod> open) : m_open(open)
                   AND (coalesce(p."Paid",0)=0 OR p."Data">p."Termin"))",
              {open.back().to().addDays(-daysOfGrace)}))
         m_late[row[0].toInt()].push_back({amount(row[1]), row[2].toDate(), row[3].toDate()});
-    for (const QVariantList &row : database().select(R"(SELECT "@I" FROM firm."KSIEGA" WHERE "KorektaVat")"))
+    for (const QVariantList &row : database().select(R"(SELECT "@I" FROM firm."KSIEGA" WHERE "KorektaVat"<>0)"))
         m_typed.insert(row[0].toInt());
     for (const QVariantList &row : database().select(
              R"(SELECT "@I","@KorektaDoI","Data wpisu" FROM firm."KSIEGA" WHERE "@KorektaDoI">0 ORDER BY "@I")")) {

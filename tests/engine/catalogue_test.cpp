@@ -49,7 +49,7 @@ TEST(Catalogue, ReferencesNameTablesThatCountWhatTheyShould)
     }
     const auto payees = Catalogue::instance().referencesTo("URZSKARB");
     EXPECT_TRUE(
-        std::ranges::any_of(payees, [](const Reference &one) { return one.when == R"("@Kontrahent" IS NOT 1)"; }));
+        std::ranges::any_of(payees, [](const Reference &one) { return one.when == R"(coalesce("@Kontrahent",0)=0)"; }));
 }
 
 TEST(Catalogue, FindsNamesInAnyCase)

@@ -201,7 +201,7 @@ static QList<QVariantList> openAdvances(const Dataset &entry)
     return database().select(R"(SELECT "@I","Nr dowodu","Data wystawienia",
                                        coalesce("Sprzedaz Netto",0)-coalesce("Zakup Netto",0)
                                 FROM firm."KSIEGA"
-                                WHERE "@IKontrah"=?1 AND "@I"<>?2 AND "Zaliczka" AND coalesce("@IZalKoncowa",0)=0
+                                WHERE "@IKontrah"=?1 AND "@I"<>?2 AND "Zaliczka"<>0 AND coalesce("@IZalKoncowa",0)=0
                                   AND "Rodzaj" IN )"
                                  + QString(sale ? "(1,2,3,4,13,15)" : "(5,6,7,8,14)"),
                              {entry["@IKontrah"].asInteger(), entry["@I"].asInteger()});
