@@ -90,11 +90,13 @@ private:
     TNr numbering;
 };
 
-void work(const QString &root, Clock::duration pause, bool pages, Report &report)
+void work(const QString &root, Clock::duration pause, bool pages, Report &report, const OtherProcess::Line &office)
 {
     Station station(root);
     station.page();
     station.storeDocument(); // counts the year
+    office.tell();
+    office.await(); // until everybody has
     const auto begin = Clock::now();
     for (auto next = begin; Clock::now() < begin + duration; next += pause) {
         std::this_thread::sleep_until(next);
@@ -136,8 +138,13 @@ void office(benchmark::State &state)
         const SlowShare slow;
         std::vector<std::unique_ptr<OtherProcess>> others;
         for (int i = 0; i < stations; ++i)
-            others.push_back(std::make_unique<OtherProcess>(
-                [&, i](const OtherProcess::Line &) { work(folder.path(), pause, state.range(2) != 0, reports[i]); }));
+            others.push_back(std::make_unique<OtherProcess>([&, i](const OtherProcess::Line &line) {
+                work(folder.path(), pause, state.range(2) != 0, reports[i], line);
+            }));
+        for (const auto &other : others)
+            other->await();
+        for (const auto &other : others)
+            other->tell();
         for (const auto &other : others)
             if (!other->finished())
                 state.SkipWithError("a station failed");

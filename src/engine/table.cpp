@@ -158,9 +158,11 @@ void Table::openRows()
             : t.column(QStringLiteral("@I")) ? QStringLiteral("@I")
                                              : QStringLiteral("rowid");
         t.key = quotedName(t.keyName);
+        const ReadTogether together(t.db);
         if (!t.inMemory()) {
             t.addedIndexes = t.readAddedIndexes();
             t.seen = t.db.d().changeOf(t.schema, t.name);
+            t.extent = t.readExtent(0);
         }
         createFields();
         t.cache.open(t.db, t.table, t.key, t.columns);
@@ -200,7 +202,7 @@ bool Table::refreshRows()
         return false;
     if (!t.takeAddedRows()) {
         t.rows.assign(t.readKeys());
-        t.extent = t.readExtent();
+        t.extent = t.readExtent(0);
     }
     t.cache.clear();
     t.seen = now;

@@ -172,7 +172,9 @@ void Table::writeRow()
         statement.bind(++place, field->value());
     if (!insert)
         statement.bind(++place, qint64(t.writtenKey));
-    if (t.db.d().run(statement, insert) == 0)
+    const Field *key = findField(t.keyName);
+    const bool onlyAdds = insert && (!key || t.inMemory() || t.isAmongLast(key->asInteger()));
+    if (t.db.d().run(statement, onlyAdds) == 0)
         throw deletedByOther(t.name);
     if (insert)
         t.writtenKey = int(sqlite3_last_insert_rowid(t.db.handle()));

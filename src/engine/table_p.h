@@ -62,11 +62,11 @@ struct Table::Private {
     /// What tells whether others only added rows since.
     struct Extent {
         qint64 arrangement = -1;
-        int rows = 0; ///< of the table, whatever is shown
-        int greatestKey = 0;
+        std::vector<int> lastKeys; ///< of the table, whatever is shown; in order
     };
     Extent extent;
-    Extent readExtent() const;
+    Extent readExtent(int fromKey) const;
+    bool isAmongLast(int newKey) const;
     bool dependsOnIndexedColumns() const;
     bool takeAddedRows();
     qint64 writesBefore = 0; ///< our writes to it before the one that runs

@@ -118,12 +118,28 @@ std::vector<int> Table::Private::readKeys() const
     return sortedKeys(keysOf(db, matching, where.values), orderSql());
 }
 
-Table::Private::Extent Table::Private::readExtent() const
+/// A row has its key while it is typed, so others' new rows can come between those that are known. One that comes
+/// before so many others counts as a change of the arrangement.
+static constexpr size_t lastKeysKept = 100;
+
+/// With all keys from that one on, or the last ones.
+Table::Private::Extent Table::Private::readExtent(int fromKey) const
 {
-    Statement extent(db, QStringLiteral("SELECT (SELECT count(*) FROM %1), (SELECT max(%2) FROM %1)").arg(table, key));
-    extent.step();
-    return {db.d().changeOf(schema, Database::Private::arrangementOf(name)), int(extent.integer(0)),
-            int(extent.integer(1))};
+    Extent now{db.d().changeOf(schema, Database::Private::arrangementOf(name)), {}};
+    const QString select = QStringLiteral("SELECT %1 FROM %2 ").arg(key, table);
+    now.lastKeys = fromKey > 0
+        ? keysOf(db, select + QStringLiteral("WHERE %1>=? ORDER BY %1").arg(key), {fromKey})
+        : keysOf(db, select + QStringLiteral("ORDER BY %1 DESC LIMIT ?").arg(key), {int(lastKeysKept)});
+    std::ranges::sort(now.lastKeys);
+    return now;
+}
+
+bool Table::Private::isAmongLast(int newKey) const
+{
+    return db
+        .value(QStringLiteral("SELECT 1 FROM %1 WHERE %2>?1 LIMIT 1 OFFSET ?2").arg(table, key),
+               {newKey, int(lastKeysKept) - 1})
+        .isNull();
 }
 
 /// Whether only columns that an index holds decide which rows are shown, and their order: others change unnoticed.
@@ -150,15 +166,15 @@ bool Table::Private::dependsOnIndexedColumns() const
 /// Others mostly add rows. Where that is all that happened, only these are read, not the whole table.
 bool Table::Private::takeAddedRows()
 {
-    constexpr int atMost = 500;
-    const Extent before = extent;
-    const Extent now = readExtent();
-    const int added = now.rows - before.rows;
-    if (now.arrangement != before.arrangement || added < 0 || added > atMost || !dependsOnIndexedColumns())
+    constexpr size_t atMost = 500;
+    if (db.d().changeOf(schema, Database::Private::arrangementOf(name)) != extent.arrangement
+        || !dependsOnIndexedColumns())
         return false;
-    const std::vector<int> keys =
-        keysOf(db, QStringLiteral("SELECT %1 FROM %2 WHERE %1>? ORDER BY %1").arg(key, table), {before.greatestKey});
-    if (int(keys.size()) != added) // one was typed for long: its key is among the old ones
+    const bool allKnown = extent.lastKeys.size() < lastKeysKept;
+    Extent now = readExtent(allKnown ? 1 : extent.lastKeys.front());
+    std::vector<int> keys;
+    std::ranges::set_difference(now.lastKeys, extent.lastKeys, std::back_inserter(keys));
+    if (keys.size() > atMost)
         return false;
     const Condition where = condition();
     for (const int one : keys) {
@@ -170,7 +186,9 @@ bool Table::Private::takeAddedRows()
         if (isShown && rows.placeOf(one) < 0)
             rows.insert(placeInOrder(one), one);
     }
-    extent = now;
+    if (now.lastKeys.size() > 2 * lastKeysKept)
+        now.lastKeys.erase(now.lastKeys.begin(), now.lastKeys.end() - int(lastKeysKept));
+    extent = std::move(now);
     return true;
 }
 

@@ -306,6 +306,8 @@ TEST(Refresh, ShowsWhatAFreshCursorShows)
     other.setDurable(false);
     Table theirs(other, "KP");
     theirs.open();
+    Table slow(other, "KP"); // types for long: the key is older than others' when the row comes
+    slow.open();
     std::vector<std::unique_ptr<Table>> cursors;
     const auto open = [&](size_t kind) {
         auto cursor = std::make_unique<Table>(db, "KP");
@@ -328,6 +330,12 @@ TEST(Refresh, ShowsWhatAFreshCursorShows)
         cursors.push_back(open(kind));
     std::mt19937 random(5);
     const auto one = [&](int of) { return int(random() % unsigned(of)); };
+    const auto compare = [&](int step) {
+        for (size_t kind = 0; kind < 6; ++kind) {
+            cursors[kind]->refresh();
+            ASSERT_EQ(keys(*cursors[kind]), keys(*open(kind))) << step << " " << kind;
+        }
+    };
     for (int step = 0; step < 250; ++step) {
         Table &table = one(3) ? theirs : *cursors[size_t(one(6))];
         table.refresh();
@@ -346,13 +354,29 @@ TEST(Refresh, ShowsWhatAFreshCursorShows)
             table["Osoba"] = one(2) ? "a" : "b";
             table.post();
         }
-        if (one(2))
-            continue;
-        for (size_t kind = 0; kind < 6; ++kind) {
-            cursors[kind]->refresh();
-            ASSERT_EQ(keys(*cursors[kind]), keys(*open(kind))) << step << " " << kind;
+        if (!one(5)) {
+            if (slow.isEditing()) {
+                slow["@Nr"] = one(10);
+                slow.post();
+            } else {
+                slow.append();
+            }
         }
+        if (one(2))
+            compare(step);
     }
+    slow.finishEdit();
+    slow.append();
+    for (int others : {99, 1, 60}) { // meanwhile
+        for (int i = 0; i < others; ++i) {
+            theirs.append();
+            theirs.post();
+        }
+        compare(others);
+    }
+    slow["@Nr"] = 5;
+    slow.post();
+    compare(0);
 }
 
 } // namespace
