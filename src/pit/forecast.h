@@ -1,6 +1,7 @@
 #pragma once
 
 #include "pit/sources.h"
+#include "tax/pitforecast.h"
 
 /// The simplified method: a fixed advance each month, reckoned from the income of an earlier year.
 struct FixedAdvance {
@@ -17,3 +18,7 @@ void setFixedAdvance(int year, const FixedAdvance &advance);
 
 /// The year that is forecast on a day: from June on the next one.
 int forecastYear(QDate today);
+
+/// What the forecast is reckoned from: `years` gets its scales, and the answer are the owners who settled one of its
+/// two years, by name.
+std::vector<OwnerIncome> incomeForForecast(ForecastYears &years, bool onlyHighlighted);

@@ -1,5 +1,6 @@
 #include "pit/statements.h"
 
+#include "pit/forecast.h"
 #include "pit/owner_fixture.h"
 #include <gmock/gmock.h>
 

@@ -6,7 +6,6 @@
 #include "core/settings.h"
 #include "pit/dtmpit.h"
 #include "pit/forecast.h"
-#include "pit/statements.h"
 #include "print/forms/forecast.h"
 #include "ui/controls/calcedit.h"
 #include "ui/controls/guarded.h"
