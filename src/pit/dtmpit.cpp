@@ -207,24 +207,28 @@ void TdtmPIT::calculatePit5Fields()
     row["Okres"] = periodText(period);
     row["Kwartał"] = period.quarterly ? MonthRoman(period.month / 3 + 1) : QString();
     row["Doch_razem"] = row["R0_dochod"];
-    row["Odl_od_doch"] = sumOf(row,
-                               {"S0_zwolniony", "S0_straty", "O0_spoleczne", "O0_odliczenia", "O0_ub_lata",
-                                "O0_wydatki", "O0_inne", "O0_obnizka", "O0_premia", "O0_zwolniony"});
-    row["Odl_od_pod"] = sumOf(row, {"L0_zdrowotne", "L0_art27g", "L0_inwest", "L0_uczniowie", "L0_inne"});
+    SetFieldOrNull(row["Odl_od_doch"],
+                   sumOf(row,
+                         {"S0_zwolniony", "S0_straty", "O0_spoleczne", "O0_odliczenia", "O0_ub_lata", "O0_wydatki",
+                          "O0_inne", "O0_obnizka", "O0_premia", "O0_zwolniony"}));
+    SetFieldOrNull(row["Odl_od_pod"],
+                   sumOf(row, {"L0_zdrowotne", "L0_art27g", "L0_inwest", "L0_uczniowie", "L0_inne"}));
 }
 
 void TdtmPIT::calculatePit28Fields()
 {
     QzTable &row = tblPIT28;
     row["Okres"] = periodText(taxPeriodOf(CurrentRow(row)));
-    row["Przychod_ogolem"] = row["RyczaltMiesiecznie"].asBoolean() ? sumOf(row, {"R0_razem", "A0_razem"})
-                                                                   : sumOf(row, {"R_razem", "A_razem"});
-    row["Odliczenia_ogolem"] = sumOfRates(row, "OR", "OA_razem");
-    row["Podstawa_ogolem"] = sumOfRates(row, "PR", "PA_razem");
-    row["Ryczalt_ogolem"] = sumOfRates(row, "RR", "RA_razem");
-    row["Przychody r-m"] = sumOf(row, {"R0_razem", "A0_razem"});
-    row["Odl.od.przych."] = sumOf(row, {"O0_straty", "O0_spoleczne", "O0_odliczenia", "O0_odsetki", "O0_mieszk"});
-    row["Odl.od.rycz."] = sumOf(row, {"L0_zdrowotne", "L0_odlicz", "L0_mieszk"});
+    const Currency revenue = sumOf(row, {"R0_razem", "A0_razem"});
+    SetFieldOrNull(row["Przychod_ogolem"],
+                   row["RyczaltMiesiecznie"].asBoolean() ? revenue : sumOf(row, {"R_razem", "A_razem"}));
+    SetFieldOrNull(row["Odliczenia_ogolem"], sumOfRates(row, "OR", "OA_razem"));
+    SetFieldOrNull(row["Podstawa_ogolem"], sumOfRates(row, "PR", "PA_razem"));
+    SetFieldOrNull(row["Ryczalt_ogolem"], sumOfRates(row, "RR", "RA_razem"));
+    SetFieldOrNull(row["Przychody r-m"], revenue);
+    SetFieldOrNull(row["Odl.od.przych."],
+                   sumOf(row, {"O0_straty", "O0_spoleczne", "O0_odliczenia", "O0_odsetki", "O0_mieszk"}));
+    SetFieldOrNull(row["Odl.od.rycz."], sumOf(row, {"L0_zdrowotne", "L0_odlicz", "L0_mieszk"}));
     row["Do zapłaty"] = row["T_do_zaplaty"];
 }
 

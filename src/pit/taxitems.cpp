@@ -1,6 +1,7 @@
 #include "pit/taxitems.h"
 
 #include "base/dates.h"
+#include "ledger/storedrows.h"
 #include <algorithm>
 #include <numeric>
 
@@ -32,11 +33,6 @@ int kindOf(TaxKind settlement, const IncomeSource &source)
 DateSpan daysOf(const TaxPeriod &period)
 {
     return {period.date().addMonths(period.quarterly ? -2 : 0), EndOfMonthDate(period.date())};
-}
-
-QVariant valueOrNull(Currency amount)
-{
-    return amount.isZero() ? QVariant() : QVariant::fromValue(amount);
 }
 
 } // namespace

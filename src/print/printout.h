@@ -54,7 +54,7 @@ public:
     SheetFrame frame;
     std::optional<QSizeF> paper; ///< millimetres, upright: envelopes; otherwise the printer's paper
     bool noPictures = false; ///< check marks are written as text
-    QString ownName; ///< of a user's document, whose kind has none
+    QString ownName; ///< where the kind has none, as for users' documents
 
     QString name() const { return ownName.isEmpty() ? PrintoutKindName(kind) : ownName; }
 

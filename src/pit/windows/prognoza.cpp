@@ -62,6 +62,7 @@ void TfrmPrognoza::print()
     const std::vector<OwnerIncome> owners = incomeForForecast(years, m_highlighted->isChecked());
     constexpr int forecast = 266;
     Printout printout(forecast);
+    printout.ownName = windowTitle();
     WriteOwnersPitForecastPage(printout, 1, owners, years);
     accept();
     ShowPrintout(std::move(printout));

@@ -317,5 +317,6 @@ QString WritePIT5TaxDuePage(Printout &printout, int document, const Declaration 
 
 QString WritePIT5ComparisonPage(Printout &printout, int document, const Declaration &print)
 {
+    printout.ownName = "Porównanie wariantów podatku PIT";
     return begin(printout, document, print, true).save();
 }
