@@ -167,7 +167,7 @@ void TPMainF::restoreArchive(const QString &file)
         chosen.run();
         if (std::ranges::none_of(chosen.choices, [](const auto &choice) { return choice.part.firm == 0; }))
             return;
-        if (user.number > 0 && UserOf(user.number).name == user.name) // else it is somebody else's number now
+        if (!damaged && UserOf(user.number).name == user.name) // else it is somebody else's number now
             showErrors(noteWindows);
         user = {};
     };

@@ -160,7 +160,8 @@ void OpenWorkplace(const QString &folder, const CommandLine &line, Report report
         } else if (isDamage(error, folder)) {
             damaged.folder = folder;
             ErrorMsg(intro + reasonOf(error)
-                     + "\r\n\r\nZweryfikuj bazę danych poleceniem:\r\nZBIORY-NARZĘDZIA-WERYFIKACJA BAZY DANYCH");
+                     + "\r\n\r\nZweryfikuj bazę danych poleceniem:\r\nZBIORY-NARZĘDZIA-WERYFIKACJA BAZY DANYCH"
+                       "\r\nalbo odtwórz ją z archiwum poleceniem:\r\nZBIORY-NARZĘDZIA-ODTWARZANIE Z ARCHIWUM");
         } else {
             throw;
         }
