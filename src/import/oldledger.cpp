@@ -32,7 +32,7 @@ constexpr const char *amountSteps[]{
 constexpr const char *otherSteps[]{
     R"(UPDATE %1."PLATNOSC" SET "Data"=k."Data wystawienia","@Data"=k."Data wystawienia" FROM %1."KSIEGA" k
        WHERE k."@I"="@IDoc" AND "Data" IS NULL AND "Paid"<>0)",
-    R"(UPDATE %1."PLATNOSC" SET "Kompensata"=coalesce("@IForma"=%2,FALSE) WHERE "Kompensata" IS NULL)",
+    R"(UPDATE %1."PLATNOSC" SET "Kompensata"=CASE WHEN "@IForma"=%2 THEN 1 ELSE 0 END WHERE "Kompensata" IS NULL)",
 
     R"(UPDATE %1."KSIEGA" SET "Typ"=CASE WHEN "Rodzaj" IN (1,2,3,4,13,15) THEN 0 WHEN "Rodzaj" IN (5,6,7,8,14) THEN 1
                                            ELSE 2 END WHERE "Typ" IS NULL)",

@@ -34,13 +34,13 @@ static QList<QVariantList> entriesToSettle()
           JOIN (SELECT "@IDoc", sum(CASE WHEN "Rodzaj"=1 THEN -"ToPay" ELSE "ToPay" END) AS due,
                        sum(CASE WHEN "Rodzaj"=1 THEN -coalesce("Paid",0) ELSE coalesce("Paid",0) END) AS paid
                 FROM firm."PLATNOSC" GROUP BY "@IDoc") p ON p."@IDoc"=k."@I"
-        WHERE ((k."Sposob rozlicz. vat"=2 AND ?1) OR (k."Sposob rozlicz. vat" IN (2,5,6,7,8,10,13,14) AND p.due<0)
+        WHERE ((k."Sposob rozlicz. vat"=2 AND ?1=1) OR (k."Sposob rozlicz. vat" IN (2,5,6,7,8,10,13,14) AND p.due<0)
                OR abs(p.due-p.paid-coalesce(k."Do zaplaty",0))>=0.005)
           AND coalesce(k."@IWaluta",0) IN (0,?2)
           AND abs(coalesce(k."@PB",0)-coalesce(k."@RB",0)-p.due)<0.005
           AND k."@I" IN (SELECT "@IKsiega" FROM firm."KSIEGPOZ")
           AND k."@I" NOT IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Debt" IS NOT NULL))",
-                             {DM().CurrentFirmValue("Metoda kasowa").toBool(), DM().ZlotyId()});
+                             {int(DM().CurrentFirmValue("Metoda kasowa").toBool()), DM().ZlotyId()});
 }
 
 void settleOldPayments(TdtmKsiega &ledger)
