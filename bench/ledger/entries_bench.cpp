@@ -54,6 +54,8 @@ static void TypeASale(benchmark::State &state)
     FullBooks books(int(state.range(0)));
     const QDate date = state.range(1) ? QDate(2024, 1, 2) : QDate(2024, 12, 31);
     int number = 0;
+    type(books.ledger, date, 0); // the first one reads what all need
+    renumberDue(Numbering::ofFirm());
     QElapsedTimer time;
     time.start();
     for (auto _ : state)

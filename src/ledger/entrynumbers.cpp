@@ -8,6 +8,7 @@
 #include "engine/othercomputers.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/ordinals.h"
+#include <algorithm>
 
 void TdtmKsiega::bindNumbers()
 {
@@ -82,7 +83,8 @@ void TdtmKsiega::numberNext()
 
 void TdtmKsiega::showNumbers()
 {
-    if (tblKsiega.isEditing())
+    const QzTable *typed[]{&tblKsiega, &tblKsgPoz, &tblKsgVat, &payments().tblPlatnosc};
+    if (std::ranges::any_of(typed, [](const QzTable *table) { return table->isEditing(); }))
         m_renumbered = true; // after the post
     else
         tblKsiega.refresh();

@@ -3,6 +3,7 @@
 #include "ledger/windows/ksiega.h"
 #include "support/books.h"
 #include "support/open_database.h"
+#include "ui/dialogs/finddialog.h"
 #include <QApplication>
 #include <benchmark/benchmark.h>
 
@@ -58,6 +59,63 @@ void ChangePeriod(benchmark::State &state)
     window.close();
 }
 BENCHMARK(ChangePeriod)->Arg(1000)->Arg(100000)->Unit(benchmark::kMillisecond);
+
+void Sort(benchmark::State &state)
+{
+    Office office(int(state.range(0)));
+    TfrmKsiega window;
+    window.ShowWindow();
+    for (bool byDate = false; auto _ : state) {
+        office.ledger.tblKsiega.setIndexName(std::exchange(byDate, !byDate) ? "Data wpisu" : "");
+        QApplication::processEvents();
+        window.grab();
+    }
+    window.close();
+}
+BENCHMARK(Sort)->Arg(1000)->Arg(100000)->Unit(benchmark::kMillisecond);
+
+/// "quick": as the dialog proposes; else row by row, for a part of the text. The last row has it.
+void Search(benchmark::State &state)
+{
+    const Office office(int(state.range(0)));
+    TfrmKsiega window;
+    window.ShowWindow();
+    QzTable &entries = office.ledger.tblKsiega;
+    entries.last();
+    const QString text = entries["Nr dowodu"].asString();
+    entries.first();
+    for (auto _ : state) {
+        if (state.range(1))
+            benchmark::DoNotOptimize(entries.lookup("Nr dowodu", {text}, "@I"));
+        else
+            benchmark::DoNotOptimize(findRow(entries,
+                                             {.text = text, .field = "Nr dowodu", .match = SearchFor::Fragment}, false,
+                                             [] { return false; }));
+    }
+    window.close();
+}
+BENCHMARK(Search)->ArgNames({"entries", "quick"})->ArgsProduct({{100000}, {0, 1}})->Unit(benchmark::kMillisecond);
+
+void TypeAField(benchmark::State &state)
+{
+    Office office(int(state.range(0)));
+    TfrmKsiega window;
+    window.ShowWindow();
+    QzTable &entries = office.ledger.tblKsiega;
+    entries.append();
+    entries["Rodzaj"] = int(EntryKind::Sale);
+    int day = 0;
+    for (auto _ : state) {
+        entries["Data wystawienia"] = QDate(2024, 12, 1 + ++day % 30);
+        entries["@IKontrah"] = 1 + day % 400;
+        QApplication::processEvents();
+        window.grab();
+    }
+    entries.BeforeCancelConfirmation = false;
+    entries.cancel();
+    window.close();
+}
+BENCHMARK(TypeAField)->Arg(1000)->Arg(100000)->Unit(benchmark::kMillisecond);
 
 void StoreSaleOfFivePositions(benchmark::State &state)
 {
