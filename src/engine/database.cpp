@@ -34,7 +34,7 @@ Database::Database(const QString &root, bool create) : m_d(std::make_unique<Priv
     m_d->onNetwork = checkShare(m_d->root);
     m_d->connect();
     if (m_d->onNetwork)
-        checkComputerName(installationFolder(), QSysInfo::machineHostName(), QSysInfo::machineUniqueId());
+        checkComputerName(installationFolder(), QSysInfo::machineHostName(), marksOfComputer());
     m_d->seats = std::make_unique<Seats>(seatsFileOf(installationFolder()));
     m_d->use = std::make_unique<LockFile>(lockFileOf(installationFolder()), m_d->seats->own());
     if (const int seat = m_d->use->lock(LockFile::table({}), LockFile::Shared))

@@ -369,14 +369,21 @@ void Database::Private::throwWriting(const Attached &file, int seat)
     throw error;
 }
 
+/// The server was out of reach, for so long that our locks may be gone.
+[[noreturn]] static void throwCutOff(const Database::Private &d)
+{
+    throw Error(
+        ErrorKind::FileError,
+        QStringLiteral("Błąd dostępu do bazy danych (%1)\r\n\r\nPołączenie z serwerem było zapewne przerwane, a "
+                       "ostatnia zmiana nie została zapisana. Sprawdź ją i wprowadź ponownie.")
+            .arg(systemReason(QString::fromUtf8(sqlite3_errmsg(d.handle)))));
+}
+
 void throwSqlError(Database &database, int code, const QString &sql)
 {
     auto &d = database.d();
     if (d.onNetwork && (code & 0xFF) == SQLITE_IOERR)
-        throw Error(ErrorKind::FileError,
-                    QStringLiteral("Błąd dostępu do bazy danych (%1)\r\n\r\nPołączenie z serwerem było zapewne "
-                                   "przerwane, a ostatnia zmiana nie została zapisana. Sprawdź ją i wprowadź ponownie.")
-                        .arg(systemReason(QString::fromUtf8(sqlite3_errmsg(d.handle)))));
+        throwCutOff(d);
     QString file = d.root;
     for (const auto &one : d.attached) {
         if (one->schema != d.writingTo && !sql.contains(one->schema + u'.'))
@@ -384,6 +391,10 @@ void throwSqlError(Database &database, int code, const QString &sql)
         file = databaseFile(one->folder);
         if ((code & 0xFF) == SQLITE_BUSY)
             d.throwWriting(*one, one->turn->holder());
+        // What was read before a long break doesn't fit what is read after it. Verification is told of true damage.
+        if ((code & 0xFF) == SQLITE_CORRUPT && d.onNetwork && !d.alone
+            && mayBeLost(Journals::readSince(d.handle, one->schema.toUtf8().constData())))
+            throwCutOff(d);
     }
     throwSqlError(code, QString::fromUtf8(sqlite3_errmsg(d.handle)), file, sql);
 }

@@ -419,12 +419,24 @@ void Journals::use()
         sqlite3_vfs_register(&ours, 1);
 }
 
-void Journals::setDurable(sqlite3 *handle, const char *schema, bool durable)
+/// Null for a file that isn't ours, as those in memory.
+static Known *knownOf(sqlite3 *handle, const char *schema)
 {
     sqlite3_file *file = nullptr;
     sqlite3_file_control(handle, schema, SQLITE_FCNTL_FILE_POINTER, &file);
-    if (file && file->pMethods == databaseMethods())
-        known(file).durable = durable;
+    return file && file->pMethods == databaseMethods() ? &known(file) : nullptr;
+}
+
+void Journals::setDurable(sqlite3 *handle, const char *schema, bool durable)
+{
+    if (Known *file = knownOf(handle, schema))
+        file->durable = durable;
+}
+
+time_t Journals::readSince(sqlite3 *handle, const char *schema)
+{
+    const Known *file = knownOf(handle, schema);
+    return file ? file->lockedAt : timeOfLock();
 }
 
 void Journals::makeFor(const char *databaseFile)

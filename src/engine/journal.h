@@ -1,5 +1,7 @@
 #pragma once
 
+#include <ctime>
+
 struct sqlite3;
 
 /// The rollback journals of this program's databases, made for a folder that many computers share.
@@ -28,6 +30,9 @@ void setDurable(sqlite3 *handle, const char *schema, bool durable);
 /// Here others don't go on before the last sync: the server wouldn't know yet that the transaction has ended, and it
 /// may have given our locks to others, who took it back.
 void makeFor(const char *databaseFile);
+
+/// When what was last read from this attached file began to hold: the `timeOfLock`.
+time_t readSince(sqlite3 *handle, const char *schema);
 
 /// While it lives, commits let others go on before their last sync; it is made up for at the end.
 class SyncedLater {

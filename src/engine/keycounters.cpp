@@ -75,6 +75,16 @@ int KeyCounters::lock(int patience)
 
 KeyCounters::Taken KeyCounters::take(const QString &table, qint64 floor, int count, int patience, bool onlyKnown)
 {
+    for (;;) {
+        const time_t begun = timeOfLock();
+        const Taken taken = takeOnce(table, floor, count, patience, onlyKnown);
+        if (taken.first == 0 || !mayBeLost(begun)) // else others may have got the same keys
+            return taken;
+    }
+}
+
+KeyCounters::Taken KeyCounters::takeOnce(const QString &table, qint64 floor, int count, int patience, bool onlyKnown)
+{
     if (m_file < 0)
         m_file = openOwnFile(m_path, O_RDWR | O_CREAT);
     if (m_file < 0)

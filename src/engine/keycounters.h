@@ -23,6 +23,7 @@ public:
     Taken take(const QString &table, qint64 floor, int count, int patience, bool onlyKnown = false);
 
 private:
+    Taken takeOnce(const QString &table, qint64 floor, int count, int patience, bool onlyKnown);
     int lock(int patience); ///< answers the seat of who has it, 0
     int placeOf(const QString &table); ///< of its record in the file, made when missing
     [[noreturn]] void fail() const;

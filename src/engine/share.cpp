@@ -6,7 +6,6 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
-#include <QSysInfo>
 #include <fcntl.h>
 
 namespace {
@@ -134,17 +133,20 @@ bool checkShare(const QString &folder)
     return share.isNetwork;
 }
 
-void checkComputerName(const QString &installationFolder, const QString &name, const QByteArray &own)
+void checkComputerName(const QString &installationFolder, const QString &name, const QByteArrayList &marks)
 {
     constexpr int staleAfterDays = 3; // then another one may have the name
     const QString path = installationFolder + QStringLiteral("/lidvar.host-") + name;
     QFile file;
     if (const int found = openOwnFile(path, O_RDONLY);
         found >= 0 && file.open(found, QIODevice::ReadOnly, QFile::AutoCloseHandle)) {
-        const QByteArray holder = file.readAll();
+        const QByteArrayList holder = file.readAll().split('\n');
         file.close();
+        const bool isOurs = std::ranges::any_of(marks, [&](const QByteArray &mark) {
+            return holder.contains(mark) || holder.contains(mark.split(' ').first()); // older programs know no cards
+        });
         const bool isFresh = QFileInfo(path).lastModified().daysTo(QDateTime::currentDateTime()) < staleAfterDays;
-        if (!holder.isEmpty() && holder != own && isFresh)
+        if (!holder.first().isEmpty() && !isOurs && isFresh)
             throw UnsafeFolder(
                 QStringLiteral("Inny komputer w sieci też nazywa się \"%1\" i korzysta z tej bazy danych. Serwer "
                                "nie odróżniłby ich i dane zostałyby zniszczone.\r\n\r\nNadaj temu komputerowi "
@@ -154,5 +156,22 @@ void checkComputerName(const QString &installationFolder, const QString &name, c
     }
     if (const int made = openOwnFile(path, O_WRONLY | O_CREAT | O_TRUNC);
         made >= 0 && file.open(made, QIODevice::WriteOnly, QFile::AutoCloseHandle))
-        file.write(own);
+        file.write(marks.join('\n'));
+}
+
+static QByteArray firstLineOf(const QString &path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? file.readLine().trimmed() : QByteArray();
+}
+
+QByteArrayList marksOfComputer()
+{
+    const QByteArray system = firstLineOf(QStringLiteral("/etc/machine-id"));
+    const QDir cards(QStringLiteral("/sys/class/net"));
+    QByteArrayList marks;
+    for (const QString &card : cards.entryList(QDir::Dirs | QDir::NoDotAndDotDot))
+        if (cards.exists(card + QStringLiteral("/device"))) // no bridge or tunnel, whose address may change
+            marks.append(system + ' ' + firstLineOf(cards.filePath(card + QStringLiteral("/address"))));
+    return marks.isEmpty() ? QByteArrayList{system} : marks;
 }

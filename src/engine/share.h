@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/errors.h"
+#include <QByteArrayList>
 #include <QString>
 
 /// Several computers would destroy a database there. The message tells the user why, and the way out.
@@ -23,5 +24,8 @@ Share shareOf(const QString &folder, const QString &mounts);
 bool checkShare(const QString &folder);
 
 /// Throws `UnsafeFolder` when another computer of the same name uses the database over the network: a server tells
-/// computers apart by their names, and gives two of one name the same locks. `own` tells them apart better.
-void checkComputerName(const QString &installationFolder, const QString &name, const QByteArray &own);
+/// computers apart by their names, and gives two of one name the same locks. `marks` tell them apart better.
+void checkComputerName(const QString &installationFolder, const QString &name, const QByteArrayList &marks);
+/// One for each network card, so that a copy of this computer's disk is another computer, and this one with another
+/// card isn't.
+QByteArrayList marksOfComputer();

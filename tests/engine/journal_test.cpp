@@ -1,4 +1,5 @@
 #include "engine/journal.h"
+#include "sleep.h"
 #include <QTemporaryDir>
 #include <fcntl.h>
 #include <filesystem>
@@ -15,7 +16,6 @@
 namespace {
 
 constexpr size_t sector = 512;
-time_t sleptSeconds = 0; ///< of the computer
 
 /// Null: the system's own again.
 void replaceCall(const char *name, sqlite3_syscall_ptr by)
@@ -379,7 +379,9 @@ extern "C" int fdatasync(int file)
 extern "C" int clock_gettime(clockid_t clock, timespec *time) noexcept
 {
     const auto result = int(::syscall(SYS_clock_gettime, clock, time));
-    if (clock == CLOCK_BOOTTIME)
+    if (clock == CLOCK_BOOTTIME) {
         time->tv_sec += sleptSeconds;
+        sleptSeconds += std::exchange(fallsAsleepFor, 0);
+    }
     return result;
 }

@@ -33,17 +33,11 @@ TEST(Share, RefusesWhereLocksDontReachOtherComputers)
 TEST(Share, RefusesASecondComputerOfTheSameName)
 {
     const QTemporaryDir folder;
-    checkComputerName(folder.path(), "debian", "a");
-    checkComputerName(folder.path(), "debian", "a");
-    checkComputerName(folder.path(), "biuro2", "b");
-    EXPECT_THROW(checkComputerName(folder.path(), "debian", "b"), Error);
-
-    const QString letter = folder.path() + "/list.txt";
-    replaceFile(letter, "Drogi Janie!");
-    QFile old(letter);
-    ASSERT_TRUE(old.open(QIODevice::ReadWrite));
-    old.setFileTime(QDateTime::currentDateTime().addDays(-9), QFile::FileModificationTime);
-    ASSERT_TRUE(QFile::link(letter, folder.path() + "/lidvar.host-biuro3"));
-    checkComputerName(folder.path(), "biuro3", "c");
-    EXPECT_EQ(readFile(letter), "Drogi Janie!") << "a planted link";
+    checkComputerName(folder.path(), "debian", {"a"}); // by an older program
+    checkComputerName(folder.path(), "debian", {"a 1", "a 2"});
+    checkComputerName(folder.path(), "debian", {"a 2", "a 3"}); // the same one with another network card
+    checkComputerName(folder.path(), "biuro2", {"b 4"});
+    for (const char *other : {"b 4", "a 5"}) // the second one began as a copy of its disk
+        EXPECT_THROW(checkComputerName(folder.path(), "debian", {other}), UnsafeFolder) << other;
+    EXPECT_FALSE(marksOfComputer().isEmpty());
 }
