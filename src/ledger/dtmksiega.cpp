@@ -4,6 +4,7 @@
 #include "core/session.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
+#include "engine/readtogether.h"
 #include "ledger/oldpayments.h"
 
 TdtmKsiega::TdtmKsiega() : DataModule("dtmKsiega")
@@ -93,6 +94,7 @@ void TdtmKsiega::UnbindPositions()
 
 Books TdtmKsiega::BooksOfFirm() const
 {
+    const ReadTogether together(database()); // each value by itself would ask a server four times for locks
     const auto firm = [](const char *column) { return DM().CurrentFirmValue(column); };
     const auto isOn = [&](const char *column, bool byDefault) {
         const QVariant value = firm(column);

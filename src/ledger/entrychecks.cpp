@@ -13,6 +13,7 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "data/dm.h"
+#include "engine/readtogether.h"
 #include "ledger/closeddeclarations.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/entryrules.h"
@@ -32,6 +33,7 @@ void TdtmKsiega::bindEntryLife()
         m_storedBefore.clear();
         tblKsiega.KeptDetails = nullptr;
         if (tblKsiega.state() == DatasetState::Edit) {
+            const ReadTogether together(database());
             m_before = decidingRow(tblKsiega["@I"].asInteger());
             for (const char *column : {"@I", "Lp"})
                 m_before.set(column, tblKsiega[column].value());

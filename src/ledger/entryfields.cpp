@@ -9,6 +9,7 @@
 #include "data/currencies.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
+#include "engine/readtogether.h"
 #include "ledger/columns.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/entryrules.h"
@@ -132,6 +133,7 @@ static EntryDefaults defaultsOf(const QzTable &table, int id, const char *days)
 
 EntrySurroundings TdtmKsiega::surroundingsOf(const EntryFields &entry) const
 {
+    const ReadTogether together(database());
     const QzTable &contractors = dataModule<TKDM>().KontrT;
     EntrySurroundings around{.books = BooksOfFirm(),
                              .today = WorkingDate(),

@@ -33,7 +33,7 @@ int Numbering::firstNumber(QDate date) const
 /// `Numbering::isNumbered` in SQL.
 static QString numberedRows(const Numbering &numbering)
 {
-    const QString inLedger = R"(NOT coalesce("Tylko rejestr VAT",FALSE))";
+    const QString inLedger = R"(coalesce("Tylko rejestr VAT",0)=0)";
     return numbering.onlyRevenue ? inLedger + R"( AND (coalesce("Przychod",0)<>0 OR "@U" IS NOT NULL))" : inLedger;
 }
 
