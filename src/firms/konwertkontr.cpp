@@ -46,7 +46,7 @@ QString identityOf(const Dictionary &kind, const QString &contractor)
 {
     QStringList parts;
     for (const QString &part : kind.ofContractor ? kind.identity + QStringList(contractor) : kind.identity)
-        parts << "ifnull(" + part + ",'')";
+        parts << "coalesce(" + part + ",'')";
     return parts.join("||char(31)||");
 }
 
@@ -96,7 +96,7 @@ void settleJoinedContractors(const QString &schema)
     database().exec(QString(R"(INSERT INTO %1."KONTRADR"("@I","@IKontr","DataOd","Dane")
             SELECT next_key('%1','KONTRADR'),k."@I",?1,k."Dane" FROM %1."KONTRAH" k
             JOIN %1."KONTRADR" a ON a."@I"=(SELECT max("@I") FROM %1."KONTRADR" WHERE "@IKontr"=k."@I")
-            WHERE k."@I" IN %2 AND (a."Dane" IS NOT k."Dane" OR a."DataDo" NOT NULL))")
+            WHERE k."@I" IN %2 AND (a."Dane" IS DISTINCT FROM k."Dane" OR a."DataDo" IS NOT NULL))")
                         .arg(schema, joined),
                     {now});
     database().exec(QString(R"(UPDATE %1."KONTRADR" AS a SET "DataDo"=?1 WHERE "@IKontr" IN %2 AND "DataDo" IS NULL
@@ -114,8 +114,8 @@ void settleJoinedContractors(const QString &schema)
 
 void countUses(const Relation &relation, const QString &details, const QString &masters, int times)
 {
-    database().exec(QString(R"(UPDATE %1 SET "@UC"=ifnull("@UC",0)+?1*uses
-            FROM (SELECT %2 AS used,count(*) AS uses FROM %3 WHERE %2<>0 GROUP BY 1) WHERE "@I"=used)")
+    database().exec(QString(R"(UPDATE %1 SET "@UC"=coalesce("@UC",0)+?1*uses
+            FROM (SELECT %2 AS used,count(*) AS uses FROM %3 WHERE %2<>0 GROUP BY 1) AS counted WHERE "@I"=used)")
                         .arg(masters, quotedName(relation.field), details),
                     {times});
 }

@@ -340,7 +340,7 @@ void TdtmKsiega::checkBadDebtMonths() const
     const QString month =
         database()
             .value(R"(SELECT substr("Data Vat",1,7) FROM firm."KSIEGVAT" WHERE "@IKsiega"=?1 AND "Data Vat" IS NOT NULL
-                      GROUP BY 1 HAVING count(DISTINCT coalesce("Debt",FALSE))>1 ORDER BY 1 LIMIT 1)",
+                      GROUP BY 1 HAVING count(DISTINCT coalesce("Debt",0))>1 ORDER BY 1 LIMIT 1)",
                    {tblKsiega["@I"].value()})
             .toString();
     if (!month.isEmpty())

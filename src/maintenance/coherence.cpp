@@ -120,7 +120,7 @@ QString wrongUseCounts()
     for (const auto &[master, details] : uses.asKeyValueRange())
         selects << QString(R"(SELECT m."@I", '%1' AS "Okno", coalesce(m."@UC",0) AS "Licznik użycia",
                                      coalesce(u.uses,0) AS "Użyć"
-                              FROM %2 m LEFT JOIN (SELECT id, count(*) AS uses FROM (%3) GROUP BY id) u ON u.id=m."@I"
+                              FROM %2 m LEFT JOIN (SELECT id, count(*) AS uses FROM (%3) AS named GROUP BY id) u ON u.id=m."@I"
                               WHERE coalesce(m."@UC",0)<>coalesce(u.uses,0))")
                        .arg(nameOf(master), inSql(master), details.join(" UNION ALL "));
     return selects.join(" UNION ALL ");
@@ -184,7 +184,7 @@ bool BooksAgree()
 
 int CoherenceCheck::count() const
 {
-    return database().value("SELECT count(*) FROM (" + errors() + ')').toInt();
+    return database().value("SELECT count(*) FROM (" + errors() + ") AS found").toInt();
 }
 
 bool CoherenceCheck::repair(const std::function<void(const QString &row)> &note) const
