@@ -67,5 +67,5 @@ void TBazaDanF::accept()
     if (ValidateDatabaseDir(folder(), Report::ToUser))
         QDialog::accept();
     else
-        ErrorMsg("Błędna nazwa lub zawartość katalogu: " + PolishUpperCase(folder()));
+        ErrorMsg("Błędna nazwa lub zawartość katalogu: " + folder());
 }

@@ -214,7 +214,7 @@ void TPMainF::UpdateCaption()
     else if (session().diagnostics)
         caption += " !TRYB DIAGNOSTYCZNY!";
     if (ProgIniReadBool(u"Zaawansowane", u"Database"))
-        caption += " (" + PolishUpperCase(session().databaseFolder) + ")";
+        caption += " (" + session().databaseFolder + ")";
     if (HasDatabaseFailed() && !IsWorkplaceOpening())
         caption += " - BŁĄD BAZY DANYCH!";
     setWindowTitle(caption);

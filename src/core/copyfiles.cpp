@@ -68,7 +68,7 @@ void MoveFilesByMask(const QString &mask, const QString &folder, CopiedBytes &do
 static void copyFolder(const QString &from, const QString &to, const QString &mask, const CopyOptions &options)
 {
     for (const QFileInfo &file : filesMatching(from + '/' + mask)) {
-        ProgressStep(PolishUpperCase(file.fileName() + " z " + from + " do " + to));
+        ProgressStep(file.fileName() + " z " + from + " do " + to);
         QString name = file.fileName();
         if (!options.newBaseName.isEmpty())
             name = options.newBaseName + (file.suffix().isEmpty() ? "" : '.' + file.suffix());

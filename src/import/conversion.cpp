@@ -44,7 +44,7 @@ bool checkInstallations(const Installation &source, const Installation &target, 
     checkSourceFolder(source.folder);
     for (const QString &firm : firmFolderNames(target.folder))
         if (liesIn(source.folder, target.folder + '/' + firm))
-            throw Error("Dane źródłowe znajdują się w katalogu " + PolishUpperCase(target.folder + '/' + firm)
+            throw Error("Dane źródłowe znajdują się w katalogu " + target.folder + '/' + firm
                         + ", który konwersja kasuje. Przenieś je w inne miejsce.");
     const bool sameKind = samePolishText(source.program, target.program);
     if (!sameKind && !source.program.isEmpty())
@@ -63,7 +63,7 @@ bool checkInstallations(const Installation &source, const Installation &target, 
 void Usun_blokady(ForeignFolder &folder)
 {
     if (!folder.lock())
-        throw Error("Nie można wykonać konwersji danych znajdujących się w katalogu " + PolishUpperCase(folder.path())
+        throw Error("Nie można wykonać konwersji danych znajdujących się w katalogu " + folder.path()
                     + "\r\nUpewnij się, że zamknięte są wszystkie programy korzystające z danych z tego katalogu i "
                       "spróbuj ponownie.");
 }

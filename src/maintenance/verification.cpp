@@ -3,7 +3,6 @@
 #include "base/clock.h"
 #include "base/files.h"
 #include "base/folders.h"
-#include "base/polish.h"
 #include "core/condmessages.h"
 #include "core/exceptions.h"
 #include "core/opendatabase.h"
@@ -81,7 +80,7 @@ QString withLabel(const QString &table)
 void warnOfMissing(const QString &file)
 {
     ShowCondWarning(missingFileWarning,
-                    "Brak lub zerowy rozmiar pliku " + PolishUpperCase(file)
+                    "Brak lub zerowy rozmiar pliku " + file
                         + ".\r\n\r\nZostanie utworzony PUSTY plik o prawidłowej strukturze.",
                     CondKind::Warning, CondScope::Computer); // nobody is logged on meanwhile
 }

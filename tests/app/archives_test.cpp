@@ -72,6 +72,9 @@ TEST_F(ArchivesInTheProgram, AreWrittenAndReadByTheirWindows)
     inDialog<TfrmNewArchiv>([&](TfrmNewArchiv &dialog) {
         picture(dialog, "archive");
         EXPECT_EQ(dialog.findChild<QComboBox *>("Zachowuj")->currentText(), "wszystkie");
+        dialog.findChild<QLineEdit *>("FilenameEdit")->setText("/media/wyjęty/kopia.spx");
+        click(dialog, "Archiwizuj");
+        EXPECT_THAT(user.take().toStdString(), StartsWith("E Nie ma folderu /media/wyjęty."));
         dialog.findChild<QLineEdit *>("FilenameEdit")->setText(file);
         click(dialog, "Dodaj datę do nazwy pliku");
         click(dialog, "Odzyskaj miejsce po usuniętych rekordach");

@@ -232,7 +232,7 @@ TEST_F(Verifying, FirmsOutliveTheLossOfAllGeneralData)
     EXPECT_FALSE(hasTablesFile(root + "/BIN"));
 
     EXPECT_THAT(verify().toStdString(), HasSubstr("ODZYSKANA FIRMA 1, ODZYSKANA FIRMA 2."));
-    EXPECT_THAT(user.take().toStdString(), HasSubstr("W Brak lub zerowy rozmiar pliku BIN/LIDVAR.DB."));
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("W Brak lub zerowy rozmiar pliku BIN/lidvar.db."));
     EXPECT_EQ(sql(R"(SELECT group_concat("Katalog"||'='||"KontrGlobal") FROM bin."FIRM")"), "DANE.1=0,DANE.2=1");
     EXPECT_EQ(sql(R"(SELECT "@I" FROM bin."WALUTY" WHERE "NAZWA_NUM"=0)"), 1);
 }

@@ -23,7 +23,7 @@ TfrmPass::TfrmPass() : m_old(new QLineEdit), m_new(new QLineEdit(filler())), m_r
     for (const auto &[label, edit] :
          {std::pair{"&Stare hasło:", m_old}, {"&Nowe hasło:", m_new}, {"&Powtórz hasło:", m_repeated}}) {
         edit->setEchoMode(QLineEdit::Password);
-        edit->setMinimumWidth(fontMetrics().averageCharWidth() * 26);
+        edit->setMinimumWidth(fontMetrics().averageCharWidth() * 34);
         typeInCapitals(*edit);
         layout->addRow(label, edit);
     }

@@ -1,5 +1,4 @@
 #include "base/errors.h"
-#include "base/polish.h"
 #include "base/text.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
@@ -71,7 +70,7 @@ void TKonwert6F::convert()
     conversion.onTable = [&](const QString &path, int done, int all) {
         if (sinceShown.isValid() && !sinceShown.hasExpired(often))
             return;
-        m_file->setText("Plik: " + PolishUpperCase(ShortenMiddle(path, 35)));
+        m_file->setText("Plik: " + ShortenMiddle(path, 35));
         m_bar->setRange(0, all);
         m_bar->setValue(done);
         m_bar->show();

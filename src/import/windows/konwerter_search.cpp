@@ -1,5 +1,4 @@
 #include "base/formats.h"
-#include "base/polish.h"
 #include "base/text.h"
 #include "core/messages.h"
 #include "import/windows/konwerter_p.h"
@@ -34,7 +33,7 @@ TKonwert3F::TKonwert3F(Konwerter &owner)
     m_grid->setTextElideMode(Qt::ElideMiddle); // folders differ at their ends
     connect(m_grid, &QTableWidget::currentCellChanged, this, [this] {
         if (!m_searching)
-            m_status->setText(PolishUpperCase(chosen()));
+            m_status->setText(chosen());
     });
     connect(m_grid, &QTableWidget::doubleClicked, this, [this] { wizard.nextButton->setFocus(); });
 
@@ -58,7 +57,7 @@ void TKonwert3F::beginAt(const QString &folder)
     m_start = folder;
     m_grid->setRowCount(0);
     m_found.clear();
-    m_status->setText(PolishUpperCase(folder));
+    m_status->setText(folder);
 }
 
 QString TKonwert3F::chosen() const
@@ -112,7 +111,7 @@ bool TKonwert3F::Szukaj()
     sinceShown.start();
     const auto entering = [&](const QString &folder) {
         if (sinceShown.hasExpired(often)) {
-            m_status->setText(PolishUpperCase(ShortenMiddle(folder, 35)));
+            m_status->setText(ShortenMiddle(folder, 35));
             QApplication::processEvents();
             sinceShown.start();
         }
@@ -143,7 +142,7 @@ void TKonwert3F::SearchBtnClick()
         wizard.backButton->setFocus();
     } else {
         m_grid->setCurrentCell(0, 0);
-        m_status->setText(PolishUpperCase(chosen()));
+        m_status->setText(chosen());
         wizard.nextButton->setFocus();
     }
     if (!whole)

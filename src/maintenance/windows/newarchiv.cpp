@@ -137,6 +137,8 @@ QString TfrmNewArchiv::checkedFile() const
     file = QDir::cleanPath(QDir::home().absoluteFilePath(file));
     if (PolishUpperCase(file).startsWith(PolishUpperCase(database().installationFolder() + '/')))
         throw Error("W katalogu BIN ani w jego podkatalogach nie można tworzyć pliku archiwum.");
+    if (const QString folder = QFileInfo(file).path(); !QFileInfo(folder).isDir())
+        throw Error("Nie ma folderu " + folder + ".\r\nJeżeli jest na dysku wymiennym, podłącz go i spróbuj ponownie.");
     CheckFolderWritable(file);
     if (chkAddDate->isChecked()) {
         const QString other = otherDateTag(file, tagDates());

@@ -2,7 +2,6 @@
 
 #include "base/errors.h"
 #include "base/formats.h"
-#include "base/polish.h"
 #include "base/text.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
@@ -183,7 +182,7 @@ void TVerifyDbF::VerifyProgressStep(const QString &file, const QString &title)
 {
     TitleLbl->setText(title);
     if (!file.isEmpty()) {
-        CurrentPlikLbl->setText("Plik: " + PolishUpperCase(ShortenMiddle(file, 35)));
+        CurrentPlikLbl->setText("Plik: " + ShortenMiddle(file, 35));
         AdvanceProgress();
     }
     QApplication::processEvents();

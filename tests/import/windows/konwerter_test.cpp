@@ -141,7 +141,7 @@ TEST_F(Wizard, SearchesAWholeDisk)
     ProgIniWriteString(u"Ogólne", u"Nazwa programu", parameters.program);
     showAt(small.path());
     pressVisible("&Wyszukaj");
-    EXPECT_EQ(status(), small.path().toUpper());
+    EXPECT_EQ(status(), small.path());
     EXPECT_FALSE(window->nextButton->isEnabled());
     press(Qt::Key_Space);
     EXPECT_EQ(status(), "Nie znaleziono danych źródłowych");
@@ -162,7 +162,7 @@ TEST_F(Wizard, SearchesAWholeDisk)
     picture(*window, "konwerter-search");
     grid->setFocus();
     press(Qt::Key_Down);
-    EXPECT_EQ(status(), small.filePath("c").toUpper());
+    EXPECT_EQ(status(), small.filePath("c"));
     press(Qt::Key_Return);
     press(Qt::Key_Space);
     EXPECT_EQ(shown(), "Dane źródłowe prawidłowe. Wersja 2.23|");
