@@ -61,7 +61,7 @@ QDate parseDate(const QString &text)
     if (year < 100 && match.hasMatch())
         year += year < 50 ? 2000 : 1900;
     const QDate date(year, match.captured(2).toInt(), day);
-    if (!match.hasMatch() || !date.isValid())
+    if (!match.hasMatch() || !date.isValid() || year < 1800) // "12-03-201" lacks a digit
         throw SystemError(ErrorKind::InvalidDate, u'\'' + text + QStringLiteral("' is not a valid date"));
     return date;
 }

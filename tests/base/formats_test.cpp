@@ -14,7 +14,8 @@ TEST(Formats, ReadWhatWasTyped)
 {
     for (const char *text : {"04-03-2012", "4.3.12", "2012-03-04", " 4/3/2012 ", "04032012", "040312"})
         EXPECT_EQ(parseDate(QString::fromUtf8(text)), QDate(2012, 3, 4)) << text;
-    EXPECT_THROW(parseDate(QStringLiteral("31-02-2012")), Error);
+    for (const char *text : {"31-02-2012", "04-03-201"}) // a digit is missing
+        EXPECT_THROW(parseDate(text), Error) << text;
     EXPECT_THROW(parseAmount(QStringLiteral("1O")), Error);
 }
 

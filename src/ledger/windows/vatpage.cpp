@@ -74,6 +74,8 @@ void VatPage::switchCorrection()
 {
     const bool on = m_correction->isChecked();
     m_correction->setChecked(!on); // until the entry says so
+    if (!m_ledger.tblKsiega.isEditing())
+        return;
     if (on && hasBadDebts()
         && !confirmed("Rozliczenie VAT zawiera naliczone automatycznie korekty podatku VAT ze złych długów. Jeśli po "
                       "dokonaniu korekty zrezygnujesz z niej, te pozycje nie zostaną przywrócone, gdyż tworzą się one "
