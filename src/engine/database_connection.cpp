@@ -382,7 +382,12 @@ void Database::Private::throwWriting(const Attached &file, int seat)
 void throwSqlError(Database &database, int code, const QString &sql)
 {
     auto &d = database.d();
-    if (d.onNetwork && (code & 0xFF) == SQLITE_IOERR)
+    // Verification is told of true damage, however long it reads.
+    const bool isBroken =
+        (code & 0xFF) == SQLITE_CORRUPT && !d.alone && std::ranges::any_of(d.attached, [&](auto &one) {
+            return Journals::mayReadHaveBroken(d.handle, one->schema.toUtf8().constData());
+        });
+    if (d.onNetwork && (isBroken || (code & 0xFF) == SQLITE_IOERR))
         throwCutOff(d);
     QString file = d.root;
     for (const auto &one : d.attached) {
@@ -391,10 +396,6 @@ void throwSqlError(Database &database, int code, const QString &sql)
         file = databaseFile(one->folder);
         if ((code & 0xFF) == SQLITE_BUSY)
             d.throwWriting(*one, one->turn->holder());
-        // What was read before a long break doesn't fit what is read after it. Verification is told of true damage.
-        if ((code & 0xFF) == SQLITE_CORRUPT && d.onNetwork && !d.alone
-            && mayBeLost(Journals::readSince(d.handle, one->schema.toUtf8().constData())))
-            throwCutOff(d);
     }
     throwSqlError(code, QString::fromUtf8(sqlite3_errmsg(d.handle)), file, sql);
 }

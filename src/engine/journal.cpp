@@ -62,7 +62,9 @@ class Journal;
 struct Known {
     Journal *journal; ///< of a database: the one that it has now
     bool durable; ///< of a database: its commits wait for the disk
-    time_t lockedAt; ///< a database: when what is read now began to hold
+    time_t lockedAt; ///< a database: when what is read now, or was read last, began to hold
+    bool isRead; ///< a database: now
+    bool wasReadLong; ///< a database: for so long that the lock may have been lost
 };
 Known &known(sqlite3_file *file)
 {
@@ -296,10 +298,17 @@ const sqlite3_io_methods *databaseMethods()
     static sqlite3_io_methods methods = [] {
         sqlite3_io_methods changed = *plainDatabase;
         changed.xLock = [](sqlite3_file *file, int lock) {
-            if (lock == SQLITE_LOCK_SHARED)
+            if (lock == SQLITE_LOCK_SHARED) {
                 known(file).lockedAt = timeOfLock();
+                known(file).isRead = true;
+            }
             const int result = lock == SQLITE_LOCK_EXCLUSIVE ? sealJournalOf(file) : SQLITE_OK; // while others read
             return result == SQLITE_OK ? plainDatabase->xLock(file, lock) : result;
+        };
+        changed.xUnlock = [](sqlite3_file *file, int lock) {
+            if (lock == SQLITE_LOCK_NONE && std::exchange(known(file).isRead, false))
+                known(file).wasReadLong = mayBeLost(known(file).lockedAt);
+            return plainDatabase->xUnlock(file, lock);
         };
         changed.xWrite = [](sqlite3_file *file, const void *bytes, int count, sqlite3_int64 place) {
             Journal *journal = journalOf(file);
@@ -364,7 +373,7 @@ int openFile(sqlite3_vfs *, const char *name, sqlite3_file *file, int flags, int
         return result;
     if (flags & SQLITE_OPEN_MAIN_DB) {
         plainDatabase = file->pMethods;
-        known(file) = {nullptr, true, 0};
+        known(file) = {nullptr, true, 0, false, false};
         file->pMethods = databaseMethods();
     } else {
         plainJournal = file->pMethods;
@@ -433,10 +442,10 @@ void Journals::setDurable(sqlite3 *handle, const char *schema, bool durable)
         file->durable = durable;
 }
 
-time_t Journals::readSince(sqlite3 *handle, const char *schema)
+bool Journals::mayReadHaveBroken(sqlite3 *handle, const char *schema)
 {
     const Known *file = knownOf(handle, schema);
-    return file ? file->lockedAt : timeOfLock();
+    return file && (file->isRead ? mayBeLost(file->lockedAt) : file->wasReadLong);
 }
 
 void Journals::makeFor(const char *databaseFile)

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <ctime>
-
 struct sqlite3;
 
 /// The rollback journals of this program's databases, made for a folder that many computers share.
@@ -31,8 +29,9 @@ void setDurable(sqlite3 *handle, const char *schema, bool durable);
 /// may have given our locks to others, who took it back.
 void makeFor(const char *databaseFile);
 
-/// When what was last read from this attached file began to hold: the `timeOfLock`.
-time_t readSince(sqlite3 *handle, const char *schema);
+/// Whether the last reading of this attached file took so long that its lock may have been lost: others may have
+/// written meanwhile, and what was read doesn't fit together.
+bool mayReadHaveBroken(sqlite3 *handle, const char *schema);
 
 /// While it lives, commits let others go on before their last sync; it is made up for at the end.
 class SyncedLater {

@@ -142,6 +142,7 @@ public:
             &result, nullptr);
         return result;
     }
+    bool mayReadHaveBroken() const { return Journals::mayReadHaveBroken(m_handle, "main"); }
     void fill()
     {
         run("CREATE TABLE t(id INTEGER PRIMARY KEY, n INTEGER, text TEXT);"
@@ -361,9 +362,14 @@ TEST(Journal, IsWrittenOnlyUnderLocksThatAreHeld)
     }
     const LostLocks lost(true);
     rows.run("BEGIN; SELECT count(*) FROM t");
-    sleptSeconds = 3'600;
+    EXPECT_FALSE(rows.mayReadHaveBroken());
+    sleptSeconds += 3'600;
+    EXPECT_TRUE(rows.mayReadHaveBroken());
     EXPECT_EQ(rows.result("UPDATE t SET n=2"), SQLITE_IOERR);
     EXPECT_EQ(LostLocks::journalWrites, 0) << "it would take back what others stored meanwhile";
+    EXPECT_TRUE(rows.mayReadHaveBroken()) << "the error ended the transaction";
+    rows.run("SELECT count(*) FROM t");
+    EXPECT_FALSE(rows.mayReadHaveBroken());
 }
 
 } // namespace
