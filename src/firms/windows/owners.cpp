@@ -41,11 +41,9 @@ TfrmOwners::TfrmOwners(QWidget *parent)
     for (const OwnerCommand &command : ownerCommands()) {
         if (command.onlyInPrintMenu)
             continue;
-        QAction *button =
-            AddButton({.icon = command.icon, .hint = command.hint, .click = [this, command] { command.run(*this); }});
-        if (command.icon.isEmpty())
-            button->setIconText(QString(command.caption).remove(u'&'));
-        m_commands.emplaceBack(command, button);
+        m_commands.emplaceBack(
+            command,
+            AddButton({.icon = command.icon, .hint = command.hint, .click = [this, command] { command.run(*this); }}));
     }
     makeEntry();
 }
@@ -70,8 +68,17 @@ void TfrmOwners::tableMessage(QzTable &table, TableMessage message)
 void TfrmOwners::enableCommands()
 {
     const bool chosen = Table->active() && !Table->isEmpty() && !Table->isEditing();
-    for (const auto &[command, button] : m_commands)
+    for (const auto &[command, button] : m_commands) {
         button->setEnabled(chosen && command.enabled());
+        QString caption = command.caption;
+        QString hint = command.hint;
+        if (button->isEnabled())
+            command.refine(caption, hint);
+        button->setText(caption);
+        if (command.icon.isEmpty())
+            button->setIconText(caption.remove(u'&'));
+        button->setToolTip(hint);
+    }
 }
 
 void TfrmOwners::GridPopupMenuPopup()
@@ -80,7 +87,7 @@ void TfrmOwners::GridPopupMenuPopup()
     GridPopupMenu->addSeparator();
     for (const auto &[command, button] : m_commands)
         if (button->isEnabled())
-            addEntry(*GridPopupMenu, command.caption, [this, command = command] { command.run(*this); });
+            addEntry(*GridPopupMenu, button->text(), [this, command = command] { command.run(*this); });
 }
 
 void TfrmOwners::PrintMenuPopup()

@@ -13,6 +13,8 @@ struct OwnerCommand {
     std::function<bool()> enabled; ///< for that owner
     std::function<void(QWidget &window)> run;
     bool onlyInPrintMenu = false;
+    /// Adds to caption and hint what holds for that owner.
+    std::function<void(QString &caption, QString &hint)> refine = [](QString &, QString &) {};
 };
 QList<OwnerCommand> &ownerCommands(); ///< filled at the program's start
 

@@ -15,16 +15,40 @@
 
 namespace {
 
-/// Whether the current owner has anything to settle so, in the year of work.
-bool settles(TaxKind settlement)
+/// What the current owner settles so, in the year of work.
+std::vector<IncomeSource> sourcesSettled(TaxKind settlement)
 {
     const int year = DeclarationsWindow::Year();
     const bool linear = modeAt(TaxModesOf(CurrentOwner()).income, QDate(year, 1, 1)).linear;
     if (settlement == TaxKind::Pit5L && !linear)
-        return false;
-    return std::ranges::any_of(SourcesOf(CurrentOwner()), [&](const IncomeSource &source) {
-        return belongsTo(settlement, source, linear) && source.isActiveIn(year);
+        return {};
+    std::vector<IncomeSource> sources = SourcesOf(CurrentOwner());
+    std::erase_if(sources, [&](const IncomeSource &source) {
+        return !belongsTo(settlement, source, linear) || !source.isActiveIn(year);
     });
+    return sources;
+}
+
+bool settles(TaxKind settlement)
+{
+    return !sourcesSettled(settlement).empty();
+}
+
+/// Says which income the scale is for; on the button too when the rest is taxed at 19 %.
+void nameIncomeByScale(QString &caption, QString &hint)
+{
+    const std::vector<IncomeSource> sources = sourcesSettled(TaxKind::Pit5);
+    const auto rentals =
+        std::ranges::count_if(sources, [](const IncomeSource &source) { return source.books == Books::Rental; });
+    QStringList income;
+    if (rentals < std::ssize(sources))
+        income << "działalność gospodarcza";
+    if (rentals > 0)
+        income << "najem";
+    const QString inBrackets = " (" + income.join(", ") + ')';
+    hint += inBrackets;
+    if (settles(TaxKind::Pit5L))
+        caption += inBrackets;
 }
 
 /// The program's one window of each settlement.
@@ -40,10 +64,13 @@ TaxRecordsWindow &windowOf(TaxKind settlement)
 
 OwnerCommand settlementCommand(TaxKind settlement, const QString &caption, const QString &hint)
 {
-    return {.caption = caption,
-            .hint = hint,
-            .enabled = [settlement] { return settles(settlement); },
-            .run = [settlement](QWidget &) { windowOf(settlement).OpenForOwner(); }};
+    OwnerCommand command{.caption = caption,
+                         .hint = hint,
+                         .enabled = [settlement] { return settles(settlement); },
+                         .run = [settlement](QWidget &) { windowOf(settlement).OpenForOwner(); }};
+    if (settlement == TaxKind::Pit5)
+        command.refine = nameIncomeByScale;
+    return command;
 }
 
 bool always()

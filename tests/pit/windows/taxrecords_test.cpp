@@ -177,12 +177,12 @@ TEST_F(TaxWindows, TheOwnersWindowOffersWhatAnOwnerSettles)
     showAndActivate(owners);
     picture(owners, "owners");
     const auto offered = [&] {
-        QStringList hints;
+        QStringList captions;
         for (const QAction *button : owners.findChildren<QAction *>())
             for (const OwnerCommand &command : ownerCommands())
-                if (!command.onlyInPrintMenu && button->toolTip() == command.hint && button->isEnabled())
-                    hints << QString(command.caption).remove('&');
-        return hints.join(' ');
+                if (!command.onlyInPrintMenu && button->toolTip().startsWith(command.hint) && button->isEnabled())
+                    captions << QString(button->text()).remove('&');
+        return captions.join(' ');
     };
     EXPECT_EQ(offered(), "Przychody PIT-5 PIT-28");
 
@@ -201,12 +201,15 @@ TEST_F(TaxWindows, TheOwnersWindowOffersWhatAnOwnerSettles)
         pressButton(window, "Dochody z działalności/najmu");
         window.close();
     });
-    pressButton(owners, "Rozliczenie podatku dochodowego wg skali");
+    pressButton(owners, "Rozliczenie podatku dochodowego wg skali (działalność gospodarcza)");
     EXPECT_EQ(firms, 2) << "two keep a ledger, the third pays a lump sum";
     exec(R"(UPDATE bin."PITTYPE" SET "Pit5L"=1)");
     exec(R"(UPDATE bin."OWNERS" SET "EwidencjaSkladekZUS"=1)");
     owners.RefreshTable();
     EXPECT_EQ(offered(), "Przychody PIT-5L PIT-28 ZUS");
+    exec(QString(R"(UPDATE bin."FIRM" SET "Ksiegowosc"=%1 WHERE "@I"=2)").arg(Books::Rental));
+    owners.RefreshTable();
+    EXPECT_EQ(offered(), "Przychody PIT-5 (najem) PIT-5L PIT-28 ZUS");
     owners.close();
 }
 
