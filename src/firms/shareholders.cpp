@@ -114,7 +114,7 @@ void TdtmOwners::bindShares()
         if (isFirst) // a new shareholder comes with his share
             throw AbortError();
     };
-    share.on.newRecord += [&share] {
+    share.on.afterInsert += [&share] { // counts as typed: a share needs no more to be stored
         share["Od"] = YearStartDate(WorkingDate());
         share["Udzial"] = 100.0;
     };

@@ -59,7 +59,7 @@ void TdtmOwners::bindTaxPeriods(QzTable &periods, const QStringList &switches)
     periods.setIndexName("Od daty");
     periods.BeforeDeleteConfirmation = false;
     periods.on.beforeInsert += periods.on.beforeEdit += periods.on.beforeDelete += [] { EditWithRetry(DM().OwnerT); };
-    periods.on.newRecord += [&periods, switches] {
+    periods.on.afterInsert += [&periods, switches] { // counts as typed: a period needs no more to be stored
         periods["Od"] = nextPeriodStart(otherPeriods(periods, "@IOwner"));
         for (const QString &name : switches)
             periods[name] = false;

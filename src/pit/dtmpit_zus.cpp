@@ -74,7 +74,7 @@ static void checkPayment(const QzTable &row)
     if (row["Data"].isNull())
         throw Error(ErrorKind::FieldRequired, "Nieokreślone pole Data wpłaty.");
     if (row["Paid"].isNull())
-        throw Error(ErrorKind::FieldRequired, "Nieokreślone pole Zapłacono.");
+        throw Error(ErrorKind::FieldRequired, "Nieokreślone pole Kwota.");
 }
 
 void TdtmPIT::bindContributions()

@@ -18,8 +18,15 @@ static const QStringList ownAndYear{"W okresie", "Narastająco"};
 // A period that is taxed by itself carries on what it couldn't deduct; only a year knows the other deductions.
 static const QStringList onlyOfPeriods{"Składki nieodliczone w poprzednim okresie", "Odliczone w tym okresie",
                                        "Przychód okresu po odliczeniach", "Ryczałt od przychodów okresu"},
-    onlyOfYears{"Odliczenia wykazane w PIT/O", "Przychód po odliczeniach", "Ryczałt od przychodów ewidencjonowanych",
-                "Wydatki mieszkaniowe"};
+    onlyOfYears{"Odliczenia wykazane w PIT/O",
+                "Przychód po odliczeniach",
+                "Ryczałt od przychodów ewidencjonowanych",
+                "Wydatki mieszkaniowe",
+                "Doliczenia do ryczałtu",
+                "Należny za poprzednie okresy",
+                "Wpłacony za poprzednie okresy",
+                "Nadpłata"};
+static const QString taxAbroad = "Podatek zapłacony za granicą";
 
 /// A line for each rate of the lump sum, with a column for each family: "D0" gives "D0_p1". Rental has only two rates.
 static QList<AmountsLine> byRate(const QStringList &families, bool withSum)
@@ -94,6 +101,8 @@ QWidget *TfrmPIT28::makeRevenueDeductionsPage()
 
 QWidget *TfrmPIT28::makeLumpSumPage()
 {
+    m_foreign = amountsBlock(Fields(), Source, "Przychody uzyskane za granicą (narastająco)", {""},
+                             {{"Przychody", {"Przychody_zagr"}}, {"Ryczałt", {"Ryczalt_zagr"}}});
     return column(
         {amountsBlock(Fields(), Source, "Obliczenie ryczałtu według stawek",
                       {"Udział %", "Odliczenia", "Podstawa", "Ryczałt"}, byRate({"UE", "OR", "PR", "RR"}, false)),
@@ -102,8 +111,7 @@ QWidget *TfrmPIT28::makeLumpSumPage()
                        {"Odliczenia", {"=Odliczenia_ogolem"}},
                        {"Podstawa opodatkowania", {"=Podstawa_ogolem"}},
                        {"Ryczałt", {"=Ryczalt_ogolem"}}}),
-         amountsBlock(Fields(), Source, "Przychody uzyskane za granicą (narastająco)", {""},
-                      {{"Przychody", {"Przychody_zagr"}}, {"Ryczałt", {"Ryczalt_zagr"}}})});
+         m_foreign});
 }
 
 QWidget *TfrmPIT28::makeTaxDeductionsPage()
@@ -113,24 +121,24 @@ QWidget *TfrmPIT28::makeTaxDeductionsPage()
         {{"Ryczałt od przychodów okresu", {"=L_ryczalt"}},
          {"Ryczałt od przychodów ewidencjonowanych", {"", "=L_ryczalt"}},
          {"Doliczenia do ryczałtu", {"L0_dolicz", "=L_dolicz"}},
-         {"Podatek zapłacony za granicą", {"", "Podatek_zagr"}},
+         {taxAbroad, {"", "Podatek_zagr"}},
          {"Składki na ubezpieczenie zdrowotne", {"L0_zdrowotne", "=L_zdrowotne"}},
          {"w tym składki, o których mowa w art.27b ust.1 pkt 2 ustawy", {"L0_zdrowotne_art27", "=L_zdrowotne_art27"}},
          {"Składki nieodliczone w poprzednim okresie", {"=NadwyzkaZdrowotnaPM"}},
          {"Odliczone w tym okresie", {"=L1_zdrowotne"}},
          {"Odliczenia wykazane w PIT/O", {"L0_odlicz", "=L_odlicz"}},
          {"Wydatki mieszkaniowe", {"L0_mieszk", "=L_mieszk"}}});
-    QWidget *due = amountsBlock(Fields(), Source, "Obliczenie należnego ryczałtu", {""},
-                                {{"Ryczałt po odliczeniach", {"=T_ryczalt"}},
-                                 {"Należny za poprzednie okresy", {"=T_ryczalt_poprz"}},
-                                 {"Należny za ten okres", {"=T_ryczalt_mies"}},
-                                 {"Wpłacony za poprzednie okresy", {"=T_wplata_poprz"}},
-                                 {"Do zapłaty", {"=T_do_zaplaty"}},
-                                 {"Nadpłata", {"=T_nadplata"}}});
+    m_due = amountsBlock(Fields(), Source, "Obliczenie należnego ryczałtu", {""},
+                         {{"Ryczałt po odliczeniach", {"=T_ryczalt"}},
+                          {"Należny za poprzednie okresy", {"=T_ryczalt_poprz"}},
+                          {"Należny za ten okres", {"=T_ryczalt_mies"}},
+                          {"Wpłacony za poprzednie okresy", {"=T_wplata_poprz"}},
+                          {"Do zapłaty", {"=T_do_zaplaty"}},
+                          {"Nadpłata", {"=T_nadplata"}}});
     m_donation = amountsBlock(
         Fields(), Source, "Zmniejszenie z tytułu wpłaty na rzecz org.pożytku publ.", ownAndYear,
         {{"Zmniejszenie", {"T0_zmniejsz", "=T_zmniejsz"}}, {"Ryczałt po zmniejszeniu", {"", "=T_zryczalt"}}});
-    return column({m_taxDeductions, m_donation, due});
+    return column({m_taxDeductions, m_donation, m_due});
 }
 
 QWidget *TfrmPIT28::makeInformationPage()
@@ -163,11 +171,14 @@ void TfrmPIT28::FollowRow()
         return;
     m_pages->setTabVisible(m_pages->indexOf(m_information), isLastOfYear());
     const bool byItself = (*Table)["RyczaltMiesiecznie"].asBoolean();
-    for (QWidget *block : {m_revenueDeductions, m_taxDeductions}) {
+    for (QWidget *block : {m_revenueDeductions, m_taxDeductions, m_due}) {
         showLines(*block, onlyOfPeriods, byItself);
         showLines(*block, onlyOfYears, !byItself);
     }
     m_housing->setVisible(!byItself);
+    const bool tellsAbroad = !byItself || isLastOfYear(); // whose row is the year's return
+    m_foreign->setVisible(tellsAbroad);
+    showLines(*m_taxDeductions, {taxAbroad}, tellsAbroad);
     m_donation->setVisible((*Table)["Rok"].asInteger() < 2007); // since then the tax office passes it on
     const bool attached = !Table->isEmpty() && (*Table)["Il_pitD"].asInteger() != 0;
     for (const char *field : {"Zal_pitD", "Form_pitD", "Nazwisko_pitD"})

@@ -24,5 +24,5 @@ private:
     QTabWidget *m_pages;
     QWidget *m_information;
     QWidget *m_donation;
-    QWidget *m_revenueDeductions, *m_housing, *m_taxDeductions;
+    QWidget *m_revenueDeductions, *m_housing, *m_foreign, *m_taxDeductions, *m_due;
 };

@@ -16,7 +16,7 @@
 #include <QApplication>
 #include <QClipboard>
 #include <QDialogButtonBox>
-#include <QInputDialog>
+#include <QFormLayout>
 #include <QLabel>
 #include <QMenu>
 #include <QPlainTextEdit>
@@ -224,18 +224,26 @@ void TfrmPIT5::PrintMenuPopup()
 void TfrmPIT5::printStatement()
 {
     Declaration declaration = advanceDeclaration(CurrentRow(*Table));
-    QInputDialog remarks(this);
-    remarks.setWindowTitle("Zestawienie należnego podatku");
-    remarks.setLabelText("Uwagi");
-    remarks.setOption(QInputDialog::UsePlainTextEditForTextInput);
-    remarks.setTextValue(m_remarks);
-    if (auto *text = remarks.findChild<QPlainTextEdit *>())
-        text->setTabChangesFocus(true);
-    if (auto *buttons = remarks.findChild<QDialogButtonBox *>())
-        buttons->button(QDialogButtonBox::Ok)->setFocus(); // mostly there are none
-    if (remarks.exec() != QDialog::Accepted)
+    QDialog dialog(this);
+    dialog.setWindowTitle("Zestawienie należnego podatku");
+    auto *remarks = new QPlainTextEdit(m_remarks);
+    remarks->setTabChangesFocus(true);
+    auto *buttons = new QDialogButtonBox;
+    QPushButton *ok = buttons->addButton("&OK", QDialogButtonBox::AcceptRole);
+    buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);
+    connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
+    auto *rows = new QFormLayout(&dialog);
+    rows->setRowWrapPolicy(QFormLayout::WrapAllRows);
+    rows->addRow("&Uwagi:", remarks);
+    rows->addRow(buttons);
+    dialog.setMinimumWidth(dialog.fontMetrics().averageCharWidth() * 70);
+    ok->setFocus(); // mostly there are no remarks
+    const bool print = dialog.exec() == QDialog::Accepted;
+    m_remarks = remarks->toPlainText();
+    if (!print)
         return;
-    declaration.options.remarks = m_remarks = remarks.textValue();
+    declaration.options.remarks = m_remarks;
     ShowDeclaration(PrintKind::TaxDue, declaration);
 }
 

@@ -3,6 +3,7 @@
 #include "base/formats.h"
 #include "base/polish.h"
 #include "core/fieldhelpers.h"
+#include "core/opendatabase.h"
 #include "core/settings.h"
 #include "pit/windows/naliczzus.h"
 #include "pit/zusregister.h"
@@ -14,6 +15,8 @@
 #include "ui/windows/statuspanels.h"
 #include <QCheckBox>
 #include <QComboBox>
+#include <QFormLayout>
+#include <QLabel>
 #include <QMenu>
 
 static const QString everything = "<Wszystkie>";
@@ -46,7 +49,7 @@ TfrmZusOwners::TfrmZusOwners(QWidget *parent)
     QStringList months;
     for (int number = 1; number <= 12; ++number)
         months << MonthName(number);
-    auto *type = new NamesCombo(Source, "Typ", {"51", "52", "53"});
+    auto *type = new NamesCombo(Source, "Typ", {});
     AddEntry("&Typ składki:", type);
     AddEntry("Składka za &miesiąc:", new NamesCombo(Source, "MC", months));
     AddFields({{"&rok:", "Rok"}});
@@ -57,16 +60,28 @@ TfrmZusOwners::TfrmZusOwners(QWidget *parent)
                {"Do odli&czenia:", "DoOdliczenia"}});
     setControlReadOnly(*Fields().control("ToPay"), true);
     FirstEntryControl = type;
-    QWidget &deducted = *Fields().control("DoOdliczenia");
-    QSizePolicy policy = deducted.sizePolicy();
-    policy.setRetainSizeWhenHidden(true); // it comes with the type that is chosen
-    deducted.setSizePolicy(policy);
+}
+
+/// The types that this owner pays or has paid.
+static QStringList typesOf(const Row &owner)
+{
+    QList<int> types = contributionTypesOf(owner);
+    for (const QVariantList &row :
+         database().select(R"(SELECT DISTINCT "Typ" FROM bin."ZUSOWNER" WHERE "@IOwner"=?1)", {owner["@I"].value()}))
+        if (!types.contains(row[0].toInt()))
+            types << row[0].toInt();
+    std::ranges::sort(types);
+    QStringList names;
+    for (const int type : types)
+        names << QString::number(type);
+    return names;
 }
 
 void TfrmZusOwners::FormShow()
 {
     BaseCaption = "Składki ZUS " + DM().OwnerT["NazwiskoImie"].asString();
     setWindowTitle(BaseCaption);
+    static_cast<NamesCombo *>(FirstEntryControl)->SetItems(typesOf(CurrentRow(DM().OwnerT)));
     const QDate start = DM().OwnerT["DataStartZus"].asDate();
     const int first = start.year() < 1950 ? 2010 : start.year();
     for (QComboBox *years : {m_dueYear, m_paidYear}) {
@@ -86,7 +101,14 @@ void TfrmZusOwners::FollowRow()
     const bool payment = (*Table)["Rodzaj"].asInteger() == Payment;
     showWithLabel(*Fields().control("ToPay"), !payment);
     showWithLabel(*Fields().control("Data"), payment);
-    showWithLabel(*Fields().control("DoOdliczenia"), (*Table)["Typ"].asInteger() == HealthInsurance);
+    QWidget &paid = *Fields().control("Paid");
+    const auto *rows = static_cast<QFormLayout *>(paid.parentWidget()->layout());
+    static_cast<QLabel *>(rows->labelForField(&paid))->setText(payment ? "&Kwota:" : "&Zapłacono:");
+    QWidget &deducted = *Fields().control("DoOdliczenia");
+    const bool comes = deducted.isHidden() && (*Table)["Typ"].asInteger() == HealthInsurance;
+    showWithLabel(deducted, (*Table)["Typ"].asInteger() == HealthInsurance);
+    if (comes && MainPage->currentWidget() == Pozycja)
+        sizeToPage();
     for (const char *field : {"Typ", "MC", "Rok", "Paid", "DoOdliczenia"})
         if (auto *control = Pozycja->findChild<QWidget *>(field))
             setControlReadOnly(*control, !payment);

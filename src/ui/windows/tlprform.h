@@ -88,6 +88,7 @@ protected:
     virtual void LeaveDetailGrid(DataGrid &grid);
     virtual void ShowFirstPages(); ///< behind all tabs of the entry: a new row, and each one opened from the list
     virtual void MainPageChange(); ///< another page is shown
+    void sizeToPage(); ///< also for windows whose row shows another field now
     virtual void UpdateEntryTitle();
     virtual void BeforeCancelConfirmed() { } ///< Anuluj was confirmed, nothing is cancelled yet
 
@@ -109,7 +110,6 @@ private:
     void updateEntryButtons();
     bool turnPage();
     void placeEntry(); ///< puts list and entry on the page that shows
-    void sizeToPage();
     void returnToPage();
     void addOnlyRow(TableMessage message); ///< of `ChooseNew`
     void viewEntry();

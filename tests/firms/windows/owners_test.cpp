@@ -168,6 +168,18 @@ TEST_F(OwnersWindow, TheLumpSumIsOfferedByMonthsOrQuarters)
     EXPECT_FALSE(owners.isEditing());
 }
 
+TEST_F(OwnersWindow, AProposedPeriodIsKeptAsItStands)
+{
+    press(Qt::Key_F6);
+    goTo(window, "Kwota_wolna");
+    press(Qt::Key_Return); // into the grid
+    press(Qt::Key_Insert);
+    goTo(window, "Urząd Skarbowy");
+    user.answer(Answer::Yes);
+    press(Qt::Key_PageDown);
+    EXPECT_EQ(database().value(R"(SELECT count(*) FROM bin."PITTYPE")"), 1);
+}
+
 TEST_F(OwnersWindow, EnterLeadsThroughAllPages)
 {
     press(Qt::Key_Insert);

@@ -159,6 +159,7 @@ TEST_F(TaxWindows, ContributionsAreReckonedAndPaid)
     choose("Typ", "52");
     choose("MC", "Marzec");
     EXPECT_EQ((*window.Table)["Paid"].asCurrency(), 270) << "what is due for March";
+    EXPECT_FALSE(window.findChild<QWidget *>("DoOdliczenia")->visibleRegion().isEmpty()) << "it came with the type";
     (*window.Table)["Paid"] = 100;
     (*window.Table)["MC"] = 4;
     EXPECT_EQ((*window.Table)["Paid"].asCurrency(), 100) << "typed";
