@@ -67,11 +67,11 @@ TEST(MessageBoxes, ShowTextsAsTheyAre)
     inDialog([](QWidget &dialog) {
         auto &box = dynamic_cast<QMessageBox &>(dialog);
         EXPECT_EQ(box.windowTitle(), "Uwaga");
-        EXPECT_EQ(box.text(), "a\nb\nc <b>");
+        EXPECT_EQ(box.text(), "a\nb\nc <b>\nkwota -3\u00a0335,21\u00a0zł z 2 faktur 2014 r.");
         EXPECT_EQ(box.textFormat(), Qt::PlainText);
         box.accept();
     });
-    WarningMsg("a\rb\r\nc <b>");
+    WarningMsg("a\rb\r\nc <b>\rkwota -3 335,21 zł z 2 faktur 2014 r.");
 }
 
 TEST(DetailError, UnfoldsAndFoldsBack)

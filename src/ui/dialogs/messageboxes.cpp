@@ -9,6 +9,7 @@
 #include <QHash>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QRegularExpression>
 
 namespace {
 
@@ -85,7 +86,8 @@ const QList<BoxButton> onlyOk{{"&OK", Answer::Ok}};
 
 QString withLineBreaks(QString text)
 {
-    return text.replace("\r\n", "\n").replace(u'\r', u'\n');
+    static const QRegularExpression blankInAmount("(?<=\\d) (?=\\d{3}(?!\\d)|zł)");
+    return text.replace("\r\n", "\n").replace(u'\r', u'\n').replace(blankInAmount, QString(QChar::Nbsp));
 }
 
 void MessageBoxes::error(const QString &text, const QString &caption)

@@ -21,5 +21,5 @@ private:
     Messages *m_before;
 };
 
-/// "\r" and "\r\n" of the program's texts as line breaks of a widget.
+/// The program's texts as a widget shows them: "\r" and "\r\n" break the line, an amount stays in one.
 QString withLineBreaks(QString text);
