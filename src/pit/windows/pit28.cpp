@@ -18,15 +18,10 @@ static const QStringList ownAndYear{"W okresie", "Narastająco"};
 // A period that is taxed by itself carries on what it couldn't deduct; only a year knows the other deductions.
 static const QStringList onlyOfPeriods{"Składki nieodliczone w poprzednim okresie", "Odliczone w tym okresie",
                                        "Przychód okresu po odliczeniach", "Ryczałt od przychodów okresu"},
-    onlyOfYears{"Odliczenia wykazane w PIT/O",
-                "Przychód po odliczeniach",
-                "Ryczałt od przychodów ewidencjonowanych",
-                "Wydatki mieszkaniowe",
-                "Doliczenia do ryczałtu",
-                "Należny za poprzednie okresy",
-                "Wpłacony za poprzednie okresy",
-                "Nadpłata"};
-static const QString taxAbroad = "Podatek zapłacony za granicą";
+    onlyOfYears{
+        "Odliczenia wykazane w PIT/O",  "Przychód po odliczeniach",      "Ryczałt od przychodów ewidencjonowanych",
+        "Wydatki mieszkaniowe",         "Doliczenia do ryczałtu",        "Podatek zapłacony za granicą",
+        "Należny za poprzednie okresy", "Wpłacony za poprzednie okresy", "Nadpłata"};
 
 /// A line for each rate of the lump sum, with a column for each family: "D0" gives "D0_p1". Rental has only two rates.
 static QList<AmountsLine> byRate(const QStringList &families, bool withSum)
@@ -121,7 +116,7 @@ QWidget *TfrmPIT28::makeTaxDeductionsPage()
         {{"Ryczałt od przychodów okresu", {"=L_ryczalt"}},
          {"Ryczałt od przychodów ewidencjonowanych", {"", "=L_ryczalt"}},
          {"Doliczenia do ryczałtu", {"L0_dolicz", "=L_dolicz"}},
-         {taxAbroad, {"", "Podatek_zagr"}},
+         {"Podatek zapłacony za granicą", {"", "Podatek_zagr"}},
          {"Składki na ubezpieczenie zdrowotne", {"L0_zdrowotne", "=L_zdrowotne"}},
          {"w tym składki, o których mowa w art.27b ust.1 pkt 2 ustawy", {"L0_zdrowotne_art27", "=L_zdrowotne_art27"}},
          {"Składki nieodliczone w poprzednim okresie", {"=NadwyzkaZdrowotnaPM"}},
@@ -176,9 +171,7 @@ void TfrmPIT28::FollowRow()
         showLines(*block, onlyOfYears, !byItself);
     }
     m_housing->setVisible(!byItself);
-    const bool tellsAbroad = !byItself || isLastOfYear(); // whose row is the year's return
-    m_foreign->setVisible(tellsAbroad);
-    showLines(*m_taxDeductions, {taxAbroad}, tellsAbroad);
+    m_foreign->setVisible(!byItself);
     m_donation->setVisible((*Table)["Rok"].asInteger() < 2007); // since then the tax office passes it on
     const bool attached = !Table->isEmpty() && (*Table)["Il_pitD"].asInteger() != 0;
     for (const char *field : {"Zal_pitD", "Form_pitD", "Nazwisko_pitD"})
