@@ -90,6 +90,11 @@ void TaxRecordsWindow::checkBeforeClosing()
     CheckBeforeClosing(TaxYear(CurrentOwner(), m_settlement, row["Rok"].asInteger()), m_settlement, row);
 }
 
+void TaxRecordsWindow::reckonAnew()
+{
+    dataModule<TdtmPIT>().OpenYear(m_settlement, (*Table)["Rok"].asInteger());
+}
+
 // --- Amounts that the program proposes
 
 void TaxRecordsWindow::makeMarks(const QStringList &fields)

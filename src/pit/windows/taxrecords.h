@@ -37,6 +37,7 @@ protected:
     QString SumText(const Field &field, Currency sum) const override;
     bool isQuarterly() const override { return taxPeriodOf(CurrentRow(*Table)).quarterly; }
     void checkBeforeClosing() override;
+    void reckonAnew() override;
 
 private:
     void showItems();

@@ -179,6 +179,8 @@ void DeclarationsWindow::ToggleClosed()
         (*Table)["FullReady"] = false;
         closedChanged(closing);
     });
+    if (!closing)
+        reckonAnew();
 }
 
 void DeclarationsWindow::ToggleReady()

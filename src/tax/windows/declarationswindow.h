@@ -32,6 +32,7 @@ protected:
     virtual void checkBeforeClosing() { }
     /// Completes the row with what else changes; it is in edit and about to be stored.
     virtual void closedChanged(bool closed) { Q_UNUSED(closed) }
+    virtual void reckonAnew() { } ///< a row was opened, whose figures may be older than the books
 
     // --- Parts
     void SetPages(QTabWidget &pages); ///< the entry: under the period and the state of the declaration

@@ -94,6 +94,12 @@ TEST_F(TaxWindows, AMonthIsCorrectedClosedAndOpenedAgain)
         user.answer(Answer::Yes);
     window.ToggleClosed();
     EXPECT_TRUE((*window.Table)["Closed"].asBoolean());
+
+    book(1, "31.1.2021", {{7, "500"}});
+    user.answer(Answer::Yes);
+    window.ToggleClosed();
+    EXPECT_EQ((*window.Table)["Okres"].asString(), "Styczeń 2021");
+    EXPECT_EQ((*window.Table)["S_dochod"].asCurrency(), 15500) << "reckoned from the books as they are now";
     window.close();
 }
 
