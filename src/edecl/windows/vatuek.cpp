@@ -1,6 +1,5 @@
 #include "edecl/windows/vatuek.h"
 
-#include "base/clock.h"
 #include "core/messages.h"
 #include "ui/controls/calcedit.h"
 #include <QAction>
@@ -18,7 +17,7 @@ TfrmVATUEK::TfrmVATUEK(int year, const QList<EuContractorName> &contractors, con
       m_numberYear(new SpinEdit(1900, 2999)), m_print(new QPushButton("Drukuj VAT-UEK"))
 {
     setWindowTitle("VAT-UEK");
-    m_numberYear->setValue(Clock::today().year());
+    m_numberYear->setValue(year);
     addPage("&Dostawy", new CorrectionModel(EuTransaction::Delivery, contractors, rows, this));
     addPage("&Nabycia", new CorrectionModel(EuTransaction::Acquisition, contractors, rows, this));
     if (year > 2009)

@@ -11,6 +11,7 @@
 #include "print/forms/declarations.h"
 #include "print/settings.h"
 #include "ui/controls/amountsblock.h"
+#include "ui/controls/controllooks.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
 #include <QApplication>
@@ -226,6 +227,7 @@ void TfrmPIT5::printStatement()
     Declaration declaration = advanceDeclaration(CurrentRow(*Table));
     QDialog dialog(this);
     dialog.setWindowTitle("Zestawienie należnego podatku");
+    dialog.setMinimumWidth(titleWidth(dialog));
     auto *remarks = new QPlainTextEdit(m_remarks);
     remarks->setTabChangesFocus(true);
     auto *buttons = new QDialogButtonBox;

@@ -205,3 +205,9 @@ void FitImageToBox(QLabel &control, const QPixmap &picture, int maxWidth, int ma
     control.setPixmap(shown);
     control.setFixedSize(shown.isNull() ? QSize(maxWidth, maxHeight) : shown.size());
 }
+
+int titleWidth(const QWidget &window)
+{
+    const QFontMetrics font = window.fontMetrics();
+    return font.horizontalAdvance(window.windowTitle()) * 11 / 10 + font.height() * 7; // frames write bold
+}

@@ -28,3 +28,6 @@ void chooseFirstEntry();
 
 /// Shows the picture scaled down to the box, never up, with its proportions.
 void FitImageToBox(QLabel &control, const QPixmap &picture, int maxWidth, int maxHeight);
+
+/// How wide a window must be for its whole title, beside the buttons of its frame.
+int titleWidth(const QWidget &window);

@@ -18,6 +18,7 @@ PanelDialog::PanelDialog(const QString &caption, QWidget &panel, QWidget *parent
 {
     setWindowTitle(caption);
     auto *layout = new QVBoxLayout(this);
+    layout->addStrut(titleWidth(*this));
     layout->addWidget(&panel);
     layout->addLayout(m_buttons);
     layout->setSizeConstraint(QLayout::SetFixedSize);

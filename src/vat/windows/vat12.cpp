@@ -57,6 +57,11 @@ void TfrmVAT12::OpenRegister()
     ShowModalView();
 }
 
+void TfrmVAT12::reckonAnew()
+{
+    m_vat.OpenVat12Year(Year());
+}
+
 void TfrmVAT12::GridPopupMenuPopup()
 {
     DeclarationsWindow::GridPopupMenuPopup();

@@ -15,6 +15,7 @@ public:
 
 protected:
     bool isQuarterly() const override { return false; }
+    void reckonAnew() override;
     void GridPopupMenuPopup() override;
     void PrintMenuPopup() override;
 

@@ -194,6 +194,11 @@ void TfrmVAT7::closedChanged(bool closed)
         (*Table)["OtwieranaPoZamknieciu"] = true;
 }
 
+void TfrmVAT7::reckonAnew()
+{
+    m_vat.OpenVat7Year(Year());
+}
+
 void TfrmVAT7::FollowRow()
 {
     DeclarationsWindow::FollowRow();

@@ -18,6 +18,7 @@ protected:
     bool isQuarterly() const override;
     void checkBeforeClosing() override;
     void closedChanged(bool closed) override;
+    void reckonAnew() override;
     void FollowRow() override;
     void GridPopupMenuPopup() override;
     void PrintMenuPopup() override;

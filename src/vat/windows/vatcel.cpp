@@ -1,5 +1,6 @@
 #include "vat/windows/vatcel.h"
 
+#include "ui/controls/controllooks.h"
 #include "ui/controls/radiobox.h"
 #include <QDialogButtonBox>
 #include <QVBoxLayout>
@@ -14,6 +15,7 @@ TfrmVatCel::TfrmVatCel(const QString &form, bool correction, QWidget *parent)
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     auto *rows = new QVBoxLayout(this);
+    rows->addStrut(titleWidth(*this));
     rows->addWidget(grpCel);
     rows->addWidget(buttons);
 }

@@ -102,8 +102,11 @@ TEST_F(VatWindows, AMonthIsCorrectedClosedAndOpenedAgain)
     window.ToggleClosed();
     EXPECT_EQ(stored(R"(SELECT "Closed" FROM firm."VAT7" ORDER BY "Miesiac")"), "1\n-\n-");
     EXPECT_EQ(user.take(), "? Zamknąć deklarację?");
+    user.answer(Answer::Yes); // into a closed month
+    add(EntryKind::Sale, QDate(2014, 1, 11), 100);
     user.answer(Answer::Yes);
     window.ToggleClosed();
+    EXPECT_EQ((*window.Table)["Vs_22"].asCurrency(), 253_zl) << "it is reckoned at once";
     EXPECT_EQ(stored(R"(SELECT "Closed","OtwieranaPoZamknieciu" FROM firm."VAT7" WHERE "Miesiac"=0)"), "0 1");
     user.take();
     window.close();
