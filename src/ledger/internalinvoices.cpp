@@ -51,7 +51,8 @@ void TdtmKsiega::internalInvoiceTyped()
         tblKsiega.NotifyWindow(LedgerMessage::NoInternalInvoiceType); // which may let the user define one
     const int type = invoiceType();
     if (type == 0) {
-        tblKsiega["FWew"] = false;
+        if (tblKsiega.isEditing())
+            tblKsiega["FWew"] = false;
         throw Error(noDefinition);
     }
     tblKsiega["@IFWew"] = type;

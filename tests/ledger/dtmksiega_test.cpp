@@ -331,6 +331,15 @@ TEST_F(LedgerTest, AForeignInvoiceNeedsARate)
     EXPECT_EQ(stored(R"(SELECT "Przychod","SprzedazNettoWaluta","VatToPay" FROM firm."KSIEGA")"), "420 100 96.6");
     EXPECT_EQ(stored(R"(SELECT "ToPay","ToPayWaluta","@IWalutaToPay" FROM firm."PLATNOSC" ORDER BY "@I")"),
               "420 100 2\n96.6 96.6 1");
+
+    entries.edit();
+    for (const Currency typed : {4.3_zl, 4.4_zl}) { // a slip is mended at once: nothing is paid by it
+        entries["Kurs"] = typed;
+        EXPECT_EQ(entries["Zaplacono"].asCurrency(), 0) << typed.toString(2).toStdString();
+        EXPECT_EQ(entries["KursV"].asCurrency(), typed);
+    }
+    entries.post();
+    EXPECT_EQ(stored(R"(SELECT "Przychod","Do zaplaty" FROM firm."KSIEGA")"), "440 541.2");
 }
 
 TEST_F(LedgerTest, ACopyTakesOverThePositions)

@@ -172,7 +172,8 @@ EntryLook TfrmKsiegaNV::lookOfEntry() const
     look.date = entry["Data wpisu"].asDate();
     look.editing = entry.isEditing();
     look.closed = look.date.isValid() && look.date <= session().dates().generalClose;
-    look.paid = !entry["Zaplacono"].asCurrency().isZero();
+    // In a currency the payments stand while a rate is being typed.
+    look.paid = !entry[look.foreign ? "ZaplaconoWaluta" : "Zaplacono"].asCurrency().isZero();
     look.fromInternalDocument = !look.editing && entry["Powiazanie_DW"].asInteger() > 0;
     look.hasPositions = m_ledger.tblKsgPoz.active() && !m_ledger.tblKsgPoz.isEmpty();
     const QzTable &payments = dataModule<TdtmPlatnosc>().tblPlatnosc;

@@ -32,10 +32,11 @@ QString tableName(const char *table)
     return QzTable(table).SqlName();
 }
 
-// What every book shows of an entry; the VAT registers need the later ones.
+// What every book shows of an entry; the VAT registers need the later ones. A contractor whose full name nobody has
+// typed yet goes by the short one.
 const QString entryColumns = R"(k."@I", k."Rodzaj", k."Lp", k."Nr dowodu", k."Uwagi", z."Zdarzenie", k."Zdarzenie2",
-    coalesce(a."Dane", o."Dane"), o."Skrot", o."Nip", k."Data wystawienia", k."Data otrzymania",
-    k."Data otrzym./sprzed.", k."Data sprzedazy", k."Paragon_fiskalny", )";
+    coalesce(nullif(a."Dane",''), nullif(o."Dane",''), o."Skrot"), o."Skrot", o."Nip",
+    k."Data wystawienia", k."Data otrzymania", k."Data otrzym./sprzed.", k."Data sprzedazy", k."Paragon_fiskalny", )";
 constexpr int entryColumnCount = 15;
 
 QString entryJoins()

@@ -190,6 +190,20 @@ TEST_F(LedgerWindow, WhoTypesARateDoesWithoutTheBank)
     EXPECT_EQ(entries["KursV"].asCurrency(), 4.25_zl);
     entries["Data wystawienia"] = QDate(2014, 3, 3);
     EXPECT_EQ(entries["Kurs"].asCurrency(), 4.25_zl) << "what was typed stays";
+
+    QzTable &positions = dataModule<TdtmKsiega>().tblKsgPoz;
+    positions.append();
+    positions["NettoWaluta"] = 1000_zl;
+    positions.post();
+    entries.post();
+    window.MainPage->setCurrentWidget(window.Pozycja);
+    entries.edit();
+    for (const QString rate : {"4,52", "4,25", "4,35"}) {
+        goTo("Kurs");
+        type(rate);
+        press(Qt::Key_Return);
+        EXPECT_EQ(entries["Kurs"].displayText().left(4), rate) << "typed once more before the entry is stored";
+    }
 }
 
 TEST_F(LedgerWindow, WhoDoesNotConfirmGoesOnTyping)

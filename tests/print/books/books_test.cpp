@@ -70,6 +70,17 @@ TEST_F(PrintedBooks, CarryTheYearToAnyMonth)
                             june.from, june.to)));
 }
 
+TEST_F(PrintedBooks, NameContractorsWhoseFullNameIsMissing)
+{
+    database().exec(R"(UPDATE firm."KONTRAH" SET "Skrot"='Hurt Bis', "Dane"=CASE "@I"%2 WHEN 0 THEN '' END)");
+    for (const Book book : {Book::Ledger, Book::PurchaseVat}) {
+        const auto entries = readBook(book, june.from, june.to);
+        ASSERT_FALSE(entries.empty());
+        for (const BookEntry &entry : entries)
+            EXPECT_EQ(entry.contractor, "Hurt Bis") << int(book) << ' ' << entry.id;
+    }
+}
+
 TEST_F(PrintedBooks, SplitPurchasesBetweenGoodsAndOthersToTheGrosz)
 {
     const auto total = [&](Book book) {
