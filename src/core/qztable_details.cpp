@@ -1,9 +1,12 @@
 // Documents: a row with details of its own, such as a ledger entry with its positions and payments. Details are stored
 // while their row is still being typed, so a cancel has to remove them, and after a crash the next start has to.
 
+#include "core/datamodule.h"
 #include "core/exceptions.h"
+#include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/qztable_p.h"
+#include "engine/catalogue.h"
 #include "engine/othercomputers.h"
 
 namespace {
@@ -101,11 +104,11 @@ void QzTable::Private::keepTotals()
                                         {ownerId}));
 }
 
-/// Details of a row that was never stored are listed, so that they can be removed if it never will be. All tables of
-/// details are, because rules may write to them by SQL.
+/// Details of a row being typed are listed: when the program dies, those of a new row can be removed, and the user
+/// hears of a correction that he never finished. All tables of details are, because rules may write to them by SQL.
 void QzTable::Private::noteTyped()
 {
-    if (owner->state() != DatasetState::Insert || (*owner)["@I"].asInteger() != ownerId)
+    if (!owner->isEditing() || (*owner)["@I"].asInteger() != ownerId)
         return;
     for (const QzTable *detail : owner->m_q->details)
         t.database().exec("INSERT INTO " + typedList(t.database(), t.databaseName())
@@ -126,7 +129,7 @@ void QzTable::Private::showInOwner(const QList<int> &ids)
 /// The row is stored, or gone with its details.
 void QzTable::Private::forgetTyped()
 {
-    if (!details.empty() && t.state() == DatasetState::Insert)
+    if (!details.empty() && (t.state() == DatasetState::Insert || detailsChanged))
         t.database().exec("DELETE FROM " + typedList(t.database(), t.databaseName()) + " WHERE master=?1 AND id=?2",
                           {t.tableName(), t["@I"].asInteger()});
 }
@@ -157,18 +160,20 @@ void QzTable::Private::deleteDetails()
     }
 }
 
-/// A new row is given up: what was stored for it goes. While another computer keeps everybody from writing, it stays
-/// listed and goes with the next start, so that the user can leave the row at once.
+/// The row is given up: what was stored for a new one goes. While another computer keeps everybody from writing, it
+/// stays listed and goes with the next start, so that the user can leave the row at once.
 void QzTable::Private::cancelDetails()
 {
-    if (details.empty() || t.state() != DatasetState::Insert)
+    const bool isNew = t.state() == DatasetState::Insert;
+    if (details.empty() || !(isNew || detailsChanged))
         return;
-    if (!t.m_silent)
+    if (isNew && !t.m_silent)
         askAboutDetails();
     const Impatient quick(t.database());
     try {
         Transaction together(t.database(), t.databaseName());
-        deleteDetails();
+        if (isNew)
+            deleteDetails();
         forgetTyped();
         together.commit();
     } catch (const Error &error) {
@@ -184,28 +189,52 @@ void QzTable::Private::askAboutDetails() const
             detail->m_q->guardPayments();
 }
 
+/// "KSIĘGA PRZYCHODÓW I ROZCHODÓW, nr dowodu FV 12/2014"
+static QString documentName(const QString &folder, const QString &table, const QVariant &id)
+{
+    const TableDef *definition = Catalogue::instance().find(table);
+    const QString title = DataModules::displayName(folder + '/' + table);
+    const QString number = "Nr dowodu";
+    if (!definition || !definition->column(number))
+        return title;
+    return title + ", nr dowodu "
+        + database()
+              .value("SELECT " + quotedName(number) + " FROM " + database().schema(folder) + '.' + quotedName(table)
+                         + R"( WHERE "@I"=?1)",
+                     {id})
+              .toString();
+}
+
 void QzTable::RemoveAbandonedDetails(const QString &folder)
 {
     Database &db = ::database();
     const QString list = typedList(db, folder);
     if (db.value("SELECT 1 FROM " + list + " LIMIT 1").isNull())
         return;
+    QStringList unfinished;
     Transaction together(db, folder); // nobody can store such a row meanwhile
     for (const QVariantList &row : db.select("SELECT master,id,detail,field FROM " + list)) {
-        const QString document = db.schema(folder) + '.' + quotedName(row[0].toString());
-        const bool isStored = !db.value("SELECT 1 FROM " + document + R"( WHERE "@I"=?1)", {row[1]}).isNull();
-        if (isStored || db.isRowHeld(folder, row[0].toString(), row[1].toInt()))
+        if (db.isRowHeld(folder, row[0].toString(), row[1].toInt()))
             continue; // somebody is still typing it
-        QzTable detail(row[2].toString());
-        detail.SetSilentFlags(true);
-        detail.KeepDatabaseName = true;
-        detail.setDatabaseName(folder);
-        detail.setSqlLayer("owner", quotedName(row[3].toString()) + "=?", {row[1]});
-        detail.m_q->goesWithOwner = true;
-        detail.open();
-        while (!detail.isEmpty())
-            detail.remove();
+        const QString document = db.schema(folder) + '.' + quotedName(row[0].toString());
+        if (!db.value("SELECT 1 FROM " + document + R"( WHERE "@I"=?1)", {row[1]}).isNull()) {
+            if (const QString name = documentName(folder, row[0].toString(), row[1]); !unfinished.contains(name))
+                unfinished << name;
+        } else {
+            QzTable detail(row[2].toString());
+            detail.SetSilentFlags(true);
+            detail.KeepDatabaseName = true;
+            detail.setDatabaseName(folder);
+            detail.setSqlLayer("owner", quotedName(row[3].toString()) + "=?", {row[1]});
+            detail.m_q->goesWithOwner = true;
+            detail.open();
+            while (!detail.isEmpty())
+                detail.remove();
+        }
         db.exec("DELETE FROM " + list + " WHERE master=?1 AND id=?2 AND detail=?3", {row[0], row[1], row[2]});
     }
     together.commit();
+    if (!unfinished.isEmpty())
+        WarningMsg("Program zakończył się w trakcie poprawiania pozycji:\r\r" + unfinished.join('\r')
+                   + "\r\rJej szczegóły mogły zostać zmienione tylko częściowo. Sprawdź ją i popraw.");
 }

@@ -88,8 +88,8 @@ void TaxYear::gather()
     askAboutPayments();
     const std::vector<TaxPeriod> planned = taxPeriods(m_modes, m_settlement, m_year, WorkingDate());
     std::vector<TaxPeriod> open = openPeriods(planned);
-    if (const Row *closed = closedOtherwise(open)) {
-        if (!changeFrequency(*closed))
+    if (const Row *settled = settledOtherwise(open)) {
+        if (!changeFrequency(*settled))
             return;
         open = planned;
     }
@@ -164,25 +164,41 @@ void TaxYear::tellMissingPayments(const std::vector<TaxPeriod> &open) const
                 .arg(m_year));
 }
 
-/// A closed month inside a quarter that is still to be settled, or the other way round: its income would count twice.
-const Row *TaxYear::closedOtherwise(const std::vector<TaxPeriod> &open) const
+static bool isTypedInto(const Row &row)
+{
+    const auto differs = [&](const QString &column) {
+        return row[column].asCurrency() != row["Default" + column].asCurrency();
+    };
+    return differs("O0_spoleczne") || differs("L0_zdrowotne") || differs("S0_straty") || differs("O0_straty");
+}
+
+/// A month inside a quarter that is still to be settled, or the other way round: its income would count twice, or what
+/// was typed into it would go. A closed one comes first.
+const Row *TaxYear::settledOtherwise(const std::vector<TaxPeriod> &open) const
 {
     const auto first = [](const TaxPeriod &period) { return period.month - (period.quarterly ? 2 : 0); };
-    const auto found = std::ranges::find_if(m_rows, [&](const Row &row) {
-        const TaxPeriod closed = taxPeriodOf(row);
-        return row["Closed"].asBoolean() && std::ranges::any_of(open, [&](const TaxPeriod &period) {
-                   return first(period) <= closed.month && first(closed) <= period.month;
-               });
-    });
-    return found == m_rows.end() ? nullptr : &*found;
+    const std::vector<TaxPeriod> all = allPeriods();
+    const Row *found = nullptr;
+    for (const Row &row : m_rows) {
+        const TaxPeriod settled = taxPeriodOf(row);
+        const bool meets = std::ranges::any_of(row["Closed"].asBoolean() ? open : all, [&](const TaxPeriod &period) {
+            return period.quarterly != settled.quarterly && first(period) <= settled.month
+                && first(settled) <= period.month;
+        });
+        const bool counts = m_settlement == TaxKind::Pit28 || row["Closed"].asBoolean() || isTypedInto(row);
+        if (meets && counts && (!found || (row["Closed"].asBoolean() && !(*found)["Closed"].asBoolean())))
+            found = &row;
+    }
+    return found;
 }
 
 /// When a year was begun the other way, all of it has to be done anew. False: it stays as it is.
-bool TaxYear::changeFrequency(const Row &closed)
+bool TaxYear::changeFrequency(const Row &settled)
 {
-    const bool quarterly = !taxPeriodOf(closed).quarterly;
-    if (m_settlement != TaxKind::Pit28) {
-        WarningMsg("Deklaracja za " + periodText(taxPeriodOf(closed)) + " jest zamknięta jako "
+    const bool quarterly = !taxPeriodOf(settled).quarterly;
+    const bool isClosed = settled["Closed"].asBoolean();
+    if (m_settlement != TaxKind::Pit28 && isClosed) {
+        WarningMsg("Deklaracja za " + periodText(taxPeriodOf(settled)) + " jest zamknięta jako "
                    + (quarterly ? "miesięczna" : "kwartalna") + ", a w parametrach podatku ustawiono zaliczki "
                    + (quarterly ? "kwartalne" : "miesięczne")
                    + ". Deklaracje tego roku pozostają bez zmian.\r\rOtwórz tę deklarację albo popraw parametry "
@@ -190,9 +206,9 @@ bool TaxYear::changeFrequency(const Row &closed)
         return false;
     }
     if (!confirmed(QString("Aktualnie ustawiono %1 sposób rozliczania podatku, a w tym roku rozliczano już podatek "
-                           "%2.\r\rUSUNĄĆ wszystkie %3 rozliczenia (nawet te zamknięte)?")
+                           "%2.\r\rUSUNĄĆ wszystkie %3 rozliczenia%4?")
                        .arg(quarterly ? "KWARTALNY" : "MIESIĘCZNY", quarterly ? "MIESIĘCZNIE" : "KWARTALNIE",
-                            quarterly ? "miesięczne" : "kwartalne")))
+                            quarterly ? "miesięczne" : "kwartalne", isClosed ? " (nawet te zamknięte)" : "")))
         return false;
     Transaction together(database(), database().installationFolder());
     for (const QString &table : {itemTable(m_settlement), taxTable(m_settlement)})

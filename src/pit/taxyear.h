@@ -48,8 +48,8 @@ private:
     void askAboutPayments() const;
     void tellMissingPayments(const std::vector<TaxPeriod> &open) const;
     std::vector<TaxPeriod> openPeriods(const std::vector<TaxPeriod> &planned) const;
-    const Row *closedOtherwise(const std::vector<TaxPeriod> &open) const;
-    bool changeFrequency(const Row &closed);
+    const Row *settledOtherwise(const std::vector<TaxPeriod> &open) const;
+    bool changeFrequency(const Row &settled);
     std::vector<TaxItem> itemsOfBooks(const std::vector<TaxPeriod> &open) const;
     void storePeriods(const std::vector<TaxPeriod> &planned);
     void storeItems(std::vector<TaxItem> wanted);

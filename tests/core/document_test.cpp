@@ -3,6 +3,7 @@
 #include "core/datamodule.h"
 #include "support/open_database.h"
 #include "support/process.h"
+#include "support/scripted_messages.h"
 #include <gtest/gtest.h>
 
 namespace {
@@ -209,5 +210,45 @@ TEST(Documents, OfAComputerThatStoppedLeaveNoDetails)
     other.kill();
     openFirm(firm);
     EXPECT_EQ(count("KSIEGPOZ") + count("PLATNOSC"), 0);
+    closeDatabase();
+}
+
+/// The user hears once which document he was correcting.
+TEST(Documents, OfAComputerThatStoppedInACorrectionAreNamed)
+{
+    const QTemporaryDir folder;
+    makeDatabase(folder.path());
+    const QString firm = folder.path() + "/DANE.1";
+    OtherProcess other([&](const OtherProcess::Line &parent) {
+        openDatabase(folder.path());
+        openFirm(firm);
+        Documents documents;
+        documents.open();
+        for (const char *number : {"FV 1", "FV 2"}) {
+            documents.tblEntries.append();
+            documents.tblEntries["Nr dowodu"] = number;
+            addPosition(documents.tblPositions, 100, 23);
+            documents.tblEntries.post();
+            documents.tblPositions.edit();
+            documents.tblPositions["Netto"] = 500;
+            documents.tblPositions.post();
+            if (QString(number) == "FV 1")
+                documents.tblEntries.post();
+        }
+        parent.tell();
+        parent.await();
+    });
+    other.await();
+    openDatabase(folder.path());
+    ScriptedMessages user;
+    openFirm(firm);
+    EXPECT_EQ(user.take(), "");
+    other.kill();
+    openFirm(firm);
+    const QString told = user.take();
+    EXPECT_TRUE(told.contains("nr dowodu FV 2") && !told.contains("FV 1")) << told.toStdString();
+    openFirm(firm);
+    EXPECT_EQ(user.take(), "");
+    EXPECT_EQ(count("KSIEGPOZ"), 2);
     closeDatabase();
 }

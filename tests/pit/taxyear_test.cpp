@@ -101,6 +101,12 @@ TEST_F(OwnerYear, FollowsSharesAndFrequency)
         EXPECT_EQ(column("PIT5", "Miesiac"), months) << today << quarterly;
         EXPECT_EQ(column("POZPIT5", "Od") + '|' + column("POZPIT5", "Do"), spans) << today << quarterly;
     }
+
+    exec(R"(UPDATE bin."PIT5" SET "O0_spoleczne"=7 WHERE "Miesiac"=0)"); // typed: it doesn't go unasked
+    exec(R"(UPDATE bin."PITTYPE" SET "Pit5K"=1)");
+    user.answer(Answer::No);
+    TaxYear(owner, TaxKind::Pit5, 2021).gather();
+    EXPECT_EQ(column("PIT5", "Miesiac"), "0 1");
 }
 
 TEST_F(OwnerYear, StocktakingsChangeTheCosts)
@@ -182,8 +188,11 @@ TEST_F(OwnerYear, AnotherFrequencyOfTheLumpSumBeginsTheYearAnew)
     addFirm(1, Books::LumpSum);
     addShare(1, 100, "1.1.2021");
     TaxYear(owner, TaxKind::Pit28, 2021).gather();
-    exec(R"(UPDATE bin."PIT28" SET "Closed"=1 WHERE "Miesiac"=0)");
     insert(R"("PIT28TYPE"("@I","@IOwner","Od","Pit28K","Ryczalt","Udzial") VALUES(1,1,'2021-01-01',1,0,0))");
+    user.answer(Answer::No); // open months may hold typed amounts
+    TaxYear(owner, TaxKind::Pit28, 2021).gather();
+    EXPECT_EQ(column("PIT28", "Miesiac"), "0 1 2");
+    exec(R"(UPDATE bin."PIT28" SET "Closed"=1 WHERE "Miesiac"=0)");
     for (const auto &[answer, months] : {std::pair{Answer::No, "0 1 2"}, {Answer::Yes, "2"}}) {
         user.answer(answer);
         TaxYear(owner, TaxKind::Pit28, 2021).gather();
