@@ -1,19 +1,39 @@
 #include "core/usersettings.h"
 
+#include "base/errors.h"
+#include "base/filelock.h"
 #include "base/files.h"
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/sessionlog.h"
 #include "core/settings.h"
 
-/// A copy that crashed left its temporary folder behind; the user's next session removes it.
+static QString useMarkOf(const QString &tempFolder)
+{
+    return tempFolder + "/lidvar.use"; // locked while its session lasts
+}
+
+static bool isInUse(const QString &tempFolder)
+{
+    try {
+        return FileLock::isHeld(useMarkOf(tempFolder));
+    } catch (const Error &) { // another user's
+        return true;
+    }
+}
+
+/// A copy that crashed left its temporary folder behind; the user's next session removes it. One that still runs, here
+/// or in another database, keeps its own.
 static void takeOverTempFolder()
 {
+    static std::optional<FileLock> use;
     const QString left = IniReadString(u"LastTempDir", u"Name", 1, {});
-    if (left != session().tempFolder)
+    if (left != session().tempFolder && !isInUse(left))
         RemoveTempFolder(left);
-    if (session().tempFolder.isEmpty() || !pathExists(session().tempFolder))
+    if (session().tempFolder.isEmpty() || !pathExists(session().tempFolder)) {
         session().tempFolder = CreateTempFolder();
+        use = FileLock::tryLock(useMarkOf(session().tempFolder));
+    }
     IniWriteString(u"LastTempDir", u"Name", 1, session().tempFolder);
 }
 

@@ -154,6 +154,13 @@ TEST_F(Settings, FollowTheUserWhoLogsOn)
     EXPECT_FALSE(IsUserSessionLogInUse(5));
     EXPECT_EQ(IniFile::load(session().binFile("user5.ini")).readString(u"LastTempDir", u"Name", "x"), "");
     EXPECT_FALSE(sounds().error);
+
+    const QString running = session().tempFolder; // the same user's, in another database
+    replaceFile(session().binFile("user7.ini"), "[LastTempDir]\r\nName=" + running.toUtf8() + "\r\n");
+    session().tempFolder = CreateTempFolder();
+    ApplyUserSettings(User{7});
+    EXPECT_TRUE(pathExists(running));
+    RemoveTempFolder(running);
     RemoveTempFolder(session().tempFolder);
     releaseUserSettings();
 }
