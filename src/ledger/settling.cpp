@@ -292,9 +292,11 @@ void TdtmKsiega::showFollowing(int entry, const ColumnValues &values)
     if (!isTyped(entry))
         return;
     const QScopedValueRollback completing(m_completing, true);
-    for (const auto &[column, value] : values)
-        if (Field &field = tblKsiega[column]; field.value() != value)
-            field.setValue(value);
+    ColumnValues changed; // told first: showing one may read the row anew, and all are stored already
+    std::ranges::copy_if(values, std::back_inserter(changed),
+                         [this](const auto &value) { return tblKsiega[value.first].value() != value.second; });
+    for (const auto &[column, value] : changed)
+        tblKsiega[column].setValue(value);
 }
 
 /// Payments were written: the entry shows what is left to pay, and its VAT may have become due.

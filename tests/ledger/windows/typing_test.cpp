@@ -6,6 +6,7 @@
 #include "ledger/windows/zdarzenie.h"
 #include "support/accesskeys.h"
 #include "ui/windows/registry.h"
+#include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QToolButton>
 
@@ -253,4 +254,21 @@ TEST_F(LedgerWindow, AnEntryMayHaveAnEarlierAddress)
             button->click();
     EXPECT_EQ(shown(), "Stara 1");
     EXPECT_EQ(entries["@IKontrAdr"].asInteger(), 1);
+}
+
+TEST_F(LedgerWindow, TheSumsFollowACorrectedPosition)
+{
+    add(EntryKind::Sale, QDate(2014, 3, 3), 1000);
+    entries.edit();
+    entries["Kwota brutto"] = 1230;
+    entries.post();
+    press(Qt::Key_F6);
+    DataGrid &rows = grid(0);
+    rows.setCurrentField("Netto");
+    type("280"); // as after a click: it begins the edit
+    press(Qt::Key_Return); // the next position begins, because there is something left
+    picture(window, "ledger-corrected");
+    EXPECT_EQ(entries["Przychod"].asCurrency(), 280);
+    EXPECT_EQ(entries["Sprzedaz Netto"].asCurrency(), 280);
+    EXPECT_EQ(window.Pozycja->findChild<QLineEdit *>("Sprzedaz Netto")->text(), "280,00");
 }
