@@ -26,6 +26,7 @@ struct VatWindows : BooksTest, PrintoutViewer {
     {
         database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","EnableVat") VALUES(1,1,'2000-01-01',1))");
         setPrintoutViewer(this);
+        session().tempFolder = db.folder(); // else tests that run together write the same file
     }
     ~VatWindows() override { setPrintoutViewer(nullptr); }
     void show(Printout printout) override { shown = decodeWin1250(readFile(printout.firstFile())); }
