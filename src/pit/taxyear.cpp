@@ -91,7 +91,7 @@ void TaxYear::gather()
     if (const Row *settled = settledOtherwise(open)) {
         if (!changeFrequency(*settled))
             return;
-        open = planned;
+        open = openPeriods(planned);
     }
     tellMissingPayments(open);
     // Other firms' folders are read before, because a transaction holds on to those it began with.
@@ -192,7 +192,7 @@ const Row *TaxYear::settledOtherwise(const std::vector<TaxPeriod> &open) const
     return found;
 }
 
-/// When a year was begun the other way, all of it has to be done anew. False: it stays as it is.
+/// When a month was closed the other way, all of its year has to be done anew. False: it stays as it is.
 bool TaxYear::changeFrequency(const Row &settled)
 {
     const bool quarterly = !taxPeriodOf(settled).quarterly;
@@ -210,6 +210,8 @@ bool TaxYear::changeFrequency(const Row &settled)
                        .arg(quarterly ? "KWARTALNY" : "MIESIĘCZNY", quarterly ? "MIESIĘCZNIE" : "KWARTALNIE",
                             quarterly ? "miesięczne" : "kwartalne", isClosed ? " (nawet te zamknięte)" : "")))
         return false;
+    if (!isClosed)
+        return true; // those that no longer fit go by themselves, and the closed months before them stay
     Transaction together(database(), database().installationFolder());
     for (const QString &table : {itemTable(m_settlement), taxTable(m_settlement)})
         database().exec("DELETE FROM bin." + quotedName(table) + " WHERE " + seriesOf(m_settlement), {m_owner, m_year});

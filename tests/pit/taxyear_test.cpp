@@ -201,6 +201,21 @@ TEST_F(OwnerYear, AnotherFrequencyOfTheLumpSumBeginsTheYearAnew)
     }
 }
 
+TEST_F(OwnerYear, AnotherFrequencyFromTheMiddleOfAYearKeepsClosedMonths)
+{
+    addFirm(1, Books::LumpSum);
+    addShare(1, 100, "1.1.2021");
+    setToday("15.6.2021");
+    TaxYear(owner, TaxKind::Pit28, 2021).gather();
+    exec(R"(UPDATE bin."PIT28" SET "Closed"=1 WHERE "Miesiac"<3)");
+    insert(R"("PIT28TYPE"("@I","@IOwner","Od","Do","Pit28K","Ryczalt","Udzial") VALUES
+               (1,1,'2021-01-01','2021-03-31',0,0,0),(2,1,'2021-04-01',NULL,1,0,0))");
+    user.answer(Answer::Yes);
+    TaxYear(owner, TaxKind::Pit28, 2021).gather();
+    EXPECT_EQ(column("PIT28", "Miesiac"), "0 1 2 5");
+    EXPECT_EQ(column("PIT28", "Closed"), "1 1 1 0");
+}
+
 TEST_F(OwnerYear, AClosedMonthIsNotCountedAgainInItsQuarter)
 {
     addFirm(1, Books::Ledger);
