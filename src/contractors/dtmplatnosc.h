@@ -17,6 +17,10 @@ struct PayingDocument {
     QString column = "@IDoc"; ///< where its rows name it
 };
 
+/// Everything of a payment in values that any file can hold, and back.
+QVariantList storedPayment(const Payment &payment);
+Payment paymentFrom(const QVariantList &stored);
+
 /// When and in which form a contractor pays.
 struct PaymentTerms {
     int days = 0; ///< from the day of issue

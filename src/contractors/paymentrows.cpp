@@ -124,6 +124,27 @@ void insertRow(const PayingDocument &document, Payment payment, int compensation
 
 } // namespace
 
+QVariantList storedPayment(const Payment &payment)
+{
+    QVariantList stored{payment.id, payment.rate.unit, payment.paid.rate.unit, payment.before.rate.unit};
+    for (const Column &column : columns) {
+        const QVariant value = column.read(payment);
+        stored << (value.canConvert<Currency>() ? value.value<Currency>().toDouble() : value);
+    }
+    return stored;
+}
+
+Payment paymentFrom(const QVariantList &stored)
+{
+    Payment payment{.id = stored[0].toLongLong()};
+    for (size_t at = 0; at < std::size(columns); ++at)
+        columns[at].write(payment, stored[qsizetype(at) + 4]);
+    payment.rate.unit = stored[1].toInt();
+    payment.paid.rate.unit = stored[2].toInt();
+    payment.before.rate.unit = stored[3].toInt();
+    return payment;
+}
+
 Payments TdtmPlatnosc::PaymentsOf(const PayingDocument &document) const
 {
     QStringList names{quotedName("@I")};

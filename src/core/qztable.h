@@ -147,6 +147,8 @@ public:
     /// What the user changed there, "pozycje lub płatności": then a cancel is refused with these words, and the window
     /// doesn't offer it. Without it the owner restores the details himself.
     std::function<QString()> KeptDetails;
+    /// After a crash in a correction the module gives back what was there; else the user is told to look at it.
+    bool RestoresCorrections = false;
     bool MayCancel() const;
     /// In `inside.changed` of a detail: the "@I" of the document whose details changed, and a value of the document
     /// that follows from them. It is stored with them, and shown at once where the document is being typed.

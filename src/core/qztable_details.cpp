@@ -108,7 +108,8 @@ void QzTable::Private::keepTotals()
 /// hears of a correction that he never finished. All tables of details are, because rules may write to them by SQL.
 void QzTable::Private::noteTyped()
 {
-    if (!owner->isEditing() || (*owner)["@I"].asInteger() != ownerId)
+    if (!owner->isEditing() || (*owner)["@I"].asInteger() != ownerId
+        || (owner->RestoresCorrections && owner->state() == DatasetState::Edit))
         return;
     for (const QzTable *detail : owner->m_q->details)
         t.database().exec("INSERT INTO " + typedList(t.database(), t.databaseName())

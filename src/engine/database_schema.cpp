@@ -174,6 +174,9 @@ QStringList Database::Private::addTables(const QString &schema)
     execute(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_renumber" // ledger/ordinals.cpp
                            "(first TEXT, last TEXT)")
                 .arg(schema));
+    execute(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_corrected" // ledger/unfinished.cpp
+                           "(entry INTEGER PRIMARY KEY, before BLOB)")
+                .arg(schema));
     for (const TableDef &table : Catalogue::instance().tables()) {
         if (table.folder != kind && table.folder != Folder::Either)
             continue;

@@ -29,6 +29,7 @@ TdtmKsiega::TdtmKsiega() : DataModule("dtmKsiega")
     tblRejestr.setIndexName("Oddział");
     bindStoring();
     bindNumbers(); // after what an entry's revenue follows from
+    bindCorrections();
     bindEntryLife();
     bindEntryFields();
     bindRates();

@@ -233,7 +233,14 @@ private:
     void paymentsWritten(const PayingDocument &document);
     void settleTyped();
     void restoreDetails();
+    void restoreEntry(int entry, const ColumnValues &stored);
     void refreshDetails();
+
+    // Corrections that a crash cut short (unfinished.cpp)
+    void bindCorrections();
+    void noteCorrection();
+    void forgetCorrection(int entry);
+    bool takeBackUnfinished();
 
     // Numbers in the ledger (entrynumbers.cpp)
     void bindNumbers();

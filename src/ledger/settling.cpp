@@ -413,36 +413,62 @@ void TdtmKsiega::keepStored(const ColumnValues &changing)
             columns << column;
             quoted << quotedName(column);
         }
-    if (columns.isEmpty())
-        return;
-    const auto stored = database().select("SELECT " + quoted.join(',') + R"( FROM firm."KSIEGA" WHERE "@I"=?1)",
-                                          {tblKsiega["@I"].value()});
-    for (qsizetype i = 0; !stored.isEmpty() && i < columns.size(); ++i)
-        m_storedBefore.emplaceBack(columns[i], stored[0][i]);
+    if (!columns.isEmpty()) {
+        const auto stored = database().select("SELECT " + quoted.join(',') + R"( FROM firm."KSIEGA" WHERE "@I"=?1)",
+                                              {tblKsiega["@I"].value()});
+        for (qsizetype i = 0; !stored.isEmpty() && i < columns.size(); ++i)
+            m_storedBefore.emplaceBack(columns[i], stored[0][i]);
+    }
+    noteCorrection(); // each time: the transaction of the first change may have been taken back
 }
 
 /// The edit is given up: what was stored with it goes back.
 void TdtmKsiega::restoreDetails()
 {
     const ColumnValues stored = std::exchange(m_storedBefore, {});
-    if (stored.isEmpty() || tblKsiega.state() != DatasetState::Edit)
-        return;
-    const int entry = tblKsiega["@I"].asInteger();
+    if (!stored.isEmpty() && tblKsiega.state() == DatasetState::Edit)
+        restoreEntry(tblKsiega["@I"].asInteger(), stored);
+}
+
+/// Payments are as they were `before`, but what the cash desk did meanwhile stays. Answers whether it did anything.
+static bool keepBookings(Payments &before, const Payments &now)
+{
+    bool differ = false;
+    for (const Payment &payment : now) {
+        const auto same = std::ranges::find(before, payment.id, &Payment::id);
+        if (payment.isBooked() == (same != before.end() && same->isBooked()))
+            continue;
+        differ = true;
+        same == before.end() ? before.push_back(payment) : void(*same = payment);
+    }
+    const auto isGone = [&](const Payment &payment) {
+        return std::ranges::find(now, payment.id, &Payment::id) == now.end();
+    };
+    differ |= std::erase_if(before, [&](const Payment &p) { return p.isBooked() && isGone(p); }) > 0;
+    for (Payment &payment : before)
+        if (isGone(payment))
+            payment.id = 0; // it was deleted, and is written anew
+    return differ;
+}
+
+/// With the details and payments that were remembered.
+void TdtmKsiega::restoreEntry(int entry, const ColumnValues &stored)
+{
     const QScopedValueRollback settling(m_settling, true);
     Transaction together(database(), database().firmFolder());
     m_detailsBefore.restore();
-    payments().ChangePayments(payingDocument(entry, m_before), [this](const Payments &now) -> Settlement {
+    bool bookedMeanwhile = false;
+    payments().ChangePayments(payingDocument(entry, m_before), [&](const Payments &now) -> Settlement {
         Payments before = m_paymentsBefore;
-        for (Payment &payment : before) {
-            const auto same = std::ranges::find(now, payment.id, &Payment::id);
-            if (same == now.end())
-                payment.id = 0; // it was deleted, and is written anew
-            else if (same->isBooked() && !payment.isBooked())
-                payment = *same; // by the cash desk, meanwhile
-        }
+        bookedMeanwhile = keepBookings(before, now);
         return {before, {}};
     });
     UpdateRow("KSIEGA", entry, stored);
+    if (bookedMeanwhile) { // the instalments may ask for what was typed
+        m_dueOfInstalments = m_before["Termin"].asDate();
+        UpdateRow("KSIEGA", entry, settle(entry, m_before));
+    }
+    forgetCorrection(entry);
     together.commit();
 }
 

@@ -454,9 +454,12 @@ TEST_F(LedgerTest, ClosedPeriodsAndDeclarationsAreGuarded)
 TEST_F(LedgerTest, AKilledProgramLeavesNoHalfEntry)
 {
     add(Sale, QDate(2014, 3, 5), 100);
+    const auto entry = [] {
+        return stored(R"(SELECT "Data wystawienia","Przychod","VatToPay","Do zaplaty" FROM firm."KSIEGA")");
+    };
     const QString folder = db.folder();
     entries.close();
-    const std::string rows = vatRows();
+    const std::string rows = vatRows(), payments = instalments(), before = entry();
     const QString firm = database().firmFolder();
     closeDatabase();
     OtherProcess other([&](const OtherProcess::Line &parent) {
@@ -476,7 +479,24 @@ TEST_F(LedgerTest, AKilledProgramLeavesNoHalfEntry)
     other.kill();
     openDatabase(folder);
     openFirm(firm);
-    EXPECT_EQ(vatRows(), "1 200 46 2014-04-01");
-    EXPECT_EQ(stored(R"(SELECT "Data wystawienia","Przychod","VatToPay","Do zaplaty" FROM firm."KSIEGA")"),
-              "2014-04-01 200 46 246");
+    EXPECT_EQ(entry(), "2014-04-01 200 46 246");
+    auto &books = dataModule<TdtmKsiega>();
+    books.tblKsiega.EnsureOpen();
+    EXPECT_TRUE(user.take().startsWith("W Program zakończył się w trakcie poprawiania wpisu FV 1."));
+    EXPECT_EQ(entry(), before);
+    EXPECT_EQ(vatRows(), rows);
+    EXPECT_EQ(instalments(), payments);
+    EXPECT_EQ(books.tblKsgPoz["Netto"].asCurrency(), 100);
+    books.tblKsiega.close();
+    books.tblKsiega.EnsureOpen();
+    EXPECT_EQ(user.take(), "");
+
+    books.tblKsiega.BeforePostConfirmation = false;
+    books.tblKsiega.edit(); // what is stored stays
+    books.tblKsgPoz.edit();
+    books.tblKsgPoz["Netto"] = 300;
+    books.tblKsgPoz.post();
+    EXPECT_EQ(stored("SELECT count(*) FROM firm.lidvar_corrected"), "1");
+    books.tblKsiega.post();
+    EXPECT_EQ(stored("SELECT count(*) FROM firm.lidvar_corrected"), "0");
 }
