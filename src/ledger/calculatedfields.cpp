@@ -10,23 +10,33 @@
 #include "ledger/dtmksiega.h"
 #include "ledger/totals.h"
 
+static Currency sumOf(const QzTable &entry, std::initializer_list<const char *> columns)
+{
+    Currency sum;
+    for (const char *column : columns)
+        sum += entry[column].asCurrency();
+    return sum;
+}
+
 /// What the whole document asks for: in zł, and in its currency.
 static DualAmount totalToPay(const QzTable &entry, bool vatInPln)
 {
-    const auto sum = [&](std::initializer_list<const char *> plus, std::initializer_list<const char *> minus) {
-        Currency sum;
-        for (const char *column : plus)
-            sum += entry[column].asCurrency();
-        for (const char *column : minus)
-            sum -= entry[column].asCurrency();
-        return sum;
-    };
     if (!vatInPln)
-        return {sum({"@PB"}, {"@RB"}), sum({"@PBWal"}, {"@RBWal"})};
+        return {sumOf(entry, {"@PB"}) - sumOf(entry, {"@RB"}), sumOf(entry, {"@PBWal"}) - sumOf(entry, {"@RBWal"})};
     const Currency vat = entry["VatToPay"].asCurrency();
     const bool received = isSale(EntryKind(entry["Rodzaj"].asInteger()));
-    return {sum({"Sprzedaz Netto", "SprzedazNettoNp"}, {"Zakup Netto", "ZakupNettoNp"}) + (received ? vat : -vat),
-            sum({"SprzedazNettoWaluta", "SprzedazNettoNpWaluta"}, {"ZakupNettoWaluta", "ZakupNettoNpWaluta"})};
+    return {sumOf(entry, {"Sprzedaz Netto", "SprzedazNettoNp"}) - sumOf(entry, {"Zakup Netto", "ZakupNettoNp"})
+                + (received ? vat : -vat),
+            sumOf(entry, {"SprzedazNettoWaluta", "SprzedazNettoNpWaluta"})
+                - sumOf(entry, {"ZakupNettoWaluta", "ZakupNettoNpWaluta"})};
+}
+
+/// What the positions hold of the document's total, which is in its currency.
+static Currency booked(const QzTable &entry, bool foreign, bool vatInPln)
+{
+    if (vatInPln)
+        return sumOf(entry, {"SprzedazNettoWaluta", "SprzedazNettoNpWaluta", "ZakupNettoWaluta", "ZakupNettoNpWaluta"});
+    return foreign ? sumOf(entry, {"@PBWal", "@RBWal", "@U"}) : sumOf(entry, {"@PB", "@RB", "@U"});
 }
 
 static void showPayments(QzTable &entry, bool vatInPln)
@@ -78,14 +88,8 @@ void TdtmKsiega::showCalculated(QzTable &entry) const
         (entry["Zdarzenie1"].asString() + ' ' + MemoFieldText(entry["Zdarzenie2"], " ")).trimmed().left(80);
     showPayments(entry, vatInPln);
     showMarks(entry);
-    if (!entry["Kwota brutto"].isNull()) {
-        const DualAmount whole = totalToPay(entry, vatInPln);
-        const Currency typed = foreign ? entry["@RBWal"].asCurrency() + entry["@PBWal"].asCurrency()
-                                       : entry["@RB"].asCurrency() + entry["@PB"].asCurrency();
-        const Currency booked = vatInPln ? whole.foreign.abs() : typed;
-        SetFieldOrNull(entry["Pozostalo"],
-                       entry["Kwota brutto"].asCurrency() - booked - (vatInPln ? 0 : entry["@U"].asCurrency()));
-    }
+    if (!entry["Kwota brutto"].isNull())
+        SetFieldOrNull(entry["Pozostalo"], entry["Kwota brutto"].asCurrency() - booked(entry, foreign, vatInPln));
     if (const int number = entry["@NrFWew"].asInteger(); number != 0)
         entry["NumerFWew"] = documentNumber(entry["@UkladFWew"].asString(), number);
     entry["Mnoznik"] = foreign ? currencies().UnitOf(currency) : 1;

@@ -43,6 +43,15 @@ QString LedgerColumnShortName(int column)
     return name.left(std::max<qsizetype>(name.indexOf(u'-'), 0)).trimmed();
 }
 
+QString LedgerColumnCode(int column)
+{
+    static constexpr std::array services{"U", "U17", "U20"}; // of columns 2 to 4
+    if (column >= 2 && column <= 4)
+        return services[std::size_t(column) - 2];
+    const QString name = LedgerColumnName(column);
+    return name.contains(u'-') ? LedgerColumnShortName(column) : name;
+}
+
 QString LedgerColumnParamList(LedgerColumns columns)
 {
     QStringList parameters;

@@ -9,5 +9,8 @@ QString LedgerColumnName(int column, QDate date = {});
 /// The code before the dash, "7", as narrow pages show it; empty for a name without one.
 QString LedgerColumnShortName(int column);
 
+/// As the list of all positions calls it, in even less room: "7", "U17".
+QString LedgerColumnCode(int column);
+
 /// The columns of a set as parameters of a query, in ascending order: ":K9,:K10".
 QString LedgerColumnParamList(LedgerColumns columns);

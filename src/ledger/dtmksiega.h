@@ -141,7 +141,7 @@ private:
     void entryTyped(TypedField what);
     EntryFields entryFields() const;
     void writeEntryFields(const EntryFields &before, const EntryFields &now);
-    EntrySurroundings surroundingsOf(const EntryFields &entry) const;
+    EntrySurroundings surroundingsOf(const EntryFields &entry, TypedField typed) const;
     void tellTyped(TypedField what, const EntryFields &before, const EntryFields &now);
     void takeAddress(int contractor);
     void warnOfDefaults(TypedField what, const EntryFields &entry, const EntrySurroundings &around) const;
@@ -175,11 +175,14 @@ private:
     void amountTyped(Typed which, const Field &amount);
     void columnTyped(const Field &column);
     void newPosition();
+    int proposedColumn() const;
     void proposeRate();
+    void useRate(VatRate rate);
     bool keepsFarmersRate() const;
     QVariant ofEvent(const char *column) const;
     QVariant ofContractor(const char *column) const;
     void checkPosition();
+    void keepSettled(VatRate rate);
     void askAboutMissingInPosition() const;
     void checkRateEra(VatRate rate) const;
     void positionStored();

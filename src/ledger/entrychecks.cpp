@@ -172,7 +172,7 @@ void TdtmKsiega::beginCopy()
                  "Data wyst.wezwania",
                  "Data prot.nieściąg.koszty"});
     const EntryFields copied = entryFields();
-    writeEntryFields(copied, completeEntry(copied, TypedField::Entered, surroundingsOf(copied)));
+    writeEntryFields(copied, completeEntry(copied, TypedField::Entered, surroundingsOf(copied, TypedField::Entered)));
 }
 
 // --- Editing

@@ -131,7 +131,8 @@ static EntryDefaults defaultsOf(const QzTable &table, int id, const char *days)
     return defaults;
 }
 
-EntrySurroundings TdtmKsiega::surroundingsOf(const EntryFields &entry) const
+/// Of a contractor being typed his usual event counts, which the entry takes over with him.
+EntrySurroundings TdtmKsiega::surroundingsOf(const EntryFields &entry, TypedField typed) const
 {
     const ReadTogether together(database());
     const QzTable &contractors = dataModule<TKDM>().KontrT;
@@ -141,8 +142,7 @@ EntrySurroundings TdtmKsiega::surroundingsOf(const EntryFields &entry) const
                              .periodEnd = WorkingPeriodEnd(),
                              .hasPositions = HasPositions(),
                              .vatLedger = IsVatLedger(),
-                             .contractor = defaultsOf(contractors, entry.contractor, "Termin"),
-                             .event = defaultsOf(tblZdarzenie, entry.event, "Termin")};
+                             .contractor = defaultsOf(contractors, entry.contractor, "Termin")};
     around.contractor.days = payments().PaymentTermsOf(entry.contractor).days;
     const bool purchaseInAccounts = DM().IsFullAccounting() && !isSale(entry.kind);
     const auto own =
@@ -153,6 +153,8 @@ EntrySurroundings TdtmKsiega::surroundingsOf(const EntryFields &entry) const
         around.contractor.currency = own[0][0].toInt();
         around.contractor.event = own[0][1].toInt();
     }
+    const bool usual = typed == TypedField::Contractor && around.contractor.event != 0;
+    around.event = defaultsOf(tblZdarzenie, usual ? around.contractor.event : entry.event, "Termin");
     return around;
 }
 
@@ -161,11 +163,8 @@ void TdtmKsiega::entryTyped(TypedField what)
     if (m_completing || tblKsiega.Silent())
         return;
     const EntryFields before = entryFields();
-    const EntrySurroundings around = surroundingsOf(before);
-    EntryFields now = completeEntry(before, what, around);
-    const bool ownEvent = now.event != before.event; // it came with the contractor
-    if (ownEvent)
-        now = completeEntry(now, TypedField::Event, surroundingsOf(now));
+    const EntrySurroundings around = surroundingsOf(before, what);
+    const EntryFields now = completeEntry(before, what, around);
     {
         const QScopedValueRollback completing(m_completing, true);
         writeEntryFields(before, now);
@@ -214,7 +213,7 @@ void TdtmKsiega::tellTyped(TypedField what, const EntryFields &before, const Ent
 void TdtmKsiega::warnOfDefaults(TypedField what, const EntryFields &entry, const EntrySurroundings &around) const
 {
     const QString kind = " (" + EntryKindName(entry.kind) + ")";
-    const auto warn = [&](const QString &subject, const EntryDefaults &defaults) {
+    const auto warn = [&](const QString &subject, const EntryDefaults &defaults, const char *end = "") {
         if (defaults.column > 0 && !isOffered(offeredColumns(around.books, entry.kind), defaults.column))
             WarningMsg(subject + " ma określoną domyślną kolumnę (" + LedgerColumnName(defaults.column)
                        + "), która jest niedozwolona dla tego rodzaju wpisu" + kind);
@@ -222,16 +221,16 @@ void TdtmKsiega::warnOfDefaults(TypedField what, const EntryFields &entry, const
         if (around.vatLedger && !modes.isEmpty() && defaults.vatMode && !isOffered(modes, *defaults.vatMode))
             WarningMsg(subject + " ma określony domyślny sposób rozliczenia VAT (" + vatMode(*defaults.vatMode).name
                        + "), który jest niedozwolony dla tego rodzaju wpisu" + kind
-                       + " lub nie jest dozwolony w tym roku.");
+                       + " lub nie jest dozwolony w tym roku" + end);
     };
     if (what == TypedField::Contractor && entry.contractor != 0) {
-        warn("Wybrany kontrahent", around.contractor);
+        warn("Wybrany kontrahent", around.contractor, ".");
         warnOfContractorRoles(entry);
     }
     if (what == TypedField::Event)
         warn("Wybrane zdarzenie", around.event);
     else if (what == TypedField::Contractor && around.contractor.event != 0)
-        warn("Wybrany kontrahent ma określone domyślne zdarzenie gospodarcze, które", surroundingsOf(entry).event);
+        warn("Wybrany kontrahent ma określone domyślne zdarzenie gospodarcze, które", around.event);
 }
 
 /// A term that was agreed upon for this document gives way to the usual one when its date changes.

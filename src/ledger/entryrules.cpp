@@ -107,8 +107,7 @@ EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurrou
     Completing c{entry, around};
     switch (typed) {
     case TypedField::Kind:
-        if (isPurchase(entry.kind))
-            c.e.received = entry.entered;
+        c.e.received = isPurchase(entry.kind) ? entry.entered : QDate();
         c.e.goodsImport33a = c.mayBeGoodsImport33a();
         c.useDefaultVatMode();
         c.dateSale();
@@ -137,9 +136,11 @@ EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurrou
         c.startDates();
         if (around.contractor.currency != 0)
             c.e.currency = around.contractor.currency;
-        if (around.contractor.event != 0)
-            c.e.event = around.contractor.event;
         c.takeVatMode(around.contractor);
+        if (around.contractor.event != 0) {
+            c.e.event = around.contractor.event;
+            c.takeVatMode(around.event);
+        }
         c.dateDue();
         break;
     case TypedField::Event:

@@ -39,7 +39,7 @@ struct EntrySurroundings {
     bool hasPositions = false;
     bool vatLedger = true; ///< the entry is typed in the ledger of a VAT payer
     EntryDefaults contractor; ///< with the firm's usual term where he has none of his own
-    EntryDefaults event;
+    EntryDefaults event; ///< of the one that the entry has, or takes over from the contractor being typed
 };
 
 /// The entry after one of its fields was typed: dates, due date, VAT settlement, currency and economic event follow.

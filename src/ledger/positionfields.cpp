@@ -62,8 +62,9 @@ void TdtmKsiega::bindPositions()
             [](const Position &p, int code, const ExchangeRate &rate) { return changeRate(p, vatRateOf(code), rate); });
     onTyped("Cel", [](const Position &p, int code, const ExchangeRate &) { return changePurpose(p, Purpose(code)); });
     tblKsgPoz["Kolumna"].onChange += [this](const Field &column) { columnTyped(column); };
-    tblKsgPoz["Kolumna"].onGetText = [](const Field &column, bool) {
-        return column.isNull() ? QString() : LedgerColumnName(column.asInteger());
+    tblKsgPoz["Kolumna"].onGetText = [this](const Field &column, bool) {
+        const auto name = tblKsgPoz.master() ? +[](int code) { return LedgerColumnName(code); } : &LedgerColumnCode;
+        return column.isNull() ? QString() : name(column.asInteger());
     };
 }
 
@@ -81,7 +82,12 @@ void TdtmKsiega::amountTyped(Typed which, const Field &amount)
 {
     if (m_completingPosition || tblKsgPoz.Silent())
         return;
+    const bool isZero = !amount.isNull() && amount.asCurrency().isZero();
     positionTyped([&](const Position &p) { return changeAmount(p, which, amount.asCurrency(), rateOfEntry()); });
+    if (isZero && Kind() == EntryKind::Stocktaking) { // an empty store is worth 0.00, which isn't a missing amount
+        const QScopedValueRollback completing(m_completingPosition, true);
+        tblKsgPoz[amount.name()] = Currency();
+    }
     if (!ImportMode)
         FieldNote(amount, amountWarning(positionOf(tblKsgPoz), which));
 }
@@ -143,23 +149,32 @@ QVariant TdtmKsiega::ofContractor(const char *column) const
         {tblKsiega["@IKontrah"].value()});
 }
 
+/// Where the next position is booked; -1 leaves it to the user, because this kind of entry can't have the usual column.
+int TdtmKsiega::proposedColumn() const
+{
+    const Books books = BooksOfFirm();
+    const QDate issued = tblKsiega["Data wystawienia"].asDate();
+    const auto chosen = [&](const QVariant &column) { // only the lump sum has a column 0
+        return books.kind == Books::LumpSum ? column : numberAbove0(column);
+    };
+    const QVariant usual = firstSet(chosen(ofEvent("@IKolumna")), chosen(ofContractor("@IKolumna")), m_lastColumn);
+    if (usual.isNull() || !isColumnInForce(books, usual.toInt(), issued))
+        return defaultColumn(books, Kind(), issued);
+    return isOffered(offeredColumns(books, Kind()), usual.toInt()) ? usual.toInt() : -1;
+}
+
 void TdtmKsiega::newPosition()
 {
     const EntryKind kind = Kind();
-    const Books books = BooksOfFirm();
-    const Choices columns = offeredColumns(books, kind);
-    const QVariant wanted =
-        firstSet(numberAbove0(ofEvent("@IKolumna")), numberAbove0(ofContractor("@IKolumna")), m_lastColumn);
-    const int column =
-        wanted.isNull() ? defaultColumn(books, kind, tblKsiega["Data wystawienia"].asDate()) : wanted.toInt();
     const QScopedValueRollback completing(m_completingPosition, true);
     tblKsgPoz["R"] = 0;
     tblKsgPoz["Cel"] = isPurchase(kind) ? DM().CurrentFirmValue("CZ").toInt() : int(Purpose::So);
     tblKsgPoz["UE"] = kind == EntryKind::EuSupply || kind == EntryKind::EuAcquisition ? 0 : 1;
     tblKsgPoz["@IKontrakt"].setValue(
         firstSet(numberAbove0(ofEvent("@IKontrakt")), numberAbove0(ofContractor("@IKontrakt"))));
-    tblKsgPoz["Vat%"] = int(VatRate::Np);
-    if (isOffered(columns, column)) {
+    if (!IsVatLedger())
+        useRate(VatRate::Np);
+    if (const int column = proposedColumn(); column >= 0) {
         tblKsgPoz["Kolumna"] = column;
         proposeRate();
     }
@@ -182,9 +197,15 @@ void TdtmKsiega::proposeRate()
     if (!proposed)
         return;
     const VatRate rate = proposed->askToKeep && !keepsFarmersRate() ? VatRate::R8 : proposed->rate;
+    if (const Field &now = tblKsgPoz["Vat%"]; now.isNull() || now.asInteger() != int(rate))
+        useRate(rate);
+}
+
+void TdtmKsiega::useRate(VatRate rate)
+{
     const QScopedValueRollback completing(m_completingPosition, true);
     writePosition(tblKsgPoz, changeRate(positionOf(tblKsgPoz), rate, rateOfEntry()));
-    SetFieldIfChanged(tblKsgPoz["Vat%"], int(rate));
+    tblKsgPoz["Vat%"] = int(rate);
 }
 
 /// 7 % after 2010 is only for flat-rate farmers. Who switches the question off by mistake would never see it again.
@@ -230,8 +251,21 @@ void TdtmKsiega::checkPosition()
     const Currency difference = p.net + p.vat - p.gross;
     if (!ImportMode && IsVatLedger() && hasVatRows(kind) && !difference.isZero())
         ask("Suma kwot NETTO i VAT różni się od kwoty BRUTTO o " + formatAmount(difference) + " zł. ");
+    keepSettled(p.rate);
     tblKsgPoz["Data wpisu"] = tblKsiega["Data wpisu"];
     m_newPosition = tblKsgPoz.state() == DatasetState::Insert;
+}
+
+/// Where VAT has instalments of its own, in zł, every position is to be paid.
+void TdtmKsiega::keepSettled(VatRate rate)
+{
+    const bool vatInPln = IsSaleOrPurchase() && isForeign() && tblKsiega["VatInPLN"].asBoolean()
+        && (tblKsiega["IsVat"].asBoolean() || (IsVatLedger() && rate != VatRate::Np));
+    if (!vatInPln || tblKsgPoz["R"].asInteger() == 0)
+        return;
+    WarningMsg("W dokumentach krajowych w walucie nie można wykluczać poszczególnych pozycji z rozrachunków/płatności. "
+               "W polu \"R\" zostanie przywrócona wartość TAK.");
+    tblKsgPoz["R"] = 0;
 }
 
 void TdtmKsiega::askAboutMissingInPosition() const
@@ -252,7 +286,7 @@ void TdtmKsiega::askAboutMissingInPosition() const
 /// Asks about a rate that was not yet, or no longer, in force on the day of the document.
 void TdtmKsiega::checkRateEra(VatRate rate) const
 {
-    if (!ReadSettingBool(u"Ksiega", u"CHeckVatRates", true))
+    if (!ReadSettingBool(u"Ksiega", u"CHeckVatRates", true) || !CondWarningEnabled(otherEraMessage))
         return;
     const QDate date = tblKsiega[isSale(Kind()) ? "Data otrzym./sprzed." : "Data wystawienia"].asDate();
     const bool newEra = date >= QDate(2011, 1, 1);

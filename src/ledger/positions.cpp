@@ -48,6 +48,11 @@ static void deriveForeign(Currency &foreign, Currency same, Currency pln, VatRat
         convertToForeign(foreign, pln, exchange);
 }
 
+static bool hasNoAmount(const Position &p)
+{
+    return p.net.isZero() && p.vat.isZero() && p.gross.isZero() && p.netForeign.isZero() && p.grossForeign.isZero();
+}
+
 /// Everything that follows from the first amount typed and from the last one.
 static void derive(Position &p, Typed last, const ExchangeRate &exchange)
 {
@@ -69,6 +74,8 @@ static void derive(Position &p, Typed last, const ExchangeRate &exchange)
             deriveForeign(p.netForeign, p.grossForeign, p.net, p.rate, exchange);
     }
     deriveDeduction(p);
+    if (hasNoAmount(p))
+        p.from = From::Nothing;
 }
 
 Position changeAmount(Position p, Typed which, Currency amount, const ExchangeRate &exchange)
@@ -130,8 +137,12 @@ Position changeExchange(Position p, const ExchangeRate &exchange)
 {
     if (p.from == From::Nothing || !exchange.isKnown())
         return p;
-    return p.from == From::Net ? changeAmount(p, Typed::NetForeign, p.netForeign, exchange)
-                               : changeAmount(p, Typed::GrossForeign, p.grossForeign, exchange);
+    Position now = p.from == From::Net ? changeAmount(p, Typed::NetForeign, p.netForeign, exchange)
+                                       : changeAmount(p, Typed::GrossForeign, p.grossForeign, exchange);
+    for (const auto amount : {&Position::netForeign, &Position::grossForeign})
+        if (!(p.*amount).isZero()) // else it was typed before any rate was known
+            now.*amount = p.*amount;
+    return now;
 }
 
 QString amountWarning(const Position &p, Typed which)

@@ -20,7 +20,7 @@ PositionAmounts completeAmounts(Typed which, Currency amount, VatRate rate);
 
 /// One position of a ledger entry: an amount in a ledger column.
 struct Position {
-    /// "@NettoBrutto": the first amount typed decides for good which way the others are reckoned.
+    /// "@NettoBrutto": the first amount typed decides which way the others are reckoned, until all are cleared.
     enum class From { Nothing, Net, Gross };
 
     int column = -1;
@@ -46,7 +46,7 @@ Position changeAmount(Position position, Typed which, Currency amount, const Exc
 Position changeRate(Position position, VatRate rate, const ExchangeRate &exchange);
 Position changePurpose(Position position, Purpose purpose);
 Position changeColumn(Position position, int column);
-/// The position after its entry got another rate: the foreign amount from which it was reckoned stands.
+/// The position after its entry got another rate: the amounts in its currency stand.
 Position changeExchange(Position position, const ExchangeRate &exchange);
 
 /// Warns of a typed amount that does not fit the others; "" when it does.

@@ -82,7 +82,7 @@ void writePosition(QzTable &row, const Position &position)
     for (const auto &[column, amount] : amountColumns)
         SetFieldOrNull(row[column], position.*amount);
     if (position.from != before.from)
-        row["@NettoBrutto"] = position.from == From::Net ? "N" : "B";
+        row["@NettoBrutto"] = position.from == From::Net ? "N" : position.from == From::Gross ? "B" : "";
     if (position.purpose != before.purpose)
         row["Cel"] = int(position.purpose);
 }

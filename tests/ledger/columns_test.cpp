@@ -9,15 +9,17 @@ TEST(LedgerColumns, AreCalledAsInTheBooksOfTheYear)
     EXPECT_EQ(LedgerColumnName(11, {2007, 1, 1}), "?");
     EXPECT_EQ(LedgerColumnName(24), "");
 
-    const auto narrow = [](QDate begin) {
+    const auto narrow = [](QString (*name)(int), QDate begin) {
         session().setDates({.periodBegin = begin});
         QStringList names;
-        for (int column : {2, 6, 11, 17, 23})
-            names += LedgerColumnShortName(column);
+        for (int column : {2, 6, 11, 17, 22, 23})
+            names += name(column);
         return names.join(u' ');
     };
-    EXPECT_EQ(narrow({2006, 1, 1}), "U85 7 12 16 Uw");
-    EXPECT_EQ(narrow({2014, 1, 1}), "U85 7  15 Uw");
+    EXPECT_EQ(narrow(LedgerColumnShortName, {2006, 1, 1}), "U85 7 12 16 U55 Uw");
+    EXPECT_EQ(narrow(LedgerColumnShortName, {2014, 1, 1}), "U85 7  15 U55 Uw");
+    EXPECT_EQ(narrow(LedgerColumnCode, {2006, 1, 1}), "U 7 12 16 U55 Uw");
+    EXPECT_EQ(narrow(LedgerColumnCode, {2014, 1, 1}), "U 7 ? 15 U55 Uw");
     session().clear();
 }
 

@@ -1,6 +1,7 @@
 // Documents typed into the books: what stands there afterwards, on the disk.
 
 #include "booksfixture.h"
+#include "core/settings.h"
 #include "data/currencylist.h"
 #include "ledger/ordinals.h"
 #include "support/process.h"
@@ -340,6 +341,18 @@ TEST_F(LedgerTest, AForeignInvoiceNeedsARate)
     }
     entries.post();
     EXPECT_EQ(stored(R"(SELECT "Przychod","Do zaplaty" FROM firm."KSIEGA")"), "440 541.2");
+
+    entries.edit(); // becomes a correction
+    entries["Kwota brutto"] = -100;
+    positions.edit();
+    positions["NettoWaluta"] = -100;
+    positions["R"] = 1;
+    user.take();
+    positions.post();
+    EXPECT_TRUE(entries["Pozostalo"].isNull()) << entries["Pozostalo"].asString().toStdString();
+    EXPECT_EQ(positions["R"].asInteger(), 0) << "its VAT is paid with the others'";
+    EXPECT_TRUE(user.take().startsWith("W W dokumentach krajowych w walucie nie można wykluczać"));
+    entries.cancel();
 }
 
 TEST_F(LedgerTest, ACopyTakesOverThePositions)
@@ -356,6 +369,68 @@ TEST_F(LedgerTest, ACopyTakesOverThePositions)
     entries.post();
     EXPECT_EQ(stored(R"(SELECT "Lp","Nr dowodu","Przychod","VatToPay","Do zaplaty" FROM firm."KSIEGA")"),
               "1 FV 1 100 23 123\n2 FV 2 100 23 123");
+}
+
+TEST_F(LedgerTest, APositionBeginsWhereItsEventAndContractorHaveIt)
+{
+    open();
+    const int event = ledger.AddZdarzenie("sprzedaż");
+    struct Case {
+        int books;
+        const char *ofEvent, *ofContractor;
+        QDate date;
+        int expected; ///< -1: the user has to choose
+    };
+    const QDate in2011(2011, 3, 5), in2014(2014, 3, 5);
+    for (const auto &[books, ofEvent, ofContractor, date, expected] :
+         std::initializer_list<Case>{{0, "7", "6", in2014, 7},
+                                     {0, "NULL", "7", in2014, 7},
+                                     {0, "0", "7", in2014, 7},
+                                     {0, "NULL", "NULL", in2014, 6},
+                                     {0, "13", "7", in2014, -1},
+                                     {1, "0", "2", in2014, 0}, // "H - handel 3%"
+                                     {3, "21", "NULL", in2011, 21},
+                                     {3, "21", "NULL", in2014, 19}}) {
+        setFirm("Ksiegowosc", books);
+        database().exec(QString(R"(UPDATE firm."ZDARZEN" SET "@IKolumna"=%1)").arg(ofEvent));
+        database().exec(QString(R"(UPDATE firm."KONTRAH" SET "@IKolumna"=%1)").arg(ofContractor));
+        begin(Sale, date);
+        entries["@IZdarzenie1"] = event;
+        positions.append();
+        const Field &column = positions["Kolumna"];
+        EXPECT_EQ(column.isNull() ? -1 : column.asInteger(), expected)
+            << books << ": " << ofEvent << ' ' << ofContractor;
+        positions.cancel();
+        entries.cancel();
+    }
+}
+
+TEST_F(LedgerTest, AnEmptyStoreIsWorthNothing)
+{
+    begin(Stocktaking, QDate(2014, 12, 31));
+    addPosition("Brutto", 0); // and nobody asks for the amount
+    EXPECT_EQ(stored(R"(SELECT "Kolumna","Brutto" FROM firm."KSIEGPOZ")"), "17 0");
+    entries.cancel();
+}
+
+TEST_F(LedgerTest, WhoWantsNoQuestionAboutOldRatesIsNotRefused)
+{
+    userIni(1).open(session().binFile("user1.ini"));
+    begin(Sale, QDate(2014, 3, 5));
+    for (const bool asked : {true, false}) {
+        positions.append();
+        positions["Vat%"] = int(VatRate::R22);
+        positions["Netto"] = 100;
+        if (asked) {
+            user.answer(Answer::No);
+            user.dontShowAgain = true;
+            EXPECT_THROW(positions.post(), AbortError);
+            positions.cancel();
+        } else {
+            positions.post();
+        }
+    }
+    entries.cancel();
 }
 
 TEST_F(LedgerTest, FuelHasItsVatAmongTheCosts)

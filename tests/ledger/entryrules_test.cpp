@@ -81,6 +81,29 @@ TEST(CompleteEntry, TheContractorBringsHisWays)
     EXPECT_EQ(completeEntry(entryOf(Sale, day), TypedField::Contractor, around).vatMode, 15);
 }
 
+TEST(CompleteEntry, TheContractorsEventDecidesOnTheTermAtOnce)
+{
+    EntrySurroundings around = march;
+    around.contractor = {.days = 7, .event = 5};
+    EntryFields entry = entryOf(Sale, day);
+    entry.event = 4; // which gave 21 days
+    entry.due = day.addDays(21);
+    EXPECT_EQ(completeEntry(entry, TypedField::Contractor, around).due, day.addDays(7));
+    around.event = {.days = 30, .vatMode = 4};
+    const EntryFields ofEvent = completeEntry(entry, TypedField::Contractor, around);
+    EXPECT_EQ(ofEvent.due, day.addDays(30));
+    EXPECT_EQ(ofEvent.vatMode, 4);
+}
+
+TEST(CompleteEntry, OnlyPurchasesAreReceived)
+{
+    EntryFields entry = entryOf(Purchase, day);
+    entry.kind = Sale;
+    entry = completeEntry(entry, TypedField::Kind, march);
+    entry.entered = day.addDays(-4);
+    EXPECT_EQ(completeEntry(entry, TypedField::Entered, march).receiptOrSale, day.addDays(-4));
+}
+
 TEST(CompleteEntry, GoodsImportsAreSettledInTheDeclarationSinceDecember2008)
 {
     EXPECT_FALSE(entryOf(GoodsImport, QDate(2008, 11, 30)).goodsImport33a);

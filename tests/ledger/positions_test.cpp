@@ -75,6 +75,16 @@ TEST(Position, TheFirstAmountDecidesTheDirection)
               "Wprowadzona kwota NETTO (90,00) różni się od różnicy kwot BRUTTO i VAT (103,00).");
 }
 
+TEST(Position, WhatIsClearedCanBeTypedTheOtherWay)
+{
+    for (const auto &[first, second, expected] :
+         {std::tuple{Gross, Net, PositionAmounts{100, 23, 123}}, {Net, Gross, {81.30_zl, 18.70_zl, 100}}}) {
+        Position p = changeAmount({.rate = VatRate::R23}, first, 100, pln);
+        p = changeAmount(p, first, 0, pln);
+        EXPECT_EQ(amountsOf(changeAmount(p, second, 100, pln)), expected);
+    }
+}
+
 TEST(Position, ForeignAmountsFollow)
 {
     const ExchangeRate euro{4.1234_zl};
@@ -98,6 +108,10 @@ TEST(Position, FollowsTheRateOfItsEntry)
     const Position gross = changeAmount({.rate = VatRate::R23}, GrossForeign, 1230, before);
     EXPECT_EQ(amountsOf(changeExchange(gross, now)), (PositionAmounts{12.34_zl, 2.84_zl, 15.18_zl}));
     EXPECT_EQ(changeExchange(gross, now).grossForeign, 1230);
+    Position printed = changeAmount(net, GrossForeign, 1230.50_zl, before); // as the document has it
+    EXPECT_EQ(changeExchange(printed, now).grossForeign, 1230.50_zl);
+    EXPECT_EQ(changeExchange(changeAmount({.rate = VatRate::R23}, NetForeign, 1000, {}), before).grossForeign, 1230)
+        << "no rate was known before";
     EXPECT_EQ(changeExchange(net, ExchangeRate()), net);
 }
 

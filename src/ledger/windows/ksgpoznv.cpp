@@ -29,7 +29,7 @@ TfrmKsgPozNV::TfrmKsgPozNV(bool withVat, QWidget *parent) : TLForm(parent), m_le
     ListWidth = 980;
     LGrid->editable = false;
     QList<GridColumn> columns{
-        {"Data wpisu", 85, "Data"}, {"Nr dowodu", 120}, {"Kontrahent", 140}, {"Zdarzenie", 180}, {"Kolumna", 140}};
+        {"Data wpisu", 85, "Data"}, {"Nr dowodu", 120}, {"Kontrahent", 140}, {"Zdarzenie", 180}, {"Kolumna", 60}};
     if (withVat)
         columns << GridColumn{"Vat%", 45} << GridColumn{"Netto", 85} << GridColumn{"Vat", 75};
     columns << GridColumn{"Brutto", 85} << GridColumn{"Kontrakt", 120};
