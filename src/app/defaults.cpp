@@ -17,7 +17,9 @@ WindowDefaults AskWindowDefaults(QWidget *parent)
     for (QRadioButton *choice : {layouts, parameters, both})
         choices->addWidget(choice);
     layouts->setChecked(true);
-    if (PanelDialog("Domyślne konfiguracje okien", options, parent).Execute() != PanelDialog::Ok)
+    PanelDialog dialog("Domyślne konfiguracje okien", options, parent);
+    dialog.EnterConfirms = true;
+    if (dialog.Execute() != PanelDialog::Ok)
         return {};
     return {!parameters->isChecked(), !layouts->isChecked()};
 }

@@ -4,8 +4,10 @@
 #include "ui/controls/controllooks.h"
 #include "ui/dialogs/messageboxes.h"
 #include "ui/dialogs/messagedialogs.h"
+#include "ui/dialogs/paneldialog.h"
 #include "ui/dialogs/progressdialogs.h"
 #include <QApplication>
+#include <QBoxLayout>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QLineEdit>
@@ -39,6 +41,29 @@ TEST(MessageBoxes, AnswerByKeyboard)
     }
 }
 
+TEST(PanelDialogs, ThatOnlyAskHowTakeEnterForOk)
+{
+    for (const bool ownPeriod : {false, true}) {
+        QWidget panel;
+        auto *rows = new QVBoxLayout(&panel);
+        auto *from = new QLineEdit;
+        for (QWidget *control : std::initializer_list<QWidget *>{new QComboBox, from, new QCheckBox, new QCheckBox})
+            rows->addWidget(control);
+        from->setEnabled(ownPeriod);
+        PanelDialog dialog("Wydruk", panel, nullptr);
+        dialog.EnterConfirms = true;
+        inDialog<PanelDialog>([=](PanelDialog &shown) {
+            press(Qt::Key_Return);
+            EXPECT_EQ(shown.isVisible(), ownPeriod) << "there is something to type on the way";
+            if (ownPeriod)
+                press(Qt::Key_Return);
+            if (shown.isVisible())
+                shown.reject();
+        });
+        EXPECT_EQ(dialog.Execute(), PanelDialog::Ok);
+    }
+}
+
 TEST(MessageBoxes, AreNotAnsweredByWhatIsBeingTyped)
 {
     makeWindowsWorkByKeyboard();
@@ -59,6 +84,20 @@ TEST(MessageBoxes, AreNotAnsweredByWhatIsBeingTyped)
     press(Qt::Key_Delete); // commands something: the answer may come at once
     inDialog<QMessageBox>([](QMessageBox &) { press(Qt::Key_Return); });
     EXPECT_EQ(ConfirmMsg("Usunąć?"), Answer::Yes);
+
+    showAndActivate(name);
+    type("100");
+    QPushButton ok("OK"); // a fast hand presses Enter for it, and again for its question
+    Answer answer = Answer::None;
+    QObject::connect(&ok, &QPushButton::clicked, [&] { answer = ConfirmMsg("Zatwierdzić?"); });
+    showAndActivate(ok);
+    inDialog<QMessageBox>([](QMessageBox &box) {
+        press(Qt::Key_Return);
+        if (box.isVisible())
+            box.reject();
+    });
+    press(Qt::Key_Return);
+    EXPECT_EQ(answer, Answer::Yes);
 }
 
 TEST(MessageBoxes, ShowTextsAsTheyAre)

@@ -323,6 +323,45 @@ TEST_F(EntryWindow, AGridInTheEntryIsTypedRowByRow)
     EXPECT_FALSE(table.isEditing()) << "row and entry are stored";
 }
 
+TEST_F(EntryWindow, ACellIsTypedWhereItWasClickedWhenTheWindowGetsTheKeyboardLater)
+{
+    QzTable rows("BANKACC");
+    rows.EnsureOpen();
+    rows.append();
+    rows["Nazwa"] = "A";
+    rows.post();
+    WithRows window(table, rows);
+    showAndActivate(window);
+    press(Qt::Key_F6);
+    QWidget other;
+    const auto behindAnother = [&](const std::function<void()> &action) {
+        window.Fields().control("Tresc")->setFocus();
+        showAndActivate(other);
+        action();
+        showAndActivate(window);
+    };
+    DataGrid &grid = *window.grid;
+    behindAnother([&] {
+        const QPoint account = grid.visualRect(grid.model()->index(0, 1)).center();
+        QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, account);
+    });
+    type("11");
+    grid.closeEditor(true);
+    EXPECT_EQ(rows["Konto"].asString(), "11");
+
+    rows.cancel();
+    behindAnother([&] { // as after a message
+        grid.setFocus();
+        rows.append();
+        grid.openEditor();
+    });
+    type("B");
+    window.Fields().control("Tresc")->setFocus();
+    QApplication::processEvents();
+    EXPECT_FALSE(rows.isEditing()) << "leaving the grid stores the row";
+    EXPECT_EQ(rows["Nazwa"].asString(), "B");
+}
+
 TEST_F(EntryWindow, ARowOfDetailsIsStoredOrRefusedWhereItWasTyped)
 {
     QzTable rows("BANKACC");

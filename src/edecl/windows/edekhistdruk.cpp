@@ -37,6 +37,7 @@ void PrintEdekHistory(const OfficeFirms &firms, bool onlyVat7, bool onlyHighligh
     rows->addRow(highlighted);
     SentListChoice choice;
     PanelDialog dialog("Historia e-deklaracji", panel, QApplication::activeWindow());
+    dialog.EnterConfirms = true;
     dialog.onOk = [&] {
         choice = {from->date(),
                   to->date(),

@@ -17,6 +17,7 @@ void PrintVat7Serially(const OfficeFirms &firms, int shownFirm)
     rows->addWidget(month);
     rows->addWidget(range);
     PanelDialog dialog("Wydruk VAT-7", panel, QApplication::activeWindow());
+    dialog.EnterConfirms = true;
     dialog.HelpTopic = "648";
     if (dialog.Execute() != PanelDialog::Ok)
         return;

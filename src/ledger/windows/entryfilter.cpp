@@ -8,6 +8,7 @@
 #include "ledger/windows/zdarzenie.h"
 #include "ui/controls/choicebox.h"
 #include "ui/controls/dbcontrols.h"
+#include "ui/controls/entryparts.h"
 #include "ui/controls/lookupcombo.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/tlform.h"
@@ -112,7 +113,7 @@ void EntryFilter::addTo(TLForm &window)
     window.AddProperty("Kontrahent", contractor);
     window.AddProperty("Opis zdarzenia", event);
     window.AddProperty("Opis zaczyna się od", new QzDBEdit(m_source, "@Zdarzenie2"));
-    window.AddProperty("Kasa/Bank", choice("KasaBank", [] { return cashAnswers; }));
+    window.AddProperty("Kasa/Bank", m_cash = choice("KasaBank", [] { return cashAnswers; }));
     window.AddProperty("Terminowy", choice("Terminowy", [] { return onTimeAnswers; }));
     if (m_withVat)
         window.AddProperty({}, new DBCheckBox(m_source, "@InnaDataVat", "Inna data vat"));
@@ -134,7 +135,7 @@ void EntryFilter::read(const QString &section)
     const auto text = [&](const char *key) { return IniReadString(section, QString(key), 1, {}); };
     const auto number = [](int value, bool isSet) { return isSet ? QVariant(value) : QVariant(); };
     const bool known = userIni(1).isOpen();
-    const int cash = known ? IniReadInteger(section, u"KasaBank", 1, -1) : -1;
+    const int cash = known && mayOpen("actKasaBank") ? IniReadInteger(section, u"KasaBank", 1, -1) : -1;
     const int onTime = known ? IniReadInteger(section, u"Terminowy", 1, -1) : -1;
     const Choices kinds = dataModule<TdtmKsiega>().Kinds();
     const auto kind = std::ranges::find(kinds, text("URodzaj"), &Choice::name);
@@ -168,6 +169,7 @@ void EntryFilter::write(const QString &section)
 
 void EntryFilter::remember()
 {
+    showWithLabel(*m_cash, mayOpen("actKasaBank"));
     m_before.clear();
     for (const Property &property : properties)
         m_before.emplaceBack(property.field, m_row[property.field].value());

@@ -2,6 +2,7 @@
 
 #include "engine/table.h"
 
+class QWidget;
 class TLForm;
 
 /// Which entries the ledger's list shows: the properties "Rodzaj wpisu", "Kontrahent", "Kasa/Bank" … of its window.
@@ -27,6 +28,7 @@ private:
 
     MemoryTable m_row; ///< one row: what is asked for; null asks for nothing
     DataSource m_source;
+    QWidget *m_cash = nullptr; ///< asks for what was booked in cash and bank reports
     QList<std::pair<QString, QVariant>> m_before;
     bool m_withVat;
 };

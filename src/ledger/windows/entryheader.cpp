@@ -1,11 +1,13 @@
 #include "ledger/windows/entryheader.h"
 
 #include "contractors/windows/kontrah.h"
+#include "data/currencies.h"
 #include "engine/catalogue.h"
 #include "ledger/windows/contractoraddress.h"
 #include "ledger/windows/walutypoz.h"
 #include "ledger/windows/zdarzenie.h"
 #include "ui/controls/controllooks.h"
+#include "ui/controls/dbcontrols.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/lookupcombo.h"
 #include "ui/windows/registry.h"
@@ -85,10 +87,11 @@ QWidget *EntryHeader::makeAmounts()
         m_fields.make({"NBP", "NBP", "Zaznaczamy, jeśli kurs ma pochodzić z tabeli kursów średnich NBP"}));
     layout->addLayout(rates);
     layout->addStretch();
-    layout->addWidget(m_fields.block({{"Kwota o&gółem", "Kwota brutto"}, {"Pozostało", "Pozostalo"}}, 2));
-    for (const char *amount : {"Kwota brutto", "Pozostalo"})
-        control(amount)->setFixedWidth(fontMetrics().horizontalAdvance("1 000 000,00") + 12);
-    setControlReadOnly(*control("Pozostalo"), true);
+    layout->addWidget(m_fields.block({{"Kwota o&gółem", "Kwota brutto"}}));
+    layout->addWidget(new QLabel("Pozostało"));
+    layout->addWidget(m_toBook = shownField(m_entry, "Pozostalo"));
+    for (QWidget *amount : {control("Kwota brutto"), m_toBook})
+        amount->setFixedWidth(fontMetrics().horizontalAdvance("10 000 000,00") + 12);
     return line;
 }
 
@@ -109,7 +112,7 @@ void EntryHeader::arrange(const EntryLook &look)
         ->setToolTip("Kwota ogółem (razem)" + currency
                      + " - służy do kontroli poprawności wpisu.\nPozostawienie pustej kwoty wyłącza kontrolę "
                        "poprawności.");
-    control("Pozostalo")->setToolTip("Pozostało do zaksięgowania" + currency);
+    m_toBook->setToolTip("Pozostało do zaksięgowania" + currency);
     m_contractor->setReadOnly(look.isLocked());
     m_contractor->follow();
 }
@@ -134,6 +137,11 @@ void EntryHeader::arrangeRate(const EntryLook &look)
 
 QWidget *EntryHeader::nextAfter(const QWidget &left) const
 {
-    const bool chosen = !(*m_entry.dataset())["@IKontrah"].isNull();
-    return &left == control("Kontrahent") && chosen ? control("Zdarzenie1") : nullptr;
+    const Dataset &entry = *m_entry.dataset();
+    if (entry["@IKontrah"].isNull())
+        return nullptr;
+    if (&left == control("Kontrahent"))
+        return control("Zdarzenie1");
+    const bool inZloty = !isForeignCurrency(entry["@IWaluta"].asInteger());
+    return &left == control("Data sprzedazy") && inZloty ? control("Kwota brutto") : nullptr;
 }

@@ -14,7 +14,7 @@ public:
     explicit EntryHeader(DataSource &entry);
 
     void arrange(const EntryLook &look);
-    /// Enter in `control` may skip what follows from it: the tax number of a contractor chosen by name.
+    /// Enter in `control` passes by what the chosen contractor brings along: his tax number and his currency.
     QWidget *nextAfter(const QWidget &control) const;
     ContractorAddress &contractor() const { return *m_contractor; }
     QWidget *control(const QString &field) const { return m_fields.control(field); }
@@ -31,4 +31,5 @@ private:
     DataSource &m_entry;
     FieldControls m_fields;
     ContractorAddress *m_contractor = nullptr;
+    QWidget *m_toBook = nullptr; ///< what is left of the whole amount
 };

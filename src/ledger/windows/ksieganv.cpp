@@ -22,13 +22,11 @@
 #include "ui/controls/navigator.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/statuspanels.h"
-#include <QApplication>
 #include <QBoxLayout>
 #include <QFormLayout>
 #include <QKeyEvent>
 #include <QMenu>
 #include <QPushButton>
-#include <QScreen>
 #include <QTabWidget>
 
 // The ledger window: its parts, and the way of an entry through it.
@@ -160,8 +158,7 @@ EntryLook TfrmKsiegaNV::lookOfEntry() const
     look.books = Books::Kind(DM().CurrentFirmValue("Ksiegowosc").toInt());
     look.currencies = DM().CurrenciesOn();
     look.branches = m_ledger.tblRejestr.active() ? m_ledger.tblRejestr.recordCount() : 0;
-    const ModuleWindow *cash = WindowRegistry::instance().find("actKasaBank");
-    look.cashReports = cash && mayOpen(*cash);
+    look.cashReports = mayOpen("actKasaBank");
     if (entry.isEmpty())
         return look;
     look.kind = m_ledger.Kind();
@@ -196,24 +193,7 @@ void TfrmKsiegaNV::FollowRow()
     m_look = look;
     m_arranged = true;
     arrangeEntry(look);
-    QMetaObject::invokeMethod(this, &TfrmKsiegaNV::growToEntry, Qt::QueuedConnection); // a currency needs more room
-}
-
-void TfrmKsiegaNV::growToEntry()
-{
-    if (MainPage->currentWidget() != Pozycja || isMaximized() || !isVisible())
-        return;
-    QApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
-    const QRect free = screen()->availableGeometry();
-    const QSize lacking = PGroupBox->sizeHint().expandedTo(PGroupBox->size()) - PGroupBox->size();
-    QRect grown(pos(), (size() + lacking).boundedTo(free.size()).expandedTo(size()));
-    if (grown.size() == size())
-        return;
-    grown.moveRight(std::min(grown.right(), free.right()));
-    grown.moveBottom(std::min(grown.bottom(), free.bottom()));
-    resize(grown.size());
-    if (grown.topLeft() != pos())
-        move(grown.topLeft());
+    QMetaObject::invokeMethod(this, &TfrmKsiegaNV::growToPage, Qt::QueuedConnection); // a currency needs more room
 }
 
 void TfrmKsiegaNV::MainPageChange()
@@ -355,7 +335,7 @@ bool TfrmKsiegaNV::FormKeyDown(QKeyEvent &key)
             return true;
         }
     }
-    if (QWidget *next = m_header->nextAfter(control)) {
+    if (QWidget *next = m_header->nextAfter(control); next && canTakeFocus(*next)) {
         next->setFocus(Qt::TabFocusReason);
         return true;
     }

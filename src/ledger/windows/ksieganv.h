@@ -59,7 +59,6 @@ protected:
 
 private:
     void makeEntry();
-    void growToEntry();
     QWidget *makeOtherPage();
     bool chooseKind();
     void fillNewEntry();

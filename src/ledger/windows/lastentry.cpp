@@ -1,6 +1,7 @@
 #include "ledger/windows/lastentry.h"
 
 #include "core/session.h"
+#include "data/dm.h"
 #include "engine/dataset.h"
 
 void LastEntry::store(const Dataset &entry)
@@ -19,6 +20,8 @@ bool LastEntry::isAvailable() const
 
 void LastEntry::fill(Dataset &entry) const
 {
+    const bool withContractor = m_kind != EntryKind::InternalDocument || !DM().IsFullAccounting();
     for (const auto &[field, value] : m_values)
-        entry[field].setValue(value);
+        if (field != "@IKontrah" || withContractor)
+            entry[field].setValue(value);
 }

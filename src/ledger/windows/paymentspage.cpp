@@ -180,8 +180,9 @@ void PaymentsPage::makeSummary()
 
 void PaymentsPage::arrange(const EntryLook &look)
 {
-    const bool otherColumns = look.foreign != m_look.foreign || look.vatInZloty != m_look.vatInZloty
-        || look.cashReports != m_look.cashReports || !std::exchange(m_arranged, true);
+    const bool otherColumns = !m_arranged || look.foreign != m_look.foreign || look.vatInZloty != m_look.vatInZloty
+        || look.cashReports != m_look.cashReports;
+    m_arranged = true;
     const bool settled = look.editing && look.settled;
     for (QWidget *control : {static_cast<QWidget *>(m_due), m_days})
         setControlReadOnly(*control, look.isLocked());

@@ -58,8 +58,8 @@ PositionsPage::PositionsPage(TdtmKsiega &ledger, DataSource &entry)
 
 void PositionsPage::arrange(const EntryLook &look)
 {
-    const bool otherColumns =
-        look.kind != m_look.kind || look.foreign != m_look.foreign || !std::exchange(m_arranged, true);
+    const bool otherColumns = !m_arranged || look.kind != m_look.kind || look.foreign != m_look.foreign;
+    m_arranged = true;
     grid->setReadOnly(look.isLocked());
     navigator->SetDataSource(look.isLocked() ? nullptr : &source);
     m_salesTotals->setVisible(look.hasVat() && !isPurchase(look.kind));
@@ -147,5 +147,5 @@ void PositionsPage::readWidths(QList<GridColumn> &columns) const
 void PositionsPage::resetWidths()
 {
     userIni(1).update([this](IniFile &ini) { ini.eraseSection(WidthsSection); });
-    m_look.kind = EntryKind::None;
+    m_arranged = false;
 }

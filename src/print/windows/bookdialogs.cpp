@@ -99,6 +99,7 @@ std::optional<RegisterOptions> AskVatRegisterPrintOptions(Book book, QWidget *pa
 
     RegisterOptions options;
     PanelDialog dialog("Rejestr VAT - wydruk", panel, parent);
+    dialog.EnterConfirms = true;
     dialog.onOk = [&] { period.store(options); };
     if (dialog.Execute() != PanelDialog::Ok)
         return std::nullopt;
@@ -129,6 +130,7 @@ std::optional<ContractChoice> askContractChoice(QWidget *parent)
     without->setChecked(IniReadBool(settings, u"PustyKontrakt", 1, true));
 
     PanelDialog dialog("Zestawienie kontraktów", panel, parent);
+    dialog.EnterConfirms = true;
     if (dialog.Execute() != PanelDialog::Ok)
         return std::nullopt;
     IniWriteString(settings, u"Kontrakt", 1, contract->currentText());

@@ -21,6 +21,7 @@ std::optional<Copies> askCopies(QWidget *parent)
     KopiaBox->choose(std::clamp(IniReadInteger(section, key, 1, 0), 0, int(Copies::OriginalAndThree)));
 
     PanelDialog dialog("WYDRUK", panel, parent);
+    dialog.EnterConfirms = true;
     dialog.okButton->setText("Przygotuj");
     if (dialog.Execute() != PanelDialog::Ok)
         return {};

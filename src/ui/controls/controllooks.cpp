@@ -1,5 +1,6 @@
 #include "ui/controls/controllooks.h"
 
+#include "core/settings.h"
 #include "ui/controls/dbcontrol.h"
 #include <QApplication>
 #include <QComboBox>
@@ -60,8 +61,7 @@ QElapsedTimer lastTyped; ///< invalid after a key that commands something
 void noteKey(const QKeyEvent &key)
 {
     const bool command = key.modifiers() & (Qt::ControlModifier | Qt::AltModifier);
-    const bool leadsOn = key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab || key.key() == Qt::Key_Return
-        || key.key() == Qt::Key_Enter;
+    const bool leadsOn = key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab || isEnter(key);
     if (!command && (leadsOn || (!key.text().isEmpty() && key.text().at(0).isPrint())))
         lastTyped.start();
     else if (key.key() != Qt::Key_Shift)
@@ -87,9 +87,8 @@ public:
         } else if (event->type() == QEvent::KeyPress) {
             noteKey(static_cast<QKeyEvent &>(*event));
             auto *button = qobject_cast<QPushButton *>(watched);
-            const int key = static_cast<QKeyEvent *>(event)->key();
-            if (button && button->hasFocus() && (key == Qt::Key_Return || key == Qt::Key_Enter)) {
-                button->click();
+            if (button && button->hasFocus() && isEnter(static_cast<QKeyEvent &>(*event))) {
+                clickByKey(*button);
                 return true;
             }
             return isUnknownCommand(static_cast<QKeyEvent &>(*event)) && isEdit(*watched);
@@ -175,6 +174,16 @@ bool FocusControlOrFirst(Focus focus, QWidget &container, QWidget *control)
     return control != nullptr;
 }
 
+bool enterMovesFocus()
+{
+    return !userIni(1).isOpen() || IniReadBool(u"EnterKey", u"Active", 1, true);
+}
+
+bool isEnter(const QKeyEvent &key)
+{
+    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+}
+
 void makeWindowsWorkByKeyboard()
 {
     qApp->installEventFilter(new KeyboardHabits(qApp));
@@ -188,6 +197,12 @@ bool isTyping()
 void endTyping()
 {
     lastTyped.invalidate();
+}
+
+void clickByKey(QAbstractButton &button)
+{
+    endTyping();
+    button.click();
 }
 
 void chooseFirstEntry()

@@ -2,6 +2,8 @@
 
 #include <QColor>
 
+class QAbstractButton;
+class QKeyEvent;
 class QLabel;
 class QPixmap;
 class QWidget;
@@ -15,6 +17,10 @@ enum class Focus { Ask, Set };
 /// Whether `control`, or else another control of `container`, can take the focus; `Set` gives it to that one.
 bool FocusControlOrFirst(Focus focus, QWidget &container, QWidget *control = nullptr);
 
+/// Enter is a way through the controls of a page. That is the user's choice; else it presses the default button.
+bool enterMovesFocus();
+bool isEnter(const QKeyEvent &key); ///< either of the two
+
 /// For every window from now on: lists, boxes and buttons show that they have the keyboard, which by itself Qt does
 /// only after Tab; Enter presses the button that has it; and Alt with a letter presses one at once, so that the next
 /// key finds what it opened.
@@ -22,6 +28,7 @@ void makeWindowsWorkByKeyboard();
 /// The last key, a moment ago, wrote a text or led on from it, so more of them may be on their way to the next field.
 bool isTyping();
 void endTyping(); ///< what was pressed since then answered something
+void clickByKey(QAbstractButton &button); ///< a command: what it asks may be answered at once
 
 /// For a menu that a key opened: its first entry is chosen, as in the menu bar.
 void chooseFirstEntry();

@@ -4,8 +4,10 @@
 #include "core/messages.h"
 #include "core/program.h"
 #include "core/qztable.h"
+#include "ui/controls/controllooks.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/lookuplist.h"
+#include <QApplication>
 #include <QKeyEvent>
 #include <QPushButton>
 #include <QStylePainter>
@@ -170,10 +172,10 @@ int QzDBLookupComboBox::rowWith(const Dataset &table, const QString &field, cons
     return -1;
 }
 
-void QzDBLookupComboBox::closeList(bool accept)
+bool QzDBLookupComboBox::closeList(bool accept)
 {
     if (!isOpen())
-        return;
+        return false;
     std::optional<QVariant> key;
     guarded([&] {
         const int row = m_list->currentRow();
@@ -185,12 +187,17 @@ void QzDBLookupComboBox::closeList(bool accept)
     });
     const QString unknown = accept && !key && OnUnknown ? m_list->typed() : QString();
     m_list->close();
+    bool chosen = false;
     guarded([&] {
         if (!unknown.isEmpty())
             key = OnUnknown(unknown);
-        if (key && key->toInt() != 0 && *key != targetField()->value())
+        if (!key || key->toInt() == 0)
+            return;
+        if (*key != targetField()->value())
             Choose(*key);
+        chosen = true;
     });
+    return chosen;
 }
 
 /// Keys of the open list, before the list.
@@ -198,6 +205,15 @@ bool QzDBLookupComboBox::listKey(QKeyEvent &key)
 {
     const bool plain = !(key.modifiers() & anyModifier);
     switch (key.key()) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+    case Qt::Key_Tab:
+    case Qt::Key_Backtab:
+        if (closeList(true) && (!isEnter(key) || enterMovesFocus())) { // and on to the next control
+            QKeyEvent again(QEvent::KeyPress, key.key(), key.modifiers(), key.text());
+            QApplication::sendEvent(this, &again);
+        }
+        return true;
     case Qt::Key_F4:
         closeList(true);
         return true;

@@ -106,10 +106,6 @@ bool LookupList::eventFilter(QObject *watched, QEvent *event)
     auto &key = static_cast<QKeyEvent &>(*event);
     if (keyDown && keyDown(key))
         return true;
-    if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Tab) {
-        accepted();
-        return true;
-    }
     if (key.key() == Qt::Key_Backspace) {
         m_typed.chop(1);
         type({});

@@ -1,15 +1,16 @@
 #include "ui/dialogs/paneldialog.h"
 
 #include "core/program.h"
-#include "core/settings.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/dbcontrol.h"
 #include "ui/controls/guarded.h"
 #include "ui/windows/gridwindow.h"
+#include <QAbstractSpinBox>
 #include <QApplication>
 #include <QBoxLayout>
 #include <QComboBox>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QPushButton>
 
 PanelDialog::PanelDialog(const QString &caption, QWidget &panel, QWidget *parent)
@@ -25,7 +26,6 @@ PanelDialog::PanelDialog(const QString &caption, QWidget &panel, QWidget *parent
     m_buttons->addStretch();
     m_buttons->addWidget(okButton);
     m_buttons->addWidget(cancelButton);
-    okButton->setDefault(!m_enterMoves);
     okButton->setAutoDefault(!m_enterMoves);
     cancelButton->setAutoDefault(false);
     stopsEnter(*okButton);
@@ -63,6 +63,7 @@ PanelDialog::Result PanelDialog::Execute()
 void PanelDialog::showEvent(QShowEvent *event)
 {
     QDialog::showEvent(event);
+    okButton->setDefault(EnterConfirms || !m_enterMoves);
     FocusControlOrFirst(Focus::Set, m_panel);
 }
 
@@ -97,5 +98,25 @@ bool PanelDialog::eventFilter(QObject *watched, QEvent *event)
     }
     if (key.key() == Qt::Key_Delete || key.key() == Qt::Key_Backspace)
         return clearChoice(*focusWidget());
-    return m_enterMoves && enterKey(*focusWidget(), key);
+    return m_enterMoves && enterPressed(*focusWidget(), key);
+}
+
+/// Where something can be typed behind this control of the panel; null: nowhere.
+static QWidget *nextText(const QWidget &panel, const QWidget &control)
+{
+    for (QWidget *next = control.nextInFocusChain(); panel.isAncestorOf(next); next = next->nextInFocusChain())
+        if ((qobject_cast<QLineEdit *>(next) || qobject_cast<QAbstractSpinBox *>(next)) && canTakeFocus(*next))
+            return next;
+    return nullptr;
+}
+
+bool PanelDialog::enterPressed(QWidget &control, QKeyEvent &key)
+{
+    if (!EnterConfirms || !isEnter(key) || !m_panel.isAncestorOf(&control))
+        return enterKey(control, key);
+    if (QWidget *text = nextText(m_panel, control))
+        text->setFocus(Qt::TabFocusReason);
+    else
+        okButton->click();
+    return true;
 }

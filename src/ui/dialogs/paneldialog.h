@@ -19,6 +19,9 @@ public:
     QPushButton *addButton(const QString &text); ///< left of OK
     QPushButton *okButton;
     QPushButton *cancelButton;
+    /// It only asks how to do something, and every answer stands already: Enter is OK, and on its way there stops
+    /// where a text can be typed.
+    bool EnterConfirms = false;
     /// Runs on OK; throws to keep the dialog open.
     std::function<void()> onOk;
     QString HelpTopic;
@@ -31,6 +34,8 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
+    bool enterPressed(QWidget &control, QKeyEvent &key);
+
     QWidget &m_panel;
     QWidget *m_home;
     QBoxLayout *m_buttons;

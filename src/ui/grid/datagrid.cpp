@@ -29,6 +29,13 @@ void paintHighlight(CellPaint &cell)
     cell.color = Qt::white;
 }
 
+QFont fittingFont(QFont font, const QString &amount, int width)
+{
+    for (int step = 0; step < 3 && QFontMetrics(font).horizontalAdvance(amount) > width; ++step)
+        font.setPointSizeF(QFontInfo(font).pointSizeF() * 0.89);
+    return font;
+}
+
 /// Paints cells as the grid's rule says.
 class CellDelegate : public QStyledItemDelegate {
 public:
@@ -39,9 +46,11 @@ public:
         const CellPaint cell = m_grid.cell(index);
         painter->fillRect(option.rect, cell.background);
         painter->setPen(cell.color);
-        painter->setFont(cell.font);
         const QRect inner = option.rect.adjusted(2, 0, -2, 0); // in line with the titles
-        const QString text = QFontMetrics(cell.font).elidedText(cell.text, Qt::ElideRight, inner.width());
+        const bool amount = cell.field && cell.field->type() == FieldType::Currency;
+        const QFont font = amount ? fittingFont(cell.font, cell.text, inner.width()) : cell.font;
+        painter->setFont(font);
+        const QString text = QFontMetrics(font).elidedText(cell.text, Qt::ElideRight, inner.width());
         painter->drawText(inner, int(cell.alignment) | Qt::TextSingleLine, text);
     } catch (const std::exception &) { // a row that vanished meanwhile: the next refresh shows it
         painter->fillRect(option.rect, m_grid.palette().base());
@@ -365,6 +374,7 @@ void DataGrid::openEditor(const QString &firstCharacter)
     m_editor->installEventFilter(this);
     placeEditor();
     m_editor->show();
+    m_inside = true; // also where the window itself gets the keyboard only later
     m_editor->setFocus();
     auto *line = qobject_cast<QLineEdit *>(m_editor);
     if (line && firstCharacter.isEmpty()) {
@@ -504,8 +514,10 @@ void DataGrid::mousePressEvent(QMouseEvent *event)
 {
     const int from = m_model->currentRow();
     const QModelIndex clicked = indexAt(event->position().toPoint());
-    if (clicked.isValid() && event->button() == Qt::LeftButton)
+    if (clicked.isValid() && event->button() == Qt::LeftButton) {
         setFocus(Qt::MouseFocusReason);
+        enter(); // a window that isn't active yet tells later, when the click has chosen its cell
+    }
     const bool again = clicked.isValid() && clicked == currentIndex();
     QTableView::mousePressEvent(event);
     if (!clicked.isValid() || event->button() != Qt::LeftButton || m_model->currentRow() != clicked.row())
@@ -556,6 +568,11 @@ void DataGrid::focusInEvent(QFocusEvent *event)
 {
     QTableView::focusInEvent(event);
     viewport()->update();
+    enter();
+}
+
+void DataGrid::enter()
+{
     if (!std::exchange(m_inside, true) && entered)
         guarded(entered);
 }

@@ -54,6 +54,9 @@ struct CellPaint {
 
 void paintValue(CellPaint &cell); ///< a memo on one line, truth as "X"
 void paintHighlight(CellPaint &cell); ///< in the colours of highlighted rows
+/// An amount without its last digits reads as another one: where it is too wide it gets smaller letters, down to
+/// two thirds.
+QFont fittingFont(QFont font, const QString &amount, int width);
 
 /// The rows of a dataset in columns; the current row of the one is that of the other. Shows any number of rows at once,
 /// and any number of grids can stand on one dataset. Cells are edited in place where `editable` is on.
@@ -136,6 +139,7 @@ private:
     void placeEditor();
     void dropEditor();
     bool editorKey(QKeyEvent &key);
+    void enter();
     void afterLeaving();
     int defaultWidth(int column) const;
 

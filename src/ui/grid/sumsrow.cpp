@@ -111,13 +111,9 @@ void SumsRow::setTexts(const QHash<QString, QString> &texts)
     update();
 }
 
-/// A sum is wider than its amounts, and without its first digits it would read as another number: it gets smaller
-/// letters, and where that is not enough, dots.
-static void drawSum(QPainter &painter, const QRect &cell, const QString &text, QFont font)
+static void drawSum(QPainter &painter, const QRect &cell, const QString &text, const QFont &font)
 {
-    for (int step = 0; step < 3 && QFontMetrics(font, painter.device()).horizontalAdvance(text) > cell.width(); ++step)
-        font.setPointSizeF(QFontInfo(font).pointSizeF() * 0.89);
-    painter.setFont(font);
+    painter.setFont(fittingFont(font, text, cell.width()));
     painter.drawText(cell, Qt::AlignRight | Qt::AlignVCenter,
                      painter.fontMetrics().elidedText(text, Qt::ElideRight, cell.width()));
 }
@@ -128,7 +124,8 @@ void SumsRow::paintEvent(QPaintEvent *)
     painter.fillRect(rect(), palette().base());
     const int left = m_grid.viewport()->mapTo(&m_grid, QPoint()).x();
     painter.drawText(QRect(0, 0, left, height()), Qt::AlignCenter, "S");
-    painter.setClipRect(QRect(left, 0, m_grid.viewport()->width(), height()));
+    const QRect seen(left, 0, m_grid.viewport()->width(), height());
+    painter.setClipRect(seen);
     const QList<GridColumn> columns = m_grid.columns();
     for (int i = 0; i < columns.size(); ++i) {
         const QRect column = m_grid.columnRect(i);
@@ -136,6 +133,8 @@ void SumsRow::paintEvent(QPaintEvent *)
         painter.setPen(palette().color(QPalette::Mid));
         painter.drawRect(cell);
         painter.setPen(palette().color(QPalette::Text));
-        drawSum(painter, cell.adjusted(2, 0, -4, 0), m_texts.value(columns[i].field), font());
+        const QRect inner = cell.intersected(seen); // of a column that the edge cuts off, as much as there is
+        if (!inner.isEmpty())
+            drawSum(painter, inner.adjusted(2, 0, -4, 0), m_texts.value(columns[i].field), font());
     }
 }

@@ -5,7 +5,6 @@
 #include "core/messages.h"
 #include "core/program.h"
 #include "core/session.h"
-#include "core/settings.h"
 #include "ui/controls/guarded.h"
 #include "ui/dialogs/columnsdialog.h"
 #include <QAbstractButton>
@@ -146,11 +145,6 @@ void GridWindow::changeEvent(QEvent *event)
 
 // --- Keys ------------------------------------------------------------------------------------------------------------
 
-bool isEnter(const QKeyEvent &key)
-{
-    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
-}
-
 bool isSingleModifier(const QKeyEvent &key)
 {
     const auto held = [&](Qt::KeyboardModifier modifier) { return key.modifiers().testFlag(modifier) ? 1 : 0; };
@@ -220,11 +214,6 @@ static void focusNextControl(const QWidget &from)
             return next->setFocus(Qt::TabFocusReason);
 }
 
-bool enterMovesFocus()
-{
-    return !userIni(1).isOpen() || IniReadBool(u"EnterKey", u"Active", 1, true);
-}
-
 DataGrid *gridAround(QWidget &control)
 {
     for (QWidget *at = &control; at; at = at->parentWidget())
@@ -259,7 +248,7 @@ bool enterKey(QWidget &control, QKeyEvent &key)
     if (qobject_cast<QPlainTextEdit *>(&control) && isOnly(key, Qt::ShiftModifier))
         return false;
     if (auto *button = qobject_cast<QAbstractButton *>(&control); button && !button->isCheckable()) {
-        button->click(); // by itself only a default button takes Enter
+        clickByKey(*button); // by itself only a default button takes Enter
         return true;
     }
     if (!isOnly(key, Qt::ControlModifier))

@@ -85,17 +85,14 @@ private:
     bool m_active = false;
 };
 
-// Enter as a way through the controls of a page. Whether it is one, is the user's choice; else it presses the default
-// button.
+// Enter as a way through the controls of a page: see `enterMovesFocus`.
 
-bool enterMovesFocus();
 /// What Enter does in `control`: true when it was Enter and is done. In a memo Shift+Enter is a new line; in a grid it
 /// goes on to the next cell that can be edited, and behind the last one to a new row.
 bool enterKey(QWidget &control, QKeyEvent &key);
 DataGrid *gridAround(QWidget &control); ///< the grid itself, or the one whose cell editor it is; null: none
 void stopsEnter(QWidget &button); ///< buttons are skipped but for these
 
-bool isEnter(const QKeyEvent &key); ///< either of the two
 /// Exactly one of Shift, Ctrl and Alt is held; or exactly this one.
 bool isSingleModifier(const QKeyEvent &key);
 bool isOnly(const QKeyEvent &key, Qt::KeyboardModifier modifier);

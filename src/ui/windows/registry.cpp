@@ -27,6 +27,12 @@ bool mayOpen(const ModuleWindow &window)
         && (window.firmSwitch.isEmpty() || GetFirmBoolean(window.firmSwitch)) && (!window.enabled || window.enabled());
 }
 
+bool mayOpen(const QString &name)
+{
+    const ModuleWindow *window = WindowRegistry::instance().find(name);
+    return window && mayOpen(*window);
+}
+
 const ModuleWindow *WindowRegistry::find(const QString &name) const
 {
     const auto found = std::find_if(m_windows.begin(), m_windows.end(),

@@ -43,6 +43,7 @@ struct ModuleWindow {
 
 /// By the rights of the user's group and the firm's switches.
 bool mayOpen(const ModuleWindow &window);
+bool mayOpen(const QString &name); ///< false also where there is no such window
 
 /// The program's one window of this class, made on the first call and again when it was deleted.
 template <class Window> QWidget *kept()

@@ -227,20 +227,41 @@ void TLPRForm::sizeToPage()
             move(m_listBounds.topLeft());
         return resize(m_listBounds.size());
     }
-    const QRect screen = this->screen()->availableGeometry();
     const QSize frame = frameSize() - size();
     const QSize entry = PGroupBox->sizeHint();
     const int list = page == Razem ? 260 : 0;
     const QSize margins(9, 9); // of the page, with a pixel that a fractional scale may lose
     const QSize around = size() - page->size() + margins + frame;
     const QSize wanted = QSize(std::max(entry.width() + list, toolbarWidth()), entry.height()) + around;
-    QRect bounds(pos(), wanted.boundedTo(screen.size()));
+    resizeOnScreen(wanted);
+    m_entryPlace = pos();
+}
+
+void TLPRForm::growToPage()
+{
+    if (MainPage->currentWidget() != Pozycja || isMaximized() || !isVisible() || !windowHandle()->isExposed())
+        return;
+    QApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+    const QSize lacking = PGroupBox->sizeHint().expandedTo(PGroupBox->size()) - PGroupBox->size();
+    const QSize whole = (frameSize() + lacking).boundedTo(screen()->availableSize()).expandedTo(frameSize());
+    if (whole == frameSize())
+        return;
+    const bool moved = pos() != m_entryPlace; // by the user
+    resizeOnScreen(whole);
+    if (!moved)
+        m_entryPlace = pos();
+}
+
+/// With its frame, and all of it in sight.
+void TLPRForm::resizeOnScreen(const QSize &whole)
+{
+    const QRect screen = this->screen()->availableGeometry();
+    QRect bounds(pos(), whole.boundedTo(screen.size()));
     bounds.moveRight(std::min(bounds.right(), screen.right()));
     bounds.moveBottom(std::min(bounds.bottom(), screen.bottom()));
-    resize(bounds.size() - frame);
+    resize(bounds.size() - (frameSize() - size()));
     if (bounds.topLeft() != pos())
         move(bounds.topLeft());
-    m_entryPlace = pos();
 }
 
 QRect TLPRForm::normalBounds() const

@@ -89,6 +89,7 @@ protected:
     virtual void ShowFirstPages(); ///< behind all tabs of the entry: a new row, and each one opened from the list
     virtual void MainPageChange(); ///< another page is shown
     void sizeToPage(); ///< also for windows whose row shows another field now
+    void growToPage(); ///< the same, but never smaller: rows that need less don't make the window jump
     virtual void UpdateEntryTitle();
     virtual void BeforeCancelConfirmed() { } ///< Anuluj was confirmed, nothing is cancelled yet
 
@@ -109,6 +110,7 @@ private:
     void joinDetailGrids();
     void updateEntryButtons();
     bool turnPage();
+    void resizeOnScreen(const QSize &whole);
     void placeEntry(); ///< puts list and entry on the page that shows
     void returnToPage();
     void addOnlyRow(TableMessage message); ///< of `ChooseNew`

@@ -32,7 +32,9 @@ std::optional<int> TfrmVAT7::euMonth()
     chosen->setValue(month);
     row->addWidget(new QLabel("Miesiąc:"));
     row->addWidget(chosen);
-    if (PanelDialog("Podaj miesiąc dla VAT-UE/K", panel, this).Execute() != PanelDialog::Ok)
+    PanelDialog dialog("Podaj miesiąc dla VAT-UE/K", panel, this);
+    dialog.EnterConfirms = true;
+    if (dialog.Execute() != PanelDialog::Ok)
         throw AbortError();
     return chosen->value();
 }

@@ -35,8 +35,6 @@ struct LedgerWindow : BooksTest {
     {
         for (const char *text : texts) {
             type(text);
-            if (QApplication::activePopupWidget()) // the list takes the first Enter
-                press(Qt::Key_Return);
             press(Qt::Key_Return);
         }
     }

@@ -15,7 +15,8 @@ TEST_F(LedgerWindow, APurchaseIsTypedWithoutTheMouse)
     begin("Z");
     picture(window, "ledger-purchase-new");
     fill({"F/17", "JEŻ"}); // his tax number is known: on to the event
-    fill({"Zakup", "", "12-03-2014", "10-03-2014", "", "", "", "123"});
+    fill({"Zakup", "", "12-03-2014", "10-03-2014", "", ""});
+    fill({"123"}); // so is his currency
     fill({"10", "23", "100", ""}); // column, rate, net, purpose
     picture(window, "ledger-purchase-typed");
     EXPECT_TRUE(window.OKBtn->hasFocus());
@@ -34,7 +35,7 @@ TEST_F(LedgerWindow, APurchaseIsTypedWithoutTheMouse)
 TEST_F(LedgerWindow, ASaleWithSeveralRatesIsTypedWithoutTheMouse)
 {
     begin("S");
-    fill({"S/1", "JEŻ", "Sprzedaż", "", "12-03-2014", "12-03-2014", "", "", "231"});
+    fill({"S/1", "JEŻ", "Sprzedaż", "", "12-03-2014", "12-03-2014", "", "231"});
     fill({"7", "23", "100"}); // column, rate, net: the row ends, and the next one begins
     fill({"", "8", "100"});
     picture(window, "ledger-sale-typed");
@@ -254,6 +255,18 @@ TEST_F(LedgerWindow, AnEntryMayHaveAnEarlierAddress)
             button->click();
     EXPECT_EQ(shown(), "Stara 1");
     EXPECT_EQ(entries["@IKontrAdr"].asInteger(), 1);
+}
+
+TEST_F(LedgerWindow, ACellThatWasClickedIsTypedInTheFirstEntryToo)
+{
+    add(EntryKind::Purchase, QDate(2014, 3, 3), 1000);
+    press(Qt::Key_Return); // only to look at it
+    DataGrid &rows = grid(0);
+    rows.setCurrentField("Netto");
+    type("280"); // its first digit begins the correction of position and entry
+    press(Qt::Key_PageDown, Qt::AltModifier);
+    EXPECT_EQ(user.take(), "");
+    EXPECT_EQ(stored(R"(SELECT "Kolumna","Netto","Brutto" FROM firm."KSIEGPOZ")"), "9 280 344.4");
 }
 
 TEST_F(LedgerWindow, TheSumsFollowACorrectedPosition)
