@@ -90,7 +90,9 @@ TEST(MessageBoxes, AreNotAnsweredByWhatIsBeingTyped)
     QPushButton ok("OK"); // a fast hand presses Enter for it, and again for its question
     Answer answer = Answer::None;
     QObject::connect(&ok, &QPushButton::clicked, [&] { answer = ConfirmMsg("Zatwierdzić?"); });
+    name.hide();
     showAndActivate(ok);
+    ok.setFocus();
     inDialog<QMessageBox>([](QMessageBox &box) {
         press(Qt::Key_Return);
         if (box.isVisible())

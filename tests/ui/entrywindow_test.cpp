@@ -353,6 +353,7 @@ TEST_F(EntryWindow, ACellIsTypedWhereItWasClickedWhenTheWindowGetsTheKeyboardLat
     behindAnother([&] { // as after a message
         grid.setFocus();
         rows.append();
+        grid.setCurrentField("Nazwa");
         grid.openEditor();
     });
     type("B");

@@ -51,8 +51,11 @@ void TLForm::load(bool defaults)
         const int columns = LGrid->horizontalHeader()->length() + LGrid->verticalHeader()->width()
             + style()->pixelMetric(QStyle::PM_ScrollBarExtent) + 8;
         const int usual = std::clamp(columns, int(640 * scale), int(960 * scale)); // as many as one can see at once
+        const int height = int((ListHeight > 0 ? ListHeight + 68 : 400) * scale);
+        const int frame = style()->pixelMetric(QStyle::PM_TitleBarHeight) + 8; // still to come
+        const int below = this->screen()->availableGeometry().bottom() + 1 - pos().y() - frame;
         resize(ListWidth > 0 ? int((ListWidth + 40) * scale) : usual,
-               int((ListHeight > 0 ? ListHeight + 68 : 400) * scale));
+               std::min(height, std::max(below, int(400 * scale)))); // beside what stands above it
         m_design = layoutNow();
     }
     if (m_loadedSection == IniSection && !defaults)
