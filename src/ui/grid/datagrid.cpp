@@ -47,7 +47,7 @@ public:
         painter->fillRect(option.rect, cell.background);
         painter->setPen(cell.color);
         const QRect inner = option.rect.adjusted(2, 0, -2, 0); // in line with the titles
-        const bool amount = cell.field && cell.field->type() == FieldType::Currency;
+        const bool amount = cell.alignment.testFlag(Qt::AlignRight);
         const QFont font = amount ? fittingFont(cell.font, cell.text, inner.width()) : cell.font;
         painter->setFont(font);
         const QString text = QFontMetrics(font).elidedText(cell.text, Qt::ElideRight, inner.width());

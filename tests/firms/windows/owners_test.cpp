@@ -303,9 +303,9 @@ TEST_F(BehindTheCard, AShareholderIsTyped)
     press(Qt::Key_Insert);
     type("l");
     picture(*QApplication::activePopupWidget(), "shareholders-owners");
-    press(Qt::Key_Return); // takes Lis
+    press(Qt::Key_Return); // takes Lis, and goes on into the grid
     showAndActivate(window); // without a display nobody does when the list has closed
-    for (int i = 0; i < 4; ++i) // into the grid, its edit, "Do", "Udział%"
+    for (int i = 0; i < 3; ++i) // its edit, "Do", "Udział%"
         press(Qt::Key_Return);
     type("140");
     press(Qt::Key_Return);
