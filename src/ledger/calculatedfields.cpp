@@ -18,17 +18,22 @@ static Currency sumOf(const QzTable &entry, std::initializer_list<const char *> 
     return sum;
 }
 
-/// What the whole document asks for: in zł, and in its currency.
+/// What the whole document asks for, above 0 what the firm receives. Where VAT has instalments of its own, in zł, only
+/// these tell how much is in each currency.
 static DualAmount totalToPay(const QzTable &entry, bool vatInPln)
 {
     if (!vatInPln)
         return {sumOf(entry, {"@PB"}) - sumOf(entry, {"@RB"}), sumOf(entry, {"@PBWal"}) - sumOf(entry, {"@RBWal"})};
-    const Currency vat = entry["VatToPay"].asCurrency();
-    const bool received = isSale(EntryKind(entry["Rodzaj"].asInteger()));
-    return {sumOf(entry, {"Sprzedaz Netto", "SprzedazNettoNp"}) - sumOf(entry, {"Zakup Netto", "ZakupNettoNp"})
-                + (received ? vat : -vat),
-            sumOf(entry, {"SprzedazNettoWaluta", "SprzedazNettoNpWaluta"})
-                - sumOf(entry, {"ZakupNettoWaluta", "ZakupNettoNpWaluta"})};
+    DualAmount whole;
+    for (const QVariantList &row : database().select(
+             R"(SELECT "Rodzaj","ToPay","ToPayWaluta","@IWalutaToPay" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)",
+             {entry["@I"].value()})) {
+        const bool inCurrency = row[3].toInt() == entry["@IWaluta"].asInteger();
+        const DualAmount asked{Currency::fromDouble(row[1].toDouble()),
+                               inCurrency ? Currency::fromDouble(row[2].toDouble()) : 0};
+        whole += row[0].toInt() == 0 ? asked : -asked;
+    }
+    return whole;
 }
 
 /// What the positions hold of the document's total, which is in its currency.

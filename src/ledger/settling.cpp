@@ -78,7 +78,7 @@ public:
             rows = RecalcPaymentRates(rows, document.currency, document.rate, m_vatInPln ? zloty : 0);
         Payment added{
             .currency = document.currency, .rate = document.rate, .due = document.due, .paid = {.form = document.form}};
-        rows = AlignInstalments(rows, amountDue(m_totals, kind(), m_vatInPln), added);
+        rows = AlignInstalments(rows, amountDue(m_totals, m_vatInPln), added);
         if (!m_vatInPln)
             return rows;
         added.currency = zloty;

@@ -57,6 +57,7 @@ static void addVat(EntryTotals::Register &r, const Position &p)
         r.netto += p.net;
         r.nettoWaluta += p.netForeign;
         r.vat += p.vat;
+        r.vatWaluta += p.grossForeign - p.netForeign;
         r.brutto += p.gross;
     }
 }
@@ -103,12 +104,10 @@ bool hasInstalments(const EntryFacts &entry)
     }
 }
 
-DualAmount amountDue(const EntryTotals &t, EntryKind kind, bool vatInPln)
+DualAmount amountDue(const EntryTotals &t, bool vatInPln)
 {
-    const auto &own = kind == EntryKind::Sale ? t.Sprzedaz : t.Zakup;
-    const bool withoutVat = own.netto.isZero() && own.brutto.isZero();
-    if (!vatInPln || withoutVat)
-        return {t.PB - t.RB, t.PBWal - t.RBWal};
-    return {t.Sprzedaz.netto + t.Sprzedaz.nettoNp - t.Zakup.netto - t.Zakup.nettoNp,
-            t.Sprzedaz.nettoWaluta + t.Sprzedaz.nettoNpWaluta - t.Zakup.nettoWaluta - t.Zakup.nettoNpWaluta};
+    const DualAmount whole{t.PB - t.RB, t.PBWal - t.RBWal};
+    return vatInPln ? whole - DualAmount{t.Sprzedaz.vat, t.Sprzedaz.vatWaluta}
+                    + DualAmount{t.Zakup.vat, t.Zakup.vatWaluta}
+                    : whole;
 }

@@ -15,6 +15,7 @@ struct EntryTotals {
     struct Register {
         Currency netto, nettoWaluta, vat, brutto;
         Currency nettoNp, nettoNpWaluta; ///< what no VAT is charged on ("np")
+        Currency vatWaluta; ///< not kept by the entry
 
         bool operator==(const Register &) const = default;
     };
@@ -38,6 +39,5 @@ EntryTotals entryTotals(std::span<const Position> positions, const EntryFacts &e
 bool hasInstalments(const EntryFacts &entry);
 
 /// What the instalments of an entry add up to, above 0 what the firm receives. With `vatInPln`, for a sale or purchase
-/// in a foreign currency whose VAT is paid in zł, it is the net amount; the VAT of its register rows, below 0 for a
-/// purchase, has instalments of its own.
-DualAmount amountDue(const EntryTotals &totals, EntryKind kind, bool vatInPln = false);
+/// in a foreign currency whose VAT is paid in zł, it is all but this VAT, which has instalments of its own.
+DualAmount amountDue(const EntryTotals &totals, bool vatInPln = false);

@@ -447,6 +447,26 @@ TEST_F(LedgerTest, FuelHasItsVatAmongTheCosts)
     EXPECT_EQ(stored(R"(SELECT "Rozchod","Do zaplaty" FROM firm."KSIEGA")"), "123 -123");
 }
 
+TEST_F(LedgerTest, ACarLeasedInEuroIsPaidOnce)
+{
+    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1))", {CurrencyPlace("EUR")});
+    begin(Purchase, QDate(2014, 3, 5));
+    user.answer(Answer::Yes); // the contractor's currency is another one
+    entries["@IWaluta"] = 2;
+    entries["NBP"] = false;
+    entries["Kurs"] = 4.2_zl;
+    positions.append();
+    positions["Kolumna"] = 13;
+    positions["Cel"] = int(Purpose::Bl); // its VAT is among the costs, and paid in zł
+    positions["NettoWaluta"] = 100;
+    positions.post();
+    EXPECT_EQ(stored(R"(SELECT "ToPay","ToPayWaluta","@IWalutaToPay" FROM firm."PLATNOSC" ORDER BY "@I")"),
+              "420 100 2\n96.6 96.6 1");
+    EXPECT_EQ(entries["Do zaplaty"].asCurrency(), -516.60_zl);
+    EXPECT_TRUE(entries["Zaplacono"].isNull() && entries["ZaplaconoWaluta"].isNull());
+    entries.cancel();
+}
+
 TEST_F(LedgerTest, ContractorsAndEntriesFollowTheirUsualEvent)
 {
     open();

@@ -38,7 +38,7 @@ TEST(ForeignEntry, IsSettledWhenNetAndVatArePaid)
 
         const Currency vatDue = kind == Purchase ? -vat.vat : vat.vat;
         Payments payments =
-            AlignInstalments({}, amountDue(totals, kind, true),
+            AlignInstalments({}, amountDue(totals, true),
                              {.currency = euro, .rate = rate, .due = netPaid, .paid = {.form = transfer}});
         payments = AlignInstalments(payments, {vatDue, vatDue},
                                     {.currency = zloty, .rate = one, .due = netPaid, .paid = {.form = transfer}});

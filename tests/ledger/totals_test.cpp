@@ -38,8 +38,8 @@ TEST(EntryTotals, SumsLedgerAndRegisters)
     const auto sale = entryTotals(positions, {Sale});
     EXPECT_EQ(sale.Przychod, 150);
     EXPECT_EQ(sale.Rozchod, 25);
-    EXPECT_EQ(sale.Sprzedaz, (EntryTotals::Register{150, 150, 23, 173, 30, 30}));
-    EXPECT_EQ(sale.Zakup, (EntryTotals::Register{20, 20, 4.60_zl, 24.60_zl, 0, 0}));
+    EXPECT_EQ(sale.Sprzedaz, (EntryTotals::Register{150, 150, 23, 173, 30, 30, 23}));
+    EXPECT_EQ(sale.Zakup, (EntryTotals::Register{20, 20, 4.60_zl, 24.60_zl, 0, 0, 4.60_zl}));
 
     const auto document = entryTotals(positions, {InternalDocument});
     EXPECT_EQ(document.Przychod, 150);
@@ -87,12 +87,12 @@ TEST(EntryTotals, KnowsWhatIsOnlyInTheRegister)
 TEST(AmountDue, LeavesTheVatOutWhenItIsPaidInZloty)
 {
     const auto totals = entryTotals(std::array{position(7, 100), position(7, 10, VatRate::Np)}, {Sale});
-    EXPECT_EQ(amountDue(totals, Sale), (DualAmount{133, 133}));
-    EXPECT_EQ(amountDue(totals, Sale, true), (DualAmount{110, 110}));
+    EXPECT_EQ(amountDue(totals), (DualAmount{133, 133}));
+    EXPECT_EQ(amountDue(totals, true), (DualAmount{110, 110}));
     const auto untaxed = entryTotals(std::array{position(7, 10, VatRate::Np)}, {Sale});
-    EXPECT_EQ(amountDue(untaxed, Sale, true), (DualAmount{10, 10}));
+    EXPECT_EQ(amountDue(untaxed, true), (DualAmount{10, 10}));
     const auto purchase = entryTotals(std::array{position(13, 100), position(13, 10, VatRate::Np)}, {Purchase});
-    EXPECT_EQ(amountDue(purchase, Purchase, true), (DualAmount{-110, -110}));
+    EXPECT_EQ(amountDue(purchase, true), (DualAmount{-110, -110}));
 }
 
 TEST(EntryTotals, SomeKindsHaveNoInstalments)
