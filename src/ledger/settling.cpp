@@ -169,7 +169,7 @@ private:
                        .buyerIsTaxpayer = m_row["NabywcaPodatnikiem"].asBoolean(),
                        .euService = m_row["WewExpUsl"].asBoolean(),
                        .lateFarmerInvoiceOnPayment = ProgIniReadInteger(u"OgólneCfg", u"KiedyVatRRkoszty") != 0};
-        if (m_foreign)
+        if (m_foreign && m_row["KursV"].asCurrency() != m_row["Kurs"].asCurrency()) // else the VAT is as typed
             entry.exchange = ExchangeRate{m_row["KursV"].asCurrency(),
                                           dataModule<TdtmWaluty>().UnitOf(m_row["@IWaluta"].asInteger())};
         std::vector<VatPayment> paid;

@@ -334,6 +334,14 @@ TEST_F(LedgerTest, AForeignInvoiceNeedsARate)
               "420 100 2\n96.6 96.6 1");
 
     entries.edit();
+    positions.edit();
+    positions["Vat"] = 96.61_zl; // as the document has it
+    positions.post();
+    EXPECT_EQ(vatRows(), "1 420 96.61 2014-03-05");
+    EXPECT_EQ(entries["Do zaplaty"].asCurrency(), 516.61_zl);
+    entries.cancel();
+
+    entries.edit();
     for (const Currency typed : {4.3_zl, 4.4_zl}) { // a slip is mended at once: nothing is paid by it
         entries["Kurs"] = typed;
         EXPECT_EQ(entries["Zaplacono"].asCurrency(), 0) << typed.toString(2).toStdString();
