@@ -66,6 +66,10 @@ void TdtmKsiega::bindPositions()
         const auto name = tblKsgPoz.master() ? +[](int code) { return LedgerColumnName(code); } : &LedgerColumnCode;
         return column.isNull() ? QString() : name(column.asInteger());
     };
+    tblKsgPoz["Cel"].onGetText = [this](const Field &purpose, bool) { // a sale has none, whatever its positions keep
+        const bool shown = tblKsgPoz.master() || isPurchase(EntryKind(tblKsgPoz["Rodzaj"].asInteger()));
+        return purpose.isNull() || !shown ? QString() : PurposeName(Purpose(purpose.asInteger()));
+    };
 }
 
 // --- Amounts

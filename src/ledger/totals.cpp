@@ -107,7 +107,7 @@ bool hasInstalments(const EntryFacts &entry)
 DualAmount amountDue(const EntryTotals &t, bool vatInPln)
 {
     const DualAmount whole{t.PB - t.RB, t.PBWal - t.RBWal};
-    return vatInPln ? whole - DualAmount{t.Sprzedaz.vat, t.Sprzedaz.vatWaluta}
-                    + DualAmount{t.Zakup.vat, t.Zakup.vatWaluta}
-                    : whole;
+    return vatInPln
+        ? whole - DualAmount{t.Sprzedaz.vat, t.Sprzedaz.vatWaluta} + DualAmount{t.Zakup.vat, t.Zakup.vatWaluta}
+        : whole;
 }

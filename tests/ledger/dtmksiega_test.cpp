@@ -413,6 +413,19 @@ TEST_F(LedgerTest, APositionBeginsWhereItsEventAndContractorHaveIt)
     }
 }
 
+TEST_F(LedgerTest, TheListOfAllPositionsIsBrief)
+{
+    add(Sale, QDate(2014, 3, 5), 100);
+    add(Purchase, QDate(2014, 3, 6), 100);
+    const auto texts = [this] { return positions["Kolumna"].displayText() + ", " + positions["Cel"].displayText(); };
+    EXPECT_EQ(texts(), "10 - towary handl., so");
+    ledger.UnbindPositions();
+    EXPECT_EQ(texts(), "10, so");
+    positions.first();
+    EXPECT_EQ(texts(), "7, ");
+    ledger.BindPositionsToLedger();
+}
+
 TEST_F(LedgerTest, AnEmptyStoreIsWorthNothing)
 {
     begin(Stocktaking, QDate(2014, 12, 31));

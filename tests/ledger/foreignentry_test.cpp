@@ -37,9 +37,8 @@ TEST(ForeignEntry, IsSettledWhenNetAndVatArePaid)
         EXPECT_EQ(vat.vat, net.share(966, 1000));
 
         const Currency vatDue = kind == Purchase ? -vat.vat : vat.vat;
-        Payments payments =
-            AlignInstalments({}, amountDue(totals, true),
-                             {.currency = euro, .rate = rate, .due = netPaid, .paid = {.form = transfer}});
+        Payments payments = AlignInstalments(
+            {}, amountDue(totals, true), {.currency = euro, .rate = rate, .due = netPaid, .paid = {.form = transfer}});
         payments = AlignInstalments(payments, {vatDue, vatDue},
                                     {.currency = zloty, .rate = one, .due = netPaid, .paid = {.form = transfer}});
         ASSERT_EQ(payments.size(), 2u);
