@@ -3,6 +3,7 @@
 #include "contractors/interest.h"
 #include "contractors/payments.h"
 #include "core/datamodule.h"
+#include "core/detailrows.h"
 
 /// A document that asks for payments: how its rows in PLATNOSC name it, and what its new instalments are like.
 struct PayingDocument {
@@ -17,9 +18,10 @@ struct PayingDocument {
     QString column = "@IDoc"; ///< where its rows name it
 };
 
-/// Everything of a payment in values that any file can hold, and back.
-QVariantList storedPayment(const Payment &payment);
-Payment paymentFrom(const QVariantList &stored);
+/// What the row of a payment tells, by column and in values that any file can hold, and back: all but the units of its
+/// rates.
+ColumnValues storedPayment(const Payment &payment);
+Payment paymentFrom(const ColumnValues &stored);
 
 /// When and in which form a contractor pays.
 struct PaymentTerms {

@@ -124,24 +124,23 @@ void insertRow(const PayingDocument &document, Payment payment, int compensation
 
 } // namespace
 
-QVariantList storedPayment(const Payment &payment)
+ColumnValues storedPayment(const Payment &payment)
 {
-    QVariantList stored{payment.id, payment.rate.unit, payment.paid.rate.unit, payment.before.rate.unit};
+    ColumnValues stored{{"@I", payment.id}};
     for (const Column &column : columns) {
         const QVariant value = column.read(payment);
-        stored << (value.canConvert<Currency>() ? value.value<Currency>().toDouble() : value);
+        stored.emplaceBack(column.name, value.canConvert<Currency>() ? value.value<Currency>().toDouble() : value);
     }
     return stored;
 }
 
-Payment paymentFrom(const QVariantList &stored)
+Payment paymentFrom(const ColumnValues &stored)
 {
-    Payment payment{.id = stored[0].toLongLong()};
-    for (size_t at = 0; at < std::size(columns); ++at)
-        columns[at].write(payment, stored[qsizetype(at) + 4]);
-    payment.rate.unit = stored[1].toInt();
-    payment.paid.rate.unit = stored[2].toInt();
-    payment.before.rate.unit = stored[3].toInt();
+    Payment payment{.id = stored.value(0).second.toLongLong()};
+    for (const auto &[name, value] : stored.mid(1))
+        for (const Column &column : columns)
+            if (name == column.name)
+                column.write(payment, value);
     return payment;
 }
 

@@ -160,6 +160,8 @@ void QzTable::doBeforeCancel()
             throw Error("Nie możesz zrezygnować ze zmian jeśli zmodyfikowałeś " + KeptDetails() + '.');
         if (BeforeCancelConfirmation && !m_q->ask(CancelQuestion(*this)))
             throw AbortError();
+        for (QzTable *detail : m_q->details)
+            detail->cancel(); // one that is still being typed would be stored when its table moves on
         Table::doBeforeCancel();
         NotifyWindow(TableMessage::BeforeCancel);
     }

@@ -9,7 +9,7 @@ static QString missingText(const QString &place, RequiredValues values)
     QString missing;
     for (const RequiredValue &value : values)
         if (!value.given)
-            missing += "- " + value.name + '\r';
+            missing += value.name.endsWith('.') ? '\r' + value.name : "- " + value.name + '\r';
     return missing.isEmpty() ? missing : "Nieokreślone pola w " + place + ":\r" + missing;
 }
 

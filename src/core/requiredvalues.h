@@ -5,7 +5,8 @@
 
 class QzTable;
 
-/// A value that a row should have, under the name that its window gives it, and whether it is there.
+/// A value that a row should have, under the name that its window gives it, and whether it is there. What has no name
+/// there is told in a sentence, the last one.
 struct RequiredValue {
     QString name;
     bool given;

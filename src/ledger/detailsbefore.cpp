@@ -1,8 +1,11 @@
 #include "ledger/detailsbefore.h"
 
+#include "contractors/dtmplatnosc.h"
 #include "core/opendatabase.h"
 #include "core/qztable.h"
 #include "engine/catalogue.h"
+#include <QDataStream>
+#include <QIODevice>
 
 /// Highlights are the users' own, and change without an edit.
 static const QStringList notRestored{"@P", "@PS"};
@@ -27,30 +30,58 @@ static QList<ColumnValues> rowsOf(const QString &table, int entry, QStringList l
     return rows;
 }
 
-DetailsBefore::DetailsBefore(int entry)
-    : m_entry(entry), m_positions(rowsOf("KSIEGPOZ", entry, {})),
-      m_vatRows(rowsOf("KSIEGVAT", entry, {"@I", "@IKsiega", "@F7", "@F6", "@F7DataCzas", "@F6DataCzas"}))
+void DetailsBefore::read(int entry)
 {
+    positions = rowsOf("KSIEGPOZ", entry, {});
+    vatRows = rowsOf("KSIEGVAT", entry, {"@I", "@IKsiega", "@F7", "@F6", "@F7DataCzas", "@F6DataCzas"});
 }
 
-void DetailsBefore::restore() const
+void DetailsBefore::restore(int entry) const
 {
-    QzTable positions("KSIEGPOZ"); // counts the uses of contracts and branches
-    positions.setSqlLayer("entry", R"("@IKsiega"=?)", {m_entry});
-    positions.open();
-    const SilentMeanwhile quiet(positions);
+    QzTable table("KSIEGPOZ"); // counts the uses of contracts and branches
+    table.setSqlLayer("entry", R"("@IKsiega"=?)", {entry});
+    table.open();
+    const SilentMeanwhile quiet(table);
     const auto keyOf = [](const ColumnValues &row) { return row.first().second.toInt(); };
-    const auto isThere = [&](const ColumnValues &row) { return positions.locate("@I", {keyOf(row)}); };
+    const auto isThere = [&](const ColumnValues &row) { return table.locate("@I", {keyOf(row)}); };
     // A key is never given twice. Where one is gone all are written anew, and keep their order.
-    if (positions.recordCount() != m_positions.size() || !std::ranges::all_of(m_positions, isThere))
-        while (!positions.isEmpty())
-            positions.remove();
-    for (const ColumnValues &row : m_positions) {
-        isThere(row) ? positions.edit() : positions.append();
+    if (table.recordCount() != positions.size() || !std::ranges::all_of(positions, isThere))
+        while (!table.isEmpty())
+            table.remove();
+    for (const ColumnValues &row : positions) {
+        isThere(row) ? table.edit() : table.append();
         for (const auto &[column, value] : row.mid(1))
-            if (Field &field = positions[column]; field.value() != value)
+            if (Field &field = table[column]; field.value() != value)
                 field.setValue(value);
-        positions.post();
+        table.post();
     }
-    StoreDetailRows("KSIEGVAT", "@IKsiega", m_entry, m_vatRows);
+    StoreDetailRows("KSIEGVAT", "@IKsiega", entry, vatRows);
+}
+
+// --- Beside the entry, in case of a crash
+
+static constexpr auto streamVersion = QDataStream::Qt_6_0;
+
+QByteArray DetailsBefore::toBytes() const
+{
+    QList<ColumnValues> paid;
+    for (const Payment &payment : payments)
+        paid << storedPayment(payment);
+    QByteArray bytes;
+    QDataStream out(&bytes, QIODevice::WriteOnly);
+    out.setVersion(streamVersion);
+    out << positions << vatRows << paid;
+    return bytes;
+}
+
+DetailsBefore DetailsBefore::fromBytes(const QByteArray &bytes)
+{
+    DetailsBefore before;
+    QList<ColumnValues> paid;
+    QDataStream in(bytes);
+    in.setVersion(streamVersion);
+    in >> before.positions >> before.vatRows >> paid;
+    for (const ColumnValues &payment : paid)
+        before.payments.push_back(paymentFrom(payment));
+    return before;
 }

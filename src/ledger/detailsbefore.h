@@ -2,27 +2,17 @@
 
 #include "contractors/payments.h"
 #include "core/detailrows.h"
-#include <QDataStream>
 
-/// The positions and VAT rows of an entry as its edit found them. They are stored while they are typed, and go back
-/// when the edit is given up.
-class DetailsBefore {
-public:
-    DetailsBefore() = default;
-    explicit DetailsBefore(int entry);
+/// The details of a stored entry as its edit found them. They are stored while they are typed, and go back when the
+/// edit is given up.
+struct DetailsBefore {
+    QList<ColumnValues> positions, vatRows;
+    Payments payments;
 
-    void restore() const; ///< to be called in the transaction that restores the entry
+    void read(int entry); ///< positions and VAT rows
+    void restore(int entry) const; ///< the same; to be called in the transaction that restores the entry
 
-    friend QDataStream &operator<<(QDataStream &out, const DetailsBefore &details)
-    {
-        return out << details.m_entry << details.m_positions << details.m_vatRows;
-    }
-    friend QDataStream &operator>>(QDataStream &in, DetailsBefore &details)
-    {
-        return in >> details.m_entry >> details.m_positions >> details.m_vatRows;
-    }
-
-private:
-    int m_entry = 0;
-    QList<ColumnValues> m_positions, m_vatRows;
+    /// All of them, with their columns by name: a later program understands it.
+    QByteArray toBytes() const;
+    static DetailsBefore fromBytes(const QByteArray &bytes);
 };

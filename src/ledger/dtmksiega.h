@@ -109,7 +109,7 @@ public:
     bool MayHaveInternalInvoice() const; ///< the firm settles its VAT and issues an invoice to itself
     void IssueInternalInvoice(); ///< of the stored entry, with its number; throws without a definition
 
-    void finishPutOff() override; ///< numbers
+    void finishPutOff() override; ///< numbers, and what a crash left half corrected
 
     // --- All entries
     Books BooksOfFirm() const;
@@ -225,25 +225,26 @@ private:
     void bindStoring();
     bool isTyped(int entry) const;
     Row decidingRow(int entry) const;
-    QVariant beforeEdit(const QString &column) const;
+    Row storedRow(int entry) const;
     PayingDocument payingDocument(int entry, const Row &row) const;
     ColumnValues settle(int entry, const Row &row);
     ColumnValues settleVat(int entry, const Row &row) const;
     ColumnValues summary(const PaidDocument &document, const Payments &paid) const;
     void storeFollowing(int entry, const ColumnValues &values);
-    void keepStored(const ColumnValues &changing);
     void showFollowing(int entry, const ColumnValues &values);
     void paymentsWritten(const PayingDocument &document);
     void settleTyped();
-    void restoreDetails();
-    void restoreEntry(int entry, const ColumnValues &stored);
     void refreshDetails();
 
-    // Corrections that a crash cut short (unfinished.cpp)
+    // Corrections that are given up, or that a crash cut short (unfinished.cpp)
     void bindCorrections();
+    void rememberDetails();
     void noteCorrection();
+    bool isCorrectionNoted(int entry) const;
     void forgetCorrection(int entry);
-    bool takeBackUnfinished();
+    void restoreDetails(int entry, const DetailsBefore &before);
+    QList<int> takeBackUnfinished();
+    void tryTakeBack();
 
     // Numbers in the ledger (entrynumbers.cpp)
     void bindNumbers();
@@ -260,10 +261,7 @@ private:
     bool m_completing = false; ///< the module itself writes into the entry being typed
     bool m_completingPosition = false; ///< … or into the position
     bool m_settling = false; ///< it brings the payments in line
-    Row m_before; ///< the entry being typed as it was before its edit; empty for a new one
-    DetailsBefore m_detailsBefore;
-    Payments m_paymentsBefore;
-    ColumnValues m_storedBefore; ///< of the stored entry what followed its details since: goes back with them
+    DetailsBefore m_before; ///< of the entry being typed
     std::pair<int, QDate> m_ratesOf; ///< currency and day whose rates the entry being typed has
     int m_term = -1; ///< days until the entry being typed is due; -1 while that isn't agreed upon
     QDate m_dueOfInstalments; ///< the due date that the instalments of the entry being typed took over

@@ -13,7 +13,6 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "data/dm.h"
-#include "engine/readtogether.h"
 #include "ledger/closeddeclarations.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/entryrules.h"
@@ -29,20 +28,11 @@ void TdtmKsiega::bindEntryLife()
     tblKsiega.on.beforeEdit += [this] { checkEdit(); };
     tblKsiega.on.afterInsert += tblKsiega.on.afterEdit += [this] {
         m_lastColumn = {};
-        m_before = {};
-        m_storedBefore.clear();
         tblKsiega.KeptDetails = nullptr;
-        if (tblKsiega.state() == DatasetState::Edit) {
-            const ReadTogether together(database());
-            m_before = decidingRow(tblKsiega["@I"].asInteger());
-            for (const char *column : {"@I", "Lp"})
-                m_before.set(column, tblKsiega[column].value());
-            m_detailsBefore = DetailsBefore(tblKsiega["@I"].asInteger());
-            m_paymentsBefore = payments().PaymentsOf(DocumentToPay());
-        }
-        m_dueOfInstalments = m_before["Termin"].asDate();
+        rememberDetails();
+        m_dueOfInstalments = tblKsiega["Termin"].oldValue().toDate();
         m_term =
-            m_dueOfInstalments.isValid() ? int(m_before["Data wystawienia"].asDate().daysTo(m_dueOfInstalments)) : -1;
+            m_dueOfInstalments.isValid() ? int(tblKsiega["Data wystawienia"].asDate().daysTo(m_dueOfInstalments)) : -1;
         m_ratesOf = ratesWanted();
         if (!CondWarningEnabled(otherEraMessage)) // a "no" that isn't asked any more would refuse every position
             ReenableCondWarning(otherEraMessage);
@@ -63,7 +53,6 @@ void TdtmKsiega::bindEntryLife()
             if (view->active() && !view->isEditing())
                 view->refresh();
     };
-    tblKsiega.on.beforeCancel += [this] { restoreDetails(); };
     tblKsiega.on.afterCancel += [this] {
         PaymentsEditMode = false;
         refreshDetails();
@@ -100,7 +89,8 @@ void TdtmKsiega::newEntry()
         for (const char *column : {"Data wystawienia", "Termin"})
             tblKsiega[column] = tblKsiega["Data wpisu"];
         tblKsiega["Sposob rozlicz. vat"] = 4;
-        for (const char *column : {"ImpUsl28b", "WewExpUsl", "NabywcaPodatnikiem", "SprzedazST", "Sprzedaz_okresowa"})
+        for (const char *column : {"Korekta", "Zaliczka", "Tylko rejestr VAT", "Paragon_fiskalny", "ImpUsl28b",
+                                   "WewExpUsl", "NabywcaPodatnikiem", "SprzedazST", "Sprzedaz_okresowa"})
             tblKsiega[column] = false;
         for (const char *column : {"NBP", "VatInPLN"})
             tblKsiega[column] = true;
@@ -108,7 +98,7 @@ void TdtmKsiega::newEntry()
     }
     for (const char *column : {"@IZalKoncowa", "@IDowod"})
         tblKsiega[column] = 0;
-    for (const char *column : {"Korekta", "KorektaVat", "Zaliczka", "Tylko rejestr VAT", "Paragon_fiskalny", "FWew"})
+    for (const char *column : {"KorektaVat", "FWew"})
         tblKsiega[column] = false;
     RefreshEntryRates();
 }
@@ -179,7 +169,6 @@ void TdtmKsiega::beginCopy()
 
 void TdtmKsiega::checkEdit()
 {
-    auto onlyOnce = qScopeGuard([this] { PaymentsEditMode = false; });
     const QDate date = tblKsiega["Data wpisu"].asDate();
     if (!PaymentsEditMode)
         CheckClosedPeriod(RowOperation::Edit, false, date);
@@ -190,7 +179,6 @@ void TdtmKsiega::checkEdit()
     checkVatWindow(date);
     askAboutDeclarations({});
     askAboutFarmersVat();
-    onlyOnce.dismiss();
 }
 
 void TdtmKsiega::checkVatWindow(QDate date) const
@@ -280,7 +268,7 @@ PitDebtDocuments TdtmKsiega::PitDebtDocumentsOfEntry(int entry) const
 
 void TdtmKsiega::checkPost()
 {
-    const QDate date = tblKsiega["Data wpisu"].asDate(), before = beforeEdit("Data wpisu").toDate();
+    const QDate date = tblKsiega["Data wpisu"].asDate(), before = tblKsiega["Data wpisu"].oldValue().toDate();
     if (Kind() == Stocktaking)
         checkOnlyStocktaking(date);
     if (isForeign() && tblKsiega["Kurs"].asCurrency() <= 0)
@@ -388,7 +376,7 @@ void TdtmKsiega::askAboutMissing() const
                 {"Opis zdarzenia gospodarczego", !tblKsiega["Zdarzenie"].asString().trimmed().isEmpty()},
                 {"Przychód", hasAmounts},
                 {"Rozchód", hasAmounts},
-                {"Pozycje wpisu", HasPositions()}});
+                {"Nieokreślone pozycje wpisu.", HasPositions()}});
 }
 
 void TdtmKsiega::askAboutRest() const

@@ -36,10 +36,10 @@ void TdtmKsiega::bindNumbers()
 void TdtmKsiega::numberTyped()
 {
     const Numbering numbering = Numbering::ofFirm();
-    const QDate date = tblKsiega["Data wpisu"].asDate(), before = beforeEdit("Data wpisu").toDate();
+    const QDate date = tblKsiega["Data wpisu"].asDate(), before = tblKsiega["Data wpisu"].oldValue().toDate();
     const bool hasRevenue = !tblKsiega["Przychod"].asCurrency().isZero() || !tblKsiega["@U"].isNull();
     const bool numbered = numbering.isNumbered(tblKsiega["Tylko rejestr VAT"].asBoolean(), hasRevenue);
-    const bool wasNumbered = !beforeEdit("Lp").isNull();
+    const bool wasNumbered = !tblKsiega["Lp"].oldValue().isNull();
     m_renumber.clear();
     if (!date.isValid() || (date == before && numbered == wasNumbered))
         return;
@@ -92,6 +92,8 @@ void TdtmKsiega::showNumbers()
 
 void TdtmKsiega::finishPutOff()
 {
+    if (tblKsiega.active())
+        tryTakeBack();
     if (!m_numbering.isActive())
         return;
     m_numbering.stop();

@@ -199,25 +199,24 @@ private:
 /// What its details depend on.
 Row TdtmKsiega::decidingRow(int entry) const
 {
+    if (!isTyped(entry))
+        return storedRow(entry);
     Row row;
-    if (isTyped(entry)) {
-        for (const QString &column : decidingColumns)
-            row.set(column, tblKsiega[column].value());
-        return row;
-    }
+    for (const QString &column : decidingColumns)
+        row.set(column, tblKsiega[column].value());
+    return row;
+}
+
+/// The same, whatever is being typed into it.
+Row TdtmKsiega::storedRow(int entry) const
+{
+    Row row;
     const auto stored = database().select(
         "SELECT \"" + decidingColumns.join("\",\"") + R"(" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry});
     if (!stored.isEmpty())
         for (qsizetype i = 0; i < decidingColumns.size(); ++i)
             row.set(decidingColumns[i], stored[0][i]);
     return row;
-}
-
-/// A column of the entry being typed, as its edit found it. The row on the disk may have followed what was typed.
-QVariant TdtmKsiega::beforeEdit(const QString &column) const
-{
-    const bool known = m_before["@I"].asInteger() == tblKsiega["@I"].asInteger();
-    return known ? m_before[column].value() : tblKsiega[column].oldValue();
 }
 
 bool TdtmKsiega::isTyped(int entry) const
@@ -273,17 +272,14 @@ void TdtmKsiega::storeSettled(int entry)
     together.commit();
 }
 
+/// What follows from the details of an entry that is being typed is stored by its post: until then others number and
+/// print it as it was.
 void TdtmKsiega::storeFollowing(int entry, const ColumnValues &values)
 {
-    ColumnValues stored = values;
-    if (isTyped(entry)) // else a program that is killed would leave an entry that its details contradict
-        for (const QString &column : decidingColumns)
-            if (!column.startsWith(u'@') // what is counted is written by the post alone
-                && std::ranges::find(values, column, &ColumnValues::value_type::first) == values.end())
-                stored.emplaceBack(column, tblKsiega[column].value());
-    if (isTyped(entry) && tblKsiega.state() == DatasetState::Edit)
-        keepStored(stored);
-    UpdateRow("KSIEGA", entry, stored);
+    if (!isTyped(entry))
+        UpdateRow("KSIEGA", entry, values);
+    else if (tblKsiega.state() == DatasetState::Edit)
+        noteCorrection();
     Transaction::afterCommit(database(), [=, this] { showFollowing(entry, values); });
 }
 
@@ -310,7 +306,7 @@ void TdtmKsiega::paymentsWritten(const PayingDocument &document)
     const auto wasTakenOff = [&](const Payment &before) {
         return before.isBooked() && std::ranges::find(paid, before.id, &Payment::id) == paid.end();
     };
-    if (isTyped(document.id) && std::ranges::any_of(m_paymentsBefore, wasTakenOff))
+    if (isTyped(document.id) && std::ranges::any_of(m_before.payments, wasTakenOff))
         tblKsiega.KeptDetails = [this] { return keptDetails(); };
     ColumnValues values = summary(details.paidDocument(), paid);
     if (isByPayments(row))
@@ -356,6 +352,7 @@ void TdtmKsiega::bindStoring()
     payments().onWritten += [this](const PayingDocument &document) { paymentsWritten(document); };
     payments().editDocument = [this] {
         PaymentsEditMode = !tblKsiega.isEditing();
+        const auto refused = qScopeGuard([this] { PaymentsEditMode = PaymentsEditMode && tblKsiega.isEditing(); });
         EditWithRetry(tblKsiega);
     };
     tblKsiega.inside.beforeWrite += [this] { settleTyped(); };
@@ -376,10 +373,15 @@ PayingDocument TdtmKsiega::DocumentToPay() const
 void TdtmKsiega::settleTyped()
 {
     const int entry = tblKsiega["@I"].asInteger();
-    const auto differs = [this](const QString &column) { return tblKsiega[column].value() != beforeEdit(column); };
-    if (tblKsiega.state() == DatasetState::Edit && std::ranges::none_of(decidingColumns, differs))
+    const auto differs = [this](const QString &column) {
+        return tblKsiega[column].value() != tblKsiega[column].oldValue();
+    };
+    if (tblKsiega.state() == DatasetState::Edit && !isCorrectionNoted(entry)
+        && std::ranges::none_of(decidingColumns, differs))
         return;
     const ColumnValues values = settle(entry, decidingRow(entry));
+    UpdateRow("KSIEGA", entry,
+              values); // the post compares with the row before the edit, and others may have paid since
     showFollowing(entry, values);
     // Copies that lists of positions and payments show
     database().exec(R"(UPDATE firm."KSIEGPOZ" SET "Data wpisu"=?2 WHERE "@IKsiega"=?1)",
@@ -402,74 +404,6 @@ void TdtmKsiega::BuildEntryVatRows()
     storeFollowing(entry, settleVat(entry, row));
     together.commit();
     refreshDetails();
-}
-
-/// Remembers what the stored entry has in columns that are about to change for the first time in this edit.
-void TdtmKsiega::keepStored(const ColumnValues &changing)
-{
-    QStringList columns, quoted;
-    for (const auto &[column, value] : changing)
-        if (std::ranges::find(m_storedBefore, column, &ColumnValues::value_type::first) == m_storedBefore.end()) {
-            columns << column;
-            quoted << quotedName(column);
-        }
-    if (!columns.isEmpty()) {
-        const auto stored = database().select("SELECT " + quoted.join(',') + R"( FROM firm."KSIEGA" WHERE "@I"=?1)",
-                                              {tblKsiega["@I"].value()});
-        for (qsizetype i = 0; !stored.isEmpty() && i < columns.size(); ++i)
-            m_storedBefore.emplaceBack(columns[i], stored[0][i]);
-    }
-    noteCorrection(); // each time: the transaction of the first change may have been taken back
-}
-
-/// The edit is given up: what was stored with it goes back.
-void TdtmKsiega::restoreDetails()
-{
-    const ColumnValues stored = std::exchange(m_storedBefore, {});
-    if (!stored.isEmpty() && tblKsiega.state() == DatasetState::Edit)
-        restoreEntry(tblKsiega["@I"].asInteger(), stored);
-}
-
-/// Payments are as they were `before`, but what the cash desk did meanwhile stays. Answers whether it did anything.
-static bool keepBookings(Payments &before, const Payments &now)
-{
-    bool differ = false;
-    for (const Payment &payment : now) {
-        const auto same = std::ranges::find(before, payment.id, &Payment::id);
-        if (payment.isBooked() == (same != before.end() && same->isBooked()))
-            continue;
-        differ = true;
-        same == before.end() ? before.push_back(payment) : void(*same = payment);
-    }
-    const auto isGone = [&](const Payment &payment) {
-        return std::ranges::find(now, payment.id, &Payment::id) == now.end();
-    };
-    differ |= std::erase_if(before, [&](const Payment &p) { return p.isBooked() && isGone(p); }) > 0;
-    for (Payment &payment : before)
-        if (isGone(payment))
-            payment.id = 0; // it was deleted, and is written anew
-    return differ;
-}
-
-/// With the details and payments that were remembered.
-void TdtmKsiega::restoreEntry(int entry, const ColumnValues &stored)
-{
-    const QScopedValueRollback settling(m_settling, true);
-    Transaction together(database(), database().firmFolder());
-    m_detailsBefore.restore();
-    bool bookedMeanwhile = false;
-    payments().ChangePayments(payingDocument(entry, m_before), [&](const Payments &now) -> Settlement {
-        Payments before = m_paymentsBefore;
-        bookedMeanwhile = keepBookings(before, now);
-        return {before, {}};
-    });
-    UpdateRow("KSIEGA", entry, stored);
-    if (bookedMeanwhile) { // the instalments may ask for what was typed
-        m_dueOfInstalments = m_before["Termin"].asDate();
-        UpdateRow("KSIEGA", entry, settle(entry, m_before));
-    }
-    forgetCorrection(entry);
-    together.commit();
 }
 
 void TdtmKsiega::SetPositionsChanged()

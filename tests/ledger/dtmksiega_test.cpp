@@ -215,7 +215,6 @@ TEST_F(LedgerTest, AnEntryShowsWhatIsLeftToPay)
     payment.post();
     EXPECT_EQ(entries["Do zaplaty"].asCurrency(), 23);
     EXPECT_EQ(entries["Zaplacono"].asCurrency(), 100);
-    EXPECT_EQ(summary(), "23 5 1 -");
     entries.cancel();
     EXPECT_EQ(summary(), "123 - 1 -");
     payment.edit();
@@ -223,6 +222,7 @@ TEST_F(LedgerTest, AnEntryShowsWhatIsLeftToPay)
     payment["Data"] = QDate(2014, 3, 20);
     payment.post();
     entries.post();
+    EXPECT_EQ(summary(), "23 5 1 -");
 
     payment.first();
     storeUncounted(R"(UPDATE firm."PLATNOSC" SET "@IKP"=9 WHERE "Paid">0)"); // booked in a cash report
@@ -361,6 +361,41 @@ TEST_F(LedgerTest, AForeignInvoiceNeedsARate)
     EXPECT_EQ(positions["R"].asInteger(), 0) << "its VAT is paid with the others'";
     EXPECT_TRUE(user.take().startsWith("W W dokumentach krajowych w walucie nie można wykluczać"));
     entries.cancel();
+}
+
+TEST_F(LedgerTest, GivingUpAnEntryGivesUpThePositionBeingTyped)
+{
+    add(Sale, QDate(2014, 3, 5), 100);
+    add(Sale, QDate(2014, 3, 6), 100);
+    for (const bool changed : {false, true}) {
+        entries.edit();
+        if (changed)
+            addPosition("Netto", 1);
+        positions.edit();
+        positions["Netto"] = 50;
+        entries.cancel();
+        entries.first();
+        EXPECT_EQ(stored(R"(SELECT "Netto" FROM firm."KSIEGPOZ")"), "100\n100");
+        entries.last();
+    }
+}
+
+/// The row on the disk follows what is typed, so a value that is as before the edit has to be written too.
+TEST_F(LedgerTest, AValueTypedBackIsStored)
+{
+    QzTable &payments = dataModule<TdtmPlatnosc>().tblPlatnosc;
+    for (int time = 1; time <= 2; ++time) { // the first time some columns are read only now
+        const QString late =
+            R"(SELECT "DniZwloki" FROM firm."KSIEGA" WHERE "@I"=)" + QString::number(add(Purchase, {2014, 1, 5}, 100));
+        entries.edit();
+        payments.edit();
+        payments["Paid"] = 123;
+        payments.post();
+        ASSERT_EQ(entries["DniZwloki"].asInteger(), 55);
+        entries["Data wpisu"] = QDate(2014, 4, 1); // due two weeks later
+        entries.post();
+        EXPECT_EQ(stored(late), "-") << time;
+    }
 }
 
 TEST_F(LedgerTest, ACopyTakesOverThePositions)
@@ -595,7 +630,8 @@ TEST_F(LedgerTest, AKilledProgramLeavesNoHalfEntry)
     other.kill();
     openDatabase(folder);
     openFirm(firm);
-    EXPECT_EQ(entry(), "2014-04-01 200 46 246");
+    EXPECT_EQ(vatRows(), "1 200 46 2014-04-01");
+    EXPECT_EQ(entry(), before) << "the post alone writes it";
     auto &books = dataModule<TdtmKsiega>();
     books.tblKsiega.EnsureOpen();
     EXPECT_TRUE(user.take().startsWith("W Program zakończył się w trakcie poprawiania wpisu FV 1."));

@@ -238,6 +238,19 @@ TEST_F(Unfinished, AColleagueMayComeBetween)
              l.tblKsiega.cancel();
          },
          "300", "369 - -"},
+        {"changes another entry", // and nothing stops him
+         [this](TdtmKsiega &l) {
+             l.tblKsiega.Locate("@I", {sale - 1});
+             try {
+                 l.tblKsiega.edit();
+             } catch (const AbortError &) {
+                 throw Error("stopped");
+             }
+             changeNet(l, 11);
+             l.tblKsiega.post();
+         },
+         "300", "369 - -"},
+        {"prints", [](TdtmKsiega &) { DataModules::finishPutOff(); }, "300", "369 - -"},
         {"changes another field",
          [](TdtmKsiega &l) {
              l.tblKsiega.edit();

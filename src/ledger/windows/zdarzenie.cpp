@@ -21,7 +21,7 @@ static Choices vatRates() ///< in the order of the lists
 {
     Choices choices;
     for (const VatRate rate : {VatRate::Np, VatRate::Zw, VatRate::R0, VatRate::R3, VatRate::R4, VatRate::R5,
-                               VatRate::R7, VatRate::R8, VatRate::R22, VatRate::R23})
+                               VatRate::R6, VatRate::R7, VatRate::R8, VatRate::R22, VatRate::R23})
         choices.append({int(rate), vatRateTexts[std::size_t(rate)]});
     return choices;
 }
