@@ -168,7 +168,8 @@ EntryLook TfrmKsiegaNV::lookOfEntry() const
     look.settled = !entry["KasaBank"].isNull();
     look.date = entry["Data wpisu"].asDate();
     look.editing = entry.isEditing();
-    look.closed = look.date.isValid() && look.date <= session().dates().generalClose;
+    const QDate stored = entry["Data wpisu"].oldValue().toDate(); // one that is being typed can be typed anew
+    look.closed = stored.isValid() && stored <= session().dates().generalClose;
     // In a currency the payments stand while a rate is being typed.
     look.paid = !entry[look.foreign ? "ZaplaconoWaluta" : "Zaplacono"].asCurrency().isZero();
     look.fromInternalDocument = !look.editing && entry["Powiazanie_DW"].asInteger() > 0;

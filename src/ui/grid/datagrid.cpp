@@ -31,7 +31,7 @@ void paintHighlight(CellPaint &cell)
 
 QFont fittingFont(QFont font, const QString &amount, int width)
 {
-    for (int step = 0; step < 3 && QFontMetrics(font).horizontalAdvance(amount) > width; ++step)
+    for (int step = 0; step < 3 && QFontMetricsF(font).horizontalAdvance(amount) > width; ++step)
         font.setPointSizeF(QFontInfo(font).pointSizeF() * 0.89);
     return font;
 }

@@ -107,6 +107,27 @@ TEST_F(LedgerWindow, ADateTakenIntoThePeriodIsTypedAnew)
     EXPECT_EQ(focused()->objectName(), "Data wystawienia");
 }
 
+TEST_F(LedgerWindow, ADateInAClosedMonthCanBeTypedAnew)
+{
+    add(EntryKind::Purchase, QDate(2014, 3, 3), 100);
+    WorkDates dates = session().dates();
+    dates.generalClose = QDate(2014, 2, 28);
+    session().setDates(dates);
+    for (const bool isNew : {true, false}) {
+        if (isNew)
+            begin("Z");
+        else
+            press(Qt::Key_F6);
+        for (const char *date : {"12-02-2014", "12-03-2014"}) {
+            goTo("Data wpisu");
+            type(date);
+            press(Qt::Key_Return);
+        }
+        EXPECT_EQ(entries["Data wpisu"].asDate(), QDate(2014, 3, 12)) << isNew;
+        entries.cancel();
+    }
+}
+
 TEST_F(LedgerWindow, OnlyWhatIsInTheRegisterAloneMayBelongToReceipts)
 {
     begin("S");
