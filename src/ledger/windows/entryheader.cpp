@@ -43,7 +43,7 @@ QWidget *EntryHeader::makeParties()
     grid->setColumnStretch(1, 2);
     grid->setContentsMargins(6, 2, 6, 4);
     grid->addWidget(m_fields.make({"", "Kontrahent", "Skrót nazwy kontrahenta"}), 0, 0);
-    grid->addWidget(m_fields.make({"", "KontrahentNip", "NIP kontrahenta"}), 0, 1);
+    grid->addWidget(m_fields.make({"", "KontrahentNip", "NIP konrahenta"}), 0, 1);
     m_contractor = new ContractorAddress(m_entry);
     grid->addWidget(m_contractor, 1, 0, 1, 2);
 
@@ -53,7 +53,7 @@ QWidget *EntryHeader::makeParties()
     auto *event = new QGroupBox("Opis zdarzenia gospodarczego");
     auto *lines = new QVBoxLayout(event);
     lines->setContentsMargins(6, 2, 6, 4);
-    lines->addWidget(m_fields.make({"", "Zdarzenie1", "Opis zdarzenia gospodarczego (z biblioteki)"}));
+    lines->addWidget(m_fields.make({"", "Zdarzenie1", "Opis zdarzenia gosopdarczego (z biblioteki)"}));
     lines->addWidget(m_fields.make({"", "Zdarzenie2", "Opis zdarzenia gospodarczego (do wpisania)", 2}));
     auto &library = static_cast<QzDBLookupComboBox &>(*control("Zdarzenie1"));
     library.ListOrder = "Zdarzenie";

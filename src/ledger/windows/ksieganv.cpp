@@ -86,8 +86,10 @@ QWidget *TfrmKsiegaNV::makeOtherPage()
          Fields().block({{"Utworzył", "Utworzyl", "Kto utworzył ten wpis"},
                          {"Poprawił", "Poprawil", "Kto ostatni poprawiał ten wpis"},
                          {"&Konto", "KontoBankowe",
-                          "Rachunek kontrahenta, na który ma pójść przelew za ten dowód.\nBez niego przelew "
-                          "pójdzie na rachunek domyślny kontrahenta."},
+                          "Jeżeli chcemy uregulować należność za ten dokument komuś przelewem,\nmożemy w tym polu "
+                          "wybrać konto bankowe kontrahenta, na które przelew ten\nma zostać wykonany. Pola nie "
+                          "trzeba wypełniać - wtedy przelew utworzy się\nna konto oznaczone w liście kont kontrahenta "
+                          "(na zakładce Przelewy)\njako domyślne."},
                          {"Kor&ekta do", "KorektaDo",
                           "Jeśli bieżący wpis dotyczy faktury korygującej, wybierz dokument korygowany. Istotne "
                           "przy automatycznym korygowaniu podatku VAT o złe długi."}},

@@ -58,7 +58,8 @@ PositionsPage::PositionsPage(TdtmKsiega &ledger, DataSource &entry)
 
 void PositionsPage::arrange(const EntryLook &look)
 {
-    const bool otherColumns = !m_arranged || look.kind != m_look.kind || look.foreign != m_look.foreign;
+    const bool otherColumns =
+        !m_arranged || look.kind != m_look.kind || look.foreign != m_look.foreign || look.branches != m_look.branches;
     m_arranged = true;
     grid->setReadOnly(look.isLocked());
     navigator->SetDataSource(look.isLocked() ? nullptr : &source);
@@ -72,9 +73,6 @@ void PositionsPage::arrange(const EntryLook &look)
     QList<GridColumn> columns = positionColumns(look);
     readWidths(columns);
     grid->setColumns(columns);
-    QzTable &contracts = dataModule<TKDM>().tblKontrakt;
-    contracts.EnsureOpen();
-    m_hasContracts = !contracts.isEmpty();
 }
 
 // --- Typing
@@ -85,6 +83,13 @@ void PositionsPage::beginPosition()
     m_ledger.tblKsgPoz.append();
     grid->setCurrentField(grid->columns().first().field);
     grid->dropDown();
+}
+
+static bool hasContracts()
+{
+    QzTable &contracts = dataModule<TKDM>().tblKontrakt;
+    contracts.EnsureOpen();
+    return !contracts.isEmpty();
 }
 
 bool PositionsPage::enterPressed()
@@ -102,7 +107,7 @@ bool PositionsPage::enterPressed()
         ? fieldAfterAmount(m_look, position["Kolumna"].asInteger())
         : left == "Cel" ? fieldAfterPurpose(m_look)
                         : grid->editableField(1);
-    if (next.isEmpty() || next == "R" || (next == "Kontrakt" && !m_hasContracts)) {
+    if (next.isEmpty() || next == "R" || (next == "Kontrakt" && !hasContracts())) {
         endRow();
     } else {
         grid->setCurrentField(next);

@@ -35,7 +35,6 @@ private:
     TdtmKsiega &m_ledger;
     EntryLook m_look;
     bool m_arranged = false;
-    bool m_hasContracts = false;
     QWidget *m_salesTotals, *m_purchaseTotals; ///< under VAT
     QWidget *m_revenue, *m_cost;
 };
