@@ -51,7 +51,7 @@ static void showPayments(QzTable &entry, bool vatInPln)
     const DualAmount whole = totalToPay(entry, vatInPln);
     SetFieldOrNull(entry["@DoZaplaty"], whole.pln);
     SetFieldOrNull(entry["@DoZaplatyWaluta"], whole.foreign);
-    if (hasInstalments({kind, DM().IsFullAccounting(), entry["@IKontrah"].asInteger() != 0})) {
+    if (hasInstalments(factsOf(entry))) {
         SetFieldOrNull(entry["Zaplacono"], whole.pln - left + entry["RoznicaKurs"].asCurrency());
         SetFieldOrNull(entry["ZaplaconoWaluta"], whole.foreign - entry["DoZaplatyWaluta"].asCurrency());
     }

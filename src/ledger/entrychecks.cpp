@@ -288,8 +288,7 @@ void TdtmKsiega::checkPost()
     warnOfFarmersDocuments();
 
     const QScopedValueRollback completing(m_completing, true);
-    if (!hasDueDate(Kind(), DM().IsFullAccounting(), tblKsiega["@IKontrah"].asInteger() != 0)
-        && Kind() != InternalDocument)
+    if (!hasDueDate(factsOf(tblKsiega)) && Kind() != InternalDocument)
         tblKsiega["Termin"].clear();
     tblKsiega["@Miesiac"] = date.month();
     tblKsiega["Typ"] = isSale(Kind()) ? 0 : isPurchase(Kind()) ? 1 : 2;

@@ -293,7 +293,7 @@ void TdtmKsiega::dueDateTyped()
 
 void TdtmKsiega::checkDueDate(const Field &due) const
 {
-    if (!hasDueDate(Kind(), DM().IsFullAccounting(), tblKsiega["@IKontrah"].asInteger() != 0))
+    if (!hasDueDate(factsOf(tblKsiega)))
         return;
     if (due.isNull())
         throw Error("Nieokreślony termin płatności");
@@ -338,8 +338,8 @@ void TdtmKsiega::checkCorrectedEntry(const Field &corrected) const
     if (corrected.asInteger() == 0)
         return;
     const auto rows = database().select(R"(SELECT "@IKontrah","@KorektaDoI" FROM firm."KSIEGA"
-                                           WHERE "@I"=?1 AND "Rodzaj"=5)",
-                                        {corrected.value()});
+                                           WHERE "@I"=?1 AND "@I"<>?2 AND "Rodzaj"=5)",
+                                        {corrected.value(), tblKsiega["@I"].value()});
     if (rows.isEmpty())
         throw Error("Nie można znaleźć korygowanego wpisu.");
     if (rows[0][0].toInt() != tblKsiega["@IKontrah"].asInteger())

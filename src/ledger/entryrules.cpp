@@ -1,25 +1,9 @@
 #include "ledger/entryrules.h"
 
-#include "base/dates.h"
+#include "ledger/totals.h"
 #include <algorithm>
 
 using enum EntryKind;
-
-bool hasDueDate(EntryKind kind, bool fullAccounting, bool hasContractor)
-{
-    switch (kind) {
-    case InternalInvoice:
-    case Payroll:
-    case Stocktaking:
-    case OpeningBalance:
-    case ResultTransfer:
-        return false;
-    case InternalDocument:
-        return fullAccounting && hasContractor;
-    default:
-        return true;
-    }
-}
 
 namespace {
 
@@ -73,7 +57,8 @@ struct Completing {
 
     void dateDue()
     {
-        if (!e.issued.isValid() || !hasDueDate(e.kind, around.books.kind == Books::FullAccounting, e.contractor != 0))
+        if (!e.issued.isValid()
+            || !hasDueDate({e.kind, around.books.kind == Books::FullAccounting, e.contractor != 0}))
             return;
         const int ofEvent = around.event.days.value_or(0);
         e.due = e.issued.addDays(ofEvent > 0 ? ofEvent : std::max(around.contractor.days.value_or(0), 0));

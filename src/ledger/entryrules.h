@@ -46,9 +46,6 @@ struct EntrySurroundings {
 /// This is the only place where one field of an entry decides on another.
 EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurroundings &around);
 
-/// Whether an entry is to be paid by a day. Internal documents are in full accounting, with a contractor.
-bool hasDueDate(EntryKind kind, bool fullAccounting, bool hasContractor);
-
 /// "MM-RRRR" when all VAT is settled on the day of the entry, else the day, or as much as the days share: "xx-03-2013".
 /// "!" stands for VAT that is not settled yet.
 struct VatPeriodText {

@@ -53,7 +53,7 @@ public:
     Settling(int id, const Row &row) : m_id(id), m_row(row)
     {
         m_foreign = isForeignCurrency(m_row["@IWaluta"].asInteger());
-        m_facts = {kind(), DM().IsFullAccounting(), m_row["@IKontrah"].asInteger() != 0};
+        m_facts = factsOf(m_row);
         for (const StoredPosition &position : PositionsOf(id))
             m_positions.push_back(position.position);
         m_totals = entryTotals(m_positions, m_facts);

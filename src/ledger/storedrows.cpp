@@ -3,6 +3,7 @@
 #include "core/fieldhelpers.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
+#include "data/dm.h"
 
 using From = Position::From;
 
@@ -28,6 +29,23 @@ static QList<Row> rowsOf(const QString &table, const QStringList &columns, int e
         rows << row;
     }
     return rows;
+}
+
+// --- The entry
+
+template <typename Source> static EntryFacts readFacts(const Source &entry)
+{
+    return {EntryKind(entry["Rodzaj"].asInteger()), DM().IsFullAccounting(), entry["@IKontrah"].asInteger() != 0};
+}
+
+EntryFacts factsOf(const Row &entry)
+{
+    return readFacts(entry);
+}
+
+EntryFacts factsOf(const QzTable &entries)
+{
+    return readFacts(entries);
 }
 
 // --- Positions

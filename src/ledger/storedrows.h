@@ -3,9 +3,13 @@
 #include "base/row.h"
 #include "core/detailrows.h"
 #include "core/qztable.h"
+#include "ledger/totals.h"
 #include "ledger/vatrows.h"
 
-// The details of ledger entries as values, from the file and back. Reading sees what the open transaction has written.
+// Ledger entries and their details as values, from the file and back. Reading sees what the open transaction has written.
+
+EntryFacts factsOf(const Row &entry);
+EntryFacts factsOf(const QzTable &entries);
 
 /// A position from a row of KSIEGPOZ, stored or typed.
 Position positionOf(const Row &row);

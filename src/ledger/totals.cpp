@@ -104,6 +104,11 @@ bool hasInstalments(const EntryFacts &entry)
     }
 }
 
+bool hasDueDate(const EntryFacts &entry)
+{
+    return entry.kind != EntryKind::OpeningBalance && entry.kind != EntryKind::ResultTransfer && hasInstalments(entry);
+}
+
 DualAmount amountDue(const EntryTotals &t, bool vatInPln)
 {
     const DualAmount whole{t.PB - t.RB, t.PBWal - t.RBWal};

@@ -37,6 +37,8 @@ EntryTotals entryTotals(std::span<const Position> positions, const EntryFacts &e
 /// Internal invoices, payrolls and stocktakings are never paid in instalments; internal documents, opening balances and
 /// transfers of the result only with a contractor in full accounting.
 bool hasInstalments(const EntryFacts &entry);
+/// Those that have a day by which they are to be paid.
+bool hasDueDate(const EntryFacts &entry);
 
 /// What the instalments of an entry add up to, above 0 what the firm receives. With `vatInPln`, for a sale or purchase
 /// in a foreign currency whose VAT is paid in zł, it is all but this VAT, which has instalments of its own.

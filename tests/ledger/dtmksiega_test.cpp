@@ -569,6 +569,24 @@ TEST_F(LedgerTest, AVatCorrectionKeepsWhatIsTyped)
     EXPECT_EQ(vatRows(), "1 100 23 2014-03-05");
 }
 
+TEST_F(LedgerTest, ACorrectionNamesAnotherPurchaseOfItsContractor)
+{
+    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","@IWaluta") VALUES(8,'WILK',1))");
+    const int sale = add(Sale, QDate(2014, 3, 5), 100), purchase = add(Purchase, QDate(2014, 3, 5), 100);
+    const int correction = add(Purchase, QDate(2014, 3, 6), -10);
+    entries.edit();
+    for (const int wrong : {sale, correction, 99})
+        EXPECT_THROW(entries["@KorektaDoI"] = wrong, Error) << wrong;
+    entries["@KorektaDoI"] = purchase;
+    entries.post();
+    add(Purchase, QDate(2014, 3, 7), -10);
+    entries.edit();
+    EXPECT_THROW(entries["@KorektaDoI"] = correction, Error) << "the first one is corrected again";
+    entries["@IKontrah"] = 8;
+    EXPECT_THROW(entries["@KorektaDoI"] = purchase, Error) << "of another contractor";
+    entries.cancel();
+}
+
 TEST_F(LedgerTest, TheSameDocumentTwiceIsNoticed)
 {
     add(Sale, QDate(2014, 3, 5), 100);

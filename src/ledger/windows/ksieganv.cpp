@@ -99,7 +99,8 @@ QWidget *TfrmKsiegaNV::makeOtherPage()
     auto &corrected = static_cast<QzDBLookupComboBox &>(*Fields().control("KorektaDo"));
     corrected.ListFields = QStringList{"Nr dowodu", "Data wpisu", "Rozchod"};
     corrected.OnDropDown = [this] {
-        m_ledger.tblKsiegaL.setSqlLayer("contractor", R"("@IKontrah"=?)", {(*Table)["@IKontrah"].asInteger()});
+        m_ledger.tblKsiegaL.setSqlLayer("contractor", R"("@IKontrah"=? AND "@I"<>?)",
+                                        {(*Table)["@IKontrah"].asInteger(), (*Table)["@I"].asInteger()});
     };
     return page;
 }
