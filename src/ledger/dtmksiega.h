@@ -182,6 +182,7 @@ private:
     QVariant ofEvent(const char *column) const;
     QVariant ofContractor(const char *column) const;
     void checkPosition();
+    void checkUntaxedInRegister() const;
     void keepSettled(VatRate rate);
     void askAboutMissingInPosition() const;
     void checkRateEra(VatRate rate) const;

@@ -57,8 +57,7 @@ struct Completing {
 
     void dateDue()
     {
-        if (!e.issued.isValid()
-            || !hasDueDate({e.kind, around.books.kind == Books::FullAccounting, e.contractor != 0}))
+        if (!e.issued.isValid() || !hasDueDate({e.kind, around.books.kind == Books::FullAccounting, e.contractor != 0}))
             return;
         const int ofEvent = around.event.days.value_or(0);
         e.due = e.issued.addDays(ofEvent > 0 ? ofEvent : std::max(around.contractor.days.value_or(0), 0));

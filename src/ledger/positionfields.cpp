@@ -103,12 +103,9 @@ void TdtmKsiega::columnTyped(const Field &column)
     const QDate issued = tblKsiega["Data wystawienia"].asDate();
     const Books books = BooksOfFirm();
     const bool inForce = isColumnInForce(books, column.asInteger(), issued);
-    const int used = inForce ? column.asInteger() : defaultColumn(books, Kind(), issued);
-    positionTyped([&](const Position &p) { return changeColumn(p, used); });
-    if (!inForce) {
-        const QScopedValueRollback completing(m_completingPosition, true);
-        tblKsgPoz["Kolumna"] = used;
-    }
+    if (!inForce)
+        tblKsgPoz["Kolumna"] = defaultColumn(books, Kind(), issued); // calls no rule inside itself
+    positionTyped([&](const Position &p) { return changeColumn(p, column.asInteger()); });
     proposeRate();
     if (!inForce)
         throw Error("Stawka 20% nie jest dostępna w tym roku podatkowym!");
@@ -118,13 +115,10 @@ void TdtmKsiega::columnTyped(const Field &column)
 
 namespace {
 
-/// The first of the values that is set.
-template <typename... Rest> QVariant firstSet(const QVariant &value, const Rest &...rest)
+QVariant firstSet(std::initializer_list<QVariant> values)
 {
-    if constexpr (sizeof...(rest) == 0)
-        return value;
-    else
-        return value.isNull() ? firstSet(rest...) : value;
+    const auto *set = std::ranges::find_if_not(values, &QVariant::isNull);
+    return set == values.end() ? QVariant() : *set;
 }
 
 std::optional<VatRate> rateFrom(const QVariant &code)
@@ -161,7 +155,7 @@ int TdtmKsiega::proposedColumn() const
     const auto chosen = [&](const QVariant &column) { // only the lump sum has a column 0
         return books.kind == Books::LumpSum ? column : numberAbove0(column);
     };
-    const QVariant usual = firstSet(chosen(ofEvent("@IKolumna")), chosen(ofContractor("@IKolumna")), m_lastColumn);
+    const QVariant usual = firstSet({chosen(ofEvent("@IKolumna")), chosen(ofContractor("@IKolumna")), m_lastColumn});
     if (usual.isNull() || !isColumnInForce(books, usual.toInt(), issued))
         return defaultColumn(books, Kind(), issued);
     return isOffered(offeredColumns(books, Kind()), usual.toInt()) ? usual.toInt() : -1;
@@ -175,7 +169,7 @@ void TdtmKsiega::newPosition()
     tblKsgPoz["Cel"] = isPurchase(kind) ? DM().CurrentFirmValue("CZ").toInt() : int(Purpose::So);
     tblKsgPoz["UE"] = kind == EntryKind::EuSupply || kind == EntryKind::EuAcquisition ? 0 : 1;
     tblKsgPoz["@IKontrakt"].setValue(
-        firstSet(numberAbove0(ofEvent("@IKontrakt")), numberAbove0(ofContractor("@IKontrakt"))));
+        firstSet({numberAbove0(ofEvent("@IKontrakt")), numberAbove0(ofContractor("@IKontrakt"))}));
     if (!IsVatLedger())
         useRate(VatRate::Np);
     if (const int column = proposedColumn(); column >= 0) {
@@ -236,28 +230,32 @@ void TdtmKsiega::checkPosition()
 {
     using enum EntryKind;
     const Position p = positionOf(tblKsgPoz);
-    const EntryKind kind = Kind();
     RefuseWithout(ofPosition, {{"Kolumna", p.column >= 0}});
-    const auto ask = [](const QString &doubt) { GoOnOnlyIfConfirmed(doubt + "Kontynuować?"); };
-    const bool buyerSettles = isSale(kind) && tblKsiega["NabywcaPodatnikiem"].asBoolean();
-    if ((p.column == salesRegisterColumn || p.column == 14) && p.rate == VatRate::Np && !buyerSettles) {
-        if (kind == ServiceExport)
-            ask("Wybrano stawkę vat 'NP' dla wpisu do rejestru VAT. ");
-        else
-            throw Error(isSale(kind) ? "Przy wpisach do rejestru VAT stawka vat 'NP' może zostać wpisana tylko na "
-                                       "dokumentach z zaznaczoną opcją 'Nabywca podat.'"
-                                     : "Przy wpisach do rejestru VAT nie można wybrać stawki vat 'NP'");
-    }
-    if (!DM().IsFullAccounting() && p.column != 13 && p.rate == VatRate::R4 && kind != Taxi)
-        ask("Wybrano stawkę vat 4% dotyczącą wyłącznie usług taxi. ");
+    if (p.rate == VatRate::Np && (p.column == salesRegisterColumn || p.column == 14))
+        checkUntaxedInRegister();
+    if (!DM().IsFullAccounting() && p.column != 13 && p.rate == VatRate::R4 && Kind() != Taxi)
+        GoOnOnlyIfConfirmed("Wybrano stawkę vat 4% dotyczącą wyłącznie usług taxi. Kontynuować?");
     askAboutMissingInPosition();
     checkRateEra(p.rate);
     const Currency difference = p.net + p.vat - p.gross;
-    if (!ImportMode && IsVatLedger() && hasVatRows(kind) && !difference.isZero())
-        ask("Suma kwot NETTO i VAT różni się od kwoty BRUTTO o " + formatAmount(difference) + " zł. ");
+    if (!ImportMode && IsVatLedger() && hasVatRows(Kind()) && !difference.isZero())
+        GoOnOnlyIfConfirmed("Suma kwot NETTO i VAT różni się od kwoty BRUTTO o " + formatAmount(difference)
+                            + " zł. Kontynuować?");
     keepSettled(p.rate);
     tblKsgPoz["Data wpisu"] = tblKsiega["Data wpisu"];
     m_newPosition = tblKsgPoz.state() == DatasetState::Insert;
+}
+
+/// What stands only in a VAT register has VAT, unless it is sold abroad or the buyer pays it.
+void TdtmKsiega::checkUntaxedInRegister() const
+{
+    if (Kind() == EntryKind::ServiceExport)
+        GoOnOnlyIfConfirmed("Wybrano stawkę vat 'NP' dla wpisu do rejestru VAT. Kontynuować?");
+    else if (!isSale(Kind()))
+        throw Error("Przy wpisach do rejestru VAT nie można wybrać stawki vat 'NP'");
+    else if (!tblKsiega["NabywcaPodatnikiem"].asBoolean())
+        throw Error("Przy wpisach do rejestru VAT stawka vat 'NP' może zostać wpisana tylko na dokumentach z "
+                    "zaznaczoną opcją 'Nabywca podat.'");
 }
 
 /// Where VAT has instalments of its own, in zł, every position is to be paid.

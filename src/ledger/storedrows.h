@@ -6,7 +6,8 @@
 #include "ledger/totals.h"
 #include "ledger/vatrows.h"
 
-// Ledger entries and their details as values, from the file and back. Reading sees what the open transaction has written.
+// Ledger entries and their details as values, from the file and back. Reading sees what the open transaction has
+// written.
 
 EntryFacts factsOf(const Row &entry);
 EntryFacts factsOf(const QzTable &entries);

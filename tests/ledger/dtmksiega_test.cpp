@@ -461,6 +461,44 @@ TEST_F(LedgerTest, TheListOfAllPositionsIsBrief)
     ledger.BindPositionsToLedger();
 }
 
+TEST_F(LedgerTest, WhatIsOnlyInTheRegisterHasVat)
+{
+    struct Case {
+        EntryKind kind;
+        int column;
+        bool buyerIsTaxpayer;
+        const char *said;
+    };
+    for (const auto &[kind, column, buyerIsTaxpayer, said] : std::initializer_list<Case>{
+             {Sale, 8, true, ""},
+             {Sale, 8, false, "Przy wpisach do rejestru VAT stawka vat 'NP' może"},
+             {ServiceExport, 8, false, "? Wybrano stawkę vat 'NP' dla wpisu do rejestru VAT."},
+             {Purchase, 14, false, "Przy wpisach do rejestru VAT nie można wybrać stawki vat 'NP'"},
+             {Purchase, 13, false, ""}}) {
+        begin(kind, QDate(2014, 3, 5));
+        entries["NabywcaPodatnikiem"] = buyerIsTaxpayer;
+        positions.append();
+        positions["Kolumna"] = column;
+        positions["Vat%"] = int(VatRate::Np);
+        positions["Netto"] = 100;
+        user.take();
+        if (kind == ServiceExport)
+            user.answer(Answer::No);
+        QString heard;
+        try {
+            positions.post();
+        } catch (const AbortError &) {
+            heard = user.take();
+        } catch (const Error &error) {
+            heard = error.message;
+        }
+        EXPECT_TRUE(*said ? heard.startsWith(said) : heard.isEmpty()) << heard.toStdString();
+        if (positions.isEditing())
+            positions.cancel();
+        entries.cancel();
+    }
+}
+
 TEST_F(LedgerTest, AnEmptyStoreIsWorthNothing)
 {
     begin(Stocktaking, QDate(2014, 12, 31));
