@@ -51,8 +51,13 @@ void TdtmWaluty::bindRates()
 {
     QzTable &rate = tblWalutyPoz;
     rate.on.beforeInsert += rate.on.beforeEdit += rate.on.beforeDelete += [this] { EditWithRetry(tblWaluty); };
-    rate.on.newRecord += [this] { proposeRate(); };
-    rate.on.beforePost += [this] { checkRate(); };
+    KeepRateRules(rate);
+}
+
+void TdtmWaluty::KeepRateRules(QzTable &rate)
+{
+    rate.on.newRecord += [this, &rate] { proposeRate(rate); };
+    rate.on.beforePost += [&rate] { checkRate(rate); };
     rate.on.calcFields += [&rate] {
         QString text = formatAmount(rate["KURS"].asCurrency(), 4);
         if (!rate["DATA"].isNull())
@@ -70,10 +75,9 @@ void TdtmWaluty::bindRates()
     };
 }
 
-void TdtmWaluty::checkRate()
+void TdtmWaluty::checkRate(const QzTable &rate)
 {
-    const QzTable &rate = tblWalutyPoz;
-    const bool zloty = tblWaluty["@I"].asInteger() == DM().ZlotyId();
+    const bool zloty = rate["@I_WALUTY"].asInteger() == DM().ZlotyId();
     RefuseWithout(rate, {{"Data", zloty || !rate["DATA"].isNull()}, {"Kurs", rate["KURS"].asCurrency() > 0}});
     if (!zloty
         && !database()
@@ -84,12 +88,12 @@ void TdtmWaluty::checkRate()
 }
 
 /// The day after the last one and its rate, which mostly differs by little. A first rate has to be typed.
-void TdtmWaluty::proposeRate()
+void TdtmWaluty::proposeRate(QzTable &rate)
 {
-    const DayRate last = rateFound(R"("@I_WALUTY"=?1 ORDER BY "DATA" DESC)", {tblWaluty["@I"].value()});
-    tblWalutyPoz["DATA"] = last.day.isValid() ? last.day.addDays(1) : Clock::today();
+    const DayRate last = rateFound(R"("@I_WALUTY"=?1 ORDER BY "DATA" DESC)", {rate["@I_WALUTY"].value()});
+    rate["DATA"] = last.day.isValid() ? last.day.addDays(1) : Clock::today();
     if (last.rate.isKnown())
-        tblWalutyPoz["KURS"] = last.rate.rate;
+        rate["KURS"] = last.rate.rate;
 }
 
 // --- Rates of documents

@@ -26,6 +26,9 @@ public:
     QzTable tblWaluty{*this, "tblWaluty", "WALUTY"};
     QzTable tblWalutyPoz{*this, "tblWalutyPoz", "WALPOZ"}; ///< of the currency that `tblWaluty` stands on
 
+    /// What holds for the rates of `tblWalutyPoz` holds for a window's own table of them, too.
+    void KeepRateRules(QzTable &rates);
+
     /// The rate in force on a day: that of the day or of the last working day before it. Without one another day's is
     /// taken, an earlier one if there is any, and the user is warned. May ask, so never call it inside a transaction.
     DayRate RateAtDate(int currency, QDate day, const RateLookup &how = {});
@@ -47,8 +50,8 @@ public:
 private:
     void bindCurrencies();
     void bindRates();
-    void checkRate();
-    void proposeRate();
+    static void checkRate(const QzTable &rate);
+    void proposeRate(QzTable &rate);
     static bool hasService();
     QByteArray fetch(const QString &path) const;
     void offerFirstRates();

@@ -167,7 +167,7 @@ private:
     void currencyTyped(const Field &);
     void rateTyped(const Field &typed);
     void vatInPlnTyped(const Field &inPln);
-    void recalcAtRate();
+    void recalcAtRate(const ExchangeRate &before);
 
     // Positions (positionfields.cpp)
     void bindPositions();

@@ -168,6 +168,8 @@ void TdtmKsiega::entryTyped(TypedField what)
     {
         const QScopedValueRollback completing(m_completing, true);
         writeEntryFields(before, now);
+        if (now.currency != before.currency)
+            tblKsiega["NBP"] = true; // a typed rate was the other currency's
         if (what == TypedField::Contractor)
             takeAddress(now.contractor);
         if (ratesWanted() != m_ratesOf)

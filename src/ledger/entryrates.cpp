@@ -105,7 +105,7 @@ void TdtmKsiega::RefreshEntryRates()
         int row = 0, rowOfVat = 0;
     } now;
     const QDate issued = tblKsiega["Data wystawienia"].asDate();
-    m_ratesOf = ratesWanted();
+    const int currencyBefore = std::exchange(m_ratesOf, ratesWanted()).first;
     if (isForeign() && issued.isValid() && !IsOpeningBalance()) {
         if (!tblKsiega["NBP"].asBoolean())
             return; // they are typed
@@ -121,8 +121,8 @@ void TdtmKsiega::RefreshEntryRates()
     SetFieldOrNull(tblKsiega["@IKursV"], now.rowOfVat);
     SetFieldOrNull(tblKsiega["Kurs"], now.rate);
     SetFieldOrNull(tblKsiega["KursV"], now.ofVat);
-    if (now.rate != before || now.ofVat != ofVatBefore) {
-        recalcAtRate();
+    if (now.rate != before || now.ofVat != ofVatBefore || m_ratesOf.first != currencyBefore) {
+        recalcAtRate({before, currencies().UnitOf(currencyBefore)});
         tblKsiega.NotifyWindow(LedgerMessage::RateChanged);
     }
 }
@@ -133,6 +133,7 @@ void TdtmKsiega::rateTyped(const Field &typed)
     const QScopedValueRollback completing(m_completing, true);
     const bool ofVat = typed.name().endsWith(u'V');
     const bool oneRate = IsSaleOrPurchase() && !tblKsiega["VatInPLN"].asBoolean();
+    const ExchangeRate before = typed.name() == "Kurs" ? ExchangeRate() : rateOfEntry();
     if (typed.name().startsWith(u'@')) {
         const DayRate chosen = currencies().RateAtRow(typed.asInteger());
         for (const QString &end : {QString(), QString("V")})
@@ -144,22 +145,26 @@ void TdtmKsiega::rateTyped(const Field &typed)
     } else if (!ofVat && (oneRate || !tblKsiega["NBP"].asBoolean())) {
         tblKsiega["KursV"] = typed;
     }
-    recalcAtRate();
+    recalcAtRate(before);
     tblKsiega.NotifyWindow(LedgerMessage::RateChanged);
 }
 
-/// The amounts in the currency stand, those in zł follow the rate.
-void TdtmKsiega::recalcAtRate()
+/// The amounts in the currency stand, those in zł follow the rate unless it is the same as `before`: converted to and
+/// fro they would lose a grosz.
+void TdtmKsiega::recalcAtRate(const ExchangeRate &before)
 {
     const int entry = tblKsiega["@I"].asInteger();
     std::vector<StoredPosition> positions = PositionsOf(entry);
     if (positions.empty())
         return;
     tblKsgPoz.finishEdit();
-    for (StoredPosition &stored : positions)
-        stored.position = changeExchange(stored.position, rateOfEntry());
+    const ExchangeRate now = rateOfEntry();
     Transaction together(database(), database().firmFolder());
-    UpdatePositionAmounts(positions);
+    if (now != before) {
+        for (StoredPosition &stored : positions)
+            stored.position = changeExchange(stored.position, now);
+        UpdatePositionAmounts(positions);
+    }
     storeSettled(entry);
     together.commit();
     SetPositionsChanged();

@@ -378,7 +378,7 @@ void TdtmKsiega::CopyPositions(int fromEntry)
         }
     }
     if (isForeign())
-        recalcAtRate(); // that of the new entry's day
+        recalcAtRate({}); // that of the new entry's day
     refreshDetails();
     SetPositionsChanged();
 }

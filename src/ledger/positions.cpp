@@ -39,13 +39,11 @@ static void convertToForeign(Currency &foreign, Currency pln, const ExchangeRate
         foreign = exchange.fromPln(pln);
 }
 
-/// The other one of net and gross: without VAT both are the same.
-static void deriveForeign(Currency &foreign, Currency same, Currency pln, VatRate rate, const ExchangeRate &exchange)
+/// The VAT in the currency: what the document in it says. One that was typed in zł counts as it was typed.
+static Currency foreignVat(const Position &p, Currency reckoned, Currency reckonedForeign, const ExchangeRate &exchange)
 {
-    if (percentOf(rate) == 0)
-        foreign = same;
-    else
-        convertToForeign(foreign, pln, exchange);
+    const bool typed = p.vat != reckoned && percentOf(p.rate) != 0 && exchange.isKnown();
+    return typed ? exchange.fromPln(p.vat) : reckonedForeign;
 }
 
 static bool hasNoAmount(const Position &p)
@@ -59,19 +57,21 @@ static void derive(Position &p, Typed last, const ExchangeRate &exchange)
     if (p.from == From::Nothing)
         return;
     if (p.from == From::Net) {
+        const Currency reckoned = vatOfNet(p.net, p.rate);
         if (last == Typed::Net || last == Typed::NetForeign || last == Typed::Rate)
-            p.vat = vatOfNet(p.net, p.rate);
-        if (last != Typed::Gross && last != Typed::GrossForeign)
+            p.vat = reckoned;
+        if (last != Typed::Gross && last != Typed::GrossForeign) {
             p.gross = p.net + p.vat;
-        if (last != Typed::GrossForeign)
-            deriveForeign(p.grossForeign, p.netForeign, p.gross, p.rate, exchange);
+            p.grossForeign = p.netForeign + foreignVat(p, reckoned, vatOfNet(p.netForeign, p.rate), exchange);
+        }
     } else {
+        const Currency reckoned = vatOfGross(p.gross, p.rate);
         if (last == Typed::Gross || last == Typed::GrossForeign || last == Typed::Rate)
-            p.vat = vatOfGross(p.gross, p.rate);
-        if (last != Typed::Net && last != Typed::NetForeign)
+            p.vat = reckoned;
+        if (last != Typed::Net && last != Typed::NetForeign) {
             p.net = p.gross - p.vat;
-        if (last != Typed::NetForeign)
-            deriveForeign(p.netForeign, p.grossForeign, p.net, p.rate, exchange);
+            p.netForeign = p.grossForeign - foreignVat(p, reckoned, vatOfGross(p.grossForeign, p.rate), exchange);
+        }
     }
     deriveDeduction(p);
     if (hasNoAmount(p))
@@ -137,11 +137,13 @@ Position changeExchange(Position p, const ExchangeRate &exchange)
 {
     if (p.from == From::Nothing || !exchange.isKnown())
         return p;
-    Position now = p.from == From::Net ? changeAmount(p, Typed::NetForeign, p.netForeign, exchange)
-                                       : changeAmount(p, Typed::GrossForeign, p.grossForeign, exchange);
-    for (const auto amount : {&Position::netForeign, &Position::grossForeign})
-        if (!(p.*amount).isZero()) // else it was typed before any rate was known
-            now.*amount = p.*amount;
+    const bool fromNet = p.from == From::Net;
+    const Currency foreign = fromNet ? p.netForeign : p.grossForeign;
+    if (foreign.isZero()) // typed in zł while there was no rate
+        return changeAmount(p, fromNet ? Typed::Net : Typed::Gross, fromNet ? p.net : p.gross, exchange);
+    Position now = changeAmount(p, fromNet ? Typed::NetForeign : Typed::GrossForeign, foreign, exchange);
+    now.netForeign = p.netForeign;
+    now.grossForeign = p.grossForeign;
     return now;
 }
 

@@ -398,6 +398,23 @@ TEST_F(LedgerTest, AValueTypedBackIsStored)
     }
 }
 
+TEST_F(LedgerTest, ATypedRateEndsWithItsCurrency)
+{
+    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1),(3,?2))",
+                    {CurrencyPlace("EUR"), CurrencyPlace("HUF")});
+    storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS") VALUES
+                      (2,2,'2014-03-04',4),(3,3,'2014-03-04',1.3))");
+    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","@IWaluta") VALUES(8,'MÜLLER',2),(9,'NAGY',3))");
+    begin(Sale, QDate(2014, 3, 5));
+    entries["@IKontrah"] = 8;
+    entries["NBP"] = false;
+    entries["Kurs"] = 4.2_zl;
+    entries["@IKontrah"] = 9;
+    EXPECT_EQ(entries["Kurs"].asCurrency(), 1.3_zl);
+    addPosition("NettoWaluta", 1000);
+    EXPECT_EQ(positions["Netto"].asCurrency(), 13);
+}
+
 TEST_F(LedgerTest, ACopyTakesOverThePositions)
 {
     const int first = add(Sale, QDate(2014, 3, 5), 100);

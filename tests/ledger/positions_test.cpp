@@ -93,6 +93,23 @@ TEST(Position, ForeignAmountsFollow)
     EXPECT_EQ(p.netForeign, 100) << "what was typed is not converted back";
     EXPECT_EQ(p.grossForeign, 123);
 
+    struct Invoice {
+        Typed typed;
+        Currency amount;
+        ExchangeRate rate;
+        Currency net, gross;
+    };
+    for (const auto &[typed, amount, rate, net, gross] :
+         {Invoice{NetForeign, 333.33_zl, euro, 333.33_zl, 410}, // 409.99 by way of the zł
+          {NetForeign, 1000, {1.2345_zl, 100}, 1000, 1230},
+          {GrossForeign, 1230, {1.2345_zl, 100}, 1000, 1230}}) {
+        const Position invoice = changeAmount({.rate = VatRate::R23}, typed, amount, rate);
+        EXPECT_EQ(std::pair(invoice.netForeign, invoice.grossForeign), std::pair(net, gross)) << "as it is printed";
+        EXPECT_EQ(changeAmount(invoice, Vat, invoice.vat, rate), invoice);
+    }
+    p = changeAmount(p, Vat, 0, euro);
+    EXPECT_EQ(p.grossForeign, 100) << "a typed VAT counts";
+
     p = changeAmount({.rate = VatRate::Np}, Gross, 412.35_zl, euro);
     EXPECT_EQ(p.netForeign, p.grossForeign) << "without VAT a copy";
     p = changeAmount({.rate = VatRate::R23}, Net, 100, ExchangeRate());
@@ -113,6 +130,8 @@ TEST(Position, FollowsTheRateOfItsEntry)
     EXPECT_EQ(changeExchange(changeAmount({.rate = VatRate::R23}, NetForeign, 1000, {}), before).grossForeign, 1230)
         << "no rate was known before";
     EXPECT_EQ(changeExchange(net, ExchangeRate()), net);
+    const Position withoutRate = changeAmount({.rate = VatRate::R23}, Net, 100, ExchangeRate());
+    EXPECT_EQ(changeExchange(withoutRate, {4}).netForeign, 25) << "the zł were typed first";
 }
 
 TEST(Position, TellsTheVatThatIsNotDeducted)

@@ -53,7 +53,7 @@ TParametryF::TParametryF(QWidget *parent) : TLPRForm(parent), m_outdated(new QLa
     static_cast<QBoxLayout *>(ListPanel->layout())->insertWidget(0, m_outdated);
 
     AddEntry("Okres &od:", new QzDBDate(Source, "Od"));
-    AddEntry("Okres &do:", new QzDBDate(Source, "Do"));
+    AddEntry("Okres &do:", m_end = new QzDBDate(Source, "Do"));
     makePages();
 }
 
@@ -139,6 +139,15 @@ void TParametryF::FollowRow()
                  + ". Późniejsze podatki i składki byłyby liczone według nieaktualnych kwot.")
         + " Nowy zestaw dodaje klawisz Insert; można go też pobrać (przycisk) albo wczytać z pliku (menu "
           "podręczne).");
+}
+
+/// Whoever comes to an open end finds one proposed: with the third month.
+bool TParametryF::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched == m_end && event->type() == QEvent::FocusIn && Table->isEditing())
+        if (const QDate begin = (*Table)["Od"].asDate(); begin.isValid() && (*Table)["Do"].isNull())
+            (*Table)["Do"] = QDate(begin.year(), begin.month(), 1).addMonths(3).addDays(-1);
+    return TLPRForm::eventFilter(watched, event);
 }
 
 void TParametryF::tableMessage(QzTable &table, TableMessage message)

@@ -18,6 +18,7 @@ protected:
     void FollowRow() override;
     void tableMessage(QzTable &table, TableMessage message) override;
     void GridPopupMenuPopup() override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
     void makePages();
@@ -25,6 +26,7 @@ private:
     void readFile();
     void writeFiles();
 
+    QWidget *m_end = nullptr; ///< "Do"
     QTabWidget *m_pages;
     QLabel *m_outdated; ///< shows when the last set has ended
     QWidget *m_school = nullptr;

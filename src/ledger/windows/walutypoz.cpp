@@ -7,13 +7,15 @@
 #include "ui/controls/icons.h"
 #include "ui/controls/lookupcombo.h"
 
-TfrmWalutyPoz::TfrmWalutyPoz(int currency, QWidget *parent) : TLPRForm(parent), m_currency(currency), m_rates("WALPOZ")
+TfrmWalutyPoz::TfrmWalutyPoz(int currency, QWidget *parent) : TLPRForm(parent), m_rates("WALPOZ")
 {
     setObjectName("frmWalutyPoz");
     setWindowTitle("KURSY " + dataModule<TdtmWaluty>().CodeOf(currency));
     setWindowIcon(themeIcon("view-currency-list"));
     Table = &m_rates;
     m_rates.SetOutTableName("KURSY WALUT");
+    m_rates.on.newRecord += [this, currency] { m_rates["@I_WALUTY"] = currency; };
+    dataModule<TdtmWaluty>().KeepRateRules(m_rates);
     m_rates.WindowFilter = QString("[@I_WALUTY]=%1").arg(currency);
     IniSection = "WalutyPoz";
     IniKind = 2;
@@ -22,14 +24,6 @@ TfrmWalutyPoz::TfrmWalutyPoz(int currency, QWidget *parent) : TLPRForm(parent), 
     DefaultSearchField = "DATA";
     LGrid->setColumns({{"DATA", 90}, {"KURS", 90}, {"Tabela", 140}});
     AddFields({{"&Data:", "DATA"}, {"&Kurs:", "KURS"}, {"&Tabela:", "Tabela"}});
-}
-
-/// A rate typed here belongs to the currency that is asked for.
-void TfrmWalutyPoz::tableMessage(QzTable &table, TableMessage message)
-{
-    TLPRForm::tableMessage(table, message);
-    if (&table == Table && message == TableMessage::NewRecord)
-        (*Table)["@I_WALUTY"] = m_currency;
 }
 
 QWidget *rateFields(FieldControls &fields, DataSource &entry, const EntryField &rate, const char *day)

@@ -7,11 +7,7 @@ class TfrmWalutyPoz : public TLPRForm {
 public:
     explicit TfrmWalutyPoz(int currency, QWidget *parent = nullptr);
 
-protected:
-    void tableMessage(QzTable &table, TableMessage message) override;
-
 private:
-    const int m_currency;
     QzTable m_rates;
 };
 

@@ -46,6 +46,29 @@ TEST_F(OtherWindows, Open)
     look<TfrmKsgPoz>("positions");
 }
 
+TEST_F(OtherWindows, ARateTypedForAnEntryIsCheckedAsAnyOther)
+{
+    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,144))");
+    storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS","@UC") VALUES(2,2,'2014-03-13',4,1))");
+    TfrmWalutyPoz window(2);
+    window.ShowWindow();
+    QzTable &rates = *window.Table;
+    EXPECT_THROW((rates.edit(), rates["KURS"] = 4.5), Error) << "a document uses it";
+    rates.cancel();
+    rates.append();
+    EXPECT_EQ(rates["@I_WALUTY"].asInteger(), 2);
+    EXPECT_EQ(rates["DATA"].asDate(), QDate(2014, 3, 14));
+    rates["DATA"] = QDate(2014, 3, 13);
+    EXPECT_THROW(rates.post(), Error) << "that day has one";
+    rates["DATA"] = QDate(2014, 3, 14);
+    rates["KURS"] = 0;
+    EXPECT_THROW(rates.post(), Error);
+    rates["KURS"] = 4.1;
+    rates.post();
+    EXPECT_EQ(dataModule<TdtmWaluty>().RateAtDate(2, QDate(2014, 3, 14)).rate.rate, 4.1_zl);
+    window.close();
+}
+
 TEST_F(OtherWindows, AFirmWithoutVatHasItsOwnLedger)
 {
     setFirm("EnableVat", false);
