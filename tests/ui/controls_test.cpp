@@ -318,6 +318,46 @@ TEST(DateShortcuts, StandForADate)
         EXPECT_EQ(dateFromShortcut(typed, field, today), meant) << typed;
 }
 
+TEST(Dates, TakeWhatIsNotTypedFromTheDateBefore)
+{
+    const struct {
+        const char *typed;
+        std::optional<QDate> meant;
+    } cases[] = {
+        {"5", QDate(2024, 2, 5)},
+        {" 05-", QDate(2024, 2, 5)},
+        {"31-3", QDate(2024, 3, 31)},
+        {"3103", QDate(2024, 3, 31)},
+        {"30", {}}, // of February
+        {"1-13", {}},
+        {"310324", {}}, // a whole one
+        {"12-03-201", {}},
+        {"", {}},
+    };
+    for (const auto &[typed, meant] : cases)
+        EXPECT_EQ(dateFromPart(typed, QDate(2024, 2, 29)), meant) << typed;
+}
+
+TEST_F(DataControls, ADateIsTypedInPart)
+{
+    QzTable documents("DOWWEW");
+    documents.EnsureOpen();
+    documents.append();
+    DataSource of(&documents);
+    auto &date = add(new QzDBDate(of, "Data"));
+    auto &other = add(new QzDBEdit(source, "Nazwa"));
+    showAndActivate(window);
+    for (const auto &[typed, meant] : {std::pair{"31-01-2024", QDate(2024, 1, 31)}, {"5", QDate(2024, 1, 5)}}) {
+        date.setFocus();
+        date.selectAll();
+        type(typed);
+        other.setFocus();
+        EXPECT_EQ(documents["Data"].asDate(), meant);
+    }
+    documents.cancel();
+    date.setDataSource(nullptr); // which ends before the window
+}
+
 TEST(CalculatorKeys, GiveExactAmounts)
 {
     const std::pair<const char *, Currency> cases[] = {{"12,5*3=", 37.50_zl}, {"100-0,01+1", 100.99_zl},

@@ -16,6 +16,7 @@ static QWidget *amounts(DataSource &entry, const QList<std::pair<const char *, c
     auto *line = new QWidget;
     auto *layout = new QHBoxLayout(line);
     layout->setContentsMargins({});
+    layout->addStretch();
     for (const auto &[label, field] : fields) {
         QWidget *amount = shownField(entry, field);
         amount->setMaximumWidth(amount->fontMetrics().horizontalAdvance("1 000 000,00") + 12);

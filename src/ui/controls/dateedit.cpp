@@ -89,12 +89,21 @@ void QzDateEdit::admit(const QString &orPattern)
 
 QDate QzDateEdit::date() const
 {
-    return text().trimmed().isEmpty() ? QDate() : parseDate(text());
+    if (text().trimmed().isEmpty())
+        return {};
+    const auto part = dateFromPart(text(), replaced());
+    return part ? *part : parseDate(text());
 }
 
 void QzDateEdit::setDate(QDate date)
 {
+    m_set = date;
     setText(formatDate(date));
+}
+
+QDate QzDateEdit::replaced() const
+{
+    return m_set.isValid() ? m_set : Clock::today();
 }
 
 void QzDateEdit::accept(QDate date)
@@ -104,18 +113,11 @@ void QzDateEdit::accept(QDate date)
         onChange();
 }
 
-QDate QzDateEdit::startDate() const
-try {
-    return date().isNull() ? Clock::today() : date();
-} catch (const Error &) {
-    return Clock::today();
-}
-
 void QzDateEdit::showCalendar()
 {
     if (isReadOnly())
         return;
-    auto *popup = new CalendarPopup(startDate(), this);
+    auto *popup = new CalendarPopup(replaced(), this);
     const auto pick = [this, popup](QDate date) {
         popup->close();
         guarded([=, this] { accept(date); });
@@ -201,10 +203,10 @@ void QzDBDate::accept(QDate date)
     storeTyped();
 }
 
-QDate QzDBDate::startDate() const
+QDate QzDBDate::replaced() const
 {
     const Field *shown = field();
-    return shown && !shown->isNull() ? shown->asDate() : QzDateEdit::startDate();
+    return shown && !shown->isNull() ? shown->asDate() : QzDateEdit::replaced();
 }
 
 void QzDBDate::focusOutEvent(QFocusEvent *event)
@@ -223,6 +225,18 @@ void QzDBDate::onEdited()
         accept(*meant);
     else
         typed();
+}
+
+std::optional<QDate> dateFromPart(const QString &text, QDate replaced)
+{
+    static const QRegularExpression parts(R"(^\s*(\d{1,2})(?:[-./ ](\d{1,2})|(\d\d))?[-./ ]*$)");
+    const auto match = parts.match(text);
+    QStringList typed = match.capturedTexts().mid(1);
+    typed.removeAll(QString());
+    if (typed.size() == 2 && formats().date.startsWith(u'y')) // month and day, as the whole date has them
+        typed.swapItemsAt(0, 1);
+    const QDate date(replaced.year(), typed.size() == 2 ? typed[1].toInt() : replaced.month(), typed.value(0).toInt());
+    return date.isValid() ? std::optional(date) : std::nullopt;
 }
 
 std::optional<QDate> dateFromShortcut(const QString &text, QDate field, QDate today)

@@ -3,7 +3,8 @@
 #include "ui/controls/dbcontrol.h"
 #include <QLineEdit>
 
-/// A date, typed or picked in a calendar. What is no date is refused when the edit is left.
+/// A date, typed or picked in a calendar. Of the date that stands there only what differs is typed: "15", or "15-3".
+/// What is no date is refused when the edit is left.
 class QzDateEdit : public QLineEdit {
     Q_OBJECT
 
@@ -16,7 +17,7 @@ public:
 
 protected:
     virtual void accept(QDate date); ///< from the calendar or a shortcut
-    virtual QDate startDate() const; ///< where the calendar opens
+    virtual QDate replaced() const; ///< the date that stood there before the user typed, or today
     void admit(const QString &orPattern); ///< what else than a date can be typed
     void keyPressEvent(QKeyEvent *event) override;
     void focusInEvent(QFocusEvent *event) override;
@@ -24,6 +25,8 @@ protected:
 
 private:
     void showCalendar();
+
+    QDate m_set;
 };
 
 /// The same on a date field. While typing, "14d" gives the date 14 days from today, and "3m" moves the field's date
@@ -40,12 +43,14 @@ protected:
     void storeField(Field &field) override;
     void takeBack() override { typeAnew(*this); } // a date is typed whole
     void accept(QDate date) override;
-    QDate startDate() const override;
+    QDate replaced() const override;
     void focusOutEvent(QFocusEvent *event) override;
 
 private:
     void onEdited();
 };
 
+/// The date of which a day, or day and month, were typed; nothing when `text` is more or less than that.
+std::optional<QDate> dateFromPart(const QString &text, QDate replaced);
 /// The date that a typed shortcut stands for; nothing when `text` holds none. `field` is the date so far.
 std::optional<QDate> dateFromShortcut(const QString &text, QDate field, QDate today);
