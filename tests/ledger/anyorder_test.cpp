@@ -2,6 +2,7 @@
 // grosz.
 
 #include "booksfixture.h"
+#include "data/currencylist.h"
 #include "support/agreeing_user.h"
 #include <random>
 
@@ -17,6 +18,11 @@ struct AnyOrder : BooksTest {
             EntryKind::Sale,          EntryKind::Purchase,        EntryKind::EuSupply, EntryKind::EuAcquisition,
             EntryKind::ServiceImport, EntryKind::InternalInvoice, EntryKind::Payroll,  EntryKind::InternalDocument};
         begin(kinds[number(std::size(kinds))], QDate(2014, 1, 1).addDays(number(365)));
+        if (ledger.IsSaleOrPurchase() && number(2)) {
+            entries["@IWaluta"] = euro;
+            entries["NBP"] = false;
+            entries["Kurs"] = Currency::fromRaw(40'000 + number(9'999));
+        }
         for (int i = number(3); i >= 0; --i)
             typePosition();
         entries.post();
@@ -31,6 +37,8 @@ struct AnyOrder : BooksTest {
             rates.removeIf([](const Choice &rate) { return rate.code == int(VatRate::Np); }); // not in the registers
         if (!rates.isEmpty())
             positions["Vat%"] = rates[number(int(rates.size()))].code;
+        if (const Choices purposes = ledger.Purposes(); !purposes.isEmpty()) // some add their VAT to the costs
+            positions["Cel"] = purposes[number(int(purposes.size()))].code;
         positions[number(2) ? "Netto" : "Brutto"] = amount();
         positions.post();
     }
@@ -57,7 +65,8 @@ struct AnyOrder : BooksTest {
             positions.post();
             break;
         case 4:
-            pay();
+            if (!isForeign()) // there the day's rate makes a difference
+                pay();
             return;
         }
         entries.post();
@@ -73,6 +82,7 @@ struct AnyOrder : BooksTest {
         });
         entries.refresh();
     }
+    bool isForeign() const { return entries["@IWaluta"].asInteger() == euro; }
 
     /// Everything that contradicts itself in the books.
     static std::string contradictions()
@@ -103,6 +113,8 @@ struct AnyOrder : BooksTest {
         return found;
     }
 
+    static constexpr int euro = 2;
+
 private:
     std::mt19937 m_random{7};
 };
@@ -114,6 +126,7 @@ TEST_F(AnyOrder, TheBooksAgreeWithThemselves)
     const AgreeingUser agreeing;
     database().exec(R"(INSERT INTO firm."DOCTYPE"("@I","Nazwa","Rodzaj","Uklad","Pierwszy","Wroku")
                        VALUES(1,'FW',5,'#/RRRR',1,2014))");
+    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(?1,?2))", {euro, CurrencyPlace("EUR")});
     open();
     for (int step = 0; step < 120; ++step) {
         if (entries.recordCount() < 12 || number(3) == 0)
