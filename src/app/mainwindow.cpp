@@ -494,7 +494,7 @@ void TPMainF::keyPressEvent(QKeyEvent *event)
         storeDefaultPosition();
     else if (event->key() == Qt::Key_F12 && keys != Qt::AltModifier)
         showDates();
-    else if (event->text().isEmpty() || keys != Qt::NoModifier || !m_bars->press(event->text().front()))
+    else if (event->text().isEmpty() || (keys & ~Qt::AltModifier) || !m_bars->press(event->text().front()))
         QMainWindow::keyPressEvent(event);
 }
 

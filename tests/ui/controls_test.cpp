@@ -13,6 +13,7 @@
 #include "ui/controls/navigator.h"
 #include "ui/dialogs/messageboxes.h"
 #include "ui/grid/datagrid.h"
+#include <QMenu>
 #include <QBoxLayout>
 #include <QDialog>
 #include <QLabel>
@@ -509,6 +510,29 @@ TEST(Keyboard, ALetterWithAltPressesAtOnce)
     showAndActivate(window);
     QTest::keyClick(&window, Qt::Key_O, Qt::AltModifier);
     EXPECT_EQ(pressed, 1);
+}
+
+TEST(Keyboard, AFirstLetterChoosesInAMenu)
+{
+    makeWindowsWorkByKeyboard();
+    QMenu menu;
+    QString chosen;
+    for (const char *text : {"Szukaj", "Suma listy", "Kolumny", "E&ksport", "Łącznie", "Pusty"})
+        QObject::connect(menu.addAction(text), &QAction::triggered, [&chosen, text] { chosen = text; });
+    menu.actions().last()->setEnabled(false);
+    const auto after = [&](const QStringList &keys) {
+        chosen.clear();
+        menu.popup({});
+        for (const QString &key : keys)
+            type(key);
+        const QString active = menu.activeAction() ? menu.activeAction()->text() : "";
+        menu.close();
+        return chosen.isEmpty() ? '(' + active + ')' : chosen;
+    };
+    EXPECT_EQ(after({"ł"}), "Łącznie");
+    EXPECT_EQ(after({"s", "s"}), "(Suma listy)") << "two begin with it";
+    EXPECT_EQ(after({"k"}), "E&ksport") << "an underlined letter goes first";
+    EXPECT_EQ(after({"p"}), "()");
 }
 
 TEST(Icons, AreLightOnADarkDesktop)

@@ -68,6 +68,38 @@ void noteKey(const QKeyEvent &key)
         lastTyped.invalidate();
 }
 
+/// The letter that a menu's entry has for its own; null for none.
+QChar ownLetter(const QAction &entry)
+{
+    const QKeySequence key = QKeySequence::mnemonic(entry.text());
+    return key.isEmpty() ? QChar() : QChar(char16_t(key[0].key()));
+}
+
+/// Entries without an underlined letter are chosen by their first one: the only one at once, of several the next.
+bool chooseByFirstLetter(QMenu &menu, const QKeyEvent &key)
+{
+    if (key.text().isEmpty() || !key.text().at(0).isLetterOrNumber() || key.modifiers() & ~Qt::ShiftModifier)
+        return false;
+    const QChar letter = key.text().at(0).toUpper();
+    QList<QAction *> found;
+    for (QAction *entry : menu.actions()) {
+        if (!entry->isVisible() || !entry->isEnabled() || entry->isSeparator())
+            continue;
+        if (ownLetter(*entry) == letter)
+            return false; // the menu knows it itself
+        if (entry->text().startsWith(letter, Qt::CaseInsensitive))
+            found << entry;
+    }
+    if (found.isEmpty())
+        return false;
+    menu.setActiveAction(found[(found.indexOf(menu.activeAction()) + 1) % found.size()]);
+    if (found.size() == 1) {
+        QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+        QApplication::sendEvent(&menu, &enter);
+    }
+    return true;
+}
+
 class KeyboardHabits : public QObject {
 public:
     using QObject::QObject;
@@ -86,6 +118,8 @@ public:
             return true;
         } else if (event->type() == QEvent::KeyPress) {
             noteKey(static_cast<QKeyEvent &>(*event));
+            if (auto *menu = qobject_cast<QMenu *>(watched))
+                return chooseByFirstLetter(*menu, static_cast<QKeyEvent &>(*event));
             auto *button = qobject_cast<QPushButton *>(watched);
             if (button && button->hasFocus() && isEnter(static_cast<QKeyEvent &>(*event))) {
                 clickByKey(*button);
