@@ -5,10 +5,10 @@
 #include "core/messages.h"
 #include "core/progress.h"
 #include "ledger/dtmksiega.h"
-#include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
+#include "ui/windows/windowmenus.h"
 #include <QMenu>
-#include <QScopeGuard>
+#include <QSet>
 
 static const char highlightText[] = "Podświetl wpisy w księdze";
 static const char highlightHint[] = "Podświetla w księdze wszystkie wpisy zawierające aktualnie podświetlone pozycje";
@@ -61,19 +61,18 @@ void TfrmKsgPozNV::FormClose()
 void TfrmKsgPozNV::GridPopupMenuPopup()
 {
     TLForm::GridPopupMenuPopup();
-    GridPopupMenu->addSeparator();
-    addEntry(*GridPopupMenu, highlightText, [this] { highlightEntries(); })->setToolTip(highlightHint);
+    addFirstEntry(*GridPopupMenu, highlightText, [this] { highlightEntries(); })->setToolTip(highlightHint);
 }
 
 void TfrmKsgPozNV::highlightEntries()
 {
     if (Table->isEmpty())
         return ShowNoItems();
-    QList<int> entries;
+    QSet<int> entries;
     for (int row = 0; row < Table->recordCount(); ++row) {
         const RowPeek peek(*Table, row);
-        if (const int entry = (*Table)["@IKsiega"].asInteger(); Table->IsHighlighted() && !entries.contains(entry))
-            entries << entry;
+        if (Table->IsHighlighted())
+            entries << (*Table)["@IKsiega"].asInteger();
     }
     if (entries.isEmpty())
         return InfoMsg("Brak podświetlonych pozycji.");

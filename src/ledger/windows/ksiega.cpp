@@ -8,6 +8,7 @@
 #include "ledger/windows/document.h"
 #include "ledger/windows/entryheader.h"
 #include "ledger/windows/internalinvoice.h"
+#include "ledger/windows/printmenu.h"
 #include "ledger/windows/vatpage.h"
 #include "ledger/windows/walutypoz.h"
 #include "ledger/windows/zaliczkiksg.h"
@@ -16,6 +17,7 @@
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
 #include "ui/windows/registry.h"
+#include "ui/windows/windowmenus.h"
 #include <QAction>
 #include <QBoxLayout>
 #include <QMenu>
@@ -69,6 +71,7 @@ TfrmKsiega::TfrmKsiega(QWidget *parent) : TfrmKsiegaNV(true, parent), m_vat(new 
 {
     setObjectName("frmKsiega");
     IniSection = "Ksiega";
+    PrintWhenEmpty = true; // the VAT registers have rows of other months' entries too
     LGrid->setColumns({{"Lp", 45},
                        {"Data wpisu", 85, "Data"},
                        {"Nr dowodu", 120},
@@ -166,6 +169,14 @@ void TfrmKsiega::arrangeEntry(const EntryLook &look)
     m_tabs->setTabVisible(m_tabs->indexOf(m_vat), look.hasVat());
 }
 
+void TfrmKsiega::goOn()
+{
+    for (const char *mark : onlyOfRegister)
+        if (QWidget *box = Fields().control(mark); box->isVisible() && box->isEnabled())
+            return box->setFocus(Qt::TabFocusReason);
+    TfrmKsiegaNV::goOn();
+}
+
 void TfrmKsiega::tableMessage(QzTable &table, TableMessage message)
 {
     TfrmKsiegaNV::tableMessage(table, message);
@@ -180,10 +191,11 @@ void TfrmKsiega::tableMessage(QzTable &table, TableMessage message)
 void TfrmKsiega::PrintMenuPopup()
 {
     TfrmKsiegaNV::PrintMenuPopup();
-    PrintMenu->addSeparator();
-    addEntry(*PrintMenu, "Faktura wewnętrzna", [this] {
+    addRegisterPrintouts(*PrintMenu, m_ledger.BooksOfFirm(), *this);
+    const bool mayHaveInvoice = !Table->isEmpty() && m_ledger.MayHaveInternalInvoice();
+    addFirstEntry(*PrintMenu, "Faktura wewnętrzna", [this] {
         printInternalInvoice(m_ledger, this);
-    })->setEnabled(!Table->isEmpty() && m_ledger.MayHaveInternalInvoice());
+    })->setEnabled(mayHaveInvoice);
 }
 
 void TfrmKsiega::addListActions(QMenu &menu)

@@ -17,6 +17,7 @@ protected:
     void arrangeEntry(const EntryLook &look) override;
     void addListActions(QMenu &menu) override;
     void PrintMenuPopup() override;
+    void goOn() override;
 
 private:
     QWidget *makeMarks();

@@ -16,13 +16,15 @@
 void TfrmKsiegaNV::PrintMenuPopup()
 {
     TLPRForm::PrintMenuPopup();
-    addLedgerPrintouts(*PrintMenu, m_ledger.BooksOfFirm(), m_withVat, *this);
+    addLedgerPrintouts(*PrintMenu, m_ledger.BooksOfFirm(), *this);
+    for (QAction *printout : PrintMenu->actions())
+        printout->setEnabled(!Table->isEmpty());
 }
 
 void TfrmKsiegaNV::GridPopupMenuPopup()
 {
     TLPRForm::GridPopupMenuPopup();
-    if (Table->isEditing() || Table->isEmpty())
+    if (Table->isEditing())
         return;
     GridPopupMenu->addSeparator();
     addListActions(*GridPopupMenu);
@@ -30,7 +32,7 @@ void TfrmKsiegaNV::GridPopupMenuPopup()
 
 void TfrmKsiegaNV::addListActions(QMenu &menu)
 {
-    if ((*Table)["Data wpisu"].asDate() < session().dates().generalClose)
+    if (!Table->isEmpty() && (*Table)["Data wpisu"].asDate() < session().dates().generalClose)
         addEntry(menu, "Edycja notatek", [this] {
             editNotes();
         })->setToolTip("Edycja notatek we wpisie należącym do zamkniętego okresu");

@@ -7,45 +7,41 @@
 #include "ui/controls/guarded.h"
 #include "vat/vatdeclarations.h"
 #include <QMenu>
+#include <span>
 
 namespace {
-
-struct Offer {
-    const Books &books;
-    bool withVat;
-};
 
 struct Item {
     const char *menu; ///< "Rejestr zakupów VAT/Struktura …"; "" is the print menu itself
     const char *caption;
-    bool (*offered)(const Offer &);
+    bool (*offered)(const Books &);
     std::function<void(QWidget &)> print;
     bool separated = false; ///< from what stands above it
 };
 
-bool always(const Offer &)
+bool always(const Books &)
 {
     return true;
 }
-bool isLedger(const Offer &offer)
+bool isLedger(const Books &books)
 {
-    return offer.books.kind == Books::Ledger;
+    return books.kind == Books::Ledger;
 }
-bool isRevenue(const Offer &offer)
+bool isRevenue(const Books &books)
 {
-    return offer.books.isLumpSum();
+    return books.isLumpSum();
 }
-bool hasVat7(const Offer &offer)
+bool hasVat7(const Books &books)
 {
-    return offer.withVat && offer.books.vat7;
+    return books.vat7;
 }
-bool hasForeignSales(const Offer &offer)
+bool hasForeignSales(const Books &books)
 {
-    return hasVat7(offer) && offer.books.foreignTrade;
+    return books.vat7 && books.foreignTrade;
 }
-bool hasTaxi(const Offer &offer)
+bool hasTaxi(const Books &books)
 {
-    return offer.withVat && offer.books.taxi;
+    return books.taxi;
 }
 
 std::function<void(QWidget &)> book(Book which)
@@ -80,7 +76,7 @@ const char stocktakings[] = "Zestawienia remanentów", contractMenu[] = "Zestawi
            sales[] = "Rejestr sprzedaży VAT", purchases[] = "Rejestr zakupów VAT",
            rates[] = "Rejestr zakupów VAT/Struktura zakupów wg stawek";
 
-const Item items[]{
+const Item bookItems[]{
     {"", "Księga przychodów i rozchodów", isLedger, book(Book::Ledger)},
     {"", "Ewidencja przychodów", isRevenue, book(Book::Revenue)},
     {"", "Zestawienie sum miesięcznych", isLedger, summary(Book::LedgerSummary)},
@@ -92,7 +88,10 @@ const Item items[]{
     {contractMenu, "Szczegóły", always, contracts(PrintContractDetails)},
     {contractMenu, "Kolumny", always, [](QWidget &) { PrintColumnsByContract(ColumnsBy::Contract); }},
     {"", "Zestawienie zdarzeń wg kolumn", always, [](QWidget &) { PrintColumnsByContract(ColumnsBy::Event); }},
-    {sales, "Dostawa towarów oraz świadczenie usług - kraj", hasVat7, vatRegister(Book::SalesVat), true},
+};
+
+const Item registerItems[]{
+    {sales, "Dostawa towarów oraz świadczenie usług - kraj", hasVat7, vatRegister(Book::SalesVat)},
     {sales, "Dostawa towarów oraz świadczenie usług - zagranica", hasForeignSales, vatRegister(Book::ForeignSalesVat)},
     {sales, "Transakcje pozostałe", hasVat7, vatRegister(Book::OtherSales)},
     {"", "Rejestr sprzedaży VAT - Taxi", hasTaxi, vatRegister(Book::TaxiVat)},
@@ -118,15 +117,26 @@ QMenu &submenu(QMenu &menu, const QString &path)
     return *at;
 }
 
-} // namespace
-
-void addLedgerPrintouts(QMenu &menu, const Books &books, bool withVat, QWidget &window)
+void addItems(QMenu &menu, std::span<const Item> items, const Books &books, QWidget &window)
 {
     for (const Item &item : items) {
-        if (!item.offered({books, withVat}))
+        if (!item.offered(books))
             continue;
         if (item.separated)
             menu.addSeparator();
         addEntry(submenu(menu, item.menu), item.caption, [&item, &window] { item.print(window); });
     }
+}
+
+} // namespace
+
+void addLedgerPrintouts(QMenu &menu, const Books &books, QWidget &window)
+{
+    addItems(menu, bookItems, books, window);
+}
+
+void addRegisterPrintouts(QMenu &menu, const Books &books, QWidget &window)
+{
+    menu.addSeparator();
+    addItems(menu, registerItems, books, window);
 }

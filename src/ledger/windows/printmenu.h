@@ -5,5 +5,7 @@
 class QMenu;
 class QWidget;
 
-/// The printouts of the ledger: books, registers and summaries of the working period.
-void addLedgerPrintouts(QMenu &menu, const Books &books, bool withVat, QWidget &window);
+/// The books of the working period and their summaries.
+void addLedgerPrintouts(QMenu &menu, const Books &books, QWidget &window);
+/// The VAT registers, which may have rows of entries from other periods.
+void addRegisterPrintouts(QMenu &menu, const Books &books, QWidget &window);

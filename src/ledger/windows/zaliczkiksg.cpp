@@ -9,6 +9,7 @@
 #include "ui/controls/icons.h"
 #include "ui/controls/lookupcombo.h"
 #include "ui/windows/statuspanels.h"
+#include "ui/windows/windowmenus.h"
 #include <QAction>
 #include <QCheckBox>
 #include <QMenu>
@@ -148,7 +149,8 @@ void TfrmZaliczkiKsg::FollowRow()
 void TfrmZaliczkiKsg::GridPopupMenuPopup()
 {
     TLForm::GridPopupMenuPopup();
-    QAction *make = addEntry(*GridPopupMenu, m_make->text(), [this] { settle(); });
+    QAction *make = addFirstEntry(*GridPopupMenu, m_make->text(), [this] { settle(); });
+    make->setToolTip(m_make->toolTip());
     make->setEnabled(m_make->isEnabled());
 }
 

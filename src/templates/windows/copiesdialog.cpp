@@ -23,6 +23,7 @@ std::optional<Copies> askCopies(QWidget *parent)
     PanelDialog dialog("WYDRUK", panel, parent);
     dialog.EnterConfirms = true;
     dialog.okButton->setText("Przygotuj");
+    dialog.cancelButton->setText("&Anuluj");
     if (dialog.Execute() != PanelDialog::Ok)
         return {};
     IniWriteInteger(section, key, 1, KopiaBox->chosen());

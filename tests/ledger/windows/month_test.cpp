@@ -3,6 +3,7 @@
 #include "ledger/windows/ledgerwindow.h"
 #include "ledger/windows/zaliczkiksg.h"
 #include "ui/windows/statuspanels.h"
+#include <QCheckBox>
 #include <QComboBox>
 
 namespace {
@@ -33,6 +34,8 @@ struct Month : LedgerWindow {
     }
     void post()
     {
+        while (qobject_cast<QCheckBox *>(focused())) // whether it belongs to a receipt or a summary
+            press(Qt::Key_Return);
         EXPECT_TRUE(window.OKBtn->hasFocus()) << "the whole amount is booked";
         picture(window, "ledger-month-" + entries["Nr dowodu"].asString().replace('/', '-'));
         press(Qt::Key_PageDown, Qt::AltModifier);
