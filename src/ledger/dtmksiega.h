@@ -6,6 +6,7 @@
 #include "core/detailrows.h"
 #include "core/numbering.h"
 #include "data/currencies.h"
+#include "ledger/carpositions.h"
 #include "ledger/detailsbefore.h"
 #include "ledger/entryrules.h"
 #include "ledger/positions.h"
@@ -99,6 +100,9 @@ public:
     void BuildEntryVatRows();
     /// The new entry takes over the positions of another one, amounts as they are.
     void CopyPositions(int fromEntry);
+    /// It gets positions that were reckoned elsewhere, all with this contract; 0 for none.
+    void AddPositions(const std::vector<Position> &positions, int contract);
+    void AddCar(const CarDocument &car, int branch, int contract);
     /// Notes that its positions or VAT were changed: they are stored, and go back when the edit is given up.
     void SetPositionsChanged();
     QDate DefaultEntryDate() const; ///< of a new one

@@ -332,6 +332,7 @@ void TdtmKsiega::addCostOfVat(const Position &position)
         tblKsgPoz["Kolumna"] = BooksOfFirm().kind == Books::LumpSum ? 16 : 13;
         tblKsgPoz["Vat%"] = int(VatRate::Np);
         tblKsgPoz["Cel"] = int(Purpose::Bo);
+        tblKsgPoz["R"] = int(Kind() != EntryKind::Purchase); // else the seller doesn't get it
         const Position cost = positionOf(tblKsgPoz);
         writePosition(tblKsgPoz, changeAmount(cost, Typed::Gross, position.vat, rateOfEntry()));
     }
@@ -357,6 +358,45 @@ void TdtmKsiega::checkAdvertisingLimit() const
                    + ":\r- przychód: " + formatAmount(revenue) + "\r- limit(" + formatAmount(percent)
                    + "%): " + formatAmount(limit) + "\r- reprezentacja i reklama: " + formatAmount(spent)
                    + "\r\rNadwyżka ponad limit: " + formatAmount(spent - limit));
+}
+
+void TdtmKsiega::AddPositions(const std::vector<Position> &positions, int contract)
+{
+    const auto keyOrNull = [](int key) { return key > 0 ? QVariant(key) : QVariant(); };
+    for (const Position &wanted : positions) {
+        tblKsgPoz.append();
+        {
+            const QScopedValueRollback completing(m_completingPosition, true);
+            tblKsgPoz["Kolumna"] = wanted.column;
+            tblKsgPoz["Vat%"] = int(wanted.rate);
+            tblKsgPoz["Cel"] = int(wanted.purpose);
+            tblKsgPoz["@IRejestr"].setValue(keyOrNull(wanted.branch));
+            tblKsgPoz["@IKontrakt"].setValue(keyOrNull(contract));
+            Position position = positionOf(tblKsgPoz);
+            if (wanted.from == Position::From::Net) {
+                position = changeAmount(position, Typed::Net, wanted.net, rateOfEntry());
+                position = changeAmount(position, Typed::Vat, wanted.vat, rateOfEntry());
+            } else {
+                position = changeAmount(position, Typed::Gross, wanted.gross, rateOfEntry());
+            }
+            writePosition(tblKsgPoz, position);
+        }
+        tblKsgPoz.post();
+    }
+}
+
+void TdtmKsiega::AddCar(const CarDocument &car, int branch, int contract)
+{
+    std::vector<Position> positions = carPositions(car);
+    for (Position &position : positions)
+        position.branch = branch;
+    AddPositions(positions, contract);
+    if (!car.purchase || positions.empty() || positions.back().purpose != Purpose::Bl || positions.back().vat.isZero())
+        return;
+    EditWithRetry(tblKsgPoz); // the VAT that isn't deducted: of a car that was bought it is part of its value
+    const QScopedValueRollback completing(m_completingPosition, true);
+    tblKsgPoz["Kolumna"] = fixedAssetColumn;
+    tblKsgPoz.post();
 }
 
 void TdtmKsiega::CopyPositions(int fromEntry)

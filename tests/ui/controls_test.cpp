@@ -13,10 +13,10 @@
 #include "ui/controls/navigator.h"
 #include "ui/dialogs/messageboxes.h"
 #include "ui/grid/datagrid.h"
-#include <QMenu>
 #include <QBoxLayout>
 #include <QDialog>
 #include <QLabel>
+#include <QMenu>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QToolButton>

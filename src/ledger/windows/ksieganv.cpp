@@ -322,6 +322,9 @@ void TfrmKsiegaNV::checkEntryDate()
 /// Enter leads through the whole entry: from the amount into the positions, from their end to OK.
 bool TfrmKsiegaNV::FormKeyDown(QKeyEvent &key)
 {
+    if (key.key() == Qt::Key_F4 && !isSingleModifier(key) && MainPage->currentWidget() != Lista
+        && m_positions->grid->isAncestorOf(focusWidget()) && m_positions->reckonPositions())
+        return true;
     if (!isEnter(key) || !EnterMovesFocus || isSingleModifier(key) || MainPage->currentWidget() == Lista)
         return TLPRForm::FormKeyDown(key);
     QWidget &control = *focusWidget();

@@ -49,6 +49,7 @@ protected:
     EntryLook lookOfEntry() const;
     virtual void arrangeEntry(const EntryLook &look);
     virtual void addListActions(QMenu &menu);
+    virtual void goOn(); ///< from the details of the entry, when these are done
 
     const bool m_withVat; ///< the firm pays VAT
     TdtmKsiega &m_ledger;
@@ -64,7 +65,6 @@ private:
     void fillNewEntry();
     void checkEntryDate();
     void continueTyping();
-    void goOn();
     void editNotes();
 
     EntryLook m_look;

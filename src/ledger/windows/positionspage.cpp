@@ -3,12 +3,16 @@
 #include "contractors/kdm.h"
 #include "contractors/windows/kontrakt.h"
 #include "core/settings.h"
+#include "ledger/windows/rozbijsprzedaz.h"
+#include "ledger/windows/samosob.h"
 #include "ui/controls/choicebox.h"
 #include "ui/controls/dbcontrols.h"
+#include "ui/controls/guarded.h"
 #include "ui/controls/navigator.h"
 #include "ui/windows/registry.h"
 #include <QBoxLayout>
 #include <QLabel>
+#include <QPushButton>
 
 /// Labels with amounts of the entry, in one line.
 static QWidget *amounts(DataSource &entry, const QList<std::pair<const char *, const char *>> &fields)
@@ -44,17 +48,28 @@ PositionsPage::PositionsPage(TdtmKsiega &ledger, DataSource &entry)
           entry, {{"SPRZEDAŻ: Netto", "Sprzedaz Netto"}, {"Vat", "Sprzedaz Vat"}, {"Brutto", "Sprzedaz Brutto"}})),
       m_purchaseTotals(
           amounts(entry, {{"ZAKUP: Netto", "Zakup Netto"}, {"Vat", "Zakup Vat"}, {"Brutto", "Zakup Brutto"}})),
-      m_revenue(amounts(entry, {{"PRZYCHÓD", "Przychod"}})), m_cost(amounts(entry, {{"ROZCHÓD", "Rozchod"}}))
+      m_revenue(amounts(entry, {{"PRZYCHÓD", "Przychod"}})), m_cost(amounts(entry, {{"ROZCHÓD", "Rozchod"}})),
+      m_reckon(commandButton({}, [this] { reckonPositions(); }))
 {
     setFlat(true);
     auto *line = new QHBoxLayout;
     line->addWidget(navigator);
+    line->addWidget(m_reckon);
     line->addStretch();
     for (QWidget *totals : {m_salesTotals, m_purchaseTotals, m_revenue, m_cost})
         line->addWidget(totals);
     static_cast<QBoxLayout &>(*layout()).addLayout(line);
     offerChoices(*grid, ledger, {{"Kolumna", &TdtmKsiega::Columns}});
     grid->lookupCells["Kontrakt"].dictionary = pickIn<TfrmKontrakt>;
+}
+
+/// Takings are divided among the VAT rates, and the VAT of cars into what is deducted and what isn't.
+static bool hasReckonedPositions(const EntryLook &look)
+{
+    using enum EntryKind;
+    const bool hasDialog = look.kind == Sale || look.kind == Purchase || look.kind == EuAcquisition
+        || look.kind == ServiceImport || look.kind == GoodsImport;
+    return look.withVat && hasDialog && (look.books == Books::Ledger || look.books == Books::LumpSum);
 }
 
 void PositionsPage::arrange(const EntryLook &look)
@@ -68,6 +83,12 @@ void PositionsPage::arrange(const EntryLook &look)
     m_purchaseTotals->setVisible(look.hasVat() && isPurchase(look.kind));
     m_revenue->setVisible(!isPurchase(look.kind) && look.kind != EntryKind::InternalInvoice);
     m_cost->setVisible(!isSale(look.kind));
+    const bool sale = isSale(look.kind);
+    m_reckon->setVisible(hasReckonedPositions(look));
+    m_reckon->setEnabled(!look.isLocked());
+    m_reckon->setText(sale ? "Struktura" : "Samochód");
+    m_reckon->setToolTip(sale ? "Rozbicie sprzedaży bezrachunkowej na stawki vat wg struktury zakupów - F4"
+                              : "Zakup lub leasing samochodu osobowego - F4");
     m_look = look;
     if (!otherColumns)
         return;
@@ -117,13 +138,37 @@ bool PositionsPage::enterPressed()
     return true;
 }
 
+bool PositionsPage::reckonPositions()
+{
+    if (!m_reckon->isVisible() || !m_reckon->isEnabled())
+        return false;
+    QzTable &position = m_ledger.tblKsgPoz;
+    grid->closeEditor(true);
+    if (position.state() == DatasetState::Insert && position["Netto"].isNull())
+        position.cancel(); // it was only begun
+    else
+        position.finishEdit();
+    const bool sale = isSale(m_look.kind);
+    if (sale && m_ledger.tblKsiega["Data otrzym./sprzed."].isNull())
+        throw Error("Nieokreślona data sprzedaży");
+    const bool added = sale ? TfrmRozbijSprzedaz(m_ledger).Execute(window()) : TfrmSamOsob(m_ledger).Execute(window());
+    grid->setFocus();
+    if (added && isBooked())
+        done();
+    return true;
+}
+
+bool PositionsPage::isBooked() const
+{
+    const QzTable &entry = m_ledger.tblKsiega;
+    return entry["Pozostalo"].asCurrency().isZero() || entry["Kwota brutto"].isNull();
+}
+
 void PositionsPage::endRow()
 {
     grid->setCurrentField(grid->columns().first().field);
     m_ledger.tblKsgPoz.next(); // which stores it
-    const QzTable &entry = m_ledger.tblKsiega;
-    if (m_look.books != Books::FullAccounting
-        && (entry["Pozostalo"].asCurrency().isZero() || entry["Kwota brutto"].isNull()))
+    if (m_look.books != Books::FullAccounting && isBooked())
         return done();
     beginPosition();
 }

@@ -4,6 +4,8 @@
 #include "ledger/windows/entrylook.h"
 #include "ui/grid/detailsbox.h"
 
+class QPushButton;
+
 /// A column of a grid, and what may be chosen in it for the current entry.
 struct OfferedCell {
     const char *field;
@@ -21,6 +23,8 @@ public:
     void arrange(const EntryLook &look);
     void beginPosition(); ///< a new one, with the list of ledger columns open
     bool enterPressed();
+    /// Opens the dialog that reckons positions of this kind of entry: "Struktura" or "Samochód". False: there is none.
+    bool reckonPositions();
     std::function<void()> done; ///< everything is booked: the keyboard goes on
 
     QString WidthsSection; ///< of the user's settings: keeps the widths of each kind of entry
@@ -29,6 +33,7 @@ public:
 
 private:
     void endRow();
+    bool isBooked() const; ///< the whole amount of the entry
     QString widthKey(const QString &field) const;
     void readWidths(QList<GridColumn> &columns) const;
 
@@ -37,4 +42,5 @@ private:
     bool m_arranged = false;
     QWidget *m_salesTotals, *m_purchaseTotals; ///< under VAT
     QWidget *m_revenue, *m_cost;
+    QPushButton *m_reckon;
 };

@@ -64,7 +64,7 @@ void PanelDialog::showEvent(QShowEvent *event)
 {
     QDialog::showEvent(event);
     okButton->setDefault(EnterConfirms || !m_enterMoves);
-    FocusControlOrFirst(Focus::Set, m_panel);
+    FocusControlOrFirst(Focus::Set, m_panel, FirstControl);
 }
 
 void PanelDialog::keyPressEvent(QKeyEvent *event)

@@ -25,6 +25,7 @@ public:
     /// Runs on OK; throws to keep the dialog open.
     std::function<void()> onOk;
     QString HelpTopic;
+    QWidget *FirstControl = nullptr; ///< has the keyboard at first; null: the first one
 
     Result Execute(); ///< `done(Defaults)` ends it with that
 

@@ -5,6 +5,7 @@
 #include "ledger/windows/ledgerwindow.h"
 #include "ledger/windows/zdarzenie.h"
 #include "support/accesskeys.h"
+#include "ui/dialogs/paneldialog.h"
 #include "ui/windows/registry.h"
 #include <QLineEdit>
 #include <QPlainTextEdit>
@@ -305,4 +306,21 @@ TEST_F(LedgerWindow, TheSumsFollowACorrectedPosition)
     EXPECT_EQ(entries["Przychod"].asCurrency(), 280);
     EXPECT_EQ(entries["Sprzedaz Netto"].asCurrency(), 280);
     EXPECT_EQ(window.Pozycja->findChild<QLineEdit *>("Sprzedaz Netto")->text(), "280,00");
+}
+
+TEST_F(LedgerWindow, TheVatOfACarIsDividedByADialog)
+{
+    begin("Z");
+    goTo("Kwota brutto");
+    fill({"1230"}); // a position begins
+    inDialog<PanelDialog>([](PanelDialog &car) {
+        picture(car, "ledger-car");
+        type("1000");
+        press(Qt::Key_Return);
+        car.okButton->click();
+    });
+    press(Qt::Key_F4);
+    EXPECT_EQ(stored(R"(SELECT "Kolumna","Netto","Vat","Cel" FROM firm."KSIEGPOZ" ORDER BY "@I")"),
+              "13 600 138 1\n13 400 92 4\n13 92 - 0");
+    EXPECT_EQ(focused(), window.OKBtn) << "the whole amount is booked";
 }

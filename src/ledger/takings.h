@@ -1,0 +1,28 @@
+#pragma once
+
+#include "ledger/positions.h"
+#include <array>
+
+// Sales without invoices are typed in one sum. What part of it was sold at which VAT rate follows from the goods that
+// were bought for them.
+
+/// The rates among which takings are divided, as they are since 2011 and as they were before.
+struct TakingsRate {
+    VatRate since, before;
+};
+inline constexpr std::array<TakingsRate, 5> takingsRates{{{VatRate::Zw, VatRate::Zw},
+                                                          {VatRate::R0, VatRate::R0},
+                                                          {VatRate::R5, VatRate::R3},
+                                                          {VatRate::R8, VatRate::R7},
+                                                          {VatRate::R23, VatRate::R22}}};
+
+/// An amount for each of these rates.
+using ByRate = std::array<Currency, takingsRates.size()>;
+Currency sumOf(const ByRate &amounts);
+
+/// The takings in the proportion of what was bought. They stay whole: the last rate takes the grosze left over.
+ByRate splitTakings(Currency takings, const ByRate &bought);
+
+/// The gross amounts of goods bought for resale whose VAT is settled in these days; of one branch, 0 for all. Nothing
+/// when nothing at all was bought.
+std::optional<ByRate> goodsBought(QDate from, QDate to, int branch);

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "engine/table.h"
+#include <QWidget>
+
+/// Branch and contract that a dialog gives to new positions. Each is asked for where the firm has any.
+class PositionMarks : public QWidget {
+public:
+    PositionMarks();
+    ~PositionMarks() override;
+
+    int branch() const { return m_row["@IRejestr"].asInteger(); } ///< 0 for none
+    int contract() const { return m_row["@IKontrakt"].asInteger(); }
+
+private:
+    MemoryTable m_row; ///< one row
+    DataSource m_source;
+};
