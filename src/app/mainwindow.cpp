@@ -1,5 +1,6 @@
 #include "app/mainwindow.h"
 
+#include "app/configuration.h"
 #include "app/databasedialog.h"
 #include "app/defaults.h"
 #include "app/environment.h"
@@ -170,6 +171,7 @@ QList<Command> TPMainF::ownCommands()
         {"&Zbiory/&Narzędzia", 410, "&Monitor pamięci", "dialog-memory", [this] { showMemory(); }},
         {"&Zbiory", 900, "&Zamknij", "application-exit", [this] { close(); }, {}, QKeySequence("Ctrl+Q")},
         {"&Ustawienia", 400, "Środowisko", "configure", environment, [=] { return ready() && hasRight("NA_PS"); }},
+        {"&Ustawienia", 410, "Konfiguracja", "configure", [this] { ShowConfiguration(this); }, ready},
         {"&Ustawienia", 900, "&Domyślne konfiguracje okien", "edit-reset", [this] { restoreDefaults(); }, ready},
         {"&Ustawienia", 910, "Zamknij wszystkie okna", "window-close", [] { CloseAllWindows(); }, ready},
     };

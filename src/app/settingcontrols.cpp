@@ -44,7 +44,7 @@ QSpinBox *SettingControls::number(const Key &key, int byDefault, int most)
     auto *edit = new QSpinBox;
     edit->setRange(0, most);
     edit->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
-    edit->setValue(m_file.read().readInteger(key.section, key.name, byDefault));
+    edit->setValue(std::abs(m_file.read().readInteger(key.section, key.name, byDefault))); // old files have -30
     keep(key, [edit] { return edit->value(); });
     return edit;
 }

@@ -1,0 +1,86 @@
+#include "app/configuration.h"
+
+#include "app/settingcontrols.h"
+#include "core/messages.h"
+#include "core/settings.h"
+#include "data/dm.h"
+#include "ui/controls/entryparts.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/radiobox.h"
+#include "ui/dialogs/paneldialog.h"
+#include <QBoxLayout>
+#include <QCheckBox>
+#include <QLabel>
+#include <QPushButton>
+#include <QSpinBox>
+#include <QTabWidget>
+
+static const QString ledger = "Ksiega", general = "OgólneCfg";
+
+/// Documents are paid by transfer within so many days, or in cash.
+static QWidget *usualPayment(SettingControls &program)
+{
+    QCheckBox *transfer = program.flag({ledger, "Przelew"}, "&Przelew", true);
+    QWidget *days = beside(program.number({ledger, "PrzelewDni"}, 14, 9999), new QLabel("dni"));
+    days->setVisible(transfer->isChecked());
+    QObject::connect(transfer, &QCheckBox::toggled, days, &QWidget::setVisible);
+    QWidget *line = beside(transfer, days);
+    static_cast<QBoxLayout *>(line->layout())->addStretch();
+    return line;
+}
+
+static QWidget *ledgerPage(SettingControls &program, SettingControls &user)
+{
+    QList<QWidget *> parts{usualPayment(program),
+                           program.flag({ledger, "AutoCont"}, "&Automatyczna kontynuacja wpisów", false),
+                           program.flag({ledger, "WholeNettoFromCar"},
+                                        "&Całe netto od zakupu/leasingu samochodu osobowego na deklaracji VAT", false),
+                           program.flag({ledger, "CheckVatRates"}, "&Sprawdzanie stawek VAT", true),
+                           user.flag({ledger, "KontrolaNrDowodu"}, "Kontrola &nr dowodu tylko w obrębie roku", true),
+                           user.choice({"Waluty", "KursyWalutInternet"},
+                                       "Pobieranie kursów z internetu podczas wpisywania dowodów księgowych",
+                                       {"Pytaj przed pobraniem", "Pobieraj bez pytania", "Nie pobieraj kursów"}, 0)};
+    if (!DM().IsFullAccounting())
+        parts << program.choice({general, "KiedyVatRRKoszty"}, "Miesiąc zaliczania w koszty podatku VAT RR",
+                                {"Termin płatności", "Data zapłaty"}, 0);
+    return column(parts);
+}
+
+/// Back to what a new installation has.
+static void forgetSettings()
+{
+    ProgIniEraseSection(ledger);
+    for (const char *key : {"DniWolneOdsetki", "KiedyVatRRKoszty"})
+        ProgIniWriteInteger(general, QString(key), 0);
+}
+
+void ShowConfiguration(QWidget *parent)
+{
+    SettingControls program(programIni()), user(userIni(1));
+    QWidget *declarations = program.flag({"Deklaracje", "DodatkowePotwierdzenie"},
+                                         "&Wymaganie dodatkowego potwierdzenia do wysłania e-deklaracji", false);
+    QWidget *interest = program.choice({general, "DniWolneOdsetki"}, "Dni wolne przy obliczaniu odsetek",
+                                       {"Nie uwzględniaj dni wolnych", "Uwzględniaj dni wolne, ale bez sobót",
+                                        "Uwzględniaj dni wolne wraz z sobotami"},
+                                       1);
+    const std::unique_ptr<QTabWidget> pages(tabsOf({{ledgerPage(program, user), "&Księga"},
+                                                    {column({declarations}), "&Deklaracje"},
+                                                    {column({interest}), "W&indykacja"}}));
+    PanelDialog dialog("Konfiguracja", *pages, parent);
+    dialog.HelpTopic = "1412";
+    dialog.okButton->setText("&Zamknij");
+    dialog.cancelButton->hide();
+    dialog.onOk = [&] {
+        program.save();
+        user.save();
+    };
+    QObject::connect(dialog.addButton("Do&myślne"), &QPushButton::clicked, &dialog, [&dialog] {
+        guarded([&dialog] {
+            if (!confirmed("Na pewno przywrócić domyślne ustawienia parametrów?"))
+                return;
+            forgetSettings();
+            dialog.reject();
+        });
+    });
+    dialog.Execute();
+}
