@@ -201,6 +201,19 @@ TEST_F(LedgerTest, VatByPaymentsFollowsThePayments)
     EXPECT_EQ(stored(R"(SELECT "Do zaplaty","Okres Vat" FROM firm."KSIEGA")"), "82 !");
 }
 
+TEST_F(LedgerTest, WhatWasTypedBackIsStoredSo)
+{
+    add(Sale, QDate(2014, 3, 5), 100);
+    for (const int day : {3, 4}) { // the first time the table still reads columns that it didn't need before
+        entries.edit();
+        entries["Termin"] = QDate(2014, 4, 1); // stored at once, with the instalment
+        entries["Data sprzedazy"] = QDate(2014, 3, day); // due 14 days after the issue again
+        entries.post();
+    }
+    EXPECT_EQ(stored(R"(SELECT k."Termin",p."Termin" FROM firm."KSIEGA" k, firm."PLATNOSC" p)"),
+              "2014-03-19 2014-03-19");
+}
+
 TEST_F(LedgerTest, AnEntryShowsWhatIsLeftToPay)
 {
     add(Sale, QDate(2014, 3, 1), 100);
