@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/exceptions.h"
+#include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/session.h"
 #include "firms/dtmfirms.h"
@@ -124,7 +125,10 @@ void TdtmFirms::bindVatFields()
         tblVatType["Vat7K"] = kind.asInteger() == int(VatDeclaration::Quarterly);
         tblVatType["Vat7D"] = kind.asInteger() == int(VatDeclaration::WithAdvances);
     };
-    tblVatType["Od"].onChange += [this](Field &) { tblVatType["ProcSO"].clear(); }; // it was of another year
+    tblVatType["Od"].onChange += [this](Field &from) {
+        const auto share = TaxedShareOf(DM().FirmT["@I"].asInteger(), from.asDate().year());
+        SetFieldOrNull(tblVatType["ProcSO"], share.value_or(0));
+    };
 }
 
 void TdtmFirms::newVatPeriod()

@@ -5,20 +5,17 @@
 #include "ledger/carpurpose.h"
 #include "ledger/storedrows.h"
 
-YearRegisters registersOfYear(int year)
+static YearRegisters readRegisters(const QString &books, QDate from, QDate to, const QHash<int, int> &besideCars = {})
 {
-    const QDate from(year, 1, 1), to(year, 12, 31);
-    // The net amount of a car is declared whole where the user wants it, in the place of the entry's other purchases.
-    const auto besideCars =
-        ProgIniReadBool(u"Ksiega", u"WholeNettoFromCar") ? purposesBesideCars(from, to) : QHash<int, int>();
     YearRegisters months;
     for (const QVariantList &row : database().select(
-             R"(SELECT substr(v."Data Vat",6,2),k."Rodzaj",v."Rodzaj",v."Vat%",v."Cel",k."NabywcaPodatnikiem",
+             QString(R"(SELECT substr(v."Data Vat",6,2),k."Rodzaj",v."Rodzaj",v."Vat%",v."Cel",k."NabywcaPodatnikiem",
                        k."WewExpUsl",k."ImpTow",k."ImpUsl28b",k."SprzedazST",
                        CASE WHEN v."Cel"=4 THEN v."@IKsiega" END,sum(v."Netto"),sum(v."Vat")
-                FROM firm."KSIEGVAT" AS v JOIN firm."KSIEGA" AS k ON k."@I"=v."@IKsiega"
+                FROM %1."KSIEGVAT" AS v JOIN %1."KSIEGA" AS k ON k."@I"=v."@IKsiega"
                 WHERE v."Data Vat" BETWEEN ?1 AND ?2 AND coalesce(k."Paragon_fiskalny",0)=0
-                GROUP BY 1,2,3,4,5,6,7,8,9,10,11)",
+                GROUP BY 1,2,3,4,5,6,7,8,9,10,11)")
+                 .arg(books),
              {from, to})) {
         RegisterRow sum{.entry = EntryKind(row[1].toInt()),
                         .kind = vatKindOf(row[2].toInt()),
@@ -36,6 +33,24 @@ YearRegisters registersOfYear(int year)
         months[row[0].toInt() - 1].push_back(sum);
     }
     return months;
+}
+
+YearRegisters registersOfYear(int year)
+{
+    const QDate from(year, 1, 1), to(year, 12, 31);
+    // The net amount of a car is declared whole where the user wants it, in the place of the entry's other purchases.
+    const bool wholeCars = ProgIniReadBool(u"Ksiega", u"WholeNettoFromCar");
+    return readRegisters("firm", from, to, wholeCars ? purposesBesideCars(from, to) : QHash<int, int>());
+}
+
+std::vector<RegisterRow> RegisterRowsOf(int firm, int year)
+{
+    const QString folder = database().root() + "/DANE." + QString::number(firm);
+    std::vector<RegisterRow> rows;
+    if (database().tableExists(folder, "KSIEGVAT"))
+        for (const auto &month : readRegisters(database().schema(folder), QDate(year, 1, 1), QDate(year, 12, 31)))
+            rows.insert(rows.end(), month.begin(), month.end());
+    return rows;
 }
 
 std::vector<RegisterRow> rowsOfPeriod(const YearRegisters &year, const DeclarationPeriod &period)

@@ -25,6 +25,8 @@ struct RegisterRow {
 /// sums; those of entries marked as fiscal receipts are left out.
 using YearRegisters = std::array<std::vector<RegisterRow>, 12>;
 YearRegisters registersOfYear(int year);
+/// Those of any firm of the installation, with the net amounts of cars as they are.
+std::vector<RegisterRow> RegisterRowsOf(int firm, int year);
 /// The rows of one declaration of that year.
 std::vector<RegisterRow> rowsOfPeriod(const YearRegisters &year, const DeclarationPeriod &period);
 

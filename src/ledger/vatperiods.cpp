@@ -26,6 +26,12 @@ VatPeriod VatStatusAt(QDate date)
     return vatStatusAt(VatPeriodsOf(session().firm().number), date);
 }
 
+std::optional<Currency> TaxedShareOf(int firm, int year)
+{
+    const std::vector<RegisterRow> rows = RegisterRowsOf(firm, year);
+    return rows.empty() ? std::nullopt : std::optional(taxedShare(sumYearSales(rows), year));
+}
+
 void SaveTaxedShareToVatParams(int year, Currency share)
 {
     const int firm = session().firm().number;

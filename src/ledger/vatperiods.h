@@ -8,6 +8,8 @@ std::vector<VatPeriod> VatPeriodsOf(int firm);
 
 VatPeriod VatStatusAt(QDate date); ///< of the current firm
 
+/// The share of taxed sales in a year of a firm; nothing when its VAT registers are empty.
+std::optional<Currency> TaxedShareOf(int firm, int year);
 /// Keeps the share of taxed sales of a year in the current firm's periods. Throws, with the reason, when later periods
 /// leave no room for it.
 void SaveTaxedShareToVatParams(int year, Currency share);

@@ -63,7 +63,8 @@ static std::vector<VatRow> groupPositions(const VatEntry &entry, std::span<const
         if (!group)
             continue;
         const auto known = std::ranges::find(groups, *group, &VatRow::group);
-        if (known == groups.end())
+        const bool assetFromEu = group->kind == Kind::FixedAssets && group->eu == true; // each has a row of its own
+        if (known == groups.end() || assetFromEu)
             groups.push_back({*group, amountsOf(p, entry.exchange), {}});
         else
             known->amounts += amountsOf(p, entry.exchange);

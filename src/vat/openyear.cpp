@@ -23,13 +23,9 @@ constexpr int aboutShare = 22, aboutSavingShare = 562, aboutDebts = 589;
 /// about.
 class ShareOfYear {
 public:
-    ShareOfYear(int year, const YearRegisters &registers) : m_year(year)
+    ShareOfYear(int year, const YearRegisters &registers)
+        : m_year(year), m_computed(TaxedShareOf(session().firm().number, year - 1))
     {
-        std::vector<RegisterRow> before;
-        for (const auto &month : registersOfYear(year - 1))
-            before.insert(before.end(), month.begin(), month.end());
-        if (!before.empty())
-            m_computed = taxedShare(sumYearSales(before), year - 1);
         for (const auto &month : registers)
             m_matters |= std::ranges::any_of(
                 month, [](const RegisterRow &row) { return isPurchase(row.entry) && row.purpose == Purpose::Sm; });

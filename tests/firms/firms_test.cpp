@@ -324,6 +324,17 @@ TEST_F(Firms, VatPeriodsBelongToTheFirmsEdit)
     EXPECT_EQ(VatStatusAt(QDate(2026, 2, 1)).declaration, VatDeclaration::Quarterly);
     EXPECT_FALSE(VatStatusAt(QDate(2026, 6, 1)).vatPayer);
 
+    database().exec(R"(INSERT INTO firm."KSIEGA"("@I","Rodzaj") VALUES(1,1))");
+    database().exec(R"(INSERT INTO firm."KSIEGVAT"("@I","@IKsiega","Rodzaj","Vat%","Netto","Data Vat")
+                       VALUES(1,1,1,10,899,'2024-05-01'),(2,1,1,1,101,'2024-05-01'))");
+    periods.append();
+    for (const auto &[year, share] : {std::pair{2025, 0}, {2024, 90}}) {
+        periods["Od"] = QDate(year, 1, 1);
+        EXPECT_EQ(periods["ProcSO"].asCurrency(), share) << "the share of taxed sales in " << year;
+    }
+    periods.cancel();
+    firms.post();
+
     firms.append();
     EXPECT_THAT([&] { periods.append(); }, ThrowsMessage<Error>(HasSubstr("dopiero po zatwierdzeniu firmy")));
     firms.cancel();

@@ -191,6 +191,9 @@ TEST(VatRows, GroupsWhatBelongsTogether)
     eu.eu = true;
     EXPECT_EQ(groups({.kind = EuAcquisition}, {eu})[0].group.eu, true);
     EXPECT_EQ(groups({.kind = Purchase}, {eu})[0].group.eu, std::nullopt);
+    EXPECT_EQ(groups({.kind = EuAcquisition}, {eu, eu}).size(), 1u);
+    eu.column = 18;
+    EXPECT_EQ(groups({.kind = EuAcquisition}, {eu, eu}).size(), 2u) << "fixed assets stay apart";
     EXPECT_EQ(groups({.kind = EuSupply}, {position(7, 1, VatRate::R0)})[0].group.eu, true);
 }
 

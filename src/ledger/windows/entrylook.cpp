@@ -88,16 +88,19 @@ QList<GridColumn> instalmentColumns(const EntryLook &look)
 QList<GridColumn> vatRowColumns(const EntryLook &look)
 {
     const bool plain = look.kind == EntryKind::Sale || look.kind == EntryKind::Purchase;
+    const auto isUseful = [&](const Choices &offered) { return !look.vatTyped || !offered.isEmpty(); };
+    GridColumn badDebt("Debt", 52);
+    badDebt.pickList = {"Tak", "Nie"};
     return filled(shownOnes({{true, {"Rodzaj", 110}},
                              {look.branches > 0, {"Rejestr", 110, "Oddział"}},
                              {true, {"Vat%", 52}},
                              {true, {"Netto", 80}},
                              {true, {"Vat", 70}},
                              {true, {"Brutto", 80}},
-                             {look.kind == EntryKind::EuAcquisition, {"UE", 46}},
-                             {isPurchase(look.kind), {"Cel", 52}},
+                             {isUseful(offeredEuMarks(look.kind)), {"UE", 46}},
+                             {isUseful(offeredPurposes(look.kind)), {"Cel", 52}},
                              {true, {"Data Vat", 90, "Data VAT"}},
-                             {plain, {"Debt", 52}}}),
+                             {plain, badDebt}}),
                   "Rodzaj", 760);
 }
 
