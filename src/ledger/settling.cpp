@@ -280,7 +280,11 @@ void TdtmKsiega::storeFollowing(int entry, const ColumnValues &values)
         UpdateRow("KSIEGA", entry, values);
     else if (tblKsiega.state() == DatasetState::Edit)
         noteCorrection();
-    Transaction::afterCommit(database(), [=, this] { showFollowing(entry, values); });
+    Transaction::afterCommit(database(), [=, this] {
+        showFollowing(entry, values);
+        if (tblKsgVat.active() && !tblKsgVat.isEditing())
+            tblKsgVat.refresh();
+    });
 }
 
 void TdtmKsiega::showFollowing(int entry, const ColumnValues &values)

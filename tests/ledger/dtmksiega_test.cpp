@@ -192,13 +192,18 @@ TEST_F(LedgerTest, VatByPaymentsFollowsThePayments)
     setFirm("MetodaKasowaNew", 1);
     add(Sale, QDate(2014, 3, 5), 100);
     EXPECT_EQ(vatRows(), "1 100 23 -");
-    auto &payments = dataModule<TdtmPlatnosc>();
-    const PayingDocument document = ledger.DocumentToPay();
-    payments.ChangePayments(document, [&](const Payments &rows) {
-        return payInstalment(rows, rows.front().id, 41, {1}, QDate(2014, 4, 10), payments.TransferFormId());
-    });
-    EXPECT_EQ(vatRows(), "1 33.33 7.67 2014-04-10\n1 66.67 15.33 -");
-    EXPECT_EQ(stored(R"(SELECT "Do zaplaty","Okres Vat" FROM firm."KSIEGA")"), "82 !");
+    QzTable &payment = dataModule<TdtmPlatnosc>().tblPlatnosc;
+    for (const int day : {10, 20}) {
+        payment.last();
+        payment.edit();
+        payment["Paid"] = 41;
+        payment["Data"] = QDate(2014, 4, day);
+        payment.post();
+        EXPECT_EQ(ledger.tblKsgVat.recordCount(), day / 10 + 1) << "their page shows them at once";
+    }
+    entries.post();
+    EXPECT_EQ(vatRows(), "1 33.33 7.67 2014-04-10\n1 33.33 7.67 2014-04-20\n1 33.34 7.66 -");
+    EXPECT_EQ(stored(R"(SELECT "Do zaplaty","Okres Vat" FROM firm."KSIEGA")"), "41 !");
 }
 
 TEST_F(LedgerTest, WhatWasTypedBackIsStoredSo)

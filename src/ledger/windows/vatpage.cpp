@@ -34,7 +34,6 @@ VatPage::VatPage(TdtmKsiega &ledger, DataSource &entry)
 
     offerChoices(*grid, ledger, {{"Rodzaj", &TdtmKsiega::VatRowKinds}});
     grid->paintCell = [this](CellPaint &cell) {
-        paintValue(cell);
         if ((*source.dataset())["Debt"].asBoolean() && !cell.selected)
             cell.color = Qt::red;
     };
@@ -42,8 +41,8 @@ VatPage::VatPage(TdtmKsiega &ledger, DataSource &entry)
 
 void VatPage::arrange(const EntryLook &look)
 {
-    const bool otherColumns = !m_arranged || look.kind != m_look.kind || look.branches != m_look.branches
-        || look.vatTyped != m_look.vatTyped;
+    const bool otherColumns =
+        !m_arranged || look.kind != m_look.kind || look.branches != m_look.branches || look.vatTyped != m_look.vatTyped;
     m_arranged = true;
     const bool plain = look.kind == EntryKind::Sale || look.kind == EntryKind::Purchase;
     const bool typed = look.vatTyped && look.editing;
