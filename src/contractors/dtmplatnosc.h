@@ -99,6 +99,7 @@ private:
     void tellDocument(const PayingDocument &document);
     void bindTypedPayments();
     void amountTyped(const Field &field);
+    void completePayment();
     void settleTyped();
     void showLateness();
 

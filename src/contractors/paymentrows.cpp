@@ -254,13 +254,16 @@ void TdtmPlatnosc::DetachPayment(const PayingDocument &document, int payment)
 void TdtmPlatnosc::LinkImportedCompensations(const QList<int> &imported)
 {
     Transaction together(database(), database().firmFolder());
-    for (const QVariantList &pair : database().select(R"(SELECT a."@I",b."@I",a."@ImportI" FROM firm."PLATNOSC" a
-                              JOIN firm."PLATNOSC" b ON b."@ImportI"=a."@ImportIKomp"
-                              WHERE a."@ImportIKomp">0 AND coalesce(a."@IKomp",0)=0)")) {
+    for (const QVariantList &pair : database().select(
+             R"(SELECT a."@I",b."@I",a."@ImportI",a."@IDoc",b."@IDoc" FROM firm."PLATNOSC" a
+                JOIN firm."PLATNOSC" b ON b."@ImportI"=a."@ImportIKomp"
+                WHERE a."@ImportIKomp">0 AND coalesce(a."@IKomp",0)=0 AND coalesce(b."@IKomp",0)=0)")) {
         if (!imported.isEmpty() && !imported.contains(pair[2].toInt()))
             continue;
         UpdateRow("PLATNOSC", pair[0].toInt(), {{"@IKomp", pair[1]}});
         UpdateRow("PLATNOSC", pair[1].toInt(), {{"@IKomp", pair[0]}});
+        for (const QVariant &document : {pair[3], pair[4]})
+            onWritten({.id = document.toInt()});
     }
     together.commit();
 }

@@ -204,10 +204,12 @@ Payments MergeOpenInstalments(Payments payments, QDate due, int form, int curren
         if (belongs(payment))
             sum += signedToPay(payment);
     payments.erase(std::remove_if(first + 1, payments.end(), belongs), payments.end());
-    if (sum.foreign.isZero())
-        payments.erase(first);
-    else
+    if (!sum.foreign.isZero()) {
         setSignedToPay(*first, sum);
+    } else {
+        payments.erase(first);
+        addGrosze(payments, sum.pln, currency);
+    }
     return payments;
 }
 
@@ -270,11 +272,10 @@ static Payments makeUpFor(Payments payments, std::size_t at, const DualAmount &w
     Payments later(behind, payments.end());
     payments.erase(behind, payments.end());
     const DualAmount left = whole - sumToPay(payments, like.currency);
-    const bool tooMuch = left.foreign.sign() * whole.foreign.sign() < 0;
-    if (!tooMuch)
+    if (left.foreign.sign() * whole.foreign.sign() >= 0)
         later = AlignInstalments(later, left, like);
     payments.insert(payments.end(), later.begin(), later.end());
-    return tooMuch ? AlignInstalments(payments, whole, like) : payments;
+    return AlignInstalments(payments, whole, like);
 }
 
 /// What the open instalments beside row `at` ask for in its currency and direction.

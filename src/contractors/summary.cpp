@@ -4,8 +4,8 @@
 
 /// What the rows of a document ask for and brought, above 0 what the firm receives.
 struct Sums {
-    DualAmount toPay, paid, paidInCash;
-    bool hasCash = false;
+    DualAmount toPay, paid, booked;
+    bool hasBooked = false;
 };
 
 static Sums sumPayments(const Payments &payments, int vatCurrency)
@@ -20,9 +20,9 @@ static Sums sumPayments(const Payments &payments, int vatCurrency)
         };
         sums.toPay += counted(payment.toPay);
         sums.paid += counted(payment.paid.amount);
-        if (payment.cashItem != 0) {
-            sums.paidInCash += counted(payment.paid.amount);
-            sums.hasCash = true;
+        if (payment.isBooked()) {
+            sums.booked += counted(payment.paid.amount);
+            sums.hasBooked = true;
         }
     }
     return sums;
@@ -31,14 +31,14 @@ static Sums sumPayments(const Payments &payments, int vatCurrency)
 static PaymentSummary::CashMark cashMark(const Sums &sums, const PaidDocument &document, Currency exchangeDifference)
 {
     using enum PaymentSummary::CashMark;
-    const DualAmount &cash = sums.paidInCash;
+    const DualAmount &booked = sums.booked;
     const bool twoCurrencies = document.vatCurrency != 0;
     const bool all = twoCurrencies
-        ? cash.foreign == sums.toPay.foreign && cash.pln - exchangeDifference == sums.toPay.pln
-        : cash.foreign == document.amount.foreign;
-    if (!sums.hasCash)
+        ? booked.foreign == sums.toPay.foreign && booked.pln - exchangeDifference == sums.toPay.pln
+        : booked.foreign == document.amount.foreign;
+    if (!sums.hasBooked)
         return None;
-    return all ? Fully : (twoCurrencies ? cash.pln : cash.foreign).isZero() ? None : Partly;
+    return all ? Fully : (twoCurrencies ? booked.pln : booked.foreign).isZero() ? None : Partly;
 }
 
 PaymentSummary summarizePayments(const PaidDocument &document, const Payments &payments, const InterestRules &interest)

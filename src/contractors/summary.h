@@ -5,7 +5,8 @@
 
 /// What a document shows of its payments, called as its columns.
 struct PaymentSummary {
-    enum class CashMark { None, Partly, Fully }; ///< "", "x", "X": paid through cash or bank reports
+    /// "", "x", "X": paid through cash or bank reports, or set off against other documents.
+    enum class CashMark { None, Partly, Fully };
 
     DualAmount doZaplaty; ///< still due, above 0 what the firm receives
     Currency roznicaKurs;

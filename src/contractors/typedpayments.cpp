@@ -3,6 +3,7 @@
 #include "contractors/dtmplatnosc.h"
 #include "core/fieldhelpers.h"
 #include "core/session.h"
+#include "data/dm.h"
 
 void TdtmPlatnosc::BindTo(QzTable &documents, std::function<PayingDocument()> document, const QString &column)
 {
@@ -26,6 +27,14 @@ void TdtmPlatnosc::bindTypedPayments()
     };
     for (const char *name : {"ToPay", "ToPayWaluta", "Paid", "PaidWaluta", "Kurs"})
         tblPlatnosc[name].onChange += [this](const Field &field) { amountTyped(field); };
+    tblPlatnosc["Kurs"].onValidate += [](const Field &rate) {
+        if (!rate.isNull() && rate.asCurrency() <= 0)
+            throw Error("Kurs nie może być zerowy.");
+    };
+    tblPlatnosc.on.beforePost += [this] {
+        if (!tblPlatnosc["Paid"].isNull())
+            completePayment(); // its day may have been cleared
+    };
     tblPlatnosc.on.calcFields += [this] { showLateness(); };
 
     tblPlatnosc.inside.beforeWrite += tblPlatnosc.inside.beforeDelete += [this] {
@@ -46,12 +55,9 @@ void TdtmPlatnosc::amountTyped(const Field &field)
     Field &pln = tblPlatnosc[asked ? "ToPay" : "Paid"];
     Field &foreign = tblPlatnosc[asked ? "ToPayWaluta" : "PaidWaluta"];
     Field &kurs = tblPlatnosc[asked ? "ToPayKurs" : "Kurs"];
-    if (!asked && &field != &kurs && !field.isNull()) { // a payment has a day and a rate
-        if (tblPlatnosc["Data"].isNull())
-            tblPlatnosc["Data"] = WorkingDate();
-        if (kurs.isNull())
-            kurs = tblPlatnosc["ToPayKurs"];
-    }
+    const bool rateTyped = &field == &kurs;
+    if (!asked && !(rateTyped ? foreign : field).isNull())
+        completePayment();
     const PayingDocument document = CurrentDocument();
     const bool ofDocument = tblPlatnosc["@IWalutaToPay"].asInteger() == document.currency; // else its VAT, in zł
     const ExchangeRate rate{kurs.isNull() ? Currency(1) : kurs.asCurrency(), ofDocument ? document.rate.unit : 1};
@@ -59,9 +65,20 @@ void TdtmPlatnosc::amountTyped(const Field &field)
     if (&field == &pln) {
         if (inZloty != pln.asCurrency())
             SetFieldOrNull(foreign, inCurrency);
-    } else if (inCurrency != foreign.asCurrency() && (&field == &foreign || !foreign.isNull())) {
+    } else if (rateTyped ? !foreign.isNull() : inCurrency != foreign.asCurrency()) {
         SetFieldOrNull(pln, inZloty);
     }
+}
+
+/// A payment has a day and a rate, which is 1 in zł.
+void TdtmPlatnosc::completePayment()
+{
+    if (tblPlatnosc["Data"].isNull())
+        tblPlatnosc["Data"] = WorkingDate();
+    if (Field &kurs = tblPlatnosc["Kurs"]; tblPlatnosc["@IWalutaToPay"].asInteger() == DM().ZlotyId())
+        SetFieldIfChanged(kurs, Currency(1));
+    else if (kurs.isNull())
+        kurs = tblPlatnosc["ToPayKurs"];
 }
 
 /// The other instalments follow the one that was typed or deleted. New rows are the module's own and stay as they are.

@@ -57,6 +57,10 @@ public:
         for (const StoredPosition &position : PositionsOf(id))
             m_positions.push_back(position.position);
         m_totals = entryTotals(m_positions, m_facts);
+        if (!m_foreign) { // also where the user typed net and gross that don't belong together
+            m_totals.PBWal = m_totals.PB;
+            m_totals.RBWal = m_totals.RB;
+        }
         m_typedRows = m_row["KorektaVat"].asBoolean();
         m_vatRows = m_typedRows ? VatRowsOf(id) : builtRows({}).rows;
         const bool plain = kind() == EntryKind::Sale || kind() == EntryKind::Purchase;

@@ -223,6 +223,7 @@ TEST_F(StoredPayments, EditWithChangedPaymentsIsKnown)
 
 TEST_F(StoredPayments, VatInZlotyIsPaidInZloty)
 {
+    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(1,0))");
     Ledger ledger;
     ledger.add(100);
     module.BindTo(ledger.tblKsiega, [&] {
@@ -234,11 +235,33 @@ TEST_F(StoredPayments, VatInZlotyIsPaidInZloty)
     QzTable &row = module.tblPlatnosc;
     row.edit();
     row["PaidWaluta"] = 23;
-    EXPECT_EQ(row["Paid"].asCurrency(), 23);
+    row["Kurs"] = 4;
+    EXPECT_EQ(row["Paid"].asCurrency(), 23) << "there is no rate in zł";
     row["@IWalutaToPay"] = 9;
     row["Kurs"] = 1.3950_zl;
     row["PaidWaluta"] = 1000;
     EXPECT_EQ(row["Paid"].asCurrency(), 13.95_zl);
+}
+
+TEST_F(StoredPayments, PaidAtAnotherRate)
+{
+    Ledger ledger;
+    ledger.add(100);
+    QzTable &row = module.tblPlatnosc;
+    row.edit();
+    row["@IWalutaToPay"] = 2;
+    row["Kurs"] = 4.1_zl;
+    row["PaidWaluta"] = 100;
+    for (const auto &[rate, paid] : {std::pair{4.1001_zl, 410.01_zl}, {4.2_zl, 420_zl}}) {
+        row["Kurs"] = rate;
+        EXPECT_EQ(row["Paid"].asCurrency(), paid);
+    }
+    EXPECT_THROW(row["Kurs"] = 0, Error);
+    row["Data"].clear();
+    row["Kurs"].clear();
+    row.post();
+    EXPECT_EQ(row["Data"].asDate(), WorkingDate()) << "a payment has a day";
+    EXPECT_EQ(row["Paid"].asCurrency(), 100) << "and the rate of its document, where none is typed";
 }
 
 TEST_F(StoredPayments, ImportedCompensationsFindEachOther)
@@ -250,6 +273,9 @@ TEST_F(StoredPayments, ImportedCompensationsFindEachOther)
     EXPECT_EQ(partners(), QList<QVariantList>({{2}, {1}, {{}}, {{}}, {{}}}));
     module.LinkImportedCompensations();
     EXPECT_EQ(partners(), QList<QVariantList>({{2}, {1}, {4}, {3}, {{}}}));
+    database().exec(R"(INSERT INTO firm."PLATNOSC" ("@I","@ImportI","@ImportIKomp") VALUES (6,21,12))");
+    module.LinkImportedCompensations(); // another import has the same numbers
+    EXPECT_EQ(partners(), QList<QVariantList>({{2}, {1}, {4}, {3}, {{}}, {{}}}));
 }
 
 TEST_F(StoredPayments, ContractorsPayAsAgreedWithThem)

@@ -196,6 +196,31 @@ TEST(TypedInstalment, SurplusStaysUntilTheAmountIsCorrected)
     EXPECT_EQ(changeInstalment(corrected, typed), Payments{open(1, 100)}) << "its form comes back too";
 }
 
+TEST(TypedInstalment, NoGroszIsLost)
+{
+    std::mt19937 random(7);
+    const ExchangeRate rate{4.0916_zl};
+    const DualAmount whole{17294.11_zl, 4226.73_zl}; // 2 grosze more than the rate tells: positions are rounded one by one
+    const auto pick = [&](int count) { return int(random() % unsigned(count)); };
+    for (int round = 0; round < 300; ++round) {
+        qint64 id = 1;
+        Payments payments{{.id = id, .currency = euro, .toPay = whole, .rate = rate, .due = due}};
+        for (int step = 0; step < 8; ++step) {
+            Payment typed = payments[std::size_t(pick(int(payments.size())))];
+            const Currency amount = pick(4) ? Currency::fromGrosze(pick(600'000)) : whole.foreign;
+            if (pick(2))
+                typed.toPay = {rate.toPln(amount), amount};
+            else
+                typed.paid = {{rate.toPln(amount), amount}, rate, today, cash};
+            payments = changeInstalment(payments, typed);
+            ASSERT_EQ(sumToPay(payments, euro), whole) << shown(payments);
+            for (Payment &payment : payments)
+                if (payment.id == 0)
+                    payment.id = ++id;
+        }
+    }
+}
+
 TEST(Payment, ReleasedOneKeepsNothingOfItsCashItem)
 {
     Payment instalment = open(1, 100);

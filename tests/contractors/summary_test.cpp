@@ -40,6 +40,10 @@ TEST(PaymentSummary, MarksWhatWentThroughCashAndBank)
     EXPECT_EQ(summary(1000, {paid(big, issued, 5), paid(small, issued, 6)}).kasaBank, Fully);
     EXPECT_EQ(summary(1000, {paid(big, issued, 5), paid(small, issued)}).kasaBank, Partly);
     EXPECT_EQ(summary(1000, {paid(big, issued), small}).kasaBank, None);
+    Payment setOff = paid(small, issued);
+    setOff.compensation = 7;
+    EXPECT_EQ(summary(1000, {paid(big, issued, 5), setOff}).kasaBank, Fully);
+    EXPECT_EQ(summary(1000, {big, setOff}).kasaBank, Partly);
 }
 
 TEST(PaymentSummary, ForeignDocuments)

@@ -280,6 +280,8 @@ void TfrmKsiegaNV::tableMessage(QzTable &table, TableMessage message)
         continueTyping();
     else if (message == LedgerMessage::EntryDateChanged)
         checkEntryDate();
+    else if (message == PaymentsChangedMessage)
+        FollowRow();
 }
 
 /// The next document of a series begins by itself, where the user wants it.

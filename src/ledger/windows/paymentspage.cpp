@@ -4,6 +4,7 @@
 #include "core/messages.h"
 #include "core/tablehelpers.h"
 #include "data/dm.h"
+#include "ledger/dtmksiega.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/dateedit.h"
 #include "ui/controls/dbcontrols.h"
@@ -121,6 +122,7 @@ QWidget *PaymentsPage::makeTerms()
     for (const auto &[text, control] : {std::pair<const char *, QWidget *>{"T&ermin", m_due}, {"Dni", m_days}}) {
         auto *label = new QLabel(text);
         label->setBuddy(control);
+        label->setContentsMargins(0, 0, 2, 0); // an underlined letter takes more room than Qt reckons
         layout->addWidget(label);
         layout->addWidget(control);
     }
@@ -226,6 +228,7 @@ void PaymentsPage::fillPayment()
 bool PaymentsPage::enterPressed()
 {
     Dataset &row = *source.dataset();
+    grid->closeEditor(true);
     if (row.isEmpty()) {
         done();
     } else if (!row.isEditing()) {
@@ -236,7 +239,6 @@ bool PaymentsPage::enterPressed()
         grid->setCurrentField(next);
         grid->openEditor();
     } else {
-        grid->closeEditor(true);
         grid->setCurrentField(grid->columns().first().field);
         PostWithFieldCheck(row);
         row.next();
@@ -249,6 +251,7 @@ bool PaymentsPage::enterPressed()
 
 void PaymentsPage::makeOneInstalment()
 {
+    dataModule<TdtmKsiega>().CheckBookedPayments();
     if (!confirmed("Na pewno usunąć dotychczasowe raty i utworzyć jedną?"))
         return;
     PayingDocument document = m_payments.CurrentDocument();

@@ -410,8 +410,14 @@ void DataGrid::closeEditor(bool accept)
 {
     if (!m_editor)
         return;
-    if (auto *control = dynamic_cast<DBControl *>(m_editor); control && accept)
+    if (auto *control = dynamic_cast<DBControl *>(m_editor); control && accept) {
+        auto refused = qScopeGuard([this] {
+            QMetaObject::invokeMethod(
+                m_editor, [editor = m_editor] { typeAnew(*editor); }, Qt::QueuedConnection);
+        });
         control->storeTyped();
+        refused.dismiss();
+    }
     dropEditor();
 }
 

@@ -71,6 +71,26 @@ TEST_F(LedgerWindow, APaymentIsTypedLater)
     EXPECT_EQ(stored(R"(SELECT "Do zaplaty" FROM firm."KSIEGA")"), "-");
 }
 
+TEST_F(LedgerWindow, AnInstalmentIsTyped)
+{
+    add(EntryKind::Sale, QDate(2014, 3, 3), 100);
+    press(Qt::Key_F6);
+    DataGrid &rows = grid(1);
+    const auto offersOne = [this] {
+        const auto buttons = window.Pozycja->findChildren<QPushButton *>();
+        return std::ranges::any_of(buttons, [](auto *b) { return b->text() == "&Jedna rata" && b->isVisible(); });
+    };
+    EXPECT_FALSE(offersOne());
+    rows.setCurrentField("ToPay");
+    fill({"60", "200"}); // no date
+    EXPECT_EQ(user.take(), "E Źle wprowadzona data: '200' ");
+    fill({"17-04-2014", "", "", "", ""}); // where it was refused, and on to the end of the row
+    EXPECT_EQ(instalments(), "0 60 2014-04-17\n0 63 2014-03-17");
+    EXPECT_TRUE(offersOne());
+    entries.cancel();
+    EXPECT_EQ(instalments(), "0 123 2014-03-17");
+}
+
 TEST_F(LedgerWindow, EachAccessKeyLeadsToOneControl)
 {
     entries.BeforeCancelConfirmation = window.ConfirmCancel = false;
