@@ -264,10 +264,9 @@ Payments removeInstalment(Payments payments, qint64 id)
     return AlignInstalments(payments, whole, like);
 }
 
-/// Keeps the sum at `whole` after row `at` got another amount.
-static Payments makeUpFor(Payments payments, std::size_t at, const DualAmount &whole)
+/// Keeps the sum at `whole` after row `at` got another amount. What is missing becomes an instalment like `like`.
+static Payments makeUpFor(Payments payments, std::size_t at, const DualAmount &whole, const Payment &like)
 {
-    const Payment like = openLike(payments[at]);
     const auto behind = payments.begin() + std::ptrdiff_t(at) + 1;
     Payments later(behind, payments.end());
     payments.erase(behind, payments.end());
@@ -313,7 +312,7 @@ Payments changeInstalment(Payments payments, const Payment &changed)
         return std::size_t(std::ranges::find(payments, changed.id, &Payment::id) - payments.begin());
     };
     const DualAmount whole = sumToPay(payments, payment->currency);
-    const Payment before = std::exchange(*payment, changed);
+    const Payment before = std::exchange(*payment, changed), like = openLike(before);
     setSignedToPay(*payment, signedToPay(changed));
     if (payment->paid.amount.foreign < 0) // the side tells the direction
         payment->paid.amount = -payment->paid.amount;
@@ -321,11 +320,11 @@ Payments changeInstalment(Payments payments, const Payment &changed)
         payment->paid = {.form = changed.paid.form, .document = changed.paid.document};
     else if (!before.isPaid())
         payment->before = before.paid;
-    payments = makeUpFor(payments, row(), whole);
+    payments = makeUpFor(payments, row(), whole, like);
     if (!changed.isPaid())
         return before.isPaid() ? takeBackPayment(payments, changed.id) : payments;
     payOthersToo(payments, row());
-    payments = makeUpFor(payments, row(), whole);
+    payments = makeUpFor(payments, row(), whole, like);
     return reopenRest(payments, row());
 }
 

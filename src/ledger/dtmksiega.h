@@ -158,6 +158,7 @@ private:
     void checkCorrectedEntry(const Field &corrected) const;
     void vatModeTyped();
     void dueDateTyped();
+    void passOnDueDate();
 
     // Currencies (entryrates.cpp)
     void bindRates();

@@ -208,7 +208,7 @@ void TdtmKsiega::tellTyped(TypedField what, const EntryFields &before, const Ent
     if (now.vatMode != before.vatMode)
         tblKsiega.NotifyWindow(LedgerMessage::VatModeChanged);
     if (now.due != before.due)
-        tblKsiega.NotifyWindow(LedgerMessage::DueDateChanged);
+        passOnDueDate();
 }
 
 /// What the contractor or the event would have an entry be, and this one can't.
@@ -278,12 +278,17 @@ void TdtmKsiega::vatModeTyped()
     tblKsiega.NotifyWindow(LedgerMessage::VatModeChanged);
 }
 
-/// Every instalment takes the date over.
 void TdtmKsiega::dueDateTyped()
 {
     if (m_completing || tblKsiega.Silent())
         return;
     m_term = int(tblKsiega["Data wystawienia"].asDate().daysTo(tblKsiega["Termin"].asDate()));
+    passOnDueDate();
+}
+
+/// Every instalment takes the date over.
+void TdtmKsiega::passOnDueDate()
+{
     if (HasPositions()) {
         storeSettled(tblKsiega["@I"].asInteger());
         refreshDetails();

@@ -200,7 +200,8 @@ TEST(TypedInstalment, NoGroszIsLost)
 {
     std::mt19937 random(7);
     const ExchangeRate rate{4.0916_zl};
-    const DualAmount whole{17294.11_zl, 4226.73_zl}; // 2 grosze more than the rate tells: positions are rounded one by one
+    const DualAmount whole{17294.11_zl,
+                           4226.73_zl}; // 2 grosze more than the rate tells: positions are rounded one by one
     const auto pick = [&](int count) { return int(random() % unsigned(count)); };
     for (int round = 0; round < 300; ++round) {
         qint64 id = 1;

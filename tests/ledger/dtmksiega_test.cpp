@@ -71,6 +71,7 @@ TEST_F(LedgerTest, EverythingFollowsTheDatesAsTheyAreTyped)
     entries["Data wystawienia"] = QDate(2014, 4, 1);
     EXPECT_EQ(entries["Data sprzedazy"].asDate(), QDate(2014, 4, 1));
     EXPECT_EQ(entries["Termin"].asDate(), QDate(2014, 4, 15));
+    EXPECT_EQ(instalments(), "0 123 2014-04-15");
 
     ledger.BuildEntryVatRows(); // the user looks at the VAT
     EXPECT_EQ(vatRows(), "1 100 23 2014-04-01");
