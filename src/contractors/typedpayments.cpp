@@ -27,6 +27,8 @@ void TdtmPlatnosc::bindTypedPayments()
     };
     for (const char *name : {"ToPay", "ToPayWaluta", "Paid", "PaidWaluta", "Kurs"})
         tblPlatnosc[name].onChange += [this](const Field &field) { amountTyped(field); };
+    for (const char *rate : {"Kurs", "ToPayKurs"})
+        tblPlatnosc[rate].displayFormat = "0.0000";
     tblPlatnosc["Kurs"].onValidate += [](const Field &rate) {
         if (!rate.isNull() && rate.asCurrency() <= 0)
             throw Error("Kurs nie może być zerowy.");

@@ -143,7 +143,9 @@ TEST_F(Unfinished, EverythingTypedIsTakenBack)
         std::function<void(TdtmKsiega &)> correct;
     };
     const Case cases[]{
-        {"header", false, [](TdtmKsiega &l) { l.tblKsiega["Data wystawienia"] = QDate(2014, 4, 1); }},
+        {"header", false, [](TdtmKsiega &l) { l.tblKsiega["Nr dowodu"] = "X"; }},
+        {"day, which the instalments follow", false,
+         [](TdtmKsiega &l) { l.tblKsiega["Data wystawienia"] = QDate(2014, 4, 1); }},
         {"header, VAT looked at", false,
          [](TdtmKsiega &l) {
              l.tblKsiega["Data wpisu"] = QDate(2014, 4, 1);
