@@ -2,6 +2,7 @@
 
 #include "contractors/windows/kontrah.h"
 #include "data/currencies.h"
+#include "data/windows/currencies.h"
 #include "engine/catalogue.h"
 #include "ledger/windows/contractoraddress.h"
 #include "ledger/windows/walutypoz.h"
@@ -82,6 +83,9 @@ QWidget *EntryHeader::makeAmounts()
     auto *layout = new QHBoxLayout(line);
     layout->setContentsMargins({});
     layout->addWidget(m_fields.block({{"Wa&luta", "Waluta"}}));
+    auto &currency = static_cast<QzDBLookupComboBox &>(*control("Waluta"));
+    currency.DropDownRows = 9;
+    currency.OnKartotekaClick = pickIn<TfrmWaluty>;
     layout->addWidget(rateFields(m_fields, m_entry, {"Ku&rs", "Kurs", "Kurs waluty"}, "Kurs z dnia"));
     layout->addWidget(
         m_fields.make({"NBP", "NBP", "Zaznaczamy, jeśli kurs ma pochodzić z tabeli kursów średnich NBP"}));

@@ -2,10 +2,13 @@
 
 #include "base/formats.h"
 #include "base/polish.h"
+#include "contractors/kdm.h"
+#include "contractors/windows/kontabankowe.h"
 #include "core/messages.h"
 #include "core/progress.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "data/banks.h"
 #include "data/dm.h"
 #include "engine/condition.h"
 #include "ledger/dtmksiega.h"
@@ -96,6 +99,15 @@ QWidget *TfrmKsiegaNV::makeOtherPage()
                         2)});
     for (const char *field : {"Utworzyl", "Poprawil"})
         setControlReadOnly(*Fields().control(field), true);
+    auto &account = static_cast<QzDBLookupComboBox &>(*Fields().control("KontoBankowe"));
+    const auto contractor = [this] { return (*Table)["@IKontrah"].asInteger(); };
+    account.ListFields = QStringList{"BankKonto", "BankNazwa"};
+    account.OnDropDown = [=, &account] { account.ListFilter = QString("[@IKontr]=%1").arg(contractor()); };
+    account.OnKartotekaClick = [=](int key, int current) {
+        QzTable &contractors = dataModule<TKDM>().KontrT;
+        contractors.EnsureOpen();
+        return contractors.locate("@I", {contractor()}) ? pickIn<TfrmKontaBankowe>(key, current) : current;
+    };
     auto &corrected = static_cast<QzDBLookupComboBox &>(*Fields().control("KorektaDo"));
     corrected.ListFields = QStringList{"Nr dowodu", "Data wpisu", "Rozchod"};
     corrected.OnDropDown = [this] {
@@ -212,7 +224,7 @@ void TfrmKsiegaNV::arrangeEntry(const EntryLook &look)
     m_positions->arrange(look);
     m_payments->arrange(look);
     m_tabs->setTabVisible(m_tabs->indexOf(m_payments), look.isTrade());
-    showWithLabel(*Fields().control("KontoBankowe"), look.isTrade());
+    showWithLabel(*Fields().control("KontoBankowe"), look.isTrade() && HasBankAccountMarker());
     showWithLabel(*Fields().control("KorektaDo"), look.kind == EntryKind::Purchase);
 }
 

@@ -7,6 +7,7 @@
 #include "support/accesskeys.h"
 #include "ui/dialogs/paneldialog.h"
 #include "ui/windows/registry.h"
+#include <QFile>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QToolButton>
@@ -309,6 +310,27 @@ TEST_F(LedgerWindow, ACellThatWasClickedIsTypedInTheFirstEntryToo)
     press(Qt::Key_PageDown, Qt::AltModifier);
     EXPECT_EQ(user.take(), "");
     EXPECT_EQ(stored(R"(SELECT "Kolumna","Netto","Brutto" FROM firm."KSIEGPOZ")"), "9 280 344.4");
+}
+
+TEST_F(LedgerWindow, OnlyAccountsOfItsContractorAreOffered)
+{
+    database().exec(R"(INSERT INTO firm."KONTAB"("@I","@IKontr","BankKonto") VALUES(1,8,'11'),(2,7,'22'))");
+    const auto account = [this] { return window.Pozycja->findChild<QWidget *>("KontoBankowe"); };
+    begin("Z");
+    EXPECT_TRUE(account()->isHidden()) << "documents don't name one";
+    entries.cancel();
+    QFile marker(session().databaseFolder + "/kontaban.flag");
+    ASSERT_TRUE(marker.open(QFile::WriteOnly));
+    begin("Z");
+    fill({"F/1", "JEŻ"});
+    window.Pozycja->findChild<QTabWidget *>()->setCurrentIndex(3);
+    goTo("KontoBankowe");
+    type("1");
+    press(Qt::Key_Return);
+    EXPECT_TRUE(entries["@IKontoBankowe"].isNull());
+    type("2");
+    press(Qt::Key_Return);
+    EXPECT_EQ(entries["@IKontoBankowe"].asInteger(), 2);
 }
 
 TEST_F(LedgerWindow, TheSumsFollowACorrectedPosition)
