@@ -116,11 +116,11 @@ void TdtmKsiega::writeEntryFields(const EntryFields &before, const EntryFields &
 }
 
 /// What the row of a dictionary says of new entries.
-static EntryDefaults defaultsOf(const QzTable &table, int id, const char *days)
+static EntryDefaults defaultsOf(const QzTable &table, int id)
 {
     EntryDefaults defaults;
     const auto rows = database().select(
-        QString(R"(SELECT "%1","Kiedy vat","@IKolumna" FROM %2 WHERE "@I"=?1)").arg(days, table.SqlName()), {id});
+        R"(SELECT "Termin","Kiedy vat","@IKolumna" FROM )" + table.SqlName() + R"( WHERE "@I"=?1)", {id});
     if (id == 0 || rows.isEmpty())
         return defaults;
     if (!rows[0][0].isNull())
@@ -142,7 +142,7 @@ EntrySurroundings TdtmKsiega::surroundingsOf(const EntryFields &entry, TypedFiel
                              .periodEnd = WorkingPeriodEnd(),
                              .hasPositions = HasPositions(),
                              .vatLedger = IsVatLedger(),
-                             .contractor = defaultsOf(contractors, entry.contractor, "Termin")};
+                             .contractor = defaultsOf(contractors, entry.contractor)};
     around.contractor.days = payments().PaymentTermsOf(entry.contractor).days;
     const bool purchaseInAccounts = DM().IsFullAccounting() && !isSale(entry.kind);
     const auto own =
@@ -154,7 +154,7 @@ EntrySurroundings TdtmKsiega::surroundingsOf(const EntryFields &entry, TypedFiel
         around.contractor.event = own[0][1].toInt();
     }
     const bool usual = typed == TypedField::Contractor && around.contractor.event != 0;
-    around.event = defaultsOf(tblZdarzenie, usual ? around.contractor.event : entry.event, "Termin");
+    around.event = defaultsOf(tblZdarzenie, usual ? around.contractor.event : entry.event);
     return around;
 }
 

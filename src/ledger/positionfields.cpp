@@ -26,6 +26,7 @@ void TdtmKsiega::bindPositions()
         EditWithRetry(tblKsiega);
     };
     tblKsgPoz.on.beforeEdit += [this] {
+        CheckBookedPayments();
         tblKsiega.NotifyWindow(LedgerMessage::PositionEdit);
         EditWithRetry(tblKsiega);
     };

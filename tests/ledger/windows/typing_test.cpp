@@ -350,6 +350,27 @@ TEST_F(LedgerWindow, TheSumsFollowACorrectedPosition)
     EXPECT_EQ(window.Pozycja->findChild<QLineEdit *>("Sprzedaz Netto")->text(), "280,00");
 }
 
+TEST_F(LedgerWindow, PositionsStandWhenTheirPaymentIsBooked)
+{
+    add(EntryKind::Sale, QDate(2014, 3, 5), 100);
+    storeUncounted(R"(UPDATE firm."PLATNOSC" SET "@IKP"=9,"Paid"=123,"PaidWaluta"=123,"Data"='2014-03-05')");
+    storeUncounted(R"(INSERT INTO firm."KP"("@I") VALUES(9))");
+    ledger.RefreshPaymentSummary(entries["@I"].asInteger());
+    entries.refresh();
+    window.MainPage->setCurrentWidget(window.Pozycja);
+    DataGrid &rows = grid(0);
+    rows.setCurrentField("Netto");
+    for (const bool byEnter : {true, false}) {
+        if (byEnter)
+            press(Qt::Key_Return);
+        type("50");
+        press(Qt::Key_Return);
+        EXPECT_FALSE(positions.isEditing() || entries.isEditing());
+        EXPECT_EQ(positions["Netto"].asCurrency(), 100);
+        EXPECT_TRUE(user.take().contains("można poprawiać tylko niektóre pola"));
+    }
+}
+
 TEST_F(LedgerWindow, TheVatOfACarIsDividedByADialog)
 {
     begin("Z");
