@@ -159,8 +159,8 @@ void TfrmKsiegaNV::SetDate()
     WarningMsg("W wybranym okresie firma " + QString(paysVat ? "JEST" : "NIE JEST") + " płatnikiem VAT, a okno "
                + windowTitle() + (paysVat ? " nie zawiera informacji" : " zawiera informacje")
                + " dotyczących VAT. Okno zostanie zamknięte, otwórz je ponownie.");
-    close();
-    Table->close();
+    if (close()) // not while the user goes on with an entry
+        Table->close();
 }
 
 // --- What the entry looks like

@@ -129,6 +129,26 @@ TEST_F(LedgerWindow, ADateTakenIntoThePeriodIsTypedAnew)
     EXPECT_EQ(focused()->objectName(), "Data wystawienia");
 }
 
+TEST_F(LedgerWindow, AnEntryOutlivesAChangeToAPeriodWithoutVat)
+{
+    database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","Do","EnableVat")
+                       VALUES(1,1,'2000-01-01','2014-12-31',1),(2,1,'2015-01-01',NULL,0))");
+    begin("Z");
+    type("F/1");
+    press(Qt::Key_Return);
+    WorkDates dates = session().dates();
+    for (const auto &[answer, day] :
+         {std::pair{Answer::Cancel, QDate(2015, 3, 15)}, {Answer::No, QDate(2015, 3, 16)}}) {
+        EXPECT_EQ(entries["Nr dowodu"].asString(), "F/1");
+        user.answer(answer);
+        dates.date = day;
+        session().setDates(dates);
+        EXPECT_EQ(window.isVisible() && entries.isEditing(), answer == Answer::Cancel);
+        EXPECT_TRUE(user.take().contains("NIE JEST płatnikiem VAT"));
+    }
+    EXPECT_FALSE(entries.active());
+}
+
 TEST_F(LedgerWindow, ADateInAClosedMonthCanBeTypedAnew)
 {
     add(EntryKind::Purchase, QDate(2014, 3, 3), 100);
