@@ -28,7 +28,7 @@ static DualAmount totalToPay(const QzTable &entry, bool vatInPln)
     for (const QVariantList &row : database().select(
              R"(SELECT "Rodzaj","ToPay","ToPayWaluta","@IWalutaToPay" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)",
              {entry["@I"].value()})) {
-        const bool inCurrency = row[3].toInt() == entry["@IWaluta"].asInteger();
+        const bool inCurrency = isForeignCurrency(row[3].toInt()); // which is another one while it is being changed
         const DualAmount asked{Currency::fromDouble(row[1].toDouble()),
                                inCurrency ? Currency::fromDouble(row[2].toDouble()) : 0};
         whole += row[0].toInt() == 0 ? asked : -asked;

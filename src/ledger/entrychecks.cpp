@@ -384,8 +384,8 @@ void TdtmKsiega::askAboutRest() const
         || tblKsiega["Pozostalo"].asCurrency().isZero())
         return;
     const Currency whole = tblKsiega["Kwota brutto"].asCurrency();
-    GoOnOnlyIfConfirmed(QString("Suma ") + (IsVatLedger() ? "brutto " : "") + "wpisanych pozycji ("
-                        + formatAmount(whole - tblKsiega["Pozostalo"].asCurrency())
+    GoOnOnlyIfConfirmed(QString("Suma ") + (IsVatLedger() && !IsCurrencyVatInPln() ? "brutto " : "")
+                        + "wpisanych pozycji (" + formatAmount(whole - tblKsiega["Pozostalo"].asCurrency())
                         + ") nie zgadza się z zadaną kwotą ogółem (" + formatAmount(whole) + "). Kontynuować?");
 }
 

@@ -428,9 +428,10 @@ TEST_F(LedgerTest, ATypedRateEndsWithItsCurrency)
     entries["@IKontrah"] = 8;
     entries["NBP"] = false;
     entries["Kurs"] = 4.2_zl;
+    addPosition("NettoWaluta", 1000);
+    user.answer(Answer::Yes); // the contractor's currency is another one
     entries["@IKontrah"] = 9;
     EXPECT_EQ(entries["Kurs"].asCurrency(), 1.3_zl);
-    addPosition("NettoWaluta", 1000);
     EXPECT_EQ(positions["Netto"].asCurrency(), 13);
 }
 

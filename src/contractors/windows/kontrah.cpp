@@ -7,7 +7,9 @@
 #include "contractors/windows/grupakontr.h"
 #include "contractors/windows/kontabankowe.h"
 #include "contractors/windows/kontrakt.h"
+#include "data/dm.h"
 #include "data/windows/banks.h"
+#include "data/windows/currencies.h"
 #include "ui/controls/calcedit.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/guarded.h"
@@ -116,6 +118,12 @@ QWidget *TfrmKontrah::makePaymentPage()
     form->OnKartotekaClick = pickIn<TfrmForma>;
     m_contract = new QzDBLookupComboBox(Source, "Kontrakt");
     m_contract->OnKartotekaClick = pickIn<TfrmKontrakt>;
+    m_currency = new QzDBLookupComboBox(Source, "Waluta");
+    m_currency->MayClear = false;
+    m_currency->OnKartotekaClick = pickIn<TfrmWaluty>;
+    m_currency->setToolTip("Waluta nowych dokumentów tego kontrahenta");
+    m_currencyLabel = new QLabel("&Waluta:");
+    m_currencyLabel->setBuddy(m_currency);
     auto *bank = new QzDBLookupComboBox(Source, "BankNazwa");
     bank->setObjectName("BankNazwa");
     offerBanks(*bank);
@@ -132,7 +140,7 @@ QWidget *TfrmKontrah::makePaymentPage()
     rows->addRow("Bank:", bank);
     addLine(*rows, "&SWIFT:", {new QzDBEdit(Source, "BankSwift")});
     rows->addRow("&Forma płatności:", form);
-    addLine(*rows, "&Termin (dni):", {new QzDBEdit(Source, "Termin")});
+    addLine(*rows, "&Termin (dni):", {new QzDBEdit(Source, "Termin"), m_currencyLabel, m_currency});
     addLine(*rows, "&Limit kredytu:", {new CalcEdit(Source, "LimitKredytu")});
     addLine(*rows, "&Rabat (%):", {new QzDBEdit(Source, "Rabat")});
     rows->addRow("Kolumna księ&gi:", new QzDBComboBox(Source, "@IKolumna"));
@@ -146,6 +154,8 @@ void TfrmKontrah::FormShow()
 {
     TLPRForm::FormShow();
     m_contract->setEnabled(mayWrite((*Table)["@IKontrakt"]));
+    for (QWidget *shown : std::initializer_list<QWidget *>{m_currencyLabel, m_currency})
+        shown->setVisible(DM().CurrenciesOn());
 }
 
 QString TfrmKontrah::TranslateSearchField(const QString &field) const

@@ -3,6 +3,7 @@
 #include "contractors/kdm.h"
 #include "ui/windows/tlprform.h"
 
+class QLabel;
 class QTabWidget;
 class QzDBLookupComboBox;
 
@@ -33,6 +34,8 @@ private:
     TKDM &m_kdm;
     QTabWidget *m_pages;
     QzDBLookupComboBox *m_contract = nullptr;
+    QzDBLookupComboBox *m_currency = nullptr;
+    QLabel *m_currencyLabel = nullptr;
     DataSource m_addresses;
 };
 

@@ -85,6 +85,7 @@ QWidget *EntryHeader::makeAmounts()
     layout->addWidget(m_fields.block({{"Wa&luta", "Waluta"}}));
     auto &currency = static_cast<QzDBLookupComboBox &>(*control("Waluta"));
     currency.DropDownRows = 9;
+    currency.MayClear = false;
     currency.OnKartotekaClick = pickIn<TfrmWaluty>;
     layout->addWidget(rateFields(m_fields, m_entry, {"Ku&rs", "Kurs", "Kurs waluty"}, "Kurs z dnia"));
     layout->addWidget(
@@ -113,7 +114,8 @@ void EntryHeader::arrange(const EntryLook &look)
     arrangeRate(look);
     const QString currency = look.foreign ? " w walucie" : "";
     control("Kwota brutto")
-        ->setToolTip("Kwota ogółem (razem)" + currency
+        ->setToolTip(QString("Kwota ogółem (%1)").arg(look.vatInZloty ? "bez VAT, który jest w PLN" : "razem")
+                     + currency
                      + " - służy do kontroli poprawności wpisu.\nPozostawienie pustej kwoty wyłącza kontrolę "
                        "poprawności.");
     m_toBook->setToolTip("Pozostało do zaksięgowania" + currency);

@@ -271,6 +271,22 @@ TEST_F(LedgerWindow, WhoTypesARateDoesWithoutTheBank)
     }
 }
 
+TEST_F(LedgerWindow, ARateThatNobodyKnowsCanBeTyped)
+{
+    addEuro();
+    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(3,?1))", {CurrencyPlace("HUF")});
+    begin("S");
+    entries["@IWaluta"] = 2;
+    addPosition("NettoWaluta", 1000);
+    entries["@IWaluta"] = 3;
+    EXPECT_EQ(user.take(), "W Waluta HUF ma nieokreślone kursy. Wpisz kurs ręcznie.");
+    goTo("Kurs");
+    type("1,1");
+    press(Qt::Key_Return);
+    EXPECT_EQ(positions["Netto"].asCurrency(), 11);
+    EXPECT_EQ(positions["BruttoWaluta"].asCurrency(), 1230);
+}
+
 TEST_F(LedgerWindow, WhoDoesNotConfirmGoesOnTyping)
 {
     entries.BeforePostConfirmation = true;
