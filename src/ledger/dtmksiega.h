@@ -98,8 +98,8 @@ public:
     /// Makes the VAT rows follow what is typed at once, not only when the entry is stored: for the page that shows
     /// them.
     void BuildEntryVatRows();
-    /// The new entry takes over the positions of another one, amounts as they are.
-    void CopyPositions(int fromEntry);
+    QList<ColumnValues> CopyPositions() const; ///< for another entry of this firm
+    void PastePositions(const QList<ColumnValues> &copied); ///< into a new entry, amounts as they are
     /// It gets positions that were reckoned elsewhere, all with this contract; 0 for none.
     void AddPositions(const std::vector<Position> &positions, int contract);
     void AddCar(const CarDocument &car, int branch, int contract);
@@ -240,6 +240,7 @@ private:
     void showFollowing(int entry, const ColumnValues &values);
     void paymentsWritten(const PayingDocument &document);
     void settleTyped();
+    void releaseAdvances();
     void refreshDetails();
 
     // Corrections that are given up, or that a crash cut short (unfinished.cpp)

@@ -400,20 +400,31 @@ void TdtmKsiega::AddCar(const CarDocument &car, int branch, int contract)
     tblKsgPoz.post();
 }
 
-void TdtmKsiega::CopyPositions(int fromEntry)
+QList<ColumnValues> TdtmKsiega::CopyPositions() const
 {
     static const QStringList own{"@I",          "@P",          "@PS",      "@F6",       "@F7",
                                  "@F6DataCzas", "@F7DataCzas", "@IKsiega", "Data wpisu"};
     QzTable source("KSIEGPOZ");
-    source.setSqlLayer("entry", R"("@IKsiega"=?)", {fromEntry});
+    source.setSqlLayer("entry", R"("@IKsiega"=?)", {tblKsiega["@I"].value()});
     source.open();
+    QList<ColumnValues> copied;
+    for (source.first(); !source.eof(); source.next()) {
+        copied.emplaceBack();
+        for (const auto &field : source.fields())
+            if (field->kind() == Field::Kind::Data && !own.contains(field->name()))
+                copied.last().emplaceBack(field->name(), field->value());
+    }
+    return copied;
+}
+
+void TdtmKsiega::PastePositions(const QList<ColumnValues> &copied)
+{
     {
         const SilentMeanwhile quiet(tblKsgPoz);
-        for (source.first(); !source.eof(); source.next()) {
+        for (const ColumnValues &position : copied) {
             tblKsgPoz.append();
-            for (const auto &field : source.fields())
-                if (field->kind() == Field::Kind::Data && !own.contains(field->name()))
-                    tblKsgPoz[field->name()] = *field;
+            for (const auto &[column, value] : position)
+                tblKsgPoz[column].setValue(value);
             tblKsgPoz["Data wpisu"] = tblKsiega["Data wpisu"];
             tblKsgPoz.post();
         }

@@ -363,7 +363,10 @@ void TdtmKsiega::bindStoring()
         const auto refused = qScopeGuard([this] { PaymentsEditMode = PaymentsEditMode && tblKsiega.isEditing(); });
         EditWithRetry(tblKsiega);
     };
-    tblKsiega.inside.beforeWrite += [this] { settleTyped(); };
+    tblKsiega.inside.beforeWrite += [this] {
+        settleTyped();
+        releaseAdvances();
+    };
     tblKsiega.inside.beforeDelete += [this] {
         const QVariantList entry{tblKsiega["@I"].value()};
         database().exec(R"(UPDATE firm."DOWWEW" SET "@I_KSIEGI"=NULL,"Lp"=NULL WHERE "@I_KSIEGI"=?1)", entry);
@@ -398,6 +401,20 @@ void TdtmKsiega::settleTyped()
                     {entry, tblKsiega["@IKontrah"].value(), tblKsiega["Data wystawienia"].value()});
     database().exec(R"(UPDATE firm."PLATNOSC" SET "Nr_faktury"=?2 WHERE "@IDoc"=?1 AND coalesce("@IKP",0)=0)",
                     {entry, tblKsiega["Nr dowodu"].value()});
+}
+
+/// Advances and their final invoice have one contractor. When either gets another one, or is no longer what it was, they
+/// are open again.
+void TdtmKsiega::releaseAdvances()
+{
+    const auto changed = [this](const char *column) {
+        return tblKsiega[column].value() != tblKsiega[column].oldValue();
+    };
+    if (tblKsiega.state() != DatasetState::Edit || !(changed("@IKontrah") || changed("Zaliczka")))
+        return;
+    SetFieldIfChanged(tblKsiega["@IZalKoncowa"], 0);
+    database().exec(R"(UPDATE firm."KSIEGA" SET "@IZalKoncowa"=NULL WHERE "@IZalKoncowa"=?1)",
+                    {tblKsiega["@I"].value()});
 }
 
 // --- Before the entry is stored

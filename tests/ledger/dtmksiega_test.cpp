@@ -435,16 +435,47 @@ TEST_F(LedgerTest, ATypedRateEndsWithItsCurrency)
     EXPECT_EQ(positions["Netto"].asCurrency(), 13);
 }
 
+TEST_F(LedgerTest, AdvancesAndTheirFinalInvoiceHaveOneContractor)
+{
+    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Termin","@IWaluta") VALUES(8,'LIS',14,1))");
+    const int advance = add(Sale, QDate(2014, 3, 3), 100);
+    const int final = add(Sale, QDate(2014, 3, 4), 900);
+    struct Case {
+        int changed;
+        const char *column;
+        QVariant value;
+        bool staysSettled;
+    };
+    for (const auto &[changed, column, value, staysSettled] : std::initializer_list<Case>{
+             {final, "Nr dowodu", "FV 2a", true},
+             {final, "@IKontrah", 8, false},
+             {final, "Zaliczka", true, false},
+             {advance, "@IKontrah", 8, false},
+             {advance, "Zaliczka", false, false}}) {
+        SCOPED_TRACE(column);
+        database().exec(R"(UPDATE firm."KSIEGA" SET "Zaliczka"=("@I"=?1),"@IZalKoncowa"=CASE "@I" WHEN ?1 THEN ?2 END)",
+                        {advance, final});
+        storeUncounted(R"(UPDATE firm."KSIEGA" SET "@IKontrah"=7)");
+        entries.refresh();
+        ASSERT_TRUE(entries.Locate("@I", {changed}));
+        entries.edit();
+        entries[column].setValue(value);
+        entries.post();
+        EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."KSIEGA" WHERE "@IZalKoncowa"<>0)"), staysSettled ? "1" : "0");
+    }
+}
+
 TEST_F(LedgerTest, ACopyTakesOverThePositions)
 {
-    const int first = add(Sale, QDate(2014, 3, 5), 100);
+    add(Sale, QDate(2014, 3, 5), 100);
+    const auto copied = ledger.CopyPositions();
     entries.StoreBuffer();
     entries.FillFromBuffer = true;
     entries.append();
     entries.FillFromBuffer = false;
     EXPECT_TRUE(entries["Nr dowodu"].isNull());
     EXPECT_TRUE(entries["Przychod"].isNull());
-    ledger.CopyPositions(first);
+    ledger.PastePositions(copied);
     entries["Nr dowodu"] = "FV 2";
     entries.post();
     EXPECT_EQ(stored(R"(SELECT "Lp","Nr dowodu","Przychod","VatToPay","Do zaplaty" FROM firm."KSIEGA")"),

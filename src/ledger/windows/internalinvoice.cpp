@@ -62,7 +62,8 @@ void printInternalInvoice(TdtmKsiega &ledger, QWidget *parent)
     if (entry.isEmpty())
         return;
     if (!entry["FWew"].asBoolean()) {
-        if (!confirmed("Faktura wewnętrzna do tego wpisu nie jest jeszcze wystawiona. Wystawić teraz?"))
+        if (ConfirmMsg("Faktura wewnętrzna do tego wpisu nie jest jeszcze wystawiona. Wystawić teraz?")
+            != Answer::Yes)
             return;
         ledger.IssueInternalInvoice();
     }

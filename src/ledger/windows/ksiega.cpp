@@ -105,7 +105,7 @@ void TfrmKsiega::FormShow()
         const ModuleWindow *window = WindowRegistry::instance().find(command);
         button->setVisible(window && mayOpen(*window));
         if (window)
-            button->setToolTip(window->caption);
+            button->setToolTip(QString(window->caption).remove(u'&'));
     }
 }
 

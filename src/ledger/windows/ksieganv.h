@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/detailrows.h"
 #include "ledger/windows/entryfilter.h"
 #include "ledger/windows/entrylook.h"
 #include "ledger/windows/lastentry.h"
@@ -73,7 +74,7 @@ private:
     EntryKind m_nextKind = EntryKind::None; ///< of the row that is about to be inserted; None leaves it as it is
     bool m_likeLast = false; ///< it begins with what the last entry left
     bool m_wasNew = false; ///< the row being posted
-    int m_copied = 0; ///< the entry whose positions a paste takes along
+    std::pair<int, QList<ColumnValues>> m_copied; ///< positions that a paste takes along, and their firm
 
     EntryFilter m_filter;
 };

@@ -64,14 +64,16 @@ void TfrmKsiegaNV::editNotes()
 void TfrmKsiegaNV::CopyRecord()
 {
     TLPRForm::CopyRecord();
-    m_copied = (*Table)["@I"].asInteger();
+    m_copied = {session().firm().number, m_ledger.CopyPositions()};
 }
 
-/// The new entry takes along the positions of the one that was copied.
+/// The new entry takes along the positions of the one that was copied; in another firm they would name other columns,
+/// branches and contracts.
 void TfrmKsiegaNV::PasteRecord()
 {
     CheckClosedPeriod(RowOperation::Paste, false, WorkingDate());
     TLPRForm::PasteRecord();
-    if (const int copied = std::exchange(m_copied, 0); copied != 0 && Table->isEditing())
-        m_ledger.CopyPositions(copied);
+    const auto [firm, positions] = std::exchange(m_copied, {});
+    if (firm == session().firm().number && Table->isEditing())
+        m_ledger.PastePositions(positions);
 }

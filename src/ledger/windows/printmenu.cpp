@@ -58,9 +58,10 @@ std::function<void(QWidget &)> vatRegister(Book which)
         const auto options = AskVatRegisterPrintOptions(which, &window);
         if (!options)
             return;
-        dataModule<VatDeclarations>().RefreshBadDebtCorrectionForYear(
-            options->from.isValid() ? options->from : WorkingPeriodBegin(),
-            options->to.isValid() ? options->to : WorkingPeriodEnd());
+        if (!isSalesRegister(which)) // only purchases are corrected
+            dataModule<VatDeclarations>().RefreshBadDebtCorrectionForYear(
+                options->from.isValid() ? options->from : WorkingPeriodBegin(),
+                options->to.isValid() ? options->to : WorkingPeriodEnd());
         PrintVatRegister(which, *options);
     };
 }
