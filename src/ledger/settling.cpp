@@ -403,8 +403,8 @@ void TdtmKsiega::settleTyped()
                     {entry, tblKsiega["Nr dowodu"].value()});
 }
 
-/// Advances and their final invoice have one contractor. When either gets another one, or is no longer what it was, they
-/// are open again.
+/// Advances and their final invoice have one contractor. When either gets another one, or is no longer what it was,
+/// they are open again.
 void TdtmKsiega::releaseAdvances()
 {
     const auto changed = [this](const char *column) {

@@ -446,12 +446,12 @@ TEST_F(LedgerTest, AdvancesAndTheirFinalInvoiceHaveOneContractor)
         QVariant value;
         bool staysSettled;
     };
-    for (const auto &[changed, column, value, staysSettled] : std::initializer_list<Case>{
-             {final, "Nr dowodu", "FV 2a", true},
-             {final, "@IKontrah", 8, false},
-             {final, "Zaliczka", true, false},
-             {advance, "@IKontrah", 8, false},
-             {advance, "Zaliczka", false, false}}) {
+    for (const auto &[changed, column, value, staysSettled] :
+         std::initializer_list<Case>{{final, "Nr dowodu", "FV 2a", true},
+                                     {final, "@IKontrah", 8, false},
+                                     {final, "Zaliczka", true, false},
+                                     {advance, "@IKontrah", 8, false},
+                                     {advance, "Zaliczka", false, false}}) {
         SCOPED_TRACE(column);
         database().exec(R"(UPDATE firm."KSIEGA" SET "Zaliczka"=("@I"=?1),"@IZalKoncowa"=CASE "@I" WHEN ?1 THEN ?2 END)",
                         {advance, final});

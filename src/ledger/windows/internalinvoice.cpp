@@ -62,8 +62,7 @@ void printInternalInvoice(TdtmKsiega &ledger, QWidget *parent)
     if (entry.isEmpty())
         return;
     if (!entry["FWew"].asBoolean()) {
-        if (ConfirmMsg("Faktura wewnętrzna do tego wpisu nie jest jeszcze wystawiona. Wystawić teraz?")
-            != Answer::Yes)
+        if (ConfirmMsg("Faktura wewnętrzna do tego wpisu nie jest jeszcze wystawiona. Wystawić teraz?") != Answer::Yes)
             return;
         ledger.IssueInternalInvoice();
     }

@@ -97,10 +97,21 @@ TfrmKsiega::TfrmKsiega(QWidget *parent) : TfrmKsiegaNV(true, parent), m_vat(new 
         rateFields(Fields(), Source, {"Kurs Vat", "KursV", "Kurs, po którym liczony jest VAT"}, "Kurs Vat z dnia"));
 }
 
-/// They are offered as the menu has them: named as the firm files them.
 void TfrmKsiega::FormShow()
 {
     TfrmKsiegaNV::FormShow();
+    offerDeclarations();
+}
+
+void TfrmKsiega::SetDate()
+{
+    TfrmKsiegaNV::SetDate();
+    offerDeclarations();
+}
+
+/// As the menu has them: named as the firm files them.
+void TfrmKsiega::offerDeclarations()
+{
     for (const auto &[command, button] : m_declarations) {
         const ModuleWindow *window = WindowRegistry::instance().find(command);
         button->setVisible(window && mayOpen(*window));

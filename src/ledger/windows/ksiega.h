@@ -13,6 +13,7 @@ public:
 
 protected:
     void FormShow() override;
+    void SetDate() override;
     void tableMessage(QzTable &table, TableMessage message) override;
     void arrangeEntry(const EntryLook &look) override;
     void addListActions(QMenu &menu) override;
@@ -22,6 +23,7 @@ protected:
 private:
     QWidget *makeMarks();
     QWidget *makeInvoice();
+    void offerDeclarations();
     void openDeclarations(const QString &command);
     void offerAdvances();
     void showAdvances(bool onlyOpen);

@@ -33,11 +33,11 @@ bool isRevenue(const Books &books)
 }
 bool hasVat7(const Books &books)
 {
-    return books.vat7;
+    return books.vat7 || !books.vatPayer; // who no longer pays VAT still has the registers of the time when he did
 }
 bool hasForeignSales(const Books &books)
 {
-    return books.vat7 && books.foreignTrade;
+    return hasVat7(books) && books.foreignTrade;
 }
 bool hasTaxi(const Books &books)
 {

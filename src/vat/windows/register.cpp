@@ -1,18 +1,48 @@
 #include "vat/windows/register.h"
 
+#include "core/opendatabase.h"
 #include "core/session.h"
+#include "core/tablehelpers.h"
+#include "data/codes.h"
 #include "ledger/vatperiods.h"
 #include "ui/windows/registry.h"
 #include "vat/windows/vat12.h"
 #include "vat/windows/vat7.h"
+#include <algorithm>
+#include <array>
 
-/// Menus call the declaration as the firm files it on the day of work.
+/// Who no longer pays VAT still declares the months in which he did.
+static bool paidVatThen()
+{
+    return session().firm().number != 0 && !GetFirmBoolean("EnableVat")
+        && std::ranges::any_of(std::array{WorkingPeriodBegin(), WorkingDate(), WorkingPeriodEnd()},
+                               [](QDate day) { return VatStatusAt(day).vatPayer; });
+}
+
+static bool filesVat7()
+{
+    return GetFirmBoolean("Vat7") || paidVatThen();
+}
+
+static bool filesVat12()
+{
+    const auto droveTaxi = [] {
+        return !database()
+                    .value(R"(SELECT 1 FROM firm."KSIEGA" WHERE "Rodzaj"=?1
+                              AND "Data wystawienia" BETWEEN ?2 AND ?3 LIMIT 1)",
+                           {int(EntryKind::Taxi), WorkingPeriodBegin(), WorkingPeriodEnd()})
+                    .isNull();
+    };
+    return GetFirmBoolean("Taxi") || (paidVatThen() && droveTaxi());
+}
+
+/// Menus call the declaration as the firm files it at the end of the period of work.
 static void nameDeclaration()
 {
     if (session().firm().number == 0)
         return;
     const char *const names[]{"&Deklaracja VAT-7", "&Deklaracja VAT-7K", "&Deklaracja VAT-7D"};
-    WindowRegistry::instance().setCaption("actVat7", names[int(VatStatusAt(WorkingDate()).declaration)]);
+    WindowRegistry::instance().setCaption("actVat7", names[int(VatStatusAt(WorkingPeriodEnd()).declaration)]);
 }
 
 template <class Window> static void openYear(QWidget &window)
@@ -28,7 +58,7 @@ void registerVatWindows(WindowRegistry &windows)
                  .icon = "taxes-finances",
                  .place = 520,
                  .right = "GO_KS",
-                 .firmSwitch = "Vat7",
+                 .enabled = filesVat7,
                  .window = kept<TfrmVAT7>,
                  .show = openYear<TfrmVAT7>});
     windows.add({.name = "actVat12",
@@ -37,8 +67,9 @@ void registerVatWindows(WindowRegistry &windows)
                  .icon = "taxes-finances",
                  .place = 530,
                  .right = "GO_KS",
-                 .firmSwitch = "Taxi",
+                 .enabled = filesVat12,
                  .window = kept<TfrmVAT12>,
                  .show = openYear<TfrmVAT12>});
-    QObject::connect(&session(), &Session::firmChanged, &session(), nameDeclaration);
+    for (const auto change : {&Session::firmChanged, &Session::datesChanged})
+        QObject::connect(&session(), change, &session(), nameDeclaration);
 }

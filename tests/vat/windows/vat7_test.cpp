@@ -7,7 +7,9 @@
 #include "ledger/booksfixture.h"
 #include "print/printout.h"
 #include "support/windows.h"
+#include "ui/windows/registry.h"
 #include "vat/vatdeclarations.h"
+#include "vat/windows/register.h"
 #include "vat/windows/vat12.h"
 #include "vat/windows/vat7.h"
 #include "vat/windows/vatcel.h"
@@ -282,4 +284,26 @@ TEST_F(VatWindows, WhatGoesWithTheDeclarationIsPrintedFromItsRow)
     user.take();
     EXPECT_FALSE(print("VAT-ZD"));
     EXPECT_EQ(user.take(), "E Nie znaleziono żadnych pozycji do wydruku na formularzu VAT-ZD.");
+}
+
+TEST_F(VatWindows, AFormerVatPayerStillDeclaresHisTime)
+{
+    registerVatWindows(WindowRegistry::instance());
+    const auto offered = [](QDate begin, QDate end) {
+        WorkDates dates = session().dates();
+        dates.date = dates.periodBegin = begin;
+        dates.periodEnd = end;
+        session().setDates(dates);
+        return QString(mayOpen("actVat7") ? "VAT-7 " : "") + (mayOpen("actVat12") ? "VAT-12" : "");
+    };
+    add(EntryKind::Taxi, QDate(2014, 3, 5), 100);
+    database().exec(R"(DELETE FROM bin."VATTYPE")");
+    database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","Do","EnableVat")
+                       VALUES(1,1,'2014-01-01','2014-06-30',1),(2,1,'2014-07-01',NULL,0))");
+    for (const char *column : {"EnableVat", "Vat7", "Taxi"})
+        setFirm(column, false);
+    EXPECT_EQ(offered(QDate(2014, 3, 1), QDate(2014, 3, 31)), "VAT-7 VAT-12");
+    EXPECT_EQ(offered(QDate(2014, 5, 1), QDate(2014, 5, 31)), "VAT-7 ") << "no taxi sales";
+    EXPECT_EQ(offered(QDate(2014, 8, 1), QDate(2014, 8, 31)), "");
+    EXPECT_EQ(offered(QDate(2014, 1, 1), QDate(2014, 12, 31)), "VAT-7 VAT-12") << "part of the year";
 }
