@@ -20,21 +20,22 @@ static QDate lastMonthOfQuarter(QDate day, bool ofVat)
     return QDate(day.year(), (day.month() + 2) / 3 * 3, 1);
 }
 
-QString ClosedVatDeclaration(QDate day, bool taxi)
+std::optional<ClosedDeclaration> ClosedVatDeclaration(QDate day, bool taxi)
 {
     const VatDeclaration kind = VatStatusAt(day).declaration;
-    const bool monthly = taxi || kind == VatDeclaration::Monthly;
+    const QDate month = taxi || kind == VatDeclaration::Monthly ? monthOf(day) : lastMonthOfQuarter(day, true);
     const bool closed = database()
                             .value(QString(R"(SELECT "Closed" FROM firm."%1" WHERE "@Data"=?1 AND "Closed"<>0)")
                                        .arg(taxi ? "VAT12" : "VAT7"),
-                                   {monthly ? monthOf(day) : lastMonthOfQuarter(day, true)})
+                                   {month})
                             .toBool();
     if (!closed)
         return {};
-    return taxi                                ? "VAT-12"
+    const char *const name = taxi              ? "VAT-12"
         : kind == VatDeclaration::Quarterly    ? "VAT-7K"
         : kind == VatDeclaration::WithAdvances ? "VAT-7D"
                                                : "VAT-7";
+    return ClosedDeclaration(name, month);
 }
 
 QStringList ClosedIncomeDeclarations(QDate day)

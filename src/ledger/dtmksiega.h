@@ -7,12 +7,14 @@
 #include "core/numbering.h"
 #include "data/currencies.h"
 #include "ledger/carpositions.h"
+#include "ledger/closeddeclarations.h"
 #include "ledger/detailsbefore.h"
 #include "ledger/entryrules.h"
 #include "ledger/positions.h"
 #include "ledger/storedrows.h"
 #include "ledger/vatperiods.h"
 #include <QTimer>
+#include <set>
 
 /// What the ledger tells the window of `tblKsiega` beside the messages of every table, each after the change.
 namespace LedgerMessage {
@@ -206,7 +208,7 @@ private:
     void checkEdit();
     void checkPost();
     void checkVatWindow(QDate date) const;
-    void askAboutDeclarations(QDate asked) const;
+    void askAboutDeclarations();
     void askAboutBadDebts() const;
     void askAboutFarmersVat() const;
     void checkOnlyStocktaking(QDate date) const;
@@ -280,4 +282,5 @@ private:
     QDate m_lastPosted; ///< the date of the entry stored last
     ColumnValues m_eventDefaults; ///< of the event being stored, those that changed
     TNr m_internalInvoices;
+    std::set<ClosedDeclaration> m_agreedDeclarations; ///< changed in this edit although they are closed
 };

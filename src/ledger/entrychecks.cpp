@@ -18,7 +18,6 @@
 #include "ledger/entryrules.h"
 #include <QScopedValueRollback>
 #include <map>
-#include <set>
 
 using enum EntryKind;
 
@@ -81,6 +80,7 @@ QDate TdtmKsiega::DefaultEntryDate() const
 
 void TdtmKsiega::newEntry()
 {
+    m_agreedDeclarations.clear();
     const QScopedValueRollback completing(m_completing, true);
     tblKsiega["Data wpisu"] = DefaultEntryDate();
     if (tblKsiega.FillFromBuffer) {
@@ -177,7 +177,8 @@ void TdtmKsiega::checkEdit()
                     + " (włącznie) są zamknięte.");
     askAboutBadDebts();
     checkVatWindow(date);
-    askAboutDeclarations({});
+    m_agreedDeclarations.clear();
+    askAboutDeclarations();
     askAboutFarmersVat();
 }
 
@@ -192,32 +193,27 @@ void TdtmKsiega::checkVatWindow(QDate date) const
                 + ". Zamknij okno, wybierz odpowiedni okres i otwórz je ponownie.");
 }
 
-/// Declarations that were closed with the entry as it is. `asked` is the month about which the user was asked when the
-/// edit began.
-void TdtmKsiega::askAboutDeclarations(QDate asked) const
+/// Declarations that were closed with the entry as it is. Whoever goes on is asked once in an edit, however many rows
+/// and payments a declaration holds.
+void TdtmKsiega::askAboutDeclarations()
 {
-    const auto sameMonth = [asked](QDate date) {
-        return asked.isValid() && date.year() == asked.year() && date.month() == asked.month();
-    };
-    const auto ask = [](const QString &declaration, QDate date) {
-        GoOnOnlyIfConfirmed("Deklaracja " + declaration + " obejmująca datę " + formatDate(date)
+    const auto ask = [this](const ClosedDeclaration &declaration, QDate date) {
+        if (m_agreedDeclarations.contains(declaration))
+            return;
+        GoOnOnlyIfConfirmed("Deklaracja " + declaration.first + " obejmująca datę " + formatDate(date)
                             + " jest już zamknięta. Kontynuować?");
+        m_agreedDeclarations.insert(declaration);
     };
-    std::set<QString> names; // one question for each declaration, however many rows it has
     if (DM().CurrentFirmValue("EnableVat").toBool())
         for (const QVariantList &row :
              database().select(R"(SELECT DISTINCT "Data Vat" FROM firm."KSIEGVAT" WHERE "@IKsiega"=?1
                                   AND "Data Vat" IS NOT NULL ORDER BY 1)",
                                {tblKsiega["@I"].value()}))
-            if (const QDate date = row[0].toDate(); !sameMonth(date)) {
-                const QString name = ClosedVatDeclaration(date, Kind() == Taxi);
-                if (!name.isEmpty() && names.insert(name + date.toString("yyyyMM")).second)
-                    ask(name, date);
-            }
+            if (const auto closed = ClosedVatDeclaration(row[0].toDate(), Kind() == Taxi))
+                ask(*closed, row[0].toDate());
     const QDate entered = tblKsiega["Data wpisu"].asDate();
-    if (!sameMonth(entered))
-        for (const QString &name : ClosedIncomeDeclarations(entered))
-            ask(name, entered);
+    for (const QString &name : ClosedIncomeDeclarations(entered))
+        ask({name, QDate(entered.year(), entered.month(), 1)}, entered);
 }
 
 void TdtmKsiega::askAboutBadDebts() const
@@ -274,7 +270,7 @@ void TdtmKsiega::checkPost()
     if (isForeign() && tblKsiega["Kurs"].asCurrency() <= 0)
         throw Error("Nieokreślony kurs waluty. Wpisz kurs, po którym ten dokument jest przeliczany na złote.");
     checkVatWindow(date);
-    askAboutDeclarations(before);
+    askAboutDeclarations();
     checkPurposes();
     checkBadDebtMonths();
     if (!PaymentsEditMode || date != before)
@@ -468,5 +464,6 @@ void TdtmKsiega::checkDelete()
         throw Error("Do tej faktury zaksięgowano już faktury korygujące:" + corrections
                     + "\r\rUsuń najpierw te faktury i spróbuj ponownie.");
     askAboutBadDebts();
-    askAboutDeclarations({});
+    m_agreedDeclarations.clear();
+    askAboutDeclarations();
 }

@@ -175,6 +175,10 @@ void TdtmKsiega::entryTyped(TypedField what)
         if (ratesWanted() != m_ratesOf)
             RefreshEntryRates();
     }
+    if (around.hasPositions) { // the page of payments or VAT may show them
+        storeSettled(tblKsiega["@I"].asInteger());
+        refreshDetails();
+    }
     if (!ImportMode) {
         warnOfDefaults(what, now, around);
         warnOfDueDate(what, now);

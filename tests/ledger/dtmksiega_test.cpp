@@ -718,6 +718,29 @@ TEST_F(LedgerTest, ClosedPeriodsAndDeclarationsAreGuarded)
     EXPECT_EQ(user.take(), "? Deklaracja VAT-7 obejmująca datę 05-02-2014 jest już zamknięta. Kontynuować?");
     user.answer(Answer::No);
     EXPECT_THROW(entries.remove(), AbortError);
+    user.take();
+
+    const int other = add(Sale, QDate(2014, 3, 5), 100);
+    entries.edit();
+    entries["Data wpisu"] = QDate(2014, 2, 10);
+    user.answer(Answer::No);
+    EXPECT_THROW(entries.post(), AbortError) << "its VAT would be missing";
+    EXPECT_EQ(user.take(), "? Deklaracja VAT-7 obejmująca datę 10-02-2014 jest już zamknięta. Kontynuować?");
+    user.answer(Answer::Yes);
+    entries.post();
+    user.take();
+    entries.Locate("@I", {other});
+    for (const char *number : {"FV 2a", "FV 2b"}) { // an entry of March with VAT of February
+        user.answer(Answer::Yes);
+        entries.edit();
+        entries["Nr dowodu"] = number;
+        entries["Data wpisu"] = QDate(2014, 3, 7);
+        entries["Sposob rozlicz. vat"] = 9;
+        entries["Termin rozlicz. vat"] = QDate(2014, 2, 20);
+        entries.post();
+        EXPECT_EQ(user.take().count("jest już zamknięta"), 1) << "who goes on is asked once";
+    }
+    entries.first();
 
     WorkDates dates = session().dates();
     dates.generalClose = QDate(2014, 2, 28);
