@@ -95,6 +95,7 @@ void PositionsPage::arrange(const EntryLook &look)
     QList<GridColumn> columns = positionColumns(look);
     readWidths(columns);
     grid->setColumns(columns);
+    m_stored = grid->columns();
 }
 
 // --- Typing
@@ -182,10 +183,15 @@ QString PositionsPage::widthKey(const QString &field) const
     return QString::number(int(m_look.kind)) + (m_look.foreign ? "Tak" : "Nie") + field;
 }
 
-void PositionsPage::saveWidths() const
+void PositionsPage::saveWidths()
 {
-    for (const GridColumn &column : grid->columns())
-        IniWriteInteger(WidthsSection, widthKey(column.field), 1, column.width);
+    const QList<GridColumn> columns = grid->columns();
+    if (std::exchange(m_stored, columns) == columns)
+        return; // nobody changed them
+    userIni(1).update([&](IniFile &ini) {
+        for (const GridColumn &column : columns)
+            ini.write(WidthsSection, widthKey(column.field), column.width);
+    });
 }
 
 void PositionsPage::readWidths(QList<GridColumn> &columns) const

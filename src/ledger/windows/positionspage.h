@@ -28,7 +28,7 @@ public:
     std::function<void()> done; ///< everything is booked: the keyboard goes on
 
     QString WidthsSection; ///< of the user's settings: keeps the widths of each kind of entry
-    void saveWidths() const;
+    void saveWidths();
     void resetWidths();
 
 private:
@@ -40,6 +40,7 @@ private:
     TdtmKsiega &m_ledger;
     EntryLook m_look;
     bool m_arranged = false;
+    QList<GridColumn> m_stored; ///< with the widths that the settings have
     QWidget *m_salesTotals, *m_purchaseTotals; ///< under VAT
     QWidget *m_revenue, *m_cost;
     QPushButton *m_reckon;

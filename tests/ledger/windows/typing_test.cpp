@@ -1,6 +1,7 @@
 // Documents typed through the ledger's window as a bookkeeper does, without the mouse.
 
 #include "contractors/windows/kontrah.h"
+#include "core/settings.h"
 #include "ledger/windows/contractoraddress.h"
 #include "ledger/windows/ledgerwindow.h"
 #include "ledger/windows/zdarzenie.h"
@@ -8,6 +9,7 @@
 #include "ui/dialogs/paneldialog.h"
 #include "ui/windows/registry.h"
 #include <QFile>
+#include <QHeaderView>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QToolButton>
@@ -346,6 +348,28 @@ TEST_F(LedgerWindow, ACellThatWasClickedIsTypedInTheFirstEntryToo)
     press(Qt::Key_PageDown, Qt::AltModifier);
     EXPECT_EQ(user.take(), "");
     EXPECT_EQ(stored(R"(SELECT "Kolumna","Netto","Brutto" FROM firm."KSIEGPOZ")"), "9 280 344.4");
+}
+
+TEST_F(LedgerWindow, PositionsOfAKindKeepTheWidthsThatTheirUserGaveThem)
+{
+    userIni(1).open(session().binFile("user1.ini"));
+    const auto stored = [] { return IniReadInteger(u"PozKolKsiega", u"5NieVat", 1, 0); };
+    begin("Z");
+    for (const int width : {0, 123}) {
+        DataGrid &rows = grid(0);
+        if (width > 0)
+            rows.horizontalHeader()->resizeSection(3, width);
+        goTo("Nr dowodu");
+        QApplication::processEvents();
+        EXPECT_EQ(stored(), width);
+    }
+    entries.cancel();
+    begin("S");
+    EXPECT_NE(grid(0).columnWidth(3), 123);
+    entries.cancel();
+    begin("Z");
+    EXPECT_EQ(grid(0).columnWidth(3), 123);
+    userIni(1).close();
 }
 
 TEST_F(LedgerWindow, OnlyAccountsOfItsContractorAreOffered)
