@@ -372,6 +372,22 @@ TEST_F(LedgerWindow, PositionsOfAKindKeepTheWidthsThatTheirUserGaveThem)
     userIni(1).close();
 }
 
+TEST_F(LedgerWindow, WhereEnterIsOkAnOpenListTakesItForItself)
+{
+    userIni(1).open(session().binFile("user1.ini"));
+    IniWriteBool(u"EnterKey", u"Active", 1, false);
+    window.close();
+    showAndActivate(window);
+    begin("S");
+    goTo("Kontrahent");
+    type("JEŻ");
+    press(Qt::Key_Return);
+    EXPECT_EQ(entries["@IKontrah"].asInteger(), 7);
+    EXPECT_TRUE(entries.isEditing());
+    EXPECT_EQ(focused()->objectName(), "Kontrahent");
+    userIni(1).close();
+}
+
 TEST_F(LedgerWindow, OnlyAccountsOfItsContractorAreOffered)
 {
     database().exec(R"(INSERT INTO firm."KONTAB"("@I","@IKontr","BankKonto") VALUES(1,8,'11'),(2,7,'22'))");
