@@ -195,6 +195,8 @@ private:
     void checkRateEra(VatRate rate) const;
     void positionStored();
     void addCostOfVat(const Position &position);
+    void correctCostOfVat(Currency cost);
+    int columnOfVat() const;
     void checkAdvertisingLimit() const;
 
     // Typed VAT rows (vatcorrections.cpp)
@@ -277,6 +279,7 @@ private:
     std::vector<std::pair<QDate, QDate>> m_renumber; ///< days whose entries get new numbers with the row being written
     QTimer m_numbering; ///< runs while entries wait for their new numbers
     bool m_newPosition = false; ///< the one being stored
+    Currency m_costOfVat; ///< what it had before this edit
     bool m_renumbered = false; ///< other entries got new numbers with the one being stored
     QVariant m_lastColumn; ///< of the position stored last in this entry
     QDate m_lastPosted; ///< the date of the entry stored last

@@ -227,6 +227,13 @@ bool TdtmKsiega::keepsFarmersRate() const
 
 static const QString ofPosition = "POZYCJI wpisu";
 
+/// Without full accounting the VAT of fuel and cars that is not deducted is a cost, with a position of its own.
+static Currency costOfVat(Purpose purpose, Currency vat)
+{
+    const bool inPart = purpose == Purpose::Bp || purpose == Purpose::Bl;
+    return inPart && !DM().IsFullAccounting() ? vat : 0;
+}
+
 void TdtmKsiega::checkPosition()
 {
     using enum EntryKind;
@@ -245,6 +252,8 @@ void TdtmKsiega::checkPosition()
     keepSettled(p.rate);
     tblKsgPoz["Data wpisu"] = tblKsiega["Data wpisu"];
     m_newPosition = tblKsgPoz.state() == DatasetState::Insert;
+    m_costOfVat =
+        costOfVat(Purpose(tblKsgPoz["Cel"].oldValue().toInt()), RowValue(tblKsgPoz["Vat"].oldValue()).asCurrency());
 }
 
 /// What stands only in a VAT register has VAT, unless it is sold abroad or the buyer pays it.
@@ -314,23 +323,47 @@ void TdtmKsiega::positionStored()
 {
     const Position p = positionOf(tblKsgPoz);
     const bool isNew = std::exchange(m_newPosition, false);
+    const Currency cost = costOfVat(p.purpose, p.vat);
     m_lastColumn = p.column;
+    if (!isNew && !cost.isZero() && cost != m_costOfVat)
+        correctCostOfVat(cost);
     refreshDetails();
     SetPositionsChanged();
     if (p.column == advertisingColumn)
         checkAdvertisingLimit();
-    const bool inPart = p.purpose == Purpose::Bp || p.purpose == Purpose::Bl;
-    if (isNew && inPart && !p.vat.isZero() && !DM().IsFullAccounting())
+    if (isNew && !cost.isZero())
         addCostOfVat(p);
 }
 
-/// Without full accounting the VAT of fuel and cars that is not deducted is a cost, with a position of its own.
+/// Where the position with the VAT is still as it was added, it follows.
+void TdtmKsiega::correctCostOfVat(Currency cost)
+{
+    const int entry = tblKsiega["@I"].asInteger();
+    std::vector<StoredPosition> positions = PositionsOf(entry);
+    const auto added = std::ranges::find_if(positions, [&](const StoredPosition &stored) {
+        const Position &p = stored.position;
+        return p.rate == VatRate::Np && p.column == columnOfVat() && p.gross == m_costOfVat;
+    });
+    if (m_costOfVat.isZero() || added == positions.end())
+        return;
+    added->position = changeAmount(added->position, Typed::Gross, cost, rateOfEntry());
+    Transaction together(database(), database().firmFolder());
+    UpdatePositionAmounts({*added});
+    storeSettled(entry);
+    together.commit();
+}
+
+int TdtmKsiega::columnOfVat() const
+{
+    return BooksOfFirm().kind == Books::LumpSum ? 16 : 13;
+}
+
 void TdtmKsiega::addCostOfVat(const Position &position)
 {
     tblKsgPoz.append();
     {
         const QScopedValueRollback completing(m_completingPosition, true);
-        tblKsgPoz["Kolumna"] = BooksOfFirm().kind == Books::LumpSum ? 16 : 13;
+        tblKsgPoz["Kolumna"] = columnOfVat();
         tblKsgPoz["Vat%"] = int(VatRate::Np);
         tblKsgPoz["Cel"] = int(Purpose::Bo);
         tblKsgPoz["R"] = int(Kind() != EntryKind::Purchase); // else the seller doesn't get it

@@ -607,6 +607,14 @@ TEST_F(LedgerTest, FuelHasItsVatAmongTheCosts)
     EXPECT_EQ(stored(R"(SELECT "Kolumna","Netto","Vat","Vat nieodliczany" FROM firm."KSIEGPOZ" ORDER BY "@I")"),
               "13 100 23 23\n13 23 - -");
     EXPECT_EQ(stored(R"(SELECT "Rozchod","Do zaplaty" FROM firm."KSIEGA")"), "123 -123");
+
+    positions.first();
+    positions.edit(); // it was another amount
+    positions["Brutto"] = 246;
+    positions.post();
+    EXPECT_EQ(stored(R"(SELECT "Netto","Brutto" FROM firm."KSIEGPOZ" ORDER BY "@I")"), "200 246\n46 46");
+    EXPECT_EQ(entries["Do zaplaty"].asCurrency(), -246);
+    entries.cancel();
 }
 
 TEST_F(LedgerTest, ACarLeasedInEuroIsPaidOnce)
