@@ -289,7 +289,6 @@ void TdtmKsiega::checkPost()
     tblKsiega["@Miesiac"] = date.month();
     tblKsiega["Typ"] = isSale(Kind()) ? 0 : isPurchase(Kind()) ? 1 : 2;
     tblKsiega["@Zdarzenie2"] = MemoFieldText(tblKsiega["Zdarzenie2"], " ").left(100);
-    tblKsiega["Notatki20znakow"] = MemoFieldText(tblKsiega["Notatki"], " ").left(20);
     if (!keepsInternalInvoice(date.year() == before.year() && date.month() == before.month()))
         numberInternalInvoice(tblKsiega);
 }

@@ -29,6 +29,9 @@ void TdtmKsiega::bindEntryFields()
     };
     for (const auto &[column, typed] : completing)
         tblKsiega[column].onChange += [this, what = typed](Field &) { entryTyped(what); };
+    tblKsiega["Notatki"].onChange += [this](const Field &notes) { // also those typed in a closed period
+        tblKsiega["Notatki20znakow"] = MemoFieldText(notes, " ").left(20);
+    };
 
     // The rule itself may write what a user may not type.
     const auto validate = [this](const char *column, void (TdtmKsiega::*check)(const Field &) const) {

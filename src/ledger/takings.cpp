@@ -23,7 +23,7 @@ ByRate splitTakings(Currency takings, const ByRate &bought)
     return sold;
 }
 
-std::optional<ByRate> goodsBought(QDate from, QDate to, int branch)
+ByRate goodsBought(QDate from, QDate to, int branch)
 {
     // Of an entry's VAT rows, that part which its positions of the same kind show as goods.
     Statement rows(database(), R"(
@@ -36,16 +36,14 @@ std::optional<ByRate> goodsBought(QDate from, QDate to, int branch)
           AND (?3=0 OR v."@IRejestr"=?3)
         GROUP BY v."@I", v."Vat%", v."Brutto")");
     rows.bindAll({from, to, branch});
-    std::optional<ByRate> bought;
+    ByRate bought{};
     while (rows.step()) {
-        if (!bought)
-            bought.emplace();
         const VatRate rate = vatRateOf(int(rows.integer(0)));
         const auto group = std::ranges::find_if(
             takingsRates, [rate](const TakingsRate &group) { return group.since == rate || group.before == rate; });
         const auto amount = [&](int column) { return Currency::fromDouble(rows.value(column).toDouble()); };
         if (const Currency all = amount(3); group != takingsRates.end() && !all.isZero())
-            (*bought)[std::size_t(group - takingsRates.begin())] += amount(1).share(amount(2), all);
+            bought[std::size_t(group - takingsRates.begin())] += amount(1).share(amount(2), all);
     }
     return bought;
 }

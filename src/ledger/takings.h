@@ -23,6 +23,5 @@ Currency sumOf(const ByRate &amounts);
 /// The takings in the proportion of what was bought. They stay whole: the last rate takes the grosze left over.
 ByRate splitTakings(Currency takings, const ByRate &bought);
 
-/// The gross amounts of goods bought for resale whose VAT is settled in these days; of one branch, 0 for all. Nothing
-/// when nothing at all was bought.
-std::optional<ByRate> goodsBought(QDate from, QDate to, int branch);
+/// The gross amounts of goods bought for resale whose VAT is settled in these days; of one branch, 0 for all.
+ByRate goodsBought(QDate from, QDate to, int branch);

@@ -93,10 +93,9 @@ TEST_F(ReckonedPositions, TakingsFollowTheGoodsThatWereBought)
         positions.post();
         entries.post();
     };
-    EXPECT_EQ(goodsBought(QDate(2014, 3, 1), QDate(2014, 3, 31), 0), std::nullopt);
     buy(9, VatRate::R23, 100);
     buy(9, VatRate::R8, 200);
     buy(13, VatRate::R23, 1000); // no goods
     EXPECT_EQ(goodsBought(QDate(2014, 3, 1), QDate(2014, 3, 31), 0), (ByRate{0, 0, 0, 216, 123}));
-    EXPECT_EQ(goodsBought(QDate(2014, 4, 1), QDate(2014, 4, 30), 0), std::nullopt);
+    EXPECT_EQ(goodsBought(QDate(2014, 4, 1), QDate(2014, 4, 30), 0), ByRate());
 }

@@ -520,6 +520,8 @@ TEST(Keyboard, AFirstLetterChoosesInAMenu)
     for (const char *text : {"Szukaj", "Suma listy", "Kolumny", "E&ksport", "Łącznie", "Pusty"})
         QObject::connect(menu.addAction(text), &QAction::triggered, [&chosen, text] { chosen = text; });
     menu.actions().last()->setEnabled(false);
+    menu.addMenu("Wydruki")->addAction("Zestawienie");
+    QObject::connect(menu.addAction("Wklej"), &QAction::triggered, [&chosen] { chosen = "Wklej"; });
     const auto after = [&](const QStringList &keys) {
         chosen.clear();
         menu.popup({});
@@ -533,6 +535,7 @@ TEST(Keyboard, AFirstLetterChoosesInAMenu)
     EXPECT_EQ(after({"s", "s"}), "(Suma listy)") << "two begin with it";
     EXPECT_EQ(after({"k"}), "E&ksport") << "an underlined letter goes first";
     EXPECT_EQ(after({"p"}), "()");
+    EXPECT_EQ(after({"w", "w"}), "(Wklej)") << "the menu on the way stays closed";
 }
 
 TEST(Icons, AreLightOnADarkDesktop)

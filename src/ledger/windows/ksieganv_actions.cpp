@@ -53,7 +53,9 @@ void TfrmKsiegaNV::editNotes()
     const auto giveUp = qScopeGuard([this] { Table->cancel(); });
     QWidget panel;
     auto *rows = new QVBoxLayout(&panel);
-    rows->addWidget(new DBMemo(Source, "Notatki", 8));
+    auto *notes = new DBMemo(Source, "Notatki", 8);
+    notes->setToolTip("Własne notatki, niedrukowane w księdze przychodów");
+    rows->addWidget(notes);
     PanelDialog dialog("Edycja notatek", panel, this);
     dialog.onOk = [this] { PostWithFieldCheck(*Table); };
     dialog.Execute();

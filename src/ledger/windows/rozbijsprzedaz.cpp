@@ -106,13 +106,14 @@ void TfrmRozbijSprzedaz::showSplit(const ByRate &bought, const ByRate &sold)
 
 bool TfrmRozbijSprzedaz::split()
 {
-    const auto bought = goodsBought(m_from->date(), m_to->date(), m_marks->branch());
-    showSplit(bought.value_or(ByRate()), bought ? splitTakings(m_takings->value(), *bought) : ByRate());
-    if (bought)
+    const ByRate bought = goodsBought(m_from->date(), m_to->date(), m_marks->branch());
+    showSplit(bought, splitTakings(m_takings->value(), bought));
+    const bool done = !sumOf(m_sold).isZero();
+    if (done)
         InfoMsg("OK. Sprzedaż rozbita.");
     else
         WarningMsg("Nie udało się rozbić sprzedaży wg struktury zakupów.");
-    return bought.has_value();
+    return done;
 }
 
 void TfrmRozbijSprzedaz::addPositions()

@@ -75,6 +75,15 @@ QChar ownLetter(const QAction &entry)
     return key.isEmpty() ? QChar() : QChar(char16_t(key[0].key()));
 }
 
+/// As the arrows do: a menu inside it stays closed.
+void highlight(QMenu &menu, const QAction *entry)
+{
+    for (qsizetype left = menu.actions().size(); left > 0 && menu.activeAction() != entry; --left) {
+        QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, Qt::NoModifier);
+        QApplication::sendEvent(&menu, &down);
+    }
+}
+
 /// Entries without an underlined letter are chosen by their first one: the only one at once, of several the next.
 bool chooseByFirstLetter(QMenu &menu, const QKeyEvent &key)
 {
@@ -92,7 +101,7 @@ bool chooseByFirstLetter(QMenu &menu, const QKeyEvent &key)
     }
     if (found.isEmpty())
         return false;
-    menu.setActiveAction(found[(found.indexOf(menu.activeAction()) + 1) % found.size()]);
+    highlight(menu, found[(found.indexOf(menu.activeAction()) + 1) % found.size()]);
     if (found.size() == 1) {
         QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
         QApplication::sendEvent(&menu, &enter);

@@ -463,3 +463,21 @@ TEST_F(LedgerWindow, TheVatOfACarIsDividedByADialog)
               "13 600 138 1\n13 400 92 4\n13 92 - 0");
     EXPECT_EQ(focused(), window.OKBtn) << "the whole amount is booked";
 }
+
+TEST_F(LedgerWindow, NotesCanBeTypedInAClosedPeriod)
+{
+    add(EntryKind::Sale, QDate(2014, 3, 3), 100);
+    WorkDates dates = session().dates();
+    dates.generalClose = QDate(2014, 3, 31);
+    session().setDates(dates);
+    inDialog<PanelDialog>([](PanelDialog &notes) {
+        type("po terminie");
+        notes.okButton->click();
+    });
+    Q_EMIT window.GridPopupMenu->aboutToShow();
+    for (QAction *entry : window.GridPopupMenu->actions())
+        if (entry->text() == "Edycja notatek")
+            entry->trigger();
+    EXPECT_EQ(stored(R"(SELECT "Notatki","Notatki20znakow" FROM firm."KSIEGA")"), "po terminie po terminie");
+    EXPECT_EQ(user.take(), "");
+}
