@@ -84,7 +84,9 @@ QWidget *TfrmKontrah::makeMainPage()
     auto *page = new QWidget;
     auto *rows = new QFormLayout(page);
     rows->addRow("&Skrót nazwy:", new QzDBEdit(Source, "Skrot"));
-    addLine(*rows, "NIP i kra&j:", {new QzDBEdit(Source, "Nip"), new QzDBComboBox(Source, "Kraj")});
+    auto *country = new QzDBComboBox(Source, "Kraj"); // it follows a number that begins with one
+    letsEnterPass(*country);
+    addLine(*rows, "NIP i kra&j:", {new QzDBEdit(Source, "Nip"), country});
     rows->addRow("&Nazwa i adres:", data);
     rows->addRow("Adres do korespond&encji:", lines(Source, "Dane do korespondencji", 3));
     rows->addRow("&Województwo:", new QzDBComboBox(Source, "Wojewodztwo"));

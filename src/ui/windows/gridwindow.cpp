@@ -199,12 +199,17 @@ static bool skipsEnter(const QWidget &control)
         return false;
     const auto *button = qobject_cast<const QAbstractButton *>(&control);
     return (button && !button->isCheckable()) || qobject_cast<const QTabBar *>(&control)
-        || qobject_cast<const QLabel *>(&control);
+        || qobject_cast<const QLabel *>(&control) || control.property("letsEnterPass").toBool();
 }
 
 void stopsEnter(QWidget &control)
 {
     control.setProperty("stopsEnter", true);
+}
+
+void letsEnterPass(QWidget &control)
+{
+    control.setProperty("letsEnterPass", true);
 }
 
 static void focusNextControl(const QWidget &from)

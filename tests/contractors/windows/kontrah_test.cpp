@@ -41,8 +41,7 @@ TEST_F(ContractorsWindow, AContractorIsTypedWithoutTheMouse)
     type("Żółw");
     press(Qt::Key_Return);
     type("5260001246");
-    press(Qt::Key_Return);
-    press(Qt::Key_Return); // the country stays
+    press(Qt::Key_Return); // past the country
     type("Żółw s.c.");
     picture(window, "kontrah-entry");
     auto *pages = window.Pozycja->findChild<QTabWidget *>();
