@@ -204,13 +204,12 @@ void TdtmKsiega::askAboutDeclarations()
                             + " jest już zamknięta. Kontynuować?");
         m_agreedDeclarations.insert(declaration);
     };
-    if (DM().CurrentFirmValue("EnableVat").toBool())
-        for (const QVariantList &row :
-             database().select(R"(SELECT DISTINCT "Data Vat" FROM firm."KSIEGVAT" WHERE "@IKsiega"=?1
-                                  AND "Data Vat" IS NOT NULL ORDER BY 1)",
-                               {tblKsiega["@I"].value()}))
-            if (const auto closed = ClosedVatDeclaration(row[0].toDate(), Kind() == Taxi))
-                ask(*closed, row[0].toDate());
+    for (const QVariantList &row :
+         database().select(R"(SELECT DISTINCT "Data Vat" FROM firm."KSIEGVAT" WHERE "@IKsiega"=?1
+                              AND "Data Vat" IS NOT NULL ORDER BY 1)",
+                           {tblKsiega["@I"].value()}))
+        if (const auto closed = ClosedVatDeclaration(row[0].toDate(), Kind() == Taxi))
+            ask(*closed, row[0].toDate());
     const QDate entered = tblKsiega["Data wpisu"].asDate();
     for (const QString &name : ClosedIncomeDeclarations(entered))
         ask({name, QDate(entered.year(), entered.month(), 1)}, entered);

@@ -724,9 +724,11 @@ TEST_F(LedgerTest, ClosedPeriodsAndDeclarationsAreGuarded)
     user.answer(Answer::No);
     EXPECT_THROW(entries.edit(), AbortError);
     EXPECT_EQ(user.take(), "? Deklaracja VAT-7 obejmująca datę 05-02-2014 jest już zamknięta. Kontynuować?");
+    setFirm("EnableVat", false); // since then
     user.answer(Answer::No);
     EXPECT_THROW(entries.remove(), AbortError);
-    user.take();
+    EXPECT_NE(user.take(), "");
+    setFirm("EnableVat", true);
 
     const int other = add(Sale, QDate(2014, 3, 5), 100);
     entries.edit();

@@ -18,6 +18,7 @@ VatPage::VatPage(TdtmKsiega &ledger, DataSource &entry)
 {
     setFlat(true);
     m_mode->setSizeAdjustPolicy(QComboBox::AdjustToContents);
+    m_mode->setMinimumContentsLength(24); // a former VAT payer has none to choose from
     m_settled->setToolTip("Data całkowitego rozliczenia VAT");
     auto *line = new QHBoxLayout;
     for (const auto &[text, control] :

@@ -8,6 +8,7 @@
 #include <QElapsedTimer>
 #include <QHash>
 #include <QMessageBox>
+#include <QPointer>
 #include <QPushButton>
 #include <QRegularExpression>
 
@@ -49,10 +50,14 @@ private:
     QElapsedTimer m_pause;
 };
 
+/// The window that asks. Between two questions none is active for a moment: then it is that of the first.
 QWidget *owner()
 {
+    static QPointer<QWidget> last;
     QWidget *modal = QApplication::activeModalWidget();
-    return modal ? modal : QApplication::activeWindow();
+    if (QWidget *now = modal ? modal : QApplication::activeWindow())
+        last = now;
+    return last && last->isVisible() ? last.data() : nullptr;
 }
 
 struct BoxButton {
