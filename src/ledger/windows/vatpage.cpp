@@ -31,6 +31,10 @@ VatPage::VatPage(TdtmKsiega &ledger, DataSource &entry)
     line->addStretch();
     line->addWidget(m_correction);
     static_cast<QBoxLayout &>(*layout()).insertLayout(0, line);
+    connect(m_mode, &QComboBox::currentIndexChanged, this, [this] {
+        if (m_mode->chosen() >= 0)
+            offerDate();
+    });
     connect(m_correction, &QCheckBox::clicked, this, [this] { guarded([this] { switchCorrection(); }); });
 
     offerChoices(*grid, ledger, {{"Rodzaj", &TdtmKsiega::VatRowKinds}});
@@ -48,17 +52,24 @@ void VatPage::arrange(const EntryLook &look)
     const bool plain = look.kind == EntryKind::Sale || look.kind == EntryKind::Purchase;
     const bool typed = look.vatTyped && look.editing;
     setControlReadOnly(*m_mode, look.isLocked());
-    const bool dated = vatMode((*m_mode->field()).asInteger()).date == VatMode::DateOf::Settlement;
-    m_settled->setEnabled(dated);
-    setControlReadOnly(*m_settled, look.isLocked() || !dated);
     m_correction->setVisible(plain || look.books == Books::FullAccounting);
     m_correction->setChecked(look.vatTyped);
     m_correction->setEnabled(look.editing && !look.isLocked());
     navigator->setVisible(typed);
     grid->setReadOnly(!typed);
     m_look = look;
+    offerDate();
     if (otherColumns)
         grid->setColumns(vatRowColumns(look));
+}
+
+/// As soon as a mode that asks for it stands in the box: Tab goes there.
+void VatPage::offerDate()
+{
+    const int mode = m_mode->chosen() < 0 ? m_mode->field()->asInteger() : m_mode->chosen();
+    const bool dated = vatMode(mode).date == VatMode::DateOf::Settlement;
+    m_settled->setEnabled(dated);
+    setControlReadOnly(*m_settled, m_look.isLocked() || !dated);
 }
 
 bool VatPage::hasBadDebts() const

@@ -16,6 +16,7 @@ public:
     void arrange(const EntryLook &look);
 
 private:
+    void offerDate();
     void switchCorrection();
     bool hasBadDebts() const;
 

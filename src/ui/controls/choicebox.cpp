@@ -39,12 +39,17 @@ void ChoiceBox::showField(const Field *field)
     setPlaceholderText(field ? field->displayText() : QString()); // one that is no longer offered
 }
 
+int ChoiceBox::chosen() const
+{
+    return currentIndex() < 0 ? -1 : m_choices[currentIndex()].code;
+}
+
 void ChoiceBox::storeField(Field &field)
 {
     if (currentIndex() < 0)
         field.clear();
     else
-        field = m_choices[currentIndex()].code;
+        field = chosen();
 }
 
 void ChoiceBox::choose(int index)

@@ -17,6 +17,8 @@ public:
 
     bool MayClear = false; ///< by Delete
 
+    int chosen() const; ///< the code that stands in the box, stored or not yet; -1 for none that is offered
+
     void showPopup() override;
     void hidePopup() override;
 

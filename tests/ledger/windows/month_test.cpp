@@ -280,3 +280,16 @@ TEST_F(Month, VatIsCorrectedByHand)
     EXPECT_EQ(vatRows(), "0 100 22.99 2014-03-10");
     EXPECT_EQ(stored(R"(SELECT "VatToPay","Do zaplaty" FROM firm."KSIEGA")"), "22.99 -123");
 }
+
+TEST_F(Month, VatIsSettledOnAnotherDay)
+{
+    add(EntryKind::Sale, QDate(2014, 3, 10), 100);
+    press(Qt::Key_F6);
+    window.Pozycja->findChild<QTabWidget *>()->setCurrentIndex(2);
+    press(Qt::Key_E, Qt::AltModifier); // "Kiedy"
+    type("inna");
+    press(Qt::Key_Tab);
+    type("02-04-2014");
+    press(Qt::Key_PageDown, Qt::AltModifier);
+    EXPECT_EQ(vatRows(), "1 100 23 2014-04-02");
+}
