@@ -44,6 +44,7 @@ void TdtmKsiega::bindEntryLife()
     tblKsiega.on.beforePost += [this] { checkPost(); };
     tblKsiega.on.afterPost += [this] {
         m_lastPosted = tblKsiega["Data wpisu"].asDate();
+        refreshDetails();
         if (std::exchange(m_renumbered, false))
             tblKsiega.refresh(); // other entries moved on
         m_internalInvoices.ShowWarning();
@@ -56,8 +57,11 @@ void TdtmKsiega::bindEntryLife()
         PaymentsEditMode = false;
         refreshDetails();
     };
+    tblKsiega.on.afterPost += tblKsiega.on.afterCancel += [this] { m_agreedDeclarations.clear(); };
     tblKsiega.on.beforeDelete += [this] { checkDelete(); };
     tblKsiega.on.afterDelete += [this] {
+        if (tblKsiega.isEmpty()) // the last highlighted one
+            m_agreedDeclarations.clear();
         if (std::exchange(m_renumbered, false))
             tblKsiega.refresh();
     };
@@ -462,6 +466,7 @@ void TdtmKsiega::checkDelete()
         throw Error("Do tej faktury zaksięgowano już faktury korygujące:" + corrections
                     + "\r\rUsuń najpierw te faktury i spróbuj ponownie.");
     askAboutBadDebts();
-    m_agreedDeclarations.clear();
+    if (!tblKsiega.DeletingHighlighted())
+        m_agreedDeclarations.clear();
     askAboutDeclarations();
 }

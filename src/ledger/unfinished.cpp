@@ -67,9 +67,10 @@ static bool keepBookings(Payments &before, const Payments &now)
         return std::ranges::find(now, payment.id, &Payment::id) == now.end();
     };
     differ |= std::erase_if(before, [&](const Payment &p) { return p.isBooked() && isGone(p); }) > 0;
-    for (Payment &payment : before)
-        if (isGone(payment))
-            payment.id = 0; // it was deleted, and is written anew
+    const auto firstGone = std::ranges::find_if(before, isGone);
+    for (auto payment = firstGone; payment != before.end(); ++payment)
+        if (!payment->isBooked())
+            payment->id = 0; // it was deleted, and is written anew; so are those behind it, as keys tell their order
     return differ;
 }
 

@@ -247,6 +247,7 @@ void warnOfRefunds(const std::vector<Vat7Row> &rows)
 
 void VatDeclarations::OpenVat7Year(int year)
 {
+    DataModules::finishPutOff(); // what a crash left half corrected goes back first
     for (const int number : {aboutShare, aboutSavingShare, aboutDebts})
         ReenableCondWarning(number);
     Vat7Year plan = planYear(year, WorkingDate());
@@ -307,6 +308,7 @@ void VatDeclarations::RefreshBadDebtCorrectionForYear(QDate from, QDate to)
 
 void VatDeclarations::OpenVat12Year(int year)
 {
+    DataModules::finishPutOff();
     std::vector<Vat12Row> rows = storedDeclarations<Vat12Figures>(R"("Rok"=?1)", {year});
     for (const DeclarationPeriod &period : dueVat12(year, WorkingDate()))
         if (std::ranges::none_of(rows, [&](const Vat12Row &row) { return row.period.month == period.month; }))

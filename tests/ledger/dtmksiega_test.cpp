@@ -382,6 +382,56 @@ TEST_F(LedgerTest, AForeignInvoiceNeedsARate)
     entries.cancel();
 }
 
+TEST_F(LedgerTest, TheVatRowsAndInstalmentsShownFollowTheDates)
+{
+    add(Sale, QDate(2014, 3, 5), 100);
+    const QzTable &payments = dataModule<TdtmPlatnosc>().tblPlatnosc;
+    ASSERT_EQ(ledger.tblKsgVat["Data Vat"].asDate(), QDate(2014, 3, 5));
+    entries.edit();
+    entries["Data wpisu"] = QDate(2014, 4, 1);
+    EXPECT_EQ(ledger.tblKsgVat["Data Vat"].asDate(), QDate(2014, 4, 1));
+    EXPECT_EQ(payments["Termin"].asDate(), QDate(2014, 4, 15));
+    entries.cancel();
+    EXPECT_EQ(ledger.tblKsgVat["Data Vat"].asDate(), QDate(2014, 3, 5));
+    EXPECT_EQ(payments["Termin"].asDate(), QDate(2014, 3, 19));
+}
+
+TEST_F(LedgerTest, OthersNumberAnEntryAsItWasWhileItIsCorrected)
+{
+    for (const int day : {3, 5, 7})
+        add(Sale, QDate(2014, 3, day), 100);
+    entries.first();
+    entries.edit();
+    entries["Data wpisu"] = QDate(2014, 3, 6);
+    addPosition("Netto", 1);
+    ledger.RenumberEntries(QDate(2014, 1, 1), QDate(2014, 12, 31)); // as a colleague who stores an entry of January
+    EXPECT_EQ(numbers(), "1 FV 1\n2 FV 2\n3 FV 3");
+    entries.post();
+    EXPECT_EQ(numbers(), "1 FV 2\n2 FV 1\n3 FV 3");
+}
+
+TEST_F(LedgerTest, GivingUpAnEntryRestoresItsInstalmentsInTheirOrder)
+{
+    add(Sale, QDate(2014, 3, 5), 100);
+    QzTable &payments = dataModule<TdtmPlatnosc>().tblPlatnosc;
+    payments.BeforeDeleteConfirmation = false;
+    for (const int part : {40, 50}) {
+        payments.last();
+        payments.edit();
+        payments["ToPay"] = part;
+        payments["Termin"] = QDate(2014, 4, part - 30);
+        payments.post();
+    }
+    entries.post();
+    const std::string before = instalments();
+    ASSERT_EQ(before, "0 40 2014-04-10\n0 50 2014-04-20\n0 33 2014-04-20");
+    payments.first();
+    payments.remove();
+    EXPECT_NE(instalments(), before);
+    entries.cancel();
+    EXPECT_EQ(instalments(), before);
+}
+
 TEST_F(LedgerTest, GivingUpAnEntryGivesUpThePositionBeingTyped)
 {
     add(Sale, QDate(2014, 3, 5), 100);
@@ -757,6 +807,23 @@ TEST_F(LedgerTest, ClosedPeriodsAndDeclarationsAreGuarded)
     session().setDates(dates);
     EXPECT_THROW(entries.edit(), Error);
     EXPECT_THROW(entries.remove(), Error);
+}
+
+TEST_F(LedgerTest, DeletingManyEntriesAsksOnceAboutTheirDeclaration)
+{
+    database().exec(
+        R"(INSERT INTO firm."VAT7"("@I","@Data","Rok","Miesiac","Closed") VALUES(1,'2014-02-01',2014,1,1))");
+    for (int time = 0; time < 2; ++time) {
+        for (int i = 0; i < 3; ++i) {
+            user.answer(Answer::Yes); // to store it
+            add(Sale, QDate(2014, 2, 5), 100);
+        }
+        entries.HighlightAll();
+        for (int question = 0; question < 4; ++question) // the first three are those of the list
+            user.answer(Answer::Yes);
+        entries.DeleteHighlighted();
+        EXPECT_TRUE(entries.isEmpty());
+    }
 }
 
 TEST_F(LedgerTest, AKilledProgramLeavesNoHalfEntry)

@@ -209,7 +209,6 @@ void TfrmKsiegaNV::FollowRow()
     m_look = look;
     m_arranged = true;
     arrangeEntry(look);
-    QMetaObject::invokeMethod(this, &TfrmKsiegaNV::growToPage, Qt::QueuedConnection); // a currency needs more room
 }
 
 void TfrmKsiegaNV::MainPageChange()

@@ -28,6 +28,8 @@ bool EntryArea::eventFilter(QObject *watched, QEvent *event)
     if (watched == widget() && event->type() == QEvent::LayoutRequest) {
         limitWidth();
         updateGeometry(); // the entry wants another size
+        if (const int before = std::exchange(m_height, widget()->sizeHint().height()); m_height > before)
+            Q_EMIT grown();
     }
     return QScrollArea::eventFilter(watched, event);
 }

@@ -12,6 +12,9 @@ public:
     QSize sizeHint() const override { return widget()->sizeHint(); }
     QSize minimumSizeHint() const override { return widget()->minimumSizeHint().boundedTo({200, 40}); }
 
+Q_SIGNALS:
+    void grown(); ///< the entry shows more than before
+
 protected:
     void keyPressEvent(QKeyEvent *event) override; ///< PgDn is the window's
     bool eventFilter(QObject *watched, QEvent *event) override;
@@ -19,4 +22,5 @@ protected:
 private:
     void limitWidth();
     int m_widest = 0; ///< it wanted to be: the window has that width
+    int m_height = 0; ///< that it wants
 };

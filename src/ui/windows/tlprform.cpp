@@ -63,7 +63,9 @@ void TLPRForm::makeEntry()
     m_entry = new QWidget;
     auto *rows = new QFormLayout(m_entry);
     rows->setContentsMargins({});
-    layout->addWidget(new EntryArea(m_entry));
+    auto *area = new EntryArea(m_entry);
+    layout->addWidget(area);
+    connect(area, &EntryArea::grown, this, &TLPRForm::growToPage, Qt::QueuedConnection);
     layout->addStretch();
 
     auto *buttons = new QHBoxLayout;
