@@ -285,5 +285,6 @@ private:
     QDate m_lastPosted; ///< the date of the entry stored last
     ColumnValues m_eventDefaults; ///< of the event being stored, those that changed
     TNr m_internalInvoices;
-    std::set<ClosedDeclaration> m_agreedDeclarations; ///< changed in this edit, or deletion of many, although they are closed
+    std::set<ClosedDeclaration>
+        m_agreedDeclarations; ///< changed in this edit, or deletion of many, although they are closed
 };

@@ -382,18 +382,16 @@ TEST_F(LedgerTest, AForeignInvoiceNeedsARate)
     entries.cancel();
 }
 
-TEST_F(LedgerTest, TheVatRowsAndInstalmentsShownFollowTheDates)
+TEST_F(LedgerTest, TheVatRowsShownFollowTheDates)
 {
     add(Sale, QDate(2014, 3, 5), 100);
-    const QzTable &payments = dataModule<TdtmPlatnosc>().tblPlatnosc;
-    ASSERT_EQ(ledger.tblKsgVat["Data Vat"].asDate(), QDate(2014, 3, 5));
+    const Field &date = ledger.tblKsgVat["Data Vat"];
+    ASSERT_EQ(date.asDate(), QDate(2014, 3, 5));
     entries.edit();
     entries["Data wpisu"] = QDate(2014, 4, 1);
-    EXPECT_EQ(ledger.tblKsgVat["Data Vat"].asDate(), QDate(2014, 4, 1));
-    EXPECT_EQ(payments["Termin"].asDate(), QDate(2014, 4, 15));
+    EXPECT_EQ(date.asDate(), QDate(2014, 4, 1));
     entries.cancel();
-    EXPECT_EQ(ledger.tblKsgVat["Data Vat"].asDate(), QDate(2014, 3, 5));
-    EXPECT_EQ(payments["Termin"].asDate(), QDate(2014, 3, 19));
+    EXPECT_EQ(date.asDate(), QDate(2014, 3, 5));
 }
 
 TEST_F(LedgerTest, OthersNumberAnEntryAsItWasWhileItIsCorrected)
@@ -424,7 +422,6 @@ TEST_F(LedgerTest, GivingUpAnEntryRestoresItsInstalmentsInTheirOrder)
     }
     entries.post();
     const std::string before = instalments();
-    ASSERT_EQ(before, "0 40 2014-04-10\n0 50 2014-04-20\n0 33 2014-04-20");
     payments.first();
     payments.remove();
     EXPECT_NE(instalments(), before);

@@ -72,7 +72,8 @@ TfrmZdarzenie::TfrmZdarzenie(QWidget *parent)
 void TfrmZdarzenie::FormShow()
 {
     TLPRForm::FormShow();
-    setWindowTitle(QString("ZDARZENIA GOSPODARCZE (%1)").arg(Table->Bin() ? "globalne" : "lokalne"));
+    if (!DM().IsFullAccounting())
+        setWindowTitle(QString("ZDARZENIA GOSPODARCZE (%1)").arg(Table->Bin() ? "globalne" : "lokalne"));
     const bool vat = DM().CurrentFirmValue("EnableVat").toBool();
     for (const char *field : {"Vat%", "KiedyVatAll"})
         showWithLabel(*m_defaults->findChild<QWidget *>(field), vat);
