@@ -117,7 +117,12 @@ void QzDateEdit::showCalendar()
 {
     if (isReadOnly())
         return;
-    auto *popup = new CalendarPopup(replaced(), this);
+    QDate shown;
+    try {
+        shown = date();
+    } catch (const Error &) { // half typed
+    }
+    auto *popup = new CalendarPopup(shown.isValid() ? shown : replaced(), this);
     const auto pick = [this, popup](QDate date) {
         popup->close();
         guarded([=, this] { accept(date); });
