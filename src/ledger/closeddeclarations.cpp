@@ -22,7 +22,7 @@ static QDate lastMonthOfQuarter(QDate day, bool ofVat)
 
 std::optional<ClosedDeclaration> ClosedVatDeclaration(QDate day, bool taxi)
 {
-    const VatDeclaration kind = VatStatusAt(day).declaration;
+    const VatDeclaration kind = vatDeclarationOf(VatPeriodsOf(session().firm().number), day);
     const QDate month = taxi || kind == VatDeclaration::Monthly ? monthOf(day) : lastMonthOfQuarter(day, true);
     const bool closed = database()
                             .value(QString(R"(SELECT "Closed" FROM firm."%1" WHERE "@Data"=?1 AND "Closed"<>0)")

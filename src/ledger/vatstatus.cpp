@@ -76,6 +76,21 @@ VatPeriod vatStatusAt(std::span<const VatPeriod> periods, QDate date)
     return !last.to.isValid() || last.to < date ? last : VatPeriod();
 }
 
+VatDeclaration vatDeclarationOf(std::span<const VatPeriod> periods, QDate day)
+{
+    std::optional<VatDeclaration> found;
+    QDate month(day.year(), quarterStart(day.year(), day.month()), 1);
+    for (bool last = false; !last; month = month.addMonths(1)) {
+        last = IsQuarterEndMonth(month.year(), month.month());
+        const VatPeriod status = vatStatusAt(periods, month);
+        if (status.vatPayer && found.value_or(status.declaration) != status.declaration)
+            return VatDeclaration::Monthly;
+        if (status.vatPayer)
+            found = status.declaration;
+    }
+    return found.value_or(VatDeclaration::Monthly);
+}
+
 QDate nextVatPeriodStart(std::span<const VatPeriod> periods, int workingYear)
 {
     const auto last = std::ranges::max_element(periods, {}, endOf);
@@ -145,12 +160,12 @@ QStringList contradictions(const DeclarationPeriod &made, std::span<const VatPer
     if (period == periods.end())
         return {warning(kind, "okres ten nie występuje w parametrach VAT (Firma-Ustawienia-Vat).")};
     QStringList warnings;
-    if (!period->vatPayer)
+    if (!period->vatPayer && !vatStatusAt(periods, made.from()).vatPayer)
         warnings << warning(kind,
                             "wg parametrów VAT (Firma-Ustawienia-Vat) w tym okresie firma NIE JEST płatnikiem VAT.");
-    if (period->declaration != made.declaration)
+    if (const VatDeclaration declaration = vatDeclarationOf(periods, date); declaration != made.declaration)
         warnings << warning(PolishUpperCase(kind),
                             "wg parametrów VAT (Firma-Ustawienia-Vat) powinna to być deklaracja "
-                                + PolishUpperCase(DeclarationKindWord(period->declaration, "a")) + ".");
+                                + PolishUpperCase(DeclarationKindWord(declaration, "a")) + ".");
     return warnings;
 }

@@ -50,6 +50,10 @@ struct VatPeriod {
 /// one, the last one does. In any other gap a firm has the status it has without periods.
 VatPeriod vatStatusAt(std::span<const VatPeriod> periods, QDate date);
 
+/// How the VAT of a day is declared. A quarter within which a VAT payer's way changes is declared by months, so that
+/// each day is in one declaration.
+VatDeclaration vatDeclarationOf(std::span<const VatPeriod> periods, QDate day);
+
 /// Where a new period starts: right after the others, or in the working year when they have no end.
 QDate nextVatPeriodStart(std::span<const VatPeriod> periods, int workingYear);
 

@@ -178,12 +178,12 @@ std::vector<DeclarationPeriod> dueVat7(int year, QDate today, std::span<const Va
     int last = 12;
     if (today.year() == year) {
         last = today.month();
-        while (vatStatusAt(periods, today).declaration != VatDeclaration::Monthly && !IsQuarterEndMonth(year, last))
+        while (vatDeclarationOf(periods, today) != VatDeclaration::Monthly && !IsQuarterEndMonth(year, last))
             ++last;
     }
     std::vector<DeclarationPeriod> due;
     for (int month = 1; month <= last; ++month) {
-        const VatDeclaration declaration = vatStatusAt(periods, QDate(year, month, 1)).declaration;
+        const VatDeclaration declaration = vatDeclarationOf(periods, QDate(year, month, 1));
         if (declaration == VatDeclaration::Monthly || IsQuarterEndMonth(year, month))
             due.push_back({year, month - 1, declaration});
     }

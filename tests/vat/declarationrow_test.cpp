@@ -83,6 +83,12 @@ TEST(DeclarationRow, DeclarationsAreDueUntilToday)
     const VatPeriod quarterly{QDate(2000, 1, 1), {}, true, Quarterly};
     const VatPeriod half{QDate(2000, 1, 1), QDate(2013, 6, 30)};
     const VatPeriod rest{QDate(2013, 7, 1), {}, true, WithAdvances};
+    const auto changeInJuly = [](const VatPeriod &before, VatPeriod after) {
+        after.from = QDate(2013, 8, 1);
+        after.to = {};
+        return std::vector{VatPeriod{QDate(2000, 1, 1), QDate(2013, 7, 31), true, before.declaration}, after};
+    };
+    const VatPeriod none{{}, {}, false};
     struct Case {
         int year;
         const char *today;
@@ -93,7 +99,12 @@ TEST(DeclarationRow, DeclarationsAreDueUntilToday)
          {Case{2013, "15.5.2013", {}, "Styczeń Luty Marzec Kwiecień Maj"},
           {2013, "15.5.2013", {quarterly}, "I kwartał II kwartał"},
           {2013, "2.1.2014", {half, rest}, "Styczeń Luty Marzec Kwiecień Maj Czerwiec III kwartał IV kwartał"},
-          {2004, "20.4.2004", {quarterly}, "I kwartał"}}) {
+          {2004, "20.4.2004", {quarterly}, "I kwartał"},
+          // Within a quarter: no month is left out, and none declared twice.
+          {2013, "10.9.2013", changeInJuly(quarterly, half), "I kwartał II kwartał Lipiec Sierpień Wrzesień"},
+          {2013, "2.1.2014", changeInJuly(half, quarterly),
+           "Styczeń Luty Marzec Kwiecień Maj Czerwiec Lipiec Sierpień Wrzesień IV kwartał"},
+          {2013, "10.8.2013", changeInJuly(quarterly, none), "I kwartał II kwartał III kwartał"}}) {
         QStringList due;
         for (const DeclarationPeriod &period : dueVat7(year, day(today), periods))
             due << period.text(false);
