@@ -104,16 +104,19 @@ static std::vector<int> keysOf(Database &db, const QString &sql, const QVariantL
 
 std::vector<int> Table::Private::readKeys() const
 {
-    const QString select = QStringLiteral("SELECT %1 FROM %2").arg(key, table);
-    const Condition where = condition();
-    if (where.isEmpty())
-        return keysOf(db, select + orderSql());
     if (master && !linked)
         return {};
-    const QString matching = select + QStringLiteral(" WHERE ") + where.sql;
-    if (master || !range.isEmpty() || order().fields.isEmpty())
+    const Condition where = condition();
+    const QString matching = QStringLiteral("SELECT %1 FROM %2").arg(key, table)
+        + (where.isEmpty() ? QString() : QStringLiteral(" WHERE ") + where.sql);
+    if (order().fields.isEmpty()) { // SQLite would read every row from the disk to have its key in order
+        std::vector<int> keys = keysOf(db, matching, where.values);
+        std::ranges::sort(keys);
+        return keys;
+    }
+    if (where.isEmpty() || master || !range.isEmpty())
         return keysOf(db, matching + orderSql(), where.values);
-    // SQLite would walk the order's index and look into the table for every single row.
+    // … or walk the order's index and look into the table for every single row.
     const ReadTogether together(db);
     return sortedKeys(keysOf(db, matching, where.values), orderSql());
 }

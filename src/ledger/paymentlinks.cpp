@@ -36,11 +36,13 @@ void TdtmKsiega::CreateMissingInstalments()
            AND NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" AS "p" WHERE "p"."@IDoc"="k"."@I") ORDER BY "Data wpisu")",
         {std::max(session().dates().generalClose, QDate(1900, 1, 1)), WorkingPeriodBegin(), WorkingPeriodEnd()});
     Progress progress(1, int(entries.size()), "Naprawa danych", "Płatności wpisów");
-    for (const QVariantList &entry : entries) {
-        if (progress.broken())
-            break;
-        storeSettled(entry[0].toInt());
-        progress.step();
+    constexpr qsizetype together = 100; // entries: each write waits for the disk, and others wait for it
+    for (qsizetype done = 0; done < entries.size() && !progress.broken();) {
+        Transaction some(database(), database().firmFolder());
+        for (const qsizetype end = std::min(done + together, entries.size()); done < end; ++done)
+            storeSettled(entries[done][0].toInt());
+        some.commit();
+        progress.setPosition(int(done));
     }
     tblKsiega.refresh();
     refreshDetails();

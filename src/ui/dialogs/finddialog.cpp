@@ -4,8 +4,12 @@
 #include "base/formats.h"
 #include "base/polish.h"
 #include "core/messages.h"
+#include "core/opendatabase.h"
 #include "core/progress.h"
+#include "engine/columnsearch.h"
+#include "engine/readtogether.h"
 #include "engine/table.h"
+#include "engine/values.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/helpkey.h"
 #include "ui/controls/icons.h"
@@ -22,12 +26,10 @@
 
 // --- Searching -------------------------------------------------------------------------------------------------------
 
-/// A field as the search compares it: numbers plain, dates as shown, line breaks as blanks.
-static QString searchedText(const Field &field)
+/// A value as the search compares it: numbers plain, dates as shown, line breaks as blanks.
+static QString searchedText(const QVariant &value)
 {
-    if (field.kind() == Field::Kind::Lookup || !field.codedValues.isEmpty())
-        return field.displayText();
-    return field.asString().replace(u'\r', u' ').remove(u'\n');
+    return plainText(value).replace(u'\r', u' ').remove(u'\n');
 }
 
 Found findRow(const Dataset &dataset, const SearchFor &search, bool again, const std::function<bool()> &highlighted)
@@ -40,23 +42,46 @@ Found findRow(const Dataset &dataset, const SearchFor &search, bool again, const
     const int start = again ? current + step : search.fromCursor ? current : search.backwards ? rows - 1 : 0;
     const int most = again || !search.fromCursor ? rows : std::abs(end - current) + 1;
     const QString wanted = search.caseSensitive ? search.text : PolishUpperCase(search.text);
-    const auto matches = [&](int row) {
-        const RowPeek peek(dataset, row);
-        if (search.highlightedOnly && !highlighted())
-            return false;
-        const QString value = search.caseSensitive ? searchedText(field) : PolishUpperCase(searchedText(field));
+    const auto isWanted = [&](const QString &text) {
+        const QString value = search.caseSensitive ? text : PolishUpperCase(text);
         return search.match == SearchFor::Fragment ? value.contains(wanted)
             : search.match == SearchFor::Beginning ? value.startsWith(wanted)
                                                    : value == wanted;
     };
+    const bool isLookup = field.kind() == Field::Kind::Lookup;
+    const bool asShown = isLookup || !field.codedValues.isEmpty();
+    const bool isPlain = !asShown
+        || (isLookup && isTextual(field.type()) && field.codedValues.isEmpty() && !field.onGetText
+            && !field.isConcealed());
+    const auto *table = dynamic_cast<const Table *>(&dataset);
+    const auto known = table && isPlain
+        ? keysWhere(*table, field, [&](const QVariant &value) { return isWanted(searchedText(value)); })
+        : std::nullopt;
+    if (known && known->isEmpty())
+        return {};
 
-    Progress progress(50, rows, "Wyszukiwanie", "Szukanie pozycji: " + field.label() + " = " + search.text);
-    for (int i = 0; i < most && !progress.broken(); ++i) {
-        if (const int row = ((start + i * step) % rows + rows) % rows; matches(row))
+    const auto isFound = [&] { // in the row that the fields read
+        if (search.highlightedOnly && !highlighted())
+            return false;
+        return known ? known->contains(dataset.bookmark().key.first().toInt())
+                     : isWanted(asShown ? field.displayText() : searchedText(field.value()));
+    };
+    std::optional<Progress> progress;
+    if (!known)
+        progress.emplace(50, rows, "Wyszukiwanie", "Szukanie pozycji: " + field.label() + " = " + search.text);
+    ReadTogether together(database());
+    for (int i = 0; i < most; ++i) {
+        const int row = ((start + i * step) % rows + rows) % rows;
+        if (const RowPeek peek(dataset, row); isFound())
             return {row};
-        progress.step();
+        if (!progress)
+            continue;
+        together.letOthersWrite();
+        progress->step();
+        if (progress->broken())
+            return {-1, true};
     }
-    return {-1, progress.broken()};
+    return {};
 }
 
 SearchHistory::SearchHistory(const Dataset &dataset)
