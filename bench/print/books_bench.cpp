@@ -16,4 +16,5 @@ BENCHMARK(printYear)
     ->ArgNames({"book", "documents"})
     ->Args({int(Book::Ledger), 20'000})
     ->Args({int(Book::PurchaseVat), 20'000})
+    ->Args({int(Book::LedgerSummary), 100'000})
     ->Unit(benchmark::kMillisecond);

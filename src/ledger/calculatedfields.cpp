@@ -89,8 +89,7 @@ void TdtmKsiega::showCalculated(QzTable &entry) const
 
     entry["@Rodzaj"] = entry["Rodzaj"].displayText();
     entry["Kiedy VAT"] = entry["Sposob rozlicz. vat"].displayText();
-    entry["Zdarzenie"] =
-        (entry["Zdarzenie1"].asString() + ' ' + MemoFieldText(entry["Zdarzenie2"], " ")).trimmed().left(80);
+    entry["Zdarzenie"] = entry["Zdarzenie"].displayText();
     showPayments(entry, vatInPln);
     showMarks(entry);
     if (!entry["Kwota brutto"].isNull())

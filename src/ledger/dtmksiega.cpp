@@ -1,6 +1,7 @@
 #include "ledger/dtmksiega.h"
 
 #include "contractors/kdm.h"
+#include "core/fieldhelpers.h"
 #include "core/session.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
@@ -50,6 +51,10 @@ void TdtmKsiega::bindViews()
             (*view)[rate].displayFormat = "0.0000";
         (*view)["Terminowy"].onGetText = [](const Field &later, bool) {
             return QString(later.asInteger() == 1 ? "X" : "");
+        };
+        (*view)["Zdarzenie"].onGetText = [view](const Field &, bool) { // by itself: the whole book is searched by it
+            const QString event = (*view)["Zdarzenie1"].asString();
+            return (event + ' ' + MemoFieldText((*view)["Zdarzenie2"], " ")).trimmed().left(80);
         };
         view->on.calcFields += [this, view] { showCalculated(*view); };
     }

@@ -6,6 +6,7 @@
 #include "core/opendatabase.h"
 #include "core/progress.h"
 #include "data/dm.h"
+#include "engine/readtogether.h"
 #include "ledger/storedrows.h"
 #include <QSet>
 #include <algorithm>
@@ -160,6 +161,7 @@ DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open)
     if (open.empty() || open.front().year < firstYear)
         return debts;
     const bool automatic = DM().CurrentFirmValue("AutoVatDebt").toBool();
+    ReadTogether together(database());
     std::optional<Purchases> purchases;
     if (automatic)
         purchases.emplace(open);
@@ -171,6 +173,7 @@ DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open)
             Progress progress(100, int(late.size()), "Złe długi - korekta VAT",
                               "Sprawdzanie okresu od " + formatDate(days.from) + " do " + formatDate(days.to));
             for (const auto &[entry, instalments] : late) {
+                together.letOthersWrite();
                 progress.step();
                 if (progress.broken())
                     throw AbortError();

@@ -671,6 +671,26 @@ TEST_F(ListWindow, SearchGoesOnAroundTheEnd)
     }
 }
 
+TEST_F(ListWindow, SearchesColumnsOfEveryKindInTheOrderShown)
+{
+    storeUncounted(R"(INSERT INTO firm."ZDARZEN"("@I","Zdarzenie") VALUES(1,'Paliwo'))");
+    storeUncounted(R"(UPDATE firm."DOWWEW" SET "@IZdarzenie1"=1 WHERE "Kwota"<50)");
+    table.setIndexFieldNames("Kwota"); // 3, 20 and 100,50
+    table.refresh();
+    const struct {
+        const char *field, *text;
+        bool backwards;
+        int found;
+    } cases[] = {{"Zdarzenie1", "ALIWO", false, 0}, {"Zdarzenie1", "ALIWO", true, 1}, {"Kwota", "100,5", false, 2},
+                 {"Data", "31-03", false, 1},       {"Rodzaj", "zwyk", true, 2},      {"Tresc", "p znacz", false, 0},
+                 {"Zdarzenie1", "olej", false, -1}};
+    for (const auto &c : cases) {
+        const SearchFor search{
+            .text = c.text, .field = c.field, .match = SearchFor::Fragment, .backwards = c.backwards};
+        EXPECT_EQ(findRow(table, search, false, [] { return true; }).row, c.found) << c.field << ' ' << c.text;
+    }
+}
+
 TEST_F(ListWindow, TheRowThatKeysWorkOnIsAlwaysInSight)
 {
     for (int day = 1; day <= 60; ++day)

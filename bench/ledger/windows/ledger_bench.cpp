@@ -4,7 +4,9 @@
 #include "support/books.h"
 #include "support/open_database.h"
 #include "ui/dialogs/finddialog.h"
+#include "ui/dialogs/progressdialogs.h"
 #include <QApplication>
+#include <array>
 #include <benchmark/benchmark.h>
 
 // The ledger's window over a year of 1,000 and of 100,000 entries.
@@ -74,27 +76,28 @@ void Sort(benchmark::State &state)
 }
 BENCHMARK(Sort)->Arg(1000)->Arg(100000)->Unit(benchmark::kMillisecond);
 
-/// "quick": as the dialog proposes; else row by row, for a part of the text. The last row has it.
+/// For a text that no entry has: "quick", as the dialog proposes, or for a part of it, in a column that is stored,
+/// looked up, or put together.
 void Search(benchmark::State &state)
 {
     const Office office(int(state.range(0)));
+    const ProgressDialogs dialogs;
     TfrmKsiega window;
     window.ShowWindow();
     QzTable &entries = office.ledger.tblKsiega;
-    entries.last();
-    const QString text = entries["Nr dowodu"].asString();
-    entries.first();
+    const QString column = std::array{"Nr dowodu", "Nr dowodu", "Kontrahent", "Zdarzenie"}[size_t(state.range(1))];
+    state.SetLabel(column.toStdString() + (state.range(1) == 0 ? ", quick" : ""));
     for (auto _ : state) {
-        if (state.range(1))
-            benchmark::DoNotOptimize(entries.lookup("Nr dowodu", {text}, "@I"));
+        if (state.range(1) == 0)
+            benchmark::DoNotOptimize(
+                entries.locate(column, {"QX"}, LocateOption::Partial | LocateOption::CaseInsensitive));
         else
-            benchmark::DoNotOptimize(findRow(entries,
-                                             {.text = text, .field = "Nr dowodu", .match = SearchFor::Fragment}, false,
-                                             [] { return false; }));
+            benchmark::DoNotOptimize(findRow(entries, {.text = "QX", .field = column, .match = SearchFor::Fragment},
+                                             false, [] { return false; }));
     }
     window.close();
 }
-BENCHMARK(Search)->ArgNames({"entries", "quick"})->ArgsProduct({{100000}, {0, 1}})->Unit(benchmark::kMillisecond);
+BENCHMARK(Search)->ArgNames({"entries", "how"})->ArgsProduct({{100000}, {0, 1, 2, 3}})->Unit(benchmark::kMillisecond);
 
 void TypeAField(benchmark::State &state)
 {

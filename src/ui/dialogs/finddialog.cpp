@@ -49,7 +49,8 @@ Found findRow(const Dataset &dataset, const SearchFor &search, bool again, const
                                                    : value == wanted;
     };
     const bool isLookup = field.kind() == Field::Kind::Lookup;
-    const bool asShown = isLookup || !field.codedValues.isEmpty();
+    const bool isCalculated = field.kind() == Field::Kind::Calculated;
+    const bool asShown = isLookup || !field.codedValues.isEmpty() || (isCalculated && field.onGetText);
     const bool isPlain = !asShown
         || (isLookup && isTextual(field.type()) && field.codedValues.isEmpty() && !field.onGetText
             && !field.isConcealed());
