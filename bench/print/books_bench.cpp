@@ -16,5 +16,14 @@ BENCHMARK(printYear)
     ->ArgNames({"book", "documents"})
     ->Args({int(Book::Ledger), 20'000})
     ->Args({int(Book::PurchaseVat), 20'000})
-    ->Args({int(Book::LedgerSummary), 100'000})
     ->Unit(benchmark::kMillisecond);
+
+/// The sums of each month of a year.
+static void readSummary(benchmark::State &state)
+{
+    const OpenDatabase db;
+    makeBooks(database(), {.contractors = 2000, .documents = 100'000, .year = 2024});
+    for (auto _ : state)
+        benchmark::DoNotOptimize(readBook(Book::LedgerSummary, {2024, 1, 1}, {2024, 12, 31}));
+}
+BENCHMARK(readSummary)->Unit(benchmark::kMillisecond);

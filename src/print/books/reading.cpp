@@ -89,12 +89,10 @@ template <class Add> std::vector<BookEntry> readEntries(Statement &rows, bool sh
 
 std::vector<BookEntry> readPositions(Book book, QDate from, QDate to)
 {
-    const bool summary = book == Book::LedgerSummary || book == Book::RevenueSummary;
-    const auto addPosition = book == Book::Ledger || book == Book::LedgerSummary ? addToLedger : addToRevenue;
+    const auto addPosition = book == Book::Ledger ? addToLedger : addToRevenue;
     Select select{R"( FROM firm."KSIEGA" k LEFT JOIN firm."KSIEGPOZ" p ON p."@IKsiega"=k."@I")" + entryJoins(), {}, {}};
     select.add(R"(k."Data wpisu" BETWEEN ? AND ?)", {from, to});
-    if (!summary) // summaries count also what has no number
-        select.add(R"(k."Lp" IS NOT NULL)");
+    select.add(R"(k."Lp" IS NOT NULL)");
     Statement rows(
         database(),
         select.sql(entryColumns + R"(k."Data wpisu", p."Kolumna", p."Netto")", R"(k."Data wpisu", k."@I", p."@I")"));
@@ -104,6 +102,26 @@ std::vector<BookEntry> readPositions(Book book, QDate from, QDate to)
             addPosition(entry.sums, column.toInt(),
                         rows.value(entryColumnCount + 2, FieldType::Currency).value<Currency>());
     });
+}
+
+/// A summary needs nothing of the entries but their sums, one for each day. It also counts what has no number.
+std::vector<BookEntry> readDays(Book book, QDate from, QDate to)
+{
+    const auto addPosition = book == Book::LedgerSummary ? addToLedger : addToRevenue;
+    Statement rows(database(), R"(
+        SELECT k."Data wpisu", p."Kolumna", sum(p."Netto")
+        FROM firm."KSIEGA" k JOIN firm."KSIEGPOZ" p ON p."@IKsiega"=k."@I"
+        WHERE k."Data wpisu" BETWEEN ? AND ? AND p."Kolumna" IS NOT NULL
+        GROUP BY k."Data wpisu", p."Kolumna" ORDER BY k."Data wpisu")");
+    rows.bindAll({from, to});
+    std::vector<BookEntry> days;
+    while (rows.step()) {
+        const QDate date = rows.value(0, FieldType::Date).toDate();
+        if (days.empty() || days.back().date != date)
+            days.push_back({.date = date});
+        addPosition(days.back().sums, int(rows.integer(1)), rows.value(2, FieldType::Currency).value<Currency>());
+    }
+    return days;
 }
 
 // --- VAT registers
@@ -271,6 +289,8 @@ std::vector<BookEntry> readVatRows(Book book, QDate from, QDate to, const Regist
 std::vector<BookEntry> readBook(Book book, QDate from, QDate to, const RegisterOptions &options)
 {
     DataModules::finishPutOff();
+    if (book == Book::LedgerSummary || book == Book::RevenueSummary)
+        return readDays(book, from, to);
     std::vector<BookEntry> entries =
         isVatRegister(book) ? readVatRows(book, from, to, options) : readPositions(book, from, to);
     if (!isSalesRegister(book)) // only there receipts are summed apart

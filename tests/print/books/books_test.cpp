@@ -81,6 +81,21 @@ TEST_F(PrintedBooks, NameContractorsWhoseFullNameIsMissing)
     }
 }
 
+TEST_F(PrintedBooks, SumTheSameByDaysAsEntryByEntry)
+{
+    database().exec(R"(UPDATE firm."KSIEGPOZ" SET "Kolumna"="@I"%20)");
+    for (const auto &[book, summary] :
+         {std::pair{Book::Ledger, Book::LedgerSummary}, {Book::Revenue, Book::RevenueSummary}}) {
+        std::map<QDate, BookSums> byEntries, byDays;
+        for (const BookEntry &entry : readBook(book, {2024, 1, 1}, june.to))
+            byEntries[entry.date] += entry.sums;
+        for (const BookEntry &day : readBook(summary, {2024, 1, 1}, june.to))
+            byDays[day.date] += day.sums;
+        EXPECT_FALSE(byEntries.empty());
+        EXPECT_EQ(byDays, byEntries) << int(book);
+    }
+}
+
 TEST_F(PrintedBooks, SplitPurchasesBetweenGoodsAndOthersToTheGrosz)
 {
     const auto total = [&](Book book) {
