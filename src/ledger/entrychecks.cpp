@@ -270,7 +270,7 @@ void TdtmKsiega::checkPost()
     const QDate date = tblKsiega["Data wpisu"].asDate(), before = tblKsiega["Data wpisu"].oldValue().toDate();
     if (Kind() == Stocktaking)
         checkOnlyStocktaking(date);
-    if (isForeign() && tblKsiega["Kurs"].asCurrency() <= 0)
+    if (isForeign() && std::min(tblKsiega["Kurs"].asCurrency(), tblKsiega["KursV"].asCurrency()) <= 0)
         throw Error("Nieokreślony kurs waluty. Wpisz kurs, po którym ten dokument jest przeliczany na złote.");
     checkVatWindow(date);
     askAboutDeclarations();

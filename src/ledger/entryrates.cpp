@@ -127,7 +127,8 @@ void TdtmKsiega::RefreshEntryRates()
     }
 }
 
-/// A rate was typed, or a row of the central bank's chosen. Where the VAT isn't paid in zł there is only one rate.
+/// A rate was typed, or a row of the central bank's chosen. Where the VAT isn't paid in zł there is only one rate, and
+/// where none was known yet the first one holds for both.
 void TdtmKsiega::rateTyped(const Field &typed)
 {
     const QScopedValueRollback completing(m_completing, true);
@@ -137,11 +138,13 @@ void TdtmKsiega::rateTyped(const Field &typed)
     if (typed.name().startsWith(u'@')) {
         const DayRate chosen = currencies().RateAtRow(typed.asInteger());
         for (const QString &end : {QString(), QString("V")})
-            if (oneRate || ofVat == !end.isEmpty()) {
+            if (oneRate || ofVat == !end.isEmpty() || tblKsiega["Kurs" + end].isNull()) {
                 SetFieldIfChanged(tblKsiega["@IKurs" + end], typed.asInteger());
                 if (chosen.rate.isKnown())
                     SetFieldIfChanged(tblKsiega["Kurs" + end], chosen.rate.rate);
             }
+    } else if (ofVat && tblKsiega["Kurs"].isNull()) {
+        tblKsiega["Kurs"] = typed;
     } else if (!ofVat && (oneRate || !tblKsiega["NBP"].asBoolean())) {
         tblKsiega["KursV"] = typed;
     }

@@ -464,6 +464,25 @@ TEST_F(LedgerTest, AValueTypedBackIsStored)
     }
 }
 
+TEST_F(LedgerTest, AChosenRateHoldsForTheVatTooWhereNoneWasKnown)
+{
+    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1))", {CurrencyPlace("EUR")});
+    for (const char *chosen : {"@IKurs", "@IKursV"}) {
+        begin(Sale, QDate(2014, 3, 5));
+        user.answer(Answer::Yes); // the contractor's currency is another one
+        entries["@IWaluta"] = 2;
+        addPosition("NettoWaluta", 100);
+        storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS") VALUES(2,2,'2014-03-04',4))");
+        entries[chosen] = 2;
+        EXPECT_EQ(entries["Przychod"].asCurrency(), 400) << chosen;
+        EXPECT_EQ(entries["VatToPay"].asCurrency(), 92) << chosen;
+        entries["KursV"].clear();
+        EXPECT_THROW(entries.post(), Error) << "its VAT would be 0";
+        entries.cancel();
+        storeUncounted(R"(DELETE FROM bin."WALPOZ" WHERE "@I"=2)");
+    }
+}
+
 TEST_F(LedgerTest, ATypedRateEndsWithItsCurrency)
 {
     database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1),(3,?2))",

@@ -133,6 +133,7 @@ void EntryHeader::arrangeRate(const EntryLook &look)
             ? "Waluta w której są prowadzone rozrachunki z wybranym kontrahentem. Określona w danych kontrahenta."
             : "");
     showWithLabel(*control("Kurs"), look.foreign);
+    setLabel(*control("Kurs"), "Ku&rs" + perUnit(look.unit));
     control("Kurs z dnia")->setVisible(look.foreign && look.byTable);
     control("NBP")->setVisible(look.foreign);
     const bool rateFixed = look.isLocked() || (look.editing && look.paid);

@@ -12,6 +12,7 @@ struct EntryLook {
 
     bool currencies = false; ///< the firm works with them
     bool foreign = false; ///< this entry is in another currency than the zł
+    int unit = 1; ///< of that currency, for which its rate is
     bool vatInZloty = false; ///< whose VAT is paid in zł, with instalments of its own
     bool byTable = true; ///< the rate comes from the central bank's tables
 

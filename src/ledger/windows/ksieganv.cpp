@@ -178,6 +178,7 @@ EntryLook TfrmKsiegaNV::lookOfEntry() const
         return look;
     look.kind = m_ledger.Kind();
     look.foreign = look.currencies && isForeignCurrency(entry["@IWaluta"].asInteger());
+    look.unit = entry["Mnoznik"].asInteger();
     look.vatInZloty = m_ledger.IsCurrencyVatInPln();
     look.byTable = entry["NBP"].asBoolean();
     look.settled = !entry["KasaBank"].isNull();

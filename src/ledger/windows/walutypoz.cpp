@@ -22,8 +22,15 @@ TfrmWalutyPoz::TfrmWalutyPoz(int currency, QWidget *parent) : TLPRForm(parent), 
     NeedsFirm = false;
     DefaultIndexName = "IWaluta_Data";
     DefaultSearchField = "DATA";
-    LGrid->setColumns({{"DATA", 90}, {"KURS", 90}, {"Tabela", 140}});
+    const QString rate = "Kurs" + perUnit(dataModule<TdtmWaluty>().UnitOf(currency));
+    LGrid->setColumns({{"DATA", 90}, {"KURS", 90, rate}, {"Tabela", 140}});
     AddFields({{"&Data:", "DATA"}, {"&Kurs:", "KURS"}, {"&Tabela:", "Tabela"}});
+    setLabel(*Fields().control("KURS"), '&' + rate + ':');
+}
+
+QString perUnit(int unit)
+{
+    return unit > 1 ? " / " + QString::number(unit) : QString();
 }
 
 QWidget *rateFields(FieldControls &fields, DataSource &entry, const EntryField &rate, const char *day)

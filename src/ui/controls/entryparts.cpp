@@ -68,12 +68,28 @@ QWidget *namesBlock(FieldControls &fields, const QList<EntryField> &entries, int
     return block;
 }
 
+static QLabel *labelOf(const QWidget &control)
+{
+    const auto labels = control.parentWidget()->findChildren<QLabel *>();
+    const auto own = std::ranges::find(labels, &control, &QLabel::buddy);
+    return own == labels.end() ? nullptr : *own;
+}
+
 void showWithLabel(QWidget &control, bool shown)
 {
     control.setVisible(shown);
-    for (QLabel *label : control.parentWidget()->findChildren<QLabel *>())
-        if (label->buddy() == &control)
-            label->setVisible(shown);
+    if (QLabel *label = labelOf(control))
+        label->setVisible(shown);
+}
+
+void setLabel(const QWidget &control, const QString &text)
+{
+    QLabel *label = labelOf(control);
+    if (!label || label->text() == text)
+        return;
+    label->setText(text);
+    for (QWidget *around = label; around; around = around->parentWidget())
+        around->updateGeometry(); // while its page is hidden, nobody else tells them
 }
 
 void putBehind(QWidget &control, const QList<QWidget *> &others)

@@ -17,6 +17,7 @@ QWidget *namesBlock(FieldControls &fields, const QList<EntryField> &entries, int
                     const QString &title = {});
 
 void showWithLabel(QWidget &control, bool shown); ///< a control of such a block
+void setLabel(const QWidget &control, const QString &text);
 
 /// Lets others share the place of a control that lies in a layout.
 void putBehind(QWidget &control, const QList<QWidget *> &others);

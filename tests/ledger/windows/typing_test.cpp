@@ -287,6 +287,7 @@ TEST_F(LedgerWindow, ARateThatNobodyKnowsCanBeTyped)
     press(Qt::Key_Return);
     EXPECT_EQ(positions["Netto"].asCurrency(), 11);
     EXPECT_EQ(positions["BruttoWaluta"].asCurrency(), 1230);
+    EXPECT_EQ(entries["VatToPay"].asCurrency(), 2.53_zl);
 }
 
 TEST_F(LedgerWindow, WhoDoesNotConfirmGoesOnTyping)
