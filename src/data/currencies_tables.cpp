@@ -60,6 +60,7 @@ QSet<QString> TdtmWaluty::storeTable(const RateTable &table)
          database().select(R"(SELECT "NAZWA_NUM","@I" FROM bin."WALUTY" WHERE "NAZWA_NUM">0)"))
         currencies.insert(CurrencyCode(row[0].toInt()), row[1].toInt());
     QList<NewRate> rates;
+    QString used;
     for (const auto &[code, quoted] : table.quotes) {
         const int currency = currencies.take(code);
         if (currency == 0)
@@ -70,11 +71,17 @@ QSet<QString> TdtmWaluty::storeTable(const RateTable &table)
                               {currency, table.published});
         if (present.isEmpty())
             rates.append({currency, 0, rate});
-        else if (const Currency before = Currency::fromDouble(present[0][1].toDouble());
-                 before != rate && present[0][2].toInt() == 0 && agrees(code, table, before, rate))
+        else if (const Currency before = Currency::fromDouble(present[0][1].toDouble()); before == rate)
+            continue;
+        else if (present[0][2].toInt() > 0)
+            used += QString("\r%1: %2 (NBP: %3)").arg(code, formatAmount(before, 4), formatAmount(rate, 4));
+        else if (agrees(code, table, before, rate))
             rates.append({currency, present[0][0].toInt(), rate});
     }
     write(rates, table);
+    if (!used.isEmpty())
+        WarningMsg("Kursy z dnia " + formatDate(table.published)
+                   + " wpisane już na dokumenty różnią się od tabeli NBP. Nie można ich modyfikować:" + used);
     if (tblWalutyPoz.active() && !rates.isEmpty())
         tblWalutyPoz.RefreshKeepPosition();
     return {currencies.keyBegin(), currencies.keyEnd()};

@@ -145,7 +145,7 @@ void TdtmKsiega::rateTyped(const Field &typed)
             }
     } else if (ofVat && tblKsiega["Kurs"].isNull()) {
         tblKsiega["Kurs"] = typed;
-    } else if (!ofVat && (oneRate || !tblKsiega["NBP"].asBoolean())) {
+    } else if (!ofVat && (oneRate || !tblKsiega["NBP"].asBoolean() || tblKsiega["KursV"].isNull())) {
         tblKsiega["KursV"] = typed;
     }
     recalcAtRate(before);

@@ -105,7 +105,9 @@ TEST_F(RateTables, ARateThatDiffersIsAskedAbout)
                        (1,2,'2024-01-09',4,0),(2,3,'2024-01-09',7,1))"); // the forint's is used by a document
     user.answer(Answer::No);
     module.ReadCurrentTable();
-    EXPECT_TRUE(user.take().startsWith("? Dla waluty EUR na dzień 09-01-2024 jest już wpisany kurs: 4,0000."));
+    const QString told = user.take();
+    EXPECT_TRUE(told.startsWith("? Dla waluty EUR na dzień 09-01-2024 jest już wpisany kurs: 4,0000."));
+    EXPECT_TRUE(told.endsWith("Nie można ich modyfikować:\rHUF: 7,0000 (NBP: 1,0900)"));
     user.answer(Answer::Yes);
     module.ReadCurrentTable();
     EXPECT_EQ(rates(2), "4.33 005");

@@ -137,9 +137,8 @@ void EntryHeader::arrangeRate(const EntryLook &look)
     control("Kurs z dnia")->setVisible(look.foreign && look.byTable);
     control("NBP")->setVisible(look.foreign);
     const bool rateFixed = look.isLocked() || (look.editing && look.paid);
-    for (const char *field : {"Kurs z dnia", "Kurs"})
+    for (const char *field : {"Kurs z dnia", "Kurs", "NBP"})
         setControlReadOnly(*control(field), rateFixed);
-    setControlReadOnly(*control("NBP"), look.isLocked());
 }
 
 QWidget *EntryHeader::nextAfter(const QWidget &left) const
