@@ -103,6 +103,7 @@ void TdtmKsiega::finishPutOff()
 
 void TdtmKsiega::RenumberEntries(QDate from, QDate to)
 {
+    const Progress waitingCursor(1, 0, "Aktualizacja liczb porządkowych", {}, Progress::NoBreak);
     renumber(Numbering::ofFirm(), from, to);
     if (tblKsiega.active() && !tblKsiega.isEditing())
         tblKsiega.refresh();

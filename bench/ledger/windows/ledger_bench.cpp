@@ -1,6 +1,7 @@
 #include "core/messages.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/windows/ksiega.h"
+#include "support/agreeing_user.h"
 #include "support/books.h"
 #include "support/open_database.h"
 #include "ui/dialogs/finddialog.h"
@@ -28,6 +29,7 @@ struct Office {
         session().setDates(dates);
         QApplication::processEvents();
     }
+    AgreeingUser user;
     OpenDatabase db;
     TdtmKsiega &ledger = dataModule<TdtmKsiega>();
 };
@@ -125,13 +127,14 @@ void StoreSaleOfFivePositions(benchmark::State &state)
     Office office(int(state.range(0)));
     TfrmKsiega window;
     window.ShowWindow();
-    auto &[db, ledger] = office;
+    TdtmKsiega &ledger = office.ledger;
     for (auto _ : state) {
         ledger.tblKsiega.append();
         ledger.tblKsiega["Rodzaj"] = int(EntryKind::Sale);
         ledger.tblKsiega["Data wpisu"] = QDate(2024, 12, 30);
         for (int position = 0; position < 5; ++position) {
             ledger.tblKsgPoz.append();
+            ledger.tblKsgPoz["Vat%"] = int(VatRate::R23);
             ledger.tblKsgPoz["Netto"] = 100;
             ledger.tblKsgPoz.post();
         }
