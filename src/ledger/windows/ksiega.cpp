@@ -136,7 +136,6 @@ QWidget *TfrmKsiega::makeMarks()
     m_marks->setVerticalSpacing(0);
     for (const Mark &mark : marks)
         m_marks->addWidget(Fields().make({mark.text, mark.field, mark.hint}));
-    setControlReadOnly(*Fields().control("Tylko rejestr VAT"), true);
     return box;
 }
 
@@ -157,18 +156,20 @@ QWidget *TfrmKsiega::makeInvoice()
 void TfrmKsiega::arrangeEntry(const EntryLook &look)
 {
     TfrmKsiegaNV::arrangeEntry(look);
+    const bool closed = look.editing && look.closed; // only its payments are typed
     int place = 0;
     for (const Mark &mark : marks) {
         QWidget *box = Fields().control(mark.field);
         box->setVisible(mark.shown(look));
+        setControlReadOnly(*box, closed || box == Fields().control("Tylko rejestr VAT"));
         if (mark.shown(look)) {
             m_marks->addWidget(box, place % 2, place / 2);
             ++place;
         }
     }
-    Fields().control("NabywcaPodatnikiem")->setEnabled(!look.hasPositions);
+    Fields().control("NabywcaPodatnikiem")->setEnabled(!closed && !look.hasPositions);
     for (const char *mark : onlyOfRegister)
-        Fields().control(mark)->setEnabled(look.onlyVat);
+        Fields().control(mark)->setEnabled(!closed && look.onlyVat);
     showWithLabel(*Fields().control("KursV"), look.foreign);
     Fields().control("Kurs Vat z dnia")->setVisible(look.foreign && look.byTable);
     const bool rateFixed = look.isLocked() || (look.editing && look.paid);

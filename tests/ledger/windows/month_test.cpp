@@ -258,6 +258,7 @@ TEST_F(Month, AClosedOneOnlyTakesPayments)
     press(Qt::Key_Return);
     grid(1).setCurrentField("Paid");
     press(Qt::Key_Return);
+    EXPECT_FALSE(window.Pozycja->findChild<QAbstractButton *>("Zaliczka")->isEnabled());
     press(Qt::Key_Return);
     press(Qt::Key_PageDown, Qt::AltModifier);
     EXPECT_EQ(user.take(), "");
