@@ -74,13 +74,15 @@ QByteArray DetailsBefore::toBytes() const
     return bytes;
 }
 
-DetailsBefore DetailsBefore::fromBytes(const QByteArray &bytes)
+std::optional<DetailsBefore> DetailsBefore::fromBytes(const QByteArray &bytes)
 {
     DetailsBefore before;
     QList<ColumnValues> paid;
     QDataStream in(bytes);
     in.setVersion(streamVersion);
     in >> before.positions >> before.vatRows >> paid;
+    if (in.status() != QDataStream::Ok || !in.atEnd())
+        return {};
     for (const ColumnValues &payment : paid)
         before.payments.push_back(paymentFrom(payment));
     return before;

@@ -14,5 +14,5 @@ struct DetailsBefore {
 
     /// All of them, with their columns by name: a later program understands it.
     QByteArray toBytes() const;
-    static DetailsBefore fromBytes(const QByteArray &bytes);
+    static std::optional<DetailsBefore> fromBytes(const QByteArray &bytes); ///< nothing when it can't read them
 };

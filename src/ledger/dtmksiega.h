@@ -145,6 +145,7 @@ private:
     // What is typed (entryfields.cpp)
     void bindEntryFields();
     void entryTyped(TypedField what);
+    void detailsFollow(QDate dueBefore);
     EntryFields entryFields() const;
     void writeEntryFields(const EntryFields &before, const EntryFields &now);
     EntrySurroundings surroundingsOf(const EntryFields &entry, TypedField typed) const;
@@ -160,7 +161,6 @@ private:
     void checkCorrectedEntry(const Field &corrected) const;
     void vatModeTyped();
     void dueDateTyped();
-    void passOnDueDate();
 
     // Currencies (entryrates.cpp)
     void bindRates();

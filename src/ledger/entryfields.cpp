@@ -178,10 +178,8 @@ void TdtmKsiega::entryTyped(TypedField what)
         if (ratesWanted() != m_ratesOf)
             RefreshEntryRates();
     }
-    if (around.hasPositions) { // the page of payments or VAT may show them
-        storeSettled(tblKsiega["@I"].asInteger());
-        refreshDetails();
-    }
+    if (around.hasPositions)
+        detailsFollow(before.due);
     if (!ImportMode) {
         warnOfDefaults(what, now, around);
         warnOfDueDate(what, now);
@@ -215,7 +213,20 @@ void TdtmKsiega::tellTyped(TypedField what, const EntryFields &before, const Ent
     if (now.vatMode != before.vatMode)
         tblKsiega.NotifyWindow(LedgerMessage::VatModeChanged);
     if (now.due != before.due)
-        passOnDueDate();
+        tblKsiega.NotifyWindow(LedgerMessage::DueDateChanged);
+}
+
+/// The pages of payments and VAT may show them. Instalments with days of their own wait for the post: a slip that is
+/// typed back must not cost them these.
+void TdtmKsiega::detailsFollow(QDate dueBefore)
+{
+    const int entry = tblKsiega["@I"].asInteger();
+    const QVariant ownDay = database().value(
+        R"(SELECT 1 FROM firm."PLATNOSC" WHERE "@IDoc"=?1 AND "Termin"<>?2 LIMIT 1)", {entry, dueBefore});
+    if (!ownDay.isNull())
+        return BuildEntryVatRows();
+    storeSettled(entry);
+    refreshDetails();
 }
 
 /// What the contractor or the event would have an entry be, and this one can't.
@@ -285,17 +296,12 @@ void TdtmKsiega::vatModeTyped()
     tblKsiega.NotifyWindow(LedgerMessage::VatModeChanged);
 }
 
+/// Every instalment takes the date over.
 void TdtmKsiega::dueDateTyped()
 {
     if (m_completing || tblKsiega.Silent())
         return;
     m_term = int(tblKsiega["Data wystawienia"].asDate().daysTo(tblKsiega["Termin"].asDate()));
-    passOnDueDate();
-}
-
-/// Every instalment takes the date over.
-void TdtmKsiega::passOnDueDate()
-{
     if (HasPositions()) {
         storeSettled(tblKsiega["@I"].asInteger());
         refreshDetails();

@@ -121,11 +121,12 @@ QList<int> TdtmKsiega::takeBackUnfinished()
         if (database().isRowHeld(database().firmFolder(), "KSIEGA", entry))
             continue; // it is being typed
         const auto stored = database().select(R"(SELECT "Nr dowodu" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry});
-        if (stored.isEmpty()) {
+        const auto before = DetailsBefore::fromBytes(row[1].toByteArray());
+        if (stored.isEmpty() || !before) {
             forgetCorrection(entry);
             continue;
         }
-        restoreDetails(entry, DetailsBefore::fromBytes(row[1].toByteArray()));
+        restoreDetails(entry, *before);
         restored << entry;
         numbers << stored[0][0].toString();
     }

@@ -87,6 +87,20 @@ TEST_F(LedgerTest, EverythingFollowsTheDatesAsTheyAreTyped)
     EXPECT_EQ(entries["Okres Vat"].asString(), "01-04-2014");
 }
 
+TEST_F(LedgerTest, ADateThatIsTypedBackCostsNoInstalmentItsDay)
+{
+    add(Sale, QDate(2014, 3, 5), 100);
+    QzTable &payment = dataModule<TdtmPlatnosc>().tblPlatnosc;
+    payment.edit();
+    payment["ToPay"] = 50;
+    payment["Termin"] = QDate(2014, 5, 5);
+    payment.post();
+    for (const int month : {4, 3})
+        entries["Data wystawienia"] = QDate(2014, month, 5);
+    entries.post();
+    EXPECT_EQ(instalments(), "0 50 2014-05-05\n0 73 2014-03-19");
+}
+
 TEST_F(LedgerTest, AnIssuedInternalInvoiceKeepsItsNumber)
 {
     ledger.tblFWewType.EnsureOpen();

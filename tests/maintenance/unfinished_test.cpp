@@ -4,6 +4,7 @@
 #include "maintenance/coherence.h"
 #include "support/agreeing_user.h"
 #include "support/process.h"
+#include <QDataStream>
 
 using enum EntryKind;
 
@@ -223,6 +224,19 @@ TEST_F(Unfinished, EverythingTypedIsTakenBack)
         EXPECT_EQ(stored("SELECT count(*) FROM firm.lidvar_corrected"), "0");
         EXPECT_EQ(stored("SELECT count(*) FROM firm.lidvar_typed"), "0");
     }
+}
+
+TEST_F(Unfinished, ANoteThatCantBeReadTakesNothingAway)
+{
+    const std::string before = all();
+    QByteArray note;
+    QDataStream otherVersion(&note, QIODevice::WriteOnly);
+    otherVersion << ColumnValues{{"Nr dowodu", "X"}} << sale;
+    database().exec("INSERT INTO firm.lidvar_corrected VALUES(?1,?2)", {sale, note});
+    DataModules::closeAllTables();
+    books();
+    EXPECT_EQ(all(), before);
+    EXPECT_EQ(stored("SELECT count(*) FROM firm.lidvar_corrected"), "0");
 }
 
 TEST_F(Unfinished, AColleagueMayComeBetween)

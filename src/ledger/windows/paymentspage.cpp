@@ -122,7 +122,7 @@ QWidget *PaymentsPage::makeTerms()
     for (const auto &[text, control] : {std::pair<const char *, QWidget *>{"T&ermin", m_due}, {"Dni", m_days}}) {
         auto *label = new QLabel(text);
         label->setBuddy(control);
-        label->setContentsMargins(0, 0, 2, 0); // an underlined letter takes more room than Qt reckons
+        label->setMinimumWidth(label->sizeHint().width() + 2); // Qt reckons too little with an underlined letter
         layout->addWidget(label);
         layout->addWidget(control);
     }
