@@ -47,7 +47,8 @@ public:
     TdtmPlatnosc();
 
     /// What is typed here follows the rules of payments.h: amounts in zł and in the currency keep in step, a payment
-    /// gets a date and a rate, a part leaves the rest open. A booked payment can't be typed over or deleted.
+    /// gets a date and a rate, a part leaves the rest open. A booked payment can't be typed over or deleted, and none
+    /// is added by hand.
     QzTable tblPlatnosc{*this, "tblPlatnosc", "PLATNOSC"};
     QzTable tblForma{*this, "tblForma", "FORMA"}; ///< "Gotówka" and "Przelew" are always there
     QzTable tblOdsetki{*this, "tblOdsetki", "ODSETKI"};

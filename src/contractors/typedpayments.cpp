@@ -19,6 +19,7 @@ void TdtmPlatnosc::EditDocument()
 
 void TdtmPlatnosc::bindTypedPayments()
 {
+    tblPlatnosc.on.beforeInsert += [] { throw AbortError(); }; // instalments follow from what their document asks for
     tblPlatnosc.on.beforeEdit += tblPlatnosc.on.beforeDelete += [this] {
         if (tblPlatnosc["@IKP"].asInteger() > 0 || tblPlatnosc["@IKomp"].asInteger() > 0)
             throw Error("Ta płatność jest już zaksięgowana w raporcie kasowym lub bankowym albo skompensowana z "

@@ -99,6 +99,7 @@ PaymentsPage::PaymentsPage(DataSource &entry)
     rows.insertWidget(0, makeTerms());
     navigator->SetVisibleButtons({nbxFirst, nbxPrior, nbxNext, nbxLast, nbxDelete, nbxPost, nbxCancel, nbxRefresh});
     makeSummary();
+    grid->emptyText = "Raty powstają z kwot pozycji.";
     grid->lookupCells["Forma"].dictionary = pickIn<TfrmForma>;
     grid->doubleClick = [this] {
         if (!source.dataset()->isEditing())

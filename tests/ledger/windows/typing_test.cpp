@@ -84,6 +84,9 @@ TEST_F(LedgerWindow, AnInstalmentIsTyped)
         return std::ranges::any_of(buttons, [](auto *b) { return b->text() == "&Jedna rata" && b->isVisible(); });
     };
     EXPECT_FALSE(offersOne());
+    press(Qt::Key_Insert);
+    EXPECT_EQ(instalments(), "0 123 2014-03-17");
+    EXPECT_FALSE(rows.dataset()->isEditing()) << "none is added by hand";
     rows.setCurrentField("ToPay");
     fill({"60", "200"}); // no date
     EXPECT_EQ(user.take(), "E Źle wprowadzona data: '200' ");
