@@ -391,8 +391,8 @@ void TdtmKsiega::settleTyped()
         && std::ranges::none_of(decidingColumns, differs))
         return;
     const ColumnValues values = settle(entry, decidingRow(entry));
-    UpdateRow("KSIEGA", entry,
-              values); // the post compares with the row before the edit, and others may have paid since
+    // The post compares with the row before the edit, but others may have paid since.
+    UpdateRow("KSIEGA", entry, values);
     showFollowing(entry, values);
     // Copies that lists of positions and payments show
     database().exec(R"(UPDATE firm."KSIEGPOZ" SET "Data wpisu"=?2 WHERE "@IKsiega"=?1)",
