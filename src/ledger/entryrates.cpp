@@ -13,13 +13,13 @@ bool TdtmKsiega::isForeign() const
     return isForeignCurrency(tblKsiega["@IWaluta"].asInteger());
 }
 
-/// The currency and the day on which the entry's rates depend.
+/// The currency and the day on which the entry's rates depend. Without a day of issue it is issued as it is entered.
 std::pair<int, QDate> TdtmKsiega::ratesWanted() const
 {
     if (!isForeign())
         return {DM().ZlotyId(), {}};
-    return {tblKsiega["@IWaluta"].asInteger(),
-            rateDay(tblKsiega["Data wystawienia"].asDate(), tblKsiega["Data sprzedazy"].asDate())};
+    const Field &issued = tblKsiega[tblKsiega["Data wystawienia"].isNull() ? "Data wpisu" : "Data wystawienia"];
+    return {tblKsiega["@IWaluta"].asInteger(), rateDay(issued.asDate(), tblKsiega["Data sprzedazy"].asDate())};
 }
 
 ExchangeRate TdtmKsiega::rateOfEntry() const
@@ -104,16 +104,16 @@ void TdtmKsiega::RefreshEntryRates()
         Currency rate = 1, ofVat = 1;
         int row = 0, rowOfVat = 0;
     } now;
-    const QDate issued = tblKsiega["Data wystawienia"].asDate();
     const int currencyBefore = std::exchange(m_ratesOf, ratesWanted()).first;
-    if (isForeign() && issued.isValid() && !IsOpeningBalance()) {
+    const auto [currency, day] = m_ratesOf;
+    if (isForeign() && !IsOpeningBalance()) {
         if (!tblKsiega["NBP"].asBoolean())
             return; // they are typed
-        const DayRate rate = currencies().RateAtDate(m_ratesOf.first, m_ratesOf.second);
+        const DayRate rate = day.isValid() ? currencies().RateAtDate(currency, day) : DayRate();
         // Without a rate nothing may be reckoned: the entry can't be stored before one is typed.
         now = {rate.rate.rate, rate.rate.rate, rate.row, rate.row};
     } else if (!isForeign()) {
-        now.row = now.rowOfVat = std::max(currencies().RateAtDate(DM().ZlotyId(), issued, {.quiet = true}).row, 0);
+        now.row = now.rowOfVat = std::max(currencies().RateAtDate(currency, day, {.quiet = true}).row, 0);
     }
     const QScopedValueRollback completing(m_completing, true);
     const Currency before = tblKsiega["Kurs"].asCurrency(), ofVatBefore = tblKsiega["KursV"].asCurrency();
@@ -121,7 +121,7 @@ void TdtmKsiega::RefreshEntryRates()
     SetFieldOrNull(tblKsiega["@IKursV"], now.rowOfVat);
     SetFieldOrNull(tblKsiega["Kurs"], now.rate);
     SetFieldOrNull(tblKsiega["KursV"], now.ofVat);
-    if (now.rate != before || now.ofVat != ofVatBefore || m_ratesOf.first != currencyBefore) {
+    if (now.rate != before || now.ofVat != ofVatBefore || currency != currencyBefore) {
         recalcAtRate({before, currencies().UnitOf(currencyBefore)});
         tblKsiega.NotifyWindow(LedgerMessage::RateChanged);
     }

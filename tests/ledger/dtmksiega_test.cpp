@@ -347,6 +347,26 @@ TEST_F(LedgerTest, NumbersAreInDateOrderWithoutHoles)
     EXPECT_EQ(numbers(), "1 FV 4\n- FV 1\n40 FV 3\n1 FV 5");
 }
 
+TEST_F(LedgerTest, AForeignInvoiceWithoutADayOfIssueKeepsItsRate)
+{
+    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1))", {CurrencyPlace("EUR")});
+    storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS") VALUES(2,2,'2014-03-04',4.2))");
+    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","@IWaluta") VALUES(8,'MÜLLER',2))");
+    for (const auto &[ofBank, revenue] : {std::pair{true, "420 4.2 2014-03-05"}, {false, "430 4.3 2014-03-05"}}) {
+        begin(Sale, QDate(2014, 3, 5));
+        entries["@IKontrah"] = 8;
+        if (!ofBank) {
+            entries["NBP"] = false;
+            entries["Kurs"] = 4.3_zl;
+        }
+        addPosition("NettoWaluta", 100);
+        entries["Data wystawienia"].clear();
+        entries.post();
+        EXPECT_EQ(stored(R"(SELECT "Przychod","Kurs","Data wystawienia" FROM firm."KSIEGA")"), revenue);
+        entries.remove();
+    }
+}
+
 TEST_F(LedgerTest, AForeignInvoiceNeedsARate)
 {
     database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1))", {CurrencyPlace("EUR")});
