@@ -125,11 +125,20 @@ int sideOfEntry(int kind)
     return kind >= 1 && kind <= 4 ? 0 : (kind >= 5 && kind <= 8) || kind == 14 ? 1 : 2;
 }
 
+/// The field itself, or the one that it took over from: numbers of houses and flats were widened twice.
+const Field *sourceOf(const Table &old, const QString &name)
+{
+    const Field *found = old.findField(name);
+    if (const QString plain = name.chopped(2); !found && name.contains("Nr ") && name.endsWith("_7"))
+        found = old.findField(plain + "_5") ? old.findField(plain + "_5") : old.findField(plain);
+    return found;
+}
+
 void copyAddress(Table &row, const Table &old, const QString &group)
 {
     for (const auto &field : row.fields())
         if (field->name().startsWith(group))
-            if (const Field *plain = old.findField(field->name().mid(group.size())))
+            if (const Field *plain = sourceOf(old, field->name().mid(group.size())))
                 field->setValue(plain->value());
 }
 
@@ -189,6 +198,10 @@ bool fill(Table &row, const Table &old, Field &field)
     const QString table = tableNameOf(row.tableName());
     if (fillByRule(table, row, old, field))
         return true;
+    if (const Field *before = sourceOf(old, field.name())) {
+        field.setValue(before->value());
+        return true;
+    }
     const auto known = std::ranges::find_if(
         newFields(), [&](const NewField &one) { return table == one.table && isCalled(field, one.field); });
     if (known == newFields().end())

@@ -91,6 +91,28 @@ TEST_F(OldInstallation, ComesOverWithItsRules)
         << "there were no currencies yet";
 }
 
+TEST_F(OldInstallation, KeepsTheNumbersOfHousesAndFlats)
+{
+    OldFile{{{"@I", 'I'}, {"@IFirma", 'I'}, {"Nr domu", 'A', 5}, {"Nr lokalu", 'A', 5}}, {{1, 1, "12a", "3"}}}.write(
+        old + "/BIN/ADRMPD.DB");
+    OldFile{{{"@I", 'I'}, {"Nazwisko", 'A', 20}, {"Nr domu", 'A', 5}, {"Nr lokalu", 'A', 4}, {"Nr lokalu_5", 'A', 5}},
+            {{1, "Żak", "7", "1234", "12345"}}}
+        .write(old + "/BIN/OWNERS.DB");
+    OldFile{{{"@I", 'I'},
+             {"Nazwa", 'A', 60},
+             {"Katalog", 'A', 40},
+             {"Nr domu", 'A', 5},
+             {"Nr domu_7", 'A', 10},
+             {"Nr lokalu", 'A', 5}},
+            {{1, "STARA", "C:\\HV\\DANE.1", "9", {}, "8"}}}
+        .write(old + "/BIN/FIRM.DB");
+    EXPECT_EQ(convert(), done);
+    EXPECT_EQ(rows(R"(SELECT "Nr domu_7","Nr lokalu_7" FROM bin.ADRMPD)"), "12a:3");
+    EXPECT_EQ(rows(R"(SELECT "Nr domu_7","Nr lokalu_7","Z Nr Domu_7","Z Nr lokalu_7" FROM bin.OWNERS)"),
+              "7:12345:7:12345");
+    EXPECT_EQ(rows(R"(SELECT "Nr domu_7","Nr lokalu_7" FROM bin.FIRM)"), ":8") << "what was emptied stays empty";
+}
+
 /// A value for every column that can stand in such a file, as SQL shows it afterwards.
 struct Sample {
     char type = 0;
