@@ -43,3 +43,11 @@ PositionMarks::~PositionMarks()
 {
     m_source.setDataset(nullptr);
 }
+
+void PositionMarks::choose(int branch, int contract)
+{
+    m_row.edit();
+    m_row["@IRejestr"] = branch;
+    m_row["@IKontrakt"] = contract;
+    m_row.post();
+}

@@ -9,6 +9,7 @@ public:
     PositionMarks();
     ~PositionMarks() override;
 
+    void choose(int branch, int contract);
     int branch() const { return m_row["@IRejestr"].asInteger(); } ///< 0 for none
     int contract() const { return m_row["@IKontrakt"].asInteger(); }
 

@@ -145,11 +145,12 @@ bool PositionsPage::reckonPositions()
         return false;
     QzTable &position = m_ledger.tblKsgPoz;
     grid->closeEditor(true);
-    if (position.state() == DatasetState::Insert && position["Netto"].isNull())
-        position.cancel(); // it was only begun
-    else
-        position.finishEdit();
     const bool sale = isSale(m_look.kind);
+    const bool isNew = position.state() == DatasetState::Insert;
+    if (isNew && position["Netto"].isNull())
+        position.cancel(); // it was only begun
+    else if (sale || !isNew) // the dialog of cars takes a new one over
+        position.finishEdit();
     if (sale && m_ledger.tblKsiega["Data otrzym./sprzed."].isNull())
         throw Error("Nieokreślona data sprzedaży");
     const bool added = sale ? TfrmRozbijSprzedaz(m_ledger).Execute(window()) : TfrmSamOsob(m_ledger).Execute(window());

@@ -1,6 +1,7 @@
 #include "ledger/windows/samosob.h"
 
 #include "ledger/dtmksiega.h"
+#include "ledger/storedrows.h"
 #include "ledger/windows/positionmarks.h"
 #include "ui/controls/calcedit.h"
 #include "ui/controls/entryparts.h"
@@ -15,6 +16,11 @@ static VatRate basicRate(const QzTable &entry)
     const bool sale = isSale(EntryKind(entry["Rodzaj"].asInteger()));
     const QDate decisive = entry[sale ? "Data otrzym./sprzed." : "Data wystawienia"].asDate();
     return decisive >= QDate(2011, 1, 1) ? VatRate::R23 : VatRate::R22;
+}
+
+static bool isNew(const QzTable &position)
+{
+    return position.state() == DatasetState::Insert;
 }
 
 TfrmSamOsob::TfrmSamOsob(TdtmKsiega &ledger)
@@ -71,11 +77,28 @@ TfrmSamOsob::TfrmSamOsob(TdtmKsiega &ledger)
     rows->setContentsMargins({});
     for (QWidget *part : {beside(m_kind, m_purpose), beside(document, deduction), static_cast<QWidget *>(m_marks)})
         rows->addWidget(part);
+    if (isNew(ledger.tblKsgPoz))
+        beginWithPosition();
 }
 
 TfrmSamOsob::~TfrmSamOsob()
 {
     m_source.setDataset(nullptr);
+}
+
+void TfrmSamOsob::beginWithPosition()
+{
+    const QzTable &position = m_ledger.tblKsgPoz;
+    const Position typed = positionOf(position);
+    if (typed.column == fixedAssetColumn && m_kind->isEnabled())
+        m_kind->choose(0);
+    if (typed.purpose == Purpose::Sm)
+        m_purpose->choose(1);
+    m_marks->choose(typed.branch, position["@IKontrakt"].asInteger());
+    m_row.edit();
+    m_row["Netto"] = typed.net;
+    m_row["Vat"] = typed.vat;
+    m_row.post();
 }
 
 void TfrmSamOsob::amountTyped(Typed which)
@@ -107,6 +130,8 @@ bool TfrmSamOsob::Execute(QWidget *parent)
     dialog.FirstControl = m_net;
     dialog.onOk = [this] {
         m_row.finishEdit();
+        if (isNew(m_ledger.tblKsgPoz))
+            m_ledger.tblKsgPoz.cancel();
         const bool lumpSum = m_ledger.BooksOfFirm().kind == Books::LumpSum;
         m_ledger.AddCar({.kind = m_ledger.Kind(),
                          .purchase = m_kind->chosen() == 0,

@@ -9,7 +9,7 @@ class RadioBox;
 class TdtmKsiega;
 
 /// "Samochód": the purchase, leasing or costs of a passenger car, whose VAT is deducted only in part. It gives the
-/// entry its positions.
+/// entry its positions. Where one is just being typed, they begin with its amounts and take its place.
 class TfrmSamOsob : public QWidget {
 public:
     explicit TfrmSamOsob(TdtmKsiega &ledger);
@@ -18,6 +18,7 @@ public:
     bool Execute(QWidget *parent); ///< whether the entry got any
 
 private:
+    void beginWithPosition();
     void amountTyped(Typed which);
 
     TdtmKsiega &m_ledger;

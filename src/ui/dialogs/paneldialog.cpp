@@ -5,6 +5,7 @@
 #include "ui/controls/dbcontrol.h"
 #include "ui/controls/guarded.h"
 #include "ui/windows/gridwindow.h"
+#include <QAbstractScrollArea>
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QBoxLayout>
@@ -73,6 +74,8 @@ void PanelDialog::keyPressEvent(QKeyEvent *event)
         program().showHelp(HelpTopic);
     else if (event->key() == Qt::Key_Escape)
         cancelButton->click();
+    else if (event->key() == Qt::Key_PageDown && !qobject_cast<QAbstractScrollArea *>(focusWidget()))
+        okButton->click();
     else
         QDialog::keyPressEvent(event);
 }

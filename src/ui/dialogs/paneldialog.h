@@ -6,7 +6,8 @@ class QBoxLayout;
 class QPushButton;
 
 /// A dialog around a panel that belongs to a window: properties, filters, the controls of one row. The panel is
-/// borrowed for the time it shows. Enter moves on between its controls, as the user has it; Alt+PgDn is OK.
+/// borrowed for the time it shows. Enter moves on between its controls, as the user has it; PgDn is OK, and Alt+PgDn
+/// also where a list or a text turns its pages by PgDn.
 class PanelDialog : public QDialog {
     Q_OBJECT
 

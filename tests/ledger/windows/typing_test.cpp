@@ -459,12 +459,31 @@ TEST_F(LedgerWindow, TheVatOfACarIsDividedByADialog)
     inDialog<PanelDialog>([](PanelDialog &car) {
         picture(car, "ledger-car");
         type("1000");
-        press(Qt::Key_Return);
-        car.okButton->click();
+        press(Qt::Key_PageDown);
     });
     press(Qt::Key_F4);
     EXPECT_EQ(stored(R"(SELECT "Kolumna","Netto","Vat","Cel" FROM firm."KSIEGPOZ" ORDER BY "@I")"),
               "13 600 138 1\n13 400 92 4\n13 92 - 0");
+    EXPECT_EQ(focused(), window.OKBtn) << "the whole amount is booked";
+}
+
+TEST_F(LedgerWindow, TheDialogOfCarsTakesOverThePositionThatIsBeingTyped)
+{
+    begin("Z");
+    goTo("Kwota brutto");
+    fill({"246"});
+    positions["Kolumna"] = 13;
+    positions["Vat%"] = int(VatRate::R23);
+    positions["Netto"] = 200;
+    inDialog<PanelDialog>([](PanelDialog &) { press(Qt::Key_Escape); });
+    press(Qt::Key_F4);
+    EXPECT_EQ(positions.state(), DatasetState::Insert);
+    EXPECT_EQ(positions["Netto"].asCurrency(), 200) << "who turns back finds it as it was";
+
+    inDialog<PanelDialog>([](PanelDialog &) { press(Qt::Key_PageDown); });
+    press(Qt::Key_F4);
+    EXPECT_EQ(stored(R"(SELECT "Kolumna","Netto","Vat","Cel" FROM firm."KSIEGPOZ" ORDER BY "@I")"),
+              "13 120 27.6 1\n13 80 18.4 4\n13 18.4 - 0");
     EXPECT_EQ(focused(), window.OKBtn) << "the whole amount is booked";
 }
 
