@@ -58,6 +58,10 @@ void TdtmKsiega::bindViews()
         };
         view->on.calcFields += [this, view] { showCalculated(*view); };
     }
+    // Both are open all the time and follow every stored entry: until somebody asks for rows they have none, as the
+    // whole book would be read for them.
+    tblKsiegaL.setSqlLayer("contractor", "0");
+    tblZaliczkaKsg.setSqlLayer("needed", "0");
     tblKsiegaL.setFilterLayer("view", "[Rodzaj]=5");
     Field &corrected = tblKsiega["KorektaDo"]; // shows more of the entry than one of its columns
     corrected.lookup = {.from = "KSIEGA", .key = "@KorektaDoI", .fromKey = "@I", .result = "Nr dowodu"};

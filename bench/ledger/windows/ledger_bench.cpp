@@ -20,6 +20,8 @@ struct Office {
         makeBooks(database(), {.contractors = 500, .documents = documents});
         showPeriod(QDate(2024, 1, 1), QDate(2024, 12, 31));
         ledger.tblKsiega.BeforePostConfirmation = false;
+        for (QzTable *table : ledger.tables()) // as the program does at its start
+            table->EnsureOpen();
     }
     static void showPeriod(QDate from, QDate to)
     {
@@ -48,6 +50,21 @@ void OpenWindow(benchmark::State &state)
     }
 }
 BENCHMARK(OpenWindow)->Arg(1000)->Arg(100000)->Unit(benchmark::kMillisecond);
+
+/// The program's start opens them all.
+void OpenTables(benchmark::State &state)
+{
+    const Office office(int(state.range(0)));
+    for (auto _ : state) {
+        state.PauseTiming();
+        for (QzTable *table : office.ledger.tables())
+            table->close();
+        state.ResumeTiming();
+        for (QzTable *table : office.ledger.tables())
+            table->EnsureOpen();
+    }
+}
+BENCHMARK(OpenTables)->Arg(1000)->Arg(100000)->Unit(benchmark::kMillisecond);
 
 void ChangePeriod(benchmark::State &state)
 {

@@ -16,16 +16,22 @@
 
 static const char finalInvoice[] = "Faktura końcowa";
 
-void settleAdvance(int advance, int finalInvoice)
+static void settleCurrent(QzTable &advances, int finalInvoice)
 {
-    QzTable &advances = dataModule<TdtmKsiega>().tblZaliczkaKsg;
-    advances.EnsureOpen();
-    if (!advances.Locate("@I", {advance}))
-        throw Error("Nie odnaleziono faktury zaliczkowej.");
     EditWithRetry(advances);
     advances["@IZalKoncowa"] = finalInvoice;
     if (advances.isEditing())
         PostWithFieldCheck(advances);
+}
+
+void settleAdvance(int advance, int finalInvoice)
+{
+    QzTable &advances = dataModule<TdtmKsiega>().tblZaliczkaKsg;
+    advances.setSqlLayer("needed", R"("@I"=?)", {advance});
+    advances.EnsureOpen();
+    if (advances.isEmpty())
+        throw Error("Nie odnaleziono faktury zaliczkowej.");
+    settleCurrent(advances, finalInvoice);
 }
 
 TfrmZaliczkiKsg::TfrmZaliczkiKsg(QWidget *parent)
@@ -87,6 +93,18 @@ void TfrmZaliczkiKsg::showFor(const Dataset &entry, bool onlyOpen)
     m_onlyOpen->setChecked(onlyOpen);
     ShowModalView();
     Table->close();
+}
+
+void TfrmZaliczkiKsg::FormShow()
+{
+    Table->setSqlLayer("needed", {});
+    TLForm::FormShow();
+}
+
+void TfrmZaliczkiKsg::FormClose()
+{
+    TLForm::FormClose();
+    Table->setSqlLayer("needed", "0");
 }
 
 void TfrmZaliczkiKsg::AfterCallStatus()
@@ -162,5 +180,5 @@ void TfrmZaliczkiKsg::settle()
             + PolishUpperCase((*Table)["Faktura końcowa"].asString()) + ". Chcesz usunąć to rozliczenie?"
         : "Czy chcesz rozliczyć tę fakturę zaliczkową z fakturą " + PolishUpperCase(m_entry.number) + '?';
     if (ConfirmMsg(question) == Answer::Yes)
-        settleAdvance((*Table)["@I"].asInteger(), settled ? 0 : m_entry.id);
+        settleCurrent(*Table, settled ? 0 : m_entry.id);
 }

@@ -17,6 +17,8 @@ public:
     void EditOrInsert() override; ///< chooses the final invoice of the current advance
 
 protected:
+    void FormShow() override;
+    void FormClose() override;
     void FollowRow() override;
     void AfterCallStatus() override;
     void SetStatusBar() override;

@@ -15,6 +15,8 @@ struct Month : LedgerWindow {
         storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS") VALUES(3,2,'2014-03-07',4.2))");
         storeUncounted(
             R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Termin","@IWaluta","UE") VALUES(8,'MÜLLER',14,2,1))");
+        for (QzTable *table : dataModule<TdtmKsiega>().tables()) // as the program does at its start
+            table->EnsureOpen();
     }
 
     /// The head of a document of March 2014, up to its positions.
