@@ -275,7 +275,9 @@ private:
     DetailsBefore m_before; ///< of the entry being typed
     std::pair<int, QDate> m_ratesOf; ///< currency and day whose rates the entry being typed has
     int m_term = -1; ///< days until the entry being typed is due; -1 while that isn't agreed upon
-    QDate m_dueOfInstalments; ///< the due date that the instalments of the entry being typed took over
+    /// The due date that the instalments of the entry being typed took over. Nothing: all are to take the one it has.
+    std::optional<QDate> m_dueOfInstalments;
+    QDate m_entered; ///< the day of entry that the other dates of the entry being typed know
     std::vector<std::pair<QDate, QDate>> m_renumber; ///< days whose entries get new numbers with the row being written
     QTimer m_numbering; ///< runs while entries wait for their new numbers
     bool m_newPosition = false; ///< the one being stored

@@ -29,9 +29,10 @@ void TdtmKsiega::bindEntryLife()
         m_lastColumn = {};
         tblKsiega.KeptDetails = nullptr;
         rememberDetails();
-        m_dueOfInstalments = tblKsiega["Termin"].oldValue().toDate();
-        m_term =
-            m_dueOfInstalments.isValid() ? int(tblKsiega["Data wystawienia"].asDate().daysTo(m_dueOfInstalments)) : -1;
+        const QDate due = tblKsiega["Termin"].oldValue().toDate();
+        m_dueOfInstalments = due;
+        m_term = due.isValid() ? int(tblKsiega["Data wystawienia"].asDate().daysTo(due)) : -1;
+        m_entered = tblKsiega["Data wpisu"].oldValue().toDate();
         m_ratesOf = ratesWanted();
         if (!CondWarningEnabled(otherEraMessage)) // a "no" that isn't asked any more would refuse every position
             ReenableCondWarning(otherEraMessage);

@@ -166,7 +166,9 @@ void TdtmKsiega::entryTyped(TypedField what)
     if (m_completing || tblKsiega.Silent())
         return;
     const EntryFields before = entryFields();
-    const EntrySurroundings around = surroundingsOf(before, what);
+    EntrySurroundings around = surroundingsOf(before, what);
+    if (const QDate entered = std::exchange(m_entered, before.entered); tblKsiega.state() == DatasetState::Edit)
+        around.enteredBefore = entered;
     const EntryFields now = completeEntry(before, what, around);
     {
         const QScopedValueRollback completing(m_completing, true);
@@ -302,6 +304,7 @@ void TdtmKsiega::dueDateTyped()
     if (m_completing || tblKsiega.Silent())
         return;
     m_term = int(tblKsiega["Data wystawienia"].asDate().daysTo(tblKsiega["Termin"].asDate()));
+    m_dueOfInstalments.reset();
     if (HasPositions()) {
         storeSettled(tblKsiega["@I"].asInteger());
         refreshDetails();

@@ -30,10 +30,11 @@ struct Completing {
         const bool inPeriod = e.entered >= around.periodBegin && e.entered <= around.periodEnd;
         if (!e.entered.isValid() || (around.hasPositions && !inPeriod))
             return;
-        e.issued = e.receiptOrSale = e.entered;
-        if (isPurchase(e.kind))
-            e.received = e.entered;
-        dateSale();
+        for (QDate *date : {&e.issued, &e.receiptOrSale, isPurchase(e.kind) ? &e.received : nullptr,
+                            hasBothDates() || isSale(e.kind) ? &e.sold : nullptr})
+            if (date && (!around.enteredBefore.isValid() || !date->isValid() || *date == around.enteredBefore))
+                *date = e.entered; // a stored document keeps the days of its own
+        dateReceiptOrSale();
     }
 
     void dateSale()
@@ -102,7 +103,8 @@ EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurrou
         if (!c.mayHave(entry.vatMode)) // the law of that year doesn't know it
             c.useDefaultVatMode();
         c.dateLikeEntry();
-        c.dateDue();
+        if (c.e.issued != entry.issued || !entry.due.isValid())
+            c.dateDue();
         break;
     case TypedField::Issued:
         c.dateSale();

@@ -250,11 +250,12 @@ ColumnValues TdtmKsiega::settle(int entry, const Row &row)
     const QScopedValueRollback settling(m_settling, true);
     Settling details(entry, row);
     const PayingDocument document = payingDocument(entry, row);
-    const bool newDueDate = isTyped(entry) && document.due != std::exchange(m_dueOfInstalments, document.due);
+    const std::optional<QDate> dueBefore =
+        isTyped(entry) ? std::exchange(m_dueOfInstalments, document.due) : document.due;
     payments().ChangePayments(document, [&](const Payments &rows) -> Settlement {
         Payments aligned = details.alignedInstalments(rows, document);
-        if (newDueDate)
-            for (Payment &payment : aligned)
+        for (Payment &payment : aligned)
+            if (!dueBefore || payment.due == *dueBefore) // the others have days of their own
                 payment.due = document.due;
         return {aligned, {}};
     });

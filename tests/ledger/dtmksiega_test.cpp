@@ -99,6 +99,32 @@ TEST_F(LedgerTest, ADateThatIsTypedBackCostsNoInstalmentItsDay)
         entries["Data wystawienia"] = QDate(2014, month, 5);
     entries.post();
     EXPECT_EQ(instalments(), "0 50 2014-05-05\n0 73 2014-03-19");
+
+    entries.edit();
+    entries["Data wystawienia"] = QDate(2014, 3, 7);
+    entries.post();
+    EXPECT_EQ(instalments(), "0 50 2014-05-05\n0 73 2014-03-21") << "only the usual day moves with the document's";
+    entries.edit();
+    entries["Termin"] = QDate(2014, 4, 1);
+    entries.post();
+    EXPECT_EQ(instalments(), "0 50 2014-04-01\n0 73 2014-04-01") << "a due date that is typed holds for all";
+}
+
+TEST_F(LedgerTest, ACorrectedDayOfEntryLeavesTheDocumentItsOwnDays)
+{
+    add(Purchase, QDate(2014, 3, 20), 100);
+    entries.edit();
+    entries["Data wystawienia"] = QDate(2014, 2, 26);
+    entries["Data sprzedazy"] = QDate(2014, 2, 25);
+    entries["Termin"] = QDate(2014, 3, 31);
+    entries.post();
+    entries.edit();
+    for (const int day : {18, 19})
+        entries["Data wpisu"] = QDate(2014, 3, day);
+    entries.post();
+    EXPECT_EQ(stored(R"(SELECT "Data wpisu","Data otrzymania","Data otrzym./sprzed.","Data wystawienia",
+                               "Data sprzedazy","Termin" FROM firm."KSIEGA")"),
+              "2014-03-19 2014-03-19 2014-03-19 2014-02-26 2014-02-25 2014-03-31");
 }
 
 TEST_F(LedgerTest, AnIssuedInternalInvoiceKeepsItsNumber)
