@@ -115,6 +115,7 @@ public:
     bool MayHaveInternalInvoice() const; ///< the firm settles its VAT and issues an invoice to itself
     void IssueInternalInvoice(); ///< of the stored entry, with its number; throws without a definition
 
+    void firmChanged() override { m_lastPosted = {}; }
     void finishPutOff() override; ///< numbers, and what a crash left half corrected
 
     // --- All entries

@@ -110,6 +110,14 @@ TEST_F(LedgerTest, ADateThatIsTypedBackCostsNoInstalmentItsDay)
     EXPECT_EQ(instalments(), "0 50 2014-04-01\n0 73 2014-04-01") << "a due date that is typed holds for all";
 }
 
+TEST_F(LedgerTest, TheFirstEntryOfAnotherFirmHasTheCurrentDate)
+{
+    add(Purchase, WorkingDate().addDays(-1), 100);
+    EXPECT_EQ(ledger.DefaultEntryDate(), WorkingDate().addDays(-1));
+    DataModules::firmChanged();
+    EXPECT_EQ(ledger.DefaultEntryDate(), WorkingDate());
+}
+
 TEST_F(LedgerTest, ACorrectedDayOfEntryLeavesTheDocumentItsOwnDays)
 {
     add(Purchase, QDate(2014, 3, 20), 100);
