@@ -497,6 +497,22 @@ TEST_F(LedgerTest, GivingUpAnEntryRestoresItsInstalmentsInTheirOrder)
     EXPECT_EQ(instalments(), before);
 }
 
+/// It stays in its cash report: with it in the entry again it would count twice.
+TEST_F(LedgerTest, AnEntryIsNotGivenUpOnceAPaymentWasTakenOff)
+{
+    storeUncounted(R"(INSERT INTO firm."KP"("@I") VALUES(5))");
+    add(Sale, QDate(2014, 3, 5), 100);
+    storeUncounted(R"(UPDATE firm."PLATNOSC" SET "@IKP"=5,"Paid"=123,"PaidWaluta"=123,"Data"='2014-03-05')");
+    entries.edit();
+    auto &payments = dataModule<TdtmPlatnosc>();
+    payments.DetachPayment(ledger.DocumentToPay(), int(payments.PaymentsOf(ledger.DocumentToPay())[0].id));
+    EXPECT_THROW(entries.cancel(), Error);
+    entries.post();
+    EXPECT_EQ(stored(R"(SELECT "@IDoc","ToPay","Paid","@IKP" FROM firm."PLATNOSC" ORDER BY "@I")"),
+              "- - 123 5\n1 123 - -");
+    EXPECT_EQ(entries["Do zaplaty"].asCurrency(), 123);
+}
+
 TEST_F(LedgerTest, GivingUpAnEntryGivesUpThePositionBeingTyped)
 {
     add(Sale, QDate(2014, 3, 5), 100);

@@ -38,5 +38,8 @@ TEST_F(LedgerWindow, AnInternalInvoiceIsIssuedAndPrinted)
         EXPECT_TRUE(viewer.pages.first().contains(text)) << text;
     setPrintoutViewer(before);
     user.take();
+
+    storeUncounted(R"(DELETE FROM firm."KSIEGA")"); // by somebody else
+    EXPECT_THROW(ledger.IssueInternalInvoice(), Error) << "nothing is printed without a number";
     delete kept<TfrmDocument>(); // it ends with the database
 }

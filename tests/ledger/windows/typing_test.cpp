@@ -376,6 +376,23 @@ TEST_F(LedgerWindow, PositionsOfAKindKeepTheWidthsThatTheirUserGaveThem)
     userIni(1).close();
 }
 
+TEST_F(LedgerWindow, EntriesAreChosenByAnyBeginningOfTheirDescription)
+{
+    userIni(1).open(session().binFile("user1.ini"));
+    const QString description = R"(O'Hara "X" [1] 5%)";
+    add(EntryKind::Sale, QDate(2014, 3, 3), 100);
+    const int described = add(EntryKind::Sale, QDate(2014, 3, 4), 100);
+    entries.edit();
+    entries["Zdarzenie2"] = description + ", marzec";
+    entries.post();
+    window.close();
+    IniWriteString(u"Ksiega", u"UZdarzenie2", 1, description);
+    showAndActivate(window);
+    EXPECT_EQ(entries.recordCount(), 1);
+    EXPECT_EQ(entries["@I"].asInteger(), described);
+    userIni(1).close();
+}
+
 TEST_F(LedgerWindow, WhereEnterIsOkAnOpenListTakesItForItself)
 {
     userIni(1).open(session().binFile("user1.ini"));
