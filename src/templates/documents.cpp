@@ -32,7 +32,7 @@ private:
     {
         QStringList lines{R"(<TABLE width="100%"><TR valign="top">)",
                           "  <TD>#AON##F_Pełna_nazwa##AOF#<BR>NIP: #F_NIP#</TD>",
-                          R"(  <TD align="right">#F_Miejscowość#, #AktualnaData#</TD>)",
+                          R"(  <TD align="right">)" + townAndDate("#AktualnaData#") + "</TD>",
                           "</TR></TABLE>",
                           "",
                           R"(<H2 align="center">#TytułDokumentu#</H2>)",

@@ -78,6 +78,11 @@ QList<Tag> MKLCommonTags()
 
 const Html TMKL::unmarkedCopy = "Oryginał / Kopia";
 
+QString TMKL::townAndDate(const QString &dateTag)
+{
+    return R"(#IF F_Miejscowość=""##ELSE##F_Miejscowość#, #ENDIF#)" + dateTag;
+}
+
 TMKL::TMKL(int documentNumber, QString documentName, QString outputPrefix, PageSettings standard)
     : number(documentNumber), name(std::move(documentName)), m_prefix(std::move(outputPrefix)),
       m_standard(std::move(standard))

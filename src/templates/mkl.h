@@ -41,6 +41,8 @@ public:
 
     /// What a copy says of itself that is neither the original nor the copy: "Oryginał / Kopia".
     static const Html unmarkedCopy;
+    static QString
+    townAndDate(const QString &dateTag); ///< "Łódź, 20-05-2014"; a firm without a town has the date alone
 
 protected:
     virtual QStringList Body() const = 0; ///< what stands between <BODY> and </BODY> of the standard layout

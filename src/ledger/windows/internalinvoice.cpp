@@ -22,7 +22,7 @@ protected:
         return {
             R"(<TABLE width="100%"><TR valign="top">)",
             "  <TD>#AON##F_Pełna_nazwa##AOF#<BR>NIP: #F_NIP#</TD>",
-            R"(  <TD align="right">#F_Miejscowość#, #KSG_Data_wpisu#<BR>#OryginałKopia#</TD>)",
+            R"(  <TD align="right">)" + townAndDate("#KSG_Data_wpisu#") + "<BR>#OryginałKopia#</TD>",
             "</TR></TABLE>",
             "",
             R"(<H2 align="center">#KSG_NazwaFWew# nr #KSG_Numer_fakt.wewn.#</H2>)",

@@ -36,6 +36,14 @@ TEST_F(LedgerWindow, AnInternalInvoiceIsIssuedAndPrinted)
     ASSERT_EQ(viewer.pages.size(), 2) << "the original and a copy";
     for (const char *text : {"FW/1/2014", "FV 1", "100,00", "23,00", "123,00", "Oryginał"})
         EXPECT_TRUE(viewer.pages.first().contains(text)) << text;
+
+    for (const auto &[town, heading] : {std::pair{"", ">05-03-2014<"}, {"Łódź", ">Łódź, 05-03-2014<"}}) {
+        database().exec(R"(UPDATE bin."FIRM" SET "Miejscowosc"=?1)", {town});
+        viewer.pages.clear();
+        inDialog<PanelDialog>([](PanelDialog &copies) { copies.okButton->click(); });
+        printInternalInvoice(ledger, &window);
+        EXPECT_TRUE(viewer.pages.value(0).contains(heading)) << heading;
+    }
     setPrintoutViewer(before);
     user.take();
 
