@@ -306,7 +306,7 @@ void TfrmKsiegaNV::continueTyping()
         this,
         [this] {
             m_nextKind = m_last.kind();
-            guarded([this] { Table->append(); });
+            guarded([this] { Table->insert(); }); // given up, the stored one is current again
         },
         Qt::QueuedConnection);
 }
