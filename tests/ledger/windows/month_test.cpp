@@ -198,6 +198,35 @@ TEST_F(Month, StandsInLedgerRegistersAndPayments)
               "7700 4735 2183.6");
 }
 
+TEST_F(Month, HasTheRarerKindsToo)
+{
+    struct Case {
+        const char *kind, *contractor, *total;
+        std::initializer_list<const char *> position;
+        const char *entry, *vat;
+    };
+    for (const auto &[kind, contractor, total, position, expected, expectedVat] : std::initializer_list<Case>{
+             {"D", "MÜLLER", "1000", {"7", "0", "1000", ""}, "1 4200 - - 4200", "1 4200 - - 2014-03-10"},
+             {"E", "JEŻ", "500", {"7", "0", "500"}, "2 500 - - 500", "1 500 - - 2014-03-10"},
+             {"U", "JEŻ", "700", {"7", "np", "700"}, "3 700 - - 700", "1 700 - - 2014-03-10"},
+             {"M", "JEŻ", "200", {"7", "0", "200"}, "4 200 - - 200", "1 200 - - 2014-03-10"},
+             // the buyer owes the VAT himself: 420 zł are paid, 96.60 declared
+             {"I", "MÜLLER", "100", {"13", "23", "100", "", ""}, "5 - 420 96.6 -420", "0 420 96.6 1 2014-03-10"},
+             {"T", "JEŻ", "1000", {"10", "23", "1000", ""}, "6 - 1000 230 -1000", "0 1000 230 1 2014-03-10"},
+             {"F", "", "100", {"S", "23", "100"}, "- - - 23 -", "1 100 23 - 2014-03-10"},
+             {"W", "", "150", {"13", "150"}, "7 - 150 - -", ""},
+             {"R", "", "5000", {"17", "5000"}, "8 - - - -", ""}}) {
+        SCOPED_TRACE(kind);
+        if (QString("IT").contains(kind))
+            user.answer(Answer::No); // an internal invoice
+        head(kind, kind, contractor, "10", total);
+        fill(position);
+        post();
+        EXPECT_EQ(entry(kind), expected);
+        EXPECT_EQ(vat(kind), expectedVat);
+    }
+}
+
 TEST_F(Month, AnAdvanceGetsItsFinalInvoiceInTheList)
 {
     const int advance = add(EntryKind::Sale, QDate(2014, 3, 3), 100);
