@@ -63,3 +63,52 @@ function(lidvar_add_folders)
     add_subdirectory(${folder})
   endforeach()
 endfunction()
+
+# Each room <module>/windows with a register.h is a module of the program: it announces itself there, after the modules
+# whose windows it uses. `target` gets one function that calls them all.
+function(lidvar_announce_modules target)
+  file(GLOB headers RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} CONFIGURE_DEPENDS */windows/register.h)
+  set_property(GLOBAL PROPERTY lidvar_modules "")
+  foreach(header ${headers})
+    string(REGEX REPLACE "/windows/.*" "" module ${header})
+    lidvar_add_module(lidvar_${module}_windows)
+  endforeach()
+  get_property(modules GLOBAL PROPERTY lidvar_modules)
+  foreach(module ${modules})
+    get_target_property(folder ${module} SOURCE_DIR)
+    file(STRINGS ${folder}/register.h function REGEX "^void register[A-Za-z]+\\(WindowRegistry &")
+    string(REGEX REPLACE "^void ([A-Za-z]+).*" "\\1" function "${function}")
+    string(APPEND includes "#include \"${folder}/register.h\"\n")
+    string(APPEND calls "    ${function}(windows);\n")
+  endforeach()
+  file(CONFIGURE OUTPUT ${CMAKE_CURRENT_BINARY_DIR}/modules.cpp @ONLY CONTENT
+"// Made by cmake/rooms.cmake.
+#include \"app/modules.h\"
+#include \"ui/windows/registry.h\"
+@includes@
+void registerModules()
+{
+    WindowRegistry &windows = WindowRegistry::instance();
+@calls@}
+")
+  target_sources(${target} PRIVATE ${CMAKE_CURRENT_BINARY_DIR}/modules.cpp)
+  target_link_libraries(${target} PUBLIC ${modules})
+endfunction()
+
+function(lidvar_add_module target)
+  get_target_property(done ${target} lidvar_module_seen)
+  if(done)
+    return()
+  endif()
+  set_target_properties(${target} PROPERTIES lidvar_module_seen TRUE)
+  get_target_property(used ${target} LINK_LIBRARIES)
+  foreach(room ${used})
+    if(room MATCHES "^lidvar_.*_windows$")
+      lidvar_add_module(${room})
+    endif()
+  endforeach()
+  get_target_property(folder ${target} SOURCE_DIR)
+  if(EXISTS ${folder}/register.h)
+    set_property(GLOBAL APPEND PROPERTY lidvar_modules ${target})
+  endif()
+endfunction()

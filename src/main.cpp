@@ -34,7 +34,7 @@ static int run(Application &application, const CommandLine &line)
     TSplashF splash;
     splash.show();
     QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
-    registerWindows();
+    registerModules();
     TPMainF window(line, splash);
     QObject::connect(&application, &Application::closeAsked, &window, &QWidget::close);
     window.start();

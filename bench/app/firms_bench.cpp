@@ -20,11 +20,11 @@ struct Office {
     Office()
     {
         if (WindowRegistry::instance().all().isEmpty())
-            registerWindows();
+            registerModules();
         makeBooks(database(), {.firms = 2, .emptyFirms = 248, .contractors = 500, .documents = 3000});
         database().exec(R"(INSERT OR REPLACE INTO bin."USERS"("@I","Nazwa") VALUES(1,'ADMIN'))");
         userIni(1).open(session().binFile("user1.ini"));
-        makeDataModules();
+        DataModules::makeKept();
         SetCurrentFirm(1);
         OpenAllTables();
     }

@@ -31,7 +31,7 @@ void startProgram(benchmark::State &state)
     makeOffice(home.path() + "/Lidvar");
     session().connectionId = "ABC1234";
     installServices();
-    registerWindows();
+    registerModules();
     for (auto _ : state) {
         TSplashF splash;
         TPMainF window({.userName = "ADMIN"}, splash);

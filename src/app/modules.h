@@ -1,6 +1,5 @@
 #pragma once
 
-// The modules of the program: the only place that knows them all.
-
-void registerWindows(); ///< once, before the main window is made
-void makeDataModules(); ///< for every database that is opened
+/// Lets every module announce its windows and its data module: once, before the main window is made. A folder
+/// <module>/windows with a register.h is one; the function is put together from these when the program is built.
+void registerModules();

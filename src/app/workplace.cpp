@@ -3,12 +3,12 @@
 #include "app/commandline.h"
 #include "app/firmchoice.h"
 #include "app/logon.h"
-#include "app/modules.h"
 #include "app/openwindows.h"
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/polish.h"
 #include "core/condmessages.h"
+#include "core/datamodule.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/progress.h"
@@ -129,7 +129,7 @@ static void openFolder(const QString &folder, const CommandLine &line, const Use
         Logon(line);
     ReadWorkingDates();
     ensureCurrentFirm();
-    makeDataModules();
+    DataModules::makeKept();
 }
 
 void OpenWorkplace(const QString &folder, const CommandLine &line, Report report, const User &known)

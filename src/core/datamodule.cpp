@@ -5,6 +5,7 @@
 namespace {
 
 std::vector<std::unique_ptr<DataModule>> modules;
+std::vector<DataModule &(*)()> kept;
 
 } // namespace
 
@@ -30,6 +31,17 @@ const std::vector<std::unique_ptr<DataModule>> &DataModules::all()
 DataModule &DataModules::add(std::unique_ptr<DataModule> module)
 {
     return *modules.emplace_back(std::move(module));
+}
+
+void DataModules::keep(DataModule &(*make)())
+{
+    kept.push_back(make);
+}
+
+void DataModules::makeKept()
+{
+    for (const auto make : kept)
+        make();
 }
 
 DataModule *DataModules::find(const QString &name)

@@ -54,6 +54,8 @@ public:
     static void clear(); ///< ends all modules, the last one first
 
     static DataModule &add(std::unique_ptr<DataModule> module);
+    static void makeKept(); ///< those that `keepDataModule` named, for a database that was just opened
+    static void keep(DataModule &(*make)());
 };
 
 /// The program's one module of this class; made when it is asked for the first time.
@@ -63,4 +65,10 @@ template <class Module> Module &dataModule()
         if (typeid(*module) == typeid(Module))
             return static_cast<Module &>(*module);
     return static_cast<Module &>(DataModules::add(std::make_unique<Module>()));
+}
+
+/// Says once, when the program starts, that every open database has this module: nobody else makes it first.
+template <class Module> void keepDataModule()
+{
+    DataModules::keep([]() -> DataModule & { return dataModule<Module>(); });
 }

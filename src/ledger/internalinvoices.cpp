@@ -2,32 +2,17 @@
 
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
-#include "core/requiredvalues.h"
 #include "core/session.h"
+#include "data/documentkinds.h"
 #include "ledger/dtmksiega.h"
 #include <QScopedValueRollback>
 
-static constexpr int internalInvoice = 5; ///< kind of definition
+static constexpr int invoiceKind = 5; ///< of definitions
 static const QStringList invoiceFields{"@NrFWew", "@UkladFWew", "@AutoUkladFWew", "@IFWew"};
 
 void TdtmKsiega::bindInternalInvoices()
 {
-    tblFWewType.setFilterLayer("kind", QString("[Rodzaj]=%1").arg(internalInvoice));
-    tblFWewType.on.newRecord += [this] {
-        tblFWewType["Rodzaj"] = internalInvoice;
-        tblFWewType["Nazwa"] = "Faktura wewnętrzna";
-        tblFWewType["Uklad"] = "FW/#/RRRR";
-        for (const char *column : {"Pierwszy", "Wmiesiacu"})
-            tblFWewType[column] = 1;
-        tblFWewType["Wroku"] = WorkingDate().year();
-    };
-    tblFWewType.on.beforePost += [this] {
-        RefuseWithout(tblFWewType,
-                      {{"Nazwa", !tblFWewType["Nazwa"].isNull()},
-                       {"Układ numeru", tblFWewType["Uklad"].asString().contains(u'#')},
-                       {"Pierwszy numer", tblFWewType["Pierwszy"].asInteger() > 0},
-                       {"w roku", tblFWewType["Wroku"].asInteger() > 0}});
-    };
+    bindDefinitions(tblFWewType, {invoiceKind, "Faktura wewnętrzna", {{"", "", "FW/#/RRRR", 261}}});
     tblKsiega["FWew"].onChange += [this](Field &) { internalInvoiceTyped(); };
 }
 
@@ -36,7 +21,7 @@ static const char noDefinition[] =
 
 static int invoiceType()
 {
-    return database().value(R"(SELECT min("@I") FROM firm."DOCTYPE" WHERE "Rodzaj"=?1)", {internalInvoice}).toInt();
+    return firstDefinition(invoiceKind);
 }
 
 void TdtmKsiega::internalInvoiceTyped()

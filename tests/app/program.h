@@ -21,7 +21,7 @@ protected:
         qputenv("HOME", home.path().toUtf8());
         qputenv("XDG_CONFIG_HOME", home.path().toUtf8() + "/.config");
         if (WindowRegistry::instance().all().isEmpty())
-            installServices(), registerWindows();
+            installServices(), registerModules();
     }
     ~Program() override
     {

@@ -1,5 +1,7 @@
 #include "contractors/windows/register.h"
 
+#include "contractors/dtmplatnosc.h"
+#include "contractors/kdm.h"
 #include "contractors/windows/forma.h"
 #include "contractors/windows/grupakontr.h"
 #include "contractors/windows/kontrah.h"
@@ -9,6 +11,8 @@
 
 void registerContractorWindows(WindowRegistry &windows)
 {
+    keepDataModule<TKDM>();
+    keepDataModule<TdtmPlatnosc>();
     windows.add({.name = "actKontrahenci",
                  .kind = ModuleWindow::Kind::Companion,
                  .caption = "&Kontrahenci - biblioteka kontrahentów",

@@ -6,11 +6,27 @@
 #include <QApplication>
 #include <QDesktopServices>
 #include <QDialog>
+#include <QDir>
 #include <QPointer>
+#include <QRegularExpression>
 #include <QScrollBar>
 #include <QTextBrowser>
 #include <QUrl>
 #include <QVBoxLayout>
+
+/// The pages of all modules, the general one first, below a list of their headings.
+static QString helpPage()
+{
+    static const QRegularExpression heading(R"~(<h3><a name="([^"]+)">.*?</a>([^<]+)</h3>)~");
+    QString text;
+    for (const QString &module : QStringList{"data.html"} + QDir(":/help").entryList())
+        if (module != "data.html" || text.isEmpty())
+            text += QString::fromUtf8(readFile(":/help/" + module));
+    QStringList contents;
+    for (const QRegularExpressionMatch &found : heading.globalMatch(text))
+        contents << "<a href=\"#" + found.captured(1) + "\">" + found.captured(2) + "</a>";
+    return "<h2>Pomoc</h2><p>" + contents.join(" · ") + "</p>" + text;
+}
 
 QWidget *HelpWindow()
 {
@@ -24,7 +40,7 @@ QWidget *HelpWindow()
     window->setObjectName("Help");
     window->setWindowTitle("Pomoc");
     auto *page = new QTextBrowser;
-    page->setHtml(QString::fromUtf8(readFile(":/help/pomoc.html")));
+    page->setHtml(helpPage());
     auto *layout = new QVBoxLayout(window);
     layout->setContentsMargins(4, 4, 4, 4);
     layout->addWidget(page);

@@ -1,8 +1,10 @@
 #include "data/windows/register.h"
 
 #include "core/program.h"
+#include "data/banks.h"
 #include "data/dm.h"
 #include "data/fetchfile.h"
+#include "data/rdm.h"
 #include "data/windows/about.h"
 #include "data/windows/background.h"
 #include "data/windows/banks.h"
@@ -42,6 +44,9 @@ template <class Panel> void executeOnce(QWidget &panel)
 
 void registerDataWindows(WindowRegistry &windows)
 {
+    keepDataModule<TDM>();
+    keepDataModule<TRDM>();
+    keepDataModule<TdtmBanks>();
     fetchFile() = FetchFile;
     const auto dialog = ModuleWindow::Kind::Dialog;
     windows.add({.name = "actUzytkownicy",

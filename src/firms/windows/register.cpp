@@ -1,6 +1,9 @@
 #include "firms/windows/register.h"
 
 #include "data/dm.h"
+#include "firms/dtmfirms.h"
+#include "firms/dtmowners.h"
+#include "firms/localities.h"
 #include "firms/windows/firmcard.h"
 #include "firms/windows/firmimport.h"
 #include "firms/windows/localities.h"
@@ -10,6 +13,9 @@
 
 void registerFirmWindows(WindowRegistry &windows)
 {
+    keepDataModule<TdtmFirms>();
+    keepDataModule<TdtmOwners>();
+    keepDataModule<TdtmLocalities>();
     gridMenus().importDbf = [general = gridMenus().importDbf](GridWindow &window) {
         qobject_cast<TFirmF *>(&window) ? void(TFImportDbfF(&window).exec()) : general(window);
     };

@@ -5,13 +5,13 @@
 #include "core/messages.h"
 #include "data/dm.h"
 #include "ledger/dtmksiega.h"
-#include "ledger/windows/document.h"
 #include "ledger/windows/entryheader.h"
 #include "ledger/windows/internalinvoice.h"
 #include "ledger/windows/printmenu.h"
 #include "ledger/windows/vatpage.h"
 #include "ledger/windows/walutypoz.h"
 #include "ledger/windows/zaliczkiksg.h"
+#include "templates/windows/definitions.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/entryparts.h"
@@ -197,7 +197,7 @@ void TfrmKsiega::tableMessage(QzTable &table, TableMessage message)
     if (message == TableMessage::AfterPost)
         offerAdvances();
     else if (message == LedgerMessage::NoInternalInvoiceType)
-        static_cast<TfrmDocument *>(kept<TfrmDocument>())->ChooseNew("Nazwa", "Faktura wewnętrzna");
+        static_cast<TfrmDocument *>(kept<TfrmDocument>())->ChooseNew("Rodzaj", "5");
 }
 
 void TfrmKsiega::PrintMenuPopup()

@@ -3,7 +3,6 @@
 #include "core/session.h"
 #include "data/dm.h"
 #include "ledger/dtmksiega.h"
-#include "ledger/windows/document.h"
 #include "ledger/windows/internalinvoice.h"
 #include "ledger/windows/ksgpoznv.h"
 #include "ledger/windows/ksiega.h"
@@ -37,6 +36,7 @@ static void nameLedger()
 
 void registerLedgerWindows(WindowRegistry &windows)
 {
+    keepDataModule<TdtmKsiega>();
     windows.add({.name = "actKsiega",
                  .caption = "Księg&a - księga przychodów i rozchodów",
                  .shortCaption = "Księg&a",
@@ -67,14 +67,6 @@ void registerLedgerWindows(WindowRegistry &windows)
                  .menu = "&Okna/&Biblioteki",
                  .place = 730,
                  .window = kept<TfrmRejestr>});
-    windows.add({.name = "actDocument",
-                 .kind = ModuleWindow::Kind::Dialog,
-                 .caption = "Definicje dokumentów",
-                 .hint = "Nazwy, numeracja i makiety faktur wewnętrznych",
-                 .icon = "document-edit",
-                 .menu = "&Ustawienia",
-                 .place = 310,
-                 .window = kept<TfrmDocument>});
     registerInternalInvoice();
     QObject::connect(&session(), &Session::firmChanged, &session(), nameLedger);
 }

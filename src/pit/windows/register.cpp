@@ -3,6 +3,7 @@
 #include "core/fieldhelpers.h"
 #include "core/session.h"
 #include "firms/windows/owners.h"
+#include "pit/dtmpit.h"
 #include "pit/windows/ewidzusdruk.h"
 #include "pit/windows/ownerstatements.h"
 #include "pit/windows/pit28.h"
@@ -80,8 +81,9 @@ bool always()
 
 } // namespace
 
-void registerTaxCommands()
+void registerTaxWindows(WindowRegistry &)
 {
+    keepDataModule<TdtmPIT>();
     registerOwnerStatements();
     ownerCommands()
         << OwnerCommand{.icon = "office-chart-pie",

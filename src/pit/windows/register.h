@@ -1,4 +1,6 @@
 #pragma once
 
+class WindowRegistry;
+
 /// Puts the owners' taxes and contributions into their window.
-void registerTaxCommands();
+void registerTaxWindows(WindowRegistry &windows);

@@ -1,5 +1,6 @@
 #include "reports/windows/register.h"
 
+#include "reports/dtmzestaw.h"
 #include "reports/usersql.h"
 #include "reports/windows/zestawf.h"
 #include "reports/windows/zestsql.h"
@@ -24,6 +25,7 @@ static void showSqlWindow()
 
 void registerReportWindows(WindowRegistry &windows)
 {
+    keepDataModule<TdtmZestaw>();
     gridMenus().statements = showStatements;
     windows.add({.name = "actZestSQL",
                  .caption = "Zestawienia SQL",

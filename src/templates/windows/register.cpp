@@ -1,6 +1,8 @@
 #include "templates/windows/register.h"
 
+#include "data/documentkinds.h"
 #include "templates/documents.h"
+#include "templates/windows/definitions.h"
 #include "templates/windows/mklobjf.h"
 #include "ui/windows/gridmenus.h"
 #include "ui/windows/registry.h"
@@ -29,6 +31,15 @@ void registerTemplateWindows(WindowRegistry &windows)
 {
     gridMenus().documentLayouts = layoutCaptions;
     gridMenus().printDocument = printDocument;
+    keepDataModule<TdtmDocType>();
+    windows.add({.name = "actDocument",
+                 .kind = ModuleWindow::Kind::Dialog,
+                 .caption = "Definicje dokumentów",
+                 .hint = "Nazwy, numeracja i makiety dokumentów",
+                 .icon = "document-edit",
+                 .menu = "&Ustawienia",
+                 .place = 310,
+                 .window = kept<TfrmDocument>});
     windows.add({.name = "actMakiety",
                  .kind = ModuleWindow::Kind::Dialog,
                  .caption = "Makiety dokumentów",

@@ -6,6 +6,7 @@
 #include "data/codes.h"
 #include "ledger/vatperiods.h"
 #include "ui/windows/registry.h"
+#include "vat/vatdeclarations.h"
 #include "vat/windows/vat12.h"
 #include "vat/windows/vat7.h"
 #include <algorithm>
@@ -52,6 +53,7 @@ template <class Window> static void openYear(QWidget &window)
 
 void registerVatWindows(WindowRegistry &windows)
 {
+    keepDataModule<VatDeclarations>();
     windows.add({.name = "actVat7",
                  .kind = ModuleWindow::Kind::Dialog,
                  .caption = "&Deklaracja VAT-7",

@@ -2,10 +2,10 @@
 
 #include "base/codepages.h"
 #include "base/files.h"
-#include "ledger/windows/document.h"
 #include "ledger/windows/internalinvoice.h"
 #include "ledger/windows/ledgerwindow.h"
 #include "print/printout.h"
+#include "templates/windows/definitions.h"
 #include "ui/dialogs/paneldialog.h"
 #include "ui/windows/registry.h"
 

@@ -13,6 +13,7 @@
 #include "pit/windows/zusowners.h"
 #include "support/accesskeys.h"
 #include "support/windows.h"
+#include "ui/windows/registry.h"
 #include <QAction>
 #include <QComboBox>
 #include <QLineEdit>
@@ -179,7 +180,7 @@ TEST_F(TaxWindows, ContributionsAreReckonedAndPaid)
 TEST_F(TaxWindows, TheOwnersWindowOffersWhatAnOwnerSettles)
 {
     ownerCommands().clear();
-    registerTaxCommands();
+    registerTaxWindows(WindowRegistry::instance());
     TfrmOwners owners;
     showAndActivate(owners);
     picture(owners, "owners");

@@ -1,0 +1,72 @@
+#include "data/documentkinds.h"
+
+#include "core/requiredvalues.h"
+#include "core/session.h"
+#include "data/dm.h"
+
+static QList<DocumentKind> kinds;
+
+const QList<DocumentKind> &documentKinds()
+{
+    return kinds;
+}
+
+const DocumentKind *findDocumentKind(int kind)
+{
+    const auto found = std::ranges::find(kinds, kind, &DocumentKind::kind);
+    return found == kinds.end() ? nullptr : &*found;
+}
+
+int firstDefinition(int kind)
+{
+    return database().value(R"(SELECT min("@I") FROM firm."DOCTYPE" WHERE "Rodzaj"=?1)", {kind}).toInt();
+}
+
+/// The name and the numbers that a definition of its kind usually has.
+static void proposeDefinition(QzTable &definition)
+{
+    const DocumentKind *kind = findDocumentKind(definition["Rodzaj"].asInteger());
+    if (!kind)
+        return;
+    definition["Nazwa"] = kind->name;
+    for (const DocumentSeries &series : kind->series) {
+        definition["Uklad" + series.suffix] = series.pattern;
+        definition["Pierwszy" + series.suffix] = 1;
+        definition["Wroku" + series.suffix] = WorkingDate().year();
+        definition["Wmiesiacu" + series.suffix] = 1;
+    }
+    if (kind->takesMoney)
+        definition["@IWaluta"] = DM().ZlotyId();
+}
+
+static void checkDefinition(const QzTable &definition)
+{
+    RefuseWithout(definition, {{"Nazwa", !definition["Nazwa"].isNull()}});
+    const DocumentKind *kind = findDocumentKind(definition["Rodzaj"].asInteger());
+    for (const DocumentSeries &series : kind ? kind->series : QList<DocumentSeries>())
+        RefuseWithout(definition,
+                      {{"Układ numeru", definition["Uklad" + series.suffix].asString().contains(u'#')},
+                       {"Pierwszy numer", definition["Pierwszy" + series.suffix].asInteger() > 0},
+                       {"w roku", definition["Wroku" + series.suffix].asInteger() > 0}});
+}
+
+/// What new definitions begin with, and what they can't be without.
+static void bindRules(QzTable &definitions, const std::function<int()> &kindOfNew)
+{
+    definitions.on.newRecord += [&definitions, kindOfNew] { definitions["Rodzaj"] = kindOfNew(); };
+    definitions["Rodzaj"].onChange += [&definitions](Field &) { proposeDefinition(definitions); };
+    definitions.on.beforePost += [&definitions] { checkDefinition(definitions); };
+}
+
+void bindDefinitions(QzTable &definitions, const DocumentKind &kind)
+{
+    if (!findDocumentKind(kind.kind)) // else of the database that was open before
+        kinds << kind;
+    definitions.setFilterLayer("kind", QString("[Rodzaj]=%1").arg(kind.kind));
+    bindRules(definitions, [kind = kind.kind] { return kind; });
+}
+
+TdtmDocType::TdtmDocType() : DataModule("dtmDocType")
+{
+    bindRules(tblDocType, [] { return kinds.isEmpty() ? 0 : kinds.first().kind; });
+}
