@@ -1,0 +1,404 @@
+// The card of an asset: what is typed into it, and its acceptance.
+
+#include "assets/srdm.h"
+
+#include "core/exceptions.h"
+#include "core/fieldhelpers.h"
+#include "core/messages.h"
+#include "core/opendatabase.h"
+#include "core/relations.h"
+#include "core/requiredvalues.h"
+#include "core/session.h"
+#include "core/tablehelpers.h"
+
+enum SetMembership { Alone = 0, MainPart = 1, Part = 2 };
+enum AssetKind { FixedAsset = 0, Intangible = 1, LowValue = 2 };
+
+/// Columns that are typed for the balance track, and hold for taxes too while there is one track.
+static const QStringList twins{"Metoda", "Odpisy", "Stawka %", "Wspolczynnik", "Wartosc poczatkowa"};
+
+static bool hasOperations(const QzTable &assets)
+{
+    return !database()
+                .value(R"(SELECT 1 FROM firm."OPERACST" WHERE "@I_ST"=?1 LIMIT 1)", {assets["@I"].asInteger()})
+                .isNull();
+}
+
+static bool isWrittenOff(const QzTable &assets)
+{
+    return !database()
+                .value(R"(SELECT 1 FROM firm."AMORTST"
+                          WHERE "@I_ST"=?1 AND ("Amortyzacja" IS NOT NULL OR "Amortyzacja P" IS NOT NULL) LIMIT 1)",
+                       {assets["@I"].asInteger()})
+                .isNull();
+}
+
+static bool isChanged(const QzTable &row, const QString &column)
+{
+    return row[column].value() != row[column].oldValue();
+}
+
+void TSrDM::bindCard()
+{
+    tblST.on.newRecord += [this] {
+        for (const char *column : {"Rodzaj", "Status", "Komplet", "Odpisy", "Odpisy P"})
+            tblST[column] = 0;
+        tblST["Oddzielna amortyzacja"] = false;
+        tblST["Metoda"] = int(DepreciationMethod::StraightLine);
+        tblST["Wspolczynnik"] = 1.0;
+        tblST["Data przyjecia"] = WorkingDate();
+        numberAsset();
+    };
+    tblST["Nazwa"].onChange += [this](const Field &name) {
+        if (tblST["Skrot"].isNull())
+            tblST["Skrot"] = MemoFieldLine(name, 1);
+    };
+    for (const Track track : tracks)
+        for (const char *column :
+             {"Metoda", "Stawka %", "Wspolczynnik", "Wartosc zaktualizowana", "Dotychczasowy odpis"})
+            tblST[column + PVariantSuffix(track)].onChange += [this, track](const Field &field) {
+                if (track == BalanceTrack && twins.contains(field.name()))
+                    cardTyped(field);
+                reckonCard(track);
+            };
+    for (const char *column : {"Odpisy", "Wartosc poczatkowa", "Wsp amortyzacji %", "Odpis miesieczny"})
+        tblST[column].onChange += [this](const Field &field) { cardTyped(field); };
+    tblST["Oddzielna amortyzacja"].onChange += [this](const Field &separate) {
+        if (!separate.asBoolean())
+            mirrorTracks();
+    };
+    tblST["Rodzaj"].onChange += [this](const Field &kind) {
+        if (kind.asInteger() == Intangible)
+            tblST["@I_KST"].clear();
+        if (kind.asInteger() == LowValue && !isWrittenOff(tblST))
+            tblST["Metoda"] = int(DepreciationMethod::OneOff);
+        nameInventoryNumber();
+    };
+    tblST["@I_KST"].onChange += [this](const Field &kind) {
+        const QVariant rate = database().value(R"(SELECT "Stawka%" FROM bin."RKST" WHERE "@I"=?1)", {kind.asInteger()});
+        if (!rate.isNull() && !hasOperations(tblST))
+            for (const Track track : tracks)
+                tblST["Stawka %" + PVariantSuffix(track)].setValue(rate);
+        nameInventoryNumber();
+    };
+    for (const char *column : {"Nr kolejny", "@I_Grupy"})
+        tblST[column].onChange += [this](const Field &) { nameInventoryNumber(); };
+    tblST["Nr ewidencyjny"].onChange += [this](const Field &number) { warnOfSameNumber(number); };
+    tblST["Komplet"].onValidate += [this](const Field &set) { checkSet(set); };
+
+    tblST.on.beforePost += [this] { checkCard(); };
+    tblST.inside.afterWrite += [this] { cardStored(); };
+    tblST.on.calcFields += [this] {
+        const auto [balance, tax] = CurrentPeriodWriteOffs(tblST["@I"].asInteger());
+        tblST["AktualnyOdpis"] = balance;
+        tblST["AktualnyOdpis P"] = tax;
+    };
+    tblST.on.afterPost += [this] {
+        tblST.RefreshKeepPosition();
+        for (QzTable *detail : {&tblOperacST, &tblDokST})
+            if (detail->active() && !detail->isEditing())
+                detail->refresh();
+        showChangedPlan();
+        m_assetNumbers.ShowWarning();
+    };
+    tblST.on.beforeDelete += [this] { checkDeleteAsset(); };
+}
+
+// --- What is typed
+
+void TSrDM::cardTyped(const Field &field)
+{
+    if (!tblST["Oddzielna amortyzacja"].asBoolean())
+        tblST[field.name() + PVariantSuffix(TaxTrack)] = field;
+}
+
+void TSrDM::mirrorTracks()
+{
+    for (const QString &column : twins)
+        tblST[column + PVariantSuffix(TaxTrack)] = tblST[column];
+}
+
+void TSrDM::reckonCard(Track track)
+{
+    const auto field = [&](const char *column) -> Field & { return tblST[column + PVariantSuffix(track)]; };
+    const Currency value = field("Wartosc zaktualizowana").asCurrency();
+    const Currency written = field("Dotychczasowy odpis").asCurrency();
+    const auto monthly = MonthlyWriteOff(DepreciationMethod(field("Metoda").asInteger()), value,
+                                         field("Stawka %").asFloat(), field("Wspolczynnik").asFloat());
+    if (value.isZero() && written.isZero())
+        return; // not accepted yet
+    field("Odpis miesieczny").setValue(monthly ? QVariant::fromValue(*monthly) : QVariant());
+    field("Wsp amortyzacji %").setValue(percentOf(written, value));
+    field("Wartosc ksiegowa") = tblST["Data likwidacji"].isNull() ? value - written : Currency();
+}
+
+QString BuildInventoryNumber(const QString &classification, const QString &group, int number)
+{
+    if (number == 0)
+        return {};
+    QString text;
+    for (const QString &part : {classification, group})
+        if (!part.isEmpty())
+            text += part + '/';
+    return text + QString::number(number);
+}
+
+void TSrDM::nameInventoryNumber()
+{
+    if (tblST.CopiedId() != 0 || !GetFirmBoolean("@STAutoNrEwid"))
+        return;
+    const QString group =
+        database()
+            .value(R"(SELECT "Symbol" FROM firm."GRUPY" WHERE "@I"=?1)", {tblST["@I_Grupy"].asInteger()})
+            .toString();
+    const QString number =
+        BuildInventoryNumber(tblST["Rodzaj"].asInteger() == Intangible ? "W" : tblST["Numer KST"].asString(), group,
+                             tblST["Nr kolejny"].asInteger());
+    SetFieldIfChanged(tblST["Nr ewidencyjny"], number);
+}
+
+void TSrDM::warnOfSameNumber(const Field &number) const
+{
+    if (number.isNull() || tblST.CopiedId() != 0)
+        return;
+    QString others;
+    for (const QVariantList &row : database().select(
+             R"(SELECT "Skrot" FROM firm."ST" WHERE "Nr ewidencyjny"=?1 AND "@I"<>?2 ORDER BY "Skrot","@I")",
+             {number.asString(), tblST["@I"].asInteger()}))
+        others += row[0].toString() + "\r\n";
+    if (!others.isEmpty())
+        WarningMsg("Wpisany numer ewidencyjny (" + number.asString() + ") mają już środki:\r\n\r\n" + others);
+}
+
+/// The main part of the set with the number of the current asset; 0 for none.
+int TSrDM::mainOfSet() const
+{
+    QString condition = R"("Nr kolejny"=?1 AND "Komplet"=1 AND "@I"<>?2)";
+    QVariantList values{tblST["Nr kolejny"].asInteger(), tblST["@I"].asInteger()};
+    if (GetFirmBoolean("@STNrInGrupa")) {
+        condition += R"( AND coalesce("@I_Grupy",0)=?3)";
+        values << tblST["@I_Grupy"].asInteger();
+    }
+    return database().value(R"(SELECT min("@I") FROM firm."ST" WHERE )" + condition, values).toInt();
+}
+
+void TSrDM::checkSet(const Field &set) const
+{
+    if (tblST.CopiedId() != 0)
+        return;
+    const QString number = tblST["Nr kolejny"].asString();
+    if (set.asInteger() == MainPart && mainOfSet() != 0)
+        throw Error("Główny element kompletu o numerze kolejnym " + number + " już istnieje.");
+    if (set.asInteger() != Part)
+        return;
+    if (tblST["Nr kolejny"].asInteger() == 0)
+        throw Error("Najpierw wpisz w polu NR KOLEJNY numer kolejny głównego elementu kompletu.");
+    if (mainOfSet() == 0)
+        throw Error("Nie znaleziono głównego elementu kompletu o numerze kolejnym " + number + ".");
+}
+
+/// The sums of all assets at once: lists show them row by row.
+std::pair<Currency, Currency> TSrDM::CurrentPeriodWriteOffs(int asset) const
+{
+    const WorkDates &period = session().dates();
+    const bool wholeYear = period.periodKind == WholeYear, all = period.periodKind == Everything;
+    const int from = wholeYear || all ? 1 : period.periodBegin.month();
+    const int to = wholeYear || all ? 12 : period.periodEnd.month();
+    const std::array<qint64, 4> state{database().changeOf(folderOf("AMORTST"), "AMORTST"), all ? 0 : period.year, from,
+                                      to};
+    if (state != m_periodState) {
+        m_periodSums.clear();
+        for (const QVariantList &row :
+             database().select(R"(SELECT "@I_ST",sum("Amortyzacja"),sum("Amortyzacja P") FROM firm."AMORTST"
+                                  WHERE (?1=0 OR "Rok"=?1) AND "Miesiac" BETWEEN ?2 AND ?3 GROUP BY "@I_ST")",
+                               {state[1], from, to}))
+            m_periodSums[row[0].toInt()] = {Currency::fromDouble(row[1].toDouble()),
+                                            Currency::fromDouble(row[2].toDouble())};
+        m_periodState = state;
+    }
+    return m_periodSums.value(asset);
+}
+
+// --- Before it is stored
+
+/// Names of columns in both tracks, as they concern this asset.
+static QStringList inTracks(const QzTable &assets, const QStringList &columns)
+{
+    QStringList names;
+    for (const Track track : tracks)
+        if (track == BalanceTrack || assets["Oddzielna amortyzacja"].asBoolean())
+            for (const QString &column : columns)
+                names << column + PVariantSuffix(track);
+    return names;
+}
+
+void TSrDM::checkCard()
+{
+    const bool separate = tblST["Oddzielna amortyzacja"].asBoolean();
+    const auto has = [&](const QString &column) { return !tblST[column].isNull(); };
+    const auto isNumber = [&](const QString &column) { return tblST[column].asFloat() != 0; };
+    const QStringList decisive = inTracks(tblST, twins) + QStringList{"Data przyjecia", "Oddzielna amortyzacja"};
+    const bool bookkeeping = tblST.state() == DatasetState::Insert
+        || std::ranges::any_of(decisive, [this](const QString &column) { return isChanged(tblST, column); });
+    if (has("Data przyjecia") && bookkeeping) // notes and places may change later, too
+        CheckClosedPeriod(RowOperation::Post, false, tblST["Data przyjecia"].asDate());
+
+    RefuseWithout(tblST, {{"Nazwa", has("Nazwa")}, {"Skrót", has("Skrot")}});
+    const bool valued = has("Wartosc poczatkowa") || (separate && has("Wartosc poczatkowa P"));
+    if (tblST["Komplet"].asInteger() == Part)
+        if (const int main = mainOfSet(); main != 0)
+            tblST["@I_Grupy"].setValue(database().value(R"(SELECT "@I_Grupy" FROM firm."ST" WHERE "@I"=?1)", {main}));
+    numberAsset();
+    if (!ImportMode)
+        AskWithout(tblST,
+                   {{"KŚT", tblST["Rodzaj"].asInteger() == Intangible || tblST["@I_KST"].asInteger() != 0},
+                    {"Nr ewidencyjny", has("Nr ewidencyjny")},
+                    {"Data przyjęcia", !valued || has("Data przyjecia")},
+                    {"Stawka %", isNumber("Stawka %")},
+                    {"Współczynnik", isNumber("Wspolczynnik")},
+                    {"Stawka % P", !separate || isNumber("Stawka % P")},
+                    {"Współczynnik P", !separate || isNumber("Wspolczynnik P")}});
+    refuseMethodChange();
+    askAboutMethods();
+
+    m_planAnew = tblST.state() == DatasetState::Edit
+        && std::ranges::any_of(inTracks(tblST, {"Metoda", "Odpisy"}),
+                               [this](const QString &column) { return isChanged(tblST, column); });
+    m_setBefore = {};
+    if (tblST.state() == DatasetState::Edit && tblST["Komplet"].asInteger() == MainPart)
+        m_setBefore = {tblST["Nr kolejny"].oldValue().toInt(), tblST["@I_Grupy"].oldValue().toInt()};
+}
+
+void TSrDM::numberAsset()
+{
+    m_assetNumbers.NumberSimple(tblST, "Nr kolejny", GetFirmBoolean("@STNrInGrupa") ? "@I_Grupy" : "", "Komplet",
+                                !GetFirmBoolean("@STWYPSkipGaps"));
+}
+
+void TSrDM::refuseMethodChange() const
+{
+    if (tblST.state() != DatasetState::Edit || !isWrittenOff(tblST))
+        return;
+    QStringList changed;
+    for (const auto &[column, name] :
+         {std::pair{"Metoda", "metody amortyzacji"}, std::pair{"Odpisy", "częstości odpisów"}})
+        if (std::ranges::any_of(inTracks(tblST, {column}), [this](const QString &c) { return isChanged(tblST, c); }))
+            changed << name;
+    if (isChanged(tblST, "Oddzielna amortyzacja") && !tblST["Oddzielna amortyzacja"].asBoolean())
+        changed << "oddzielnej amortyzacji";
+    if (!changed.isEmpty())
+        throw Error("Nie można zmienić " + changed.join(" i ") + ", ponieważ dokonano już odpisów.");
+}
+
+void TSrDM::askAboutMethods() const
+{
+    using enum DepreciationMethod;
+    const bool separate = tblST["Oddzielna amortyzacja"].asBoolean();
+    QStringList of30, declining;
+    for (const Track track : tracks) {
+        const Field &method = tblST["Metoda" + PVariantSuffix(track)];
+        if (track == TaxTrack && !separate)
+            continue;
+        const QString name = method.displayText()
+            + (separate ? (track == BalanceTrack ? QString(" (Bilansowa)") : QString(" (Podatkowa)")) : QString());
+        const auto chosen = DepreciationMethod(method.asInteger());
+        if (chosen == StraightLine30 || chosen == Declining30)
+            of30 << name;
+        if ((chosen == Declining || chosen == Declining30)
+            && !(tblST["Wspolczynnik" + PVariantSuffix(track)].asFloat() > 1))
+            declining << name;
+    }
+    const QVariant group =
+        database().value(R"(SELECT "@I_GRUPY" FROM bin."RKST" WHERE "@I"=?1)", {tblST["@I_KST"].asInteger()});
+    if (!of30.isEmpty() && !ImportMode && !group.isNull() && (group.toInt() < 3 || group.toInt() > 6)
+        && ConfirmMsg((of30.size() == 1 ? "Metodę " : "Metody ") + of30.join(" i ")
+                          + " można stosować tylko dla środków należących do grupy 3-6 KŚT. Kontynuować?",
+                      Buttons::YesNo, Answer::Yes)
+            != Answer::Yes)
+        throw AbortError();
+    if (!declining.isEmpty())
+        throw Error((declining.size() == 1 ? "Dla metody " : "Dla metod ") + declining.join(" i ")
+                    + " współczynnik powinien być większy od 1.");
+}
+
+// --- Stored together with it
+
+void TSrDM::cardStored()
+{
+    const int asset = tblST["@I"].asInteger();
+    if (m_planAnew)
+        database().exec(R"(DELETE FROM firm."AMORTST" WHERE "@I_ST"=?1)", {asset});
+    if (!hasOperations(tblST)) {
+        if (!tblST["Data przyjecia"].isNull())
+            accept();
+    } else if (m_planAnew || isChanged(tblST, "Oddzielna amortyzacja"))
+        AssetBook(asset).store();
+    m_planAnew = false;
+    moveSet();
+}
+
+/// An asset with a date is accepted on it; what was bought for it before is what it costs.
+void TSrDM::accept()
+{
+    const int asset = tblST["@I"].asInteger();
+    QzTable operations("OPERACST");
+    operations.SetSilentFlags(true);
+    operations.open();
+    operations.append();
+    operations["@I_ST"] = asset;
+    operations["Rodzaj"] = int(OperationKind::Acceptance);
+    operations["Data"] = tblST["Data przyjecia"];
+    operations["Numer kolejny"] = 1;
+    operations["Numer dokumentu"] = "OT/1";
+    operations["@I_Lokalizacji"] = tblST["@I_Lokalizacji"];
+    operations["@I_Osoby"] = tblST["@I_Osoby"];
+    for (const Track track : tracks) {
+        const QString suffix = PVariantSuffix(track);
+        operations["Wartosc" + suffix] = tblST["Wartosc poczatkowa" + suffix];
+        for (const char *column : {"Stawka %", "Wspolczynnik"})
+            operations[column + suffix] = tblST[column + suffix];
+    }
+    operations.post();
+    assignFreeDocuments(asset, operations["@I"].asInteger());
+    AssetBook(asset).store();
+}
+
+/// The parts of a set keep the number and the group of its main part.
+void TSrDM::moveSet() const
+{
+    const SetKey now{tblST["Nr kolejny"].asInteger(), tblST["@I_Grupy"].asInteger()};
+    if (m_setBefore.number == 0 || now == m_setBefore)
+        return;
+    const QVariantList before{m_setBefore.number, m_setBefore.group};
+    const QString parts = R"( FROM firm."ST" WHERE "Komplet"=2 AND "Nr kolejny"=?1 AND coalesce("@I_Grupy",0)=?2)";
+    const int count = database().value("SELECT count(*)" + parts, before).toInt();
+    UseCountChanges uses;
+    uses.add(folderOf("ST"), "GRUPY", m_setBefore.group, -count);
+    uses.add(folderOf("ST"), "GRUPY", now.group, count);
+    const UsesCountedByHand counted(database());
+    database().exec(R"(UPDATE firm."ST" SET "Nr kolejny"=?3,"@I_Grupy"=?4
+                       WHERE "Komplet"=2 AND "Nr kolejny"=?1 AND coalesce("@I_Grupy",0)=?2)",
+                    before + QVariantList{now.number, now.group > 0 ? QVariant(now.group) : QVariant()});
+    uses.apply(database(), folderOf("ST"));
+}
+
+void TSrDM::checkDeleteAsset() const
+{
+    if (tblST["Komplet"].asInteger() == MainPart
+        && !database()
+                .value(R"(SELECT 1 FROM firm."ST"
+                          WHERE "Komplet"=2 AND "Nr kolejny"=?1 AND coalesce("@I_Grupy",0)=?2 LIMIT 1)",
+                       {tblST["Nr kolejny"].asInteger(), tblST["@I_Grupy"].asInteger()})
+                .isNull())
+        throw Error("Najpierw usuń elementy składowe tego kompletu.");
+    if (!tblST["Data przyjecia"].isNull())
+        CheckWriteOffLock(RowOperation::Delete, tblST["Data przyjecia"].asDate());
+    const int documents = database()
+                              .value(R"(SELECT count(DISTINCT "@I_NR_DOWODU") FROM firm."AMORTST"
+                                        WHERE "@I_ST"=?1 AND "@I_NR_DOWODU">0)",
+                                     {tblST["@I"].asInteger()})
+                              .toInt();
+    if (documents > 0)
+        GoOnOnlyIfConfirmed("Dla środka " + tblST["Skrot"].asString() + " utworzono " + QString::number(documents)
+                            + " dowodów wewnętrznych z odpisami. Na pewno usunąć?");
+}

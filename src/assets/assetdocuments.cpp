@@ -1,0 +1,214 @@
+// Purchase and sale documents of an asset, and their assignment to the operations whose value they make.
+
+#include "assets/srdm.h"
+
+#include "core/closedperiod.h"
+#include "core/exceptions.h"
+#include "core/fieldhelpers.h"
+#include "core/opendatabase.h"
+#include "core/session.h"
+
+using enum OperationKind;
+
+/// Which documents an operation takes; none for kinds that have no value of their own.
+static std::optional<AssetDocument> documentsOf(OperationKind kind)
+{
+    if (kind == Acceptance || kind == Improvement || kind == Correction)
+        return AssetDocument::Purchase;
+    return kind == Sale ? std::optional(AssetDocument::Sale) : std::nullopt;
+}
+
+static const char *valueColumn(OperationKind kind)
+{
+    return kind == Sale ? "WartoscSprz" : "Wartosc";
+}
+
+static OperationKind kindOf(int operation)
+{
+    return OperationKind(
+        database().value(R"(SELECT "Rodzaj" FROM firm."OPERACST" WHERE "@I"=?1)", {operation}).toInt());
+}
+
+static QVariant sumOfDocuments(int operation)
+{
+    const QVariant sum = database().value(R"(SELECT sum(round("d"."Kwota",2)) FROM firm."OPERDOK" AS "o"
+                                             JOIN firm."DOKST" AS "d" ON "d"."@I"="o"."@IDoc" WHERE "o"."@IOper"=?1)",
+                                          {operation});
+    const Currency amount = Currency::fromDouble(sum.toDouble());
+    return amount.isZero() ? QVariant() : QVariant::fromValue(amount);
+}
+
+/// Each document names the operation that has it.
+static void markAssigned(int asset)
+{
+    database().exec(R"(UPDATE firm."DOKST" SET "@I_OPERACJI"=
+                           (SELECT min("o"."@IOper") FROM firm."OPERDOK" AS "o" WHERE "o"."@IDoc"="DOKST"."@I")
+                       WHERE "@I_ST"=?1)",
+                    {asset});
+}
+
+static QList<int> freeDocuments(int asset, AssetDocument kind)
+{
+    QList<int> documents;
+    for (const QVariantList &row : database().select(
+             R"(SELECT "@I" FROM firm."DOKST" AS "d" WHERE "@I_ST"=?1 AND "Rodzaj"=?2
+                AND NOT EXISTS(SELECT 1 FROM firm."OPERDOK" AS "o" WHERE "o"."@IDoc"="d"."@I") ORDER BY "Data","@I")",
+             {asset, int(kind)}))
+        documents << row[0].toInt();
+    return documents;
+}
+
+void TSrDM::bindDocuments()
+{
+    tblDokST.on.newRecord += [this] {
+        tblDokST["Rodzaj"] = int(AssetDocument::Purchase);
+        tblDokST["Data"] = WorkingDate();
+        if (!tblDokST.isEmpty() && tblDokST.recordCount() > 0)
+            return;
+        if (!tblST["Data przyjecia"].isNull())
+            tblDokST["Data"] = tblST["Data przyjecia"];
+        if (!tblST["Wartosc poczatkowa"].isNull())
+            tblDokST["Kwota"] = tblST["Wartosc poczatkowa"];
+    };
+    for (const auto &[step, action] : {std::pair{&tblDokST.on.beforePost, RowOperation::Post},
+                                       std::pair{&tblDokST.on.beforeEdit, RowOperation::Edit},
+                                       std::pair{&tblDokST.on.beforeDelete, RowOperation::Delete}})
+        *step += [this, action = action] { CheckClosedPeriod(action, true, tblDokST["Data"].asDate()); };
+    tblDokST.on.beforePost += [this] {
+        if (tblDokST["Kwota"].value() != tblDokST["Kwota"].oldValue())
+            checkAssigned(RowOperation::Edit);
+    };
+    tblDokST.on.beforeDelete += [this] { checkAssigned(RowOperation::Delete); };
+    tblDokST.inside.afterWrite += [this] { followDocument(tblDokST["@I_OPERACJI"].asInteger()); };
+    tblDokST.inside.beforeDelete += [this] {
+        database().exec(R"(DELETE FROM firm."OPERDOK" WHERE "@IDoc"=?1)", {tblDokST["@I"].asInteger()});
+        followDocument(tblDokST["@I_OPERACJI"].asInteger());
+    };
+    tblDokST.on.afterPost += tblDokST.on.afterDelete += [this] {
+        tblOperacST.refresh();
+        tblOperDok.refresh();
+        tblST.RefreshKeepPosition();
+        showChangedPlan();
+    };
+
+    tblOperDok.on.beforeInsert += tblOperDok.on.beforeEdit += tblOperDok.on.beforeDelete += [this] {
+        if (!tblOperacST.isEditing())
+            EditWithRetry(tblOperacST);
+    };
+    tblOperDok.on.beforePost += [this] {
+        const int other = database()
+                              .value(R"(SELECT min("@IOper") FROM firm."OPERDOK" WHERE "@IDoc"=?1 AND "@I"<>?2)",
+                                     {tblOperDok["@IDoc"].asInteger(), tblOperDok["@I"].asInteger()})
+                              .toInt();
+        if (other != 0)
+            throw Error(other == tblOperDok["@IOper"].asInteger()
+                            ? "Ten dokument jest już przypisany do tej operacji"
+                            : "Ten dokument jest już przypisany do innej operacji");
+    };
+    tblOperDok.inside.changed += [this] {
+        markAssigned(tblST["@I"].asInteger());
+        const int operation = tblOperDok.OwnerId();
+        const OperationKind kind = tblOperacST.isEditing() && tblOperacST["@I"].asInteger() == operation
+            ? OperationKind(tblOperacST["Rodzaj"].asInteger())
+            : kindOf(operation);
+        if (documentsOf(kind))
+            tblOperDok.SetInOwner(valueColumn(kind), sumOfDocuments(operation));
+    };
+    tblOperDok.on.afterPost += tblOperDok.on.afterDelete += [this] { tblDokST.refresh(); };
+
+    tblOperacST.inside.changed += [this] { markAssigned(tblOperacST.OwnerId()); };
+    tblOperacST.on.afterEdit += [this] {
+        m_before = {};
+        for (const QVariantList &row : database().select(R"(SELECT "@IDoc" FROM firm."OPERDOK" WHERE "@IOper"=?1)",
+                                                         {tblOperacST["@I"].asInteger()}))
+            m_before.documents << row[0].toInt();
+        for (const char *column : {"Wartosc", "WartoscSprz"})
+            m_before.values.emplaceBack(column, tblOperacST[column].value());
+    };
+    tblOperacST.on.beforeCancel += [this] {
+        m_before.operation = tblOperacST.state() == DatasetState::Edit && tblOperacST.DetailsChanged()
+            ? tblOperacST["@I"].asInteger()
+            : 0;
+    };
+    tblOperacST.on.afterCancel += [this] {
+        restoreAssigned();
+        tblDokST.refresh();
+    };
+}
+
+/// A new operation takes the documents that wait for one of its kind.
+void TSrDM::assignDocuments()
+{
+    tblOperDok.EnsureOpen();
+    if (tblOperacST.CopiedId() != 0)
+        return;
+    const SilentMeanwhile quiet(tblOperDok);
+    while (!tblOperDok.isEmpty())
+        tblOperDok.remove();
+    const auto kind = documentsOf(OperationKind(tblOperacST["Rodzaj"].asInteger()));
+    if (!kind)
+        return;
+    for (const int document : freeDocuments(tblST["@I"].asInteger(), *kind)) {
+        tblOperDok.append();
+        tblOperDok["@IDoc"] = document;
+        tblOperDok.post();
+    }
+}
+
+/// The same for an operation that is stored already.
+void TSrDM::assignFreeDocuments(int asset, int operation)
+{
+    const auto kind = documentsOf(kindOf(operation));
+    if (!kind)
+        return;
+    for (const int document : freeDocuments(asset, *kind))
+        InsertRow("OPERDOK", {{"@IOper", operation}, {"@IDoc", document}});
+    markAssigned(asset);
+    followDocument(operation);
+}
+
+/// The value of an operation is the sum of its documents.
+void TSrDM::followDocument(int operation) const
+{
+    if (operation == 0)
+        return;
+    const Row row = StoredRows("OPERACST", R"("@I"=?1)", {operation}).value(0);
+    const auto kind = OperationKind(row["Rodzaj"].asInteger());
+    const QVariant sum = sumOfDocuments(operation);
+    if (row["@I"].isNull() || !documentsOf(kind) || sum.isNull())
+        return;
+    ColumnValues values{{valueColumn(kind), sum}};
+    const int asset = row["@I_ST"].asInteger();
+    if (!AssetBook(asset).isSeparate())
+        values.emplaceBack(valueColumn(kind) + QString(" P"), sum);
+    UpdateChanged("OPERACST", row, values);
+    AssetBook(asset).store();
+}
+
+/// A document whose operation can't be changed any more keeps its amount.
+void TSrDM::checkAssigned(RowOperation action) const
+{
+    const QVariant date =
+        database().value(R"(SELECT "Data" FROM firm."OPERACST" WHERE "@I"=?1)", {tblDokST["@I_OPERACJI"].asInteger()});
+    if (!date.isNull())
+        CheckWriteOffLock(action, date.toDate());
+}
+
+/// A correction of an operation is given up: its documents are those that it had before, whatever others it had
+/// meanwhile.
+void TSrDM::restoreAssigned()
+{
+    const AssignedBefore before = std::exchange(m_before, {});
+    const int asset = tblST["@I"].asInteger();
+    Transaction together(database(), tblOperDok.databaseName());
+    if (before.operation != 0) {
+        database().exec(R"(DELETE FROM firm."OPERDOK" WHERE "@IOper"=?1)", {before.operation});
+        for (const int document : before.documents)
+            InsertRow("OPERDOK", {{"@IOper", before.operation}, {"@IDoc", document}});
+        UpdateRow("OPERACST", before.operation, before.values);
+    }
+    markAssigned(asset);
+    together.commit();
+    tblOperDok.refresh();
+    tblOperacST.refresh();
+}

@@ -1,0 +1,82 @@
+// The register of equipment: items of low value that are a cost at once and stay on record.
+
+#include "assets/srdm.h"
+
+#include "core/fieldhelpers.h"
+#include "core/opendatabase.h"
+#include "core/requiredvalues.h"
+#include "core/session.h"
+#include "core/tablehelpers.h"
+
+static const QStringList datesOfItem{"Data zakupu", "Data przyjecia", "Data likwidacji"};
+
+void TSrDM::bindEquipment()
+{
+    tblWYP.setIndexName("Data przyjęcia");
+    tblWYP["Data likwidacji"].editMask = "!99/99/0000;1;_";
+    tblWYP.on.newRecord += [this] {
+        tblWYP["Data przyjecia"] = WorkingDate();
+        tblWYP["Status"] = 0;
+        numberEquipment();
+    };
+    for (const auto &[step, soft, action] : {std::tuple{&tblWYP.on.beforeEdit, true, RowOperation::Edit},
+                                             std::tuple{&tblWYP.on.beforeDelete, false, RowOperation::Delete}})
+        *step += [this, soft = soft, action = action] { CheckClosedRow(action, soft, tblWYP, datesOfItem); };
+    tblWYP.on.beforePost += [this] { checkEquipment(); };
+    tblWYP.on.afterPost += [this] { m_equipmentNumbers.ShowWarning(); };
+
+    tblWYP["Nazwa"].onChange += [this](const Field &name) {
+        if (tblWYP["Skrot"].isNull())
+            tblWYP["Skrot"] = MemoFieldLine(name, 1);
+    };
+    const auto refuseUnless = [this](const char *text, const char *other) {
+        const QDate accepted = tblWYP["Data przyjecia"].asDate(), liquidated = tblWYP["Data likwidacji"].asDate();
+        if (accepted.isValid() && liquidated.isValid() && liquidated < accepted)
+            throw Error(text + tblWYP[other].asString() + ").");
+    };
+    tblWYP["Data likwidacji"].onValidate += [=](const Field &) {
+        refuseUnless("Data likwidacji musi być późniejsza od daty przyjęcia (", "Data przyjecia");
+    };
+    tblWYP["Data przyjecia"].onValidate += [=](const Field &) {
+        refuseUnless("Data przyjęcia musi być wcześniejsza od daty likwidacji (", "Data likwidacji");
+    };
+    const auto followStatus = [this](const Field &) { tblWYP["Status"] = tblWYP["Data likwidacji"].isNull() ? 0 : 1; };
+    tblWYP["Data likwidacji"].onChange += tblWYP["Data przyjecia"].onChange += followStatus;
+    for (const char *column : {"@IGrupa", "Nr"})
+        tblWYP[column].onChange += [this](const Field &) { nameEquipmentNumber(); };
+    tblWYP["Wartosc przyjecia"].onChange += [this](const Field &value) { tblWYP["Kwota zakupu"] = value; };
+    tblWYP["Data zakupu"].onChange += [this](const Field &date) {
+        if (!date.isNull()) // an item without a purchase is still in use
+            tblWYP["Data przyjecia"] = date;
+    };
+    tblWYP["Data sprzedazy"].onChange += [this](const Field &date) { tblWYP["Data likwidacji"] = date; };
+}
+
+void TSrDM::nameEquipmentNumber()
+{
+    if (tblWYP.CopiedId() != 0 || !GetFirmBoolean("@WYPAutoNrEwid"))
+        return;
+    const QString group =
+        database()
+            .value(R"(SELECT "Symbol" FROM firm."GRUPY" WHERE "@I"=?1)", {tblWYP["@IGrupa"].asInteger()})
+            .toString();
+    SetFieldIfChanged(tblWYP["Nr ewidencyjny"], BuildInventoryNumber({}, group, tblWYP["Nr"].asInteger()));
+}
+
+void TSrDM::numberEquipment()
+{
+    m_equipmentNumbers.NumberSimple(tblWYP, "Nr", GetFirmBoolean("@WYPNrInGrupa") ? "@IGrupa" : "", {},
+                                    !GetFirmBoolean("@STWYPSkipGaps"));
+}
+
+void TSrDM::checkEquipment()
+{
+    const auto has = [this](const char *column) { return !tblWYP[column].isNull(); };
+    RefuseWithout(tblWYP, {{"Nazwa", has("Nazwa")}, {"Skrót", has("Skrot")}});
+    numberEquipment();
+    AskWithout(tblWYP,
+               {{"Nr ewidencyjny", has("Nr ewidencyjny")},
+                {"Data przyjęcia", has("Data przyjecia")},
+                {"Wartość przyjęcia", !tblWYP["Wartosc przyjecia"].asCurrency().isZero()}});
+    CheckClosedRow(RowOperation::Post, true, tblWYP, datesOfItem);
+}

@@ -1,0 +1,171 @@
+// Documents of assets and items of equipment that were taken from the ledger.
+
+#include "assets/srdm.h"
+
+#include "base/formats.h"
+#include "core/opendatabase.h"
+#include "core/session.h"
+#include "data/dm.h"
+#include "ledger/offers.h"
+
+namespace {
+
+/// What a row takes over from its ledger entry, by the place in `readEntry`.
+struct Link {
+    const char *key, *date, *number, *ordinal, *contractor, *amount;
+    AssetDocument kind;
+    const char *shown; ///< the field that names the entry
+};
+constexpr Link ofDocument{"@I_KSIEGI", "Data", "Nr dowodu", "Lp ksiega", "@I_KONTRAHENTA", "Kwota", {}, "Księga"};
+constexpr Link purchaseOfItem{"@I_KSIEGI",  "Data zakupu",       "Nr dowodu zakupu",      "Pozycja zakupu",
+                              "@IDostawca", "Wartosc przyjecia", AssetDocument::Purchase, "Księga"};
+constexpr Link saleOfItem{"@I_KsiegiS", "Data sprzedazy",     "Nr dowodu sprzedazy", "Pozycja sprzedazy",
+                          "@INabywca",  "Wartosc likwidacji", AssetDocument::Sale,   "KsięgaS"};
+
+/// The columns in which books have such purchases or sales.
+QList<int> ledgerColumns(AssetDocument kind, bool forAssets)
+{
+    const auto books = Books::Kind(DM().CurrentFirmValue("Ksiegowosc").toInt());
+    if (kind == AssetDocument::Purchase) {
+        QList<int> columns{costColumn(books)};
+        if (forAssets)
+            columns << 18;
+        return columns;
+    }
+    if (books == Books::Ledger)
+        return {7};
+    if (books == Books::LumpSum)
+        return {0, 1, 2, 3, 4, 5, 21, 22};
+    return {19, 21};
+}
+
+QString listed(const QList<int> &numbers)
+{
+    QStringList texts;
+    for (const int number : numbers)
+        texts << QString::number(number);
+    return texts.join(u',');
+}
+
+QString describe(int entry)
+{
+    const auto rows =
+        database().select(R"(SELECT "Data wpisu","Nr dowodu","@IKontrah" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry});
+    if (rows.isEmpty())
+        return {};
+    const QVariant contractor = database().value("SELECT \"Skrot\" FROM " + database().schema(folderOf("KONTRAH"))
+                                                     + R"(."KONTRAH" WHERE "@I"=?1)",
+                                                 {rows[0][2]});
+    return QStringList{formatDate(rows[0][0].toDate()), rows[0][1].toString(), contractor.toString()}.join(" / ").left(
+        50);
+}
+
+void takeEntry(QzTable &row, const Link &link, AssetDocument kind, bool forAssets)
+{
+    const int entry = row[link.key].asInteger();
+    const auto found = database().select(
+        R"(SELECT "Data wpisu","Nr dowodu","Lp","@IKontrah" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry});
+    const QVariantList values = found.isEmpty() ? QVariantList(4) : found.first();
+    const QVariant amount = entry == 0
+        ? QVariant()
+        : database().value(R"(SELECT sum(coalesce("Netto",0)+coalesce("Vat nieodliczany",0)) FROM firm."KSIEGPOZ"
+                              WHERE "@IKsiega"=?1 AND "Kolumna" IN ()"
+                               + listed(ledgerColumns(kind, forAssets)) + ')',
+                           {entry});
+    row[link.date].setValue(values[0].isNull() ? QVariant() : QVariant(values[0].toDate()));
+    row[link.number].setValue(values[1]);
+    row[link.ordinal].setValue(values[2]);
+    row[link.contractor].setValue(values[3].toInt() == 0 ? QVariant() : values[3]);
+    row[link.amount].setValue(amount.isNull() ? QVariant()
+                                              : QVariant::fromValue(Currency::fromDouble(amount.toDouble())));
+}
+
+/// The entries know how many rows were taken from them: such an entry can't be deleted.
+void countLinks(const QVariantList &entries)
+{
+    for (const QVariant &entry : entries)
+        if (entry.toInt() > 0)
+            database().exec(R"(UPDATE firm."KSIEGA" SET
+                "Powiazanie_ST"=(SELECT nullif(count(*),0) FROM firm."DOKST" WHERE "@I_KSIEGI"=?1),
+                "Powiazanie_WYP"=(SELECT nullif(count(*),0) FROM firm."WYP" WHERE "@I_KSIEGI"=?1 OR "@I_KsiegiS"=?1)
+                WHERE "@I"=?1)",
+                            {entry});
+}
+
+/// Before the row goes: entries count those that are there.
+void unlink(QzTable &row, const QStringList &keys)
+{
+    QVariantList entries;
+    for (const QString &key : keys) {
+        entries << row[key].value();
+        database().exec("UPDATE " + row.SqlName() + " SET " + quotedName(key) + R"(=NULL WHERE "@I"=?1)",
+                        {row["@I"].asInteger()});
+    }
+    countLinks(entries);
+}
+
+} // namespace
+
+int costColumn(int books)
+{
+    return books == Books::Ledger ? 13 : books == Books::LumpSum ? 16 : 20;
+}
+
+void TSrDM::bindLedgerLinks()
+{
+    const auto bind = [this](QzTable &row, const Link &link, const std::function<AssetDocument()> &kind) {
+        Field &shown = row[link.shown];
+        shown.lookup = {.from = "KSIEGA", .key = link.key, .fromKey = "@I", .result = "Nr dowodu"};
+        shown.lookupDataset = &tblKsiegaST;
+        row.on.calcFields += [&row, &link] {
+            if (const int entry = row[link.key].asInteger(); entry != 0)
+                row[link.shown] = describe(entry);
+        };
+        row[link.key].onChange += [this, &row, &link, kind](const Field &) {
+            takeEntry(row, link, kind(), &row == &tblDokST);
+            row.NotifyWindow(AssetMessage::LedgerLinkChanged);
+        };
+        row.inside.afterWrite += [&row, &link] { countLinks({row[link.key].value(), row[link.key].oldValue()}); };
+    };
+    bind(tblDokST, ofDocument, [this] { return AssetDocument(tblDokST["Rodzaj"].asInteger()); });
+    bind(tblWYP, purchaseOfItem, [] { return AssetDocument::Purchase; });
+    bind(tblWYP, saleOfItem, [] { return AssetDocument::Sale; });
+    tblDokST.inside.beforeDelete += [this] { unlink(tblDokST, {"@I_KSIEGI"}); };
+    tblWYP.inside.beforeDelete += [this] { unlink(tblWYP, {"@I_KSIEGI", "@I_KsiegiS"}); };
+    tblKsiegaST.setSqlLayer("needed", "0"); // nobody needs to read the whole book
+}
+
+void TSrDM::ReopenLedgerEntryQuery(AssetDocument kind, bool forAssets)
+{
+    const int year = WorkingPeriodBegin().isValid() ? WorkingPeriodBegin().year() : WorkingDate().year();
+    tblKsiegaST.setSqlLayer("needed",
+                            R"("@I" IN (SELECT "@IKsiega" FROM firm."KSIEGPOZ"
+                               WHERE "Data wpisu" BETWEEN ? AND ? AND "Kolumna" IN ()"
+                                + listed(ledgerColumns(kind, forAssets)) + "))",
+                            {QDate(year, 1, 1), QDate(year, 12, 31)});
+    tblKsiegaST.EnsureOpen();
+}
+
+void TSrDM::UpdateLinkedAssetDocuments(int entry)
+{
+    const auto found = database().select(
+        R"(SELECT "Data wpisu","Nr dowodu","Lp","@IKontrah" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry});
+    if (found.isEmpty())
+        return;
+    const auto carry = [&](const char *table, const Link &link) {
+        QzTable rows(table);
+        rows.SetSilentFlags(true);
+        rows.setSqlLayer("entry", quotedName(link.key) + "=?", {entry});
+        for (rows.open(); !rows.eof() && !rows.isEmpty(); rows.next()) {
+            rows.edit();
+            rows[link.date] = found[0][0].toDate();
+            rows[link.number].setValue(found[0][1]);
+            rows[link.ordinal].setValue(found[0][2]);
+            rows[link.contractor].setValue(found[0][3].toInt() == 0 ? QVariant() : found[0][3]);
+            rows.post();
+        }
+    };
+    carry("DOKST", ofDocument);
+    carry("WYP", purchaseOfItem);
+    carry("WYP", saleOfItem);
+}

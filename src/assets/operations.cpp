@@ -1,0 +1,262 @@
+// What happens to an asset, from its acceptance to its disposal.
+
+#include "assets/srdm.h"
+
+#include "base/formats.h"
+#include "base/polish.h"
+#include "core/exceptions.h"
+#include "core/fieldhelpers.h"
+#include "core/messages.h"
+#include "core/opendatabase.h"
+#include "core/requiredvalues.h"
+#include "core/session.h"
+#include "core/tablehelpers.h"
+
+using enum OperationKind;
+
+static constexpr std::array documentCodes{"OT", "MT", "OS", "WT", "WT", "WT", "LT", "LT", "PT"};
+
+QString OperationDocumentNumber(OperationKind kind, int number)
+{
+    return number == 0 ? QString() : QString("%1/%2").arg(documentCodes.at(std::size_t(kind))).arg(number);
+}
+
+static OperationKind kindOf(const QzTable &operations)
+{
+    return OperationKind(operations["Rodzaj"].asInteger());
+}
+
+/// "LIKWIDACJA"
+static QString shoutedKind(const QzTable &operations)
+{
+    return PolishUpperCase(operations["Rodzaj"].displayText());
+}
+
+void TSrDM::bindOperations()
+{
+    tblOperacST.setIndexName("@I_ST");
+    tblOperacST.on.beforeInsert += tblOperacST.on.beforeEdit += [this] {
+        if (tblST.isEditing()) // its sums follow from what is stored here
+            tblST.finishEdit();
+    };
+    tblOperacST.on.newRecord += [this] { newOperation(); };
+    tblOperacST.on.afterInsert += [this] { assignDocuments(); };
+    tblOperacST["Rodzaj"].onChange += [this](const Field &) { operationKindChosen(); };
+    tblOperacST["Numer kolejny"].onChange += [this](const Field &number) {
+        tblOperacST["Numer dokumentu"] = OperationDocumentNumber(kindOf(tblOperacST), number.asInteger());
+    };
+    for (const char *column :
+         {"Wartosc", "Amortyzacja", "Kwota nieamortyzowana", "Nie zmn amort rocznej", "Stawka %", "Wspolczynnik"})
+        tblOperacST[column].onChange += [this](const Field &field) {
+            if (!tblST["Oddzielna amortyzacja"].asBoolean())
+                tblOperacST[field.name() + PVariantSuffix(TaxTrack)] = field;
+        };
+    tblOperacST.on.calcFields += [this] {
+        for (const Track track : tracks) {
+            const QString suffix = PVariantSuffix(track);
+            const Currency value = tblOperacST["Wartosc" + suffix].asCurrency();
+            if (value.sign() > 0)
+                tblOperacST["Wskaznik %" + suffix].setValue(
+                    percentOf(tblOperacST["Amortyzacja" + suffix].asCurrency(), value));
+        }
+        tblOperacST["Operacja"] = tblOperacST["Numer dokumentu"];
+        tblOperacST["Wartość operacji"] = tblOperacST[isDisposal(kindOf(tblOperacST)) ? "WartoscSprz" : "Wartosc"];
+    };
+    tblOperacST.on.beforeEdit += [this] { checkOperationLock(RowOperation::Edit, tblOperacST["Data"].asDate()); };
+    tblOperacST.on.beforePost += [this] { checkOperation(); };
+    tblOperacST.on.beforeDelete += [this] { checkDeleteOperation(); };
+    tblOperacST.inside.changed += [this] { AssetBook(tblOperacST.OwnerId()).store(); };
+    tblOperacST.on.afterPost += tblOperacST.on.afterDelete += [this] {
+        tblDokST.refresh();
+        tblST.RefreshKeepPosition();
+        showChangedPlan();
+        tblST.NotifyWindow(AssetMessage::StatusChanged);
+    };
+    tblOperacST.on.afterPost += [this] {
+        if (changesValue(kindOf(tblOperacST)))
+            WarnPlanNotCreated();
+    };
+}
+
+// --- A new one
+
+static QVariant ofAsset(const QzTable &assets, const char *sql)
+{
+    return database().value(sql, {assets["@I"].asInteger()});
+}
+
+static bool isAccepted(const QzTable &assets)
+{
+    return !ofAsset(assets, R"(SELECT 1 FROM firm."OPERACST" WHERE "@I_ST"=?1 AND "Rodzaj"=0)").isNull();
+}
+
+void TSrDM::newOperation()
+{
+    tblOperacST["Data"] = WorkingDate();
+    tblOperacST["Numer kolejny"] =
+        ofAsset(tblST, R"(SELECT coalesce(max("Numer kolejny"),0)+1 FROM firm."OPERACST" WHERE "@I_ST"=?1)").toInt();
+    tblOperacST["@I_Lokalizacji"] = tblST["@I_Lokalizacji"];
+    tblOperacST["@I_Osoby"] = tblST["@I_Osoby"];
+    for (const Track track : tracks)
+        for (const char *column : {"Stawka %", "Wspolczynnik"})
+            tblOperacST[column + PVariantSuffix(track)] = tblST[column + PVariantSuffix(track)];
+    tblOperacST["Rodzaj"] = int(isAccepted(tblST) ? Improvement : Acceptance);
+}
+
+/// What the kind asks for; a new operation also gets the documents that wait for one.
+void TSrDM::operationKindChosen()
+{
+    const OperationKind kind = kindOf(tblOperacST);
+    tblOperacST["Numer dokumentu"] = OperationDocumentNumber(kind, tblOperacST["Numer kolejny"].asInteger());
+    if (tblOperacST.state() != DatasetState::Insert || tblOperacST.CopiedId() != 0)
+        return;
+    tblOperacST["Typ"].setValue(kind == Improvement ? QVariant(4) : QVariant());
+    const AssetBook book(tblST["@I"].asInteger());
+    for (const Track track : tracks) {
+        const QString suffix = PVariantSuffix(track);
+        const auto take = [&](const char *column, const char *ofCard, bool wanted) {
+            tblOperacST[column + suffix].setValue(wanted ? tblST[ofCard + suffix].value() : QVariant());
+        };
+        take("Wartosc", "Wartosc poczatkowa", kind == Acceptance);
+        take("WartoscSprz", "Wartosc ksiegowa", kind == Liquidation || kind == Transfer);
+        tblOperacST["Nie zmn amort rocznej" + suffix] =
+            kind == Improvement && book.declinesIn(tblOperacST["Data"].asDate().year(), track);
+    }
+    if (tblOperacST["@I_ST"].asInteger() != 0 && tblOperDok.active())
+        assignDocuments();
+}
+
+// --- Before it is stored
+
+/// The day that a write-off may not lie behind. A disposal waits for the write-off of its own month.
+void TSrDM::checkOperationLock(RowOperation action, QDate date) const
+{
+    const OperationKind kind = kindOf(tblOperacST);
+    CheckClosedPeriod(action, false, date);
+    if (kind != Move && kind != NewPerson)
+        CheckWriteOffLock(action,
+                          isDisposal(kind) && GetFirmBoolean("OdpisWMiesiacuLikwidacji") ? EndOfMonthDate(date) : date);
+}
+
+void TSrDM::checkOperation()
+{
+    const OperationKind kind = kindOf(tblOperacST);
+    const QDate date = tblOperacST["Data"].asDate();
+    RefuseWithout(tblOperacST, {{"Data", date.isValid()}});
+    checkOperationOrder();
+    checkOperationLock(RowOperation::Post, date);
+    if (changesValue(kind))
+        refuseBelowWrittenOff();
+    const bool written = !tblST["Ostatni odpis"].isNull() || !tblST["Ostatni odpis P"].isNull();
+    if (changesValue(kind) && written && changesBooks())
+        GoOnOnlyIfConfirmed("Dokonano już odpisów amortyzacyjnych! Kontynuować?");
+    if (isDisposal(kind))
+        CheckDisposalMonthWriteOff();
+}
+
+/// The acceptance comes first, and nothing after a disposal.
+void TSrDM::checkOperationOrder() const
+{
+    const OperationKind kind = kindOf(tblOperacST);
+    const QDate date = tblOperacST["Data"].asDate();
+    const QString name = tblST["Skrot"].asString();
+    bool accepted = kind == Acceptance;
+    for (const QVariantList &row : database().select(
+             R"(SELECT "Rodzaj","Data" FROM firm."OPERACST" WHERE "@I_ST"=?1 AND "@I"<>?2 ORDER BY "Data")",
+             {tblST["@I"].asInteger(), tblOperacST["@I"].asInteger()})) {
+        const auto other = OperationKind(row[0].toInt());
+        const QDate day = row[1].toDate();
+        if (other == Acceptance && kind == Acceptance)
+            throw Error("Środek " + name + " został już przyjęty " + formatDate(day) + ".");
+        if (other == Acceptance && date < day)
+            throw Error("Data operacji nie może być wcześniejsza od daty przyjęcia środka (" + formatDate(day) + ").");
+        if (kind == Acceptance && date > day)
+            throw Error("Data przyjęcia nie może być późniejsza od daty innej operacji (" + formatDate(day) + ").");
+        if (isDisposal(other) && (isDisposal(kind) || date > day))
+            throw Error("Środka " + name + " nie ma już w ewidencji od " + formatDate(day) + ".");
+        if (isDisposal(kind) && date < day)
+            throw Error("Data operacji " + shoutedKind(tblOperacST)
+                        + " nie może być wcześniejsza od daty innej operacji (" + formatDate(day) + ").");
+        accepted = accepted || other == Acceptance;
+    }
+    if (!accepted)
+        throw Error("Najpierw wprowadź operację przyjęcia środka " + name + ".");
+}
+
+bool TSrDM::changesBooks() const
+{
+    if (tblOperacST.state() == DatasetState::Insert)
+        return true;
+    for (const Track track : tracks)
+        for (const char *column : {"Wartosc", "Amortyzacja", "Kwota nieamortyzowana", "Stawka %", "Wspolczynnik"})
+            if (const Field &field = tblOperacST[column + PVariantSuffix(track)]; field.value() != field.oldValue())
+                return true;
+    return tblOperacST["Data"].value() != tblOperacST["Data"].oldValue();
+}
+
+void TSrDM::refuseBelowWrittenOff() const
+{
+    const AssetBook book(tblST["@I"].asInteger());
+    for (const Track track : tracks) {
+        const QString suffix = PVariantSuffix(track);
+        Currency left;
+        for (const BookMonth &month : book.months())
+            left -= month.tracks[track].writtenOff.value_or(Currency());
+        if (left.isZero())
+            continue;
+        const AssetWorth worth = worthAfter(book.operations(track));
+        left += worth.value - worth.depreciation;
+        const auto change = [&](const char *column) {
+            const Field &field = tblOperacST[column + suffix];
+            return field.asCurrency()
+                - (tblOperacST.state() == DatasetState::Edit ? field.oldValue().value<Currency>() : Currency());
+        };
+        if (const Currency after = left + change("Wartosc") - change("Amortyzacja"); after.sign() < 0)
+            throw Error("Wartość środka nie może być mniejsza od kwoty, która została już odpisana (brakuje "
+                        + formatAmount(-after) + ").");
+    }
+}
+
+void TSrDM::CheckDisposalMonthWriteOff() const
+{
+    if (!GetFirmBoolean("OdpisWMiesiacuLikwidacji"))
+        return;
+    const AssetBook book(tblST["@I"].asInteger());
+    const TRokMiesiac month = TRokMiesiac::of(tblOperacST["Data"].asDate());
+    const int place = book.find(month);
+    if (place < 0)
+        return;
+    const BookMonth &row = book.months()[std::size_t(place)];
+    QString missing;
+    if (row.isMissing(BalanceTrack))
+        missing = book.isSeparate() ? "  bilansowego " : " ";
+    if (book.isSeparate() && row.isMissing(TaxTrack))
+        missing += missing.isEmpty() ? " podatkowego " : " i podatkowego ";
+    if (missing.isEmpty())
+        return;
+    if (ConfirmMsg("Dla środka " + book.shoutedName() + " nie dokonano odpisu" + missing + "za miesiąc "
+                       + PolishUpperCase(MonthName(month.miesiac)) + " " + QString::number(month.rok)
+                       + ". Kontynuować operację " + shoutedKind(tblOperacST) + "?",
+                   Buttons::YesNo, Answer::Yes)
+        != Answer::Yes)
+        throw AbortError();
+}
+
+void TSrDM::checkDeleteOperation() const
+{
+    if (kindOf(tblOperacST) == Acceptance && tblOperacST.recordCount() > 1)
+        throw Error("Najpierw usuń późniejsze operacje tego środka.");
+    checkOperationLock(RowOperation::Delete, tblOperacST["Data"].asDate());
+}
+
+void TSrDM::WarnPlanNotCreated() const
+{
+    const AssetBook book(tblST["@I"].asInteger());
+    if (ImportMode || book.operations(BalanceTrack).isEmpty() || book.canBePlanned())
+        return;
+    const auto amount = [&](const char *column) { return formatAmount(tblST[column].asCurrency()); };
+    WarningMsg("Plan amortyzacji środka trwałego " + book.shoutedName() + " nie może być utworzony.\r\n"
+               + "Odpis miesięczny dla amortyzacji" + (book.isSeparate() ? " bilansowej" : "") + " wynosi "
+               + amount("Odpis miesieczny")
+               + (book.isSeparate() ? ", podatkowej " + amount("Odpis miesieczny P") : QString()) + ".");
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "assets/assetbook.h"
+
+class QzTable;
+
+// What the user is asked before write-offs change more months than the one that he means.
+
+QString FillQuestion(const AssetBook &book, TRokMiesiac month); ///< earlier months lack theirs
+QString RemoveLaterQuestion(const AssetBook &book, TRokMiesiac month);
+/// Tells of internal documents that hold write-offs from that month on: they stay as they are. False: leave it.
+bool ConfirmWriteOffRemoval(const AssetBook &book, TRokMiesiac month);
+
+QList<int> ShownAssets(const QzTable &assets); ///< their keys, in the order of the list

@@ -1,0 +1,153 @@
+// The months of the plan, where the user types another plan or the write-off itself.
+
+#include "assets/srdm.h"
+
+#include "assets/writeoffquestions.h"
+#include "base/formats.h"
+#include "core/fieldhelpers.h"
+#include "core/messages.h"
+
+bool WithinLimit(Currency before, Currency now, Currency plannedBookValue)
+{
+    return now <= before + positive(plannedBookValue) + Currency::fromRaw(10);
+}
+
+void TSrDM::bindWriteOffRows()
+{
+    tblAmortST.setIndexName("@I_ST;Rok;Miesiac");
+    tblAmortST["Miesiac"].onGetText = [](const Field &month, bool) { return MonthName(month.asInteger()); };
+    tblAmortST.on.calcFields += [this] {
+        tblAmortST["Okres"] = MonthName(tblAmortST["Miesiac"].asInteger()) + ' ' + tblAmortST["Rok"].asString();
+    };
+    for (const char *column : {"Plan", "Amortyzacja"})
+        tblAmortST[column].onChange += [this](const Field &field) {
+            if (!tblST["Oddzielna amortyzacja"].asBoolean())
+                tblAmortST[field.name() + PVariantSuffix(TaxTrack)] = field;
+        };
+    tblAmortST.on.beforePost += [this] { checkTypedMonth(); };
+    tblAmortST.inside.changed += [this] { typedMonthStored(); };
+    tblAmortST.on.afterPost += tblAmortST.on.afterDelete += [this] {
+        tblST.RefreshKeepPosition();
+        showChangedPlan();
+    };
+}
+
+namespace {
+
+/// What the user did to one track of a month.
+struct TypedTrack {
+    TypedTrack(const QzTable &months, Track track)
+        : suffix(PVariantSuffix(track)), plan(months["Plan" + suffix]), done(months["Amortyzacja" + suffix]),
+          before(plan.oldValue().value<Currency>()), bookValue(months["Plan. wartosc ksiegowa" + suffix].asCurrency())
+    {
+    }
+    bool planChanged() const { return plan.value() != plan.oldValue(); }
+    bool isDone() const { return !done.isNull() && done.value() != done.oldValue(); }
+    bool isRemoved() const { return done.isNull() && !done.oldValue().isNull(); }
+    Currency limit() const { return before + positive(bookValue); }
+
+    QString suffix;
+    Field &plan, &done;
+    Currency before, bookValue;
+};
+
+/// "dla amortyzacji bilansowej 1 200,00,  dla amortyzacji podatkowej 900,00"
+QString limits(const std::vector<TypedTrack> &typed, bool separate, bool (TypedTrack::*changed)() const)
+{
+    QString text;
+    for (const TypedTrack &track : typed)
+        if ((track.*changed)()) {
+            if (track.suffix.isEmpty())
+                text = (separate ? "dla amortyzacji bilansowej " : "") + formatAmount(track.limit());
+            else
+                text += (text.isEmpty() ? "" : ", ") + QString(" dla amortyzacji podatkowej ")
+                    + formatAmount(track.limit());
+        }
+    return text;
+}
+
+void refuseOverLimit(const QString &what, const QString &limits)
+{
+    WarningMsg(what + " nie może przekroczyć planowanej wartości aktualnej (" + limits + ")");
+    throw AbortError();
+}
+
+} // namespace
+
+void TSrDM::checkTypedMonth()
+{
+    m_typedMonth = {};
+    const bool separate = tblST["Oddzielna amortyzacja"].asBoolean();
+    const bool booked = tblAmortST["@I_NR_DOWODU"].asInteger() != 0;
+    if (booked && tblAmortST["Amortyzacja"].isNull() != tblAmortST["Amortyzacja P"].isNull()) {
+        WarningMsg("Odpisu należy dokonać jednocześnie dla amortyzacji bilansowej i podatkowej.");
+        throw AbortError();
+    }
+    std::vector<TypedTrack> typed{{tblAmortST, BalanceTrack}};
+    if (separate)
+        typed.emplace_back(tblAmortST, TaxTrack);
+    const auto any = [&](auto test) { return std::ranges::any_of(typed, test); };
+
+    if (any([](const TypedTrack &t) { return t.planChanged() && !t.done.oldValue().isNull(); }))
+        throw Error("Nie można zmienić planu miesiąca, za który dokonano już odpisu.");
+    if (any([](const TypedTrack &t) {
+            return t.planChanged() && !WithinLimit(t.before, t.plan.asCurrency(), t.bookValue);
+        }))
+        refuseOverLimit("Plan", limits(typed, separate, &TypedTrack::planChanged));
+    for (const TypedTrack &track : typed) // an empty rate marks a plan that was typed; without one it is reckoned
+        if (track.planChanged())
+            tblAmortST["Stawka %" + track.suffix].setValue(track.plan.isNull() ? QVariant(0.0) : QVariant());
+
+    const bool done = any(&TypedTrack::isDone), removed = any(&TypedTrack::isRemoved);
+    if (!done && !removed)
+        return;
+    CheckNoPendingOperation();
+    const auto maskOfTracks = [&](bool (TypedTrack::*test)() const) {
+        int mask = NoTrack;
+        for (const TypedTrack &track : typed)
+            if ((track.*test)())
+                mask |= separate ? maskOf(track.suffix.isEmpty() ? BalanceTrack : TaxTrack) : BothTracks;
+        return TrackMask(mask);
+    };
+    const AssetBook book(tblST["@I"].asInteger());
+    const TRokMiesiac month{tblAmortST["Rok"].asInteger(), tblAmortST["Miesiac"].asInteger()};
+    const auto takeBack = [&](bool (TypedTrack::*test)() const) {
+        for (const TypedTrack &track : typed)
+            if ((track.*test)())
+                track.done.setValue(track.done.oldValue());
+    };
+    if (done) {
+        if (booked)
+            throw Error("Tego odpisu nie można zmienić, ponieważ jest ujęty na dowodzie wewnętrznym nr "
+                        + tblAmortST["Nr dowodu"].asString() + ".");
+        m_typedMonth.done = maskOfTracks(&TypedTrack::isDone);
+        if (book.lacksEarlier(month, m_typedMonth.done)
+            && ConfirmMsg(FillQuestion(book, month), Buttons::YesNo, Answer::Yes) != Answer::Yes) {
+            takeBack(&TypedTrack::isDone);
+            m_typedMonth.done = NoTrack;
+        } else if (any([](const TypedTrack &t) {
+                       return t.isDone() && !WithinLimit(t.before, t.done.asCurrency(), t.bookValue);
+                   }))
+            refuseOverLimit("Odpis", limits(typed, separate, &TypedTrack::isDone));
+    }
+    if (removed) {
+        m_typedMonth.removed = maskOfTracks(&TypedTrack::isRemoved);
+        if (!ConfirmWriteOffRemoval(book, month)
+            || (book.hasLater(month, m_typedMonth.removed) && !confirmed(RemoveLaterQuestion(book, month)))) {
+            takeBack(&TypedTrack::isRemoved);
+            m_typedMonth.removed = NoTrack;
+        }
+    }
+}
+
+void TSrDM::typedMonthStored()
+{
+    AssetBook book(tblAmortST.OwnerId());
+    const TRokMiesiac month{tblAmortST["Rok"].asInteger(), tblAmortST["Miesiac"].asInteger()};
+    const TypedMonth typed = std::exchange(m_typedMonth, {});
+    if (typed.done != NoTrack)
+        book.writeOff(month, typed.done);
+    if (typed.removed != NoTrack)
+        book.undoFrom(month, typed.removed);
+    book.store();
+}

@@ -1,0 +1,134 @@
+#include "assets/assets.h"
+
+using testing::HasSubstr;
+using testing::ThrowsMessage;
+
+TEST_F(Assets, ANewOneIsAcceptedAndPlannedAsItIsStored)
+{
+    addAsset();
+    EXPECT_EQ(operations.recordCount(), 1);
+    EXPECT_EQ(operations["Numer dokumentu"].asString(), "OT/1");
+    EXPECT_EQ(assets["Status"].displayText(), "Przyjęty");
+    EXPECT_EQ(assets["Nr ewidencyjny"].asString(), "741/1");
+    EXPECT_EQ(assets["Odpis miesieczny"].asCurrency(), 200);
+    EXPECT_EQ(assets["Planowany odpis"].asCurrency(), 12000);
+    EXPECT_EQ(assets["Czas eksploatacji"].asInteger(), 60);
+    EXPECT_EQ(assets["Data zamortyzowania P"].asDate(), day("31.1.2019"));
+    EXPECT_EQ(assets["Wartosc ksiegowa P"].asCurrency(), 12000);
+    EXPECT_EQ(months.recordCount(), 61);
+    EXPECT_EQ(shown(201401, 201402), "201401 0.00; 201402 200.00");
+    EXPECT_EQ(user.take(), "");
+}
+
+TEST_F(Assets, BothTracksAreOneUntilTheyAreKeptSeparately)
+{
+    assets.append();
+    assets["Nazwa"] = "Samochód\r\nosobowy";
+    assets["@I_KST"] = 741;
+    EXPECT_EQ(assets["Skrot"].asString(), "Samochód");
+    EXPECT_EQ(assets["Stawka % P"].asFloat(), 20);
+    assets["Wartosc poczatkowa"] = 200000;
+    EXPECT_EQ(assets["Wartosc poczatkowa P"].asCurrency(), 200000);
+    assets["Oddzielna amortyzacja"] = true;
+    assets["Wartosc poczatkowa P"] = 150000; // what may be a cost of a car
+    assets.post();
+    EXPECT_EQ(assets["Odpis miesieczny"].asCurrency(), 3333.33_zl);
+    EXPECT_EQ(assets["Odpis miesieczny P"].asCurrency(), 2500);
+    goToMonth(2019, 1);
+    EXPECT_EQ(months["Plan"].asCurrency(), 3333.53_zl);
+    EXPECT_EQ(months["Plan P"].asCurrency(), 2500);
+}
+
+TEST_F(Assets, AsksForWhatTheCardLacks)
+{
+    assets.append();
+    EXPECT_THAT([&] { assets.post(); }, ThrowsMessage<Error>(HasSubstr("- Nazwa\r- Skrót")));
+    assets["Nazwa"] = "Licencja";
+    assets["Metoda"] = int(DepreciationMethod::Declining);
+    user.answer(Answer::No);
+    EXPECT_THROW(assets.post(), AbortError);
+    EXPECT_EQ(user.take(), "? Nieokreślone pola w oknie ŚRODKI TRWAŁE:\r- KŚT\r- Stawka %\r\r\rKontynuować?");
+    assets["Rodzaj"] = 1;
+    assets["Stawka %"] = 50.0;
+    EXPECT_EQ(assets["Nr ewidencyjny"].asString(), "W/1");
+    EXPECT_THAT([&] { assets.post(); },
+                ThrowsMessage<Error>("Dla metody Degresywna współczynnik powinien być większy od 1."));
+    assets["Wspolczynnik"] = 1.01;
+    assets["Wartosc poczatkowa"] = 5000;
+    assets.post();
+
+    assets.edit();
+    assets["Metoda"] = int(DepreciationMethod::Declining30);
+    assets["@I_KST"] = 741;
+    user.answer(Answer::No);
+    EXPECT_THROW(assets.post(), AbortError);
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("? Metodę Degresywna 30% można stosować tylko dla środków"));
+}
+
+TEST_F(Assets, MethodAndPeriodicityStayOnceSomethingIsWrittenOff)
+{
+    addAsset();
+    assets.edit();
+    assets["Odpisy"] = int(Periodicity::Quarterly);
+    assets.post();
+    EXPECT_EQ(shown(201401, 201406), "201401 0.00; 201402; 201403 400.00; 201404; 201405; 201406 600.00");
+    goToMonth(2014, 3);
+    typeInto("Amortyzacja", 400);
+    assets.edit();
+    assets["Odpisy"] = int(Periodicity::Monthly);
+    EXPECT_THAT([&] { assets.post(); },
+                ThrowsMessage<Error>("Nie można zmienić częstości odpisów, ponieważ dokonano już odpisów."));
+    assets.cancel();
+    assets.edit();
+    assets["Status"] = 3;
+    assets.post();
+    EXPECT_EQ(assets["Status"].displayText(), "Nieużytkowany");
+}
+
+TEST_F(Assets, PartsOfASetFollowItsMainPart)
+{
+    database().exec(
+        R"(INSERT INTO firm."GRUPY"("@I","Symbol","Nazwa","@UC") VALUES(1,'A','Biuro',0),(2,'B','Hala',0))");
+    module.tblGrupy.refresh();
+    addAsset(12000, "Komputer");
+    assets.edit();
+    assets["@I_Grupy"] = 1;
+    assets["Komplet"] = 1;
+    assets.post();
+    EXPECT_EQ(assets["Nr ewidencyjny"].asString(), "741/A/1");
+
+    assets.append();
+    assets["Nazwa"] = "Monitor";
+    assets["@I_KST"] = 741;
+    assets["Nr kolejny"] = 7;
+    EXPECT_THAT([&] { assets["Komplet"] = 2; },
+                ThrowsMessage<Error>("Nie znaleziono głównego elementu kompletu o numerze kolejnym 7."));
+    assets["Nr kolejny"] = 1;
+    EXPECT_THAT([&] { assets["Komplet"] = 1; },
+                ThrowsMessage<Error>("Główny element kompletu o numerze kolejnym 1 już istnieje."));
+    assets["Komplet"] = 2;
+    assets.post();
+    EXPECT_EQ(assets["Grupa"].asString(), "A/Biuro");
+    user.take(); // both have one number
+
+    assets.Locate("Skrot", {"Komputer"});
+    EXPECT_THAT([&] { assets.remove(); }, ThrowsMessage<Error>("Najpierw usuń elementy składowe tego kompletu."));
+    assets.edit();
+    assets["@I_Grupy"] = 2;
+    assets["Nr kolejny"] = 5;
+    assets.post();
+    EXPECT_EQ(column(assets, "Nr kolejny"), QStringList({"5", "5"}));
+    EXPECT_EQ(column(assets, "@I_Grupy"), QStringList({"2", "2"}));
+    EXPECT_EQ(database().value(R"(SELECT "@UC" FROM firm."GRUPY" WHERE "@I"=2)").toInt(), 2);
+}
+
+TEST_F(Assets, OneIsDeletedWithAllThatBelongsToIt)
+{
+    addAsset();
+    documents.append();
+    documents["Nr dowodu"] = "FV 1";
+    documents.post();
+    assets.remove();
+    for (const char *table : {"ST", "OPERACST", "AMORTST", "DOKST", "OPERDOK"})
+        EXPECT_EQ(database().value(QString("SELECT count(*) FROM firm.\"%1\"").arg(table)).toInt(), 0) << table;
+}

@@ -1,0 +1,165 @@
+#include "assets/assets.h"
+
+using enum OperationKind;
+using testing::HasSubstr;
+using testing::ThrowsMessage;
+
+TEST_F(Assets, AnImprovementRaisesWhatIsWrittenOffFromTheNextMonth)
+{
+    addAsset();
+    addOperation(Improvement, day("20.5.2014"), 6000);
+    EXPECT_EQ(operations["Numer dokumentu"].asString(), "WT/2");
+    EXPECT_EQ(operations["Typ"].displayText(), "modernizacja");
+    EXPECT_EQ(operations["Wartosc P"].asCurrency(), 6000);
+    EXPECT_EQ(shown(201405, 201406), "201405 200.00; 201406 300.00");
+    EXPECT_EQ(assets["Wartosc zaktualizowana"].asCurrency(), 18000);
+    EXPECT_EQ(assets["Wartosc poczatkowa"].asCurrency(), 12000);
+    operations.remove();
+    EXPECT_EQ(shown(201405, 201406), "201405 200.00; 201406 200.00");
+    EXPECT_EQ(assets["Wartosc zaktualizowana"].asCurrency(), 12000);
+}
+
+TEST_F(Assets, ASaleEndsThePlanAndIsTakenBack)
+{
+    addAsset();
+    addOperation(Improvement, day("20.2.2014"), 600);
+    documents.append();
+    documents["Rodzaj"] = 1;
+    documents["Kwota"] = 9000;
+    documents.post();
+    operations.append();
+    operations["Rodzaj"] = int(Sale);
+    EXPECT_EQ(operations["WartoscSprz"].asCurrency(), 9000) << "its documents";
+    operations["Data"] = day("5.3.2014");
+    user.answer(Answer::Yes);
+    operations.post();
+    EXPECT_EQ(user.take(),
+              "? Dla środka PRASA nie dokonano odpisu za miesiąc MARZEC 2014. Kontynuować operację SPRZEDAŻ?");
+    EXPECT_EQ(assets["Status"].displayText(), "Sprzedany");
+    EXPECT_EQ(assets["Data likwidacji"].asDate(), day("5.3.2014"));
+    EXPECT_EQ(assets["Wartosc ksiegowa"].asCurrency(), 0);
+    EXPECT_TRUE(assets["Zamortyzowany"].asBoolean());
+    EXPECT_EQ(shown(201403, 202001), "201403 210.00");
+    goToMonth(2014, 3);
+    EXPECT_EQ(months["Zmniejszenie war."].asCurrency(), 12600);
+    EXPECT_EQ(months["Wartosc BZ"].asCurrency(), 0);
+
+    operations.Locate("Rodzaj", {int(Sale)});
+    operations.remove();
+    EXPECT_EQ(assets["Status"].displayText(), "Użytkowany");
+    EXPECT_TRUE(assets["Data likwidacji"].isNull());
+    EXPECT_FALSE(assets["Zamortyzowany P"].asBoolean());
+    EXPECT_TRUE(documents["@I_OPERACJI"].isNull());
+    EXPECT_EQ(assets["Czas eksploatacji"].asInteger(), 61);
+}
+
+TEST_F(Assets, OperationsKeepTheirOrder)
+{
+    addAsset();
+    struct Case {
+        OperationKind kind;
+        const char *date;
+        const char *refusal;
+    };
+    for (const auto &[kind, date, refusal] : std::initializer_list<Case>{
+             {Acceptance, "1.2.2014", "Środek Prasa został już przyjęty 10-01-2014."},
+             {Correction, "9.1.2014",
+              "Data operacji nie może być wcześniejsza od daty przyjęcia środka (10-01-2014)."}}) {
+        operations.append();
+        operations["Rodzaj"] = int(kind);
+        operations["Data"] = day(date);
+        EXPECT_THAT([&] { operations.post(); }, ThrowsMessage<Error>(refusal));
+        operations.cancel();
+    }
+    addOperation(Move, day("1.2.2014"));
+    operations.Locate("Rodzaj", {int(Acceptance)});
+    EXPECT_THAT([&] { operations.remove(); }, ThrowsMessage<Error>("Najpierw usuń późniejsze operacje tego środka."));
+    operations.Locate("Rodzaj", {int(Move)});
+    operations.remove();
+    operations.remove();
+    EXPECT_EQ(assets["Status"].displayText(), "Przygotowywany");
+    EXPECT_EQ(months.recordCount(), 0);
+}
+
+TEST_F(Assets, WriteOffsCloseWhatLiesBeforeThem)
+{
+    addAsset();
+    goToMonth(2014, 3);
+    user.answer(Answer::Yes);
+    typeInto("Amortyzacja", 200);
+    user.take();
+    operations.append();
+    operations["Rodzaj"] = int(Correction);
+    operations["Wartosc"] = -1000;
+    operations["Data"] = day("30.3.2014");
+    EXPECT_THAT([&] { operations.post(); },
+                ThrowsMessage<Error>("Nie możesz zatwierdzić tej pozycji.\rOkres do daty 31-03-2014 (włącznie) jest "
+                                     "zamknięty ze względu na wykonane odpisy amortyzacyjne."));
+    operations["Data"] = day("31.3.2014");
+    operations["Wartosc"] = -11600.01_zl; // 400.00 are written off
+    EXPECT_THAT([&] { operations.post(); }, ThrowsMessage<Error>(HasSubstr("(brakuje 0,01)")));
+    operations["Wartosc"] = -1000;
+    user.answer(Answer::Yes);
+    operations.post();
+    EXPECT_EQ(user.take(), "? Dokonano już odpisów amortyzacyjnych! Kontynuować?");
+    EXPECT_EQ(shown(201402, 201404), "201402 200.00 done 200.00; 201403 200.00 done 200.00; 201404 183.33");
+}
+
+TEST_F(Assets, ThePlaceIsThatOfTheLastMove)
+{
+    database().exec(
+        R"(INSERT INTO firm."LOKAL"("@I","Symbol","Nazwa","@UC") VALUES(1,'A1','Magazyn',0),(2,'','Hala',0))");
+    addAsset();
+    operations.append();
+    operations["Rodzaj"] = int(Move);
+    operations["@I_Lokalizacji"] = 1;
+    operations.post();
+    EXPECT_EQ(assets["Lokalizacja"].asString(), "Magazyn");
+    EXPECT_THROW(
+        {
+            module.tblLokal.Locate("@I", {1});
+            module.tblLokal.remove();
+        },
+        Error);
+    operations.remove();
+    EXPECT_TRUE(assets["@I_Lokalizacji"].isNull());
+}
+
+TEST_F(Assets, AnOperationIsWorthItsDocuments)
+{
+    assets.append();
+    assets["Nazwa"] = "Tokarka";
+    assets["@I_KST"] = 741;
+    assets["Data przyjecia"].clear();
+    assets.post();
+    for (const int amount : {100, 50}) {
+        documents.append();
+        documents["Nr dowodu"] = QString::number(amount);
+        documents["Kwota"] = amount;
+        documents.post();
+    }
+    operations.append();
+    EXPECT_EQ(operations["Wartosc"].asCurrency(), 150);
+    EXPECT_EQ(column(module.tblOperDok, "Nr dowodu"), QStringList({"100", "50"}));
+    operations.cancel();
+    EXPECT_EQ(column(documents, "@I_OPERACJI"), QStringList({"", ""}));
+
+    operations.append();
+    operations.post();
+    EXPECT_EQ(assets["Wartosc zaktualizowana"].asCurrency(), 150);
+    module.tblOperDok.first();
+    module.tblOperDok.remove();
+    EXPECT_EQ(operations["Wartosc"].asCurrency(), 50);
+    operations.cancel(); // a correction given up
+    EXPECT_EQ(operations["Wartosc"].asCurrency(), 150);
+    EXPECT_EQ(module.tblOperDok.recordCount(), 2);
+    EXPECT_FALSE(column(documents, "@I_OPERACJI").contains(""));
+
+    documents.edit();
+    documents["Kwota"] = 350;
+    documents.post();
+    EXPECT_EQ(assets["Wartosc zaktualizowana"].asCurrency(), documents["Nr dowodu"].asString() == "50" ? 450 : 400);
+    documents.remove();
+    EXPECT_LE(assets["Wartosc zaktualizowana"].asCurrency(), 100);
+    EXPECT_EQ(module.tblOperDok.recordCount(), 1);
+}
