@@ -17,9 +17,11 @@ ByRate splitTakings(Currency takings, const ByRate &bought)
     if (all.isZero())
         return sold;
     std::ranges::transform(bought, sold.begin(), [&](Currency part) { return takings.share(part, all, 2); });
-    const auto last = std::ranges::find_if(sold.rbegin(), sold.rend(), [](Currency part) { return !part.isZero(); });
-    if (last != sold.rend())
-        *last += takings - sumOf(sold);
+    std::size_t largest = 0;
+    for (std::size_t i = 0; i < sold.size(); ++i)
+        if (!bought[i].isZero() && (bought[largest].isZero() || sold[i].abs() >= sold[largest].abs()))
+            largest = i;
+    sold[largest] += takings - sumOf(sold);
     return sold;
 }
 

@@ -20,7 +20,8 @@ inline constexpr std::array<TakingsRate, 5> takingsRates{{{VatRate::Zw, VatRate:
 using ByRate = std::array<Currency, takingsRates.size()>;
 Currency sumOf(const ByRate &amounts);
 
-/// The takings in the proportion of what was bought. They stay whole: the last rate takes the grosze left over.
+/// The takings in the proportion of what was bought. They stay whole: the largest part takes the grosze left over, of
+/// equal ones that of the higher rate.
 ByRate splitTakings(Currency takings, const ByRate &bought);
 
 /// The gross amounts of goods bought for resale whose VAT is settled in these days; of one branch, 0 for all.

@@ -46,6 +46,9 @@ TEST(Takings, AreDividedToTheGrosz)
 {
     EXPECT_EQ(splitTakings(100, {1, 0, 1, 0, 1}), (ByRate{33.33_zl, 0, 33.33_zl, 0, 33.34_zl}));
     EXPECT_EQ(splitTakings(100, {0, 0, 0, 3, 1}), (ByRate{0, 0, 0, 75, 25}));
+    EXPECT_EQ(splitTakings(100, {0, 0, 4, 1, 1}), (ByRate{0, 0, 66.66_zl, 16.67_zl, 16.67_zl}));
+    EXPECT_EQ(splitTakings(0.01_zl, {1, 1, 1, 0, 0}), (ByRate{0, 0, 0.01_zl, 0, 0})) << "not to a rate without goods";
+    EXPECT_EQ(splitTakings(-100, {0, 0, 1, 1, 1}), (ByRate{0, 0, -33.33_zl, -33.33_zl, -33.34_zl}));
     EXPECT_EQ(splitTakings(100, {}), ByRate());
 }
 

@@ -35,7 +35,13 @@ PositionMarks::PositionMarks()
         auto *list = new QzDBLookupComboBox(m_source, mark.field);
         list->OnKartotekaClick = mark.pick;
         layout->addRow(mark.label, list);
+        if (mark.field == QString("Kontrakt"))
+            contracts = list;
     }
+    m_row["@IRejestr"].onChange += [this](const Field &) {
+        if (onBranch)
+            onBranch();
+    };
     setVisible(layout->rowCount() > 0);
 }
 

@@ -12,6 +12,8 @@ public:
     void choose(int branch, int contract);
     int branch() const { return m_row["@IRejestr"].asInteger(); } ///< 0 for none
     int contract() const { return m_row["@IKontrakt"].asInteger(); }
+    std::function<void()> onBranch; ///< the user chose another one
+    QWidget *contracts = nullptr; ///< where the contract is chosen; null where the firm has none
 
 private:
     MemoryTable m_row; ///< one row

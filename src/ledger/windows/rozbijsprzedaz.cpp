@@ -140,21 +140,23 @@ bool TfrmRozbijSprzedaz::Execute(QWidget *parent)
     split->setToolTip("Rozbij wprowadzoną kwotę sprzedaży brutto na stawki vat wg struktury zakupów z zadanego okresu");
     QPushButton *print = dialog.addButton("&Drukuj");
     const auto typed = [&] { // what was divided before no longer holds
-        const bool any = !m_takings->text().trimmed().isEmpty();
+        const bool any = !Currency::fromText(m_takings->text()).value_or(0).isZero();
         split->setEnabled(any);
         print->setEnabled(any);
         dialog.okButton->setEnabled(false);
+        if (!sumOf(m_sold).isZero())
+            showSplit({}, {});
     };
     typed();
     if (split->isEnabled())
         dialog.FirstControl = split;
     connect(m_takings, &QLineEdit::textChanged, &dialog, typed);
-    m_from->onChange = m_to->onChange = typed;
+    m_from->onChange = m_to->onChange = m_marks->onBranch = typed;
     connect(split, &QPushButton::clicked, &dialog, [&] {
         guarded([&] {
             dialog.okButton->setEnabled(this->split());
             if (dialog.okButton->isEnabled())
-                dialog.okButton->setFocus();
+                (m_marks->contracts ? m_marks->contracts : dialog.okButton)->setFocus();
         });
     });
     connect(print, &QPushButton::clicked, &dialog,
