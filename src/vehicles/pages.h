@@ -1,0 +1,15 @@
+#pragma once
+
+#include "print/printout.h"
+
+class VehicleRecords;
+
+// What is printed of the vehicle on which `tblSam` stands.
+
+/// "Ewidencja przejazdów": a page for each month of the period of work with trips, whose columns follow what the
+/// vehicle is recorded for.
+Printout TripRecord(const VehicleRecords &records);
+/// "Zestawienie faktur": the same of its invoices.
+Printout InvoiceRecord(const VehicleRecords &records);
+/// "Zestawienie kosztów": from January to the month on which `tblKosztPrzeb` stands.
+Printout CostRecord(const VehicleRecords &records);

@@ -1,0 +1,133 @@
+// Trips of a vehicle: their length from the odometer, their value from the legal rate, and their numbers.
+
+#include "base/dates.h"
+#include "core/fieldhelpers.h"
+#include "core/messages.h"
+#include "core/requiredvalues.h"
+#include "data/parameters.h"
+#include "vehicles/records.h"
+#include <QScopedValueRollback>
+
+static const char otherLength[] = "Długość trasy nie zgadza się z różnicą stanów licznika";
+
+void VehicleRecords::bindTrips()
+{
+    tblPrzej.on.newRecord += [this] { newTrip(); };
+    tblPrzej["Data"].onChange += [this](Field &) { rateTyped(); };
+    for (const char *factor : {"Stawka", "Dlugosc"})
+        tblPrzej[factor].onChange += [this](Field &) { valueFollows(); };
+    tblPrzej["Dlugosc"].onChange += [this](Field &) { readingFollows(); };
+    tblPrzej["StanPo"].onChange += [this](Field &) { readingTyped(); };
+    tblPrzej["StanPrzed"].onChange += [this](const Field &before) {
+        const bool doubtful = provesVat() && tblPrzej["StanPo"].asFloat() > 0 && contradictsReadings();
+        FieldNote(before, doubtful ? otherLength : "");
+    };
+    tblPrzej.on.beforePost += [this] { checkTrip(); };
+    tblPrzej.inside.changed += [this] {
+        for (const QDate month : m_months)
+            numberTrips(tblPrzej.OwnerId(), month);
+    };
+}
+
+double VehicleRecords::LastOdometerReading() const
+{
+    const QVariant last = database().value(R"(SELECT max("StanPo") FROM firm."PRZEJ"
+                                              WHERE "@ISamochodu"=?1 AND "StanPrzed" IS NOT NULL)",
+                                           {tblSam["@I"].value()});
+    return last.isNull() ? -1 : last.toDouble();
+}
+
+void VehicleRecords::newTrip()
+{
+    if (const double reading = provesVat() ? LastOdometerReading() : 0; reading > 0) { // also of a copied trip
+        tblPrzej["StanPo"].clear();
+        tblPrzej["StanPrzed"] = reading;
+        if (tblPrzej["Dlugosc"].asFloat() > 0)
+            readingFollows();
+    }
+    if (!tblPrzej.FillFromBuffer)
+        SetFieldOrNull(tblPrzej["@IUzytkownik"], tblSam["@IUzytkownik"].asInteger());
+}
+
+// --- What is typed
+
+void VehicleRecords::rateTyped()
+{
+    const QDate day = tblPrzej["Data"].asDate();
+    if (!day.isNull())
+        tblPrzej["Stawka"] = rateAt(day).toDouble();
+}
+
+/// The parameters of that day tell the rate; where there are none yet, the law does.
+Currency VehicleRecords::rateAt(QDate day) const
+{
+    const int engine = tblSam["Pojemnosc"].asInteger();
+    const bool known =
+        !database()
+             .value(R"(SELECT 1 FROM bin."PARAM" WHERE "Od"<=?1 AND ("Do" IS NULL OR "Do">=?1) LIMIT 1)", {day})
+             .isNull();
+    if (const Currency legal = legalRate(engine, day); !known && !legal.isZero())
+        return legal;
+    return dataModule<TdtmParam>().ParamAtDate(rateColumn(engine), day);
+}
+
+void VehicleRecords::valueFollows()
+{
+    const Currency value = tripValue(tblPrzej["Dlugosc"].asCurrency(), tblPrzej["Stawka"].asCurrency());
+    SetFieldIfChanged(tblPrzej["Wartosc"], value);
+}
+
+void VehicleRecords::readingFollows()
+{
+    if (!provesVat() || tblPrzej["StanPrzed"].isNull())
+        return;
+    const QScopedValueRollback follows(m_readingFollows, true);
+    tblPrzej["StanPo"] = tblPrzej["StanPrzed"].asFloat() + tblPrzej["Dlugosc"].asFloat();
+}
+
+void VehicleRecords::readingTyped()
+{
+    if (!m_readingFollows && !tblPrzej["StanPo"].isNull())
+        tblPrzej["Dlugosc"] = kilometresBetween(tblPrzej["StanPrzed"].asFloat(), tblPrzej["StanPo"].asFloat());
+}
+
+bool VehicleRecords::contradictsReadings() const
+{
+    return ::contradictsReadings(tblPrzej["Dlugosc"].asFloat(), tblPrzej["StanPrzed"].asFloat(),
+                                 tblPrzej["StanPo"].asFloat());
+}
+
+// --- What is stored
+
+void VehicleRecords::checkTrip()
+{
+    const QDate date = tblPrzej["Data"].asDate();
+    const double length = tblPrzej["Dlugosc"].asFloat();
+    const double before = tblPrzej["StanPrzed"].asFloat(), after = tblPrzej["StanPo"].asFloat();
+    CheckVehicleClosedPeriod(RowOperation::Post, date);
+    checkUsePeriod(date);
+    if (length < 0)
+        throw Error("Długość trasy nie może być ujemna");
+    if (provesVat() && after < before)
+        throw Error("Stan licznika 'przed' nie może być większy od stanu licznika 'po'");
+    AskWithout(tblPrzej,
+               {{"Trasa", !tblPrzej["Trasa"].isNull()},
+                {"Długość", length != 0},
+                {"Stawka", !settlesCosts() || !tblPrzej["Stawka"].asCurrency().isZero()}});
+    if (provesVat() && (before > 0 || after > 0) && contradictsReadings())
+        GoOnOnlyIfConfirmed(QString(otherLength) + "\rKontynuować?");
+    valueFollows();
+}
+
+/// Since April 2014 the trips of a month are numbered, as they were entered.
+void VehicleRecords::numberTrips(int vehicle, QDate month) const
+{
+    if (month < QDate(2014, 4, 1))
+        return;
+    int number = 0;
+    for (const QVariantList &trip : database().select(R"(SELECT "@I","NrLp" FROM firm."PRZEJ"
+                              WHERE "@ISamochodu"=?1 AND "Data" BETWEEN ?2 AND ?3 ORDER BY "@I")",
+                                                      {vehicle, month, EndOfMonthDate(month)}))
+        if (++number != trip[1].toInt())
+            database().exec(R"(UPDATE firm."PRZEJ" SET "NrLp"=?2 WHERE "@I"=?1)", {trip[0], number});
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "vehicles/windows/recordwindow.h"
+
+/// The costs of a vehicle by months: of the year in which the period of work ends, up to the month of work.
+class TfrmKosztyPrzeb : public VehicleRecordWindow {
+public:
+    explicit TfrmKosztyPrzeb(QWidget *parent = nullptr);
+
+protected:
+    void SetDate() override;
+    void AfterCallStatus() override;
+    void FollowRow() override;
+    void PrintMenuPopup() override;
+    QString SumText(const Field &field, Currency sum) const override;
+};

@@ -1,0 +1,93 @@
+#include "support/day.h"
+#include "support/open_database.h"
+#include "support/rows.h"
+#include "support/scripted_messages.h"
+#include "support/windows.h"
+#include "vehicles/windows/samochody.h"
+
+namespace {
+
+struct VehicleWindows : testing::Test {
+    VehicleWindows()
+    {
+        WorkDates dates;
+        dates.date = day("10.4.2014");
+        dates.periodBegin = day("1.3.2014");
+        dates.periodEnd = day("31.3.2014");
+        dates.periodKind = 3;
+        dates.year = 2014;
+        session().setDates(dates);
+        showAndActivate(window);
+    }
+    ~VehicleWindows() override
+    {
+        for (QzTable *table : {&records.tblSam, &records.tblPrzej, &records.tblFaktSam})
+            if (table->isEditing())
+                table->cancel();
+        window.close();
+    }
+
+    void typeVehicle()
+    {
+        press(Qt::Key_Insert);
+        type("WX 12345");
+        press(Qt::Key_Return);
+        type("Skoda");
+        window.Fields().control("Data Od")->setFocus();
+        type("1-1-2014");
+        press(Qt::Key_PageDown);
+    }
+    static TLForm *shown(const QString &name)
+    {
+        for (QWidget *widget : QApplication::topLevelWidgets())
+            if (widget->objectName() == name && widget->isVisible())
+                return dynamic_cast<TLForm *>(widget);
+        return nullptr;
+    }
+
+    OpenDatabase db;
+    ScriptedMessages user;
+    VehicleRecords &records = dataModule<VehicleRecords>();
+    TfrmSamochody window;
+};
+
+} // namespace
+
+TEST_F(VehicleWindows, ATripIsTypedForANewVehicle)
+{
+    typeVehicle();
+    ASSERT_EQ(records.tblSam["Skrot nazwy"].asString(), "WX 12345 Skoda");
+    picture(window, "vehicles-list");
+    press(Qt::Key_F6);
+    picture(window, "vehicles-entry");
+    press(Qt::Key_PageDown);
+
+    press(Qt::Key_P, Qt::ControlModifier | Qt::ShiftModifier);
+    TLForm *trips = shown("frmPrzejazdy");
+    ASSERT_TRUE(trips);
+    EXPECT_EQ(trips->windowTitle(), "PRZEJAZDY - WX 12345 Skoda");
+    press(Qt::Key_Insert);
+    EXPECT_EQ(user.take(),
+              "W Bieżąca data (10-04-2014) nie mieści się w okresie przeglądania (01-03-2014 - "
+              "31-03-2014). Zostanie użyta data 31-03-2014.");
+    type("5-3");
+    press(Qt::Key_Return);
+    type("Warszawa - Łódź");
+    press(Qt::Key_Return);
+    press(Qt::Key_Return);
+    type("130");
+    press(Qt::Key_Return);
+    picture(*trips, "trips-entry");
+    press(Qt::Key_PageDown);
+    EXPECT_EQ(records.tblPrzej["Wartosc"].asCurrency(), 108.65_zl);
+    picture(*trips, "trips-list");
+
+    press(Qt::Key_Insert); // goes on with the date stored last
+    EXPECT_EQ(records.tblPrzej["Data"].asDate(), day("5.3.2014"));
+    type("5-5-2014");
+    press(Qt::Key_Return);
+    EXPECT_EQ(records.tblPrzej["Data"].asDate(), day("31.3.2014"));
+    EXPECT_TRUE(user.take().startsWith("W Bieżąca data (05-05-2014) nie mieści się"));
+    user.answer(Answer::Yes); // to give the row up
+    press(Qt::Key_Escape);
+}
