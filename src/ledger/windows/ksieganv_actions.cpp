@@ -7,6 +7,7 @@
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/guarded.h"
 #include "ui/dialogs/paneldialog.h"
+#include "ui/windows/registry.h"
 #include <QBoxLayout>
 #include <QMenu>
 #include <QScopeGuard>
@@ -36,6 +37,8 @@ void TfrmKsiegaNV::addListActions(QMenu &menu)
         addEntry(menu, "Edycja notatek", [this] {
             editNotes();
         })->setToolTip("Edycja notatek we wpisie należącym do zamkniętego okresu");
+    if (const QString notes = "actNotyKoKsiega"; WindowRegistry::instance().find(notes))
+        addEntry(menu, "Noty korygujące", [notes] { WindowRegistry::instance().open(notes); });
     if (session().serviceMode)
         addEntry(menu, "!SERWIS!", [this] {
             if (!confirmed("Czy chcesz wykonać tę operację?"))

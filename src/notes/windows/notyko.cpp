@@ -1,0 +1,255 @@
+#include "notes/windows/notyko.h"
+
+#include "contractors/windows/kontrah.h"
+#include "core/messages.h"
+#include "core/session.h"
+#include "templates/documents.h"
+#include "ui/controls/calcedit.h"
+#include "ui/controls/controllooks.h"
+#include "ui/controls/entryparts.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/lookupcombo.h"
+#include "ui/windows/windowmenus.h"
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QMenu>
+#include <QMouseEvent>
+#include <QScopedValueRollback>
+#include <QVBoxLayout>
+
+static constexpr int correctionNote = 740;
+
+TNotyKoF::TNotyKoF(QWidget *parent)
+    : TLPRForm(parent), m_notes(dataModule<CorrectionNotes>()), m_numberLabel(new QLabel), m_number(new QzDBEdit),
+      m_autoLayout(new DBCheckBox(Source, "@AutoUklad", "z ustawień")), m_pattern(new QLineEdit),
+      m_year(new SpinEdit(1990, 2199)), m_month(new SpinEdit(1, 12)), m_first(new SpinEdit(1, 999999)),
+      m_allowGaps(new QCheckBox("Pozwól na luki w numeracji")), m_chronological(new QCheckBox("Kontrola chronologii")),
+      m_layout(new QComboBox)
+{
+    setObjectName("NotyKoF");
+    setWindowTitle("NOTY KORYGUJĄCE");
+    HelpTopic = "695";
+    Table = &m_notes.NotyKoT;
+    IniSection = "NotyKoSection";
+    DocumentWindowCode = "NK";
+    StatementsOffered = true;
+    ListWidth = 760;
+    LGrid->setColumns({{"Data", 100}, {"Numer", 110}, {"DataDoc", 90}, {"NumerDoc", 150}, {"Dane", 260}});
+    makeSettings();
+
+    const auto party = [this](const QString &title, QList<QWidget *> controls) {
+        auto *box = new QGroupBox(title);
+        auto *rows = new QVBoxLayout(box);
+        rows->setContentsMargins(6, 2, 6, 4);
+        for (QWidget *control : controls)
+            rows->addWidget(control);
+        return box;
+    };
+    QWidget *sellersNip = Fields().make({"", "SprzedawcaNip", "NIP sprzedawcy"});
+    QWidget *seller = beside(Fields().make({"", "Kontrahent", "Skrót nazwy sprzedawcy"}), sellersNip);
+    QWidget *addressee = Fields().make({"", "Adresat", "Skrót nazwy adresata"});
+    for (const char *contractor : {"Kontrahent", "Adresat"})
+        offerContractors(*Fields().control(contractor));
+    offerContractors(*sellersNip, "Nip");
+    static_cast<QzDBLookupComboBox *>(sellersNip)->Kartoteka = false;
+
+    AddEntry({}, beside(Fields().block({{"&Data wystawienia", "Data"}}), makeNumber()));
+    AddEntry({}, Fields().block({{"&Wystawił", "Wystawil"}}));
+    AddEntry({},
+             Fields().block({{"N&umer", "NumerDoc"}, {"data wystaw&ienia", "DataDoc"}, {"data sprzeda&ży", "DataSp"}},
+                            3, "Dane korygowanego dokumentu"));
+    AddEntry({},
+             beside(party("Nabywca",
+                          {Fields().make({"", "Dane", "Pełna nazwa i adres nabywcy", 4}), shownField(Source, "Nip")}),
+                    party("Sprzedawca", {seller, Fields().make({"", "Sprzedawca", "", 4})})));
+    AddEntry({},
+             party("Adresat",
+                   {beside(addressee, Fields().make({"", "AdresatNIP", "NIP adresata"})),
+                    Fields().make({"", "AdresatDane", "", 3})}));
+    AddEntry({},
+             beside(party("Treść korygowana", {Fields().make({"", "Bledna", "", 5})}),
+                    party("Treść prawidłowa", {Fields().make({"", "Poprawna", "", 5})})));
+    FirstEntryControl = Fields().control("Data");
+}
+
+// --- Number
+
+QWidget *TNotyKoF::makeNumber()
+{
+    m_autoLayout->setToolTip("Wyłącz, jeśli chcesz wprowadzić inny układ numeru niż określony w\r\noknie Właściwości");
+    m_numberLabel->setBuddy(m_number);
+    auto *box = new QWidget;
+    auto *line = new QHBoxLayout(box);
+    line->setContentsMargins({});
+    line->addWidget(m_numberLabel);
+    line->addWidget(m_number);
+    line->addWidget(m_autoLayout);
+    line->addWidget(shownField(Source, "Numer"), 1);
+    showNumberField(false);
+    return box;
+}
+
+void TNotyKoF::showNumberField(bool layout)
+{
+    m_numberLabel->setText(layout ? "Układ" : "Nume&r");
+    m_number->bind(&Source, layout ? "@Uklad" : "@Nr");
+    m_number->setToolTip(layout ? "Układ numeru noty\nKliknij dwa razy, aby przełączyć na numer kolejny"
+                                : "Numer kolejny noty\nKliknij dwa razy, aby przełączyć na układ numeru");
+    m_autoLayout->setVisible(layout);
+    followAutoLayout();
+}
+
+void TNotyKoF::followAutoLayout()
+{
+    const bool automatic = Table->active() && !(*Table)["@AutoUklad"].isNull() && (*Table)["@AutoUklad"].asBoolean();
+    setControlReadOnly(*m_number, m_number->fieldName() == "@Uklad" && automatic);
+}
+
+void TNotyKoF::FollowRow()
+{
+    TLPRForm::FollowRow();
+    followAutoLayout();
+}
+
+/// A double click on the number, or a click on its label, shows its layout in its place, and the other way round.
+bool TNotyKoF::eventFilter(QObject *watched, QEvent *event)
+{
+    const bool turned = (watched == m_number && event->type() == QEvent::MouseButtonDblClick)
+        || (watched == m_numberLabel && event->type() == QEvent::MouseButtonRelease);
+    if (!turned)
+        return TLPRForm::eventFilter(watched, event);
+    guarded([this] {
+        m_number->storeTyped();
+        showNumberField(m_number->fieldName() == "@Nr");
+        m_number->setFocus();
+    });
+    return true;
+}
+
+// --- Properties
+
+void TNotyKoF::makeSettings()
+{
+    m_allowGaps->setToolTip(
+        "Pozwól na luki w numeracji. Standardowo dokumenty są numerowane tak, aby zachować ciągłość "
+        "numeracji.");
+    m_chronological->setToolTip("Jeżeli pole to zostanie zaznaczone, to system nie pozwoli na wypisanie \r\nnoty, "
+                                "jeżeli została już wypisana inna nota z późniejszą datą.");
+    AddProperty("&Układ", m_pattern);
+    AddProperty("W &roku", m_year);
+    AddProperty("W &miesiącu", m_month);
+    AddProperty("&Pierwszy", m_first);
+    AddProperty({}, m_allowGaps);
+    AddProperty({}, m_chronological);
+    AddProperty("Ma&kieta", m_layout);
+}
+
+void TNotyKoF::BeforeCallStatus()
+{
+    TLPRForm::BeforeCallStatus();
+    const NoteSettings settings = NoteSettings::ofFirm();
+    m_pattern->setText(settings.numbering.pattern);
+    m_year->setValue(settings.numbering.year);
+    m_month->setValue(settings.numbering.month);
+    m_first->setValue(settings.numbering.first);
+    m_allowGaps->setChecked(settings.numbering.allowGaps);
+    m_chronological->setChecked(settings.chronological);
+    m_layout->clear();
+    m_layout->addItems(layoutChoices(correctionNote));
+    m_layout->setCurrentIndex(m_layout->findText(settings.layout));
+}
+
+NoteSettings TNotyKoF::typedSettings() const
+{
+    return {{.pattern = m_pattern->text(),
+             .first = m_first->value(),
+             .year = m_year->value(),
+             .month = m_month->value(),
+             .allowGaps = m_allowGaps->isChecked()},
+            m_chronological->isChecked(),
+            m_layout->currentText()};
+}
+
+void TNotyKoF::StLocBtnClick()
+{
+    {
+        const QScopedValueRollback inProperties(m_inProperties, true);
+        TLPRForm::StLocBtnClick();
+    }
+    if (std::exchange(m_restored, false))
+        close();
+}
+
+void TNotyKoF::AfterCallStatus()
+{
+    TLPRForm::AfterCallStatus();
+    if (m_inProperties)
+        typedSettings().store();
+}
+
+void TNotyKoF::AfterDefaultParameters()
+{
+    TLPRForm::AfterDefaultParameters();
+    NoteSettings::byDefault().store();
+    m_restored = true;
+}
+
+// --- Printing
+
+namespace {
+
+class CorrectionNote : public TMKL {
+public:
+    CorrectionNote()
+        : TMKL(correctionNote, "Nota korygująca", "_nk", {.leftMargin = 15, .rightMargin = 15, .fontSize = 11})
+    {
+    }
+
+protected:
+    QStringList Body() const override
+    {
+        return {R"(<TABLE width="100%"><TR valign="top">)",
+                "  <TD>#AON##NK_Nabywca##AOF#<BR>NIP: #NK_Nip#</TD>",
+                R"(  <TD align="right">)" + townAndDate("#NK_Data_wystawienia#") + "</TD>",
+                "</TR></TABLE>",
+                "",
+                R"(<H2 align="center">Nota korygująca nr #NK_Numer#</H2>)",
+                "",
+                R"(<TABLE width="100%" cellpadding="4">)",
+                R"(  <TR valign="top"><TD width="50%" #bgJasny#>Sprzedawca</TD><TD #bgJasny#>Adresat</TD></TR>)",
+                R"(  <TR valign="top"><TD>#NK_Sprzedawca#<BR>NIP: #NK_SprzedawcaNip#</TD>)",
+                "    <TD>#NK_AdresatDane#<BR>NIP: #NK_AdresatNIP#</TD></TR>",
+                "</TABLE>",
+                "",
+                "<P>Dotyczy dokumentu nr #AON##NK_Numer_dok.##AOF# z dnia #NK_Data_dok.#, data sprzedaży "
+                "#NK_DataSp#.</P>",
+                "",
+                R"(<TABLE width="100%" border="1" cellspacing="0" cellpadding="6">)",
+                R"(  <TR #bgJasny#><TD width="50%">Treść korygowana</TD><TD>Treść prawidłowa</TD></TR>)",
+                R"(  <TR valign="top"><TD>#NK_Bledna#</TD><TD>#NK_Poprawna#</TD></TR>)",
+                "</TABLE>",
+                "<BR><BR><BR>",
+                R"(<TABLE width="100%"><TR valign="top" align="center">)",
+                "  <TD>#NK_Wystawił#<BR>.................................................<BR>Wystawił</TD>",
+                "  <TD><BR>.................................................<BR>Potwierdzam treść noty</TD>",
+                "</TR></TABLE>"};
+    }
+};
+
+} // namespace
+
+void registerCorrectionNote()
+{
+    RegisterDocument(std::make_shared<CorrectionNote>());
+}
+
+void TNotyKoF::PrintMenuPopup()
+{
+    TLPRForm::PrintMenuPopup();
+    addFirstEntry(*PrintMenu, "Wydruk noty", [this] { printNote(); })->setEnabled(!Table->isEmpty());
+}
+
+void TNotyKoF::printNote()
+{
+    ShowPrintout(PrintDocument(correctionNote, chosenLayout(correctionNote, NoteSettings::ofFirm().layout), Table));
+}

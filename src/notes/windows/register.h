@@ -1,0 +1,6 @@
+#pragma once
+
+class WindowRegistry;
+
+/// Announces correction notes to the program.
+void registerNoteWindows(WindowRegistry &windows);

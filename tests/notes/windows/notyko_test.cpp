@@ -1,0 +1,78 @@
+#include "data/dm.h"
+#include "notes/windows/notyko.h"
+#include "support/day.h"
+#include "support/open_database.h"
+#include "support/scripted_messages.h"
+#include "support/windows.h"
+#include "ui/controls/dbcontrols.h"
+#include "ui/dialogs/paneldialog.h"
+#include <QLabel>
+
+namespace {
+
+struct NoteWindow : testing::Test {
+    NoteWindow()
+    {
+        WorkDates dates;
+        dates.date = day("31.12.2014");
+        dates.year = 2014;
+        session().setDates(dates);
+        database().exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Dane","Nip") VALUES(3,'JEŻ','Jeż S.A.','1'))");
+        database().exec(R"(INSERT INTO firm."NOTYKO"("@I","Data","@Nr","@Uklad","@AutoUklad","Numer","Dane","Bledna")
+                           VALUES(1,'2014-05-06',1,'#"/14/Nk"',1,'1/14/Nk','Młyn','a < b & c'))");
+        showAndActivate(window);
+    }
+    ~NoteWindow() override
+    {
+        if (window.Table->isEditing())
+            window.Table->cancel();
+        window.close();
+    }
+
+    OpenDatabase db;
+    ScriptedMessages user;
+    TNotyKoF window;
+};
+
+} // namespace
+
+TEST_F(NoteWindow, ADoubleClickOnTheNumberShowsItsLayout)
+{
+    picture(window, "notes-list");
+    press(Qt::Key_F6);
+    picture(window, "notes-entry");
+    QzDBEdit *number = nullptr;
+    for (QzDBEdit *edit : window.Pozycja->findChildren<QzDBEdit *>())
+        if (edit->fieldName() == "@Nr")
+            number = edit;
+    ASSERT_TRUE(number);
+    QTest::mouseDClick(number, Qt::LeftButton);
+    EXPECT_EQ(number->fieldName(), "@Uklad");
+    EXPECT_TRUE(number->isReadOnly()) << "the layout comes from the settings";
+    (*window.Table)["@AutoUklad"] = false;
+    QApplication::processEvents();
+    EXPECT_FALSE(number->isReadOnly());
+    picture(window, "notes-entry-layout");
+    QTest::mouseDClick(number, Qt::LeftButton);
+    EXPECT_EQ(number->text(), "1");
+}
+
+TEST_F(NoteWindow, ItsPropertiesAreTheFirms)
+{
+    inDialog<PanelDialog>([](PanelDialog &dialog) {
+        picture(dialog, "notes-properties");
+        for (QLineEdit *edit : dialog.findChildren<QLineEdit *>())
+            if (edit->text() == "#/RR/Nk")
+                edit->setText("NK/#");
+        press(Qt::Key_PageDown);
+    });
+    window.StLocBtnClick();
+    EXPECT_EQ(NoteSettings::ofFirm().numbering.pattern, "NK/#");
+    EXPECT_TRUE(window.isVisible());
+
+    user.answer(Answer::Yes);
+    inDialog<PanelDialog>([](PanelDialog &dialog) { click(dialog, "Do&myślne"); });
+    window.StLocBtnClick();
+    EXPECT_EQ(NoteSettings::ofFirm().numbering.pattern, "#/RR/Nk");
+    EXPECT_FALSE(window.isVisible()) << "it opens anew with the defaults";
+}
