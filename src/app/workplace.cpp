@@ -130,6 +130,7 @@ static void openFolder(const QString &folder, const CommandLine &line, const Use
     ReadWorkingDates();
     ensureCurrentFirm();
     DataModules::makeKept();
+    showErrors([] { QzTable::ReleaseAbandonedRows(); });
 }
 
 void OpenWorkplace(const QString &folder, const CommandLine &line, Report report, const User &known)

@@ -5,7 +5,8 @@
 #include "core/datamodule.h"
 #include "core/detailrows.h"
 
-/// A document that asks for payments: how its rows in PLATNOSC name it, and what its new instalments are like.
+/// A document that asks for payments: how its rows in PLATNOSC name it, and what its new instalments are like. Who
+/// knows only a payment gets it from `TdtmPlatnosc::DocumentOf`.
 struct PayingDocument {
     int id = 0; ///< 0: what belongs to no document
     int contractor = 0;
@@ -16,6 +17,14 @@ struct PayingDocument {
     QDate due;
     int form = 0;
     QString column = "@IDoc"; ///< where its rows name it
+};
+
+/// A kind of documents that ask for payments, such as ledger entries.
+struct PayingDocuments {
+    QString column; ///< of PLATNOSC, where payments name the document
+    std::function<PayingDocument(int id)> read; ///< as it is being typed, else as stored; id 0 when there is none
+    /// Inside the transaction that wrote payments of a document: keeps what follows from them.
+    std::function<void(const PayingDocument &)> paid;
 };
 
 /// What the row of a payment tells, by column and in values that any file can hold, and back: all but the units of its
@@ -36,19 +45,30 @@ enum class InterestKind { Statutory = 0, Tax = 1 }; ///< "@Rodzaj" of ODSETKI
 
 /// Payments of documents, the forms in which they are made, and the interest on late ones.
 ///
-/// A module whose documents are paid binds `tblPlatnosc` to its own table once, and aligns the instalments whenever a
-/// document asks for another amount:
+/// A module whose documents are paid registers their kind once, and aligns the instalments whenever a document asks for
+/// another amount:
 ///
-///     payments.BindTo(tblKsiega, [this] { return payingDocument(); });
+///     payments.Register({.column = "@IDoc", .read = …, .paid = …});
 ///     …
-///     payments.AlignInstalments(payingDocument(), {gross, grossInCurrency});
+///     payments.AlignInstalments(document, {gross, grossInCurrency});
+///
+/// Who pays needs to know nothing about the documents, only the keys of their payments. What belongs together stands in
+/// one transaction:
+///
+///     Transaction together(database(), database().firmFolder());
+///     for (int payment : chosen)
+///         payments.ChangePayments(payments.DocumentOf(payment), [&](const Payments &rows) {
+///             return payInstalment(rows, payment, …);
+///         });
+///     together.commit();
 class TdtmPlatnosc : public DataModule {
 public:
     TdtmPlatnosc();
 
-    /// What is typed here follows the rules of payments.h: amounts in zł and in the currency keep in step, a payment
-    /// gets a date and a rate, a part leaves the rest open. A booked payment can't be typed over or deleted, and none
-    /// is added by hand.
+    /// Payments of the document that is shown with them, see `BindTo`; a module that lists others has a table of its
+    /// own on PLATNOSC. What is typed here follows the rules of payments.h: amounts in zł and in the currency keep in
+    /// step, a payment gets a date and a rate, a part leaves the rest open. A booked payment can't be typed over or
+    /// deleted, and none is added by hand.
     QzTable tblPlatnosc{*this, "tblPlatnosc", "PLATNOSC"};
     QzTable tblForma{*this, "tblForma", "FORMA"}; ///< "Gotówka" and "Przelew" are always there
     QzTable tblOdsetki{*this, "tblOdsetki", "ODSETKI"};
@@ -60,15 +80,18 @@ public:
     /// Those of the contractor when he has a term, else the firm's usual ones.
     PaymentTerms PaymentTermsOf(int contractor) const;
 
-    /// Makes the payments details of `documents`, named in `column`. `document` answers the one on which that table
-    /// stands.
-    void BindTo(QzTable &documents, std::function<PayingDocument()> document, const QString &column = "@IDoc");
-    PayingDocument CurrentDocument() const { return m_document ? m_document() : PayingDocument(); }
+    void Register(const PayingDocuments &kind);
+    /// The document that asks for a payment, whatever its kind; with id 0 when none does. Throws when the payment is
+    /// gone: somebody else may have changed its document meanwhile.
+    PayingDocument DocumentOf(int payment) const;
+
+    /// Makes `tblPlatnosc` the details of `documents`, whose kind is registered with this column. Only one table can
+    /// have them.
+    void BindTo(QzTable &documents, const QString &column = "@IDoc");
+    PayingDocument CurrentDocument() const; ///< on which that table stands
     /// How the edit of the document starts when its payments are changed, where it takes more than `EditWithRetry`.
     std::function<void()> editDocument;
     void EditDocument(); ///< starts it, unless it is being typed already
-    /// Inside the transaction that wrote payments of a document.
-    Listeners<const PayingDocument &> onWritten;
 
     /// Makes the instalments in the document's currency add up to `toPay`, above 0 what the firm receives.
     void AlignInstalments(const PayingDocument &document, const DualAmount &toPay);
@@ -81,12 +104,15 @@ public:
 
     Payments PaymentsOf(const PayingDocument &document) const;
     using PaymentChange = std::function<Settlement(const Payments &)>;
-    /// Changes the rows of a document by a function of payments.h, and what follows from them (`onWritten`), all or
+    /// Changes the rows of a document by a function of payments.h, and what follows from them in the document, all or
     /// nothing. It may run inside the transaction that writes the document, and `change` may not ask anything.
     /// An advance is stored as the contractor's.
     ///
     ///     ChangePayments(document, [&](const Payments &rows) { return payInstalment(rows, id, …); });
     void ChangePayments(const PayingDocument &document, const PaymentChange &change);
+
+    /// For payments that were written in another way, in that transaction: what follows from them in their document.
+    void PaymentsWritten(const PayingDocument &document);
 
     /// The rates as they are in the table now, with the installation's free days. Valid until the next call.
     InterestRules InterestRulesOf(InterestKind kind);
@@ -97,6 +123,7 @@ private:
     void protectForms();
 
     bool writePayments(const PayingDocument &document, const PaymentChange &change); ///< whether anything changed
+    const PayingDocuments *kindOf(const QString &column) const;
     void tellDocument(const PayingDocument &document);
     void bindTypedPayments();
     void amountTyped(const Field &field);
@@ -104,7 +131,8 @@ private:
     void settleTyped();
     void showLateness();
 
-    std::function<PayingDocument()> m_document;
+    std::vector<PayingDocuments> m_kinds;
+    QString m_column; ///< of the documents with which `tblPlatnosc` is shown
     int m_typedId = 0; ///< the row of `tblPlatnosc` that is being written
     Payments m_beforeTyped; ///< and its document's payments before
 

@@ -5,10 +5,18 @@
 #include "core/session.h"
 #include "data/dm.h"
 
-void TdtmPlatnosc::BindTo(QzTable &documents, std::function<PayingDocument()> document, const QString &column)
+void TdtmPlatnosc::BindTo(QzTable &documents, const QString &column)
 {
+    if (tblPlatnosc.master() && tblPlatnosc.master() != &documents)
+        throw Error("tblPlatnosc belongs to another table of documents");
     documents.OwnDetails(tblPlatnosc, column);
-    m_document = std::move(document);
+    m_column = column;
+}
+
+PayingDocument TdtmPlatnosc::CurrentDocument() const
+{
+    const PayingDocuments *kind = kindOf(m_column);
+    return kind ? kind->read((*tblPlatnosc.master())["@I"].asInteger()) : PayingDocument();
 }
 
 void TdtmPlatnosc::EditDocument()
@@ -42,7 +50,7 @@ void TdtmPlatnosc::bindTypedPayments()
 
     tblPlatnosc.inside.beforeWrite += tblPlatnosc.inside.beforeDelete += [this] {
         m_typedId = tblPlatnosc["@I"].asInteger();
-        m_beforeTyped = m_document ? PaymentsOf(m_document()) : Payments();
+        m_beforeTyped = kindOf(m_column) ? PaymentsOf(CurrentDocument()) : Payments();
     };
     tblPlatnosc.inside.changed += [this] { settleTyped(); };
     tblPlatnosc.on.afterPost += tblPlatnosc.on.afterDelete += [this] {
@@ -90,12 +98,12 @@ void TdtmPlatnosc::settleTyped()
     const Payments before = std::exchange(m_beforeTyped, {});
     if (std::ranges::find(before, m_typedId, &Payment::id) == before.end())
         return;
-    const PayingDocument document = m_document();
+    const PayingDocument document = CurrentDocument();
     writePayments(document, [&](const Payments &rows) -> Settlement {
         const auto typed = std::ranges::find(rows, m_typedId, &Payment::id);
         return {typed == rows.end() ? removeInstalment(before, m_typedId) : changeInstalment(before, *typed), {}};
     });
-    onWritten(document);
+    PaymentsWritten(document);
 }
 
 void TdtmPlatnosc::showLateness()

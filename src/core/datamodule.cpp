@@ -1,6 +1,7 @@
 #include "core/datamodule.h"
 
 #include "base/polish.h"
+#include "core/exceptions.h"
 
 namespace {
 
@@ -90,6 +91,7 @@ void DataModules::firmChanged()
 {
     for (size_t i = 0; i < modules.size(); ++i)
         modules[i]->firmChanged();
+    showErrors([] { QzTable::ReleaseAbandonedRows(); });
 }
 
 void DataModules::finishPutOff()

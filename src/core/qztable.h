@@ -141,6 +141,17 @@ public:
     /// all or nothing, and when a new row is cancelled for which they were stored already. The totals are kept by each
     /// write of a detail, in its transaction.
     void OwnDetails(QzTable &detail, const QString &field, const QList<DetailTotal> &totals = {});
+    /// Makes `held` show the rows whose `field` names the current row, but which belong to another document as well:
+    /// the payment of an invoice in the cash item that pays it. Where details go with their row, these stay: `release`
+    /// lets go of those that the row with this "@I" holds, inside the transaction that deletes it or gives up a new
+    /// one, and at the next start after a crash, when there is no such row. It may not ask anything. Totals are kept as
+    /// for details.
+    ///
+    ///     tblKP.HoldRows(tblKPPoz, "@IKP", [this](int item) { releasePayments(item); });
+    ///
+    /// A module that writes held rows by SQL tells this row by `NoteDetailsChanged` inside the same transaction.
+    void HoldRows(QzTable &held, const QString &field, std::function<void(int id)> release,
+                  const QList<DetailTotal> &totals = {});
     /// Whether details were stored or deleted since the current edit began. Cancelling the edit can't take that back.
     bool DetailsChanged() const;
     void NoteDetailsChanged(); ///< for details that are written by SQL
@@ -160,6 +171,8 @@ public:
     }
     /// Removes the details of rows that were never stored, because a computer stopped while they were typed.
     static void RemoveAbandonedDetails(const QString &folder);
+    /// The same for held rows of the current firm; their modules have to be there.
+    static void ReleaseAbandonedRows();
 
     // --- Inside the transaction that writes the row
     /// Handlers of the owner for what must be stored together with the row, all or nothing, in the same folder. They

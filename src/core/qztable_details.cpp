@@ -1,5 +1,6 @@
 // Documents: a row with details of its own, such as a ledger entry with its positions and payments. Details are stored
-// while their row is still being typed, so a cancel has to remove them, and after a crash the next start has to.
+// while their row is still being typed, so a cancel has to remove them, and after a crash the next start has to. Rows
+// that are only held are released in their place.
 
 #include "core/datamodule.h"
 #include "core/exceptions.h"
@@ -11,7 +12,8 @@
 
 namespace {
 
-/// The details of rows that are still being typed, in the file of their folder.
+/// The details of rows that are still being typed, in the file of their folder. Held rows name no field: the next start
+/// may not delete them.
 QString typedList(Database &database, const QString &folder)
 {
     return database.schema(folder) + ".lidvar_typed";
@@ -28,6 +30,13 @@ void QzTable::OwnDetails(QzTable &detail, const QString &field, const QList<Deta
     m_q->details.push_back(&detail);
 }
 
+void QzTable::HoldRows(QzTable &held, const QString &field, std::function<void(int id)> release,
+                       const QList<DetailTotal> &totals)
+{
+    OwnDetails(held, field, totals);
+    held.m_q->release = std::move(release);
+}
+
 bool QzTable::DetailsChanged() const
 {
     return m_q->detailsChanged;
@@ -38,6 +47,9 @@ void QzTable::NoteDetailsChanged()
     if (!isEditing())
         return;
     markModified(); // else leaving the row would drop it with its details
+    const auto isHeld = [](const QzTable *detail) { return bool(detail->m_q->release); };
+    if (database().inTransaction() && std::ranges::any_of(m_q->details, isHeld))
+        m_q->listTyped();
     if (!std::exchange(m_q->detailsChanged, true))
         notify(DataEvent::StateChanged); // the window can't offer a cancel any more
 }
@@ -111,10 +123,16 @@ void QzTable::Private::noteTyped()
     if (!owner->isEditing() || (*owner)["@I"].asInteger() != ownerId
         || (owner->RestoresCorrections && owner->state() == DatasetState::Edit))
         return;
-    for (const QzTable *detail : owner->m_q->details)
+    owner->m_q->listTyped();
+}
+
+void QzTable::Private::listTyped() const
+{
+    for (const QzTable *detail : details)
         t.database().exec("INSERT INTO " + typedList(t.database(), t.databaseName())
                               + " VALUES(?1,?2,?3,?4) ON CONFLICT DO NOTHING",
-                          {owner->tableName(), ownerId, detail->tableName(), detail->m_q->ownerField});
+                          {t.tableName(), t["@I"].asInteger(), detail->tableName(),
+                           detail->m_q->release ? QVariant() : detail->m_q->ownerField});
 }
 
 void QzTable::Private::showInOwner(const QList<int> &ids)
@@ -139,6 +157,12 @@ void QzTable::Private::forgetTyped()
 void QzTable::Private::deleteDetails()
 {
     for (QzTable *detail : details) {
+        if (detail->m_q->release) {
+            const SilentMeanwhile silent(*detail);
+            detail->cancel();
+            detail->m_q->release(t["@I"].asInteger());
+            continue;
+        }
         const ControlsDisabled quiet(*detail);
         const SilentMeanwhile silent(*detail);
         const bool wasOpen = detail->active();
@@ -186,7 +210,7 @@ void QzTable::Private::cancelDetails()
 void QzTable::Private::askAboutDetails() const
 {
     for (const QzTable *detail : details)
-        if (detail->active() && !detail->isEmpty())
+        if (!detail->m_q->release && detail->active() && !detail->isEmpty())
             detail->m_q->guardPayments();
 }
 
@@ -221,6 +245,8 @@ void QzTable::RemoveAbandonedDetails(const QString &folder)
         if (!db.value("SELECT 1 FROM " + document + R"( WHERE "@I"=?1)", {row[1]}).isNull()) {
             if (const QString name = documentName(folder, row[0].toString(), row[1]); !unfinished.contains(name))
                 unfinished << name;
+        } else if (row[3].isNull()) {
+            continue; // held rows
         } else {
             QzTable detail(row[2].toString());
             detail.SetSilentFlags(true);
@@ -238,4 +264,30 @@ void QzTable::RemoveAbandonedDetails(const QString &folder)
     if (!unfinished.isEmpty())
         WarningMsg("Program zakończył się w trakcie poprawiania pozycji:\r\r" + unfinished.join('\r')
                    + "\r\rJej szczegóły mogły zostać zmienione tylko częściowo. Sprawdź ją i popraw.");
+}
+
+void QzTable::ReleaseAbandonedRows()
+{
+    Database &db = ::database();
+    const QString folder = db.firmFolder();
+    const auto heldRows = [&] {
+        return db.select("SELECT master,id,detail FROM " + typedList(db, folder) + " WHERE field IS NULL");
+    };
+    if (folder.isEmpty() || heldRows().isEmpty())
+        return;
+    Transaction together(db, folder); // nobody can store such a row meanwhile
+    for (const QVariantList &row : heldRows()) {
+        const QString holder = row[0].toString();
+        const int id = row[1].toInt();
+        if (db.isRowHeld(folder, holder, id)
+            || !db.value("SELECT 1 FROM firm." + quotedName(holder) + R"( WHERE "@I"=?1)", {id}).isNull())
+            continue; // somebody is still typing it, or was correcting it
+        DataModules::forEachTable([&](const QzTable &held) {
+            if (!held.m_q->release || held.tableName() != row[2].toString() || held.m_q->owner->tableName() != holder)
+                return;
+            held.m_q->release(id);
+            db.exec("DELETE FROM " + typedList(db, folder) + " WHERE master=?1 AND id=?2 AND detail=?3", row);
+        });
+    }
+    together.commit();
 }

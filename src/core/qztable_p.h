@@ -55,10 +55,12 @@ struct QzTable::Private {
     void cancelDetails();
     void askAboutDetails() const;
     void forgetTyped();
+    void listTyped() const;
 
     QzTable *owner = nullptr; ///< whose details these rows are
     QString ownerField;
     QList<DetailTotal> totals;
+    std::function<void(int)> release; ///< of rows that are only held, see `HoldRows`
     int ownerId = 0; ///< see `OwnerId`
     bool goesWithOwner = false; ///< being deleted with it
     QList<int> ownersOfRow() const; ///< two when it moves from one to the other

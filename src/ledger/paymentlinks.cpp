@@ -5,11 +5,13 @@
 #include "core/session.h"
 #include "ledger/dtmksiega.h"
 
-/// Both ends of a link are rows that others may have deleted meanwhile. Nothing is locked while there is nothing to do.
+/// An item that is still being typed isn't there, either, but listed. Both ends of a link are rows that others may have
+/// deleted meanwhile. Nothing is locked while there is nothing to do.
 void TdtmKsiega::CheckPaymentLinks()
 {
     static const std::pair<QString, QString> deadLinks[]{
-        {"@IKP", R"("@IKP">0 AND NOT EXISTS (SELECT 1 FROM firm."KP" AS "k" WHERE "k"."@I"="p"."@IKP"))"},
+        {"@IKP", R"("@IKP">0 AND NOT EXISTS (SELECT 1 FROM firm."KP" AS "k" WHERE "k"."@I"="p"."@IKP")
+                    AND NOT EXISTS (SELECT 1 FROM firm.lidvar_typed WHERE master='KP' AND id="p"."@IKP"))"},
         {"@IKomp", R"("@IKomp">0 AND NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" AS "o"
                                                  WHERE "o"."@I"="p"."@IKomp" AND "o"."@IKomp"="p"."@I"))"}};
     const int entry = tblKsiega["@I"].asInteger();

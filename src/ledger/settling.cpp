@@ -307,9 +307,11 @@ void TdtmKsiega::showFollowing(int entry, const ColumnValues &values)
 /// Payments were written: the entry shows what is left to pay, and its VAT may have become due.
 void TdtmKsiega::paymentsWritten(const PayingDocument &document)
 {
-    if (m_settling || document.id == 0 || document.column != "@IDoc")
+    if (m_settling)
         return;
     const Row row = decidingRow(document.id);
+    if (row["Rodzaj"].isNull())
+        return; // its payments have outlived it
     Settling details(document.id, row);
     const Payments paid = payments().PaymentsOf(payingDocument(document.id, row));
     const auto wasTakenOff = [&](const Payment &before) {
@@ -357,8 +359,15 @@ void TdtmKsiega::RefreshPaymentSummary(int entry)
 
 void TdtmKsiega::bindStoring()
 {
-    payments().BindTo(tblKsiega, [this] { return DocumentToPay(); });
-    payments().onWritten += [this](const PayingDocument &document) { paymentsWritten(document); };
+    payments().Register({.column = "@IDoc",
+                         .read =
+                             [this](int entry) {
+                                 const Row row = decidingRow(entry);
+                                 const bool isThere = entry == 0 || !row["Rodzaj"].isNull();
+                                 return isThere ? payingDocument(entry, row) : PayingDocument();
+                             },
+                         .paid = [this](const PayingDocument &document) { paymentsWritten(document); }});
+    payments().BindTo(tblKsiega);
     payments().editDocument = [this] {
         PaymentsEditMode = !tblKsiega.isEditing();
         const auto refused = qScopeGuard([this] { PaymentsEditMode = PaymentsEditMode && tblKsiega.isEditing(); });

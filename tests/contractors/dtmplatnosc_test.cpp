@@ -38,7 +38,8 @@ struct StoredPayments : testing::Test {
 struct Ledger : DataModule {
     Ledger() : DataModule("dtmLedger")
     {
-        payments.BindTo(tblKsiega, [this] { return document(); });
+        payments.Register({.column = "@IDoc", .read = [this](int) { return document(); }, .paid = {}});
+        payments.BindTo(tblKsiega);
         tblKsiega.open();
         payments.tblPlatnosc.open();
     }
@@ -47,7 +48,8 @@ struct Ledger : DataModule {
     {
         return {.id = tblKsiega["@I"].asInteger(),
                 .issued = tblKsiega["Data wystawienia"].asDate(),
-                .currency = 1,
+                .currency = currency,
+                .rate = rate,
                 .due = QDate(2024, 3, 14),
                 .form = payments.TransferFormId()};
     }
@@ -69,6 +71,8 @@ struct Ledger : DataModule {
         return rows;
     }
 
+    int currency = 1;
+    ExchangeRate rate{1};
     QzTable tblKsiega{*this, "tblKsiega", "KSIEGA"};
     TdtmPlatnosc &payments = dataModule<TdtmPlatnosc>();
 };
@@ -102,6 +106,41 @@ TEST_F(StoredPayments, StayWhenTheirDocumentIsNotWritten)
         EXPECT_EQ(shown(), "50.00 open");
     }
     EXPECT_EQ(shown(), "100.00 open");
+}
+
+/// A cash item pays what it finds, whatever asks for it.
+TEST_F(StoredPayments, AreEnoughToPayAnyDocument)
+{
+    QStringList told;
+    for (const char *column : {"@IDoc", "@IDocPZ"})
+        module.Register({.column = column,
+                         .read = [=](int id) -> PayingDocument {
+                             if (id == 404)
+                                 return {};
+                             return {.id = id, .contractor = 3, .number = column, .column = column};
+                         },
+                         .paid = [&](const PayingDocument &paid) { told << paid.number + QString::number(paid.id); }});
+    database().exec(R"(INSERT INTO firm."PLATNOSC" ("@I","@IDoc","@IDocPZ","@IDocT","ToPay","ToPayWaluta","Nr_faktury")
+                       VALUES (1,5,0,0,100,100,'old'),(2,0,5,0,100,100,'old'),(3,0,0,5,100,100,'other'),
+                              (4,404,0,0,100,100,'gone'),(5,0,0,0,0,0,'none'))");
+    {
+        Transaction together(database(), database().firmFolder());
+        for (const int payment : {1, 2, 3, 4})
+            module.ChangePayments(module.DocumentOf(payment), [&](const Payments &rows) {
+                return payInstalment(rows, payment, 60, {1}, QDate(2024, 3, 20), 1);
+            });
+        together.commit();
+    }
+    EXPECT_EQ(told, QStringList({"@IDoc5", "@IDocPZ5", "gone404"}));
+    EXPECT_EQ(
+        database().select(
+            R"(SELECT "@IDoc","@IDocPZ","@IDocT","ToPay","Nr_faktury" FROM firm."PLATNOSC" WHERE "@I">5 ORDER BY "@I")"),
+        QList<QVariantList>({{5, {}, {}, 40.0, "@IDoc"},
+                             {{}, 5, {}, 40.0, "@IDocPZ"},
+                             {{}, {}, 5, 40.0, "other"},
+                             {404, {}, {}, 40.0, "gone"}}));
+    EXPECT_EQ(module.DocumentOf(5).id, 0);
+    EXPECT_THROW(module.DocumentOf(99), Error);
 }
 
 TEST_F(StoredPayments, InterestFollowsTheTableOfRates)
@@ -226,12 +265,8 @@ TEST_F(StoredPayments, VatInZlotyIsPaidInZloty)
     database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(1,0))");
     Ledger ledger;
     ledger.add(100);
-    module.BindTo(ledger.tblKsiega, [&] {
-        PayingDocument forints = ledger.document();
-        forints.currency = 9;
-        forints.rate = {1.3950_zl, 100};
-        return forints;
-    });
+    ledger.currency = 9;
+    ledger.rate = {1.3950_zl, 100};
     QzTable &row = module.tblPlatnosc;
     row.edit();
     row["PaidWaluta"] = 23;

@@ -252,3 +252,109 @@ TEST(Documents, OfAComputerThatStoppedInACorrectionAreNamed)
     EXPECT_EQ(count("KSIEGPOZ"), 2);
     closeDatabase();
 }
+
+// --- Rows that belong to two documents
+
+namespace {
+
+/// Items of a cash report hold the payments of invoices that they pay.
+struct CashItems : DataModule {
+    CashItems() : DataModule("dtmCashItems")
+    {
+        tblItems.HoldRows(tblPaid, "@IKP",
+                          [](int item) {
+                              database().exec(R"(UPDATE firm."PLATNOSC" SET "@IKP"=NULL,"Paid"=NULL WHERE "@IKP"=?1)",
+                                              {item});
+                          },
+                          {{"Obrot_WN", "Paid"}});
+        tblItems.open();
+        tblPaid.open();
+    }
+    void pay()
+    {
+        tblItems.append();
+        payByCode();
+    }
+    /// As a rule that pays whole documents does.
+    void payByCode()
+    {
+        Transaction together(database(), database().firmFolder());
+        database().exec(R"(UPDATE firm."PLATNOSC" SET "@IKP"=?1,"Paid"="ToPay" WHERE "@IDoc"=1)",
+                        {tblItems["@I"].value()});
+        tblItems.NoteDetailsChanged();
+        together.commit();
+        tblPaid.refresh();
+    }
+
+    QzTable tblItems{*this, "tblItems", "KP"};
+    QzTable tblPaid{*this, "tblPaid", "PLATNOSC"};
+};
+
+const char *const invoices = R"(INSERT INTO firm."PLATNOSC"("@I","@IDoc","ToPay") VALUES(1,1,100),(2,1,23))";
+const QList<QVariantList> unpaid{{1, 100.0, {}, {}}, {2, 23.0, {}, {}}};
+
+QList<QVariantList> invoicePayments()
+{
+    return database().select(R"(SELECT "@I","ToPay","Paid","@IKP" FROM firm."PLATNOSC" ORDER BY "@I")");
+}
+
+} // namespace
+
+TEST(HeldRows, AreReleasedAndNotDeleted)
+{
+    const OpenDatabase db;
+    database().exec(invoices);
+    CashItems cash;
+    cash.pay();
+    EXPECT_EQ(cash.tblPaid.recordCount(), 2);
+    cash.tblItems.cancel();
+    EXPECT_EQ(invoicePayments(), unpaid);
+
+    cash.pay();
+    cash.tblPaid.edit();
+    cash.tblPaid["Paid"] = 90;
+    cash.tblPaid.post();
+    EXPECT_EQ(cash.tblItems["Obrot_WN"].asCurrency(), 113) << "totals as of details";
+    cash.tblItems.post();
+    QzTable::ReleaseAbandonedRows();
+    EXPECT_EQ(cash.tblPaid.recordCount(), 2) << "they belong to a stored item";
+
+    cash.tblItems.inside.beforeDelete += [] { throw Error("jeszcze potrzebny"); };
+    EXPECT_THROW(cash.tblItems.remove(), Error);
+    EXPECT_NE(invoicePayments(), unpaid) << "all or nothing";
+    cash.tblItems.inside.beforeDelete.clear();
+    cash.tblItems.remove();
+    EXPECT_EQ(invoicePayments(), unpaid);
+    EXPECT_EQ(count("lidvar_typed"), 0);
+}
+
+TEST(HeldRows, OfAComputerThatStoppedAreReleasedAtTheNextStart)
+{
+    const QTemporaryDir folder;
+    makeDatabase(folder.path());
+    const QString firm = folder.path() + "/DANE.1";
+    OtherProcess other([&](const OtherProcess::Line &parent) {
+        openDatabase(folder.path());
+        openFirm(firm);
+        database().exec(invoices);
+        dataModule<CashItems>().pay();
+        parent.tell();
+        parent.await();
+    });
+    other.await();
+    openDatabase(folder.path());
+    openFirm(firm);
+    dataModule<CashItems>();
+    QzTable::ReleaseAbandonedRows();
+    EXPECT_NE(invoicePayments(), unpaid) << "somebody is typing the item";
+    other.kill();
+
+    openDatabase(folder.path());
+    openFirm(firm); // before the modules are made
+    EXPECT_NE(invoicePayments(), unpaid) << "nobody knows yet how";
+    dataModule<CashItems>();
+    DataModules::firmChanged();
+    EXPECT_EQ(invoicePayments(), unpaid);
+    EXPECT_EQ(count("lidvar_typed"), 0);
+    closeDatabase();
+}

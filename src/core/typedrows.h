@@ -1,0 +1,41 @@
+#pragma once
+
+#include "core/opendatabase.h"
+#include "engine/statement.h"
+#include <QDate>
+#include <tuple>
+#include <vector>
+
+/// A column of the row on which a SELECT stands; null is 0, "", false or a null date.
+template <typename T> T valueAs(Statement &row, int column)
+{
+    if constexpr (std::is_same_v<T, Currency>)
+        return row.value(column, FieldType::Currency).template value<Currency>();
+    else if constexpr (std::is_same_v<T, QDate>)
+        return row.value(column, FieldType::Date).toDate();
+    else if constexpr (std::is_same_v<T, QDateTime>)
+        return row.value(column, FieldType::DateTime).toDateTime();
+    else if constexpr (std::is_same_v<T, QString>)
+        return row.value(column, FieldType::Text).toString();
+    else if constexpr (std::is_same_v<T, bool>)
+        return row.integer(column) != 0;
+    else
+        return T(int(row.integer(column))); // numbers and enums
+}
+
+/// The rows of a SELECT, read to the end at once, with types and with names where they are read:
+///
+///     for (const auto &[day, column, net] : rowsOf<QDate, int, Currency>(sql, {from, to}))
+template <typename... T> std::vector<std::tuple<T...>> rowsOf(const QString &sql, const QVariantList &values = {})
+{
+    Statement found(database(), sql);
+    found.bindAll(values);
+    std::vector<std::tuple<T...>> rows;
+    while (found.step())
+        [&]<std::size_t... I>(std::index_sequence<I...>)
+        {
+            rows.emplace_back(valueAs<T>(found, int(I))...);
+        }
+    (std::index_sequence_for<T...>());
+    return rows;
+}
