@@ -1,7 +1,9 @@
-// Loaded before a test program (LD_PRELOAD): notes each text that it gives to SQLite in $SQL_LOG/<process>, once, with a
-// NUL behind it. tools/checksql reads them.
+// Loaded before a test program (LD_PRELOAD): notes each text that it gives to SQLite in $SQL_LOG/<program>.<process>,
+// once, as "<callers, hex>|<text>" with a NUL behind it. tools/checksql reads them.
 #define _GNU_SOURCE
 #include <dlfcn.h>
+#include <errno.h>
+#include <execinfo.h>
 #include <fcntl.h>
 #include <pthread.h>
 #include <sqlite3.h>
@@ -39,14 +41,23 @@ static void note(const char *text, size_t length)
     if (owner != getpid()) { // a program that forks goes on in a file of its own
         char name[400];
         owner = getpid();
-        snprintf(name, sizeof name, "%s/%d", getenv("SQL_LOG"), owner);
+        snprintf(name, sizeof name, "%s/%s.%d", getenv("SQL_LOG"), program_invocation_short_name, owner);
         out = open(name, O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600);
     }
     if (isNew(text, length)) {
-        char *record = malloc(length + 1);
-        memcpy(record, text, length);
-        record[length] = 0;
-        if (write(out, record, length + 1) < 0) { // the check then says that texts are missing
+        void *callers[24];
+        const int depth = backtrace(callers, 24);
+        char *record = malloc(length + 24 * 18 + 2), *end = record;
+        for (int i = 2; i < depth; ++i) {
+            Dl_info info;
+            if (dladdr(callers[i], &info) && info.dli_fname && strstr(info.dli_fname, "test_"))
+                end += sprintf(end, "%lx,", (long)((char *)callers[i] - (char *)info.dli_fbase));
+        }
+        *end++ = '|';
+        memcpy(end, text, length);
+        end += length;
+        *end++ = 0;
+        if (write(out, record, (size_t)(end - record)) < 0) { // the check then says that texts are missing
         }
         free(record);
     }

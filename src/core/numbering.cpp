@@ -51,9 +51,11 @@ public:
     {
         UsedNumbers one = *this;
         one.also(m_field + "=?", number);
-        if (hasIndex()) // SQLite would rather walk through the whole year than begin with the number
+        if (hasIndex()) { // SQLite would rather walk through the whole year than begin with the number
             one.m_from = " FROM (SELECT \"@I\" AS one" + m_from + " WHERE " + m_field + "=" + QString::number(number)
-                + ") CROSS JOIN " + m_document.SqlName() + " ON \"@I\"=one";
+                + ") AS found CROSS JOIN " + m_document.SqlName();
+            one.m_rows += " AND \"@I\"=one";
+        }
         return !one.isEmpty();
     }
 

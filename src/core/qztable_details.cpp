@@ -66,7 +66,8 @@ int QzTable::OwnerId() const
 
 void QzTable::SetInOwner(const QString &field, const QVariant &value)
 {
-    database().exec("UPDATE " + m_q->owner->SqlName() + " SET " + quotedName(field) + R"(=?1 WHERE "@I"=?2)",
+    const QString column = (*m_q->owner)[field].name();
+    database().exec("UPDATE " + m_q->owner->SqlName() + " SET " + quotedName(column) + R"(=?1 WHERE "@I"=?2)",
                     {value, m_q->ownerId});
     m_q->forOwner.push_back({m_q->ownerId, field, value});
 }

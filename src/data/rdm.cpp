@@ -57,7 +57,7 @@ static void ensureAdministrators()
                            VALUES(next_key('bin','RIGHTS'),?1,0,0))",
                         {administrators});
     const QStringList all = everyRight();
-    const QString which = R"("NAZWA"=?1 AND ()" + all.join(" AND ") + ") IS NOT 1"; // or still empty
+    const QString which = R"("NAZWA"=?1 AND NOT coalesce()" + all.join(" AND ") + ",FALSE)"; // or still empty
     if (!database().value(R"(SELECT 1 FROM bin."RIGHTS" WHERE )" + which, {administrators}).isNull())
         database().exec(R"(UPDATE bin."RIGHTS" SET )" + all.join(',') + " WHERE " + which, {administrators});
 }
