@@ -1,0 +1,128 @@
+#include "transfers/banks/bankfiles.h"
+
+#include "base/files.h"
+#include "base/formats.h"
+#include "base/text.h"
+#include <QDir>
+#include <QRegularExpression>
+#include <map>
+
+namespace {
+
+/// "/home/jan/Przelewy.txt" as what stands before and behind a number.
+struct FileName {
+    explicit FileName(const QString &path)
+    {
+        const QFileInfo info(path);
+        folder = info.path() + '/';
+        name = info.completeBaseName();
+        extension = info.suffix().isEmpty() ? QString() : '.' + info.suffix();
+    }
+    QString beside(const QString &other) const { return folder + other + extension; }
+
+    QString folder, name, extension;
+};
+
+QByteArray fileOf(const QStringList &lines, CodePage page)
+{
+    return lines.isEmpty() ? QByteArray() : encode(lines.join("\r\n") + "\r\n", page);
+}
+
+/// Why the system doesn't take the transfer; "" when it does.
+QString refusal(const Row &transfer, const BankSystem &system, const PayerData &payer)
+{
+    const int kind = transfer["Rodzaj"].asInteger();
+    const QString currency = transfer["Waluta"].asString();
+    const int account = transfer["@IBankAccZlec"].asInteger();
+    const auto own = std::ranges::find(payer.accounts, account, &PayerData::Account::id);
+    if (account > 0 && own != payer.accounts.end() && own->system && *own->system != system.name)
+        return own->system->isEmpty() ? "przelewy z tego rachunku są drukowane"
+                                      : "przelewy z tego rachunku są eksportowane do systemu " + *own->system;
+    if (kind < 0 || kind > 2)
+        return "nieznany rodzaj przelewu";
+    if (kind == TransferExportRecord::Zus && system.kinds != Kinds::All)
+        return "ten system nie przyjmuje przelewów do ZUS";
+    if (kind == TransferExportRecord::Tax && system.kinds == Kinds::OnlyOrdinary)
+        return "ten system nie przyjmuje przelewów podatkowych";
+    if (!system.namesCurrency && !currency.isEmpty() && currency != "PLN")
+        return "ten system przyjmuje tylko przelewy w złotych";
+    if (transfer["Kwota"].asCurrency().rounded().sign() <= 0)
+        return "kwota nie jest większa od zera";
+    return {};
+}
+
+QString described(const Row &transfer)
+{
+    return formatDate(transfer["Data"].asDate()) + ", " + transfer["Nazwa odbiorcy 1"].asString() + ", "
+        + formatAmount(transfer["Kwota"].asCurrency()) + ' ' + transfer["Waluta"].asString();
+}
+
+} // namespace
+
+BankFiles makeBankFiles(const QList<Row> &transfers, const BankSystem &system, const ExportOptions &options,
+                        const PayerData &payer, const QString &path, const std::function<void()> &step)
+{
+    BankFiles result;
+    const CodePage page = codePageOf(system, options);
+    QStringList header, lines, contractors;
+    std::map<QString, QStringList> byBank;
+    int ordinal = 0;
+    for (const Row &transfer : transfers) {
+        if (step)
+            step();
+        const TransferExportRecord record(transfer, ++ordinal, system, options, payer);
+        if (ordinal == 1 && system.header)
+            header << system.header(record);
+        if (system.contractor)
+            contractors << system.contractor(record);
+        if (transfer["WP"].asString() != "P" || transfer["Wyeksportowany"].asBoolean())
+            continue;
+        if (const QString reason = refusal(transfer, system, payer); !reason.isEmpty()) {
+            result.leftOut << described(transfer) + " - " + reason;
+            continue;
+        }
+        lines << system.line(record);
+        byBank[record.PayerBankNumber] << lines.last();
+        result.written << transfer["@I"].asInteger();
+    }
+
+    const FileName name(path);
+    const qsizetype count = DigitsOnly(options.text(Option::RowsPerFile)).toInt();
+    result.numbered = count > 0;
+    if (!result.numbered || lines.size() < count)
+        result.files.push_back({path, fileOf(header + lines, page)});
+    else
+        for (qsizetype at = 0; at < lines.size(); at += count)
+            result.files.push_back({name.beside(name.name + QString::number(at / count + 1)),
+                                    fileOf(header + lines.mid(at, count), page)});
+    if (const QVariant common = options.value(Option::CommonFile); common.isValid() && !common.toBool())
+        for (const auto &[bank, ofBank] : byBank)
+            if (bank.size() == 8)
+                result.files.push_back({name.beside(bank), fileOf(ofBank, page)});
+    if (system.contractor)
+        result.files.push_back({name.folder + "kontrahenci.txt", fileOf(QStringList("Kontrahenci|MAZOVIA") + contractors, page)});
+    return result;
+}
+
+void storeBankFiles(const BankFiles &bankFiles, const QString &path)
+{
+    std::vector<std::unique_ptr<NewFile>> drafts;
+    for (const BankFiles::File &file : bankFiles.files) {
+        drafts.push_back(std::make_unique<NewFile>(findPath(file.path)));
+        drafts.back()->put(file.contents);
+    }
+    for (const auto &draft : drafts)
+        draft->takePlace();
+
+    if (!bankFiles.numbered)
+        return;
+    const FileName name(path);
+    QStringList kept;
+    for (const BankFiles::File &file : bankFiles.files)
+        kept << QFileInfo(findPath(file.path)).fileName();
+    const QRegularExpression numbered('^' + QRegularExpression::escape(name.name) + "[0-9]*"
+                                      + QRegularExpression::escape(name.extension) + '$');
+    for (const QString &found : QDir(name.folder).entryList(QDir::Files))
+        if (numbered.match(found).hasMatch() && !kept.contains(found))
+            QFile::remove(name.folder + found);
+}
