@@ -42,12 +42,15 @@ QStringList namesOf(const BankSystems &systems)
     return names;
 }
 
+QString nameOf(const BankSystems &systems, const QString &code)
+{
+    const auto found = std::ranges::find(systems, code, storedCode);
+    return found == systems.end() ? QString() : QString(found->name);
+}
+
 void showByName(Field &field, const BankSystems &systems)
 {
-    field.onGetText = [&systems](const Field &stored, bool) {
-        const auto found = std::ranges::find(systems, stored.asString(), storedCode);
-        return found == systems.end() ? QString() : QString(found->name);
-    };
+    field.onGetText = [&systems](const Field &stored, bool) { return nameOf(systems, stored.asString()); };
     field.onSetText = [&systems](Field &stored, const QString &name) {
         if (name.isEmpty())
             stored.clear();
@@ -98,6 +101,11 @@ void completeAccount(QzTable &account)
 QStringList BankSystemNames()
 {
     return namesOf(exportSystems);
+}
+
+QString BankSystemOfCode(const QString &code)
+{
+    return nameOf(exportSystems, code);
 }
 
 QStringList ImportSystemNames()

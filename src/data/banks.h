@@ -51,4 +51,5 @@ QSet<int> taxOfficesInUse();
 
 /// What the user chooses from: the banking systems that transfers are exported to, and that statements come from.
 QStringList BankSystemNames();
+QString BankSystemOfCode(const QString &code); ///< the name of "@System" in an account; "" for an unknown one
 QStringList ImportSystemNames();

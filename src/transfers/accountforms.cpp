@@ -89,7 +89,7 @@ QString payerAccountOnPaper(const Row &transfer)
 
 QString payeeAccountOnPaper(const Row &transfer)
 {
-    if (transfer["Zus"].asBoolean())
+    if (transfer["Zus"].asBoolean() && !isToOwnZusAccount(transfer))
         return FormatAccountNumber(zusAccountNumber(transfer["Nr rachunku ZUS"].asString()));
     return onPaper(transfer["Lk"].asString() + transfer["Nr banku"].asString()
                        + transfer["Nr rachunku odbiorcy"].asString(),
@@ -120,4 +120,11 @@ QString zusAccountNumber(const QString &code)
 {
     const auto found = std::ranges::find_if(zusAccounts(), [&](const ZusAccount &zus) { return zus.code == code; });
     return found == zusAccounts().end() ? QString() : QString(found->number);
+}
+
+Row asBanksTakeIt(Row transfer)
+{
+    if (isToOwnZusAccount(transfer))
+        transfer.set({{"Rodzaj", 0}, {"Zus", false}});
+    return transfer;
 }

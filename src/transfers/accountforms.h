@@ -39,3 +39,12 @@ const QList<ZusAccount> &zusAccounts();
 QString zusAccountNumber(const QString &code); ///< "" for an unknown code
 /// From this day on the accounts have letter codes, and the form has other boxes.
 inline const QDate newZusAccounts{2004, 4, 1};
+
+/// Since 2018 each payer has one account at ZUS for all contributions. Only ZUS knows its number: it is typed once.
+inline const QDate ownZusAccounts{2018, 1, 1};
+inline bool isToOwnZusAccount(const Row &transfer)
+{
+    return transfer["Zus"].asBoolean() && transfer["Data"].asDate() >= ownZusAccounts;
+}
+/// As banks take it: what goes to such an account is an ordinary transfer for them.
+Row asBanksTakeIt(Row transfer);

@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/formats.h"
 #include "base/text.h"
+#include "transfers/accountforms.h"
 #include <QDir>
 #include <QRegularExpression>
 #include <map>
@@ -67,9 +68,10 @@ BankFiles makeBankFiles(const QList<Row> &transfers, const BankSystem &system, c
     QStringList header, lines, contractors;
     std::map<QString, QStringList> byBank;
     int ordinal = 0;
-    for (const Row &transfer : transfers) {
+    for (const Row &row : transfers) {
         if (step)
             step();
+        const Row transfer = asBanksTakeIt(row);
         const TransferExportRecord record(transfer, ++ordinal, system, options, payer);
         if (ordinal == 1 && system.header)
             header << system.header(record);
@@ -100,7 +102,8 @@ BankFiles makeBankFiles(const QList<Row> &transfers, const BankSystem &system, c
             if (bank.size() == 8)
                 result.files.push_back({name.beside(bank), fileOf(ofBank, page)});
     if (system.contractor)
-        result.files.push_back({name.folder + "kontrahenci.txt", fileOf(QStringList("Kontrahenci|MAZOVIA") + contractors, page)});
+        result.files.push_back(
+            {name.folder + "kontrahenci.txt", fileOf(QStringList("Kontrahenci|MAZOVIA") + contractors, page)});
     return result;
 }
 

@@ -65,9 +65,9 @@ QString WriteMulticashLine(const TransferExportRecord &t)
     const QString payerBank = t.options.on(Option::InvestBank) ? "16800007" : t.PayerBankNumber;
     const bool isTax = t.Kind == TransferExportRecord::Tax;
     QStringList fields{
-        bise                                    ? ""
+        bise                                      ? ""
             : t.Kind == TransferExportRecord::Zus ? "120"
-                                                : "110",
+                                                  : "110",
         t.date("yyyyMMdd"),
         t.grosze(),
         payerBank,
@@ -164,8 +164,8 @@ QString WriteMinibank24Line(const TransferExportRecord &t)
     sum.add(QString::number(t.Amount.rounded(0).raw() / Currency::scale)); // of the złotys only
     fields << t.amount();
     enclosed("PLN");
-    enclosed(t.FilterText(t.PayeeName1A.trimmed() + ' ' + t.PayeeName1B.trimmed() + ' ' + t.PayeeName2A.trimmed()
-                          + ' ' + t.PayeeName2B.trimmed()));
+    enclosed(t.FilterText(t.PayeeName1A.trimmed() + ' ' + t.PayeeName1B.trimmed() + ' ' + t.PayeeName2A.trimmed() + ' '
+                          + t.PayeeName2B.trimmed()));
     enclosed("");
     enclosed("");
     enclosed(kinds[t.Kind]);

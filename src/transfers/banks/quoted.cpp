@@ -37,8 +37,7 @@ QString WriteVideotelLine(const TransferExportRecord &t)
 {
     const bool isZus = t.Kind == TransferExportRecord::Zus;
     const auto text = [&](const QString &value) { return quoted(t.FilterText(value.left(35))); };
-    const QString payee =
-        isZus ? quoted("ZUS") : videotelLines(t, {t.PayeeName1A, t.PayeeName1B, t.PayeeName2A}, 34);
+    const QString payee = isZus ? quoted("ZUS") : videotelLines(t, {t.PayeeName1A, t.PayeeName1B, t.PayeeName2A}, 34);
     return QStringList{
         isZus ? quoted("NBP Główny Oddział Walutowo-Dewiz.  w Warszawie") : text(t.PayeeBankName),
         payee,
@@ -83,10 +82,14 @@ QString WritePrzelewKbLine(const TransferExportRecord &t)
 QString WriteCitibankLine(const TransferExportRecord &t)
 {
     const bool online = t.options.choice(Option::CitiSystem) == 1;
-    QStringList lines{"0", "11", "1", online ? "" : "REF1", "2", t.PayerAccountText().right(10), "3",
-                      t.PayeeBankNumber, "4", t.PayeeAccountText()};
+    QStringList lines{"0", "11",
+                      "1", online ? "" : "REF1",
+                      "2", t.PayerAccountText().right(10),
+                      "3", t.PayeeBankNumber,
+                      "4", t.PayeeAccountText()};
     if (online)
-        lines << "5" << "";
+        lines << "5"
+              << "";
     lines << "6" << t.PayeeName1A << t.PayeeName1B << t.PayeeName2A << "7" << t.amount() << "8" << t.date("dd/MM/yy")
           << "9" << t.Title1 << t.Title2 << t.Title3 << t.Title4 << "-1";
     return lines.join("\r\n");

@@ -54,9 +54,8 @@ TransferExportRecord::TransferExportRecord(const Row &transfer, int ordinal, con
     fillIdentifiers(transfer);
     splitAddress();
     m_zusPayerAddress = payer.firmName2;
-    OwnTransfer = PayeeName1 == payer.firmName1 && PayeeName2 == payer.firmName2
-        && PayerName1 == payer.firmName1 && PayerName2 == payer.firmName2
-        && PayeeBankNumber == PayerBankNumber;
+    OwnTransfer = PayeeName1 == payer.firmName1 && PayeeName2 == payer.firmName2 && PayerName1 == payer.firmName1
+        && PayerName2 == payer.firmName2 && PayeeBankNumber == PayerBankNumber;
 }
 
 void TransferExportRecord::fillTitles(const Row &transfer)
@@ -98,9 +97,8 @@ void TransferExportRecord::fillPayer(const Row &transfer, const PayerData &payer
     PayerName2B = PayerName2.mid(width, width);
 
     const QString account = DigitsOnly(PayerAccountText());
-    const auto own = std::ranges::find(payer.accounts, account, [](const PayerData::Account &known) {
-        return DigitsOnly(known.number);
-    });
+    const auto own = std::ranges::find(payer.accounts, account,
+                                       [](const PayerData::Account &known) { return DigitsOnly(known.number); });
     const bool isOwn = !account.isEmpty() && own != payer.accounts.end();
     OwnAccountText = isOwn ? own->number : PayerAccountText();
     PayerClientNumber = isOwn ? own->client : QString();
@@ -257,8 +255,8 @@ QStringList TransferExportRecord::titleLines(const QString &inPeriod, const QStr
     case Tax:
         return {PayerId, IdType, PeriodYear + inPeriod + PeriodType + inPeriod + PeriodNumber, symbolAndObligation()};
     case Zus:
-        return {PayerId, SecondIdType + inZus + SecondId,
-                PaymentType + inZus + Declaration + inZus + DeclarationNumber, Obligation};
+        return {PayerId, SecondIdType + inZus + SecondId, PaymentType + inZus + Declaration + inZus + DeclarationNumber,
+                Obligation};
     default:
         return {Title1, Title2, Title3, Title4};
     }

@@ -26,8 +26,8 @@ struct PayerData {
     QString bankThatBegins(const QString &number) const; ///< the same for one typed in any way
 };
 
-/// One transfer as the writers of bank files take it: texts cut into lines of the width that the system has, accounts in
-/// the forms that the formats ask for, and the title lines of taxes and of ZUS.
+/// One transfer as the writers of bank files take it: texts cut into lines of the width that the system has, accounts
+/// in the forms that the formats ask for, and the title lines of taxes and of ZUS.
 struct TransferExportRecord {
     enum Kinds { Ordinary, Tax, Zus };
 

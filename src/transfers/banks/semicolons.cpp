@@ -23,9 +23,8 @@ QString WriteDbDirectLine(const TransferExportRecord &t)
 
 QString WriteBgzLine(const TransferExportRecord &t)
 {
-    QStringList fields{t.PayeeBankNumber, t.PayeeAccountText(), t.amount(u','),
-                       t.PayeeName1A,     t.PayeeName1B,        t.PayeeName2A,
-                       t.PayeeName2B,     t.PayerBankNumber,    t.PayerAccountText()};
+    QStringList fields{t.PayeeBankNumber, t.PayeeAccountText(), t.amount(u','),    t.PayeeName1A,       t.PayeeName1B,
+                       t.PayeeName2A,     t.PayeeName2B,        t.PayerBankNumber, t.PayerAccountText()};
     fields << t.titleLines("", " ") << "PLN" << t.date("dd/MM/yyyy");
     return t.FilterText(fields).join(u';');
 }
@@ -79,8 +78,8 @@ QString WriteZorbaLine(const TransferExportRecord &t)
     default:
         title = t.Title1.trimmed() + ' ' + t.Title2.trimmed() + ' ' + t.Title3.trimmed() + ' ' + t.Title4.trimmed();
     }
-    QStringList fields{t.PayeeAccountText(), t.amount(), t.PayeeName1A.trimmed(), t.PayeeName1B.trimmed(),
-                       t.PayeeName2A, title};
+    QStringList fields{t.PayeeAccountText(),    t.amount(),    t.PayeeName1A.trimmed(),
+                       t.PayeeName1B.trimmed(), t.PayeeName2A, title};
     for (QString &field : fields)
         field = t.FilterText(field).left(35);
     return CollapseSpaces(ended(fields, ";"));
@@ -94,13 +93,20 @@ QString WriteKb24Line(const TransferExportRecord &t)
     const QStringList payee{t.FilterText(t.PayeeName1).left(35), t.PayeeName2, t.PayeeAccountText()};
     switch (t.Kind) {
     case TransferExportRecord::Tax:
-        fields << "" << t.amount() << "PLN" << payee << "" << t.PayerId << "" << "" << "" << "" << t.IdType
-               << t.Title1.trimmed().left(6) << t.period() << "" << "" << "N";
+        fields << "" << t.amount() << "PLN" << payee << "" << t.PayerId << ""
+               << ""
+               << ""
+               << "" << t.IdType << t.Title1.trimmed().left(6) << t.period() << ""
+               << ""
+               << "N";
         break;
     case TransferExportRecord::Zus:
-        fields << "" << t.amount() << "PLN" << "" << "" << "" << t.PayerId << t.SecondId << t.PaymentType
-               << t.Declaration.left(2) + '/' + t.Declaration.mid(2) << t.DeclarationNumber << t.PayeeAccountText()
-               << t.SecondIdType << "" << "" << t.Obligation.trimmed();
+        fields << "" << t.amount() << "PLN"
+               << ""
+               << ""
+               << "" << t.PayerId << t.SecondId << t.PaymentType << t.Declaration.left(2) + '/' + t.Declaration.mid(2)
+               << t.DeclarationNumber << t.PayeeAccountText() << t.SecondIdType << ""
+               << "" << t.Obligation.trimmed();
         break;
     default:
         fields << t.TitleText1 + ' ' + t.TitleText2 << t.amount() << "PLN" << payee;

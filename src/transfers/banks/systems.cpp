@@ -191,8 +191,8 @@ ExportOptions readOptions(const BankSystem &system)
         if (!key.isEmpty() && byDefault.typeId() == QMetaType::Bool)
             value = IniReadBool(section, key, 1, byDefault.toBool());
         else if (!key.isEmpty() && byDefault.typeId() == QMetaType::Int)
-            value = std::clamp(IniReadInteger(section, key, 1, byDefault.toInt()), 0,
-                               int(lookOf(option).items.size()) - 1);
+            value =
+                std::clamp(IniReadInteger(section, key, 1, byDefault.toInt()), 0, int(lookOf(option).items.size()) - 1);
         else if (!key.isEmpty())
             value = IniReadString(section, key, 1, byDefault.toString());
         options.set(option, value);

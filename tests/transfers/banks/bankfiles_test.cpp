@@ -88,9 +88,9 @@ Row like(int sample, std::initializer_list<std::pair<const char *, QVariant>> va
 
 TEST(BankFiles, HoldWhatBanksExpectByteForByte)
 {
-    for (const char *name : {"BNP Paribas Bank.txt", "BZWBK24.txt", "DB-Direct.txt", "GBPZ.txt", "Goniec.txt",
-                             "Heuthes-Baset.txt", "Multicash-Eliksir.pli", "VideoTEL.imp", "Zorba PKO BP.txt",
-                             "defCOM.txt"}) {
+    for (const char *name :
+         {"BNP Paribas Bank.txt", "BZWBK24.txt", "DB-Direct.txt", "GBPZ.txt", "Goniec.txt", "Heuthes-Baset.txt",
+          "Multicash-Eliksir.pli", "VideoTEL.imp", "Zorba PKO BP.txt", "defCOM.txt"}) {
         QString system = QString(name).section(u'.', 0, 0);
         if (system.startsWith("Multicash"))
             system.replace(u'-', u'/');
@@ -114,45 +114,69 @@ TEST(BankFiles, TheOtherFormats)
     };
     using enum Option;
     const Case cases[]{
-        {"BGŻ", 10, {},
+        {"BGŻ",
+         10,
+         {},
          "10101023;83101010230000261395100000;2018,46;ZUS/US;;;;11112222;45111122220000000012345678;5261234567;"
          "R 012345675;S 032012 01;;PLN;14/03/2012"},
-        {"e-Integrum", 9, {},
+        {"e-Integrum",
+         9,
+         {},
          "Drugi Urząd Skarbowy w Łodzi;06777788880000222200003333;Drugi Urząd Skarbowy w Łodzi;;al. Kościuszki 85, "
          "90-436 Łódź;;PIT-36L  DEC.RYCZAŁT ;80.07"},
-        {"KB24", 9, {{Kb24Format, 1}},
+        {"KB24",
+         9,
+         {{Kb24Format, 1}},
          ";80.07;PLN;Drugi Urząd Skarbowy w Łodzi;al. Kościuszki 85, 90-436 Łódź;06777788880000222200003333;;"
          "80051212340;;;;;P;PIT-36;09K04;;;N"},
-        {"KB24", 11, {{Kb24Format, 1}, {Kb24Payer, true}},
+        {"KB24",
+         11,
+         {{Kb24Format, 1}, {Kb24Payer, true}},
          "45111122220000000012345678;;310.00;PLN;;;;5261234567;80051212340;U;12/2011;40;68101010230000261395400000;P;;"
          ";123456789012345"},
-        {"Minibank24", 1, {},
+        {"Minibank24",
+         1,
+         {},
          "0,1,|11112222|,|PL45111122220000000012345678|,|55556666|,|PL94555566660000123400005678|,||,|FV 12/03/2012 "
          "ZAŻÓŁĆ GĘŚLĄ JAŹŃ i FV 13/03/2012|,1234.50,|PLN|,|Zażółć Gęślą Jaźń Sp. z o.o. ul. Kręta 5, 31-042 "
          "Kraków|,||,||,|1|,2,|2012-03-01|,||,46585236"},
-        {"Przelew KB", 11, {},
+        {"Przelew KB",
+         11,
+         {},
          R"("45111122220000000012345678" "68101010230000261395400000" "ŹDŹBŁO sp.j." "" "" "310.00" )"
          R"("#ZUS,5261234567,P80051212340" "U12201140" )"},
-        {"Sezam BPH", 5, {{Sorbnet, true}},
+        {"Sezam BPH",
+         5,
+         {{Sorbnet, true}},
          "R|Rachunek 7|123456789012|45111122220000000012345678|||99.90|PLN|07-03-2012|P.H.U.  ŹDŹBŁO  Łukasz "
          "Gżegżółka, Ż aneta Ćwik sp.jawna|ul. Świętojańska 127 lokal 13A,|00-950 Warszawa|"
          "55556666-1699986-128-00-0-999|Café Józef ||||N|||N|"},
-        {"Sezam BPH", 9, {},
+        {"Sezam BPH",
+         9,
+         {},
          "U|PIT-36LDEC.RYCZAŁT|123456789012|45111122220000000012345678|||80.07|PLN|13-03-2012|Żaneta Ćwik |"
          "ul. Łąkowa 3,|05-800 Pruszków|06777788880000222200003333|Drugi Urząd Skarbowy w Łodzi |"
          "al. Kościuszki 85,|90-436 Łódź||N|||P|80051212340|PIT-36L|DEC.RYCZAŁT|K|04|09"},
-        {"Multicash/Eliksir", 10, {{ZusPeriodYearFirst, true}, {IBre, true}, {PayerWithoutCheckDigits, true}},
+        {"Multicash/Eliksir",
+         10,
+         {{ZusPeriodYearFirst, true}, {IBre, true}, {PayerWithoutCheckDigits, true}},
          R"(120,20120314,201846,11112222,0,"111122220000000012345678","83101010230000261395100000",)"
          R"("ŹDŹBŁO sp.j.|||","ZUS US|||",0,10101023,"5261234567|R012345675|S20120301|","","","51","REF:")"},
-        {"Multicash/Eliksir", 6, {{Bise, true}, {Bre, true}, {BankSlaski, true}},
+        {"Multicash/Eliksir",
+         6,
+         {{Bise, true}, {Bre, true}, {BankSlaski, true}},
          R"(,20120308,100000,77778888,77778888,"36000","27000-417",)"
          R"("P.H.U.  ŹDŹBŁO  Łukasz Gżegżółka  Ż|ul. Świętojańska 127 lokal 13A  00-|950 Warszawa|",)"
          R"("Jan Wójcik 05-800 Pruszków|ul. Długa 1||",77778888,77778888,"Zwrot kaucji||umowa najmu 3 2011|",)"
          R"("","","","")"},
-        {"DB-Direct", 5, {{Internet, true}, {SingleTransfers, true}},
+        {"DB-Direct",
+         5,
+         {{Internet, true}, {SingleTransfers, true}},
          R"(07.03.2012;99.90;"PLN";"Café Jozef";"";"";"";"PL";"55556666-1699986-128-00-0-999";"";"";"";"";"";)"
          R"("45111122220000000012345678";"PLN","Rachunek 7";"";"";"";"1";"";0;"";"";)"},
-        {"defCOM", 1, {{PayerBankRepeated, true}},
+        {"defCOM",
+         1,
+         {{PayerBankRepeated, true}},
          "03/01/12|1234.50|11112222-45111122220000000012345678|94555566660000123400005678|"
          "FV 12/03/2012 ZAŻÓŁĆ GĘŚLĄ JAŹŃ | |"},
     };
@@ -163,8 +187,7 @@ TEST(BankFiles, TheOtherFormats)
 TEST(BankFiles, FixedWidthsHoldWhateverIsTyped)
 {
     using enum Option;
-    for (const auto &[system, options, width] :
-         std::initializer_list<std::tuple<const char *, Choices, int>>{
+    for (const auto &[system, options, width] : std::initializer_list<std::tuple<const char *, Choices, int>>{
              {"Goniec", {}, 1113},
              {"Goniec", {{GoniecPayer, 0}, {DateFormat, "DD/MM/YYYY"}}, 1081},
              {"Getin Bank", {}, 336},
@@ -174,7 +197,9 @@ TEST(BankFiles, FixedWidthsHoldWhateverIsTyped)
              {"BNP Paribas Bank", {}, 312}})
         for (const QString &line : exported(system, samples(), options).lines)
             EXPECT_EQ(line.size(), width) << system;
-    const auto line = [](auto... options) { return exported("Bank Spółdzielczy", {samples()[0]}, {options...}).lines[0]; };
+    const auto line = [](auto... options) {
+        return exported("Bank Spółdzielczy", {samples()[0]}, {options...}).lines[0];
+    };
     using Chosen = std::pair<Option, QVariant>;
     EXPECT_EQ(line(Chosen(TransferDate, true)).left(10), "03/01/1245");
     EXPECT_EQ(line(Chosen(TransferDate, true), Chosen(DateSeparator, "-"), Chosen(DateFormat, "d/m/yy")).left(8),
@@ -184,10 +209,17 @@ TEST(BankFiles, FixedWidthsHoldWhateverIsTyped)
 TEST(BankFiles, TypedSignsCantBreakALine)
 {
     const Row row = like(9, {{"Identyfikator uzupełn.", "A\"B|C;D,E\n\t"}, {"Nr rachunku odbiorcy", "1\";2|3,4"}});
-    for (const auto &[system, separator, count] : std::initializer_list<std::tuple<const char *, QChar, int>>{
-             {"BGŻ", u';', 14}, {"e-Integrum", u';', 7}, {"Zorba PKO BP", u';', 6}, {"KB24", u'\t', 17},
-             {"BZWBK24", u'|', 15}, {"Sezam BPH", u'|', 26}, {"Netbank", u',', 78}, {"Przelew KB", u'"', 16},
-             {"VideoTEL", u'"', 24}, {"Multicash/Eliksir", u'"', 16}})
+    for (const auto &[system, separator, count] :
+         std::initializer_list<std::tuple<const char *, QChar, int>>{{"BGŻ", u';', 14},
+                                                                     {"e-Integrum", u';', 7},
+                                                                     {"Zorba PKO BP", u';', 6},
+                                                                     {"KB24", u'\t', 17},
+                                                                     {"BZWBK24", u'|', 15},
+                                                                     {"Sezam BPH", u'|', 26},
+                                                                     {"Netbank", u',', 78},
+                                                                     {"Przelew KB", u'"', 16},
+                                                                     {"VideoTEL", u'"', 24},
+                                                                     {"Multicash/Eliksir", u'"', 16}})
         EXPECT_EQ(exported(system, {row}).lines.last().count(separator), count) << system;
 }
 
@@ -203,11 +235,12 @@ TEST(BankFiles, NameWhatASystemDoesNotTake)
         reasons.removeDuplicates();
         return reasons;
     };
-    EXPECT_THAT(rest("GBPZ"), ElementsAre("przelewy z tego rachunku są drukowane",
-                                          "ten system przyjmuje tylko przelewy w złotych",
-                                          "ten system nie przyjmuje przelewów do ZUS"));
-    EXPECT_THAT(rest("Citibank"), ElementsAre("przelewy z tego rachunku są eksportowane do systemu GBPZ",
-                                              "przelewy z tego rachunku są drukowane"));
+    EXPECT_THAT(rest("GBPZ"),
+                ElementsAre("przelewy z tego rachunku są drukowane", "ten system przyjmuje tylko przelewy w złotych",
+                            "ten system nie przyjmuje przelewów do ZUS"));
+    EXPECT_THAT(rest("Citibank"),
+                ElementsAre("przelewy z tego rachunku są eksportowane do systemu GBPZ",
+                            "przelewy z tego rachunku są drukowane"));
 
     const Exported result = exported("Citibank", {samples()[0], samples()[7], like(1, {{"Kwota", 0}})});
     EXPECT_THAT(result.written, ElementsAre(1));

@@ -1,0 +1,70 @@
+#include "transfers/banks/exportrun.h"
+
+#include "base/errors.h"
+#include "core/condmessages.h"
+#include "core/qztable.h"
+#include "core/session.h"
+#include "data/banks.h"
+#include "transfers/przdm.h"
+
+PayerData currentPayerData()
+{
+    PayerData payer;
+    for (const QVariantList &bank : database().select(R"(SELECT "Nr banku","Nazwa" FROM bin."BANK" ORDER BY "@I")"))
+        payer.banks << PayerData::Bank{bank[0].toString(), bank[1].toString()};
+    const QStringList systems = BankSystemNames();
+    for (const QVariantList &account : database().select(
+             R"(SELECT "@I","Konto","Nr klienta","@Wydruk","@System" FROM bin."BANKACC" WHERE "@IFirma"=?1
+                ORDER BY "@I")",
+             {session().firm().number})) {
+        PayerData::Account own{account[0].toInt(), account[1].toString(), account[2].toString()};
+        if (!account[3].isNull())
+            own.system = account[3].toString() == "1" ? BankSystemOfCode(account[4].toString()) : QString();
+        payer.accounts << own;
+    }
+    const TransferPayer firm = currentPayer();
+    payer.firmName1 = firm.name1.left(transferNameLength);
+    payer.firmName2 = firm.name2.left(transferNameLength);
+    return payer;
+}
+
+QList<Row> transfersShown(QzTable &transfers)
+{
+    QHash<int, Row> rows;
+    for (const Row &row : StoredRows("NPRZELEW", R"("@I">?1)", {0}))
+        rows.insert(row["@I"].asInteger(), row);
+    QList<Row> shown;
+    for (int at = 0; at < transfers.recordCount(); ++at) {
+        const RowPeek peek(transfers, at);
+        if (const auto row = rows.constFind(transfers["@I"].asInteger()); row != rows.constEnd())
+            shown << *row;
+    }
+    return shown;
+}
+
+BankFiles ExportTransfers(QzTable &transfers, const BankSystem &system, const ExportOptions &options,
+                          const QString &path, const std::function<void()> &step)
+{
+    const QList<Row> rows = transfersShown(transfers);
+    ReenableCondWarning(11);
+    const bool again = std::ranges::any_of(
+        rows, [](const Row &row) { return row["WP"].asString() == "P" && row["Wyeksportowany"].asBoolean(); });
+    if (again
+        && ShowCondWarning(11,
+                           "Niektóre przelewy były już wcześniej eksportowane i zostaną pominięte w tym eksporcie. "
+                           "Kontynuować?",
+                           CondKind::Question)
+            != Answer::Yes)
+        throw Error("Niektóre przelewy były już wcześniej eksportowane.");
+
+    BankFiles files = makeBankFiles(rows, system, options, currentPayerData(), path, step);
+    storeBankFiles(files, path);
+    if (!files.written.isEmpty()) {
+        QStringList ids;
+        for (const int id : files.written)
+            ids << QString::number(id);
+        database().exec(R"(UPDATE firm."NPRZELEW" SET "Wyeksportowany"=1 WHERE "@I" IN ()" + ids.join(',') + ")");
+    }
+    transfers.refresh();
+    return files;
+}

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "core/detailrows.h"
+#include "transfers/transferrules.h"
+
+// Transfers that other modules have made: of what their declarations and payments ask for. They are written into the
+// books of the firm that pays, whichever firm is current, and shown at once when it is. What was prepared before for
+// the same period gives way, once the user agreed; when he doesn't, an `AbortError` ends the operation.
+
+/// Which account pays, and when.
+struct PayingAccount {
+    int id = 0; ///< "@I" of BANKACC
+    QString number;
+    QDate date;
+};
+
+enum class TaxOfPayer { Vat = 1, Pit = 2 }; ///< also the tax office's account
+
+/// One tax of one period.
+struct TPrzelPitRec {
+    Currency amount;
+    int year = 0; ///< 2012
+    QString periodType; ///< "M" month, "K" quarter
+    QString period; ///< "01"
+    QString symbol; ///< "VAT7"
+    QString nip;
+    int taxOffice = 0; ///< "@I" of URZSKARB
+    QString payerName1, payerName2;
+    PayingAccount from;
+};
+/// Answers how many were written: 0 when there is nothing to pay.
+int CreateTaxTransfer(const TPrzelPitRec &tax, TaxOfPayer kind, int firm);
+
+/// The contributions of one month.
+struct TPrzelZusRec {
+    Currency social, health, labourFund, guaranteedBenefits;
+    QString nip;
+    QString identifierType, identifier; ///< the second one: "P" and the PESEL
+    QString paymentType = "S";
+    int year = 0, month = 0;
+    QString declarationNumber = "01";
+    QString payerName;
+    PayingAccount from;
+};
+/// One transfer for each of ZUS's accounts; since 2018 one for all.
+int CreateZusTransfers(const TPrzelZusRec &zus, int firm);
+
+/// An ordinary transfer of the current firm.
+struct TPrzelZwyklyRec {
+    QString currency = "PLN";
+    Currency amount;
+    QString payeeAccount;
+    QString payeeName1, payeeName2;
+    int payee = 0; ///< "@I" of KONTRAH; 0 for none
+    QString title;
+    PayingAccount from;
+};
+void CreateLedgerTransfer(const TPrzelZwyklyRec &payment);
+
+/// Payments of the ledger that wait for a transfer.
+struct DuePayments {
+    QList<TPrzelZwyklyRec> transfers; ///< without the account that pays
+    QStringList leftOut; ///< the numbers of documents whose payee is gone
+};
+/// Of these rows of PLATNOSC those that are still open. The account is the one that the entry names, else the
+/// contractor's default one in that currency.
+DuePayments duePayments(const QList<int> &payments);

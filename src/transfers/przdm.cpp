@@ -1,0 +1,249 @@
+#include "transfers/przdm.h"
+
+#include "base/accounts.h"
+#include "base/polish.h"
+#include "base/text.h"
+#include "core/closedperiod.h"
+#include "core/fieldhelpers.h"
+#include "core/messages.h"
+#include "core/session.h"
+#include "core/settings.h"
+#include "data/banks.h"
+#include "transfers/accountforms.h"
+#include <algorithm>
+
+TPrzDM::TPrzDM() : DataModule("PrzDM")
+{
+    NPrzelewT.BeforePostConfirmation = true;
+    NPrzelewT.on.afterOpen += [this] { convertTransfers(); };
+    NPrzelewT.on.beforeInsert += [this] {
+        if (NPrzelewT.Window)
+            CheckDateInPeriod(false, WorkingDate());
+    };
+    NPrzelewT.on.newRecord += [this] { startTransfer(); };
+    NPrzelewT.on.beforeEdit += [this] { CheckClosedPeriod(RowOperation::Edit, false, NPrzelewT["Data"].asDate()); };
+    NPrzelewT.on.beforeDelete += [this] { CheckClosedPeriod(RowOperation::Delete, false, NPrzelewT["Data"].asDate()); };
+    NPrzelewT.on.beforePost += [this] { checkTransfer(); };
+    NPrzelewT.on.calcFields += [this] {
+        const bool isZus = NPrzelewT["Rodzaj"].asInteger() == int(TransferKind::Zus);
+        NPrzelewT["Nr rachunku bankowego ZUS"] =
+            isZus ? FormatAccountNumber(zusAccountNumber(NPrzelewT["Nr rachunku ZUS"].asString())) : QString();
+    };
+    bindFields();
+
+    TrescT.on.afterOpen += [this] { maintainTextLibrary(); };
+    TrescT["Nazwa"].onChange += [this](const Field &text) {
+        if (TrescT["Opis"].isNull())
+            TrescT["Opis"] = text.asString();
+    };
+}
+
+void TPrzDM::Put(const ColumnValues &values)
+{
+    for (const auto &[column, value] : values)
+        NPrzelewT[column].setValue(value);
+}
+
+void TPrzDM::bindFields()
+{
+    NPrzelewT["Wyeksportowany"].onGetText = [](const Field &mark, bool) { return mark.asBoolean() ? "X" : QString(); };
+    NPrzelewT["Wyeksportowany"].onSetText = [](Field &mark, const QString &text) { mark = text.toUpper() == "X"; };
+    NPrzelewT["Rok"].displayFormat = "00";
+    Field &zus = NPrzelewT["Nr rachunku ZUS"];
+    zus.onGetText = [](const Field &code, bool) {
+        const auto found = std::ranges::find(zusAccounts(), code.asString(), &ZusAccount::code);
+        return found == zusAccounts().end() ? code.asString() : QString(found->name);
+    };
+    zus.onSetText = [](Field &code, const QString &text) {
+        const auto found = std::ranges::find(zusAccounts(), text, &ZusAccount::name);
+        code = found == zusAccounts().end() ? text : QString(found->code);
+    };
+    NPrzelewT["@IRodzajRachunku"].onChange += [this](const Field &) {
+        if (const QString account = taxAccount(); !account.isEmpty())
+            SplitRecipientAccount(account);
+    };
+}
+
+// --- New transfers
+
+TransferPayer currentPayer()
+{
+    const QVariantList values{session().firm().number, DM().ZlotyId()};
+    const QVariant account = database().value(R"(SELECT "Konto" FROM bin."BANKACC" WHERE "@IFirma"=?1 AND "Domyślny"=1
+                                                 ORDER BY CASE WHEN "@IWaluta"=?2 THEN 0 ELSE 1 END, "@I" LIMIT 1)",
+                                              values);
+    const auto firm = [](const char *column) { return DM().CurrentFirmValue(column).toString(); };
+    return {firm("Nazwa 1"), firm("Nazwa 2"), firm("NIP"), firm("REGON"), account.toString()};
+}
+
+void TPrzDM::startTransfer()
+{
+    NPrzelewT["Data"] = WorkingDate();
+    NPrzelewT["Wyeksportowany"] = false;
+    if (NPrzelewT.FillFromBuffer)
+        return;
+    Put(newTransfer(currentPayer(), WorkingDate()));
+    NPrzelewT["Rodzaj"] = int(newKind);
+    NPrzelewT["Zus"] = newKind == TransferKind::Zus;
+    if (newKind == TransferKind::Tax)
+        startTax();
+    if (newKind == TransferKind::Zus)
+        startZus();
+}
+
+namespace {
+
+/// What the next tax transfer takes over from the last one, by its key in the user's settings.
+const std::initializer_list<std::pair<const char *, const char *>> rememberedOfTax{
+    {"PodatkiUs1", "Nazwa odbiorcy 1"},
+    {"PodatkiUs2", "Nazwa odbiorcy 2"},
+    {"PodatkiLk", "Lk"},
+    {"PodatkiNrBanku", "Nr banku"},
+    {"PodatkiNrRachunku", "Nr rachunku odbiorcy"},
+    {"PodatkiRRach", "@IRodzajRachunku"},
+    {"PodatkiSymbol", "Tytułem 1"},
+    {"PodatkiIdentyfikacja", "Tytułem 2"},
+};
+
+} // namespace
+
+void TPrzDM::startTax()
+{
+    for (const auto &[key, column] : rememberedOfTax)
+        NPrzelewT[column] = IniReadString(u"Przelew", QString(key), 1, column[0] == '@' ? "0" : "");
+    const QVariant office =
+        database().value(R"(SELECT "@I" FROM bin."URZSKARB" WHERE "Nazwa 1"=?1 AND coalesce("Nazwa 2",'')=?2)",
+                         {NPrzelewT["Nazwa odbiorcy 1"].asString(), NPrzelewT["Nazwa odbiorcy 2"].asString()});
+    NPrzelewT["@IOdbiorca"].setValue(office);
+    NPrzelewT["@Kontrahent"] = false;
+    if (const QString account = taxAccount(); !account.isEmpty())
+        SplitRecipientAccount(account);
+}
+
+void TPrzDM::rememberTax() const
+{
+    userIni(1).update([this](IniFile &ini) {
+        for (const auto &[key, column] : rememberedOfTax)
+            ini.write(u"Przelew", QString(key), NPrzelewT[column].isNull() ? "" : NPrzelewT[column].value().toString());
+    });
+}
+
+void TPrzDM::startZus()
+{
+    const QString name = DM().CurrentFirmValue("Nazwa").toString();
+    NPrzelewT["Nazwa zleceniodawcy 1"] = name.left(transferNameLength);
+    NPrzelewT["Nazwa zleceniodawcy 2"] = name.mid(transferNameLength, transferNameLength);
+    NPrzelewT["Typ identyfikatora"] = "1";
+    NPrzelewT["Lk"].clear();
+    if (isToOwnZusAccount(CurrentRow(NPrzelewT)))
+        SplitRecipientAccount(ownZusAccount(NPrzelewT["NIP płatnika"].asString()));
+}
+
+QString TPrzDM::taxAccount() const
+{
+    const int kind = NPrzelewT["@IRodzajRachunku"].asInteger();
+    if (NPrzelewT["Rodzaj"].asInteger() != int(TransferKind::Tax) || kind < 0 || kind > 3)
+        return {};
+    if (kind != int(OfficeAccount::Other) && NPrzelewT["Data"].asDate() >= ownTaxAccounts) {
+        const bool byNip = NPrzelewT["Typ identyfikatora"].asString() == "N";
+        return ownTaxAccount(NPrzelewT[byNip ? "NIP płatnika" : "Identyfikator uzupełn."].asString());
+    }
+    static constexpr const char *columns[]{"CIT", "VAT", "PIT", "INNE"};
+    return database()
+        .value(QString(R"(SELECT "%1" FROM bin."URZSKARB" WHERE "@I"=?1)").arg(columns[kind]),
+               {NPrzelewT["@IOdbiorca"].asInteger()})
+        .toString();
+}
+
+// --- Checks
+
+int TPrzDM::ownAccountOf(const Row &transfer)
+{
+    const AccountTexts texts = CheckPayerAccountLayout(transfer);
+    const QStringList forms{DigitsOnly(transfer["ZLk"].asString() + transfer["Nr rachunku zleceniodawcy"].asString()),
+                            DigitsOnly(texts.withCheckDigits), DigitsOnly(texts.without)};
+    int best = int(forms.size()), account = 0;
+    for (const QVariantList &own : database().select(
+             R"(SELECT "@I","Konto" FROM bin."BANKACC" WHERE "@IFirma"=?1 ORDER BY "@I")", {session().firm().number})) {
+        const QString digits = DigitsOnly(own[1].toString());
+        if (const int form = int(forms.indexOf(digits)); !digits.isEmpty() && form >= 0 && form < best) {
+            best = form;
+            account = own[0].toInt();
+        }
+    }
+    return account;
+}
+
+void TPrzDM::checkTransfer()
+{
+    const QDate day = NPrzelewT["Data"].isNull() ? WorkingDate() : NPrzelewT["Data"].asDate();
+    CheckClosedPeriod(RowOperation::Post, false, day);
+    const TransferFaults faults = faultsOf(CurrentRow(NPrzelewT));
+    if (!faults.refused.isEmpty())
+        throw Error(faults.refused.join("\r\n"));
+    if (!faults.doubtful.isEmpty() && NPrzelewT.Window)
+        WarningMsg(faults.doubtful.join("\r\n"));
+    else if (!faults.doubtful.isEmpty()
+             && ConfirmMsg("Problem z przelewem dla " + PolishUpperCase(NPrzelewT["Nazwa odbiorcy 1"].asString())
+                           + ":\r\n" + faults.doubtful.join("\r\n")
+                           + "\r\n\r\nUtworzyć ten przelew i kontynuować tworzenie kolejnych przelewów?")
+                 != Answer::Yes)
+        throw AbortError();
+    Put(completedTransfer(CurrentRow(NPrzelewT), WorkingDate()));
+    NPrzelewT["@IBankAccZlec"] = ownAccountOf(CurrentRow(NPrzelewT));
+
+    if (NPrzelewT.state() == DatasetState::Insert && NPrzelewT["Rodzaj"].asInteger() == int(TransferKind::Tax))
+        rememberTax();
+    if (isToOwnZusAccount(CurrentRow(NPrzelewT)))
+        rememberOwnZusAccount(NPrzelewT["NIP płatnika"].asString(), payeeAccountOnPaper(CurrentRow(NPrzelewT)));
+}
+
+// --- Accounts of payers at ZUS
+
+static const QString zusSection = "Rachunki ZUS";
+
+QString ownZusAccount(const QString &nip)
+{
+    return nip.isEmpty() ? QString() : ProgIniReadString(zusSection, nip);
+}
+
+void rememberOwnZusAccount(const QString &nip, const QString &account)
+{
+    if (!nip.isEmpty() && IsValidNrb(account) && ownZusAccount(nip) != account)
+        ProgIniWriteString(zusSection, nip, account);
+}
+
+// --- Tables
+
+/// Rows of older books have no kind.
+void TPrzDM::convertTransfers() const
+{
+    if (database()
+            .value(R"(SELECT 1 FROM firm."NPRZELEW" WHERE "Rodzaj" IS NULL OR "@Kontrahent" IS NULL LIMIT 1)")
+            .isNull())
+        return;
+    database().exec(
+        R"(UPDATE firm."NPRZELEW" SET "Rodzaj"=CASE WHEN "Zus"=1 THEN 2 ELSE 0 END WHERE "Rodzaj" IS NULL)");
+    database().exec(R"(UPDATE firm."NPRZELEW" SET "@Kontrahent"=1 WHERE "@Kontrahent" IS NULL)");
+}
+
+/// The symbols and dues that a tax transfer names; texts of an older library are titles.
+void TPrzDM::maintainTextLibrary() const
+{
+    static const std::initializer_list<std::pair<int, QStringList>> texts{
+        {16, {"PIT", "VAT", "CIT", "AKC", "GL", "KP", "PPE", "PN", "SD", "PCC", "OS", "INNE"}},
+        {17, {"DEC.RYCZAŁT", "TYT.WYK.POD.DOCH.", "POD.OD POS.PSÓW"}},
+    };
+    const auto isMissing = [](int owner) {
+        return database().value(R"(SELECT 1 FROM firm."TRESC" WHERE "@Owner"=?1 LIMIT 1)", {owner}).isNull();
+    };
+    if (!isMissing(16) && !isMissing(17))
+        return;
+    Transaction transaction(database(), database().firmFolder()); // two computers may come at once
+    for (const auto &[owner, names] : texts)
+        if (isMissing(owner))
+            for (const QString &name : names)
+                InsertRow("TRESC", {{"Nazwa", name}, {"Opis", name}, {"@Owner", owner}});
+    database().exec(R"(UPDATE firm."TRESC" SET "@Owner"=18 WHERE "@Owner"=0 OR "@Owner" IS NULL)");
+    transaction.commit();
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "core/datamodule.h"
+#include "transfers/transferrules.h"
+
+/// The transfer orders and deposit forms of the current firm, and the library of short texts that windows fill their
+/// fields from.
+class TPrzDM : public DataModule {
+public:
+    TPrzDM();
+
+    QzTable NPrzelewT{*this, "NPrzelewT", "NPRZELEW"};
+    QzTable TrescT{*this, "TrescT", "TRESC"};
+
+    TransferKind newKind = TransferKind::Ordinary; ///< of the next new row that is not a copy
+    /// Writes them into the row that is being typed.
+    void Put(const ColumnValues &values);
+    void SplitRecipientAccount(const QString &account) { Put(payeeAccountValues(account)); }
+    void SplitPayerAccount(const QString &account) { Put(payerAccountValues(account)); }
+    /// Of the tax office in "@IOdbiorca", for the kind of tax and the day of the row; "" for none.
+    QString taxAccount() const;
+
+    /// The firm's own account that a transfer with these values is paid from; 0 for none.
+    static int ownAccountOf(const Row &transfer);
+
+private:
+    void startTransfer();
+    void startTax();
+    void startZus();
+    void rememberTax() const;
+    void checkTransfer();
+    void bindFields();
+    void convertTransfers() const;
+    void maintainTextLibrary() const;
+};
+
+/// What the transfers of the current firm name as their payer.
+TransferPayer currentPayer();
+
+/// The payer's own account at ZUS, as it was typed first; by his NIP, for all firms.
+QString ownZusAccount(const QString &nip);
+void rememberOwnZusAccount(const QString &nip, const QString &account);

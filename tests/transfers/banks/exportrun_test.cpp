@@ -1,0 +1,73 @@
+#include "transfers/banks/exportrun.h"
+
+#include "base/errors.h"
+#include "base/files.h"
+#include "support/open_database.h"
+#include "support/scripted_messages.h"
+#include "transfers/przdm.h"
+#include <QDir>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+struct ExportRun : testing::Test {
+    ExportRun()
+    {
+        database().exec(R"(INSERT INTO bin."BANKACC"("@I","@IFirma","Konto","@Wydruk","@System")
+                           VALUES(1,1,'45111122220000000012345678','1','9'),(2,1,'15333344440123456789012345','0','9'))");
+        for (int id = 1; id <= 4; ++id)
+            database().exec(R"(INSERT INTO firm."NPRZELEW"("@I","WP","Rodzaj","Data","Kwota","Waluta","Lk","Nr banku",
+                                   "Nr rachunku odbiorcy","ZLk","Nr rachunku zleceniodawcy","@IBankAccZlec")
+                               VALUES(?1,'P',0,'2012-03-01',10,'PLN','94','55556666','0000123400005678','45',
+                                      '111122220000000012345678',?2))",
+                            {id, id == 4 ? 2 : 1});
+        table.open();
+    }
+    static QString marks()
+    {
+        QString marks;
+        for (const QVariantList &row :
+             database().select(R"(SELECT coalesce("Wyeksportowany",0) FROM firm."NPRZELEW" ORDER BY "@I")"))
+            marks += row[0].toString();
+        return marks;
+    }
+    BankFiles run(const QString &name) { return ExportTransfers(table, system, defaultOptions(system), path(name)); }
+    QString path(const QString &name) const { return db.folder() + '/' + name; }
+
+    OpenDatabase db;
+    ScriptedMessages user;
+    const BankSystem &system = bankSystem("BGŻ");
+    QzTable &table = dataModule<TPrzDM>().NPrzelewT;
+};
+
+} // namespace
+
+TEST_F(ExportRun, MarksWhatStandsOnTheDisk)
+{
+    table.setFilter("[@I]>1");
+    table.setFiltered(true);
+    EXPECT_THAT(run("a.txt").written, ElementsAre(2, 3));
+    EXPECT_EQ(marks(), "0110"); // the last one is paid from an account whose transfers are printed
+    EXPECT_EQ(readFile(path("a.txt")).count('\n'), 2);
+
+    table.setFiltered(false);
+    user.answer(Answer::Yes);
+    EXPECT_THAT(run("b.txt").written, ElementsAre(1));
+    user.answer(Answer::No);
+    EXPECT_THROW(run("c.txt"), Error);
+    EXPECT_FALSE(pathExists(path("c.txt")));
+    EXPECT_EQ(marks(), "1110");
+}
+
+TEST_F(ExportRun, ThatFailsMarksNothing)
+{
+    QDir().mkpath(path("folder.txt")); // in the way of the file
+    EXPECT_THROW(run("folder.txt"), Error);
+    replaceFile(path("old.txt"), "old");
+    EXPECT_THROW(ExportTransfers(table, system, defaultOptions(system), path("old.txt"), [] { throw AbortError(); }),
+                 AbortError);
+    EXPECT_EQ(readFile(path("old.txt")), "old");
+    EXPECT_EQ(marks(), "0000");
+}

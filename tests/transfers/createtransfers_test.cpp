@@ -1,0 +1,151 @@
+#include "transfers/createtransfers.h"
+
+#include "base/errors.h"
+#include "support/day.h"
+#include "support/open_database.h"
+#include "support/scripted_messages.h"
+#include "transfers/przdm.h"
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::ElementsAre;
+
+struct CreateTransfers : testing::Test {
+    CreateTransfers()
+    {
+        exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","Nazwa 1","Katalog") VALUES(1,'A','Firma A','DANE.1'),
+                (2,'B','Firma B','DANE.2'))");
+        exec(R"(INSERT INTO bin."URZSKARB"("@I","Nazwa 1","VAT","PIT")
+                VALUES(7,'Urząd','35777788882223000000111122','06777788880000222200003333'))");
+        db.setFirm(2);
+        db.setFirm(1);
+    }
+    static void exec(const QString &sql) { database().exec(sql); }
+    static TPrzelPitRec tax(const char *date, const char *amount)
+    {
+        return {.amount = *Currency::fromText(QString(amount)),
+                .year = 2012,
+                .periodType = "K",
+                .period = "01",
+                .symbol = "VAT7D",
+                .nip = "526-025-02-74",
+                .taxOffice = 7,
+                .payerName1 = "Firma",
+                .from = {3, "45 1111 2222 0000 0000 1234 5678", day(date)}};
+    }
+    static TPrzelZusRec zus(const char *date)
+    {
+        return {.social = 900,
+                .health = *Currency::fromText(u"254.55"),
+                .labourFund = 60,
+                .nip = "5260250274",
+                .identifierType = "P",
+                .identifier = "80010112345",
+                .year = 2012,
+                .month = 3,
+                .payerName = QString(54, u'A') + "reszta",
+                .from = {3, "45 1111 2222 0000 0000 1234 5678", day(date)}};
+    }
+    /// The transfers of a firm, with these columns.
+    static QStringList stored(const QString &columns, int firm = 1)
+    {
+        QStringList rows;
+        for (const QVariantList &row :
+             database().select("SELECT " + columns + " FROM "
+                               + database().schema(QString("%1/DANE.%2").arg(database().root()).arg(firm))
+                               + R"(."NPRZELEW" ORDER BY "@I")")) {
+            QStringList values;
+            for (const QVariant &value : row)
+                values << value.toString();
+            rows << values.join(u' ');
+        }
+        return rows;
+    }
+
+    OpenDatabase db;
+    ScriptedMessages user;
+};
+
+} // namespace
+
+TEST_F(CreateTransfers, PayATaxOnceAndNotTwice)
+{
+    EXPECT_EQ(CreateTaxTransfer(tax("20.4.2012", "100.50"), TaxOfPayer::Vat, 1), 1);
+    const QString columns =
+        R"("Kwota","Lk","Nr banku","Rok","Typ okresu","Nr okresu","NIP płatnika","@IRodzajRachunku")";
+    EXPECT_THAT(stored(columns), ElementsAre("100.5 35 77778888 12 K 01 5260250274 1"));
+
+    exec(R"(UPDATE firm."NPRZELEW" SET "Typ okresu"='D')"); // as older programs wrote it
+    user.answer(Answer::No);
+    EXPECT_THROW(CreateTaxTransfer(tax("23.4.2012", "1"), TaxOfPayer::Vat, 1), AbortError);
+    EXPECT_EQ(user.take(),
+              "? Przelew o symbolu VAT7D za okres 2012K01 został już sporządzony w dniu 20-04-2012 na kwotę "
+              "100,50.\rUsunąć go i utworzyć nowy przelew?");
+    EXPECT_THAT(stored(R"("Kwota")"), ElementsAre("100.5"));
+
+    user.answer(Answer::Yes);
+    EXPECT_EQ(CreateTaxTransfer(tax("23.4.2012", "0"), TaxOfPayer::Vat, 1), 0);
+    EXPECT_THAT(stored(R"("Kwota")"), ElementsAre());
+}
+
+TEST_F(CreateTransfers, AnEarlierOneStaysWhenTheNewOneFails)
+{
+    CreateTaxTransfer(tax("20.4.2012", "100"), TaxOfPayer::Vat, 1);
+    exec(R"(CREATE TRIGGER firm.fails BEFORE INSERT ON "NPRZELEW" BEGIN SELECT raise(ABORT, 'full'); END)");
+    user.answer(Answer::Yes);
+    EXPECT_THROW(CreateTaxTransfer(tax("20.4.2012", "200"), TaxOfPayer::Vat, 1), Error);
+    EXPECT_THAT(stored(R"("Kwota")"), ElementsAre("100"));
+}
+
+TEST_F(CreateTransfers, ToTheAccountsOfTheirTime)
+{
+    CreateTaxTransfer(tax("20.4.2020", "1"), TaxOfPayer::Pit, 1);
+    EXPECT_THAT(stored(R"("Lk","Nr banku","Nr rachunku odbiorcy")"), ElementsAre("49 10100071 2222526025027400"));
+    exec(R"(DELETE FROM firm."NPRZELEW")");
+
+    EXPECT_EQ(CreateZusTransfers(zus("10.4.2012"), 1), 3);
+    EXPECT_THAT(stored(R"("Nr rachunku ZUS","Kwota","Nr rachunku odbiorcy","Deklaracja","Nazwa zleceniodawcy 2")"),
+                ElementsAre("US 900 26-139-US 032012 reszta", "UZ 254.55 26-139-UZ 032012 reszta",
+                            "FP 60 26-139-FP 032012 reszta"));
+
+    rememberOwnZusAccount("5260250274", "94555566660000123400005678");
+    user.answer(Answer::Yes);
+    EXPECT_EQ(CreateZusTransfers(zus("10.4.2018"), 1), 1); // one question for all three, which one replaces
+    EXPECT_EQ(user.take(),
+              "? Przelewy do ZUS za okres 032012 zostały już sporządzone w dniu 10-04-2012.\r"
+              "Usunąć je i utworzyć nowe przelewy?");
+    EXPECT_THAT(stored(R"("Kwota","Lk","Nr banku","Nazwa odbiorcy 1")"),
+                ElementsAre("1214.55 94 55556666 Zakład Ubezpieczeń Społecznych"));
+}
+
+TEST_F(CreateTransfers, InTheBooksOfTheFirmThatPays)
+{
+    CreateTaxTransfer(tax("20.4.2012", "100"), TaxOfPayer::Pit, 2);
+    EXPECT_THAT(stored(R"("Kwota","Lk")", 2), ElementsAre("100 06"));
+    EXPECT_THAT(stored(R"("Kwota")"), ElementsAre());
+}
+
+TEST_F(CreateTransfers, PayWhatIsOpenInTheLedger)
+{
+    exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") SELECT 1,0 WHERE NOT EXISTS (SELECT 1 FROM bin."WALUTY"))");
+    exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Nazwa 1","Nazwa 2","BankKonto")
+            VALUES(1,'Młyn','Młyn Sp. z o.o.','Łódź','94555566660000123400005678'))");
+    exec(R"(INSERT INTO firm."KONTAB"("@I","@IKontr","BankKonto") VALUES(5,1,'15 7777 8888 0000 0000 0000 0017'))");
+    {
+        const UsesCountedByHand counted(database());
+        exec(R"(INSERT INTO firm."KSIEGA"("@I","Nr dowodu","@IKontrah","@IKontoBankowe")
+                VALUES(1,'FV 1',1,NULL),(2,'FV 2',1,5),(3,'FV 3',9,NULL))");
+    }
+    exec(R"(INSERT INTO firm."PLATNOSC"("@I","@IDoc","ToPayWaluta","Paid")
+            VALUES(1,1,100,0),(2,1,50,50),(3,2,-30.5,NULL),(4,3,7,0))");
+    const DuePayments due = duePayments({1, 2, 3, 4});
+    EXPECT_THAT(due.leftOut, ElementsAre("FV 3"));
+    ASSERT_EQ(due.transfers.size(), 2);
+    for (TPrzelZwyklyRec transfer : due.transfers) {
+        transfer.from = {3, "10101023-26-139-51", day("1.2.2012")};
+        CreateLedgerTransfer(transfer);
+    }
+    EXPECT_THAT(stored(R"("Kwota","Waluta","Lk","Nr banku","Tytułem 1","Nazwa odbiorcy 1")"),
+                ElementsAre("100 PLN 94 55556666 FV 1 Młyn Sp. z o.o.", "30.5 PLN 15 77778888 FV 2 Młyn Sp. z o.o."));
+}
