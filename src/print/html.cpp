@@ -100,11 +100,8 @@ Html IntFieldToHtml(const QVariant &value)
         return "&nbsp;";
     if (value.metaType() != QMetaType::fromType<Currency>())
         return value.toInt();
-    const qint64 raw = value.value<Currency>().raw(), rest = std::abs(raw % Currency::scale);
-    qint64 whole = raw / Currency::scale;
-    if (rest > Currency::scale / 2 || (rest == Currency::scale / 2 && whole % 2 != 0))
-        whole += raw < 0 ? -1 : 1;
-    return QString::number(whole);
+    const qint64 raw = value.value<Currency>().raw(), half = Currency::scale / 2;
+    return QString::number((raw + (raw < 0 ? -half : half)) / Currency::scale); // as in its e-declaration
 }
 
 QString plainText(const QString &html)

@@ -113,12 +113,16 @@ public:
         return values;
     }
     /// Of the rows that these keys name: blanks where it is open which one is meant, or where the table doesn't show
-    /// it.
+    /// it. An entry that names two contractors, "@IKontrah" and "@IKontrahVat", means its own.
     TagValues valuesOf(const QList<RowKey> &keys)
     {
+        const auto isOwn = [this](const RowKey &key) {
+            return samePolishText(key.column->name(), ("@I" + table.tableName()).left(key.column->name().size()));
+        };
+        const auto own = keys.size() == 1 ? keys.begin() : std::ranges::find_if(keys, isOwn);
         TagValues values;
         for (const UsedTag &used : m_tags) {
-            const Field *column = keys.size() == 1 && used.key.isEmpty() ? keys.first().column : nullptr;
+            const Field *column = own != keys.end() && used.key.isEmpty() ? own->column : nullptr;
             for (const RowKey &key : keys)
                 if (key.name == used.key)
                     column = key.column;

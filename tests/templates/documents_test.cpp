@@ -282,6 +282,13 @@ TEST_F(Documents, ATagSaysWhichOfSeveralContractorsItMeans)
     EXPECT_EQ(print("#KON_Skrót_nazwy#/#KON_Skrót_nazwy@Kontrahent#/#KON_Skrót_nazwy@Adresat#", &notes),
               "~/BETA/GAMMA");
     EXPECT_EQ(print("#LOOP NK - Noty korygujące##KON_Skrót_nazwy##KON_Skrót_nazwy@Adresat##ENDLOOP#"), "~GAMMA");
+    QzTable entries("KSIEGA");
+    entries.open();
+    entries.append();
+    entries["@IKontrah"] = 1;
+    entries["@IKontrahVat"] = 2;
+    EXPECT_EQ(print("#KON_Skrót_nazwy#", &entries), "ALFA") << "an entry's own contractor, not that of its VAT";
+    entries.cancel();
     const auto fault = [&](const QString &text) {
         return errorOf([&] { findDocument(number)->Check({.text = text}, "0900.mkl"); });
     };

@@ -211,10 +211,8 @@ void pit5Deductions(FormPage &p)
 
     p.section("F. ODLICZENIE Z TYTUŁU WYDATKÓW INWESTYCYJNYCH", {}, zlotyAndGrosze());
     const Html cut = Html("Dodatkowa obniżka")
-        + remark(Html("- na podstawie rozporządzenia Rady Ministrów z dnia 24.01.1995 r. w sprawie odliczeń od dochodu "
-                      "wydatków inwestycyjnych oraz obniżek podatku dochodowego w gminach zagrożonych szczególnie "
-                      "wysokim bezrobociem strukturalnym (Dz.U. Nr 14, poz.63, z późn. zm.), w związku z ustawą "
-                      "z dnia 21.11.1996 r. ")
+        + remark(Html("- na podstawie rozporządzenia Rady Ministrów z dnia 24.01.1995 r. (Dz.U. Nr 14, poz.63, z późn. "
+                      "zm.) zgodnie z art.5 ust.2 ustawy z dnia 21.11.1996 r. ")
                  + (first ? Html("(Dz.U Nr 137, poz.638, z późn. zm.)")
                           : Html("(Dz.U. Nr 137, poz.638, z późn. zm.)")));
     if (first) {
