@@ -89,8 +89,10 @@ QString Translator::plainTable()
     QString folder = m_folder;
     if (path.contains(u'/')) // saved on a computer that calls the database folder otherwise
         folder = m_database.root() + u'/' + path.section(u'/', -2, -2).toUpper();
-    else if (const TableDef *table = Catalogue::instance().find(name); table && table->folder != Folder::Either)
-        if ((table->folder == Folder::Installation) != (folder == m_database.installationFolder()))
+    else if (const TableDef *table = Catalogue::instance().find(name))
+        if (table->folder == Folder::Either
+                ? folder == m_database.firmFolder()
+                : (table->folder == Folder::Installation) != (folder == m_database.installationFolder()))
             folder = m_database.folderOf(name);
     return m_database.schema(folder) + u'.' + quotedName(name);
 }

@@ -27,8 +27,12 @@ TEST(Html, WritesValuesOfColumns)
 
 TEST(Html, WritesAmountsOfDeclarationsInWholeZloty)
 {
-    for (auto [amount, text] :
-         {std::pair{1234.49_zl, "1234"}, {10.5_zl, "11"}, {11.5_zl, "12"}, {10.49_zl, "10"}, {-5.2_zl, "-5"}, {-11.5_zl, "-12"}})
+    for (auto [amount, text] : {std::pair{1234.49_zl, "1234"},
+                                {10.5_zl, "11"},
+                                {11.5_zl, "12"},
+                                {10.49_zl, "10"},
+                                {-5.2_zl, "-5"},
+                                {-11.5_zl, "-12"}})
         EXPECT_EQ(IntFieldToHtml(QVariant::fromValue(amount)).text(), text);
 }
 

@@ -128,3 +128,10 @@ TEST_F(UserSql, IsKeptUnderNames)
     deleteSavedSql("O'Hara");
     EXPECT_EQ(savedSqlNames(), QStringList({"Łączne", "Żądania"}));
 }
+
+TEST_F(UserSql, FindsWhatFirmsShare)
+{
+    database().exec(R"(INSERT INTO bin."KONTRAH"("@I","Skrot") VALUES(1,'Wspólny'))");
+    database().placeInInstallation("KONTRAH", true);
+    EXPECT_EQ(run("SELECT Skrot FROM KONTRAH"), "Wspólny");
+}
