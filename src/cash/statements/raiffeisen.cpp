@@ -1,0 +1,54 @@
+// Raiffeisen: payments received on accounts that the bank keeps for each payer of a firm.
+
+#include "base/errors.h"
+#include "base/text.h"
+#include "cash/statements/filelines.h"
+#include "cash/statements/statement.h"
+#include <algorithm>
+
+static const QString ownBank = QStringLiteral("17501312");
+
+static StatementEntry paymentOf(const FileLine &line, const QStringList &fields, bool inGrosze, const QString &file)
+{
+    StatementEntry entry{.line = line.number, .number = file};
+    const QString account = StripSeparators(fields[6]);
+    if (account.mid(2, ownBank.size()) != ownBank)
+        throw Error(QString("Linia nr:%1\r\nLinia nie zawiera prawidłowego konta bankowego").arg(line.number));
+    entry.account = accountOf(account);
+    if (entry.account.isEmpty())
+        refuseLine(line.number, "Podany plik nie zawiera prawidłowego konta bankowego");
+    entry.date = dateIn(line, fields[1], "yyyyMMdd", 2010, "Niepoprawny odczyt daty ");
+    entry.amount = amountIn(line, fields[2]);
+    if (inGrosze)
+        entry.amount = entry.amount.share(1, 100, 2);
+    entry.texts = QString(fields[11]).replace(u'|', QStringLiteral("\r\n"));
+    entry.description = QString(fields[11]).replace(u'|', u' ');
+    return entry;
+}
+
+Statement readRaiffeisen(const QByteArray &bytes, const StatementTarget &target)
+{
+    Statement statement;
+    const std::vector<FileLine> lines = linesOf(bytes);
+    bool longRecords = false; // two fields stand before each record, and amounts are in zł
+    for (const FileLine &line : lines) {
+        if (line.text.isEmpty())
+            continue;
+        QStringList fields = quotedFields(line, 1);
+        if (line.number == 1 && fields[0] != u"110") {
+            longRecords = fields[0] == u"01" && fields.value(1) == ownBank;
+            continue;
+        }
+        ++statement.lines;
+        if (longRecords)
+            fields = fields.mid(2);
+        if (fields.value(0) != u"110")
+            continue;
+        if (fields.size() < 12)
+            refuseCutFile(line.number);
+        statement.entries.push_back(paymentOf(line, fields, !longRecords, target.file));
+    }
+    // All payments of one payer stand together.
+    std::ranges::stable_sort(statement.entries, {}, &StatementEntry::account);
+    return statement;
+}

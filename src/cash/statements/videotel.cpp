@@ -1,0 +1,52 @@
+// VideoTEL: an account line "ACC", operations "TRN" and an end "END", with commas between quoted fields.
+
+#include "base/text.h"
+#include "cash/statements/filelines.h"
+#include "cash/statements/statement.h"
+
+static StatementEntry operationOf(const FileLine &line, const QStringList &fields, const StatementTarget &target)
+{
+    StatementEntry entry{.line = line.number};
+    dateIn(line, fields[2], "dd/MM/yyyy"); // of the bank's books; it must be right all the same
+    entry.date = dateIn(line, fields[3], "dd/MM/yyyy", 1990, "Niepoprawny odczyt daty ");
+    entry.amount = amountIn(line, fields[4]);
+
+    // Since 2012 the text stands one field later.
+    const QString text = fields[target.from.year() > 2011 ? 8 : 7];
+    entry.texts = DecodeLineBreaks(text);
+    entry.account = accountIn(text.left(32));
+
+    const QString mark = "Nr operacji:";
+    if (const auto at = text.indexOf(mark); at >= 0)
+        entry.number = text.sliced(at + mark.size()).trimmed();
+    else
+        entry.number = fields[1] + '/' + DigitsOnly(fields[3]) + QString::number(line.number);
+    return entry;
+}
+
+Statement readVideoTel(const QByteArray &bytes, const StatementTarget &target)
+{
+    Statement statement;
+    const std::vector<FileLine> lines = linesOf(bytes);
+    bool ended = lines.empty();
+    for (const FileLine &line : lines) {
+        const QString kind = line.text.section(u',', 0, 0).remove(u'"');
+        if (kind == u"ACC") {
+            const QStringList fields = quotedFields(line, 5);
+            if (DigitsOnly(fields[2]).size() < 12)
+                refuseLine(line.number, "Podany plik nie zawiera prawidłowego konta bankowego");
+            statement.accounts.push_back({fields[2], fields[4]});
+        } else if (kind == u"TRN") {
+            statement.entries.push_back(operationOf(line, quotedFields(line, 9), target));
+        } else if (kind == u"END") {
+            ended = true;
+            break;
+        }
+    }
+    if (!ended && !(statement.accounts.empty() && statement.entries.empty()))
+        refuseCutFile(lines.back().number);
+    if (statement.accounts.empty() && !statement.entries.empty())
+        refuseLine(statement.entries.front().line, otherCurrency);
+    statement.lines = int(statement.entries.size());
+    return statement;
+}

@@ -1,0 +1,177 @@
+#include "base/errors.h"
+#include "cash/statements/formats.h"
+#include "cash/statements/samples.h"
+#include "support/day.h"
+#include "support/scripted_messages.h"
+#include <gmock/gmock.h>
+
+namespace {
+
+QString onOneLine(QString text)
+{
+    return text.replace("\r\n", "\\n");
+}
+
+QString told(const std::function<void()> &action)
+{
+    try {
+        action();
+    } catch (const Error &error) {
+        return error.message;
+    }
+    return "nothing";
+}
+
+QByteArray mt940(const QByteArray &movements, const QByteArray &end = ":62F:C130115PLN1,00\r\n")
+{
+    return ":20:130115\r\n:25:PL74114020170000004002300011\r\n:28C:15\r\n" + movements + end;
+}
+
+StatementEntry payment(const char *date, Currency amount, const QString &account, const QString &number = {},
+                       const QString &texts = {})
+{
+    return {.date = day(date).startOfDay(), .amount = amount, .account = account, .number = number, .texts = texts};
+}
+
+} // namespace
+
+TEST(StatementReaders, ReadWhatBanksWrite)
+{
+    for (const auto &sample : sampleRows("cases.tsv")) {
+        const QString file = sample["file"];
+        if (!QFile::exists(SAMPLES "expected/" + file + ".tsv") || sample["outcome"] == "question")
+            continue;
+        const StatementTarget target{QDate::fromString(sample["from"], Qt::ISODate), sample["account"],
+                                     file.section('.', 0, 0)};
+        QStringList read, expected;
+        for (const StatementEntry &entry :
+             statementFormat(sample["system"]).read(sampleFile("files/" + file), target).entries)
+            read << QStringList{entry.date.date().toString(Qt::ISODate),
+                                entry.amount.toString(),
+                                entry.account,
+                                onOneLine(entry.texts),
+                                onOneLine(entry.description),
+                                entry.number}
+                        .join('|');
+        for (const auto &row : sampleRows("expected/" + file + ".tsv"))
+            expected << QStringList{row["date"],  row["amount"],      row["account"],
+                                    row["texts"], row["description"], row["number"]}
+                            .join('|');
+        EXPECT_THAT(read, testing::UnorderedElementsAreArray(expected)) << file;
+    }
+}
+
+TEST(StatementReaders, RefuseDamagedFilesWithTheirLine)
+{
+    const QByteArray account = "\"ACC\",\"1\",\"55 1020 1068 0000 0001 0200 1055\",\"X\",\"PLN\",\"1.00\"\r\n";
+    const QByteArray movement = ":61:1301150115CN1,00NTRF\r\nPRZELEW\r\n";
+    for (const auto &[system, bytes, text] : std::initializer_list<std::tuple<const char *, QByteArray, const char *>>{
+             {"Multibank (MT940)", mt940(movement + ":86:020<20A\r\n", ""), "Plik jest niekompletny.\rLinia nr: 6"},
+             {"Multibank (MT940)", mt940(movement + ":86:020<20A\r\n", ":20:130116\r\n"), "Linia nr: 7"},
+             {"Multibank (MT940)", mt940(movement), "Oczekiwana linia :86:, niepoprawna linia: :62F:"},
+             {"Multibank (MT940)", mt940(movement + ":86:020<38114020170000\r\n"), "W bloku :86: brak sekcji <20"},
+             {"Multibank (MT940)", mt940(":61:130115X1,00NTRF\r\n"), "Nie można ustalić rodzaju operacji."},
+             {"Multibank (MT940)", mt940(":61:130115C\r\n"), "Nie można ustalić kwoty operacji."},
+             {"VideoTEL", account + "\"TRN\",\"1\",\"8/01/2013\"", "Linia nr: 2"},
+             {"VideoTEL", account, "Plik jest niekompletny.\rLinia nr: 1"},
+             {"Raiffeisen", "HDR\r\n\"110\",\"20130115\",\"x\"\r\n", "Linia nr: 2"},
+             {"PBSBank", "\r\n\"03-01-2013\",\"\",\"\",\"1\",\"1,2,3\",\"PLN\",\"\",\"\",\"\",\"\",\"\"\r\n",
+              "Niepoprawna kwota 1,2,3\rLinia nr: 2"},
+             {"PBSBank", "\"31-12-2009\",\"\",\"\",\"1\",\"1\",\"PLN\",\"\",\"\",\"\",\"\",\"\"\r\n",
+              "Niepoprawny odczyt daty 31-12-2009"},
+             {"BZWBK", "1|1|1|X|Y|97109025900000000001420077|PLN|\r\n\r\n1|03-01-2013||X|Y|||||||1,00|2",
+              "Linia nr: 3"},
+             {"ProfiPIEK", "|KASA|,1,|10-01-2013|,|Wp\r\n", "Linia nr: 1"}})
+        EXPECT_THAT(told([&, &bytes = bytes, &system = system] {
+                        statementFormat(system).read(bytes, {day("1.1.2013")});
+                    }).toStdString(),
+                    testing::HasSubstr(text))
+            << system;
+}
+
+TEST(StatementReaders, KnowQuotesAndLettersOfAllKinds)
+{
+    const auto texts = [](const QByteArray &title) {
+        const QByteArray line = "\"03-01-2013\",\"\",\"\",\"1\",\"1\",\"PLN\",\"\",\"\",\"\"," + title + ",\"Y\"\r\n";
+        return statementFormat("PBSBank").read(line, {}).entries.at(0).description;
+    };
+    EXPECT_EQ(texts(R"("A, B")"), "A, B");
+    EXPECT_EQ(texts(R"("FIRMA "X" S.A.")"), R"(FIRMA "X" S.A.)") << "quotes that were not doubled";
+    EXPECT_EQ(texts(R"("FIRMA "X"")"), R"(FIRMA "X")");
+    EXPECT_EQ(texts(R"("FIRMA ""X""")"), R"(FIRMA "X")");
+    for (const char *letters : {"\"\xa1\xb1\xa6\xb6\xac\xbc\"", "\"\xa5\xb9\x8c\x9c\x8f\x9f\"", "\"ĄąŚśŹź\""})
+        EXPECT_EQ(texts(letters), "ĄąŚśŹź");
+}
+
+TEST(CheckAccounts, RefuseOtherAccountsAndCurrencies)
+{
+    const StatementFormat &bzwbk = statementFormat("BZWBK"), &mt940 = statementFormat("Multibank (MT940)");
+    const QString own = "74 1140 2017 0000 0040 0230 0011";
+    checkAccounts({.accounts = {{"/PL74114020170000004002300011", "PLN"}}}, mt940, own);
+    EXPECT_EQ(told([&] {
+                  checkAccounts({.accounts = {{"PL471140201700", ""}}}, mt940, own);
+              }),
+              "Podany plik dotyczy konta \r\nPL471140201700\r\nnatomiast edytowany raport dotyczy konta "
+              "74114020170000004002300011");
+    EXPECT_EQ(told([&] { checkAccounts({.accounts = {{own, "EUR"}}}, mt940, own); }), otherCurrency);
+    EXPECT_TRUE(told([&] { checkAccounts({.accounts = {{own, "EUR"}}}, bzwbk, own); }).endsWith("walutą jest: EUR"));
+    EXPECT_EQ(told([] { statementFormat("?"); }), "Błąd w definicji systemów bankowych");
+}
+
+TEST(KeepInside, AsksOrRefuses)
+{
+    const StatementReport report{
+        .name = "PBS", .from = day("4.1.2013").startOfDay(), .to = day("31.1.2013").startOfDay().addSecs(86340)};
+    const auto file = [] {
+        return Statement{.entries = {payment("3.1.2013", 1, ""), payment("31.1.2013", 2, "")}, .lines = 4, .empty = 2};
+    };
+    Statement statement = file();
+    ScriptedMessages user{Answer::Yes};
+    keepInside(statement, statementFormat("PBSBank"), report, {});
+    EXPECT_EQ(
+        user.take(),
+        "? Wybrany plik zawiera pozycje z datą spoza zakresu dat raportu. \r\nŁączna liczba pozycji w pliku: 4, w "
+        "tym:\r\nLiczba pozycji do odczytu w ramach bieżącego raportu 1.\r\nLiczba pozycji z niezgodną datą: "
+        "1.\r\nLiczba pozycji w pliku z zerową kwotą lub walutą inną niż PLN: 2.\r\n Czy chcesz odczytać plik?");
+    EXPECT_EQ(statement.entries.size(), 1);
+    EXPECT_EQ(statement.skipped(), 3);
+
+    statement = file();
+    EXPECT_THROW(keepInside(statement, statementFormat("VideoTEL"), report, {}), AbortError);
+    EXPECT_EQ(user.take(),
+              "E W podanym pliku znajdują się operacje z okresu 03-01-2013 - 31-01-2013, a zakres dat "
+              "bieżącego raportu to 04-01-2013 - 31-01-2013.");
+    statement = {.entries = {payment("4.1.2013", 1, "")}};
+    keepInside(statement, statementFormat("VideoTEL"), report, day("3.1.2013"));
+    EXPECT_THROW(keepInside(statement, statementFormat("VideoTEL"), report, day("4.1.2013")), AbortError);
+    EXPECT_EQ(user.take(), "E W podanym pliku znajdują się operacje z zamkniętego już okresu.");
+    statement = {.entries = {payment("3.1.2013", 1, "")}, .lines = 1};
+    EXPECT_THROW(keepInside(statement, statementFormat("ProfiPIEK"), report, {}), AbortError);
+    EXPECT_EQ(
+        user.take(),
+        "I Wybrany plik nie zawiera żadnych operacji w ramach bieżącego raportu (PBS).\r\nŁączna liczba pozycji w "
+        "pliku: 1, w tym:\r\nLiczba pozycji w pliku z niezgodną datą: 1.\r\nLiczba pozycji w pliku z zerową kwotą: "
+        "0.");
+}
+
+TEST(ReadBefore, OneItemStandsForOnePayment)
+{
+    const QString account = "02102010680000001234567801";
+    const KnownOperation known{day("3.1.2013"), 5, "02 1020 1068 0000 0012 3456 7801", "7", "Czynsz\r\nopłacone"};
+    const auto same = payment("3.1.2013", 5, account, "7", "Czynsz");
+    using enum OperationMark;
+    for (const auto &[entry, mark, before] : std::initializer_list<std::tuple<StatementEntry, OperationMark, bool>>{
+             {same, Number, true},
+             {payment("3.1.2013", 5, account, "8", "Czynsz"), Number, false},
+             {payment("3.1.2013", 5, account, "8", "Czynsz"), Texts, true},
+             {payment("3.1.2013", 5, account, "7", "Prąd"), NumberAndTexts, false},
+             {payment("4.1.2013", 5, account, "7"), Nothing, false},
+             {payment("3.1.2013", -5, account, "7"), Nothing, false},
+             {payment("3.1.2013", 5, "", "7"), Nothing, false}})
+        EXPECT_EQ(readBefore({entry}, {known}, mark), std::vector{before}) << entry.number;
+    EXPECT_EQ(readBefore({same, same}, {known}, Number), (std::vector{true, false})) << "both payments are real";
+    EXPECT_EQ(
+        readBefore({payment("3.1.2013", 5, account, "4/A1")}, {{day("3.1.2013"), 5, account, "1/A1"}}, LastNumber),
+        std::vector{true})
+        << "the next file counts its lines anew";
+}
