@@ -66,8 +66,10 @@ CashTurnover itemTurnover(std::span<const CashRow> rows, const CashItem &item)
     CashTurnover turnover;
     for (const CashRow &row : rows) {
         const auto &[paid, inReport] = row.amounts;
-        (row.side == 0 ? turnover.received : turnover.paid) +=
-            {paid.pln, item.paysZlotyFromForeign() ? inReport : paid.foreign};
+        const Currency ofReport = item.report.key == item.zloty ? paid.pln
+            : item.paysZlotyFromForeign()                       ? inReport
+                                                                : paid.foreign;
+        (row.side == 0 ? turnover.received : turnover.paid) += {paid.pln, ofReport};
     }
     return turnover;
 }

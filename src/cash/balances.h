@@ -1,0 +1,7 @@
+#pragma once
+
+// What a report tells of its items, and what is left at its end. Both are reckoned anew from what is stored, inside the
+// transaction that changes an item or a report: so two computers can work at one report.
+
+void settleReport(int report); ///< its turnovers, counts and numbers, then the balances of its desk
+void settleBalances(int desk, int account); ///< `account` counts where there is no desk

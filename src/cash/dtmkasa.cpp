@@ -1,0 +1,34 @@
+#include "cash/dtmkasa.h"
+
+#include "core/exceptions.h"
+#include "data/documentkinds.h"
+
+TdtmKasa::TdtmKasa() : DataModule("dtmKasa")
+{
+    bindDefinitions(tblKasy,
+                    {7,
+                     "Kasa",
+                     {{"", "Raporty kasowe", "RK/#/RRRR", 751},
+                      {"KP", "Dowody wpłaty KP", "KP/#/RRRR", 750},
+                      {"KW", "Dowody wypłaty KW", "KW/#/RRRR", 750}},
+                     true});
+    tblKasa.OwnDetails(tblKP, "@IKB");
+    bindReports();
+    bindItems();
+    bindPayments();
+}
+
+void TdtmKasa::open()
+{
+    for (QzTable *table : tables())
+        table->EnsureOpen();
+}
+
+void TdtmKasa::ShowStored()
+{
+    if (tblKP.isEditing() || tblKasa.isEditing())
+        return;
+    for (QzTable *table : {&tblKasa, &tblKP, &tblKPPoz})
+        if (table->active() && !table->isEditing())
+            showErrors([table] { table->refresh(); });
+}

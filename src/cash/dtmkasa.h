@@ -1,0 +1,98 @@
+#pragma once
+
+#include "cash/booking.h"
+#include "core/datamodule.h"
+#include "core/tablewindow.h"
+
+/// Cash and bank: the reports of the firm's cash desks and bank accounts, their items, and the payments of documents
+/// that these settle. An item and what it pays always say the same: what follows from it for its report and for the
+/// documents is stored with it.
+///
+/// What other modules know of an item they write as values, by `BookCashItems` in booking.h. The tables here are those
+/// in which the user types.
+class TdtmKasa : public DataModule {
+public:
+    TdtmKasa();
+
+    QzTable tblKasa{*this, "tblKasa", "KASA"};
+    QzTable tblKP{*this, "tblKP", "KP"}; ///< items of the current report
+    QzTable tblKPPoz{*this, "tblKPPoz", "PLATNOSC"}; ///< payments that the current item settled
+    QzTable tblOpis{*this, "tblOpis", "KPOPIS"};
+    QzTable tblKasy{*this, "tblKasy", "DOCTYPE"}; ///< cash desks
+
+    void open();
+    void ShowStored(); ///< what was written beside the tables, where nothing is being typed
+
+    // --- Reports
+    bool NewIsOfBank = false; ///< the kind of the next new report
+    CashReport CurrentReport() const;
+    void ToggleClosed(); ///< closes the current report or opens it, after a question; in the order of their dates
+    /// Throws for a closed report, or asks once who may change it all the same.
+    void CheckReportOpen();
+
+    // --- Items
+    CashItemKind NewKind = CashItemKind::Receipt; ///< of the next new item
+    QString LastBankNumber; ///< of the last item stored in a bank report: the next one starts with it
+    PayingItem CurrentItem() const;
+    /// The item being typed pays these instalments of its contractor, all that they ask for.
+    void PayInstalments(const QList<int> &payments);
+    CashItemKind KindToChangeTo() const; ///< the item's own when there is none
+    void ChangeKind(CashItemKind kind);
+    /// Items of this year whose payments were lost, a line each; "" when there are none.
+    static QString ItemsWithoutPayments();
+
+private:
+    void bindReports();
+    void newReport();
+    void deskChanged();
+    void proposeFreePeriod(bool raise);
+    void periodTyped(bool from);
+    void checkReport();
+    void checkOverlap();
+    void checkLaterClosed() const;
+    void numberReport();
+    void confirmDeleteReport();
+    void noteSeries();
+    QVariantList neighbour(bool next) const;
+
+    void bindItems();
+    void bindItemFields();
+    void newItem();
+    void dateTyped();
+    void setRate();
+    void checkSettlementCurrency(int currency) const;
+    void checkContractor(int contractor) const;
+    void contractorChanged();
+    void keepContractorsAccount();
+    void checkItem();
+    void warnOfEmptyDesk() const;
+    void warnOfBadDebts();
+    void warnOfFarmersVat() const;
+    bool hasDocuments() const;
+    QString description() const;
+
+    void bindPayments();
+    void newPayment();
+    void amountTyped(CashTyped which);
+    void checkPayment();
+    void deletePayment();
+    void storeTurnover(); ///< after its payments changed, in the transaction that wrote them
+
+    TNr m_numbers;
+    int m_unlocked = 0; ///< the closed report that the user chose to change
+    QList<std::pair<int, int>> m_series; ///< desks and accounts whose balances change with the report being written
+    int m_contractorBefore = 0;
+    bool m_typing = false; ///< a field follows another one
+    int m_typedPayment = 0;
+};
+
+inline constexpr TableMessage CashDatesChanged{1145}; ///< of the report
+inline constexpr TableMessage CashItemDateChanged{1146};
+inline constexpr TableMessage CashContractorChanged{1073};
+inline constexpr TableMessage CashRateChanged{1074};
+inline constexpr TableMessage CashDescriptionsChanged{1150};
+inline constexpr TableMessage CashCurrencyChanged{1155};
+inline constexpr TableMessage CashReportScrolled{1157};
+
+QString cashNumber(const Dataset &item, bool ofBank); ///< "Numer" of an item
+QString outsideReport(const CashReport &report); ///< what a date that it doesn't cover is answered with

@@ -1,0 +1,172 @@
+#include "cash/itempayments.h"
+
+#include "contractors/dtmplatnosc.h"
+#include "data/currencies.h"
+#include "data/dm.h"
+
+static TdtmPlatnosc &payments()
+{
+    return dataModule<TdtmPlatnosc>();
+}
+
+static CashCurrency currencyOf(int key)
+{
+    return key == 0 || key == DM().ZlotyId() ? CashCurrency{DM().ZlotyId()}
+                                             : CashCurrency{key, dataModule<TdtmWaluty>().UnitOf(key)};
+}
+
+CashItem cashCurrencies(const CashReport &report, int settlement, Currency rate)
+{
+    const CashCurrency currency = currencyOf(report.currency);
+    return {.rate = rate,
+            .report = currency,
+            .settlement = settlement == 0 ? currency : currencyOf(settlement),
+            .zloty = DM().ZlotyId()};
+}
+
+PayingItem payingItem(const Dataset &item, const CashReport &report)
+{
+    return {.id = item["@I"].asInteger(),
+            .contractor = item["@IKontrah"].asInteger(),
+            .number = item["NumerKp"].asString().left(25), // as long as "KP" of a payment
+            .date = item["Data"].asDate(),
+            .form = report.form(),
+            .money = cashCurrencies(report, item["@IWalutaR"].asInteger(), item["Kurs"].asCurrency())};
+}
+
+/// The instalment as the item pays it.
+static Payment paidBy(const PayingItem &item, Payment payment, Currency amount)
+{
+    const bool byHand = payment.isPaid();
+    payment.before = payment.paid;
+    if (byHand) {
+        if (item.money.paysZlotyFromForeign())
+            payment.booking.inReport = item.money.exchange().fromPln(payment.paid.amount.pln);
+    } else {
+        const CashAmounts paid =
+            changeCashAmount({}, CashTyped::Foreign, amount.isZero() ? payment.toPay.foreign : amount, item.money);
+        payment.paid.amount = paid.paid;
+        payment.paid.rate = {item.money.rate, payment.rate.unit};
+        payment.booking.inReport = paid.inReport;
+    }
+    payment.paid.date = item.date;
+    payment.paid.number = item.number;
+    payment.paid.form = item.form;
+    payment.cashItem = item.id;
+    return payment;
+}
+
+void payInstalment(const PayingItem &item, int payment, Currency amount)
+{
+    payments().ChangePayments(payments().DocumentOf(payment), [&](Payments rows) {
+        const auto row = std::ranges::find(rows, payment, &Payment::id);
+        if (row == rows.end() || row->isBooked())
+            throw Error("Ta płatność jest już zaksięgowana w raporcie kasowym lub bankowym albo skompensowana z "
+                        "płatnością do innego dokumentu.");
+        if ((row->currency == 0 ? item.money.zloty : row->currency) != item.money.settlement.key)
+            throw Error("Ta płatność jest w innej walucie niż rozrachunki tej pozycji raportu.");
+        *row = paidBy(item, *row, amount);
+        settlementQuestion(row->paid.amount.foreign, row->toPay.foreign, {}, item.money); // refuses some surpluses
+        return settlePayment(rows, payment);
+    });
+}
+
+int addPayment(const PayingItem &item, int side, Currency amount, const QString &text)
+{
+    const CashAmounts paid = changeCashAmount({}, CashTyped::Foreign, amount, item.money);
+    return InsertRow("PLATNOSC",
+                     {{"@IKP", item.id},
+                      {"@IKontrah", item.contractor == 0 ? QVariant() : item.contractor},
+                      {"Rodzaj", side},
+                      {"Paid", QVariant::fromValue(paid.paid.pln)},
+                      {"PaidWaluta", QVariant::fromValue(paid.paid.foreign)},
+                      {"PaidWalutaKP", paid.inReport.isZero() ? QVariant() : QVariant::fromValue(paid.inReport)},
+                      {"@IWalutaToPay", item.money.settlement.key},
+                      {"Kurs", QVariant::fromValue(item.money.rate)},
+                      {"Data", item.date},
+                      {"KP", item.number},
+                      {"@IForma", item.form == 0 ? QVariant() : item.form},
+                      {"Nr_faktury", text},
+                      {"@Nr_faktury", text}});
+}
+
+void releasePayment(int payment)
+{
+    const PayingDocument document = payments().DocumentOf(payment);
+    if (document.id == 0)
+        database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@I"=?1)", {payment});
+    else
+        payments().ChangePayments(document, [payment](const Payments &rows) -> Settlement {
+            return {takeBackPayment(rows, payment), {}};
+        });
+}
+
+static QList<int> paymentsOf(int item)
+{
+    QList<int> ids;
+    for (const QVariantList &row :
+         database().select(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IKP"=?1 ORDER BY "@I")", {item}))
+        ids << row[0].toInt();
+    return ids;
+}
+
+void releasePayments(int item)
+{
+    Transaction together(database(), database().firmFolder());
+    for (const int payment : paymentsOf(item))
+        releasePayment(payment);
+    together.commit();
+}
+
+void settleTyped(int payment)
+{
+    const PayingDocument document = payments().DocumentOf(payment);
+    if (document.id == 0)
+        return;
+    payments().ChangePayments(document, [payment](const Payments &rows) { return settlePayment(rows, payment); });
+    payments().PaymentsWritten(document);
+}
+
+void updatePayments(const PayingItem &item, bool newRate)
+{
+    Transaction together(database(), database().firmFolder());
+    for (const int id : paymentsOf(item.id)) {
+        const auto update = [&](Payment &payment) {
+            payment.paid.number = item.number;
+            payment.paid.date = item.date;
+            if (!newRate)
+                return;
+            const CashAmounts paid = changeCashRate({payment.paid.amount, payment.booking.inReport}, item.money);
+            payment.paid.amount = paid.paid;
+            payment.booking.inReport = paid.inReport;
+            payment.paid.rate.rate = item.money.rate;
+            payment.exchangeDifference = exchangeDifferenceOf(payment);
+        };
+        PayingDocument document = payments().DocumentOf(id);
+        if (document.id == 0) { // it stands alone
+            document.id = id;
+            document.column = "@I";
+            UpdateRow("PLATNOSC", id, {{"@IKontrah", item.contractor == 0 ? QVariant() : item.contractor}});
+        }
+        payments().ChangePayments(document, [&](Payments rows) -> Settlement {
+            update(*std::ranges::find(rows, id, &Payment::id));
+            return {rows, {}};
+        });
+    }
+    together.commit();
+}
+
+ColumnValues turnoverColumns(const PayingItem &item)
+{
+    std::vector<CashRow> rows;
+    for (const Row &row : StoredRows("PLATNOSC", R"("@IKP"=?1)", {item.id}))
+        rows.push_back(
+            {row["Rodzaj"].asInteger(),
+             {{row["Paid"].asCurrency(), row["PaidWaluta"].asCurrency()}, row["PaidWalutaKP"].asCurrency()}});
+    const CashTurnover turnover = itemTurnover(rows, item.money);
+    return {{"Obrot_WN", QVariant::fromValue(turnover.received.pln)},
+            {"Obrot_MA", QVariant::fromValue(turnover.paid.pln)},
+            {"Obrot_WN_waluta", QVariant::fromValue(turnover.received.foreign)},
+            {"Obrot_MA_waluta", QVariant::fromValue(turnover.paid.foreign)},
+            {"Liczba_pozycji", int(rows.size())}};
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "cash/report.h"
+#include "cash/settlement.h"
+#include "core/detailrows.h"
+
+/// A cash item as the payments know it that it makes.
+struct PayingItem {
+    int id = 0;
+    int contractor = 0;
+    QString number; ///< "KP" of its payments
+    QDate date;
+    int form = 0; ///< of its cash desk; "Przelew" in a bank report
+    CashItem money;
+};
+PayingItem payingItem(const Dataset &item, const CashReport &report); ///< a row of KP
+/// The currencies of an item; `settlement` 0 is that of its report.
+CashItem cashCurrencies(const CashReport &report, int settlement, Currency rate);
+
+// What an item does to payments. All of it changes what their documents have left to pay, in one transaction with it.
+// None of it asks anything.
+
+/// Pays an instalment of whatever document. `amount` counts in its currency, which is the item's settlement currency; 0
+/// is all that is asked for. A part leaves the rest open, a surplus becomes an advance of the item. A payment that was
+/// entered by hand keeps its amount and only gets the item.
+void payInstalment(const PayingItem &item, int payment, Currency amount = 0);
+/// Money that no document asked for. Answers the key of its payment.
+int addPayment(const PayingItem &item, int side, Currency amount, const QString &text);
+/// The payment is again what it was before the item; one without a document is gone.
+void releasePayment(int payment);
+void releasePayments(int item); ///< all of an item
+void settleTyped(int payment); ///< after its paid amount was written: the rest or surplus becomes a payment of its own
+
+/// Its payments take number, date and contractor from the item, and after `newRate` their amounts in zł.
+void updatePayments(const PayingItem &item, bool newRate);
+/// What follows for the item: turnovers and count, as columns of KP.
+ColumnValues turnoverColumns(const PayingItem &item);

@@ -1,0 +1,166 @@
+// The payments of the current item as they are typed in its grid.
+
+#include "base/formats.h"
+#include "cash/balances.h"
+#include "cash/dtmkasa.h"
+#include "contractors/dtmplatnosc.h"
+#include "core/fieldhelpers.h"
+#include "core/messages.h"
+#include "core/requiredvalues.h"
+#include "data/currencies.h"
+#include "data/dm.h"
+#include <QScopedValueRollback>
+
+static bool belongsToDocument(const Dataset &payment)
+{
+    return std::ranges::any_of(std::array{"@IDoc", "@IDocPZ", "@IDocT", "@IDoc1"},
+                               [&](const char *column) { return payment[column].asInteger() > 0; });
+}
+
+void TdtmKasa::bindPayments()
+{
+    tblKP.HoldRows(tblKPPoz, "@IKP", [](int item) { releasePayments(item); });
+    tblKPPoz.SetOutTableName("DOKUMENTY");
+    tblKPPoz.setIndexName("@KPPoz");
+    tblKPPoz.on.beforeInsert += tblKPPoz.on.beforeEdit += [this] {
+        if (!tblKP.isEmpty() && !tblKP.isEditing())
+            EditWithRetry(tblKP);
+    };
+    tblKPPoz.on.newRecord += [this] { newPayment(); };
+    for (const auto &[name, which] : {std::pair{"Paid", CashTyped::Zloty},
+                                      {"PaidWaluta", CashTyped::Foreign},
+                                      {"PaidWalutaKP", CashTyped::InReport}})
+        tblKPPoz[name].onChange += [this, which](const Field &) { amountTyped(which); };
+    tblKPPoz["Rodzaj"].onValidate += [this](const Field &side) {
+        if (belongsToDocument(tblKPPoz) && side.asInteger() != side.oldValue().toInt())
+            throw AbortError(); // the document says who pays
+    };
+    tblKPPoz["Kompensata"].onGetText = [](const Field &field, bool) { return QString(field.asBoolean() ? "X" : "-"); };
+    tblKPPoz["Kompensata"].onSetText = [](Field &field, const QString &text) { field = text == "X"; };
+    tblKPPoz["Kompensata"].onChange += [this](const Field &compensation) {
+        SetFieldOrNull(tblKPPoz["@IForma"],
+                       compensation.asBoolean() ? dataModule<TdtmPlatnosc>().CompensationFormId()
+                                                : CurrentReport().form());
+    };
+    tblKPPoz.on.calcFields += [this] {
+        tblKPPoz["P"] = tblKPPoz["@IDoc"].asInteger() > 0 || tblKPPoz["@IDoc1"].asInteger() > 0 ? "X" : "";
+        tblKPPoz["Kwota wal. KP"] =
+            tblKPPoz["PaidWalutaKP"].isNull() ? tblKPPoz["PaidWaluta"] : tblKPPoz["PaidWalutaKP"];
+    };
+    tblKPPoz.on.beforePost += [this] { checkPayment(); };
+    tblKPPoz.inside.beforeWrite += [this] { m_typedPayment = tblKPPoz["@I"].asInteger(); };
+    tblKPPoz.inside.beforeDelete += [this] { m_typedPayment = 0; };
+    tblKPPoz.inside.changed += [this] {
+        if (const int payment = std::exchange(m_typedPayment, 0))
+            settleTyped(payment);
+        storeTurnover();
+    };
+    tblKPPoz.on.afterPost += [this] { tblKPPoz.refresh(); };
+    tblKPPoz.on.beforeDelete += [this] { deletePayment(); };
+}
+
+void TdtmKasa::newPayment()
+{
+    const PayingItem item = CurrentItem();
+    const auto kind = CashItemKind(tblKP["Rodzaj"].asInteger());
+    tblKPPoz["Rodzaj"] =
+        int(kind == CashItemKind::Other ? tblKP["RodzajKonta"].asInteger() == 1 : kind == CashItemKind::Payment);
+    tblKPPoz["Kompensata"] = false;
+    tblKPPoz["Kurs"] = item.money.rate;
+    tblKPPoz["@IWalutaToPay"] = item.money.settlement.key;
+    SetFieldOrNull(tblKPPoz["@IKontrah"], item.contractor);
+}
+
+void TdtmKasa::amountTyped(CashTyped which)
+{
+    if (m_typing)
+        return;
+    const QScopedValueRollback typing(m_typing, true);
+    Field &pln = tblKPPoz["Paid"], &foreign = tblKPPoz["PaidWaluta"], &inReport = tblKPPoz["PaidWalutaKP"];
+    const Field &typed = which == CashTyped::Zloty ? pln : which == CashTyped::Foreign ? foreign : inReport;
+    const CashAmounts amounts = changeCashAmount({{pln.asCurrency(), foreign.asCurrency()}, inReport.asCurrency()},
+                                                 which, typed.asCurrency(), CurrentItem().money);
+    SetFieldOrNull(pln, amounts.paid.pln);
+    SetFieldOrNull(foreign, amounts.paid.foreign);
+    SetFieldOrNull(inReport, amounts.inReport);
+}
+
+void TdtmKasa::checkPayment()
+{
+    const PayingItem item = CurrentItem();
+    const bool ofDocument = belongsToDocument(tblKPPoz);
+    if (!ofDocument && item.money.report.key != item.money.settlement.key)
+        throw Error(
+            "Waluta rozrachunków może się różnić od waluty raportu tylko w przypadku powiązania z należnościami "
+            "lub zobowiązaniami istniejącymi już w rozrachunkach z kontrahentem.");
+    if (tblKPPoz["Paid"].asCurrency().isZero())
+        throw Error("Nieokreślone pole KWOTA");
+    const bool compensation = tblKPPoz["Kompensata"].asBoolean();
+    if (compensation)
+        GoOnOnlyIfConfirmed(
+            "Zaznaczyłeś pole KOMPENSATA. Lepszym sposobem na kompensowanie dokumentów jest skorzystanie z "
+            "funkcji SKOJARZ bezpośrednio w rozrachunkach tego kontrahenta (prawy klawisz myszy w oknie "
+            "ROZRACHUNKI). Kontynuować?");
+    if (ofDocument) {
+        const QString code =
+            DM().CurrenciesOn() ? dataModule<TdtmWaluty>().CodeOf(tblKPPoz["@IWalutaToPay"].asInteger()) : QString();
+        const QString question = settlementQuestion(tblKPPoz["PaidWaluta"].asCurrency(),
+                                                    tblKPPoz["ToPayWaluta"].asCurrency(), code, item.money);
+        if (!question.isEmpty() && ConfirmMsg(question, Buttons::YesNo, Answer::Yes) != Answer::Yes)
+            throw AbortError();
+    } else {
+        tblKPPoz["@Nr_faktury"] = tblKPPoz["Nr_faktury"];
+    }
+    SetFieldOrNull(tblKPPoz["@IForma"], compensation ? dataModule<TdtmPlatnosc>().CompensationFormId() : item.form);
+    tblKPPoz["Data"] = item.date;
+    tblKPPoz["KP"] = item.number;
+}
+
+/// What a document asked for is given back to it and stays.
+void TdtmKasa::deletePayment()
+{
+    if (const QDate note = tblKPPoz["Data wyst.noty ods."].asDate(); note.isValid())
+        GoOnOnlyIfConfirmed("Do tej płatności wystawiona została nota odsetkowa w dniu " + formatDate(note)
+                            + ".\rNa pewno usunąć z okna " + tblKPPoz.OutTableName() + '?');
+    if (!tblKP.isEditing())
+        EditWithRetry(tblKP);
+    if (!belongsToDocument(tblKPPoz))
+        return;
+    Transaction together(database(), database().firmFolder());
+    releasePayment(tblKPPoz["@I"].asInteger());
+    storeTurnover();
+    together.commit();
+    tblKPPoz.refresh();
+    throw AbortError();
+}
+
+void TdtmKasa::PayInstalments(const QList<int> &payments)
+{
+    if (!tblKP.isEditing())
+        EditWithRetry(tblKP);
+    const PayingItem item = CurrentItem();
+    Transaction together(database(), database().firmFolder());
+    for (const int payment : payments)
+        payInstalment(item, payment);
+    storeTurnover();
+    together.commit();
+    tblKPPoz.refresh();
+}
+
+// --- What follows for the item
+
+/// A stored item and its report say at once what was paid; one that is being typed also shows it.
+void TdtmKasa::storeTurnover()
+{
+    const PayingItem item = CurrentItem();
+    const ColumnValues turnover = turnoverColumns(item);
+    UpdateRow("KP", item.id, turnover);
+    if (tblKP.state() != DatasetState::Insert)
+        settleReport(tblKasa["@I"].asInteger());
+    tblKP.NoteDetailsChanged();
+    Transaction::afterCommit(database(), [this, turnover, id = item.id] {
+        if (tblKP.isEditing() && tblKP["@I"].asInteger() == id)
+            for (const auto &[column, value] : turnover)
+                tblKP[column].setValue(value);
+    });
+}
