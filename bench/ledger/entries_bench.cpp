@@ -3,6 +3,7 @@
 
 #include "../limits.h"
 #include "core/session.h"
+#include "ledger/booking.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/ordinals.h"
 #include "support/agreeing_user.h"
@@ -76,6 +77,28 @@ BENCHMARK(TypeASale)
     ->ArgNames({"entries", "january"})
     ->ArgsProduct({{1000, 100'000}, {0, 1}})
     ->Unit(benchmark::kMillisecond);
+
+/// 2,000 documents of other days that another module books together, as an import does.
+static void BookManyEntries(benchmark::State &state)
+{
+    FullBooks books(int(state.range(0)));
+    QElapsedTimer time;
+    int number = 0;
+    time.start();
+    for (auto _ : state) {
+        Transaction together(database(), database().firmFolder());
+        for (int i = 0; i < 2000; ++i)
+            BookEntry({.kind = EntryKind::Purchase,
+                       .entered = QDate(2024, 1, 1).addDays(i * 7 % 360),
+                       .number = "M" + QString::number(++number),
+                       .contractor = 5,
+                       .positions = {{.column = 10, .amount = 123, .rate = VatRate::R23},
+                                     {.column = 13, .amount = 108, .rate = VatRate::R8}}});
+        together.commit();
+    }
+    Limits::atMost(state, "entry_ms", double(time.nsecsElapsed()) / 1e6 / number, 6); // 10,000 in a minute
+}
+BENCHMARK(BookManyEntries)->Arg(1000)->Arg(100'000)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 int main(int argc, char **argv)
 {

@@ -1,6 +1,7 @@
 // How a table keeps the use counters of the rows that its own rows refer to.
 
 #include "base/plurals.h"
+#include "core/countedrows.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
@@ -58,49 +59,6 @@ void QzTable::Private::collectUseCounts(bool deleting)
         useCounts.add(masterFolder, relation.master, now, 1);
     }
 }
-
-namespace {
-
-/// What waits for the end of a transaction of the caller's: written at once for all its rows, when the last of them has
-/// handed over its changes. Rows that were taken back hand over nothing. Until then the new uses stand beside the rows,
-/// so that a crash can't leave a counter too low.
-struct WaitingCounts {
-    WaitingCounts(Database &database, const QString &rowsFolder) : db(database), folder(rowsFolder) { }
-    ~WaitingCounts()
-    {
-        showErrors([this] {
-            changes.applyAll(db);
-            if (noted.isEmpty())
-                return;
-            Transaction done(db, folder);
-            noted.noteDue(db, folder, -1);
-            done.commit();
-        });
-    }
-    WaitingCounts(const WaitingCounts &) = delete;
-
-    Database &db;
-    QString folder;
-    UseCountChanges changes;
-    UseCountChanges noted;
-};
-
-void countAfterCommit(Database &db, const QString &folder, const UseCountChanges &changes)
-{
-    static std::weak_ptr<WaitingCounts> current;
-    if (changes.isEmpty())
-        return;
-    auto waiting = current.lock();
-    if (!waiting)
-        current = waiting = std::make_shared<WaitingCounts>(db, folder);
-    changes.raises().noteDue(db, folder);
-    Transaction::afterCommit(db, [waiting, changes] {
-        waiting->changes.add(changes);
-        waiting->noted.add(changes.raises());
-    });
-}
-
-} // namespace
 
 /// Masters in another file can't change in the transaction of the row. Their counters go up before it and down after
 /// it: a crash between leaves a count too high, which protects a row for nothing until the uses are counted again.

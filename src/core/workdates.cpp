@@ -1,6 +1,8 @@
 #include "core/workdates.h"
 
 #include "base/clock.h"
+#include "base/formats.h"
+#include "core/messages.h"
 #include "core/session.h"
 #include "core/settings.h"
 
@@ -49,4 +51,14 @@ void WriteWorkingDates()
         ini.write(section, u"mainSysDate", dates.useSystemDate);
         ini.write(section, u"mainOnlyCurDay", dates.onlyCurrentDay);
     });
+}
+
+QDate DateInWorkingPeriod()
+{
+    const QDate begin = WorkingPeriodBegin(), end = WorkingPeriodEnd(), today = WorkingDate();
+    const QDate date = std::clamp(today, begin, std::max(begin, end));
+    if (date != today)
+        WarningMsg("Bieżąca data (" + formatDate(today) + ") nie mieści się w okresie przeglądania ("
+                   + formatDate(begin) + " - " + formatDate(end) + "). Zostanie użyta data " + formatDate(date) + ".");
+    return date;
 }

@@ -1,7 +1,11 @@
 #pragma once
 
+#include <QDate>
+
 // The working date and period are kept in the user's settings, section "Daty".
 
 void ReadWorkingDates(); ///< after every logon; closing dates stay as they are
 void WriteWorkingDates();
+/// Today, or the end of the working period that is nearer; then the user is told.
+QDate DateInWorkingPeriod();
 void FollowSystemDate(); ///< a program that runs past midnight works on the new day, unless the user chose a date

@@ -122,7 +122,7 @@ DayRate TdtmWaluty::RateAtRow(int row)
 }
 
 /// The rate of that day or of the last working day before it.
-DayRate TdtmWaluty::quotedRate(int currency, QDate day)
+DayRate TdtmWaluty::QuotedRate(int currency, QDate day)
 {
     const DayRate last = rateFound(R"("@I_WALUTY"=?1 AND "DATA"<=?2 ORDER BY "DATA" DESC)", {currency, day});
     return last.rate.isKnown() && last.day >= workingDayUpTo(day) ? last : DayRate();
@@ -145,7 +145,7 @@ DayRate TdtmWaluty::RateAtDate(int currency, QDate day, const RateLookup &how)
     if (currency == DM().ZlotyId())
         return {{1, 1}, rateFound(R"("@I_WALUTY"=?1)", {currency}).row};
 
-    DayRate found = quotedRate(currency, day);
+    DayRate found = QuotedRate(currency, day);
     if (found.rate.isKnown())
         return found;
     const QDate quoted = workingDayUpTo(day);
@@ -155,7 +155,7 @@ DayRate TdtmWaluty::RateAtDate(int currency, QDate day, const RateLookup &how)
                                                          : "Waluta " + code + " ma nieokreślone kursy.";
     };
     if (fetchTables(reason(), quoted, how.quiet))
-        if (found = quotedRate(currency, day); found.rate.isKnown())
+        if (found = QuotedRate(currency, day); found.rate.isKnown())
             return found;
     found = nearestRate(currency, day);
     if (!how.quiet)

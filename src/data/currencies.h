@@ -32,6 +32,8 @@ public:
     /// The rate in force on a day: that of the day or of the last working day before it. Without one another day's is
     /// taken, an earlier one if there is any, and the user is warned. May ask, so never call it inside a transaction.
     DayRate RateAtDate(int currency, QDate day, const RateLookup &how = {});
+    /// The same from the tables that are there: no other day's, nothing is asked or fetched. Unknown without one.
+    DayRate QuotedRate(int currency, QDate day);
     DayRate RateAtRow(int row); ///< the rate that a document remembers as "@IKurs"; unknown for a row that is gone
 
     // The central bank's tables. The address of its service is a setting, "Kursy" in the section "Serwis" of
@@ -57,7 +59,6 @@ private:
     void offerFirstRates();
     bool fetchTables(const QString &reason, QDate day, bool quiet);
     QSet<QString> storeTable(const RateTable &table);
-    DayRate quotedRate(int currency, QDate day);
     DayRate nearestRate(int currency, QDate day);
     DayRate rateFound(const QString &condition, const QVariantList &values);
 };

@@ -104,8 +104,9 @@ struct Database::Private {
     int depth = 0;
     QString writingTo; ///< schema of the transaction
     QSet<QString> written; ///< its tables
-    std::vector<std::function<void()>> afterCommit;
-    std::vector<size_t> actionsBefore; ///< how many of them there were when each nested transaction began
+    std::vector<std::function<void()>> beforeCommit, afterCommit;
+    /// How many of both there were when each nested transaction began.
+    std::vector<std::pair<size_t, size_t>> actionsBefore;
 
     /// Cursors that are told when a transaction ends, and which tables were taken back to what they held.
     std::vector<std::pair<const void *, std::function<void(const QSet<QString> &takenBack)>>> watchers;

@@ -1,3 +1,4 @@
+#include "engine/beforecommit.h"
 #include "engine/database_p.h"
 #include "engine/journal.h"
 
@@ -25,6 +26,12 @@ void Transaction::afterCommit(Database &database, std::function<void()> action)
         database.d().afterCommit.push_back(std::move(action));
     else
         action();
+}
+
+void beforeCommit(Database &database, std::function<void()> action)
+{
+    Q_ASSERT(database.inTransaction());
+    database.d().beforeCommit.push_back(std::move(action));
 }
 
 /// What begins and ends the transaction at a depth. A long one needs them for every row.
@@ -55,7 +62,7 @@ void Database::Private::begin(const QString &schema)
             throw Error(ErrorKind::General, QStringLiteral("Transakcja została wycofana."));
         Statement(q, nestingSql(depth).begin).step();
         ++depth;
-        actionsBefore.push_back(afterCommit.size());
+        actionsBefore.emplace_back(beforeCommit.size(), afterCommit.size());
         return;
     }
     Attached &file = bySchema(schema);
@@ -77,7 +84,7 @@ void Database::Private::begin(const QString &schema)
         throw;
     }
     depth = 1;
-    actionsBefore = {0};
+    actionsBefore = {{0, 0}};
     writingTo = schema;
     written.clear();
 }
@@ -95,6 +102,9 @@ void Database::Private::commit()
         return;
     }
     try {
+        while (!beforeCommit.empty())
+            for (const auto &action : std::exchange(beforeCommit, {}))
+                action();
         for (const QString &table : std::as_const(written))
             Statement(q,
                       QStringLiteral("INSERT INTO %1.lidvar_changes VALUES(?1,1)"
@@ -142,7 +152,8 @@ void Database::Private::rollBack()
         ++bySchema(writingTo).ownWrites[table];
         ++bySchema(writingTo).ownWrites[arrangementOf(table)];
     }
-    afterCommit.resize(std::min(afterCommit.size(), actionsBefore.back()));
+    beforeCommit.resize(std::min(beforeCommit.size(), actionsBefore.back().first));
+    afterCommit.resize(std::min(afterCommit.size(), actionsBefore.back().second));
     actionsBefore.pop_back();
     if (depth == 0) {
         bySchema(writingTo).turn->end();

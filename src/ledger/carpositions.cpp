@@ -35,3 +35,17 @@ std::vector<Position> carPositions(const CarDocument &d)
     std::erase_if(positions, [](const Position &p) { return p.net.isZero(); });
     return positions;
 }
+
+Currency vatAsCost(Purpose purpose, Currency vat, const Books &books)
+{
+    const bool inPart = purpose == Purpose::Bp || purpose == Purpose::Bl;
+    return inPart && books.kind != Books::FullAccounting ? vat : 0;
+}
+
+Position positionOfVat(Currency cost, EntryKind kind, const Books &books, const ExchangeRate &exchange)
+{
+    const Position position{.column = books.kind == Books::LumpSum ? 16 : 13,
+                            .eu = kind == EntryKind::EuAcquisition,
+                            .settled = kind == EntryKind::Purchase}; // else the seller doesn't get it
+    return changeAmount(position, Typed::Gross, cost, exchange);
+}

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ledger/offers.h"
 #include "ledger/positions.h"
 #include <vector>
 
@@ -27,3 +28,9 @@ struct CarDocument {
 
 /// What is deducted and the rest, each with its share of the net amount; a part that is nothing is left out.
 std::vector<Position> carPositions(const CarDocument &document);
+
+/// Without full accounting the VAT of fuel and cars that is not deducted is a cost, with a position of its own. 0: it
+/// needs none.
+Currency vatAsCost(Purpose purpose, Currency vat, const Books &books);
+/// The one with that cost, in an entry of that kind.
+Position positionOfVat(Currency cost, EntryKind kind, const Books &books, const ExchangeRate &exchange);

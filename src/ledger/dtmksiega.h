@@ -130,6 +130,7 @@ public:
     void RefreshPaymentSummary(int entry); ///< what is left to pay, and the VAT that is settled by payments
     /// Of entries of the period of work that lost theirs, or never had any. Closed ones stay as they are.
     void CreateMissingInstalments();
+    void ShowWritten(); ///< entries were written or deleted past its tables, which stay on their rows
     int AddZdarzenie(const QString &text); ///< a new economic event; answers its key
     /// Shows the positions as those of the current entry, or all positions by date for a list of its own.
     void BindPositionsToLedger();
@@ -197,7 +198,6 @@ private:
     void positionStored();
     void addCostOfVat(const Position &position);
     void correctCostOfVat(Currency cost);
-    int columnOfVat() const;
     void checkAdvertisingLimit() const;
 
     // Typed VAT rows (vatcorrections.cpp)
@@ -214,9 +214,6 @@ private:
     void askAboutDeclarations();
     void askAboutBadDebts() const;
     void askAboutFarmersVat() const;
-    void checkOnlyStocktaking(QDate date) const;
-    void checkPurposes() const;
-    void checkBadDebtMonths() const;
     void completeDates();
     void askAboutMissing() const;
     void askAboutRest() const;

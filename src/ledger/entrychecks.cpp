@@ -12,10 +12,12 @@
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/workdates.h"
 #include "data/dm.h"
 #include "ledger/closeddeclarations.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/entryrules.h"
+#include "ledger/storedchecks.h"
 #include <QScopedValueRollback>
 #include <map>
 
@@ -73,14 +75,10 @@ void TdtmKsiega::bindEntryLife()
 /// The day of the entry before, as long as it is one of the period that the user works on.
 QDate TdtmKsiega::DefaultEntryDate() const
 {
-    const QDate begin = WorkingPeriodBegin(), end = WorkingPeriodEnd(), today = WorkingDate();
+    const QDate begin = WorkingPeriodBegin(), end = WorkingPeriodEnd();
     if (m_lastPosted.isValid() && m_lastPosted >= begin && m_lastPosted <= end)
         return m_lastPosted;
-    const QDate date = std::clamp(today, begin, std::max(begin, end));
-    if (date != today)
-        WarningMsg("Bieżąca data (" + formatDate(today) + ") nie mieści się w okresie przeglądania ("
-                   + formatDate(begin) + " - " + formatDate(end) + "). Zostanie użyta data " + formatDate(date) + ".");
-    return date;
+    return DateInWorkingPeriod();
 }
 
 void TdtmKsiega::newEntry()
@@ -269,14 +267,15 @@ PitDebtDocuments TdtmKsiega::PitDebtDocumentsOfEntry(int entry) const
 void TdtmKsiega::checkPost()
 {
     const QDate date = tblKsiega["Data wpisu"].asDate(), before = tblKsiega["Data wpisu"].oldValue().toDate();
+    const int entry = tblKsiega["@I"].asInteger();
     if (Kind() == Stocktaking)
-        checkOnlyStocktaking(date);
+        CheckOnlyStocktaking(date, entry);
     if (isForeign() && std::min(tblKsiega["Kurs"].asCurrency(), tblKsiega["KursV"].asCurrency()) <= 0)
         throw Error("Nieokreślony kurs waluty. Wpisz kurs, po którym ten dokument jest przeliczany na złote.");
     checkVatWindow(date);
     askAboutDeclarations();
-    checkPurposes();
-    checkBadDebtMonths();
+    CheckPurposes(entry);
+    CheckBadDebtMonths(entry);
     if (!PaymentsEditMode || date != before)
         CheckClosedPeriod(RowOperation::Post, false, date);
     completeDates();
@@ -295,45 +294,6 @@ void TdtmKsiega::checkPost()
     tblKsiega["@Zdarzenie2"] = MemoFieldText(tblKsiega["Zdarzenie2"], " ").left(100);
     if (!keepsInternalInvoice(date.year() == before.year() && date.month() == before.month()))
         numberInternalInvoice(tblKsiega);
-}
-
-void TdtmKsiega::checkOnlyStocktaking(QDate date) const
-{
-    if (!database()
-             .value(R"(SELECT 1 FROM firm."KSIEGA" WHERE "Data wpisu"=?1 AND "Rodzaj"=12 AND "@I"<>?2)",
-                    {date, tblKsiega["@I"].value()})
-             .isNull())
-        throw Error("Remanent z datą " + formatDate(date)
-                    + " został już wprowadzony. Nie można utworzyć dwóch remanentów z tą samą datą!");
-}
-
-/// The net amount of a car may go to taxed or to mixed sales, not to both.
-void TdtmKsiega::checkPurposes() const
-{
-    if (!ProgIniReadBool(u"Ksiega", u"WholeNettoFromCar"))
-        return;
-    std::set<Purpose> purposes;
-    for (const QVariantList &row : database().select(
-             R"(SELECT DISTINCT "Cel" FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1)", {tblKsiega["@I"].value()}))
-        purposes.insert(Purpose(row[0].toInt()));
-    if (purposes.contains(Purpose::So) && purposes.contains(Purpose::Sm) && purposes.contains(Purpose::Bl))
-        throw Error("We wpisie dotyczącym zakupu/leasingu samochodu nie mogą występować jednocześnie cele SO i SM.");
-}
-
-/// A correction for an unpaid purchase belongs to a later declaration than the VAT that it corrects.
-void TdtmKsiega::checkBadDebtMonths() const
-{
-    const QString month =
-        database()
-            .value(R"(SELECT substr("Data Vat",1,7) FROM firm."KSIEGVAT" WHERE "@IKsiega"=?1 AND "Data Vat" IS NOT NULL
-                      GROUP BY 1 HAVING count(DISTINCT coalesce("Debt",0))>1 ORDER BY 1 LIMIT 1)",
-                   {tblKsiega["@I"].value()})
-            .toString();
-    if (!month.isEmpty())
-        throw Error(
-            "Na zakładce \"Rozliczenie VAT\" znajdują się błędne wpisy. Pozycje dotyczące złych długów nie mogą "
-            "mieć daty rozliczenia VAT należącej do tego samego okresu ("
-            + MonthName(month.right(2).toInt()).toLower() + ' ' + month.left(4) + ") co zwykłe pozycje.");
 }
 
 void TdtmKsiega::completeDates()
@@ -450,22 +410,7 @@ QString TdtmKsiega::keptDetails() const
 void TdtmKsiega::checkDelete()
 {
     CheckClosedPeriod(RowOperation::Delete, false, tblKsiega["Data wpisu"].asDate());
-    QString links;
-    for (const auto &[column, window] :
-         {std::pair{"Powiazanie_ST", "DOKUMENTY środków trwałych"}, std::pair{"Powiazanie_WYP", "WYPOSAŻENIE"}})
-        if (const int count = tblKsiega[column].asInteger(); count > 0)
-            links +=
-                "- " + QString::number(count) + (count == 1 ? " wpisem" : " wpisami") + " w oknie " + window + "\r";
-    if (!links.isEmpty())
-        throw Error("Tego wpisu nie można usunąć. Jest on powiązany z:\r" + links);
-    QString corrections;
-    for (const QVariantList &row : database().select(
-             R"(SELECT "Nr dowodu","Data wpisu" FROM firm."KSIEGA" WHERE "@KorektaDoI"=?1 ORDER BY "Data wpisu")",
-             {tblKsiega["@I"].value()}))
-        corrections += "\r- " + row[0].toString() + " z " + formatDate(row[1].toDate());
-    if (!corrections.isEmpty())
-        throw Error("Do tej faktury zaksięgowano już faktury korygujące:" + corrections
-                    + "\r\rUsuń najpierw te faktury i spróbuj ponownie.");
+    CheckUnlinked(CurrentRow(tblKsiega));
     askAboutBadDebts();
     if (!tblKsiega.DeletingHighlighted())
         m_agreedDeclarations.clear();

@@ -12,6 +12,7 @@
 #include "engine/readtogether.h"
 #include "ledger/columns.h"
 #include "ledger/dtmksiega.h"
+#include "ledger/entrydefaults.h"
 #include "ledger/entryrules.h"
 #include <QScopedValueRollback>
 
@@ -118,47 +119,10 @@ void TdtmKsiega::writeEntryFields(const EntryFields &before, const EntryFields &
         tblKsiega["Sposob rozlicz. vat"] = now.vatMode;
 }
 
-/// What the row of a dictionary says of new entries.
-static EntryDefaults defaultsOf(const QzTable &table, int id)
-{
-    EntryDefaults defaults;
-    const auto rows = database().select(
-        R"(SELECT "Termin","Kiedy vat","@IKolumna" FROM )" + table.SqlName() + R"( WHERE "@I"=?1)", {id});
-    if (id == 0 || rows.isEmpty())
-        return defaults;
-    if (!rows[0][0].isNull())
-        defaults.days = rows[0][0].toInt();
-    if (!rows[0][1].isNull())
-        defaults.vatMode = rows[0][1].toInt();
-    defaults.column = rows[0][2].toInt();
-    return defaults;
-}
-
-/// Of a contractor being typed his usual event counts, which the entry takes over with him.
 EntrySurroundings TdtmKsiega::surroundingsOf(const EntryFields &entry, TypedField typed) const
 {
     const ReadTogether together(database());
-    const QzTable &contractors = dataModule<TKDM>().KontrT;
-    EntrySurroundings around{.books = BooksOfFirm(),
-                             .today = WorkingDate(),
-                             .periodBegin = WorkingPeriodBegin(),
-                             .periodEnd = WorkingPeriodEnd(),
-                             .hasPositions = HasPositions(),
-                             .vatLedger = IsVatLedger(),
-                             .contractor = defaultsOf(contractors, entry.contractor)};
-    around.contractor.days = payments().PaymentTermsOf(entry.contractor).days;
-    const bool purchaseInAccounts = DM().IsFullAccounting() && !isSale(entry.kind);
-    const auto own =
-        database().select(QString(R"(SELECT "@IWaluta","%1" FROM %2 WHERE "@I"=?1)")
-                              .arg(purchaseInAccounts ? "@IZdarzenieZ" : "@IZdarzenie", contractors.SqlName()),
-                          {entry.contractor});
-    if (!own.isEmpty()) {
-        around.contractor.currency = own[0][0].toInt();
-        around.contractor.event = own[0][1].toInt();
-    }
-    const bool usual = typed == TypedField::Contractor && around.contractor.event != 0;
-    around.event = defaultsOf(tblZdarzenie, usual ? around.contractor.event : entry.event);
-    return around;
+    return SurroundingsOf(entry, typed, BooksOfFirm(), IsVatLedger(), HasPositions());
 }
 
 void TdtmKsiega::entryTyped(TypedField what)

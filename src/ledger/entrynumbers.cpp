@@ -90,6 +90,15 @@ void TdtmKsiega::showNumbers()
         tblKsiega.refresh();
 }
 
+void TdtmKsiega::ShowWritten()
+{
+    if (!tblKsiega.active())
+        return;
+    numberLater();
+    showNumbers();
+    refreshDetails();
+}
+
 void TdtmKsiega::finishPutOff()
 {
     if (tblKsiega.active())

@@ -2,6 +2,7 @@
 
 #include "core/opendatabase.h"
 #include "data/dm.h"
+#include "engine/beforecommit.h"
 #include "ledger/offers.h"
 
 Numbering Numbering::ofFirm()
@@ -108,6 +109,45 @@ int renumberSoon(const Numbering &numbering, QDate from, QDate to)
         database().exec("INSERT INTO firm.lidvar_renumber VALUES(?1,?2)", {last.addDays(1), to});
     together.commit();
     return changed;
+}
+
+void closeNumbers(const Numbering &numbering, QDate date)
+{
+    struct Days {
+        Numbering numbering;
+        std::optional<std::pair<QDate, QDate>> due;
+    };
+    static std::weak_ptr<Days> current;
+    auto days = current.lock();
+    if (!days) {
+        current = days = std::make_shared<Days>(numbering);
+        beforeCommit(database(), [days] {
+            if (const auto due = std::exchange(days->due, {}))
+                renumberSoon(days->numbering, due->first, due->second);
+        });
+    }
+    const QDate last = numbering.periodEnd(date);
+    days->due = days->due ? std::pair{std::min(days->due->first, date), std::max(days->due->second, last)}
+                          : std::pair{date, last};
+}
+
+void numberWritten(const Numbering &numbering, int entry)
+{
+    const QVariantList row = database()
+                                 .select(R"(SELECT "Data wpisu","Tylko rejestr VAT",coalesce("Przychod",0)<>0 OR "@U"
+                                            IS NOT NULL FROM firm."KSIEGA" WHERE "@I"=?1)",
+                                         {entry})
+                                 .first();
+    if (!numbering.isNumbered(row[1].toBool(), row[2].toBool()))
+        return;
+    const QDate date = row[0].toDate();
+    database().exec(R"(UPDATE firm."KSIEGA" SET "Lp"=?2 WHERE "@I"=?1)", {entry, numberAt(numbering, date, entry)});
+    if (!database()
+             .value(R"(SELECT 1 FROM firm."KSIEGA" WHERE "Data wpisu">?1 AND "Data wpisu"<=?2 AND "Lp" IS NOT NULL
+                       LIMIT 1)",
+                    {date, numbering.periodEnd(date)})
+             .isNull())
+        closeNumbers(numbering, date);
 }
 
 bool isRenumberingDue()

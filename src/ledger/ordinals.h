@@ -33,6 +33,11 @@ int numberAt(const Numbering &numbering, QDate date, int entry);
 int renumber(const Numbering &numbering, QDate from, QDate to);
 /// The same as far as it takes no time, at least the first day; notes the others.
 int renumberSoon(const Numbering &numbering, QDate from, QDate to);
+/// Numbers an entry that was written by itself. Those behind it follow at the end of the open transaction, once for all
+/// that it writes.
+void numberWritten(const Numbering &numbering, int entry);
+/// The same after one of that day was deleted.
+void closeNumbers(const Numbering &numbering, QDate date);
 bool isRenumberingDue(); ///< entries that were noted still have their old numbers
 void renumberNext(const Numbering &numbering); ///< some thousands of them
 void renumberDue(const Numbering &numbering); ///< all of them: for whoever reads, prints or closes a whole book

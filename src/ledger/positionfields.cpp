@@ -227,13 +227,6 @@ bool TdtmKsiega::keepsFarmersRate() const
 
 static const QString ofPosition = "POZYCJI wpisu";
 
-/// Without full accounting the VAT of fuel and cars that is not deducted is a cost, with a position of its own.
-static Currency costOfVat(Purpose purpose, Currency vat)
-{
-    const bool inPart = purpose == Purpose::Bp || purpose == Purpose::Bl;
-    return inPart && !DM().IsFullAccounting() ? vat : 0;
-}
-
 void TdtmKsiega::checkPosition()
 {
     using enum EntryKind;
@@ -252,8 +245,8 @@ void TdtmKsiega::checkPosition()
     keepSettled(p.rate);
     tblKsgPoz["Data wpisu"] = tblKsiega["Data wpisu"];
     m_newPosition = tblKsgPoz.state() == DatasetState::Insert;
-    m_costOfVat =
-        costOfVat(Purpose(tblKsgPoz["Cel"].oldValue().toInt()), RowValue(tblKsgPoz["Vat"].oldValue()).asCurrency());
+    m_costOfVat = vatAsCost(Purpose(tblKsgPoz["Cel"].oldValue().toInt()),
+                            RowValue(tblKsgPoz["Vat"].oldValue()).asCurrency(), BooksOfFirm());
 }
 
 /// What stands only in a VAT register has VAT, unless it is sold abroad or the buyer pays it.
@@ -323,7 +316,7 @@ void TdtmKsiega::positionStored()
 {
     const Position p = positionOf(tblKsgPoz);
     const bool isNew = std::exchange(m_newPosition, false);
-    const Currency cost = costOfVat(p.purpose, p.vat);
+    const Currency cost = vatAsCost(p.purpose, p.vat, BooksOfFirm());
     m_lastColumn = p.column;
     if (!isNew && !cost.isZero() && cost != m_costOfVat)
         correctCostOfVat(cost);
@@ -339,10 +332,11 @@ void TdtmKsiega::positionStored()
 void TdtmKsiega::correctCostOfVat(Currency cost)
 {
     const int entry = tblKsiega["@I"].asInteger();
+    const Position before = positionOfVat(m_costOfVat, Kind(), BooksOfFirm(), rateOfEntry());
     std::vector<StoredPosition> positions = PositionsOf(entry);
     const auto added = std::ranges::find_if(positions, [&](const StoredPosition &stored) {
         const Position &p = stored.position;
-        return p.rate == VatRate::Np && p.column == columnOfVat() && p.gross == m_costOfVat;
+        return p.rate == VatRate::Np && p.column == before.column && p.gross == before.gross;
     });
     if (m_costOfVat.isZero() || added == positions.end())
         return;
@@ -353,22 +347,17 @@ void TdtmKsiega::correctCostOfVat(Currency cost)
     together.commit();
 }
 
-int TdtmKsiega::columnOfVat() const
-{
-    return BooksOfFirm().kind == Books::LumpSum ? 16 : 13;
-}
-
 void TdtmKsiega::addCostOfVat(const Position &position)
 {
     tblKsgPoz.append();
     {
         const QScopedValueRollback completing(m_completingPosition, true);
-        tblKsgPoz["Kolumna"] = columnOfVat();
-        tblKsgPoz["Vat%"] = int(VatRate::Np);
-        tblKsgPoz["Cel"] = int(Purpose::Bo);
-        tblKsgPoz["R"] = int(Kind() != EntryKind::Purchase); // else the seller doesn't get it
-        const Position cost = positionOf(tblKsgPoz);
-        writePosition(tblKsgPoz, changeAmount(cost, Typed::Gross, position.vat, rateOfEntry()));
+        const Position cost = positionOfVat(position.vat, Kind(), BooksOfFirm(), rateOfEntry());
+        tblKsgPoz["Kolumna"] = cost.column;
+        tblKsgPoz["Vat%"] = int(cost.rate);
+        tblKsgPoz["Cel"] = int(cost.purpose);
+        tblKsgPoz["R"] = int(!cost.settled);
+        writePosition(tblKsgPoz, cost);
     }
     tblKsgPoz.post();
     m_lastColumn = position.column;

@@ -377,11 +377,7 @@ void TdtmKsiega::bindStoring()
         settleTyped();
         releaseAdvances();
     };
-    tblKsiega.inside.beforeDelete += [this] {
-        const QVariantList entry{tblKsiega["@I"].value()};
-        database().exec(R"(UPDATE firm."DOWWEW" SET "@I_KSIEGI"=NULL,"Lp"=NULL WHERE "@I_KSIEGI"=?1)", entry);
-        database().exec(R"(UPDATE firm."KSIEGA" SET "@IZalKoncowa"=NULL WHERE "@IZalKoncowa"=?1)", entry);
-    };
+    tblKsiega.inside.beforeDelete += [this] { ReleaseLinks(tblKsiega["@I"].asInteger()); };
 }
 
 PayingDocument TdtmKsiega::DocumentToPay() const

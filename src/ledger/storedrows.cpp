@@ -94,15 +94,30 @@ static constexpr std::pair<const char *, Currency Position::*> amountColumns[]{
     {"BruttoWaluta", &Position::grossForeign},
 };
 
+static QString textOf(From from)
+{
+    return from == From::Net ? "N" : from == From::Gross ? "B" : "";
+}
+
 void writePosition(QzTable &row, const Position &position)
 {
     const Position before = positionOf(row);
     for (const auto &[column, amount] : amountColumns)
         SetFieldOrNull(row[column], position.*amount);
     if (position.from != before.from)
-        row["@NettoBrutto"] = position.from == From::Net ? "N" : position.from == From::Gross ? "B" : "";
+        row["@NettoBrutto"] = textOf(position.from);
     if (position.purpose != before.purpose)
         row["Cel"] = int(position.purpose);
+}
+
+ColumnValues valuesOf(const Position &position)
+{
+    ColumnValues values{{"Kolumna", position.column},    {"Vat%", int(position.rate)},
+                        {"Cel", int(position.purpose)},  {"UE", position.eu ? 0 : 1},
+                        {"R", position.settled ? 0 : 1}, {"@NettoBrutto", textOf(position.from)}};
+    for (const auto &[column, amount] : amountColumns)
+        values.emplaceBack(column, valueOrNull(position.*amount));
+    return values;
 }
 
 std::vector<StoredPosition> PositionsOf(int entry)
@@ -190,4 +205,12 @@ void ReplaceVatRows(int entry, const std::vector<VatRow> &rows)
     for (const VatRow &row : rows)
         stored << valuesOf(row) + ColumnValues{{"Debt", QVariant()}};
     StoreDetailRows("KSIEGVAT", "@IKsiega", entry, stored);
+}
+
+// --- Links
+
+void ReleaseLinks(int entry)
+{
+    database().exec(R"(UPDATE firm."DOWWEW" SET "@I_KSIEGI"=NULL,"Lp"=NULL WHERE "@I_KSIEGI"=?1)", {entry});
+    database().exec(R"(UPDATE firm."KSIEGA" SET "@IZalKoncowa"=NULL WHERE "@IZalKoncowa"=?1)", {entry});
 }

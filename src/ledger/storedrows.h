@@ -18,6 +18,8 @@ Position positionOf(const QzTable &positions);
 /// Writes what differs into the row being typed, amounts of 0 as null.
 void writePosition(QzTable &positions, const Position &position);
 
+ColumnValues valuesOf(const Position &position); ///< as KSIEGPOZ keeps it
+
 struct StoredPosition {
     int id;
     Position position;
@@ -33,5 +35,7 @@ std::vector<VatRow> DebtRowsOf(int entry); ///< only those
 ColumnValues valuesOf(const VatRow &row); ///< as KSIEGVAT keeps it, but for its entry and "Debt"
 /// Replaces all of them, corrections of bad debts too, unless they are already as they should be.
 void ReplaceVatRows(int entry, const std::vector<VatRow> &rows);
+
+void ReleaseLinks(int entry); ///< an internal document or advances name it no more, as it goes
 
 QVariant valueOrNull(Currency amount); ///< amounts of 0 are stored as null

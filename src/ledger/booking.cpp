@@ -1,0 +1,271 @@
+#include "ledger/booking.h"
+
+#include "base/clock.h"
+#include "base/formats.h"
+#include "contractors/kdm.h"
+#include "core/closedperiod.h"
+#include "core/countedrows.h"
+#include "core/requiredvalues.h"
+#include "core/session.h"
+#include "data/dm.h"
+#include "ledger/dtmksiega.h"
+#include "ledger/entrydefaults.h"
+#include "ledger/ordinals.h"
+#include "ledger/storedchecks.h"
+#include "ledger/storedrows.h"
+
+using enum EntryKind;
+
+static TdtmKsiega &ledger()
+{
+    return dataModule<TdtmKsiega>();
+}
+
+// --- Before
+
+bool IsEntryBeingTyped()
+{
+    const QzTable *typed[]{&ledger().tblKsiega, &ledger().tblKsgPoz, &ledger().tblKsgVat,
+                           &dataModule<TdtmPlatnosc>().tblPlatnosc};
+    return std::ranges::any_of(typed, [](const QzTable *table) { return table->isEditing(); });
+}
+
+void RefuseWhileEntryIsTyped(const QString &what)
+{
+    if (IsEntryBeingTyped())
+        throw Error(what + ", ponieważ okno " + LedgerTitle(ledger().BooksOfFirm().kind) + " jest w trybie edycji.");
+}
+
+void AskAboutClosedDeclarations(const QList<QDate> &entered)
+{
+    std::set<ClosedDeclaration> asked;
+    for (const QDate date : entered)
+        for (const QString &name : ClosedIncomeDeclarations(date))
+            if (asked.insert({name, QDate(date.year(), date.month(), 1)}).second)
+                GoOnOnlyIfConfirmed("Deklaracja " + name + " obejmująca datę " + formatDate(date)
+                                    + " jest już zamknięta. Kontynuować?");
+}
+
+// --- The entry as it would be typed
+
+namespace {
+
+/// One entry while it is completed.
+class Booking {
+public:
+    explicit Booking(const EntryToBook &entry) : m_given(entry), m_books(ledger().BooksOfFirm())
+    {
+        m_vatLedger = VatStatusAt(entry.entered).vatPayer;
+        m_fields = {.kind = entry.kind,
+                    .entered = entry.entered,
+                    .issued = entry.entered,
+                    .due = entry.entered,
+                    .vatMode = 4,
+                    .currency = DM().ZlotyId()};
+        typeFields();
+        chooseRate();
+    }
+
+    ColumnValues columns() const
+    {
+        const EntryFields &f = m_fields;
+        const EntryFacts facts{f.kind, m_books.kind == Books::FullAccounting, f.contractor != 0};
+        const auto key = [](int id) { return id > 0 ? QVariant(id) : QVariant(); };
+        ColumnValues values{
+            {"@F7", CurrentUserNumber()},
+            {"@F7DataCzas", Clock::now()},
+            {"Rodzaj", int(f.kind)},
+            {"Typ",
+             isSale(f.kind)           ? 0
+                 : isPurchase(f.kind) ? 1
+                                      : 2},
+            {"Data wpisu", f.entered},
+            {"Data wystawienia", f.issued},
+            {"Data otrzym./sprzed.", f.receiptOrSale},
+            {"Data sprzedazy", f.sold},
+            {"Data otrzymania", f.received},
+            {"Termin", hasDueDate(facts) || f.kind == InternalDocument ? f.due : QDate()},
+            {"Nr dowodu", m_given.number},
+            {"@IKontrah", key(f.contractor)},
+            {"@IKontrAdr", f.contractor == 0 ? QVariant() : key(dataModule<TKDM>().CurrentAddressId(f.contractor))},
+            {"@IZdarzenie1", key(f.event)},
+            {"Zdarzenie2", m_given.description},
+            {"@Zdarzenie2", QString(m_given.description).replace("\r\n", " ").replace(u'\n', u' ').left(100)},
+            {"Sposob rozlicz. vat", f.vatMode},
+            {"@Miesiac", f.entered.month()},
+            {"ImpTow", f.goodsImport33a ? QVariant(true) : QVariant()},
+            {"@IWaluta", f.currency},
+            {"Kurs", QVariant::fromValue(m_rate.rate.rate)},
+            {"KursV", QVariant::fromValue(m_rate.rate.rate)},
+            {"@IKurs", key(m_rate.row)},
+            {"@IKursV", key(m_rate.row)},
+            {"NBP", m_given.rate.isZero()},
+            {"VatInPLN", true},
+            {"@IZalKoncowa", 0},
+            {"@IDowod", 0}};
+        for (const char *off :
+             {"Korekta", "Zaliczka", "Tylko rejestr VAT", "Paragon_fiskalny", "ImpUsl28b", "WewExpUsl",
+              "NabywcaPodatnikiem", "SprzedazST", "Sprzedaz_okresowa", "KorektaVat", "FWew"})
+            values.emplaceBack(off, false);
+        for (const auto &[column, value] : m_given.others) {
+            const auto same = std::ranges::find(values, column, &ColumnValues::value_type::first);
+            same == values.end() ? void(values.emplaceBack(column, value)) : void(same->second = value);
+        }
+        return values;
+    }
+
+    /// With those that are added to them.
+    std::vector<std::pair<Position, int>> positionsWithContract() const
+    {
+        std::vector<std::pair<Position, int>> positions;
+        for (const PositionToBook &given : m_given.positions) {
+            Position p{.column = given.column,
+                       .purpose = given.purpose,
+                       .eu = m_fields.kind == EuSupply || m_fields.kind == EuAcquisition,
+                       .settled = given.settled,
+                       .branch = given.branch};
+            p = changeRate(p, given.rate, m_rate.rate);
+            p = changeAmount(p, given.typed, given.amount, m_rate.rate);
+            if (given.vat)
+                p = changeAmount(p, Typed::Vat, *given.vat, m_rate.rate);
+            positions.emplace_back(p, given.contract);
+            if (const Currency vat = vatAsCost(p.purpose, p.vat, m_books); !vat.isZero())
+                positions.emplace_back(positionOfVat(vat, m_fields.kind, m_books, m_rate.rate), given.contract);
+        }
+        return positions;
+    }
+
+private:
+    /// In the order in which the entry page has them. Later ones follow from earlier ones, unless they are given.
+    void typeFields()
+    {
+        const EntryToBook &given = m_given;
+        type(TypedField::Kind);
+        type(TypedField::Entered);
+        if (given.contractor != 0) {
+            m_fields.contractor = given.contractor;
+            type(TypedField::Contractor);
+        }
+        if (given.event != 0) {
+            m_fields.event = given.event;
+            type(TypedField::Event);
+        }
+        const auto date = [&](QDate EntryFields::*field, QDate day, TypedField what) {
+            if (!day.isValid())
+                return;
+            m_fields.*field = day;
+            type(what);
+        };
+        date(&EntryFields::issued, given.issued, TypedField::Issued);
+        date(&EntryFields::sold, given.sold, TypedField::Sold);
+        date(&EntryFields::received, given.received, TypedField::Received);
+        if (given.due.isValid())
+            m_fields.due = given.due;
+        m_fields.vatMode = given.vatMode.value_or(m_fields.vatMode);
+        if (given.currency != 0)
+            m_fields.currency = given.currency;
+    }
+
+    void type(TypedField what)
+    {
+        m_fields = completeEntry(m_fields, what, SurroundingsOf(m_fields, what, m_books, m_vatLedger, false));
+    }
+
+    void chooseRate()
+    {
+        auto &currencies = dataModule<TdtmWaluty>();
+        const int currency = m_fields.currency;
+        if (!isForeignCurrency(currency)) {
+            m_rate = currencies.RateAtDate(currency, {}, {.quiet = true});
+            return;
+        }
+        m_rate = m_given.rate.isZero() ? currencies.QuotedRate(currency, rateDay(m_fields.issued, m_fields.sold))
+                                       : DayRate{{m_given.rate, currencies.UnitOf(currency)}};
+        if (!m_rate.rate.isKnown())
+            throw Error("Dokumentu nr " + m_given.number + " nie można zaksięgować, ponieważ brakuje kursu "
+                        + currencies.CodeOf(currency) + " na dzień "
+                        + formatDate(rateDay(m_fields.issued, m_fields.sold)) + '.');
+    }
+
+    const EntryToBook &m_given;
+    Books m_books;
+    bool m_vatLedger;
+    EntryFields m_fields;
+    DayRate m_rate;
+};
+
+void insertPosition(int entry, QDate entered, const Position &p, int contract)
+{
+    const auto key = [](int id) { return id > 0 ? QVariant(id) : QVariant(); };
+    InsertCountedRow("KSIEGPOZ",
+                     ColumnValues{{"@IKsiega", entry},
+                                  {"Data wpisu", entered},
+                                  {"@F7", CurrentUserNumber()},
+                                  {"@F7DataCzas", Clock::now()},
+                                  {"@IRejestr", key(p.branch)},
+                                  {"@IKontrakt", key(contract)}}
+                         + valuesOf(p));
+}
+
+} // namespace
+
+// --- Booking
+
+/// The ledger's window shows what was written, once for all of it.
+static void showWithCommit()
+{
+    static std::weak_ptr<bool> asked;
+    if (asked.lock())
+        return;
+    const auto now = std::make_shared<bool>(true);
+    asked = now;
+    Transaction::afterCommit(database(), [now] { ledger().ShowWritten(); });
+}
+
+int BookEntry(const EntryToBook &given)
+{
+    RefuseWhileEntryIsTyped("Nie można zaksięgować dokumentu nr " + given.number);
+    CheckClosedPeriod(RowOperation::Post, false, given.entered);
+    for (const PositionToBook &position : given.positions)
+        RefuseWithout("POZYCJI wpisu", {{"Kolumna", position.column >= 0}});
+    if (given.contractor == 0 && (given.kind == EuSupply || given.kind == EuAcquisition))
+        throw Error("Nieokreślony kontrahent");
+    Transaction together(database(), database().firmFolder());
+    const Booking booking(given);
+    const int entry = InsertCountedRow("KSIEGA", booking.columns());
+    for (const auto &[position, contract] : booking.positionsWithContract())
+        insertPosition(entry, given.entered, position, contract);
+    ledger().storeSettled(entry);
+    if (given.kind == Stocktaking)
+        CheckOnlyStocktaking(given.entered, entry);
+    CheckPurposes(entry);
+    numberWritten(Numbering::ofFirm(), entry);
+    showWithCommit();
+    together.commit();
+    return entry;
+}
+
+void TakeBackEntry(int entry)
+{
+    RefuseWhileEntryIsTyped("Nie można wycofać wpisu");
+    const Row stored = StoredRows("KSIEGA", R"("@I"=?1)", {entry}).value(0);
+    if (stored["@I"].isNull())
+        throw Error("Nie odnaleziono wpisu w oknie " + LedgerTitle(ledger().BooksOfFirm().kind) + '.');
+    const QDate date = stored["Data wpisu"].asDate();
+    CheckClosedPeriod(RowOperation::Delete, false, date);
+    CheckUnlinked(stored);
+    if (!stored["KasaBank"].isNull())
+        throw Error("Wpisu nr " + stored["Nr dowodu"].asString()
+                    + " nie można wycofać. Jego płatności są zaksięgowane w raporcie kasowym lub bankowym albo "
+                      "skompensowane z płatnościami do innego dokumentu.");
+    Transaction together(database(), database().firmFolder());
+    ReleaseLinks(entry);
+    database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {entry});
+    DeleteCountedRows("KSIEGVAT", R"("@IKsiega"=?1)", {entry});
+    DeleteCountedRows("KSIEGPOZ", R"("@IKsiega"=?1)", {entry});
+    DeleteCountedRows("KSIEGA", R"("@I"=?1)", {entry});
+    if (!stored["Lp"].isNull())
+        closeNumbers(Numbering::ofFirm(), date);
+    showWithCommit();
+    together.commit();
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "core/detailrows.h"
+#include "ledger/positions.h"
+#include <vector>
+
+// How other modules book into the ledger: internal documents, assets, imports. What they hand over are values; all that
+// follows from them is completed as when somebody types the entry. Nobody is asked or warned, and the ledger's window
+// stays on its row. Everything belongs to the transaction that is open, or to one of its own:
+//
+//     RefuseWhileEntryIsTyped("Nie można zaksięgować dowodu");
+//     AskAboutClosedDeclarations({date}); // questions come before the transaction
+//     Transaction together(database(), database().firmFolder());
+//     const int entry = BookEntry({.entered = date, .number = "DW 7/2014", .positions = {{.column = 13, .amount =
+//     50}}}); … // what is stored with it and names it together.commit(); // now the entries behind it have their new
+//     numbers, too
+
+/// A position as somebody types it: one amount, from which the others follow.
+struct PositionToBook {
+    int column = -1;
+    Currency amount;
+    Typed typed = Typed::Gross; ///< which amount that is
+    std::optional<Currency> vat{}; ///< as the document says it, where that isn't the reckoned one
+    VatRate rate = VatRate::Np;
+    Purpose purpose = Purpose::So; ///< of a purchase with VAT
+    int branch = 0;
+    int contract = 0;
+    bool settled = true; ///< "R"
+};
+
+/// An entry. Dates, terms, currency and VAT settlement that are left out follow from the date of entry, the contractor
+/// and the economic event.
+struct EntryToBook {
+    EntryKind kind = EntryKind::InternalDocument;
+    QDate entered{}; ///< "Data wpisu"
+    QString number{}; ///< "Nr dowodu"
+    int contractor = 0;
+    int event = 0; ///< "@IZdarzenie1"
+    QString description{}; ///< "Zdarzenie2"
+    QDate issued{}, sold{}, received{}, due{};
+    std::optional<int> vatMode{}; ///< "Sposob rozlicz. vat"
+    int currency = 0;
+    Currency rate{}; ///< of a foreign currency; 0: the central bank's, whose table has to be there
+    std::vector<PositionToBook> positions{};
+    ColumnValues others{}; ///< further columns, such as "Uwagi"; they hold in place of what would follow
+    bool internalInvoice = false; ///< the firm issues one to itself
+};
+
+/// Answers the key of the new entry. Throws what typing would refuse: a closed period, a currency without a rate, a
+/// second stocktaking of the day; and anything while somebody types an entry in this program.
+int BookEntry(const EntryToBook &entry);
+/// Deletes a booked entry with its details. Refused in a closed period, and when others are linked to it or its
+/// payments are booked.
+void TakeBackEntry(int entry);
+
+bool IsEntryBeingTyped();
+/// "Nie można zaksięgować dowodu, ponieważ okno KSIĘGA PRZYCHODÓW I ROZCHODÓW jest w trybie edycji."
+void RefuseWhileEntryIsTyped(const QString &what);
+/// Asks once for each closed declaration that would hold entries of these days; a "no" ends with `AbortError`.
+void AskAboutClosedDeclarations(const QList<QDate> &entered);
