@@ -230,7 +230,7 @@ protected:
                 "</TABLE>",
                 "<BR><BR><BR>",
                 R"(<TABLE width="100%"><TR valign="top" align="center">)",
-                "  <TD>#NK_Wystawił#<BR>.................................................<BR>Wystawił</TD>",
+                "  <TD width=\"50%\">#NK_Wystawił#<BR>.................................................<BR>Wystawił</TD>",
                 "  <TD><BR>.................................................<BR>Potwierdzam treść noty</TD>",
                 "</TR></TABLE>"};
     }

@@ -105,6 +105,26 @@ void putBehind(QWidget &control, const QList<QWidget *> &others)
         layout->addWidget(other);
 }
 
+/// A double click in a text does what the button beside it does.
+class DoubleClickPresses : public QObject {
+public:
+    DoubleClickPresses(QPlainTextEdit &text, QAction &button) : QObject(&text), m_button(button)
+    {
+        text.viewport()->installEventFilter(this);
+    }
+
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() != QEvent::MouseButtonDblClick)
+            return false;
+        m_button.trigger();
+        return true;
+    }
+
+private:
+    QAction &m_button;
+};
+
 QAction *addDotsButton(QWidget &control, const QString &hint, const std::function<void()> &click)
 {
     auto *action = new QAction("...", &control);
@@ -120,6 +140,8 @@ QAction *addDotsButton(QWidget &control, const QString &hint, const std::functio
         });
     });
     control.addAction(action);
+    if (auto *text = qobject_cast<QPlainTextEdit *>(&control))
+        new DoubleClickPresses(*text, *action);
 
     auto *button = new QToolButton;
     button->setDefaultAction(action);

@@ -22,5 +22,5 @@ void setLabel(const QWidget &control, const QString &text);
 /// Lets others share the place of a control that lies in a layout.
 void putBehind(QWidget &control, const QList<QWidget *> &others);
 /// Puts a button "..." behind such a control. Ctrl+Enter in that control presses it, and in every
-/// other one that is given the answered action.
+/// other one that is given the answered action; so does a double click in a text of several lines.
 QAction *addDotsButton(QWidget &control, const QString &hint, const std::function<void()> &click);

@@ -18,15 +18,15 @@ TfrmKosztyPrzeb::TfrmKosztyPrzeb(QWidget *parent)
     IniSection = "KosztySam";
     DocumentWindowCode = "POK";
     CanInsert = CanDelete = false;
-    ListWidth = 860;
+    ListWidth = 1000;
     LGrid->setColumns({{"Rok", 50},
                        {"Miesiac", 90, "Miesiąc"},
                        {"Przejazdy", 90},
                        {"Rachunki", 90},
                        {"Koszty", 90},
-                       {"PrzejazdyN", 110},
-                       {"RachunkiN", 110},
-                       {"KosztyN", 110},
+                       {"PrzejazdyN", 155},
+                       {"RachunkiN", 150},
+                       {"KosztyN", 150},
                        {"Nr Dowodu", 90}});
     AddEntry("Okres:", shownField(Source, "Okres"));
     AddFields({{"&Nr dowodu:", "Nr Dowodu"}});

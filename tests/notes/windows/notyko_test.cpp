@@ -1,9 +1,12 @@
+#include "base/codepages.h"
+#include "base/files.h"
 #include "data/dm.h"
 #include "notes/windows/notyko.h"
 #include "support/day.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
+#include "templates/documents.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/dialogs/paneldialog.h"
 #include <QLabel>
@@ -75,4 +78,24 @@ TEST_F(NoteWindow, ItsPropertiesAreTheFirms)
     window.StLocBtnClick();
     EXPECT_EQ(NoteSettings::ofFirm().numbering.pattern, "#/RR/Nk");
     EXPECT_FALSE(window.isVisible()) << "it opens anew with the defaults";
+}
+
+TEST_F(NoteWindow, ANoteIsPrintedAsItWasTyped)
+{
+    registerCorrectionNote();
+    DM(); // whose tables the page names
+    QDir().mkpath(session().binFile({}));
+    (*window.Table).edit();
+    (*window.Table)["@IKontrahent"] = 3;
+    (*window.Table)["@IAdresat"] = 3;
+    (*window.Table)["Poprawna"] = "a = b";
+    (*window.Table)["NumerDoc"] = "FZ 7/2014";
+    (*window.Table)["DataDoc"] = day("2.5.2014");
+    (*window.Table)["DataSp"] = day("30.4.2014");
+    (*window.Table)["Wystawil"] = "Anna Żuk";
+    const Printout note = PrintDocument(740, chosenLayout(740, NoteSettings::ofFirm().layout), window.Table);
+    const QString page = decodeWin1250(readFile(note.firstFile()));
+    for (const char *text : {"Nota korygująca nr 1/14/Nk", "a &lt; b &amp; c", "a = b", "Jeż S.A.", "FZ 7/2014"})
+        EXPECT_TRUE(page.contains(text)) << text << page;
+    EXPECT_FALSE(page.contains(u'#')) << page;
 }

@@ -91,3 +91,70 @@ TEST_F(VehicleWindows, ATripIsTypedForANewVehicle)
     user.answer(Answer::Yes); // to give the row up
     press(Qt::Key_Escape);
 }
+
+TEST_F(VehicleWindows, RecordsStandBesideTheirVehicleAndGoWithIt)
+{
+    const Qt::KeyboardModifiers both = Qt::ControlModifier | Qt::ShiftModifier;
+    typeVehicle();
+    press(Qt::Key_W, both);
+    for (const char *name : {"frmPrzejazdy", "frmFaktSam", "frmKosztyPrzeb"})
+        EXPECT_TRUE(shown(name)) << name;
+
+    showAndActivate(*shown("frmFaktSam"));
+    press(Qt::Key_Insert);
+    user.take();
+    press(Qt::Key_Return);
+    type("F 12");
+    press(Qt::Key_Return);
+    press(Qt::Key_Return);
+    type("123,45");
+    picture(*shown("frmFaktSam"), "invoices-entry");
+    press(Qt::Key_PageDown);
+    picture(*shown("frmFaktSam"), "invoices-list");
+    EXPECT_EQ(shown("frmKosztyPrzeb")->LGrid->dataset()->recordCount(), 4) << "until the month of work";
+    picture(*shown("frmKosztyPrzeb"), "costs-list");
+    showAndActivate(*shown("frmKosztyPrzeb"));
+    press(Qt::Key_Return);
+    picture(*shown("frmKosztyPrzeb"), "costs-entry");
+    press(Qt::Key_Escape);
+
+    showAndActivate(window);
+    press(Qt::Key_Insert); // no records without a vehicle
+    EXPECT_FALSE(shown("frmFaktSam"));
+    type("WX 2");
+    press(Qt::Key_Return);
+    type("Fiat");
+    window.Fields().control("Prywatny")->setFocus();
+    press(Qt::Key_Space);
+    window.Fields().control("Vat100Procent")->setFocus();
+    press(Qt::Key_Space);
+    press(Qt::Key_PageDown);
+    EXPECT_TRUE(shown("frmPrzejazdy"));
+    EXPECT_FALSE(shown("frmFaktSam")) << "its costs aren't settled";
+    EXPECT_EQ(shown("frmPrzejazdy")->windowTitle(), "PRZEJAZDY - WX 2 Fiat");
+    window.close();
+    EXPECT_FALSE(shown("frmPrzejazdy"));
+}
+
+TEST_F(VehicleWindows, ARouteGivesATripItsLength)
+{
+    records.tblTrasy.open();
+    records.tblTrasy.append();
+    records.tblTrasy["Trasa"] = "Warszawa - Łódź\r\ni z powrotem";
+    records.tblTrasy["Dlugosc"] = 270;
+    records.tblTrasy.post();
+    EXPECT_EQ(records.tblTrasy["Skrot"].asString(), "Warszawa - Łódź");
+    typeVehicle();
+    press(Qt::Key_P, Qt::ControlModifier | Qt::ShiftModifier);
+    press(Qt::Key_Insert);
+    press(Qt::Key_Return);
+    inDialog<TLForm>([](TLForm &routes) {
+        picture(routes, "routes");
+        press(Qt::Key_Return);
+    });
+    press(Qt::Key_Return, Qt::ControlModifier);
+    EXPECT_EQ(records.tblPrzej["Dlugosc"].asInteger(), 270);
+    EXPECT_EQ(records.tblPrzej["Wartosc"].asCurrency(), 225.67_zl);
+    user.answer(Answer::Yes);
+    press(Qt::Key_Escape);
+}
