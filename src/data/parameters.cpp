@@ -6,6 +6,7 @@
 #include "core/settings.h"
 #include "data/databasefolder.h"
 #include "data/fetchfile.h"
+#include "data/mileage.h"
 #include <QScopeGuard>
 
 static const QString howToFill = "\r\rAktualne parametry można wpisać, wczytać z pliku lub pobrać z internetu: menu "
@@ -36,6 +37,9 @@ void TdtmParam::newSet()
     }
     const QDate end = tblParam["Do"].asDate();
     tblParam["Od"].setValue(end.isValid() ? QVariant(end.addDays(1)) : QVariant());
+    for (int engine = 0; engine < engineClasses; ++engine) // nobody would look for them among so many
+        if (const Currency rate = legalRate(engine, tblParam["Od"].asDate()); !rate.isZero())
+            tblParam[rateColumn(engine)] = rate;
     tblParam["Do"].clear();
     tblParam["Aktywny"] = false;
 }

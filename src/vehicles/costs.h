@@ -1,7 +1,6 @@
 #pragma once
 
 #include "base/currency.h"
-#include <QDate>
 #include <array>
 
 // What a vehicle costs the firm. Trips with a private one may be booked up to their value at the legal rates, and never
@@ -23,11 +22,6 @@ void settleFrom(VehicleYear &year, int month);
 
 /// The user books another cost in `month`. The next month makes up for it; in December nothing does.
 void changeCost(VehicleYear &year, int month, Currency cost);
-
-/// The column of the calculation parameters with the rate of an engine class: "Pojemnosc" of SAM, 0 to 3.
-const char *rateColumn(int engineClass);
-/// The rate that the law sets for a kilometre, since 18 November 2004; 0 before.
-Currency legalRate(int engineClass, QDate day);
 
 Currency tripValue(Currency kilometres, Currency rate); ///< to the grosz
 /// Between two readings of the odometer, in whole kilometres; a half goes to the even one.

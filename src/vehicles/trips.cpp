@@ -4,6 +4,7 @@
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
+#include "data/mileage.h"
 #include "data/parameters.h"
 #include "vehicles/records.h"
 #include <QScopedValueRollback>
@@ -68,7 +69,7 @@ Currency VehicleRecords::rateAt(QDate day) const
              .isNull();
     if (const Currency legal = legalRate(engine, day); !known && !legal.isZero())
         return legal;
-    return dataModule<TdtmParam>().ParamAtDate(rateColumn(engine), day);
+    return dataModule<TdtmParam>().ParamAtDate(rateColumn(engine), day, known);
 }
 
 void VehicleRecords::valueFollows()

@@ -23,6 +23,8 @@ void VehicleRecords::bindVehicles()
     tblSam["Nr rej"].onChange += [this](const Field &number) { proposeShortName(number); };
     tblSam.on.newRecord += [this] {
         tblSam["Data Od"] = WorkingDate();
+        if (tblSam.FillFromBuffer)
+            return;
         tblSam["Pojemnosc"] = 0;
         const bool costs = DM().CurrentFirmValue("RodzajPodatnika").toInt() < 2 || !DM().IsFullAccounting();
         tblSam["Prywatny"] = costs;

@@ -1,3 +1,4 @@
+#include "data/mileage.h"
 #include "support/day.h"
 #include "vehicles/costs.h"
 #include <gtest/gtest.h>

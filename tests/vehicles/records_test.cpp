@@ -126,6 +126,17 @@ TEST_F(Vehicles, AnOdometerTellsTheLengthOfATripAndTheReverse)
     trips.cancel();
 }
 
+TEST_F(Vehicles, ATripIsWorthTheRateOfItsDay)
+{
+    database().exec(R"(INSERT INTO bin."PARAM"("@I","Od","Do","Stawka_pow900_km") VALUES
+                       (1,'2007-11-14','2014-03-31',0.8358),(2,'2014-04-01',NULL,0.9))");
+    trip("31.3.2014", 100);
+    EXPECT_EQ(trips["Wartosc"].asCurrency(), 83.58_zl);
+    trip("1.4.2014", 100);
+    EXPECT_EQ(trips["Wartosc"].asCurrency(), 90);
+    EXPECT_EQ(user.take(), "");
+}
+
 TEST_F(Vehicles, TripsAreNumberedInTheirMonthSinceApril2014)
 {
     trip("31.3.2014", 1);

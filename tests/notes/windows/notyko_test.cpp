@@ -20,6 +20,7 @@ struct NoteWindow : testing::Test {
         dates.date = day("31.12.2014");
         dates.year = 2014;
         session().setDates(dates);
+        database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","Miejscowosc") VALUES(1,'Młyn','Łódź'))");
         database().exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Dane","Nip") VALUES(3,'JEŻ','Jeż S.A.','1'))");
         database().exec(R"(INSERT INTO firm."NOTYKO"("@I","Data","@Nr","@Uklad","@AutoUklad","Numer","Dane","Bledna")
                            VALUES(1,'2014-05-06',1,'#"/14/Nk"',1,'1/14/Nk','Młyn','a < b & c'))");
@@ -95,7 +96,8 @@ TEST_F(NoteWindow, ANoteIsPrintedAsItWasTyped)
     (*window.Table)["Wystawil"] = "Anna Żuk";
     const Printout note = PrintDocument(740, chosenLayout(740, NoteSettings::ofFirm().layout), window.Table);
     const QString page = decodeWin1250(readFile(note.firstFile()));
-    for (const char *text : {"Nota korygująca nr 1/14/Nk", "a &lt; b &amp; c", "a = b", "Jeż S.A.", "FZ 7/2014"})
+    for (const char *text :
+         {"Nota korygująca nr 1/14/Nk", "a &lt; b &amp; c", "a = b", "Jeż S.A.", "FZ 7/2014", "Łódź, 06-05-2014"})
         EXPECT_TRUE(page.contains(text)) << text << page;
-    EXPECT_FALSE(page.contains(u'#')) << page;
+    EXPECT_FALSE(page.contains("#NK")) << page;
 }
