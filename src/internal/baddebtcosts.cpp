@@ -1,0 +1,47 @@
+#include "internal/baddebtcosts.h"
+
+QDate overdueFrom(const UnpaidPurchase &purchase, QDate due)
+{
+    return purchase.issued.daysTo(due) <= 60 ? due.addDays(30) : purchase.entered.addDays(90);
+}
+
+bool isCorrectedIn(const UnpaidPurchase &purchase, const GroupInstalment &instalment, QDate from, QDate to)
+{
+    const QDate deadline = overdueFrom(purchase, instalment.due);
+    const auto isIn = [&](QDate date) { return date >= from && date <= to; };
+    if (instalment.paid.isZero() || instalment.paidOn > to)
+        return isIn(deadline);
+    return isIn(instalment.paidOn) && instalment.paidOn > deadline;
+}
+
+OverdueShare overdueShare(const UnpaidPurchase &purchase, const std::vector<GroupInstalment> &instalments, QDate to)
+{
+    OverdueShare share;
+    for (auto row = instalments.begin(); row != instalments.end();) {
+        const int entry = row->entry;
+        Currency whole, overdue;
+        for (; row != instalments.end() && row->entry == entry; ++row) {
+            const Currency toPay = row->side == 1 ? row->toPay : -row->toPay;
+            const bool isPaid = !row->paid.isZero() && row->paidOn <= to;
+            whole += toPay;
+            if (!isPaid && overdueFrom(purchase, row->due) <= to)
+                overdue += toPay;
+        }
+        if (entry > purchase.id && whole > 0) {
+            share.upTo = entry;
+            break;
+        }
+        share.whole += whole;
+        share.overdue += overdue;
+    }
+    if (share.overdue <= 0 || share.whole.isZero())
+        share.overdue = 0, share.whole = 1;
+    else if (share.overdue > share.whole)
+        share.overdue = share.whole;
+    return share;
+}
+
+Currency costCorrection(Currency cost, const OverdueShare &share, Currency correctedBefore)
+{
+    return -cost.share(share.overdue, share.whole, 2) - correctedBefore;
+}

@@ -1,0 +1,67 @@
+#include "internal/generated.h"
+
+#include "base/clock.h"
+#include "core/closedperiod.h"
+#include "core/countedrows.h"
+#include "core/session.h"
+#include "internal/ksdm.h"
+#include "ledger/dtmksiega.h"
+
+int EventNamed(const QString &text)
+{
+    auto &ledger = dataModule<TdtmKsiega>();
+    const int event = database()
+                          .value("SELECT min(\"@I\") FROM " + ledger.tblZdarzenie.SqlName()
+                                     + R"( WHERE upper("Zdarzenie")=upper(?1))",
+                                 {text})
+                          .toInt();
+    return event > 0 ? event : ledger.AddZdarzenie(text);
+}
+
+static QVariant keyOrNull(int key)
+{
+    return key > 0 ? QVariant(key) : QVariant();
+}
+
+static ColumnValues stamps()
+{
+    return {{"@F7", CurrentUserNumber()}, {"@F7DataCzas", Clock::now()}};
+}
+
+StoredInternalDocument StoreInternalDocument(const InternalDocument &document,
+                                             const std::function<void(const StoredInternalDocument &)> &link)
+{
+    CheckClosedPeriod(RowOperation::Post, false, document.date);
+    Transaction together(database(), database().firmFolder());
+    const int number = numDowWew(document.date);
+    const InternalTotal total = totalOf(document.positions, document.date);
+    StoredInternalDocument stored{.number = internalNumber(number, document.date)};
+    stored.id = InsertCountedRow("DOWWEW",
+                                 stamps()
+                                     + ColumnValues{{"Data", document.date},
+                                                    {"Rodzaj", int(document.kind)},
+                                                    {"Nr kolejny", number},
+                                                    {"Nr dowodu", stored.number},
+                                                    {"Tresc", document.content},
+                                                    {"Kwota", QVariant::fromValue(total.amount)},
+                                                    {"Kolumna", total.column},
+                                                    {"JestOpisWPozycjach", total.described},
+                                                    {"@IZdarzenie1", keyOrNull(document.event)},
+                                                    {"Zdarzenie2", document.description},
+                                                    {"DataOd", document.from},
+                                                    {"DataDo", document.to}});
+    for (const InternalPosition &position : document.positions)
+        InsertRow("DWPOZ",
+                  stamps()
+                      + ColumnValues{{"@IDW", stored.id},
+                                     {"@IKolumna", position.column},
+                                     {"Kwota", QVariant::fromValue(position.amount)},
+                                     {"Opis", position.description.left(80)},
+                                     {"@IKontrakt", keyOrNull(position.contract)},
+                                     {"@IKsiegaPitDebt", keyOrNull(position.correctedEntry)}});
+    if (link)
+        link(stored);
+    Transaction::afterCommit(database(), [] { dataModule<TKsDM>().ShowWritten(); });
+    together.commit();
+    return stored;
+}

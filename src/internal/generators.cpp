@@ -1,0 +1,368 @@
+#include "internal/generators.h"
+
+#include "base/formats.h"
+#include "contractors/kdm.h"
+#include "core/detailrows.h"
+#include "core/requiredvalues.h"
+#include "core/settings.h"
+#include "core/typedrows.h"
+#include "data/currencies.h"
+#include "data/dm.h"
+#include "data/vatmodes.h"
+#include "internal/baddebtcosts.h"
+#include "internal/summaries.h"
+#include "ledger/dtmksiega.h"
+
+namespace {
+
+/// What `reckon` answers becomes the document. It refuses what can't be one: first before an economic event is added
+/// for it, and again inside the transaction, where nobody else can change anything.
+StoredInternalDocument make(const QString &event, const std::function<InternalDocument()> &reckon,
+                            const std::function<void(const StoredInternalDocument &)> &link)
+{
+    reckon();
+    const int id = EventNamed(event);
+    Transaction together(database(), database().firmFolder());
+    InternalDocument document = reckon();
+    document.event = id;
+    const auto stored = StoreInternalDocument(document, link);
+    Transaction::afterCommit(database(), [] { dataModule<TdtmKsiega>().ShowWritten(); });
+    together.commit();
+    return stored;
+}
+
+InternalDocument documentOf(InternalKind kind, const DocumentPeriod &period, const Summary &summary)
+{
+    return {.kind = kind,
+            .date = period.date,
+            .description = forPeriod(period.from, period.to),
+            .content = summary.content,
+            .positions = summary.positions};
+}
+
+/// `earlier` are the documents that hold a part of the period, as lines of the message.
+void refuseSecond(const QStringList &earlier, const QString &one, const QString &several)
+{
+    if (!earlier.isEmpty())
+        throw Error("W wybranym okresie wystawiono już " + (earlier.size() == 1 ? one : several) + ":\r- "
+                    + earlier.join("\r- "));
+}
+
+QString named(const QString &number, QDate date, const QString &description)
+{
+    return ("nr " + number + " z dnia " + formatDate(date) + ' ' + description).trimmed();
+}
+
+/// Documents of a kind that cover some day of the period.
+QStringList documentsOverlapping(InternalKind kind, const DocumentPeriod &period, const QString &dated = "z dnia ")
+{
+    QStringList found;
+    for (const auto &[number, date, from, to] : rowsOf<QString, QDate, QDate, QDate>(
+             R"(SELECT "Nr dowodu","Data","DataOd","DataDo" FROM firm."DOWWEW"
+                WHERE "Rodzaj"=?1 AND "DataOd"<=?3 AND "DataDo">=?2 ORDER BY "DataOd","@I")",
+             {int(kind), period.from, period.to}))
+        found << "nr " + number + ' ' + dated + formatDate(date) + ' ' + forPeriod(from, to);
+    return found;
+}
+
+/// Documents that rows of the period name: "SELECT … WHERE … BETWEEN ?1 AND ?2".
+QStringList documentsNamed(const QString &names, const DocumentPeriod &period)
+{
+    QStringList found;
+    for (const auto &[number, date, description] :
+         rowsOf<QString, QDate, QString>(R"(SELECT "Nr dowodu","Data","Zdarzenie2" FROM firm."DOWWEW" WHERE "@I" IN ()"
+                                             + names + R"() ORDER BY "Data","@I")",
+                                         {period.from, period.to}))
+        found << named(number, date, description);
+    return found;
+}
+
+QString contractors()
+{
+    return dataModule<TKDM>().KontrT.SqlName();
+}
+
+} // namespace
+
+// --- Sales that are only in the VAT register
+
+static std::vector<SummaryLine> salesToSum(const DocumentPeriod &period)
+{
+    std::vector<SummaryLine> sales;
+    for (const auto &[kind, buyerIsTaxpayer, number, date, untaxed, net, buyer] :
+         rowsOf<EntryKind, bool, QString, QDate, Currency, Currency, QString>(
+             R"(SELECT "k"."Rodzaj","k"."NabywcaPodatnikiem","k"."Nr dowodu","k"."Data wpisu","k"."SprzedazNettoNp",
+                       "k"."Sprzedaz Netto","c"."Skrot" FROM firm."KSIEGA" AS "k"
+                LEFT JOIN )"
+                 + contractors() + R"( AS "c" ON "c"."@I"="k"."@IKontrah"
+                WHERE "k"."Sprzedaz_okresowa"=1 AND coalesce("k"."@IDowod",0)=0 AND "k"."Data wpisu" BETWEEN ?1 AND ?2
+                ORDER BY "k"."Data wpisu","k"."Nr dowodu","k"."@I")",
+             {period.from, period.to})) {
+        const bool withUntaxed = kind == EntryKind::ServiceExport || (isSale(kind) && buyerIsTaxpayer);
+        sales.push_back({number, date, buyer, withUntaxed ? net + untaxed : net});
+    }
+    return sales;
+}
+
+StoredInternalDocument MakeSalesSummary(const DocumentPeriod &period)
+{
+    const auto reckon = [&] {
+        refuseSecond(documentsNamed(R"(SELECT "@IDowod" FROM firm."KSIEGA" WHERE "Sprzedaz_okresowa"=1
+                                       AND "Data wpisu" BETWEEN ?1 AND ?2)",
+                                    period),
+                     "dowód wewnętrzny z zestawieniem sprzedaży", "dowody wewnętrzne z zestawieniem sprzedaży");
+        const auto sales = salesToSum(period);
+        if (sales.empty())
+            throw Error("W wybranym okresie nie ma wpisów z zaznaczonym polem ZEST.SPRZEDAŻY");
+        const Summary summary = salesSummary(sales);
+        if (summary.positions[0].amount.isZero())
+            throw Error("W wybranym okresie są wpisy z zaznaczonym polem ZEST.SPRZEDAŻY, ale ich łączna kwota jest "
+                        "zerowa.");
+        return documentOf(InternalKind::SalesSummary, period, summary);
+    };
+    return make("Zestawienie sprzedaży", reckon, [&](const StoredInternalDocument &document) {
+        database().exec(R"(UPDATE firm."KSIEGA" SET "@IDowod"=?1 WHERE "Sprzedaz_okresowa"=1
+                           AND "Data wpisu" BETWEEN ?2 AND ?3)",
+                        {document.id, period.from, period.to});
+    });
+}
+
+// --- Purchases from farmers
+
+namespace {
+
+/// A row of the VAT register whose VAT becomes a cost.
+struct FarmRow {
+    int entry, vatRow;
+    bool isUnsettled; ///< it has no date yet, and gets that of `line`
+    SummaryLine line;
+};
+
+/// Until when unpaid invoices count, by the setting: the VAT is a cost from the day after they were due. Else only what
+/// was paid is.
+QVariant dueBefore(const DocumentPeriod &period)
+{
+    const bool byDueDate = ProgIniReadInteger(u"OgólneCfg", u"KiedyVatRRkoszty") == 0;
+    return byDueDate ? QVariant(period.to) : QVariant();
+}
+
+const QString farmRows = R"( FROM firm."KSIEGA" AS "k" JOIN firm."KSIEGVAT" AS "v" ON "v"."@IKsiega"="k"."@I"
+    LEFT JOIN %1 AS "c" ON "c"."@I"="k"."@IKontrah"
+    WHERE "k"."Sposob rozlicz. vat"=12
+    AND ("v"."Data Vat" BETWEEN ?1 AND ?2 OR ("v"."Data Vat" IS NULL AND "k"."Termin"<?3)))";
+
+std::vector<FarmRow> farmPurchases(const DocumentPeriod &period)
+{
+    std::vector<FarmRow> rows;
+    for (const auto &[entry, vatRow, number, due, settled, vat, seller] :
+         rowsOf<int, int, QString, QDate, QDate, Currency, QString>(
+             R"(SELECT "k"."@I","v"."@I","k"."Nr dowodu","k"."Termin","v"."Data Vat","v"."Vat","c"."Skrot")"
+                 + farmRows.arg(contractors())
+                 + R"( AND "v"."Cel"=0 ORDER BY "k"."Nr dowodu","k"."@I","v"."Data Vat","v"."@I")",
+             {period.from, period.to, dueBefore(period)})) {
+        const bool unsettled = !settled.isValid();
+        rows.push_back({entry, vatRow, unsettled, {number, unsettled ? due.addDays(1) : settled, seller, vat}});
+    }
+    return rows;
+}
+
+void refuseNoFarmPurchases(const DocumentPeriod &period)
+{
+    const bool others = !database()
+                             .value(R"(SELECT "k"."@I")" + farmRows.arg(contractors()) + " LIMIT 1",
+                                    {period.from, period.to, dueBefore(period)})
+                             .isNull();
+    const QString entries = "ze sposobem księgowania vat \"" + QString(vatMode(farmerInvoiceMode).name) + '"';
+    throw Error(
+        others ? "W wybranym okresie wszystkie wpisy " + entries + " zostały już zapisane na dowodach wewnętrznych."
+               : "Brak wpisów " + entries + ", które należałoby ująć na dowodzie wewnętrznym za wybrany okres.");
+}
+
+} // namespace
+
+StoredInternalDocument MakeFarmPurchases(const DocumentPeriod &period)
+{
+    std::vector<FarmRow> rows;
+    const auto reckon = [&] {
+        refuseSecond(documentsOverlapping(InternalKind::FarmPurchases, period), "dowód wewnętrzny z kosztami Vat RR",
+                     "dowody wewnętrzne z kosztami Vat RR");
+        rows = farmPurchases(period);
+        if (rows.empty())
+            refuseNoFarmPurchases(period);
+        std::vector<SummaryLine> lines;
+        for (const FarmRow &row : rows)
+            lines.push_back(row.line);
+        const Summary summary = farmPurchasesSummary(lines);
+        RefuseWithout("POZYCJI dowodu wewnętrznego", {{"Kwota", !summary.positions[0].amount.isZero()}});
+        InternalDocument document = documentOf(InternalKind::FarmPurchases, period, summary);
+        document.from = period.from;
+        document.to = period.to;
+        return document;
+    };
+    return make("Vat RR w koszty", reckon, [&](const StoredInternalDocument &document) {
+        for (const FarmRow &row : rows) {
+            if (row.isUnsettled) {
+                UpdateRow("KSIEGVAT", row.vatRow, {{"Data Vat", row.line.date}});
+                UpdateRow("KSIEGA", row.entry, {{"Termin rozlicz. vat", row.line.date}});
+            }
+            UpdateRow("KSIEGA", row.entry, {{"@IDW_VatRR", document.id}});
+        }
+    });
+}
+
+// --- Exchange differences
+
+static std::vector<PaidInCurrency> paidInCurrency(const DocumentPeriod &period)
+{
+    std::vector<PaidInCurrency> payments;
+    auto &currencies = dataModule<TdtmWaluty>();
+    for (const auto &[kind, side, paid, entered, lp, number, contractor, currency, asked, rate, askedPln, ratePaid,
+                      paidPln, difference] : rowsOf<EntryKind, int, QDate, QDate, int, QString, QString, int, Currency,
+                                                    Currency, Currency, Currency, Currency, Currency>(
+             R"(SELECT "k"."Rodzaj","p"."Rodzaj","p"."Data","k"."Data wpisu","k"."Lp","k"."Nr dowodu","c"."Skrot",
+                       "p"."@IWalutaToPay","p"."ToPayWaluta","k"."Kurs","p"."ToPay","p"."Kurs","p"."Paid",
+                       "p"."RoznicaKurs"
+                FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
+                LEFT JOIN )"
+                 + contractors() + R"( AS "c" ON "c"."@I"="k"."@IKontrah"
+                WHERE "p"."Data" BETWEEN ?1 AND ?2 AND "p"."@IWalutaToPay"<>?3 AND coalesce("p"."Paid",0)<>0
+                AND coalesce("p"."@IRozniceKursDW",0)=0 ORDER BY "p"."Data","k"."Lp","p"."@I")",
+             {period.from, period.to, DM().ZlotyId()}))
+        if (isSale(kind) || isPurchase(kind))
+            payments.push_back({isSale(kind), side, paid, entered, lp, number, contractor, currencies.CodeOf(currency),
+                                asked, rate, askedPln, ratePaid, paidPln, difference});
+    return payments;
+}
+
+StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period)
+{
+    const auto reckon = [&] {
+        refuseSecond(documentsNamed(R"(SELECT "p"."@IRozniceKursDW" FROM firm."PLATNOSC" AS "p"
+                                       JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
+                                       WHERE "p"."Data" BETWEEN ?1 AND ?2 AND coalesce("p"."Paid",0)<>0)",
+                                    period),
+                     "dowód wewnętrzny z różnicami kursowymi", "dowody wewnętrzne z różnicami kursowymi");
+        const auto payments = paidInCurrency(period);
+        if (payments.empty())
+            throw Error("W wybranym okresie nie ma wpisów z różnicami kursowymi.");
+        return documentOf(InternalKind::ExchangeDifferences, period, exchangeDifferences(payments));
+    };
+    return make("Różnice kursowe", reckon, [&](const StoredInternalDocument &document) {
+        database().exec(R"(UPDATE firm."PLATNOSC" SET "@IRozniceKursDW"=?1 WHERE "Data" BETWEEN ?2 AND ?3
+                           AND coalesce("Paid",0)<>0)",
+                        {document.id, period.from, period.to});
+    });
+}
+
+// --- Costs of unpaid purchases
+
+namespace {
+
+struct CostDocument {
+    UnpaidPurchase purchase;
+    int corrects = 0; ///< "@KorektaDoI"
+    QString number, contractor;
+};
+
+const QString inLedger = R"(coalesce("k"."Tylko rejestr VAT",0)=0)";
+
+/// Those whose instalments become overdue in the period, or are paid in it too late.
+std::vector<CostDocument> purchasesToCorrect(const DocumentPeriod &period)
+{
+    std::vector<CostDocument> documents;
+    for (const auto &[id, corrects, number, entered, issued, contractor, toPay, paid, due, paidOn] :
+         rowsOf<int, int, QString, QDate, QDate, QString, Currency, Currency, QDate, QDate>(
+             R"(SELECT "k"."@I","k"."@KorektaDoI","k"."Nr dowodu","k"."Data wpisu","k"."Data wystawienia","c"."Skrot",
+                       "p"."ToPay","p"."Paid","p"."Termin","p"."Data"
+                FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
+                LEFT JOIN )"
+                 + contractors() + R"( AS "c" ON "c"."@I"="k"."@IKontrah"
+                WHERE "k"."Rodzaj" IN (5,6,7,8,14) AND "k"."Data wpisu">'2012-12-31' AND "p"."Rodzaj"=1 AND )"
+                 + inLedger + R"( AND ("p"."Termin" BETWEEN ?1 AND ?2 OR "k"."Data wpisu" BETWEEN ?3 AND ?4
+                                       OR "p"."Data" BETWEEN ?5 AND ?6)
+                ORDER BY "k"."@I","p"."@I")",
+             {period.from.addDays(-30), period.to.addDays(-30), period.from.addDays(-90), period.to.addDays(-90),
+              period.from, period.to})) {
+        const UnpaidPurchase purchase{id, entered, issued};
+        const bool listed = !documents.empty() && documents.back().purchase.id == id;
+        if (!listed && isCorrectedIn(purchase, {id, 1, toPay, paid, due, paidOn}, period.from, period.to))
+            documents.push_back({purchase, corrects, number, contractor});
+    }
+    return documents;
+}
+
+/// The purchase with its corrections, and other corrections of what it corrects itself, up to the end of the period.
+QString groupOf(const CostDocument &document)
+{
+    const QString others =
+        document.corrects > 0 ? R"( OR "k"."@KorektaDoI"=)" + QString::number(document.corrects) : QString();
+    return R"("k"."@I">=?1 AND "k"."Data wpisu"<=?2 AND ("k"."@I"=?1 OR "k"."@KorektaDoI"=?1)" + others + ')';
+}
+
+std::vector<GroupInstalment> instalmentsOf(const CostDocument &document, QDate to)
+{
+    std::vector<GroupInstalment> instalments;
+    for (const auto &[entry, side, toPay, paid, due, paidOn] : rowsOf<int, int, Currency, Currency, QDate, QDate>(
+             R"(SELECT "k"."@I","p"."Rodzaj","p"."ToPay","p"."Paid","p"."Termin","p"."Data" FROM firm."PLATNOSC" AS "p"
+                JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc" WHERE )"
+                 + groupOf(document) + " AND " + inLedger + R"( ORDER BY "k"."@I","p"."@I")",
+             {document.purchase.id, to}))
+        instalments.push_back({entry, side, toPay, paid, due, paidOn});
+    return instalments;
+}
+
+Currency sumOf(const QString &sql, const CostDocument &document, QDate to, std::optional<int> upTo)
+{
+    const QString cut = upTo ? R"( AND "k"."@I"<)" + QString::number(*upTo) : QString();
+    const auto sums = rowsOf<Currency>(sql + groupOf(document) + cut, {document.purchase.id, to});
+    return std::get<0>(sums.front());
+}
+
+std::vector<InternalPosition> costCorrections(const DocumentPeriod &period)
+{
+    std::vector<InternalPosition> corrections;
+    for (const CostDocument &document : purchasesToCorrect(period)) {
+        const OverdueShare share = overdueShare(document.purchase, instalmentsOf(document, period.to), period.to);
+        const Currency cost = sumOf(R"(SELECT sum("p"."Netto") FROM firm."KSIEGPOZ" AS "p" JOIN firm."KSIEGA" AS "k"
+                     ON "k"."@I"="p"."@IKsiega" WHERE "p"."Kolumna" IN (9,10,11,12,13) AND )"
+                                        + inLedger + " AND ",
+                                    document, period.to, share.upTo);
+        const Currency before = sumOf(R"(SELECT sum("p"."Kwota") FROM firm."DWPOZ" AS "p" JOIN firm."KSIEGA" AS "k"
+                     ON "k"."@I"="p"."@IKsiegaPitDebt" JOIN firm."DOWWEW" AS "d" ON "d"."@I"="p"."@IDW"
+                     WHERE "d"."Data"<=?2 AND )",
+                                      document, period.to, share.upTo);
+        const Currency amount = costCorrection(cost, share, before);
+        if (!amount.isZero())
+            corrections.push_back({.column = 13,
+                                   .amount = amount,
+                                   .description = document.number + " z " + formatDate(document.purchase.entered) + " ("
+                                       + document.contractor + ')',
+                                   .correctedEntry = document.purchase.id});
+    }
+    return corrections;
+}
+
+} // namespace
+
+BadDebtDocument MakeBadDebtCorrection(const DocumentPeriod &period)
+{
+    BadDebtDocument made;
+    const auto reckon = [&] {
+        refuseSecond(documentsOverlapping(InternalKind::BadDebts, period, "z "), "DW \"Złe długi - korekta kosztów\"",
+                     "DW \"Złe długi - korekta kosztów\"");
+        InternalDocument document = documentOf(InternalKind::BadDebts, period, {});
+        document.from = period.from;
+        document.to = period.to;
+        if (period.from.year() >= 2013)
+            document.positions = costCorrections(period);
+        if (document.positions.empty())
+            throw Error("Brak złych długów w wybranym okresie.");
+        made.count = int(document.positions.size());
+        made.amount = 0;
+        for (const InternalPosition &position : document.positions)
+            made.amount += position.amount;
+        return document;
+    };
+    made.document = make("Złe długi - korekta kosztów", reckon, {});
+    return made;
+}

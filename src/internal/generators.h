@@ -1,0 +1,22 @@
+#pragma once
+
+#include "internal/generated.h"
+
+/// The day of a new document, and the period whose entries it holds.
+struct DocumentPeriod {
+    QDate date, from, to;
+};
+
+// Each makes one internal document of a period from the books and marks what it holds, all or nothing. Throws, for the
+// user, when there is nothing to hold, or when another document holds a part of the period already. Asks nothing.
+
+StoredInternalDocument MakeSalesSummary(const DocumentPeriod &period);
+StoredInternalDocument MakeFarmPurchases(const DocumentPeriod &period);
+StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period);
+
+struct BadDebtDocument {
+    StoredInternalDocument document;
+    int count = 0; ///< of the purchases that it corrects
+    Currency amount; ///< of their costs; below 0 it takes more back than it returns
+};
+BadDebtDocument MakeBadDebtCorrection(const DocumentPeriod &period);

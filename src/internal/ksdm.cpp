@@ -1,0 +1,232 @@
+#include "internal/ksdm.h"
+
+#include "core/closedperiod.h"
+#include "core/fieldhelpers.h"
+#include "core/requiredvalues.h"
+#include "core/typedrows.h"
+#include "core/workdates.h"
+#include "data/dm.h"
+#include "internal/links.h"
+#include "ledger/columns.h"
+#include "ledger/dtmksiega.h"
+
+std::vector<InternalPosition> PositionsOfDocument(int document)
+{
+    std::vector<InternalPosition> positions;
+    for (const auto &[column, amount, description, contract, corrected] : rowsOf<int, Currency, QString, int, int>(
+             R"(SELECT "@IKolumna","Kwota","Opis","@IKontrakt","@IKsiegaPitDebt" FROM firm."DWPOZ" WHERE "@IDW"=?1
+                ORDER BY "@I")",
+             {document}))
+        positions.push_back({column, amount, description, contract, corrected});
+    return positions;
+}
+
+int numDowWew(QDate date, int proposed, int document)
+{
+    std::vector<int> taken;
+    for (const auto &[number] :
+         rowsOf<int>(R"(SELECT "Nr kolejny" FROM firm."DOWWEW" WHERE "Data" BETWEEN ?1 AND ?2 AND "@I"<>?3)",
+                     {QDate(date.year(), 1, 1), QDate(date.year(), 12, 31), document}))
+        taken.push_back(number);
+    return freeNumber(taken, proposed);
+}
+
+TKsDM::TKsDM() : DataModule("KsDM")
+{
+    tblDowWew.OwnDetails(tblDWPoz, "@IDW");
+    bindDocuments();
+    bindPositions();
+}
+
+void TKsDM::ShowWritten()
+{
+    for (QzTable *table : {&tblDowWew, &tblDWPoz})
+        if (table->active() && !table->isEditing())
+            table->refresh();
+}
+
+// --- Documents
+
+void TKsDM::bindDocuments()
+{
+    tblDowWew.on.afterOpen += [this] { tblDWPoz.EnsureOpen(); };
+    tblDowWew.on.beforeClose += [this] { tblDWPoz.close(); };
+    tblDowWew.on.newRecord += [this] { newDocument(); };
+    tblDowWew.on.afterInsert += [this] { copyPositions(); };
+    tblDowWew.on.beforeEdit += [this] {
+        CheckClosedPeriod(RowOperation::Edit, false, tblDowWew["Data"].asDate());
+        m_proposed = 0;
+    };
+    tblDowWew.KeptDetails = [] { return QString("pozycje"); };
+    tblDowWew["Data"].onChange += [this](Field &) { dateTyped(); };
+    tblDowWew["Nr kolejny"].onChange += [this](const Field &number) {
+        const QDate date = tblDowWew["Data"].asDate();
+        if (!date.isValid())
+            return;
+        if (number.isNull())
+            giveNumber(numDowWew(date, 1, tblDowWew["@I"].asInteger()));
+        else
+            tblDowWew["Nr dowodu"] = internalNumber(number.asInteger(), date);
+    };
+    tblDowWew.on.beforePost += [this] { checkPost(); };
+    tblDowWew.inside.beforeWrite += [this] { takeNumber(); };
+    tblDowWew.inside.afterWrite +=
+        [this] { renumberLinks(Kind(), tblDowWew["@I"].asInteger(), tblDowWew["Nr dowodu"].asString()); };
+    tblDowWew.on.beforeDelete += [this] { checkDelete(); };
+    tblDowWew.inside.beforeDelete += [this] { releaseLinks(Kind(), tblDowWew["@I"].asInteger()); };
+    tblDowWew.on.afterDelete += [] { dataModule<TdtmKsiega>().ShowWritten(); };
+    tblDowWew.on.calcFields += [this] {
+        tblDowWew["Zdarzenie"] =
+            (tblDowWew["Zdarzenie1"].asString() + ' ' + MemoFieldText(tblDowWew["Zdarzenie2"], " "))
+                .trimmed()
+                .left(255);
+    };
+}
+
+void TKsDM::newDocument()
+{
+    m_copied = tblDowWew.FillFromBuffer ? tblDowWew.CopiedId() : 0;
+    ClearFields(
+        tblDowWew,
+        {"Data", "Nr kolejny", "@I_KSIEGI", "Lp", "DataOd", "DataDo", "Kwota", "Kolumna", "JestOpisWPozycjach"});
+    tblDowWew["Rodzaj"] = int(InternalKind::Ordinary);
+    tblDowWew["Data"] = DateInWorkingPeriod();
+}
+
+/// A copy is about the same amounts.
+void TKsDM::copyPositions()
+{
+    for (const InternalPosition &position : PositionsOfDocument(std::exchange(m_copied, 0))) {
+        tblDWPoz.append();
+        SetFieldIfChanged(tblDWPoz["@IKolumna"], position.column);
+        tblDWPoz["Kwota"] = position.amount;
+        tblDWPoz["Opis"] = position.description;
+        SetFieldOrNull(tblDWPoz["@IKontrakt"], position.contract);
+        tblDWPoz.post();
+    }
+}
+
+void TKsDM::giveNumber(int number)
+{
+    m_proposed = number;
+    tblDowWew["Nr kolejny"] = number;
+    tblDowWew["Nr dowodu"] = internalNumber(number, tblDowWew["Data"].asDate());
+}
+
+/// The number stays in another year, unless a document of that year has it.
+void TKsDM::dateTyped()
+{
+    const QDate date = tblDowWew["Data"].asDate();
+    if (!date.isValid())
+        return;
+    const int number = tblDowWew["Nr kolejny"].asInteger();
+    const int free = numDowWew(date, std::max(number, 1), tblDowWew["@I"].asInteger());
+    if (free != number)
+        giveNumber(free);
+    tblDowWew["Nr dowodu"] = internalNumber(free, date);
+}
+
+void TKsDM::checkPost()
+{
+    AskWithout(tblDowWew,
+               {{"Data", !tblDowWew["Data"].isNull()},
+                {"Treść", !tblDowWew["Tresc"].isNull() || Kind() == InternalKind::BadDebts},
+                {"Kwota", !tblDowWew["Kwota"].asCurrency().isZero() || Kind() != InternalKind::Ordinary}});
+    CheckClosedPeriod(RowOperation::Post, false, tblDowWew["Data"].asDate());
+}
+
+/// In the transaction that stores the document: another computer may have taken its number since it was shown.
+void TKsDM::takeNumber()
+{
+    const QDate date = tblDowWew["Data"].asDate();
+    const int number = tblDowWew["Nr kolejny"].asInteger();
+    if (!date.isValid())
+        return;
+    const int free = numDowWew(date, number, tblDowWew["@I"].asInteger());
+    if (free == number)
+        return;
+    if (number != m_proposed)
+        throw Error(QString("Numer %1 już istnieje.").arg(number));
+    giveNumber(free);
+}
+
+void TKsDM::checkDelete()
+{
+    CheckClosedPeriod(RowOperation::Delete, false, tblDowWew["Data"].asDate());
+    if (IsBooked())
+        throw Error("Nie można usunąć zaksięgowanego dowodu.\r\rNajpierw usuń wpis z okna "
+                    + LedgerTitle(dataModule<TdtmKsiega>().BooksOfFirm().kind) + '.');
+    if (Kind() == InternalKind::FarmPurchases)
+        GoOnOnlyIfConfirmed("Usunięcie dowodu nie spowoduje przywrócenia oryginalnych dat rozliczenia VAT we wpisach "
+                            "objętych tym dowodem. Należy je poprawić samodzielnie. Kontynuować?");
+}
+
+// --- Positions
+
+void TKsDM::bindPositions()
+{
+    tblDWPoz.on.newRecord += [this] { newPosition(); };
+    tblDWPoz.on.beforeInsert += tblDWPoz.on.beforeDelete += [this] { checkMayAddOrDelete(); };
+    tblDWPoz.on.beforeInsert += [this] {
+        if (Kind() == InternalKind::BadDebts && !DM().IsFullAccounting())
+            throw Error("Na dowodzie wewnętrznym \"Złe długi - korekta kosztów\" nie można dodawać nowych pozycji.");
+    };
+    tblDWPoz.on.beforeInsert += tblDWPoz.on.beforeEdit += tblDWPoz.on.beforeDelete += [this] {
+        checkMayChange();
+        if (!tblDowWew.isEditing())
+            EditWithRetry(tblDowWew);
+    };
+    tblDWPoz["@IKolumna"].onValidate += [this](const Field &column) { checkColumn(column); };
+    tblDWPoz["Kwota"].onChange += [](Field &amount) { SetFieldIfChanged(amount, amount.asCurrency().rounded()); };
+    tblDWPoz.on.beforePost += [this] {
+        RefuseWithout(
+            "POZYCJI dowodu wewnętrznego",
+            {{"Kwota", !tblDWPoz["Kwota"].asCurrency().isZero()}, {"Kolumna", !tblDWPoz["@IKolumna"].isNull()}});
+    };
+    tblDWPoz.inside.changed += [this] { followPositions(); };
+    tblDWPoz.on.calcFields += [this] {
+        const Field &column = tblDWPoz["@IKolumna"];
+        tblDWPoz["Kolumna"] =
+            column.isNull() ? QString() : LedgerColumnName(column.asInteger(), tblDowWew["Data"].asDate());
+    };
+}
+
+void TKsDM::newPosition()
+{
+    const QzTable &events = dataModule<TdtmKsiega>().tblZdarzenie;
+    for (const auto &[column, contract] : rowsOf<int, int>(R"(SELECT coalesce("@IKolumna",-1),"@IKontrakt" FROM )"
+                                                               + events.SqlName() + R"( WHERE "@I"=?1)",
+                                                           {tblDowWew["@IZdarzenie1"].value()})) {
+        if (column >= 0)
+            tblDWPoz["@IKolumna"] = column;
+        SetFieldOrNull(tblDWPoz["@IKontrakt"], contract);
+    }
+}
+
+/// Only sales of the VAT register are summed up for the ledger.
+void TKsDM::checkColumn(const Field &column) const
+{
+    const int chosen = column.isNull() ? -1 : column.asInteger();
+    if (Kind() != InternalKind::SalesSummary && (chosen == salesRegisterColumn || chosen == 14))
+        throw Error("Nie można wybrać kolumny dotyczącej rejestru vat.");
+}
+
+void TKsDM::checkMayChange() const
+{
+    if (IsBooked())
+        throw AbortError();
+}
+
+void TKsDM::checkMayAddOrDelete() const
+{
+    if (KindPositionsLocked && Kind() != InternalKind::Ordinary)
+        throw AbortError();
+}
+
+void TKsDM::followPositions()
+{
+    const InternalTotal total = totalOf(PositionsOfDocument(tblDWPoz.OwnerId()), tblDowWew["Data"].asDate());
+    tblDWPoz.SetInOwner("Kwota", total.amount);
+    tblDWPoz.SetInOwner("Kolumna", total.column);
+    tblDWPoz.SetInOwner("JestOpisWPozycjach", total.described);
+}

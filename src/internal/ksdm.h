@@ -1,0 +1,47 @@
+#pragma once
+
+#include "core/datamodule.h"
+#include "internal/document.h"
+
+/// Internal documents of the firm with their positions. Total, number and the rows that name a document follow each
+/// change; one that is in the ledger keeps its positions. What the program makes by itself is stored by generated.h.
+class TKsDM : public DataModule {
+public:
+    TKsDM();
+
+    QzTable tblDowWew{*this, "tblDowWew", "DOWWEW"};
+    QzTable tblDWPoz{*this, "tblDWPoz", "DWPOZ"}; ///< positions of the current document
+
+    /// The keyboard is among the positions: there those of a generated document can be neither added nor deleted.
+    bool KindPositionsLocked = false;
+
+    InternalKind Kind() const { return InternalKind(tblDowWew["Rodzaj"].asInteger()); }
+    bool IsBooked() const { return tblDowWew["@I_KSIEGI"].asInteger() > 0; }
+    void ShowWritten(); ///< documents were written past its tables, which stay on their rows
+
+private:
+    void bindDocuments();
+    void newDocument();
+    void copyPositions();
+    void giveNumber(int number);
+    void dateTyped();
+    void checkPost();
+    void takeNumber();
+    void checkDelete();
+
+    void bindPositions();
+    void newPosition();
+    void checkColumn(const Field &column) const;
+    void checkMayChange() const;
+    void checkMayAddOrDelete() const;
+    void followPositions();
+
+    int m_proposed = 0; ///< the number given to the document being typed; another one is its user's choice
+    int m_copied = 0; ///< the document whose copy the new one is
+};
+
+// Documents as the file has them.
+
+std::vector<InternalPosition> PositionsOfDocument(int document);
+/// A free number in the year of that date; `document` is the one that gets it, 0 for a new one.
+int numDowWew(QDate date, int proposed = 1, int document = 0);

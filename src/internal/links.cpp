@@ -1,0 +1,46 @@
+#include "internal/links.h"
+
+#include "core/opendatabase.h"
+#include "engine/catalogue.h"
+
+namespace {
+
+struct Link {
+    InternalKind kind;
+    const char *table;
+    const char *document; ///< the column with its key
+    const char *number; ///< the one with its number, if any
+};
+
+constexpr Link links[]{
+    {InternalKind::VehicleCosts, "KOSPRZEB", "@IDowodu", "Nr Dowodu"},
+    {InternalKind::Depreciation, "AMORTST", "@I_NR_DOWODU", "Nr dowodu"},
+    {InternalKind::SalesSummary, "KSIEGA", "@IDowod", nullptr},
+    {InternalKind::ExchangeDifferences, "PLATNOSC", "@IRozniceKursDW", nullptr},
+    {InternalKind::FarmPurchases, "KSIEGA", "@IDW_VatRR", nullptr},
+};
+
+void update(InternalKind kind, int document, const std::function<QString(const Link &)> &changes,
+            const QVariantList &values = {})
+{
+    for (const Link &link : links)
+        if (const QString columns = link.kind == kind ? changes(link) : QString(); !columns.isEmpty())
+            database().exec("UPDATE firm." + quotedName(link.table) + " SET " + columns + " WHERE "
+                                + quotedName(link.document) + "=?1",
+                            QVariantList{document} + values);
+}
+
+} // namespace
+
+void releaseLinks(InternalKind kind, int document)
+{
+    update(kind, document, [](const Link &link) {
+        return quotedName(link.document) + "=NULL" + (link.number ? "," + quotedName(link.number) + "=NULL" : "");
+    });
+}
+
+void renumberLinks(InternalKind kind, int document, const QString &number)
+{
+    update(kind, document, [](const Link &link) { return link.number ? quotedName(link.number) + "=?2" : QString(); },
+           {number});
+}

@@ -1,0 +1,8 @@
+#pragma once
+
+#include "internal/document.h"
+
+// Rows of other tables that an internal document was made from name it. Part of the transaction that changes it.
+
+void releaseLinks(InternalKind kind, int document); ///< it is deleted
+void renumberLinks(InternalKind kind, int document, const QString &number); ///< it has another number

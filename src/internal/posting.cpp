@@ -1,0 +1,35 @@
+#include "internal/posting.h"
+
+#include "internal/ksdm.h"
+#include "ledger/booking.h"
+#include "ledger/dtmksiega.h"
+
+int BookInternalDocument(int document)
+{
+    Transaction together(database(), database().firmFolder());
+    const Row stored = StoredRows("DOWWEW", R"("@I"=?1)", {document}).value(0);
+    if (const int entry = stored["@I_KSIEGI"].asInteger(); entry > 0)
+        return entry;
+    if (!stored["Lp"].isNull())
+        throw Error("Nie można zaksięgować dowodu, któremu ręcznie określono pole LP W KSIĘDZE.");
+    EntryToBook entry{.entered = stored["Data"].asDate(),
+                      .number = stored["Nr dowodu"].asString(),
+                      .event = stored["@IZdarzenie1"].asInteger(),
+                      .description = stored["Zdarzenie2"].asString(),
+                      .others = {{"Powiazanie_DW", 1}}};
+    bool hasAmount = false;
+    for (const InternalPosition &position : PositionsOfDocument(document)) {
+        entry.positions.push_back(
+            {.column = position.column, .amount = position.amount, .contract = position.contract});
+        hasAmount |= !position.amount.isZero();
+    }
+    if (!hasAmount)
+        return 0;
+    RefuseWhileEntryIsTyped("Nie można zaksięgować dowodu wewnętrznego nr " + entry.number);
+    const int booked = BookEntry(entry);
+    UpdateRow("DOWWEW", document,
+              {{"@I_KSIEGI", booked}, {"Lp", StoredRows("KSIEGA", R"("@I"=?1)", {booked})[0]["Lp"].value()}});
+    Transaction::afterCommit(database(), [] { dataModule<TKsDM>().ShowWritten(); });
+    together.commit();
+    return booked;
+}

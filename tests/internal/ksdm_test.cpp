@@ -1,0 +1,159 @@
+// An internal document as its user types it.
+
+#include "internalfixture.h"
+
+using testing::HasSubstr;
+
+struct TypedDocumentTest : InternalTest {
+    TypedDocumentTest() { documents.tblDowWew.EnsureOpen(); }
+    void begin(QDate date)
+    {
+        document.append();
+        document["Data"] = date;
+        document["Tresc"] = "Rozliczenie";
+    }
+    void add(int column, Currency amount, const char *description = "")
+    {
+        positions.append();
+        positions["@IKolumna"] = column;
+        positions["Kwota"] = amount;
+        positions["Opis"] = description;
+        positions.post();
+    }
+    std::string numbers() { return stored(R"(SELECT "Nr dowodu" FROM firm."DOWWEW" ORDER BY "@I")"); }
+
+    QzTable &document = documents.tblDowWew, &positions = documents.tblDWPoz;
+};
+
+TEST_F(TypedDocumentTest, FollowsItsPositionsIntoTheLedgerAndBack)
+{
+    entry(EntryKind::Sale, "FS 1", {2014, 3, 3}, 7, {{"Lp", 1}});
+    entry(EntryKind::Sale, "FS 2", {2014, 3, 5}, 7, {{"Lp", 2}});
+    begin({2014, 3, 4});
+    add(7, 100);
+    add(13, 30, "paliwo");
+    add(13, 12.345_zl);
+    EXPECT_EQ(document["Kwota"].asCurrency(), 57.65_zl);
+    document.post();
+    const StoredInternalDocument made{document["@I"].asInteger()};
+    EXPECT_EQ(this->InternalTest::document(made), "1/2014 2014-03-04 0 57.65 różne / 7 100 / 13 30 paliwo / 13 12.35");
+    EXPECT_EQ(document["JestOpisWPozycjach"].asBoolean(), true);
+
+    EXPECT_EQ(booked(made.id), "11 2014-03-04 1/2014 2 100 42.35 57.65: 7 100\n13 30\n13 12.35");
+    EXPECT_EQ(document["Lp"].asInteger(), 2) << "shown at once";
+    EXPECT_EQ(stored(R"(SELECT "Lp","Nr dowodu" FROM firm."KSIEGA" ORDER BY "Lp")"), "1 FS 1\n2 1/2014\n3 FS 2");
+    EXPECT_THROW(positions.edit(), AbortError) << "what is in the ledger stands";
+    EXPECT_THROW(document.remove(), Error);
+
+    open();
+    entries.Locate("@I", {document["@I_KSIEGI"].asInteger()});
+    entries.remove();
+    document.refresh();
+    EXPECT_TRUE(document["Lp"].isNull());
+    EXPECT_EQ(booked(made.id), "11 2014-03-04 1/2014 2 100 42.35 57.65: 7 100\n13 30\n13 12.35");
+}
+
+TEST_F(TypedDocumentTest, HasTheNextNumberOfItsYear)
+{
+    const auto store = [this](QDate date, int number = 0) {
+        begin(date);
+        if (number > 0)
+            document["Nr kolejny"] = number;
+        add(13, 1);
+        document.post();
+    };
+    store({2014, 1, 5});
+    store({2014, 1, 6}, 5);
+    store({2014, 1, 7});
+    store({2013, 12, 30}, 6);
+    EXPECT_EQ(numbers(), "1/2014\n5/2014\n6/2014\n6/2013");
+    document.edit();
+    document["Data"] = QDate(2014, 2, 1); // where 6 is taken
+    EXPECT_EQ(document["Nr dowodu"].asString(), "7/2014");
+    document["Data"] = QDate(2013, 2, 1);
+    EXPECT_EQ(document["Nr dowodu"].asString(), "7/2013");
+    document["Nr kolejny"] = 6;
+    document.post();
+
+    begin({2014, 3, 1});
+    EXPECT_EQ(document["Nr dowodu"].asString(), "7/2014");
+    StoreInternalDocument({.date = {2014, 3, 1}, .positions = {{13, 5}}}); // somebody else takes it
+    add(13, 1);
+    document.post();
+    EXPECT_EQ(document["Nr dowodu"].asString(), "8/2014");
+    begin({2014, 3, 2});
+    document["Nr kolejny"] = 5;
+    add(13, 1);
+    EXPECT_EQ(refusal([this] { document.post(); }), "Numer 5 już istnieje.");
+    document["Nr kolejny"].clear();
+    EXPECT_EQ(document["Nr dowodu"].asString(), "9/2014");
+    document.post();
+}
+
+TEST_F(TypedDocumentTest, AsksForWhatIsMissing)
+{
+    document.append();
+    user.answer(Answer::No);
+    EXPECT_THROW(document.post(), AbortError);
+    EXPECT_EQ(user.take(), "? Nieokreślone pola w oknie DOWODY WEWNĘTRZNE:\r- Treść\r- Kwota\r\r\rKontynuować?");
+    EXPECT_EQ(refusal([this] { add(8, 10); }), "Nie można wybrać kolumny dotyczącej rejestru vat.");
+    positions.cancel();
+    positions.append();
+    EXPECT_EQ(refusal([this] { positions.post(); }),
+              "Nieokreślone pola w POZYCJI dowodu wewnętrznego:\r- Kwota\r- Kolumna\r");
+    positions.cancel();
+    add(13, 10);
+    document.cancel();
+    EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."DWPOZ")"), "0") << "a new document goes with its positions";
+}
+
+TEST_F(TypedDocumentTest, KeepsThePositionsThatTheProgramMade)
+{
+    const auto made =
+        StoreInternalDocument({.kind = InternalKind::BadDebts, .date = {2014, 3, 1}, .positions = {{13, 5}}});
+    document.Locate("@I", {made.id});
+    EXPECT_THAT(refusal([this] { positions.append(); }), HasSubstr("nie można dodawać nowych pozycji"));
+    documents.KindPositionsLocked = true;
+    EXPECT_THROW(positions.remove(), AbortError);
+    EXPECT_FALSE(document.isEditing());
+    documents.KindPositionsLocked = false;
+    positions.edit();
+    positions["Opis"] = "uwaga";
+    positions.post();
+    EXPECT_THROW(document.cancel(), Error) << "they are stored already";
+    document.post();
+}
+
+TEST_F(TypedDocumentTest, ACopyHasItsPositionsAndIsNotBooked)
+{
+    begin({2014, 3, 4});
+    add(13, 30, "paliwo");
+    document.post();
+    BookInternalDocument(document["@I"].asInteger());
+    document.StoreBuffer();
+    document.FillFromBuffer = true;
+    document.append();
+    document.FillFromBuffer = false;
+    document.post();
+    EXPECT_EQ(stored(R"(SELECT "Nr dowodu","Kwota","Lp","@I_KSIEGI" FROM firm."DOWWEW" ORDER BY "@I")"),
+              "1/2014 -30 1 1\n2/2014 -30 - -");
+    EXPECT_EQ(stored(R"(SELECT "Kwota","Opis" FROM firm."DWPOZ" ORDER BY "@I")"), "30 paliwo\n30 paliwo");
+}
+
+TEST_F(TypedDocumentTest, NothingIsHalfBooked)
+{
+    const auto made = StoreInternalDocument({.date = {2014, 3, 1}, .positions = {{13, 5}}});
+    BooksTest::begin(EntryKind::Sale, {2014, 3, 5});
+    EXPECT_EQ(refusal([&] { BookInternalDocument(made.id); }),
+              "Nie można zaksięgować dowodu wewnętrznego nr 1/2014, ponieważ okno KSIĘGA PRZYCHODÓW I ROZCHODÓW jest w "
+              "trybie edycji.");
+    entries.cancel();
+    {
+        Transaction together(database(), database().firmFolder());
+        BookInternalDocument(made.id); // and what belongs to it fails
+    }
+    EXPECT_EQ(stored(R"(SELECT "@I_KSIEGI","Lp" FROM firm."DOWWEW")"), "- -");
+    EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."KSIEGA")"), "0");
+    database().exec(R"(UPDATE firm."DOWWEW" SET "Lp"=5)");
+    EXPECT_THAT(refusal([&] { BookInternalDocument(made.id); }), HasSubstr("ręcznie określono pole LP"));
+}
