@@ -28,6 +28,10 @@ struct VatMode {
 /// By code, 0 to 16.
 std::span<const VatMode> vatModes();
 const VatMode &vatMode(int code); ///< throws for a code that does not exist
+inline bool isOtherDate(const VatMode &mode) ///< "inna data": the user types it
+{
+    return mode.by == VatMode::By::OneDate && mode.date == VatMode::DateOf::Settlement;
+}
 inline constexpr int farmerInvoiceMode = 12;
 
 int SrvToListOrder(int code);

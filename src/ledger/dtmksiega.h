@@ -217,7 +217,15 @@ private:
     void completeDates();
     void askAboutMissing() const;
     void askAboutRest() const;
-    void warnOfSameNumber() const;
+    void askForVatDate() const;
+    void askAboutFarDates() const;
+    struct SameDocument {
+        QString text; ///< "" when there is none
+        bool exactly = false;
+    };
+    SameDocument sameDocument() const;
+    void noteSameDocument() const;
+    void askAboutSameDocument() const;
     void warnOfFarmersDocuments() const;
     QString keptDetails() const;
     void checkDelete();

@@ -12,8 +12,10 @@
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 #include "core/workdates.h"
 #include "data/dm.h"
+#include "data/vatmodes.h"
 #include "ledger/closeddeclarations.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/entryrules.h"
@@ -279,10 +281,14 @@ void TdtmKsiega::checkPost()
     if (!PaymentsEditMode || date != before)
         CheckClosedPeriod(RowOperation::Post, false, date);
     completeDates();
+    if (!ImportMode) {
+        askForVatDate();
+        askAboutFarDates();
+    }
     if (tblKsiega.BeforePostConfirmation)
         askAboutMissing();
     askAboutRest();
-    warnOfSameNumber();
+    askAboutSameDocument();
     askForInternalInvoice();
     warnOfFarmersDocuments();
 
@@ -312,6 +318,35 @@ void TdtmKsiega::completeDates()
         complete("Data otrzymania", entered);
     if (entered.asDate().year() >= 2014)
         complete("Data sprzedazy", tblKsiega["Data wystawienia"]);
+}
+
+/// "Inna data" without a date belongs to no declaration: a copied entry comes to this by itself.
+void TdtmKsiega::askForVatDate() const
+{
+    const Field &mode = tblKsiega["Sposob rozlicz. vat"];
+    if (!tblKsiega["IsVat"].asBoolean() || tblKsiega["KorektaVat"].asBoolean() || mode.isNull()
+        || !tblKsiega["Termin rozlicz. vat"].isNull())
+        return;
+    if (isOtherDate(vatMode(mode.asInteger())))
+        throw Error("Wybrano sposób rozliczenia VAT \"inna data\", ale nie podano tej daty. Wpisz ją na zakładce "
+                    "Rozliczenie VAT.");
+}
+
+/// A slip in the year takes an entry's VAT out of every declaration.
+void TdtmKsiega::askAboutFarDates() const
+{
+    const QDate entered = tblKsiega["Data wpisu"].asDate();
+    QString far;
+    for (const auto &[column, name] : {std::pair{"Data wystawienia", "data wystawienia"},
+                                       {"Data sprzedazy", "data sprzedaży"},
+                                       {"Data otrzym./sprzed.", "data otrzymania/sprzedaży"},
+                                       {"Termin rozlicz. vat", "data rozliczenia VAT"}})
+        if (const Field &date = tblKsiega[column]; isFarFrom(entered, date.asDate())
+            && (tblKsiega.state() == DatasetState::Insert || date.value() != date.oldValue()))
+            far += QString("\r- ") + name + ": " + formatDate(date.asDate());
+    if (!far.isEmpty())
+        GoOnOnlyIfConfirmed("Data wpisu to " + formatDate(entered) + ", a daleko od niej leży:" + far
+                            + "\r\rCzy rok i miesiąc są prawidłowe?");
 }
 
 void TdtmKsiega::askAboutMissing() const
@@ -348,35 +383,67 @@ void TdtmKsiega::askAboutRest() const
                         + ") nie zgadza się z zadaną kwotą ogółem (" + formatAmount(whole) + "). Kontynuować?");
 }
 
-void TdtmKsiega::warnOfSameNumber() const
+/// A document that seems to stand in the books already: the same number of the same contractor, or of another own sale.
+/// Answers the entries that have it, and whether the number is the same to the letter.
+TdtmKsiega::SameDocument TdtmKsiega::sameDocument() const
 {
     const QString number = tblKsiega["Nr dowodu"].asString(), contractor = tblKsiega["Kontrahent"].asString();
-    if (number.isEmpty() || contractor.isEmpty())
-        return;
+    const bool ownNumber = isSale(Kind());
+    if (number.isEmpty() || (contractor.isEmpty() && !ownNumber))
+        return {};
     const QDate date = tblKsiega["Data wpisu"].asDate();
     const bool onlyThisYear = IniReadBool(u"Ksiega", u"KontrolaNrDowodu", 1, true);
-    QString same, similar;
-    for (const QVariantList &row : database().select(
-             R"(SELECT "Nr dowodu","Data wpisu","Lp" FROM firm."KSIEGA" WHERE "@IKontrah"=?1 AND "@I"<>?2
-                AND "Data wpisu" BETWEEN ?3 AND ?4 AND "Nr dowodu" NOT IN ('Paragony','Sprzedaż dzienna')
-                ORDER BY "Data wpisu")",
-             {tblKsiega["@IKontrah"].value(), tblKsiega["@I"].value(),
-              onlyThisYear ? QDate(date.year(), 1, 1) : QDate(1900, 1, 1),
-              onlyThisYear ? QDate(date.year(), 12, 31) : QDate(2100, 1, 1)})) {
-        const QString other = row[0].toString();
-        const QString where = "Data wpisu: " + formatDate(row[1].toDate()) + ", Lp: " + row[2].toString() + "\r";
+    QString same, similar, ofOthers;
+    for (const auto &[other, entered, ordinal, buyer] : rowsOf<QString, QDate, int, int>(
+             QString(R"(SELECT "Nr dowodu","Data wpisu","Lp","@IKontrah" FROM firm."KSIEGA" WHERE "@I"<>?2
+                        AND ("@IKontrah"=?1%1) AND "Data wpisu" BETWEEN ?3 AND ?4
+                        AND "Nr dowodu" NOT IN ('Paragony','Sprzedaż dzienna') ORDER BY "Data wpisu","@I")")
+                 .arg(ownNumber ? QString(R"( OR ("Typ"=0 AND "Nr dowodu"=?5))") : QString()),
+             QVariantList{tblKsiega["@IKontrah"].asInteger(), tblKsiega["@I"].value(),
+                          onlyThisYear ? QDate(date.year(), 1, 1) : QDate(1900, 1, 1),
+                          onlyThisYear ? QDate(date.year(), 12, 31) : QDate(2100, 1, 1)}
+                 + (ownNumber ? QVariantList{number} : QVariantList()))) {
+        const QString where = "Data wpisu: " + formatDate(entered) + ", Lp: " + QString::number(ordinal) + "\r";
         if (other == number)
-            same += "- " + where;
-        else if (LettersAndDigitsOnly(other) == LettersAndDigitsOnly(number))
+            (buyer == tblKsiega["@IKontrah"].asInteger() ? same : ofOthers) += "- " + where;
+        else if (!contractor.isEmpty() && LettersAndDigitsOnly(other) == LettersAndDigitsOnly(number))
             similar += "- Nr dowodu: \"" + other + "\", " + where;
     }
     const QString who = PolishUpperCase(contractor);
     if (!same.isEmpty())
-        WarningMsg("Ten sam nr dowodu (" + PolishUpperCase(number) + ") i kontrahent (" + who
-                   + ") figuruje już w następujących wpisach:\r" + same);
-    else if (!similar.isEmpty())
-        WarningMsg("Nr dowodu podobny do wpisanego (\"" + PolishUpperCase(number) + "\") oraz ten sam kontrahent ("
-                   + who + ") figuruje już w następujących wpisach:\r" + similar);
+        return {"Ten sam nr dowodu (" + PolishUpperCase(number) + (who.isEmpty() ? ")" : ") i kontrahent (" + who + ")")
+                    + " figuruje już w następujących wpisach:\r" + same,
+                true};
+    if (!ofOthers.isEmpty())
+        return {"Ten sam nr dowodu (" + PolishUpperCase(number) + ") figuruje już w następujących wpisach sprzedaży:\r"
+                    + ofOthers,
+                true};
+    if (!similar.isEmpty())
+        return {"Nr dowodu podobny do wpisanego (\"" + PolishUpperCase(number) + "\") oraz ten sam kontrahent (" + who
+                    + ") figuruje już w następujących wpisach:\r" + similar,
+                false};
+    return {};
+}
+
+/// As soon as it is typed, without keeping the user from typing on.
+void TdtmKsiega::noteSameDocument() const
+{
+    if (!ImportMode && !tblKsiega.Silent() && tblKsiega.state() == DatasetState::Insert)
+        FieldNote(tblKsiega["Nr dowodu"], sameDocument().text.trimmed());
+}
+
+void TdtmKsiega::askAboutSameDocument() const
+{
+    const SameDocument found = sameDocument();
+    const auto isAsBefore = [this](const char *column) {
+        return tblKsiega[column].value() == tblKsiega[column].oldValue();
+    };
+    if (found.text.isEmpty())
+        return;
+    if (ImportMode || !found.exactly
+        || (tblKsiega.state() == DatasetState::Edit && isAsBefore("Nr dowodu") && isAsBefore("@IKontrah")))
+        return WarningMsg(found.text);
+    GoOnOnlyIfConfirmed(found.text + "\rCzy na pewno zapisać ten dokument jeszcze raz?");
 }
 
 /// The internal documents that already hold the VAT of farmers' invoices paid in these days.

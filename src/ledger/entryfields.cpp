@@ -34,6 +34,9 @@ void TdtmKsiega::bindEntryFields()
         tblKsiega["Notatki20znakow"] = MemoFieldText(notes, " ").left(20);
     };
 
+    for (const char *column : {"Nr dowodu", "@IKontrah"})
+        tblKsiega[column].onChange += [this](const Field &) { noteSameDocument(); };
+
     // The rule itself may write what a user may not type.
     const auto validate = [this](const char *column, void (TdtmKsiega::*check)(const Field &) const) {
         tblKsiega[column].onValidate += [this, check](const Field &field) {

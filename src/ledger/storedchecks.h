@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QDate>
+#include <cstdlib>
 
 class Row;
 
@@ -14,3 +15,10 @@ void CheckPurposes(int entry);
 void CheckBadDebtMonths(int entry);
 /// An entry that assets, equipment or corrections name can't be deleted. `entry` is its row of KSIEGA.
 void CheckUnlinked(const Row &entry);
+
+/// Dates of one document seldom lie more than half a year from each other: rather is one of them mistyped.
+inline constexpr int farDays = 183;
+inline bool isFarFrom(QDate entered, QDate date)
+{
+    return entered.isValid() && date.isValid() && std::abs(entered.daysTo(date)) > farDays;
+}

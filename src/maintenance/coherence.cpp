@@ -7,9 +7,11 @@
 #include "core/relations.h"
 #include "core/session.h"
 #include "data/dm.h"
+#include "data/vatmodes.h"
 #include "engine/catalogue.h"
 #include "import/missingrows.h"
 #include "ledger/dtmksiega.h"
+#include "ledger/storedchecks.h"
 #include <QFile>
 
 namespace {
@@ -126,6 +128,37 @@ QString wrongUseCounts()
     return selects.join(" UNION ALL ");
 }
 
+/// A slip in a year takes VAT out of every declaration, and so does "inna data" without a date.
+QString doubtfulDates()
+{
+    QStringList far;
+    for (const char *column : {"Data wystawienia", "Data sprzedazy", "Data otrzym./sprzed.", "Termin rozlicz. vat"})
+        for (const char *bound : {R"(k."%1">l."To")", R"(k."%1"<l."From")"})
+            far << QString(bound).arg(column);
+    QStringList otherDate;
+    for (int code = 0; code < int(vatModes().size()); ++code)
+        if (isOtherDate(vatMode(code)))
+            otherDate << QString::number(code);
+    QStringList days; // the dates of each day of entry are reckoned here: both engines compare texts
+    for (const QVariantList &row : database().select(R"(SELECT DISTINCT "Data wpisu" FROM firm."KSIEGA"
+                                                        WHERE "Data wpisu" IS NOT NULL)")) {
+        const QDate day = row[0].toDate();
+        days << QString("('%1','%2','%3')")
+                    .arg(day.toString(Qt::ISODate), day.addDays(-farDays).toString(Qt::ISODate),
+                         day.addDays(farDays).toString(Qt::ISODate));
+    }
+    if (days.isEmpty())
+        days << "('','','')";
+    return "WITH l(\"Day\",\"From\",\"To\") AS (VALUES " + days.join(',') + R"()
+            SELECT k."@I", k."Nr dowodu", k."Data wpisu", k."Data wystawienia", k."Data sprzedazy",
+                   k."Termin rozlicz. vat", v."Data Vat"
+            FROM firm."KSIEGA" k JOIN l ON l."Day"=k."Data wpisu"
+                 LEFT JOIN (SELECT "@IKsiega", min("Data Vat") AS "Data Vat", count("Data Vat") AS dated
+                            FROM firm."KSIEGVAT" GROUP BY 1) v ON v."@IKsiega"=k."@I"
+            WHERE (v.dated=0 AND k."Sposob rozlicz. vat" IN ()"
+        + otherDate.join(',') + ")) OR " + far.join(" OR ");
+}
+
 void countUsesAnew()
 {
     std::optional<Progress> progress;
@@ -172,14 +205,22 @@ const QList<CoherenceCheck> &coherenceChecks()
          [] { MissingRows().addAll(database().firmFolder()); },
          {}},
         {"Liczniki", "Liczniki użycia niezgodne z powiązaniami", wrong, wrongUseCounts, {}, countUsesAnew, {}},
+        {"WatpliweDaty",
+         "Daty dokumentów odległe od daty wpisu",
+         "Liczba wpisów do sprawdzenia: ",
+         doubtfulDates,
+         {},
+         {},
+         {}},
     };
     return checks;
 }
 
 bool BooksAgree()
 {
-    return session().firm().number == 0
-        || std::ranges::all_of(coherenceChecks(), [](const CoherenceCheck &check) { return check.count() == 0; });
+    return session().firm().number == 0 || std::ranges::all_of(coherenceChecks(), [](const CoherenceCheck &check) {
+               return !check.isMendable() || check.count() == 0;
+           });
 }
 
 int CoherenceCheck::count() const
@@ -189,6 +230,8 @@ int CoherenceCheck::count() const
 
 bool CoherenceCheck::repair(const std::function<void(const QString &row)> &note) const
 {
+    if (!isMendable())
+        return true;
     const QList<QVariantList> rows = database().select(errors());
     const auto noteRow = [&](const QVariantList &row) {
         QStringList cells;

@@ -14,16 +14,17 @@ struct CoherenceCheck {
     /// The SELECT whose rows are the errors, as the user sees them. The first column is the key of what is mended.
     std::function<QString()> errors;
     std::function<void(int key)> mend; ///< one error; not set: `mendAll` does it
-    std::function<void()> mendAll;
+    std::function<void()> mendAll; ///< neither set: only the user knows whether a row is right
     QString question; ///< asked before it is mended, where that could hide a loss
 
+    bool isMendable() const { return mend || mendAll; }
     int count() const;
     /// Mends what it can and notes what it did, a line for each row of `errors`. False when the user broke it off.
     bool repair(const std::function<void(const QString &row)> &note = [](auto &) {}) const;
 };
 
 const QList<CoherenceCheck> &coherenceChecks();
-bool BooksAgree(); ///< no check finds an error; also where there is no firm
+bool BooksAgree(); ///< no check finds what it could mend; also where there is no firm
 
 /// What the checks and repairs of the current firm told, the latest last, with who ran them and when.
 QString coherenceReportFile();

@@ -862,8 +862,49 @@ TEST_F(LedgerTest, TheSameDocumentTwiceIsNoticed)
     EXPECT_TRUE(user.take().startsWith("W Nr dowodu podobny do wpisanego"));
     entries.edit();
     entries["Nr dowodu"] = "FV 1";
+    user.answer(Answer::No);
+    EXPECT_THROW(entries.post(), AbortError);
+    EXPECT_EQ(user.byDefault, Answer::No) << "Enter must not store it twice";
+    EXPECT_TRUE(user.take().startsWith("? Ten sam nr dowodu (FV 1) i kontrahent (JEŻ)"));
+    entries["Nr dowodu"] = "FV 2";
     entries.post();
-    EXPECT_TRUE(user.take().startsWith("W Ten sam nr dowodu"));
+    user.take();
+
+    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","@IWaluta") VALUES(8,'INNY',1),(9,'SKLEP',1))");
+    for (const auto &[kind, asked] : {std::pair{Purchase, false}, {Sale, true}}) { // own numbers are given once
+        begin(kind, QDate(2014, 3, 9));
+        entries["@IKontrah"] = isSale(kind) ? 8 : 9;
+        entries["Nr dowodu"] = "FV 1";
+        addPosition("Netto", 100);
+        user.take();
+        if (asked)
+            user.answer(Answer::Yes);
+        entries.post();
+        EXPECT_EQ(user.take().startsWith("? Ten sam nr dowodu (FV 1) figuruje już w następujących wpisach sprzedaży"),
+                  asked);
+    }
+}
+
+TEST_F(LedgerTest, ASlipInTheYearTakesNoVatOutOfTheDeclarations)
+{
+    begin(Sale, QDate(2014, 3, 5));
+    entries["Data wystawienia"] = QDate(2041, 3, 5);
+    addPosition("Netto", 100);
+    user.take();
+    user.answer(Answer::No);
+    EXPECT_THROW(entries.post(), AbortError);
+    EXPECT_TRUE(user.take().startsWith("? Data wpisu to 05-03-2014, a daleko od niej leży:\r- data wystawienia: "
+                                       "05-03-2041\r"));
+    entries["Data wystawienia"] = QDate(2014, 3, 5);
+    entries.post();
+
+    begin(Purchase, QDate(2014, 3, 5));
+    entries["Sposob rozlicz. vat"] = 3; // "inna data"
+    addPosition("Netto", 100);
+    EXPECT_THROW(entries.post(), Error) << "it would be declared never";
+    entries["Termin rozlicz. vat"] = QDate(2014, 4, 30);
+    entries.post();
+    EXPECT_EQ(vatRows(), "1 100 23 2014-03-05\n0 100 23 2014-04-30");
 }
 
 TEST_F(LedgerTest, ClosedPeriodsAndDeclarationsAreGuarded)

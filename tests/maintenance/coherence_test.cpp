@@ -107,6 +107,16 @@ TEST_F(Coherence, LetsHalfAGroszPass)
     EXPECT_EQ(errors(), "");
 }
 
+/// Only the user knows which date is right.
+TEST_F(Coherence, NamesDatesThatMayBeMistyped)
+{
+    database().exec(R"(UPDATE firm."KSIEGA" SET "Data sprzedazy"='2041-03-03' WHERE "@I"=?1)", {sale});
+    EXPECT_EQ(errors(), "WatpliweDaty 1");
+    check("WatpliweDaty").repair();
+    EXPECT_EQ(errors(), "WatpliweDaty 1");
+    EXPECT_TRUE(BooksAgree());
+}
+
 /// Who it was is lost, but not what belongs to him.
 TEST_F(Coherence, GivesALostContractorHisPlaceBack)
 {

@@ -102,8 +102,8 @@ void TfrmVerifyCoherence::setWorking(bool working)
     bool errors = false;
     for (const Line &line : m_lines) {
         line.show->setEnabled(!working && line.errors > 0);
-        line.mend->setEnabled(!working && line.errors > 0);
-        errors |= line.errors > 0;
+        line.mend->setEnabled(!working && line.errors > 0 && line.check.isMendable());
+        errors |= line.mend->isEnabled();
     }
     btnRepair->setEnabled(!working && errors);
     btnStart->setEnabled(!working);
@@ -189,7 +189,7 @@ void TfrmVerifyCoherence::mend(Line &line)
 /// didn't want mended is left alone and asked about once.
 void TfrmVerifyCoherence::repairAll()
 {
-    const auto isDue = [](const Line &line) { return line.errors > 0 && !line.declined; };
+    const auto isDue = [](const Line &line) { return line.errors > 0 && !line.declined && line.check.isMendable(); };
     for (Line &line : m_lines)
         line.declined = false;
     while (std::ranges::any_of(m_lines, isDue)) {
