@@ -8,6 +8,7 @@
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "data/dm.h"
+#include "internal/ksdm.h"
 
 VehicleRecords::VehicleRecords() : DataModule("dtmPojazdy")
 {
@@ -20,6 +21,14 @@ VehicleRecords::VehicleRecords() : DataModule("dtmPojazdy")
     bindTrips();
     bindInvoices();
     bindCosts();
+}
+
+/// Numbers and costs follow from all rows together.
+static void showWhatFollowed(std::initializer_list<QzTable *> tables)
+{
+    for (QzTable *table : tables)
+        if (table->active() && !table->isEditing())
+            table->refresh();
 }
 
 // --- The closed period
@@ -103,11 +112,7 @@ void VehicleRecords::bindRecords(QzTable &rows)
     };
     rows.inside.beforeDelete += [this, &rows, month] { m_months = {month(rows["Data"].value())}; };
     rows.inside.changed += [this, &rows] { settle(rows.OwnerId(), m_months); };
-    rows.on.afterPost += rows.on.afterDelete += [this, &rows] { // numbers and costs follow from all rows
-        for (QzTable *following : {&rows, &tblKosztPrzeb})
-            if (following->active() && !following->isEditing())
-                following->refresh();
-    };
+    rows.on.afterPost += rows.on.afterDelete += [this, &rows] { showWhatFollowed({&rows, &tblKosztPrzeb}); };
 }
 
 namespace {
@@ -219,6 +224,8 @@ void VehicleRecords::bindCosts()
     tblKosztPrzeb.on.beforeEdit +=
         [this] { CheckVehicleClosedPeriod(RowOperation::Edit, tblKosztPrzeb["@Data"].asDateTime().date()); };
     tblKosztPrzeb.inside.beforeWrite += [this] { costTyped(); };
+    QzTable &documents = dataModule<TKsDM>().tblDowWew; // a month goes free with its document
+    documents.on.afterPost += documents.on.afterDelete += [this] { showWhatFollowed({&tblKosztPrzeb}); };
 }
 
 /// The user chose another cost for the month: the next one makes up for it.

@@ -1,12 +1,18 @@
 #include "vehicles/windows/kosztyprzeb.h"
 
+#include "base/polish.h"
+#include "core/messages.h"
 #include "core/session.h"
+#include "internal/ksdm.h"
 #include "ui/controls/amountsblock.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
+#include "ui/windows/registry.h"
+#include "vehicles/costdocument.h"
 #include "vehicles/pages.h"
+#include <QAction>
 #include <QMenu>
 
 TfrmKosztyPrzeb::TfrmKosztyPrzeb(QWidget *parent)
@@ -28,6 +34,8 @@ TfrmKosztyPrzeb::TfrmKosztyPrzeb(QWidget *parent)
                        {"RachunkiN", 150},
                        {"KosztyN", 150},
                        {"Nr Dowodu", 90}});
+    m_document =
+        AddButton({.icon = "document-edit", .hint = "Utwórz dowód wewnętrzny", .click = [this] { showDocument(); }});
     AddEntry("Okres:", shownField(Source, "Okres"));
     AddFields({{"&Nr dowodu:", "Nr Dowodu"}});
     AddEntry({},
@@ -36,6 +44,43 @@ TfrmKosztyPrzeb::TfrmKosztyPrzeb(QWidget *parent)
                            {"Rachunki", {"=Rachunki", "=RachunkiN"}},
                            {"&Koszty", {"Koszty", "=KosztyN"}}}));
 }
+
+// --- The internal document
+
+bool TfrmKosztyPrzeb::mayShowDocument() const
+{
+    return Table->active() && !Table->isEmpty() && !Table->isEditing() && (hasDocument() || MayBookCosts(m_records));
+}
+
+/// Makes it when there is none yet.
+void TfrmKosztyPrzeb::showDocument()
+{
+    const QString month = PolishUpperCase((*Table)["Okres"].asString());
+    const bool isNew = !hasDocument();
+    if (isNew
+        && ConfirmMsg("Utworzyć dowód wewnętrzny z kosztami za miesiąc " + month + "?", Buttons::YesNo, Answer::Yes)
+            != Answer::Yes)
+        return;
+    const int document = isNew ? BookCosts(m_records) : (*Table)["@IDowodu"].asInteger();
+    FollowRow();
+    WindowRegistry::instance().open("actDW");
+    QzTable &documents = dataModule<TKsDM>().tblDowWew;
+    documents.EnsureOpen();
+    if (!documents.Locate("@I", {document}))
+        InfoMsg(isNew ? "Utworzono dowód wewnętrzny z kosztami za miesiąc " + month
+                        + ", ale nie można go pokazać, gdyż nie należy do wybranego okresu przeglądania."
+                      : "W wybranym okresie przeglądania nie można znaleźć dowodu wewnętrznego z kosztami za miesiąc "
+                        + month);
+}
+
+void TfrmKosztyPrzeb::GridPopupMenuPopup()
+{
+    VehicleRecordWindow::GridPopupMenuPopup();
+    GridPopupMenu->addSeparator();
+    addEntry(*GridPopupMenu, "Dowód wewnętrzny", [this] { showDocument(); })->setEnabled(mayShowDocument());
+}
+
+// --- The list
 
 void TfrmKosztyPrzeb::SetDate()
 {
@@ -55,7 +100,8 @@ void TfrmKosztyPrzeb::FollowRow()
 {
     VehicleRecordWindow::FollowRow();
     if (Table->active() && !Table->isEmpty())
-        setControlReadOnly(*Fields().control("Nr Dowodu"), (*Table)["@IDowodu"].asInteger() > 0);
+        setControlReadOnly(*Fields().control("Nr Dowodu"), hasDocument());
+    m_document->setEnabled(mayShowDocument());
 }
 
 QString TfrmKosztyPrzeb::SumText(const Field &field, Currency sum) const

@@ -12,5 +12,13 @@ protected:
     void AfterCallStatus() override;
     void FollowRow() override;
     void PrintMenuPopup() override;
+    void GridPopupMenuPopup() override;
     QString SumText(const Field &field, Currency sum) const override;
+
+private:
+    bool hasDocument() const { return (*Table)["@IDowodu"].asInteger() > 0; }
+    bool mayShowDocument() const; ///< it is there or can be made
+    void showDocument();
+
+    QAction *m_document;
 };

@@ -10,6 +10,7 @@ public:
     std::function<bool(QKeyEvent &key)> vehicleKeys; ///< true: done with it
     std::function<void()> onLeft; ///< another window is active now
     std::function<void()> onClosed;
+    void FollowVehicle() { FollowRow(); } ///< another one is current, and neither may have any rows
 
 protected:
     VehicleRecordWindow(QzTable &table, const QString &title, QWidget *parent);

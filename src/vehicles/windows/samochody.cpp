@@ -90,6 +90,14 @@ bool TfrmSamochody::FormCloseQuery()
     return closeRecords() && TLPRForm::FormCloseQuery();
 }
 
+void TfrmSamochody::FollowRow()
+{
+    TLPRForm::FollowRow();
+    for (const Records &records : m_records)
+        if (records.isOpen())
+            records.window->FollowVehicle();
+}
+
 void TfrmSamochody::FormDeactivate()
 {
     TLPRForm::FormDeactivate();

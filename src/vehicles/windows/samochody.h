@@ -13,6 +13,7 @@ protected:
     bool FormCloseQuery() override;
     void FormDeactivate() override;
     bool FormKeyDown(QKeyEvent &key) override;
+    void FollowRow() override;
     void GridPopupMenuPopup() override;
     void tableMessage(QzTable &table, TableMessage message) override;
 

@@ -158,3 +158,36 @@ TEST_F(VehicleWindows, ARouteGivesATripItsLength)
     user.answer(Answer::Yes);
     press(Qt::Key_Escape);
 }
+
+TEST_F(VehicleWindows, TheCostOfAMonthIsBookedFromItsRow)
+{
+    const Qt::KeyboardModifiers both = Qt::ControlModifier | Qt::ShiftModifier;
+    typeVehicle();
+    for (const auto &[table, field] : {std::pair{&records.tblPrzej, "Dlugosc"}, {&records.tblFaktSam, "Kwota"}}) {
+        table->append();
+        (*table)["Data"] = day("3.3.2014");
+        (*table)[field] = 100;
+        user.answer(Answer::Yes); // without route or number
+        table->post();
+    }
+    user.take();
+    press(Qt::Key_K, both);
+    TLForm *costs = shown("frmKosztyPrzeb");
+    ASSERT_TRUE(costs);
+    const auto button = [costs] {
+        for (QAction *action : costs->findChildren<QAction *>())
+            if (action->toolTip().startsWith("Utwórz dowód wewnętrzny"))
+                return action;
+        return static_cast<QAction *>(nullptr);
+    }();
+    ASSERT_TRUE(button);
+    EXPECT_FALSE(button->isEnabled()) << "January cost nothing";
+    records.tblKosztPrzeb.Locate("Miesiac", {3});
+    ASSERT_TRUE(button->isEnabled());
+    user.answer(Answer::Yes);
+    button->trigger();
+    EXPECT_EQ(user.take(), "? Utworzyć dowód wewnętrzny z kosztami za miesiąc MARZEC 2014?");
+    EXPECT_EQ(records.tblKosztPrzeb["Nr Dowodu"].asString(), "1/2014");
+    EXPECT_TRUE(button->isEnabled()) << "now it shows the document";
+    picture(*costs, "costs-booked");
+}
