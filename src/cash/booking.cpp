@@ -39,7 +39,8 @@ public:
         check(report, date);
         m_items.append();
         fill(values, report, date);
-        numberCashItem(m_numbers, m_items, report, m_desks);
+        if (!values.isNumbered)
+            numberCashItem(m_numbers, m_items, report, m_desks);
         m_items["NumerKp"] = cashNumber(m_items, report.ofBank);
         const PayingItem item = payingItem(m_items, report);
         m_items.post();

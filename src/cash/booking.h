@@ -20,6 +20,7 @@ struct CashItemValues {
     int description = 0; ///< "@I" in KPOPIS
     QString text; ///< "Opis2"
     QString number; ///< of bank items and "Inny"; receipts and payouts of a cash desk get theirs
+    bool isNumbered = false; ///< it has its number already: "@Nr" and "@Uklad" stand among `more`
     int settlementCurrency = 0; ///< 0: that of the report
     Currency rate; ///< 0: that of the day
     std::vector<CashPayment> payments;

@@ -293,6 +293,24 @@ void TKDM::keepAccount()
     chooseDefaultAccount(contractor, account);
 }
 
+void TKDM::AddAccount(int contractor, const QString &number)
+{
+    const QString accounts = KontaBankoweT.SqlName(), digits = DigitsOnly(number);
+    const QString folder = folderOf("KONTAB");
+    Transaction together(database(), folder);
+    if (!database()
+             .value("SELECT \"@I\" FROM " + accounts + R"( WHERE "@IKontr"=?1 AND "BankKonto1"=?2)",
+                    {contractor, digits})
+             .isNull())
+        return;
+    database().exec(
+        "INSERT INTO " + accounts
+            + R"( ("@I","@IKontr","BankKonto","BankKonto1","BankNazwa","Wlasne") VALUES (?1,?2,?3,?4,?5,1))",
+        {database().nextKey(folder, "KONTAB"), contractor, number, digits, bankName(bankOfAccount(number))});
+    chooseDefaultAccount(contractor, 0);
+    together.commit();
+}
+
 /// Makes `account` the contractor's default one; 0 keeps the one there is, or takes the first.
 void TKDM::chooseDefaultAccount(int contractor, int account)
 {

@@ -44,6 +44,8 @@ public:
 
     /// "@I" of the address in force, the latest one; 0 without one. A document stores it beside the contractor.
     int CurrentAddressId(int contractor) const;
+    /// One more account of a contractor, from which he paid; nothing when he has it.
+    void AddAccount(int contractor, const QString &number);
     /// "od 01-02-2023 do 14-05-2024" for the version on which `addresses` stands.
     static QString AddressValidityText(const Dataset &addresses);
     /// The first postal code of the text, DD-DDD; "" without one.

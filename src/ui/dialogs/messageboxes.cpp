@@ -2,6 +2,7 @@
 
 #include "ui/controls/controllooks.h"
 #include "ui/controls/dbcontrol.h"
+#include "ui/dialogs/arrowmeanwhile.h"
 #include "ui/dialogs/messagedialogs.h"
 #include <QAbstractItemView>
 #include <QApplication>
@@ -13,15 +14,6 @@
 #include <QRegularExpression>
 
 namespace {
-
-/// The plain arrow while a message waits for the user, also in the middle of long work.
-class ArrowMeanwhile {
-public:
-    ArrowMeanwhile() { QApplication::setOverrideCursor(Qt::ArrowCursor); }
-    ~ArrowMeanwhile() { QApplication::restoreOverrideCursor(); }
-    ArrowMeanwhile(const ArrowMeanwhile &) = delete;
-    ArrowMeanwhile &operator=(const ArrowMeanwhile &) = delete;
-};
 
 /// A box that opens while somebody types must not be answered by the next letter: until the typing pauses it takes no
 /// key. Keys that command something, such as Delete, are followed by an answer, and the box takes it at once.

@@ -16,7 +16,6 @@
 #include <QProgressBar>
 #include <QPushButton>
 #include <QScopeGuard>
-#include <optional>
 
 FileTransferDialog::FileTransferDialog(const QString &caption, File file, const QString &filter, const QString &work,
                                        QWidget *parent)
@@ -105,24 +104,26 @@ void FileTransferDialog::showWork(const QString &text)
     m_label->setText(fontMetrics().elidedText(m_work + ' ' + text, Qt::ElideRight, most));
 }
 
+std::optional<QString> FileTransferDialog::attempt(const std::function<void()> &work)
+{
+    m_broken = false;
+    QApplication::setOverrideCursor(Qt::WaitCursor);
+    setRunning(true);
+    const auto ended = qScopeGuard([this] {
+        setRunning(false);
+        QApplication::restoreOverrideCursor();
+    });
+    try {
+        work();
+    } catch (const Error &error) {
+        return translateError(error).text;
+    }
+    return {};
+}
+
 void FileTransferDialog::run(const std::function<void()> &work, const QString &done, const QString &failed)
 {
-    std::optional<QString> fault; // empty: the user was told already
-    m_broken = false;
-    {
-        QApplication::setOverrideCursor(Qt::WaitCursor);
-        setRunning(true);
-        const auto ended = qScopeGuard([this] {
-            setRunning(false);
-            QApplication::restoreOverrideCursor();
-        });
-        try {
-            work();
-        } catch (const Error &error) {
-            fault = translateError(error).text;
-        }
-    }
-    if (fault)
+    if (const auto fault = attempt(work))
         return ErrorMsg(JoinNonEmpty(failed, *fault, "\r\n\r\n"));
     InfoMsg(done);
     accept();

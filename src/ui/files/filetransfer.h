@@ -2,6 +2,7 @@
 
 #include <QDialog>
 #include <functional>
+#include <optional>
 
 class QLabel;
 class QLineEdit;
@@ -27,7 +28,10 @@ protected:
     virtual void transfer() = 0; ///< what "&Start" does
     /// Runs the work: the dialog closes after it and tells `done`; an error is told behind `failed`, and it stays.
     void run(const std::function<void()> &work, const QString &done, const QString &failed);
-    /// The same for a file that is written: it is replaced whole, or stays as it was.
+    /// The same for a dialog that tells the end itself. Answers what went wrong: nothing when all is done, "" when the
+    /// user gave up or was told already.
+    std::optional<QString> attempt(const std::function<void()> &work);
+    /// As `run` for a file that is written: it is replaced whole, or stays as it was.
     void writeFile(const std::function<QByteArray()> &contents);
     /// To be called after every row. Throws `broken` once the user broke the work.
     void step(int row, int rows, const QString &broken);

@@ -1,0 +1,19 @@
+#include "cash/statements/currencycodes.h"
+
+#include "data/currencies.h"
+#include "data/currencylist.h"
+
+int currencyOfCode(const QString &code)
+{
+    const int place = CurrencyPlace(code);
+    const int known = dataModule<TdtmWaluty>().FindByCode(code);
+    if (known > 0 || place < 0 || place == noCurrency)
+        return known;
+    QzTable currencies("WALUTY");
+    currencies.SetSilentFlags(true);
+    currencies.open();
+    currencies.append();
+    currencies["NAZWA_NUM"] = place;
+    PostWithFieldCheck(currencies);
+    return currencies["@I"].asInteger();
+}

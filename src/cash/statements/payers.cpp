@@ -1,0 +1,68 @@
+#include "cash/statements/payers.h"
+
+#include "base/text.h"
+#include "contractors/kdm.h"
+
+using Who = PlannedPayment::Who;
+
+Payers::Payers(const StatementPlan &plan)
+{
+    const TKDM &contractors = dataModule<TKDM>();
+    const QString kontrah = contractors.KontrT.SqlName(), kontab = contractors.KontaBankoweT.SqlName();
+    const auto has = [&plan](const auto &value) {
+        return std::ranges::any_of(plan, [&](const PlannedPayment &payment) { return value(payment.entry); });
+    };
+    // Of two contractors with one account the first one counts.
+    if (has([](const StatementEntry &entry) { return !entry.account.isEmpty(); }))
+        for (const QString &sql :
+             {"SELECT \"BankKonto1\",\"@IKontr\" FROM " + kontab + R"( WHERE "BankKonto1"<>'' ORDER BY "@I")",
+              "SELECT \"BankKonto1\",\"@I\" FROM " + kontrah + R"( WHERE "BankKonto1"<>'' ORDER BY "@I")"})
+            for (const QVariantList &row : database().select(sql))
+                if (!m_accounts.contains(row[0].toString()))
+                    m_accounts.insert(row[0].toString(), row[1].toInt());
+    if (has([](const StatementEntry &entry) { return entry.desk.contractorNumber > 0; }))
+        for (const QVariantList &row :
+             database().select("SELECT \"Cecha1\",\"@I\" FROM " + kontrah + R"( WHERE "Cecha1">0 ORDER BY "@I" DESC)"))
+            m_numbers.insert(row[0].toInt(), row[1].toInt());
+    if (has([](const StatementEntry &entry) { return entry.desk.invoice > 0; }))
+        m_ledger.emplace();
+}
+
+void Payers::find(PlannedPayment &payment) const
+{
+    const StatementEntry &entry = payment.entry;
+    if (!entry.desk.contractorCode.isNull())
+        return findByNumber(payment);
+    payment.contractor = m_accounts.value(DigitsOnly(entry.account));
+    payment.who = payment.contractor > 0 ? Who::Known : entry.account.isEmpty() ? Who::Unidentified : Who::Asked;
+}
+
+void Payers::findByNumber(PlannedPayment &payment) const
+{
+    const StatementEntry::Desk &desk = payment.entry.desk;
+    const ImportedInvoice invoice = m_ledger ? m_ledger->entryOf(desk.invoice) : ImportedInvoice();
+    payment.document = invoice.id;
+    payment.documentNumber = invoice.number;
+    // Longer codes are no contractors: money carried to the bank, wages.
+    if (desk.contractorCode.size() > 4 || (desk.contractorCode.size() == 4 && desk.contractorNumber == 0)) {
+        payment.who = Who::Nobody;
+        return;
+    }
+    payment.contractor = m_numbers.value(desk.contractorNumber);
+    if (payment.contractor == 0)
+        payment.contractor = invoice.contractor;
+    payment.who = payment.contractor > 0 ? Who::Known : Who::Asked;
+}
+
+void Payers::learn(const StatementEntry &entry, int contractor)
+{
+    if (!entry.account.isEmpty()) {
+        m_accounts.insert(DigitsOnly(entry.account), contractor);
+        dataModule<TKDM>().AddAccount(contractor, entry.account);
+    } else if (entry.desk.contractorNumber > 0) {
+        m_numbers.insert(entry.desk.contractorNumber, contractor);
+        database().exec("UPDATE " + dataModule<TKDM>().KontrT.SqlName()
+                            + R"( SET "Cecha1"=?2 WHERE "@I"=?1 AND coalesce("Cecha1",0)=0)",
+                        {contractor, entry.desk.contractorNumber});
+    }
+}

@@ -1,0 +1,88 @@
+#include "cash/statements/paymentwriter.h"
+
+#include "base/clock.h"
+#include "contractors/dtmplatnosc.h"
+#include "core/datamodule.h"
+#include "data/currencies.h"
+
+std::vector<CashPayment> paymentsOfInvoice(int document, int side, Currency amount, const InvoiceTerms &terms)
+{
+    Payments open = dataModule<TdtmPlatnosc>().PaymentsOf({.id = document});
+    std::erase_if(open, [&](const Payment &row) {
+        const int currency = isForeignCurrency(row.currency) ? row.currency : 0;
+        return !row.isOpen() || row.side != side || currency != terms.currency;
+    });
+    std::ranges::stable_sort(open, {}, [&](const Payment &row) { return std::pair(row.due != terms.due, row.due); });
+    std::vector<CashPayment> payments;
+    for (size_t i = 0; i < open.size() && !amount.isZero(); ++i) {
+        const bool isLast = i + 1 == open.size(); // it takes the surplus
+        const Currency part = isLast ? amount : std::min(amount, open[i].toPay.foreign);
+        payments.push_back({.payment = int(open[i].id), .amount = part});
+        amount -= part;
+    }
+    if (!amount.isZero())
+        payments.push_back({.amount = amount, .side = side, .text = terms.text});
+    return payments;
+}
+
+static CashItemValues itemOf(const PlannedPayment &payment, const StatementReport &report)
+{
+    const StatementEntry &entry = payment.entry;
+    const int side = entry.amount > 0 ? 0 : 1;
+    CashItemValues item{.report = report.id,
+                        .kind = CashItemKind(side),
+                        .date = std::clamp(entry.date, report.from, report.to),
+                        .contractor = payment.contractor,
+                        .text = entry.description,
+                        .number = entry.number,
+                        .more = {{"Notatki", entry.texts},
+                                 {"KontoBankowe", entry.account},
+                                 {"@F7", ReadFromStatement},
+                                 {"@F7DataCzas", Clock::now()}}};
+    if (payment.document > 0)
+        item.payments = paymentsOfInvoice(payment.document, side, entry.amount.abs(), {.text = payment.documentNumber});
+    else
+        item.payments = {{.amount = entry.amount.abs(), .side = side}};
+    return item;
+}
+
+void ItemsInTurn::book()
+{
+    if (!m_items.empty())
+        m_booked << BookCashItems(m_items);
+    m_items.clear();
+    m_documents.clear();
+}
+
+void ItemsInTurn::add(const QSet<int> &documents, const std::function<CashItemValues()> &item)
+{
+    if (m_documents.intersects(documents))
+        book();
+    m_documents |= documents;
+    m_items.push_back(item());
+}
+
+QList<int> ItemsInTurn::finish()
+{
+    book();
+    return std::exchange(m_booked, {});
+}
+
+QList<int> writePayments(const StatementPlan &plan, const StatementReport &report)
+{
+    Transaction together(database(), database().firmFolder());
+    ItemsInTurn items;
+    for (const PlannedPayment &payment : plan)
+        items.add(payment.document > 0 ? QSet{payment.document} : QSet<int>(), [&] { return itemOf(payment, report); });
+    const QList<int> written = items.finish();
+    together.commit();
+    return written;
+}
+
+void highlightRows(const QString &table, const QList<int> &ids)
+{
+    QzTable rows(table);
+    rows.SetSilentFlags(true);
+    rows.open();
+    rows.HighlightRows(ids, true);
+}

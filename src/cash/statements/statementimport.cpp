@@ -1,0 +1,176 @@
+#include "cash/statements/statementimport.h"
+
+#include "base/files.h"
+#include "base/text.h"
+#include "cash/importcontractor.h"
+#include "cash/statements/payers.h"
+#include "cash/statements/paymentwriter.h"
+#include "core/condmessages.h"
+#include "core/messages.h"
+#include "core/session.h"
+#include "data/dm.h"
+#include <QFileInfo>
+
+using Who = PlannedPayment::Who;
+
+StatementReport statementReport(int report)
+{
+    const Row row = StoredRows("KASA", R"("@I"=?1)", {report}).value(0);
+    StatementReport found{.id = row["@I"].asInteger(),
+                          .ofBank = row["@IKasa"].asInteger() < 1,
+                          .from = row["Od"].value().toDateTime(),
+                          .to = row["Do"].value().toDateTime()};
+    if (!found.ofBank) {
+        found.owner = row["@IKasa"].asInteger();
+        const QVariant name =
+            database().value(R"(SELECT coalesce("NazwaLong",'') FROM firm."DOCTYPE" WHERE "@I"=?1)", {found.owner});
+        if (name.isNull())
+            throw Error("Nie odnaleziono powiązanego raportu kasowego!");
+        found.name = name.toString();
+        return found;
+    }
+    found.owner = row["@IBankAcc"].asInteger();
+    if (found.owner < 1)
+        throw Error("Brak konta bankowego.");
+    const auto account =
+        database().select(R"(SELECT "Nazwa","Konto","@IWaluta" FROM bin."BANKACC" WHERE "@I"=?1)", {found.owner});
+    if (account.isEmpty())
+        throw Error("Brak konta bankowego @I=" + QString::number(found.owner));
+    found.name = account[0][0].toString();
+    found.account = account[0][1].toString();
+    found.inZloty = account[0][2].isNull() || account[0][2].toInt() == DM().ZlotyId();
+    return found;
+}
+
+/// What was read into the reports of this account or desk before.
+static std::vector<KnownOperation> knownOperations(const StatementReport &report)
+{
+    std::vector<KnownOperation> known;
+    for (const QVariantList &row :
+         database().select(QString(R"(SELECT k."Data",k."Obrot_WN",k."Obrot_MA",k."KontoBankowe",k."@NrInny",k."Notatki"
+                        FROM firm."KP" k JOIN firm."KASA" r ON r."@I"=k."@IKB"
+                        WHERE k."@F7"=?1 AND r."%1"=?2 AND k."Data">=?3 ORDER BY k."@I")")
+                               .arg(report.ofBank ? "@IBankAcc" : "@IKasa"),
+                           {ReadFromStatement, report.owner, report.from.date()}))
+        known.push_back({QDate::fromString(row[0].toString().left(10), Qt::ISODate),
+                         Currency::fromDouble(row[1].toDouble() - row[2].toDouble()), row[3].toString(),
+                         row[4].toString(), row[5].toString()});
+    return known;
+}
+
+/// A number that stands for another operation already gets a "!".
+static void tellApart(std::vector<StatementEntry> &entries, const std::vector<KnownOperation> &known)
+{
+    QHash<QString, QString> taken;
+    for (const KnownOperation &operation : known)
+        taken.insert(operation.number, operation.texts);
+    for (StatementEntry &entry : entries) {
+        while (taken.contains(entry.number) && !taken[entry.number].contains(entry.texts))
+            entry.number += '!';
+        taken.insert(entry.number, entry.texts);
+    }
+}
+
+static void askAboutMissing(const PlannedPayment &payment)
+{
+    const int invoice = payment.entry.desk.invoice;
+    if (invoice == 0 || payment.document > 0)
+        return;
+    const QString text =
+        QString(
+            "Nie znaleziono wpisu w księdze, którego dotyczy importowana płatność (@IFakt=%1). Przed importem kasy "
+            "należy zaimportować faktury.\r\rKontynuować import?\r\rWybierz TAK, jeśli wszystkie faktury zostały już "
+            "wcześniej zaimportowane, a komunikat dotyczy zapłat za faktury/pz wystawione przed rozpoczęciem pracy w "
+            "programie Lidvar. W takim przypadku należy kontynuować import, a po jego zakończeniu skojarzyć ręcznie "
+            "odpowiednie płatności w rozrachunkach\r\rWybierz NIE, jeśli nie zaimportowano wcześniej wszystkich "
+            "faktur. W takim przypadku utworzony raport będzie niekompletny. Należy go usunąć, zaimportować w oknie "
+            "\"Księga\" odpowiednie faktury, po czym ponownie wykonać import kasy.")
+            .arg(invoice);
+    if (ShowCondWarning(572, text, CondKind::Question) != Answer::Yes)
+        throw AbortError();
+}
+
+/// Asks whose the accounts are that nobody knows.
+static void identify(StatementPlan &plan, Payers &payers, StatementUser &user)
+{
+    bool asking = true;
+    for (PlannedPayment &payment : plan) {
+        if (payment.readBefore || payment.who != Who::Asked)
+            continue;
+        payers.find(payment); // he may have been chosen for another payment
+        if (payment.who == Who::Known)
+            continue;
+        const StatementUser::Choice choice = asking ? user.contractorOf(payment.entry) : StatementUser::Choice();
+        switch (choice.reply) {
+        case StatementUser::Reply::Break:
+            throw Error("Import przerwany przez użytkownika");
+        case StatementUser::Reply::Chosen:
+            payment.contractor = choice.contractor;
+            payment.who = Who::Known;
+            payers.learn(payment.entry, choice.contractor);
+            break;
+        case StatementUser::Reply::SkipAll:
+            asking = false;
+            [[fallthrough]];
+        case StatementUser::Reply::Skip:
+            payment.who = Who::Unidentified;
+        }
+    }
+}
+
+ImportedPayments importStatement(const QString &file, const QString &system, const StatementReport &report,
+                                 StatementUser &user, bool highlight)
+{
+    const StatementFormat &format = statementFormat(system);
+    if (!report.ofBank && !format.forDesks)
+        throw Error("Brak konta bankowego.");
+    if (!report.inZloty)
+        throw Error(otherCurrency);
+    if (!pathExists(file))
+        throw Error("Nie znaleziono pliku o podanej nazwie");
+    Statement statement =
+        format.read(readFile(findPath(file)), {report.from.date(), report.name, QFileInfo(file).completeBaseName()});
+    checkAccounts(statement, format, report.account);
+    keepInside(statement, format, report, GeneralCloseDate());
+
+    const std::vector<KnownOperation> known = knownOperations(report);
+    const std::vector<bool> before = readBefore(statement.entries, known, format.mark);
+    ImportedPayments counts{.skipped = statement.skipped() + int(std::ranges::count(before, true))};
+    if (format.mark == OperationMark::NumberAndTexts)
+        tellApart(statement.entries, known);
+    StatementPlan plan;
+    for (size_t i = 0; i < statement.entries.size(); ++i)
+        plan.push_back({statement.entries[i], before[i]});
+    if (std::ranges::all_of(plan, &PlannedPayment::readBefore))
+        return counts;
+
+    ReenableCondWarning(572);
+    Payers payers(plan);
+    for (PlannedPayment &payment : plan) {
+        payers.find(payment);
+        if (!payment.readBefore)
+            askAboutMissing(payment);
+    }
+    if (!user.agree(plan))
+        throw AbortError();
+    if (statement.cashMachines)
+        WarningMsg(
+            "W podanym pliku znajdują się transakcje z bankomatu. Do tych transakcji zostanie przypisane kontrahent "
+            "tymczasowy.");
+    const int nobodyKnown = ImportContractor() > 0 ? ImportContractor() : user.unidentifiedContractor();
+    if (nobodyKnown == 0)
+        throw AbortError();
+    identify(plan, payers, user);
+
+    std::erase_if(plan, &PlannedPayment::readBefore);
+    for (PlannedPayment &payment : plan)
+        if (payment.who == Who::Unidentified) {
+            payment.contractor = nobodyKnown;
+            ++counts.unidentified;
+        }
+    const QList<int> items = writePayments(plan, report);
+    if (highlight)
+        highlightRows("KP", items);
+    counts.read = int(plan.size());
+    return counts;
+}

@@ -1,0 +1,395 @@
+#include "cash/statements/transferimport.h"
+
+#include "base/clock.h"
+#include "base/files.h"
+#include "base/formats.h"
+#include "base/plurals.h"
+#include "cash/statements/currencycodes.h"
+#include "cash/statements/paymentwriter.h"
+#include "cash/statements/transfercontractors.h"
+#include "contractors/dtmplatnosc.h"
+#include "core/condmessages.h"
+#include "core/messages.h"
+#include "core/numbering.h"
+#include "core/session.h"
+#include "data/banks.h"
+#include "data/currencies.h"
+#include "data/dm.h"
+
+namespace {
+
+constexpr int ReadFromTransfer = 254; ///< "@F7"
+
+QString momentText(const RowValue &moment)
+{
+    return formatDateTime(moment.value().toDateTime());
+}
+
+/// The row with that text, in any case; 0 for none.
+int findText(const QString &table, const QString &column, const QString &text)
+{
+    QzTable rows(table);
+    rows.SetSilentFlags(true);
+    rows.open();
+    return rows.locate(column, {text}, LocateOption::CaseInsensitive) ? rows["@I"].asInteger() : 0;
+}
+
+int descriptionOf(const QString &text)
+{
+    QzTable descriptions("KPOPIS");
+    descriptions.SetSilentFlags(true);
+    descriptions.open();
+    const QString cut = text.trimmed().left(descriptions["Opis"].size());
+    if (cut.isEmpty())
+        return 0;
+    if (!descriptions.locate("Opis", {cut})) {
+        descriptions.append();
+        descriptions["Opis"] = cut;
+        descriptions.post();
+    }
+    return descriptions["@I"].asInteger();
+}
+
+/// Which of a document's numbers are one series: those of a year, or of a month where the pattern names it.
+QString sameSeries(const QString &column, const QString &pattern)
+{
+    return QString("substr(%1,1,%2)=substr(?1,1,%2)").arg(column).arg(countsByMonth(pattern) ? 7 : 4);
+}
+
+} // namespace
+
+void TransferImport::run(const QString &file)
+{
+    ReenableCondWarning(572);
+    if (!pathExists(file))
+        throw Error("Nie znaleziono pliku o podanej nazwie");
+    const TransferFile content = readTransferFile(readFile(findPath(file)));
+    if (content.announced == 0) {
+        InfoMsg("Wybrany plik nie zawiera żadnych dokumentów.");
+        throw AbortError();
+    }
+    if (ConfirmMsg(QString("Wybrany plik zawiera %1 %2. Kontynuować?")
+                       .arg(content.announced)
+                       .arg(PluralRaport(content.announced)))
+        != Answer::Yes)
+        throw AbortError();
+    for (const TransferReport &report : content.reports) {
+        if (!isOfOtherPeriod(report.row)) {
+            importReport(report);
+            ++imported;
+        } else if (skipOthers) {
+            ++skipped;
+        } else {
+            throw Error("Nieprawidłowy okres raportu: " + momentText(report.row["Od"]) + " - "
+                        + momentText(report.row["Do"]));
+        }
+    }
+    if (!content.damage.isEmpty())
+        throw Error(content.damage);
+}
+
+bool TransferImport::isOfOtherPeriod(const Row &report) const
+{
+    const QDate from = report["Od"].asDate(), to = report["Do"].asDate(), closed = GeneralCloseDate();
+    if (closed.isValid() && from <= closed)
+        return true;
+    return WorkingPeriodKind() != Everything && (to < WorkingPeriodBegin() || from > WorkingPeriodEnd());
+}
+
+// --- Cash desks and bank accounts
+
+TransferImport::Owner TransferImport::findOwner(const Row &report)
+{
+    const bool ofBank = report["Rodzaj"].asInteger() == 1 || report["Rodzaj"].isNull();
+    QzTable owners(ofBank ? "BANKACC" : "DOCTYPE");
+    owners.SetSilentFlags(true);
+    owners.open();
+    const QString name = report[ofBank ? "Rachunek" : "Kasa"].asString();
+    const QString cut = name.left(owners["Nazwa"].size());
+    const bool found = ofBank ? owners.locate("@IFirma;Nazwa", {session().firm().number, cut})
+                              : owners.locate("Rodzaj;Nazwa", {7, cut});
+    if (!found)
+        return makeOwner(report, name);
+
+    const Owner owner{owners["@I"].asInteger(),
+                      ofBank,
+                      owners["DivideIntoUsers"].asBoolean(),
+                      owners["Uklad"].asString(),
+                      ofBank ? QString() : owners["UkladKP"].asString(),
+                      ofBank ? QString() : owners["UkladKW"].asString(),
+                      owners["@IWaluta"].asInteger()};
+    if (owner.divided != report["DivideIntoUsers"].asBoolean())
+        throw Error((ofBank ? "Rachunek " : "Raport ") + cut + " ma " + (owner.divided ? "włączony" : "wyłączony")
+                    + " podział na użytkowników, a w importowanych danych jest on "
+                    + (owner.divided ? "wyłączony" : "włączony"));
+    return owner;
+}
+
+TransferImport::Owner TransferImport::makeOwner(const Row &report, const QString &name)
+{
+    const bool ofBank = report["Rodzaj"].asInteger() == 1;
+    const QString missing =
+        (ofBank ? "Nie znaleziono rachunku bankowego: " : "Nie znaleziono definicji raportu kasowego: ") + name;
+    if (ConfirmMsg(missing + (ofBank ? ". Utworzyć taki rachunek?" : ". Utworzyć taką definicję?")) != Answer::Yes)
+        throw Error(missing);
+    QzTable owners(ofBank ? "BANKACC" : "DOCTYPE");
+    owners.SetSilentFlags(true);
+    owners.open();
+    const bool isFirst = ofBank && !owners.locate("@IFirma", {session().firm().number});
+    owners.append();
+    const auto copy = [&](std::initializer_list<const char *> columns) {
+        for (const char *column : columns)
+            owners[column].setValue(report[column].value());
+    };
+    owners["Nazwa"] = name;
+    owners["@F7"] = ReadFromTransfer;
+    owners["@IWaluta"] = currencyOfCode(report["Waluta"].asString());
+    copy({"Uklad", "Pierwszy", "Wroku", "Wmiesiacu", "DivideIntoUsers"});
+    if (ofBank) {
+        owners["@IFirma"] = session().firm().number;
+        copy({"Konto", "Prefix", "Swift"});
+        owners["@IBank"].setValue(bankOfAccount(report["Konto"].asString()));
+        owners["Aktywny"] = true;
+        owners["Domyślny"] = isFirst;
+        for (const char *code : {"@Wydruk", "@System", "@SystemImp"})
+            owners[code] = "0";
+        owners["@CommonPrintOps"] = true;
+        owners["@ZbiorczeWyplaty"] = false;
+        owners["PozwolNaLuki"] = false;
+    } else {
+        owners["Rodzaj"] = 7;
+        owners["NazwaLong"].setValue(report["Konto"].value());
+        copy({"Waluta", "UkladKP", "PierwszyKP", "WrokuKP", "WmiesiacuKP", "UkladKW", "PierwszyKW", "WrokuKW",
+              "WmiesiacuKW"});
+        if (const int form = findText("FORMA", "Forma", report["Forma"].asString()); form > 0)
+            owners["@IForma"] = form;
+    }
+    try {
+        PostWithFieldCheck(owners);
+    } catch (const Error &error) {
+        owners.cancel();
+        throw Error(
+            (ofBank ? "Nie można utworzyć rachunku bankowego " : "Nie można utworzyć definicji raportu kasowego ")
+            + name + '\r' + error.message);
+    }
+    return findOwner(report);
+}
+
+// --- Numbers
+
+void TransferImport::checkNumber(const Row &report, const Owner &owner)
+{
+    const QString ofUser = owner.divided ? R"( AND "DivideIntoUsers"=1 AND "@F7"=?4)" : "";
+    QVariantList values{report["Od"].value().toDateTime().toString(Qt::ISODate), owner.id, report["@Nr"].asInteger()};
+    if (owner.divided)
+        values << report["F7Faktury"].asInteger() + 500;
+    if (!database()
+             .value(QString(R"(SELECT "@I" FROM firm."KASA" WHERE "%1"=?2 AND "@Nr"=?3 AND )")
+                            .arg(owner.ofBank ? "@IBankAcc" : "@IKasa")
+                        + sameSeries("\"Od\"", owner.pattern) + ofUser + " LIMIT 1",
+                    values)
+             .isNull())
+        throw Error(QString("Raport %1 o nr %2 już istnieje.")
+                        .arg(owner.ofBank ? "bankowy" : "kasowy", report["@Nr"].asString()));
+}
+
+/// Whether a receipt or payout of that number was there before.
+bool TransferImport::isTaken(const Row &report, const Row &item, const Owner &owner)
+{
+    const int kind = item["Rodzaj"].asInteger();
+    const QString ofUser = owner.divided ? R"( AND k."DivideIntoUsers"=1 AND k."@F7"=?5)" : "";
+    QVariantList values{item["Data"].value().toDateTime().toString(Qt::ISODate), owner.id, kind,
+                        item["@Nr"].asInteger()};
+    if (owner.divided)
+        values << report["F7Faktury"].asInteger() + 500;
+    return !database()
+                .value(R"(SELECT k."@I" FROM firm."KP" k JOIN firm."KASA" r ON r."@I"=k."@IKB"
+                          WHERE r."@IKasa"=?2 AND k."Rodzaj"=?3 AND k."@Nr"=?4 AND )"
+                           + sameSeries("k.\"Data\"", kind == 0 ? owner.receipts : owner.payouts) + ofUser + " LIMIT 1",
+                       values)
+                .isNull();
+}
+
+// --- A report
+
+/// The user may go on without the documents of some payments.
+void TransferImport::askAboutMissing(const TransferReport &report) const
+{
+    const QString number = documentNumber(report.row["@Uklad"].asString(), report.row["@Nr"].asInteger());
+    for (const TransferItem &item : report.items)
+        for (const TransferPayment &payment : item.payments) {
+            const int invoice = payment.settled["@IFakt"].asInteger(), receipt = payment.settled["@IPz"].asInteger();
+            if ((invoice == 0 && receipt == 0) || m_ledger.entryOf(invoice, receipt).id > 0)
+                continue;
+            const QString text =
+                QString(
+                    "Nie znaleziono wpisu w księdze, którego dotyczy importowana płatność (@IFakt=%1, @IPz=%2). Przed "
+                    "importem kasy/banku należy zaimportować faktury/PZ.\r\rKontynuować import?\r\rWybierz TAK, jeśli "
+                    "wszystkie faktury/PZ zostały już wcześniej zaimportowane, a komunikat dotyczy zapłat za "
+                    "faktury/pz wystawione przed rozpoczęciem pracy w programie Lidvar. W takim przypadku należy "
+                    "kontynuować import, a po jego zakończeniu skojarzyć ręcznie odpowiednie płatności w "
+                    "rozrachunkach\r\rWybierz NIE, jeśli nie zaimportowano wcześniej wszystkich faktur/pz. W takim "
+                    "przypadku utworzony raport nr %3 będzie niekompletny. Należy go usunąć, zaimportować w oknie "
+                    "\"Księga\" odpowiednie faktury/PZ, po czym ponownie wykonać import kasy.")
+                    .arg(invoice)
+                    .arg(receipt)
+                    .arg(number);
+            if (ShowCondWarning(572, text, CondKind::Question) != Answer::Yes)
+                throw AbortError();
+        }
+}
+
+void TransferImport::importReport(const TransferReport &report)
+{
+    const Owner owner = findOwner(report.row);
+    checkNumber(report.row, owner);
+    askAboutMissing(report);
+    std::vector<Known> known; // several firms share these: they are written by themselves
+    for (const TransferItem &item : report.items) {
+        const QString code = item.row["WalutaR"].asString();
+        known.push_back({contractorOfItem(item.row), code.isEmpty() ? 0 : currencyOfCode(code)});
+    }
+
+    Transaction together(database(), database().firmFolder());
+    const int id = storeReport(report.row, owner);
+    storeItems(report, id, owner, known);
+    if (report.row["Closed"].asInteger() == 1) // only now: a closed one takes no items
+        UpdateRow("KASA", id, {{"Closed", 1}});
+    together.commit();
+    if (highlight)
+        highlightRows("KASA", {id});
+}
+
+int TransferImport::storeReport(const Row &report, const Owner &owner)
+{
+    QzTable reports("KASA");
+    reports.SetSilentFlags(true);
+    reports.open();
+    reports.append();
+    const int user = report["F7Faktury"].asInteger();
+    reports["@F7"] = owner.divided ? user + 500 : ReadFromTransfer;
+    reports["@F7DataCzas"] = Clock::now();
+    reports["Rodzaj"] = int(owner.ofBank);
+    reports["@IKasa"] = owner.ofBank ? 0 : owner.id;
+    reports["@IBankAcc"] = owner.ofBank ? owner.id : 0;
+    reports["@IWaluta"] = owner.currency;
+    for (const char *column : {"@Nr", "@Uklad", "@AutoUklad", "Od", "Do", "Sporzadzil", "Sprawdzil", "Uwagi", "Notatki",
+                               "DivideIntoUsers", "UserSymbol"})
+        reports[column].setValue(report[column].value());
+    reports["F7Faktury"] = owner.divided ? user : 0;
+    reports.post();
+    return reports["@I"].asInteger();
+}
+
+// --- Its items
+
+/// What stays open of a document is due as the invoicing program has it, when both agree on the sum.
+static void takeDueDates(int document, const std::vector<Row> &open)
+{
+    TdtmPlatnosc &payments = dataModule<TdtmPlatnosc>();
+    const Payments stored = payments.PaymentsOf({.id = document});
+    if (open.empty() || stored.empty())
+        return;
+    payments.ChangePayments(payments.DocumentOf(int(stored.front().id)), [&](Payments rows) -> Settlement {
+        const auto isLeft = [&](const Payment &row) {
+            return row.isOpen() && row.side == open[0]["Rodzaj"].asInteger();
+        };
+        const auto pattern = std::ranges::find_if(rows, isLeft);
+        if (pattern == rows.end())
+            return {rows, {}};
+        Currency here, there;
+        for (const Payment &row : rows)
+            if (isLeft(row))
+                here += row.toPay.foreign;
+        Payments parts;
+        for (const Row &row : open) {
+            Payment part = *pattern;
+            part.id = 0;
+            part.toPay.foreign = row["ToPayWaluta"].asCurrency();
+            part.toPay.pln = part.rate.toPln(part.toPay.foreign);
+            part.due = row["Termin"].isNull() ? part.due : row["Termin"].asDate();
+            there += part.toPay.foreign;
+            parts.push_back(part);
+        }
+        if (here != there)
+            return {rows, {}};
+        parts.front().id = pattern->id;
+        std::erase_if(rows, isLeft);
+        rows.insert(rows.end(), parts.begin(), parts.end());
+        return {rows, {}};
+    });
+}
+
+int TransferImport::entryOf(const Row &payment) const
+{
+    return m_ledger.entryOf(payment["@IFakt"].asInteger(), payment["@IPz"].asInteger()).id;
+}
+
+CashItemValues TransferImport::itemOf(const TransferItem &source, int report, const Known &known) const
+{
+    const Row &row = source.row;
+    CashItemValues item{.report = report,
+                        .kind = CashItemKind(row["Rodzaj"].isNull() ? 2 : row["Rodzaj"].asInteger()),
+                        .date = row["Data"].value().toDateTime(),
+                        .contractor = known.contractor.id,
+                        .description = descriptionOf(row["Opis1"].asString()),
+                        .text = row["Opis2"].asString(),
+                        .number = row["@NrInny"].asString(),
+                        .isNumbered = true,
+                        .settlementCurrency = std::max(known.currency, 0),
+                        .rate = row["Kurs"].asCurrency()};
+    for (const char *column : {"@Nr", "@Uklad", "@AutoUklad", "Osoba", "Uwagi", "Notatki", "@Prg", "RodzajKonta"})
+        item.more << std::pair{QString(column), row[column].value()};
+    if (known.contractor.address > 0)
+        item.more << std::pair{QString("@IKontrAdr"), QVariant(known.contractor.address)};
+
+    for (const TransferPayment &payment : source.payments) {
+        const Row &settled = payment.settled;
+        const int side = settled["Rodzaj"].asInteger();
+        const Currency foreign = settled["PaidWaluta"].asCurrency();
+        const Currency amount = foreign.isZero() ? settled["Paid"].asCurrency() : foreign;
+        const QString text = settled["Nr_faktury"].asString();
+        const int currency = isForeignCurrency(item.settlementCurrency) ? item.settlementCurrency : 0;
+        if (const int entry = entryOf(settled); entry > 0)
+            for (const CashPayment &part :
+                 paymentsOfInvoice(entry, side, amount, {currency, settled["Termin"].asDate(), text}))
+                item.payments.push_back(part);
+        else
+            item.payments.push_back({.amount = amount, .side = side, .text = text});
+    }
+    return item;
+}
+
+void TransferImport::storeItems(const TransferReport &report, int id, const Owner &owner,
+                                const std::vector<Known> &known) const
+{
+    const QVariant user = report.row["F7Faktury"].asInteger() + 500;
+    ItemsInTurn items;
+    QSet<std::pair<int, int>> numbers; // of those that aren't stored yet
+    for (size_t i = 0; i < report.items.size(); ++i) {
+        const TransferItem &source = report.items[i];
+        const int kind = source.row["Rodzaj"].isNull() ? 2 : source.row["Rodzaj"].asInteger();
+        if (!owner.ofBank && kind != 2) {
+            const std::pair number(kind, source.row["@Nr"].asInteger());
+            if (numbers.contains(number) || isTaken(report.row, source.row, owner)) {
+                WarningMsg(QString("%1 o nr %2 już istnieje.").arg(kind == 0 ? "KP" : "KW").arg(number.second));
+                continue;
+            }
+            numbers << number;
+        }
+        QSet<int> documents;
+        for (const TransferPayment &payment : source.payments)
+            documents << entryOf(payment.settled);
+        documents.remove(0);
+        items.add(documents, [&] {
+            CashItemValues item = itemOf(source, id, known[i]);
+            item.more << std::pair{QString("@F7"), user} << std::pair{QString("@F7DataCzas"), QVariant(Clock::now())};
+            return item;
+        });
+    }
+    items.finish();
+    for (const TransferItem &item : report.items)
+        for (const TransferPayment &payment : item.payments)
+            if (const int entry = entryOf(payment.settled); entry > 0)
+                takeDueDates(entry, payment.open);
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "cash/booking.h"
+#include "cash/statements/ledgerlinks.h"
+#include "cash/statements/transfercontractors.h"
+#include "cash/statements/transferfile.h"
+
+/// Takes over whole reports from the invoicing program. Each is stored with its items and what they pay, or not at all;
+/// cash desks, accounts and contractors that are missing are made. What it must know it asks before.
+class TransferImport {
+public:
+    bool skipOthers = true; ///< reports of another or a closed period are left out, else refused
+    bool highlight = false;
+
+    /// Throws at the first report that can't be taken, and for a damaged file after the reports before the damage.
+    void run(const QString &file);
+
+    int imported = 0;
+    int skipped = 0;
+
+private:
+    /// The cash desk or bank account of a report.
+    struct Owner {
+        int id = 0;
+        bool ofBank = false;
+        bool divided = false;
+        QString pattern, receipts, payouts; ///< by which reports and items are numbered
+        int currency = 0;
+    };
+
+    bool isOfOtherPeriod(const Row &report) const;
+    static Owner findOwner(const Row &report);
+    static Owner makeOwner(const Row &report, const QString &name);
+    static void checkNumber(const Row &report, const Owner &owner);
+    static bool isTaken(const Row &report, const Row &item, const Owner &owner);
+    void askAboutMissing(const TransferReport &report) const;
+    void importReport(const TransferReport &report);
+    static int storeReport(const Row &report, const Owner &owner);
+    /// What the report's items need outside of the firm's folder.
+    struct Known {
+        ItemContractor contractor;
+        int currency = 0;
+    };
+    void storeItems(const TransferReport &report, int id, const Owner &owner, const std::vector<Known> &known) const;
+    CashItemValues itemOf(const TransferItem &item, int report, const Known &known) const;
+    int entryOf(const Row &payment) const; ///< the ledger entry that it pays; 0 for none
+
+    LedgerLinks m_ledger;
+};
