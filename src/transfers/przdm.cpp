@@ -58,6 +58,7 @@ void TPrzDM::bindFields()
         const auto found = std::ranges::find(zusAccounts(), text, &ZusAccount::name);
         code = found == zusAccounts().end() ? text : QString(found->code);
     };
+    NPrzelewT["Data"].onChange += [this](const Field &) { followDate(); };
     NPrzelewT["@IRodzajRachunku"].onChange += [this](const Field &) {
         if (const QString account = taxAccount(); !account.isEmpty())
             SplitRecipientAccount(account);
@@ -134,7 +135,7 @@ void TPrzDM::startZus()
     NPrzelewT["Nazwa zleceniodawcy 1"] = name.left(transferNameLength);
     NPrzelewT["Nazwa zleceniodawcy 2"] = name.mid(transferNameLength, transferNameLength);
     NPrzelewT["Typ identyfikatora"] = "1";
-    NPrzelewT["Lk"].clear();
+    SplitRecipientAccount({});
     if (isToOwnZusAccount(CurrentRow(NPrzelewT)))
         SplitRecipientAccount(ownZusAccount(NPrzelewT["NIP płatnika"].asString()));
 }
@@ -153,6 +154,18 @@ QString TPrzDM::taxAccount() const
         .value(QString(R"(SELECT "%1" FROM bin."URZSKARB" WHERE "@I"=?1)").arg(columns[kind]),
                {NPrzelewT["@IOdbiorca"].asInteger()})
         .toString();
+}
+
+/// The offices' accounts were others once.
+void TPrzDM::followDate()
+{
+    const Row transfer = CurrentRow(NPrzelewT);
+    const QString payee = transfer["Nr rachunku odbiorcy"].asString();
+    if (isToOwnZusAccount(transfer) && (payee.isEmpty() || payee.startsWith("26-139-")))
+        SplitRecipientAccount(ownZusAccount(transfer["NIP płatnika"].asString()));
+    else if (transfer["Rodzaj"].asInteger() == int(TransferKind::Tax) && transfer["Data"].asDate() >= ownTaxAccounts)
+        if (const QString account = taxAccount(); !account.isEmpty())
+            SplitRecipientAccount(account);
 }
 
 // --- Checks

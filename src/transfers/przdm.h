@@ -28,6 +28,7 @@ private:
     void startTax();
     void startZus();
     void rememberTax() const;
+    void followDate();
     void checkTransfer();
     void bindFields();
     void convertTransfers() const;

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "transfers/createtransfers.h"
+#include "transfers/printconfig.h"
+
+// What a declaration asks to be paid, from its row and, for income taxes, from the row of its owner. The account that
+// pays is the caller's to add.
+
+enum class VatForm { Vat7, Vat12 };
+TPrzelPitRec vatTransfer(const Row &declaration, VatForm form);
+TPrzelPitRec incomeTaxTransfer(const Row &declaration, const Row &owner, const QString &symbol);
+TPrzelZusRec zusTransfer(const Row &declaration, const Row &owner, Currency health);
+
+/// The symbol that users set for an income tax; warns when there is none, and proposes one.
+QString symbolForTransfer(IncomeTax tax);

@@ -1,0 +1,147 @@
+#include "transfers/windows/exportbank.h"
+
+#include "base/errors.h"
+#include "base/folders.h"
+#include "core/qztable.h"
+#include "core/session.h"
+#include "core/settings.h"
+#include "transfers/banks/exportrun.h"
+#include "ui/controls/controllooks.h"
+#include <QCheckBox>
+#include <QComboBox>
+#include <QFileInfo>
+#include <QFormLayout>
+#include <QLineEdit>
+
+static const QString filter = "Pliki PLI (*.pli);;Pliki TXT (*.txt);;Pliki IMP (*.imp);;Wszystkie pliki (*)";
+static const QString section = "Przelew";
+
+TExportBankF::TExportBankF(const BankSystem &system, QzTable &transfers, QWidget *parent)
+    : FileTransferDialog("Eksport danych do systemu \"" + QString(system.name) + '"', File::Write, filter,
+                         "Export:", parent),
+      m_system(system), m_transfers(transfers)
+{
+    setObjectName("ExportBankF");
+    setProperty("HelpTopic", "1204");
+    setSettings(makeOptions());
+    setFileName(IniReadString(section, QString(system.fileKey), 1, session().databaseFolder + '/' + system.fileName));
+    followOptions();
+}
+
+TExportBankF::~TExportBankF()
+{
+    IniWriteString(section, QString(m_system.fileKey), 1, fileName());
+    storeOptions(m_system, chosenOptions());
+}
+
+QWidget *TExportBankF::makeOptions()
+{
+    auto *options = new QWidget;
+    auto *rows = new QFormLayout(options);
+    const ExportOptions kept = readOptions(m_system);
+    for (const SystemOption &option : m_system.options) {
+        const OptionLook &look = lookOf(option.option);
+        QWidget *control = makeOption(option);
+        control->setToolTip(look.hint);
+        m_options.insert(int(option.option), control);
+        const QVariant value = kept.value(option.option);
+        if (auto *check = qobject_cast<QCheckBox *>(control)) {
+            check->setChecked(value.toBool());
+            rows->addRow(check);
+        } else {
+            if (auto *list = qobject_cast<QComboBox *>(control))
+                list->setCurrentIndex(value.toInt());
+            else
+                static_cast<QLineEdit *>(control)->setText(value.toString());
+            rows->addRow(look.caption, control);
+        }
+    }
+    return options;
+}
+
+QWidget *TExportBankF::makeOption(const SystemOption &option)
+{
+    const OptionLook &look = lookOf(option.option);
+    switch (look.kind) {
+    case OptionLook::List: {
+        auto *list = new QComboBox;
+        list->addItems(look.items);
+        connect(list, &QComboBox::activated, this, [this] { followOptions(); });
+        return list;
+    }
+    case OptionLook::Line: {
+        auto *line = new QLineEdit;
+        line->setMaxLength(look.length);
+        return line;
+    }
+    default: {
+        auto *check = new QCheckBox(look.caption);
+        connect(check, &QCheckBox::clicked, this, [this] { followOptions(); });
+        return check;
+    }
+    }
+}
+
+ExportOptions TExportBankF::chosenOptions() const
+{
+    ExportOptions options;
+    for (const SystemOption &option : m_system.options) {
+        QWidget *control = m_options.value(int(option.option));
+        if (const auto *check = qobject_cast<QCheckBox *>(control))
+            options.set(option.option, check->isChecked());
+        else if (const auto *list = qobject_cast<QComboBox *>(control))
+            options.set(option.option, list->currentIndex());
+        else
+            options.set(option.option, static_cast<QLineEdit *>(control)->text());
+    }
+    return options;
+}
+
+/// Some options say whether others mean anything, and one names the file.
+void TExportBankF::followOptions()
+{
+    const ExportOptions options = chosenOptions();
+    const auto enable = [&](Option option, bool on) {
+        if (QWidget *control = m_options.value(int(option)))
+            control->setEnabled(on);
+    };
+    if (m_options.contains(int(Option::BankSlaski)))
+        for (const Option repeated : {Option::PayeeBankRepeated, Option::PayerBankRepeated})
+            enable(repeated, !options.on(Option::BankSlaski));
+    if (m_options.contains(int(Option::TransferDate)))
+        for (const Option date : {Option::DateFormat, Option::DateSeparator})
+            setControlReadOnly(*m_options[int(date)], !options.on(Option::TransferDate));
+    if (m_options.contains(int(Option::Kb24Format))) {
+        const QFileInfo file(fileName());
+        const QString ending = options.choice(Option::Kb24Format) == 1 ? ".csv" : ".txt";
+        setFileName(file.path() + '/' + file.completeBaseName() + ending);
+    }
+}
+
+/// What the user is told at the end: a long list of transfers is cut.
+static QString reportOf(const BankFiles &files)
+{
+    constexpr int most = 20;
+    if (files.leftOut.isEmpty())
+        return "OK. Export zakończony pomyślnie";
+    QString report = "Export zakończony. Wyeksportowano: " + QString::number(files.written.size())
+        + ".\r\n\r\nTe przelewy nie zostały wyeksportowane:\r\n" + files.leftOut.mid(0, most).join("\r\n");
+    if (files.leftOut.size() > most)
+        report += "\r\n… (razem " + QString::number(files.leftOut.size()) + ')';
+    return report;
+}
+
+void TExportBankF::transfer()
+{
+    if (fileName().isEmpty())
+        throw Error("Nieokreślony plik docelowy");
+    CheckFolderWritable(fileName());
+    const int rows = m_transfers.recordCount();
+    int row = 0;
+    QString report; // known when the work has ended
+    const auto work = [&] {
+        report = reportOf(ExportTransfers(m_transfers, m_system, chosenOptions(), fileName(),
+                                          [&] { step(row++, rows, "Export przerwany przez użytkownika"); }));
+    };
+    run(work, report, "Błąd. Export przerwany");
+}

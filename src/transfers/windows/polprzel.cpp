@@ -1,0 +1,202 @@
+#include "transfers/windows/polprzel.h"
+
+#include "base/formats.h"
+#include "base/plurals.h"
+#include "core/addressfields.h"
+#include "core/fieldhelpers.h"
+#include "core/messages.h"
+#include "core/session.h"
+#include "core/settings.h"
+#include "data/dm.h"
+#include "ui/controls/dateedit.h"
+#include "ui/dialogs/paneldialog.h"
+#include <QCheckBox>
+#include <QComboBox>
+#include <QFormLayout>
+#include <QLineEdit>
+#include <QPushButton>
+
+namespace {
+
+/// What there is to pay, and in the end what the user chose of it.
+struct Payable {
+    QList<std::pair<int, QString>> firms; ///< that can pay; without any the current one does
+    bool vat = false;
+    bool tax = false;
+    std::optional<bool> contributions; ///< nothing: not asked for
+    Currency health;
+
+    int firm = 0;
+    PayingAccount from;
+};
+
+/// "Przelewy"
+class TPolPrzelF : public PanelDialog {
+public:
+    TPolPrzelF(Payable &payable, QWidget &panel, QWidget *parent)
+        : PanelDialog("Przelewy", panel, parent), m_payable(payable)
+    {
+        setObjectName("PolPrzelF");
+        auto *rows = new QFormLayout(&panel);
+        for (const auto &[id, name] : payable.firms)
+            m_firm->addItem(name, id);
+        m_firm->setEnabled(payable.firms.size() > 1);
+        if (!payable.firms.isEmpty())
+            rows->addRow("&Firma:", m_firm);
+        rows->addRow("W &ciężar rachunku:", m_account);
+        m_date->setDate(WorkingDate());
+        rows->addRow("&Data przelewu:", m_date);
+        const auto tick = [&](QCheckBox *box, bool on, bool enabled) {
+            box->setChecked(on);
+            box->setEnabled(enabled);
+            rows->addRow(box);
+        };
+        if (!payable.firms.isEmpty()) {
+            tick(m_vat, payable.vat, false);
+            tick(m_pit, payable.tax, payable.tax);
+            tick(m_zus, payable.contributions.value_or(false), payable.contributions.value_or(false));
+        }
+        if (payable.contributions) {
+            m_health->setText(formatAmount(payable.health));
+            rows->addRow("&Składka zdrowotna:", m_health);
+            for (QCheckBox *box : {m_pit, m_zus})
+                QObject::connect(box, &QCheckBox::toggled, this, [this] { follow(); });
+            follow();
+        }
+        QObject::connect(m_firm, &QComboBox::currentIndexChanged, this, [this] { offerAccounts(); });
+        offerAccounts();
+        EnterConfirms = true;
+        onOk = [this] { confirm(); };
+    }
+
+private:
+    int firm() const { return m_firm->count() ? m_firm->currentData().toInt() : session().firm().number; }
+
+    void follow()
+    {
+        okButton->setEnabled(m_pit->isChecked() || m_zus->isChecked());
+        m_health->setEnabled(m_zus->isChecked());
+    }
+    /// Those of the firm that pays, on its default one.
+    void offerAccounts()
+    {
+        m_account->clear();
+        int chosen = -1;
+        for (const QVariantList &row : database().select(
+                 R"(SELECT "@I","Nazwa","Konto","Domyślny" FROM bin."BANKACC" WHERE "@IFirma"=?1 ORDER BY "@I")",
+                 {firm()})) {
+            if (chosen < 0 && row[3].toBool())
+                chosen = m_account->count();
+            m_account->addItem(row[1].toString() + "  " + row[2].toString(), QVariantList{row[0], row[2]});
+        }
+        m_account->setCurrentIndex(chosen);
+    }
+    void confirm()
+    {
+        if (ConfirmMsg("Utworzyć przelewy?") != Answer::Yes)
+            throw AbortError();
+        const QVariantList account = m_account->currentData().toList();
+        m_payable.from = {account.value(0).toInt(), account.value(1).toString(), m_date->date()};
+        if (m_payable.from.date.isNull())
+            m_payable.from.date = WorkingDate();
+        if (m_payable.from.number.isEmpty() && ConfirmMsg("Nieokreślony nr rachunku. Kontynuować?") != Answer::Yes)
+            throw AbortError();
+        m_payable.firm = firm();
+        m_payable.tax = m_pit->isChecked();
+        if (m_payable.contributions) {
+            m_payable.contributions = m_zus->isChecked();
+            m_payable.health = m_health->text().isEmpty() ? Currency() : parseAmount(m_health->text());
+        }
+    }
+
+    Payable &m_payable;
+    QComboBox *const m_firm = new QComboBox;
+    QComboBox *const m_account = new QComboBox;
+    QzDateEdit *const m_date = new QzDateEdit;
+    QCheckBox *const m_vat = new QCheckBox("&VAT");
+    QCheckBox *const m_pit = new QCheckBox("&PIT");
+    QCheckBox *const m_zus = new QCheckBox("&ZUS");
+    QLineEdit *const m_health = new QLineEdit;
+};
+
+bool ask(Payable &payable, QWidget *parent)
+{
+    QWidget panel;
+    return TPolPrzelF(payable, panel, parent).Execute() == PanelDialog::Ok;
+}
+
+void tellCount(int count)
+{
+    if (count > 0)
+        InfoMsg("OK. Utworzono " + QString::number(count) + ' ' + PluralPrzelew(count) + '.');
+}
+
+} // namespace
+
+void PayVat(const Dataset &declaration, VatForm form, QWidget *parent)
+{
+    const auto firm = [](const char *column) { return DM().CurrentFirmValue(column); };
+    Payable payable{.firms = {{session().firm().number, firm("Nazwa").toString()}}, .vat = true};
+    if (!ask(payable, parent))
+        return;
+    TPrzelPitRec tax = vatTransfer(CurrentRow(declaration), form);
+    tax.nip = firm("NIP").toString();
+    tax.taxOffice = firm("@IUrzad").toInt();
+    tax.payerName1 = firm("Nazwa 1").toString();
+    tax.payerName2 = firm("Nazwa 2").toString();
+    tax.from = payable.from;
+    tellCount(CreateTaxTransfer(tax, TaxOfPayer::Vat, payable.firm));
+}
+
+void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
+{
+    const Row row = CurrentRow(declaration);
+    Row owner = CurrentRow(DM().OwnerT);
+    owner.set("Z adres", FormatAddress(DM().OwnerT, "Z "));
+    const bool hasContributions =
+        row["O0_spoleczne"].asCurrency().sign() > 0 || row["L0_zdrowotne"].asCurrency().sign() > 0;
+    Payable payable{.tax = row["T_do_zaplaty"].asCurrency().sign() > 0,
+                    .contributions = hasContributions && !row["@Pit5K"].asBoolean(),
+                    .health = row["L0_zdrowotne_zapl"].asCurrency()};
+    for (const QVariantList &firm : database().select(
+             R"(SELECT f."@I",f."Nazwa" FROM bin."PRZYCH" p JOIN bin."FIRM" f ON f."@I"=p."@IFirma"
+                WHERE p."@IOwner"=?1 ORDER BY p."@I")",
+             {owner["@I"].value()}))
+        payable.firms << std::pair(firm[0].toInt(), firm[1].toString());
+    if (payable.firms.isEmpty())
+        payable.firms << std::pair(session().firm().number, DM().CurrentFirmValue("Nazwa").toString());
+    if (!ask(payable, parent))
+        return;
+    int count = 0;
+    if (payable.tax) {
+        TPrzelPitRec tax = incomeTaxTransfer(row, owner, symbolForTransfer(kind));
+        tax.from = payable.from;
+        count += CreateTaxTransfer(tax, TaxOfPayer::Pit, payable.firm);
+    }
+    if (payable.contributions.value_or(false)) {
+        TPrzelZusRec zus = zusTransfer(row, owner, payable.health);
+        zus.from = payable.from;
+        count += CreateZusTransfers(zus, payable.firm);
+    }
+    tellCount(count);
+}
+
+int PrepareTransfers(const QList<int> &payments, QWidget *parent)
+{
+    int count = 0;
+    DuePayments due;
+    if (Payable payable; ask(payable, parent)) {
+        due = duePayments(payments);
+        for (TPrzelZwyklyRec transfer : due.transfers) {
+            transfer.from = payable.from;
+            CreateLedgerTransfer(transfer);
+            ++count;
+        }
+    }
+    if (!due.leftOut.isEmpty())
+        WarningMsg("Nie utworzono przelewów za dokumenty bez kontrahenta:\r\n" + due.leftOut.join("\r\n"));
+    if (count == 0)
+        WarningMsg("Nie utworzono żadnego przelewu.");
+    tellCount(count);
+    return count;
+}

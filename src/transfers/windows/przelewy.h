@@ -1,0 +1,58 @@
+#pragma once
+
+#include "transfers/przdm.h"
+#include "ui/windows/tlprform.h"
+
+class QCheckBox;
+class TransferEntry;
+
+/// "PRZELEWY": the transfer orders and deposit forms of the firm in the period of work, how they are printed and given
+/// to the banks' programs, and what is changed in many of them at once.
+class TKPrzelewF : public TLPRForm {
+    Q_OBJECT
+
+public:
+    explicit TKPrzelewF(QWidget *parent = nullptr);
+
+    void ReadPrintSettings(); ///< others changed them
+
+protected:
+    void FormShow() override;
+    void tableMessage(QzTable &table, TableMessage message) override;
+    bool FormKeyDown(QKeyEvent &key) override;
+    void FollowRow() override;
+    void UpdateEntryTitle() override;
+    void MySetFocus() override;
+    void DrawCell(CellPaint &cell) const override;
+    void GridPopupMenuPopup() override;
+    void PrintMenuPopup() override;
+    void ReadFormStatus() override;
+    void WriteFormStatus() override;
+    void BeforeCallStatus() override;
+    void AfterCallStatus() override;
+
+private:
+    void makeProperties();
+    bool chooseKind();
+    bool offerFirmCard();
+
+    // Handing over (przelewy_actions.cpp)
+    void dropExportMenu();
+    void addExports(QMenu &menu);
+    void exportTo(const QString &system);
+    void clearMarks();
+    void changePayer();
+    void changeDate();
+    /// Writes `change` into the highlighted transfers that it gives values for, all or nothing, and tells how many.
+    void changeHighlighted(const std::function<ColumnValues(const Row &transfer)> &change);
+    void printTransfers();
+    void printCollectiveOrder();
+    void printControlList();
+
+    TPrzDM &m_transfers;
+    TransferEntry *m_entry;
+    QWidget *m_exported; ///< the mark of the current row
+    QAction *m_export;
+    QCheckBox *m_searchLib;
+    QWidget *m_printSettings;
+};

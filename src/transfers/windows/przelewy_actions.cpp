@@ -1,0 +1,256 @@
+#include "base/plurals.h"
+#include "base/polish.h"
+#include "core/closedperiod.h"
+#include "core/fieldhelpers.h"
+#include "core/messages.h"
+#include "core/program.h"
+#include "core/session.h"
+#include "data/banks.h"
+#include "firms/windows/bankaccounts.h"
+#include "transfers/accountforms.h"
+#include "transfers/banks/exportrun.h"
+#include "transfers/forms/transferlists.h"
+#include "transfers/windows/exportbank.h"
+#include "transfers/windows/printsettings.h"
+#include "transfers/windows/printsheets.h"
+#include "transfers/windows/przelewy.h"
+#include "ui/controls/dateedit.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/radiobox.h"
+#include "ui/dialogs/paneldialog.h"
+#include "ui/windows/registry.h"
+#include <QAction>
+#include <QCursor>
+#include <QFormLayout>
+#include <QMenu>
+#include <QRadioButton>
+
+// What the window of transfers does with many of them: printing, export, changes.
+
+namespace {
+
+/// The firm's account that pays the transfer, as far as its way to the bank goes.
+struct WayOfAccount {
+    bool isOwn = false;
+    bool isExported = false;
+    QString system;
+};
+
+WayOfAccount wayOf(const Dataset &transfer)
+{
+    const auto account = database().select(R"(SELECT "@Wydruk","@System" FROM bin."BANKACC" WHERE "@I"=?1)",
+                                           {transfer["@IBankAccZlec"].asInteger()});
+    if (account.isEmpty())
+        return {};
+    return {true, account[0][0].toString() == "1", BankSystemOfCode(account[0][1].toString())};
+}
+
+} // namespace
+
+// --- Menus
+
+void TKPrzelewF::GridPopupMenuPopup()
+{
+    TLPRForm::GridPopupMenuPopup();
+    if (Table->isEditing() || Table->isEmpty())
+        return;
+    GridPopupMenu->addSeparator();
+    addEntry(*GridPopupMenu, "Eksport do systemów bankowych", [this] {
+        dropExportMenu();
+    })->setEnabled(m_export->isEnabled());
+    addEntry(*GridPopupMenu, "Zmień nr rachunku zleceniodawcy", [this] { changePayer(); });
+    addEntry(*GridPopupMenu, "Zmień datę", [this] { changeDate(); });
+}
+
+void TKPrzelewF::PrintMenuPopup()
+{
+    TLPRForm::PrintMenuPopup();
+    if (Table->isEmpty() || Table->isEditing())
+        return;
+    PrintMenu->addSeparator();
+    const bool isOrder = (*Table)["WP"].asString() == "P";
+    addEntry(*PrintMenu, isOrder ? "Polecenie przelewu" : "Wpłata gotówkowa", [this] { printTransfers(); });
+    if (isOrder)
+        addEntry(*PrintMenu, "Z&biorcze polecenie przelewu", [this] { printCollectiveOrder(); });
+}
+
+/// The systems that the current transfer can go to: that of its account, or all.
+void TKPrzelewF::dropExportMenu()
+{
+    const WayOfAccount way = wayOf(*Table);
+    if (way.isOwn && !way.isExported)
+        return InfoMsg("Przelewów z tego rachunku nie można eksportować");
+    QMenu menu;
+    for (const QString &system : way.isOwn ? QStringList(way.system) : BankSystemNames())
+        addEntry(menu, system, [=, this] { exportTo(system); });
+    menu.addSeparator();
+    addEntry(menu, "Lista kontrolna", [this] { printControlList(); });
+    menu.addSeparator();
+    addEntry(menu, "Wyzeruj znacznik", [this] { clearMarks(); });
+    menu.exec(QCursor::pos());
+}
+
+void TKPrzelewF::exportTo(const QString &system)
+{
+    TExportBankF(bankSystem(system), *Table, this).exec();
+    RecomputeSums();
+}
+
+// --- Changes in many rows
+
+void TKPrzelewF::clearMarks()
+{
+    if (ConfirmMsg("Na pewno wyzerować znacznik 'Wyeksportowany' z każdego przelewu", Buttons::YesNoCancel, Answer::No)
+        != Answer::Yes)
+        return;
+    QStringList ids;
+    for (const Row &transfer : transfersShown(*Table))
+        if (transfer["Wyeksportowany"].isNull() || transfer["Wyeksportowany"].asBoolean())
+            ids << transfer["@I"].asString();
+    if (!ids.isEmpty())
+        database().exec(R"(UPDATE firm."NPRZELEW" SET "Wyeksportowany"=0 WHERE "@I" IN ()" + ids.join(',') + ")");
+    RefreshTable();
+}
+
+/// The rows that the user highlighted, of those that show.
+static QList<Row> highlighted(QzTable &table)
+{
+    QSet<int> ids;
+    for (int at = 0; at < table.recordCount(); ++at)
+        if (const RowPeek peek(table, at); table.IsHighlighted())
+            ids << table["@I"].asInteger();
+    QList<Row> rows = transfersShown(table);
+    rows.removeIf([&](const Row &row) { return !ids.contains(row["@I"].asInteger()); });
+    return rows;
+}
+
+void TKPrzelewF::changeHighlighted(const std::function<ColumnValues(const Row &transfer)> &change)
+{
+    QList<std::pair<int, ColumnValues>> changes;
+    for (const Row &transfer : highlighted(*Table))
+        if (const ColumnValues values = change(transfer); !values.isEmpty()) {
+            CheckClosedPeriod(RowOperation::Edit, false, transfer["Data"].asDate());
+            changes << std::pair(transfer["@I"].asInteger(), values);
+        }
+    Transaction transaction(database(), database().firmFolder());
+    for (const auto &[id, values] : changes)
+        UpdateRow("NPRZELEW", id, values);
+    transaction.commit();
+    RefreshTable();
+    const int count = int(changes.size());
+    InfoMsg("OK. Zmieniono " + QString::number(count) + ' ' + AccusativePozycja(count));
+}
+
+void TKPrzelewF::changePayer()
+{
+    if (ConfirmMsg("Zmienić numer rachunku zleceniodawcy wszystkim podświetlonym pozycjom?") != Answer::Yes)
+        return;
+    DM().LocateCurrentFirm(); // whose accounts the window shows
+    const int account = pickIn<TBankAccountsF>(0, 0);
+    if (account <= 0)
+        return;
+    const QString number = database().value(R"(SELECT "Konto" FROM bin."BANKACC" WHERE "@I"=?1)", {account}).toString();
+    const TransferPayer firm = currentPayer();
+    const QString shortName = DM().CurrentFirmValue("Nazwa").toString();
+    changeHighlighted([&](const Row &transfer) -> ColumnValues {
+        const auto is = [&](const char *column, const QString &name) {
+            return samePolishText(transfer[column].asString(), name.left(transferNameLength));
+        };
+        const bool paysItself = transfer["Zus"].asBoolean()
+            ? is("Nazwa zleceniodawcy 1", shortName)
+            : is("Nazwa zleceniodawcy 1", firm.name1) && is("Nazwa zleceniodawcy 2", firm.name2);
+        if (!paysItself)
+            return {};
+        return payerAccountValues(number) + ColumnValues{{"@IBankAccZlec", account}};
+    });
+}
+
+void TKPrzelewF::changeDate()
+{
+    if (ConfirmMsg("Zmienić datę wszystkim podświetlonym pozycjom?") != Answer::Yes)
+        return;
+    QWidget panel;
+    auto *rows = new QFormLayout(&panel);
+    auto *edit = new QzDateEdit;
+    edit->setDate(WorkingDate());
+    rows->addRow("&Nowa data:", edit);
+    PanelDialog dialog("Zmiana daty", panel, this);
+    dialog.EnterConfirms = true;
+    dialog.onOk = [&] {
+        if (edit->date().isNull())
+            throw Error("Nieokreślona data");
+        CheckClosedPeriod(RowOperation::Post, false, edit->date());
+    };
+    if (dialog.Execute() != PanelDialog::Ok)
+        return;
+    const QDate date = edit->date();
+    changeHighlighted([date](const Row &transfer) -> ColumnValues {
+        if (transfer["Data"].asDate() == date)
+            return {};
+        return {{"Data", date}, {"@Miesiac", date.month()}};
+    });
+}
+
+// --- Printing
+
+/// Which transfers are printed: the current one, which comes first, or more of them. Empty when the user gives up.
+static QList<Row> askForTransfers(QzTable &table, const QString &caption, QWidget *parent)
+{
+    QList<Row> all = transfersShown(table);
+    const int current = table["@I"].asInteger();
+    const auto isCurrent = [&](const Row &row) { return row["@I"].asInteger() == current; };
+    std::ranges::stable_partition(all, isCurrent);
+    if (all.size() < 2)
+        return all;
+    QList<Row> marked = highlighted(table);
+    std::ranges::stable_partition(marked, isCurrent);
+    QWidget panel;
+    auto *rows = new QVBoxLayout(&panel);
+    auto *one = new QRadioButton("&bieżący przelew");
+    auto *some = new QRadioButton(QString("&podświetlone przelewy (%1)").arg(marked.size()));
+    auto *every = new QRadioButton(QString("&wszystkie pokazane przelewy (%1)").arg(all.size()));
+    for (QRadioButton *choice : {one, some, every})
+        rows->addWidget(choice);
+    some->setEnabled(!marked.isEmpty());
+    (marked.size() > 1 ? some : one)->setChecked(true);
+    PanelDialog dialog(caption, panel, parent);
+    dialog.EnterConfirms = true;
+    if (dialog.Execute() != PanelDialog::Ok)
+        return {};
+    return every->isChecked() ? all : some->isChecked() ? marked : all.first(1);
+}
+
+void TKPrzelewF::printTransfers()
+{
+    if (!remindOfPrintSettings(CurrentRow(*Table), this))
+        return;
+    QList<TransferSheets::Sheet> sheets;
+    for (const Row &transfer : askForTransfers(*Table, "Wydruk przelewów", this))
+        sheets << TransferSheets::Sheet{transfer, printConfigOf(transfer)};
+    PrintSheets(sheetsOf(sheets), "Przelewy", this);
+}
+
+void TKPrzelewF::printCollectiveOrder()
+{
+    const Row current = CurrentRow(*Table);
+    const auto own = database().select(R"(SELECT "Konto","Nazwa" FROM bin."BANKACC" WHERE "@I"=?1)",
+                                       {current["@IBankAccZlec"].asInteger()});
+    const QString number = own.isEmpty() ? current["Nr rachunku zleceniodawcy"].asString() : own[0][0].toString();
+    const QString account = number + " (" + (own.isEmpty() ? QString() : own[0][1].toString()) + ')';
+    if (ConfirmMsg("Drukujesz zbiorcze polecenie przelewu do przelewów\r\nz dnia " + (*Table)["Data"].asString()
+                   + "\r\nz rachunku nr " + account)
+        != Answer::Yes)
+        return;
+    QList<Row> orders = transfersShown(*Table);
+    orders.removeIf([&](const Row &order) {
+        return order["WP"].asString() != "P" || order["Data"].asDate() != current["Data"].asDate()
+            || payerAccountOnPaper(order) != payerAccountOnPaper(current);
+    });
+    ShowPrintout(collectiveOrder(orders, account));
+}
+
+void TKPrzelewF::printControlList()
+{
+    if (const QList<Row> transfers = askForTransfers(*Table, "Lista kontrolna", this); !transfers.isEmpty())
+        ShowPrintout(controlList(transfers));
+}

@@ -1,0 +1,395 @@
+#include "transfers/windows/transferentry.h"
+
+#include "base/accounts.h"
+#include "base/amounttext.h"
+#include "base/text.h"
+#include "core/fieldhelpers.h"
+#include "core/opendatabase.h"
+#include "data/banks.h"
+#include "transfers/accountforms.h"
+#include "transfers/przdm.h"
+#include "ui/controls/controllooks.h"
+#include "ui/controls/dbcontrols.h"
+#include "ui/controls/entryparts.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/namescombo.h"
+#include <QGridLayout>
+#include <QLabel>
+#include <QToolButton>
+
+// --- The pages
+
+/// A page that is put together line by line: a label and one or more controls.
+class TransferEntry::Lines {
+public:
+    explicit Lines(TransferEntry &entry, Page &page, Kind kind) : m_entry(entry), m_page(page)
+    {
+        auto *widget = new QWidget;
+        m_grid = new QGridLayout(widget);
+        m_grid->setContentsMargins({});
+        m_grid->setColumnStretch(1, 1);
+        entry.insertWidget(kind, widget);
+        page.fields = std::make_unique<FieldControls>(entry.m_source, *entry.m_transfers.NPrzelewT.definition());
+    }
+    ~Lines() { m_grid->setRowStretch(m_grid->rowCount(), 1); }
+
+    QWidget *field(const EntryField &field) { return m_page.fields->make(field); }
+    QWidget *narrow(const EntryField &field, int characters)
+    {
+        QWidget *control = this->field(field);
+        control->setFixedWidth(control->fontMetrics().horizontalAdvance(u'0') * characters + 14);
+        return control;
+    }
+    QWidget *codes(const char *field, const QStringList &codes, const char *hint = "")
+    {
+        auto *combo = new QzDBComboBox(m_entry.m_source, field);
+        combo->SetItems(codes);
+        combo->setObjectName(field);
+        combo->setToolTip(hint);
+        return combo;
+    }
+    /// Small labels stand before the controls behind the first one.
+    QWidget *row(const QList<std::pair<const char *, QWidget *>> &controls, bool stretched = false)
+    {
+        auto *row = new QWidget;
+        auto *layout = new QHBoxLayout(row);
+        layout->setContentsMargins({});
+        for (const auto &[text, control] : controls) {
+            if (text[0]) {
+                auto *label = new QLabel(text);
+                label->setBuddy(control);
+                layout->addWidget(label);
+            }
+            layout->addWidget(control);
+        }
+        if (!stretched)
+            layout->addStretch();
+        return row;
+    }
+    QLabel *add(const QString &text, QWidget *control)
+    {
+        auto *label = new QLabel(text);
+        label->setWordWrap(true);
+        label->setBuddy(control);
+        const int line = m_grid->rowCount();
+        m_grid->addWidget(label, line, 0);
+        m_grid->addWidget(control, line, 1);
+        return label;
+    }
+    QAction *dots(QWidget *control, const QString &what, Pick pick)
+    {
+        return addDotsButton(*control, what, [entry = &m_entry, pick] { (entry->*pick)(); });
+    }
+    /// Two lines of a name or a title; both lead to its library.
+    void names(const QString &text, const char *first, const char *second, const QString &what, Pick pick)
+    {
+        QWidget *line1 = field({"", first}), *line2 = field({"", second});
+        add(text, line1);
+        add({}, line2);
+        QAction *action = dots(line1, what, pick);
+        line2->addAction(action);
+    }
+    void form()
+    {
+        auto *form = new DBRadioGroup(m_entry.m_source, "WP", {}, {"W", "P"}, Qt::Horizontal);
+        form->setValues({"W", "P"});
+        form->setObjectName("WP");
+        form->setFlat(true);
+        form->setToolTip("W - dowód wpłaty (Alt+W), P - polecenie przelewu (Alt+P)");
+        add("dowód wpłaty / polecenie przelewu",
+            row({{"", form}, {"waluta", narrow({"", "Waluta"}, 4)}, {"kwota", field({"", "Kwota"})}}));
+    }
+    QWidget *account(const char *checkHint)
+    {
+        return row({{"l.k.", narrow({"", "Lk", checkHint}, 2)},
+                    {"nr banku", narrow({"", "Nr banku"}, 8)},
+                    {"nr rachunku", field({"", "Nr rachunku odbiorcy"})}},
+                   true);
+    }
+
+private:
+    TransferEntry &m_entry;
+    Page &m_page;
+    QGridLayout *m_grid;
+};
+
+TransferEntry::TransferEntry(DataSource &source, TPrzDM &transfers, QWidget *parent)
+    : QStackedWidget(parent), m_source(source), m_transfers(transfers)
+{
+    makeOrdinary();
+    makeTax();
+    makeNewZus();
+    makeOldZus();
+}
+
+TransferEntry::~TransferEntry() = default;
+
+QzTable &TransferEntry::table() const
+{
+    return m_transfers.NPrzelewT;
+}
+
+void TransferEntry::makeOrdinary()
+{
+    Page &page = m_pages[Ordinary];
+    Lines lines(*this, page, Ordinary);
+    lines.names("nazwa odbiorcy", "Nazwa odbiorcy 1", "Nazwa odbiorcy 2", "Kontrahenci", &TransferEntry::pickPayee);
+    lines.add("rachunek odbiorcy", lines.account("Liczba kontrolna rachunku odbiorcy"));
+    page.pickPayeeAccount = lines.dots(page.fields->control("Nr banku"), "Rachunki", &TransferEntry::pickPayeeAccount);
+    lines.form();
+    addPayer(lines, page, "nr rachunku zleceniodawcy", "nazwa zleceniodawcy");
+    lines.names("tytułem", "Tytułem 1", "Tytułem 2", "Biblioteka", &TransferEntry::pickTitle);
+    page.first = page.fields->control("Nazwa odbiorcy 1");
+}
+
+void TransferEntry::makeTax()
+{
+    Page &page = m_pages[Tax];
+    Lines lines(*this, page, Tax);
+    lines.names("nazwa i adres organu podatkowego", "Nazwa odbiorcy 1", "Nazwa odbiorcy 2", "Urzędy skarbowe",
+                &TransferEntry::pickTaxOffice);
+    lines.add("rachunek organu podatkowego", lines.account("Liczba kontrolna rachunku odbiorcy"));
+    lines.add("Rodzaj rachunku", lines.row({{"", lines.field({"", "@IRodzajRachunku"})}}));
+    lines.form();
+    addPayer(lines, page, "nr rachunku bankowego zobowiązanego (przelew) / kwota słownie (wpłata)",
+             "nazwa i adres zobowiązanego");
+    auto *type = static_cast<QComboBox *>(
+        lines.codes("Typ identyfikatora", {"N", "R", "P", "1", "2", "3"},
+                    "N - NIP, R - REGON, P - PESEL, 1 - dowód osobisty, 2 - paszport, 3 - inny dokument tożsamości"));
+    connect(type, &QComboBox::activated, this, [this] { guarded([this] { identifierTypeChosen(); }); });
+    m_identifier = lines.field({"", "NIP płatnika"});
+    lines.add("NIP lub identyfikator uzupełniający zobowiązanego",
+              lines.row({{"", m_identifier.data()}, {"Typ ident.", type}}));
+    lines.add("Rok",
+              lines.row({{"", lines.narrow({"", "Rok"}, 3)},
+                         {"Typ okresu",
+                          lines.codes("Typ okresu", {"R", "P", "K", "M", "D", "J"},
+                                      "R - rok, P - półrocze, K - kwartał, M - miesiąc, D - dekada, J - dzień")},
+                         {"Nr okresu", lines.narrow({"", "Nr okresu"}, 4)}}));
+    for (const auto &[text, field, pick] :
+         {std::tuple{"Symbol formularza lub płatności", "Tytułem 1", &TransferEntry::pickSymbol},
+          {"Identyfikacja zobowiązania (rodzaj dokumentu)", "Tytułem 2", &TransferEntry::pickObligation}}) {
+        QWidget *edit = lines.field({"", field});
+        lines.add(text, edit);
+        lines.dots(edit, "Biblioteka", pick);
+    }
+    page.first = page.fields->control("Nazwa odbiorcy 1");
+}
+
+/// From the first line of the payer on the forms of all kinds are alike.
+void TransferEntry::addPayer(Lines &lines, Page &page, const QString &account, const QString &name)
+{
+    QWidget *checkDigits = lines.narrow({"", "ZLk"}, 2);
+    QWidget *number = lines.field({"", "Nr rachunku zleceniodawcy"});
+    page.payerAccount = lines.row({{"l.k.", checkDigits}, {"", number}}, true);
+    page.inWords = new QLabel;
+    page.inWords->setWordWrap(true);
+    auto *place = new QWidget;
+    auto *layout = new QHBoxLayout(place);
+    layout->setContentsMargins({});
+    layout->addWidget(page.payerAccount);
+    layout->addWidget(page.inWords, 1);
+    page.payerLabel = lines.add(account, place);
+    page.payerText = account;
+    page.pickPayerAccount = lines.dots(number, "Rachunki bankowe firmy", &TransferEntry::pickPayerAccount);
+    lines.names(name, "Nazwa zleceniodawcy 1", "Nazwa zleceniodawcy 2", "Kontrahenci", &TransferEntry::pickPayer);
+}
+
+static QStringList zusNames(bool newer)
+{
+    QStringList names;
+    for (const ZusAccount &account : zusAccounts())
+        if (IsAllDigits(QString(account.code)) != newer)
+            names << account.name;
+    return names;
+}
+
+void TransferEntry::makeNewZus()
+{
+    Page &page = m_pages[NewZus];
+    Lines lines(*this, page, NewZus);
+    auto *kind = new NamesCombo(m_source, "Nr rachunku ZUS", zusNames(true));
+    kind->MayClear = false;
+    m_officeAccount = {lines.row({{"", kind}}), shownField(m_source, "Nr rachunku bankowego ZUS")};
+    lines.add("Rodzaj składki", m_officeAccount[0]);
+    lines.add("Nr rachunku bankowego ZUS", m_officeAccount[1]);
+    m_ownZusAccount = lines.account("Liczba kontrolna rachunku składkowego");
+    lines.add("Nr rachunku składkowego płatnika (od 2018 r.)", m_ownZusAccount);
+    lines.form();
+    addPayer(lines, page, "Nr rachunku bankowego płatnika / kwota słownie",
+             "Nazwa skrócona płatnika lub nazwisko i imie płatnika");
+    lines.add("NIP płatnika",
+              lines.row({{"", lines.narrow({"", "NIP płatnika"}, 10)},
+                         {"Typ 2 ident.",
+                          lines.codes("Typ ident.uzupełn.", {"R", "P", "1", "2"},
+                                      "R - REGON, P - PESEL, 1 - dowód osobisty, 2 - paszport")},
+                         {"Drugi identyfikator płatnika", lines.narrow({"", "Identyfikator uzupełn."}, 14)}}));
+    lines.add("Typ wpł.",
+              lines.row({{"",
+                          lines.codes("Typ wpłaty", {"S", "M", "U", "T", "D", "E", "A"},
+                                      "S - składka za jeden miesiąc, M - za więcej niż jeden miesiąc, U - układ "
+                                      "ratalny,\nT - odroczenie terminu, D - opłata dodatkowa, E - koszty "
+                                      "egzekucyjne,\nA - opłata dodatkowa za błędy płatnika")},
+                         {"Deklaracja", lines.narrow({"", "Deklaracja"}, 6)},
+                         {"Nr dekl.", lines.narrow({"", "Numer deklaracji"}, 2)}}));
+    QWidget *decision = lines.field({"", "Tytułem 2"});
+    lines.add("Nr decyzji / umowy / tytułu wykonawczego", decision);
+    page.first = kind;
+}
+
+void TransferEntry::makeOldZus()
+{
+    Page &page = m_pages[OldZus];
+    Lines lines(*this, page, OldZus);
+    lines.add({}, new QLabel("Zakład Ubezpieczeń Społecznych\nNależności z tytułu składek"));
+    auto *kind = new NamesCombo(m_source, "Nr rachunku ZUS", zusNames(false));
+    kind->MayClear = false;
+    lines.add("nr rachunku ZUS", lines.row({{"l.k.", lines.narrow({"", "Lk"}, 2)}, {"10101023-26-139-", kind}}));
+    lines.form();
+    addPayer(lines, page, "nr rachunku zleceniodawcy", "nazwa skrócona płatnika lub nazwisko i imię płatnika");
+    lines.add("NIP płatnika",
+              lines.row({{"", lines.narrow({"", "NIP płatnika"}, 10)},
+                         {"Typ id.uzup.",
+                          lines.codes("Typ ident.uzupełn.", {"R", "P", "1", "2"},
+                                      "R - REGON, P - PESEL, 1 - dowód osobisty, 2 - paszport")},
+                         {"Identyfikator uzupełniający płatnika", lines.narrow({"", "Identyfikator uzupełn."}, 14)}}));
+    lines.add("typ wpł.",
+              lines.row({{"",
+                          lines.codes("Typ wpłaty", {"S", "M", "U", "T", "D", "E", "K"},
+                                      "S - składka za jeden miesiąc, M - za więcej niż jeden miesiąc, U - układ "
+                                      "ratalny,\nT - odroczenie terminu, D - opłata dodatkowa, E - koszty "
+                                      "egzekucyjne,\nK - należności po kontroli")},
+                         {"deklaracja", lines.narrow({"", "Deklaracja"}, 6)},
+                         {"nr dekl.", lines.narrow({"", "Numer deklaracji"}, 2)}}));
+    page.first = kind;
+}
+
+// --- The row
+
+TransferEntry::Kind TransferEntry::kindOfRow() const
+{
+    switch (TransferKind(table()["Rodzaj"].asInteger())) {
+    case TransferKind::Tax:
+        return Tax;
+    case TransferKind::Zus:
+        return table()["Data"].asDate() >= newZusAccounts ? NewZus : OldZus;
+    default:
+        return Ordinary;
+    }
+}
+
+QWidget *TransferEntry::firstControl() const
+{
+    return page().first;
+}
+
+void TransferEntry::follow()
+{
+    if (!table().active())
+        return;
+    if (const Kind kind = kindOfRow(); kind != currentIndex()) {
+        setCurrentIndex(kind);
+        Q_EMIT pageChanged();
+    }
+    followForm();
+    followIdentifier();
+    followHints();
+}
+
+/// A button "..." that makes no sense now goes, and with it the key that presses it.
+static void offer(QAction *action, bool offered)
+{
+    if (!action)
+        return;
+    action->setEnabled(offered);
+    for (QObject *shown : action->associatedObjects())
+        if (auto *button = qobject_cast<QToolButton *>(shown))
+            button->setVisible(offered);
+}
+
+void TransferEntry::followForm()
+{
+    const Page &now = page();
+    const bool isDeposit = table()["WP"].asString() == "W";
+    now.payerAccount->setVisible(!isDeposit);
+    now.inWords->setVisible(isDeposit);
+    now.payerLabel->setText(isDeposit ? QString("kwota słownie") : now.payerText);
+    if (isDeposit)
+        now.inWords->setText(
+            CurrencyInWords(m_words ? Words::Hundredths : Words::Syllables, table()["Kwota"].asCurrency().rounded()));
+    offer(now.pickPayerAccount, !isDeposit && isOwnFirm());
+    offer(now.pickPayeeAccount, HasBankAccountMarker() || paysItself());
+    if (currentIndex() == Tax)
+        now.fields->control("@IRodzajRachunku")->setEnabled(!table()["@IOdbiorca"].isNull());
+    if (currentIndex() == NewZus) {
+        const bool own = isToOwnZusAccount(CurrentRow(table()));
+        for (QWidget *control : m_officeAccount)
+            showWithLabel(*control, !own);
+        showWithLabel(*m_ownZusAccount, own);
+    }
+}
+
+/// Taxes have one box for the NIP and for what takes its place.
+void TransferEntry::followIdentifier()
+{
+    if (currentIndex() != Tax)
+        return;
+    auto &edit = dynamic_cast<DBControl &>(*m_identifier);
+    const QString field = table()["Typ identyfikatora"].asString() == "N" ? "NIP płatnika" : "Identyfikator uzupełn.";
+    if (edit.fieldName() != field)
+        edit.bind(&m_source, field);
+}
+
+void TransferEntry::identifierTypeChosen()
+{
+    const QString type = table()["Typ identyfikatora"].asString();
+    if (!table().isEditing())
+        return;
+    if (type == "N")
+        table()["NIP płatnika"] = DigitsOnly(DM().CurrentFirmValue("NIP").toString());
+    else
+        table()["Identyfikator uzupełn."] = type == "R" ? DM().CurrentFirmValue("REGON").toString() : QString();
+}
+
+// --- Hints
+
+static QString checkDigitsHint(const QString &whose, const QString &typed, const QString &account)
+{
+    const QString right = NrbCheckDigits(account, AccountText::WithoutCheckDigits);
+    return typed.isEmpty() || typed == right ? "Liczba kontrolna rachunku " + whose + " (" + right + ')'
+                                             : "BŁĄD! Prawidłowa liczba kontrolna to: " + right;
+}
+
+QString TransferEntry::bankHint(const QString &number)
+{
+    if (number != m_bank.first)
+        m_bank = {
+            number,
+            database()
+                .value(R"(SELECT "Nazwa" FROM bin."BANK" WHERE "Nr banku" IN (?1,?2,?3,?4) ORDER BY "@I" LIMIT 1)",
+                       {number, number + '-', number.left(4) + ' ' + number.mid(4),
+                        number.left(4) + ' ' + number.mid(4) + '-'})
+                .toString()};
+    return number.size() < 8 || m_bank.second.isEmpty() ? "Nieokreślony lub nieznany numer banku" : m_bank.second;
+}
+
+void TransferEntry::hint(const char *field, const QString &text)
+{
+    if (QWidget *control = page().fields->control(field))
+        control->setToolTip(text);
+}
+
+void TransferEntry::followHints()
+{
+    if (!isVisible())
+        return;
+    const auto text = [this](const char *field) { return table()[field].asString(); };
+    const QString payer = text("Nr rachunku zleceniodawcy");
+    const QString payee = currentIndex() == OldZus ? "10101023-26-139-" + text("Nr rachunku ZUS")
+                                                   : text("Nr banku") + text("Nr rachunku odbiorcy");
+    hint("Lk", checkDigitsHint("odbiorcy", text("Lk"), payee));
+    hint("ZLk", checkDigitsHint("zleceniodawcy", text("ZLk"), payer));
+    hint("Nr rachunku zleceniodawcy", bankHint(DigitsOnly(payer).left(8)));
+    if (currentIndex() != OldZus)
+        hint("Nr banku", bankHint(text("Nr banku")));
+}

@@ -1,0 +1,210 @@
+#include "base/polish.h"
+#include "base/text.h"
+#include "contractors/kdm.h"
+#include "contractors/windows/kontabankowe.h"
+#include "contractors/windows/kontrah.h"
+#include "data/banks.h"
+#include "data/windows/banks.h"
+#include "firms/windows/bankaccounts.h"
+#include "transfers/przdm.h"
+#include "transfers/windows/textlibrary.h"
+#include "transfers/windows/transferentry.h"
+#include "ui/windows/registry.h"
+
+// What a transfer takes over from other windows. Choosing the row that it has already changes nothing.
+
+bool TransferEntry::edit()
+{
+    if (!table().isEditing())
+        EditWithRetry(table());
+    return table().isEditing();
+}
+
+void TransferEntry::focus(const char *field)
+{
+    if (QWidget *control = page().fields->control(field))
+        control->setFocus(Qt::TabFocusReason);
+}
+
+static bool isFirm(const QString &name1, const QString &name2)
+{
+    const TransferPayer firm = currentPayer();
+    return samePolishText(name1, firm.name1.left(transferNameLength))
+        && samePolishText(name2, firm.name2.left(transferNameLength));
+}
+
+bool TransferEntry::paysItself() const
+{
+    return isFirm(table()["Nazwa odbiorcy 1"].asString(), table()["Nazwa odbiorcy 2"].asString());
+}
+
+bool TransferEntry::isOwnFirm() const
+{
+    const QString name = table()["Nazwa zleceniodawcy 1"].asString();
+    if (table()["Zus"].asBoolean())
+        return samePolishText(name, DM().CurrentFirmValue("Nazwa").toString().left(transferNameLength));
+    return isFirm(name, table()["Nazwa zleceniodawcy 2"].asString());
+}
+
+namespace {
+
+struct Contractor {
+    int id = 0;
+    QString name1, name2, account, nip;
+};
+
+/// The one that the user chose in place of the one with that name; nothing when he stayed with it.
+std::optional<Contractor> chosenContractor(const QString &name, bool search)
+{
+    const QString table = database().schema(folderOf("KONTRAH")) + R"(."KONTRAH")";
+    const int start = search && !name.isEmpty()
+        ? database()
+              .value("SELECT \"@I\" FROM " + table + R"( WHERE "Nazwa 1"=?1 ORDER BY "@I" LIMIT 1)", {name})
+              .toInt()
+        : 0;
+    const int chosen = pickIn<TfrmKontrah>(0, start);
+    if (chosen <= 0 || chosen == start)
+        return {};
+    const auto rows = database().select(
+        R"(SELECT "Nazwa 1","Nazwa 2","BankKonto","Nip" FROM )" + table + R"( WHERE "@I"=?1)", {chosen});
+    if (rows.isEmpty())
+        return {};
+    return Contractor{chosen, rows[0][0].toString(), rows[0][1].toString(), rows[0][2].toString(),
+                      rows[0][3].toString()};
+}
+
+/// The firm's own account that the user chose; "" when he stayed with `start`.
+QString chosenOwnAccount(int start)
+{
+    DM().LocateCurrentFirm(); // whose accounts the window shows
+    const int chosen = pickIn<TBankAccountsF>(0, start);
+    if (chosen <= 0 || chosen == start)
+        return {};
+    return database().value(R"(SELECT "Konto" FROM bin."BANKACC" WHERE "@I"=?1)", {chosen}).toString();
+}
+
+} // namespace
+
+void TransferEntry::pickPayee()
+{
+    const auto contractor = chosenContractor(table()["Nazwa odbiorcy 1"].asString(), SearchLib);
+    if (!contractor || !edit())
+        return;
+    table()["@IOdbiorca"] = contractor->id;
+    table()["@Kontrahent"] = true;
+    table()["Nazwa odbiorcy 1"] = contractor->name1.left(transferNameLength);
+    table()["Nazwa odbiorcy 2"] = contractor->name2.left(transferNameLength);
+    m_transfers.SplitRecipientAccount(contractor->account);
+    focus("Kwota");
+}
+
+void TransferEntry::pickPayer()
+{
+    const auto contractor = chosenContractor(table()["Nazwa zleceniodawcy 1"].asString(), SearchLib);
+    if (!contractor || !edit())
+        return;
+    table()["@IZleceniodawca"] = contractor->id;
+    table()["Nazwa zleceniodawcy 1"] = contractor->name1.left(transferNameLength);
+    table()["Nazwa zleceniodawcy 2"] = contractor->name2.left(transferNameLength);
+    table()["NIP płatnika"] = DigitsOnly(contractor->nip);
+    m_transfers.SplitPayerAccount(contractor->account);
+    if (currentIndex() == Tax && !contractor->nip.isEmpty())
+        table()["Typ identyfikatora"] = "N";
+    focus(currentIndex() == Ordinary ? "Tytułem 1" : "NIP płatnika");
+}
+
+void TransferEntry::pickPayeeAccount()
+{
+    QString account;
+    if (paysItself()) {
+        Row payee;
+        payee.set("ZLk", table()["Lk"].value());
+        payee.set("Nr rachunku zleceniodawcy",
+                  table()["Nr banku"].asString() + ' ' + table()["Nr rachunku odbiorcy"].asString());
+        account = chosenOwnAccount(TPrzDM::ownAccountOf(payee));
+    } else {
+        QzTable &contractors = dataModule<TKDM>().KontrT;
+        contractors.EnsureOpen();
+        if (table()["@IOdbiorca"].isNull() || !contractors.Locate("@I", {table()["@IOdbiorca"].value()}))
+            return;
+        if (const int chosen = pickIn<TfrmKontaBankowe>(0, 0); chosen > 0)
+            account = database()
+                          .value("SELECT \"BankKonto\" FROM " + database().schema(folderOf("KONTAB"))
+                                     + R"(."KONTAB" WHERE "@I"=?1)",
+                                 {chosen})
+                          .toString();
+    }
+    if (account.isEmpty() || !edit())
+        return;
+    m_transfers.SplitRecipientAccount(account);
+    focus("Kwota");
+}
+
+void TransferEntry::pickPayerAccount()
+{
+    Row payer;
+    for (const char *column : {"ZLk", "Nr rachunku zleceniodawcy"})
+        payer.set(column, table()[column].value());
+    const QString account = chosenOwnAccount(TPrzDM::ownAccountOf(payer));
+    if (account.isEmpty() || !edit())
+        return;
+    m_transfers.SplitPayerAccount(account);
+    focus("Nazwa zleceniodawcy 1");
+}
+
+void TransferEntry::pickTaxOffice()
+{
+    const QString name = table()["Nazwa odbiorcy 1"].asString();
+    const int start = SearchLib && !name.isEmpty()
+        ? database()
+              .value(R"(SELECT "@I" FROM bin."URZSKARB" WHERE "Nazwa 1"=?1 ORDER BY "@I" LIMIT 1)", {name})
+              .toInt()
+        : 0;
+    const int chosen = pickIn<TUrzSkarbF>(0, start);
+    if (chosen <= 0 || chosen == start)
+        return;
+    const auto office =
+        database().select(R"(SELECT "Nazwa 1","Nazwa 2","Domyślny" FROM bin."URZSKARB" WHERE "@I"=?1)", {chosen});
+    if (office.isEmpty() || !edit())
+        return;
+    table()["@IOdbiorca"] = chosen;
+    table()["@Kontrahent"] = false;
+    table()["Nazwa odbiorcy 1"] = office[0][0].toString().left(transferNameLength);
+    table()["Nazwa odbiorcy 2"] = office[0][1].toString().left(transferNameLength);
+    table()["@IRodzajRachunku"] = office[0][2].toInt(); // and with it the account
+    focus("Kwota");
+}
+
+// --- Texts
+
+void TransferEntry::pickTitle()
+{
+    QString start;
+    if (QzTable &texts = m_transfers.TrescT; SearchLib) {
+        texts.EnsureOpen();
+        const QString title = PolishUpperCase(table()["Tytułem 1"].asString());
+        for (const QVariantList &row :
+             database().select(R"(SELECT "Nazwa" FROM firm."TRESC" WHERE "@Owner"=18 ORDER BY "@I")"))
+            if (start.isEmpty() && title.contains(PolishUpperCase(row[0].toString())))
+                start = row[0].toString();
+    }
+    const QString text = ChooseText({.category = 18, .title = "Tytułem", .width = 400}, start);
+    if (text.isEmpty() || !edit())
+        return;
+    table()["Tytułem 1"] = text.left(transferNameLength);
+    table()["Tytułem 2"] = text.mid(transferNameLength, transferNameLength);
+}
+
+void TransferEntry::pickSymbol()
+{
+    ChooseTextFromLibrary(table(), "Tytułem 1",
+                          {.category = 16, .title = "Symbol formularza lub płatności", .width = 220, .length = 6},
+                          SearchLib);
+}
+
+void TransferEntry::pickObligation()
+{
+    ChooseTextFromLibrary(table(), "Tytułem 2",
+                          {.category = 17, .title = "Identyfikacja zobowiązania", .width = 300, .length = 21},
+                          SearchLib);
+}

@@ -1,0 +1,258 @@
+#include "transfers/windows/przelewy.h"
+
+#include "core/settings.h"
+#include "support/accesskeys.h"
+#include "support/day.h"
+#include "support/open_database.h"
+#include "support/scripted_messages.h"
+#include "support/windows.h"
+#include "transfers/windows/exportbank.h"
+#include "transfers/windows/polprzel.h"
+#include "transfers/windows/printsettings.h"
+#include "transfers/windows/printsheets.h"
+#include "transfers/windows/textlibrary.h"
+#include "transfers/windows/transferentry.h"
+#include "ui/dialogs/paneldialog.h"
+#include <QComboBox>
+#include <QLineEdit>
+#include <QMenu>
+#include <QPushButton>
+#include <QTabWidget>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+struct TransferWindow : testing::Test {
+    TransferWindow()
+    {
+        programIni().open(db.folder() + "/BIN/program.ini");
+        userIni(1).open(db.folder() + "/BIN/user1.ini");
+        WorkDates dates;
+        dates.date = day("10.4.2012");
+        dates.periodBegin = day("1.4.2012");
+        dates.periodEnd = day("30.4.2012");
+        dates.periodKind = 4;
+        dates.year = 2012;
+        session().setDates(dates);
+        exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","Nazwa 1","Nazwa 2","NIP","Katalog")
+                VALUES(1,'ŹDŹBŁO','Firma ŹDŹBŁO','ul. Krótka 1, 90-001 Łódź','5260250274','DANE.1'))");
+        exec(R"(INSERT INTO bin."BANKACC"("@I","@IFirma","Nazwa","Konto","Domyślny","@Wydruk","@CommonPrintOps")
+                VALUES(3,1,'Główny','45 1111 2222 0000 0000 1234 5678',1,'0',1),
+                      (4,1,'Drugi','15 3333 4444 0123 4567 8901 2345',0,'1',1))");
+        exec(R"(INSERT INTO bin."BANK"("@I","Nazwa","Nr banku") VALUES(1,'Bank Próbny','11112222'))");
+        showAndActivate(window);
+    }
+    ~TransferWindow() override
+    {
+        if (table.isEditing())
+            table.cancel();
+        window.close();
+        userIni(1).close();
+        programIni().close();
+    }
+    static void exec(const QString &sql) { database().exec(sql); }
+    void begin(Qt::Key kind)
+    {
+        inDialog<QMenu>([kind](QMenu &) { press(kind); });
+        press(Qt::Key_Insert);
+        showAndActivate(window); // without a display a menu leaves no window active
+    }
+    void add(const char *date, int account = 3)
+    {
+        exec(QString(R"(INSERT INTO firm."NPRZELEW"("@I","WP","Rodzaj","@Kontrahent","Data","Kwota","Waluta","Lk",
+                        "Nr banku","Nr rachunku odbiorcy","ZLk","Nr rachunku zleceniodawcy","Nazwa odbiorcy 1",
+                        "Nazwa zleceniodawcy 1","Nazwa zleceniodawcy 2","Tytułem 1","@IBankAccZlec")
+                        VALUES(next_key('firm','NPRZELEW'),'P',0,1,'%1',10,'PLN','94','55556666','0000123400005678','45',
+                        '11112222 0000 0000 1234 5678','Odbiorca','Firma ŹDŹBŁO','ul. Krótka 1, 90-001 Łódź','Zwrot',%2))")
+                 .arg(date)
+                 .arg(account));
+        window.RefreshTable();
+    }
+    static QStringList stored(const char *columns)
+    {
+        QStringList rows;
+        for (const QVariantList &row :
+             database().select(QString(R"(SELECT %1 FROM firm."NPRZELEW" ORDER BY "@I")").arg(columns))) {
+            QStringList values;
+            for (const QVariant &value : row)
+                values << value.toString();
+            rows << values.join(u' ');
+        }
+        return rows;
+    }
+
+    OpenDatabase db;
+    ScriptedMessages user;
+    QzTable &table = dataModule<TPrzDM>().NPrzelewT;
+    TKPrzelewF window;
+};
+
+} // namespace
+
+TEST_F(TransferWindow, ATransferIsTypedFromTheFirstFieldToTheLast)
+{
+    begin(Qt::Key_1);
+    ASSERT_TRUE(table.isEditing());
+    type("Młyn Sp. z o.o.");
+    press(Qt::Key_Return);
+    type("ul. Polna 5, 00-001 Warszawa");
+    for (const char *text : {"94", "55556666", "0000123400005678"}) {
+        press(Qt::Key_Return);
+        type(text);
+    }
+    window.findChild<TransferEntry *>()
+        ->firstControl()
+        ->window()
+        ->findChildren<QLineEdit *>("Kwota")
+        .first()
+        ->setFocus();
+    type("1234,56");
+    for (QLineEdit *title : window.findChildren<QLineEdit *>("Tytułem 1"))
+        if (title->isVisible())
+            title->setFocus();
+    type("Faktura 125/2012");
+    picture(window, "transfers-ordinary");
+    EXPECT_EQ(doubledMnemonics(*window.Pozycja), "");
+    user.answer(Answer::Yes);
+    press(Qt::Key_PageDown);
+    EXPECT_EQ(user.take(), "? Zatwierdzić nową pozycję w oknie PRZELEWY?");
+    EXPECT_THAT(stored(R"("Nazwa odbiorcy 1","Nr banku","Kwota","Tytułem 1","@IBankAccZlec")"),
+                ElementsAre("Młyn Sp. z o.o. 55556666 1234.56 Faktura 125/2012 3"));
+}
+
+TEST_F(TransferWindow, EachKindHasItsOwnBoxes)
+{
+    for (const auto &[kind, date, name] :
+         std::initializer_list<std::tuple<Qt::Key, const char *, const char *>>{{Qt::Key_2, "10.4.2012", "tax"},
+                                                                                {Qt::Key_3, "10.4.2012", "zus"},
+                                                                                {Qt::Key_3, "1.2.2004", "zus-old"},
+                                                                                {Qt::Key_3, "1.2.2019", "zus-own"}}) {
+        begin(kind);
+        table["Data"] = day(date);
+        picture(window, QString("transfers-") + name);
+        EXPECT_EQ(doubledMnemonics(*window.Pozycja), "") << name;
+        press(Qt::Key_W, Qt::AltModifier);
+        EXPECT_EQ(table["WP"].asString(), "W") << name;
+        table["Kwota"] = 5;
+        picture(window, QString("transfers-deposit-") + name);
+        table.cancel();
+    }
+}
+
+TEST_F(TransferWindow, ChangesHighlightedTransfersTogether)
+{
+    for (const char *date : {"2012-04-02", "2012-04-03", "2012-04-04"})
+        add(date);
+    picture(window, "transfers-list");
+    table.first();
+    table.ToggleHighlight();
+    table.last();
+    table.ToggleHighlight();
+
+    QMenu *menu = window.GridPopupMenu;
+    const auto choose = [&](const char *text) {
+        Q_EMIT menu->aboutToShow();
+        for (QAction *action : menu->actions())
+            if (action->text() == text)
+                return action->trigger();
+        ADD_FAILURE() << text;
+    };
+    user.answer(Answer::Yes);
+    inDialog<QDialog>([](QDialog &) {
+        type("30-4-2012");
+        press(Qt::Key_PageDown);
+    });
+    choose("Zmień datę");
+    EXPECT_THAT(stored(R"("Data","@Miesiac")"), ElementsAre("2012-04-30 4", "2012-04-03 ", "2012-04-30 4"));
+    EXPECT_TRUE(user.take().endsWith("I OK. Zmieniono 2 pozycje"));
+}
+
+TEST_F(TransferWindow, ExportKeepsItsOptions)
+{
+    add("2012-04-02", 0);
+    const QString file = db.folder() + "/Przelewy.csv";
+    {
+        TExportBankF dialog(bankSystem("KB24"), table, &window);
+        showAndActivate(dialog);
+        picture(dialog, "transfers-export");
+        dialog.setFileName(file);
+        dialog.findChildren<QComboBox *>().first()->setCurrentIndex(1);
+        click(dialog, "&Start");
+    }
+    EXPECT_EQ(user.take(), "I OK. Export zakończony pomyślnie");
+    EXPECT_EQ(IniReadInteger(u"Przelew", u"KB24F", 1, 0), 1);
+    EXPECT_EQ(IniReadString(u"Przelew", u"KB24FN", 1, {}), file);
+    EXPECT_THAT(stored(R"("Wyeksportowany")"), ElementsAre("1"));
+    TExportBankF dialog(bankSystem("Multicash/Eliksir"), table, &window);
+    showAndActivate(dialog);
+    picture(dialog, "transfers-export-multicash");
+}
+
+TEST_F(TransferWindow, TextsComeFromTheLibrary)
+{
+    begin(Qt::Key_2);
+    inDialog<TLForm>([](TLForm &library) {
+        picture(library, "texts");
+        EXPECT_EQ(library.Table->recordCount(), 12);
+        press(Qt::Key_Down);
+        press(Qt::Key_Return, Qt::AltModifier);
+    });
+    ChooseTextFromLibrary(table, "Tytułem 1", {.category = 16, .title = "Symbol", .length = 6}, false);
+    EXPECT_FALSE(table["Tytułem 1"].asString().isEmpty());
+    table.cancel();
+}
+
+TEST_F(TransferWindow, PrintSettingsAndPreviewAreSeen)
+{
+    TPrintPrzelCfg config;
+    config.kind = TransferKind::Tax;
+    config.plainPaper = false;
+    inDialog<QDialog>([](QDialog &dialog) {
+        picture(dialog, "transfers-settings");
+        dialog.findChild<QTabWidget *>()->setCurrentIndex(1);
+        picture(dialog, "transfers-settings-fit");
+        dialog.reject();
+    });
+    EXPECT_FALSE(editPrintConfig(config, &window));
+    inDialog<QDialog>([](QDialog &dialog) {
+        picture(dialog, "transfers-configuration");
+        dialog.reject();
+    });
+    ConfigureTransferPrint();
+    add("2012-04-02");
+    inDialog<SheetsPreview>([](SheetsPreview &preview) {
+        picture(preview, "transfers-preview");
+        preview.reject();
+    });
+    PrintSheets(testSheet(TPrintPrzelCfg()), "Przelewy", &window);
+}
+
+TEST_F(TransferWindow, AVatDeclarationIsPaid)
+{
+    exec(R"(INSERT INTO bin."URZSKARB"("@I","Nazwa 1","VAT") VALUES(7,'Urząd','35777788882223000000111122'))");
+    {
+        const UsesCountedByHand counted(database());
+        exec(R"(UPDATE bin."FIRM" SET "@IUrzad"=7)");
+    }
+    MemoryTable declaration(
+        database(),
+        {{"Rok", FieldType::Integer}, {"Miesiac", FieldType::Smallint}, {"V_do_zaplaty", FieldType::Currency}});
+    declaration.open();
+    declaration.append();
+    declaration["Rok"] = 2012;
+    declaration["Miesiac"] = 2;
+    declaration["V_do_zaplaty"] = 300;
+    declaration.post();
+    user.answer(Answer::Yes);
+    inDialog<PanelDialog>([](PanelDialog &dialog) {
+        picture(dialog, "transfers-pay");
+        dialog.okButton->click();
+    });
+    PayVat(declaration, VatForm::Vat7, &window);
+    EXPECT_EQ(user.take(), "? Utworzyć przelewy?\nI OK. Utworzono 1 przelew.");
+    EXPECT_THAT(stored(R"("Kwota","Tytułem 1","Nr okresu","Nazwa odbiorcy 1","Lk")"),
+                ElementsAre("300 VAT7 03 Urząd 35"));
+    EXPECT_EQ(table.recordCount(), 1); // the window shows it at once
+}
