@@ -77,24 +77,37 @@ QzTable *DataGroup::rows() const
 
 QString tagOf(const DataGroup &group, const Field &field)
 {
-    const QString label = field.label();
+    QString label = field.label();
+    if (label.startsWith(u'@') && !field.isInternal()) // it only hides the column from lists
+        label.remove(0, 1);
     const bool binary = QList{FieldType::Graphic, FieldType::Blob, FieldType::Bytes}.contains(field.type());
     if (binary || label.contains(u'@') || samePolishText(label, u"dopiski")
         || (field.kind() == Field::Kind::Calculated && samePolishText(label, u"lp")))
         return {};
-    return QString("#%1_%2#").arg(group.prefix, QString(label).replace(u' ', u'_'));
+    return QString("#%1_%2#").arg(group.prefix, label.replace(u' ', u'_'));
+}
+
+QList<TaggedField> taggedFields(const DataGroup &group, const Dataset &rows)
+{
+    QList<TaggedField> tagged;
+    QSet<QString> taken{QString()};
+    for (const bool hidden : {false, true})
+        for (const auto &field : rows.fields())
+            if (const QString tag = tagOf(group, *field);
+                field->label().startsWith(u'@') == hidden && !taken.contains(tag)) {
+                taken << tag;
+                tagged.append({tag, field.get()});
+            }
+    std::ranges::stable_sort(tagged, {}, [](const TaggedField &one) { return one.field->index(); });
+    return tagged;
 }
 
 QList<Tag> DataGroup::tags() const
 {
     QList<Tag> tags;
-    QSet<QString> taken{QString()};
     if (const QzTable *source = rows())
-        for (const auto &field : source->fields())
-            if (const QString tag = tagOf(*this, *field); !taken.contains(tag)) {
-                taken << tag;
-                tags.append({tag, field->label()});
-            }
+        for (const auto &[tag, field] : taggedFields(*this, *source))
+            tags.append({tag, field->label().mid(field->label().startsWith(u'@') ? 1 : 0)});
     return tags;
 }
 

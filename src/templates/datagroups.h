@@ -49,3 +49,10 @@ struct RowKey {
 QList<RowKey> keysInto(const QzTable &table, const Dataset &rows);
 
 QString tagOf(const DataGroup &group, const Field &field); ///< "" for a field that has none
+
+struct TaggedField {
+    QString tag;
+    const Field *field;
+};
+/// The fields with a tag. Of two with one label that has it which lists show, else the first.
+QList<TaggedField> taggedFields(const DataGroup &group, const Dataset &rows);

@@ -28,13 +28,11 @@ struct UsedTag {
     QString key; ///< "Adresat" of "#KON_NIP@Adresat#"
 };
 
-/// Of two fields with one label the first has the tag.
 QList<UsedTag> tagsUsed(const DataGroup &group, const Dataset &rows, const LayoutText &layout)
 {
     QHash<QString, const Field *> fields;
-    for (const auto &field : rows.fields())
-        if (const QString tag = tagOf(group, *field); !fields.contains(tag))
-            fields.insert(tag, field.get());
+    for (const auto &[tag, field] : taggedFields(group, rows))
+        fields.insert(tag, field);
 
     QList<UsedTag> used;
     QSet<QString> taken;

@@ -108,6 +108,12 @@ void TMKL::SetTagValue(const QString &tag, const Html &value, const Html &byDefa
     m_values[tag] = value.text().trimmed().isEmpty() ? byDefault : value;
 }
 
+Html TMKL::piece(const QString &text, LayoutValues values) const
+{
+    values.tags.insert(m_common);
+    return Html::markup(LayoutText(text).render(values));
+}
+
 Layout TMKL::standardLayout() const
 {
     const QStringList prologue{"<HTML>",
@@ -171,13 +177,14 @@ Printout TMKL::Render(const Layout &layout, const Dataset *shown, const QList<Ht
     const QString title = printout.name();
     for (Html &value : m_values)
         value = {};
+    m_common = commonValues(printout.settings.colours);
     SetTagValue("#HTMLTitle#", title);
     SetTagValue("#TytułDokumentu#", PolishUpperCase(name));
     SetTagValue("#AktualnaData#", formatDate(WorkingDate()));
     FillTags();
     LayoutValues values = FillDataTags(text, shown);
     values.tags.insert(m_values);
-    values.tags.insert(commonValues(printout.settings.colours));
+    values.tags.insert(m_common);
 
     std::vector<PrintoutPage> &pages = printout.document(printout.addDocument(name)).pages;
     for (const Html &copy : copies) {

@@ -51,12 +51,15 @@ protected:
     void AddTag(const QString &tag, const QString &description);
     /// `byDefault` stands for a value that is empty or blank.
     void SetTagValue(const QString &tag, const Html &value, const Html &byDefault = {});
+    /// For a tag that stands for rows: a piece of layout with values of its own, set as the page of this print.
+    Html piece(const QString &text, LayoutValues values) const;
 
 private:
     QString m_prefix;
     PageSettings m_standard;
     QList<Tag> m_tags;
     TagValues m_values;
+    TagValues m_common; ///< fonts and colours of this print
 };
 
 /// The tags that every layout has: print, colours and counters.
