@@ -85,8 +85,9 @@ void TSrDM::bindDocuments()
         followDocument(tblDokST["@I_OPERACJI"].asInteger());
     };
     tblDokST.on.afterPost += tblDokST.on.afterDelete += [this] {
-        tblOperacST.refresh();
-        tblOperDok.refresh();
+        for (QzTable *table : {&tblDokLKP, &tblOperacST, &tblOperDok})
+            if (table->active() && !table->isEditing())
+                table->refresh();
         tblST.RefreshKeepPosition();
         showChangedPlan();
     };

@@ -6,6 +6,7 @@
 #include "core/opendatabase.h"
 #include "core/session.h"
 #include "data/dm.h"
+#include "ledger/dtmksiega.h"
 #include "ledger/offers.h"
 
 namespace {
@@ -92,6 +93,16 @@ void countLinks(const QVariantList &entries)
                             {entry});
 }
 
+/// Entries get other numbers when one is added before them.
+void followOrdinals(const QString &table, const Link &link)
+{
+    database().exec(
+        QString(R"(UPDATE firm."%1" SET "%2"=(SELECT "k"."Lp" FROM firm."KSIEGA" AS "k" WHERE "k"."@I"="%1"."%3")
+                               WHERE "%3">0 AND EXISTS(SELECT 1 FROM firm."KSIEGA" AS "k"
+                                                       WHERE "k"."@I"="%1"."%3" AND "k"."Lp"<>coalesce("%1"."%2",0)))")
+            .arg(table, link.ordinal, link.key));
+}
+
 /// Before the row goes: entries count those that are there.
 void unlink(QzTable &row, const QStringList &keys)
 {
@@ -132,6 +143,14 @@ void TSrDM::bindLedgerLinks()
     bind(tblWYP, saleOfItem, [] { return AssetDocument::Sale; });
     tblDokST.inside.beforeDelete += [this] { unlink(tblDokST, {"@I_KSIEGI"}); };
     tblWYP.inside.beforeDelete += [this] { unlink(tblWYP, {"@I_KSIEGI", "@I_KsiegiS"}); };
+    for (const auto &[table, link] :
+         {std::pair{&tblDokST, &ofDocument}, std::pair{&tblWYP, &purchaseOfItem}, std::pair{&tblWYP, &saleOfItem}})
+        table->on.beforeOpen += [link = link, name = table->tableName()] { followOrdinals(name, *link); };
+    QzTable &ledger = dataModule<TdtmKsiega>().tblKsiega;
+    ledger.on.afterPost += [this, &ledger] {
+        if (ledger["Powiazanie_ST"].asInteger() > 0 || ledger["Powiazanie_WYP"].asInteger() > 0)
+            UpdateLinkedAssetDocuments(ledger["@I"].asInteger());
+    };
     tblKsiegaST.setSqlLayer("needed", "0"); // nobody needs to read the whole book
 }
 

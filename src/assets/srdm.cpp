@@ -13,6 +13,11 @@ TSrDM::TSrDM() : DataModule("SrDM")
     for (QzTable *table : {&tblST, &tblOperacST, &tblDokST, &tblCzesciST, &tblRodzKoST, &tblWYP})
         table->BeforePostConfirmation = true;
 
+    tblDokLKP.SetOutTableName("DOKUMENTY ZAKUPU / SPRZEDAŻY");
+    tblDokLKP.setMaster(&tblST, "@I", "@I_ST");
+    for (const char *field : {"Nr dowodu", "Rodzaj", "Kontrahent", "Kwota", "Data"})
+        tblOperDok[field].lookupDataset = &tblDokLKP;
+
     bindDictionaries();
     bindCard();
     bindOperations();
@@ -47,20 +52,33 @@ QString KstSymbol(const Dataset &kind)
     return symbol;
 }
 
-bool KstSymbolExists(const QString &symbol)
+/// SQL over the rows of RKST for the digits that are given, and their values.
+static std::pair<QString, QVariantList> kindsOf(const QString &symbol)
 {
     static constexpr std::array digits{"@I_GRUPY", "@I_PODGRUPY", "@RODZAJ"};
-    if (symbol.isEmpty())
-        return true;
-    QStringList conditions;
+    QStringList conditions{"1=1"};
     QVariantList values;
     for (qsizetype i = 0; i < std::min<qsizetype>(symbol.size(), 3); ++i) {
         if (!symbol[i].isDigit())
             throw Error("Symbol KŚT składa się z samych cyfr.");
         values << symbol[i].digitValue();
-        conditions << QString("\"%1\"=?%2").arg(digits.at(std::size_t(i))).arg(i + 1);
+        conditions << quotedName(digits.at(std::size_t(i))) + "=?";
     }
-    return !database()
-                .value("SELECT 1 FROM bin.\"RKST\" WHERE " + conditions.join(" AND ") + " LIMIT 1", values)
-                .isNull();
+    return {conditions.join(" AND "), values};
+}
+
+bool KstSymbolExists(const QString &symbol)
+{
+    const auto [condition, values] = kindsOf(symbol);
+    return symbol.isEmpty()
+        || !database().value("SELECT 1 FROM bin.\"RKST\" WHERE " + condition + " LIMIT 1", values).isNull();
+}
+
+void ShowKinds(QzTable &assets, const QString &symbol)
+{
+    const auto [condition, values] = kindsOf(symbol);
+    assets.setSqlLayer("kinds",
+                       symbol.isEmpty() ? QString()
+                                        : "\"@I_KST\" IN (SELECT \"@I\" FROM bin.\"RKST\" WHERE " + condition + ')',
+                       values);
 }

@@ -26,6 +26,8 @@ bool WithinLimit(Currency before, Currency now, Currency plannedBookValue);
 QString KstSymbol(const Dataset &kind); ///< the three digits of a row of RKST: "491"
 /// Whether up to three digits name a group, subgroup or kind of the classification; "" does, too.
 bool KstSymbolExists(const QString &symbol);
+/// `table` shows only assets of these kinds; all for "".
+void ShowKinds(QzTable &assets, const QString &symbol);
 int costColumn(int books); ///< the ledger column of other costs, by "Ksiegowosc" of the firm
 
 /// The earliest of some dates of a row; null when it has none.
@@ -50,6 +52,7 @@ public:
     QzTable tblAmortST{*this, "tblAmortST", "AMORTST"};
     QzTable tblRodzKoST{*this, "tblRodzKoST", "RODZKOST"};
     QzTable tblOperDok{*this, "tblOperDok", "OPERDOK"}; ///< documents assigned to the current operation
+    QzTable tblDokLKP{*this, "tblDokLKP", "DOKST"}; ///< a second view of the asset's documents, to choose them from
 
     QzTable tblWYP{*this, "tblWYP", "WYP"};
 
@@ -67,15 +70,18 @@ public:
     std::pair<Currency, Currency> CurrentPeriodWriteOffs(int asset) const;
 
     // --- Write-offs (writeoffs.cpp)
-    /// Writes off the month on which `tblAmortST` stands, and what is missing before it, after asking. False when there
-    /// is nothing to write off, or the user says no.
-    bool WriteOffAsset(TrackMask mask);
+    /// Writes off the month on which `tblAmortST` stands, and what is missing before it, after asking. Answers the
+    /// first month written off; nothing when there is none, or the user says no.
+    std::optional<TRokMiesiac> WriteOffAsset(TrackMask mask);
     /// Takes back the write-offs of the current asset from that month on, after asking.
     void UndoAssetWriteOff(TRokMiesiac month, TrackMask mask);
     /// The same for all assets that `assets` shows.
     void UndoMonthWriteOffs(QzTable &assets, TRokMiesiac month, TrackMask mask);
     /// Refuses to change what lies before a write-off of the current asset, or in a closed period.
     void CheckWriteOffLock(RowOperation operation, QDate date) const;
+    /// Writes off a month of all assets that `assets` shows. All or nothing; questions come first.
+    void WriteOffMonth(const QzTable &assets, TRokMiesiac month);
+    bool IsAnySeparate() const; ///< some asset has a tax track of its own
     void CheckNoPendingOperation() const; ///< refuses while an operation is being typed in
     /// What a row of `tblAmortST` or the register shows was changed by SQL.
     void showChangedPlan();

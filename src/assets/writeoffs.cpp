@@ -81,7 +81,7 @@ void TSrDM::showChangedPlan()
 
 // --- One asset
 
-bool TSrDM::WriteOffAsset(TrackMask mask)
+std::optional<TRokMiesiac> TSrDM::WriteOffAsset(TrackMask mask)
 {
     CheckNoPendingOperation();
     AssetBook book(tblST["@I"].asInteger());
@@ -92,18 +92,18 @@ bool TSrDM::WriteOffAsset(TrackMask mask)
             const PlanMonth &row = book.months()[std::size_t(place)].tracks[track];
             return mask & maskOf(track) && row.plan && !row.writtenOff;
         }))
-        return false;
+        return {};
     const auto agrees = [](const QString &question) {
         return ConfirmMsg(question, Buttons::YesNo, Answer::Yes) == Answer::Yes;
     };
     if (!agrees("Dokonać odpisu za miesiąc " + shouted(month) + " dla środka " + book.shoutedName() + "?")
         || (book.lacksEarlier(month, mask) && !agrees(FillQuestion(book, month))))
-        return false;
-    book.writeOff(month, mask);
+        return {};
+    const auto first = book.writeOff(month, mask);
     book.store();
     tblST.RefreshKeepPosition();
     showChangedPlan();
-    return true;
+    return first;
 }
 
 /// Whether something was removed. `forMany`: the user may switch the question about later months off.
@@ -136,6 +136,11 @@ void TSrDM::UndoAssetWriteOff(TRokMiesiac month, TrackMask mask)
 }
 
 // --- All assets
+
+bool TSrDM::IsAnySeparate() const
+{
+    return !database().value(R"(SELECT 1 FROM firm."ST" WHERE "Oddzielna amortyzacja"=1 LIMIT 1)").isNull();
+}
 
 QList<int> ShownAssets(const QzTable &assets)
 {

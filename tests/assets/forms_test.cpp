@@ -1,5 +1,5 @@
-#include "assets/forms/assetforms.h"
 #include "assets/assets.h"
+#include "assets/forms/assetforms.h"
 #include "base/codepages.h"
 #include "base/files.h"
 #include "contractors/kdm.h"
@@ -108,8 +108,8 @@ TEST_F(AssetForms, WTShowsValuesBeforeAndAfter)
 {
     addOperation(Improvement, day("20.2.2014"), 2000);
     const std::string page = print(AssetForm::WT, operations);
-    for (const char *text : {"ULEPSZENIE ŚRODKA TRWAŁEGO - modernizacja", "12~000,00", "14~000,00", "2~000,00",
-                             "Dokumenty zakupu"})
+    for (const char *text :
+         {"ULEPSZENIE ŚRODKA TRWAŁEGO - modernizacja", "12~000,00", "14~000,00", "2~000,00", "Dokumenty zakupu"})
         EXPECT_THAT(page, HasSubstr(text));
 }
 

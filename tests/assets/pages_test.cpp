@@ -1,5 +1,5 @@
-#include "assets/pages/assetpages.h"
 #include "assets/assets.h"
+#include "assets/pages/assetpages.h"
 #include "base/codepages.h"
 #include "base/files.h"
 #include "data/dm.h"
@@ -49,7 +49,8 @@ TEST_F(AssetPages, ShowTheYearOfEachAsset)
                 HasSubstr("741/1|Prasa||200,00|300,00|300,00|300,00|300,00|300,00|300,00|300,00|300,00|300,00|300,00|"
                           "3 200,00"));
     const std::string list = cells(AssetRegisterPages({}));
-    EXPECT_THAT(list, HasSubstr("1||10-01-2014|OT/1|741/1 Prasa|741|20,00|12 000,00|500,00|500,00|18 000,00|6 000,00|"));
+    EXPECT_THAT(list,
+                HasSubstr("1||10-01-2014|OT/1|741/1 Prasa|741|20,00|12 000,00|500,00|500,00|18 000,00|6 000,00|"));
     EXPECT_THAT(list, HasSubstr("Wózek <stary>"));
     EXPECT_THAT(cells(AssetListPages({})), HasSubstr("Razem|20 400,00|19 900,00"));
 }

@@ -1,5 +1,5 @@
 #include "assets/assets.h"
-#include "base/clock.h"
+#include "assets/writeofftext.h"
 
 using testing::HasSubstr;
 using testing::ThrowsMessage;
@@ -89,4 +89,40 @@ TEST_F(Assets, WriteOffsOfAMonthAreRemovedForAll)
     module.UndoMonthWriteOffs(assets, {2014, 2}, InTax);
     EXPECT_THAT(user.take().toStdString(), HasSubstr("TOKARKA"));
     EXPECT_EQ(column(assets, "Dotychczasowy odpis"), QStringList({"0", "400"}));
+}
+
+TEST_F(Assets, AMonthOfAllIsWrittenOffOnce)
+{
+    addAsset();
+    addAsset(6000, "Wózek");
+    user.take();
+    module.WriteOffMonth(assets, {2014, 2});
+    EXPECT_EQ(column(assets, "Dotychczasowy odpis"), QStringList({"200", "100"}));
+    module.WriteOffMonth(assets, {2014, 2});
+    EXPECT_EQ(user.take(), "I Za miesiąc LUTY 2014 nie ma już odpisów do wykonania.");
+}
+
+TEST(WriteOffText, ShowsTheMonthAsATable)
+{
+    BookMonth month;
+    PlanMonth &balance = month.tracks[BalanceTrack];
+    balance = {.month = {2014, 3}, .writtenOff = 200};
+    balance.valueBefore = balance.value = 12000;
+    balance.ofYear = 400;
+    balance.depreciation = 400;
+    EXPECT_EQ(WriteOffDescription("741/1", "Prasa", month, false).replace('\r', '\n').toStdString(),
+              R"(Numer ewidencyjny: 741/1
+            Nazwa: Prasa
+                -----------------------
+                |Amortyzacja| Wartość |
+                |-----------|---------|
+              BO|     200,00|12.000,00|
+     Zwiększenie|       0,00|     0,00|
+    Zmniejszenie|       0,00|     0,00|
+Odpis miesięczny|     200,00|         |
+              BZ|     400,00|12.000,00|
+Wsp. amortyzacji|       3,33|         |
+Wartość księgowa|           |11.600,00|
+                -----------------------
+)");
 }

@@ -126,7 +126,9 @@ private:
     static TagValues change(Track track, Currency &value)
     {
         const QzTable &operation = module().tblOperacST;
-        const auto field = [&](const char *column) -> const Field & { return operation[column + PVariantSuffix(track)]; };
+        const auto field = [&](const char *column) -> const Field & {
+            return operation[column + PVariantSuffix(track)];
+        };
         const bool disposal = isDisposal(operationKind());
         value += field("Wartosc").asCurrency();
         const auto unlessDisposal = [&](const Html &text) { return disposal ? Html("&nbsp;") : text; };
@@ -182,7 +184,11 @@ private:
             form.command("#ZmianyWartosci" + end + '#');
         });
         form.section("Dokumenty zakupu/sprzedaży");
-        form.headings({{"Rodzaj"}, {"Data", {}, 2}, {"Nr dowodu", {}, 3}, {"Dostawca/Wykonawca/Nabywca", {}, 7}, {"Kwota", {}, 2}});
+        form.headings({{"Rodzaj"},
+                       {"Data", {}, 2},
+                       {"Nr dowodu", {}, 3},
+                       {"Dostawca/Wykonawca/Nabywca", {}, 7},
+                       {"Kwota", {}, 2}});
         form.command("#LOOP ŚT - dokumenty#");
         form.entries({{{}, "#STZ_Rodzaj#", 1, "center"},
                       {{}, "#STZ_Data#", 2, "center"},

@@ -32,7 +32,11 @@ Html AssetDocumentForm::operationDocuments(int date, int number, int contractor,
     form.section(QString("Dokumenty ") + (sale ? "sprzedaży" : purchase ? "zakupu" : ""));
     form.headings({{"Data", {}, date},
                    {"Nr dowodu", {}, number},
-                   {sale ? "Nabywca" : purchase ? "Dostawca/Wykonawca" : "", {}, contractor},
+                   {sale           ? "Nabywca"
+                        : purchase ? "Dostawca/Wykonawca"
+                                   : "",
+                    {},
+                    contractor},
                    {"Wartość", {}, amount}});
     form.command("#LOOP Dokumenty#");
     form.entries({{{}, "#Data#", date, "center"},
@@ -57,7 +61,9 @@ Html AssetDocumentForm::operationDocuments(int date, int number, int contractor,
 
 QList<FormTable::Cell> assetNames(int name, int number, int symbol)
 {
-    return {{"Nazwa", "#ST_Nazwa#", name}, {"Nr ewidencyjny", "#ST_Nr_ewid.#", number}, {"Symbol KŚT", "#ST_Numer_KŚT#", symbol}};
+    return {{"Nazwa", "#ST_Nazwa#", name},
+            {"Nr ewidencyjny", "#ST_Nr_ewid.#", number},
+            {"Symbol KŚT", "#ST_Numer_KŚT#", symbol}};
 }
 
 QList<FormTable::Cell> assetTexts(int description, int makersData)
@@ -191,9 +197,9 @@ private:
         form.fields(assetNames(5, 4, 1));
         form.texts(assetTexts(5, 5));
         addWorth(form, "RozneAmortyzacjePT", "Wartość księgowa", {3, 4, 3});
-        form.texts({{"Przekazuje się do:", "#STO_Przekazano_do#", 3},
-                    {"Przyczyny przekazania:", "#PrzyczynyPrzekazania#", 7}},
-                   70);
+        form.texts(
+            {{"Przekazuje się do:", "#STO_Przekazano_do#", 3}, {"Przyczyny przekazania:", "#PrzyczynyPrzekazania#", 7}},
+            70);
         form.signatures({{"Przekazał (podpis, pieczęć)", {}, 5}, {"Przyjął (podpis, pieczęć)", {}, 5}});
         form.texts(remarks("#STO_Uwagi#", 9), 70);
         return form.lines();
@@ -204,9 +210,8 @@ private:
 
 void RegisterFixedAssetTemplates()
 {
-    for (const std::shared_ptr<TMKL> &form :
-         {makeAssetCard(), std::shared_ptr<TMKL>(std::make_shared<MKLSTOT>()),
-          std::shared_ptr<TMKL>(std::make_shared<MKLSTLT>()), makeValueChange(),
-          std::shared_ptr<TMKL>(std::make_shared<MKLSTPT>())})
+    for (const std::shared_ptr<TMKL> &form : {makeAssetCard(), std::shared_ptr<TMKL>(std::make_shared<MKLSTOT>()),
+                                              std::shared_ptr<TMKL>(std::make_shared<MKLSTLT>()), makeValueChange(),
+                                              std::shared_ptr<TMKL>(std::make_shared<MKLSTPT>())})
         RegisterDocument(form);
 }

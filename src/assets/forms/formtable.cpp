@@ -19,7 +19,9 @@ static QString bold(const QString &text)
 
 static const QString light = "#bgJasny#", shaded = "#bgPośredni#", white = "#_bgBiały#";
 
-FormTable::FormTable(const QList<int> &widths) : m_widths(widths) { }
+FormTable::FormTable(const QList<int> &widths) : m_widths(widths)
+{
+}
 
 void FormTable::add(QList<Placed> cells, bool begins)
 {
@@ -35,7 +37,8 @@ void FormTable::header(const QString &title, const QString &code, int firmColumn
     const QString large = "<FONT style=\"font-size:xx-large\"><B>" + code + "</B></FONT>";
     add({{bold("#F_Pełna_nazwa#"), white, firmColumns, 3, 0, "center"},
          {title, white, columns, 1, 50, "center"},
-         {large + (underCode.isEmpty() ? QString() : "<BR>" + heading(underCode)), shaded, codeColumns, 3, 0, "center"}},
+         {large + (underCode.isEmpty() ? QString() : "<BR>" + heading(underCode)), shaded, codeColumns, 3, 0,
+          "center"}},
         true);
     Row names{.begins = true, .inside = true}, values{.inside = true};
     for (const Cell &cell : cells) {
@@ -169,5 +172,6 @@ QStringList FormTable::lines() const
                       "  <TR>"};
     for (const int width : m_widths)
         lines << QString("    <TD width=\"%1%\"></TD>").arg(width);
-    return lines << "    <TD></TD>" << "  </TR>" << rows(true) << "</TABLE>";
+    return lines << "    <TD></TD>"
+                 << "  </TR>" << rows(true) << "</TABLE>";
 }

@@ -18,8 +18,8 @@ struct Change {
     bool operator==(const Change &other) const
     {
         const auto all = [](const Change &c) {
-            return std::tuple(c.value, c.depreciation, c.notDepreciated, c.before.value, c.before.notDepreciated, c.rate,
-                              c.factor);
+            return std::tuple(c.value, c.depreciation, c.notDepreciated, c.before.value, c.before.notDepreciated,
+                              c.rate, c.factor);
         };
         return all(*this) == all(other);
     }
@@ -33,7 +33,8 @@ const struct {
     {"#AmortyzacjaPrzed", "Amortyzacja", " przed zmianą", [](const Change &c) { return c.before.depreciation; }},
     {"#PopKwotaNieamort", "Kwota nieamortyzowana", " przed zmianą",
      [](const Change &c) { return c.before.notDepreciated; }},
-    {"#WartPoZmianie", "Wartość zaktualizowana", " po zmianie", [](const Change &c) { return c.before.value + c.value; }},
+    {"#WartPoZmianie", "Wartość zaktualizowana", " po zmianie",
+     [](const Change &c) { return c.before.value + c.value; }},
     {"#AmortPoZmianie", "Amortyzacja", " po zmianie",
      [](const Change &c) { return c.before.depreciation + c.depreciation; }},
     {"#KwotaNieamortPoZmianie", "Kwota nieamortyzowana", " po zmianie",

@@ -90,9 +90,10 @@ QHash<int, YearOfAsset> writeOffsOfYear()
 {
     QHash<int, YearOfAsset> assets;
     const auto money = [](const QVariant &value) { return Currency::fromDouble(value.toDouble()); };
-    for (const QVariantList &row : database().select(
-             R"(SELECT "@I_ST","Miesiac",coalesce("Amortyzacja P","Plan P"),"Amortyzacja P" FROM firm."AMORTST" WHERE "Rok"=?1)",
-             {year()})) {
+    for (
+        const QVariantList &row : database().select(
+            R"(SELECT "@I_ST","Miesiac",coalesce("Amortyzacja P","Plan P"),"Amortyzacja P" FROM firm."AMORTST" WHERE "Rok"=?1)",
+            {year()})) {
         YearOfAsset &asset = assets[row[0].toInt()];
         asset.months.at(std::size_t(std::clamp(row[1].toInt(), 1, 12) - 1)) += money(row[2]);
         asset.done += money(row[3]);
@@ -112,8 +113,8 @@ struct Operations {
 Operations operationsOf(int asset)
 {
     Operations found;
-    for (const Row &row : StoredRows("OPERACST", R"("@I_ST"=?1 AND "Data"<=?2 ORDER BY "Data","@I")",
-                                     {asset, QDate(year(), 12, 31)})) {
+    for (const Row &row :
+         StoredRows("OPERACST", R"("@I_ST"=?1 AND "Data"<=?2 ORDER BY "Data","@I")", {asset, QDate(year(), 12, 31)})) {
         const AssetOperation operation = operationOf(row, TaxTrack);
         if (changesValue(operation.kind)) {
             found.value += operation.value;
@@ -138,21 +139,23 @@ Printout DepreciationPlanPages()
 {
     const TSrDM &module = dataModule<TSrDM>();
     const QzTable &asset = module.tblST, &months = module.tblAmortST;
-    const QString title = "PLAN AMORTYZACJI BILANSOWEJ\n" + asset["Nr ewidencyjny"].asString() + "  " + asset["Skrot"].asString();
-    return listOf(208, title, {}, false,
-                  {{"Miesiąc", 22}, {"Plan", 18}, {"Odpis", 18}, {"Amortyzacja narastająco", 22}, {"Wartość księgowa", 20}},
-                  [&](ListPages &pages) {
-                      Totals totals(1);
-                      for (int row = 0; row < months.recordCount(); ++row) {
-                          const RowPeek peek(months, row);
-                          const auto value = [&](const char *column) { return months[column].asCurrency(); };
-                          QList<Entry> entries{{months["Okres"].asString()}};
-                          entries += totals.add({value("Plan"), value("Amortyzacja")});
-                          const Currency left = value("Plan. wartosc ksiegowa");
-                          pages.row(entries << amount(value("Wartosc BZ") - left) << amount(left));
-                      }
-                      pages.row(totals.row() << Entry{.columns = 2, .fill = CellBgLight});
-                  });
+    const QString title =
+        "PLAN AMORTYZACJI BILANSOWEJ\n" + asset["Nr ewidencyjny"].asString() + "  " + asset["Skrot"].asString();
+    return listOf(
+        208, title, {}, false,
+        {{"Miesiąc", 22}, {"Plan", 18}, {"Odpis", 18}, {"Amortyzacja narastająco", 22}, {"Wartość księgowa", 20}},
+        [&](ListPages &pages) {
+            Totals totals(1);
+            for (int row = 0; row < months.recordCount(); ++row) {
+                const RowPeek peek(months, row);
+                const auto value = [&](const char *column) { return months[column].asCurrency(); };
+                QList<Entry> entries{{months["Okres"].asString()}};
+                entries += totals.add({value("Plan"), value("Amortyzacja")});
+                const Currency left = value("Plan. wartosc ksiegowa");
+                pages.row(entries << amount(value("Wartosc BZ") - left) << amount(left));
+            }
+            pages.row(totals.row() << Entry{.columns = 2, .fill = CellBgLight});
+        });
 }
 
 Printout DepreciationTablePages(const QString &shownRows)
@@ -181,8 +184,8 @@ Printout DepreciationTablePages(const QString &shownRows)
 Printout AssetRegisterPages(const QString &shownRows)
 {
     return listOf(
-        210, QString("EWIDENCJA ŚRODKÓW TRWAŁYCH ORAZ WARTOŚCI NIEMATERIALNYCH I PRAWNYCH za rok %1").arg(year()), shownRows,
-        true,
+        210, QString("EWIDENCJA ŚRODKÓW TRWAŁYCH ORAZ WARTOŚCI NIEMATERIALNYCH I PRAWNYCH za rok %1").arg(year()),
+        shownRows, true,
         {{"Lp", 3},
          {"Data nabycia", 7},
          {"Data przyjęcia", 7},

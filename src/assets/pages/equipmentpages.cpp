@@ -109,10 +109,13 @@ Printout EquipmentRegisterPages(const QzTable &equipment, const QString &group)
               div("Naglowek", "Posumowanie:"));
     for (const RegisterColumn &column : shown.mid(3)) {
         const QString field = column.field;
-        const Html value = field == "Wartosc przyjecia"            ? CurrencyOrText("&nbsp;", true, sum)
+        const Html value = field == "Wartosc przyjecia"   ? CurrencyOrText("&nbsp;", true, sum)
             : field == "Data likwidacji" && disposals > 0 ? Html(disposals)
                                                           : Html("&nbsp;");
-        page.cell({.css = column.width == 0 ? "stylLTR" : "stylLT", .align = column.align, .valign = "top", .bg = CellBgWhite},
+        page.cell({.css = column.width == 0 ? "stylLTR" : "stylLT",
+                   .align = column.align,
+                   .valign = "top",
+                   .bg = CellBgWhite},
                   div("Wartosc", value));
     }
     page.line("</TR><TR>");

@@ -1,0 +1,122 @@
+#include "assets/pages/assetpages.h"
+#include "assets/windows/recordwindow.h"
+#include "assets/windows/writeoffdialogs.h"
+#include "base/polish.h"
+#include "core/messages.h"
+#include "core/session.h"
+#include "ui/controls/guarded.h"
+#include "ui/windows/registry.h"
+#include <QMenu>
+
+const std::array<TfrmAmortST::Command, 4> TfrmAmortST::commands{
+    {{"dialog-ok-apply", "Dokonaj odpisu", &TfrmAmortST::writeOff},
+     {"run-build", "Dokonaj odpisów dla wszystkich środków", &TfrmAmortST::writeOffAll},
+     {"edit-undo", "Usuń odpis", &TfrmAmortST::undo},
+     {"edit-clear-all", "Usuń odpisy wszystkich środków", &TfrmAmortST::undoAll}}};
+
+TfrmAmortST::TfrmAmortST(QWidget *parent)
+    : AssetRecordWindow(dataModule<TSrDM>().tblAmortST, "AmortST", "805", "STA", parent)
+{
+    CanInsert = CanDelete = false; // the plan has its months
+    IndexLocked = true;
+    ListWidth = 900;
+    for (const Command &command : commands)
+        AddButton(
+            {.icon = command.icon, .hint = command.caption, .click = [this, run = command.run] { (this->*run)(); }});
+}
+
+void TfrmAmortST::FormShow()
+{
+    showTracks();
+    AssetRecordWindow::FormShow();
+    goToWorkingMonth();
+}
+
+/// An asset with one track has no columns for the other.
+void TfrmAmortST::showTracks()
+{
+    m_asset = m_module.tblST.active() ? m_module.tblST["@I"].asInteger() : 0;
+    const bool separate = m_asset != 0 && m_module.tblST["Oddzielna amortyzacja"].asBoolean();
+    QList<GridColumn> columns{{"Okres", 130},      {"Plan", 90},      {"Amortyzacja", 90},
+                              {"Wartosc BZ", 105}, {"Kwota BZ", 105}, {"Wartosc ksiegowa", 105}};
+    if (separate)
+        columns += QList<GridColumn>{{"Plan P", 90, "Plan podatk."},
+                                     {"Amortyzacja P", 90, "Amort. podatk."},
+                                     {"Wartosc ksiegowa P", 105, "W.księgowa podatk."}};
+    columns.append({"Nr dowodu", 90});
+    for (GridColumn &column : columns)
+        column.readOnly = !column.field.startsWith("Plan") && !column.field.startsWith("Amortyzacja");
+    LGrid->setColumns(columns);
+}
+
+/// Nobody wants to begin with the acceptance of years ago.
+void TfrmAmortST::goToWorkingMonth()
+{
+    const TRokMiesiac month = TRokMiesiac::of(WorkingDate());
+    Table->locate("Rok;Miesiac", {month.rok, month.miesiac});
+}
+
+void TfrmAmortST::tableMessage(QzTable &table, TableMessage message)
+{
+    AssetRecordWindow::tableMessage(table, message);
+    if (!isVisible() || message != TableMessage::AfterScroll || m_module.tblST["@I"].asInteger() == m_asset)
+        return;
+    showTracks();
+    goToWorkingMonth();
+}
+
+TRokMiesiac TfrmAmortST::currentMonth() const
+{
+    if (Table->isEmpty())
+        throw Error("Ten środek nie ma planu amortyzacji.");
+    return {(*Table)["Rok"].asInteger(), (*Table)["Miesiac"].asInteger()};
+}
+
+static QString shouted(TRokMiesiac month)
+{
+    return PolishUpperCase(MonthName(month.miesiac)) + ' ' + QString::number(month.rok);
+}
+
+// --- Commands
+
+void TfrmAmortST::writeOff()
+{
+    currentMonth();
+    if (const TrackMask mask = AskTracks(m_module.tblST["Oddzielna amortyzacja"].asBoolean(), this); mask != NoTrack)
+        m_module.WriteOffAsset(mask);
+}
+
+void TfrmAmortST::writeOffAll()
+{
+    WriteOffAllAssets(currentMonth(), this);
+}
+
+void TfrmAmortST::undo()
+{
+    const TRokMiesiac month = currentMonth();
+    m_module.UndoAssetWriteOff(month, AskTracks(m_module.tblST["Oddzielna amortyzacja"].asBoolean(), this));
+}
+
+void TfrmAmortST::undoAll()
+{
+    const TRokMiesiac month = currentMonth();
+    if (confirmed("Usuwasz odpisy za " + shouted(month) + " dla WSZYSTKICH środków. Kontynuować?"))
+        m_module.UndoMonthWriteOffs(m_module.tblST, month, AskTracks(m_module.IsAnySeparate(), this));
+}
+
+void TfrmAmortST::GridPopupMenuPopup()
+{
+    AssetRecordWindow::GridPopupMenuPopup();
+    GridPopupMenu->addSeparator();
+    for (const Command &command : commands)
+        addEntry(*GridPopupMenu, command.caption, [this, run = command.run] {
+            (this->*run)();
+        })->setEnabled(!Table->isEmpty() && !Table->isEditing());
+}
+
+void TfrmAmortST::PrintMenuPopup()
+{
+    AssetRecordWindow::PrintMenuPopup();
+    QAction *print = addEntry(*PrintMenu, PrintoutKindName(208), [] { ShowPrintout(DepreciationPlanPages()); });
+    PrintMenu->insertAction(PrintMenu->actions().first(), print);
+}

@@ -1,0 +1,145 @@
+#include "assets/windows/dictionaries.h"
+
+#include "assets/srdm.h"
+#include "contractors/windows/kontrakt.h"
+#include "core/opendatabase.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/lookupcombo.h"
+#include "ui/windows/registry.h"
+#include "ui/windows/statuspanels.h"
+#include <QBoxLayout>
+#include <QComboBox>
+#include <QFormLayout>
+
+static void setUp(TLPRForm &window, QzTable &table, const char *name, const char *help, const char *search)
+{
+    window.setObjectName(QString("frm") + name);
+    window.setWindowTitle(table.OutTableName());
+    window.HelpTopic = help;
+    window.Table = &table;
+    window.IniSection = name;
+    window.DefaultSearchField = search;
+    window.StatusBar->hide();
+}
+
+TfrmGrupa::TfrmGrupa(QWidget *parent) : TLPRForm(parent)
+{
+    setUp(*this, dataModule<TSrDM>().tblGrupy, "Grupa", "grupy-srodkow", "Nazwa");
+    DefaultIndexName = "Nazwa grupy";
+    LGrid->setColumns({{"Symbol", 100}, {"Nazwa", 260}});
+    AddFields({{"&Symbol:", "Symbol"}, {"&Nazwa:", "Nazwa"}});
+}
+
+TfrmLokalizacja::TfrmLokalizacja(QWidget *parent) : TLPRForm(parent)
+{
+    setUp(*this, dataModule<TSrDM>().tblLokal, "Lokalizacja", "grupy-srodkow", "Nazwa");
+    LGrid->setColumns({{"Symbol", 100}, {"Nazwa", 260}});
+    AddFields({{"&Symbol:", "Symbol"}, {"&Nazwa:", "Nazwa"}});
+}
+
+TfrmOsoby::TfrmOsoby(QWidget *parent) : TLPRForm(parent)
+{
+    setUp(*this, dataModule<TSrDM>().tblOsoby, "Osoby", "grupy-srodkow", "Nazwisko i Imie");
+    LGrid->setColumns({{"Nazwisko i Imie", 320}});
+    AddFields({{"&Nazwisko i imię:", "Nazwisko i Imie"}});
+}
+
+TfrmMPK::TfrmMPK(QWidget *parent) : TLPRForm(parent)
+{
+    setUp(*this, dataModule<TSrDM>().tblMPK, "MPK", "grupy-srodkow", "Nazwa");
+    LGrid->setColumns({{"Nazwa", 260}, {"Kontrakt", 200}});
+    AddFields({{"&Nazwa:", "Nazwa", "Miejsce powstawania kosztów"}, {"&Kontrakt:", "Kontrakt"}});
+    static_cast<QzDBLookupComboBox *>(Fields().control("Kontrakt"))->OnKartotekaClick = pickIn<TfrmKontrakt>;
+}
+
+// --- The classification
+
+TfrmKST::TfrmKST(QWidget *parent) : TLPRForm(parent), m_group(new QComboBox), m_subgroup(new QComboBox)
+{
+    setUp(*this, dataModule<TSrDM>().tblRKST, "KST", "kst", "Rodzaj");
+    NeedsFirm = false;
+    IndexLocked = true;
+    ListWidth = 900;
+    LGrid->setColumns({{"GPGR", 70}, {"Rodzaj", 560}, {"Stawka%", 80, "Stawka %"}});
+
+    auto *row = new QWidget;
+    auto *choice = new QFormLayout(row);
+    choice->setContentsMargins({});
+    choice->addRow("&Grupa:", m_group);
+    choice->addRow("&Podgrupa:", m_subgroup);
+    for (QComboBox *combo : {m_group, m_subgroup})
+        combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    static_cast<QBoxLayout *>(ListPanel->layout())->insertWidget(0, row);
+    connect(m_group, &QComboBox::activated, this, [this] {
+        guarded([this] {
+            fillSubgroups();
+            narrow();
+        });
+    });
+    connect(m_subgroup, &QComboBox::activated, this, [this] { guarded([this] { narrow(); }); });
+
+    AddEntry(
+        {},
+        Fields().block({{"&Grupa:", "@I_GRUPY"}, {"&Podgrupa:", "@I_PODGRUPY"}, {"R&odzaj:", "@RODZAJ"}}, 3, "Symbol"));
+    AddFields({{"&Nazwa:", "Rodzaj"},
+               {"&Stawka %:", "Stawka%"},
+               {"Uwagi do stawki:", "StawkaOpis", "", 2},
+               {"PKWi&U:", "PKWiUOpis", "", 2},
+               {"&Opis:", "Opis", "", 5}});
+}
+
+void TfrmKST::FormShow()
+{
+    if (m_group->count() == 0) {
+        m_group->addItem("(wszystkie)", -1);
+        for (const QVariantList &row : database().select(R"(SELECT "@I","Grupa" FROM bin."GKST" ORDER BY "@I")"))
+            m_group->addItem(row[0].toString() + " - " + row[1].toString(), row[0]);
+        fillSubgroups();
+    }
+    narrow();
+    TLPRForm::FormShow();
+}
+
+void TfrmKST::fillSubgroups()
+{
+    m_subgroup->clear();
+    m_subgroup->addItem("(wszystkie)", -1);
+    const int group = m_group->currentData().toInt();
+    for (const QVariantList &row : database().select(
+             R"(SELECT "@PODGRUPA","Podgrupa" FROM bin."PGKST" WHERE "@I_GRUPY"=?1 ORDER BY "@PODGRUPA")", {group}))
+        m_subgroup->addItem(QString::number(group) + row[0].toString() + " - " + row[1].toString(), row[0]);
+    m_subgroup->setEnabled(m_subgroup->count() > 1);
+}
+
+void TfrmKST::narrow()
+{
+    QStringList parts;
+    for (const auto &[combo, column] : {std::pair{m_group, "@I_GRUPY"}, std::pair{m_subgroup, "@I_PODGRUPY"}})
+        if (const int digit = combo->currentData().toInt(); combo->currentIndex() > 0)
+            parts << QString("[%1]=%2").arg(column).arg(digit);
+    Table->WindowFilter = parts.join(" AND ");
+    if (Table->active())
+        RecomputeSums();
+}
+
+void offerLedgerEntries(QWidget &control, const std::function<AssetDocument()> &kind, bool forAssets)
+{
+    auto &entries = static_cast<QzDBLookupComboBox &>(control);
+    entries.ListFields = QStringList{"Nr dowodu", "Data wpisu", "Kontrahent", "Kwota brutto"};
+    entries.Kartoteka = false;
+    entries.OnDropDown = [kind, forAssets] { dataModule<TSrDM>().ReopenLedgerEntryQuery(kind(), forAssets); };
+}
+
+void fillGroups(QComboBox &box, int chosen)
+{
+    box.clear();
+    box.addItem(QString(), 0);
+    for (const QVariantList &row : database().select(R"(SELECT "@I","Nazwa" FROM firm."GRUPY" ORDER BY "Nazwa","@I")"))
+        box.addItem(row[1].toString(), row[0]);
+    box.setCurrentIndex(std::max(0, box.findData(chosen)));
+}
+
+QString groupName(int group)
+{
+    return database().value(R"(SELECT "Nazwa" FROM firm."GRUPY" WHERE "@I"=?1)", {group}).toString();
+}

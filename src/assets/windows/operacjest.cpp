@@ -1,0 +1,116 @@
+#include "assets/forms/assetforms.h"
+#include "assets/windows/dictionaries.h"
+#include "assets/windows/recordwindow.h"
+#include "core/fieldhelpers.h"
+#include "templates/documents.h"
+#include "ui/controls/entryparts.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/lookupcombo.h"
+#include "ui/grid/detailsbox.h"
+#include "ui/windows/registry.h"
+#include <QMenu>
+
+using enum OperationKind;
+
+/// What is printed for each kind of operation; 0 where the document has no layout.
+static int formOf(OperationKind kind)
+{
+    switch (kind) {
+    case Acceptance:
+        return AssetForm::OT;
+    case Improvement:
+    case Revaluation:
+    case Correction:
+        return AssetForm::WT;
+    case Liquidation:
+    case Sale:
+        return AssetForm::LT;
+    case Transfer:
+        return AssetForm::PT;
+    default:
+        return 0;
+    }
+}
+
+static const char notThisYear[] = "Nowa wartość zmienia odpisy dopiero od stycznia";
+
+TfrmOperacjeST::TfrmOperacjeST(QWidget *parent)
+    : AssetRecordWindow(dataModule<TSrDM>().tblOperacST, "OperacjeST", "803", "STO", parent),
+      m_documents(new DetailsBox("Do&kumenty zakupu / sprzedaży", m_module.tblOperDok,
+                                 {{"Nr dowodu", 120}, {"Data", 90}, {"Kontrahent", 180}, {"Kwota", 100}},
+                                 "Dokumenty, których kwoty składają się na wartość operacji"))
+{
+    DefaultSearchField = "Numer dokumentu";
+    ListWidth = 860;
+    LGrid->setColumns({{"Data", 90},
+                       {"Rodzaj", 190},
+                       {"Numer dokumentu", 100, "Nr dokumentu"},
+                       {"Wartość operacji", 110},
+                       {"Amortyzacja", 100},
+                       {"Stawka %", 80},
+                       {"Wspolczynnik", 90}});
+    m_documents->grid->lookupCells["Nr dowodu"].listFields = {"Nr dowodu", "Rodzaj", "Data", "Kontrahent", "Kwota"};
+    FieldControls &fields = Fields();
+    AddEntry({},
+             fields.block({{"&Rodzaj:", "Rodzaj"},
+                           {"Rodzaj &ulepszenia:", "Typ"},
+                           {"&Data:", "Data"},
+                           {"&Nr kolejny:", "Numer kolejny"}},
+                          2));
+    m_values[BalanceTrack] = fields.block({{"&Wartość:", "Wartosc"},
+                                           {"&Amortyzacja:", "Amortyzacja", "Dotychczasowa amortyzacja lub jej zmiana"},
+                                           {"Kwota nieamort&yz.:", "Kwota nieamortyzowana"},
+                                           {"Stawka &%:", "Stawka %"},
+                                           {"Współc&zynnik:", "Wspolczynnik"},
+                                           {"Odpisy tego roku bez zmian", "Nie zmn amort rocznej", notThisYear}},
+                                          1, "Bilansowa");
+    m_values[TaxTrack] = fields.block({{"Wartość:", "Wartosc P"},
+                                       {"Amortyzacja:", "Amortyzacja P", "Dotychczasowa amortyzacja lub jej zmiana"},
+                                       {"Kwota nieamortyz.:", "Kwota nieamortyzowana P"},
+                                       {"Stawka %:", "Stawka % P"},
+                                       {"Współczynnik:", "Wspolczynnik P"},
+                                       {"Odpisy tego roku bez zmian", "Nie zmn amort rocznej P", notThisYear}},
+                                      1, "Podatkowa");
+    m_sale[BalanceTrack] = fields.block({{"&Wartość księgowa / sprzedaży:", "WartoscSprz"}});
+    m_sale[TaxTrack] = fields.block({{"Podatkowa:", "WartoscSprz P"}});
+    AddEntry({}, beside(column({m_values[0], m_sale[0]}), column({m_values[1], m_sale[1]})));
+    AddEntry({},
+             fields.block({{"&Lokalizacja:", "Lokalizacja"}, {"&Osoba odpowiedzialna:", "Osoba odpowiedzialna"}}, 2));
+    AddFields({{"Przekazano d&o:", "Przekazano do"}, {"Przyczyn&y:", "Przyczyny likwidacji", "", 2}});
+    AddEntry({}, m_documents);
+    AddEntry({}, fields.block({{"U&wagi", "Uwagi", "Drukowane na dokumencie", 2}, {"Notatki", "Notatki", "", 2}}, 2));
+    static_cast<QzDBLookupComboBox *>(fields.control("Lokalizacja"))->OnKartotekaClick = pickIn<TfrmLokalizacja>;
+    static_cast<QzDBLookupComboBox *>(fields.control("Osoba odpowiedzialna"))->OnKartotekaClick = pickIn<TfrmOsoby>;
+}
+
+void TfrmOperacjeST::FollowRow()
+{
+    TLPRForm::FollowRow();
+    const OperationKind kind = OperationKind((*Table)["Rodzaj"].asInteger());
+    const bool separate = m_module.tblST["Oddzielna amortyzacja"].asBoolean();
+    for (const Track track : tracks) {
+        const bool shown = track == BalanceTrack || separate;
+        m_values[track]->setVisible(shown && changesValue(kind));
+        m_sale[track]->setVisible(shown && isDisposal(kind));
+    }
+    const auto show = [this](const char *field, bool shown) { showWithLabel(*Fields().control(field), shown); };
+    show("Typ", kind == Improvement);
+    show("Lokalizacja", kind == Acceptance || kind == Move);
+    show("Osoba odpowiedzialna", kind == Acceptance || kind == NewPerson);
+    show("Przekazano do", kind == Transfer);
+    show("Przyczyny likwidacji", isDisposal(kind));
+    m_documents->setVisible(kind == Acceptance || kind == Improvement || kind == Correction || kind == Sale);
+    growToPage();
+}
+
+void TfrmOperacjeST::PrintMenuPopup()
+{
+    TLPRForm::PrintMenuPopup();
+    if (Table->isEmpty())
+        return;
+    const int form = formOf(OperationKind((*Table)["Rodzaj"].asInteger()));
+    QAction *print = addEntry(*PrintMenu, "Dokument " + (*Table)["Numer dokumentu"].asString(),
+                              [this, form] { ShowPrintout(PrintDocument(form, {}, Table)); });
+    print->setEnabled(form != 0 && !Table->isEditing());
+    PrintMenu->insertAction(PrintMenu->actions().first(), print);
+}

@@ -1,0 +1,380 @@
+#include "assets/windows/srodkitrwale.h"
+
+#include "assets/forms/assetforms.h"
+#include "assets/pages/assetpages.h"
+#include "assets/windows/dictionaries.h"
+#include "assets/windows/writeoffdialogs.h"
+#include "base/polish.h"
+#include "contractors/windows/kontrah.h"
+#include "core/fieldhelpers.h"
+#include "core/opendatabase.h"
+#include "core/session.h"
+#include "core/settings.h"
+#include "templates/documents.h"
+#include "ui/controls/controllooks.h"
+#include "ui/controls/entryparts.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/lookupcombo.h"
+#include "ui/grid/detailsbox.h"
+#include "ui/windows/registry.h"
+#include "ui/windows/statuspanels.h"
+#include <QComboBox>
+#include <QLineEdit>
+#include <QMenu>
+#include <QTabWidget>
+
+template <class Window> static std::pair<TLForm *, BesideAssets *> made(QWidget *parent)
+{
+    auto *window = new Window;
+    QObject::connect(parent, &QObject::destroyed, window, &QObject::deleteLater);
+    return {window, window};
+}
+
+TfrmST::TfrmST(QWidget *parent)
+    : TLPRForm(parent), m_records{{{"Dokumenty", "view-financial-list", Qt::Key_D, made<TfrmDokST>},
+                                   {"Operacje", "view-history", Qt::Key_O, made<TfrmOperacjeST>},
+                                   {"Części składowe", "view-list-tree", Qt::Key_C, made<TfrmCzesciST>},
+                                   {"Amortyzacja", "view-calendar-month", Qt::Key_A, made<TfrmAmortST>}}},
+      m_group(new QComboBox), m_status(new QComboBox), m_symbol(new QLineEdit)
+{
+    TSrDM &module = dataModule<TSrDM>();
+    setObjectName("frmST");
+    setWindowTitle("ŚRODKI TRWAŁE");
+    HelpTopic = "800";
+    Table = &module.tblST;
+    IniSection = "SrodkiTrwale";
+    DocumentWindowCode = "ST";
+    StatementsOffered = true;
+    DefaultSearchField = "Skrot";
+    ListWidth = 1080;
+    LGrid->setColumns({{"Nr kolejny", 60, "Nr"},
+                       {"Nr ewidencyjny", 100},
+                       {"Skrot", 190},
+                       {"Numer KST", 50, "KŚT"},
+                       {"Grupa", 90},
+                       {"Status", 100},
+                       {"Data przyjecia", 90},
+                       {"Wartosc zaktualizowana", 105, "Wartość"},
+                       {"Dotychczasowy odpis", 105, "Odpisano"},
+                       {"Wartosc ksiegowa", 105},
+                       {"AktualnyOdpis", 90}});
+    for (Records &records : m_records)
+        records.button = AddButton({.icon = records.icon,
+                                    .hint = QString(records.caption) + " (Ctrl+Shift+" + QChar(records.key) + ')',
+                                    .click = [this, &records] { toggle(records); }});
+    AddProperty("&Grupa", m_group);
+    m_status->addItem(QString());
+    m_status->addItems(Table->definition()->column("Status")->values);
+    AddProperty("&Status", m_status);
+    m_symbol->setMaxLength(3);
+    AddProperty("Symbol &KŚT", m_symbol);
+
+    FieldControls &fields = Fields();
+    AddEntry({},
+             beside(fields.block({{"&Rodzaj:", "Rodzaj"}, {"&Nazwa:", "Nazwa", "", 2}, {"S&krót nazwy:", "Skrot"}}),
+                    fields.block({{"&Grupa:", "Grupa"},
+                                  {"KŚ&T:", "@KST", "Rodzaj według klasyfikacji środków trwałych"},
+                                  {"Nr kole&jny:", "Nr kolejny"},
+                                  {"Nr e&wid.:", "Nr ewidencyjny"}})));
+    AddEntry({},
+             fields.block(
+                 {{"Komp&let:", "Komplet", "K - główny element kompletu, x - jego część"}, {"Stat&us:", "Status"}}, 2));
+
+    auto *costs = new DetailsBox(
+        "Podział kosztów", module.tblRodzKoST,
+        {{"Data od", 90}, {"Data do", 90}, {"NazwaMPK", 180, "MPK"}, {"Kontrakt", 160}, {"Wartosc", 100}},
+        "Miejsca powstawania kosztów i kontrakty, które obciąża ten środek");
+    costs->grid->lookupCells["NazwaMPK"].dictionary = pickIn<TfrmMPK>;
+    m_tabs = tabsOf(
+        {{column({fields.block({{"&Data przyjęcia:", "Data przyjecia"},
+                                {"&Lokalizacja:", "Lokalizacja"},
+                                {"&Osoba odpowiedzialna:", "Osoba"}})}),
+          "Przyjęci&e"},
+         {makeTracks(), "&Amortyzacja"},
+         {column(
+              {fields.block(
+                   {{"&Charakterystyka", "Charakterystyka", "", 4}, {"Dane &fabryczne", "Dane_fabryczne", "", 4}}, 2),
+               fields.block({{"&Producent:", "Producent"}, {"&Serwis:", "Serwis"}, {"&Dostawca:", "Dostawca"}})}),
+          "O&pis"},
+         {column({costs}), "&Koszty"},
+         {column({fields.block({{"&Uwagi", "Uwagi", "Drukowane na karcie środka", 5}, {"&Notatki", "Notatki", "", 5}},
+                               2)}),
+          "&Inne"}});
+    AddEntry({}, m_tabs);
+    FirstEntryControl = fields.control("Nazwa");
+
+    const auto lookup = [&](const char *field) { return static_cast<QzDBLookupComboBox *>(fields.control(field)); };
+    lookup("Grupa")->OnKartotekaClick = pickIn<TfrmGrupa>;
+    lookup("@KST")->OnKartotekaClick = pickIn<TfrmKST>;
+    lookup("@KST")->ListOrder = "Wg grupy i podgrupy";
+    lookup("Lokalizacja")->OnKartotekaClick = pickIn<TfrmLokalizacja>;
+    lookup("Osoba")->OnKartotekaClick = pickIn<TfrmOsoby>;
+    for (const char *contractor : {"Producent", "Serwis", "Dostawca"})
+        offerContractors(*fields.control(contractor));
+}
+
+/// Both tracks beside each other. What follows from operations and write-offs is only shown.
+QWidget *TfrmST::makeTracks()
+{
+    FieldControls &fields = Fields();
+    QWidget *balance = fields.block({{"&Metoda:", "Metoda"},
+                                     {"&Odpisy:", "Odpisy"},
+                                     {"&Stawka %:", "Stawka %"},
+                                     {"&Współczynnik:", "Wspolczynnik"},
+                                     {"Wartość po&czątkowa:", "Wartosc poczatkowa"},
+                                     {"Wartość zaktualizowana:", "Wartosc zaktualizowana"},
+                                     {"Odpis miesięczny:", "Odpis miesieczny"},
+                                     {"Planowany odpis:", "Planowany odpis"},
+                                     {"Dotychczasowy odpis:", "Dotychczasowy odpis"},
+                                     {"Wartość księgowa:", "Wartosc ksiegowa"},
+                                     {"Miesięcy odpisów:", "Czas eksploatacji"},
+                                     {"Zamortyzowany do:", "Data zamortyzowania"},
+                                     {"Ostatni odpis:", "Ostatni odpis"}},
+                                    2, "Bilansowa");
+    m_taxTrack = fields.block({{"Metoda:", "Metoda P"},
+                               {"Odpisy:", "Odpisy P"},
+                               {"Stawka %:", "Stawka % P"},
+                               {"Współczynnik:", "Wspolczynnik P"},
+                               {"Wartość początkowa:", "Wartosc poczatkowa P"},
+                               {"Wartość zaktualizowana:", "Wartosc zaktualizowana P"},
+                               {"Odpis miesięczny:", "Odpis miesieczny P"},
+                               {"Planowany odpis:", "Planowany odpis P"},
+                               {"Dotychczasowy odpis:", "Dotychczasowy odpis P"},
+                               {"Wartość księgowa:", "Wartosc ksiegowa P"},
+                               {"Miesięcy odpisów:", "Czas eksploatacji P"},
+                               {"Zamortyzowany do:", "Data zamortyzowania P"},
+                               {"Ostatni odpis:", "Ostatni odpis P"}},
+                              2, "Podatkowa");
+    for (const char *shown : {"Wartosc zaktualizowana", "Odpis miesieczny", "Planowany odpis", "Dotychczasowy odpis",
+                              "Wartosc ksiegowa", "Czas eksploatacji", "Data zamortyzowania", "Ostatni odpis"})
+        for (const Track track : tracks)
+            setControlReadOnly(*fields.control(shown + PVariantSuffix(track)), true);
+    return column(
+        {fields.block({{"Oddzielna amorty&zacja podatkowa", "Oddzielna amortyzacja"}}), beside(balance, m_taxTrack)});
+}
+
+void TfrmST::FormShow()
+{
+    TSrDM &module = dataModule<TSrDM>();
+    for (QzTable *table : module.tables())
+        if (table != &module.tblWYP)
+            table->EnsureOpen();
+    TLPRForm::FormShow();
+}
+
+/// What operations decide is read-only once there are some.
+void TfrmST::FollowRow()
+{
+    TLPRForm::FollowRow();
+    const bool accepted = (*Table)["Status"].asInteger() != 0 && Table->state() != DatasetState::Insert;
+    for (const char *field : {"Data przyjecia", "Lokalizacja", "Osoba"})
+        setControlReadOnly(*Fields().control(field), accepted);
+    for (const char *field : {"Stawka %", "Wspolczynnik", "Wartosc poczatkowa"})
+        for (const Track track : tracks)
+            setControlReadOnly(*Fields().control(field + PVariantSuffix(track)), accepted);
+    m_taxTrack->setVisible((*Table)["Oddzielna amortyzacja"].asBoolean());
+    for (const Records &records : m_records)
+        if (records.isOpen())
+            records.beside->nameAsset();
+}
+
+void TfrmST::SetDate()
+{
+    TLPRForm::SetDate();
+    if (Table->active() && !Table->isEditing())
+        Table->refresh(); // what was written off in the period
+    LGrid->viewport()->update();
+}
+
+// --- The windows of its records
+
+void TfrmST::toggle(Records &records)
+{
+    if (records.isOpen() && m_lastLeft == &records)
+        records.window->close();
+    else
+        open(records);
+}
+
+void TfrmST::open(Records &records)
+{
+    if (Table->isEmpty())
+        return ShowNoItems();
+    if (!records.window) {
+        std::tie(records.window, records.beside) = records.make(this);
+        records.beside->assetKeys = [this](const QKeyEvent &key) { return recordKey(key); };
+        records.beside->onLeft = [this, &records] { m_lastLeft = &records; };
+        records.beside->onClosed = [&records] { records.button->setChecked(false); };
+    }
+    records.window->show();
+    records.window->raise();
+    records.window->activateWindow();
+    records.button->setCheckable(true); // held down while it is open
+    records.button->setChecked(records.isOpen());
+}
+
+/// False when one refused: a row that can't be stored keeps it open.
+bool TfrmST::closeRecords()
+{
+    return std::ranges::all_of(m_records,
+                               [](const Records &records) { return !records.isOpen() || records.window->close(); });
+}
+
+bool TfrmST::FormCloseQuery()
+{
+    return closeRecords() && TLPRForm::FormCloseQuery();
+}
+
+void TfrmST::FormDeactivate()
+{
+    TLPRForm::FormDeactivate();
+    m_lastLeft = nullptr;
+}
+
+/// The keys of the assets and their records, in all of their windows.
+bool TfrmST::recordKey(const QKeyEvent &key)
+{
+    if (!isVisible() || !Table->active() || Table->isEmpty() || !key.modifiers().testFlag(Qt::ControlModifier))
+        return false;
+    if (key.key() == Qt::Key_G) {
+        raise();
+        activateWindow();
+        return true;
+    }
+    if (!key.modifiers().testFlag(Qt::ShiftModifier))
+        return false;
+    const bool all = key.key() == Qt::Key_W;
+    bool done = all;
+    for (Records &records : m_records)
+        if (all || key.key() == records.key) {
+            open(records);
+            done = true;
+        }
+    return done;
+}
+
+bool TfrmST::FormKeyDown(QKeyEvent &key)
+{
+    return recordKey(key) || TLPRForm::FormKeyDown(key);
+}
+
+/// The records of an asset that is still being typed have no place to be.
+void TfrmST::tableMessage(QzTable &table, TableMessage message)
+{
+    TLPRForm::tableMessage(table, message);
+    if (&table != Table || !isVisible())
+        return;
+    if (message == TableMessage::BeforeInsert) {
+        m_closed.clear();
+        for (Records &records : m_records)
+            if (records.isOpen())
+                m_closed.push_back(&records);
+        if (!closeRecords())
+            table.Veto();
+    } else if (message == TableMessage::AfterCancel || message == TableMessage::AfterPost) {
+        for (Records *records : std::exchange(m_closed, {}))
+            open(*records);
+    } else if (message == TableMessage::AfterDelete && table.isEmpty())
+        closeRecords();
+}
+
+// --- Menus
+
+void TfrmST::GridPopupMenuPopup()
+{
+    TLPRForm::GridPopupMenuPopup();
+    const bool enabled = !Table->isEmpty() && !Table->isEditing();
+    GridPopupMenu->addSeparator();
+    for (Records &records : m_records)
+        addEntry(*GridPopupMenu, QString(records.caption) + "\tCtrl+Shift+" + QChar(records.key), [this, &records] {
+            open(records);
+        })->setEnabled(enabled);
+    GridPopupMenu->addSeparator();
+    addEntry(*GridPopupMenu, "Dokonaj odpisów za miesiąc...", [this] {
+        WriteOffAllAssets(TRokMiesiac::of(WorkingDate()), this);
+    })->setEnabled(enabled);
+}
+
+void TfrmST::PrintMenuPopup()
+{
+    TLPRForm::PrintMenuPopup();
+    if (Table->isEmpty() || PrintMenu->isEmpty())
+        return;
+    QAction *first = PrintMenu->actions().first();
+    const auto add = [&](int kind, const std::function<Printout()> &make) {
+        PrintMenu->insertAction(first, addEntry(*PrintMenu, PrintoutKindName(kind), [make] { ShowPrintout(make()); }));
+    };
+    add(AssetForm::KS, [this] { return PrintDocument(AssetForm::KS, {}, Table); });
+    add(208, DepreciationPlanPages);
+    add(209, [this] { return DepreciationTablePages(ShownRows()); });
+    add(210, [this] { return AssetRegisterPages(ShownRows()); });
+    add(211, [this] { return AssetListPages(ShownRows()); });
+    PrintMenu->insertSeparator(first);
+}
+
+// --- What the list shows
+
+void TfrmST::ReadFormStatus()
+{
+    TLPRForm::ReadFormStatus();
+    m_filterStatus = IniReadInteger(IniSection, u"CurrentStatus", 1, -1);
+    m_filterGroup = IniReadInteger(IniSection, u"CurrentGrupa", 1, 0);
+    m_filterSymbol = IniReadString(IniSection, u"CurrentKST", 1, {});
+}
+
+void TfrmST::WriteFormStatus()
+{
+    TLPRForm::WriteFormStatus();
+    IniWriteInteger(IniSection, u"CurrentStatus", 1, m_filterStatus);
+    IniWriteInteger(IniSection, u"CurrentGrupa", 1, m_filterGroup);
+    IniWriteString(IniSection, u"CurrentKST", 1, m_filterSymbol);
+}
+
+void TfrmST::BeforeCallStatus()
+{
+    TLPRForm::BeforeCallStatus();
+    fillGroups(*m_group, m_filterGroup);
+    m_status->setCurrentIndex(m_filterStatus + 1);
+    m_symbol->setText(m_filterSymbol);
+}
+
+void TfrmST::AfterCallStatus()
+{
+    if (m_group->count() > 0) { // the dialog was shown
+        m_filterGroup = m_group->currentData().toInt();
+        m_filterStatus = m_status->currentIndex() - 1;
+        if (!KstSymbolExists(m_symbol->text()))
+            throw Error("Nie ma grupy, podgrupy ani rodzaju KŚT o symbolu " + m_symbol->text() + ".");
+        m_filterSymbol = m_symbol->text();
+    }
+    QStringList parts;
+    if (m_filterStatus >= 0)
+        parts << QString("[Status]=%1").arg(m_filterStatus);
+    if (m_filterGroup > 0)
+        parts << QString("[@I_Grupy]=%1").arg(m_filterGroup);
+    ShowKinds(*Table, m_filterSymbol);
+    Table->PropertiesFilter = parts.join(" AND ");
+}
+
+void TfrmST::SetStatusBar()
+{
+    TLPRForm::SetStatusBar();
+    const QStringList &states = Table->definition()->column("Status")->values;
+    StatusBar->setText(5, m_filterStatus < 0 ? QString() : " Status: " + PolishUpperCase(states.value(m_filterStatus)));
+    StatusBar->setText(6, m_filterGroup == 0 ? QString() : " Grupa: " + PolishUpperCase(groupName(m_filterGroup)));
+    StatusBar->setText(7, m_filterSymbol.isEmpty() ? QString() : " KŚT: " + m_filterSymbol);
+}
+
+/// A stored asset never disappears behind the filter.
+bool TfrmST::KeepPostedEntryVisible()
+{
+    const bool other = (m_filterStatus >= 0 && (*Table)["Status"].asInteger() != m_filterStatus)
+        || (m_filterGroup > 0 && (*Table)["@I_Grupy"].asInteger() != m_filterGroup) || !m_filterSymbol.isEmpty();
+    if (!other)
+        return false;
+    m_group->clear();
+    m_filterStatus = -1;
+    m_filterGroup = 0;
+    m_filterSymbol.clear();
+    return true;
+}

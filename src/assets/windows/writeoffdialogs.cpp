@@ -1,0 +1,53 @@
+#include "assets/windows/writeoffdialogs.h"
+
+#include "base/polish.h"
+#include "core/messages.h"
+#include "ui/controls/radiobox.h"
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+/// The place of the chosen text; -1 when it was given up.
+static int askChoice(const QString &title, const QString &question, const QStringList &texts, QWidget *parent)
+{
+    QDialog dialog(parent);
+    dialog.setWindowTitle(title);
+    auto *choice = new RadioBox(question, texts);
+    choice->choose(0);
+    auto *buttons = new QDialogButtonBox;
+    buttons->addButton("&OK", QDialogButtonBox::AcceptRole)->setDefault(true);
+    buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);
+    QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
+    QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
+    auto *layout = new QVBoxLayout(&dialog);
+    layout->addWidget(choice);
+    layout->addWidget(buttons);
+    return dialog.exec() == QDialog::Accepted ? choice->chosen() : -1;
+}
+
+TrackMask AskTracks(bool separate, QWidget *parent)
+{
+    if (!separate)
+        return BothTracks;
+    switch (askChoice("AMORTYZACJA", "Dla amortyzacji",
+                      {"&bilansowej i podatkowej", "tylko b&ilansowej", "tylko &podatkowej"}, parent)) {
+    case 0:
+        return BothTracks;
+    case 1:
+        return InBalance;
+    case 2:
+        return InTax;
+    default:
+        return NoTrack;
+    }
+}
+
+void WriteOffAllAssets(TRokMiesiac month, QWidget *)
+{
+    if (!confirmed("Dokonujesz odpisu za " + PolishUpperCase(MonthName(month.miesiac)) + ' '
+                   + QString::number(month.rok) + " dla WSZYSTKICH środków. Kontynuować?"))
+        return;
+    TSrDM &module = dataModule<TSrDM>();
+    module.WriteOffMonth(module.tblST, month);
+}

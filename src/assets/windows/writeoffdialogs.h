@@ -1,0 +1,11 @@
+#pragma once
+
+#include "assets/srdm.h"
+
+class QWidget;
+
+/// In which tracks something is to be done: asked only where they are separate. `NoTrack`: given up.
+TrackMask AskTracks(bool separate, QWidget *parent);
+
+/// Writes off that month of all assets that the register shows, after asking how to book it.
+void WriteOffAllAssets(TRokMiesiac month, QWidget *parent);

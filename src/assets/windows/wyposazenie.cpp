@@ -1,0 +1,182 @@
+#include "assets/windows/wyposazenie.h"
+
+#include "assets/pages/assetpages.h"
+#include "assets/windows/dictionaries.h"
+#include "base/polish.h"
+#include "contractors/windows/kontrah.h"
+#include "core/settings.h"
+#include "ui/controls/controllooks.h"
+#include "ui/controls/entryparts.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/lookupcombo.h"
+#include "ui/windows/registry.h"
+#include "ui/windows/statuspanels.h"
+#include <QComboBox>
+#include <QMenu>
+#include <QTabWidget>
+
+static const QStringList states{"Użytkowany", "Nieużytkowany"};
+
+TfrmWYP::TfrmWYP(QWidget *parent) : TLPRForm(parent), m_group(new QComboBox), m_status(new QComboBox)
+{
+    setObjectName("frmWYP");
+    setWindowTitle("WYPOSAŻENIE");
+    HelpTopic = "801";
+    Table = &dataModule<TSrDM>().tblWYP;
+    IniSection = "Wyposazenie";
+    DocumentWindowCode = "WP";
+    StatementsOffered = true;
+    EnterTurnsPages = true;
+    DefaultSearchField = "Skrot";
+    ListWidth = 960;
+    LGrid->setColumns({{"Nr", 50},
+                       {"Nr ewidencyjny", 100},
+                       {"Skrot", 210},
+                       {"Grupa", 110},
+                       {"Status", 100},
+                       {"Data przyjecia", 90},
+                       {"Wartosc przyjecia", 100},
+                       {"Data likwidacji", 90}});
+    AddProperty("&Grupa", m_group);
+    m_status->addItem(QString());
+    m_status->addItems(states);
+    AddProperty("&Status", m_status);
+
+    FieldControls &fields = Fields();
+    AddEntry(
+        {},
+        beside(
+            fields.block(
+                {{"&Grupa:", "Grupa"}, {"&Skrót:", "Skrot"}, {"S&tatus:", "Status"}, {"Nr e&wid.:", "Nr ewidencyjny"}}),
+            fields.block({{"&Nazwa:", "Nazwa", "", 4}})));
+    const char fromLedger[] = "Wybierz z księgi";
+    m_tabs = tabsOf(
+        {{column({fields.block({{"D.przy&jęcia:", "Data przyjecia"}, {"W&artość:", "Wartosc przyjecia"}}, 2),
+                  fields.block({{"Dosta&wca:", "Dostawca"},
+                                {"Nr &dowodu:", "Nr dowodu zakupu"},
+                                {"Wy&bierz:", "Księga", fromLedger},
+                                {"Data:", "Data zakupu"},
+                                {"Lp w księdze:", "Pozycja zakupu"}},
+                               2, "Zakup")}),
+          "Przyjęci&e"},
+         {column(
+              {fields.block(
+                   {{"&Charakterystyka", "Charakterystyka", "", 4}, {"Dane &fabryczne", "Dane_fabryczne", "", 4}}, 2),
+               fields.block({{"P&roducent:", "Producent", "Skrót nazwy kontrahenta"},
+                             {"Ser&wis:", "Serwis", "Skrót nazwy kontrahenta"}},
+                            2)}),
+          "O&pis"},
+         {column({fields.block({{"W&artość:", "Wartosc likwidacji", "Wartość w momencie likwidacji (za ile sprzedano)"},
+                                {"D.likwidac&ji:", "Data likwidacji"}},
+                               2),
+                  fields.block({{"Przyczyny\nlikwidacji:", "Przyczyny", "", 3}}),
+                  fields.block({{"Nabywc&a:", "Nabywca"},
+                                {"Nr &dowodu:", "Nr dowodu sprzedazy"},
+                                {"Wy&bierz:", "KsięgaS", fromLedger},
+                                {"Data:", "Data sprzedazy"},
+                                {"Lp w księdze:", "Pozycja sprzedazy"}},
+                               2, "Sprzedaż")}),
+          "&Likwidacja"},
+         {column({fields.block({{"&Uwagi", "Uwagi", "", 5}, {"N&otatki", "Notatki", "", 5}}, 2)}), "&Inne"}});
+    AddEntry({}, m_tabs);
+    setControlReadOnly(*fields.control("Status"), true);
+    static_cast<QzDBLookupComboBox *>(fields.control("Grupa"))->OnKartotekaClick = pickIn<TfrmGrupa>;
+    for (const char *contractor : {"Dostawca", "Nabywca", "Producent", "Serwis"})
+        offerContractors(*fields.control(contractor));
+    offerLedgerEntries(
+        *fields.control("Księga"), [] { return AssetDocument::Purchase; }, false);
+    offerLedgerEntries(
+        *fields.control("KsięgaS"), [] { return AssetDocument::Sale; }, false);
+}
+
+/// What comes from the ledger is changed there.
+void TfrmWYP::FollowRow()
+{
+    TLPRForm::FollowRow();
+    for (const char *field : {"Data zakupu", "Nr dowodu zakupu", "Dostawca", "Pozycja zakupu"})
+        setControlReadOnly(*Fields().control(field), (*Table)["@I_KSIEGI"].asInteger() > 0, QColor(223, 223, 223));
+    for (const char *field : {"Data sprzedazy", "Nr dowodu sprzedazy", "Nabywca", "Pozycja sprzedazy"})
+        setControlReadOnly(*Fields().control(field), (*Table)["@I_KsiegiS"].asInteger() > 0, QColor(223, 223, 223));
+}
+
+void TfrmWYP::PrintMenuPopup()
+{
+    TLPRForm::PrintMenuPopup();
+    if (PrintMenu->isEmpty())
+        return;
+    QAction *print = addEntry(*PrintMenu, "Ewidencja wyposażenia", [this] {
+        ShowPrintout(EquipmentRegisterPages(*Table, m_filterGroup == 0 ? QString() : groupName(m_filterGroup)));
+    });
+    PrintMenu->insertAction(PrintMenu->actions().first(), print);
+}
+
+void TfrmWYP::tableMessage(QzTable &table, TableMessage message)
+{
+    TLPRForm::tableMessage(table, message);
+    if (&table != Table || !isVisible())
+        return;
+    if (message == AssetMessage::LedgerLinkChanged)
+        FollowRow();
+    else if (message == TableMessage::AfterInsert) {
+        if (m_filterGroup > 0)
+            table["@IGrupa"] = m_filterGroup;
+        m_tabs->setCurrentIndex(0);
+    }
+}
+
+// --- What the list shows
+
+void TfrmWYP::ReadFormStatus()
+{
+    TLPRForm::ReadFormStatus();
+    m_filterStatus = IniReadInteger(IniSection, u"CurrentStatus", 1, -1);
+    m_filterGroup = IniReadInteger(IniSection, u"CurrentGrupa", 1, 0);
+}
+
+void TfrmWYP::WriteFormStatus()
+{
+    TLPRForm::WriteFormStatus();
+    IniWriteInteger(IniSection, u"CurrentStatus", 1, m_filterStatus);
+    IniWriteInteger(IniSection, u"CurrentGrupa", 1, m_filterGroup);
+}
+
+void TfrmWYP::BeforeCallStatus()
+{
+    TLPRForm::BeforeCallStatus();
+    fillGroups(*m_group, m_filterGroup);
+    m_status->setCurrentIndex(m_filterStatus + 1);
+}
+
+void TfrmWYP::AfterCallStatus()
+{
+    if (m_group->count() > 0) { // the dialog was shown
+        m_filterGroup = m_group->currentData().toInt();
+        m_filterStatus = m_status->currentIndex() - 1;
+    }
+    QStringList parts;
+    if (m_filterStatus >= 0)
+        parts << QString("[Status]=%1").arg(m_filterStatus);
+    if (m_filterGroup > 0)
+        parts << QString("[@IGrupa]=%1").arg(m_filterGroup);
+    Table->PropertiesFilter = parts.join(" AND ");
+}
+
+void TfrmWYP::SetStatusBar()
+{
+    TLPRForm::SetStatusBar();
+    StatusBar->setText(5, m_filterStatus < 0 ? QString() : " Status: " + PolishUpperCase(states.value(m_filterStatus)));
+    StatusBar->setText(6, m_filterGroup == 0 ? QString() : " Grupa: " + PolishUpperCase(groupName(m_filterGroup)));
+}
+
+/// A stored item never disappears behind the filter: the one of the status goes with each, that of the group with an
+/// item of another one.
+bool TfrmWYP::KeepPostedEntryVisible()
+{
+    const bool otherGroup = m_filterGroup > 0 && (*Table)["@IGrupa"].asInteger() != m_filterGroup;
+    const bool lifted = otherGroup || m_filterStatus >= 0;
+    m_group->clear();
+    m_filterStatus = -1;
+    if (otherGroup)
+        m_filterGroup = 0;
+    return lifted;
+}
