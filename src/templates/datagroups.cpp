@@ -98,7 +98,6 @@ QList<TaggedField> taggedFields(const DataGroup &group, const Dataset &rows)
                 taken << tag;
                 tagged.append({tag, field.get()});
             }
-    std::ranges::stable_sort(tagged, {}, [](const TaggedField &one) { return one.field->index(); });
     return tagged;
 }
 

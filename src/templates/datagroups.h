@@ -54,5 +54,5 @@ struct TaggedField {
     QString tag;
     const Field *field;
 };
-/// The fields with a tag. Of two with one label that has it which lists show, else the first.
+/// The fields with a tag, those that lists show first. Of two with one label the first has it.
 QList<TaggedField> taggedFields(const DataGroup &group, const Dataset &rows);
