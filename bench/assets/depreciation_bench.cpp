@@ -49,7 +49,7 @@ static void MonthOfAllAssets(benchmark::State &state)
     TRokMiesiac month{2024, 1};
     for (auto _ : state) {
         month.NextMonth();
-        module.WriteOffMonth(assets, month);
+        module.WriteOffMonth(assets, month, WriteOffDocuments::Joint);
     }
 }
 BENCHMARK(MonthOfAllAssets)->Arg(100)->Arg(1000)->Iterations(3)->Unit(benchmark::kMillisecond);

@@ -119,6 +119,17 @@ bool BookMonth::isMissing(Track track) const
     return planned.plan && !planned.plan->isZero() && !planned.writtenOff;
 }
 
+/// Old books can have a month twice: the same once more, or a further write-off.
+static void mergeDoubled(BookMonth &month, const BookMonth &again)
+{
+    for (const Track track : tracks) {
+        PlanMonth &first = month.tracks[track];
+        const PlanMonth &second = again.tracks[track];
+        if (second.writtenOff && (first.writtenOff != second.writtenOff || first.plan != second.plan))
+            first.writtenOff = first.writtenOff.value_or(Currency()) + *second.writtenOff;
+    }
+}
+
 // --- The book
 
 AssetBook::AssetBook(int ofAsset) : asset(ofAsset)
@@ -129,11 +140,15 @@ AssetBook::AssetBook(int ofAsset) : asset(ofAsset)
         for (const Track track : tracks)
             m_operations[track] << operationOf(row, isSeparate() ? track : BalanceTrack);
     for (const Row &row : StoredRows("AMORTST", R"("@I_ST"=?1 ORDER BY "Rok","Miesiac","@I")", {asset}))
-        m_months.push_back({row["@I"].asInteger(),
+        m_stored.push_back({row["@I"].asInteger(),
                             row["@I_NR_DOWODU"].asInteger(),
                             row["Nr dowodu"].asString(),
                             {readMonth(row, BalanceTrack), readMonth(row, TaxTrack)}});
-    m_stored = m_months;
+    for (const BookMonth &row : m_stored)
+        if (m_months.empty() || m_months.back().month() != row.month())
+            m_months.push_back(row);
+        else
+            mergeDoubled(m_months.back(), row);
 }
 
 QString AssetBook::shoutedName() const
@@ -261,6 +276,10 @@ void AssetBook::plan()
 {
     const bool anyDone =
         std::ranges::any_of(m_months, [](const BookMonth &row) { return row.isWrittenOff(BothTracks); });
+    const bool accepted = std::ranges::any_of(
+        m_operations[BalanceTrack], [](const AssetOperation &one) { return one.kind == OperationKind::Acceptance; });
+    if (anyDone && !accepted)
+        return; // books that came over without it keep their write-offs as they are
     std::array<QList<PlanMonth>, 2> plans;
     if (anyDone || canBePlanned()) {
         const auto planTrack = [this](Track track, std::optional<TRokMiesiac> until) {

@@ -140,8 +140,11 @@ private:
     {
         if (isPlanned(row.month) && !left().isZero() && !(decided && decided->typed))
             ++m_months;
-        if (!decided)
+        if (!decided) { // old books begin with the month after the acceptance
+            if (row.month == *m_accepted)
+                row.plan = row.writtenOff = Currency();
             return;
+        }
         row.plan = decided->plan;
         row.typed = decided->typed;
         row.writtenOff = decided->writtenOff;

@@ -18,6 +18,7 @@ TSrDM::TSrDM() : DataModule("SrDM")
     for (const char *field : {"Nr dowodu", "Rodzaj", "Kontrahent", "Kwota", "Data"})
         tblOperDok[field].lookupDataset = &tblDokLKP;
 
+    tblST.on.afterOpen += [this] { renewOldData(); };
     bindDictionaries();
     bindCard();
     bindOperations();

@@ -13,6 +13,9 @@ inline constexpr TableMessage PlanChanged{1141}; ///< the asset's sums and plan 
 inline constexpr TableMessage LedgerLinkChanged{1325}; ///< an item of equipment got or lost its ledger entry
 } // namespace AssetMessage
 
+/// How the write-offs of many assets go into the ledger.
+enum class WriteOffDocuments { Joint, OneEach, None };
+
 enum class AssetDocument { Purchase = 0, Sale = 1 };
 
 /// "491/BIU/7": classification, group and number; empty for the number 0.
@@ -79,8 +82,12 @@ public:
     void UndoMonthWriteOffs(QzTable &assets, TRokMiesiac month, TrackMask mask);
     /// Refuses to change what lies before a write-off of the current asset, or in a closed period.
     void CheckWriteOffLock(RowOperation operation, QDate date) const;
-    /// Writes off a month of all assets that `assets` shows. All or nothing; questions come first.
-    void WriteOffMonth(const QzTable &assets, TRokMiesiac month);
+    /// Writes off a month of all assets that `assets` shows. What was written off already stays; rows of that month
+    /// without a document get theirs. All or nothing; questions come first.
+    void WriteOffMonth(const QzTable &assets, TRokMiesiac month, WriteOffDocuments documents);
+    /// Internal documents for write-offs of the current asset, one a month; answers the last one.
+    int CreateWriteOffDocument(TRokMiesiac from, TRokMiesiac to);
+    bool MayCreateWriteOffDocument(TRokMiesiac month) const; ///< written off in both tracks, and in no document yet
     bool IsAnySeparate() const; ///< some asset has a tax track of its own
     void CheckNoPendingOperation() const; ///< refuses while an operation is being typed in
     /// What a row of `tblAmortST` or the register shows was changed by SQL.
@@ -148,6 +155,7 @@ private:
     void checkEquipment();
 
     void bindDictionaries();
+    void renewOldData(); // plansofold.cpp
     void bindLedgerLinks();
 
     struct SetKey {

@@ -1,5 +1,7 @@
 #include "assets/assets.h"
 #include "assets/writeofftext.h"
+#include "internal/ksdm.h"
+#include "internal/posting.h"
 
 using testing::HasSubstr;
 using testing::ThrowsMessage;
@@ -91,15 +93,101 @@ TEST_F(Assets, WriteOffsOfAMonthAreRemovedForAll)
     EXPECT_EQ(column(assets, "Dotychczasowy odpis"), QStringList({"0", "400"}));
 }
 
-TEST_F(Assets, AMonthOfAllIsWrittenOffOnce)
+namespace {
+
+QList<QVariantList> internalDocuments()
+{
+    return database().select(R"(SELECT "d"."Data","p"."@IKolumna","p"."Kwota" FROM firm."DOWWEW" AS "d"
+                                JOIN firm."DWPOZ" AS "p" ON "p"."@IDW"="d"."@I" ORDER BY "d"."Data","d"."@I")");
+}
+
+std::string shownDocuments()
+{
+    QStringList texts;
+    for (const QVariantList &row : internalDocuments())
+        texts << row[0].toString() + ' ' + row[1].toString() + ' ' + Currency::fromDouble(row[2].toDouble()).toString();
+    return texts.join("; ").toStdString();
+}
+
+} // namespace
+
+TEST_F(Assets, AMonthOfAllIsBookedOnce)
+{
+    for (const char *name : {"Prasa", "Tokarka"})
+        addAsset(12000, name);
+    addAsset(0, "Grunt");
+    user.take();
+    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    EXPECT_EQ(shownDocuments(), "2014-02-28 13 400.00");
+    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    EXPECT_EQ(user.take(), "I Za miesiąc LUTY 2014 nie ma już odpisów do wykonania.");
+    EXPECT_EQ(internalDocuments().size(), 1);
+
+    addAsset(6000, "Wózek");
+    user.answer(Answer::Yes); // February is missing
+    module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::OneEach);
+    EXPECT_EQ(shownDocuments(),
+              "2014-02-28 13 400.00; 2014-02-28 13 100.00; 2014-03-31 13 200.00; 2014-03-31 13 200.00; "
+              "2014-03-31 13 100.00");
+
+    module.WriteOffMonth(assets, {2014, 4}, WriteOffDocuments::None);
+    module.WriteOffMonth(assets, {2014, 4}, WriteOffDocuments::Joint);
+    EXPECT_THAT(shownDocuments(), HasSubstr("2014-04-30 13 500.00")) << "what had no document yet";
+    EXPECT_EQ(internalDocuments().size(), 6);
+}
+
+TEST_F(Assets, ADeletedDocumentLeavesTheWriteOffToBeBookedAgain)
 {
     addAsset();
-    addAsset(6000, "Wózek");
-    user.take();
-    module.WriteOffMonth(assets, {2014, 2});
-    EXPECT_EQ(column(assets, "Dotychczasowy odpis"), QStringList({"200", "100"}));
-    module.WriteOffMonth(assets, {2014, 2});
-    EXPECT_EQ(user.take(), "I Za miesiąc LUTY 2014 nie ma już odpisów do wykonania.");
+    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    const int entry = BookInternalDocument(database().value(R"(SELECT "@I" FROM firm."DOWWEW")").toInt());
+    const QVariantList booked =
+        database().select(R"(SELECT "Kolumna","Netto" FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1)", {entry}).value(0);
+    EXPECT_EQ(booked, QVariantList({13, 200})) << "a cost of the ledger";
+
+    database().exec(R"(UPDATE firm."DOWWEW" SET "@I_KSIEGI"=NULL)");
+    QzTable &dowwew = dataModule<TKsDM>().tblDowWew;
+    dowwew.EnsureOpen();
+    dowwew.remove();
+    months.refresh();
+    EXPECT_EQ(shown(201402, 201402), "201402 200.00 done 200.00");
+    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    EXPECT_EQ(internalDocuments().size(), 1);
+}
+
+TEST_F(Assets, ABookedWriteOffIsToldBeforeItGoes)
+{
+    addAsset();
+    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    goToMonth(2014, 2);
+    const QString number = months["Nr dowodu"].asString();
+    months.edit();
+    months["Amortyzacja"] = 100;
+    EXPECT_THAT([&] { months.post(); }, ThrowsMessage<Error>(HasSubstr("jest ujęty na dowodzie")));
+    months.cancel();
+    user.answer(Answer::Yes);
+    module.UndoAssetWriteOff({2014, 2}, BothTracks);
+    EXPECT_EQ(user.take(),
+              "? Chcesz usunąć odpis, który jest już ujęty na dowodzie wewnętrznym nr " + number
+                  + ". \rUsunięcie odpisu nie spowoduje modyfikacji tego dowodu. Kontynuować?");
+    EXPECT_EQ(shown(201402, 201402), "201402 200.00");
+    EXPECT_TRUE(months["Nr dowodu"].isNull());
+    EXPECT_EQ(internalDocuments().size(), 1);
+}
+
+TEST_F(Assets, OnlyTheCostOfASeparateTrackIsBooked)
+{
+    assets.append();
+    assets["Nazwa"] = "Samochód";
+    assets["@I_KST"] = 741;
+    assets["Wartosc poczatkowa"] = 200000;
+    assets["Oddzielna amortyzacja"] = true;
+    assets["Wartosc poczatkowa P"] = 150000;
+    assets.post();
+    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::OneEach);
+    EXPECT_EQ(shownDocuments(), "2014-02-28 13 2500.00");
+    const QString text = database().value(R"(SELECT "Tresc" FROM firm."DOWWEW")").toString();
+    EXPECT_THAT(text.toStdString(), HasSubstr("PODATKOWO:"));
 }
 
 TEST(WriteOffText, ShowsTheMonthAsATable)

@@ -81,9 +81,16 @@ static QString shouted(TRokMiesiac month)
 
 void TfrmAmortST::writeOff()
 {
-    currentMonth();
-    if (const TrackMask mask = AskTracks(m_module.tblST["Oddzielna amortyzacja"].asBoolean(), this); mask != NoTrack)
-        m_module.WriteOffAsset(mask);
+    const TRokMiesiac month = currentMonth();
+    const TrackMask mask = AskTracks(m_module.tblST["Oddzielna amortyzacja"].asBoolean(), this);
+    const auto first = mask == NoTrack ? std::nullopt : m_module.WriteOffAsset(mask);
+    if (!first && !m_module.MayCreateWriteOffDocument(month))
+        return;
+    if (m_module.MayCreateWriteOffDocument(month)
+        && ConfirmMsg("Utworzyć dowód wewnętrzny z odpisem za miesiąc " + shouted(month) + "?", Buttons::YesNo,
+                      Answer::Yes)
+            == Answer::Yes)
+        m_module.CreateWriteOffDocument(first.value_or(month), month);
 }
 
 void TfrmAmortST::writeOffAll()

@@ -80,12 +80,12 @@ TfrmKST::TfrmKST(QWidget *parent) : TLPRForm(parent), m_group(new QComboBox), m_
 
     AddEntry(
         {},
-        Fields().block({{"&Grupa:", "@I_GRUPY"}, {"&Podgrupa:", "@I_PODGRUPY"}, {"R&odzaj:", "@RODZAJ"}}, 3, "Symbol"));
+        Fields().block({{"&Grupa:", "@I_GRUPY"}, {"&Podgrupa:", "@I_PODGRUPY"}, {"&Rodzaj:", "@RODZAJ"}}, 3, "Symbol"));
     AddFields({{"&Nazwa:", "Rodzaj"},
                {"&Stawka %:", "Stawka%"},
                {"Uwagi do stawki:", "StawkaOpis", "", 2},
                {"PKWi&U:", "PKWiUOpis", "", 2},
-               {"&Opis:", "Opis", "", 5}});
+               {"Op&is:", "Opis", "", 5}});
 }
 
 void TfrmKST::FormShow()

@@ -58,7 +58,7 @@ TfrmOperacjeST::TfrmOperacjeST(QWidget *parent)
                            {"&Nr kolejny:", "Numer kolejny"}},
                           2));
     m_values[BalanceTrack] = fields.block({{"&Wartość:", "Wartosc"},
-                                           {"&Amortyzacja:", "Amortyzacja", "Dotychczasowa amortyzacja lub jej zmiana"},
+                                           {"A&mortyzacja:", "Amortyzacja", "Dotychczasowa amortyzacja lub jej zmiana"},
                                            {"Kwota nieamort&yz.:", "Kwota nieamortyzowana"},
                                            {"Stawka &%:", "Stawka %"},
                                            {"Współc&zynnik:", "Wspolczynnik"},
@@ -75,10 +75,10 @@ TfrmOperacjeST::TfrmOperacjeST(QWidget *parent)
     m_sale[TaxTrack] = fields.block({{"Podatkowa:", "WartoscSprz P"}});
     AddEntry({}, beside(column({m_values[0], m_sale[0]}), column({m_values[1], m_sale[1]})));
     AddEntry({},
-             fields.block({{"&Lokalizacja:", "Lokalizacja"}, {"&Osoba odpowiedzialna:", "Osoba odpowiedzialna"}}, 2));
-    AddFields({{"Przekazano d&o:", "Przekazano do"}, {"Przyczyn&y:", "Przyczyny likwidacji", "", 2}});
+             fields.block({{"&Lokalizacja:", "Lokalizacja"}, {"Oso&ba odpowiedzialna:", "Osoba odpowiedzialna"}}, 2));
+    AddFields({{"Przeka&zano do:", "Przekazano do"}, {"Przyczyn&y:", "Przyczyny likwidacji", "", 2}});
     AddEntry({}, m_documents);
-    AddEntry({}, fields.block({{"U&wagi", "Uwagi", "Drukowane na dokumencie", 2}, {"Notatki", "Notatki", "", 2}}, 2));
+    AddEntry({}, fields.block({{"Uwa&gi", "Uwagi", "Drukowane na dokumencie", 2}, {"No&tatki", "Notatki", "", 2}}, 2));
     static_cast<QzDBLookupComboBox *>(fields.control("Lokalizacja"))->OnKartotekaClick = pickIn<TfrmLokalizacja>;
     static_cast<QzDBLookupComboBox *>(fields.control("Osoba odpowiedzialna"))->OnKartotekaClick = pickIn<TfrmOsoby>;
 }

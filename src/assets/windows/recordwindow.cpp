@@ -42,19 +42,19 @@ TfrmCzesciST::TfrmCzesciST(QWidget *parent)
     FieldControls &fields = Fields();
     AddEntry("&Nazwa:", fields.make({"", "Nazwa", "", 2}));
     AddEntry({},
-             beside(fields.block({{"Data &od:", "Data od"},
+             beside(fields.block({{"&Data od:", "Data od"},
                                   {"Dok&ument zakupu:", "Dokument zakupu"},
                                   {"&Wartość:", "Wartosc"},
                                   {"&Producent:", "Producent"}}),
-                    fields.block({{"Data &do:", "Data do"},
+                    fields.block({{"Da&ta do:", "Data do"},
                                   {"Dokument &sprzedaży:", "Dokument sprzedazy"},
                                   {"Wartość sprzedaż&y:", "Wartosc_sprz"},
                                   {"S&erwis:", "Serwis"}})));
     AddEntry({},
              fields.block({{"&Charakterystyka", "Charakterystyka", "", 3},
-                           {"&Uwagi", "Uwagi", "", 3},
+                           {"Uwa&gi", "Uwagi", "", 3},
                            {"Dane &fabryczne", "Dane_fabryczne", "", 3},
-                           {"No&tatki", "Notatki", "", 3}},
+                           {"Notat&ki", "Notatki", "", 3}},
                           2));
     for (const char *field : {"Producent", "Serwis"})
         offerContractors(*fields.control(field));

@@ -10,6 +10,7 @@
 #include "core/opendatabase.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "data/dm.h"
 #include "templates/documents.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/entryparts.h"
@@ -71,9 +72,9 @@ TfrmST::TfrmST(QWidget *parent)
 
     FieldControls &fields = Fields();
     AddEntry({},
-             beside(fields.block({{"&Rodzaj:", "Rodzaj"}, {"&Nazwa:", "Nazwa", "", 2}, {"S&krót nazwy:", "Skrot"}}),
+             beside(fields.block({{"&Rodzaj:", "Rodzaj"}, {"&Nazwa:", "Nazwa", "", 2}, {"Skró&t nazwy:", "Skrot"}}),
                     fields.block({{"&Grupa:", "Grupa"},
-                                  {"KŚ&T:", "@KST", "Rodzaj według klasyfikacji środków trwałych"},
+                                  {"KŚT:", "@KST", "Rodzaj według klasyfikacji środków trwałych"},
                                   {"Nr kole&jny:", "Nr kolejny"},
                                   {"Nr e&wid.:", "Nr ewidencyjny"}})));
     AddEntry({},
@@ -87,18 +88,18 @@ TfrmST::TfrmST(QWidget *parent)
     costs->grid->lookupCells["NazwaMPK"].dictionary = pickIn<TfrmMPK>;
     m_tabs = tabsOf(
         {{column({fields.block({{"&Data przyjęcia:", "Data przyjecia"},
-                                {"&Lokalizacja:", "Lokalizacja"},
-                                {"&Osoba odpowiedzialna:", "Osoba"}})}),
+                                {"Lokali&zacja:", "Lokalizacja"},
+                                {"Oso&ba odpowiedzialna:", "Osoba"}})}),
           "Przyjęci&e"},
-         {makeTracks(), "&Amortyzacja"},
+         {makeTracks(), "A&mortyzacja"},
          {column(
               {fields.block(
                    {{"&Charakterystyka", "Charakterystyka", "", 4}, {"Dane &fabryczne", "Dane_fabryczne", "", 4}}, 2),
-               fields.block({{"&Producent:", "Producent"}, {"&Serwis:", "Serwis"}, {"&Dostawca:", "Dostawca"}})}),
+               fields.block({{"Pro&ducent:", "Producent"}, {"&Serwis:", "Serwis"}, {"Dostawca:", "Dostawca"}})}),
           "O&pis"},
          {column({costs}), "&Koszty"},
-         {column({fields.block({{"&Uwagi", "Uwagi", "Drukowane na karcie środka", 5}, {"&Notatki", "Notatki", "", 5}},
-                               2)}),
+         {column(
+              {fields.block({{"Uwagi", "Uwagi", "Drukowane na karcie środka", 5}, {"Notatki", "Notatki", "", 5}}, 2)}),
           "&Inne"}});
     AddEntry({}, m_tabs);
     FirstEntryControl = fields.control("Nazwa");
@@ -117,11 +118,11 @@ TfrmST::TfrmST(QWidget *parent)
 QWidget *TfrmST::makeTracks()
 {
     FieldControls &fields = Fields();
-    QWidget *balance = fields.block({{"&Metoda:", "Metoda"},
-                                     {"&Odpisy:", "Odpisy"},
+    QWidget *balance = fields.block({{"Meto&da:", "Metoda"},
+                                     {"Odpis&y:", "Odpisy"},
                                      {"&Stawka %:", "Stawka %"},
-                                     {"&Współczynnik:", "Wspolczynnik"},
-                                     {"Wartość po&czątkowa:", "Wartosc poczatkowa"},
+                                     {"Współ&czynnik:", "Wspolczynnik"},
+                                     {"Wartość początkowa:", "Wartosc poczatkowa"},
                                      {"Wartość zaktualizowana:", "Wartosc zaktualizowana"},
                                      {"Odpis miesięczny:", "Odpis miesieczny"},
                                      {"Planowany odpis:", "Planowany odpis"},
@@ -172,6 +173,9 @@ void TfrmST::FollowRow()
     for (const char *field : {"Stawka %", "Wspolczynnik", "Wartosc poczatkowa"})
         for (const Track track : tracks)
             setControlReadOnly(*Fields().control(field + PVariantSuffix(track)), accepted);
+    Fields()
+        .control("Oddzielna amortyzacja")
+        ->setVisible(DM().SeparateDepreciationOn() || (*Table)["Oddzielna amortyzacja"].asBoolean());
     m_taxTrack->setVisible((*Table)["Oddzielna amortyzacja"].asBoolean());
     for (const Records &records : m_records)
         if (records.isOpen())
@@ -223,6 +227,18 @@ bool TfrmST::closeRecords()
 bool TfrmST::FormCloseQuery()
 {
     return closeRecords() && TLPRForm::FormCloseQuery();
+}
+
+/// Its records come to the front with it.
+void TfrmST::FormActivate()
+{
+    TLPRForm::FormActivate();
+    if (m_lastLeft)
+        return;
+    for (const Records &records : m_records)
+        if (records.isOpen())
+            records.window->raise();
+    raise();
 }
 
 void TfrmST::FormDeactivate()

@@ -15,6 +15,7 @@ public:
 protected:
     void FormShow() override;
     bool FormCloseQuery() override;
+    void FormActivate() override;
     void FormDeactivate() override;
     bool FormKeyDown(QKeyEvent &key) override;
     void FollowRow() override;

@@ -43,11 +43,16 @@ TrackMask AskTracks(bool separate, QWidget *parent)
     }
 }
 
-void WriteOffAllAssets(TRokMiesiac month, QWidget *)
+void WriteOffAllAssets(TRokMiesiac month, QWidget *parent)
 {
     if (!confirmed("Dokonujesz odpisu za " + PolishUpperCase(MonthName(month.miesiac)) + ' '
                    + QString::number(month.rok) + " dla WSZYSTKICH środków. Kontynuować?"))
         return;
-    TSrDM &module = dataModule<TSrDM>();
-    module.WriteOffMonth(module.tblST, month);
+    const int documents =
+        askChoice("AMORTYZACJA", "Dowody wewnętrzne z odpisami",
+                  {"&jeden wspólny dowód", "&osobny dowód dla każdego środka", "&nie twórz dowodów"}, parent);
+    if (documents >= 0) {
+        TSrDM &module = dataModule<TSrDM>();
+        module.WriteOffMonth(module.tblST, month, WriteOffDocuments(documents));
+    }
 }

@@ -51,8 +51,8 @@ TfrmWYP::TfrmWYP(QWidget *parent) : TLPRForm(parent), m_group(new QComboBox), m_
             fields.block({{"&Nazwa:", "Nazwa", "", 4}})));
     const char fromLedger[] = "Wybierz z księgi";
     m_tabs = tabsOf(
-        {{column({fields.block({{"D.przy&jęcia:", "Data przyjecia"}, {"W&artość:", "Wartosc przyjecia"}}, 2),
-                  fields.block({{"Dosta&wca:", "Dostawca"},
+        {{column({fields.block({{"D.przy&jęcia:", "Data przyjecia"}, {"Wa&rtość:", "Wartosc przyjecia"}}, 2),
+                  fields.block({{"Dostaw&ca:", "Dostawca"},
                                 {"Nr &dowodu:", "Nr dowodu zakupu"},
                                 {"Wy&bierz:", "Księga", fromLedger},
                                 {"Data:", "Data zakupu"},
@@ -63,21 +63,21 @@ TfrmWYP::TfrmWYP(QWidget *parent) : TLPRForm(parent), m_group(new QComboBox), m_
               {fields.block(
                    {{"&Charakterystyka", "Charakterystyka", "", 4}, {"Dane &fabryczne", "Dane_fabryczne", "", 4}}, 2),
                fields.block({{"P&roducent:", "Producent", "Skrót nazwy kontrahenta"},
-                             {"Ser&wis:", "Serwis", "Skrót nazwy kontrahenta"}},
+                             {"Serwis:", "Serwis", "Skrót nazwy kontrahenta"}},
                             2)}),
           "O&pis"},
-         {column({fields.block({{"W&artość:", "Wartosc likwidacji", "Wartość w momencie likwidacji (za ile sprzedano)"},
+         {column({fields.block({{"Wa&rtość:", "Wartosc likwidacji", "Wartość w momencie likwidacji (za ile sprzedano)"},
                                 {"D.likwidac&ji:", "Data likwidacji"}},
                                2),
                   fields.block({{"Przyczyny\nlikwidacji:", "Przyczyny", "", 3}}),
-                  fields.block({{"Nabywc&a:", "Nabywca"},
+                  fields.block({{"Nab&ywca:", "Nabywca"},
                                 {"Nr &dowodu:", "Nr dowodu sprzedazy"},
                                 {"Wy&bierz:", "KsięgaS", fromLedger},
                                 {"Data:", "Data sprzedazy"},
                                 {"Lp w księdze:", "Pozycja sprzedazy"}},
                                2, "Sprzedaż")}),
           "&Likwidacja"},
-         {column({fields.block({{"&Uwagi", "Uwagi", "", 5}, {"N&otatki", "Notatki", "", 5}}, 2)}), "&Inne"}});
+         {column({fields.block({{"&Uwagi", "Uwagi", "", 5}, {"Notat&ki", "Notatki", "", 5}}, 2)}), "&Inne"}});
     AddEntry({}, m_tabs);
     setControlReadOnly(*fields.control("Status"), true);
     static_cast<QzDBLookupComboBox *>(fields.control("Grupa"))->OnKartotekaClick = pickIn<TfrmGrupa>;

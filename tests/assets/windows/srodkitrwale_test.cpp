@@ -3,6 +3,7 @@
 #include "assets/windows/srodkitrwale.h"
 #include "assets/windows/wyposazenie.h"
 #include "core/usersettings.h"
+#include "support/accesskeys.h"
 #include "support/windows.h"
 #include <QLineEdit>
 #include <QTabWidget>
@@ -74,6 +75,33 @@ TEST_F(AssetWindows, ANewAssetIsTypedAndHasItsPlan)
     operations.cancel();
     window.close();
     EXPECT_FALSE(shown<TfrmOperacjeST>());
+}
+
+TEST_F(AssetWindows, EachLetterReachesOneField)
+{
+    assets.append();
+    assets["Nazwa"] = "Samochód";
+    assets["@I_KST"] = 741;
+    assets["Wartosc poczatkowa"] = 12000;
+    assets["Oddzielna amortyzacja"] = true;
+    assets.post();
+    const auto check = [](TLPRForm &window) {
+        showAndActivate(window);
+        window.MainPage->setCurrentWidget(window.Pozycja);
+        EXPECT_EQ(doubledMnemonics(*window.Pozycja), "") << window.objectName().toStdString();
+    };
+    TfrmST assetWindow;
+    check(assetWindow);
+    TfrmWYP equipment;
+    check(equipment);
+    TfrmDokST documentWindow;
+    check(documentWindow);
+    TfrmCzesciST parts;
+    check(parts);
+    TfrmKST kinds;
+    check(kinds);
+    TfrmOperacjeST operationWindow;
+    check(operationWindow);
 }
 
 TEST_F(AssetWindows, EquipmentIsTyped)
