@@ -11,7 +11,21 @@ using testing::ThrowsMessage;
 struct CostDocuments : VehicleTest {
     CostDocuments() { database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","Ksiegowosc") VALUES(1,'Młyn',0))"); }
 
-    void standOn(int month) { months.Locate("Miesiac", {month}); }
+    void standOn(int month, int year = 2014) { months.Locate("Rok;Miesiac", {year, month}); }
+    /// Books a month; answers the document's number, total and position.
+    QString book(int month, int year = 2014)
+    {
+        standOn(month, year);
+        if (!MayBookCosts(records))
+            return "-";
+        const int document = BookCosts(records);
+        const InternalPosition position = PositionsOfDocument(document).at(0);
+        return months["Nr Dowodu"].asString() + ' '
+            + Currency::fromDouble(
+                  database().value(R"(SELECT "Kwota" FROM firm."DOWWEW" WHERE "@I"=?1)", {document}).toDouble())
+                  .toString()
+            + QString(" %1: ").arg(position.column) + position.amount.toString();
+    }
     int count() const { return database().value(R"(SELECT count(*) FROM firm."DOWWEW")").toInt(); }
 
     TKsDM &internal = dataModule<TKsDM>();
@@ -54,6 +68,29 @@ TEST_F(CostDocuments, HoldTheCostOfTheirMonth)
     Styczeń 14|     334,32|     334,32|     500,00|     500,00|     334,32|     334,32|
        Luty 14|     417,90|     752,22|           |     500,00|     165,68|     500,00|
               -------------------------------------------------------------------------)");
+}
+
+TEST_F(CostDocuments, TakeBackWhatACorrectingInvoiceDoes)
+{
+    trip("8.1.2014", 1000);
+    invoice("9.1.2014", "600");
+    invoice("12.2.2014", "-150");
+    trip("30.1.2014", 10);
+    EXPECT_EQ(book(1), "1/2014 -600.00 13: 600.00");
+    EXPECT_EQ(book(2), "2/2014 150.00 13: -150.00");
+}
+
+TEST_F(CostDocuments, BeginAnewWithEachYear)
+{
+    database().exec(R"(UPDATE bin."FIRM" SET "Ksiegowosc"=1)"); // a lump sum has another column
+    trip("31.12.2014", 200);
+    invoice("10.12.2014", "900");
+    trip("2.1.2015", 300);
+    EXPECT_EQ(book(12), "1/2014 -167.16 16: 167.16");
+    EXPECT_EQ(book(1, 2015), "-") << "what December's invoices left over is lost";
+    invoice("5.2.2015", "100");
+    EXPECT_EQ(book(2, 2015), "1/2015 -100.00 16: 100.00");
+    EXPECT_EQ(book(1, 2015), "-");
 }
 
 TEST_F(CostDocuments, CloseTheirMonthUntilTheyAreDeleted)

@@ -37,6 +37,13 @@ struct VehicleWindows : testing::Test {
         type("1-1-2014");
         press(Qt::Key_PageDown);
     }
+    static QAction *button(const TLForm &of, const QString &hint)
+    {
+        for (QAction *action : of.findChildren<QAction *>())
+            if (action->toolTip().startsWith(hint))
+                return action;
+        throw Error("no button " + hint);
+    }
     static TLForm *shown(const QString &name)
     {
         for (QWidget *widget : QApplication::topLevelWidgets())
@@ -99,6 +106,16 @@ TEST_F(VehicleWindows, RecordsStandBesideTheirVehicleAndGoWithIt)
     press(Qt::Key_W, both);
     for (const char *name : {"frmPrzejazdy", "frmFaktSam", "frmKosztyPrzeb"})
         EXPECT_TRUE(shown(name)) << name;
+
+    showAndActivate(*shown("frmPrzejazdy")); // the button of a window that was just in use closes it
+    showAndActivate(window);
+    QAction *trips = button(window, "Ewidencja przejazdów");
+    EXPECT_TRUE(trips->isChecked());
+    trips->trigger();
+    EXPECT_FALSE(shown("frmPrzejazdy"));
+    trips->trigger();
+    EXPECT_TRUE(shown("frmPrzejazdy"));
+    EXPECT_TRUE(trips->isChecked());
 
     showAndActivate(*shown("frmFaktSam"));
     press(Qt::Key_Insert);
@@ -174,20 +191,14 @@ TEST_F(VehicleWindows, TheCostOfAMonthIsBookedFromItsRow)
     press(Qt::Key_K, both);
     TLForm *costs = shown("frmKosztyPrzeb");
     ASSERT_TRUE(costs);
-    const auto button = [costs] {
-        for (QAction *action : costs->findChildren<QAction *>())
-            if (action->toolTip().startsWith("Utwórz dowód wewnętrzny"))
-                return action;
-        return static_cast<QAction *>(nullptr);
-    }();
-    ASSERT_TRUE(button);
-    EXPECT_FALSE(button->isEnabled()) << "January cost nothing";
+    const QAction *document = button(*costs, "Utwórz dowód wewnętrzny");
+    EXPECT_FALSE(document->isEnabled()) << "January cost nothing";
     records.tblKosztPrzeb.Locate("Miesiac", {3});
-    ASSERT_TRUE(button->isEnabled());
+    ASSERT_TRUE(document->isEnabled());
     user.answer(Answer::Yes);
-    button->trigger();
+    button(*costs, "Utwórz")->trigger();
     EXPECT_EQ(user.take(), "? Utworzyć dowód wewnętrzny z kosztami za miesiąc MARZEC 2014?");
     EXPECT_EQ(records.tblKosztPrzeb["Nr Dowodu"].asString(), "1/2014");
-    EXPECT_TRUE(button->isEnabled()) << "now it shows the document";
+    EXPECT_TRUE(document->isEnabled()) << "now it shows the document";
     picture(*costs, "costs-booked");
 }
