@@ -35,7 +35,7 @@ TfrmKosztyPrzeb::TfrmKosztyPrzeb(QWidget *parent)
                        {"KosztyN", 150},
                        {"Nr Dowodu", 90}});
     m_document =
-        AddButton({.icon = "document-edit", .hint = "Utwórz dowód wewnętrzny", .click = [this] { showDocument(); }});
+        AddButton({.icon = "document-new", .hint = "Utwórz dowód wewnętrzny", .click = [this] { showDocument(); }});
     AddEntry("Okres:", shownField(Source, "Okres"));
     AddFields({{"&Nr dowodu:", "Nr Dowodu"}});
     AddEntry({},

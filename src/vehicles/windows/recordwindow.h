@@ -33,6 +33,7 @@ private:
 class TfrmPF : public VehicleRecordWindow {
 protected:
     using VehicleRecordWindow::VehicleRecordWindow;
+    void offerRemarks(int category); ///< of the library of texts
 
     void FormShow() override;
     void SetDate() override;

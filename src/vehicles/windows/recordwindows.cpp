@@ -2,6 +2,7 @@
 
 #include "core/messages.h"
 #include "core/session.h"
+#include "transfers/windows/textlibrary.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
@@ -16,6 +17,12 @@
 template <class Dictionary> static void chooseFrom(const FieldControls &fields, const char *field)
 {
     static_cast<QzDBLookupComboBox *>(fields.control(field))->OnKartotekaClick = pickIn<Dictionary>;
+}
+
+void TfrmPF::offerRemarks(int category)
+{
+    addDotsButton(*Fields().control("Uwagi"), "Wybór z biblioteki tekstów",
+                  [=, this] { ChooseTextFromLibrary(*Table, "Uwagi", {.category = category, .title = "Uwagi"}); });
 }
 
 TfrmPrzejazdy::TfrmPrzejazdy(QWidget *parent) : TfrmPF(dataModule<VehicleRecords>().tblPrzej, "PRZEJAZDY", parent)
@@ -52,6 +59,7 @@ TfrmPrzejazdy::TfrmPrzejazdy(QWidget *parent) : TfrmPF(dataModule<VehicleRecords
     chooseFrom<TfrmCele>(Fields(), "Cel wyjazdu");
     offerVehicleUsers(*Fields().control("Uzytkownik"));
     addDotsButton(*Fields().control("Trasa"), "Wybór z biblioteki tras", [this] { chooseRoute(); });
+    offerRemarks(29);
 }
 
 void TfrmPrzejazdy::FollowRow()
@@ -112,6 +120,7 @@ TfrmFaktSam::TfrmFaktSam(QWidget *parent) : TfrmPF(dataModule<VehicleRecords>().
                {"&Kwota:", "Kwota"},
                {"&Uwagi:", "Uwagi", "", 3}});
     chooseFrom<TfrmRodzZak>(Fields(), "Rodzaj zakupu");
+    offerRemarks(30);
 }
 
 void TfrmFaktSam::PrintMenuPopup()

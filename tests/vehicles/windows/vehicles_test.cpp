@@ -172,6 +172,17 @@ TEST_F(VehicleWindows, ARouteGivesATripItsLength)
     press(Qt::Key_Return, Qt::ControlModifier);
     EXPECT_EQ(records.tblPrzej["Dlugosc"].asInteger(), 270);
     EXPECT_EQ(records.tblPrzej["Wartosc"].asCurrency(), 225.67_zl);
+
+    database().exec(R"(INSERT INTO firm."TRESC"("@I","@Owner","Nazwa","Opis") VALUES(1,29,'Objazd','Objazd przez Rawę'),
+                       (2,30,'Paliwo','Paliwo'))");
+    showAndActivate(*shown("frmPrzejazdy"));
+    dynamic_cast<TLPRForm *>(shown("frmPrzejazdy"))->Fields().control("Uwagi")->setFocus();
+    inDialog<TLForm>([](TLForm &texts) {
+        EXPECT_EQ(texts.Table->recordCount(), 1) << "those of trips";
+        press(Qt::Key_Return);
+    });
+    press(Qt::Key_Return, Qt::ControlModifier);
+    EXPECT_EQ(records.tblPrzej["Uwagi"].asString(), "Objazd przez Rawę");
     user.answer(Answer::Yes);
     press(Qt::Key_Escape);
 }
