@@ -113,6 +113,14 @@ QStringList ImportSystemNames()
     return namesOf(importSystems);
 }
 
+QString ImportSystemOf(int account)
+{
+    const QString stored =
+        database().value(R"(SELECT "@SystemImp" FROM bin."BANKACC" WHERE "@I"=?1)", {account}).toString();
+    const auto found = std::ranges::find(importSystems, stored, storedCode);
+    return found == importSystems.end() ? QString() : QString(found->name);
+}
+
 void TdtmBanks::bindAccounts()
 {
     QzTable &accounts = DM().BankAccT;

@@ -53,3 +53,4 @@ QSet<int> taxOfficesInUse();
 QStringList BankSystemNames();
 QString BankSystemOfCode(const QString &code); ///< the name of "@System" in an account; "" for an unknown one
 QStringList ImportSystemNames();
+QString ImportSystemOf(int account); ///< the one chosen for that account of BANKACC; "" for none
