@@ -1,7 +1,10 @@
 #include "app/configuration.h"
 
 #include "app/settingcontrols.h"
+#include "cash/importcontractor.h"
+#include "cash/statements/windows/impkasakontr.h"
 #include "core/messages.h"
+#include "core/session.h"
 #include "core/settings.h"
 #include "data/dm.h"
 #include "ui/controls/entryparts.h"
@@ -10,6 +13,7 @@
 #include "ui/dialogs/paneldialog.h"
 #include <QBoxLayout>
 #include <QCheckBox>
+#include <QGroupBox>
 #include <QLabel>
 #include <QPushButton>
 #include <QSpinBox>
@@ -46,6 +50,24 @@ static QWidget *ledgerPage(SettingControls &program, SettingControls &user)
     return column(parts);
 }
 
+/// Who gets payments of bank statements that nobody can identify, and which day's rate counts.
+static QWidget *cashPage(SettingControls &program, ContractorChoice &unidentified)
+{
+    auto *box = new QGroupBox("Kontrahent (import płatności)");
+    auto *layout = new QVBoxLayout(box);
+    layout->addWidget(&unidentified);
+    unidentified.choose(ImportContractor());
+    QList<QWidget *> parts{box};
+    if (DM().ForeignTradeOn())
+        parts.prepend(program.flag({"Kasa", "KasaKursZDniaPoprzedniego"}, "Kurs &waluty z dnia poprzedniego", true));
+    return column(parts);
+}
+
+static bool hasCash()
+{
+    return session().firm().number > 0 && (DM().ForeignTradeOn() || DM().CurrentFirmValue("KasaWlaczona").toBool());
+}
+
 /// Back to what a new installation has.
 static void forgetSettings()
 {
@@ -66,6 +88,9 @@ void ShowConfiguration(QWidget *parent)
     const std::unique_ptr<QTabWidget> pages(tabsOf({{ledgerPage(program, user), "&Księga"},
                                                     {column({declarations}), "&Deklaracje"},
                                                     {column({interest}), "W&indykacja"}}));
+    ContractorChoice *unidentified = hasCash() ? new ContractorChoice : nullptr;
+    if (unidentified)
+        pages->insertTab(1, cashPage(program, *unidentified), "Kasa/&Bank");
     PanelDialog dialog("Konfiguracja", *pages, parent);
     dialog.HelpTopic = "1412";
     dialog.okButton->setText("&Zamknij");
@@ -73,6 +98,8 @@ void ShowConfiguration(QWidget *parent)
     dialog.onOk = [&] {
         program.save();
         user.save();
+        if (unidentified)
+            SetImportContractor(unidentified->contractor());
     };
     QObject::connect(dialog.addButton("Do&myślne"), &QPushButton::clicked, &dialog, [&dialog] {
         guarded([&dialog] {

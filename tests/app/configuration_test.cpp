@@ -1,9 +1,12 @@
 #include "app/configuration.h"
+#include "cash/importcontractor.h"
 #include "core/settings.h"
 #include "core/usersettings.h"
+#include "support/accesskeys.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
+#include "ui/controls/lookupcombo.h"
 #include <QTabWidget>
 
 namespace {
@@ -66,4 +69,21 @@ TEST_F(Configuration, GoesBackToThatOfANewInstallation)
     EXPECT_EQ(user.take(), "? Na pewno przywrócić domyślne ustawienia parametrów?");
     EXPECT_FALSE(ProgIniReadBool(u"Ksiega", u"AutoCont"));
     EXPECT_TRUE(ProgIniReadBool(u"Deklaracje", u"DodatkowePotwierdzenie")) << "only the ledger's";
+}
+
+TEST_F(Configuration, NamesWhoGetsUnidentifiedPayments)
+{
+    database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","Katalog","KasaWlaczona","Transakcje zagraniczne")
+                       VALUES(1,'FIRMA','DANE.1',1,1))");
+    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Dane") VALUES(7,'JEŻ','ul. Leśna 1'))");
+    edit([](QWidget &dialog) {
+        auto *pages = dialog.findChild<QTabWidget *>();
+        pages->setCurrentIndex(1);
+        picture(dialog, "configuration-cash");
+        EXPECT_EQ(doubledMnemonics(*pages), "");
+        click(dialog, "Kurs &waluty z dnia poprzedniego");
+        dialog.findChild<QzDBLookupComboBox *>()->Choose(7);
+    });
+    EXPECT_EQ(ImportContractor(), 7);
+    EXPECT_FALSE(ProgIniReadBool(u"Kasa", u"KasaKursZDniaPoprzedniego", true));
 }
