@@ -39,6 +39,8 @@ static CashItemValues itemOf(const PlannedPayment &payment, const StatementRepor
                                  {"KontoBankowe", entry.account},
                                  {"@F7", ReadFromStatement},
                                  {"@F7DataCzas", Clock::now()}}};
+    if (!entry.desk.contractorCode.isNull()) // 2: each payment tells its side
+        item.more << std::pair{QString("RodzajKonta"), QVariant(entry.desk.invoice > 0 ? 0 : 2)};
     if (payment.document > 0)
         item.payments = paymentsOfInvoice(payment.document, side, entry.amount.abs(), {.text = payment.documentNumber});
     else

@@ -1,6 +1,7 @@
 #include "cash/statements/statementimport.h"
 
 #include "base/files.h"
+#include "base/formats.h"
 #include "base/text.h"
 #include "cash/importcontractor.h"
 #include "cash/statements/payers.h"
@@ -131,6 +132,9 @@ ImportedPayments importStatement(const QString &file, const QString &system, con
     Statement statement =
         format.read(readFile(findPath(file)), {report.from.date(), report.name, QFileInfo(file).completeBaseName()});
     checkAccounts(statement, format, report.account);
+    if (format.forDesks && report.ofBank) // its lines have no numbers
+        for (StatementEntry &entry : statement.entries)
+            entry.number = formatDate(report.from.date());
     keepInside(statement, format, report, GeneralCloseDate());
 
     const std::vector<KnownOperation> known = knownOperations(report);

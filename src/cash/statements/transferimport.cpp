@@ -68,11 +68,7 @@ void TransferImport::run(const QString &file)
         InfoMsg("Wybrany plik nie zawiera żadnych dokumentów.");
         throw AbortError();
     }
-    if (ConfirmMsg(QString("Wybrany plik zawiera %1 %2. Kontynuować?")
-                       .arg(content.announced)
-                       .arg(PluralRaport(content.announced)))
-        != Answer::Yes)
-        throw AbortError();
+    askToRead(content);
     for (const TransferReport &report : content.reports) {
         if (!isOfOtherPeriod(report.row)) {
             importReport(report);
@@ -88,6 +84,28 @@ void TransferImport::run(const QString &file)
         throw Error(content.damage);
 }
 
+void TransferImport::askToRead(const TransferFile &file) const
+{
+    const QString question =
+        QString("Wybrany plik zawiera %1 %2. Kontynuować?").arg(file.announced).arg(PluralRaport(file.announced));
+    if (!agree) {
+        if (ConfirmMsg(question) != Answer::Yes)
+            throw AbortError();
+        return;
+    }
+    QList<PlannedReport> plan;
+    for (const TransferReport &report : file.reports) {
+        const Owner owner = knownOwner(report.row);
+        const QString remark = isOfOtherPeriod(report.row) ? "z innego lub zamkniętego okresu"
+            : owner.id == 0                                ? (owner.ofBank ? "nowy rachunek" : "nowa kasa")
+            : isTaken(report.row, owner)                   ? "już istnieje"
+                                                           : "";
+        plan << PlannedReport{report.row, int(report.items.size()), remark};
+    }
+    if (!agree(plan, question + (file.damage.isEmpty() ? QString() : "\r\r" + file.damage)))
+        throw AbortError();
+}
+
 bool TransferImport::isOfOtherPeriod(const Row &report) const
 {
     const QDate from = report["Od"].asDate(), to = report["Do"].asDate(), closed = GeneralCloseDate();
@@ -98,28 +116,39 @@ bool TransferImport::isOfOtherPeriod(const Row &report) const
 
 // --- Cash desks and bank accounts
 
-TransferImport::Owner TransferImport::findOwner(const Row &report)
+static bool isOfBank(const Row &report)
 {
-    const bool ofBank = report["Rodzaj"].asInteger() == 1 || report["Rodzaj"].isNull();
+    return report["Rodzaj"].isNull() || report["Rodzaj"].asInteger() == 1;
+}
+
+TransferImport::Owner TransferImport::knownOwner(const Row &report)
+{
+    const bool ofBank = isOfBank(report);
     QzTable owners(ofBank ? "BANKACC" : "DOCTYPE");
     owners.SetSilentFlags(true);
     owners.open();
-    const QString name = report[ofBank ? "Rachunek" : "Kasa"].asString();
-    const QString cut = name.left(owners["Nazwa"].size());
-    const bool found = ofBank ? owners.locate("@IFirma;Nazwa", {session().firm().number, cut})
-                              : owners.locate("Rodzaj;Nazwa", {7, cut});
-    if (!found)
-        return makeOwner(report, name);
+    const QString name = report[ofBank ? "Rachunek" : "Kasa"].asString().left(owners["Nazwa"].size());
+    if (!(ofBank ? owners.locate("@IFirma;Nazwa", {session().firm().number, name})
+                 : owners.locate("Rodzaj;Nazwa", {7, name})))
+        return {.ofBank = ofBank};
+    return {owners["@I"].asInteger(),
+            ofBank,
+            owners["DivideIntoUsers"].asBoolean(),
+            owners["Uklad"].asString(),
+            ofBank ? QString() : owners["UkladKP"].asString(),
+            ofBank ? QString() : owners["UkladKW"].asString(),
+            owners["@IWaluta"].asInteger()};
+}
 
-    const Owner owner{owners["@I"].asInteger(),
-                      ofBank,
-                      owners["DivideIntoUsers"].asBoolean(),
-                      owners["Uklad"].asString(),
-                      ofBank ? QString() : owners["UkladKP"].asString(),
-                      ofBank ? QString() : owners["UkladKW"].asString(),
-                      owners["@IWaluta"].asInteger()};
+TransferImport::Owner TransferImport::findOwner(const Row &report)
+{
+    const Owner owner = knownOwner(report);
+    const QString name = report[owner.ofBank ? "Rachunek" : "Kasa"].asString();
+    if (owner.id == 0)
+        return makeOwner(report, name);
     if (owner.divided != report["DivideIntoUsers"].asBoolean())
-        throw Error((ofBank ? "Rachunek " : "Raport ") + cut + " ma " + (owner.divided ? "włączony" : "wyłączony")
+        throw Error((owner.ofBank ? "Rachunek " : "Raport ") + name + " ma "
+                    + (owner.divided ? "włączony" : "wyłączony")
                     + " podział na użytkowników, a w importowanych danych jest on "
                     + (owner.divided ? "wyłączony" : "włączony"));
     return owner;
@@ -127,7 +156,7 @@ TransferImport::Owner TransferImport::findOwner(const Row &report)
 
 TransferImport::Owner TransferImport::makeOwner(const Row &report, const QString &name)
 {
-    const bool ofBank = report["Rodzaj"].asInteger() == 1;
+    const bool ofBank = isOfBank(report);
     const QString missing =
         (ofBank ? "Nie znaleziono rachunku bankowego: " : "Nie znaleziono definicji raportu kasowego: ") + name;
     if (ConfirmMsg(missing + (ofBank ? ". Utworzyć taki rachunek?" : ". Utworzyć taką definicję?")) != Answer::Yes)
@@ -172,25 +201,24 @@ TransferImport::Owner TransferImport::makeOwner(const Row &report, const QString
             (ofBank ? "Nie można utworzyć rachunku bankowego " : "Nie można utworzyć definicji raportu kasowego ")
             + name + '\r' + error.message);
     }
-    return findOwner(report);
+    return knownOwner(report);
 }
 
 // --- Numbers
 
-void TransferImport::checkNumber(const Row &report, const Owner &owner)
+/// Whether there is a report of that number.
+bool TransferImport::isTaken(const Row &report, const Owner &owner)
 {
     const QString ofUser = owner.divided ? R"( AND "DivideIntoUsers"=1 AND "@F7"=?4)" : "";
     QVariantList values{report["Od"].value().toDateTime().toString(Qt::ISODate), owner.id, report["@Nr"].asInteger()};
     if (owner.divided)
         values << report["F7Faktury"].asInteger() + 500;
-    if (!database()
-             .value(QString(R"(SELECT "@I" FROM firm."KASA" WHERE "%1"=?2 AND "@Nr"=?3 AND )")
-                            .arg(owner.ofBank ? "@IBankAcc" : "@IKasa")
-                        + sameSeries("\"Od\"", owner.pattern) + ofUser + " LIMIT 1",
-                    values)
-             .isNull())
-        throw Error(QString("Raport %1 o nr %2 już istnieje.")
-                        .arg(owner.ofBank ? "bankowy" : "kasowy", report["@Nr"].asString()));
+    return !database()
+                .value(QString(R"(SELECT "@I" FROM firm."KASA" WHERE "%1"=?2 AND "@Nr"=?3 AND )")
+                               .arg(owner.ofBank ? "@IBankAcc" : "@IKasa")
+                           + sameSeries("\"Od\"", owner.pattern) + ofUser + " LIMIT 1",
+                       values)
+                .isNull();
 }
 
 /// Whether a receipt or payout of that number was there before.
@@ -242,7 +270,9 @@ void TransferImport::askAboutMissing(const TransferReport &report) const
 void TransferImport::importReport(const TransferReport &report)
 {
     const Owner owner = findOwner(report.row);
-    checkNumber(report.row, owner);
+    if (isTaken(report.row, owner))
+        throw Error(QString("Raport %1 o nr %2 już istnieje.")
+                        .arg(owner.ofBank ? "bankowy" : "kasowy", report.row["@Nr"].asString()));
     askAboutMissing(report);
     std::vector<Known> known; // several firms share these: they are written by themselves
     for (const TransferItem &item : report.items) {

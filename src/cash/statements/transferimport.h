@@ -4,6 +4,14 @@
 #include "cash/statements/ledgerlinks.h"
 #include "cash/statements/transfercontractors.h"
 #include "cash/statements/transferfile.h"
+#include <functional>
+
+/// What becomes of a report.
+struct PlannedReport {
+    Row row;
+    int items = 0;
+    QString remark; ///< for the user: "" when it is simply taken
+};
 
 /// Takes over whole reports from the invoicing program. Each is stored with its items and what they pay, or not at all;
 /// cash desks, accounts and contractors that are missing are made. What it must know it asks before.
@@ -11,6 +19,8 @@ class TransferImport {
 public:
     bool skipOthers = true; ///< reports of another or a closed period are left out, else refused
     bool highlight = false;
+    /// Shows the user what will happen, and the question whether to go on. Without it only the question is asked.
+    std::function<bool(const QList<PlannedReport> &plan, const QString &question)> agree;
 
     /// Throws at the first report that can't be taken, and for a damaged file after the reports before the damage.
     void run(const QString &file);
@@ -29,9 +39,11 @@ private:
     };
 
     bool isOfOtherPeriod(const Row &report) const;
+    void askToRead(const TransferFile &file) const;
+    static Owner knownOwner(const Row &report); ///< id 0: there is none of that name
     static Owner findOwner(const Row &report);
     static Owner makeOwner(const Row &report, const QString &name);
-    static void checkNumber(const Row &report, const Owner &owner);
+    static bool isTaken(const Row &report, const Owner &owner);
     static bool isTaken(const Row &report, const Row &item, const Owner &owner);
     void askAboutMissing(const TransferReport &report) const;
     void importReport(const TransferReport &report);

@@ -200,3 +200,58 @@ TEST(TransferImport, DoesWithEachSampleWhatIsListed)
         }
     }
 }
+
+TEST(StatementImport, AsksWhoseTheUnknownAccountsAre)
+{
+    const SampleFirm firm;
+    QByteArray file = ":20:130115\r\n:25:74114020170000004002300011\r\n:28C:15\r\n";
+    for (const char *account :
+         {"11102010680000000000000001", "11102010680000000000000001", "22102010680000000000000002"})
+        file += ":61:1301150115CN1,00NTRF\r\n:86:020<20A<38" + QByteArray(account) + "\r\n";
+    const QString path = firm.db.folder() + "/plik.sta";
+    replaceFile(path, file + ":62F:C130115PLN3,00\r\n");
+    const auto read = [&](Agreeing &user) {
+        const int report = SampleFirm::reportOf("MULTI", "2013-01-01", "2013-01-31");
+        return importStatement(path, "Multibank (MT940)", statementReport(report), user);
+    };
+    {
+        Agreeing user;
+        user.choice = {StatementUser::Reply::Break};
+        EXPECT_THROW(read(user), Error);
+        EXPECT_EQ(rowsOfSql(readItems), QStringList());
+    }
+    {
+        Agreeing user;
+        user.choice = {StatementUser::Reply::SkipAll};
+        const ImportedPayments counts = read(user);
+        EXPECT_EQ(user.asked.size(), 1);
+        EXPECT_EQ(counts.unidentified, 3);
+    }
+    storeUncounted(R"(DELETE FROM firm."KP")");
+    Agreeing user;
+    user.choice = {StatementUser::Reply::Chosen, SampleFirm::contractor("BEZ KONTA")};
+    EXPECT_EQ(read(user).unidentified, 0);
+    EXPECT_EQ(user.asked.size(), 2) << "once for each account";
+    storeUncounted(R"(DELETE FROM firm."KP")");
+    read(user);
+    EXPECT_EQ(user.asked.size(), 2) << "the next file knows them";
+}
+
+TEST(StatementImport, PaysInvoicesThatADeskNames)
+{
+    const SampleFirm firm;
+    const QString path = firm.db.folder() + "/piek.txt";
+    const auto line = [](const char *amount, int invoice) {
+        return "|K|,1,,,|KASA GŁÓWNA ŻORY|,,,," + QByteArray(amount) + ",,,18,20130110,18,,"
+            + QByteArray::number(invoice) + ",,,,|PLN|\r\n";
+    };
+    replaceFile(path, line("500.00", 102) + line("1600.00", 102) + line("7.00", 999));
+    Agreeing user;
+    const int report = SampleFirm::reportOf("KASA GŁÓWNA ŻORY", "2013-01-01", "2013-01-31");
+    importStatement(path, "ProfiPIEK", statementReport(report), user);
+    EXPECT_THAT(user.told.toStdString(), testing::HasSubstr("(@IFakt=999)"));
+    EXPECT_EQ(rowsOfSql(R"(SELECT "KP","PaidWaluta"+0.0,coalesce("@IDoc",0)>0 FROM firm."PLATNOSC" WHERE "@IKP">0
+                           ORDER BY "@I")"),
+              (QStringList{"KP 1|500.00|1", "KP 2|1500.00|1", "KP 2|100.00|0", "KP 3|7.00|0"}))
+        << "what the first leaves open is paid by the second, and its surplus is an advance";
+}

@@ -118,14 +118,17 @@ void TfrmImpKasa::importReports()
     TransferImport import;
     import.skipOthers = m_skipOthers->isChecked();
     import.highlight = m_highlight->isChecked();
-    const auto fault = attempt([&] { import.run(fileName()); });
-    dataModule<TdtmKasa>().ShowStored();
-    if (!fault) {
-        InfoMsg("OK. Import zakończony pomyślnie.\r" + countsOf(import));
-        accept();
-    } else if (!fault->isEmpty()) {
-        ErrorMsg("Błąd. Import przerwany.\r" + countsOf(import) + "\r\r" + *fault);
-    }
+    import.agree = [this](const QList<PlannedReport> &plan, const QString &question) {
+        return askToRead(plan, question, this);
+};
+const auto fault = attempt([&] { import.run(fileName()); });
+dataModule<TdtmKasa>().ShowStored();
+if (!fault) {
+    InfoMsg("OK. Import zakończony pomyślnie.\r" + countsOf(import));
+    accept();
+} else if (!fault->isEmpty()) {
+    ErrorMsg("Błąd. Import przerwany.\r" + countsOf(import) + "\r\r" + *fault);
+}
 }
 
 // --- Payments

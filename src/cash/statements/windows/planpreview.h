@@ -1,8 +1,10 @@
 #pragma once
 
 #include "cash/statements/statementimport.h"
+#include "cash/statements/transferimport.h"
 
 class QWidget;
 
-/// Shows what will become of each payment of a file, and asks whether to read it.
+// Before anything is written: what will become of each payment, or each report, of a file, and whether to read it.
 bool askToRead(const StatementPlan &plan, QWidget *parent);
+bool askToRead(const QList<PlannedReport> &plan, const QString &question, QWidget *parent);

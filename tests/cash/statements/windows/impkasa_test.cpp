@@ -99,9 +99,13 @@ TEST(TfrmImpKasa, ReadsWholeReports)
     EXPECT_EQ(user.take(),
               "? Przed importem raportów kasowych i bankowych należy wykonać import faktur i PZ. Wykonano już "
               "taki import?");
-    for (const Answer answer : {Answer::Yes, Answer::Yes})
-        user.answer(answer);
-    ImportWindow::read("kasa-cut.buf");
+    user.answer(Answer::Yes);
+    ImportWindow::read("kasa-cut.buf", [] {
+        inDialog<QDialog>([](QDialog &dialog) {
+            picture(dialog, "preview-reports");
+            click(dialog, "&Tak");
+        });
+    });
     TfrmImpKasa::Execute("Import z programu KORVAN - Quendra", nullptr);
     EXPECT_EQ(user.texts().last(),
               "E Błąd. Import przerwany.\rZaimportowano 1 raport. Pominięto 0 raportów.\r\rBłędny "
