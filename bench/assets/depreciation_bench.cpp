@@ -1,7 +1,7 @@
 // Depreciation of many assets: their plans over the whole life, and the write-offs of a month.
 
+#include "../limits.h"
 #include "assets/srdm.h"
-#include "limits.h"
 #include "support/agreeing_user.h"
 #include "support/open_database.h"
 #include <QElapsedTimer>

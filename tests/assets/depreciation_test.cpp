@@ -1,5 +1,6 @@
 #include "assets/depreciation.h"
 #include <gmock/gmock.h>
+#include <random>
 
 using enum DepreciationMethod;
 using enum Periodicity;
@@ -264,4 +265,27 @@ TEST(DepreciationPlan, ChangesOnlyMonthsThatAreNotWrittenOff)
     EXPECT_EQ(shown(depreciationPlan(terms, operations, decided)),
               "2014-02..2014-04=200.00 2014-05..2019-02=400.00 "
               "2019-03=250.00");
+}
+
+TEST(DepreciationPlan, WritesOffAllThatThereIsWhateverHappens)
+{
+    std::mt19937 random(1);
+    const auto any = [&](int from, int to) { return std::uniform_int_distribution(from, to)(random); };
+    for (int asset = 0; asset < 3000; ++asset) {
+        const DepreciationTerms terms{DepreciationMethod(any(0, 4)), Periodicity(any(0, 2)), double(any(5, 100)),
+                                      double(any(1, 2))};
+        QDate day = QDate(2010, 1, 1).addDays(any(0, 2000));
+        QList<AssetOperation> operations{{.date = day, .value = Currency::fromGrosze(any(100, 20'000'000))}};
+        for (int more = any(0, 2); more > 0; --more) {
+            day = day.addDays(any(1, 900));
+            operations.append({.kind = OperationKind::Improvement,
+                               .date = day,
+                               .value = Currency::fromGrosze(any(-100, 1'000'000)),
+                               .fromJanuary = any(0, 3) == 0});
+        }
+        Currency sum;
+        for (const PlanMonth &month : depreciationPlan(terms, operations))
+            sum += month.plan.value_or(Currency());
+        EXPECT_EQ(sum, worthAfter(operations).value) << asset;
+    }
 }

@@ -32,6 +32,13 @@ void TfrmAmortST::FormShow()
     goToWorkingMonth();
 }
 
+void TfrmAmortST::SetDate()
+{
+    AssetRecordWindow::SetDate();
+    if (isVisible() && Table->active() && !Table->isEditing())
+        goToWorkingMonth();
+}
+
 /// An asset with one track has no columns for the other.
 void TfrmAmortST::showTracks()
 {

@@ -3,6 +3,8 @@
 #include "assets/srdm.h"
 #include "contractors/windows/kontrakt.h"
 #include "core/opendatabase.h"
+#include "transfers/windows/textlibrary.h"
+#include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/lookupcombo.h"
 #include "ui/windows/registry.h"
@@ -142,4 +144,11 @@ void fillGroups(QComboBox &box, int chosen)
 QString groupName(int group)
 {
     return database().value(R"(SELECT "Nazwa" FROM firm."GRUPY" WHERE "@I"=?1)", {group}).toString();
+}
+
+void offerReasons(TLPRForm &window, const char *field)
+{
+    addDotsButton(*window.Fields().control(field), "Wybór z biblioteki tekstów", [&window, field = QString(field)] {
+        ChooseTextFromLibrary(*window.Table, field, {.category = 27, .title = "Przyczyny"});
+    });
 }

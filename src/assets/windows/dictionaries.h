@@ -48,6 +48,9 @@ private:
 /// Lets a lookup combo choose the ledger entry from which a row is taken.
 void offerLedgerEntries(QWidget &combo, const std::function<AssetDocument()> &kind, bool forAssets);
 
+/// Reasons of a disposal come from the library of texts, too.
+void offerReasons(TLPRForm &window, const char *field);
+
 /// The groups of assets in a box, for filters; "" before them is none.
 void fillGroups(QComboBox &box, int chosen);
 QString groupName(int group);

@@ -354,6 +354,12 @@ void TfrmST::BeforeCallStatus()
     m_symbol->setText(m_filterSymbol);
 }
 
+void TfrmST::CancelCallStatus()
+{
+    TLPRForm::CancelCallStatus();
+    m_group->clear(); // what was chosen there doesn't hold
+}
+
 void TfrmST::AfterCallStatus()
 {
     if (m_group->count() > 0) { // the dialog was shown

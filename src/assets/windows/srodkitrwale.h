@@ -26,6 +26,7 @@ protected:
     void ReadFormStatus() override;
     void WriteFormStatus() override;
     void BeforeCallStatus() override;
+    void CancelCallStatus() override;
     void AfterCallStatus() override;
     void SetStatusBar() override;
     bool KeepPostedEntryVisible() override;

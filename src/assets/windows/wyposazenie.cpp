@@ -80,6 +80,7 @@ TfrmWYP::TfrmWYP(QWidget *parent) : TLPRForm(parent), m_group(new QComboBox), m_
          {column({fields.block({{"&Uwagi", "Uwagi", "", 5}, {"Notat&ki", "Notatki", "", 5}}, 2)}), "&Inne"}});
     AddEntry({}, m_tabs);
     setControlReadOnly(*fields.control("Status"), true);
+    offerReasons(*this, "Przyczyny");
     static_cast<QzDBLookupComboBox *>(fields.control("Grupa"))->OnKartotekaClick = pickIn<TfrmGrupa>;
     for (const char *contractor : {"Dostawca", "Nabywca", "Producent", "Serwis"})
         offerContractors(*fields.control(contractor));
@@ -145,6 +146,12 @@ void TfrmWYP::BeforeCallStatus()
     TLPRForm::BeforeCallStatus();
     fillGroups(*m_group, m_filterGroup);
     m_status->setCurrentIndex(m_filterStatus + 1);
+}
+
+void TfrmWYP::CancelCallStatus()
+{
+    TLPRForm::CancelCallStatus();
+    m_group->clear(); // what was chosen there doesn't hold
 }
 
 void TfrmWYP::AfterCallStatus()
