@@ -24,6 +24,9 @@ void TSrDM::bindWriteOffRows()
             if (!tblST["Oddzielna amortyzacja"].asBoolean())
                 tblAmortST[field.name() + PVariantSuffix(TaxTrack)] = field;
         };
+    tblAmortST.on.beforeInsert += [] { throw AbortError(); }; // the plan has its months; Enter behind the last one
+    tblAmortST.on.beforeDelete +=
+        [] { throw Error("Miesiące planu wynikają z operacji. Odpis usuwa polecenie \"Usuń odpis\"."); };
     tblAmortST.on.beforePost += [this] { checkTypedMonth(); };
     tblAmortST.inside.changed += [this] { typedMonthStored(); };
     tblAmortST.on.afterPost += tblAmortST.on.afterDelete += [this] {

@@ -46,6 +46,7 @@ TfrmST::TfrmST(QWidget *parent)
     IniSection = "SrodkiTrwale";
     DocumentWindowCode = "ST";
     StatementsOffered = true;
+    EnterTurnsPages = true;
     DefaultSearchField = "Skrot";
     ListWidth = 1080;
     LGrid->setColumns({{"Nr kolejny", 60, "Nr"},

@@ -19,7 +19,7 @@ struct AssetWindows : Assets {
                 table->cancel();
         releaseUserSettings();
     }
-    template <class Window> static Window *shown()
+    template <class Window> static Window *visible()
     {
         for (QWidget *window : QApplication::topLevelWidgets())
             if (auto *found = dynamic_cast<Window *>(window); found && found->isVisible())
@@ -55,14 +55,14 @@ TEST_F(AssetWindows, ANewAssetIsTypedAndHasItsPlan)
     press(Qt::Key_Escape);
 
     press(Qt::Key_W, Qt::ControlModifier | Qt::ShiftModifier);
-    auto *operationsWindow = shown<TfrmOperacjeST>();
-    auto *monthsWindow = shown<TfrmAmortST>();
-    ASSERT_TRUE(operationsWindow && monthsWindow && shown<TfrmDokST>() && shown<TfrmCzesciST>());
+    auto *operationsWindow = visible<TfrmOperacjeST>();
+    auto *monthsWindow = visible<TfrmAmortST>();
+    ASSERT_TRUE(operationsWindow && monthsWindow && visible<TfrmDokST>() && visible<TfrmCzesciST>());
     EXPECT_EQ(monthsWindow->windowTitle(), "AMORTYZACJA - Prasa hydrauliczna");
     picture(*operationsWindow, "operations");
     picture(*monthsWindow, "months");
-    picture(*shown<TfrmDokST>(), "documents");
-    picture(*shown<TfrmCzesciST>(), "parts");
+    picture(*visible<TfrmDokST>(), "documents");
+    picture(*visible<TfrmCzesciST>(), "parts");
     showAndActivate(*operationsWindow);
     operationsWindow->LGrid->setFocus();
     press(Qt::Key_Return);
@@ -74,7 +74,45 @@ TEST_F(AssetWindows, ANewAssetIsTypedAndHasItsPlan)
     picture(*operationsWindow, "operation-sale");
     operations.cancel();
     window.close();
-    EXPECT_FALSE(shown<TfrmOperacjeST>());
+    EXPECT_FALSE(visible<TfrmOperacjeST>());
+}
+
+TEST_F(AssetWindows, EnterAloneLeadsThroughANewAsset)
+{
+    database().exec(R"(UPDATE bin."RKST" SET "KST"='741 - Samochody osobowe' WHERE "@I"=741)");
+    module.tblRKST.refresh();
+    TfrmST window;
+    showAndActivate(window);
+    press(Qt::Key_Insert);
+    const auto enter = [](int times) {
+        for (; times > 0; --times)
+            press(Qt::Key_Return);
+    };
+    type("Samochód");
+    enter(3); // over the short name and the group
+    type("741");
+    enter(1);
+    EXPECT_EQ(assets["@I_KST"].asInteger(), 741);
+    for (int fields = 0; fields < 30 && focused()->objectName() != "Wartosc poczatkowa"; ++fields)
+        enter(1);
+    type("60000");
+    press(Qt::Key_PageDown);
+    EXPECT_EQ(assets["Odpis miesieczny"].asCurrency(), 1000);
+
+    press(Qt::Key_A, Qt::ControlModifier | Qt::ShiftModifier);
+    auto *list = visible<TfrmAmortST>();
+    ASSERT_TRUE(list);
+    showAndActivate(*list);
+    goToMonth(2014, 3);
+    list->LGrid->setCurrentField("Plan");
+    list->LGrid->setFocus();
+    enter(1);
+    type("0");
+    enter(2); // over the write-off to the next month
+    EXPECT_FALSE(months.isEditing());
+    EXPECT_EQ(shown(201402, 201404), "201402 1000.00; 201403 0.00; 201404 1000.00");
+    picture(*list, "months-typed");
+    window.close();
 }
 
 TEST_F(AssetWindows, EachLetterReachesOneField)
@@ -102,6 +140,12 @@ TEST_F(AssetWindows, EachLetterReachesOneField)
     check(kinds);
     TfrmOperacjeST operationWindow;
     check(operationWindow);
+    picture(operationWindow, "operation-separate");
+    assetWindow.findChildren<QTabWidget *>().last()->setCurrentIndex(1);
+    picture(assetWindow, "st-separate");
+    TfrmAmortST list;
+    showAndActivate(list);
+    picture(list, "months-separate");
 }
 
 TEST_F(AssetWindows, EquipmentIsTyped)
