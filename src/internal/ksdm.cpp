@@ -184,11 +184,10 @@ void TKsDM::bindPositions()
             {{"Kwota", !tblDWPoz["Kwota"].asCurrency().isZero()}, {"Kolumna", !tblDWPoz["@IKolumna"].isNull()}});
     };
     tblDWPoz.inside.changed += [this] { followPositions(); };
-    tblDWPoz.on.calcFields += [this] {
-        const Field &column = tblDWPoz["@IKolumna"];
-        tblDWPoz["Kolumna"] =
-            column.isNull() ? QString() : LedgerColumnName(column.asInteger(), tblDowWew["Data"].asDate());
+    tblDWPoz["@IKolumna"].onGetText = [this](const Field &column, bool) {
+        return column.isNull() ? QString() : LedgerColumnName(column.asInteger(), tblDowWew["Data"].asDate());
     };
+    tblDWPoz.on.calcFields += [this] { tblDWPoz["Kolumna"] = tblDWPoz["@IKolumna"].displayText(); };
 }
 
 void TKsDM::newPosition()

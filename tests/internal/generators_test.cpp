@@ -1,6 +1,6 @@
 // Internal documents that the program makes of a month's entries, from the first to what the ledger says afterwards.
 
-#include "internalfixture.h"
+#include "internal/internalfixture.h"
 
 using enum EntryKind;
 using testing::HasSubstr;

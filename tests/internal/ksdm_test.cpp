@@ -1,6 +1,6 @@
 // An internal document as its user types it.
 
-#include "internalfixture.h"
+#include "internal/internalfixture.h"
 
 using testing::HasSubstr;
 

@@ -108,6 +108,9 @@ void EntryHeader::arrange(const EntryLook &look)
     for (const char *field : {"Nr dowodu", "Data wpisu", "Data wystawienia", "Data otrzymania", "Data sprzedazy",
                               "Zdarzenie1", "Zdarzenie2", "Kwota brutto"})
         setControlReadOnly(*control(field), fixed);
+    control("Nr dowodu")
+        ->setToolTip(QString("Numer dowodu księgowego")
+                     + (look.fromInternalDocument ? " (kliknij dwukrotnie żeby pokazać DW)" : ""));
     for (const char *field : {"Kontrahent", "KontrahentNip"})
         setControlReadOnly(*control(field), look.isLocked());
     showWithLabel(*control("Data otrzymania"), isPurchase(look.kind));

@@ -20,6 +20,7 @@ struct EntryLook {
     bool closed = false; ///< in a closed period
     bool paid = false; ///< at least in part
     bool fromInternalDocument = false;
+    bool inSalesSummary = false; ///< an internal document has its revenue
     bool hasPositions = false;
     bool severalInstalments = false;
     bool editing = false;

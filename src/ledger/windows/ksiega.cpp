@@ -136,6 +136,10 @@ QWidget *TfrmKsiega::makeMarks()
     m_marks->setVerticalSpacing(0);
     for (const Mark &mark : marks)
         m_marks->addWidget(Fields().make({mark.text, mark.field, mark.hint}));
+    m_summary = shownField(Source, "ZestSprzDW");
+    m_summary->setToolTip("Numer dowodu wewnętrznego z zestawieniem sprzedaży");
+    m_summary->setMaximumWidth(fontMetrics().averageCharWidth() * 9);
+    m_marks->addWidget(beside(Fields().control("Sprzedaz_okresowa"), m_summary));
     return box;
 }
 
@@ -163,10 +167,12 @@ void TfrmKsiega::arrangeEntry(const EntryLook &look)
         box->setVisible(mark.shown(look));
         setControlReadOnly(*box, closed || box == Fields().control("Tylko rejestr VAT"));
         if (mark.shown(look)) {
-            m_marks->addWidget(box, place % 2, place / 2);
+            QWidget *cell = box->parentWidget() == m_summary->parentWidget() ? box->parentWidget() : box;
+            m_marks->addWidget(cell, place % 2, place / 2);
             ++place;
         }
     }
+    m_summary->setVisible(look.inSalesSummary);
     Fields().control("NabywcaPodatnikiem")->setEnabled(!closed && !look.hasPositions);
     for (const char *mark : onlyOfRegister)
         Fields().control(mark)->setEnabled(!closed && look.onlyVat);

@@ -32,4 +32,5 @@ private:
     QWidget *m_invoice = nullptr;
     QList<std::pair<QString, QAction *>> m_declarations; ///< the buttons that open their windows, by command
     QGridLayout *m_marks = nullptr;
+    QWidget *m_summary = nullptr; ///< the number of the sales summary that has the entry
 };

@@ -14,6 +14,7 @@
 #include "ledger/dtmksiega.h"
 #include "ledger/windows/contractoraddress.h"
 #include "ledger/windows/entryheader.h"
+#include "ledger/windows/internalcommands.h"
 #include "ledger/windows/paymentspage.h"
 #include "ledger/windows/positionspage.h"
 #include "ui/controls/controllooks.h"
@@ -60,6 +61,14 @@ TfrmKsiegaNV::TfrmKsiegaNV(bool withVat, QWidget *parent)
                        {"Do zaplaty", 95},
                        {"Termin platnosci", 85}});
     makeEntry();
+    for (const InternalDocumentCommand &command : internalDocumentCommands())
+        if (command.icon && (withVat || !command.onlyVat))
+            m_documents.emplace_back(
+                command.name,
+                AddButton({.icon = command.icon,
+                           .click = [name = command.name] { WindowRegistry::instance().open(name); },
+                           .always = true,
+                           .onEntry = false}));
     m_filter.addTo(*this);
     const auto before = Navigator->BeforeAction;
     Navigator->BeforeAction = [before, this](TNavigateBtnX button) {
@@ -133,6 +142,7 @@ void TfrmKsiegaNV::FormShow()
     dataModule<TdtmPlatnosc>().tblPlatnosc.EnsureOpen();
     m_arranged = false;
     TLPRForm::FormShow();
+    offerDocuments();
 }
 
 void TfrmKsiegaNV::FormActivate()
@@ -189,6 +199,7 @@ EntryLook TfrmKsiegaNV::lookOfEntry() const
     // In a currency the payments stand while a rate is being typed.
     look.paid = !entry[look.foreign ? "ZaplaconoWaluta" : "Zaplacono"].asCurrency().isZero();
     look.fromInternalDocument = !look.editing && entry["Powiazanie_DW"].asInteger() > 0;
+    look.inSalesSummary = entry["@IDowod"].asInteger() > 0;
     look.hasPositions = m_ledger.tblKsgPoz.active() && !m_ledger.tblKsgPoz.isEmpty();
     const QzTable &payments = dataModule<TdtmPlatnosc>().tblPlatnosc;
     look.severalInstalments = payments.active() && payments.recordCount() > 1;

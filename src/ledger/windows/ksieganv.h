@@ -61,6 +61,8 @@ protected:
 
 private:
     void makeEntry();
+    void offerDocuments();
+    bool eventFilter(QObject *watched, QEvent *event) override;
     QWidget *makeOtherPage();
     bool chooseKind();
     void fillNewEntry();
@@ -70,6 +72,7 @@ private:
 
     EntryLook m_look;
     bool m_arranged = false;
+    QList<std::pair<QString, QAction *>> m_documents; ///< buttons of commands that make internal documents
     LastEntry m_last;
     EntryKind m_nextKind = EntryKind::None; ///< of the row that is about to be inserted; None leaves it as it is
     bool m_likeLast = false; ///< it begins with what the last entry left

@@ -2,6 +2,8 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "ledger/dtmksiega.h"
+#include "ledger/windows/entryheader.h"
+#include "ledger/windows/internalcommands.h"
 #include "ledger/windows/ksieganv.h"
 #include "ledger/windows/printmenu.h"
 #include "ui/controls/dbcontrols.h"
@@ -9,6 +11,7 @@
 #include "ui/dialogs/paneldialog.h"
 #include "ui/windows/registry.h"
 #include <QBoxLayout>
+#include <QEvent>
 #include <QMenu>
 #include <QScopeGuard>
 
@@ -37,6 +40,9 @@ void TfrmKsiegaNV::addListActions(QMenu &menu)
         addEntry(menu, "Edycja notatek", [this] {
             editNotes();
         })->setToolTip("Edycja notatek we wpisie należącym do zamkniętego okresu");
+    for (const InternalDocumentCommand &command : internalDocumentCommands())
+        if (command.isOffered(m_ledger.BooksOfFirm().kind, m_withVat))
+            addEntry(menu, command.caption, [&command] { WindowRegistry::instance().open(command.name); });
     if (const QString notes = "actNotyKoKsiega"; WindowRegistry::instance().find(notes))
         addEntry(menu, "Noty korygujące", [notes] { WindowRegistry::instance().open(notes); });
     if (session().serviceMode)
@@ -46,6 +52,29 @@ void TfrmKsiegaNV::addListActions(QMenu &menu)
             m_ledger.CreateMissingInstalments();
             InfoMsg("Operacja zakończona");
         });
+}
+
+// --- Internal documents
+
+void TfrmKsiegaNV::offerDocuments()
+{
+    const Books::Kind books = m_ledger.BooksOfFirm().kind;
+    for (const auto &[name, button] : m_documents)
+        for (const InternalDocumentCommand &command : internalDocumentCommands())
+            if (name == command.name) {
+                button->setVisible(command.isOffered(books, m_withVat));
+                button->setToolTip(command.caption);
+            }
+}
+
+/// A double click on the number of an entry that was made from an internal document shows that one.
+bool TfrmKsiegaNV::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() != QEvent::MouseButtonDblClick || !m_header || watched != m_header->control("Nr dowodu")
+        || Table->isEmpty() || (*Table)["Powiazanie_DW"].asInteger() <= 0)
+        return TLPRForm::eventFilter(watched, event);
+    guarded([] { WindowRegistry::instance().open("actDWWpisu"); });
+    return true;
 }
 
 /// Notes are the user's own: they can be changed in a closed period as well.

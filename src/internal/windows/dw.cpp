@@ -1,0 +1,397 @@
+#include "internal/windows/dw.h"
+
+#include "base/formats.h"
+#include "base/plurals.h"
+#include "base/polish.h"
+#include "contractors/windows/kontrakt.h"
+#include "core/messages.h"
+#include "core/session.h"
+#include "core/settings.h"
+#include "internal/ksdm.h"
+#include "internal/posting.h"
+#include "internal/windows/ksieguj.h"
+#include "internal/windows/printouts.h"
+#include "ledger/booking.h"
+#include "ledger/dtmksiega.h"
+#include "ledger/windows/zdarzenie.h"
+#include "templates/documents.h"
+#include "ui/controls/choicebox.h"
+#include "ui/controls/controllooks.h"
+#include "ui/controls/entryparts.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/icons.h"
+#include "ui/controls/lookupcombo.h"
+#include "ui/controls/navigator.h"
+#include "ui/grid/detailsbox.h"
+#include "ui/windows/registry.h"
+#include "ui/windows/statuspanels.h"
+#include "ui/windows/windowmenus.h"
+#include <QComboBox>
+#include <QKeyEvent>
+#include <QMenu>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QTabWidget>
+
+/// Which of them the ledger offers for an internal document; only sales summaries may name those of the VAT register.
+static Choices columnsFor(const TKsDM &documents)
+{
+    return columnsOfBooks(dataModule<TdtmKsiega>().BooksOfFirm(), documents.Kind() != InternalKind::SalesSummary);
+}
+
+TfrmDW::TfrmDW(QWidget *parent) : TLPRForm(parent), m_documents(dataModule<TKsDM>()), m_kinds(new QComboBox)
+{
+    setObjectName("frmDW");
+    setWindowTitle("DOWODY WEWNĘTRZNE");
+    setWindowIcon(themeIcon("document-edit"));
+    HelpTopic = "1001";
+    Table = &m_documents.tblDowWew;
+    IniSection = "DW";
+    DocumentWindowCode = "DW";
+    StatementsOffered = true;
+    PeriodMode = Period::Working;
+    DateField = "Data";
+    DefaultSearchField = "Nr dowodu";
+    ListWidth = 900;
+    LGrid->setColumns({{"Nr dowodu", 80},
+                       {"Data", 85},
+                       {"Zdarzenie", 260},
+                       {"Kwota", 95},
+                       {"Kolumna", 150},
+                       {"Lp", 95, "Lp w księdze"}});
+    m_kinds->addItem("Wszystkie", -1);
+    const QStringList kinds = (*Table)["Rodzaj"].codedValues;
+    for (int kind = 0; kind < kinds.size(); ++kind)
+        m_kinds->addItem(kinds[kind], kind);
+    AddProperty("&Rodzaj dowodu", m_kinds);
+    m_book = AddButton({.icon = "view-financial-transfer-reconcile", .hint = "Księguj", .click = [this] { book(); }});
+    makeEntry();
+}
+
+void TfrmDW::makeEntry()
+{
+    AddEntry({},
+             Fields().block({{"D&ata", "Data"},
+                             {"N&r", "Nr kolejny", "Numer kolejny"},
+                             {"Nr dowodu", "Nr dowodu", "Pełny numer"},
+                             {"K&wota", "Kwota"},
+                             {"Kolumna", "Kolumna"},
+                             {"Lp w księdze", "Lp"}},
+                            2));
+    AddEntry({},
+             Fields().block(
+                 {{"&Zdarzenie", "Zdarzenie1"}, {"", "Zdarzenie2", "Opis zdarzenia gospodarczego (do wpisania)", 2}}, 1,
+                 "Opis"));
+    static_cast<QzDBLookupComboBox &>(*Fields().control("Zdarzenie1")).OnKartotekaClick = pickIn<TfrmZdarzenie>;
+
+    m_positions =
+        new DetailsBox({}, m_documents.tblDWPoz,
+                       {{"Lp", 36}, {"Opis", 170}, {"Kwota", 90}, {"@IKolumna", 135, "Kolumna"}, {"Kontrakt", 90}});
+    m_positions->setFlat(true);
+    m_positions->grid->setMinimumHeight(fontMetrics().lineSpacing() * 9);
+    m_positions->grid->changeColumn("@IKolumna", [](GridColumn &column) { column.alignment = Qt::AlignLeft; });
+    m_positions->grid->changeColumn("Lp", [](GridColumn &column) { column.readOnly = true; });
+    m_positions->grid->lookupCells["Kontrakt"].dictionary = pickIn<TfrmKontrakt>;
+    m_positions->grid->cellEditors["@IKolumna"] = [this](DataSource &rows, QWidget *cell) -> QWidget * {
+        return new ChoiceBox(
+            rows, "@IKolumna", [this] { return columnsFor(m_documents); }, cell);
+    };
+    m_tabs =
+        tabsOf({{m_positions, "&Kwota do zaksięgowania"}, {column({Fields().make({"", "Tresc", "", 11})}), "&Treść"}});
+    QFont fixed("monospace"); // the program writes tables there
+    fixed.setStyleHint(QFont::TypeWriter);
+    fixed.setPointSizeF(font().pointSizeF() * 0.85); // for their 85 columns
+    auto &text = static_cast<QPlainTextEdit &>(*Fields().control("Tresc"));
+    text.setFont(fixed);
+    text.setLineWrapMode(QPlainTextEdit::NoWrap);
+    AddEntry({}, m_tabs);
+    FirstEntryControl = Fields().control("Data");
+    for (const char *field : {"Nr dowodu", "Kwota", "Kolumna", "Lp"})
+        setControlReadOnly(*Fields().control(field), true);
+}
+
+// --- The entry
+
+/// What is in the ledger stands; of what the program made, so do the amounts.
+void TfrmDW::FollowRow()
+{
+    TLPRForm::FollowRow();
+    m_book->setEnabled(mayBook());
+    const bool none = !Table->active() || Table->isEmpty();
+    const bool booked = !none && m_documents.IsBooked();
+    for (const char *field : {"Data", "Nr kolejny", "Zdarzenie1", "Zdarzenie2"})
+        setControlReadOnly(*Fields().control(field), booked);
+    m_positions->grid->setReadOnly(booked);
+    m_positions->navigator->SetDataSource(booked ? nullptr : &m_positions->source);
+    const bool generated = !none && m_documents.Kind() != InternalKind::Ordinary;
+    for (const char *field : {"Kwota", "@IKolumna"})
+        m_positions->grid->changeColumn(field, [=](GridColumn &column) { column.readOnly = generated; });
+}
+
+void TfrmDW::UpdateEntryTitle()
+{
+    if (Table->active() && !Table->isEmpty()) {
+        const QString kind = " - " + PolishUpperCase((*Table)["Rodzaj"].displayText());
+        NewEntryTitle = "Nowa pozycja" + kind;
+        EditEntryTitle = "Poprawa danych" + kind;
+        ViewEntryTitle = "Przegląd danych" + kind;
+    }
+    TLPRForm::UpdateEntryTitle();
+}
+
+void TfrmDW::ShowFirstPages()
+{
+    m_tabs->setCurrentWidget(m_positions);
+}
+
+/// Enter leads from the description into the amounts, from cell to cell, and behind the last one into a new row.
+bool TfrmDW::FormKeyDown(QKeyEvent &key)
+{
+    DataGrid &grid = *m_positions->grid;
+    if (!isEnter(key) || !EnterMovesFocus || isSingleModifier(key) || !Table->isEditing() || !grid.editable
+        || MainPage->currentWidget() == Lista)
+        return TLPRForm::FormKeyDown(key);
+    if (focusWidget() == Fields().control("Zdarzenie2")) {
+        m_tabs->setCurrentWidget(m_positions);
+        grid.setFocus();
+        if (m_documents.tblDWPoz.isEmpty())
+            m_documents.tblDWPoz.append();
+        typePosition("Opis");
+        return true;
+    }
+    if (!grid.isAncestorOf(focusWidget()))
+        return TLPRForm::FormKeyDown(key);
+    if (!grid.isEditing()) {
+        grid.openEditor();
+        return true;
+    }
+    grid.closeEditor(true);
+    if (const QString next = grid.editableField(1); !next.isEmpty()) {
+        typePosition(next);
+    } else if (dropEmptyPosition()) {
+        OKBtn->setFocus(Qt::TabFocusReason);
+    } else {
+        PostWithFieldCheck(m_documents.tblDWPoz);
+        m_documents.tblDWPoz.append();
+        typePosition("Opis");
+    }
+    return true;
+}
+
+void TfrmDW::typePosition(const QString &field)
+{
+    m_positions->grid->setCurrentField(field);
+    m_positions->grid->openEditor();
+}
+
+/// A new row into which nothing was typed ends the list.
+bool TfrmDW::dropEmptyPosition()
+{
+    QzTable &position = m_documents.tblDWPoz;
+    const bool empty = position.state() == DatasetState::Insert && position["Opis"].isNull()
+        && position["Kwota"].isNull() && position["@IKolumna"].isNull();
+    if (empty)
+        position.cancel();
+    return empty;
+}
+
+bool TfrmDW::GridKeyAction(DataGrid &grid, QKeyEvent &key, QWidget *previous, QWidget *next, QWidget *escape)
+{
+    if (key.key() == Qt::Key_PageDown && isSingleModifier(key) && grid.editable) {
+        grid.closeEditor(true);
+        dropEmptyPosition();
+    }
+    return TLPRForm::GridKeyAction(grid, key, previous, next, escape);
+}
+
+void TfrmDW::EnterDetailGrid(DataGrid &grid)
+{
+    TLPRForm::EnterDetailGrid(grid);
+    m_documents.KindPositionsLocked = true;
+}
+
+void TfrmDW::LeaveDetailGrid(DataGrid &grid)
+{
+    m_documents.KindPositionsLocked = false;
+    dropEmptyPosition();
+    TLPRForm::LeaveDetailGrid(grid);
+}
+
+void TfrmDW::FormDeactivate()
+{
+    m_documents.KindPositionsLocked = false;
+    TLPRForm::FormDeactivate();
+}
+
+void TfrmDW::tableMessage(QzTable &table, TableMessage message)
+{
+    if (&table == Table && message == TableMessage::BeforePost)
+        checkDate();
+    TLPRForm::tableMessage(table, message);
+}
+
+/// A document outside the period would vanish from the list.
+void TfrmDW::checkDate()
+{
+    const QDate begin = WorkingPeriodBegin(), end = WorkingPeriodEnd(), typed = (*Table)["Data"].asDate();
+    const QDate inside = std::clamp(typed, begin, std::max(begin, end));
+    if (!typed.isValid() || !begin.isValid() || !end.isValid() || inside == typed)
+        return;
+    WarningMsg("Wprowadzona data (" + formatDate(typed) + ") nie mieści się w okresie przeglądania ("
+               + formatDate(begin) + " - " + formatDate(end) + "). Zostanie użyta data " + formatDate(inside) + '.');
+    (*Table)["Data"] = inside;
+}
+
+// --- The only kind that is shown
+
+int TfrmDW::getRodzDowFilter() const
+{
+    return m_kinds->currentData().toInt();
+}
+
+void TfrmDW::clearRodzajDWFilter()
+{
+    m_kinds->setCurrentIndex(0);
+    RecomputeSums();
+}
+
+void TfrmDW::ReadFormStatus()
+{
+    TLPRForm::ReadFormStatus();
+    m_kinds->setCurrentIndex(std::max(m_kinds->findData(IniReadInteger(u"DW", u"CurrRodzajDW", 1, -1)), 0));
+}
+
+void TfrmDW::WriteFormStatus()
+{
+    TLPRForm::WriteFormStatus();
+    IniWriteInteger(u"DW", u"CurrRodzajDW", 1, getRodzDowFilter());
+}
+
+void TfrmDW::BeforeCallStatus()
+{
+    TLPRForm::BeforeCallStatus();
+    m_kindBefore = m_kinds->currentIndex();
+}
+
+void TfrmDW::CancelCallStatus()
+{
+    TLPRForm::CancelCallStatus();
+    m_kinds->setCurrentIndex(m_kindBefore);
+}
+
+void TfrmDW::AfterCallStatus()
+{
+    TLPRForm::AfterCallStatus();
+    const int kind = getRodzDowFilter();
+    Table->PropertiesFilter = kind < 0 ? QString() : QString("[Rodzaj]=%1").arg(kind);
+}
+
+void TfrmDW::SetStatusBar()
+{
+    TLPRForm::SetStatusBar();
+    StatusBar->setText(4, getRodzDowFilter() < 0 ? QString() : " Rodzaj: " + PolishUpperCase(m_kinds->currentText()));
+}
+
+bool TfrmDW::KeepPostedEntryVisible()
+{
+    const int kind = getRodzDowFilter();
+    if (kind < 0 || kind == (*Table)["Rodzaj"].asInteger())
+        return false;
+    m_kinds->setCurrentIndex(0);
+    return true;
+}
+
+void TfrmDW::ShowDocument(int document)
+{
+    ShowHighlightedOnly(false);
+    clearRodzajDWFilter();
+    Table->Locate("@I", {document});
+}
+
+// --- Into the ledger
+
+bool TfrmDW::mayBook() const
+{
+    if (!Table->active() || Table->isEmpty() || Table->isEditing() || (*Table)["Kolumna"].isNull())
+        return false;
+    return m_documents.IsBooked() || (*Table)["Data"].asDate() > GeneralCloseDate();
+}
+
+void TfrmDW::book()
+{
+    const bool booked = m_documents.IsBooked();
+    const auto choice = booked ? ToBook::Current : askWhatToBook(Table->recordCount() == 1, this);
+    if (!choice)
+        return;
+    if (WindowRegistry::instance().isOpen("actPozycjeKsiegi"))
+        throw Error("Nie mozna zaksięgować dowodu przy otwartym oknie POZYCJE KSIĘGI. Zamknij to okno i spróbuj "
+                    "ponownie.");
+    if (*choice == ToBook::All)
+        return bookAll();
+    const int document = (*Table)["@I"].asInteger();
+    if (!booked)
+        AskAboutClosedDeclarations({(*Table)["Data"].asDate()});
+    if (const int entry = BookInternalDocument(document); entry > 0)
+        showInLedger(entry);
+}
+
+/// Each by itself: what was booked before one that can't be stays booked.
+void TfrmDW::bookAll()
+{
+    QList<int> waiting;
+    QList<QDate> dates;
+    for (int row = 0; row < Table->recordCount(); ++row) {
+        const RowPeek peek(*Table, row);
+        if (m_documents.IsBooked() || (*Table)["Data"].asDate() <= GeneralCloseDate())
+            continue;
+        waiting << (*Table)["@I"].asInteger();
+        dates << (*Table)["Data"].asDate();
+    }
+    const int count = int(waiting.size());
+    const QString counted = QString::number(count) + ' ' + PluralDowodWewnetrzny(count);
+    if (ConfirmMsg("Zostaną zaksięgowane " + counted + ". Kontynuować?", Buttons::YesNo,
+                   count == 0 ? Answer::No : Answer::None)
+        != Answer::Yes)
+        return;
+    AskAboutClosedDeclarations(dates);
+    for (const int document : waiting)
+        BookInternalDocument(document);
+    InfoMsg("OK. Zaksięgowano " + counted + '.');
+}
+
+void TfrmDW::showInLedger(int entry)
+{
+    if (!WindowRegistry::instance().open("actKsiega"))
+        return;
+    if (auto *ledger = qobject_cast<TLForm *>(WindowRegistry::instance().window("actKsiega")))
+        ledger->ShowHighlightedOnly(false);
+    dataModule<TdtmKsiega>().tblKsiega.Locate("@I", {entry});
+}
+
+// --- Menus
+
+void TfrmDW::GridPopupMenuPopup()
+{
+    TLPRForm::GridPopupMenuPopup();
+    GridPopupMenu->addSeparator();
+    addEntry(*GridPopupMenu, "Księguj", [this] { book(); })->setEnabled(mayBook());
+}
+
+void TfrmDW::PrintMenuPopup()
+{
+    TLPRForm::PrintMenuPopup();
+    const bool differences = !Table->isEmpty() && m_documents.Kind() == InternalKind::ExchangeDifferences;
+    addFirstEntry(*PrintMenu, "Dowód wewnętrzny", [this, differences] {
+        ShowPrintout(PrintDocument(differences ? exchangeDifferencesPrintout : internalDocumentPrintout, {}, Table));
+    })->setEnabled(!Table->isEmpty());
+}
+
+void showInternalDocument(int document)
+{
+    WindowRegistry &windows = WindowRegistry::instance();
+    auto *window = dynamic_cast<TfrmDW *>(windows.window("actDW"));
+    if (window && window->isVisible() && window->isActiveWindow()) // a command on an open window in use closes it
+        return window->ShowDocument(document);
+    if (windows.open("actDW"))
+        static_cast<TfrmDW *>(kept<TfrmDW>())->ShowDocument(document);
+}

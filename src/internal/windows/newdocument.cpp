@@ -1,0 +1,149 @@
+#include "internal/windows/newdocument.h"
+
+#include "base/formats.h"
+#include "base/plurals.h"
+#include "core/messages.h"
+#include "core/requiredvalues.h"
+#include "core/session.h"
+#include "internal/generators.h"
+#include "internal/windows/dw.h"
+#include "ui/controls/dateedit.h"
+#include "ui/controls/icons.h"
+#include "ui/dialogs/paneldialog.h"
+#include "ui/windows/registry.h"
+#include <QApplication>
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QPushButton>
+#include <QScopeGuard>
+
+namespace {
+
+struct NewDocument {
+    const char *command, *caption, *icon, *help;
+    StoredInternalDocument (*make)(const DocumentPeriod &period);
+    /// What keeps the dialog open, and the questions that come before.
+    void (*check)(const DocumentPeriod &period) = nullptr;
+    void (*checkStart)() = nullptr;
+};
+
+// --- What speaks against a date
+
+void checkDate(const DocumentPeriod &period)
+{
+    if (period.date.year() < 1990)
+        throw Error("Niepoprawna data.");
+    if (const QDate closed = GeneralCloseDate(); closed.isValid() && period.date <= closed)
+        throw Error("Niepoprawna data. Okres do daty " + formatDate(closed) + " (włącznie) został już zamknięty.");
+}
+
+void checkDebtYear()
+{
+    if (WorkingPeriodEnd().year() < 2013)
+        throw Error("Opcja nie jest dostępna przed dniem 01.01.2013.");
+}
+
+void checkDebtDate(const DocumentPeriod &period)
+{
+    if (period.to != period.date)
+        GoOnOnlyIfConfirmed(
+            "Wybrałeś datę utworzenia DW (" + formatDate(period.date) + ") inną niż ostatni dzień wybranego okresu ("
+            + formatDate(period.to)
+            + "). Korekty kosztów ze złych długów powinny być generowane na koniec okresu, aby ująć prawidłowo "
+              "wszystkie przeterminowane płatności wraz z ewentualnymi późniejszymi zapłatami i korektami. "
+              "Kontynuować?");
+    if (period.date < WorkingPeriodBegin() || period.date > WorkingPeriodEnd())
+        throw Error("Wybrana data utworzenia DW nie należy do aktualnego okresu przeglądania (F12 lub menu Ustawienia "
+                    "- Bieżąca data i okres).");
+}
+
+StoredInternalDocument correctDebts(const DocumentPeriod &period)
+{
+    const BadDebtDocument made = MakeBadDebtCorrection(period);
+    InfoMsg("OK. Skorygowano " + QString::number(made.count) + ' ' + AccusativePozycja(made.count) + " na kwotę "
+            + QString::number(made.amount.toDouble(), 'g', 15).replace(u'.', formats().decimalPoint)
+            + ". Utworzono dowód wewnętrzny nr " + made.document.number + ". Pamiętaj, żeby go zaksięgować.");
+    return made.document;
+}
+
+constexpr NewDocument newDocuments[]{
+    {"actDWSprzedazOkresowa", "DW - Zestawienie sprzedaży", "view-calendar-month", "634", MakeSalesSummary},
+    {"actRozniceKurs", "DW - Różnice kursowe", "office-chart-line", "639", MakeExchangeDifferences, checkDate},
+    {"actPitDebtDW", "DW - Złe długi - korekta kosztów", "view-financial-category-expense", "644", correctDebts,
+     checkDebtDate, checkDebtYear},
+    {"actVatRR", "DW - VAT RR w koszty", "view-financial-list", "641", MakeFarmPurchases},
+};
+
+// --- The dialog
+
+/// The day of the new document and the period that it holds; nothing when the user gives it up.
+std::optional<DocumentPeriod> askForPeriod(const NewDocument &document, QWidget *parent)
+{
+    QWidget panel;
+    auto *rows = new QFormLayout(&panel);
+    const auto dateEdit = [](QDate date, const char *hint) {
+        auto *edit = new QzDateEdit;
+        edit->setDate(date);
+        edit->setToolTip(hint);
+        return edit;
+    };
+    auto *date = dateEdit(WorkingPeriodEnd(), "Data z jaką zostanie utworzony dowód wewnętrzny");
+    auto *from = dateEdit(WorkingPeriodBegin(), "Data wystawienia"),
+         *to = dateEdit(WorkingPeriodEnd(), "Data wystawienia");
+    auto *period = new QGroupBox("Za okres");
+    auto *dates = new QHBoxLayout(period);
+    for (const auto &[text, edit] : {std::pair{"&od", from}, {"&do", to}}) {
+        auto *label = new QLabel(text);
+        label->setBuddy(edit);
+        dates->addWidget(label);
+        dates->addWidget(edit);
+    }
+    rows->addRow("D&ata", date);
+    rows->addRow(period);
+
+    DocumentPeriod chosen;
+    PanelDialog dialog(document.caption, panel, parent);
+    dialog.setWindowIcon(themeIcon(document.icon));
+    dialog.HelpTopic = document.help;
+    dialog.okButton->setText("Utwórz dowód wewn.");
+    dialog.onOk = [&] {
+        chosen = {date->date(), from->date(), to->date()};
+        if (!chosen.date.isValid() || !chosen.from.isValid() || !chosen.to.isValid() || chosen.to < chosen.from)
+            throw Error("Niepoprawna data.");
+        if (document.check)
+            document.check(chosen);
+    };
+    return dialog.Execute() == PanelDialog::Ok ? std::optional(chosen) : std::nullopt;
+}
+
+void run(const NewDocument &document)
+{
+    if (document.checkStart)
+        document.checkStart();
+    const auto period = askForPeriod(document, QApplication::activeWindow());
+    if (!period)
+        return;
+    StoredInternalDocument made;
+    {
+        QApplication::setOverrideCursor(Qt::WaitCursor);
+        const auto restore = qScopeGuard([] { QApplication::restoreOverrideCursor(); });
+        made = document.make(*period);
+    }
+    showInternalDocument(made.id);
+}
+
+} // namespace
+
+void registerNewDocuments(WindowRegistry &windows)
+{
+    for (const NewDocument &document : newDocuments)
+        windows.add({.name = document.command,
+                     .kind = ModuleWindow::Kind::Dialog,
+                     .caption = document.caption,
+                     .icon = document.icon,
+                     .right = "GO_DW",
+                     .visible = [] { return false; }, // the ledger offers them
+                     .run = [&document] { run(document); }});
+}

@@ -1,0 +1,6 @@
+#pragma once
+
+class WindowRegistry;
+
+/// Announces the internal documents and the commands that make them.
+void registerInternalDocumentWindows(WindowRegistry &windows);

@@ -1,0 +1,152 @@
+// A bookkeeper's way through the internal documents, by keyboard.
+
+#include "internal/windows/dw.h"
+
+#include "core/settings.h"
+#include "internal/internalfixture.h"
+#include "internal/windows/register.h"
+#include "ledger/windows/register.h"
+#include "support/windows.h"
+#include "templates/documents.h"
+#include "ui/grid/datagrid.h"
+#include "ui/windows/registry.h"
+#include <QMenu>
+#include <QRadioButton>
+#include <QTabWidget>
+
+using testing::HasSubstr;
+
+struct DocumentsWindowTest : InternalTest {
+    DocumentsWindowTest()
+    {
+        [[maybe_unused]] static const bool registered = [] {
+            registerLedgerWindows(WindowRegistry::instance());
+            registerInternalDocumentWindows(WindowRegistry::instance());
+            return true;
+        }();
+        userIni(1).open(session().binFile("user1.ini"));
+    }
+    ~DocumentsWindowTest() override
+    {
+        for (const char *kept : {"actDW", "actKsiega"}) // they would outlive their database
+            delete WindowRegistry::instance().window(kept);
+        userIni(1).close();
+    }
+    static void fill(std::initializer_list<const char *> texts)
+    {
+        for (const char *text : texts) {
+            type(text);
+            press(Qt::Key_Return);
+        }
+    }
+    std::string lastDocument()
+    {
+        return document({database().value(R"(SELECT max("@I") FROM firm."DOWWEW")").toInt()});
+    }
+};
+
+TEST_F(DocumentsWindowTest, ADocumentIsTypedAndBooked)
+{
+    TfrmDW window;
+    showAndActivate(window);
+    press(Qt::Key_Insert);
+    fill({"04-03-2014", "", "", "delegacja"}); // date, number, event, description
+    fill({"paliwo", "30", "13", ""});
+    fill({"zwrot", "100", "8", ""});
+    picture(window, "2-new");
+    user.answer(Answer::Yes); // without its text
+    press(Qt::Key_PageDown, Qt::AltModifier);
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("- Treść"));
+    EXPECT_EQ(lastDocument(), "1/2014 2014-03-04 0 70 różne / 13 30 paliwo / 7 100 zwrot");
+    picture(window, "3-list");
+
+    inDialog<QMenu>([](QMenu &menu) {
+        picture(menu, "5-menu");
+        for (QAction *action : menu.actions())
+            if (action->text() == "Księguj") {
+                menu.close();
+                inDialog([](QWidget &dialog) {
+                    picture(dialog, "4-book");
+                    press(Qt::Key_Return);
+                });
+                return action->trigger();
+            }
+        ADD_FAILURE() << "it can't be booked";
+    });
+    press(Qt::Key_F3);
+    EXPECT_EQ(stored(R"(SELECT "Lp","Nr dowodu","Przychod","Rozchod" FROM firm."KSIEGA")"), "1 1/2014 100 30");
+    QWidget *ledgerWindow = WindowRegistry::instance().window("actKsiega");
+    ASSERT_TRUE(ledgerWindow && ledgerWindow->isVisible()) << "the entry shows";
+    picture(*ledgerWindow, "6-ledger");
+    showAndActivate(*ledgerWindow);
+    press(Qt::Key_Return);
+    picture(*ledgerWindow, "7-entry");
+    auto *number = static_cast<TLPRForm *>(ledgerWindow)->Pozycja->findChild<QWidget *>("Nr dowodu");
+    QTest::mouseDClick(number, Qt::LeftButton);
+    QWidget *shown = WindowRegistry::instance().window("actDW");
+    ASSERT_TRUE(shown && shown->isVisible()) << "a double click on its number shows the document";
+    picture(*shown, "8-document");
+}
+
+/// Pages to look at, and that they hold what the document says.
+TEST_F(DocumentsWindowTest, ADocumentIsPrinted)
+{
+    entry(EntryKind::Sale, "FS 20", {2014, 2, 20}, 8, {{"Kurs", 4.15}, {"Lp", 1}});
+    insert("PLATNOSC",
+           {{"@IDoc", 1},
+            {"Rodzaj", 0},
+            {"@IWalutaToPay", 2},
+            {"ToPayWaluta", 1000},
+            {"ToPay", 4150},
+            {"Data", QDate(2014, 3, 3)},
+            {"Kurs", 4.221},
+            {"Paid", 4221},
+            {"RoznicaKurs", 71}});
+    MakeExchangeDifferences(month(2014, 3));
+    documents.tblDowWew.EnsureOpen();
+    for (const int number : {201, 260}) {
+        const Printout printout = PrintDocument(number, {}, &documents.tblDowWew);
+        QFile file(printout.firstFile());
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        const QByteArray page = file.readAll();
+        for (const char *text : {"nr 1/2014", "FS 20", "71,00", "8 - pozost.przych."})
+            EXPECT_TRUE(page.contains(text)) << number << ' ' << text;
+        if (const QString folder = qEnvironmentVariable("LIDVAR_PICTURES"); !folder.isEmpty()) {
+            QFile copy(folder + QString("/page%1.htm").arg(number));
+            ASSERT_TRUE(copy.open(QIODevice::WriteOnly));
+            copy.write(page);
+        }
+    }
+}
+
+TEST_F(DocumentsWindowTest, TheLedgerMakesTheSummaryOfAMonth)
+{
+    entry(EntryKind::Sale, "FS 1", {2014, 3, 4}, 7,
+          {{"Tylko rejestr VAT", true}, {"Sprzedaz_okresowa", true}, {"Sprzedaz Netto", 810}});
+    for (const auto &[command, caption] : {std::pair{"actRozniceKurs", "DW - Różnice kursowe"},
+                                           {"actPitDebtDW", "DW - Złe długi - korekta kosztów"},
+                                           {"actVatRR", "DW - VAT RR w koszty"},
+                                           {"actDWSprzedazOkresowa", "DW - Zestawienie sprzedaży"}}) {
+        const bool summary = QString(command) == "actDWSprzedazOkresowa";
+        inDialog([&](QWidget &dialog) {
+            EXPECT_EQ(dialog.windowTitle(), caption);
+            picture(dialog, QString("9-") + command);
+            press(summary ? Qt::Key_PageDown : Qt::Key_Escape);
+        });
+        WindowRegistry::instance().open(command);
+    }
+    EXPECT_EQ(lastDocument(), "1/2014 2014-12-31 3 810 7 - sprzedaż tow. / 6 810");
+    auto *window = static_cast<TfrmDW *>(WindowRegistry::instance().window("actDW"));
+    ASSERT_TRUE(window && window->isVisible());
+    EXPECT_EQ((*window->Table)["Nr dowodu"].asString(), "1/2014");
+    press(Qt::Key_Return);
+    window->findChild<QTabWidget *>()->setCurrentIndex(1);
+    for (QTabWidget *tabs : window->Pozycja->findChildren<QTabWidget *>())
+        tabs->setCurrentIndex(1);
+    picture(*window, "10-text");
+    WindowRegistry::instance().open("actKsiega");
+    QWidget *ledgerWindow = WindowRegistry::instance().window("actKsiega");
+    showAndActivate(*ledgerWindow);
+    press(Qt::Key_Return);
+    picture(*ledgerWindow, "11-entry");
+}
