@@ -1,6 +1,7 @@
 #include "core/tablehelpers.h"
 
 #include "base/errors.h"
+#include "core/fieldhelpers.h"
 #include "core/opendatabase.h"
 #include "core/qztable.h"
 #include "core/session.h"
@@ -43,6 +44,13 @@ QString PostQuestion(const QzTable &table)
 QString CancelQuestion(const QzTable &table)
 {
     return askInWindow(table, "Zrezygnować z nowej pozycji", "Zrezygnować ze zmian");
+}
+
+std::optional<Row> StoredRow(const QString &table, int key)
+{
+    Table rows(database(), table);
+    rows.open();
+    return rows.findKey({key}) ? std::optional(CurrentRow(rows)) : std::nullopt;
 }
 
 int NextMaxPlusOne(const QString &folder, const QString &table, const QString &field)

@@ -1,6 +1,7 @@
 #pragma once
 
-#include <QString>
+#include "base/row.h"
+#include <optional>
 
 class QzTable;
 class Table;
@@ -16,6 +17,8 @@ void OpenTableClone(Table &source, Table &second, ClonePosition position = Clone
 QString PostQuestion(const QzTable &table);
 QString CancelQuestion(const QzTable &table);
 
+/// A row by its key, with its lookups; nothing when it is gone. What is being typed into it somewhere doesn't count.
+std::optional<Row> StoredRow(const QString &table, int key);
 /// The largest value of the column + 1; 1 in an empty table.
 int NextMaxPlusOne(const QString &folder, const QString &table, const QString &field);
 bool GetFirmBoolean(const QString &field); ///< a column of the current firm's row in FIRM; false without one

@@ -11,30 +11,20 @@
 
 namespace {
 
-/// A row of an installation's table with its lookups; nothing when it is gone.
-std::optional<Row> rowOf(const QString &table, int key)
-{
-    Table rows(database(), table);
-    rows.open();
-    return rows.findKey({key}) ? std::optional(CurrentRow(rows)) : std::nullopt;
-}
-
 Row firstOwner(int firm)
 {
     const QVariant owner =
         database().value(R"(SELECT "@IOwner" FROM bin."PRZYCH" WHERE "@IFirma"=?1 ORDER BY "@I")", {firm});
     if (owner.isNull())
         throw Error(ErrorKind::FieldRequired, "Nieokreślony właściciel firmy.");
-    if (const auto found = rowOf("OWNERS", owner.toInt()))
+    if (const auto found = StoredRow("OWNERS", owner.toInt()))
         return *found;
     throw Error("Nie można znaleźć właściciela firmy.");
 }
 
-/// In the list or in full, as the current firm wants it printed. `office` is the lookup of the name in the list.
-QString taxOfficeName(const Row &row, const QString &office, bool inFull)
+QString taxOfficeOrWarning(const Row &row, bool inFull)
 {
-    const QString name =
-        inFull ? (row["USNazwa1"].asString() + ' ' + row["USNazwa2"].asString()).trimmed() : row[office].asString();
+    const QString name = TaxOfficeName(row, inFull);
     if (name.isEmpty())
         WarningMsg("Nieokreślony urząd skarbowy");
     return name;
@@ -47,6 +37,14 @@ QString taxOfficeCode(const QVariant &office)
 
 } // namespace
 
+QString TaxOfficeName(const Row &row, bool inFull)
+{
+    if (inFull)
+        return (row["USNazwa1"].asString() + ' ' + row["USNazwa2"].asString()).trimmed();
+    const RowValue ofFirm = row["UrzadSkarbowy"];
+    return ofFirm.isNull() ? row["Urząd Skarbowy"].asString() : ofFirm.asString();
+}
+
 Taxpayer CurrentTaxpayer()
 {
     return FirmTaxpayer(session().firm().number);
@@ -54,17 +52,17 @@ Taxpayer CurrentTaxpayer()
 
 Taxpayer FirmTaxpayer(int number)
 {
-    const Row firm = rowOf("FIRM", number).value();
+    const Row firm = StoredRow("FIRM", number).value();
     const bool naturalPerson = firm["RodzajPodatnika"].asInteger() == 0;
     Taxpayer taxpayer = taxpayerOf(firm, naturalPerson ? std::optional(firstOwner(number)) : std::nullopt);
-    taxpayer.taxOffice = taxOfficeName(firm, "UrzadSkarbowy", firm["@USFullName"].asBoolean());
+    taxpayer.taxOffice = taxOfficeOrWarning(firm, firm["@USFullName"].asBoolean());
     taxpayer.taxOfficeCode = taxOfficeCode(firm["@IUrzad"].value());
     return taxpayer;
 }
 
 Taxpayer OwnerTaxpayer(int owner)
 {
-    const auto row = rowOf("OWNERS", owner);
+    const auto row = StoredRow("OWNERS", owner);
     if (!row)
         throw Error("Nie można znaleźć właściciela.");
     Taxpayer taxpayer = ownerAsTaxpayer(*row);
@@ -75,7 +73,7 @@ Taxpayer OwnerTaxpayer(int owner)
 
 QString OwnerTaxOfficeName(const Row &owner)
 {
-    return taxOfficeName(owner, "Urząd Skarbowy", GetFirmBoolean("@USFullName"));
+    return taxOfficeOrWarning(owner, GetFirmBoolean("@USFullName"));
 }
 
 QString OwnerTaxOfficeCode(const Row &owner)

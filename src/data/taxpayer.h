@@ -9,6 +9,9 @@ Taxpayer CurrentTaxpayer(); ///< the current firm
 /// An owner as he declares his own taxes; warns when he has no tax office.
 Taxpayer OwnerTaxpayer(int owner);
 
+/// The tax office of a firm or an owner by his row with its lookups, as the list has it or in full; "" without one.
+QString TaxOfficeName(const Row &row, bool inFull);
+
 // The same of an owner, by his row with its lookups, for what he declares himself.
 
 QString OwnerTaxOfficeName(const Row &owner); ///< warns when he has none

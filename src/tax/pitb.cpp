@@ -1,6 +1,7 @@
 #include "tax/pitb.h"
 
 #include "base/formats.h"
+#include "tax/attachments.h"
 
 PitbFigures pitbBusiness(const PitbFirm &firm)
 {
@@ -93,5 +94,5 @@ void addPitbTotals(Row &boxes, PitbFirms businesses, PitbFirms partnerships)
 
 int pitbAttachments(int businesses, int partnerships)
 {
-    return std::max((businesses + 1) / 2, (partnerships + 2) / 3);
+    return std::max(attachmentCount(businesses, 0, 2), attachmentCount(partnerships, 0, 3));
 }

@@ -1,7 +1,5 @@
 #include "print/forms/declarations.h"
 
-#include "base/errors.h"
-#include "core/session.h"
 #include "print/forms/lumpsumdue.h"
 #include "print/forms/pit28.h"
 #include "print/forms/pit36l.h"
@@ -56,9 +54,6 @@ constexpr struct {
     {PrintKind::Pit28A, PrintPit28A}, {PrintKind::Pit28B, PrintPit28B},
 };
 
-/// Declarations whose forms are not there yet.
-constexpr int awaited[] = {238, 239, 240, 243, 244, 247, 248, 255, 271, 276, 277, 278};
-
 } // namespace
 
 void PrintDeclaration(Printout &printout, const Declaration &declaration, int document)
@@ -85,10 +80,6 @@ void PrintDeclaration(Printout &printout, const Declaration &declaration, int do
             page(printout, std::max(document, 1), print);
         return;
     }
-    if (std::ranges::find(awaited, printout.kind) != std::end(awaited))
-        throw Error(QString("%1: formularza za rok %2 jeszcze nie ma.")
-                        .arg(printout.name())
-                        .arg(declaration.WithData() ? declaration.year() : WorkingDate().year()));
 }
 
 void ShowDeclaration(int kind, const Declaration &declaration, const PageSettings &settings)

@@ -77,11 +77,23 @@ Html FormPage::fill(const Html &text) const
 
 Html FormPage::numbered(const QByteArray &box, const Html &label) const
 {
+    if (!m_form.boxes)
+        return label;
     const Html number = Html(m_form.boxes->number(box)) + ".";
     return label.isEmpty() ? number : number + " " + fill(label);
 }
 
 // Headings and texts
+
+void FormPage::title(const Html &title, int space)
+{
+    const char *css = m_look.styles == WriteNipFormCss ? "NaglowekNIP" : "NaglowekPIT5";
+    const auto line = [&](const QString &style, const Html &text) {
+        m_page.line(Html::markup(QString("<DIV class=\"%1\" style=\"%2\">").arg(css, style)) + text + "</DIV>");
+    };
+    line("margin-left:7px;", m_form.form);
+    line(QString("text-align:center;margin-bottom:%1px;").arg(space), title);
+}
 
 void FormPage::heavyLine()
 {
@@ -260,7 +272,7 @@ void FormPage::row(std::vector<FormCell> cells)
         const Html number = std::exchange(m_item, {});
         cells.insert(cells.begin(),
                      shaded(rowNumber, number.isEmpty() ? "stylL" : "stylLT",
-                            Html("<DIV class=\"NaglowekG\" style=\"margin-top:0px;\">") + number + "</DIV>"));
+                            Html("<DIV class=\"NaglowekG\" style=\"margin-left:0px;margin-top:0px;\">") + number + "</DIV>"));
         cells.front().look.align = "center";
     }
     cells.insert(cells.begin(),
@@ -279,8 +291,9 @@ void FormPage::closeTable()
 QString FormPage::save()
 {
     closeTable();
-    WriteFormPageTag(m_page, m_form.form, Html("(") + m_form.variant + ")", m_number, Html("/") + m_look.pages,
-                     m_number % 2 ? "right" : "left");
+    if (m_look.tag)
+        WriteFormPageTag(m_page, m_form.form, Html("(") + m_form.variant + ")", m_number, Html("/") + m_look.pages,
+                         m_number % 2 ? "right" : "left");
     return m_page.save();
 }
 

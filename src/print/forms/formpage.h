@@ -12,6 +12,7 @@ struct FormLook {
     bool compact = false;
     int boxHeight = 20; ///< of the values, in pixels
     const char *title = "%1 / %2"; ///< "VAT-7(14) / 1"; %3 is the number of pages
+    bool tag = true; ///< the small box with the form's symbol and the page's number below
 };
 
 /// A box whose label stands above its value. Boxes of a row without `to` share the width. In `headBoxes` one without a
@@ -46,18 +47,20 @@ struct GridTitle {
 ///
 /// Boxes are called by their names in the form's box list, which gives them their numbers: "{Vs_razem}" in a text is
 /// the number of that box. A box that the variant lacks prints nothing, with its row. The values are those of a row, by
-/// the same names; an empty row gives the blank form.
+/// the same names; an empty row gives the blank form. A form without a list has any box, and its labels hold the numbers.
 class FormPage {
 public:
     FormPage(Printout &printout, int document, const FormVariant &form, const FormLook &look, int number, Row values);
 
     const FormVariant &form() const { return m_form; }
     int edition() const { return m_form.edition; }
-    bool has(const QByteArray &box) const { return !box.isEmpty() && m_form.boxes->has(box); }
+    bool has(const QByteArray &box) const { return !box.isEmpty() && (!m_form.boxes || m_form.boxes->has(box)); }
     /// The text of this form's edition: the last one that is not for a later edition.
     Html pick(std::initializer_list<std::pair<int, Html>> byEdition) const;
 
     // Headings and texts
+    /// The form's symbol, and its title in the middle below; `space` follows, in pixels.
+    void title(const Html &title, int space = 0);
     /// "C. ROZLICZENIE ...", after a heavy line. The remark follows on the same line, the unit ("zł, gr") stands above
     /// the amounts.
     void section(const Html &title, const Html &remark = {}, const Html &unit = {});
@@ -143,6 +146,7 @@ public:
     FormCell shaded(int to, const char *lines, const Html &content) const; ///< a cell of the form's background
     void closeTable();
     Page &page() { return m_page; }
+    const Row &values() const { return m_values; }
     Html fill(const Html &text) const; ///< puts the numbers of boxes into a text
     Html numbered(const QByteArray &box, const Html &label) const;
 

@@ -27,9 +27,8 @@ void pit36lHead(FormPage &p)
           .bg = CellBgNormal},
          {.name = "status", .label = "Status", .bg = CellBgNormal}},
         wide ? "100%" : "80%");
-    p.page().line("<DIV class=\"NaglowekPIT5\" style=\"margin-left:7px;\">PIT-36L</DIV>");
-    p.page().line(Html("<DIV class=\"NaglowekPIT5\" style=\"text-align:center;\">ZEZNANIE O WYSOKOŚCI")
-                  + p.pick({{2, "<BR>"}, {7, " "}}) + "OSIĄGNIĘTEGO DOCHODU (PONIESIONEJ STRATY)</DIV>");
+    p.title(Html("ZEZNANIE O WYSOKOŚCI") + p.pick({{2, "<BR>"}, {7, " "}})
+            + "OSIĄGNIĘTEGO DOCHODU (PONIESIONEJ STRATY)");
     pitYear(p, wide ? "65%" : "55%");
     p.page().line(
         Html("<DIV style=\"font-size:x-small;font-weight:bold;text-align:justify;\">Formularz jest przeznaczony dla "

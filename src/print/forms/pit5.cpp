@@ -61,9 +61,7 @@ void pit5Head(FormPage &p)
                  {.name = "documentNo", .label = "Numer dokumentu", .to = 80, .bg = CellBgNormal},
                  {.name = "status", .label = "Status", .bg = CellBgNormal}},
                 "80%");
-    p.page().line(Html("<DIV class=\"NaglowekPIT5\" style=\"margin-left:7px;\">") + p.form().form + "</DIV>");
-    p.page().line("<DIV class=\"NaglowekPIT5\" style=\"text-align:center;\">DEKLARACJA NA ZALICZKĘ MIESIĘCZNĄ<BR>NA "
-                  "PODATEK DOCHODOWY</DIV>");
+    p.title("DEKLARACJA NA ZALICZKĘ MIESIĘCZNĄ<BR>NA PODATEK DOCHODOWY");
     const FormCell lead = {.to = 60,
                            .look = {.css = "stylP", .align = "right"},
                            .content = "<DIV class=\"NaglowekPIT5\" style=\"margin-right:5px;\">za</DIV>"};

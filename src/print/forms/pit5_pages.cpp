@@ -201,10 +201,8 @@ QString WritePIT5A_7Page1(Printout &printout, int document, const Declaration &p
                  {.name = "documentNo", .label = "Numer dokumentu", .to = 80, .bg = CellBgNormal},
                  {.name = "status", .label = "Status", .bg = CellBgNormal}},
                 "80%");
-    p.page().line("<DIV class=\"NaglowekPIT5\" style=\"margin-left:7px;\">PIT-5/A</DIV>");
-    p.page().line(
-        "<DIV class=\"NaglowekPIT5\" style=\"text-align:center;\">OBLICZENIE DOCHODU Z POZAROLNICZEJ DZIAŁALNOŚCI "
-        "GOSPODARCZEJ<BR>ORAZ Z NAJMU, PODNAJMU, DZIERŻAWY<BR>I INNYCH UMÓW O PODOBNYM CHARAKTERZE</DIV>");
+    p.title("OBLICZENIE DOCHODU Z POZAROLNICZEJ DZIAŁALNOŚCI GOSPODARCZEJ<BR>ORAZ Z NAJMU, PODNAJMU, DZIERŻAWY<BR>I "
+            "INNYCH UMÓW O PODOBNYM CHARAKTERZE");
     const FormCell lead = {.to = 30,
                            .look = {.css = "stylP", .align = "right"},
                            .content = "<DIV class=\"NaglowekPIT5\" style=\"margin-right:5px;\">za okres</DIV>"};
@@ -251,10 +249,7 @@ static QString writeInventory(Printout &printout, int document, const Declaratio
          {.name = "documentNo", .label = "Numer dokumentu", .to = 80, .bg = CellBgNormal},
          {.name = "status", .label = "Status", .bg = CellBgNormal}},
         "80%");
-    p.page().line("<DIV class=\"NaglowekPIT5\" style=\"margin-left:7px;\"><B>PIT-5/X</B></DIV>");
-    p.page().line(
-        "<DIV class=\"NaglowekPIT5\" style=\"text-align:center;\">INFORMACJA O ZRYCZAŁTOWANYM PODATKU<BR>OD DOCHODU "
-        "Z REMANENTU LIKWIDACYJNEGO</DIV>");
+    p.title("INFORMACJA O ZRYCZAŁTOWANYM PODATKU<BR>OD DOCHODU Z REMANENTU LIKWIDACYJNEGO");
     const FormCell lead = {.to = 60,
                            .look = {.css = "stylP", .align = "right"},
                            .content = "<DIV class=\"NaglowekPIT5\" style=\"margin-right:5px;\">za</DIV>"};

@@ -59,9 +59,7 @@ void head(FormPage &p)
 {
     Page &page = p.page();
     p.headBoxes({{"NIP", "Identyfikator podatkowy NIP podatnika"}}, "60%");
-    page.line("<DIV class=\"NaglowekPIT5\" style=\"margin-left:7px;\">PIT/B</DIV>");
-    page.line("<DIV class=\"NaglowekPIT5\" style=\"text-align:center;\">INFORMACJA O WYSOKOŚCI DOCHODU (STRATY)<BR>Z "
-              "POZAROLNICZEJ DZIAŁALNOŚCI GOSPODARCZEJ</DIV>");
+    p.title("INFORMACJA O WYSOKOŚCI DOCHODU (STRATY)<BR>Z POZAROLNICZEJ DZIAŁALNOŚCI GOSPODARCZEJ");
     pitYear(p, "55%");
     page.line("<DIV style=\"margin-left:70%;\">");
     p.headBoxes({{"Il_pb", "Łączna liczba składanych załączników PIT/B"}}, "100%");

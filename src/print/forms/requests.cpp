@@ -52,10 +52,7 @@ void requestHead(FormPage &p, const Html &title, const Html &firstName = "Nazwa 
                  officeBox("REF_ID", "Numer dokumentu", 80),
                  officeBox("status", "Status")},
                 "100%");
-    p.page().line(Html("<DIV class=\"NaglowekNIP\">") + p.form().form
-                  + "</DIV><DIV class=\"NaglowekNIP\" "
-                    "style=\"text-align:center;margin-bottom:50px;\">"
-                  + title + "</DIV>");
+    p.title(title, 50);
     p.section("A. DANE IDENTYFIKACYJNE PODATNIKA");
     p.texts("* - dotyczy podatników niebędących osobami fizycznymi",
             "** - dotyczy podatników będących osobami fizycznymi");
@@ -130,8 +127,7 @@ QString WriteORDZUPage(Printout &printout, int document, const Declaration &prin
                  officeBox("REF_ID", "Nr dokumentu", 89),
                  officeBox("status", "Status")},
                 "100%");
-    p.page().line("<DIV class=\"NaglowekPIT5\">ORD-ZU</DIV><DIV class=\"NaglowekPIT5\" "
-                  "style=\"text-align:center;margin-bottom:50px;\">UZASADNIENIE PRZYCZYN KOREKTY DEKLARACJI</DIV>");
+    p.title("UZASADNIENIE PRZYCZYN KOREKTY DEKLARACJI", 50);
     p.section("A. DANE IDENTYFIKACYJNE");
     p.texts("* - dotyczy podatników/płatników niebędących osobami fizycznymi",
             "** - dotyczy podatników/płatników będących osobami fizycznymi");

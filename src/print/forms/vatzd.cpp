@@ -33,8 +33,7 @@ void creditor(Printout &printout, int document, const Declaration &print, int nu
                  {.name = "REF_ID", .label = "Nr dokumentu", .to = 80, .content = Html(), .bg = CellBgNormal},
                  {.name = "status", .label = "Status", .content = Html(), .bg = CellBgNormal}},
                 "100%");
-    p.page().line("<DIV class=\"NaglowekNIP\">VAT-ZD</DIV><DIV class=\"NaglowekNIP\" style=\"text-align:center;\">"
-                  "ZAWIADOMIENIE O SKORYGOWANIU PODSTAWY OPODATKOWANIA<BR>ORAZ KWOTY PODATKU NALEŻNEGO</DIV>");
+    p.title("ZAWIADOMIENIE O SKORYGOWANIU PODSTAWY OPODATKOWANIA<BR>ORAZ KWOTY PODATKU NALEŻNEGO");
     p.headBoxes({{.name = "Miesiac", .label = "Miesiąc", .to = 28, .css = "WartoscL"},
                  {.label = "lub", .to = 36},
                  {.name = "Kwartal", .label = "Kwartał", .to = 56, .css = "WartoscL"},

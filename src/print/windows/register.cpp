@@ -1,6 +1,6 @@
 #include "print/windows/register.h"
 
-#include "print/forms/blankforms.h"
+#include "print/windows/blankforms.h"
 #include "print/windows/browsef.h"
 #include "print/windows/gridlist.h"
 #include "ui/windows/gridmenus.h"
@@ -21,6 +21,7 @@ void registerPrintWindows(WindowRegistry &windows)
                      .caption = form.caption,
                      .menu = "Rapor&ty/&Wzory dokumentów",
                      .place = place++,
+                     .visible = [&form] { return !form.hidden; },
                      .run = [&form] { ShowBlankForm(form); }});
     }
 }

@@ -11,18 +11,6 @@
 
 namespace {
 
-QString complaint(int code, const Declaration &data = {})
-{
-    Printout printout(code);
-    try {
-        PrintDeclaration(printout, data);
-    } catch (const Error &error) {
-        EXPECT_EQ(printout.firstFile(), "");
-        return error.message;
-    }
-    return {};
-}
-
 /// Firm 1 of the tax office 7, owned by Jan Kowalski, and its declaration for the second quarter of 2014.
 struct VatSource : testing::Test {
     VatSource()
@@ -67,12 +55,6 @@ TEST(PrintDeclaration, ChoosesTheForm)
     EXPECT_EQ(title(258, {}), "VAT-12(2)");
     EXPECT_EQ(title(253, samplePitPrint(2013)), "PIT-36L(9)");
     EXPECT_EQ(title(257, {}), "PIT/B(13)");
-}
-
-TEST(PrintDeclaration, SaysWhichFormIsNotThere)
-{
-    EXPECT_TRUE(complaint(243).startsWith("VAT-R"));
-    EXPECT_EQ(complaint(231), ""); // no declaration
 }
 
 TEST_F(VatSource, NamesTheTaxpayer)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "print/settings.h"
+#include "print/printout.h"
 #include <vector>
 
 /// An official form that can be printed blank from the main window's menu.
@@ -10,10 +10,12 @@ struct BlankForm {
     int code; ///< of the printout
     PageSettings settings = {};
     bool beginsGroup = false; ///< a separator stands above it
+    bool hidden = false; ///< not in the menu
 };
 
 /// In the order of the menu.
 const std::vector<BlankForm> &blankForms();
 
-/// Shows the form as it is handed out at the tax office.
+/// The form as it is handed out at the tax office.
+void PrintBlankForm(Printout &printout);
 void ShowBlankForm(const BlankForm &form);

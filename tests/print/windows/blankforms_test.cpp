@@ -1,6 +1,6 @@
-#include "print/forms/blankforms.h"
-#include "print/forms/declarations.h"
-#include "reading.h"
+#include "print/windows/blankforms.h"
+
+#include "print/forms/reading.h"
 #include "support/scripted_messages.h"
 
 /// Every form of the menu: its caption names the variant that is printed, nothing is filled and nobody is asked.
@@ -10,13 +10,14 @@ TEST(BlankForms, PrintTheVariantOfTheirCaption)
     for (const BlankForm &form : blankForms()) {
         Printout printout(form.code, form.settings);
         printout.noPictures = true;
-        PrintDeclaration(printout);
+        PrintBlankForm(printout);
         ASSERT_FALSE(printout.documents().empty()) << form.caption.toStdString();
         for (const PrintoutPage &written : printout.documents()[0].pages) {
             const QString page = pageText(written.file);
             EXPECT_TRUE(page.contains("<TITLE>" + form.caption.section(u' ', 0, 0))) << form.caption.toStdString();
-            EXPECT_TRUE(page.contains("<SUB>" + form.caption.section(u' ', 1) + "</SUB>")) << "in the box of the form";
-            static const QRegularExpression filled("class=\"Wartosc[LT]\"[^>]*>(?!&nbsp;<|<)");
+            const QString variant = form.caption.section(u' ', 1);
+            EXPECT_TRUE(variant.isEmpty() || page.contains("<SUB>" + variant + "</SUB>")) << "in the box of the form";
+            static const QRegularExpression filled("class=\"Wartosc[LT]\"[^>]*>(?!&nbsp;<|<|_)");
             EXPECT_FALSE(page.contains(filled)) << filled.match(page).captured().toStdString();
             EXPECT_FALSE(page.contains("[x]")) << form.caption.toStdString();
         }

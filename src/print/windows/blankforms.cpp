@@ -1,8 +1,9 @@
-#include "print/forms/blankforms.h"
+#include "print/windows/blankforms.h"
 
 #include "core/session.h"
 #include "core/settings.h"
 #include "print/forms/declarations.h"
+#include "print/forms/registration/forms.h"
 
 const std::vector<BlankForm> &blankForms()
 {
@@ -24,10 +25,22 @@ const std::vector<BlankForm> &blankForms()
         {"acVATUEB", "VAT-UE/B (3)", PrintKind::VatUEB},
         {"acVATUEC", "VAT-UE/C (2)", PrintKind::VatUEC},
         {"miVATUEK", "VAT-UEK (3)", PrintKind::VatUEK},
+        {"acVATR", "VAT-R (11)", PrintKind::VatR},
+        {"acVatRUE", "VAT-R/UE (1)", PrintKind::VatRUE},
+        {"miVATZ", "VAT-Z (4)", PrintKind::VatZ},
         {"miVAT_ZT", "VAT-ZT (5)", PrintKind::VatZT},
         {"miVAT_ZZ", "VAT-ZZ (5)", PrintKind::VatZZ},
         {"miNADZP", "NAD-ZP (2)", PrintKind::NadZP},
         {"acVATZD", "VAT-ZD (1)", PrintKind::VatZD},
+        {.command = "acNIP1", .caption = "NIP-1 (6)", .code = PrintKind::Nip1, .beginsGroup = true},
+        {"acNIP2", "NIP-2 (9)", PrintKind::Nip2},
+        {"acNIPB", "NIP-B (5)", PrintKind::NipB},
+        {"acNIPC", "NIP-C (5)", PrintKind::NipC},
+        {.command = "acNIPD", .caption = "NIP-D (3)", .code = PrintKind::NipD, .hidden = true}, // an empty sheet
+        {"miUPL1", "UPL-1 (3)", PrintKind::Upl1},
+        {"miOPL1", "OPL-1 (3)", PrintKind::Opl1},
+        {"miEDG", "CEIDG-1", PrintKind::Ceidg1},
+        {"miEDGRB", "CEIDG-RB", PrintKind::CeidgRB},
         {.command = "acORDZUEmpty", .caption = "ORD-ZU (2)", .code = PrintKind::OrdZu, .beginsGroup = true},
     };
     return forms;
@@ -43,9 +56,20 @@ static void forgetOldMargins(const QString &firm)
     ProgIniWriteBool(firm, done, true);
 }
 
+void PrintBlankForm(Printout &printout)
+{
+    if (registrationForm(printout.kind))
+        PrintRegistrationForm(printout);
+    else
+        PrintDeclaration(printout);
+}
+
 void ShowBlankForm(const BlankForm &form)
 {
     if (form.code == PrintKind::Vat7D)
         forgetOldMargins(session().firm().section());
-    ShowDeclaration(form.code, {}, form.settings);
+    Printout printout(form.code, form.settings);
+    printout.frame.header = false;
+    PrintBlankForm(printout);
+    ShowPrintout(std::move(printout));
 }
