@@ -16,6 +16,7 @@
 #include "firms/windows/officeprintouts.h"
 #include "firms/windows/places.h"
 #include "firms/windows/shareholders.h"
+#include "registration/windows/commands.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/entryparts.h"
@@ -172,8 +173,9 @@ void TFirmF::toggleAccounts()
 void TFirmF::PrintMenuPopup()
 {
     TLPRForm::PrintMenuPopup();
+    addFirmForms(*PrintMenu, *this);
     addEntry(*PrintMenu, "Historia e-deklaracji", PrintEdekHistoryOfFirms);
-    addOfficePrintouts(*PrintMenu);
+    addOfficePrintouts(*PrintMenu, *this);
 }
 
 void TFirmF::GridPopupMenuPopup()

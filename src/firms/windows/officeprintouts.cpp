@@ -4,6 +4,7 @@
 #include "core/session.h"
 #include "data/dm.h"
 #include "print/books/summaries.h"
+#include "taxinfo/windows/infopodatki.h"
 #include "ui/controls/guarded.h"
 #include <QMenu>
 
@@ -24,9 +25,10 @@ static QList<ListedFirm> shownFirms()
     return firms;
 }
 
-void addOfficePrintouts(QMenu &menu)
+void addOfficePrintouts(QMenu &menu, QWidget &window)
 {
     QMenu &office = *menu.addMenu("Dla &biur rachunkowych");
+    addEntry(office, "&Informacja o podatkach i ZUS", [&window] { PrepareNotesForFirms(&window); });
     addEntry(office, "&Liczba wpisów", [] { PrintEntryCounts(shownFirms()); });
     addEntry(office, "&Kontrakty z podziałem na kolumny",
              [] { PrintColumnsOfFirms(shownFirms(), ColumnsBy::Contract); });

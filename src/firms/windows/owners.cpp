@@ -5,6 +5,8 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "firms/dtmowners.h"
+#include "registration/windows/commands.h"
+#include "taxinfo/windows/infopodatki.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
@@ -93,6 +95,10 @@ void TfrmOwners::GridPopupMenuPopup()
 void TfrmOwners::PrintMenuPopup()
 {
     TLPRForm::PrintMenuPopup();
+    addOwnerForms(*PrintMenu, *this);
+    addEntry(*PrintMenu->addMenu("Dla &biur rachunkowych"), "&Informacja o podatkach i ZUS", [this] {
+        PrepareNotesForOwners(this);
+    })->setEnabled(!Table->isEmpty() && !Table->isEditing());
     for (const OwnerCommand &command : ownerCommands())
         if (command.onlyInPrintMenu)
             addEntry(*PrintMenu, command.caption, [this, command] {
