@@ -13,17 +13,21 @@
 #include "app/sessionstatus.h"
 #include "app/splash.h"
 #include "app/workplace.h"
+#include "base/errors.h"
 #include "base/polish.h"
 #include "core/datamodule.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
+#include "core/opendatabase.h"
 #include "core/program.h"
+#include "core/progress.h"
 #include "core/settings.h"
 #include "core/workdates.h"
 #include "data/closingdates.h"
 #include "data/users.h"
 #include "data/windows/newversion.h"
 #include "maintenance/archiving.h"
+#include "maintenance/descriptions.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/guarded.h"
 #include "ui/windows/gridmenus.h"
@@ -31,6 +35,7 @@
 #include "ui/windows/registry.h"
 #include <QApplication>
 #include <QCloseEvent>
+#include <QDir>
 #include <QLabel>
 #include <QMenu>
 #include <QScreen>
@@ -123,6 +128,31 @@ void TPMainF::arrangeToolbars()
     m_defaultToolbars = saveState();
 }
 
+void TPMainF::takeDescriptions()
+{
+    TBazaDanF dialog(session().databaseFolder, this);
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    const QString copy = QDir::cleanPath(dialog.folder());
+    if (PolishUpperCase(copy) == PolishUpperCase(QDir::cleanPath(session().databaseFolder)))
+        throw Error("Katalog musi byc inny od aktualnego");
+    if (!confirmed(
+            "Czy chcesz skopiowac pola Opis zdarzenia, Notatki, Uwagi z bazy znajdującej się w podanym katalogu ?"))
+        return;
+    const bool everywhere = confirmed("Czy chcesz wykonac naprawe WSZYSTKICH firm ?");
+    const QStringList folders = everywhere ? firmFolders() : QStringList{session().firm().folder};
+    {
+        const WarningsTogether together;
+        Progress progress(1, int(folders.size()), "Naprawa danych", {}, Progress::NoBreak);
+        for (const QString &folder : folders) {
+            progress.step();
+            for (const QString &refused : TakeDescriptions(firmOfFolder(folder), copy))
+                WarningMsg(refused);
+        }
+    }
+    InfoMsg("Operacja zakonczona poprawnie");
+}
+
 QList<Command> TPMainF::ownCommands()
 {
     const auto ready = [] { return !HasDatabaseFailed() && CurrentUserNumber() > 0; }; // else it is being left
@@ -169,6 +199,7 @@ QList<Command> TPMainF::ownCommands()
         {"&Zbiory/&Narzędzia/&Serwisowanie danych", 353, "&Dekodowanie danych", "document-decrypt",
          [this] { restoreArchive(); }, mayVerifyDatabase},
         {"&Zbiory/&Narzędzia", 410, "&Monitor pamięci", "dialog-memory", [this] { showMemory(); }},
+        {"&Zbiory", 800, "Napra&wa", "edit-redo", [this] { takeDescriptions(); }, ready},
         {"&Zbiory", 900, "&Zamknij", "application-exit", [this] { close(); }, {}, QKeySequence("Ctrl+Q")},
         {"&Ustawienia", 400, "Środowisko", "configure", environment, [=] { return ready() && hasRight("NA_PS"); }},
         {"&Ustawienia", 410, "Konfiguracja", "configure", [this] { ShowConfiguration(this); }, ready},

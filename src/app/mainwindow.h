@@ -74,6 +74,7 @@ private:
     static bool mayVerifyDatabase();
     void verifyCoherence();
     void verifyDatabase();
+    void takeDescriptions(); ///< of the ledgers' entries, from another copy of the database
     void archive();
     bool offerArchive(); ///< when one is due; false when the user wants to stay
     void restoreArchive(const QString &file = {});

@@ -86,11 +86,12 @@ Html amountAtRight(const Html &amount)
 /// Pictures travel inside the page, so that a saved or mailed page still has them.
 static Html squarePicture(int width, const QString &content)
 {
-    const QString picture = QString("<svg xmlns='http://www.w3.org/2000/svg' width='%1' height='13' viewBox='0 0 %1 13'>"
-                                    "<rect x='0.5' y='0.5' width='%2' height='12' fill='white' stroke='black'/>%3</svg>")
-                                .arg(width)
-                                .arg(width - 1)
-                                .arg(content);
+    const QString picture =
+        QString("<svg xmlns='http://www.w3.org/2000/svg' width='%1' height='13' viewBox='0 0 %1 13'>"
+                "<rect x='0.5' y='0.5' width='%2' height='12' fill='white' stroke='black'/>%3</svg>")
+            .arg(width)
+            .arg(width - 1)
+            .arg(content);
     return Html::markup(QString("<img src=\"data:image/svg+xml;base64,%1\" width=%2 height=13 align=absmiddle>")
                             .arg(QString::fromLatin1(picture.toLatin1().toBase64()))
                             .arg(width));
@@ -112,11 +113,10 @@ Html NumberedSquareHtml(const Printout &printout, int number, bool crossed)
 {
     if (printout.noPictures)
         return (crossed ? Html("<B>[x]</B>") : Html("<B>[&nbsp;&nbsp;]</B>")) + number;
-    return squarePicture(19,
-                         QString("<text x='9.5' y='10' font-family='Arial' font-size='9' text-anchor='middle'>%1</text>")
-                                 .arg(number)
-                             + (crossed ? "<path d='M2 1.5L17 11.5M17 1.5L2 11.5' stroke='black' stroke-width='1.4'/>"
-                                        : ""));
+    return squarePicture(
+        19,
+        QString("<text x='9.5' y='10' font-family='Arial' font-size='9' text-anchor='middle'>%1</text>").arg(number)
+            + (crossed ? "<path d='M2 1.5L17 11.5M17 1.5L2 11.5' stroke='black' stroke-width='1.4'/>" : ""));
 }
 
 Html VoivodeshipName(const QVariant &number)

@@ -50,7 +50,10 @@ struct Declaration {
     TaxDueYear taxDue = {};
 
     bool WithData() const { return !row["Rok"].isNull(); }
-    int VatZdPageCount() const { return attachmentCount(int(unpaidSales.size()), 0, 8); } ///< notices, of eight sales each
+    int VatZdPageCount() const
+    {
+        return attachmentCount(int(unpaidSales.size()), 0, 8);
+    } ///< notices, of eight sales each
     int year() const { return row["Rok"].asInteger(); }
     int month() const { return row["Miesiac"].asInteger(); } ///< 0 is January; a quarter has its last month
     int quarter() const { return (month() + 3) / 3; }

@@ -270,9 +270,10 @@ void FormPage::row(std::vector<FormCell> cells)
     const char *lines = m_table.isEmpty() ? "stylLT" : "stylL";
     if (m_inItem) {
         const Html number = std::exchange(m_item, {});
-        cells.insert(cells.begin(),
-                     shaded(rowNumber, number.isEmpty() ? "stylL" : "stylLT",
-                            Html("<DIV class=\"NaglowekG\" style=\"margin-left:0px;margin-top:0px;\">") + number + "</DIV>"));
+        cells.insert(
+            cells.begin(),
+            shaded(rowNumber, number.isEmpty() ? "stylL" : "stylLT",
+                   Html("<DIV class=\"NaglowekG\" style=\"margin-left:0px;margin-top:0px;\">") + number + "</DIV>"));
         cells.front().look.align = "center";
     }
     cells.insert(cells.begin(),

@@ -47,7 +47,8 @@ struct GridTitle {
 ///
 /// Boxes are called by their names in the form's box list, which gives them their numbers: "{Vs_razem}" in a text is
 /// the number of that box. A box that the variant lacks prints nothing, with its row. The values are those of a row, by
-/// the same names; an empty row gives the blank form. A form without a list has any box, and its labels hold the numbers.
+/// the same names; an empty row gives the blank form. A form without a list has any box, and its labels hold the
+/// numbers.
 class FormPage {
 public:
     FormPage(Printout &printout, int document, const FormVariant &form, const FormLook &look, int number, Row values);
