@@ -1,65 +1,24 @@
 #pragma once
 
 #include "assets/srdm.h"
-#include "ui/windows/tlprform.h"
-#include <QKeyEvent>
+#include "ui/windows/masterform.h"
 
 class DetailsBox;
 
-/// What the window of the assets does with those beside it.
-struct BesideAssets {
-    std::function<bool(QKeyEvent &key)> assetKeys; ///< true: done with it
-    std::function<void()> onLeft; ///< another window is active now
-    std::function<void()> onClosed;
-    std::function<void()> nameAsset; ///< another asset is current
-};
-
-/// A window beside that of the assets: rows of the asset on which that one stands. `Form` is `TLForm` or `TLPRForm`.
-template <class Form> class AssetRecordWindow : public Form, public BesideAssets {
+/// A window beside that of the assets: rows of the asset on which that one stands.
+template <class Form> class AssetRecordWindow : public RecordForm<Form> {
 protected:
     AssetRecordWindow(QzTable &table, const char *name, const char *help, const char *documents, QWidget *parent)
-        : Form(parent), m_module(dataModule<TSrDM>()), m_title(table.OutTableName())
+        : RecordForm<Form>(table, dataModule<TSrDM>().tblST, "Skrot", table.OutTableName(), parent),
+          m_module(dataModule<TSrDM>())
     {
         this->setObjectName(QString("frm") + name);
-        this->setWindowTitle(m_title);
         this->HelpTopic = help;
-        this->Table = &table;
         this->IniSection = name;
         this->DocumentWindowCode = documents;
-        this->StatementsOffered = true;
-        nameAsset = [this] {
-            const QString caption = m_title + " - " + m_module.tblST["Skrot"].asString();
-            if (!m_module.tblST.active() || caption == this->BaseCaption)
-                return;
-            this->BaseCaption = caption;
-            this->setWindowTitle(caption);
-        };
     }
-
-    void FormShow() override
-    {
-        m_module.tblST.EnsureOpen();
-        nameAsset();
-        Form::FormShow();
-    }
-    void FormClose() override
-    {
-        Form::FormClose();
-        if (onClosed)
-            onClosed();
-    }
-    void FormDeactivate() override
-    {
-        Form::FormDeactivate();
-        if (onLeft)
-            onLeft();
-    }
-    bool FormKeyDown(QKeyEvent &key) override { return (assetKeys && assetKeys(key)) || Form::FormKeyDown(key); }
 
     TSrDM &m_module;
-
-private:
-    const QString m_title;
 };
 
 /// Purchase and sale documents.

@@ -24,19 +24,8 @@
 #include <QMenu>
 #include <QTabWidget>
 
-template <class Window> static std::pair<TLForm *, BesideAssets *> made(QWidget *parent)
-{
-    auto *window = new Window;
-    QObject::connect(parent, &QObject::destroyed, window, &QObject::deleteLater);
-    return {window, window};
-}
-
 TfrmST::TfrmST(QWidget *parent)
-    : TLPRForm(parent), m_records{{{"Dokumenty", "view-financial-list", Qt::Key_D, made<TfrmDokST>},
-                                   {"Operacje", "view-history", Qt::Key_O, made<TfrmOperacjeST>},
-                                   {"Części składowe", "view-list-tree", Qt::Key_C, made<TfrmCzesciST>},
-                                   {"Amortyzacja", "view-calendar-month", Qt::Key_A, made<TfrmAmortST>}}},
-      m_group(new QComboBox), m_status(new QComboBox), m_symbol(new QLineEdit)
+    : MasterForm(parent), m_group(new QComboBox), m_status(new QComboBox), m_symbol(new QLineEdit)
 {
     TSrDM &module = dataModule<TSrDM>();
     setObjectName("frmST");
@@ -60,10 +49,10 @@ TfrmST::TfrmST(QWidget *parent)
                        {"Dotychczasowy odpis", 105, "Odpisano"},
                        {"Wartosc ksiegowa", 105},
                        {"AktualnyOdpis", 90}});
-    for (Records &records : m_records)
-        records.button = AddButton({.icon = records.icon,
-                                    .hint = QString(records.caption) + " (Ctrl+Shift+" + QChar(records.key) + ')',
-                                    .click = [this, &records] { toggle(records); }});
+    AddRecords<TfrmDokST>({.caption = "Dokumenty", .icon = "view-financial-list", .key = Qt::Key_D});
+    AddRecords<TfrmOperacjeST>({.caption = "Operacje", .icon = "view-history", .key = Qt::Key_O});
+    AddRecords<TfrmCzesciST>({.caption = "Części składowe", .icon = "view-list-tree", .key = Qt::Key_C});
+    AddRecords<TfrmAmortST>({.caption = "Amortyzacja", .icon = "view-calendar-month", .key = Qt::Key_A});
     AddProperty("&Grupa", m_group);
     m_status->addItem(QString());
     m_status->addItems(Table->definition()->column("Status")->values);
@@ -161,13 +150,13 @@ void TfrmST::FormShow()
     for (QzTable *table : module.tables())
         if (table != &module.tblWYP)
             table->EnsureOpen();
-    TLPRForm::FormShow();
+    MasterForm::FormShow();
 }
 
 /// What operations decide is read-only once there are some.
 void TfrmST::FollowRow()
 {
-    TLPRForm::FollowRow();
+    MasterForm::FollowRow();
     const bool accepted = (*Table)["Status"].asInteger() != 0 && Table->state() != DatasetState::Insert;
     for (const char *field : {"Data przyjecia", "Lokalizacja", "Osoba"})
         setControlReadOnly(*Fields().control(field), accepted);
@@ -178,9 +167,6 @@ void TfrmST::FollowRow()
         .control("Oddzielna amortyzacja")
         ->setVisible(DM().SeparateDepreciationOn() || (*Table)["Oddzielna amortyzacja"].asBoolean());
     m_taxTrack->setVisible((*Table)["Oddzielna amortyzacja"].asBoolean());
-    for (const Records &records : m_records)
-        if (records.isOpen())
-            records.beside->nameAsset();
 }
 
 void TfrmST::SetDate()
@@ -191,121 +177,12 @@ void TfrmST::SetDate()
     LGrid->viewport()->update();
 }
 
-// --- The windows of its records
-
-void TfrmST::toggle(Records &records)
-{
-    if (records.isOpen() && m_lastLeft == &records)
-        records.window->close();
-    else
-        open(records);
-}
-
-void TfrmST::open(Records &records)
-{
-    if (Table->isEmpty())
-        return ShowNoItems();
-    if (!records.window) {
-        std::tie(records.window, records.beside) = records.make(this);
-        records.beside->assetKeys = [this](const QKeyEvent &key) { return recordKey(key); };
-        records.beside->onLeft = [this, &records] { m_lastLeft = &records; };
-        records.beside->onClosed = [&records] { records.button->setChecked(false); };
-    }
-    records.window->show();
-    records.window->raise();
-    records.window->activateWindow();
-    records.button->setCheckable(true); // held down while it is open
-    records.button->setChecked(records.isOpen());
-}
-
-/// False when one refused: a row that can't be stored keeps it open.
-bool TfrmST::closeRecords()
-{
-    return std::ranges::all_of(m_records,
-                               [](const Records &records) { return !records.isOpen() || records.window->close(); });
-}
-
-bool TfrmST::FormCloseQuery()
-{
-    return closeRecords() && TLPRForm::FormCloseQuery();
-}
-
-/// Its records come to the front with it.
-void TfrmST::FormActivate()
-{
-    TLPRForm::FormActivate();
-    if (m_lastLeft)
-        return;
-    for (const Records &records : m_records)
-        if (records.isOpen())
-            records.window->raise();
-    raise();
-}
-
-void TfrmST::FormDeactivate()
-{
-    TLPRForm::FormDeactivate();
-    m_lastLeft = nullptr;
-}
-
-/// The keys of the assets and their records, in all of their windows.
-bool TfrmST::recordKey(const QKeyEvent &key)
-{
-    if (!isVisible() || !Table->active() || Table->isEmpty() || !key.modifiers().testFlag(Qt::ControlModifier))
-        return false;
-    if (key.key() == Qt::Key_G) {
-        raise();
-        activateWindow();
-        return true;
-    }
-    if (!key.modifiers().testFlag(Qt::ShiftModifier))
-        return false;
-    const bool all = key.key() == Qt::Key_W;
-    bool done = all;
-    for (Records &records : m_records)
-        if (all || key.key() == records.key) {
-            open(records);
-            done = true;
-        }
-    return done;
-}
-
-bool TfrmST::FormKeyDown(QKeyEvent &key)
-{
-    return recordKey(key) || TLPRForm::FormKeyDown(key);
-}
-
-/// The records of an asset that is still being typed have no place to be.
-void TfrmST::tableMessage(QzTable &table, TableMessage message)
-{
-    TLPRForm::tableMessage(table, message);
-    if (&table != Table || !isVisible())
-        return;
-    if (message == TableMessage::BeforeInsert) {
-        m_closed.clear();
-        for (Records &records : m_records)
-            if (records.isOpen())
-                m_closed.push_back(&records);
-        if (!closeRecords())
-            table.Veto();
-    } else if (message == TableMessage::AfterCancel || message == TableMessage::AfterPost) {
-        for (Records *records : std::exchange(m_closed, {}))
-            open(*records);
-    } else if (message == TableMessage::AfterDelete && table.isEmpty())
-        closeRecords();
-}
-
 // --- Menus
 
 void TfrmST::GridPopupMenuPopup()
 {
-    TLPRForm::GridPopupMenuPopup();
+    MasterForm::GridPopupMenuPopup();
     const bool enabled = !Table->isEmpty() && !Table->isEditing();
-    GridPopupMenu->addSeparator();
-    for (Records &records : m_records)
-        addEntry(*GridPopupMenu, QString(records.caption) + "\tCtrl+Shift+" + QChar(records.key), [this, &records] {
-            open(records);
-        })->setEnabled(enabled);
     GridPopupMenu->addSeparator();
     addEntry(*GridPopupMenu, "Dokonaj odpisów za miesiąc...", [this] {
         WriteOffAllAssets(TRokMiesiac::of(WorkingDate()), this);

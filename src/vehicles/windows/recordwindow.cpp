@@ -3,61 +3,12 @@
 #include "base/formats.h"
 #include "core/messages.h"
 #include "core/session.h"
-#include "ui/controls/guarded.h"
-#include "ui/controls/icons.h"
-#include <QKeyEvent>
 
 VehicleRecordWindow::VehicleRecordWindow(QzTable &table, const QString &title, QWidget *parent)
-    : TLPRForm(parent), m_records(dataModule<VehicleRecords>()), m_title(title)
+    : RecordForm(table, dataModule<VehicleRecords>().tblSam, "Skrot nazwy", title, parent),
+      m_records(dataModule<VehicleRecords>())
 {
-    setWindowTitle(title);
-    Table = &table;
     PeriodMode = Period::Working;
-    StatementsOffered = true;
-}
-
-void VehicleRecordWindow::FormShow()
-{
-    m_records.tblSam.EnsureOpen();
-    nameVehicle();
-    TLPRForm::FormShow();
-}
-
-void VehicleRecordWindow::FormClose()
-{
-    TLPRForm::FormClose();
-    if (onClosed)
-        onClosed();
-}
-
-void VehicleRecordWindow::FormDeactivate()
-{
-    TLPRForm::FormDeactivate();
-    if (onLeft)
-        onLeft();
-}
-
-void VehicleRecordWindow::FollowRow()
-{
-    TLPRForm::FollowRow();
-    nameVehicle();
-}
-
-void VehicleRecordWindow::nameVehicle()
-{
-    const QzTable &vehicles = m_records.tblSam;
-    if (!vehicles.active())
-        return;
-    const QString caption = m_title + " - " + vehicles["Skrot nazwy"].asString();
-    if (caption == BaseCaption)
-        return;
-    BaseCaption = caption;
-    setWindowTitle(caption);
-}
-
-bool VehicleRecordWindow::FormKeyDown(QKeyEvent &key)
-{
-    return (vehicleKeys && vehicleKeys(key)) || TLPRForm::FormKeyDown(key);
 }
 
 // --- Dates of new rows

@@ -1,32 +1,14 @@
 #pragma once
 
-#include "ui/windows/tlprform.h"
+#include "ui/windows/masterform.h"
 #include "vehicles/records.h"
 
 /// A window beside that of the vehicles: rows of the vehicle on which that one stands.
-class VehicleRecordWindow : public TLPRForm {
-public:
-    // What the window of the vehicles does with them.
-    std::function<bool(QKeyEvent &key)> vehicleKeys; ///< true: done with it
-    std::function<void()> onLeft; ///< another window is active now
-    std::function<void()> onClosed;
-    void FollowVehicle() { FollowRow(); } ///< another one is current, and neither may have any rows
-
+class VehicleRecordWindow : public RecordForm<TLPRForm> {
 protected:
     VehicleRecordWindow(QzTable &table, const QString &title, QWidget *parent);
 
-    void FormShow() override;
-    void FormClose() override;
-    void FormDeactivate() override;
-    void FollowRow() override;
-    bool FormKeyDown(QKeyEvent &key) override;
-
     VehicleRecords &m_records;
-
-private:
-    void nameVehicle();
-
-    const QString m_title;
 };
 
 /// One whose rows have a date: each new one begins with that of the row stored last, within the period of work.

@@ -1,6 +1,7 @@
 #include "vehicles/windows/register.h"
 
 #include "ui/windows/registry.h"
+#include "vehicles/records.h"
 #include "vehicles/windows/dictionaries.h"
 #include "vehicles/windows/samochody.h"
 

@@ -3,6 +3,7 @@
 #include "support/rows.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
+#include "vehicles/records.h"
 #include "vehicles/windows/samochody.h"
 
 namespace {

@@ -1,0 +1,157 @@
+#include "ui/windows/masterform.h"
+
+#include "ui/controls/guarded.h"
+#include <QAction>
+#include <QMenu>
+
+struct MasterForm::Records {
+    RecordsOffer offer;
+    MakeWindow make;
+    QAction *button = nullptr;
+    std::unique_ptr<TLForm> window{};
+    RecordLink *link = nullptr;
+
+    bool isOpen() const { return window && window->isVisible(); }
+    QString refusal() const { return offer.refusal ? offer.refusal() : QString(); }
+};
+
+MasterForm::MasterForm(QWidget *parent) : TLPRForm(parent)
+{
+}
+
+MasterForm::~MasterForm() = default;
+
+void MasterForm::addRecords(const RecordsOffer &offer, MakeWindow make)
+{
+    Records &records = *m_records.emplace_back(std::make_unique<Records>(Records{offer, make}));
+    records.button = AddButton(
+        {.icon = offer.icon,
+         .hint = (offer.hint.isEmpty() ? offer.caption : offer.hint) + " (Ctrl+Shift+" + QChar(offer.key) + ')',
+         .click = [this, &records] { toggle(records); }});
+}
+
+/// The button of a window that was just in use closes it.
+void MasterForm::toggle(Records &records)
+{
+    if (records.isOpen() && m_lastLeft == &records)
+        records.window->close();
+    else
+        open(records);
+}
+
+void MasterForm::open(Records &records)
+{
+    if (Table->isEmpty())
+        return ShowNoItems();
+    if (const QString refusal = records.refusal(); !refusal.isEmpty()) {
+        records.button->setChecked(records.isOpen());
+        throw Error(refusal);
+    }
+    if (!records.window) {
+        std::tie(records.window, records.link) = records.make();
+        records.link->masterKeys = [this](const QKeyEvent &key) { return recordKey(key); };
+        records.link->onLeft = [this, &records] { m_lastLeft = &records; };
+        records.link->onClosed = [&records] { records.button->setChecked(false); };
+    }
+    records.window->show();
+    records.window->raise();
+    records.window->activateWindow();
+    records.button->setCheckable(true); // held down while it is open
+    records.button->setChecked(records.isOpen());
+}
+
+/// False when one refused: a row that can't be stored keeps it open.
+bool MasterForm::closeRecords()
+{
+    return std::ranges::all_of(m_records,
+                               [](const auto &records) { return !records->isOpen() || records->window->close(); });
+}
+
+bool MasterForm::FormCloseQuery()
+{
+    return closeRecords() && TLPRForm::FormCloseQuery();
+}
+
+/// Its records come to the front with it.
+void MasterForm::FormActivate()
+{
+    TLPRForm::FormActivate();
+    if (m_lastLeft)
+        return;
+    for (const auto &records : m_records)
+        if (records->isOpen())
+            records->window->raise();
+    raise();
+}
+
+void MasterForm::FormDeactivate()
+{
+    TLPRForm::FormDeactivate();
+    m_lastLeft = nullptr;
+}
+
+void MasterForm::FollowRow()
+{
+    TLPRForm::FollowRow();
+    for (const auto &records : m_records)
+        if (records->isOpen())
+            records->link->masterMoved();
+}
+
+/// The same keys in all of these windows.
+bool MasterForm::recordKey(const QKeyEvent &key)
+{
+    if (!isVisible() || !Table->active() || Table->isEmpty() || !key.modifiers().testFlag(Qt::ControlModifier))
+        return false;
+    if (key.key() == Qt::Key_G) {
+        raise();
+        activateWindow();
+        return true;
+    }
+    if (!key.modifiers().testFlag(Qt::ShiftModifier))
+        return false;
+    const bool all = key.key() == Qt::Key_W;
+    bool done = all;
+    for (const auto &records : m_records)
+        if ((all || key.key() == records->offer.key) && records->refusal().isEmpty()) {
+            open(*records);
+            done = true;
+        }
+    return done;
+}
+
+bool MasterForm::FormKeyDown(QKeyEvent &key)
+{
+    return recordKey(key) || TLPRForm::FormKeyDown(key);
+}
+
+void MasterForm::GridPopupMenuPopup()
+{
+    TLPRForm::GridPopupMenuPopup();
+    GridPopupMenu->addSeparator();
+    for (const auto &records : m_records)
+        addEntry(*GridPopupMenu, records->offer.caption + "\tCtrl+Shift+" + QChar(records->offer.key),
+                 [this, &records = *records] { open(records); })
+            ->setEnabled(!Table->isEmpty() && !Table->isEditing());
+}
+
+/// The records of a row that is still being typed have no place to be.
+void MasterForm::tableMessage(QzTable &table, TableMessage message)
+{
+    TLPRForm::tableMessage(table, message);
+    if (&table != Table || !isVisible())
+        return;
+    if (message == TableMessage::BeforeInsert) {
+        m_closed.clear();
+        for (const auto &records : m_records)
+            if (records->isOpen())
+                m_closed.push_back(records.get());
+        if (!closeRecords())
+            table.Veto();
+    } else if (message == TableMessage::AfterCancel || message == TableMessage::AfterPost) {
+        for (Records *records : std::exchange(m_closed, {}))
+            if (!table.isEmpty() && records->refusal().isEmpty())
+                open(*records);
+    } else if (message == TableMessage::AfterDelete && table.isEmpty())
+        closeRecords();
+}
