@@ -23,14 +23,17 @@ void TdtmPlatnosc::addMissingForms() const
         add("Gotówka", "Zapłacono gotówką");
     if (TransferFormId() == 0)
         add("Przelew", "Zapłacono przelewem");
+    if (CompensationFormId() == 0)
+        add("Kompensata", "Skompensowano");
 }
 
-/// Payments know their form by its key, and the program knows cash and transfer by their names: under another name or
-/// key, cash payments would no longer count as such.
+/// Payments know their form by its key, and the program knows three of them by their names: under another name or key,
+/// cash payments would no longer count as such.
 void TdtmPlatnosc::protectForms()
 {
     const auto check = [this](const QString &name) {
-        if (const int form = tblForma["@I"].asInteger(); form == CashFormId() || form == TransferFormId())
+        const int form = tblForma["@I"].asInteger();
+        if (form == CashFormId() || form == TransferFormId() || form == CompensationFormId())
             throw Error("Z formy płatności " + name + " korzysta program. Nie można jej usunąć ani zmienić jej nazwy.");
     };
     tblForma.on.beforeDelete += [=, this] { check(tblForma["Forma"].asString()); };

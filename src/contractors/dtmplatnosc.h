@@ -102,11 +102,14 @@ public:
     /// Links rows that were imported as set off against each other; all rows when `imported` ("@ImportI") is empty.
     void LinkImportedCompensations(const QList<int> &imported = {});
 
+    /// Opens both instalments that were set off against each other.
+    void TakeBackCompensation(int payment);
     Payments PaymentsOf(const PayingDocument &document) const;
+    Payment PaymentAt(int id) const; ///< one row, of whatever document; throws when it is gone
     using PaymentChange = std::function<Settlement(const Payments &)>;
     /// Changes the rows of a document by a function of payments.h, and what follows from them in the document, all or
     /// nothing. It may run inside the transaction that writes the document, and `change` may not ask anything.
-    /// An advance is stored as the contractor's.
+    /// An advance is stored as the contractor's. A payment that belonged to no document joins this one by its id.
     ///
     ///     ChangePayments(document, [&](const Payments &rows) { return payInstalment(rows, id, …); });
     void ChangePayments(const PayingDocument &document, const PaymentChange &change);
@@ -122,6 +125,8 @@ private:
     void addMissingForms() const;
     void protectForms();
 
+    void openPartner(int payment); ///< the other one of another document, where this one goes with its own
+    void openSetOff(int payment);
     bool writePayments(const PayingDocument &document, const PaymentChange &change); ///< whether anything changed
     const PayingDocuments *kindOf(const QString &column) const;
     void tellDocument(const PayingDocument &document);

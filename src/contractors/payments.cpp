@@ -118,12 +118,6 @@ static Payment::State stateBefore(const Payment &payment)
     return state;
 }
 
-/// A part of an amount, and its zł in proportion.
-static DualAmount partOf(const DualAmount &whole, Currency foreign)
-{
-    return {whole.pln.share(foreign, whole.foreign, 2), foreign};
-}
-
 /// Leaves the part that was paid in `payment` and returns an open instalment for the rest. What the row was before is
 /// shared in the same way.
 static Payment takeRest(Payment &payment)

@@ -56,6 +56,12 @@ struct Payment {
 
 using Payments = std::vector<Payment>;
 
+/// A part of an amount, and its zł in proportion.
+inline DualAmount partOf(const DualAmount &whole, Currency foreign)
+{
+    return {whole.pln.share(foreign, whole.foreign, 2), foreign};
+}
+
 /// -1 for a row of the other side.
 inline int SignOfSide(int side, const Payment &payment)
 {
@@ -75,8 +81,8 @@ Payments AlignInstalments(Payments payments, const DualAmount &toPay, const Paym
 Payments RecalcPaymentRates(Payments payments, int currency, const ExchangeRate &rate, int vatCurrency = 0);
 
 /// The rows after a payment of another amount than the instalment asked for. Paid in part, the rest is open again and
-/// joins the open instalments that are due on the same day. Paid too much by a cash item, the surplus is an advance that
-/// belongs to no document.
+/// joins the open instalments that are due on the same day. Paid too much by a cash item, the surplus is an advance
+/// that belongs to no document.
 struct Settlement {
     Payments payments;
     std::optional<Payment> advance; ///< a new row, or with its id one that was taken off the document
@@ -97,8 +103,8 @@ Payments takeBackPayment(Payments payments, qint64 id);
 Settlement detachPayment(Payments payments, qint64 id);
 
 /// The rows after their user changed one of them. The instalments ask together for as much as before: those behind the
-/// changed one make up for it, or a new one does. What was paid in it is settled, or taken back. Paid more than is open,
-/// the surplus stays in the row, so that typing another amount, or giving the document up, takes it back.
+/// changed one make up for it, or a new one does. What was paid in it is settled, or taken back. Paid more than is
+/// open, the surplus stays in the row, so that typing another amount, or giving the document up, takes it back.
 Payments changeInstalment(Payments payments, const Payment &changed);
 /// The same after one was deleted.
 Payments removeInstalment(Payments payments, qint64 id);

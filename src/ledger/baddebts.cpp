@@ -5,22 +5,32 @@
 
 static const QDate firstDay(2013, 1, 1);
 
-static bool callsForCorrection(const Instalment &i, PeriodDays period)
+/// Whether something unpaid passes its deadline in the period, or is paid then after all.
+static bool passesDeadline(QDate deadline, QDate paid, PeriodDays period)
 {
-    if (i.side != 1 || !i.due.isValid())
-        return false;
-    const QDate deadline = i.due.addDays(daysOfGrace);
-    const bool isNowOverdue =
-        DateInRange(deadline, period.from, period.to) && (!i.paid.isValid() || i.paid > period.to);
-    const bool isNowPaidLate = DateInRange(i.paid, period.from, period.to) && i.paid > deadline && deadline >= firstDay;
+    const bool isNowOverdue = DateInRange(deadline, period.from, period.to) && (!paid.isValid() || paid > period.to);
+    const bool isNowPaidLate = DateInRange(paid, period.from, period.to) && paid > deadline && deadline >= firstDay;
     return isNowOverdue || isNowPaidLate;
+}
+
+bool callsForCorrection(const Instalment &i, PeriodDays period, int side)
+{
+    return i.side == side && i.due.isValid() && passesDeadline(i.due.addDays(daysOfGrace), i.paid, period);
+}
+
+bool callsForCostCorrection(const Instalment &i, QDate issued, QDate entered, PeriodDays period)
+{
+    if (i.side != 1 || !i.due.isValid() || entered < firstDay)
+        return false;
+    const QDate deadline = issued.daysTo(i.due) <= 60 ? i.due.addDays(30) : entered.addDays(90);
+    return passesDeadline(deadline, i.paid, period);
 }
 
 bool isBadDebtCandidate(EntryKind kind, int mode, std::span<const Instalment> instalments, PeriodDays period)
 {
     constexpr int whenPaid = 2;
     return period.from >= firstDay && kind == EntryKind::Purchase && mode != whenPaid
-        && std::ranges::any_of(instalments, [=](const Instalment &i) { return callsForCorrection(i, period); });
+        && std::ranges::any_of(instalments, [=](const Instalment &i) { return callsForCorrection(i, period, 1); });
 }
 
 struct Debt {

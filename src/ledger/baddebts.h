@@ -19,6 +19,13 @@ struct PeriodDays {
     QDate from, to;
 };
 
+/// Whether an instalment of that side changes in the period what its document's VAT is corrected by: it stayed unpaid
+/// for the days of grace, or was paid after that.
+bool callsForCorrection(const Instalment &instalment, PeriodDays period, int side);
+/// The same for the costs of a purchase, which are taken back 30 days after the instalment was due, or, when it had
+/// more than 60 days, 90 days after the entry.
+bool callsForCostCorrection(const Instalment &instalment, QDate issued, QDate entered, PeriodDays period);
+
 /// Whether something about the entry's instalments calls for a correction in that period. Only purchases are corrected,
 /// and not those whose VAT is deducted when they are paid. One whose register rows are typed ("KorektaVAT") is for the
 /// user to correct.

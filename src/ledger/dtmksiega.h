@@ -119,6 +119,9 @@ public:
     void finishPutOff() override; ///< numbers, and what a crash left half corrected
 
     // --- All entries
+    /// Before their payments are changed past `tblKsiega`: refuses and asks what an edit of them would. One that is
+    /// being typed was asked about already.
+    void CheckPaymentsEdit(const QList<int> &entries);
     Books BooksOfFirm() const;
     /// Numbers the entries of these days anew: after an import, or when the firm numbers otherwise. One that is posted
     /// or deleted by itself needs no call.
@@ -212,8 +215,11 @@ private:
     void checkPost();
     void checkVatWindow(QDate date) const;
     void askAboutDeclarations();
-    void askAboutBadDebts() const;
-    void askAboutFarmersVat() const;
+    void askAboutDeclarations(int entry, EntryKind kind, QDate entered);
+    void askAboutBadDebts(int entry) const;
+    void askAboutFarmersVat(int vatMode, int internalDocument) const;
+    void checkPaymentsOf(int entry);
+    QList<int> setOffEntries(int entry) const; ///< whose payments were set off against those of this one
     void completeDates();
     void askAboutMissing() const;
     void askAboutRest() const;

@@ -172,19 +172,47 @@ void TdtmKsiega::beginCopy()
 
 // --- Editing
 
+static void checkPaymentsOpen(QDate entered)
+{
+    if (const QDate closed = PaymentsCloseDate(); closed.isValid() && entered <= closed)
+        throw Error("Nie możesz poprawić tej pozycji.\rPłatności do wpisów sporządzonych do daty " + formatDate(closed)
+                    + " (włącznie) są zamknięte.");
+}
+
 void TdtmKsiega::checkEdit()
 {
     const QDate date = tblKsiega["Data wpisu"].asDate();
-    if (!PaymentsEditMode)
+    if (PaymentsEditMode)
+        checkPaymentsOpen(date);
+    else
         CheckClosedPeriod(RowOperation::Edit, false, date);
-    else if (const QDate closed = PaymentsCloseDate(); closed.isValid() && date <= closed)
-        throw Error("Nie możesz poprawić tej pozycji.\rPłatności do wpisów sporządzonych do daty " + formatDate(closed)
-                    + " (włącznie) są zamknięte.");
-    askAboutBadDebts();
+    askAboutBadDebts(tblKsiega["@I"].asInteger());
     checkVatWindow(date);
     m_agreedDeclarations.clear();
     askAboutDeclarations();
-    askAboutFarmersVat();
+    askAboutFarmersVat(tblKsiega["Sposob rozlicz. vat"].asInteger(), tblKsiega["@IDW_VatRR"].asInteger());
+}
+
+void TdtmKsiega::CheckPaymentsEdit(const QList<int> &entries)
+{
+    if (!tblKsiega.isEditing())
+        m_agreedDeclarations.clear();
+    for (const int entry : entries)
+        if (!isTyped(entry))
+            checkPaymentsOf(entry);
+}
+
+void TdtmKsiega::checkPaymentsOf(int entry)
+{
+    const auto stored = database().select(
+        R"(SELECT "Rodzaj","Data wpisu","Sposob rozlicz. vat","@IDW_VatRR" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry});
+    if (stored.isEmpty())
+        return;
+    const QVariantList &row = stored.first();
+    checkPaymentsOpen(row[1].toDate());
+    askAboutBadDebts(entry);
+    askAboutDeclarations(entry, EntryKind(row[0].toInt()), row[1].toDate());
+    askAboutFarmersVat(row[2].toInt(), row[3].toInt());
 }
 
 void TdtmKsiega::checkVatWindow(QDate date) const
@@ -202,6 +230,11 @@ void TdtmKsiega::checkVatWindow(QDate date) const
 /// and payments a declaration holds.
 void TdtmKsiega::askAboutDeclarations()
 {
+    askAboutDeclarations(tblKsiega["@I"].asInteger(), Kind(), tblKsiega["Data wpisu"].asDate());
+}
+
+void TdtmKsiega::askAboutDeclarations(int entry, EntryKind kind, QDate entered)
+{
     const auto ask = [this](const ClosedDeclaration &declaration, QDate date) {
         if (m_agreedDeclarations.contains(declaration))
             return;
@@ -212,17 +245,16 @@ void TdtmKsiega::askAboutDeclarations()
     for (const QVariantList &row :
          database().select(R"(SELECT DISTINCT "Data Vat" FROM firm."KSIEGVAT" WHERE "@IKsiega"=?1
                               AND "Data Vat" IS NOT NULL ORDER BY 1)",
-                           {tblKsiega["@I"].value()}))
-        if (const auto closed = ClosedVatDeclaration(row[0].toDate(), Kind() == Taxi))
+                           {entry}))
+        if (const auto closed = ClosedVatDeclaration(row[0].toDate(), kind == Taxi))
             ask(*closed, row[0].toDate());
-    const QDate entered = tblKsiega["Data wpisu"].asDate();
     for (const QString &name : ClosedIncomeDeclarations(entered))
         ask({name, QDate(entered.year(), entered.month(), 1)}, entered);
 }
 
-void TdtmKsiega::askAboutBadDebts() const
+void TdtmKsiega::askAboutBadDebts(int entry) const
 {
-    const PitDebtDocuments documents = PitDebtDocumentsOfEntry(tblKsiega["@I"].asInteger());
+    const PitDebtDocuments documents = PitDebtDocumentsOfEntry(entry);
     if (!documents.list.isEmpty())
         GoOnOnlyIfConfirmed(
             "Ten wpis jest już ujęty na dowodach wewnętrznych \"Złe długi - korekta kosztów\":" + documents.list
@@ -230,12 +262,12 @@ void TdtmKsiega::askAboutBadDebts() const
               "zawierać prawidłowe kwoty. Kontynuować?");
 }
 
-void TdtmKsiega::askAboutFarmersVat() const
+void TdtmKsiega::askAboutFarmersVat(int vatMode, int internalDocument) const
 {
-    if (tblKsiega["Sposob rozlicz. vat"].asInteger() != farmerInvoiceMode)
+    if (vatMode != farmerInvoiceMode)
         return;
     const QVariant number =
-        database().value(R"(SELECT "Nr dowodu" FROM firm."DOWWEW" WHERE "@I"=?1)", {tblKsiega["@IDW_VatRR"].value()});
+        database().value(R"(SELECT "Nr dowodu" FROM firm."DOWWEW" WHERE "@I"=?1)", {internalDocument});
     if (!number.isNull())
         GoOnOnlyIfConfirmed(
             "Do tego dokumentu został już wystawiony dowód wewnętrzny nr " + number.toString()
@@ -478,8 +510,10 @@ void TdtmKsiega::checkDelete()
 {
     CheckClosedPeriod(RowOperation::Delete, false, tblKsiega["Data wpisu"].asDate());
     CheckUnlinked(CurrentRow(tblKsiega));
-    askAboutBadDebts();
+    askAboutBadDebts(tblKsiega["@I"].asInteger());
     if (!tblKsiega.DeletingHighlighted())
         m_agreedDeclarations.clear();
     askAboutDeclarations();
+    for (const int other : setOffEntries(tblKsiega["@I"].asInteger()))
+        checkPaymentsOf(other); // they will be open again
 }

@@ -24,10 +24,25 @@ void TdtmKsiega::CheckPaymentLinks()
         return;
     Transaction together(database(), database().firmFolder());
     for (const auto &[payment, column] : dead)
-        UpdateRow("PLATNOSC", payment, {{column, QVariant()}});
+        if (column == "@IKomp")
+            payments().TakeBackCompensation(payment); // nobody paid it
+        else
+            UpdateRow("PLATNOSC", payment, {{column, QVariant()}});
     RefreshPaymentSummary(entry);
     together.commit();
     refreshDetails();
+}
+
+QList<int> TdtmKsiega::setOffEntries(int entry) const
+{
+    QList<int> entries;
+    for (const QVariantList &row : database().select(
+             R"(SELECT DISTINCT "o"."@IDoc" FROM firm."PLATNOSC" AS "p"
+                JOIN firm."PLATNOSC" AS "o" ON "o"."@I"="p"."@IKomp" AND "o"."@IKomp"="p"."@I"
+                WHERE "p"."@IDoc"=?1 AND "o"."@IDoc"<>?1 ORDER BY 1)",
+             {entry}))
+        entries << row[0].toInt();
+    return entries;
 }
 
 void TdtmKsiega::CreateMissingInstalments()

@@ -86,6 +86,9 @@ const std::pair<int, const char *> kindNames[] = {
     {283, "Obliczenie udziału SO"},
     {405, "Zestawienie przeterminowanych płatności"},
     {740, "Nota korygująca"},
+    {741, "Potwierdzenie salda"},
+    {742, "Zawiadomienie o kompensacie"},
+    {743, "Protokół nieściągalności"},
     {747, "Nota odsetkowa"},
     {748, "Wezwanie do zapłaty"},
     {749, "Przypomnienie o płatnościach"},
@@ -95,6 +98,8 @@ const std::pair<int, const char *> kindNames[] = {
     {761, "Lista"},
     {774, "Seryjny wydruk dokumentów"},
     {800, "Pełne dane kontrahenta"},
+    {801, "Koperty"},
+    {802, "Etykiety"},
 };
 
 } // namespace

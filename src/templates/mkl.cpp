@@ -163,18 +163,23 @@ void TMKL::Check(const Layout &layout, const QString &file) const
 
 Printout TMKL::Render(const Layout &layout, const Dataset *shown, const QList<Html> &copies)
 {
-    // HTML that was pasted from elsewhere names its own character set, which the page will not have.
-    static const QRegularExpression charset(R"(<meta [^<>]*charset=["']?\Kutf-8)",
-                                            QRegularExpression::CaseInsensitiveOption);
-    const LayoutText text(QString(layout.text).replace(charset, "windows-1250"));
     Printout printout(number, layout.page);
     printout.settings = printout.defaults; // the preview remembers one setting for all layouts of a document
     printout.frame.header = layout.header;
     printout.frame.footer = layout.footer || !isOwn();
     if (isOwn())
         printout.ownName = name;
+    AddTo(printout, layout, shown, copies);
+    return printout;
+}
 
-    const QString title = printout.name();
+PrintoutDocument &TMKL::AddTo(Printout &printout, const Layout &layout, const Dataset *shown, const QList<Html> &copies)
+{
+    // HTML that was pasted from elsewhere names its own character set, which the page will not have.
+    static const QRegularExpression charset(R"(<meta [^<>]*charset=["']?\Kutf-8)",
+                                            QRegularExpression::CaseInsensitiveOption);
+    const LayoutText text(QString(layout.text).replace(charset, "windows-1250"));
+    const QString title = isOwn() ? name : PrintoutKindName(number);
     for (Html &value : m_values)
         value = {};
     m_common = commonValues(printout.settings.colours);
@@ -186,12 +191,12 @@ Printout TMKL::Render(const Layout &layout, const Dataset *shown, const QList<Ht
     values.tags.insert(m_values);
     values.tags.insert(m_common);
 
-    std::vector<PrintoutPage> &pages = printout.document(printout.addDocument(name)).pages;
+    PrintoutDocument &document = printout.document(printout.addDocument(name));
     for (const Html &copy : copies) {
         values.tags[copyTag] = copy;
-        const QString file = printout.pageFile(m_prefix, number, int(pages.size()) + 1);
+        const QString file = printout.pageFile(m_prefix, number + document.number - 1, int(document.pages.size()) + 1);
         replaceFile(file, pageBytes(text.render(values)));
-        pages.push_back({file, title, {}});
+        document.pages.push_back({file, title, {}});
     }
-    return printout;
+    return document;
 }

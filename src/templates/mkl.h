@@ -38,6 +38,9 @@ public:
     void Check(const Layout &layout, const QString &file) const;
     /// The page as the layout sets it, once for each copy. `shown`: see `FillDataTags`.
     Printout Render(const Layout &layout, const Dataset *shown = nullptr, const QList<Html> &copies = {unmarkedCopy});
+    /// The same as one more document of a printout, which keeps its own settings.
+    PrintoutDocument &AddTo(Printout &printout, const Layout &layout, const Dataset *shown = nullptr,
+                            const QList<Html> &copies = {unmarkedCopy});
 
     /// What a copy says of itself that is neither the original nor the copy: "Oryginał / Kopia".
     static const Html unmarkedCopy;

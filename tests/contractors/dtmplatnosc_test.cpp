@@ -169,16 +169,16 @@ TEST_F(StoredPayments, InterestFollowsTheTableOfRates)
     EXPECT_EQ(interest(InterestKind::Statutory), "3.56");
 }
 
-TEST_F(StoredPayments, CashAndTransferAreAlwaysThere)
+TEST_F(StoredPayments, FormsThatTheProgramKnowsAreAlwaysThere)
 {
     QzTable &forms = module.tblForma;
     forms.open();
-    EXPECT_EQ(forms.recordCount(), 2);
+    EXPECT_EQ(forms.recordCount(), 3);
     forms.close();
     forms.open();
-    EXPECT_EQ(forms.recordCount(), 2);
+    EXPECT_EQ(forms.recordCount(), 3);
     EXPECT_NE(module.CashFormId(), module.TransferFormId());
-    EXPECT_EQ(module.CompensationFormId(), 0);
+    EXPECT_NE(module.CompensationFormId(), 0);
 }
 
 TEST_F(StoredPayments, CashOfOlderBooksIsNotAddedAgain)
@@ -187,7 +187,7 @@ TEST_F(StoredPayments, CashOfOlderBooksIsNotAddedAgain)
     database().exec(R"(INSERT INTO bin."FORMA" ("@I","Forma") VALUES (7,'GOTOWKA'))");
     QzTable &forms = module.tblForma;
     forms.open();
-    EXPECT_EQ(forms.recordCount(), 2) << "only the transfer was missing";
+    EXPECT_EQ(forms.recordCount(), 3) << "transfer and compensation were missing";
     EXPECT_EQ(module.CashFormId(), 7);
 }
 

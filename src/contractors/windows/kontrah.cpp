@@ -7,6 +7,7 @@
 #include "contractors/windows/grupakontr.h"
 #include "contractors/windows/kontabankowe.h"
 #include "contractors/windows/kontrakt.h"
+#include "contractors/windows/papers.h"
 #include "data/dm.h"
 #include "data/windows/banks.h"
 #include "data/windows/currencies.h"
@@ -21,6 +22,7 @@
 #include <QBoxLayout>
 #include <QFormLayout>
 #include <QLabel>
+#include <QMenu>
 #include <QPushButton>
 #include <QTabBar>
 #include <QTabWidget>
@@ -52,6 +54,21 @@ TfrmKontrah::TfrmKontrah(QWidget *parent) : TLPRForm(parent), m_kdm(dataModule<T
     m_pages->addTab(makeContactPage(), "&Kontakt");
     m_pages->addTab(makePaymentPage(), "&Płatności i księgowanie");
     AddEntry({}, m_pages);
+    addSettlementButtons();
+}
+
+/// What the contractor owes and is owed stands in windows of another module, which belong to the one on which this list
+/// stands: one that shows another contractor is opened anew.
+void TfrmKontrah::addSettlementButtons()
+{
+    for (const auto &[command, icon, hint] : {std::tuple{"actRozrachunki", "view-financial-transfer", "Rozrachunki"},
+                                              {"actWindykacjaKontrah", "view-task-child-add", "Windykacja"}})
+        m_settlements.append({command, AddButton({.icon = icon, .hint = hint, .click = [command = QString(command)] {
+                                                      WindowRegistry &windows = WindowRegistry::instance();
+                                                      QWidget *shown = windows.window(command);
+                                                      if (!shown || !shown->isVisible() || shown->close())
+                                                          windows.open(command);
+                                                  }})});
 }
 
 /// Controls in one line, as many as belong to one label, none wider than it needs to be.
@@ -158,6 +175,8 @@ void TfrmKontrah::FormShow()
     m_contract->setEnabled(mayWrite((*Table)["@IKontrakt"]));
     for (QWidget *shown : std::initializer_list<QWidget *>{m_currencyLabel, m_currency})
         shown->setVisible(DM().CurrenciesOn());
+    for (const auto &[command, button] : m_settlements)
+        button->setVisible(mayOpen(command) && !isModal());
 }
 
 QString TfrmKontrah::TranslateSearchField(const QString &field) const
@@ -174,6 +193,15 @@ void TfrmKontrah::GridPopupMenuPopup()
 {
     TLPRForm::GridPopupMenuPopup();
     addMultiCashExport(*this, TExportTxtF::Contractors);
+}
+
+void TfrmKontrah::PrintMenuPopup()
+{
+    TLPRForm::PrintMenuPopup();
+    if (Table->isEmpty())
+        return;
+    PrintMenu->addSeparator();
+    addContractorPapers(*PrintMenu);
 }
 
 void TfrmKontrah::UpdateHistoryHints()

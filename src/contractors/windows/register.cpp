@@ -7,12 +7,14 @@
 #include "contractors/windows/kontrah.h"
 #include "contractors/windows/kontrakt.h"
 #include "contractors/windows/odsetki.h"
+#include "contractors/windows/papers.h"
 #include "ui/windows/registry.h"
 
 void registerContractorWindows(WindowRegistry &windows)
 {
     keepDataModule<TKDM>();
     keepDataModule<TdtmPlatnosc>();
+    registerContractorCard();
     windows.add({.name = "actKontrahenci",
                  .kind = ModuleWindow::Kind::Companion,
                  .caption = "&Kontrahenci - biblioteka kontrahentów",

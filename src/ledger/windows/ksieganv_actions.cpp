@@ -6,6 +6,7 @@
 #include "ledger/windows/internalcommands.h"
 #include "ledger/windows/ksieganv.h"
 #include "ledger/windows/printmenu.h"
+#include "settlements/windows/windykacja.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/guarded.h"
 #include "ui/dialogs/paneldialog.h"
@@ -36,6 +37,9 @@ void TfrmKsiegaNV::GridPopupMenuPopup()
 
 void TfrmKsiegaNV::addListActions(QMenu &menu)
 {
+    addEntry(menu, "Windykacja należności", [this] {
+        ShowDebtCollection((*Table)["@I"].asInteger());
+    })->setEnabled(!Table->isEmpty());
     if (!Table->isEmpty() && (*Table)["Data wpisu"].asDate() < session().dates().generalClose)
         addEntry(menu, "Edycja notatek", [this] {
             editNotes();

@@ -5,10 +5,14 @@
 #include "core/tablehelpers.h"
 #include "data/dm.h"
 #include "ledger/dtmksiega.h"
+#include "settlements/lateinterest.h"
+#include "settlements/windows/rozrach.h"
+#include "settlements/windows/windykacja.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/dateedit.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/guarded.h"
+#include "ui/controls/icons.h"
 #include "ui/controls/navigator.h"
 #include "ui/windows/registry.h"
 #include <QBoxLayout>
@@ -107,6 +111,7 @@ PaymentsPage::PaymentsPage(DataSource &entry)
         fillPayment();
         grid->openEditor();
     };
+    grid->buttonClick = [this](const QString &) { associatePayment(); };
     grid->setContextMenuPolicy(Qt::CustomContextMenu);
     connect(grid, &QWidget::customContextMenuRequested, this, [this](QPoint at) { popupMenu(at); });
 }
@@ -127,6 +132,10 @@ QWidget *PaymentsPage::makeTerms()
         layout->addWidget(label);
         layout->addWidget(control);
     }
+    auto *collection = commandButton({}, [this] { ShowDebtCollection((*m_entry.dataset())["@I"].asInteger()); });
+    collection->setIcon(themeIcon("view-task-child-add"));
+    collection->setToolTip("Windykacja należności");
+    layout->addWidget(collection);
     m_oneInstalment = commandButton("&Jedna rata", [this] { makeOneInstalment(); });
     m_oneInstalment->setToolTip("Skasuj wszystkie raty i utwórz jedną na całą wartość dokumentu");
     layout->addWidget(m_oneInstalment);
@@ -261,6 +270,17 @@ void PaymentsPage::makeOneInstalment()
         document.rate = {1};
     m_payments.EditDocument();
     m_payments.MakeOneInstalment(document);
+}
+
+/// Chooses in the settlements of the contractor what the current instalment was paid with.
+void PaymentsPage::associatePayment()
+{
+    if (source.dataset()->isEmpty())
+        return;
+    const int payment = m_payments.tblPlatnosc["@I"].asInteger();
+    const int entry = m_payments.CurrentDocument().id;
+    if (ChooseForDocument(payment))
+        CheckOdsetki(entry, 0); // the instalment may be another row now
 }
 
 void PaymentsPage::detachPayment()

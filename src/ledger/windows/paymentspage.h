@@ -27,6 +27,7 @@ private:
     void makeSummary();
     void fillPayment(); ///< pays the whole instalment, when an empty amount is about to be typed
     void makeOneInstalment();
+    void associatePayment();
     void detachPayment();
     void popupMenu(QPoint at);
 

@@ -4,6 +4,7 @@
 #include "print/books/books.h"
 #include "print/books/summaries.h"
 #include "print/windows/bookdialogs.h"
+#include "settlements/windows/receivablesdialog.h"
 #include "ui/controls/guarded.h"
 #include "vat/vatdeclarations.h"
 #include <QMenu>
@@ -73,9 +74,14 @@ std::function<void(QWidget &)> contracts(void (*print)(const ContractChoice &))
     };
 }
 
+std::function<void(QWidget &)> receivables(ReceivablesOptions::Order order)
+{
+    return [order](QWidget &window) { PrintReceivables(order, &window); };
+}
+
 const char stocktakings[] = "Zestawienia remanentów", contractMenu[] = "Zestawienie kontraktów",
            sales[] = "Rejestr sprzedaży VAT", purchases[] = "Rejestr zakupów VAT",
-           rates[] = "Rejestr zakupów VAT/Struktura zakupów wg stawek";
+           rates[] = "Rejestr zakupów VAT/Struktura zakupów wg stawek", debts[] = "Zestawienie należności i zobowiązań";
 
 const Item bookItems[]{
     {"", "Księga przychodów i rozchodów", isLedger, book(Book::Ledger)},
@@ -89,6 +95,10 @@ const Item bookItems[]{
     {contractMenu, "Szczegóły", always, contracts(PrintContractDetails)},
     {contractMenu, "Kolumny", always, [](QWidget &) { PrintColumnsByContract(ColumnsBy::Contract); }},
     {"", "Zestawienie zdarzeń wg kolumn", always, [](QWidget &) { PrintColumnsByContract(ColumnsBy::Event); }},
+    {debts, "wg dni po terminie", always, receivables(ReceivablesOptions::ByDaysLate)},
+    {debts, "wg terminów płatności", always, receivables(ReceivablesOptions::ByDueDate)},
+    {debts, "wg kontrahentów", always, receivables(ReceivablesOptions::ByContractor)},
+    {debts, "Złe długi", always, [](QWidget &window) { PrintBadDebts(&window); }},
 };
 
 const Item registerItems[]{

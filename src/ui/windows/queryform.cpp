@@ -121,6 +121,13 @@ void T_frmQueryForm::makeToolbar()
     m_columns = add("view-file-columns", "Kolumny", "Kolumny tabeli  (Ctrl+F4)", [this] { columnsDialog(); });
 }
 
+void T_frmQueryForm::AddButton(QPushButton *button)
+{
+    button->setAutoDefault(false);
+    auto &top = static_cast<QBoxLayout &>(*layout()->itemAt(0)->layout());
+    top.insertWidget(top.indexOf(btnClose), button);
+}
+
 void T_frmQueryForm::SetTopPanel(QWidget *panel)
 {
     m_splitter->insertWidget(0, panel);

@@ -58,6 +58,7 @@ public:
     QPushButton *btnClose;
     QAction *btnDrukuj;
     QAction *btnSzukaj;
+    void AddButton(QPushButton *button); ///< left of `btnClose`
     void SetTopPanel(QWidget *panel); ///< above the rows; the user moves the line between them
 
     enum Page { Lista, Pozycja, Razem }; ///< the list, its current row, and both side by side

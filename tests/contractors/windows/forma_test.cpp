@@ -17,6 +17,8 @@ protected:
     PaymentForms()
     {
         forms.EnsureOpen();
+        ::database().exec(R"(DELETE FROM bin."FORMA" WHERE "Forma"='Kompensata')"); // older books have it last
+        forms.refresh();
         for (const auto &[name, paid] :
              {std::pair{"Karta", "Zapłacono kartą"}, std::pair{"Kompensata", ""}}) { // behind cash and transfer
             forms.append();
@@ -170,12 +172,12 @@ TEST_F(PaymentForms, ClosingKeepsWhatCannotBeStored)
 
 TEST_F(PaymentForms, DeletingAsks)
 {
-    forms.last();
+    forms.locate("Forma", {"Karta"});
     user.answer(Answer::No);
     press(Qt::Key_Delete);
     user.answer(Answer::Yes);
     press(Qt::Key_F8);
-    EXPECT_EQ(names(), QStringList({"Gotówka", "Przelew", "Karta"}));
+    EXPECT_EQ(names(), QStringList({"Gotówka", "Przelew", "Kompensata"}));
     window.CanDelete = false;
     press(Qt::Key_Delete);
     EXPECT_EQ(forms.recordCount(), 3);
@@ -221,7 +223,7 @@ TEST_F(PaymentForms, ARowIsChosen)
         Qt::Key key;
         Qt::KeyboardModifiers modifiers;
         int chosen;
-    } ways[] = {{Qt::Key_Return, Qt::NoModifier, 3},
+    } ways[] = {{Qt::Key_Return, Qt::NoModifier, 4}, // "Karta"
                 {Qt::Key_Escape, Qt::NoModifier, 2},
                 {Qt::Key_Escape, Qt::ShiftModifier, 0}};
     window.close();

@@ -1,0 +1,73 @@
+#include "limits.h"
+#include "settlements/receivables.h"
+#include "settlements/windows/rozrach.h"
+#include "settlements/windows/windykacja.h"
+#include "support/agreeing_user.h"
+#include "support/books.h"
+#include "support/open_database.h"
+#include <QApplication>
+#include <QElapsedTimer>
+#include <benchmark/benchmark.h>
+
+// Settlements of 5,000 contractors with 100,000 payments, a fifth of them open.
+
+namespace {
+
+struct Office {
+    Office()
+    {
+        makeBooks(database(), {.contractors = 5000, .documents = 100'000});
+        WorkDates dates;
+        dates.date = dates.periodEnd = QDate(2024, 12, 31);
+        dates.periodBegin = QDate(2024, 1, 1);
+        session().setDates(dates);
+    }
+    AgreeingUser user;
+    OpenDatabase db;
+};
+
+/// Until the window shows its rows and their sums.
+template <class Window> void open(benchmark::State &state, Window &window)
+{
+    constexpr double longest = 200;
+    double best = 1e9;
+    for (auto _ : state) {
+        QElapsedTimer timer;
+        timer.start();
+        window.show();
+        QApplication::processEvents();
+        window.grab();
+        best = std::min(best, double(timer.nsecsElapsed()) / 1e6);
+        state.PauseTiming();
+        window.close();
+        state.ResumeTiming();
+    }
+    Limits::atMost(state, "ms", best, longest);
+}
+
+void OpenDebts(benchmark::State &state)
+{
+    const Office office;
+    TfrmWindykacja window;
+    open(state, window);
+}
+BENCHMARK(OpenDebts)->Unit(benchmark::kMillisecond);
+
+void OpenContractor(benchmark::State &state)
+{
+    const Office office;
+    TfrmRozrach window;
+    window.SetContractor(1);
+    open(state, window);
+}
+BENCHMARK(OpenContractor)->Unit(benchmark::kMillisecond);
+
+void Report(benchmark::State &state)
+{
+    const Office office;
+    for (auto _ : state)
+        ReceivablesPages({.day = QDate(2024, 12, 31)});
+}
+BENCHMARK(Report)->Unit(benchmark::kMillisecond);
+
+} // namespace

@@ -1,0 +1,157 @@
+#include "contractors/windows/papers.h"
+
+#include "contractors/kdm.h"
+#include "core/opendatabase.h"
+#include "data/dm.h"
+#include "print/page.h"
+#include "templates/documents.h"
+#include "ui/controls/guarded.h"
+#include <QMenu>
+
+namespace {
+
+constexpr int cardKind = 800, envelopeKind = 801, labelKind = 802;
+
+/// Standard layout: every field that the card shows.
+class ContractorCard : public TMKL {
+public:
+    ContractorCard() : TMKL(cardKind, "Pełne dane kontrahenta", "_ko", {.leftMargin = 15, .rightMargin = 15}) { }
+
+protected:
+    QStringList Body() const override
+    {
+        QStringList lines{R"(<H2 align="center">#TytułDokumentu#</H2>)",
+                          R"(<TABLE width="100%" border="1" cellspacing="0" cellpadding="4">)"};
+        for (const char *label : {"Skrót nazwy",  "Nazwa i adres", "Dane do korespondencji",
+                                  "NIP",          "Województwo",   "Grupa",
+                                  "Osoba",        "Telefon",       "Telefon 2",
+                                  "Telefon 3",    "Faks",          "E-mail",
+                                  "WWW",          "Bank",          "Rachunek bankowy",
+                                  "SWIFT",        "Waluta",        "Forma",
+                                  "Termin (dni)", "Limit kredytu", "Rabat (%)",
+                                  "Kontrakt",     "Uwagi"}) {
+            const QString field = label == QString("Bank") ? "BankNazwa" : label;
+            lines << QString(R"(  <TR valign="top"><TD width="30%" #bgJasny#>%1</TD><TD>#KON_%2#</TD></TR>)")
+                         .arg(label, QString(field).replace(u' ', u'_'));
+        }
+        return lines << "</TABLE>";
+    }
+};
+
+struct Addressee {
+    QString code, address;
+};
+
+/// The highlighted contractors, or the current one.
+QList<Addressee> addressees()
+{
+    const QzTable &contractors = dataModule<TKDM>().KontrT;
+    const QString select =
+        R"(SELECT "Skrot",coalesce("Dane do korespondencji","Dane","Skrot") FROM )" + contractors.SqlName() + " WHERE ";
+    auto rows = database().select(select + contractors.HighlightedSql() + R"( ORDER BY "Skrot","@I")");
+    if (rows.isEmpty())
+        rows = database().select(select + R"("@I"=?1)", {contractors["@I"].value()});
+    QList<Addressee> found;
+    for (const QVariantList &row : rows)
+        found.append({row[0].toString(), row[1].toString().trimmed()});
+    return found;
+}
+
+QString senderAddress()
+{
+    return DM().CurrentFirmValue("NazwaPelna").toString().trimmed();
+}
+
+Printout plainPages(int kind, const PageSettings &settings)
+{
+    Printout printout(kind, settings);
+    printout.frame.header = printout.frame.footer = false;
+    return printout;
+}
+
+struct Envelope {
+    const char *name;
+    int height, width; ///< millimetres, the flap above
+};
+const Envelope envelopes[]{
+    {"DL (110 x 220 mm)", 110, 220}, {"C6 (114 x 162 mm)", 114, 162}, {"C5 (162 x 229 mm)", 162, 229}};
+
+/// Sender at the top left, addressee in the right lower quarter, as the post wants them.
+void printEnvelopes(const Envelope &envelope)
+{
+    constexpr int margin = 10;
+    Printout printout = plainPages(envelopeKind,
+                                   {.leftMargin = margin,
+                                    .rightMargin = margin,
+                                    .topMargin = margin,
+                                    .bottomMargin = margin,
+                                    .landscape = true,
+                                    .fontSize = 12});
+    printout.paper = QSizeF(envelope.height, envelope.width);
+    for (const Addressee &to : addressees()) {
+        const int document = printout.addDocument(to.code);
+        Page page(printout, "_kp", document);
+        page.head("Koperta");
+        page.body();
+        page.line(
+            Html::markup(QString(R"(<DIV style="height:%1mm; font-size:9pt;">)").arg(envelope.height / 2 - margin))
+            + Html::lines(senderAddress()) + "</DIV>");
+        page.line(Html::markup(QString(R"(<DIV style="margin-left:%1mm;">)").arg(envelope.width / 2 - margin))
+                  + Html::lines(to.address) + "</DIV>");
+        page.save();
+    }
+    ShowPrintout(std::move(printout));
+}
+
+/// Three columns of eight on a sheet of A4.
+void printLabels()
+{
+    constexpr qsizetype columns = 3, onSheet = 24;
+    Printout printout =
+        plainPages(labelKind, {.leftMargin = 0, .rightMargin = 0, .topMargin = 0, .bottomMargin = 0, .fontSize = 10});
+    printout.paper = QSizeF(210, 297);
+    const QList<Addressee> all = addressees();
+    for (qsizetype first = 0; first < all.size(); first += onSheet) {
+        Page page(printout, "_et", 1, int(first / onSheet) + 1);
+        page.head("Etykiety");
+        page.body();
+        page.line(R"(<TABLE width="100%" cellspacing=0 cellpadding=0>)");
+        for (qsizetype at = first; at < std::min(first + onSheet, all.size()); ++at) {
+            if (at % columns == 0)
+                page.line("<TR valign=top>");
+            page.line(Html(R"(<TD style="width:69.5mm; height:37mm;"><DIV style="padding:5mm 4mm 0mm 6mm;">)")
+                      + Html::lines(all[at].address) + "</DIV></TD>");
+            if (at % columns == columns - 1 || at + 1 == all.size())
+                page.line("</TR>");
+        }
+        page.line("</TABLE>");
+        page.save();
+    }
+    ShowPrintout(std::move(printout));
+}
+
+} // namespace
+
+void addContractorPapers(QMenu &menu)
+{
+    const QList<ListedLayout> layouts = printMenuLayouts(cardKind);
+    const auto print = [](const QString &file) {
+        return [file] { ShowPrintout(PrintDocument(cardKind, file, &dataModule<TKDM>().KontrT)); };
+    };
+    if (layouts.size() < 2) {
+        addEntry(menu, "Pełne dane kontrahenta", print({}));
+    } else {
+        QMenu *cards = menu.addMenu("Pełne dane kontrahenta");
+        for (const ListedLayout &layout : layouts)
+            addEntry(*cards, layout.caption, print(layout.file));
+    }
+    QMenu *papers = menu.addMenu("Koperty");
+    for (const Envelope &envelope : envelopes)
+        addEntry(*papers, envelope.name, [&envelope] { printEnvelopes(envelope); });
+    addEntry(menu, "Etykiety (3 x 8 na A4)", printLabels);
+}
+
+void registerContractorCard()
+{
+    RegisterDocument(std::make_shared<ContractorCard>());
+}

@@ -1,0 +1,188 @@
+#include "settlements/dtmpisma.h"
+
+#include "core/detailrows.h"
+#include "core/program.h"
+#include "core/progress.h"
+#include "core/session.h"
+#include "data/documentkinds.h"
+#include "ledger/dtmksiega.h"
+#include "templates/datagroups.h"
+#include "templates/documents.h"
+
+using enum LetterKind;
+
+TdtmPisma::TdtmPisma() : DataModule("dtmPisma")
+{
+    for (const LetterKindFacts &facts : letterKinds()) {
+        auto &definitions = m_definitions.emplace_back(
+            std::make_unique<QzTable>(*this, "tblDefPism" + QString::number(int(facts.kind)), "DOCTYPE"));
+        bindDefinitions(*definitions, {facts.definition, facts.name, {{"", "", facts.pattern, facts.printout}}});
+    }
+    tblPisma.OwnDetails(tblPismaPoz, "@IPismo");
+    tblPisma["@Nr"].onChange +=
+        [this](Field &nr) { tblPisma["Numer"] = documentNumber(tblPisma["@Uklad"].asString(), nr.asInteger()); };
+    tblPisma.inside.afterWrite += [this] { notePaid(); };
+    tblPismaPoz.inside.beforeDelete += [this] { forgetLine(); };
+    tblPismaPoz.on.beforeInsert += tblPismaPoz.on.beforeEdit += [] { throw AbortError(); }; // they stand on paper
+
+    dataModule<TdtmPlatnosc>().tblPlatnosc.on.calcFields += [this] { showMarks(); };
+    for (const char *group : {"WDK", "PLAT"})
+        giveLayoutRows(group, [this]() -> QzTable * {
+            const bool may = hasRight("GO_WINDYK") || hasRight("KO_WINDYK") || hasRight("KS_WINDYK");
+            return may ? &tblPismaPoz : nullptr;
+        });
+}
+
+// --- Issuing
+
+QList<int> TdtmPisma::Issue(const std::vector<Letter> &letters, const LetterTerms &terms)
+{
+    tblPisma.EnsureOpen();
+    for (const auto &definitions : m_definitions)
+        definitions->EnsureOpen();
+    QList<int> keys;
+    Progress progress(20, int(letters.size()), factsOf(terms.kind).name, "Wystawianie");
+    {
+        const LinkSuspended quiet(tblPisma);
+        Transaction together(database(), database().firmFolder());
+        for (const Letter &letter : letters) {
+            progress.step();
+            keys << store(letter, terms);
+        }
+        together.commit();
+    }
+    m_numbers.ShowWarning();
+    for (QzTable *shown : {&dataModule<TdtmKsiega>().tblKsiega, &dataModule<TdtmPlatnosc>().tblPlatnosc, &tblPisma})
+        if (shown->active() && !shown->isEditing())
+            shown->refresh();
+    return keys;
+}
+
+int TdtmPisma::store(const Letter &letter, const LetterTerms &terms)
+{
+    const LetterKindFacts &facts = factsOf(terms.kind);
+    const auto amount = [](Currency value) { return value.isZero() ? QVariant() : QVariant::fromValue(value); };
+    tblPisma.append();
+    tblPisma["Rodzaj"] = int(terms.kind);
+    tblPisma["@IKontrah"] = letter.contractor;
+    tblPisma["Data"] = terms.day;
+    if (facts.daysToPay > 0)
+        tblPisma["Termin"] = terms.day.addDays(terms.daysToPay);
+    tblPisma["@IWaluta"] = letter.currency;
+    for (const auto &[column, value] :
+         {std::pair{"Kwota", letter.amount}, {"Odsetki", letter.interest}, {"Pozostaje", letter.remains}})
+        tblPisma[column].setValue(amount(value));
+    if (terms.kind == Uncollectable)
+        tblPisma["Koszty"] = terms.costs;
+    const QString contractors = database().schema(database().folderOf("KONTRAH")) + R"(."KONTRAH")";
+    tblPisma["Dane"].setValue(database().value(
+        R"(SELECT coalesce("Dane","Skrot") FROM )" + contractors + R"( WHERE "@I"=?1)", {letter.contractor}));
+    number();
+    tblPisma.post();
+    const int key = tblPisma["@I"].asInteger();
+    for (const LetterLine &line : letter.lines)
+        InsertRow("PISMAPOZ",
+                  {{"@IPismo", key},
+                   {"@IDok", line.document},
+                   {"@IPlatnosc", line.payment},
+                   {"Strona", line.side},
+                   {"Numer", line.number},
+                   {"Data", line.issued},
+                   {"Termin", line.due},
+                   {"Kwota", QVariant::fromValue(line.amount)},
+                   {"Data zaplaty", line.paidOn},
+                   {"Dni", line.daysLate == 0 ? QVariant() : line.daysLate},
+                   {"Stawka", line.rates},
+                   {"Odsetki", amount(line.interest)},
+                   {"Numer2", line.otherNumber},
+                   {"Data2", line.otherIssued}});
+    markDocuments(letter, terms, key);
+    return key;
+}
+
+void TdtmPisma::number()
+{
+    const int kind = tblPisma["Rodzaj"].asInteger();
+    const LetterKindFacts &facts = factsOf(LetterKind(kind));
+    const QzTable &definitions = *m_definitions[size_t(kind)];
+    const int definition = firstDefinition(facts.definition);
+    tblPisma["@IDef"] = definition;
+    m_numbers.Rule = {.pattern = facts.pattern, .year = tblPisma["Data"].asDate().year(), .month = 1};
+    m_numbers.NumberCashDocument(tblPisma, R"("Rodzaj"=?1)", {kind}, {.date = "Data", .definition = "@IDef"},
+                                 definition == 0 ? nullptr : &definitions, {});
+}
+
+void TdtmPisma::markDocuments(const Letter &letter, const LetterTerms &terms, int key) const
+{
+    const LetterKindFacts &facts = factsOf(terms.kind);
+    for (const LetterLine &line : letter.lines) {
+        if (terms.kind == InterestNote
+            && database().exec(R"(UPDATE firm."PLATNOSC" SET "Data wyst.noty ods."=?2,"@INotaOds"=?3
+                                  WHERE "@I"=?1 AND "Data wyst.noty ods." IS NULL)",
+                               {line.payment, terms.day, key})
+                == 0)
+            throw Error("Do dokumentu nr " + line.number + " inny użytkownik wystawił właśnie notę odsetkową.");
+        if (!*facts.entryColumn || line.document == 0)
+            continue;
+        UpdateRow("KSIEGA", line.document, {{facts.entryColumn, terms.day}});
+        if (terms.kind == InterestNote)
+            UpdateRow("KSIEGA", line.document, {{"Data zapł.noty ods.", QVariant()}}); // of a note before this one
+    }
+}
+
+// --- What becomes of them
+
+/// An entry whose latest note is paid in full shows when.
+void TdtmPisma::notePaid() const
+{
+    if (LetterKind(tblPisma["Rodzaj"].asInteger()) != InterestNote)
+        return;
+    const bool paid =
+        !tblPisma["Odsetki"].isNull() && tblPisma["Zaplacono"].asCurrency() >= tblPisma["Odsetki"].asCurrency();
+    database().exec(
+        R"(UPDATE firm."KSIEGA" SET "Data zapł.noty ods."=?2
+                       WHERE "Data wyst.noty ods."=?3
+                         AND "@I" IN (SELECT "@IDok" FROM firm."PISMAPOZ" WHERE "@IPismo"=?1))",
+        {tblPisma["@I"].value(), paid ? tblPisma["Data zaplaty"].value() : QVariant(), tblPisma["Data"].value()});
+}
+
+/// A letter goes with its lines: their documents show the one of that kind before it, or none.
+void TdtmPisma::forgetLine() const
+{
+    const QVariant letter = tblPismaPoz["@IPismo"].value();
+    const int document = tblPismaPoz["@IDok"].asInteger(), kind = tblPisma["Rodzaj"].asInteger();
+    const LetterKindFacts &facts = factsOf(LetterKind(kind));
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Data wyst.noty ods."=NULL,"@INotaOds"=NULL
+                       WHERE "@I"=?1 AND "@INotaOds"=?2)",
+                    {tblPismaPoz["@IPlatnosc"].value(), letter});
+    if (!*facts.entryColumn || document == 0)
+        return;
+    const QVariant before = database().value(R"(SELECT max("o"."Data") FROM firm."PISMA" AS "o"
+                                                JOIN firm."PISMAPOZ" AS "r" ON "r"."@IPismo"="o"."@I"
+                                                WHERE "r"."@IDok"=?1 AND "o"."Rodzaj"=?2 AND "o"."@I"<>?3)",
+                                             {document, kind, letter});
+    UpdateRow("KSIEGA", document, {{facts.entryColumn, before}});
+    if (facts.kind == InterestNote)
+        UpdateRow("KSIEGA", document, {{"Data zapł.noty ods.", QVariant()}});
+}
+
+void TdtmPisma::showMarks() const
+{
+    QzTable &row = dataModule<TdtmPlatnosc>().tblPlatnosc;
+    const QzTable &entry = dataModule<TdtmKsiega>().tblKsiega;
+    if (!entry.active() || entry.isEmpty() || entry["@I"].asInteger() != row["@IDoc"].asInteger())
+        return;
+    if (row["Rodzaj"].asInteger() == 0)
+        for (const auto &[mark, column] :
+             {std::pair{"P", "Data wyst.przypomn."}, {"W", "Data wyst.wezwania"}, {"N", "Data prot.nieściąg.koszty"}})
+            if (isAbout(entry[column].asDate(), row["Termin"].asDate(), row["Data"].asDate()))
+                row[mark] = mark;
+    if (row["Data wyst.noty ods."].isNull())
+        return;
+    const auto note = database().select(R"(SELECT "Odsetki","Zaplacono" FROM firm."PISMA" WHERE "@I"=?1)",
+                                        {row["@INotaOds"].value()});
+    const auto amount = [&](int column) {
+        return note.isEmpty() ? 0 : Currency::fromDouble(note[0][column].toDouble());
+    };
+    row["O"] = interestNoteMark(amount(0), amount(1));
+}

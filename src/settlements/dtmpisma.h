@@ -1,0 +1,41 @@
+#pragma once
+
+#include "core/datamodule.h"
+#include "core/numbering.h"
+#include "print/printout.h"
+#include "settlements/letterkinds.h"
+
+/// The letters that the firm sent to its contractors, with what each listed: they can be printed again as they were.
+///
+///     const auto letters = composeLetters(settlementsOf({contractor}), terms, rules);
+///     ShowPrintout(module.Print(module.Issue(letters, terms)));
+class TdtmPisma : public DataModule {
+public:
+    TdtmPisma();
+
+    /// What the debtor paid of an interest note is typed here. A letter that is deleted was never sent: its documents
+    /// forget it.
+    QzTable tblPisma{*this, "tblPisma", "PISMA"};
+    QzTable tblPismaPoz{*this, "tblPismaPoz", "PISMAPOZ"}; ///< what the current letter lists
+
+    /// Numbers and stores the letters and marks their documents, all or nothing, also in a closed period. Answers their
+    /// keys. Throws when a document was put into another interest note meanwhile.
+    QList<int> Issue(const std::vector<Letter> &letters, const LetterTerms &terms);
+
+    /// One letter as a document of its kind, several as a series that knows where to send each.
+    Printout Print(const QList<int> &letters);
+
+private:
+    int store(const Letter &letter, const LetterTerms &terms);
+    void number();
+    void markDocuments(const Letter &letter, const LetterTerms &terms, int key) const;
+    void forgetLine() const;
+    void notePaid() const;
+    void showMarks() const;
+
+    std::vector<std::unique_ptr<QzTable>> m_definitions; ///< by kind
+    TNr m_numbers;
+};
+
+/// Announces the layouts of the letters; once, at the program's start.
+void registerLetterLayouts();

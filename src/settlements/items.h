@@ -1,0 +1,38 @@
+#pragma once
+
+#include "base/exchange.h"
+#include <QDate>
+#include <QVariant>
+#include <vector>
+
+/// A row of PLATNOSC with what its document says of it: an instalment, open or paid, or a payment that no document
+/// asked for.
+struct SettlementItem {
+    int id = 0;
+    int document = 0; ///< ledger entry; 0: none asked for it
+    int contractor = 0;
+    QString number; ///< of the document
+    QDate issued;
+    int side = 0; ///< 0 is received, 1 is paid by the firm
+    int currency = 0;
+    DualAmount toPay;
+    QDate due;
+    DualAmount paid;
+    QDate paidOn;
+    int setOff = 0; ///< the payment that it was set off against
+    bool booked = false; ///< in a cash or bank report
+    bool hasNote = false; ///< an interest note was issued for it
+
+    bool isFree() const { return document == 0; }
+    bool isOpen() const { return document != 0 && paid.isZero() && setOff == 0 && !booked; }
+    /// Open, and due before that day.
+    bool isOverdue(QDate day) const { return isOpen() && due.isValid() && due < day; }
+    /// What it adds to a balance, above 0 in the firm's favour: nothing once it is paid, and what was paid without a
+    /// document is owed back.
+    DualAmount balance() const;
+};
+using SettlementItems = std::vector<SettlementItem>;
+
+/// The rows of `condition`, SQL over PLATNOSC "p" and its entry "k" (KSIEGA), the oldest due dates first.
+SettlementItems readSettlements(const QString &condition, const QVariantList &values = {});
+SettlementItems settlementsOf(const QList<int> &contractors); ///< all of theirs

@@ -1,0 +1,211 @@
+#include "settlements/operations.h"
+
+#include "data/currencies.h"
+#include "ledger/dtmksiega.h"
+#include "settlements/items.h"
+#include "settlements/settling.h"
+#include <set>
+
+namespace {
+
+TdtmPlatnosc &payments()
+{
+    return dataModule<TdtmPlatnosc>();
+}
+
+/// The rows of several documents in one transaction. Its end shows what changed.
+class Together {
+public:
+    Together() : m_transaction(database(), database().firmFolder()) { }
+
+    void change(int payment, const TdtmPlatnosc::PaymentChange &function)
+    {
+        payments().ChangePayments(payments().DocumentOf(payment), function);
+    }
+    void commit()
+    {
+        m_transaction.commit();
+        if (QzTable &entries = dataModule<TdtmKsiega>().tblKsiega; entries.active() && !entries.isEditing())
+            entries.refresh();
+    }
+
+private:
+    Transaction m_transaction;
+};
+
+SettlementItems itemsOf(const QList<int> &chosen)
+{
+    QStringList keys;
+    for (const int payment : chosen)
+        keys << QString::number(payment);
+    return readSettlements(R"("p"."@I" IN ()" + keys.join(',') + ')');
+}
+
+void checkDocuments(const SettlementItems &items)
+{
+    std::set<int> entries;
+    for (const SettlementItem &item : items)
+        if (item.document != 0)
+            entries.insert(item.document);
+    dataModule<TdtmKsiega>().CheckPaymentsEdit({entries.begin(), entries.end()});
+}
+
+/// The chosen rows as far as they can be settled with each other.
+struct Chosen {
+    SettlementItems free, instalments;
+};
+
+Chosen readChosen(const QList<int> &chosen)
+{
+    Chosen rows;
+    for (const SettlementItem &item : itemsOf(chosen)) {
+        if (!item.isFree() && !item.isOpen())
+            throw Error("Dokument nr " + item.number + " jest już zapłacony albo skompensowany.");
+        (item.isFree() ? rows.free : rows.instalments).push_back(item);
+    }
+    SettlementItems all = rows.free;
+    all.insert(all.end(), rows.instalments.begin(), rows.instalments.end());
+    for (const SettlementItem &item : all)
+        if (item.contractor != all.front().contractor)
+            throw Error("Kojarzyć można tylko płatności jednego kontrahenta.");
+    if (rows.instalments.empty())
+        throw Error("Zaznacz też należność lub zobowiązanie, które ma być zapłacone.");
+    return rows;
+}
+
+std::vector<SetOff> plannedSetOffs(const SettlementItems &instalments)
+{
+    Payments rows;
+    for (const SettlementItem &item : instalments)
+        rows.push_back(
+            {.id = item.id, .side = item.side, .currency = item.currency, .toPay = item.toPay, .due = item.due});
+    return planCompensation(rows);
+}
+
+void payInstalments(const Chosen &chosen)
+{
+    Together together;
+    auto open = chosen.instalments.begin();
+    for (const SettlementItem &item : chosen.free)
+        for (std::optional<Payment> left = payments().PaymentAt(item.id); left && open != chosen.instalments.end();) {
+            const Payment payment = *std::exchange(left, std::nullopt);
+            const int instalment = open->id;
+            const bool isLast = open + 1 == chosen.instalments.end();
+            bool paidOff = false;
+            together.change(instalment, [&](const Payments &rows) {
+                Settlement joined = associatePayment(rows, instalment, payment);
+                paidOff = std::ranges::find(joined.payments, instalment, &Payment::id) == joined.payments.end();
+                if (!isLast)
+                    std::swap(left, joined.advance);
+                return joined;
+            });
+            if (paidOff)
+                ++open;
+        }
+    together.commit();
+}
+
+/// Makes the row ask for that amount alone. Answers the key of the row that asks for the rest; 0 for none.
+int cut(Together &together, int payment, Currency amount)
+{
+    Payments before;
+    together.change(payment, [&](const Payments &rows) -> Settlement {
+        before = rows;
+        return {cutInstalment(rows, payment, amount), {}};
+    });
+    for (const Payment &row : payments().PaymentsOf(payments().DocumentOf(payment)))
+        if (std::ranges::find(before, row.id, &Payment::id) == before.end())
+            return int(row.id);
+    return 0;
+}
+
+void compensate(const SettlementItems &instalments, QDate day)
+{
+    const std::vector<SetOff> plan = plannedSetOffs(instalments);
+    payments().tblForma.EnsureOpen(); // adds a form that is missing
+    const int currency = instalments.front().currency, form = payments().CompensationFormId();
+    ExchangeRate rate{1};
+    if (isForeignCurrency(currency))
+        rate = dataModule<TdtmWaluty>().RateAtDate(currency, day.addDays(-1)).rate;
+    if (!rate.isKnown())
+        throw Error("Nieokreślony kurs waluty");
+
+    Together together;
+    std::map<qint64, int> rows; ///< where the rest of a chosen row is now
+    const auto take = [&](qint64 chosen, Currency amount) {
+        const auto at = rows.find(chosen);
+        const int row = at == rows.end() ? int(chosen) : at->second;
+        rows[chosen] = cut(together, row, amount);
+        return row;
+    };
+    for (const SetOff &pair : plan) {
+        const int received = take(pair.received, pair.amount), paid = take(pair.paid, pair.amount);
+        for (const auto &[row, partner] : {std::pair{received, paid}, {paid, received}})
+            together.change(row, [&](const Payments &all) -> Settlement {
+                return {setOffInstalment(all, row, partner, rate, day, form), {}};
+            });
+    }
+    together.commit();
+}
+
+} // namespace
+
+PlannedAssociation planAssociation(const QList<int> &chosen)
+{
+    const Chosen rows = readChosen(chosen);
+    if (!rows.free.empty())
+        return {};
+    plannedSetOffs(rows.instalments);
+    PlannedAssociation planned{.isCompensation = true};
+    for (const SettlementItem &item : rows.instalments)
+        planned.lastDue = std::max(planned.lastDue, item.due);
+    return planned;
+}
+
+void AssociateItems(const QList<int> &chosen, QDate day)
+{
+    const Chosen rows = readChosen(chosen);
+    checkDocuments(rows.instalments);
+    rows.free.empty() ? compensate(rows.instalments, day) : payInstalments(rows);
+}
+
+void DivideItem(int payment, Currency amount, QDate due)
+{
+    checkDocuments(itemsOf({payment}));
+    Together together;
+    together.change(payment, [&](const Payments &rows) -> Settlement {
+        return {divideInstalment(rows, payment, amount, due), {}};
+    });
+    together.commit();
+}
+
+void MergeItems(const QList<int> &chosen, int kept)
+{
+    const SettlementItems items = itemsOf(chosen);
+    for (const SettlementItem &item : items)
+        if (item.isFree() || item.document != items.front().document)
+            throw Error("Połączyć można tylko raty jednego dokumentu.");
+    checkDocuments(items);
+    Together together;
+    together.change(kept, [&](const Payments &rows) -> Settlement {
+        return {mergeInstalments(rows, {chosen.begin(), chosen.end()}, kept), {}};
+    });
+    together.commit();
+}
+
+void TakeApart(int payment)
+{
+    SettlementItems items = itemsOf({payment});
+    if (items.empty() || items[0].isFree() || (items[0].setOff == 0 && !items[0].booked))
+        throw Error("Ta płatność nie jest z niczym skojarzona.");
+    const int partner = items[0].setOff;
+    if (partner != 0)
+        items = itemsOf({payment, partner});
+    checkDocuments(items);
+    Together together;
+    if (partner != 0)
+        payments().TakeBackCompensation(payment);
+    else
+        payments().DetachPayment(payments().DocumentOf(payment), payment);
+    together.commit();
+}

@@ -1,0 +1,167 @@
+#include "settlements/receivables.h"
+
+#include "core/opendatabase.h"
+#include "engine/catalogue.h"
+#include "ledger/baddebts.h"
+#include "ledger/entryrules.h"
+#include <QSet>
+#include <numeric>
+
+namespace {
+
+Currency money(const QVariant &value)
+{
+    return Currency::fromDouble(value.toDouble());
+}
+
+QString contractorTable(const char *table)
+{
+    return database().schema(database().folderOf("KONTRAH")) + '.' + quotedName(table);
+}
+
+QString joins()
+{
+    return R"( FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
+               LEFT JOIN )"
+        + contractorTable("KONTRAH") + R"( AS "c" ON "c"."@I"="k"."@IKontrah" WHERE )";
+}
+
+int keyOf(const QString &table, const char *column, const QString &name, const char *missing)
+{
+    const int key =
+        database()
+            .value(QString(R"(SELECT min("@I") FROM %1 WHERE upper("%2")=upper(?1))").arg(table, column), {name})
+            .toInt();
+    if (key == 0)
+        throw Error(missing);
+    return key;
+}
+
+/// The restrictions that both reports share, with their values.
+class Conditions {
+public:
+    explicit Conditions(QVariantList values) : m_values(std::move(values)) { }
+    void add(const char *column, int key)
+    {
+        m_values << key;
+        m_text += QString(" AND %1=?%2").arg(column).arg(m_values.size());
+    }
+    const QString &text() const { return m_text; }
+    const QVariantList &values() const { return m_values; }
+
+private:
+    QString m_text;
+    QVariantList m_values;
+};
+
+} // namespace
+
+// --- What is open
+
+static const char *orderOf(ReceivablesOptions::Order order)
+{
+    return order == ReceivablesOptions::ByDueDate ? R"("p"."Termin","c"."Skrot","k"."Data wystawienia","p"."@I")"
+                                                  : R"("c"."Skrot","c"."@I","p"."Termin","p"."@I")";
+}
+
+std::vector<OpenInstalment> openInstalments(const ReceivablesOptions &options)
+{
+    using enum ReceivablesOptions::Sides;
+    using enum ReceivablesOptions::Which;
+    Conditions conditions({options.day});
+    if (!options.group.isEmpty())
+        conditions.add(R"("c"."@IGrupa")",
+                       keyOf(contractorTable("GRKONTR"), "Nazwa", options.group, "Brak podanej grupy."));
+    if (!options.form.isEmpty())
+        conditions.add(R"("p"."@IForma")",
+                       keyOf(R"(bin."FORMA")", "Forma", options.form, "Brak podanej formy płatności."));
+    if (options.branch != 0)
+        conditions.add(R"("k"."@IRejestr")", options.branch);
+    if (options.sides != Both)
+        conditions.add(R"("p"."Rodzaj")", options.sides == Receivables ? 0 : 1);
+
+    std::vector<OpenInstalment> rows;
+    for (const QVariantList &row : database().select(
+             R"(SELECT "c"."Skrot","k"."Nr dowodu","k"."Data wystawienia","p"."Termin","p"."Rodzaj","p"."ToPay",
+                       "p"."ToPayWaluta","p"."@IWalutaToPay")"
+                 + joins() + R"("k"."Data wystawienia"<=?1 AND (coalesce("p"."Paid",0)=0 OR "p"."Data">?1))"
+                 + conditions.text() + " ORDER BY " + orderOf(options.order),
+             conditions.values())) {
+        const QDate due = row[3].toDate();
+        const int daysLate = due.isValid() ? int(due.daysTo(options.day)) : 0;
+        if ((options.which == Overdue && daysLate <= 0) || (options.which == NotYetDue && daysLate > 0))
+            continue;
+        const bool minus = options.sides == Both && row[4].toInt() != 0;
+        const Currency amount = money(row[5]), foreign = money(row[6]);
+        rows.push_back({row[0].toString(), row[1].toString(), row[2].toDate(), due, daysLate, minus ? -amount : amount,
+                        minus ? -foreign : foreign, row[7].toInt()});
+    }
+    return rows;
+}
+
+Currency AgedDebts::sum() const
+{
+    return std::accumulate(amounts.begin(), amounts.end(), Currency());
+}
+
+std::vector<AgedDebts> ageOf(const std::vector<OpenInstalment> &rows, const std::array<int, 3> &ranges)
+{
+    std::vector<AgedDebts> debts;
+    for (const OpenInstalment &row : rows) {
+        if (debts.empty() || debts.back().contractor != row.contractor)
+            debts.push_back({row.contractor, {}});
+        const auto range = std::ranges::lower_bound(ranges, row.daysLate);
+        const size_t place = row.daysLate <= 0 ? 0 : size_t(range - ranges.begin()) + 1;
+        debts.back().amounts[place] += row.amount;
+    }
+    return debts;
+}
+
+// --- Bad debts
+
+std::vector<BadDebt> badDebts(const BadDebtOptions &options)
+{
+    constexpr int whenPaid = 2; // VAT that is settled by payments needs no correction
+    const bool purchases = options.purchases || !options.vat;
+    Conditions conditions({options.to, options.from});
+    if (options.branch != 0)
+        conditions.add(R"("k"."@IRejestr")", options.branch);
+    std::vector<BadDebt> debts;
+    QSet<int> documents;
+    for (
+        const QVariantList &row : database().select(
+            R"(SELECT "k"."@I","k"."Rodzaj","k"."Sposob rozlicz. vat","c"."Skrot","k"."Nr dowodu","k"."Data wystawienia",
+                       "k"."Data wpisu","p"."Rodzaj","p"."ToPay","p"."Termin",
+                       CASE WHEN coalesce("p"."Paid",0)<>0 THEN "p"."Data" END,
+                       (SELECT sum("v"."Vat") FROM firm."KSIEGVAT" AS "v" WHERE "v"."@IKsiega"="k"."@I" AND "v"."Debt"<>0
+                        AND "v"."Data Vat" BETWEEN ?2 AND ?1))"
+                + joins() + R"("k"."Data wpisu"<=?1 AND "p"."Termin"<=?1 AND coalesce("k"."Tylko rejestr VAT",0)=0
+                                AND (coalesce("p"."Paid",0)=0 OR "p"."Data">="p"."Termin"))"
+                + conditions.text() + R"( ORDER BY "c"."Skrot","c"."@I","p"."Termin","p"."@I")",
+            conditions.values())) {
+        const EntryKind kind = EntryKind(row[1].toInt());
+        const QDate issued = row[5].toDate(), entered = row[6].toDate();
+        const Instalment instalment{money(row[8]), row[9].toDate(), row[10].toDate(), row[7].toInt()};
+        const PeriodDays period{options.from, options.to};
+        const bool byVat = options.vat && row[2].toInt() != whenPaid
+            && kind == (purchases ? EntryKind::Purchase : EntryKind::Sale)
+            && callsForCorrection(instalment, period, purchases ? 1 : 0);
+        const bool byCosts =
+            options.costs && isPurchase(kind) && callsForCostCorrection(instalment, issued, entered, period);
+        if (!byVat && !byCosts)
+            continue;
+        BadDebt debt{row[3].toString(),
+                     row[4].toString(),
+                     issued,
+                     instalment.due,
+                     instalment.paid,
+                     int(instalment.due.daysTo(options.to)),
+                     int(entered.daysTo(options.to)),
+                     instalment.toPay};
+        if (byVat && purchases && !documents.contains(row[0].toInt()))
+            debt.vat = money(row[11]);
+        documents << row[0].toInt();
+        debts.push_back(debt);
+    }
+    return debts;
+}

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "base/currency.h"
+#include "print/printout.h"
+#include <QDate>
+#include <array>
+
+/// What others owe the firm and the firm owes them, on one day: the instalments of documents issued by then and not
+/// paid by then, also when they were paid later.
+struct ReceivablesOptions {
+    enum Order { ByDaysLate, ByDueDate, ByContractor } order = ByDaysLate;
+    enum Sides { Receivables, Liabilities, Both } sides = Receivables; ///< with both, liabilities count minus
+    enum Which { Overdue, NotYetDue, All } which = All;
+    QDate day;
+    std::array<int, 3> ranges{30, 60, 90}; ///< days late, up to and with these
+    QString group; ///< of contractors; "" for all
+    QString form; ///< of payment
+    int branch = 0;
+};
+
+struct OpenInstalment {
+    QString contractor;
+    QString document;
+    QDate issued;
+    QDate due;
+    int daysLate = 0; ///< below 1: not due before the day
+    Currency amount; ///< in zł
+    Currency foreign; ///< in the currency of the document
+    int currency = 0;
+};
+/// Throws for a group or form that is gone.
+std::vector<OpenInstalment> openInstalments(const ReceivablesOptions &options);
+
+/// The debts of one contractor by their age.
+struct AgedDebts {
+    QString contractor;
+    std::array<Currency, 5> amounts; ///< not due, three ranges, beyond them
+
+    Currency sum() const;
+    bool operator==(const AgedDebts &) const = default;
+};
+/// In the order of the rows, which name each contractor in one stretch.
+std::vector<AgedDebts> ageOf(const std::vector<OpenInstalment> &rows, const std::array<int, 3> &ranges);
+
+/// Instalments that became bad debts in a period, or ceased to be: those for which VAT or costs are corrected then.
+struct BadDebtOptions {
+    QDate from, to;
+    bool vat = true;
+    bool purchases = true; ///< of the VAT: of purchases, else of sales
+    bool costs = false; ///< "PIT"
+    int branch = 0;
+};
+struct BadDebt {
+    QString contractor;
+    QString document;
+    QDate issued, due, paid;
+    int daysLate = 0; ///< at the end of the period
+    int daysSinceEntry = 0;
+    Currency amount;
+    Currency vat; ///< that the VAT register corrects in the period, on the first row of each document
+};
+std::vector<BadDebt> badDebts(const BadDebtOptions &options);
+
+Printout ReceivablesPages(const ReceivablesOptions &options);
+Printout BadDebtPages(const BadDebtOptions &options);

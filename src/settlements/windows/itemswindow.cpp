@@ -1,0 +1,298 @@
+#include "settlements/windows/itemswindow.h"
+
+#include "base/formats.h"
+#include "base/polish.h"
+#include "contractors/dtmplatnosc.h"
+#include "core/fieldhelpers.h"
+#include "core/messages.h"
+#include "core/session.h"
+#include "data/currencies.h"
+#include "ledger/dtmksiega.h"
+#include "settlements/letters.h"
+#include "ui/controls/choicebox.h"
+#include "ui/controls/periodbox.h"
+#include "ui/grid/orderby.h"
+#include "ui/windows/registry.h"
+#include "ui/windows/statuspanels.h"
+#include <QBoxLayout>
+#include <QLabel>
+
+namespace {
+
+const Choices ranges{{ItemsWindow::Paid, "Zapłacone"},
+                     {ItemsWindow::Unpaid, "Niezapłacone"},
+                     {ItemsWindow::Overdue, "Przeterminowane"},
+                     {ItemsWindow::Unsettled, "Nierozliczone"}};
+const Choices sides{{0, "Wn (+)"}, {1, "Ma (-)"}};
+
+const char unpaid[] = R"(coalesce(A."Paid",0)=0 AND A."@IDoc">0)";
+
+QString rangeCondition(int range)
+{
+    switch (range) {
+    case ItemsWindow::Paid:
+        return R"(AND coalesce(A."Paid",0)<>0)";
+    case ItemsWindow::Unpaid:
+        return "AND " + QString(unpaid);
+    case ItemsWindow::Overdue:
+        return "AND " + QString(unpaid) + R"( AND A."Termin"<:Today)";
+    case ItemsWindow::Unsettled:
+        return R"(AND (coalesce(A."@IDoc",0)=0 OR (coalesce(A."@IKP",0)=0 AND coalesce(A."@IKomp",0)=0)))";
+    default:
+        return {};
+    }
+}
+
+/// What a row adds to the sums: what is open, or paid where only paid ones show. What was paid without a document
+/// counts on the other side: it is owed back.
+const char amountOfRow[] = R"(CASE WHEN coalesce(A."@IDoc",0)=0 THEN -coalesce(A."PaidWaluta",0)
+                                   WHEN :Range=0 THEN A."PaidWaluta"
+                                   WHEN coalesce(A."Paid",0)=0 THEN A."ToPayWaluta" ELSE 0 END)";
+
+QString codeOf(int currency)
+{
+    return isForeignCurrency(currency) ? dataModule<TdtmWaluty>().CodeOf(currency) : "PLN";
+}
+
+} // namespace
+
+ItemsWindow::ItemsWindow(QWidget *parent) : T_frmQueryForm(parent), m_sumsLabel(new QLabel)
+{
+    setWindowFlag(Qt::Window);
+    m_sumsLabel->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    auto &rows = static_cast<QBoxLayout &>(*layout());
+    rows.insertWidget(rows.indexOf(StatusBar), m_sumsLabel);
+
+    tblU.addColumn({"Range", FieldType::Smallint});
+    tblU.addColumn({"Rodzaj", FieldType::Smallint});
+    tblU.addColumn({"TerminOd", FieldType::Date});
+    tblU.addColumn({"TerminDo", FieldType::Date});
+    const auto choice = [this](const char *field, const Choices &choices) {
+        auto *box = new ChoiceBox(Parameters, field, [choices] { return choices; });
+        box->MayClear = true;
+        box->setToolTip("Delete - wszystkie");
+        return box;
+    };
+    AddProperty("Zakres", choice("Range", ranges));
+    AddProperty("Strona", choice("Rodzaj", sides));
+    m_dueBox = new PeriodBox("Termin płatności");
+    m_dueBox->onChange = [this] {
+        SetParameter("TerminOd", m_dueBox->period().from);
+        SetParameter("TerminDo", m_dueBox->period().to);
+    };
+    AddProperty({}, m_dueBox);
+
+    tblU.on.newRecord += [this] { tblU["Range"] = DefaultRange; };
+
+    for (const ColumnDef &column : std::initializer_list<ColumnDef>{{"Strona", FieldType::Text, 10},
+                                                                    {"Waluta", FieldType::Text, 3},
+                                                                    {"Dni", FieldType::Integer, 0, "Dni po terminie"},
+                                                                    {"Odsetki", FieldType::Currency},
+                                                                    {"K", FieldType::Text, 1},
+                                                                    {"P", FieldType::Text, 1},
+                                                                    {"W", FieldType::Text, 1},
+                                                                    {"O", FieldType::Text, 1},
+                                                                    {"N", FieldType::Text, 1}})
+        Query.addField(column, Field::Kind::Calculated);
+    Query.on.calcFields += [this] { showCalculated(); };
+}
+
+ItemsWindow::~ItemsWindow() = default;
+
+void ItemsWindow::FormShow()
+{
+    T_frmQueryForm::FormShow();
+    if (BeginsWithDefaults)
+        DefaultParameters();
+    const QDate from = tblU["TerminOd"].asDate(), to = tblU["TerminDo"].asDate();
+    m_dueBox->setPeriod(from.isValid() || to.isValid() ? ChosenPeriod{FromTo, 0, from, to} : ChosenPeriod());
+    RunQuery();
+}
+
+void ItemsWindow::DefaultParameters()
+{
+    T_frmQueryForm::DefaultParameters();
+    SetParameter("Range", DefaultRange);
+    for (const char *field : {"Rodzaj", "TerminOd", "TerminDo"})
+        SetParameter(field, {});
+    m_dueBox->setPeriod({});
+    OkresBox->setPeriod({});
+    OkresComboChange();
+}
+
+void ItemsWindow::AfterFilterChange()
+{
+    RunQuery();
+}
+
+// --- The rows
+
+QString ItemsWindow::conditions() const
+{
+    QString text = subject();
+    const Field &range = tblU["Range"], &side = tblU["Rodzaj"];
+    if (!range.isNull())
+        text += '\n' + rangeCondition(range.asInteger());
+    if (!side.isNull())
+        text += "\nAND A.\"Rodzaj\"=:Side";
+    for (const auto &[field, condition] : {std::pair{"DataOd", R"(AND A."DataW">=:IssuedFrom)"},
+                                           {"DataDo", R"(AND A."DataW"<=:IssuedTo)"},
+                                           {"TerminOd", R"(AND A."Termin">=:DueFrom)"},
+                                           {"TerminDo", R"(AND A."Termin"<=:DueTo)"}})
+        if (!tblU[field].isNull())
+            text += '\n' + QString(condition);
+    return text + '\n' + HighlightWhere();
+}
+
+ColumnValues ItemsWindow::parameters() const
+{
+    return {{"Today", WorkingDate()},
+            {"Range", tblU["Range"].isNull() ? -1 : tblU["Range"].asInteger()},
+            {"Side", tblU["Rodzaj"].value()},
+            {"IssuedFrom", tblU["DataOd"].value()},
+            {"IssuedTo", tblU["DataDo"].value()},
+            {"DueFrom", tblU["TerminOd"].value()},
+            {"DueTo", tblU["TerminDo"].value()}};
+}
+
+void ItemsWindow::RunQuery()
+{
+    const int row = Query.active() && !Query.isEmpty() ? Query["@I"].asInteger() : 0;
+    const InterestRules rules = dataModule<TdtmPlatnosc>().InterestRulesOf(InterestKind::Statutory);
+    m_rates.assign(rules.rates.begin(), rules.rates.end());
+    m_freeDays = rules.freeDays;
+    SelectionAtLastRun = tblU["Selekcja"].asInteger();
+
+    const QString contractors = database().schema(database().folderOf("KONTRAH")) + R"(."KONTRAH")";
+    const QString from = R"(FROM firm."PLATNOSC" A
+LEFT JOIN firm."KSIEGA" B ON B."@I"=A."@IDoc"
+LEFT JOIN )"
+        + contractors + R"( C ON C."@I"=A."@IKontrah"
+LEFT JOIN firm."PISMA" D ON D."@I"=A."@INotaOds"
+WHERE )" + conditions();
+    Query.close();
+    Query.sql = {R"(SELECT A."@I",A."@IDoc" AS "IDoc",A."@IKontrah" AS "IKontrah",C."Skrot" AS "Kontrahent",A."Rodzaj",
+coalesce(B."Nr dowodu",A."Nr_faktury") AS "NrDokumentu",A."DataW",A."Termin",A."ToPay",A."ToPayWaluta",A."Paid",
+A."PaidWaluta",A."@IWalutaToPay" AS "IWaluta",A."Data",A."KP",A."@IKP" AS "IKP",A."@IKomp" AS "IKomp",
+A."Data wyst.noty ods." AS "DataO",B."Data wyst.przypomn." AS "DataP",B."Data wyst.wezwania" AS "DataWezw",
+B."Data prot.nieściąg.koszty" AS "DataN",D."Odsetki" AS "OdsetkiNoty",D."Zaplacono" AS "ZaplNoty")",
+                 from, R"(ORDER BY A."Termin",A."@I")"};
+    SortQueryBy(Query, SortField, SortDescending);
+    for (const auto &[name, value] : parameters())
+        Query.setParameter(name, value);
+    Query.open();
+    if (row != 0)
+        Query.locate("@I", {row});
+    readSums(from);
+    showState();
+    showSums();
+    UpdateButtons();
+}
+
+void ItemsWindow::readSums(const QString &from)
+{
+    ::Query sums(database());
+    sums.sql = {R"(SELECT A."@IWalutaToPay" AS "Waluta",A."Rodzaj",sum()", amountOfRow, R"() AS "Suma")", from,
+                R"(GROUP BY A."@IWalutaToPay",A."Rodzaj" ORDER BY 1,2)"};
+    for (const auto &[name, value] : parameters())
+        sums.setParameter(name, value);
+    m_currencySums.clear();
+    for (sums.open(); !sums.eof(); sums.next()) {
+        const QString code = codeOf(sums["Waluta"].asInteger());
+        if (m_currencySums.isEmpty() || m_currencySums.last().code != code)
+            m_currencySums.append({code, {}, {}});
+        const Currency sum = sums["Suma"].asCurrency();
+        const bool received = (sums["Rodzaj"].asInteger() == 0) == (sum >= 0);
+        (received ? m_currencySums.last().received : m_currencySums.last().paid) += sum.abs();
+    }
+}
+
+QString ItemsWindow::sumsText() const
+{
+    QStringList lines;
+    for (const CurrencySums &sums : m_currencySums)
+        lines << QString("%1:  Wn (+) %2   Ma (-) %3   Saldo %4")
+                     .arg(sums.code, formatAmount(sums.received), formatAmount(sums.paid),
+                          formatAmount(sums.received - sums.paid));
+    return lines.join('\n');
+}
+
+void ItemsWindow::showSums()
+{
+    m_sumsLabel->setText(sumsText());
+}
+
+void ItemsWindow::showCalculated()
+{
+    const QDate due = Query["Termin"].asDate(), paid = Query["Data"].asDate();
+    const bool received = Query["Rodzaj"].asInteger() == 0, isOpen = Query["Paid"].asCurrency().isZero();
+    const QDate until = isOpen ? WorkingDate() : paid;
+    Query["Strona"] = sides[received ? 0 : 1].name;
+    Query["Waluta"] = codeOf(Query["IWaluta"].asInteger());
+    SetFieldOrNull(Query["Dni"], DaysLate(due, until, m_freeDays));
+    SetFieldOrNull(Query["Odsetki"],
+                   CalcLateInterest({m_rates, m_freeDays}, Query["ToPayWaluta"].asCurrency(), due, until));
+    if (Query["IKP"].asInteger() > 0 || Query["IKomp"].asInteger() > 0)
+        Query["K"] = "X";
+    if (received)
+        for (const auto &[mark, sent] : {std::pair{"P", "DataP"}, {"W", "DataWezw"}, {"N", "DataN"}})
+            if (isAbout(Query[sent].asDate(), due, isOpen ? QDate() : paid))
+                Query[mark] = mark;
+    if (!Query["DataO"].isNull())
+        Query["O"] = interestNoteMark(Query["OdsetkiNoty"].asCurrency(), Query["ZaplNoty"].asCurrency());
+}
+
+void ItemsWindow::showState()
+{
+    const Field &range = tblU["Range"], &side = tblU["Rodzaj"];
+    const QString due = m_dueBox->period().kind == Everything
+        ? QString()
+        : formatDate(tblU["TerminOd"].asDate()) + " - " + formatDate(tblU["TerminDo"].asDate());
+    const auto shown = [](const char *label, const QString &text) {
+        return text.isEmpty() ? QString() : ' ' + QString(label) + ": " + PolishUpperCase(text);
+    };
+    StatusBar->setText(0, shown("Zakres", range.isNull() ? "wszystkie" : ranges[range.asInteger()].name));
+    StatusBar->setText(1, shown("Strona", side.isNull() ? QString() : sides[side.asInteger()].name));
+    StatusBar->setText(2, shown("Data wyst.", PeriodText()));
+    StatusBar->setText(3, shown("Termin", due));
+}
+
+// --- The chosen ones
+
+QList<int> ItemsWindow::chosen() const
+{
+    QList<int> keys;
+    for (int row = 0; Highlighted.count() > 0 && row < Query.recordCount(); ++row) {
+        const RowPeek peek(Query, row);
+        if (const int key = Query["@I"].asInteger(); IsHighlighted(key))
+            keys << key;
+    }
+    if (keys.isEmpty() && !Query.isEmpty())
+        keys << Query["@I"].asInteger();
+    return keys;
+}
+
+void ItemsWindow::showAnew(int row)
+{
+    Highlighted.clear();
+    RunQuery();
+    if (row != 0)
+        Query.locate("@I", {row});
+}
+
+int ItemsWindow::entryOfRow() const
+{
+    return Query.active() && !Query.isEmpty() ? Query["IDoc"].asInteger() : 0;
+}
+
+void ItemsWindow::showEntry() const
+{
+    const int entry = entryOfRow();
+    const QDate entered = database().value(R"(SELECT "Data wpisu" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry}).toDate();
+    if (!entered.isValid())
+        throw Error("Ta płatność nie należy do żadnego dokumentu.");
+    if (entered < WorkingPeriodBegin() || entered > WorkingPeriodEnd())
+        throw Error("Wpis z dnia " + formatDate(entered) + " nie należy do aktualnego okresu przeglądania (F12).");
+    if (WindowRegistry::instance().open("actKsiega"))
+        dataModule<TdtmKsiega>().tblKsiega.Locate("@I", {entry});
+}

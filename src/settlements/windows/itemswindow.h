@@ -1,0 +1,57 @@
+#pragma once
+
+#include "contractors/interest.h"
+#include "core/detailrows.h"
+#include "ui/windows/queryform.h"
+
+class QLabel;
+
+/// What windows of settlements share: a list of payments and instalments, chosen by their state and days, with the sums
+/// of both sides in each currency. Highlighted rows are the chosen ones; without any it is the current row.
+class ItemsWindow : public T_frmQueryForm {
+    Q_OBJECT
+
+public:
+    explicit ItemsWindow(QWidget *parent = nullptr);
+    ~ItemsWindow() override;
+
+    enum Range { Paid, Unpaid, Overdue, Unsettled }; ///< unsettled: in no report and not set off, or of no document
+    Range DefaultRange = Unsettled;
+    bool BeginsWithDefaults = false; ///< each show does; else with what the user chose last
+
+protected:
+    /// SQL over the payment "A", its entry "B" and its contractor "C": which rows the window is about.
+    virtual QString subject() const = 0;
+    void RunQuery() override;
+    void FormShow() override;
+    void DefaultParameters() override;
+    void AfterFilterChange() override;
+    void AfterHighlightRemove() override { showSums(); }
+    void AfterHighlightsChanged() override { showSums(); }
+    void AfterScrollHook() override { showSums(); }
+
+    QList<int> chosen() const; ///< their keys, in the order of the list
+    void showAnew(int row = 0); ///< after rows were changed; on that row when it is still there
+    int entryOfRow() const; ///< 0 without one
+    void showEntry() const; ///< in the ledger's window
+    virtual void showSums();
+    QString sumsText() const; ///< of all rows shown
+
+    QLabel *m_sumsLabel;
+
+private:
+    QString conditions() const;
+    ColumnValues parameters() const;
+    void showState();
+    void showCalculated();
+    void readSums(const QString &from);
+
+    struct CurrencySums {
+        QString code;
+        Currency received, paid;
+    };
+    QList<CurrencySums> m_currencySums;
+    PeriodBox *m_dueBox;
+    std::vector<InterestRate> m_rates;
+    FreeDays m_freeDays = FreeDays::None;
+};

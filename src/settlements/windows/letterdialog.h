@@ -1,0 +1,13 @@
+#pragma once
+
+#include "settlements/letterkinds.h"
+
+class QMenu;
+class QWidget;
+
+/// Asks for the day and terms, then writes the letters of that kind that these items call for, and shows them. Answers
+/// whether there were any.
+bool WriteLetters(LetterKind kind, const SettlementItems &items, QWidget *parent);
+
+/// An entry for each kind of letter.
+void addLetters(QMenu &menu, const std::function<void(LetterKind)> &write);

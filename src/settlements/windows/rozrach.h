@@ -1,0 +1,45 @@
+#pragma once
+
+#include "settlements/windows/itemswindow.h"
+
+/// "ROZRACHUNKI": what one contractor owes and is owed, his instalments on both sides and payments that no document
+/// asked for. Here they are associated, divided, merged and set off, and that is undone.
+class TfrmRozrach : public ItemsWindow {
+    Q_OBJECT
+
+public:
+    explicit TfrmRozrach(QWidget *parent = nullptr);
+
+    /// Which contractor the next show is about.
+    void SetContractor(int contractor);
+
+protected:
+    QString subject() const override;
+    void FormShow() override;
+    void showFailed(const Error &error) override;
+    void ppmF3Popup(QMenu &menu) override;
+
+private:
+    void associate();
+    void divide();
+    void merge();
+    void takeApart();
+
+    int m_contractor = 0;
+};
+
+/// What somebody who pays several instalments at once looks for in the settlements, such as a cash item.
+struct SettlementChoice {
+    int contractor = 0;
+    int currency = 0; ///< in which the instalments are asked for
+    int side = 0; ///< 0 is received, 1 is paid by the firm
+    /// Books the chosen payments, in the order of their due dates. It may ask; an error keeps the window open.
+    std::function<void(const QList<int> &payments)> book;
+};
+/// Lets the user choose among what isn't settled yet ("Wybierz"). Answers whether something was booked.
+bool ShowForDocument(const SettlementChoice &choice);
+
+/// Lets the user choose what an instalment was paid with: payments without a document, or instalments of the other side
+/// to set it off against. Answers whether it was associated. Throws for one that is booked already, or of no
+/// contractor.
+bool ChooseForDocument(int payment);

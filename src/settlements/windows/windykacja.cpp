@@ -1,0 +1,170 @@
+#include "settlements/windows/windykacja.h"
+
+#include "base/polish.h"
+#include "contractors/summary.h"
+#include "core/messages.h"
+#include "core/program.h"
+#include "core/session.h"
+#include "data/dm.h"
+#include "ledger/dtmksiega.h"
+#include "settlements/windows/letterdialog.h"
+#include "ui/controls/controllooks.h"
+#include "ui/controls/dbcontrols.h"
+#include "ui/controls/guarded.h"
+#include "ui/controls/icons.h"
+#include "ui/controls/lookupcombo.h"
+#include "ui/windows/registry.h"
+#include <QApplication>
+#include <QMenu>
+#include <QPushButton>
+
+TfrmWindykacja::TfrmWindykacja(QWidget *parent) : ItemsWindow(parent)
+{
+    setObjectName("frmWindykacja");
+    setWindowTitle("WINDYKACJA");
+    IniSection = "Windykacja";
+    HelpTopic = "windykacja";
+    DefaultRange = Overdue;
+    const double scale = logicalDpiX() / 96.0;
+    resize(int(980 * scale), int(520 * scale));
+    FGrid->setColumns({{"Kontrahent", 140},
+                       {"NrDokumentu", 110, "Nr dokumentu"},
+                       {"DataW", 75, "Data wyst."},
+                       {"Termin", 75},
+                       {"Dni", 40, "Dni"},
+                       {"ToPayWaluta", 90, "Do zapłaty"},
+                       {"Waluta", 45},
+                       {"Odsetki", 75},
+                       {"Data", 75, "Data zapł."},
+                       {"P", 15},
+                       {"W", 15},
+                       {"O", 15},
+                       {"N", 15}});
+
+    tblU.addColumn({"Grupa", FieldType::Text, 40});
+    auto *group = new QzDBComboBox(Parameters, "Grupa");
+    group->setObjectName("Grupa");
+    AddProperty("Grupa kontrahentów", group);
+
+    auto *letters = new QPushButton(themeIcon("mail-message-new"), "&Pisma");
+    auto *menu = new QMenu(letters);
+    addLetters(*menu, [this](LetterKind kind) { write(kind); });
+    letters->setMenu(menu);
+    letters->setToolTip("Pisma do kontrahentów podświetlonych pozycji, a bez podświetlenia do kontrahenta bieżącej");
+    AddButton(letters);
+}
+
+static QString contractorTable(const char *table)
+{
+    return database().schema(database().folderOf("KONTRAH")) + '.' + quotedName(table);
+}
+
+void TfrmWindykacja::FormShow()
+{
+    QStringList groups;
+    for (const QVariantList &row :
+         database().select(R"(SELECT "Nazwa" FROM )" + contractorTable("GRKONTR") + R"( ORDER BY "Nazwa","@I")"))
+        groups << row[0].toString();
+    UPanel->findChild<QzDBComboBox *>("Grupa")->SetItems(groups);
+    BeginsWithDefaults = Contractor != 0 || Entry != 0;
+    Highlighted.clear();
+    ItemsWindow::FormShow();
+    QString title = "WINDYKACJA";
+    if (Entry != 0)
+        title += " - DOKUMENT NR " + PolishUpperCase(Query["NrDokumentu"].asString());
+    else if (Contractor != 0)
+        title += " - "
+            + PolishUpperCase(database()
+                                  .value(R"(SELECT "Skrot" FROM )" + contractorTable("KONTRAH") + R"( WHERE "@I"=?1)",
+                                         {Contractor})
+                                  .toString());
+    setWindowTitle(title);
+}
+
+void TfrmWindykacja::DefaultParameters()
+{
+    ItemsWindow::DefaultParameters();
+    SetParameter("Grupa", {});
+    if (Entry != 0)
+        SetParameter("Range", {});
+}
+
+QString TfrmWindykacja::subject() const
+{
+    QString text = R"(A."Rodzaj"=0 AND A."@IDoc">0)";
+    if (Entry != 0)
+        text += QString(R"( AND A."@IDoc"=%1)").arg(Entry);
+    else if (Contractor != 0)
+        text += QString(R"( AND A."@IKontrah"=%1)").arg(Contractor);
+    if (!tblU["Grupa"].isNull())
+        text += R"( AND C."@IGrupa" IN (SELECT "@I" FROM )" + contractorTable("GRKONTR") + R"( WHERE "Nazwa"=:Group))";
+    return text;
+}
+
+void TfrmWindykacja::ppmF3Popup(QMenu &menu)
+{
+    ItemsWindow::ppmF3Popup(menu);
+    if (Query.isEmpty())
+        return;
+    menu.addSeparator();
+    addLetters(menu, [this](LetterKind kind) { write(kind); });
+    menu.addSeparator();
+    addEntry(menu, "Pokaż &dokument", [this] { showEntry(); })->setEnabled(!isModal());
+}
+
+// --- Letters
+
+void TfrmWindykacja::write(LetterKind kind)
+{
+    if (Query.isEmpty())
+        throw Error("Nie wybrano żadnej pozycji.");
+    if (WriteLetters(kind, itemsFor(kind), this))
+        showAnew(Query["@I"].asInteger());
+}
+
+/// Balances and compensations are about all that is between the firm and a contractor.
+SettlementItems TfrmWindykacja::itemsFor(LetterKind kind) const
+{
+    const bool whole = kind == LetterKind::Balance || kind == LetterKind::Compensation;
+    if (Highlighted.count() == 0 && Entry != 0 && !whole)
+        return readSettlements(R"("p"."@IDoc"=?1)", {Entry});
+    QList<int> contractors;
+    QStringList keys;
+    for (int row = 0; Highlighted.count() > 0 && row < Query.recordCount(); ++row) {
+        const RowPeek peek(Query, row);
+        if (const int key = Query["@I"].asInteger(); IsHighlighted(key)) {
+            keys << QString::number(key);
+            contractors << Query["IKontrah"].asInteger();
+        }
+    }
+    if (!keys.isEmpty() && !whole)
+        return readSettlements(R"("p"."@I" IN ()" + keys.join(',') + ')');
+    if (contractors.isEmpty())
+        contractors << Query["IKontrah"].asInteger();
+    return settlementsOf(contractors);
+}
+
+// --- From the ledger
+
+void ShowDebtCollection(int entry)
+{
+    static const QList<int> kinds{1, 2, 3, 4, 11, 13, 15, 16}; // sales, and what else may be owed to the firm
+    const auto row = database().select(R"(SELECT "Rodzaj" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry});
+    if (row.isEmpty())
+        return;
+    if (!kinds.contains(row[0][0].toInt())) {
+        QString names;
+        for (const int kind : kinds)
+            names += "\r- " + EntryKindName(EntryKind(kind));
+        throw Error("Windykacja należności jest dostępna tylko dla dokumentów typu:" + names);
+    }
+    if (!hasRight("KS_WINDYK"))
+        throw Error("Brak uprawnień do windykacji należności.");
+    const Payments payments = dataModule<TdtmPlatnosc>().PaymentsOf({.id = entry});
+    if (!HasOverdueUnpaid(payments, WorkingDate()) && !HasPaidLate(payments))
+        throw Error("Windykacja należności jest dostępna tylko dla dokumentów, które mają nieuregulowane "
+                    "przeterminowane należności lub mają należności uregulowane po terminie.");
+    TfrmWindykacja window(QApplication::activeWindow());
+    window.Entry = entry;
+    window.exec();
+}

@@ -1,0 +1,140 @@
+#include "settlements/operations.h"
+
+#include "ledger/booksfixture.h"
+#include "settlements/items.h"
+
+namespace {
+
+struct OperationsTest : BooksTest {
+    OperationsTest() { dataModule<TdtmPlatnosc>().tblForma.EnsureOpen(); } // as the program does at its start
+
+    int sale(Currency net, QDate date = {2014, 3, 3}) { return add(EntryKind::Sale, date, net); }
+    int purchase(Currency net, QDate date = {2014, 3, 3}) { return add(EntryKind::Purchase, date, net); }
+
+    /// Money that came to the cash desk without a document.
+    int received(Currency amount)
+    {
+        const int key = InsertRow("PLATNOSC",
+                                  {{"@IKontrah", 7},
+                                   {"@IKP", 900},
+                                   {"Rodzaj", 0},
+                                   {"@IWalutaToPay", 1},
+                                   {"Paid", QVariant::fromValue(amount)},
+                                   {"PaidWaluta", QVariant::fromValue(amount)},
+                                   {"Kurs", 1},
+                                   {"Data", QDate(2014, 3, 10)},
+                                   {"@IForma", 1},
+                                   {"KP", "KP/5"}});
+        return key;
+    }
+    static int instalment(int entry)
+    {
+        return database()
+            .value(R"(SELECT min("@I") FROM firm."PLATNOSC" WHERE "@IDoc"=?1 AND coalesce("Paid",0)=0)", {entry})
+            .toInt();
+    }
+    /// "1230 0 -, …": asked, paid and whether it was set off, for each row of an entry
+    static std::string rowsOf(int entry)
+    {
+        return stored(
+            QString(R"(SELECT "ToPay",coalesce("Paid",0),CASE WHEN "@IKomp">0 THEN 'X' END FROM firm."PLATNOSC"
+                                 WHERE "@IDoc"=%1 ORDER BY "@I")")
+                .arg(entry));
+    }
+    static std::string leftToPay(int entry)
+    {
+        return stored(QString(R"(SELECT "Do zaplaty","KasaBank" FROM firm."KSIEGA" WHERE "@I"=%1)").arg(entry));
+    }
+};
+
+TEST_F(OperationsTest, APaymentWithoutADocumentPaysInstalmentsAndComesOffAgain)
+{
+    const int first = sale(1000), second = sale(200, {2014, 3, 5}); // 1230 and 246
+    const int payment = received(1300);
+    AssociateItems({instalment(second), payment, instalment(first)}, {2014, 3, 15});
+    EXPECT_EQ(rowsOf(first), "1230 1230 -");
+    EXPECT_EQ(rowsOf(second), "176 0 -\n70 70 -");
+    EXPECT_EQ(leftToPay(first), "- X");
+    EXPECT_EQ(leftToPay(second), "176 x");
+    EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."PLATNOSC" WHERE coalesce("@IDoc",0)=0)"), "0");
+
+    TakeApart(payment);
+    EXPECT_EQ(rowsOf(first), "1230 0 -");
+    EXPECT_EQ(leftToPay(first), "1230 -");
+    EXPECT_EQ(stored(R"(SELECT "@I","Paid","@IKP" FROM firm."PLATNOSC" WHERE coalesce("@IDoc",0)=0)"),
+              std::to_string(payment) + " 1230 900"); // it stays in its cash report
+}
+
+TEST_F(OperationsTest, WhatAPaymentHasTooMuchStaysWithoutADocument)
+{
+    const int entry = sale(100);
+    AssociateItems({received(500), instalment(entry)}, {2014, 3, 15});
+    EXPECT_EQ(rowsOf(entry), "123 123 -");
+    EXPECT_EQ(stored(R"(SELECT "Paid","@IKP","@IKontrah" FROM firm."PLATNOSC" WHERE coalesce("@IDoc",0)=0)"),
+              "377 900 7");
+}
+
+TEST_F(OperationsTest, BothSidesAreSetOffAndOpenedAgain)
+{
+    const int sold = sale(1000), bought = purchase(500), boughtLater = purchase(100, {2014, 3, 6}); // 1230, 615, 123
+    AssociateItems({instalment(sold), instalment(bought), instalment(boughtLater)}, {2014, 3, 15});
+    EXPECT_EQ(rowsOf(sold), "615 615 X\n123 123 X\n492 0 -");
+    EXPECT_EQ(rowsOf(bought), "615 615 X");
+    EXPECT_EQ(rowsOf(boughtLater), "123 123 X");
+    EXPECT_EQ(leftToPay(sold), "492 x");
+    EXPECT_EQ(leftToPay(bought), "- X");
+    EXPECT_EQ(stored(R"(SELECT DISTINCT "f"."Forma","p"."Kompensata","p"."Data" FROM firm."PLATNOSC" AS "p"
+                        JOIN bin."FORMA" AS "f" ON "f"."@I"="p"."@IForma" WHERE "p"."@IKomp">0)"),
+              "Kompensata 1 2014-03-15");
+
+    TakeApart(database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {bought}).toInt());
+    EXPECT_EQ(rowsOf(bought), "615 0 -");
+    EXPECT_EQ(leftToPay(bought), "-615 -");
+    EXPECT_EQ(leftToPay(sold), "1107 x");
+}
+
+TEST_F(OperationsTest, ADeletedEntryOpensWhatItWasSetOffAgainst)
+{
+    const int sold = sale(1000), bought = purchase(500);
+    AssociateItems({instalment(sold), instalment(bought)}, {2014, 3, 15});
+    ASSERT_TRUE(entries.Locate("@I", {bought}));
+    entries.remove();
+    EXPECT_EQ(rowsOf(sold), "1230 0 -");
+    EXPECT_EQ(leftToPay(sold), "1230 -");
+}
+
+TEST_F(OperationsTest, WhatAColleaguePaidMeanwhileIsRefusedWhole)
+{
+    const int sold = sale(1000), bought = purchase(500);
+    const int ours = instalment(sold), theirs = instalment(bought);
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=615,"PaidWaluta"=615,"Data"='2014-03-14' WHERE "@I"=?1)",
+                    {theirs});
+    EXPECT_THROW(AssociateItems({ours, theirs}, {2014, 3, 15}), Error);
+    EXPECT_EQ(rowsOf(sold), "1230 0 -");
+    EXPECT_THROW(DivideItem(theirs, 100, {2014, 5, 1}), Error);
+}
+
+TEST_F(OperationsTest, ClosedPaymentsStayAsTheyAre)
+{
+    const int entry = sale(1000);
+    const int row = instalment(entry);
+    WorkDates dates = session().dates();
+    dates.paymentsClose = QDate(2014, 3, 3);
+    session().setDates(dates);
+    EXPECT_THROW(DivideItem(row, 100, {2014, 5, 1}), Error);
+    EXPECT_EQ(rowsOf(entry), "1230 0 -");
+}
+
+TEST_F(OperationsTest, InstalmentsAreDividedAndMerged)
+{
+    const int entry = sale(1000);
+    const int row = instalment(entry);
+    DivideItem(row, 230, {2014, 5, 1});
+    EXPECT_EQ(rowsOf(entry), "1000 0 -\n230 0 -");
+    const int part = database().value(R"(SELECT max("@I") FROM firm."PLATNOSC")").toInt();
+    MergeItems({row, part}, part);
+    EXPECT_EQ(stored(R"(SELECT "ToPay","Termin" FROM firm."PLATNOSC")"), "1230 2014-05-01");
+    EXPECT_THROW(MergeItems({part, instalment(sale(5))}, part), Error); // of another document
+}
+
+} // namespace

@@ -1,0 +1,150 @@
+#include "ledger/booksfixture.h"
+#include "settlements/dtmpisma.h"
+#include "settlements/windows/pisma.h"
+#include "settlements/windows/rozrach.h"
+#include "settlements/windows/windykacja.h"
+#include "support/rows.h"
+#include "support/windows.h"
+#include "ui/dialogs/paneldialog.h"
+#include <QMenu>
+
+namespace {
+
+/// Keeps what was printed.
+struct Printer : PrintoutViewer {
+    Printer() : before(setPrintoutViewer(this)) { }
+    ~Printer() override { setPrintoutViewer(before); }
+    void show(Printout printout) override { shown.push_back(std::move(printout)); }
+    void print(Printout printout) override { show(std::move(printout)); }
+    std::vector<Printout> shown;
+    PrintoutViewer *before;
+};
+
+struct SettlementWindows : BooksTest {
+    SettlementWindows()
+    {
+        database().exec(R"(INSERT INTO bin."ODSETKI"("@I","Od","Wartość %") VALUES(1,'2008-12-15',13))");
+        registerLetterLayouts();
+        add(EntryKind::Sale, {2014, 1, 2}, 1000);
+        add(EntryKind::Sale, {2014, 3, 10}, 300);
+        add(EntryKind::Purchase, {2014, 2, 3}, 500);
+    }
+    /// F3 and the letter of a command.
+    static void choose(const QString &letter)
+    {
+        inDialog<QMenu>([letter](QMenu &menu) { QTest::keyClicks(&menu, letter); });
+        press(Qt::Key_F3);
+    }
+    static std::string paid()
+    {
+        return stored(R"(SELECT "@IDoc","ToPay",coalesce("Paid",0) FROM firm."PLATNOSC" ORDER BY "@IDoc","@I")");
+    }
+    Printer printer;
+};
+
+TEST_F(SettlementWindows, SettlementsAreSetOffByKeyboard)
+{
+    TfrmRozrach window;
+    window.SetContractor(7);
+    showAndActivate(window);
+    picture(window, "rozrach");
+    EXPECT_EQ(column(window.Query, "NrDokumentu"), (QStringList{"FV 1", "FV 3", "FV 2"})); // by due date
+    EXPECT_TRUE(window.windowTitle().contains("JEŻ"));
+
+    press(Qt::Key_Down, Qt::ShiftModifier); // marks the first, then the second
+    press(Qt::Key_Down, Qt::ShiftModifier);
+    inDialog<PanelDialog>([](PanelDialog &dialog) {
+        picture(dialog, "kompensata");
+        press(Qt::Key_Return);
+    });
+    choose("S");
+    EXPECT_EQ(paid(), "1 615 615\n1 615 0\n2 369 0\n3 615 615");
+    EXPECT_EQ(column(window.Query, "NrDokumentu"), (QStringList{"FV 1", "FV 2"}));
+    window.close();
+}
+
+TEST_F(SettlementWindows, AContractorWithoutUnsettledPaymentsHasNoWindow)
+{
+    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot") VALUES(8,'LIS'))");
+    TfrmRozrach window;
+    window.SetContractor(8);
+    window.show();
+    EXPECT_FALSE(window.isVisible());
+    EXPECT_EQ(user.take(), "I Dla tego konta brak nierozliczonych płatności");
+}
+
+TEST_F(SettlementWindows, ACashItemChoosesWhatItPays)
+{
+    QList<int> booked;
+    inDialog<TfrmRozrach>([](TfrmRozrach &picker) {
+        picture(picker, "wybor");
+        EXPECT_EQ(column(picker.Query, "NrDokumentu"), (QStringList{"FV 1", "FV 2"}));
+        press(Qt::Key_Down, Qt::ShiftModifier);
+        press(Qt::Key_Return);
+    });
+    EXPECT_TRUE(ShowForDocument({7, 1, 0, [&](const QList<int> &payments) { booked = payments; }}));
+    EXPECT_EQ(booked.size(), 1);
+
+    inDialog<TfrmRozrach>([](TfrmRozrach &) { press(Qt::Key_Escape); });
+    EXPECT_FALSE(ShowForDocument({7, 1, 0, [](const QList<int> &) { FAIL(); }}));
+}
+
+TEST_F(SettlementWindows, AnInstalmentIsSetOffFromItsEntry)
+{
+    const int instalment = database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=3)").toInt();
+    inDialog<TfrmRozrach>([](TfrmRozrach &picker) {
+        EXPECT_EQ(column(picker.Query, "NrDokumentu"), (QStringList{"FV 1", "FV 2"})); // the other side
+        inDialog<PanelDialog>([](PanelDialog &) { press(Qt::Key_Return); });
+        press(Qt::Key_Return);
+    });
+    EXPECT_TRUE(ChooseForDocument(instalment));
+    EXPECT_EQ(paid(), "1 615 615\n1 615 0\n2 369 0\n3 615 615");
+    EXPECT_THROW(ChooseForDocument(instalment), Error); // it is set off now
+}
+
+TEST_F(SettlementWindows, DebtCollectionWritesToAllHighlighted)
+{
+    TfrmWindykacja window;
+    showAndActivate(window);
+    picture(window, "windykacja");
+    EXPECT_EQ(column(window.Query, "NrDokumentu"), QStringList{"FV 1"}); // the other one isn't due yet
+    EXPECT_EQ(column(window.Query, "Odsetki"), QStringList{"25,41"});
+    press(Qt::Key_A, Qt::ControlModifier);
+    inDialog<PanelDialog>([](PanelDialog &dialog) {
+        picture(dialog, "wezwanie");
+        press(Qt::Key_PageDown);
+    });
+    choose("W");
+    ASSERT_EQ(printer.shown.size(), 1u);
+    EXPECT_EQ(printer.shown[0].kind, 748);
+    EXPECT_EQ(column(window.Query, "W"), QStringList{"W"});
+    window.close();
+
+    TfrmPisma letters;
+    showAndActivate(letters);
+    picture(letters, "pisma");
+    press(Qt::Key_Return);
+    picture(letters, "pismo");
+    letters.close();
+}
+
+TEST_F(SettlementWindows, TheLedgerRefusesWhatHasNothingToCollect)
+{
+    const auto refusal = [](int entry) {
+        try {
+            ShowDebtCollection(entry);
+        } catch (const Error &error) {
+            return error.message.section('\r', 0, 0).section(',', 0, 0).toStdString();
+        }
+        return std::string();
+    };
+    EXPECT_EQ(refusal(3), "Windykacja należności jest dostępna tylko dla dokumentów typu:");
+    EXPECT_EQ(refusal(2), "Windykacja należności jest dostępna tylko dla dokumentów");
+    inDialog<TfrmWindykacja>([](TfrmWindykacja &window) {
+        EXPECT_TRUE(window.windowTitle().contains("FV 1"));
+        press(Qt::Key_Escape);
+    });
+    EXPECT_EQ(refusal(1), "");
+}
+
+} // namespace
