@@ -127,16 +127,19 @@ TEST(Filing, SharedSettingsLeadNoDeclarationAway)
 
 namespace {
 
-/// A user who breaks whatever lasts.
+/// A user who breaks off what lasts once the gateway has heard of it.
 struct Impatient : ProgressView {
-    Impatient() { setProgressView(this); }
+    explicit Impatient(const QByteArray &heard) : m_heard(heard) { setProgressView(this); }
     ~Impatient() override { setProgressView(nullptr); }
     void begin(int, bool, const QString &, const QString &, bool) override { }
     void message(int, const QString &) override { }
     void position(int, int, int, int) override { }
     void breathe() override { }
-    bool breakRequested(int) const override { return true; }
+    bool breakRequested(int) const override { return !m_heard.isEmpty(); }
     void end(int) override { }
+
+private:
+    const QByteArray &m_heard;
 };
 
 } // namespace
@@ -145,7 +148,7 @@ TEST(Filing, NobodyHasToWaitForASilentGateway)
 {
     VatOffice office;
     const HttpsServer::Trusted trusted;
-    const Impatient user;
+    const Impatient user(office.gateway.requests);
     const Progress waiting(0, 1, "", "");
     office.store(withIncome);
     office.gateway.silent = true;
