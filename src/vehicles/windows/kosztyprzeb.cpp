@@ -4,12 +4,12 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "internal/ksdm.h"
+#include "internal/windows/dw.h"
 #include "ui/controls/amountsblock.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
-#include "ui/windows/registry.h"
 #include "vehicles/costdocument.h"
 #include "vehicles/pages.h"
 #include <QAction>
@@ -63,10 +63,9 @@ void TfrmKosztyPrzeb::showDocument()
         return;
     const int document = isNew ? BookCosts(m_records) : (*Table)["@IDowodu"].asInteger();
     FollowRow();
-    WindowRegistry::instance().open("actDW");
-    QzTable &documents = dataModule<TKsDM>().tblDowWew;
-    documents.EnsureOpen();
-    if (!documents.Locate("@I", {document}))
+    showInternalDocument(document);
+    if (const QzTable &documents = dataModule<TKsDM>().tblDowWew;
+        documents.active() && (documents.isEmpty() || documents["@I"].asInteger() != document))
         InfoMsg(isNew ? "Utworzono dowód wewnętrzny z kosztami za miesiąc " + month
                         + ", ale nie można go pokazać, gdyż nie należy do wybranego okresu przeglądania."
                       : "W wybranym okresie przeglądania nie można znaleźć dowodu wewnętrznego z kosztami za miesiąc "

@@ -1,8 +1,10 @@
+#include "internal/windows/register.h"
 #include "support/day.h"
 #include "support/open_database.h"
 #include "support/rows.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
+#include "ui/windows/registry.h"
 #include "vehicles/records.h"
 #include "vehicles/windows/samochody.h"
 
@@ -11,13 +13,7 @@ namespace {
 struct VehicleWindows : testing::Test {
     VehicleWindows()
     {
-        WorkDates dates;
-        dates.date = day("10.4.2014");
-        dates.periodBegin = day("1.3.2014");
-        dates.periodEnd = day("31.3.2014");
-        dates.periodKind = 3;
-        dates.year = 2014;
-        session().setDates(dates);
+        setPeriod("1.3.2014", "31.3.2014", 3);
         showAndActivate(window);
     }
     ~VehicleWindows() override
@@ -28,6 +24,16 @@ struct VehicleWindows : testing::Test {
         window.close();
     }
 
+    static void setPeriod(const char *begin, const char *end, int month)
+    {
+        WorkDates dates;
+        dates.date = day("10.4.2014");
+        dates.periodBegin = day(begin);
+        dates.periodEnd = day(end);
+        dates.periodKind = month;
+        dates.year = 2014;
+        session().setDates(dates);
+    }
     void typeVehicle()
     {
         press(Qt::Key_Insert);
@@ -200,6 +206,8 @@ TEST_F(VehicleWindows, TheCostOfAMonthIsBookedFromItsRow)
         table->post();
     }
     user.take();
+    if (!WindowRegistry::instance().find("actDW"))
+        registerInternalDocumentWindows(WindowRegistry::instance());
     press(Qt::Key_K, both);
     TLForm *costs = shown("frmKosztyPrzeb");
     ASSERT_TRUE(costs);
@@ -210,7 +218,19 @@ TEST_F(VehicleWindows, TheCostOfAMonthIsBookedFromItsRow)
     user.answer(Answer::Yes);
     button(*costs, "Utwórz")->trigger();
     EXPECT_EQ(user.take(), "? Utworzyć dowód wewnętrzny z kosztami za miesiąc MARZEC 2014?");
+    ASSERT_TRUE(shown("frmDW"));
+    EXPECT_EQ((*shown("frmDW")->Table)["Nr dowodu"].asString(), "1/2014");
+    picture(*shown("frmDW"), "vehicle-document");
     EXPECT_EQ(records.tblKosztPrzeb["Nr Dowodu"].asString(), "1/2014");
     EXPECT_TRUE(document->isEnabled()) << "now it shows the document";
     picture(*costs, "costs-booked");
+
+    shown("frmDW")->close();
+    setPeriod("1.4.2014", "30.4.2014", 4);
+    showAndActivate(*costs);
+    button(*costs, "Utwórz")->trigger();
+    EXPECT_EQ(user.take(),
+              "I W wybranym okresie przeglądania nie można znaleźć dowodu wewnętrznego z kosztami za "
+              "miesiąc MARZEC 2014");
+    delete shown("frmDW"); // it would outlive its database
 }
