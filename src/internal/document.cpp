@@ -26,7 +26,7 @@ int freeNumber(std::span<const int> taken, int proposed)
     return std::ranges::max(taken) + 1;
 }
 
-QString internalNumber(int number, QDate date)
+QString NrDowoduDW(int number, QDate date)
 {
     return QString("%1/%2").arg(number).arg(date.year());
 }

@@ -43,7 +43,7 @@ InternalTotal totalOf(std::span<const InternalPosition> positions, QDate date);
 /// The number of a document: the proposed one unless another document of its year has it, else the one behind all.
 int freeNumber(std::span<const int> taken, int proposed);
 /// "7/2014"
-QString internalNumber(int number, QDate date);
+QString NrDowoduDW(int number, QDate date);
 
 /// "za okres od 01-03-2014 do 31-03-2014"
 QString forPeriod(QDate from, QDate to);

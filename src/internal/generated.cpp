@@ -35,7 +35,7 @@ StoredInternalDocument StoreInternalDocument(const InternalDocument &document,
     Transaction together(database(), database().firmFolder());
     const int number = numDowWew(document.date);
     const InternalTotal total = totalOf(document.positions, document.date);
-    StoredInternalDocument stored{.number = internalNumber(number, document.date)};
+    StoredInternalDocument stored{.number = NrDowoduDW(number, document.date)};
     stored.id = InsertCountedRow("DOWWEW",
                                  stamps()
                                      + ColumnValues{{"Data", document.date},

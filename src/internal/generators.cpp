@@ -344,7 +344,7 @@ std::vector<InternalPosition> costCorrections(const DocumentPeriod &period)
 
 } // namespace
 
-BadDebtDocument MakeBadDebtCorrection(const DocumentPeriod &period)
+BadDebtDocument CorrectCostsForBadDebts(const DocumentPeriod &period)
 {
     BadDebtDocument made;
     const auto reckon = [&] {

@@ -19,4 +19,4 @@ struct BadDebtDocument {
     int count = 0; ///< of the purchases that it corrects
     Currency amount; ///< of their costs; below 0 it takes more back than it returns
 };
-BadDebtDocument MakeBadDebtCorrection(const DocumentPeriod &period);
+BadDebtDocument CorrectCostsForBadDebts(const DocumentPeriod &period);

@@ -66,15 +66,18 @@ void TKsDM::bindDocuments()
         if (number.isNull())
             giveNumber(numDowWew(date, 1, tblDowWew["@I"].asInteger()));
         else
-            tblDowWew["Nr dowodu"] = internalNumber(number.asInteger(), date);
+            tblDowWew["Nr dowodu"] = NrDowoduDW(number.asInteger(), date);
     };
     tblDowWew.on.beforePost += [this] { checkPost(); };
     tblDowWew.inside.beforeWrite += [this] { takeNumber(); };
     tblDowWew.inside.afterWrite +=
         [this] { renumberLinks(Kind(), tblDowWew["@I"].asInteger(), tblDowWew["Nr dowodu"].asString()); };
     tblDowWew.on.beforeDelete += [this] { checkDelete(); };
-    tblDowWew.inside.beforeDelete += [this] { releaseLinks(Kind(), tblDowWew["@I"].asInteger()); };
-    tblDowWew.on.afterDelete += [] { dataModule<TdtmKsiega>().ShowWritten(); };
+    tblDowWew.inside.beforeDelete += [this] {
+        m_deleted = Kind();
+        releaseLinks(m_deleted, tblDowWew["@I"].asInteger());
+    };
+    tblDowWew.on.afterDelete += [this] { showLinks(m_deleted); };
     tblDowWew.on.calcFields += [this] {
         tblDowWew["Zdarzenie"] =
             (tblDowWew["Zdarzenie1"].asString() + ' ' + MemoFieldText(tblDowWew["Zdarzenie2"], " "))
@@ -110,7 +113,7 @@ void TKsDM::giveNumber(int number)
 {
     m_proposed = number;
     tblDowWew["Nr kolejny"] = number;
-    tblDowWew["Nr dowodu"] = internalNumber(number, tblDowWew["Data"].asDate());
+    tblDowWew["Nr dowodu"] = NrDowoduDW(number, tblDowWew["Data"].asDate());
 }
 
 /// The number stays in another year, unless a document of that year has it.
@@ -123,7 +126,7 @@ void TKsDM::dateTyped()
     const int free = numDowWew(date, std::max(number, 1), tblDowWew["@I"].asInteger());
     if (free != number)
         giveNumber(free);
-    tblDowWew["Nr dowodu"] = internalNumber(free, date);
+    tblDowWew["Nr dowodu"] = NrDowoduDW(free, date);
 }
 
 void TKsDM::checkPost()
@@ -183,7 +186,7 @@ void TKsDM::bindPositions()
             "POZYCJI dowodu wewnętrznego",
             {{"Kwota", !tblDWPoz["Kwota"].asCurrency().isZero()}, {"Kolumna", !tblDWPoz["@IKolumna"].isNull()}});
     };
-    tblDWPoz.inside.changed += [this] { followPositions(); };
+    tblDWPoz.inside.changed += [this] { RecalcDwTotal(); };
     tblDWPoz["@IKolumna"].onGetText = [this](const Field &column, bool) {
         return column.isNull() ? QString() : LedgerColumnName(column.asInteger(), tblDowWew["Data"].asDate());
     };
@@ -222,7 +225,7 @@ void TKsDM::checkMayAddOrDelete() const
         throw AbortError();
 }
 
-void TKsDM::followPositions()
+void TKsDM::RecalcDwTotal()
 {
     const InternalTotal total = totalOf(PositionsOfDocument(tblDWPoz.OwnerId()), tblDowWew["Data"].asDate());
     tblDWPoz.SetInOwner("Kwota", total.amount);

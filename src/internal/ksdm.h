@@ -34,9 +34,10 @@ private:
     void checkColumn(const Field &column) const;
     void checkMayChange() const;
     void checkMayAddOrDelete() const;
-    void followPositions();
+    void RecalcDwTotal();
 
     int m_proposed = 0; ///< the number given to the document being typed; another one is its user's choice
+    InternalKind m_deleted = InternalKind::Ordinary; ///< of the document that was deleted last
     int m_copied = 0; ///< the document whose copy the new one is
 };
 

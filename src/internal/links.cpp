@@ -1,6 +1,6 @@
 #include "internal/links.h"
 
-#include "core/opendatabase.h"
+#include "core/datamodule.h"
 #include "engine/catalogue.h"
 
 namespace {
@@ -37,6 +37,16 @@ void releaseLinks(InternalKind kind, int document)
     update(kind, document, [](const Link &link) {
         return quotedName(link.document) + "=NULL" + (link.number ? "," + quotedName(link.number) + "=NULL" : "");
     });
+}
+
+void showLinks(InternalKind kind)
+{
+    for (const Link &link : links)
+        if (link.kind == kind)
+            DataModules::forEachTable([&](QzTable &table) {
+                if (table.tableName() == link.table && table.active() && !table.isEditing())
+                    table.refresh();
+            });
 }
 
 void renumberLinks(InternalKind kind, int document, const QString &number)

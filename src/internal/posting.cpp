@@ -4,6 +4,12 @@
 #include "ledger/booking.h"
 #include "ledger/dtmksiega.h"
 
+bool hasAmount(int document)
+{
+    return std::ranges::any_of(PositionsOfDocument(document),
+                               [](const InternalPosition &position) { return !position.amount.isZero(); });
+}
+
 int BookInternalDocument(int document)
 {
     Transaction together(database(), database().firmFolder());
@@ -12,19 +18,16 @@ int BookInternalDocument(int document)
         return entry;
     if (!stored["Lp"].isNull())
         throw Error("Nie można zaksięgować dowodu, któremu ręcznie określono pole LP W KSIĘDZE.");
+    if (!hasAmount(document))
+        return 0;
     EntryToBook entry{.entered = stored["Data"].asDate(),
                       .number = stored["Nr dowodu"].asString(),
                       .event = stored["@IZdarzenie1"].asInteger(),
                       .description = stored["Zdarzenie2"].asString(),
                       .others = {{"Powiazanie_DW", 1}}};
-    bool hasAmount = false;
-    for (const InternalPosition &position : PositionsOfDocument(document)) {
+    for (const InternalPosition &position : PositionsOfDocument(document))
         entry.positions.push_back(
             {.column = position.column, .amount = position.amount, .contract = position.contract});
-        hasAmount |= !position.amount.isZero();
-    }
-    if (!hasAmount)
-        return 0;
     RefuseWhileEntryIsTyped("Nie można zaksięgować dowodu wewnętrznego nr " + entry.number);
     const int booked = BookEntry(entry);
     UpdateRow("DOWWEW", document,

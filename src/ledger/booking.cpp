@@ -36,14 +36,20 @@ void RefuseWhileEntryIsTyped(const QString &what)
         throw Error(what + ", ponieważ okno " + LedgerTitle(ledger().BooksOfFirm().kind) + " jest w trybie edycji.");
 }
 
-void AskAboutClosedDeclarations(const QList<QDate> &entered)
+void AskAboutClosedDeclarations(const QList<QDate> &entered, bool withVat)
 {
     std::set<ClosedDeclaration> asked;
-    for (const QDate date : entered)
+    for (const QDate date : entered) {
+        QList<ClosedDeclaration> closed;
+        if (const auto vat = withVat ? ClosedVatDeclaration(date, false) : std::nullopt)
+            closed << *vat;
         for (const QString &name : ClosedIncomeDeclarations(date))
-            if (asked.insert({name, QDate(date.year(), date.month(), 1)}).second)
-                GoOnOnlyIfConfirmed("Deklaracja " + name + " obejmująca datę " + formatDate(date)
+            closed << ClosedDeclaration{name, QDate(date.year(), date.month(), 1)};
+        for (const ClosedDeclaration &declaration : closed)
+            if (asked.insert(declaration).second)
+                GoOnOnlyIfConfirmed("Deklaracja " + declaration.first + " obejmująca datę " + formatDate(date)
                                     + " jest już zamknięta. Kontynuować?");
+    }
 }
 
 // --- The entry as it would be typed

@@ -56,5 +56,6 @@ void TakeBackEntry(int entry);
 bool IsEntryBeingTyped();
 /// "Nie można zaksięgować dowodu, ponieważ okno KSIĘGA PRZYCHODÓW I ROZCHODÓW jest w trybie edycji."
 void RefuseWhileEntryIsTyped(const QString &what);
-/// Asks once for each closed declaration that would hold entries of these days; a "no" ends with `AbortError`.
-void AskAboutClosedDeclarations(const QList<QDate> &entered);
+/// Asks once for each closed declaration that would hold entries of these days, `withVat` also that of VAT; a "no" ends
+/// with `AbortError`.
+void AskAboutClosedDeclarations(const QList<QDate> &entered, bool withVat = false);

@@ -1,5 +1,6 @@
 // Internal documents that the program makes of a month's entries, from the first to what the ledger says afterwards.
 
+#include "core/settings.h"
 #include "internal/internalfixture.h"
 
 using enum EntryKind;
@@ -95,6 +96,17 @@ TEST_F(FarmTest, VatThatIsNotDeductedBecomesACost)
     EXPECT_EQ(settled(), "2014-03-10\n2014-03-21\n2014-04-01");
     EXPECT_EQ(stored(R"(SELECT "@IDW_VatRR" FROM firm."KSIEGA" ORDER BY "@I")"), "-\n1\n2");
     EXPECT_THAT(refusal([] { MakeFarmPurchases(month(2014, 5)); }), HasSubstr("Brak wpisów ze sposobem"));
+}
+
+TEST_F(FarmTest, OnlyPaidOnesCountWhereTheUserWantsThat)
+{
+    programIni().open(session().binFile("program.ini"));
+    ProgIniWriteInteger(u"OgólneCfg", u"KiedyVatRRkoszty", 1);
+    farm("RR 1", {2014, 3, 3}, 0, 70, {2014, 3, 10});
+    farm("RR 2", {2014, 3, 6}, 0, 35);
+    EXPECT_EQ(document(MakeFarmPurchases(month(2014, 3))), "1/2014 2014-03-31 5 -70 13 - pozost.wydatki / 13 70");
+    EXPECT_EQ(settled(), "2014-03-10\n-");
+    programIni().close();
 }
 
 TEST_F(FarmTest, ALongerPeriodHoldsItsMonths)
@@ -204,7 +216,7 @@ struct DebtsTest : InternalTest {
     {
         std::string text;
         const std::string refused =
-            refusal([&] { text = document(MakeBadDebtCorrection(month(year, theMonth)).document); });
+            refusal([&] { text = document(CorrectCostsForBadDebts(month(year, theMonth)).document); });
         return text + refused;
     }
 };
@@ -223,7 +235,7 @@ TEST_F(DebtsTest, CostsAreTakenBackUntilTheyArePaid)
     EXPECT_EQ(corrected(2014, 4),
               "2/2014 2014-04-30 6 -1000 13 - pozost.wydatki / 13 1000 FZ 7 z 10-01-2014 (Żuk GmbH)");
     EXPECT_THAT(refusal([] {
-                    MakeBadDebtCorrection({{2014, 12, 31}, {2014, 1, 1}, {2014, 12, 31}});
+                    CorrectCostsForBadDebts({{2014, 12, 31}, {2014, 1, 1}, {2014, 12, 31}});
                 }),
                 HasSubstr("korekta kosztów\":\r- nr 1/2014 z 28-02-2014 za okres od 01-02-2014 do 28-02-2014\r- nr 2"));
 }
@@ -253,7 +265,7 @@ TEST_F(DebtsTest, PaidInTimeEnteredBeforeTheLawOrOnlyForVatTheyStay)
     asked(2, 246, {2013, 1, 3});
     asked(3, 369, {2013, 1, 17});
     EXPECT_EQ(refusal([] {
-                  MakeBadDebtCorrection({{2013, 3, 31}, {2013, 1, 1}, {2013, 3, 31}});
+                  CorrectCostsForBadDebts({{2013, 3, 31}, {2013, 1, 1}, {2013, 3, 31}});
               }),
               "Brak złych długów w wybranym okresie.");
 }

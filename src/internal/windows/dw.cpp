@@ -15,6 +15,7 @@
 #include "ledger/dtmksiega.h"
 #include "ledger/windows/zdarzenie.h"
 #include "templates/documents.h"
+#include "transfers/windows/textlibrary.h"
 #include "ui/controls/choicebox.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/entryparts.h"
@@ -32,6 +33,8 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTabWidget>
+
+static constexpr int textsOfInternalDocuments = 28; ///< in the library
 
 /// Which of them the ledger offers for an internal document; only sales summaries may name those of the VAT register.
 static Choices columnsFor(const TKsDM &documents)
@@ -65,6 +68,7 @@ TfrmDW::TfrmDW(QWidget *parent) : TLPRForm(parent), m_documents(dataModule<TKsDM
         m_kinds->addItem(kinds[kind], kind);
     AddProperty("&Rodzaj dowodu", m_kinds);
     m_book = AddButton({.icon = "view-financial-transfer-reconcile", .hint = "Księguj", .click = [this] { book(); }});
+    m_book->setObjectName("Księguj");
     makeEntry();
 }
 
@@ -104,6 +108,9 @@ void TfrmDW::makeEntry()
     auto &text = static_cast<QPlainTextEdit &>(*Fields().control("Tresc"));
     text.setFont(fixed);
     text.setLineWrapMode(QPlainTextEdit::NoWrap);
+    addDotsButton(text, "Wybór z biblioteki tekstów", [this] {
+        ChooseTextFromLibrary(*Table, "Tresc", {.category = textsOfInternalDocuments, .title = "Opis"});
+    });
     AddEntry({}, m_tabs);
     FirstEntryControl = Fields().control("Data");
     for (const char *field : {"Nr dowodu", "Kwota", "Kolumna", "Lp"})
@@ -312,9 +319,10 @@ void TfrmDW::ShowDocument(int document)
 
 bool TfrmDW::mayBook() const
 {
-    if (!Table->active() || Table->isEmpty() || Table->isEditing() || (*Table)["Kolumna"].isNull())
+    if (!Table->active() || Table->isEmpty() || Table->isEditing())
         return false;
-    return m_documents.IsBooked() || (*Table)["Data"].asDate() > GeneralCloseDate();
+    return m_documents.IsBooked()
+        || ((*Table)["Data"].asDate() > GeneralCloseDate() && hasAmount((*Table)["@I"].asInteger()));
 }
 
 void TfrmDW::book()
@@ -340,14 +348,15 @@ void TfrmDW::bookAll()
 {
     QList<int> waiting;
     QList<QDate> dates;
+    int count = 0;
     for (int row = 0; row < Table->recordCount(); ++row) {
         const RowPeek peek(*Table, row);
         if (m_documents.IsBooked() || (*Table)["Data"].asDate() <= GeneralCloseDate())
             continue;
         waiting << (*Table)["@I"].asInteger();
         dates << (*Table)["Data"].asDate();
+        count += (*Table)["Lp"].isNull(); // else it stops there
     }
-    const int count = int(waiting.size());
     const QString counted = QString::number(count) + ' ' + PluralDowodWewnetrzny(count);
     if (ConfirmMsg("Zostaną zaksięgowane " + counted + ". Kontynuować?", Buttons::YesNo,
                    count == 0 ? Answer::No : Answer::None)

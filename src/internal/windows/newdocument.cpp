@@ -27,6 +27,7 @@ struct NewDocument {
     /// What keeps the dialog open, and the questions that come before.
     void (*check)(const DocumentPeriod &period) = nullptr;
     void (*checkStart)() = nullptr;
+    bool byMonths = false; ///< a first day of a month brings its last one along, and the document stays in the year
 };
 
 // --- What speaks against a date
@@ -61,7 +62,7 @@ void checkDebtDate(const DocumentPeriod &period)
 
 StoredInternalDocument correctDebts(const DocumentPeriod &period)
 {
-    const BadDebtDocument made = MakeBadDebtCorrection(period);
+    const BadDebtDocument made = CorrectCostsForBadDebts(period);
     InfoMsg("OK. Skorygowano " + QString::number(made.count) + ' ' + AccusativePozycja(made.count) + " na kwotę "
             + QString::number(made.amount.toDouble(), 'g', 15).replace(u'.', formats().decimalPoint)
             + ". Utworzono dowód wewnętrzny nr " + made.document.number + ". Pamiętaj, żeby go zaksięgować.");
@@ -72,7 +73,7 @@ constexpr NewDocument newDocuments[]{
     {"actDWSprzedazOkresowa", "DW - Zestawienie sprzedaży", "view-calendar-month", "634", MakeSalesSummary},
     {"actRozniceKurs", "DW - Różnice kursowe", "office-chart-line", "639", MakeExchangeDifferences, checkDate},
     {"actPitDebtDW", "DW - Złe długi - korekta kosztów", "view-financial-category-expense", "644", correctDebts,
-     checkDebtDate, checkDebtYear},
+     checkDebtDate, checkDebtYear, true},
     {"actVatRR", "DW - VAT RR w koszty", "view-financial-list", "641", MakeFarmPurchases},
 };
 
@@ -99,6 +100,16 @@ std::optional<DocumentPeriod> askForPeriod(const NewDocument &document, QWidget 
         label->setBuddy(edit);
         dates->addWidget(label);
         dates->addWidget(edit);
+    }
+    if (document.byMonths) {
+        from->onChange = [=] {
+            if (const QDate day = from->date(); day != WorkingPeriodBegin() && day.day() == 1)
+                to->setDate(day.addMonths(1).addDays(-1));
+        };
+        date->onChange = [=] {
+            if (date->date().year() != WorkingPeriodEnd().year())
+                date->setDate(WorkingPeriodEnd());
+        };
     }
     rows->addRow("D&ata", date);
     rows->addRow(period);
