@@ -92,6 +92,12 @@ public:
     void insurance(const Row &owner);
     bool failed() const { return !m_note.missing.isEmpty(); }
     void line(const Html &text) { m_note.lines.push_back(text); }
+    /// What follows is another thing to pay.
+    void begin()
+    {
+        if (!m_note.lines.empty())
+            line({});
+    }
 
     QString subject; ///< whom a reason names first: "Właściciel Anna Lis "
 
@@ -142,6 +148,7 @@ void Writer::incomeTax(const Row &owner, TaxKind kind, const TaxModes &modes, bo
         : linear              ? Html("Podatek dochodowy liniowy")
                               : Html("Podatek dochodowy wg skali");
     const QString &form = lumpSum ? m_options.lumpSumForm : linear ? m_options.linearForm : m_options.scaleForm;
+    begin();
     line(name + (quarterly ? Html(" (kwartalny)") : Html(" (miesięczny)")) + " - symbol formularza " + bold(form));
     ownerLine(owner);
     line(toPay(*amount));
@@ -160,6 +167,7 @@ void Writer::declaration(const QString &form, const Row &firm, const Html &firmL
         m_note.missing << subject + "nie ma zamkniętej deklaracji " + form + notClosed;
         return;
     }
+    begin();
     line(Html("Podatek ") + bold(form)
          + (form == "VAT-7K"      ? Html(" (kwartalny)")
                 : form == "VAT-7" ? Html(" (miesięczny)")
@@ -196,6 +204,7 @@ void Writer::insurance(const Row &owner)
     if (UsesZusRegisterAt(owner, m_options.firstDay()))
         return registeredInsurance(owner);
     const Contributions contributions = contributionsDue(owner, m_options.firstDay());
+    begin();
     ownerLine(owner);
     for (const auto &[count, type, amount] :
          {std::tuple(social, SocialInsurance, contributions.social), {health, HealthInsurance, contributions.health}}) {
@@ -226,8 +235,10 @@ void Writer::registeredInsurance(const Row &owner)
         const bool isPaid = left <= Currency(), isCurrent = year * 12 + of == month;
         if (isPaid && !isCurrent)
             continue;
-        if (told == 0)
+        if (told == 0) {
+            begin();
             ownerLine(owner);
+        }
         if (told != type)
             insuranceHeading(type);
         // Behind arrears it has to be said which month is paid.
@@ -344,11 +355,8 @@ void WriteTaxNote(Printout &printout, const TaxNote &note, const TaxNoteOptions 
     page.line("</TR></TABLE>");
     page.line(Html("<P align=center>Informacja o ") + options.topic() + "<BR>za okres " + bold(period) + "</P>");
     page.line("<P align=left>");
-    for (const Html &line : note.lines) {
-        const bool heading = line.text().startsWith("Podatek ") || line.text().startsWith("Zrycz")
-            || line.text().startsWith("<B>Składka");
-        page.line((heading ? Html("<BR>") : Html()) + line + "<BR>");
-    }
+    for (const Html &line : note.lines)
+        page.line(line + "<BR>");
     page.line("</P>");
     page.save();
 }

@@ -27,7 +27,7 @@ struct TaxNoteOptions {
 struct TaxNote {
     QString name; ///< of the owner or firm
     QString mail; ///< where it is sent
-    std::vector<Html> lines; ///< none when there is nothing to tell
+    std::vector<Html> lines; ///< none when there is nothing to tell; an empty one between two things to pay
     QStringList missing; ///< why it isn't sent
 
     bool isReady() const { return !lines.empty() && missing.isEmpty(); }

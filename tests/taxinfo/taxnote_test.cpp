@@ -70,7 +70,8 @@ struct Office : testing::Test {
     {
         QStringList lines;
         for (const Html &line : note.lines)
-            lines << plainText(line.text()).replace(u'\u00a0', u' ');
+            if (!line.isEmpty())
+                lines << plainText(line.text()).replace(u'\u00a0', u' ');
         return (lines + note.missing).join('\n');
     }
     QString ownersNote(const TaxNoteOptions &options, int owner = 1) const
