@@ -4,15 +4,17 @@
 #include "base/polish.h"
 #include "core/messages.h"
 #include "core/session.h"
+#include "internal/windows/dw.h"
 #include "ui/controls/guarded.h"
 #include "ui/windows/registry.h"
 #include <QMenu>
 
-const std::array<TfrmAmortST::Command, 4> TfrmAmortST::commands{
+const std::array<TfrmAmortST::Command, 5> TfrmAmortST::commands{
     {{"dialog-ok-apply", "Dokonaj odpisu", &TfrmAmortST::writeOff},
      {"run-build", "Dokonaj odpisów dla wszystkich środków", &TfrmAmortST::writeOffAll},
      {"edit-undo", "Usuń odpis", &TfrmAmortST::undo},
-     {"edit-clear-all", "Usuń odpisy wszystkich środków", &TfrmAmortST::undoAll}}};
+     {"edit-clear-all", "Usuń odpisy wszystkich środków", &TfrmAmortST::undoAll},
+     {"document-edit", "Dowód wewnętrzny z odpisem", &TfrmAmortST::showDocument}}};
 
 TfrmAmortST::TfrmAmortST(QWidget *parent)
     : AssetRecordWindow(dataModule<TSrDM>().tblAmortST, "AmortST", "805", "STA", parent)
@@ -90,14 +92,14 @@ void TfrmAmortST::writeOff()
 {
     const TRokMiesiac month = currentMonth();
     const TrackMask mask = AskTracks(m_module.tblST["Oddzielna amortyzacja"].asBoolean(), this);
-    const auto first = mask == NoTrack ? std::nullopt : m_module.WriteOffAsset(mask);
-    if (!first && !m_module.MayCreateWriteOffDocument(month))
+    if (mask == NoTrack)
         return;
+    const auto first = m_module.WriteOffAsset(mask);
     if (m_module.MayCreateWriteOffDocument(month)
         && ConfirmMsg("Utworzyć dowód wewnętrzny z odpisem za miesiąc " + shouted(month) + "?", Buttons::YesNo,
                       Answer::Yes)
             == Answer::Yes)
-        m_module.CreateWriteOffDocument(first.value_or(month), month);
+        showInternalDocument(m_module.CreateWriteOffDocument(first.value_or(month), month));
 }
 
 void TfrmAmortST::writeOffAll()
@@ -115,7 +117,7 @@ void TfrmAmortST::undoAll()
 {
     const TRokMiesiac month = currentMonth();
     if (confirmed("Usuwasz odpisy za " + shouted(month) + " dla WSZYSTKICH środków. Kontynuować?"))
-        m_module.UndoMonthWriteOffs(m_module.tblST, month, AskTracks(m_module.IsAnySeparate(), this));
+        m_module.UndoMonthWriteOffs(*allAssets(), month, AskTracks(m_module.IsAnySeparate(), this));
 }
 
 void TfrmAmortST::GridPopupMenuPopup()
@@ -126,6 +128,15 @@ void TfrmAmortST::GridPopupMenuPopup()
         addEntry(*GridPopupMenu, command.caption, [this, run = command.run] {
             (this->*run)();
         })->setEnabled(!Table->isEmpty() && !Table->isEditing());
+}
+
+void TfrmAmortST::showDocument()
+{
+    currentMonth();
+    const int document = (*Table)["@I_NR_DOWODU"].asInteger();
+    if (document == 0)
+        throw Error("Odpis za ten miesiąc nie jest ujęty na dowodzie wewnętrznym.");
+    showInternalDocument(document);
 }
 
 void TfrmAmortST::PrintMenuPopup()

@@ -64,7 +64,7 @@ private:
         const char *icon, *caption;
         void (TfrmAmortST::*run)();
     };
-    static const std::array<Command, 4> commands;
+    static const std::array<Command, 5> commands;
 
     void showTracks();
     void goToWorkingMonth();
@@ -73,6 +73,7 @@ private:
     void writeOffAll();
     void undo();
     void undoAll();
+    void showDocument();
 
     int m_asset = 0; ///< whose months show
 };

@@ -20,9 +20,12 @@
 #include "ui/windows/registry.h"
 #include "ui/windows/statuspanels.h"
 #include <QComboBox>
+#include <QGridLayout>
+#include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
 #include <QTabWidget>
+#include <span>
 
 TfrmST::TfrmST(QWidget *parent)
     : MasterForm(parent), m_group(new QComboBox), m_status(new QComboBox), m_symbol(new QLineEdit)
@@ -104,44 +107,61 @@ TfrmST::TfrmST(QWidget *parent)
         offerContractors(*fields.control(contractor));
 }
 
-/// Both tracks beside each other. What follows from operations and write-offs is only shown.
+namespace {
+
+struct TrackLine {
+    const char *label, *balance, *tax;
+};
+constexpr TrackLine typedLines[]{
+    {"Meto&da:", "Metoda", "Metoda P"},
+    {"Odpis&y:", "Odpisy", "Odpisy P"},
+    {"&Stawka %:", "Stawka %", "Stawka % P"},
+    {"Współ&czynnik:", "Wspolczynnik", "Wspolczynnik P"},
+    {"Wartość początkowa:", "Wartosc poczatkowa", "Wartosc poczatkowa P"},
+    {"Odpis miesięczny:", "Odpis miesieczny", "Odpis miesieczny P"},
+    {"Planowany odpis:", "Planowany odpis", "Planowany odpis P"},
+};
+constexpr TrackLine reckonedLines[]{
+    {"Wartość zaktualiz.:", "Wartosc zaktualizowana", "Wartosc zaktualizowana P"},
+    {"Dotychczas odpisano:", "Dotychczasowy odpis", "Dotychczasowy odpis P"},
+    {"Wartość księgowa:", "Wartosc ksiegowa", "Wartosc ksiegowa P"},
+    {"Miesięcy odpisów:", "Czas eksploatacji", "Czas eksploatacji P"},
+    {"Zamortyzowany do:", "Data zamortyzowania", "Data zamortyzowania P"},
+    {"Ostatni odpis:", "Ostatni odpis", "Ostatni odpis P"},
+};
+
+} // namespace
+
+/// Both tracks beside each other, line by line. What follows from operations and write-offs is only shown.
 QWidget *TfrmST::makeTracks()
 {
-    FieldControls &fields = Fields();
-    QWidget *balance = fields.block({{"Meto&da:", "Metoda"},
-                                     {"Odpis&y:", "Odpisy"},
-                                     {"&Stawka %:", "Stawka %"},
-                                     {"Współ&czynnik:", "Wspolczynnik"},
-                                     {"Wartość początkowa:", "Wartosc poczatkowa"},
-                                     {"Wartość zaktualizowana:", "Wartosc zaktualizowana"},
-                                     {"Odpis miesięczny:", "Odpis miesieczny"},
-                                     {"Planowany odpis:", "Planowany odpis"},
-                                     {"Dotychczasowy odpis:", "Dotychczasowy odpis"},
-                                     {"Wartość księgowa:", "Wartosc ksiegowa"},
-                                     {"Miesięcy odpisów:", "Czas eksploatacji"},
-                                     {"Zamortyzowany do:", "Data zamortyzowania"},
-                                     {"Ostatni odpis:", "Ostatni odpis"}},
-                                    2, "Bilansowa");
-    m_taxTrack = fields.block({{"Metoda:", "Metoda P"},
-                               {"Odpisy:", "Odpisy P"},
-                               {"Stawka %:", "Stawka % P"},
-                               {"Współczynnik:", "Wspolczynnik P"},
-                               {"Wartość początkowa:", "Wartosc poczatkowa P"},
-                               {"Wartość zaktualizowana:", "Wartosc zaktualizowana P"},
-                               {"Odpis miesięczny:", "Odpis miesieczny P"},
-                               {"Planowany odpis:", "Planowany odpis P"},
-                               {"Dotychczasowy odpis:", "Dotychczasowy odpis P"},
-                               {"Wartość księgowa:", "Wartosc ksiegowa P"},
-                               {"Miesięcy odpisów:", "Czas eksploatacji P"},
-                               {"Zamortyzowany do:", "Data zamortyzowania P"},
-                               {"Ostatni odpis:", "Ostatni odpis P"}},
-                              2, "Podatkowa");
+    const auto block = [this](std::span<const TrackLine> lines) {
+        auto *holder = new QWidget;
+        auto *grid = new QGridLayout(holder);
+        grid->setContentsMargins({});
+        for (const auto &[title, column] : {std::pair{"Bilansowa", 1}, std::pair{"Podatkowa", 2}}) {
+            auto *heading = new QLabel(title);
+            grid->addWidget(heading, 0, column);
+            m_trackParts[column - 1] << heading;
+        }
+        for (int row = 1; const TrackLine &line : lines) {
+            auto *label = new QLabel(line.label);
+            QWidget *balance = Fields().make({line.label, line.balance}), *tax = Fields().make({line.label, line.tax});
+            label->setBuddy(balance);
+            grid->addWidget(label, row, 0);
+            grid->addWidget(balance, row, 1);
+            grid->addWidget(tax, row++, 2);
+            m_trackParts[TaxTrack] << tax;
+        }
+        return holder;
+    };
+    QWidget *page = column({Fields().block({{"Oddzielna amorty&zacja podatkowa", "Oddzielna amortyzacja"}}),
+                            beside(column({block(typedLines)}), column({block(reckonedLines)}))});
     for (const char *shown : {"Wartosc zaktualizowana", "Odpis miesieczny", "Planowany odpis", "Dotychczasowy odpis",
                               "Wartosc ksiegowa", "Czas eksploatacji", "Data zamortyzowania", "Ostatni odpis"})
         for (const Track track : tracks)
-            setControlReadOnly(*fields.control(shown + PVariantSuffix(track)), true);
-    return column(
-        {fields.block({{"Oddzielna amorty&zacja podatkowa", "Oddzielna amortyzacja"}}), beside(balance, m_taxTrack)});
+            setControlReadOnly(*Fields().control(shown + PVariantSuffix(track)), true);
+    return page;
 }
 
 void TfrmST::FormShow()
@@ -166,7 +186,11 @@ void TfrmST::FollowRow()
     Fields()
         .control("Oddzielna amortyzacja")
         ->setVisible(DM().SeparateDepreciationOn() || (*Table)["Oddzielna amortyzacja"].asBoolean());
-    m_taxTrack->setVisible((*Table)["Oddzielna amortyzacja"].asBoolean());
+    const bool separate = (*Table)["Oddzielna amortyzacja"].asBoolean();
+    for (QWidget *part :
+         m_trackParts[TaxTrack] + m_trackParts[BalanceTrack]) // with one track there is nothing to tell apart
+        part->setVisible(separate);
+    growToPage();
 }
 
 void TfrmST::SetDate()

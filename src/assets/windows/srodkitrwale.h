@@ -30,7 +30,7 @@ private:
     QWidget *makeTracks();
 
     QTabWidget *m_tabs = nullptr;
-    QWidget *m_taxTrack = nullptr;
+    std::array<QList<QWidget *>, 2> m_trackParts; ///< what shows only while the tracks are separate
     QComboBox *m_group, *m_status;
     QLineEdit *m_symbol; ///< the first digits of the classification
     int m_filterGroup = 0, m_filterStatus = -1;

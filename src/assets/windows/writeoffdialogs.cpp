@@ -43,6 +43,13 @@ TrackMask AskTracks(bool separate, QWidget *parent)
     }
 }
 
+std::unique_ptr<QzTable> allAssets()
+{
+    auto assets = std::make_unique<QzTable>("ST");
+    assets->open();
+    return assets;
+}
+
 void WriteOffAllAssets(TRokMiesiac month, QWidget *parent)
 {
     if (!confirmed("Dokonujesz odpisu za " + PolishUpperCase(MonthName(month.miesiac)) + ' '
@@ -53,6 +60,6 @@ void WriteOffAllAssets(TRokMiesiac month, QWidget *parent)
                   {"&jeden wspólny dowód", "&osobny dowód dla każdego środka", "&nie twórz dowodów"}, parent);
     if (documents >= 0) {
         TSrDM &module = dataModule<TSrDM>();
-        module.WriteOffMonth(module.tblST, month, WriteOffDocuments(documents));
+        module.WriteOffMonth(*allAssets(), month, WriteOffDocuments(documents));
     }
 }

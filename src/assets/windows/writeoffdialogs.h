@@ -7,5 +7,7 @@ class QWidget;
 /// In which tracks something is to be done: asked only where they are separate. `NoTrack`: given up.
 TrackMask AskTracks(bool separate, QWidget *parent);
 
-/// Writes off that month of all assets that the register shows, after asking how to book it.
+std::unique_ptr<QzTable> allAssets(); ///< whatever the register shows
+
+/// Writes off that month of all assets, after asking how to book it.
 void WriteOffAllAssets(TRokMiesiac month, QWidget *parent);

@@ -1,6 +1,7 @@
 #include "assets/assets.h"
 #include "assets/windows/dictionaries.h"
 #include "assets/windows/srodkitrwale.h"
+#include "assets/windows/writeoffdialogs.h"
 #include "assets/windows/wyposazenie.h"
 #include "core/usersettings.h"
 #include "support/accesskeys.h"
@@ -113,6 +114,23 @@ TEST_F(AssetWindows, EnterAloneLeadsThroughANewAsset)
     EXPECT_EQ(shown(201402, 201404), "201402 1000.00; 201403 0.00; 201404 1000.00");
     picture(*list, "months-typed");
     window.close();
+}
+
+TEST_F(AssetWindows, AMonthIsWrittenOffForAllWhateverTheListShows)
+{
+    addAsset();
+    addAsset(6000, "Wózek");
+    user.take();
+    assets.PushFilter("[Skrot]='Prasa'");
+    user.answer(Answer::Yes);
+    inDialog<QDialog>([](QDialog &dialog) {
+        picture(dialog, "writeoff-documents");
+        press(Qt::Key_Return);
+    });
+    WriteOffAllAssets({2014, 2}, nullptr);
+    EXPECT_EQ(user.take(), "? Dokonujesz odpisu za LUTY 2014 dla WSZYSTKICH środków. Kontynuować?");
+    EXPECT_EQ(database().value(R"(SELECT sum("Kwota") FROM firm."DWPOZ")").toInt(), 300);
+    assets.PopFilter();
 }
 
 TEST_F(AssetWindows, EachLetterReachesOneField)
