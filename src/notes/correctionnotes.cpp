@@ -77,6 +77,11 @@ CorrectionNotes::CorrectionNotes() : DataModule("dtmNotyKo")
     NotyKoT["@IKontrahent"].onChange += [this](const Field &seller) { takeContractor(seller, "Sprzedawca", {}); };
     NotyKoT["@IAdresat"].onChange +=
         [this](const Field &addressee) { takeContractor(addressee, "AdresatDane", "AdresatNIP"); };
+    for (const char *text : {"Dane", "Sprzedawca", "AdresatDane", "Bledna", "Poprawna"})
+        NotyKoT[text].onValidate += [](const Field &typed) {
+            if (typed.asString().size() > 2000) // more doesn't go on its page
+                throw Error("Tekst może mieć najwyżej 2000 znaków.");
+        };
     NotyKoT.on.beforePost += [this] { checkNote(); };
     NotyKoT.inside.beforeWrite += [this] { checkChronology(); };
     NotyKoT.on.afterPost += [this] { m_numbers.ShowWarning(); };

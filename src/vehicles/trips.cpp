@@ -63,13 +63,14 @@ void VehicleRecords::rateTyped()
 Currency VehicleRecords::rateAt(QDate day) const
 {
     const int engine = tblSam["Pojemnosc"].asInteger();
+    TdtmParam &parameters = dataModule<TdtmParam>();
     const bool known =
         !database()
              .value(R"(SELECT 1 FROM bin."PARAM" WHERE "Od"<=?1 AND ("Do" IS NULL OR "Do">=?1) LIMIT 1)", {day})
              .isNull();
-    if (const Currency legal = legalRate(engine, day); !known && !legal.isZero())
-        return legal;
-    return dataModule<TdtmParam>().ParamAtDate(rateColumn(engine), day, known);
+    const Currency chosen = known ? parameters.ParamAtDate(rateColumn(engine), day, true) : 0;
+    const Currency legal = legalRate(engine, day);
+    return !chosen.isZero() ? chosen : !legal.isZero() ? legal : parameters.ParamAtDate(rateColumn(engine), day);
 }
 
 void VehicleRecords::valueFollows()

@@ -6,6 +6,7 @@
 #include "ledger/windows/ledgerwindow.h"
 #include "ledger/windows/zdarzenie.h"
 #include "support/accesskeys.h"
+#include "ui/controls/calcedit.h"
 #include "ui/dialogs/paneldialog.h"
 #include "ui/windows/registry.h"
 #include <QFile>
@@ -482,6 +483,35 @@ TEST_F(LedgerWindow, TheVatOfACarIsDividedByADialog)
     EXPECT_EQ(stored(R"(SELECT "Kolumna","Netto","Vat","Cel" FROM firm."KSIEGPOZ" ORDER BY "@I")"),
               "13 600 138 1\n13 400 92 4\n13 92 - 0");
     EXPECT_EQ(focused(), window.OKBtn) << "the whole amount is booked";
+}
+
+TEST_F(LedgerWindow, TakingsAreDividedByWhatWasBought)
+{
+    BooksTest::begin(EntryKind::Purchase, QDate(2014, 3, 5));
+    positions.append();
+    positions["Kolumna"] = 9;
+    positions["Netto"] = 100;
+    positions.post();
+    entries.post();
+    begin("S");
+    goTo("Kwota brutto");
+    fill({"246"});
+    inDialog<PanelDialog>([&](PanelDialog &split) {
+        click(split, "&Rozbij");
+        picture(split, "ledger-takings");
+        EXPECT_TRUE(split.okButton->isEnabled());
+        auto *takings = split.findChild<CalcEdit *>();
+        takings->setText("0");
+        EXPECT_FALSE(split.okButton->isEnabled()) << "what was divided before no longer holds";
+        takings->setText("123");
+        EXPECT_FALSE(split.okButton->isEnabled());
+        click(split, "&Rozbij");
+        split.okButton->click();
+    });
+    press(Qt::Key_F4);
+    EXPECT_EQ(positions["Netto"].asCurrency(), 100);
+    EXPECT_EQ(positions["Kolumna"].asInteger(), 6);
+    EXPECT_TRUE(user.take().startsWith("I OK. Sprzedaż rozbita."));
 }
 
 TEST_F(LedgerWindow, TheDialogOfCarsTakesOverThePositionThatIsBeingTyped)
