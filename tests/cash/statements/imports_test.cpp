@@ -255,3 +255,59 @@ TEST(StatementImport, PaysInvoicesThatADeskNames)
               (QStringList{"KP 1|500.00|1", "KP 2|1500.00|1", "KP 2|100.00|0", "KP 3|7.00|0"}))
         << "what the first leaves open is paid by the second, and its surplus is an advance";
 }
+
+TEST(TransferImport, LeavesOutOtherPeriodsAndKeepsReportsClosed)
+{
+    const SampleFirm firm;
+    const QString path = firm.db.folder() + "/kasa.buf";
+    std::vector<TransferReport> reports = readTransferFile(sampleFile("files/pusta-linia.buf")).reports;
+    reports[1].row.set("Closed", 1);
+    reports.push_back(reports[0]);
+    reports[2].row.set("Od", QDateTime(day("1.6.2014"), QTime(0, 0)));
+    reports[2].row.set("Do", QDateTime(day("30.6.2014"), QTime(23, 59)));
+    replaceFile(path, writeTransferFile(reports));
+    Agreeing user;
+    TransferImport import;
+    import.run(path);
+    EXPECT_EQ(import.imported, 2);
+    EXPECT_EQ(import.skipped, 1);
+    EXPECT_EQ(rowsOfSql(R"(SELECT "@Nr","Closed","Stan"+0.0 FROM firm."KASA" ORDER BY "@I")"),
+              (QStringList{"11||10.00", "12|1|30.00"}));
+    EXPECT_EQ(rowsOfSql(R"(SELECT count(*) FROM firm."KPOPIS")"), QStringList{"1"}) << "one description for both";
+
+    TransferImport strict;
+    strict.skipOthers = false;
+    replaceFile(path, writeTransferFile({reports[2]}));
+    EXPECT_THROW(strict.run(path), Error);
+
+    // Reports that each user numbers for himself don't go where all share one series.
+    reports[0].row.set("@Nr", 20);
+    reports[0].row.set("DivideIntoUsers", true);
+    replaceFile(path, writeTransferFile({reports[0]}));
+    try {
+        import.run(path);
+        ADD_FAILURE();
+    } catch (const Error &error) {
+        EXPECT_EQ(error.message,
+                  "Raport KASA 1 ma wyłączony podział na użytkowników, a w importowanych danych jest on "
+                  "włączony");
+    }
+}
+
+TEST(TransferImport, TakesRestsAsTheyAreDueThere)
+{
+    const SampleFirm firm;
+    const QString path = firm.db.folder() + "/kasa.buf";
+    std::vector<TransferReport> reports = readTransferFile(sampleFile("files/kasa-a.buf")).reports;
+    TransferPayment &part = reports[0].items[1].payments[0];
+    part.open.push_back(part.open[0]);
+    part.open[0].set("ToPayWaluta", Currency(500));
+    part.open[1].set("ToPayWaluta", Currency(700));
+    part.open[1].set("Termin", day("31.3.2013"));
+    replaceFile(path, writeTransferFile({reports[0]}));
+    Agreeing user;
+    TransferImport().run(path);
+    EXPECT_EQ(rowsOfSql(R"(SELECT "ToPayWaluta"+0.0,"Termin",coalesce("@IKP",0)>0 FROM firm."PLATNOSC"
+                           WHERE "Nr_faktury"='FV 2/2013' ORDER BY "Termin","ToPayWaluta")"),
+              (QStringList{"500.00|2013-02-28|0", "800.00|2013-02-28|1", "700.00|2013-03-31|0"}));
+}
