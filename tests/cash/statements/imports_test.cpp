@@ -254,6 +254,7 @@ TEST(StatementImport, PaysInvoicesThatADeskNames)
                            ORDER BY "@I")"),
               (QStringList{"KP 1|500.00|1", "KP 2|1500.00|1", "KP 2|100.00|0", "KP 3|7.00|0"}))
         << "what the first leaves open is paid by the second, and its surplus is an advance";
+    EXPECT_EQ(importStatement(path, "ProfiPIEK", statementReport(report), user).skipped, 3) << "a second time";
 }
 
 TEST(TransferImport, LeavesOutOtherPeriodsAndKeepsReportsClosed)
@@ -310,4 +311,24 @@ TEST(TransferImport, TakesRestsAsTheyAreDueThere)
     EXPECT_EQ(rowsOfSql(R"(SELECT "ToPayWaluta"+0.0,"Termin",coalesce("@IKP",0)>0 FROM firm."PLATNOSC"
                            WHERE "Nr_faktury"='FV 2/2013' ORDER BY "Termin","ToPayWaluta")"),
               (QStringList{"500.00|2013-02-28|0", "800.00|2013-02-28|1", "700.00|2013-03-31|0"}));
+}
+
+TEST(Imports, WorkWithContractorsThatFirmsShare)
+{
+    const SampleFirm firm;
+    dataModule<TKDM>().KontrT.close();
+    SampleFirm::setFirm("KontrGlobal", true);
+    for (const char *table : {"KONTRAH", "KONTAB", "KONTRADR", "GRKONTR"}) {
+        database().placeInInstallation(table, true);
+        storeUncounted(QString(R"(INSERT INTO bin."%1" SELECT * FROM firm."%1")").arg(table));
+        storeUncounted(QString(R"(DELETE FROM firm."%1")").arg(table));
+    }
+    Agreeing user;
+    TransferImport import;
+    import.run(SAMPLES "files/kasa-a.buf");
+    EXPECT_EQ(import.imported, 2);
+    const int report = SampleFirm::reportOf("MULTI", "2013-01-01", "2013-01-31");
+    EXPECT_EQ(importStatement(SAMPLES "files/mt940-a.sta", "Multibank (MT940)", statementReport(report), user).read, 6);
+    EXPECT_EQ(rowsOfSql(R"(SELECT "@UC" FROM bin."KONTRAH" WHERE "Skrot"='Nieznany (import płatności)')"),
+              QStringList{"1"});
 }
