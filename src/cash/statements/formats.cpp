@@ -26,10 +26,10 @@ const StatementFormat &statementFormat(const QString &system)
     return *format;
 }
 
-void checkAccounts(const Statement &statement, const StatementFormat &format, const QString &ownAccount)
+void checkAccounts(const BankStatement &statement, const StatementFormat &format, const QString &ownAccount)
 {
     const QString own = DigitsOnly(ownAccount);
-    for (const Statement::Account &account : statement.accounts) {
+    for (const BankStatement::Account &account : statement.accounts) {
         const QString digits = DigitsOnly(account.number);
         if (own.isEmpty() || (!own.contains(digits) && !digits.contains(own)))
             throw Error("Podany plik dotyczy konta \r\n" + account.number
@@ -40,7 +40,7 @@ void checkAccounts(const Statement &statement, const StatementFormat &format, co
 }
 
 /// "\r\nŁączna liczba …": what a file holds beside the payments of this report.
-static QString countsOf(const Statement &statement, const StatementFormat &format, int inside)
+static QString countsOf(const BankStatement &statement, const StatementFormat &format, int inside)
 {
     const auto line = [](const QString &what, int count) {
         return QString("\r\nLiczba pozycji %1%2.").arg(what).arg(count);
@@ -52,7 +52,7 @@ static QString countsOf(const Statement &statement, const StatementFormat &forma
         + line((format.forDesks ? inFile : "w pliku ") + format.emptyLines + ": ", statement.empty);
 }
 
-void keepInside(Statement &statement, const StatementFormat &format, const StatementReport &report, QDate closed)
+void keepInside(BankStatement &statement, const StatementFormat &format, const StatementReport &report, QDate closed)
 {
     std::vector<StatementEntry> &entries = statement.entries;
     const auto dayOf = [](const StatementEntry &entry) { return entry.date.date(); };

@@ -40,11 +40,11 @@ struct StatementReport {
 };
 
 /// Refuses the statement of another account, and one in a foreign currency.
-void checkAccounts(const Statement &statement, const StatementFormat &format, const QString &ownAccount);
+void checkAccounts(const BankStatement &statement, const StatementFormat &format, const QString &ownAccount);
 
 /// Leaves the payments inside the report's dates, asking the user where the format allows it. Refuses a file without
 /// any, one with others where it doesn't, and what is booked up to `closed` (null: nothing is).
-void keepInside(Statement &statement, const StatementFormat &format, const StatementReport &report, QDate closed);
+void keepInside(BankStatement &statement, const StatementFormat &format, const StatementReport &report, QDate closed);
 
 /// An item that was read from a file before.
 struct KnownOperation {

@@ -65,7 +65,7 @@ public:
             m_lines = linesOf(bytes, CodePage::Cp852);
     }
 
-    Statement read()
+    BankStatement read()
     {
         for (m_at = 0; m_at < m_lines.size();) {
             const FileLine &line = m_lines[m_at++];
@@ -210,12 +210,12 @@ private:
     int m_openSince = 0; ///< the line in which a statement without its end began
     QString m_day;
     QString m_number = QStringLiteral("Brak");
-    Statement m_statement;
+    BankStatement m_statement;
 };
 
 } // namespace
 
-Statement readMt940(const QByteArray &bytes, const StatementTarget &)
+BankStatement readMt940(const QByteArray &bytes, const StatementTarget &)
 {
     return Mt940Reader(bytes).read();
 }

@@ -6,9 +6,9 @@
 
 static const QString wrongDate = QStringLiteral("Niepoprawny odczyt daty ");
 
-Statement readPbs(const QByteArray &bytes, const StatementTarget &)
+BankStatement readPbs(const QByteArray &bytes, const StatementTarget &)
 {
-    Statement statement;
+    BankStatement statement;
     for (const FileLine &line : linesOf(bytes)) {
         if (line.text.isEmpty())
             continue;
@@ -31,9 +31,9 @@ Statement readPbs(const QByteArray &bytes, const StatementTarget &)
     return statement;
 }
 
-Statement readBzwbk(const QByteArray &bytes, const StatementTarget &)
+BankStatement readBzwbk(const QByteArray &bytes, const StatementTarget &)
 {
-    Statement statement;
+    BankStatement statement;
     for (const FileLine &line : linesOf(bytes)) {
         if (line.number == 1) {
             const QStringList heading = closedFields(line, u'|', 7);

@@ -4,9 +4,9 @@
 #include "cash/statements/filelines.h"
 #include "cash/statements/statement.h"
 
-Statement readProfiPiek(const QByteArray &bytes, const StatementTarget &target)
+BankStatement readProfiPiek(const QByteArray &bytes, const StatementTarget &target)
 {
-    Statement statement;
+    BankStatement statement;
     for (const FileLine &line : linesOf(bytes, CodePage::Mazovia)) {
         if (line.text.isEmpty())
             continue;

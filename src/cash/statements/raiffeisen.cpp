@@ -26,9 +26,9 @@ static StatementEntry paymentOf(const FileLine &line, const QStringList &fields,
     return entry;
 }
 
-Statement readRaiffeisen(const QByteArray &bytes, const StatementTarget &target)
+BankStatement readRaiffeisen(const QByteArray &bytes, const StatementTarget &target)
 {
-    Statement statement;
+    BankStatement statement;
     const std::vector<FileLine> lines = linesOf(bytes);
     bool longRecords = false; // two fields stand before each record, and amounts are in zł
     for (const FileLine &line : lines) {

@@ -24,7 +24,7 @@ struct StatementEntry {
 };
 
 /// What a file holds. Each format has a reader that fills it; what comes after them is the same for all.
-struct Statement {
+struct BankStatement {
     /// Whose payments these are, as the file says it: several times, once or not at all.
     struct Account {
         QString number;
@@ -51,11 +51,11 @@ inline const QString otherCurrency =
     QStringLiteral("W tej wersji programu nie można odczytać danych dotyczących waluty innej niż PLN.");
 
 /// Reads a whole file. Damaged ones are refused with the number of the line, and nothing of them is kept.
-using StatementReader = Statement (*)(const QByteArray &bytes, const StatementTarget &target);
+using StatementReader = BankStatement (*)(const QByteArray &bytes, const StatementTarget &target);
 
-Statement readMt940(const QByteArray &bytes, const StatementTarget &target);
-Statement readVideoTel(const QByteArray &bytes, const StatementTarget &target);
-Statement readRaiffeisen(const QByteArray &bytes, const StatementTarget &target);
-Statement readPbs(const QByteArray &bytes, const StatementTarget &target);
-Statement readBzwbk(const QByteArray &bytes, const StatementTarget &target);
-Statement readProfiPiek(const QByteArray &bytes, const StatementTarget &target);
+BankStatement readMt940(const QByteArray &bytes, const StatementTarget &target);
+BankStatement readVideoTel(const QByteArray &bytes, const StatementTarget &target);
+BankStatement readRaiffeisen(const QByteArray &bytes, const StatementTarget &target);
+BankStatement readPbs(const QByteArray &bytes, const StatementTarget &target);
+BankStatement readBzwbk(const QByteArray &bytes, const StatementTarget &target);
+BankStatement readProfiPiek(const QByteArray &bytes, const StatementTarget &target);

@@ -129,7 +129,7 @@ ImportedPayments importStatement(const QString &file, const QString &system, con
         throw Error(otherCurrency);
     if (!pathExists(file))
         throw Error("Nie znaleziono pliku o podanej nazwie");
-    Statement statement =
+    BankStatement statement =
         format.read(readFile(findPath(file)), {report.from.date(), report.name, QFileInfo(file).completeBaseName()});
     checkAccounts(statement, format, report.account);
     if (format.forDesks && report.ofBank) // its lines have no numbers

@@ -24,9 +24,9 @@ static StatementEntry operationOf(const FileLine &line, const QStringList &field
     return entry;
 }
 
-Statement readVideoTel(const QByteArray &bytes, const StatementTarget &target)
+BankStatement readVideoTel(const QByteArray &bytes, const StatementTarget &target)
 {
-    Statement statement;
+    BankStatement statement;
     const std::vector<FileLine> lines = linesOf(bytes);
     bool ended = lines.empty();
     for (const FileLine &line : lines) {

@@ -123,9 +123,10 @@ TEST(KeepInside, AsksOrRefuses)
     const StatementReport report{
         .name = "PBS", .from = day("4.1.2013").startOfDay(), .to = day("31.1.2013").startOfDay().addSecs(86340)};
     const auto file = [] {
-        return Statement{.entries = {payment("3.1.2013", 1, ""), payment("31.1.2013", 2, "")}, .lines = 4, .empty = 2};
+        return BankStatement{
+            .entries = {payment("3.1.2013", 1, ""), payment("31.1.2013", 2, "")}, .lines = 4, .empty = 2};
     };
-    Statement statement = file();
+    BankStatement statement = file();
     ScriptedMessages user{Answer::Yes};
     keepInside(statement, statementFormat("PBSBank"), report, {});
     EXPECT_EQ(
