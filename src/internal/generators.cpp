@@ -178,6 +178,24 @@ void refuseNoFarmPurchases(const DocumentPeriod &period)
                : "Brak wpisów " + entries + ", które należałoby ująć na dowodzie wewnętrznym za wybrany okres.");
 }
 
+/// The entry says in which period its VAT is settled now.
+void settleVat(const FarmRow &row)
+{
+    UpdateRow("KSIEGVAT", row.vatRow, {{"Data Vat", row.line.date}});
+    QList<QDate> dates;
+    QDate entered;
+    for (const auto &[date, ofEntry] : rowsOf<QDate, QDate>(
+             R"(SELECT "v"."Data Vat","k"."Data wpisu" FROM firm."KSIEGVAT" AS "v" JOIN firm."KSIEGA" AS "k"
+                ON "k"."@I"="v"."@IKsiega" WHERE "k"."@I"=?1 ORDER BY "v"."@I")",
+             {row.entry})) {
+        dates << date;
+        entered = ofEntry;
+    }
+    const VatPeriodText period = vatPeriodText(dates, entered);
+    UpdateRow("KSIEGA", row.entry,
+              {{"Termin rozlicz. vat", row.line.date}, {"Okres Vat", period.text}, {"@InnaDataVat", period.otherDate}});
+}
+
 } // namespace
 
 StoredInternalDocument MakeFarmPurchases(const DocumentPeriod &period)
@@ -201,10 +219,8 @@ StoredInternalDocument MakeFarmPurchases(const DocumentPeriod &period)
     };
     return make("Vat RR w koszty", reckon, [&](const StoredInternalDocument &document) {
         for (const FarmRow &row : rows) {
-            if (row.isUnsettled) {
-                UpdateRow("KSIEGVAT", row.vatRow, {{"Data Vat", row.line.date}});
-                UpdateRow("KSIEGA", row.entry, {{"Termin rozlicz. vat", row.line.date}});
-            }
+            if (row.isUnsettled)
+                settleVat(row);
             UpdateRow("KSIEGA", row.entry, {{"@IDW_VatRR", document.id}});
         }
     });

@@ -174,7 +174,9 @@ private:
 
     void type(TypedField what)
     {
-        m_fields = completeEntry(m_fields, what, SurroundingsOf(m_fields, what, m_books, m_vatLedger, false));
+        if (what == TypedField::Kind || what == TypedField::Contractor || what == TypedField::Event)
+            m_around = SurroundingsOf(m_fields, what, m_books, m_vatLedger, false); // dates change nothing there
+        m_fields = completeEntry(m_fields, what, m_around);
     }
 
     void chooseRate()
@@ -196,6 +198,7 @@ private:
     const EntryToBook &m_given;
     Books m_books;
     bool m_vatLedger;
+    EntrySurroundings m_around;
     EntryFields m_fields;
     DayRate m_rate;
 };

@@ -94,7 +94,8 @@ TEST_F(FarmTest, VatThatIsNotDeductedBecomesACost)
     EXPECT_EQ(settled(), "2014-03-10\n2014-03-21\n-");
     EXPECT_EQ(document(MakeFarmPurchases(month(2014, 4))), "2/2014 2014-04-30 5 -14 13 - pozost.wydatki / 13 14");
     EXPECT_EQ(settled(), "2014-03-10\n2014-03-21\n2014-04-01");
-    EXPECT_EQ(stored(R"(SELECT "@IDW_VatRR" FROM firm."KSIEGA" ORDER BY "@I")"), "-\n1\n2");
+    EXPECT_EQ(stored(R"(SELECT "@IDW_VatRR","Okres Vat" FROM firm."KSIEGA" ORDER BY "@I")"),
+              "- -\n1 21-03-2014\n2 01-04-2014");
     EXPECT_THAT(refusal([] { MakeFarmPurchases(month(2014, 5)); }), HasSubstr("Brak wpisów ze sposobem"));
 }
 

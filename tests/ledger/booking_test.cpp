@@ -156,6 +156,21 @@ TEST_F(BookingTest, WhatTypingRefusesIsRefused)
         << "the typed entry wasn't disturbed, and nothing else was stored";
 }
 
+TEST_F(BookingTest, UsesOfSharedContractorsAreCountedWithIt)
+{
+    setFirm("KontrGlobal", true);
+    storeUncounted(R"(INSERT INTO bin."KONTRAH"("@I","Skrot","Termin","@IWaluta","@UC") VALUES(7,'JEŻ',14,1,0))");
+    open();
+    const auto uses = [] { return stored(R"(SELECT "@UC" FROM bin."KONTRAH")"); };
+    Transaction together(database(), database().firmFolder());
+    const int entry = BookEntry({.entered = {2014, 3, 5}, .contractor = 7, .positions = {{13, 50}}});
+    BookEntry({.entered = {2014, 3, 5}, .contractor = 7, .positions = {{13, 50}}});
+    together.commit();
+    EXPECT_EQ(uses(), "2");
+    TakeBackEntry(entry);
+    EXPECT_EQ(uses(), "1");
+}
+
 TEST_F(BookingTest, IsTakenBack)
 {
     open();
