@@ -3,6 +3,7 @@
 #include "data/banks.h"
 #include "data/windows/banks.h"
 #include "data/windows/currencies.h"
+#include "templates/documents.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/icons.h"
@@ -14,7 +15,10 @@
 #include <QAction>
 #include <QBoxLayout>
 #include <QLabel>
+#include <QStackedWidget>
 #include <QTabWidget>
+
+static constexpr int bankReport = 751; ///< the printout
 
 namespace {
 
@@ -26,6 +30,12 @@ QLabel *labelOf(QWidget *control, const QString &text)
 }
 
 } // namespace
+
+AccountPrint &accountPrint()
+{
+    static AccountPrint print;
+    return print;
+}
 
 TBankAccountsF::TBankAccountsF(QWidget *parent)
     : ActiveRowsForm("RACHUNKI BANKOWE", "Aktywne rachunki (ShiftF4)", parent)
@@ -97,14 +107,14 @@ QWidget *TBankAccountsF::makeTransfersPage()
     way->setValues({"0", "1"});
     layout->addWidget(way);
 
-    m_exportSystem = new QGroupBox("Wybierz system bankowy");
+    auto *exportSystem = new QGroupBox("Wybierz system bankowy");
     auto *system = new NamesCombo(Source, "@System", BankSystemNames());
     system->MayClear = false;
-    (new QVBoxLayout(m_exportSystem))->addWidget(system);
-    QSizePolicy policy = m_exportSystem->sizePolicy();
-    policy.setRetainSizeWhenHidden(true); // the entry keeps its size
-    m_exportSystem->setSizePolicy(policy);
-    layout->addWidget(m_exportSystem);
+    (new QVBoxLayout(exportSystem))->addWidget(system);
+    m_ways = new QStackedWidget; // the entry keeps its size
+    m_ways->addWidget(accountPrint().buttons ? makePrintBox() : new QWidget);
+    m_ways->addWidget(exportSystem);
+    layout->addWidget(m_ways);
 
     auto *imports = new QHBoxLayout;
     layout->addLayout(imports);
@@ -112,6 +122,19 @@ QWidget *TBankAccountsF::makeTransfersPage()
     imports->addWidget(labelOf(import, "&Import płatności z "));
     imports->addWidget(import, 1);
     return page;
+}
+
+QWidget *TBankAccountsF::makePrintBox()
+{
+    auto *box = new QGroupBox("Wydruki");
+    auto *rows = new QVBoxLayout(box);
+    rows->addWidget(Fields().make({"Parametry określone w Menu-Ustawienia-Przelewy", "@CommonPrintOps"}));
+    m_printButtons = accountPrint().buttons([this](int kind) {
+        EditWithRetry(*Table);
+        accountPrint().edit(kind, BankAccPrintSection(), this);
+    });
+    rows->addWidget(m_printButtons);
+    return box;
 }
 
 QWidget *TBankAccountsF::makeNumberingPage()
@@ -132,13 +155,34 @@ QWidget *TBankAccountsF::makeNumberingPage()
                                       {"W roku:", "Wroku", "Rok rozpoczęcia pracy w programie"},
                                       {"W miesiącu:", "Wmiesiacu", "Miesiąc rozpoczęcia pracy w programie"}},
                                      2, "Numer raportu bankowego (wyciągu)"));
+    auto *printing = new QHBoxLayout;
+    m_reportLayout = new QzDBComboBox(Source, "Makieta");
+    m_reportLayout->setObjectName("Makieta");
+    m_reportLayout->MayClear = false;
+    printing->addWidget(labelOf(m_reportLayout, "Maki&eta:"));
+    printing->addWidget(m_reportLayout, 1);
+    layout->addLayout(printing);
     layout->addStretch();
     return page;
 }
 
 void TBankAccountsF::FollowRow()
 {
-    m_exportSystem->setVisible((*Table)["@Wydruk"].asString() == "1");
+    const QzTable &account = *Table;
+    m_ways->setCurrentIndex(account["@Wydruk"].asString() == "1");
+    if (!m_printButtons)
+        return;
+    m_printButtons->setVisible(!account["@CommonPrintOps"].asBoolean());
+    Fields().control("@CommonPrintOps")->setEnabled(account.state() != DatasetState::Insert);
+}
+
+/// Settings of its own go with the last word that it has none.
+void TBankAccountsF::tableMessage(QzTable &table, TableMessage message)
+{
+    ActiveRowsForm::tableMessage(table, message);
+    if (&table == Table && message == TableMessage::AfterPost && accountPrint().forget
+        && table["@CommonPrintOps"].asBoolean())
+        accountPrint().forget(BankAccPrintSection());
 }
 
 // --- The firm
@@ -152,6 +196,9 @@ void TBankAccountsF::followFirm()
         part->setVisible(foreign);
     setControlReadOnly(*Fields().control("Waluta"), !foreign || !firm["Waluty"].asBoolean());
     m_pages->setTabVisible(m_pages->indexOf(m_numbering), firm["KasaWlaczona"].asBoolean());
+    const QStringList layouts = layoutChoices(bankReport);
+    m_reportLayout->SetItems(layouts);
+    showWithLabel(*m_reportLayout, !layouts.isEmpty());
 }
 
 // --- Commands

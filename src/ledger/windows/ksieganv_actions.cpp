@@ -1,3 +1,4 @@
+#include "contractors/dtmplatnosc.h"
 #include "core/closedperiod.h"
 #include "core/messages.h"
 #include "core/session.h"
@@ -7,6 +8,7 @@
 #include "ledger/windows/ksieganv.h"
 #include "ledger/windows/printmenu.h"
 #include "settlements/windows/windykacja.h"
+#include "transfers/windows/polprzel.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/guarded.h"
 #include "ui/dialogs/paneldialog.h"
@@ -35,11 +37,26 @@ void TfrmKsiegaNV::GridPopupMenuPopup()
     addListActions(*GridPopupMenu);
 }
 
+/// A transfer for each instalment of the current entry that waits for one.
+static void prepareTransfers(const QzTable &entry, QWidget *parent)
+{
+    QList<int> payments;
+    for (const QVariantList &row : database().select(
+             R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1 AND coalesce("Paid",0)=0 AND "@IForma"=?2
+                ORDER BY "@I")",
+             {entry["@I"].asInteger(), dataModule<TdtmPlatnosc>().TransferFormId()}))
+        payments << row[0].toInt();
+    PrepareTransfers(payments, parent);
+}
+
 void TfrmKsiegaNV::addListActions(QMenu &menu)
 {
     addEntry(menu, "Windykacja należności", [this] {
         ShowDebtCollection((*Table)["@I"].asInteger());
     })->setEnabled(!Table->isEmpty());
+    addEntry(menu, "Przygotuj przelew", [this] {
+        prepareTransfers(*Table, this);
+    })->setEnabled(!Table->isEmpty() && (*Table)["Do zaplaty"].asCurrency().sign() < 0);
     if (!Table->isEmpty() && (*Table)["Data wpisu"].asDate() < session().dates().generalClose)
         addEntry(menu, "Edycja notatek", [this] {
             editNotes();

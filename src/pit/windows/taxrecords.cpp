@@ -14,6 +14,7 @@
 #include "pit/windows/annualoptions.h"
 #include "pit/windows/taxitemswindow.h"
 #include "print/forms/declarations.h"
+#include "transfers/windows/polprzel.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/guarded.h"
 #include <QAction>
@@ -29,7 +30,17 @@ TaxRecordsWindow::TaxRecordsWindow(TaxKind settlement, QWidget *parent)
                    : settlement == TaxKind::Pit5L  ? "Dochody z działalności"
                                                    : "Przychody z działalności/najmu",
                .click = [this] { showItems(); }});
+    AddButton({.icon = "view-bank", .hint = "Przelewy z podatkiem i składkami ZUS", .click = [this] { pay(); }});
     MakeCommands();
+}
+
+void TaxRecordsWindow::pay()
+{
+    PayIncomeTax(*Table,
+                 m_settlement == TaxKind::Pit5        ? IncomeTax::Scale
+                     : m_settlement == TaxKind::Pit5L ? IncomeTax::Linear
+                                                      : IncomeTax::LumpSum,
+                 this);
 }
 
 void TaxRecordsWindow::OpenForOwner()
@@ -78,6 +89,7 @@ void TaxRecordsWindow::GridPopupMenuPopup()
     DeclarationsWindow::GridPopupMenuPopup();
     if (Table->isEmpty() || Table->isEditing())
         return;
+    addEntry(*GridPopupMenu, "Przelewy", [this] { pay(); });
     addEntry(*GridPopupMenu, m_settlement == TaxKind::Pit28 ? "Przychody" : "Dochody", [this] { showItems(); });
     if (m_settlement != TaxKind::Pit5)
         addEntry(*GridPopupMenu, "Historia e-deklaracji",

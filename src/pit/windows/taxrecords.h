@@ -41,6 +41,7 @@ protected:
 
 private:
     void showItems();
+    void pay(); ///< prepares transfers of the tax and of the contributions
 
     TaxItemsWindow *m_items = nullptr;
 };

@@ -47,6 +47,8 @@ QString refusal(const Row &transfer, const BankSystem &system, const PayerData &
         return "ten system nie przyjmuje przelewów podatkowych";
     if (!system.namesCurrency && !currency.isEmpty() && currency != "PLN")
         return "ten system przyjmuje tylko przelewy w złotych";
+    if (!transfer["Zus"].asBoolean() && transfer["Nr rachunku odbiorcy"].asString().isEmpty())
+        return "nieokreślony numer rachunku odbiorcy";
     if (transfer["Kwota"].asCurrency().rounded().sign() <= 0)
         return "kwota nie jest większa od zera";
     return {};

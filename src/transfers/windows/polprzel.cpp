@@ -187,11 +187,13 @@ int PrepareTransfers(const QList<int> &payments, QWidget *parent)
     DuePayments due;
     if (Payable payable; ask(payable, parent)) {
         due = duePayments(payments);
+        Transaction together(database(), database().firmFolder());
         for (TPrzelZwyklyRec transfer : due.transfers) {
             transfer.from = payable.from;
             CreateLedgerTransfer(transfer);
             ++count;
         }
+        together.commit();
     }
     if (!due.leftOut.isEmpty())
         WarningMsg("Nie utworzono przelewów za dokumenty bez kontrahenta:\r\n" + due.leftOut.join("\r\n"));

@@ -89,6 +89,9 @@ public:
             for (int column = 0; column < 2; ++column)
                 m_fields->setCellWidget(row, column, tenths(0));
         }
+        m_fields->verticalHeader()->setFixedWidth(290);
+        for (int column = 0; column < 2; ++column)
+            m_fields->setColumnWidth(column, 80);
         m_fields->setMinimumSize(480, 220);
         rows->addRow(m_fields);
     }

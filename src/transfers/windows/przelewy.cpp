@@ -216,6 +216,7 @@ void TKPrzelewF::UpdateEntryTitle()
 
 void TKPrzelewF::MySetFocus()
 {
+    m_entry->readFirm();
     m_entry->follow(); // whose page has the control to begin with
     FirstEntryControl = m_entry->firstControl();
     TLPRForm::MySetFocus();

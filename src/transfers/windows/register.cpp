@@ -1,5 +1,6 @@
 #include "transfers/windows/register.h"
 
+#include "firms/windows/bankaccounts.h"
 #include "transfers/windows/printsettings.h"
 #include "transfers/windows/przelewy.h"
 #include "ui/windows/registry.h"
@@ -7,6 +8,15 @@
 void registerTransferWindows(WindowRegistry &windows)
 {
     keepDataModule<TPrzDM>();
+    accountPrint() = {
+        .buttons =
+            [](const std::function<void(int)> &click) {
+                return printSettingsButtons([click](TransferKind kind) { click(int(kind)); });
+            },
+        .edit = [](int kind, const QString &section,
+                   QWidget *parent) { EditPrintSettings(TransferKind(kind), section, false, parent); },
+        .forget = TPrintPrzelCfg::RestoreDefaults,
+    };
     windows.add({.name = "actPrzelewy",
                  .caption = "&Przelewy - polecenia przelewów oraz bankowe dowody wpłaty",
                  .shortCaption = "&Przelewy",

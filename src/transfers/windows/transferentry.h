@@ -20,6 +20,7 @@ public:
 
     bool SearchLib = true; ///< libraries open on the row that the transfer has already
 
+    void readFirm(); ///< the names by which its own transfers are known
     void follow(); ///< another row is current, or one of its values changed
     QWidget *firstControl() const;
     void setAmountInWords(bool words) { m_words = words; } ///< else in syllables of its digits
@@ -82,4 +83,5 @@ private:
     QPointer<QWidget> m_identifier;
     std::pair<QString, QString> m_bank; ///< looked up last, with its name
     bool m_words = true;
+    QString m_firm[3]; ///< "Nazwa 1", "Nazwa 2" and "Nazwa"
 };

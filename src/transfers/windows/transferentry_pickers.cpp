@@ -26,24 +26,24 @@ void TransferEntry::focus(const char *field)
         control->setFocus(Qt::TabFocusReason);
 }
 
-static bool isFirm(const QString &name1, const QString &name2)
+void TransferEntry::readFirm()
 {
-    const TransferPayer firm = currentPayer();
-    return samePolishText(name1, firm.name1.left(transferNameLength))
-        && samePolishText(name2, firm.name2.left(transferNameLength));
+    for (int i = 0; const char *column : {"Nazwa 1", "Nazwa 2", "Nazwa"})
+        m_firm[i++] = DM().CurrentFirmValue(column).toString().left(transferNameLength);
 }
 
 bool TransferEntry::paysItself() const
 {
-    return isFirm(table()["Nazwa odbiorcy 1"].asString(), table()["Nazwa odbiorcy 2"].asString());
+    return samePolishText(table()["Nazwa odbiorcy 1"].asString(), m_firm[0])
+        && samePolishText(table()["Nazwa odbiorcy 2"].asString(), m_firm[1]);
 }
 
 bool TransferEntry::isOwnFirm() const
 {
     const QString name = table()["Nazwa zleceniodawcy 1"].asString();
     if (table()["Zus"].asBoolean())
-        return samePolishText(name, DM().CurrentFirmValue("Nazwa").toString().left(transferNameLength));
-    return isFirm(name, table()["Nazwa zleceniodawcy 2"].asString());
+        return samePolishText(name, m_firm[2]);
+    return samePolishText(name, m_firm[0]) && samePolishText(table()["Nazwa zleceniodawcy 2"].asString(), m_firm[1]);
 }
 
 namespace {

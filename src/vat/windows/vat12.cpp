@@ -8,6 +8,7 @@
 #include "edecl/windows/podpis.h"
 #include "print/forms/declarations.h"
 #include "print/forms/vatsource.h"
+#include "transfers/windows/polprzel.h"
 #include "ui/controls/amountsblock.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
@@ -33,6 +34,7 @@ TfrmVAT12::TfrmVAT12(QWidget *parent) : DeclarationsWindow(parent), m_vat(dataMo
     ListWidth = 900;
     MakeCommands();
     AddButton({.icon = "document-send", .hint = "e-Deklaracja VAT-12", .click = [this] { fileElectronically(); }});
+    AddButton({.icon = "view-bank", .hint = "Przelew", .click = [this] { PayVat(*Table, VatForm::Vat12, this); }});
     Marks = std::make_unique<TypedOverMarks>([this](const QString &field) { return m_vat.ReckonedVat12(field); });
     QWidget *amounts = amountsBlock(Fields(), Source, {}, {"Netto", "Podatek"},
                                     {{"Sprzedaż usług taxi", {"S_3", "Vs_3"}},
@@ -67,6 +69,8 @@ void TfrmVAT12::GridPopupMenuPopup()
     DeclarationsWindow::GridPopupMenuPopup();
     if (!Table->isEditing() && !Table->isEmpty())
         addEntry(*GridPopupMenu, "e-Deklaracja VAT-12", [this] { fileElectronically(); });
+    if (!Table->isEditing() && !Table->isEmpty())
+        addEntry(*GridPopupMenu, "Przelew", [this] { PayVat(*Table, VatForm::Vat12, this); });
     addEntry(*GridPopupMenu, "Historia e-deklaracji", [] { TfrmEdekHist::ShowVatHistory(Year()); });
 }
 

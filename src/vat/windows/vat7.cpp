@@ -10,6 +10,7 @@
 #include "print/forms/declarations.h"
 #include "print/forms/vatsource.h"
 #include "print/windows/bookdialogs.h"
+#include "transfers/windows/polprzel.h"
 #include "ui/controls/amountsblock.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/entryparts.h"
@@ -121,6 +122,7 @@ TfrmVAT7::TfrmVAT7(QWidget *parent) : DeclarationsWindow(parent), m_vat(dataModu
     ListWidth = 900;
     MakeCommands();
     AddButton({.icon = "document-send", .hint = "e-Deklaracja VAT", .click = [this] { fileElectronically(); }});
+    AddButton({.icon = "view-bank", .hint = "Przelew", .click = [this] { PayVat(*Table, VatForm::Vat7, this); }});
     Marks = std::make_unique<TypedOverMarks>([this](const QString &field) { return m_vat.ReckonedVat7(field); });
     SetPages(*makePages());
 }
@@ -236,6 +238,8 @@ void TfrmVAT7::GridPopupMenuPopup()
     DeclarationsWindow::GridPopupMenuPopup();
     if (!Table->isEditing() && !Table->isEmpty())
         addEntry(*GridPopupMenu, "e-Deklaracja VAT", [this] { fileElectronically(); });
+    if (!Table->isEditing() && !Table->isEmpty())
+        addEntry(*GridPopupMenu, "Przelew", [this] { PayVat(*Table, VatForm::Vat7, this); });
     addEntry(*GridPopupMenu, "Historia e-deklaracji", [] { TfrmEdekHist::ShowVatHistory(Year()); });
 }
 

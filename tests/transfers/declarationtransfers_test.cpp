@@ -1,0 +1,57 @@
+#include "transfers/declarationtransfers.h"
+
+#include "core/settings.h"
+#include "support/open_database.h"
+#include "support/scripted_messages.h"
+
+static QString line(const TPrzelPitRec &tax)
+{
+    return tax.symbol + ' ' + QString::number(tax.year) + tax.periodType + tax.period + ' ' + tax.amount.toString();
+}
+
+TEST(DeclarationTransfers, TakeSymbolPeriodAndAmountFromTheDeclaration)
+{
+    const auto vat = [](std::initializer_list<std::pair<const char *, QVariant>> values, VatForm form = VatForm::Vat7) {
+        Row row{{"Rok", 2012},
+                {"Miesiac", 2},
+                {"Kwartał", "III"},
+                {"V_do_zaplaty", QVariant::fromValue(500_zl)},
+                {"V7d_do_zaplaty", QVariant::fromValue(120.50_zl)}};
+        row.set(values);
+        return line(vatTransfer(row, form));
+    };
+    EXPECT_EQ(vat({}), "VAT7 2012M03 500.00");
+    EXPECT_EQ(vat({}, VatForm::Vat12), "VAT12 2012M03 500.00");
+    EXPECT_EQ(vat({{"@VAT7K", true}}), "VAT7K 2012K03 500.00");
+    EXPECT_EQ(vat({{"@VAT7D", true}}), "VAT7D 2012K03 120.50"); // the advances are paid already
+
+    const Row owner{{"Imię", "Żaneta"},
+                    {"Nazwisko", "Ćwik"},
+                    {"Z adres", "Pruszków"},
+                    {"NIP", "526-025-02-74"},
+                    {"PESEL", "800101 12345"}};
+    const Row pit{{"Rok", 2012},
+                  {"Miesiac", 11},
+                  {"T_do_zaplaty", QVariant::fromValue(77_zl)},
+                  {"O0_spoleczne", QVariant::fromValue(900_zl)}};
+    const TPrzelPitRec tax = incomeTaxTransfer(pit, owner, "PIT-36");
+    EXPECT_EQ(line(tax), "PIT-36 2012M12 77.00");
+    EXPECT_EQ(tax.payerName1 + ", " + tax.payerName2, "Żaneta Ćwik, Pruszków");
+    const TPrzelZusRec zus = zusTransfer(pit, owner, 254.55_zl);
+    EXPECT_EQ(zus.payerName + ' ' + zus.identifier + ' ' + QString::number(zus.month), "Ćwik Żaneta 80010112345 12");
+    EXPECT_EQ(zus.social + zus.health, 1154.55_zl);
+}
+
+TEST(DeclarationTransfers, WarnOfASymbolThatIsNotSet)
+{
+    const OpenDatabase db;
+    programIni().open(db.folder() + "/BIN/program.ini");
+    ScriptedMessages user;
+    EXPECT_EQ(symbolForTransfer(IncomeTax::Linear), "PIT-36L");
+    EXPECT_TRUE(user.take().endsWith("nie jest określony symbol przelewu dla podatku liniowego.\r\n"
+                                     "Przyjęty zostanie symbol domyślny - PIT-36L."));
+    ProgIniWriteString(u"Przelew_PIT", u"_P5L", "PPL");
+    EXPECT_EQ(symbolForTransfer(IncomeTax::Linear), "PPL");
+    EXPECT_EQ(user.take(), "");
+    programIni().close();
+}
