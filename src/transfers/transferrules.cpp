@@ -111,7 +111,8 @@ TransferFaults faultsOf(const Row &transfer)
 ColumnValues completedTransfer(const Row &transfer, QDate today)
 {
     const QDate day = transfer["Data"].asDate().isValid() ? transfer["Data"].asDate() : today;
-    const QString currency = transfer["Waluta"].asString();
+    const bool isOrdinary = transfer["Rodzaj"].asInteger() == int(TransferKind::Ordinary);
+    const QString currency = isOrdinary ? transfer["Waluta"].asString() : QString();
     ColumnValues values{
         {"Data", day}, {"@Miesiac", day.month()}, {"Waluta", currency.isEmpty() ? QString("PLN") : currency.toUpper()}};
     if (transfer["WP"].asString() == "P")
@@ -121,8 +122,7 @@ ColumnValues completedTransfer(const Row &transfer, QDate today)
         return values;
 
     const QString code = transfer["Nr rachunku ZUS"].asString();
-    values << std::pair<QString, QVariant>("Waluta", "PLN")
-           << std::pair<QString, QVariant>("Tytułem 1",
+    values << std::pair<QString, QVariant>("Tytułem 1",
                                            (transfer["Deklaracja"].asString() + '/'
                                             + transfer["Numer deklaracji"].asString() + '/'
                                             + transfer["Nazwa zleceniodawcy 1"].asString())

@@ -133,6 +133,9 @@ QWidget *TBankAccountsF::makePrintBox()
         EditWithRetry(*Table);
         accountPrint().edit(kind, BankAccPrintSection(), this);
     });
+    QSizePolicy policy = m_printButtons->sizePolicy();
+    policy.setRetainSizeWhenHidden(true); // the entry keeps its size
+    m_printButtons->setSizePolicy(policy);
     rows->addWidget(m_printButtons);
     return box;
 }

@@ -30,15 +30,20 @@ PayerData currentPayerData()
 
 QList<Row> transfersShown(QzTable &transfers)
 {
-    QHash<int, Row> rows;
-    for (const Row &row : StoredRows("NPRZELEW", R"("@I">?1)", {0}))
-        rows.insert(row["@I"].asInteger(), row);
-    QList<Row> shown;
+    QStringList ids;
     for (int at = 0; at < transfers.recordCount(); ++at) {
         const RowPeek peek(transfers, at);
-        if (const auto row = rows.constFind(transfers["@I"].asInteger()); row != rows.constEnd())
-            shown << *row;
+        ids << transfers["@I"].asString();
     }
+    if (ids.isEmpty())
+        return {};
+    QHash<QString, Row> rows;
+    for (const Row &row : StoredRows("NPRZELEW", R"("@I" IN ()" + ids.join(',') + ")", {}))
+        rows.insert(row["@I"].asString(), row);
+    QList<Row> shown;
+    for (const QString &id : ids)
+        if (const auto row = rows.constFind(id); row != rows.constEnd())
+            shown << *row;
     return shown;
 }
 

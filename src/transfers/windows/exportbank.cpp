@@ -7,6 +7,7 @@
 #include "core/settings.h"
 #include "transfers/banks/exportrun.h"
 #include "ui/controls/controllooks.h"
+#include "ui/controls/helpkey.h"
 #include <QCheckBox>
 #include <QComboBox>
 #include <QFileInfo>
@@ -22,7 +23,7 @@ TExportBankF::TExportBankF(const BankSystem &system, QzTable &transfers, QWidget
       m_system(system), m_transfers(transfers)
 {
     setObjectName("ExportBankF");
-    setProperty("HelpTopic", "1204");
+    addHelpKey(*this, "1204");
     setSettings(makeOptions());
     setFileName(IniReadString(section, QString(system.fileKey), 1, session().databaseFolder + '/' + system.fileName));
     followOptions();

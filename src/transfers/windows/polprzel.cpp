@@ -66,6 +66,7 @@ public:
         QObject::connect(m_firm, &QComboBox::currentIndexChanged, this, [this] { offerAccounts(); });
         offerAccounts();
         EnterConfirms = true;
+        HelpTopic = "1202";
         onOk = [this] { confirm(); };
     }
 

@@ -19,6 +19,27 @@
 
 // --- The pages
 
+namespace {
+
+/// A double click in a title does what the button beside it does.
+class DoubleClickPicks : public QObject {
+public:
+    DoubleClickPicks(QWidget &title, QAction &pick) : QObject(&title), m_pick(pick) { title.installEventFilter(this); }
+
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() != QEvent::MouseButtonDblClick)
+            return false;
+        m_pick.trigger();
+        return true;
+    }
+
+private:
+    QAction &m_pick;
+};
+
+} // namespace
+
 /// A page that is put together line by line: a label and one or more controls.
 class TransferEntry::Lines {
 public:
@@ -88,16 +109,23 @@ public:
         add({}, line2);
         QAction *action = dots(line1, what, pick);
         line2->addAction(action);
+        if (pick == &TransferEntry::pickTitle)
+            for (QWidget *line : {line1, line2})
+                new DoubleClickPicks(*line, *action);
     }
-    void form()
+    /// Taxes and contributions are paid in złotys.
+    void form(bool onlyZloty)
     {
         auto *form = new DBRadioGroup(m_entry.m_source, "WP", {}, {"W", "P"}, Qt::Horizontal);
         form->setValues({"W", "P"});
         form->setObjectName("WP");
         form->setFlat(true);
         form->setToolTip("W - dowód wpłaty (Alt+W), P - polecenie przelewu (Alt+P)");
+        QWidget *currency = narrow({"", "Waluta"}, 4);
+        if (onlyZloty)
+            setControlReadOnly(*currency, true);
         add("dowód wpłaty / polecenie przelewu",
-            row({{"", form}, {"waluta", narrow({"", "Waluta"}, 4)}, {"kwota", field({"", "Kwota"})}}));
+            row({{"", form}, {"waluta", currency}, {"kwota", field({"", "Kwota"})}}));
     }
     QWidget *account(const char *checkHint)
     {
@@ -136,7 +164,7 @@ void TransferEntry::makeOrdinary()
     lines.names("nazwa odbiorcy", "Nazwa odbiorcy 1", "Nazwa odbiorcy 2", "Kontrahenci", &TransferEntry::pickPayee);
     lines.add("rachunek odbiorcy", lines.account("Liczba kontrolna rachunku odbiorcy"));
     page.pickPayeeAccount = lines.dots(page.fields->control("Nr banku"), "Rachunki", &TransferEntry::pickPayeeAccount);
-    lines.form();
+    lines.form(false);
     addPayer(lines, page, "nr rachunku zleceniodawcy", "nazwa zleceniodawcy");
     lines.names("tytułem", "Tytułem 1", "Tytułem 2", "Biblioteka", &TransferEntry::pickTitle);
     page.first = page.fields->control("Nazwa odbiorcy 1");
@@ -150,7 +178,7 @@ void TransferEntry::makeTax()
                 &TransferEntry::pickTaxOffice);
     lines.add("rachunek organu podatkowego", lines.account("Liczba kontrolna rachunku odbiorcy"));
     lines.add("Rodzaj rachunku", lines.row({{"", lines.field({"", "@IRodzajRachunku"})}}));
-    lines.form();
+    lines.form(true);
     addPayer(lines, page, "nr rachunku bankowego zobowiązanego (przelew) / kwota słownie (wpłata)",
              "nazwa i adres zobowiązanego");
     auto *type = static_cast<QComboBox *>(
@@ -171,7 +199,7 @@ void TransferEntry::makeTax()
           {"Identyfikacja zobowiązania (rodzaj dokumentu)", "Tytułem 2", &TransferEntry::pickObligation}}) {
         QWidget *edit = lines.field({"", field});
         lines.add(text, edit);
-        lines.dots(edit, "Biblioteka", pick);
+        new DoubleClickPicks(*edit, *lines.dots(edit, "Biblioteka", pick));
     }
     page.first = page.fields->control("Nazwa odbiorcy 1");
 }
@@ -215,7 +243,7 @@ void TransferEntry::makeNewZus()
     lines.add("Nr rachunku bankowego ZUS", m_officeAccount[1]);
     m_ownZusAccount = lines.account("Liczba kontrolna rachunku składkowego");
     lines.add("Nr rachunku składkowego płatnika (od 2018 r.)", m_ownZusAccount);
-    lines.form();
+    lines.form(true);
     addPayer(lines, page, "Nr rachunku bankowego płatnika / kwota słownie",
              "Nazwa skrócona płatnika lub nazwisko i imie płatnika");
     lines.add("NIP płatnika",
@@ -245,7 +273,7 @@ void TransferEntry::makeOldZus()
     auto *kind = new NamesCombo(m_source, "Nr rachunku ZUS", zusNames(false));
     kind->MayClear = false;
     lines.add("nr rachunku ZUS", lines.row({{"l.k.", lines.narrow({"", "Lk"}, 2)}, {"10101023-26-139-", kind}}));
-    lines.form();
+    lines.form(true);
     addPayer(lines, page, "nr rachunku zleceniodawcy", "nazwa skrócona płatnika lub nazwisko i imię płatnika");
     lines.add("NIP płatnika",
               lines.row({{"", lines.narrow({"", "NIP płatnika"}, 10)},
