@@ -246,7 +246,8 @@ DuePayments duePayments(const QList<int> &payments)
             R"(SELECT p."ToPayWaluta", p."@IWalutaToPay", coalesce(k."Nr dowodu", p."Nr_faktury"), k."@IKontoBankowe",
                       coalesce(k."@IKontrah", p."@IKontrah")
                FROM firm."PLATNOSC" p LEFT JOIN firm."KSIEGA" k ON k."@I"=p."@IDoc"
-               WHERE p."@I"=?1 AND coalesce(p."Paid",0)=0 AND coalesce(p."@IKP",0)=0 AND coalesce(p."@IKomp",0)=0)",
+               WHERE p."@I"=?1 AND p."Rodzaj"=1 AND coalesce(p."Paid",0)=0 AND coalesce(p."@IKP",0)=0
+                     AND coalesce(p."@IKomp",0)=0)",
             {id});
         if (rows.isEmpty())
             continue;

@@ -62,6 +62,6 @@ struct DuePayments {
     QList<TPrzelZwyklyRec> transfers; ///< without the account that pays
     QStringList leftOut; ///< the numbers of documents whose payee is gone
 };
-/// Of these rows of PLATNOSC those that are still open. The account is the one that the entry names, else the
-/// contractor's default one in that currency.
+/// Of these rows of PLATNOSC those that the firm still has to pay. The account is the one that the entry names, else
+/// the contractor's default one in that currency.
 DuePayments duePayments(const QList<int> &payments);

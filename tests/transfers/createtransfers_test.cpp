@@ -137,9 +137,9 @@ TEST_F(CreateTransfers, PayWhatIsOpenInTheLedger)
         exec(R"(INSERT INTO firm."KSIEGA"("@I","Nr dowodu","@IKontrah","@IKontoBankowe")
                 VALUES(1,'FV 1',1,NULL),(2,'FV 2',1,5),(3,'FV 3',9,NULL))");
     }
-    exec(R"(INSERT INTO firm."PLATNOSC"("@I","@IDoc","ToPayWaluta","Paid")
-            VALUES(1,1,100,0),(2,1,50,50),(3,2,-30.5,NULL),(4,3,7,0))");
-    const DuePayments due = duePayments({1, 2, 3, 4});
+    exec(R"(INSERT INTO firm."PLATNOSC"("@I","@IDoc","Rodzaj","ToPayWaluta","Paid")
+            VALUES(1,1,1,100,0),(2,1,1,50,50),(3,2,1,30.5,NULL),(4,3,1,7,0),(5,2,0,8,0))");
+    const DuePayments due = duePayments({1, 2, 3, 4, 5}); // the last one is received
     EXPECT_THAT(due.leftOut, ElementsAre("FV 3"));
     ASSERT_EQ(due.transfers.size(), 2);
     for (TPrzelZwyklyRec transfer : due.transfers) {

@@ -6,6 +6,7 @@
 #include "core/session.h"
 #include "settlements/items.h"
 #include "settlements/operations.h"
+#include "transfers/windows/polprzel.h"
 #include "ui/controls/calcedit.h"
 #include "ui/controls/dateedit.h"
 #include "ui/controls/guarded.h"
@@ -86,6 +87,7 @@ void TfrmRozrach::ppmF3Popup(QMenu &menu)
     addEntry(menu, "Połą&cz", [this] { merge(); })->setEnabled(open && several);
     addEntry(menu, "&Usuń skojarzenie", [this] { takeApart(); })->setEnabled(!several && !Query["K"].isNull());
     menu.addSeparator();
+    addEntry(menu, "Przygotuj prze&lew", [this] { PrepareTransfers(chosen(), this); })->setEnabled(open);
     addEntry(menu, "Pokaż &dokument", [this] { showEntry(); })->setEnabled(entryOfRow() != 0);
 }
 
