@@ -140,6 +140,14 @@ TEST_F(TypedDocumentTest, ACopyHasItsPositionsAndIsNotBooked)
     EXPECT_EQ(stored(R"(SELECT "Kwota","Opis" FROM firm."DWPOZ" ORDER BY "@I")"), "30 paliwo\n30 paliwo");
 }
 
+TEST_F(TypedDocumentTest, OfACostThatALumpSumDoesNotCountTheLedgerHasNoNumber)
+{
+    setFirm("Ksiegowosc", 1);
+    const auto made = StoreInternalDocument({.date = {2014, 1, 31}, .positions = {{16, 123.45_zl}}});
+    EXPECT_EQ(this->InternalTest::document(made), "1/2014 2014-01-31 0 -123.45 Pz - pozost.zakupy / 16 123.45");
+    EXPECT_EQ(booked(made.id), "11 2014-01-31 1/2014 - - 123.45 -123.45: 16 123.45");
+}
+
 TEST_F(TypedDocumentTest, NothingIsHalfBooked)
 {
     const auto made = StoreInternalDocument({.date = {2014, 3, 1}, .positions = {{13, 5}}});
