@@ -100,6 +100,8 @@ void TSrDM::bindCard()
                 detail->refresh();
         showChangedPlan();
         m_assetNumbers.ShowWarning();
+        if (std::exchange(m_accepted, false))
+            WarnPlanNotCreated();
     };
     tblST.on.beforeDelete += [this] { checkDeleteAsset(); };
 }
@@ -340,6 +342,7 @@ void TSrDM::cardStored()
 /// An asset with a date is accepted on it; what was bought for it before is what it costs.
 void TSrDM::accept()
 {
+    m_accepted = true;
     const int asset = tblST["@I"].asInteger();
     QzTable operations("OPERACST");
     operations.SetSilentFlags(true);

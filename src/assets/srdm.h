@@ -163,6 +163,7 @@ private:
         bool operator==(const SetKey &) const = default;
     };
     SetKey m_setBefore; ///< of the main part of a set that is being changed
+    bool m_accepted = false; ///< by its card, which is being stored
     bool m_planAnew = false; ///< method or periodicity of the card being stored are new
     struct AssignedBefore {
         int operation = 0; ///< whose correction is given up

@@ -74,9 +74,9 @@ StoredInternalDocument storeDocument(TRokMiesiac month, int event, const WriteOf
 int TSrDM::CreateWriteOffDocument(TRokMiesiac from, TRokMiesiac to)
 {
     const int event = eventOfWriteOffs();
-    const AssetBook book(tblST["@I"].asInteger());
     int last = 0;
     Transaction together(database(), folderOf("AMORTST"));
+    const AssetBook book(tblST["@I"].asInteger()); // inside: two computers can't book one write-off
     for (const BookMonth &row : book.months())
         if (row.month() >= from && row.month() <= to && waitsForDocument(row))
             last = storeDocument(row.month(), event, {writeOffOf(book, row)}).id;

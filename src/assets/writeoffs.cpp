@@ -84,7 +84,7 @@ void TSrDM::showChangedPlan()
 std::optional<TRokMiesiac> TSrDM::WriteOffAsset(TrackMask mask)
 {
     CheckNoPendingOperation();
-    AssetBook book(tblST["@I"].asInteger());
+    const AssetBook book(tblST["@I"].asInteger());
     const TRokMiesiac month{tblAmortST["Rok"].asInteger(), tblAmortST["Miesiac"].asInteger()};
     const int place = book.find(month);
     mask = book.widened(mask);
@@ -99,8 +99,11 @@ std::optional<TRokMiesiac> TSrDM::WriteOffAsset(TrackMask mask)
     if (!agrees("Dokonać odpisu za miesiąc " + shouted(month) + " dla środka " + book.shoutedName() + "?")
         || (book.lacksEarlier(month, mask) && !agrees(FillQuestion(book, month))))
         return {};
-    const auto first = book.writeOff(month, mask);
-    book.store();
+    Transaction together(database(), folderOf("AMORTST"));
+    AssetBook now(book.asset); // others may have been quicker
+    const auto first = now.writeOff(month, mask);
+    now.store();
+    together.commit();
     tblST.RefreshKeepPosition();
     showChangedPlan();
     return first;
@@ -109,7 +112,7 @@ std::optional<TRokMiesiac> TSrDM::WriteOffAsset(TrackMask mask)
 /// Whether something was removed. `forMany`: the user may switch the question about later months off.
 static bool removeWriteOffs(int asset, TRokMiesiac month, TrackMask mask, bool forMany)
 {
-    AssetBook book(asset);
+    const AssetBook book(asset);
     mask = book.widened(mask);
     const int place = book.find(month);
     if (place < 0 || !(book.months()[std::size_t(place)].isWrittenOff(mask) || book.hasLater(month, mask)))
@@ -121,8 +124,11 @@ static bool removeWriteOffs(int asset, TRokMiesiac month, TrackMask mask, bool f
         if (forMany ? ShowCondWarning(25, question, CondKind::Question) != Answer::Yes : !confirmed(question))
             return false;
     }
-    book.undoFrom(month, mask);
-    book.store();
+    Transaction together(database(), folderOf("AMORTST"));
+    AssetBook now(asset);
+    now.undoFrom(month, mask);
+    now.store();
+    together.commit();
     return true;
 }
 

@@ -39,6 +39,15 @@ TEST_F(Assets, BothTracksAreOneUntilTheyAreKeptSeparately)
     EXPECT_EQ(months["Plan P"].asCurrency(), 2500);
 }
 
+TEST_F(Assets, OneWithoutAValueHasNoPlanAndSaysSo)
+{
+    addAsset(0);
+    EXPECT_EQ(user.take(),
+              "W Plan amortyzacji środka trwałego PRASA nie może być utworzony.\r\nOdpis miesięczny dla "
+              "amortyzacji wynosi 0,00.");
+    EXPECT_EQ(months.recordCount(), 0);
+}
+
 TEST_F(Assets, AsksForWhatTheCardLacks)
 {
     assets.append();
