@@ -47,6 +47,7 @@ private:
     void deskChanged();
     void proposeFreePeriod(bool raise);
     void periodTyped(bool from);
+    static void keepInPeriod(Field &end);
     void checkReport();
     void checkOverlap();
     void checkLaterClosed() const;
@@ -69,7 +70,6 @@ private:
     void warnOfBadDebts();
     void warnOfFarmersVat() const;
     bool hasDocuments() const;
-    QString description() const;
 
     void bindPayments();
     void newPayment();
@@ -95,4 +95,5 @@ inline constexpr TableMessage CashCurrencyChanged{1155};
 inline constexpr TableMessage CashReportScrolled{1157};
 
 QString cashNumber(const Dataset &item, bool ofBank); ///< "Numer" of an item
+QString cashDescription(const Dataset &item); ///< "Opis": the dictionary's text, the free one, and what it pays
 QString outsideReport(const CashReport &report); ///< what a date that it doesn't cover is answered with

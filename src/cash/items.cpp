@@ -29,6 +29,22 @@ QString cashNumber(const Dataset &item, bool ofBank)
     return number == 0 ? QString() : documentNumber(item["@Uklad"].asString(), number);
 }
 
+/// The dictionary's text, the free one, and the documents that it pays.
+QString cashDescription(const Dataset &item)
+{
+    QString text = item["Opis1"].asString() + ' ' + MemoFieldText(item["Opis2"], " ");
+    if (!item["@Prg"].asBoolean()) {
+        QStringList documents;
+        for (
+            const auto &[number] : rowsOf<QString>(
+                R"(SELECT "Nr_faktury" FROM firm."PLATNOSC" WHERE "@IKP"=?1 AND "Nr_faktury" IS NOT NULL ORDER BY "@I")",
+                {item["@I"].value()}))
+            documents << number;
+        text += ' ' + documents.join(", ");
+    }
+    return text.trimmed().left(500);
+}
+
 QString outsideReport(const CashReport &report)
 {
     return "Data musi zawierać się w okresie\r" + FormatReportDate(report.from) + " - " + FormatReportDate(report.to)
@@ -81,7 +97,9 @@ void TdtmKasa::bindItems()
         tblKP["Numer"] = cashNumber(tblKP, tblKP["KasaRodzaj"].asInteger() == 1);
         tblKP["DataStr"] = FormatReportDate(tblKP["Data"].asDateTime());
     };
-    tblKP["Opis"].onGetText = [this](const Field &, bool) { return description(); }; // by itself: it asks for payments
+    tblKP["Opis"].onGetText = [this](const Field &, bool) {
+        return cashDescription(tblKP);
+    }; // by itself: it asks for payments
     tblOpis.on.afterPost += tblOpis.on.afterDelete += [this] { tblKP.NotifyWindow(CashDescriptionsChanged); };
     bindItemFields();
 }
@@ -94,6 +112,7 @@ void TdtmKasa::bindItemFields()
     for (const char *field : {"@Nr", "@Uklad", "@NrInny"}) // also when it is numbered in the transaction that stores it
         tblKP[field].onChange += number;
     tblKP["Kurs"].displayFormat = "0.0000";
+    tblKP["Data"].onGetText = [](const Field &date, bool) { return FormatReportDate(date.asDateTime()); };
     tblKP["Data"].onChange += [this](const Field &) { dateTyped(); };
     tblKP["Kurs"].onChange += [this](const Field &) {
         if (tblKP.FillFromBuffer || tblKP["Kurs"].asCurrency() <= 0)
@@ -281,7 +300,7 @@ void TdtmKasa::checkItem()
                    {{"Nr dokumentu",
                      report.ofBank || tblKP.state() == DatasetState::Insert || !cashNumber(tblKP, false).isEmpty()},
                     {"Kontrahent", tblKP["@IKontrah"].asInteger() > 0},
-                    {"Opis", !description().isEmpty()},
+                    {"Opis", !cashDescription(tblKP).isEmpty()},
                     {"Suma obrotów", !received.isZero() || received != tblKP["Obrot_MA"].asCurrency()}});
     }
     tblKasy.EnsureOpen();
@@ -373,22 +392,6 @@ void TdtmKasa::ChangeKind(CashItemKind kind)
     EditWithRetry(tblKP);
     tblKP["Rodzaj"] = int(kind);
     PostWithFieldCheck(tblKP);
-}
-
-/// The dictionary's text, the free one, and the documents that it pays.
-QString TdtmKasa::description() const
-{
-    QString text = tblKP["Opis1"].asString() + ' ' + MemoFieldText(tblKP["Opis2"], " ");
-    if (!tblKP["@Prg"].asBoolean()) {
-        QStringList documents;
-        for (
-            const auto &[number] : rowsOf<QString>(
-                R"(SELECT "Nr_faktury" FROM firm."PLATNOSC" WHERE "@IKP"=?1 AND "Nr_faktury" IS NOT NULL ORDER BY "@I")",
-                {tblKP["@I"].value()}))
-            documents << number;
-        text += ' ' + documents.join(", ");
-    }
-    return text.trimmed().left(500);
 }
 
 QString TdtmKasa::ItemsWithoutPayments()

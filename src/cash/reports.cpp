@@ -112,6 +112,8 @@ void TdtmKasa::bindReports()
         tblKasa.NotifyWindow(CashCurrencyChanged);
         tblKP.NotifyWindow(CashCurrencyChanged);
     };
+    for (const char *end : {"Od", "Do"})
+        tblKasa[end].onGetText = [](const Field &time, bool) { return FormatReportDate(time.asDateTime()); };
     tblKasa["Od"].onChange += [this](const Field &) { periodTyped(true); };
     tblKasa["Do"].onChange += [this](const Field &) { periodTyped(false); };
     tblKasa["Closed"].onGetText = [](const Field &closed, bool) { return QString(closed.asInteger() == 1 ? "X" : ""); };
@@ -132,9 +134,9 @@ void TdtmKasa::newReport()
     for (const char *amount :
          {"Obrot_WN", "Obrot_MA", "Saldo", "Stan", "Obrot_WN_wal", "Obrot_MA_wal", "SaldoWaluta", "StanWaluta"})
         tblKasa[amount] = Currency();
-    ClearFields(tblKasa,
-                {"Ile_kp", "Ile_kw", "Ile_inny", "KpOd", "KpDo", "KwOd", "KwDo", "Closed", "@NrStr", "UserSymbol"});
-    tblKasa["@Nr"] = 0;
+    ClearFields(
+        tblKasa,
+        {"Ile_kp", "Ile_kw", "Ile_inny", "KpOd", "KpDo", "KwOd", "KwDo", "Closed", "@Nr", "@NrStr", "UserSymbol"});
     tblKasa["@AutoUklad"] = true;
     tblKasa["F7Faktury"] = 0;
     tblKasa["Sporzadzil"] = (session().user().firstName + ' ' + session().user().lastName).trimmed();
@@ -207,6 +209,7 @@ void TdtmKasa::periodTyped(bool from)
     if (m_typing)
         return;
     const QScopedValueRollback typing(m_typing, true);
+    keepInPeriod(tblKasa[from ? "Od" : "Do"]);
     ReportPeriod period =
         ::periodTyped({tblKasa["Od"].asDateTime(), tblKasa["Do"].asDateTime()}, from,
                       hasPeriod() ? WorkingPeriodBegin() : QDate(), hasPeriod() ? WorkingPeriodEnd() : QDate());
@@ -230,6 +233,20 @@ void TdtmKasa::periodTyped(bool from)
     if (!refused.isEmpty())
         WarningMsg(refused);
     tblKasa.NotifyWindow(CashDatesChanged);
+}
+
+/// A report belongs to the period of work, where the user finds it again.
+void TdtmKasa::keepInPeriod(Field &end)
+{
+    const QDateTime typed = end.asDateTime();
+    if (typed.isNull() || isInPeriod(typed))
+        return;
+    const QDate begin = WorkingPeriodBegin(), last = WorkingPeriodEnd();
+    const QDateTime kept = typed.date() > begin ? QDateTime(last, QTime(23, 59)) : begin.startOfDay();
+    WarningMsg("Wprowadzona data (" + FormatReportDate(typed) + ") nie mieści się w okresie przeglądania ("
+               + formatDate(begin) + " - " + formatDate(last) + "). Zostanie użyta data " + FormatReportDate(kept)
+               + '.');
+    end = kept;
 }
 
 void TdtmKasa::checkOverlap()

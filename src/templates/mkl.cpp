@@ -161,6 +161,23 @@ void TMKL::Check(const Layout &layout, const QString &file) const
     check(text.tags() + text.sums(), tags, "nieznany tag");
 }
 
+/// One page with all of them, a line to cut along between two. No copy is divided between sheets.
+static QString onOneSheet(const QStringList &pages)
+{
+    static const QRegularExpression body("<BODY[^>]*>(.*)</BODY>",
+                                         QRegularExpression::CaseInsensitiveOption
+                                             | QRegularExpression::DotMatchesEverythingOption);
+    const auto first = body.match(pages.value(0));
+    if (pages.size() < 2 || !first.hasMatch())
+        return pages.join(QString());
+    QStringList copies;
+    for (const QString &page : pages)
+        copies << "<DIV style=\"page-break-inside:avoid\">" + body.match(page).captured(1) + "</DIV>";
+    return pages[0].left(first.capturedStart(1))
+        + copies.join("<DIV style=\"border-top:1px dashed; margin:24px 0\"></DIV>")
+        + pages[0].mid(first.capturedEnd(1));
+}
+
 Printout TMKL::Render(const Layout &layout, const Dataset *shown, const QList<Html> &copies)
 {
     Printout printout(number, layout.page);
@@ -191,11 +208,17 @@ PrintoutDocument &TMKL::AddTo(Printout &printout, const Layout &layout, const Da
     values.tags.insert(m_values);
     values.tags.insert(m_common);
 
-    PrintoutDocument &document = printout.document(printout.addDocument(name));
+    QStringList written;
     for (const Html &copy : copies) {
         values.tags[copyTag] = copy;
+        written << text.render(values);
+    }
+    if (SharesSheet())
+        written = {onOneSheet(written)};
+    PrintoutDocument &document = printout.document(printout.addDocument(name));
+    for (const QString &page : std::as_const(written)) {
         const QString file = printout.pageFile(m_prefix, number + document.number - 1, int(document.pages.size()) + 1);
-        replaceFile(file, pageBytes(text.render(values)));
+        replaceFile(file, pageBytes(page));
         document.pages.push_back({file, title, {}});
     }
     return document;

@@ -50,6 +50,8 @@ public:
 protected:
     virtual QStringList Body() const = 0; ///< what stands between <BODY> and </BODY> of the standard layout
     virtual void FillTags() { } ///< before each print; own tags that it leaves out are empty
+    /// Whether several copies may share a sheet, as many as find room; they are cut apart.
+    virtual bool SharesSheet() const { return false; }
 
     void AddTag(const QString &tag, const QString &description);
     /// `byDefault` stands for a value that is empty or blank.

@@ -50,6 +50,7 @@ protected:
     EntryLook lookOfEntry() const;
     virtual void arrangeEntry(const EntryLook &look);
     virtual void addListActions(QMenu &menu);
+    void addCashDocuments(QMenu &menu);
     virtual void goOn(); ///< from the details of the entry, when these are done
 
     const bool m_withVat; ///< the firm pays VAT

@@ -1,7 +1,9 @@
+#include "cash/windows/printing.h"
 #include "contractors/dtmplatnosc.h"
 #include "core/closedperiod.h"
 #include "core/messages.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/windows/entryheader.h"
 #include "ledger/windows/internalcommands.h"
@@ -17,6 +19,7 @@
 #include <QEvent>
 #include <QMenu>
 #include <QScopeGuard>
+#include <map>
 
 // The ledger window's menus beside the typing of entries.
 
@@ -26,6 +29,21 @@ void TfrmKsiegaNV::PrintMenuPopup()
     addLedgerPrintouts(*PrintMenu, m_ledger.BooksOfFirm(), *this);
     for (QAction *printout : PrintMenu->actions())
         printout->setEnabled(!Table->isEmpty());
+    addCashDocuments(*PrintMenu->addMenu("KP/KW"));
+}
+
+/// One entry for each receipt and payout that the entry was paid with.
+void TfrmKsiegaNV::addCashDocuments(QMenu &menu)
+{
+    std::map<QString, int> documents;
+    if (mayOpen("actKasaBank") && !Table->isEmpty())
+        for (const auto &[number, item] : rowsOf<QString, int>(
+                 R"(SELECT "KP","@IKP" FROM firm."PLATNOSC" WHERE "@IDoc"=?1 AND "@IKP">0 AND "@IForma"=?2)",
+                 {(*Table)["@I"].value(), dataModule<TdtmPlatnosc>().CashFormId()}))
+            documents.emplace(number, item);
+    for (const auto &[number, item] : documents)
+        addEntry(menu, number, [item = item] { PrintKpKwById(item); });
+    menu.setEnabled(!documents.empty());
 }
 
 void TfrmKsiegaNV::GridPopupMenuPopup()

@@ -1,5 +1,7 @@
 #include "ledger/windows/paymentspage.h"
 
+#include "cash/bookable.h"
+#include "cash/windows/printing.h"
 #include "contractors/windows/forma.h"
 #include "core/messages.h"
 #include "core/tablehelpers.h"
@@ -292,10 +294,19 @@ void PaymentsPage::detachPayment()
 void PaymentsPage::popupMenu(QPoint at)
 {
     const Dataset &row = *source.dataset();
-    const bool linked = !row.isEmpty() && row["@IKP"].asInteger() > 0 && row["@ConnectedFromDoc"].asBoolean();
-    if (!GetFirmBoolean("KasaWlaczona") || !linked)
+    if (row.isEmpty())
         return;
+    const bool withReports = GetFirmBoolean("KasaWlaczona"), isBooked = row["@IKP"].asInteger() > 0;
+    const bool inCash = row["@IForma"].asInteger() == m_payments.CashFormId();
+    const bool hasDocument = inCash && row["Paid"].asCurrency() != 0 && (isBooked || !withReports);
+    const QString kind = row["Rodzaj"].asInteger() == 0 ? "KP" : "KW";
     QMenu menu;
-    addEntry(menu, "Usuń powiązanie z raportem kasowym lub bankowym", [this] { detachPayment(); });
+    addEntry(menu, "Drukuj " + (hasDocument ? kind : QString("KP/KW")), [&row] {
+        PrintKpKw(row[GetFirmBoolean("KasaWlaczona") ? "@IKP" : "@I"].asInteger());
+    })->setEnabled(hasDocument);
+    if (withReports && inCash && !isBooked && row["@IKomp"].asInteger() == 0 && mayOpen("actKasaBank"))
+        addEntry(menu, "Wystaw i drukuj " + kind, [&row] { PrintKpKwById(IssueCashDocument(row["@I"].asInteger())); });
+    if (withReports && isBooked && row["@ConnectedFromDoc"].asBoolean())
+        addEntry(menu, "Usuń powiązanie z raportem kasowym lub bankowym", [this] { detachPayment(); });
     menu.exec(grid->viewport()->mapToGlobal(at));
 }

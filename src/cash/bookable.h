@@ -1,0 +1,38 @@
+#pragma once
+
+#include "cash/report.h"
+
+/// Payments of ledger entries that no report has yet, for "Automatyczne KP" and "KW".
+enum class BookableRange {
+    Paid,
+    Unpaid,
+    Overdue,
+    All
+}; ///< "Zapłacone", "Niezapłacone", "Przeterminowane", "Nierozliczone"
+
+struct BookablePayments {
+    int side = 0;
+    int contractor = 0; ///< 0: of all
+    int currency = 0; ///< in which they are asked for; 0: that of the report
+    BookableRange range = BookableRange::Paid;
+    bool ownForm = true; ///< only those in the form of the report's desk
+    int form = 0; ///< else in this one; 0: in any
+    bool ofReport = true; ///< of the paid ones, those whose day the report covers
+    bool byNumber = false; ///< those whose document's number is like the parameter `:Number`
+};
+/// SQL over the payment "A" and its entry "B": what a report can take.
+QString bookableCondition(const CashReport &report, const BookablePayments &wanted);
+/// When payments are due, counted in weeks: this one, those before it, "dawniej", or any time.
+enum class DueWeek { Any, This, OneAgo, TwoAgo, ThreeAgo, FourAgo, Earlier, Chosen };
+std::pair<QDate, QDate> dueDays(DueWeek week, QDate today); ///< from Monday to Sunday; a null end is open
+
+int countBookable(const CashReport &report, int side); ///< of those paid in its days
+
+/// From the document in one step: the cash payment of any document gets its receipt or payout in the open report of the
+/// desk that covers its day; an open instalment is paid today. Answers the item. Throws when no desk has such a report.
+int IssueCashDocument(int payment);
+
+/// Books each of these payments as an item of its own, in this order: a paid one keeps its amount, an open one is paid
+/// now. One that can't be booked is told and left out. Answers how many were.
+int BookAutomatically(const CashReport &report, int side, const QList<int> &payments,
+                      const std::function<bool(int done)> &goOn = {});

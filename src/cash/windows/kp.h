@@ -1,0 +1,53 @@
+#pragma once
+
+#include "cash/dtmkasa.h"
+#include "ui/windows/tlprform.h"
+
+class DBDateTime;
+class DetailsBox;
+class NumberBox;
+class QAction;
+class QLabel;
+class QTabWidget;
+
+/// The items of the current report, each with the payments that it makes.
+class TfrmKP : public TLPRForm {
+public:
+    explicit TfrmKP(QWidget *parent = nullptr);
+
+    // What the window of the reports does with it.
+    std::function<bool(const QKeyEvent &key)> cashKeys; ///< true: done with it
+    std::function<void()> onClosed;
+
+protected:
+    void FormShow() override;
+    void FormActivate() override;
+    void FormClose() override;
+    bool FormKeyDown(QKeyEvent &key) override;
+    void tableMessage(QzTable &table, TableMessage message) override;
+    void FollowRow() override;
+    void UpdateEntryTitle() override;
+    void GridPopupMenuPopup() override;
+    void PrintMenuPopup() override;
+
+private:
+    QWidget *makeHead();
+    QWidget *makeDescription();
+    QWidget *makeCurrencies();
+    QWidget *makePayments();
+    void nameReport();
+    void arrangePayments();
+    void offerDescriptions();
+    bool chooseKind();
+    void payDocuments();
+
+    TdtmKasa &m_cash;
+    NumberBox *m_number;
+    DBDateTime *m_date;
+    QWidget *m_person;
+    QWidget *m_reportCurrency, *m_settlement;
+    DetailsBox *m_payments;
+    QWidget *m_inZloty, *m_inCurrency;
+    QTabWidget *m_pages;
+    int m_arranged = -1; ///< for which currencies the payments' columns stand
+};

@@ -1,0 +1,18 @@
+#include "cash/windows/kpopis.h"
+
+#include "cash/dtmkasa.h"
+#include "ui/controls/icons.h"
+
+TfrmKpOpis::TfrmKpOpis(QWidget *parent) : TLPRForm(parent)
+{
+    setObjectName("frmKpOpis");
+    setWindowTitle("OPISY");
+    setWindowIcon(themeIcon("wallet-open"));
+    HelpTopic = "2004";
+    Table = &dataModule<TdtmKasa>().tblOpis;
+    IniSection = "KPOPis";
+    IniKind = 2;
+    DefaultSearchField = "Opis";
+    LGrid->setColumns({{"Opis", 420}});
+    AddFields({{"&Opis:", "Opis"}});
+}

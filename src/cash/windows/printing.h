@@ -1,0 +1,17 @@
+#pragma once
+
+#include <QString>
+
+class QWidget;
+
+inline constexpr int cashDocument = 750; ///< "Dokument kasowy KP/KW"
+inline constexpr int cashReportDocument = 751; ///< "Raport kasowy/bankowy"
+void registerCashDocuments(); ///< among the documents that are printed from layouts
+
+/// Prints the item on which the module's table stands; asks for the copies. `layout` "" is that of its cash desk.
+void PrintCashDocument(const QString &layout, QWidget *parent);
+
+// For other windows, without a question. They throw "Brak dokumentu o tym identyfikatorze (…)".
+void PrintKpKwById(int item);
+void PrintKpKwByPaymentId(int payment); ///< for firms without cash reports: the payment itself is the document
+void PrintKpKw(int id); ///< an item, or a payment where the firm keeps no cash reports

@@ -1,0 +1,6 @@
+#pragma once
+
+class WindowRegistry;
+
+/// Announces the windows and documents of cash and bank to the program.
+void registerCashWindows(WindowRegistry &windows);

@@ -1,0 +1,53 @@
+#include "ui/controls/datetimeedit.h"
+
+#include "ui/controls/guarded.h"
+#include <QHBoxLayout>
+
+DBTimeEdit::DBTimeEdit(DataSource &source, const QString &field, QWidget *parent)
+    : QTimeEdit(parent), DBControl(static_cast<QWidget &>(*this))
+{
+    setDisplayFormat("HH:mm");
+    connect(this, &QTimeEdit::userTimeChanged, this, [this] { guarded([this] { typed(); }); });
+    bind(&source, field);
+}
+
+void DBTimeEdit::showField(const Field *field)
+{
+    const QSignalBlocker quiet(this);
+    setTime(field ? field->asTime() : QTime(0, 0));
+}
+
+void DBTimeEdit::storeField(Field &field)
+{
+    if (!field.isNull())
+        field = QDateTime(field.asDate(), time());
+}
+
+namespace {
+
+class DayEdit : public QzDBDate {
+public:
+    using QzDBDate::QzDBDate;
+
+protected:
+    void storeField(Field &field) override
+    {
+        const QDate day = date();
+        field.setValue(day.isNull() ? QVariant() : QDateTime(day, field.isNull() ? QTime(0, 0) : field.asTime()));
+    }
+};
+
+} // namespace
+
+DBDateTime::DBDateTime(DataSource &source, const QString &field, QWidget *parent)
+    : QWidget(parent), day(new DayEdit(source, field)), time(new DBTimeEdit(source, field))
+{
+    auto *row = new QHBoxLayout(this);
+    row->setContentsMargins({});
+    row->addWidget(day, 1);
+    row->addWidget(time);
+    time->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    setFocusProxy(day);
+    day->setObjectName(field);
+    time->setObjectName(field + "Czas");
+}
