@@ -49,6 +49,7 @@ private:
     bool chooseKind();
     void toggleItems();
     void hideItems();
+    void importReports();
     void limitFilters();
     void printReport(const QString &layout);
 
@@ -63,6 +64,7 @@ private:
     TdtmKasa &m_cash;
     QAction *m_items;
     QAction *m_close;
+    QAction *m_import;
     NumberBox *m_number;
     QLabel *m_place;
     DBDateTime *m_from, *m_to;

@@ -1,6 +1,7 @@
 #include "cash/windows/kp.h"
 
 #include "base/polish.h"
+#include "cash/statements/windows/importactions.h"
 #include "cash/windows/automatic.h"
 #include "cash/windows/kpopis.h"
 #include "cash/windows/numberbox.h"
@@ -55,6 +56,8 @@ TfrmKP::TfrmKP(QWidget *parent) : TLPRForm(parent), m_cash(dataModule<TdtmKasa>(
     LGrid->setColumns(
         {{"Data", 95, "Data"}, {"Numer", 120}, {"Kontrahent", 190}, {"Opis", 200}, {"SaldoKP", 110, "Saldo"}});
 
+    m_import =
+        AddButton({"document-import", "Import płatności", [this] { importPayments(m_cash.CurrentReport().id, this); }});
     AddEntry({}, makeHead());
     AddEntry({}, makeDescription());
     AddEntry({}, makeCurrencies());
@@ -184,6 +187,8 @@ void TfrmKP::FollowRow()
     m_reportCurrency->setVisible(currencies && (isForeignCurrency(report.currency) || isForeignCurrency(settlement)));
     m_inCurrency->setVisible(currencies && isForeignCurrency(report.currency));
     m_inZloty->setVisible(!m_inCurrency->isVisibleTo(m_inCurrency->parentWidget()));
+    m_import->setText(paymentsImportCaption(report.id));
+    m_import->setToolTip(m_import->text());
     arrangePayments();
     nameReport();
 }
@@ -343,6 +348,10 @@ void TfrmKP::GridPopupMenuPopup()
 {
     TLPRForm::GridPopupMenuPopup();
     GridPopupMenu->addSeparator();
+    addEntry(*GridPopupMenu, m_import->text(), [this] {
+        importPayments(m_cash.CurrentReport().id, this);
+    })->setEnabled(!Table->isEditing());
+    addEntry(*GridPopupMenu, "Określ kontrahenta", [this] { identifyItem(this); })->setEnabled(isItemUnidentified());
     const bool ofBank = m_cash.CurrentReport().ofBank;
     const CashItemKind now = CashItemKind((*Table)["Rodzaj"].asInteger());
     const CashItemKind target = Table->isEmpty() ? now : m_cash.KindToChangeTo();

@@ -42,6 +42,7 @@ private:
     void payDocuments();
 
     TdtmKasa &m_cash;
+    QAction *m_import;
     NumberBox *m_number;
     DBDateTime *m_date;
     QWidget *m_person;
