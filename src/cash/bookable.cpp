@@ -16,12 +16,9 @@ static QString isoDay(QDate date)
 QString bookableCondition(const CashReport &report, const BookablePayments &wanted)
 {
     using enum BookableRange;
-    const int ofReport = report.currency == 0 ? DM().ZlotyId() : report.currency;
-    const int currency = wanted.currency == 0 ? ofReport : wanted.currency;
+    const int currency = report.currency == 0 ? DM().ZlotyId() : report.currency;
     QStringList parts{R"(A."@IDoc"=B."@I" AND coalesce(A."@IKP",0)=0 AND coalesce(A."@IKomp",0)=0)",
                       QString(R"(A."Rodzaj"=%1 AND A."@IWalutaToPay"=%2)").arg(wanted.side).arg(currency)};
-    if (wanted.contractor > 0)
-        parts << QString(R"(A."@IKontrah"=%1)").arg(wanted.contractor);
     if (wanted.range == Paid)
         parts << R"(coalesce(A."Paid",0)<>0)";
     else if (wanted.range != All)

@@ -12,8 +12,6 @@ enum class BookableRange {
 
 struct BookablePayments {
     int side = 0;
-    int contractor = 0; ///< 0: of all
-    int currency = 0; ///< in which they are asked for; 0: that of the report
     BookableRange range = BookableRange::Paid;
     bool ownForm = true; ///< only those in the form of the report's desk
     int form = 0; ///< else in this one; 0: in any

@@ -102,24 +102,9 @@ bool TfrmKpAuto::Book(const QString &caption, int side, const CashReport &report
     return m_booked;
 }
 
-void TfrmKpAuto::ChooseFor(const PayingItem &item, int side, const std::function<void(const QList<int> &)> &take)
-{
-    m_item = item;
-    m_take = take;
-    m_side = side;
-    IniSection = "KpDokumenty";
-    setWindowTitle("PŁATNOŚCI DO ROZLICZENIA");
-    exec();
-}
-
 void TfrmKpAuto::FormShow()
 {
     T_frmQueryForm::FormShow();
-    if (m_item) {
-        DefaultParameters();
-        SetParameter("Range", int(BookableRange::All));
-        SetParameter("OnlyCorrect", false);
-    }
     Highlighted.clear();
     RunQuery();
     showState();
@@ -160,8 +145,6 @@ void TfrmKpAuto::AfterFilterChange()
 BookablePayments TfrmKpAuto::wanted() const
 {
     return {.side = m_side,
-            .contractor = m_item ? m_item->contractor : 0,
-            .currency = m_item ? m_item->money.settlement.key : 0,
             .range = BookableRange(tblU["Range"].asInteger()),
             .ownForm = tblU["OnlyCorrect"].asBoolean(),
             .form = tblU["@IForma"].asInteger(),
@@ -304,11 +287,6 @@ void TfrmKpAuto::btnCloseClick()
         throw Error("Nie wybrano żadnej pozycji. Można wybrać tylko takie pozycje, które zostały wystawione po dacie "
                     "zamknięcia płatności.");
     const int count = int(payments.size());
-    if (m_take) {
-        m_take(payments);
-        close();
-        return;
-    }
     if (count > 1
         && ConfirmMsg("Wybrano " + QString::number(count) + ' ' + AccusativePozycja(count) + ". Kontynuować?")
             != Answer::Yes)

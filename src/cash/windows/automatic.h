@@ -1,7 +1,6 @@
 #pragma once
 
 #include "cash/bookable.h"
-#include "cash/itempayments.h"
 #include "ui/windows/queryform.h"
 
 class PeriodBox;
@@ -15,9 +14,6 @@ public:
 
     /// Shows it for receipts (0) or payouts (1) of that report. Answers whether anything was booked.
     bool Book(const QString &caption, int side, const CashReport &report);
-
-    /// Lets the user choose what an item pays: instalments of its contractor on that side. `take` gets them.
-    void ChooseFor(const PayingItem &item, int side, const std::function<void(const QList<int> &payments)> &take);
 
 protected:
     void FormShow() override;
@@ -41,8 +37,6 @@ private:
 
     CashReport m_report;
     int m_side = 0;
-    std::optional<PayingItem> m_item; ///< for which they are chosen; else each gets one of its own
-    std::function<void(const QList<int> &)> m_take;
     bool m_booked = false;
     PeriodBox *m_due;
     QWidget *m_ofReport, *m_form;

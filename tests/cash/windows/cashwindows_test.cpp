@@ -71,7 +71,7 @@ TEST_F(CashWindows, AReceiptIsTypedInANewReport)
     type("ŻÓŁW");
     press(Qt::Key_Return);
     picture(*items, "cash-item-new");
-    inDialog<TfrmKpAuto>([](TfrmKpAuto &choice) {
+    inDialog<T_frmQueryForm>([](T_frmQueryForm &choice) {
         EXPECT_EQ(choice.Query.recordCount(), 1) << "of this contractor";
         picture(choice, "cash-choose");
         press(Qt::Key_Return);
