@@ -32,7 +32,7 @@ QString joined(const Row &transfer, const char *first, const char *second)
 
 Entry amountOf(Currency amount)
 {
-    return {formatAmount(amount), Qt::AlignRight};
+    return {.text = formatAmount(amount), .alignment = Qt::AlignRight, .style = "white-space: nowrap"};
 }
 
 } // namespace
@@ -61,7 +61,7 @@ Printout collectiveOrder(const QList<Row> &transfers, const QString &account)
     }
     pages.row({{"Razem", Qt::AlignRight, 4}, amountOf(sum)}, true);
     pages.end(Html("<P>Liczba przelewów: <B>") + int(transfers.size()) + "</B><BR>Słownie: <B>"
-              + CurrencyInWords(Words::Zloty, sum)
+              + CurrencyInWords(first["Waluta"].asString() == "PLN" ? Words::Zloty : Words::Hundredths, sum)
               + "</B></P><BR><BR><BR><P ALIGN=RIGHT>..................................................<BR>"
                 "pieczęć i podpis zleceniodawcy</P>");
     return printout;

@@ -244,6 +244,7 @@ void TKPrzelewF::printCollectiveOrder()
     QList<Row> orders = transfersShown(*Table);
     orders.removeIf([&](const Row &order) {
         return order["WP"].asString() != "P" || order["Data"].asDate() != current["Data"].asDate()
+            || order["Waluta"].asString() != current["Waluta"].asString()
             || payerAccountOnPaper(order) != payerAccountOnPaper(current);
     });
     ShowPrintout(collectiveOrder(orders, account));
