@@ -59,7 +59,11 @@ TfrmKasa::TfrmKasa(QWidget *parent) : TLPRForm(parent), m_cash(dataModule<TdtmKa
                        {"Saldo", 110}});
     m_items = AddButton({"view-list-details", "Pozycje (Ctrl+Shift+P)", [this] { toggleItems(); }});
     m_close = AddButton({"object-locked", "Zamknij raport", [this] { m_cash.ToggleClosed(); }});
-    m_import = AddButton({"document-import", "Import z programu", [this] { importReports(); }});
+    m_import = AddButton({.icon = "document-import",
+                          .hint = "Import z programu",
+                          .click = [this] { importReports(); },
+                          .always = true, // also the first ones
+                          .onEntry = false});
     AddEntry({}, makeEntry());
     AddEntry({}, makePages());
 

@@ -57,8 +57,11 @@ TfrmKP::TfrmKP(QWidget *parent) : TLPRForm(parent), m_cash(dataModule<TdtmKasa>(
     LGrid->setColumns(
         {{"Data", 95, "Data"}, {"Numer", 120}, {"Kontrahent", 190}, {"Opis", 200}, {"SaldoKP", 110, "Saldo"}});
 
-    m_import =
-        AddButton({"document-import", "Import płatności", [this] { importPayments(m_cash.CurrentReport().id, this); }});
+    m_import = AddButton({.icon = "document-import",
+                          .hint = "Import płatności",
+                          .click = [this] { importPayments(m_cash.CurrentReport().id, this); },
+                          .always = true, // also into a report without items
+                          .onEntry = false});
     AddEntry({}, makeHead());
     AddEntry({}, makeDescription());
     AddEntry({}, makeCurrencies());
