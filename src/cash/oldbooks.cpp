@@ -1,0 +1,76 @@
+#include "cash/oldbooks.h"
+
+#include "cash/balances.h"
+#include "cash/dtmkasa.h"
+#include "core/progress.h"
+#include "core/session.h"
+#include "core/settings.h"
+#include "core/typedrows.h"
+#include "data/dm.h"
+
+static constexpr auto doneKey = u"CheckKOW";
+
+static void fillColumns()
+{
+    const QVariantList zloty{DM().ZlotyId()};
+    database().exec(
+        R"(UPDATE firm."KASA" SET "@IWaluta"=(SELECT "@IWaluta" FROM bin."BANKACC" a WHERE a."@I"="@IBankAcc")
+                       WHERE coalesce("@IWaluta",0)=0 AND "@IBankAcc">0)");
+    database().exec(R"(UPDATE firm."KASA" SET "@IWaluta"=(SELECT "@IWaluta" FROM firm."DOCTYPE" d WHERE d."@I"="@IKasa")
+                       WHERE coalesce("@IWaluta",0)=0 AND "@IKasa">0)");
+    database().exec(R"(UPDATE firm."KASA" SET "@IWaluta"=?1 WHERE coalesce("@IWaluta",0)=0)", zloty);
+    database().exec(R"(UPDATE firm."KP" SET "Kurs"=1 WHERE "Kurs" IS NULL)");
+    database().exec(R"(UPDATE firm."KP" SET "RodzajKonta"="Rodzaj" WHERE "RodzajKonta" IS NULL)");
+    database().exec(R"(UPDATE firm."KP" SET "KasaRodzaj"=(SELECT r."Rodzaj" FROM firm."KASA" r WHERE r."@I"="@IKB")
+                       WHERE "KasaRodzaj" IS NULL)");
+    database().exec(R"(UPDATE firm."KP" SET "@IWalutaR"=(SELECT r."@IWaluta" FROM firm."KASA" r WHERE r."@I"="@IKB")
+                       WHERE coalesce("@IWalutaR",0)=0)");
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Kurs"=1 WHERE "@IKP">0 AND "Kurs" IS NULL)");
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "PaidWaluta"="Paid" WHERE "@IKP">0 AND "PaidWaluta" IS NULL)");
+    for (const auto &[id, kind, ofBank, number, pattern, text] : rowsOf<int, int, int, int, QString, QString>(
+             R"(SELECT "@I","Rodzaj","KasaRodzaj","@Nr","@Uklad","@NrInny" FROM firm."KP" WHERE "NumerKp" IS NULL)"))
+        if (const bool counted = ofBank != 1 && kind != int(CashItemKind::Other); !counted || number > 0)
+            UpdateRow("KP", id, {{"NumerKp", counted ? documentNumber(pattern, number) : text}});
+}
+
+/// An item whose payments were lost has its turnover as one.
+static void addLostPayments()
+{
+    for (const auto &[id, number, date, contractor, received, paid] :
+         rowsOf<int, QString, QDate, int, Currency, Currency>(
+             R"(SELECT i."@I",i."NumerKp",i."Data",i."@IKontrah",i."Obrot_WN",i."Obrot_MA" FROM firm."KP" i
+                WHERE (coalesce(i."Obrot_WN",0)<>0 OR coalesce(i."Obrot_MA",0)<>0)
+                  AND NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" p WHERE p."@IKP"=i."@I"))"))
+        for (const auto &[side, amount] : {std::pair{0, received}, {1, paid}})
+            if (!amount.isZero())
+                InsertRow("PLATNOSC",
+                          {{"@IKP", id},
+                           {"KP", number.left(25)},
+                           {"Data", date},
+                           {"@IKontrah", contractor == 0 ? QVariant() : contractor},
+                           {"Rodzaj", side},
+                           {"Paid", QVariant::fromValue(amount)},
+                           {"PaidWaluta", QVariant::fromValue(amount)},
+                           {"Kurs", 1}});
+}
+
+void settleOldCashBooks()
+{
+    const QString section = session().firm().section();
+    if (session().firm().number == 0 || ProgIniReadBool(section, doneKey))
+        return;
+    const auto reports = rowsOf<int>(R"(SELECT "@I" FROM firm."KASA" ORDER BY "Od","@I")");
+    if (!reports.empty()) {
+        Progress progress(100, int(reports.size()), "Aktualizowanie danych", "KASA - obroty i salda",
+                          Progress::NoBreak);
+        Transaction together(database(), database().firmFolder());
+        fillColumns();
+        addLostPayments();
+        for (const auto &[report] : reports) {
+            settleReport(report);
+            progress.step();
+        }
+        together.commit();
+    }
+    ProgIniWriteBool(section, doneKey, true);
+}
