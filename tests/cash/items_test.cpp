@@ -1,3 +1,4 @@
+#include "cash/bookable.h"
 #include "cash/cashfixture.h"
 #include "core/program.h"
 #include "core/settings.h"
@@ -147,6 +148,30 @@ TEST_F(CashTest, AReportTakesAFreePeriod)
     EXPECT_EQ(user.take(), "W Nie można zmienić daty. Pierwsza pozycja tego dokumentu jest z 13-01-2013.");
     EXPECT_THROW(cash.tblKasa["@IKasa"] = 0, Error) << "it has items";
     cash.tblKasa.cancel();
+}
+
+TEST_F(CashTest, APaymentInTheLedgerGetsItsReceiptInOneStep)
+{
+    const int asked = invoice(Sale, "FV 1", "ŻÓŁW", 100), byHand = invoice(Sale, "FV 2", "ŻÓŁW", 50);
+    payments.ChangePayments(payments.DocumentOf(byHand), [&](const Payments &rows) {
+        return payInstalment(rows, byHand, 50, {1}, {2013, 1, 7}, payments.CashFormId());
+    });
+    EXPECT_THROW(IssueCashDocument(asked), Error) << "no report covers the day";
+    report(7, 31);
+    IssueCashDocument(asked);
+    IssueCashDocument(byHand);
+    EXPECT_EQ(items(), "KP 1 1 10 ŻÓŁW 100 0 1\nKP 2 1 07 ŻÓŁW 50 0 1");
+    EXPECT_EQ(documents(), "FV 1 0 X\nFV 2 0 X");
+    EXPECT_THROW(IssueCashDocument(asked), Error) << "it has one";
+}
+
+TEST(DueWeeks, RunFromMondayToSunday)
+{
+    const QDate sunday(2013, 1, 13), monday(2013, 1, 14);
+    EXPECT_EQ(dueDays(DueWeek::This, sunday), std::pair(QDate(2013, 1, 7), sunday));
+    EXPECT_EQ(dueDays(DueWeek::This, monday), std::pair(monday, QDate(2013, 1, 20)));
+    EXPECT_EQ(dueDays(DueWeek::OneAgo, monday), std::pair(QDate(2013, 1, 7), sunday));
+    EXPECT_EQ(dueDays(DueWeek::Earlier, monday), std::pair(QDate(), QDate(2012, 12, 16)));
 }
 
 TEST_F(CashTest, BooksOfEarlierVersionsAreCompletedOnce)
