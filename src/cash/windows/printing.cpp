@@ -160,8 +160,9 @@ protected:
             R"(<H2 align="center">#RK_Tytuł# nr #KB_Numer#</H2>)",
             R"(<P align="center">za okres od #KB_DataOdStr# do #KB_DataDoStr#</P>)",
             R"(<TABLE width="100%" border="1" cellspacing="0" cellpadding="3">)",
-            R"(  <TR #bgJasny# align="center"><TD>Lp</TD><TD>Data</TD><TD>Dokument</TD><TD>Kontrahent</TD><TD>Treść</TD>)"
-            "<TD>Przychód</TD><TD>Rozchód</TD></TR>",
+            R"(  <TR #bgJasny# align="center"><TD width="4%">Lp</TD><TD width="11%">Data</TD><TD width="13%">Dokument</TD>)"
+            R"(<TD width="18%">Kontrahent</TD><TD width="30%">Treść</TD>)"
+            R"(<TD width="12%">Przychód</TD><TD width="12%">Rozchód</TD></TR>)",
             "  #LOOP KB - pozycje#",
             R"(  <TR valign="top"><TD align="right">#Lp#</TD><TD>#KBP_DataStr#</TD><TD>#KBP_Numer#</TD>)"
             R"(<TD>#KBP_Kontrahent#</TD><TD>#KBP_Opis#</TD><TD align="right">#KBP_Obrot_WN#</TD>)"
