@@ -221,8 +221,8 @@ void Writer::registeredInsurance(const Row &owner)
 {
     const int month = m_options.year * 12 + m_options.month;
     const QList<QVariantList> rows = database().select(
-        R"(SELECT "Typ","Rok","Mc",coalesce("ToPay",0),coalesce("Paid",0) FROM bin."ZUSOWNER"
-           WHERE "@IOwner"=?1 AND "Rodzaj"=?2 AND "Rok"*12+"Mc">=?3 AND "Rok"*12+"Mc"<=?4 ORDER BY "Typ","Rok","Mc","@I")",
+        R"(SELECT "Typ","Rok","MC",coalesce("ToPay",0),coalesce("Paid",0) FROM bin."ZUSOWNER"
+           WHERE "@IOwner"=?1 AND "Rodzaj"=?2 AND "Rok"*12+"MC">=?3 AND "Rok"*12+"MC"<=?4 ORDER BY "Typ","Rok","MC","@I")",
         {owner["@I"].value(), int(Due), m_options.withoutArrears ? month : 0, month});
     if (rows.isEmpty()) {
         m_note.missing << subject + "nie ma naliczonej składki ZUS" + notClosed;
