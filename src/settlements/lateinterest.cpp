@@ -55,6 +55,14 @@ void CheckOdsetki(int document, int payment)
         known->payments << payment;
 }
 
+void CheckOdsetki(const QList<int> &payments)
+{
+    const InterestAskedLater together;
+    for (const int payment : payments)
+        CheckOdsetki(database().value(R"(SELECT "@IDoc" FROM firm."PLATNOSC" WHERE "@I"=?1)", {payment}).toInt(),
+                     payment);
+}
+
 InterestAskedLater::InterestAskedLater() : m_before(std::exchange(current, this))
 {
 }

@@ -7,6 +7,7 @@
 /// bear, and offers an interest note. Only with debt collection on, from the firm's least interest on, and without what
 /// was set off or is in a note already. It asks, so the transaction has to be over.
 void CheckOdsetki(int document, int payment);
+void CheckOdsetki(const QList<int> &payments); ///< the same for all their documents, each asked about once
 
 /// While it lives, these questions wait; at its end each document is asked about once. For a series of bookings.
 class InterestAskedLater {

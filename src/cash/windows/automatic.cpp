@@ -11,6 +11,7 @@
 #include "core/typedrows.h"
 #include "data/currencies.h"
 #include "data/dm.h"
+#include "settlements/lateinterest.h"
 #include "ui/controls/choicebox.h"
 
 #include "ui/controls/dbcontrols.h"
@@ -291,13 +292,16 @@ void TfrmKpAuto::btnCloseClick()
         && ConfirmMsg("Wybrano " + QString::number(count) + ' ' + AccusativePozycja(count) + ". Kontynuować?")
             != Answer::Yes)
         return;
-    Progress progress(2, count, "Automatyczne KP/KW", "Wprowadzanie");
-    m_booked = BookAutomatically(m_report, m_side, payments,
-                                 [&](int done) {
-                                     progress.setPosition(done);
-                                     return !progress.broken();
-                                 })
-        > 0;
+    int booked = 0;
+    {
+        Progress progress(2, count, "Automatyczne KP/KW", "Wprowadzanie");
+        booked = BookAutomatically(m_report, m_side, payments, [&](int done) {
+            progress.setPosition(done);
+            return !progress.broken();
+        });
+    }
+    m_booked = booked > 0;
+    CheckOdsetki(payments.mid(0, booked));
     close();
 }
 

@@ -87,15 +87,20 @@ TEST_F(CashWindows, AReceiptIsTypedInANewReport)
     picture(*items, "cash-items");
 }
 
-/// Payments that the bookkeeper entered in the ledger get their receipts at once.
+/// Payments that the bookkeeper entered in the ledger get their receipts at once, and he hears of the late one.
 TEST_F(CashWindows, PaymentsAreBookedAutomatically)
 {
+    database().exec(R"(UPDATE bin."FIRM" SET "WindykacjaWlaczona"=1)");
+    database().exec(R"(DELETE FROM bin."ODSETKI")");
+    database().exec(R"(INSERT INTO bin."ODSETKI"("@I","Od","Do","Wartość %","@Rodzaj")
+                       VALUES(1,'2000-01-01','2020-12-31',13,0))");
     const int byHand = invoice(EntryKind::Sale, "FV 8", "ŻÓŁW", 200),
               other = invoice(EntryKind::Sale, "FV 9", "JEŻ", 50);
     for (const int payment : {byHand, other})
         payments.ChangePayments(payments.DocumentOf(payment), [&](const Payments &rows) {
             return payInstalment(rows, payment, rows.front().toPay.foreign, {1}, {2013, 1, 10}, payments.CashFormId());
         });
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Termin"='2012-10-02' WHERE "@I"=?1)", {byHand});
     report(1, 31);
     window.ShowItems();
     TLForm *items = this->items();
@@ -105,10 +110,13 @@ TEST_F(CashWindows, PaymentsAreBookedAutomatically)
         picture(automatic, "cash-automatic");
         automatic.HighlightCommand('A');
         user.answer(Answer::Yes);
+        user.answer(Answer::No);
         press(Qt::Key_Return);
     });
     insert(*items, "A");
-    EXPECT_EQ(user.take(), "? Wybrano 2 pozycje. Kontynuować?");
+    EXPECT_EQ(user.take(),
+              "? Wybrano 2 pozycje. Kontynuować?\n? Dokument FV 8 zapłacono 100 dni po terminie. "
+              "Odsetki: 7,12 zł. Wystawić notę odsetkową?");
     EXPECT_EQ(this->CashTest::items(), "KP 1 1 10 ŻÓŁW 200 0 1\nKP 2 1 10 JEŻ 50 0 1");
     EXPECT_EQ(reports(), "1 250 250");
     EXPECT_EQ(countBookable(cash.CurrentReport(), 0), 0);
