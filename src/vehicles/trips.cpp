@@ -20,6 +20,8 @@ void VehicleRecords::bindTrips()
     tblPrzej["Dlugosc"].onChange += [this](Field &) { readingFollows(); };
     tblPrzej["StanPo"].onChange += [this](Field &) { readingTyped(); };
     tblPrzej["StanPrzed"].onChange += [this](const Field &before) {
+        if (tblPrzej["Dlugosc"].asFloat() == 0) // the reading after the trip was typed first
+            readingTyped();
         const bool doubtful = provesVat() && tblPrzej["StanPo"].asFloat() > 0 && contradictsReadings();
         FieldNote(before, doubtful ? otherLength : "");
     };
@@ -87,9 +89,10 @@ void VehicleRecords::readingFollows()
     tblPrzej["StanPo"] = tblPrzej["StanPrzed"].asFloat() + tblPrzej["Dlugosc"].asFloat();
 }
 
+/// One reading alone tells no length: it would be all that the car has ever driven.
 void VehicleRecords::readingTyped()
 {
-    if (!m_readingFollows && !tblPrzej["StanPo"].isNull())
+    if (!m_readingFollows && !tblPrzej["StanPrzed"].isNull() && !tblPrzej["StanPo"].isNull())
         tblPrzej["Dlugosc"] = kilometresBetween(tblPrzej["StanPrzed"].asFloat(), tblPrzej["StanPo"].asFloat());
 }
 

@@ -102,8 +102,9 @@ TEST_F(Vehicles, AnOdometerTellsTheLengthOfATripAndTheReverse)
     trips.append();
     trips["Data"] = day("1.4.2014");
     trips["Trasa"] = "Łódź";
-    trips["StanPrzed"] = 12345;
     trips["StanPo"] = 12400.4;
+    EXPECT_TRUE(trips["Dlugosc"].isNull()) << "nor is the trip worth what the car has driven in its life";
+    trips["StanPrzed"] = 12345;
     EXPECT_EQ(trips["Dlugosc"].asInteger(), 55);
     EXPECT_EQ(trips["StanPo"].asFloat(), 12400);
     EXPECT_EQ(trips["Wartosc"].asCurrency(), 45.97_zl);

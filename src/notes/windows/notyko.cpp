@@ -34,7 +34,7 @@ TNotyKoF::TNotyKoF(QWidget *parent)
     DocumentWindowCode = "NK";
     StatementsOffered = true;
     ListWidth = 760;
-    LGrid->setColumns({{"Data", 100}, {"Numer", 110}, {"DataDoc", 90}, {"NumerDoc", 150}, {"Dane", 260}});
+    LGrid->setColumns({{"Data", 100, "Data"}, {"Numer", 110}, {"DataDoc", 90}, {"NumerDoc", 150}, {"Dane", 260}});
     makeSettings();
 
     const auto party = [this](const QString &title, QList<QWidget *> controls) {
