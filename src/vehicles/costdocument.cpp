@@ -78,6 +78,22 @@ bool MayBookCosts(const VehicleRecords &records)
     return closed.isNull() || closed < monthOf(row).LastDayDate();
 }
 
+QStringList MonthsLeftBehind(const VehicleRecords &records)
+{
+    const QzTable &row = records.tblKosztPrzeb;
+    const int year = row["Rok"].asInteger();
+    const QDate closed = records.VehicleClosedDate(year);
+    QStringList months;
+    for (const QVariantList &earlier :
+         database().select(R"(SELECT "Miesiac" FROM firm."KOSPRZEB" WHERE "@ISamochodu"=?1 AND "Rok"=?2
+                              AND "Miesiac"<?3 AND coalesce("Koszty",0)<>0 AND coalesce("@IDowodu",0)=0
+                              AND "Nr Dowodu" IS NULL ORDER BY "Miesiac")",
+                           {row["@ISamochodu"].value(), year, row["Miesiac"].value()}))
+        if (const int month = earlier[0].toInt(); closed.isNull() || closed < TRokMiesiac{year, month}.LastDayDate())
+            months << MonthName(month);
+    return months;
+}
+
 int BookCosts(VehicleRecords &records)
 {
     QzTable &row = records.tblKosztPrzeb;

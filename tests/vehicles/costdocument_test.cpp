@@ -38,12 +38,15 @@ TEST_F(CostDocuments, HoldTheCostOfTheirMonth)
     trip("14.1.2014", 400);
     trip("11.2.2014", 500);
     invoice("20.1.2014", "500");
+    standOn(2);
+    EXPECT_EQ(MonthsLeftBehind(records), QStringList("Styczeń")) << "its cost would be lost";
     standOn(1);
     ASSERT_TRUE(MayBookCosts(records));
     BookCosts(records);
     EXPECT_EQ(months["Nr Dowodu"].asString(), "1/2014");
     EXPECT_FALSE(MayBookCosts(records));
     standOn(2);
+    EXPECT_EQ(MonthsLeftBehind(records), QStringList());
     const int document = BookCosts(records);
     standOn(3);
     EXPECT_FALSE(MayBookCosts(records)) << "it costs nothing";

@@ -3,11 +3,13 @@
 #include "base/polish.h"
 #include "core/messages.h"
 #include "core/session.h"
+#include "data/dm.h"
 #include "internal/ksdm.h"
 #include "internal/windows/dw.h"
 #include "ui/controls/amountsblock.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/dbcontrols.h"
+#include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
 #include "vehicles/costdocument.h"
@@ -34,6 +36,7 @@ TfrmKosztyPrzeb::TfrmKosztyPrzeb(QWidget *parent)
                        {"RachunkiN", 150},
                        {"KosztyN", 150},
                        {"Nr Dowodu", 90}});
+    LGrid->changeColumn("Miesiac", [](GridColumn &column) { column.alignment = Qt::AlignLeft; });
     m_document =
         AddButton({.icon = "document-new", .hint = "Utwórz dowód wewnętrzny", .click = [this] { showDocument(); }});
     AddEntry("Okres:", shownField(Source, "Okres"));
@@ -45,6 +48,17 @@ TfrmKosztyPrzeb::TfrmKosztyPrzeb(QWidget *parent)
                            {"&Koszty", {"Koszty", "=KosztyN"}}}));
 }
 
+/// Where the firm keeps full accounts, the document is a booking voucher.
+void TfrmKosztyPrzeb::FormShow()
+{
+    const bool voucher = DM().IsFullAccounting();
+    IniSection = voucher ? "KosztySamFK" : "KosztySam";
+    m_document->setToolTip(voucher ? "Utwórz dekret (PK)" : "Utwórz dowód wewnętrzny");
+    setLabel(*Fields().control("Nr Dowodu"), voucher ? "&Nr dekretu:" : "&Nr dowodu:");
+    LGrid->changeColumn("Nr Dowodu", [=](GridColumn &column) { column.title = voucher ? "Nr dekretu" : "Nr dowodu"; });
+    VehicleRecordWindow::FormShow();
+}
+
 // --- The internal document
 
 bool TfrmKosztyPrzeb::mayShowDocument() const
@@ -52,14 +66,23 @@ bool TfrmKosztyPrzeb::mayShowDocument() const
     return Table->active() && !Table->isEmpty() && !Table->isEditing() && (hasDocument() || MayBookCosts(m_records));
 }
 
+/// Months are booked in their order: who leaves one out loses its cost.
+bool TfrmKosztyPrzeb::confirmsNewDocument(const QString &month) const
+{
+    QString question = "Utworzyć dowód wewnętrzny z kosztami za miesiąc " + month + "?";
+    const QStringList left = MonthsLeftBehind(m_records);
+    if (!left.isEmpty())
+        question += "\r\rKoszty za wcześniejsze miesiące (" + left.join(", ")
+            + ") nie mają jeszcze dowodu i potem nie będzie można go utworzyć.";
+    return ConfirmMsg(question, Buttons::YesNo, left.isEmpty() ? Answer::Yes : Answer::No) == Answer::Yes;
+}
+
 /// Makes it when there is none yet.
 void TfrmKosztyPrzeb::showDocument()
 {
     const QString month = PolishUpperCase((*Table)["Okres"].asString());
     const bool isNew = !hasDocument();
-    if (isNew
-        && ConfirmMsg("Utworzyć dowód wewnętrzny z kosztami za miesiąc " + month + "?", Buttons::YesNo, Answer::Yes)
-            != Answer::Yes)
+    if (isNew && !confirmsNewDocument(month))
         return;
     const int document = isNew ? BookCosts(m_records) : (*Table)["@IDowodu"].asInteger();
     FollowRow();
@@ -76,7 +99,9 @@ void TfrmKosztyPrzeb::GridPopupMenuPopup()
 {
     VehicleRecordWindow::GridPopupMenuPopup();
     GridPopupMenu->addSeparator();
-    addEntry(*GridPopupMenu, "Dowód wewnętrzny", [this] { showDocument(); })->setEnabled(mayShowDocument());
+    addEntry(*GridPopupMenu, DM().IsFullAccounting() ? "Dekret (PK)" : "Dowód wewnętrzny", [this] {
+        showDocument();
+    })->setEnabled(mayShowDocument());
 }
 
 // --- The list

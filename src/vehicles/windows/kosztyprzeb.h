@@ -8,6 +8,7 @@ public:
     explicit TfrmKosztyPrzeb(QWidget *parent = nullptr);
 
 protected:
+    void FormShow() override;
     void SetDate() override;
     void AfterCallStatus() override;
     void FollowRow() override;
@@ -18,6 +19,7 @@ protected:
 private:
     bool hasDocument() const { return (*Table)["@IDowodu"].asInteger() > 0; }
     bool mayShowDocument() const; ///< it is there or can be made
+    bool confirmsNewDocument(const QString &month) const;
     void showDocument();
 
     QAction *m_document;
