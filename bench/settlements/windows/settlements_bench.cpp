@@ -1,4 +1,4 @@
-#include "limits.h"
+#include "../../limits.h"
 #include "settlements/receivables.h"
 #include "settlements/windows/rozrach.h"
 #include "settlements/windows/windykacja.h"
@@ -30,6 +30,8 @@ struct Office {
 template <class Window> void open(benchmark::State &state, Window &window)
 {
     constexpr double longest = 200;
+    window.show(); // the program has its icons and fonts by then
+    window.close();
     double best = 1e9;
     for (auto _ : state) {
         QElapsedTimer timer;
@@ -52,6 +54,16 @@ void OpenDebts(benchmark::State &state)
     open(state, window);
 }
 BENCHMARK(OpenDebts)->Unit(benchmark::kMillisecond);
+
+/// The same where nobody has paid: half of them are receivables.
+void OpenDebtsOfAll(benchmark::State &state)
+{
+    const Office office;
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=NULL,"PaidWaluta"=NULL,"Data"=NULL,"@IKP"=NULL)");
+    TfrmWindykacja window;
+    open(state, window);
+}
+BENCHMARK(OpenDebtsOfAll)->Unit(benchmark::kMillisecond);
 
 void OpenContractor(benchmark::State &state)
 {
