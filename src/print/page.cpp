@@ -62,14 +62,19 @@ void Page::cell(const Cell &cell, const Html &content)
     line(Html("    ") + tag(cell) + content + "</TD>");
 }
 
+void writePageFile(const QString &path, const QString &html)
+{
+    QFile file(path);
+    const QByteArray bytes = pageBytes(html);
+    if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.flush())
+        throw Error(ErrorKind::FileError, "Nie można zapisać strony wydruku: " + systemReason(file.errorString()));
+}
+
 QString Page::save()
 {
     line("</BODY>");
     line("</HTML>");
-    QFile file(m_page.file); // in the printout's own folder: nobody reads it before it is listed
-    const QByteArray bytes = pageBytes(m_text);
-    if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.flush())
-        throw Error(ErrorKind::FileError, "Nie można zapisać strony wydruku: " + systemReason(file.errorString()));
+    writePageFile(m_page.file, m_text);
     std::vector<PrintoutPage> &pages = m_printout.document(m_document).pages;
     const auto same = std::find_if(pages.begin(), pages.end(), [this](auto &page) { return page.file == m_page.file; });
     if (same == pages.end())

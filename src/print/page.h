@@ -50,3 +50,5 @@ Html div(const char *css, const Html &text);
 
 /// Windows-1250 bytes; what that page lacks becomes a character reference ("&#8594;"), which pages show all the same.
 QByteArray pageBytes(const QString &html);
+/// Writes a page into its printout's own folder, where nobody reads it before it is listed: no wait for the disk.
+void writePageFile(const QString &path, const QString &html);

@@ -218,7 +218,7 @@ Printout TdtmPisma::Print(const QList<int> &letters)
     constexpr int series = 774;
     tblPisma.EnsureOpen();
     tblPismaPoz.EnsureOpen();
-    const PositionKept position(tblPisma);
+    const FilteredMeanwhile all(tblPisma, {});
     std::optional<Printout> printout;
     Progress progress(20, int(letters.size()), "Seryjny wydruk dokumentów", "Przygotowanie");
     for (const int key : letters) {

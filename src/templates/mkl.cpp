@@ -218,7 +218,7 @@ PrintoutDocument &TMKL::AddTo(Printout &printout, const Layout &layout, const Da
     PrintoutDocument &document = printout.document(printout.addDocument(name));
     for (const QString &page : std::as_const(written)) {
         const QString file = printout.pageFile(m_prefix, number + document.number - 1, int(document.pages.size()) + 1);
-        replaceFile(file, pageBytes(page));
+        writePageFile(file, page);
         document.pages.push_back({file, title, {}});
     }
     return document;

@@ -1,7 +1,10 @@
 #include "settlements/receivables.h"
 
+#include "base/codepages.h"
 #include "ledger/booksfixture.h"
+#include "print/html.h"
 #include "vat/vatdeclarations.h"
+#include <QFile>
 
 namespace {
 
@@ -83,6 +86,42 @@ TEST_F(ReceivablesTest, BadDebtsAreThoseWhoseVatIsCorrected)
     const BadDebtOptions costs{.from = {2014, 2, 1}, .to = {2014, 2, 28}, .vat = false, .costs = true};
     ASSERT_EQ(badDebts(costs).size(), 1u);
     EXPECT_EQ(badDebts(costs)[0].daysSinceEntry, 57);
+}
+
+/// A page without its tags, and as a file where pictures are wanted.
+QString textOf(const Printout &printout, const char *name)
+{
+    const QString page = printout.firstFile(), folder = qEnvironmentVariable("LIDVAR_PICTURES");
+    if (!folder.isEmpty())
+        QFile::copy(page, folder + '/' + name + ".htm");
+    QFile file(page);
+    EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+    return plainText(decodeWin1250(file.readAll())).simplified().replace(QChar(QChar::Nbsp), ' ');
+}
+
+TEST_F(ReceivablesTest, OnPaperSayWhatTheyList)
+{
+    add(EntryKind::Sale, {2014, 1, 2}, 1000);
+    add(EntryKind::Sale, {2014, 3, 10}, 200);
+    add(EntryKind::Purchase, {2014, 2, 3}, 500);
+    using enum Options::Order;
+    const QDate day(2014, 3, 31);
+    const QString aged = textOf(ReceivablesPages({.order = ByDaysLate, .day = day}), "ageing");
+    EXPECT_TRUE(aged.contains("Zestawienie należności na dzień 31-03-2014")) << aged.toStdString();
+    EXPECT_TRUE(aged.contains("Razem 246,00 1 230,00 1 476,00") || aged.contains("1 476,00")) << aged.toStdString();
+
+    const QString byContractor =
+        textOf(ReceivablesPages({.order = ByContractor, .sides = Options::Both, .which = Options::Overdue, .day = day}),
+               "contractors");
+    EXPECT_TRUE(byContractor.contains("Należności i zobowiązania przeterminowane wg kontrahentów"))
+        << byContractor.toStdString();
+    EXPECT_TRUE(byContractor.contains("Razem 861,00")) << byContractor.toStdString(); // 1230.00 + 246.00 - 615.00
+    EXPECT_TRUE(textOf(ReceivablesPages({.order = ByDueDate, .sides = Options::Liabilities, .day = day}), "dates")
+                    .contains("Zobowiązania wg terminu płatności"));
+
+    const QString bad = textOf(BadDebtPages({.from = {2014, 6, 1}, .to = {2014, 7, 31}, .costs = true}), "baddebts");
+    EXPECT_TRUE(bad.contains("Złe długi za okres od 01-06-2014 do 31-07-2014")) << bad.toStdString();
+    EXPECT_TRUE(bad.contains("VAT - Zakup oraz PIT, \"Dni po terminie\" oraz")) << bad.toStdString();
 }
 
 } // namespace

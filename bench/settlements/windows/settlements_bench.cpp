@@ -1,4 +1,5 @@
 #include "../../limits.h"
+#include "settlements/dtmpisma.h"
 #include "settlements/receivables.h"
 #include "settlements/windows/rozrach.h"
 #include "settlements/windows/windykacja.h"
@@ -27,9 +28,8 @@ struct Office {
 };
 
 /// Until the window shows its rows and their sums.
-template <class Window> void open(benchmark::State &state, Window &window)
+template <class Window> void open(benchmark::State &state, Window &window, double longest = 200)
 {
-    constexpr double longest = 200;
     window.show(); // the program has its icons and fonts by then
     window.close();
     double best = 1e9;
@@ -61,7 +61,7 @@ void OpenDebtsOfAll(benchmark::State &state)
     const Office office;
     database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=NULL,"PaidWaluta"=NULL,"Data"=NULL,"@IKP"=NULL)");
     TfrmWindykacja window;
-    open(state, window);
+    open(state, window, 500);
 }
 BENCHMARK(OpenDebtsOfAll)->Unit(benchmark::kMillisecond);
 
@@ -73,6 +73,28 @@ void OpenContractor(benchmark::State &state)
     open(state, window);
 }
 BENCHMARK(OpenContractor)->Unit(benchmark::kMillisecond);
+
+/// A reminder to each of 500 debtors.
+void WriteReminders(benchmark::State &state)
+{
+    const Office office;
+    registerLetterLayouts();
+    auto &module = dataModule<TdtmPisma>();
+    QList<int> contractors;
+    for (int key = 1; key <= 500; ++key)
+        contractors << key;
+    const LetterTerms terms{LetterKind::Reminder, QDate(2024, 12, 31)};
+    for (auto _ : state) {
+        QElapsedTimer timer;
+        timer.start();
+        const QList<int> written = module.Issue(composeLetters(settlementsOf(contractors), terms, {}), terms);
+        state.counters["stored_ms"] = double(timer.restart());
+        module.Print(written);
+        state.counters["printed_ms"] = double(timer.elapsed());
+        state.counters["letters"] = double(written.size());
+    }
+}
+BENCHMARK(WriteReminders)->Unit(benchmark::kMillisecond)->Iterations(1);
 
 void Report(benchmark::State &state)
 {

@@ -1,11 +1,14 @@
+#include "base/formats.h"
 #include "ledger/booksfixture.h"
 #include "settlements/dtmpisma.h"
+#include "settlements/receivables.h"
 #include "settlements/windows/pisma.h"
 #include "settlements/windows/rozrach.h"
 #include "settlements/windows/windykacja.h"
 #include "support/rows.h"
 #include "support/windows.h"
 #include "ui/dialogs/paneldialog.h"
+#include <QLabel>
 #include <QMenu>
 
 namespace {
@@ -50,6 +53,13 @@ TEST_F(SettlementWindows, SettlementsAreSetOffByKeyboard)
     picture(window, "rozrach");
     EXPECT_EQ(column(window.Query, "NrDokumentu"), (QStringList{"FV 1", "FV 3", "FV 2"})); // by due date
     EXPECT_TRUE(window.windowTitle().contains("JEŻ"));
+    Currency balance;
+    for (const OpenInstalment &row : openInstalments({.sides = ReceivablesOptions::Both, .day = WorkingDate()}))
+        balance += row.amount;
+    const auto labels = window.findChildren<QLabel *>();
+    EXPECT_TRUE(std::ranges::any_of(
+        labels, [&](const QLabel *label) { return label->text().endsWith("Saldo " + formatAmount(balance)); }))
+        << "the report says " << balance.toString().toStdString();
 
     press(Qt::Key_Down, Qt::ShiftModifier); // marks the first, then the second
     press(Qt::Key_Down, Qt::ShiftModifier);
