@@ -88,9 +88,26 @@ Row like(int sample, std::initializer_list<std::pair<const char *, QVariant>> va
 
 TEST(BankFiles, HoldWhatBanksExpectByteForByte)
 {
-    for (const char *name :
-         {"BNP Paribas Bank.txt", "BZWBK24.txt", "DB-Direct.txt", "GBPZ.txt", "Goniec.txt", "Heuthes-Baset.txt",
-          "Multicash-Eliksir.pli", "VideoTEL.imp", "Zorba PKO BP.txt", "defCOM.txt"}) {
+    for (const char *name : {"BGŻ.txt",
+                             "BNP Paribas Bank.txt",
+                             "BZWBK24.txt",
+                             "Bank Spółdzielczy.txt",
+                             "Citibank.txt",
+                             "DB-Direct.txt",
+                             "GBPZ.txt",
+                             "Getin Bank.txt",
+                             "Goniec.txt",
+                             "Heuthes-Baset.txt",
+                             "KB24.txt",
+                             "Minibank24.txt",
+                             "Multicash-Eliksir.pli",
+                             "Netbank.txt",
+                             "Przelew KB.txt",
+                             "Sezam BPH.txt",
+                             "VideoTEL.imp",
+                             "Zorba PKO BP.txt",
+                             "defCOM.txt",
+                             "e-Integrum.txt"}) {
         QString system = QString(name).section(u'.', 0, 0);
         if (system.startsWith("Multicash"))
             system.replace(u'-', u'/');
