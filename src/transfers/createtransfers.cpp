@@ -195,6 +195,17 @@ void CreateLedgerTransfer(const TPrzelZwyklyRec &payment)
     Orders(session().firm().number).replace({}, {values});
 }
 
+QDate preparedOn(const TPrzelZwyklyRec &payment)
+{
+    for (const QVariantList &row :
+         database().select(R"(SELECT "Data","Kwota" FROM firm."NPRZELEW" WHERE "Rodzaj"=0 AND "@Kontrahent"=1
+                              AND "@IOdbiorca"=?1 AND "Tytułem 1"=?2 AND "Waluta"=?3 ORDER BY "@I" DESC)",
+                           {payment.payee, payment.title.left(transferNameLength), payment.currency}))
+        if (Currency::fromDouble(row[1].toDouble()) == payment.amount)
+            return row[0].toDate();
+    return {};
+}
+
 // --- Payments of the ledger
 
 namespace {

@@ -56,6 +56,8 @@ struct TPrzelZwyklyRec {
     PayingAccount from;
 };
 void CreateLedgerTransfer(const TPrzelZwyklyRec &payment);
+/// The day of an earlier transfer that pays the same document and amount; null without one.
+QDate preparedOn(const TPrzelZwyklyRec &payment);
 
 /// Payments of the ledger that wait for a transfer.
 struct DuePayments {

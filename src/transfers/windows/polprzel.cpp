@@ -182,12 +182,28 @@ void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
     tellCount(count);
 }
 
+/// A payment stays open until the bank has made it: nobody pays twice because he prepared it yesterday, too.
+static void leaveOutPrepared(QList<TPrzelZwyklyRec> &transfers)
+{
+    QStringList prepared;
+    for (const TPrzelZwyklyRec &transfer : transfers)
+        if (const QDate day = preparedOn(transfer); day.isValid())
+            prepared << transfer.title + ", " + formatAmount(transfer.amount) + ' ' + transfer.currency + ", "
+                    + formatDate(day);
+    if (!prepared.isEmpty()
+        && ConfirmMsg("Te przelewy zostały już sporządzone:\r\n" + prepared.join("\r\n")
+                      + "\r\n\r\nUtworzyć je jeszcze raz?")
+            != Answer::Yes)
+        transfers.removeIf([](const TPrzelZwyklyRec &transfer) { return preparedOn(transfer).isValid(); });
+}
+
 int PrepareTransfers(const QList<int> &payments, QWidget *parent)
 {
     int count = 0;
     DuePayments due;
     if (Payable payable; ask(payable, parent)) {
         due = duePayments(payments);
+        leaveOutPrepared(due.transfers);
         Transaction together(database(), database().firmFolder());
         for (TPrzelZwyklyRec transfer : due.transfers) {
             transfer.from = payable.from;

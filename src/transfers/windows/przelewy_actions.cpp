@@ -24,6 +24,7 @@
 #include <QFormLayout>
 #include <QMenu>
 #include <QRadioButton>
+#include <QToolButton>
 
 // What the window of transfers does with many of them: printing, export, changes.
 
@@ -87,7 +88,11 @@ void TKPrzelewF::dropExportMenu()
     addEntry(menu, "Lista kontrolna", [this] { printControlList(); });
     menu.addSeparator();
     addEntry(menu, "Wyzeruj znacznik", [this] { clearMarks(); });
-    menu.exec(QCursor::pos());
+    QPoint place = QCursor::pos();
+    for (const QObject *shown : m_export->associatedObjects())
+        if (const auto *button = qobject_cast<const QToolButton *>(shown); button && button->isVisible())
+            place = button->mapToGlobal(button->rect().bottomLeft());
+    menu.exec(place);
 }
 
 void TKPrzelewF::exportTo(const QString &system)

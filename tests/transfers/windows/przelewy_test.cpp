@@ -256,3 +256,29 @@ TEST_F(TransferWindow, AVatDeclarationIsPaid)
                 ElementsAre("300 VAT7 03 Urząd 35"));
     EXPECT_EQ(table.recordCount(), 1); // the window shows it at once
 }
+
+TEST_F(TransferWindow, APaymentIsPreparedTwiceOnlyWhenTheUserWants)
+{
+    exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") SELECT 1,0 WHERE NOT EXISTS (SELECT 1 FROM bin."WALUTY"))");
+    exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Nazwa 1","BankKonto")
+            VALUES(1,'Młyn','Młyn Sp. z o.o.','94555566660000123400005678'))");
+    {
+        const UsesCountedByHand counted(database());
+        exec(R"(INSERT INTO firm."KSIEGA"("@I","Nr dowodu","@IKontrah") VALUES(1,'FV 1',1))");
+    }
+    exec(R"(INSERT INTO firm."PLATNOSC"("@I","@IDoc","Rodzaj","ToPayWaluta") VALUES(1,1,1,100.1),(2,1,1,30))");
+    const auto prepare = [&](const QList<int> &payments, std::initializer_list<Answer> answers) {
+        user.take();
+        for (const Answer answer : answers)
+            user.answer(answer);
+        inDialog<PanelDialog>([](PanelDialog &dialog) { dialog.okButton->click(); });
+        return PrepareTransfers(payments, &window);
+    };
+    EXPECT_EQ(prepare({1}, {Answer::Yes}), 1);
+    EXPECT_EQ(prepare({1, 2}, {Answer::Yes, Answer::No}), 1); // the other instalment
+    EXPECT_EQ(user.take(),
+              "? Utworzyć przelewy?\n? Te przelewy zostały już sporządzone:\r\nFV 1, 100,10 PLN, 10-04-2012\r\n\r\n"
+              "Utworzyć je jeszcze raz?\nI OK. Utworzono 1 przelew.");
+    EXPECT_THAT(stored(R"("Kwota")"), ElementsAre("100.1", "30"));
+    EXPECT_EQ(prepare({1}, {Answer::Yes, Answer::Yes}), 1);
+}
