@@ -75,6 +75,11 @@ void addKindsDoubts(const Row &transfer, QStringList &doubtful)
 
 } // namespace
 
+bool hasWrongPayeeAccount(const Row &transfer)
+{
+    return wrongCheckDigits(transfer["Lk"].asString(), payeeAccountOf(transfer));
+}
+
 TransferFaults faultsOf(const Row &transfer)
 {
     TransferFaults faults;
@@ -101,7 +106,7 @@ TransferFaults faultsOf(const Row &transfer)
     if (transfer["Kwota"].asCurrency().isZero())
         faults.doubtful << "Nieokreślona kwota";
     addKindsDoubts(transfer, faults.doubtful);
-    if (wrongCheckDigits(transfer["Lk"].asString(), payeeAccountOf(transfer)))
+    if (hasWrongPayeeAccount(transfer))
         faults.doubtful << "Nieprawidłowa liczba kontrolna dla rachunku odbiorcy";
     if (isOrder && wrongCheckDigits(transfer["ZLk"].asString(), payer))
         faults.doubtful << "Nieprawidłowa liczba kontrolna dla rachunku zleceniodawcy";

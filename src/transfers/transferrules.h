@@ -15,6 +15,8 @@ struct TransferFaults {
     QStringList doubtful; ///< the user is told
 };
 TransferFaults faultsOf(const Row &transfer);
+/// Its check digits don't suit the number: one of the two was mistyped.
+bool hasWrongPayeeAccount(const Row &transfer);
 
 /// What follows from the other values when a transfer is stored.
 ColumnValues completedTransfer(const Row &transfer, QDate today);

@@ -10,6 +10,7 @@
 #include "transfers/accountforms.h"
 #include "transfers/banks/exportrun.h"
 #include "transfers/forms/transferlists.h"
+#include "transfers/transferrules.h"
 #include "transfers/windows/exportbank.h"
 #include "transfers/windows/printsettings.h"
 #include "transfers/windows/printsheets.h"
@@ -225,12 +226,28 @@ static QList<Row> askForTransfers(QzTable &table, const QString &caption, QWidge
     return every->isChecked() ? all : some->isChecked() ? marked : all.first(1);
 }
 
+/// Paper gets check digits that suit the number. With them a wrong number looks right, and the money goes astray.
+static void askAboutWrongAccounts(const QList<Row> &transfers)
+{
+    QStringList wrong;
+    for (const Row &transfer : transfers)
+        if (hasWrongPayeeAccount(transfer))
+            wrong << transfer["Nazwa odbiorcy 1"].asString() + ", " + transfer["Lk"].asString() + ' '
+                    + transfer["Nr banku"].asString() + ' ' + transfer["Nr rachunku odbiorcy"].asString();
+    if (!wrong.isEmpty()
+        && !confirmed("Nieprawidłowa liczba kontrolna dla rachunku odbiorcy:\r\n" + wrong.join("\r\n")
+                      + "\r\n\r\nWydrukować mimo to?"))
+        throw AbortError();
+}
+
 void TKPrzelewF::printTransfers()
 {
     if (!remindOfPrintSettings(CurrentRow(*Table), this))
         return;
+    const QList<Row> transfers = askForTransfers(*Table, "Wydruk przelewów", this);
+    askAboutWrongAccounts(transfers);
     QList<TransferSheets::Sheet> sheets;
-    for (const Row &transfer : askForTransfers(*Table, "Wydruk przelewów", this))
+    for (const Row &transfer : transfers)
         sheets << TransferSheets::Sheet{transfer, printConfigOf(transfer)};
     PrintSheets(sheetsOf(sheets), "Przelewy", this);
 }
@@ -252,6 +269,7 @@ void TKPrzelewF::printCollectiveOrder()
             || order["Waluta"].asString() != current["Waluta"].asString()
             || payerAccountOnPaper(order) != payerAccountOnPaper(current);
     });
+    askAboutWrongAccounts(orders);
     ShowPrintout(collectiveOrder(orders, account));
 }
 

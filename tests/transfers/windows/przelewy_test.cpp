@@ -282,3 +282,20 @@ TEST_F(TransferWindow, APaymentIsPreparedTwiceOnlyWhenTheUserWants)
     EXPECT_THAT(stored(R"("Kwota")"), ElementsAre("100.1", "30"));
     EXPECT_EQ(prepare({1}, {Answer::Yes, Answer::Yes}), 1);
 }
+
+TEST_F(TransferWindow, AMistypedAccountIsNotPrintedUnasked)
+{
+    add("2012-04-02");
+    exec(R"(UPDATE firm."NPRZELEW" SET "Lk"='95')");
+    window.RefreshTable();
+    for (const Answer answer : {Answer::Yes, Answer::No})
+        user.answer(answer);
+    Q_EMIT window.PrintMenu->aboutToShow();
+    for (QAction *action : window.PrintMenu->actions())
+        if (action->text() == "Z&biorcze polecenie przelewu") {
+            action->trigger();
+            break;
+        }
+    EXPECT_TRUE(user.take().endsWith("? Nieprawidłowa liczba kontrolna dla rachunku odbiorcy:\r\n"
+                                     "Odbiorca, 95 55556666 0000123400005678\r\n\r\nWydrukować mimo to?"));
+}
