@@ -4,5 +4,7 @@
 #include "tax/vatue.h"
 
 /// What the VAT registers say of the period's transactions with firms in other EU countries, one row for each VAT
-/// number and kind. Services count since 2010.
+/// number and kind, however the number was typed. Services count since 2010.
 QList<EuSummary> EuSummariesOf(const DeclarationPeriod &period);
+/// The names of those contractors in it whose VAT number nobody entered.
+QStringList EuContractorsWithoutNumber(const DeclarationPeriod &period);

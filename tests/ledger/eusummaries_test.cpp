@@ -61,6 +61,19 @@ TEST_F(EuBooks, AreSummedByVatNumberAndKind)
     EXPECT_EQ(summaries({2013, 4}), "D 17 DE 111 20, S 8 FR 222 3, A 17 DE 111 5");
 }
 
+TEST_F(EuBooks, JoinANumberTypedInTwoWaysAndNameWhoHasNone)
+{
+    contractor(4, 17, "de111");
+    contractor(5, 17, "1-11");
+    contractor(6, 8, "111");
+    contractor(7, 17, "");
+    contractor(8, 17, "DE");
+    for (int who : {1, 4, 5, 6, 7, 8})
+        enter(2, who, {2013, 4, 1}, 10 + who);
+    EXPECT_EQ(summaries({2013, 3}), "D 17  35, D 17 1-11 40, D 8 111 16");
+    EXPECT_EQ(EuContractorsWithoutNumber({2013, 3}), (QStringList{"7", "8"}));
+}
+
 /// Before 2010 services were not declared.
 TEST_F(EuBooks, LeaveOutServicesBefore2010)
 {

@@ -54,14 +54,25 @@ bool signAsLastMonth(Declaration &print)
     return true;
 }
 
+DeclarationPeriod periodOf(const Declaration &print)
+{
+    return print.eu.month ? DeclarationPeriod{print.year(), *print.eu.month - 1, VatDeclaration::Monthly}
+                          : DeclarationPeriod{print.year(), lastMonthOfQuarter(print), VatDeclaration::Quarterly};
+}
+
 } // namespace
+
+void CheckEuNumbers(const Declaration &summary)
+{
+    const QStringList names = EuContractorsWithoutNumber(periodOf(summary));
+    if (!names.isEmpty())
+        throw Error(ErrorKind::FieldRequired, "Brak numeru VAT UE kontrahenta: " + names.join(", "));
+}
 
 Declaration vatUeOf(const Dataset &vat7, std::optional<int> month)
 {
     Declaration print = begin(vat7, "VAT-UE", month);
-    print.eu.summaries = EuSummariesOf(
-        print.eu.month ? DeclarationPeriod{print.year(), *print.eu.month - 1, VatDeclaration::Monthly}
-                       : DeclarationPeriod{print.year(), lastMonthOfQuarter(print), VatDeclaration::Quarterly});
+    print.eu.summaries = EuSummariesOf(periodOf(print));
     if (!signAsLastMonth(print))
         WarningMsg("Brak ostatniego miesiąca kwartału.");
     return print;

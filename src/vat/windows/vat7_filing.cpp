@@ -76,6 +76,7 @@ void TfrmVAT7::fileElectronically()
         return;
     if (dialog.document() == VatUE) {
         const Declaration summary = vatUe();
+        CheckEuNumbers(summary);
         const bool another = monthInDocument((*Table)["DOK_IMAGE_UE"].asBytes()) != summary.eu.month; // of the quarter
         return FileDeclaration(EdekTyp::VatUE, another, [&](const QString &path) { MakeEVatUE(path, summary); });
     }
