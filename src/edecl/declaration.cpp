@@ -117,6 +117,8 @@ XmlElement authorizationData(const Taxpayer &person, Currency previousIncome)
     const QString pesel = DigitsOnly(person.pesel);
     if (nip.isEmpty() && pesel.isEmpty())
         throw Error(ErrorKind::FieldRequired, "Brak numeru NIP podatnika");
+    if (previousIncome.sign() < 0)
+        throw Error(ErrorKind::InvalidValue, "Przychód za poprzedni rok nie może być ujemny.");
 
     XmlElement data("DaneAutoryzujace");
     data.add(nip.isEmpty() ? "PESEL" : "NIP", nip.isEmpty() ? pesel : nip);

@@ -40,6 +40,11 @@ static QString nipDigits(const Taxpayer &taxpayer)
     return digitsOf(taxpayer.nip, "NIP", "[1-9](\\d[1-9]|[1-9]\\d)\\d{7}");
 }
 
+static QString peselDigits(const Taxpayer &person)
+{
+    return digitsOf(person.pesel, "PESEL", "\\d{11}");
+}
+
 static void writeFirm(const XmlNode &firm, const Taxpayer &taxpayer, Identification how)
 {
     const QString &name = how == Identification::Official ? taxpayer.officialName : taxpayer.fullName;
@@ -63,7 +68,7 @@ static void writePerson(const XmlNode &element, const Taxpayer &person)
     element["ImiePierwsze"] = person.firstName;
     element["Nazwisko"] = person.surname;
     element["DataUrodzenia"] = born;
-    writeIfAny(element, "PESEL", digitsOf(person.pesel, "PESEL", "\\d{11}"));
+    writeIfAny(element, "PESEL", peselDigits(person));
 }
 
 void writeTaxpayer(const XmlNode &subject, const Taxpayer &taxpayer, Identification how, AddressRule rule)
@@ -79,7 +84,8 @@ void writeTaxpayer(const XmlNode &subject, const Taxpayer &taxpayer, Identificat
 
 void writePitTaxpayer(const XmlNode &subject, const Taxpayer &person, PersonNumber number, AddressRule rule)
 {
-    const QString nip = DigitsOnly(person.nip), pesel = DigitsOnly(person.pesel);
+    const QString nip = nipDigits(person);
+    const QString pesel = number == PersonNumber::Nip ? QString() : peselDigits(person);
     const bool byPesel = number == PersonNumber::NipOrPesel && nip.isEmpty();
     require(byPesel ? pesel : nip, "Brak numeru NIP podatnika");
     require(person.firstName, "Brak imienia podatnika");

@@ -204,6 +204,8 @@ TEST(Pit36l, SaysWhatIsMissingOrWrong)
     EXPECT_EQ(complaint(2014, [](Declaration &d) { d.taxpayer.taxOfficeCode.clear(); }),
               "Brak urzędu skarbowego podatnika lub brak kodu urzędu.");
     EXPECT_EQ(complaint(2014, [](Declaration &d) { d.taxpayer.nip = "---"; }), "Brak numeru NIP podatnika");
+    EXPECT_EQ(complaint(2014, [](Declaration &d) { d.taxpayer.nip = "725-100-01-2"; }),
+              "Niepoprawny numer NIP podatnika: 725-100-01-2");
     EXPECT_EQ(complaint(2011, [](Declaration &d) { d.taxpayer.town.clear(); }),
               "Brak miejscowości podatnika - Łucja O'Żak-Łoś & Syn");
     EXPECT_EQ(complaint(2014, [](Declaration &d) { d.taxpayer.town.clear(); }), "") << "it has no address any more";

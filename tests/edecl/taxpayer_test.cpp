@@ -135,9 +135,10 @@ TEST(AuthorizationData, NameThePersonByAnyNumberThatHasDigits)
     Taxpayer person = sampleOwner();
     person.nip = "---";
     person.born = {};
-    const QString text = authorizationData(person, -10_zl).toString();
+    const QString text = authorizationData(person, 10_zl).toString();
     EXPECT_TRUE(text.contains("<podp:PESEL>70053112345</podp:PESEL>")) << text;
-    EXPECT_TRUE(text.contains("<podp:DataUrodzenia></podp:DataUrodzenia>    <podp:Kwota>-10.00</podp:Kwota>")) << text;
+    EXPECT_TRUE(text.contains("<podp:DataUrodzenia></podp:DataUrodzenia>    <podp:Kwota>10.00</podp:Kwota>")) << text;
+    EXPECT_THROW(authorizationData(person, -0.01_zl), Error);
     person.pesel = " ";
     EXPECT_THROW(authorizationData(person, 0_zl), Error);
 }
