@@ -9,6 +9,7 @@
 #include "edecl/xades.h"
 #include "engine/values.h"
 #include <QRegularExpression>
+#include <QXmlStreamReader>
 
 namespace {
 
@@ -44,7 +45,7 @@ bool IsSealed(const QzTable &declarations, EdekTyp type, bool correction)
     return isSealed(EdekStatus(declarations["STATUS" + suffixOf(type)].asInteger()), correction);
 }
 
-bool WasFiled(const QzTable &declarations, EdekTyp type)
+bool WasFiled(const Table &declarations, EdekTyp type)
 {
     if (declarations["STATUS" + suffixOf(type)].asInteger() >= int(EdekStatus::Sent))
         return true;
@@ -63,6 +64,17 @@ std::optional<int> monthInDocument(const QByteArray &document)
     static const QRegularExpression month("<Miesiac[^>]*>(\\d+)<");
     const auto found = month.match(QString::fromUtf8(document));
     return found.hasMatch() ? std::optional(found.captured(1).toInt()) : std::nullopt;
+}
+
+QStringList figuresIn(const QByteArray &document)
+{
+    QStringList figures;
+    QXmlStreamReader xml(document);
+    while (!xml.atEnd() && xml.name() != u"PozycjeSzczegolowe")
+        xml.readNext();
+    while (xml.readNextStartElement())
+        figures << xml.name().toString() + '=' + xml.readElementText(QXmlStreamReader::IncludeChildElements);
+    return figures;
 }
 
 void StoreDocument(QzTable &declarations, EdekTyp type, const QString &xmlFile, bool correction)

@@ -27,7 +27,7 @@ inline bool IsUnderway(const QzTable &declarations, EdekTyp type)
 }
 
 /// Whether the tax office has one of the current row's period already: the next one corrects it.
-bool WasFiled(const QzTable &declarations, EdekTyp type);
+bool WasFiled(const Table &declarations, EdekTyp type);
 
 /// Takes a new e-declaration from its file into the current row, in place of one that was never signed or sent. Throws
 /// when that one is sealed.
@@ -36,6 +36,13 @@ void StoreDocument(QzTable &declarations, EdekTyp type, const QString &xmlFile, 
 /// The month that a document is for, 1 to 12; none for a quarter or a year. The row of a quarter may have sent VAT-UE
 /// for each of its months.
 std::optional<int> monthInDocument(const QByteArray &document);
+/// Whether a document says that it corrects one before it.
+inline bool isCorrection(const QByteArray &document)
+{
+    return document.contains(">2</CelZlozenia>");
+}
+/// Each box of a document's form with its text, whether the document is signed or not.
+QStringList figuresIn(const QByteArray &document);
 
 /// What a row keeps of its e-declaration.
 struct StoredDeclaration {

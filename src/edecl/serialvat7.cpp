@@ -1,5 +1,6 @@
 #include "edecl/serialvat7.h"
 
+#include "base/dates.h"
 #include "base/files.h"
 #include "core/condmessages.h"
 #include "core/exceptions.h"
@@ -11,6 +12,8 @@
 #include "edecl/gateway.h"
 #include "edecl/receiptpage.h"
 #include "edecl/vat7.h"
+#include "edecl/vatoptions.h"
+#include "ledger/vatperiods.h"
 #include "print/forms/declarations.h"
 #include "print/forms/vatsource.h"
 
@@ -23,18 +26,23 @@ struct Found {
     int row = 0;
     EdekStatus status = EdekStatus::None;
     bool hasSigner = false;
+    bool reopened = false;
+    QByteArray document;
 };
 
 /// `onlyReady`: some offices mark declarations as ready before they sign them.
 std::optional<Found> findVat7(const OfficeFirm &firm, TRokMiesiac month, bool onlyReady = false)
 {
-    const auto rows = database().select(R"(SELECT "@I","STATUS","SIGNED_BY" FROM )" + database().schema(firm.folder)
+    const auto rows = database().select(R"(SELECT "@I","STATUS","SIGNED_BY","OtwieranaPoZamknieciu","DOK_IMAGE" FROM )"
+                                            + database().schema(firm.folder)
                                             + R"(."VAT7" WHERE "Closed"=1 AND "Rok"=?1 AND "Miesiac"=?2)"
                                             + (onlyReady ? R"( AND "FullReady"=1)" : "") + R"( ORDER BY "@I" DESC)",
                                         {month.rok, month.miesiac - 1});
     if (rows.isEmpty())
         return {};
-    return Found{rows[0][0].toInt(), EdekStatus(rows[0][1].toInt()), !rows[0][2].toString().isEmpty()};
+    const QVariantList &row = rows[0];
+    return Found{row[0].toInt(), EdekStatus(row[1].toInt()), !row[2].toString().isEmpty(), row[3].toBool(),
+                 row[4].toByteArray()};
 }
 
 std::optional<Found> findForSigning(const OfficeFirm &firm, TRokMiesiac month)
@@ -49,7 +57,46 @@ bool hasNoVat7(const OfficeFirm &firm)
 
 QString noClosedPeriod(const OfficeFirm &firm)
 {
-    return "Firma " + firm.name + " nie ma zamkniętego odpowiedniego okresu w tabeli Deklaracja VAT-7" + newLine;
+    return "Firma " + firm.name + " nie ma zamkniętego odpowiedniego okresu w tabeli Deklaracja VAT-7";
+}
+
+/// Whether a declaration of the firm ends with the month: one by quarters has nothing to file in between.
+bool mustDeclare(const OfficeFirm &firm, TRokMiesiac month)
+{
+    const std::vector<VatPeriod> periods = VatPeriodsOf(firm.number);
+    const DeclarationPeriod period{month.rok, month.miesiac - 1,
+                                   vatDeclarationOf(periods, QDate(month.rok, month.miesiac, 1))};
+    return firm.filesVat7
+        && (period.declaration == VatDeclaration::Monthly || IsQuarterEndMonth(month.rok, month.miesiac))
+        && (vatStatusAt(periods, period.from()).vatPayer || vatStatusAt(periods, period.to()).vatPayer);
+}
+
+/// Whether nothing is signed yet, or the books say something else than what the tax office has confirmed.
+bool isToSign(const OfficeFirm &firm, TRokMiesiac month, const Found &found)
+{
+    if (found.status != EdekStatus::Confirmed)
+        return found.status == EdekStatus::None && !found.hasSigner;
+    if (!found.reopened)
+        return false;
+    try {
+        return figuresIn(vat7Document(*closedVat7(firm, month)).toString().toUtf8()) != figuresIn(found.document);
+    } catch (const Error &) {
+        return true; // the signing tells what is wrong
+    }
+}
+
+/// What the user chose for the e-declaration of this row that isn't signed yet, or else what has to be.
+DeclarationOptions optionsOf(const OfficeFirm &firm, const Found &found)
+{
+    Table declarations(database(), "VAT7");
+    declarations.setDatabaseName(firm.folder);
+    declarations.open();
+    DeclarationOptions options;
+    options.correction = isCorrection(found.document)
+        || (declarations.locate("@I", {found.row}) && WasFiled(declarations, EdekTyp::Vat7));
+    if (options.correction)
+        options.reason = storedCorrectionReason("VAT7", firm);
+    return options;
 }
 
 /// Calls `work` for each firm, with the progress dialog. An answer of false, or the user's break, ends it.
@@ -107,31 +154,31 @@ std::optional<Declaration> closedVat7(const OfficeFirm &firm, TRokMiesiac month)
     return vatPrintOf(declarations, PrintKind::Vat7, false, firm);
 }
 
-QString missingForSigning(const OfficeFirms &firms, TRokMiesiac month, int enough)
+QStringList missingForSigning(const OfficeFirms &firms, TRokMiesiac month)
 {
-    QString missing;
+    QStringList missing;
     overFirms(firms, "Podpisywanie dokumentów", "Sprawdzanie danych", [&](const OfficeFirm &firm) {
-        if (!firm.filesVat7)
+        if (!mustDeclare(firm, month))
             return true;
         if (hasNoVat7(firm))
-            missing += "W firmie: \"" + firm.name + "\" nie ma utworzonej żadnej deklaracji VAT" + newLine;
+            missing << "W firmie: \"" + firm.name + "\" nie ma utworzonej żadnej deklaracji VAT";
         else if (!findForSigning(firm, month))
-            missing += noClosedPeriod(firm);
-        return missing.size() <= enough;
+            missing << noClosedPeriod(firm);
+        return true;
     });
     return missing;
 }
 
-QString missingForSending(const OfficeFirms &firms, TRokMiesiac month, int enough)
+QStringList missingForSending(const OfficeFirms &firms, TRokMiesiac month)
 {
-    QString missing;
+    QStringList missing;
     overFirms(firms, "Wysyłanie dokumentów", "Sprawdzanie danych", [&](const OfficeFirm &firm) {
         const auto found = findVat7(firm, month);
-        if (found && !found->hasSigner)
-            missing += "W firmie \"" + firm.name + "\" deklaracja VAT-7 nie jest podpisana!" + newLine;
-        else if (!found && !hasNoVat7(firm))
-            missing += noClosedPeriod(firm);
-        return missing.size() <= enough;
+        if (found && isToSign(firm, month, *found))
+            missing << "W firmie \"" + firm.name + "\" deklaracja VAT-7 nie jest podpisana!";
+        else if (!found && mustDeclare(firm, month) && !hasNoVat7(firm))
+            missing << noClosedPeriod(firm);
+        return true;
     });
     return missing;
 }
@@ -142,12 +189,14 @@ SerialReport SignVat7(const OfficeFirms &firms, TRokMiesiac month, SignatureCard
     const QString file = session().tempFolder + "/e_vat7";
     overFirms(firms, "Podpisywanie dokumentów", "Podpisywanie", [&](const OfficeFirm &firm) {
         const auto found = firm.filesVat7 ? findForSigning(firm, month) : std::nullopt;
-        if (!found || found->hasSigner || found->status != EdekStatus::None)
+        if (!found || !isToSign(firm, month, *found))
             return true;
         try {
-            MakeEVat7(file, *closedVat7(firm, month));
+            Declaration declaration = *closedVat7(firm, month);
+            declaration.options = optionsOf(firm, *found);
+            MakeEVat7(file, declaration);
             Filing filing(firm.folder, "VAT7", found->row, EdekTyp::Vat7);
-            filing.Replace(readFile(file));
+            filing.Replace(readFile(file), declaration.options.correction);
             report.loaded << firm.number;
             filing.SignDocument(card);
             ++report.done;

@@ -26,11 +26,12 @@ struct SerialReport {
     QList<int> loaded; ///< the firms whose e-declaration it took up, done or not
 };
 
-/// What stands in the way, a line for each firm, of which no more are looked for once the text is longer than `enough`.
-QString missingForSigning(const OfficeFirms &firms, TRokMiesiac month, int enough = 10);
-QString missingForSending(const OfficeFirms &firms, TRokMiesiac month, int enough = 500);
+/// What stands in the way, a line for each firm that has to declare the month and lacks something.
+QStringList missingForSigning(const OfficeFirms &firms, TRokMiesiac month);
+QStringList missingForSending(const OfficeFirms &firms, TRokMiesiac month);
 
-/// Writes and signs those that aren't signed yet, with the certificate that the card is logged in to.
+/// Writes and signs those that aren't signed yet, with the certificate that the card is logged in to. Where the tax
+/// office has one already and the books have changed since, it is a correction with the firm's stored reason.
 SerialReport SignVat7(const OfficeFirms &firms, TRokMiesiac month, SignatureCard &card);
 SerialReport SendVat7(const OfficeFirms &firms, TRokMiesiac month); ///< those that are signed and not sent
 SerialReport FetchVat7Receipts(const OfficeFirms &firms, TRokMiesiac month);

@@ -2,7 +2,6 @@
 
 #include "base/text.h"
 #include "core/secrets.h"
-#include "core/session.h"
 #include "core/settings.h"
 
 static QString incomeName(int year)
@@ -14,10 +13,15 @@ DeclarationOptions storedVatOptions(const QString &key, int incomeYear)
 {
     const QString section = session().firm().section();
     DeclarationOptions options;
-    options.reason = DecodeLineBreaks(ProgIniReadString(section, key, noReasonYet));
+    options.reason = storedCorrectionReason(key);
     options.authorizationData = ProgIniReadInteger(section, u"BezPodpisuVat") == 1;
     options.previousIncome = Currency::fromText(readSecret(incomeName(incomeYear))).value_or(0);
     return options;
+}
+
+QString storedCorrectionReason(const QString &key, const Firm &firm)
+{
+    return DecodeLineBreaks(ProgIniReadString(firm.section(), key, noReasonYet));
 }
 
 void storeCorrectionReason(const QString &key, const QString &reason)

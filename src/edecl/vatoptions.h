@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/session.h"
 #include "edecl/declaration.h"
 
 // What the dialog of a VAT e-declaration starts with. Reasons and the kind of authorization are settings of the current
@@ -8,6 +9,7 @@
 
 /// `key` is "VAT7" or "VAT12"; `incomeYear` is the year whose income proves the sender.
 DeclarationOptions storedVatOptions(const QString &key, int incomeYear);
+QString storedCorrectionReason(const QString &key, const Firm &firm = session().firm());
 void storeCorrectionReason(const QString &key, const QString &reason);
 /// An income of 0 leaves the stored one.
 void storeAuthorization(const DeclarationOptions &options, int incomeYear);

@@ -94,6 +94,12 @@ void VatDeclarations::bindVat7()
                           "Kontynuować?"))
             throw AbortError();
     };
+    tblVat7["STATUS"].onGetText = [this](const Field &status, bool) {
+        constexpr int confirmed = 3;
+        if (status.asInteger() == confirmed && !tblVat7["Closed"].asBoolean())
+            return QString("Do korekty"); // what the tax office has is being changed
+        return status.isNull() ? QString() : status.codedValues.value(status.asInteger());
+    };
     tblVat7["Miesiac"].onGetText = [this](const Field &month, bool) {
         return month.isNull() ? QString() : Vat7Period().text(false);
     };

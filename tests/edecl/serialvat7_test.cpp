@@ -11,7 +11,7 @@ TEST(SerialVat7, SignsSendsAndConfirmsForFirmsThatAreNotOpen)
     const HttpsServer::Trusted trusted;
     ScriptedMessages user;
     EXPECT_EQ(missingForSigning(office.firms, declaredMonth),
-              "W firmie: \"FIRMA 3\" nie ma utworzonej żadnej deklaracji VAT\r\n");
+              QStringList{"W firmie: \"FIRMA 3\" nie ma utworzonej żadnej deklaracji VAT"});
     {
         SignatureCard card(TestCard::library);
         card.login(card.certificates().front(), "1234");
@@ -20,7 +20,7 @@ TEST(SerialVat7, SignsSendsAndConfirmsForFirmsThatAreNotOpen)
         EXPECT_EQ(report.done, 2);
         EXPECT_EQ(SignVat7(office.firms, declaredMonth, card).done, 0) << "they are signed";
     }
-    EXPECT_EQ(missingForSending(office.firms, declaredMonth), "");
+    EXPECT_EQ(missingForSending(office.firms, declaredMonth), QStringList());
     EXPECT_EQ(SendVat7(office.firms, declaredMonth).done, 2);
     EXPECT_EQ(SendVat7(office.firms, declaredMonth).done, 0);
     SerialReport report = FetchVat7Receipts(office.firms, declaredMonth);
@@ -30,6 +30,63 @@ TEST(SerialVat7, SignsSendsAndConfirmsForFirmsThatAreNotOpen)
     EXPECT_EQ(session().firm().number, 1);
     EXPECT_EQ(office.history().size(), 1);
     EXPECT_EQ(user.take(), "");
+}
+
+TEST(SerialVat7, FilesAgainOnlyWhatTheBooksSayOtherwiseAndAsACorrection)
+{
+    VatFirms office;
+    const HttpsServer::Trusted trusted;
+    ScriptedMessages user;
+    SignatureCard card(TestCard::library);
+    card.login(card.certificates().front(), "1234");
+    const auto file = [&] {
+        const SerialReport report = SignVat7(office.firms, declaredMonth, card);
+        SendVat7(office.firms, declaredMonth);
+        FetchVat7Receipts(office.firms, declaredMonth); // in progress
+        FetchVat7Receipts(office.firms, declaredMonth);
+        return QString::number(report.done) + ' ' + report.problems.join(' ');
+    };
+    const auto change = [&](const QString &values) {
+        for (const OfficeFirm &firm : office.firms)
+            database().exec("UPDATE " + database().schema(firm.folder) + ".\"VAT7\" SET " + values);
+    };
+    EXPECT_EQ(file(), "2 ");
+    change(R"("OtwieranaPoZamknieciu"=1)");
+    EXPECT_EQ(file(), "0 ") << "reopened and closed as it was";
+
+    database().exec(R"(UPDATE firm."VAT7" SET "V_do_zaplaty"=7)");
+    EXPECT_EQ(missingForSending(office.firms, declaredMonth),
+              QStringList{"W firmie \"FIRMA 1\" deklaracja VAT-7 nie jest podpisana!"});
+    user.answer(Answer::No);
+    EXPECT_EQ(file(), "0 FIRMA 1: Brak uzasadnienia przyczyn korekty (ORD-ZU).");
+    user.take();
+    EXPECT_EQ(office.states(), (QStringList{"3", "3", ""})) << "what the tax office has stays";
+
+    programIni().write(u"Firma_1", u"VAT7", "Pominięta faktura");
+    programIni().write(u"Firma_2", u"VAT7", "Innej firmy");
+    EXPECT_EQ(file(), "1 ");
+    EXPECT_EQ(file(), "0 ") << "it is corrected";
+    const QByteArray sent = database().value(R"(SELECT "DOK_IMAGE" FROM firm."VAT7" WHERE "@I"=1)").toByteArray();
+    EXPECT_TRUE(isCorrection(sent));
+    EXPECT_TRUE(sent.contains("Pominięta faktura"));
+    EXPECT_EQ(office.history().size(), 2);
+}
+
+TEST(SerialVat7, NamesEveryFirmWithoutADeclarationThatIsDue)
+{
+    VatFirms office;
+    database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","EnableVat","Vat7K")"
+                    R"() VALUES(1,1,'2000-01-01',1,1),(2,2,'2000-01-01',1,0),(3,3,'2000-01-01',1,0))");
+    const auto missing = [&](int month) {
+        QString numbers;
+        for (const QString &line : missingForSigning(office.firms, {2011, month}))
+            numbers += line.mid(line.indexOf("FIRMA ") + 6, 1);
+        return numbers;
+    };
+    EXPECT_EQ(missing(2), "23") << "the first declares by quarters";
+    EXPECT_EQ(missing(3), "123");
+    database().exec(R"(UPDATE bin."VATTYPE" SET "EnableVat"=0 WHERE "@I"=3)");
+    EXPECT_EQ(missing(3), "12") << "the third pays no VAT";
 }
 
 TEST(SentList, HasWhatTheFirmsAndTheirOwnersSent)

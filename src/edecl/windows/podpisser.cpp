@@ -75,6 +75,16 @@ void TfrmPodpisSer::finish(const SerialReport &report, const QString &summary)
                        report.problems.join("\r\n"), true);
 }
 
+/// Whether the user stops because of what is missing. The box has room for the first lines.
+static bool stopsBecauseOf(const QStringList &missing, const QString &question)
+{
+    constexpr int room = 20;
+    QStringList lines = missing.first(std::min<qsizetype>(missing.size(), room));
+    if (missing.size() > room)
+        lines << "oraz innych firm: " + QString::number(missing.size() - room);
+    return !missing.isEmpty() && confirmed(lines.join("\r\n") + "\r\n\r\n" + question);
+}
+
 void TfrmPodpisSer::sign()
 {
     SignatureCard &card = m_certificates->Login(); // once: a card locks itself after a few wrong PINs
@@ -83,10 +93,11 @@ void TfrmPodpisSer::sign()
         ~Logout() { box.Logout(); }
     } atEnd{*m_certificates};
     const OfficeFirms firms = chosenFirms();
-    const QString missing = missingForSigning(firms, m_month->month());
+    const QStringList missing = missingForSigning(firms, m_month->month());
     SerialReport report;
-    if (missing.isEmpty() || !confirmed(missing + "\r\nCzy chcesz przerwać podpisywanie?"))
+    if (!stopsBecauseOf(missing, "Czy chcesz przerwać podpisywanie?"))
         report = SignVat7(firms, m_month->month(), card);
+    report.problems = missing + report.problems;
     finish(report, "Ilość podpisanych dokumentów: " + QString::number(report.done));
 }
 
@@ -95,10 +106,11 @@ void TfrmPodpisSer::send()
     if (session().diagnostics)
         WarningMsg("W trybie diagnostycznym dokumenty zostaną wysłane tylko do systemu testowego");
     const OfficeFirms firms = chosenFirms();
-    const QString missing = missingForSending(firms, m_month->month());
-    if (!missing.isEmpty() && confirmed(missing + "\r\nCzy chcesz przerwać wysyłanie?"))
+    const QStringList missing = missingForSending(firms, m_month->month());
+    if (stopsBecauseOf(missing, "Czy chcesz przerwać wysyłanie?"))
         return;
-    const SerialReport report = SendVat7(firms, m_month->month());
+    SerialReport report = SendVat7(firms, m_month->month());
+    report.problems = missing + report.problems;
     finish(report, "Liczba wysłanych dokumentów: " + QString::number(report.done));
 }
 

@@ -230,7 +230,7 @@ bool TfrmVAT7::isCopyOfFirst() const
 {
     const QzTable &row = *Table;
     return row["Closed"].asBoolean() && !row["OtwieranaPoZamknieciu"].asBoolean()
-        && !row["DOK_IMAGE"].asBytes().contains(">2</CelZlozenia>");
+        && !::isCorrection(row["DOK_IMAGE"].asBytes());
 }
 
 void TfrmVAT7::GridPopupMenuPopup()

@@ -67,7 +67,11 @@ TEST(PodpisSer, FilesTheDeclarationsOfAllFirmsWithOnePin)
         box->setChecked(box->text() == "Pod&świetl firmy");
 
     click(window, "&1. Podpisz dokumenty");
-    EXPECT_TRUE(user.take().endsWith("Czy chcesz przerwać podpisywanie?\nI Ilość podpisanych dokumentów: 2"));
+    const QString missing = "W firmie: \"FIRMA 3\" nie ma utworzonej żadnej deklaracji VAT";
+    const QString told = user.take();
+    EXPECT_TRUE(told.startsWith("? " + missing + "\r\n\r\nCzy chcesz przerwać podpisywanie?\n"
+                                + "D Ilość podpisanych dokumentów: 2"));
+    EXPECT_TRUE(told.endsWith(missing)) << "at the end too";
     EXPECT_EQ(highlighted, (QList<int>{1, 2}));
     click(window, "&2. Wyślij dokumenty");
     EXPECT_EQ(user.take(), "I Liczba wysłanych dokumentów: 2");

@@ -105,12 +105,16 @@ TEST_F(VatWindows, AMonthIsCorrectedClosedAndOpenedAgain)
     window.ToggleClosed();
     EXPECT_EQ(stored(R"(SELECT "Closed" FROM firm."VAT7" ORDER BY "Miesiac")"), "1\n-\n-");
     EXPECT_EQ(user.take(), "? Zamknąć deklarację?");
+    database().exec(R"(UPDATE firm."VAT7" SET "STATUS"=3 WHERE "Miesiac"=0)");
+    window.Table->refresh();
+    EXPECT_EQ((*window.Table)["STATUS"].displayText(), "Potwierdzona");
     user.answer(Answer::Yes); // into a closed month
     add(EntryKind::Sale, QDate(2014, 1, 11), 100);
     user.answer(Answer::Yes);
     window.ToggleClosed();
     EXPECT_EQ((*window.Table)["Vs_22"].asCurrency(), 253_zl) << "it is reckoned at once";
     EXPECT_EQ(stored(R"(SELECT "Closed","OtwieranaPoZamknieciu" FROM firm."VAT7" WHERE "Miesiac"=0)"), "0 1");
+    EXPECT_EQ((*window.Table)["STATUS"].displayText(), "Do korekty");
     user.take();
     window.close();
 }
