@@ -1,5 +1,6 @@
 #include "ledger/vatrows.h"
 
+#include "base/dates.h"
 #include <algorithm>
 
 using Kind = VatGroup::Kind;
@@ -130,6 +131,37 @@ static std::vector<VatRow> splitByPayments(const VatEntry &entry, const std::vec
     return rows;
 }
 
+/// Whether the buyer owes the VAT of what he bought, and deducts it as well.
+static bool buyerOwesVat(EntryKind kind)
+{
+    return kind == EntryKind::EuAcquisition || kind == EntryKind::ServiceImport || kind == EntryKind::BuyerIsTaxpayer;
+}
+
+/// What is paid after the month of receipt is declared as due in that month all the same, and only deducted later. A
+/// row counts as both, so that one without deduction declares it first and is taken back when it is paid.
+static std::vector<VatRow> dueOnReceipt(const std::vector<VatRow> &byPayments, QDate received)
+{
+    const QDate nextMonth = EndOfMonthDate(received).addDays(1);
+    std::vector<VatRow> rows;
+    for (const VatRow &row : byPayments) {
+        if (row.date.isValid() && row.date < nextMonth) {
+            rows.push_back(row);
+            continue;
+        }
+        VatRow owed = row;
+        owed.group.purpose = Purpose::Bo;
+        owed.date = received;
+        rows.push_back(owed);
+        if (row.group.purpose == Purpose::Bo)
+            continue;
+        rows.push_back(row);
+        owed.date = row.date;
+        owed.amounts = -owed.amounts;
+        rows.push_back(owed);
+    }
+    return rows;
+}
+
 /// The day on which the last row is settled.
 static QDate lastDate(const std::vector<VatRow> &rows)
 {
@@ -149,6 +181,8 @@ EntryVat buildVatRows(const VatEntry &entry, std::span<const Position> positions
     const bool dateIsTyped = mode.date == VatMode::DateOf::Settlement;
     if (mode.by == VatMode::By::Payments) {
         rows = splitByPayments(entry, rows, payments);
+        if (mode.date == VatMode::DateOf::None && buyerOwesVat(entry.kind) && entry.dates.receiptOrSale.isValid())
+            rows = dueOnReceipt(rows, entry.dates.receiptOrSale);
         return {rows, dateIsTyped ? std::nullopt : std::optional(lastDate(rows))};
     }
     const QDate date = vatDate(mode, entry.dates);

@@ -1,5 +1,6 @@
 #include "ledger/vatrows.h"
 #include "position.h"
+#include <QMap>
 #include <gmock/gmock.h>
 #include <numeric>
 
@@ -64,6 +65,30 @@ TEST(VatRows, PaymentsSettleTheirPart)
     EXPECT_THAT(
         shown(overpaid.rows),
         testing::ElementsAre("1500.00 + 345.00 = 1845.00 on 2013-03-01", "-500.00 + -115.00 = -615.00 on 2013-03-31"));
+}
+
+TEST(VatRows, WhatTheBuyerOwesDoesNotWaitForHisPayment)
+{
+    const std::array bought{position(10, 100)};
+    for (const EntryKind kind : {EuAcquisition, ServiceImport, BuyerIsTaxpayer}) {
+        const VatEntry entry{.kind = kind, .mode = 2, .dates = dates, .toPay = -100};
+        const auto sums = [&](std::span<const VatPayment> payments) { // owed and deducted by month, "-": not yet
+            QMap<QString, std::pair<Currency, Currency>> months;
+            for (const VatRow &row : buildVatRows(entry, bought, payments).rows) {
+                auto &[owed, deducted] = months[row.date.isValid() ? row.date.toString("MM") : "-"];
+                owed += row.amounts.vat;
+                if (row.group.purpose == Purpose::So)
+                    deducted += row.amounts.vat;
+            }
+            QStringList texts;
+            for (const auto &[month, vat] : months.asKeyValueRange())
+                texts << month + ": " + vat.first.toString(0) + ' ' + vat.second.toString(0);
+            return texts.join(", ");
+        };
+        EXPECT_EQ(sums({}), "-: 0 23, 03: 23 0");
+        EXPECT_EQ(sums(std::array{VatPayment{QDate(2013, 3, 31), 100, 1}}), "03: 23 23");
+        EXPECT_EQ(sums(std::array{VatPayment{QDate(2013, 5, 1), 100, 1}}), "03: 23 0, 05: 0 23");
+    }
 }
 
 TEST(VatRows, LatestDateAndSideOfEachMode)
