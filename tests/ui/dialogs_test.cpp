@@ -14,6 +14,7 @@
 #include <QMessageBox>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QSpinBox>
 
 static void pressInDialog(Qt::Key key)
 {
@@ -38,6 +39,31 @@ TEST(MessageBoxes, AnswerByKeyboard)
           {Buttons::OkCancel, Answer::Cancel, Qt::Key_Return, Answer::Cancel}}) {
         pressInDialog(key);
         EXPECT_EQ(ConfirmMsg("Na pewno?", buttons, byDefault), answer) << int(buttons) << ' ' << key;
+    }
+}
+
+/// What the user sees is what he confirms, also when a number or a list has the keyboard.
+TEST(PanelDialogs, ConfirmByPgDnWithoutAnotherValue)
+{
+    for (const bool inList : {false, true}) {
+        QWidget panel;
+        QBoxLayout layout(QBoxLayout::TopToBottom, &panel);
+        QSpinBox month;
+        QComboBox list;
+        month.setRange(1, 12);
+        list.addItems({"NIP", "PESEL"});
+        layout.addWidget(&month);
+        layout.addWidget(&list);
+        PanelDialog dialog("Informacja", panel, nullptr);
+        dialog.FirstControl = inList ? static_cast<QWidget *>(&list) : &month;
+        inDialog<PanelDialog>([](PanelDialog &shown) {
+            press(Qt::Key_PageDown);
+            if (shown.isVisible())
+                shown.done(PanelDialog::Cancel);
+        });
+        EXPECT_EQ(dialog.Execute(), PanelDialog::Ok) << inList;
+        EXPECT_EQ(month.value(), 1);
+        EXPECT_EQ(list.currentIndex(), 0);
     }
 }
 

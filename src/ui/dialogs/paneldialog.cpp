@@ -80,6 +80,12 @@ void PanelDialog::keyPressEvent(QKeyEvent *event)
         QDialog::keyPressEvent(event);
 }
 
+/// Numbers and lists would go on to another value by PgDn, and the user confirms what he sees.
+static bool stepsByPageDown(QWidget &control)
+{
+    return qobject_cast<QAbstractSpinBox *>(&control) || qobject_cast<QComboBox *>(&control);
+}
+
 /// Delete takes the choice out of a list of fixed texts; data-aware controls do that themselves.
 static bool clearChoice(QWidget &control)
 {
@@ -95,7 +101,8 @@ bool PanelDialog::eventFilter(QObject *watched, QEvent *event)
     if (event->type() != QEvent::KeyPress || watched != focusWidget())
         return false;
     auto &key = static_cast<QKeyEvent &>(*event);
-    if (key.key() == Qt::Key_PageDown && isOnly(key, Qt::AltModifier)) {
+    const bool alone = !(key.modifiers() & ~Qt::KeypadModifier);
+    if (key.key() == Qt::Key_PageDown && (isOnly(key, Qt::AltModifier) || (alone && stepsByPageDown(*focusWidget())))) {
         okButton->click();
         return true;
     }

@@ -238,10 +238,13 @@ void WriteCEIDGRBPage(RegistrationPage &page)
                 {Html(row) + ".3. Typ: " + p.mark(false, "Podatkowy") + blanks(3) + p.mark(false, "Ubezpieczeniowy")}});
     p.text(p.mark(false, "Kontynuacja w załączniku CEIDG-RB"));
     p.signatures();
-    page.footnote(
-        "6pt",
-        "Instrukcja wypełniania:<BR>1. Część CEIDG-RB należy wypełnić czytelnie, bez skreśleń i poprawek.<BR>2. Można "
-        "podać także rachunki w spółdzielczej kasie oszczędnościowo-kredytowej.<BR>3. Można podać wszystkie rachunki "
-        "związane z prowadzeniem działalności gospodarczej.<BR>4. Rubrykę 06 wypełnia się, jeżeli dotyczy "
-        "wnioskodawcy.<BR>6. Wypełniony wniosek należy podpisać.");
+    // Each is a paragraph: a line that ends within one would be spread over the page.
+    for (const Html &line :
+         {Html("Instrukcja wypełniania:"),
+          Html("1. Część CEIDG-RB należy wypełnić czytelnie, bez skreśleń i poprawek."),
+          Html("2. Można podać także rachunki w spółdzielczej kasie oszczędnościowo-kredytowej."),
+          Html("3. Można podać wszystkie rachunki związane z prowadzeniem działalności gospodarczej."),
+          Html("4. Rubrykę 06 wypełnia się, jeżeli dotyczy wnioskodawcy."),
+          Html("6. Wypełniony wniosek należy podpisać.")})
+        page.footnote("6pt", line);
 }

@@ -47,6 +47,8 @@ std::vector<std::map<int, QString>> print(int kind, const Registrant &registrant
         documents.emplace_back();
         for (const PrintoutPage &page : document.pages) {
             EXPECT_TRUE(fitsOneSheet(page.file)) << page.file;
+            static const QRegularExpression spreadLine("text-align:justify[^\n]*<BR>");
+            EXPECT_FALSE(pageText(page.file).contains(spreadLine)) << "words are spread over a line that ends early";
             documents.back().merge(boxesOf(page.file));
         }
     }
@@ -178,6 +180,7 @@ TEST(RegistrationForms, SayWhichAccountsTheRegisterHasNoRoomFor)
 {
     Registrant registrant = lis();
     registrant.accounts = accounts({"A", "B", "C", "D", "E"});
+    print(PrintKind::CeidgRB, registrant);
     const QString last = "5. Likwidacja [ ] [ ] Kontynuacja w załączniku CEIDG-RB 06.";
     EXPECT_TRUE(page(PrintKind::CeidgRB, registrant, {}, 1).contains("(oddziału): B 3."));
     EXPECT_TRUE(page(PrintKind::CeidgRB, registrant, {}, 1).contains("[ ] Kontynuacja"));
