@@ -16,9 +16,15 @@ int year()
     return WorkingPeriodBegin().isValid() ? WorkingPeriodBegin().year() : WorkingDate().year();
 }
 
+/// In one line: twelve months beside each other are narrow.
+Entry sum(Currency value)
+{
+    return {.text = formatAmount(value), .alignment = Qt::AlignRight, .style = "white-space:nowrap"};
+}
+
 Entry amount(Currency value)
 {
-    return {value.isZero() ? QString() : formatAmount(value), Qt::AlignRight};
+    return value.isZero() ? Entry{} : sum(value);
 }
 
 Entry date(const Field &field)
@@ -56,8 +62,8 @@ public:
     QList<Entry> row() const
     {
         QList<Entry> entries{{.text = "Razem", .alignment = Qt::AlignRight, .columns = m_before, .fill = CellBgLight}};
-        for (const Currency sum : m_sums) {
-            entries << Entry{formatAmount(sum), Qt::AlignRight};
+        for (const Currency value : m_sums) {
+            entries << sum(value);
             entries.last().fill = CellBgLight;
         }
         return entries;

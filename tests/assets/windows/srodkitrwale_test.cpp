@@ -1,9 +1,13 @@
 #include "assets/assets.h"
+#include "assets/pages/assetpages.h"
 #include "assets/windows/dictionaries.h"
 #include "assets/windows/srodkitrwale.h"
 #include "assets/windows/writeoffdialogs.h"
 #include "assets/windows/wyposazenie.h"
+#include "base/files.h"
 #include "core/usersettings.h"
+#include "data/dm.h"
+#include "html/htmlpage.h"
 #include "support/accesskeys.h"
 #include "support/windows.h"
 #include <QLineEdit>
@@ -164,6 +168,21 @@ TEST_F(AssetWindows, EachLetterReachesOneField)
     TfrmAmortST list;
     showAndActivate(list);
     picture(list, "months-separate");
+}
+
+TEST_F(AssetWindows, LargeAmountsStayInOneLineOnPaper)
+{
+    DM().FirmT.EnsureOpen();
+    const auto height = [] {
+        HtmlPage page(readFile(DepreciationTablePages({}).firstFile()), {});
+        page.layOut({1045, 700});
+        return page.height();
+    };
+    addAsset(12000);
+    const double small = height();
+    assets.remove();
+    addAsset(1200000);
+    EXPECT_LE(height(), small);
 }
 
 TEST_F(AssetWindows, EquipmentIsTyped)
