@@ -1,8 +1,10 @@
 #include "internal/baddebtcosts.h"
 
+#include "ledger/baddebts.h"
+
 QDate overdueFrom(const UnpaidPurchase &purchase, QDate due)
 {
-    return purchase.issued.daysTo(due) <= 60 ? due.addDays(30) : purchase.entered.addDays(90);
+    return costDeadline(purchase.issued, due, purchase.entered);
 }
 
 bool isCorrectedIn(const UnpaidPurchase &purchase, const GroupInstalment &instalment, QDate from, QDate to)

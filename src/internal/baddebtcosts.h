@@ -19,8 +19,6 @@ struct GroupInstalment {
     QDate due, paidOn;
 };
 
-/// The day from which an unpaid instalment takes the cost back: 30 days after it was due; of terms above 60 days, 90
-/// days after the cost was entered.
 QDate overdueFrom(const UnpaidPurchase &purchase, QDate due);
 
 /// Whether the period changes what is corrected: the instalment becomes overdue in it, or is paid in it afterwards.

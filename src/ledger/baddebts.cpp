@@ -18,12 +18,16 @@ bool callsForCorrection(const Instalment &i, PeriodDays period, int side)
     return i.side == side && i.due.isValid() && passesDeadline(i.due.addDays(daysOfGrace), i.paid, period);
 }
 
+QDate costDeadline(QDate issued, QDate due, QDate entered)
+{
+    return issued.daysTo(due) <= 60 ? due.addDays(30) : entered.addDays(90);
+}
+
 bool callsForCostCorrection(const Instalment &i, QDate issued, QDate entered, PeriodDays period)
 {
     if (i.side != 1 || !i.due.isValid() || entered < firstDay)
         return false;
-    const QDate deadline = issued.daysTo(i.due) <= 60 ? i.due.addDays(30) : entered.addDays(90);
-    return passesDeadline(deadline, i.paid, period);
+    return passesDeadline(costDeadline(issued, i.due, entered), i.paid, period);
 }
 
 bool isBadDebtCandidate(EntryKind kind, int mode, std::span<const Instalment> instalments, PeriodDays period)

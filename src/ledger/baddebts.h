@@ -22,8 +22,10 @@ struct PeriodDays {
 /// Whether an instalment of that side changes in the period what its document's VAT is corrected by: it stayed unpaid
 /// for the days of grace, or was paid after that.
 bool callsForCorrection(const Instalment &instalment, PeriodDays period, int side);
-/// The same for the costs of a purchase, which are taken back 30 days after the instalment was due, or, when it had
-/// more than 60 days, 90 days after the entry.
+/// The day from which an unpaid instalment takes back the cost of a purchase: 30 days after it was due; of terms above
+/// 60 days, 90 days after the cost was entered.
+QDate costDeadline(QDate issued, QDate due, QDate entered);
+/// The same as `callsForCorrection` for the costs of a purchase.
 bool callsForCostCorrection(const Instalment &instalment, QDate issued, QDate entered, PeriodDays period);
 
 /// Whether something about the entry's instalments calls for a correction in that period. Only purchases are corrected,
