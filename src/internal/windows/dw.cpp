@@ -75,7 +75,7 @@ TfrmDW::TfrmDW(QWidget *parent) : TLPRForm(parent), m_documents(dataModule<TKsDM
 void TfrmDW::makeEntry()
 {
     AddEntry({},
-             Fields().block({{"D&ata", "Data"},
+             Fields().block({{"&Data", "Data"},
                              {"N&r", "Nr kolejny", "Numer kolejny"},
                              {"Nr dowodu", "Nr dowodu", "Pełny numer"},
                              {"K&wota", "Kwota"},

@@ -19,7 +19,7 @@ std::optional<ToBook> askWhatToBook(bool onlyCurrent, QWidget *parent)
     all->setEnabled(!onlyCurrent);
     PanelDialog dialog("KSIĘGUJ", panel, parent);
     dialog.setWindowIcon(themeIcon("view-financial-transfer-reconcile"));
-    dialog.okButton->setText("&Wykonaj");
+    dialog.okButton->setText("Wy&konaj");
     dialog.EnterConfirms = true;
     if (dialog.Execute() != PanelDialog::Ok)
         return {};

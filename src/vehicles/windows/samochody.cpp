@@ -31,7 +31,7 @@ TfrmSamochody::TfrmSamochody(QWidget *parent) : MasterForm(parent)
     AddEntry("Po&jemność:",
              beside(Fields().make({"", "Pojemnosc"}), Fields().make({"", "PojemnoscTxt", "Dokładna pojemność w cm3"})));
     AddFields({{"&Skrót nazwy:", "Skrot nazwy"}, {"&Właściciel:", "Wlasciciel"}, {"&Użytkownik:", "UzytBibl"}});
-    AddEntry({}, Fields().block({{"&Od:", "Data Od"}, {"&Do:", "Data Do"}}, 2, "Okres użytkowania"));
+    AddEntry({}, Fields().block({{"Od:", "Data Od"}, {"&Do:", "Data Do"}}, 2, "Okres użytkowania"));
     AddEntry({},
              Fields().block({{"&Koszty", "Prywatny",
                               "Zaznacz, jeśli ewidencja ma służyć do obliczenia kosztów przejazdów pojazdem "

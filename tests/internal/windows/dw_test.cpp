@@ -6,6 +6,7 @@
 #include "internal/internalfixture.h"
 #include "internal/windows/register.h"
 #include "ledger/windows/register.h"
+#include "support/accesskeys.h"
 #include "support/windows.h"
 #include "templates/documents.h"
 #include "ui/grid/datagrid.h"
@@ -54,6 +55,7 @@ TEST_F(DocumentsWindowTest, ADocumentIsTypedAndBooked)
     fill({"paliwo", "30", "13", ""});
     fill({"zwrot", "100", "8", ""});
     picture(window, "2-new");
+    EXPECT_EQ(doubledMnemonics(*window.Pozycja), "");
     user.answer(Answer::Yes); // without its text
     press(Qt::Key_PageDown, Qt::AltModifier);
     EXPECT_THAT(user.take().toStdString(), HasSubstr("- Treść"));
@@ -102,7 +104,9 @@ TEST_F(DocumentsWindowTest, AllThatWaitAreBookedTogether)
     window.Table->Locate("@I", {1});
     user.answer(Answer::Yes);
     inDialog([](QWidget &dialog) {
-        dialog.findChildren<QRadioButton *>().last()->setChecked(true);
+        const QRadioButton *all = dialog.findChildren<QRadioButton *>().last();
+        press(Qt::Key_W, Qt::AltModifier);
+        EXPECT_TRUE(QTest::qWaitFor([all] { return all->isChecked(); }));
         press(Qt::Key_PageDown);
     });
     window.findChild<QAction *>("Księguj")->trigger();

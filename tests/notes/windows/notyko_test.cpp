@@ -2,6 +2,7 @@
 #include "base/files.h"
 #include "data/dm.h"
 #include "notes/windows/notyko.h"
+#include "support/accesskeys.h"
 #include "support/day.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
@@ -45,6 +46,7 @@ TEST_F(NoteWindow, ADoubleClickOnTheNumberShowsItsLayout)
     picture(window, "notes-list");
     press(Qt::Key_F6);
     picture(window, "notes-entry");
+    EXPECT_EQ(doubledNow(window), "");
     QzDBEdit *number = nullptr;
     for (QzDBEdit *edit : window.Pozycja->findChildren<QzDBEdit *>())
         if (edit->fieldName() == "@Nr")

@@ -1,4 +1,5 @@
 #include "internal/windows/register.h"
+#include "support/accesskeys.h"
 #include "support/day.h"
 #include "support/open_database.h"
 #include "support/rows.h"
@@ -74,6 +75,7 @@ TEST_F(VehicleWindows, ATripIsTypedForANewVehicle)
     picture(window, "vehicles-list");
     press(Qt::Key_F6);
     picture(window, "vehicles-entry");
+    EXPECT_EQ(doubledMnemonics(*window.Pozycja), "");
     press(Qt::Key_PageDown);
 
     press(Qt::Key_P, Qt::ControlModifier | Qt::ShiftModifier);
@@ -92,6 +94,7 @@ TEST_F(VehicleWindows, ATripIsTypedForANewVehicle)
     type("130");
     press(Qt::Key_Return);
     picture(*trips, "trips-entry");
+    EXPECT_EQ(doubledNow(*trips), "");
     press(Qt::Key_PageDown);
     EXPECT_EQ(records.tblPrzej["Wartosc"].asCurrency(), 108.65_zl);
     picture(*trips, "trips-list");
@@ -133,6 +136,7 @@ TEST_F(VehicleWindows, RecordsStandBesideTheirVehicleAndGoWithIt)
     press(Qt::Key_Return);
     type("123,45");
     picture(*shown("frmFaktSam"), "invoices-entry");
+    EXPECT_EQ(doubledNow(*shown("frmFaktSam")), "");
     press(Qt::Key_PageDown);
     picture(*shown("frmFaktSam"), "invoices-list");
     EXPECT_EQ(shown("frmKosztyPrzeb")->LGrid->dataset()->recordCount(), 4) << "until the month of work";
@@ -140,6 +144,7 @@ TEST_F(VehicleWindows, RecordsStandBesideTheirVehicleAndGoWithIt)
     showAndActivate(*shown("frmKosztyPrzeb"));
     press(Qt::Key_Return);
     picture(*shown("frmKosztyPrzeb"), "costs-entry");
+    EXPECT_EQ(doubledNow(*shown("frmKosztyPrzeb")), "");
     press(Qt::Key_Escape);
 
     showAndActivate(window);
