@@ -248,8 +248,6 @@ void TdtmKasa::contractorChanged()
     SetFieldOrNull(tblKP["@IKontrAdr"], dataModule<TKDM>().CurrentAddressId(contractor));
     if (!tblKP.FillFromBuffer)
         keepContractorsAccount();
-    database().exec(R"(UPDATE firm."PLATNOSC" SET "@IKontrah"=?2 WHERE "@IKP"=?1)", {tblKP["@I"].value(), contractor});
-    tblKPPoz.refresh();
 }
 
 /// An item of a statement whose contractor wasn't known brings the account from which he pays.

@@ -235,6 +235,7 @@ private:
     void warnOfFarmersDocuments() const;
     QString keptDetails() const;
     void checkDelete();
+    void refuseWhenInReport(const QString &refusal) const; ///< when a cash or bank item holds a payment of the entry
 
     // Internal invoices (internalinvoices.cpp)
     void bindInternalInvoices();

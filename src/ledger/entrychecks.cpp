@@ -508,6 +508,9 @@ QString TdtmKsiega::keptDetails() const
 
 void TdtmKsiega::checkDelete()
 {
+    refuseWhenInReport(
+        "Nie można usunąć wpisu, który zawiera płatności zaksięgowane w raporcie kasowym lub bankowym albo "
+        "skompensowane z płatnościami do innego dokumentu.");
     CheckClosedPeriod(RowOperation::Delete, false, tblKsiega["Data wpisu"].asDate());
     CheckUnlinked(CurrentRow(tblKsiega));
     askAboutBadDebts(tblKsiega["@I"].asInteger());

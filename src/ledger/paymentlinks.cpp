@@ -33,6 +33,18 @@ void TdtmKsiega::CheckPaymentLinks()
     refreshDetails();
 }
 
+/// The item's turnover counts the payment, which can't go with its document.
+void TdtmKsiega::refuseWhenInReport(const QString &refusal) const
+{
+    if (!database()
+             .value(R"(SELECT 1 FROM firm."PLATNOSC" AS "p" WHERE "@IDoc"=?1 AND "@IKP">0
+                       AND (EXISTS (SELECT 1 FROM firm."KP" AS "k" WHERE "k"."@I"="p"."@IKP")
+                            OR EXISTS (SELECT 1 FROM firm.lidvar_typed WHERE master='KP' AND id="p"."@IKP")) LIMIT 1)",
+                    {tblKsiega["@I"].value()})
+             .isNull())
+        throw Error(refusal);
+}
+
 QList<int> TdtmKsiega::setOffEntries(int entry) const
 {
     QList<int> entries;

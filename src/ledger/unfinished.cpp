@@ -15,6 +15,10 @@ void TdtmKsiega::bindCorrections()
     tblKsiega.RestoresCorrections = true;
     tblKsiega.inside.afterWrite += [this] { forgetCorrection(tblKsiega["@I"].asInteger()); };
     tblKsiega.on.beforeCancel += [this] {
+        if (tblKsiega.state() == DatasetState::Insert)
+            refuseWhenInReport(
+                "Nie możesz zrezygnować ze zmian jeśli płatności w tym wpisie zostały powiązane z wpisami do raportu "
+                "kasowego lub bankowego albo skompensowane z płatnościami do innego dokumentu.");
         if (const int entry = tblKsiega["@I"].asInteger(); isCorrectionNoted(entry))
             restoreDetails(entry, m_before);
     };

@@ -1,5 +1,6 @@
 // Corrections that a crash cut short: the books agree afterwards, whatever was typed and whoever came between.
 
+#include "core/countedrows.h"
 #include "ledger/booksfixture.h"
 #include "maintenance/coherence.h"
 #include "support/agreeing_user.h"
@@ -290,6 +291,7 @@ TEST_F(Unfinished, AColleagueMayComeBetween)
         {"books a payment", payInCash, "270", "10 10 5\n322.1 - -"},
         {"deletes",
          [](TdtmKsiega &l) {
+             DeleteCountedRows("KP", R"("@I">?1)", {0}); // an entry that a cash item pays can't go
              l.tblKsiega.BeforeDeleteConfirmation = false;
              l.tblKsiega.remove();
          },
