@@ -145,7 +145,11 @@ public:
         : TMKL(cashReportDocument, "Raport kasowy/bankowy", "_rk", {.leftMargin = 15, .rightMargin = 10, .fontSize = 9})
     {
         AddTag("#RK_Tytuł#", "Raport kasowy albo Raport bankowy");
-        AddTag("#RK_Stan_początkowy#", "Stan na początek raportu");
+        AddTag("#RK_W_walucie#", "Czy raport jest w walucie obcej (Tak)");
+        AddTag("#RK_Obrót_Wn#", "Przychody w walucie raportu");
+        AddTag("#RK_Obrót_Ma#", "Rozchody w walucie raportu");
+        AddTag("#RK_Stan_początkowy#", "Stan na początek raportu, w jego walucie");
+        AddTag("#RK_Stan_końcowy#", "Stan na koniec raportu, w jego walucie");
         AddTag("#RK_Dokumenty#", "Liczba i numery dokumentów");
     }
 
@@ -165,13 +169,14 @@ protected:
             R"(<TD width="12%">Przychód</TD><TD width="12%">Rozchód</TD></TR>)",
             "  #LOOP KB - pozycje#",
             R"(  <TR valign="top"><TD align="right">#Lp#</TD><TD>#KBP_DataStr#</TD><TD>#KBP_Numer#</TD>)"
-            R"(<TD>#KBP_Kontrahent#</TD><TD>#KBP_Opis#</TD><TD align="right">#KBP_Obrot_WN#</TD>)"
-            R"(<TD align="right">#KBP_Obrot_MA#</TD></TR>)",
+            R"(<TD>#KBP_Kontrahent#</TD><TD>#KBP_Opis#</TD>)"
+            R"(#IF RK_W_walucie#<TD align="right">#KBP_Obrot_WN_waluta#</TD><TD align="right">#KBP_Obrot_MA_waluta#</TD>)"
+            R"(#ELSE#<TD align="right">#KBP_Obrot_WN#</TD><TD align="right">#KBP_Obrot_MA#</TD>#ENDIF#</TR>)",
             "  #ENDLOOP#",
-            R"(  <TR align="right"><TD colspan="5">#AON#Obroty#AOF#</TD><TD>#KB_Obrót_Wn_(+)#</TD>)"
-            "<TD>#KB_Obrót_Ma_(–)#</TD></TR>",
+            R"(  <TR align="right"><TD colspan="5">#AON#Obroty#AOF#</TD><TD>#RK_Obrót_Wn#</TD>)"
+            "<TD>#RK_Obrót_Ma#</TD></TR>",
             R"(  <TR align="right"><TD colspan="5">Stan poprzedni</TD><TD colspan="2">#RK_Stan_początkowy#</TD></TR>)",
-            R"(  <TR align="right"><TD colspan="5">#AON#Stan obecny#AOF#</TD><TD colspan="2">#AON##KB_Stan##AOF#</TD></TR>)",
+            R"(  <TR align="right"><TD colspan="5">#AON#Stan obecny#AOF#</TD><TD colspan="2">#AON##RK_Stan_końcowy##AOF#</TD></TR>)",
             "</TABLE>",
             "<P>#RK_Dokumenty#</P>",
             "<P>#KB_Uwagi#</P>",
@@ -198,7 +203,16 @@ protected:
             documents << text;
         }
         SetTagValue("#RK_Dokumenty#", documents.join(", "));
-        SetTagValue("#RK_Stan_początkowy#", formatAmount(report["Stan"].asCurrency() - report["Saldo"].asCurrency()));
+        const bool foreign = isForeignCurrency(report["@IWaluta"].asInteger());
+        const auto amount = [&](const char *inZloty, const char *inCurrency) {
+            return report[foreign ? inCurrency : inZloty].asCurrency();
+        };
+        const Currency closing = amount("Stan", "StanWaluta");
+        SetTagValue("#RK_W_walucie#", foreign ? QString("Tak") : QString("Nie"));
+        SetTagValue("#RK_Obrót_Wn#", formatAmount(amount("Obrot_WN", "Obrot_WN_wal")));
+        SetTagValue("#RK_Obrót_Ma#", formatAmount(amount("Obrot_MA", "Obrot_MA_wal")));
+        SetTagValue("#RK_Stan_początkowy#", formatAmount(closing - amount("Saldo", "SaldoWaluta")));
+        SetTagValue("#RK_Stan_końcowy#", formatAmount(closing));
     }
 };
 

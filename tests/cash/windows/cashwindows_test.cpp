@@ -163,4 +163,16 @@ TEST_F(CashWindows, DocumentsArePrinted)
     ShowPrintout(PrintDocument(cashReportDocument, {}, &cash.tblKasa));
     for (const char *text : {"Raport kasowy", "RK/1", "KP 1", "FV 1", "100,00"})
         EXPECT_TRUE(viewer.page.contains(text)) << text;
+
+    QzTable &desks = cash.tblKasy;
+    desks.Locate("@I", {addDesk("KASA EUR")});
+    desks.edit();
+    desks["@IWaluta"] = euro;
+    desks.post();
+    const int inEuro = this->report(15, 31, desks["@I"].asInteger());
+    item({.report = inEuro, .date = day(15), .payments = {{.amount = 120}}});
+    item({.report = inEuro, .kind = CashItemKind::Payment, .date = day(16), .payments = {{.amount = 20, .side = 1}}});
+    ShowPrintout(PrintDocument(cashReportDocument, {}, &cash.tblKasa));
+    EXPECT_EQ(viewer.page.count(">120,00<"), 2) << "as item and in the sum, in the currency of the desk";
+    EXPECT_EQ(viewer.page.count(">100,00<"), 1) << "is left";
 }
