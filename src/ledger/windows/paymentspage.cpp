@@ -305,7 +305,12 @@ void PaymentsPage::popupMenu(QPoint at)
         PrintKpKw(row[GetFirmBoolean("KasaWlaczona") ? "@IKP" : "@I"].asInteger());
     })->setEnabled(hasDocument);
     if (withReports && inCash && !isBooked && row["@IKomp"].asInteger() == 0 && mayOpen("actKasaBank"))
-        addEntry(menu, "Wystaw i drukuj " + kind, [&row] { PrintKpKwById(IssueCashDocument(row["@I"].asInteger())); });
+        addEntry(menu, "Wystaw i drukuj " + kind, [this, payment = row["@I"].asInteger()] {
+            if (auto *entry = dynamic_cast<QzTable *>(m_payments.tblPlatnosc.master());
+                entry && entry->state() == DatasetState::Insert)
+                entry->post(); // after a crash its payment would be gone, and the receipt not
+            PrintKpKwById(IssueCashDocument(payment));
+        });
     if (withReports && isBooked && row["@ConnectedFromDoc"].asBoolean())
         addEntry(menu, "Usuń powiązanie z raportem kasowym lub bankowym", [this] { detachPayment(); });
     menu.exec(grid->viewport()->mapToGlobal(at));
