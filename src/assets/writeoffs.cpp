@@ -7,6 +7,7 @@
 #include "base/formats.h"
 #include "base/plurals.h"
 #include "base/polish.h"
+#include "core/closedperiod.h"
 #include "core/condmessages.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
@@ -135,6 +136,7 @@ static bool removeWriteOffs(int asset, TRokMiesiac month, TrackMask mask, bool f
 void TSrDM::UndoAssetWriteOff(TRokMiesiac month, TrackMask mask)
 {
     CheckNoPendingOperation();
+    CheckClosedPeriod(RowOperation::Delete, false, month.LastDayDate());
     if (!removeWriteOffs(tblST["@I"].asInteger(), month, mask, false))
         return;
     tblST.RefreshKeepPosition();
@@ -163,6 +165,7 @@ void TSrDM::UndoMonthWriteOffs(QzTable &assets, TRokMiesiac month, TrackMask mas
     if (mask == NoTrack)
         return;
     CheckNoPendingOperation();
+    CheckClosedPeriod(RowOperation::Delete, false, month.LastDayDate());
     ReenableCondWarning(25);
     const QList<int> shown = ShownAssets(assets);
     const auto refresh = qScopeGuard([this] {

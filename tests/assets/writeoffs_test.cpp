@@ -166,6 +166,12 @@ TEST_F(Assets, ABookedWriteOffIsToldBeforeItGoes)
     EXPECT_THAT([&] { months.post(); }, ThrowsMessage<Error>(HasSubstr("jest ujęty na dowodzie")));
     months.cancel();
     user.answer(Answer::Yes);
+    WorkDates dates = session().dates();
+    dates.generalClose = QDate(2014, 2, 28);
+    session().setDates(dates);
+    EXPECT_THROW(module.UndoAssetWriteOff({2014, 2}, BothTracks), Error) << "its cost stands in closed books";
+    dates.generalClose = {};
+    session().setDates(dates);
     module.UndoAssetWriteOff({2014, 2}, BothTracks);
     EXPECT_EQ(user.take(),
               "? Chcesz usunąć odpis, który jest już ujęty na dowodzie wewnętrznym nr " + number

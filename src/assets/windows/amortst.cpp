@@ -21,7 +21,7 @@ TfrmAmortST::TfrmAmortST(QWidget *parent)
 {
     CanInsert = CanDelete = false; // the plan has its months
     IndexLocked = true;
-    ListWidth = 900;
+    ListWidth = 1180; // with both tracks
     for (const Command &command : commands)
         AddButton(
             {.icon = command.icon, .hint = command.caption, .click = [this, run = command.run] { (this->*run)(); }});
