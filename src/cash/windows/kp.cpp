@@ -30,6 +30,7 @@
 #include "ui/windows/registry.h"
 #include <QAction>
 #include <QApplication>
+#include <QCheckBox>
 #include <QGridLayout>
 #include <QKeyEvent>
 #include <QLabel>
@@ -58,6 +59,7 @@ TfrmKP::TfrmKP(QWidget *parent) : TLPRForm(parent), m_cash(dataModule<TdtmKasa>(
     LGrid->setColumns(
         {{"Data", 95, "Data"}, {"Numer", 120}, {"Kontrahent", 190}, {"Opis", 200}, {"SaldoKP", 110, "Saldo"}});
 
+    AddProperty({}, m_fromLibrary = new QCheckBox("Wypełniaj pole 'Nr dokumentu' z biblioteki opisów"));
     m_import = AddButton({.icon = "document-import",
                           .hint = "Import płatności",
                           .click = [this] { importPayments(m_cash.CurrentReport().id, this); },
@@ -345,6 +347,20 @@ bool TfrmKP::FormKeyDown(QKeyEvent &key)
 }
 
 // --- Descriptions from the dictionary, for payments too
+
+void TfrmKP::BeforeCallStatus()
+{
+    TLPRForm::BeforeCallStatus();
+    m_fromLibrary->setEnabled(ProgIniReadBool(IniSection, u"UserCanChange"));
+    m_fromLibrary->setChecked(ReadSettingBool(IniSection, u"PickList", false));
+}
+
+void TfrmKP::AfterCallStatus()
+{
+    if (m_fromLibrary->isEnabled())
+        IniWriteBool(IniSection, u"PickList", 1, m_fromLibrary->isChecked());
+    offerDescriptions();
+}
 
 void TfrmKP::offerDescriptions()
 {

@@ -7,6 +7,7 @@ class DBDateTime;
 class DetailsBox;
 class NumberBox;
 class QAction;
+class QCheckBox;
 class QLabel;
 class QTabWidget;
 
@@ -29,6 +30,8 @@ protected:
     void UpdateEntryTitle() override;
     void GridPopupMenuPopup() override;
     void PrintMenuPopup() override;
+    void BeforeCallStatus() override;
+    void AfterCallStatus() override;
 
 private:
     QWidget *makeHead();
@@ -43,6 +46,7 @@ private:
 
     TdtmKasa &m_cash;
     QAction *m_import;
+    QCheckBox *m_fromLibrary; ///< numbers of documents are offered from the library of descriptions
     NumberBox *m_number;
     DBDateTime *m_date;
     QWidget *m_person;
