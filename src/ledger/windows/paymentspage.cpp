@@ -301,7 +301,8 @@ void PaymentsPage::popupMenu(QPoint at)
     const bool hasDocument = inCash && row["Paid"].asCurrency() != 0 && (isBooked || !withReports);
     const QString kind = row["Rodzaj"].asInteger() == 0 ? "KP" : "KW";
     QMenu menu;
-    addEntry(menu, "Drukuj " + (hasDocument ? kind : QString("KP/KW")), [&row] {
+    const QString print = !hasDocument ? "Drukuj KP/KW" : kind == "KP" ? "Drukuj KP" : "Drukuj KW";
+    addEntry(menu, print, [&row] {
         PrintKpKw(row[GetFirmBoolean("KasaWlaczona") ? "@IKP" : "@I"].asInteger());
     })->setEnabled(hasDocument);
     if (withReports && inCash && !isBooked && row["@IKomp"].asInteger() == 0 && mayOpen("actKasaBank"))
