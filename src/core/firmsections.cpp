@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 
 static bool isFirmSection(const QString &name)
 {
@@ -13,7 +14,7 @@ static bool isFirmSection(const QString &name)
 
 static bool hasInstallation()
 {
-    return !session().databaseFolder.isEmpty() && pathExists(session().binFile({}));
+    return hasSharedFile("program.ini");
 }
 
 void EraseFirmSections(IniFile &ini, FirmSections which)

@@ -3,12 +3,11 @@
 #include "base/clock.h"
 #include "base/codepages.h"
 #include "base/errors.h"
-#include "base/filelock.h"
-#include "base/files.h"
 #include "base/formats.h"
 #include "base/polish.h"
 #include "base/system.h"
 #include "core/session.h"
+#include "core/sharedfiles.h"
 #include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
@@ -18,34 +17,26 @@
 namespace {
 
 struct SessionLog {
-    QString path;
+    QString name;
     FileLock lock; ///< held from logon to the end of the session
 };
 std::optional<SessionLog> sessionLog;
 
 struct DiagLog {
-    QString path;
+    QString name;
     QElapsedTimer sinceLast;
 };
 std::optional<DiagLog> diagLog;
 
 QString logFile(int user)
 {
-    return findPath(session().binFile("log" + QString::number(user) + ".txt"));
+    return "log" + QString::number(user) + ".txt";
 }
 
-QString lockOf(const QString &log)
-{
-    return log + ".lock";
-}
-
-/// One write, so that entries of several programs do not mix. Opened each time: the file may have been cleared away.
-void append(const QString &path, const QString &text)
+void append(const QString &log, const QString &text)
 {
     try {
-        QFile file(path);
-        openOwnFile(file, QIODevice::WriteOnly | QIODevice::Append | QIODevice::Unbuffered);
-        file.write(encodeWin1250(text));
+        appendToSharedFile(log, encodeWin1250(text));
     } catch (const Error &) { // a log that can't be written stops nobody from working
     }
 }
@@ -82,7 +73,7 @@ QString header(const char *kind)
 void writeEntry(const char *kind, const QString &lines = {})
 {
     if (!session().databaseFolder.isEmpty())
-        append(sessionLog ? sessionLog->path : findPath(session().binFile("log.txt")), header(kind) + lines);
+        append(sessionLog ? sessionLog->name : "log.txt", header(kind) + lines);
 }
 
 } // namespace
@@ -93,15 +84,15 @@ void OpenSessionLog()
     if (session().databaseFolder.isEmpty())
         return;
     try {
-        const QString path = logFile(CurrentUserNumber());
-        auto lock = FileLock::tryLock(lockOf(path));
+        const QString log = logFile(CurrentUserNumber());
+        auto lock = tryLockShared(log);
         if (!lock)
             return; // another running copy has it
-        if (!QFile::exists(path)) {
+        if (!hasSharedFile(log)) {
             const QString user = PolishUpperCase(session().user().name);
-            append(path, (user.isEmpty() ? "ADMINISTRATOR" : oneLine(user)) + "\r\n");
+            append(log, (user.isEmpty() ? "ADMINISTRATOR" : oneLine(user)) + "\r\n");
         }
-        sessionLog.emplace(SessionLog{path, std::move(*lock)});
+        sessionLog.emplace(SessionLog{log, std::move(*lock)});
         writeEntry("STARTED");
     } catch (const Error &) { // a log that can't be had stops nobody from working
     }
@@ -134,7 +125,7 @@ void LogErrorMsg(const QString &message)
 bool IsUserSessionLogInUse(int user)
 {
     try {
-        return FileLock::isHeld(lockOf(logFile(user)));
+        return isSharedLockHeld(logFile(user));
     } catch (const Error &) {
         return true; // not to be opened at all: take no chances
     }
@@ -142,19 +133,14 @@ bool IsUserSessionLogInUse(int user)
 
 bool IsAnySessionLogInUse()
 {
-    static const QRegularExpression name("^log(\\d+)\\.txt\\.lock$", QRegularExpression::CaseInsensitiveOption);
-    const QStringList files = QDir(findPath(session().databaseFolder + "/BIN")).entryList(QDir::Files);
-    return std::any_of(files.begin(), files.end(), [](const QString &file) {
-        const auto match = name.match(file);
-        return match.hasMatch() && IsUserSessionLogInUse(match.captured(1).toInt());
-    });
+    return !heldSharedLocks("log*.txt").isEmpty();
 }
 
 void OpenDiagLog()
 {
     if (!session().diagnostics || session().databaseFolder.isEmpty())
         return;
-    diagLog.emplace(DiagLog{findPath(session().binFile("diag" + QString::number(CurrentUserNumber()) + ".txt")), {}});
+    diagLog.emplace(DiagLog{"diag" + QString::number(CurrentUserNumber()) + ".txt", {}});
     diagLog->sinceLast.start();
     WriteDiagLog("Otwarcie pliku" + QString(90, u'*'));
 }
@@ -162,7 +148,7 @@ void OpenDiagLog()
 void WriteDiagLog(const QString &text)
 {
     if (diagLog)
-        append(diagLog->path, QString::number(diagLog->sinceLast.restart()) + " - " + oneLine(text) + "\r\n");
+        append(diagLog->name, QString::number(diagLog->sinceLast.restart()) + " - " + oneLine(text) + "\r\n");
 }
 
 void CloseDiagLog()

@@ -1,9 +1,8 @@
 #include "core/settings.h"
 
 #include "base/errors.h"
-#include "base/files.h"
 #include "base/text.h"
-#include "core/session.h"
+#include "core/sharedfiles.h"
 #include <QStandardPaths>
 
 IniStore &userIni(int kind)
@@ -22,9 +21,8 @@ IniStore &queryIni()
 IniStore &programIni()
 {
     static IniStore store;
-    const QString path = session().databaseFolder.isEmpty() ? QString() : findPath(session().binFile("program.ini"));
-    if (store.path() != path)
-        store.open(path);
+    if (const IniStore current = sharedIni("program.ini"); store.path() != current.path())
+        store = current;
     return store;
 }
 

@@ -7,6 +7,7 @@
 #include "core/session.h"
 #include "core/sessionlog.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 
 static QString useMarkOf(const QString &tempFolder)
 {
@@ -79,9 +80,9 @@ void ApplyUserSettings(const User &user)
 {
     releaseUserSettings();
     const QString number = QString::number(user.number);
-    userIni(1).open(session().binFile("user" + number + ".ini"));
-    userIni(2).open(session().binFile("user" + number + "_2.ini"));
-    queryIni().open(session().binFile("userQ" + number + ".ini"));
+    userIni(1) = sharedIni("user" + number + ".ini");
+    userIni(2) = sharedIni("user" + number + "_2.ini");
+    queryIni() = sharedIni("userQ" + number + ".ini");
     takeOverTempFolder();
     ReadSoundSettings();
     writeMklFontTags();

@@ -1,12 +1,12 @@
 // Who may add and change users, and how a password is kept.
 
 #include "base/clock.h"
-#include "base/folders.h"
 #include "base/polish.h"
 #include "base/text.h"
 #include "core/messages.h"
 #include "core/secrets.h"
 #include "core/sessionlog.h"
+#include "core/sharedfiles.h"
 #include "data/dm.h"
 #include "data/rdm.h"
 #include "data/users.h"
@@ -110,7 +110,7 @@ void TDM::bindUsers()
     UserT.on.beforeDelete += [this] { checkDeleteUser(); };
     UserT.on.afterDelete += [this] { // the next new user gets the number
         for (const char *file : {"user%1.ini", "user%1_2.ini", "userQ%1.ini"})
-            DeleteFilesByMask(session().binFile(QString(file).arg(m_deletedUser)));
+            deleteSharedFiles(QString(file).arg(m_deletedUser));
         forgetSecrets("user " + QString::number(m_deletedUser));
     };
 }

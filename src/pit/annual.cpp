@@ -3,7 +3,7 @@
 #include "base/dates.h"
 #include "base/inistore.h"
 #include "core/opendatabase.h"
-#include "core/session.h"
+#include "core/sharedfiles.h"
 #include "data/taxpayer.h"
 #include <algorithm>
 
@@ -14,8 +14,8 @@ constexpr double asReckoned = -5;
 IniStore &pitIni()
 {
     static IniStore store;
-    if (const QString path = session().binFile("pit.ini"); store.path() != path)
-        store.open(path);
+    if (const IniStore current = sharedIni("pit.ini"); store.path() != current.path())
+        store = current;
     return store;
 }
 

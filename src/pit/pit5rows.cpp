@@ -1,7 +1,7 @@
 // The rows of PIT-5 and PIT-5L.
 
 #include "base/dates.h"
-#include "core/session.h"
+#include "core/sharedfiles.h"
 #include "data/parameters.h"
 #include "pit/annual.h"
 #include "pit/taxyear.h"
@@ -72,7 +72,7 @@ ColumnValues attachments(const Pit5Row &row, const std::vector<TaxItem> &items)
 
 bool novemberPaidTwice()
 {
-    return QFileInfo::exists(session().binFile("pit5NewListopad.txt"));
+    return hasSharedFile("pit5NewListopad.txt");
 }
 
 TaxScale taxScaleAt(QDate day, bool quiet)

@@ -1,8 +1,8 @@
 #include "print/settings.h"
 #include "base/polish.h"
 #include "core/messages.h"
-#include "core/session.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 #include <algorithm>
 #include <array>
 
@@ -10,7 +10,7 @@ namespace {
 
 IniStore printIni()
 {
-    return IniStore(session().databaseFolder.isEmpty() ? QString() : session().binFile("Print.ini"));
+    return sharedIni("Print.ini");
 }
 
 constexpr std::array wideKinds = {212, 216, 217, 218, 259, 269};

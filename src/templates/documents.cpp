@@ -5,6 +5,7 @@
 #include "base/polish.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 #include "templates/datagroups.h"
 
 namespace {
@@ -16,7 +17,7 @@ constexpr int lastOwnNumber = 1199; // 1200 is the printout of kind 200
 
 IniStore documentIni()
 {
-    return IniStore(session().binFile("Dokument.ini"));
+    return sharedIni("Dokument.ini");
 }
 
 /// Starts as a letter with the first fields of the window that offers it: something to change, not an empty page.
@@ -87,7 +88,7 @@ QString asStored(const QString &name)
 
 FileLock takeLayouts()
 {
-    auto lock = FileLock::tryLock(session().binFile("Makiety.lock"));
+    auto lock = tryLockShared("Makiety");
     if (!lock)
         throw Error("Aktualnie okno MAKIETY DOKUMENTÓW jest używane przez użytkownika "
                     + PolishUpperCase(ProgIniReadString(u"Makiety", u"CurrentUser")));

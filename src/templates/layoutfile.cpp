@@ -2,10 +2,8 @@
 
 #include "base/codepages.h"
 #include "base/errors.h"
-#include "base/files.h"
-#include "base/folders.h"
 #include "base/text.h"
-#include "core/session.h"
+#include "core/sharedfiles.h"
 #include "print/page.h"
 #include <QHash>
 #include <QRegularExpression>
@@ -82,11 +80,11 @@ bool isLayoutFile(int document, const QString &file)
     return name.match(file).captured(1) == stem(document);
 }
 
-QString layoutPath(int document, const QString &file)
+const QString &checkedName(int document, const QString &file)
 {
     if (!isLayoutFile(document, file))
         throw Error("Nieprawidłowa nazwa pliku makiety: " + file);
-    return findPath(session().binFile(file));
+    return file;
 }
 
 } // namespace
@@ -130,9 +128,9 @@ QString standardLayoutFile(int document)
 QStringList layoutFiles(int document)
 {
     QStringList files;
-    for (const QFileInfo &file : filesMatching(session().binFile(stem(document) + "*.mkl")))
-        if (isLayoutFile(document, file.fileName()))
-            files << file.fileName();
+    for (const QString &file : sharedFiles(stem(document) + "*.mkl"))
+        if (isLayoutFile(document, file))
+            files << file;
     std::ranges::stable_sort(files, {}, &QString::size); // and "_10" behind "_9"
     return files;
 }
@@ -140,14 +138,13 @@ QStringList layoutFiles(int document)
 QString freeLayoutFile(int document)
 {
     for (int variant = 2;; ++variant)
-        if (const QString file = QString("%1_%2.mkl").arg(stem(document)).arg(variant);
-            !pathExists(layoutPath(document, file)))
+        if (const QString file = QString("%1_%2.mkl").arg(stem(document)).arg(variant); !hasSharedFile(file))
             return file;
 }
 
 Layout loadLayout(int document, const QString &file)
 {
-    const auto layout = parseLayout(readOwnFile(layoutPath(document, file)));
+    const auto layout = parseLayout(readSharedFile(checkedName(document, file)));
     if (!layout)
         throw Error("Makieta " + file + " jest uszkodzona: nie zaczyna się od 20 wierszy ustawień.");
     return *layout;
@@ -155,10 +152,10 @@ Layout loadLayout(int document, const QString &file)
 
 void saveLayout(int document, const QString &file, const Layout &layout)
 {
-    replaceFile(layoutPath(document, file), layoutBytes(layout));
+    replaceSharedFile(checkedName(document, file), layoutBytes(layout));
 }
 
 void deleteLayout(int document, const QString &file)
 {
-    DeleteFileOrRaise(layoutPath(document, file));
+    deleteSharedFile(checkedName(document, file));
 }

@@ -1,9 +1,9 @@
 #include "templates/mkl.h"
 
-#include "base/files.h"
 #include "base/formats.h"
 #include "base/polish.h"
 #include "core/session.h"
+#include "core/sharedfiles.h"
 #include "core/usersettings.h"
 #include "print/page.h"
 #include "templates/datagroups.h"
@@ -131,8 +131,7 @@ Layout TMKL::standardLayout() const
 void TMKL::WriteStandardLayout() const
 {
     const QString file = standardLayoutFile(number);
-    const QString path = session().binFile(file);
-    if (!pathExists(path) || (!isOwn() && readOwnFile(path) != layoutBytes(standardLayout())))
+    if (!hasSharedFile(file) || (!isOwn() && readSharedFile(file) != layoutBytes(standardLayout())))
         saveLayout(number, file, standardLayout());
 }
 

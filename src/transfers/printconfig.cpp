@@ -3,6 +3,7 @@
 #include "core/opendatabase.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 #include <QDir>
 
 namespace {
@@ -149,11 +150,10 @@ TPrintPrzelCfg printConfigOf(const Row &transfer)
 
 void forgetUsersTransferPrint()
 {
-    const QString folder = session().binFile({});
     for (const QVariantList &user : database().select(R"(SELECT "@I" FROM bin."USERS")")) {
-        const QString file = folder + "user" + user[0].toString() + ".ini";
+
         const bool isCurrent = user[0].toInt() == session().user().number;
-        IniStore other(file);
+        IniStore other = sharedIni("user" + user[0].toString() + ".ini");
         IniStore &ini = isCurrent ? userIni(1) : other;
         if (!ini.isOpen())
             continue;

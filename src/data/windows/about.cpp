@@ -1,8 +1,8 @@
 #include "data/windows/about.h"
 
 #include "base/files.h"
-#include "core/session.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 #include "data/windows/onlineservice.h"
 #include "ui/controls/guarded.h"
 #include <QApplication>
@@ -41,7 +41,7 @@ TAboutF::TAboutF(QWidget *parent) : QDialog(parent)
     auto *lines = new QVBoxLayout(updates);
     lines->addWidget(new QLabel("program: " + version + " " + dateOf(program, "HH:mm:ss")));
     lines->addWidget(new QLabel("instrukcja obsługi: "
-                                + dateOf(session().binFile(QCoreApplication::applicationName() + ".pdf"), "HH:mm")));
+                                + dateOf(sharedFileOnDisk(QCoreApplication::applicationName() + ".pdf"), "HH:mm")));
 
     auto *layout = new QVBoxLayout(this);
     layout->addLayout(top);

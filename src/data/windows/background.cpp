@@ -3,8 +3,8 @@
 #include "base/files.h"
 #include "core/messages.h"
 #include "core/program.h"
-#include "core/session.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 #include "ui/controls/guarded.h"
 #include "ui/dialogs/paneldialog.h"
 #include <QFileDialog>
@@ -18,8 +18,8 @@ static const QString section = "PMainF";
 QString StandardBackground()
 {
     for (const char *name : {"Tlo.png", "Tlo.bmp"})
-        if (const QString file = session().binFile(name); pathExists(file))
-            return findPath(file);
+        if (const QString file = sharedFileOnDisk(name); !file.isEmpty())
+            return file;
     return {};
 }
 

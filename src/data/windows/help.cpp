@@ -2,7 +2,7 @@
 
 #include "base/errors.h"
 #include "base/files.h"
-#include "core/session.h"
+#include "core/sharedfiles.h"
 #include <QApplication>
 #include <QDesktopServices>
 #include <QDialog>
@@ -61,19 +61,19 @@ void ShowHelp(const QString &topic)
 
 static QString printableManual()
 {
-    return findPath(session().binFile(QCoreApplication::applicationName() + ".pdf"));
+    return QCoreApplication::applicationName() + ".pdf";
 }
 
 bool hasPrintableManual()
 {
-    return pathExists(printableManual());
+    return hasSharedFile(printableManual());
 }
 
 void OpenPrintableManual()
 {
-    const QString file = printableManual();
-    if (!pathExists(file))
-        throw Error("Brak pliku " + file);
+    const QString file = sharedFileOnDisk(printableManual());
+    if (file.isEmpty())
+        throw Error("Brak pliku " + printableManual());
     if (!QDesktopServices::openUrl(QUrl::fromLocalFile(file)))
         throw Error("Odczytanie pliku " + file + " zawierającego instrukcję obsługi do wydrukowania jest niemożliwe.");
 }

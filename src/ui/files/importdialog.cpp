@@ -5,7 +5,7 @@
 #include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/qztable.h"
-#include "core/session.h"
+#include "core/sharedfiles.h"
 #include "engine/values.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/helpkey.h"
@@ -25,7 +25,7 @@ ImportDialog::ImportDialog(QzTable &table, const QString &format, const QString 
     : FileTransferDialog("Import danych w formacie ." + format, File::Read,
                          QString("Pliki .%1 (*.%1 *.%2);;Wszystkie pliki (*)").arg(format, format.toLower()),
                          "Import:", parent),
-      Table(table), SettingsFile(session().binFile(settingsFile)), Section("Imp_" + table.tableName() + ".DB"),
+      Table(table), SettingsFile(sharedIni(settingsFile)), Section("Imp_" + table.tableName() + ".DB"),
       PolishStandardBox(new RadioBox("Standard polskich liter w pliku źródłowym",
                                      {"Windows-1250", "ISO-8859-2", "Latin 2"}, Qt::Horizontal)),
       LkBox(new QGroupBox("Oblicz liczbę kontrolną")), Joins(joins)

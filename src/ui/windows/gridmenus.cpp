@@ -4,7 +4,7 @@
 #include "core/exceptions.h"
 #include "core/program.h"
 #include "core/qztable.h"
-#include "core/session.h"
+#include "core/sharedfiles.h"
 #include "ui/controls/guarded.h"
 #include "ui/dialogs/conditionsdialog.h"
 #include "ui/files/exportfile.h"
@@ -94,7 +94,7 @@ void addImportMenu(GridWindow &window, QMenu &menu)
 QList<std::pair<int, QString>> ownDocuments(const QString &windowCode)
 {
     constexpr int lastOfTheProgram = 899;
-    const IniFile ini = IniFile::load(session().binFile("Dokument.ini"));
+    const IniFile ini = sharedIni("Dokument.ini").read();
     QList<std::pair<int, QString>> documents;
     for (const QString &key : ini.keys(u"WJakichOknach"))
         if (const int number = key.toInt();

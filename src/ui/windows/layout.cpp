@@ -1,6 +1,6 @@
 #include "ui/windows/layout.h"
 
-#include "core/session.h"
+#include "core/sharedfiles.h"
 #include <QRegularExpression>
 #include <QScreen>
 
@@ -137,12 +137,10 @@ void writeLayout(IniFile &ini, const QString &section, const WindowLayout &layou
 
 IniStore defaultLayouts(int kind, QSize screen, bool largeFonts)
 {
-    if (session().databaseFolder.isEmpty())
-        return IniStore();
     const QString size = screen.width() > 800 ? "1024" : "800";
     const QString fonts = largeFonts ? "B" : "x";
     const QString lines = kind == 1 ? (screen.width() > 800 ? "768" : "600") : (screen.width() > 800 ? "762" : "602");
-    return IniStore(session().binFile(size + fonts + (kind == 3 ? "Q" : lines) + ".ini"));
+    return sharedIni(size + fonts + (kind == 3 ? "Q" : lines) + ".ini");
 }
 
 static bool hasLargeFonts(const QScreen &screen)

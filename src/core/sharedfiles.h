@@ -1,0 +1,28 @@
+#pragma once
+
+#include "base/filelock.h"
+#include "base/inistore.h"
+#include <QByteArray>
+#include <QStringList>
+
+// The small files that a database keeps beside its tables: settings, layouts, pictures, logs. All who work on it share
+// them. They are called by name, in any case, and nobody else has to know where they lie. Masks are as "*.mkl".
+
+bool hasSharedFile(const QString &name); ///< false while no database is open
+QStringList sharedFiles(const QString &mask);
+QByteArray readSharedFile(const QString &name);
+void replaceSharedFile(const QString &name, QByteArrayView contents); ///< whole or not at all
+void appendToSharedFile(const QString &name, QByteArrayView contents); ///< in one piece, whoever else writes
+void deleteSharedFile(const QString &name); ///< throws when it stays
+void deleteSharedFiles(const QString &mask); ///< throws when one stays
+
+IniStore sharedIni(const QString &name); ///< closed while no database is open
+
+/// Between all who share the files; free again when its holder ends, however that happens. No file of this name is made
+/// or needed for it.
+std::optional<FileLock> tryLockShared(const QString &name);
+bool isSharedLockHeld(const QString &name);
+QStringList heldSharedLocks(const QString &mask); ///< those that can't be asked about included
+
+/// For what only takes a path, as another program does; empty when there is no such file.
+QString sharedFileOnDisk(const QString &name);
