@@ -5,6 +5,7 @@
 #include "core/settings.h"
 #include <QFile>
 #include <libp11.h>
+#include <openssl/cms.h>
 #include <openssl/err.h>
 #include <openssl/ui.h>
 
@@ -84,6 +85,7 @@ struct SignatureCard::Private {
     unsigned slotCount = 0;
     std::vector<Certificate> certificates;
     std::vector<Place> places; ///< of each certificate
+    std::vector<QByteArray> issuers;
     int current = -1;
     std::unique_ptr<EVP_PKEY, FreeKey> key;
     QByteArray pin;
@@ -107,8 +109,10 @@ SignatureCard::SignatureCard(const QString &library) : m_d(std::make_unique<Priv
             if (!found[k].x509)
                 continue;
             const Certificate certificate(derOf(found[k].x509));
-            if (certificate.ofIssuer)
+            if (certificate.ofIssuer) {
+                m_d->issuers.push_back(certificate.der);
                 continue;
+            }
             m_d->places.push_back({slot, &found[k]});
             m_d->certificates.push_back(certificate);
         }
@@ -178,6 +182,29 @@ QByteArray SignatureCard::sign(const QByteArray &data) const
         throw Error("Karta nie złożyła podpisu. " + reason());
     signature.resize(qsizetype(size));
     return signature;
+}
+
+QByteArray SignatureCard::detachedSignature(const QByteArray &data) const
+{
+    if (!m_d->key)
+        throw Error("Nie wybrano certyfikatu do podpisu.");
+    ERR_clear_error();
+    // Binary: line ends stay. CAdES: the certificate is signed, too.
+    constexpr unsigned flags = CMS_BINARY | CMS_DETACHED | CMS_PARTIAL | CMS_CADES | CMS_NOSMIMECAP;
+    const std::unique_ptr<CMS_ContentInfo, decltype(&CMS_ContentInfo_free)> message(
+        CMS_sign(nullptr, nullptr, nullptr, nullptr, flags), CMS_ContentInfo_free);
+    const std::unique_ptr<BIO, decltype(&BIO_free)> source(BIO_new_mem_buf(data.constData(), int(data.size())),
+                                                           BIO_free);
+    const auto own = x509From(current()->der);
+    bool done = CMS_add1_signer(message.get(), own.get(), m_d->key.get(), EVP_sha256(), flags);
+    for (const QByteArray &issuer : m_d->issuers)
+        done = done && CMS_add1_cert(message.get(), x509From(issuer).get());
+    if (!done || CMS_final(message.get(), source.get(), nullptr, flags) != 1)
+        throw Error("Karta nie złożyła podpisu. " + reason());
+    QByteArray der(i2d_CMS_ContentInfo(message.get(), nullptr), '\0');
+    auto *place = reinterpret_cast<unsigned char *>(der.data());
+    i2d_CMS_ContentInfo(message.get(), &place);
+    return der;
 }
 
 QString signatureLibrary()

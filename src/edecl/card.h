@@ -23,6 +23,8 @@ public:
     const Certificate *current() const;
     /// An RSA signature over the SHA-256 of the data.
     QByteArray sign(const QByteArray &data) const;
+    /// The same with the certificates that prove it, as PDF files hold it (CMS).
+    QByteArray detachedSignature(const QByteArray &data) const;
 
 private:
     struct Private;

@@ -2,14 +2,23 @@
 
 #include "base/errors.h"
 #include "base/formats.h"
+#include "core/settings.h"
 #include "ui/controls/controllooks.h"
 #include <QApplication>
 #include <QComboBox>
+#include <QCryptographicHash>
 #include <QFormLayout>
 #include <QLabel>
 #include <QLineEdit>
 
 namespace {
+
+constexpr auto section = u"eDeklaracja", lastKey = u"Certyfikat";
+
+QString digest(const QByteArray &certificate)
+{
+    return QCryptographicHash::hash(certificate, QCryptographicHash::Sha256).toHex();
+}
 
 /// Reads the cards whenever its list drops down: one may have been put in.
 class CertificateList : public QComboBox {
@@ -34,9 +43,10 @@ QLineEdit *shownText()
 
 } // namespace
 
-CertificateBox::CertificateBox(QWidget *parent)
-    : QGroupBox("Certyfikat do podpisu dokumentu", parent), m_list(new CertificateList(*this)), m_problem(new QLabel),
-      m_subject(shownText()), m_issuer(shownText()), m_from(shownText()), m_to(shownText()), m_pin(new QLineEdit)
+CertificateBox::CertificateBox(Texts texts, QWidget *parent)
+    : QGroupBox("Certyfikat do podpisu dokumentu", parent), m_texts(std::move(texts)),
+      m_list(new CertificateList(*this)), m_problem(new QLabel), m_subject(shownText()), m_issuer(shownText()),
+      m_from(shownText()), m_to(shownText()), m_pin(new QLineEdit)
 {
     m_pin->setEchoMode(QLineEdit::Password);
     m_problem->setWordWrap(true);
@@ -54,21 +64,24 @@ CertificateBox::CertificateBox(QWidget *parent)
     rows->addRow("Wydany dla", m_subject);
     rows->addRow("Wydany przez", m_issuer);
     rows->addRow("Ważny od", valid);
-    rows->addRow("P&IN użytkownika", m_pin);
+    rows->addRow(m_texts.pin, m_pin);
     setFocusProxy(m_pin);
     connect(m_list, &QComboBox::currentIndexChanged, this, &CertificateBox::showCertificate);
 }
 
 void CertificateBox::ReadCards()
 {
-    const QByteArray chosen = m_list->currentData().toByteArray();
+    const QByteArray before = m_list->currentData().toByteArray();
+    const QString last = before.isEmpty() ? computerIni().read().readString(section, lastKey) : digest(before);
     QString problem;
     QApplication::setOverrideCursor(Qt::WaitCursor);
     m_card.reset(); // its library may run only once
     try {
         m_card = std::make_unique<SignatureCard>(signatureLibrary());
         if (m_card->certificates().empty())
-            problem = "W czytnikach nie ma karty z certyfikatem do podpisu.";
+            problem =
+                "W czytnikach nie ma karty z certyfikatem do podpisu.\nUpewnij się, czy karta z certyfikatem jest "
+                "podłączona do komputera!";
     } catch (const Error &error) {
         problem = error.message;
     }
@@ -79,8 +92,10 @@ void CertificateBox::ReadCards()
     if (m_card)
         for (const Certificate &certificate : m_card->certificates())
             m_list->addItem(certificate.subject, certificate.der);
-    const int same = m_list->findData(chosen);
-    m_list->setCurrentIndex(same < 0 ? m_list->count() - 1 : same);
+    m_list->setCurrentIndex(m_list->count() - 1);
+    for (int i = 0; i < m_list->count(); ++i)
+        if (digest(m_list->itemData(i).toByteArray()) == last)
+            m_list->setCurrentIndex(i);
     m_problem->setText(problem);
     m_problem->setVisible(!problem.isEmpty());
     showCertificate();
@@ -89,6 +104,7 @@ void CertificateBox::ReadCards()
 void CertificateBox::showCertificate()
 {
     const int index = m_list->currentIndex();
+    Q_EMIT chosen();
     for (QLineEdit *edit : {m_subject, m_issuer, m_from, m_to})
         edit->clear();
     if (index < 0)
@@ -100,17 +116,25 @@ void CertificateBox::showCertificate()
     m_to->setText(formatDateTime(certificate.validTo));
 }
 
+bool CertificateBox::hasChoice() const
+{
+    return m_list->currentIndex() >= 0;
+}
+
 SignatureCard &CertificateBox::Login()
 {
     if (m_list->currentIndex() < 0)
-        throw Error("Wprowadź certyfikat");
+        throw Error(m_texts.noCertificate);
     const QString pin = m_pin->text();
     if (pin.isEmpty()) {
         m_pin->setFocus();
-        throw Error("Wprowadź PIN");
+        throw Error(m_texts.noPin);
     }
     m_pin->clear();
-    m_card->login(m_card->certificates()[size_t(m_list->currentIndex())], pin);
+    const Certificate &certificate = m_card->certificates()[size_t(m_list->currentIndex())];
+    m_card->login(certificate, pin);
+    if (computerIni().read().readString(section, lastKey) != digest(certificate.der))
+        computerIni().write(section, lastKey, digest(certificate.der));
     return *m_card;
 }
 

@@ -12,17 +12,29 @@ class CertificateBox : public QGroupBox {
     Q_OBJECT
 
 public:
-    explicit CertificateBox(QWidget *parent = nullptr);
+    struct Texts { // each window has its own
+        QString pin = "P&IN użytkownika";
+        QString noCertificate = "Wprowadź certyfikat";
+        QString noPin = "Wprowadź PIN";
+    };
+    explicit CertificateBox(QWidget *parent = nullptr) : CertificateBox(Texts(), parent) { }
+    explicit CertificateBox(Texts texts, QWidget *parent = nullptr);
 
-    /// Lists what is on the cards now. What keeps it from that stands in the box.
+    /// Lists what is on the cards now, with the certificate chosen that signed last. What keeps it from that stands in
+    /// the box.
     void ReadCards();
+    bool hasChoice() const;
     /// Logs in to the chosen card, and forgets the typed PIN. Throws when one of them is missing or the card refuses.
     SignatureCard &Login();
     void Logout();
 
+Q_SIGNALS:
+    void chosen();
+
 private:
     void showCertificate();
 
+    const Texts m_texts;
     std::unique_ptr<SignatureCard> m_card;
     QComboBox *m_list;
     QLabel *m_problem;

@@ -1,5 +1,7 @@
 #include "print/windows/askpdff.h"
 #include "core/messages.h"
+#include "core/settings.h"
+#include "print/paper/signing.h"
 #include <QCheckBox>
 #include <QDialogButtonBox>
 #include <QDir>
@@ -9,6 +11,8 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+
+static constexpr auto section = u"WydrukPDF", signedKey = u"e-Podpis";
 
 TAskPDFF::TAskPDFF(const QString &file, QWidget *parent) : QDialog(parent), m_folder(QFileInfo(file).path())
 {
@@ -21,6 +25,9 @@ TAskPDFF::TAskPDFF(const QString &file, QWidget *parent) : QDialog(parent), m_fo
     browse->setAutoDefault(false);
     browse->setToolTip("Wybierz plik");
     browse->setFixedWidth(browse->sizeHint().height() * 3 / 2);
+    chkPodpisPDF = new QCheckBox("podpis &elektroniczny");
+    chkPodpisPDF->setChecked(askForPdfSigner() && IniReadBool(section, signedKey, 1, false));
+    chkPodpisPDF->setVisible(bool(askForPdfSigner()));
     chkShowPDF = new QCheckBox("&pokaż po zapisaniu");
 
     auto *buttons = new QDialogButtonBox;
@@ -32,8 +39,9 @@ TAskPDFF::TAskPDFF(const QString &file, QWidget *parent) : QDialog(parent), m_fo
     grid->addWidget(label, 0, 0, 1, 2);
     grid->addWidget(Filename, 1, 0);
     grid->addWidget(browse, 1, 1);
-    grid->addWidget(chkShowPDF, 2, 0, 1, 2);
-    grid->addWidget(buttons, 3, 0, 1, 2);
+    grid->addWidget(chkPodpisPDF, 2, 0, 1, 2);
+    grid->addWidget(chkShowPDF, 3, 0, 1, 2);
+    grid->addWidget(buttons, 4, 0, 1, 2);
     grid->setSizeConstraint(QLayout::SetFixedSize);
 
     connect(Filename, &QLineEdit::textChanged, save,
@@ -52,6 +60,11 @@ QString TAskPDFF::file() const
     return name.endsWith(".pdf", Qt::CaseInsensitive) ? name : name + ".pdf";
 }
 
+bool TAskPDFF::isSigned() const
+{
+    return chkPodpisPDF->isChecked();
+}
+
 bool TAskPDFF::showAfter() const
 {
     return chkShowPDF->isChecked();
@@ -59,9 +72,11 @@ bool TAskPDFF::showAfter() const
 
 void TAskPDFF::accept()
 {
-    if (file() == m_confirmed || !QFileInfo::exists(file())
-        || ConfirmMsg("Plik " + file() + " już istnieje.\rZastąpić go?") == Answer::Yes)
-        QDialog::accept();
+    if (file() != m_confirmed && QFileInfo::exists(file())
+        && ConfirmMsg("Plik " + file() + " już istnieje.\rZastąpić go?") != Answer::Yes)
+        return;
+    IniWriteBool(section, signedKey, 1, isSigned());
+    QDialog::accept();
 }
 
 QString askPdfFile(const QString &proposed, QWidget *parent)

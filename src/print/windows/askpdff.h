@@ -5,7 +5,7 @@
 class QCheckBox;
 class QLineEdit;
 
-/// "Zapisywanie wydruku w formacie PDF": where to, and whether to show the file afterwards.
+/// "Zapisywanie wydruku w formacie PDF": where to, whether to sign the file, and whether to show it afterwards.
 class TAskPDFF : public QDialog {
     Q_OBJECT
 
@@ -13,6 +13,7 @@ public:
     explicit TAskPDFF(const QString &file, QWidget *parent = nullptr);
 
     QString file() const; ///< with the ending ".pdf"
+    bool isSigned() const;
     bool showAfter() const;
 
     void accept() override; ///< asks before a file is replaced
@@ -21,6 +22,7 @@ private:
     QString m_folder; ///< for a name without one
     QString m_confirmed; ///< name that the file dialog has asked about
     QLineEdit *Filename;
+    QCheckBox *chkPodpisPDF;
     QCheckBox *chkShowPDF;
 };
 

@@ -3,6 +3,7 @@
 #include "core/messages.h"
 #include "core/progress.h"
 #include "core/settings.h"
+#include "print/paper/signing.h"
 #include "print/windows/askpdff.h"
 #include "print/windows/browsef.h"
 #include "print/windows/stronyf.h"
@@ -106,8 +107,19 @@ void TBrowseF::btnPDFClick()
     TAskPDFF ask(proposedPdf(), this);
     if (ask.exec() != QDialog::Accepted)
         return;
+    PdfSigner sign;
+    if (ask.isSigned() && !(sign = askForPdfSigner()(this)))
+        return;
     rememberFolder(ask.file());
-    if (runPdf({.document = m_document}, ask.file(), PdfProtection::PrintOnly) && ask.showAfter())
+    const QTemporaryDir folder; // an unsigned file never has the name of a signed one
+    const QString file = sign ? folder.filePath("wydruk.pdf") : ask.file();
+    if (!runPdf({.document = m_document}, file, sign ? PdfProtection::None : PdfProtection::PrintOnly))
+        return;
+    if (sign) {
+        sign(file);
+        replaceFile(ask.file(), readFile(file));
+    }
+    if (ask.showAfter())
         openFile(ask.file());
 }
 

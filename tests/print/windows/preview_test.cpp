@@ -1,8 +1,10 @@
 #include "base/errors.h"
+#include "base/files.h"
 #include "core/program.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "print/formpieces.h"
+#include "print/paper/signing.h"
 #include "print/windows/askpdff.h"
 #include "print/windows/browsef.h"
 #include "print/windows/pageseef.h"
@@ -252,6 +254,35 @@ TEST_F(PreviewWindow, WritesPdfAfterAskingForItsName)
     window.btnPDFClick();
     EXPECT_GT(QFileInfo(file).size(), 1000);
     EXPECT_EQ(window.opened, file);
+}
+
+/// A file that could not be signed is none.
+TEST_F(PreviewWindow, SignsPdfBeforeItGetsItsName)
+{
+    QStringList signedFiles;
+    askForPdfSigner() = [&](QWidget *) -> PdfSigner {
+        return [&](const QString &file) {
+            signedFiles += readFile(file).contains("/Encrypt") ? "chroniony" : "otwarty";
+            if (signedFiles.size() > 1)
+                throw Error("Brak karty w czytniku.");
+        };
+    };
+    window.show(form(1, 1));
+    IniWriteString(u"BrowseF", u"SaveDir", 1, folder.path());
+    const auto save = [&](const QString &name) {
+        inDialog<QDialog>([&](QDialog &dialog) {
+            dialog.findChild<QLineEdit *>()->setText(name);
+            child<QCheckBox>(dialog, "podpis &elektroniczny")->setChecked(true);
+            picture(dialog, "save-pdf");
+            press(Qt::Key_Return);
+        });
+        window.btnPDFClick();
+    };
+    save("a.pdf");
+    EXPECT_THROW(save("b.pdf"), Error);
+    EXPECT_EQ(signedFiles, QStringList({"otwarty", "otwarty"}));
+    EXPECT_EQ(QDir(folder.path()).entryList({"*.pdf"}), QStringList("a.pdf"));
+    askForPdfSigner() = {};
 }
 
 TEST_F(PreviewWindow, ProposesAFolderThatIsThere)
