@@ -45,10 +45,13 @@ public:
         const PayingItem item = payingItem(m_items, report);
         m_items.post();
         for (const CashPayment &payment : values.payments) {
-            if (payment.payment != 0)
-                payInstalment(item, payment.payment, payment.amount);
+            int row = payment.payment;
+            if (row != 0)
+                payInstalment(item, row, payment.amount);
             else
-                addPayment(item, payment.side, payment.amount, payment.text);
+                row = addPayment(item, payment.side, payment.amount, payment.text);
+            if (!payment.more.isEmpty())
+                UpdateRow("PLATNOSC", row, payment.more);
         }
         UpdateRow("KP", item.id, turnoverColumns(item));
         return item.id;

@@ -8,6 +8,7 @@ struct CashPayment {
     Currency amount; ///< in the settlement currency; 0: all that the instalment asks for
     int side = 0; ///< without an instalment: 0 is received, 1 paid out
     QString text; ///< without an instalment: what for
+    ColumnValues more; ///< other columns of its row in PLATNOSC
 };
 
 /// A cash item as values: what a statement, an automatic receipt or another module knows of it. The rest follows from

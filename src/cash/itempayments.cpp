@@ -95,6 +95,8 @@ void releasePayment(int payment)
     const PayingDocument document = payments().DocumentOf(payment);
     if (document.id == 0)
         database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@I"=?1)", {payment});
+    else if (payments().PaymentAt(payment).compensation != 0) // set off in the program that it came from
+        payments().TakeBackCompensation(payment);
     else
         payments().ChangePayments(document, [payment](const Payments &rows) -> Settlement {
             return {takeBackPayment(rows, payment), {}};

@@ -362,12 +362,15 @@ void TdtmPlatnosc::openSetOff(int payment)
 void TdtmPlatnosc::LinkImportedCompensations(const QList<int> &imported)
 {
     Transaction together(database(), database().firmFolder());
+    QSet<int> linked;
     for (const QVariantList &pair : database().select(
              R"(SELECT a."@I",b."@I",a."@ImportI",a."@IDoc",b."@IDoc" FROM firm."PLATNOSC" a
                 JOIN firm."PLATNOSC" b ON b."@ImportI"=a."@ImportIKomp"
                 WHERE a."@ImportIKomp">0 AND coalesce(a."@IKomp",0)=0 AND coalesce(b."@IKomp",0)=0)")) {
-        if (!imported.isEmpty() && !imported.contains(pair[2].toInt()))
+        if ((!imported.isEmpty() && !imported.contains(pair[2].toInt())) || linked.contains(pair[0].toInt())
+            || linked.contains(pair[1].toInt()))
             continue;
+        linked << pair[0].toInt() << pair[1].toInt();
         UpdateRow("PLATNOSC", pair[0].toInt(), {{"@IKomp", pair[1]}});
         UpdateRow("PLATNOSC", pair[1].toInt(), {{"@IKomp", pair[0]}});
         for (const QVariant &document : {pair[3], pair[4]})

@@ -11,6 +11,7 @@ enum class Kind {
     Text,
     Lines, ///< a text with line breaks
     Integer,
+    Key, ///< of a row there; what is no number counts as none
     Amount,
     Rate, ///< four decimals
     Day,
@@ -140,8 +141,8 @@ const TransferFields paymentFields{
     {"WalutaToPay"},
     {"ToPayKurs", Kind::Rate},
     {"PaidWalutaKP", Kind::Amount},
-    {"@ImportI", Kind::Integer},
-    {"@ImportIKomp", Kind::Integer},
+    {"@ImportI", Kind::Key},
+    {"@ImportIKomp", Kind::Key},
 };
 
 const QDate noDay(1899, 12, 30);
@@ -170,6 +171,8 @@ QVariant valueIn(const FileLine &line, const TransferField &field, const QString
             refuseLine(line.number, "Niepoprawna liczba " + text);
         return number;
     }
+    case Kind::Key:
+        return text.toInt();
     case Kind::Amount:
     case Kind::Rate: {
         const auto amount = Currency::fromText(text);
@@ -203,6 +206,7 @@ QString textOf(const TransferField &field, const RowValue &value)
     case Kind::Choice:
         return field.choices.value(value.asInteger());
     case Kind::Integer:
+    case Kind::Key:
         return QString::number(value.asInteger());
     case Kind::Amount:
         return value.asCurrency().toString();

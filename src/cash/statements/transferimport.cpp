@@ -15,6 +15,7 @@
 #include "data/banks.h"
 #include "data/currencies.h"
 #include "data/dm.h"
+#include <map>
 
 namespace {
 
@@ -277,17 +278,34 @@ void TransferImport::importReport(const TransferReport &report)
     std::vector<Known> known; // several firms share these: they are written by themselves
     for (const TransferItem &item : report.items) {
         const QString code = item.row["WalutaR"].asString();
-        known.push_back({contractorOfItem(item.row), code.isEmpty() ? 0 : currencyOfCode(code)});
+        known.push_back({contractorOfItem(item.row), code.isEmpty() ? owner.currency : currencyOfCode(code)});
     }
 
     Transaction together(database(), database().firmFolder());
     const int id = storeReport(report.row, owner);
     storeItems(report, id, owner, known);
+    linkCompensations(report);
     if (report.row["Closed"].asInteger() == 1) // only now: a closed one takes no items
         UpdateRow("KASA", id, {{"Closed", 1}});
     together.commit();
     if (highlight)
         highlightRows("KASA", {id});
+}
+
+/// What was set off there is set off here. The partner may stand in a report that was read before.
+void TransferImport::linkCompensations(const TransferReport &report)
+{
+    const auto note = [this](const Row &payment) {
+        if (const int key = payment["@ImportI"].asInteger(); key > 0 && payment["@ImportIKomp"].asInteger() > 0)
+            m_payments << key;
+    };
+    for (const TransferItem &item : report.items)
+        for (const TransferPayment &payment : item.payments) {
+            note(payment.settled);
+            std::ranges::for_each(payment.open, note);
+        }
+    if (!m_payments.isEmpty()) // none would mean all that were ever read
+        dataModule<TdtmPlatnosc>().LinkImportedCompensations(m_payments);
 }
 
 int TransferImport::storeReport(const Row &report, const Owner &owner)
@@ -313,41 +331,98 @@ int TransferImport::storeReport(const Row &report, const Owner &owner)
 
 // --- Its items
 
-/// What stays open of a document is due as the invoicing program has it, when both agree on the sum.
-static void takeDueDates(int document, const std::vector<Row> &open)
+/// The keys of a payment, and of the one that it was set off against, in the invoicing program.
+static ColumnValues keysThere(const Row &payment)
+{
+    ColumnValues keys;
+    for (const char *column : {"@ImportI", "@ImportIKomp"})
+        if (const int key = payment[column].asInteger(); key > 0)
+            keys.emplaceBack(column, key);
+    return keys;
+}
+
+/// An instalment that no cash item of that program pays: it is open, or was paid or set off beside its reports.
+static Payment instalmentFrom(const Row &row, Payment like)
+{
+    like.id = 0;
+    like.toPay.foreign = row["ToPayWaluta"].asCurrency();
+    like.toPay.pln = like.rate.toPln(like.toPay.foreign);
+    if (!row["Termin"].isNull())
+        like.due = row["Termin"].asDate();
+    if (const int form = row["Kompensata"].asBoolean() ? dataModule<TdtmPlatnosc>().CompensationFormId()
+                                                       : findText("FORMA", "Forma", row["Forma"].asString());
+        form > 0)
+        like.paid.form = form;
+    if (const Currency paid = row["PaidWaluta"].asCurrency(); !paid.isZero()) {
+        const Currency rate = row["Kurs"].asCurrency();
+        like.paid.rate = {rate.isZero() ? like.rate.rate : rate, like.rate.unit};
+        like.paid.amount = {like.paid.rate.toPln(paid), paid};
+        like.paid.date = row["Data"].asDate();
+        like.paid.number = row["KP"].asString();
+        like.exchangeDifference = exchangeDifferenceOf(like);
+    }
+    return like;
+}
+
+/// What is open of a document becomes what the invoicing program has there, when both agree on the sum: its due dates,
+/// and what was paid or set off without a cash item. `rest` has one side and currency.
+static void takeRest(int document, int side, int currency, const std::vector<Row> &rest)
 {
     TdtmPlatnosc &payments = dataModule<TdtmPlatnosc>();
     const Payments stored = payments.PaymentsOf({.id = document});
-    if (open.empty() || stored.empty())
+    const auto isLeft = [&](const Payment &row) {
+        return row.isOpen() && row.side == side && (isForeignCurrency(row.currency) ? row.currency : 0) == currency;
+    };
+    const auto pattern = std::ranges::find_if(stored, isLeft);
+    if (pattern == stored.end())
         return;
-    payments.ChangePayments(payments.DocumentOf(int(stored.front().id)), [&](Payments rows) -> Settlement {
-        const auto isLeft = [&](const Payment &row) {
-            return row.isOpen() && row.side == open[0]["Rodzaj"].asInteger();
-        };
-        const auto pattern = std::ranges::find_if(rows, isLeft);
-        if (pattern == rows.end())
-            return {rows, {}};
-        Currency here, there;
-        for (const Payment &row : rows)
-            if (isLeft(row))
-                here += row.toPay.foreign;
-        Payments parts;
-        for (const Row &row : open) {
-            Payment part = *pattern;
-            part.id = 0;
-            part.toPay.foreign = row["ToPayWaluta"].asCurrency();
-            part.toPay.pln = part.rate.toPln(part.toPay.foreign);
-            part.due = row["Termin"].isNull() ? part.due : row["Termin"].asDate();
-            there += part.toPay.foreign;
-            parts.push_back(part);
-        }
-        if (here != there)
-            return {rows, {}};
-        parts.front().id = pattern->id;
+    Currency here;
+    for (const Payment &row : stored)
+        if (isLeft(row))
+            here += row.toPay.foreign;
+    // What was paid there may have been known before.
+    std::vector<Row> unpaid;
+    std::ranges::copy_if(rest, std::back_inserter(unpaid),
+                         [](const Row &r) { return r["PaidWaluta"].asCurrency().isZero(); });
+    const auto asksFor = [](const std::vector<Row> &rows) {
+        Currency sum;
+        for (const Row &row : rows)
+            sum += row["ToPayWaluta"].asCurrency();
+        return sum;
+    };
+    const std::vector<Row> &taken = asksFor(rest) == here ? rest : unpaid;
+    if (taken.empty() || asksFor(taken) != here)
+        return;
+
+    Payments parts;
+    for (const Row &row : taken)
+        parts.push_back(instalmentFrom(row, *pattern));
+    parts.front().id = pattern->id;
+    payments.ChangePayments(payments.DocumentOf(int(pattern->id)), [&](Payments rows) -> Settlement {
         std::erase_if(rows, isLeft);
         rows.insert(rows.end(), parts.begin(), parts.end());
         return {rows, {}};
     });
+    QList<qint64> ids{pattern->id}; // the others are new, in their order
+    for (const Payment &row : payments.PaymentsOf({.id = document}))
+        if (std::ranges::find(stored, row.id, &Payment::id) == stored.end())
+            ids << row.id;
+    for (size_t i = 0; i < taken.size(); ++i)
+        if (const ColumnValues keys = keysThere(taken[i]); !keys.isEmpty())
+            UpdateRow("PLATNOSC", int(ids[qsizetype(i)]), keys);
+}
+
+static void takeRest(int document, const std::vector<Row> &rest)
+{
+    const int ofEntry = database().value(R"(SELECT "@IWaluta" FROM firm."KSIEGA" WHERE "@I"=?1)", {document}).toInt();
+    std::map<std::pair<int, int>, std::vector<Row>> parts;
+    for (const Row &row : rest) {
+        const QString code = row["WalutaToPay"].asString();
+        const int currency = code.isEmpty() ? ofEntry : dataModule<TdtmWaluty>().FindByCode(code);
+        parts[{row["Rodzaj"].asInteger(), isForeignCurrency(currency) ? currency : 0}].push_back(row);
+    }
+    for (const auto &[key, rows] : parts)
+        takeRest(document, key.first, key.second, rows);
 }
 
 int TransferImport::entryOf(const Row &payment) const
@@ -380,12 +455,20 @@ CashItemValues TransferImport::itemOf(const TransferItem &source, int report, co
         const Currency amount = foreign.isZero() ? settled["Paid"].asCurrency() : foreign;
         const QString text = settled["Nr_faktury"].asString();
         const int currency = isForeignCurrency(item.settlementCurrency) ? item.settlementCurrency : 0;
+        const size_t first = item.payments.size();
         if (const int entry = entryOf(settled); entry > 0)
             for (const CashPayment &part :
                  paymentsOfInvoice(entry, side, amount, {currency, settled["Termin"].asDate(), text}))
                 item.payments.push_back(part);
         else
             item.payments.push_back({.amount = amount, .side = side, .text = text});
+        if (item.payments.size() == first)
+            continue;
+        item.payments[first].more = keysThere(settled);
+        if (settled["Kompensata"].asBoolean())
+            item.payments[first].more << std::pair{QString("Kompensata"), QVariant(true)}
+                                      << std::pair{QString("@IForma"),
+                                                   QVariant(dataModule<TdtmPlatnosc>().CompensationFormId())};
     }
     return item;
 }
@@ -421,5 +504,5 @@ void TransferImport::storeItems(const TransferReport &report, int id, const Owne
     for (const TransferItem &item : report.items)
         for (const TransferPayment &payment : item.payments)
             if (const int entry = entryOf(payment.settled); entry > 0)
-                takeDueDates(entry, payment.open);
+                takeRest(entry, payment.open);
 }

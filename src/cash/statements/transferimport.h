@@ -47,6 +47,7 @@ private:
     static bool isTaken(const Row &report, const Row &item, const Owner &owner);
     void askAboutMissing(const TransferReport &report) const;
     void importReport(const TransferReport &report);
+    void linkCompensations(const TransferReport &report);
     static int storeReport(const Row &report, const Owner &owner);
     /// What the report's items need outside of the firm's folder.
     struct Known {
@@ -58,4 +59,5 @@ private:
     int entryOf(const Row &payment) const; ///< the ledger entry that it pays; 0 for none
 
     LedgerLinks m_ledger;
+    QList<int> m_payments; ///< those read so far, by their keys in the invoicing program
 };

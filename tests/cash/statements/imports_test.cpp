@@ -313,6 +313,77 @@ TEST(TransferImport, TakesRestsAsTheyAreDueThere)
               (QStringList{"500.00|2013-02-28|0", "800.00|2013-02-28|1", "700.00|2013-03-31|0"}));
 }
 
+TEST(TransferImport, ReadsReportsInForeignCurrency)
+{
+    const SampleFirm firm;
+    const QString path = firm.db.folder() + "/kasa.buf";
+    TransferReport report = readTransferFile(sampleFile("files/kasa-a.buf")).reports[0];
+    report.row.set("Kasa", "KASA EUR");
+    report.row.set("Waluta", "EUR");
+    report.items.resize(1);
+    Row &item = report.items[0].row, &settled = report.items[0].payments[0].settled;
+    item.set("Skrot", "MUELLER");
+    item.set("Nip", "");
+    item.set("Kurs", 4.13_zl);
+    item.set("WalutaR", ""); // then it is that of the report
+    settled.set("@IFakt", 104);
+    settled.set("Nr_faktury", "FV 4/2013");
+    settled.set("PaidWaluta", Currency(400));
+    replaceFile(path, writeTransferFile({report}));
+    Agreeing user;
+    TransferImport().run(path);
+    EXPECT_EQ(rowsOfSql(R"(SELECT "Obrot_WN"+0.0,"Obrot_WN_wal"+0.0,"StanWaluta"+0.0 FROM firm."KASA")"),
+              QStringList{"1652.00|400.00|400.00"});
+    EXPECT_EQ(rowsOfSql(R"(SELECT "ToPayWaluta"+0.0,"PaidWaluta"+0.0,"Paid"+0.0,"RoznicaKurs"+0.0 FROM firm."PLATNOSC"
+                           WHERE "Nr_faktury"='FV 4/2013' ORDER BY "@I")"),
+              (QStringList{"400.00|400.00|1652.00|12.00", "600.00|||"}));
+}
+
+/// An invoice of ours and one of theirs were partly set off against each other; the rest went through the cash desk.
+TEST(TransferImport, SetsOffWhatWasSetOffThere)
+{
+    const SampleFirm firm;
+    const QString path = firm.db.folder() + "/kasa.buf";
+    std::vector<TransferReport> reports = readTransferFile(sampleFile("files/kasa-a.buf")).reports;
+    TransferPayment &sale = reports[0].items[1].payments[0], &purchase = reports[0].items[2].payments[0];
+    const auto setOff = [](Row row, int key, int partner) {
+        for (const char *amount : {"ToPay", "ToPayWaluta", "Paid", "PaidWaluta"})
+            row.set(amount, Currency(200));
+        row.set("Data", day("5.1.2013"));
+        row.set("Kompensata", true);
+        row.set("@ImportI", key);
+        row.set("@ImportIKomp", partner);
+        return row;
+    };
+    sale.open[0].set("ToPayWaluta", Currency(1000));
+    sale.open.push_back(setOff(sale.settled, 9010, 9011));
+    purchase.open.push_back(setOff(purchase.settled, 9011, 9010));
+    purchase.settled.set("PaidWaluta", 415.5_zl);
+    replaceFile(path, writeTransferFile({reports[0]}));
+    Agreeing user;
+    TransferImport().run(path);
+
+    const auto rows = [] {
+        return rowsOfSql(R"(SELECT a."Nr_faktury",a."ToPayWaluta"+0.0,a."PaidWaluta"+0.0,a."@ImportI",a."Kompensata",
+                                   b."Nr_faktury" FROM firm."PLATNOSC" a
+                            LEFT JOIN firm."PLATNOSC" b ON b."@I"=a."@IKomp" AND b."@IKomp"=a."@I"
+                            WHERE a."Nr_faktury" IN ('FV 2/2013','77/E/2012') ORDER BY a."Nr_faktury",a."@ImportI")");
+    };
+    EXPECT_EQ(rows(),
+              (QStringList{"77/E/2012|415.50|415.50|9004||", "77/E/2012|200.00|200.00|9011|1|FV 2/2013",
+                           "FV 2/2013|800.00|800.00|9002||", "FV 2/2013|1000.00||9003||",
+                           "FV 2/2013|200.00|200.00|9010|1|77/E/2012"}));
+    const auto left = [] {
+        return rowsOfSql(R"(SELECT "Nr dowodu",coalesce("DoZaplatyWaluta",0)+0.0 FROM firm."KSIEGA"
+                            WHERE "Nr dowodu" IN ('FV 2/2013','77/E/2012') ORDER BY 1)");
+    };
+    EXPECT_EQ(left(), (QStringList{"77/E/2012|0.00", "FV 2/2013|1000.00"}));
+
+    const int payment = database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@ImportI"=9010)").toInt();
+    dataModule<TdtmPlatnosc>().TakeBackCompensation(payment);
+    EXPECT_EQ(left(), (QStringList{"77/E/2012|-200.00", "FV 2/2013|1200.00"})) << "both are open again";
+}
+
 TEST(Imports, WorkWithContractorsThatFirmsShare)
 {
     const SampleFirm firm;
