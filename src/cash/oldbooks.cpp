@@ -2,13 +2,12 @@
 
 #include "cash/balances.h"
 #include "cash/dtmkasa.h"
+#include "contractors/kdm.h"
 #include "core/progress.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
-
-static constexpr auto doneKey = u"CheckKOW";
 
 static void fillColumns()
 {
@@ -25,7 +24,9 @@ static void fillColumns()
                        WHERE "KasaRodzaj" IS NULL)");
     database().exec(R"(UPDATE firm."KP" SET "@IWalutaR"=(SELECT r."@IWaluta" FROM firm."KASA" r WHERE r."@I"="@IKB")
                        WHERE coalesce("@IWalutaR",0)=0)");
-    database().exec(R"(UPDATE firm."PLATNOSC" SET "Kurs"=1 WHERE "@IKP">0 AND "Kurs" IS NULL)");
+    database().exec(
+        R"(UPDATE firm."PLATNOSC" SET "Kurs"=coalesce((SELECT i."Kurs" FROM firm."KP" i WHERE i."@I"="@IKP"),1)
+                       WHERE "@IKP">0 AND "Kurs" IS NULL)");
     database().exec(R"(UPDATE firm."PLATNOSC" SET "PaidWaluta"="Paid" WHERE "@IKP">0 AND "PaidWaluta" IS NULL)");
     for (const auto &[id, kind, ofBank, number, pattern, text] : rowsOf<int, int, int, int, QString, QString>(
              R"(SELECT "@I","Rodzaj","KasaRodzaj","@Nr","@Uklad","@NrInny" FROM firm."KP" WHERE "NumerKp" IS NULL)"))
@@ -54,23 +55,55 @@ static void addLostPayments()
                            {"Kurs", 1}});
 }
 
+/// Items from before addresses had versions get the first one of their contractor.
+static void addContractorAddresses()
+{
+    const QString addresses = dataModule<TKDM>().AdresKontrT.SqlName();
+    const UsesCountedByHand counted(database());
+    {
+        Transaction together(database(), folderOf("KONTRADR")); // several firms may share them
+        for (const auto &[address, items] : rowsOf<int, int>(
+                 R"(SELECT a."First",count(*) FROM firm."KP" i
+                    JOIN (SELECT "@IKontr",min("@I") AS "First" FROM )"
+                 + addresses + R"( GROUP BY "@IKontr") a ON a."@IKontr"=i."@IKontrah"
+                    WHERE coalesce(i."@IKontrAdr",0)=0 GROUP BY a."First" ORDER BY 1)"))
+            database().exec("UPDATE " + addresses + R"( SET "@UC"=coalesce("@UC",0)+?2 WHERE "@I"=?1)",
+                            {address, items});
+        together.commit();
+    }
+    database().exec(R"(UPDATE firm."KP" SET "@IKontrAdr"=(SELECT min(a."@I") FROM )" + addresses
+                    + R"( a WHERE a."@IKontr"="@IKontrah") WHERE "@IKontrah">0 AND coalesce("@IKontrAdr",0)=0)");
+}
+
+static void settleReports()
+{
+    const auto reports = rowsOf<int>(R"(SELECT "@I" FROM firm."KASA" ORDER BY "Od","@I")");
+    if (reports.empty())
+        return;
+    Progress progress(100, int(reports.size()), "Aktualizowanie danych", "KASA - obroty i salda", Progress::NoBreak);
+    Transaction together(database(), database().firmFolder());
+    fillColumns();
+    addLostPayments();
+    for (const auto &[report] : reports) {
+        settleReport(report);
+        progress.step();
+    }
+    together.commit();
+}
+
 void settleOldCashBooks()
 {
     const QString section = session().firm().section();
-    if (session().firm().number == 0 || ProgIniReadBool(section, doneKey))
+    if (session().firm().number == 0)
         return;
-    const auto reports = rowsOf<int>(R"(SELECT "@I" FROM firm."KASA" ORDER BY "Od","@I")");
-    if (!reports.empty()) {
-        Progress progress(100, int(reports.size()), "Aktualizowanie danych", "KASA - obroty i salda",
-                          Progress::NoBreak);
-        Transaction together(database(), database().firmFolder());
-        fillColumns();
-        addLostPayments();
-        for (const auto &[report] : reports) {
-            settleReport(report);
-            progress.step();
+    struct Step {
+        const char16_t *done;
+        void (*settle)();
+    };
+    for (const auto &[done, settle] :
+         {Step{u"CheckKOW", settleReports}, Step{u"ChkKontrAdres", addContractorAddresses}})
+        if (!ProgIniReadBool(section, done)) {
+            settle();
+            ProgIniWriteBool(section, done, true);
         }
-        together.commit();
-    }
-    ProgIniWriteBool(section, doneKey, true);
 }

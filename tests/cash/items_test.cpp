@@ -215,14 +215,18 @@ TEST(DueWeeks, RunFromMondayToSunday)
 TEST_F(CashTest, BooksOfEarlierVersionsAreCompletedOnce)
 {
     cash.tblKasa.close();
-    ProgIniDeleteKey(session().firm().section(), u"CheckKOW");
+    for (const char16_t *done : {u"CheckKOW", u"ChkKontrAdres"})
+        ProgIniDeleteKey(session().firm().section(), done);
+    storeUncounted(R"(INSERT INTO firm."KONTRADR"("@I","@IKontr","Dane","@UC") VALUES(8,7,'dawny',2),(9,7,'nowy',0))");
     storeUncounted(R"(INSERT INTO firm."KASA"("@I","Rodzaj","@IKasa","Od","Do")
                       SELECT 5,0,min("@I"),'2012-01-01 00:00:00','2012-12-31 23:59:00' FROM firm."DOCTYPE")");
-    storeUncounted(R"(INSERT INTO firm."KP"("@I","@IKB","Rodzaj","@Nr","@Uklad","Data","Obrot_WN")
-                      VALUES(6,5,0,3,'"KP "0','2012-05-01 00:00:00',70))");
+    storeUncounted(R"(INSERT INTO firm."KP"("@I","@IKB","Rodzaj","@Nr","@Uklad","Data","Obrot_WN","@IKontrah")
+                      VALUES(6,5,0,3,'"KP "0','2012-05-01 00:00:00',70,7))");
     cash.tblKasa.open();
     EXPECT_EQ(stored(R"(SELECT "NumerKp","Kurs","@IWalutaR","KasaRodzaj" FROM firm."KP")"), "KP 3 1 1 0");
     EXPECT_EQ(paid(), "- - 70 KP 3") << "its payment had been lost";
+    EXPECT_EQ(stored(R"(SELECT k."@IKontrAdr",a."@UC" FROM firm."KP" k,firm."KONTRADR" a ORDER BY a."@I")"),
+              "8 3\n8 0");
     EXPECT_EQ(stored(R"(SELECT "Saldo","Stan","KpOd","@IWaluta" FROM firm."KASA")"), "70 70 KP 3 1");
     EXPECT_EQ(TdtmKasa::ItemsWithoutPayments(), "");
 }
