@@ -85,7 +85,8 @@ public:
                 m_openSince = 0;
                 continue;
             }
-            if (m_openSince == 0 && isTag(line.text) && !line.text.startsWith(":6"))
+            // Behind its end a bank may add balances (":64:") and words of its own (":86:").
+            if (m_openSince == 0 && isTag(line.text) && !line.text.startsWith(":6") && !line.text.startsWith(":86:"))
                 m_openSince = line.number;
         }
         refuseIfOpen();

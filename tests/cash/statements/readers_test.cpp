@@ -89,6 +89,14 @@ TEST(StatementReaders, RefuseDamagedFilesWithTheirLine)
             << system;
 }
 
+TEST(StatementReaders, TakeWhatABankAddsBehindTheEnd)
+{
+    const QByteArray payment = ":61:1301150115CN1,00NTRF\r\n:86:020<20A<38\r\n";
+    const QByteArray end = ":62F:C130115PLN1,00\r\n:64:C130115PLN1,00\r\n:86:Dziekujemy\r\n-}\r\n";
+    EXPECT_EQ(statementFormat("Multibank (MT940)").read(mt940(payment, end) + mt940(payment, end), {}).entries.size(),
+              2);
+}
+
 TEST(StatementReaders, KnowQuotesAndLettersOfAllKinds)
 {
     const auto texts = [](const QByteArray &title) {
