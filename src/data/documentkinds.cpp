@@ -1,5 +1,6 @@
 #include "data/documentkinds.h"
 
+#include "core/fieldhelpers.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "data/dm.h"
@@ -35,8 +36,15 @@ static void proposeDefinition(QzTable &definition)
         definition["Wroku" + series.suffix] = WorkingDate().year();
         definition["Wmiesiacu" + series.suffix] = 1;
     }
-    if (kind->takesMoney)
-        definition["@IWaluta"] = DM().ZlotyId();
+    if (!kind->takesMoney)
+        return;
+    definition["@IWaluta"] = DM().ZlotyId();
+    // Without it no payment would belong to the desk.
+    SetFieldOrNull(definition["@IForma"],
+                   database()
+                       .value(R"(SELECT min("@I") FROM bin."FORMA"
+                                 WHERE upper("Forma") IN (upper('Gotówka'),upper('Gotowka')))")
+                       .toInt());
 }
 
 static void checkDefinition(const QzTable &definition)
@@ -68,5 +76,11 @@ void bindDefinitions(QzTable &definitions, const DocumentKind &kind)
 
 TdtmDocType::TdtmDocType() : DataModule("dtmDocType")
 {
-    bindRules(tblDocType, [] { return kinds.isEmpty() ? 0 : kinds.first().kind; });
+    bindRules(tblDocType, [this] { return m_kind != 0 ? m_kind : kinds.isEmpty() ? 0 : kinds.first().kind; });
+}
+
+void TdtmDocType::ShowKind(int kind)
+{
+    m_kind = kind;
+    tblDocType.setFilterLayer("kind", kind == 0 ? QString() : QString("[Rodzaj]=%1").arg(kind));
 }

@@ -153,6 +153,12 @@ QWidget *TfrmKP::makePayments()
     m_payments->grid->setObjectName("grdPozycje");
     m_payments->grid->emptyText = "Wpisz kwotę (Ins) albo wybierz dokumenty z rozrachunków (Ctrl+Enter).";
     m_payments->grid->buttonClick = [this](const QString &) { payDocuments(); };
+    m_payments->grid->cellEditors["Kompensata"] = [](DataSource &payments, QWidget *parent) {
+        auto *choice = new QzDBComboBox(payments, "Kompensata", parent);
+        choice->TrueFirst = false;
+        choice->SetItems({"-", "X"});
+        return choice;
+    };
     const auto sums = [this](const QList<std::pair<const char *, const char *>> &fields) {
         auto *line = new QWidget;
         auto *row = new QHBoxLayout(line);
@@ -216,9 +222,7 @@ void TfrmKP::arrangePayments()
     if (foreign)
         columns << GridColumn(arrangement == 2 ? "PaidWalutaKP" : "PaidWaluta", 90, "Kwota wal.");
     columns << GridColumn("Paid", 90, "Kwota");
-    GridColumn compensation("Kompensata", 60, "Komp.");
-    compensation.pickList = {"-", "X"};
-    m_payments->grid->setColumns(columns << compensation);
+    m_payments->grid->setColumns(columns << GridColumn("Kompensata", 60, "Komp."));
     offerDescriptions();
 }
 
@@ -343,7 +347,23 @@ bool TfrmKP::FormKeyDown(QKeyEvent &key)
         payDocuments();
         return true;
     }
-    return (cashKeys && cashKeys(key)) || TLPRForm::FormKeyDown(key);
+    if (cashKeys && cashKeys(key))
+        return true;
+    const bool done = TLPRForm::FormKeyDown(key);
+    if (isEnter(key) && m_payments->grid->hasFocus())
+        beginPayment(!inPayments);
+    return done;
+}
+
+/// Enter leads from the head of a new item into its first payment. Each begins with its text: the side follows from the
+/// item.
+void TfrmKP::beginPayment(bool fromHead)
+{
+    QzTable &payments = m_cash.tblKPPoz;
+    if (fromHead && Table->state() == DatasetState::Insert && payments.isEmpty())
+        payments.append();
+    if (payments.state() == DatasetState::Insert && !payments.modified())
+        m_payments->grid->setCurrentField("Nr_faktury");
 }
 
 // --- Descriptions from the dictionary, for payments too

@@ -43,6 +43,7 @@ private:
     void offerDescriptions();
     bool chooseKind();
     void payDocuments();
+    void beginPayment(bool fromHead);
 
     TdtmKasa &m_cash;
     QAction *m_import;
