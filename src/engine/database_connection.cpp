@@ -34,12 +34,20 @@ bool isIndexed(const QString &table, const QString &column)
            });
 }
 
-/// Notes what a new statement writes to.
+/// Notes what a new statement reads and writes.
 int seeAccess(void *connection, int action, const char *table, const char *column, const char *schema, const char *)
 {
     const auto &database = *static_cast<Database::Private *>(connection);
     PreparedStatement *statement = database.preparing;
-    if (!statement || (action != SQLITE_INSERT && action != SQLITE_UPDATE && action != SQLITE_DELETE))
+    if (!statement)
+        return SQLITE_OK;
+    if (action == SQLITE_READ)
+        statement->known.readsTable(QString::fromUtf8(schema), QString::fromUtf8(table));
+    else if (action == SQLITE_FUNCTION)
+        statement->known.callsFunction(QString::fromUtf8(column));
+    else if (action != SQLITE_SELECT && action != SQLITE_RECURSIVE)
+        statement->known.readsElsewhere();
+    if (action != SQLITE_INSERT && action != SQLITE_UPDATE && action != SQLITE_DELETE)
         return SQLITE_OK;
     const WrittenTable written{QString::fromUtf8(schema), QString::fromUtf8(table)};
     const QString columnName = QString::fromUtf8(column);
@@ -341,9 +349,18 @@ void Database::Private::noteWrite(const WrittenTable &table)
         note(arrangementOf(table.table));
 }
 
-qint64 Database::Private::changeOf(const QString &schema, const QString &table)
+void Database::Private::beginReading()
+{
+    execute("BEGIN");
+    ++reading;
+}
+
+Database::Private::Attached &Database::Private::withOthersCommits(const QString &schema)
 {
     Attached &file = bySchema(schema);
+    const quint64 now = sqlite3_get_autocommit(handle) ? 0 : reading;
+    if (now != 0 && file.seenIn == now)
+        return file;
     Statement version(q, QStringLiteral("PRAGMA %1.data_version").arg(schema));
     version.step();
     if (version.integer(0) != file.dataVersion) {
@@ -353,8 +370,23 @@ qint64 Database::Private::changeOf(const QString &schema, const QString &table)
         while (stamps.step())
             file.stamps.insert(stamps.value(0).toString(), stamps.integer(1));
     }
+    file.seenIn = now;
+    return file;
+}
+
+qint64 Database::Private::changeOf(const QString &schema, const QString &table)
+{
+    const Attached &file = withOthersCommits(schema);
     // Our own commits are in both counts; what remains are others' commits and our writes, each counted once.
     return file.opening + file.stamps.value(table) - file.ownCommits.value(table) + file.ownWrites.value(table);
+}
+
+qint64 Database::Private::changeOf(const std::vector<std::pair<QString, QString>> &tables)
+{
+    qint64 sum = 0; // each of them only grows
+    for (const auto &[schema, table] : tables)
+        sum += changeOf(schema, table);
+    return sum;
 }
 
 void Database::Private::throwWriting(const Attached &file, int seat)

@@ -29,6 +29,7 @@ struct Database::Private {
         quint64 lastUse = 0;
 
         qint64 opening = nextOpening(); ///< so that `changeOf` never repeats itself, whatever is attached
+        quint64 seenIn = 0; ///< the last transaction that read here: until its end nobody else commits
         qint64 dataVersion = -1; ///< SQLite's count of other connections' commits, when `stamps` was read
         QHash<QString, qint64> stamps; ///< commits per table, as the file counts them
         QHash<QString, qint64> ownCommits; ///< those of them that were ours
@@ -63,6 +64,8 @@ struct Database::Private {
     void execute(const QString &sql) { execute(sql.toUtf8().constData()); }
 
     qint64 changeOf(const QString &schema, const QString &table); ///< see `Database::changeOf`
+    qint64 changeOf(const std::vector<std::pair<QString, QString>> &tables); ///< of several, by schema and name
+    Attached &withOthersCommits(const QString &schema); ///< its `stamps` are those of this moment
     void noteWrite(const WrittenTable &written);
     /// Changes of a table that did more than add rows are counted apart, under this name.
     static QString arrangementOf(const QString &table) { return table + u'*'; }
@@ -101,6 +104,8 @@ struct Database::Private {
     QString preparedSql;
     quint64 clock = 0; ///< for the order of use
 
+    void beginReading(); ///< what is read from now on stays as it is until COMMIT
+    quint64 reading = 0; ///< counts these
     int depth = 0;
     QString writingTo; ///< schema of the transaction
     QSet<QString> written; ///< its tables

@@ -73,7 +73,7 @@ void Database::Private::begin(const QString &schema)
         throwWriting(file, seat);
     try {
         // BEGIN IMMEDIATE would lock every attached file. A write that changes nothing locks this one alone, and waits.
-        execute("BEGIN");
+        beginReading();
         Statement(q, QStringLiteral("DELETE FROM %1.lidvar_changes WHERE 0").arg(schema)).step();
         Statement version(q, QStringLiteral("PRAGMA %1.user_version").arg(schema));
         version.step();

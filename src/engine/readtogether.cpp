@@ -18,7 +18,7 @@ ReadTogether::~ReadTogether()
 
 void ReadTogether::begin()
 {
-    m_database.d().execute("BEGIN");
+    m_database.d().beginReading();
     m_since.start();
 }
 

@@ -1,12 +1,11 @@
 #pragma once
 
 #include "engine/catalogue.h"
+#include "engine/knownanswers.h"
 #include <QVariant>
 #include <memory>
 #include <sqlite3.h>
 #include <vector>
-
-class Database;
 
 /// A table that a statement writes to.
 struct WrittenTable {
@@ -24,6 +23,7 @@ struct PreparedStatement {
     sqlite3_stmt *handle = nullptr;
     std::vector<WrittenTable> writes;
     QString uncounted; ///< see engine/countedwrites.h
+    KnownAnswers known;
     bool inUse = false;
     quint64 lastUse = 0;
 };
@@ -51,6 +51,7 @@ public:
     sqlite3_stmt *handle() const { return m_prepared->handle; }
     const std::vector<WrittenTable> &writes() const { return m_prepared->writes; }
     const QString &uncounted() const { return m_prepared->uncounted; }
+    KnownAnswers &known() { return m_prepared->known; }
 
 private:
     Database &m_database;

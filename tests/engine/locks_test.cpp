@@ -2,6 +2,7 @@
 #include "engine/keycounters.h"
 #include "engine/locks.h"
 #include "engine/othercomputers.h"
+#include "engine/readtogether.h"
 #include "engine/table.h"
 #include "engine/writingturn.h"
 #include "sleep.h"
@@ -12,6 +13,7 @@
 #include <gmock/gmock.h>
 #include <random>
 #include <set>
+#include <sqlite3.h>
 #include <thread>
 
 namespace {
@@ -82,6 +84,46 @@ TEST(Locks, TellWhoEditsARow)
     entries.edit();
     other.kill();
     EXPECT_EQ(db->otherUsers(), QStringList());
+}
+
+TEST(Answers, AreRememberedUntilAnybodyChangesWhatTheyWereReadFrom)
+{
+    TestDatabase db;
+    const auto name = [&](int key) { return db->value(R"(SELECT "Nazwa" FROM bin."BANK" WHERE "@I"=?1)", {key}); };
+    const auto count = [&] { return db->value(R"(SELECT count(*) FROM bin."BANK")").toInt(); };
+    db->exec(R"(INSERT INTO bin."BANK"("@I","Nazwa") VALUES(1,'PKO'),(2,'mBank'))");
+    EXPECT_EQ(name(1), "PKO");
+    EXPECT_EQ(name(2), "mBank");
+    EXPECT_EQ(count(), 2);
+    sqlite3_exec(db->handle(), R"(UPDATE bin."BANK" SET "Nazwa"='?')", nullptr, nullptr, nullptr); // told to nobody
+    EXPECT_EQ(name(1), "PKO") << "isn't read again";
+
+    {
+        const Transaction left(db, db->installationFolder());
+        db->exec(R"(UPDATE bin."BANK" SET "Nazwa"='Pekao' WHERE "@I"=1)");
+        db->exec(R"(INSERT INTO bin."BANK"("@I") VALUES(3))");
+        EXPECT_EQ(name(1), "Pekao");
+        EXPECT_EQ(count(), 3);
+    }
+    EXPECT_EQ(name(1), "?") << "what is taken back counts as changed";
+    EXPECT_EQ(count(), 2);
+
+    OtherProcess other([&](const OtherProcess::Line &line) {
+        Database database(db.root());
+        line.await();
+        database.exec(R"(UPDATE bin."BANK" SET "Nazwa"='ING' WHERE "@I"=1)");
+        line.tell();
+        line.await();
+    });
+    {
+        const ReadTogether together(db);
+        EXPECT_EQ(name(1), "?");
+    }
+    other.tell();
+    other.await();
+    EXPECT_EQ(name(1), "ING");
+    const ReadTogether together(db);
+    EXPECT_EQ(name(1), "ING");
 }
 
 TEST(Locks, VanishWithTheirHolder)

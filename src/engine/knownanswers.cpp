@@ -1,0 +1,59 @@
+#include "engine/knownanswers.h"
+
+#include "engine/database_p.h"
+
+static constexpr size_t answersKept = 32;
+static constexpr int rowsAtMost = 50; ///< more are read by lists, which keep them themselves
+
+void KnownAnswers::readsTable(const QString &schema, const QString &table)
+{
+    if (schema == QLatin1String("main") && table == QLatin1String("json_each"))
+        return; // the list in its parameter
+    if (schema == QLatin1String("main") || schema == QLatin1String("temp") || table.startsWith(QLatin1String("sqlite_"))
+        || table.startsWith(QLatin1String("lidvar_")))
+        m_foreseeable = false;
+    else if (const std::pair read(schema, table); std::ranges::find(m_tables, read) == m_tables.end())
+        m_tables.push_back(read);
+}
+
+void KnownAnswers::callsFunction(const QString &name)
+{
+    static const QStringList unforeseeable{"next_key",          "random",        "randomblob", "changes",
+                                           "last_insert_rowid", "total_changes", "date",       "time",
+                                           "datetime",          "julianday",     "strftime",   "unixepoch"};
+    if (unforeseeable.contains(name.toLower()))
+        m_foreseeable = false;
+}
+
+static bool sameValues(const QVariantList &one, const QVariantList &other)
+{
+    return std::ranges::equal(
+        one, other, [](const QVariant &a, const QVariant &b) { return a.metaType() == b.metaType() && a == b; });
+}
+
+const QList<QVariantList> *KnownAnswers::find(Database &database, const QVariantList &values, Extent extent)
+{
+    if (!m_foreseeable || m_tables.empty())
+        return nullptr;
+    const qint64 change = database.d().changeOf(m_tables);
+    if (change != m_change) {
+        m_answers.clear();
+        m_oldest = 0;
+        m_change = change;
+    }
+    const auto known = std::ranges::find_if(
+        m_answers, [&](const Answer &answer) { return answer.extent == extent && sameValues(answer.values, values); });
+    return known == m_answers.end() ? nullptr : &known->rows;
+}
+
+void KnownAnswers::keep(const QVariantList &values, Extent extent, const QList<QVariantList> &rows)
+{
+    if (!m_foreseeable || m_tables.empty() || rows.size() > rowsAtMost)
+        return;
+    if (m_answers.size() < answersKept) {
+        m_answers.push_back({values, extent, rows});
+        return;
+    }
+    m_answers[m_oldest] = {values, extent, rows};
+    m_oldest = (m_oldest + 1) % answersKept;
+}
