@@ -134,6 +134,10 @@ public:
             p = changeAmount(p, given.typed, given.amount, m_rate.rate);
             if (given.vat)
                 p = changeAmount(p, Typed::Vat, *given.vat, m_rate.rate);
+            if (given.gross && *given.gross != p.gross)
+                p = changeAmount(p, Typed::Gross, *given.gross, m_rate.rate);
+            p.netForeign = given.netForeign.value_or(p.netForeign);
+            p.grossForeign = given.grossForeign.value_or(p.grossForeign);
             positions.emplace_back(p, given.contract);
             if (const Currency vat = vatAsCost(p.purpose, p.vat, m_books); !vat.isZero())
                 positions.emplace_back(positionOfVat(vat, m_fields.kind, m_books, m_rate.rate), given.contract);
@@ -248,6 +252,8 @@ int BookEntry(const EntryToBook &given)
     if (given.kind == Stocktaking)
         CheckOnlyStocktaking(given.entered, entry);
     CheckPurposes(entry);
+    if (given.internalInvoice)
+        ledger().IssueInternalInvoiceOf(entry);
     numberWritten(Numbering::ofFirm(), entry);
     showWithCommit();
     together.commit();

@@ -20,7 +20,9 @@ struct PositionToBook {
     int column = -1;
     Currency amount;
     Typed typed = Typed::Gross; ///< which amount that is
-    std::optional<Currency> vat{}; ///< as the document says it, where that isn't the reckoned one
+    std::optional<Currency> vat{}; ///< as the document says it, where that isn't the reckoned one …
+    std::optional<Currency> gross{}; ///< … and the same beside a net amount
+    std::optional<Currency> netForeign{}, grossForeign{}; ///< what it says in the entry's currency
     VatRate rate = VatRate::Np;
     Purpose purpose = Purpose::So; ///< of a purchase with VAT
     int branch = 0;

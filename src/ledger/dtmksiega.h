@@ -114,6 +114,7 @@ public:
     PayingDocument DocumentToPay() const; ///< as payments know it
     bool MayHaveInternalInvoice() const; ///< the firm settles its VAT and issues an invoice to itself
     void IssueInternalInvoice(); ///< of the stored entry, with its number; throws without a definition
+    void IssueInternalInvoiceOf(int entry); ///< the same for any entry, without a window
 
     void firmChanged() override { m_lastPosted = {}; }
     void finishPutOff() override; ///< numbers, and what a crash left half corrected

@@ -48,10 +48,17 @@ void TdtmKsiega::IssueInternalInvoice()
 {
     if (invoiceType() == 0)
         tblKsiega.NotifyWindow(LedgerMessage::NoInternalInvoiceType);
+    IssueInternalInvoiceOf(tblKsiega["@I"].asInteger());
+    m_internalInvoices.ShowWarning();
+    tblKsiega.refresh();
+}
+
+void TdtmKsiega::IssueInternalInvoiceOf(int id)
+{
     if (invoiceType() == 0)
         throw Error(noDefinition);
     QzTable entry("KSIEGA"); // the entry itself stays as it is: a closed period is no hindrance
-    entry.setSqlLayer("entry", R"("@I"=?)", {tblKsiega["@I"].value()});
+    entry.setSqlLayer("entry", R"("@I"=?)", {id});
     entry.open();
     if (entry.isEmpty())
         throw Error("Nie odnaleziono wpisu, do którego ma być wystawiona faktura wewnętrzna.");
@@ -60,8 +67,6 @@ void TdtmKsiega::IssueInternalInvoice()
     entry["@IFWew"] = invoiceType();
     numberInternalInvoice(entry);
     PostWithFieldCheck(entry);
-    m_internalInvoices.ShowWarning();
-    tblKsiega.refresh();
 }
 
 /// A number that was issued stays, also when one before it became free: it stands on paper.

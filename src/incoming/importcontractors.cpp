@@ -1,0 +1,142 @@
+#include "incoming/importcontractors.h"
+
+#include "base/accounts.h"
+#include "base/files.h"
+#include "base/text.h"
+#include "core/messages.h"
+#include "core/session.h"
+#include "data/dm.h"
+
+using Contractor = ImportDocument::Contractor;
+
+static QzTable &opened(QzTable &table)
+{
+    table.EnsureOpen();
+    return table;
+}
+
+ImportContractors::ImportContractors()
+    : m_all(opened(m_table), {}), m_onSameNip(std::exchange(m_kdm.onSameNip, TKDM::SameNip::WarnInImport)),
+      m_confirms(std::exchange(m_table.BeforePostConfirmation, false)),
+      m_identify(DM().CurrentFirmValue("ImportIdent").toInt())
+{
+}
+
+ImportContractors::~ImportContractors()
+{
+    m_table.BeforePostConfirmation = m_confirms;
+    m_kdm.onSameNip = m_onSameNip;
+}
+
+static QString keyOf(const Contractor &contractor)
+{
+    return NormalizeNip(contractor.nip) + '\n' + contractor.account + '\n' + contractor.shortName;
+}
+
+bool ImportContractors::locate(const QString &skrot, int identify, const QString &nip)
+{
+    return m_kdm.FindKontrahent(m_table, skrot, identify, {}, nip);
+}
+
+int ImportContractors::find(const Contractor &contractor)
+{
+    const QString key = keyOf(contractor);
+    if (const auto known = m_found.constFind(key); known != m_found.cend())
+        return *known;
+    const QString skrot = contractor.shortName.left(m_table["Skrot"].size()).trimmed();
+    const int id = findAnew(contractor, skrot);
+    if (id > 0)
+        m_found.insert(key, id);
+    return id;
+}
+
+int ImportContractors::findAnew(const Contractor &contractor, const QString &skrot)
+{
+    const QString nip = contractor.nip;
+    const auto id = [this] { return m_table["@I"].asInteger(); };
+    if (m_identify == TKDM::ByAccount) { // until contractors have accounts, their names and numbers tell
+        if (!DM().IsFullAccounting())
+            throw Error("Błędna wartość parametru \"Identyfikacja\" w oknie Firmy-Ustawienia-Inne");
+        if (contractor.account.isEmpty())
+            throw Error("Brak konta rozrachunkowego kontrahenta " + skrot);
+        return locate(skrot, TKDM::BySkrot) || (!DigitsOnly(nip).isEmpty() && locate(skrot, TKDM::ByNipOrSkrot, nip))
+            ? id()
+            : 0;
+    }
+    if (skrot.isEmpty() && DigitsOnly(nip).isEmpty())
+        return 0;
+    if (locate(skrot, m_identify, nip))
+        return id();
+    // The same name, and nothing speaks against it.
+    return !skrot.isEmpty() && locate(skrot, TKDM::BySkrot) && m_table["Nip1"].asString().isEmpty() ? id() : 0;
+}
+
+void ImportContractors::noteOtherName(const Contractor &contractor, const QString &known)
+{
+    if (m_identify != TKDM::ByAccount || known == contractor.shortName)
+        return;
+    if (pathExists(session().databaseFolder + "/SkrotImp.Wrn"))
+        WarningMsg("Kontrahent o koncie rozrachunkowym " + contractor.account + " ma w programie Lidvar skrót " + known
+                   + " natomiast w importowanym pliku jego skrót to " + contractor.shortName);
+    else
+        otherNames.push_back({contractor.account, contractor.shortName, known});
+}
+
+int ImportContractors::addressOf(int contractor, const QString &name)
+{
+    int &address = m_addresses[{contractor, name}];
+    if (address == 0 && !name.isEmpty())
+        address = database()
+                      .value("SELECT min(\"@I\") FROM " + m_kdm.AdresKontrT.SqlName()
+                                 + R"( WHERE "@IKontr"=?1 AND "Dane"=?2)",
+                             {contractor, name})
+                      .toInt();
+    return address;
+}
+
+ImportContractors::Found ImportContractors::take(const Contractor &contractor, int currency)
+{
+    const QString skrot = contractor.shortName.left(m_table["Skrot"].size()).trimmed();
+    QStringList lines = contractor.name;
+    lines.removeAll({});
+    const QString name = lines.join("\r\n");
+    const QString remarks = contractor.remarks ? contractor.remarks->join("\r\n") : QString();
+
+    int id = find(contractor);
+    if (id == 0 && skrot.isEmpty())
+        return {};
+    const bool isNew = id == 0;
+    if (!isNew) {
+        m_table.Locate("@I", {id});
+        noteOtherName(contractor, m_table["Skrot"].asString());
+    }
+    const bool otherCountry = contractor.country && (isNew || m_table["Kraj"].asInteger() != *contractor.country);
+    const bool otherName = !name.isEmpty() && (isNew || addressOf(id, name) == 0);
+    const bool otherRemarks = !remarks.trimmed().isEmpty() && (isNew || m_table["Uwagi"].asString() != remarks);
+    if (isNew || otherCountry || otherName || otherRemarks) {
+        if (!isNew && beforeChange)
+            beforeChange(id);
+        isNew ? m_table.append() : EditWithRetry(m_table);
+        try {
+            if (isNew) {
+                m_table["Skrot"] = skrot;
+                m_table["Nip"] = contractor.nip.left(m_table["Nip"].size());
+                m_table["@IWaluta"] = currency;
+            }
+            if (otherCountry)
+                m_table["Kraj"] = *contractor.country;
+            if (otherName)
+                m_table["Dane"] = name;
+            if (otherRemarks)
+                m_table["Uwagi"] = remarks;
+            PostWithFieldCheck(m_table);
+        } catch (const Error &) {
+            m_table.cancel();
+            throw;
+        }
+        id = m_table["@I"].asInteger();
+        m_found.insert(keyOf(contractor), id);
+    }
+    const int address = addressOf(id, name);
+    return {id, address > 0 ? address : m_kdm.CurrentAddressId(id)};
+}

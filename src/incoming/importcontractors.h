@@ -1,0 +1,47 @@
+#pragma once
+
+#include "contractors/kdm.h"
+#include "incoming/importdocument.h"
+#include <QHash>
+
+/// The contractors of imported documents. While it lives, their table is free for it; afterwards it is as before.
+class ImportContractors {
+public:
+    ImportContractors();
+    ~ImportContractors();
+
+    struct Found {
+        int id = 0; ///< 0: the document names nobody
+        int address = 0; ///< the version with this name and address
+    };
+    /// "@I" of the one that is meant, by the firm's setting; 0 when he isn't known yet. Throws without his account,
+    /// where contractors are known by it.
+    int find(const ImportDocument::Contractor &contractor);
+    /// Makes him when he is new, and notes what the document says about him.
+    Found take(const ImportDocument::Contractor &contractor, int currency);
+
+    /// Called before one that was known is changed. What names his address has to be stored by then: one that nothing
+    /// names is overwritten.
+    std::function<void(int id)> beforeChange;
+
+    /// Known by their account, but under another short name.
+    struct OtherName {
+        QString account, inFile, known;
+    };
+    std::vector<OtherName> otherNames;
+
+private:
+    int findAnew(const ImportDocument::Contractor &contractor, const QString &skrot);
+    bool locate(const QString &skrot, int identify, const QString &nip = {});
+    int addressOf(int contractor, const QString &name); ///< 0 when he has none like it
+    void noteOtherName(const ImportDocument::Contractor &contractor, const QString &known);
+
+    TKDM &m_kdm = dataModule<TKDM>();
+    QzTable &m_table = m_kdm.KontrT;
+    FilteredMeanwhile m_all;
+    const TKDM::SameNip m_onSameNip;
+    const bool m_confirms;
+    const int m_identify;
+    QHash<QString, int> m_found; ///< by what documents say
+    QHash<std::pair<int, QString>, int> m_addresses; ///< of a contractor with that name
+};

@@ -1,0 +1,78 @@
+#include "incoming/importdictionaries.h"
+
+#include "data/currencies.h"
+#include "data/currencylist.h"
+#include "data/dm.h"
+
+int NamedRows::operator[](const QString &name)
+{
+    m_table.EnsureOpen();
+    const QString text = name.trimmed().left(m_table[m_column].size());
+    if (text.isEmpty())
+        return 0;
+    int &id = m_known[text];
+    if (id != 0)
+        return id;
+    const FilteredMeanwhile all(m_table, {});
+    const SilentMeanwhile silent(m_table);
+    if (!m_table.locate(m_column, {text}, LocateOption::CaseInsensitive)) {
+        m_table.append();
+        m_table[m_column] = text;
+        m_table.post();
+    }
+    return id = m_table["@I"].asInteger();
+}
+
+/// A new row of a table that no window shows.
+static int added(const QString &table, const ColumnValues &values)
+{
+    QzTable rows(table);
+    rows.SetSilentFlags(true);
+    rows.open();
+    rows.append();
+    for (const auto &[column, value] : values)
+        rows[column].setValue(value);
+    rows.post();
+    return rows["@I"].asInteger();
+}
+
+int importedCurrency(const QString &code)
+{
+    if (code.isEmpty())
+        return DM().ZlotyId();
+    const int known = dataModule<TdtmWaluty>().FindByCode(code);
+    return known > 0 ? known : added("WALUTY", {{"NAZWA_NUM", CurrencyPlace(code)}});
+}
+
+/// The row of the bank's rate that a document names; 0 for one that isn't kept: the rate of a day is that of all firms.
+static int rowOfRate(int currency, const ImportDocument::Rate &rate)
+{
+    if (!rate.day.isValid())
+        return 0;
+    const auto known = database().select(
+        R"(SELECT "@I","KURS" FROM bin."WALPOZ" WHERE "@I_WALUTY"=?1 AND "DATA"=?2 ORDER BY "@I" LIMIT 1)",
+        {currency, rate.day});
+    if (!known.isEmpty())
+        return Currency::fromDouble(known[0][1].toDouble()) == rate.rate ? known[0][0].toInt() : 0;
+    return added(
+        "WALPOZ",
+        {{"@I_WALUTY", currency}, {"DATA", rate.day}, {"KURS", rate.rate.toDouble()}, {"Tabela", rate.table.left(20)}});
+}
+
+void takeCurrency(EntryToBook &entry, const ImportDocument &document)
+{
+    entry.currency = importedCurrency(document.currency);
+    if (!isForeignCurrency(entry.currency))
+        return;
+    entry.others.emplaceBack("VatInPLN", document.vatInPln);
+    const ImportDocument::Rate &rate = document.rate.rate.isZero() ? document.vatRate : document.rate;
+    const ImportDocument::Rate &vatRate = document.vatRate.rate.isZero() ? rate : document.vatRate;
+    if (rate.rate.isZero())
+        return; // the bank's rate of that day
+    entry.rate = rate.rate;
+    const int row = rowOfRate(entry.currency, rate), vatRow = rowOfRate(entry.currency, vatRate);
+    entry.others << ColumnValues{{"@IKurs", row},
+                                 {"@IKursV", vatRow},
+                                 {"KursV", QVariant::fromValue(vatRate.rate)},
+                                 {"NBP", row > 0 && vatRow > 0}};
+}

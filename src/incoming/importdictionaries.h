@@ -1,0 +1,26 @@
+#pragma once
+
+#include "core/qztable.h"
+#include "incoming/importdocument.h"
+#include "ledger/booking.h"
+#include <QHash>
+
+// The rows of dictionaries that imported documents name. What is missing there is added, and stays when its document is
+// refused.
+
+/// Names of one dictionary, in any case.
+class NamedRows {
+public:
+    NamedRows(QzTable &table, const QString &column) : m_table(table), m_column(column) { }
+    int operator[](const QString &name); ///< 0 for ""
+
+private:
+    QzTable &m_table;
+    QString m_column;
+    QHash<QString, int> m_known;
+};
+
+/// "@I" of a currency by its code; "" is the zł.
+int importedCurrency(const QString &code);
+/// The entry gets the currency and the rates of its document.
+void takeCurrency(EntryToBook &entry, const ImportDocument &document);

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "contractors/dtmplatnosc.h"
+#include "incoming/importdocument.h"
+
+/// The forms of payment that imports choose between, and the key of any other by its name; 0 for an unknown one.
+struct PaymentForms {
+    int cash = 0, transfer = 0;
+    std::function<int(const QString &name)> named;
+};
+
+/// What an entry was booked with, and what its document says about paying it.
+struct PaymentsToImport {
+    const ImportDocument &document;
+    PayingDocument entry;
+    bool purchase = false;
+    bool paidInCash = false; ///< whatever the document says
+    DualAmount toPay; ///< what the document asks for, above 0 what the firm receives
+    PaymentForms forms;
+    std::function<ExchangeRate(const QString &code, int &currency)> currencyOf; ///< by the code of a payment
+};
+
+struct ImportedPayments {
+    Payments payments;
+    std::vector<const ImportDocument::Payment *> sources; ///< of the first ones, in that order
+};
+
+/// The instalments of an imported entry. `asked` is how it was booked: one for each currency that it asks for. Throws
+/// an error when the document is paid in a currency in which it asks for nothing.
+ImportedPayments paymentsOf(const PaymentsToImport &import, const Payments &asked);

@@ -1,0 +1,26 @@
+#include "incoming/sources/sources.h"
+
+#include "base/errors.h"
+#include "base/text.h"
+
+void stopConversion(int place, const QString &reason)
+{
+    throw Error(QString("Konwersja przerwana na linii nr %1. Błąd:\r").arg(place) + reason);
+}
+
+std::optional<Currency> plainAmount(const QString &text)
+{
+    const bool plain =
+        std::ranges::all_of(text, [](QChar c) { return IsDigitChar(c) || c == u'.' || c == u'-' || c == u' '; });
+    return plain ? Currency::fromText(text) : std::nullopt;
+}
+
+QStringList filledLines(const QByteArray &file, CodePage page)
+{
+    QStringList lines = decode(file, page).split(u'\n');
+    for (QString &line : lines)
+        if (line.endsWith(u'\r'))
+            line.chop(1);
+    lines.removeIf([](const QString &line) { return line.trimmed().isEmpty() || line == u"\x1a"; });
+    return lines;
+}

@@ -1,0 +1,219 @@
+// Documents on their way into the books: which come in, what becomes of the others, and of the file.
+
+#include "incoming/incomingfixture.h"
+#include <gmock/gmock.h>
+
+namespace {
+
+struct DocumentImportTest : IncomingTest {
+    static ImportDocument sale(const QString &number, Currency net = 100)
+    {
+        ImportDocument d;
+        d.kind = EntryKind::Sale;
+        d.date = d.other = {2024, 4, 10};
+        d.due = {2024, 4, 24};
+        d.number = number;
+        d.contractor = {.shortName = "BUK", .name = {"Buk sp. z o.o.", "Radom"}, .nip = "9670000308"};
+        d.event = "usługa";
+        d.rows = {{.column = "7", .net = net, .rate = "23", .vat = net.share(23, 100), .gross = net.share(123, 100)}};
+        return d;
+    }
+    static ImportDocument purchase(const QString &number)
+    {
+        ImportDocument d = sale(number);
+        d.kind = EntryKind::Purchase;
+        d.rows[0].column = "10";
+        return d;
+    }
+    /// "+ FV 1, - FV 2 (why)": "+" came in, "." was passed over, "-" was refused.
+    std::string outcomes() const
+    {
+        QStringList all;
+        for (const DocumentOutcome &o : import.results.outcomes)
+            all << QString("+.-")[o.what] + QString(' ') + o.number
+                    + (o.reason.isEmpty() ? "" : " (" + o.reason.section('\r', 0, 0) + ')');
+        return all.join(", ").toStdString();
+    }
+    void read(const std::vector<ImportDocument> &documents) { IncomingTest::read(writeImportText(documents)); }
+};
+
+} // namespace
+
+TEST_F(DocumentImportTest, TheSameFileTwiceAddsNothingTwice)
+{
+    const std::vector<ImportDocument> documents{sale("FV 1"), sale("FV 1"), sale("FV 1", 50), purchase("FV 2")};
+    read(documents);
+    EXPECT_EQ(outcomes(), "+ FV 1, . FV 1, + FV 1, + FV 2") << "another amount is another document";
+    const auto everything = [] {
+        return stored(R"(SELECT count(*) FROM firm."KSIEGA")") + stored(R"(SELECT count(*) FROM firm."PLATNOSC")")
+            + stored(R"(SELECT "@I","Skrot","@UC" FROM firm."KONTRAH")") + stored(R"(SELECT * FROM firm."KONTRADR")");
+    };
+    const std::string before = everything();
+    read(documents);
+    EXPECT_EQ(outcomes(), ". FV 1, . FV 1, . FV 1, . FV 2");
+    EXPECT_EQ(everything(), before);
+    import.choices.skipDuplicates = false;
+    read({sale("FV 1")});
+    EXPECT_EQ(import.results.outcomes[0].reason,
+              "Taki wpis już istnieje:\rNr dowodu: FV 1\rData wystawienia: 10-04-24\rKontrahent: BUK\rKwota brutto: "
+              "123.00");
+}
+
+TEST_F(DocumentImportTest, DatesOfOtherPeriods)
+{
+    WorkDates dates = session().dates();
+    dates.generalClose = {2024, 3, 31};
+    session().setDates(dates);
+    ImportDocument closed = sale("FV 1"), later = sale("FV 2"), without = sale("FV 3"), named = sale("FV 4");
+    closed.date = {2024, 3, 31};
+    later.date = {2025, 1, 1};
+    without.date = {};
+    named.entered = QDate(2023, 5, 1);
+    const std::vector<ImportDocument> documents{closed, later, without, named, sale("FV 5")};
+    read(documents);
+    EXPECT_EQ(outcomes(), ". FV 1, . FV 2, . FV 3, . FV 4, + FV 5");
+    import.choices.skipOtherPeriods = false;
+    read(documents);
+    EXPECT_EQ(outcomes(),
+              "- FV 1 (Data 31-03-24 należy do zamkniętego okresu), - FV 2 (Data 01-01-25 nie należy do wybranego "
+              "okresu), - FV 3 (Nieprawidłowa data), - FV 4 (Data wpisu 01-05-23 nie należy do wybranego okresu), . FV "
+              "5");
+}
+
+/// What the user chose about kinds, columns and dates.
+TEST_F(DocumentImportTest, Choices)
+{
+    ImportDocument sold = sale("1"), bought = purchase("2"), untold = sale("3");
+    untold.kind = EntryKind::None;
+    sold.date = untold.date = {2024, 4, 12};
+    const auto entered = [&](const ImportChoices &choices) {
+        storeUncounted(R"(DELETE FROM firm."KSIEGA")");
+        import.choices = choices;
+        read({sold, bought, untold});
+        return stored(R"(SELECT "Nr dowodu","Rodzaj","Kolumna",substr("k"."Data wpisu",9,2) FROM firm."KSIEGA" "k"
+                         JOIN firm."KSIEGPOZ" "p" ON "p"."@IKsiega"="k"."@I" ORDER BY "Nr dowodu")");
+    };
+    EXPECT_EQ(entered({}), "1 1 6 12\n2 5 9 10");
+    EXPECT_THAT(outcomes(), testing::HasSubstr("- 3 (Nie można automatycznie określić rodzaju dokumentu"));
+    EXPECT_EQ(entered({.sales = EntryKind::InternalInvoice, .purchases = EntryKind::EuAcquisition}),
+              "1 9 8 12\n1 9 13 12\n2 6 9 10\n3 9 8 12\n3 9 13 12");
+    EXPECT_EQ(entered({.enteredWhenSold = true, .onlyVatRegister = true, .sales = EntryKind::Sale}),
+              "1 1 8 10\n2 5 9 10");
+}
+
+TEST_F(DocumentImportTest, WhatIsPaid)
+{
+    ImportDocument part = purchase("1"), set = sale("2"), cash = sale("3");
+    part.payments = {{.toPay = 123, .due = {2024, 5, 1}, .form = "Gotówka", .paid = 23, .paidOn = {2024, 4, 11}}};
+    set.payments = {{.toPay = 23, .due = {2024, 4, 12}, .form = "Przelew", .origin = 7, .setOffWith = 8},
+                    {.toPay = 80, .due = {2024, 4, 13}, .form = "Karta", .origin = 8, .setOffWith = 7}};
+    cash.cash = true;
+    read({part, set, cash});
+    const auto payments = [] {
+        return stored(R"(SELECT "Nr_faktury","p"."Rodzaj","ToPay",coalesce("Paid",0),"Data","p"."Termin","Forma"
+                         FROM firm."PLATNOSC" "p" JOIN bin."FORMA" "f" ON "f"."@I"="p"."@IForma"
+                         ORDER BY "Nr_faktury","p"."@I")");
+    };
+    EXPECT_EQ(payments(),
+              "1 1 23 23 2024-04-11 2024-05-01 Gotówka\n1 1 100 0 - 2024-05-01 Gotówka\n"
+              "2 0 23 0 - 2024-04-12 Przelew\n2 0 100 0 - 2024-04-13 Przelew\n"
+              "3 0 123 0 - 2024-04-24 Gotówka")
+        << "instalments ask for all of the document";
+    EXPECT_EQ(stored(R"(SELECT "@ImportI","b"."@ImportI" FROM firm."PLATNOSC" "a"
+                        JOIN firm."PLATNOSC" "b" USING("@ImportI") WHERE "@ImportI">0 AND "a"."@IKomp">0)"),
+              "7 7\n8 8");
+
+    storeUncounted(R"(DELETE FROM firm."KSIEGA")");
+    database().exec(R"(DELETE FROM firm."PLATNOSC")");
+    import.choices.paidInCash = true;
+    read({part, cash});
+    EXPECT_EQ(payments(), "1 1 123 123 2024-04-10 2024-05-01 Gotówka\n3 0 123 123 2024-04-10 2024-04-24 Gotówka");
+}
+
+TEST_F(DocumentImportTest, ContractorsAreFoundOrMade)
+{
+    setFirm("ImportIdent", 0);
+    database().exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot") VALUES(30,'DĄB'))");
+    ImportDocument known = sale("1"), byName = sale("2"), taken = sale("3"), nobody = sale("4"), moved = sale("5");
+    known.contractor = {.shortName = "inaczej", .name = {"Żółć"}, .nip = "PL 521-000-01-09"};
+    byName.contractor = {.shortName = "DĄB", .name = {"Dąb"}, .nip = "9670000308"};
+    taken.contractor = {.shortName = "ŻÓŁĆ", .name = {"Ktoś"}, .nip = "7790000505"};
+    nobody.contractor = {.name = {"Paragony"}};
+    moved.contractor = {.shortName = "inaczej", .name = {"Żółć", "Radom"}, .nip = "5210000109"};
+    read({known, byName, taken, nobody, moved, known});
+    EXPECT_EQ(outcomes(), "+ 1, + 2, - 3 (Nie można zatwierdzić kontrahenta:), + 4, + 5, . 1");
+    EXPECT_EQ(stored(R"(SELECT "Nr dowodu","@IKontrah","Dane" FROM firm."KSIEGA"
+                        LEFT JOIN firm."KONTRADR" "a" ON "a"."@I"="@IKontrAdr" ORDER BY "Nr dowodu")"),
+              "1 21 Żółć\n2 30 Dąb\n4 - -\n5 21 Żółć\r\nRadom")
+        << "each document names the address that stands on it";
+    EXPECT_EQ(stored(R"(SELECT "Uwagi" FROM firm."KONTRAH" WHERE "@I"=21)"), "stały odbiorca");
+}
+
+TEST_F(DocumentImportTest, CorrectionsNameWhatTheyCorrect)
+{
+    ImportDocument first = purchase("1"), correction = purchase("2"), ofReceipt = purchase("3");
+    first.origin = {.invoice = 50, .receipt = 60};
+    correction.origin = {.invoice = 51, .corrected = 50};
+    ofReceipt.origin = {.invoice = 52, .correctedReceipt = 60};
+    read({first, correction});
+    read({ofReceipt});
+    EXPECT_EQ(stored(R"(SELECT "k"."Nr dowodu","o"."Nr dowodu" FROM firm."KSIEGA" "k"
+                        JOIN firm."KSIEGA" "o" ON "o"."@I"="k"."@KorektaDoI" ORDER BY "k"."@I")"),
+              "2 1\n3 1");
+}
+
+/// A document of books that the firm doesn't keep is the user's decision.
+TEST_F(DocumentImportTest, ColumnsOfOtherBooks)
+{
+    ImportDocument lumpSum = sale("1");
+    lumpSum.rows[0].column = "3";
+    user.answer(Answer::No);
+    user.answer(Answer::Yes);
+    read({lumpSum, lumpSum});
+    EXPECT_EQ(user.take().section('\n', 0, 0),
+              "? Importowane dokumenty dotyczą EWIDENCJI SPRZEDAŻY (RYCZAŁT), a rodzaj rozliczeń w aktualnej firmie to "
+              "KSIĘGA PRZYCHODÓW I ROZCHODÓW. Kontynuować?");
+    EXPECT_EQ(outcomes(), "- 1 (Operation aborted), + 1");
+}
+
+TEST_F(DocumentImportTest, ABreakLeavesWholeDocumentsAndTheRestOfTheFile)
+{
+    const QByteArray one = writeImportText({sale("1")}),
+                     bad = writeImportText({sale("2")}).replace("D\t10-04", "D\t40-04"),
+                     three = writeImportText({sale("3")}), four = writeImportText({sale("4")});
+    const QString file = fileOf(one + bad + three + four, "faktury.buf");
+    import.onDocument = [](int place, const QString &) { return place < 4;
+};
+EXPECT_THROW(import.run(file), Error);
+EXPECT_EQ(outcomes(), "+ 1, -  (Nieprawidłowa data: 40-04-24), + 3");
+EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."PLATNOSC")"), "2");
+import.keepRest();
+EXPECT_EQ(readFile(file), bad + four);
+EXPECT_EQ(readFile(db.folder() + "/faktury.old"), one + bad + three + four);
+
+EXPECT_EQ(failureText(import.results, "Powód"),
+          "Błąd. Import przerwany.\rPrzetworzono 3 dokumenty (zaimportowano 2, pominięto 1 (w tym 1 z powodu "
+          "błędów).\rPozostało do przetworzenia: 1 dokument.\r\rPowód");
+const auto lists = listsToOffer(import.results);
+ASSERT_EQ(lists.size(), 1u);
+EXPECT_EQ(lists[0].lines,
+          QStringList({"Błędy w pliku " + file + ':', "1.",
+                       "Linia: 3, kontrahent: , nr dow.: ", "Nieprawidłowa data: 40-04-24"}))
+    << "counted in the file that is left";
+}
+
+TEST_F(DocumentImportTest, ResultLists)
+{
+    ImportDocument advance = sale("1"), final = sale("2", 0);
+    advance.type = ImportDocument::Type::Advance;
+    final.type = ImportDocument::Type::Final;
+    read({advance, final});
+    const auto lists = listsToOffer(import.results);
+    ASSERT_EQ(lists.size(), 2u);
+    EXPECT_THAT(lists[0].question.toStdString(), testing::HasSubstr("faktury zaliczkowe (1) i końcowe (1). Należy"));
+    EXPECT_EQ(lists[0].lines, QStringList({"zaliczkowa 1 z 10-04-24 BUK", "końcowa    2 z 10-04-24 BUK"}));
+    EXPECT_EQ(lists[1].lines, QStringList{"2 z dn.10-04-24, kontrahent: BUK"});
+    EXPECT_EQ(successText(import.results),
+              "OK. Import zakończony pomyślnie.\rZaimportowano 2, pominięto 0 dokumentów "
+              "(w tym 0 z powodu błędów).");
+}
