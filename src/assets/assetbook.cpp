@@ -5,6 +5,7 @@
 #include "core/opendatabase.h"
 #include "core/relations.h"
 #include "core/tablehelpers.h"
+#include "engine/statement.h"
 
 static QString nameIn(Track track, const QString &column)
 {
@@ -65,47 +66,99 @@ static constexpr std::pair<const char *, Currency PlanMonth::*> sumColumns[]{
     {"Plan. wartosc ksiegowa", &PlanMonth::plannedBookValue},
 };
 
-static PlanMonth readMonth(const Row &row, Track track)
+/// What a row has in each track: these, then `sumColumns`, then `shareColumns`.
+static constexpr std::array typedColumns{"Plan", "Amortyzacja", "Stawka %", "Wspolczynnik"};
+static constexpr std::array shareColumns{"Wspolczynnik am. %", "Wartosc ksiegowa"};
+
+/// The columns of a row after its asset and its month, in the order in which rows are read and written.
+static const QStringList &monthColumns()
 {
-    const auto value = [&](const char *column) { return row[nameIn(track, column)]; };
-    const auto amount = [&](const char *column) {
-        return value(column).isNull() ? std::nullopt : std::optional(value(column).asCurrency());
+    static const QStringList columns = [] {
+        QStringList names{"@I_NR_DOWODU", "Nr dowodu"};
+        for (const Track track : tracks) {
+            for (const char *column : typedColumns)
+                names << nameIn(track, column);
+            for (const auto &[column, sum] : sumColumns)
+                names << nameIn(track, column);
+            for (const char *column : shareColumns)
+                names << nameIn(track, column);
+        }
+        return names;
+    }();
+    return columns;
+}
+
+static PlanMonth readMonth(const Statement &row, TRokMiesiac of, int column)
+{
+    const auto amount = [&] {
+        const QVariant value = row.value(column++, FieldType::Currency);
+        return value.isNull() ? std::nullopt : std::optional(value.value<Currency>());
     };
-    PlanMonth month{.month = {row["Rok"].asInteger(), row["Miesiac"].asInteger()},
-                    .plan = amount("Plan"),
-                    .writtenOff = amount("Amortyzacja"),
-                    .rate = value("Stawka %").value().toDouble(),
-                    .factor = value("Wspolczynnik").value().toDouble()};
-    month.typed = month.plan && value("Stawka %").isNull();
-    for (const auto &[column, sum] : sumColumns)
-        month.*sum = value(column).asCurrency();
+    PlanMonth month{.month = of, .plan = amount(), .writtenOff = amount()};
+    const QVariant rate = row.value(column++);
+    month.typed = month.plan && rate.isNull();
+    month.rate = rate.toDouble();
+    month.factor = row.value(column++).toDouble();
+    for (const auto &[name, sum] : sumColumns)
+        month.*sum = amount().value_or(Currency());
     return month;
 }
 
-static ColumnValues writtenMonth(const PlanMonth &month, Track track)
+static std::vector<BookMonth> readMonths(int asset)
 {
-    ColumnValues values{{nameIn(track, "Plan"), money(month.plan)},
-                        {nameIn(track, "Amortyzacja"), money(month.writtenOff)},
-                        {nameIn(track, "Stawka %"), month.typed ? QVariant() : month.rate},
-                        {nameIn(track, "Wspolczynnik"), month.factor}};
-    for (const auto &[column, sum] : sumColumns)
-        values.emplaceBack(nameIn(track, column), QVariant::fromValue(month.*sum));
-    const QVariant share = percentOf(month.depreciation, month.value);
-    values.emplaceBack(nameIn(track, "Wspolczynnik am. %"), share.isNull() ? QVariant(0) : share);
-    values.emplaceBack(nameIn(track, "Wartosc ksiegowa"),
-                       money(month.value.isZero() ? Currency() : month.value - month.depreciation));
+    static const QString columns = monthColumns().join(R"(",")");
+    Statement row(database(),
+                  R"(SELECT "@I","Rok","Miesiac",")" + columns
+                      + R"(" FROM firm."AMORTST" WHERE "@I_ST"=?1 ORDER BY "Rok","Miesiac","@I")");
+    row.bind(1, qint64(asset));
+    const int ofTrack = int(typedColumns.size() + std::size(sumColumns) + shareColumns.size());
+    std::vector<BookMonth> months;
+    while (row.step()) {
+        const TRokMiesiac month{int(row.integer(1)), int(row.integer(2))};
+        months.push_back({int(row.integer(0)),
+                          int(row.integer(3)),
+                          row.value(4).toString(),
+                          {readMonth(row, month, 5), readMonth(row, month, 5 + ofTrack)}});
+    }
+    return months;
+}
+
+/// The values of `monthColumns`.
+static QVariantList writtenMonth(const BookMonth &month)
+{
+    QVariantList values{month.document == 0 ? QVariant() : month.document, month.documentNumber};
+    for (const PlanMonth &planned : month.tracks) {
+        values << money(planned.plan) << money(planned.writtenOff) << (planned.typed ? QVariant() : planned.rate)
+               << planned.factor;
+        for (const auto &[column, sum] : sumColumns)
+            values << QVariant::fromValue(planned.*sum);
+        const QVariant share = percentOf(planned.depreciation, planned.value);
+        values << (share.isNull() ? QVariant(0) : share)
+               << money(planned.value.isZero() ? Currency() : planned.value - planned.depreciation);
+    }
     return values;
 }
 
-static ColumnValues writtenMonth(const BookMonth &month)
+static int insertMonth(int asset, const BookMonth &month)
 {
-    ColumnValues values{{"Rok", month.month().rok},
-                        {"Miesiac", month.month().miesiac},
-                        {"@I_NR_DOWODU", month.document == 0 ? QVariant() : month.document},
-                        {"Nr dowodu", month.documentNumber}};
-    for (const Track track : tracks)
-        values += writtenMonth(month.tracks[track], track);
-    return values;
+    const QStringList &columns = monthColumns();
+    const QVariantList written = writtenMonth(month);
+    ColumnValues values{{"@I_ST", asset}, {"Rok", month.month().rok}, {"Miesiac", month.month().miesiac}};
+    for (qsizetype i = 0; i < columns.size(); ++i)
+        values.emplaceBack(columns[i], written[i]);
+    return InsertRow("AMORTST", values);
+}
+
+/// All columns by one statement: a write-off changes the sums of every later month.
+static void updateMonth(const BookMonth &month)
+{
+    static const QString sql = [] {
+        QStringList changes;
+        for (const QString &column : monthColumns())
+            changes << quotedName(column) + QString("=?%1").arg(changes.size() + 2);
+        return "UPDATE firm.\"AMORTST\" SET " + changes.join(',') + R"( WHERE "@I"=?1)";
+    }();
+    database().exec(sql, QVariantList{month.id} + writtenMonth(month));
 }
 
 bool BookMonth::isWrittenOff(TrackMask mask) const
@@ -139,11 +192,7 @@ AssetBook::AssetBook(int ofAsset) : asset(ofAsset)
     for (const Row &row : m_operationRows)
         for (const Track track : tracks)
             m_operations[track] << operationOf(row, isSeparate() ? track : BalanceTrack);
-    for (const Row &row : StoredRows("AMORTST", R"("@I_ST"=?1 ORDER BY "Rok","Miesiac","@I")", {asset}))
-        m_stored.push_back({row["@I"].asInteger(),
-                            row["@I_NR_DOWODU"].asInteger(),
-                            row["Nr dowodu"].asString(),
-                            {readMonth(row, BalanceTrack), readMonth(row, TaxTrack)}});
+    m_stored = readMonths(asset);
     for (const BookMonth &row : m_stored)
         if (m_months.empty() || m_months.back().month() != row.month())
             m_months.push_back(row);
@@ -317,13 +366,9 @@ void AssetBook::store()
     for (BookMonth &row : m_months) {
         const auto stored = std::ranges::find(m_stored, row.id, &BookMonth::id);
         if (row.id == 0 || stored == m_stored.end())
-            row.id = InsertRow("AMORTST", ColumnValues{{"@I_ST", asset}} + writtenMonth(row));
-        else if (*stored != row) {
-            const ColumnValues before = writtenMonth(*stored);
-            ColumnValues now = writtenMonth(row);
-            now.removeIf([&](const auto &value) { return before.contains(value); });
-            UpdateRow("AMORTST", row.id, now);
-        }
+            row.id = insertMonth(asset, row);
+        else if (*stored != row)
+            updateMonth(row);
         kept.push_back(row.id);
     }
     for (const BookMonth &row : m_stored)

@@ -117,6 +117,7 @@ private:
     void takeOperations(PlanMonth &row, const PlanMonth &previous)
     {
         row.valueBefore = previous.value;
+        bool anyActs = false;
         for (const AssetOperation &operation : m_operations) {
             if (!changesValue(operation.kind))
                 continue;
@@ -125,14 +126,21 @@ private:
                 (operation.value.sign() > 0 ? row.valueAdded : row.valueTaken) += operation.value.abs();
                 (operation.depreciation.sign() > 0 ? row.added : row.taken) += operation.depreciation.abs();
             }
-            if (actsFrom(operation) == row.month) {
-                m_acting.add(operation);
-            }
+            anyActs = anyActs || actsFrom(operation) == row.month;
         }
+        if (anyActs) // all of them by date: one that waits for January doesn't bring back the rate of its day
+            m_acting = actingIn(row.month);
         row.rate = rate();
         row.factor = factor();
         if (declines() && yearAmount() < straightYearAmount())
             m_straight = true;
+    }
+
+    AssetWorth actingIn(TRokMiesiac month) const
+    {
+        QList<AssetOperation> acting = m_operations;
+        acting.removeIf([month](const AssetOperation &operation) { return actsFrom(operation) > month; });
+        return worthAfter(acting);
     }
 
     /// A month that is written off, or lies before one that is.

@@ -2,6 +2,7 @@
 
 #include "assets/srdm.h"
 
+#include "assets/writeoffquestions.h"
 #include "base/formats.h"
 #include "base/polish.h"
 #include "core/exceptions.h"
@@ -150,6 +151,8 @@ void TSrDM::checkOperation()
     const bool written = !tblST["Ostatni odpis"].isNull() || !tblST["Ostatni odpis P"].isNull();
     if (changesValue(kind) && written && changesBooks())
         GoOnOnlyIfConfirmed("Dokonano już odpisów amortyzacyjnych! Kontynuować?");
+    if (kind == Sale)
+        AskWithout(tblOperacST, {{"Wartość sprzedaży", !tblOperacST["WartoscSprz"].asCurrency().isZero()}});
     if (isDisposal(kind))
         CheckDisposalMonthWriteOff();
 }
@@ -235,8 +238,7 @@ void TSrDM::CheckDisposalMonthWriteOff() const
     if (missing.isEmpty())
         return;
     if (ConfirmMsg("Dla środka " + book.shoutedName() + " nie dokonano odpisu" + missing + "za miesiąc "
-                       + PolishUpperCase(MonthName(month.miesiac)) + " " + QString::number(month.rok)
-                       + ". Kontynuować operację " + shoutedKind(tblOperacST) + "?",
+                       + ShoutedMonth(month) + ". Kontynuować operację " + shoutedKind(tblOperacST) + "?",
                    Buttons::YesNo, Answer::Yes)
         != Answer::Yes)
         throw AbortError();

@@ -85,7 +85,7 @@ public:
     /// Writes off a month of all assets that `assets` shows. What was written off already stays; rows of that month
     /// without a document get theirs. All or nothing; questions come first.
     void WriteOffMonth(const QzTable &assets, TRokMiesiac month, WriteOffDocuments documents);
-    /// Internal documents for write-offs of the current asset, one a month; answers the last one.
+    /// Internal documents for write-offs of the current asset, one a month; answers the last one, 0 for none.
     int CreateWriteOffDocument(TRokMiesiac from, TRokMiesiac to);
     bool MayCreateWriteOffDocument(TRokMiesiac month) const; ///< written off in both tracks, and in no document yet
     bool IsAnySeparate() const; ///< some asset has a tax track of its own

@@ -5,14 +5,14 @@
 #include "assets/writeoffquestions.h"
 #include "assets/writeofftext.h"
 #include "base/formats.h"
-#include "base/polish.h"
 #include "base/text.h"
 #include "core/condmessages.h"
 #include "core/messages.h"
-#include "core/opendatabase.h"
 #include "core/progress.h"
+#include "core/typedrows.h"
 #include "data/dm.h"
 #include "internal/generated.h"
+#include <set>
 
 namespace {
 
@@ -69,17 +69,51 @@ StoredInternalDocument storeDocument(TRokMiesiac month, int event, const WriteOf
         });
 }
 
+QList<BookMonth> waiting(const AssetBook &book, TRokMiesiac from, TRokMiesiac to)
+{
+    QList<BookMonth> rows;
+    for (const BookMonth &row : book.months())
+        if (row.month() >= from && row.month() <= to && waitsForDocument(row))
+            rows << row;
+    return rows;
+}
+
+/// Write-offs that were taken back leave their documents as they are. Booked again, they would be cost twice: the user
+/// hears of documents that hold more than the write-offs that name them. False: don't book.
+bool mayBookAgain(const std::set<TRokMiesiac> &months)
+{
+    QStringList left;
+    for (const TRokMiesiac month : months)
+        for (const auto &[number, amount] : rowsOf<QString, Currency>(
+                 R"(SELECT "d"."Nr dowodu",-"d"."Kwota"-coalesce("w"."Booked",0) FROM firm."DOWWEW" AS "d"
+                    LEFT JOIN (SELECT "@I_NR_DOWODU" AS "Document",sum("Amortyzacja P") AS "Booked" FROM firm."AMORTST"
+                               WHERE "Rok"=?1 AND "Miesiac"=?2 GROUP BY "@I_NR_DOWODU") AS "w" ON "w"."Document"="d"."@I"
+                    WHERE "d"."Rodzaj"=?3 AND "d"."Data" BETWEEN ?4 AND ?5 ORDER BY "d"."Nr kolejny","d"."@I")",
+                 {month.rok, month.miesiac, int(InternalKind::Depreciation), month.FirstDayDate(),
+                  month.LastDayDate()}))
+            if (amount.sign() > 0)
+                left << "- nr " + number + " za " + ShoutedMonth(month) + ": " + formatAmount(amount);
+    return left.isEmpty()
+        || confirmed("Odpisy, które zostały usunięte, są nadal ujęte na dowodach wewnętrznych:\r" + left.join('\r')
+                     + "\rNowy dowód zaliczyłby je do kosztów drugi raz. Najpierw usuń tamte dowody.\r\r"
+                       "Utworzyć mimo to nowy dowód?");
+}
+
 } // namespace
 
 int TSrDM::CreateWriteOffDocument(TRokMiesiac from, TRokMiesiac to)
 {
+    std::set<TRokMiesiac> months;
+    for (const BookMonth &row : waiting(AssetBook(tblST["@I"].asInteger()), from, to))
+        months.insert(row.month());
+    if (!mayBookAgain(months))
+        return 0;
     const int event = eventOfWriteOffs();
     int last = 0;
     Transaction together(database(), folderOf("AMORTST"));
     const AssetBook book(tblST["@I"].asInteger()); // inside: two computers can't book one write-off
-    for (const BookMonth &row : book.months())
-        if (row.month() >= from && row.month() <= to && waitsForDocument(row))
-            last = storeDocument(row.month(), event, {writeOffOf(book, row)}).id;
+    for (const BookMonth &row : waiting(book, from, to))
+        last = storeDocument(row.month(), event, {writeOffOf(book, row)}).id;
     together.commit();
     showChangedPlan();
     return last;
@@ -100,8 +134,9 @@ void TSrDM::WriteOffMonth(const QzTable &assets, TRokMiesiac month, WriteOffDocu
         CheckClosedPeriod(RowOperation::Post, false, month.LastDayDate());
     ReenableCondWarning(24);
     QList<int> chosen; // all questions come before the writing
+    std::set<TRokMiesiac> months; // that get documents
     for (const int asset : ShownAssets(assets)) {
-        const AssetBook book(asset);
+        AssetBook book(asset);
         const int place = book.find(month);
         if (place < 0)
             continue;
@@ -109,13 +144,18 @@ void TSrDM::WriteOffMonth(const QzTable &assets, TRokMiesiac month, WriteOffDocu
         const bool missing = row.isMissing(BalanceTrack) || row.isMissing(TaxTrack);
         if (!missing && !(booked && waitsForDocument(row)))
             continue;
-        if (!missing || !book.lacksEarlier(month, BothTracks)
-            || ShowCondWarning(24, FillQuestion(book, month), CondKind::Question) == Answer::Yes)
-            chosen << asset;
+        if (missing && book.lacksEarlier(month, BothTracks)
+            && ShowCondWarning(24, FillQuestion(book, month), CondKind::Question) != Answer::Yes)
+            continue;
+        chosen << asset;
+        const TRokMiesiac first = book.writeOff(month, BothTracks).value_or(month);
+        for (const BookMonth &booking : waiting(book, first, month))
+            months.insert(booking.month());
     }
     if (chosen.isEmpty())
-        return InfoMsg("Za miesiąc " + PolishUpperCase(MonthName(month.miesiac)) + ' ' + QString::number(month.rok)
-                       + " nie ma już odpisów do wykonania.");
+        return InfoMsg("Za miesiąc " + ShoutedMonth(month) + " nie ma już odpisów do wykonania.");
+    if (booked && !mayBookAgain(months))
+        return;
 
     const int event = booked ? eventOfWriteOffs() : 0;
     std::map<TRokMiesiac, WriteOffs> toBook;
@@ -128,8 +168,8 @@ void TSrDM::WriteOffMonth(const QzTable &assets, TRokMiesiac month, WriteOffDocu
             throw AbortError();
         const TRokMiesiac first = book.writeOff(month, BothTracks).value_or(month);
         book.store();
-        for (const BookMonth &row : book.months())
-            if (booked && row.month() >= first && row.month() <= month && waitsForDocument(row))
+        if (booked)
+            for (const BookMonth &row : waiting(book, first, month))
                 toBook[row.month()] << writeOffOf(book, row);
     }
     for (const auto &[of, writeOffs] : toBook)

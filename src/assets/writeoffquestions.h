@@ -6,6 +6,7 @@ class QzTable;
 
 // What the user is asked before write-offs change more months than the one that he means.
 
+QString ShoutedMonth(TRokMiesiac month); ///< "KWIECIEŃ 2014", as questions name it
 QString FillQuestion(const AssetBook &book, TRokMiesiac month); ///< earlier months lack theirs
 QString RemoveLaterQuestion(const AssetBook &book, TRokMiesiac month);
 /// Tells of internal documents that hold write-offs from that month on: they stay as they are. False: leave it.

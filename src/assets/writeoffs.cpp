@@ -14,20 +14,20 @@
 #include "core/progress.h"
 #include "core/session.h"
 
-static QString shouted(TRokMiesiac month)
+QString ShoutedMonth(TRokMiesiac month)
 {
     return PolishUpperCase(MonthName(month.miesiac)) + ' ' + QString::number(month.rok);
 }
 
 QString FillQuestion(const AssetBook &book, TRokMiesiac month)
 {
-    return "Wykonanie odpisu dla środka " + book.shoutedName() + " za miesiąc " + shouted(month)
+    return "Wykonanie odpisu dla środka " + book.shoutedName() + " za miesiąc " + ShoutedMonth(month)
         + " spowoduje uzupełnienie wszystkich brakujących odpisów za poprzednie miesiące. Kontynuować?";
 }
 
 QString RemoveLaterQuestion(const AssetBook &book, TRokMiesiac month)
 {
-    return "Usunięcie odpisu dla środka " + book.shoutedName() + " za miesiąc " + shouted(month)
+    return "Usunięcie odpisu dla środka " + book.shoutedName() + " za miesiąc " + ShoutedMonth(month)
         + " spowoduje usunięcie wszystkich odpisów wykonanych w następnych miesiącach. Kontynuować?";
 }
 
@@ -97,7 +97,7 @@ std::optional<TRokMiesiac> TSrDM::WriteOffAsset(TrackMask mask)
     const auto agrees = [](const QString &question) {
         return ConfirmMsg(question, Buttons::YesNo, Answer::Yes) == Answer::Yes;
     };
-    if (!agrees("Dokonać odpisu za miesiąc " + shouted(month) + " dla środka " + book.shoutedName() + "?")
+    if (!agrees("Dokonać odpisu za miesiąc " + ShoutedMonth(month) + " dla środka " + book.shoutedName() + "?")
         || (book.lacksEarlier(month, mask) && !agrees(FillQuestion(book, month))))
         return {};
     Transaction together(database(), folderOf("AMORTST"));

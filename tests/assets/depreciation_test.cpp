@@ -80,6 +80,14 @@ static const QList<WorkedPlan> &workedPlans()
     static const AssetOperation doubled{.kind = OperationKind::Correction, .date = {2018, 12, 31}, .factor = 2.0};
     static const AssetOperation fromJanuary{
         .kind = OperationKind::Improvement, .date = {2016, 5, 20}, .value = 12000, .fromJanuary = true};
+    static const AssetOperation withOldFactor{.kind = OperationKind::Improvement,
+                                              .date = {2016, 5, 20},
+                                              .value = 1200,
+                                              .fromJanuary = true,
+                                              .rate = 20.0,
+                                              .factor = 1.0};
+    static const AssetOperation laterFactor{
+        .kind = OperationKind::Correction, .date = {2016, 9, 10}, .rate = 20.0, .factor = 2.0};
     static const QList<WorkedPlan> plans{
         {"rate raised by 2.0",
          {StraightLine, Monthly, 30, 2},
@@ -210,6 +218,10 @@ static const QList<WorkedPlan> &workedPlans()
          {accepted("2015-12-10", 50000), fromJanuary},
          "2016-01..2016-12=1166.67 2017-01..2017-12=1120.00 2018-01..2018-12=806.40 2019-01..2021-10=723.33 "
          "2021-11=289.94"},
+        {"a change of the factor outlives an earlier improvement that counts from January",
+         {StraightLine, Monthly, 20, 1},
+         {accepted("2015-12-10", 12000), withOldFactor, laterFactor},
+         "2016-01..2016-09=200.00 2016-10..2016-12=400.00 2017-01..2018-11=440.00 2018-12=80.00"},
         {"a part is never written off", {StraightLine, Monthly, 20, 1}, {withRest}, "2014-04..2018-09=1000.00"},
     };
     return plans;

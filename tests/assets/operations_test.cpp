@@ -53,6 +53,18 @@ TEST_F(Assets, ASaleEndsThePlanAndIsTakenBack)
     EXPECT_EQ(assets["Czas eksploatacji"].asInteger(), 61);
 }
 
+TEST_F(Assets, ASaleWithoutAValueIsAskedAbout)
+{
+    addAsset();
+    operations.append();
+    operations["Rodzaj"] = int(Sale);
+    operations["Data"] = day("5.3.2014");
+    user.answer(Answer::No);
+    EXPECT_THROW(operations.post(), AbortError);
+    EXPECT_EQ(user.take(), "? Nieokreślone pola w oknie OPERACJE:\r- Wartość sprzedaży\r\r\rKontynuować?");
+    operations.cancel();
+}
+
 TEST_F(Assets, OperationsKeepTheirOrder)
 {
     addAsset();

@@ -181,6 +181,39 @@ TEST_F(Assets, ABookedWriteOffIsToldBeforeItGoes)
     EXPECT_EQ(internalDocuments().size(), 1);
 }
 
+TEST_F(Assets, WhatIsStillInADocumentIsNotBookedTwiceUnasked)
+{
+    for (const char *name : {"Prasa", "Tokarka"})
+        addAsset(12000, name);
+    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    goToMonth(2014, 2);
+    user.answer(Answer::Yes);
+    module.UndoAssetWriteOff({2014, 2}, BothTracks);
+    user.take();
+
+    const QString question = "? Odpisy, które zostały usunięte, są nadal ujęte na dowodach wewnętrznych:\r"
+                                 "- nr 1/2014 za LUTY 2014: 200,00\r"
+                                 "Nowy dowód zaliczyłby je do kosztów drugi raz. Najpierw usuń tamte dowody.\r\r"
+                                 "Utworzyć mimo to nowy dowód?";
+    user.answer(Answer::No);
+    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    EXPECT_EQ(user.take(), question);
+    EXPECT_EQ(shown(201402, 201402), "201402 200.00") << "nothing was begun";
+    typeInto("Amortyzacja", 200);
+    user.answer(Answer::No);
+    EXPECT_EQ(module.CreateWriteOffDocument({2014, 2}, {2014, 2}), 0);
+    EXPECT_EQ(user.take(), question);
+    EXPECT_EQ(internalDocuments().size(), 1);
+
+    QzTable &dowwew = dataModule<TKsDM>().tblDowWew;
+    dowwew.EnsureOpen();
+    dowwew.remove();
+    user.take();
+    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    EXPECT_EQ(user.take(), "") << "the document is gone";
+    EXPECT_EQ(shownDocuments(), "2014-02-28 13 400.00");
+}
+
 TEST_F(Assets, OnlyTheCostOfASeparateTrackIsBooked)
 {
     assets.append();

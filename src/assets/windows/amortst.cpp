@@ -1,6 +1,7 @@
 #include "assets/pages/assetpages.h"
 #include "assets/windows/recordwindow.h"
 #include "assets/windows/writeoffdialogs.h"
+#include "assets/writeoffquestions.h"
 #include "base/polish.h"
 #include "core/messages.h"
 #include "core/session.h"
@@ -81,11 +82,6 @@ TRokMiesiac TfrmAmortST::currentMonth() const
     return {(*Table)["Rok"].asInteger(), (*Table)["Miesiac"].asInteger()};
 }
 
-static QString shouted(TRokMiesiac month)
-{
-    return PolishUpperCase(MonthName(month.miesiac)) + ' ' + QString::number(month.rok);
-}
-
 // --- Commands
 
 void TfrmAmortST::writeOff()
@@ -95,11 +91,13 @@ void TfrmAmortST::writeOff()
     if (mask == NoTrack)
         return;
     const auto first = m_module.WriteOffAsset(mask);
-    if (m_module.MayCreateWriteOffDocument(month)
-        && ConfirmMsg("Utworzyć dowód wewnętrzny z odpisem za miesiąc " + shouted(month) + "?", Buttons::YesNo,
+    if (!m_module.MayCreateWriteOffDocument(month)
+        || ConfirmMsg("Utworzyć dowód wewnętrzny z odpisem za miesiąc " + ShoutedMonth(month) + "?", Buttons::YesNo,
                       Answer::Yes)
-            == Answer::Yes)
-        showInternalDocument(m_module.CreateWriteOffDocument(first.value_or(month), month));
+            != Answer::Yes)
+        return;
+    if (const int document = m_module.CreateWriteOffDocument(first.value_or(month), month); document != 0)
+        showInternalDocument(document);
 }
 
 void TfrmAmortST::writeOffAll()
@@ -116,7 +114,7 @@ void TfrmAmortST::undo()
 void TfrmAmortST::undoAll()
 {
     const TRokMiesiac month = currentMonth();
-    if (confirmed("Usuwasz odpisy za " + shouted(month) + " dla WSZYSTKICH środków. Kontynuować?"))
+    if (confirmed("Usuwasz odpisy za " + ShoutedMonth(month) + " dla WSZYSTKICH środków. Kontynuować?"))
         m_module.UndoMonthWriteOffs(*allAssets(), month, AskTracks(m_module.IsAnySeparate(), this));
 }
 

@@ -132,20 +132,6 @@ void offerLedgerEntries(QWidget &control, const std::function<AssetDocument()> &
     entries.OnDropDown = [kind, forAssets] { dataModule<TSrDM>().ReopenLedgerEntryQuery(kind(), forAssets); };
 }
 
-void fillGroups(QComboBox &box, int chosen)
-{
-    box.clear();
-    box.addItem(QString(), 0);
-    for (const QVariantList &row : database().select(R"(SELECT "@I","Nazwa" FROM firm."GRUPY" ORDER BY "Nazwa","@I")"))
-        box.addItem(row[1].toString(), row[0]);
-    box.setCurrentIndex(std::max(0, box.findData(chosen)));
-}
-
-QString groupName(int group)
-{
-    return database().value(R"(SELECT "Nazwa" FROM firm."GRUPY" WHERE "@I"=?1)", {group}).toString();
-}
-
 void offerReasons(TLPRForm &window, const char *field)
 {
     addDotsButton(*window.Fields().control(field), "Wybór z biblioteki tekstów", [&window, field = QString(field)] {

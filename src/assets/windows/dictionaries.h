@@ -50,7 +50,3 @@ void offerLedgerEntries(QWidget &combo, const std::function<AssetDocument()> &ki
 
 /// Reasons of a disposal come from the library of texts, too.
 void offerReasons(TLPRForm &window, const char *field);
-
-/// The groups of assets in a box, for filters; "" before them is none.
-void fillGroups(QComboBox &box, int chosen);
-QString groupName(int group);

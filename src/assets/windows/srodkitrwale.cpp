@@ -28,7 +28,8 @@
 #include <span>
 
 TfrmST::TfrmST(QWidget *parent)
-    : MasterForm(parent), m_group(new QComboBox), m_status(new QComboBox), m_symbol(new QLineEdit)
+    : MasterForm(parent), m_filter("@I_Grupy", Catalogue::instance().find("ST")->column("Status")->values),
+      m_symbol(new QLineEdit)
 {
     TSrDM &module = dataModule<TSrDM>();
     setObjectName("frmST");
@@ -56,10 +57,8 @@ TfrmST::TfrmST(QWidget *parent)
     AddRecords<TfrmOperacjeST>({.caption = "Operacje", .icon = "view-history", .key = Qt::Key_O});
     AddRecords<TfrmCzesciST>({.caption = "Części składowe", .icon = "view-list-tree", .key = Qt::Key_C});
     AddRecords<TfrmAmortST>({.caption = "Amortyzacja", .icon = "view-calendar-month", .key = Qt::Key_A});
-    AddProperty("&Grupa", m_group);
-    m_status->addItem(QString());
-    m_status->addItems(Table->definition()->column("Status")->values);
-    AddProperty("&Status", m_status);
+    AddProperty("&Grupa", m_filter.groupBox);
+    AddProperty("&Status", m_filter.statusBox);
     m_symbol->setMaxLength(3);
     AddProperty("Symbol &KŚT", m_symbol);
 
@@ -235,70 +234,57 @@ void TfrmST::PrintMenuPopup()
 void TfrmST::ReadFormStatus()
 {
     TLPRForm::ReadFormStatus();
-    m_filterStatus = IniReadInteger(IniSection, u"CurrentStatus", 1, -1);
-    m_filterGroup = IniReadInteger(IniSection, u"CurrentGrupa", 1, 0);
+    m_filter.read(IniSection);
     m_filterSymbol = IniReadString(IniSection, u"CurrentKST", 1, {});
 }
 
 void TfrmST::WriteFormStatus()
 {
     TLPRForm::WriteFormStatus();
-    IniWriteInteger(IniSection, u"CurrentStatus", 1, m_filterStatus);
-    IniWriteInteger(IniSection, u"CurrentGrupa", 1, m_filterGroup);
+    m_filter.write(IniSection);
     IniWriteString(IniSection, u"CurrentKST", 1, m_filterSymbol);
 }
 
 void TfrmST::BeforeCallStatus()
 {
     TLPRForm::BeforeCallStatus();
-    fillGroups(*m_group, m_filterGroup);
-    m_status->setCurrentIndex(m_filterStatus + 1);
+    m_filter.offer();
     m_symbol->setText(m_filterSymbol);
 }
 
 void TfrmST::CancelCallStatus()
 {
     TLPRForm::CancelCallStatus();
-    m_group->clear(); // what was chosen there doesn't hold
+    m_filter.giveUp();
 }
 
 void TfrmST::AfterCallStatus()
 {
-    if (m_group->count() > 0) { // the dialog was shown
-        m_filterGroup = m_group->currentData().toInt();
-        m_filterStatus = m_status->currentIndex() - 1;
+    if (m_filter.wasOffered()) {
         if (!KstSymbolExists(m_symbol->text()))
             throw Error("Nie ma grupy, podgrupy ani rodzaju KŚT o symbolu " + m_symbol->text() + ".");
         m_filterSymbol = m_symbol->text();
+        m_filter.take();
     }
-    QStringList parts;
-    if (m_filterStatus >= 0)
-        parts << QString("[Status]=%1").arg(m_filterStatus);
-    if (m_filterGroup > 0)
-        parts << QString("[@I_Grupy]=%1").arg(m_filterGroup);
     ShowKinds(*Table, m_filterSymbol);
-    Table->PropertiesFilter = parts.join(" AND ");
+    Table->PropertiesFilter = m_filter.condition();
 }
 
 void TfrmST::SetStatusBar()
 {
     TLPRForm::SetStatusBar();
-    const QStringList &states = Table->definition()->column("Status")->values;
-    StatusBar->setText(5, m_filterStatus < 0 ? QString() : " Status: " + PolishUpperCase(states.value(m_filterStatus)));
-    StatusBar->setText(6, m_filterGroup == 0 ? QString() : " Grupa: " + PolishUpperCase(groupName(m_filterGroup)));
+    m_filter.show(*StatusBar);
     StatusBar->setText(7, m_filterSymbol.isEmpty() ? QString() : " KŚT: " + m_filterSymbol);
 }
 
 /// A stored asset never disappears behind the filter.
 bool TfrmST::KeepPostedEntryVisible()
 {
-    const bool other = (m_filterStatus >= 0 && (*Table)["Status"].asInteger() != m_filterStatus)
-        || (m_filterGroup > 0 && (*Table)["@I_Grupy"].asInteger() != m_filterGroup) || !m_filterSymbol.isEmpty();
-    if (!other)
+    const Dataset &asset = *Table;
+    if (!m_filter.hides(asset) && asset["Numer KST"].asString().startsWith(m_filterSymbol))
         return false;
-    m_group->clear();
-    m_filterStatus = -1;
-    m_filterGroup = 0;
+    m_filter.dropStatus();
+    m_filter.dropGroupUnlessOf(asset);
     m_filterSymbol.clear();
     return true;
 }

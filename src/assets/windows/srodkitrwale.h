@@ -1,8 +1,8 @@
 #pragma once
 
 #include "assets/windows/recordwindow.h"
+#include "assets/windows/registerfilter.h"
 
-class QComboBox;
 class QLineEdit;
 class QTabWidget;
 
@@ -31,8 +31,7 @@ private:
 
     QTabWidget *m_tabs = nullptr;
     std::array<QList<QWidget *>, 2> m_trackParts; ///< what shows only while the tracks are separate
-    QComboBox *m_group, *m_status;
+    RegisterFilter m_filter;
     QLineEdit *m_symbol; ///< the first digits of the classification
-    int m_filterGroup = 0, m_filterStatus = -1;
     QString m_filterSymbol;
 };

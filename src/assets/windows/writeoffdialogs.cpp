@@ -1,5 +1,6 @@
 #include "assets/windows/writeoffdialogs.h"
 
+#include "assets/writeoffquestions.h"
 #include "base/polish.h"
 #include "core/messages.h"
 #include "ui/controls/radiobox.h"
@@ -52,8 +53,7 @@ std::unique_ptr<QzTable> allAssets()
 
 void WriteOffAllAssets(TRokMiesiac month, QWidget *parent)
 {
-    if (!confirmed("Dokonujesz odpisu za " + PolishUpperCase(MonthName(month.miesiac)) + ' '
-                   + QString::number(month.rok) + " dla WSZYSTKICH środków. Kontynuować?"))
+    if (!confirmed("Dokonujesz odpisu za " + ShoutedMonth(month) + " dla WSZYSTKICH środków. Kontynuować?"))
         return;
     const int documents =
         askChoice("AMORTYZACJA", "Dowody wewnętrzne z odpisami",

@@ -15,9 +15,7 @@
 #include <QMenu>
 #include <QTabWidget>
 
-static const QStringList states{"Użytkowany", "Nieużytkowany"};
-
-TfrmWYP::TfrmWYP(QWidget *parent) : TLPRForm(parent), m_group(new QComboBox), m_status(new QComboBox)
+TfrmWYP::TfrmWYP(QWidget *parent) : TLPRForm(parent), m_filter("@IGrupa", {"Użytkowany", "Nieużytkowany"})
 {
     setObjectName("frmWYP");
     setWindowTitle("WYPOSAŻENIE");
@@ -37,10 +35,8 @@ TfrmWYP::TfrmWYP(QWidget *parent) : TLPRForm(parent), m_group(new QComboBox), m_
                        {"Data przyjecia", 90},
                        {"Wartosc przyjecia", 100},
                        {"Data likwidacji", 90}});
-    AddProperty("&Grupa", m_group);
-    m_status->addItem(QString());
-    m_status->addItems(states);
-    AddProperty("&Status", m_status);
+    AddProperty("&Grupa", m_filter.groupBox);
+    AddProperty("&Status", m_filter.statusBox);
 
     FieldControls &fields = Fields();
     AddEntry(
@@ -105,9 +101,8 @@ void TfrmWYP::PrintMenuPopup()
     TLPRForm::PrintMenuPopup();
     if (PrintMenu->isEmpty())
         return;
-    QAction *print = addEntry(*PrintMenu, "Ewidencja wyposażenia", [this] {
-        ShowPrintout(EquipmentRegisterPages(*Table, m_filterGroup == 0 ? QString() : groupName(m_filterGroup)));
-    });
+    QAction *print = addEntry(*PrintMenu, "Ewidencja wyposażenia",
+                              [this] { ShowPrintout(EquipmentRegisterPages(*Table, m_filter.groupName())); });
     PrintMenu->insertAction(PrintMenu->actions().first(), print);
 }
 
@@ -119,8 +114,8 @@ void TfrmWYP::tableMessage(QzTable &table, TableMessage message)
     if (message == AssetMessage::LedgerLinkChanged)
         FollowRow();
     else if (message == TableMessage::AfterInsert) {
-        if (m_filterGroup > 0)
-            table["@IGrupa"] = m_filterGroup;
+        if (m_filter.group() > 0)
+            table["@IGrupa"] = m_filter.group();
         m_tabs->setCurrentIndex(0);
     }
 }
@@ -130,60 +125,44 @@ void TfrmWYP::tableMessage(QzTable &table, TableMessage message)
 void TfrmWYP::ReadFormStatus()
 {
     TLPRForm::ReadFormStatus();
-    m_filterStatus = IniReadInteger(IniSection, u"CurrentStatus", 1, -1);
-    m_filterGroup = IniReadInteger(IniSection, u"CurrentGrupa", 1, 0);
+    m_filter.read(IniSection);
 }
 
 void TfrmWYP::WriteFormStatus()
 {
     TLPRForm::WriteFormStatus();
-    IniWriteInteger(IniSection, u"CurrentStatus", 1, m_filterStatus);
-    IniWriteInteger(IniSection, u"CurrentGrupa", 1, m_filterGroup);
+    m_filter.write(IniSection);
 }
 
 void TfrmWYP::BeforeCallStatus()
 {
     TLPRForm::BeforeCallStatus();
-    fillGroups(*m_group, m_filterGroup);
-    m_status->setCurrentIndex(m_filterStatus + 1);
+    m_filter.offer();
 }
 
 void TfrmWYP::CancelCallStatus()
 {
     TLPRForm::CancelCallStatus();
-    m_group->clear(); // what was chosen there doesn't hold
+    m_filter.giveUp();
 }
 
 void TfrmWYP::AfterCallStatus()
 {
-    if (m_group->count() > 0) { // the dialog was shown
-        m_filterGroup = m_group->currentData().toInt();
-        m_filterStatus = m_status->currentIndex() - 1;
-    }
-    QStringList parts;
-    if (m_filterStatus >= 0)
-        parts << QString("[Status]=%1").arg(m_filterStatus);
-    if (m_filterGroup > 0)
-        parts << QString("[@IGrupa]=%1").arg(m_filterGroup);
-    Table->PropertiesFilter = parts.join(" AND ");
+    if (m_filter.wasOffered())
+        m_filter.take();
+    Table->PropertiesFilter = m_filter.condition();
 }
 
 void TfrmWYP::SetStatusBar()
 {
     TLPRForm::SetStatusBar();
-    StatusBar->setText(5, m_filterStatus < 0 ? QString() : " Status: " + PolishUpperCase(states.value(m_filterStatus)));
-    StatusBar->setText(6, m_filterGroup == 0 ? QString() : " Grupa: " + PolishUpperCase(groupName(m_filterGroup)));
+    m_filter.show(*StatusBar);
 }
 
 /// A stored item never disappears behind the filter: the one of the status goes with each, that of the group with an
 /// item of another one.
 bool TfrmWYP::KeepPostedEntryVisible()
 {
-    const bool otherGroup = m_filterGroup > 0 && (*Table)["@IGrupa"].asInteger() != m_filterGroup;
-    const bool lifted = otherGroup || m_filterStatus >= 0;
-    m_group->clear();
-    m_filterStatus = -1;
-    if (otherGroup)
-        m_filterGroup = 0;
-    return lifted;
+    const bool group = m_filter.dropGroupUnlessOf(*Table);
+    return m_filter.dropStatus() || group;
 }

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "assets/srdm.h"
+#include "assets/windows/registerfilter.h"
 #include "ui/windows/tlprform.h"
 
-class QComboBox;
 class QTabWidget;
 
 /// "WYPOSAŻENIE": the register of equipment, with its yearly printout.
@@ -25,7 +25,5 @@ protected:
 
 private:
     QTabWidget *m_tabs;
-    QComboBox *m_group, *m_status;
-    int m_filterGroup = 0; ///< 0: all
-    int m_filterStatus = -1; ///< -1: all
+    RegisterFilter m_filter;
 };
