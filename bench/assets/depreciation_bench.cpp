@@ -49,7 +49,10 @@ static void MonthOfAllAssets(benchmark::State &state)
     TRokMiesiac month{2024, 1};
     for (auto _ : state) {
         month.NextMonth();
+        QElapsedTimer time;
+        time.start();
         module.WriteOffMonth(assets, month, WriteOffDocuments::Joint);
+        Limits::atMost(state, "seconds", double(time.elapsed()) / 1000, 0.1 + double(state.range(0)) / 400);
     }
 }
 BENCHMARK(MonthOfAllAssets)->Arg(100)->Arg(1000)->Iterations(3)->Unit(benchmark::kMillisecond);

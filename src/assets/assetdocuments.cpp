@@ -18,9 +18,11 @@ static std::optional<AssetDocument> documentsOf(OperationKind kind)
     return kind == Sale ? std::optional(AssetDocument::Sale) : std::nullopt;
 }
 
-static const char *valueColumn(OperationKind kind)
+/// What is sold has one price, in both tracks.
+static QStringList valueColumns(OperationKind kind, bool separate)
 {
-    return kind == Sale ? "WartoscSprz" : "Wartosc";
+    const QString column = kind == Sale ? "WartoscSprz" : "Wartosc";
+    return kind == Sale || !separate ? QStringList{column, column + PVariantSuffix(TaxTrack)} : QStringList{column};
 }
 
 static OperationKind kindOf(int operation)
@@ -47,15 +49,46 @@ static void markAssigned(int asset)
                     {asset});
 }
 
-static QList<int> freeDocuments(int asset, AssetDocument kind)
+static Row acceptanceOf(int asset)
 {
+    return StoredRows("OPERACST", R"("@I_ST"=?1 AND "Rodzaj"=0)", {asset}).value(0);
+}
+
+/// Documents that wait for an operation of that kind. What was bought before the acceptance is no improvement.
+static QList<int> freeDocuments(int asset, OperationKind kind)
+{
+    const QDate accepted = kind == Improvement || kind == Correction ? acceptanceOf(asset)["Data"].asDate() : QDate();
     QList<int> documents;
     for (const QVariantList &row : database().select(
-             R"(SELECT "@I" FROM firm."DOKST" AS "d" WHERE "@I_ST"=?1 AND "Rodzaj"=?2
+             R"(SELECT "@I" FROM firm."DOKST" AS "d" WHERE "@I_ST"=?1 AND "Rodzaj"=?2 AND "Data">?3
                 AND NOT EXISTS(SELECT 1 FROM firm."OPERDOK" AS "o" WHERE "o"."@IDoc"="d"."@I") ORDER BY "Data","@I")",
-             {asset, int(kind)}))
+             {asset, int(*documentsOf(kind)), accepted.isValid() ? accepted : QDate(1900, 1, 1)}))
         documents << row[0].toInt();
     return documents;
+}
+
+static void assign(const QList<int> &documents, int operation)
+{
+    for (const int document : documents)
+        InsertRow("OPERDOK", {{"@IOper", operation}, {"@IDoc", document}});
+}
+
+/// An asset is accepted as soon as its card is stored, and its purchase documents are typed after that. They belong to
+/// the acceptance when together they make its value; else an improvement would take them.
+static void assignToAcceptance(int asset)
+{
+    const Row acceptance = acceptanceOf(asset);
+    const int operation = acceptance["@I"].asInteger();
+    if (operation == 0 || !sumOfDocuments(operation).isNull())
+        return;
+    const QList<int> documents = freeDocuments(asset, Acceptance);
+    Currency sum;
+    for (const int document : documents)
+        sum += StoredRows("DOKST", R"("@I"=?1)", {document}).value(0)["Kwota"].asCurrency();
+    if (sum.isZero() || sum != acceptance["Wartosc"].asCurrency())
+        return;
+    assign(documents, operation);
+    markAssigned(asset);
 }
 
 void TSrDM::bindDocuments()
@@ -79,7 +112,10 @@ void TSrDM::bindDocuments()
             checkAssigned(RowOperation::Edit);
     };
     tblDokST.on.beforeDelete += [this] { checkAssigned(RowOperation::Delete); };
-    tblDokST.inside.afterWrite += [this] { followDocument(tblDokST["@I_OPERACJI"].asInteger()); };
+    tblDokST.inside.afterWrite += [this] {
+        followDocument(tblDokST["@I_OPERACJI"].asInteger());
+        assignToAcceptance(tblDokST["@I_ST"].asInteger());
+    };
     tblDokST.inside.beforeDelete += [this] {
         database().exec(R"(DELETE FROM firm."OPERDOK" WHERE "@IDoc"=?1)", {tblDokST["@I"].asInteger()});
         followDocument(tblDokST["@I_OPERACJI"].asInteger());
@@ -88,6 +124,7 @@ void TSrDM::bindDocuments()
         for (QzTable *table : {&tblDokLKP, &tblOperacST, &tblOperDok})
             if (table->active() && !table->isEditing())
                 table->refresh();
+        tblDokST.RefreshKeepPosition();
         tblST.RefreshKeepPosition();
         showChangedPlan();
     };
@@ -113,7 +150,8 @@ void TSrDM::bindDocuments()
             ? OperationKind(tblOperacST["Rodzaj"].asInteger())
             : kindOf(operation);
         if (documentsOf(kind))
-            tblOperDok.SetInOwner(valueColumn(kind), sumOfDocuments(operation));
+            for (const QString &column : valueColumns(kind, tblST["Oddzielna amortyzacja"].asBoolean()))
+                tblOperDok.SetInOwner(column, sumOfDocuments(operation));
     };
     tblOperDok.on.afterPost += tblOperDok.on.afterDelete += [this] { tblDokST.refresh(); };
 
@@ -123,7 +161,7 @@ void TSrDM::bindDocuments()
         for (const QVariantList &row : database().select(R"(SELECT "@IDoc" FROM firm."OPERDOK" WHERE "@IOper"=?1)",
                                                          {tblOperacST["@I"].asInteger()}))
             m_before.documents << row[0].toInt();
-        for (const char *column : {"Wartosc", "WartoscSprz"})
+        for (const char *column : {"Wartosc", "WartoscSprz", "Wartosc P", "WartoscSprz P"})
             m_before.values.emplaceBack(column, tblOperacST[column].value());
     };
     tblOperacST.on.beforeCancel += [this] {
@@ -146,10 +184,10 @@ void TSrDM::assignDocuments()
     const SilentMeanwhile quiet(tblOperDok);
     while (!tblOperDok.isEmpty())
         tblOperDok.remove();
-    const auto kind = documentsOf(OperationKind(tblOperacST["Rodzaj"].asInteger()));
-    if (!kind)
+    const auto kind = OperationKind(tblOperacST["Rodzaj"].asInteger());
+    if (!documentsOf(kind))
         return;
-    for (const int document : freeDocuments(tblST["@I"].asInteger(), *kind)) {
+    for (const int document : freeDocuments(tblST["@I"].asInteger(), kind)) {
         tblOperDok.append();
         tblOperDok["@IDoc"] = document;
         tblOperDok.post();
@@ -159,11 +197,10 @@ void TSrDM::assignDocuments()
 /// The same for an operation that is stored already.
 void TSrDM::assignFreeDocuments(int asset, int operation)
 {
-    const auto kind = documentsOf(kindOf(operation));
-    if (!kind)
+    const OperationKind kind = kindOf(operation);
+    if (!documentsOf(kind))
         return;
-    for (const int document : freeDocuments(asset, *kind))
-        InsertRow("OPERDOK", {{"@IOper", operation}, {"@IDoc", document}});
+    assign(freeDocuments(asset, kind), operation);
     markAssigned(asset);
     followDocument(operation);
 }
@@ -178,10 +215,10 @@ void TSrDM::followDocument(int operation) const
     const QVariant sum = sumOfDocuments(operation);
     if (row["@I"].isNull() || !documentsOf(kind) || sum.isNull())
         return;
-    ColumnValues values{{valueColumn(kind), sum}};
     const int asset = row["@I_ST"].asInteger();
-    if (!AssetBook(asset).isSeparate())
-        values.emplaceBack(valueColumn(kind) + QString(" P"), sum);
+    ColumnValues values;
+    for (const QString &column : valueColumns(kind, AssetBook(asset).isSeparate()))
+        values.emplaceBack(column, sum);
     UpdateChanged("OPERACST", row, values);
     AssetBook(asset).store();
 }
@@ -204,8 +241,7 @@ void TSrDM::restoreAssigned()
     Transaction together(database(), tblOperDok.databaseName());
     if (before.operation != 0) {
         database().exec(R"(DELETE FROM firm."OPERDOK" WHERE "@IOper"=?1)", {before.operation});
-        for (const int document : before.documents)
-            InsertRow("OPERDOK", {{"@IOper", before.operation}, {"@IDoc", document}});
+        assign(before.documents, before.operation);
         UpdateRow("OPERACST", before.operation, before.values);
     }
     markAssigned(asset);

@@ -52,6 +52,10 @@ void TSrDM::bindOperations()
             if (!tblST["Oddzielna amortyzacja"].asBoolean())
                 tblOperacST[field.name() + PVariantSuffix(TaxTrack)] = field;
         };
+    tblOperacST["WartoscSprz"].onChange += [this](const Field &price) {
+        if (kindOf(tblOperacST) == Sale)
+            tblOperacST["WartoscSprz P"] = price;
+    };
     tblOperacST.on.calcFields += [this] {
         for (const Track track : tracks) {
             const QString suffix = PVariantSuffix(track);

@@ -37,6 +37,7 @@ void TSrDM::bindDictionaries()
             (*table)["SymbolNazwa"] = symbol + (symbol.isEmpty() || name.isEmpty() ? "" : "/") + name;
         };
     // Fields that other tables calculate are found in these.
+    tblDokST["Operacja"].lookupDataset = &tblOperacST;
     tblST["Grupa"].lookupDataset = &tblGrupy;
     tblST["Numer KST"].lookupDataset = &tblRKST;
 

@@ -57,7 +57,7 @@ TEST_F(AssetForms, OTShowsTheDocumentsOfItsOperation)
     for (const char *number : {"FV 1", "FV 2"}) {
         documents.append();
         documents["Nr dowodu"] = number;
-        documents["Kwota"] = 6000;
+        documents["Kwota"] = 7000; // more than the asset is worth: the user says which are its
         documents.post();
     }
     operations.edit();

@@ -35,6 +35,7 @@ TEST_F(Assets, ASaleEndsThePlanAndIsTakenBack)
     operations.post();
     EXPECT_EQ(user.take(),
               "? Dla środka PRASA nie dokonano odpisu za miesiąc MARZEC 2014. Kontynuować operację SPRZEDAŻ?");
+    EXPECT_EQ(operations["WartoscSprz P"].asCurrency(), 9000);
     EXPECT_EQ(assets["Status"].displayText(), "Sprzedany");
     EXPECT_EQ(assets["Data likwidacji"].asDate(), day("5.3.2014"));
     EXPECT_EQ(assets["Wartosc ksiegowa"].asCurrency(), 0);
@@ -51,6 +52,26 @@ TEST_F(Assets, ASaleEndsThePlanAndIsTakenBack)
     EXPECT_FALSE(assets["Zamortyzowany P"].asBoolean());
     EXPECT_TRUE(documents["@I_OPERACJI"].isNull());
     EXPECT_EQ(assets["Czas eksploatacji"].asInteger(), 61);
+}
+
+TEST_F(Assets, APurchaseIsNotTakenForAnImprovement)
+{
+    const auto addPurchase = [this](const char *date, Currency amount) {
+        documents.append();
+        documents["Data"] = day(date);
+        documents["Kwota"] = amount;
+        documents.post();
+    };
+    for (const Currency first : {7000_zl, 8000_zl}) { // these two make the value of the asset, or they don't
+        addAsset();
+        addPurchase("8.1.2014", first);
+        EXPECT_TRUE(documents["@I_OPERACJI"].isNull());
+        addPurchase("9.1.2014", 5000);
+        EXPECT_EQ(documents["Operacja"].asString(), first == 7000 ? "OT/1" : "");
+        addPurchase("20.2.2014", 600);
+        addOperation(Improvement, day("20.2.2014"));
+        EXPECT_EQ(assets["Wartosc zaktualizowana"].asCurrency(), 12600) << first.toString().toStdString();
+    }
 }
 
 TEST_F(Assets, ASaleWithoutAValueIsAskedAbout)

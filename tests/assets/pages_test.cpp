@@ -46,7 +46,7 @@ TEST_F(AssetPages, ShowTheYearOfEachAsset)
 
     EXPECT_THAT(cells(DepreciationPlanPages()), HasSubstr("Luty 2014|40,00||40,00|2 360,00"));
     EXPECT_THAT(cells(DepreciationTablePages({})),
-                HasSubstr("741/1|Prasa||200,00|300,00|300,00|300,00|300,00|300,00|300,00|300,00|300,00|300,00|300,00|"
+                HasSubstr("741/1 Prasa||200,00|300,00|300,00|300,00|300,00|300,00|300,00|300,00|300,00|300,00|300,00|"
                           "3 200,00"));
     const std::string list = cells(AssetRegisterPages({}));
     EXPECT_THAT(list,

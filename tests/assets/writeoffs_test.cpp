@@ -192,9 +192,9 @@ TEST_F(Assets, WhatIsStillInADocumentIsNotBookedTwiceUnasked)
     user.take();
 
     const QString question = "? Odpisy, które zostały usunięte, są nadal ujęte na dowodach wewnętrznych:\r"
-                                 "- nr 1/2014 za LUTY 2014: 200,00\r"
-                                 "Nowy dowód zaliczyłby je do kosztów drugi raz. Najpierw usuń tamte dowody.\r\r"
-                                 "Utworzyć mimo to nowy dowód?";
+                             "- nr 1/2014 za LUTY 2014: 200,00\r"
+                             "Nowy dowód zaliczyłby je do kosztów drugi raz. Najpierw usuń tamte dowody.\r\r"
+                             "Utworzyć mimo to nowy dowód?";
     user.answer(Answer::No);
     module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
     EXPECT_EQ(user.take(), question);

@@ -166,22 +166,23 @@ Printout DepreciationPlanPages()
 
 Printout DepreciationTablePages(const QString &shownRows)
 {
-    QList<Column> columns{{"Nr ewid.", 9}, {"Nazwa", 15}};
+    QList<Column> columns{{"Środek trwały", 20}};
     for (int month = 1; month <= 12; ++month)
         columns.append({MonthRoman(month), 6});
     columns.append({"Razem", 8});
     return listOf(209, QString("TABELA AMORTYZACYJNA ŚRODKÓW TRWAŁYCH za rok %1").arg(year()), shownRows, true, columns,
                   [](ListPages &pages) {
                       const QHash<int, YearOfAsset> years = writeOffsOfYear();
-                      Totals totals(2);
+                      Totals totals(1);
                       forEachOfYear([&](const QzTable &asset) {
                           const YearOfAsset ofYear = years.value(asset["@I"].asInteger());
                           QList<Currency> amounts(ofYear.months.begin(), ofYear.months.end());
                           Currency sum;
                           for (const Currency month : ofYear.months)
                               sum += month;
-                          pages.row(QList<Entry>{{asset["Nr ewidencyjny"].asString()}, {asset["Skrot"].asString()}}
-                                    + totals.add(amounts << sum));
+                          pages.row(
+                              QList<Entry>{{asset["Nr ewidencyjny"].asString() + '\n' + asset["Skrot"].asString()}}
+                              + totals.add(amounts << sum));
                       });
                       pages.row(totals.row());
                   });
@@ -252,8 +253,9 @@ Printout AssetListPages(const QString &shownRows)
                           QList<Entry> entries;
                           for (const char *column : {"Nr ewidencyjny", "Nazwa", "Grupa", "Lokalizacja", "Osoba"})
                               entries.append({assets[column].asString()});
+                          const bool gone = !assets["Data likwidacji"].isNull();
                           pages.row(entries
-                                    + totals.add({assets["Wartosc zaktualizowana"].asCurrency(),
+                                    + totals.add({gone ? Currency() : assets["Wartosc zaktualizowana"].asCurrency(),
                                                   assets["Wartosc ksiegowa"].asCurrency()}));
                       }
                       pages.row(totals.row());

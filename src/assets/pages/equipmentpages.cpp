@@ -72,7 +72,8 @@ Printout EquipmentRegisterPages(const QzTable &equipment, const QString &group)
     page.body();
     page.line(Html("<DIV class=\"styln\">EWIDENCJA WYPOSAŻENIA za rok <B>") + year + "</B></DIV>");
     if (!group.isEmpty())
-        page.line(Html("<P ALIGN=\"CENTER\"> Grupa: <B>") + PolishUpperCase(group) + "</B></P>");
+        page.line(Html("<P ALIGN=\"CENTER\" style=\"text-align:center\"> Grupa: <B>") + PolishUpperCase(group)
+                  + "</B></P>");
 
     const auto row = [&](const std::function<Html(const RegisterColumn &)> &value, bool head) {
         page.line("<TR>");

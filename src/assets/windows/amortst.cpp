@@ -51,8 +51,8 @@ void TfrmAmortST::showTracks()
                               {"Wartosc BZ", 105}, {"Kwota BZ", 105}, {"Wartosc ksiegowa", 105}};
     if (separate)
         columns += QList<GridColumn>{{"Plan P", 90, "Plan podatk."},
-                                     {"Amortyzacja P", 90, "Amort. podatk."},
-                                     {"Wartosc ksiegowa P", 105, "W.księgowa podatk."}};
+                                     {"Amortyzacja P", 105, "Amort. podatk."},
+                                     {"Wartosc ksiegowa P", 135, "W.księgowa podatk."}};
     columns.append({"Nr dowodu", 90});
     for (GridColumn &column : columns)
         column.readOnly = !column.field.startsWith("Plan") && !column.field.startsWith("Amortyzacja");

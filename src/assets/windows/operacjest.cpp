@@ -8,6 +8,7 @@
 #include "ui/controls/lookupcombo.h"
 #include "ui/grid/detailsbox.h"
 #include "ui/windows/registry.h"
+#include <QGroupBox>
 #include <QMenu>
 
 using enum OperationKind;
@@ -71,7 +72,7 @@ TfrmOperacjeST::TfrmOperacjeST(QWidget *parent)
                                        {"Współczynnik:", "Wspolczynnik P"},
                                        {"Odpisy tego roku bez zmian", "Nie zmn amort rocznej P", notThisYear}},
                                       1, "Podatkowa");
-    m_sale[BalanceTrack] = fields.block({{"&Wartość księgowa / sprzedaży:", "WartoscSprz"}});
+    m_sale[BalanceTrack] = fields.block({{"&Wartość księgowa:", "WartoscSprz"}});
     m_sale[TaxTrack] = fields.block({{"Podatkowa:", "WartoscSprz P"}});
     AddEntry({}, beside(column({m_values[0], m_sale[0]}), column({m_values[1], m_sale[1]})));
     AddEntry({},
@@ -93,6 +94,8 @@ void TfrmOperacjeST::FollowRow()
         m_values[track]->setVisible(shown && changesValue(kind));
         m_sale[track]->setVisible(shown && isDisposal(kind));
     }
+    static_cast<QGroupBox *>(m_values[BalanceTrack])->setTitle(separate ? "Bilansowa" : QString());
+    setLabel(*Fields().control("WartoscSprz"), kind == Sale ? "&Wartość sprzedaży:" : "&Wartość księgowa:");
     const auto show = [this](const char *field, bool shown) { showWithLabel(*Fields().control(field), shown); };
     show("Typ", kind == Improvement);
     show("Lokalizacja", kind == Acceptance || kind == Move);

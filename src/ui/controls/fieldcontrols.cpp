@@ -62,7 +62,9 @@ QWidget *FieldControls::block(const QList<EntryField> &entries, int columns, con
         auto *label = new QLabel(entries[i].label);
         label->setBuddy(control);
         layout->addWidget(label, row, place);
-        layout->addWidget(control, row, place + 1);
+        // A narrow control, such as a date, doesn't keep the others in its column narrow.
+        const bool narrow = control->sizePolicy().horizontalPolicy() == QSizePolicy::Fixed;
+        layout->addWidget(control, row, place + 1, narrow ? Qt::AlignLeft : Qt::Alignment());
     }
     for (int i = 0; i < columns; ++i)
         layout->setColumnStretch(i * 2 + 1, 1);
