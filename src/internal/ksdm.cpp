@@ -2,6 +2,7 @@
 
 #include "core/closedperiod.h"
 #include "core/fieldhelpers.h"
+#include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/typedrows.h"
 #include "core/workdates.h"
@@ -31,6 +32,17 @@ int numDowWew(QDate date, int proposed, int document)
     return freeNumber(taken, proposed);
 }
 
+/// Entries of earlier versions and of other programs lie in the ledger without their month.
+static void FillLedgerMonthColumn()
+{
+    const QString without = R"( FROM firm."KSIEGA" WHERE "@Miesiac" IS NULL AND "Data wpisu" IS NOT NULL)";
+    if (database().value("SELECT 1" + without + " LIMIT 1").isNull())
+        return;
+    database().exec(R"(UPDATE firm."KSIEGA" SET "@Miesiac"=CAST(substr("Data wpisu",6,2) AS INTEGER)
+                       WHERE "@Miesiac" IS NULL AND "Data wpisu" IS NOT NULL)");
+    dataModule<TdtmKsiega>().ShowWritten();
+}
+
 TKsDM::TKsDM() : DataModule("KsDM")
 {
     tblDowWew.OwnDetails(tblDWPoz, "@IDW");
@@ -49,6 +61,7 @@ void TKsDM::ShowWritten()
 
 void TKsDM::bindDocuments()
 {
+    tblDowWew.on.beforeOpen += [] { FillLedgerMonthColumn(); };
     tblDowWew.on.afterOpen += [this] { tblDWPoz.EnsureOpen(); };
     tblDowWew.on.beforeClose += [this] { tblDWPoz.close(); };
     tblDowWew.on.newRecord += [this] { newDocument(); };
@@ -58,7 +71,10 @@ void TKsDM::bindDocuments()
         m_proposed = 0;
     };
     tblDowWew.KeptDetails = [] { return QString("pozycje"); };
-    tblDowWew["Data"].onChange += [this](Field &) { dateTyped(); };
+    tblDowWew["Data"].onChange += [this](Field &) {
+        tblDowWew.NotifyWindow(DocumentDateTyped);
+        dateTyped();
+    };
     tblDowWew["Nr kolejny"].onChange += [this](const Field &number) {
         const QDate date = tblDowWew["Data"].asDate();
         if (!date.isValid())
@@ -136,6 +152,15 @@ void TKsDM::checkPost()
                 {"Treść", !tblDowWew["Tresc"].isNull() || Kind() == InternalKind::BadDebts},
                 {"Kwota", !tblDowWew["Kwota"].asCurrency().isZero() || Kind() != InternalKind::Ordinary}});
     CheckClosedPeriod(RowOperation::Post, false, tblDowWew["Data"].asDate());
+    if (tblDowWew.state() == DatasetState::Edit)
+        tellOfLostRow("jest");
+}
+
+/// The month of a vehicle that the document books may be gone: then nobody else has its number.
+void TKsDM::tellOfLostRow(const char *time) const
+{
+    if (Kind() == InternalKind::VehicleCosts && !isLinked(Kind(), tblDowWew["@I"].asInteger()))
+        InfoMsg(QString("DW powiązany ") + time + " z nieistniejącym wpisem w KosztPrzeb.");
 }
 
 /// In the transaction that stores the document: another computer may have taken its number since it was shown.
@@ -162,6 +187,7 @@ void TKsDM::checkDelete()
     if (Kind() == InternalKind::FarmPurchases)
         GoOnOnlyIfConfirmed("Usunięcie dowodu nie spowoduje przywrócenia oryginalnych dat rozliczenia VAT we wpisach "
                             "objętych tym dowodem. Należy je poprawić samodzielnie. Kontynuować?");
+    tellOfLostRow("był");
 }
 
 // --- Positions

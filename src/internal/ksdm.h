@@ -3,6 +3,9 @@
 #include "core/datamodule.h"
 #include "internal/document.h"
 
+/// To the window: the document's date was typed and may still be changed, before its number follows.
+inline constexpr TableMessage DocumentDateTyped{1191};
+
 /// Internal documents of the firm with their positions. Total, number and the rows that name a document follow each
 /// change; one that is in the ledger keeps its positions. What the program makes by itself is stored by generated.h.
 class TKsDM : public DataModule {
@@ -28,6 +31,7 @@ private:
     void checkPost();
     void takeNumber();
     void checkDelete();
+    void tellOfLostRow(const char *time) const;
 
     void bindPositions();
     void newPosition();

@@ -2,6 +2,7 @@
 
 #include "core/datamodule.h"
 #include "engine/catalogue.h"
+#include <algorithm>
 
 namespace {
 
@@ -31,6 +32,18 @@ void update(InternalKind kind, int document, const std::function<QString(const L
 }
 
 } // namespace
+
+bool isLinked(InternalKind kind, int document)
+{
+    return std::ranges::any_of(links, [=](const Link &link) {
+        return link.kind == kind
+            && !database()
+                    .value("SELECT 1 FROM firm." + quotedName(link.table) + " WHERE " + quotedName(link.document)
+                               + "=?1 LIMIT 1",
+                           {document})
+                    .isNull();
+    });
+}
 
 void releaseLinks(InternalKind kind, int document)
 {

@@ -165,3 +165,38 @@ TEST_F(TypedDocumentTest, NothingIsHalfBooked)
     database().exec(R"(UPDATE firm."DOWWEW" SET "Lp"=5)");
     EXPECT_THAT(refusal([&] { BookInternalDocument(made.id); }), HasSubstr("ręcznie określono pole LP"));
 }
+
+/// Users' filters and statements ask for it.
+TEST_F(InternalTest, EntriesWithoutTheirMonthGetIt)
+{
+    entry(EntryKind::Sale, "FS 1", {2014, 3, 31}, 7);
+    entry(EntryKind::Sale, "FS 2", {2014, 12, 1}, 7, {{"@Miesiac", 11}});
+    entry(EntryKind::Sale, "FS 3", {}, 7);
+    documents.tblDowWew.EnsureOpen();
+    EXPECT_EQ(stored(R"(SELECT "@Miesiac" FROM firm."KSIEGA" ORDER BY "@I")"), "3\n11\n-");
+}
+
+TEST_F(TypedDocumentTest, TellsWhenTheMonthOfItsVehicleIsGone)
+{
+    const auto costs = [](const char *description) {
+        return StoreInternalDocument({.kind = InternalKind::VehicleCosts,
+                                      .date = {2014, 3, 31},
+                                      .description = description,
+                                      .content = "Koszty",
+                                      .positions = {{13, 100}}})
+            .id;
+    };
+    const int linked = costs("ma swój miesiąc"), lost = costs("został sam");
+    insert("KOSPRZEB", {{"@ISamochodu", 1}, {"Rok", 2014}, {"Miesiac", 3}, {"@IDowodu", linked}});
+    document.BeforeDeleteConfirmation = false;
+    for (const auto &[id, told] :
+         {std::pair{linked, ""}, {lost, "I DW powiązany %1 z nieistniejącym wpisem w KosztPrzeb."}}) {
+        document.Locate("@I", {id});
+        document.edit();
+        document["Zdarzenie2"] = "za marzec";
+        document.post();
+        EXPECT_EQ(user.take(), QString(told).replace("%1", "jest"));
+        document.remove();
+        EXPECT_EQ(user.take(), QString(told).replace("%1", "był"));
+    }
+}

@@ -4,6 +4,7 @@
 #include "base/plurals.h"
 #include "base/polish.h"
 #include "contractors/windows/kontrakt.h"
+#include "core/detailrows.h"
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/settings.h"
@@ -232,7 +233,7 @@ void TfrmDW::FormDeactivate()
 
 void TfrmDW::tableMessage(QzTable &table, TableMessage message)
 {
-    if (&table == Table && message == TableMessage::BeforePost)
+    if (&table == Table && message == DocumentDateTyped)
         checkDate();
     TLPRForm::tableMessage(table, message);
 }
@@ -247,6 +248,13 @@ void TfrmDW::checkDate()
     WarningMsg("Wprowadzona data (" + formatDate(typed) + ") nie mieści się w okresie przeglądania ("
                + formatDate(begin) + " - " + formatDate(end) + "). Zostanie użyta data " + formatDate(inside) + '.');
     (*Table)["Data"] = inside;
+    QMetaObject::invokeMethod( // where another date was meant
+        this,
+        [this] {
+            if (Table->isEditing() && MainPage->currentWidget() == Pozycja)
+                typeAnew(*Fields().control("Data"));
+        },
+        Qt::QueuedConnection);
 }
 
 // --- The only kind that is shown
@@ -395,12 +403,26 @@ void TfrmDW::PrintMenuPopup()
     })->setEnabled(!Table->isEmpty());
 }
 
-void showInternalDocument(int document)
+/// Opens the window on it; nothing when it can't be opened.
+static TfrmDW *openOn(int document)
 {
     WindowRegistry &windows = WindowRegistry::instance();
     auto *window = dynamic_cast<TfrmDW *>(windows.window("actDW"));
-    if (window && window->isVisible() && window->isActiveWindow()) // a command on an open window in use closes it
-        return window->ShowDocument(document);
-    if (windows.open("actDW"))
-        static_cast<TfrmDW *>(kept<TfrmDW>())->ShowDocument(document);
+    const bool inUse = window && window->isVisible() && window->isActiveWindow(); // there a command would close it
+    if (!inUse && !windows.open("actDW"))
+        return nullptr;
+    window = static_cast<TfrmDW *>(kept<TfrmDW>());
+    window->ShowDocument(document);
+    return window;
+}
+
+void showInternalDocument(int document, const QString &elsewhere)
+{
+    const TfrmDW *window = openOn(document);
+    if (!window || (!window->Table->isEmpty() && (*window->Table)["@I"].asInteger() == document))
+        return;
+    const QString number = StoredRows("DOWWEW", R"("@I"=?1)", {document}).value(0)["Nr dowodu"].asString();
+    InfoMsg(!elsewhere.isEmpty() ? elsewhere
+                                 : "Dowodu wewnętrznego nr " + number
+                    + " nie można pokazać, gdyż nie należy do wybranego okresu przeglądania.");
 }

@@ -56,5 +56,6 @@ private:
     int m_kindBefore = 0; ///< its line in the list, while the properties are open
 };
 
-/// Opens the window on that document.
-void showInternalDocument(int document);
+/// Opens the window on that document. One outside the period of work isn't in its list: then `elsewhere` is told, or a
+/// text that does for all.
+void showInternalDocument(int document, const QString &elsewhere = {});

@@ -4,7 +4,6 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "data/dm.h"
-#include "internal/ksdm.h"
 #include "internal/windows/dw.h"
 #include "ui/controls/amountsblock.h"
 #include "ui/controls/controllooks.h"
@@ -86,13 +85,12 @@ void TfrmKosztyPrzeb::showDocument()
         return;
     const int document = isNew ? BookCosts(m_records) : (*Table)["@IDowodu"].asInteger();
     FollowRow();
-    showInternalDocument(document);
-    if (const QzTable &documents = dataModule<TKsDM>().tblDowWew;
-        documents.active() && (documents.isEmpty() || documents["@I"].asInteger() != document))
-        InfoMsg(isNew ? "Utworzono dowód wewnętrzny z kosztami za miesiąc " + month
-                        + ", ale nie można go pokazać, gdyż nie należy do wybranego okresu przeglądania."
-                      : "W wybranym okresie przeglądania nie można znaleźć dowodu wewnętrznego z kosztami za miesiąc "
-                        + month);
+    showInternalDocument(document,
+                         isNew ? "Utworzono dowód wewnętrzny z kosztami za miesiąc " + month
+                                 + ", ale nie można go pokazać, gdyż nie należy do wybranego okresu przeglądania."
+                               : "W wybranym okresie przeglądania nie można znaleźć dowodu wewnętrznego z kosztami za "
+                                 "miesiąc "
+                                 + month);
 }
 
 void TfrmKosztyPrzeb::GridPopupMenuPopup()

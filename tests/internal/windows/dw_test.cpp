@@ -90,6 +90,24 @@ TEST_F(DocumentsWindowTest, ADocumentIsTypedAndBooked)
     picture(*shown, "8-document");
 }
 
+/// It would vanish from the list. Its number follows the date that is used, not the one that was meant.
+TEST_F(DocumentsWindowTest, ADateOutsideThePeriodIsReplacedAtOnce)
+{
+    StoreInternalDocument({.date = {2013, 12, 31}, .positions = {{13, 1}}});
+    TfrmDW window;
+    showAndActivate(window);
+    press(Qt::Key_Insert);
+    fill({"04-03-2013"});
+    EXPECT_EQ(user.take(),
+              "W Wprowadzona data (04-03-2013) nie mieści się w okresie przeglądania (01-01-2014 - "
+              "31-12-2014). Zostanie użyta data 01-01-2014.");
+    EXPECT_EQ((*window.Table)["Nr dowodu"].asString(), "1/2014");
+    fill({"04-03-2014"}); // there again
+    EXPECT_EQ((*window.Table)["Data"].asDate(), QDate(2014, 3, 4));
+    EXPECT_EQ(user.take(), "");
+    window.Table->cancel();
+}
+
 TEST_F(DocumentsWindowTest, AllThatWaitAreBookedTogether)
 {
     for (const int day : {3, 5, 7})
