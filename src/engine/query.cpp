@@ -1,8 +1,11 @@
 #include "engine/query.h"
 
 #include "engine/database_p.h"
+#include "engine/readtogether.h"
 #include "engine/resulttypes.h"
 #include "engine/values.h"
+
+static constexpr int rowsAtOnce = 100;
 
 struct Query::Private {
     Private(Database &database, Dialect how) : db(database), dialect(how) { }
@@ -14,10 +17,19 @@ struct Query::Private {
     std::vector<QVariant> cells; ///< row by row
     int rows = 0;
 
+    int keyColumn = -1; ///< by which rows are read when they are asked for; -1: all were read at once
+    QString rowsSql;
+    std::vector<int> keys;
+    std::vector<std::vector<QVariant>> pages; ///< cells of `rowsAtOnce` rows each; empty until they are asked for
+
     QString text(const Query &query) const;
     void bind(Statement &statement) const;
     void read(Statement &statement);
     void settleTypes();
+    int columnOf(const QString &rowKey) const;
+    void readKeys(const QString &text);
+    void readPage(int page);
+    const QVariant &cell(int row, int column);
 };
 
 Query::Query(Database &database, Dialect dialect) : m_q(std::make_unique<Private>(database, dialect))
@@ -83,15 +95,77 @@ void Query::Private::settleTypes()
     }
 }
 
+// --- Rows that are read when they are asked for
+
+int Query::Private::columnOf(const QString &rowKey) const
+{
+    const auto isUnknown = [](const ResultColumn &column) { return column.unknown; };
+    if (rowKey.isEmpty() || std::ranges::any_of(columns, isUnknown)) // only all values together tell their type
+        return -1;
+    const auto column = std::ranges::find(columns, rowKey, &ResultColumn::name);
+    return column == columns.end() ? -1 : int(column - columns.begin());
+}
+
+void Query::Private::readKeys(const QString &text)
+{
+    const QString key = quotedName(columns[keyColumn].name);
+    const QString from = " FROM (" + text + "\n) AS \"rows\"";
+    rowsSql = "SELECT *" + from + " WHERE " + key + "=:RowKey";
+    keys.clear();
+    Statement statement(db, "SELECT " + key + from);
+    bind(statement);
+    while (statement.step())
+        keys.push_back(int(statement.integer(0)));
+    rows = int(keys.size());
+    pages.assign(size_t(rows / rowsAtOnce) + 1, {});
+}
+
+void Query::Private::readPage(int page)
+{
+    const int first = page * rowsAtOnce, behind = std::min(rows, first + rowsAtOnce);
+    std::vector<QVariant> values(size_t(behind - first) * size_t(columns.size()));
+    const ReadTogether together(db);
+    Statement statement(db, rowsSql);
+    parameters.insert(foldedName("RowKey"), {});
+    bind(statement);
+    const int keyPlace = sqlite3_bind_parameter_count(statement.handle()); // it stands last
+    auto value = values.begin();
+    for (int row = first; row < behind; ++row, value += columns.size()) {
+        statement.bind(keyPlace, qint64(keys[size_t(row)]));
+        if (statement.step())
+            for (int i = 0; i < columns.size(); ++i)
+                value[i] = statement.value(i, columns[i].type);
+        statement.reset();
+    }
+    pages[size_t(page)] = std::move(values);
+}
+
+const QVariant &Query::Private::cell(int row, int column)
+{
+    if (keyColumn < 0)
+        return cells[size_t(row) * size_t(columns.size()) + size_t(column)];
+    std::vector<QVariant> &page = pages[size_t(row / rowsAtOnce)];
+    if (page.empty())
+        readPage(row / rowsAtOnce);
+    return page[size_t(row % rowsAtOnce) * size_t(columns.size()) + size_t(column)];
+}
+
+// --- What the dataset asks for
+
 void Query::openRows()
 {
     const QString text = m_q->text(*this);
     Statement statement(m_q->db, text);
     if (statement.columnCount() == 0 || !statement.writes().empty())
         throw Error(ErrorKind::InvalidSql, QStringLiteral("To polecenie nie zwraca danych: ") + text);
-    m_q->bind(statement);
     m_q->columns = resultColumns(statement.handle(), text);
-    m_q->read(statement);
+    m_q->keyColumn = m_q->columnOf(rowKey);
+    if (m_q->keyColumn >= 0) {
+        m_q->readKeys(text);
+    } else {
+        m_q->bind(statement);
+        m_q->read(statement);
+    }
     clearDataFields();
     for (int i = 0; i < m_q->columns.size(); ++i)
         addDataField(m_q->columns[i], i).readOnly = true;
@@ -100,11 +174,17 @@ void Query::openRows()
 void Query::closeRows()
 {
     m_q->cells.clear();
+    m_q->keys.clear();
+    m_q->pages.clear();
     m_q->rows = 0;
 }
 
 bool Query::refreshRows()
 {
+    if (m_q->keyColumn >= 0) {
+        m_q->readKeys(m_q->text(*this));
+        return true;
+    }
     Statement statement(m_q->db, m_q->text(*this));
     m_q->bind(statement);
     m_q->read(statement);
@@ -125,13 +205,16 @@ int Query::recordCount() const
 
 QVariant Query::rowValue(int row, const Field &field) const
 {
-    return row < m_q->rows ? m_q->cells[size_t(row) * size_t(m_q->columns.size()) + size_t(field.column())]
-                           : QVariant();
+    if (row >= m_q->rows)
+        return {};
+    return field.column() == m_q->keyColumn ? m_q->keys[size_t(row)] : m_q->cell(row, field.column());
 }
 
-/// A row is known by its values: the first one with the same stands for it.
+/// A row without a key is known by its values: the first one with the same stands for it.
 Bookmark Query::rowBookmark(int row) const
 {
+    if (m_q->keyColumn >= 0)
+        return {{m_q->keys[size_t(row)]}};
     const auto begin = m_q->cells.begin() + ptrdiff_t(row) * m_q->columns.size();
     Bookmark mark{QVariantList(begin, begin + m_q->columns.size())};
     mark.key.append(row);
@@ -140,6 +223,10 @@ Bookmark Query::rowBookmark(int row) const
 
 int Query::rowOf(const Bookmark &mark) const
 {
+    if (m_q->keyColumn >= 0 && !mark.isNull()) {
+        const auto place = std::ranges::find(m_q->keys, mark.key.first().toInt());
+        return place == m_q->keys.end() ? -1 : int(place - m_q->keys.begin());
+    }
     const auto isThere = [&](int row) {
         return row < m_q->rows && m_q->columns.size() == mark.key.size() - 1
             && std::equal(mark.key.begin(), mark.key.end() - 1,
@@ -155,5 +242,7 @@ int Query::rowOf(const Bookmark &mark) const
 
 int Query::find(const QString &fields, const QVariantList &values, LocateOptions options)
 {
+    if (m_q->keyColumn >= 0 && fields.compare(rowKey, Qt::CaseInsensitive) == 0)
+        return rowOf({values});
     return findByValues(fields, values, options);
 }

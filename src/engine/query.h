@@ -18,6 +18,10 @@ public:
 
     QString databaseName; ///< the folder whose tables are meant where the user's SQL names none
     QStringList sql;
+    /// A whole-number column that no two rows share, such as "@I". With it only the keys are read at once; the other
+    /// values of a row are read when somebody asks for them, as they are then. A row that is gone by then has its key
+    /// alone. For long lists, of which a window shows some rows.
+    QString rowKey;
     /// Values of `:Name`; they can never become part of the text.
     void setParameter(const QString &name, const QVariant &value);
     int execSql(); ///< anything but a SELECT; answers the rows changed

@@ -4,12 +4,33 @@
 #include "core/program.h"
 #include "core/progress.h"
 #include "core/session.h"
+#include "data/dm.h"
 #include "data/documentkinds.h"
 #include "ledger/dtmksiega.h"
 #include "templates/datagroups.h"
 #include "templates/documents.h"
 
 using enum LetterKind;
+
+static QString contractorTable()
+{
+    return database().schema(database().folderOf("KONTRAH")) + R"(."KONTRAH")";
+}
+
+/// The firm's main account in that currency.
+static QString firmAccount(int currency)
+{
+    return database()
+        .value(R"(SELECT "Konto" FROM bin."BANKACC" WHERE "@IFirma"=?1 AND "@IWaluta"=?2
+                  ORDER BY coalesce("Domyślny",0) DESC,"@I")",
+               {session().firm().number, currency == 0 ? DM().ZlotyId() : currency})
+        .toString();
+}
+
+bool mayWriteLetters()
+{
+    return hasRight("GO_WINDYK") || hasRight("KO_WINDYK") || hasRight("KS_WINDYK");
+}
 
 TdtmPisma::TdtmPisma() : DataModule("dtmPisma")
 {
@@ -27,10 +48,7 @@ TdtmPisma::TdtmPisma() : DataModule("dtmPisma")
 
     dataModule<TdtmPlatnosc>().tblPlatnosc.on.calcFields += [this] { showMarks(); };
     for (const char *group : {"WDK", "PLAT"})
-        giveLayoutRows(group, [this]() -> QzTable * {
-            const bool may = hasRight("GO_WINDYK") || hasRight("KO_WINDYK") || hasRight("KS_WINDYK");
-            return may ? &tblPismaPoz : nullptr;
-        });
+        giveLayoutRows(group, [this]() -> QzTable * { return mayWriteLetters() ? &tblPismaPoz : nullptr; });
 }
 
 // --- Issuing
@@ -74,9 +92,13 @@ int TdtmPisma::store(const Letter &letter, const LetterTerms &terms)
         tblPisma[column].setValue(amount(value));
     if (terms.kind == Uncollectable)
         tblPisma["Koszty"] = terms.costs;
-    const QString contractors = database().schema(database().folderOf("KONTRAH")) + R"(."KONTRAH")";
-    tblPisma["Dane"].setValue(database().value(
-        R"(SELECT coalesce("Dane","Skrot") FROM )" + contractors + R"( WHERE "@I"=?1)", {letter.contractor}));
+    for (const auto &addressee :
+         database().select(R"(SELECT coalesce("Dane","Skrot"),"Nip" FROM )" + contractorTable() + R"( WHERE "@I"=?1)",
+                           {letter.contractor})) {
+        tblPisma["Dane"].setValue(addressee[0]);
+        tblPisma["Nip"].setValue(addressee[1]);
+    }
+    tblPisma["Konto"] = firmAccount(letter.currency);
     number();
     tblPisma.post();
     const int key = tblPisma["@I"].asInteger();

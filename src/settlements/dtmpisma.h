@@ -37,5 +37,8 @@ private:
     TNr m_numbers;
 };
 
+/// Whether the user's group collects debts, in any of the windows that do.
+bool mayWriteLetters();
+
 /// Announces the layouts of the letters; once, at the program's start.
 void registerLetterLayouts();

@@ -2,9 +2,11 @@
 
 #include "core/opendatabase.h"
 
-DualAmount SettlementItem::balance() const
+DualAmount SettlementItem::balance(QDate day) const
 {
-    const DualAmount amount = isFree() ? -paid : isOpen() ? toPay : DualAmount();
+    const bool asked = !isFree() && !(issued > day);
+    const bool settled = !paid.isZero() && !(paidOn > day);
+    const DualAmount amount = asked == settled ? DualAmount() : asked ? toPay : -paid;
     return side == 0 ? amount : -amount;
 }
 
@@ -37,10 +39,20 @@ SettlementItems readSettlements(const QString &condition, const QVariantList &va
     return items;
 }
 
+static SettlementItems among(const char *column, const QList<int> &keys)
+{
+    QStringList texts;
+    for (const int key : keys)
+        texts << QString::number(key);
+    return readSettlements(QString(R"("p"."%1" IN (%2))").arg(column, texts.join(',')));
+}
+
+SettlementItems itemsOf(const QList<int> &payments)
+{
+    return among("@I", payments);
+}
+
 SettlementItems settlementsOf(const QList<int> &contractors)
 {
-    QStringList keys;
-    for (const int contractor : contractors)
-        keys << QString::number(contractor);
-    return readSettlements(R"("p"."@IKontrah" IN ()" + keys.join(',') + ')');
+    return among("@IKontrah", contractors);
 }

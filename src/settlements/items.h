@@ -27,12 +27,13 @@ struct SettlementItem {
     bool isOpen() const { return document != 0 && paid.isZero() && setOff == 0 && !booked; }
     /// Open, and due before that day.
     bool isOverdue(QDate day) const { return isOpen() && due.isValid() && due < day; }
-    /// What it adds to a balance, above 0 in the firm's favour: nothing once it is paid, and what was paid without a
-    /// document is owed back.
-    DualAmount balance() const;
+    /// What it adds to the balance of that day, above 0 in the firm's favour: what was asked for and not paid by then.
+    /// What was paid and not asked for by then is owed back.
+    DualAmount balance(QDate day) const;
 };
 using SettlementItems = std::vector<SettlementItem>;
 
 /// The rows of `condition`, SQL over PLATNOSC "p" and its entry "k" (KSIEGA), the oldest due dates first.
 SettlementItems readSettlements(const QString &condition, const QVariantList &values = {});
+SettlementItems itemsOf(const QList<int> &payments); ///< those rows
 SettlementItems settlementsOf(const QList<int> &contractors); ///< all of theirs

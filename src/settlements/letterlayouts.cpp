@@ -5,7 +5,6 @@
 #include "core/progress.h"
 #include "core/session.h"
 #include "data/currencies.h"
-#include "data/dm.h"
 #include "settlements/dtmpisma.h"
 #include "templates/documents.h"
 
@@ -165,7 +164,7 @@ protected:
         SetTagValue("#Termin#", formatDate(due));
         SetTagValue("#Dni#", due.isValid() ? int(day.daysTo(due)) : 0);
         SetTagValue("#Adresat#", Html::lines(letter["Dane"].asString().trimmed()));
-        SetTagValue("#NIPAdresata#", contractorValue("Nip"));
+        SetTagValue("#NIPAdresata#", letter["Nip"].asString());
         SetTagValue("#Waluta#", code);
         SetTagValue("#Kwota#", formatAmount(m_facts.kind == Balance ? amount.abs() : amount));
         SetTagValue("#Odsetki#", formatAmount(interest));
@@ -175,7 +174,7 @@ protected:
         SetTagValue("#Pozostaje#", formatAmount(remains.abs()));
         const QString favour = balance > 0 ? "na naszą korzyść" : "na Państwa korzyść";
         SetTagValue("#NaKorzyść#", balance.isZero() ? QString() : favour);
-        SetTagValue("#Rachunek#", accountFor(currency), "................................................");
+        SetTagValue("#Rachunek#", letter["Konto"].asString(), "................................................");
     }
 
 private:
@@ -183,23 +182,6 @@ private:
     {
         return code == "zł" ? CurrencyInWords(Words::Zloty, amount)
                             : CurrencyInWords(Words::Hundredths, amount) + ' ' + code;
-    }
-    static QString contractorValue(const QString &column)
-    {
-        return database()
-            .value("SELECT " + quotedName(column) + " FROM " + database().schema(database().folderOf("KONTRAH"))
-                       + R"(."KONTRAH" WHERE "@I"=?1)",
-                   {dataModule<TdtmPisma>().tblPisma["@IKontrah"].value()})
-            .toString();
-    }
-    /// The firm's main account in that currency.
-    static QString accountFor(int currency)
-    {
-        return database()
-            .value(R"(SELECT "Konto" FROM bin."BANKACC" WHERE "@IFirma"=?1 AND "@IWaluta"=?2
-                      ORDER BY coalesce("Domyślny",0) DESC,"@I")",
-                   {session().firm().number, currency == 0 ? DM().ZlotyId() : currency})
-            .toString();
     }
 
     const LetterKindFacts &m_facts;

@@ -76,12 +76,11 @@ std::optional<LetterLine> lineFor(const SettlementItem &item, const LetterTerms 
         addInterest(item.paidOn);
         return line.interest > 0 ? std::optional(line) : std::nullopt;
     case Balance: {
-        const Currency balance = item.balance().foreign;
+        const Currency balance = item.balance(terms.day).foreign;
         if (balance.isZero())
             return {};
         line.side = balance > 0 ? 0 : 1;
         line.amount = balance.abs();
-        line.paidOn = item.paidOn;
         return line;
     }
     case Compensation: {
@@ -129,6 +128,6 @@ std::vector<Letter> composeLetters(const SettlementItems &items, const LetterTer
     for (const SettlementItem &item : items)
         if (setOffDocuments.contains(item.document))
             if (const auto place = places.find({item.contractor, item.currency}); place != places.end())
-                letters[place->second].remains += item.balance().foreign;
+                letters[place->second].remains += item.balance(terms.day).foreign;
     return letters;
 }

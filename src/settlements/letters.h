@@ -48,7 +48,7 @@ struct Letter {
 ///
 /// - Reminder, demand and protocol list what is overdue; a demand adds interest up to the day.
 /// - An interest note lists what was paid late, but for what was set off or is in a note already.
-/// - A balance lists all that is open, and payments without a document, which lower it.
+/// - A balance lists all that was open on its day, and payments without a document, which lower it.
 /// - A compensation notice lists the pairs that were set off on that day.
 std::vector<Letter> composeLetters(const SettlementItems &items, const LetterTerms &terms, const InterestRules &rules);
 

@@ -33,14 +33,6 @@ private:
     Transaction m_transaction;
 };
 
-SettlementItems itemsOf(const QList<int> &chosen)
-{
-    QStringList keys;
-    for (const int payment : chosen)
-        keys << QString::number(payment);
-    return readSettlements(R"("p"."@I" IN ()" + keys.join(',') + ')');
-}
-
 void checkDocuments(const SettlementItems &items)
 {
     std::set<int> entries;

@@ -156,6 +156,37 @@ TEST_F(QueryTest, StaysOnItsRowWhenItIsRefreshed)
     EXPECT_EQ(query.recordCount(), 2);
 }
 
+/// In the order of the SELECT, also where a column comes from another table.
+TEST_F(QueryTest, ReadsRowsByTheirKeyWhenTheyAreAskedFor)
+{
+    for (int key = 4; key <= 250; ++key)
+        db->exec("INSERT INTO firm.\"KSIEGA\"(\"@I\",\"Nr dowodu\",\"Przychod\") VALUES(?1,?2,?3)",
+                 {key, "FV " + QString::number(key), 1000 - key});
+    Query query(db);
+    query.sql = QStringList{"SELECT K.\"Nr dowodu\",K.\"Przychod\",K.\"@I\",B.\"Nazwa\" FROM firm.\"KSIEGA\" K",
+                            "LEFT JOIN bin.\"BANK\" B ON B.\"@I\"=K.\"@IKontrah\" WHERE K.\"@I\">:From",
+                            "ORDER BY K.\"Przychod\",K.\"@I\""};
+    query.rowKey = "@I";
+    query.setParameter("From", 3);
+    query.open();
+    EXPECT_EQ(query.recordCount(), 247);
+    EXPECT_EQ(query["@I"].asInteger(), 250);
+    EXPECT_TRUE(query.locate("@I", {100}));
+    EXPECT_EQ(query.recNo(), 151);
+    EXPECT_EQ(query["Przychod"].asCurrency(), 900_zl);
+
+    db->exec("DELETE FROM firm.\"KSIEGA\" WHERE \"@I\" IN (5,250)");
+    EXPECT_TRUE(query.locate("@I", {5}));
+    EXPECT_EQ(query["Nr dowodu"].asString(), "") << "it wasn't read before it went";
+    EXPECT_TRUE(query.locate("Nr dowodu", {"FV 4"}));
+    query.refresh();
+    EXPECT_EQ(query.recordCount(), 245);
+    EXPECT_EQ(query["@I"].asInteger(), 4) << "it stays on its row";
+    query.setParameter("From", 1000);
+    query.refresh();
+    EXPECT_TRUE(query.isEmpty());
+}
+
 /// Saved queries are read as tables: amounts by contract and column, as the statement on contracts asks for them.
 TEST_F(QueryTest, ReadsSavedQueriesAsTables)
 {

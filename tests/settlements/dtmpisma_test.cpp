@@ -115,6 +115,22 @@ TEST_F(LettersTest, ArePrintedFromTheirLayouts)
     }
 }
 
+TEST_F(LettersTest, ArePrintedAgainAsTheyWere)
+{
+    const auto live = [](const char *name, const char *nip, const char *account) {
+        database().exec(R"(UPDATE firm."KONTRAH" SET "Dane"=?1,"Nip"=?2)", {name, nip});
+        database().exec(R"(UPDATE bin."BANKACC" SET "Konto"=?1)", {account});
+    };
+    storeUncounted(R"(INSERT INTO bin."BANKACC"("@I","@IFirma","@IWaluta") VALUES(1,1,1))");
+    live("JEŻ S.C.", "1234563218", "11 2222 3333");
+    add(EntryKind::Sale, {2014, 1, 2}, 1000);
+    const QList<int> written = write(LetterKind::Demand, {2014, 3, 1});
+    live("JEŻ SP. Z O.O.", "5260250274", "44 5555 6666");
+    const QString text = plainText(pageOf(letters.Print(written))).simplified();
+    for (const char *asSent : {"JEŻ S.C.", "1234563218", "11 2222 3333"})
+        EXPECT_TRUE(text.contains(asSent)) << text.toStdString();
+}
+
 TEST_F(LettersTest, SeveralMakeOneSeries)
 {
     storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","@IWaluta") VALUES(8,'LIS',1))");

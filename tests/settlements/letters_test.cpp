@@ -68,11 +68,23 @@ TEST(ComposeLetters, ListWhatTheirKindIsAbout)
     EXPECT_EQ(letters(Reminder), "7: FV 1 1000.00 = 1000.00\n8: FV 9 60.00 = 60.00");
     EXPECT_EQ(letters(Demand), "7: FV 1 1000.00 + 12.74 = 1000.00\n8: FV 9 60.00 + 0.77 = 60.00");
     EXPECT_EQ(letters(InterestNote), "7: FV 4 10000.00 + 127.39 = 10000.00"); // 21 days at 13 %, 24 at 8 %
-    EXPECT_EQ(letters(Balance),
-              "7: FV 1 1000.00, FV 2 500.00, FV 3 -200.00, FV 8 -90.00 = 1210.00\n8: FV 9 60.00 = 60.00");
+    EXPECT_EQ(letters(Balance), "7: FV 1 1000.00, FV 3 -200.00, FV 8 -90.00 = 710.00\n8: FV 9 60.00 = 60.00");
     EXPECT_EQ(letters(Compensation), "7: FV 6 300.00 = 300.00");
     EXPECT_EQ(letters(Uncollectable), "7: FV 1 1000.00 = 1000.00\n8: FV 9 60.00 = 60.00");
     EXPECT_EQ(shown(composeLetters(items, {Reminder, due}, rules)), ""); // on the due date nothing is late yet
+}
+
+/// Usually it is that of the year's end, and asked for weeks later.
+TEST(ComposeLetters, ABalanceIsThatOfItsDay)
+{
+    const QDate day(2014, 12, 31);
+    SettlementItem advance = paid(4, 90, {2015, 1, 20}, {2014, 12, 20}), early = open(5, 30, {2014, 12, 1});
+    advance.issued = {2015, 1, 6}; // it was paid before it was asked for
+    early.issued = {};
+    const SettlementItems items{paid(1, 1000, {2014, 12, 1}, {2015, 1, 8}), paid(2, 500, {2014, 12, 1}, day),
+                                open(3, 200, {2015, 1, 20}), advance, early};
+    EXPECT_EQ(shown(composeLetters(items, {LetterKind::Balance, day}, rules)),
+              "7: FV 1 1000.00, FV 4 -90.00, FV 5 30.00 = 940.00");
 }
 
 TEST(ComposeLetters, KeepCurrenciesApart)

@@ -61,7 +61,7 @@ void OpenDebtsOfAll(benchmark::State &state)
     const Office office;
     database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=NULL,"PaidWaluta"=NULL,"Data"=NULL,"@IKP"=NULL)");
     TfrmWindykacja window;
-    open(state, window, 500);
+    open(state, window);
 }
 BENCHMARK(OpenDebtsOfAll)->Unit(benchmark::kMillisecond);
 

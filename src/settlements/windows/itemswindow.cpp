@@ -43,11 +43,13 @@ QString rangeCondition(int range)
     }
 }
 
-/// What a row adds to the sums: what is open, or paid where only paid ones show. What was paid without a document
-/// counts on the other side: it is owed back.
-const char amountOfRow[] = R"(CASE WHEN coalesce(A."@IDoc",0)=0 THEN -coalesce(A."PaidWaluta",0)
-                                   WHEN :Range=0 THEN A."PaidWaluta"
-                                   WHEN coalesce(A."Paid",0)=0 THEN A."ToPayWaluta" ELSE 0 END)";
+/// What a row adds to the sums of a side: what is open, or paid where only paid ones show. What was paid without a
+/// document is owed back, and so counts on the other side.
+const char sumsBySide[] = R"(SELECT A."@IWalutaToPay" AS "Waluta",
+CASE WHEN :Range<>0 AND coalesce(A."@IDoc",0)=0 THEN 1-A."Rodzaj" ELSE A."Rodzaj" END AS "Strona",
+sum(CASE WHEN :Range=0 OR coalesce(A."@IDoc",0)=0 THEN A."PaidWaluta"
+         WHEN coalesce(A."Paid",0)=0 THEN A."ToPayWaluta" ELSE 0 END) AS "Suma"
+FROM firm."PLATNOSC" A WHERE )";
 
 QString codeOf(int currency)
 {
@@ -59,6 +61,7 @@ QString codeOf(int currency)
 ItemsWindow::ItemsWindow(QWidget *parent) : T_frmQueryForm(parent), m_sumsLabel(new QLabel)
 {
     setWindowFlag(Qt::Window);
+    Query.rowKey = "@I";
     m_sumsLabel->setTextInteractionFlags(Qt::TextSelectableByMouse);
     auto &rows = static_cast<QBoxLayout &>(*layout());
     rows.insertWidget(rows.indexOf(StatusBar), m_sumsLabel);
@@ -164,36 +167,33 @@ void ItemsWindow::RunQuery()
     SelectionAtLastRun = tblU["Selekcja"].asInteger();
 
     const QString contractors = database().schema(database().folderOf("KONTRAH")) + R"(."KONTRAH")";
-    const QString from = R"(FROM firm."PLATNOSC" A
-LEFT JOIN firm."KSIEGA" B ON B."@I"=A."@IDoc"
-LEFT JOIN )"
-        + contractors + R"( C ON C."@I"=A."@IKontrah"
-LEFT JOIN firm."PISMA" D ON D."@I"=A."@INotaOds"
-WHERE )" + conditions();
     Query.close();
     Query.sql = {R"(SELECT A."@I",A."@IDoc" AS "IDoc",A."@IKontrah" AS "IKontrah",C."Skrot" AS "Kontrahent",A."Rodzaj",
 coalesce(B."Nr dowodu",A."Nr_faktury") AS "NrDokumentu",A."DataW",A."Termin",A."ToPay",A."ToPayWaluta",A."Paid",
 A."PaidWaluta",A."@IWalutaToPay" AS "IWaluta",A."Data",A."KP",A."@IKP" AS "IKP",A."@IKomp" AS "IKomp",
 A."Data wyst.noty ods." AS "DataO",B."Data wyst.przypomn." AS "DataP",B."Data wyst.wezwania" AS "DataWezw",
 B."Data prot.nieściąg.koszty" AS "DataN",D."Odsetki" AS "OdsetkiNoty",D."Zaplacono" AS "ZaplNoty")",
-                 from, R"(ORDER BY A."Termin",A."@I")"};
+                 R"(FROM firm."PLATNOSC" A LEFT JOIN firm."KSIEGA" B ON B."@I"=A."@IDoc")",
+                 "LEFT JOIN " + contractors + R"( C ON C."@I"=A."@IKontrah")",
+                 R"(LEFT JOIN firm."PISMA" D ON D."@I"=A."@INotaOds")",
+                 "WHERE " + conditions(),
+                 R"(ORDER BY A."Termin",A."@I")"};
     SortQueryBy(Query, SortField, SortDescending);
     for (const auto &[name, value] : parameters())
         Query.setParameter(name, value);
     Query.open();
     if (row != 0)
         Query.locate("@I", {row});
-    readSums(from);
+    readSums();
     showState();
     showSums();
     UpdateButtons();
 }
 
-void ItemsWindow::readSums(const QString &from)
+void ItemsWindow::readSums()
 {
     ::Query sums(database());
-    sums.sql = {R"(SELECT A."@IWalutaToPay" AS "Waluta",A."Rodzaj",sum()", amountOfRow, R"() AS "Suma")", from,
-                R"(GROUP BY A."@IWalutaToPay",A."Rodzaj" ORDER BY 1,2)"};
+    sums.sql = {sumsBySide + conditions(), "GROUP BY 1,2 ORDER BY 1,2"};
     for (const auto &[name, value] : parameters())
         sums.setParameter(name, value);
     m_currencySums.clear();
@@ -201,9 +201,8 @@ void ItemsWindow::readSums(const QString &from)
         const QString code = codeOf(sums["Waluta"].asInteger());
         if (m_currencySums.isEmpty() || m_currencySums.last().code != code)
             m_currencySums.append({code, {}, {}});
-        const Currency sum = sums["Suma"].asCurrency();
-        const bool received = (sums["Rodzaj"].asInteger() == 0) == (sum >= 0);
-        (received ? m_currencySums.last().received : m_currencySums.last().paid) += sum.abs();
+        CurrencySums &all = m_currencySums.last();
+        (sums["Strona"].asInteger() == 0 ? all.received : all.paid) += sums["Suma"].asCurrency();
     }
 }
 
@@ -242,15 +241,17 @@ void ItemsWindow::showCalculated()
         Query["O"] = interestNoteMark(Query["OdsetkiNoty"].asCurrency(), Query["ZaplNoty"].asCurrency());
 }
 
+QString ItemsWindow::shown(const char *label, const QString &text)
+{
+    return text.isEmpty() ? QString() : ' ' + QString(label) + ": " + PolishUpperCase(text);
+}
+
 void ItemsWindow::showState()
 {
     const Field &range = tblU["Range"], &side = tblU["Rodzaj"];
     const QString due = m_dueBox->period().kind == Everything
         ? QString()
         : formatDate(tblU["TerminOd"].asDate()) + " - " + formatDate(tblU["TerminDo"].asDate());
-    const auto shown = [](const char *label, const QString &text) {
-        return text.isEmpty() ? QString() : ' ' + QString(label) + ": " + PolishUpperCase(text);
-    };
     StatusBar->setText(0, shown("Zakres", range.isNull() ? "wszystkie" : ranges[range.asInteger()].name));
     StatusBar->setText(1, shown("Strona", side.isNull() ? QString() : sides[side.asInteger()].name));
     StatusBar->setText(2, shown("Data wyst.", PeriodText()));

@@ -20,8 +20,8 @@ public:
     bool BeginsWithDefaults = false; ///< each show does; else with what the user chose last
 
 protected:
-    /// SQL over the payment "A", its entry "B" and its contractor "C": which rows the window is about.
-    virtual QString subject() const = 0;
+    virtual QString subject() const = 0; ///< which rows the window is about: SQL over the payment "A" alone
+    virtual ColumnValues parameters() const; ///< what it names as `:Name`
     void RunQuery() override;
     void FormShow() override;
     void DefaultParameters() override;
@@ -34,6 +34,8 @@ protected:
     void showAnew(int row = 0); ///< after rows were changed; on that row when it is still there
     int entryOfRow() const; ///< 0 without one
     void showEntry() const; ///< in the ledger's window
+    static QString shown(const char *label, const QString &text); ///< " Zakres: NIEZAPŁACONE", nothing without a text
+    virtual void showState(); ///< what is chosen, in the status bar
     virtual void showSums();
     QString sumsText() const; ///< of all rows shown
 
@@ -41,10 +43,8 @@ protected:
 
 private:
     QString conditions() const;
-    ColumnValues parameters() const;
-    void showState();
     void showCalculated();
-    void readSums(const QString &from);
+    void readSums();
 
     struct CurrencySums {
         QString code;

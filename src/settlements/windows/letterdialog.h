@@ -6,8 +6,8 @@ class QMenu;
 class QWidget;
 
 /// Asks for the day and terms, then writes the letters of that kind that these items call for, and shows them. Answers
-/// whether there were any.
-bool WriteLetters(LetterKind kind, const SettlementItems &items, QWidget *parent);
+/// whether there were any. Without a day the working date is proposed.
+bool WriteLetters(LetterKind kind, const SettlementItems &items, QWidget *parent, QDate day = {});
 
 /// An entry for each kind of letter.
 void addLetters(QMenu &menu, const std::function<void(LetterKind)> &write);

@@ -4,8 +4,11 @@
 #include "base/polish.h"
 #include "core/messages.h"
 #include "core/session.h"
-#include "settlements/items.h"
+#include "data/dm.h"
+#include "settlements/dtmpisma.h"
+#include "settlements/lateinterest.h"
 #include "settlements/operations.h"
+#include "settlements/windows/letterdialog.h"
 #include "transfers/windows/polprzel.h"
 #include "ui/controls/calcedit.h"
 #include "ui/controls/dateedit.h"
@@ -114,6 +117,14 @@ static std::optional<QDate> askCompensationDay(QDate lastDue, QWidget *parent)
     return day->date();
 }
 
+/// A compensation takes effect by telling the other side (art. 499 k.c.).
+static void offerNotice(int contractor, QDate day, QWidget *parent)
+{
+    if (DM().CurrentFirmValue("WindykacjaWlaczona").toBool() && mayWriteLetters()
+        && ConfirmMsg("Płatności skompensowano. Wystawić zawiadomienie o kompensacie?") == Answer::Yes)
+        WriteLetters(LetterKind::Compensation, settlementsOf({contractor}), parent, day);
+}
+
 /// Answers whether it was done.
 static bool associateItems(const QList<int> &payments, QWidget *parent)
 {
@@ -121,15 +132,26 @@ static bool associateItems(const QList<int> &payments, QWidget *parent)
     std::optional<QDate> day = WorkingDate();
     if (planned.isCompensation)
         day = askCompensationDay(planned.lastDue, parent);
-    if (day)
-        AssociateItems(payments, *day);
-    return day.has_value();
+    if (!day)
+        return false;
+    const int contractor = itemsOf(payments).front().contractor;
+    AssociateItems(payments, *day);
+    if (planned.isCompensation)
+        offerNotice(contractor, *day, parent);
+    return true;
 }
 
 void TfrmRozrach::associate()
 {
-    if (associateItems(chosen(), this))
-        showAnew(Query["@I"].asInteger());
+    const SettlementItems items = itemsOf(chosen());
+    if (!associateItems(chosen(), this))
+        return;
+    showAnew(Query["@I"].asInteger());
+    if (std::ranges::none_of(items, &SettlementItem::isFree))
+        return; // nobody paid
+    const InterestAskedLater once;
+    for (const SettlementItem &item : items)
+        CheckOdsetki(item.document, 0); // an instalment can be another row now
 }
 
 void TfrmRozrach::divide()

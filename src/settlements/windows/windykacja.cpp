@@ -2,6 +2,7 @@
 
 #include "base/polish.h"
 #include "contractors/summary.h"
+#include "contractors/windows/kontrah.h"
 #include "core/messages.h"
 #include "core/program.h"
 #include "core/session.h"
@@ -14,6 +15,7 @@
 #include "ui/controls/icons.h"
 #include "ui/controls/lookupcombo.h"
 #include "ui/windows/registry.h"
+#include "ui/windows/statuspanels.h"
 #include <QApplication>
 #include <QMenu>
 #include <QPushButton>
@@ -41,6 +43,13 @@ TfrmWindykacja::TfrmWindykacja(QWidget *parent) : ItemsWindow(parent)
                        {"O", 15},
                        {"N", 15}});
 
+    tblU.addColumn({"@IKontrah", FieldType::Integer});
+    tblU.addField({"Kontrahent", FieldType::Text, 30}, Field::Kind::Lookup).lookup = {
+        .from = "KONTRAH", .key = "@IKontrah", .fromKey = "@I", .result = "Skrot"};
+    m_contractor = new QzDBLookupComboBox(Parameters, "Kontrahent");
+    m_contractor->ListOrder = "Skrót nazwy";
+    m_contractor->OnKartotekaClick = ChooseContractor;
+    AddProperty("Kontrahent", m_contractor);
     tblU.addColumn({"Grupa", FieldType::Text, 40});
     auto *group = new QzDBComboBox(Parameters, "Grupa");
     group->setObjectName("Grupa");
@@ -66,6 +75,7 @@ void TfrmWindykacja::FormShow()
          database().select(R"(SELECT "Nazwa" FROM )" + contractorTable("GRKONTR") + R"( ORDER BY "Nazwa","@I")"))
         groups << row[0].toString();
     UPanel->findChild<QzDBComboBox *>("Grupa")->SetItems(groups);
+    m_contractor->setEnabled(Contractor == 0 && Entry == 0);
     BeginsWithDefaults = Contractor != 0 || Entry != 0;
     Highlighted.clear();
     ItemsWindow::FormShow();
@@ -81,12 +91,28 @@ void TfrmWindykacja::FormShow()
     setWindowTitle(title);
 }
 
+/// The user may work in another firm by now, with other contractors and groups.
+void TfrmWindykacja::RestoreParameters()
+{
+    ItemsWindow::RestoreParameters();
+    for (const char *field : {"@IKontrah", "Grupa"})
+        SetParameter(field, {});
+}
+
 void TfrmWindykacja::DefaultParameters()
 {
     ItemsWindow::DefaultParameters();
-    SetParameter("Grupa", {});
+    for (const char *field : {"@IKontrah", "Grupa"})
+        SetParameter(field, {});
     if (Entry != 0)
         SetParameter("Range", {});
+}
+
+void TfrmWindykacja::showState()
+{
+    ItemsWindow::showState();
+    StatusBar->setText(4, shown("Kontrahent", tblU["Kontrahent"].asString()));
+    StatusBar->setText(5, shown("Grupa", tblU["Grupa"].asString()));
 }
 
 QString TfrmWindykacja::subject() const
@@ -96,33 +122,42 @@ QString TfrmWindykacja::subject() const
         text += QString(R"( AND A."@IDoc"=%1)").arg(Entry);
     else if (Contractor != 0)
         text += QString(R"( AND A."@IKontrah"=%1)").arg(Contractor);
+    if (!tblU["@IKontrah"].isNull())
+        text += R"( AND A."@IKontrah"=:Contractor)";
     if (!tblU["Grupa"].isNull())
-        text += R"( AND C."@IGrupa" IN (SELECT "@I" FROM )" + contractorTable("GRKONTR") + R"( WHERE "Nazwa"=:Group))";
+        text += R"( AND A."@IKontrah" IN (SELECT K."@I" FROM )" + contractorTable("KONTRAH") + " K JOIN "
+            + contractorTable("GRKONTR") + R"( G ON G."@I"=K."@IGrupa" WHERE G."Nazwa"=:Group))";
     return text;
+}
+
+ColumnValues TfrmWindykacja::parameters() const
+{
+    return ItemsWindow::parameters()
+        + ColumnValues{{"Contractor", tblU["@IKontrah"].value()}, {"Group", tblU["Grupa"].value()}};
 }
 
 void TfrmWindykacja::ppmF3Popup(QMenu &menu)
 {
     ItemsWindow::ppmF3Popup(menu);
-    if (Query.isEmpty())
+    if (Query.isEmpty() && Contractor == 0)
         return;
     menu.addSeparator();
     addLetters(menu, [this](LetterKind kind) { write(kind); });
     menu.addSeparator();
-    addEntry(menu, "Pokaż &dokument", [this] { showEntry(); })->setEnabled(!isModal());
+    addEntry(menu, "Pokaż &dokument", [this] { showEntry(); })->setEnabled(!isModal() && entryOfRow() != 0);
 }
 
 // --- Letters
 
 void TfrmWindykacja::write(LetterKind kind)
 {
-    if (Query.isEmpty())
+    if (Query.isEmpty() && Contractor == 0)
         throw Error("Nie wybrano żadnej pozycji.");
     if (WriteLetters(kind, itemsFor(kind), this))
-        showAnew(Query["@I"].asInteger());
+        showAnew(Query.isEmpty() ? 0 : Query["@I"].asInteger());
 }
 
-/// Balances and compensations are about all that is between the firm and a contractor.
+/// Balances and compensations are about all that is between the firm and a contractor, also when nothing is overdue.
 SettlementItems TfrmWindykacja::itemsFor(LetterKind kind) const
 {
     const bool whole = kind == LetterKind::Balance || kind == LetterKind::Compensation;
@@ -140,7 +175,7 @@ SettlementItems TfrmWindykacja::itemsFor(LetterKind kind) const
     if (!keys.isEmpty() && !whole)
         return readSettlements(R"("p"."@I" IN ()" + keys.join(',') + ')');
     if (contractors.isEmpty())
-        contractors << Query["IKontrah"].asInteger();
+        contractors << (Query.isEmpty() ? Contractor : Query["IKontrah"].asInteger());
     return settlementsOf(contractors);
 }
 

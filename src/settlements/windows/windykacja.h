@@ -3,6 +3,8 @@
 #include "settlements/letterkinds.h"
 #include "settlements/windows/itemswindow.h"
 
+class QzDBLookupComboBox;
+
 /// "WINDYKACJA": what others owe the firm, since when, and the letters that say so: for the highlighted instalments, or
 /// for all of the current row's contractor.
 class TfrmWindykacja : public ItemsWindow {
@@ -16,13 +18,18 @@ public:
 
 protected:
     QString subject() const override;
+    ColumnValues parameters() const override;
     void FormShow() override;
+    void RestoreParameters() override;
     void DefaultParameters() override;
+    void showState() override;
     void ppmF3Popup(QMenu &menu) override;
 
 private:
     void write(LetterKind kind);
     SettlementItems itemsFor(LetterKind kind) const;
+
+    QzDBLookupComboBox *m_contractor;
 };
 
 /// Debt collection for one ledger entry, modal. Throws for entries that have no receivables, without the right to it,

@@ -78,9 +78,11 @@ QVariant read(const IniFile &ini, const QString &section, const QString &key, co
     }
 }
 
-/// A field of the parameter record as it is stored: -1 stands for an empty number. Nothing for types that are not kept.
+/// A field of the parameter record as it is stored: -1 stands for an empty number. Nothing for what is not kept.
 QVariant storedValue(const Field &field)
 {
+    if (field.kind() != Field::Kind::Data)
+        return {};
     switch (field.type()) {
     case FieldType::Text:
         return field.asString();

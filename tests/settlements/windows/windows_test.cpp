@@ -73,6 +73,46 @@ TEST_F(SettlementWindows, SettlementsAreSetOffByKeyboard)
     window.close();
 }
 
+/// What was received without a document is owed back.
+TEST_F(SettlementWindows, SumsCountBothSides)
+{
+    storeUncounted(R"(INSERT INTO firm."PLATNOSC"("@I","@IKontrah","Rodzaj","@IWalutaToPay","Paid","PaidWaluta","Data")
+                      VALUES(99,7,0,1,200,200,'2014-03-01'))");
+    TfrmRozrach window;
+    window.SetContractor(7);
+    showAndActivate(window);
+    const auto labels = window.findChildren<QLabel *>();
+    EXPECT_TRUE(std::ranges::any_of(labels, [](const QLabel *label) {
+        return label->text() == "PLN:  Wn (+) 1 599,00   Ma (-) 815,00   Saldo 784,00";
+    }));
+    window.close();
+}
+
+/// Also when all was paid by it, and nothing is left to show.
+TEST_F(SettlementWindows, ACompensationOffersItsNotice)
+{
+    setFirm("WindykacjaWlaczona", 1);
+    database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@IDoc"=2)");
+    user.answer(Answer::Yes);
+    TfrmRozrach window;
+    window.SetContractor(7);
+    showAndActivate(window);
+    press(Qt::Key_A, Qt::ControlModifier);
+    inDialog<PanelDialog>([](PanelDialog &dialog) {
+        inDialog<PanelDialog>([&](PanelDialog &notice) {
+            EXPECT_NE(&notice, &dialog);
+            picture(notice, "zawiadomienie");
+            press(Qt::Key_Return);
+        });
+        press(Qt::Key_Return);
+    });
+    choose("S");
+    EXPECT_EQ(user.take(), "? Płatności skompensowano. Wystawić zawiadomienie o kompensacie?");
+    ASSERT_EQ(printer.shown.size(), 1u);
+    EXPECT_EQ(printer.shown[0].kind, 742);
+    window.close();
+}
+
 TEST_F(SettlementWindows, AContractorWithoutUnsettledPaymentsHasNoWindow)
 {
     storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot") VALUES(8,'LIS'))");
@@ -116,6 +156,7 @@ TEST_F(SettlementWindows, DebtCollectionWritesToAllHighlighted)
 {
     TfrmWindykacja window;
     showAndActivate(window);
+    EXPECT_EQ(user.take(), "");
     picture(window, "windykacja");
     EXPECT_EQ(column(window.Query, "NrDokumentu"), QStringList{"FV 1"}); // the other one isn't due yet
     EXPECT_EQ(column(window.Query, "Odsetki"), QStringList{"25,41"});
@@ -136,6 +177,33 @@ TEST_F(SettlementWindows, DebtCollectionWritesToAllHighlighted)
     press(Qt::Key_Return);
     picture(letters, "pismo");
     letters.close();
+}
+
+TEST_F(SettlementWindows, DebtorsAreChosenByNameAndGroup)
+{
+    storeUncounted(R"(INSERT INTO firm."GRKONTR"("@I","Nazwa") VALUES(1,'STALI'))");
+    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","@IGrupa") VALUES(8,'LIS',1))");
+    begin(EntryKind::Sale, {2014, 1, 3});
+    entries["@IKontrah"] = 8;
+    addPosition("Netto", 50);
+    entries.post();
+    TfrmWindykacja window;
+    showAndActivate(window);
+    const auto shown = [&](const char *field, const QVariant &value) {
+        inDialog<PanelDialog>([&](PanelDialog &) {
+            window.tblU[field].setValue(value);
+            press(Qt::Key_PageDown);
+        });
+        press(Qt::Key_F4);
+        const QStringList names = column(window.Query, "Kontrahent");
+        window.tblU.edit();
+        window.tblU[field].clear();
+        window.tblU.post();
+        return names;
+    };
+    EXPECT_EQ(shown("Grupa", "STALI"), QStringList{"LIS"});
+    EXPECT_EQ(shown("@IKontrah", 7), QStringList{"JEŻ"});
+    window.close();
 }
 
 TEST_F(SettlementWindows, TheLedgerRefusesWhatHasNothingToCollect)
