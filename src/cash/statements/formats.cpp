@@ -26,6 +26,12 @@ const StatementFormat &statementFormat(const QString &system)
     return *format;
 }
 
+CodePage lettersOf(const QString &system, const QByteArray &bytes)
+{
+    const StatementFormat &format = statementFormat(system);
+    return format.forDesks ? CodePage::Mazovia : format.read == readMt940 ? mt940Letters(bytes) : CodePage::Latin2;
+}
+
 void checkAccounts(const BankStatement &statement, const StatementFormat &format, const QString &ownAccount)
 {
     const QString own = DigitsOnly(ownAccount);

@@ -27,6 +27,7 @@ struct StatementFormat {
 
 /// Throws for a name that isn't one.
 const StatementFormat &statementFormat(const QString &system);
+CodePage lettersOf(const QString &system, const QByteArray &bytes); ///< in which that program wrote the file
 
 /// The report that a file is read into.
 struct StatementReport {

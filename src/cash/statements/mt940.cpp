@@ -59,10 +59,9 @@ Movement movementOf(const FileLine &line)
 
 class Mt940Reader {
 public:
-    explicit Mt940Reader(const QByteArray &bytes) : m_lines(linesOf(bytes)), m_layout(layoutOf(m_lines))
+    explicit Mt940Reader(const QByteArray &bytes)
+        : m_lines(linesOf(bytes, mt940Letters(bytes))), m_layout(layoutOf(m_lines))
     {
-        if (m_layout == Layout::Less)
-            m_lines = linesOf(bytes, CodePage::Cp852);
     }
 
     BankStatement read()
@@ -215,6 +214,11 @@ private:
 };
 
 } // namespace
+
+CodePage mt940Letters(const QByteArray &bytes)
+{
+    return layoutOf(linesOf(bytes)) == Layout::Less ? CodePage::Cp852 : CodePage::Latin2;
+}
 
 BankStatement readMt940(const QByteArray &bytes, const StatementTarget &)
 {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/codepages.h"
 #include "base/currency.h"
 #include <QDateTime>
 #include <QString>
@@ -52,6 +53,8 @@ inline const QString otherCurrency =
 
 /// Reads a whole file. Damaged ones are refused with the number of the line, and nothing of them is kept.
 using StatementReader = BankStatement (*)(const QByteArray &bytes, const StatementTarget &target);
+
+CodePage mt940Letters(const QByteArray &bytes); ///< in which such a file is written, where it isn't UTF-8
 
 BankStatement readMt940(const QByteArray &bytes, const StatementTarget &target);
 BankStatement readVideoTel(const QByteArray &bytes, const StatementTarget &target);

@@ -202,6 +202,10 @@ void TfrmKP::FollowRow()
     m_inZloty->setVisible(!m_inCurrency->isVisibleTo(m_inCurrency->parentWidget()));
     m_import->setText(paymentsImportCaption(report.id));
     m_import->setToolTip(m_import->text());
+    m_import->setVisible(takesStatements(report.id));
+    m_payments->grid->changeColumn("Rodzaj", [&item](GridColumn &side) { // else it follows from the item
+        side.readOnly = CashItemKind(item["Rodzaj"].asInteger()) != CashItemKind::Other;
+    });
     arrangePayments();
     nameReport();
 }
@@ -341,8 +345,11 @@ void TfrmKP::payDocuments()
 
 bool TfrmKP::FormKeyDown(QKeyEvent &key)
 {
-    const QWidget *focus = QApplication::focusWidget();
-    const bool inPayments = focus && (focus == m_payments->grid || m_payments->grid->isAncestorOf(focus));
+    const auto isInPayments = [this] {
+        QWidget *focus = QApplication::focusWidget();
+        return focus && gridAround(*focus) == m_payments->grid;
+    };
+    const bool inPayments = isInPayments();
     if (inPayments && isEnter(key) && (key.modifiers() & (Qt::ControlModifier | Qt::AltModifier))) {
         payDocuments();
         return true;
@@ -350,7 +357,7 @@ bool TfrmKP::FormKeyDown(QKeyEvent &key)
     if (cashKeys && cashKeys(key))
         return true;
     const bool done = TLPRForm::FormKeyDown(key);
-    if (isEnter(key) && m_payments->grid->hasFocus())
+    if (isEnter(key) && isInPayments())
         beginPayment(!inPayments);
     return done;
 }
@@ -399,7 +406,7 @@ void TfrmKP::GridPopupMenuPopup()
     GridPopupMenu->addSeparator();
     addEntry(*GridPopupMenu, m_import->text(), [this] {
         importPayments(m_cash.CurrentReport().id, this);
-    })->setEnabled(!Table->isEditing());
+    })->setEnabled(!Table->isEditing() && takesStatements(m_cash.CurrentReport().id));
     addEntry(*GridPopupMenu, "Określ kontrahenta", [this] { identifyItem(this); })->setEnabled(isItemUnidentified());
     const bool ofBank = m_cash.CurrentReport().ofBank;
     const CashItemKind now = CashItemKind((*Table)["Rodzaj"].asInteger());

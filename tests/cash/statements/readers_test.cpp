@@ -1,4 +1,5 @@
 #include "base/errors.h"
+#include "cash/statements/filelines.h"
 #include "cash/statements/formats.h"
 #include "cash/statements/samples.h"
 #include "support/day.h"
@@ -109,6 +110,20 @@ TEST(StatementReaders, KnowQuotesAndLettersOfAllKinds)
     EXPECT_EQ(texts(R"("FIRMA ""X""")"), R"(FIRMA "X")");
     for (const char *letters : {"\"\xa1\xb1\xa6\xb6\xac\xbc\"", "\"\xa5\xb9\x8c\x9c\x8f\x9f\"", "\"ĄąŚśŹź\""})
         EXPECT_EQ(texts(letters), "ĄąŚśŹź");
+}
+
+TEST(StatementReaders, ShowAFileInItsLetters)
+{
+    for (const auto &[system, file, text] : {std::tuple{"Multibank (MT940)", "mt940-a.sta", "HURTOWNIA \"ŻÓŁW\""},
+                                             {"Multibank (MT940)", "mt940-b.txt", "ŻÓŁW"},
+                                             {"ProfiPIEK", "piek-a.txt", "KASA GŁÓWNA ŻORY"},
+                                             {"PBSBank", "pbs-a.csv", "ŻÓŁW"}}) {
+        const QByteArray bytes = sampleFile(QString("files/") + file);
+        QString shown;
+        for (const FileLine &line : linesOf(bytes, lettersOf(system, bytes)))
+            shown += line.text;
+        EXPECT_TRUE(shown.contains(text)) << file;
+    }
 }
 
 TEST(CheckAccounts, RefuseOtherAccountsAndCurrencies)

@@ -6,6 +6,7 @@
 #include "print/printout.h"
 #include "support/windows.h"
 #include "templates/documents.h"
+#include "templates/windows/definitions.h"
 #include "ui/dialogs/paneldialog.h"
 #include "ui/grid/datagrid.h"
 #include <QFile>
@@ -85,6 +86,54 @@ TEST_F(CashWindows, AReceiptIsTypedInANewReport)
     EXPECT_EQ(user.take(), "");
     EXPECT_EQ(this->CashTest::items(), "KP 1 1 10 ŻÓŁW 100 0 1");
     picture(*items, "cash-items");
+}
+
+/// Enter leads from the head of the item into its first payment, and from each payment into the next.
+TEST_F(CashWindows, PaymentsWithoutADocumentAreTypedWithEnter)
+{
+    report(1, 31);
+    window.ShowItems();
+    TLForm *items = this->items();
+    ASSERT_TRUE(items);
+    cash.tblKP.BeforePostConfirmation = false;
+    insert(*items, "W");
+    auto *grid = items->findChild<DataGrid *>("grdPozycje");
+    for (int i = 0; i < 12 && cash.tblKPPoz.state() != DatasetState::Insert; ++i)
+        press(Qt::Key_Return);
+    for (const char *text : {"znaczki", "koperty"}) {
+        ASSERT_EQ(grid->currentField()->name(), "Nr_faktury");
+        type(text);
+        press(Qt::Key_Return);
+        type("8");
+        press(Qt::Key_Return);
+        type("X");
+        user.answer(Answer::Yes); // it asks whether to set off here
+        press(Qt::Key_Return);
+    }
+    user.take();
+    press(Qt::Key_PageDown);
+    EXPECT_EQ(stored(R"(SELECT "Rodzaj","Nr_faktury","Paid","Kompensata" FROM firm."PLATNOSC")"),
+              "1 znaczki 8 1\n1 koperty 8 1");
+}
+
+TEST_F(CashWindows, ANewDeskIsDefinedOnTheWay)
+{
+    storeUncounted(R"(DELETE FROM firm."DOCTYPE")");
+    cash.tblKasy.refresh();
+    insert(window, "K");
+    inDialog<TfrmDocument>([](TfrmDocument &definitions) {
+        press(Qt::Key_Insert);
+        press(Qt::Key_PageDown);
+        EXPECT_EQ(definitions.Table->recordCount(), 1);
+        press(Qt::Key_Return);
+    });
+    press(Qt::Key_Down);
+    press(Qt::Key_F2);
+    showAndActivate(window);
+    press(Qt::Key_PageDown);
+    EXPECT_EQ(stored(R"(SELECT d."Nazwa",d."Rodzaj",f."Forma" FROM firm."KASA" r
+                        JOIN firm."DOCTYPE" d ON d."@I"=r."@IKasa" JOIN bin."FORMA" f ON f."@I"=d."@IForma")"),
+              "Kasa 7 Gotówka");
 }
 
 /// Payments that the bookkeeper entered in the ledger get their receipts at once, and he hears of the late one.

@@ -85,8 +85,9 @@ void TfrmImpKasa::preview()
 {
     if (fileName().isEmpty())
         throw Error("Nieokreślony plik źródłowy");
+    const QByteArray bytes = readFile(findPath(fileName()));
     QStringList lines;
-    for (const FileLine &line : linesOf(readFile(findPath(fileName()))))
+    for (const FileLine &line : linesOf(bytes, readsReports() ? CodePage::Win1250 : lettersOf(m_system, bytes)))
         lines << line.text;
     showText(fileName(), lines, this);
 }
@@ -118,17 +119,18 @@ void TfrmImpKasa::importReports()
     TransferImport import;
     import.skipOthers = m_skipOthers->isChecked();
     import.highlight = m_highlight->isChecked();
-    import.agree = [this](const QList<PlannedReport> &plan, const QString &question) {
+    const auto agree = [this](const QList<PlannedReport> &plan, const QString &question) {
         return askToRead(plan, question, this);
-};
-const auto fault = attempt([&] { import.run(fileName()); });
-dataModule<TdtmKasa>().ShowStored();
-if (!fault) {
-    InfoMsg("OK. Import zakończony pomyślnie.\r" + countsOf(import));
-    accept();
-} else if (!fault->isEmpty()) {
-    ErrorMsg("Błąd. Import przerwany.\r" + countsOf(import) + "\r\r" + *fault);
-}
+    };
+    import.agree = agree;
+    const auto fault = attempt([&] { import.run(fileName()); });
+    dataModule<TdtmKasa>().ShowStored();
+    if (!fault) {
+        InfoMsg("OK. Import zakończony pomyślnie.\r" + countsOf(import));
+        accept();
+    } else if (!fault->isEmpty()) {
+        ErrorMsg("Błąd. Import przerwany.\r" + countsOf(import) + "\r\r" + *fault);
+    }
 }
 
 // --- Payments

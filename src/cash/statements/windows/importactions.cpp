@@ -34,6 +34,11 @@ QString paymentsImportCaption(int report)
     return system.isEmpty() ? "Import płatności" : "Import płatności z systemu \"" + system + '"';
 }
 
+bool takesStatements(int report)
+{
+    return cashReport(report).ofBank || !systemOf(report).isEmpty();
+}
+
 void importPayments(int report, QWidget *parent)
 {
     const QString system = systemOf(report);

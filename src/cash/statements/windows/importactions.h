@@ -11,6 +11,7 @@ QString reportsImportCaption();
 
 /// "Import płatności z systemu …" for that report, by its account.
 QString paymentsImportCaption(int report);
+bool takesStatements(int report); ///< a cash desk only those of one program
 /// Reads payments into the report. Throws where its account names no system.
 void importPayments(int report, QWidget *parent);
 
