@@ -246,6 +246,8 @@ void TSrDM::checkCard()
         CheckClosedPeriod(RowOperation::Post, false, tblST["Data przyjecia"].asDate());
 
     RefuseWithout(tblST, {{"Nazwa", has("Nazwa")}, {"Skrót", has("Skrot")}});
+    // Once it is accepted, the card only shows what it is worth.
+    const bool toBeAccepted = tblST.state() == DatasetState::Insert && has("Data przyjecia");
     const bool valued = has("Wartosc poczatkowa") || (separate && has("Wartosc poczatkowa P"));
     if (tblST["Komplet"].asInteger() == Part)
         if (const int main = mainOfSet(); main != 0)
@@ -256,6 +258,7 @@ void TSrDM::checkCard()
                    {{"KŚT", tblST["Rodzaj"].asInteger() == Intangible || tblST["@I_KST"].asInteger() != 0},
                     {"Nr ewidencyjny", has("Nr ewidencyjny")},
                     {"Data przyjęcia", !valued || has("Data przyjecia")},
+                    {"Wartość początkowa", valued || !toBeAccepted || tblST["Komplet"].asInteger() == Part},
                     {"Stawka %", isNumber("Stawka %")},
                     {"Współczynnik", isNumber("Wspolczynnik")},
                     {"Stawka % P", !separate || isNumber("Stawka % P")},

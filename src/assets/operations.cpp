@@ -95,11 +95,16 @@ static bool isAccepted(const QzTable &assets)
     return !ofAsset(assets, R"(SELECT 1 FROM firm."OPERACST" WHERE "@I_ST"=?1 AND "Rodzaj"=0)").isNull();
 }
 
+static int nextNumber(const QzTable &assets)
+{
+    return ofAsset(assets, R"(SELECT coalesce(max("Numer kolejny"),0)+1 FROM firm."OPERACST" WHERE "@I_ST"=?1)")
+        .toInt();
+}
+
 void TSrDM::newOperation()
 {
     tblOperacST["Data"] = WorkingDate();
-    tblOperacST["Numer kolejny"] =
-        ofAsset(tblST, R"(SELECT coalesce(max("Numer kolejny"),0)+1 FROM firm."OPERACST" WHERE "@I_ST"=?1)").toInt();
+    tblOperacST["Numer kolejny"] = nextNumber(tblST);
     tblOperacST["@I_Lokalizacji"] = tblST["@I_Lokalizacji"];
     tblOperacST["@I_Osoby"] = tblST["@I_Osoby"];
     for (const Track track : tracks)
@@ -148,6 +153,8 @@ void TSrDM::checkOperation()
     const OperationKind kind = kindOf(tblOperacST);
     const QDate date = tblOperacST["Data"].asDate();
     RefuseWithout(tblOperacST, {{"Data", date.isValid()}});
+    if (tblOperacST["Numer kolejny"].isNull())
+        tblOperacST["Numer kolejny"] = nextNumber(tblST);
     checkOperationOrder();
     checkOperationLock(RowOperation::Post, date);
     if (changesValue(kind))

@@ -30,7 +30,7 @@ WriteOff writeOffOf(const AssetBook &book, const BookMonth &month)
     const QString number = book.card()["Nr ewidencyjny"].asString(),
                   name = book.card()["Nazwa"].asString().simplified();
     return {month.id, number, name, month.tracks[TaxTrack].writtenOff.value_or(Currency()),
-            WriteOffDescription(number, name, month, book.isSeparate())};
+            WriteOffDescription(number, name, month, DM().SeparateDepreciationOn() || book.isSeparate())};
 }
 
 /// Written off in both tracks, and in no document yet. Nothing has to be booked for 0.

@@ -56,14 +56,15 @@ TEST_F(Assets, AsksForWhatTheCardLacks)
     assets["Metoda"] = int(DepreciationMethod::Declining);
     user.answer(Answer::No);
     EXPECT_THROW(assets.post(), AbortError);
-    EXPECT_EQ(user.take(), "? Nieokreślone pola w oknie ŚRODKI TRWAŁE:\r- KŚT\r- Stawka %\r\r\rKontynuować?");
+    EXPECT_EQ(user.take(),
+              "? Nieokreślone pola w oknie ŚRODKI TRWAŁE:\r- KŚT\r- Wartość początkowa\r- Stawka %\r\r\rKontynuować?");
     assets["Rodzaj"] = 1;
+    assets["Wartosc poczatkowa"] = 5000;
     assets["Stawka %"] = 50.0;
     EXPECT_EQ(assets["Nr ewidencyjny"].asString(), "W/1");
     EXPECT_THAT([&] { assets.post(); },
                 ThrowsMessage<Error>("Dla metody Degresywna współczynnik powinien być większy od 1."));
     assets["Wspolczynnik"] = 1.01;
-    assets["Wartosc poczatkowa"] = 5000;
     assets.post();
 
     assets.edit();

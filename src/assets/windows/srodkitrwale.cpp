@@ -147,6 +147,10 @@ QWidget *TfrmST::makeTracks()
             auto *label = new QLabel(line.label);
             QWidget *balance = Fields().make({line.label, line.balance}), *tax = Fields().make({line.label, line.tax});
             label->setBuddy(balance);
+            for (QWidget *control : {balance, tax}) { // four beside each other have to fit on a small screen
+                control->setSizePolicy(QSizePolicy::Expanding, control->sizePolicy().verticalPolicy());
+                control->setMinimumWidth(fontMetrics().horizontalAdvance("Degresywna 30%") + 20);
+            }
             grid->addWidget(label, row, 0);
             grid->addWidget(balance, row, 1);
             grid->addWidget(tax, row++, 2);

@@ -12,6 +12,7 @@
 #include "ui/windows/registry.h"
 #include "ui/windows/statuspanels.h"
 #include <QComboBox>
+#include <QKeyEvent>
 #include <QMenu>
 #include <QTabWidget>
 
@@ -94,6 +95,18 @@ void TfrmWYP::FollowRow()
         setControlReadOnly(*Fields().control(field), (*Table)["@I_KSIEGI"].asInteger() > 0, QColor(223, 223, 223));
     for (const char *field : {"Data sprzedazy", "Nr dowodu sprzedazy", "Nabywca", "Pozycja sprzedazy"})
         setControlReadOnly(*Fields().control(field), (*Table)["@I_KsiegiS"].asInteger() > 0, QColor(223, 223, 223));
+}
+
+/// Enter leaves out what few items need: who sold or repairs them, and for a new one its end. Tab leads there.
+bool TfrmWYP::FormKeyDown(QKeyEvent &key)
+{
+    const QString field = focusWidget() ? focusWidget()->objectName() : QString();
+    const bool producer = field == "Producent";
+    if (!isEnter(key) || !EnterMovesFocus || isSingleModifier(key) || MainPage->currentWidget() == Lista
+        || !(producer || field == "Wartosc przyjecia" || field == "Wartosc likwidacji"))
+        return TLPRForm::FormKeyDown(key);
+    m_tabs->setCurrentIndex(m_tabs->currentIndex() + (producer && Table->state() == DatasetState::Insert ? 2 : 1));
+    return true;
 }
 
 void TfrmWYP::PrintMenuPopup()

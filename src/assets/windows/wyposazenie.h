@@ -13,6 +13,7 @@ public:
 
 protected:
     void FollowRow() override;
+    bool FormKeyDown(QKeyEvent &key) override;
     void PrintMenuPopup() override;
     void tableMessage(QzTable &table, TableMessage message) override;
     void ReadFormStatus() override;

@@ -10,6 +10,7 @@
 #include "html/htmlpage.h"
 #include "support/accesskeys.h"
 #include "support/windows.h"
+#include "ui/windows/entryarea.h"
 #include <QLineEdit>
 #include <QTabWidget>
 
@@ -170,6 +171,23 @@ TEST_F(AssetWindows, EachLetterReachesOneField)
     picture(list, "months-separate");
 }
 
+TEST_F(AssetWindows, BothTracksFitASmallScreen)
+{
+    assets.append();
+    assets["Nazwa"] = "Samochód";
+    assets["@I_KST"] = 741;
+    assets["Wartosc poczatkowa"] = 12000;
+    assets["Oddzielna amortyzacja"] = true;
+    assets.post();
+    TfrmST window;
+    showAndActivate(window);
+    press(Qt::Key_Return);
+    window.findChildren<QTabWidget *>().last()->setCurrentIndex(1);
+    QApplication::processEvents();
+    const int around = 50; // of the window, with its scroll bar
+    EXPECT_LE(window.findChild<EntryArea *>()->widget()->minimumSizeHint().width(), 1366 / 1.5 - around);
+}
+
 TEST_F(AssetWindows, LargeAmountsStayInOneLineOnPaper)
 {
     DM().FirmT.EnsureOpen();
@@ -193,6 +211,15 @@ TEST_F(AssetWindows, EquipmentIsTyped)
     picture(window, "wyp-entry");
     module.tblWYP["Nazwa"] = "Krzesło";
     module.tblWYP["Wartosc przyjecia"] = 100;
+    QStringList fields;
+    for (int field = 0; field < 11; ++field) {
+        fields << focused()->objectName();
+        press(Qt::Key_Return);
+    }
+    EXPECT_EQ(fields.join(", "),
+              "Grupa, Skrot, Nr ewidencyjny, Nazwa, Data przyjecia, Wartosc przyjecia, Charakterystyka, "
+              "Dane_fabryczne, Producent, Uwagi, Notatki")
+        << "the short way";
     press(Qt::Key_PageDown);
     EXPECT_EQ(module.tblWYP["Nr ewidencyjny"].asString(), "1");
     picture(window, "wyp-list");
