@@ -83,6 +83,10 @@ private:
     void codeData();
     void miKonwerterWINClick();
     void miKonwerterDOSClick();
+    void miKonwerterHVClick();
+    void miEksportDanychClick();
+    /// Ends the program: the data that its modules knew are others now.
+    void quitAfterReplacement(int newFirm);
 
     void fitToToolbars();
     QPoint placeBelow() const; ///< for windows that have no place yet

@@ -14,6 +14,8 @@
 #include "core/soleuse.h"
 #include "data/users.h"
 #include "import/replacement.h"
+#include "import/windows/hvdos.h"
+#include "import/windows/hvdoseksport.h"
 #include "import/windows/konwerter.h"
 #include "maintenance/windows/newactual.h"
 #include "maintenance/windows/newarchiv.h"
@@ -275,4 +277,45 @@ void TPMainF::miKonwerterDOSClick()
         return;
     const auto back = qScopeGuard([this] { guarded([this] { bringWindowsBack(); }); });
     RunConverter(Converter::Outside, ConverterParameters::ofSession("DOS"));
+}
+
+// --- Data for other programs, and from them
+
+void TPMainF::miKonwerterHVClick()
+{
+    const QScopedValueRollback working(m_workingAlone, true);
+    std::optional<SoleUse> alone(std::in_place);
+    bool begun = false;
+    TfrmHvDos dialog(this);
+    dialog.prepare = [&] {
+        if (!putWindowsAway())
+            throw AbortError();
+        begun = true;
+        DataModules::closeAllTables();
+    };
+    if (dialog.exec() == QDialog::Accepted) {
+        alone.reset();
+        return quitAfterReplacement(dialog.newFirm());
+    }
+    if (!begun)
+        return;
+    SettleReplacement(); // throws when what a failure left could not be taken back
+    openFirm(session().firm().folder);
+    alone.reset();
+    bringWindowsBack();
+}
+
+void TPMainF::quitAfterReplacement(int newFirm)
+{
+    if (newFirm > 0)
+        IniWriteInteger(u"PMainF", u"FirmaIde", 1, newFirm);
+    m_sessionCheck.stop();
+    CloseWorkplace();
+    QApplication::exit();
+}
+
+void TPMainF::miEksportDanychClick()
+{
+    const SoleUse alone; // so that firms, owners and contractors fit together
+    TfrmEksportHvDos(this).exec();
 }

@@ -68,20 +68,8 @@ int accountsOfFirm(const QVariant &firm)
 void startAccount(QzTable &account)
 {
     account["Domyślny"] = accountsOfFirm(account["@IFirma"].value()) == 0;
-    if (account.FillFromBuffer)
-        return;
-    for (const char *field : {"Aktywny", "@CommonPrintOps"})
-        account[field] = true;
-    for (const char *field : {"@ZbiorczeWyplaty", "@WypłatyBezAdresów", "PozwolNaLuki", "KontoMoznaZmieniac"})
-        account[field] = false;
-    for (const char *field : {"@ZbiorczeWyplatyPowyzej", "Wmiesiacu", "Pierwszy"})
-        account[field] = 1;
-    for (const char *field : {"@Wydruk", "@System"})
-        account[field] = "0";
-    account["Wroku"] = WorkingDate().year();
-    account["Uklad"] = "#/RR";
-    account["@IWaluta"] = DM().ZlotyId();
-    account["NIP2Status"] = 0;
+    if (!account.FillFromBuffer)
+        SetAccountDefaults(account);
 }
 
 /// What follows from the other values.
@@ -97,6 +85,23 @@ void completeAccount(QzTable &account)
 }
 
 } // namespace
+
+void SetAccountDefaults(Table &account)
+{
+    for (const char *field : {"Aktywny", "@CommonPrintOps"})
+        account[field] = true;
+    for (const char *field : {"@ZbiorczeWyplaty", "@WypłatyBezAdresów", "PozwolNaLuki", "KontoMoznaZmieniac"})
+        account[field] = false;
+    for (const char *field : {"@ZbiorczeWyplatyPowyzej", "Wmiesiacu", "Pierwszy"})
+        account[field] = 1;
+    for (const char *field : {"@Wydruk", "@System"})
+        account[field] = "0";
+    account["Wroku"] = WorkingDate().year();
+    account["Uklad"] = "#/RR";
+    account["@IWaluta"] = DM().ZlotyId();
+    account["NIP2Status"] = 0;
+    account["Makieta"] = "Standard [0751.mkl]";
+}
 
 QStringList BankSystemNames()
 {

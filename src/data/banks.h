@@ -39,6 +39,8 @@ QString TaxOfficeAccount(OfficeAccount kind); ///< of the row that `DM().UrzSkar
 
 // The current firm's own accounts, `DM().BankAccT`. Numbers are the same when their digits are.
 
+/// Gives a new row of BANKACC the settings that an account starts with.
+void SetAccountDefaults(Table &account);
 /// Whether the number is one of them; the table stands on that account then.
 bool IsOwnBankAccount(const QString &number);
 bool FindOwnBankAccount(const Dataset &transfer); ///< the same for the account that a transfer is paid from

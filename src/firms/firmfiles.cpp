@@ -14,18 +14,23 @@ QString folderOfFirm(int firm)
     return database().root() + "/DANE." + QString::number(firm);
 }
 
-void MakeFirmFiles(int firm)
+void CopyModelFirm(const QString &folder)
 {
     const QString model = folderOfFirm(0);
+    if (!pathExists(model))
+        return;
+    const HeldFolder held(database().root(), QFileInfo(model).fileName()); // a link could lead to private files
+    if (hasTablesFile(model))
+        startWithTablesOf(database(), model, folder);
+    for (const QString &file : QDir(held.entry({})).entryList(QDir::Files))
+        if (!file.startsWith("lidvar.")) // the engine's own
+            CopyFile(held.entry(file), folder + '/' + file);
+}
+
+void MakeFirmFiles(int firm)
+{
     const QString folder = folderOfFirm(firm);
-    if (pathExists(model)) {
-        const HeldFolder held(database().root(), QFileInfo(model).fileName()); // a link could lead to private files
-        if (hasTablesFile(model))
-            startWithTablesOf(database(), model, folder);
-        for (const QString &file : QDir(held.entry({})).entryList(QDir::Files))
-            if (!file.startsWith("lidvar.")) // the engine's own
-                CopyFile(held.entry(file), folder + '/' + file);
-    }
+    CopyModelFirm(folder);
     prepareFirmFolder(database(), folder);
     UsesOfShared(firm).applyAll(database());
 }

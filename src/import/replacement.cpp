@@ -57,13 +57,13 @@ QString planFile()
 struct Plan {
     QStringList leaving;
     QStringList coming;
-    bool installationTables = false;
+    QStringList forgotten; ///< whose secrets are those of strangers then
     int mark = 0; ///< in the file of BIN from the deciding commit on
 
     void save() const
     {
         check();
-        const QVariantMap all{{"leaving", leaving}, {"coming", coming}, {"tables", installationTables}, {"mark", mark}};
+        const QVariantMap all{{"leaving", leaving}, {"coming", coming}, {"forgotten", forgotten}, {"mark", mark}};
         replaceFile(planFile(), QJsonDocument::fromVariant(all).toJson());
     }
     static Plan load()
@@ -71,7 +71,7 @@ struct Plan {
         const QVariantMap all = QJsonDocument::fromJson(readOwnFile(planFile())).toVariant().toMap();
         if (!all.contains("mark")) // without it the old data would pass for a leftover
             throw Error(ErrorKind::FileError, "Błąd odczytu zbioru: " + planFile());
-        const Plan plan{all["leaving"].toStringList(), all["coming"].toStringList(), all["tables"].toBool(),
+        const Plan plan{all["leaving"].toStringList(), all["coming"].toStringList(), all["forgotten"].toStringList(),
                         all["mark"].toInt()};
         plan.check();
         return plan;
@@ -161,9 +161,8 @@ void countUses()
 
 void complete(const Plan &plan)
 {
-    if (plan.installationTables)
-        for (const char *owners : {"firm", "user"})
-            showErrors([&] { forgetSecrets(owners); });
+    for (const QString &owners : plan.forgotten)
+        showErrors([&] { forgetSecrets(owners); });
     showErrors([] { HeldFolder(database().root(), workFolderName).remove("stare"); }); // first: the counting needs room
     showErrors(countUses);
 }
@@ -210,6 +209,12 @@ Replacement::~Replacement()
         deleteWorkFolder();
 }
 
+void Replacement::addInstallationTables(const QStringList &strangers)
+{
+    m_installationTables = true;
+    m_forgotten = strangers;
+}
+
 QString Replacement::draft() const
 {
     return newData();
@@ -231,7 +236,7 @@ void Replacement::remove(const QString &name)
 
 void Replacement::putInPlace()
 {
-    Plan plan{m_leaving, m_coming, m_installationTables, presentMark()};
+    Plan plan{m_leaving, m_coming, m_forgotten, presentMark()};
     while (plan.mark == presentMark())
         plan.mark = QRandomGenerator::global()->bounded(1, INT_MAX);
     if (m_installationTables) {

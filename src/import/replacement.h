@@ -18,8 +18,9 @@ public:
     QString draft() const;
     void add(const QString &name); ///< of the draft: takes the place of whatever is called so
     void remove(const QString &name); ///< where there is one
-    /// The tables of the draft's BIN take the place of the database's. The secrets of its firms and users go with them.
-    void addInstallationTables() { m_installationTables = true; }
+    /// The tables of the draft's BIN take the place of the database's. The secrets of those who aren't the same any
+    /// more, firms and users, go with them.
+    void addInstallationTables(const QStringList &strangers = {"firm", "user"});
 
     /// No firm is current afterwards. When it throws, the database is as it was; else `SettleReplacement` is due.
     void putInPlace();
@@ -27,6 +28,7 @@ public:
 private:
     QStringList m_leaving;
     QStringList m_coming;
+    QStringList m_forgotten;
     bool m_installationTables = false;
 };
 
