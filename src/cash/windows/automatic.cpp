@@ -13,7 +13,6 @@
 #include "data/dm.h"
 #include "settlements/lateinterest.h"
 #include "ui/controls/choicebox.h"
-
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/icons.h"
 #include "ui/controls/periodbox.h"
@@ -51,6 +50,8 @@ TfrmKpAuto::TfrmKpAuto(QWidget *parent) : T_frmQueryForm(parent), m_sums(new QLa
     btnClose->setText("Wybierz");
     btnClose->setIcon(themeIcon("dialog-ok"));
     m_sums->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    resize(width() * 7 / 5, height()); // all columns
+    FGrid->emptyText = "Brak takich płatności. Zakres, formę i termin zmieniają właściwości (F4).";
     auto &rows = static_cast<QBoxLayout &>(*layout());
     rows.insertWidget(rows.indexOf(StatusBar), m_sums);
 

@@ -257,6 +257,7 @@ std::optional<Wanted> askCopiesOf(bool originalAndCopy, QWidget *parent)
         atOnce = true;
         dialog.okButton->click();
     });
+    dialog.FirstControl = dialog.okButton;
     if (IniReadBool(section, u"OnlyPrint", 1, false)) {
         print->setDefault(true);
         dialog.FirstControl = print;

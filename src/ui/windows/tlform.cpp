@@ -50,6 +50,8 @@ TLForm::TLForm(QWidget *parent) : GridWindow(parent), LGrid(&grid())
             return;
         if (event == DataEvent::StateChanged)
             SourceStateChange();
+        else if (event == DataEvent::RowsChanged) // as when the window of their owner moved on
+            UpdateNavigatorButtons();
         if (event != DataEvent::UpdateRecord)
             FollowRow();
     });

@@ -116,6 +116,18 @@ TEST_F(CashWindows, PaymentsWithoutADocumentAreTypedWithEnter)
               "1 znaczki 8 1\n1 koperty 8 1");
 }
 
+TEST_F(CashWindows, ItemsCanBeChangedAfterAnEmptyReport)
+{
+    const int first = report(1, 1);
+    item({.report = first, .date = day(1), .payments = {{.amount = 5, .text = "utarg"}}});
+    report(2, 2);
+    window.ShowItems();
+    cash.tblKasa.Locate("@I", {first});
+    showAndActivate(*items());
+    press(Qt::Key_F6);
+    EXPECT_EQ(cash.tblKP.state(), DatasetState::Edit);
+}
+
 TEST_F(CashWindows, ANewDeskIsDefinedOnTheWay)
 {
     storeUncounted(R"(DELETE FROM firm."DOCTYPE")");
