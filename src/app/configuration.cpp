@@ -59,7 +59,7 @@ static QWidget *cashPage(SettingControls &program, ContractorChoice &unidentifie
     unidentified.choose(ImportContractor());
     QList<QWidget *> parts{box};
     if (DM().ForeignTradeOn())
-        parts.prepend(program.flag({"Kasa", "KasaKursZDniaPoprzedniego"}, "Kurs &waluty z dnia poprzedniego", true));
+        parts.prepend(program.flag({"Kasa", "KasaKursZDniaPoprzedniego"}, "Kurs wa&luty z dnia poprzedniego", true));
     return column(parts);
 }
 
@@ -80,14 +80,16 @@ void ShowConfiguration(QWidget *parent)
 {
     SettingControls program(programIni()), user(userIni(1));
     QWidget *declarations = program.flag({"Deklaracje", "DodatkowePotwierdzenie"},
-                                         "&Wymaganie dodatkowego potwierdzenia do wysłania e-deklaracji", false);
+                                         "Wymaganie dodatkowe&go potwierdzenia do wysłania e-deklaracji", false);
     QWidget *interest = program.choice({general, "DniWolneOdsetki"}, "Dni wolne przy obliczaniu odsetek",
                                        {"Nie uwzględniaj dni wolnych", "Uwzględniaj dni wolne, ale bez sobót",
                                         "Uwzględniaj dni wolne wraz z sobotami"},
                                        1);
+    QWidget *copies = user.flag({"SMTP", "SaveCC"}, "Zapamiętywać &adres DW", false);
     const std::unique_ptr<QTabWidget> pages(tabsOf({{ledgerPage(program, user), "&Księga"},
                                                     {column({declarations}), "&Deklaracje"},
-                                                    {column({interest}), "W&indykacja"}}));
+                                                    {column({interest}), "&Windykacja"},
+                                                    {column({copies}), "&Inne"}}));
     ContractorChoice *unidentified = hasCash() ? new ContractorChoice : nullptr;
     if (unidentified)
         pages->insertTab(1, cashPage(program, *unidentified), "Kasa/&Bank");

@@ -9,6 +9,7 @@
 #include "data/dm.h"
 #include "data/windows/servicefolder.h"
 #include "edecl/gateway.h"
+#include "mail/server.h"
 #include "print/settings.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/guarded.h"
@@ -133,22 +134,40 @@ QWidget *TParamSysF::mailBox()
     QLineEdit *host = m_user.text({section, "Host"});
     QLineEdit *port = m_user.text({section, "Port"}, "25");
     const auto address = [=] { return host->text().trimmed() + ':' + port->text().trimmed(); };
-    const QList<Row> server{
-        {"Host:", host},
-        {"Port:", port},
-        {"Nazwa użytkownika:", m_user.text({section, "Name"})},
-        {"E-mail użytkownika:", m_user.text({section, "Email"}, "@")},
-        {"Nazwa konta:", m_user.text({section, "User"})},
-        {"Hasło:", m_user.secret("user " + QString::number(CurrentUserNumber()) + " mail", address)}};
+    const QList<Row> server{{"Host:", host},
+                            {"Port:", port},
+                            {"Nazwa użytkownika:", m_user.text({section, "Name"})},
+                            {"E-mail użytkownika:", m_user.text({section, "Email"}, "@")},
+                            {"Nazwa konta:", m_user.text({section, "User"})},
+                            {"Hasło:", m_user.secret(mailSecret(), address)}};
     QCheckBox *logon = m_user.flag({section, "Auth"}, "Serwer wymaga uwierzytelniania", false);
-    QCheckBox *relay = m_user.flag({section, "Relay"}, "Serwer KORVAN", false);
-    QWidget *box = rows(QList<Row>{relay} + server + QList<Row>{logon}, "E-mail");
-    follow(relay, [=](bool on) {
+    QCheckBox *encrypted = m_user.flag({section, "TLS"}, "Szyfrowane połączenie (TLS)", true);
+
+    // One server for the whole installation, which takes the place of the user's own.
+    QLineEdit *relayHost = m_program.text({section, "RelayHost"});
+    QLineEdit *relayPort = m_program.text({section, "RelayPort"}, "25");
+    const auto relayAddress = [=] { return relayHost->text().trimmed() + ':' + relayPort->text().trimmed(); };
+    QWidget *installation = rows({{"Host:", relayHost},
+                                  {"Port:", relayPort},
+                                  {"E-mail:", m_program.text({section, "RelayEmail"})},
+                                  {"Nazwa konta:", m_program.text({section, "RelayUser"})},
+                                  {"Hasło:", m_program.secret(relaySecret, relayAddress)}},
+                                 "Serwer KORVAN");
+    QCheckBox *relay = m_user.flag({section, "Relay"}, "Serwer KORVAN", hasRelay());
+    QWidget *box = rows(QList<Row>{relay} + server + QList<Row>{logon, encrypted}, "E-mail");
+    const auto apply = [=] {
+        relay->setEnabled(!relayHost->text().trimmed().isEmpty());
+        const bool on = relay->isChecked() && relay->isEnabled();
         for (const Row &row : server)
             setControlReadOnly(*row.control, on);
         logon->setEnabled(!on);
-    });
-    return box;
+        encrypted->setEnabled(!on);
+    };
+    connect(relayHost, &QLineEdit::textChanged, relay, apply);
+    follow(relay, [=](bool) { apply(); });
+    QWidget *both = rows({box, installation});
+    both->layout()->setContentsMargins({});
+    return both;
 }
 
 QWidget *TParamSysF::internetPage()

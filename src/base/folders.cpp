@@ -5,6 +5,7 @@
 #include "base/formats.h"
 #include "base/polish.h"
 #include <QDir>
+#include <QRegularExpression>
 #include <QTemporaryFile>
 #include <algorithm>
 #include <filesystem>
@@ -18,6 +19,18 @@ QString ChangeExtToPdf(const QString &path)
 {
     const QString file = withSlashes(path);
     return file.left(file.size() - QFileInfo(file).fileName().size()) + FileNameWithoutExt(file) + ".pdf";
+}
+
+QString safeFileName(const QString &text)
+{
+    static const QRegularExpression unusable(R"([/\\:*?"<>|\x{0}-\x{1f}\x{7f}]+)");
+    static const QRegularExpression ends(R"(^[\s.]+|[\s.]+$)");
+    constexpr int longest = 150; // bytes: room for a number and an extension
+    QString name = QString(text).replace(unusable, "-").simplified().remove(ends);
+    while (name.toUtf8().size() > longest)
+        name.chop(name.back().isLowSurrogate() ? 2 : 1);
+    name.remove(ends);
+    return name.isEmpty() ? "bez nazwy" : name;
 }
 
 bool SamePath(const QString &a, const QString &b)
@@ -36,8 +49,8 @@ QFileInfoList filesMatching(const QString &mask)
 {
     const QFileInfo parts(withSlashes(mask));
     const QString pattern = parts.fileName() == "*.*" ? "*" : parts.fileName();
-    return QDir(findPath(parts.path())).entryInfoList({pattern}, QDir::Files | QDir::Hidden | QDir::NoSymLinks,
-                                                   QDir::Name);
+    return QDir(findPath(parts.path()))
+        .entryInfoList({pattern}, QDir::Files | QDir::Hidden | QDir::NoSymLinks, QDir::Name);
 }
 
 static bool isListed(const QFileInfo &file, const QStringList &names)

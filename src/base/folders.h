@@ -9,6 +9,9 @@
 
 QString FileNameWithoutExt(const QString &path); ///< without the folder and the part from the last "."
 QString ChangeExtToPdf(const QString &path);
+/// A name for a file or folder out of any text, "VAT-R/UE" or a contractor's code: one part of a path, never "..",
+/// hidden or empty, and short enough for every disk.
+QString safeFileName(const QString &text);
 bool SamePath(const QString &a, const QString &b); ///< whether both name the same existing file or folder
 qint64 FileSizeOf(const QString &path); ///< 0 when there is none
 

@@ -65,6 +65,23 @@ bool Printout::hasPageList() const
     return std::any_of(m_documents.begin(), m_documents.end(), [](const PrintoutDocument &d) { return d.listed; });
 }
 
+bool Printout::isSeries() const
+{
+    return hasPageList()
+        && (!recipients.isEmpty()
+            || std::ranges::none_of(m_documents, [](const PrintoutDocument &one) { return one.name.isEmpty(); }));
+}
+
+QString Printout::documentName(int place) const
+{
+    const QString whole = fileName.isEmpty() ? name() : fileName;
+    if (place < 0)
+        return whole;
+    const PrintoutDocument &document = m_documents[size_t(place)];
+    const QString page = document.pages.empty() ? QString() : document.pages.front().title.simplified();
+    return !document.name.isEmpty() ? document.name : page.isEmpty() ? whole : page;
+}
+
 QString Printout::pageFile(const QString &prefix, int document, int page) const
 {
     return QString("%1/%2%3%4.htm").arg(workFolder(), prefix).arg(document, 4, 10, QChar(u'0')).arg(page);

@@ -20,6 +20,7 @@ struct PrintoutDocument {
     int number = 1; ///< counted from 1
     QString title;
     bool listed = false; ///< has an entry in the page list
+    QString name; ///< outside the program, as a file or a mail: whose it is, and of which month
     QString contractorCode; ///< whom a series sends it to
     QString mailAddress;
     std::vector<PrintoutPage> pages;
@@ -54,6 +55,8 @@ public:
     SheetFrame frame;
     std::optional<QSizeF> paper; ///< millimetres, upright: envelopes; otherwise the printer's paper
     bool noPictures = false; ///< check marks are written as text
+    QString recipients; ///< whom a series is written for, each a document: "firm", "kontrahentów"
+    QString fileName; ///< proposed for all of it: tells firm and month where it is made for many
     QString ownName; ///< where the kind has none, as for users' documents
 
     QString name() const { return ownName.isEmpty() ? PrintoutKindName(kind) : ownName; }
@@ -63,6 +66,11 @@ public:
     PrintoutDocument &document(int number); ///< made when it is not there yet
     const std::vector<PrintoutDocument> &documents() const { return m_documents; }
     bool hasPageList() const;
+    /// Whether the documents stand for themselves, as letters and declarations do; the pages of a ledger don't.
+    bool isSeries() const;
+    /// Outside the program. Of the document at a place, from 0: its own name, else what its first page is called; of
+    /// the whole printout for -1.
+    QString documentName(int place) const;
 
     QString workFolder() const { return m_folder->path(); }
     /// Where a page is written: `prefix` ("_v7") + the document as four digits + the page + ".htm".

@@ -222,6 +222,7 @@ Printout TdtmPisma::Print(const QList<int> &letters)
             printout.emplace(series, layout.page);
             printout->settings = printout->defaults;
             printout->frame.header = layout.header;
+            printout->recipients = "kontrahentów";
         }
         if (printout)
             document->AddTo(*printout, layout, &tblPisma, copies);
@@ -229,6 +230,7 @@ Printout TdtmPisma::Print(const QList<int> &letters)
             printout = document->Render(layout, &tblPisma, copies);
         PrintoutDocument &added = printout->document(int(printout->documents().size()));
         added.title = QString(facts.name) + " nr " + tblPisma["Numer"].asString();
+        added.name = added.title;
         const auto contractor =
             database().select(R"(SELECT "Skrot","E-mail" FROM )" + database().schema(database().folderOf("KONTRAH"))
                                   + R"(."KONTRAH" WHERE "@I"=?1)",

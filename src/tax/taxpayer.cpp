@@ -22,6 +22,9 @@ Taxpayer ownerAsTaxpayer(const Row &owner)
     person.firstName = owner["Imię"].asString();
     person.born = owner["Data urodzenia"].asDate();
     person.pesel = owner["PESEL"].asString();
+    person.mail = owner["K E-mail"].asString();
+    if (person.mail.isEmpty())
+        person.mail = owner["E-mail"].asString();
     setAddress(person, owner,
                {"ZKrajKod", "Z Kraj", "Z Powiat", "Z Gmina", "Z Ulica", "Z Nr Domu_7", "Z Nr lokalu_7", "Z Miejscowość",
                 "Z Kod pocztowy", "Z Poczta"});
@@ -42,6 +45,8 @@ Taxpayer taxpayerOf(const Row &firm, const std::optional<Row> &owner)
     taxpayer.fullName = firm["NazwaPelna"].asString();
     taxpayer.officialName = firm["NazwaPelnaPIT"].asString();
     taxpayer.regon = firm["Regon"].asString();
+    if (const QString mail = firm["Email"].asString(); !mail.isEmpty())
+        taxpayer.mail = mail;
     if (naturalPerson)
         return taxpayer;
     taxpayer.nip = taxpayer.firmNip;

@@ -20,6 +20,7 @@ struct Taxpayer {
     QDate born;
     QString pesel;
     // The firm's seat, or the person's residence
+    QString mail;
     QString countryCode; ///< "PL"
     QString country, voivodeship, county, municipality, street, houseNo, flatNo, town, postCode, postOffice;
 

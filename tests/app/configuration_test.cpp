@@ -81,7 +81,7 @@ TEST_F(Configuration, NamesWhoGetsUnidentifiedPayments)
         pages->setCurrentIndex(1);
         picture(dialog, "configuration-cash");
         EXPECT_EQ(doubledMnemonics(*pages), "");
-        click(dialog, "Kurs &waluty z dnia poprzedniego");
+        click(dialog, "Kurs wa&luty z dnia poprzedniego");
         dialog.findChild<QzDBLookupComboBox *>()->Choose(7);
     });
     EXPECT_EQ(ImportContractor(), 7);

@@ -14,7 +14,7 @@ public:
     {
         QSslConfiguration own;
         own.setLocalCertificate(certificate());
-        own.setPrivateKey(QSslKey(key, QSsl::Ec));
+        own.setPrivateKey(privateKey());
         setSslConfiguration(own);
         listen(QHostAddress::LocalHost);
         connect(this, &QTcpServer::pendingConnectionAvailable, this, [this] {
@@ -33,6 +33,20 @@ public:
             });
         });
     }
+    static QSslCertificate certificate()
+    {
+        return QSslCertificate(R"(-----BEGIN CERTIFICATE-----
+MIIBYTCCAQegAwIBAgIBATAKBggqhkjOPQQDAjAUMRIwEAYDVQQDDAlsb2NhbGhv
+c3QwIBcNMjAwMTAxMDAwMDAwWhgPMjEyMDAxMDEwMDAwMDBaMBQxEjAQBgNVBAMM
+CWxvY2FsaG9zdDBZMBMGByqGSM49AgEGCCqGSM49AwEHA0IABJ05M4ptaQL2sYFR
+fbu6kfIzzVsTR/NMfIj11DKehFbFC/KZ7xQP4rVv38P+u3Tt7DjrtjVPaoqs5cWy
+lY0NkuijSDBGMBQGA1UdEQQNMAuCCWxvY2FsaG9zdDAPBgNVHRMBAf8EBTADAQH/
+MB0GA1UdDgQWBBRrUcf6ARXOOC/2ohKDvE7+027G9DAKBggqhkjOPQQDAgNIADBF
+AiEAwGOlIfIpCnZE9xU0BvjS5qcxktgssV3Jn1HVhEMJLSQCIGrchJukb+SFn7js
+v30eCGwJTotQEGd77wzv28+hgCf+
+-----END CERTIFICATE-----)");
+    }
+    static QSslKey privateKey() { return QSslKey(key, QSsl::Ec); }
     QString host() const { return "localhost:" + QString::number(serverPort()); }
 
     QByteArray answer;
@@ -67,19 +81,6 @@ private:
         const auto length = request.toLower().indexOf("content-length:");
         const int body = length < 0 ? 0 : request.mid(length + 15, 12).split('\r').first().trimmed().toInt();
         return head >= 0 && request.size() >= head + 4 + body;
-    }
-    static QSslCertificate certificate()
-    {
-        return QSslCertificate(R"(-----BEGIN CERTIFICATE-----
-MIIBYTCCAQegAwIBAgIBATAKBggqhkjOPQQDAjAUMRIwEAYDVQQDDAlsb2NhbGhv
-c3QwIBcNMjAwMTAxMDAwMDAwWhgPMjEyMDAxMDEwMDAwMDBaMBQxEjAQBgNVBAMM
-CWxvY2FsaG9zdDBZMBMGByqGSM49AgEGCCqGSM49AwEHA0IABJ05M4ptaQL2sYFR
-fbu6kfIzzVsTR/NMfIj11DKehFbFC/KZ7xQP4rVv38P+u3Tt7DjrtjVPaoqs5cWy
-lY0NkuijSDBGMBQGA1UdEQQNMAuCCWxvY2FsaG9zdDAPBgNVHRMBAf8EBTADAQH/
-MB0GA1UdDgQWBBRrUcf6ARXOOC/2ohKDvE7+027G9DAKBggqhkjOPQQDAgNIADBF
-AiEAwGOlIfIpCnZE9xU0BvjS5qcxktgssV3Jn1HVhEMJLSQCIGrchJukb+SFn7js
-v30eCGwJTotQEGd77wzv28+hgCf+
------END CERTIFICATE-----)");
     }
     // It guards nothing: it was made for this file.
     static constexpr const char *key = R"(-----BEGIN PRIVATE KEY-----

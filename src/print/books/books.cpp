@@ -98,6 +98,14 @@ void checkOneVatStatus(QDate from, QDate to)
     }
 }
 
+/// "2026-11", "2026-01 - 2026-03": whose books of which months a file holds.
+void nameAfter(Printout &printout, QDate from, QDate to)
+{
+    const auto month = [](QDate day) { return day.toString("yyyy-MM"); };
+    printout.fileName = printout.name() + ' ' + month(from) + (month(from) == month(to) ? QString() : " - " + month(to))
+        + ' ' + session().firm().name;
+}
+
 void show(std::optional<Printout> printout)
 {
     if (!printout)
@@ -111,6 +119,7 @@ void show(std::optional<Printout> printout)
 std::optional<Printout> makeBook(Book book, const BookPeriod &period, const RegisterOptions &options)
 {
     Printout printout(int(book), bookSettings(book));
+    nameAfter(printout, period.from, period.to);
     const bool quarterly = isVatRegister(book) && VatStatusAt(period.from).declaration != VatDeclaration::Monthly;
     const bool byYears = !isVatRegister(book);
     std::vector<BookEntry> entries =
@@ -172,6 +181,7 @@ void PrintLedgerSummary(Book book)
     const TRokMiesiac last = TRokMiesiac::of(periodOfWork().to);
     const std::vector<BookEntry> entries = readBook(book, QDate(last.rok, 1, 1), last.LastDayDate());
     Printout printout(int(book), PageSettings{.landscape = true});
+    nameAfter(printout, QDate(last.rok, 1, 1), last.FirstDayDate());
     printout.addDocument();
     (book == Book::LedgerSummary ? WriteLedgerSummary : WriteRevenueSummary)(printout, last, entries);
     show(std::move(printout));

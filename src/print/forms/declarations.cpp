@@ -54,9 +54,18 @@ constexpr struct {
     {PrintKind::Pit28A, PrintPit28A}, {PrintKind::Pit28B, PrintPit28B},
 };
 
-} // namespace
+/// "VAT-7 2026-11 ABC": so that files of many firms and months lie beside each other.
+QString nameOf(const QString &form, const Declaration &declaration)
+{
+    const QString month = declaration.row["Miesiac"].isNull()
+        ? QString()
+        : QString("-%1").arg(declaration.month() + 1, 2, 10, QChar(u'0'));
+    const Taxpayer &payer = declaration.taxpayer;
+    return form + ' ' + QString::number(declaration.year()) + month + ' '
+        + (payer.shortName.isEmpty() ? payer.displayName() : payer.shortName);
+}
 
-void PrintDeclaration(Printout &printout, const Declaration &declaration, int document)
+void writePages(Printout &printout, const Declaration &declaration, int document)
 {
     for (const auto &set : sets)
         if (set.code == printout.kind)
@@ -79,6 +88,23 @@ void PrintDeclaration(Printout &printout, const Declaration &declaration, int do
         for (FormPageWriter *page : known.pages(print))
             page(printout, std::max(document, 1), print);
         return;
+    }
+}
+
+} // namespace
+
+void PrintDeclaration(Printout &printout, const Declaration &declaration, int document)
+{
+    const size_t before = printout.documents().size();
+    writePages(printout, declaration, document);
+    if (!declaration.WithData())
+        return;
+    const QString code = printout.name().section(u' ', 0, 0); // "VAT-7 deklaracja …"
+    const QString form = code == code.toUpper() ? code : printout.name();
+    for (size_t added = before; added < printout.documents().size(); ++added) {
+        PrintoutDocument &written = printout.document(printout.documents()[added].number);
+        written.name = nameOf(form, declaration);
+        written.mailAddress = declaration.taxpayer.mail;
     }
 }
 

@@ -85,6 +85,10 @@ void TBrowseF::makeActions()
     UstawWydruk = action("printer", "Drukarka", "Ustawienia drukarki", &TBrowseF::wydrClick);
     UstawPodglad = action("configure", "Właściwości", "Właściwości", &TBrowseF::podgClick, {Qt::Key_F4});
     SaveBtn = action("document-save-as", "Zapisz na dysku", "Zapisz wydruk jako ...", &TBrowseF::SaveBtnClick);
+    SendBtn = action("mail-send", "Wyślij jako e-mail", "Wyślij jako e-mail", &TBrowseF::SendBtnClick);
+    SendAllBtn = action("mail-message-new-list", {}, {}, &TBrowseF::SendAllBtnClick);
+    miSaveAll = action("document-save-all", "Zapisz na dysku wszystkie dokumenty",
+                       "Zapisz na dysku wszystkie dokumenty", &TBrowseF::miSaveAllClick);
     NotatnikBtn = action("document-edit", "Edytuj", "Edytuj", &TBrowseF::EdytujClick);
     WordBtn = action("document-export", "Eksportuj do edytora tekstu", "Eksportuj do edytora tekstu",
                      &TBrowseF::WordBtnClick);
@@ -98,7 +102,8 @@ void TBrowseF::makeActions()
     PopupMenu = new QMenu(this);
     PopupMenu->addActions({Drukuj, DrukujAll});
     PopupMenu->addSeparator();
-    PopupMenu->addActions({btnPDF, WordBtn, NotatnikBtn, SaveBtn, UstawPodglad, UstawWydruk, RefreshBtn, Minus, Plus});
+    PopupMenu->addActions({btnPDF, WordBtn, NotatnikBtn, SendAllBtn, SendBtn, miSaveAll, SaveBtn, UstawPodglad,
+                           UstawWydruk, RefreshBtn, Minus, Plus});
 
     const auto key = [this](QKeySequence keys, auto run) {
         auto *made = new QAction(this);
@@ -127,8 +132,8 @@ void TBrowseF::makeToolBar()
     bar->addWidget(NameComboBox = new QComboBox);
     NameComboBox->setToolTip("Wybór dokumentu");
     NameComboBox->setMinimumWidth(fontMetrics().averageCharWidth() * 30);
-    bar->addActions(
-        {PrevBtn, NextBtn, Plus, Minus, RefreshBtn, UstawWydruk, UstawPodglad, SaveBtn, NotatnikBtn, WordBtn, btnPDF});
+    bar->addActions({PrevBtn, NextBtn, Plus, Minus, RefreshBtn, UstawWydruk, UstawPodglad, SaveBtn, SendBtn, SendAllBtn,
+                     NotatnikBtn, WordBtn, btnPDF});
     bar->addSeparator();
     for (QAction *withText : {Drukuj, DrukujAll}) {
         bar->addAction(withText);
@@ -178,6 +183,7 @@ void TBrowseF::take(Printout printout)
     NameComboBox->setEnabled(list);
     m_name->setText(m_printout->name());
     Minus->setEnabled(m_printout->settings.fontSize > smallestFont);
+    offerMail();
     goTo(0, 0);
 }
 
@@ -206,7 +212,7 @@ void TBrowseF::goTo(int document, int page)
 void TBrowseF::showPage()
 {
     const PrintoutPage *shown = page();
-    for (QAction *needsPage : {Plus, RefreshBtn, SaveBtn, NotatnikBtn, WordBtn, btnPDF, Drukuj})
+    for (QAction *needsPage : {Plus, RefreshBtn, SaveBtn, NotatnikBtn, SendBtn, WordBtn, btnPDF, Drukuj})
         needsPage->setEnabled(shown);
     DrukujAll->setEnabled(shown && m_printout->hasPageList());
     if (!shown)

@@ -14,8 +14,6 @@ class QToolBar;
 
 /// "Przegląd wydruku": the one window in which printouts are looked at, printed, saved and edited. It shows the sheets
 /// as they will come out of the printer. Closing it ends the printout and removes its pages.
-///
-/// Buttons for mail and for signed files belong behind `SaveBtn`.
 class TBrowseF : public QMainWindow, public PrintoutViewer {
     Q_OBJECT
 
@@ -36,6 +34,9 @@ public:
     void wydrClick(); ///< printer and paper
     void podgClick(); ///< page setup
     void SaveBtnClick();
+    void SendBtnClick(); ///< the printout shown, to addresses that the user names
+    void SendAllBtnClick(); ///< a series, each document to whom it is written for
+    void miSaveAllClick();
     void EdytujClick();
     void WordBtnClick();
     void btnPDFClick();
@@ -72,6 +73,8 @@ private:
     void printPages(int document);
     bool runPdf(const PrintChoice &choice, const QString &file, PdfProtection protection);
     QString proposedPdf() const;
+    void offerMail(); ///< what the printout shown can do
+    QString usualRecipient() const;
     void readPlacement();
     void writePlacement();
     const PrintoutPage *page() const; ///< null when there is none
@@ -91,6 +94,6 @@ private:
     QLabel *m_position;
     QLabel *m_zoom;
     QMenu *PopupMenu;
-    QAction *PrevBtn, *NextBtn, *Plus, *Minus, *RefreshBtn, *UstawWydruk, *UstawPodglad, *SaveBtn, *NotatnikBtn,
-        *WordBtn, *btnPDF, *Drukuj, *DrukujAll;
+    QAction *PrevBtn, *NextBtn, *Plus, *Minus, *RefreshBtn, *UstawWydruk, *UstawPodglad, *SaveBtn, *SendBtn,
+        *SendAllBtn, *miSaveAll, *NotatnikBtn, *WordBtn, *btnPDF, *Drukuj, *DrukujAll;
 };

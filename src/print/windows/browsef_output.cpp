@@ -1,5 +1,6 @@
 #include "base/errors.h"
 #include "base/files.h"
+#include "base/folders.h"
 #include "core/messages.h"
 #include "core/progress.h"
 #include "core/settings.h"
@@ -99,7 +100,9 @@ void TBrowseF::WordBtnClick()
 
 QString TBrowseF::proposedPdf() const
 {
-    return savingFolder() + u'/' + m_printout->name().replace(u'/', u'_').replace(u' ', u'_') + ".pdf";
+    const QString &own = m_printout->documents()[size_t(m_document)].name;
+    const QString name = own.isEmpty() ? m_printout->documentName(-1) : own;
+    return savingFolder() + u'/' + safeFileName(QString(name).replace(u'/', u'_')).replace(u' ', u'_') + ".pdf";
 }
 
 void TBrowseF::btnPDFClick()

@@ -29,6 +29,7 @@ struct Subjects {
     const char *name; ///< column of the page list
     const char *mails[2];
     QString range, current, skipped, noMail, progress;
+    QString recipients; ///< whom the notes are mailed to
     QString whose; ///< begins a reason in the summary
     int listed; ///< so many reasons are told
     QString more;
@@ -45,6 +46,7 @@ Subjects owners()
             .skipped = "Liczba właścicieli, dla których nie przygotowano informacji: ",
             .noMail = "Właściciel nie ma wpisanego adresu e-mail",
             .progress = "Drukowanie informacji",
+            .recipients = "właścicieli",
             .whose = "",
             .listed = 20,
             .more = "Liczba pominiętych właścicieli przekracza 20."};
@@ -61,6 +63,7 @@ Subjects firms()
             .skipped = "Liczba firm, dla których nie przygotowano informacji: ",
             .noMail = "Firma nie ma wpisanego adresu e-mail dla informacji o podatkach",
             .progress = "Drukowanie informacji o podatkach",
+            .recipients = "firm",
             .whose = "Firma \"%1\" - ",
             .listed = 14,
             .more = "Liczba błędów przekracza 15."};
@@ -253,6 +256,7 @@ void prepare(const Subjects &subjects, QWidget *window)
     Outcome outcome;
     Printout printout(PrintKind::TaxInformation);
     printout.frame.header = false;
+    printout.recipients = subjects.recipients;
     try {
         std::optional<Progress> progress;
         if (!onlyOne)
