@@ -13,9 +13,15 @@ static bool passesDeadline(QDate deadline, QDate paid, PeriodDays period)
     return isNowOverdue || isNowPaidLate;
 }
 
+QDate graceEnd(QDate due)
+{
+    const QDate end = due.addDays(leastDaysOfGrace);
+    return end < QDate(2019, 1, 1) ? due.addDays(150) : end;
+}
+
 bool callsForCorrection(const Instalment &i, PeriodDays period, int side)
 {
-    return i.side == side && i.due.isValid() && passesDeadline(i.due.addDays(daysOfGrace), i.paid, period);
+    return i.side == side && i.due.isValid() && passesDeadline(graceEnd(i.due), i.paid, period);
 }
 
 QDate costDeadline(QDate issued, QDate due, QDate entered)
@@ -47,7 +53,7 @@ static Debt debtOf(const DebtDocument &document, QDate periodEnd)
     for (const Instalment &i : document.instalments) {
         const Currency amount = i.side == 1 ? i.toPay : -i.toPay;
         const bool unpaid = !i.paid.isValid() || i.paid > periodEnd;
-        const bool overdue = i.due.isValid() && i.due.addDays(daysOfGrace) <= periodEnd;
+        const bool overdue = i.due.isValid() && graceEnd(i.due) <= periodEnd;
         debt.whole += amount;
         if (unpaid && overdue)
             debt.overdue += amount;

@@ -2,11 +2,14 @@
 
 #include "ledger/vatrows.h"
 
-// Since 2013 the VAT on a purchase is given back when the purchase stays unpaid for 150 days after it was due, and
+// Since 2013 the VAT on a purchase is given back when the purchase stays unpaid for some months after it was due, and
 // deducted again when it is paid after all. Nothing here writes: reckon a whole period, ask the user, then replace the
 // period's correction rows in one transaction, so that a refusal leaves the registers as they were.
 
-inline constexpr int daysOfGrace = 150; ///< after which an unpaid purchase is corrected
+inline constexpr int leastDaysOfGrace = 90;
+/// The day on which a purchase that is still unpaid is corrected: 90 days after it was due, and 150 where those 90
+/// ended before 2019.
+QDate graceEnd(QDate due);
 
 struct Instalment {
     Currency toPay;

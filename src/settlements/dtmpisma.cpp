@@ -42,6 +42,14 @@ TdtmPisma::TdtmPisma() : DataModule("dtmPisma")
     tblPisma.OwnDetails(tblPismaPoz, "@IPismo");
     tblPisma["@Nr"].onChange +=
         [this](Field &nr) { tblPisma["Numer"] = documentNumber(tblPisma["@Uklad"].asString(), nr.asInteger()); };
+    tblPisma["Zaplacono"].onChange += [this](const Field &paid) {
+        if (!paid.isNull() && tblPisma["Data zaplaty"].isNull())
+            tblPisma["Data zaplaty"] = WorkingDate();
+    };
+    tblPisma.on.beforePost += [this] {
+        if (!tblPisma["Zaplacono"].isNull() && LetterKind(tblPisma["Rodzaj"].asInteger()) != InterestNote)
+            throw Error("Zapłatę odsetek wpisuje się przy nocie odsetkowej.");
+    };
     tblPisma.inside.afterWrite += [this] { notePaid(); };
     tblPismaPoz.inside.beforeDelete += [this] { forgetLine(); };
     tblPismaPoz.on.beforeInsert += tblPismaPoz.on.beforeEdit += [] { throw AbortError(); }; // they stand on paper

@@ -71,7 +71,7 @@ Purchases::Purchases(std::span<const DeclarationPeriod> open) : m_open(open)
                 FROM firm."PLATNOSC" AS p JOIN firm."KSIEGA" AS k ON k."@I"=p."@IDoc"
                 WHERE k."Rodzaj"=5 AND coalesce(k."Sposob rozlicz. vat",0)<>2 AND p."Rodzaj"=1 AND p."Termin"<=?1
                   AND (coalesce(p."Paid",0)=0 OR p."Data">p."Termin"))",
-             {open.back().to().addDays(-daysOfGrace)}))
+             {open.back().to().addDays(-leastDaysOfGrace)}))
         m_late[row[0].toInt()].push_back({amount(row[1]), row[2].toDate(), row[3].toDate()});
     for (const QVariantList &row : database().select(R"(SELECT "@I" FROM firm."KSIEGA" WHERE "KorektaVat"<>0)"))
         m_typed.insert(row[0].toInt());

@@ -31,6 +31,15 @@ TEST(BadDebts, AreDueAfter150Days)
     EXPECT_FALSE(is({100, QDate(2012, 6, 1)}, {QDate(2012, 10, 1), QDate(2012, 12, 31)}));
 }
 
+TEST(BadDebts, AreDueAfter90DaysSince2019)
+{
+    EXPECT_EQ(graceEnd({2018, 10, 2}), QDate(2019, 3, 1)) << "the 90 days ended in 2018";
+    EXPECT_EQ(graceEnd({2018, 10, 3}), QDate(2019, 1, 1));
+    const DebtDocument purchase{{{1230, {2019, 3, 1}}}, {row(1000, 230)}, {}};
+    EXPECT_EQ(badDebtRows(std::array{purchase}, {2019, 5, 31}).at(0).amounts.vat, -230) << "90 days end on 30 May";
+    EXPECT_THAT(badDebtRows(std::array{purchase}, {2019, 5, 29}), testing::IsEmpty());
+}
+
 TEST(BadDebts, AreGivenBackAndDeductedAgainWhenPaid)
 {
     DebtDocument purchase{{{615, due}, {615, due.addDays(60)}}, {row(1000, 230)}, {}};

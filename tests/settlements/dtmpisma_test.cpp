@@ -61,6 +61,12 @@ TEST_F(LettersTest, AreNumberedByTheirKindAndMarkTheirDocuments)
               "1 1/14/Wz 2014-03-01 2014-03-08 1230 19.28");
     EXPECT_EQ(marks(), "FV 1 2014-02-08 2014-03-01 - -\nFV 2 - - - -");
 
+    letters.tblPisma.last();
+    letters.tblPisma.edit();
+    letters.tblPisma["Zaplacono"] = 5;
+    EXPECT_THROW(letters.tblPisma.post(), Error) << "only notes ask for interest alone";
+    letters.tblPisma.cancel();
+
     letters.tblPisma.BeforeDeleteConfirmation = false;
     ASSERT_TRUE(letters.tblPisma.Locate("Numer", {"2/14/Pp"}));
     letters.tblPisma.remove(); // it was never sent: the one before it is the last again

@@ -61,8 +61,9 @@ TfrmKontrah::TfrmKontrah(QWidget *parent) : TLPRForm(parent), m_kdm(dataModule<T
 /// stands: one that shows another contractor is opened anew.
 void TfrmKontrah::addSettlementButtons()
 {
-    for (const auto &[command, icon, hint] : {std::tuple{"actRozrachunki", "view-financial-transfer", "Rozrachunki"},
-                                              {"actWindykacjaKontrah", "view-task-child-add", "Windykacja"}})
+    for (const auto &[command, icon, hint] :
+         {std::tuple{"actRozrachunki", "view-financial-transfer-reconcile", "Rozrachunki"},
+          {"actWindykacjaKontrah", "view-task-child-add", "Windykacja"}})
         m_settlements.append({command, AddButton({.icon = icon, .hint = hint, .click = [command = QString(command)] {
                                                       WindowRegistry &windows = WindowRegistry::instance();
                                                       QWidget *shown = windows.window(command);
@@ -193,6 +194,12 @@ void TfrmKontrah::GridPopupMenuPopup()
 {
     TLPRForm::GridPopupMenuPopup();
     addMultiCashExport(*this, TExportTxtF::Contractors);
+    GridPopupMenu->addSeparator();
+    for (const auto &[command, button] : m_settlements)
+        if (button->isVisible())
+            addEntry(*GridPopupMenu, '&' + button->toolTip(), [button = button] {
+                button->trigger();
+            })->setEnabled(button->isEnabled());
 }
 
 void TfrmKontrah::PrintMenuPopup()

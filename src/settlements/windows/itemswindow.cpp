@@ -112,6 +112,18 @@ void ItemsWindow::FormShow()
     RunQuery();
 }
 
+static qint64 stateOfPayments()
+{
+    return database().changeOf(database().firmFolder(), "PLATNOSC");
+}
+
+void ItemsWindow::FormActivate()
+{
+    T_frmQueryForm::FormActivate();
+    if (Query.active() && stateOfPayments() != m_payments)
+        RunQuery();
+}
+
 void ItemsWindow::DefaultParameters()
 {
     T_frmQueryForm::DefaultParameters();
@@ -165,6 +177,7 @@ void ItemsWindow::RunQuery()
     m_rates.assign(rules.rates.begin(), rules.rates.end());
     m_freeDays = rules.freeDays;
     SelectionAtLastRun = tblU["Selekcja"].asInteger();
+    m_payments = stateOfPayments();
 
     const QString contractors = database().schema(database().folderOf("KONTRAH")) + R"(."KONTRAH")";
     Query.close();

@@ -24,6 +24,7 @@ protected:
     virtual ColumnValues parameters() const; ///< what it names as `:Name`
     void RunQuery() override;
     void FormShow() override;
+    void FormActivate() override; ///< shows what was paid meanwhile
     void DefaultParameters() override;
     void AfterFilterChange() override;
     void AfterHighlightRemove() override { showSums(); }
@@ -51,6 +52,7 @@ private:
         Currency received, paid;
     };
     QList<CurrencySums> m_currencySums;
+    qint64 m_payments = 0; ///< which state of them the rows are from
     PeriodBox *m_dueBox;
     std::vector<InterestRate> m_rates;
     FreeDays m_freeDays = FreeDays::None;

@@ -19,7 +19,7 @@ TfrmPisma::TfrmPisma(QWidget *parent) : TLPRForm(parent)
     DefaultIndexName = "Data";
     DefaultSearchField = "Numer";
     ListWidth = 900;
-    LGrid->setColumns({{"Data", 80},
+    LGrid->setColumns({{"Data", 80, "Data"},
                        {"Rodzaj", 170},
                        {"Numer", 90},
                        {"Kontrahent", 180},
@@ -32,9 +32,13 @@ TfrmPisma::TfrmPisma(QWidget *parent) : TLPRForm(parent)
         AddEntry(QString(field) + ':', shownField(Source, field));
     AddFields({{"&Zapłacono odsetek:", "Zaplacono"}, {"&Data zapłaty:", "Data zaplaty"}});
     letters.tblPismaPoz.EnsureOpen();
-    auto *lines =
-        new DetailsBox("Pozycje pisma", letters.tblPismaPoz,
-                       {{"Numer", 130}, {"Data", 80}, {"Termin", 80}, {"Kwota", 90}, {"Dni", 50}, {"Odsetki", 80}});
+    auto *lines = new DetailsBox("Pozycje pisma", letters.tblPismaPoz,
+                                 {{"Numer", 130},
+                                  {"Data", 80, "Data wyst."},
+                                  {"Termin", 80},
+                                  {"Kwota", 90},
+                                  {"Dni", 40, "Dni"},
+                                  {"Odsetki", 70}});
     lines->grid->editable = false;
     lines->navigator->hide();
     AddEntry({}, lines);

@@ -67,7 +67,7 @@ void registerSettlementWindows(WindowRegistry &windows)
                      }});
     windows.add({.name = "actRozrachunki",
                  .caption = "Rozrachunki",
-                 .icon = "view-financial-transfer",
+                 .icon = "view-financial-transfer-reconcile",
                  .place = 222,
                  .right = "KO_ROZRACH",
                  .visible = [] { return false; },

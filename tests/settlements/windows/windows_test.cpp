@@ -179,6 +179,20 @@ TEST_F(SettlementWindows, DebtCollectionWritesToAllHighlighted)
     letters.close();
 }
 
+TEST_F(SettlementWindows, WhatWasPaidMeanwhileIsGone)
+{
+    TfrmWindykacja window;
+    showAndActivate(window);
+    EXPECT_EQ(window.Query.recordCount(), 1);
+    TfrmPisma other;
+    showAndActivate(other);
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=1230,"PaidWaluta"=1230,"Data"='2014-03-14' WHERE "@IDoc"=1)");
+    showAndActivate(window);
+    EXPECT_TRUE(window.Query.isEmpty());
+    other.close();
+    window.close();
+}
+
 TEST_F(SettlementWindows, DebtorsAreChosenByNameAndGroup)
 {
     storeUncounted(R"(INSERT INTO firm."GRKONTR"("@I","Nazwa") VALUES(1,'STALI'))");
