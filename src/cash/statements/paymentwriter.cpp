@@ -10,9 +10,25 @@ std::vector<CashPayment> paymentsOfInvoice(int document, int side, Currency amou
     Payments open = dataModule<TdtmPlatnosc>().PaymentsOf({.id = document});
     std::erase_if(open, [&](const Payment &row) {
         const int currency = isForeignCurrency(row.currency) ? row.currency : 0;
-        return !row.isOpen() || row.side != side || currency != terms.currency;
+        return row.isBooked() || row.side != side || currency != terms.currency;
     });
-    std::ranges::stable_sort(open, {}, [&](const Payment &row) { return std::pair(row.due != terms.due, row.due); });
+    const int meant = terms.key == 0 ? 0
+                                     : database()
+                                           .value(R"(SELECT min("@I") FROM firm."PLATNOSC"
+                                                     WHERE "@IDoc"=?1 AND "@ImportI"=?2)",
+                                                  {document, terms.key})
+                                           .toInt();
+    std::ranges::stable_sort(
+        open, {}, [&](const Payment &row) { return std::tuple(row.id != meant, row.due != terms.due, row.due); });
+
+    // It may have come with the invoice already, or was entered by hand: then it only gets its cash item.
+    const bool allPaid = std::ranges::all_of(open, &Payment::isPaid);
+    const auto known = std::ranges::find_if(
+        open, [&](const Payment &row) { return row.paid.amount.foreign == amount && (row.id == meant || allPaid); });
+    if (known != open.end())
+        return {{.payment = int(known->id)}};
+    std::erase_if(open, &Payment::isPaid);
+
     std::vector<CashPayment> payments;
     for (size_t i = 0; i < open.size() && !amount.isZero(); ++i) {
         const bool isLast = i + 1 == open.size(); // it takes the surplus

@@ -16,8 +16,9 @@ struct InvoiceTerms {
     int currency = 0; ///< 0 for the zł
     QDate due = {}; ///< this instalment first; then the earliest one
     QString text = {}; ///< of money that the invoice doesn't ask for
+    int key = 0; ///< of the payment, in the program that both come from
 };
-/// How an amount pays the open instalments of a ledger entry.
+/// How an amount pays the open instalments of a ledger entry, or which payment of it is meant.
 std::vector<CashPayment> paymentsOfInvoice(int document, int side, Currency amount, const InvoiceTerms &terms);
 
 /// Books many items at once, but those apart that pay one document: what the first leaves open, the next one finds.

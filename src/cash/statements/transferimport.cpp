@@ -458,7 +458,8 @@ CashItemValues TransferImport::itemOf(const TransferItem &source, int report, co
         const size_t first = item.payments.size();
         if (const int entry = entryOf(settled); entry > 0)
             for (const CashPayment &part :
-                 paymentsOfInvoice(entry, side, amount, {currency, settled["Termin"].asDate(), text}))
+                 paymentsOfInvoice(entry, side, amount,
+                                   {currency, settled["Termin"].asDate(), text, settled["@ImportI"].asInteger()}))
                 item.payments.push_back(part);
         else
             item.payments.push_back({.amount = amount, .side = side, .text = text});

@@ -112,6 +112,20 @@ TEST(StatementReaders, KnowQuotesAndLettersOfAllKinds)
         EXPECT_EQ(texts(letters), "ĄąŚśŹź");
 }
 
+TEST(StatementReaders, KnowTheLongRecordsOfRaiffeisen)
+{
+    const QByteArray file =
+        R"("01","17501312","20130115"
+"02","1","110","20130115","123.45","","","","41175013120000900000000103","","","","","CZYNSZ|STYCZEN",""
+"99","1"
+)";
+    const BankStatement statement = statementFormat("Raiffeisen").read(file, {.file = "w0115"});
+    ASSERT_EQ(statement.entries.size(), 1);
+    EXPECT_EQ(statement.entries[0].amount, 123.45_zl) << "in zł, not in grosze";
+    EXPECT_EQ(statement.entries[0].texts, "CZYNSZ\r\nSTYCZEN");
+    EXPECT_EQ(statement.skipped(), 1);
+}
+
 TEST(StatementReaders, ShowAFileInItsLetters)
 {
     for (const auto &[system, file, text] : {std::tuple{"Multibank (MT940)", "mt940-a.sta", "HURTOWNIA \"ŻÓŁW\""},
