@@ -165,9 +165,7 @@ QWidget *TParamSysF::mailBox()
     };
     connect(relayHost, &QLineEdit::textChanged, relay, apply);
     follow(relay, [=](bool) { apply(); });
-    QWidget *both = rows({box, installation});
-    both->layout()->setContentsMargins({});
-    return both;
+    return beside({box, installation})->parentWidget();
 }
 
 QWidget *TParamSysF::internetPage()

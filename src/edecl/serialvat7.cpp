@@ -139,6 +139,11 @@ SerialReport eachFiling(const OfficeFirms &firms, TRokMiesiac month, EdekStatus 
     return report;
 }
 
+QString inName(TRokMiesiac month)
+{
+    return month.FirstDayDate().toString("yyyy-MM");
+}
+
 } // namespace
 
 std::optional<Declaration> closedVat7(const OfficeFirm &firm, TRokMiesiac month)
@@ -239,6 +244,8 @@ SerialReport PrintVat7Receipts(const OfficeFirms &firms, TRokMiesiac month)
         eachFiling(firms, month, EdekStatus::Confirmed, "Drukowanie potwierdzeń UPO", "Drukowanie",
                    [&](const OfficeFirm &firm, Filing &filing, SerialReport &done) {
                        PrintUpoHtml(printout, firm.name, filing.stored().receipt);
+                       printout.document(int(printout.documents().size())).name =
+                           "UPO VAT-7 " + inName(month) + ' ' + firm.name;
                        ++done.done;
                    });
     if (report.done > 0)
@@ -269,8 +276,10 @@ Vat7Prints PrintClosedVat7(const OfficeFirms &firms, TRokMiesiac month)
                 return true;
             }
             const int kind = declaration->row["@VAT7K"].asBoolean() ? PrintKind::Vat7K : PrintKind::Vat7;
-            if (!printout)
+            if (!printout) {
                 printout.emplace(kind);
+                printout->fileName = "VAT-7 " + inName(month);
+            }
             printout->kind = kind;
             printout->frame.header = false;
             PrintDeclaration(*printout, *declaration, prints.printed + 1);

@@ -28,7 +28,7 @@ QComboBox *formatBox(bool withBody)
     box->setToolTip("Format w jakim zostanie załączony wydruk");
     const QStringList formats = fileFormats();
     for (int format = 0; format < formats.size(); ++format)
-        box->addItem(formats[format], format);
+        box->addItem(withBody && format == int(FileFormat::SignedPdf) ? "PDF (e-Podpis)" : formats[format], format);
     if (withBody)
         box->addItem("treść (bez załącznika)", asBody);
     box->setCurrentIndex(std::max(0, box->findData(IniReadInteger(u"SMTP", u"Format", 1, 0))));

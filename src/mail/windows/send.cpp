@@ -31,7 +31,7 @@ TfrmSend::TfrmSend(const ShownPrintout &shown, const QString &recipient)
     auto *rows = new QFormLayout(this);
     rows->addRow("&Adres DO", Email);
     rows->addRow("&DW", eCC);
-    rows->addRow("&Temat", Temat);
+    rows->addRow("Tema&t", Temat);
     rows->addRow("&Opis", Opis);
     rows->addRow("&Format", cmbFormat);
     rows->addRow(chkMailConfirm);

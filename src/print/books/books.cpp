@@ -98,12 +98,15 @@ void checkOneVatStatus(QDate from, QDate to)
     }
 }
 
-/// "2026-11", "2026-01 - 2026-03": whose books of which months a file holds.
+/// Whose books of which months a file holds: "… 2026-11 ABC", "… 2026 ABC".
 void nameAfter(Printout &printout, QDate from, QDate to)
 {
     const auto month = [](QDate day) { return day.toString("yyyy-MM"); };
-    printout.fileName = printout.name() + ' ' + month(from) + (month(from) == month(to) ? QString() : " - " + month(to))
-        + ' ' + session().firm().name;
+    const bool year = from.year() == to.year() && from.month() == 1 && to.month() == 12;
+    const QString period = year    ? QString::number(from.year())
+        : month(from) == month(to) ? month(from)
+                                   : month(from) + " - " + month(to);
+    printout.fileName = printout.name() + ' ' + period + ' ' + session().firm().name.trimmed();
 }
 
 void show(std::optional<Printout> printout)

@@ -72,7 +72,7 @@ private:
     void setSettings(const PageSettings &settings);
     void printPages(int document);
     bool runPdf(const PrintChoice &choice, const QString &file, PdfProtection protection);
-    QString proposedPdf() const;
+    QString proposedPdf(int document) const; ///< for all of them: -1
     void offerMail(); ///< what the printout shown can do
     QString usualRecipient() const;
     void readPlacement();

@@ -98,16 +98,16 @@ void TBrowseF::WordBtnClick()
         ErrorMsg("Uruchomienie edytora tekstu jest niemożliwe.");
 }
 
-QString TBrowseF::proposedPdf() const
+QString TBrowseF::proposedPdf(int document) const
 {
-    const QString &own = m_printout->documents()[size_t(m_document)].name;
+    const QString own = document < 0 ? QString() : m_printout->documents()[size_t(document)].name;
     const QString name = own.isEmpty() ? m_printout->documentName(-1) : own;
     return savingFolder() + u'/' + safeFileName(QString(name).replace(u'/', u'_')).replace(u' ', u'_') + ".pdf";
 }
 
 void TBrowseF::btnPDFClick()
 {
-    TAskPDFF ask(proposedPdf(), this);
+    TAskPDFF ask(proposedPdf(m_document), this);
     if (ask.exec() != QDialog::Accepted)
         return;
     PdfSigner sign;
@@ -157,7 +157,7 @@ void TBrowseF::printPages(int document)
 void TBrowseF::printTo(const PrinterSettings &printer, const PrintChoice &choice)
 {
     if (printer.name == pdfPrinter) {
-        const QString file = askPdfFile(proposedPdf(), this);
+        const QString file = askPdfFile(proposedPdf(choice.document), this);
         if (file.isEmpty())
             return;
         rememberFolder(file);

@@ -56,6 +56,7 @@ TEST_F(PrintedBooks, CarryTheYearToAnyMonth)
                            WHERE p."Kolumna"=6 AND k."Data wpisu" BETWEEN ? AND ?)";
     database().exec(R"(UPDATE firm."KSIEGA" SET "Paragon_fiskalny"=1 WHERE "@I"%3=0)"); // counts like any other
     const auto printout = makeBook(Book::Ledger, june, {});
+    EXPECT_EQ(printout->documentName(-1), "Księga przychodów i rozchodów 2024-06 FIRMA 1") << "what its file is called";
     const QString last = text(printout->documents().back().pages.front());
     EXPECT_TRUE(last.contains("Podsumowanie miesi"));
     EXPECT_TRUE(last.contains(sumOf(sales, june.from, june.to))) << "the month";

@@ -66,6 +66,10 @@ TEST_F(VatSource, NamesTheTaxpayer)
     EXPECT_EQ(filled.row["S_22"].asCurrency(), 1234.5_zl);
     EXPECT_EQ(filled.row["S_razem"].asCurrency(), 1234.5_zl) << "no column keeps the total";
     EXPECT_TRUE(filled.options.correction);
+    Printout printout(220);
+    PrintDeclaration(printout, filled);
+    EXPECT_EQ(printout.documentName(0), "VAT-7K 2014-06 ŻABA") << "what its file is called";
+    EXPECT_EQ(user.take(), "W Nieokreślony PESEL właściciela.");
 
     database().exec(R"(UPDATE bin."FIRM" SET "@USFullName"=1)");
     EXPECT_EQ(print().taxpayer.taxOffice, "Urząd Skarbowy Warszawa-Wola");
