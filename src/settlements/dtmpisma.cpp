@@ -187,13 +187,15 @@ void TdtmPisma::forgetLine() const
                     {tblPismaPoz["@IPlatnosc"].value(), letter});
     if (!*facts.entryColumn || document == 0)
         return;
-    const QVariant before = database().value(R"(SELECT max("o"."Data") FROM firm."PISMA" AS "o"
-                                                JOIN firm."PISMAPOZ" AS "r" ON "r"."@IPismo"="o"."@I"
-                                                WHERE "r"."@IDok"=?1 AND "o"."Rodzaj"=?2 AND "o"."@I"<>?3)",
-                                             {document, kind, letter});
-    UpdateRow("KSIEGA", document, {{facts.entryColumn, before}});
+    const auto before = database().select(
+        R"(SELECT "o"."Data",CASE WHEN "o"."Zaplacono">="o"."Odsetki" THEN "o"."Data zaplaty" END
+           FROM firm."PISMA" AS "o" JOIN firm."PISMAPOZ" AS "r" ON "r"."@IPismo"="o"."@I"
+           WHERE "r"."@IDok"=?1 AND "o"."Rodzaj"=?2 AND "o"."@I"<>?3 ORDER BY "o"."Data" DESC,"o"."@I" DESC LIMIT 1)",
+        {document, kind, letter});
+    const auto shown = [&](int column) { return before.isEmpty() ? QVariant() : before[0][column]; };
+    UpdateRow("KSIEGA", document, {{facts.entryColumn, shown(0)}});
     if (facts.kind == InterestNote)
-        UpdateRow("KSIEGA", document, {{"Data zapł.noty ods.", QVariant()}});
+        UpdateRow("KSIEGA", document, {{"Data zapł.noty ods.", shown(1)}});
 }
 
 void TdtmPisma::showMarks() const

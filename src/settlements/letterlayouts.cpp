@@ -116,9 +116,10 @@ protected:
         QString titles, cells, sums;
         int unsummed = 0;
         for (const Column &column : text.columns) {
-            const bool number = *column.sum || QString(column.cell).contains("Kwota");
+            const QString cell = column.cell;
+            const bool number = *column.sum || cell.contains("Kwota") || cell.contains("Dni");
             titles += "<TD>" + QString(column.title) + "</TD>";
-            cells += (number ? R"(<TD align="right">)" : "<TD>") + QString(column.cell) + "</TD>";
+            cells += (number ? R"(<TD align="right">)" : "<TD>") + cell + "</TD>";
             if (*column.sum || !sums.isEmpty())
                 sums += R"(<TD align="right">)" + QString(column.sum) + "</TD>";
             else

@@ -28,7 +28,7 @@ struct Office {
 };
 
 /// Until the window shows its rows and their sums.
-template <class Window> void open(benchmark::State &state, Window &window, double longest = 200)
+template <class Window> void open(benchmark::State &state, Window &window)
 {
     window.show(); // the program has its icons and fonts by then
     window.close();
@@ -44,7 +44,7 @@ template <class Window> void open(benchmark::State &state, Window &window, doubl
         window.close();
         state.ResumeTiming();
     }
-    Limits::atMost(state, "ms", best, longest);
+    Limits::atMost(state, "ms", best, 200);
 }
 
 void OpenDebts(benchmark::State &state)

@@ -106,7 +106,9 @@ QWidget *TfrmKontrah::makeMainPage()
     letsEnterPass(*country);
     addLine(*rows, "NIP i kra&j:", {new QzDBEdit(Source, "Nip"), country});
     rows->addRow("&Nazwa i adres:", data);
-    rows->addRow("Adres do korespond&encji:", lines(Source, "Dane do korespondencji", 3));
+    auto *postal = lines(Source, "Dane do korespondencji", 3);
+    postal->setToolTip("Nazwa i adres na kopertach i etykietach, gdy są inne niż powyżej\n" + postal->toolTip());
+    rows->addRow("Dane do korespond&encji:", postal);
     rows->addRow("&Województwo:", new QzDBComboBox(Source, "Wojewodztwo"));
     rows->addRow("&Grupa:", group);
     addLine(*rows, "Rodzaj:",
