@@ -200,8 +200,12 @@ void TKsDM::bindPositions()
         if (Kind() == InternalKind::BadDebts && !DM().IsFullAccounting())
             throw Error("Na dowodzie wewnętrznym \"Złe długi - korekta kosztów\" nie można dodawać nowych pozycji.");
     };
+    tblDWPoz.on.beforeInsert += tblDWPoz.on.beforeEdit += tblDWPoz.on.beforeDelete += [this] { checkMayChange(); };
+    tblDWPoz.on.beforeDelete += [this] { // afterwards the document's change can't be given up
+        if (tblDWPoz.BeforeDeleteConfirmation)
+            GoOnOnlyIfConfirmed("Na pewno usunąć?");
+    };
     tblDWPoz.on.beforeInsert += tblDWPoz.on.beforeEdit += tblDWPoz.on.beforeDelete += [this] {
-        checkMayChange();
         if (!tblDowWew.isEditing())
             EditWithRetry(tblDowWew);
     };

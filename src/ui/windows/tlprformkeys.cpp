@@ -160,6 +160,9 @@ void TLPRForm::EnterDetailGrid(DataGrid &grid)
     if (Dataset *rows = grid.dataset(); rows && rows->state() == DatasetState::Browse)
         rows->refresh();
     grid.setCurrentField(grid.columns().value(0).field);
+    for (const int step : {1, -1}) // from a row's number, which can't be typed, to the first cell that can
+        if (const QString typed = grid.editable ? grid.editableField(step) : QString(); !typed.isEmpty())
+            grid.setCurrentField(typed);
 }
 
 /// What the user calls the place of a grid: the page behind a tab, else the box around it.

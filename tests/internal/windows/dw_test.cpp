@@ -108,6 +108,30 @@ TEST_F(DocumentsWindowTest, ADateOutsideThePeriodIsReplacedAtOnce)
     window.Table->cancel();
 }
 
+/// From a row's number, which is never typed, Enter would lead nowhere.
+TEST_F(DocumentsWindowTest, AStoredPositionIsChangedAndDeletedByKeyboard)
+{
+    StoreInternalDocument({.date = {2014, 3, 5}, .content = "Rozliczenie", .positions = {{13, 30}, {13, 4}}});
+    TfrmDW window;
+    showAndActivate(window);
+    press(Qt::Key_F6);
+    for (int controls = 0; controls < 20 && !qobject_cast<DataGrid *>(focused()); ++controls)
+        press(Qt::Key_Tab);
+    press(Qt::Key_Return);
+    fill({"paliwo", "35"});
+    press(Qt::Key_PageDown, Qt::AltModifier);
+    EXPECT_EQ(lastDocument(), "1/2014 2014-03-05 0 -39 13 - pozost.wydatki / 13 35 paliwo / 13 4");
+
+    press(Qt::Key_F6);
+    window.Pozycja->findChild<DataGrid *>()->setFocus();
+    for (const Answer answer : {Answer::No, Answer::Yes}) {
+        user.answer(answer);
+        press(Qt::Key_Delete);
+    }
+    press(Qt::Key_PageDown, Qt::AltModifier);
+    EXPECT_EQ(lastDocument(), "1/2014 2014-03-05 0 -4 13 - pozost.wydatki / 13 4");
+}
+
 TEST_F(DocumentsWindowTest, AllThatWaitAreBookedTogether)
 {
     for (const int day : {3, 5, 7})

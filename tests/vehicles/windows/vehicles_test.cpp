@@ -203,6 +203,7 @@ TEST_F(VehicleWindows, TheCostOfAMonthIsBookedFromItsRow)
 {
     const Qt::KeyboardModifiers both = Qt::ControlModifier | Qt::ShiftModifier;
     typeVehicle();
+    press(Qt::Key_K, both); // still empty
     for (const auto &[table, field] : {std::pair{&records.tblPrzej, "Dlugosc"}, {&records.tblFaktSam, "Kwota"}}) {
         table->append();
         (*table)["Data"] = day("3.3.2014");
@@ -213,7 +214,6 @@ TEST_F(VehicleWindows, TheCostOfAMonthIsBookedFromItsRow)
     user.take();
     if (!WindowRegistry::instance().find("actDW"))
         registerInternalDocumentWindows(WindowRegistry::instance());
-    press(Qt::Key_K, both);
     TLForm *costs = shown("frmKosztyPrzeb");
     ASSERT_TRUE(costs);
     const QAction *document = button(*costs, "Utwórz dowód wewnętrzny");
