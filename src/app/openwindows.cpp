@@ -7,6 +7,7 @@
 #include "ui/windows/registry.h"
 #include "ui/windows/tlform.h"
 #include <QApplication>
+#include <QPointer>
 
 static const QString openSection = "ActiveForms"; // command = 1, and HasFocus = name of the window used last
 static const QString rowSection = "ActiveFormsIde"; // command = "@I" of its row
@@ -92,7 +93,12 @@ void ReopenRememberedWindows()
 
 void DeleteWindows()
 {
-    for (GridWindow *window : gridWindows()) {
+    QList<QPointer<GridWindow>> windows; // some take others with them
+    for (GridWindow *window : gridWindows())
+        windows << window;
+    for (GridWindow *window : windows) {
+        if (!window)
+            continue;
         window->deleteLater();
         QCoreApplication::sendPostedEvents(window, QEvent::DeferredDelete);
     }

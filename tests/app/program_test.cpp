@@ -118,6 +118,24 @@ TEST_F(Program, KeepsWhatIsTypedWhenItCloses)
     EXPECT_EQ(database().value(R"(SELECT count(*) FROM bin."URZSKARB" WHERE "Nazwa"='US KRAKÓW')").toInt(), 1);
 }
 
+/// The windows of a vehicle's records belong to that of the vehicles.
+TEST_F(Program, EndsWithWindowsThatBelongToOthers)
+{
+    start();
+    TLForm &vehicles = open("actSamochody");
+    vehicles.Table->append();
+    (*vehicles.Table)["Nr rej"] = "WX 12345";
+    (*vehicles.Table)["Marka"] = "Skoda";
+    vehicles.Table->post();
+    const auto shown = [] { return std::ranges::count_if(QApplication::topLevelWidgets(), &QWidget::isVisible); };
+    const auto before = shown();
+    for (QAction *action : vehicles.findChildren<QAction *>())
+        if (action->toolTip().startsWith("Ewidencja przejazdów"))
+            action->trigger();
+    EXPECT_EQ(shown(), before + 1);
+    EXPECT_TRUE(window->close());
+}
+
 TEST_F(Program, ChangesTheFirmWithItsWindows)
 {
     start();

@@ -3,12 +3,15 @@
 #include "ui/controls/guarded.h"
 #include <QAction>
 #include <QMenu>
+#include <QPointer>
 
 struct MasterForm::Records {
+    ~Records() { delete window; }
+
     RecordsOffer offer;
     MakeWindow make;
     QAction *button = nullptr;
-    std::unique_ptr<TLForm> window{};
+    QPointer<TLForm> window{}; ///< its own, but the program may delete all windows in any order
     RecordLink *link = nullptr;
 
     bool isOpen() const { return window && window->isVisible(); }
@@ -23,7 +26,7 @@ MasterForm::~MasterForm() = default;
 
 void MasterForm::addRecords(const RecordsOffer &offer, MakeWindow make)
 {
-    Records &records = *m_records.emplace_back(std::make_unique<Records>(Records{offer, make}));
+    Records &records = *m_records.emplace_back(std::make_unique<Records>(offer, make));
     records.button = AddButton(
         {.icon = offer.icon,
          .hint = (offer.hint.isEmpty() ? offer.caption : offer.hint) + " (Ctrl+Shift+" + QChar(offer.key) + ')',
@@ -48,7 +51,9 @@ void MasterForm::open(Records &records)
         throw Error(refusal);
     }
     if (!records.window) {
-        std::tie(records.window, records.link) = records.make();
+        auto [window, link] = records.make();
+        records.window = window.release();
+        records.link = link;
         records.link->masterKeys = [this](const QKeyEvent &key) { return recordKey(key); };
         records.link->onLeft = [this, &records] { m_lastLeft = &records; };
         records.link->onClosed = [&records] { records.button->setChecked(false); };
