@@ -2,7 +2,6 @@
 
 #include "ledger/booking.h"
 #include <QHash>
-#include <QSet>
 
 /// The documents that the books have, by number, day of issue and contractor, and with their gross amounts.
 class BookedDocuments {

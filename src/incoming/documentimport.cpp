@@ -9,6 +9,7 @@
 #include "data/dm.h"
 #include "incoming/bookeddocuments.h"
 #include "incoming/importcontractors.h"
+#include "incoming/importcorrections.h"
 #include "incoming/importdictionaries.h"
 #include "incoming/importpayments.h"
 #include "ledger/dtmksiega.h"
@@ -19,11 +20,8 @@ using What = DocumentOutcome::What;
 namespace {
 
 /// What the document comes to, also with VAT that isn't deducted.
-EntryTotals totalsOf(int entry, EntryKind kind)
+EntryTotals totalsOf(std::span<const Position> positions, EntryKind kind)
 {
-    std::vector<Position> positions;
-    for (const StoredPosition &stored : PositionsOf(entry))
-        positions.push_back(stored.position);
     return entryTotals(positions, {.kind = kind, .fullAccounting = true});
 }
 
@@ -43,52 +41,35 @@ PaymentForms paymentForms()
             }};
 }
 
-/// One import while it runs. Documents are prepared one by one, with all questions and all that other files keep, and
-/// booked many at once: then the disk and the numbers of later entries wait for them once.
+/// One import while it runs. Documents are checked one by one, with all questions; their contractors and then they
+/// themselves are written many at once: then the disk and the numbers of later entries wait for them once.
 class Run {
 public:
     Run(const ImportChoices &choices, const ImportingFirm &firm, ImportResults &results)
         : m_choices(choices), m_firm(firm), m_results(results)
     {
-        m_contractors.beforeChange = [this](int id) {
-            if (std::ranges::any_of(m_prepared, [id](const Prepared &p) { return p.entry.contractor == id; }))
-                book();
+        m_contractors.mayChange = [this](int id) {
+            return std::none_of(m_named.begin(), m_named.end(),
+                                [id](const Prepared *document) { return document->entry.contractor == id; });
         };
     }
 
     /// Refuses the document, passes it over, or leaves it to be booked.
     void prepare(const TextDocument &found, DocumentOutcome &outcome)
     {
-        int line = found.lastLine;
-        try {
+        attempt(found, outcome, "X", [&] {
             if (found.fault)
                 throw ImportFault(*found.fault);
             auto entry = entryOf(found, m_choices, m_firm);
             if (!entry)
                 return;
-            line = found.lineOf("X");
             const QString question = otherBooksQuestion(*entry, m_firm.books.kind);
             if (!question.isEmpty() && !confirmed(question))
                 throw AbortError();
-            line = found.lineOf("K");
             nameDictionaries(found.document, *entry);
-            entry->contractor = m_contractors.find(found.document.contractor);
-            if (entry->contractor != 0 && isBooked(*entry)) {
-                if (m_choices.skipDuplicates)
-                    return;
-                throw Error(duplicateText(*entry));
-            }
-            const auto contractor = m_contractors.take(found.document.contractor, entry->currency);
-            entry->contractor = contractor.id;
-            if (contractor.address > 0)
-                entry->others.emplaceBack("@IKontrAdr", contractor.address);
-            m_waiting.insert(BookedDocuments::keyOf(*entry));
+            m_contractors.expect(found.document.contractor);
             m_prepared.push_back({found, outcome, *entry});
-        } catch (const ImportFault &fault) {
-            refuse(outcome, fault.line, fault.text);
-        } catch (const Error &error) {
-            refuse(outcome, line, reasonOf(error));
-        }
+        });
         if (m_prepared.size() >= 100)
             book();
     }
@@ -96,37 +77,18 @@ public:
     /// Books those that are prepared. One that is refused takes nothing with it.
     void book()
     {
-        const std::vector<Prepared> prepared = std::exchange(m_prepared, {});
-        m_waiting.clear();
-        if (prepared.empty())
-            return;
-        std::vector<DocumentOutcome> outcomes;
-        std::vector<Currency> gross(prepared.size());
-        Transaction together(database(), database().firmFolder());
-        for (std::size_t i = 0; i < prepared.size(); ++i) {
-            DocumentOutcome &outcome = outcomes.emplace_back(prepared[i].outcome);
-            try {
-                Transaction one(database(), database().firmFolder());
-                outcome.entry = bookOne(prepared[i], gross[i]);
-                one.commit();
-                outcome.what = What::Imported;
-            } catch (const Error &error) {
-                outcome.entry = 0;
-                refuse(outcome, prepared[i].found.lastLine, reasonOf(error));
-            }
-        }
-        together.commit();
-        for (std::size_t i = 0; i < prepared.size(); ++i) {
-            prepared[i].outcome = outcomes[i];
-            if (outcomes[i].what == What::Imported)
-                note(prepared[i], gross[i]);
+        std::vector<Prepared> prepared = std::exchange(m_prepared, {});
+        for (auto next = prepared.begin(); next != prepared.end();) {
+            m_named.clear();
+            next = nameContractors(next, prepared.end());
+            write(std::exchange(m_named, {}));
         }
     }
 
     /// What can only be told when all documents are there.
     void finish()
     {
-        linkCorrections();
+        LinkImportedCorrections(m_entries);
         if (!m_setOff.isEmpty())
             dataModule<TdtmPlatnosc>().LinkImportedCompensations(m_setOff);
         for (const auto &[account, inFile, known] : m_contractors.otherNames)
@@ -146,12 +108,85 @@ private:
         DocumentOutcome &outcome;
         EntryToBook entry;
     };
+    using Documents = std::vector<Prepared>;
 
-    static void refuse(DocumentOutcome &outcome, int line, const QString &reason)
+    /// What goes wrong refuses the document: at that line, unless the fault names another one.
+    template <class Work>
+    static void attempt(const TextDocument &found, DocumentOutcome &outcome, const char *tag, const Work &work)
     {
-        outcome.what = What::Refused;
-        outcome.line = line;
-        outcome.reason = reason;
+        const auto refuse = [&](int line, const QString &reason) {
+            outcome.what = What::Refused;
+            outcome.line = line;
+            outcome.reason = reason;
+        };
+        try {
+            work();
+        } catch (const ImportFault &fault) {
+            refuse(fault.line, fault.text);
+        } catch (const Error &error) {
+            refuse(found.lineOf(tag), reasonOf(error));
+        }
+    }
+
+    /// Answers the first document that has to wait until those before it are booked: it changes an address that they
+    /// name. Those that are to be booked come into `m_named`.
+    Documents::iterator nameContractors(Documents::iterator next, Documents::iterator end)
+    {
+        Transaction together(database(), database().folderOf("KONTRAH"));
+        bool waits = false;
+        for (; next != end; ++next) {
+            Prepared &document = *next;
+            attempt(document.found, document.outcome, "K", [&] { waits = !nameContractor(document); });
+            if (waits)
+                break;
+        }
+        together.commit();
+        return next;
+    }
+
+    bool nameContractor(Prepared &document)
+    {
+        const ImportDocument::Contractor &named = document.found.document.contractor;
+        EntryToBook &entry = document.entry;
+        entry.contractor = m_contractors.find(named);
+        if (entry.contractor != 0 && isBooked(entry)) {
+            if (m_choices.skipDuplicates)
+                return true;
+            throw Error(duplicateText(entry));
+        }
+        const auto contractor = m_contractors.take(named, entry.currency);
+        if (!contractor)
+            return false;
+        entry.contractor = contractor->id;
+        if (contractor->address > 0)
+            entry.others.emplaceBack("@IKontrAdr", contractor->address);
+        m_named.push_back(&document);
+        return true;
+    }
+
+    void write(const std::vector<Prepared *> &documents)
+    {
+        if (documents.empty())
+            return;
+        std::vector<DocumentOutcome> outcomes;
+        std::vector<Currency> gross(documents.size());
+        Transaction together(database(), database().firmFolder());
+        for (std::size_t i = 0; i < documents.size(); ++i) {
+            DocumentOutcome &outcome = outcomes.emplace_back(documents[i]->outcome);
+            attempt(documents[i]->found, outcome, "Y", [&] {
+                Transaction one(database(), database().firmFolder());
+                const int entry = bookOne(*documents[i], gross[i]);
+                one.commit();
+                outcome.entry = entry;
+                outcome.what = What::Imported;
+            });
+        }
+        together.commit();
+        for (std::size_t i = 0; i < documents.size(); ++i) {
+            documents[i]->outcome = outcomes[i];
+            if (outcomes[i].what == What::Imported)
+                note(*documents[i], gross[i]);
+        }
     }
 
     void nameDictionaries(const ImportDocument &document, EntryToBook &entry)
@@ -165,17 +200,24 @@ private:
             position.contract = contract;
     }
 
-    /// Where everything but the amount is the same, the document is booked for a trial.
-    bool isBooked(EntryToBook entry)
+    static Currency grossWhenBooked(const EntryToBook &entry)
     {
-        if (m_waiting.contains(BookedDocuments::keyOf(entry)))
-            book();
-        if (!m_booked.hasLike(entry))
+        return grossOf(totalsOf(PositionsWhenBooked(entry), entry.kind), entry.currency);
+    }
+
+    /// Or is about to be.
+    bool isBooked(const EntryToBook &entry)
+    {
+        const QString key = BookedDocuments::keyOf(entry);
+        std::vector<const Prepared *> alike;
+        for (const Prepared *other : m_named)
+            if (other->entry.number == entry.number && BookedDocuments::keyOf(other->entry) == key)
+                alike.push_back(other);
+        if (alike.empty() && !m_booked.hasLike(entry))
             return false;
-        entry.internalInvoice = false;
-        const Transaction takenBack(database(), database().firmFolder());
-        m_gross = grossOf(totalsOf(BookEntry(entry), entry.kind), entry.currency);
-        return m_booked.has(entry, m_gross);
+        m_gross = grossWhenBooked(entry);
+        return m_booked.has(entry, m_gross)
+            || std::ranges::any_of(alike, [this](const Prepared *p) { return grossWhenBooked(p->entry) == m_gross; });
     }
 
     static QString nameOf(int contractor)
@@ -196,7 +238,10 @@ private:
     {
         const EntryToBook &entry = prepared.entry;
         const int id = BookEntry(entry);
-        const EntryTotals totals = totalsOf(id, entry.kind);
+        std::vector<Position> positions;
+        for (const StoredPosition &stored : PositionsOf(id))
+            positions.push_back(stored.position);
+        const EntryTotals totals = totalsOf(positions, entry.kind);
         gross = grossOf(totals, entry.currency);
         UpdateRow("KSIEGA", id, {{"Kwota brutto", valueOrNull(gross)}});
         storePayments(prepared, id, amountDue(totals));
@@ -218,87 +263,55 @@ private:
                                 .paidInCash = m_choices.paidInCash,
                                 .toPay = toPay,
                                 .forms = m_forms};
-        import.currencyOf = [&import](const QString &code, int &currency)
-                                ->ExchangeRate {
-                                    const int known = dataModule<TdtmWaluty>().FindByCode(code);
-        currency = known > 0 ? known : -1;
-        return isForeignCurrency(currency) ? import.entry.rate : ExchangeRate{1};
-    };
-    ImportedPayments made;
-    payments.ChangePayments(import.entry, [&](const Payments &booked) -> Settlement {
-        made = paymentsOf(import, booked);
-        return {made.payments, {}};
-    });
-    if (made.sources.empty())
-        return;
-    const auto stored = keys();
-    for (std::size_t i = 0; i < std::min(made.sources.size(), stored.size()); ++i)
-        if (const auto *source = made.sources[i]; source->origin > 0 || source->setOffWith > 0)
-            UpdateRow("PLATNOSC", std::get<0>(stored[i]),
-                      {{"@ImportI", source->origin}, {"@ImportIKomp", source->setOffWith}});
-}
+        ImportedPayments made;
+        payments.ChangePayments(import.entry, [&](const Payments &booked) -> Settlement {
+            made = paymentsOf(import, booked);
+            return {made.payments, {}};
+        });
+        if (made.sources.empty())
+            return;
+        const auto stored = keys();
+        for (std::size_t i = 0; i < std::min(made.sources.size(), stored.size()); ++i)
+            if (const auto *source = made.sources[i]; source->origin > 0 || source->setOffWith > 0)
+                UpdateRow("PLATNOSC", std::get<0>(stored[i]),
+                          {{"@ImportI", source->origin}, {"@ImportIKomp", source->setOffWith}});
+    }
 
     void note(const Prepared &prepared, Currency gross)
-{
-    const ImportDocument &document = prepared.found.document;
-    const EntryToBook &entry = prepared.entry;
-    m_entries << prepared.outcome.entry;
-    m_booked.add(entry, gross);
-    m_results.internalInvoices += entry.internalInvoice;
-    for (const ImportDocument::Payment &payment : document.payments)
-        if (payment.setOffWith > 0)
-            m_setOff << payment.origin;
-    const bool empty = gross.isZero() && document.kind != EntryKind::InternalDocument;
-    if (document.type == ImportDocument::Type::Ordinary && !empty)
-        return;
-    const ImportResults::Noted noted{document.date, document.number, nameOf(entry.contractor)};
-    if (document.type == ImportDocument::Type::Advance)
-        m_results.advances.push_back(noted);
-    if (document.type == ImportDocument::Type::Final)
-        m_results.finals.push_back(noted);
-    if (empty)
-        m_results.empty.push_back(noted);
-}
-
-/// Corrections of purchases name the entries that they correct, also those of earlier imports.
-void linkCorrections() const
-{
-    if (m_entries.isEmpty())
-        return;
-    const auto corrections = rowsOf<int, int, int>(
-        R"(SELECT "@I","@IFKor","@IPKor" FROM firm."KSIEGA" WHERE "@I">=?1 AND "Rodzaj" IN (5,8)
-               AND (coalesce("@IFKor",0)>0 OR coalesce("@IPKor",0)>0))",
-        {*std::ranges::min_element(m_entries)});
-    if (corrections.empty())
-        return;
-    QHash<int, int> byInvoice, byReceipt;
-    for (const auto &[id, invoice, receipt] : rowsOf<int, int, int>(
-             R"(SELECT "@I","@IFakt","@IPz" FROM firm."KSIEGA" WHERE "@IFakt">0 OR "@IPz">0 ORDER BY "@I" DESC)")) {
-        byInvoice[invoice] = id;
-        byReceipt[receipt] = id;
+    {
+        const ImportDocument &document = prepared.found.document;
+        const EntryToBook &entry = prepared.entry;
+        m_entries << prepared.outcome.entry;
+        m_booked.add(entry, gross);
+        m_results.internalInvoices += entry.internalInvoice;
+        for (const ImportDocument::Payment &payment : document.payments)
+            if (payment.setOffWith > 0)
+                m_setOff << payment.origin;
+        const bool empty = gross.isZero() && document.kind != EntryKind::InternalDocument;
+        if (document.type == ImportDocument::Type::Ordinary && !empty)
+            return;
+        const ImportResults::Noted noted{document.date, document.number, nameOf(entry.contractor)};
+        if (document.type == ImportDocument::Type::Advance)
+            m_results.advances.push_back(noted);
+        if (document.type == ImportDocument::Type::Final)
+            m_results.finals.push_back(noted);
+        if (empty)
+            m_results.empty.push_back(noted);
     }
-    Transaction together(database(), database().firmFolder());
-    for (const auto &[id, invoice, receipt] : corrections) {
-        const int corrected = invoice > 0 ? byInvoice.value(invoice) : byReceipt.value(receipt);
-        if (corrected > 0 && corrected != id)
-            UpdateRow("KSIEGA", id, {{"@KorektaDoI", corrected}});
-    }
-    together.commit();
-}
 
-const ImportChoices &m_choices;
-const ImportingFirm &m_firm;
-ImportResults &m_results;
-ImportContractors m_contractors;
-BookedDocuments m_booked;
-PaymentForms m_forms = paymentForms();
-NamedRows m_events{dataModule<TdtmKsiega>().tblZdarzenie, "Zdarzenie"};
-NamedRows m_contracts{dataModule<TKDM>().tblKontrakt, "Kontrakt"};
-std::vector<Prepared> m_prepared;
-QSet<QString> m_waiting; ///< their keys
-Currency m_gross; ///< of the document that was booked for a trial
-QList<int> m_entries;
-QList<int> m_setOff;
+    const ImportChoices &m_choices;
+    const ImportingFirm &m_firm;
+    ImportResults &m_results;
+    ImportContractors m_contractors;
+    BookedDocuments m_booked;
+    PaymentForms m_forms = paymentForms();
+    NamedRows m_events{dataModule<TdtmKsiega>().tblZdarzenie, "Zdarzenie"};
+    NamedRows m_contracts{dataModule<TKDM>().tblKontrakt, "Kontrakt"};
+    Documents m_prepared;
+    std::vector<Prepared *> m_named; ///< of them, with their contractors
+    Currency m_gross; ///< of the document that may be there already
+    QList<int> m_entries;
+    QList<int> m_setOff;
 }; // namespace
 
 } // namespace

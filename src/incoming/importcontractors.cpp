@@ -3,9 +3,11 @@
 #include "base/accounts.h"
 #include "base/files.h"
 #include "base/text.h"
+#include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/session.h"
 #include "data/dm.h"
+#include "data/prefilled.h"
 
 using Contractor = ImportDocument::Contractor;
 
@@ -26,6 +28,14 @@ ImportContractors::~ImportContractors()
 {
     m_table.BeforePostConfirmation = m_confirms;
     m_kdm.onSameNip = m_onSameNip;
+}
+
+void ImportContractors::expect(const Contractor &contractor)
+{
+    if (m_knowsPostalCodes || TKDM::ExtractPostalCode(contractor.name.join(u' ')).isEmpty())
+        return;
+    m_knowsPostalCodes = true;
+    showErrors([] { FillLongDictionary("KOD"); });
 }
 
 static QString keyOf(const Contractor &contractor)
@@ -94,7 +104,7 @@ int ImportContractors::addressOf(int contractor, const QString &name)
     return address;
 }
 
-ImportContractors::Found ImportContractors::take(const Contractor &contractor, int currency)
+std::optional<ImportContractors::Found> ImportContractors::take(const Contractor &contractor, int currency)
 {
     const QString skrot = contractor.shortName.left(m_table["Skrot"].size()).trimmed();
     QStringList lines = contractor.name;
@@ -104,18 +114,16 @@ ImportContractors::Found ImportContractors::take(const Contractor &contractor, i
 
     int id = find(contractor);
     if (id == 0 && skrot.isEmpty())
-        return {};
+        return Found();
     const bool isNew = id == 0;
-    if (!isNew) {
+    if (!isNew)
         m_table.Locate("@I", {id});
-        noteOtherName(contractor, m_table["Skrot"].asString());
-    }
     const bool otherCountry = contractor.country && (isNew || m_table["Kraj"].asInteger() != *contractor.country);
     const bool otherName = !name.isEmpty() && (isNew || addressOf(id, name) == 0);
     const bool otherRemarks = !remarks.trimmed().isEmpty() && (isNew || m_table["Uwagi"].asString() != remarks);
     if (isNew || otherCountry || otherName || otherRemarks) {
-        if (!isNew && beforeChange)
-            beforeChange(id);
+        if (!isNew && mayChange && !mayChange(id))
+            return {};
         isNew ? m_table.append() : EditWithRetry(m_table);
         try {
             if (isNew) {
@@ -137,6 +145,7 @@ ImportContractors::Found ImportContractors::take(const Contractor &contractor, i
         id = m_table["@I"].asInteger();
         m_found.insert(keyOf(contractor), id);
     }
+    noteOtherName(contractor, m_table["Skrot"].asString());
     const int address = addressOf(id, name);
-    return {id, address > 0 ? address : m_kdm.CurrentAddressId(id)};
+    return Found{id, address > 0 ? address : m_kdm.CurrentAddressId(id)};
 }

@@ -14,15 +14,15 @@ public:
         int id = 0; ///< 0: the document names nobody
         int address = 0; ///< the version with this name and address
     };
+    void expect(const ImportDocument::Contractor &contractor); ///< outside of transactions, before he is taken
     /// "@I" of the one that is meant, by the firm's setting; 0 when he isn't known yet. Throws without his account,
     /// where contractors are known by it.
     int find(const ImportDocument::Contractor &contractor);
-    /// Makes him when he is new, and notes what the document says about him.
-    Found take(const ImportDocument::Contractor &contractor, int currency);
-
-    /// Called before one that was known is changed. What names his address has to be stored by then: one that nothing
+    /// Makes him when he is new, and notes what the document says about him. Nothing when he may not be changed yet.
+    std::optional<Found> take(const ImportDocument::Contractor &contractor, int currency);
+    /// Whether one that was known may be changed now. What names his address has to be stored before: one that nothing
     /// names is overwritten.
-    std::function<void(int id)> beforeChange;
+    std::function<bool(int id)> mayChange;
 
     /// Known by their account, but under another short name.
     struct OtherName {
@@ -42,6 +42,7 @@ private:
     const TKDM::SameNip m_onSameNip;
     const bool m_confirms;
     const int m_identify;
+    bool m_knowsPostalCodes = false;
     QHash<QString, int> m_found; ///< by what documents say
     QHash<std::pair<int, QString>, int> m_addresses; ///< of a contractor with that name
 };

@@ -1,6 +1,7 @@
 #include "incoming/importpayments.h"
 
 #include "base/errors.h"
+#include "data/currencies.h"
 
 namespace {
 
@@ -13,8 +14,11 @@ void payInCash(Payment &payment, QDate day, int form)
 Payment instalmentOf(const PaymentsToImport &import, const ImportDocument::Payment &source)
 {
     Payment payment{.currency = import.entry.currency, .rate = import.entry.rate};
-    if (!source.currency.isEmpty())
-        payment.rate = import.currencyOf(source.currency, payment.currency);
+    if (!source.currency.isEmpty()) {
+        payment.currency = dataModule<TdtmWaluty>().FindByCode(source.currency);
+        if (!isForeignCurrency(payment.currency))
+            payment.rate = {1};
+    }
     const Currency toPay = import.purchase ? -source.toPay : source.toPay;
     payment.side = toPay < 0 ? 1 : 0;
     payment.toPay = {payment.rate.toPln(toPay.abs()), toPay.abs()};
@@ -29,7 +33,7 @@ Payment instalmentOf(const PaymentsToImport &import, const ImportDocument::Payme
         payment.paid.amount = {rate.toPln(source.paid), source.paid};
         payment.paid.date = source.paidOn.isValid() ? source.paidOn : import.document.date;
     }
-    if (payment.isPaid())
+    if (!import.paidInCash)
         payment.paid.number = source.cashDocument.left(25);
     if (source.setOffWith > 0) {
         const int partner = import.forms.named(source.formOfPartner);

@@ -17,7 +17,6 @@ struct PaymentsToImport {
     bool paidInCash = false; ///< whatever the document says
     DualAmount toPay; ///< what the document asks for, above 0 what the firm receives
     PaymentForms forms;
-    std::function<ExchangeRate(const QString &code, int &currency)> currencyOf; ///< by the code of a payment
 };
 
 struct ImportedPayments {

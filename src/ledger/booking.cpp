@@ -260,6 +260,14 @@ int BookEntry(const EntryToBook &given)
     return entry;
 }
 
+std::vector<Position> PositionsWhenBooked(const EntryToBook &entry)
+{
+    std::vector<Position> positions;
+    for (const auto &[position, contract] : Booking(entry).positionsWithContract())
+        positions.push_back(position);
+    return positions;
+}
+
 void TakeBackEntry(int entry)
 {
     RefuseWhileEntryIsTyped("Nie można wycofać wpisu");

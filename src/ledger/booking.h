@@ -51,6 +51,8 @@ struct EntryToBook {
 /// Answers the key of the new entry. Throws what typing would refuse: a closed period, a currency without a rate, a
 /// second stocktaking of the day; and anything while somebody types an entry in this program.
 int BookEntry(const EntryToBook &entry);
+/// The positions that it would get, with those that are added to the given ones. Writes nothing.
+std::vector<Position> PositionsWhenBooked(const EntryToBook &entry);
 /// Deletes a booked entry with its details. Refused in a closed period, and when others are linked to it or its
 /// payments are booked.
 void TakeBackEntry(int entry);

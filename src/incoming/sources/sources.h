@@ -32,6 +32,7 @@ struct SubiektChoices {
     bool costs = false; ///< purchases are other costs, not goods
     bool eventIsItem = false; ///< what happened is called as the last item of the document
 };
+CodePage codePageOfSubiekt(const QByteArray &file); ///< as its first lines say
 /// `agree` is asked with what the file says about itself.
 Conversion convertSubiekt(const QByteArray &file, const SubiektChoices &choices,
                           const std::function<bool(const QString &question)> &agree);

@@ -326,3 +326,9 @@ Conversion convertSubiekt(const QByteArray &file, const SubiektChoices &choices,
 {
     return Converter(file, choices, agree).convert();
 }
+
+CodePage codePageOfSubiekt(const QByteArray &file)
+{
+    const QString about = decode(file, CodePage::Win1250).section(u'\n', 1, 1);
+    return fieldsOf(about).value(file.startsWith("[INFO]") ? 2 : 0) == u"852" ? CodePage::Cp852 : CodePage::Win1250;
+}

@@ -14,3 +14,6 @@ struct InternalDocumentCommand {
     bool isOffered(Books::Kind books, bool withVat) const;
 };
 std::span<const InternalDocumentCommand> internalDocumentCommands();
+
+/// The command that imports documents; its caption names the program that they come from.
+inline const QString importCommand = QStringLiteral("actImportDokumentow");

@@ -69,6 +69,10 @@ TfrmKsiegaNV::TfrmKsiegaNV(bool withVat, QWidget *parent)
                            .click = [name = command.name] { WindowRegistry::instance().open(name); },
                            .always = true,
                            .onEntry = false}));
+    m_import = AddButton({.icon = "document-import",
+                          .click = [] { WindowRegistry::instance().open(importCommand); },
+                          .always = true,
+                          .onEntry = false});
     m_filter.addTo(*this);
     const auto before = Navigator->BeforeAction;
     Navigator->BeforeAction = [before, this](TNavigateBtnX button) {

@@ -74,6 +74,7 @@ private:
     EntryLook m_look;
     bool m_arranged = false;
     QList<std::pair<QString, QAction *>> m_documents; ///< buttons of commands that make internal documents
+    QAction *m_import = nullptr; ///< takes documents of another program
     LastEntry m_last;
     EntryKind m_nextKind = EntryKind::None; ///< of the row that is about to be inserted; None leaves it as it is
     bool m_likeLast = false; ///< it begins with what the last entry left

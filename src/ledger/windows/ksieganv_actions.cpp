@@ -67,6 +67,12 @@ static void prepareTransfers(const QzTable &entry, QWidget *parent)
     PrepareTransfers(payments, parent);
 }
 
+static QString importCaption()
+{
+    const ModuleWindow *import = WindowRegistry::instance().find(importCommand);
+    return import ? import->caption : QString();
+}
+
 void TfrmKsiegaNV::addListActions(QMenu &menu)
 {
     addEntry(menu, "Windykacja należności", [this] {
@@ -82,6 +88,8 @@ void TfrmKsiegaNV::addListActions(QMenu &menu)
     for (const InternalDocumentCommand &command : internalDocumentCommands())
         if (command.isOffered(m_ledger.BooksOfFirm().kind, m_withVat))
             addEntry(menu, command.caption, [&command] { WindowRegistry::instance().open(command.name); });
+    if (mayOpen(importCommand))
+        addEntry(menu, importCaption(), [] { WindowRegistry::instance().open(importCommand); });
     if (const QString notes = "actNotyKoKsiega"; WindowRegistry::instance().find(notes))
         addEntry(menu, "Noty korygujące", [notes] { WindowRegistry::instance().open(notes); });
     if (session().serviceMode)
@@ -97,6 +105,8 @@ void TfrmKsiegaNV::addListActions(QMenu &menu)
 
 void TfrmKsiegaNV::offerDocuments()
 {
+    m_import->setVisible(mayOpen(importCommand));
+    m_import->setToolTip(importCaption());
     const Books::Kind books = m_ledger.BooksOfFirm().kind;
     for (const auto &[name, button] : m_documents)
         for (const InternalDocumentCommand &command : internalDocumentCommands())

@@ -19,17 +19,19 @@
 
 FileTransferDialog::FileTransferDialog(const QString &caption, File file, const QString &filter, const QString &work,
                                        QWidget *parent)
-    : QDialog(parent), FilenameEdit(new QLineEdit), m_work(work), m_bar(new QProgressBar), m_label(new QLabel)
+    : QDialog(parent), FilenameEdit(new QLineEdit), m_work(work),
+      m_fileLabel(new QLabel(file == File::Write ? "Plik docelowy:" : "Plik źródłowy:")), m_bar(new QProgressBar),
+      m_label(new QLabel)
 {
     setWindowTitle(caption);
+    m_label->setTextFormat(Qt::PlainText);
     auto *layout = new QVBoxLayout(this);
     auto *name = new QHBoxLayout;
-    auto *label = new QLabel(file == File::Write ? "Plik docelowy:" : "Plik źródłowy:");
-    label->setBuddy(FilenameEdit);
+    m_fileLabel->setBuddy(FilenameEdit);
     FilenameEdit->setMinimumWidth(fontMetrics().averageCharWidth() * 60);
     QPushButton *choose = commandButton("...", [=, this] { browse(file, filter); });
     choose->setToolTip("Wybierz plik");
-    name->addWidget(label);
+    name->addWidget(m_fileLabel);
     name->addWidget(FilenameEdit, 1);
     name->addWidget(choose);
     layout->addLayout(name);
@@ -49,7 +51,7 @@ void FileTransferDialog::setSettings(QWidget *settings)
     buttons->addStretch();
     layout->addLayout(buttons);
     m_start = addButton("&Start", [this] { transfer(); });
-    m_break = addButton("&Przerwij", [this] { m_broken = true; });
+    m_break = addButton("&Przerwij", [this] { m_broken = m_broken || mayBreak(); });
     addButton("&Zakończ", [this] { reject(); });
     setRunning(false);
 }
@@ -141,21 +143,31 @@ void FileTransferDialog::writeFile(const std::function<QByteArray()> &contents)
     run(write, "OK. Export zakończony pomyślnie", "Błąd. Export przerwany");
 }
 
+void FileTransferDialog::setFileLabel(const QString &text)
+{
+    m_fileLabel->setText(text);
+}
+
 void FileTransferDialog::step(int row, int rows, const QString &broken)
+{
+    if (!goOn(row, rows))
+        throw Error(broken);
+}
+
+bool FileTransferDialog::goOn(int row, int rows)
 {
     const int percent = int((qint64(row) * 100 + rows / 2) / std::max(rows, 1));
     if (percent != m_bar->value() || row % 50 == 0) {
         m_bar->setValue(percent);
         QApplication::processEvents();
     }
-    if (m_broken)
-        throw Error(broken);
+    return !m_broken;
 }
 
 void FileTransferDialog::reject()
 {
     if (m_running)
-        m_broken = true;
+        m_broken = m_broken || mayBreak();
     else
         QDialog::reject();
 }

@@ -35,12 +35,15 @@ protected:
     void writeFile(const std::function<QByteArray()> &contents);
     /// To be called after every row. Throws `broken` once the user broke the work.
     void step(int row, int rows, const QString &broken);
+    bool goOn(int row, int rows); ///< the same for work that ends by itself: false once the user broke it
+    virtual bool mayBreak() { return true; } ///< asked first: a dialog may ask the user
     bool wasBroken() const { return m_broken; } ///< the work that ran last
 
     void setSettings(QWidget *settings); ///< under the file's name; to be called once, by the constructor
     QPushButton *addButton(const QString &text, const std::function<void()> &click); ///< behind the usual ones
     QWidget *settings() const { return m_settings; }
     void showWork(const QString &text); ///< beside the bar
+    void setFileLabel(const QString &text); ///< in place of "Plik źródłowy:"
     QLineEdit *const FilenameEdit;
 
 private:
@@ -52,6 +55,7 @@ private:
     QPushButton *m_start = nullptr;
     QPushButton *m_break = nullptr;
     QList<QPushButton *> m_buttons; ///< all of them
+    QLabel *m_fileLabel;
     QProgressBar *m_bar;
     QLabel *m_label;
     bool m_running = false;

@@ -1,0 +1,30 @@
+#include "incoming/importcorrections.h"
+
+#include "core/detailrows.h"
+#include "core/typedrows.h"
+#include <QHash>
+
+void LinkImportedCorrections(const QList<int> &entries)
+{
+    if (entries.isEmpty())
+        return;
+    const auto corrections = rowsOf<int, int, int>(
+        R"(SELECT "@I","@IFKor","@IPKor" FROM firm."KSIEGA" WHERE "@I">=?1 AND "Rodzaj" IN (5,8)
+           AND (coalesce("@IFKor",0)>0 OR coalesce("@IPKor",0)>0))",
+        {*std::ranges::min_element(entries)});
+    if (corrections.empty())
+        return;
+    QHash<int, int> byInvoice, byReceipt;
+    for (const auto &[id, invoice, receipt] : rowsOf<int, int, int>(
+             R"(SELECT "@I","@IFakt","@IPz" FROM firm."KSIEGA" WHERE "@IFakt">0 OR "@IPz">0 ORDER BY "@I" DESC)")) {
+        byInvoice[invoice] = id;
+        byReceipt[receipt] = id;
+    }
+    Transaction together(database(), database().firmFolder());
+    for (const auto &[id, invoice, receipt] : corrections) {
+        const int corrected = invoice > 0 ? byInvoice.value(invoice) : byReceipt.value(receipt);
+        if (corrected > 0 && corrected != id)
+            UpdateRow("KSIEGA", id, {{"@KorektaDoI", corrected}});
+    }
+    together.commit();
+}

@@ -1,0 +1,5 @@
+#pragma once
+
+class WindowRegistry;
+
+void registerIncomingWindows(WindowRegistry &windows);
