@@ -149,6 +149,38 @@ TEST_F(DocumentImportTest, ContractorsAreFoundOrMade)
     EXPECT_EQ(stored(R"(SELECT "Uwagi" FROM firm."KONTRAH" WHERE "@I"=21)"), "stały odbiorca");
 }
 
+/// What the dictionaries lack is added once.
+TEST_F(DocumentImportTest, DictionariesFollowTheDocuments)
+{
+    ImportDocument abroad = sale("1"), again = sale("2"), other = sale("3");
+    abroad.currency = "USD";
+    abroad.rate = {4.1234_zl, {2024, 4, 9}, "070/A/NBP/2024"};
+    abroad.contract = "Budowa";
+    abroad.rows[0].netForeign = 24.25_zl;
+    abroad.rows[0].grossForeign = 29.83_zl;
+    again = abroad;
+    again.number = "2";
+    again.event = "USŁUGA";
+    again.contract = "BUDOWA";
+    other = abroad;
+    other.number = "3";
+    other.rate.rate = 4.2_zl;
+    import.choices.eventsByName = true;
+    read({abroad, again, other});
+    EXPECT_EQ(outcomes(), "+ 1, + 2, + 3");
+    EXPECT_EQ(stored(R"(SELECT "k"."Nr dowodu","k"."Kurs","KursV","Tabela","Kwota brutto","Zdarzenie","Kontrakt"
+                        FROM firm."KSIEGA" "k" LEFT JOIN bin."WALPOZ" "w" ON "w"."@I"="@IKurs"
+                        JOIN firm."ZDARZEN" "z" ON "z"."@I"="@IZdarzenie1" JOIN firm."KSIEGPOZ" "p"
+                        ON "@IKsiega"="k"."@I" JOIN firm."KNTRKTKS" "t" ON "t"."@I"="p"."@IKontrakt"
+                        ORDER BY "k"."@I")"),
+              "1 4.1234 4.1234 070/A/NBP/2024 29.83 usługa Budowa\n2 4.1234 4.1234 070/A/NBP/2024 29.83 usługa "
+              "Budowa\n3 4.2 4.2 - 29.83 usługa Budowa")
+        << "the bank's rate of a day is that of all firms";
+    EXPECT_EQ(stored(R"(SELECT "ToPayWaluta","ToPay","@IWalutaToPay" FROM firm."PLATNOSC" WHERE "Nr_faktury"='1')"),
+              "24.25 100 2\n23 23 1")
+        << "the VAT is paid in zł";
+}
+
 TEST_F(DocumentImportTest, CorrectionsNameWhatTheyCorrect)
 {
     ImportDocument first = purchase("1"), correction = purchase("2"), ofReceipt = purchase("3");

@@ -45,6 +45,10 @@ TfrmImpFak::TfrmImpFak(int program, QWidget *parent)
     if (!m_program.files.isEmpty())
         setFileLabel(m_program.files[0] + ':');
     setSettings(makeSettings());
+    m_status = new QLabel(m_program.convert ? "Naciśnij START, aby rozpocząć konwersję..." : "");
+    m_status->setTextFormat(Qt::PlainText); // names of others
+    m_status->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    static_cast<QBoxLayout *>(layout())->insertWidget(2, m_status);
     if (m_program.hasPreview)
         addButton("Podglą&d", [this] {
             const QByteArray start = fileName().isEmpty() ? QByteArray() : readFile(findPath(fileName())).left(1000);
@@ -315,13 +319,15 @@ bool TfrmImpFak::convert()
         throw Error("Błąd. Brak pliku " + PolishUpperCase(files[0]));
     Conversion conversion;
     const auto fault = attempt([&] {
-        showWork(m_program.work);
+        m_status->setText(m_program.work);
+        m_status->repaint();
         conversion = m_program.convert(
             files,
             {.costs = m_costs && m_costs->isChecked(), .eventIsItem = m_eventIsItem && m_eventIsItem->isChecked()});
         conversion.style.emptyAccountLine = !DM().IsFullAccounting();
         replaceFile(importText(), writeImportText(conversion.documents, conversion.style));
     });
+    m_status->setText(fault ? "" : m_program.done);
     m_showText->setEnabled(!fault);
     if (!conversion.errors.isEmpty())
         ErrorMsg(together(conversion.errors));
@@ -347,8 +353,8 @@ void TfrmImpFak::importDocuments()
 };
 import.onDocument = [&](int place, const QString &name) {
     const int errors = import.results.count(DocumentOutcome::Refused);
-showWork(QString("(%1/%2) ").arg(place).arg(import.results.documents) + name
-         + (errors > 0 ? QString(" (błędy: %1)").arg(errors) : QString()));
+m_status->setText(QString("Import danych: (%1/%2) ").arg(place).arg(import.results.documents) + name
+                  + (errors > 0 ? QString(" (błędy: %1)").arg(errors) : QString()));
 return goOn(place - 1, import.results.documents);
 }
 ;

@@ -7,6 +7,7 @@
 class QCheckBox;
 class QComboBox;
 class QFormLayout;
+class QLabel;
 class QRadioButton;
 
 /// Imports the documents of another program: first their files become an import text, where the program doesn't write
@@ -39,6 +40,7 @@ private:
 
     const int m_number;
     const ImportProgram &m_program;
+    QLabel *m_status; ///< how far it is
     QLineEdit *m_secondFile = nullptr;
     QLineEdit *m_textFile = nullptr; ///< of a converter
     QPushButton *m_showText = nullptr;

@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "core/messages.h"
+#include "core/session.h"
 #include "data/dm.h"
 #include "engine/catalogue.h"
 #include "ui/files/dbftable.h"
@@ -35,6 +36,8 @@ static const QStringList &programNames()
 
 int importProgramOfFirm()
 {
+    if (session().firm().number == 0)
+        return -1;
     const int number = DM().CurrentFirmValue("@ImportDok").toInt();
     return number >= 0 && number < programNames().size() ? number : -1;
 }
@@ -50,12 +53,13 @@ const ImportProgram &importProgram(int number)
     using Files = const QStringList &;
     using Settings = const SubiektChoices &;
     static const ImportProgram programs[]{
-        {"frmImpFak", "FAK", {}, "", true},
-        {"frmImpFak", "FAK", {}, "", true},
+        {"frmImpFak", "FAK", {}, "", "", true},
+        {"frmImpFak", "FAK", {}, "", "", true},
         {"frmImpSub",
          "SUB",
          {"Plik z danymi"},
          "ETAP I: Konwersja danych z Subiekta",
+         "OK. Konwersja Z SUBIEKTA wykonana.",
          true,
          false,
          [](Files files, Settings settings) {
@@ -66,6 +70,7 @@ const ImportProgram &importProgram(int number)
          "APT",
          {"Plik z danymi"},
          "ETAP I: Konwersja danych DBF z systemu Kamsoft",
+         "Konwersja DBF wykonana.",
          false,
          false,
          [](Files files, Settings) { return convertPharmacyFile(files[0]); }},
@@ -73,6 +78,7 @@ const ImportProgram &importProgram(int number)
          "PFP",
          {"Plik z dokumentami", "Plik z pozycjami"},
          "ETAP I: Konwersja danych z systemu ProfiPIEK",
+         "Konwersja danych wykonana.",
          false,
          true,
          [](Files files, Settings) {
@@ -83,6 +89,7 @@ const ImportProgram &importProgram(int number)
          "CKL",
          {"Plik z dokumentami"},
          "ETAP I: Konwersja danych z systemu COMARCH Klasyka",
+         "Konwersja danych wykonana.",
          false,
          true,
          [](Files files, Settings) { return convertComarch(contentOf(files[0], "Nie można pliku ")); }},

@@ -10,7 +10,7 @@ struct ImportProgram {
     const char *window; ///< its object name
     const char *prefix; ///< of its settings
     QStringList files; ///< how its files are called; none: it writes the import text itself
-    const char *work = ""; ///< beside the bar while they are converted
+    const char *work = "", *done = ""; ///< what is told while they are converted, and then
     bool hasPreview = false;
     bool kindsMayFollow = true; ///< the user may leave the kinds of documents to the file
     /// `settings`: of Subiekt. Throws `AbortError` when the user was told or gave up.
