@@ -264,23 +264,16 @@ bool AssetBook::undoFrom(TRokMiesiac month, TrackMask mask)
     for (BookMonth &row : m_months) {
         if (row.month() < month)
             continue;
-        any = any || row.isWrittenOff(widened(mask));
+        if (!row.isWrittenOff(widened(mask)))
+            continue;
+        any = true;
         for (const Track track : tracks)
             if (widened(mask) & maskOf(track))
                 row.tracks[track].writtenOff = {};
-        if (!row.isWrittenOff(BothTracks)) {
-            row.document = 0;
-            row.documentNumber.clear();
-        }
+        row.document = 0; // it booked both tracks at once
+        row.documentNumber.clear();
     }
     return any;
-}
-
-void AssetBook::setDocument(TRokMiesiac month, int document, const QString &number)
-{
-    BookMonth &row = m_months.at(find(month));
-    row.document = document;
-    row.documentNumber = number;
 }
 
 DepreciationTerms AssetBook::terms(Track track) const

@@ -62,7 +62,6 @@ public:
     std::optional<TRokMiesiac> writeOff(TRokMiesiac month, TrackMask mask);
     /// Takes back the write-offs from that month on, with their links to documents; answers whether there were any.
     bool undoFrom(TRokMiesiac month, TrackMask mask);
-    void setDocument(TRokMiesiac month, int document, const QString &number);
 
     /// Plans all months that are not written off, and reckons the sums of all.
     void plan();

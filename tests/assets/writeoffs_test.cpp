@@ -225,6 +225,14 @@ TEST_F(Assets, OnlyTheCostOfASeparateTrackIsBooked)
     assets.post();
     module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::OneEach);
     EXPECT_EQ(shownDocuments(), "2014-02-28 13 2500.00");
+    const auto number = [this] {
+        goToMonth(2014, 2);
+        return months["Nr dowodu"].asString();
+    };
+    EXPECT_EQ(number(), "1/2014");
+    user.answer(Answer::Yes);
+    module.UndoAssetWriteOff({2014, 2}, InTax);
+    EXPECT_EQ(number(), "") << "what is written off now may be another amount";
     const QString text = database().value(R"(SELECT "Tresc" FROM firm."DOWWEW")").toString();
     EXPECT_THAT(text.toStdString(), HasSubstr("PODATKOWO:"));
 }

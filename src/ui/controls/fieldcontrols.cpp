@@ -51,12 +51,14 @@ QWidget *FieldControls::block(const QList<EntryField> &entries, int columns, con
     if (title.isEmpty())
         layout->setContentsMargins({});
     const int rows = (int(entries.size()) + columns - 1) / columns;
+    QSet<int> wide; // columns that use the room there is
     for (int i = 0; i < entries.size(); ++i) {
         QWidget *control = make(entries[i]);
         const int row = i % rows;
         const int place = i / rows * 2;
         if (qobject_cast<DBCheckBox *>(control)) {
             layout->addWidget(control, row, place, 1, 2);
+            wide << place;
             continue;
         }
         auto *label = new QLabel(entries[i].label);
@@ -65,8 +67,10 @@ QWidget *FieldControls::block(const QList<EntryField> &entries, int columns, con
         // A narrow control, such as a date, doesn't keep the others in its column narrow.
         const bool narrow = control->sizePolicy().horizontalPolicy() == QSizePolicy::Fixed;
         layout->addWidget(control, row, place + 1, narrow ? Qt::AlignLeft : Qt::Alignment());
+        if (!narrow)
+            wide << place;
     }
-    for (int i = 0; i < columns; ++i)
-        layout->setColumnStretch(i * 2 + 1, 1);
+    for (int place = 0; place < columns * 2; place += 2)
+        layout->setColumnStretch(place + 1, wide.isEmpty() || wide.contains(place) ? 1 : 0);
     return box;
 }
