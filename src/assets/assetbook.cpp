@@ -273,7 +273,20 @@ bool AssetBook::undoFrom(TRokMiesiac month, TrackMask mask)
         row.document = 0; // it booked both tracks at once
         row.documentNumber.clear();
     }
+    dropZeros();
     return any;
+}
+
+/// Months of 0 are written off on the way to the first amount. Without one they would go on closing the time up to
+/// them.
+void AssetBook::dropZeros()
+{
+    for (const Track track : tracks) {
+        const auto amount = [track](const BookMonth &row) { return row.tracks[track].writtenOff.value_or(Currency()); };
+        if (std::ranges::all_of(m_months, &Currency::isZero, amount))
+            for (BookMonth &row : m_months)
+                row.tracks[track].writtenOff = {};
+    }
 }
 
 DepreciationTerms AssetBook::terms(Track track) const

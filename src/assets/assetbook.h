@@ -76,6 +76,7 @@ private:
     ColumnValues reckoned(Track track) const;
     ColumnValues fromOperations() const;
     void storeCard();
+    void dropZeros();
 
     Row m_card;
     QList<Row> m_operationRows;

@@ -226,8 +226,10 @@ void TSrDM::followDocument(int operation) const
 /// A document whose operation can't be changed any more keeps its amount.
 void TSrDM::checkAssigned(RowOperation action) const
 {
-    const QVariant date =
-        database().value(R"(SELECT "Data" FROM firm."OPERACST" WHERE "@I"=?1)", {tblDokST["@I_OPERACJI"].asInteger()});
+    const int operation = tblDokST["@I_OPERACJI"].asInteger();
+    if (action == RowOperation::Delete && sumOfDocuments(operation).value<Currency>() == tblDokST["Kwota"].asCurrency())
+        return; // without documents it keeps its value
+    const QVariant date = database().value(R"(SELECT "Data" FROM firm."OPERACST" WHERE "@I"=?1)", {operation});
     if (!date.isNull())
         CheckWriteOffLock(action, date.toDate());
 }

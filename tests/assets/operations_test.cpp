@@ -74,6 +74,18 @@ TEST_F(Assets, APurchaseIsNotTakenForAnImprovement)
     }
 }
 
+TEST_F(Assets, APurchaseTypedForTheWrongAssetIsDeletedInSpiteOfWriteOffs)
+{
+    addAsset();
+    documents.append(); // its amount is the value of the asset
+    documents.post();
+    EXPECT_EQ(documents["Operacja"].asString(), "OT/1");
+    goToMonth(2014, 2);
+    typeInto("Amortyzacja", 200);
+    documents.remove();
+    EXPECT_EQ(operations["Wartosc"].asCurrency(), 12000);
+}
+
 TEST_F(Assets, ASaleWithoutAValueIsAskedAbout)
 {
     addAsset();

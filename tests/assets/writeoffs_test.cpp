@@ -43,7 +43,8 @@ TEST_F(Assets, RemovingAMonthRemovesTheLaterOnes)
     EXPECT_EQ(shown(201402, 201402), "201402 200.00 done 200.00");
     user.answer(Answer::Yes);
     typeInto("Amortyzacja", {});
-    EXPECT_EQ(shown(201401, 201403), "201401 0.00 done 0.00; 201402 200.00; 201403 200.00");
+    EXPECT_EQ(shown(201401, 201403), "201401 0.00; 201402 200.00; 201403 200.00");
+    EXPECT_TRUE(assets["Ostatni odpis"].isNull()) << "nothing is closed any more";
     EXPECT_EQ(assets["Dotychczasowy odpis P"].asCurrency(), 0);
 }
 
