@@ -1,5 +1,6 @@
 #include "app/environment.h"
 
+#include "app/iglowo.h"
 #include "app/shades.h"
 #include "core/condmessages.h"
 #include "core/session.h"
@@ -58,6 +59,13 @@ QBoxLayout *beside(const QList<QWidget *> &parts)
     return layout;
 }
 
+QWidget *atLeft(QWidget *part)
+{
+    QBoxLayout *line = beside({part});
+    line->addStretch();
+    return line->parentWidget();
+}
+
 /// Runs now and whenever the box is ticked or cleared.
 void follow(QCheckBox *box, const std::function<void(bool on)> &apply)
 {
@@ -109,7 +117,8 @@ QWidget *TParamSysF::printoutsPage()
         InAllPrintouts);
     return rows({m_shades, m_greys,
                  m_program.flag({section, "DataICzasWStopce"}, "Data i czas w stopce wydruków", false),
-                 m_program.flag({section, "NieUzywajObrazkow"}, "Nie używaj obrazków", false)});
+                 m_program.flag({section, "NieUzywajObrazkow"}, "Nie używaj obrazków", false),
+                 atLeft(commandButton("Wydruki i&głowe - tryb znakowy", [this] { ShowPinSettings(window()); }))});
 }
 
 QWidget *TParamSysF::exportPage()
@@ -214,14 +223,12 @@ QWidget *TParamSysF::advancedPage()
 
     m_diagnostics = new QCheckBox("Tryb diagnostyczny");
     m_diagnostics->setChecked(session().diagnostics);
-    QBoxLayout *messages = beside({commandButton("Przywróć warunkowe komunikaty", [] {
+    QWidget *messages = atLeft(commandButton("Przywróć warunkowe komunikaty", [] {
         ReenableAllCondWarnings();
         InfoMsg("OK. Wszystkie warunkowe komunikaty zostały przywrócone");
-    })});
-    messages->addStretch();
+    }));
     return rows({reminder->parentWidget(), m_program.flag({section, "Database"}, "Pokaż nazwę bazy danych", false),
-                 m_program.flag({section, "Raport"}, "Włącz raportowanie błędów", false), m_diagnostics,
-                 messages->parentWidget()});
+                 m_program.flag({section, "Raport"}, "Włącz raportowanie błędów", false), m_diagnostics, messages});
 }
 
 void TParamSysF::save()

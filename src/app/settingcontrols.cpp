@@ -6,6 +6,7 @@
 #include "ui/controls/radiobox.h"
 #include <QAction>
 #include <QCheckBox>
+#include <QComboBox>
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QSpinBox>
@@ -55,6 +56,15 @@ QLineEdit *SettingControls::text(const Key &key, const QString &byDefault)
     edit->setObjectName(key.section + '/' + key.name);
     keep(key, [edit] { return edit->text().trimmed(); });
     return edit;
+}
+
+QComboBox *SettingControls::oneOf(const Key &key, const QStringList &texts, const QString &byDefault)
+{
+    auto *box = new QComboBox;
+    box->addItems(texts);
+    box->setCurrentIndex(int(texts.indexOf(m_file.read().readString(key.section, key.name, byDefault))));
+    keep(key, [box] { return box->currentText(); });
+    return box;
 }
 
 QLineEdit *SettingControls::path(const Key &key, Path kind, const QString &byDefault)

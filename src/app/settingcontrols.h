@@ -7,6 +7,7 @@
 class IniFile;
 class IniStore;
 class QCheckBox;
+class QComboBox;
 class QLineEdit;
 class QSpinBox;
 class RadioBox;
@@ -27,6 +28,7 @@ public:
     RadioBox *choice(const Key &key, const QString &title, const QStringList &texts, int byDefault);
     QSpinBox *number(const Key &key, int byDefault, int most); ///< from 0
     QLineEdit *text(const Key &key, const QString &byDefault = {});
+    QComboBox *oneOf(const Key &key, const QStringList &texts, const QString &byDefault); ///< a text of a list
     QLineEdit *path(const Key &key, Path kind, const QString &byDefault = {}); ///< with a button that looks for it
     /// A password: never shown, and kept under this name among the secrets in place of the file. It belongs to the
     /// server, "host:port", that the user sees beside it.

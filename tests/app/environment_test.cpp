@@ -5,11 +5,15 @@
 #include "core/secrets.h"
 #include "core/settings.h"
 #include "core/usersettings.h"
+#include "print/pin/pindrivers.h"
 #include "print/settings.h"
+#include "print/windows/pindriversf.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
+#include "ui/dialogs/paneldialog.h"
 #include "ui/windows/gridwindow.h"
+#include <QComboBox>
 #include <QLineEdit>
 #include <QSlider>
 
@@ -110,6 +114,37 @@ TEST_F(Environment, ProgramsAreThoseOfThisComputer)
     });
     EXPECT_EQ(computerIni().read().readString(u"Wydruki HTML", u"EditorExe"), "/usr/bin/moj");
     EXPECT_EQ(computerIni().read().readString(u"eDeklaracja", u"PodpisDLL"), "/usr/bin/moj");
+}
+
+TEST_F(Environment, LeadsToTheDotMatrixPrinter)
+{
+    edit([](QWidget &dialog) {
+        inDialog<PanelDialog>([](PanelDialog &settings) {
+            EXPECT_EQ(settings.windowTitle(), "Wydruki igłowe - tryb znakowy");
+            picture(settings, "dot-matrix");
+            press(Qt::Key_A, Qt::ControlModifier);
+            type("96"); // the width has the keyboard
+            auto *driver = settings.findChild<QComboBox *>();
+            EXPECT_EQ(driver->currentText(), "EPSON");
+            inDialog<TfrmPinDrivers>([](TfrmPinDrivers &drivers) {
+                picture(drivers, "drivers");
+                press(Qt::Key_F7);
+                type("Star");
+                press(Qt::Key_Tab);
+                type("27,64");
+                picture(drivers, "driver");
+                press(Qt::Key_PageDown);
+                press(Qt::Key_Escape);
+            });
+            click(settings, "Sterowniki &drukarek");
+            driver->setCurrentText("Star");
+            click(settings, "&OK");
+        });
+        click(dialog, "Wydruki i&głowe - tryb znakowy");
+    });
+    EXPECT_EQ(pinSettings().width, 96);
+    EXPECT_EQ(pinSettings().height, 56);
+    EXPECT_EQ(pinPrintCodes().start, "\x1B@");
 }
 
 TEST_F(Environment, SetsTheGreysOfAllPrintouts)

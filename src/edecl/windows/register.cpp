@@ -11,6 +11,7 @@ void registerDeclarationWindows(WindowRegistry &) // the others' windows lead to
         const auto signature = std::make_shared<TfrmPodpisPDF>(window);
         if (signature->exec() != QDialog::Accepted)
             return {};
+        signature->setParent(nullptr); // it lives as long as somebody signs
         return [signature](const QString &file) { signature->SignPdf(file); };
     };
 }

@@ -147,6 +147,7 @@ void WriteLedgerPage(Printout &printout, int document, const BookPage &book, std
     WritePageHeader(page, pageTitle("KSIĘGA PRZYCHODÓW I ROZCHODÓW", book.month), book.number);
 
     openBookTable(page);
+    page.line("<THEAD>");
     QList<double> widths = {2, 2, documentWidth, contractorWidth / 2, contractorWidth / 2, eventWidth, 6, 5, 6, 6, 5};
     widths.resize(widths.size() + columns.size() - 5, 5);
     addWidths(page, widths << 0);
@@ -170,7 +171,7 @@ void WriteLedgerPage(Printout &printout, int document, const BookPage &book, std
                                                   : "stylLT",
                 number);
     }
-    page.line("</TR>");
+    page.line("</TR></THEAD>");
 
     for (const BookEntry &entry : entries.subspan(book.first, size_t(book.count))) {
         const auto text = [&page](const char *css, const char *align, const Html &content, int columns = 1) {
@@ -203,6 +204,7 @@ void WriteRevenuePage(Printout &printout, int document, const BookPage &book, st
     WritePageHeader(page, pageTitle("EWIDENCJA PRZYCHODÓW", book.month), book.number);
 
     openBookTable(page);
+    page.line("<THEAD>");
     addWidths(page, {4, 8, 10, 9, 9, 9, 9, 9, 9, 9, 0});
     page.line("<TR>");
     for (const char *title : {"Lp", "Data", "Nr dowodu księgowego"})
@@ -211,7 +213,7 @@ void WriteRevenuePage(Printout &printout, int document, const BookPage &book, st
     heading(page, "stylTR", "Uwagi", 1, 2);
     page.line("</TR><TR>");
     writeLowerHeadings(page, columns);
-    page.line("</TR>");
+    page.line("</TR></THEAD>");
 
     for (const BookEntry &entry : entries.subspan(book.first, size_t(book.count))) {
         const auto text = [&page](const char *css, const char *align, const Html &content) {

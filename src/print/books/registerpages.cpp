@@ -230,7 +230,9 @@ void WriteRegisterPage(Printout &printout, int document, const RegisterHeading &
     WritePageHeader(out, titleOf(layout, heading, page.month), page.number);
     openBookTable(out);
     RegisterTable table(out, layout, heading);
+    out.line("<THEAD>");
     table.writeHeadings();
+    out.line("</THEAD>");
     for (int i = 0; i < page.count; ++i)
         table.writeEntry(entries[page.first + size_t(i)], page.firstLp + i);
     table.writeTotals(page);

@@ -12,7 +12,7 @@ static QString mediaName(QSizeF millimetres)
                                           : size.key();
 }
 
-void sendToQueue(const QString &pdf, const PrintJob &job)
+void sendToQueue(const QString &file, const PrintJob &job)
 {
     struct Options {
         ~Options() { cupsFreeOptions(count, list); }
@@ -23,10 +23,14 @@ void sendToQueue(const QString &pdf, const PrintJob &job)
         int count = 0;
         cups_option_t *list = nullptr;
     } options;
-    options.add("media", mediaName(job.paper).toUtf8());
-    options.add("sides", job.sides);
-    options.add("print-scaling", "none"); // the margins are in the pages
-    const int number = cupsPrintFile(job.queue.toUtf8().constData(), QFile::encodeName(pdf).constData(),
+    if (job.raw) {
+        options.add("raw", "true");
+    } else {
+        options.add("media", mediaName(job.paper).toUtf8());
+        options.add("sides", job.sides);
+        options.add("print-scaling", "none"); // the margins are in the pages
+    }
+    const int number = cupsPrintFile(job.queue.toUtf8().constData(), QFile::encodeName(file).constData(),
                                      job.title.toUtf8().constData(), options.count, options.list);
     if (number == 0)
         throw Error("Nic nie zostało wydrukowane. Drukarka " + job.queue

@@ -9,8 +9,9 @@ struct PrintJob {
     QString title;
     QSizeF paper = {210, 297}; ///< millimetres, upright: pages that lie are turned by the printer
     const char *sides = "one-sided"; ///< or "two-sided-long-edge", "two-sided-short-edge"
+    bool raw = false; ///< the file holds what the printer itself understands; then paper and sides don't count
 };
 
-/// Hands a PDF file to a queue, to be printed as it is. Throws with the system's reason when the queue is gone, refuses
-/// the job or can't be reached: then nothing was printed, here or elsewhere.
-void sendToQueue(const QString &pdf, const PrintJob &job);
+/// Hands a file to a queue, to be printed as it is: PDF, unless it is raw. Throws with the system's reason when the
+/// queue is gone, refuses the job or can't be reached: then nothing was printed, here or elsewhere.
+void sendToQueue(const QString &file, const PrintJob &job);

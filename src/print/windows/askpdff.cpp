@@ -81,9 +81,14 @@ void TAskPDFF::accept()
 
 QString askPdfFile(const QString &proposed, QWidget *parent)
 {
-    QFileDialog dialog(parent, "Wybierz plik", QFileInfo(proposed).path(), "Pliki PDF (*.pdf)");
+    return askNewFile(proposed, "Pliki PDF (*.pdf)", parent);
+}
+
+QString askNewFile(const QString &proposed, const QString &filter, QWidget *parent)
+{
+    QFileDialog dialog(parent, "Wybierz plik", QFileInfo(proposed).path(), filter);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
-    dialog.setDefaultSuffix("pdf");
+    dialog.setDefaultSuffix(QFileInfo(proposed).suffix());
     dialog.selectFile(QFileInfo(proposed).fileName());
     return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
 }

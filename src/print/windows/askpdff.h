@@ -26,5 +26,6 @@ private:
     QCheckBox *chkShowPDF;
 };
 
-/// The name of a new PDF file; "" when the user gives up. Asks before an existing one is replaced.
+/// The name of a new file; "" when the user gives up. Asks before an existing one is replaced.
+QString askNewFile(const QString &proposed, const QString &filter, QWidget *parent);
 QString askPdfFile(const QString &proposed, QWidget *parent);

@@ -51,9 +51,10 @@ protected:
     virtual QString askSaveName(const QString &proposed); ///< "" gives up
     virtual bool startEditor(const QString &program, const QString &file);
     virtual void openFile(const QString &file);
-    virtual void send(const QString &pdf, const PrintJob &job); ///< to a printer
+    virtual void send(const QString &file, const PrintJob &job); ///< to a printer
 
     void printTo(const PrinterSettings &printer, const PrintChoice &choice);
+    void printAsText(const QString &printer, const PrintChoice &choice); ///< on a dot-matrix printer
 
     void closeEvent(QCloseEvent *event) override;
     void showEvent(QShowEvent *event) override;

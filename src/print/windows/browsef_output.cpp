@@ -3,8 +3,11 @@
 #include "base/folders.h"
 #include "core/messages.h"
 #include "core/progress.h"
+#include "core/session.h"
 #include "core/settings.h"
 #include "print/paper/signing.h"
+#include "print/pin/pindrivers.h"
+#include "print/pin/pinprint.h"
 #include "print/windows/askpdff.h"
 #include "print/windows/browsef.h"
 #include "print/windows/stronyf.h"
@@ -151,7 +154,44 @@ void TBrowseF::printPages(int document)
         m_printer = PrinterSettings(ask.printer());
         m_printer.paper = paper;
     }
-    printTo(m_printer, ask.choice());
+    if (ask.asText())
+        printAsText(m_printer.name, ask.choice());
+    else
+        printTo(m_printer, ask.choice());
+}
+
+void TBrowseF::printAsText(const QString &printer, const PrintChoice &choice)
+{
+    if (m_busy)
+        return;
+    const Raised busy(m_busy);
+    const QByteArrayList sheets = pinPrintout(*m_printout, choice.document, footerText(), pinSettings(),
+                                              pinPrintCodes(), [](const QString &why) { ErrorMsg(why); });
+    if (sheets.isEmpty())
+        return;
+    const QByteArray whole = sheets.join();
+    if (session().diagnostics)
+        try {
+            replaceFile(session().databaseFolder + "/PinDruk.txt", whole);
+        } catch (const Error &) { // it only helps who looks for a fault
+        }
+    if (printer == pdfPrinter) { // the one that writes files
+        const QString file =
+            askNewFile(proposedPdf(choice.document).chopped(4) + ".prn", "Wydruki znakowe (*.prn)", this);
+        if (!file.isEmpty()) {
+            rememberFolder(file);
+            replaceFile(file, whole.repeated(choice.copies));
+        }
+        return;
+    }
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("wydruk.prn");
+    const QByteArrayList jobs = choice.asOneJob ? QByteArrayList{whole} : sheets;
+    for (int copy = 0; copy < choice.copies; ++copy)
+        for (const QByteArray &job : jobs) {
+            replaceFile(file, job);
+            send(file, {.queue = printer, .title = m_printout->name(), .raw = true});
+        }
 }
 
 void TBrowseF::printTo(const PrinterSettings &printer, const PrintChoice &choice)
@@ -194,9 +234,9 @@ void TBrowseF::printTo(const PrinterSettings &printer, const PrintChoice &choice
         }
 }
 
-void TBrowseF::send(const QString &pdf, const PrintJob &job)
+void TBrowseF::send(const QString &file, const PrintJob &job)
 {
-    sendToQueue(pdf, job);
+    sendToQueue(file, job);
 }
 
 bool TBrowseF::runPdf(const PrintChoice &choice, const QString &file, PdfProtection protection)

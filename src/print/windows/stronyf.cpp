@@ -76,6 +76,7 @@ TStronyF::TStronyF(const Printout &printout, Sheets &sheets, int document, const
     auto *optionRows = new QVBoxLayout(options);
     optionRows->addWidget(chkAsOneDoc = new QCheckBox("Drukuj jako &jeden dokument"));
     optionRows->addWidget(m_fillDuplex = new QCheckBox("Wstaw &brakujące parzyste strony (duplex)"));
+    optionRows->addWidget(chkPinPrinter = new QCheckBox("Drukuj &znakowo (na drukarce igłowej)"));
     chkAsOneDoc->setChecked(IniReadBool(section, u"Duplex", 1, false) || printer == pdfPrinter);
     m_fillDuplex->setChecked(series && IniReadBool(section, u"Brak", 1, false));
     m_fillDuplex->setVisible(series);
@@ -94,6 +95,12 @@ TStronyF::TStronyF(const Printout &printout, Sheets &sheets, int document, const
 
     addHelpKey(*this, "313");
     countPages();
+    connect(chkPinPrinter, &QCheckBox::toggled, this, [this, files, pages](bool asText) {
+        files->setDisabled(asText);
+        pages->setDisabled(asText);
+        showSheets();
+    });
+    chkPinPrinter->setChecked(IniReadBool(section, u"Znakowo", 1, false));
     connect(buttons, &QDialogButtonBox::accepted, this, &TStronyF::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &TStronyF::reject);
     connect(chkAsOneDoc, &QCheckBox::toggled, m_fillDuplex, &QWidget::setEnabled);
@@ -154,8 +161,8 @@ void TStronyF::countPages()
 void TStronyF::showSheets()
 {
     const int sheets = sheetsFor(choice());
-    m_sheetCount->setText(QString::number(sheets));
-    m_ok->setEnabled(sheets > 0); // the even pages of a single one are none
+    m_sheetCount->setText(asText() ? QString("?") : QString::number(sheets)); // text takes as many as it needs
+    m_ok->setEnabled(asText() || sheets > 0); // the even pages of a single one are none
 }
 
 PrintChoice TStronyF::choice() const
@@ -177,8 +184,14 @@ QString TStronyF::printer() const
     return cmbPrinter->currentText();
 }
 
+bool TStronyF::asText() const
+{
+    return chkPinPrinter->isChecked();
+}
+
 void TStronyF::accept()
 {
+    IniWriteBool(section, u"Znakowo", 1, asText());
     IniWriteBool(section, u"Duplex", 1, chkAsOneDoc->isChecked());
     if (m_document < 0)
         IniWriteBool(section, u"Brak", 1, m_fillDuplex->isChecked());

@@ -21,6 +21,7 @@ public:
 
     PrintChoice choice() const;
     QString printer() const;
+    bool asText() const; ///< on a dot-matrix printer: whole documents
 
     void accept() override;
 
@@ -48,5 +49,6 @@ private:
     QLabel *m_sheetCount;
     QCheckBox *chkAsOneDoc;
     QCheckBox *m_fillDuplex;
+    QCheckBox *chkPinPrinter;
     QPushButton *m_ok;
 };

@@ -3,9 +3,12 @@
 #include "base/errors.h"
 #include "base/files.h"
 #include "core/settings.h"
+#include "edecl/windows/register.h"
+#include "print/paper/signing.h"
 #include "support/scripted_messages.h"
 #include "support/signature_card.h"
 #include "support/windows.h"
+#include "ui/windows/registry.h"
 #include <QPainter>
 #include <QPdfWriter>
 
@@ -21,7 +24,6 @@ TEST(PodpisPDF, SignsAllFilesOfARunWithOnePin)
     EXPECT_EQ(TfrmPodpisPDF().exec(), QDialog::Rejected) << "no library is set";
 
     computerIni().write(u"eDeklaracja", u"PodpisDLL", TestCard::library);
-    TfrmPodpisPDF signature;
     inDialog<TfrmPodpisPDF>([&](TfrmPodpisPDF &window) {
         press(Qt::Key_Return);
         EXPECT_EQ(user.take(), "E Nieokreślony PIN");
@@ -32,18 +34,22 @@ TEST(PodpisPDF, SignsAllFilesOfARunWithOnePin)
         type("1234");
         press(Qt::Key_Return);
     });
-    ASSERT_EQ(signature.exec(), QDialog::Accepted);
+    registerDeclarationWindows(WindowRegistry::instance());
+    auto window = std::make_unique<QWidget>();
+    const PdfSigner sign = askForPdfSigner()(window.get());
+    ASSERT_TRUE(sign);
+    window.reset();
     for (const char *name : {"a.pdf", "b.pdf"}) {
         const QString file = card.folder() + '/' + name;
         {
             QPdfWriter writer(file);
             QPainter(&writer).drawText(500, 500, "Zestawienie");
         }
-        signature.SignPdf(file);
+        sign(file);
         EXPECT_TRUE(runShell(card.folder(), QString("pdfsig -nocert %1 | grep 'Signature is Valid'").arg(name)));
     }
     replaceFile(card.folder() + "/c.pdf", "nie PDF");
-    EXPECT_THROW(signature.SignPdf(card.folder() + "/c.pdf"), Error);
+    EXPECT_THROW(sign(card.folder() + "/c.pdf"), Error);
     EXPECT_EQ(readFile(card.folder() + "/c.pdf"), "nie PDF");
     computerIni().close();
 }

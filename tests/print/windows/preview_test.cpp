@@ -10,6 +10,7 @@
 #include "print/windows/pageseef.h"
 #include "print/windows/register.h"
 #include "print/windows/stronyf.h"
+#include "support/open_database.h"
 #include "support/print.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
@@ -79,12 +80,16 @@ struct Preview : TBrowseF {
             throw Error("nie przyjęła");
         QFile file(pdf);
         ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        if (job.raw)
+            return raw.append(file.readAll());
         sent << QString("%1 %2x%3 %4").arg(job.queue).arg(job.paper.width()).arg(job.paper.height()).arg(job.sides);
         static const QRegularExpression box("/MediaBox \\[0 0 ([\\d.]+) ([\\d.]+)\\]");
         for (const auto &page : box.globalMatch(QString::fromLatin1(file.readAll())))
             sent.last() += page.captured(1).toDouble() > page.captured(2).toDouble() ? " leży" : " stoi";
     }
     QStringList sent;
+    QByteArrayList raw;
+    using TBrowseF::printAsText;
     using TBrowseF::printTo;
     bool startEditor(const QString &program, const QString &) override
     {
@@ -300,6 +305,32 @@ TEST_F(PreviewWindow, WritesPdfBesideTheLastOneWhenOnlyItsNameIsTyped)
     TAskPDFF ask(folder.filePath("VAT-7.pdf"));
     ask.findChild<QLineEdit *>()->setText("styczeń");
     EXPECT_EQ(ask.file(), folder.filePath("styczeń.pdf"));
+}
+
+/// On a dot-matrix printer: the bytes of its driver, as one job that the queue passes on untouched.
+TEST(PreviewAsText, SendsWhatThePrinterUnderstands)
+{
+    const OpenDatabase books;
+    userIni(1).open(books.folder() + "/user1.ini");
+    ScriptedMessages user;
+    Preview window;
+    window.show(form(2, 1));
+    window.printAsText("igłowa", {.document = -1});
+    ASSERT_EQ(window.raw.size(), 1);
+    EXPECT_EQ(window.raw.front().count("\x1BP\x0F"), 2) << "each page file begins so";
+    EXPECT_TRUE(window.raw.front().contains("Strona 2/2") && window.raw.front().contains("Dostawa towar\xA2w"));
+    window.printAsText("igłowa", {.document = 0, .copies = 2, .asOneJob = false});
+    EXPECT_EQ(window.raw.size(), 3);
+
+    inDialog<TStronyF>([&](TStronyF &ask) {
+        click(ask, "Drukuj &znakowo (na drukarce igłowej)");
+        EXPECT_FALSE(child<QRadioButton>(ask, "&Parzyste")->isEnabled()) << "text is printed whole";
+        picture(ask, "print-as-text");
+        ask.reject();
+    });
+    window.DrukujClick();
+    window.close();
+    userIni(1).close();
 }
 
 /// A printer gets the paper that was chosen, and pages that lie as they are shown.

@@ -1,0 +1,6 @@
+#pragma once
+
+class QWidget;
+
+/// "Wydruki igłowe - tryb znakowy": the user's dot-matrix printer and its paper.
+void ShowPinSettings(QWidget *parent);

@@ -1,0 +1,145 @@
+#include "print/pin/pinprint.h"
+
+#include "base/errors.h"
+#include "base/files.h"
+#include "core/progress.h"
+#include "core/session.h"
+#include "html/markup.h"
+#include <algorithm>
+
+namespace {
+
+// These are the same for all printers that take text.
+const QByteArray lineEnd = "\r\n", pageEnd = "\f";
+const QByteArray smallOn = QByteArray::fromRawData("\x1BS0\0", 4), smallOff = "\x1BT";
+constexpr int afterHeader = 20, afterFooterLine = 11, thinLine = 10; // in 1/216 inch
+
+QByteArray spacing(int height)
+{
+    return QByteArray("\x1B"
+                      "3")
+        + char(height);
+}
+
+/// Everything for one printer.
+class Writer {
+public:
+    Writer(const PinFrame &frame, const PinSettings &settings, const PinPrintCodes &codes)
+        : m_frame(frame), m_settings(settings), m_codes(codes), m_margin(settings.leftMargin, ' '),
+          m_usual(spacing(codes.lineHeight)), m_rule(settings.width, '-')
+    {
+    }
+
+    QByteArray sheet(const PinSheet &sheet, int number, qsizetype total) const
+    {
+        QByteArray bytes = (sheet.first ? m_codes.start + m_usual : QByteArray()) + header(number, total);
+        int used = 0;
+        for (const PinLine &line : sheet.lines) {
+            QString text = line.text;
+            while (text.endsWith(u' '))
+                text.chop(1);
+            bytes += line.thin ? spacing(thinLine) + lineEnd + m_usual
+                               : (text.isEmpty() ? QByteArray() : m_margin + encoded(text)) + lineEnd;
+            used += !line.thin;
+        }
+        bytes += lineEnd.repeated(sheet.last && !m_settings.fillPage ? 1 : std::max(0, m_settings.height - used + 1));
+        return bytes + footer() + lineEnd.repeated(sheet.last ? m_settings.linesAtEnd : 0) + pageEnd;
+    }
+
+private:
+    QByteArray encoded(const QString &text) const
+    {
+        QByteArray bytes;
+        for (qsizetype at = 0; at < text.size();) {
+            const qsizetype end = std::find_if(text.begin() + at, text.end(), isPinMark) - text.begin();
+            bytes += encode(QString(text.mid(at, end - at)).replace(u'\u00A0', u' '), m_settings.codePage);
+            if (end < text.size())
+                bytes += m_codes.marks[text[end].unicode() - Pica];
+            at = end + 1;
+        }
+        return bytes;
+    }
+
+    QByteArray header(int number, qsizetype total) const
+    {
+        const QString right = m_frame.label + QString("%1/%2").arg(number).arg(total);
+        const int room = std::max(0, m_settings.width - int(right.size()));
+        return m_margin + encoded(aligned(m_frame.header.left(room - 1), room, Qt::AlignLeft) + right)
+            + spacing(afterHeader) + lineEnd + m_margin + m_rule + lineEnd + m_usual;
+    }
+
+    QByteArray footer() const
+    {
+        return m_margin + smallOn + m_rule + spacing(afterFooterLine) + lineEnd + m_margin
+            + encoded(aligned(m_frame.footer, m_settings.width, Qt::AlignLeft)) + smallOff + m_usual;
+    }
+
+    const PinFrame &m_frame;
+    const PinSettings &m_settings;
+    const PinPrintCodes &m_codes;
+    QByteArray m_margin, m_usual, m_rule;
+};
+
+} // namespace
+
+QByteArray bytesOf(const QString &codes)
+{
+    QByteArray bytes;
+    for (const QString &part : codes.split(u',', Qt::SkipEmptyParts)) {
+        bool isByte = false;
+        const int value = part.trimmed().toInt(&isByte);
+        if (isByte && value >= 0 && value <= 255)
+            bytes += char(value);
+        else
+            bytes.clear();
+    }
+    return bytes;
+}
+
+QByteArrayList pinBytes(std::span<const PinSheet> sheets, const PinFrame &frame, const PinSettings &settings,
+                        const PinPrintCodes &codes)
+{
+    const Writer writer(frame, settings, codes);
+    QByteArrayList bytes;
+    for (const PinSheet &sheet : sheets)
+        bytes += writer.sheet(sheet, int(bytes.size()) + 1, qsizetype(sheets.size()));
+    return bytes;
+}
+
+QByteArrayList pinPrintout(const Printout &printout, int document, const QString &footer, const PinSettings &settings,
+                           const PinPrintCodes &codes, const std::function<void(const QString &why)> &onProblem)
+{
+    std::span<const PrintoutDocument> documents(printout.documents());
+    if (document >= 0)
+        documents = documents.subspan(size_t(document), 1);
+    PinFrame frame;
+    frame.header = printout.frame.headerText.isEmpty() ? session().firm().name : printout.frame.headerText;
+    frame.footer = footer;
+    if (!printout.frame.pageLabel.isEmpty())
+        frame.label = printout.frame.pageLabel;
+
+    Progress progress(20, int(documents.size()), "Drukowanie", "Drukowanie");
+    QByteArrayList bytes;
+    std::vector<PinSheet> sheets;
+    const auto write = [&] {
+        bytes += pinBytes(sheets, frame, settings, codes);
+        sheets.clear();
+    };
+    for (const PrintoutDocument &printed : documents) {
+        progress.step();
+        if (progress.broken())
+            throw AbortError();
+        for (const PrintoutPage &page : printed.pages)
+            try {
+                std::ranges::move(pinSheets(decodePage(readFile(page.file)), settings), std::back_inserter(sheets));
+            } catch (const Error &error) {
+                onProblem(error.message);
+            }
+        if (printout.frame.numberDocuments && !printed.pages.empty()) {
+            frame.label = printed.pages.front().title + " strona ";
+            write();
+        }
+    }
+    write();
+    return bytes;
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "print/pin/pinpage.h"
+#include "print/printout.h"
+#include <functional>
+#include <span>
+
+/// What stands above and below the sheets.
+struct PinFrame {
+    QString header;
+    QString label = "Strona "; ///< before the number of the page
+    QString footer;
+};
+
+/// What a printer is sent for each of these sheets. They are numbered from 1; each begins where the paper begins.
+QByteArrayList pinBytes(std::span<const PinSheet> sheets, const PinFrame &frame, const PinSettings &settings,
+                        const PinPrintCodes &codes);
+
+/// A document of a printout for such a printer, or all of them for -1: what it is sent for each sheet. A page that
+/// can't be printed as text is left out, and `onProblem` hears why. The user sees how a long one goes on, and can stop
+/// it.
+QByteArrayList pinPrintout(const Printout &printout, int document, const QString &footer, const PinSettings &settings,
+                           const PinPrintCodes &codes, const std::function<void(const QString &why)> &onProblem);
