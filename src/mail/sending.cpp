@@ -1,7 +1,6 @@
 #include "mail/sending.h"
 
 #include "base/clock.h"
-#include <QThreadPool>
 #include <QUrl>
 #include <algorithm>
 #include <atomic>
@@ -10,6 +9,7 @@
 #include <curl/curl.h>
 #include <future>
 #include <optional>
+#include <sys/socket.h>
 #include <utility>
 
 /// One connection, worked on by a thread of its own, since it waits for most of its time. What stands below is set by
@@ -27,7 +27,14 @@ struct MailConnection::Talk {
 
     Talk() = default;
     Talk(const Talk &) = delete;
-    ~Talk() { curl_easy_cleanup(handle); }
+    ~Talk()
+    {
+        // It says goodbye, and doesn't wait for an answer: a server that is gone would hold the window for minutes.
+        curl_socket_t connection = CURL_SOCKET_BAD;
+        if (curl_easy_getinfo(handle, CURLINFO_ACTIVESOCKET, &connection) == CURLE_OK && connection != CURL_SOCKET_BAD)
+            shutdown(connection, SHUT_RD);
+        curl_easy_cleanup(handle);
+    }
 
     void begin(const QByteArray &next)
     {
@@ -131,7 +138,7 @@ static MailServer usable(MailServer server)
 }
 
 MailConnection::MailConnection(MailServer server)
-    : m_server(usable(std::move(server))), m_talk(std::make_shared<Talk>())
+    : m_server(usable(std::move(server))), m_talk(std::make_unique<Talk>())
 {
     CURL *one = m_talk->handle;
     const auto set = [one](CURLoption option, auto value) { curl_easy_setopt(one, option, value); };
@@ -168,11 +175,7 @@ MailConnection::MailConnection(MailServer server)
     set(CURLOPT_NOPROGRESS, 0L);
 }
 
-MailConnection::~MailConnection()
-{
-    // It says goodbye, and nobody waits for the answer.
-    QThreadPool::globalInstance()->start([talk = std::exchange(m_talk, {})]() mutable { talk.reset(); });
-}
+MailConnection::~MailConnection() = default;
 
 void MailConnection::send(const MailMessage &message, const Listener &listener)
 {

@@ -33,5 +33,5 @@ public:
 private:
     struct Talk;
     const MailServer m_server;
-    std::shared_ptr<Talk> m_talk;
+    std::unique_ptr<Talk> m_talk;
 };

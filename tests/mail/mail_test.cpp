@@ -130,7 +130,7 @@ TEST_F(Sending, TellsWhatTheServerSays)
 /// Who stops before all was said sends nothing; afterwards nobody knows.
 TEST_F(Sending, StopsAndKnowsWhetherItWasInTime)
 {
-    message.attachments = {{"application/pdf", QByteArray(12'000'000, 'x'), "a.pdf"}};
+    message.attachments = {{"application/pdf", QByteArray(8'000'000, 'x'), "a.pdf"}};
     MailConnection connection(account);
     EXPECT_THROW(connection.send(message, [](auto, qint64 sent, qint64) { return live({}, 0, 0) && sent == 0; }),
                  AbortError);

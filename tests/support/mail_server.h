@@ -126,7 +126,10 @@ private:
     {
         for (;;) {
             const QByteArray end = talk.data ? "\r\n.\r\n" : "\r\n";
-            const auto length = talk.heard.indexOf(end);
+            // After a message everybody waits: it isn't searched, which would take long for a large one.
+            const auto length = !talk.data ? talk.heard.indexOf(end)
+                : talk.heard.endsWith(end) ? talk.heard.size() - end.size()
+                                           : -1;
             if (length < 0)
                 return;
             const QByteArray said = talk.heard.left(length);
