@@ -3,6 +3,7 @@
 #include "core/settings.h"
 #include "mail/windows/rundialog.h"
 #include "print/page.h"
+#include "print/paper/signing.h"
 #include "print/windows/browsef.h"
 #include "support/mail_server.h"
 #include "support/scripted_messages.h"
@@ -186,6 +187,32 @@ TEST_F(PreviewMail, ASeriesEndsWithItsServer)
     const QStringList log = sendAll();
     EXPECT_EQ(log.filter(" > ").size(), 1);
     EXPECT_TRUE(log.endsWith("Pismo 2"));
+}
+
+/// What couldn't be signed isn't sent unsigned.
+TEST_F(PreviewMail, SignsEachDocumentOfASeries)
+{
+    int asked = 0;
+    askForPdfSigner() = [&](QWidget *) -> PdfSigner {
+        ++asked;
+        return [](const QString &path) {
+            if (path.contains("Pismo 2"))
+                throw Error("karta nie odpowiada");
+            QFile file(path);
+            EXPECT_TRUE(file.open(QIODevice::Append));
+            file.write("podpis");
+        };
+    };
+    window.show(letters({{"Pismo 1", "a@x.pl"}, {"Pismo 2", "b@x.pl"}, {"Pismo 3", "c@x.pl"}}));
+    user.answer(Answer::Yes);
+    const QStringList log = sendAll(
+        [](RunDialog &dialog) { dialog.findChild<QComboBox *>()->setCurrentText("PDF (podpis elektroniczny)"); });
+    askForPdfSigner() = {};
+    EXPECT_EQ(log.value(2), "Pismo 2 > NIE UDAŁO SIĘ PODPISAĆ!!!");
+    EXPECT_TRUE(user.take().startsWith("? Nie udało się podpisać dokumentu nr 2 - kontynuować?"));
+    EXPECT_EQ(recipients(), QStringList({"a@x.pl", "c@x.pl"}));
+    EXPECT_TRUE(server.arrived.back().parts()["Pismo 3.pdf"].endsWith("podpis"));
+    EXPECT_EQ(asked, 1);
 }
 
 TEST_F(PreviewMail, TaxNotesAreTheMessageItself)
