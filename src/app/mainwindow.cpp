@@ -26,6 +26,7 @@
 #include "data/closingdates.h"
 #include "data/users.h"
 #include "data/windows/newversion.h"
+#include "import/sqlserver/vendorserver.h"
 #include "maintenance/archiving.h"
 #include "maintenance/descriptions.h"
 #include "ui/controls/controllooks.h"
@@ -194,6 +195,10 @@ QList<Command> TPMainF::ownCommands()
          "document-import", [this] { miKonwerterHVClick(); }, mayConvert},
         {"&Zbiory/&Narzędzia/&Inicjalizacja bazy danych", 346, "&Eksport danych do pliku buforowego", "document-export",
          [this] { miEksportDanychClick(); }, [=] { return ready() && hasRight("NA_AR"); }},
+        {"&Zbiory/&Narzędzia/&Inicjalizacja bazy danych", 400, "Inicjalizacja na podstawie programu &Rachmistrz",
+         "network-server", [this] { takeFromServer(VendorProgram::Rachmistrz); }, mayConvert},
+        {"&Zbiory/&Narzędzia/&Inicjalizacja bazy danych", 401, "Inicjalizacja na podstawie programu Re&wizor",
+         "network-server", [this] { takeFromServer(VendorProgram::Rewizor); }, mayConvert},
         {"&Zbiory/&Narzędzia/&Serwisowanie danych", 350, "&Wysyłanie danych do serwisu", "mail-send",
          [this] { sendToService(); }, [=] { return ready() && hasRight("NA_AR"); }},
         {"&Zbiory/&Narzędzia/&Serwisowanie danych", 351, "&Pobieranie danych z serwisu", "mail-receive",

@@ -10,6 +10,7 @@
 #include <QTimer>
 
 struct ConverterParameters;
+enum class VendorProgram;
 class QLabel;
 class SessionChoices;
 class SessionStatus;
@@ -85,6 +86,7 @@ private:
     void miKonwerterDOSClick();
     void miKonwerterHVClick();
     void miEksportDanychClick();
+    void takeFromServer(VendorProgram program);
     /// Ends the program: the data that its modules knew are others now.
     void quitAfterReplacement(int newFirm);
 

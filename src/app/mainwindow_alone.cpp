@@ -13,10 +13,12 @@
 #include "core/settings.h"
 #include "core/soleuse.h"
 #include "data/users.h"
+#include "firms/currentfirm.h"
 #include "import/replacement.h"
 #include "import/windows/hvdos.h"
 #include "import/windows/hvdoseksport.h"
 #include "import/windows/konwerter.h"
+#include "import/windows/sqldlg.h"
 #include "maintenance/windows/newactual.h"
 #include "maintenance/windows/newarchiv.h"
 #include "maintenance/windows/servicedata.h"
@@ -318,4 +320,30 @@ void TPMainF::miEksportDanychClick()
 {
     const SoleUse alone; // so that firms, owners and contractors fit together
     TfrmEksportHvDos(this).exec();
+}
+
+void TPMainF::takeFromServer(VendorProgram program)
+{
+    const QScopedValueRollback working(m_workingAlone, true);
+    const int firm = session().firm().number;
+    bool begun = false;
+    TfrmSQLDlg dialog(program, this);
+    dialog.prepare = [&] {
+        if (!putWindowsAway())
+            throw AbortError();
+        begun = true;
+    };
+    const auto back = qScopeGuard([&] {
+        if (!begun)
+            return;
+        guarded([&] {
+            DataModules::closeAllTables();
+            SetCurrentFirm(firm);
+            bringWindowsBack();
+        });
+    });
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    begun = false;
+    quitAfterReplacement(session().firm().number);
 }

@@ -74,9 +74,10 @@ void TSrDM::checkEquipment()
     const auto has = [this](const char *column) { return !tblWYP[column].isNull(); };
     RefuseWithout(tblWYP, {{"Nazwa", has("Nazwa")}, {"Skrót", has("Skrot")}});
     numberEquipment();
-    AskWithout(tblWYP,
-               {{"Nr ewidencyjny", has("Nr ewidencyjny")},
-                {"Data przyjęcia", has("Data przyjecia")},
-                {"Wartość przyjęcia", !tblWYP["Wartosc przyjecia"].asCurrency().isZero()}});
+    if (!ImportMode)
+        AskWithout(tblWYP,
+                   {{"Nr ewidencyjny", has("Nr ewidencyjny")},
+                    {"Data przyjęcia", has("Data przyjecia")},
+                    {"Wartość przyjęcia", !tblWYP["Wartosc przyjecia"].asCurrency().isZero()}});
     CheckClosedRow(RowOperation::Post, true, tblWYP, datesOfItem);
 }

@@ -42,8 +42,10 @@ protected:
 
 TEST_F(Initialisation, EndsTheProgramAndTheNextStartHasTheNewFirm)
 {
-    EXPECT_EQ(offered("&Inicjalizacja bazy danych"),
-              (QStringList{"Inicjalizacja na podstawie pliku buforowego", "Eksport danych do pliku buforowego"}));
+    EXPECT_EQ(
+        offered("&Inicjalizacja bazy danych"),
+        (QStringList{"Inicjalizacja na podstawie pliku buforowego", "Eksport danych do pliku buforowego",
+                     "Inicjalizacja na podstawie programu Rachmistrz", "Inicjalizacja na podstawie programu Rewizor"}));
     run<TfrmEksportHvDos>("Eksport danych do pliku buforowego", [] {});
     EXPECT_EQ(user.take(), "I Eksport zakończony pomyślnie.");
 
