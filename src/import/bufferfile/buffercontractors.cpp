@@ -10,6 +10,7 @@
 #include "import/bufferfile/bufferfields.h"
 #include "import/freeskrot.h"
 #include "import/memberstates.h"
+#include <QSet>
 
 namespace {
 
@@ -45,25 +46,30 @@ bool BufferContractors::isKnown(const Contractor &contractor) const
     }
 }
 
-/// Those that the firm hasn't got, each once.
+/// Those that the firm hasn't got. Several of the file may share a tax number, as branches do; equal lines are one.
 QList<BufferContractors::Contractor> BufferContractors::missing(const QList<BufferRecord> &records)
 {
-    const auto isTaken = [this](const QString &skrot) { return m_bySkrot.find({skrot}) > 0; };
+    KnownRows taken = m_bySkrot;
+    QSet<QStringList> seen;
     QList<Contractor> found;
     for (const BufferRecord &record : records) {
         Contractor contractor{&record, cut(record.field(1), "Skrot"), cut(record.field(2), "Nip")};
         if (const int country = memberState(record.field(7)); country > 0)
             contractor.nip = euVatNumber(country, LettersAndDigitsOnly(contractor.nip));
-        if (contractor.skrot.isEmpty() || isKnown(contractor)) {
+        const QString nip = NormalizeNip(contractor.nip);
+        bool isThere = contractor.skrot.isEmpty() || isKnown(contractor) || seen.contains({contractor.skrot, nip});
+        seen << QStringList{contractor.skrot, nip};
+        const QString free = FreeSkrot(contractor.skrot, [&](const QString &skrot) {
+            isThere |= m_byBoth.find({skrot, nip}) > 0; // he got another short name when he came
+            return taken.find({skrot}) > 0;
+        });
+        if (isThere) {
             onRecord(record.line);
             continue;
         }
-        if (const QString free = FreeSkrot(contractor.skrot, isTaken); free != contractor.skrot)
+        if (free != contractor.skrot)
             m_renamed << std::exchange(contractor.skrot, free) + " - " + free;
-        const QString nip = NormalizeNip(contractor.nip);
-        m_bySkrot.add({contractor.skrot}, 1);
-        m_byNip.add({nip}, 1);
-        m_byBoth.add({contractor.skrot, nip}, 1);
+        taken.add({free}, 1);
         found << contractor;
     }
     return found;

@@ -63,19 +63,20 @@ QVariant groupOf(const QString &name)
     return groups["@I"].value();
 }
 
-/// The one that is there already: with that tax number, or by that name where one of the two has no number.
-int sameContractor(const VendorRow &source)
+/// The one that was there before, up to the key `last`: with that tax number, or by that name where one of the two has
+/// no number.
+int sameContractor(const VendorRow &source, int last)
 {
     const QzTable &all = dataModule<TKDM>().KontrT;
     const QString nip = NormalizeNip(source.text("adr_Nip"));
     const QString skrot = source.text("kh_symbol").left(all["Skrot"].size());
-    const QString find = "SELECT min(\"@I\") FROM " + all.SqlName() + " WHERE ";
-    const int byNip = DigitsOnly(nip).isEmpty() ? 0 : database().value(find + R"("Nip1"=?1)", {nip}).toInt();
+    const QString find = "SELECT min(\"@I\") FROM " + all.SqlName() + " WHERE \"@I\"<=?1 AND ";
+    const int byNip = DigitsOnly(nip).isEmpty() ? 0 : database().value(find + R"("Nip1"=?2)", {last, nip}).toInt();
     if (byNip > 0)
         return byNip;
     return DigitsOnly(nip).isEmpty()
-        ? database().value(find + R"("Skrot"=?1)", {skrot}).toInt()
-        : database().value(find + R"("Skrot"=?1 AND coalesce("Nip1",'')='')", {skrot}).toInt();
+        ? database().value(find + R"("Skrot"=?2)", {last, skrot}).toInt()
+        : database().value(find + R"("Skrot"=?2 AND coalesce("Nip1",'')='')", {last, skrot}).toInt();
 }
 
 void fill(QzTable &row, const VendorRow &source)
@@ -127,13 +128,14 @@ void Transfer::takeContractors()
     const QScopedValueRollback collected(module.onSameNip, TKDM::SameNip::Collect);
     Progress progress(10, int(rows.size()), "Przenoszenie kontrahentów", "Kontrahenci", Progress::NoBreak);
     Transaction together(database(), contractors.databaseName());
+    const int last = database().value("SELECT max(\"@I\") FROM " + contractors.SqlName()).toInt();
     QHash<int, int> keys; ///< by the other program's number
     int taken = 0;
     for (const VendorRow &row : rows) {
         progress.step(row.text("kh_symbol"));
         const int number = row.number("kh_Id");
         if (!keys.contains(number))
-            keys.insert(number, sameContractor(row));
+            keys.insert(number, sameContractor(row, last));
         if (keys[number] == 0) {
             contractors.append();
             fill(contractors, row);

@@ -299,4 +299,18 @@ TEST_F(BufferFiles, FindContractorsAsTheFirmIdentifiesThem)
         EXPECT_EQ(contractorsOf(1), found) << identify;
     }
     EXPECT_TRUE(user.take().contains("Nowak - Nowak_1"));
+
+    // Branches of one taxpayer are two contractors, and nobody comes again under a further name.
+    const QByteArray branches = firm("Stara") + "*K\n" + contractor("Nowak", "5") + contractor("Oddział A", "6")
+        + contractor("Oddział B", "6") + contractor("Oddział B", "6");
+    for (const int identify : {0, 1, 3}) {
+        storeUncounted(R"(DELETE FROM firm."KONTRAH" WHERE "@I">5)");
+        database().exec(R"(UPDATE bin."FIRM" SET "ImportIdent"=?1)", {identify});
+        for (int time = 0; time < 2; ++time)
+            take(branches, {.onlyCurrentFirm = true, .owners = false});
+        EXPECT_EQ(contractorsOf(1),
+                  identify == 3 ? "Nowak; Oddział A; Oddział B" : "Nowak; Nowak_1; Oddział A; Oddział B")
+            << identify;
+    }
+    user.take();
 }

@@ -48,6 +48,17 @@ protected:
         return window;
     }
 
+    /// The list is filled then; the keyboard returns to the window.
+    static void openList(QWidget &window)
+    {
+        auto *entities = window.findChild<QComboBox *>("Edit2");
+        entities->showPopup();
+        entities->hidePopup();
+        QApplication::processEvents();
+        showAndActivate(window);
+        entities->setFocus();
+    }
+
     OwnSettings settings;
     OpenDatabase db;
     ScriptedMessages user;
@@ -69,15 +80,13 @@ TEST_F(SqlDialog, MakesAFirmOfAnEntity)
     press(Qt::Key_H, Qt::AltModifier);
     type("zle");
     press(Qt::Key_P, Qt::AltModifier);
-    entities->showPopup();
-    entities->hidePopup();
+    openList(*window);
     EXPECT_EQ(user.take(), "E Nie udało się podłączenie do baz danych programu INSERT-GT. Login failed");
     press(Qt::Key_H, Qt::AltModifier);
     press(Qt::Key_A, Qt::ControlModifier);
     type("tajne");
     press(Qt::Key_P, Qt::AltModifier);
-    entities->showPopup();
-    entities->hidePopup();
+    openList(*window);
     ASSERT_EQ(entities->count(), 1);
     entities->setCurrentIndex(0);
     Q_EMIT entities->activated(0);
@@ -86,8 +95,8 @@ TEST_F(SqlDialog, MakesAFirmOfAnEntity)
     EXPECT_THAT(window->findChildren<QLabel *>(),
                 testing::Contains(testing::Property(&QLabel::text, QString("Świt spółka jawna"))));
 
-    press(Qt::Key_B, Qt::AltModifier); // into a new firm
-    press(Qt::Key_Return);
+    click(*window, "Dopisz dane wybranego podmiotu do &bieżącej firmy "); // no, into a new one
+    click(*window, "OK");
     EXPECT_EQ(prepared, 1);
     EXPECT_EQ(window->result(), QDialog::Accepted);
     EXPECT_TRUE(user.texts().last().startsWith("I Przenoszenie danych zakończone.\r\n\r\nLiczba przeniesionych"))
