@@ -13,11 +13,20 @@ constexpr std::u16string_view win1250High =
     u"ŔÁÂĂÄĹĆÇČÉĘËĚÍÎĎĐŃŇÓÔŐÖ×ŘŮÚŰÜÝŢßŕáâăäĺćçčéęëěíîďđńňóôőö÷řůúűüýţ˙";
 static_assert(win1250High.size() == 128);
 
+// The same of code page 852.
+constexpr std::u16string_view cp852High = u"ÇüéâäůćçłëŐőîŹÄĆÉĹĺôöĽľŚśÖÜŤťŁ×čáíóúĄąŽžĘę¬źČş«»░▒▓│┤ÁÂĚŞ╣║╗╝Żż┐"
+                                          u"└┴┬├─┼Ăă╚╔╩╦╠═╬¤đĐĎËďŇÍÎě┘┌█▄ŢŮ▀ÓßÔŃńňŠšŔÚŕŰýÝţ´\u00AD˝˛ˇ˘§÷¸°¨˙űŘř■\u00A0";
+static_assert(cp852High.size() == 128);
+
+// What is written for signs that a code page lacks and that have no plain letter.
+constexpr std::u16string_view typographic = u"„”“‚‘’‹›–—•·…€µ";
+constexpr std::string_view typewritten = "\"\"\"'''<>--*..Eu";
+static_assert(typographic.size() == typewritten.size());
+
 // Ą Ć Ę Ł Ń Ó Ś Ź Ż ą ć ę ł ń ó ś ź ż
-constexpr std::array<std::string_view, 5> letters{
+constexpr std::array<std::string_view, 4> letters{
     "\xA5\xC6\xCA\xA3\xD1\xD3\x8C\x8F\xAF\xB9\xE6\xEA\xB3\xF1\xF3\x9C\x9F\xBF", // Windows-1250
     "\xA1\xC6\xCA\xA3\xD1\xD3\xA6\xAC\xAF\xB1\xE6\xEA\xB3\xF1\xF3\xB6\xBC\xBF", // ISO-8859-2
-    "\xA4\x8F\xA8\x9D\xE3\xE0\x97\x8D\xBD\xA5\x86\xA9\x88\xE4\xA2\x98\xAB\xBE", // 852
     "\x8F\x95\x90\x9C\xA5\xA3\x98\xA0\xA1\x86\x8D\x91\x92\xA4\xA2\x9E\xA6\xA7", // Mazovia
     "ACELNOSZZacelnoszz",
 };
@@ -44,53 +53,73 @@ QByteArray recoded(QByteArray bytes, const Map &map)
     return bytes;
 }
 
-constexpr std::array<Map, 5> fromWin1250{mapOf(letters[0], letters[0]), mapOf(letters[0], letters[1]),
-                                         mapOf(letters[0], letters[2]), mapOf(letters[0], letters[3]),
-                                         mapOf(letters[0], letters[4])};
-constexpr std::array<Map, 4> toWin1250{mapOf(letters[0], letters[0]), mapOf(letters[1], letters[0]),
-                                       mapOf(letters[2], letters[0]), mapOf(letters[3], letters[0])};
+constexpr std::array<Map, 4> fromWin1250{mapOf(letters[0], letters[0]), mapOf(letters[0], letters[1]),
+                                         mapOf(letters[0], letters[2]), mapOf(letters[0], letters[3])};
+constexpr std::array<Map, 3> toWin1250{mapOf(letters[0], letters[0]), mapOf(letters[1], letters[0]),
+                                       mapOf(letters[2], letters[0])};
 
-char win1250Byte(QChar c)
+/// Where the letters of a page stand in `letters`.
+constexpr size_t lettersOf(CodePage page)
+{
+    return page == CodePage::Latin2 ? 1 : page == CodePage::Mazovia ? 2 : page == CodePage::Ascii ? 3 : 0;
+}
+
+/// `high` are the signs of the bytes from 0x80.
+QString decodeBy(std::u16string_view high, QByteArrayView bytes)
+{
+    QString text(bytes.size(), Qt::Uninitialized);
+    std::transform(bytes.begin(), bytes.end(), text.begin(), [high](char c) {
+        const auto byte = static_cast<unsigned char>(c);
+        return QChar(byte < 0x80 ? char16_t(byte) : high[byte - 0x80]);
+    });
+    return text;
+}
+
+char byteOf(QChar c, std::u16string_view high)
 {
     if (c.unicode() < 0x80)
         return static_cast<char>(c.unicode());
-    const auto at = win1250High.find(c.unicode());
-    if (at != win1250High.npos)
+    if (const auto at = high.find(c.unicode()); at != high.npos)
         return static_cast<char>(0x80 + at);
+    if (const auto at = typographic.find(c.unicode()); at != typographic.npos)
+        return typewritten[at];
     const QString plain = c.decomposition();
     const bool isOneLetter = plain.size() == 1 || c.decompositionTag() == QChar::Canonical; // "½" is no 1
     return isOneLetter && plain[0].unicode() < 0x80 ? static_cast<char>(plain[0].unicode()) : '?';
+}
+
+QByteArray encodeBy(std::u16string_view high, QStringView text)
+{
+    QByteArray bytes(text.size(), Qt::Uninitialized);
+    std::transform(text.begin(), text.end(), bytes.begin(), [high](QChar c) { return byteOf(c, high); });
+    return bytes;
 }
 
 } // namespace
 
 QString decodeWin1250(QByteArrayView bytes)
 {
-    QString text(bytes.size(), Qt::Uninitialized);
-    std::transform(bytes.begin(), bytes.end(), text.begin(), [](char c) {
-        const auto byte = static_cast<unsigned char>(c);
-        return QChar(byte < 0x80 ? char16_t(byte) : win1250High[byte - 0x80]);
-    });
-    return text;
+    return decodeBy(win1250High, bytes);
 }
 
 QByteArray encodeWin1250(QStringView text)
 {
-    QByteArray bytes(text.size(), Qt::Uninitialized);
-    std::transform(text.begin(), text.end(), bytes.begin(), win1250Byte);
-    return bytes;
+    return encodeBy(win1250High, text);
 }
 
 QString decode(QByteArrayView bytes, CodePage page)
 {
+    if (page == CodePage::Cp852)
+        return decodeBy(cp852High, bytes);
     if (page == CodePage::Win1250 || page == CodePage::Ascii)
         return decodeWin1250(bytes);
-    return decodeWin1250(recoded(bytes.toByteArray(), toWin1250[size_t(page)]));
+    return decodeWin1250(recoded(bytes.toByteArray(), toWin1250[lettersOf(page)]));
 }
 
 QByteArray encode(QStringView text, CodePage page)
 {
-    return recoded(encodeWin1250(text), fromWin1250[size_t(page)]);
+    return page == CodePage::Cp852 ? encodeBy(cp852High, text)
+                                   : recoded(encodeWin1250(text), fromWin1250[lettersOf(page)]);
 }
 
 QByteArray Win1250ToLatin2(QByteArray bytes)
@@ -103,23 +132,23 @@ QByteArray Latin2ToWin1250(QByteArray bytes)
 }
 QByteArray Win1250ToCp852(QByteArray bytes)
 {
-    return recoded(std::move(bytes), fromWin1250[2]);
+    return encode(decodeWin1250(bytes), CodePage::Cp852);
 }
 QByteArray Cp852ToWin1250(QByteArray bytes)
 {
-    return recoded(std::move(bytes), toWin1250[2]);
+    return encodeWin1250(decode(bytes, CodePage::Cp852));
 }
 QByteArray Win1250ToMazovia(QByteArray bytes)
 {
-    return recoded(std::move(bytes), fromWin1250[3]);
+    return recoded(std::move(bytes), fromWin1250[2]);
 }
 QByteArray MazoviaToWin1250(QByteArray bytes)
 {
-    return recoded(std::move(bytes), toWin1250[3]);
+    return recoded(std::move(bytes), toWin1250[2]);
 }
 QByteArray Win1250ToAscii(QByteArray bytes)
 {
-    return recoded(std::move(bytes), fromWin1250[4]);
+    return recoded(std::move(bytes), fromWin1250[3]);
 }
 
 QString withoutPolishLetters(QStringView text)
@@ -128,7 +157,7 @@ QString withoutPolishLetters(QStringView text)
     QString plain = text.toString();
     for (QChar &c : plain)
         if (const auto at = polish.find(c.unicode()); at != polish.npos)
-            c = QLatin1Char(letters[4][at]);
+            c = QLatin1Char(letters[3][at]);
     return plain;
 }
 

@@ -10,8 +10,8 @@ enum class CodePage { Win1250, Latin2, Cp852, Mazovia, Ascii };
 QString decodeWin1250(QByteArrayView bytes);
 QByteArray encodeWin1250(QStringView text);
 
-/// Texts of the other code pages. Only the 18 Polish letters differ between them; every other byte is taken as it
-/// stands in Windows-1250.
+/// Texts of the other code pages. 852 has all its signs; of the others only the 18 Polish letters are told apart, and
+/// every other byte is taken as it stands in Windows-1250.
 QString decode(QByteArrayView bytes, CodePage page);
 QByteArray encode(QStringView text, CodePage page);
 

@@ -12,6 +12,7 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "data/databasefolder.h"
+#include "data/prefilled.h"
 #include "engine/repair.h"
 #include "import/installations.h"
 #include "import/konwert7f.h"
@@ -92,6 +93,12 @@ bool belongsToUser(const QString &file)
                                              QRegularExpression::CaseInsensitiveOption);
     return numbered.match(file).hasMatch()
         && !samePolishText(file, "log" + QString::number(CurrentUserNumber()) + ".txt");
+}
+
+void copyKeys(const IniFile &from, IniFile &to, QStringView section)
+{
+    for (const QString &key : from.keys(section))
+        to.write(section, key, from.readString(section, key));
 }
 
 /// One conversion at work: fills a draft, folder by folder, and notes what is to change places.
@@ -231,14 +238,16 @@ private:
     {
         const QString file = inDraft("BIN/program.ini");
         const IniFile &present = programIni().read();
+        const IniFile source = pathExists(file) ? IniFile::load(findPath(file)) : IniFile();
         IniFile ini = present;
         EraseFirmSections(ini);
+        ini.eraseSection(TakenLists); // the dictionaries that come lack what was taken since
         if (pathExists(file) && m_conversion.parameters.isArchive())
-            CopyFirmSections(IniFile::load(findPath(file)), ini);
+            CopyFirmSections(source, ini);
         else if (pathExists(file))
-            ini = IniFile::load(findPath(file));
-        for (const QString &key : present.keys(u"Ogólne"))
-            ini.write(u"Ogólne", key, present.readString(u"Ogólne", key));
+            ini = source;
+        copyKeys(source, ini, TakenLists);
+        copyKeys(present, ini, u"Ogólne");
         ini.write(u"Ogólne", u"Nazwa programu", ProgramName);
         ini.write(u"Ogólne", u"Wersja", ProgramVersion);
         replaceFile(file, ini.contents());

@@ -96,7 +96,7 @@ QByteArray OldPack::take(qint64 size)
     return bytes;
 }
 
-void OldPack::unpackInto(const QString &folder)
+bool OldPack::unpackInto(const QString &folder)
 {
     constexpr qsizetype nameSize = 13;
     ForceFolders(folder);
@@ -115,4 +115,22 @@ void OldPack::unpackInto(const QString &folder)
         }
         file.takePlace();
     }
+    return m_file.atEnd() || isChecksum(m_file.pos());
+}
+
+/// Whether the file ends there with the sum of all bytes before.
+bool OldPack::isChecksum(qint64 place)
+{
+    quint64 sum = 0;
+    m_file.seek(0);
+    for (qint64 at = 0; at < place;) {
+        const QByteArray bytes = take(std::min<qint64>(place - at, 1 << 16));
+        for (const char c : bytes) {
+            ++at;
+            if (const auto byte = uchar(c); byte != 0)
+                sum += byte + quint64(at) / byte;
+        }
+    }
+    const QByteArray trailer = m_file.readAll();
+    return trailer.size() == sizeof sum && qFromLittleEndian<quint64>(trailer.constData()) == sum;
 }

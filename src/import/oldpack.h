@@ -21,11 +21,13 @@ public:
     QString description;
 
     bool isGeneral() const; ///< no firm's data
-    void unpackInto(const QString &folder);
+    /// Answers whether its checksum is right; one without any passes.
+    [[nodiscard]] bool unpackInto(const QString &folder);
 
 private:
     [[noreturn]] void fail() const;
     QByteArray take(qint64 size);
+    bool isChecksum(qint64 place);
 
     QFile m_file;
     qint64 m_files = 0; ///< where they begin

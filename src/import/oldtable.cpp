@@ -139,10 +139,8 @@ void OldTable::readHeader()
     m_firstBlock = word(at + 0x0E);
     const bool isLong = uchar(at[0x39]) > 4; // older ones have no second part
     constexpr quint32 inSecondPart = 0xFF00FF00;
-    const auto password = qFromLittleEndian<quint32>(at + 0x25);
-    if ((password == inSecondPart && isLong ? qFromLittleEndian<quint32>(at + 0x5C) : password) != 0)
-        throw Error("Zbiór " + m_file.fileName()
-                    + " jest zaszyfrowany hasłem.\r\rZdejmij hasło programem, w którym powstał, i spróbuj ponownie.");
+    const auto key = qFromLittleEndian<quint32>(at + 0x25);
+    m_key = OldTableKey(key == inSecondPart && isLong ? qFromLittleEndian<quint32>(at + 0x5C) : key);
     m_lastKey = std::max(qFromLittleEndian<qint32>(at + 0x49), 0);
     m_codePage = isLong ? word(at + 0x6A) : 0;
     const uchar kind = uchar(at[0x04]);
@@ -209,7 +207,7 @@ int OldTable::read(const std::function<void(const QVariantList &row)> &take)
         if (visited > m_blocks)
             fail("bloki");
         m_file.seek(m_headerSize + qint64(block - 1) * m_blockSize);
-        const QByteArray bytes = m_file.read(m_blockSize);
+        const QByteArray bytes = m_key.block(m_file.read(m_blockSize), block);
         if (bytes.size() < rowsOfBlock)
             fail("bloki");
         const int lastRow = qFromLittleEndian<qint16>(bytes.constData() + 4); // where it begins; below 0: there is none
@@ -310,11 +308,13 @@ QByteArray OldTable::memoBytes(qint64 place, qint64 size)
         fail("brak zbioru " + m_memos.fileName());
     if (size > m_memos.size() - place)
         fail("notatki");
-    m_memos.seek(place);
-    const QByteArray bytes = m_memos.read(size);
-    if (bytes.size() < size)
+    constexpr int piece = OldTableKey::pieceSize;
+    const qint64 skipped = place % piece;
+    m_memos.seek(place - skipped);
+    const QByteArray bytes = m_key.memos(m_memos.read((skipped + size + piece - 1) / piece * piece));
+    if (bytes.size() < skipped + size)
         fail("notatki");
-    return bytes;
+    return bytes.sliced(skipped, size);
 }
 
 QString OldTable::text(QByteArrayView bytes) const

@@ -125,6 +125,14 @@ QStringList firmsOf(const QString &unpacked)
     return keys;
 }
 
+void askAboutDamage(const QString &pack)
+{
+    if (!confirmed("Archiwum " + pack
+                   + " zmieniło się od czasu, gdy powstało (niezgodna suma kontrolna).\r\nJego dane mogą być błędne, "
+                     "także kwoty.\r\n\r\nKontynuować?"))
+        throw AbortError();
+}
+
 /// Firms of the database that the archive's general data don't have would be out of reach.
 void askAboutLostFirms(const QString &unpacked)
 {
@@ -264,7 +272,8 @@ void Restoring::run() const
         if (archive.kind == ChosenArchive::Kind::SafetyCopy) {
             unpack(archive.file, password, unpacked);
         } else if (archive.kind == ChosenArchive::Kind::OldPacks) {
-            OldPack(packOf(archive.file, part)).unpackInto(unpacked);
+            if (const QString pack = packOf(archive.file, part); !OldPack(pack).unpackInto(unpacked))
+                askAboutDamage(pack);
         } else {
             const QString packed = staging + '/' + part.file();
             ForceFolders(staging);

@@ -30,9 +30,20 @@ TEST(CodePages, ConvertThePolishLettersBothWays)
     EXPECT_EQ(withoutPolishLetters(u"Łódź Ü"), "Lodz Ü");
 }
 
+TEST(CodePages, HaveAllSignsOf852)
+{
+    EXPECT_EQ(decode("\xE6koda \xF5\x35 \xF8\x43 \xCD", CodePage::Cp852), "Škoda §5 °C ═");
+    QByteArray all;
+    for (int byte = 0; byte < 256; ++byte)
+        all += static_cast<char>(byte);
+    EXPECT_EQ(encode(decode(all, CodePage::Cp852), CodePage::Cp852), all);
+    EXPECT_EQ(encode(u"„Żółw” – 5 ñ ‰", CodePage::Cp852), "\"\xBD\xA2\x88w\" - 5 n ?");
+    EXPECT_EQ(Win1250ToCp852("\x8Akoda \xA7"), "\xE6koda \xF5");
+    EXPECT_EQ(Cp852ToWin1250("\xE6koda \xF5"), "\x8Akoda \xA7");
+}
+
 TEST(CodePages, LeaveEveryOtherByteAlone)
 {
-    EXPECT_EQ(Win1250ToCp852("\xC4 A1\x80"), "\xC4 A1\x80"); // Ä and € keep their bytes
-    EXPECT_EQ(Cp852ToWin1250("\xC4 A1\x80"), "\xC4 A1\x80");
+    EXPECT_EQ(Win1250ToLatin2("\xC4 A1\x80"), "\xC4 A1\x80"); // Ä and € keep their bytes
     EXPECT_EQ(ConvertToWin1250("\x23 \xC6 x"), "\xB3 \x8F x");
 }

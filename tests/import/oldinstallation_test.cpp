@@ -306,18 +306,22 @@ TEST(OldPacks, AreReadByTheirHeaderAndStayInTheirFolder)
     OldPack pack(file);
     EXPECT_EQ(pack.version + '|' + pack.user + '|' + pack.description, "2.05 (1)|JAN|przed zmianą");
     EXPECT_TRUE(pack.isGeneral());
-    pack.unpackInto(folder.filePath("a"));
+    EXPECT_TRUE(pack.unpackInto(folder.filePath("a")));
     EXPECT_EQ(readFile(folder.filePath("a/A.DB")), contents);
+    QByteArray turned = sound;
+    turned[turned.size() - 100] = char(turned[turned.size() - 100] ^ 4);
+    replaceFile(file, turned);
+    EXPECT_FALSE(OldPack(file).unpackInto(folder.filePath("a"))) << "one bit";
 
     QByteArray runs = oldPack({}, {}).chopped(8) + "\4A.DBxxxxxxxx" + QByteArray("\6\0\0\0\6\0\6\0z\x98w\0\4y", 14);
     replaceFile(file, runs);
-    OldPack(file).unpackInto(folder.filePath("a"));
+    EXPECT_TRUE(OldPack(file).unpackInto(folder.filePath("a"))) << "without a checksum";
     EXPECT_EQ(readFile(folder.filePath("a/A.DB")), "zwwwwy");
 
     for (const QByteArray &bad : {sound.chopped(30), oldPack({}, {{"../A.DB", "x"}}), runs.chopped(1),
                                   runs.replace("\6\0\0\0", QByteArray("\2\0\0\0", 4))}) {
         replaceFile(file, bad);
-        EXPECT_THROW(OldPack(file).unpackInto(folder.filePath("b")), Error);
+        EXPECT_THROW(std::ignore = OldPack(file).unpackInto(folder.filePath("b")), Error);
     }
     replaceFile(file, "anything else");
     EXPECT_THROW(OldPack{file}, Error);

@@ -3,8 +3,10 @@
 #include "base/formats.h"
 #include "import/oldtable.h"
 #include "support/oldfiles.h"
+#include "support/protectedfile.h"
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
+#include <numeric>
 #include <random>
 
 namespace {
@@ -66,20 +68,80 @@ TEST_F(OldTables, AreReadWithEveryKindOfValue)
     EXPECT_EQ(OldTable(at("a.db")).columns()[1].name, "Miejscowość");
 }
 
-TEST_F(OldTables, WithAPasswordAreRefused)
+/// Pieces of genuine tables.
+TEST(OldTableKeys, MakeProtectedPiecesReadable)
 {
-    OldFile{{{"@I", 'I'}}, {{1}}, 0x12345678}.write(at("A.DB"));
-    try {
-        OldTable table(at("A.DB"));
-        ADD_FAILURE() << "was read";
-    } catch (const Error &error) {
-        EXPECT_TRUE(error.message.contains("jest zaszyfrowany hasłem")) << error.message.toStdString();
+    QByteArray numbers(OldTableKey::pieceSize, '\0');
+    std::iota(numbers.begin(), numbers.end(), '\0');
+    const struct {
+        quint32 key;
+        int block; ///< 0: of the memo file
+        int piece;
+        QByteArray begin; ///< of what can be read
+        QByteArray bytes;
+    } cases[]{
+        {0x1234ABCD, 1, 0, "80bd032594b9fc30", numbers.toHex()},
+        {0x00017F03, 300, 127, "d4148d4f420c97d1", numbers.toHex()},
+        {0x0001FFF0, 0, 0, "4b3ff2a6c43b5031", numbers.toHex()},
+        {0x1234ABCD, 1, 0,
+         "000000002000466972737420726f77206f662061206d6164652d7570207461626c65202020205365636f6e6420726f772c20616e64207"
+         "468656e206f6e6c79207a65726f7320",
+         "807d01d33fbf25ba8cce2214e8f32bb554f2d44ad2522d7434723963d9db1db7c581601a221152466cb05138060a761f7bb04032"
+         "99e76870c7b80153de0a5f810606e064d00dc9a7c339872cea12ebbb26e8240e9863769af64a93d1ee2e4deb08477d04a1b112cd"
+         "97851fae9f593776320981f89a7b650361910830b54655348f3803a32f5b8908cc76e9524b30775fea85304d683ad07fae8d192f"
+         "c9c0bbf9237190a98980bc682bf90e67185ed4de003edab4267b517cd538f11b4186d3b39b0cb7167b6783a855b9ab6f78c0c7a3"
+         "dd60e4dd6d20e58ee3ea7481087f450044ed94daa195a98e67c6ee86daa5674dab2952df6dc9787478235550c6a5ee06"},
+        {0x00017F03, 300, 127, "4c617374207069656365206f6620626c6f636b203330302c20626c6f636b73206f66203332204b42",
+         "64a076beaa3d720295a796d50f74c1183c914e9b2770d05c8a3e4744c80a787e3ef995a9e9975a049722c6ef0865e16a0d2ed0e0"
+         "c3dbdb910f6313296a1df76f43728667adcd3deb060f2da7db0519f57a12d6ec0410b7330a4387474775a6bd2267dc603ef31ae7"
+         "54453f9b1da693ca9cc1584ffd61a484ac7ecea32fe48fc668e33b10ea4392b5e7d66518cb24cb8195ae505216fed8cab15efdc6"
+         "ba926a36dee63657e68b0a23871e395118b611cab8f30bcdadbb897fd2f7b0cafc2cbe6e9039bf45c073064a1d9ec4a80b553c82"
+         "4df7a9e5acbd5c297d8b99bba99f44dceadb2cd81a2605bd611de571edf5160d3944ab5a729eca63390addd43c1df2c6"},
+        {0x0001FFF0, 0, 0, "41206d656d6f207468617420736f6d65626f64792077726f7465206c6f6e672061676f2e",
+         "d1dac59c785e20a8177d81b014c6fdcc6008df02bf814afbbc8c24c950e7385185f37144fbb61bdf4d9a818ed537fd365e7c9582"
+         "9c801675bf5bff802735846f1ca8fc97d1729152dfea6e75abce947b19c506dcc05fccca61c8938e35ddc99381fa1af15f53f3c2"
+         "d5e4d25f16f7912a8205607b104f2f1a853c6cf1cb775657da9fdd727b370ff52e2d7df0cc088c9f3bc22b713ee3ab439afff9ee"
+         "0c7fbe2baf82eeab2de1d14078626ddf2a04f0a702e4d0e3d552a713d73a4eeb0d4d5c5cd6ae62dca73286674d5ec25aded40a66"
+         "04f0efe12a52c5859d6473fd7358e735df0fb8b05b0e7eebdb095a7e22b6be5acca43585490c626763f311d274139e67"},
+    };
+    for (const auto &[key, block, piece, begin, bytes] : cases) {
+        const OldTableKey lock(key);
+        const QByteArray before(piece * OldTableKey::pieceSize, '\0');
+        const QByteArray stored = before + QByteArray::fromHex(bytes);
+        const QByteArray readable = (block == 0 ? lock.memos(stored) : lock.block(stored, block)).sliced(before.size());
+        EXPECT_EQ(readable.toHex().first(begin.size()), begin);
+        if (bytes != numbers.toHex()) {
+            EXPECT_EQ(readable.sliced(begin.size() / 2).count('\0'), readable.size() - begin.size() / 2);
+        }
     }
+}
+
+TEST_F(OldTables, WithAPasswordAreReadAsOthers)
+{
+    QByteArray memos(8192, '\0');
+    memos[4096] = 3;
+    memos[4096 + 12] = 20;
+    memos.replace(4096 + 320, 300, QByteArray(299, 'n') + '!');
+    replaceFile(at("A.MB"), memos);
+    OldFile file{{{"@I", 'I'}, {"Opis", 'A', 200}, {"Notatki", 'M', 15}}, {}};
+    for (int i = 1; i <= 200; ++i)
+        file.rows.push_back({i, "Żółw", memoCell("nnnnn", 4096, 300)});
+    file.write(at("A.DB"));
+    protectOldFile(at("A.DB"), 0x0001FFF0);
+    EXPECT_FALSE(readFile(at("A.DB")).contains("nnnnn"));
+    const auto rows = QString::fromStdString(rowsOf("A.DB")).split(u'\n');
+    EXPECT_EQ(rows.size(), 200);
+    EXPECT_EQ(rows.last(), "200|Żółw|" + QString(299, u'n') + '!');
+
+    QByteArray newer = readFile(at("A.DB")); // others keep the key in the second part of the header
+    newer.replace(0x5C, 4, newer.sliced(0x25, 4)).replace(0x25, 4, QByteArray("\0\xFF\0\xFF", 4));
+    replaceFile(at("A.DB"), newer);
+    EXPECT_EQ(rowsOf("A.DB"), rows.join(u'\n').toStdString());
 }
 
 TEST_F(OldTables, GoOnOverManyBlocksAndKnowTheirLastKey)
 {
-    OldFile file{{{"@I", 'I'}, {"Opis", 'A', 200}}, {}, 0};
+    OldFile file{{{"@I", 'I'}, {"Opis", 'A', 200}}, {}};
     for (int i = 1; i <= 500; ++i)
         file.rows.push_back({i, "x"});
     file.write(at("KSIEGA.DB"));
@@ -110,13 +172,12 @@ TEST_F(OldTables, HaveTheirMemosInAFileOfTheirOwn)
     memos.replace(8192 + 9, longText.size(), longText);
     replaceFile(at("N.MB"), memos);
     OldFile{{{"Notatki", 'M', 15}},
-            {{memoCell("abc", 0, 3)}, {memoCell("kilka", 4096 + 1, 10)}, {memoCell("ddddd", 8192 + 0xFF, 5000)}, {}},
-            0}
+            {{memoCell("abc", 0, 3)}, {memoCell("kilka", 4096 + 1, 10)}, {memoCell("ddddd", 8192 + 0xFF, 5000)}, {}}}
         .write(at("N.DB"));
     EXPECT_EQ(rowsOf("N.DB"), "abc\nkilka słów\n" + longText.toStdString() + '\n');
 
     const QByteArray picture("\1\0\0\1\2\0\0\0BM", 10);
-    OldFile{{{"Logo", 'G', 20}}, {{picture + QByteArray("\0\0\0\0\x0A\0\0\0\1\0", 10)}}, 0}.write(at("L.DB"));
+    OldFile{{{"Logo", 'G', 20}}, {{picture + QByteArray("\0\0\0\0\x0A\0\0\0\1\0", 10)}}}.write(at("L.DB"));
     EXPECT_EQ(rowsOf("L.DB"), "BM");
 
     QFile::remove(at("N.MB"));
@@ -127,7 +188,7 @@ TEST_F(OldTables, HaveTheirMemosInAFileOfTheirOwn)
 TEST_F(OldTables, ThatAreDamagedDoNoHarm)
 {
     replaceFile(at("N.MB"), QByteArray(8192, '\3'));
-    OldFile file{{{"@I", 'I'}, {"Opis", 'A', 20}, {"Notatki", 'M', 15}}, {}, 0};
+    OldFile file{{{"@I", 'I'}, {"Opis", 'A', 20}, {"Notatki", 'M', 15}}, {}};
     for (int i = 1; i <= 100; ++i)
         file.rows.push_back({i, "opis", memoCell("abcde", 4096 + quint32(i) % 3, 20)});
     file.write(at("N.DB"));
@@ -147,7 +208,7 @@ TEST_F(OldTables, ThatAreDamagedDoNoHarm)
             OldTable table(at("N.DB"));
             table.read([&](const QVariantList &row) { ASSERT_EQ(row.size(), table.columns().size()); });
         } catch (const Error &error) {
-            EXPECT_TRUE(error.kind == ErrorKind::Corrupt || error.message.contains("zaszyfrowany"));
+            EXPECT_TRUE(error.kind == ErrorKind::Corrupt);
             ++refused;
         }
     }

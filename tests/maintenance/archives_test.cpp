@@ -2,6 +2,7 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "core/settings.h"
+#include "data/prefilled.h"
 #include "engine/table.h"
 #include "import/replacement.h"
 #include "maintenance/archiving.h"
@@ -128,6 +129,28 @@ TEST_F(Archives, RestoreAFirmOrEverything)
     EXPECT_EQ(ProgIniReadString(u"Inne", u"Klucz"), "nowy");
 }
 
+/// Rates and parameters that came after an archive was made come again; what a user deleted before it doesn't.
+TEST_F(Archives, LoseNoRatesThatCameLater)
+{
+    const auto count = [](const char *table) {
+        return database().value(QString("SELECT count(*) FROM bin.") + table).toInt();
+    };
+    archive({general});
+    FillDictionaries();
+    const int parameters = count("PARAM");
+    ASSERT_GT(parameters, 9);
+    EXPECT_EQ(restore({{general, 0}}), "");
+    EXPECT_EQ(count("PARAM"), 0);
+    FillDictionaries();
+    EXPECT_EQ(count("PARAM"), parameters);
+
+    storeUncounted("DELETE FROM bin.GKST");
+    archive({general});
+    EXPECT_EQ(restore({{general, 0}}), "");
+    FillDictionaries();
+    EXPECT_EQ(count("GKST"), 0);
+}
+
 /// Those of earlier programs lie side by side, one for the general data and one for each firm.
 TEST_F(Archives, OfEarlierProgramsAreConverted)
 {
@@ -147,6 +170,16 @@ TEST_F(Archives, OfEarlierProgramsAreConverted)
     Restoring{chosen, {}, {{general, 0}, {{1, "DAWNA"}, 1}}}.run();
     EXPECT_EQ(contractor(1) + contractor(2), "STARYDAWNY");
     EXPECT_EQ(database().value("SELECT Nazwa FROM bin.FIRM WHERE \"@I\"=1"), "DAWNA");
+
+    books.setFirm(1);
+    setContractor("NOWY");
+    user.take();
+    const QByteArray turned = readFile(disk.filePath("Dane1.rpk")).replace("STARY", "STARX");
+    replaceFile(disk.filePath("Dane1.rpk"), turned);
+    user.answer(Answer::No);
+    EXPECT_THROW((Restoring{chosen, {}, {{{1, "DAWNA"}, 1}}}.run()), AbortError);
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("niezgodna suma kontrolna"));
+    EXPECT_EQ(contractor(1), "NOWY");
 }
 
 TEST_F(Archives, WithAPasswordAreClosedToOthers)

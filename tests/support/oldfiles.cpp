@@ -3,7 +3,6 @@
 #include "base/codepages.h"
 #include <QDateTime>
 #include <QFile>
-#include <cstdio>
 #include <stdexcept>
 extern "C" {
 #include <paradox.h>
@@ -76,7 +75,6 @@ void OldFile::write(const QString &path) const
         < 0)
         throw std::runtime_error("no table was made");
     table->px_head->px_doscodepage = codePage;
-    table->px_head->px_encryption = key;
     for (const QVariantList &row : rows) {
         QByteArray bytes(rowSize, '\0');
         int place = 0;
@@ -88,7 +86,7 @@ void OldFile::write(const QString &path) const
     PX_delete(table);
 }
 
-static QByteArray number(quint32 value, int size)
+static QByteArray number(quint64 value, int size)
 {
     QByteArray bytes;
     for (int i = 0; i < size; ++i)
@@ -113,5 +111,9 @@ QByteArray oldPack(const QString &firm, const std::vector<std::pair<QByteArray, 
             pack += number(quint32(size), 2) + number(quint32(block.size()), 2) + block;
         }
     }
-    return pack + "checksum";
+    quint64 sum = 0;
+    for (qsizetype i = 0; i < pack.size(); ++i)
+        if (const auto byte = uchar(pack[i]); byte != 0)
+            sum += byte + quint64(i + 1) / byte;
+    return pack + number(sum, 8);
 }

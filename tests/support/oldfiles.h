@@ -15,7 +15,6 @@ struct OldFile {
     };
     std::vector<Column> columns;
     std::vector<QVariantList> rows; ///< memos are bytes that fill their cell
-    quint32 key = 0; ///< by which it is enciphered
     int codePage = 852;
 
     void write(const QString &path) const;
