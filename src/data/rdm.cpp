@@ -31,7 +31,7 @@ const std::vector<TRDM::ModuleSwitch> &TRDM::moduleSwitches()
     return switches;
 }
 
-static const QStringList tools{"NA_PS", "NA_AR", "NA_EI", "NA_NA", "NA_GU", "Zamykanie"};
+static const QStringList tools{"NA_PS", "NA_AR", "NA_EI", "NA_NA", "NA_GU", "Zamykanie", "Otwieranie"};
 
 /// The rows that groups lack, with every right: for a new group, and for all groups when a table became guarded.
 static void createMissingTableRights()
@@ -126,7 +126,6 @@ void TRDM::newGroup()
         RightsT[module.right] = true;
     for (const QString &right : tools)
         RightsT[right] = true;
-    RightsT["Otwieranie"] = true;
     RightsT["KAS_ModyfZamk"] = false;
     RightsT["CloseDateAutoInc"] = 0;
 }

@@ -144,7 +144,8 @@ TEST_F(Rights, AreSetByLevelAndSupervision)
         rights.SetAccessRights();
     });
     workIn(group);
-    EXPECT_FALSE(GroupAllows("GO_KS") || GroupAllows("KS_WINDYK") || GroupAllows("NA_GU"));
+    for (const char *right : {"GO_KS", "KS_WINDYK", "NA_GU", "Zamykanie", "Otwieranie"})
+        EXPECT_FALSE(GroupAllows(right)) << right;
     EXPECT_EQ(on("KSIEGA"), "-----[@I]<0");
     EXPECT_EQ(on("FIRM"), "-----") << "can be looked at";
 }
