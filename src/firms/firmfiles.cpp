@@ -34,3 +34,14 @@ void MakeFirmFiles(int firm)
     prepareFirmFolder(database(), folder);
     UsesOfShared(firm).applyAll(database());
 }
+
+int freeFirmNumber(int first)
+{
+    return database()
+        .value(R"(WITH used(k) AS (SELECT "@I" FROM bin."FIRM" UNION SELECT "@IFirma" FROM bin."POZPIT5"
+                      UNION SELECT "@IFirma" FROM bin."POZPIT5A" UNION SELECT "@IFirma" FROM bin."POZPIT28")
+                  SELECT min(k) FROM (SELECT ?1 AS k UNION ALL SELECT k+1 FROM used WHERE k>=?1) AS follows
+                  WHERE k NOT IN (SELECT k FROM used WHERE k IS NOT NULL))",
+               {first})
+        .toInt();
+}

@@ -85,17 +85,6 @@ const QList<std::pair<const char *, int>> numbers{
     {"NrSeryjneSzerokosc", 80},
 };
 
-/// The smallest number that no firm has, and that owners' income of earlier years doesn't name.
-int freeNumber()
-{
-    return database()
-        .value(R"(WITH used(k) AS (SELECT "@I" FROM bin."FIRM" UNION SELECT "@IFirma" FROM bin."POZPIT5"
-                      UNION SELECT "@IFirma" FROM bin."POZPIT5A" UNION SELECT "@IFirma" FROM bin."POZPIT28")
-                  SELECT min(k) FROM (SELECT 1 AS k UNION ALL SELECT k+1 FROM used WHERE k>0) AS follows
-                  WHERE k NOT IN (SELECT k FROM used WHERE k IS NOT NULL))")
-        .toInt();
-}
-
 /// An old folder of that number is kept under another name: nobody's data become those of a new firm.
 QString moveOldFolder(const QString &folder, int number)
 {
@@ -116,7 +105,7 @@ QString moveOldFolder(const QString &folder, int number)
 void TdtmFirms::newFirm()
 {
     QzTable &firm = DM().FirmT;
-    firm["@I"] = freeNumber();
+    firm["@I"] = freeFirmNumber();
     firm["@InUse"] = false;
     if (firm.FillFromBuffer) { // a copy has no history
         for (const char *field : {"CloseDate", "CloseDateP", "LastArchiveDate", "LastArchiveTime", "@Przenumeruj"})
@@ -157,7 +146,7 @@ void TdtmFirms::giveNumberAndFolder()
         return;
     int number = firm["@I"].asInteger();
     if (!database().value(R"(SELECT 1 FROM bin."FIRM" WHERE "@I"=?1)", {number}).isNull())
-        firm["@I"] = number = freeNumber();
+        firm["@I"] = number = freeFirmNumber();
     firm["Katalog"] = "DANE." + QString::number(number);
     m_keptCopy = moveOldFolder(database().root() + '/' + firm["Katalog"].asString(), number);
 }

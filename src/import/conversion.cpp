@@ -160,7 +160,7 @@ public:
     void putInPlace()
     {
         noteBooks();
-        m_replacement.putInPlace();
+        m_replacement.putInPlace(m_conversion.together);
         showErrors([this] { m_engine.Sprawdz_i_uzupelnij(); });
         showErrors(SettleReplacement);
     }

@@ -15,6 +15,9 @@ struct Conversion {
     bool withSettings = true; ///< the INI files come too
     QList<Folder> folders; ///< of an archive, where it is more than the one among the parameters
 
+    /// Writes into the installation's tables what is to hold from the moment in which firms' folders are replaced.
+    std::function<void()> together;
+
     std::function<void(const QString &name)> onFolder; ///< "BIN", "DANE.2"
     std::function<void(const QString &path, int done, int all)> onTable;
 

@@ -234,7 +234,7 @@ void Replacement::remove(const QString &name)
         m_leaving << spelled;
 }
 
-void Replacement::putInPlace()
+void Replacement::putInPlace(const std::function<void()> &together)
 {
     Plan plan{m_leaving, m_coming, m_forgotten, presentMark()};
     while (plan.mark == presentMark())
@@ -257,8 +257,13 @@ void Replacement::putInPlace()
         moveAll(plan.coming, newFolderName, {});
         if (m_installationTables)
             takeTablesFrom(database(), database().installationFolder(), tableFilesOf(newData() + "/BIN").first());
-        else
+        else {
+            Transaction decision(database(), database().installationFolder());
+            if (together)
+                together();
             setMark(database(), plan.mark);
+            decision.commit();
+        }
     } catch (const Error &) {
         if (plan.mark == presentMark()) // it failed after the commit
             return;

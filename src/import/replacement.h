@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QStringList>
+#include <functional>
 
 /// New data for the open database, all or nothing. They are made beside it, in `draft`, which is laid out as a database
 /// folder; then folders and files change places, and one commit in BIN decides whether that holds. What fails before
@@ -23,7 +24,9 @@ public:
     void addInstallationTables(const QStringList &strangers = {"firm", "user"});
 
     /// No firm is current afterwards. When it throws, the database is as it was; else `SettleReplacement` is due.
-    void putInPlace();
+    /// `together` writes into the installation's tables, unless these are replaced, what is to hold from the same
+    /// moment.
+    void putInPlace(const std::function<void()> &together = {});
 
 private:
     QStringList m_leaving;

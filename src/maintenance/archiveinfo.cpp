@@ -34,6 +34,8 @@ QByteArray ArchiveInfo::written() const
         lines << QString("Opis%1=").arg(i) + description[i];
     if (coded)
         lines << "Kodowane=1";
+    if (hasCards)
+        lines << "Karty firm=1";
     for (QString &line : lines)
         line.replace(u'\r', u' ').replace(u'\n', u' ');
     return encodeWin1250(lines.join("\r\n") + "\r\n");
@@ -68,6 +70,8 @@ ArchiveInfo ArchiveInfo::read(const QByteArray &file)
             info.encrypted = !value.isEmpty();
         else if (key == "Kodowane")
             info.coded = true;
+        else if (key == "Karty firm")
+            info.hasCards = true;
         else if (key.startsWith("Zawartosc"))
             info.parts << partFrom(value);
         else if (key.startsWith("Opis"))

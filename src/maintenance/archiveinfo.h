@@ -26,6 +26,7 @@ struct ArchiveInfo {
     QList<Part> parts;
     QStringList description;
     bool coded = false; ///< see coding.h
+    bool hasCards = false; ///< firms can be added from it to a database that doesn't know them
 
     QByteArray written() const;
     static ArchiveInfo read(const QByteArray &file); ///< what is unknown is passed by

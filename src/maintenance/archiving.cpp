@@ -9,9 +9,11 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "data/databasefolder.h"
+#include "data/prefilled.h"
 #include "engine/copies.h"
 #include "engine/fileconnection.h"
 #include "maintenance/coding.h"
+#include "maintenance/firmcard.h"
 #include "maintenance/volumes.h"
 #include "maintenance/zipfile.h"
 #include <QDir>
@@ -24,34 +26,22 @@ const QString tablesFile = "lidvar.db";
 /// What no archive needs: programs, pictures, earlier copies, and the locks and counters of those at work.
 const QString notArchived = ";exe;ex_;chm;dll;bmp;ico;sqx;png;_xe;gif;htm;pdf;zip;spx;lock;seats;keys;new;";
 
-/// Users' settings and logs, which no restoring takes, and program.ini, which goes along without the other firms' part.
-const QRegularExpression tellsOfAllFirms(R"(\A((user|log|diag).*\.(ini|txt)|program\.ini)\z)",
-                                         QRegularExpression::CaseInsensitiveOption);
+/// What restoring takes beside the tables, and a client may have.
+const QRegularExpression ofNobody(R"(\A(.*\.mkl|(bank|urzskarb|dodatkowe)\.ini)\z)",
+                                  QRegularExpression::CaseInsensitiveOption);
 
+/// The firm's part, and what the program knows a database by.
 QByteArray settingsWithOnly(int firm)
 {
+    const QStringList kept{"Firma_" + QString::number(firm), "Zestaw", "Ogólne", TakenLists};
     IniFile settings = programIni().read();
     for (const QString &section : settings.sections())
-        if (section.startsWith("Firma_") && section != "Firma_" + QString::number(firm))
+        if (!kept.contains(section))
             settings.eraseSection(section);
+    for (const QString &key : settings.keys(u"Ogólne"))
+        if (key != "Nazwa programu" && key != "Wersja")
+            settings.deleteKey(u"Ogólne", key);
     return settings.contents();
-}
-
-/// Deletes what belongs to other firms from a copy of the general data.
-void keepOnlyFirm(const QString &file, int firm)
-{
-    FileConnection copy(file);
-    const QString number = QString::number(firm);
-    const QString owners = R"("@IOwner" NOT IN (SELECT "@I" FROM OWNERS))";
-    copy.setTemporary();
-    copy.exec(R"(DELETE FROM OWNERS WHERE "@I" NOT IN (SELECT "@IOwner" FROM PRZYCH WHERE "@IFirma"=)" + number + ')');
-    for (const char *table : {"PRZYCH", "VATTYPE", "POZPIT28", "POZPIT5", "POZPIT5A", "BANKACC", "ADRMPD"})
-        copy.exec(QString(R"(DELETE FROM "%1" WHERE coalesce("@IFirma",0)<>%2)").arg(table, number));
-    copy.exec(R"(DELETE FROM UDZIAL WHERE "@IPrzych" NOT IN (SELECT "@I" FROM PRZYCH))");
-    for (const char *table : {"PIT5", "PIT28", "PIT28TYPE", "PITTYPE", "ZUSOWNER", "EDEKHIST"})
-        copy.exec(QString(R"(DELETE FROM "%1" WHERE )").arg(table) + owners);
-    copy.exec(R"(DELETE FROM FIRM WHERE "@I"<>)" + number);
-    copy.exec("VACUUM"); // else their rows would still stand in the file
 }
 
 /// The work folder of one archiving: everything is made there, and it goes with it.
@@ -82,7 +72,8 @@ public:
                          !m_order.password.isEmpty(),
                          {},
                          m_order.description,
-                         m_order.coded};
+                         m_order.coded,
+                         !m_order.coded};
         for (const ArchiveInfo::Part &part : m_order.parts) {
             if (!hasData(part))
                 continue;
@@ -112,8 +103,10 @@ private:
         const bool cleared = part.firm == 0 && m_order.onlyTheirFirm;
         const int theirs = m_order.parts.last().firm;
         copyTablesTo(database(), folder, at(tablesFile));
-        if (cleared)
-            keepOnlyFirm(at(tablesFile), theirs);
+        if (cleared) {
+            copyTablesTo(database(), folderOf(m_order.parts.last()), at("firma.db"));
+            keepOnlyFirm(at(tablesFile), at("firma.db"), theirs);
+        }
         if (m_order.coded)
             CodeTexts(at(tablesFile));
         QStringList files{at(tablesFile)};
@@ -123,10 +116,17 @@ private:
                         m_order.coded ? codedSettings(programIni().read().contents()) : settingsWithOnly(theirs),
                         FileAccess::OnlyOwner);
         }
+        if (part.firm != 0 && !m_order.coded) {
+            writeFirmCard(at("KARTA"), at(tablesFile), part.firm);
+            RenameFileReplacing(at("KARTA/BIN/" + tablesFile), at(firmCardFile));
+            DeleteFolderTree(at("KARTA"));
+            replaceFile(at(firmSettingsFile), settingsWithOnly(part.firm), FileAccess::OnlyOwner);
+            files << at(firmCardFile) << at(firmSettingsFile);
+        }
         for (const QFileInfo &file : m_order.coded ? QFileInfoList() : filesMatching(folder + "/*.*"))
             if (!file.fileName().startsWith("lidvar.") && !file.fileName().startsWith(u'.')
                 && !notArchived.contains(';' + file.suffix() + ';', Qt::CaseInsensitive)
-                && !(cleared && tellsOfAllFirms.match(file.fileName()).hasMatch()))
+                && (!cleared || ofNobody.match(file.fileName()).hasMatch()))
                 files << file.filePath();
         pack(at(part.file()), files, m_order.password, ZipWriter::Usual);
         QFile::remove(at(tablesFile));

@@ -9,12 +9,16 @@
 #include "core/opendatabase.h"
 #include "core/progress.h"
 #include "core/session.h"
+#include "core/settings.h"
 #include "data/databasefolder.h"
+#include "engine/catalogue.h"
 #include "engine/copies.h"
 #include "engine/fileconnection.h"
+#include "firms/firmfiles.h"
 #include "import/conversion.h"
 #include "import/oldpack.h"
 #include "import/oldtable.h"
+#include "maintenance/arrivingfirm.h"
 #include "maintenance/coding.h"
 #include "maintenance/volumes.h"
 #include "maintenance/zipfile.h"
@@ -101,6 +105,15 @@ void checkPackDates(const QString &file, const QList<Restoring::Choice> &choices
         throw AbortError();
 }
 
+/// Views and triggers of a file that somebody sent would run in our queries. The program makes none.
+void removePrograms(const QString &file)
+{
+    FileConnection tables(file);
+    for (const QStringList &row :
+         tables.texts("SELECT type,name FROM sqlite_schema WHERE type IN ('view','trigger') ORDER BY type"))
+        tables.exec("DROP " + row[0] + " IF EXISTS " + quotedName(row[1]));
+}
+
 void unpack(const QString &file, const QString &password, const QString &folder)
 {
     ForceFolders(folder);
@@ -108,21 +121,78 @@ void unpack(const QString &file, const QString &password, const QString &folder)
         zip.extractTo(folder + '/' + checkedFileName(zip.name()));
     if (!QFileInfo(folder + '/' + tablesFile).isFile())
         throw Error("Archiwum nie zawiera danych: " + QFileInfo(folder).fileName());
+    removePrograms(folder + '/' + tablesFile);
 }
 
-QStringList firmsOf(const QString &unpacked)
+/// What tells a firm from another one, whatever its number is.
+struct FirmIdentity {
+    QString name;
+    QString nip;
+
+    bool isSameAs(const FirmIdentity &other) const
+    {
+        const auto digits = [](QString number) { return number.remove(u'-').remove(u' '); };
+        return samePolishText(name, other.name) || (!nip.isEmpty() && digits(nip) == digits(other.nip));
+    }
+};
+
+using Firms = QMap<int, FirmIdentity>; ///< by number
+
+Firms firmsOf(const QString &unpacked)
 {
-    QStringList keys;
+    Firms firms;
     if (const QString file = oldTablesIn(unpacked).value("FIRM"); !file.isEmpty()) {
-        OldTable firms(file);
-        const qsizetype key = std::ranges::find(firms.columns(), "@I", &ColumnDef::name) - firms.columns().begin();
-        firms.read([&](const QVariantList &row) { keys << row.value(key).toString(); });
-        return keys;
+        OldTable table(file);
+        const auto place = [&](const char *column) {
+            return std::ranges::find(table.columns(), column, &ColumnDef::name) - table.columns().begin();
+        };
+        const qsizetype key = place("@I"), name = place("Nazwa"), nip = place("NIP");
+        table.read([&](const QVariantList &row) {
+            firms.insert(row.value(key).toInt(), {row.value(name).toString(), row.value(nip).toString()});
+        });
+        return firms;
     }
     FileConnection archived(unpacked + '/' + tablesFile, SQLITE_OPEN_READONLY);
-    for (const QStringList &row : archived.texts(R"(SELECT "@I" FROM FIRM)"))
-        keys << row.first();
-    return keys;
+    for (const QStringList &row : archived.texts(R"(SELECT "@I","Nazwa","NIP" FROM FIRM)"))
+        firms.insert(row[0].toInt(), {row[1], row[2]});
+    return firms;
+}
+
+Firms presentFirms()
+{
+    Firms firms;
+    for (const QVariantList &row : database().select(R"(SELECT "@I","Nazwa","NIP" FROM bin."FIRM")"))
+        firms.insert(row[0].toInt(), {row[1].toString(), row[2].toString()});
+    return firms;
+}
+
+/// Books that stay would get the name, the tax number and the owners of the archive's firm of that number.
+void refuseStrangersOnBooks(const Firms &archived, const QList<Restoring::Choice> &restored)
+{
+    for (const auto &[number, firm] : presentFirms().asKeyValueRange())
+        if (archived.contains(number) && !archived[number].isSameAs(firm)
+            && std::ranges::find(restored, number, &Restoring::Choice::firm) == restored.end())
+            throw Error(
+                QString("Firma o numerze %1 to w archiwum %2, a w tej bazie danych %3.\r\n"
+                        "Po odtworzeniu danych ogólnych jej księgi nosiłyby nazwę innej firmy.\r\n\r\n"
+                        "Odtwórz wybraną firmę bez danych ogólnych.")
+                    .arg(QString::number(number), PolishUpperCase(archived[number].name), PolishUpperCase(firm.name)));
+}
+
+/// An archive for one client has none. Who works here keeps his own.
+void keepPasswords(const QString &unpacked)
+{
+    if (!pathExists(unpacked + '/' + tablesFile))
+        return;
+    FileConnection archived(unpacked + '/' + tablesFile);
+    if (!archived.texts(R"(SELECT 1 FROM USERS WHERE "Haslo" IS NOT NULL)").isEmpty())
+        return;
+    for (const QVariantList &user :
+         database().select(R"(SELECT "@I","Nazwa","Haslo" FROM bin."USERS" WHERE "Haslo" IS NOT NULL)")) {
+        const auto text = [&](int column) { return "'" + user[column].toString().replace("'", "''") + "'"; };
+        archived.exec(QString(R"(UPDATE USERS SET "Haslo"=%3 WHERE "@I"=%1 AND "Nazwa"=%2)")
+                          .arg(user[0].toString(), text(1), text(2)));
+    }
 }
 
 void askAboutDamage(const QString &pack)
@@ -134,13 +204,13 @@ void askAboutDamage(const QString &pack)
 }
 
 /// Firms of the database that the archive's general data don't have would be out of reach.
-void askAboutLostFirms(const QString &unpacked)
+void askAboutLostFirms(const Firms &archived)
 {
-    const QStringList known = firmsOf(unpacked);
     QStringList lost;
-    for (const QVariantList &row : database().select(R"(SELECT "@I","Nazwa" FROM bin."FIRM" ORDER BY "Nazwa")"))
-        if (!known.contains(row[0].toString()))
-            lost << PolishUpperCase(row[1].toString());
+    for (const auto &[number, firm] : presentFirms().asKeyValueRange())
+        if (!archived.contains(number))
+            lost << PolishUpperCase(firm.name);
+    std::ranges::sort(lost, [](const QString &a, const QString &b) { return comparePolish(a, b) < 0; });
     constexpr int most = 10;
     if (!lost.isEmpty()
         && !confirmed("Archiwum nie zna firm, które są teraz w programie:\r\n" + lost.mid(0, most).join("\r\n")
@@ -199,7 +269,7 @@ int compareGenerations(const QString &archive, const QString &program)
     return QString::compare(generation(archive), generation(program));
 }
 
-int firmToRestore(const ArchiveInfo::Part &part)
+int firmToRestore(const ArchiveInfo::Part &part, bool canBeAdded)
 {
     QString sameNumber;
     int sameName = 0;
@@ -223,9 +293,14 @@ int firmToRestore(const ArchiveInfo::Part &part)
             return sameName;
         throw AbortError();
     }
+    if (canBeAdded
+        && ConfirmMsg("Firmy " + PolishUpperCase(part.name) + " nie ma w tej bazie danych.\r\n\r\nDodać ją z archiwum?")
+            == Answer::Yes)
+        return Restoring::newFirm;
+    if (canBeAdded && sameNumber.isEmpty())
+        throw AbortError();
     if (sameNumber.isEmpty())
-        throw Error("Firmy " + PolishUpperCase(part.name)
-                    + " nie ma w tej bazie danych.\r\nOdtwórz także dane ogólne albo najpierw dodaj tę firmę.");
+        throw Error("Firmy " + PolishUpperCase(part.name) + " nie ma w tej bazie danych.\r\nNajpierw dodaj tę firmę.");
     if (!confirmed("Archiwum zawiera dane firmy " + PolishUpperCase(part.name) + ", a firma o numerze "
                    + QString::number(part.firm) + " to " + PolishUpperCase(sameNumber)
                    + ".\r\nOdtworzenie danych z tego archiwum spowoduje utratę jej danych.\r\n\r\nKontynuować?"))
@@ -255,6 +330,44 @@ void Restoring::checkPassword() const
         zip.read([](QByteArrayView) {});
 }
 
+/// The card that came with a firm's part, as a database of its own beside it. "" when there is none.
+static QString takeCard(const QString &unpacked)
+{
+    const QString folder = unpacked + ".karta";
+    if (!pathExists(unpacked + '/' + firmCardFile))
+        return {};
+    ForceFolders(folder + "/BIN");
+    RenameFileReplacing(unpacked + '/' + firmCardFile, folder + "/BIN/" + tablesFile);
+    removePrograms(folder + "/BIN/" + tablesFile);
+    if (pathExists(unpacked + '/' + firmSettingsFile))
+        RenameFileReplacing(unpacked + '/' + firmSettingsFile, folder + '/' + firmSettingsFile);
+    return folder;
+}
+
+static int freeNumberAfter(const QList<ArrivingFirms::Place> &taken)
+{
+    int number = 0;
+    do
+        number = freeFirmNumber(number + 1);
+    while (pathExists(folderOfFirm(number))
+           || std::ranges::find(taken, number, &ArrivingFirms::Place::number) != taken.end());
+    return number;
+}
+
+/// What program.ini said of them where they come from.
+static void takeSettings(const ArrivingFirms::Place &firm)
+{
+    const QString file = firm.card + '/' + firmSettingsFile;
+    if (!firm.isNew || !pathExists(file))
+        return;
+    const IniFile archived = IniFile::load(file);
+    const QString section = "Firma_" + QString::number(firm.archivedNumber);
+    programIni().update([&](IniFile &settings) {
+        for (const QString &key : archived.keys(section))
+            settings.write("Firma_" + QString::number(firm.number), key, archived.readString(section, key));
+    });
+}
+
 void Restoring::run() const
 {
     if (archive.kind == ChosenArchive::Kind::OldPacks)
@@ -267,7 +380,9 @@ void Restoring::run() const
     const Progress progress(1, 100, "Odtwarzanie", "Dekompresja archiwum", Progress::NoBreak);
     QList<Choice> ordered = choices;
     std::ranges::stable_sort(ordered, {}, [](const Choice &choice) { return choice.part.firm; }); // BIN first
-    for (const auto &[part, firm] : ordered) {
+    const bool withGeneral = ordered.first().part.firm == 0;
+    ArrivingFirms arriving;
+    for (const auto &[part, chosen] : ordered) {
         const QString unpacked = staging + '/' + part.folder();
         if (archive.kind == ChosenArchive::Kind::SafetyCopy) {
             unpack(archive.file, password, unpacked);
@@ -281,8 +396,19 @@ void Restoring::run() const
             unpack(packed, password, unpacked);
             QFile::remove(packed);
         }
-        if (part.firm == 0)
-            askAboutLostFirms(unpacked);
+        if (part.firm == 0) {
+            const Firms archived = firmsOf(unpacked);
+            refuseStrangersOnBooks(archived, choices);
+            askAboutLostFirms(archived);
+            keepPasswords(unpacked);
+        }
+        int firm = chosen;
+        if (const QString card = takeCard(unpacked); !card.isEmpty() && !withGeneral) {
+            firm = chosen == newFirm ? freeNumberAfter(arriving.places()) : chosen;
+            arriving.add(card, firm, unpacked + '/' + tablesFile);
+        }
+        if (firm == newFirm)
+            throw Error("Archiwum nie zawiera karty firmy " + PolishUpperCase(part.name));
         const QString place = database().root() + '/' + ArchiveInfo::Part{part.firm == 0 ? 0 : firm, {}}.folder();
         if (archive.info.coded && decode) {
             copyTablesTo(database(), place, staging + "/obecne.db");
@@ -292,5 +418,11 @@ void Restoring::run() const
     }
     ProgressStep("Odtwarzanie danych");
     conversion.onTable = [](const QString &, int done, int all) { ProgressSetPosition(done * 100 / std::max(all, 1)); };
+    conversion.together = [&] { arriving.store(); };
     conversion.run();
+    for (const ArrivingFirms::Place &firm : arriving.places())
+        showErrors([&] { takeSettings(firm); });
+    if (const QStringList &firms = arriving.withOwnLibraries(); !firms.isEmpty())
+        InfoMsg("Kontrahenci, zdarzenia i kontrakty z archiwum są teraz własnymi bibliotekami firmy:\r\n"
+                + firms.join("\r\n") + "\r\n\r\nBiblioteki globalne można włączyć w karcie firmy.");
 }

@@ -28,8 +28,10 @@ int compareGenerations(const QString &archive, const QString &program);
 struct Restoring {
     struct Choice {
         ArchiveInfo::Part part;
-        int firm = 0; ///< whose place it takes: the same firm can have another number here
+        int firm = 0; ///< whose place it takes, or `newFirm`: the same firm can have another number here
     };
+
+    static constexpr int newFirm = -1; ///< one that is added to the database, from an archive with the firms' cards
 
     ChosenArchive archive;
     QString password;
@@ -41,6 +43,6 @@ struct Restoring {
     void run() const;
 };
 
-/// The number of an archive's firm in the open database, when only its data come back. Asks where that isn't certain;
-/// throws when there is none, `AbortError` when the user gives up.
-int firmToRestore(const ArchiveInfo::Part &part);
+/// The number of an archive's firm in the open database, when only its data come back; `Restoring::newFirm` when it is
+/// to be added. Asks where that isn't certain; throws when there is none, `AbortError` when the user gives up.
+int firmToRestore(const ArchiveInfo::Part &part, bool canBeAdded);

@@ -151,6 +151,23 @@ TEST_F(Archives, LoseNoRatesThatCameLater)
     EXPECT_EQ(count("GKST"), 0);
 }
 
+/// Its general data would have put the name of one firm on the books of another.
+TEST_F(Archives, OfAnotherComputerRenameNobodysBooks)
+{
+    archive({general, first, second});
+    database().exec("UPDATE bin.FIRM SET Nazwa='JODŁA',NIP='5260001246' WHERE \"@I\"=2");
+    setContractor("NOWY");
+    EXPECT_THAT(restore({{general, 0}, {first, 1}}),
+                HasSubstr("Firma o numerze 2 to w archiwum CIS, a w tej bazie danych JODŁA"));
+    EXPECT_EQ(contractor(1), "NOWY");
+    EXPECT_EQ(restore({{general, 0}, {first, 1}, {second, 2}}), "") << "with its own books";
+
+    database().exec("UPDATE bin.FIRM SET NIP='526-000-12-46'");
+    archive({general});
+    database().exec("UPDATE bin.FIRM SET Nazwa='JODŁA',NIP='5260001246' WHERE \"@I\"=2");
+    EXPECT_EQ(restore({{general, 0}}), "") << "it has only changed its name";
+}
+
 /// Those of earlier programs lie side by side, one for the general data and one for each firm.
 TEST_F(Archives, OfEarlierProgramsAreConverted)
 {
@@ -387,13 +404,133 @@ TEST_F(Archives, OfOneFirmKeepTheOthersOut)
 
 TEST_F(Archives, FindTheFirmThatTheyBelongTo)
 {
-    EXPECT_EQ(firmToRestore(first), 1);
+    EXPECT_EQ(firmToRestore(first, true), 1);
     user.answer(Answer::Yes);
-    EXPECT_EQ(firmToRestore({7, "cis"}), 2);
+    EXPECT_EQ(firmToRestore({7, "cis"}, true), 2);
     user.answer(Answer::No);
-    EXPECT_THROW(firmToRestore({1, "DĄB"}), AbortError);
-    EXPECT_THROW(firmToRestore({7, "DĄB"}), Error);
+    EXPECT_THROW(firmToRestore({1, "DĄB"}, false), AbortError);
+    EXPECT_THROW(firmToRestore({7, "DĄB"}, false), Error);
     EXPECT_THAT(user.take().toStdString(), HasSubstr("Odtworzyć jej dane pod numerem 2?"));
+    user.answer(Answer::Yes);
+    EXPECT_EQ(firmToRestore({1, "DĄB"}, true), Restoring::newFirm);
+}
+
+namespace {
+
+/// An office whose firm CIS shares its contractors, and the computer of that client.
+class MovedFirm : public Archives {
+protected:
+    MovedFirm()
+    {
+        books.setFirm(2);
+        storeUncounted(R"(
+            INSERT INTO bin.URZSKARB("@I",Nazwa) VALUES(5,'US Sopot');
+            INSERT INTO bin.BANK("@I",Nazwa,"Nr banku") VALUES(5,'Bank Morski','10201811');
+            INSERT INTO bin.WALUTY("@I",NAZWA_NUM) VALUES(5,47);
+            INSERT INTO bin.KONTRAH("@I",Skrot,Nip) VALUES(7,'ŻAGIEL','5260001246'),(8,'OBCY','1111111111');
+            INSERT INTO bin.KONTRADR("@I","@IKontr",Dane) VALUES(70,7,'Żagiel, Sopot'),(80,8,'Obcy, Gdynia');
+            INSERT INTO bin.OWNERS("@I",Nazwisko,"Imię") VALUES(3,'Cisowska','Anna'),(4,'Bukowski','Jan');
+            INSERT INTO bin.PRZYCH("@I","@IOwner","@IFirma") VALUES(3,3,2),(4,4,1);
+            INSERT INTO bin.UDZIAL("@I","@IPrzych",Udzial) VALUES(3,3,60),(4,4,100);
+            INSERT INTO bin.VATTYPE("@I","@IFirma",Od) VALUES(1,2,'2024-01-01'),(2,1,'2023-01-01');
+            INSERT INTO bin.BANKACC("@I","@IFirma",Nazwa,"@IBank") VALUES(6,2,'Główny',5);
+            INSERT INTO bin.USERS("@I",Nazwa,Haslo) VALUES(2,'EWA','tajne');
+            UPDATE bin.FIRM SET KontrGlobal=1,"@IUrzad"=5,NIP='5840000000' WHERE "@I"=2;
+            INSERT INTO firm.KSIEGA("@I","@IKontrah","@IKontrAdr","@IWaluta","@F7") VALUES(1,7,70,5,2))");
+        programIni().write(u"Firma_2", u"Klucz", "Cisu");
+        programIni().write(u"Ogólne", u"FTPDir", "SEKRET");
+    }
+
+    static void storeUncounted(const QString &statements)
+    {
+        const UsesCountedByHand counted(database());
+        for (const QString &one : statements.split(u';'))
+            database().exec(one);
+    }
+    static std::string text(const QString &sql) { return database().value(sql).toString().toStdString(); }
+
+    /// Another computer, where the same keys mean other rows.
+    void goHome()
+    {
+        books.setFirm(1);
+        closeDatabase();
+        const QString home = disk.filePath("dom");
+        Database::create(home);
+        session().databaseFolder = home;
+        openDatabase(home);
+        programIni().write(u"Ogólne", u"Nazwa programu", "Lidvar");
+        storeUncounted(R"(
+            INSERT INTO bin.FIRM("@I",Nazwa,Katalog,KontrGlobal) VALUES(1,'DĄB','DANE.1',1);
+            INSERT INTO bin.USERS("@I",Nazwa) VALUES(1,'ADMIN'),(2,'OLA');
+            INSERT INTO bin.WALUTY("@I",NAZWA_NUM) VALUES(5,1),(6,47);
+            INSERT INTO bin.BANK("@I",Nazwa,"Nr banku") VALUES(5,'Inny','11111111'),(9,'Bank Morski','10201811');
+            INSERT INTO bin.KONTRAH("@I",Skrot,Nip) VALUES(7,'ZUPEŁNIE INNY','2222222222'))");
+        openFirm(home + "/DANE.1");
+    }
+};
+
+} // namespace
+
+TEST_F(MovedFirm, IsWholeOnAnotherComputer)
+{
+    archive({second});
+    goHome();
+    EXPECT_EQ(restore({{second, Restoring::newFirm}}), "");
+    openFirm(database().root() + "/DANE.2");
+    EXPECT_EQ(text(R"(SELECT k.Skrot||'/'||a.Dane||'/'||w.NAZWA_NUM||'/'||coalesce(e."@F7",'-') FROM firm.KSIEGA e
+                      JOIN firm.KONTRAH k ON k."@I"=e."@IKontrah" JOIN firm.KONTRADR a ON a."@I"=e."@IKontrAdr"
+                      JOIN bin.WALUTY w ON w."@I"=e."@IWaluta")"),
+              "ŻAGIEL/Żagiel, Sopot/47/-");
+    EXPECT_EQ(text(R"(SELECT f.Nazwa||'/'||f.Katalog||'/'||f.KontrGlobal||'/'||u.Nazwa FROM bin.FIRM f
+                      JOIN bin.URZSKARB u ON u."@I"=f."@IUrzad" WHERE f."@I"=2)"),
+              "CIS/DANE.2/0/US Sopot");
+    EXPECT_EQ(text(R"(SELECT o.Nazwisko||'/'||u.Udzial||'/'||v.Od||'/'||b.Nazwa FROM bin.PRZYCH p
+                      JOIN bin.OWNERS o ON o."@I"=p."@IOwner" JOIN bin.UDZIAL u ON u."@IPrzych"=p."@I"
+                      JOIN bin.VATTYPE v ON v."@IFirma"=p."@IFirma" JOIN bin.BANKACC a ON a."@IFirma"=p."@IFirma"
+                      JOIN bin.BANK b ON b."@I"=a."@IBank" WHERE p."@IFirma"=2)"),
+              "Cisowska/60.0/2024-01-01/Bank Morski");
+    EXPECT_EQ(text("SELECT count(*)||'/'||(SELECT count(*) FROM bin.BANK) FROM bin.OWNERS"), "1/2") << "nobody else's";
+    EXPECT_EQ(text("SELECT group_concat(Skrot) FROM bin.KONTRAH"), "ZUPEŁNIE INNY");
+    EXPECT_EQ(text(R"(SELECT "@UC" FROM bin.BANK WHERE "@I"=9)"), "1");
+    EXPECT_EQ(ProgIniReadString(u"Firma_2", u"Klucz"), "Cisu");
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("własnymi bibliotekami firmy:\r\nCIS"));
+}
+
+/// In its own database nothing changes hands, whatever contractors are called by now; one that was deleted comes back.
+TEST_F(MovedFirm, ComesBackToWhatItShares)
+{
+    archive({second});
+    storeUncounted(R"(UPDATE bin.KONTRAH SET Skrot='ŻAGLE' WHERE "@I"=7; DELETE FROM bin.KONTRADR WHERE "@I"=70;
+                      UPDATE firm.KSIEGA SET "@IKontrah"=8)");
+    EXPECT_EQ(restore({{second, 2}}), "");
+    books.setFirm(2);
+    const char *contractor =
+        R"(SELECT k.Skrot||'/'||a.Dane FROM firm.KSIEGA e JOIN bin.KONTRAH k ON k."@I"=e."@IKontrah"
+                                JOIN bin.KONTRADR a ON a."@I"=e."@IKontrAdr")";
+    EXPECT_EQ(text(contractor), "ŻAGLE/Żagiel, Sopot");
+    EXPECT_EQ(text(R"(SELECT KontrGlobal FROM bin.FIRM WHERE "@I"=2)"), "1");
+
+    // Since then it has contractors of its own, and the archive means the shared ones.
+    storeUncounted(R"(UPDATE bin.FIRM SET KontrGlobal=0 WHERE "@I"=2)");
+    EXPECT_EQ(restore({{second, 2}}), "");
+    books.setFirm(2);
+    EXPECT_EQ(text(QString(contractor).replace("bin.", "firm.")), "ŻAGIEL/Żagiel, Sopot");
+}
+
+TEST_F(MovedFirm, TakesNothingOfTheOthersAlong)
+{
+    Archiving{file, {general, second}, true}.run();
+    QByteArray all;
+    for (const char *part : {"bin.bak", "dane2.bak"}) {
+        ZipReader whole(file);
+        while (whole.next() && whole.name() != part) { }
+        whole.extractTo(disk.filePath(part));
+        for (ZipReader inner(disk.filePath(part)); inner.next();)
+            all += inner.contents(100 << 20);
+    }
+    EXPECT_TRUE(all.contains("ŻAGIEL") && all.contains("Cisowska"));
+    for (const char *secret : {"OBCY", "Obcy", "Bukowski", "BUK", "tajne", "SEKRET", "dawny"})
+        EXPECT_FALSE(all.contains(secret)) << secret;
 }
 
 /// For the service: nobody is named in it, and its user gets the names back.

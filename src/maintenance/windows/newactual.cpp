@@ -124,8 +124,8 @@ QList<Restoring::Choice> TfrmNewActual::choices() const
     const bool withGeneral = parts.first().firm == 0;
     QList<Restoring::Choice> choices;
     for (const ArchiveInfo::Part &part : parts) {
-        const int firm = withGeneral ? part.firm : firmToRestore(part);
-        if (std::ranges::find(choices, firm, &Restoring::Choice::firm) != choices.end())
+        const int firm = withGeneral ? part.firm : firmToRestore(part, m_archive.info.hasCards);
+        if (firm != Restoring::newFirm && std::ranges::find(choices, firm, &Restoring::Choice::firm) != choices.end())
             throw Error("Dwie firmy z archiwum miałyby zająć miejsce jednej.\r\nOdtwórz je osobno.");
         choices.append({part, firm});
     }

@@ -1,0 +1,145 @@
+#include "maintenance/firmcard.h"
+
+#include "core/opendatabase.h"
+#include "engine/catalogue.h"
+#include "engine/fileconnection.h"
+#include "engine/foreignfolder.h"
+
+const QString firmCardFile = "karta.db";
+const QString firmSettingsFile = "karta.ini";
+
+const QList<CardTable> &cardTables()
+{
+    using enum CardTable::Goes;
+    static const QString ofFirm = R"("@IFirma"=%1)";
+    static const QString ofShares = R"( FROM %2."PRZYCH" WHERE "@IFirma"=%1))";
+    static const QString ofOwner = R"("@IOwner" IN (SELECT "@IOwner")" + ofShares;
+    static const QString ofContractor = R"("@IKontr" IN (SELECT "@I" FROM main."KONTRAH"))";
+    static const QList<CardTable> tables{
+        {"OWNERS", WithOwner, R"("@I" IN (SELECT "@IOwner")" + ofShares, {"Nazwisko", "Imię", "PESEL", "NIP"}},
+        {"PITTYPE", WithOwner, ofOwner},
+        {"PIT28TYPE", WithOwner, ofOwner},
+        {"ZUSOWNER", WithOwner, ofOwner},
+        {"PIT28", WithOwner, ofOwner},
+        {"PIT5", WithOwner, ofOwner},
+        {"FIRM", WithFirm, R"("@I"=%1)"},
+        {"ADRMPD", WithFirm, ofFirm},
+        {"BANKACC", WithFirm, ofFirm, {"Konto", "@IFirma"}},
+        {"VATTYPE", WithFirm, ofFirm},
+        {"PRZYCH", WithFirm, ofFirm},
+        {"UDZIAL", WithFirm, R"("@IPrzych" IN (SELECT "@I")" + ofShares},
+        {"POZPIT28", WithOwner, ofFirm},
+        {"POZPIT5", WithOwner, ofFirm},
+        {"POZPIT5A", WithOwner, ofFirm},
+        {"KONTRAH", WhenNamed, {}, {"Skrot", "Nip", "@F7DataCzas"}},
+        {"KONTRADR", WhenNamed, ofContractor, {"@IKontr"}},
+        {"KONTAB", WhenNamed, ofContractor, {"@IKontr"}},
+        {"GRKONTR", WhenNamed},
+        {"ZDARZEN", WhenNamed, {}, {"Zdarzenie", "@F7DataCzas"}},
+        {"KNTRKTKS", WhenNamed, {}, {"Kontrakt", "@F7DataCzas"}},
+        {"WALPOZ", WhenNamed, {}, {"@I_WALUTY", "DATA", "Tabela", "KURS"}},
+        {"WALUTY", WhenNamed, {}, {"NAZWA_NUM"}},
+        {"FORMA", WhenNamed, {}, {"Forma"}},
+        {"RKST", WhenNamed, {}, {"@I_GRUPY", "@I_PODGRUPY", "@RODZAJ"}},
+        {"URZSKARB", WhenNamed, {}, {"Nazwa"}},
+        {"BANK", WhenNamed, {}, {"Nr banku"}},
+        {"KRAJ", WhenNamed, {}, {"Nazwa"}},
+    };
+    return tables;
+}
+
+namespace {
+
+/// A new or reduced file of general data, as "main", with the firm's tables beside it.
+class Card {
+public:
+    /// `general`: the schema in which all rows can be read.
+    Card(const QString &file, const QString &books, int firm, const QString &general)
+        : m_firm(firm), m_general(general), m_file(file)
+    {
+        m_file.setTemporary();
+        attach(books, "books");
+        for (const QStringList &row : m_file.texts("SELECT name FROM books.sqlite_schema WHERE type='table'"))
+            m_ofBooks << row.first();
+    }
+    void attach(const QString &file, const QString &name)
+    {
+        m_file.exec("ATTACH '" + QString(file).replace("'", "''") + "' AS " + name);
+    }
+    void exec(const QString &sql) { m_file.exec(sql); }
+
+    /// SQL of the rows that go along, when of all tables that stand before it only such rows are left.
+    QString rowsOf(const CardTable &card) const
+    {
+        if (!card.rows.isEmpty())
+            return QString(card.rows).replace("%1", QString::number(m_firm)).replace("%2", m_general);
+        QStringList uses{"SELECT 0"};
+        if (isShared(card.table))
+            for (const Reference &use : Catalogue::instance().referencesTo(card.table))
+                if (const QString table = placeOf(use.table, card); !table.isEmpty())
+                    uses << QString("SELECT %1 FROM %2 WHERE %3").arg(quotedName(use.column), table, use.when);
+        return R"("@I" IN ()" + uses.join(" UNION ALL ") + ")";
+    }
+
+private:
+    bool isShared(const QString &table) const { return liesInInstallation(table, m_firm); }
+    /// Where rows of a table name those of `named`; "" when they don't go along.
+    QString placeOf(const QString &table, const CardTable &named) const
+    {
+        if (!isShared(table))
+            return m_ofBooks.contains(table) ? "books." + quotedName(table) : QString();
+        for (const CardTable &before : cardTables())
+            if (before.table == table || &before == &named)
+                return &before == &named ? QString() : "main." + quotedName(table);
+        return {};
+    }
+
+    int m_firm;
+    QString m_general;
+    FileConnection m_file;
+    QStringList m_ofBooks;
+};
+
+QString columnsOf(const QString &table)
+{
+    QStringList columns;
+    for (const ColumnDef &column : Catalogue::instance().find(table)->columns)
+        columns << quotedName(column.name);
+    return columns.join(',');
+}
+
+} // namespace
+
+void writeFirmCard(const QString &folder, const QString &books, int firm)
+{
+    Database::create(folder);
+    Card card(tableFilesOf(folder + "/BIN").first(), books, firm, "general");
+    card.attach(tableFilesOf(database().installationFolder()).first(), "general");
+    const auto take = [&](const QString &table, const QString &columns, const QString &rows) {
+        card.exec(QString("INSERT INTO main.%1(%2) SELECT %2 FROM general.%1 WHERE %3")
+                      .arg(quotedName(table), columns, rows));
+    };
+    card.exec("BEGIN");
+    for (const CardTable &table : cardTables())
+        take(table.table, columnsOf(table.table), card.rowsOf(table));
+    take("USERS", R"("@I","Nazwa")", "1"); // who entered what
+    card.exec("COMMIT");
+}
+
+void keepOnlyFirm(const QString &file, const QString &books, int firm)
+{
+    Card copy(file, books, firm, "main");
+    copy.exec("BEGIN");
+    for (const CardTable &table : cardTables())
+        if (const TableDef *declared = Catalogue::instance().find(table.table);
+            table.goes != CardTable::WhenNamed || declared->folder == Folder::Either)
+            copy.exec(
+                QString("DELETE FROM main.%1 WHERE (%2) IS NOT TRUE").arg(quotedName(table.table), copy.rowsOf(table)));
+    // Of registrations it is the firm that "@IOwner" names.
+    copy.exec(QString(R"(DELETE FROM main."EDEKHIST" WHERE CASE WHEN "TYP" IN (7,8) THEN "@IOwner"=%1
+                             ELSE "@IOwner" IN (SELECT "@I" FROM main."OWNERS") END IS NOT TRUE)")
+                  .arg(firm));
+    copy.exec(R"(UPDATE main."USERS" SET "Haslo"=NULL)");
+    copy.exec("COMMIT");
+    copy.exec("VACUUM main"); // else their rows would still stand in the file
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <QList>
+#include <QStringList>
+
+// What a firm's books need of the general data: its card with VAT periods, places and accounts, its owners with their
+// shares, and the rows of dictionaries that its books name. It lies in the firm's part of an archive, so that the firm
+// can be added to another database, and is all that an archive for one client holds of what firms share.
+
+extern const QString firmCardFile; ///< in the firm's part: its tables
+extern const QString firmSettingsFile; ///< beside it: program.ini with its section
+
+/// A table of the installation whose rows go along.
+struct CardTable {
+    enum Goes {
+        WithFirm, ///< the firm's own rows
+        WithOwner, ///< those of its owners, who can be known where the firm arrives
+        WhenNamed, ///< those that the books or other rows of the card name
+    };
+    QString table;
+    Goes goes;
+    QString rows{}; ///< SQL of those that aren't told by being named; "%1": the firm's number, "%2": where all rows are
+    QStringList identity{}; ///< the columns that tell in another database which row is the same
+};
+
+/// What is the firm's stands behind what it names, and before all dictionaries; each of these before those it names.
+const QList<CardTable> &cardTables();
+
+/// Makes a database folder whose general data are the firm's card. `books`: a copy of the firm's tables.
+void writeFirmCard(const QString &folder, const QString &books, int firm);
+
+/// Deletes from a copy of the general data what belongs to other firms, and the users' passwords. Dictionaries that
+/// name nobody stay whole.
+void keepOnlyFirm(const QString &file, const QString &books, int firm);
