@@ -1,6 +1,7 @@
 #include "app/modules.h"
 #include "app/openwindows.h"
 #include "app/workplace.h"
+#include "core/datamodule.h"
 #include "core/settings.h"
 #include "firms/currentfirm.h"
 #include "firms/windows/firmcard.h"

@@ -16,7 +16,7 @@ static bool passesDeadline(QDate deadline, QDate paid, PeriodDays period)
 QDate graceEnd(QDate due)
 {
     const QDate end = due.addDays(leastDaysOfGrace);
-    return end < QDate(2019, 1, 1) ? due.addDays(150) : end;
+    return end < QDate(2019, 1, 1) ? due.addDays(mostDaysOfGrace) : end;
 }
 
 bool callsForCorrection(const Instalment &i, PeriodDays period, int side)

@@ -6,7 +6,7 @@
 // deducted again when it is paid after all. Nothing here writes: reckon a whole period, ask the user, then replace the
 // period's correction rows in one transaction, so that a refusal leaves the registers as they were.
 
-inline constexpr int leastDaysOfGrace = 90;
+inline constexpr int leastDaysOfGrace = 90, mostDaysOfGrace = 150;
 /// The day on which a purchase that is still unpaid is corrected: 90 days after it was due, and 150 where those 90
 /// ended before 2019.
 QDate graceEnd(QDate due);

@@ -31,7 +31,7 @@ namespace {
 
 /// Corrections that the program made: those of entries with typed rows are their user's.
 const char automaticRows[] = R"("Debt"<>0 AND "Data Vat" BETWEEN ?1 AND ?2
-    AND "@IKsiega" IN (SELECT "@I" FROM firm."KSIEGA" WHERE coalesce("KorektaVat",0)=0))";
+    AND EXISTS (SELECT 1 FROM firm."KSIEGA" AS k WHERE k."@I"="KSIEGVAT"."@IKsiega" AND coalesce(k."KorektaVat",0)=0))";
 
 Currency amount(const QVariant &value)
 {
@@ -57,7 +57,7 @@ private:
     bool isReplaced(int entry, QDate date) const;
 
     std::span<const DeclarationPeriod> m_open;
-    std::map<int, std::vector<Instalment>> m_late; ///< instalments paid after their day or not at all
+    std::map<int, std::vector<Instalment>> m_late; ///< instalments that may call for a correction in these periods
     QSet<int> m_typed;
     std::vector<Correction> m_corrections;
     QHash<int, int> m_corrects;
@@ -66,20 +66,31 @@ private:
 
 Purchases::Purchases(std::span<const DeclarationPeriod> open) : m_open(open)
 {
+    // Those whose deadline may lie in the periods, and those that were paid in them: the books' other years aren't
+    // read.
+    const QDate from = open.front().from(), to = open.back().to();
+    const auto noteTyped = [this](int entry, const QVariant &typed) {
+        if (typed.toBool())
+            m_typed.insert(entry);
+    };
     for (const QVariantList &row : database().select(
-             R"(SELECT p."@IDoc",p."ToPay",p."Termin",CASE WHEN coalesce(p."Paid",0)<>0 THEN p."Data" END
+             R"(SELECT p."@IDoc",p."ToPay",p."Termin",CASE WHEN coalesce(p."Paid",0)<>0 THEN p."Data" END,k."KorektaVat"
                 FROM firm."PLATNOSC" AS p JOIN firm."KSIEGA" AS k ON k."@I"=p."@IDoc"
-                WHERE k."Rodzaj"=5 AND coalesce(k."Sposob rozlicz. vat",0)<>2 AND p."Rodzaj"=1 AND p."Termin"<=?1
+                WHERE (p."Termin" BETWEEN ?1 AND ?2 OR p."Data" BETWEEN ?3 AND ?4)
+                  AND k."Rodzaj"=5 AND coalesce(k."Sposob rozlicz. vat",0)<>2 AND p."Rodzaj"=1
                   AND (coalesce(p."Paid",0)=0 OR p."Data">p."Termin"))",
-             {open.back().to().addDays(-leastDaysOfGrace)}))
+             {from.addDays(-mostDaysOfGrace), to.addDays(-leastDaysOfGrace), from, to})) {
         m_late[row[0].toInt()].push_back({amount(row[1]), row[2].toDate(), row[3].toDate()});
-    for (const QVariantList &row : database().select(R"(SELECT "@I" FROM firm."KSIEGA" WHERE "KorektaVat"<>0)"))
-        m_typed.insert(row[0].toInt());
-    for (const QVariantList &row : database().select(
-             R"(SELECT "@I","@KorektaDoI","Data wpisu" FROM firm."KSIEGA" WHERE "@KorektaDoI">0 ORDER BY "@I")")) {
+        noteTyped(row[0].toInt(), row[4]);
+    }
+    for (const QVariantList &row :
+         database().select(R"(SELECT "@I","@KorektaDoI","Data wpisu","KorektaVat" FROM firm."KSIEGA"
+                              WHERE "@KorektaDoI">0)")) {
         m_corrections.push_back({row[0].toInt(), row[1].toInt(), row[2].toDate()});
         m_corrects[row[0].toInt()] = row[1].toInt();
+        noteTyped(row[0].toInt(), row[3]);
     }
+    std::ranges::sort(m_corrections, {}, &Correction::id);
 }
 
 const DebtDocument &Purchases::document(int entry)

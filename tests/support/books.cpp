@@ -77,10 +77,10 @@ QVariant amount(Currency value)
     return value.isZero() ? QVariant() : QVariant::fromValue(value);
 }
 
-/// One firm's books of a year.
-class Year {
+/// One firm's books, year after year.
+class FirmBooks {
 public:
-    Year(Database &database, const QString &folder, const BooksSize &size, std::mt19937 &random)
+    FirmBooks(Database &database, const QString &folder, const BooksSize &size, std::mt19937 &random)
         : m_size(size), m_random(random),
           m_contractorRows(database, folder, "KONTRAH",
                            "Skrot;Nip;Nip1;Nazwa 1;Dane;PlatnikVat;Odbiorca;Dostawca;@IForma;Termin"),
@@ -91,7 +91,7 @@ public:
               "Zdarzenie2;Lp;Przychod;Rozchod;Dochod;Sprzedaz Netto;Sprzedaz Vat;Sprzedaz Brutto;Zakup Netto;Zakup Vat;"
               "Zakup Brutto;Kwota brutto;PozSumaNetto;VatSumaNetto;VatToPay;Do "
               "zaplaty;KasaBank;IsVat;@IWaluta;Kurs;KursV;"
-              "NBP;VatInPLN;@F7;@F7DataCzas"),
+              "NBP;VatInPLN;@PB;@RB;@PBWal;@RBWal;@F7;@F7DataCzas"),
           m_positions(database, folder, "KSIEGPOZ",
                       "Kolumna;Netto;Vat;Brutto;Vat%;Cel;@NettoBrutto;@IKsiega;Data wpisu;R"),
           m_vatRows(database, folder, "KSIEGVAT", "@IKsiega;Rodzaj;Netto;Vat;Brutto;Vat%;Cel;Data Vat"),
@@ -107,7 +107,7 @@ public:
     }
 
     void makeContractors();
-    void makeDocuments();
+    void makeYear(int year);
 
 private:
     int number(int below) { return int(m_random() % unsigned(below)); }
@@ -133,7 +133,7 @@ private:
     Currency m_in, m_out, m_balance;
 };
 
-void Year::makeContractors()
+void FirmBooks::makeContractors()
 {
     for (int i = 1; i <= m_size.contractors; ++i) {
         const QString name = one(surnames) + u' ' + one(trades) + u' ' + QString::number(i);
@@ -142,26 +142,26 @@ void Year::makeContractors()
         const QString dashed = nip.left(3) + u'-' + nip.mid(3, 3) + u'-' + nip.mid(6, 2) + u'-' + nip.mid(8);
         m_contractors.push_back(
             m_contractorRows.add({name, dashed, nip, name, data, true, i % 3 != 0, i % 3 != 1, 2, 14}));
-        m_addresses.add({m_contractors.back(), QDate(m_size.year - 1, 1, 1).startOfDay(), data});
+        m_addresses.add({m_contractors.back(), QDate(m_size.year - m_size.years, 1, 1).startOfDay(), data});
     }
 }
 
-void Year::makeDocuments()
+void FirmBooks::makeYear(int year)
 {
-    const QDate first(m_size.year, 1, 1);
+    const QDate first(year, 1, 1);
     beginReport(first);
     for (int ordinal = 0; ordinal < m_size.documents; ++ordinal) {
         const QDate day = first.addDays(qint64(ordinal) * first.daysInYear() / m_size.documents);
         if (day.month() != m_month) {
             endReport(first.addMonths(m_month - 1));
-            beginReport(QDate(m_size.year, day.month(), 1));
+            beginReport(QDate(year, day.month(), 1));
         }
         makeDocument(ordinal + 1, day);
     }
     endReport(first.addMonths(m_month - 1));
 }
 
-void Year::beginReport(QDate first)
+void FirmBooks::beginReport(QDate first)
 {
     m_month = first.month();
     m_report = m_reports.nextKey();
@@ -169,7 +169,7 @@ void Year::beginReport(QDate first)
     m_in = m_out = {};
 }
 
-void Year::endReport(QDate first)
+void FirmBooks::endReport(QDate first)
 {
     m_balance += m_in - m_out;
     m_reports.add(m_report,
@@ -178,7 +178,7 @@ void Year::endReport(QDate first)
                    QVariant::fromValue(m_balance), m_received, m_spent, m_month, 1});
 }
 
-Amounts Year::makePositions(int entry, bool sale, QDate day)
+Amounts FirmBooks::makePositions(int entry, bool sale, QDate day)
 {
     const QVariant purpose = sale ? QVariant() : QVariant(1);
     Amounts total;
@@ -199,16 +199,16 @@ Amounts Year::makePositions(int entry, bool sale, QDate day)
 }
 
 /// Answers the item's key and number.
-QVariantList Year::payInCash(int contractor, bool sale, Currency gross, QDate day)
+QVariantList FirmBooks::payInCash(int contractor, bool sale, Currency gross, QDate day)
 {
     (sale ? m_in : m_out) += gross;
     const int ordinal = sale ? ++m_received : ++m_spent;
     const int item = m_items.add({m_report, sale ? 0 : 1, day.startOfDay(), contractor, amount(gross),
                                   amount(sale ? gross : 0), amount(sale ? 0 : gross), ordinal, 1, 1});
-    return {item, QStringLiteral("%1 %2/%3").arg(sale ? "KP" : "KW").arg(ordinal).arg(m_size.year % 100)};
+    return {item, QStringLiteral("%1 %2/%3").arg(sale ? "KP" : "KW").arg(ordinal).arg(day.year() % 100)};
 }
 
-void Year::makeDocument(int ordinal, QDate day)
+void FirmBooks::makeDocument(int ordinal, QDate day)
 {
     const bool sale = number(10) < 6;
     const int way = number(10); // three of ten are paid in cash, five by transfer, two not yet
@@ -232,10 +232,11 @@ void Year::makeDocument(int ordinal, QDate day)
                             text,         contractor,   contractor, one(events), ordinal};
     const QVariantList sides = sale ? QVariantList{net, none, net, net, vat, gross, none, none, none}
                                     : QVariantList{none, net, amount(-sums.net), none, none, none, net, vat, gross};
-    const QVariantList rest{
-        gross, net,  net,  vat, paid ? none : gross,         cash ? QVariant("X") : none, true, 1, 1,
-        1,     true, true, 1,   QDateTime(day, QTime(12, 0))};
-    m_entries.add(entry, head + sides + rest);
+    const QVariantList rest{gross, net, net,  vat, paid ? none : gross, cash ? QVariant("X") : none, true, 1,
+                            1,     1,   true, true};
+    const QVariantList settled = sale ? QVariantList{gross, none, gross, none} : QVariantList{none, gross, none, gross};
+    const QVariantList stamp{1, QDateTime(day, QTime(12, 0))};
+    m_entries.add(entry, head + sides + rest + settled + stamp);
 }
 
 void makeInstallation(Database &database, const BooksSize &size)
@@ -256,7 +257,7 @@ void makeInstallation(Database &database, const BooksSize &size)
         firms.add(firm,
                   {name, name, makeNip(9000 + firm), towns[firm % towns.size()], "Główna",
                    "DANE." + QString::number(firm), 0, true, 1});
-        vat.add({firm, QDate(size.year - 3, 1, 1), true, 0});
+        vat.add({firm, QDate(size.year - size.years - 2, 1, 1), true, 0});
     }
     together.commit();
 }
@@ -295,9 +296,10 @@ void makeBooks(Database &database, const BooksSize &size)
         const QString folder = database.root() + QStringLiteral("/DANE.") + QString::number(firm);
         database.setFirmFolder(folder);
         Transaction together(database, folder);
-        Year year(database, folder, size, random);
-        year.makeContractors();
-        year.makeDocuments();
+        FirmBooks books(database, folder, size, random);
+        books.makeContractors();
+        for (int year = size.year - size.years + 1; year <= size.year; ++year)
+            books.makeYear(year);
         countUses(database);
         together.commit();
     }

@@ -7,8 +7,9 @@ struct BooksSize {
     int firms = 1;
     int emptyFirms = 0; ///< beside them, without books
     int contractors = 40;
-    int documents = 300; ///< ledger entries of each firm, spread over the year
-    int year = 2024;
+    int documents = 300; ///< ledger entries of each firm in a year, spread over it
+    int year = 2024; ///< the last one
+    int years = 1;
     unsigned seed = 1;
 };
 
