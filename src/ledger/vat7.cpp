@@ -213,23 +213,3 @@ Vat12Figures settleVat12(Vat12Figures f, int year)
     f.V_do_zaplaty = positive(f.Vs_razem - f.V_kf_do_odlicz);
     return f;
 }
-
-std::optional<Purpose> EntryPositionsPurpose(std::span<const Purpose> positions, int lp, QDate date,
-                                             const QString &number)
-{
-    std::optional<Purpose> found;
-    for (const Purpose purpose : positions) {
-        if (purpose != Purpose::So && purpose != Purpose::Sm)
-            continue;
-        if (found && *found != purpose)
-            throw Error(
-                ErrorKind::InvalidValue,
-                QString("Wpis:\r- lp.: %1\r- data wpisu: %2\r- nr dowodu: %3\rma pozycje z różnymi celami zakup "
-                        "SO/SM.\r\rPrzy aktualnym ustawieniu sposobu obliczania podstawy netto (menu "
-                        "\"Ustawienia-Konfiguracja-Księga-Całe netto od ...\") takie wpisy nie są dozwolone.")
-                    .arg(lp)
-                    .arg(formatDate(date), number));
-        found = purpose;
-    }
-    return found;
-}

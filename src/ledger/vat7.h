@@ -60,8 +60,3 @@ struct Vat12Figures {
 ColumnAmounts columnsOf(Vat12Figures &figures);
 Vat12Figures gatherVat12(std::span<const RegisterRow> rows);
 Vat12Figures settleVat12(Vat12Figures figures, int year);
-
-/// The purpose of an entry's positions, So or Sm; nothing when none of them has one. Throws, naming the entry, when
-/// they have both: then it is unknown where the net amount of a car belongs.
-std::optional<Purpose> EntryPositionsPurpose(std::span<const Purpose> positions, int lp, QDate date,
-                                             const QString &number);

@@ -149,14 +149,3 @@ TEST(Vat12, IsForTaxis)
     f.V_kf_do_odlicz = 60;
     EXPECT_EQ(settleVat12(f, 2005), (Vat12Figures{1234, 49, 49, 60, 0}));
 }
-
-TEST(EntryPositionsPurpose, IsOneOrNone)
-{
-    using enum Purpose;
-    const auto of = [](std::vector<Purpose> positions) {
-        return EntryPositionsPurpose(positions, 7, QDate(2013, 5, 2), "F/1");
-    };
-    EXPECT_EQ(of({Bl, Sm, Bo, Sm}), Sm);
-    EXPECT_EQ(of({Bl, Bo}), std::nullopt);
-    EXPECT_THROW(of({Sm, So}), Error);
-}

@@ -116,8 +116,6 @@ protected:
 
     // --- Highlights, kept by the window
     virtual void ToggleHighlight(int id, int high1);
-    virtual void BeforeHighlightAdd() { }
-    virtual void BeforeHighlightRemove() { }
     virtual void AfterHighlightRemove() { }
     virtual void AfterHighlightsChanged() { } ///< many at once
 

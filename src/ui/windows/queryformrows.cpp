@@ -38,11 +38,9 @@ void T_frmQueryForm::ToggleHighlight(int id, int high1)
 {
     hideSums();
     if (IsHighlighted(id, high1)) {
-        BeforeHighlightRemove();
         Highlighted.remove({id, high1});
         AfterHighlightRemove();
     } else {
-        BeforeHighlightAdd();
         Highlighted.add({id, high1});
     }
 }

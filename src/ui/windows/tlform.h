@@ -202,17 +202,12 @@ protected:
     virtual void SetDate(); ///< the program's period or date changed
     virtual void SetStatusBar();
     virtual void ApplyFilters(bool count = false);
-    virtual void BeforeCount() { }
 
     // --- Sums
     QHash<QString, Currency> RowSums; ///< by field, as they were added up last
-    virtual void BeforeSums() { }
-    virtual void AfterSums() { }
     virtual QString SumText(const Field &field, Currency sum) const; ///< "" shows none
 
     // --- Layout
-    virtual void BeforeLoad(bool defaults) { Q_UNUSED(defaults) }
-    virtual void AfterLoad(bool defaults) { Q_UNUSED(defaults) }
     virtual void AfterColumnsChanged() { }
     virtual void AfterDefaultColumns() { }
 

@@ -64,7 +64,6 @@ void TLForm::load(bool defaults)
         writeWithNote(shared, IniSection, m_design, m_design.columns);
     m_loadedSection = IniSection;
 
-    BeforeLoad(defaults);
     WindowLayout layout = m_design;
     QList<GridColumn> noted;
     const auto read = [&](const IniFile &ini) {
@@ -81,7 +80,6 @@ void TLForm::load(bool defaults)
     applyLayout(layout);
     if (!defaults) // else the user's own layout is still stored, and closing must replace it
         m_layout = layoutNow();
-    AfterLoad(defaults);
 }
 
 void TLForm::save()

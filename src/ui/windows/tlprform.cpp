@@ -416,11 +416,8 @@ void TLPRForm::OkBtnClick()
 void TLPRForm::AnulujBtnClick()
 {
     const bool asks = ConfirmCancel && Table->isEditing() && Table->MayCancel(); // else the table says why not
-    if (asks) {
-        if (ConfirmMsg(CancelQuestion(*Table), Buttons::YesNoCancel) != Answer::Yes)
-            return;
-        BeforeCancelConfirmed();
-    }
+    if (asks && ConfirmMsg(CancelQuestion(*Table), Buttons::YesNoCancel) != Answer::Yes)
+        return;
     const QScopedValueRollback once(Table->BeforeCancelConfirmation, Table->BeforeCancelConfirmation && !asks);
     Table->cancel();
 }

@@ -91,7 +91,6 @@ protected:
     void sizeToPage(); ///< also for windows whose row shows another field now
     void growToPage(); ///< the same, but never smaller: rows that need less don't make the window jump
     virtual void UpdateEntryTitle();
-    virtual void BeforeCancelConfirmed() { } ///< Anuluj was confirmed, nothing is cancelled yet
 
     virtual void BtnUpClick(); ///< an older version
     virtual void BtnDownClick();
@@ -99,7 +98,6 @@ protected:
     virtual void BtnDelClick();
     virtual void RefreshHistory();
     virtual void UpdateHistoryHints();
-    virtual void AfterCurrentDataShown() { }
     virtual void AfterHistoryChange() { }
 
 private:

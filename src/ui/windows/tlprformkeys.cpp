@@ -326,8 +326,6 @@ void TLPRForm::showVersion(bool older)
             control->setEnabled(!older);
     if (auto *data = PGroupBox->findChild<DBMemo *>("Dane"))
         data->setDataSource(older ? HistorySource : &Source);
-    if (!older)
-        AfterCurrentDataShown();
     UpdateHistoryHints();
 }
 
