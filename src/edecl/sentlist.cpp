@@ -105,7 +105,7 @@ QList<ListColumn> columnsFor(const SentListChoice &choice)
     }
 }
 
-void writeRow(Page &page, const QList<Html> &cells, const QList<const char *> &aligns, CellBg background)
+void writeRow(PageText &page, const QList<Html> &cells, const QList<const char *> &aligns, CellBg background)
 {
     page.line("<TR>");
     for (int i = 0; i < cells.size(); ++i)
@@ -148,7 +148,7 @@ void PrintSentDeclarations(const OfficeFirms &firms, const SentListChoice &choic
     printout.addDocument();
     const Html title = Html("Historia e-deklaracji ") + (choice.onlyVat7 ? Html("VAT-7 ") : Html()) + "za okres od "
         + formatDate(choice.from) + " do " + formatDate(choice.to);
-    LongTable table(printout, "_np", "HISTORIA e-DEKLARACJI", [&](Page &page) {
+    LongTable table(printout, "_np", "HISTORIA e-DEKLARACJI", [&](PageText &page) {
         QList<double> widths{5};
         QList<Html> headings{"Lp."};
         for (const ListColumn &column : columns) {

@@ -58,7 +58,7 @@ std::vector<Contribution> readContributions(const ZusStatementChoice &choice)
     return rows;
 }
 
-void writeCells(Page &page, const std::vector<std::pair<Html, const char *>> &cells, CellBg bg = NoBg)
+void writeCells(PageText &page, const std::vector<std::pair<Html, const char *>> &cells, CellBg bg = NoBg)
 {
     for (const auto &[text, align] : cells)
         page.cell(
@@ -73,7 +73,7 @@ Html amount(Currency value)
 
 void writeTotal(LongTable &table, const Html &label, const Sums &sums)
 {
-    Page &page = table.next();
+    PageText &page = table.next();
     page.line("<TR>");
     page.cell({.css = "stylLT", .colspan = 4, .bg = CellBgLight}, valueText(Html("<B>") + label + "</B>"));
     writeCells(page,
@@ -85,7 +85,7 @@ void writeTotal(LongTable &table, const Html &label, const Sums &sums)
     page.line("</TR>");
 }
 
-void writeHeadings(Page &page, const ZusStatementChoice &choice)
+void writeHeadings(PageText &page, const ZusStatementChoice &choice)
 {
     addWidths(page, {5, 43, 9, 4, 10, 10, 10, 9});
     const auto month = [](QDate date) {
@@ -118,7 +118,7 @@ void PrintZusStatement(const ZusStatementChoice &choice)
     Printout printout(280);
     printout.addDocument();
     LongTable table(printout, "_zu", "Właściciele - rozliczenie składek ZUS",
-                    [&](Page &page) { writeHeadings(page, choice); });
+                    [&](PageText &page) { writeHeadings(page, choice); });
     Progress progress(200, int(rows.size()), "Drukowanie", "Drukowanie");
     Sums all, ofOwner;
     for (std::size_t i = 0; i < rows.size(); ++i) {
@@ -135,7 +135,7 @@ void PrintZusStatement(const ZusStatementChoice &choice)
         QString month = QString::number(row.month).rightJustified(2, u'0');
         if (choice.from.year() != choice.to.year())
             month += '.' + QString::number(row.year);
-        Page &page = table.next();
+        PageText &page = table.next();
         page.line("<TR>");
         writeCells(page,
                    {{int(i) + 1, "right"},

@@ -6,34 +6,33 @@
 #include <algorithm>
 
 Page::Page(Printout &printout, const QString &prefix, int document, int page)
-    : m_printout(printout), m_document(document), m_page{printout.pageFile(prefix, document, page), {}, {}}
+    : PageText(printout.settings.colours), m_printout(printout), m_document(document),
+      m_file(printout.pageFile(prefix, document, page))
 {
 }
 
-void Page::head(const Html &title)
+void PageText::head(const Html &title)
 {
-    m_page.title = plainText(title.text());
-    if (m_page.title.startsWith("VAT-ZD") || m_page.title.startsWith("AKC-WW"))
-        m_page.landscape = m_page.title.endsWith(u'2');
+    m_title = plainText(title.text());
     line("<HTML>");
     line("<HEAD>");
     line("  <META HTTP-EQUIV=\"content-type\" CONTENT=\"text/html; charset=windows-1250\">");
     line(Html("  <TITLE>") + title + "</TITLE>");
 }
 
-void Page::body()
+void PageText::body()
 {
     line("</HEAD>");
     line("<BODY>");
 }
 
-void Page::line(const Html &text)
+void PageText::line(const Html &text)
 {
     m_text += text.text();
     m_text += QStringLiteral("\r\n");
 }
 
-Html Page::tag(const Cell &cell) const
+Html PageText::tag(const Cell &cell) const
 {
     QString tag = "<TD";
     const auto quoted = [&tag](const char *name, const QString &value) {
@@ -57,7 +56,7 @@ Html Page::tag(const Cell &cell) const
     return Html::markup(tag + colours().attribute(cell.bg).text() + u'>');
 }
 
-void Page::cell(const Cell &cell, const Html &content)
+void PageText::cell(const Cell &cell, const Html &content)
 {
     line(Html("    ") + tag(cell) + content + "</TD>");
 }
@@ -66,22 +65,33 @@ void writePageFile(const QString &path, const QString &html)
 {
     QFile file(path);
     const QByteArray bytes = pageBytes(html);
-    if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.flush())
-        throw Error(ErrorKind::FileError, "Nie można zapisać strony wydruku: " + systemReason(file.errorString()));
+    if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.flush()) {
+        const QString reason = systemReason(file.errorString());
+        file.remove(); // half a page would pass for a whole one
+        throw Error(ErrorKind::FileError, "Nie można zapisać strony wydruku: " + reason);
+    }
+}
+
+QString PageText::end()
+{
+    line("</BODY>");
+    line("</HTML>");
+    return m_text;
 }
 
 QString Page::save()
 {
-    line("</BODY>");
-    line("</HTML>");
-    writePageFile(m_page.file, m_text);
+    writePageFile(m_file, end());
+    PrintoutPage written{m_file, title(), {}};
+    if (title().startsWith("VAT-ZD") || title().startsWith("AKC-WW"))
+        written.landscape = title().endsWith(u'2');
     std::vector<PrintoutPage> &pages = m_printout.document(m_document).pages;
-    const auto same = std::find_if(pages.begin(), pages.end(), [this](auto &page) { return page.file == m_page.file; });
+    const auto same = std::find_if(pages.begin(), pages.end(), [this](auto &page) { return page.file == m_file; });
     if (same == pages.end())
-        pages.push_back(m_page);
+        pages.push_back(written);
     else
-        *same = m_page;
-    return m_page.file;
+        *same = written;
+    return m_file;
 }
 
 Html div(const char *css, const Html &text)

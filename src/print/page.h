@@ -17,11 +17,10 @@ struct Cell {
     QString style = {};
 };
 
-/// One page of a document on its way into a file. Nothing is written before `save`, so a page that fails leaves no half
-/// file behind.
-class Page {
+/// The text of a page, put together line by line.
+class PageText {
 public:
-    Page(Printout &printout, const QString &prefix, int document = 1, int page = 1);
+    explicit PageText(const PageColours &colours) : m_colours(colours) { }
 
     /// The head up to the style sheet, which the caller writes next; then `body`.
     /// The second page of VAT-ZD and AKC-WW lies on its long side, told by the number that ends the title.
@@ -30,10 +29,26 @@ public:
     void line(const Html &text);
     Html tag(const Cell &cell) const; ///< "<TD class="stylLT" colspan=2 bgcolor=#ffffff >"
     void cell(const Cell &cell, const Html &content); ///< a whole cell on one line
+    void add(const PageText &part) { m_text += part.m_text; }
+
+    const PageColours &colours() const { return m_colours; }
+    const QString &text() const { return m_text; }
+    const QString &title() const { return m_title; } ///< as plain text
+    QString end(); ///< closes the page and answers all of it
+
+private:
+    PageColours m_colours;
+    QString m_title;
+    QString m_text;
+};
+
+/// One page of a document on its way into a file. Nothing is written before `save`, so a page that fails leaves no half
+/// file behind.
+class Page : public PageText {
+public:
+    Page(Printout &printout, const QString &prefix, int document = 1, int page = 1);
 
     const Printout &printout() const { return m_printout; }
-    const PageColours &colours() const { return m_printout.settings.colours; }
-    const QString &text() const { return m_text; }
 
     /// Closes the page, writes it as Windows-1250 and lists it in the printout. Answers the file's name.
     QString save();
@@ -41,8 +56,7 @@ public:
 private:
     Printout &m_printout;
     int m_document;
-    PrintoutPage m_page;
-    QString m_text;
+    QString m_file;
 };
 
 /// `text` in a DIV of a class: `div("Naglowek", "Kraj")`.

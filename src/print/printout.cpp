@@ -4,7 +4,9 @@
 #include "core/datamodule.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "print/page.h"
 #include <QDir>
+#include <QFile>
 #include <algorithm>
 #include <utility>
 
@@ -18,6 +20,13 @@ QString PrintoutDocument::entry() const
 {
     const QString mark = QString("[%1]").arg(number, 4, 10, QChar(u'0'));
     return title.isEmpty() ? mark : mark + u' ' + title;
+}
+
+const QString &PrintoutPage::written() const
+{
+    if (text && !QFile::exists(file))
+        writePageFile(file, text());
+    return file;
 }
 
 Printout::Printout(int kind, PageSettings proposed)
@@ -39,11 +48,8 @@ Printout::Printout(int kind, PageSettings proposed)
 
 int Printout::addDocument(const QString &title)
 {
-    int number = 0;
-    for (const PrintoutDocument &d : m_documents)
-        if (d.listed)
-            number = std::max(number, d.number);
-    PrintoutDocument &added = document(number + 1);
+    const auto last = std::find_if(m_documents.rbegin(), m_documents.rend(), [](auto &d) { return d.listed; });
+    PrintoutDocument &added = document(last == m_documents.rend() ? 1 : last->number + 1);
     added.title = title;
     added.listed = true;
     return added.number;
@@ -91,8 +97,14 @@ QString Printout::firstFile() const
 {
     for (const PrintoutDocument &d : m_documents)
         if (!d.pages.empty())
-            return d.pages.front().file;
+            return d.pages.front().written();
     return {};
+}
+
+void Printout::addLater(const QString &prefix, int document, int page, const QString &title,
+                        std::function<QString()> text)
+{
+    this->document(document).pages.push_back({pageFile(prefix, document, page), title, {}, std::move(text)});
 }
 
 PrintoutViewer *setPrintoutViewer(PrintoutViewer *viewer)

@@ -4,15 +4,19 @@
 #include <QSizeF>
 #include <QStringList>
 #include <QTemporaryDir>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <vector>
 
 /// A page file. It comes out on one sheet of paper, or on several when it is long.
 struct PrintoutPage {
-    QString file;
+    QString file; ///< its name; who reads what is in it asks for `written`
     QString title; ///< the page's own, as browsers show it
     std::optional<bool> landscape; ///< where it differs from the printout's
+    std::function<QString()> text = {}; ///< of a page that is written when it is first needed
+
+    const QString &written() const; ///< the file, with the page in it
 };
 
 /// One document of a printout: an entry of the preview's page list, with its pages.
@@ -76,6 +80,9 @@ public:
     /// Where a page is written: `prefix` ("_v7") + the document as four digits + the page + ".htm".
     QString pageFile(const QString &prefix, int document, int page) const;
     QString firstFile() const; ///< empty when nothing was written
+    /// Lists a page that is written when somebody looks at it or prints it. What `text` needs it keeps by itself: by
+    /// then firm and settings may be others.
+    void addLater(const QString &prefix, int document, int page, const QString &title, std::function<QString()> text);
 
 private:
     std::unique_ptr<QTemporaryDir> m_folder;

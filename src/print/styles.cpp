@@ -114,7 +114,7 @@ QString chosen(const QString &word, const QString &borderColour, bool compact)
     return word == "C" ? borderColour : word.section(u'|', compact ? 0 : -1, compact ? 0 : -1);
 }
 
-void writeRule(Page &page, const StyleRule &rule, const QString &borderColour, bool compact)
+void writeRule(PageText &page, const StyleRule &rule, const QString &borderColour, bool compact)
 {
     page.line(Html::markup("    " + QString(rule.selector) + "{"));
     const auto write = [&page](const QString &name, const QString &value) {
@@ -140,7 +140,7 @@ void writeRule(Page &page, const StyleRule &rule, const QString &borderColour, b
 
 const std::span<const StyleRule> borderRules = borders;
 
-void writeStyles(Page &page, std::span<const StyleRule> rules, std::span<const StyleRule> borders,
+void writeStyles(PageText &page, std::span<const StyleRule> rules, std::span<const StyleRule> borders,
                  const QString &borderColour, bool compact)
 {
     page.line("  <STYLE type=\"text/css\">");
@@ -151,22 +151,22 @@ void writeStyles(Page &page, std::span<const StyleRule> rules, std::span<const S
     page.line("  </STYLE>");
 }
 
-void WriteVat7PageStyles(Page &page, const QString &borderColour, bool compact)
+void WriteVat7PageStyles(PageText &page, const QString &borderColour, bool compact)
 {
     writeStyles(page, vat7Page, borders, borderColour, compact);
 }
 
-void WriteFormPageStyles(Page &page, const QString &borderColour, bool compact)
+void WriteFormPageStyles(PageText &page, const QString &borderColour, bool compact)
 {
     writeStyles(page, formPage, borders, borderColour, compact);
 }
 
-void WriteNipFormCss(Page &page, const QString &borderColour, bool compact)
+void WriteNipFormCss(PageText &page, const QString &borderColour, bool compact)
 {
     writeStyles(page, nipPage, borders, borderColour, compact);
 }
 
-void WriteFormPageStylesNagGlow(Page &page, const QString &borderColour, bool compact)
+void WriteFormPageStylesNagGlow(PageText &page, const QString &borderColour, bool compact)
 {
     writeStyles(page, nagGlowPage, borders, borderColour, compact);
 }

@@ -19,7 +19,7 @@ QString recipientOf(const Printout &printout, int document)
     // Layouts of users name it in a comment.
     static const QRegularExpression mark("<!-- EMAIL KONTRAHENTA: (.*?) -->",
                                          QRegularExpression::CaseInsensitiveOption);
-    return mark.match(decodeWin1250(readFile(written.pages.front().file))).captured(1).trimmed();
+    return mark.match(decodeWin1250(readFile(written.pages.front().written()))).captured(1).trimmed();
 }
 
 QComboBox *formatBox(bool withBody)
@@ -84,7 +84,7 @@ static QByteArray withoutOwnPictures(const QByteArray &page)
 
 MailPart pageAsBody(const PrintoutPage &page, const MailServer &server)
 {
-    QByteArray html = withoutOwnPictures(readFile(page.file));
+    QByteArray html = withoutOwnPictures(readFile(page.written()));
     const QString ending = "<hr><span style=\"font-size: xx-small\">" + programLine()
         + (server.relay ? "<br>PROSZĘ NA NIEGO NIE ODPOWIADAĆ" : "") + "</span>\r\n";
     const qsizetype end = html.toLower().lastIndexOf("</body>");

@@ -165,7 +165,7 @@ void printFormOfTaxationStatement(QWidget *parent)
     for (const QString &line : lines) {
         const Printout next = printLetter(formOfTaxation, line);
         PrintoutPage page = next.documents().front().pages.front();
-        const QByteArray text = readFile(page.file);
+        const QByteArray text = readFile(page.written());
         page.file = statement.pageFile("_fo", formOfTaxation, int(pages.size()) + 1);
         replaceFile(page.file, text);
         pages.push_back(page);

@@ -4,13 +4,15 @@
 #include "base/errors.h"
 #include "base/formats.h"
 #include "core/opendatabase.h"
-#include "core/progress.h"
 #include "core/session.h"
 #include "data/dm.h"
 #include "ledger/vatperiods.h"
+#include "print/books/frame.h"
 #include "print/books/ledgerpages.h"
+#include "print/books/registerlayout.h"
 #include "print/books/registerpages.h"
 #include <algorithm>
+#include <memory>
 
 namespace {
 
@@ -38,6 +40,24 @@ QDate firstDayRead(Book book, QDate from, bool quarterly)
     return isVatRegister(book) ? QuarterStartIf(quarterly, from) : YearStartDate(from);
 }
 
+/// The end of what is printed. Of the current year the entries tell how far it goes.
+QDate lastDayRead(Book book, const BookPeriod &period)
+{
+    return !isVatRegister(book) && period.wholeYear ? YearEndDate(period.to) : period.to;
+}
+
+/// A book begins with its first entry, also where that comes after what is printed.
+QDate firstEntry(Book book, const BookPeriod &period, const std::vector<BookEntry> &entries)
+{
+    if (!entries.empty() || isVatRegister(book))
+        return entries.empty() ? QDate() : entries.front().date;
+    return database()
+        .value(R"(SELECT "Data wpisu" FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ? AND ? AND "Lp" IS NOT NULL
+                  ORDER BY "Data wpisu","@I" LIMIT 1)",
+               {period.to, YearEndDate(period.to)})
+        .toDate();
+}
+
 QDate lastDayPrinted(const BookPeriod &period, const std::vector<BookEntry> &entries)
 {
     const QDate now = Clock::today();
@@ -55,8 +75,7 @@ BookStart startOfFirm()
 
 BookRules rulesOf(Book book, const BookPeriod &period, const std::vector<BookEntry> &entries, bool quarterly)
 {
-    const QDate first = entries.empty() ? QDate() : entries.front().date;
-    const QDate opening = bookOpeningDay(startOfFirm(), period.from, period.to, first);
+    const QDate opening = bookOpeningDay(startOfFirm(), period.from, period.to, firstEntry(book, period, entries));
     BookRules rules;
     rules.from = TRokMiesiac::of(std::max(StartOfMonthDate(period.from), opening));
     rules.to = TRokMiesiac::of(lastDayPrinted(period, entries));
@@ -109,61 +128,93 @@ void nameAfter(Printout &printout, QDate from, QDate to)
     printout.fileName = printout.name() + ' ' + period + ' ' + session().firm().name.trimmed();
 }
 
-void show(std::optional<Printout> printout)
+void show(Printout printout)
 {
-    if (!printout)
-        return;
-    printout->frame.header = false; // each page has its own
-    ShowPrintout(std::move(*printout));
+    printout.frame.header = false; // each page has its own
+    ShowPrintout(std::move(printout));
+}
+
+/// What the pages of a book are written from, when somebody turns to them.
+struct ReadBook {
+    RegisterHeading heading;
+    QString firm;
+    PageColours colours;
+    std::vector<BookEntry> entries;
+
+    QString textOf(const BookPage &page, const Html &title) const
+    {
+        PageText text(colours);
+        beginBookPage(text, title);
+        if (heading.book == Book::Ledger)
+            WriteLedgerPage(text, firm, page, entries);
+        else if (heading.book == Book::Revenue)
+            WriteRevenuePage(text, firm, page, entries);
+        else
+            WriteRegisterPage(text, firm, heading, page, entries);
+        return text.end();
+    }
+};
+
+/// How the page files of a month are called, and what their title is.
+struct PageName {
+    const char *prefix;
+    Html title;
+};
+PageName pageNameOf(const RegisterHeading &heading, TRokMiesiac month)
+{
+    if (heading.book == Book::Ledger)
+        return {"_ks", "Księga przychodów i rozchodów"};
+    if (heading.book == Book::Revenue)
+        return {"_kp", "Ewidencja przychodów (ryczałt)"};
+    const RegisterLayout layout = registerLayout(heading.book, month, heading.options.shortForm);
+    return {layout.prefix, layout.pageTitle};
 }
 
 } // namespace
 
-std::optional<Printout> makeBook(Book book, const BookPeriod &period, const RegisterOptions &options)
+Printout makeBook(Book book, const BookPeriod &period, const RegisterOptions &options)
 {
     Printout printout(int(book), bookSettings(book));
     nameAfter(printout, period.from, period.to);
     const bool quarterly = isVatRegister(book) && VatStatusAt(period.from).declaration != VatDeclaration::Monthly;
-    const bool byYears = !isVatRegister(book);
-    std::vector<BookEntry> entries =
-        readBook(book, options.laterPeriods ? period.from : firstDayRead(book, period.from, quarterly),
-                 byYears ? YearEndDate(period.to) : period.to, options);
+    const auto read = std::make_shared<ReadBook>(ReadBook{
+        .heading =
+            {book, quarterly,
+             options.branch < 0
+                 ? QString()
+                 : database().value(R"(SELECT "Rejestr" FROM firm."REJKS" WHERE "@I"=?)", {options.branch}).toString(),
+             options},
+        .firm = session().firm().name,
+        .colours = printout.settings.colours,
+        .entries = readBook(book, options.laterPeriods ? period.from : firstDayRead(book, period.from, quarterly),
+                            lastDayRead(book, period), options)});
+    std::vector<BookEntry> &entries = read->entries;
 
     BookRules rules = rulesOf(book, period, entries, quarterly);
     rules.byMonths = !options.laterPeriods;
     rules.pageLines = pageLines(book, printout.settings, options.shortForm, quarterly);
-    const RegisterHeading heading{
-        book, quarterly,
-        options.branch < 0
-            ? QString()
-            : database().value(R"(SELECT "Rejestr" FROM firm."REJKS" WHERE "@I"=?)", {options.branch}).toString(),
-        options};
     if (book == Book::Ledger)
         measureLedger(entries, printout.settings, rules.pageLines);
     else if (book == Book::Revenue)
         measureRevenue(entries, printout.settings);
     else
-        measureRegister(entries, heading, printout.settings);
+        measureRegister(entries, read->heading, printout.settings);
 
     const std::vector<BookPage> pages = cutPages(entries, rules);
     if (pages.empty())
         throw Error("Wybrany okres jest wcześniejszy od pierwszego miesiąca księgi.");
-    Progress progress(5, int(pages.size()), printout.name(), "Przygotowanie");
+    if (book == Book::Ledger)
+        checkAdvertising(std::span(entries).subspan(
+            pages.front().first, pages.back().first + size_t(pages.back().count) - pages.front().first));
+    std::optional<PageName> name;
     for (const BookPage &page : pages) {
-        if (progress.broken())
-            break; // what is written can be looked at
+        if (!name || page.firstLp == 1)
+            name = pageNameOf(read->heading, page.month);
         const int document =
             printout.addDocument(MonthName(page.month.miesiac) + u' ' + QString::number(page.month.rok));
-        if (book == Book::Ledger)
-            WriteLedgerPage(printout, document, page, entries);
-        else if (book == Book::Revenue)
-            WriteRevenuePage(printout, document, page, entries);
-        else
-            WriteRegisterPage(printout, document, heading, page, entries);
-        progress.step();
+        printout.addLater(name->prefix, document, 1, plainText(name->title.text()),
+                          [read, page, title = name->title] { return read->textOf(page, title); });
     }
-    if (printout.documents().empty())
-        return std::nullopt;
     return printout;
 }
 

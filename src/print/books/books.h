@@ -13,9 +13,10 @@ void PrintVatRegister(Book book, const RegisterOptions &options);
 /// The sums of each month, on one page: of the ledger or of the revenue register.
 void PrintLedgerSummary(Book book);
 
-/// The pages themselves, not shown yet; null when the user stopped. `from` and `to` are whole months.
+/// The same without showing it. Its pages are cut, and written when somebody turns to them. `from` and `to` are whole
+/// months.
 struct BookPeriod {
     QDate from, to;
     bool wholeYear = false; ///< of the current year only the months that there are
 };
-std::optional<Printout> makeBook(Book book, const BookPeriod &period, const RegisterOptions &options);
+Printout makeBook(Book book, const BookPeriod &period, const RegisterOptions &options);

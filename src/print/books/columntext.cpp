@@ -44,9 +44,14 @@ void ColumnText::addWord(QString word, QStringList &lines, double &room)
         lines.append(QString());
     room = m_width;
     while (widthOf(word) > room) { // wider than the column: broken where it ends
-        int fitting = 1;
-        while (fitting < word.size() && m_metrics.horizontalAdvance(word.left(fitting + 1)) <= room)
-            ++fitting;
+        int fitting = 1, most = int(word.size()); // the longest beginning that has room, found by halves
+        while (fitting < most) {
+            const int half = (fitting + most + 1) / 2;
+            if (m_metrics.horizontalAdvance(word.left(half)) <= room)
+                fitting = half;
+            else
+                most = half - 1;
+        }
         if (fitting == word.size())
             break;
         lines.last() = word.left(fitting);

@@ -22,7 +22,7 @@ struct ContractSums {
     }
 };
 
-void writeSums(Page &page, const ContractSums &sums, bool bold)
+void writeSums(PageText &page, const ContractSums &sums, bool bold)
 {
     for (const auto &[css, amount] : {std::pair{"stylLT", sums.revenue}, std::pair{"stylLTR", sums.expense}}) {
         const Html text = amountHtml(amount);
@@ -31,7 +31,7 @@ void writeSums(Page &page, const ContractSums &sums, bool bold)
     }
 }
 
-void writeTitle(Page &page, int columns)
+void writeTitle(PageText &page, int columns)
 {
     page.line("<TR>");
     page.cell({.css = "stylP", .colspan = columns, .align = "center"},
@@ -39,7 +39,7 @@ void writeTitle(Page &page, int columns)
     page.line("</TR>");
 }
 
-void writeHeadings(Page &page, const QList<Html> &titles)
+void writeHeadings(PageText &page, const QList<Html> &titles)
 {
     page.line("<TR>");
     for (const Html &title : titles)
@@ -81,13 +81,13 @@ void PrintContractSummary(const ContractChoice &choice)
     constexpr int columns = 3;
     Printout printout(245, PageSettings{.fontSize = 12});
     printout.addDocument();
-    LongTable table(printout, "_pr", "Zestawienie kontraktów", [](Page &page) {
+    LongTable table(printout, "_pr", "Zestawienie kontraktów", [](PageText &page) {
         addWidths(page, {40, 30, 30});
         writeTitle(page, columns);
         writeHeadings(page, {"KONTRAKT", "PRZYCHÓD", "ROZCHÓD"});
     });
     const auto writeRow = [&table](const Html &name, const ContractSums &sums, bool total) {
-        Page &page = table.next();
+        PageText &page = table.next();
         page.line("<TR>");
         page.cell({.css = "stylLT", .align = "right", .valign = "top", .bg = total ? CellBgLight : NoBg},
                   valueText(name));
@@ -118,12 +118,12 @@ void PrintContractDetails(const ContractChoice &choice)
     constexpr int columns = 9, before = 7;
     Printout printout(246);
     printout.addDocument();
-    LongTable table(printout, "_pr", "Zestawienie kontraktów", [](Page &page) {
+    LongTable table(printout, "_pr", "Zestawienie kontraktów", [](PageText &page) {
         addWidths(page, {3, 8, 8, 16, 16, 16, 5, 14, 14});
         writeTitle(page, columns);
     });
     const auto writeTotal = [&table](const Html &label, const ContractSums &sums, const char *css, CellBg bg) {
-        Page &page = table.next();
+        PageText &page = table.next();
         page.line("<TR>");
         page.cell({.css = css, .colspan = before, .align = "right", .valign = "top", .bg = bg}, valueText(label));
         writeSums(page, sums, true);
@@ -137,7 +137,7 @@ void PrintContractDetails(const ContractChoice &choice)
     ContractSums all;
     for (qsizetype next = 0; next < rows.size();) {
         const QVariantList &contract = rows[next];
-        Page &head = table.next(3); // not without its first row
+        PageText &head = table.next(3); // not without its first row
         head.line("<TR>");
         head.cell({.css = "stylLTR", .colspan = columns, .valign = "top", .bg = CellBgDark},
                   valueText(contract[1].toString()));
@@ -153,7 +153,7 @@ void PrintContractDetails(const ContractChoice &choice)
             ContractSums one;
             one.add(*side, netOf(row));
             sums += one;
-            Page &page = table.next();
+            PageText &page = table.next();
             const auto text = [&page](const Html &content, const char *align = "left") {
                 page.cell({.css = "stylLT", .align = align, .valign = "top"}, valueText(content));
             };

@@ -1,6 +1,5 @@
 #include "print/books/frame.h"
 #include "base/dates.h"
-#include "core/session.h"
 
 namespace {
 
@@ -19,18 +18,22 @@ const char *const tableTag = "<TABLE width=\"100%\" frame=\"void\" cellspacing=0
 Page openBookPage(Printout &printout, const char *prefix, int number, const Html &title)
 {
     Page page(printout, prefix, number);
-    page.head(title);
-    writeStyles(page, bookStyles, borderRules, page.colours().colour(FixedBgDark), false);
-    page.body();
+    beginBookPage(page, title);
     return page;
 }
 
-void WritePageHeader(Page &page, const Html &title, int number)
+void beginBookPage(PageText &page, const Html &title)
+{
+    page.head(title);
+    writeStyles(page, bookStyles, borderRules, page.colours().colour(FixedBgDark), false);
+    page.body();
+}
+
+void WritePageHeader(PageText &page, const QString &firm, const Html &title, int number)
 {
     openBookTable(page);
     page.line("<TR>");
-    page.cell({.css = "stylLT", .align = "left", .width = "30%", .bg = FixedBgWhite},
-              div("Tytul", session().firm().name));
+    page.cell({.css = "stylLT", .align = "left", .width = "30%", .bg = FixedBgWhite}, div("Tytul", firm));
     page.cell({.css = "stylLT", .align = "center", .width = "55%", .bg = FixedBgWhite}, div("Tytul", title));
     page.cell({.css = "stylLTR", .align = "right", .bg = FixedBgWhite},
               div("Tytul", Html("Strona <B>") + number + "</B>"));
@@ -39,12 +42,12 @@ void WritePageHeader(Page &page, const Html &title, int number)
     page.line("</TABLE>");
 }
 
-void openBookTable(Page &page)
+void openBookTable(PageText &page)
 {
     page.line(Html::markup(tableTag));
 }
 
-void addThinRow(Page &page, std::initializer_list<std::pair<const char *, int>> cells)
+void addThinRow(PageText &page, std::initializer_list<std::pair<const char *, int>> cells)
 {
     page.line("<TR height=\"5\">");
     for (const auto &[css, columns] : cells)
@@ -52,7 +55,7 @@ void addThinRow(Page &page, std::initializer_list<std::pair<const char *, int>> 
     page.line("</TR>");
 }
 
-void addWidths(Page &page, const QList<double> &widths)
+void addWidths(PageText &page, const QList<double> &widths)
 {
     page.line("<TR>");
     for (const double width : widths)
@@ -71,7 +74,7 @@ Html valueText(const Html &text, const char *align)
         + Html::markup(*align ? QString(" align=") + align : QString()) + ">" + NbspIfEmpty(text) + "</DIV>";
 }
 
-void amountCell(Page &page, const char *css, Currency amount, bool forced, CellBg bg)
+void amountCell(PageText &page, const char *css, Currency amount, bool forced, CellBg bg)
 {
     page.cell({.css = css, .align = "right", .valign = "top", .bg = bg},
               valueText(CurrencyOrText("&nbsp;", forced, amount), "right"));

@@ -8,18 +8,19 @@
 
 /// Opens page `number` of a book, with its styles. Call `save` when the tables are written.
 Page openBookPage(Printout &printout, const char *prefix, int number, const Html &title);
+void beginBookPage(PageText &page, const Html &title); ///< the same for a page that is there already
 
 /// The firm's name, what the book is, and which page this is, over the width of the sheet.
-void WritePageHeader(Page &page, const Html &title, int number);
-void openBookTable(Page &page);
+void WritePageHeader(PageText &page, const QString &firm, const Html &title, int number);
+void openBookTable(PageText &page);
 /// A thin row that ends the lines of the table: empty cells of so many columns, each with its class.
-void addThinRow(Page &page, std::initializer_list<std::pair<const char *, int>> cells);
+void addThinRow(PageText &page, std::initializer_list<std::pair<const char *, int>> cells);
 /// An empty row that gives the columns their widths, in percent; 0 is what is left.
-void addWidths(Page &page, const QList<double> &widths);
+void addWidths(PageText &page, const QList<double> &widths);
 
 Html headingText(const Html &text);
 Html valueText(const Html &text, const char *align = "");
 /// An amount; one that is 0 is only printed when it is `forced`.
-void amountCell(Page &page, const char *css, Currency amount, bool forced = false, CellBg bg = NoBg);
+void amountCell(PageText &page, const char *css, Currency amount, bool forced = false, CellBg bg = NoBg);
 
 Html monthText(TRokMiesiac month); ///< "Styczeń 2024"

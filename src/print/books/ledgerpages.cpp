@@ -18,7 +18,7 @@ Html pageTitle(const char *book, TRokMiesiac month)
     return Html::markup(QString::fromUtf8(book)) + " za miesiąc <B>" + monthText(month) + "</B>";
 }
 
-void heading(Page &page, const char *css, const Html &text, int colspan = 1, int rowspan = 1)
+void heading(PageText &page, const char *css, const Html &text, int colspan = 1, int rowspan = 1)
 {
     page.cell({.css = css,
                .colspan = colspan,
@@ -30,7 +30,7 @@ void heading(Page &page, const char *css, const Html &text, int colspan = 1, int
 
 /// The two rows of headings over the amounts, from `first` on: the upper one has groups, and columns without one reach
 /// down.
-void writeUpperHeadings(Page &page, const QList<IncomeColumn> &columns)
+void writeUpperHeadings(PageText &page, const QList<IncomeColumn> &columns)
 {
     for (int first = 0, next; first < columns.size(); first = next) {
         const Html &group = columns[first].group;
@@ -43,21 +43,22 @@ void writeUpperHeadings(Page &page, const QList<IncomeColumn> &columns)
     }
 }
 
-void writeLowerHeadings(Page &page, const QList<IncomeColumn> &columns)
+void writeLowerHeadings(PageText &page, const QList<IncomeColumn> &columns)
 {
     for (const IncomeColumn &column : columns)
         if (!column.group.isEmpty())
             heading(page, column.css, column.heading);
 }
 
-void writeAmounts(Page &page, const QList<IncomeColumn> &columns, const BookSums &sums, bool forced)
+void writeAmounts(PageText &page, const QList<IncomeColumn> &columns, const BookSums &sums, bool forced)
 {
     for (const IncomeColumn &column : columns)
         amountCell(page, column.css, column.of(sums), forced, FixedBgWhite);
 }
 
 /// The sums under a page: `before` empty columns, then the label over three.
-void writeSumRow(Page &page, const QList<IncomeColumn> &columns, int before, const Html &label, const BookSums &sums)
+void writeSumRow(PageText &page, const QList<IncomeColumn> &columns, int before, const Html &label,
+                 const BookSums &sums)
 {
     page.line("<TR>");
     if (before > 0)
@@ -69,7 +70,7 @@ void writeSumRow(Page &page, const QList<IncomeColumn> &columns, int before, con
     page.line("</TR>");
 }
 
-void writeSums(Page &page, const QList<IncomeColumn> &columns, int before, const BookPage &book)
+void writeSums(PageText &page, const QList<IncomeColumn> &columns, int before, const BookPage &book)
 {
     const int all = before + 3 + int(columns.size()) + 1;
     addThinRow(page, {{"stylT", all}});
@@ -139,12 +140,17 @@ void measureRevenue(std::vector<BookEntry> &entries, const PageSettings &setting
     }
 }
 
-void WriteLedgerPage(Printout &printout, int document, const BookPage &book, std::span<const BookEntry> entries)
+void checkAdvertising(std::span<const BookEntry> entries)
+{
+    for (const BookEntry &entry : entries)
+        if (!entry.sums[4].isZero() && !hasAdvertisingColumn(entry.date.year()))
+            warnOfAdvertising(entry);
+}
+
+void WriteLedgerPage(PageText &page, const QString &firm, const BookPage &book, std::span<const BookEntry> entries)
 {
     const QList<IncomeColumn> columns = ledgerColumns(book.month.rok);
-    const bool advertising = hasAdvertisingColumn(book.month.rok);
-    Page page = openBookPage(printout, "_ks", document, "Księga przychodów i rozchodów");
-    WritePageHeader(page, pageTitle("KSIĘGA PRZYCHODÓW I ROZCHODÓW", book.month), book.number);
+    WritePageHeader(page, firm, pageTitle("KSIĘGA PRZYCHODÓW I ROZCHODÓW", book.month), book.number);
 
     openBookTable(page);
     page.line("<THEAD>");
@@ -189,19 +195,15 @@ void WriteLedgerPage(Printout &printout, int document, const BookPage &book, std
                        entry.kind == EntryKind::Stocktaking && column.sums == QList{7}, FixedBgWhite);
         text("stylTR", "left", Html::lines(entry.remarks));
         page.line("</TR>");
-        if (!advertising && !entry.sums[4].isZero())
-            warnOfAdvertising(entry);
     }
     writeSums(page, columns, 3, book);
     page.line("</TABLE>");
-    page.save();
 }
 
-void WriteRevenuePage(Printout &printout, int document, const BookPage &book, std::span<const BookEntry> entries)
+void WriteRevenuePage(PageText &page, const QString &firm, const BookPage &book, std::span<const BookEntry> entries)
 {
     const QList<IncomeColumn> columns = revenueRegisterColumns();
-    Page page = openBookPage(printout, "_kp", document, "Ewidencja przychodów (ryczałt)");
-    WritePageHeader(page, pageTitle("EWIDENCJA PRZYCHODÓW", book.month), book.number);
+    WritePageHeader(page, firm, pageTitle("EWIDENCJA PRZYCHODÓW", book.month), book.number);
 
     openBookTable(page);
     page.line("<THEAD>");
@@ -229,5 +231,4 @@ void WriteRevenuePage(Printout &printout, int document, const BookPage &book, st
     }
     writeSums(page, columns, 0, book);
     page.line("</TABLE>");
-    page.save();
 }

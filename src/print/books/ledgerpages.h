@@ -1,7 +1,7 @@
 #pragma once
 
 #include "print/books/paging.h"
-#include "print/printout.h"
+#include "print/page.h"
 
 // The two books of income tax: the revenue and expense ledger, and the revenue register of the lump-sum tax.
 
@@ -9,8 +9,12 @@
 void measureLedger(std::vector<BookEntry> &entries, const PageSettings &settings, int pageLines);
 void measureRevenue(std::vector<BookEntry> &entries, const PageSettings &settings);
 
-void WriteLedgerPage(Printout &printout, int document, const BookPage &page, std::span<const BookEntry> entries);
-void WriteRevenuePage(Printout &printout, int document, const BookPage &page, std::span<const BookEntry> entries);
+/// Warns of amounts in the column of limited advertising after that was abolished.
+void checkAdvertising(std::span<const BookEntry> entries);
+
+// The content of a page that `beginBookPage` began.
+void WriteLedgerPage(PageText &page, const QString &firm, const BookPage &book, std::span<const BookEntry> entries);
+void WriteRevenuePage(PageText &page, const QString &firm, const BookPage &book, std::span<const BookEntry> entries);
 
 /// One page with the sums of each month from January on, and what they add up to.
 void WriteLedgerSummary(Printout &printout, TRokMiesiac last, std::span<const BookEntry> entries);

@@ -17,39 +17,47 @@ constexpr StyleRule summaryStyles[] = {
 
 } // namespace
 
-LongTable::LongTable(Printout &printout, const char *prefix, Html title, std::function<void(Page &)> headings)
-    : m_printout(printout), m_prefix(prefix), m_title(std::move(title)), m_headings(std::move(headings))
+LongTable::LongTable(Printout &printout, const char *prefix, Html title,
+                     const std::function<void(PageText &)> &headings)
+    : m_printout(printout), m_prefix(prefix), m_title(std::move(title)), m_headings(printout.settings.colours)
 {
-    beginFile();
+    headings(m_headings);
 }
 
-void LongTable::beginFile()
+PageText &LongTable::next(int rows)
 {
-    Page &page = m_page.emplace(m_printout, m_prefix, 1, ++m_files);
-    m_rows = 0;
-    page.head(m_title);
-    writeStyles(page, summaryStyles, borderRules, page.colours().colour(FixedBgDark), false);
-    page.body();
-    openBookTable(page);
-    page.line("<THEAD>");
-    m_headings(page);
-    page.line("</THEAD>");
+    const auto part = std::make_shared<PageText>(m_printout.settings.colours);
+    add(rows, [part](PageText &page) { page.add(*part); });
+    return *part;
 }
 
-Page &LongTable::next(int rows)
+void LongTable::add(int rows, std::function<void(PageText &)> write)
 {
-    if (m_rows > 0 && m_rows + rows > rowsInFile) {
+    if (m_rows > 0 && m_rows + rows > rowsInFile)
         end();
-        beginFile();
-    }
     m_rows += rows;
-    return *m_page;
+    m_parts.push_back(std::move(write));
 }
 
 void LongTable::end()
 {
-    m_page->line("</TABLE>");
-    m_page->save();
+    const auto text = [title = m_title, headings = m_headings,
+                       parts = std::make_shared<const std::vector<Part>>(std::exchange(m_parts, {}))] {
+        PageText page(headings.colours());
+        page.head(title);
+        writeStyles(page, summaryStyles, borderRules, page.colours().colour(FixedBgDark), false);
+        page.body();
+        openBookTable(page);
+        page.line("<THEAD>");
+        page.add(headings);
+        page.line("</THEAD>");
+        for (const Part &write : *parts)
+            write(page);
+        page.line("</TABLE>");
+        return page.end();
+    };
+    m_printout.addLater(m_prefix, 1, ++m_files, plainText(m_title.text()), text);
+    m_rows = 0;
 }
 
 Html periodPhrase()

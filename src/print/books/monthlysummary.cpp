@@ -1,4 +1,5 @@
 #include "base/dates.h"
+#include "core/session.h"
 #include "print/books/frame.h"
 #include "print/books/incomecolumns.h"
 #include "print/books/ledgerpages.h"
@@ -102,7 +103,7 @@ void writeSummary(Printout &printout, const Html &title, TRokMiesiac last, std::
                   const QList<SummaryColumn> &columns, double width, bool numbered)
 {
     Page page = openBookPage(printout, "_kz", 1, title);
-    WritePageHeader(page, summaryTitle(last), 1);
+    WritePageHeader(page, session().firm().name, summaryTitle(last), 1);
     openBookTable(page);
     QList<double> widths(columns.size() + 1, width);
     widths.first() = 9;

@@ -56,7 +56,7 @@ Html titleOf(const RegisterLayout &layout, const RegisterHeading &heading, TRokM
 /// Writes the table of one page.
 class RegisterTable {
 public:
-    RegisterTable(Page &page, const RegisterLayout &layout, const RegisterHeading &heading)
+    RegisterTable(PageText &page, const RegisterLayout &layout, const RegisterHeading &heading)
         : m_page(page), m_layout(layout), m_heading(heading)
     {
     }
@@ -185,7 +185,7 @@ private:
             amount(column.css, sums[column.sum]);
     }
 
-    Page &m_page;
+    PageText &m_page;
     const RegisterLayout &m_layout;
     const RegisterHeading &m_heading;
 };
@@ -222,12 +222,11 @@ void measureRegister(std::vector<BookEntry> &entries, const RegisterHeading &hea
     }
 }
 
-void WriteRegisterPage(Printout &printout, int document, const RegisterHeading &heading, const BookPage &page,
+void WriteRegisterPage(PageText &out, const QString &firm, const RegisterHeading &heading, const BookPage &page,
                        std::span<const BookEntry> entries)
 {
     const RegisterLayout layout = registerLayout(heading.book, page.month, heading.options.shortForm);
-    Page out = openBookPage(printout, layout.prefix, document, layout.pageTitle);
-    WritePageHeader(out, titleOf(layout, heading, page.month), page.number);
+    WritePageHeader(out, firm, titleOf(layout, heading, page.month), page.number);
     openBookTable(out);
     RegisterTable table(out, layout, heading);
     out.line("<THEAD>");
@@ -237,5 +236,4 @@ void WriteRegisterPage(Printout &printout, int document, const RegisterHeading &
         table.writeEntry(entries[page.first + size_t(i)], page.firstLp + i);
     table.writeTotals(page);
     out.line("</TABLE>");
-    out.save();
 }

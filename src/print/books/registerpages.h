@@ -2,7 +2,7 @@
 
 #include "print/books/paging.h"
 #include "print/books/reading.h"
-#include "print/printout.h"
+#include "print/page.h"
 
 /// What the pages of a VAT register say beside its entries.
 struct RegisterHeading {
@@ -14,5 +14,5 @@ struct RegisterHeading {
 
 /// Reckons how many lines each entry takes, and breaks its texts into them.
 void measureRegister(std::vector<BookEntry> &entries, const RegisterHeading &heading, const PageSettings &settings);
-void WriteRegisterPage(Printout &printout, int document, const RegisterHeading &heading, const BookPage &page,
+void WriteRegisterPage(PageText &out, const QString &firm, const RegisterHeading &heading, const BookPage &page,
                        std::span<const BookEntry> entries);

@@ -21,6 +21,9 @@ struct ListedEntry {
     int id = 0;
     QString lp, dates, document, contractor;
     std::vector<SummedPosition> sides[2];
+
+    size_t lines() const { return std::max(sides[0].size(), sides[1].size()); }
+    int rows() const { return int(lines()) + (lines() > 1); } ///< with their sum
 };
 
 const char *grossCss(LedgerSide side)
@@ -28,7 +31,7 @@ const char *grossCss(LedgerSide side)
     return side == ExpenseSide ? "stylLTR" : "stylLT";
 }
 
-void writeHeadings(Page &page)
+void writeHeadings(PageText &page)
 {
     addWidths(page, {3, 7, 10, 18, 3, 4, 3, 8, 7, 8, 3, 4, 3, 3, 8, 7, 0});
     page.line("<TR>");
@@ -63,7 +66,7 @@ void writeHeadings(Page &page)
 }
 
 /// The amounts of one side of a row; nothing for empty cells.
-void writeSums(Page &page, LedgerSide side, const std::optional<PositionSums> &sums, const Html &label = {})
+void writeSums(PageText &page, LedgerSide side, const std::optional<PositionSums> &sums, const Html &label = {})
 {
     page.cell({.css = "stylLT", .colspan = describing[side], .align = "center"},
               valueText(label.isEmpty() ? Html() : Html("<B>") + label + "</B>"));
@@ -73,7 +76,7 @@ void writeSums(Page &page, LedgerSide side, const std::optional<PositionSums> &s
                   valueText(sums ? Html("<B>") + amountHtml((*sums).*amount) + "</B>" : Html(), "right"));
 }
 
-void writePosition(Page &page, LedgerSide side, const SummedPosition &p)
+void writePosition(PageText &page, LedgerSide side, const SummedPosition &p)
 {
     const auto text = [&page](const QString &content) {
         page.cell({.css = "stylLT", .align = "center", .valign = "top"}, valueText(content));
@@ -88,13 +91,10 @@ void writePosition(Page &page, LedgerSide side, const SummedPosition &p)
     amountCell(page, grossCss(side), p.gross);
 }
 
-void writeEntry(LongTable &table, const ListedEntry &entry)
+void writeEntry(PageText &page, const ListedEntry &entry)
 {
-    const size_t lines = std::max(entry.sides[0].size(), entry.sides[1].size());
-    if (lines == 0)
-        return;
-    const int rows = int(lines) + (lines > 1);
-    Page &page = table.next(rows);
+    const size_t lines = entry.lines();
+    const int rows = entry.rows();
     for (size_t line = 0; line < lines; ++line) {
         page.line("<TR>");
         if (line == 0) {
@@ -134,7 +134,7 @@ void writeBlocks(LongTable &table, const Html &label, const std::vector<SumBlock
         const SumBlock *sides[] = {i < revenue.size() ? &revenue[i] : &none, i < expense.size() ? &expense[i] : &none};
         const size_t lines = std::max({sides[0]->lines.size(), sides[1]->lines.size(), size_t(1)});
         const bool total = lines > 1;
-        Page &page = table.next(int(lines) + total);
+        PageText &page = table.next(int(lines) + total);
         for (size_t line = 0; line < lines + total; ++line) {
             page.line("<TR>");
             page.cell({.css = "stylLT", .colspan = entryColumns, .align = "right"},
@@ -178,13 +178,18 @@ void PrintRevenueExpenseSummary()
                            + inPeriod + R"( ORDER BY k."Data wpisu", k."@I", p."Kolumna", p."Vat%", p."Cel")");
         rows.bindAll({dates.periodBegin, dates.periodEnd});
         ListedEntry entry;
+        const auto addEntry = [&table, &entry] {
+            const int needed = entry.rows();
+            if (needed > 0)
+                table.add(needed, [entry = std::move(entry)](PageText &page) { writeEntry(page, entry); });
+        };
         while (!progress.broken() && rows.step()) {
             const auto text = [&rows](int column) { return rows.value(column).toString(); };
             const auto amount = [&rows](int column) {
                 return rows.value(column, FieldType::Currency).value<Currency>();
             };
             if (const int id = int(rows.integer(0)); id != entry.id) {
-                writeEntry(table, entry);
+                addEntry();
                 entry = {id,      text(1), formatDate(rows.value(2, FieldType::Date).toDate()) + '\n' + text(3),
                          text(4), text(5), {}};
             }
@@ -200,10 +205,10 @@ void PrintRevenueExpenseSummary()
             sums.add(position);
             progress.step();
         }
-        writeEntry(table, entry);
+        addEntry();
     }
 
-    Page &page = table.next();
+    PageText &page = table.next();
     page.line("<TR>");
     page.cell({.css = "stylLTR", .colspan = allColumns, .align = "center"}, valueText("<B>Podsumowanie</B>"));
     page.line("</TR>");

@@ -34,7 +34,7 @@ std::map<int, Currency> columnSums(QDate from, QDate to)
 
 class BlockWriter {
 public:
-    explicit BlockWriter(Page &page) : m_page(page) { }
+    explicit BlockWriter(PageText &page) : m_page(page) { }
 
     void title(const Html &text)
     {
@@ -65,7 +65,7 @@ public:
     void end() { addThinRow(m_page, {{"stylP", 1}, {"stylT", 3}, {"stylP", 1}}); }
 
 private:
-    Page &m_page;
+    PageText &m_page;
 };
 
 Html valueOf(const std::optional<StocktakingBlock::Value> &taken)
@@ -78,7 +78,7 @@ Html dayOf(const std::optional<StocktakingBlock::Value> &taken)
     return taken ? Html("na dzień <B>") + formatDate(taken->day) + "</B>" : Html();
 }
 
-void writeBlock(Page &page, const StocktakingBlock &block, bool margin)
+void writeBlock(PageText &page, const StocktakingBlock &block, bool margin)
 {
     std::map<int, Currency> sums = columnSums(block.from, block.to);
     const Currency opening = block.opening ? block.opening->value : Currency();
@@ -119,7 +119,7 @@ void PrintRemanentSummary(bool margin)
     const QDate begin = session().dates().periodBegin, end = session().dates().periodEnd;
     Printout printout(235);
     printout.addDocument();
-    LongTable table(printout, "_pr", "Zestawienie remanentów", [margin](Page &page) {
+    LongTable table(printout, "_pr", "Zestawienie remanentów", [margin](PageText &page) {
         addWidths(page, {13, 11, 44, 25, 7});
         page.line("<TR>");
         page.cell({.css = "stylP", .colspan = 5, .align = "center"},

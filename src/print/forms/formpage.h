@@ -8,7 +8,7 @@
 struct FormLook {
     const char *file; ///< how the names of their files begin: "_v7"
     int pages;
-    void (*styles)(Page &page, const QString &borderColour, bool compact);
+    void (*styles)(PageText &page, const QString &borderColour, bool compact);
     bool compact = false;
     int boxHeight = 20; ///< of the values, in pixels
     const char *title = "%1 / %2"; ///< "VAT-7(14) / 1"; %3 is the number of pages

@@ -31,7 +31,7 @@ QStringList DocumentFiles::write(int document, const QString &folder, const std:
         for (size_t page = 0; page < pages.size(); ++page) {
             const QString which = pages.size() > 1 ? QString(" (%1 z %2)").arg(page + 1).arg(pages.size()) : QString();
             files << place(folder, name + which, ".htm");
-            replaceFile(files.last(), readFile(pages[page]->file));
+            replaceFile(files.last(), readFile(pages[page]->written()));
         }
         return files;
     }

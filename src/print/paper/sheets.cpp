@@ -77,7 +77,7 @@ HtmlPage Sheets::layOut(const PrintoutPage &page) const
     style.fontSize = m_printout.settings.fontSize;
     if (!session().databaseFolder.isEmpty())
         style.pictureFolders += findPath(session().databaseFolder + "/images");
-    HtmlPage laidOut = HtmlPage::load(page.file, style);
+    HtmlPage laidOut = HtmlPage::load(page.written(), style);
     const QSizeF room = paper(page).shrunkBy(margins());
     laidOut.layOut(room.expandedTo(QSizeF(50, 50) * millimetre)); // whatever the margins are
     return laidOut;
@@ -122,8 +122,9 @@ bool Sheets::countOn(int document)
 {
     if (!m_ahead) {
         m_counted = missing(chosenPages(m_printout, {.document = document}));
-        m_ahead =
-            std::make_unique<Ahead<Packed>>(m_counted.size(), [this](size_t place) { return pack(*m_counted[place]); });
+        m_ahead = std::make_unique<Ahead<Packed>>(
+            m_counted.size(), [this](size_t place) { return pack(*m_counted[place]); },
+            [this](size_t place) { m_counted[place]->written(); });
         m_next = 0;
     }
     if (m_next < m_counted.size()) {
@@ -160,7 +161,9 @@ void Sheets::prepare(const std::vector<const PrintoutPage *> &pages)
     const auto missing = this->missing(pages);
     if (missing.empty())
         return;
-    Ahead<Packed> packed(missing.size(), [&](size_t place) { return pack(*missing[place]); });
+    Ahead<Packed> packed(
+        missing.size(), [&](size_t place) { return pack(*missing[place]); },
+        [&](size_t place) { missing[place]->written(); });
     Progress progress(20, int(missing.size()), "Obliczanie liczby stron", "Obliczanie");
     for (const PrintoutPage *page : missing) {
         progress.step();

@@ -131,7 +131,8 @@ QByteArrayList pinPrintout(const Printout &printout, int document, const QString
             throw AbortError();
         for (const PrintoutPage &page : printed.pages)
             try {
-                std::ranges::move(pinSheets(decodePage(readFile(page.file)), settings), std::back_inserter(sheets));
+                std::ranges::move(pinSheets(decodePage(readFile(page.written())), settings),
+                                  std::back_inserter(sheets));
             } catch (const Error &error) {
                 onProblem(error.message);
             }

@@ -18,6 +18,7 @@
 #include <QToolBar>
 #include <QToolButton>
 #include <algorithm>
+#include <malloc.h>
 
 namespace {
 
@@ -177,9 +178,11 @@ void TBrowseF::take(Printout printout)
     m_sheets = std::make_unique<Sheets>(*m_printout, m_printer.paper);
 
     const bool list = m_printout->hasPageList();
-    NameComboBox->clear();
+    QStringList entries;
     for (const PrintoutDocument &document : m_printout->documents())
-        NameComboBox->addItem(list ? document.entry() : m_printout->name());
+        entries << (list ? document.entry() : m_printout->name());
+    NameComboBox->clear();
+    NameComboBox->addItems(entries);
     NameComboBox->setEnabled(list);
     m_name->setText(m_printout->name());
     Minus->setEnabled(m_printout->settings.fontSize > smallestFont);
@@ -324,6 +327,7 @@ void TBrowseF::closeEvent(QCloseEvent *event)
     if (m_printout)
         SavePrintSettings(m_printout->kind, m_printout->settings);
     release();
+    malloc_trim(0); // a ledger took some hundred megabytes: they go back to the system
     QMainWindow::closeEvent(event);
 }
 

@@ -58,7 +58,7 @@ void TBrowseF::SaveBtnClick()
     if (file.isEmpty())
         return;
     rememberFolder(file);
-    replaceFile(file, readFile(page()->file));
+    replaceFile(file, readFile(page()->written()));
 }
 
 QString TBrowseF::askSaveName(const QString &proposed)
@@ -85,7 +85,7 @@ void TBrowseF::EdytujClick()
     for (const char *editor :
          {"kate", "kwrite", "gnome-text-editor", "gedit", "mousepad", "xed", "pluma", "featherpad", "leafpad"})
         if (const QString program = QStandardPaths::findExecutable(editor);
-            !program.isEmpty() && startEditor(program, page()->file))
+            !program.isEmpty() && startEditor(program, page()->written()))
             return;
     ErrorMsg("Uruchomienie notatnika jest niemożliwe.");
 }
@@ -97,7 +97,7 @@ void TBrowseF::WordBtnClick()
         throw Error("Proszę najpierw określić edytor wydruków (w menu Ustawienia - Środowisko - Eksport - Edytor "
                     "wydruków)");
     const QString program = QStandardPaths::findExecutable(editor); // a path, or a name that the system knows
-    if (program.isEmpty() || !startEditor(program, page()->file))
+    if (program.isEmpty() || !startEditor(program, page()->written()))
         ErrorMsg("Uruchomienie edytora tekstu jest niemożliwe.");
 }
 

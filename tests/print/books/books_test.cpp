@@ -1,3 +1,4 @@
+#include "base/errors.h"
 #include "base/formats.h"
 #include "data/dm.h"
 #include "print/books/books.h"
@@ -21,7 +22,7 @@ protected:
     }
     static QString text(const PrintoutPage &page)
     {
-        QFile file(page.file);
+        QFile file(page.written());
         EXPECT_TRUE(file.open(QIODevice::ReadOnly));
         return plainText(QString::fromLatin1(file.readAll()));
     }
@@ -40,9 +41,8 @@ TEST_F(PrintedBooks, FillOneSheetWithEachPage)
             RegisterOptions options;
             options.shortForm = shortForm;
             const auto printout = makeBook(book, june, options);
-            ASSERT_TRUE(printout);
-            Sheets sheets(*printout);
-            for (const PrintoutDocument &document : printout->documents())
+            Sheets sheets(printout);
+            for (const PrintoutDocument &document : printout.documents())
                 EXPECT_EQ(sheets.count(document.pages.front()), 1) << int(book) << ' ' << document.number;
         }
 }
@@ -56,19 +56,54 @@ TEST_F(PrintedBooks, CarryTheYearToAnyMonth)
                            WHERE p."Kolumna"=6 AND k."Data wpisu" BETWEEN ? AND ?)";
     database().exec(R"(UPDATE firm."KSIEGA" SET "Paragon_fiskalny"=1 WHERE "@I"%3=0)"); // counts like any other
     const auto printout = makeBook(Book::Ledger, june, {});
-    EXPECT_EQ(printout->documentName(-1), "Księga przychodów i rozchodów 2024-06 FIRMA 1") << "what its file is called";
-    const QString last = text(printout->documents().back().pages.front());
+    EXPECT_EQ(printout.documentName(-1), "Księga przychodów i rozchodów 2024-06 FIRMA 1") << "what its file is called";
+    const QString last = text(printout.documents().back().pages.front());
     EXPECT_TRUE(last.contains("Podsumowanie miesi"));
     EXPECT_TRUE(last.contains(sumOf(sales, june.from, june.to))) << "the month";
     EXPECT_TRUE(last.contains(sumOf(sales, {2024, 1, 1}, june.to))) << "since January";
-    EXPECT_TRUE(text(printout->documents().front().pages.front()).contains(sumOf(sales, {2024, 1, 1}, {2024, 5, 31})))
+    EXPECT_TRUE(text(printout.documents().front().pages.front()).contains(sumOf(sales, {2024, 1, 1}, {2024, 5, 31})))
         << "carried from May";
 
     const auto register217 = makeBook(Book::PurchaseVat, june, {});
     EXPECT_TRUE(
-        text(register217->documents().back().pages.front())
+        text(register217.documents().back().pages.front())
             .contains(sumOf(R"(SELECT sum("Vat") FROM firm."KSIEGVAT" WHERE "Rodzaj"=0 AND "Data Vat" BETWEEN ? AND ?)",
                             june.from, june.to)));
+}
+
+TEST_F(PrintedBooks, LookTheSameWhicheverMonthsArePrinted)
+{
+    const auto junePages = [](const Printout &printout) {
+        QStringList pages;
+        for (const PrintoutDocument &document : printout.documents())
+            if (document.title == "Czerwiec 2024")
+                pages << text(document.pages.front());
+        return pages;
+    };
+    for (const Book book : {Book::Ledger, Book::Revenue, Book::SalesVat}) {
+        const Printout month = makeBook(book, june, {});
+        EXPECT_GT(month.documents().size(), 1) << int(book);
+        EXPECT_EQ(junePages(month), junePages(makeBook(book, {{2024, 1, 1}, {2024, 12, 31}, true}, {}))) << int(book);
+    }
+}
+
+TEST_F(PrintedBooks, BeginWithTheirFirstEntryAlsoWhenItComesLater)
+{
+    database().exec(R"(UPDATE bin."FIRM" SET "Data rozp. działalności"=?1, "WMiesiacu"=3 WHERE "@I"=1)",
+                    {QDate(2024, 3, 1)});
+    database().exec(R"(UPDATE firm."KSIEGA" SET "Lp"=NULL WHERE "Data wpisu"<?1)", {QDate(2024, 3, 1)});
+    EXPECT_THROW(makeBook(Book::Ledger, {{2024, 1, 1}, {2024, 1, 31}}, {}), Error);
+    EXPECT_EQ(makeBook(Book::Ledger, {{2024, 1, 1}, {2024, 3, 31}}, {}).documents().front().title, "Marzec 2024");
+}
+
+/// They are written when somebody turns to them: by then another firm may be at work.
+TEST_F(PrintedBooks, BelongToTheFirmThatTheyWereReadFrom)
+{
+    const Printout printout = makeBook(Book::SalesVat, june, {});
+    const PrintoutPage &last = printout.documents().back().pages.front();
+    EXPECT_FALSE(QFile::exists(last.file));
+    db.setFirm(2);
+    EXPECT_TRUE(text(last).contains("FIRMA 1"));
 }
 
 TEST_F(PrintedBooks, NameContractorsWhoseFullNameIsMissing)

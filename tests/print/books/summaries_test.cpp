@@ -22,7 +22,7 @@ public:
     {
         QString all;
         for (const PrintoutPage &page : shown.back().documents().front().pages) {
-            QFile file(page.file);
+            QFile file(page.written());
             EXPECT_TRUE(file.open(QIODevice::ReadOnly));
             all += plainText(QString::fromLatin1(file.readAll()));
         }
