@@ -6,6 +6,7 @@
 #include "app/openwindows.h"
 #include "base/files.h"
 #include "base/folders.h"
+#include "base/formats.h"
 #include "base/polish.h"
 #include "core/condmessages.h"
 #include "core/datamodule.h"
@@ -24,6 +25,7 @@
 #include "engine/share.h"
 #include "firms/currentfirm.h"
 #include "import/replacement.h"
+#include "maintenance/windows/archiveparts.h"
 #include <QCoreApplication>
 #include <QDir>
 #include <QScopedValueRollback>
@@ -201,13 +203,21 @@ bool IsFirmNew()
     return firstFirmMade;
 }
 
+static QString latestArchive()
+{
+    const QFileInfo archive(lastArchive());
+    return archive.isFile() ? "\r\nOstatnie archiwum z tego komputera: " + archive.filePath() + " z dnia "
+            + formatDate(archive.lastModified().date())
+                            : QString();
+}
+
 static QString damagedTables(const Error &error)
 {
     const QString first = "Uszkodzona baza danych:\r\n(" + reasonOf(error) + ")\r\n\r\nAby kontynuować pracę, należy ";
     if (error.kind == ErrorKind::IndexOutOfDate)
         return first + "wykonać weryfikację bazy danych (Menu-Narzędzia-Weryfikacja)";
-    return first
-        + "odtworzyć dane z ostatniej archiwizacji (Menu-Narzędzia-Odtwarzanie).\r\n\r\nMożna również wykonać "
+    return first + "odtworzyć dane z ostatniej archiwizacji (Menu-Narzędzia-Odtwarzanie)." + latestArchive()
+        + "\r\n\r\nMożna również wykonać "
           "weryfikację bazy danych (Menu-Narzędzia-Weryfikacja), która pozwoli na kontynuację pracy, ale bez "
           "niektórych danych.";
 }

@@ -4,6 +4,7 @@
 #include "base/formats.h"
 #include "core/messages.h"
 #include "core/session.h"
+#include "engine/field.h"
 
 void CheckClosedPeriod(RowOperation operation, bool soft, QDate date)
 {
@@ -22,4 +23,15 @@ void CheckClosedPeriod(RowOperation operation, bool soft, QDate date)
         throw Error(QString("Nie możesz ") + verb.once + rest);
     if (!confirmed(QString("Nie powinieneś ") + verb.ever + rest + " Kontynuować?"))
         throw AbortError();
+}
+
+void NoteClosedPeriod(const Field &date)
+{
+    const QDate closed = GeneralCloseDate();
+    const bool isClosed = closed.isValid() && !date.isNull() && date.asDate() <= closed;
+    FieldNote(date,
+              isClosed ? "Okres do daty " + formatDate(closed)
+                      + " (włącznie) jest zamknięty. Wpisz późniejszą datę albo zrezygnuj (Esc) i zmień datę "
+                        "zamknięcia (F12)."
+                       : QString());
 }

@@ -7,6 +7,7 @@
 #include "core/program.h"
 #include "core/settings.h"
 #include "data/users.h"
+#include "engine/catalogue.h"
 #include "firms/currentfirm.h"
 #include "firms/dtmfirms.h"
 #include "firms/questions.h"
@@ -78,6 +79,16 @@ bool changesWindows(const QzTable &firm)
         && std::ranges::any_of(settings, [&](const QString &setting) {
                return firm[setting].asInteger() != firm[setting].oldValue().toInt(); // empty is off
            });
+}
+
+/// Whether the current firm begins to share what it has nothing of yet.
+bool sharesNothingYet(const Libraries &wanted, const Libraries &before)
+{
+    return std::ranges::all_of(dictionaries(), [&](const Dictionary &kind) {
+        return wanted.*kind.shared == before.*kind.shared
+            || (wanted.*kind.shared
+                && database().value("SELECT 1 FROM firm." + quotedName(kind.table) + " LIMIT 1").isNull());
+    });
 }
 
 /// Earlier saves of the card added line ends to full names, which printed headings showed.
@@ -300,6 +311,8 @@ void TdtmFirms::checkLibraries()
                     "globalne.");
     if (!ConvertLibraries || firm["@I"].asInteger() != session().firm().number)
         throw Error("Ustawienia bibliotek globalnych można zmienić tylko w oknie FIRMY, dla bieżącej firmy.");
+    if (sharesNothingYet(wanted, before))
+        return confirm("Zmieniono ustawienia bibliotek globalnych. Kontynuować?");
     confirm("Zmieniono ustawienia bibliotek globalnych. Taka zmiana wymaga konwersji danych, która w zależności od "
             "ilości danych i parametrów komputera może potrwać kilka minut.\rPonadto ze względów bezpieczeństwa przed "
             "wykonaniem tej operacji wskazane jest wykonanie archiwizacji danych.\r\rKontynuować?");

@@ -1,5 +1,6 @@
 // The periods of a firm's VAT status, which the firm card edits as a part of the firm.
 
+#include "base/formats.h"
 #include "base/text.h"
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
@@ -104,6 +105,11 @@ void TdtmFirms::bindVatPeriods()
         vatPeriodsChanged();
         for (const QString &warning : lateDeclarationChanges(VatPeriodsOf(DM().FirmT["@I"].asInteger())))
             WarningMsg(warning);
+        if (const VatPeriod last = lastPeriod(tblVatType["@IFirma"].asInteger()); last.vatPayer && last.to.isValid())
+            WarningMsg("Ostatni okres kończy się " + formatDate(last.to)
+                       + ". Dopóki nie ma następnego, firma jest nadal uważana za płatnika VAT.\r\rJeżeli przestaje "
+                         "nim być, dodaj od "
+                       + formatDate(last.to.addDays(1)) + " okres z wartością \"nie\" w kolumnie VAT.");
     };
     tblVatType.on.afterDelete += [this] {
         storeStatus(DM().FirmT["@I"].asInteger());

@@ -2,6 +2,7 @@
 
 #include "base/polish.h"
 #include "contractors/kdm.h"
+#include "core/closedperiod.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
@@ -36,6 +37,10 @@ void TdtmKsiega::bindEntryFields()
 
     for (const char *column : {"Nr dowodu", "@IKontrah"})
         tblKsiega[column].onChange += [this](const Field &) { noteSameDocument(); };
+    tblKsiega["Data wpisu"].onChange += [this](const Field &date) {
+        if (!ImportMode && !tblKsiega.Silent())
+            NoteClosedPeriod(date);
+    };
 
     // The rule itself may write what a user may not type.
     const auto validate = [this](const char *column, void (TdtmKsiega::*check)(const Field &) const) {

@@ -112,7 +112,11 @@ void checkVatPeriod(const VatPeriod &period, std::span<const VatPeriod> others)
         refuse("Wartość wpisana w polu \"Udz.SO[%]\" musi mieścić się w zakresie od 0 do 100.");
     for (const VatPeriod &other : others)
         if (period.from <= endOf(other) && other.from <= endOf(period))
-            refuse("Wprowadzony okres obowiązywania parametrów pokrywa się z istniejącymi już okresami.");
+            refuse("Wprowadzony okres obowiązywania parametrów pokrywa się z istniejącymi już okresami."
+                   + (other.to.isValid() || other.from >= period.from ? QString()
+                                                                      : "\r\rOkres od " + formatDate(other.from)
+                              + " nie ma jeszcze końca. Zrezygnuj (Esc), wpisz w nim \"Do\" "
+                              + formatDate(period.from.addDays(-1)) + " i dodaj nowy okres."));
 }
 
 static QString changeWarning(const VatPeriod &before, const VatPeriod &after)

@@ -243,6 +243,30 @@ void warnOfRefunds(const std::vector<Vat7Row> &rows)
                        + formatMoney(row.figures.V_nadwyzka) + "). Popraw ją przed zamknięciem deklaracji.");
 }
 
+/// What was entered or corrected in the registers since a declaration was closed is missing in it.
+void warnOfLaterChanges(const std::vector<Vat7Row> &rows, const YearRegisters &registers)
+{
+    QStringList changed;
+    for (const Vat7Row &row : rows) {
+        if (!row.closed)
+            continue;
+        const Vat7Figures &then = row.figures;
+        const Vat7Figures now =
+            reckoned(row, gatherVat7(rowsOfPeriod(registers, row.period)), then.Udzial_so, then.Vz_poprz).figures;
+        const auto tell = [&](const char *what, Currency declared, Currency present) {
+            if (declared != present)
+                changed << "- " + row.period.text() + ": " + what + ' ' + formatMoney(present) + ", a w deklaracji "
+                        + formatMoney(declared);
+        };
+        tell("sprzedaż", Vat7SalesTotal(then), Vat7SalesTotal(now));
+        tell("podatek należny", then.Vs_razem, now.Vs_razem);
+        tell("podatek naliczony", then.Vz_razem, now.Vz_razem);
+    }
+    if (!changed.isEmpty())
+        WarningMsg("Rejestry VAT zmieniły się od czasu zamknięcia deklaracji:\r" + changed.join('\r')
+                   + "\r\rOtwórz taką deklarację (Shift+F4), a jeżeli była wysłana, złóż jej korektę.");
+}
+
 } // namespace
 
 void VatDeclarations::OpenVat7Year(int year)
@@ -288,6 +312,7 @@ void VatDeclarations::OpenVat7Year(int year)
     if (tblVat7.active())
         tblVat7.RefreshKeepPosition();
     warnOfRefunds(plan.rows);
+    warnOfLaterChanges(plan.rows, registers);
     if (!plan.rows.empty() && !plan.rows.back().closed)
         WarnOfNextYear(plan.rows.back());
     ReportManualVatDebtCorrections(debts.manual);

@@ -1,5 +1,6 @@
 #include "app/openwindows.h"
 #include "app/program.h"
+#include "app/workplace.h"
 #include "base/files.h"
 #include "base/folders.h"
 #include "core/opendatabase.h"
@@ -128,6 +129,21 @@ TEST_F(ArchivesInTheProgram, TheCopyOfAVerificationComesBackTheSameWay)
     rename("CIS");
     restoreCopy(copy);
     EXPECT_THAT(user.take().toStdString(), HasSubstr("zakończone pomyślnie"));
+    EXPECT_EQ(contractor(), "BUK");
+}
+
+TEST_F(ArchivesInTheProgram, AddAFirmThatIsNotThere)
+{
+    Archiving{file, {{1, "BUK"}}}.run();
+    rename("CIS");
+    user.answer(Answer::Yes);
+    restoreCopy(file);
+    EXPECT_THAT(user.take().toStdString(),
+                AllOf(HasSubstr("Firmy BUK nie ma w tej bazie danych.\r\n\r\nDodać ją z archiwum?"),
+                      HasSubstr("zakończone pomyślnie")));
+    EXPECT_EQ(contractor(), "CIS");
+    EXPECT_TRUE(ChangeFirm(2));
+    EXPECT_EQ(session().firm().name, "BUK");
     EXPECT_EQ(contractor(), "BUK");
 }
 

@@ -92,8 +92,13 @@ TEST_F(Program, StaysOpenOverDamagedTables)
     start();
     EXPECT_TRUE(window->close());
     Database(folder()).exec(R"(DROP TABLE bin."BANK")");
+    const QString archive = home.filePath("kopia.spx");
+    replaceFile(archive, "x");
+    computerIni().write(u"Archiwizacja", u"Plik", archive);
     start();
-    EXPECT_THAT(user.take().toStdString(), testing::StartsWith("E Uszkodzona baza danych:\r\n("));
+    EXPECT_THAT(user.take().toStdString(),
+                testing::AllOf(testing::StartsWith("E Uszkodzona baza danych:\r\n("),
+                               testing::HasSubstr("Ostatnie archiwum z tego komputera: " + archive.toStdString())));
     EXPECT_TRUE(window->windowTitle().endsWith(" - BŁĄD BAZY DANYCH!"));
     EXPECT_EQ(offered("&Okna"), QStringList());
     EXPECT_TRUE(window->close());

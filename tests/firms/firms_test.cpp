@@ -305,6 +305,7 @@ TEST_F(Firms, VatPeriodsBelongToTheFirmsEdit)
     periods.post();
     EXPECT_EQ(firms.state(), DatasetState::Edit);
     EXPECT_TRUE(firms["VAT7K"].asBoolean());
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("dodaj od 15-04-2026 okres z wartością \"nie\""));
     EXPECT_THAT([&] { firms.cancel(); }, ThrowsMessage<Error>(HasSubstr("zmodyfikowałeś parametry VAT")));
 
     periods.append();
@@ -320,6 +321,13 @@ TEST_F(Firms, VatPeriodsBelongToTheFirmsEdit)
     EXPECT_FALSE(firms["EnableVat"].asBoolean());
     EXPECT_FALSE(database().value(R"(SELECT "EnableVat" FROM bin."FIRM" WHERE "@I"=1)").toBool())
         << "stored with the period: the program may end before the firm is confirmed";
+    firms.post();
+    periods.append();
+    periods["Od"] = QDate(2026, 7, 1);
+    EXPECT_THAT([&] { periods.post(); },
+                ThrowsMessage<Error>(HasSubstr("Okres od 15-04-2026 nie ma jeszcze końca. Zrezygnuj (Esc), wpisz w nim "
+                                               "\"Do\" 30-06-2026")));
+    periods.cancel();
     firms.post();
     EXPECT_EQ(VatStatusAt(QDate(2026, 2, 1)).declaration, VatDeclaration::Quarterly);
     EXPECT_FALSE(VatStatusAt(QDate(2026, 6, 1)).vatPayer);

@@ -455,6 +455,15 @@ TEST_F(LibrarySwitches, AskBeforeAnythingChanges)
     EXPECT_EQ(conversions, 1);
 }
 
+TEST_F(LibrarySwitches, AskAFirmWithoutContractorsOnce)
+{
+    for (const Dictionary &kind : dictionaries())
+        storeUncounted("DELETE FROM firm." + quotedName(kind.table));
+    choose(shared, {Yes});
+    EXPECT_EQ(user.take(), "? Zmieniono ustawienia bibliotek globalnych. Kontynuować?");
+    EXPECT_EQ(stored(), shared);
+}
+
 TEST_F(LibrarySwitches, WaitForThePost)
 {
     firms.edit();

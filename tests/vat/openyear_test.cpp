@@ -2,6 +2,7 @@
 
 #include "ledger/booksfixture.h"
 #include "vat/vatdeclarations.h"
+#include <gmock/gmock.h>
 
 using enum EntryKind;
 
@@ -60,6 +61,10 @@ TEST_F(VatYearTest, EachMonthFollowsFromTheRegistersAndTheMonthBefore)
     vat.OpenVat7Year(2014);
     EXPECT_EQ(declarations(), "0 - 200 0 200\n1 100 200 0 100\n2 460 100 360 -")
         << "neither a closed declaration nor what was typed changes";
+    EXPECT_THAT(user.take().toStdString(),
+                testing::EndsWith(
+                    "zamknięcia deklaracji:\r- Styczeń 2014: podatek naliczony 223,00 zł, a w deklaracji 200,00 zł"
+                    "\r\rOtwórz taką deklarację (Shift+F4), a jeżeli była wysłana, złóż jej korektę."));
     EXPECT_EQ(stored(R"(SELECT "@Wpisane" FROM firm."VAT7" WHERE "Miesiac"=1)"), "Vs_22=115");
     vat.tblVat7.first();
     EXPECT_THROW(vat.tblVat7.edit(), Error);

@@ -168,8 +168,11 @@ TEST_F(LedgerWindow, ADateInAClosedMonthCanBeTypedAnew)
             press(Qt::Key_F6);
         for (const char *date : {"12-02-2014", "12-03-2014"}) {
             goTo("Data wpisu");
+            user.take();
             type(date);
             press(Qt::Key_Return);
+            EXPECT_EQ(user.take().contains("28-02-2014 (włącznie) jest zamknięty"), date == QString("12-02-2014"))
+                << "told before the rest is typed";
         }
         EXPECT_EQ(entries["Data wpisu"].asDate(), QDate(2014, 3, 12)) << isNew;
         entries.cancel();
