@@ -155,10 +155,9 @@ void SignatureCard::login(const Certificate &certificate, const QString &pin)
     PKCS11_set_ui_method(m_d->context, m_d->pinReader, &m_d->pin);
     PKCS11_KEY *key = PKCS11_find_key(certificateOnCard);
     m_d->key.reset(key ? PKCS11_get_private_key(key) : nullptr);
-    if (!m_d->key || EVP_PKEY_get_base_id(m_d->key.get()) != EVP_PKEY_RSA) {
+    if (!m_d->key) {
         m_d->logout();
-        throw Error("Karta nie ma klucza RSA do certyfikatu " + chosen->subject
-                    + ". Innych podpisów bramka e-Deklaracji nie przyjmuje.");
+        throw Error("Karta nie ma klucza do certyfikatu " + chosen->subject + '.');
     }
 }
 
@@ -171,6 +170,9 @@ QByteArray SignatureCard::sign(const QByteArray &data) const
 {
     if (!m_d->key)
         throw Error("Nie wybrano certyfikatu do podpisu.");
+    if (EVP_PKEY_get_base_id(m_d->key.get()) != EVP_PKEY_RSA)
+        throw Error("Karta nie ma klucza RSA do certyfikatu " + current()->subject
+                    + ". Innych podpisów bramka e-Deklaracji nie przyjmuje.");
     ERR_clear_error();
     const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> digest(EVP_MD_CTX_new(), EVP_MD_CTX_free);
     size_t size = size_t(EVP_PKEY_get_size(m_d->key.get()));

@@ -21,9 +21,9 @@ public:
     void logout();
     /// The certificate that was logged in to; null before.
     const Certificate *current() const;
-    /// An RSA signature over the SHA-256 of the data.
+    /// An RSA signature over the SHA-256 of the data. Throws when the card has another key.
     QByteArray sign(const QByteArray &data) const;
-    /// The same with the certificates that prove it, as PDF files hold it (CMS).
+    /// A signature with any key, and with the certificates that prove it, as PDF files hold it (CMS).
     QByteArray detachedSignature(const QByteArray &data) const;
 
 private:

@@ -65,3 +65,23 @@ TEST(PdfSignature, HoldsForOtherReadersAlsoUnderAnother)
     for (const char *refused : {"locked.pdf", "secret.pdf", "ca.pem"})
         EXPECT_THROW(signedPdf(readFile(files.folder() + '/' + refused), card), Error) << refused;
 }
+
+/// Newer cards have keys on elliptic curves. Only the gateway of the declarations doesn't take them.
+TEST(PdfSignature, HoldsWithAnyKey)
+{
+    const TestCard files;
+    ASSERT_TRUE(runShell(files.folder(), R"(
+card() { pkcs11-tool --module /usr/lib/softhsm/libsofthsm2.so --token-label Karta --login --pin 1234 "$@"; }
+card --keypairgen --key-type EC:prime256v1 --id 05 --label krzywa --usage-sign
+card --read-object --type pubkey --id 05 -o ec.der
+openssl pkey -pubin -inform DER -in ec.der -out ec.pub
+openssl x509 -req -in urzad.csr -CA ca.pem -CAkey ca.key -set_serial 9 -days 30 -force_pubkey ec.pub -outform DER -out ec.crt
+card --write-object ec.crt --type cert --id 05)"));
+    SignatureCard card(TestCard::library);
+    const auto curve = std::ranges::find(card.certificates(), "e-Deklaracje (Ministerstwo)", &Certificate::subject);
+    ASSERT_NE(curve, card.certificates().end());
+    card.login(*curve, "1234");
+    replaceFile(files.folder() + "/signed.pdf", signedPdf(twoPages(files.folder()), card));
+    EXPECT_TRUE(runShell(files.folder(), "pdfsig -nocert signed.pdf | grep 'Signature is Valid'"));
+    EXPECT_THROW(card.sign("x"), Error);
+}

@@ -27,6 +27,7 @@ struct Receipt {
     QString number;
     QString date;
     bool received = true;
+    int contractorId = 0;
     QString contractor; ///< with address and tax number
     QString person;
     QString text; ///< what for
@@ -68,6 +69,7 @@ Receipt receiptOf(const QzTable &item, const CashReport &report)
             .number = item["NumerKp"].asString(),
             .date = FormatReportDate(item["Data"].asDateTime()),
             .received = kind == CashItemKind::Other ? balance >= 0 : kind == CashItemKind::Receipt,
+            .contractorId = item["@IKontrah"].asInteger(),
             .contractor = contractorText(item["@IKontrah"].asInteger(), item["@IKontrAdr"].asInteger()),
             .person = item["Osoba"].asString(),
             .text = cashDescription(item),
@@ -278,6 +280,12 @@ Printout printed(const QString &layout, const Dataset *shown, const QList<Html> 
     Printout document = PrintDocument(cashDocument, layout, shown, copies);
     if (!receipt.number.isEmpty())
         document.frame.headerText = receipt.title + " nr " + receipt.number;
+    if (const QList<Row> found = StoredRows("KONTRAH", R"("@I"=?1)", {receipt.contractorId}); !found.isEmpty())
+        for (const PrintoutDocument &one : document.documents()) {
+            PrintoutDocument &written = document.document(one.number);
+            written.contractorCode = found[0]["Skrot"].asString();
+            written.mailAddress = found[0]["E-mail"].asString();
+        }
     return document;
 }
 
@@ -348,6 +356,7 @@ void PrintKpKwByPaymentId(int payment)
                .number = row["KP"].asString(),
                .date = formatDate(row["Data"].asDate()),
                .received = received,
+               .contractorId = row["@IKontrah"].asInteger(),
                .contractor = contractorText(row["@IKontrah"].asInteger(), 0),
                .text = row["Nr_faktury"].asString(),
                .amount = paid.isZero() ? row["ToPayWaluta"].asCurrency() : paid,

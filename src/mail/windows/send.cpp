@@ -61,7 +61,7 @@ MailMessage TfrmSend::compose(const MailServer &server, RunDialog &dialog)
                         .wantsReceipt = chkMailConfirm->isChecked(),
                         .body = textPart(Opis->toPlainText() + '\n' + mailEnding(server))};
     const auto format = FileFormat(cmbFormat->currentData().toInt());
-    const QTemporaryDir folder;
+    const QTemporaryDir folder(m_shown.printout.workFolder() + "/XXXXXX"); // goes with the session at the latest
     DocumentFiles files(m_shown.printout, m_shown.sheets, format, signerFor(int(format), dialog));
     const auto attach = [&](int document) {
         message.attachments +=

@@ -2,6 +2,7 @@
 
 #include "base/polish.h"
 #include "core/messages.h"
+#include "core/session.h"
 #include "core/settings.h"
 #include "mail/sentmail.h"
 #include "mail/windows/rundialog.h"
@@ -78,10 +79,12 @@ std::vector<TfrmSendAllFakt::Item> TfrmSendAllFakt::items() const
     const QString all = eDO->text().trimmed();
     std::vector<Item> items;
     QHash<QString, int> equal; // father and son may share name and address
+    // Each firm numbers its letters for itself. Notes on taxes are written for many firms at once.
+    const QString firm = m_taxes ? QString() : QString::number(session().firm().number) + '\n';
     for (int document = 0; document < int(m_shown.printout.documents().size()); ++document) {
-        const QString title = m_shown.printout.documentName(document);
+        const QString title = m_shown.printout.documentName(document).simplified();
         const QString recipients = all.isEmpty() ? recipientOf(m_shown.printout, document) : all;
-        const QString key = SentMail::key(title, recipients);
+        const QString key = SentMail::key(firm + title, recipients);
         items.push_back({document, title, recipients, key + QString::number(++equal[key])});
     }
     return items;
@@ -154,7 +157,7 @@ void TfrmSendAllFakt::sendOne(Run &run, const Item &item)
     log(item.title + " > ...");
     if (item.recipients.isEmpty())
         return failed(" > Błąd: brak adresu e-mail");
-    const QTemporaryDir folder;
+    const QTemporaryDir folder(m_shown.printout.workFolder() + "/XXXXXX"); // goes with the session at the latest
     try {
         const MailServer &server = run.connection.server();
         MailMessage message{.from = server.sender,

@@ -12,20 +12,42 @@
 
 // What leaves the preview by mail, and series that are saved.
 
+static QString sendAllCaption(const QString &recipients)
+{
+    for (const QString caption :
+         {"Wyślij jako e-mail do poszczególnych kontrahentów", "Wyślij jako e-mail do poszczególnych firm",
+          "Wyślij jako e-mail do poszczególnych właścicieli"})
+        if (caption.endsWith(' ' + recipients))
+            return caption;
+    return {};
+}
+
 void TBrowseF::offerMail()
 {
-    const QString hint = "Wyślij jako e-mail do poszczególnych " + m_printout->recipients;
+    const QString hint = sendAllCaption(m_printout->recipients);
     SendAllBtn->setText(hint);
     SendAllBtn->setToolTip(hint);
-    SendAllBtn->setVisible(m_printout->hasPageList() && !m_printout->recipients.isEmpty());
+    SendAllBtn->setVisible(m_printout->hasPageList() && !hint.isEmpty());
     miSaveAll->setVisible(m_printout->isSeries());
+}
+
+/// Whether its documents are for several people, who may not see each other's.
+static bool isForSeveral(const Printout &printout)
+{
+    const auto &all = printout.documents();
+    return printout.isSeries() && std::ranges::any_of(all, [&first = all.front()](const PrintoutDocument &one) {
+               return one.mailAddress != first.mailAddress || (one.mailAddress.isEmpty() && one.name != first.name);
+           });
 }
 
 /// The documents that concern the firm go to the firm, others to whom they are written for.
 QString TBrowseF::usualRecipient() const
 {
+    if (isForSeveral(*m_printout)) // they all go to whoever is named
+        return {};
     const QString own = recipientOf(*m_printout, m_document);
-    if (!own.isEmpty())
+    const bool ofContractor = !m_printout->documents()[size_t(m_document)].contractorCode.isEmpty();
+    if (!own.isEmpty() || ofContractor) // else a debtor's letter would go to whom the last mail went
         return own;
     constexpr struct {
         int from, to;
@@ -58,7 +80,11 @@ void TBrowseF::SendBtnClick()
                           "osoby. Rezygnujesz z wykonania tej operacji?")
                 != Answer::No)
             return;
-    }
+    } else if (isForSeveral(*m_printout)
+               && !confirmed(QString("Pod jeden wskazany adres zostaną wysłane wszystkie dokumenty tego wydruku (%1), "
+                                     "także te, które są dla innych adresatów. Kontynuować?")
+                                 .arg(m_printout->documents().size())))
+        return;
     TfrmSend({*m_printout, *m_sheets, m_document}, usualRecipient()).Execute(this);
 }
 

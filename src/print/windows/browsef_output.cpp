@@ -117,7 +117,7 @@ void TBrowseF::btnPDFClick()
     if (ask.isSigned() && !(sign = askForPdfSigner()(this)))
         return;
     rememberFolder(ask.file());
-    const QTemporaryDir folder; // an unsigned file never has the name of a signed one
+    const QTemporaryDir folder(m_printout->workFolder() + "/XXXXXX"); // an unsigned file never has a signed one's name
     const QString file = sign ? folder.filePath("wydruk.pdf") : ask.file();
     if (!runPdf({.document = m_document}, file, sign ? PdfProtection::None : PdfProtection::PrintOnly))
         return;
@@ -184,7 +184,7 @@ void TBrowseF::printAsText(const QString &printer, const PrintChoice &choice)
         }
         return;
     }
-    const QTemporaryDir folder;
+    const QTemporaryDir folder(m_printout->workFolder() + "/XXXXXX");
     const QString file = folder.filePath("wydruk.prn");
     const QByteArrayList jobs = choice.asOneJob ? QByteArrayList{whole} : sheets;
     for (int copy = 0; copy < choice.copies; ++copy)
@@ -224,7 +224,7 @@ void TBrowseF::printTo(const PrinterSettings &printer, const PrintChoice &choice
         for (const Side &side : run.sides)
             jobs.push_back({{side}, run.total});
     }
-    const QTemporaryDir folder;
+    const QTemporaryDir folder(m_printout->workFolder() + "/XXXXXX");
     const QString file = folder.filePath("wydruk.pdf");
     for (int copy = 0; copy < choice.copies; ++copy)
         for (const PrintRun &job : jobs) {

@@ -193,12 +193,13 @@ TEST_F(CashWindows, DocumentsArePrinted)
             ASSERT_TRUE(file.open(QIODevice::ReadOnly));
             page = decodeWin1250(file.readAll());
             header = printout.frame.headerText;
+            mail = printout.documents()[0].mailAddress;
             pages = int(printout.documents()[0].pages.size());
             if (const QString folder = qEnvironmentVariable("LIDVAR_PICTURES"); !folder.isEmpty())
                 QFile::copy(file.fileName(), folder + '/' + QString::number(printout.kind) + ".htm");
         }
         void print(Printout printout) override { show(std::move(printout)); }
-        QString page, header;
+        QString page, header, mail;
         int pages = 0;
     } viewer;
     PrintoutViewer *before = setPrintoutViewer(&viewer);
@@ -218,8 +219,10 @@ TEST_F(CashWindows, DocumentsArePrinted)
     PrintKpKwById(receipt);
     EXPECT_EQ(viewer.page.count("Oryginał / Kopia"), 1);
     EXPECT_THROW(PrintKpKwById(99), Error);
+    database().exec(R"(UPDATE firm."KONTRAH" SET "E-mail"='zolw@x.pl')");
     PrintKpKwByPaymentId(asked);
     EXPECT_TRUE(viewer.page.contains("ŻÓŁW"));
+    EXPECT_EQ(viewer.mail, "zolw@x.pl");
 
     ShowPrintout(PrintDocument(cashReportDocument, {}, &cash.tblKasa));
     for (const char *text : {"Raport kasowy", "RK/1", "KP 1", "FV 1", "100,00"})

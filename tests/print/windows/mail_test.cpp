@@ -163,6 +163,40 @@ TEST_F(PreviewMail, NobodyGetsADocumentTwice)
     EXPECT_TRUE(user.take().startsWith("? Wysłano już wcześniej dokumentów: 2. Wysłać je jeszcze raz?\nI "));
 }
 
+/// Another firm's first letter has the same number, and may have the same debtor.
+TEST_F(PreviewMail, EachFirmSendsItsOwnLetters)
+{
+    for (const int firm : {1, 2}) {
+        session().setFirm({firm, "FIRMA", folder.path()});
+        window.show(letters({{"Wezwanie nr 1/26", "a@x.pl"}}));
+        sendAll();
+    }
+    EXPECT_EQ(server.arrived.size(), 2);
+}
+
+/// What one debtor owes isn't proposed to another one: neither to whom the last mail went, nor a whole series to one.
+TEST_F(PreviewMail, ProposesNobodyWhomItIsNotFor)
+{
+    IniWriteString(u"SMTP", u"EmailToSend", 1, "poprzedni@x.pl");
+    const auto proposed = [&](const QList<Letter> &all) {
+        QString address = "-";
+        window.show(letters(all));
+        inDialog<RunDialog>([&](RunDialog &) {
+            address = focused()->property("text").toString();
+            press(Qt::Key_Escape);
+        });
+        window.SendBtnClick();
+        return address;
+    };
+    EXPECT_EQ(proposed({{"Zestawienie", ""}}), "poprzedni@x.pl");
+    EXPECT_EQ(proposed({{"Wezwanie 1", "", "LIS"}}), "");
+    EXPECT_EQ(proposed({{"Wezwanie 1", "lis@x.pl", "LIS"}, {"Nota 1", "lis@x.pl", "LIS"}}), "lis@x.pl");
+    user.answer(Answer::Yes);
+    EXPECT_EQ(proposed({{"Wezwanie 1", "lis@x.pl", "LIS"}, {"Wezwanie 2", "rak@x.pl", "RAK"}}), "");
+    EXPECT_TRUE(
+        user.take().startsWith("? Pod jeden wskazany adres zostaną wysłane wszystkie dokumenty tego wydruku (2)"));
+}
+
 /// The server had all of it when the line broke: it may have arrived.
 TEST_F(PreviewMail, AsksAboutWhatMayHaveArrived)
 {
