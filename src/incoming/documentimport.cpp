@@ -380,8 +380,8 @@ void DocumentImport::run(const QString &file)
 
 void DocumentImport::keepRest() const
 {
-    if (m_content.isEmpty() || !pathExists(m_file))
-        return;
+    if (m_content.isEmpty() || !pathExists(m_file) || readFile(m_file) != m_content)
+        return; // it was written anew meanwhile: what came in already is passed over the next time
     std::vector<std::pair<int, int>> taken;
     for (const DocumentOutcome &outcome : results.outcomes)
         if (outcome.what == What::Imported)

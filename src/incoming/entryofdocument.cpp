@@ -50,7 +50,8 @@ public:
         entry.number = m_document.number.left(40);
         entry.due = m_document.due;
         entry.internalInvoice = m_choices.internalInvoices
-            && (entry.kind == EuAcquisition || entry.kind == ServiceImport || entry.kind == BuyerIsTaxpayer);
+            && (entry.kind == EuAcquisition || entry.kind == ServiceImport || entry.kind == BuyerIsTaxpayer
+                || entry.kind == GoodsImport); // whose VAT is settled in the declaration
         if (!m_choices.eventsByName || !m_document.eventSecondLine.isEmpty())
             entry.description = m_document.eventSecondLine.isEmpty()
                 ? m_document.event
@@ -58,6 +59,8 @@ public:
         const auto keep = [this](const char *column, const QVariant &value) {
             entry.others.emplaceBack(column, value);
         };
+        if (!m_document.due.isValid()) // no day of payment was agreed
+            keep("Termin", QVariant());
         keep("Paragon_fiskalny", m_document.fiscalReceipt);
         keep("NabywcaPodatnikiem", m_document.buyerIsTaxpayer);
         keep("Sprzedaz_okresowa", m_choices.inSalesSummary && isSale(entry.kind));

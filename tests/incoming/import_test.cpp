@@ -29,7 +29,7 @@ struct DocumentImportTest : IncomingTest {
     std::string outcomes() const
     {
         QStringList all;
-        for (const DocumentOutcome &o : import.results.outcomes)
+        for (const DocumentOutcome &o : intake.results.outcomes)
             all << QString("+.-")[o.what] + QString(' ') + o.number
                     + (o.reason.isEmpty() ? "" : " (" + o.reason.section('\r', 0, 0) + ')');
         return all.join(", ").toStdString();
@@ -52,9 +52,9 @@ TEST_F(DocumentImportTest, TheSameFileTwiceAddsNothingTwice)
     read(documents);
     EXPECT_EQ(outcomes(), ". FV 1, . FV 1, . FV 1, . FV 2");
     EXPECT_EQ(everything(), before);
-    import.choices.skipDuplicates = false;
+    intake.choices.skipDuplicates = false;
     read({sale("FV 1")});
-    EXPECT_EQ(import.results.outcomes[0].reason,
+    EXPECT_EQ(intake.results.outcomes[0].reason,
               "Taki wpis już istnieje:\rNr dowodu: FV 1\rData wystawienia: 10-04-24\rKontrahent: BUK\rKwota brutto: "
               "123.00");
 }
@@ -72,7 +72,7 @@ TEST_F(DocumentImportTest, DatesOfOtherPeriods)
     const std::vector<ImportDocument> documents{closed, later, without, named, sale("FV 5")};
     read(documents);
     EXPECT_EQ(outcomes(), ". FV 1, . FV 2, . FV 3, . FV 4, + FV 5");
-    import.choices.skipOtherPeriods = false;
+    intake.choices.skipOtherPeriods = false;
     read(documents);
     EXPECT_EQ(outcomes(),
               "- FV 1 (Data 31-03-24 należy do zamkniętego okresu), - FV 2 (Data 01-01-25 nie należy do wybranego "
@@ -88,7 +88,7 @@ TEST_F(DocumentImportTest, Choices)
     sold.date = untold.date = {2024, 4, 12};
     const auto entered = [&](const ImportChoices &choices) {
         storeUncounted(R"(DELETE FROM firm."KSIEGA")");
-        import.choices = choices;
+        intake.choices = choices;
         read({sold, bought, untold});
         return stored(R"(SELECT "Nr dowodu","Rodzaj","Kolumna",substr("k"."Data wpisu",9,2) FROM firm."KSIEGA" "k"
                          JOIN firm."KSIEGPOZ" "p" ON "p"."@IKsiega"="k"."@I" ORDER BY "Nr dowodu")");
@@ -99,6 +99,39 @@ TEST_F(DocumentImportTest, Choices)
               "1 9 8 12\n1 9 13 12\n2 6 9 10\n3 9 8 12\n3 9 13 12");
     EXPECT_EQ(entered({.enteredWhenSold = true, .onlyVatRegister = true, .sales = EntryKind::Sale}),
               "1 1 8 10\n2 5 9 10");
+}
+
+TEST_F(DocumentImportTest, InternalInvoices)
+{
+    using enum EntryKind;
+    std::vector<ImportDocument> documents;
+    for (const EntryKind kind : {Purchase, ServiceImport, BuyerIsTaxpayer, GoodsImport}) {
+        documents.push_back(purchase(QString::number(documents.size())));
+        documents.back().kind = kind;
+    }
+    intake.choices.internalInvoices = true;
+    read(documents);
+    EXPECT_THAT(outcomes(), testing::StartsWith("+ 0, - 1 (Nieokreślona definicja faktury wewnętrznej"));
+
+    ledger.tblFWewType.EnsureOpen();
+    ledger.tblFWewType.append();
+    ledger.tblFWewType.post();
+    read(documents);
+    EXPECT_EQ(outcomes(), ". 0, + 1, + 2, + 3");
+    EXPECT_EQ(stored(R"(SELECT "Nr dowodu","FWew",coalesce("@NrFWew",0) FROM firm."KSIEGA" ORDER BY "Nr dowodu")"),
+              "0 0 0\n1 1 1\n2 1 2\n3 1 3");
+    EXPECT_THAT(successText(intake.results).toStdString(), testing::EndsWith("\rWystawiono 3 faktury wewnętrzne."));
+}
+
+TEST_F(DocumentImportTest, WithoutADueDateNoneFollows)
+{
+    ImportDocument agreed = sale("1"), open = sale("2");
+    open.due = {};
+    open.contractor = {.shortName = "JEŻ"}; // who usually has 14 days
+    read({agreed, open});
+    EXPECT_EQ(stored(R"(SELECT "k"."Termin","p"."Termin" FROM firm."KSIEGA" "k"
+                        JOIN firm."PLATNOSC" "p" ON "p"."@IDoc"="k"."@I" ORDER BY "Nr dowodu")"),
+              "2024-04-24 2024-04-24\n- -");
 }
 
 TEST_F(DocumentImportTest, WhatIsPaid)
@@ -125,7 +158,7 @@ TEST_F(DocumentImportTest, WhatIsPaid)
 
     storeUncounted(R"(DELETE FROM firm."KSIEGA")");
     database().exec(R"(DELETE FROM firm."PLATNOSC")");
-    import.choices.paidInCash = true;
+    intake.choices.paidInCash = true;
     read({part, cash});
     EXPECT_EQ(payments(), "1 1 123 123 2024-04-10 2024-05-01 Gotówka\n3 0 123 123 2024-04-10 2024-04-24 Gotówka");
 }
@@ -165,7 +198,7 @@ TEST_F(DocumentImportTest, DictionariesFollowTheDocuments)
     other = abroad;
     other.number = "3";
     other.rate.rate = 4.2_zl;
-    import.choices.eventsByName = true;
+    intake.choices.eventsByName = true;
     read({abroad, again, other});
     EXPECT_EQ(outcomes(), "+ 1, + 2, + 3");
     EXPECT_EQ(stored(R"(SELECT "k"."Nr dowodu","k"."Kurs","KursV","Tabela","Kwota brutto","Zdarzenie","Kontrakt"
@@ -214,24 +247,36 @@ TEST_F(DocumentImportTest, ABreakLeavesWholeDocumentsAndTheRestOfTheFile)
                      bad = writeImportText({sale("2")}).replace("D\t10-04", "D\t40-04"),
                      three = writeImportText({sale("3")}), four = writeImportText({sale("4")});
     const QString file = fileOf(one + bad + three + four, "faktury.buf");
-    import.onDocument = [](int place, const QString &) { return place < 4;
-};
-EXPECT_THROW(import.run(file), Error);
-EXPECT_EQ(outcomes(), "+ 1, -  (Nieprawidłowa data: 40-04-24), + 3");
-EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."PLATNOSC")"), "2");
-import.keepRest();
-EXPECT_EQ(readFile(file), bad + four);
-EXPECT_EQ(readFile(db.folder() + "/faktury.old"), one + bad + three + four);
+    intake.onDocument = [](int place, const QString &) { return place < 4; };
+    EXPECT_THROW(intake.run(file), Error);
+    EXPECT_EQ(outcomes(), "+ 1, -  (Nieprawidłowa data: 40-04-24), + 3");
+    EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."PLATNOSC")"), "2");
+    intake.keepRest();
+    EXPECT_EQ(readFile(file), bad + four);
+    EXPECT_EQ(readFile(db.folder() + "/faktury.old"), one + bad + three + four);
 
-EXPECT_EQ(failureText(import.results, "Powód"),
-          "Błąd. Import przerwany.\rPrzetworzono 3 dokumenty (zaimportowano 2, pominięto 1 (w tym 1 z powodu "
-          "błędów).\rPozostało do przetworzenia: 1 dokument.\r\rPowód");
-const auto lists = listsToOffer(import.results);
-ASSERT_EQ(lists.size(), 1u);
-EXPECT_EQ(lists[0].lines,
-          QStringList({"Błędy w pliku " + file + ':', "1.",
-                       "Linia: 3, kontrahent: , nr dow.: ", "Nieprawidłowa data: 40-04-24"}))
-    << "counted in the file that is left";
+    EXPECT_EQ(failureText(intake.results, "Powód"),
+              "Błąd. Import przerwany.\rPrzetworzono 3 dokumenty (zaimportowano 2, pominięto 1 (w tym 1 z powodu "
+              "błędów).\rPozostało do przetworzenia: 1 dokument.\r\rPowód");
+    const auto lists = listsToOffer(intake.results);
+    ASSERT_EQ(lists.size(), 1u);
+    EXPECT_EQ(lists[0].lines,
+              QStringList({"Błędy w pliku " + file + ':', "1.",
+                           "Linia: 3, kontrahent: , nr dow.: ", "Nieprawidłowa data: 40-04-24"}))
+        << "counted in the file that is left";
+}
+
+TEST_F(DocumentImportTest, AFileThatIsWrittenAnewMeanwhileStays)
+{
+    const QString file = fileOf(writeImportText({sale("1")}));
+    const QByteArray more = writeImportText({sale("1"), sale("2")});
+    intake.onDocument = [&](int, const QString &) {
+        replaceFile(file, more);
+        return true;
+    };
+    intake.run(file);
+    intake.keepRest();
+    EXPECT_EQ(readFile(file), more);
 }
 
 TEST_F(DocumentImportTest, ResultLists)
@@ -240,12 +285,12 @@ TEST_F(DocumentImportTest, ResultLists)
     advance.type = ImportDocument::Type::Advance;
     final.type = ImportDocument::Type::Final;
     read({advance, final});
-    const auto lists = listsToOffer(import.results);
+    const auto lists = listsToOffer(intake.results);
     ASSERT_EQ(lists.size(), 2u);
     EXPECT_THAT(lists[0].question.toStdString(), testing::HasSubstr("faktury zaliczkowe (1) i końcowe (1). Należy"));
     EXPECT_EQ(lists[0].lines, QStringList({"zaliczkowa 1 z 10-04-24 BUK", "końcowa    2 z 10-04-24 BUK"}));
     EXPECT_EQ(lists[1].lines, QStringList{"2 z dn.10-04-24, kontrahent: BUK"});
-    EXPECT_EQ(successText(import.results),
+    EXPECT_EQ(successText(intake.results),
               "OK. Import zakończony pomyślnie.\rZaimportowano 2, pominięto 0 dokumentów "
               "(w tym 0 z powodu błędów).");
 }

@@ -24,8 +24,8 @@ struct IncomingTest : BooksTest {
         replaceFile(file, content);
         return file;
     }
-    /// Imports it as the window does; what became of each document is in `import.results`.
-    void read(const QByteArray &content) { import.run(fileOf(content)); }
+    /// Imports it as the window does; what became of each document is in `intake.results`.
+    void read(const QByteArray &content) { intake.run(fileOf(content)); }
 
-    DocumentImport import;
+    DocumentImport intake;
 };

@@ -20,7 +20,7 @@ struct SampleImport : IncomingTest {
         QStringList lines;
         int document = 0;
         QSet<int> known{21, 22};
-        for (const DocumentOutcome &outcome : import.results.outcomes) {
+        for (const DocumentOutcome &outcome : intake.results.outcomes) {
             ++document;
             if (outcome.what == DocumentOutcome::Imported)
                 lines += WrittenEntry(outcome.entry, known).lines(document, listsOf(outcome));
@@ -64,9 +64,9 @@ private:
             if (std::ranges::find(list, outcome.number, &ImportResults::Noted::number) != list.end())
                 names << name;
         };
-        add(import.results.advances, "zaliczkowe");
-        add(import.results.finals, "końcowe");
-        add(import.results.empty, "zerowe");
+        add(intake.results.advances, "zaliczkowe");
+        add(intake.results.finals, "końcowe");
+        add(intake.results.empty, "zerowe");
         return names;
     }
 };
@@ -138,7 +138,7 @@ TEST(IncomingSamples, Converters)
 
             SampleImport firm;
             if (source.kindsAreChosen)
-                firm.import.choices = {.sales = EntryKind::Sale, .purchases = EntryKind::Purchase};
+                firm.intake.choices = {.sales = EntryKind::Sale, .purchases = EntryKind::Purchase};
             firm.read(text);
             firm.compare(sample);
         }

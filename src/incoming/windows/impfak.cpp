@@ -340,35 +340,39 @@ bool TfrmImpFak::convert()
     return !fault;
 }
 
+static bool agreesTo(int documents)
+{
+    const QString question =
+        QString("Wybrany plik zawiera %1 %2. Kontynuować?").arg(documents).arg(PluralDokument(documents));
+    return ConfirmMsg(question) == Answer::Yes;
+}
+
+bool TfrmImpFak::showProgress(const ImportResults &results, int place, const QString &name)
+{
+    const int errors = results.count(DocumentOutcome::Refused);
+    m_status->setText(QString("Import danych: (%1/%2) ").arg(place).arg(results.documents) + name
+                      + (errors > 0 ? QString(" (błędy: %1)").arg(errors) : QString()));
+    return goOn(place - 1, results.documents);
+}
+
 void TfrmImpFak::importDocuments()
 {
-    DocumentImport import;
-    import.choices = choices();
+    DocumentImport documents;
+    documents.choices = choices();
     if (!m_program.convert)
-        import.agree = [](int documents) {
-            return ConfirmMsg(QString("Wybrany plik zawiera %1 %2. Kontynuować?")
-                                  .arg(documents)
-                                  .arg(PluralDokument(documents)))
-            == Answer::Yes;
-};
-import.onDocument = [&](int place, const QString &name) {
-    const int errors = import.results.count(DocumentOutcome::Refused);
-m_status->setText(QString("Import danych: (%1/%2) ").arg(place).arg(import.results.documents) + name
-                  + (errors > 0 ? QString(" (błędy: %1)").arg(errors) : QString()));
-return goOn(place - 1, import.results.documents);
-}
-;
-const auto fault = attempt([&] { import.run(importText()); });
-if (fault && fault->isEmpty())
-    return; // the user gave up, or was told already
-import.keepRest();
-if (fault)
-    ErrorMsg(failureText(import.results, *fault));
-else
-    InfoMsg(successText(import.results));
-for (const ResultList &list : listsToOffer(import.results))
-    if (ConfirmMsg(list.question) == Answer::Yes)
-        ShowInEditor(list.fileName, list.lines.join('\n') + '\n');
-if (!fault || wasBroken())
-    accept();
+        documents.agree = agreesTo;
+    documents.onDocument = [&](int place, const QString &name) { return showProgress(documents.results, place, name); };
+    const auto fault = attempt([&] { documents.run(importText()); });
+    if (fault && fault->isEmpty())
+        return; // the user gave up, or was told already
+    documents.keepRest();
+    if (fault)
+        ErrorMsg(failureText(documents.results, *fault));
+    else
+        InfoMsg(successText(documents.results));
+    for (const ResultList &list : listsToOffer(documents.results))
+        if (ConfirmMsg(list.question) == Answer::Yes)
+            ShowInEditor(list.fileName, list.lines.join('\n') + '\n');
+    if (!fault || wasBroken())
+        accept();
 }

@@ -33,6 +33,7 @@ private:
     QString importText() const; ///< where it stands
     bool convert();
     void importDocuments();
+    bool showProgress(const ImportResults &results, int place, const QString &name); ///< false: the user breaks it off
     void preview(const QString &file, CodePage page);
 
     void transfer() override;

@@ -8,8 +8,11 @@
 /// The tables of the other program in SQLite, which understands its SQL.
 class VendorTables {
 public:
-    VendorTables()
+    enum Content { Empty, Tables };
+    explicit VendorTables(Content content = Tables)
     {
+        if (content == Empty)
+            return;
         for (const char *table :
              {"kh__Kontrahent(kh_Id,kh_symbol,kh_rodzaj,kh_Jednorazowy,kh_pracownik,kh_www,kh_email,kh_NrAnalitykaD,"
               "kh_NrAnalitykaO,kh_PodVATZArejestrowanywUE,kh_ProcGotowka,kh_ProcKarta,kh_ProcPrzelew,kh_IdGrupa,"
