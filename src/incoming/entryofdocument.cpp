@@ -153,7 +153,9 @@ private:
 
     void setReceiptOrSale(QDate day)
     {
-        if (!m_sale && m_kindIsChosen && day.isValid() && day < entry.issued)
+        if (!day.isValid()) // follows from the day of entry: the VAT of some documents is settled then
+            return;
+        if (!m_sale && m_kindIsChosen && day < entry.issued)
             day = entry.received = entry.issued;
         entry.others << ColumnValues{{"Data otrzym./sprzed.", day}, {"Data sprzedazy", entry.sold}};
     }
@@ -163,11 +165,12 @@ private:
         const ImportDocument &d = m_document;
         if (!d.vatMode.isEmpty() && d.vatMode != u"brak")
             entry.vatMode = vatModeOf(d.vatMode);
-        if (!d.vatDate || *d.vatDate == d.date)
-            return;
-        if (!entry.vatMode)
+        const QDate day = d.vatDate && d.vatDate->isValid() ? *d.vatDate : d.date;
+        if (!entry.vatMode && day != d.date)
             entry.vatMode = m_sale ? 9 : 3; // another date
-        entry.others.emplaceBack("Termin rozlicz. vat", *d.vatDate);
+        if (entry.vatMode
+            && (day != d.date || isOtherDate(vatMode(*entry.vatMode)))) // without it no declaration has it
+            entry.others.emplaceBack("Termin rozlicz. vat", day);
     }
 
     /// Several have one name: the first that the entry may have.

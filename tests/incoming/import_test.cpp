@@ -134,6 +134,21 @@ TEST_F(DocumentImportTest, WithoutADueDateNoneFollows)
               "2024-04-24 2024-04-24\n- -");
 }
 
+/// Without one no declaration would have it.
+TEST_F(DocumentImportTest, VatHasADay)
+{
+    ImportDocument undated = sale("1"), empty = sale("2"), same = sale("3"), later = sale("4");
+    undated.other = {};
+    empty.vatDate = QDate();
+    same.vatMode = "inna data";
+    same.vatDate = same.date;
+    later.vatDate = {2024, 5, 2};
+    read({undated, empty, same, later});
+    EXPECT_EQ(stored(R"(SELECT "Nr dowodu","Sposob rozlicz. vat","Data Vat" FROM firm."KSIEGA" "k"
+                        JOIN firm."KSIEGVAT" "v" ON "v"."@IKsiega"="k"."@I" ORDER BY "Nr dowodu")"),
+              "1 15 2024-04-10\n2 15 2024-04-10\n3 9 2024-04-10\n4 9 2024-05-02");
+}
+
 TEST_F(DocumentImportTest, WhatIsPaid)
 {
     ImportDocument part = purchase("1"), set = sale("2"), cash = sale("3");
