@@ -101,7 +101,7 @@ TParamSysF::TParamSysF() : m_user(userIni(1)), m_program(programIni()), m_comput
 
 QWidget *TParamSysF::soundsPage()
 {
-    const auto sound = [this](const char *key, const char *text) { return m_user.flag({"Dźwięki", key}, text, true); };
+    const auto sound = [this](const char *key, const char *text) { return m_user.flag({"Dźwięki", key}, text, false); };
     return rows({rows({sound("Error", "&Błąd"), sound("Warning", "&Ostrzeżenie"), sound("Information", "&Informacja"),
                        sound("Confirmation", "&Potwierdzenie")},
                       "Dźwięk przed komunikatem")});

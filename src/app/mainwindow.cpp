@@ -259,6 +259,8 @@ void TPMainF::UpdateCaption()
         caption += " (" + session().databaseFolder + ")";
     if (HasDatabaseFailed() && !IsWorkplaceOpening())
         caption += " - BŁĄD BAZY DANYCH!";
+    else if (isDatabaseOpen() && session().firm().number > 0) // two sessions differ in the taskbar
+        caption += " - " + session().firm().name + " - " + session().user().name;
     setWindowTitle(caption);
 }
 

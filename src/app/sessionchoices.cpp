@@ -2,6 +2,7 @@
 
 #include "core/opendatabase.h"
 #include "firms/currentfirm.h"
+#include "ui/controls/guarded.h"
 #include <QComboBox>
 #include <QLabel>
 #include <QToolBar>
@@ -11,6 +12,12 @@
 class ListOnly : public QComboBox {
 public:
     ListOnly() { setFocusPolicy(Qt::ClickFocus); }
+    std::function<void()> fill; ///< with what there is now
+    void showPopup() override
+    {
+        guarded(fill);
+        QComboBox::showPopup();
+    }
     void hidePopup() override
     {
         QComboBox::hidePopup();
@@ -21,7 +28,7 @@ protected:
     void wheelEvent(QWheelEvent *event) override { event->ignore(); }
 };
 
-static QComboBox *addChoice(QToolBar &bar, const QString &label, const QString &hint)
+static ListOnly *addChoice(QToolBar &bar, const QString &label, const QString &hint)
 {
     auto *combo = new ListOnly;
     combo->setToolTip(hint);
@@ -35,10 +42,15 @@ static QComboBox *addChoice(QToolBar &bar, const QString &label, const QString &
     return combo;
 }
 
-SessionChoices::SessionChoices(QToolBar &bar)
-    : QObject(&bar), m_firms(addChoice(bar, "Firma", "Wybór firmy")),
-      m_users(addChoice(bar, "Użytkownik", "Wybór użytkownika"))
+SessionChoices::SessionChoices(QToolBar &bar) : QObject(&bar)
 {
+    const auto add = [&](const char *label, const char *hint) {
+        ListOnly *choice = addChoice(bar, label, hint);
+        choice->fill = [this] { update(true); };
+        return choice;
+    };
+    m_firms = add("Firma", "Wybór firmy");
+    m_users = add("Użytkownik", "Wybór użytkownika");
     connect(m_firms, &QComboBox::activated, this, [this] { changeFirm(m_firms->currentData().toInt()); });
     connect(m_users, &QComboBox::activated, this, [this] { changeUser(m_users->currentText()); });
 }

@@ -64,9 +64,10 @@ QString parameterFileName(QDate from, QDate to)
     return dateToDMY(from) + '-' + dateToDMY(to.isNull() ? openEnd : to) + ".TXT";
 }
 
-void readParameterFile(const QByteArray &file, Dataset &set)
+int readParameterFile(const QByteArray &file, Dataset &set)
 {
     int known = 0;
+    QSet<QString> missing(amounts.begin(), amounts.end());
     for (const QString &line : decodeWin1250(file).split(u'\n')) {
         const QString key = line.left(width).trimmed(), value = line.mid(width + 1, width).trimmed();
         if (value.isEmpty())
@@ -80,6 +81,7 @@ void readParameterFile(const QByteArray &file, Dataset &set)
         else
             continue;
         ++known;
+        missing.remove(key);
     }
     if (known == 0)
         throw Error("To nie jest plik z parametrami naliczania.");
@@ -88,6 +90,7 @@ void readParameterFile(const QByteArray &file, Dataset &set)
                                             {"Stawka_motocykl_km", "Stawka_motocykl"},
                                             {"Stawka_motorower_km", "Stawka_motorower"}})
         set[perKm] = (set[perHundred].asCurrency() / 100).toDouble();
+    return int(missing.size());
 }
 
 QList<ParameterPeriod> listedParameterFiles(const QByteArray &page)

@@ -9,8 +9,9 @@
 QByteArray parameterFileOf(const Dataset &set); ///< the current row
 QString parameterFileName(QDate from, QDate to); ///< "01-01-2021-31-12-2021.TXT"
 
-/// Writes the file's values into the row being typed; others stay. Throws when it is no such file.
-void readParameterFile(const QByteArray &file, Dataset &set);
+/// Writes the file's values into the row being typed; others stay. Answers how many these are. Throws when it is no
+/// such file.
+int readParameterFile(const QByteArray &file, Dataset &set);
 
 /// The period of a set, by the name of its file or in the table.
 struct ParameterPeriod {

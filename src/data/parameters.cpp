@@ -117,13 +117,17 @@ void TdtmParam::ImportParamFile(const QByteArray &file)
     tblParam.EnsureOpen();
     const LinkSuspended quiet(tblParam);
     tblParam.append();
+    int missing = 0;
     try {
-        readParameterFile(file, tblParam);
+        missing = readParameterFile(file, tblParam);
         PostWithFieldCheck(tblParam);
     } catch (...) {
         tblParam.cancel();
         throw;
     }
+    if (missing > 0)
+        WarningMsg("Tych parametrów, których nie ma w pliku: " + QString::number(missing)
+                   + ". Przepisano je z poprzedniego zestawu - sprawdź, czy są aktualne.");
 }
 
 QList<ParameterPeriod> TdtmParam::periods() const

@@ -64,8 +64,8 @@ TEST_F(Environment, HoldsFromOkOn)
 
     edit(change);
     EXPECT_FALSE(enterMovesFocus());
-    EXPECT_TRUE(sounds().error);
-    EXPECT_FALSE(sounds().warning);
+    EXPECT_FALSE(sounds().error) << "OK alone turns nothing on";
+    EXPECT_TRUE(sounds().warning);
     EXPECT_TRUE(ProgIniReadBool(u"Zaawansowane", u"ArchRemain")) << "true is: no reminder";
     EXPECT_TRUE(pathExists(session().binFile("diag1.txt")));
     EXPECT_EQ(HtmlPalette()[1], "#C8C8C8");

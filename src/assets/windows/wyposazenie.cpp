@@ -92,9 +92,9 @@ void TfrmWYP::FollowRow()
 {
     TLPRForm::FollowRow();
     for (const char *field : {"Data zakupu", "Nr dowodu zakupu", "Dostawca", "Pozycja zakupu"})
-        setControlReadOnly(*Fields().control(field), (*Table)["@I_KSIEGI"].asInteger() > 0, QColor(223, 223, 223));
+        setControlReadOnly(*Fields().control(field), (*Table)["@I_KSIEGI"].asInteger() > 0);
     for (const char *field : {"Data sprzedazy", "Nr dowodu sprzedazy", "Nabywca", "Pozycja sprzedazy"})
-        setControlReadOnly(*Fields().control(field), (*Table)["@I_KsiegiS"].asInteger() > 0, QColor(223, 223, 223));
+        setControlReadOnly(*Fields().control(field), (*Table)["@I_KsiegiS"].asInteger() > 0);
 }
 
 /// Enter leaves out what few items need: who sold or repairs them, and for a new one its end. Tab leads there.

@@ -34,7 +34,6 @@ private:
     void addSettlementButtons();
 
     TKDM &m_kdm;
-    QTabWidget *m_pages;
     QzDBLookupComboBox *m_contract = nullptr;
     QzDBLookupComboBox *m_currency = nullptr;
     QLabel *m_currencyLabel = nullptr;

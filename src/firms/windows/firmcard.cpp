@@ -309,7 +309,9 @@ void TFirmF::UpdateOfficeFields()
     m_officeLocality->setEnabled(!copied);
     const int books = firm["Ksiegowosc"].asInteger();
     m_pages.control("Taxi")->setVisible(books != 2 && books != 3);
-    enable({"KontrGlobal", "KontraktGlobal"}, isShownFirmOpen() || firm.state() == DatasetState::Insert);
+    const bool shared = firm["KontrGlobal"].asBoolean() || firm["KontraktGlobal"].asBoolean();
+    const bool mayShare = books != 4 || shared; // full accounting can only end it
+    enable({"KontrGlobal", "KontraktGlobal"}, mayShare && (isShownFirmOpen() || firm.state() == DatasetState::Insert));
 }
 
 /// The first two lines of the full name, until the firm has a name for its transfers.

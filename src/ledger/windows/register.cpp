@@ -27,11 +27,10 @@ static void nameLedger()
         {"N&ajem - najem i dzierżawa", "N&ajem", "Pozy&cje najmu (Zestawienia)"},
         {"N&ajem r. - najem i dzierżawa (ryczałt)", "N&ajem r.", "Pozy&cje najmu (Zestawienia)"},
     };
-    const int kind = session().firm().number == 0 ? 0 : DM().CurrentFirmValue("Ksiegowosc").toInt();
-    if (kind < 0 || kind >= int(std::size(names)))
-        return;
-    WindowRegistry::instance().setCaption("actKsiega", names[kind].ledger, names[kind].button);
-    WindowRegistry::instance().setCaption("actPozycjeKsiegi", names[kind].positions);
+    const size_t kind = session().firm().number == 0 ? 0 : DM().CurrentFirmValue("Ksiegowosc").toUInt();
+    const auto &name = names[kind < std::size(names) ? kind : 0]; // full accounting has a ledger, too
+    WindowRegistry::instance().setCaption("actKsiega", name.ledger, name.button);
+    WindowRegistry::instance().setCaption("actPozycjeKsiegi", name.positions);
 }
 
 void registerLedgerWindows(WindowRegistry &windows)

@@ -256,7 +256,8 @@ void QzDBLookupComboBox::keyPressEvent(QKeyEvent *event)
 void QzDBLookupComboBox::initStyleOption(QStyleOptionComboBox *option) const
 {
     QComboBox::initStyleOption(option);
-    option->currentText = m_text;
+    const bool searching = isOpen() && !m_list->typed().isEmpty(); // what was typed is seen, as nowhere else
+    option->currentText = searching ? m_list->typed() : m_text;
 }
 
 void QzDBLookupComboBox::paintEvent(QPaintEvent *)

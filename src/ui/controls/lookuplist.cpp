@@ -78,6 +78,7 @@ void LookupList::type(const QString &text)
     setCurrentRow(field && !wanted.isEmpty() ? findRowBeginningWith(m_table, *field, wanted) : -1);
     const bool isNew = offersNew && currentRow() < 0 && !wanted.isEmpty();
     library->setText(isNew ? "Nowa pozycja: " + m_typed + " (Enter)" : m_library);
+    parentWidget()->update(); // the combo shows what was typed
 }
 
 void LookupList::drop(const QWidget &combo, int rows)
