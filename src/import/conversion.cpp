@@ -9,6 +9,7 @@
 #include "core/firmsections.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
+#include "core/secrets.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "data/databasefolder.h"
@@ -107,6 +108,7 @@ public:
     explicit Work(const Conversion &conversion)
         : m_conversion(conversion), m_engine(m_replacement.draft(), plainNames())
     {
+        m_engine.faults = conversion.faults;
         m_engine.onTable = [this](const QString &path) { show(path, ++m_done); };
     }
 
@@ -116,6 +118,7 @@ public:
         const QStringList firms = firmFolderNames(m_conversion.source);
         m_all = tablesIn("BIN") + tablesIn("DANE") * int(firms.size());
         convertBin(bin, sameVersion); // its lock keeps programs out of the whole source
+        nameFirmsWithoutFolder(firms);
         for (const QString &name : firmFolderNames(database().root()))
             m_replacement.remove(name);
         for (const QString &spelled : firms) {
@@ -159,6 +162,9 @@ public:
 
     void putInPlace()
     {
+        askAboutFaults();
+        if (m_engine.isWithoutPasswords())
+            giveAdminPassword();
         noteBooks();
         m_replacement.putInPlace(m_conversion.together);
         showErrors([this] { m_engine.Sprawdz_i_uzupelnij(); });
@@ -251,6 +257,41 @@ private:
         ini.write(u"Ogólne", u"Nazwa programu", ProgramName);
         ini.write(u"Ogólne", u"Wersja", ProgramVersion);
         replaceFile(file, ini.contents());
+    }
+
+    void nameFirmsWithoutFolder(const QStringList &folders)
+    {
+        Database draft(m_replacement.draft());
+        for (const QVariantList &firm : draft.select(R"(SELECT "Nazwa","Katalog" FROM bin."FIRM" ORDER BY "@I")"))
+            if (const QString folder = firm[1].toString(); !folders.contains(folder, Qt::CaseInsensitive))
+                m_engine.faults.add("Firma " + firm[0].toString(),
+                                    "w danych źródłowych nie ma jej katalogu " + folder + ", będzie pusta");
+    }
+
+    /// The list stays where the user finds it when he mends his books.
+    void askAboutFaults()
+    {
+        if (m_engine.faults.isEmpty())
+            return;
+        const QString file = "BIN/konwersja.txt";
+        const QString list = m_engine.faults.text();
+        const QString question = "W danych, które mają zostać przeniesione, są błędy. Co da się odczytać, zostanie "
+                                 "zachowane.\r\nTa lista zostanie zapisana w zbiorze "
+            + file + ".\r\n\r\nKontynuować?";
+        const auto &goesOn = m_conversion.user.goesOn;
+        if (!(goesOn ? goesOn(question, list) : confirmed(question + "\r\n\r\n" + list)))
+            throw AbortError();
+        replaceFile(inDraft(file), (list + "\r\n").toUtf8());
+        m_replacement.add(file);
+    }
+
+    void giveAdminPassword()
+    {
+        QString hash = database().value(R"(SELECT "Haslo" FROM bin."USERS" WHERE "@I"=1)").toString();
+        if (hash.isEmpty() && m_conversion.user.newAdminPassword)
+            hash = hashPassword(m_conversion.user.newAdminPassword());
+        if (!hash.isEmpty())
+            m_engine.giveAdminPassword(hash);
     }
 
     /// What their ledgers have yet to do when they are opened. Settings that came with them know what was done before;

@@ -66,6 +66,17 @@ QString summaryOf(const Table &row)
     return lines.join(QString());
 }
 
+QString rowInWords(const Table &row)
+{
+    QStringList names;
+    QVariantList values;
+    for (const auto &field : row.fields()) {
+        names << field->name();
+        values << field->value();
+    }
+    return ::rowInWords(names, values);
+}
+
 void tellRefused(const QString &table, const Table &row, const Error &error)
 {
     const QString where = " w trakcie konwersji pliku " + table + " w rekordzie:" + summaryOf(row);
@@ -159,27 +170,60 @@ void TKonwert7F::takeOldTables(Database &draft, const QString &source, const QSt
             continue;
         if (onTable)
             onTable(file);
-        OldTable old(file);
-        TableDef made;
-        made.name = declared ? declared->name : table;
-        made.columns = old.columns();
-        for (const ColumnDef &column : made.columns)
-            if (samePolishText(column.name, declared ? declared->key : "@I"))
-                made.key = column.name;
-        replaceTable(draft, folder, made, old.lastKey());
-        const QString insert =
-            QString("INSERT INTO %1 VALUES(?%2)")
-                .arg(sqlName(draft, folder, made.name), QString(",?").repeated(made.columns.size() - 1));
-        Transaction together(draft, folder);
-        const int rows = old.read([&](const QVariantList &row) { draft.exec(insert, row); });
-        together.commit();
-        if (rows != old.rowCount())
-            WarningMsg(
-                QString("Zbiór %1 powinien mieć %2 pozycji, a odczytano %3.\r\n\r\nSprawdź te dane po konwersji.")
-                    .arg(file)
-                    .arg(old.rowCount())
-                    .arg(rows));
+        try {
+            takeOldTable(draft, folder, declared ? declared->name : table, file);
+        } catch (const Error &error) {
+            if (error.kind != ErrorKind::Corrupt)
+                throw;
+            faults.add(name + '/' + table, "nie można go odczytać, tabela będzie pusta. " + error.message);
+        }
     }
+}
+
+/// A row without a key, or with that of another one, gets a new key.
+void TKonwert7F::takeOldTable(Database &draft, const QString &folder, const QString &table, const QString &file)
+{
+    OldTable old(file);
+    const TableDef *declared = Catalogue::instance().find(table);
+    TableDef made;
+    made.name = table;
+    made.columns = old.columns();
+    QStringList names;
+    for (const ColumnDef &column : made.columns) {
+        names << column.name;
+        if (samePolishText(column.name, declared ? declared->key : "@I"))
+            made.key = column.name;
+    }
+    replaceTable(draft, folder, made, old.lastKey());
+    const QString insert = QString("INSERT INTO %1 VALUES(?%2)")
+                               .arg(sqlName(draft, folder, made.name), QString(",?").repeated(names.size() - 1));
+    const QString place = QFileInfo(folder).fileName() + '/' + table;
+    const qsizetype key = names.indexOf(made.key);
+    QList<QVariantList> doubtful;
+    QSet<int> keys;
+    int lastKey = old.lastKey();
+    Transaction together(draft, folder);
+    const QStringList found = old.read([&](const QVariantList &row) {
+        const int number = key < 0 ? 0 : row[key].toInt();
+        if (key >= 0 && (number <= 0 || keys.contains(number))) {
+            doubtful << row;
+            return;
+        }
+        keys.insert(number);
+        lastKey = std::max(lastKey, number);
+        draft.exec(insert, row);
+    });
+    for (const QString &fault : found)
+        faults.add(place, fault);
+    int free = lastKey < INT_MAX - doubtful.size() ? lastKey : 0; // a damaged key can be the last of all
+    for (QVariantList &row : doubtful) {
+        const QString was = rowInWords(names, row);
+        while (keys.contains(++free)) { }
+        row[key] = free;
+        draft.exec(insert, row);
+        faults.add(place, QString("powtórzony lub brakujący numer, nowy: %1. Pozycja: %2").arg(free).arg(was));
+    }
+    together.commit();
 }
 
 void TKonwert7F::convertTables(Database &draft, const QString &source, const QString &name)
@@ -203,6 +247,55 @@ void TKonwert7F::convertTables(Database &draft, const QString &source, const QSt
         makeAllAdministrators(draft);
 }
 
+/// What a row must have and hasn't.
+void TKonwert7F::fillRequired(const QString &place, const Table &old, Field &field)
+{
+    const bool isText = field.type() == FieldType::Text || field.type() == FieldType::Memo;
+    field.setValue(isText ? QVariant(m_missing.nextFiller()) : QVariant(0));
+    faults.add(
+        place,
+        QString("puste pole %1, teraz \"%2\". Pozycja: %3").arg(field.name(), field.asString(), rowInWords(old)));
+}
+
+/// Of two firms or groups of one name both come.
+void TKonwert7F::makeUnique(const QString &place, Field &name, QSet<QString> &taken)
+{
+    const QString before = name.asString();
+    for (int n = 2; taken.contains(PolishUpperCase(name.asString())); ++n) {
+        const QString number = " (" + QString::number(n) + ')';
+        name = before.left(name.size() - number.size()) + number;
+    }
+    taken.insert(PolishUpperCase(name.asString()));
+    if (name.asString() != before)
+        faults.add(place, QString("powtórzona nazwa %1, teraz \"%2\"").arg(before, name.asString()));
+}
+
+/// Doubtful rows and values are noted and stop nothing.
+void TKonwert7F::forgive(FieldRules &rules, const QString &place, const QString &table)
+{
+    const bool hasNames = table == "FIRM" || table == "RIGHTS";
+    rules.convert = [=, this, taken = QSet<QString>(), convert = rules.convert](
+                        Table &row, const Table &old, Field &field, const Field &oldField) mutable {
+        try {
+            convert(row, old, field, oldField);
+        } catch (const AbortError &) {
+            throw;
+        } catch (const Error &error) {
+            field.clear();
+            faults.add(place, reasonOf(error).replace(u'\r', u' '));
+        }
+        if (field.required && field.isNull())
+            fillRequired(place, old, field);
+        if (hasNames && samePolishText(field.name(), u"Nazwa"))
+            makeUnique(place, field, taken);
+    };
+    rules.refused = [=, this](const Table &old, const Error &error) {
+        if (error.kind != ErrorKind::KeyViolation && error.kind != ErrorKind::FieldRequired)
+            tellRefused(table, old, error);
+        faults.add(place, "pozycja zostanie pominięta (" + reasonOf(error) + "): " + rowInWords(old));
+    };
+}
+
 void TKonwert7F::Kopiuj_dane(Database &draft, const QString &folder, const QString &table)
 {
     checkKeys(draft, folder, table);
@@ -217,6 +310,8 @@ void TKonwert7F::Kopiuj_dane(Database &draft, const QString &folder, const QStri
         return needsText;
     };
     rules.refused = [&](const Table &old, const Error &error) { tellRefused(table, old, error); };
+    if (m_old)
+        forgive(rules, QFileInfo(folder).fileName() + '/' + table, table);
 
     const int rows = draft.value("SELECT count(*) FROM " + sqlName(draft, folder, table)).toInt();
     std::optional<Progress> progress;
@@ -228,6 +323,13 @@ void TKonwert7F::Kopiuj_dane(Database &draft, const QString &folder, const QStri
     });
 }
 
+void TKonwert7F::giveAdminPassword(const QString &hash)
+{
+    Database draft(m_draft);
+    draft.exec(R"(UPDATE bin."USERS" SET "Haslo"=?1,"PasswordEncrypted"=1,"@PassChange"=0 WHERE "@I"=1)", {hash});
+    m_adminHasOne = true;
+}
+
 void TKonwert7F::Sprawdz_i_uzupelnij()
 {
     for (const auto &[name, tables] : m_converted.asKeyValueRange()) {
@@ -237,6 +339,9 @@ void TKonwert7F::Sprawdz_i_uzupelnij()
                 m_missing.add(folder, link);
     }
     if (m_withoutPasswords)
-        WarningMsg("Hasła użytkowników nie zostały przeniesione. Każdy użytkownik loguje się teraz bez hasła i ustawia "
-                   "nowe.\r\n\r\nZrób to od razu dla użytkownika ADMIN.");
+        WarningMsg(m_adminHasOne
+                       ? "Hasła użytkowników nie zostały przeniesione. Każdy użytkownik oprócz ADMIN loguje się teraz "
+                         "bez hasła i ustawia nowe."
+                       : "Hasła użytkowników nie zostały przeniesione. Każdy użytkownik loguje się teraz bez hasła i "
+                         "ustawia nowe.\r\n\r\nZrób to od razu dla użytkownika ADMIN.");
 }

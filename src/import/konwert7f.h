@@ -1,16 +1,22 @@
 #pragma once
 
 #include "engine/foreignfolder.h"
+#include "import/faultlist.h"
 #include "import/missingrows.h"
 #include <functional>
 
+struct FieldRules;
+class Field;
 class Table;
 
 /// The converter's engine: makes the tables of a folder in a draft from those of an earlier installation, also from the
 /// time when each was a file of its own. A table that is built as declared comes over as it is. Any other is carried
-/// row by row, by the names of its columns and through the rules of its time, with its keys; a row that collides with
+/// row by row, by the names of its columns and through the rules of its time, with its keys. A row that collides with
 /// an earlier one on a unique key is told to the user and left out. Tables that the source lacks are empty. One engine
 /// serves one conversion.
+///
+/// Tables that were files are seldom quite sound after their years: doubtful rows come too, with what they lack, and
+/// all of that is noted in `faults`.
 class TKonwert7F {
 public:
     /// `draft` is laid out as a database folder. `plainCopies`: tables that are kept although nothing declares them.
@@ -22,12 +28,21 @@ public:
     /// as they are. Errors begin with "Błąd konwersji danych:".
     void Konwertuj_katalog(const ForeignFolder &source, const QString &name, bool sameVersion);
 
+    FaultList faults;
+    /// Users came without their passwords, which can't be told. Then ADMIN gets this one, as it is stored.
+    bool isWithoutPasswords() const { return m_withoutPasswords; }
+    void giveAdminPassword(const QString &hash);
+
     /// For when the folders have become the open database's, which knows what each firm shares: a row that a converted
     /// table refers to and that its folder lacks is made, with that key and "NN…" for a name.
     void Sprawdz_i_uzupelnij();
 
 private:
     void takeOldTables(Database &draft, const QString &source, const QString &name);
+    void takeOldTable(Database &draft, const QString &folder, const QString &table, const QString &file);
+    void fillRequired(const QString &place, const Table &old, Field &field);
+    void makeUnique(const QString &place, Field &name, QSet<QString> &taken);
+    void forgive(FieldRules &rules, const QString &place, const QString &table);
     void completeOldFolder(Database &draft, const QString &name);
     void convertTables(Database &draft, const QString &source, const QString &name);
     void Kopiuj_dane(Database &draft, const QString &folder, const QString &table);
@@ -37,6 +52,7 @@ private:
     MissingRows m_missing;
     bool m_old = false; ///< the folder at hand has tables that were files
     bool m_withGeneralData = false; ///< else a firm goes on with those of the open database
-    bool m_withoutPasswords = false; ///< users came without theirs
+    bool m_withoutPasswords = false;
+    bool m_adminHasOne = false;
     QHash<QString, QStringList> m_converted; ///< tables that were carried row by row, by the name of their folder
 };

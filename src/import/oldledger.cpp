@@ -26,6 +26,8 @@ constexpr const char *amountSteps[]{
          AND "NettoWaluta" IS NULL AND "BruttoWaluta" IS NULL)",
     R"(UPDATE %1."KSIEGA" SET "@PBWal"=round("@PB"*%3/"Kurs",2),"@RBWal"=round("@RB"*%3/"Kurs",2)
        WHERE "@IWaluta"=%2 AND "Kurs">0 AND "@PBWal" IS NULL AND "@RBWal" IS NULL)",
+    R"(UPDATE %1."KSIEGA" SET "DoZaplatyWaluta"=round("Do zaplaty"*%3/"Kurs",2)
+       WHERE "@IWaluta"=%2 AND "Kurs">0 AND "DoZaplatyWaluta" IS NULL AND "Do zaplaty"<>0)",
 };
 
 /// %2 is payment by compensation.

@@ -7,6 +7,7 @@
 #include "base/folders.h"
 #include "base/polish.h"
 #include "base/systemreason.h"
+#include "import/faultlist.h"
 #include <QDateTime>
 #include <QSet>
 #include <QtEndian>
@@ -116,7 +117,8 @@ OldTable::OldTable(const QString &file)
     : m_file(findPath(file)), m_memos(findPath(file.left(file.lastIndexOf(u'.')) + ".MB"))
 {
     if (!m_file.open(QIODevice::ReadOnly))
-        fail(systemReason(m_file.errorString()));
+        throw Error(ErrorKind::FileError,
+                    "Błąd otwarcia zbioru: " + file + " (" + systemReason(m_file.errorString()) + ")");
     readHeader();
     readLastKey(file);
 }
@@ -147,8 +149,7 @@ void OldTable::readHeader()
     if ((kind != 0 && kind != 2) || m_rowSize == 0 || m_blockSize == 0 || m_blockSize > 32 * 1024 || m_headerSize < 0x78
         || m_rows < 0)
         fail("nagłówek");
-    const qint64 present = (m_file.size() - m_headerSize + m_blockSize - 1) / m_blockSize;
-    m_blocks = int(std::min<qint64>(word(at + 0x0A), present)); // those in use
+    m_blocks = int(std::min<qint64>((m_file.size() - m_headerSize + m_blockSize - 1) / m_blockSize, 0xFFFF));
     m_file.seek(0);
     const QByteArray header = m_file.read(m_headerSize);
     if (header.size() < m_headerSize)
@@ -199,31 +200,78 @@ void OldTable::readLastKey(const QString &file)
         m_lastKey = std::max(m_lastKey, qFromLittleEndian<qint32>(bytes.constData()));
 }
 
-int OldTable::read(const std::function<void(const QVariantList &row)> &take)
+QStringList OldTable::read(const std::function<void(const QVariantList &row)> &take)
 {
+    QStringList faults;
+    if (m_rows == 0)
+        return faults;
+    const qsizetype key = std::ranges::find(m_columns, "@I", &ColumnDef::name) - m_columns.begin();
+    QSet<int> keys;
     int rows = 0;
-    int block = m_firstBlock;
-    for (int visited = 0; block != 0 && m_rows > 0; ++visited) {
-        if (visited > m_blocks)
-            fail("bloki");
-        m_file.seek(m_headerSize + qint64(block - 1) * m_blockSize);
-        const QByteArray bytes = m_key.block(m_file.read(m_blockSize), block);
-        if (bytes.size() < rowsOfBlock)
-            fail("bloki");
-        const int lastRow = qFromLittleEndian<qint16>(bytes.constData() + 4); // where it begins; below 0: there is none
-        const int count = lastRow < 0 ? 0 : lastRow / m_rowSize + 1;
-        if (rowsOfBlock + qint64(count) * m_rowSize > bytes.size())
-            fail("pozycje");
-        for (int i = 0; i < count; ++i, ++rows) {
-            QVariantList row;
-            row.reserve(m_cells.size());
-            for (const Cell &cell : m_cells)
-                row << value(cell, bytes.constData() + rowsOfBlock + i * m_rowSize + cell.place);
+    const auto takeRows = [&](const QByteArray &bytes, bool inOrder) {
+        const int count = rowsIn(bytes);
+        for (int i = 0; i < count; ++i) {
+            const char *begin = bytes.constData() + rowsOfBlock + i * m_rowSize;
+            if (key < m_columns.size() && std::all_of(begin, begin + m_rowSize, [](char byte) { return byte == 0; }))
+                continue;
+            const QVariantList row = rowAt(begin, faults);
+            const int number = row.value(key).toInt();
+            if (!inOrder && number > 0 && keys.contains(number))
+                continue; // what stayed in a block that was given up
+            keys.insert(number);
             take(row);
+            ++rows;
         }
-        block = word(bytes.constData());
+    };
+    QSet<int> visited;
+    for (int number = m_firstBlock; number > 0 && number <= m_blocks && !visited.contains(number);) {
+        visited.insert(number);
+        const QByteArray bytes = block(number);
+        takeRows(bytes, true);
+        number = bytes.size() < rowsOfBlock ? 0 : word(bytes.constData());
     }
-    return rows;
+    if (rows == m_rows)
+        return faults;
+    for (int number = 1; number <= m_blocks && rows < m_rows; ++number)
+        if (!visited.contains(number))
+            takeRows(block(number), false);
+    faults.prepend(QString("zbiór jest uszkodzony. Powinien mieć %1 pozycji, a odczytano %2").arg(m_rows).arg(rows));
+    return faults;
+}
+
+QByteArray OldTable::block(int number)
+{
+    m_file.seek(m_headerSize + qint64(number - 1) * m_blockSize);
+    return m_key.block(m_file.read(m_blockSize), number);
+}
+
+/// Where a block says something impossible, as many as it can hold.
+int OldTable::rowsIn(const QByteArray &block) const
+{
+    if (block.size() < rowsOfBlock)
+        return 0;
+    const int lastRow = qFromLittleEndian<qint16>(block.constData() + 4); // where it begins; below 0: there is none
+    return lastRow < 0 ? 0 : std::min(lastRow / m_rowSize + 1, int(block.size() - rowsOfBlock) / m_rowSize);
+}
+
+QVariantList OldTable::rowAt(const char *bytes, QStringList &faults)
+{
+    QVariantList row;
+    QStringList names, unread;
+    for (qsizetype i = 0; i < m_cells.size(); ++i) {
+        names << m_columns[i].name;
+        try {
+            row << value(m_cells[i], bytes + m_cells[i].place);
+        } catch (const Error &error) {
+            if (error.kind != ErrorKind::Corrupt)
+                throw;
+            row << QVariant();
+            unread << names.last();
+        }
+    }
+    if (!unread.isEmpty())
+        faults << "nieczytelne pole " + unread.join(", ") + " w pozycji: " + rowInWords(names, row);
+    return row;
 }
 
 QVariant OldTable::value(const Cell &cell, const char *at)

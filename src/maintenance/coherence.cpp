@@ -32,6 +32,35 @@ QString inSql(const QString &table)
     return database().schema(folderOf(table)) + '.' + quotedName(table);
 }
 
+/// A document without any lost them, and would now lose its amounts too.
+bool hasPositions(int entry)
+{
+    return !database().value(R"(SELECT 1 FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1)", {entry}).isNull();
+}
+
+bool reckonAnew(int entry)
+{
+    const bool can = hasPositions(entry);
+    if (can)
+        ledger().storeSettled(entry);
+    return can;
+}
+
+bool rebuildVat(int entry)
+{
+    const bool can = hasPositions(entry);
+    if (can)
+        ledger().RebuildVatRows(entry);
+    return can;
+}
+
+/// Only their user can tell whose they were.
+QString strayPositions()
+{
+    return R"(SELECT p."@I", p."@IKsiega" AS "Numer wpisu", p."Data wpisu", p."Netto", p."Vat", p."Brutto"
+              FROM firm."KSIEGPOZ" p WHERE coalesce(p."@IKsiega",0) NOT IN (SELECT "@I" FROM firm."KSIEGA"))";
+}
+
 /// Entries whose kept net total isn't that of their detail rows. Half a grosz doesn't count, and transfers of the
 /// result (17) keep none.
 QString wrongTotals(const QString &details, const QString &sumName, const QString &kept, const QString &which)
@@ -80,7 +109,7 @@ QString lostPayments()
 }
 
 /// One whose cash document is gone is open again; one whose own document is gone belongs to nothing.
-void mendLostPayment(int payment)
+bool mendLostPayment(int payment)
 {
     Transaction together(database(), database().firmFolder());
     const int entry = database()
@@ -95,9 +124,10 @@ void mendLostPayment(int payment)
         database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=NULL,"PaidWaluta"=NULL,"PaidWalutaKP"=NULL,
                                "RoznicaKurs"=NULL,"Data"=NULL,"@IKP"=NULL,"KP"=NULL,"Kurs"=NULL WHERE "@I"=?1)",
                         {payment});
-    if (entry != 0)
+    if (entry != 0 && hasPositions(entry))
         ledger().RefreshPaymentSummary(entry);
     together.commit();
+    return true;
 }
 
 /// Of the current firm's own tables, as all that follows.
@@ -178,24 +208,19 @@ const QList<CoherenceCheck> &coherenceChecks()
          "Rozliczenie VAT niezgodne z dokumentem",
          wrong,
          [] { return wrongTotals("KSIEGVAT", "Suma netto (stawki vat)", "VatSumaNetto", R"( AND d."Debt" IS NULL)"); },
-         [](int entry) { ledger().RebuildVatRows(entry); },
+         rebuildVat,
          {},
          {}},
         {"NiezgodnePozycje",
          "Pozycje niezgodne z dokumentem",
          wrong,
          [] { return wrongTotals("KSIEGPOZ", "Suma netto (pozycje)", "PozSumaNetto", {}); },
-         [](int entry) { ledger().storeSettled(entry); },
+         reckonAnew,
          {},
          "Kwoty tych dokumentów zostaną policzone na nowo z ich pozycji. Jeżeli w którymś brakuje pozycji, najpierw "
-         "dopisz ją w księdze.\r\n\r\nKontynuować?"},
-        {"NiezgodnePlatnosci",
-         "Płatności niezgodne z dokumentem",
-         wrong,
-         wrongPayments,
-         [](int entry) { ledger().storeSettled(entry); },
-         {},
-         {}},
+         "dopisz ją w księdze. Dokumenty bez żadnej pozycji zostaną takie, jakie są.\r\n\r\nKontynuować?"},
+        {"NiezgodnePlatnosci", "Płatności niezgodne z dokumentem", wrong, wrongPayments, reckonAnew, {}, {}},
+        {"LostPozycje", "Pozycje bez swojego dokumentu", lost, strayPositions, {}, {}, {}},
         {"LostPlatnosci", "Zagubione płatności", lost, lostPayments, mendLostPayment, {}, {}},
         {"LostPowiazania",
          "Powiązania z brakującymi pozycjami",
@@ -233,23 +258,24 @@ bool CoherenceCheck::repair(const std::function<void(const QString &row)> &note)
     if (!isMendable())
         return true;
     const QList<QVariantList> rows = database().select(errors());
-    const auto noteRow = [&](const QVariantList &row) {
+    const auto inWords = [&](const QVariantList &row) {
         QStringList cells;
         for (const QVariant &cell : row)
             cells << cell.toString();
-        note(cells.join("; "));
+        return cells.join("; ");
     };
     if (mendAll) {
         mendAll();
-        std::ranges::for_each(rows, noteRow);
+        for (const QVariantList &row : rows)
+            note(inWords(row));
         return true;
     }
     Progress progress(5, int(rows.size()), "Naprawianie", "Naprawianie: " + caption);
     for (const QVariantList &row : rows) {
         if (progress.broken())
             return false;
-        mend(row.first().toInt());
-        noteRow(row);
+        const bool mended = mend(row.first().toInt());
+        note((mended ? "" : "bez zmian, dokument nie ma pozycji: ") + inWords(row));
         progress.step();
     }
     return true;

@@ -13,7 +13,7 @@ struct CoherenceCheck {
 
     /// The SELECT whose rows are the errors, as the user sees them. The first column is the key of what is mended.
     std::function<QString()> errors;
-    std::function<void(int key)> mend; ///< one error; not set: `mendAll` does it
+    std::function<bool(int key)> mend; ///< one error, or answers false; not set: `mendAll` does it
     std::function<void()> mendAll; ///< neither set: only the user knows whether a row is right
     QString question; ///< asked before it is mended, where that could hide a loss
 

@@ -15,7 +15,6 @@
 #include "engine/copies.h"
 #include "engine/fileconnection.h"
 #include "firms/firmfiles.h"
-#include "import/conversion.h"
 #include "import/oldpack.h"
 #include "import/oldtable.h"
 #include "maintenance/arrivingfirm.h"
@@ -195,14 +194,6 @@ void keepPasswords(const QString &unpacked)
     }
 }
 
-void askAboutDamage(const QString &pack)
-{
-    if (!confirmed("Archiwum " + pack
-                   + " zmieniło się od czasu, gdy powstało (niezgodna suma kontrolna).\r\nJego dane mogą być błędne, "
-                     "także kwoty.\r\n\r\nKontynuować?"))
-        throw AbortError();
-}
-
 /// Firms of the database that the archive's general data don't have would be out of reach.
 void askAboutLostFirms(const Firms &archived)
 {
@@ -377,6 +368,8 @@ void Restoring::run() const
     const auto cleared = qScopeGuard([&] { showErrors([&] { DeleteFolderTree(staging); }); });
     Conversion conversion{ConverterParameters::ofSession("WINDOWS")};
     conversion.parameters.archive = ConverterParameters::Archive::Dane;
+    conversion.user = user;
+    Firms archived; ///< of the general data that come along
     const Progress progress(1, 100, "Odtwarzanie", "Dekompresja archiwum", Progress::NoBreak);
     QList<Choice> ordered = choices;
     std::ranges::stable_sort(ordered, {}, [](const Choice &choice) { return choice.part.firm; }); // BIN first
@@ -388,7 +381,9 @@ void Restoring::run() const
             unpack(archive.file, password, unpacked);
         } else if (archive.kind == ChosenArchive::Kind::OldPacks) {
             if (const QString pack = packOf(archive.file, part); !OldPack(pack).unpackInto(unpacked))
-                askAboutDamage(pack);
+                conversion.faults.add(QFileInfo(pack).fileName(),
+                                      "niezgodna suma kontrolna. Archiwum zmieniło się od czasu, gdy powstało: jego "
+                                      "dane mogą być błędne, także kwoty");
         } else {
             const QString packed = staging + '/' + part.file();
             ForceFolders(staging);
@@ -397,10 +392,15 @@ void Restoring::run() const
             QFile::remove(packed);
         }
         if (part.firm == 0) {
-            const Firms archived = firmsOf(unpacked);
+            archived = firmsOf(unpacked);
             refuseStrangersOnBooks(archived, choices);
             askAboutLostFirms(archived);
             keepPasswords(unpacked);
+        } else if (const QString name = archived.value(part.firm).name;
+                   !name.isEmpty() && !samePolishText(name, part.name)) {
+            conversion.faults.add(part.folder(),
+                                  "to dane firmy " + PolishUpperCase(part.name) + ", a firma o numerze "
+                                      + QString::number(part.firm) + " to " + PolishUpperCase(name));
         }
         int firm = chosen;
         if (const QString card = takeCard(unpacked); !card.isEmpty() && !withGeneral) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "import/conversion.h"
 #include "maintenance/archiveinfo.h"
 #include <functional>
 
@@ -37,6 +38,8 @@ struct Restoring {
     QString password;
     QList<Choice> choices;
     bool decode = true; ///< a coded archive gets its texts back from the present data
+
+    ConversionUser user;
 
     void checkPassword() const; ///< throws "Nieprawidłowe hasło"
     /// Asks before firms are lost that the archive doesn't know.

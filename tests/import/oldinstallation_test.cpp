@@ -1,4 +1,5 @@
 #include "base/files.h"
+#include "core/secrets.h"
 #include "core/settings.h"
 #include "data/currencylist.h"
 #include "engine/catalogue.h"
@@ -41,6 +42,7 @@ protected:
     {
         try {
             Conversion conversion{ConverterParameters::ofSession("WINDOWS"), old};
+            conversion.user.newAdminPassword = newAdminPassword;
             conversion.run();
             return user.take().toStdString();
         } catch (const Error &error) {
@@ -63,6 +65,7 @@ protected:
 
     QTemporaryDir disk;
     const QString old = disk.filePath("HV");
+    std::function<QString()> newAdminPassword;
     OwnSettings settings;
     OpenDatabase present;
     ScriptedMessages user;
@@ -229,8 +232,8 @@ TEST_F(OldInstallation, HasItsForeignAmountsReckoned)
     OldFile{{{"@I", 'I'}, {"NAZWA_NUM", 'S'}}, {{3, 0}, {4, CurrencyPlace("EUR")}, {5, CurrencyPlace("HUF")}}}.write(
         old + "/BIN/WALUTY.DB");
     write("KSIEGA",
-          {{{"@I", 'I'}, {"Rodzaj", 'S'}, {"@IWaluta", 'I'}, {"Kurs", '$'}, {"@PB", '$'}},
-           {{1, 1, 4, 4.1, 410.0}, {2, 1, 5, 1.5, 30.0}, {3, 1, 4, 0.0, 410.0}}});
+          {{{"@I", 'I'}, {"Rodzaj", 'S'}, {"@IWaluta", 'I'}, {"Kurs", '$'}, {"@PB", '$'}, {"Do zaplaty", '$'}},
+           {{1, 1, 4, 4.1, 410.0, 205.0}, {2, 1, 5, 1.5, 30.0, 0.0}, {3, 1, 4, 0.0, 410.0, 410.0}}});
     write("KSIEGPOZ", {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Netto", '$'}}, {{1, 1, 410.0}, {2, 2, 30.0}, {3, 3, 410.0}}});
     write("PLATNOSC",
           {{{"@I", '+'}, {"@IDoc", 'I'}, {"Rodzaj", 'S'}, {"ToPay", '$'}}, {{1, 1, 0, 410.0}, {2, 2, 0, 30.0}}});
@@ -238,6 +241,7 @@ TEST_F(OldInstallation, HasItsForeignAmountsReckoned)
     EXPECT_EQ(rows(R"(SELECT coalesce("NettoWaluta",'-') FROM %1.KSIEGPOZ)"), "100 2000 -");
     EXPECT_EQ(rows(R"(SELECT "ToPayWaluta" FROM %1.PLATNOSC)"), "100 2000");
     EXPECT_EQ(rows(R"(SELECT coalesce("@PBWal",'-') FROM %1.KSIEGA)"), "100 2000 -");
+    EXPECT_EQ(rows(R"(SELECT coalesce("DoZaplatyWaluta",'-') FROM %1.KSIEGA)"), "50 - -");
 }
 
 /// It goes on with the currencies and forms of payment that are here.
@@ -288,12 +292,58 @@ TEST_F(OldInstallation, HasPositionsInItsInternalDocuments)
     EXPECT_EQ(rows(R"(SELECT "@IDW","Kwota","@IKolumna" FROM %1.DWPOZ)"), "4:12.35:10 5:7:2");
 }
 
-TEST_F(OldInstallation, ThatIsDamagedChangesNothing)
+TEST_F(OldInstallation, LeavesAdminWithAPassword)
 {
-    write("KSIEGA", {{{"@I", 'I'}}, {{1}}});
-    QFile(old + "/DANE.1/KSIEGA.DB").resize(2048 + 3);
-    EXPECT_THAT(convert(), HasSubstr("Uszkodzony zbiór"));
-    EXPECT_FALSE(pathExists(present.folder() + "/KONWERSJA.robocza"));
+    int asked = 0;
+    newAdminPassword = [&] { return ++asked, QString("ŻÓŁW 12"); };
+    for (int time = 0; time < 2; ++time) { // from then on he keeps it
+        EXPECT_THAT(convert(), HasSubstr("oprócz ADMIN"));
+        EXPECT_TRUE(verifyPassword("ŻÓŁW 12", QString::fromStdString(rows("SELECT \"Haslo\" FROM bin.USERS"))));
+        EXPECT_EQ(asked, 1);
+    }
+}
+
+TEST_F(OldInstallation, NamesFirmsWithoutAFolder)
+{
+    OldFile{{{"@I", 'I'}, {"Nazwa", 'A', 60}, {"Katalog", 'A', 40}}, {{1, "STARA", "DANE.1"}, {3, "ZGUBA", "DANE.3"}}}
+        .write(old + "/BIN/FIRM.DB");
+    user.answer(Answer::Yes);
+    EXPECT_THAT(convert(), HasSubstr("Firma ZGUBA: w danych źródłowych nie ma jej katalogu DANE.3"));
+}
+
+/// Twenty years leave doubtful rows, and none of them stops the others.
+TEST_F(OldInstallation, KeepsDoubtfulRowsAndListsThem)
+{
+    OldFile{{{"@I", 'I'}, {"Nazwa", 'A', 60}, {"Katalog", 'A', 40}},
+            {{1, "STARA", "C:\\HV\\DANE.1"}, {2, "Stara", "DANE.2"}}}
+        .write(old + "/BIN/FIRM.DB");
+    QDir().mkpath(old + "/DANE.2");
+    replaceFile(old + "/DANE.2/KONTRAH.DB", readFile(old + "/BIN/Users.db"));
+    write("KONTRAH", {{{"@I", 'I'}, {"Skrot", 'A', 20}}, {{7, "Żółw"}, {7, "Jeż"}, {{}, "Bez numeru"}, {9, {}}}});
+    QByteArray lost(15, '\0'); // a note that leads out of its file
+    lost.replace(5, 10, QByteArray("\1\x77\0\0\x2C\1\0\0\1\1", 10));
+    write("KSIEGA",
+          {{{"@I", 'I'}, {"Nr dowodu", 'A', 20}, {"Notatki", 'M', 15}}, {{3, "FV 1", lost}, {4, "FV 2", {}}}});
+    replaceFile(old + "/DANE.1/KP.DB", "");
+    user.answer(Answer::No);
+    EXPECT_EQ(convert(), "Operation aborted");
+    EXPECT_EQ(rows("SELECT count(*) FROM bin.FIRM"), "0") << "nothing was replaced yet";
+    const std::string list = user.take().toStdString();
+    for (const char *told : {"Kontynuować?", "BIN/FIRM: powtórzona nazwa Stara, teraz \"Stara (2)\"",
+                             "DANE.1/KONTRAH: powtórzony lub brakujący numer, nowy: 10. Pozycja: @I 7, Skrot Jeż",
+                             "DANE.1/KONTRAH: powtórzony lub brakujący numer, nowy: 11. Pozycja: Skrot Bez numeru",
+                             "DANE.1/KONTRAH: puste pole Skrot, teraz \"NN",
+                             "DANE.1/KSIEGA: nieczytelne pole Notatki w pozycji: @I 3, Nr dowodu FV 1",
+                             "DANE.1/KP: nie można go odczytać"})
+        EXPECT_THAT(list, HasSubstr(told));
+
+    user.answer(Answer::Yes);
+    convert();
+    EXPECT_EQ(rows(R"(SELECT "Nazwa" FROM bin.FIRM ORDER BY "@I")"), "STARA Stara (2)");
+    EXPECT_EQ(rows(R"(SELECT "@I",substr("Skrot",1,2) FROM %1.KONTRAH ORDER BY "@I")"), "7:Żó 9:NN 10:Je 11:Be");
+    EXPECT_EQ(rows(R"(SELECT "@I","Nr dowodu" FROM %1.KSIEGA ORDER BY 1)"), "3:FV 1 4:FV 2");
+    EXPECT_TRUE(readFile(present.folder() + "/BIN/konwersja.txt").contains("FV 1"));
+    user.take();
 }
 
 TEST(OldPacks, AreReadByTheirHeaderAndStayInTheirFolder)

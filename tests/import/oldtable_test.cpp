@@ -148,17 +148,37 @@ TEST_F(OldTables, GoOnOverManyBlocksAndKnowTheirLastKey)
     replaceFile(at("Ksiega.inc"), QByteArray("\x10\x27\0\0", 4));
     OldTable table(at("KSIEGA.DB"));
     int last = 0;
-    EXPECT_EQ(table.read([&](const QVariantList &row) { EXPECT_EQ(row[0].toInt(), ++last); }), 500);
+    EXPECT_EQ(table.read([&](const QVariantList &row) { EXPECT_EQ(row[0].toInt(), ++last); }), QStringList());
+    EXPECT_EQ(last, 500);
     EXPECT_EQ(table.lastKey(), 10'000);
 
-    QByteArray circle = readFile(at("KSIEGA.DB"));
-    const qsizetype header = uchar(circle[2]) + 256 * uchar(circle[3]);
-    circle.replace(0x0A, 2, "\xFF\xFF"); // blocks in use
-    circle.replace(header, 2, QByteArray("\1\0", 2)); // the first one goes on with itself
-    replaceFile(at("KSIEGA.DB"), circle);
-    int rows = 0;
-    EXPECT_THROW(OldTable(at("KSIEGA.DB")).read([&](const QVariantList &) { ++rows; }), Error);
-    EXPECT_LT(rows, 2000);
+    const QByteArray sound = readFile(at("KSIEGA.DB"));
+    const qsizetype header = uchar(sound[2]) + 256 * uchar(sound[3]);
+    const qsizetype block = sound[5] * 1024;
+    const struct {
+        const char *damage;
+        qsizetype place;
+        QByteArray bytes;
+        int rows;
+    } cases[]{
+        {"the second block leads back", header + block, QByteArray("\1\0", 2), 500},
+        {"the second block leads nowhere", header + block, "\xEE\xEE", 500},
+        {"the second block is the last", header + block, QByteArray("\0\0", 2), 500},
+        {"the first block is unknown", 0x0E, "\xEE\xEE", 500},
+        {"a bad sector", header + 600, QByteArray(512, '\0'), 497},
+    };
+    for (const auto &[damage, place, bytes, expected] : cases) {
+        replaceFile(at("KSIEGA.DB"), QByteArray(sound).replace(place, bytes.size(), bytes));
+        QSet<int> keys;
+        int rows = 0;
+        const QStringList faults = OldTable(at("KSIEGA.DB")).read([&](const QVariantList &row) {
+            keys << row[0].toInt();
+            ++rows;
+        });
+        EXPECT_GE(rows, expected) << damage;
+        EXPECT_EQ(keys.size(), rows) << damage;
+        EXPECT_FALSE(faults.isEmpty()) << damage;
+    }
 }
 
 TEST_F(OldTables, HaveTheirMemosInAFileOfTheirOwn)
@@ -181,7 +201,7 @@ TEST_F(OldTables, HaveTheirMemosInAFileOfTheirOwn)
     EXPECT_EQ(rowsOf("L.DB"), "BM");
 
     QFile::remove(at("N.MB"));
-    EXPECT_EQ(rowsOf("N.DB"), "brak zbioru " + at("N.MB").toStdString() + ")");
+    EXPECT_EQ(rowsOf("N.DB"), "abc\n\n\n") << "without the file the short one is left";
 }
 
 /// Whatever happened to the files, reading them ends, and stays within them.
@@ -212,5 +232,5 @@ TEST_F(OldTables, ThatAreDamagedDoNoHarm)
             ++refused;
         }
     }
-    EXPECT_GT(refused, 200);
+    EXPECT_GT(refused, 50);
 }

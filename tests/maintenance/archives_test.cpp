@@ -188,9 +188,14 @@ TEST_F(Archives, OfEarlierProgramsAreConverted)
     EXPECT_EQ(contractor(1) + contractor(2), "STARYDAWNY");
     EXPECT_EQ(database().value("SELECT Nazwa FROM bin.FIRM WHERE \"@I\"=1"), "DAWNA");
 
+    replaceFile(disk.filePath("Dane2.rpk"),
+                oldPack("INNA", {table("KONTRAH.DB", {{{"@I", 'I'}, {"Skrot", 'A', 20}}, {{1, "OBCY"}}})}));
+    user.answer(Answer::No);
+    EXPECT_THROW((Restoring{chosen, {}, {{general, 0}, {{2, "INNA"}, 2}}}.run()), AbortError);
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("DANE.2: to dane firmy INNA, a firma o numerze 2 to CIS"));
+
     books.setFirm(1);
     setContractor("NOWY");
-    user.take();
     const QByteArray turned = readFile(disk.filePath("Dane1.rpk")).replace("STARY", "STARX");
     replaceFile(disk.filePath("Dane1.rpk"), turned);
     user.answer(Answer::No);

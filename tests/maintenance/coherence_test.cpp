@@ -101,6 +101,28 @@ TEST_F(Coherence, FindsNothingInWhatIsTyped)
     EXPECT_EQ(errors(), "");
 }
 
+/// Its amounts may be all that is left of it.
+TEST_F(Coherence, ReckonsNoDocumentWithoutPositions)
+{
+    const QString entry = QString::number(sale);
+    const std::string amounts = stored(R"(SELECT "@PB","PozSumaNetto","Do zaplaty" FROM firm."KSIEGA")") + vatRows();
+    storeUncounted(R"(UPDATE firm."KSIEGPOZ" SET "@IKsiega"=999 WHERE "@IKsiega"=)" + entry);
+    EXPECT_EQ(errors(), "NiezgodnePozycje 1, LostPozycje 1");
+    storeUncounted(R"(UPDATE firm."PLATNOSC" SET "ToPay"=1 WHERE "@IDoc"=)" + entry);
+    storeUncounted(R"(UPDATE firm."KSIEGVAT" SET "Netto"="Netto"+1 WHERE "@IKsiega"=)" + entry);
+    QStringList told;
+    for (const CoherenceCheck &check : coherenceChecks())
+        check.repair([&](const QString &row) { told << row; });
+    storeUncounted(R"(UPDATE firm."KSIEGVAT" SET "Netto"="Netto"-1 WHERE "@IKsiega"=)" + entry);
+    EXPECT_EQ(stored(R"(SELECT "@PB","PozSumaNetto","Do zaplaty" FROM firm."KSIEGA")") + vatRows(), amounts);
+    EXPECT_EQ(told.filter("dokument nie ma pozycji").size(), 3) << told.join('\n');
+
+    storeUncounted(R"(UPDATE firm."KSIEGPOZ" SET "@IKsiega"=)" + entry + R"( WHERE "@IKsiega"=999)");
+    for (const CoherenceCheck &check : coherenceChecks())
+        check.repair();
+    EXPECT_EQ(errors(), "");
+}
+
 TEST_F(Coherence, LetsHalfAGroszPass)
 {
     database().exec(R"(UPDATE firm."KSIEGA" SET "VatSumaNetto"="VatSumaNetto"+0.004)");

@@ -6,6 +6,7 @@
 #include "data/windows/passwordedit.h"
 #include "ui/dialogs/paneldialog.h"
 #include <QFormLayout>
+#include <QLabel>
 #include <QPushButton>
 #include <QRandomGenerator>
 
@@ -15,18 +16,46 @@ static QString filler()
     return QString::number(QRandomGenerator::global()->bounded(1'000'000'000, 2'000'000'000));
 }
 
-TfrmPass::TfrmPass() : m_old(new QLineEdit), m_new(new QLineEdit(filler())), m_repeated(new QLineEdit(filler()))
+static QLineEdit *addPasswordEdit(QFormLayout &layout, const QString &label, const QString &text = {})
+{
+    auto *edit = new QLineEdit(text);
+    edit->setEchoMode(QLineEdit::Password);
+    edit->setMinimumWidth(edit->fontMetrics().averageCharWidth() * 34);
+    typeInCapitals(*edit);
+    layout.addRow(label, edit);
+    return edit;
+}
+
+QString AskFirstPassword(const QString &user, QWidget *parent)
+{
+    QWidget panel;
+    panel.setObjectName("frmFirstPass");
+    auto *layout = new QFormLayout(&panel);
+    layout->setContentsMargins({});
+    layout->addRow(new QLabel("Hasła użytkowników nie zostaną przeniesione. Podaj hasło użytkownika " + user + '.'));
+    const QLineEdit *fresh = addPasswordEdit(*layout, "&Nowe hasło:");
+    const QLineEdit *repeated = addPasswordEdit(*layout, "&Powtórz hasło:");
+    PanelDialog dialog("Hasło użytkownika " + user, panel, parent);
+    dialog.onOk = [&] {
+        if (fresh->text() != repeated->text())
+            throw Error("Nieprawidłowe powtórzenie hasła");
+        if (fresh->text().isEmpty())
+            throw Error("Podaj hasło");
+        CheckNewPassword(fresh->text());
+    };
+    if (dialog.Execute() != PanelDialog::Ok)
+        throw AbortError();
+    return fresh->text();
+}
+
+TfrmPass::TfrmPass()
 {
     setObjectName("frmPass");
     auto *layout = new QFormLayout(this);
     layout->setContentsMargins({});
-    for (const auto &[label, edit] :
-         {std::pair{"&Stare hasło:", m_old}, {"&Nowe hasło:", m_new}, {"&Powtórz hasło:", m_repeated}}) {
-        edit->setEchoMode(QLineEdit::Password);
-        edit->setMinimumWidth(fontMetrics().averageCharWidth() * 34);
-        typeInCapitals(*edit);
-        layout->addRow(label, edit);
-    }
+    m_old = addPasswordEdit(*layout, "&Stare hasło:");
+    m_new = addPasswordEdit(*layout, "&Nowe hasło:", filler());
+    m_repeated = addPasswordEdit(*layout, "&Powtórz hasło:", filler());
 }
 
 bool TfrmPass::Execute(QWidget *parent)

@@ -3,6 +3,7 @@
 #include "core/exceptions.h"
 #include "core/messages.h"
 #include "import/conversion.h"
+#include "import/windows/conversionuser.h"
 #include "import/windows/konwerter_p.h"
 #include "ui/controls/guarded.h"
 #include <QApplication>
@@ -62,6 +63,7 @@ void TKonwert6F::convert()
     constexpr int often = 30; // milliseconds: an office has thousands of small tables
     QElapsedTimer sinceShown;
     Conversion conversion{wizard.parameters, source, m_settings->isChecked()};
+    conversion.user = conversionUser(&wizard);
     conversion.onFolder = [&](const QString &name) {
         if (!wizard.parameters.isArchive())
             wizard.setWindowTitle("Konwerter (" + name + ")");

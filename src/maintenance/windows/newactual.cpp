@@ -6,6 +6,7 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "data/databasefolder.h"
+#include "import/windows/conversionuser.h"
 #include "maintenance/windows/archiveparts.h"
 #include "ui/controls/guarded.h"
 #include <QCheckBox>
@@ -153,7 +154,7 @@ void TfrmNewActual::OKBtnClick()
 {
     if (!isSure() || !acceptsVersion())
         return;
-    const Restoring chosen{m_archive, Password->text(), choices(), m_decode->isChecked()};
+    const Restoring chosen{m_archive, Password->text(), choices(), m_decode->isChecked(), conversionUser(this)};
     chosen.checkPassword();
     setEnabled(false);
     const auto closed = qScopeGuard([this] {

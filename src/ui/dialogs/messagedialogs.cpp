@@ -82,6 +82,21 @@ void TDetailErrF::toggleDetails()
     DetailsBtn->setText(show ? fold : unfold);
 }
 
+ListQuestion::ListQuestion(const QString &text, const QString &list, QWidget *parent)
+    : IconDialog("Potwierdzenie", text, parent)
+{
+    setIcon(QStyle::SP_MessageBoxWarning);
+    auto *lines = new QPlainTextEdit(withLineBreaks(list));
+    lines->setReadOnly(true);
+    lines->setTabChangesFocus(true);
+    lines->setFixedSize(fontMetrics().averageCharWidth() * 100, fontMetrics().lineSpacing() * 14);
+    m_layout->addWidget(lines, 1, 0, 1, 2);
+    addButton("&Tak", int(Answer::Yes));
+    QPushButton *no = addButton("&Nie", int(Answer::No));
+    no->setDefault(true);
+    no->setFocus();
+}
+
 TCondWarnF::TCondWarnF(const QString &text, CondKind kind, QWidget *parent)
     : IconDialog(kind == CondKind::Question ? "Potwierdzenie" : "Uwaga", text, parent),
       CheckBox(new QCheckBox("Nie pokazuj &więcej tego komunikatu")), m_kind(kind)

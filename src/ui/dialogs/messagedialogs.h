@@ -39,6 +39,13 @@ private:
     void toggleDetails();
 };
 
+/// A question about a list that may be longer than the screen. Enter and Esc answer "Nie".
+class ListQuestion : public IconDialog {
+public:
+    ListQuestion(const QString &text, const QString &list, QWidget *parent = nullptr);
+    bool Execute() { return exec() == int(Answer::Yes); }
+};
+
 /// A message that the user can switch off.
 class TCondWarnF : public IconDialog {
 public:

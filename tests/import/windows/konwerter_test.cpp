@@ -1,13 +1,18 @@
 #include "core/program.h"
+#include "core/secrets.h"
 #include "core/settings.h"
 #include "import/earlier.h"
 #include "import/windows/konwerter_p.h"
+#include "support/oldfiles.h"
 #include "support/open_database.h"
 #include "support/own_settings.h"
+#include "support/protectedfile.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
+#include "ui/dialogs/messagedialogs.h"
 #include <QLabel>
 #include <QLineEdit>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTableWidget>
 #include <QUuid>
@@ -101,6 +106,52 @@ TEST_F(Wizard, LeadsToTheConversionByKeyboard)
     EXPECT_FALSE(window->isVisible());
     EXPECT_EQ(window->result(), QDialog::Accepted);
     EXPECT_EQ(firms(), "DRUGA,STARA");
+}
+
+/// Books of the time when each table was a file, with a doubled key, and a password on the contractors.
+TEST_F(Wizard, ShowsWhatIsWrongWithOldBooksAndAsksForAPassword)
+{
+    const QString old = disk.filePath("HV");
+    for (const char *name : {"/BIN", "/DANE.1"})
+        QDir().mkpath(old + name);
+    replaceFile(old + "/BIN/program.ini", "[Og\xF3lne]\r\nNazwa programu=Lidvar\r\nWersja=2.05\r\n");
+    OldFile{{{"@I", 'I'}, {"Nazwa", 'A', 20}}, {{1, "ADMIN"}}}.write(old + "/BIN/USERS.DB");
+    OldFile{{{"@I", 'I'}, {"Nazwa", 'A', 60}, {"Katalog", 'A', 40}}, {{1, "STARA", "DANE.1"}, {2, "ZGUBA", "DANE.2"}}}
+        .write(old + "/BIN/FIRM.DB");
+    const QString contractors = old + "/DANE.1/KONTRAH.DB";
+    OldFile{{{"@I", 'I'}, {"Skrot", 'A', 20}}, {{7, "ŻÓŁW"}, {7, "JEŻ"}, {9, {}}}}.write(contractors);
+    protectOldFile(contractors, 0x0001FFF0);
+
+    showAt(old);
+    press(Qt::Key_Return);
+    press(Qt::Key_Space);
+    inDialog<ListQuestion>([](ListQuestion &question) {
+        picture(question, "konwerter-faults");
+        press(Qt::Key_Return); // "Nie"
+    });
+    pressVisible("Start");
+    EXPECT_TRUE(window->isVisible());
+    EXPECT_EQ(firms(), "") << "nothing is replaced without his consent";
+
+    inDialog<ListQuestion>([](ListQuestion &question) {
+        EXPECT_THAT(question.findChild<QPlainTextEdit *>()->toPlainText().toStdString(),
+                    testing::AllOf(testing::HasSubstr("Skrot JEŻ"), testing::HasSubstr("Firma ZGUBA")));
+        inDialog<QDialog>([](QDialog &password) {
+            type("Żółwik1");
+            press(Qt::Key_Return);
+            type("Żółwik1");
+            picture(password, "konwerter-password");
+            press(Qt::Key_PageDown);
+        });
+        click(question, "&Tak");
+    });
+    pressVisible("Start");
+    EXPECT_EQ(window->result(), QDialog::Accepted);
+    EXPECT_EQ(firms(), "STARA,ZGUBA");
+    EXPECT_TRUE(verifyPassword("ŻÓŁWIK1", database().value("SELECT Haslo FROM bin.USERS").toString()));
+    present.setFirm(1);
+    EXPECT_EQ(database().value("SELECT count(*) FROM firm.KONTRAH").toInt(), 3);
+    EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("oprócz ADMIN"));
 }
 
 TEST_F(Wizard, AsksBeforeItEnds)
