@@ -119,18 +119,41 @@ private:
     QHash<QString, QVariant> m_rows;
 };
 
+/// Chooses the rows of one series, "@Rodzaj", that a condition on their days allows.
+struct InSeries {
+    InSeries(const QString &days, QVariantList known, const ListFile &list, const QString &key, const QVariantList &row)
+        : condition(days), values(std::move(known))
+    {
+        for (const QString &column : key.split(u';'))
+            if (column != "Od") {
+                values << row[list.place(column)];
+                condition += " AND coalesce(" + quotedName(column) + ",0)=?" + QString::number(values.size());
+            }
+    }
+    QString condition;
+    QVariantList values;
+};
+
 /// Whether the table tells of any day of that row's period.
 bool isCovered(const TableDef &table, const ListFile &list, const QString &key, const QVariantList &row)
 {
     const QVariant end = row[list.place("Do")];
-    QString condition = R"("Od"<=?1 AND coalesce("Do",'9999-12-31')>=?2)";
-    QVariantList values{end.isNull() ? QVariant(QDate(9999, 12, 31)) : end, row[list.place("Od")]};
-    for (const QString &column : key.split(u';'))
-        if (column != "Od") {
-            values << row[list.place(column)];
-            condition += " AND coalesce(" + quotedName(column) + ",0)=?" + QString::number(values.size());
+    const InSeries covering(R"("Od"<=?1 AND coalesce("Do",'9999-12-31')>=?2)",
+                            {end.isNull() ? QVariant(QDate(9999, 12, 31)) : end, row[list.place("Od")]}, list, key,
+                            row);
+    return !database()
+                .value("SELECT 1 FROM " + nameOf(table) + " WHERE " + covering.condition, covering.values)
+                .isNull();
+}
+
+/// What was the last rate when the table was filled has an end by now. Open, it would keep all later ones out.
+void endPeriods(const TableDef &table, const ListFile &list, const QString &key)
+{
+    for (const QVariantList &row : list.rows)
+        if (const QVariant end = row[list.place("Do")]; !end.isNull()) {
+            const InSeries same(R"("Od"=?2 AND "Do" IS NULL)", {end, row[list.place("Od")]}, list, key, row);
+            database().exec("UPDATE " + nameOf(table) + R"( SET "Do"=?1 WHERE )" + same.condition, same.values);
         }
-    return !database().value("SELECT 1 FROM " + nameOf(table) + " WHERE " + condition, values).isNull();
 }
 
 enum class Known { Stay, Follow }; ///< what becomes of rows that the table has: `Follow` takes what the list says
@@ -149,6 +172,8 @@ void useList(const QString &file, const TableDef &table, const std::function<voi
 
 void addRows(const Dictionary &dictionary, const TableDef &table, const ListFile &list, Known known)
 {
+    if (dictionary.periods)
+        endPeriods(table, list, dictionary.keys.first());
     QList<KnownRows> present;
     for (const QString &key : dictionary.keys)
         present << KnownRows(table, list, key);

@@ -55,6 +55,20 @@ TEST_F(Prefilled, WhatUsersTypedStays)
     EXPECT_GT(database().value(late + '1').toInt(), 0);
 }
 
+/// Every table ends with a rate that holds until the next one.
+TEST_F(Prefilled, RatesThatCameLaterFollowTheLastOne)
+{
+    insert(R"("ODSETKI"("@I","Od","Wartość %") VALUES(1,'2008-12-15',13))");
+    insert(R"("PARAM"("@I","Od","Prog1") VALUES(1,'2008-03-01',7))");
+    FillDictionaries();
+    EXPECT_EQ(database().value(R"(SELECT "Do" FROM bin."ODSETKI" WHERE "@I"=1)").toString(), "2014-12-22");
+    EXPECT_EQ(
+        database().value(R"(SELECT "Wartość %" FROM bin."ODSETKI" WHERE "Od"='2014-12-23' AND "@Rodzaj"=0)").toInt(),
+        8);
+    EXPECT_EQ(database().value(R"(SELECT "Prog1" FROM bin."PARAM" WHERE "Od"='2008-03-01')").toInt(), 7);
+    EXPECT_EQ(database().value(R"(SELECT "Prog1" FROM bin."PARAM" WHERE "Od"='2021-01-01')").toInt(), 85528);
+}
+
 TEST_F(Prefilled, AnOfficesListHoldsAlsoForRowsThatExist)
 {
     insert(R"("URZSKARB"("@I","Nazwa","Kod") VALUES(1,'Stary','0202'))");
