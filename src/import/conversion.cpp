@@ -105,7 +105,7 @@ void copyKeys(const IniFile &from, IniFile &to, QStringView section)
 /// One conversion at work: fills a draft, folder by folder, and notes what is to change places.
 class Work {
 public:
-    explicit Work(const Conversion &conversion)
+    explicit Work(const DataConversion &conversion)
         : m_conversion(conversion), m_engine(m_replacement.draft(), plainNames())
     {
         m_engine.faults = conversion.faults;
@@ -134,7 +134,7 @@ public:
     void convertArchive()
     {
         const ConverterParameters &archive = m_conversion.parameters;
-        QList<Conversion::Folder> folders = m_conversion.folders;
+        QList<DataConversion::Folder> folders = m_conversion.folders;
         if (folders.isEmpty())
             folders = {{archive.archiveSource, archive.archiveTarget}};
         for (const auto &[source, target] : folders)
@@ -313,7 +313,7 @@ private:
         m_replacement.add("BIN/program.ini");
     }
 
-    const Conversion &m_conversion;
+    const DataConversion &m_conversion;
     Replacement m_replacement;
     TKonwert7F m_engine;
     QMap<int, bool> m_firms; ///< by number: whether their tables were files of their own
@@ -323,7 +323,7 @@ private:
 
 } // namespace
 
-void Conversion::run() const
+void DataConversion::run() const
 {
     const AloneInDatabase alone(database());
     const bool sameVersion = !parameters.isArchive()

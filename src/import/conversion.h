@@ -13,7 +13,7 @@ struct ConversionUser {
 };
 
 /// Puts the data of an earlier installation, or folders of an archive, in the place of the open database's own.
-struct Conversion {
+struct DataConversion {
     struct Folder {
         QString source; ///< where it was unpacked
         QString target; ///< BIN of the open database, or a firm's folder in it

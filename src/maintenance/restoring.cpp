@@ -366,7 +366,7 @@ void Restoring::run() const
     const QString staging = workFolder() + "/DANE";
     DeleteFolderTree(staging);
     const auto cleared = qScopeGuard([&] { showErrors([&] { DeleteFolderTree(staging); }); });
-    Conversion conversion{ConverterParameters::ofSession("WINDOWS")};
+    DataConversion conversion{ConverterParameters::ofSession("WINDOWS")};
     conversion.parameters.archive = ConverterParameters::Archive::Dane;
     conversion.user = user;
     Firms archived; ///< of the general data that come along

@@ -88,7 +88,7 @@ protected:
     QTemporaryDir disk;
     Earlier earlier{disk.path() + "/Baza \"2\""};
     ScriptedMessages user;
-    Conversion conversion{ConverterParameters::ofSession("WINDOWS"), earlier.folder};
+    DataConversion conversion{ConverterParameters::ofSession("WINDOWS"), earlier.folder};
 };
 
 TEST_F(Converting, BringsWholeBooksAndLeavesTheSourceAlone)

@@ -41,7 +41,7 @@ protected:
     std::string convert()
     {
         try {
-            Conversion conversion{ConverterParameters::ofSession("WINDOWS"), old};
+            DataConversion conversion{ConverterParameters::ofSession("WINDOWS"), old};
             conversion.user.newAdminPassword = newAdminPassword;
             conversion.run();
             return user.take().toStdString();
@@ -252,7 +252,7 @@ TEST_F(OldInstallation, GivesOneOfItsFirmsAlone)
     ProgIniWriteBool(u"Firma_1", u"CheckKsiega_1_20_3", true); // of the books that go
     write("KSIEGA", {{{"@I", 'I'}, {"Rodzaj", 'S'}}, {{3, 1}}});
     write("PLATNOSC", {{{"@I", '+'}, {"@IDoc", 'I'}, {"@IForma", 'I'}}, {{1, 3, 8}, {2, 3, 7}}});
-    Conversion conversion{ConverterParameters::ofSession("WINDOWS")};
+    DataConversion conversion{ConverterParameters::ofSession("WINDOWS")};
     conversion.parameters.archive = ConverterParameters::Archive::Dane;
     conversion.folders = {{old + "/DANE.1", present.folder() + "/DANE.1"}};
     conversion.run();

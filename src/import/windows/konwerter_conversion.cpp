@@ -62,7 +62,7 @@ void TKonwert6F::convert()
 {
     constexpr int often = 30; // milliseconds: an office has thousands of small tables
     QElapsedTimer sinceShown;
-    Conversion conversion{wizard.parameters, source, m_settings->isChecked()};
+    DataConversion conversion{wizard.parameters, source, m_settings->isChecked()};
     conversion.user = conversionUser(&wizard);
     conversion.onFolder = [&](const QString &name) {
         if (!wizard.parameters.isArchive())
