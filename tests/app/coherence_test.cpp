@@ -34,6 +34,7 @@ protected:
 /// The books are checked as soon as the window shows; what is wrong can be looked at, and mended.
 TEST_F(BooksThatDisagree, AreShownAndMended)
 {
+    database().exec(R"(INSERT INTO firm."KSIEGPOZ"("@IKsiega") VALUES(1))");
     user.answer(Answer::Yes);
     inDialog<TfrmVerifyCoherence>([&](TfrmVerifyCoherence &dialog) {
         QApplication::processEvents();

@@ -307,9 +307,13 @@ TEST_F(Converting, ChangesNothingWhenTheLastFirmFails)
         {rebuilt("(1,'a'),(2,NULL)"), "Nieokreślone pole CEL w trakcie konwersji pliku CELE w rekordzie:\r\n@I: 2"},
         {rebuilt("('a','a')"), "W tabeli z danymi pole @I nie jest autoinc"},
         {rebuilt("(0,'a'),(1,'b')"), "Niezgodność identyfikatorów"},
-        {[&] { QFile::rename(file, earlier.folder + "/DANE.2/Ksiega.DB"); }, "Uszkodzony zbiór"},
         {[&] { QFile::link("/nie/ma/dysku", earlier.folder + "/DANE.3"); }, "Nie można odczytać katalogu"},
     };
+    QFile::rename(file, earlier.folder + "/DANE.2/Ksiega.DB"); // as if it were a table of its own
+    user.answer(Answer::No);
+    EXPECT_EQ(convert(), "Operation aborted");
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("DANE.2/KSIEGA: nie można go odczytać"));
+    expectUntouched();
     for (const auto &[damage, told] : faults) {
         replaceFile(file, sound);
         damage();
