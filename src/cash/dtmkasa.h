@@ -34,7 +34,8 @@ public:
     CashItemKind NewKind = CashItemKind::Receipt; ///< of the next new item
     QString LastBankNumber; ///< of the last item stored in a bank report: the next one starts with it
     PayingItem CurrentItem() const;
-    /// The item being typed pays these instalments of its contractor, all that they ask for.
+    /// The item being typed pays these instalments of its contractor, all that they ask for. One from a statement pays
+    /// them with what it received, and keeps its amount.
     void PayInstalments(const QList<int> &payments);
     CashItemKind KindToChangeTo() const; ///< the item's own when there is none
     void ChangeKind(CashItemKind kind);

@@ -34,6 +34,11 @@ PayingItem payingItem(const Dataset &item, const CashReport &report)
             .money = cashCurrencies(report, item["@IWalutaR"].asInteger(), item["Kurs"].asCurrency())};
 }
 
+Currency amountToSettle(const Payment &instalment)
+{
+    return instalment.isPaid() ? instalment.paid.amount.foreign : instalment.toPay.foreign;
+}
+
 /// The instalment as the item pays it.
 static Payment paidBy(const PayingItem &item, Payment payment, Currency amount)
 {
@@ -101,6 +106,43 @@ void releasePayment(int payment)
         payments().ChangePayments(document, [payment](const Payments &rows) -> Settlement {
             return {takeBackPayment(rows, payment), {}};
         });
+}
+
+static const QString ofItemAlone = R"("@IKP"=?1 AND coalesce("@IDoc",0)=0 AND coalesce("@IDocPZ",0)=0
+                                      AND coalesce("@IDocT",0)=0 AND coalesce("@IDoc1",0)=0)";
+
+UnassignedMoney unassignedMoney(const PayingItem &item)
+{
+    UnassignedMoney money;
+    bool isFirst = true;
+    for (const Row &row : StoredRows("PLATNOSC", ofItemAlone + R"( ORDER BY "@I")", {item.id})) {
+        if (std::exchange(isFirst, false))
+            money = {row["Rodzaj"].asInteger(), {}, row["Nr_faktury"].asString()};
+        const Currency amount = row["PaidWaluta"].asCurrency();
+        money.amount += row["Rodzaj"].asInteger() == money.side ? amount : -amount;
+    }
+    return money;
+}
+
+void assignMoney(const PayingItem &item, const UnassignedMoney &money, const Payments &instalments)
+{
+    Transaction together(database(), database().firmFolder());
+    Currency left = money.amount;
+    for (const bool others : {true, false}) // corrections first: they pay for the rest
+        for (const Payment &instalment : instalments) {
+            if ((instalment.side != money.side) != others)
+                continue;
+            const Currency asked = amountToSettle(instalment);
+            const Currency paid = others || instalment.isPaid() ? asked : std::min(asked, left);
+            if (paid <= 0)
+                continue;
+            payInstalment(item, int(instalment.id), paid);
+            left += others ? paid : -paid;
+        }
+    database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE )" + ofItemAlone, {item.id});
+    if (left > 0)
+        addPayment(item, money.side, left, money.text);
+    together.commit();
 }
 
 static QList<int> paymentsOf(int item)

@@ -2,7 +2,11 @@
 
 #include "cash/report.h"
 #include "cash/settlement.h"
+#include "contractors/payments.h"
 #include "core/detailrows.h"
+
+/// "@F7" of an item that was read from a statement: its amount is the bank's.
+inline constexpr int ReadFromStatement = 253;
 
 /// A cash item as the payments know it that it makes.
 struct PayingItem {
@@ -26,6 +30,17 @@ CashItem cashCurrencies(const CashReport &report, int settlement, Currency rate)
 void payInstalment(const PayingItem &item, int payment, Currency amount = 0);
 /// Money that no document asked for. Answers the key of its payment.
 int addPayment(const PayingItem &item, int side, Currency amount, const QString &text);
+/// What the item received or paid without telling for which document.
+struct UnassignedMoney {
+    int side = 0;
+    Currency amount; ///< in the settlement currency
+    QString text;
+};
+UnassignedMoney unassignedMoney(const PayingItem &item);
+Currency amountToSettle(const Payment &instalment); ///< one that was paid by hand keeps its amount
+/// Pays instalments with it, as far as it goes. What is left of it stays without a document.
+void assignMoney(const PayingItem &item, const UnassignedMoney &money, const Payments &instalments);
+
 /// The payment is again what it was before the item; one without a document is gone.
 void releasePayment(int payment);
 void releasePayments(int item); ///< all of an item

@@ -9,6 +9,7 @@
 #include "core/requiredvalues.h"
 #include "data/currencies.h"
 #include "data/dm.h"
+#include "settlements/lateinterest.h"
 #include <QScopedValueRollback>
 
 static bool belongsToDocument(const Dataset &payment)
@@ -55,7 +56,11 @@ void TdtmKasa::bindPayments()
             settleTyped(payment);
         storeTurnover();
     };
-    tblKPPoz.on.afterPost += [this] { tblKPPoz.refresh(); };
+    tblKPPoz.on.afterPost += [this] {
+        const int document = tblKPPoz["@IDoc"].asInteger(), payment = tblKPPoz["@I"].asInteger();
+        tblKPPoz.refresh();
+        CheckOdsetki(document, payment);
+    };
     tblKPPoz.on.beforeDelete += [this] { deletePayment(); };
 }
 
@@ -119,9 +124,13 @@ void TdtmKasa::checkPayment()
 /// What a document asked for is given back to it and stays.
 void TdtmKasa::deletePayment()
 {
-    if (const QDate note = tblKPPoz["Data wyst.noty ods."].asDate(); note.isValid())
-        GoOnOnlyIfConfirmed("Do tej płatności wystawiona została nota odsetkowa w dniu " + formatDate(note)
-                            + ".\rNa pewno usunąć z okna " + tblKPPoz.OutTableName() + '?');
+    if (tblKPPoz.BeforeDeleteConfirmation) {
+        const QDate note = tblKPPoz["Data wyst.noty ods."].asDate();
+        GoOnOnlyIfConfirmed(
+            (note.isValid() ? "Do tej płatności wystawiona została nota odsetkowa w dniu " + formatDate(note) + ".\r"
+                            : QString())
+            + "Na pewno usunąć z okna " + tblKPPoz.OutTableName() + '?');
+    }
     if (!tblKP.isEditing())
         EditWithRetry(tblKP);
     if (!belongsToDocument(tblKPPoz))
@@ -134,14 +143,38 @@ void TdtmKasa::deletePayment()
     throw AbortError();
 }
 
+/// The instalments are paid with what came from the bank, and ask for more.
+static void askAboutRest(const UnassignedMoney &money, const Payments &instalments, const CashItem &currencies)
+{
+    Currency asked;
+    for (const Payment &instalment : instalments)
+        asked += amountToSettle(instalment) * SignOfSide(money.side, instalment);
+    const QString code = DM().CurrenciesOn() ? dataModule<TdtmWaluty>().CodeOf(currencies.settlement.key) : QString();
+    if (asked > money.amount
+        && ConfirmMsg(settlementQuestion(money.amount, asked, code, currencies), Buttons::YesNo, Answer::Yes)
+            != Answer::Yes)
+        throw AbortError();
+}
+
 void TdtmKasa::PayInstalments(const QList<int> &payments)
 {
     if (!tblKP.isEditing())
         EditWithRetry(tblKP);
     const PayingItem item = CurrentItem();
+    const UnassignedMoney money =
+        tblKP["@F7"].asInteger() == ReadFromStatement ? unassignedMoney(item) : UnassignedMoney();
+    Payments instalments;
+    if (money.amount > 0) {
+        for (const int payment : payments)
+            instalments.push_back(dataModule<TdtmPlatnosc>().PaymentAt(payment));
+        askAboutRest(money, instalments, item.money);
+    }
     Transaction together(database(), database().firmFolder());
-    for (const int payment : payments)
-        payInstalment(item, payment);
+    if (money.amount > 0)
+        assignMoney(item, money, instalments);
+    else
+        for (const int payment : payments)
+            payInstalment(item, payment);
     storeTurnover();
     together.commit();
     tblKPPoz.refresh();

@@ -3,6 +3,7 @@
 #include "base/formats.h"
 #include "contractors/kdm.h"
 #include "core/detailrows.h"
+#include "core/progress.h"
 #include "core/requiredvalues.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
@@ -81,6 +82,25 @@ QString contractors()
 {
     return dataModule<TKDM>().KontrT.SqlName();
 }
+
+/// Shows how far the reckoning is. Breaking it off ends it before anything is written. The second time, when others
+/// wait for the transaction, nobody is asked.
+class Reckoning {
+public:
+    Reckoning(size_t steps, const QString &caption, const QString &message)
+        : m_progress(database().inTransaction() ? INT_MAX : 100, int(steps), caption, message)
+    {
+    }
+    void step(const QString &message = {})
+    {
+        m_progress.step(message);
+        if (m_progress.broken())
+            throw AbortError();
+    }
+
+private:
+    Progress m_progress;
+};
 
 } // namespace
 
@@ -207,9 +227,12 @@ StoredInternalDocument MakeFarmPurchases(const DocumentPeriod &period)
         rows = farmPurchases(period);
         if (rows.empty())
             refuseNoFarmPurchases(period);
+        Reckoning reckoning(rows.size(), "VAT RR w koszty", "Tworzenie dowodu wewnętrznego");
         std::vector<SummaryLine> lines;
-        for (const FarmRow &row : rows)
+        for (const FarmRow &row : rows) {
+            reckoning.step(row.line.number);
             lines.push_back(row.line);
+        }
         const Summary summary = farmPurchasesSummary(lines);
         RefuseWithout("POZYCJI dowodu wewnętrznego", {{"Kwota", !summary.positions[0].amount.isZero()}});
         InternalDocument document = documentOf(InternalKind::FarmPurchases, period, summary);
@@ -337,7 +360,11 @@ Currency sumOf(const QString &sql, const CostDocument &document, QDate to, std::
 std::vector<InternalPosition> costCorrections(const DocumentPeriod &period)
 {
     std::vector<InternalPosition> corrections;
-    for (const CostDocument &document : purchasesToCorrect(period)) {
+    const std::vector<CostDocument> purchases = purchasesToCorrect(period);
+    Reckoning reckoning(purchases.size(), "Złe długi - korekta kosztów",
+                        "Sprawdzanie okresu od " + formatDate(period.from) + " do " + formatDate(period.to));
+    for (const CostDocument &document : purchases) {
+        reckoning.step();
         const OverdueShare share = overdueShare(document.purchase, instalmentsOf(document, period.to), period.to);
         const Currency cost = sumOf(R"(SELECT sum("p"."Netto") FROM firm."KSIEGPOZ" AS "p" JOIN firm."KSIEGA" AS "k"
                      ON "k"."@I"="p"."@IKsiega" WHERE "p"."Kolumna" IN (9,10,11,12,13) AND )"

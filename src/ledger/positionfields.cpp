@@ -10,6 +10,7 @@
 #include "core/settings.h"
 #include "data/dm.h"
 #include "data/parameters.h"
+#include "data/vatmodes.h"
 #include "ledger/columns.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/storedrows.h"
@@ -207,9 +208,16 @@ void TdtmKsiega::useRate(VatRate rate)
     tblKsgPoz["Vat%"] = int(rate);
 }
 
+static bool isFromFarmer(const QzTable &entry)
+{
+    return entry["Sposob rozlicz. vat"].asInteger() == farmerInvoiceMode;
+}
+
 /// 7 % after 2010 is only for flat-rate farmers. Who switches the question off by mistake would never see it again.
 bool TdtmKsiega::keepsFarmersRate() const
 {
+    if (isFromFarmer(tblKsiega))
+        return true;
     const bool asked = CondWarningEnabled(571);
     const bool keep =
         ShowCondWarning(571,
@@ -300,7 +308,7 @@ void TdtmKsiega::checkRateEra(VatRate rate) const
     };
     const bool oldRate = isAmong({VatRate::R3, VatRate::R7, VatRate::R22});
     const bool newRate = isAmong({VatRate::R5, VatRate::R4, VatRate::R8, VatRate::R23});
-    if (rate == VatRate::R7 && !CondWarningEnabled(571))
+    if (rate == VatRate::R7 && (isFromFarmer(tblKsiega) || !CondWarningEnabled(571)))
         return;
     if ((oldRate && newEra) || (newRate && !newEra)) {
         const QString text = newEra ? "Wybrano STARĄ stawkę VAT obowiązujacą do końca 2010 roku. Kontynuować?"

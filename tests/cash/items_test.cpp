@@ -38,16 +38,73 @@ TEST_F(CashTest, OnePaymentIsTakenOffAnItem)
     const int first = invoice(Sale, "FV 1", "ŻÓŁW", 100), second = invoice(Sale, "FV 2", "ŻÓŁW", 50);
     item({.report = report(1, 31), .contractor = contractor("ŻÓŁW"), .payments = {{first}, {second}, {.amount = 7}}});
     cash.tblKPPoz.first();
+    const std::string before = paid();
+    user.answer(Answer::No);
+    EXPECT_THROW(cash.tblKPPoz.remove(), AbortError);
+    EXPECT_EQ(user.take(), "? Na pewno usunąć z okna DOKUMENTY?");
+    EXPECT_EQ(paid(), before);
+    user.answer(Answer::Yes);
     EXPECT_THROW(cash.tblKPPoz.remove(), AbortError) << "it goes back to its document";
     EXPECT_EQ(paid(), "- - 7 KP 1\nFV 1 100 - -\nFV 2 50 50 KP 1");
     EXPECT_EQ(reports(), "1 57 57");
     cash.tblKPPoz.last();
+    user.answer(Answer::Yes);
     cash.tblKPPoz.remove();
     EXPECT_EQ(paid(), "FV 1 100 - -\nFV 2 50 50 KP 1");
     EXPECT_EQ(cash.tblKP["Obrot_WN"].asCurrency(), 50);
     EXPECT_EQ(cash.tblKP["Liczba_pozycji"].asInteger(), 1);
     cash.tblKP.post();
     EXPECT_EQ(reports(), "1 50 50");
+}
+
+TEST_F(CashTest, ATypedAmountThatCameLateMayCostInterest)
+{
+    database().exec(R"(UPDATE bin."FIRM" SET "WindykacjaWlaczona"=1)");
+    database().exec(R"(DELETE FROM bin."ODSETKI")");
+    database().exec(R"(INSERT INTO bin."ODSETKI"("@I","Od","Do","Wartość %","@Rodzaj")
+                       VALUES(1,'2000-01-01','2020-12-31',13,0))");
+    const int asked = invoice(Sale, "FV 8", "ŻÓŁW", 200);
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Termin"='2012-10-02' WHERE "@I"=?1)", {asked});
+    item({.report = report(1, 31), .contractor = contractor("ŻÓŁW"), .payments = {{asked}}});
+    cash.tblKPPoz.edit();
+    cash.tblKPPoz["Paid"] = 100;
+    user.answer(Answer::Yes);
+    user.answer(Answer::No);
+    cash.tblKPPoz.post();
+    EXPECT_EQ(
+        user.take(),
+        "? Wpisana kwota (100,00 PLN) jest mniejsza niż określona w powiązanej płatności (200,00 PLN). Kontynuować?\n"
+        "? Dokument FV 8 zapłacono 100 dni po terminie. Odsetki: 3,56 zł. Wystawić notę odsetkową?");
+    cash.tblKP.post();
+}
+
+/// The bank says what came: documents that are chosen for it later don't make it more.
+TEST_F(CashTest, AnItemFromAStatementKeepsItsAmount)
+{
+    const int first = invoice(Sale, "FV 1", "ŻÓŁW", 100), second = invoice(Sale, "FV 2", "ŻÓŁW", 50),
+              correction = invoice(Sale, "KOR 1", "ŻÓŁW", -10);
+    const int report = this->report(1, 31);
+    const auto received = [&](Currency amount) {
+        cash.tblKP.Locate("@I",
+                          {item({.report = report,
+                                 .contractor = contractor("ŻÓŁW"),
+                                 .payments = {{.amount = amount}},
+                                 .more = {{"@F7", ReadFromStatement}}})});
+    };
+    received(120);
+    cash.PayInstalments({first, correction});
+    EXPECT_EQ(paid(), "- - 30 KP 1\nFV 1 100 100 KP 1\nFV 2 50 - -\nKOR 1 10 10 KP 1") << "30 are left";
+    user.answer(Answer::No);
+    EXPECT_THROW(cash.PayInstalments({second}), AbortError);
+    EXPECT_EQ(
+        user.take(),
+        "? Wpisana kwota (30,00 PLN) jest mniejsza niż określona w powiązanej płatności (50,00 PLN). Kontynuować?");
+    user.answer(Answer::Yes);
+    cash.PayInstalments({second});
+    cash.tblKP.post();
+    EXPECT_EQ(paid(), "FV 1 100 100 KP 1\nFV 2 30 30 KP 1\nFV 2 20 - -\nKOR 1 10 10 KP 1");
+    EXPECT_EQ(documents(), "FV 1 0 X\nFV 2 20 x\nKOR 1 0 X");
+    EXPECT_EQ(reports(), "1 120 120");
 }
 
 /// What a report received stays there, whoever deletes the invoice or gives it up.

@@ -1,10 +1,36 @@
 // Internal documents that the program makes of a month's entries, from the first to what the ledger says afterwards.
 
+#include "core/progress.h"
 #include "core/settings.h"
 #include "internal/internalfixture.h"
 
 using enum EntryKind;
 using testing::HasSubstr;
+
+namespace {
+
+/// Who has seen enough after some steps.
+struct Impatient : ProgressView {
+    Impatient() : m_before(setProgressView(this)) { }
+    ~Impatient() override { setProgressView(m_before); }
+    void begin(int, bool dialog, const QString &caption, const QString &message, bool mayBreak) override
+    {
+        if (dialog && mayBreak)
+            seen << caption + ": " + message;
+    }
+    void message(int, const QString &) override { }
+    void position(int, int percent, int, int) override { m_percent = percent; }
+    void breathe() override { }
+    bool breakRequested(int) const override { return m_percent >= 50; }
+    void end(int) override { }
+    QStringList seen;
+
+private:
+    int m_percent = 0;
+    ProgressView *m_before;
+};
+
+} // namespace
 
 // --- Sales that are only in the VAT register
 
@@ -97,6 +123,19 @@ TEST_F(FarmTest, VatThatIsNotDeductedBecomesACost)
     EXPECT_EQ(stored(R"(SELECT "@IDW_VatRR","Okres Vat" FROM firm."KSIEGA" ORDER BY "@I")"),
               "- -\n1 21-03-2014\n2 01-04-2014");
     EXPECT_THAT(refusal([] { MakeFarmPurchases(month(2014, 5)); }), HasSubstr("Brak wpisów ze sposobem"));
+}
+
+TEST_F(FarmTest, WhoBreaksOffLeavesAllAsItWas)
+{
+    for (int i = 0; i < 100; ++i)
+        farm("RR " + QString::number(i), {2014, 3, 6}, 0, 35);
+    Impatient user;
+    EXPECT_THROW(MakeFarmPurchases(month(2014, 3)), AbortError);
+    EXPECT_EQ(user.seen.join('|'), "VAT RR w koszty: Tworzenie dowodu wewnętrznego . . .");
+    EXPECT_EQ(stored(R"(SELECT count(*),count("@IDW_VatRR"),count("Data Vat") FROM firm."KSIEGA" AS "k"
+                        JOIN firm."KSIEGVAT" AS "v" ON "v"."@IKsiega"="k"."@I")"),
+              "100 0 0");
+    EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."DOWWEW")"), "0");
 }
 
 TEST_F(FarmTest, OnlyPaidOnesCountWhereTheUserWantsThat)
@@ -239,6 +278,18 @@ TEST_F(DebtsTest, CostsAreTakenBackUntilTheyArePaid)
                     CorrectCostsForBadDebts({{2014, 12, 31}, {2014, 1, 1}, {2014, 12, 31}});
                 }),
                 HasSubstr("korekta kosztów\":\r- nr 1/2014 z 28-02-2014 za okres od 01-02-2014 do 28-02-2014\r- nr 2"));
+}
+
+TEST_F(DebtsTest, WhoBreaksOffCorrectsNothing)
+{
+    for (int i = 0; i < 100; ++i) {
+        purchase("FZ " + QString::number(i), {2014, 1, 10}, {2014, 1, 10}, 13, 1000);
+        asked(database().value(R"(SELECT max("@I") FROM firm."KSIEGA")").toInt(), 1230, {2014, 1, 24});
+    }
+    Impatient user;
+    EXPECT_THROW(CorrectCostsForBadDebts(month(2014, 2)), AbortError);
+    EXPECT_EQ(user.seen.join('|'), "Złe długi - korekta kosztów: Sprawdzanie okresu od 01-02-2014 do 28-02-2014 . . .");
+    EXPECT_EQ(stored(R"(SELECT (SELECT count(*) FROM firm."DOWWEW"),(SELECT count(*) FROM firm."DWPOZ"))"), "0 0");
 }
 
 TEST_F(DebtsTest, OfThreeInstalmentsEachReturnsItsShare)

@@ -3,6 +3,7 @@
 #include "booksfixture.h"
 #include "core/settings.h"
 #include "data/currencylist.h"
+#include "data/vatmodes.h"
 #include "ledger/ordinals.h"
 #include "support/process.h"
 #include <QCoreApplication>
@@ -742,6 +743,20 @@ TEST_F(LedgerTest, WhoWantsNoQuestionAboutOldRatesIsNotRefused)
             positions.post();
         }
     }
+    entries.cancel();
+}
+
+TEST_F(LedgerTest, FlatRateFarmersHaveTheOldRate)
+{
+    begin(Purchase, QDate(2014, 3, 5));
+    entries["Sposob rozlicz. vat"] = farmerInvoiceMode;
+    positions.append();
+    positions["Kolumna"] = 10;
+    positions["Vat%"] = int(VatRate::R7);
+    positions["Netto"] = 1000;
+    positions.post();
+    EXPECT_EQ(user.take(), "");
+    EXPECT_EQ(stored(R"(SELECT "Vat","Brutto" FROM firm."KSIEGPOZ")"), "70 1070");
     entries.cancel();
 }
 

@@ -4,9 +4,6 @@
 #include "cash/statements/statementimport.h"
 #include <QSet>
 
-/// "@F7" of what was read from a statement.
-inline constexpr int ReadFromStatement = 253;
-
 /// Makes an item of the report from each payment, all or nothing, and answers their keys. What names an invoice pays
 /// it: a part leaves the rest open, a surplus is an advance.
 QList<int> writePayments(const StatementPlan &plan, const StatementReport &report);

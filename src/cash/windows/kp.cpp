@@ -222,12 +222,21 @@ void TfrmKP::arrangePayments()
     m_arranged = arrangement;
     GridColumn document("Nr_faktury", 237, "Opis (nr dokumentu)");
     document.button = GridColumn::Ellipsis;
-    QList<GridColumn> columns{{"Rodzaj", 60}, document, {"P", 20}};
+    GridColumn row("Lp", 26);
+    row.readOnly = true;
+    QList<GridColumn> columns{row, {"Rodzaj", 60}, document, {"P", 20}};
     if (foreign)
         columns << GridColumn(arrangement == 2 ? "PaidWalutaKP" : "PaidWaluta", 90, "Kwota wal.");
     columns << GridColumn("Paid", 90, "Kwota");
     m_payments->grid->setColumns(columns << GridColumn("Kompensata", 60, "Komp."));
     offerDescriptions();
+}
+
+void TfrmKP::EnterDetailGrid(DataGrid &grid)
+{
+    TLPRForm::EnterDetailGrid(grid);
+    if (const Field *field = grid.currentField(); field && field->name() == "Lp")
+        grid.setCurrentField("Rodzaj");
 }
 
 void TfrmKP::UpdateEntryTitle()
@@ -378,13 +387,13 @@ void TfrmKP::beginPayment(bool fromHead)
 void TfrmKP::BeforeCallStatus()
 {
     TLPRForm::BeforeCallStatus();
-    m_fromLibrary->setEnabled(ProgIniReadBool(IniSection, u"UserCanChange"));
+    m_fromLibrary->setVisible(ProgIniReadBool(IniSection, u"UserCanChange"));
     m_fromLibrary->setChecked(ReadSettingBool(IniSection, u"PickList", false));
 }
 
 void TfrmKP::AfterCallStatus()
 {
-    if (m_fromLibrary->isEnabled())
+    if (!m_fromLibrary->isHidden())
         IniWriteBool(IniSection, u"PickList", 1, m_fromLibrary->isChecked());
     offerDescriptions();
 }

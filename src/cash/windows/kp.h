@@ -27,6 +27,7 @@ protected:
     bool FormKeyDown(QKeyEvent &key) override;
     void tableMessage(QzTable &table, TableMessage message) override;
     void FollowRow() override;
+    void EnterDetailGrid(DataGrid &grid) override;
     void UpdateEntryTitle() override;
     void GridPopupMenuPopup() override;
     void PrintMenuPopup() override;

@@ -132,6 +132,7 @@ void TfrmDW::FollowRow()
     m_positions->grid->setReadOnly(booked);
     m_positions->navigator->SetDataSource(booked ? nullptr : &m_positions->source);
     const bool generated = !none && m_documents.Kind() != InternalKind::Ordinary;
+    Fields().control("Tresc")->setProperty("toRead", generated);
     for (const char *field : {"Kwota", "@IKolumna"})
         m_positions->grid->changeColumn(field, [=](GridColumn &column) { column.readOnly = generated; });
 }

@@ -111,12 +111,12 @@ void DBMemo::storeField(Field &field)
     field = toPlainText().replace(u'\n', QStringLiteral("\r\n"));
 }
 
-/// One goes on writing where the text ends.
+/// One goes on writing where the text ends; one "toRead" begins at its beginning.
 void DBMemo::focusInEvent(QFocusEvent *event)
 {
     QPlainTextEdit::focusInEvent(event);
     if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
-        moveCursor(QTextCursor::End);
+        moveCursor(property("toRead").toBool() ? QTextCursor::Start : QTextCursor::End);
 }
 
 void DBMemo::keyPressEvent(QKeyEvent *event)

@@ -12,6 +12,7 @@
 #include "ui/grid/datagrid.h"
 #include "ui/windows/registry.h"
 #include <QMenu>
+#include <QPlainTextEdit>
 #include <QRadioButton>
 #include <QTabWidget>
 
@@ -215,6 +216,10 @@ TEST_F(DocumentsWindowTest, TheLedgerMakesTheSummaryOfAMonth)
     window->findChild<QTabWidget *>()->setCurrentIndex(1);
     for (QTabWidget *tabs : window->Pozycja->findChildren<QTabWidget *>())
         tabs->setCurrentIndex(1);
+    auto *content = window->Pozycja->findChild<QPlainTextEdit *>("Tresc");
+    ASSERT_TRUE(content);
+    content->setFocus(Qt::TabFocusReason);
+    EXPECT_TRUE(content->textCursor().atStart()) << "a table is read from its head";
     picture(*window, "10-text");
     WindowRegistry::instance().open("actKsiega");
     QWidget *ledgerWindow = WindowRegistry::instance().window("actKsiega");

@@ -6,6 +6,7 @@
 #include "ui/controls/helpkey.h"
 #include "ui/controls/icons.h"
 #include "ui/dialogs/arrowmeanwhile.h"
+#include "ui/windows/gridwindow.h"
 #include <QBoxLayout>
 #include <QLabel>
 #include <QPushButton>
@@ -36,6 +37,7 @@ TfrmImpKasaAskKontr::TfrmImpKasaAskKontr(QWidget *parent) : QDialog(parent)
         SetImportContractor(choice->contractor());
         take(choice->contractor());
     });
+    stopsEnter(*ok);
     auto *cancel = commandButton("&Anuluj", [this] { reject(); });
 
     auto *layout = new QVBoxLayout(this);

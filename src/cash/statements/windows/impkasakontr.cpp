@@ -4,14 +4,17 @@
 #include "contractors/windows/kontrah.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
+#include "ui/controls/controllooks.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/helpkey.h"
 #include "ui/controls/icons.h"
 #include "ui/controls/lookupcombo.h"
 #include "ui/dialogs/arrowmeanwhile.h"
+#include "ui/windows/gridwindow.h"
 #include <QBoxLayout>
 #include <QFormLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QMenu>
 #include <QPushButton>
@@ -55,11 +58,20 @@ ContractorChoice::ContractorChoice()
     layout->addRow(m_card);
     layout->addRow("Nr konta bankowego", shownField(m_source, "BankKonto"));
     setFocusProxy(name);
+    if (enterMovesFocus())
+        for (QWidget *control : {name, nip})
+            control->installEventFilter(this);
 }
 
 ContractorChoice::~ContractorChoice()
 {
     m_source.setDataset(nullptr);
+}
+
+bool ContractorChoice::eventFilter(QObject *control, QEvent *event)
+{
+    return event->type() == QEvent::KeyPress
+        && enterKey(static_cast<QWidget &>(*control), static_cast<QKeyEvent &>(*event));
 }
 
 void ContractorChoice::choose(int contractor)
@@ -121,6 +133,7 @@ void TfrmImpKasaKontr::addButtons(Mode mode)
         };
     };
     QPushButton *ok = commandButton(mode == Mode::Import ? "&Wybierz" : "&OK", [this] { choose(); });
+    stopsEnter(*ok);
     buttons->addWidget(ok);
     if (mode == Mode::Import) {
         buttons->addWidget(commandButton("P&omiń", end(Reply::Skip)));

@@ -15,6 +15,7 @@ public:
 
     int contractor() const { return m_row["@IKontrah"].asInteger(); } ///< 0 for none
     void choose(int contractor);
+    bool eventFilter(QObject *control, QEvent *event) override; ///< Enter leads on
 
 private:
     void showCard();

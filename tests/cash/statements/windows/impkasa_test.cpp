@@ -55,8 +55,11 @@ TEST(TfrmImpKasa, ShowsWhatWillHappenAndAsksWhoPaid)
                   "W W podanym pliku znajdują się transakcje z bankomatu. Do tych transakcji zostanie "
                   "przypisane kontrahent tymczasowy.\nE Nieokreślony kontrahent");
         type("MUE");
+        press(Qt::Key_Enter); // chosen, and on to the tax number
+        showAndActivate(dialog);
         press(Qt::Key_Enter);
         picture(dialog, "contractor-chosen");
+        EXPECT_EQ(dialog.focusWidget()->property("text").toString(), "&Wybierz");
         click(dialog, "&Wybierz");
     };
     const auto preview = [&](QDialog &dialog) {
