@@ -127,6 +127,7 @@ UnassignedMoney unassignedMoney(const PayingItem &item)
 void assignMoney(const PayingItem &item, const UnassignedMoney &money, const Payments &instalments)
 {
     Transaction together(database(), database().firmFolder());
+    database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE )" + ofItemAlone, {item.id});
     Currency left = money.amount;
     for (const bool others : {true, false}) // corrections first: they pay for the rest
         for (const Payment &instalment : instalments) {
@@ -139,7 +140,6 @@ void assignMoney(const PayingItem &item, const UnassignedMoney &money, const Pay
             payInstalment(item, int(instalment.id), paid);
             left += others ? paid : -paid;
         }
-    database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE )" + ofItemAlone, {item.id});
     if (left > 0)
         addPayment(item, money.side, left, money.text);
     together.commit();

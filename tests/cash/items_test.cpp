@@ -105,6 +105,15 @@ TEST_F(CashTest, AnItemFromAStatementKeepsItsAmount)
     EXPECT_EQ(paid(), "FV 1 100 100 KP 1\nFV 2 30 30 KP 1\nFV 2 20 - -\nKOR 1 10 10 KP 1");
     EXPECT_EQ(documents(), "FV 1 0 X\nFV 2 20 x\nKOR 1 0 X");
     EXPECT_EQ(reports(), "1 120 120");
+
+    const int byHand = invoice(Sale, "FV 3", "ŻÓŁW", 100); // of which the bookkeeper knew 130
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=130,"PaidWaluta"=130,"Kurs"=1,"Data"='2013-01-10'
+                       WHERE "@I"=?1)",
+                    {byHand});
+    received(150);
+    cash.PayInstalments({byHand});
+    cash.tblKP.post();
+    EXPECT_EQ(reports(), "1 270 270");
 }
 
 /// What a report received stays there, whoever deletes the invoice or gives it up.
