@@ -1,10 +1,13 @@
 #include "engine/columnsearch.h"
 
+#include "base/text.h"
 #include "engine/database_p.h"
 #include "engine/lookups.h"
 #include "engine/readtogether.h"
 #include "engine/table.h"
 #include "engine/values.h"
+#include <algorithm>
+#include <limits>
 
 /// The stored column behind the field; null for one that has none.
 static const Field *columnOf(const Table &table, const Field &field)
@@ -17,36 +20,90 @@ static const Field *columnOf(const Table &table, const Field &field)
     return key && key->kind() == Field::Kind::Data && isIntegral(key->type()) ? key : nullptr;
 }
 
+namespace {
+
+/// Keys between which all rows shown lie: those of one year stand close together.
+struct KeySpan {
+    int first = std::numeric_limits<int>::max(), last = 0;
+
+    explicit KeySpan(const Table &table)
+    {
+        for (int row = 0; row < table.recordCount(); ++row) {
+            const RowPeek peek(table, row);
+            const int key = table.bookmark().key.first().toInt();
+            first = std::min(first, key);
+            last = std::max(last, key);
+        }
+    }
+    int size() const { return last - first + 1; }
+};
+
+/// The fields of the same row that a calculated text is put together of, where its `lookup` names them.
+QStringList partsOf(const Table &table, const Field &field)
+{
+    const bool ofThisRow = field.kind() == Field::Kind::Calculated && !field.lookupDataset
+        && field.lookup.from == table.tableName() && field.lookup.key == table.keyName();
+    return ofThisRow ? field.lookup.result.split(QStringLiteral("; ")) : QStringList(field.name());
+}
+
+} // namespace
+
 std::optional<QSet<int>> keysWhere(const Table &table, const Field &field,
                                    const std::function<bool(const QVariant &value)> &matches)
 {
     constexpr int cheaperThanOneByOne = 4; // times
-    const Field *stored = columnOf(table, field);
-    if (!stored || table.isEditing() || table.databaseName().isEmpty())
+    if (table.isEditing() || table.databaseName().isEmpty() || table.recordCount() == 0)
         return {};
-    Database &database = table.database();
-    const ReadTogether together(database);
-    const QString key = quotedName(table.keyName());
-    const QString rows = database.schema(table.databaseName()) + u'.' + quotedName(table.tableName());
-    if (table.recordCount()
-        < database.value(QStringLiteral("SELECT max(%1) FROM %2").arg(key, rows)).toInt() / cheaperThanOneByOne)
+    QList<const Field *> parts, stored;
+    QStringList columns{quotedName(table.keyName())};
+    for (const QString &name : partsOf(table, field)) {
+        parts << table.findField(name);
+        stored << (parts.last() ? columnOf(table, *parts.last()) : nullptr);
+        if (!stored.last())
+            return {};
+        columns << quotedName(stored.last()->name());
+    }
+    const KeySpan keys(table);
+    if (table.recordCount() < keys.size() / cheaperThanOneByOne)
         return {};
 
-    Statement column(database, QStringLiteral("SELECT %1,%2 FROM %3").arg(key, quotedName(stored->name()), rows));
-    QSet<int> found;
-    if (stored == &field) {
-        while (column.step())
-            if (matches(column.value(1, field.type())))
-                found.insert(int(column.integer(0)));
-        return found;
+    Database &database = table.database();
+    const ReadTogether together(database);
+    std::vector<std::pair<int, QVariantList>> rows; // by key
+    std::vector<QSet<int>> lookedUp(size_t(parts.size()));
+    {
+        Statement read(database,
+                       QStringLiteral("SELECT %1 FROM %2.%3 WHERE %4 BETWEEN ?1 AND ?2")
+                           .arg(columns.join(u','), database.schema(table.databaseName()),
+                                quotedName(table.tableName()), columns.first()));
+        for (read.bindAll({keys.first, keys.last}); read.step();) {
+            QVariantList values;
+            for (int i = 0; i < parts.size(); ++i) {
+                values << read.value(i + 1, stored[i]->type());
+                if (stored[i] != parts[i])
+                    lookedUp[size_t(i)] << values.last().toInt();
+            }
+            rows.emplace_back(int(read.integer(0)), std::move(values));
+        }
     }
-    QHash<int, QList<int>> keysOf; // by what they look up; 0: nothing
-    while (column.step())
-        keysOf[int(column.integer(1))].append(int(column.integer(0)));
-    const QHash<int, QVariant> texts =
-        lookUpAll(database, table.databaseName(), field.lookup, QSet<int>(keysOf.keyBegin(), keysOf.keyEnd()));
-    for (const auto &[lookedUp, keys] : keysOf.asKeyValueRange())
-        if (matches(texts.value(lookedUp)))
-            found += QSet<int>(keys.begin(), keys.end());
+    std::vector<QHash<int, QVariant>> texts(lookedUp.size());
+    for (int i = 0; i < parts.size(); ++i)
+        if (stored[i] != parts[i])
+            texts[size_t(i)] = lookUpAll(database, table.databaseName(), parts[i]->lookup, lookedUp[size_t(i)]);
+
+    QSet<int> found;
+    for (auto &[key, values] : rows) {
+        for (int i = 0; i < parts.size(); ++i)
+            if (stored[i] != parts[i])
+                values[i] = texts[size_t(i)].value(values[i].toInt());
+        if (parts.size() > 1) {
+            QString text;
+            for (const QVariant &value : std::as_const(values))
+                text += plainText(value) + u' ';
+            values[0] = EncodeLineBreaks(text, QStringLiteral(" ")).trimmed().left(field.size());
+        }
+        if (matches(values.first()))
+            found.insert(key);
+    }
     return found;
 }

@@ -8,8 +8,9 @@
 class Field;
 class Table;
 
-/// The keys of the rows whose value of a field `matches`, by one reading of the whole column: many times as fast as row
-/// by row. Nothing where that can't be or doesn't pay: for a field that is calculated or has a dataset of its own to
-/// look up, where few of a table's rows are shown, and while a row is typed.
+/// The keys of the rows whose value of a field `matches`, by one reading of its column: many times as fast as row by
+/// row. Nothing where that can't be or doesn't pay: for a field that has a dataset of its own to look up, where the
+/// rows shown lie far apart, and while a row is typed. A calculated field is searched when its `lookup` names the
+/// fields of the same row that it joins, with "; " between them.
 std::optional<QSet<int>> keysWhere(const Table &table, const Field &field,
                                    const std::function<bool(const QVariant &value)> &matches);

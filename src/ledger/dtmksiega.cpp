@@ -56,6 +56,8 @@ void TdtmKsiega::bindViews()
             const QString event = (*view)["Zdarzenie1"].asString();
             return (event + ' ' + MemoFieldText((*view)["Zdarzenie2"], " ")).trimmed().left(80);
         };
+        (*view)["Zdarzenie"].lookup = {
+            .from = "KSIEGA", .key = "@I", .result = "Zdarzenie1; Zdarzenie2"}; // for searches
         view->on.calcFields += [this, view] { showCalculated(*view); };
     }
     // Both are open all the time and follow every stored entry: until somebody asks for rows they have none, as the

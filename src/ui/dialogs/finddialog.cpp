@@ -51,7 +51,8 @@ Found findRow(const Dataset &dataset, const SearchFor &search, bool again, const
     const bool isLookup = field.kind() == Field::Kind::Lookup;
     const bool isCalculated = field.kind() == Field::Kind::Calculated;
     const bool asShown = isLookup || !field.codedValues.isEmpty() || (isCalculated && field.onGetText);
-    const bool isPlain = !asShown
+    const bool isJoined = isCalculated && !field.lookup.result.isEmpty() && !field.lookupDataset;
+    const bool isPlain = !asShown || isJoined
         || (isLookup && isTextual(field.type()) && field.codedValues.isEmpty() && !field.onGetText
             && !field.isConcealed());
     const auto *table = dynamic_cast<const Table *>(&dataset);
