@@ -231,7 +231,7 @@ Printout TdtmPisma::Print(const QList<int> &letters)
             printout = document->Render(layout, &tblPisma, copies);
         PrintoutDocument &added = printout->document(int(printout->documents().size()));
         added.title = QString(facts.name) + " nr " + tblPisma["Numer"].asString();
-        added.name = added.title;
+        added.name = added.title + ' ' + session().firm().name.trimmed();
         const auto contractor =
             database().select(R"(SELECT "Skrot","E-mail" FROM )" + database().schema(database().folderOf("KONTRAH"))
                                   + R"(."KONTRAH" WHERE "@I"=?1)",

@@ -169,6 +169,7 @@ TEST_F(LettersTest, SeveralMakeOneSeries)
     EXPECT_EQ(series.kind, 774);
     ASSERT_EQ(series.documents().size(), 2u);
     EXPECT_EQ(series.documents()[1].contractorCode, "LIS");
+    EXPECT_EQ(series.documents()[0].name, "Przypomnienie o płatnościach nr 1/14/Pp FIRMA 1"); // each firm has a 1/14
     EXPECT_TRUE(pageOf(series, 0).contains("1230,00") || pageOf(series, 0).contains("230,00"));
     EXPECT_TRUE(pageOf(series, 1).contains("61,50"));
 }

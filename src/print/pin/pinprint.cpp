@@ -14,6 +14,11 @@ const QByteArray lineEnd = "\r\n", pageEnd = "\f";
 const QByteArray smallOn = QByteArray::fromRawData("\x1BS0\0", 4), smallOff = "\x1BT";
 constexpr int afterHeader = 20, afterFooterLine = 11, thinLine = 10; // in 1/216 inch
 
+bool isControl(char c)
+{
+    return uchar(c) < ' ' || c == '\x7F';
+}
+
 QByteArray spacing(int height)
 {
     return QByteArray("\x1B"
@@ -52,7 +57,10 @@ private:
         QByteArray bytes;
         for (qsizetype at = 0; at < text.size();) {
             const qsizetype end = std::find_if(text.begin() + at, text.end(), isPinMark) - text.begin();
-            bytes += encode(QString(text.mid(at, end - at)).replace(u'\u00A0', u' '), m_settings.codePage);
+            QByteArray characters =
+                encode(QString(text.mid(at, end - at)).replace(u'\u00A0', u' '), m_settings.codePage);
+            std::ranges::replace_if(characters, isControl, ' '); // names can't give the printer orders
+            bytes += characters;
             if (end < text.size())
                 bytes += m_codes.marks[text[end].unicode() - Pica];
             at = end + 1;
@@ -121,6 +129,7 @@ QByteArrayList pinPrintout(const Printout &printout, int document, const QString
     Progress progress(20, int(documents.size()), "Drukowanie", "Drukowanie");
     QByteArrayList bytes;
     std::vector<PinSheet> sheets;
+    QStringList problems;
     const auto write = [&] {
         bytes += pinBytes(sheets, frame, settings, codes);
         sheets.clear();
@@ -134,7 +143,10 @@ QByteArrayList pinPrintout(const Printout &printout, int document, const QString
                 std::ranges::move(pinSheets(decodePage(readFile(page.written())), settings),
                                   std::back_inserter(sheets));
             } catch (const Error &error) {
-                onProblem(error.message);
+                if (!problems.contains(error.message)) { // a register has a hundred pages of one width
+                    problems += error.message;
+                    onProblem(error.message);
+                }
             }
         if (printout.frame.numberDocuments && !printed.pages.empty()) {
             frame.label = printed.pages.front().title + " strona ";

@@ -17,7 +17,7 @@ QByteArrayList pinBytes(std::span<const PinSheet> sheets, const PinFrame &frame,
                         const PinPrintCodes &codes);
 
 /// A document of a printout for such a printer, or all of them for -1: what it is sent for each sheet. A page that
-/// can't be printed as text is left out, and `onProblem` hears why. The user sees how a long one goes on, and can stop
-/// it.
+/// can't be printed as text is left out, and `onProblem` hears each reason once. The user sees how a long one goes on,
+/// and can stop it.
 QByteArrayList pinPrintout(const Printout &printout, int document, const QString &footer, const PinSettings &settings,
                            const PinPrintCodes &codes, const std::function<void(const QString &why)> &onProblem);

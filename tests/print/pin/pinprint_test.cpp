@@ -43,6 +43,16 @@ TEST(PinPrint, WritesPolishLettersAsThePrinterReadsThem)
     }
 }
 
+TEST(PinPrint, NamesGiveThePrinterNoOrders)
+{
+    const PinSettings settings{.width = 40};
+    const QByteArray printed =
+        pinBytes(pinSheets("Firma \x1B%1 &#27;%2 &#127;3", settings), {"\x1B%4", "\x1B%5", "\x1B%6"}, settings, {})
+            .join();
+    EXPECT_FALSE(printed.contains("\x1B%") || printed.contains('\x7F')) << printed.toStdString();
+    EXPECT_TRUE(printed.contains("%4") && printed.contains("%6"));
+}
+
 TEST(PinPrint, ReadsCodesAsUsersTypeThem)
 {
     for (const auto &[typed, bytes] :
@@ -77,6 +87,21 @@ TEST(PinPrint, NumbersThePagesAsOnOtherPaper)
     EXPECT_EQ(headers(1), "Firma Strona 1/2;Firma Strona 2/2");
     printout.frame.numberDocuments = true;
     EXPECT_EQ(headers(-1), "Firma Umowa 1 strona 1/1;Firma Umowa 2 strona 1/2;Firma Umowa 2 strona 2/2");
+}
+
+TEST(PinPrint, TellsOnceWhatIsWrongWithAllPages)
+{
+    Printout printout(231);
+    for (int number = 1; number <= 3; ++number) {
+        Page page(printout, "_t", 1, number);
+        page.head("Rejestr");
+        page.body();
+        page.line(Html::markup("<TABLE><TR><TD>" + QByteArray(30, 'x') + "</TABLE>"));
+        page.save();
+    }
+    QStringList problems;
+    pinPrintout(printout, -1, {}, {.width = 20}, {}, [&](const QString &why) { problems += why; });
+    EXPECT_EQ(problems, QStringList("Za szeroki wydruk. Maksymalna szerokość wydruku wynosi 20 znaków."));
 }
 
 TEST(PinDrivers, AreThereFromTheStartAndAgainWhenNoneIsLeft)
