@@ -16,12 +16,14 @@
 #include <QComboBox>
 #include <QFormLayout>
 #include <QHeaderView>
+#include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QMenu>
 #include <QPushButton>
 #include <QScreen>
 #include <QScrollBar>
+#include <gmock/gmock.h>
 
 namespace {
 
@@ -198,6 +200,50 @@ TEST_F(ListWindow, ShowsItsPeriodAndMovesItForANewRow)
     showAndActivate(again);
     EXPECT_EQ(again.StatusBar->text(2), "Kwiecień 2024") << "the period is kept for the user";
     EXPECT_EQ(table.recordCount(), 1);
+}
+
+/// The desktop gives a new window the keyboard a moment later.
+TEST_F(ListWindow, LettersTypedWhileTheSearchOpensAreTaken)
+{
+    Documents window(table);
+    window.LGrid->editable = false;
+    showAndActivate(window);
+    inDialog<TFindRecDlg>([&](TFindRecDlg &dialog) {
+        for (const char letter : {'/', '2'})
+            QTest::keyClick(window.LGrid, letter);
+        EXPECT_EQ(dialog.search().text, "3/2");
+        QTest::mouseClick(window.LGrid->viewport(), Qt::LeftButton, {},
+                          window.LGrid->visualRect(window.LGrid->model()->index(2, 0)).center());
+        EXPECT_EQ(table.recNo(), 1) << "it is modal";
+        press(Qt::Key_Escape);
+    });
+    type("3");
+    EXPECT_FALSE(TFindRecDlg::instance().isVisible());
+}
+
+TEST_F(ListWindow, AsksWhatItDeletes)
+{
+    Documents window(table);
+    showAndActivate(window);
+    user.answer(Answer::No);
+    press(Qt::Key_Delete);
+    EXPECT_EQ(table.recordCount(), 3);
+    EXPECT_THAT(user.take().toStdString(),
+                testing::StartsWith("? 1/2024, 01-03-2024, 100,50\r\n\r\nNa pewno usunąć z okna "));
+}
+
+TEST_F(ListWindow, ShowsThatItHidesRows)
+{
+    Documents window(table);
+    showAndActivate(window);
+    press(Qt::Key_Down, Qt::ShiftModifier);
+    window.ShowHighlightedOnly(true);
+    picture(window, "list-highlighted-only");
+    auto *note = window.ListPanel->findChild<QLabel *>("FilterNote");
+    ASSERT_TRUE(note && note->isVisible());
+    Q_EMIT note->linkActivated("all");
+    EXPECT_EQ(table.recordCount(), 3);
+    EXPECT_FALSE(note->isVisible());
 }
 
 TEST_F(ListWindow, AddsUpAllRowsOrTheHighlightedOnes)

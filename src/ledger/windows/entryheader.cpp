@@ -145,12 +145,15 @@ void EntryHeader::arrangeRate(const EntryLook &look)
         setControlReadOnly(*control(field), rateFixed);
 }
 
+/// The shortest way: who has no contractor, as wages and depreciation, isn't asked for one, and the currency is passed
+/// until there is another. Tab leads through all fields.
 QWidget *EntryHeader::nextAfter(const QWidget &left) const
 {
     const Dataset &entry = *m_entry.dataset();
-    if (entry["@IKontrah"].isNull())
-        return nullptr;
-    if (&left == control("Kontrahent"))
+    const auto kind = EntryKind(entry["Rodzaj"].asInteger());
+    const bool alone = !isSale(kind) && !isPurchase(kind);
+    const bool known = !entry["@IKontrah"].isNull();
+    if ((&left == control("Nr dowodu") && alone) || (&left == control("Kontrahent") && known))
         return control("Zdarzenie1");
     const bool inZloty = !isForeignCurrency(entry["@IWaluta"].asInteger());
     return &left == control("Data sprzedazy") && inZloty ? control("Kwota brutto") : nullptr;

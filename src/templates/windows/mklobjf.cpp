@@ -221,7 +221,9 @@ void TMKLObjF::activateLayout()
 
 void TMKLObjF::previewLayout()
 {
-    ShowPrintout(PrintDocument(document()->number, layoutFile()));
+    Printout page = PrintDocument(document()->number, layoutFile());
+    document()->Check(loadLayout(document()->number, layoutFile()), layoutFile()); // a page leaves out unknown loops
+    ShowPrintout(std::move(page));
 }
 
 void TMKLObjF::removeLayout()

@@ -127,7 +127,11 @@ void TQueryF::makeParts()
         m_sql = new QPlainTextEdit;
         m_sql->setReadOnly(true);
         m_sql->setTabChangesFocus(true);
-        m_sql->setFixedHeight(m_sql->fontMetrics().lineSpacing() * 4 + 12);
+        m_sql->setFixedHeight(m_sql->fontMetrics().lineSpacing() * 3 + 12);
+        m_meaning = new QLabel;
+        m_meaning->setWordWrap(true);
+        m_meaning->setTextFormat(Qt::PlainText);
+        left->addWidget(m_meaning);
         auto *label = new QLabel("&SQL:");
         label->setBuddy(m_sql);
         left->addWidget(label);
@@ -175,7 +179,12 @@ QLayout *TQueryF::makeButtons()
     }
     column->addStretch();
     m_clear = add(*column, "W&yzeruj", [this] { clearAll(); });
-    if (!m_window)
+    if (m_window)
+        add(*column, "OK", [this] {
+            finishRow();
+            run(hasConditions() ? Highlighted : All);
+        })->setToolTip("Pokazuje pozycje, które spełniają warunki; bez warunków - wszystkie");
+    else
         m_first = add(*column, "OK", [this] {
             finishRow();
             accept();
@@ -314,6 +323,21 @@ bool TQueryF::hasConditions() const
     return std::any_of(all.begin(), all.end(), isEffective);
 }
 
+/// "Nazwa zaczyna się od „Ab” i Kwota > „100”"
+QString TQueryF::meaning() const
+{
+    QStringList parts;
+    for (int row = 0; row < m_rows.recordCount(); ++row) {
+        const RowPeek peek(m_rows, row);
+        const QString comparison = m_rows["Warunek"].asString(), value = m_rows["Wartosc"].asString();
+        if (isEffective({{}, comparison, value}))
+            parts << m_rows["Pole"].asString() + ' ' + comparison
+                    + (comparison.endsWith("puste") ? QString() : " „" + value + "”");
+    }
+    return parts.isEmpty() ? QString("Bez warunków: wszystkie pozycje.")
+                           : "Pozycje, w których " + parts.join(" i ") + '.';
+}
+
 QString TQueryF::sql() const
 {
     return conditionsSql(*m_window->Table, conditions());
@@ -328,6 +352,7 @@ void TQueryF::showSql()
     m_clear->setEnabled(some);
     if (!m_window)
         return;
+    m_meaning->setText(meaning());
     m_sql->setPlainText(sql());
     if (m_commands->button(GridMenus::Leave)->isHidden() == some && m_commands->checkedId() >= 0)
         return;

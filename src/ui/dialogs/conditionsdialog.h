@@ -7,6 +7,7 @@
 #include <optional>
 
 class QButtonGroup;
+class QLabel;
 class QPlainTextEdit;
 class QPushButton;
 class QzTable;
@@ -26,6 +27,7 @@ public:
 
     enum Result { Cancel = 0, Highlighted = 1, All = 4 };
     QList<FieldCondition> conditions() const; ///< those that have a comparison
+    QString meaning() const; ///< in words
     QString sql() const; ///< for the rows of a list window
 
 protected:
@@ -55,6 +57,7 @@ private:
     MemoryTable m_rows;
     DataSource m_source;
     DataGrid *m_grid;
+    QLabel *m_meaning = nullptr;
     QPlainTextEdit *m_sql = nullptr;
     QButtonGroup *m_commands = nullptr;
     QPushButton *m_clear = nullptr;

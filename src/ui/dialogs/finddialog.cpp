@@ -15,11 +15,13 @@
 #include "ui/controls/icons.h"
 #include "ui/controls/radiobox.h"
 #include "ui/windows/gridwindow.h"
+#include <QApplication>
 #include <QBoxLayout>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QFormLayout>
 #include <QGroupBox>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -114,6 +116,63 @@ void SearchHistory::add(const QString &text)
 }
 
 // --- The dialog ------------------------------------------------------------------------------------------------------
+
+namespace {
+
+/// Until the desktop gives a new dialog the keyboard, a tenth of a second, letters still go to the window behind it. To
+/// one that a modal dialog blocks they are lost, so this dialog blocks none: here its letters are sent on to it, and
+/// the mouse finds no other window.
+class OnlyDialog : public QObject {
+public:
+    explicit OnlyDialog(QDialog &dialog) : m_dialog(dialog) { qApp->installEventFilter(this); }
+
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        if (!event->spontaneous() || !watched->isWidgetType() || !isBehind(static_cast<QWidget &>(*watched)))
+            return false;
+        switch (event->type()) {
+        case QEvent::KeyPress:
+            if (QWidget *edit = m_dialog.focusWidget()) {
+                const auto &key = static_cast<const QKeyEvent &>(*event);
+                QKeyEvent again(key.type(), key.key(), key.modifiers(), key.text(), key.isAutoRepeat());
+                QApplication::sendEvent(edit, &again);
+            }
+            return true;
+        case QEvent::ShortcutOverride: // none of that window's commands
+        case QEvent::KeyRelease:
+        case QEvent::MouseButtonRelease:
+        case QEvent::MouseButtonDblClick:
+        case QEvent::Wheel:
+        case QEvent::ContextMenu:
+            event->accept();
+            return true;
+        case QEvent::MouseButtonPress:
+            m_dialog.activateWindow();
+            return true;
+        case QEvent::Close:
+            event->ignore();
+            return true;
+        default:
+            return false;
+        }
+    }
+
+private:
+    /// Not the dialog, and nothing that it opened.
+    bool isBehind(QWidget &widget) const
+    {
+        if (QApplication::activeModalWidget() != &m_dialog || QApplication::activePopupWidget())
+            return false;
+        const QWidget *at = &widget;
+        while (at && at != &m_dialog)
+            at = at->parentWidget();
+        return !at;
+    }
+
+    QDialog &m_dialog;
+};
+
+} // namespace
 
 TFindRecDlg &TFindRecDlg::instance()
 {
@@ -240,8 +299,11 @@ TFindRecDlg::Result TFindRecDlg::Execute(GridWindow &window, const QString &firs
 {
     fill(window, firstCharacter);
     m_text->setFocus();
-    QMetaObject::invokeMethod( // a dialog selects the text of its first control when it has been shown
-        this, [this] { m_text->lineEdit()->end(false); }, Qt::QueuedConnection);
+    const OnlyDialog modal(*this);
+    setWindowModality(Qt::WindowModal); // without a parent it blocks no window
+    show();
+    m_text->lineEdit()->end(
+        false); // a dialog selects the text of its first control, and the next letter would replace it
     const auto result = Result(exec());
     if (!m_window)
         return Cancel;

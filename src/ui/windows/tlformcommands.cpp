@@ -202,12 +202,32 @@ void TLForm::beforeInsert()
     BeforeInsert();
 }
 
+/// "FZ 1/1/2015, 01-01-2015, 149,37": number or name, date and amount of a row, from the columns that the user sees.
+static QString nameOfRow(const QzTable &table, const QList<GridColumn> &columns)
+{
+    QStringList parts;
+    for (const FieldType kind : {FieldType::Text, FieldType::Date, FieldType::Currency})
+        for (const GridColumn &column : columns) {
+            const Field *field = table.findField(column.field);
+            const bool empty = !field || field->type() != kind || field->isConcealed() || field->isNull()
+                || (field->type() == FieldType::Currency && field->asCurrency() == 0)
+                || (field->type() == FieldType::Text && field->displayText().size() < 2);
+            if (empty)
+                continue;
+            parts << field->displayText().section(u'\n', 0, 0).trimmed();
+            break;
+        }
+    return parts.join(", ");
+}
+
 void TLForm::beforeDelete()
 {
     if (!CanDelete)
         Table->Veto();
     const QString name = Table->OutTableName().isEmpty() ? "TABLE._OUTTABLENAME" : Table->OutTableName();
-    if (Table->BeforeDeleteConfirmation && !confirmed("Na pewno usunąć z okna " + name + "?"))
+    const QString row = nameOfRow(*Table, LGrid->columns());
+    const QString deleted = row.isEmpty() ? QString() : row + "\r\n\r\n";
+    if (Table->BeforeDeleteConfirmation && !confirmed(deleted + "Na pewno usunąć z okna " + name + "?"))
         Table->Veto();
 }
 
@@ -294,7 +314,7 @@ void TLForm::dropRow(int from, int to)
 
 void TLForm::workingDateDialog()
 {
-    if (PeriodMode != Period::Working || Table->isEditing() || !program().showDatesDialog)
+    if (Table->isEditing() || !program().showDatesDialog)
         return;
     const int id = Table->isEmpty() ? 0 : (*Table)["@I"].asInteger();
     if (program().showDatesDialog() && id > 0 && Table->active() && !Table->Locate("@I", {id}))

@@ -155,14 +155,20 @@ void TLPRForm::joinDetailGrids()
     }
 }
 
+/// From a row's number, which can't be typed, to the first cell that can.
+static void goToFirstCell(DataGrid &grid)
+{
+    grid.setCurrentField(grid.columns().value(0).field);
+    for (const int step : {1, -1})
+        if (const QString typed = grid.editable ? grid.editableField(step) : QString(); !typed.isEmpty())
+            grid.setCurrentField(typed);
+}
+
 void TLPRForm::EnterDetailGrid(DataGrid &grid)
 {
     if (Dataset *rows = grid.dataset(); rows && rows->state() == DatasetState::Browse)
         rows->refresh();
-    grid.setCurrentField(grid.columns().value(0).field);
-    for (const int step : {1, -1}) // from a row's number, which can't be typed, to the first cell that can
-        if (const QString typed = grid.editable ? grid.editableField(step) : QString(); !typed.isEmpty())
-            grid.setCurrentField(typed);
+    goToFirstCell(grid);
 }
 
 /// What the user calls the place of a grid: the page behind a tab, else the box around it.
@@ -232,8 +238,10 @@ bool TLPRForm::GridKeyAction(DataGrid &grid, QKeyEvent &key, QWidget *previous, 
         return true;
     case Qt::Key_Insert:
     case Qt::Key_F7:
-        if (plain)
+        if (plain) {
             rows->insert();
+            goToFirstCell(grid);
+        }
         return true;
     case Qt::Key_Delete:
         if (grid.isEditing() && !ctrl)
