@@ -201,12 +201,14 @@ QWidget *TParamSysF::internetPage()
     proxies->layout()->setContentsMargins({});
     QLineEdit *exchange = m_computer.text({"Serwis", "Wymiana"});
     const auto exchangeServer = [=] { return ServiceFolder::server(exchange->text().trimmed()); };
-    QWidget *services = rows({{"Kursy walut:", m_program.text({"Serwis", "Kursy"})},
-                              {"Parametry naliczania:", m_program.text({"Serwis", "Parametry"})},
-                              {"Serwisowanie danych:", exchange},
-                              {"Konto do serwisowania:", m_computer.text({"Serwis", "WymianaKonto"})},
-                              {"Hasło do niego:", m_program.secret("service", exchangeServer)}},
-                             "Adresy serwisów (https://…)");
+    QWidget *lists = rows({{"Kursy walut:", m_program.text({"Serwis", "Kursy"})},
+                           {"Parametry naliczania:", m_program.text({"Serwis", "Parametry"})}});
+    QWidget *service = rows({{"Serwisowanie danych:", exchange},
+                             {"Konto do serwisowania:", m_computer.text({"Serwis", "WymianaKonto"})},
+                             {"Hasło do niego:", m_program.secret("service", exchangeServer)}});
+    for (QWidget *half : {lists, service})
+        half->layout()->setContentsMargins({});
+    QWidget *services = rows({beside({lists, service})->parentWidget()}, "Adresy serwisów (https://…)");
     return rows({beside({mailBox(), proxies})->parentWidget(), services,
                  m_user.flag({"FTP", "NewVersion"}, "Sprawdzaj automatycznie czy jest dostępna nowa wersja", true)});
 }
