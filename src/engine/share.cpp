@@ -72,7 +72,7 @@ bool locksWork(const QString &folder)
 
 } // namespace
 
-Share shareOf(const QString &folder, const QString &mounts)
+FolderShare shareOf(const QString &folder, const QString &mounts)
 {
     const Mount mount = mountOf(folder, mounts);
     if (isLocal(mount.type) || mount.type.isEmpty())
@@ -120,7 +120,7 @@ bool checkShare(const QString &folder)
         present = present.section(u'/', 0, -2);
     const QString all = QString::fromUtf8(mounts.readAll());
     const QString path = QFileInfo(present).canonicalFilePath();
-    Share share = shareOf(path, all);
+    FolderShare share = shareOf(path, all);
     if (share.isNetwork && share.refusal.isEmpty() && !mountOf(path, all).type.startsWith(QLatin1String("nfs"))
         && QFileInfo(path).isWritable() && !locksWork(path))
         share.refusal =

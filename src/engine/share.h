@@ -11,13 +11,13 @@ public:
 };
 
 /// Where a folder lies, and whether several computers can be trusted to keep one database there.
-struct Share {
+struct FolderShare {
     bool isNetwork = false;
     QString refusal; ///< why no database may be kept there, and the way out, for the user; "" where it may
 };
 
 /// `mounts` as /proc/self/mountinfo tells them, `folder` as the system spells it.
-Share shareOf(const QString &folder, const QString &mounts);
+FolderShare shareOf(const QString &folder, const QString &mounts);
 
 /// Throws `UnsafeFolder`, before anything is written there. Costs next to nothing for a folder on the computer's own
 /// disk. Answers whether others reach it through a network.

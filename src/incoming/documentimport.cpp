@@ -263,7 +263,7 @@ private:
                                 .paidInCash = m_choices.paidInCash,
                                 .toPay = toPay,
                                 .forms = m_forms};
-        ImportedPayments made;
+        PaymentsOfDocuments made;
         payments.ChangePayments(import.entry, [&](const Payments &booked) -> Settlement {
             made = paymentsOf(import, booked);
             return {made.payments, {}};
@@ -305,8 +305,8 @@ private:
     ImportContractors m_contractors;
     BookedDocuments m_booked;
     PaymentForms m_forms = paymentForms();
-    NamedRows m_events{dataModule<TdtmKsiega>().tblZdarzenie, "Zdarzenie"};
-    NamedRows m_contracts{dataModule<TKDM>().tblKontrakt, "Kontrakt"};
+    DictionaryKeys m_events{dataModule<TdtmKsiega>().tblZdarzenie, "Zdarzenie"};
+    DictionaryKeys m_contracts{dataModule<TKDM>().tblKontrakt, "Kontrakt"};
     Documents m_prepared;
     std::vector<Prepared *> m_named; ///< of them, with their contractors
     Currency m_gross; ///< of the document that may be there already

@@ -4,7 +4,7 @@
 #include "data/currencylist.h"
 #include "data/dm.h"
 
-int NamedRows::operator[](const QString &name)
+int DictionaryKeys::operator[](const QString &name)
 {
     m_table.EnsureOpen();
     const QString text = name.trimmed().left(m_table[m_column].size());

@@ -9,9 +9,9 @@
 // refused.
 
 /// Names of one dictionary, in any case.
-class NamedRows {
+class DictionaryKeys {
 public:
-    NamedRows(QzTable &table, const QString &column) : m_table(table), m_column(column) { }
+    DictionaryKeys(QzTable &table, const QString &column) : m_table(table), m_column(column) { }
     int operator[](const QString &name); ///< 0 for ""
 
 private:

@@ -58,10 +58,10 @@ Payments askedByDocument(const PaymentsToImport &import, const Payments &asked)
 
 } // namespace
 
-ImportedPayments paymentsOf(const PaymentsToImport &import, const Payments &asked)
+PaymentsOfDocuments paymentsOf(const PaymentsToImport &import, const Payments &asked)
 {
     const Payments wanted = askedByDocument(import, asked);
-    ImportedPayments result;
+    PaymentsOfDocuments result;
     if (import.document.payments.empty()) {
         result.payments = wanted;
         for (Payment &payment : result.payments) {

@@ -19,11 +19,11 @@ struct PaymentsToImport {
     PaymentForms forms;
 };
 
-struct ImportedPayments {
+struct PaymentsOfDocuments {
     Payments payments;
     std::vector<const ImportDocument::Payment *> sources; ///< of the first ones, in that order
 };
 
 /// The instalments of an imported entry. `asked` is how it was booked: one for each currency that it asks for. Throws
 /// an error when the document is paid in a currency in which it asks for nothing.
-ImportedPayments paymentsOf(const PaymentsToImport &import, const Payments &asked);
+PaymentsOfDocuments paymentsOf(const PaymentsToImport &import, const Payments &asked);

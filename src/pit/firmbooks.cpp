@@ -38,16 +38,16 @@ Currency FirmBooks::sum(QDate from, QDate to, LedgerColumns columns) const
     return sum;
 }
 
-std::optional<StockChange> stockChange(const std::vector<Stocktaking> &stocktakings, const DateSpan &period)
+std::optional<StockChange> stockChange(const std::vector<StockOnHand> &stocktakings, const DateSpan &period)
 {
     const auto begin = std::ranges::find_if(stocktakings, [&](const auto &one) { return one.date >= period.from; });
     const auto end = std::find_if(begin, stocktakings.end(), [&](const auto &one) { return one.date > period.to; });
     if (begin == end)
         return {};
-    const Stocktaking &closing = *std::prev(end);
+    const StockOnHand &closing = *std::prev(end);
     if (begin != stocktakings.begin()) {
         // The first one of a year is taken in the morning, all others in the evening.
-        const Stocktaking &opening = *std::prev(begin);
+        const StockOnHand &opening = *std::prev(begin);
         const bool first = std::prev(begin) == stocktakings.begin();
         return StockChange{opening, closing, first ? opening.date : opening.date.addDays(1)};
     }

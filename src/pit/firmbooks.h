@@ -7,7 +7,7 @@
 #include <vector>
 
 /// A stocktaking in the ledger.
-struct Stocktaking {
+struct StockOnHand {
     int entry = 0; ///< "@I" in KSIEGA
     QDate date;
     Currency value;
@@ -21,7 +21,7 @@ public:
     FirmBooks(int firm, int year); ///< a firm without a ledger has empty ones
 
     Currency sum(QDate from, QDate to, LedgerColumns columns) const;
-    std::vector<Stocktaking> stocktakings; ///< in their order
+    std::vector<StockOnHand> stocktakings; ///< in their order
 
 private:
     std::map<std::pair<QDate, int>, Currency> m_net;
@@ -30,7 +30,7 @@ private:
 /// The differences of stock that change the costs of a period: from the stocktaking before its last one up to that.
 /// Nothing without two of them.
 struct StockChange {
-    Stocktaking opening, closing;
+    StockOnHand opening, closing;
     QDate from; ///< the first day that it covers
 };
-std::optional<StockChange> stockChange(const std::vector<Stocktaking> &stocktakings, const DateSpan &period);
+std::optional<StockChange> stockChange(const std::vector<StockOnHand> &stocktakings, const DateSpan &period);

@@ -22,7 +22,7 @@ TEST(Share, RefusesWhereLocksDontReachOtherComputers)
              {"ceph", "rw", true, ""}, // its locks are tried
          }) {
         const QString mounts = disk + "40 22 0:5 / /mnt/Nasze\\040biuro rw - " + type + " serwer:/b " + options + "\n";
-        const Share share = shareOf("/mnt/Nasze biuro/Lidvar", mounts);
+        const FolderShare share = shareOf("/mnt/Nasze biuro/Lidvar", mounts);
         EXPECT_EQ(share.isNetwork, isNetwork) << type << options;
         EXPECT_EQ(share.refusal.isEmpty(), !*refusal) << type << options;
         EXPECT_TRUE(share.refusal.contains(refusal)) << share.refusal.toStdString();

@@ -99,7 +99,7 @@ private:
     /// A row for each operation that changed the value or ended it.
     Html changes(Track track) const
     {
-        FormTable form(QList<int>(14));
+        AssetFormTable form(QList<int>(14));
         form.command("#LOOP Zmiany#");
         form.entries({{{}, "#Data#", 1, "center"},
                       {{}, "#Numer#", 2, "center"},
@@ -156,7 +156,7 @@ private:
 
     QStringList Body() const override
     {
-        FormTable form({10, 7, 3, 5, 8, 6, 7, 4, 9, 6, 2, 8, 8, 4});
+        AssetFormTable form({10, 7, 3, 5, 8, 6, 7, 4, 9, 6, 2, 8, 8, 4});
         form.header("#AON#KARTA ŚRODKA TRWAŁEGO#AOF#", "KS", 5,
                     {{"Nr środka", "#ST_Nr_kolejny#", 5}, {"Data przyjęcia", "#ST_Data_przyjęcia#", 3}}, 2,
                     "Data: #DataKS#");

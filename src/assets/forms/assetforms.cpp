@@ -28,7 +28,7 @@ Html AssetDocumentForm::operationDocuments(int date, int number, int contractor,
 {
     const bool sale = operationKind() == Sale, purchase = operationKind() == Improvement;
     const QString bold = sale ? "<B>#Kwota#</B>" : "#Kwota#";
-    FormTable form(QList<int>(date + number + contractor + amount - 1));
+    AssetFormTable form(QList<int>(date + number + contractor + amount - 1));
     form.section(QString("Dokumenty ") + (sale ? "sprzedaży" : purchase ? "zakupu" : ""));
     form.headings({{"Data", {}, date},
                    {"Nr dowodu", {}, number},
@@ -59,20 +59,20 @@ Html AssetDocumentForm::operationDocuments(int date, int number, int contractor,
     return piece(form.rows().join('\n'), values);
 }
 
-QList<FormTable::Cell> assetNames(int name, int number, int symbol)
+QList<AssetFormTable::Cell> assetNames(int name, int number, int symbol)
 {
     return {{"Nazwa", "#ST_Nazwa#", name},
             {"Nr ewidencyjny", "#ST_Nr_ewid.#", number},
             {"Symbol KŚT", "#ST_Numer_KŚT#", symbol}};
 }
 
-QList<FormTable::Cell> assetTexts(int description, int makersData)
+QList<AssetFormTable::Cell> assetTexts(int description, int makersData)
 {
     return {{"Charakterystyka", "#ST_Charakterystyka#", description},
             {"Dane fabryczne", "#ST_Dane_fabryczne#", makersData}};
 }
 
-QList<FormTable::Cell> remarks(const QString &tag, int columns)
+QList<AssetFormTable::Cell> remarks(const QString &tag, int columns)
 {
     return {{"Uwagi", tag, columns}, {"Ilość załączników", "&nbsp;"}};
 }
@@ -93,7 +93,7 @@ private:
 
     QStringList Body() const override
     {
-        FormTable form({17, 16, 17, 8, 8, 17});
+        AssetFormTable form({17, 16, 17, 8, 8, 17});
         form.header("#AON#PRZYJĘCIE ŚRODKA TRWAŁEGO#AOF#", "OT", 2,
                     {{"Numer przyjęcia", operationNumber, 3}, {"Data przyjęcia", operationDate}});
         form.fields(assetNames(3, 3, 1));
@@ -121,7 +121,7 @@ private:
 };
 
 /// What an asset that leaves the register was worth, in each track.
-void addWorth(FormTable &form, const QString &condition, const QString &last, const std::array<int, 3> &columns)
+void addWorth(AssetFormTable &form, const QString &condition, const QString &last, const std::array<int, 3> &columns)
 {
     form.perTrack(condition, [&](const QString &end) {
         form.fields({{"Wartość zaktualizowana", "#ST_Wartość_zaktualizowana" + end + '#', columns[0]},
@@ -161,7 +161,7 @@ private:
 
     QStringList Body() const override
     {
-        FormTable form({17, 8, 8, 17, 16, 9, 8});
+        AssetFormTable form({17, 8, 8, 17, 16, 9, 8});
         form.header("#AON##NagLT##AOF#", "LT", 3, {{"Numer", operationNumber, 2}, {"Data", operationDate, 2}});
         form.fields(assetNames(4, 3, 1));
         form.texts(assetTexts(4, 4));
@@ -191,7 +191,7 @@ private:
 
     QStringList Body() const override
     {
-        FormTable form({16, 1, 16, 4, 13, 8, 8, 13, 4});
+        AssetFormTable form({16, 1, 16, 4, 13, 8, 8, 13, 4});
         form.header("#AON#PROTOKÓŁ PRZEKAZANIA-PRZYJĘCIA#AOF#", "PT", 3,
                     {{"Numer", operationNumber, 4}, {"Data", operationDate, 2}});
         form.fields(assetNames(5, 4, 1));

@@ -27,9 +27,9 @@ protected:
 inline const Html blankValue = Html::markup(QChar(QChar::Nbsp));
 
 /// What all of them say of the asset.
-QList<FormTable::Cell> assetNames(int name, int number, int symbol);
-QList<FormTable::Cell> assetTexts(int description, int makersData);
-QList<FormTable::Cell> remarks(const QString &tag, int columns);
+QList<AssetFormTable::Cell> assetNames(int name, int number, int symbol);
+QList<AssetFormTable::Cell> assetTexts(int description, int makersData);
+QList<AssetFormTable::Cell> remarks(const QString &tag, int columns);
 
 std::shared_ptr<TMKL> makeAssetCard(); ///< KS
 std::shared_ptr<TMKL> makeValueChange(); ///< WT

@@ -19,17 +19,17 @@ static QString bold(const QString &text)
 
 static const QString light = "#bgJasny#", shaded = "#bgPośredni#", white = "#_bgBiały#";
 
-FormTable::FormTable(const QList<int> &widths) : m_widths(widths)
+AssetFormTable::AssetFormTable(const QList<int> &widths) : m_widths(widths)
 {
 }
 
-void FormTable::add(QList<Placed> cells, bool begins)
+void AssetFormTable::add(QList<Placed> cells, bool begins)
 {
     m_rows.append({.cells = std::move(cells), .begins = begins});
 }
 
-void FormTable::header(const QString &title, const QString &code, int firmColumns, const QList<Cell> &cells,
-                       int codeColumns, const QString &underCode)
+void AssetFormTable::header(const QString &title, const QString &code, int firmColumns, const QList<Cell> &cells,
+                            int codeColumns, const QString &underCode)
 {
     int columns = 0;
     for (const Cell &cell : cells)
@@ -48,7 +48,7 @@ void FormTable::header(const QString &title, const QString &code, int firmColumn
     m_rows << names << values;
 }
 
-void FormTable::fields(const QList<Cell> &cells, int height)
+void AssetFormTable::fields(const QList<Cell> &cells, int height)
 {
     headings(cells);
     QList<Placed> values;
@@ -57,7 +57,7 @@ void FormTable::fields(const QList<Cell> &cells, int height)
     add(values, false);
 }
 
-void FormTable::texts(const QList<Cell> &cells, int height)
+void AssetFormTable::texts(const QList<Cell> &cells, int height)
 {
     headings(cells);
     QList<Placed> values;
@@ -66,7 +66,7 @@ void FormTable::texts(const QList<Cell> &cells, int height)
     add(values, false);
 }
 
-void FormTable::signatures(const QList<Cell> &cells)
+void AssetFormTable::signatures(const QList<Cell> &cells)
 {
     headings(cells);
     QList<Placed> room;
@@ -75,12 +75,12 @@ void FormTable::signatures(const QList<Cell> &cells)
     add(room, false);
 }
 
-void FormTable::section(const QString &title)
+void AssetFormTable::section(const QString &title)
 {
     add({{heading(title), shaded, int(m_widths.size()) + 1, 1, 0, "center"}}, true);
 }
 
-void FormTable::headings(const QList<Cell> &cells)
+void AssetFormTable::headings(const QList<Cell> &cells)
 {
     QList<Placed> placed;
     for (const Cell &cell : cells)
@@ -88,7 +88,7 @@ void FormTable::headings(const QList<Cell> &cells)
     add(placed, true);
 }
 
-void FormTable::entries(const QList<Cell> &cells)
+void AssetFormTable::entries(const QList<Cell> &cells)
 {
     QList<Placed> placed;
     for (const Cell &cell : cells)
@@ -96,12 +96,12 @@ void FormTable::entries(const QList<Cell> &cells)
     add(placed, false);
 }
 
-void FormTable::command(const QString &line)
+void AssetFormTable::command(const QString &line)
 {
     m_rows.append({.command = line});
 }
 
-void FormTable::perTrack(const QString &condition, const std::function<void(const QString &end)> &block)
+void AssetFormTable::perTrack(const QString &condition, const std::function<void(const QString &end)> &block)
 {
     section("#IF " + condition + "#Amortyzacja bilansowa#ELSE#Amortyzacja#ENDIF#");
     block({});
@@ -112,7 +112,7 @@ void FormTable::perTrack(const QString &condition, const std::function<void(cons
 }
 
 /// Thin lines between cells, thick ones around the form and above its parts.
-QString FormTable::cellLine(const Row &row, qsizetype cell, bool last) const
+QString AssetFormTable::cellLine(const Row &row, qsizetype cell, bool last) const
 {
     const Placed &placed = row.cells[cell];
     const auto attribute = [](const char *name, int value, int byDefault) {
@@ -138,7 +138,7 @@ QString FormTable::cellLine(const Row &row, qsizetype cell, bool last) const
     return "    " + tag + ' ' + placed.fill + '>' + placed.markup + "</TD>";
 }
 
-QStringList FormTable::rows(bool toEnd) const
+QStringList AssetFormTable::rows(bool toEnd) const
 {
     const auto isRow = [](const Row &row) { return row.command.isEmpty(); };
     const qsizetype last = std::find_if(m_rows.rbegin(), m_rows.rend(), isRow).base() - m_rows.begin() - 1;
@@ -157,7 +157,7 @@ QStringList FormTable::rows(bool toEnd) const
     return lines;
 }
 
-QStringList FormTable::lines() const
+QStringList AssetFormTable::lines() const
 {
     QStringList lines{R"(<STYLE type="text/css">)",
                       "  .Naglowek { margin-left: 2px; margin-right: 2px }",

@@ -7,13 +7,13 @@
 /// The table that a fixed-asset document is: rows of headings with their values below, inside a thick frame. It gives
 /// the text of the document's layout, a line for each cell, so that users can read and change it:
 ///
-///     FormTable form({50, 30});
+///     AssetFormTable form({50, 30});
 ///     form.header("KARTA", "KS", 1, {{"Numer", "#ST_Nr_kolejny#"}});
 ///     form.fields({{"Nazwa", "#ST_Nazwa#", 2}, {"Symbol", "#ST_Numer_KŚT#"}});
 ///     return form.lines();
-class FormTable {
+class AssetFormTable {
 public:
-    explicit FormTable(const QList<int> &widths); ///< percent of each column but the last, which takes the rest
+    explicit AssetFormTable(const QList<int> &widths); ///< percent of each column but the last, which takes the rest
 
     struct Cell {
         QString heading;

@@ -104,7 +104,7 @@ private:
 
     QStringList Body() const override
     {
-        FormTable form({17, 16, 17, 16, 17});
+        AssetFormTable form({17, 16, 17, 16, 17});
         form.header("#AON#ZMIANA WARTOŚCI ŚRODKA TRWAŁEGO<BR>"
                     "<SPAN style=\"text-transform:uppercase\">#IF STO_Rodzaj=\"Modernizacja\"#"
                     "ULEPSZENIE ŚRODKA TRWAŁEGO - #STO_Typ##ELSE##STO_Rodzaj##ENDIF#</SPAN>#AOF#",

@@ -5,7 +5,8 @@
 #include <QLabel>
 #include <QSpinBox>
 
-MonthEdit::MonthEdit(QWidget *parent) : QWidget(parent), m_month(new QSpinBox), m_year(new QSpinBox)
+DeclarationMonthEdit::DeclarationMonthEdit(QWidget *parent)
+    : QWidget(parent), m_month(new QSpinBox), m_year(new QSpinBox)
 {
     TRokMiesiac before = TRokMiesiac::of(WorkingDate());
     before.PriorMonth();
@@ -25,7 +26,7 @@ MonthEdit::MonthEdit(QWidget *parent) : QWidget(parent), m_month(new QSpinBox), 
     setFocusProxy(m_month);
 }
 
-TRokMiesiac MonthEdit::month() const
+TRokMiesiac DeclarationMonthEdit::month() const
 {
     return {m_year->value(), m_month->value()};
 }

@@ -6,11 +6,11 @@
 class QSpinBox;
 
 /// A month and its year. It starts with the month before the working date's, which is the one to declare.
-class MonthEdit : public QWidget {
+class DeclarationMonthEdit : public QWidget {
     Q_OBJECT
 
 public:
-    explicit MonthEdit(QWidget *parent = nullptr);
+    explicit DeclarationMonthEdit(QWidget *parent = nullptr);
 
     TRokMiesiac month() const;
 

@@ -10,7 +10,7 @@
 void PrintVat7Serially(const OfficeFirms &firms, int shownFirm)
 {
     QWidget panel;
-    auto *month = new MonthEdit;
+    auto *month = new DeclarationMonthEdit;
     auto *range = new RadioBox("Wydruk zostanie wykonany dla firmy", {"A&ktualnej", "Wszys&tkich"}, Qt::Horizontal);
     range->choose(0);
     auto *rows = new QVBoxLayout(&panel);

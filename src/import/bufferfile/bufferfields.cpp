@@ -139,7 +139,7 @@ void setListed(Field &field, const QString &text, const QStringList &texts)
 }
 
 /// The dictionary whose rows the column names.
-NamedRows *dictionaryOf(const Table &row, const Field &field, BufferNames &names)
+DictionaryRows *dictionaryOf(const Table &row, const Field &field, BufferNames &names)
 {
     return names.find(row.definition()->column(field.name())->refersTo);
 }
@@ -248,7 +248,7 @@ QString writeBufferRecord(BufferKind kind, const Table &row, BufferNames &names)
             record += listed(names.columnOfEvent(row["@IZdarzenie"].value()), ledgerColumns);
             break;
         default:
-            if (const NamedRows *named = dictionaryOf(row, field, names))
+            if (const DictionaryRows *named = dictionaryOf(row, field, names))
                 record += bufferField(named->name(field.value()));
             else
                 record += bufferField(field);
@@ -312,7 +312,7 @@ void readBufferRecord(BufferKind kind, const QStringList &record, Table &row, Bu
                 field = text.toInt();
             break;
         default:
-            if (NamedRows *named = dictionaryOf(row, field, names))
+            if (DictionaryRows *named = dictionaryOf(row, field, names))
                 field.setValue(named->keyOrNew(text));
             else if (kind == BufferKind::Contractor && field.type() == FieldType::Boolean)
                 field = isYes(text);

@@ -41,7 +41,7 @@ void stampNewRow(Table &row)
         *moment = Clock::now();
 }
 
-NamedRows::NamedRows(Database &database, const QString &folder, const Dictionary &dictionary)
+DictionaryRows::DictionaryRows(Database &database, const QString &folder, const Dictionary &dictionary)
     : m_database(database), m_folder(folder), m_dictionary(dictionary),
       m_width(Catalogue::instance().find(dictionary.table)->column(dictionary.columns.first())->size)
 {
@@ -55,24 +55,24 @@ NamedRows::NamedRows(Database &database, const QString &folder, const Dictionary
     }
 }
 
-QString NamedRows::compared(const QString &name) const
+QString DictionaryRows::compared(const QString &name) const
 {
     const QString stored = m_width > 0 ? name.left(m_width) : name;
     return m_dictionary.compared ? m_dictionary.compared(stored) : stored;
 }
 
-QString NamedRows::name(const QVariant &key) const
+QString DictionaryRows::name(const QVariant &key) const
 {
     return m_names.value(key.toInt());
 }
 
-QVariant NamedRows::key(const QString &name) const
+QVariant DictionaryRows::key(const QString &name) const
 {
     const auto found = m_keys.find(compared(name));
     return name.isEmpty() || found == m_keys.end() ? QVariant() : QVariant(*found);
 }
 
-QVariant NamedRows::keyOrNew(const QString &text)
+QVariant DictionaryRows::keyOrNew(const QString &text)
 {
     const QString name = TrimRightChar(text, u' ');
     if (const QVariant known = key(name); !known.isNull() || name.isEmpty() || !m_dictionary.mayGrow)
@@ -93,7 +93,7 @@ QVariant NamedRows::keyOrNew(const QString &text)
     return made;
 }
 
-void BufferNames::add(Database &database, const QString &folder, const NamedRows::Dictionary &dictionary)
+void BufferNames::add(Database &database, const QString &folder, const DictionaryRows::Dictionary &dictionary)
 {
     m_dictionaries.try_emplace(dictionary.table, database, folder, dictionary);
 }
@@ -118,7 +118,7 @@ BufferNames::BufferNames(Database &database, const QString &groupsFolder, const 
         m_columns.insert(event[0].toInt(), event[1].toInt());
 }
 
-NamedRows *BufferNames::find(const QString &table)
+DictionaryRows *BufferNames::find(const QString &table)
 {
     const auto found = m_dictionaries.find(table);
     return found == m_dictionaries.end() ? nullptr : &found->second;

@@ -10,7 +10,7 @@ class Table;
 void stampNewRow(Table &row);
 
 /// The rows of a dictionary by their names, read once.
-class NamedRows {
+class DictionaryRows {
 public:
     struct Dictionary {
         QString table;
@@ -18,7 +18,7 @@ public:
         QString (*compared)(const QString &name) = nullptr; ///< equal for names that mean the same; null: exactly
         bool mayGrow = true; ///< what it lacks is added
     };
-    NamedRows(Database &database, const QString &folder, const Dictionary &dictionary);
+    DictionaryRows(Database &database, const QString &folder, const Dictionary &dictionary);
 
     QString name(const QVariant &key) const; ///< "" for none
     QVariant key(const QString &name) const; ///< null for none
@@ -44,12 +44,12 @@ public:
     explicit BufferNames(Database &database); ///< without groups and events
     BufferNames(Database &database, const QString &groupsFolder, const QString &eventsFolder);
 
-    NamedRows *find(const QString &table); ///< null for other tables
+    DictionaryRows *find(const QString &table); ///< null for other tables
     QVariant columnOfEvent(const QVariant &event) const; ///< the ledger column that it proposes
 
 private:
-    void add(Database &database, const QString &folder, const NamedRows::Dictionary &dictionary);
+    void add(Database &database, const QString &folder, const DictionaryRows::Dictionary &dictionary);
 
-    std::map<QString, NamedRows> m_dictionaries;
+    std::map<QString, DictionaryRows> m_dictionaries;
     QHash<int, int> m_columns;
 };

@@ -296,7 +296,7 @@ QString TransferExportRecord::FilterText(const QString &text) const
             if (c.unicode() >= 0x80 && !polish.contains(c))
                 c = u'X';
     }
-    for (const Replacement &replacement : system.replacements)
+    for (const SignReplacement &replacement : system.replacements)
         for (const char sign : QByteArrayView(replacement.signs))
             filtered.replace(QLatin1Char(sign), QString(replacement.by));
     return filtered;

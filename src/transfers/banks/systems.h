@@ -4,7 +4,7 @@
 #include "transfers/banks/record.h"
 
 /// Signs that a format can't hold, and what takes the place of each.
-struct Replacement {
+struct SignReplacement {
     const char *signs;
     const char *by;
 };
@@ -32,7 +32,7 @@ struct BankSystem {
     bool namesCurrency = false; ///< others take złotys only
     bool foreignLettersAreX = false;
     CodePage codePage = CodePage::Win1250;
-    std::vector<Replacement> replacements{};
+    std::vector<SignReplacement> replacements{};
     std::vector<SystemOption> options{};
     /// The lines before the first transfer, made of the first row, whatever it is.
     QString (*header)(const TransferExportRecord &first) = nullptr;
