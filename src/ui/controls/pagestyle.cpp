@@ -40,7 +40,7 @@ public:
         auto &dialog = static_cast<QWidget &>(*watched);
         const QWidget *owner = dialog.parentWidget() ? dialog.parentWidget()->window() : nullptr;
         if (event->type() != QEvent::Show || event->spontaneous() || !owner || dialog.testAttribute(Qt::WA_Moved)
-            || owner->height() >= dialog.height())
+            || owner->height() > owner->screen()->availableGeometry().height() / 3)
             return false;
         QRect place = dialog.frameGeometry();
         place.moveCenter(owner->screen()->availableGeometry().center());
