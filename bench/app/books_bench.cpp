@@ -10,6 +10,7 @@
 #include "support/open_database.h"
 #include "ui/dialogs/finddialog.h"
 #include "vat/vatdeclarations.h"
+#include <QCoreApplication>
 #include <benchmark/benchmark.h>
 #include <memory>
 
@@ -60,6 +61,8 @@ void workIn(int documents, int years, int month)
     static std::unique_ptr<Books> books;
     static std::pair<int, int> size;
     if (size != std::pair(documents, years)) {
+        if (!books)
+            qAddPostRoutine([] { books.reset(); }); // before the program's own statics end
         books.reset();
         books = std::make_unique<Books>(documents, years);
         size = {documents, years};
