@@ -9,14 +9,13 @@ bool passes(Parity parity, int number)
     return parity == Parity::All || (number % 2 == 0) == (parity == Parity::Even);
 }
 
-/// The lists whose documents are the pages of one book.
-bool isWideList(int kind)
+} // namespace
+
+bool isBook(const Printout &printout)
 {
     constexpr std::array kinds = {212, 213, 216, 217, 218, 249, 250, 251, 252, 259};
-    return std::find(kinds.begin(), kinds.end(), kind > 1000 ? kind - 1000 : kind) != kinds.end();
+    return std::ranges::find(kinds, printout.kind > 1000 ? printout.kind - 1000 : printout.kind) != kinds.end();
 }
-
-} // namespace
 
 std::vector<const PrintoutPage *> chosenPages(const Printout &printout, const PrintChoice &choice)
 {
@@ -34,7 +33,7 @@ PrintRun printRun(const Printout &printout, const PrintChoice &choice, const She
     const size_t first = choice.document < 0 ? 0 : size_t(choice.document);
     const size_t end = choice.document < 0 ? all.size() : std::min(all.size(), first + 1);
     const bool fill = choice.fillDuplex && choice.parity == Parity::All;
-    const bool byTitle = isWideList(printout.kind);
+    const bool byTitle = isBook(printout);
 
     PrintRun run;
     for (size_t d = first; d < end; ++d) {

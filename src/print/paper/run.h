@@ -34,6 +34,9 @@ struct Side {
 /// How many printed pages a page file takes.
 using SheetCount = std::function<int(const PrintoutPage &page)>;
 
+/// Whether the documents of a printout are the pages of one book, as those of ledgers and VAT registers.
+bool isBook(const Printout &printout);
+
 /// The page files that a choice takes, in their order.
 std::vector<const PrintoutPage *> chosenPages(const Printout &printout, const PrintChoice &choice);
 

@@ -71,6 +71,7 @@ private:
     void countOn();
     void setFontSize(int size);
     void setSettings(const PageSettings &settings);
+    int documentShown() const; ///< its place; -1 for a whole book, whose pages stand in the list one by one
     void printPages(int document);
     bool runPdf(const PrintChoice &choice, const QString &file, PdfProtection protection);
     QString proposedPdf(int document) const; ///< for all of them: -1

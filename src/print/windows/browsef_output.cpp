@@ -101,6 +101,11 @@ void TBrowseF::WordBtnClick()
         ErrorMsg("Uruchomienie edytora tekstu jest niemożliwe.");
 }
 
+int TBrowseF::documentShown() const
+{
+    return isBook(*m_printout) ? -1 : m_document;
+}
+
 QString TBrowseF::proposedPdf(int document) const
 {
     const QString own = document < 0 ? QString() : m_printout->documents()[size_t(document)].name;
@@ -110,7 +115,7 @@ QString TBrowseF::proposedPdf(int document) const
 
 void TBrowseF::btnPDFClick()
 {
-    TAskPDFF ask(proposedPdf(m_document), this);
+    TAskPDFF ask(proposedPdf(documentShown()), this);
     if (ask.exec() != QDialog::Accepted)
         return;
     PdfSigner sign;
@@ -119,7 +124,7 @@ void TBrowseF::btnPDFClick()
     rememberFolder(ask.file());
     const QTemporaryDir folder(m_printout->workFolder() + "/XXXXXX"); // an unsigned file never has a signed one's name
     const QString file = sign ? folder.filePath("wydruk.pdf") : ask.file();
-    if (!runPdf({.document = m_document}, file, sign ? PdfProtection::None : PdfProtection::PrintOnly))
+    if (!runPdf({.document = documentShown()}, file, sign ? PdfProtection::None : PdfProtection::PrintOnly))
         return;
     if (sign) {
         sign(file);
@@ -131,12 +136,12 @@ void TBrowseF::btnPDFClick()
 
 void TBrowseF::ExportPdf(const QString &file, PdfProtection protection)
 {
-    runPdf({.document = m_document}, file, protection);
+    runPdf({.document = documentShown()}, file, protection);
 }
 
 void TBrowseF::DrukujClick()
 {
-    printPages(m_document);
+    printPages(documentShown());
 }
 
 void TBrowseF::DrukujAllClick()

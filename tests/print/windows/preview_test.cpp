@@ -348,6 +348,23 @@ TEST_F(PreviewWindow, SendsPagesToAPrinterAsTheyAreShown)
     EXPECT_THROW(window.printTo(printer, {}), Error);
 }
 
+/// Its pages stand in the list one by one.
+TEST_F(PreviewWindow, ABookLeavesTheProgramWhole)
+{
+    IniWriteString(u"BrowseF", u"SaveDir", 1, folder.path());
+    for (const auto &[kind, pages] : {std::pair{216, 3}, {219, 1}}) {
+        window.show(form(3, 1, kind));
+        inDialog<TStronyF>([&, pages = pages](TStronyF &ask) {
+            EXPECT_EQ(ask.choice().to, pages) << kind;
+            ask.reject();
+        });
+        window.DrukujClick();
+        const QString file = folder.filePath(QString("%1.pdf").arg(kind));
+        window.ExportPdf(file, PdfProtection::None);
+        EXPECT_EQ(readFile(file).count("/MediaBox"), pages) << kind;
+    }
+}
+
 TEST_F(PreviewWindow, KeepsTheSettingsOfTheKind)
 {
     window.show(form(1, 1));
