@@ -20,8 +20,22 @@ static const LookupDef *lookupOf(const TableDef &table, const QString &name)
     return found == table.lookups.end() ? nullptr : &*found;
 }
 
+/// A lookup for each text that this one shows; nothing when it shows one field.
+static QList<LookupDef> partsOf(const LookupDef &lookup)
+{
+    QList<LookupDef> parts;
+    if (lookup.result.contains(u';'))
+        for (const QString &part : lookup.result.split(u';')) {
+            parts.append(lookup);
+            parts.last().result = part.trimmed();
+        }
+    return parts;
+}
+
 const ColumnDef *lookupResult(const LookupDef &lookup)
 {
+    if (const QList<LookupDef> parts = partsOf(lookup); !parts.isEmpty())
+        return lookupResult(parts.first());
     const TableDef *from = Catalogue::instance().find(lookup.from);
     if (!from)
         return nullptr;
@@ -37,6 +51,13 @@ const ColumnDef *lookupResult(const LookupDef &lookup)
 QHash<int, QVariant> lookUpAll(Database &database, const QString &folder, const LookupDef &lookup,
                                const QSet<int> &keys)
 {
+    if (const QList<LookupDef> parts = partsOf(lookup); !parts.isEmpty()) {
+        QHash<int, QVariant> lines;
+        for (const LookupDef &part : parts)
+            for (const auto &[key, text] : lookUpAll(database, folder, part, keys).asKeyValueRange())
+                lines[key] = QString(lines[key].toString() + u' ' + text.toString()).simplified();
+        return lines;
+    }
     const TableDef *from = Catalogue::instance().find(lookup.from);
     const QString place = from ? folderSeenFrom(database, folder, *from) : QString();
     const LookupDef *next = from ? lookupOf(*from, lookup.result) : nullptr;
@@ -72,6 +93,8 @@ QVariant lookUp(Database &database, const QString &folder, const LookupDef &look
     const TableDef *from = Catalogue::instance().find(lookup.from);
     if (!from || key.isNull())
         return {};
+    if (!partsOf(lookup).isEmpty())
+        return lookUpAll(database, folder, lookup, {key.toInt()}).value(key.toInt());
     const QString place = folderSeenFrom(database, folder, *from);
     if (place.isEmpty())
         return {};

@@ -13,7 +13,7 @@ QString folderSeenFrom(Database &database, const QString &folder, const TableDef
 const ColumnDef *lookupResult(const LookupDef &lookup);
 
 /// The value behind a lookup whose key is `key`; null when there is no such row. A field that the table's owner
-/// calculates is not found here.
+/// calculates is not found here; but a lookup may show several texts of a row in one line: "@IKsiega.Opis1; Opis2".
 QVariant lookUp(Database &database, const QString &folder, const LookupDef &lookup, const QVariant &key);
 
 /// The same for many rows by one query for each table on the way. Keys without a row are missing in the answer.

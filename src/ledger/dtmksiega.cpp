@@ -1,11 +1,14 @@
 #include "ledger/dtmksiega.h"
 
+#include "base/formats.h"
 #include "contractors/kdm.h"
 #include "core/fieldhelpers.h"
+#include "core/messages.h"
 #include "core/session.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
 #include "engine/readtogether.h"
+#include "ledger/columns.h"
 #include "ledger/oldpayments.h"
 
 TdtmKsiega::TdtmKsiega() : DataModule("dtmKsiega")
@@ -17,6 +20,7 @@ TdtmKsiega::TdtmKsiega() : DataModule("dtmKsiega")
     tblKsiega.on.beforeOpen += [this] {
         tblKsiega.SetOutTableName(LedgerTitle(BooksOfFirm().kind));
         settleOldPayments(*this);
+        declareOldAcquisitions(*this);
     };
     tblKsiega.on.afterOpen += [this] {
         for (QzTable *table :
@@ -72,10 +76,27 @@ void TdtmKsiega::bindViews()
     tblZaliczkaKsg.setFilterLayer("view", "[Zaliczka]=True");
     tblZaliczkaKsg.BeforeDeleteConfirmation = false;
     tblZaliczkaKsg["@IZalKoncowa"].onChange += [this](const Field &) { // a choice is all that is to be stored
-        if (!tblZaliczkaKsg.Silent())
-            PostWithFieldCheck(tblZaliczkaKsg);
+        if (tblZaliczkaKsg.Silent())
+            return;
+        PostWithFieldCheck(tblZaliczkaKsg);
+        warnOfAdvanceInLedger();
     };
     tblZaliczkaKsg.on.beforeInsert += [] { throw Error("W tym oknie nie można dopisywać nowych dowodów."); };
+}
+
+/// The final invoice has the whole amount as revenue, or as cost: so an advance stands in the VAT register alone.
+void TdtmKsiega::warnOfAdvanceInLedger() const
+{
+    const QzTable &advance = tblZaliczkaKsg;
+    const Currency revenue = advance["Przychod"].asCurrency(), cost = advance["Rozchod"].asCurrency();
+    if (advance["@IZalKoncowa"].asInteger() == 0 || (revenue.isZero() && cost.isZero()))
+        return;
+    const bool sale = !revenue.isZero();
+    WarningMsg("Faktura zaliczkowa nr " + advance["Nr dowodu"].asString() + " jest już w "
+               + (sale ? "przychodach" : "kosztach") + " (" + formatAmount(sale ? revenue : cost)
+               + " zł). Jeśli faktura końcowa też ma tę kwotę w " + (sale ? "przychodach" : "kosztach")
+               + ", liczy się ona podwójnie: zmień wtedy w fakturze zaliczkowej kolumnę na \""
+               + LedgerColumnName(sale ? salesRegisterColumn : purchaseRegisterColumn) + "\".");
 }
 
 void TdtmKsiega::BindPositionsToLedger()

@@ -200,8 +200,9 @@ private:
     void askAboutMissingInPosition() const;
     void checkRateEra(VatRate rate) const;
     void positionStored();
+    void warnOfAdvanceInLedger() const;
     void addCostOfVat(const Position &position);
-    void correctCostOfVat(Currency cost);
+    void correctCostOfVat(const Position &position, Currency cost);
     void checkAdvertisingLimit() const;
 
     // Typed VAT rows (vatcorrections.cpp)

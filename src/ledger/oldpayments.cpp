@@ -8,9 +8,10 @@
 #include "core/sessionlog.h"
 #include "core/settings.h"
 #include "data/dm.h"
+#include "ledger/closeddeclarations.h"
 #include "ledger/dtmksiega.h"
 
-static constexpr auto doneKey = u"CheckKsiega_1_20_3";
+static constexpr auto doneKey = u"CheckKsiega_1_20_3", acquisitionsKey = u"VatNabywcyPoOtrzymaniu";
 
 void noteOldPayments(IniFile &settings, int firm)
 {
@@ -21,15 +22,18 @@ void noteOldPayments(IniFile &settings, int firm)
 
 void forgetOldPayments(IniFile &settings, int firm)
 {
-    settings.deleteKey(Firm{firm, {}, {}}.section(), doneKey);
+    for (const char16_t *key : {doneKey, acquisitionsKey})
+        settings.deleteKey(Firm{firm, {}, {}}.section(), key);
 }
 
 /// Entries whose VAT waits for payments, or which tell another rest than their payments leave. Where positions or
 /// instalments are missing, or bad debts were corrected, they stay for the check of the books, which shows them to the
 /// user.
-static QList<QVariantList> entriesToSettle()
+static QList<int> entriesToSettle()
 {
-    return database().select(R"(
+    QList<int> entries;
+    for (const QVariantList &row :
+         database().select(R"(
         SELECT k."@I" FROM firm."KSIEGA" k
           JOIN (SELECT "@IDoc", sum(CASE WHEN "Rodzaj"=1 THEN -"ToPay" ELSE "ToPay" END) AS due,
                        sum(CASE WHEN "Rodzaj"=1 THEN -coalesce("Paid",0) ELSE coalesce("Paid",0) END) AS paid
@@ -40,7 +44,27 @@ static QList<QVariantList> entriesToSettle()
           AND abs(coalesce(k."@PB",0)-coalesce(k."@RB",0)-p.due)<0.005
           AND k."@I" IN (SELECT "@IKsiega" FROM firm."KSIEGPOZ")
           AND k."@I" NOT IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Debt" IS NOT NULL))",
-                             {int(DM().CurrentFirmValue("Metoda kasowa").toBool()), DM().ZlotyId()});
+                           {int(DM().CurrentFirmValue("Metoda kasowa").toBool()), DM().ZlotyId()}))
+        entries << row[0].toInt();
+    return entries;
+}
+
+/// One entry that can't be reckoned must not keep the user from his books.
+static void updateEach(const QList<int> &entries, const QString &what, const std::function<void(int entry)> &update)
+{
+    Progress progress(500, int(entries.size()), "Aktualizowanie danych", "KSIĘGA - " + what, Progress::NoBreak);
+    Transaction together(database(), database().firmFolder());
+    for (const int entry : entries) {
+        try {
+            update(entry);
+        } catch (const Error &error) {
+            if (error.kind != ErrorKind::General && error.kind != ErrorKind::InvalidValue)
+                throw;
+            LogErrorMsg("Rekord @I=" + QString::number(entry) + ": " + reasonOf(error));
+        }
+        progress.step();
+    }
+    together.commit();
 }
 
 void settleOldPayments(TdtmKsiega &ledger)
@@ -48,20 +72,30 @@ void settleOldPayments(TdtmKsiega &ledger)
     const QString section = session().firm().section();
     if (!programIni().read().value(section, doneKey) || ProgIniReadBool(section, doneKey))
         return;
-    const QList<QVariantList> entries = entriesToSettle();
-    Progress progress(500, int(entries.size()), "Aktualizowanie danych", "KSIĘGA - płatności", Progress::NoBreak);
-    Transaction together(database(), database().firmFolder());
-    for (const QVariantList &entry : entries) {
-        try {
-            ledger.RefreshPaymentSummary(entry[0].toInt());
-        } catch (const Error &error) {
-            if (error.kind != ErrorKind::General && error.kind != ErrorKind::InvalidValue)
-                throw;
-            // One entry that can't be reckoned must not keep the user from his books.
-            LogErrorMsg("Rekord @I=" + entry[0].toString() + ": " + reasonOf(error));
-        }
-        progress.step();
-    }
-    together.commit();
+    updateEach(entriesToSettle(), "płatności", [&](int entry) { ledger.RefreshPaymentSummary(entry); });
     ProgIniWriteBool(section, doneKey, true);
+}
+
+/// Whether nothing that was declared or closed changes with the VAT of this day.
+static bool isOpenDay(QDate day)
+{
+    return day.isValid() && day > GeneralCloseDate() && !ClosedVatDeclaration(day, false);
+}
+
+void declareOldAcquisitions(TdtmKsiega &ledger)
+{
+    const QString section = session().firm().section();
+    if (ProgIniReadBool(section, acquisitionsKey))
+        return;
+    QList<int> entries;
+    for (const QVariantList &row : database().select(
+             R"(SELECT "@I","Data otrzym./sprzed." FROM firm."KSIEGA"
+                WHERE "Rodzaj" IN (6,7,8) AND "Sposob rozlicz. vat"=2 AND coalesce("KorektaVat",0)=0
+                  AND "@I" IN (SELECT "@IKsiega" FROM firm."KSIEGPOZ")
+                  AND "@I" NOT IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Debt" IS NOT NULL))"))
+        if (isOpenDay(row[1].toDate()))
+            entries << row[0].toInt();
+    if (!entries.isEmpty())
+        updateEach(entries, "VAT", [&](int entry) { ledger.RebuildVatRows(entry); });
+    ProgIniWriteBool(section, acquisitionsKey, true);
 }

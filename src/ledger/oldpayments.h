@@ -14,3 +14,7 @@ void forgetOldPayments(IniFile &settings, int firm); ///< the firm gets other bo
 
 /// Lets the payments of the current firm settle their entries, where that is noted.
 void settleOldPayments(TdtmKsiega &ledger);
+
+/// VAT that the buyer owes, of imported services above all, used to wait for his payment. Entries of that time declare
+/// it on receipt now, once for each firm; those of closed periods stay as they were declared.
+void declareOldAcquisitions(TdtmKsiega &ledger);

@@ -153,6 +153,9 @@ QVariant TdtmKsiega::ofContractor(const char *column) const
 int TdtmKsiega::proposedColumn() const
 {
     const Books books = BooksOfFirm();
+    const int registerAlone = isSale(Kind()) ? salesRegisterColumn : purchaseRegisterColumn;
+    if (tblKsiega["Zaliczka"].asBoolean() && isOffered(offeredColumns(books, Kind()), registerAlone))
+        return registerAlone; // revenue or cost comes with the final invoice
     const QDate issued = tblKsiega["Data wystawienia"].asDate();
     const auto chosen = [&](const QVariant &column) { // only the lump sum has a column 0
         return books.kind == Books::LumpSum ? column : numberAbove0(column);
@@ -183,8 +186,10 @@ void TdtmKsiega::newPosition()
 void TdtmKsiega::proposeRate()
 {
     const auto firm = [](const char *column) { return rateFrom(DM().CurrentFirmValue(column)); };
+    constexpr int soldColumn = 7; // what is paid in advance has the rate of what will be sold
+    const bool isSaleOnAccount = isSale(Kind()) && tblKsiega["Zaliczka"].asBoolean();
     const auto proposed = defaultVatRate({.kind = Kind(),
-                                          .column = tblKsgPoz["Kolumna"].asInteger(),
+                                          .column = isSaleOnAccount ? soldColumn : tblKsgPoz["Kolumna"].asInteger(),
                                           .issued = tblKsiega["Data wystawienia"].asDate(),
                                           .sale = tblKsiega["Data otrzym./sprzed."].asDate(),
                                           .buyerIsTaxpayer = tblKsiega["NabywcaPodatnikiem"].asBoolean(),
@@ -326,28 +331,37 @@ void TdtmKsiega::positionStored()
     const bool isNew = std::exchange(m_newPosition, false);
     const Currency cost = vatAsCost(p.purpose, p.vat, BooksOfFirm());
     m_lastColumn = p.column;
-    if (!isNew && !cost.isZero() && cost != m_costOfVat)
-        correctCostOfVat(cost);
+    const bool begins = !cost.isZero() && (isNew || m_costOfVat.isZero());
+    if (!begins && cost != m_costOfVat)
+        correctCostOfVat(p, cost);
     refreshDetails();
     SetPositionsChanged();
     if (p.column == advertisingColumn)
         checkAdvertisingLimit();
-    if (isNew && !cost.isZero())
+    if (begins)
         addCostOfVat(p);
 }
 
-/// Where the position with the VAT is still as it was added, it follows.
-void TdtmKsiega::correctCostOfVat(Currency cost)
+/// Where the position with the VAT is still as it was added, it follows, and goes when the VAT is no cost any more.
+void TdtmKsiega::correctCostOfVat(const Position &position, Currency cost)
 {
     const int entry = tblKsiega["@I"].asInteger();
     const Position before = positionOfVat(m_costOfVat, Kind(), BooksOfFirm(), rateOfEntry());
     std::vector<StoredPosition> positions = PositionsOf(entry);
     const auto added = std::ranges::find_if(positions, [&](const StoredPosition &stored) {
         const Position &p = stored.position;
-        return p.rate == VatRate::Np && p.column == before.column && p.gross == before.gross;
+        const bool isPlace = p.column == before.column || (p.column == position.column && p.column == fixedAssetColumn);
+        return p.rate == VatRate::Np && isPlace && p.gross == before.gross;
     });
     if (m_costOfVat.isZero() || added == positions.end())
         return;
+    if (cost.isZero()) {
+        const PositionKept here(tblKsgPoz);
+        const QScopedValueRollback unasked(tblKsgPoz.BeforeDeleteConfirmation, false);
+        if (tblKsgPoz.Locate("@I", {added->id}))
+            tblKsgPoz.remove();
+        return;
+    }
     added->position = changeAmount(added->position, Typed::Gross, cost, rateOfEntry());
     Transaction together(database(), database().firmFolder());
     UpdatePositionAmounts({*added});

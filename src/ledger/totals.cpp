@@ -1,23 +1,34 @@
 #include "ledger/totals.h"
+#include <algorithm>
 
 static constexpr LedgerColumns registerOnlyColumns{8, 14, 18};
 static constexpr LedgerColumns purchaseVatColumns{9, 10, 11, 13, 14, 15, 16, 18, 20};
 
-/// What is paid for a position: the seller gets no VAT when the buyer settles it, and without full accounting the VAT
-/// that is not deducted has a position of its own.
-static DualAmount paidFor(const Position &p, const EntryFacts &entry)
+/// Whether the VAT of a position is booked beside it. That of fuel and cars always is, when it is a cost; any other
+/// that isn't deducted only where the user booked it so.
+static bool hasOwnPosition(const Position &withVat, std::span<const Position> positions)
+{
+    return withVat.purpose == Purpose::Bp || withVat.purpose == Purpose::Bl
+        || std::ranges::any_of(positions, [&](const Position &p) {
+               return p.rate == VatRate::Np && costColumns.has(p.column) && p.gross == withVat.vat;
+           });
+}
+
+/// What is paid for a position: the seller gets no VAT when the buyer settles it, and none twice.
+static DualAmount paidFor(const Position &p, const EntryFacts &entry, std::span<const Position> positions)
 {
     using enum EntryKind;
     const DualAmount gross{p.gross, p.grossForeign};
     const bool buyerSettlesVat = isPurchase(entry.kind) && entry.kind != Purchase;
     if (buyerSettlesVat)
         return {p.net, p.netForeign};
-    if (entry.fullAccounting || p.purpose == Purpose::So || p.purpose == Purpose::Sm)
+    if (entry.fullAccounting || p.purpose == Purpose::So || p.purpose == Purpose::Sm || !hasOwnPosition(p, positions))
         return gross;
     return {p.gross - p.vat, p.netForeign};
 }
 
-static void addSettlement(EntryTotals &t, const Position &p, const EntryFacts &entry)
+static void addSettlement(EntryTotals &t, const Position &p, const EntryFacts &entry,
+                          std::span<const Position> positions)
 {
     const auto add = [&](Currency &pln, Currency &foreign, DualAmount amount) {
         if (p.settled) {
@@ -33,7 +44,7 @@ static void addSettlement(EntryTotals &t, const Position &p, const EntryFacts &e
     } else if (entry.fullAccounting && entry.kind == EntryKind::InternalDocument && entry.hasContractor) {
         return;
     } else if (expenseSide.has(p.column)) {
-        add(t.RB, t.RBWal, paidFor(p, entry));
+        add(t.RB, t.RBWal, paidFor(p, entry, positions));
     } else if (p.column == remarkColumn) {
         t.U = t.U.value_or(0) + p.gross;
     } else {
@@ -70,7 +81,7 @@ EntryTotals entryTotals(std::span<const Position> positions, const EntryFacts &e
     EntryTotals t;
     t.tylkoRejestrVat = !entry.fullAccounting && !positions.empty();
     for (const Position &p : positions) {
-        addSettlement(t, p, entry);
+        addSettlement(t, p, entry, positions);
         if (isInLedger(p, entry.kind))
             t.tylkoRejestrVat = false;
         if (hasLedger && revenueColumns.has(p.column))

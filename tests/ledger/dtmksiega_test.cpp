@@ -680,6 +680,48 @@ TEST_F(LedgerTest, TheListOfAllPositionsIsBrief)
     ledger.BindPositionsToLedger();
 }
 
+TEST_F(LedgerTest, PositionsTellTheEventOfTheirEntry)
+{
+    open();
+    const int event = ledger.AddZdarzenie("sprzedaż towarów");
+    begin(Sale, QDate(2014, 3, 5));
+    entries["@IZdarzenie1"] = event;
+    entries["Zdarzenie2"] = "z targów\r\nw Łodzi";
+    addPosition("Netto", 100);
+    entries.post();
+    ledger.UnbindPositions();
+    EXPECT_EQ(positions["Zdarzenie"].displayText(), "sprzedaż towarów z targów w Łodzi");
+    EXPECT_TRUE(positions.Locate("Zdarzenie", {"SPRZEDAŻ"}, LocateOption::CaseInsensitive | LocateOption::Partial));
+    ledger.BindPositionsToLedger();
+}
+
+/// The final invoice has the whole amount as revenue, or as cost.
+TEST_F(LedgerTest, AdvancesAreProposedForTheRegisterAlone)
+{
+    for (const auto &[kind, column] : {std::pair{Sale, 8}, {Purchase, 14}}) {
+        begin(kind, QDate(2014, 3, 5));
+        entries["Zaliczka"] = true;
+        addPosition("Netto", 100);
+        EXPECT_EQ(positions["Kolumna"].asInteger(), column);
+        entries.post();
+        const int advance = entries["@I"].asInteger(), final = add(kind, QDate(2014, 3, 20), 900);
+        user.take();
+        QzTable &advances = ledger.tblZaliczkaKsg;
+        const auto settle = [&](int by) {
+            advances.setSqlLayer("needed", R"("@I"=?)", {advance});
+            advances.EnsureOpen();
+            advances.edit();
+            advances["@IZalKoncowa"] = by;
+            return user.take();
+        };
+        EXPECT_EQ(settle(final), "");
+        EXPECT_EQ(settle(0), "");
+        database().exec(R"(UPDATE firm."KSIEGA" SET "Przychod"=100 WHERE "@I"=?1)", {advance});
+        advances.refresh();
+        EXPECT_TRUE(settle(final).contains("Faktura zaliczkowa nr FV"));
+    }
+}
+
 TEST_F(LedgerTest, WhatIsOnlyInTheRegisterHasVat)
 {
     struct Case {
@@ -779,6 +821,20 @@ TEST_F(LedgerTest, FuelHasItsVatAmongTheCosts)
     positions.post();
     EXPECT_EQ(stored(R"(SELECT "Netto","Brutto" FROM firm."KSIEGPOZ" ORDER BY "@I")"), "200 246\n46 46");
     EXPECT_EQ(entries["Do zaplaty"].asCurrency(), -246);
+
+    const auto correct = [&](const char *column, int code) {
+        positions.edit();
+        positions[column] = code;
+        positions.post();
+        EXPECT_EQ(entries["Do zaplaty"].asCurrency(), -246) << column << ' ' << code;
+        return stored(R"(SELECT "Netto" FROM firm."KSIEGPOZ" ORDER BY "@I")") + ", "
+            + std::to_string(entries["Rozchod"].asInteger());
+    };
+    EXPECT_EQ(correct("Cel", int(Purpose::So)), "200, 200");
+    EXPECT_EQ(positions["Netto"].asCurrency(), 200) << "who corrects a position stays there";
+    EXPECT_EQ(correct("Cel", int(Purpose::Bp)), "200\n46, 246");
+    positions.first();
+    EXPECT_EQ(correct("Vat%", int(VatRate::Zw)), "246, 246");
     entries.cancel();
 }
 

@@ -44,6 +44,31 @@ TEST_F(OldPayments, SettleTheirEntriesOnceAfterTheConversion)
     EXPECT_EQ(openBooks(), old) << "an earlier version did it";
 }
 
+TEST_F(BooksTest, OldAcquisitionsAreDeclaredOnReceiptWhereTheirMonthIsOpen)
+{
+    for (const int month : {1, 2}) {
+        begin(EntryKind::ServiceImport, QDate(2014, month, 10));
+        entries["Sposob rozlicz. vat"] = 2;
+        addPosition("Netto", 100);
+        user.answer(Answer::No); // an internal invoice
+        entries.post();
+    }
+    user.take();
+    const auto openBooks = [this] {
+        entries.close();
+        storeUncounted(R"(DELETE FROM firm."KSIEGVAT" WHERE "Data Vat" IS NOT NULL OR "Cel"=0)");
+        entries.EnsureOpen();
+        return vatRows();
+    };
+    const std::string waiting = "0 100 23 -";
+    EXPECT_EQ(openBooks(), waiting + '\n' + waiting);
+    storeUncounted(R"(INSERT INTO firm."VAT7"("@I","Rok","Miesiac","@Data","Closed") VALUES(1,2014,0,'2014-01-01',1))");
+    programIni().update([](IniFile &settings) { forgetOldPayments(settings, 1); });
+    EXPECT_EQ(openBooks(), waiting + '\n' + waiting + "\n0 100 23 2014-02-10\n0 -100 -23 -")
+        << "February owes it, and takes it back when it is paid";
+    EXPECT_EQ(openBooks(), waiting + '\n' + waiting) << "once";
+}
+
 TEST_F(OldPayments, LeaveWhatDoesntAddUp)
 {
     converted();

@@ -16,6 +16,7 @@ TEST(EntryTotals, SettlesEachKindAsItIsPaid)
              {{Purchase}, position(13, 100), 0, 123},
              {{Purchase}, position(13, 100, VatRate::R23, Purpose::Bp), 0, 100}, // its VAT has a position of its own
              {{Purchase, true}, position(13, 100, VatRate::R23, Purpose::Bp), 0, 123},
+             {{Purchase}, position(13, 100, VatRate::R23, Purpose::Bo), 0, 123}, // nothing is deducted, all is paid
              {{EuAcquisition}, position(9, 100), 0, 100},
              {{InternalInvoice}, position(8, 100), 0, 100},
              {{InternalInvoice}, position(13, 100), 0, 123},
@@ -26,6 +27,8 @@ TEST(EntryTotals, SettlesEachKindAsItIsPaid)
         EXPECT_EQ(totals.PB, received) << int(entry.kind) << " in " << p.column;
         EXPECT_EQ(totals.RB, paid) << int(entry.kind) << " in " << p.column;
     }
+    const std::array vatBookedBeside{position(13, 100, VatRate::R23, Purpose::Bo), position(13, 23, VatRate::Np)};
+    EXPECT_EQ(entryTotals(vatBookedBeside, {Purchase}).RB, 123);
     Position excluded = position(7, 100);
     excluded.settled = false;
     EXPECT_EQ(entryTotals(std::array{excluded, position(7, 10)}, {Sale}).PB, 12.30_zl);

@@ -149,7 +149,7 @@ bool PositionsPage::reckonPositions()
     const bool isNew = position.state() == DatasetState::Insert;
     if (isNew && position["Netto"].isNull())
         position.cancel(); // it was only begun
-    else if (sale || !isNew) // the dialog of cars takes a new one over
+    else if (!isNew || (sale && !isWholeAmount())) // the dialogs take a new one over
         position.finishEdit();
     if (sale && m_ledger.tblKsiega["Data otrzym./sprzed."].isNull())
         throw Error("Nieokreślona data sprzedaży");
@@ -164,6 +164,15 @@ bool PositionsPage::isBooked() const
 {
     const QzTable &entry = m_ledger.tblKsiega;
     return entry["Pozostalo"].asCurrency().isZero() || entry["Kwota brutto"].isNull();
+}
+
+/// The position being typed is all that was left to book: takings that are about to be divided.
+bool PositionsPage::isWholeAmount() const
+{
+    const QzTable &entry = m_ledger.tblKsiega;
+    const Currency left = entry["Pozostalo"].asCurrency();
+    return entry["Kwota brutto"].isNull()
+        || m_ledger.tblKsgPoz[m_look.foreign ? "BruttoWaluta" : "Brutto"].asCurrency() >= left;
 }
 
 void PositionsPage::endRow()

@@ -34,6 +34,7 @@ public:
 private:
     void endRow();
     bool isBooked() const; ///< the whole amount of the entry
+    bool isWholeAmount() const;
     QString widthKey(const QString &field) const;
     void readWidths(QList<GridColumn> &columns) const;
 

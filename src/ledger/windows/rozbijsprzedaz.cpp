@@ -34,7 +34,10 @@ TfrmRozbijSprzedaz::TfrmRozbijSprzedaz(TdtmKsiega &ledger)
     const QDate date = ledger.tblKsiega["Data wpisu"].asDate();
     m_from->setDate(QDate(date.year(), date.month(), 1));
     m_to->setDate(QDate(date.year(), date.month(), date.daysInMonth()));
-    m_takings->setValue(ledger.tblKsiega["Kwota brutto"].asCurrency());
+    const QzTable &entry = ledger.tblKsiega, &position = ledger.tblKsgPoz;
+    const bool isTyped = position.state() == DatasetState::Insert;
+    m_takings->setValue(entry["Kwota brutto"].isNull() && isTyped ? position["Brutto"].asCurrency()
+                                                                  : entry["Pozostalo"].asCurrency());
 
     auto *grid = new DataGrid;
     grid->setSource(&m_source);
@@ -128,6 +131,8 @@ void TfrmRozbijSprzedaz::addPositions()
                                  .branch = m_marks->branch(),
                                  .from = Position::From::Gross,
                                  .gross = m_sold[i]});
+    if (m_ledger.tblKsgPoz.state() == DatasetState::Insert)
+        m_ledger.tblKsgPoz.cancel();
     m_ledger.AddPositions(positions, m_marks->contract());
 }
 

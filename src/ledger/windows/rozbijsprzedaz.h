@@ -12,7 +12,7 @@ class QzDateEdit;
 class TdtmKsiega;
 
 /// "Struktura": divides takings without invoices among the VAT rates, in the proportion in which goods were bought. It
-/// gives the entry a position for each rate.
+/// gives the entry a position for each rate. These take the place of a new one that is being typed.
 class TfrmRozbijSprzedaz : public QWidget {
 public:
     explicit TfrmRozbijSprzedaz(TdtmKsiega &ledger);

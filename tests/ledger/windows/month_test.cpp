@@ -244,7 +244,7 @@ TEST_F(Month, AnAdvanceGetsItsFinalInvoiceInTheList)
     advances.showFor(entries, false);
     EXPECT_EQ(stored(QString(R"(SELECT "@IZalKoncowa" FROM firm."KSIEGA" WHERE "@I"=%1)").arg(advance)),
               std::to_string(final));
-    EXPECT_EQ(user.take(), "");
+    EXPECT_TRUE(user.take().contains("jest już w przychodach (100,00 zł)"));
 }
 
 TEST_F(Month, VatFollowsThePaymentsOfTheCashMethod)

@@ -517,6 +517,42 @@ TEST_F(LedgerWindow, TakingsAreDividedByWhatWasBought)
     EXPECT_TRUE(user.take().startsWith("I OK. Sprzedaż rozbita."));
 }
 
+TEST_F(LedgerWindow, TakingsThatAreBeingTypedAreDividedOnce)
+{
+    BooksTest::begin(EntryKind::Purchase, QDate(2014, 3, 5));
+    positions.append();
+    positions["Kolumna"] = 9;
+    positions["Netto"] = 100;
+    positions.post();
+    entries.post();
+    begin("S");
+    goTo("Kwota brutto");
+    fill({"246"});
+    const auto divide = [](PanelDialog &split) {
+        click(split, "&Rozbij");
+        split.okButton->click();
+    };
+    const auto positionsOfSale = [] {
+        return stored(R"(SELECT "Kolumna","Brutto" FROM firm."KSIEGPOZ" WHERE "Kolumna"<9 ORDER BY "@I")");
+    };
+    positions["Brutto"] = 246;
+    inDialog<PanelDialog>([](PanelDialog &) { press(Qt::Key_Escape); });
+    press(Qt::Key_F4);
+    EXPECT_EQ(positions["Brutto"].asCurrency(), 246) << "who turns back finds it as it was";
+    inDialog<PanelDialog>(divide);
+    press(Qt::Key_F4);
+    EXPECT_EQ(positionsOfSale(), "6 246");
+
+    positions.remove();
+    positions.append();
+    positions["Kolumna"] = 7;
+    positions["Brutto"] = 123; // a service beside them
+    grid(0);
+    inDialog<PanelDialog>(divide);
+    press(Qt::Key_F4);
+    EXPECT_EQ(positionsOfSale(), "7 123\n6 123");
+}
+
 TEST_F(LedgerWindow, TheDialogOfCarsTakesOverThePositionThatIsBeingTyped)
 {
     begin("Z");
