@@ -68,7 +68,7 @@ bool mustDeclare(const OfficeFirm &firm, TRokMiesiac month)
                                    vatDeclarationOf(periods, QDate(month.rok, month.miesiac, 1))};
     return firm.filesVat7
         && (period.declaration == VatDeclaration::Monthly || IsQuarterEndMonth(month.rok, month.miesiac))
-        && (vatStatusAt(periods, period.from()).vatPayer || vatStatusAt(periods, period.to()).vatPayer);
+        && owesVatDeclaration(periods, period);
 }
 
 /// Whether nothing is signed yet, or the books say something else than what the tax office has confirmed.

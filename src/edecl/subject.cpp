@@ -1,5 +1,6 @@
 #include "edecl/subject.h"
 
+#include "base/accounts.h"
 #include "base/errors.h"
 #include "base/text.h"
 #include <QRegularExpression>
@@ -27,22 +28,27 @@ QString requiredTaxOffice(const Taxpayer &taxpayer, bool named)
 // ---- Who it is
 
 /// The digits of a number. The gateway refuses whole declarations for one that can't be right.
-static QString digitsOf(const QString &typed, const char *name, const char *pattern)
+static QString digitsOf(const QString &typed, const char *name, const char *pattern,
+                        bool (*hasCheckDigit)(const QString &) = nullptr)
 {
     const QString digits = DigitsOnly(typed);
-    if (!digits.isEmpty() && !QRegularExpression(QRegularExpression::anchoredPattern(pattern)).match(digits).hasMatch())
+    const auto isRight = [&] {
+        return QRegularExpression(QRegularExpression::anchoredPattern(pattern)).match(digits).hasMatch()
+            && (!hasCheckDigit || hasCheckDigit(digits));
+    };
+    if (!digits.isEmpty() && !isRight())
         throw Error(ErrorKind::InvalidValue, QString("Niepoprawny numer %1 podatnika: %2").arg(name, typed));
     return digits;
 }
 
 static QString nipDigits(const Taxpayer &taxpayer)
 {
-    return digitsOf(taxpayer.nip, "NIP", "[1-9](\\d[1-9]|[1-9]\\d)\\d{7}");
+    return digitsOf(taxpayer.nip, "NIP", "[1-9](\\d[1-9]|[1-9]\\d)\\d{7}", isValidNip);
 }
 
 static QString peselDigits(const Taxpayer &person)
 {
-    return digitsOf(person.pesel, "PESEL", "\\d{11}");
+    return digitsOf(person.pesel, "PESEL", "\\d{11}", isValidPesel);
 }
 
 static void writeFirm(const XmlNode &firm, const Taxpayer &taxpayer, Identification how)

@@ -2,6 +2,7 @@
 
 #include "core/opendatabase.h"
 #include "core/session.h"
+#include "data/codes.h"
 #include "ledger/taxedshare.h"
 
 std::vector<VatPeriod> VatPeriodsOf(int firm)
@@ -24,6 +25,20 @@ std::vector<VatPeriod> VatPeriodsOf(int firm)
 VatPeriod VatStatusAt(QDate date)
 {
     return vatStatusAt(VatPeriodsOf(session().firm().number), date);
+}
+
+VatDeclaration VatDeclarationOf(QDate day)
+{
+    return vatDeclarationOf(VatPeriodsOf(session().firm().number), day);
+}
+
+bool DroveTaxi()
+{
+    return !database()
+                .value(
+                    R"(SELECT 1 FROM firm."KSIEGA" WHERE "Rodzaj"=?1 AND "Data wystawienia" BETWEEN ?2 AND ?3 LIMIT 1)",
+                    {int(EntryKind::Taxi), WorkingPeriodBegin(), WorkingPeriodEnd()})
+                .isNull();
 }
 
 std::optional<Currency> TaxedShareOf(int firm, int year)

@@ -7,6 +7,9 @@
 std::vector<VatPeriod> VatPeriodsOf(int firm);
 
 VatPeriod VatStatusAt(QDate date); ///< of the current firm
+VatDeclaration VatDeclarationOf(QDate day); ///< how it declares the VAT of a day
+/// Whether it drove a taxi in the period of work. Its card no longer says so once it left VAT.
+bool DroveTaxi();
 
 /// The share of taxed sales in a year of a firm; nothing when its VAT registers are empty.
 std::optional<Currency> TaxedShareOf(int firm, int year);

@@ -91,6 +91,14 @@ VatDeclaration vatDeclarationOf(std::span<const VatPeriod> periods, QDate day)
     return found.value_or(VatDeclaration::Monthly);
 }
 
+bool owesVatDeclaration(std::span<const VatPeriod> periods, const DeclarationPeriod &declared)
+{
+    const QDate from = declared.from(), to = declared.to();
+    const bool exists =
+        periods.empty() || (to >= periods.front().from && from <= endOf(*std::ranges::max_element(periods, {}, endOf)));
+    return exists && (vatStatusAt(periods, from).vatPayer || vatStatusAt(periods, to).vatPayer);
+}
+
 QDate nextVatPeriodStart(std::span<const VatPeriod> periods, int workingYear)
 {
     const auto last = std::ranges::max_element(periods, {}, endOf);

@@ -63,16 +63,11 @@ std::optional<Currency> vatToPay(int firm, const QString &form, int year, int mo
 
 QString vatFormOf(int firm, QDate day)
 {
-    const VatPeriod status = vatStatusAt(VatPeriodsOf(firm), day);
-    switch (status.declaration) {
-    case VatDeclaration::Monthly:
-        break;
-    case VatDeclaration::Quarterly:
-        return status.vatPayer ? "VAT-7K" : "";
-    case VatDeclaration::WithAdvances:
-        return status.vatPayer ? "VAT-7D" : "";
-    }
-    return status.vatPayer ? "VAT-7" : "";
+    const std::vector<VatPeriod> periods = VatPeriodsOf(firm);
+    const VatDeclaration kind = vatDeclarationOf(periods, day);
+    if (!owesVatDeclaration(periods, {day.year(), day.month() - 1, kind}))
+        return {};
+    return kind == VatDeclaration::Quarterly ? "VAT-7K" : kind == VatDeclaration::WithAdvances ? "VAT-7D" : "VAT-7";
 }
 
 bool holdsShare(const IncomeSource &source, QDate day)

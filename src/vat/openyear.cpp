@@ -153,10 +153,8 @@ bool isSent(int declaration)
 /// Whether the firm owes this declaration: not for a time when it paid no VAT, unless its registers have some.
 bool isOwed(const DeclarationPeriod &period, std::span<const VatPeriod> periods)
 {
-    const bool began = periods.empty() || period.to() >= periods.front().from;
-    if (began && (vatStatusAt(periods, period.from()).vatPayer || vatStatusAt(periods, period.to()).vatPayer))
-        return true;
-    return !database()
+    return owesVatDeclaration(periods, period)
+        || !database()
                 .value(R"(SELECT 1 FROM firm."KSIEGVAT" WHERE "Data Vat" BETWEEN ?1 AND ?2 LIMIT 1)",
                        {period.from(), period.to()})
                 .isNull();
@@ -318,6 +316,23 @@ void VatDeclarations::OpenVat7Year(int year)
     ReportManualVatDebtCorrections(debts.manual);
 }
 
+std::vector<DeclarationPeriod> VatDeclarations::MissingBeforeCurrent() const
+{
+    const DeclarationPeriod current = Vat7Period();
+    const auto before =
+        storedDeclarations<Vat7Figures>(R"("Rok"<?1 OR ("Rok"=?1 AND "Miesiac"<?2))", {current.year, current.month});
+    std::vector<DeclarationPeriod> missing;
+    if (before.empty() || ReckonedVat7("Vz_poprz"))
+        return missing;
+    const std::vector<VatPeriod> periods = VatPeriodsOf(session().firm().number);
+    const DeclarationPeriod last = before.back().period;
+    for (int year = last.year; year <= current.year; ++year)
+        for (const DeclarationPeriod &due : dueVat7(year, QDate(year, 12, 31), periods))
+            if (due.from() > last.to() && due.to() < current.from() && isOwed(due, periods))
+                missing.push_back(due);
+    return missing;
+}
+
 void VatDeclarations::RefreshBadDebtCorrectionForYear(QDate from, QDate to)
 {
     constexpr int firstYear = 2013;
@@ -335,8 +350,10 @@ void VatDeclarations::OpenVat12Year(int year)
 {
     DataModules::finishPutOff();
     std::vector<Vat12Row> rows = storedDeclarations<Vat12Figures>(R"("Rok"=?1)", {year});
+    const std::vector<VatPeriod> periods = VatPeriodsOf(session().firm().number);
     for (const DeclarationPeriod &period : dueVat12(year, WorkingDate()))
-        if (std::ranges::none_of(rows, [&](const Vat12Row &row) { return row.period.month == period.month; }))
+        if (isOwed(period, periods)
+            && std::ranges::none_of(rows, [&](const Vat12Row &row) { return row.period.month == period.month; }))
             rows.push_back({.period = period});
 
     Transaction together(database(), database().firmFolder());

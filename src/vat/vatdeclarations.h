@@ -25,6 +25,9 @@ public:
 
     // --- The current row
     DeclarationPeriod Vat7Period() const;
+    /// Those that are due and not there between this one and the one before, whose surplus it took over. None where the
+    /// user typed the surplus himself.
+    std::vector<DeclarationPeriod> MissingBeforeCurrent() const;
     /// What was reckoned for a column that the user typed over; nothing for all others.
     std::optional<Currency> ReckonedVat7(const QString &column) const;
     std::optional<Currency> ReckonedVat12(const QString &column) const;

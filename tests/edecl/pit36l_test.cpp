@@ -144,12 +144,12 @@ TEST(Pit36l, NamesItsSchemaAndTheTaxpayer)
               "(10)|Naglowek/KodFormularza@kodPodatku=PPL|Naglowek/KodFormularza@rodzajZobowiazania=Z|Naglowek/"
               "KodFormularza@wersjaSchemy=1-0E|Naglowek/KodFormularza=PIT-36L|Naglowek/WariantFormularza=10|Naglowek/"
               "CelZlozenia@poz=P_6|Naglowek/CelZlozenia=1|Naglowek/Rok=2014|Naglowek/KodUrzedu=1009|Podmiot1@rola="
-              "Podatnik|Podmiot1/OsobaFizyczna/NIP=7251000123|Podmiot1/OsobaFizyczna/"
+              "Podatnik|Podmiot1/OsobaFizyczna/NIP=7251000136|Podmiot1/OsobaFizyczna/"
                   + person);
     const std::string first = head("xsdPIT36L5_v10", 2007);
     EXPECT_THAT(first, testing::StartsWith("Naglowek/KodFormularza@kodSystemowy=PIT36L (5)|"));
     EXPECT_THAT(first, HasSubstr("|Naglowek/Rok=2007|"));
-    EXPECT_THAT(first, HasSubstr(person + "|Podmiot1/OsobaFizyczna/PESEL=70053112345|Podmiot1/AdresZamieszkania@"));
+    EXPECT_THAT(first, HasSubstr(person + "|Podmiot1/OsobaFizyczna/PESEL=70053112342|Podmiot1/AdresZamieszkania@"));
 
     const auto bytes = [](int year) {
         return bytesOf([&](auto &path) { MakeEPit36L(path, emptyYear(year)); }).toStdString();
@@ -170,7 +170,7 @@ TEST(Pit36l, ListsTheFirmsOnAsManyAttachmentsAsTheyNeed)
     declaration.businesses = {shop, shop, shop};
     declaration.businesses[2].regon.clear();
     declaration.partnerships = {{.name = "A & B",
-                                 .nip = "725-100-01-23",
+                                 .nip = "725-100-01-36",
                                  .place = "Żary",
                                  .periods = {{.revenue = 1000, .costs = 2000, .share = 33.5_zl}}}};
 
@@ -183,7 +183,7 @@ TEST(Pit36l, ListsTheFirmsOnAsManyAttachmentsAsTheyNeed)
     };
     const std::string first =
         "3=2|8=Handel & usługi|9=123456789|10=Łódź|11=100.00|12=40.00|13=60.00|14=Handel & usługi|"
-        "15=123456789|16=Łódź|17=100.00|18=40.00|19=60.00|20=A & B|21=33.50|22=7251000123|24=Żary|"
+        "15=123456789|16=Łódź|17=100.00|18=40.00|19=60.00|20=A & B|21=33.50|22=7251000136|24=Żary|"
         "25=1000.00|26=335.00|27=2000.00|28=670.00|29=-1000.00|30=-335.00|";
     EXPECT_EQ(attachments("xsdPIT36L6_v10"),
               "PIT/B (10)|" + first

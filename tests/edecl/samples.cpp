@@ -13,7 +13,7 @@ Taxpayer sampleCompany()
     company.shortName = "Jaźń & Co";
     company.fullName = "Zażółć & \"Gęś\" <Jaźń> Sp. z o.o.";
     company.officialName = "Zażółć & \"Gęś\"";
-    company.nip = "725-10-00-123";
+    company.nip = "725-10-00-136";
     company.regon = "470123456";
     company.taxOfficeCode = "1009";
     company.countryCode = "PL";
@@ -32,8 +32,8 @@ Taxpayer sampleOwner()
 {
     Taxpayer owner = sampleCompany();
     owner.naturalPerson = true;
-    owner.nip = "725-100-01-23";
-    owner.pesel = "70053112345";
+    owner.nip = "725-100-01-36";
+    owner.pesel = "70053112342";
     owner.firstName = "Łucja";
     owner.surname = "O'Żak-Łoś & Syn";
     owner.born = QDate(1970, 5, 31);

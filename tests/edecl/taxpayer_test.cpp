@@ -30,11 +30,13 @@ TEST(Taxpayer, IsNotWrittenWithoutWhatTheGatewayWants)
     EXPECT_EQ(ofOwner([](auto &t) { t.nip = "- -"; }), "Brak numeru NIP podatnika: Łucja O'Żak-Łoś & Syn");
     EXPECT_EQ(ofOwner([](auto &t) { t.born = {}; }), "Brak daty urodzenia podatnika: Łucja O'Żak-Łoś & Syn");
     EXPECT_EQ(ofOwner([](auto &t) { t.firstName.clear(); }),
-              "Brak imienia podatnika. O'Żak-Łoś & Syn, NIP:725-100-01-23");
+              "Brak imienia podatnika. O'Żak-Łoś & Syn, NIP:725-100-01-36");
     EXPECT_EQ(ofOwner([](auto &t) { t.pesel = "7005311234"; }), "Niepoprawny numer PESEL podatnika: 7005311234");
+    EXPECT_EQ(ofOwner([](auto &t) { t.pesel = "70053112343"; }), "Niepoprawny numer PESEL podatnika: 70053112343");
+    EXPECT_EQ(ofOwner([](auto &t) { t.nip = "725-100-01-37"; }), "Niepoprawny numer NIP podatnika: 725-100-01-37");
     EXPECT_EQ(ofFirm([](auto &t) { t.nip = ""; }), "Brak numeru NIP firmy Jaźń & Co");
     EXPECT_EQ(ofFirm([](auto &t) { t.nip = "025-100-01-23"; }), "Niepoprawny numer NIP podatnika: 025-100-01-23");
-    EXPECT_EQ(ofFirm([](auto &t) { t.fullName = ""; }), "Brak nazwy firmy: NIP - 725-10-00-123");
+    EXPECT_EQ(ofFirm([](auto &t) { t.fullName = ""; }), "Brak nazwy firmy: NIP - 725-10-00-136");
     EXPECT_EQ(ofFirm([](auto &t) { t.regon = "470 123 45"; }), "Niepoprawny numer REGON podatnika: 470 123 45");
 }
 
@@ -43,7 +45,7 @@ TEST(Taxpayer, IsWrittenWithTheDigitsOfHisNumbers)
     Taxpayer company = sampleCompany();
     company.regon = "470-123-456";
     const QString written = subjectOf(company, Identification::Strict, AddressRule::Plain);
-    EXPECT_TRUE(written.contains("<NIP>7251000123</NIP>")) << written;
+    EXPECT_TRUE(written.contains("<NIP>7251000136</NIP>")) << written;
     EXPECT_TRUE(written.contains("<REGON>470123456</REGON>")) << written;
     company.regon = " ";
     EXPECT_FALSE(subjectOf(company, Identification::Strict, AddressRule::Plain).contains("REGON"));
@@ -68,16 +70,16 @@ TEST(Taxpayer, OfIncomeTaxIsKnownByTheDigitsOfANumber)
     };
     const QString name = "<ImiePierwsze>Łucja</ImiePierwsze><Nazwisko>O'Żak-Łoś &amp; Syn</Nazwisko>"
                          "<DataUrodzenia>1970-05-31</DataUrodzenia>";
-    EXPECT_EQ(written("xsdPIT36L10_v10", PersonNumber::Nip, "725-100-01-23", "70053112345"),
-              "<Podmiot1 rola=\"Podatnik\"><OsobaFizyczna><NIP>7251000123</NIP>" + name
+    EXPECT_EQ(written("xsdPIT36L10_v10", PersonNumber::Nip, "725-100-01-36", "70053112342"),
+              "<Podmiot1 rola=\"Podatnik\"><OsobaFizyczna><NIP>7251000136</NIP>" + name
                   + "</OsobaFizyczna></Podmiot1>");
-    EXPECT_EQ(written("xsdPIT36L10_v10", PersonNumber::Nip, "---", "70053112345"), "Brak numeru NIP podatnika");
+    EXPECT_EQ(written("xsdPIT36L10_v10", PersonNumber::Nip, "---", "70053112342"), "Brak numeru NIP podatnika");
     EXPECT_EQ(written("xsdPIT2818_v10", PersonNumber::NipOrPesel, "---", "-"), "Brak numeru NIP podatnika");
-    EXPECT_TRUE(written("xsdPIT2816_v10", PersonNumber::NipOrPesel, "---", "700531-12345")
-                    .startsWith("<Podmiot1 rola=\"Podatnik\" poz=\"P_1A\"><OsobaFizyczna><PESEL>70053112345</PESEL>"
+    EXPECT_TRUE(written("xsdPIT2816_v10", PersonNumber::NipOrPesel, "---", "700531-12342")
+                    .startsWith("<Podmiot1 rola=\"Podatnik\" poz=\"P_1A\"><OsobaFizyczna><PESEL>70053112342</PESEL>"
                                 + name + "</OsobaFizyczna><AdresZamieszkania rodzajAdresu=\"RAD\"><AdresPol>"));
-    EXPECT_TRUE(written("xsdPIT36L6_v10", PersonNumber::NipAndPesel, "7251000123", "70053112345")
-                    .contains("</DataUrodzenia><PESEL>70053112345</PESEL></OsobaFizyczna>"));
+    EXPECT_TRUE(written("xsdPIT36L6_v10", PersonNumber::NipAndPesel, "7251000136", "70053112342")
+                    .contains("</DataUrodzenia><PESEL>70053112342</PESEL></OsobaFizyczna>"));
 }
 
 TEST(Address, IsCheckedByTheRuleOfTheVariant)
@@ -136,7 +138,7 @@ TEST(AuthorizationData, NameThePersonByAnyNumberThatHasDigits)
     person.nip = "---";
     person.born = {};
     const QString text = authorizationData(person, 10_zl).toString();
-    EXPECT_TRUE(text.contains("<podp:PESEL>70053112345</podp:PESEL>")) << text;
+    EXPECT_TRUE(text.contains("<podp:PESEL>70053112342</podp:PESEL>")) << text;
     EXPECT_TRUE(text.contains("<podp:DataUrodzenia></podp:DataUrodzenia>    <podp:Kwota>10.00</podp:Kwota>")) << text;
     EXPECT_THROW(authorizationData(person, -0.01_zl), Error);
     person.pesel = " ";

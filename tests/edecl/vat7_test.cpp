@@ -161,7 +161,7 @@ TEST(Vat7, WritesACorrectionWithAllItsAttachments)
             "Naglowek/Kwartal=1",
             "Naglowek/KodUrzedu=1009",
             "Podmiot1@rola=Podatnik",
-            "Podmiot1/OsobaNiefizyczna/NIP=7251000123",
+            "Podmiot1/OsobaNiefizyczna/NIP=7251000136",
             "Podmiot1/OsobaNiefizyczna/PelnaNazwa=Zażółć & \"Gęś\" <Jaźń> Sp. z o.o.",
             "Podmiot1/OsobaNiefizyczna/REGON=470123456",
             "Podmiot1/AdresZamieszkaniaSiedziby@rodzajAdresu=RAD",
@@ -217,8 +217,8 @@ TEST(Vat7, NamesTheSchemasOfTheNewestVariants)
     Declaration declaration = {
         Row{{"Rok", 2013}, {"Miesiac", 3}}, sampleCompany(), {true, "błąd & pomyłka", false, {}}};
     declaration.unpaidSales = {
-        {"FV 1", {2013, 4, 2}, {2013, 4, 16}, "Żółw\r\n& Syn", "725-100-01-23", 100.4_zl, 23.09_zl},
-        {"FV 2", {2013, 4, 3}, {2013, 4, 17}, "Wąż", "7251000123", 200.3_zl, 46.07_zl}};
+        {"FV 1", {2013, 4, 2}, {2013, 4, 16}, "Żółw\r\n& Syn", "725-100-01-36", 100.4_zl, 23.09_zl},
+        {"FV 2", {2013, 4, 3}, {2013, 4, 17}, "Wąż", "7251000136", 200.3_zl, 46.07_zl}};
     const QString text = QString::fromUtf8(bytesOf([&](auto &path) { MakeEVat7(path, declaration); }));
     const QString crd = "http://crd.gov.pl/xml/schematy/dziedzinowe/mf/";
     EXPECT_EQ(
@@ -230,7 +230,7 @@ TEST(Vat7, NamesTheSchemasOfTheNewestVariants)
               "kodPodatku=\"VAT\" rodzajZobowiazania=\"Z\" wersjaSchemy=\"1-0E\">VAT-7</KodFormularza>"
               "<WariantFormularza>14</WariantFormularza><CelZlozenia poz=\"P_7\">2</CelZlozenia><Rok>2013</Rok>"
               "<Miesiac>4</Miesiac><KodUrzedu>1009</KodUrzedu></Naglowek><Podmiot1 rola=\"Podatnik\">"
-              "<etd:OsobaNiefizyczna>  <etd:NIP>7251000123</etd:NIP>  <etd:PelnaNazwa>Zażółć &amp; \"Gęś\""
+              "<etd:OsobaNiefizyczna>  <etd:NIP>7251000136</etd:NIP>  <etd:PelnaNazwa>Zażółć &amp; \"Gęś\""
               "</etd:PelnaNazwa>  <etd:REGON>470123456</etd:REGON></etd:OsobaNiefizyczna></Podmiot1>");
     EXPECT_EQ(
         text.section("<Pouczenie>", 1).section("</Pouczenie>", 0, 0),
@@ -240,10 +240,10 @@ TEST(Vat7, NamesTheSchemasOfTheNewestVariants)
         "z późn. zm.).");
     EXPECT_TRUE(text.contains("<P_63>1</P_63><P_64>1</P_64>"));
     EXPECT_EQ(text.section("<vzd:PozycjeSzczegolowe>", 1).section("</vzd:PozycjeSzczegolowe>", 0, 0),
-              "<vzd:P_B><vzd:P_BB>Żółw &amp; Syn</vzd:P_BB><vzd:P_BC>7251000123</vzd:P_BC><vzd:P_BD1>FV 1</vzd:P_BD1>"
+              "<vzd:P_B><vzd:P_BB>Żółw &amp; Syn</vzd:P_BB><vzd:P_BC>7251000136</vzd:P_BC><vzd:P_BD1>FV 1</vzd:P_BD1>"
               "<vzd:P_BD2>2013-04-02</vzd:P_BD2><vzd:P_BE>2013-04-16</vzd:P_BE><vzd:P_BF>100.40</vzd:P_BF>"
               "<vzd:P_BG>23.09</vzd:P_BG></vzd:P_B>"
-              "<vzd:P_B><vzd:P_BB>Wąż</vzd:P_BB><vzd:P_BC>7251000123</vzd:P_BC><vzd:P_BD1>FV 2</vzd:P_BD1>"
+              "<vzd:P_B><vzd:P_BB>Wąż</vzd:P_BB><vzd:P_BC>7251000136</vzd:P_BC><vzd:P_BD1>FV 2</vzd:P_BD1>"
               "<vzd:P_BD2>2013-04-03</vzd:P_BD2><vzd:P_BE>2013-04-17</vzd:P_BE><vzd:P_BF>200.30</vzd:P_BF>"
               "<vzd:P_BG>46.07</vzd:P_BG></vzd:P_B><vzd:P_10>301</vzd:P_10><vzd:P_11>69</vzd:P_11>");
     EXPECT_TRUE(text.contains("<zzu:P_13>błąd &amp; pomyłka</zzu:P_13>"));
@@ -278,10 +278,10 @@ TEST(Vat7, WritesTheAuthorizationData)
               "</WariantFormularza><CelZlozenia "
               "poz=\"P_7\">2</CelZlozenia><Rok>2012</Rok><Miesiac>1</Miesiac><KodUrzedu>"
               "1009</KodUrzedu></Naglowek><Podmiot1 rola=\"Podatnik\"><etd:OsobaFizyczna>  "
-              "<etd:NIP>7251000123</etd:NIP>"
+              "<etd:NIP>7251000136</etd:NIP>"
               "  <etd:ImiePierwsze>Łucja</etd:ImiePierwsze>  <etd:Nazwisko>O'Żak-Łoś &amp; Syn</etd:Nazwisko>  "
               "<etd:DataUrodzenia>1970-05-31</etd:DataUrodzenia>  "
-              "<etd:PESEL>70053112345</etd:PESEL></etd:OsobaFizyczna>"
+              "<etd:PESEL>70053112342</etd:PESEL></etd:OsobaFizyczna>"
               "<etd:AdresZamieszkaniaSiedziby rodzajAdresu=\"RAD\"><etd:AdresPol>  <etd:KodKraju>PL</etd:KodKraju>  "
               "<etd:Wojewodztwo>łódzkie</etd:Wojewodztwo>  <etd:Powiat>łowicki</etd:Powiat>  <etd:Gmina>Łyszkowice"
               "</etd:Gmina>  <etd:Ulica>Główna</etd:Ulica>  <etd:NrDomu>5a</etd:NrDomu>  <etd:Miejscowosc>Żabia Wola"
@@ -303,7 +303,7 @@ TEST(Vat7, WritesTheAuthorizationData)
               "</zzu:Naglowek><zzu:PozycjeSzczegolowe><zzu:P_13>błąd</zzu:P_13></zzu:PozycjeSzczegolowe>"
               "</zzu:Zalacznik_ORD-ZU></Zalaczniki>  "
               "<podp:DaneAutoryzujace xmlns:podp=\"http://e-deklaracje.mf.gov.pl/Repozytorium/Definicje/Podpis/\">    "
-              "<podp:NIP>7251000123</podp:NIP>    <podp:ImiePierwsze>Łucja</podp:ImiePierwsze>    "
+              "<podp:NIP>7251000136</podp:NIP>    <podp:ImiePierwsze>Łucja</podp:ImiePierwsze>    "
               "<podp:Nazwisko>O'Żak-Łoś "
               "&amp; Syn</podp:Nazwisko>    <podp:DataUrodzenia>1970-05-31</podp:DataUrodzenia>    "
               "<podp:Kwota>1000000.50"

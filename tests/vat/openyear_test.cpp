@@ -108,6 +108,19 @@ TEST_F(VatYearTest, AFirmThatBeginsInTheMiddleOfTheYearOwesNothingForTheMonthsBe
     EXPECT_EQ(declarations(), "0 23 - 23 -\n2 - - 0 -") << "what the registers have is declared all the same";
 }
 
+TEST_F(VatYearTest, AFirmThatEndedOwesNothingAfterwards)
+{
+    database().exec(R"(UPDATE bin."VATTYPE" SET "Do"='2014-01-20')");
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(declarations(), "0 - - 0 -");
+    setFirm("Taxi", true);
+    vat.OpenVat12Year(2014);
+    EXPECT_EQ(stored(R"(SELECT "Miesiac" FROM firm."VAT12")"), "0");
+    add(Sale, QDate(2014, 2, 10), 100);
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(declarations(), "0 - - 0 -\n1 23 - 23 -") << "what the registers have is declared all the same";
+}
+
 TEST_F(VatYearTest, MonthsOfAQuarterAreNoLongerDue)
 {
     add(Sale, QDate(2014, 2, 10), 1000);

@@ -1,6 +1,7 @@
 #include "ledger/windows/printmenu.h"
 
 #include "core/session.h"
+#include "ledger/vatperiods.h"
 #include "print/books/books.h"
 #include "print/books/summaries.h"
 #include "print/windows/bookdialogs.h"
@@ -42,7 +43,7 @@ bool hasForeignSales(const Books &books)
 }
 bool hasTaxi(const Books &books)
 {
-    return books.taxi;
+    return books.taxi || (!books.vatPayer && DroveTaxi());
 }
 
 std::function<void(QWidget &)> book(Book which)

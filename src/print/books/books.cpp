@@ -102,9 +102,8 @@ BookPeriod periodOfWork()
 void checkOneVatStatus(QDate from, QDate to)
 {
     const auto inWords = [](QDate month) {
-        const VatPeriod status = VatStatusAt(month);
-        return formatDate(month) + ": Vat=" + (status.vatPayer ? "tak" : "nie")
-            + ", Deklaracja=" + (status.declaration == VatDeclaration::Monthly ? "miesięczna" : "kwartalna");
+        return formatDate(month) + ": Vat=" + (VatStatusAt(month).vatPayer ? "tak" : "nie")
+            + ", Deklaracja=" + (VatDeclarationOf(month) == VatDeclaration::Monthly ? "miesięczna" : "kwartalna");
     };
     const QString first = inWords(StartOfMonthDate(from));
     for (QDate month = StartOfMonthDate(from).addMonths(1); month <= to; month = month.addMonths(1)) {
@@ -176,7 +175,7 @@ Printout makeBook(Book book, const BookPeriod &period, const RegisterOptions &op
 {
     Printout printout(int(book), bookSettings(book));
     nameAfter(printout, period.from, period.to);
-    const bool quarterly = isVatRegister(book) && VatStatusAt(period.from).declaration != VatDeclaration::Monthly;
+    const bool quarterly = isVatRegister(book) && VatDeclarationOf(period.from) != VatDeclaration::Monthly;
     const auto read = std::make_shared<ReadBook>(ReadBook{
         .heading =
             {book, quarterly,

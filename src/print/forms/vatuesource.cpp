@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/errors.h"
+#include "base/formats.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
@@ -62,9 +63,16 @@ DeclarationPeriod periodOf(const Declaration &print)
 
 } // namespace
 
-void CheckEuNumbers(const Declaration &summary)
+void CheckEuNumbers(const Declaration &print)
 {
-    const QStringList names = EuContractorsWithoutNumber(periodOf(summary));
+    QStringList names;
+    if (print.form == "VAT-UE")
+        names = EuContractorsWithoutNumber(periodOf(print));
+    for (const EuCorrection &correction : print.eu.corrections)
+        if (const auto [country, number] =
+                SplitEuVatNumber(correction.contractor.value_or(correction.contractorBefore));
+            number.isEmpty())
+            names << "korekta kwoty " + formatAmount(correction.after) + " zł, kraj " + country;
     if (!names.isEmpty())
         throw Error(ErrorKind::FieldRequired, "Brak numeru VAT UE kontrahenta: " + names.join(", "));
 }

@@ -1,9 +1,7 @@
 #include "vat/windows/register.h"
 
-#include "core/opendatabase.h"
 #include "core/session.h"
 #include "core/tablehelpers.h"
-#include "data/codes.h"
 #include "ledger/vatperiods.h"
 #include "ui/windows/registry.h"
 #include "vat/vatdeclarations.h"
@@ -27,14 +25,7 @@ static bool filesVat7()
 
 static bool filesVat12()
 {
-    const auto droveTaxi = [] {
-        return !database()
-                    .value(R"(SELECT 1 FROM firm."KSIEGA" WHERE "Rodzaj"=?1
-                              AND "Data wystawienia" BETWEEN ?2 AND ?3 LIMIT 1)",
-                           {int(EntryKind::Taxi), WorkingPeriodBegin(), WorkingPeriodEnd()})
-                    .isNull();
-    };
-    return GetFirmBoolean("Taxi") || (paidVatThen() && droveTaxi());
+    return GetFirmBoolean("Taxi") || (paidVatThen() && DroveTaxi());
 }
 
 /// Menus call the declaration as the firm files it at the end of the period of work.
@@ -43,7 +34,7 @@ static void nameDeclaration()
     if (session().firm().number == 0)
         return;
     const char *const names[]{"&Deklaracja VAT-7", "&Deklaracja VAT-7K", "&Deklaracja VAT-7D"};
-    WindowRegistry::instance().setCaption("actVat7", names[int(VatStatusAt(WorkingPeriodEnd()).declaration)]);
+    WindowRegistry::instance().setCaption("actVat7", names[int(VatDeclarationOf(WorkingPeriodEnd()))]);
 }
 
 template <class Window> static void openYear(QWidget &window)

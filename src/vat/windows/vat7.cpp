@@ -3,6 +3,7 @@
 #include "base/errors.h"
 #include "base/formats.h"
 #include "core/fieldhelpers.h"
+#include "core/messages.h"
 #include "edecl/filing.h"
 #include "edecl/windows/edekhist.h"
 #include "edecl/windows/ordzu.h"
@@ -188,6 +189,15 @@ void TfrmVAT7::checkBeforeClosing()
     if (refund > surplus)
         throw Error("\"Kwota do zwrotu na rachunek bankowy\" nie może być większa od " + formatAmount(surplus)
                     + " (\"Razem nadw.pod.naliczonego nad należnym\")");
+    const std::vector<DeclarationPeriod> missing = m_vat.MissingBeforeCurrent();
+    if (missing.empty())
+        return;
+    const QString first = missing.front().text(), last = missing.back().text();
+    if (!confirmed("Brakuje deklaracji VAT-7 za okres " + first + (first == last ? QString() : " - " + last)
+                   + ", więc nadwyżka z poprzedniej deklaracji (" + formatAmount((*Table)["Vz_poprz"].asCurrency())
+                   + " zł) jest starsza. Zmień okres pracy na rok " + QString::number(missing.front().year)
+                   + " i otwórz jego deklaracje, a potem wróć do tej.\r\rZamknąć mimo to?"))
+        throw AbortError();
 }
 
 void TfrmVAT7::closedChanged(bool closed)

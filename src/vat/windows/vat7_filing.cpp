@@ -81,7 +81,11 @@ void TfrmVAT7::fileElectronically()
         return FileDeclaration(EdekTyp::VatUE, another, [&](const QString &path) { MakeEVatUE(path, summary); });
     }
     if (dialog.document() == VatUEK) // there may be several for a period
-        return FileDeclaration(EdekTyp::VatUEK, true, [this](const QString &path) { MakeEVatUEK(path, vatUek()); });
+        return FileDeclaration(EdekTyp::VatUEK, true, [this](const QString &path) {
+            const Declaration correction = vatUek();
+            CheckEuNumbers(correction);
+            MakeEVatUEK(path, correction);
+        });
     if (subject.underway)
         return SignAndSend(*Table, EdekTyp::Vat7);
     CheckMaySend(); // VAT-UE may be due while its quarter is still open

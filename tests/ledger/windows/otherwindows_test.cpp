@@ -3,6 +3,7 @@
 #include "ledger/booksfixture.h"
 #include "ledger/windows/ksgpoznv.h"
 #include "ledger/windows/ksiega.h"
+#include "ledger/windows/printmenu.h"
 #include "ledger/windows/rejestr.h"
 #include "ledger/windows/walutypoz.h"
 #include "ledger/windows/zaliczkiksg.h"
@@ -67,6 +68,26 @@ TEST_F(OtherWindows, ARateTypedForAnEntryIsCheckedAsAnyOther)
     rates.post();
     EXPECT_EQ(dataModule<TdtmWaluty>().RateAtDate(2, QDate(2014, 3, 14)).rate.rate, 4.1_zl);
     window.close();
+}
+
+TEST_F(OtherWindows, WhoLeftVatStillPrintsTheRegisterOfHisTaxi)
+{
+    setFirm("Taxi", true);
+    add(EntryKind::Taxi, QDate(2014, 3, 5), 100);
+    for (const char *column : {"EnableVat", "Vat7", "Taxi"})
+        setFirm(column, false);
+    const auto isOffered = [this] {
+        QWidget window;
+        QMenu menu;
+        addRegisterPrintouts(menu, ledger.BooksOfFirm(), window);
+        return std::ranges::any_of(menu.actions(),
+                                   [](QAction *entry) { return entry->text() == "Rejestr sprzedaży VAT - Taxi"; });
+    };
+    EXPECT_TRUE(isOffered());
+    WorkDates dates = session().dates();
+    dates.periodBegin = QDate(2014, 4, 1);
+    session().setDates(dates);
+    EXPECT_FALSE(isOffered()) << "no taxi sales";
 }
 
 TEST_F(OtherWindows, AFirmWithoutVatHasItsOwnLedger)

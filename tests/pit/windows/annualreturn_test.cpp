@@ -21,7 +21,7 @@ protected:
         exec(R"(UPDATE bin."PARAM" SET "Od"='2010-01-01',"Do"='2013-12-31')");
         insert(R"("URZSKARB"("@I","Nazwa","Kod") VALUES(5,'US Wola','1435'))");
         insert(R"("KRAJ"("@I","Nazwa","Kod") VALUES(5,'Polska','PL'))");
-        exec(R"(UPDATE bin."OWNERS" SET "@IUrządSkarbowy"=5,"NIP"='5260250274',"PESEL"='70010112348',
+        exec(R"(UPDATE bin."OWNERS" SET "@IUrządSkarbowy"=5,"NIP"='5260250274',"PESEL"='70010112341',
                   "Data urodzenia"='1970-01-01',"Z @IKraj"=5,"Województwo"=6,"Z Województwo"=6,"Z Powiat"='Warszawa',
                   "Z Gmina"='Wola',"Z Ulica"='Polna',"Z Nr Domu_7"='1',"Z Miejscowość"='Warszawa',
                   "Z Kod pocztowy"='01-001',"Z Poczta"='Warszawa')");

@@ -106,6 +106,19 @@ TEST_F(PrintedBooks, BelongToTheFirmThatTheyWereReadFrom)
     EXPECT_TRUE(text(last).contains("FIRMA 1"));
 }
 
+TEST_F(PrintedBooks, SumWhatOneDeclarationHolds)
+{
+    for (const auto &[quarterlySince, byQuarter] : {std::pair{QDate(2024, 4, 1), true}, {QDate(2024, 6, 1), false}}) {
+        database().exec(R"(DELETE FROM bin."VATTYPE")");
+        database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","Do","EnableVat","Vat7K")
+                           VALUES(1,1,'2020-01-01',?1,1,0),(2,1,?2,NULL,1,1))",
+                        {quarterlySince.addDays(-1), quarterlySince});
+        const Printout printout = makeBook(Book::SalesVat, june, {});
+        EXPECT_EQ(text(printout.documents().back().pages.front()).contains("tku kwarta"), byQuarter)
+            << quarterlySince.toString();
+    }
+}
+
 TEST_F(PrintedBooks, NameContractorsWhoseFullNameIsMissing)
 {
     database().exec(R"(UPDATE firm."KONTRAH" SET "Skrot"='Hurt Bis', "Dane"=CASE "@I"%2 WHEN 0 THEN '' END)");

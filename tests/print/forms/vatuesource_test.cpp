@@ -52,6 +52,23 @@ TEST_F(VatUeSource, CoversTheQuarterAndIsSignedAsItsLastMonth)
     EXPECT_EQ(user.take(), "");
 }
 
+TEST_F(VatUeSource, ACorrectionNamesItsContractorsByNumber)
+{
+    Table declarations(database(), "VAT7");
+    declarations.open();
+    const auto check = [&](const char *number) {
+        const EuCorrection correction{EuTransaction::Delivery, EuContractor{17, number}, {17, "DE 1"}, 5_zl, 7_zl};
+        try {
+            CheckEuNumbers(vatUekOf(declarations, {correction}, "1/2013"));
+        } catch (const Error &error) {
+            return error.message;
+        }
+        return QString();
+    };
+    EXPECT_EQ(check("DE 2"), "");
+    EXPECT_EQ(check("DE"), "Brak numeru VAT UE kontrahenta: korekta kwoty 7,00 zł, kraj DE");
+}
+
 TEST_F(VatUeSource, CoversTheMonthThatWasChosen)
 {
     database().exec(R"(UPDATE bin."FIRM" SET "UEMiesieczny"=1)");

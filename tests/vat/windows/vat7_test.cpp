@@ -119,6 +119,34 @@ TEST_F(VatWindows, AMonthIsCorrectedClosedAndOpenedAgain)
     window.close();
 }
 
+/// A surplus would be carried over months that nobody declared.
+TEST_F(VatWindows, AYearIsClosedAfterTheOneBeforeIsDeclared)
+{
+    add(EntryKind::Purchase, QDate(2014, 3, 10), 1000);
+    auto &vat = dataModule<VatDeclarations>();
+    vat.OpenVat7Year(2014); // it is March
+    WorkDates dates = session().dates();
+    dates.date = QDate(2015, 1, 31);
+    dates.periodBegin = QDate(2015, 1, 1);
+    dates.periodEnd = QDate(2015, 12, 31);
+    session().setDates(dates);
+    vat.OpenVat7Year(2015);
+    TfrmVAT7 window;
+    window.ShowWindow();
+    user.answer(Answer::Yes);
+    user.answer(Answer::No);
+    EXPECT_THROW(window.ToggleClosed(), AbortError);
+    EXPECT_TRUE(user.take().contains("Brakuje deklaracji VAT-7 za okres Kwiecień 2014 - Grudzień 2014"));
+    EXPECT_FALSE((*window.Table)["Closed"].asBoolean());
+    vat.OpenVat7Year(2014);
+    vat.OpenVat7Year(2015);
+    user.answer(Answer::Yes);
+    window.ToggleClosed();
+    EXPECT_TRUE((*window.Table)["Closed"].asBoolean());
+    EXPECT_EQ(user.take(), "? Zamknąć deklarację?");
+    window.close();
+}
+
 TEST_F(VatWindows, TheListOpensOnThePeriodOfWork)
 {
     const struct {
