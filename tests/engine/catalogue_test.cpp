@@ -31,10 +31,13 @@ TEST(Catalogue, HoldsTogether)
             const auto isKey = [&](const auto &field) { return field.name == lookup.key; };
             EXPECT_TRUE(table.column(lookup.key) || std::any_of(table.lookups.begin(), table.lookups.end(), isKey))
                 << name;
-            const auto isResult = [&](const auto &field) { return field.name == lookup.result; };
-            EXPECT_TRUE(from->column(lookup.result) || std::any_of(from->lookups.begin(), from->lookups.end(), isResult)
-                        || std::any_of(from->calculated.begin(), from->calculated.end(), isResult))
-                << name << " shows " << lookup.result.toStdString();
+            for (const QString &part : lookup.result.split(';')) {
+                const QString result = part.trimmed();
+                const auto isResult = [&](const auto &field) { return field.name == result; };
+                EXPECT_TRUE(from->column(result) || std::any_of(from->lookups.begin(), from->lookups.end(), isResult)
+                            || std::any_of(from->calculated.begin(), from->calculated.end(), isResult))
+                    << name << " shows " << result.toStdString();
+            }
         }
     }
 }
