@@ -34,6 +34,15 @@ static void fillColumns()
             UpdateRow("KP", id, {{"NumerKp", counted ? documentNumber(pattern, number) : text}});
 }
 
+/// What belongs to no document is in the currency that its item settles, unless it has the same amount in zł.
+static void fillPaymentCurrencies()
+{
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "@IWalutaToPay"=coalesce(CASE WHEN "PaidWaluta"<>"Paid" THEN
+                         (SELECT nullif(i."@IWalutaR",0) FROM firm."KP" i WHERE i."@I"="@IKP") END,?1)
+                       WHERE coalesce("@IWalutaToPay",0)=0 AND coalesce("@IDoc",0)=0)",
+                    {DM().ZlotyId()});
+}
+
 /// An item whose payments were lost has its turnover as one.
 static void addLostPayments()
 {
@@ -50,6 +59,7 @@ static void addLostPayments()
                            {"Data", date},
                            {"@IKontrah", contractor == 0 ? QVariant() : contractor},
                            {"Rodzaj", side},
+                           {"@IWalutaToPay", DM().ZlotyId()},
                            {"Paid", QVariant::fromValue(amount)},
                            {"PaidWaluta", QVariant::fromValue(amount)},
                            {"Kurs", 1}});
@@ -100,8 +110,8 @@ void settleOldCashBooks()
         const char16_t *done;
         void (*settle)();
     };
-    for (const auto &[done, settle] :
-         {Step{u"CheckKOW", settleReports}, Step{u"ChkKontrAdres", addContractorAddresses}})
+    for (const auto &[done, settle] : {Step{u"CheckKOW", settleReports}, Step{u"ChkKontrAdres", addContractorAddresses},
+                                       Step{u"WalutyWplat", fillPaymentCurrencies}})
         if (!ProgIniReadBool(section, done)) {
             settle();
             ProgIniWriteBool(section, done, true);

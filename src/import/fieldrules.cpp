@@ -104,6 +104,7 @@ const QList<NewField> &newFields()
         {"RIGHTS", "Zamykanie", true},
         {"RIGHTS", "OnlyUserDocs", true},
         {"ST", "Komplet", 0},
+        {"VAT7", "@Wpisane", "?"}, // nobody noted what was typed
     };
     return fields;
 }

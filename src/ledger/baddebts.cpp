@@ -5,6 +5,17 @@
 
 static const QDate firstDay(2013, 1, 1);
 
+namespace {
+
+struct DaysOfGrace {
+    QDate since; ///< for terms that end from this day on; others keep the longer ones before
+    int days;
+};
+
+const DaysOfGrace daysOfGrace[]{{{2019, 1, 1}, leastDaysOfGrace}, {{}, mostDaysOfGrace}};
+
+} // namespace
+
 /// Whether something unpaid passes its deadline in the period, or is paid then after all.
 static bool passesDeadline(QDate deadline, QDate paid, PeriodDays period)
 {
@@ -15,13 +26,23 @@ static bool passesDeadline(QDate deadline, QDate paid, PeriodDays period)
 
 QDate graceEnd(QDate due)
 {
-    const QDate end = due.addDays(leastDaysOfGrace);
-    return end < QDate(2019, 1, 1) ? due.addDays(mostDaysOfGrace) : end;
+    const auto term = std::ranges::find_if(daysOfGrace, [due](const DaysOfGrace &term) {
+        return !term.since.isValid() || due.addDays(term.days) >= term.since;
+    });
+    return due.addDays(term->days);
 }
 
 bool callsForCorrection(const Instalment &i, PeriodDays period, int side)
 {
     return i.side == side && i.due.isValid() && passesDeadline(graceEnd(i.due), i.paid, period);
+}
+
+bool wasMissed(const Instalment &i, PeriodDays closed, PeriodDays period, QDate corrected)
+{
+    const QDate deadline = graceEnd(i.due);
+    return i.side == 1 && i.due.isValid() && deadline >= firstDay && closed.to < period.from
+        && DateInRange(deadline, closed.from, closed.to) && (!i.paid.isValid() || i.paid > period.to)
+        && corrected < deadline;
 }
 
 QDate costDeadline(QDate issued, QDate due, QDate entered)

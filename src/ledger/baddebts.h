@@ -7,8 +7,7 @@
 // period's correction rows in one transaction, so that a refusal leaves the registers as they were.
 
 inline constexpr int leastDaysOfGrace = 90, mostDaysOfGrace = 150;
-/// The day on which a purchase that is still unpaid is corrected: 90 days after it was due, and 150 where those 90
-/// ended before 2019.
+/// The day on which a purchase that is still unpaid is corrected.
 QDate graceEnd(QDate due);
 
 struct Instalment {
@@ -25,6 +24,9 @@ struct PeriodDays {
 /// Whether an instalment of that side changes in the period what its document's VAT is corrected by: it stayed unpaid
 /// for the days of grace, or was paid after that.
 bool callsForCorrection(const Instalment &instalment, PeriodDays period, int side);
+/// Whether what a closed declaration should have corrected is still to be done in this later period: the instalment
+/// passed its deadline then, is unpaid, and `corrected`, the day of its document's last correction, is before that.
+bool wasMissed(const Instalment &instalment, PeriodDays closed, PeriodDays period, QDate corrected);
 /// The day from which an unpaid instalment takes back the cost of a purchase: 30 days after it was due; of terms above
 /// 60 days, 90 days after the cost was entered.
 QDate costDeadline(QDate issued, QDate due, QDate entered);

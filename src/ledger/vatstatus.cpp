@@ -94,9 +94,8 @@ VatDeclaration vatDeclarationOf(std::span<const VatPeriod> periods, QDate day)
 bool owesVatDeclaration(std::span<const VatPeriod> periods, const DeclarationPeriod &declared)
 {
     const QDate from = declared.from(), to = declared.to();
-    const bool exists =
-        periods.empty() || (to >= periods.front().from && from <= endOf(*std::ranges::max_element(periods, {}, endOf)));
-    return exists && (vatStatusAt(periods, from).vatPayer || vatStatusAt(periods, to).vatPayer);
+    const bool began = periods.empty() || to >= periods.front().from;
+    return began && (vatStatusAt(periods, from).vatPayer || vatStatusAt(periods, to).vatPayer);
 }
 
 QDate nextVatPeriodStart(std::span<const VatPeriod> periods, int workingYear)

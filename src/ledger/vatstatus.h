@@ -54,8 +54,8 @@ VatPeriod vatStatusAt(std::span<const VatPeriod> periods, QDate date);
 /// each day is in one declaration.
 VatDeclaration vatDeclarationOf(std::span<const VatPeriod> periods, QDate day);
 
-/// Whether a firm owes a VAT declaration: it pays VAT on its first or last day, and neither begins later nor ended
-/// before.
+/// Whether a firm owes a VAT declaration: it pays VAT on its first or last day, and doesn't begin later. One that ended
+/// has a last period without VAT.
 bool owesVatDeclaration(std::span<const VatPeriod> periods, const DeclarationPeriod &declared);
 
 /// Where a new period starts: right after the others, or in the working year when they have no end.

@@ -1,6 +1,7 @@
 #include "settlements/items.h"
 
 #include "core/opendatabase.h"
+#include "data/dm.h"
 
 DualAmount SettlementItem::balance(QDate day) const
 {
@@ -10,15 +11,28 @@ DualAmount SettlementItem::balance(QDate day) const
     return side == 0 ? amount : -amount;
 }
 
+PaymentSql paymentSql(const QString &alias)
+{
+    const auto column = [&](const char *name) { return alias + QString(R"(."%1")").arg(name); };
+    const QString zloty = QString::number(DM().ZlotyId());
+    const QString currency = "coalesce(nullif(" + column("@IWalutaToPay") + ",0)," + zloty + ')';
+    const auto amount = [&](const char *pln, const char *foreign) {
+        return "CASE WHEN " + currency + '=' + zloty + " THEN " + column(pln) + " ELSE " + column(foreign) + " END";
+    };
+    return {currency, amount("ToPay", "ToPayWaluta"), amount("Paid", "PaidWaluta")};
+}
+
 SettlementItems readSettlements(const QString &condition, const QVariantList &values)
 {
     const auto money = [](const QVariant &value) { return Currency::fromDouble(value.toDouble()); };
+    const PaymentSql sql = paymentSql(R"("p")");
     SettlementItems items;
     for (const QVariantList &row : database().select(
              R"(SELECT "p"."@I",coalesce("p"."@IDoc",0),coalesce("k"."@IKontrah","p"."@IKontrah"),
                        coalesce("k"."Nr dowodu","p"."Nr_faktury"),coalesce("k"."Data wystawienia","p"."DataW"),
-                       "p"."Rodzaj","p"."@IWalutaToPay","p"."ToPay","p"."ToPayWaluta","p"."Termin","p"."Paid",
-                       "p"."PaidWaluta","p"."Data","p"."@IKomp","p"."@IKP","p"."Data wyst.noty ods."
+                       "p"."Rodzaj","p"."ToPay","p"."Termin","p"."Paid","p"."Data","p"."@IKomp","p"."@IKP",
+                       "p"."Data wyst.noty ods.",)"
+                 + QStringList{sql.currency, sql.toPay, sql.paid}.join(',') + R"(
                 FROM firm."PLATNOSC" AS "p" LEFT JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc" WHERE )"
                  + condition + R"( ORDER BY "p"."Termin","p"."@I")",
              values))
@@ -28,14 +42,14 @@ SettlementItems readSettlements(const QString &condition, const QVariantList &va
                          .number = row[3].toString(),
                          .issued = row[4].toDate(),
                          .side = row[5].toInt(),
-                         .currency = row[6].toInt(),
-                         .toPay = {money(row[7]), money(row[8])},
-                         .due = row[9].toDate(),
-                         .paid = {money(row[10]), money(row[11])},
-                         .paidOn = row[12].toDate(),
-                         .setOff = row[13].toInt(),
-                         .booked = row[14].toInt() > 0,
-                         .hasNote = !row[15].isNull()});
+                         .currency = row[13].toInt(),
+                         .toPay = {money(row[6]), money(row[14])},
+                         .due = row[7].toDate(),
+                         .paid = {money(row[8]), money(row[15])},
+                         .paidOn = row[9].toDate(),
+                         .setOff = row[10].toInt(),
+                         .booked = row[11].toInt() > 0,
+                         .hasNote = !row[12].isNull()});
     return items;
 }
 

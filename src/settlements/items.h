@@ -33,6 +33,13 @@ struct SettlementItem {
 };
 using SettlementItems = std::vector<SettlementItem>;
 
+/// SQL of what a row of PLATNOSC tells in its own currency. Payments of old books that belong to no document name none,
+/// and have no amount in it: they are in zł.
+struct PaymentSql {
+    QString currency, toPay, paid;
+};
+PaymentSql paymentSql(const QString &alias);
+
 /// The rows of `condition`, SQL over PLATNOSC "p" and its entry "k" (KSIEGA), the oldest due dates first.
 SettlementItems readSettlements(const QString &condition, const QVariantList &values = {});
 SettlementItems itemsOf(const QList<int> &payments); ///< those rows

@@ -74,6 +74,19 @@ std::vector<SetOff> plannedSetOffs(const SettlementItems &instalments)
     return planCompensation(rows);
 }
 
+/// The payment as the document's rows are: those of old books don't tell that they are in zł.
+Payment withCurrency(Payment free, const Payments &rows, int instalment)
+{
+    const auto row = std::ranges::find(rows, instalment, &Payment::id);
+    if (isForeignCurrency(free.currency) || row == rows.end() || isForeignCurrency(row->currency))
+        return free;
+    free.currency = row->currency;
+    free.paid.amount.foreign = free.paid.amount.pln;
+    if (!free.paid.rate.isKnown())
+        free.paid.rate = row->rate;
+    return free;
+}
+
 void payInstalments(const Chosen &chosen)
 {
     Together together;
@@ -85,7 +98,7 @@ void payInstalments(const Chosen &chosen)
             const bool isLast = open + 1 == chosen.instalments.end();
             bool paidOff = false;
             together.change(instalment, [&](const Payments &rows) {
-                Settlement joined = associatePayment(rows, instalment, payment);
+                Settlement joined = associatePayment(rows, instalment, withCurrency(payment, rows, instalment));
                 paidOff = std::ranges::find(joined.payments, instalment, &Payment::id) == joined.payments.end();
                 if (!isLast)
                     std::swap(left, joined.advance);

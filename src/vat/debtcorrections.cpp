@@ -1,6 +1,7 @@
 #include "vat/debtcorrections.h"
 
 #include "base/formats.h"
+#include "core/condmessages.h"
 #include "core/desktop.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
@@ -8,15 +9,22 @@
 #include "data/dm.h"
 #include "engine/readtogether.h"
 #include "ledger/storedrows.h"
-#include <QSet>
+#include "vat/storeddeclarations.h"
 #include <algorithm>
+
+static Currency vatOf(const std::vector<VatRow> &rows)
+{
+    Currency sum;
+    for (const VatRow &row : rows)
+        sum += row.amounts.vat;
+    return sum;
+}
 
 Currency DebtCorrections::vat() const
 {
     Currency sum;
-    for (const auto &[entry, rows] : rows)
-        for (const VatRow &row : rows)
-            sum += row.amounts.vat;
+    for (const auto &[entry, corrections] : rows)
+        sum += vatOf(corrections);
     return sum;
 }
 
@@ -44,6 +52,9 @@ public:
     explicit Purchases(std::span<const DeclarationPeriod> open);
 
     const std::map<int, std::vector<Instalment>> &late() const { return m_late; }
+    /// Whether a closed declaration before the period should have corrected it. `earlier` are those before it that are
+    /// open.
+    bool wasMissed(int entry, PeriodDays period, const std::vector<DebtCorrections> &earlier);
     bool hasTypedRows(int entry) const { return m_typed.contains(entry); }
     /// The purchase and its corrections, as they stood at the end of a period.
     std::vector<DebtDocument> documentsOf(int entry, QDate periodEnd, const std::vector<DebtCorrections> &earlier);
@@ -55,8 +66,11 @@ private:
     };
     const DebtDocument &document(int entry);
     bool isReplaced(int entry, QDate date) const;
+    void readClosed();
 
     std::span<const DeclarationPeriod> m_open;
+    std::vector<PeriodDays> m_closed; ///< declarations that no open one of an earlier year follows
+    QHash<int, QDate> m_corrected; ///< when a purchase was corrected last in a declaration that stays
     std::map<int, std::vector<Instalment>> m_late; ///< instalments that may call for a correction in these periods
     QSet<int> m_typed;
     std::vector<Correction> m_corrections;
@@ -66,9 +80,10 @@ private:
 
 Purchases::Purchases(std::span<const DeclarationPeriod> open) : m_open(open)
 {
-    // Those whose deadline may lie in the periods, and those that were paid in them: the books' other years aren't
-    // read.
+    readClosed();
+    // Those whose deadline may lie in the periods or a closed one before, and those that were paid in them.
     const QDate from = open.front().from(), to = open.back().to();
+    const QDate first = m_closed.empty() ? from : std::min(from, m_closed.front().from);
     const auto noteTyped = [this](int entry, const QVariant &typed) {
         if (typed.toBool())
             m_typed.insert(entry);
@@ -78,8 +93,8 @@ Purchases::Purchases(std::span<const DeclarationPeriod> open) : m_open(open)
                 FROM firm."PLATNOSC" AS p JOIN firm."KSIEGA" AS k ON k."@I"=p."@IDoc"
                 WHERE (p."Termin" BETWEEN ?1 AND ?2 OR p."Data" BETWEEN ?3 AND ?4)
                   AND k."Rodzaj"=5 AND coalesce(k."Sposob rozlicz. vat",0)<>2 AND p."Rodzaj"=1
-                  AND (coalesce(p."Paid",0)=0 OR p."Data">p."Termin"))",
-             {from.addDays(-mostDaysOfGrace), to.addDays(-leastDaysOfGrace), from, to})) {
+                  AND (coalesce(p."Paid",0)=0 OR (p."Data">p."Termin" AND p."Data">=?3)))",
+             {first.addDays(-mostDaysOfGrace), to.addDays(-leastDaysOfGrace), from, to})) {
         m_late[row[0].toInt()].push_back({amount(row[1]), row[2].toDate(), row[3].toDate()});
         noteTyped(row[0].toInt(), row[4]);
     }
@@ -91,6 +106,34 @@ Purchases::Purchases(std::span<const DeclarationPeriod> open) : m_open(open)
         noteTyped(row[0].toInt(), row[3]);
     }
     std::ranges::sort(m_corrections, {}, &Correction::id);
+}
+
+void Purchases::readClosed()
+{
+    for (const Vat7Row &row : storedDeclarations<Vat7Figures>(R"("Rok"<=?1)", {m_open.back().year}))
+        if (row.closed)
+            m_closed.push_back({row.period.from(), row.period.to()});
+        else if (row.period.to() < m_open.front().from())
+            m_closed.clear(); // that one takes what they missed
+    if (m_closed.empty())
+        return;
+    for (const QVariantList &row : database().select(
+             R"(SELECT "@IKsiega","Data Vat" FROM firm."KSIEGVAT" WHERE "Debt"<>0 ORDER BY "Data Vat","@I")"))
+        if (!isReplaced(row[0].toInt(), row[1].toDate()))
+            m_corrected[row[0].toInt()] = row[1].toDate();
+}
+
+bool Purchases::wasMissed(int entry, PeriodDays period, const std::vector<DebtCorrections> &earlier)
+{
+    const auto missedIn = [&](PeriodDays closed) {
+        return std::ranges::any_of(m_late.at(entry), [&](const Instalment &instalment) {
+            return ::wasMissed(instalment, closed, period, m_corrected.value(entry));
+        });
+    };
+    const auto isDeducted = [&](const VatRow &row) { return row.date.isValid() && row.date <= period.to; };
+    return !hasTypedRows(entry) && std::ranges::any_of(m_closed, missedIn)
+        && std::ranges::none_of(earlier, [=](const DebtCorrections &one) { return one.rows.contains(entry); })
+        && std::ranges::all_of(document(entry).rows, isDeducted);
 }
 
 const DebtDocument &Purchases::document(int entry)
@@ -139,15 +182,30 @@ std::vector<DebtDocument> Purchases::documentsOf(int entry, QDate periodEnd,
     return documents;
 }
 
-ManualCorrection manualCorrection(int entry)
+/// A line for each purchase: its "Lp" where the books have one, number, day and contractor.
+QString nameOf(int entry)
 {
-    const QList<QVariantList> rows = database().select(
-        QString(R"(SELECT k."Data wpisu",k."%1",c."Skrot",k."Lp" FROM firm."KSIEGA" AS k
+    const bool isLedger = !DM().IsFullAccounting();
+    const QVariantList row =
+        database()
+            .select(QString(R"(SELECT k."Data wpisu",k."%1",c."Skrot",k."Lp" FROM firm."KSIEGA" AS k
                    LEFT JOIN %2."KONTRAH" AS c ON c."@I"=k."@IKontrah" WHERE k."@I"=?1)")
-            .arg(DM().IsFullAccounting() ? "@NrDekretu" : "Nr dowodu", database().schema(folderOf("KONTRAH"))),
-        {entry});
-    const QVariantList &row = rows.first();
-    return {row[0].toDate(), row[1].toString(), row[2].toString(), row[3].toInt()};
+                        .arg(isLedger ? "Nr dowodu" : "@NrDekretu", database().schema(folderOf("KONTRAH"))),
+                    {entry})
+            .first();
+    return (isLedger ? "Lp. " + row[3].toString() + " - " : QString()) + row[1].toString() + " z "
+        + formatDate(row[0].toDate()) + ' ' + row[2].toString();
+}
+
+/// What a message has room for.
+QString firstOf(QStringList lines)
+{
+    constexpr qsizetype most = 10;
+    if (lines.size() > most) {
+        const qsizetype others = lines.size() - most;
+        lines = lines.first(most) << "… i jeszcze " + QString::number(others);
+    }
+    return lines.join('\r');
 }
 
 std::map<int, std::vector<VatRow>> storedCorrections(const DeclarationPeriod &period)
@@ -165,7 +223,7 @@ std::map<int, std::vector<VatRow>> storedCorrections(const DeclarationPeriod &pe
 
 } // namespace
 
-DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open)
+DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open, const std::set<int> &leaveOut)
 {
     constexpr int firstYear = 2013;
     DebtsOfYear debts;
@@ -177,7 +235,7 @@ DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open)
     if (automatic)
         purchases.emplace(open);
     for (const DeclarationPeriod &period : open) {
-        DebtCorrections corrections{.period = period};
+        DebtCorrections corrections{.period = period, .stored = storedCorrections(period)};
         const PeriodDays days{period.from(), period.to()};
         if (automatic) {
             const auto &late = purchases->late();
@@ -188,24 +246,32 @@ DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open)
                 progress.step();
                 if (progress.broken())
                     throw AbortError();
-                if (!isBadDebtCandidate(EntryKind::Purchase, 0, instalments, days))
+                const bool missed = !leaveOut.contains(entry) && purchases->wasMissed(entry, days, debts.periods);
+                if (!missed && !isBadDebtCandidate(EntryKind::Purchase, 0, instalments, days))
                     continue;
-                if (purchases->hasTypedRows(entry))
-                    debts.manual.push_back(manualCorrection(entry));
-                else if (auto rows = badDebtRows(purchases->documentsOf(entry, days.to, debts.periods), days.to);
-                         !rows.empty())
-                    corrections.rows[entry] = std::move(rows);
+                if (purchases->hasTypedRows(entry)) {
+                    debts.manual.insert(entry);
+                    continue;
+                }
+                auto rows = badDebtRows(purchases->documentsOf(entry, days.to, debts.periods), days.to);
+                if (rows.empty())
+                    continue;
+                if (missed)
+                    debts.missed.insert(entry);
+                corrections.rows[entry] = std::move(rows);
             }
         }
-        corrections.changed = corrections.rows != storedCorrections(period);
         debts.periods.push_back(std::move(corrections));
     }
+    for (const DebtCorrections &period : debts.periods)
+        for (const auto &[entry, rows] : period.stored)
+            debts.missed.erase(entry); // it was corrected, though in another period
     return debts;
 }
 
 void StoreDebtCorrections(const DebtCorrections &corrections)
 {
-    if (!corrections.changed)
+    if (!corrections.changed())
         return;
     database().exec(R"(DELETE FROM firm."KSIEGVAT" WHERE )" + QString(automaticRows),
                     {corrections.period.from(), corrections.period.to()});
@@ -214,7 +280,38 @@ void StoreDebtCorrections(const DebtCorrections &corrections)
             InsertRow("KSIEGVAT", valuesOf(row) + ColumnValues{{"@IKsiega", entry}, {"Debt", true}});
 }
 
-void ReportManualVatDebtCorrections(const std::vector<ManualCorrection> &manual)
+bool TakeMissedDebts(const DebtsOfYear &debts)
+{
+    constexpr int number = 26;
+    QStringList lines;
+    for (const DebtCorrections &period : debts.periods)
+        for (const auto &[entry, rows] : period.rows)
+            if (debts.missed.contains(entry))
+                lines << nameOf(entry) + ": " + formatMoney(vatOf(rows)) + " (" + period.period.text() + ')';
+    return ShowCondWarning(number,
+                           "Te zakupy nie są zapłacone, a podatek naliczony trzeba było skorygować w okresie, który "
+                           "jest już zamknięty:\r"
+                               + firstOf(lines)
+                               + "\r\rCzy skorygować go teraz, w pierwszym otwartym okresie?\r\rJeżeli są zapłacone, "
+                                 "odpowiedz \"Nie\" i uzupełnij ich płatności.",
+                           CondKind::Question)
+        == Answer::Yes;
+}
+
+void ReportRemovedVatDebtCorrections(const DebtsOfYear &debts)
+{
+    QStringList lines;
+    for (const DebtCorrections &period : debts.periods)
+        for (const auto &[entry, rows] : period.stored)
+            if (!period.rows.contains(entry))
+                lines << nameOf(entry) + ": " + formatMoney(vatOf(rows)) + " (" + period.period.text() + ')';
+    if (!lines.isEmpty())
+        InfoMsg("Usunięto korekty podatku naliczonego VAT od złych długów, które w tych okresach nie wynikają już z "
+                "ewidencji płatności:\r"
+                + firstOf(lines));
+}
+
+void ReportManualVatDebtCorrections(const std::set<int> &manual)
 {
     if (manual.empty()
         || ConfirmMsg(
@@ -227,8 +324,7 @@ void ReportManualVatDebtCorrections(const std::vector<ManualCorrection> &manual)
             != Answer::Yes)
         return;
     QStringList lines;
-    for (const ManualCorrection &one : manual)
-        lines << (DM().IsFullAccounting() ? QString() : QString("Lp. %1 - ").arg(one.lp)) + one.number + " z "
-                + formatDate(one.entered) + ' ' + one.contractor;
+    for (const int entry : manual)
+        lines << nameOf(entry);
     ShowInEditor("KorektaVat.txt", lines.join('\n') + '\n');
 }

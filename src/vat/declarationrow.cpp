@@ -16,7 +16,7 @@ QString toText(const TypedOver &typedOver)
 TypedOver typedOverFrom(const QString &text)
 {
     TypedOver typedOver;
-    for (const QString &part : text.split(';', Qt::SkipEmptyParts))
+    for (const QString &part : text == typedOverUnknown ? QStringList() : text.split(';', Qt::SkipEmptyParts))
         typedOver[part.section('=', 0, 0)] = Currency::fromText(part.section('=', 1)).value_or(0);
     return typedOver;
 }
@@ -81,6 +81,32 @@ Vat7Row withCarried(Vat7Row row, Currency carried)
     (typed == row.typedOver.end() ? row.figures.Vz_poprz : *typed) = carried;
     row.figures = settled(row.figures, row.period);
     return row;
+}
+
+bool hasTypedAmounts(const Vat7Row &row)
+{
+    Vat7Figures present = row.figures, plain;
+    const ColumnAmounts from = columnsOf(present), to = columnsOf(plain);
+    for (std::size_t i = 0; i < from.size(); ++i) {
+        if (row.typedOver.contains(from[i].name))
+            return true;
+        if (reckonedColumns.contains(from[i].name))
+            *to[i].amount = *from[i].amount;
+    }
+    return settled(plain, row.period) != row.figures;
+}
+
+TypedOver findTypedOver(const Vat7Row &row, Vat7Figures gathered)
+{
+    gathered.Udzial_so = row.figures.Udzial_so;
+    gathered.Vz_poprz = row.figures.Vz_poprz;
+    Vat7Figures declared = row.figures, now = settled(gathered, row.period);
+    const ColumnAmounts typed = columnsOf(declared), reckoned = columnsOf(now);
+    TypedOver typedOver;
+    for (std::size_t i = 0; i < typed.size(); ++i)
+        if (reckonedColumns.contains(typed[i].name) && *typed[i].amount != *reckoned[i].amount)
+            typedOver[typed[i].name] = *reckoned[i].amount;
+    return typedOver;
 }
 
 template <typename Figures>

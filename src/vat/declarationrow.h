@@ -9,6 +9,9 @@ using TypedOver = QMap<QString, Currency>;
 QString toText(const TypedOver &typedOver); ///< as a row keeps it: "S_22=1000.5;Vs_22=230"
 TypedOver typedOverFrom(const QString &text);
 
+/// What a declaration of an earlier program has in place of them: it didn't note what was typed.
+inline constexpr char typedOverUnknown[] = "?";
+
 /// One declaration of the current firm: a row of VAT7 or VAT12 as values.
 template <typename Figures> struct DeclarationRow {
     int id = 0; ///< 0: not stored yet
@@ -16,6 +19,7 @@ template <typename Figures> struct DeclarationRow {
     bool closed = false;
     Figures figures;
     TypedOver typedOver;
+    bool isFromBefore = false; ///< see `typedOverUnknown`
 
     bool operator==(const DeclarationRow &) const = default;
 };
@@ -31,6 +35,11 @@ Vat7Row withCarried(Vat7Row row, Currency carried);
 /// The user typed into a column, which held `before`.
 Vat7Row typed(Vat7Row row, const QString &column, Currency before);
 Vat12Row typed(Vat12Row row, const QString &column, Currency before);
+
+/// Whether the user typed amounts, over reckoned ones or of his own.
+bool hasTypedAmounts(const Vat7Row &row);
+/// What must have been typed into a declaration of an earlier program: all that its registers don't say.
+TypedOver findTypedOver(const Vat7Row &row, Vat7Figures gathered);
 
 /// What a row carries to the next. A refund that exceeds the surplus carries nothing.
 inline Currency carriedOn(const Vat7Row &row)

@@ -163,8 +163,7 @@ bool isOwed(const DeclarationPeriod &period, std::span<const VatPeriod> periods)
 /// The declarations of a year as they shall be. Those that are due and missing are new, of another kind than the firm
 /// declares now they change; open ones of months that belong to a quarter now are no longer due.
 struct Vat7Year {
-    std::vector<Vat7Row> rows;
-    std::vector<int> noLongerDue;
+    std::vector<Vat7Row> rows, noLongerDue;
 };
 
 Vat7Year planYear(int year, QDate until)
@@ -187,7 +186,7 @@ Vat7Year planYear(int year, QDate until)
             for (const QString &warning : contradictions(row.period, periods))
                 WarningMsg(warning);
         } else if (now == ofYear.end() && !isSent(row.id)) {
-            plan.noLongerDue.push_back(row.id);
+            plan.noLongerDue.push_back(std::move(row));
             continue;
         } else if (now != ofYear.end()) {
             row.period = *now;
@@ -201,9 +200,25 @@ Vat7Year planYear(int year, QDate until)
     return plan;
 }
 
+/// Declarations that are no longer due go; those with amounts that the user typed stay as they are, unless he agrees.
+void keepTyped(std::vector<Vat7Row> &noLongerDue)
+{
+    QStringList typed;
+    for (const Vat7Row &row : noLongerDue)
+        if (hasTypedAmounts(row))
+            typed << row.period.text();
+    if (!typed.isEmpty()
+        && ConfirmMsg("Według parametrów VAT (Firma-Ustawienia-VAT) tych deklaracji już się nie składa, a wpisano w "
+                      "nich kwoty:\r- "
+                      + typed.join("\r- ")
+                      + "\r\rUsunąć je? \"Nie\" zostawia je bez zmian, żeby można było przepisać kwoty.")
+            != Answer::Yes)
+        std::erase_if(noLongerDue, hasTypedAmounts);
+}
+
 void askAboutDebts(const DebtCorrections &corrections)
 {
-    if (!corrections.changed || corrections.rows.empty())
+    if (!corrections.changed() || corrections.rows.empty())
         return;
     const QString amount = formatMoney(corrections.vat());
     if (ShowCondWarning(
@@ -227,6 +242,8 @@ DebtsOfYear debtsOf(const Vat7Year &plan)
         if (!row.closed)
             open.push_back(row.period);
     DebtsOfYear debts = CorrectVatForBadDebts(open);
+    if (!debts.missed.empty() && !TakeMissedDebts(debts))
+        debts = CorrectVatForBadDebts(open, debts.missed);
     std::ranges::for_each(debts.periods, askAboutDebts);
     return debts;
 }
@@ -239,6 +256,18 @@ void warnOfRefunds(const std::vector<Vat7Row> &rows)
                        + formatMoney(row.figures.V_do_zwrotu)
                        + ") jest większa od nadwyżki podatku naliczonego nad należnym ("
                        + formatMoney(row.figures.V_nadwyzka) + "). Popraw ją przed zamknięciem deklaracji.");
+}
+
+/// Notes what was typed into closed declarations of an earlier program, so that later changes stand out.
+void noteTypedBefore(std::vector<Vat7Row> &rows, const YearRegisters &registers)
+{
+    for (Vat7Row &row : rows) {
+        if (!row.closed || !row.isFromBefore)
+            continue;
+        row.typedOver = findTypedOver(row, gatherVat7(rowsOfPeriod(registers, row.period)));
+        row.isFromBefore = false;
+        UpdateRow("VAT7", row.id, {{"@Wpisane", row.typedOver.isEmpty() ? QVariant() : toText(row.typedOver)}});
+    }
 }
 
 /// What was entered or corrected in the registers since a declaration was closed is missing in it.
@@ -273,6 +302,7 @@ void VatDeclarations::OpenVat7Year(int year)
     for (const int number : {aboutShare, aboutSavingShare, aboutDebts})
         ReenableCondWarning(number);
     Vat7Year plan = planYear(year, WorkingDate());
+    keepTyped(plan.noLongerDue);
     const DebtsOfYear debts = debtsOf(plan);
     YearRegisters registers = registersOfYear(year);
     if (!std::ranges::all_of(plan.rows, &Vat7Row::closed)) {
@@ -286,9 +316,10 @@ void VatDeclarations::OpenVat7Year(int year)
     }
 
     Transaction together(database(), database().firmFolder());
+    noteTypedBefore(plan.rows, registers);
     std::ranges::for_each(debts.periods, StoreDebtCorrections);
-    for (const int id : plan.noLongerDue)
-        database().exec(R"(DELETE FROM firm."VAT7" WHERE "@I"=?1)", {id});
+    for (const Vat7Row &row : plan.noLongerDue)
+        database().exec(R"(DELETE FROM firm."VAT7" WHERE "@I"=?1)", {row.id});
     if (std::ranges::any_of(debts.periods, &DebtCorrections::changed))
         registers = registersOfYear(year);
     const auto before = storedDeclarations<Vat7Figures>(R"("Rok"<?1)", {year});
@@ -313,6 +344,7 @@ void VatDeclarations::OpenVat7Year(int year)
     warnOfLaterChanges(plan.rows, registers);
     if (!plan.rows.empty() && !plan.rows.back().closed)
         WarnOfNextYear(plan.rows.back());
+    ReportRemovedVatDebtCorrections(debts);
     ReportManualVatDebtCorrections(debts.manual);
 }
 
@@ -343,6 +375,7 @@ void VatDeclarations::RefreshBadDebtCorrectionForYear(QDate from, QDate to)
     Transaction together(database(), database().firmFolder());
     std::ranges::for_each(debts.periods, StoreDebtCorrections);
     together.commit();
+    ReportRemovedVatDebtCorrections(debts);
     ReportManualVatDebtCorrections(debts.manual);
 }
 

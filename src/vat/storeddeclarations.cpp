@@ -18,6 +18,7 @@ template <typename Figures> DeclarationRow<Figures> declarationOf(const Row &row
                                                           : VatDeclaration::Monthly};
     declaration.closed = row["Closed"].asBoolean();
     declaration.typedOver = typedOverFrom(row["@Wpisane"].asString());
+    declaration.isFromBefore = row["@Wpisane"].asString() == typedOverUnknown;
     for (const ColumnAmount &column : columnsOf(declaration.figures))
         *column.amount = row[column.name].asCurrency();
     return declaration;

@@ -281,7 +281,7 @@ TEST(DueWeeks, RunFromMondayToSunday)
 TEST_F(CashTest, BooksOfEarlierVersionsAreCompletedOnce)
 {
     cash.tblKasa.close();
-    for (const char16_t *done : {u"CheckKOW", u"ChkKontrAdres"})
+    for (const char16_t *done : {u"CheckKOW", u"ChkKontrAdres", u"WalutyWplat"})
         ProgIniDeleteKey(session().firm().section(), done);
     storeUncounted(R"(INSERT INTO firm."KONTRADR"("@I","@IKontr","Dane","@UC") VALUES(8,7,'dawny',2),(9,7,'nowy',0))");
     storeUncounted(R"(INSERT INTO firm."KASA"("@I","Rodzaj","@IKasa","Od","Do")
@@ -295,6 +295,17 @@ TEST_F(CashTest, BooksOfEarlierVersionsAreCompletedOnce)
               "8 3\n8 0");
     EXPECT_EQ(stored(R"(SELECT "Saldo","Stan","KpOd","@IWaluta" FROM firm."KASA")"), "70 70 KP 3 1");
     EXPECT_EQ(TdtmKasa::ItemsWithoutPayments(), "");
+}
+
+TEST_F(CashTest, PaymentsOfEarlierVersionsGetTheCurrencyOfTheirItem)
+{
+    cash.tblKasa.close();
+    ProgIniDeleteKey(session().firm().section(), u"WalutyWplat");
+    storeUncounted(R"(INSERT INTO firm."KP"("@I","@IWalutaR") VALUES(7,2))");
+    storeUncounted(R"(INSERT INTO firm."PLATNOSC"("@I","@IKP","Rodzaj","Paid","PaidWaluta")
+                      VALUES(90,7,0,430,100),(91,7,0,50,50),(92,NULL,0,20,20))");
+    cash.tblKasa.open();
+    EXPECT_EQ(stored(R"(SELECT "Paid","@IWalutaToPay" FROM firm."PLATNOSC" ORDER BY "@I")"), "430 2\n50 1\n20 1");
 }
 
 /// The computer stops while an item is typed that has paid an invoice already.

@@ -40,6 +40,22 @@ TEST(BadDebts, AreDueAfter90DaysSince2019)
     EXPECT_THAT(badDebtRows(std::array{purchase}, {2019, 5, 29}), testing::IsEmpty());
 }
 
+TEST(BadDebts, AreCorrectedLaterWhenAClosedDeclarationMissedThem)
+{
+    const PeriodDays june{{2013, 6, 1}, {2013, 6, 30}};
+    const auto missed = [&](const Instalment &i, PeriodDays period = august, QDate corrected = {}) {
+        return wasMissed(i, july, period, corrected);
+    };
+    EXPECT_TRUE(missed({100, due}));
+    EXPECT_FALSE(missed({100, due}, june)) << "before it was due";
+    EXPECT_TRUE(missed({100, due}, august, june.to)) << "that was another instalment";
+    EXPECT_FALSE(missed({100, due}, august, july.to)) << "it wasn't missed";
+    EXPECT_FALSE(missed({100, due, QDate(2013, 8, 5)})) << "paid meanwhile";
+    EXPECT_TRUE(missed({100, due, QDate(2013, 9, 5)}));
+    EXPECT_FALSE(missed({100, due, {}, 0}));
+    EXPECT_FALSE(missed({100, due.addDays(30)})) << "its deadline is in August";
+}
+
 TEST(BadDebts, AreGivenBackAndDeductedAgainWhenPaid)
 {
     DebtDocument purchase{{{615, due}, {615, due.addDays(60)}}, {row(1000, 230)}, {}};

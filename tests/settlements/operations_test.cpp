@@ -2,6 +2,7 @@
 
 #include "ledger/booksfixture.h"
 #include "settlements/items.h"
+#include "settlements/letters.h"
 
 namespace {
 
@@ -63,6 +64,23 @@ TEST_F(OperationsTest, APaymentWithoutADocumentPaysInstalmentsAndComesOffAgain)
     EXPECT_EQ(leftToPay(first), "1230 -");
     EXPECT_EQ(stored(R"(SELECT "@I","Paid","@IKP" FROM firm."PLATNOSC" WHERE coalesce("@IDoc",0)=0)"),
               std::to_string(payment) + " 1230 900"); // it stays in its cash report
+}
+
+/// Such payments name no currency, and have no amount in it.
+TEST_F(OperationsTest, APaymentOfOldBooksPaysAsAnyOther)
+{
+    const int entry = sale(1000), payment = received(1300);
+    database().exec(
+        R"(UPDATE firm."PLATNOSC" SET "@IWalutaToPay"=NULL,"PaidWaluta"=NULL,"Kurs"=NULL WHERE "@IDoc" IS NULL)");
+    const LetterTerms terms{LetterKind::Balance, {2014, 3, 15}};
+    const std::vector<Letter> letters = composeLetters(settlementsOf({7}), terms, {});
+    ASSERT_EQ(letters.size(), 1u) << "one balance in one currency";
+    EXPECT_EQ(letters[0].amount, -70);
+    AssociateItems({payment, instalment(entry)}, {2014, 3, 15});
+    EXPECT_EQ(rowsOf(entry), "1230 1230 -");
+    EXPECT_EQ(stored(R"(SELECT "Paid","PaidWaluta" FROM firm."PLATNOSC" WHERE coalesce("@IDoc",0)=0)"), "70 70");
+    TakeApart(payment);
+    EXPECT_EQ(leftToPay(entry), "1230 -");
 }
 
 TEST_F(OperationsTest, WhatAPaymentHasTooMuchStaysWithoutADocument)

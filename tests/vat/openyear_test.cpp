@@ -112,13 +112,49 @@ TEST_F(VatYearTest, AFirmThatEndedOwesNothingAfterwards)
 {
     database().exec(R"(UPDATE bin."VATTYPE" SET "Do"='2014-01-20')");
     vat.OpenVat7Year(2014);
+    EXPECT_EQ(declarations(), "0 - - 0 -\n1 - - 0 -\n2 - - 0 -") << "nobody said that it pays no VAT from then on";
+    database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","EnableVat") VALUES(2,1,'2014-01-21',0))");
+    vat.OpenVat7Year(2014);
     EXPECT_EQ(declarations(), "0 - - 0 -");
     setFirm("Taxi", true);
     vat.OpenVat12Year(2014);
     EXPECT_EQ(stored(R"(SELECT "Miesiac" FROM firm."VAT12")"), "0");
-    add(Sale, QDate(2014, 2, 10), 100);
+    add(Sale, QDate(2014, 1, 10), 100);
+    database().exec(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"='2014-02-10')"); // due only when it was paid
     vat.OpenVat7Year(2014);
     EXPECT_EQ(declarations(), "0 - - 0 -\n1 23 - 23 -") << "what the registers have is declared all the same";
+}
+
+TEST_F(VatYearTest, WhatWasTypedIntoADeclarationThatIsNoLongerDueIsOnlyDeletedWhenAgreed)
+{
+    vat.OpenVat7Year(2014);
+    edit(1, "Vs_spis", 50);
+    edit(2, "S_22", 100);
+    database().exec(R"(UPDATE bin."VATTYPE" SET "Do"='2014-01-20')");
+    database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","EnableVat") VALUES(2,1,'2014-01-21',0))");
+    user.answer(Answer::No);
+    vat.OpenVat7Year(2014);
+    EXPECT_TRUE(user.take().contains("wpisano w nich kwoty:\r- Luty 2014\r- Marzec 2014\r"));
+    EXPECT_EQ(stored(R"(SELECT "Miesiac","Vs_spis","S_22" FROM firm."VAT7" ORDER BY 1)"), "0 - -\n1 50 -\n2 - 100");
+    user.answer(Answer::Yes);
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(stored(R"(SELECT "Miesiac" FROM firm."VAT7")"), "0");
+}
+
+/// It didn't note what its user typed.
+TEST_F(VatYearTest, ADeclarationOfAnEarlierProgramIsOnlyNamedWhenItsRegistersChange)
+{
+    add(Sale, QDate(2014, 1, 10), 1000);
+    vat.OpenVat7Year(2014);
+    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1,"S_22"=1100,"Vs_22"=253,"Vs_razem"=253,"@Wpisane"='?'
+                       WHERE "Miesiac"=0)");
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(user.take(), "");
+    user.answer(Answer::Yes); // the declaration is closed: type it nevertheless?
+    add(Purchase, QDate(2014, 1, 11), 100);
+    user.take();
+    vat.OpenVat7Year(2014);
+    EXPECT_TRUE(user.take().contains("- Styczeń 2014: podatek naliczony 23,00 zł, a w deklaracji 0,00 zł"));
 }
 
 TEST_F(VatYearTest, MonthsOfAQuarterAreNoLongerDue)
@@ -155,6 +191,46 @@ TEST_F(VatYearTest, UnpaidPurchasesAreCorrectedWhenTheUserAgrees)
     vat.OpenVat7Year(2014);
     EXPECT_EQ(vatRows(), registers + "\n0 -1000 -230 2014-06-30\n0 1000 230 2014-07-31") << "paid after all";
     EXPECT_EQ(stored(R"(SELECT "Miesiac" FROM firm."VAT7" WHERE "ZwiekszenieVatDebt")"), "6");
+}
+
+/// Books of a time when the correction was due after 150 days: 90 of them ended in a month that is closed.
+TEST_F(VatYearTest, WhatAClosedMonthMissedIsCorrectedInTheFirstOpenOne)
+{
+    setDay(QDate(2020, 6, 30));
+    add(Purchase, QDate(2020, 2, 10), 1000); // due on 24 February, 90 days later it is May, 150 days later July
+    vat.OpenVat7Year(2020);
+    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1)");
+    const std::string registers = vatRows(), corrected = registers + "\n0 -1000 -230 2020-07-31";
+    setDay(QDate(2020, 8, 31));
+    setFirm("AutoVatDebt", true);
+
+    user.answer(Answer::No);
+    vat.OpenVat7Year(2020);
+    EXPECT_EQ(vatRows(), registers);
+    const QString asked = user.take();
+    EXPECT_TRUE(asked.contains("okresie, który jest już zamknięty:\rLp. 1 - FV 1 z 10-02-2020 JEŻ: -230,00 zł (Lipiec "
+                               "2020)"))
+        << asked;
+    EXPECT_FALSE(asked.contains("Usunięto")) << asked;
+
+    user.answer(Answer::Yes); // now?
+    user.answer(Answer::Yes); // 230.00 less in July
+    vat.OpenVat7Year(2020);
+    EXPECT_EQ(vatRows(), corrected);
+    user.take();
+    vat.OpenVat7Year(2020);
+    EXPECT_EQ(user.take(), "") << "nothing is new";
+    EXPECT_EQ(vatRows(), corrected);
+
+    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1 WHERE "Miesiac"=6)");
+    vat.OpenVat7Year(2020);
+    EXPECT_EQ(vatRows(), corrected) << "August leaves it to July";
+    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=0 WHERE "Miesiac"=6)");
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"="ToPay","Data"='2020-02-20')");
+    user.take();
+    vat.OpenVat7Year(2020);
+    EXPECT_EQ(vatRows(), registers);
+    EXPECT_TRUE(user.take().contains("Usunięto korekty podatku naliczonego")) << "it was paid in time";
 }
 
 TEST_F(VatYearTest, TheShareOfTaxedSalesIsAskedForOnce)

@@ -8,6 +8,7 @@
 #include "core/session.h"
 #include "data/currencies.h"
 #include "ledger/dtmksiega.h"
+#include "settlements/items.h"
 #include "settlements/letters.h"
 #include "ui/controls/choicebox.h"
 #include "ui/controls/periodbox.h"
@@ -45,11 +46,15 @@ QString rangeCondition(int range)
 
 /// What a row adds to the sums of a side: what is open, or paid where only paid ones show. What was paid without a
 /// document is owed back, and so counts on the other side.
-const char sumsBySide[] = R"(SELECT A."@IWalutaToPay" AS "Waluta",
+QString sumsBySide()
+{
+    const PaymentSql payment = paymentSql("A");
+    return QString(R"(SELECT %1 AS "Waluta",
 CASE WHEN :Range<>0 AND coalesce(A."@IDoc",0)=0 THEN 1-A."Rodzaj" ELSE A."Rodzaj" END AS "Strona",
-sum(CASE WHEN :Range=0 OR coalesce(A."@IDoc",0)=0 THEN A."PaidWaluta"
-         WHEN coalesce(A."Paid",0)=0 THEN A."ToPayWaluta" ELSE 0 END) AS "Suma"
-FROM firm."PLATNOSC" A WHERE )";
+sum(CASE WHEN :Range=0 OR coalesce(A."@IDoc",0)=0 THEN %3 WHEN coalesce(A."Paid",0)=0 THEN %2 ELSE 0 END) AS "Suma"
+FROM firm."PLATNOSC" A WHERE )")
+        .arg(payment.currency, payment.toPay, payment.paid);
+}
 
 QString codeOf(int currency)
 {
@@ -180,10 +185,12 @@ void ItemsWindow::RunQuery()
     m_payments = stateOfPayments();
 
     const QString contractors = database().schema(database().folderOf("KONTRAH")) + R"(."KONTRAH")";
+    const PaymentSql payment = paymentSql("A");
     Query.close();
     Query.sql = {R"(SELECT A."@I",A."@IDoc" AS "IDoc",A."@IKontrah" AS "IKontrah",C."Skrot" AS "Kontrahent",A."Rodzaj",
-coalesce(B."Nr dowodu",A."Nr_faktury") AS "NrDokumentu",A."DataW",A."Termin",A."ToPay",A."ToPayWaluta",A."Paid",
-A."PaidWaluta",A."@IWalutaToPay" AS "IWaluta",A."Data",A."KP",A."@IKP" AS "IKP",A."@IKomp" AS "IKomp",
+coalesce(B."Nr dowodu",A."Nr_faktury") AS "NrDokumentu",A."DataW",A."Termin",A."ToPay",A."Paid",)"
+                     + payment.toPay + R"( AS "ToPayWaluta",)" + payment.paid + R"( AS "PaidWaluta",)"
+                     + payment.currency + R"( AS "IWaluta",A."Data",A."KP",A."@IKP" AS "IKP",A."@IKomp" AS "IKomp",
 A."Data wyst.noty ods." AS "DataO",B."Data wyst.przypomn." AS "DataP",B."Data wyst.wezwania" AS "DataWezw",
 B."Data prot.nieściąg.koszty" AS "DataN",D."Odsetki" AS "OdsetkiNoty",D."Zaplacono" AS "ZaplNoty")",
                  R"(FROM firm."PLATNOSC" A LEFT JOIN firm."KSIEGA" B ON B."@I"=A."@IDoc")",
@@ -206,7 +213,7 @@ B."Data prot.nieściąg.koszty" AS "DataN",D."Odsetki" AS "OdsetkiNoty",D."Zapla
 void ItemsWindow::readSums()
 {
     ::Query sums(database());
-    sums.sql = {sumsBySide + conditions(), "GROUP BY 1,2 ORDER BY 1,2"};
+    sums.sql = {sumsBySide() + conditions(), "GROUP BY 1,2 ORDER BY 1,2"};
     for (const auto &[name, value] : parameters())
         sums.setParameter(name, value);
     m_currencySums.clear();
