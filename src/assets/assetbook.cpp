@@ -175,6 +175,10 @@ bool BookMonth::isMissing(Track track) const
 /// Old books can have a month twice: the same once more, or a further write-off.
 static void mergeDoubled(BookMonth &month, const BookMonth &again)
 {
+    if (month.document == 0) {
+        month.document = again.document;
+        month.documentNumber = again.documentNumber;
+    }
     for (const Track track : tracks) {
         PlanMonth &first = month.tracks[track];
         const PlanMonth &second = again.tracks[track];
@@ -198,6 +202,9 @@ AssetBook::AssetBook(int ofAsset) : asset(ofAsset)
             m_months.push_back(row);
         else
             mergeDoubled(m_months.back(), row);
+    for (BookMonth &row : m_months) // a write-off that the user cleared in the list leaves its document behind
+        if (!row.isWrittenOff(BothTracks))
+            row.forgetDocument();
 }
 
 QString AssetBook::shoutedName() const
@@ -270,8 +277,7 @@ bool AssetBook::undoFrom(TRokMiesiac month, TrackMask mask)
         for (const Track track : tracks)
             if (widened(mask) & maskOf(track))
                 row.tracks[track].writtenOff = {};
-        row.document = 0; // it booked both tracks at once
-        row.documentNumber.clear();
+        row.forgetDocument(); // it booked both tracks at once
     }
     dropZeros();
     return any;

@@ -30,6 +30,7 @@ struct BookMonth {
     TRokMiesiac month() const { return tracks[BalanceTrack].month; }
     bool isWrittenOff(TrackMask mask) const; ///< in one of these
     bool isMissing(Track track) const; ///< something is planned and not written off
+    void forgetDocument() { document = 0, documentNumber.clear(); }
     bool operator==(const BookMonth &) const = default;
 };
 

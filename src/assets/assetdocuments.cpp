@@ -2,9 +2,12 @@
 
 #include "assets/srdm.h"
 
+#include "base/formats.h"
+#include "base/polish.h"
 #include "core/closedperiod.h"
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
+#include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
 
@@ -31,6 +34,7 @@ static OperationKind kindOf(int operation)
         database().value(R"(SELECT "Rodzaj" FROM firm."OPERACST" WHERE "@I"=?1)", {operation}).toInt());
 }
 
+/// None for 0: an operation without documents keeps its value.
 static QVariant sumOfDocuments(int operation)
 {
     const QVariant sum = database().value(R"(SELECT sum(round("d"."Kwota",2)) FROM firm."OPERDOK" AS "o"
@@ -74,15 +78,15 @@ static void assign(const QList<int> &documents, int operation)
 }
 
 /// An asset is accepted as soon as its card is stored, and its purchase documents are typed after that. They belong to
-/// the acceptance when together they make its value; else an improvement would take them.
+/// the acceptance when together with those it has they make its value; else an improvement would take them.
 static void assignToAcceptance(int asset)
 {
     const Row acceptance = acceptanceOf(asset);
     const int operation = acceptance["@I"].asInteger();
-    if (operation == 0 || !sumOfDocuments(operation).isNull())
+    if (operation == 0)
         return;
     const QList<int> documents = freeDocuments(asset, Acceptance);
-    Currency sum;
+    auto sum = sumOfDocuments(operation).value<Currency>();
     for (const int document : documents)
         sum += StoredRows("DOKST", R"("@I"=?1)", {document}).value(0)["Kwota"].asCurrency();
     if (sum.isZero() || sum != acceptance["Wartosc"].asCurrency())
@@ -107,18 +111,18 @@ void TSrDM::bindDocuments()
                                        std::pair{&tblDokST.on.beforeEdit, RowOperation::Edit},
                                        std::pair{&tblDokST.on.beforeDelete, RowOperation::Delete}})
         *step += [this, action = action] { CheckClosedPeriod(action, true, tblDokST["Data"].asDate()); };
-    tblDokST.on.beforePost += [this] {
-        if (tblDokST["Kwota"].value() != tblDokST["Kwota"].oldValue())
-            checkAssigned(RowOperation::Edit);
-    };
-    tblDokST.on.beforeDelete += [this] { checkAssigned(RowOperation::Delete); };
+    tblDokST.on.beforePost +=
+        [this] { m_valueFollows = mayFollow(RowOperation::Edit, tblDokST["Kwota"].asCurrency()); };
+    tblDokST.on.beforeDelete += [this] { m_valueFollows = mayFollow(RowOperation::Delete, {}); };
     tblDokST.inside.afterWrite += [this] {
-        followDocument(tblDokST["@I_OPERACJI"].asInteger());
+        if (m_valueFollows)
+            followDocument(tblDokST["@I_OPERACJI"].asInteger());
         assignToAcceptance(tblDokST["@I_ST"].asInteger());
     };
     tblDokST.inside.beforeDelete += [this] {
         database().exec(R"(DELETE FROM firm."OPERDOK" WHERE "@IDoc"=?1)", {tblDokST["@I"].asInteger()});
-        followDocument(tblDokST["@I_OPERACJI"].asInteger());
+        if (m_valueFollows)
+            followDocument(tblDokST["@I_OPERACJI"].asInteger());
     };
     tblDokST.on.afterPost += tblDokST.on.afterDelete += [this] {
         for (QzTable *table : {&tblDokLKP, &tblOperacST, &tblOperDok})
@@ -223,15 +227,32 @@ void TSrDM::followDocument(int operation) const
     AssetBook(asset).store();
 }
 
-/// A document whose operation can't be changed any more keeps its amount.
-void TSrDM::checkAssigned(RowOperation action) const
+/// Whether the value of its operation follows the document, whose amount becomes `amount`. The value of an acceptance
+/// was typed on the card, and its invoices may still be incomplete: the user decides. An operation that can't be
+/// changed any more keeps the amounts of its documents.
+bool TSrDM::mayFollow(RowOperation action, Currency amount) const
 {
     const int operation = tblDokST["@I_OPERACJI"].asInteger();
-    if (action == RowOperation::Delete && sumOfDocuments(operation).value<Currency>() == tblDokST["Kwota"].asCurrency())
-        return; // without documents it keeps its value
-    const QVariant date = database().value(R"(SELECT "Data" FROM firm."OPERACST" WHERE "@I"=?1)", {operation});
-    if (!date.isNull())
-        CheckWriteOffLock(action, date.toDate());
+    const auto before = tblDokST["Kwota"].oldValue().value<Currency>();
+    const Row row = StoredRows("OPERACST", R"("@I"=?1)", {operation}).value(0);
+    const Currency sum = sumOfDocuments(operation).value<Currency>() - before + amount;
+    if (row["@I"].isNull() || amount == before || sum.isZero())
+        return false;
+    const auto kind = OperationKind(row["Rodzaj"].asInteger());
+    const QDate date = row["Data"].asDate();
+    if (kind == Acceptance) {
+        const Currency value = row["Wartosc"].asCurrency();
+        if (sum == value
+            || !confirmed("Dokumenty przyjęcia " + row["Numer dokumentu"].asString() + " dają razem "
+                          + formatAmount(sum) + ", a wartość środka " + PolishUpperCase(tblST["Skrot"].asString())
+                          + " wynosi " + formatAmount(value) + ". Zmienić wartość środka?"))
+            return false;
+    }
+    if (kind == Sale) // its price changes no write-off
+        CheckClosedPeriod(action, false, date);
+    else
+        CheckWriteOffLock(action, date);
+    return true;
 }
 
 /// A correction of an operation is given up: its documents are those that it had before, whatever others it had

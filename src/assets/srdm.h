@@ -72,22 +72,19 @@ public:
     /// What was written off in the period of work, in both tracks.
     std::pair<Currency, Currency> CurrentPeriodWriteOffs(int asset) const;
 
-    // --- Write-offs (writeoffs.cpp)
-    /// Writes off the month on which `tblAmortST` stands, and what is missing before it, after asking. Answers the
-    /// first month written off; nothing when there is none, or the user says no.
-    std::optional<TRokMiesiac> WriteOffAsset(TrackMask mask);
-    /// Takes back the write-offs of the current asset from that month on, after asking.
+    // --- Write-offs (writeoffs.cpp, writeoffdocuments.cpp). All questions come first; then all is written, or nothing.
+    /// Writes off the month on which `tblAmortST` stands, and what is missing before it, and makes internal documents
+    /// for what has none, one a month. Answers the last document, or 0; nothing when nothing was done.
+    std::optional<int> WriteOffAsset(TrackMask mask);
+    /// Takes back the write-offs of the current asset from that month on.
     void UndoAssetWriteOff(TRokMiesiac month, TrackMask mask);
     /// The same for all assets that `assets` shows.
-    void UndoMonthWriteOffs(QzTable &assets, TRokMiesiac month, TrackMask mask);
+    void UndoMonthWriteOffs(const QzTable &assets, TRokMiesiac month, TrackMask mask);
     /// Refuses to change what lies before a write-off of the current asset, or in a closed period.
     void CheckWriteOffLock(RowOperation operation, QDate date) const;
-    /// Writes off a month of all assets that `assets` shows. What was written off already stays; rows of that month
-    /// without a document get theirs. All or nothing; questions come first.
+    /// Writes off a month of all assets that `assets` shows, and what is missing before it. What was written off
+    /// already stays, and gets its document if it has none.
     void WriteOffMonth(const QzTable &assets, TRokMiesiac month, WriteOffDocuments documents);
-    /// Internal documents for write-offs of the current asset, one a month; answers the last one, 0 for none.
-    int CreateWriteOffDocument(TRokMiesiac from, TRokMiesiac to);
-    bool MayCreateWriteOffDocument(TRokMiesiac month) const; ///< written off in both tracks, and in no document yet
     bool IsAnySeparate() const; ///< some asset has a tax track of its own
     void CheckNoPendingOperation() const; ///< refuses while an operation is being typed in
     /// What a row of `tblAmortST` or the register shows was changed by SQL.
@@ -138,7 +135,7 @@ private:
     void assignDocuments();
     void assignFreeDocuments(int asset, int operation);
     void followDocument(int operation) const;
-    void checkAssigned(RowOperation action) const;
+    bool mayFollow(RowOperation action, Currency amount) const;
     void restoreAssigned();
 
     void bindParts(); // and costs (assetparts.cpp)
@@ -163,6 +160,7 @@ private:
         bool operator==(const SetKey &) const = default;
     };
     SetKey m_setBefore; ///< of the main part of a set that is being changed
+    bool m_valueFollows = false; ///< the operation of the document being stored gets another value
     bool m_accepted = false; ///< by its card, which is being stored
     bool m_planAnew = false; ///< method or periodicity of the card being stored are new
     struct AssignedBefore {

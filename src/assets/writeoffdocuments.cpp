@@ -6,9 +6,11 @@
 #include "assets/writeofftext.h"
 #include "base/formats.h"
 #include "base/text.h"
+#include "core/closedperiod.h"
 #include "core/condmessages.h"
 #include "core/messages.h"
 #include "core/progress.h"
+#include "core/session.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
 #include "internal/generated.h"
@@ -46,7 +48,7 @@ int eventOfWriteOffs()
 }
 
 /// One document for all of them.
-StoredInternalDocument storeDocument(TRokMiesiac month, int event, const WriteOffs &writeOffs)
+StoredInternalDocument CreateWriteOffDocument(TRokMiesiac month, int event, const WriteOffs &writeOffs)
 {
     Currency amount;
     QString joint;
@@ -69,18 +71,9 @@ StoredInternalDocument storeDocument(TRokMiesiac month, int event, const WriteOf
         });
 }
 
-QList<BookMonth> waiting(const AssetBook &book, TRokMiesiac from, TRokMiesiac to)
-{
-    QList<BookMonth> rows;
-    for (const BookMonth &row : book.months())
-        if (row.month() >= from && row.month() <= to && waitsForDocument(row))
-            rows << row;
-    return rows;
-}
-
 /// Write-offs that were taken back leave their documents as they are. Booked again, they would be cost twice: the user
 /// hears of documents that hold more than the write-offs that name them. False: don't book.
-bool mayBookAgain(const std::set<TRokMiesiac> &months)
+bool mayBookAgain(const QList<TRokMiesiac> &months)
 {
     QStringList left;
     for (const TRokMiesiac month : months)
@@ -99,31 +92,156 @@ bool mayBookAgain(const std::set<TRokMiesiac> &months)
                        "Utworzyć mimo to nowy dowód?");
 }
 
-} // namespace
+/// The documents that a run of write-offs makes: gathered and asked about before anything is written.
+class Booking {
+public:
+    /// `first`: where the run begins to write that asset off.
+    void add(const AssetBook &book, std::optional<TRokMiesiac> first, TRokMiesiac month)
+    {
+        const TRokMiesiac since = bookedSince(book, month);
+        for (const BookMonth &row : book.months()) {
+            if (row.month() > month || !waitsForDocument(row))
+                continue;
+            if (row.month() == month || (first && row.month() >= *first)) {
+                m_chosen[book.asset].insert(row.month());
+            } else if (row.month() >= since && !isClosed(row.month())) {
+                m_leftOut[book.asset].insert(row.month());
+                m_leftOutAmount += *row.tracks[TaxTrack].writtenOff;
+            }
+        }
+    }
+    bool isEmpty() const { return m_chosen.empty(); }
+    TRokMiesiac last() const { return months(m_chosen).back(); }
+    void clear() { m_chosen.clear(), m_leftOut.clear(); }
 
-int TSrDM::CreateWriteOffDocument(TRokMiesiac from, TRokMiesiac to)
+    /// Offers what earlier runs left out, too. False: the user leaves it all.
+    bool mayBook()
+    {
+        if (!m_leftOut.empty()) {
+            const QList<TRokMiesiac> earlier = months(m_leftOut);
+            const QString to = earlier.size() == 1 ? QString() : " - " + ShoutedMonth(earlier.last());
+            if (confirmed("Wcześniejsze odpisy (" + ShoutedMonth(earlier.first()) + to + ") na kwotę "
+                          + formatAmount(m_leftOutAmount)
+                          + " nie są ujęte na żadnym dowodzie wewnętrznym. Utworzyć dowody także za te miesiące?"))
+                for (const auto &[asset, ofAsset] : m_leftOut)
+                    m_chosen[asset].insert(ofAsset.begin(), ofAsset.end());
+        }
+        if (isEmpty())
+            return true;
+        CheckClosedPeriod(RowOperation::Post, false, months(m_chosen).first().LastDayDate());
+        return mayBookAgain(months(m_chosen));
+    }
+    bool contains(int asset) const { return m_chosen.contains(asset); }
+
+    /// As it is stored now: two computers can't book one write-off.
+    void take(const AssetBook &book)
+    {
+        const auto chosen = m_chosen.find(book.asset);
+        if (chosen != m_chosen.end())
+            for (const BookMonth &row : book.months())
+                if (chosen->second.contains(row.month()) && waitsForDocument(row))
+                    m_writeOffs[row.month()] << writeOffOf(book, row);
+    }
+    /// Answers the last document; 0 for none.
+    int store(int event, bool joint) const
+    {
+        int last = 0;
+        for (const auto &[month, writeOffs] : m_writeOffs)
+            if (joint)
+                last = CreateWriteOffDocument(month, event, writeOffs).id;
+            else
+                for (const WriteOff &one : writeOffs)
+                    last = CreateWriteOffDocument(month, event, {one}).id;
+        return last;
+    }
+
+private:
+    using Months = std::map<int, std::set<TRokMiesiac>>; ///< by asset
+
+    static QList<TRokMiesiac> months(const Months &ofAssets)
+    {
+        std::set<TRokMiesiac> all;
+        for (const auto &[asset, ofAsset] : ofAssets)
+            all.insert(ofAsset.begin(), ofAsset.end());
+        return {all.begin(), all.end()};
+    }
+    static bool isClosed(TRokMiesiac month)
+    {
+        const QDate closed = GeneralCloseDate();
+        return closed.isValid() && month.LastDayDate() <= closed;
+    }
+    /// What was written off before an asset's first document was booked by hand, or by an earlier program. Of that only
+    /// the year's months are asked about.
+    static TRokMiesiac bookedSince(const AssetBook &book, TRokMiesiac month)
+    {
+        const auto first = std::ranges::find_if(book.months(), [](const BookMonth &row) { return row.document != 0; });
+        return first == book.months().end() ? TRokMiesiac() : std::min(first->month(), TRokMiesiac{month.rok, 1});
+    }
+
+    Months m_chosen, m_leftOut;
+    Currency m_leftOutAmount;
+    std::map<TRokMiesiac, WriteOffs> m_writeOffs;
+};
+
+/// Whether something up to that month waits for its write-off. A plan that ended longer ago than a year isn't asked
+/// about again in every month.
+bool isDue(const AssetBook &book, TRokMiesiac month)
 {
-    std::set<TRokMiesiac> months;
-    for (const BookMonth &row : waiting(AssetBook(tblST["@I"].asInteger()), from, to))
-        months.insert(row.month());
-    if (!mayBookAgain(months))
-        return 0;
-    const int event = eventOfWriteOffs();
-    int last = 0;
-    Transaction together(database(), folderOf("AMORTST"));
-    const AssetBook book(tblST["@I"].asInteger()); // inside: two computers can't book one write-off
-    for (const BookMonth &row : waiting(book, from, to))
-        last = storeDocument(row.month(), event, {writeOffOf(book, row)}).id;
-    together.commit();
-    showChangedPlan();
-    return last;
+    if (book.months().empty())
+        return false;
+    TRokMiesiac next = month, forgotten = book.months().back().month();
+    next.NextMonth();
+    ++forgotten.rok;
+    return month < forgotten && book.lacksEarlier(next, BothTracks);
 }
 
-bool TSrDM::MayCreateWriteOffDocument(TRokMiesiac month) const
+bool agrees(const QString &question)
 {
-    const AssetBook book(tblST["@I"].asInteger());
+    return ConfirmMsg(question, Buttons::YesNo, Answer::Yes) == Answer::Yes;
+}
+
+} // namespace
+
+std::optional<int> TSrDM::WriteOffAsset(TrackMask mask)
+{
+    CheckNoPendingOperation();
+    AssetBook book(tblST["@I"].asInteger());
+    const TRokMiesiac month{tblAmortST["Rok"].asInteger(), tblAmortST["Miesiac"].asInteger()};
     const int place = book.find(month);
-    return place >= 0 && waitsForDocument(book.months()[std::size_t(place)]);
+    if (place < 0)
+        return {};
+    mask = book.widened(mask);
+    std::optional<TRokMiesiac> first;
+    if (std::ranges::any_of(tracks, [&](Track track) {
+            const PlanMonth &row = book.months()[std::size_t(place)].tracks[track];
+            return mask & maskOf(track) && row.plan && !row.writtenOff;
+        })) {
+        if (!agrees("Dokonać odpisu za miesiąc " + ShoutedMonth(month) + " dla środka " + book.shoutedName() + "?")
+            || (book.lacksEarlier(month, mask) && !agrees(FillQuestion(book, month))))
+            return {};
+        first = book.writeOff(month, mask);
+    }
+    Booking booking;
+    booking.add(book, first, month);
+    if (!booking.isEmpty()
+        && !agrees("Utworzyć dowód wewnętrzny z odpisem za miesiąc " + ShoutedMonth(booking.last()) + "?"))
+        booking.clear();
+    if (!booking.mayBook() || (!first && booking.isEmpty()))
+        return {};
+
+    const int event = booking.isEmpty() ? 0 : eventOfWriteOffs();
+    Transaction together(database(), folderOf("AMORTST"));
+    AssetBook now(book.asset); // others may have been quicker
+    if (first) {
+        now.writeOff(month, mask);
+        now.store();
+    }
+    booking.take(now);
+    const int document = booking.store(event, false);
+    together.commit();
+    tblST.RefreshKeepPosition();
+    showChangedPlan();
+    return document;
 }
 
 void TSrDM::WriteOffMonth(const QzTable &assets, TRokMiesiac month, WriteOffDocuments documents)
@@ -133,51 +251,44 @@ void TSrDM::WriteOffMonth(const QzTable &assets, TRokMiesiac month, WriteOffDocu
     if (booked)
         CheckClosedPeriod(RowOperation::Post, false, month.LastDayDate());
     ReenableCondWarning(24);
-    QList<int> chosen; // all questions come before the writing
-    std::set<TRokMiesiac> months; // that get documents
-    for (const int asset : ShownAssets(assets)) {
+    const QList<int> shown = ShownAssets(assets);
+    std::set<int> due;
+    Booking booking;
+    for (const int asset : shown) {
         AssetBook book(asset);
-        const int place = book.find(month);
-        if (place < 0)
-            continue;
-        const BookMonth &row = book.months()[std::size_t(place)];
-        const bool missing = row.isMissing(BalanceTrack) || row.isMissing(TaxTrack);
-        if (!missing && !(booked && waitsForDocument(row)))
-            continue;
-        if (missing && book.lacksEarlier(month, BothTracks)
-            && ShowCondWarning(24, FillQuestion(book, month), CondKind::Question) != Answer::Yes)
-            continue;
-        chosen << asset;
-        const TRokMiesiac first = book.writeOff(month, BothTracks).value_or(month);
-        for (const BookMonth &booking : waiting(book, first, month))
-            months.insert(booking.month());
+        std::optional<TRokMiesiac> first;
+        if (isDue(book, month)) {
+            if (book.lacksEarlier(month, BothTracks)
+                && ShowCondWarning(24, FillQuestion(book, month), CondKind::Question) != Answer::Yes)
+                continue;
+            first = book.writeOff(month, BothTracks);
+            due.insert(asset);
+        }
+        if (booked)
+            booking.add(book, first, month);
     }
-    if (chosen.isEmpty())
-        return InfoMsg("Za miesiąc " + ShoutedMonth(month) + " nie ma już odpisów do wykonania.");
-    if (booked && !mayBookAgain(months))
+    if (!booking.mayBook())
         return;
+    if (due.empty() && booking.isEmpty())
+        return InfoMsg("Za miesiąc " + ShoutedMonth(month) + " nie ma już odpisów do wykonania.");
 
-    const int event = booked ? eventOfWriteOffs() : 0;
-    std::map<TRokMiesiac, WriteOffs> toBook;
-    Progress progress(20, int(chosen.size()), "Odpisy amortyzacyjne", "Odpisy amortyzacyjne");
+    const int event = booking.isEmpty() ? 0 : eventOfWriteOffs();
+    Progress progress(20, int(shown.size()), "Odpisy amortyzacyjne", "Odpisy amortyzacyjne");
     Transaction together(database(), folderOf("AMORTST"));
-    for (const int asset : chosen) {
+    for (const int asset : shown) {
+        if (!due.contains(asset) && !booking.contains(asset))
+            continue;
         AssetBook book(asset);
         progress.step(book.card()["Nr ewidencyjny"].asString() + " - " + book.card()["Nazwa"].asString());
         if (progress.broken())
             throw AbortError();
-        const TRokMiesiac first = book.writeOff(month, BothTracks).value_or(month);
-        book.store();
-        if (booked)
-            for (const BookMonth &row : waiting(book, first, month))
-                toBook[row.month()] << writeOffOf(book, row);
+        if (due.contains(asset)) {
+            book.writeOff(month, BothTracks);
+            book.store();
+        }
+        booking.take(book);
     }
-    for (const auto &[of, writeOffs] : toBook)
-        if (documents == WriteOffDocuments::Joint)
-            storeDocument(of, event, writeOffs);
-        else
-            for (const WriteOff &one : writeOffs)
-                storeDocument(of, event, {one});
+    booking.store(event, documents == WriteOffDocuments::Joint);
     together.commit();
     tblST.RefreshKeepPosition();
     showChangedPlan();

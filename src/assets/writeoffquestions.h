@@ -11,5 +11,7 @@ QString FillQuestion(const AssetBook &book, TRokMiesiac month); ///< earlier mon
 QString RemoveLaterQuestion(const AssetBook &book, TRokMiesiac month);
 /// Tells of internal documents that hold write-offs from that month on: they stay as they are. False: leave it.
 bool ConfirmWriteOffRemoval(const AssetBook &book, TRokMiesiac month);
+/// Refuses to take back what documents book in the closed period, and asks about other write-offs there.
+void CheckMayRemove(const AssetBook &book, TRokMiesiac month, TrackMask mask);
 
 QList<int> ShownAssets(const QzTable &assets); ///< their keys, in the order of the list

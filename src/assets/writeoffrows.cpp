@@ -4,6 +4,7 @@
 
 #include "assets/writeoffquestions.h"
 #include "base/formats.h"
+#include "core/closedperiod.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 
@@ -123,6 +124,8 @@ void TSrDM::checkTypedMonth()
         if (booked)
             throw Error("Tego odpisu nie można zmienić, ponieważ jest ujęty na dowodzie wewnętrznym nr "
                         + tblAmortST["Nr dowodu"].asString() + ".");
+        if (any([](const TypedTrack &t) { return t.isDone() && !t.done.oldValue().isNull(); }))
+            CheckClosedPeriod(RowOperation::Edit, true, month.LastDayDate());
         m_typedMonth.done = maskOfTracks(&TypedTrack::isDone);
         if (book.lacksEarlier(month, m_typedMonth.done)
             && ConfirmMsg(FillQuestion(book, month), Buttons::YesNo, Answer::Yes) != Answer::Yes) {
@@ -135,6 +138,7 @@ void TSrDM::checkTypedMonth()
     }
     if (removed) {
         m_typedMonth.removed = maskOfTracks(&TypedTrack::isRemoved);
+        CheckMayRemove(book, month, m_typedMonth.removed);
         if (!ConfirmWriteOffRemoval(book, month)
             || (book.hasLater(month, m_typedMonth.removed) && !confirmed(RemoveLaterQuestion(book, month)))) {
             takeBack(&TypedTrack::isRemoved);

@@ -8,7 +8,6 @@
 #include "base/plurals.h"
 #include "base/polish.h"
 #include "core/closedperiod.h"
-#include "core/condmessages.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/progress.h"
@@ -80,70 +79,76 @@ void TSrDM::showChangedPlan()
     tblST.NotifyWindow(AssetMessage::PlanChanged);
 }
 
-// --- One asset
+// --- Taken back
 
-std::optional<TRokMiesiac> TSrDM::WriteOffAsset(TrackMask mask)
-{
-    CheckNoPendingOperation();
-    const AssetBook book(tblST["@I"].asInteger());
-    const TRokMiesiac month{tblAmortST["Rok"].asInteger(), tblAmortST["Miesiac"].asInteger()};
-    const int place = book.find(month);
-    mask = book.widened(mask);
-    if (place < 0 || std::ranges::none_of(tracks, [&](Track track) {
-            const PlanMonth &row = book.months()[std::size_t(place)].tracks[track];
-            return mask & maskOf(track) && row.plan && !row.writtenOff;
-        }))
-        return {};
-    const auto agrees = [](const QString &question) {
-        return ConfirmMsg(question, Buttons::YesNo, Answer::Yes) == Answer::Yes;
-    };
-    if (!agrees("Dokonać odpisu za miesiąc " + ShoutedMonth(month) + " dla środka " + book.shoutedName() + "?")
-        || (book.lacksEarlier(month, mask) && !agrees(FillQuestion(book, month))))
-        return {};
-    Transaction together(database(), folderOf("AMORTST"));
-    AssetBook now(book.asset); // others may have been quicker
-    const auto first = now.writeOff(month, mask);
-    now.store();
-    together.commit();
-    tblST.RefreshKeepPosition();
-    showChangedPlan();
-    return first;
-}
+namespace {
 
-/// Whether something was removed. `forMany`: the user may switch the question about later months off.
-static bool removeWriteOffs(int asset, TRokMiesiac month, TrackMask mask, bool forMany)
-{
-    const AssetBook book(asset);
-    mask = book.widened(mask);
-    const int place = book.find(month);
-    if (place < 0 || !(book.months()[std::size_t(place)].isWrittenOff(mask) || book.hasLater(month, mask)))
-        return false;
-    if (!ConfirmWriteOffRemoval(book, month))
-        return false;
-    if (book.hasLater(month, mask)) {
-        const QString question = RemoveLaterQuestion(book, month);
-        if (forMany ? ShowCondWarning(25, question, CondKind::Question) != Answer::Yes : !confirmed(question))
-            return false;
+/// What goes when the write-offs from a month on are taken back.
+class Removal {
+public:
+    Removal(TRokMiesiac month, TrackMask mask) : m_month(month), m_mask(mask) { }
+
+    /// Answers whether the asset has any.
+    bool add(const AssetBook &book)
+    {
+        bool any = false;
+        for (const BookMonth &row : book.months()) {
+            if (row.month() < m_month || !row.isWrittenOff(book.widened(m_mask)))
+                continue;
+            any = true;
+            later = later || row.month() > m_month;
+            if (row.document != 0)
+                documents[row.document] = row.documentNumber;
+            QDate &first = row.document != 0 ? m_firstBooked : m_first;
+            first = first.isNull() ? row.month().LastDayDate() : std::min(first, row.month().LastDayDate());
+        }
+        return any;
     }
-    Transaction together(database(), folderOf("AMORTST"));
-    AssetBook now(asset);
-    now.undoFrom(month, mask);
-    now.store();
-    together.commit();
-    return true;
+    /// The closed books keep what internal documents have brought into them. The rest may go, if the user insists.
+    void checkClosedPeriod() const
+    {
+        if (m_firstBooked.isValid())
+            CheckClosedPeriod(RowOperation::Delete, false, m_firstBooked);
+        if (m_first.isValid())
+            CheckClosedPeriod(RowOperation::Delete, true, m_first);
+    }
+
+    bool later = false; ///< write-offs of further months go along
+    std::map<int, QString> documents; ///< that book them, with their numbers
+
+private:
+    const TRokMiesiac m_month;
+    const TrackMask m_mask;
+    QDate m_firstBooked, m_first;
+};
+
+} // namespace
+
+void CheckMayRemove(const AssetBook &book, TRokMiesiac month, TrackMask mask)
+{
+    Removal removal(month, mask);
+    removal.add(book);
+    removal.checkClosedPeriod();
 }
 
 void TSrDM::UndoAssetWriteOff(TRokMiesiac month, TrackMask mask)
 {
     CheckNoPendingOperation();
-    CheckClosedPeriod(RowOperation::Delete, false, month.LastDayDate());
-    if (!removeWriteOffs(tblST["@I"].asInteger(), month, mask, false))
+    const AssetBook book(tblST["@I"].asInteger());
+    Removal removal(month, mask);
+    if (!removal.add(book))
         return;
+    removal.checkClosedPeriod();
+    if (!ConfirmWriteOffRemoval(book, month) || (removal.later && !confirmed(RemoveLaterQuestion(book, month))))
+        return;
+    Transaction together(database(), folderOf("AMORTST"));
+    AssetBook now(book.asset); // others may have been quicker
+    now.undoFrom(month, mask);
+    now.store();
+    together.commit();
     tblST.RefreshKeepPosition();
     showChangedPlan();
 }
-
-// --- All assets
 
 bool TSrDM::IsAnySeparate() const
 {
@@ -160,25 +165,43 @@ QList<int> ShownAssets(const QzTable &assets)
     return shown;
 }
 
-void TSrDM::UndoMonthWriteOffs(QzTable &assets, TRokMiesiac month, TrackMask mask)
+void TSrDM::UndoMonthWriteOffs(const QzTable &assets, TRokMiesiac month, TrackMask mask)
 {
     if (mask == NoTrack)
         return;
     CheckNoPendingOperation();
-    CheckClosedPeriod(RowOperation::Delete, false, month.LastDayDate());
-    ReenableCondWarning(25);
-    const QList<int> shown = ShownAssets(assets);
-    const auto refresh = qScopeGuard([this] {
-        tblST.RefreshKeepPosition();
-        showChangedPlan();
-    });
-    Progress progress(2, int(shown.size()), "Usuwanie odpisów", "Usuwanie odpisów");
-    for (const int asset : shown) {
-        const Row card = StoredRows("ST", R"("@I"=?1)", {asset}).value(0);
-        progress.step(card["Nr ewidencyjny"].asString() + " - " + card["Nazwa"].asString());
+    Removal removal(month, mask);
+    QList<int> written;
+    for (const int asset : ShownAssets(assets))
+        if (removal.add(AssetBook(asset)))
+            written << asset;
+    if (written.isEmpty())
+        return InfoMsg("Od miesiąca " + ShoutedMonth(month) + " nie ma odpisów do usunięcia.");
+    removal.checkClosedPeriod();
+    QString question = "Usuwasz odpisy za " + ShoutedMonth(month) + " dla WSZYSTKICH środków ("
+        + QString::number(written.size()) + ").";
+    if (removal.later)
+        question += "\rUsunięte zostaną także wszystkie odpisy wykonane w następnych miesiącach.";
+    if (removal.documents.size() == 1)
+        question += "\rOdpisy ujęte są na dowodzie wewnętrznym nr " + removal.documents.begin()->second
+            + ". Ich usunięcie nie spowoduje modyfikacji tego dowodu.";
+    else if (!removal.documents.empty())
+        question += "\rOdpisy ujęte są na " + QString::number(removal.documents.size())
+            + " dowodach wewnętrznych. Ich usunięcie nie spowoduje modyfikacji tych dowodów.";
+    if (!confirmed(question + " Kontynuować?"))
+        return;
+
+    Progress progress(2, int(written.size()), "Usuwanie odpisów", "Usuwanie odpisów");
+    Transaction together(database(), folderOf("AMORTST"));
+    for (const int asset : written) {
+        AssetBook book(asset);
+        progress.step(book.card()["Nr ewidencyjny"].asString() + " - " + book.card()["Nazwa"].asString());
         if (progress.broken())
             throw AbortError();
-        const bool oneTrack = !card["Oddzielna amortyzacja"].asBoolean();
-        removeWriteOffs(asset, month, oneTrack ? BothTracks : mask, true);
+        book.undoFrom(month, mask);
+        book.store();
     }
+    together.commit();
+    tblST.RefreshKeepPosition();
+    showChangedPlan();
 }

@@ -47,6 +47,12 @@ struct Assets : testing::Test {
             operations["Wartosc"] = value;
         operations.post();
     }
+    void closeUpTo(const char *date)
+    {
+        WorkDates dates = session().dates();
+        dates.generalClose = day(date);
+        session().setDates(dates);
+    }
     bool goToMonth(int year, int month) { return months.Locate("Rok;Miesiac", {year, month}); }
     void typeInto(const char *field, const QVariant &value)
     {

@@ -86,6 +86,52 @@ TEST_F(Assets, APurchaseTypedForTheWrongAssetIsDeletedInSpiteOfWriteOffs)
     EXPECT_EQ(operations["Wartosc"].asCurrency(), 12000);
 }
 
+TEST_F(Assets, ACorrectedPurchaseLeavesTheAssetItsValueUnlessTheUserAgrees)
+{
+    addAsset();
+    documents.append(); // the program proposes the whole value
+    documents.post();
+    documents.edit();
+    documents["Kwota"] = 7000;
+    user.answer(Answer::No);
+    documents.post();
+    EXPECT_EQ(user.take(),
+              "? Dokumenty przyjęcia OT/1 dają razem 7 000,00, a wartość środka PRASA wynosi 12 000,00. "
+              "Zmienić wartość środka?");
+    documents.append();
+    documents["Kwota"] = 5000;
+    documents.post();
+    EXPECT_EQ(documents["Operacja"].asString(), "OT/1") << "the second invoice makes up the value";
+    user.answer(Answer::No);
+    documents.remove();
+    EXPECT_EQ(assets["Wartosc zaktualizowana"].asCurrency(), 12000);
+    user.answer(Answer::Yes);
+    documents.edit();
+    documents["Kwota"] = 7500;
+    documents.post();
+    EXPECT_EQ(assets["Wartosc zaktualizowana"].asCurrency(), 7500);
+}
+
+TEST_F(Assets, ANewNumberOfADocumentLeavesATypedValue)
+{
+    addAsset();
+    addOperation(Improvement, day("20.5.2014"), 6000);
+    documents.append();
+    documents["Data"] = day("20.5.2014");
+    documents["Kwota"] = 500;
+    documents.post();
+    operations.edit();
+    module.tblOperDok.append();
+    module.tblOperDok["@IDoc"] = documents["@I"];
+    module.tblOperDok.post();
+    operations["Wartosc"] = 650; // with the work of one's own
+    operations.post();
+    documents.edit();
+    documents["Nr dowodu"] = "F/7";
+    documents.post();
+    EXPECT_EQ(assets["Wartosc zaktualizowana"].asCurrency(), 12650);
+}
+
 TEST_F(Assets, ASaleWithoutAValueIsAskedAbout)
 {
     addAsset();
@@ -200,6 +246,8 @@ TEST_F(Assets, AnOperationIsWorthItsDocuments)
     EXPECT_EQ(module.tblOperDok.recordCount(), 2);
     EXPECT_FALSE(column(documents, "@I_OPERACJI").contains(""));
 
+    user.answer(Answer::Yes); // to another value
+    user.answer(Answer::Yes);
     documents.edit();
     documents["Kwota"] = 350;
     documents.post();

@@ -10,13 +10,14 @@ TEST_F(Assets, AMonthTakesAlongWhatIsMissingBeforeIt)
 {
     addAsset();
     goToMonth(2014, 4);
-    user.answer(Answer::Yes);
-    user.answer(Answer::Yes);
-    EXPECT_TRUE(module.WriteOffAsset(BothTracks));
+    for (const Answer answer : {Answer::Yes, Answer::Yes, Answer::No})
+        user.answer(answer);
+    EXPECT_EQ(module.WriteOffAsset(BothTracks), 0);
     EXPECT_EQ(user.take(),
               "? Dokonać odpisu za miesiąc KWIECIEŃ 2014 dla środka PRASA?\n"
               "? Wykonanie odpisu dla środka PRASA za miesiąc KWIECIEŃ 2014 spowoduje uzupełnienie "
-              "wszystkich brakujących odpisów za poprzednie miesiące. Kontynuować?");
+              "wszystkich brakujących odpisów za poprzednie miesiące. Kontynuować?\n"
+              "? Utworzyć dowód wewnętrzny z odpisem za miesiąc KWIECIEŃ 2014?");
     EXPECT_EQ(shown(201401, 201405),
               "201401 0.00 done 0.00; 201402 200.00 done 200.00; 201403 200.00 done 200.00; "
               "201404 200.00 done 200.00; 201405 200.00");
@@ -24,6 +25,7 @@ TEST_F(Assets, AMonthTakesAlongWhatIsMissingBeforeIt)
     EXPECT_EQ(assets["Wsp amortyzacji %"].asCurrency(), 5);
     EXPECT_EQ(assets["Ostatni odpis"].asDate(), day("30.4.2014"));
     EXPECT_EQ(assets["AktualnyOdpis"].asCurrency(), 600);
+    user.answer(Answer::No);
     EXPECT_FALSE(module.WriteOffAsset(BothTracks)) << "once is enough";
 }
 
@@ -86,12 +88,17 @@ TEST_F(Assets, WriteOffsOfAMonthAreRemovedForAll)
         user.answer(Answer::Yes);
         typeInto("Amortyzacja", 200);
     }
+    addAsset(6000, "Wózek"); // without write-offs
     user.take();
-    user.answer(Answer::Yes);
-    user.answer(Answer::No);
-    module.UndoMonthWriteOffs(assets, {2014, 2}, InTax);
-    EXPECT_THAT(user.take().toStdString(), HasSubstr("TOKARKA"));
-    EXPECT_EQ(column(assets, "Dotychczasowy odpis"), QStringList({"0", "400"}));
+    for (const Answer answer : {Answer::No, Answer::Yes}) {
+        user.answer(answer);
+        module.UndoMonthWriteOffs(assets, {2014, 2}, InTax);
+        EXPECT_EQ(user.take(),
+                  "? Usuwasz odpisy za LUTY 2014 dla WSZYSTKICH środków (2).\r"
+                  "Usunięte zostaną także wszystkie odpisy wykonane w następnych miesiącach. Kontynuować?");
+        EXPECT_EQ(column(assets, "Dotychczasowy odpis"),
+                  answer == Answer::No ? QStringList({"400", "400", "0"}) : QStringList({"0", "0", "0"}));
+    }
 }
 
 namespace {
@@ -182,6 +189,47 @@ TEST_F(Assets, ABookedWriteOffIsToldBeforeItGoes)
     EXPECT_EQ(internalDocuments().size(), 1);
 }
 
+TEST_F(Assets, AClearedWriteOffForgetsItsDocument)
+{
+    addAsset();
+    user.answer(Answer::Yes);
+    module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::Joint);
+    goToMonth(2014, 2);
+    user.answer(Answer::Yes);
+    user.answer(Answer::Yes);
+    typeInto("Amortyzacja", {});
+    EXPECT_TRUE(months["@I_NR_DOWODU"].isNull()) << "what is written off now may be another amount";
+    typeInto("Amortyzacja", 150);
+    EXPECT_EQ(shown(201402, 201403), "201402 200.00 done 150.00; 201403 200.00");
+}
+
+TEST_F(Assets, AClosedMonthKeepsWhatItsDocumentsBook)
+{
+    addAsset();
+    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    closeUpTo("31.3.2014");
+    goToMonth(2014, 2);
+    months.edit();
+    months["Amortyzacja"].clear();
+    EXPECT_THAT([&] { months.post(); }, ThrowsMessage<Error>(HasSubstr("jest zamknięty")));
+    months.cancel();
+    EXPECT_THROW(module.UndoMonthWriteOffs(assets, {2014, 2}, BothTracks), Error);
+
+    module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::None); // an asset entered late catches up so
+    user.take();
+    for (const Answer answer : {Answer::No, Answer::Yes}) {
+        user.answer(answer);
+        if (answer == Answer::No)
+            EXPECT_THROW(module.UndoAssetWriteOff({2014, 3}, BothTracks), AbortError);
+        else
+            module.UndoAssetWriteOff({2014, 3}, BothTracks);
+        EXPECT_EQ(user.take(),
+                  "? Nie powinieneś usuwać tej pozycji.\rOkres do daty 31-03-2014 (włącznie) jest zamknięty. "
+                  "Kontynuować?");
+        EXPECT_EQ(shown(201403, 201403), answer == Answer::No ? "201403 200.00 done 200.00" : "201403 200.00");
+    }
+}
+
 TEST_F(Assets, WhatIsStillInADocumentIsNotBookedTwiceUnasked)
 {
     for (const char *name : {"Prasa", "Tokarka"})
@@ -200,10 +248,12 @@ TEST_F(Assets, WhatIsStillInADocumentIsNotBookedTwiceUnasked)
     module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
     EXPECT_EQ(user.take(), question);
     EXPECT_EQ(shown(201402, 201402), "201402 200.00") << "nothing was begun";
-    typeInto("Amortyzacja", 200);
-    user.answer(Answer::No);
-    EXPECT_EQ(module.CreateWriteOffDocument({2014, 2}, {2014, 2}), 0);
-    EXPECT_EQ(user.take(), question);
+    goToMonth(2014, 3);
+    for (const Answer answer : {Answer::Yes, Answer::Yes, Answer::Yes, Answer::No})
+        user.answer(answer);
+    EXPECT_FALSE(module.WriteOffAsset(BothTracks));
+    EXPECT_THAT(user.take().toStdString(), HasSubstr(question.toStdString()));
+    EXPECT_EQ(shown(201402, 201403), "201402 200.00; 201403 200.00") << "nothing was begun";
     EXPECT_EQ(internalDocuments().size(), 1);
 
     QzTable &dowwew = dataModule<TKsDM>().tblDowWew;
@@ -213,6 +263,49 @@ TEST_F(Assets, WhatIsStillInADocumentIsNotBookedTwiceUnasked)
     module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
     EXPECT_EQ(user.take(), "") << "the document is gone";
     EXPECT_EQ(shownDocuments(), "2014-02-28 13 400.00");
+}
+
+TEST_F(Assets, WhatEarlierRunsLeftOutIsOffered)
+{
+    const QString question = "? Wcześniejsze odpisy (LUTY 2014 - MARZEC 2014) na kwotę 400,00 nie są ujęte na żadnym "
+                             "dowodzie wewnętrznym. Utworzyć dowody także za te miesiące?";
+    addAsset();
+    user.answer(Answer::Yes);
+    module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::None);
+    user.take();
+    user.answer(Answer::No);
+    module.WriteOffMonth(assets, {2014, 4}, WriteOffDocuments::Joint);
+    EXPECT_EQ(user.take(), question);
+    EXPECT_EQ(shownDocuments(), "2014-04-30 13 200.00");
+    goToMonth(2014, 4);
+    user.answer(Answer::Yes);
+    EXPECT_TRUE(module.WriteOffAsset(BothTracks));
+    EXPECT_EQ(user.take(), question) << "the month itself is done";
+    EXPECT_EQ(shownDocuments(), "2014-02-28 13 200.00; 2014-03-31 13 200.00; 2014-04-30 13 200.00");
+}
+
+TEST_F(Assets, WhatCameOverWithoutDocumentsIsLeftAlone)
+{
+    addAsset();
+    user.answer(Answer::Yes);
+    module.WriteOffMonth(assets, {2014, 12}, WriteOffDocuments::None);
+    user.answer(Answer::No); // asked once
+    module.WriteOffMonth(assets, {2015, 1}, WriteOffDocuments::Joint);
+    user.take();
+    module.WriteOffMonth(assets, {2015, 2}, WriteOffDocuments::Joint);
+    EXPECT_EQ(user.take(), "");
+}
+
+TEST_F(Assets, TheLastMonthOfAPlanIsNotForgotten)
+{
+    addAsset(300); // 5.00 a month until January 2019
+    user.answer(Answer::Yes);
+    module.WriteOffMonth(assets, {2018, 12}, WriteOffDocuments::None);
+    user.take();
+    user.answer(Answer::Yes);
+    user.answer(Answer::No); // documents of the years before
+    module.WriteOffMonth(assets, {2019, 2}, WriteOffDocuments::Joint);
+    EXPECT_EQ(shownDocuments(), "2019-01-31 13 5.00");
 }
 
 TEST_F(Assets, OnlyTheCostOfASeparateTrackIsBooked)

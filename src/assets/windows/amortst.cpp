@@ -86,17 +86,11 @@ TRokMiesiac TfrmAmortST::currentMonth() const
 
 void TfrmAmortST::writeOff()
 {
-    const TRokMiesiac month = currentMonth();
+    currentMonth();
     const TrackMask mask = AskTracks(m_module.tblST["Oddzielna amortyzacja"].asBoolean(), this);
     if (mask == NoTrack)
         return;
-    const auto first = m_module.WriteOffAsset(mask);
-    if (!m_module.MayCreateWriteOffDocument(month)
-        || ConfirmMsg("Utworzyć dowód wewnętrzny z odpisem za miesiąc " + ShoutedMonth(month) + "?", Buttons::YesNo,
-                      Answer::Yes)
-            != Answer::Yes)
-        return;
-    if (const int document = m_module.CreateWriteOffDocument(first.value_or(month), month); document != 0)
+    if (const int document = m_module.WriteOffAsset(mask).value_or(0); document != 0)
         showInternalDocument(document);
 }
 
@@ -114,8 +108,7 @@ void TfrmAmortST::undo()
 void TfrmAmortST::undoAll()
 {
     const TRokMiesiac month = currentMonth();
-    if (confirmed("Usuwasz odpisy za " + ShoutedMonth(month) + " dla WSZYSTKICH środków. Kontynuować?"))
-        m_module.UndoMonthWriteOffs(*allAssets(), month, AskTracks(m_module.IsAnySeparate(), this));
+    m_module.UndoMonthWriteOffs(*allAssets(), month, AskTracks(m_module.IsAnySeparate(), this));
 }
 
 void TfrmAmortST::GridPopupMenuPopup()
