@@ -223,6 +223,7 @@ Printout TdtmPisma::Print(const QList<int> &letters)
             printout.emplace(series, layout.page);
             printout->settings = printout->defaults;
             printout->frame.header = layout.header;
+            printout->frame.numberDocuments = true; // each goes to somebody else
             printout->recipients = "kontrahentów";
         }
         if (printout)

@@ -167,6 +167,7 @@ TEST_F(LettersTest, SeveralMakeOneSeries)
     const LetterTerms terms{LetterKind::Reminder, {2014, 3, 1}};
     const Printout series = letters.Print(letters.Issue(composeLetters(settlementsOf({7, 8}), terms, {}), terms));
     EXPECT_EQ(series.kind, 774);
+    EXPECT_TRUE(series.frame.numberDocuments) << "one letter isn't page 2 of all";
     ASSERT_EQ(series.documents().size(), 2u);
     EXPECT_EQ(series.documents()[1].contractorCode, "LIS");
     EXPECT_EQ(series.documents()[0].name, "Przypomnienie o płatnościach nr 1/14/Pp FIRMA 1"); // each firm has a 1/14

@@ -78,6 +78,7 @@ public:
     QString refused; ///< it takes nothing for this address
     bool offersTls = true;
     int answersUntil = 1000; ///< after so many messages it hears the next one out and says nothing more
+    bool hangsUp = false; ///< in place of that silence
     std::function<void()> onMail; ///< when one has arrived
     std::function<void()> onSilence; ///< when it has heard one out and doesn't answer
 
@@ -144,7 +145,9 @@ private:
                 if (onMail)
                     onMail();
             } else {
-                if (onSilence)
+                if (hangsUp)
+                    caller.abort();
+                else if (onSilence)
                     onSilence();
                 return;
             }

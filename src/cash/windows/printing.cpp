@@ -279,7 +279,7 @@ Printout printed(const QString &layout, const Dataset *shown, const QList<Html> 
 {
     Printout document = PrintDocument(cashDocument, layout, shown, copies);
     if (!receipt.number.isEmpty())
-        document.frame.headerText = receipt.title + " nr " + receipt.number;
+        document.frame.pageLabel = receipt.title + " nr " + receipt.number + " strona ";
     if (const QList<Row> found = StoredRows("KONTRAH", R"("@I"=?1)", {receipt.contractorId}); !found.isEmpty())
         for (const PrintoutDocument &one : document.documents()) {
             PrintoutDocument &written = document.document(one.number);

@@ -76,6 +76,6 @@ void printInternalInvoice(TdtmKsiega &ledger, QWidget *parent)
                     "menu USTAWIENIA.");
     Printout invoice = PrintDocument(internalInvoice, chosenLayout(internalInvoice, definitions["Makieta"].asString()),
                                      &entry, copyMarks(*copies));
-    invoice.frame.headerText = entry["NazwaFWew"].asString() + " nr " + entry["NumerFWew"].asString();
+    invoice.frame.pageLabel = entry["NazwaFWew"].asString() + " nr " + entry["NumerFWew"].asString() + " strona ";
     ShowPrintout(std::move(invoice));
 }

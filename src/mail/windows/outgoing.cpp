@@ -10,16 +10,28 @@
 #include <QLabel>
 #include <QProgressBar>
 #include <QRegularExpression>
+#include <QTextDocumentFragment>
 
-QString recipientOf(const Printout &printout, int document)
+/// Layouts of users may tell it in a comment, and then mean it. `otherwise` when this one doesn't.
+static QString toldByLayout(const PrintoutDocument &document, const QString &what, const QString &otherwise)
 {
-    const PrintoutDocument &written = printout.documents()[size_t(document)];
-    if (!written.mailAddress.isEmpty() || written.pages.empty())
-        return written.mailAddress;
-    // Layouts of users name it in a comment.
-    static const QRegularExpression mark("<!-- EMAIL KONTRAHENTA: (.*?) -->",
-                                         QRegularExpression::CaseInsensitiveOption);
-    return mark.match(decodeWin1250(readFile(written.pages.front().written()))).captured(1).trimmed();
+    if (document.pages.empty())
+        return otherwise;
+    const QRegularExpression mark("<!-- " + what + " KONTRAHENTA: (.*?) -->",
+                                  QRegularExpression::CaseInsensitiveOption);
+    const QString told = mark.match(decodeWin1250(readFile(document.pages.front().written()))).captured(1);
+    const QString plain = QTextDocumentFragment::fromHtml(told).toPlainText().trimmed();
+    return plain.isEmpty() ? otherwise : plain;
+}
+
+QString recipientOf(const PrintoutDocument &document)
+{
+    return toldByLayout(document, "EMAIL", document.mailAddress);
+}
+
+QString contractorOf(const PrintoutDocument &document)
+{
+    return toldByLayout(document, "KOD", document.contractorCode);
 }
 
 QComboBox *formatBox(bool withBody)

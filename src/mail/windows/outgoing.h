@@ -14,8 +14,9 @@ struct ShownPrintout {
     int document = 0;
 };
 
-/// The address that a document is written for; "" when it has none.
-QString recipientOf(const Printout &printout, int document);
+// Whom a document is written for; "" when it doesn't tell.
+QString recipientOf(const PrintoutDocument &document); ///< the address
+QString contractorOf(const PrintoutDocument &document); ///< the contractor's code
 
 constexpr int asBody = 3; ///< after the `FileFormat`s: no attachment, the page is the message
 /// "Format"; `withBody` offers that one too. Its data are the numbers that settings keep.

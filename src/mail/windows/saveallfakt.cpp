@@ -55,7 +55,7 @@ void TfrmSaveAllFakt::saveAll(RunDialog &dialog)
         if (!dialog.goesOn())
             return WarningMsg("Zapisywanie przerwane.");
         ProgressBarAll->setValue(int((i + 1) * 100 / documents.size()));
-        const QString &code = documents[i].contractorCode;
+        const QString code = contractorOf(documents[i]);
         const QString folder = code.isEmpty() ? target : target + '/' + safeFileName(code);
         const QString title = m_shown.printout.documentName(int(i));
         try {

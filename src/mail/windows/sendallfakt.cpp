@@ -81,9 +81,10 @@ std::vector<TfrmSendAllFakt::Item> TfrmSendAllFakt::items() const
     QHash<QString, int> equal; // father and son may share name and address
     // Each firm numbers its letters for itself. Notes on taxes are written for many firms at once.
     const QString firm = m_taxes ? QString() : QString::number(session().firm().number) + '\n';
-    for (int document = 0; document < int(m_shown.printout.documents().size()); ++document) {
+    const auto &documents = m_shown.printout.documents();
+    for (int document = 0; document < int(documents.size()); ++document) {
         const QString title = m_shown.printout.documentName(document).simplified();
-        const QString recipients = all.isEmpty() ? recipientOf(m_shown.printout, document) : all;
+        const QString recipients = all.isEmpty() ? recipientOf(documents[size_t(document)]) : all;
         const QString key = SentMail::key(firm + title, recipients);
         items.push_back({document, title, recipients, key + QString::number(++equal[key])});
     }
@@ -154,6 +155,16 @@ void TfrmSendAllFakt::sendOne(Run &run, const Item &item)
         logAgain(item.title + why);
         run.left << item.title;
     };
+    // A second try that fails changes nothing about the first one.
+    const bool isFirst = SentMail::stateOf(item.key) == SentMail::State::NotSent;
+    const auto noted = [&](SentMail::State state) {
+        try {
+            SentMail::remember(item.key, state);
+            return true;
+        } catch (const Error &) { // it stays uncertain, and the next run asks
+            return false;
+        }
+    };
     log(item.title + " > ...");
     if (item.recipients.isEmpty())
         return failed(" > Błąd: brak adresu e-mail");
@@ -173,22 +184,24 @@ void TfrmSendAllFakt::sendOne(Run &run, const Item &item)
             message.attachments = attachmentsOf(files.write(item.document, folder.path()));
             message.body = textPart("W załączniku: " + PolishUpperCase(item.title) + '\n' + mailEnding(server));
         }
-        SentMail::remember(item.key, SentMail::State::Uncertain);
+        if (isFirst)
+            SentMail::remember(item.key, SentMail::State::Uncertain);
         run.connection.send(message, [&](MailConnection::State state, qint64 sent, qint64 size) {
             m_status.show(state, sent, size);
             return run.dialog.goesOn();
         });
-        SentMail::remember(item.key, SentMail::State::Sent);
         ++run.sent;
         m_status.bar->setValue(100);
-        logAgain(item.title + " > OK");
+        logAgain(item.title + " > OK"
+                 + (noted(SentMail::State::Sent) ? "" : " (nie udało się zapisać, że został wysłany)"));
     } catch (const MailError &error) {
-        if (!error.uncertain)
-            SentMail::remember(item.key, SentMail::State::NotSent);
+        if (isFirst && !error.uncertain)
+            noted(SentMail::State::NotSent);
         failed(" > Błąd: " + error.message + (error.uncertain ? " - nie wiadomo, czy dotarł" : ""));
         run.ends = error.ofServer;
     } catch (const AbortError &) {
-        SentMail::remember(item.key, SentMail::State::NotSent);
+        if (isFirst)
+            noted(SentMail::State::NotSent);
         failed(" > przerwano");
         run.ends = true;
     } catch (const SigningError &) {

@@ -40,9 +40,7 @@ QStringList DocumentFiles::write(int document, const QString &folder, const std:
         throw Error("Nieokreślony certyfikat do podpisu!");
     const QString file = place(folder, name, ".pdf");
     const PrintRun run = m_sheets.run({.document = document});
-    if (!writePdf(m_sheets, run, file, title, isSigned ? PdfProtection::None : PdfProtection::PrintOnly, onSide))
+    if (!writePdf(m_sheets, run, file, title, isSigned ? m_sign : protectPdf, onSide))
         throw AbortError();
-    if (isSigned)
-        m_sign(file);
     return {file};
 }

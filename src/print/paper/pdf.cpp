@@ -13,27 +13,6 @@
 
 namespace {
 
-void protect(const QString &from, const QString &to)
-{
-    // Nobody needs the owner's password: who may do more prints the document again.
-    quint32 secret[8];
-    QRandomGenerator::system()->fillRange(secret);
-    const QByteArray owner = QByteArray(reinterpret_cast<const char *>(secret), sizeof secret).toHex();
-    try {
-        QPDF document;
-        document.processFile(QFile::encodeName(from).constData());
-        QPDFWriter writer(document, QFile::encodeName(to).constData());
-        constexpr bool accessible = false, extract = false, assemble = false, annotate = false, fill = false,
-                       modify = false, encryptMetadata = true, aes = true;
-        // 128 bits, as every reader opens them.
-        writer.setR4EncryptionParametersInsecure("", owner.constData(), accessible, extract, assemble, annotate, fill,
-                                                 modify, qpdf_r3p_full, encryptMetadata, aes);
-        writer.write();
-    } catch (const std::exception &failure) {
-        throw Error(ErrorKind::FileError, "Nie można zabezpieczyć pliku PDF: " + QString::fromUtf8(failure.what()));
-    }
-}
-
 /// An empty file in the target's folder. Others may read it as they may any new file there.
 QString besideTarget(const QString &target)
 {
@@ -51,13 +30,36 @@ struct Removed { // on the way out, whatever happens
 
 } // namespace
 
-bool writePdf(Sheets &sheets, const PrintRun &run, const QString &file, const QString &title, PdfProtection protection,
+void protectPdf(const QString &file)
+{
+    const Removed locked{besideTarget(file)};
+    // Nobody needs the owner's password: who may do more prints the document again.
+    quint32 secret[8];
+    QRandomGenerator::system()->fillRange(secret);
+    const QByteArray owner = QByteArray(reinterpret_cast<const char *>(secret), sizeof secret).toHex();
+    try {
+        QPDF document;
+        document.processFile(QFile::encodeName(file).constData());
+        QPDFWriter writer(document, QFile::encodeName(locked.file).constData());
+        constexpr bool accessible = false, extract = false, assemble = false, annotate = false, fill = false,
+                       modify = false, encryptMetadata = true, aes = true;
+        // 128 bits, as every reader opens them.
+        writer.setR4EncryptionParametersInsecure("", owner.constData(), accessible, extract, assemble, annotate, fill,
+                                                 modify, qpdf_r3p_full, encryptMetadata, aes);
+        writer.write();
+    } catch (const std::exception &failure) {
+        throw Error(ErrorKind::FileError, "Nie można zabezpieczyć pliku PDF: " + QString::fromUtf8(failure.what()));
+    }
+    RenameFileReplacing(locked.file, file);
+}
+
+bool writePdf(Sheets &sheets, const PrintRun &run, const QString &file, const QString &title, const PdfFinish &finish,
               const std::function<bool(const Side &)> &onSide)
 {
-    const Removed plain{besideTarget(file)};
+    const Removed written{besideTarget(file)};
     bool stopped = false;
     {
-        QPdfWriter writer(plain.file);
+        QPdfWriter writer(written.file);
         writer.setResolution(96 * HtmlPage::unit);
         writer.setTitle(title);
         writer.setCreator(QCoreApplication::applicationName());
@@ -68,12 +70,8 @@ bool writePdf(Sheets &sheets, const PrintRun &run, const QString &file, const QS
     }
     if (stopped)
         return false;
-    if (protection == PdfProtection::None) {
-        RenameFileReplacing(plain.file, file);
-        return true;
-    }
-    const Removed locked{besideTarget(file)};
-    protect(plain.file, locked.file);
-    RenameFileReplacing(locked.file, file);
+    if (finish)
+        finish(written.file);
+    RenameFileReplacing(written.file, file);
     return true;
 }

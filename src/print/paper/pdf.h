@@ -2,10 +2,12 @@
 
 #include "print/paper/sheets.h"
 
-/// A protected file can be read and printed, not changed or copied from. One that will be signed can't be protected.
-enum class PdfProtection { None, PrintOnly };
+/// Changes a written PDF file in its place: signs or protects it. Throws when it can't.
+using PdfFinish = std::function<void(const QString &file)>;
+/// Such a file can be read and printed, not changed, copied from or signed.
+void protectPdf(const QString &file);
 
-/// Prints to a PDF file. It is written beside the target and takes its place when it is whole: a run that fails or is
-/// stopped by `onSide` leaves an older file as it was. False when it was stopped.
-bool writePdf(Sheets &sheets, const PrintRun &run, const QString &file, const QString &title, PdfProtection protection,
+/// Prints to a PDF file. It is written and finished beside the target and then takes its place: a run that fails, whose
+/// file can't be signed, or that `onSide` stops, leaves an older file as it was. False when it was stopped.
+bool writePdf(Sheets &sheets, const PrintRun &run, const QString &file, const QString &title, const PdfFinish &finish,
               const std::function<bool(const Side &)> &onSide = {});

@@ -35,11 +35,16 @@ public:
     {
     }
 
-    QByteArray sheet(const PinSheet &sheet, int number, qsizetype total) const
+    QByteArray sheet(const PinSheet &sheet, int number, qsizetype total, PinJobs jobs)
     {
-        QByteArray bytes = (sheet.first ? m_codes.start + m_usual : QByteArray()) + header(number, total);
+        if (sheet.first)
+            m_inForce.clear();
+        const bool begins = sheet.first || jobs == PinJobs::OfEachSheet;
+        QByteArray bytes =
+            (begins ? m_codes.start + m_usual + encoded(m_inForce) : QByteArray()) + header(number, total);
         int used = 0;
         for (const PinLine &line : sheet.lines) {
+            keepInForce(line.text);
             QString text = line.text;
             while (text.endsWith(u' '))
                 text.chop(1);
@@ -52,6 +57,17 @@ public:
     }
 
 private:
+    /// The last mark of each pair counts until the next one. Bold ends with its line.
+    void keepInForce(const QString &text)
+    {
+        const auto pairOf = [](QChar mark) { return (mark.unicode() - Pica) / 2; };
+        for (const QChar c : text)
+            if (isPinMark(c) && c != BoldOn && c != BoldOff) {
+                m_inForce.removeIf([&](QChar other) { return pairOf(other) == pairOf(c); });
+                m_inForce += c;
+            }
+    }
+
     QByteArray encoded(const QString &text) const
     {
         QByteArray bytes;
@@ -70,9 +86,10 @@ private:
 
     QByteArray header(int number, qsizetype total) const
     {
-        const QString right = m_frame.label + QString("%1/%2").arg(number).arg(total);
-        const int room = std::max(0, m_settings.width - int(right.size()));
-        return m_margin + encoded(aligned(m_frame.header.left(room - 1), room, Qt::AlignLeft) + right)
+        const QString numbers = QString("%1/%2").arg(number).arg(total);
+        const QString right = m_frame.label.left(m_settings.width - numbers.size()) + numbers;
+        const int room = m_settings.width - int(right.size());
+        return m_margin + encoded(aligned(m_frame.header.left(std::max(0, room - 1)), room, Qt::AlignLeft) + right)
             + spacing(afterHeader) + lineEnd + m_margin + m_rule + lineEnd + m_usual;
     }
 
@@ -86,6 +103,7 @@ private:
     const PinSettings &m_settings;
     const PinPrintCodes &m_codes;
     QByteArray m_margin, m_usual, m_rule;
+    QString m_inForce; ///< marks, in their order
 };
 
 } // namespace
@@ -105,17 +123,18 @@ QByteArray bytesOf(const QString &codes)
 }
 
 QByteArrayList pinBytes(std::span<const PinSheet> sheets, const PinFrame &frame, const PinSettings &settings,
-                        const PinPrintCodes &codes)
+                        const PinPrintCodes &codes, PinJobs jobs)
 {
-    const Writer writer(frame, settings, codes);
+    Writer writer(frame, settings, codes);
     QByteArrayList bytes;
     for (const PinSheet &sheet : sheets)
-        bytes += writer.sheet(sheet, int(bytes.size()) + 1, qsizetype(sheets.size()));
+        bytes += writer.sheet(sheet, int(bytes.size()) + 1, qsizetype(sheets.size()), jobs);
     return bytes;
 }
 
 QByteArrayList pinPrintout(const Printout &printout, int document, const QString &footer, const PinSettings &settings,
-                           const PinPrintCodes &codes, const std::function<void(const QString &why)> &onProblem)
+                           const PinPrintCodes &codes, PinJobs jobs,
+                           const std::function<void(const QString &why)> &onProblem)
 {
     std::span<const PrintoutDocument> documents(printout.documents());
     if (document >= 0)
@@ -131,7 +150,7 @@ QByteArrayList pinPrintout(const Printout &printout, int document, const QString
     std::vector<PinSheet> sheets;
     QStringList problems;
     const auto write = [&] {
-        bytes += pinBytes(sheets, frame, settings, codes);
+        bytes += pinBytes(sheets, frame, settings, codes, jobs);
         sheets.clear();
     };
     for (const PrintoutDocument &printed : documents) {
@@ -154,5 +173,5 @@ QByteArrayList pinPrintout(const Printout &printout, int document, const QString
         }
     }
     write();
-    return bytes;
+    return jobs == PinJobs::One && !bytes.isEmpty() ? QByteArrayList{bytes.join()} : bytes;
 }

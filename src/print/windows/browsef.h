@@ -43,9 +43,6 @@ public:
     void DrukujClick();
     void DrukujAllClick();
 
-    /// Writes the document shown, without asking anything: for mail and batches.
-    void ExportPdf(const QString &file, PdfProtection protection);
-
 protected:
     // What asks the user or leaves the program; tests answer for them.
     virtual QString askSaveName(const QString &proposed); ///< "" gives up
@@ -73,7 +70,7 @@ private:
     void setSettings(const PageSettings &settings);
     int documentShown() const; ///< its place; -1 for a whole book, whose pages stand in the list one by one
     void printPages(int document);
-    bool runPdf(const PrintChoice &choice, const QString &file, PdfProtection protection);
+    bool runPdf(const PrintChoice &choice, const QString &file, const PdfFinish &finish);
     QString proposedPdf(int document) const; ///< for all of them: -1
     void offerMail(); ///< what the printout shown can do
     QString usualRecipient() const;

@@ -34,10 +34,13 @@ void TBrowseF::offerMail()
 /// Whether its documents are for several people, who may not see each other's.
 static bool isForSeveral(const Printout &printout)
 {
-    const auto &all = printout.documents();
-    return printout.isSeries() && std::ranges::any_of(all, [&first = all.front()](const PrintoutDocument &one) {
-               return one.mailAddress != first.mailAddress || (one.mailAddress.isEmpty() && one.name != first.name);
-           });
+    if (!printout.isSeries())
+        return false;
+    const PrintoutDocument &first = printout.documents().front();
+    return std::ranges::any_of(printout.documents(),
+                               [&first, address = recipientOf(first)](const PrintoutDocument &one) {
+                                   return recipientOf(one) != address || (address.isEmpty() && one.name != first.name);
+                               });
 }
 
 /// The documents that concern the firm go to the firm, others to whom they are written for.
@@ -45,9 +48,9 @@ QString TBrowseF::usualRecipient() const
 {
     if (isForSeveral(*m_printout)) // they all go to whoever is named
         return {};
-    const QString own = recipientOf(*m_printout, m_document);
-    const bool ofContractor = !m_printout->documents()[size_t(m_document)].contractorCode.isEmpty();
-    if (!own.isEmpty() || ofContractor) // else a debtor's letter would go to whom the last mail went
+    const PrintoutDocument &shown = m_printout->documents()[size_t(m_document)];
+    const QString own = recipientOf(shown);
+    if (!own.isEmpty() || !contractorOf(shown).isEmpty()) // else a debtor's letter would go to whom the last mail went
         return own;
     constexpr struct {
         int from, to;

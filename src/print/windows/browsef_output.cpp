@@ -122,21 +122,8 @@ void TBrowseF::btnPDFClick()
     if (ask.isSigned() && !(sign = askForPdfSigner()(this)))
         return;
     rememberFolder(ask.file());
-    const QTemporaryDir folder(m_printout->workFolder() + "/XXXXXX"); // an unsigned file never has a signed one's name
-    const QString file = sign ? folder.filePath("wydruk.pdf") : ask.file();
-    if (!runPdf({.document = documentShown()}, file, sign ? PdfProtection::None : PdfProtection::PrintOnly))
-        return;
-    if (sign) {
-        sign(file);
-        replaceFile(ask.file(), readFile(file));
-    }
-    if (ask.showAfter())
+    if (runPdf({.document = documentShown()}, ask.file(), sign ? sign : protectPdf) && ask.showAfter())
         openFile(ask.file());
-}
-
-void TBrowseF::ExportPdf(const QString &file, PdfProtection protection)
-{
-    runPdf({.document = documentShown()}, file, protection);
 }
 
 void TBrowseF::DrukujClick()
@@ -170,11 +157,12 @@ void TBrowseF::printAsText(const QString &printer, const PrintChoice &choice)
     if (m_busy)
         return;
     const Raised busy(m_busy);
-    const QByteArrayList sheets = pinPrintout(*m_printout, choice.document, footerText(), pinSettings(),
-                                              pinPrintCodes(), [](const QString &why) { ErrorMsg(why); });
-    if (sheets.isEmpty())
+    const QByteArrayList jobs =
+        pinPrintout(*m_printout, choice.document, footerText(), pinSettings(), pinPrintCodes(),
+                    choice.asOneJob ? PinJobs::One : PinJobs::OfEachSheet, [](const QString &why) { ErrorMsg(why); });
+    if (jobs.isEmpty())
         return;
-    const QByteArray whole = sheets.join();
+    const QByteArray whole = jobs.join();
     if (session().diagnostics)
         try {
             replaceFile(session().databaseFolder + "/PinDruk.txt", whole);
@@ -191,7 +179,6 @@ void TBrowseF::printAsText(const QString &printer, const PrintChoice &choice)
     }
     const QTemporaryDir folder(m_printout->workFolder() + "/XXXXXX");
     const QString file = folder.filePath("wydruk.prn");
-    const QByteArrayList jobs = choice.asOneJob ? QByteArrayList{whole} : sheets;
     for (int copy = 0; copy < choice.copies; ++copy)
         for (const QByteArray &job : jobs) {
             replaceFile(file, job);
@@ -206,7 +193,7 @@ void TBrowseF::printTo(const PrinterSettings &printer, const PrintChoice &choice
         if (file.isEmpty())
             return;
         rememberFolder(file);
-        if (runPdf(choice, file, PdfProtection::PrintOnly))
+        if (runPdf(choice, file, protectPdf))
             openFile(file);
         return;
     }
@@ -233,7 +220,7 @@ void TBrowseF::printTo(const PrinterSettings &printer, const PrintChoice &choice
     const QString file = folder.filePath("wydruk.pdf");
     for (int copy = 0; copy < choice.copies; ++copy)
         for (const PrintRun &job : jobs) {
-            if (!writePdf(*m_sheets, job, file, m_printout->name(), PdfProtection::None, onSide))
+            if (!writePdf(*m_sheets, job, file, m_printout->name(), {}, onSide))
                 return;
             send(file, {printer.name, m_printout->name(), m_printout->paper.value_or(printer.paper), printer.sides()});
         }
@@ -244,7 +231,7 @@ void TBrowseF::send(const QString &file, const PrintJob &job)
     sendToQueue(file, job);
 }
 
-bool TBrowseF::runPdf(const PrintChoice &choice, const QString &file, PdfProtection protection)
+bool TBrowseF::runPdf(const PrintChoice &choice, const QString &file, const PdfFinish &finish)
 {
     if (m_busy)
         return false;
@@ -254,7 +241,7 @@ bool TBrowseF::runPdf(const PrintChoice &choice, const QString &file, PdfProtect
     for (int copy = 1; copy < choice.copies; ++copy)
         run.sides.insert(run.sides.end(), once.begin(), once.end());
     Progress progress(20, int(run.sides.size()), "Zapisywanie wydruku", "Zapisywanie");
-    return writePdf(*m_sheets, run, file, m_printout->name(), protection, [&](const Side &) {
+    return writePdf(*m_sheets, run, file, m_printout->name(), finish, [&](const Side &) {
         progress.step();
         return !progress.broken();
     });

@@ -192,7 +192,7 @@ TEST_F(CashWindows, DocumentsArePrinted)
             QFile file(printout.firstFile());
             ASSERT_TRUE(file.open(QIODevice::ReadOnly));
             page = decodeWin1250(file.readAll());
-            header = printout.frame.headerText;
+            header = printout.frame.pageLabel;
             mail = printout.documents()[0].mailAddress;
             pages = int(printout.documents()[0].pages.size());
             if (const QString folder = qEnvironmentVariable("LIDVAR_PICTURES"); !folder.isEmpty())
@@ -212,7 +212,7 @@ TEST_F(CashWindows, DocumentsArePrinted)
         dialog.okButton->click();
     });
     PrintCashDocument({}, &window);
-    EXPECT_EQ(viewer.header, "Dowód wpłaty KP nr KP 1");
+    EXPECT_EQ(viewer.header, "Dowód wpłaty KP nr KP 1 strona ");
     EXPECT_EQ(viewer.pages, 1) << "two copies share a sheet";
     EXPECT_EQ(viewer.page.count("sto złotych"), 2);
     EXPECT_EQ(viewer.page.count("FV 1"), 2);

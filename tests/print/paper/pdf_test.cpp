@@ -61,7 +61,7 @@ struct Printed {
         page.save();
         Sheets sheets(printout);
         run = sheets.run({});
-        writePdf(sheets, run, file, "Próba", PdfProtection::None);
+        writePdf(sheets, run, file, "Próba", {});
         words = wordsOf(file);
     }
     QRectF at(const QString &text) const
@@ -188,14 +188,14 @@ TEST(Pdf, IsProtectedAndReplacesOnlyWhenWhole)
     Printed page([](Page &p) { p.line("treść"); });
     Sheets sheets(page.printout);
     const QString title = "Próba";
-    EXPECT_TRUE(writePdf(sheets, page.run, page.file, title, PdfProtection::PrintOnly));
+    EXPECT_TRUE(writePdf(sheets, page.run, page.file, title, protectPdf));
     EXPECT_TRUE(QFileInfo(page.file).permission(QFile::ReadOther)); // it may be for colleagues
     const QByteArray info = output("pdfinfo", {page.file});
     EXPECT_TRUE(info.contains("print:yes copy:no change:no addNotes:no algorithm:AES")) << info.toStdString();
 
     QFile before(page.file);
     ASSERT_TRUE(before.open(QIODevice::ReadOnly));
-    EXPECT_FALSE(writePdf(sheets, page.run, page.file, title, PdfProtection::None, [](const Side &) { return false; }));
+    EXPECT_FALSE(writePdf(sheets, page.run, page.file, title, {}, [](const Side &) { return false; }));
     QFile after(page.file);
     ASSERT_TRUE(after.open(QIODevice::ReadOnly));
     EXPECT_EQ(after.readAll(), before.readAll());
@@ -246,7 +246,7 @@ TEST(Pdf, NumbersItsPages)
     Sheets sheets(printout);
     const QString file = printout.workFolder() + "/out.pdf";
     const auto texts = [&] {
-        writePdf(sheets, sheets.run({.document = -1}), file, {}, PdfProtection::None);
+        writePdf(sheets, sheets.run({.document = -1}), file, {}, {});
         return QString::fromUtf8(output("pdftotext", {"-layout", file, "-"})).simplified();
     };
     EXPECT_TRUE(texts().contains("Strona 2/2"));

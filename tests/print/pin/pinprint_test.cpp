@@ -5,6 +5,7 @@
 #include "print/page.h"
 #include "print/pin/pindrivers.h"
 #include "support/open_database.h"
+#include <QRegularExpression>
 #include <gmock/gmock.h>
 
 using testing::HasSubstr;
@@ -30,6 +31,41 @@ TEST(PinPrint, FillsAPageWithTheCodesOfThePrinter)
     EXPECT_EQ(printed({.leftMargin = 1, .fillPage = false, .linesAtEnd = 2}),
               "<start>^3$ Firma     Strona 1/1^3\x14\n " + rule + "\n^3$" + " <pica>Suma <b>1</b>\n\n" + " ^S00" + rule
                   + "^3\x0B\n Druk                ^T^3$\n\n\f");
+}
+
+/// What others print in between leaves the printer as they need it.
+TEST(PinPrint, AJobOfItsOwnFindsThePrinterAsItWasLeft)
+{
+    const PinPrintCodes codes{
+        .start = "<start>",
+        .marks = {"<pica>", "<elite>", "<narrow>", "</narrow>", "<b>", "</b>", "<wide>", "</wide>"}};
+    const PinSettings settings{.width = 30, .height = 1};
+    const auto sheets =
+        pinSheets("<BODY><!--PIC--><!--ZW1--><!--SZ1-->a<!--SZ0--><BR><!--ELI--><B>b</B><BR>c", settings);
+    const auto begins = [&](PinJobs jobs) {
+        QStringList all;
+        for (const QByteArray &sheet : pinBytes(sheets, {"Firma"}, settings, codes, jobs))
+            all += QString::fromLatin1(sheet.left(sheet.indexOf("Firma")))
+                       .remove(QRegularExpression("\x1B"
+                                                  "3."));
+        return all.join(u'|').toStdString();
+    };
+    EXPECT_EQ(begins(PinJobs::One), "<start>||");
+    EXPECT_EQ(begins(PinJobs::OfEachSheet), "<start>|<start><pica><narrow></wide>|<start><narrow></wide><elite>");
+}
+
+TEST(PinPrint, KeepsItsHeaderInTheLine)
+{
+    const PinSettings settings{.width = 20};
+    for (const auto &[label, header] : {std::pair{"Potwierdzenie strona ", "Potwierdzenie str1/1"},
+                                        {"Nota nr 5 strona ", "Nota nr 5 strona 1/1"},
+                                        {"Nota nr 5 str. ", "F Nota nr 5 str. 1/1"}}) {
+        const QByteArray sheet = pinBytes(pinSheets("a", settings), {"Firma", label}, settings, {}).join();
+        const qsizetype begin = sheet.indexOf("\x1B"
+                                              "3$")
+            + 3;
+        EXPECT_EQ(sheet.mid(begin, sheet.indexOf('\x1B', begin) - begin), header);
+    }
 }
 
 TEST(PinPrint, WritesPolishLettersAsThePrinterReadsThem)
@@ -77,7 +113,7 @@ TEST(PinPrint, NumbersThePagesAsOnOtherPaper)
     QStringList problems;
     const auto headers = [&](int document) {
         QByteArrayList found;
-        for (const QByteArray &sheet : pinPrintout(printout, document, {}, {.width = 40}, {},
+        for (const QByteArray &sheet : pinPrintout(printout, document, {}, {.width = 40}, {}, PinJobs::OfEachSheet,
                                                    [&](const QString &why) { problems += why.section(u'\r', 0, 0); }))
             found += sheet.mid(sheet.indexOf("Firma")).left(40).simplified();
         return found.join(';').toStdString();
@@ -85,6 +121,7 @@ TEST(PinPrint, NumbersThePagesAsOnOtherPaper)
     EXPECT_EQ(headers(-1), "Firma Strona 1/3;Firma Strona 2/3;Firma Strona 3/3");
     EXPECT_EQ(problems, QStringList("Błąd konwersji wydruku do trybu znakowego.")) << "the others are printed";
     EXPECT_EQ(headers(1), "Firma Strona 1/2;Firma Strona 2/2");
+    EXPECT_EQ(pinPrintout(printout, 1, {}, {}, {}, PinJobs::One, {}).size(), 1);
     printout.frame.numberDocuments = true;
     EXPECT_EQ(headers(-1), "Firma Umowa 1 strona 1/1;Firma Umowa 2 strona 1/2;Firma Umowa 2 strona 2/2");
 }
@@ -100,7 +137,7 @@ TEST(PinPrint, TellsOnceWhatIsWrongWithAllPages)
         page.save();
     }
     QStringList problems;
-    pinPrintout(printout, -1, {}, {.width = 20}, {}, [&](const QString &why) { problems += why; });
+    pinPrintout(printout, -1, {}, {.width = 20}, {}, PinJobs::One, [&](const QString &why) { problems += why; });
     EXPECT_EQ(problems, QStringList("Za szeroki wydruk. Maksymalna szerokość wydruku wynosi 20 znaków."));
 }
 

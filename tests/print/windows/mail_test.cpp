@@ -1,4 +1,5 @@
 #include "base/errors.h"
+#include "base/files.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "mail/windows/rundialog.h"
@@ -21,6 +22,7 @@ struct Letter {
     const char *name;
     const char *address;
     const char *contractor = "";
+    const char *comment = "";
 };
 
 Printout letters(const QList<Letter> &all, int kind = 774)
@@ -32,6 +34,7 @@ Printout letters(const QList<Letter> &all, int kind = 774)
         Page page(printout, "_p", number);
         page.head("Wezwanie do zapłaty");
         page.body();
+        page.line(Html::markup(letter.comment));
         page.line(Html::markup("<img src=\"/home/jan/logo.png\">") + "Proszę o zapłatę: " + QString(letter.name));
         page.save();
         PrintoutDocument &document = printout.document(number);
@@ -92,6 +95,29 @@ struct PreviewMail : testing::Test {
             files << each.next().mid(folder.path().size() + 7);
         files.sort();
         return files;
+    }
+
+    /// "Zapisz na dysku wszystkie dokumenty", into the folder "Zapis".
+    void saveAll(int format)
+    {
+        inDialog<RunDialog>([&](RunDialog &dialog) {
+            dialog.findChild<QLineEdit *>()->setText(folder.filePath("Zapis"));
+            dialog.findChild<QComboBox *>()->setCurrentIndex(format);
+            picture(dialog, "save");
+            press(Qt::Key_Z, Qt::AltModifier);
+        });
+        window.miSaveAllClick();
+    }
+    /// A card that refuses each second signature.
+    static PdfSigner signsEverySecond()
+    {
+        return [turn = std::make_shared<int>(0)](const QString &path) {
+            if (++*turn % 2 == 0)
+                throw Error("karta nie odpowiada");
+            QFile file(path);
+            EXPECT_TRUE(file.open(QIODevice::Append));
+            file.write("podpis");
+        };
     }
 
     QTemporaryDir folder;
@@ -190,6 +216,8 @@ TEST_F(PreviewMail, ProposesNobodyWhomItIsNotFor)
     };
     EXPECT_EQ(proposed({{"Zestawienie", ""}}), "poprzedni@x.pl");
     EXPECT_EQ(proposed({{"Wezwanie 1", "", "LIS"}}), "");
+    EXPECT_EQ(proposed({{"Wezwanie 1", "lis@x.pl", "LIS", "<!-- Email kontrahenta: faktury@lis.pl -->"}}),
+              "faktury@lis.pl");
     EXPECT_EQ(proposed({{"Wezwanie 1", "lis@x.pl", "LIS"}, {"Nota 1", "lis@x.pl", "LIS"}}), "lis@x.pl");
     user.answer(Answer::Yes);
     EXPECT_EQ(proposed({{"Wezwanie 1", "lis@x.pl", "LIS"}, {"Wezwanie 2", "rak@x.pl", "RAK"}}), "");
@@ -213,6 +241,47 @@ TEST_F(PreviewMail, AsksAboutWhatMayHaveArrived)
     EXPECT_EQ(recipients(), QStringList({"a@x.pl", "b@x.pl", "c@x.pl"}));
 }
 
+/// A second try that fails changes nothing about the first one.
+TEST_F(PreviewMail, RemembersTheFirstMailWhenTheSecondFails)
+{
+    server.answersUntil = 1;
+    server.hangsUp = true;
+    window.show(letters({{"Pismo 1", "a@x.pl"}, {"Pismo 2", "b@x.pl"}}));
+    EXPECT_EQ(sendAll().value(2), "Pismo 2 > Błąd: połączenie z serwerem zostało przerwane - nie wiadomo, czy dotarł");
+    user.take();
+    const QString questions = "? Wysłano już wcześniej dokumentów: 1. Wysłać je jeszcze raz?\n"
+                              "? Wysyłanie zostało wcześniej przerwane i nie wiadomo, czy dotarły dokumenty w liczbie: "
+                              "1. Wysłać je jeszcze raz?\n";
+    server.refused = "a@x.pl";
+    for (const Answer again : {Answer::Yes, Answer::No}) {
+        user.answer(again);
+        user.answer(again);
+        sendAll();
+        EXPECT_TRUE(user.take().startsWith(questions)) << int(again);
+    }
+}
+
+/// What is sent is sent, even when it can't be noted: then it stays uncertain for the next run.
+TEST_F(PreviewMail, CountsAMailThatItCannotNote)
+{
+    const QString notes = folder.filePath("user1_2.ini");
+    server.onMail = [&] { // nothing can be written there for a while
+        QFile::rename(notes, notes + ".bak");
+        QDir().mkdir(notes);
+    };
+    window.show(letters({{"Pismo 1", "a@x.pl"}}));
+    const QStringList log = sendAll();
+    EXPECT_TRUE(log.value(1).startsWith("Pismo 1 > OK")) << log.join('|').toStdString();
+    EXPECT_TRUE(user.take().contains("Wysłano: 1"));
+    server.onMail = {};
+    QDir().rmdir(notes);
+    QFile::rename(notes + ".bak", notes);
+    user.answer(Answer::No);
+    sendAll();
+    EXPECT_TRUE(user.take().contains("nie wiadomo, czy dotarły dokumenty w liczbie: 1"));
+    EXPECT_EQ(server.arrived.size(), 1);
+}
+
 /// A server that takes nobody is asked once, not once for each contractor.
 TEST_F(PreviewMail, ASeriesEndsWithItsServer)
 {
@@ -229,13 +298,7 @@ TEST_F(PreviewMail, SignsEachDocumentOfASeries)
     int asked = 0;
     askForPdfSigner() = [&](QWidget *) -> PdfSigner {
         ++asked;
-        return [](const QString &path) {
-            if (path.contains("Pismo 2"))
-                throw Error("karta nie odpowiada");
-            QFile file(path);
-            EXPECT_TRUE(file.open(QIODevice::Append));
-            file.write("podpis");
-        };
+        return signsEverySecond();
     };
     window.show(letters({{"Pismo 1", "a@x.pl"}, {"Pismo 2", "b@x.pl"}, {"Pismo 3", "c@x.pl"}}));
     user.answer(Answer::Yes);
@@ -247,6 +310,22 @@ TEST_F(PreviewMail, SignsEachDocumentOfASeries)
     EXPECT_EQ(recipients(), QStringList({"a@x.pl", "c@x.pl"}));
     EXPECT_TRUE(server.arrived.back().parts()["Pismo 3.pdf"].endsWith("podpis"));
     EXPECT_EQ(asked, 1);
+}
+
+/// A file under the name of a signed one is signed: what can't be leaves the earlier one as it was.
+TEST_F(PreviewMail, SavesNothingUnsignedInPlaceOfASignedFile)
+{
+    askForPdfSigner() = [](QWidget *) { return signsEverySecond(); };
+    QDir(folder.path()).mkdir("Zapis");
+    replaceFile(folder.filePath("Zapis/Pismo 2.pdf"), "podpisany wcześniej");
+    window.show(letters({{"Pismo 1", ""}, {"Pismo 2", ""}, {"Pismo 3", ""}, {"Pismo 4", ""}}));
+    user.answer(Answer::Yes);
+    user.answer(Answer::Yes);
+    saveAll(2);
+    askForPdfSigner() = {};
+    EXPECT_EQ(saved(), QStringList({"Pismo 1.pdf", "Pismo 2.pdf", "Pismo 3.pdf"}));
+    EXPECT_EQ(readFile(folder.filePath("Zapis/Pismo 2.pdf")), "podpisany wcześniej");
+    EXPECT_TRUE(user.take().endsWith("D Nie zapisano dokumentów: 2 z 4. | Pismo 2\nPismo 4"));
 }
 
 TEST_F(PreviewMail, TaxNotesAreTheMessageItself)
@@ -280,29 +359,21 @@ TEST_F(PreviewMail, SavesEachDocumentForItself)
                          {"Nota 1/2026", "", "LIS"},
                          {"../../Nota", "", ".."},
                          {"Nota 2", "", "A/B"},
+                         {"Nota 4", "", "LIS", "<!-- KOD KONTRAHENTA: JEŻ&amp;S -->"},
                          {"Nota 3", ""}}));
-    const auto save = [&](int format) {
-        inDialog<RunDialog>([&](RunDialog &dialog) {
-            dialog.findChild<QLineEdit *>()->setText(folder.filePath("Zapis"));
-            dialog.findChild<QComboBox *>()->setCurrentIndex(format);
-            picture(dialog, "save");
-            press(Qt::Key_Z, Qt::AltModifier);
-        });
-        window.miSaveAllClick();
-    };
     user.answer(Answer::Yes);
-    save(1);
+    saveAll(1);
     EXPECT_EQ(saved(),
-              QStringList({"A-B/Nota 2.pdf", "LIS/Nota 1-2026 (2).pdf", "LIS/Nota 1-2026.pdf", "Nota 3.pdf",
-                           "bez nazwy/-..-Nota.pdf"}));
+              QStringList({"A-B/Nota 2.pdf", "JEŻ&S/Nota 4.pdf", "LIS/Nota 1-2026 (2).pdf", "LIS/Nota 1-2026.pdf",
+                           "Nota 3.pdf", "bez nazwy/-..-Nota.pdf"}));
     EXPECT_EQ(user.take(),
               "? Folder " + folder.filePath("Zapis") + " nie istnieje. Utworzyć go?\nI Zapisywanie zakończone.");
     QDir(folder.filePath("Zapis/LIS")).removeRecursively();
     QFile file(folder.filePath("Zapis/LIS"));
     ASSERT_TRUE(file.open(QIODevice::WriteOnly)); // no folder can be there now
-    save(0);
-    EXPECT_EQ(saved().filter(".htm").size(), 3);
-    EXPECT_TRUE(user.take().startsWith("D Nie zapisano dokumentów: 2 z 5. | Nota 1/2026 ("));
+    saveAll(0);
+    EXPECT_EQ(saved().filter(".htm").size(), 4);
+    EXPECT_TRUE(user.take().startsWith("D Nie zapisano dokumentów: 2 z 6. | Nota 1/2026 ("));
 }
 
 } // namespace

@@ -360,7 +360,11 @@ TEST_F(PreviewWindow, ABookLeavesTheProgramWhole)
         });
         window.DrukujClick();
         const QString file = folder.filePath(QString("%1.pdf").arg(kind));
-        window.ExportPdf(file, PdfProtection::None);
+        inDialog<TAskPDFF>([&](TAskPDFF &ask) {
+            ask.findChild<QLineEdit *>()->setText(file);
+            press(Qt::Key_Return);
+        });
+        window.btnPDFClick();
         EXPECT_EQ(readFile(file).count("/MediaBox"), pages) << kind;
     }
 }
