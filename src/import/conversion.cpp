@@ -162,6 +162,10 @@ public:
 
     void putInPlace()
     {
+        if (m_conversion.complete) {
+            Database draft(m_replacement.draft());
+            m_conversion.complete(draft);
+        }
         askAboutFaults();
         if (m_engine.isWithoutPasswords())
             giveAdminPassword();

@@ -4,6 +4,8 @@
 #include "import/faultlist.h"
 #include <functional>
 
+class Database;
+
 /// Whom a conversion asks what no plain question can.
 struct ConversionUser {
     /// Whether he goes on in spite of a list of faults, which can be longer than the screen.
@@ -25,6 +27,8 @@ struct DataConversion {
     QList<Folder> folders; ///< of an archive, where it is more than the one among the parameters
     FaultList faults; ///< that the caller knows of
 
+    /// Completes general data that come from an archive, before they take their place.
+    std::function<void(Database &draft)> complete;
     /// Writes into the installation's tables what is to hold from the moment in which firms' folders are replaced.
     std::function<void()> together;
 

@@ -52,10 +52,10 @@ OldPack::OldPack(const QString &file) : m_file(findPath(file))
     if (!m_file.open(QIODevice::ReadOnly))
         throw Error(ErrorKind::FileError,
                     "Błąd otwarcia zbioru: " + file + " (" + systemReason(m_file.errorString()) + ")");
-    const std::pair<const char *, QString OldPack::*> values[]{
-        {"Program", &OldPack::program}, {"Wersja", &OldPack::version}, {"Firma", &OldPack::firm},
-        {"Uzytkownik", &OldPack::user}, {"Start", &OldPack::started},  {"Opis", &OldPack::description},
-        {"+", &OldPack::description}};
+    QString size;
+    const std::pair<const char *, QString *> values[]{
+        {"Program", &program}, {"Wersja", &version},   {"Firma", &firm},    {"Uzytkownik", &user},
+        {"Start", &started},   {"Opis", &description}, {"+", &description}, {"RPK Rozmiar", &size}};
     constexpr int mostLines = 20;
     for (int i = 0; i < mostLines; ++i) {
         QByteArray line = m_file.read(lineSize);
@@ -71,8 +71,9 @@ OldPack::OldPack(const QString &file) : m_file(findPath(file))
         const QByteArray value = line.sliced(labelSize, valueSize);
         for (const auto &[name, member] : values)
             if (label == QByteArray(name) + ':')
-                this->*member += decodeWin1250(value.first(qstrnlen(value.constData(), valueSize)));
+                *member += decodeWin1250(value.first(qstrnlen(value.constData(), valueSize)));
     }
+    m_end = size.trimmed().toLongLong();
     if (m_files == 0 || !program.contains("lidvar", Qt::CaseInsensitive))
         throw Error("Wybrany zbiór nie zawiera archiwum lub jest kontynuacją archiwum (2 lub kolejną częścią).\r\n\r\n"
                     "Wybierz inny zbiór i spróbuj ponownie.");
@@ -96,7 +97,7 @@ QByteArray OldPack::take(qint64 size)
     return bytes;
 }
 
-bool OldPack::unpackInto(const QString &folder)
+OldPack::State OldPack::unpackInto(const QString &folder)
 {
     constexpr qsizetype nameSize = 13;
     ForceFolders(folder);
@@ -115,7 +116,12 @@ bool OldPack::unpackInto(const QString &folder)
         }
         file.takePlace();
     }
-    return m_file.atEnd() || isChecksum(m_file.pos());
+    const qint64 end = m_file.pos();
+    if (!m_file.atEnd() && isChecksum(end))
+        return State::Sound;
+    if (end != m_end)
+        return State::Cut;
+    return m_file.size() == end ? State::Sound : State::Changed; // some were made without a checksum
 }
 
 /// Whether the file ends there with the sum of all bytes before.

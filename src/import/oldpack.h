@@ -21,8 +21,8 @@ public:
     QString description;
 
     bool isGeneral() const; ///< no firm's data
-    /// Answers whether its checksum is right; one without any passes.
-    [[nodiscard]] bool unpackInto(const QString &folder);
+    enum class State { Sound, Changed, Cut }; ///< since it was made; `Cut`: there were more files
+    [[nodiscard]] State unpackInto(const QString &folder);
 
 private:
     [[noreturn]] void fail() const;
@@ -31,4 +31,5 @@ private:
 
     QFile m_file;
     qint64 m_files = 0; ///< where they begin
+    qint64 m_end = 0; ///< where they end, as the header tells
 };

@@ -14,11 +14,13 @@
 #include "engine/catalogue.h"
 #include "engine/copies.h"
 #include "engine/fileconnection.h"
+#include "engine/repair.h"
 #include "firms/firmfiles.h"
 #include "import/oldpack.h"
 #include "import/oldtable.h"
 #include "maintenance/arrivingfirm.h"
 #include "maintenance/coding.h"
+#include "maintenance/keptrows.h"
 #include "maintenance/volumes.h"
 #include "maintenance/zipfile.h"
 #include <QDir>
@@ -104,6 +106,19 @@ void checkPackDates(const QString &file, const QList<Restoring::Choice> &choices
         throw AbortError();
 }
 
+/// What the user is told of a pack as a whole; "" of a sound one. `unpacked`: its files, in a folder called as theirs.
+QString faultOf(OldPack::State state, const QString &unpacked)
+{
+    if (state == OldPack::State::Sound)
+        return {};
+    if (state == OldPack::State::Changed)
+        return "niezgodna suma kontrolna. Archiwum zmieniło się od czasu, gdy powstało: jego dane mogą być błędne, "
+               "także kwoty";
+    QStringList missing = tablesOfFolder(unpacked);
+    missing.removeIf([present = oldTablesIn(unpacked)](const QString &table) { return present.contains(table); });
+    return "archiwum jest niepełne. Nie ma w nim tabel: " + missing.join(", ");
+}
+
 /// Views and triggers of a file that somebody sent would run in our queries. The program makes none.
 void removePrograms(const QString &file)
 {
@@ -176,6 +191,17 @@ void refuseStrangersOnBooks(const Firms &archived, const QList<Restoring::Choice
                         "Po odtworzeniu danych ogólnych jej księgi nosiłyby nazwę innej firmy.\r\n\r\n"
                         "Odtwórz wybraną firmę bez danych ogólnych.")
                     .arg(QString::number(number), PolishUpperCase(archived[number].name), PolishUpperCase(firm.name)));
+}
+
+/// Those whose books stay, while their cards become the archive's.
+QList<int> firmsThatStay(const Firms &archived, const QList<Restoring::Choice> &restored)
+{
+    QList<int> staying = presentFirms().keys();
+    staying.removeIf([&](int firm) {
+        return !archived.contains(firm)
+            || std::ranges::find(restored, firm, &Restoring::Choice::firm) != restored.end();
+    });
+    return staying;
 }
 
 /// An archive for one client has none. Who works here keeps his own.
@@ -309,8 +335,10 @@ static void extractPart(const ChosenArchive &archive, const ArchiveInfo::Part &p
     throw Error("Archiwum nie zawiera danych: " + part.text());
 }
 
-void Restoring::checkPassword() const
+void Restoring::check() const
 {
+    if (archive.kind == ChosenArchive::Kind::OldPacks)
+        checkPackDates(archive.file, choices);
     if (!archive.info.encrypted)
         return;
     const QString packed = workFolder() + "/haslo.bak";
@@ -361,8 +389,6 @@ static void takeSettings(const ArrivingFirms::Place &firm)
 
 void Restoring::run() const
 {
-    if (archive.kind == ChosenArchive::Kind::OldPacks)
-        checkPackDates(archive.file, choices);
     const QString staging = workFolder() + "/DANE";
     DeleteFolderTree(staging);
     const auto cleared = qScopeGuard([&] { showErrors([&] { DeleteFolderTree(staging); }); });
@@ -380,10 +406,9 @@ void Restoring::run() const
         if (archive.kind == ChosenArchive::Kind::SafetyCopy) {
             unpack(archive.file, password, unpacked);
         } else if (archive.kind == ChosenArchive::Kind::OldPacks) {
-            if (const QString pack = packOf(archive.file, part); !OldPack(pack).unpackInto(unpacked))
-                conversion.faults.add(QFileInfo(pack).fileName(),
-                                      "niezgodna suma kontrolna. Archiwum zmieniło się od czasu, gdy powstało: jego "
-                                      "dane mogą być błędne, także kwoty");
+            const QString pack = packOf(archive.file, part);
+            if (const QString fault = faultOf(OldPack(pack).unpackInto(unpacked), unpacked); !fault.isEmpty())
+                conversion.faults.add(QFileInfo(pack).fileName(), fault);
         } else {
             const QString packed = staging + '/' + part.file();
             ForceFolders(staging);
@@ -396,6 +421,10 @@ void Restoring::run() const
             refuseStrangersOnBooks(archived, choices);
             askAboutLostFirms(archived);
             keepPasswords(unpacked);
+        } else if (withGeneral && !archived.contains(part.firm)) {
+            conversion.faults.add(part.folder(),
+                                  "dane ogólne z archiwum nie znają firmy " + PolishUpperCase(part.name)
+                                      + ", nie będzie jej na liście firm");
         } else if (const QString name = archived.value(part.firm).name;
                    !name.isEmpty() && !samePolishText(name, part.name)) {
             conversion.faults.add(part.folder(),
@@ -416,6 +445,11 @@ void Restoring::run() const
         }
         conversion.folders.append({unpacked, place});
     }
+    if (withGeneral)
+        conversion.complete = [&](Database &draft) {
+            keepLaterRates(draft);
+            keepWhatBooksName(draft, firmsThatStay(archived, choices));
+        };
     ProgressStep("Odtwarzanie danych");
     conversion.onTable = [](const QString &, int done, int all) { ProgressSetPosition(done * 100 / std::max(all, 1)); };
     conversion.together = [&] { arriving.store(); };

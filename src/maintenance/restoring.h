@@ -41,7 +41,8 @@ struct Restoring {
 
     ConversionUser user;
 
-    void checkPassword() const; ///< throws "Nieprawidłowe hasło"
+    /// For before anything is closed. Throws "Nieprawidłowe hasło"; asks about old packs of different days.
+    void check() const;
     /// Asks before firms are lost that the archive doesn't know.
     void run() const;
 };

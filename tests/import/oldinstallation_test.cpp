@@ -356,16 +356,23 @@ TEST(OldPacks, AreReadByTheirHeaderAndStayInTheirFolder)
     OldPack pack(file);
     EXPECT_EQ(pack.version + '|' + pack.user + '|' + pack.description, "2.05 (1)|JAN|przed zmianą");
     EXPECT_TRUE(pack.isGeneral());
-    EXPECT_TRUE(pack.unpackInto(folder.filePath("a")));
+    EXPECT_EQ(pack.unpackInto(folder.filePath("a")), OldPack::State::Sound);
     EXPECT_EQ(readFile(folder.filePath("a/A.DB")), contents);
     QByteArray turned = sound;
     turned[turned.size() - 100] = char(turned[turned.size() - 100] ^ 4);
-    replaceFile(file, turned);
-    EXPECT_FALSE(OldPack(file).unpackInto(folder.filePath("a"))) << "one bit";
+    const auto stateOf = [&](const QByteArray &bytes) {
+        replaceFile(file, bytes);
+        return OldPack(file).unpackInto(folder.filePath("a"));
+    };
+    EXPECT_EQ(stateOf(turned), OldPack::State::Changed) << "one bit";
+    EXPECT_EQ(stateOf(sound.chopped(8)), OldPack::State::Sound) << "without a checksum";
+    const QByteArray two = oldPack({}, {{"A.DB", contents}, {"B.DB", contents}});
+    const qsizetype second = two.indexOf("\4B.DB");
+    for (const int more : {0, 5, 12}) // exactly between two files, or within the name of the second
+        EXPECT_EQ(stateOf(two.first(second + more)), OldPack::State::Cut) << more;
 
     QByteArray runs = oldPack({}, {}).chopped(8) + "\4A.DBxxxxxxxx" + QByteArray("\6\0\0\0\6\0\6\0z\x98w\0\4y", 14);
-    replaceFile(file, runs);
-    EXPECT_TRUE(OldPack(file).unpackInto(folder.filePath("a"))) << "without a checksum";
+    std::ignore = stateOf(runs);
     EXPECT_EQ(readFile(folder.filePath("a/A.DB")), "zwwwwy");
 
     for (const QByteArray &bad : {sound.chopped(30), oldPack({}, {{"../A.DB", "x"}}), runs.chopped(1),

@@ -69,7 +69,7 @@ protected:
     {
         try {
             const Restoring chosen{ChosenArchive::read(file, anywhere), password, choices};
-            chosen.checkPassword();
+            chosen.check();
             chosen.run();
             return {};
         } catch (const Error &error) {
@@ -139,16 +139,47 @@ TEST_F(Archives, LoseNoRatesThatCameLater)
     FillDictionaries();
     const int parameters = count("PARAM");
     ASSERT_GT(parameters, 9);
+    storeUncounted("UPDATE bin.PARAM SET Aktywny=0");
+    storeUncounted(R"(INSERT INTO bin.PARAM("@I","Od","Proc_skladki_Z","Aktywny") VALUES(9001,'2026-01-01',9,1))");
+    storeUncounted(R"(INSERT INTO bin.WALPOZ("@I","@I_WALUTY",DATA,KURS) VALUES(77,1,'2026-01-02',4.3))");
     EXPECT_EQ(restore({{general, 0}}), "");
-    EXPECT_EQ(count("PARAM"), 0);
+    EXPECT_EQ(database().value("SELECT Od FROM bin.PARAM WHERE Aktywny=1"), "2026-01-01") << "typed";
     FillDictionaries();
-    EXPECT_EQ(count("PARAM"), parameters);
+    EXPECT_EQ(count("PARAM"), parameters + 1);
+    EXPECT_EQ(count("WALPOZ"), 1);
+
+    // What was corrected since is the user's choice.
+    const char *rate = "SELECT Proc_skladki_Z FROM bin.PARAM WHERE Od='2026-01-01'";
+    archive({general});
+    for (const auto &[answer, stays] : {std::pair{Answer::No, 9}, {Answer::Yes, 8}}) {
+        storeUncounted("UPDATE bin.PARAM SET Proc_skladki_Z=8 WHERE Od='2026-01-01'");
+        user.answer(answer);
+        EXPECT_EQ(restore({{general, 0}}), "");
+        EXPECT_THAT(user.take().toStdString(),
+                    HasSubstr("inne niż obecne:\r\n- parametry naliczania od 01-01-2026\r\n"));
+        EXPECT_EQ(database().value(rate).toInt(), stays);
+    }
 
     storeUncounted("DELETE FROM bin.GKST");
     archive({general});
     EXPECT_EQ(restore({{general, 0}}), "");
     FillDictionaries();
     EXPECT_EQ(count("GKST"), 0);
+}
+
+/// Books that stay go on with the contractors that they name, whatever the general data knew of them.
+TEST_F(Archives, OfGeneralDataLeaveBooksWhatTheyName)
+{
+    archive({general});
+    storeUncounted(R"(INSERT INTO bin.KONTRAH("@I",Skrot) VALUES(7,'ŻAGIEL'),(8,'NICZYJ'))");
+    storeUncounted(R"(INSERT INTO bin.KONTAB("@I","@IKontr",BankKonto) VALUES(5,7,'PL61'))");
+    storeUncounted(R"(UPDATE bin.FIRM SET KontrGlobal=1 WHERE "@I"=1)");
+    storeUncounted(R"(INSERT INTO firm.KSIEGA("@I","@IKontrah") VALUES(1,7))");
+    EXPECT_EQ(restore({{general, 0}}), "");
+    const auto names = [](const char *sql) { return database().value(sql).toString().toStdString(); };
+    EXPECT_EQ(names("SELECT group_concat(Skrot) FROM bin.KONTRAH"), "ŻAGIEL");
+    EXPECT_EQ(names("SELECT BankKonto FROM bin.KONTAB"), "PL61");
+    EXPECT_EQ(names(R"(SELECT KontrGlobal FROM bin.FIRM WHERE "@I"=1)"), "1");
 }
 
 /// Its general data would have put the name of one firm on the books of another.
@@ -196,12 +227,24 @@ TEST_F(Archives, OfEarlierProgramsAreConverted)
 
     books.setFirm(1);
     setContractor("NOWY");
-    const QByteArray turned = readFile(disk.filePath("Dane1.rpk")).replace("STARY", "STARX");
+    const QByteArray turned = readFile(disk.filePath("Dane1.rpk")).replace("STARY", "STARA");
     replaceFile(disk.filePath("Dane1.rpk"), turned);
     user.answer(Answer::No);
     EXPECT_THROW((Restoring{chosen, {}, {{{1, "DAWNA"}, 1}}}.run()), AbortError);
     EXPECT_THAT(user.take().toStdString(), HasSubstr("niezgodna suma kontrolna"));
     EXPECT_EQ(contractor(1), "NOWY");
+
+    const QByteArray cut =
+        oldPack("DAWNA", {table("KONTRAH.DB", {{{"@I", 'I'}}, {{1}}}), {"KSIEGA.DB", "x"}}, "07-05-2008");
+    replaceFile(disk.filePath("Dane1.rpk"), cut.first(cut.indexOf("\x09KSIEGA.DB")));
+    user.answer(Answer::No);
+    EXPECT_THROW((Restoring{chosen, {}, {{{1, "DAWNA"}, 1}}}.run()), AbortError);
+    EXPECT_THAT(user.take().toStdString(), testing::ContainsRegex("archiwum jest niepełne.*KSIEGA"));
+    EXPECT_EQ(contractor(1), "NOWY");
+
+    user.answer(Answer::No);
+    EXPECT_THROW((Restoring{chosen, {}, {{general, 0}, {{1, "DAWNA"}, 1}}}.check()), AbortError);
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("jest różna od daty archiwizacji danych firmy"));
 }
 
 TEST_F(Archives, WithAPasswordAreClosedToOthers)

@@ -94,14 +94,20 @@ static QByteArray number(quint64 value, int size)
     return bytes;
 }
 
-QByteArray oldPack(const QString &firm, const std::vector<std::pair<QByteArray, QByteArray>> &files)
+QByteArray oldPack(const QString &firm, const std::vector<std::pair<QByteArray, QByteArray>> &files,
+                   const QByteArray &started)
 {
     const auto line = [](const char *label, const QByteArray &value) {
         return QByteArray(label).rightJustified(11) + ": " + value.leftJustified(50, '\0') + "\r\n";
     };
-    QByteArray pack = line("Program", "LIDVAR").replace(0, 1, "\xFF") + line("Wersja", "2.05 (1)")
-        + line("Firma", encodeWin1250(firm)) + line("Uzytkownik", "JAN") + line("Start", "06-05-2008 12:00:00")
-        + line("Opis", "przed") + line("+", " zmian\xB9") + QByteArray(39, '-').leftJustified(62, '\0') + "\r\n";
+    const auto head = [&](qsizetype size) {
+        return line("Program", "LIDVAR").replace(0, 1, "\xFF") + line("Wersja", "2.05 (1)")
+            + line("Firma", encodeWin1250(firm)) + line("Uzytkownik", "JAN") + line("Start", started)
+            + line("Opis", "przed") + line("+", " zmian\xB9") + line("RPK Rozmiar", QByteArray::number(size))
+            + QByteArray(39, '-').leftJustified(62, '\0') + "\r\n";
+    };
+    const qsizetype headSize = head(0).size();
+    QByteArray pack = head(0);
     for (const auto &[name, contents] : files) {
         pack += char(name.size()) + name.leftJustified(12, 'x') + number(quint32(contents.size()), 4);
         for (qsizetype at = 0; at < contents.size(); at += 4096) {
@@ -111,6 +117,7 @@ QByteArray oldPack(const QString &firm, const std::vector<std::pair<QByteArray, 
             pack += number(quint32(size), 2) + number(quint32(block.size()), 2) + block;
         }
     }
+    pack.replace(0, headSize, head(pack.size()));
     quint64 sum = 0;
     for (qsizetype i = 0; i < pack.size(); ++i)
         if (const auto byte = uchar(pack[i]); byte != 0)

@@ -21,4 +21,5 @@ struct OldFile {
 };
 
 /// An archive of that time, "Bin.rpk" or "Dane1.rpk", with these files.
-QByteArray oldPack(const QString &firm, const std::vector<std::pair<QByteArray, QByteArray>> &files);
+QByteArray oldPack(const QString &firm, const std::vector<std::pair<QByteArray, QByteArray>> &files,
+                   const QByteArray &started = "06-05-2008 12:00:00");

@@ -155,7 +155,7 @@ void TfrmNewActual::OKBtnClick()
     if (!isSure() || !acceptsVersion())
         return;
     const Restoring chosen{m_archive, Password->text(), choices(), m_decode->isChecked(), conversionUser(this)};
-    chosen.checkPassword();
+    chosen.check();
     setEnabled(false);
     const auto closed = qScopeGuard([this] {
         setEnabled(true);
