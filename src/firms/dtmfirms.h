@@ -17,6 +17,9 @@ public:
     /// leaves those switches as they were: they change together with the data, or not at all.
     std::function<void(const Libraries &wanted)> ConvertLibraries;
 
+    /// Deletes a firm unasked: one that was just made for data that then didn't come. It must not be the current one.
+    void TakeBackFirm(int number);
+
 private:
     // A new firm
     void newFirm();
@@ -38,6 +41,7 @@ private:
 
     // Deleting (firmdeletion.cpp)
     void beforeDelete();
+    void askToDelete();
     void emptyFirm();
     void deleteWhatBelongs();
     void removeFolder();
@@ -58,6 +62,7 @@ private:
     bool m_windowsOutdated = false; ///< the row being posted changes what other windows are built from
     std::optional<Libraries> m_wantedLibraries; ///< what the row being posted asks for, when it is a change
     QString m_keptCopy; ///< where an old folder of a new firm's number was put
+    bool m_isTakenBack = false;
     int m_deletedFirm = 0;
     UseCountChanges m_uses; ///< what the data of the firm that goes use of the installation's dictionaries
 };

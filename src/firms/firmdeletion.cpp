@@ -14,6 +14,7 @@
 #include "firms/firmfiles.h"
 #include "firms/questions.h"
 #include <QDir>
+#include <QScopedValueRollback>
 
 namespace {
 
@@ -73,6 +74,28 @@ void removeMovedFolder(int firm)
 
 void TdtmFirms::beforeDelete()
 {
+    const int number = DM().FirmT["@I"].asInteger();
+    if (!m_isTakenBack)
+        askToDelete();
+    m_deletedFirm = number;
+    m_uses = UsesOfShared(number);
+    for (const QString &table : details)
+        addUsesOfDetails(table, number, m_uses);
+    releaseFirmFolder(database(), folderOfFirm(number));
+}
+
+void TdtmFirms::TakeBackFirm(int number)
+{
+    QzTable &firms = DM().FirmT;
+    firms.EnsureOpen();
+    const FilteredMeanwhile all(firms, {});
+    const QScopedValueRollback unasked(m_isTakenBack, true);
+    if (firms.Locate("@I", {number}))
+        firms.remove();
+}
+
+void TdtmFirms::askToDelete()
+{
     const QzTable &firm = DM().FirmT;
     const int number = firm["@I"].asInteger();
     const QString name = PolishUpperCase(firm["Nazwa"].asString());
@@ -95,11 +118,6 @@ void TdtmFirms::beforeDelete()
     }
     confirm("Usuwasz firmę " + name + " i wszystkie jej dane.\r\nDane zostaną stracone BEZPOWROTNIE!\r\nUsunąć?");
     confirm("Dane firmy " + name + " zostaną USUNIĘTE BEZPOWROTNIE.\r\nNa pewno usunąć?");
-    m_deletedFirm = number;
-    m_uses = UsesOfShared(number);
-    for (const QString &table : details)
-        addUsesOfDetails(table, number, m_uses);
-    releaseFirmFolder(database(), folderOfFirm(number));
 }
 
 /// Puts the files of a new firm in the place of its own.

@@ -149,18 +149,27 @@ private:
         const ImportDocument::Contractor &named = document.found.document.contractor;
         EntryToBook &entry = document.entry;
         entry.contractor = m_contractors.find(named);
-        if (entry.contractor != 0 && isBooked(entry)) {
-            if (m_choices.skipDuplicates)
-                return true;
-            throw Error(duplicateText(entry));
-        }
+        if (entry.contractor != 0 && isSecond(entry))
+            return true;
         const auto contractor = m_contractors.take(named, entry.currency);
         if (!contractor)
             return false;
         entry.contractor = contractor->id;
+        if (entry.contractor == 0 && isSecond(entry)) // it names nobody
+            return true;
         if (contractor->address > 0)
             entry.others.emplaceBack("@IKontrAdr", contractor->address);
         m_named.push_back(&document);
+        return true;
+    }
+
+    /// Whether the document is passed over because the books have it. Throws where such ones are refused.
+    bool isSecond(const EntryToBook &entry)
+    {
+        if (!isBooked(entry))
+            return false;
+        if (!m_choices.skipDuplicates)
+            throw Error(duplicateText(entry));
         return true;
     }
 

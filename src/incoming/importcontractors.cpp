@@ -133,8 +133,10 @@ std::optional<ImportContractors::Found> ImportContractors::take(const Contractor
             }
             if (otherCountry)
                 m_table["Kraj"] = *contractor.country;
-            if (otherName)
+            if (otherName) { // perhaps in the place of one that nothing names
                 m_table["Dane"] = name;
+                m_addresses.removeIf([id](const auto &address) { return address.key().first == id; });
+            }
             if (otherRemarks)
                 m_table["Uwagi"] = remarks;
             PostWithFieldCheck(m_table);

@@ -4,6 +4,7 @@
 #include "base/codepages.h"
 #include "base/text.h"
 #include "data/currencylist.h"
+#include "incoming/filetext.h"
 #include "ledger/offers.h"
 
 using Document = ImportDocument;
@@ -58,19 +59,18 @@ struct TextLine {
     QString tag; ///< all before the first tab
 };
 
-QByteArrayView withoutEnd(QByteArrayView line)
-{
-    return line.endsWith('\r') ? line.chopped(1) : line;
-}
-
 /// The lines of the file, without what a last line break leaves behind it.
-QList<QByteArrayView> linesOf(QByteArrayView file)
+std::vector<TextLine> linesOf(const QByteArray &file)
 {
-    QList<QByteArrayView> lines;
-    for (qsizetype from = 0; from < file.size();) {
-        const qsizetype end = file.indexOf('\n', from);
-        lines << file.sliced(from, (end < 0 ? file.size() : end) - from);
-        from = end < 0 ? file.size() : end + 1;
+    QStringList texts = textOfFile(file, CodePage::Cp852).split(u'\n');
+    if (texts.last().isEmpty())
+        texts.removeLast();
+    std::vector<TextLine> lines;
+    lines.reserve(std::size_t(texts.size()));
+    for (QString &text : texts) {
+        if (text.endsWith(u'\r'))
+            text.chop(1);
+        lines.push_back({text, text.section(u'\t', 0, 0)});
     }
     return lines;
 }
@@ -383,11 +383,7 @@ int TextDocument::lineOf(const QString &tag) const
 
 std::vector<TextDocument> readImportText(const QByteArray &file)
 {
-    std::vector<TextLine> lines;
-    for (const QByteArrayView line : linesOf(file)) {
-        const QString text = decode(withoutEnd(line), CodePage::Cp852);
-        lines.push_back({text, text.section(u'\t', 0, 0)});
-    }
+    const std::vector<TextLine> lines = linesOf(file);
     std::vector<TextDocument> documents;
     const int count = int(lines.size());
     for (int first = 0, end = 0; first < count; first = end) {
@@ -431,5 +427,7 @@ QByteArray withoutLines(const QByteArray &file, const std::vector<std::pair<int,
         rest += file.sliced(kept, begin - kept);
         kept = placeOf(last + 1);
     }
-    return rest + file.sliced(kept);
+    rest += file.sliced(kept);
+    const bool lostMark = !rest.isEmpty() && file.startsWith(utf8Mark) && !rest.startsWith(utf8Mark);
+    return lostMark ? utf8Mark.toByteArray() + rest : rest;
 }

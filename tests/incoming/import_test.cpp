@@ -59,6 +59,34 @@ TEST_F(DocumentImportTest, TheSameFileTwiceAddsNothingTwice)
               "123.00");
 }
 
+/// Takings of a day name nobody.
+TEST_F(DocumentImportTest, DocumentsWithoutAContractorComeInOnce)
+{
+    ImportDocument takings = sale("RAP 1");
+    takings.contractor = {.name = {"Paragony"}};
+    read({takings, takings});
+    EXPECT_EQ(outcomes(), "+ RAP 1, . RAP 1");
+    read({takings});
+    EXPECT_EQ(outcomes(), ". RAP 1");
+    intake.choices.skipDuplicates = false;
+    read({takings});
+    EXPECT_THAT(outcomes(), testing::StartsWith("- RAP 1 (Taki wpis już istnieje:"));
+}
+
+/// Entries that were typed have no gross amount of their own, and perhaps a blank behind the number.
+TEST_F(DocumentImportTest, FindsWhatWasTyped)
+{
+    ImportDocument home = sale("1"), abroad = sale("2");
+    abroad.currency = "USD";
+    abroad.rate = {4.1234_zl, {2024, 4, 9}, "070/A/NBP/2024"};
+    abroad.rows[0].netForeign = 24.25_zl;
+    abroad.rows[0].grossForeign = 29.83_zl;
+    read({home, abroad});
+    database().exec(R"(UPDATE firm."KSIEGA" SET "Kwota brutto"=NULL,"Nr dowodu"="Nr dowodu"||' ')");
+    read({home, abroad});
+    EXPECT_EQ(outcomes(), ". 1, . 2");
+}
+
 TEST_F(DocumentImportTest, DatesOfOtherPeriods)
 {
     WorkDates dates = session().dates();
@@ -195,6 +223,20 @@ TEST_F(DocumentImportTest, ContractorsAreFoundOrMade)
               "1 21 Żółć\n2 30 Dąb\n4 - -\n5 21 Żółć\r\nRadom")
         << "each document names the address that stands on it";
     EXPECT_EQ(stored(R"(SELECT "Uwagi" FROM firm."KONTRAH" WHERE "@I"=21)"), "stały odbiorca");
+}
+
+/// An address that no entry names is written over by the next one.
+TEST_F(DocumentImportTest, ARefusedDocumentLeavesNoAddressBehind)
+{
+    ImportDocument refused = sale("1"), moved = sale("2"), back = sale("3");
+    refused.contractor = back.contractor = {.shortName = "ŻÓŁĆ", .name = {"Stara 1"}, .nip = "5210000109"};
+    moved.contractor = {.shortName = "ŻÓŁĆ", .name = {"Nowa 2"}, .nip = "5210000109"};
+    refused.payments = {{.toPay = 1, .currency = "USD"}}; // which the document hasn't
+    read({refused, moved, back});
+    EXPECT_EQ(outcomes().substr(0, 3), "- 1") << outcomes();
+    EXPECT_EQ(stored(R"(SELECT "Nr dowodu","Dane" FROM firm."KSIEGA"
+                        JOIN firm."KONTRADR" "a" ON "a"."@I"="@IKontrAdr" ORDER BY "Nr dowodu")"),
+              "2 Nowa 2\n3 Stara 1");
 }
 
 /// What the dictionaries lack is added once.

@@ -1,6 +1,7 @@
 // The import text: what its reader takes and refuses, and that its writer and reader agree.
 
 #include "base/clock.h"
+#include "base/codepages.h"
 #include "incoming/importtext.h"
 #include <gmock/gmock.h>
 
@@ -176,4 +177,17 @@ TEST(ImportText, TheRestKeepsItsBytes)
                                       {{{1, 1}, {4, 4}}, "b\nc\r\n"},
                                       {{{1, 4}}, ""}})
         EXPECT_EQ(withoutLines(text, taken), rest);
+}
+
+/// As editors save a file that was corrected.
+TEST(ImportText, MayBeInUtf8)
+{
+    const QByteArray one = "\xEF\xBB\xBF" + decode(writeImportText({full()}), CodePage::Cp852).toUtf8();
+    const QByteArray two = one + one.sliced(3);
+    const auto documents = readImportText(two);
+    ASSERT_EQ(documents.size(), 2u);
+    EXPECT_EQ(documents[0].document.contractor.shortName, "Ślusarz");
+    const int lines = documents[0].lastLine;
+    EXPECT_EQ(withoutLines(two, {{1, lines}}), one) << "what is left says so, too";
+    EXPECT_EQ(withoutLines(two, {{1, 2 * lines}}), "");
 }

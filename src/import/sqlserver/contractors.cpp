@@ -10,6 +10,7 @@
 #include "data/prefilled.h"
 #include "import/freeskrot.h"
 #include "import/memberstates.h"
+#include "import/sqlserver/refusedrow.h"
 #include "import/sqlserver/transfer.h"
 #include <QScopedValueRollback>
 
@@ -56,6 +57,7 @@ QVariant groupOf(const QString &name)
     QzTable &groups = dataModule<TKDM>().GrKontrT;
     groups.EnsureOpen();
     if (!groups.Locate("Nazwa", {name})) {
+        const RefusedRowDropped dropped(groups);
         groups.append();
         groups["Nazwa"] = name;
         PostWithFieldCheck(groups);
@@ -128,6 +130,7 @@ void Transfer::takeContractors()
     const QScopedValueRollback collected(module.onSameNip, TKDM::SameNip::Collect);
     Progress progress(10, int(rows.size()), "Przenoszenie kontrahentów", "Kontrahenci", Progress::NoBreak);
     Transaction together(database(), contractors.databaseName());
+    const RefusedRowDropped dropped(contractors);
     const int last = database().value("SELECT max(\"@I\") FROM " + contractors.SqlName()).toInt();
     QHash<int, int> keys; ///< by the other program's number
     int taken = 0;

@@ -2,10 +2,13 @@
 
 #include "base/dates.h"
 #include "core/datamodule.h"
+#include "core/exceptions.h"
 #include "core/opendatabase.h"
+#include "core/session.h"
 #include "data/dm.h"
 #include "firms/currentfirm.h"
 #include "firms/dtmfirms.h"
+#include "import/sqlserver/refusedrow.h"
 #include "import/sqlserver/transfer.h"
 #include "import/sqlserver/vatspans.h"
 #include <QScopedValueRollback>
@@ -39,6 +42,7 @@ int addFirm(const QString &name)
     QzTable &firms = DM().FirmT;
     firms.EnsureOpen();
     const QScopedValueRollback unasked(firms.BeforePostConfirmation, false);
+    const RefusedRowDropped dropped(firms);
     firms.append();
     firms["Nazwa"] = name;
     PostWithFieldCheck(firms);
@@ -47,7 +51,27 @@ int addFirm(const QString &name)
 
 } // namespace
 
-void Transfer::makeFirm(const QString &name, bool ledger)
+void Transfer::takeAsFirm(const QString &name, bool ledger)
+{
+    const int before = session().firm().number;
+    const int number = addFirm(name);
+    try {
+        fillFirm(number, ledger);
+        DataModules::closeAllTables();
+        SetCurrentFirm(number);
+        run();
+    } catch (...) {
+        showErrors([&] {
+            DataModules::closeAllTables();
+            SetCurrentFirm(before);
+            dataModule<TdtmFirms>().TakeBackFirm(number);
+        });
+        throw;
+    }
+}
+
+/// The card and the VAT periods.
+void Transfer::fillFirm(int number, bool ledger)
 {
     const QList<VendorRow> entities = m_source(selectEntity);
     if (entities.isEmpty())
@@ -55,7 +79,6 @@ void Transfer::makeFirm(const QString &name, bool ledger)
     const VendorRow &entity = entities.first();
     const QList<VendorRow> vatRows = m_source(selectVat);
 
-    const int number = addFirm(name);
     const QString general = database().installationFolder();
     Transaction together(database(), general);
     // What the other program tells holds as it stands, also where the firm's card would ask.
@@ -67,7 +90,6 @@ void Transfer::makeFirm(const QString &name, bool ledger)
         firm[to].setValue(entity.value(from));
     firm["RodzajPodatnika"] = taxpayerKind(entity);
     const int activity = entity.number("pd_TypDzialalnosci");
-    m_lumpSum = ledger && activity == 1;
     if (ledger)
         firm["Ksiegowosc"] = (activity == 1 ? 2 : 0) + (entity.number("pd_TypKsiegowosci") == 2 ? 1 : 0);
     const std::vector<VatSpan> spans = vatSpans(vatRows);
@@ -83,7 +105,4 @@ void Transfer::makeFirm(const QString &name, bool ledger)
                            VALUES(next_key('bin','VATTYPE'),?1,?2,?3,1,?4,?5,?6))",
                         {number, span.from, span.to, span.declaration, span.declaration == 1, span.declaration == 2});
     together.commit();
-
-    DataModules::closeAllTables();
-    SetCurrentFirm(number);
 }

@@ -6,7 +6,9 @@
 #include "core/progress.h"
 #include "core/session.h"
 #include "firms/dtmowners.h"
+#include "import/sqlserver/refusedrow.h"
 #include "import/sqlserver/transfer.h"
+#include "ledger/offers.h"
 #include <QScopedValueRollback>
 
 namespace {
@@ -108,7 +110,8 @@ bool addShare(int holder, const QVariant &percent)
 /// Each row of the other program begins a period, which ends with the year before the next one.
 void Transfer::takeTaxPeriods(int owner, const VendorRow &partner, int &count)
 {
-    const QString table = m_lumpSum ? "PIT28TYPE" : "PITTYPE";
+    const bool lumpSum = Books{Books::Kind(DM().CurrentFirmValue("Ksiegowosc").toInt())}.isLumpSum();
+    const QString table = lumpSum ? "PIT28TYPE" : "PITTYPE";
     if (!database().value(QString(R"(SELECT 1 FROM bin."%1" WHERE "@IOwner"=?1)").arg(table), {owner}).isNull())
         return;
     QList<VendorRow> rows =
@@ -129,16 +132,16 @@ void Transfer::takeTaxPeriods(int owner, const VendorRow &partner, int &count)
         periods["Od"] = QDate(rows[i].number("pwr_RokOd"), 1, 1);
         if (i + 1 < rows.size())
             periods["Do"] = QDate(rows[i + 1].number("pwr_RokOd") - 1, 12, 31);
-        periods[m_lumpSum ? "Pit28K" : "Pit5K"] = quarterly;
-        if (!m_lumpSum)
+        periods[lumpSum ? "Pit28K" : "Pit5K"] = quarterly;
+        if (!lumpSum)
             periods["Pit5L"] = linear;
         periods.post();
         ++count;
     }
     // The owner's row repeats the last one.
-    database().exec(m_lumpSum ? R"(UPDATE bin."OWNERS" SET "PIT28K"=?2 WHERE "@I"=?1)"
-                              : R"(UPDATE bin."OWNERS" SET "PIT5K"=?2,"PIT5L"=?3 WHERE "@I"=?1)",
-                    m_lumpSum ? QVariantList{owner, quarterly} : QVariantList{owner, quarterly, linear});
+    database().exec(lumpSum ? R"(UPDATE bin."OWNERS" SET "PIT28K"=?2 WHERE "@I"=?1)"
+                            : R"(UPDATE bin."OWNERS" SET "PIT5K"=?2,"PIT5L"=?3 WHERE "@I"=?1)",
+                    lumpSum ? QVariantList{owner, quarterly} : QVariantList{owner, quarterly, linear});
 }
 
 void Transfer::takeOwners()
@@ -152,6 +155,7 @@ void Transfer::takeOwners()
     const QScopedValueRollback unasked(owners.BeforePostConfirmation, false);
     Progress progress(10, int(partners.size()), "Przenoszenie wspólników", "Wspólnicy", Progress::NoBreak);
     Transaction together(database(), database().installationFolder());
+    const RefusedRowDropped dropped(owners);
     int added = 0, shares = 0, periods = 0;
     for (const VendorRow &partner : partners) {
         progress.step(partner.text("pw_Nazwisko"));

@@ -6,6 +6,7 @@
 #include "core/opendatabase.h"
 #include "core/progress.h"
 #include "engine/catalogue.h"
+#include "import/sqlserver/refusedrow.h"
 #include "ledger/dtmksiega.h"
 #include "vehicles/records.h"
 #include <QScopedValueRollback>
@@ -25,6 +26,13 @@ struct Transfer::Step {
     QList<std::pair<const char *, const char *>> columns; ///< in the order in which they are typed
     void (*complete)(QzTable &row, const VendorRow &source) = nullptr;
 };
+
+/// Assets are called by their number, those without one by their name.
+static void completeShortName(QzTable &row)
+{
+    if (row["Skrot"].asString().trimmed().isEmpty())
+        row["Skrot"] = row["Nazwa"].asString().left(row["Skrot"].size());
+}
 
 const QList<Transfer::Step> &Transfer::steps()
 {
@@ -46,7 +54,8 @@ const QList<Transfer::Step> &Transfer::steps()
                      {"Wartosc poczatkowa", "sto_Wartosc"},
                      {"Charakterystyka", "st_Charakterystyka"},
                      {"Dane_fabryczne", "st_DaneTechniczne"},
-                     {"Nr ewidencyjny", "st_NrInw"}}},
+                     {"Nr ewidencyjny", "st_NrInw"}},
+         .complete = [](QzTable &row, const VendorRow &) { completeShortName(row); }},
         {.wanted = &Kinds::equipment,
          .target = []() -> QzTable & { return dataModule<TSrDM>().tblWYP; },
          .caption = "Przenoszenie wyposażenia",
@@ -63,6 +72,7 @@ const QList<Transfer::Step> &Transfer::steps()
                      {"Nr ewidencyjny", "wps_NrInw"}},
          .complete =
              [](QzTable &row, const VendorRow &source) {
+                 completeShortName(row);
                  if (source.isEmpty("wps_DataLikwidacji"))
                      return;
                  row["Data likwidacji"].setValue(source.value("wps_DataLikwidacji"));
@@ -124,6 +134,7 @@ void Transfer::take(const Step &step)
     const QScopedValueRollback unasked(target.BeforePostConfirmation, false);
     Progress progress(10, int(rows.size()), step.caption, step.message, Progress::NoBreak);
     Transaction together(database(), target.databaseName());
+    const RefusedRowDropped dropped(target);
     for (const VendorRow &row : rows) {
         const QString text = row.text(sameAs);
         progress.step(text);
@@ -153,9 +164,12 @@ void Transfer::run()
 {
     const QScopedValueRollback quiet(dataModule<TSrDM>().ImportMode, true);
     const WarningsTogether warnings;
-    takeOwners();
     takeContractors();
     for (const Step &step : steps())
         if (kinds.*step.wanted)
             take(step);
+    // Last, as they outlive a firm that is taken back; but told first.
+    const QString others = std::exchange(m_summary, {});
+    takeOwners();
+    m_summary += others;
 }

@@ -12,10 +12,10 @@ public:
         bool owners = true, contractors = true, assets = true, equipment = true, events = true, vehicles = true;
     } kinds;
 
-    /// Makes a firm of that name with the entity's own data, and the current one. `ledger`: the other program keeps
-    /// ledgers, whose kind it tells.
-    void makeFirm(const QString &name, bool ledger);
-    /// The kinds in their order. Each comes in whole or not at all.
+    /// Makes a firm of that name with all that the entity has, and the current one; or nothing at all. `ledger`: the
+    /// other program keeps ledgers, whose kind it tells.
+    void takeAsFirm(const QString &name, bool ledger);
+    /// Adds to the current firm. Each kind comes in whole or not at all.
     void run();
 
     const QString &summary() const { return m_summary; } ///< a line each: "Liczba przeniesionych pojazdów: 2."
@@ -24,6 +24,7 @@ public:
 private:
     struct Step;
     static const QList<Step> &steps();
+    void fillFirm(int number, bool ledger);
     void take(const Step &step);
     void takeContractors();
     void takeOwners();
@@ -31,7 +32,6 @@ private:
     void count(const QString &text, int number);
 
     VendorDatabase m_source;
-    bool m_lumpSum = false;
     QString m_summary;
     QString m_warnings;
 };

@@ -33,8 +33,11 @@ public:
     {
         QSqlQuery query(QSqlDatabase::database(m_name));
         query.setForwardOnly(true);
-        if (!query.exec(sql))
-            throw Error(query.lastError().text());
+        if (!query.exec(sql)) {
+            const QSqlError error = query.lastError();
+            const bool isMissing = error.nativeErrorCode() == "208"; // the text is in the server's language
+            throw Error(isMissing ? ErrorKind::TableMissing : ErrorKind::General, error.text());
+        }
         QList<VendorRow> rows;
         while (query.next()) {
             const QSqlRecord record = query.record();
@@ -103,7 +106,7 @@ static int accountingKind(const QString &name, const std::function<VendorDatabas
             return entities.first().number("pd_TypKsiegowosci");
         ErrorMsg("Brak podmiotu w bazie " + name + " programu INSERT");
     } catch (const Error &error) {
-        if (!error.message.contains("Invalid object name")) // another program's
+        if (error.kind != ErrorKind::TableMissing) // another program's
             ErrorMsg("Nieudany odczyt podmiotu w bazie:" + name + " (" + error.message + ")\r\n");
     }
     return 0;

@@ -18,7 +18,7 @@ private:
     QVariantHash m_values;
 };
 
-/// Answers the rows of a SELECT. Throws what the database says.
+/// Answers the rows of a SELECT. Throws what the database says; `ErrorKind::TableMissing` where it has no such table.
 using VendorDatabase = std::function<QList<VendorRow>(const QString &sql)>;
 
 /// How to reach databases on a Microsoft SQL Server.

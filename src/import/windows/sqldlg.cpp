@@ -259,9 +259,7 @@ QString TfrmSQLDlg::transferInto(const QString &name, bool newFirm) const
     Transfer transfer(open(name));
     transfer.kinds = {ckOwners->isChecked(),      ckKontrahenci->isChecked(), ckST->isChecked(),
                       ckWyposazenie->isChecked(), ckZdarzenia->isChecked(),   ckPojazdy->isChecked()};
-    if (newFirm)
-        transfer.makeFirm(name, m_program == VendorProgram::Rachmistrz);
-    transfer.run();
+    newFirm ? transfer.takeAsFirm(name, m_program == VendorProgram::Rachmistrz) : transfer.run();
     if (!transfer.warnings().isEmpty())
         WarningMsg("Uwaga - " + transfer.warnings());
     return transfer.summary();
@@ -272,8 +270,15 @@ QString TfrmSQLDlg::transferAll() const
     const int count = Edit2->count();
     Progress progress(1, count, "Przenoszenie podmiotów (INSERT) do firm (KORVAN)", {}, Progress::NoBreak);
     for (int i = 0; i < count; ++i) {
-        progress.step(Edit2->itemText(i));
-        transferInto(Edit2->itemText(i), true);
+        const QString name = Edit2->itemText(i);
+        progress.step(name);
+        try {
+            transferInto(name, true);
+        } catch (const AbortError &) {
+            throw;
+        } catch (const Error &error) { // those before it stay
+            throw Error(name + ": " + reasonOf(error) + "\r\nLiczba przeniesionych firm: " + QString::number(i) + '.');
+        }
     }
     return "Liczba przeniesionych firm: " + QString::number(count) + '.';
 }

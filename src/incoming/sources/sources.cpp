@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "base/text.h"
+#include "incoming/filetext.h"
 
 void stopConversion(int place, const QString &reason)
 {
@@ -17,7 +18,7 @@ std::optional<Currency> plainAmount(const QString &text)
 
 QStringList filledLines(const QByteArray &file, CodePage page)
 {
-    QStringList lines = decode(file, page).split(u'\n');
+    QStringList lines = textOfFile(file, page).split(u'\n');
     for (QString &line : lines)
         if (line.endsWith(u'\r'))
             line.chop(1);

@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "base/text.h"
+#include "incoming/filetext.h"
 #include "incoming/sources/sources.h"
 
 namespace {
@@ -100,7 +101,8 @@ private:
     /// Without empty lines. What the newer form says about itself may be broken into several.
     void clean(const QByteArray &file)
     {
-        for (QByteArray text : file.split('\n')) {
+        m_isUtf8 = file.startsWith(utf8Mark);
+        for (QByteArray text : file.sliced(m_isUtf8 ? utf8Mark.size() : 0).split('\n')) {
             if (text.endsWith('\r'))
                 text.chop(1);
             const bool joined = m_lines.size() == 2 && m_lines[0] == "[INFO]" && text != "[NAGLOWEK]";
@@ -116,7 +118,7 @@ private:
         const QByteArray &text = m_lines[m_at];
         return text == "[ZAPIS]" || text == "[INFO]" || text == "[NAGLOWEK]";
     }
-    QString line() const { return decode(m_lines[m_at], m_page); }
+    QString line() const { return m_isUtf8 ? QString::fromUtf8(m_lines[m_at]) : decode(m_lines[m_at], m_page); }
 
     // --- What the file says about itself
 
@@ -306,6 +308,7 @@ private:
     QByteArrayList m_lines;
     qsizetype m_at = 0;
     Format m_format = Format::Unknown;
+    bool m_isUtf8 = false; ///< whatever the file says about itself
     CodePage m_page = CodePage::Win1250;
     QString m_point = "."; ///< of amounts
     int m_purpose = 0; ///< of the newer form: 0 has sums by rate, 3 items
@@ -329,6 +332,6 @@ Conversion convertSubiekt(const QByteArray &file, const SubiektChoices &choices,
 
 CodePage codePageOfSubiekt(const QByteArray &file)
 {
-    const QString about = decode(file, CodePage::Win1250).section(u'\n', 1, 1);
-    return fieldsOf(about).value(file.startsWith("[INFO]") ? 2 : 0) == u"852" ? CodePage::Cp852 : CodePage::Win1250;
+    const QString text = textOfFile(file, CodePage::Win1250), about = text.section(u'\n', 1, 1);
+    return fieldsOf(about).value(text.startsWith("[INFO]") ? 2 : 0) == u"852" ? CodePage::Cp852 : CodePage::Win1250;
 }

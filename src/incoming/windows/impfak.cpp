@@ -7,6 +7,7 @@
 #include "contractors/kdm.h"
 #include "core/condmessages.h"
 #include "core/desktop.h"
+#include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/settings.h"
@@ -365,11 +366,19 @@ void TfrmImpFak::importDocuments()
     const auto fault = attempt([&] { documents.run(importText()); });
     if (fault && fault->isEmpty())
         return; // the user gave up, or was told already
-    documents.keepRest();
+    QString notKept;
+    try {
+        documents.keepRest();
+    } catch (const Error &error) {
+        notKept = reasonOf(error);
+    }
     if (fault)
         ErrorMsg(failureText(documents.results, *fault));
     else
         InfoMsg(successText(documents.results));
+    if (!notKept.isEmpty()) // the next import passes them over
+        WarningMsg("Zaimportowane dokumenty pozostały w pliku " + importText() + ", gdyż nie można go zapisać.\r("
+                   + notKept + ')');
     for (const ResultList &list : listsToOffer(documents.results))
         if (ConfirmMsg(list.question) == Answer::Yes)
             ShowInEditor(list.fileName, list.lines.join('\n') + '\n');

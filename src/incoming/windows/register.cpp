@@ -1,5 +1,6 @@
 #include "incoming/windows/register.h"
 
+#include "core/program.h"
 #include "core/session.h"
 #include "incoming/windows/impfak.h"
 #include "ui/windows/registry.h"
@@ -16,8 +17,12 @@ void registerIncomingWindows(WindowRegistry &windows)
                  .menu = "&Zbiory/&Import danych",
                  .place = 210,
                  .right = "GO_KS",
-                 .enabled = [] { return importProgramOfFirm() >= 0; },
-                 .run = [] { TfrmImpFak::Execute(QApplication::activeWindow()); }});
+                 .enabled = [] { return hasRight("NA_EI") && importProgramOfFirm() >= 0; },
+                 .run = [] { // the documents go where the user sees them come in
+                     WindowRegistry &registry = WindowRegistry::instance();
+                     if (registry.isOpen("actKsiega") || registry.open("actKsiega"))
+                         TfrmImpFak::Execute(QApplication::activeWindow());
+                 }});
     QObject::connect(&session(), &Session::firmChanged, &session(),
                      [name] { WindowRegistry::instance().setCaption(name, importCommandCaption()); });
 }

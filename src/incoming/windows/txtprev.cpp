@@ -4,6 +4,7 @@
 #include "base/polish.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
+#include "incoming/filetext.h"
 #include "ui/dialogs/arrowmeanwhile.h"
 #include <QFontDatabase>
 #include <QPlainTextEdit>
@@ -28,7 +29,7 @@ void TTxtPreviewF::ShowFile(const QString &file, CodePage page)
     m_file = file;
     m_page = page;
     try {
-        m_memo->setPlainText(decode(readFile(findPath(file)), page).remove(u'\r'));
+        m_memo->setPlainText(textOfFile(readFile(findPath(file)), page).remove(u'\r'));
     } catch (const Error &error) {
         throw Error("Błąd otwarcia pliku " + PolishUpperCase(file) + " (" + reasonOf(error) + ')');
     }

@@ -67,8 +67,7 @@ TEST(VendorSamples, BecomeFirms)
             if (!statement.startsWith("--"))
                 other.exec(statement);
         Transfer transfer(other.database());
-        transfer.makeFirm(file.chopped(13).toUpper(), true);
-        transfer.run();
+        transfer.takeAsFirm(file.chopped(13).toUpper(), true);
         for (const QString &line : QString::fromUtf8(readFile(name + ".expected.tsv")).split('\n').mid(1)) {
             const QStringList fields = line.split('\t');
             if (fields.size() < 3)

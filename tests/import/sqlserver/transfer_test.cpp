@@ -1,9 +1,11 @@
+#include "core/datamodule.h"
 #include "data/prefilled.h"
 #include "import/sqlserver/transfer.h"
 #include "import/sqlserver/vatspans.h"
 #include "import/sqlserver/vendortables.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
+#include <QFileInfo>
 #include <QRegularExpression>
 #include <gmock/gmock.h>
 
@@ -81,8 +83,7 @@ protected:
 TEST_F(Entity, BecomesAFirm)
 {
     Transfer transfer(other.database());
-    transfer.makeFirm("SWIT", true);
-    transfer.run();
+    transfer.takeAsFirm("SWIT", true);
     EXPECT_EQ(user.take(), "");
     EXPECT_EQ(transfer.summary(),
               "\r\nLiczba przeniesionych wspólników: 1.\r\nLiczba przeniesionych udziałów: 1."
@@ -143,6 +144,55 @@ TEST_F(Entity, BringsWholeKindsOnly)
     other.exec("INSERT INTO kh__Kontrahent VALUES(7,'',0,0,NULL,NULL,NULL,NULL,NULL,0,0,0,0,NULL,NULL,1,NULL)");
     EXPECT_THROW(run(), Error); // a contractor needs a short name
     EXPECT_EQ(rows(R"(SELECT count(*) FROM firm."KONTRAH")"), "0");
+    DataModules::closeAllTables(); // which stores what is still being typed
+    EXPECT_EQ(rows(R"(SELECT count(*) FROM firm."KONTRAH")"), "0");
+}
+
+/// So that it can be tried again.
+TEST_F(Entity, LeavesNoFirmWhenItFails)
+{
+    const auto everything = [] {
+        return rows(R"(SELECT "@I","Nazwa" FROM bin."FIRM")") + " + " + rows(R"(SELECT count(*) FROM bin."OWNERS")")
+            + rows(R"(SELECT count(*) FROM bin."PRZYCH")") + rows(R"(SELECT count(*) FROM bin."VATTYPE")");
+    };
+    const std::string before = everything().toStdString();
+    for (const auto &[table, column] :
+         {std::pair{"vat_MetodaRozl", "mv_Metoda"}, {"poj_Pojazd", "poj_Marka"}, {"pd_Wspolnik", "pw_Udzial"}}) {
+        const QString rename = QString("ALTER TABLE %1 RENAME COLUMN ").arg(table);
+        other.exec(rename + column + " TO missing");
+        Transfer transfer(other.database());
+        EXPECT_THROW(transfer.takeAsFirm("SWIT", true), Error) << table;
+        EXPECT_EQ(everything().toStdString(), before) << table;
+        EXPECT_EQ(session().firm().number, 1) << table;
+        EXPECT_FALSE(QFileInfo::exists(db.folder() + "/DANE.2")) << table;
+        other.exec(rename + "missing TO " + column);
+    }
+    EXPECT_THROW(Transfer(other.database()).takeAsFirm("Stara", true), Error) << "there is one already";
+    DataModules::closeAllTables();
+}
+
+TEST_F(Entity, AssetsWithoutANumberGoByTheirName)
+{
+    other.exec("INSERT INTO st_SrodekTrwaly VALUES(2,'','Hala',0,'','',NULL),(3,NULL,'Dźwig',0,'','',NULL)");
+    other.exec("INSERT INTO st_Operacja VALUES(2,1,'2010-05-06',1),(3,1,'2010-05-06',1)");
+    other.exec("INSERT INTO st_Wyposazenie VALUES(3,NULL,'Lampa','2011-02-03',NULL,NULL,250)");
+    run();
+    EXPECT_EQ(rows(R"(SELECT "Skrot","Nr ewidencyjny" FROM firm."ST" ORDER BY "@I")"), "ST/1|ST/1; Hala|; Dźwig|");
+    EXPECT_EQ(rows(R"(SELECT "Skrot" FROM firm."WYP" ORDER BY "@I")"), "W/1; W/2; Lampa");
+}
+
+/// Books of lump sums make PIT-28, rented property or not.
+TEST_F(Entity, TaxPeriodsFollowTheKindOfBooks)
+{
+    for (const auto &[activity, accounting, table] :
+         {std::tuple{0, 1, "PITTYPE"}, {0, 2, "PIT28TYPE"}, {1, 1, "PITTYPE"}, {1, 2, "PIT28TYPE"}}) {
+        other.exec(
+            QString("UPDATE pd__Podmiot SET pd_TypDzialalnosci=%1,pd_TypKsiegowosci=%2").arg(activity).arg(accounting));
+        for (const char *periods : {"PITTYPE", "PIT28TYPE"})
+            database().exec(QString(R"(DELETE FROM bin."%1")").arg(periods));
+        Transfer(other.database()).takeAsFirm(QString("SWIT %1%2").arg(activity).arg(accounting), true);
+        EXPECT_EQ(rows(QString(R"(SELECT count(*) FROM bin."%1")").arg(table)), "2") << activity << accounting;
+    }
 }
 
 TEST(VendorServer, KeepsValuesInTheirPlace)
@@ -170,7 +220,7 @@ TEST(VendorServer, ListsTheEntitiesOfOneProgram)
                 return names;
             }
             if (name == "inny")
-                throw Error("Invalid object name 'pd__Podmiot'.");
+                throw Error(ErrorKind::TableMissing, "Nieprawidłowa nazwa obiektu");
             if (name == "zly")
                 throw Error("Login failed");
             if (name == "pusty")

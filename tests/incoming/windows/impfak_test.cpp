@@ -4,9 +4,11 @@
 #include "data/dm.h"
 #include "incoming/incomingfixture.h"
 #include "incoming/samples.h"
+#include "incoming/windows/register.h"
 #include "incoming/windows/txtprev.h"
 #include "support/accesskeys.h"
 #include "support/windows.h"
+#include "ui/windows/registry.h"
 #include <QCheckBox>
 #include <QComboBox>
 #include <QLabel>
@@ -131,6 +133,42 @@ TEST_F(ImportWindowTest, TellsWhatStopsIt)
         EXPECT_EQ(user.take(), "E Nieokreślony rodzaj dokumentów zakupu");
     });
     EXPECT_EQ(entered(), "");
+}
+
+TEST_F(ImportWindowTest, OpensTheLedgerFirst)
+{
+    static bool mayOpenLedger = false;
+    static int opened = 0;
+    WindowRegistry &registry = WindowRegistry::instance();
+    registry.add({.name = "actKsiega", .enabled = [] { return mayOpenLedger; }, .run = [] { ++opened; }});
+    registerIncomingWindows(registry);
+    registry.open("actImportDokumentow"); // no window, which nobody would close here
+    mayOpenLedger = true;
+    inDialog<TfrmImpFak>([](TfrmImpFak &window) {
+        EXPECT_EQ(opened, 1);
+        click(window, "&Zakończ");
+    });
+    registry.open("actImportDokumentow");
+}
+
+/// Who imports from a folder that he may only read is told what came in nevertheless.
+TEST_F(ImportWindowTest, TellsWhatCameInWhenTheFileStays)
+{
+    QDir().mkdir(db.folder() + "/cudze");
+    const QString file = fileOf(sampleFile("import-text/documents.txt"), "cudze/faktury.buf");
+    QDir().mkdir(db.folder() + "/cudze/faktury.old"); // where the former content would go
+    user.answer(Answer::Yes); // count
+    open(ImportProgram::Dos, [&](TfrmImpFak &window) {
+        window.findChild<QLineEdit *>()->setText(file);
+        click(window, "&Start");
+        EXPECT_FALSE(window.isVisible());
+    });
+    EXPECT_NE(entered(), "");
+    EXPECT_THAT(
+        user.take().toStdString(),
+        testing::AllOf(testing::HasSubstr("I OK. Import zakończony pomyślnie.\rZaimportowano "),
+                       testing::HasSubstr("W Zaimportowane dokumenty pozostały w pliku " + file.toStdString())));
+    EXPECT_EQ(readFile(file), sampleFile("import-text/documents.txt"));
 }
 
 /// Polish letters survive a correction.

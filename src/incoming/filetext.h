@@ -1,0 +1,9 @@
+#pragma once
+
+#include "base/codepages.h"
+
+/// What stands before a text in UTF-8: editors save corrected files so.
+inline constexpr QByteArrayView utf8Mark = "\xEF\xBB\xBF";
+
+/// The text of a file in that code page, or in UTF-8 when it says so.
+QString textOfFile(QByteArrayView file, CodePage page);
