@@ -14,6 +14,7 @@
 #include "incoming/importpayments.h"
 #include "ledger/dtmksiega.h"
 #include <QFileInfo>
+#include <set>
 
 using What = DocumentOutcome::What;
 
@@ -328,15 +329,19 @@ private:
 /// Asked before anything is written, once for each.
 void DocumentImport::askAboutDeclarations(const std::vector<TextDocument> &documents, const ImportingFirm &firm) const
 {
-    QList<QDate> days;
+    std::set<QDate> entered, vat;
     for (const TextDocument &document : documents)
         if (!document.fault)
             try {
-                if (const auto entry = entryOf(document, choices, firm); entry && !days.contains(entry->entered))
-                    days << entry->entered;
+                if (const auto entry = entryOf(document, choices, firm)) {
+                    entered.insert(entry->entered);
+                    if (firm.books.vatPayer)
+                        vat.insert(VatDayWhenBooked(*entry));
+                }
             } catch (const ImportFault &) { // told when its turn comes
             }
-    AskAboutClosedDeclarations(days, firm.books.vatPayer);
+    vat.erase(QDate());
+    AskAboutClosedDeclarations({entered.begin(), entered.end()}, {vat.begin(), vat.end()});
 }
 
 void DocumentImport::run(const QString &file)

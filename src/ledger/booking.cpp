@@ -13,6 +13,7 @@
 #include "ledger/ordinals.h"
 #include "ledger/storedchecks.h"
 #include "ledger/storedrows.h"
+#include "ledger/vatrows.h"
 
 using enum EntryKind;
 
@@ -36,20 +37,20 @@ void RefuseWhileEntryIsTyped(const QString &what)
         throw Error(what + ", ponieważ okno " + LedgerTitle(ledger().BooksOfFirm().kind) + " jest w trybie edycji.");
 }
 
-void AskAboutClosedDeclarations(const QList<QDate> &entered, bool withVat)
+void AskAboutClosedDeclarations(const QList<QDate> &entered, const QList<QDate> &vat)
 {
     std::set<ClosedDeclaration> asked;
-    for (const QDate date : entered) {
-        QList<ClosedDeclaration> closed;
-        if (const auto vat = withVat ? ClosedVatDeclaration(date, false) : std::nullopt)
-            closed << *vat;
+    const auto ask = [&asked](const ClosedDeclaration &declaration, QDate date) {
+        if (asked.insert(declaration).second)
+            GoOnOnlyIfConfirmed("Deklaracja " + declaration.first + " obejmująca datę " + formatDate(date)
+                                + " jest już zamknięta. Kontynuować?");
+    };
+    for (const QDate date : vat)
+        if (const auto closed = ClosedVatDeclaration(date, false))
+            ask(*closed, date);
+    for (const QDate date : entered)
         for (const QString &name : ClosedIncomeDeclarations(date))
-            closed << ClosedDeclaration{name, QDate(date.year(), date.month(), 1)};
-        for (const ClosedDeclaration &declaration : closed)
-            if (asked.insert(declaration).second)
-                GoOnOnlyIfConfirmed("Deklaracja " + declaration.first + " obejmująca datę " + formatDate(date)
-                                    + " jest już zamknięta. Kontynuować?");
-    }
+            ask({name, QDate(date.year(), date.month(), 1)}, date);
 }
 
 // --- The entry as it would be typed
@@ -118,6 +119,22 @@ public:
             same == values.end() ? void(values.emplaceBack(column, value)) : void(same->second = value);
         }
         return values;
+    }
+
+    QDate vatDay() const
+    {
+        if (!hasVatRows(m_fields.kind))
+            return {};
+        const ColumnValues values = columns();
+        const auto valueOf = [&values](const char *column) {
+            const auto found = std::ranges::find(values, column, &ColumnValues::value_type::first);
+            return found == values.end() ? QVariant() : found->second;
+        };
+        return vatDate(vatMode(valueOf("Sposob rozlicz. vat").toInt()),
+                       {.receiptOrSale = valueOf("Data otrzym./sprzed.").toDate(),
+                        .due = valueOf("Termin").toDate(),
+                        .issued = valueOf("Data wystawienia").toDate(),
+                        .settlement = valueOf("Termin rozlicz. vat").toDate()});
     }
 
     /// With those that are added to them.
@@ -266,6 +283,11 @@ std::vector<Position> PositionsWhenBooked(const EntryToBook &entry)
     for (const auto &[position, contract] : Booking(entry).positionsWithContract())
         positions.push_back(position);
     return positions;
+}
+
+QDate VatDayWhenBooked(const EntryToBook &entry)
+{
+    return Booking(entry).vatDay();
 }
 
 void TakeBackEntry(int entry)

@@ -60,6 +60,8 @@ void TakeBackEntry(int entry);
 bool IsEntryBeingTyped();
 /// "Nie można zaksięgować dowodu, ponieważ okno KSIĘGA PRZYCHODÓW I ROZCHODÓW jest w trybie edycji."
 void RefuseWhileEntryIsTyped(const QString &what);
-/// Asks once for each closed declaration that would hold entries of these days, `withVat` also that of VAT; a "no" ends
-/// with `AbortError`.
-void AskAboutClosedDeclarations(const QList<QDate> &entered, bool withVat = false);
+/// The day on which its VAT is settled, at the latest. Null when it has none.
+QDate VatDayWhenBooked(const EntryToBook &entry);
+/// Asks once for each closed declaration that would hold entries of these days, or VAT of those; a "no" ends with
+/// `AbortError`.
+void AskAboutClosedDeclarations(const QList<QDate> &entered, const QList<QDate> &vat = {});

@@ -108,6 +108,27 @@ TEST_F(DocumentImportTest, DatesOfOtherPeriods)
               "5");
 }
 
+/// Also when only the VAT belongs there.
+TEST_F(DocumentImportTest, AsksBeforeAClosedDeclarationChanges)
+{
+    database().exec(
+        R"(INSERT INTO firm."VAT7"("@I","@Data","Rok","Miesiac","Closed") VALUES(1,'2024-03-01',2024,2,1))");
+    ImportDocument soldInMarch = sale("1"), settledInMarch = sale("2"), settledInApril = sale("3");
+    soldInMarch.other = {2024, 3, 30};
+    settledInMarch.vatDate = {2024, 3, 30};
+    settledInApril.other = {2024, 3, 30};
+    settledInApril.vatDate = settledInApril.date;
+    settledInApril.vatMode = "inna data";
+    for (const ImportDocument &document : {soldInMarch, settledInMarch}) {
+        user.answer(Answer::No);
+        EXPECT_THROW(read({document}), AbortError);
+        EXPECT_EQ(user.take(), "? Deklaracja VAT-7 obejmująca datę 30-03-2024 jest już zamknięta. Kontynuować?");
+    }
+    read({settledInApril});
+    EXPECT_EQ(user.take(), "");
+    EXPECT_EQ(stored(R"(SELECT "Data Vat" FROM firm."KSIEGVAT")"), "2024-04-10");
+}
+
 /// What the user chose about kinds, columns and dates.
 TEST_F(DocumentImportTest, Choices)
 {

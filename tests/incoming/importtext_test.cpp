@@ -179,6 +179,13 @@ TEST(ImportText, TheRestKeepsItsBytes)
         EXPECT_EQ(withoutLines(text, taken), rest);
 }
 
+TEST(ImportText, MayBeInWindows1250)
+{
+    const QString text = decode(writeImportText({full()}), CodePage::Cp852);
+    const auto documents = readImportText(encode(text, CodePage::Win1250));
+    EXPECT_EQ(documents.at(0).document.contractor.name, full().contractor.name);
+}
+
 /// As editors save a file that was corrected.
 TEST(ImportText, MayBeInUtf8)
 {
