@@ -31,6 +31,6 @@ int countBookable(const CashReport &report, int side); ///< of those paid in its
 int IssueCashDocument(int payment);
 
 /// Books each of these payments as an item of its own, in this order: a paid one keeps its amount, an open one is paid
-/// now. One that can't be booked is told and left out. Answers how many were.
-int BookAutomatically(const CashReport &report, int side, const QList<int> &payments,
-                      const std::function<bool(int done)> &goOn = {});
+/// now. One that can't be booked is told and left out. Answers those that were.
+QList<int> BookAutomatically(const CashReport &report, int side, const QList<int> &payments,
+                             const std::function<bool(int done)> &goOn = {});

@@ -35,7 +35,7 @@ public:
     QString LastBankNumber; ///< of the last item stored in a bank report: the next one starts with it
     PayingItem CurrentItem() const;
     /// The item being typed pays these instalments of its contractor, all that they ask for. One from a statement pays
-    /// them with what it received, and keeps its amount.
+    /// them with what it received, keeps its amount, and throws when no money is left.
     void PayInstalments(const QList<int> &payments);
     CashItemKind KindToChangeTo() const; ///< the item's own when there is none
     void ChangeKind(CashItemKind kind);
@@ -76,6 +76,10 @@ private:
     void newPayment();
     void amountTyped(CashTyped which);
     void checkPayment();
+    bool isFromStatement() const;
+    int sideOfStatement() const; ///< from which its money comes
+    Currency takenFromStatement() const; ///< by the payment being typed, beside what it had
+    void keepAmount(Currency given); ///< of a statement, after its documents gave that much back
     void deletePayment();
     void storeTurnover(); ///< after its payments changed, in the transaction that wrote them
 
@@ -85,6 +89,7 @@ private:
     int m_contractorBefore = 0;
     bool m_typing = false; ///< a field follows another one
     int m_typedPayment = 0;
+    Currency m_taken;
 };
 
 inline constexpr TableMessage CashDatesChanged{1145}; ///< of the report

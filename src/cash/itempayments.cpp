@@ -98,50 +98,54 @@ int addPayment(const PayingItem &item, int side, Currency amount, const QString 
 void releasePayment(int payment)
 {
     const PayingDocument document = payments().DocumentOf(payment);
-    if (document.id == 0)
+    if (document.id == 0) {
         database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@I"=?1)", {payment});
-    else if (payments().PaymentAt(payment).compensation != 0) // set off in the program that it came from
+        return;
+    }
+    Transaction together(database(), database().firmFolder());
+    if (payments().PaymentAt(payment).compensation != 0) // set off in the program that it came from
         payments().TakeBackCompensation(payment);
-    else
-        payments().ChangePayments(document, [payment](const Payments &rows) -> Settlement {
-            return {takeBackPayment(rows, payment), {}};
-        });
+    payments().ChangePayments(document, [payment](const Payments &rows) -> Settlement {
+        return {takeBackPayment(rows, payment), {}};
+    });
+    together.commit();
 }
 
 static const QString ofItemAlone = R"("@IKP"=?1 AND coalesce("@IDoc",0)=0 AND coalesce("@IDocPZ",0)=0
                                       AND coalesce("@IDocT",0)=0 AND coalesce("@IDoc1",0)=0)";
 
-UnassignedMoney unassignedMoney(const PayingItem &item)
+UnassignedMoney unassignedMoney(const PayingItem &item, int side)
 {
-    UnassignedMoney money;
-    bool isFirst = true;
+    UnassignedMoney money{.side = side};
     for (const Row &row : StoredRows("PLATNOSC", ofItemAlone + R"( ORDER BY "@I")", {item.id})) {
-        if (std::exchange(isFirst, false))
-            money = {row["Rodzaj"].asInteger(), {}, row["Nr_faktury"].asString()};
+        if (money.text.isEmpty())
+            money.text = row["Nr_faktury"].asString();
         const Currency amount = row["PaidWaluta"].asCurrency();
-        money.amount += row["Rodzaj"].asInteger() == money.side ? amount : -amount;
+        money.amount += row["Rodzaj"].asInteger() == side ? amount : -amount;
     }
     return money;
 }
 
-void assignMoney(const PayingItem &item, const UnassignedMoney &money, const Payments &instalments)
+void assignMoney(const PayingItem &item, const UnassignedMoney &money, Payments instalments)
 {
+    // Corrections first: they pay for the rest. Then what is known to be paid.
+    std::ranges::stable_sort(instalments, {}, [&](const Payment &instalment) {
+        return std::pair(instalment.side == money.side, !instalment.isPaid());
+    });
     Transaction together(database(), database().firmFolder());
     database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE )" + ofItemAlone, {item.id});
     Currency left = money.amount;
-    for (const bool others : {true, false}) // corrections first: they pay for the rest
-        for (const Payment &instalment : instalments) {
-            if ((instalment.side != money.side) != others)
-                continue;
-            const Currency asked = amountToSettle(instalment);
-            const Currency paid = others || instalment.isPaid() ? asked : std::min(asked, left);
-            if (paid <= 0)
-                continue;
-            payInstalment(item, int(instalment.id), paid);
-            left += others ? paid : -paid;
-        }
-    if (left > 0)
-        addPayment(item, money.side, left, money.text);
+    for (const Payment &instalment : instalments) {
+        const bool isCorrection = instalment.side != money.side;
+        const Currency asked = amountToSettle(instalment);
+        const Currency paid = isCorrection || instalment.isPaid() ? asked : std::min(asked, left);
+        if (paid <= 0)
+            continue;
+        payInstalment(item, int(instalment.id), paid);
+        left += isCorrection ? paid : -paid;
+    }
+    if (!left.isZero())
+        addPayment(item, left > 0 ? money.side : 1 - money.side, left.abs(), money.text);
     together.commit();
 }
 

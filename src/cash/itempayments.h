@@ -33,13 +33,13 @@ int addPayment(const PayingItem &item, int side, Currency amount, const QString 
 /// What the item received or paid without telling for which document.
 struct UnassignedMoney {
     int side = 0;
-    Currency amount; ///< in the settlement currency
+    Currency amount; ///< in the settlement currency; below 0 its documents have more than there is
     QString text;
 };
-UnassignedMoney unassignedMoney(const PayingItem &item);
+UnassignedMoney unassignedMoney(const PayingItem &item, int side);
 Currency amountToSettle(const Payment &instalment); ///< one that was paid by hand keeps its amount
 /// Pays instalments with it, as far as it goes. What is left of it stays without a document.
-void assignMoney(const PayingItem &item, const UnassignedMoney &money, const Payments &instalments);
+void assignMoney(const PayingItem &item, const UnassignedMoney &money, Payments instalments);
 
 /// The payment is again what it was before the item; one without a document is gone.
 void releasePayment(int payment);

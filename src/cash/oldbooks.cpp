@@ -3,11 +3,14 @@
 #include "cash/balances.h"
 #include "cash/dtmkasa.h"
 #include "contractors/kdm.h"
+#include "core/countedrows.h"
 #include "core/progress.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
+
+static const QString ofReportsInZloty = R"(SELECT "@I" FROM firm."KASA" WHERE "@IWaluta"=?1)";
 
 static void fillColumns()
 {
@@ -27,7 +30,10 @@ static void fillColumns()
     database().exec(
         R"(UPDATE firm."PLATNOSC" SET "Kurs"=coalesce((SELECT i."Kurs" FROM firm."KP" i WHERE i."@I"="@IKP"),1)
                        WHERE "@IKP">0 AND "Kurs" IS NULL)");
-    database().exec(R"(UPDATE firm."PLATNOSC" SET "PaidWaluta"="Paid" WHERE "@IKP">0 AND "PaidWaluta" IS NULL)");
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "PaidWaluta"="Paid" WHERE "PaidWaluta" IS NULL
+                       AND "@IKP" IN (SELECT "@I" FROM firm."KP" WHERE "@IKB" IN ()"
+                        + ofReportsInZloty + "))",
+                    zloty);
     for (const auto &[id, kind, ofBank, number, pattern, text] : rowsOf<int, int, int, int, QString, QString>(
              R"(SELECT "@I","Rodzaj","KasaRodzaj","@Nr","@Uklad","@NrInny" FROM firm."KP" WHERE "NumerKp" IS NULL)"))
         if (const bool counted = ofBank != 1 && kind != int(CashItemKind::Other); !counted || number > 0)
@@ -43,14 +49,15 @@ static void fillPaymentCurrencies()
                     {DM().ZlotyId()});
 }
 
-/// An item whose payments were lost has its turnover as one.
+/// An item whose payments were lost has its turnover as one. In a foreign currency the zł don't tell what it was.
 static void addLostPayments()
 {
     for (const auto &[id, number, date, contractor, received, paid] :
          rowsOf<int, QString, QDate, int, Currency, Currency>(
              R"(SELECT i."@I",i."NumerKp",i."Data",i."@IKontrah",i."Obrot_WN",i."Obrot_MA" FROM firm."KP" i
-                WHERE (coalesce(i."Obrot_WN",0)<>0 OR coalesce(i."Obrot_MA",0)<>0)
-                  AND NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" p WHERE p."@IKP"=i."@I"))"))
+                WHERE (coalesce(i."Obrot_WN",0)<>0 OR coalesce(i."Obrot_MA",0)<>0) AND i."@IKB" IN ()"
+                 + ofReportsInZloty + R"() AND NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" p WHERE p."@IKP"=i."@I"))",
+             {DM().ZlotyId()}))
         for (const auto &[side, amount] : {std::pair{0, received}, {1, paid}})
             if (!amount.isZero())
                 InsertRow("PLATNOSC",
@@ -65,24 +72,39 @@ static void addLostPayments()
                            {"Kurs", 1}});
 }
 
+/// What its payments say holds. Without any, the item keeps its sums.
+static void settleItems(int report)
+{
+    const CashReport itsReport = cashReport(report);
+    for (const Row &item : StoredRows("KP",
+                                      R"("@I" IN (SELECT i."@I" FROM firm."KP" i
+                                                  JOIN firm."PLATNOSC" p ON p."@IKP"=i."@I" WHERE i."@IKB"=?1))",
+                                      {report}))
+        UpdateChanged("KP", item,
+                      turnoverColumns({.id = item["@I"].asInteger(),
+                                       .money = cashCurrencies(itsReport, item["@IWalutaR"].asInteger(),
+                                                               item["Kurs"].asCurrency())}));
+}
+
 /// Items from before addresses had versions get the first one of their contractor.
 static void addContractorAddresses()
 {
     const QString addresses = dataModule<TKDM>().AdresKontrT.SqlName();
+    const QString here = database().firmFolder();
     const UsesCountedByHand counted(database());
-    {
-        Transaction together(database(), folderOf("KONTRADR")); // several firms may share them
-        for (const auto &[address, items] : rowsOf<int, int>(
-                 R"(SELECT a."First",count(*) FROM firm."KP" i
-                    JOIN (SELECT "@IKontr",min("@I") AS "First" FROM )"
-                 + addresses + R"( GROUP BY "@IKontr") a ON a."@IKontr"=i."@IKontrah"
-                    WHERE coalesce(i."@IKontrAdr",0)=0 GROUP BY a."First" ORDER BY 1)"))
-            database().exec("UPDATE " + addresses + R"( SET "@UC"=coalesce("@UC",0)+?2 WHERE "@I"=?1)",
-                            {address, items});
-        together.commit();
-    }
+    Transaction together(database(), here);
+    UseCountChanges uses;
+    for (const auto &[address, items] : rowsOf<int, int>(
+             R"(SELECT a."First",count(*) FROM firm."KP" i
+                JOIN (SELECT "@IKontr",min("@I") AS "First" FROM )"
+             + addresses + R"( GROUP BY "@IKontr") a ON a."@IKontr"=i."@IKontrah"
+                WHERE coalesce(i."@IKontrAdr",0)=0 GROUP BY a."First" ORDER BY 1)"))
+        uses.add(database().folderOf("KONTRADR"), "KONTRADR", address, items);
     database().exec(R"(UPDATE firm."KP" SET "@IKontrAdr"=(SELECT min(a."@I") FROM )" + addresses
                     + R"( a WHERE a."@IKontr"="@IKontrah") WHERE "@IKontrah">0 AND coalesce("@IKontrAdr",0)=0)");
+    uses.apply(database(), here);
+    countAfterCommit(database(), here, uses.outside(here)); // several firms may share them
+    together.commit();
 }
 
 static void settleReports()
@@ -95,6 +117,7 @@ static void settleReports()
     fillColumns();
     addLostPayments();
     for (const auto &[report] : reports) {
+        settleItems(report);
         settleReport(report);
         progress.step();
     }

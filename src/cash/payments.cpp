@@ -12,6 +12,10 @@
 #include "settlements/lateinterest.h"
 #include <QScopedValueRollback>
 
+static const QString nothingLeft =
+    QStringLiteral("Cała kwota odczytana z pliku jest już przypisana do dokumentów tej pozycji. Usuń najpierw z listy "
+                   "dokument, którego ta płatność nie dotyczy, albo zmniejsz jego kwotę.");
+
 static bool belongsToDocument(const Dataset &payment)
 {
     return std::ranges::any_of(std::array{"@IDoc", "@IDocPZ", "@IDocT", "@IDoc1"},
@@ -49,11 +53,16 @@ void TdtmKasa::bindPayments()
             tblKPPoz["PaidWalutaKP"].isNull() ? tblKPPoz["PaidWaluta"] : tblKPPoz["PaidWalutaKP"];
     };
     tblKPPoz.on.beforePost += [this] { checkPayment(); };
-    tblKPPoz.inside.beforeWrite += [this] { m_typedPayment = tblKPPoz["@I"].asInteger(); };
+    tblKPPoz.inside.beforeWrite += [this] {
+        m_typedPayment = tblKPPoz["@I"].asInteger();
+        m_taken = takenFromStatement();
+    };
     tblKPPoz.inside.beforeDelete += [this] { m_typedPayment = 0; };
     tblKPPoz.inside.changed += [this] {
-        if (const int payment = std::exchange(m_typedPayment, 0))
+        if (const int payment = std::exchange(m_typedPayment, 0)) {
             settleTyped(payment);
+            keepAmount(-std::exchange(m_taken, {}));
+        }
         storeTurnover();
     };
     tblKPPoz.on.afterPost += [this] {
@@ -106,6 +115,8 @@ void TdtmKasa::checkPayment()
             "Zaznaczyłeś pole KOMPENSATA. Lepszym sposobem na kompensowanie dokumentów jest skorzystanie z "
             "funkcji SKOJARZ bezpośrednio w rozrachunkach tego kontrahenta (prawy klawisz myszy w oknie "
             "ROZRACHUNKI). Kontynuować?");
+    if (const Currency more = takenFromStatement(); more > 0 && more > unassignedMoney(item, sideOfStatement()).amount)
+        throw Error(nothingLeft);
     if (ofDocument) {
         const QString code =
             DM().CurrenciesOn() ? dataModule<TdtmWaluty>().CodeOf(tblKPPoz["@IWalutaToPay"].asInteger()) : QString();
@@ -135,23 +146,60 @@ void TdtmKasa::deletePayment()
         EditWithRetry(tblKP);
     if (!belongsToDocument(tblKPPoz))
         return;
+    const Currency amount = tblKPPoz["PaidWaluta"].asCurrency();
     Transaction together(database(), database().firmFolder());
     releasePayment(tblKPPoz["@I"].asInteger());
+    keepAmount(tblKPPoz["Rodzaj"].asInteger() == sideOfStatement() ? amount : -amount);
     storeTurnover();
     together.commit();
     tblKPPoz.refresh();
     throw AbortError();
 }
 
-/// The instalments are paid with what came from the bank, and ask for more.
-static void askAboutRest(const UnassignedMoney &money, const Payments &instalments, const CashItem &currencies)
+// --- Documents of an item from a statement: they share what the bank booked
+
+bool TdtmKasa::isFromStatement() const
 {
-    Currency asked;
+    return tblKP["@F7"].asInteger() == ReadFromStatement;
+}
+
+int TdtmKasa::sideOfStatement() const
+{
+    return int(tblKP["Obrot_MA"].asCurrency() > tblKP["Obrot_WN"].asCurrency());
+}
+
+Currency TdtmKasa::takenFromStatement() const
+{
+    if (!isFromStatement() || !belongsToDocument(tblKPPoz))
+        return 0;
+    const Currency more = tblKPPoz["PaidWaluta"].asCurrency() - tblKPPoz["PaidWaluta"].oldValue().value<Currency>();
+    return tblKPPoz["Rodzaj"].asInteger() == sideOfStatement() ? more : -more;
+}
+
+void TdtmKasa::keepAmount(Currency given)
+{
+    if (!isFromStatement() || given.isZero())
+        return;
+    const PayingItem item = CurrentItem();
+    UnassignedMoney money = unassignedMoney(item, sideOfStatement());
+    money.amount += given;
+    assignMoney(item, money, {});
+}
+
+/// Corrections pay for the others. Asks when the money isn't enough for all.
+static void checkMoney(const UnassignedMoney &money, const Payments &instalments, const CashItem &currencies)
+{
+    Currency left = money.amount, asked, known;
     for (const Payment &instalment : instalments)
-        asked += amountToSettle(instalment) * SignOfSide(money.side, instalment);
+        if (const Currency amount = amountToSettle(instalment); instalment.side != money.side)
+            left += amount;
+        else
+            (instalment.isPaid() ? known : asked) += amount;
+    if (known > left || (asked > 0 && known == left))
+        throw Error(nothingLeft);
     const QString code = DM().CurrenciesOn() ? dataModule<TdtmWaluty>().CodeOf(currencies.settlement.key) : QString();
-    if (asked > money.amount
-        && ConfirmMsg(settlementQuestion(money.amount, asked, code, currencies), Buttons::YesNo, Answer::Yes)
+    if (known + asked > left
+        && ConfirmMsg(settlementQuestion(left, known + asked, code, currencies), Buttons::YesNo, Answer::Yes)
             != Answer::Yes)
         throw AbortError();
 }
@@ -161,16 +209,16 @@ void TdtmKasa::PayInstalments(const QList<int> &payments)
     if (!tblKP.isEditing())
         EditWithRetry(tblKP);
     const PayingItem item = CurrentItem();
-    const UnassignedMoney money =
-        tblKP["@F7"].asInteger() == ReadFromStatement ? unassignedMoney(item) : UnassignedMoney();
+    const bool sharesMoney = isFromStatement() && !tblKPPoz.isEmpty();
+    const UnassignedMoney money = sharesMoney ? unassignedMoney(item, sideOfStatement()) : UnassignedMoney();
     Payments instalments;
-    if (money.amount > 0) {
+    if (sharesMoney) {
         for (const int payment : payments)
             instalments.push_back(dataModule<TdtmPlatnosc>().PaymentAt(payment));
-        askAboutRest(money, instalments, item.money);
+        checkMoney(money, instalments, item.money);
     }
     Transaction together(database(), database().firmFolder());
-    if (money.amount > 0)
+    if (sharesMoney)
         assignMoney(item, money, instalments);
     else
         for (const int payment : payments)

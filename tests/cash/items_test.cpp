@@ -116,6 +116,69 @@ TEST_F(CashTest, AnItemFromAStatementKeepsItsAmount)
     EXPECT_EQ(reports(), "1 270 270");
 }
 
+/// What one document gives back waits for the next one, and no document gets what isn't there.
+TEST_F(CashTest, DocumentsShareWhatTheBankBooked)
+{
+    const int first = invoice(Sale, "FV 1", "ŻÓŁW", 100), second = invoice(Sale, "FV 2", "ŻÓŁW", 80),
+              correction = invoice(Sale, "KOR 1", "ŻÓŁW", -10);
+    item({.report = report(1, 31),
+          .contractor = contractor("ŻÓŁW"),
+          .payments = {{.amount = 100}},
+          .more = {{"@F7", ReadFromStatement}}});
+    const auto rowOf = [&](const char *document) { cash.tblKPPoz.Locate("Nr_faktury", {document}); };
+    const auto type = [&](const char *document, Currency amount) {
+        rowOf(document);
+        cash.tblKPPoz.edit();
+        cash.tblKPPoz["Paid"] = amount;
+        user.answer(Answer::Yes); // not what it asks for
+        cash.tblKPPoz.post();
+    };
+    cash.PayInstalments({first});
+    EXPECT_THROW(cash.PayInstalments({second}), Error) << "all is assigned";
+
+    type("FV 1", 70);
+    EXPECT_EQ(paid(), "- - 30 KP 1\nFV 1 70 70 KP 1\nFV 1 30 - -\nFV 2 80 - -\nKOR 1 10 - -");
+    user.answer(Answer::Yes);
+    cash.PayInstalments({second, correction});
+    EXPECT_EQ(paid(), "FV 1 70 70 KP 1\nFV 1 30 - -\nFV 2 40 40 KP 1\nFV 2 40 - -\nKOR 1 10 10 KP 1");
+    rowOf("FV 2");
+    cash.tblKPPoz.edit();
+    cash.tblKPPoz["Paid"] = 41;
+    EXPECT_THROW(cash.tblKPPoz.post(), Error);
+    cash.tblKPPoz.cancel();
+
+    rowOf("KOR 1");
+    user.answer(Answer::Yes);
+    EXPECT_THROW(cash.tblKPPoz.remove(), AbortError) << "it goes back to its document";
+    EXPECT_THROW(cash.PayInstalments({second}), Error) << "10 are missing now";
+    rowOf("FV 1");
+    user.answer(Answer::Yes);
+    EXPECT_THROW(cash.tblKPPoz.remove(), AbortError);
+    cash.tblKP.post();
+    EXPECT_EQ(paid(), "- - 60 KP 1\nFV 1 100 - -\nFV 2 40 40 KP 1\nFV 2 40 - -\nKOR 1 10 - -");
+    EXPECT_EQ(reports(), "1 100 100");
+}
+
+/// Two documents that were paid through reports and set off in the program that they came from.
+TEST_F(CashTest, AReportKeepsWhatASetOffTakesBack)
+{
+    const int sale = invoice(Sale, "FV 1", "ŻÓŁW", 100), purchase = invoice(Purchase, "FZ 1", "ŻÓŁW", 100);
+    const int first = report(1, 10), second = report(11, 31);
+    const auto setOff = [&](int firstReport, int secondReport) {
+        item({.report = firstReport, .payments = {{sale}}});
+        item({.report = secondReport, .kind = CashItemKind::Payment, .payments = {{purchase}}});
+        database().exec(R"(UPDATE firm."PLATNOSC" SET "@IKomp"=?1+?2-"@I")", {sale, purchase});
+    };
+    setOff(first, second);
+    cash.tblKasa.Locate("@I", {first});
+    cash.tblKP.remove();
+    EXPECT_EQ(paid(), "FV 1 100 - -\nFZ 1 100 100 KW 1");
+    EXPECT_EQ(documents(), "FV 1 100 -\nFZ 1 0 X");
+    EXPECT_EQ(reports(), "1 0 0\n2 -100 -100");
+    EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."PLATNOSC" WHERE "@IKomp">0)"), "0");
+    EXPECT_EQ(TdtmKasa::ItemsWithoutPayments(), "");
+}
+
 /// What a report received stays there, whoever deletes the invoice or gives it up.
 TEST_F(CashTest, AnInvoiceThatAnItemPaysStays)
 {
@@ -288,6 +351,10 @@ TEST_F(CashTest, BooksOfEarlierVersionsAreCompletedOnce)
                       SELECT 5,0,min("@I"),'2012-01-01 00:00:00','2012-12-31 23:59:00' FROM firm."DOCTYPE")");
     storeUncounted(R"(INSERT INTO firm."KP"("@I","@IKB","Rodzaj","@Nr","@Uklad","Data","Obrot_WN","@IKontrah")
                       VALUES(6,5,0,3,'"KP "0','2012-05-01 00:00:00',70,7))");
+    database().exec(R"(CREATE TRIGGER firm.full BEFORE UPDATE OF "@IKontrAdr" ON "KP"
+                       BEGIN SELECT raise(ABORT, 'full'); END)");
+    EXPECT_THROW(cash.tblKasa.open(), Error);
+    database().exec("DROP TRIGGER firm.full");
     cash.tblKasa.open();
     EXPECT_EQ(stored(R"(SELECT "NumerKp","Kurs","@IWalutaR","KasaRodzaj" FROM firm."KP")"), "KP 3 1 1 0");
     EXPECT_EQ(paid(), "- - 70 KP 3") << "its payment had been lost";
@@ -306,6 +373,27 @@ TEST_F(CashTest, PaymentsOfEarlierVersionsGetTheCurrencyOfTheirItem)
                       VALUES(90,7,0,430,100),(91,7,0,50,50),(92,NULL,0,20,20))");
     cash.tblKasa.open();
     EXPECT_EQ(stored(R"(SELECT "Paid","@IWalutaToPay" FROM firm."PLATNOSC" ORDER BY "@I")"), "430 2\n50 1\n20 1");
+}
+
+/// Their zł are no euros, and what the rows of an item say holds.
+TEST_F(CashTest, EarlierReportsInEuroKeepTheirEuros)
+{
+    const int desk = addDesk("KASA EUR");
+    storeUncounted(R"(UPDATE firm."DOCTYPE" SET "@IWaluta"=?1 WHERE "@I"=?2)", {euro, desk});
+    cash.tblKasa.close();
+    ProgIniDeleteKey(session().firm().section(), u"CheckKOW");
+    storeUncounted(
+        R"(INSERT INTO firm."KASA"("@I","@IKasa","Od","Do") VALUES(5,?1,'2012-01-01 00:00:00','2012-12-31 23:59:00'))",
+        {desk});
+    storeUncounted(R"(INSERT INTO firm."KP"("@I","@IKB","Rodzaj","@Nr","Kurs","Obrot_WN","Obrot_WN_waluta")
+                      VALUES(6,5,0,1,4.12,400,NULL),(7,5,0,2,4.12,824,200))");
+    database().exec(R"(INSERT INTO firm."PLATNOSC"("@I","@IKP","Rodzaj","Paid","PaidWaluta","Kurs")
+                       VALUES(8,6,0,412,100,4.12))");
+    cash.tblKasa.open();
+    EXPECT_EQ(stored(R"(SELECT "Obrot_WN","Obrot_WN_waluta","Liczba_pozycji" FROM firm."KP" ORDER BY "@I")"),
+              "412 100 1\n824 200 -");
+    EXPECT_EQ(stored(R"(SELECT "Stan","StanWaluta" FROM firm."KASA")"), "1236 300");
+    EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."PLATNOSC")"), "1");
 }
 
 /// The computer stops while an item is typed that has paid an invoice already.

@@ -293,7 +293,7 @@ void TfrmKpAuto::btnCloseClick()
         && ConfirmMsg("Wybrano " + QString::number(count) + ' ' + AccusativePozycja(count) + ". Kontynuować?")
             != Answer::Yes)
         return;
-    int booked = 0;
+    QList<int> booked;
     {
         Progress progress(2, count, "Automatyczne KP/KW", "Wprowadzanie");
         booked = BookAutomatically(m_report, m_side, payments, [&](int done) {
@@ -301,8 +301,8 @@ void TfrmKpAuto::btnCloseClick()
             return !progress.broken();
         });
     }
-    m_booked = booked > 0;
-    CheckOdsetki(payments.mid(0, booked));
+    m_booked = !booked.isEmpty();
+    CheckOdsetki(booked);
     close();
 }
 

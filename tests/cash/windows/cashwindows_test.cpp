@@ -148,27 +148,30 @@ TEST_F(CashWindows, ANewDeskIsDefinedOnTheWay)
               "Kasa 7 Gotówka");
 }
 
-/// Payments that the bookkeeper entered in the ledger get their receipts at once, and he hears of the late one.
+/// Payments that the bookkeeper entered in the ledger get their receipts at once, and he hears of the late one. What
+/// somebody else books meanwhile is his.
 TEST_F(CashWindows, PaymentsAreBookedAutomatically)
 {
     database().exec(R"(UPDATE bin."FIRM" SET "WindykacjaWlaczona"=1)");
     database().exec(R"(DELETE FROM bin."ODSETKI")");
     database().exec(R"(INSERT INTO bin."ODSETKI"("@I","Od","Do","Wartość %","@Rodzaj")
                        VALUES(1,'2000-01-01','2020-12-31',13,0))");
-    const int byHand = invoice(EntryKind::Sale, "FV 8", "ŻÓŁW", 200),
+    const int taken = invoice(EntryKind::Sale, "FV 7", "ŻÓŁW", 300),
+              byHand = invoice(EntryKind::Sale, "FV 8", "ŻÓŁW", 200),
               other = invoice(EntryKind::Sale, "FV 9", "JEŻ", 50);
-    for (const int payment : {byHand, other})
+    for (const int payment : {taken, byHand, other})
         payments.ChangePayments(payments.DocumentOf(payment), [&](const Payments &rows) {
             return payInstalment(rows, payment, rows.front().toPay.foreign, {1}, {2013, 1, 10}, payments.CashFormId());
         });
-    database().exec(R"(UPDATE firm."PLATNOSC" SET "Termin"='2012-10-02' WHERE "@I"=?1)", {byHand});
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Termin"='2012-10-02' WHERE "@I" IN (?1,?2))", {taken, byHand});
     report(1, 31);
     window.ShowItems();
     TLForm *items = this->items();
     ASSERT_TRUE(items);
-    inDialog<TfrmKpAuto>([this](TfrmKpAuto &automatic) {
-        EXPECT_EQ(automatic.Query.recordCount(), 2);
+    inDialog<TfrmKpAuto>([&](TfrmKpAuto &automatic) {
+        EXPECT_EQ(automatic.Query.recordCount(), 3);
         picture(automatic, "cash-automatic");
+        database().exec(R"(UPDATE firm."PLATNOSC" SET "@IKP"=99 WHERE "@I"=?1)", {taken});
         automatic.HighlightCommand('A');
         user.answer(Answer::Yes);
         user.answer(Answer::No);
@@ -176,7 +179,8 @@ TEST_F(CashWindows, PaymentsAreBookedAutomatically)
     });
     insert(*items, "A");
     EXPECT_EQ(user.take(),
-              "? Wybrano 2 pozycje. Kontynuować?\n? Dokument FV 8 zapłacono 100 dni po terminie. "
+              "? Wybrano 3 pozycje. Kontynuować?\nE Ta płatność jest już zaksięgowana w raporcie kasowym lub bankowym "
+              "albo skompensowana z płatnością do innego dokumentu.\n? Dokument FV 8 zapłacono 100 dni po terminie. "
               "Odsetki: 7,12 zł. Wystawić notę odsetkową?");
     EXPECT_EQ(this->CashTest::items(), "KP 1 1 10 ŻÓŁW 200 0 1\nKP 2 1 10 JEŻ 50 0 1");
     EXPECT_EQ(reports(), "1 250 250");
