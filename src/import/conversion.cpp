@@ -117,6 +117,7 @@ public:
         ForeignFolder bin(m_conversion.source + "/BIN");
         const QStringList firms = firmFolderNames(m_conversion.source);
         m_all = tablesIn("BIN") + tablesIn("DANE") * int(firms.size());
+        m_engine.sourceFolders = firms;
         convertBin(bin, sameVersion); // its lock keeps programs out of the whole source
         nameFirmsWithoutFolder(firms);
         for (const QString &name : firmFolderNames(database().root()))
@@ -128,6 +129,7 @@ public:
                 convertFolder(firm, name, sameVersion);
             m_replacement.add(name);
         }
+        m_engine.completeOldInstallation(firms);
         Usun_blokady(bin);
     }
 
@@ -278,14 +280,15 @@ private:
         if (m_engine.faults.isEmpty())
             return;
         const QString file = "BIN/konwersja.txt";
-        const QString list = m_engine.faults.text();
+        constexpr int onScreen = 50; // of a table
         const QString question = "W danych, które mają zostać przeniesione, są błędy. Co da się odczytać, zostanie "
-                                 "zachowane.\r\nTa lista zostanie zapisana w zbiorze "
+                                 "zachowane.\r\nCała lista zostanie zapisana w zbiorze "
             + file + ".\r\n\r\nKontynuować?";
         const auto &goesOn = m_conversion.user.goesOn;
+        const QString list = m_engine.faults.text(onScreen);
         if (!(goesOn ? goesOn(question, list) : confirmed(question + "\r\n\r\n" + list)))
             throw AbortError();
-        replaceFile(inDraft(file), (list + "\r\n").toUtf8());
+        replaceFile(inDraft(file), (m_engine.faults.text() + "\r\n").toUtf8());
         m_replacement.add(file);
     }
 

@@ -4,20 +4,17 @@
 
 void FaultList::add(const QString &table, const QString &fault)
 {
-    constexpr int most = 50;
-    Faults &faults = m_faults[table];
-    if (faults.all++ < most)
-        faults.first << fault;
+    m_faults[table] << fault;
 }
 
-QString FaultList::text() const
+QString FaultList::text(qsizetype most) const
 {
     QStringList lines;
     for (const auto &[table, faults] : m_faults.asKeyValueRange()) {
-        for (const QString &fault : faults.first)
+        for (const QString &fault : faults.first(std::min(most, faults.size())))
             lines << table + ": " + fault;
-        if (faults.all > faults.first.size())
-            lines << QString("%1: i inne (razem %2)").arg(table).arg(faults.all);
+        if (faults.size() > most)
+            lines << QString("%1: i inne (razem %2)").arg(table).arg(faults.size());
     }
     return lines.join("\r\n");
 }

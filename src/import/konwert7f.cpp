@@ -55,8 +55,34 @@ void checkKeys(Database &draft, const QString &folder, const QString &table)
         throw Error("Niezgodność identyfikatorów (" + table + ")");
 }
 
+/// Before there were groups everybody might do everything.
+void makeAllAdministrators(Database &draft)
+{
+    const int group = administratorsGroup(draft, draft.nextKey(draft.installationFolder(), "RIGHTS"));
+    const UsesCountedByHand later(draft); // all is counted anew when the draft takes its place
+    draft.exec(R"(UPDATE bin."USERS" SET "@IRights"=?1)", {group});
+}
+
+/// The program opens whatever folder a firm's row names, and lets in only who is in USERS. Old rows name a path that
+/// was on another computer.
+void checkInstallation(Database &draft, bool isOld)
+{
+    if (draft.value(R"(SELECT 1 FROM bin."USERS" LIMIT 1)").isNull())
+        throw Error("W danych źródłowych nie ma żadnego użytkownika.");
+    Transaction together(draft, draft.installationFolder());
+    for (const QVariantList &firm : draft.select(R"(SELECT "@I","Katalog" FROM bin."FIRM")")) {
+        const QString named = firm[1].toString();
+        draft.exec(R"(UPDATE bin."FIRM" SET "Katalog"=?2 WHERE "@I"=?1)",
+                   {firm[0],
+                    !isOld && isFirmFolderName(named) ? named.toUpper() : "DANE." + QString::number(firm[0].toInt())});
+    }
+    together.commit();
+}
+
+} // namespace
+
 /// The first five fields that tell the user which row is meant.
-QString summaryOf(const Table &row)
+static QString summaryOf(const Table &row)
 {
     QStringList lines;
     for (const auto &field : row.fields())
@@ -66,18 +92,7 @@ QString summaryOf(const Table &row)
     return lines.join(QString());
 }
 
-QString rowInWords(const Table &row)
-{
-    QStringList names;
-    QVariantList values;
-    for (const auto &field : row.fields()) {
-        names << field->name();
-        values << field->value();
-    }
-    return ::rowInWords(names, values);
-}
-
-void tellRefused(const QString &table, const Table &row, const Error &error)
+void TKonwert7F::tellRefused(const QString &table, const Table &row, const Error &error)
 {
     const QString where = " w trakcie konwersji pliku " + table + " w rekordzie:" + summaryOf(row);
     if (error.kind != ErrorKind::KeyViolation)
@@ -85,30 +100,6 @@ void tellRefused(const QString &table, const Table &row, const Error &error)
     ShowCondWarning(duplicateWarning,
                     "Wystąpił błąd \"Taka pozycja już istnieje\"" + where + "\r\n\r\nRekord ten zostanie pominięty.");
 }
-
-/// Before there were groups everybody might do everything.
-void makeAllAdministrators(Database &draft)
-{
-    const int group = administratorsGroup(draft, draft.nextKey(draft.installationFolder(), "RIGHTS"));
-    const UsesCountedByHand later(draft); // all is counted anew when the draft takes its place
-    draft.exec(R"(UPDATE bin."USERS" SET "@IRights"=?1)", {group});
-}
-
-/// The program opens whatever folder a firm's row names, and lets in only who is in USERS.
-void checkInstallation(Database &draft)
-{
-    if (draft.value(R"(SELECT 1 FROM bin."USERS" LIMIT 1)").isNull())
-        throw Error("W danych źródłowych nie ma żadnego użytkownika.");
-    Transaction together(draft, draft.installationFolder());
-    for (const QVariantList &firm : draft.select(R"(SELECT "@I","Katalog" FROM bin."FIRM")")) {
-        const QString named = firm[1].toString();
-        draft.exec(R"(UPDATE bin."FIRM" SET "Katalog"=?2 WHERE "@I"=?1)",
-                   {firm[0], isFirmFolderName(named) ? named.toUpper() : "DANE." + QString::number(firm[0].toInt())});
-    }
-    together.commit();
-}
-
-} // namespace
 
 TKonwert7F::TKonwert7F(const QString &draft, const QStringList &plainCopies)
     : m_draft(draft), m_plainCopies(plainCopies)
@@ -135,7 +126,7 @@ void TKonwert7F::Konwertuj_katalog(const ForeignFolder &source, const QString &n
         draft.exec("DELETE FROM " + draft.schema(folder) + ".lidvar_uses"); // due raises: all is counted anew
         m_withGeneralData |= name == "BIN";
         if (name == "BIN")
-            checkInstallation(draft);
+            checkInstallation(draft, m_old);
         if (m_old)
             completeOldFolder(draft, name);
     } catch (const AbortError &) {
@@ -145,92 +136,12 @@ void TKonwert7F::Konwertuj_katalog(const ForeignFolder &source, const QString &n
     }
 }
 
-void TKonwert7F::completeOldFolder(Database &draft, const QString &name)
-{
-    if (name != "BIN")
-        return CompleteOldLedger(draft, m_draft + '/' + name, m_withGeneralData ? draft : database());
-    const bool hasCurrencies = !draft.value(R"(SELECT 1 FROM bin."WALUTY" LIMIT 1)").isNull();
-    AddFirstRows(draft,
-                 hasCurrencies ? QStringList{"KRAJ", "FORMA"} // else it is older than they are
-                               : QStringList{"KRAJ", "FORMA", "WALUTY", "WALPOZ"});
-    // What the passwords were can't be told: everybody sets a new one.
-    draft.exec(R"(UPDATE bin."USERS" SET "Haslo"=NULL,"@PassChange"=1)");
-    m_withoutPasswords = true;
-}
-
-/// As they are, in the place of the declared ones.
-void TKonwert7F::takeOldTables(Database &draft, const QString &source, const QString &name)
-{
-    const QString folder = m_draft + '/' + name;
-    const UsesCountedByHand later(draft);
-    for (const auto &[table, file] : oldTablesIn(source).asKeyValueRange()) {
-        const TableDef *declared = Catalogue::instance().find(table);
-        if (!m_plainCopies.contains(table, Qt::CaseInsensitive)
-            && !(declared && tablesOfFolder(folder).contains(declared->name)))
-            continue;
-        if (onTable)
-            onTable(file);
-        try {
-            takeOldTable(draft, folder, declared ? declared->name : table, file);
-        } catch (const Error &error) {
-            if (error.kind != ErrorKind::Corrupt)
-                throw;
-            faults.add(name + '/' + table, "nie można go odczytać, tabela będzie pusta. " + error.message);
-        }
-    }
-}
-
-/// A row without a key, or with that of another one, gets a new key.
-void TKonwert7F::takeOldTable(Database &draft, const QString &folder, const QString &table, const QString &file)
-{
-    OldTable old(file);
-    const TableDef *declared = Catalogue::instance().find(table);
-    TableDef made;
-    made.name = table;
-    made.columns = old.columns();
-    QStringList names;
-    for (const ColumnDef &column : made.columns) {
-        names << column.name;
-        if (samePolishText(column.name, declared ? declared->key : "@I"))
-            made.key = column.name;
-    }
-    replaceTable(draft, folder, made, old.lastKey());
-    const QString insert = QString("INSERT INTO %1 VALUES(?%2)")
-                               .arg(sqlName(draft, folder, made.name), QString(",?").repeated(names.size() - 1));
-    const QString place = QFileInfo(folder).fileName() + '/' + table;
-    const qsizetype key = names.indexOf(made.key);
-    QList<QVariantList> doubtful;
-    QSet<int> keys;
-    int lastKey = old.lastKey();
-    Transaction together(draft, folder);
-    const QStringList found = old.read([&](const QVariantList &row) {
-        const int number = key < 0 ? 0 : row[key].toInt();
-        if (key >= 0 && (number <= 0 || keys.contains(number))) {
-            doubtful << row;
-            return;
-        }
-        keys.insert(number);
-        lastKey = std::max(lastKey, number);
-        draft.exec(insert, row);
-    });
-    for (const QString &fault : found)
-        faults.add(place, fault);
-    int free = lastKey < INT_MAX - doubtful.size() ? lastKey : 0; // a damaged key can be the last of all
-    for (QVariantList &row : doubtful) {
-        const QString was = rowInWords(names, row);
-        while (keys.contains(++free)) { }
-        row[key] = free;
-        draft.exec(insert, row);
-        faults.add(place, QString("powtórzony lub brakujący numer, nowy: %1. Pozycja: %2").arg(free).arg(was));
-    }
-    together.commit();
-}
-
 void TKonwert7F::convertTables(Database &draft, const QString &source, const QString &name)
 {
     const QString folder = m_draft + '/' + name;
     const QStringList declared = tablesOfFolder(folder);
-    const bool beforeGroups = name == "BIN" && !hasColumn(draft, folder, "USERS", "@IRights");
+    const bool beforeGroups = name == "BIN" && !hasColumn(draft, folder, "USERS", "@IRights")
+        && (!draft.tableExists(folder, "RIGHTS") || draft.value(R"(SELECT 1 FROM bin."RIGHTS" LIMIT 1)").isNull());
     QStringList kept = declared + m_plainCopies;
     kept.removeAll("QUERY"); // only what the dialog of conditions showed last
     dropTablesBut(draft, folder, kept);
@@ -245,55 +156,6 @@ void TKonwert7F::convertTables(Database &draft, const QString &source, const QSt
     addMissingTables(draft, folder);
     if (beforeGroups)
         makeAllAdministrators(draft);
-}
-
-/// What a row must have and hasn't.
-void TKonwert7F::fillRequired(const QString &place, const Table &old, Field &field)
-{
-    const bool isText = field.type() == FieldType::Text || field.type() == FieldType::Memo;
-    field.setValue(isText ? QVariant(m_missing.nextFiller()) : QVariant(0));
-    faults.add(
-        place,
-        QString("puste pole %1, teraz \"%2\". Pozycja: %3").arg(field.name(), field.asString(), rowInWords(old)));
-}
-
-/// Of two firms or groups of one name both come.
-void TKonwert7F::makeUnique(const QString &place, Field &name, QSet<QString> &taken)
-{
-    const QString before = name.asString();
-    for (int n = 2; taken.contains(PolishUpperCase(name.asString())); ++n) {
-        const QString number = " (" + QString::number(n) + ')';
-        name = before.left(name.size() - number.size()) + number;
-    }
-    taken.insert(PolishUpperCase(name.asString()));
-    if (name.asString() != before)
-        faults.add(place, QString("powtórzona nazwa %1, teraz \"%2\"").arg(before, name.asString()));
-}
-
-/// Doubtful rows and values are noted and stop nothing.
-void TKonwert7F::forgive(FieldRules &rules, const QString &place, const QString &table)
-{
-    const bool hasNames = table == "FIRM" || table == "RIGHTS";
-    rules.convert = [=, this, taken = QSet<QString>(), convert = rules.convert](
-                        Table &row, const Table &old, Field &field, const Field &oldField) mutable {
-        try {
-            convert(row, old, field, oldField);
-        } catch (const AbortError &) {
-            throw;
-        } catch (const Error &error) {
-            field.clear();
-            faults.add(place, reasonOf(error).replace(u'\r', u' '));
-        }
-        if (field.required && field.isNull())
-            fillRequired(place, old, field);
-        if (hasNames && samePolishText(field.name(), u"Nazwa"))
-            makeUnique(place, field, taken);
-    };
-    rules.refused = [=, this](const Table &old, const Error &error) {
-        if (error.kind != ErrorKind::KeyViolation && error.kind != ErrorKind::FieldRequired)
-            tellRefused(table, old, error);
-        faults.add(place, "pozycja zostanie pominięta (" + reasonOf(error) + "): " + rowInWords(old));
-    };
 }
 
 void TKonwert7F::Kopiuj_dane(Database &draft, const QString &folder, const QString &table)

@@ -3,9 +3,12 @@
 #include "engine/foreignfolder.h"
 #include "import/faultlist.h"
 #include "import/missingrows.h"
+#include <QHash>
 #include <functional>
 
+struct ColumnDef;
 struct FieldRules;
+struct TableDef;
 class Field;
 class Table;
 
@@ -29,6 +32,10 @@ public:
     void Konwertuj_katalog(const ForeignFolder &source, const QString &name, bool sameVersion);
 
     FaultList faults;
+    /// Of a whole installation, its firms' folders: they tell which number belongs to a firm that lost its own.
+    QStringList sourceFolders;
+    /// When all of them are there: firms and users that are missing in the lists, and that have books or wrote them.
+    void completeOldInstallation(const QStringList &folders);
     /// Users came without their passwords, which can't be told. Then ADMIN gets this one, as it is stored.
     bool isWithoutPasswords() const { return m_withoutPasswords; }
     void giveAdminPassword(const QString &hash);
@@ -40,17 +47,23 @@ public:
 private:
     void takeOldTables(Database &draft, const QString &source, const QString &name);
     void takeOldTable(Database &draft, const QString &folder, const QString &table, const QString &file);
+    void restoreColumnNames(const QString &place, const TableDef &declared, QList<ColumnDef> &columns);
     void fillRequired(const QString &place, const Table &old, Field &field);
-    void makeUnique(const QString &place, Field &name, QSet<QString> &taken);
+    void makeUnique(const QString &place, Field &field, bool anyCase, QSet<QString> &taken);
     void forgive(FieldRules &rules, const QString &place, const QString &table);
     void completeOldFolder(Database &draft, const QString &name);
     void convertTables(Database &draft, const QString &source, const QString &name);
+    static void tellRefused(const QString &table, const Table &row, const Error &error);
     void Kopiuj_dane(Database &draft, const QString &folder, const QString &table);
 
     QString m_draft;
     QStringList m_plainCopies;
     MissingRows m_missing;
     bool m_old = false; ///< the folder at hand has tables that were files
+    QStringList m_damaged; ///< tables of the folder at hand
+    QHash<QString, QMap<int, int>> m_renumbered; ///< of the folder at hand: by table, new keys with what they were
+    QHash<int, int> m_users; ///< whose numbers changed
+    bool m_lostUsers = false;
     bool m_withGeneralData = false; ///< else a firm goes on with those of the open database
     bool m_withoutPasswords = false;
     bool m_adminHasOne = false;

@@ -51,7 +51,6 @@ constexpr Kind kinds[]{
 };
 
 constexpr int memoAddress = 10; ///< bytes at the end of a memo's cell: where it is, its length, its changes
-constexpr int rowsOfBlock = 6; ///< where they begin
 
 quint16 word(const char *at)
 {
@@ -96,6 +95,15 @@ double bcd(const char *at)
     return negative ? -value : value;
 }
 
+/// Can be read, but no firm has it.
+bool isStrange(const QVariant &value)
+{
+    if (value.canConvert<Currency>() && value.typeId() == qMetaTypeId<Currency>())
+        return std::abs(value.value<Currency>().toDouble()) >= 1e10;
+    const QDate date = value.typeId() == QMetaType::QDate ? value.toDate() : QDate();
+    return date.isValid() && (date.year() < 1900 || date.year() > 2100);
+}
+
 /// Pictures were stored behind eight bytes that tell their size.
 QByteArray withoutPictureHead(const QByteArray &bytes)
 {
@@ -137,24 +145,54 @@ void OldTable::readHeader()
     m_rowSize = word(at);
     m_headerSize = word(at + 0x02);
     m_blockSize = uchar(at[0x05]) * 1024;
-    m_rows = qFromLittleEndian<qint32>(at + 0x06);
-    m_firstBlock = word(at + 0x0E);
     const bool isLong = uchar(at[0x39]) > 4; // older ones have no second part
-    constexpr quint32 inSecondPart = 0xFF00FF00;
-    const auto key = qFromLittleEndian<quint32>(at + 0x25);
-    m_key = OldTableKey(key == inSecondPart && isLong ? qFromLittleEndian<quint32>(at + 0x5C) : key);
+    m_key = OldTableKey::ofHeader(start);
     m_lastKey = std::max(qFromLittleEndian<qint32>(at + 0x49), 0);
     m_codePage = isLong ? word(at + 0x6A) : 0;
     const uchar kind = uchar(at[0x04]);
+    const int rows = qFromLittleEndian<qint32>(at + 0x06);
     if ((kind != 0 && kind != 2) || m_rowSize == 0 || m_blockSize == 0 || m_blockSize > 32 * 1024 || m_headerSize < 0x78
-        || m_rows < 0)
+        || m_rowSize > m_blockSize - OldBlockHead::size)
         fail("nagłówek");
-    m_blocks = int(std::min<qint64>((m_file.size() - m_headerSize + m_blockSize - 1) / m_blockSize, 0xFFFF));
+    const qint64 blocks = (m_file.size() - m_headerSize + m_blockSize - 1) / m_blockSize;
+    m_ends = {.first = word(at + 0x0E),
+              .last = word(at + 0x10),
+              .firstGivenUp = word(at + 0x4D),
+              .blocks = int(std::clamp<qint64>(blocks, 0, 0xFFFF)),
+              .rows = std::max(rows, 0),
+              .mostRows = (m_blockSize - OldBlockHead::size) / m_rowSize};
     m_file.seek(0);
     const QByteArray header = m_file.read(m_headerSize);
     if (header.size() < m_headerSize)
         fail("nagłówek");
     readColumns(header, isLong);
+    checkKey();
+}
+
+/// With a damaged key every block is noise: then the right one is looked for.
+void OldTable::checkKey()
+{
+    const int first = m_ends.first >= 1 && m_ends.first <= m_ends.blocks ? m_ends.first : 1;
+    const auto isFirst = [&](QByteArrayView readable) {
+        const OldBlockHead head = OldBlockHead::read(readable, m_rowSize, m_blockSize);
+        return head.previous == 0 && head.next <= m_ends.blocks && head.next != first && head.rows > 0
+            && (head.next != 0 || head.rows == m_ends.rows);
+    };
+    const auto makesSense = [&](int number) {
+        const OldBlockHead head = headOf(number);
+        return head.rows >= 0 && head.next <= m_ends.blocks && head.previous <= m_ends.blocks;
+    };
+    const int last = m_ends.blocks;
+    if (last == 0 || m_ends.rows == 0 || makesSense(first) || makesSense(last) || makesSense((last + 1) / 2))
+        return;
+    const OldTableKey stored = std::exchange(m_key, OldTableKey());
+    const QByteArray begin = block(first, OldTableKey::pieceSize);
+    if (!isFirst(begin))
+        m_key = OldTableKey::found(begin, first, OldBlockHead::size, isFirst);
+    if (isFirst(block(first, OldTableKey::pieceSize)))
+        m_faults << "klucz hasła był uszkodzony, znaleziono właściwy";
+    else
+        m_key = stored;
 }
 
 /// Types and sizes, pointers that are of no use in a file, the table's name, then the names of the columns.
@@ -202,66 +240,88 @@ void OldTable::readLastKey(const QString &file)
 
 QStringList OldTable::read(const std::function<void(const QVariantList &row)> &take)
 {
-    QStringList faults;
-    if (m_rows == 0)
-        return faults;
+    const OldBlockPlan blocks = plan();
     const qsizetype key = std::ranges::find(m_columns, "@I", &ColumnDef::name) - m_columns.begin();
-    QSet<int> keys;
+    QStringList faults, doubtful, names;
+    for (const ColumnDef &column : m_columns)
+        names << column.name;
+    QSet<QByteArray> known; ///< the keys of all rows so far, or these themselves
     int rows = 0;
-    const auto takeRows = [&](const QByteArray &bytes, bool inOrder) {
-        const int count = rowsIn(bytes);
-        for (int i = 0; i < count; ++i) {
-            const char *begin = bytes.constData() + rowsOfBlock + i * m_rowSize;
-            if (key < m_columns.size() && std::all_of(begin, begin + m_rowSize, [](char byte) { return byte == 0; }))
+    int repeated = 0;
+    const auto takeRows = [&](int number, int from, int to, bool areSure) {
+        const QByteArray bytes = block(number, m_blockSize);
+        to = std::min(to, int(bytes.size() - OldBlockHead::size) / m_rowSize);
+        for (int i = from; i < to; ++i) {
+            const char *begin = bytes.constData() + OldBlockHead::size + i * m_rowSize;
+            const bool isEmpty = std::all_of(begin, begin + m_rowSize, [](char byte) { return byte == 0; });
+            if (isEmpty && (key < m_columns.size() || !areSure))
                 continue;
+            const QByteArray identity = key < m_columns.size()
+                ? QByteArray(begin + m_cells[key].place, m_cells[key].size)
+                : QByteArray(begin, m_rowSize);
+            if (!areSure && known.contains(identity)) {
+                ++repeated;
+                continue;
+            }
+            if (!blocks.isSound)
+                known.insert(identity);
             const QVariantList row = rowAt(begin, faults);
-            const int number = row.value(key).toInt();
-            if (!inOrder && number > 0 && keys.contains(number))
-                continue; // what stayed in a block that was given up
-            keys.insert(number);
+            if (!areSure)
+                doubtful << "być może skasowana dawniej, została zachowana: " + rowInWords(names, row);
             take(row);
             ++rows;
         }
     };
-    QSet<int> visited;
-    for (int number = m_firstBlock; number > 0 && number <= m_blocks && !visited.contains(number);) {
-        visited.insert(number);
-        const QByteArray bytes = block(number);
-        takeRows(bytes, true);
-        number = bytes.size() < rowsOfBlock ? 0 : word(bytes.constData());
-    }
-    if (rows == m_rows)
-        return faults;
-    for (int number = 1; number <= m_blocks && rows < m_rows; ++number)
-        if (!visited.contains(number))
-            takeRows(block(number), false);
-    faults.prepend(QString("zbiór jest uszkodzony. Powinien mieć %1 pozycji, a odczytano %2").arg(m_rows).arg(rows));
-    return faults;
+    for (const OldBlockRows &one : blocks.blocks)
+        takeRows(one.block, 0, one.sure, true);
+    for (const OldBlockRows &one : blocks.blocks)
+        if (one.most > one.sure)
+            takeRows(one.block, one.sure, one.most, false);
+
+    QStringList told = m_faults;
+    if (rows != m_ends.rows)
+        told << QString("zbiór jest uszkodzony. Powinien mieć %1 pozycji, a odczytano %2").arg(m_ends.rows).arg(rows);
+    else if (!blocks.isSound)
+        told << QString("bloki zbioru były źle powiązane. Odczytano wszystkie pozycje: %1").arg(rows);
+    if (blocks.left > 0)
+        told << QString("zbiór mówi, że jest pusty, a ma jeszcze %1 pozycji, skasowanych albo zgubionych. Zostały "
+                        "pominięte")
+                    .arg(blocks.left);
+    if (repeated > 0)
+        told << QString("pominięto %1 dawnych zapisów pozycji, które są w zbiorze").arg(repeated);
+    return told + doubtful + faults;
 }
 
-QByteArray OldTable::block(int number)
+OldBlockPlan OldTable::plan()
+{
+    const QString table = m_file.fileName();
+    const OldKeyFile keyFile = OldKeyFile::read(table.left(table.lastIndexOf(u'.')) + ".PX", m_ends.blocks);
+    return planOldBlocks(
+        m_ends, [this](int block) { return headOf(block); }, keyFile);
+}
+
+OldBlockHead OldTable::headOf(int number)
+{
+    return OldBlockHead::read(block(number, OldTableKey::pieceSize), m_rowSize, m_blockSize);
+}
+
+/// Its first `size` bytes.
+QByteArray OldTable::block(int number, int size)
 {
     m_file.seek(m_headerSize + qint64(number - 1) * m_blockSize);
-    return m_key.block(m_file.read(m_blockSize), number);
-}
-
-/// Where a block says something impossible, as many as it can hold.
-int OldTable::rowsIn(const QByteArray &block) const
-{
-    if (block.size() < rowsOfBlock)
-        return 0;
-    const int lastRow = qFromLittleEndian<qint16>(block.constData() + 4); // where it begins; below 0: there is none
-    return lastRow < 0 ? 0 : std::min(lastRow / m_rowSize + 1, int(block.size() - rowsOfBlock) / m_rowSize);
+    return m_key.block(m_file.read(size), number);
 }
 
 QVariantList OldTable::rowAt(const char *bytes, QStringList &faults)
 {
     QVariantList row;
-    QStringList names, unread;
+    QStringList names, unread, strange;
     for (qsizetype i = 0; i < m_cells.size(); ++i) {
         names << m_columns[i].name;
         try {
             row << value(m_cells[i], bytes + m_cells[i].place);
+            if (isStrange(row.last()))
+                strange << names.last();
         } catch (const Error &error) {
             if (error.kind != ErrorKind::Corrupt)
                 throw;
@@ -271,6 +331,8 @@ QVariantList OldTable::rowAt(const char *bytes, QStringList &faults)
     }
     if (!unread.isEmpty())
         faults << "nieczytelne pole " + unread.join(", ") + " w pozycji: " + rowInWords(names, row);
+    if (!strange.isEmpty())
+        faults << "wątpliwa wartość pola " + strange.join(", ") + " w pozycji: " + rowInWords(names, row);
     return row;
 }
 
@@ -290,23 +352,23 @@ QVariant OldTable::value(const Cell &cell, const char *at)
     case Logical:
         return (*at & 1) != 0;
     case Date:
-        return dateOf(whole<qint32>(at));
-    case Time: {
-        const QTime time = QTime::fromMSecsSinceStartOfDay(whole<qint32>(at));
-        return time.isValid() ? QVariant(time) : QVariant();
-    }
+        return checked(dateOf(whole<qint32>(at)), whole<qint32>(at) != 0);
+    case Time:
+        return checked(QTime::fromMSecsSinceStartOfDay(whole<qint32>(at)), true);
     case Number:
-        return std::isfinite(real(at)) ? QVariant(real(at)) : QVariant();
+        return number(at);
     case Money:
-        return std::abs(real(at)) < 1e14 ? QVariant::fromValue(Currency::fromDouble(real(at))) : QVariant();
+        if (std::abs(number(at)) >= 1e14)
+            fail("kwota");
+        return QVariant::fromValue(Currency::fromDouble(number(at)));
     case Bcd:
         return bcd(at);
     case Timestamp: {
         constexpr double day = 86'400'000;
-        const double moment = std::abs(real(at)) < 1e15 ? std::round(real(at)) : 0;
-        const QDate date = dateOf(qint64(moment / day));
-        return date.isValid() ? QVariant(QDateTime(date, QTime::fromMSecsSinceStartOfDay(int(std::fmod(moment, day)))))
-                              : QVariant();
+        const double moment = std::abs(number(at)) < 1e15 ? std::round(number(at)) : -1;
+        const QVariant date = checked(dateOf(qint64(moment / day)), moment != 0);
+        return date.isNull() ? date
+                             : QDateTime(date.toDate(), QTime::fromMSecsSinceStartOfDay(int(std::fmod(moment, day))));
     }
     case Memo:
     case FormattedMemo:
@@ -319,6 +381,23 @@ QVariant OldTable::value(const Cell &cell, const char *at)
         return bytes.toByteArray();
     }
     return {};
+}
+
+/// Also something so small that nobody typed or reckoned it is damaged: it would become 0 without a word.
+double OldTable::number(const char *at) const
+{
+    const double value = real(at);
+    if (!std::isfinite(value) || (value != 0 && std::abs(value) < 1e-30))
+        fail("liczba");
+    return value;
+}
+
+/// A day or a time; a damaged one is told, and one that was never set is null.
+template <typename T> QVariant OldTable::checked(T value, bool isSet) const
+{
+    if (isSet && !value.isValid())
+        fail("data");
+    return isSet ? QVariant(value) : QVariant();
 }
 
 /// A short one stands in the row itself. Of a longer one the row has only the beginning; it lies in a block of its own,

@@ -9,11 +9,12 @@
 #include "core/relations.h"
 #include "core/soleuse.h"
 #include "data/firstrows.h"
+#include "data/lostaccess.h"
 #include "data/users.h"
 #include "engine/catalogue.h"
 #include "engine/firmfolder.h"
+#include "firms/lostfirms.h"
 #include "maintenance/compress.h"
-#include "maintenance/lostrows.h"
 #include <QDir>
 #include <QScopeGuard>
 

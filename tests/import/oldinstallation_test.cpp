@@ -13,6 +13,7 @@
 #include <gmock/gmock.h>
 
 using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
@@ -311,6 +312,103 @@ TEST_F(OldInstallation, NamesFirmsWithoutAFolder)
     EXPECT_THAT(convert(), HasSubstr("Firma ZGUBA: w danych źródłowych nie ma jej katalogu DANE.3"));
 }
 
+/// A firm whose number was lost finds its books by the folder that it names, and books without a firm get one.
+TEST_F(OldInstallation, LosesNoFirmsBooks)
+{
+    for (int i = 1; i <= 5; ++i) {
+        const QString folder = old + "/DANE." + QString::number(i);
+        QDir().mkpath(folder);
+        OldFile{{{"@I", 'I'}, {"Skrot", 'A', 20}}, {{1, QString("K%1").arg(i)}}}.write(folder + "/KONTRAH.DB");
+    }
+    QDir().mkpath(old + "/DANE.6"); // of a firm that was deleted
+    const auto booksOfFirms = [&] {
+        QStringList found;
+        for (const QVariantList &firm :
+             database().select(R"(SELECT "Nazwa","Katalog" FROM bin."FIRM" ORDER BY "@I")")) {
+            const QString schema = database().schema(present.folder() + '/' + firm[1].toString());
+            found << firm[0].toString() + ':' + database().value("SELECT Skrot FROM " + schema + ".KONTRAH").toString();
+        }
+        return found.join(' ').toStdString();
+    };
+    OldFile{{{"@I", 'I'}, {"Nazwa", 'A', 60}, {"Katalog", 'A', 40}},
+            {{1, "STARA", "C:\\HV\\DANE.1"},
+             {1, "DRUGA", "C:\\HV\\DANE.3"},
+             {{}, "TRZECIA", "DANE.2"},
+             {260, "CZWARTA", "DANE.4"}}}
+        .write(old + "/BIN/FIRM.DB");
+    user.answer(Answer::Yes);
+    EXPECT_THAT(convert(), HasSubstr("katalogi bez firmy"));
+    EXPECT_EQ(booksOfFirms(), "STARA:K1 TRZECIA:K2 DRUGA:K3 CZWARTA:K4 ODZYSKANA FIRMA 5:K5");
+
+    replaceFile(old + "/BIN/FIRM.DB", "");
+    user.answer(Answer::Yes);
+    convert();
+    EXPECT_EQ(booksOfFirms(),
+              "ODZYSKANA FIRMA 1:K1 ODZYSKANA FIRMA 2:K2 ODZYSKANA FIRMA 3:K3 ODZYSKANA FIRMA 4:K4 "
+              "ODZYSKANA FIRMA 5:K5");
+}
+
+/// Number 1 gives every right, and nobody gets more than he had.
+TEST_F(OldInstallation, LetsAdminInWhateverHappenedToTheUsers)
+{
+    write("KSIEGA", {{{"@I", 'I'}, {"@F7", 'I'}}, {{1, 1}, {2, 5}, {3, 5}}});
+    const auto users = [&](const std::vector<QVariantList> &rows) {
+        OldFile{{{"@I", 'I'}, {"Nazwa", 'A', 20}, {"@IRights", 'I'}}, rows}.write(old + "/BIN/Users.db");
+    };
+    const auto after = [&](const char *told) {
+        user.answer(Answer::Yes);
+        EXPECT_THAT(convert(), HasSubstr(told));
+        return rows(R"(SELECT "@I","Nazwa" FROM bin.USERS)") + " / " + rows(R"(SELECT "@F7" FROM %1.KSIEGA)");
+    };
+    newAdminPassword = [] { return QString("ŻÓŁW 12"); };
+    users({{1, "JAN", 3}, {5, "ADMIN", 1}});
+    EXPECT_EQ(after("ADMIN miał numer 5"), "1:ADMIN 5:JAN / 5 1 1");
+    EXPECT_EQ(rows(R"(SELECT "@I" FROM bin.USERS WHERE "Haslo"<>'')"), "1");
+    users({{{}, "ADMIN", 1}, {5, "JAN", 3}});
+    EXPECT_EQ(after("ADMIN miał numer 6"), "1:ADMIN 5:JAN / 1 5 5");
+    users({{5, "JAN", 3}});
+    EXPECT_EQ(after("nie ma użytkownika ADMIN"), "1:ADMIN 5:JAN / 1 5 5");
+
+    // The lists are gone: who wrote the documents is known by his number, and has no group.
+    replaceFile(old + "/BIN/Users.db", "");
+    replaceFile(old + "/BIN/RIGHTS.DB", "");
+    EXPECT_EQ(after("brak użytkownika nr 5, który zapisał 2"), "1:ADMIN 5:ZGUBIONY 5 / 1 5 5");
+    EXPECT_EQ(rows(R"(SELECT u."Nazwa" FROM bin.USERS u JOIN bin.RIGHTS r ON r."@I"=u."@IRights")"), "ADMIN");
+    users({{1, "ADMIN", 1}, {5, "JAN", 2}});
+    after("JAN");
+    EXPECT_EQ(rows(R"(SELECT u."Nazwa" FROM bin.USERS u JOIN bin.RIGHTS r ON r."@I"=u."@IRights")"), "ADMIN");
+}
+
+/// Only one row may have such a text, and other rows name both.
+TEST_F(OldInstallation, KeepsNamesakes)
+{
+    OldFile{{{"@I", 'I'}, {"Nr banku", 'A', 15}, {"Nazwa", 'A', 20}}, {{1, "10200000", "PKO"}, {2, "10200000", "BP"}}}
+        .write(old + "/BIN/BANK.DB");
+    write("KPOPIS",
+          {{{"@I", 'I'}, {"Opis", 'A', 80}}, {{1, "Wpłata"}, {2, "Wpłata"}, {3, "WPŁATA"}, {4, {}}, {5, {}}}});
+    user.answer(Answer::Yes);
+    EXPECT_THAT(convert(), HasSubstr("powtórzone pole Nr banku: 10200000"));
+    EXPECT_EQ(rows(R"(SELECT "@I","Nazwa",coalesce("Nr banku",'-') FROM bin.BANK)"), "1:PKO:10200000 2:BP:-");
+    EXPECT_EQ(rows(R"(SELECT "@I",coalesce("Opis",'-') FROM %1.KPOPIS ORDER BY 1)"),
+              "1:Wpłata 2:Wpłata (2) 3:WPŁATA 4:- 5:-");
+}
+
+/// The list on the screen is short; the file has all of it.
+TEST_F(OldInstallation, WritesDownEveryFault)
+{
+    OldFile file{{{"@I", 'I'}, {"Nr dowodu", 'A', 20}}, {}};
+    for (int i = 0; i < 100; ++i)
+        file.rows.push_back({7, QString("FV %1.").arg(i)});
+    write("KSIEGA", file);
+    user.answer(Answer::Yes);
+    const std::string told = convert();
+    EXPECT_THAT(told, HasSubstr("DANE.1/KSIEGA: i inne (razem 99)"));
+    EXPECT_THAT(told, Not(HasSubstr("FV 99.")));
+    const QByteArray all = readFile(present.folder() + "/BIN/konwersja.txt");
+    EXPECT_EQ(all.count('\n'), 99);
+    EXPECT_TRUE(all.contains("FV 99."));
+}
+
 /// Twenty years leave doubtful rows, and none of them stops the others.
 TEST_F(OldInstallation, KeepsDoubtfulRowsAndListsThem)
 {
@@ -329,7 +427,7 @@ TEST_F(OldInstallation, KeepsDoubtfulRowsAndListsThem)
     EXPECT_EQ(convert(), "Operation aborted");
     EXPECT_EQ(rows("SELECT count(*) FROM bin.FIRM"), "0") << "nothing was replaced yet";
     const std::string list = user.take().toStdString();
-    for (const char *told : {"Kontynuować?", "BIN/FIRM: powtórzona nazwa Stara, teraz \"Stara (2)\"",
+    for (const char *told : {"Kontynuować?", "BIN/FIRM: powtórzone pole Nazwa: Stara, teraz \"Stara (2)\"",
                              "DANE.1/KONTRAH: powtórzony lub brakujący numer, nowy: 10. Pozycja: @I 7, Skrot Jeż",
                              "DANE.1/KONTRAH: powtórzony lub brakujący numer, nowy: 11. Pozycja: Skrot Bez numeru",
                              "DANE.1/KONTRAH: puste pole Skrot, teraz \"NN",

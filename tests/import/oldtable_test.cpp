@@ -181,6 +181,137 @@ TEST_F(OldTables, GoOnOverManyBlocksAndKnowTheirLastKey)
     }
 }
 
+/// The third block was given up when its rows, 161 to 240, were deleted; they still stand in it.
+TEST_F(OldTables, KeepTheirRowsAndNoDeletedOnesWhateverBreaks)
+{
+    const QString table = at("KSIEGA.DB");
+    OldFile file{{{"@I", 'I'}, {"Opis", 'A', 200}}, {}};
+    file.hasKeyFile = true;
+    for (int i = 1; i <= 480; ++i)
+        file.rows.push_back({i, "x"});
+    file.write(table);
+    QByteArray sound = readFile(table);
+    const qsizetype header = uchar(sound[2]) + 256 * uchar(sound[3]);
+    const auto head = [&](int block) { return header + (block - 1) * sound[5] * 1024; };
+    constexpr int next = 0, previous = 2, lastRow = 4;
+    sound.replace(head(2) + next, 2, QByteArray("\4\0", 2))
+        .replace(head(4) + previous, 2, QByteArray("\2\0", 2))
+        .replace(head(3) + next, 2, QByteArray(2, '\0'))
+        .replace(0x4D, 2, QByteArray("\3\0", 2))
+        .replace(0x06, 2, QByteArray("\x90\1", 2));
+    QByteArray keys = readFile(at("KSIEGA.PX"));
+    const qsizetype keyRows = uchar(keys[2]) + 256 * uchar(keys[3]) + 6;
+    keys.remove(keyRows + 2 * 10, 10); // of the third block
+    keys[keyRows - 2] = char(4 * 10);
+
+    struct Damage {
+        qsizetype place;
+        QByteArray bytes;
+    };
+    const Damage cut{-1, {}};
+    const struct {
+        const char *name;
+        QList<Damage> damages;
+        bool withKeys;
+        int rows;
+        const char *told;
+    } cases[]{
+        {"none", {}, true, 400, ""},
+        {"none, without a key file", {}, false, 400, ""},
+        {"a link is broken", {{head(1) + next, "\xEE\xEE"}}, false, 400, "źle powiązane. Odczytano wszystkie"},
+        {"a link leads past a block", {{head(2) + next, QByteArray("\5\0", 2)}}, false, 400, "źle powiązane"},
+        {"two links are broken",
+         {{head(1) + next, "\xEE\xEE"}, {head(4) + next, "\xEE\xEE"}, {head(4) + previous, "\xEE\xEE"}},
+         true,
+         400,
+         "źle powiązane"},
+        {"two links are broken, and no key file helps",
+         {{head(1) + next, "\xEE\xEE"}, {head(4) + next, "\xEE\xEE"}, {head(4) + previous, "\xEE\xEE"}},
+         false,
+         400,
+         "być może skasowana dawniej, została zachowana: @I 81"},
+        {"the header has no rows", {{0x06, QByteArray(2, '\0')}}, false, 400, "mieć 0 pozycji, a odczytano 400"},
+        {"the header ends after the first block",
+         {{0x06, QByteArray("\x50\0", 2)}, {head(1) + next, QByteArray(2, '\0')}},
+         false,
+         400,
+         "mieć 80 pozycji, a odczytano 400"},
+        {"the header has neither end", {{0x0E, "\xEE\xEE\xEE\xEE"}}, true, 400, "źle powiązane"},
+        {"the number of rows of a block", {{head(4) + lastRow, "\1"}}, false, 400, "źle powiązane"},
+        {"a block has too few rows", {{head(4) + lastRow, QByteArray(2, '\0')}}, true, 400, "źle powiązane"},
+        {"the beginning of a block is lost", {{head(4), QByteArray(512, '\0')}}, false, 397, "a odczytano 397"},
+        {"the end of the file is lost", {cut}, false, 320, "mieć 400 pozycji, a odczytano 320"},
+    };
+    for (const auto &[name, damages, withKeys, expected, told] : cases) {
+        QByteArray damaged = sound;
+        for (const Damage &one : damages)
+            one.place < 0 ? damaged.truncate(head(6)) : void(damaged.replace(one.place, one.bytes.size(), one.bytes));
+        replaceFile(table, damaged);
+        QFile::remove(at("KSIEGA.PX"));
+        if (withKeys)
+            replaceFile(at("KSIEGA.PX"), keys);
+        QSet<int> found;
+        int rows = 0;
+        const QStringList faults = OldTable(table).read([&](const QVariantList &row) {
+            found << row[0].toInt();
+            ++rows;
+        });
+        EXPECT_EQ(rows, expected) << name;
+        EXPECT_EQ(found.size(), rows) << name;
+        EXPECT_FALSE(found.contains(161) || found.contains(240)) << name << ": deleted";
+        EXPECT_EQ(faults.isEmpty(), qstrlen(told) == 0) << name;
+        EXPECT_TRUE(faults.join(u'\n').contains(told)) << name << ": " << faults.join(u'\n').toStdString();
+    }
+}
+
+/// A damaged value is empty afterwards, and never without a word.
+TEST_F(OldTables, TellDamagedValues)
+{
+    const auto file = [&](const QVariant &amount, const QVariant &date) {
+        OldFile{{{"@I", 'I'}, {"Nr dowodu", 'A', 8}, {"Kwota", '$'}, {"Data", 'D'}}, {{7, "FV 1", amount, date}}}.write(
+            at("A.DB"));
+        return readFile(at("A.DB"));
+    };
+    const QByteArray sound = file(12.5, QDate(2008, 5, 6));
+    const qsizetype amount = sound.indexOf("FV 1") + 8;
+    const struct {
+        qsizetype place;
+        QByteArray bytes;
+        const char *row;
+        const char *told;
+    } cases[]{
+        {amount, {}, "7|FV 1|12,50|2008-05-06", ""},
+        {amount, "\xFF", "7|FV 1||2008-05-06", "nieczytelne pole Kwota w pozycji: @I 7, Nr dowodu FV 1"},
+        {amount, "\x81", "7|FV 1||2008-05-06", "nieczytelne pole Kwota"},
+        {amount + 8, "\x81", "7|FV 1|12,50|", "nieczytelne pole Data"},
+        {amount + 9, "\x2B", "7|FV 1|12,50|7750-02-25", "wątpliwa wartość pola Data"},
+    };
+    for (const auto &[place, bytes, row, told] : cases) {
+        replaceFile(at("A.DB"), QByteArray(sound).replace(place, bytes.size(), bytes));
+        EXPECT_EQ(rowsOf("A.DB"), row);
+        const QString faults = OldTable(at("A.DB")).read([](const QVariantList &) {}).join(u'\n');
+        EXPECT_TRUE(faults.contains(told) && faults.isEmpty() == (qstrlen(told) == 0)) << faults.toStdString();
+    }
+}
+
+/// One turned bit in the key's two bytes makes noise of the whole table.
+TEST_F(OldTables, FindADamagedKey)
+{
+    OldFile file{{{"@I", 'I'}, {"Opis", 'A', 200}}, {}};
+    for (const int rows : {3, 300}) {
+        while (int(file.rows.size()) < rows)
+            file.rows.push_back({int(file.rows.size()) + 1, "x"});
+        file.write(at("A.DB"));
+        const std::string expected = rowsOf("A.DB");
+        protectOldFile(at("A.DB"), 0x1234ABCD);
+        QByteArray damaged = readFile(at("A.DB"));
+        damaged[0x26] = char(damaged[0x26] ^ 4);
+        replaceFile(at("A.DB"), damaged);
+        EXPECT_EQ(rowsOf("A.DB"), expected);
+        EXPECT_TRUE(OldTable(at("A.DB")).read([](const QVariantList &) {}).first().contains("klucz hasła"));
+    }
+}
+
 TEST_F(OldTables, HaveTheirMemosInAFileOfTheirOwn)
 {
     const QByteArray longText(5000, 'd');

@@ -60,6 +60,20 @@ void put(pxdoc_t *table, char *cell, int size, char type, const QVariant &value)
 
 } // namespace
 
+/// What `PX_write_primary_index` wants to have: a table of the key.
+static void writeKeyFile(pxdoc_t *table, const QString &path)
+{
+    pxdoc_t *keys = PX_new();
+    auto *field = static_cast<pxfield_t *>(keys->malloc(keys, sizeof(pxfield_t), "fields"));
+    *field = table->px_head->px_fields[0];
+    field->px_fname = PX_strdup(keys, field->px_fname);
+    if (PX_create_file(keys, field, 1, QFile::encodeName(path).constData(), pxfFileTypPrimIndex) < 0
+        || PX_write_primary_index(table, keys) < 0)
+        throw std::runtime_error("no key file was made");
+    PX_close(keys);
+    PX_delete(keys);
+}
+
 void OldFile::write(const QString &path) const
 {
     pxdoc_t *table = PX_new();
@@ -71,7 +85,8 @@ void OldFile::write(const QString &path) const
                      kind.size > 0 ? kind.size : columns[i].size, 0};
         rowSize += fields[i].px_flen;
     }
-    if (PX_create_file(table, fields, int(columns.size()), QFile::encodeName(path).constData(), pxfFileTypNonIndexDB)
+    if (PX_create_file(table, fields, int(columns.size()), QFile::encodeName(path).constData(),
+                       hasKeyFile ? pxfFileTypIndexDB : pxfFileTypNonIndexDB)
         < 0)
         throw std::runtime_error("no table was made");
     table->px_head->px_doscodepage = codePage;
@@ -81,6 +96,10 @@ void OldFile::write(const QString &path) const
         for (size_t i = 0; i < columns.size(); place += fields[i++].px_flen)
             put(table, bytes.data() + place, fields[i].px_flen, columns[i].type, row.value(qsizetype(i)));
         PX_put_record(table, bytes.data());
+    }
+    if (hasKeyFile) {
+        table->px_head->px_primarykeyfields = 1;
+        writeKeyFile(table, path.chopped(2) + "PX");
     }
     PX_close(table);
     PX_delete(table);

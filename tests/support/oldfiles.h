@@ -16,6 +16,7 @@ struct OldFile {
     std::vector<Column> columns;
     std::vector<QVariantList> rows; ///< memos are bytes that fill their cell
     int codePage = 852;
+    bool hasKeyFile = false; ///< of the first column, beside it: NAME.PX
 
     void write(const QString &path) const;
 };

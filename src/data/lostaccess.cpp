@@ -1,13 +1,9 @@
-#include "maintenance/lostrows.h"
+#include "data/lostaccess.h"
 
-#include "core/opendatabase.h"
-#include "core/relations.h"
 #include "core/secrets.h"
 #include "data/databasefolder.h"
 #include "data/rights.h"
-#include "engine/repair.h"
-#include "firms/currentfirm.h"
-#include <QFileInfo>
+#include "engine/database.h"
 #include <QUuid>
 
 static const QStringList accessTables{"USERS", "RIGHTS", "TBRIGHTS"};
@@ -24,8 +20,6 @@ static QStringList namesOf(Database &database, const QString &sql, const QVarian
         names << row[0].toString();
     return names;
 }
-
-// --- Users and rights
 
 /// Answers its key. ADMIN always belongs to it: when he is left, so are the other members.
 static int restoreAdministrators(Database &saved)
@@ -102,44 +96,4 @@ QStringList restoreAccess(Database &saved, const QStringList &lostTables)
     together.commit();
     notes.removeAll({});
     return notes;
-}
-
-// --- Firms
-
-/// A firm shared a dictionary when its documents name rows of it and its own is empty.
-static bool shares(Database &saved, const QString &folder, const QString &dictionary)
-{
-    const QString schema = saved.schema(folder) + '.';
-    return !hasRows(saved, schema + quotedName(dictionary))
-        && std::ranges::any_of(tableRelations(), [&](const Relation &relation) {
-               return relation.master == dictionary
-                   && hasRows(saved,
-                              schema + quotedName(relation.detail) + " WHERE " + quotedName(relation.field) + ">0");
-           });
-}
-
-QStringList restoreFirms(Database &saved, const QStringList &firmFolders)
-{
-    Table firm(saved, "FIRM");
-    firm.open();
-    QStringList names;
-    for (const QString &folder : firmFolders) {
-        const int number = firmOfFolder(folder);
-        if (firm.locate("@I", {number}))
-            continue;
-        const bool readable = isFolderSound(folder);
-        firm.setNextKey(number);
-        firm.append();
-        SetFirmDefaults(firm);
-        firm["@I"] = number;
-        firm["Nazwa"] = names.emplace_back("ODZYSKANA FIRMA " + QString::number(number));
-        firm["Katalog"] = QFileInfo(folder).fileName();
-        firm["KontrGlobal"] = readable && shares(saved, folder, "KONTRAH");
-        firm["ZdarzGlobal"] = readable && shares(saved, folder, "ZDARZEN");
-        firm["KontraktGlobal"] = readable && shares(saved, folder, "KNTRKTKS");
-        firm.post();
-    }
-    if (names.isEmpty())
-        return {};
-    return {"Firmy, których nazwę, dane i ustawienia trzeba wpisać na nowo: " + names.join(", ") + '.'};
 }

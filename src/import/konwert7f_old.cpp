@@ -1,0 +1,252 @@
+#include "base/polish.h"
+#include "core/exceptions.h"
+#include "core/opendatabase.h"
+#include "data/firstrows.h"
+#include "data/lostaccess.h"
+#include "engine/catalogue.h"
+#include "engine/repair.h"
+#include "engine/restructure.h"
+#include "firms/lostfirms.h"
+#include "import/fieldrules.h"
+#include "import/konwert7f.h"
+#include "import/oldfirms.h"
+#include "import/oldledger.h"
+#include "import/oldtable.h"
+#include "import/oldusers.h"
+#include <QFileInfo>
+#include <bit>
+
+// What the converter does with tables that were files of their own.
+
+namespace {
+
+QString rowInWords(const Table &row)
+{
+    QStringList names;
+    QVariantList values;
+    for (const auto &field : row.fields()) {
+        names << field->name();
+        values << field->value();
+    }
+    return ::rowInWords(names, values);
+}
+
+/// Letters alone: numbers at the end of names tell versions of a column.
+bool differInOneBit(const QString &one, const QString &other)
+{
+    int differences = 0;
+    for (qsizetype i = 0; i < one.size() && one.size() == other.size(); ++i) {
+        const uint bits = one[i].unicode() ^ other[i].unicode();
+        if (bits != 0 && (one[i].isDigit() || !std::has_single_bit(bits)))
+            return false;
+        differences += bits != 0;
+    }
+    return one.size() == other.size() && differences == 1;
+}
+
+bool hasRows(Database &draft, const QString &folder)
+{
+    return std::ranges::any_of(tablesOfFolder(folder), [&](const QString &table) {
+        return !draft.value("SELECT 1 FROM " + draft.schema(folder) + '.' + quotedName(table) + " LIMIT 1").isNull();
+    });
+}
+
+} // namespace
+
+/// As they are, in the place of the declared ones.
+void TKonwert7F::takeOldTables(Database &draft, const QString &source, const QString &name)
+{
+    const QString folder = m_draft + '/' + name;
+    const UsesCountedByHand later(draft);
+    m_damaged.clear();
+    m_renumbered.clear();
+    for (const auto &[table, file] : oldTablesIn(source).asKeyValueRange()) {
+        const TableDef *declared = Catalogue::instance().find(table);
+        if (!m_plainCopies.contains(table, Qt::CaseInsensitive)
+            && !(declared && tablesOfFolder(folder).contains(declared->name)))
+            continue;
+        if (onTable)
+            onTable(file);
+        try {
+            takeOldTable(draft, folder, declared ? declared->name : table, file);
+        } catch (const Error &error) {
+            if (error.kind != ErrorKind::Corrupt)
+                throw;
+            m_damaged << table;
+            faults.add(name + '/' + table, "nie można go odczytać, tabela będzie pusta. " + error.message);
+        }
+    }
+    if (name == "BIN") {
+        m_users = completeOldUsers(draft, faults);
+        if (!sourceFolders.isEmpty())
+            placeOldFirms(draft, sourceFolders, m_renumbered.value("FIRM").keys(), faults);
+    }
+    renumberUsers(draft, folder, m_users);
+}
+
+/// A row without a key, or with that of another one, gets a new key.
+void TKonwert7F::takeOldTable(Database &draft, const QString &folder, const QString &table, const QString &file)
+{
+    OldTable old(file);
+    const TableDef *declared = Catalogue::instance().find(table);
+    const QString place = QFileInfo(folder).fileName() + '/' + table;
+    TableDef made;
+    made.name = table;
+    made.columns = old.columns();
+    if (declared)
+        restoreColumnNames(place, *declared, made.columns);
+    QStringList names;
+    for (const ColumnDef &column : made.columns) {
+        names << column.name;
+        if (samePolishText(column.name, declared ? declared->key : "@I"))
+            made.key = column.name;
+    }
+    replaceTable(draft, folder, made, old.lastKey());
+    const QString insert =
+        QString("INSERT INTO %1.%2 VALUES(?%3)")
+            .arg(draft.schema(folder), quotedName(made.name), QString(",?").repeated(names.size() - 1));
+    const qsizetype key = names.indexOf(made.key);
+    QList<QVariantList> doubtful;
+    QSet<int> keys;
+    int lastKey = old.lastKey();
+    Transaction together(draft, folder);
+    const QStringList found = old.read([&](const QVariantList &row) {
+        const int number = key < 0 ? 0 : row[key].toInt();
+        if (key >= 0 && (number <= 0 || keys.contains(number))) {
+            doubtful << row;
+            return;
+        }
+        keys.insert(number);
+        lastKey = std::max(lastKey, number);
+        draft.exec(insert, row);
+    });
+    for (const QString &fault : found)
+        faults.add(place, fault);
+    if (!found.isEmpty())
+        m_damaged << table;
+    int free = lastKey < INT_MAX - doubtful.size() ? lastKey : 0; // a damaged key can be the last of all
+    for (QVariantList &row : doubtful) {
+        const QString was = rowInWords(names, row);
+        while (keys.contains(++free)) { }
+        m_renumbered[table].insert(free, row[key].toInt());
+        row[key] = free;
+        draft.exec(insert, row);
+        faults.add(place, QString("powtórzony lub brakujący numer, nowy: %1. Pozycja: %2").arg(free).arg(was));
+    }
+    together.commit();
+}
+
+/// One turned bit in a column's name would lose all its values: the name that is missing for it takes its place.
+void TKonwert7F::restoreColumnNames(const QString &place, const TableDef &declared, QList<ColumnDef> &columns)
+{
+    const auto isThere = [&](const QString &name) {
+        return std::ranges::any_of(columns, [&](const ColumnDef &one) { return samePolishText(one.name, name); });
+    };
+    for (ColumnDef &column : columns) {
+        if (declared.column(column.name))
+            continue;
+        for (const ColumnDef &wanted : declared.columns)
+            if (differInOneBit(column.name, wanted.name) && !isThere(wanted.name)) {
+                faults.add(place, "uszkodzona nazwa pola " + column.name + ", odczytano jako " + wanted.name);
+                column.name = wanted.name;
+                break;
+            }
+    }
+}
+
+void TKonwert7F::completeOldFolder(Database &draft, const QString &name)
+{
+    if (name != "BIN")
+        return CompleteOldLedger(draft, m_draft + '/' + name, m_withGeneralData ? draft : database());
+    const bool hasCurrencies = !draft.value(R"(SELECT 1 FROM bin."WALUTY" LIMIT 1)").isNull();
+    AddFirstRows(draft,
+                 hasCurrencies ? QStringList{"KRAJ", "FORMA"} // else it is older than they are
+                               : QStringList{"KRAJ", "FORMA", "WALUTY", "WALPOZ"});
+    m_lostUsers = m_damaged.contains("USERS");
+    for (const QString &note : restoreAccess(draft, m_damaged))
+        faults.add("BIN/USERS", note);
+    // What the passwords were can't be told: everybody sets a new one.
+    draft.exec(R"(UPDATE bin."USERS" SET "Haslo"=NULL,"@PassChange"=1)");
+    m_withoutPasswords = true;
+}
+
+void TKonwert7F::completeOldInstallation(const QStringList &folders)
+{
+    if (!m_withoutPasswords) // its tables were no files
+        return;
+    Database draft(m_draft);
+    draft.setDurable(false);
+    const UsesCountedByHand later(draft);
+    QStringList inUse;
+    for (const QString &name : folders)
+        if (const QString folder = m_draft + '/' + name; firmOfFolder(folder) > 0 && hasRows(draft, folder))
+            inUse << folder;
+    for (const QString &note : restoreFirms(draft, inUse))
+        faults.add("BIN/FIRM", "katalogi bez firmy. " + note);
+    if (m_lostUsers)
+        restoreOldUsers(draft, inUse + QStringList{draft.installationFolder()}, faults);
+}
+
+/// What a row must have and hasn't.
+void TKonwert7F::fillRequired(const QString &place, const Table &old, Field &field)
+{
+    const bool isText = field.type() == FieldType::Text || field.type() == FieldType::Memo;
+    field.setValue(isText ? QVariant(m_missing.nextFiller()) : QVariant(0));
+    faults.add(
+        place,
+        QString("puste pole %1, teraz \"%2\". Pozycja: %3").arg(field.name(), field.asString(), rowInWords(old)));
+}
+
+/// Of two rows of one name both come: firms, groups, descriptions. A bank's number can't be another one, so the second
+/// bank has none.
+void TKonwert7F::makeUnique(const QString &place, Field &field, bool anyCase, QSet<QString> &taken)
+{
+    const auto asCompared = [&] { return anyCase ? PolishUpperCase(field.asString()) : field.asString(); };
+    const QString before = field.asString();
+    const bool isNumber = field.name().startsWith("Nr ");
+    for (int n = 2; !field.isNull() && taken.contains(asCompared()); ++n) {
+        const QString number = " (" + QString::number(n) + ')';
+        if (isNumber)
+            field.clear();
+        else
+            field =
+                before.left(before.size() + number.size() > field.size() ? field.size() - number.size() : before.size())
+                + number;
+    }
+    taken.insert(asCompared());
+    if (field.asString() != before)
+        faults.add(place, QString("powtórzone pole %1: %2, teraz \"%3\"").arg(field.name(), before, field.asString()));
+}
+
+/// Doubtful rows and values are noted and stop nothing.
+void TKonwert7F::forgive(FieldRules &rules, const QString &place, const QString &table)
+{
+    QString unique; ///< a text that only one row may have
+    bool anyCase = false;
+    for (const IndexDef &index : Catalogue::instance().find(table)->indexes)
+        if (index.unique && index.fields.size() == 1
+            && Catalogue::instance().find(table)->column(index.fields.first())->type == FieldType::Text) {
+            unique = index.fields.first();
+            anyCase = index.caseInsensitive;
+        }
+    rules.convert = [=, this, taken = QSet<QString>(), convert = rules.convert](
+                        Table &row, const Table &old, Field &field, const Field &oldField) mutable {
+        try {
+            convert(row, old, field, oldField);
+        } catch (const AbortError &) {
+            throw;
+        } catch (const Error &error) {
+            field.clear();
+            faults.add(place, reasonOf(error).replace(u'\r', u' '));
+        }
+        if (field.required && field.isNull())
+            fillRequired(place, old, field);
+        if (field.name() == unique)
+            makeUnique(place, field, anyCase, taken);
+    };
+    rules.refused = [=, this](const Table &old, const Error &error) {
+        if (error.kind != ErrorKind::KeyViolation && error.kind != ErrorKind::FieldRequired)
+            tellRefused(table, old, error);
+        faults.add(place, "pozycja zostanie pominięta (" + reasonOf(error) + "): " + rowInWords(old));
+    };
+}
