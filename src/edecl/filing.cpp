@@ -1,6 +1,5 @@
 #include "edecl/filing.h"
 
-#include "base/files.h"
 #include "core/opendatabase.h"
 #include "edecl/card.h"
 #include "edecl/gateway.h"
@@ -77,12 +76,26 @@ QStringList figuresIn(const QByteArray &document)
     return figures;
 }
 
-void StoreDocument(QzTable &declarations, EdekTyp type, const QString &xmlFile, bool correction)
+QString contentsOf(const QByteArray &document)
 {
-    declarations.finishEdit();
-    Filing(declarations.databaseName(), declarations.tableName(), declarations["@I"].asInteger(), type)
-        .Replace(readFile(xmlFile), correction);
-    declarations.refresh();
+    QStringList lines;
+    QString name, text;
+    const auto end = [&] {
+        if (!text.trimmed().isEmpty())
+            lines << name + ": " + text.simplified();
+        text.clear();
+    };
+    QXmlStreamReader xml(document);
+    while (!xml.atEnd()) {
+        xml.readNext();
+        if (xml.isCharacters())
+            text += xml.text();
+        else if (xml.isStartElement() || xml.isEndElement())
+            end();
+        if (xml.isStartElement())
+            name = xml.name().toString();
+    }
+    return lines.join('\n');
 }
 
 Filing::Filing(const QString &folder, const QString &table, int row, EdekTyp type) : m_row(database()), m_type(type)
@@ -111,13 +124,13 @@ Filing::~Filing()
 
 bool Filing::maySign() const
 {
-    return m_stored.status == EdekStatus::None && !m_stored.document.isEmpty() && !m_stored.hasAuthorizationData();
+    return m_stored.status == EdekStatus::None && m_isNew && !m_stored.hasAuthorizationData();
 }
 
 bool Filing::maySend() const
 {
     return m_stored.status == EdekStatus::Signed
-        || (m_stored.status == EdekStatus::None && m_stored.hasAuthorizationData())
+        || (m_stored.status == EdekStatus::None && m_isNew && m_stored.hasAuthorizationData())
         || (m_stored.status == EdekStatus::Sent && verdictOf(m_stored.gateStatus) == Verdict::Unknown);
 }
 
@@ -133,6 +146,7 @@ void Filing::Replace(const QByteArray &document, bool correction)
     StoredDeclaration next = emptied(m_stored);
     next.document = document;
     store(next);
+    m_isNew = true;
 }
 
 void Filing::SignDocument(SignatureCard &card)
@@ -202,6 +216,7 @@ void Filing::Discard()
     if (m_stored.status >= EdekStatus::Sent && !isRefused())
         throw Error("Urząd ma już tę e-deklarację. Zmienić ją można tylko korektą.");
     store(emptied(m_stored));
+    m_isNew = false;
 }
 
 /// The row and its history, all or nothing.

@@ -29,10 +29,6 @@ inline bool IsUnderway(const QzTable &declarations, EdekTyp type)
 /// Whether the tax office has one of the current row's period already: the next one corrects it.
 bool WasFiled(const Table &declarations, EdekTyp type);
 
-/// Takes a new e-declaration from its file into the current row, in place of one that was never signed or sent. Throws
-/// when that one is sealed.
-void StoreDocument(QzTable &declarations, EdekTyp type, const QString &xmlFile, bool correction = false);
-
 /// The month that a document is for, 1 to 12; none for a quarter or a year. The row of a quarter may have sent VAT-UE
 /// for each of its months.
 std::optional<int> monthInDocument(const QByteArray &document);
@@ -43,6 +39,8 @@ inline bool isCorrection(const QByteArray &document)
 }
 /// Each box of a document's form with its text, whether the document is signed or not.
 QStringList figuresIn(const QByteArray &document);
+/// All texts in a document, a line for each: "NIP: 1234563218".
+QString contentsOf(const QByteArray &document);
 
 /// What a row keeps of its e-declaration.
 struct StoredDeclaration {
@@ -78,7 +76,8 @@ public:
     bool isRefused() const; ///< by the gateway, for good
 
     /// Takes a new document in place of one that was never signed or sent. A correction also takes the place of one
-    /// that the tax office has confirmed; the history keeps that one.
+    /// that the tax office has confirmed; the history keeps that one. Only such a document can be signed, or sent with
+    /// authorization data, and only by this object: what waits in the row since another day may be somebody else's.
     void Replace(const QByteArray &document, bool correction = false);
     /// Signs with the certificate that the card is logged in to.
     void SignDocument(SignatureCard &card);
@@ -97,5 +96,6 @@ private:
     Table m_row; ///< in edit: holds the row's lock
     const EdekTyp m_type;
     StoredDeclaration m_stored;
+    bool m_isNew = false; ///< it is what `Replace` was given
     QString m_gateAnswer;
 };

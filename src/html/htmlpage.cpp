@@ -166,7 +166,9 @@ HtmlPage HtmlPage::load(const QString &fileName, const HtmlStyle &style)
 void HtmlPage::layOut(QSizeF room)
 {
     HtmlCanvas canvas(m_style, m_folder); // outlives the document, which gives its fonts back
-    const QByteArray text = scaledMarkup(decodePage(m_file), unit);
+    const QString page = decodePage(m_file);
+    checkNesting(page);
+    const QByteArray text = scaledMarkup(page, unit);
     const auto document = litehtml::document::createFromUTF8(text.constData(), &canvas, &styles());
     const auto render = [&](int width) {
         canvas.viewport = QSize(width, int(room.height() * unit));

@@ -1,5 +1,7 @@
 #include "html/markup.h"
 #include "base/codepages.h"
+#include "base/errors.h"
+#include <QSet>
 #include <algorithm>
 
 namespace {
@@ -36,7 +38,11 @@ void appendScaled(QString &out, QStringView markup, int unit)
         const qsizetype start = i;
         while (i < markup.size() && (isDigit(markup[i]) || markup[i] == u'.'))
             ++i;
-        const QStringView number = markup.mid(start, i - start), rest = markup.mid(i);
+        const QStringView rest = markup.mid(i);
+        QString number = markup.mid(start, i - start).toString();
+        constexpr int longest = 10'000; // of any measure
+        if (number.toDouble() > longest && (rest.isEmpty() || rest[0].isLetter() || isAttributeLength(markup, start)))
+            number = QString::number(longest);
         double factor = 1;
         if (rest.startsWith(u"px", Qt::CaseInsensitive))
             factor = unit;
@@ -56,7 +62,48 @@ void appendScaled(QString &out, QStringView markup, int unit)
     }
 }
 
+/// A tag's name in small letters, "/table" for an end.
+QString nameOf(QStringView tag)
+{
+    qsizetype end = 1;
+    while (end < tag.size() && (tag[end].isLetterOrNumber() || (end == 1 && tag[end] == u'/')))
+        ++end;
+    return tag.mid(1, end - 1).toString().toLower();
+}
+
 } // namespace
+
+void checkNesting(const QString &html)
+{
+    constexpr qsizetype deepest = 500, mostTables = 10; // the time for tables doubles with each
+    // These end by themselves, or hold nothing.
+    static const QSet<QString> others{"br", "img", "hr", "meta", "link", "input", "col",   "p",     "li",
+                                      "td", "th",  "tr", "html", "body", "head",  "tbody", "thead", "tfoot"};
+    static const QSet<QString> ofTable{"td", "th", "tr", "tbody", "thead", "tfoot"};
+    QStringList open;
+    const QStringView text = html;
+    for (qsizetype tag = text.indexOf(u'<'); tag >= 0; tag = text.indexOf(u'<', tag + 1)) {
+        if (text.mid(tag).startsWith(u"<!--")) {
+            tag = text.indexOf(u"-->", tag);
+            if (tag < 0)
+                return;
+            continue;
+        }
+        const QString name = nameOf(text.mid(tag, 20));
+        const bool drawing = open.contains("svg") || open.contains("math"); // there nothing ends by itself
+        if (!drawing && ofTable.contains(name)) { // ends what stood in the cell before
+            open.resize(open.lastIndexOf("table") + 1);
+        } else if (name.startsWith(u'/')) {
+            if (const qsizetype begin = open.lastIndexOf(name.mid(1)); begin >= 0)
+                open.resize(begin);
+        } else if (!name.isEmpty() && (drawing || !others.contains(name))) {
+            open += name;
+            if (open.size() > deepest || (name == "table" && open.count(name) > mostTables))
+                throw Error("Nie można pokazać strony wydruku: zawiera zbyt wiele elementów zagnieżdżonych jeden w "
+                            "drugim. Sprawdź jej makietę.");
+        }
+    }
+}
 
 QString decodePage(const QByteArray &file)
 {

@@ -32,11 +32,10 @@ TEST(Filing, SignsSendsAndGetsTheReceiptWhateverIsBrokenOffBetween)
 {
     VatOffice office;
     const HttpsServer::Trusted trusted;
-    office.store(unsignedDocument);
     {
         SignatureCard card(TestCard::library);
         card.login(card.certificates().front(), "1234");
-        const auto filing = office.filing();
+        const auto filing = office.filing(unsignedDocument);
         EXPECT_THROW(office.filing(), Error) << "one at a time";
         EXPECT_THROW(filing->SendSignedDocument(), Error);
         filing->SignDocument(card);
@@ -78,21 +77,37 @@ TEST(Filing, SignsSendsAndGetsTheReceiptWhateverIsBrokenOffBetween)
     EXPECT_TRUE(WasFiled(office.table, EdekTyp::Vat7)) << "what waits is still a correction";
 }
 
+/// Colleagues can write there: "Sprzedaję dom za 1 zł".
+TEST(Filing, WhatWaitsInARowIsNeitherSignedNorSent)
+{
+    VatOffice office;
+    const HttpsServer::Trusted trusted;
+    SignatureCard card(TestCard::library);
+    card.login(card.certificates().front(), "1234");
+    for (const QByteArray &waiting : {unsignedDocument, withIncome}) {
+        office.store(waiting);
+        const auto filing = office.filing();
+        EXPECT_FALSE(filing->maySign() || filing->maySend());
+        EXPECT_THROW(filing->SignDocument(card), Error);
+        EXPECT_THROW(filing->SendSignedDocument(), Error);
+    }
+    EXPECT_EQ(office.gateway.sendings, 0);
+}
+
 TEST(Filing, ADocumentWithAuthorizationDataIsSealedOnlyByItsSending)
 {
     VatOffice office;
-    office.store(withIncome);
-    EXPECT_THROW(office.filing()->SendSignedDocument(), GatewayError) << "nobody knows this server";
+    EXPECT_THROW(office.filing(withIncome)->SendSignedDocument(), GatewayError) << "nobody knows this server";
     EXPECT_EQ(office.gateway.requests, "");
     EXPECT_NO_THROW(office.store(withIncome)) << "nothing was sent, so it may be written anew";
 
     const HttpsServer::Trusted trusted;
     office.gateway.statuses = {100};
-    EXPECT_THROW(office.filing()->SendSignedDocument(), Error);
+    EXPECT_THROW(office.filing(withIncome)->SendSignedDocument(), Error);
     EXPECT_NO_THROW(office.store(withIncome));
 
     office.gateway.hangsUp = true;
-    EXPECT_THROW(office.filing()->SendSignedDocument(), GatewayError);
+    EXPECT_THROW(office.filing(withIncome)->SendSignedDocument(), GatewayError);
     office.gateway.hangsUp = false;
     EXPECT_THROW(office.store(withIncome), Error) << "it may have arrived";
     office.filing()->SendSignedDocument();
@@ -120,8 +135,7 @@ TEST(Filing, SharedSettingsLeadNoDeclarationAway)
     programIni().write(u"HProxy", u"Host", "127.0.0.1");
     programIni().write(u"HProxy", u"Port", int(proxy.serverPort()));
 
-    office.store(withIncome);
-    EXPECT_THROW(office.filing()->SendSignedDocument(), GatewayError);
+    EXPECT_THROW(office.filing(withIncome)->SendSignedDocument(), GatewayError);
     EXPECT_TRUE(wanted.startsWith("CONNECT bramka.e-deklaracje.mf.gov.pl:443")) << wanted.constData();
 }
 
@@ -150,9 +164,8 @@ TEST(Filing, NobodyHasToWaitForASilentGateway)
     const HttpsServer::Trusted trusted;
     const Impatient user(office.gateway.requests);
     const Progress waiting(0, 1, "", "");
-    office.store(withIncome);
     office.gateway.silent = true;
-    EXPECT_THROW(office.filing()->SendSignedDocument(), GatewayError);
+    EXPECT_THROW(office.filing(withIncome)->SendSignedDocument(), GatewayError);
     EXPECT_NE(office.gateway.requests, "");
     EXPECT_EQ(office.filing()->stored().status, EdekStatus::Signed) << "it may have arrived";
 }
@@ -161,8 +174,7 @@ TEST(Filing, ARefusedDocumentCanBeThrownAway)
 {
     VatOffice office;
     const HttpsServer::Trusted trusted;
-    office.store(withIncome);
-    auto filing = office.filing();
+    auto filing = office.filing(withIncome);
     filing->SendSignedDocument();
     EXPECT_THROW(filing->Discard(), Error);
     office.gateway.statuses = {414};
@@ -187,10 +199,11 @@ TEST(EdekHistory, KnowsTheOwnerOfIncomeTax)
     owners["Miesiac"] = 11;
     owners["@IOwner"] = 5;
     owners.post();
-    const QString file = office.books.folder() + "/e_pit28";
-    replaceFile(file, withIncome);
-    StoreDocument(owners, EdekTyp::Pit28, file);
-    Filing(owners.databaseName(), "PIT28", owners["@I"].asInteger(), EdekTyp::Pit28).SendSignedDocument();
+    {
+        Filing filing(owners.databaseName(), "PIT28", owners["@I"].asInteger(), EdekTyp::Pit28);
+        filing.Replace(withIncome);
+        filing.SendSignedDocument();
+    }
     owners.refresh();
     EXPECT_TRUE(IsSealed(owners, EdekTyp::Pit28));
     EXPECT_EQ(office.history(), QStringList());

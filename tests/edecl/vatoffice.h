@@ -26,14 +26,16 @@ struct VatOffice {
 
     void store(const QByteArray &document, EdekTyp type = EdekTyp::Vat7)
     {
-        const QString file = books.folder() + "/e_vat7";
-        replaceFile(file, document);
-        StoreDocument(table, type, file);
+        Filing(database().firmFolder(), "VAT7", table["@I"].asInteger(), type).Replace(document);
+        table.refresh();
     }
-    /// As after a new start of the program.
-    std::unique_ptr<Filing> filing()
+    /// As after a new start of the program, with a document that was written just now or with what is stored.
+    std::unique_ptr<Filing> filing(const QByteArray &document = {})
     {
-        return std::make_unique<Filing>(database().firmFolder(), "VAT7", table["@I"].asInteger(), EdekTyp::Vat7);
+        auto filing = std::make_unique<Filing>(database().firmFolder(), "VAT7", table["@I"].asInteger(), EdekTyp::Vat7);
+        if (!document.isEmpty())
+            filing->Replace(document);
+        return filing;
     }
     QStringList history() const
     {

@@ -1,3 +1,4 @@
+#include "base/errors.h"
 #include "html/markup.h"
 #include <gtest/gtest.h>
 
@@ -17,6 +18,26 @@ TEST(ScaledMarkup, ScalesLengthsAndNothingElse)
     };
     for (const auto &[given, scaled] : cases)
         EXPECT_EQ(scaledMarkup(given, 8).toStdString(), scaled);
+}
+
+TEST(ScaledMarkup, KnowsNoEndlessLengths)
+{
+    EXPECT_EQ(scaledMarkup("<td width=999999999 height='12'>", 2), "<td width=20000 height='24'>");
+    EXPECT_EQ(scaledMarkup("<p style='height: 100000000cm; top: 5cm'>", 2), "<p style='height: 10000cm; top: 5cm'>");
+    EXPECT_EQ(scaledMarkup("<a name=20260101>20000000 px", 2), "<a name=20260101>20000000 px");
+}
+
+/// Layouts come from users, and from files that somebody sent.
+TEST(Nesting, IsRefusedWhereItWouldNeverEnd)
+{
+    const auto repeated = [](const char *text, int times) { return QString(text).repeated(times); };
+    for (const QString &page :
+         {repeated("<table><tr><td>", 11), repeated("<div>", 501), "<svg>" + repeated("<td>", 501)})
+        EXPECT_THROW(checkNesting(page), Error) << page.left(20).toStdString();
+    for (const QString &page : {repeated("<table><tr><td>", 10), repeated("<div><span></div>", 5000),
+                                repeated("<p>a<br><li>b", 5000), "<table>" + repeated("<tr><td><b>a<td><div>b", 5000),
+                                repeated("<!--<div>-->", 5000), repeated("<table><tr><td>a</table>", 5000)})
+        EXPECT_NO_THROW(checkNesting(page)) << page.left(20).toStdString();
 }
 
 TEST(DecodePage, FollowsTheMetaLine)

@@ -109,6 +109,9 @@ TEST_F(TextFiles, HoldNoFormulas)
                                          {"+1+cmd|' /C calc'!A0", " +1+cmd|' /C calc'!A0"},
                                          {"+48 22 1", "+48 22 1"},
                                          {"-5", "-5"},
+                                         {"Ul. Nowa 5, -5", "Ul. Nowa 5, -5"},
+                                         {"a;=1+1", "a; =1+1"}, // where nothing stands around the fields
+                                         {"a,\"@A1\"", "a,\" @A1\""},
                                          {"a=b", "a=b"}}) {
         add(name, 0_zl);
         EXPECT_EQ(exportedText(contractors["Skrot"]), exported);

@@ -13,6 +13,7 @@
 #include <QApplication>
 #include <QFormLayout>
 #include <QLabel>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QRegularExpression>
 
@@ -43,11 +44,13 @@ QLabel *textLabel()
 
 } // namespace
 
-void SignAndSend(QzTable &declarations, EdekTyp type)
+void SignAndSend(QzTable &declarations, EdekTyp type, const QByteArray &document, bool correction)
 {
     declarations.finishEdit();
     {
         Filing filing(declarations.databaseName(), declarations.tableName(), declarations["@I"].asInteger(), type);
+        if (!document.isEmpty())
+            filing.Replace(document, correction);
         if (filing.stored().document.isEmpty())
             throw Error("Dla tej deklaracji nie utworzono jeszcze e-deklaracji.");
         TfrmPodpis(filing, type, QApplication::activeWindow()).exec();
@@ -57,8 +60,8 @@ void SignAndSend(QzTable &declarations, EdekTyp type)
 
 TfrmPodpis::TfrmPodpis(Filing &filing, EdekTyp type, QWidget *parent)
     : QDialog(parent), m_filing(filing), m_certificates(new CertificateBox), m_state(textLabel()),
-      m_signer(textLabel()), m_number(textLabel()), m_answer(textLabel()), m_sign(new QPushButton("&Podpisz")),
-      m_send(new QPushButton("&Wyślij")), m_ask(new QPushButton("Pobierz &UPO")),
+      m_signer(textLabel()), m_number(textLabel()), m_answer(textLabel()), m_contents(new QPlainTextEdit),
+      m_sign(new QPushButton("&Podpisz")), m_send(new QPushButton("&Wyślij")), m_ask(new QPushButton("Pobierz &UPO")),
       m_print(new QPushButton("&Drukuj UPO")), m_discard(new QPushButton("U&suń e-deklarację")),
       m_close(new QPushButton("&Zamknij"))
 {
@@ -73,6 +76,10 @@ TfrmPodpis::TfrmPodpis(Filing &filing, EdekTyp type, QWidget *parent)
     rows->addRow("Numer referencyjny:", m_number);
     rows->addRow("Odpowiedź bramki:", m_answer);
     page->addLayout(rows);
+    m_contents->setReadOnly(true);
+    m_contents->setTabChangesFocus(true);
+    m_contents->setFixedHeight(fontMetrics().lineSpacing() * 9);
+    page->addWidget(m_contents);
     page->addWidget(m_certificates);
     page->addStretch();
     auto *buttons = new QHBoxLayout;
@@ -194,6 +201,10 @@ void TfrmPodpis::showState()
         {m_print, stored.status == EdekStatus::Confirmed},
         {m_discard, stored.status == EdekStatus::Signed || m_filing.isRefused()}};
     m_certificates->setVisible(m_filing.maySign());
+    const bool leaves = m_filing.maySign() || (m_filing.maySend() && stored.status == EdekStatus::None);
+    m_contents->setVisible(leaves); // who signs sees what
+    if (leaves)
+        m_contents->setPlainText(contentsOf(stored.document));
     QPushButton *next = m_close;
     for (const auto &[button, may] : possible) {
         button->setEnabled(may);

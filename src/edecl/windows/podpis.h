@@ -6,16 +6,19 @@
 
 class CertificateBox;
 class QLabel;
+class QPlainTextEdit;
 class QPushButton;
 
 /// Shows the e-declaration of the current row: the user signs it, sends it and asks for its receipt, now or on a later
 /// day. A refused one may be thrown away, so that another can be written. On return the row shows how far it came.
 ///
-///     if (!IsSealed(table, EdekTyp::Vat7)) { … ask for options, write the file …
-///         StoreDocument(table, EdekTyp::Vat7, file);
-///     }
-///     SignAndSend(table, EdekTyp::Vat7);
-void SignAndSend(QzTable &declarations, EdekTyp type);
+///     QByteArray document;
+///     if (!IsSealed(table, EdekTyp::Vat7))
+///         document = … ask for options, write it …
+///     SignAndSend(table, EdekTyp::Vat7, document);
+///
+/// Only a document that is given here can be signed: what waits in the row may be somebody else's.
+void SignAndSend(QzTable &declarations, EdekTyp type, const QByteArray &document = {}, bool correction = false);
 
 /// The window for that. Its buttons are the steps; Enter takes the next one.
 class TfrmPodpis : public QDialog {
@@ -44,5 +47,6 @@ private:
     bool m_busy = false;
     CertificateBox *m_certificates;
     QLabel *m_state, *m_signer, *m_number, *m_answer;
+    QPlainTextEdit *m_contents;
     QPushButton *m_sign, *m_send, *m_ask, *m_print, *m_discard, *m_close;
 };

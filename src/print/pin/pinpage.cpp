@@ -1,5 +1,6 @@
 #include "print/pin/pinpage.h"
 
+#include "html/markup.h"
 #include <gumbo.h>
 #include <iterator>
 #include <numeric>
@@ -77,6 +78,7 @@ std::vector<PinSheet> cut(const std::vector<PinBlock> &blocks, int height)
 
 std::vector<PinSheet> pinSheets(const QString &html, const PinSettings &settings)
 {
+    checkNesting(html);
     const QByteArray utf8 = html.toUtf8();
     const std::unique_ptr<GumboOutput, void (*)(GumboOutput *)> page(
         gumbo_parse_with_options(&kGumboDefaultOptions, utf8.constData(), size_t(utf8.size())),

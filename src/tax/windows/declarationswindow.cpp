@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/errors.h"
+#include "base/files.h"
 #include "core/messages.h"
 #include "core/program.h"
 #include "core/session.h"
@@ -82,12 +83,13 @@ void DeclarationsWindow::CheckMaySend() const
 void DeclarationsWindow::FileDeclaration(EdekTyp type, bool correction,
                                          const std::function<void(const QString &file)> &write)
 {
+    QByteArray document;
     if (!IsSealed(*Table, type, correction)) {
         const QString file = session().tempFolder + "/e-deklaracja.xml";
         write(file);
-        StoreDocument(*Table, type, file, correction);
+        document = readFile(file);
     }
-    SignAndSend(*Table, type);
+    SignAndSend(*Table, type, document, correction);
 }
 
 void DeclarationsWindow::MainPageChange()

@@ -8,11 +8,13 @@
 #include "ui/files/textlines.h"
 #include <QRegularExpression>
 
-/// What a spreadsheet would reckon with, in place of showing it: "=1+1", "@SUM(A1)", "-1+cmd|…", but no number.
-static bool isFormula(const QString &text)
+/// What a spreadsheet would reckon with, in place of showing it, gets a blank before it: "=1+1", "@SUM(A1)",
+/// "-1+cmd|…", but no number. Also inside a text, where a file without signs around its fields, or one that is read
+/// with another separator, begins a field.
+static QString withoutFormulas(QString text)
 {
-    static const QRegularExpression formula("^(=|[@+-].*\\p{L})");
-    return text.contains(formula);
+    static const QRegularExpression formula("((?:^|[,;|\t])\"*)(?==|[@+-].*\\p{L})");
+    return text.replace(formula, "\\1 "); // others pass by blanks around a field
 }
 
 QString exportedText(const Field &field)
@@ -25,7 +27,7 @@ QString exportedText(const Field &field)
         return formatMoney(field.asCurrency());
     QString text = field.type() == FieldType::Memo ? field.asString() : field.displayText();
     text.replace(u'\r', u' ').remove(u'\n');
-    return isFormula(text) ? ' ' + text : text; // others pass by blanks around a field
+    return withoutFormulas(text);
 }
 
 QString multiCashBank(const Dataset &bank)

@@ -6,6 +6,7 @@
 #include "support/windows.h"
 #include <QLabel>
 #include <QLineEdit>
+#include <QPlainTextEdit>
 #include <QPushButton>
 
 static void choosePin(QWidget &window, const QString &pin)
@@ -28,12 +29,14 @@ TEST(Podpis, LeadsFromTheCardToTheReceipt)
     ScriptedMessages user;
     computerIni().open(office.books.folder() + "/komputer.ini");
     computerIni().write(u"eDeklaracja", u"PodpisDLL", TestCard::library);
-    office.store("<Deklaracja><Naglowek><KodFormularza kodSystemowy=\"VAT-7K (8)\">VAT-7K</KodFormularza>"
-                 "<Kwartal>1</Kwartal></Naglowek></Deklaracja>");
+    const QByteArray document =
+        "<Deklaracja><Naglowek><KodFormularza kodSystemowy=\"VAT-7K (8)\">VAT-7K</KodFormularza>"
+        "<Kwartal>1</Kwartal></Naglowek></Deklaracja>";
 
     inDialog<TfrmPodpis>([&](TfrmPodpis &window) {
         EXPECT_EQ(window.windowTitle(), "e-Deklaracja VAT-7K za I kwartał 2014");
         EXPECT_TRUE(shows(window, "Niepodpisana"));
+        EXPECT_EQ(window.findChild<QPlainTextEdit *>()->toPlainText(), "KodFormularza: VAT-7K\nKwartal: 1");
         picture(window, "podpis");
         click(window, "&Podpisz");
         EXPECT_EQ(user.take(), "E Wprowadź PIN");
@@ -53,7 +56,7 @@ TEST(Podpis, LeadsFromTheCardToTheReceipt)
         picture(window, "podpis-potwierdzona");
         click(window, "&Zamknij");
     });
-    SignAndSend(office.table, EdekTyp::Vat7);
+    SignAndSend(office.table, EdekTyp::Vat7, document);
     EXPECT_EQ(office.table["STATUS"].asInteger(), int(EdekStatus::Confirmed));
 
     inDialog<TfrmEdekHist>([](TfrmEdekHist &window) {
@@ -71,8 +74,7 @@ TEST(Podpis, AsksByItselfForTheReceiptAndOffersToThrowARefusedDocumentAway)
 {
     VatOffice office;
     const HttpsServer::Trusted trusted;
-    office.store(withIncome);
-    office.filing()->SendSignedDocument();
+    office.filing(withIncome)->SendSignedDocument();
     office.gateway.statuses = {301, 303, 412};
     ScriptedMessages user{Answer::Yes};
     const auto filing = office.filing();
