@@ -473,7 +473,26 @@ void AssetBook::storeCard()
                 uses.add(folderOf("ST"), table, value.toInt(), 1);
                 m_card.set(column, value);
             }
+    const Row stored = StoredRows("ST", R"("@I"=?1)", {asset}).value(0);
     const UsesCountedByHand counted(database());
-    UpdateChanged("ST", StoredRows("ST", R"("@I"=?1)", {asset}).value(0), values);
+    UpdateChanged("ST", stored, values);
     uses.apply(database(), folderOf("ST"));
+    followWriteOffs(stored);
+}
+
+/// The document of a liquidation or transfer tells what was left of the asset. The last write-off may come after it;
+/// what the user typed there stays.
+void AssetBook::followWriteOffs(const Row &before) const
+{
+    const Row now = StoredRows("ST", R"("@I"=?1)", {asset}).value(0);
+    const auto left = [](const Row &card, Track track) {
+        return card[nameIn(track, "Wartosc zaktualizowana")].asCurrency()
+            - card[nameIn(track, "Dotychczasowy odpis")].asCurrency();
+    };
+    for (const Row &row : m_operationRows)
+        if (const auto kind = OperationKind(row["Rodzaj"].asInteger()); isDisposal(kind) && kind != OperationKind::Sale)
+            for (const Track track : tracks)
+                if (const QString column = nameIn(track, "WartoscSprz");
+                    row[column].asCurrency() == left(before, track))
+                    UpdateChanged("OPERACST", row, {{column, QVariant::fromValue(left(now, track))}});
 }

@@ -77,6 +77,7 @@ private:
     ColumnValues reckoned(Track track) const;
     ColumnValues fromOperations() const;
     void storeCard();
+    void followWriteOffs(const Row &before) const;
     void dropZeros();
 
     Row m_card;

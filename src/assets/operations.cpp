@@ -259,7 +259,11 @@ void TSrDM::checkDeleteOperation() const
 {
     if (kindOf(tblOperacST) == Acceptance && tblOperacST.recordCount() > 1)
         throw Error("Najpierw usuń późniejsze operacje tego środka.");
-    checkOperationLock(RowOperation::Delete, tblOperacST["Data"].asDate());
+    QDate date = tblOperacST["Data"].asDate();
+    for (const char *column : {"Ostatni odpis", "Ostatni odpis P"}) // no write-off outlives it, not even one of its day
+        if (const QDate last = tblST[column].asDate(); kindOf(tblOperacST) == Acceptance && last.isValid())
+            date = std::min(date, last.addDays(-1));
+    checkOperationLock(RowOperation::Delete, date);
 }
 
 void TSrDM::WarnPlanNotCreated() const

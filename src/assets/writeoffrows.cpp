@@ -40,10 +40,16 @@ namespace {
 
 /// What the user did to one track of a month.
 struct TypedTrack {
-    TypedTrack(const QzTable &months, Track track)
+    TypedTrack(const QzTable &months, Track track, const AssetBook &book)
         : suffix(PVariantSuffix(track)), plan(months["Plan" + suffix]), done(months["Amortyzacja" + suffix]),
-          before(plan.oldValue().value<Currency>()), bookValue(months["Plan. wartosc ksiegowa" + suffix].asCurrency())
+          before((done.oldValue().isNull() ? plan : done).oldValue().value<Currency>()),
+          bookValue(months["Plan. wartosc ksiegowa" + suffix].asCurrency())
     {
+        const TRokMiesiac month{months["Rok"].asInteger(), months["Miesiac"].asInteger()};
+        for (const BookMonth &later : book.months()) // what they have written off isn't left any more
+            if (const PlanMonth &row = later.tracks[track];
+                later.month() > month && row.writtenOff && !row.value.isZero())
+                bookValue = std::min(bookValue, row.plannedBookValue);
     }
     bool planChanged() const { return plan.value() != plan.oldValue(); }
     bool isDone() const { return !done.isNull() && done.value() != done.oldValue(); }
@@ -87,13 +93,19 @@ void TSrDM::checkTypedMonth()
         WarningMsg("Odpisu należy dokonać jednocześnie dla amortyzacji bilansowej i podatkowej.");
         throw AbortError();
     }
-    std::vector<TypedTrack> typed{{tblAmortST, BalanceTrack}};
+    const AssetBook book(tblST["@I"].asInteger());
+    const TRokMiesiac month{tblAmortST["Rok"].asInteger(), tblAmortST["Miesiac"].asInteger()};
+    std::vector<TypedTrack> typed{{tblAmortST, BalanceTrack, book}};
     if (separate)
-        typed.emplace_back(tblAmortST, TaxTrack);
+        typed.emplace_back(tblAmortST, TaxTrack, book);
     const auto any = [&](auto test) { return std::ranges::any_of(typed, test); };
 
     if (any([](const TypedTrack &t) { return t.planChanged() && !t.done.oldValue().isNull(); }))
         throw Error("Nie można zmienić planu miesiąca, za który dokonano już odpisu.");
+    if (any([&](const TypedTrack &t) {
+            return t.planChanged() && book.hasLater(month, maskOf(t.suffix.isEmpty() ? BalanceTrack : TaxTrack));
+        }))
+        throw Error("Nie można zmienić planu miesiąca, po którym dokonano już odpisów.");
     if (any([](const TypedTrack &t) {
             return t.planChanged() && !WithinLimit(t.before, t.plan.asCurrency(), t.bookValue);
         }))
@@ -113,8 +125,6 @@ void TSrDM::checkTypedMonth()
                 mask |= separate ? maskOf(track.suffix.isEmpty() ? BalanceTrack : TaxTrack) : BothTracks;
         return TrackMask(mask);
     };
-    const AssetBook book(tblST["@I"].asInteger());
-    const TRokMiesiac month{tblAmortST["Rok"].asInteger(), tblAmortST["Miesiac"].asInteger()};
     const auto takeBack = [&](bool (TypedTrack::*test)() const) {
         for (const TypedTrack &track : typed)
             if ((track.*test)())

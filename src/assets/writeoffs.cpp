@@ -74,8 +74,9 @@ void TSrDM::CheckWriteOffLock(RowOperation operation, QDate date) const
 
 void TSrDM::showChangedPlan()
 {
-    if (tblAmortST.active() && !tblAmortST.isEditing())
-        tblAmortST.RefreshKeepPosition();
+    for (QzTable *table : {&tblAmortST, &tblOperacST})
+        if (table->active() && !table->isEditing())
+            table->RefreshKeepPosition();
     tblST.NotifyWindow(AssetMessage::PlanChanged);
 }
 

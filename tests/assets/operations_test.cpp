@@ -54,6 +54,24 @@ TEST_F(Assets, ASaleEndsThePlanAndIsTakenBack)
     EXPECT_EQ(assets["Czas eksploatacji"].asInteger(), 61);
 }
 
+TEST_F(Assets, WhatALiquidationLeavesFollowsTheLastWriteOff)
+{
+    addAsset();
+    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::None);
+    user.answer(Answer::Yes); // without that of March
+    addOperation(Liquidation, day("20.3.2014"));
+    EXPECT_EQ(operations["WartoscSprz"].asCurrency(), 11800);
+    module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::None);
+    EXPECT_EQ(operations["WartoscSprz"].asCurrency(), 11600);
+    EXPECT_EQ(operations["WartoscSprz P"].asCurrency(), 11600);
+    operations.edit();
+    operations["WartoscSprz"] = 0; // scrap
+    operations.post();
+    user.answer(Answer::Yes);
+    module.UndoMonthWriteOffs(assets, {2014, 3}, BothTracks);
+    EXPECT_EQ(operations["WartoscSprz"].asCurrency(), 0);
+}
+
 TEST_F(Assets, APurchaseIsNotTakenForAnImprovement)
 {
     const auto addPurchase = [this](const char *date, Currency amount) {
@@ -194,6 +212,20 @@ TEST_F(Assets, WriteOffsCloseWhatLiesBeforeThem)
     operations.post();
     EXPECT_EQ(user.take(), "? Dokonano już odpisów amortyzacyjnych! Kontynuować?");
     EXPECT_EQ(shown(201402, 201404), "201402 200.00 done 200.00; 201403 200.00 done 200.00; 201404 183.33");
+}
+
+TEST_F(Assets, AnAcceptanceStaysWhileThereAreWriteOffs)
+{
+    assets.append();
+    assets["Nazwa"] = "Drukarka";
+    assets["@I_KST"] = 741;
+    assets["Metoda"] = int(DepreciationMethod::OneOff);
+    assets["Data przyjecia"] = day("31.1.2014"); // the last day that its write-off closes
+    assets["Wartosc poczatkowa"] = 2000;
+    assets.post();
+    module.WriteOffMonth(assets, {2014, 1}, WriteOffDocuments::None);
+    EXPECT_THAT([&] { operations.remove(); }, ThrowsMessage<Error>(HasSubstr("wykonane odpisy amortyzacyjne")));
+    EXPECT_EQ(assets["Dotychczasowy odpis"].asCurrency(), 2000);
 }
 
 TEST_F(Assets, ThePlaceIsThatOfTheLastMove)

@@ -80,6 +80,40 @@ TEST_F(Assets, ATypedPlanStaysAndTheRestFollows)
     months.cancel();
 }
 
+TEST_F(Assets, NothingTypedWritesOffMoreThanThereIs)
+{
+    addAsset(300); // 5.00 a month
+    user.answer(Answer::Yes);
+    module.WriteOffMonth(assets, {2019, 1}, WriteOffDocuments::None);
+    user.take();
+    goToMonth(2014, 2);
+    months.edit();
+    months["Amortyzacja"] = 5.01_zl;
+    EXPECT_THROW(months.post(), AbortError);
+    EXPECT_EQ(user.take(), "W Odpis nie może przekroczyć planowanej wartości aktualnej (5,00)");
+    months.cancel();
+    typeInto("Amortyzacja", 4);
+    EXPECT_EQ(assets["Wartosc ksiegowa"].asCurrency(), 1);
+    EXPECT_EQ(shown(201902, 202012), "201902 1.00") << "the rest gets a month of its own";
+}
+
+TEST_F(Assets, AQuarterThatIsWrittenOffKeepsItsPlan)
+{
+    assets.append();
+    assets["Nazwa"] = "Prasa";
+    assets["@I_KST"] = 741;
+    assets["Wartosc poczatkowa"] = 12000;
+    assets["Odpisy"] = 1;
+    assets.post();
+    module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::None);
+    goToMonth(2014, 2); // has no plan, and no write-off
+    months.edit();
+    months["Plan"] = 100;
+    EXPECT_THAT([&] { months.post(); },
+                ThrowsMessage<Error>("Nie można zmienić planu miesiąca, po którym dokonano już odpisów."));
+    months.cancel();
+}
+
 TEST_F(Assets, WriteOffsOfAMonthAreRemovedForAll)
 {
     for (const char *name : {"Prasa", "Tokarka"}) {
