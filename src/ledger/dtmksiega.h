@@ -121,8 +121,8 @@ public:
 
     // --- All entries
     /// Before their payments are changed past `tblKsiega`: refuses and asks what an edit of them would. One that is
-    /// being typed was asked about already.
-    void CheckPaymentsEdit(const QList<int> &entries);
+    /// being typed was asked about already. VAT that is settled by payments will be due on the days `paidOn`.
+    void CheckPaymentsEdit(const QList<int> &entries, const QList<QDate> &paidOn = {});
     Books BooksOfFirm() const;
     /// Numbers the entries of these days anew: after an import, or when the firm numbers otherwise. One that is posted
     /// or deleted by itself needs no call.

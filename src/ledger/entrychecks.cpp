@@ -193,13 +193,33 @@ void TdtmKsiega::checkEdit()
     askAboutFarmersVat(tblKsiega["Sposob rozlicz. vat"].asInteger(), tblKsiega["@IDW_VatRR"].asInteger());
 }
 
-void TdtmKsiega::CheckPaymentsEdit(const QList<int> &entries)
+static QString questionAboutClosed(const ClosedDeclaration &declaration, QDate date)
+{
+    return "Deklaracja " + declaration.first + " obejmująca datę " + formatDate(date)
+        + " jest już zamknięta. Kontynuować?";
+}
+
+static bool isVatSettledByPayments(int entry)
+{
+    const QVariant mode =
+        database().value(R"(SELECT "Sposob rozlicz. vat" FROM firm."KSIEGA" WHERE "@I"=?1 AND "IsVat"<>0)", {entry});
+    return !mode.isNull() && vatMode(mode.toInt()).by == VatMode::By::Payments;
+}
+
+void TdtmKsiega::CheckPaymentsEdit(const QList<int> &entries, const QList<QDate> &paidOn)
 {
     if (!tblKsiega.isEditing())
         m_agreedDeclarations.clear();
     for (const int entry : entries)
         if (!isTyped(entry))
             checkPaymentsOf(entry);
+    for (const QDate day : paidOn) {
+        const auto closed = ClosedVatDeclaration(day, false);
+        if (!closed || m_agreedDeclarations.contains(*closed) || std::ranges::none_of(entries, isVatSettledByPayments))
+            continue;
+        GoOnOnlyIfConfirmed(questionAboutClosed(*closed, day));
+        m_agreedDeclarations.insert(*closed);
+    }
 }
 
 void TdtmKsiega::checkPaymentsOf(int entry)
@@ -238,8 +258,7 @@ void TdtmKsiega::askAboutDeclarations(int entry, EntryKind kind, QDate entered)
     const auto ask = [this](const ClosedDeclaration &declaration, QDate date) {
         if (m_agreedDeclarations.contains(declaration))
             return;
-        GoOnOnlyIfConfirmed("Deklaracja " + declaration.first + " obejmująca datę " + formatDate(date)
-                            + " jest już zamknięta. Kontynuować?");
+        GoOnOnlyIfConfirmed(questionAboutClosed(declaration, date));
         m_agreedDeclarations.insert(declaration);
     };
     for (const QVariantList &row :

@@ -29,7 +29,7 @@ SettlementItems readSettlements(const QString &condition, const QVariantList &va
     SettlementItems items;
     for (const QVariantList &row : database().select(
              R"(SELECT "p"."@I",coalesce("p"."@IDoc",0),coalesce("k"."@IKontrah","p"."@IKontrah"),
-                       coalesce("k"."Nr dowodu","p"."Nr_faktury"),coalesce("k"."Data wystawienia","p"."DataW"),
+                       coalesce("k"."Nr dowodu","p"."Nr_faktury","p"."KP"),coalesce("k"."Data wystawienia","p"."DataW"),
                        "p"."Rodzaj","p"."ToPay","p"."Termin","p"."Paid","p"."Data","p"."@IKomp","p"."@IKP",
                        "p"."Data wyst.noty ods.",)"
                  + QStringList{sql.currency, sql.toPay, sql.paid}.join(',') + R"(

@@ -51,7 +51,7 @@ std::optional<LetterLine> lineFor(const SettlementItem &item, const LetterTerms 
                     .payment = item.id,
                     .side = item.side,
                     .number = item.number,
-                    .issued = item.issued,
+                    .issued = item.isFree() ? item.paidOn : item.issued,
                     .due = item.due,
                     .amount = item.toPay.foreign};
     const auto addInterest = [&](QDate until) {

@@ -33,13 +33,13 @@ private:
     Transaction m_transaction;
 };
 
-void checkDocuments(const SettlementItems &items)
+void checkDocuments(const SettlementItems &items, const QList<QDate> &paidOn = {})
 {
     std::set<int> entries;
     for (const SettlementItem &item : items)
         if (item.document != 0)
             entries.insert(item.document);
-    dataModule<TdtmKsiega>().CheckPaymentsEdit({entries.begin(), entries.end()});
+    dataModule<TdtmKsiega>().CheckPaymentsEdit({entries.begin(), entries.end()}, paidOn);
 }
 
 /// The chosen rows as far as they can be settled with each other.
@@ -170,7 +170,10 @@ PlannedAssociation planAssociation(const QList<int> &chosen)
 void AssociateItems(const QList<int> &chosen, QDate day)
 {
     const Chosen rows = readChosen(chosen);
-    checkDocuments(rows.instalments);
+    QList<QDate> paidOn;
+    for (const SettlementItem &item : rows.free)
+        paidOn << item.paidOn;
+    checkDocuments(rows.instalments, paidOn.isEmpty() ? QList{day} : paidOn);
     rows.free.empty() ? compensate(rows.instalments, day) : payInstalments(rows);
 }
 

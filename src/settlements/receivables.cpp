@@ -134,7 +134,9 @@ std::vector<BadDebt> badDebts(const BadDebtOptions &options)
                        "k"."Data wpisu","p"."Rodzaj","p"."ToPay","p"."Termin",
                        CASE WHEN coalesce("p"."Paid",0)<>0 THEN "p"."Data" END,
                        (SELECT sum("v"."Vat") FROM firm."KSIEGVAT" AS "v" WHERE "v"."@IKsiega"="k"."@I" AND "v"."Debt"<>0
-                        AND "v"."Data Vat" BETWEEN ?2 AND ?1))"
+                        AND "v"."Data Vat" BETWEEN ?2 AND ?1),
+                       (SELECT max("v"."Data Vat") FROM firm."KSIEGVAT" AS "v" WHERE "v"."@IKsiega"="k"."@I"
+                        AND "v"."Debt"<>0 AND "v"."Data Vat"<?2))"
                 + joins() + R"("k"."Data wpisu"<=?1 AND "p"."Termin"<=?1 AND coalesce("k"."Tylko rejestr VAT",0)=0
                                 AND (coalesce("p"."Paid",0)=0 OR "p"."Data">="p"."Termin"))"
                 + conditions.text() + R"( ORDER BY "c"."Skrot","c"."@I","p"."Termin","p"."@I")",
@@ -142,10 +144,12 @@ std::vector<BadDebt> badDebts(const BadDebtOptions &options)
         const EntryKind kind = EntryKind(row[1].toInt());
         const QDate issued = row[5].toDate(), entered = row[6].toDate();
         const Instalment instalment{money(row[8]), row[9].toDate(), row[10].toDate(), row[7].toInt()};
-        const PeriodDays period{options.from, options.to};
+        const PeriodDays period{options.from, options.to}, before{{}, options.from.addDays(-1)};
+        const bool isCorrectedLate =
+            purchases && !row[11].isNull() && wasMissed(instalment, before, period, row[12].toDate());
         const bool byVat = options.vat && row[2].toInt() != whenPaid
             && kind == (purchases ? EntryKind::Purchase : EntryKind::Sale)
-            && callsForCorrection(instalment, period, purchases ? 1 : 0);
+            && (callsForCorrection(instalment, period, purchases ? 1 : 0) || isCorrectedLate);
         const bool byCosts =
             options.costs && isPurchase(kind) && callsForCostCorrection(instalment, issued, entered, period);
         if (!byVat && !byCosts)

@@ -143,6 +143,24 @@ TEST_F(OperationsTest, ClosedPaymentsStayAsTheyAre)
     EXPECT_EQ(rowsOf(entry), "1230 0 -");
 }
 
+/// Their VAT is deducted in the month of payment.
+TEST_F(OperationsTest, PaymentsThatChangeAClosedDeclarationAreAskedAbout)
+{
+    begin(EntryKind::Purchase, {2014, 3, 3});
+    entries["Sposob rozlicz. vat"] = 2;
+    addPosition("Netto", 1000);
+    entries.post();
+    const int entry = entries["@I"].asInteger(), sold = sale(1000), row = instalment(entry);
+    database().exec(
+        R"(INSERT INTO firm."VAT7"("@I","Rok","Miesiac","@Data","Closed") VALUES(1,2014,1,'2014-02-01',1))");
+    user.answer(Answer::No);
+    EXPECT_THROW(AssociateItems({row, instalment(sold)}, {2014, 2, 20}), AbortError);
+    EXPECT_EQ(user.take(), "? Deklaracja VAT-7 obejmująca datę 20-02-2014 jest już zamknięta. Kontynuować?");
+    EXPECT_EQ(rowsOf(entry), "1230 0 -");
+    AssociateItems({row, instalment(sold)}, {2014, 3, 15});
+    EXPECT_EQ(rowsOf(entry), "1230 1230 X");
+}
+
 TEST_F(OperationsTest, InstalmentsAreDividedAndMerged)
 {
     const int entry = sale(1000);

@@ -88,6 +88,19 @@ TEST_F(ReceivablesTest, BadDebtsAreThoseWhoseVatIsCorrected)
     EXPECT_EQ(badDebts(costs)[0].daysSinceEntry, 57);
 }
 
+TEST_F(ReceivablesTest, BadDebtsThatAClosedMonthMissedAreInTheOneThatCorrectsThem)
+{
+    setFirm("AutoVatDebt", 1);
+    const int unpaid = add(EntryKind::Purchase, {2014, 1, 2}, 1000); // bad from 15 June on
+    database().exec(R"(INSERT INTO firm."KSIEGVAT"("@I","@IKsiega","Vat","Data Vat","Debt")
+                       VALUES(90,?1,-230,'2014-07-31',1))",
+                    {unpaid});
+    const auto debts = badDebts({{2014, 7, 1}, {2014, 7, 31}});
+    ASSERT_EQ(debts.size(), 1u);
+    EXPECT_EQ(debts[0].vat, -230);
+    EXPECT_TRUE(badDebts({{2014, 8, 1}, {2014, 8, 31}}).empty());
+}
+
 /// A page without its tags, and as a file where pictures are wanted.
 QString textOf(const Printout &printout, const char *name)
 {

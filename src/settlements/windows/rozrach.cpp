@@ -88,7 +88,9 @@ void TfrmRozrach::ppmF3Popup(QMenu &menu)
     addEntry(menu, "&Skojarz", [this] { associate(); })->setEnabled(several);
     addEntry(menu, "&Podziel", [this] { divide(); })->setEnabled(open && !several);
     addEntry(menu, "Połą&cz", [this] { merge(); })->setEnabled(open && several);
-    addEntry(menu, "&Usuń skojarzenie", [this] { takeApart(); })->setEnabled(!several && !Query["K"].isNull());
+    addEntry(menu, "&Usuń skojarzenie", [this] {
+        takeApart();
+    })->setEnabled(!several && entryOfRow() != 0 && !Query["K"].isNull());
     menu.addSeparator();
     addEntry(menu, "Przygotuj prze&lew", [this] { PrepareTransfers(chosen(), this); })->setEnabled(open);
     addEntry(menu, "Pokaż &dokument", [this] { showEntry(); })->setEnabled(entryOfRow() != 0);
