@@ -83,6 +83,11 @@ enum class Purpose {
     Bl, ///< a car whose VAT is deducted in part
 };
 
+constexpr bool isDeducted(Purpose purpose)
+{
+    return purpose == Purpose::So || purpose == Purpose::Sm;
+}
+
 /// A set of ledger columns ("Kolumna", 0 to 23).
 class LedgerColumns {
 public:

@@ -1,5 +1,7 @@
 #include "ledger/closeddeclarations.h"
 
+#include "base/clock.h"
+#include "base/dates.h"
 #include "base/polish.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
@@ -20,10 +22,15 @@ static QDate lastMonthOfQuarter(QDate day, bool ofVat)
     return QDate(day.year(), (day.month() + 2) / 3 * 3, 1);
 }
 
+static QDate lastMonthOf(VatDeclaration kind, QDate day)
+{
+    return kind == VatDeclaration::Monthly ? monthOf(day) : lastMonthOfQuarter(day, true);
+}
+
 std::optional<ClosedDeclaration> ClosedVatDeclaration(QDate day, bool taxi)
 {
-    const VatDeclaration kind = vatDeclarationOf(VatPeriodsOf(session().firm().number), day);
-    const QDate month = taxi || kind == VatDeclaration::Monthly ? monthOf(day) : lastMonthOfQuarter(day, true);
+    const VatDeclaration kind = VatDeclarationOf(day);
+    const QDate month = taxi ? monthOf(day) : lastMonthOf(kind, day);
     const bool closed = database()
                             .value(QString(R"(SELECT "Closed" FROM firm."%1" WHERE "@Data"=?1 AND "Closed"<>0)")
                                        .arg(taxi ? "VAT12" : "VAT7"),
@@ -36,6 +43,22 @@ std::optional<ClosedDeclaration> ClosedVatDeclaration(QDate day, bool taxi)
         : kind == VatDeclaration::WithAdvances ? "VAT-7D"
                                                : "VAT-7";
     return ClosedDeclaration(name, month);
+}
+
+bool IsVatClosed(QDate day)
+{
+    const QDate month = lastMonthOf(VatDeclarationOf(day), day);
+    constexpr int sent = 2;
+    return day <= GeneralCloseDate()
+        || !database()
+                .value(R"(SELECT 1 FROM firm."VAT7" WHERE "@Data"=?1 AND ("Closed"<>0 OR "STATUS">=?2))", {month, sent})
+                .isNull();
+}
+
+bool IsVatDeclared(QDate day)
+{
+    const QDate month = lastMonthOf(VatDeclarationOf(day), day);
+    return Clock::today() > EndOfMonthDate(month).addDays(25) || IsVatClosed(day);
 }
 
 QStringList ClosedIncomeDeclarations(QDate day)

@@ -10,5 +10,9 @@ using ClosedDeclaration = std::pair<QString, QDate>; ///< what it is called, and
 
 /// "VAT-7K", when the declaration of the current firm that holds the day is closed.
 std::optional<ClosedDeclaration> ClosedVatDeclaration(QDate day, bool taxi);
+/// Whether the books or the VAT declaration of this day are closed, or the declaration was sent.
+bool IsVatClosed(QDate day);
+/// The same, or it was to be declared by now: who prints declarations needn't close them.
+bool IsVatDeclared(QDate day);
 /// "PIT-5L (kwartalna) dla właściciela JAN ŻAK", for each owner of the current firm whose declaration is closed.
 QStringList ClosedIncomeDeclarations(QDate day);

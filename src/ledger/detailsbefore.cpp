@@ -4,6 +4,7 @@
 #include "core/opendatabase.h"
 #include "core/qztable.h"
 #include "engine/catalogue.h"
+#include "ledger/storedrows.h"
 #include <QDataStream>
 #include <QIODevice>
 
@@ -34,6 +35,19 @@ void DetailsBefore::read(int entry)
 {
     positions = rowsOf("KSIEGPOZ", entry, {});
     vatRows = rowsOf("KSIEGVAT", entry, {"@I", "@IKsiega", "@F7", "@F6", "@F7DataCzas", "@F6DataCzas"});
+}
+
+std::vector<VatRow> DetailsBefore::registerRows() const
+{
+    std::vector<VatRow> rows;
+    for (const ColumnValues &values : vatRows) {
+        Row row;
+        for (const auto &[column, value] : values)
+            row.set(column, value);
+        if (row["Debt"].isNull())
+            rows.push_back(vatRowOf(row));
+    }
+    return rows;
 }
 
 void DetailsBefore::restore(int entry) const

@@ -2,6 +2,7 @@
 
 #include "contractors/payments.h"
 #include "core/detailrows.h"
+#include "ledger/vatrows.h"
 
 /// The details of a stored entry as its edit found them. They are stored while they are typed, and go back when the
 /// edit is given up.
@@ -10,6 +11,7 @@ struct DetailsBefore {
     Payments payments;
 
     void read(int entry); ///< positions and VAT rows
+    std::vector<VatRow> registerRows() const; ///< the VAT rows, without corrections of bad debts
     void restore(int entry) const; ///< the same; to be called in the transaction that restores the entry
 
     /// All of them, with their columns by name: a later program understands it.

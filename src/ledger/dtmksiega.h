@@ -132,6 +132,7 @@ public:
     void storeSettled(int entry); ///< its totals, instalments, VAT rows and what is left to pay, from its positions
     void RebuildVatRows(int entry); ///< and their totals
     void RefreshPaymentSummary(int entry); ///< what is left to pay, and the VAT that is settled by payments
+    void SettleOldPayments(int entry); ///< the same, but VAT of closed months stays as it was declared
     /// Of entries of the period of work that lost theirs, or never had any. Closed ones stay as they are.
     void CreateMissingInstalments();
     void ShowWritten(); ///< entries were written or deleted past its tables, which stay on their rows
@@ -201,6 +202,7 @@ private:
     void checkRateEra(VatRate rate) const;
     void positionStored();
     void warnOfAdvanceInLedger() const;
+    Currency costOfVatBefore(Purpose now) const;
     void addCostOfVat(const Position &position);
     void correctCostOfVat(const Position &position, Currency cost);
     void checkAdvertisingLimit() const;
@@ -221,7 +223,6 @@ private:
     void askAboutBadDebts(int entry) const;
     void askAboutFarmersVat(int vatMode, int internalDocument) const;
     void checkPaymentsOf(int entry);
-    QList<int> setOffEntries(int entry) const; ///< whose payments were set off against those of this one
     void completeDates();
     void askAboutMissing() const;
     void askAboutRest() const;
@@ -237,7 +238,7 @@ private:
     void warnOfFarmersDocuments() const;
     QString keptDetails() const;
     void checkDelete();
-    void refuseWhenInReport(const QString &refusal) const; ///< when a cash or bank item holds a payment of the entry
+    void refuseWhenBooked(const QString &refusal) const; ///< in a report, or set off against another document
 
     // Internal invoices (internalinvoices.cpp)
     void bindInternalInvoices();
@@ -257,10 +258,14 @@ private:
     ColumnValues summary(const PaidDocument &document, const Payments &paid) const;
     void storeFollowing(int entry, const ColumnValues &values);
     void showFollowing(int entry, const ColumnValues &values);
-    void paymentsWritten(const PayingDocument &document);
+    void paymentsWritten(const PayingDocument &document, bool closedVatStays = false);
     void settleTyped();
     void releaseAdvances();
     void refreshDetails();
+
+    // What a stored entry keeps from earlier rules (earlierrules.cpp)
+    bool staysOwedOnPayment(int entry, const Row &now) const;
+    std::optional<DualAmount> paidBefore(int entry, const Row &now) const;
 
     // Corrections that are given up, or that a crash cut short (unfinished.cpp)
     void bindCorrections();

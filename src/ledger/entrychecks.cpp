@@ -527,7 +527,7 @@ QString TdtmKsiega::keptDetails() const
 
 void TdtmKsiega::checkDelete()
 {
-    refuseWhenInReport(
+    refuseWhenBooked(
         "Nie można usunąć wpisu, który zawiera płatności zaksięgowane w raporcie kasowym lub bankowym albo "
         "skompensowane z płatnościami do innego dokumentu.");
     CheckClosedPeriod(RowOperation::Delete, false, tblKsiega["Data wpisu"].asDate());
@@ -536,6 +536,4 @@ void TdtmKsiega::checkDelete()
     if (!tblKsiega.DeletingHighlighted())
         m_agreedDeclarations.clear();
     askAboutDeclarations();
-    for (const int other : setOffEntries(tblKsiega["@I"].asInteger()))
-        checkPaymentsOf(other); // they will be open again
 }

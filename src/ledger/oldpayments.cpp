@@ -72,14 +72,8 @@ void settleOldPayments(TdtmKsiega &ledger)
     const QString section = session().firm().section();
     if (!programIni().read().value(section, doneKey) || ProgIniReadBool(section, doneKey))
         return;
-    updateEach(entriesToSettle(), "płatności", [&](int entry) { ledger.RefreshPaymentSummary(entry); });
+    updateEach(entriesToSettle(), "płatności", [&](int entry) { ledger.SettleOldPayments(entry); });
     ProgIniWriteBool(section, doneKey, true);
-}
-
-/// Whether nothing that was declared or closed changes with the VAT of this day.
-static bool isOpenDay(QDate day)
-{
-    return day.isValid() && day > GeneralCloseDate() && !ClosedVatDeclaration(day, false);
 }
 
 void declareOldAcquisitions(TdtmKsiega &ledger)
@@ -93,7 +87,7 @@ void declareOldAcquisitions(TdtmKsiega &ledger)
                 WHERE "Rodzaj" IN (6,7,8) AND "Sposob rozlicz. vat"=2 AND coalesce("KorektaVat",0)=0
                   AND "@I" IN (SELECT "@IKsiega" FROM firm."KSIEGPOZ")
                   AND "@I" NOT IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Debt" IS NOT NULL))"))
-        if (isOpenDay(row[1].toDate()))
+        if (const QDate received = row[1].toDate(); received.isValid() && !IsVatDeclared(received))
             entries << row[0].toInt();
     if (!entries.isEmpty())
         updateEach(entries, "VAT", [&](int entry) { ledger.RebuildVatRows(entry); });

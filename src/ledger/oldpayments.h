@@ -16,5 +16,5 @@ void forgetOldPayments(IniFile &settings, int firm); ///< the firm gets other bo
 void settleOldPayments(TdtmKsiega &ledger);
 
 /// VAT that the buyer owes, of imported services above all, used to wait for his payment. Entries of that time declare
-/// it on receipt now, once for each firm; those of closed periods stay as they were declared.
+/// it on receipt now, once for each firm; those that were to be declared already stay as they are.
 void declareOldAcquisitions(TdtmKsiega &ledger);

@@ -33,28 +33,19 @@ void TdtmKsiega::CheckPaymentLinks()
     refreshDetails();
 }
 
-/// The item's turnover counts the payment, which can't go with its document.
-void TdtmKsiega::refuseWhenInReport(const QString &refusal) const
+/// The turnover of a report counts it, or the other document is paid with it.
+void TdtmKsiega::refuseWhenBooked(const QString &refusal) const
 {
     if (!database()
-             .value(R"(SELECT 1 FROM firm."PLATNOSC" AS "p" WHERE "@IDoc"=?1 AND "@IKP">0
-                       AND (EXISTS (SELECT 1 FROM firm."KP" AS "k" WHERE "k"."@I"="p"."@IKP")
-                            OR EXISTS (SELECT 1 FROM firm.lidvar_typed WHERE master='KP' AND id="p"."@IKP")) LIMIT 1)",
+             .value(R"(SELECT 1 FROM firm."PLATNOSC" AS "p" WHERE "@IDoc"=?1
+                       AND (("@IKP">0 AND (EXISTS (SELECT 1 FROM firm."KP" AS "k" WHERE "k"."@I"="p"."@IKP")
+                                           OR EXISTS (SELECT 1 FROM firm.lidvar_typed
+                                                      WHERE master='KP' AND id="p"."@IKP")))
+                            OR EXISTS (SELECT 1 FROM firm."PLATNOSC" AS "o" WHERE "o"."@I"="p"."@IKomp"
+                                       AND "o"."@IKomp"="p"."@I" AND coalesce("o"."@IDoc",0)<>"p"."@IDoc")) LIMIT 1)",
                     {tblKsiega["@I"].value()})
              .isNull())
         throw Error(refusal);
-}
-
-QList<int> TdtmKsiega::setOffEntries(int entry) const
-{
-    QList<int> entries;
-    for (const QVariantList &row : database().select(
-             R"(SELECT DISTINCT "o"."@IDoc" FROM firm."PLATNOSC" AS "p"
-                JOIN firm."PLATNOSC" AS "o" ON "o"."@I"="p"."@IKomp" AND "o"."@IKomp"="p"."@I"
-                WHERE "p"."@IDoc"=?1 AND "o"."@IDoc"<>?1 ORDER BY 1)",
-             {entry}))
-        entries << row[0].toInt();
-    return entries;
 }
 
 void TdtmKsiega::CreateMissingInstalments()

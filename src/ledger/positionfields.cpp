@@ -258,8 +258,23 @@ void TdtmKsiega::checkPosition()
     keepSettled(p.rate);
     tblKsgPoz["Data wpisu"] = tblKsiega["Data wpisu"];
     m_newPosition = tblKsgPoz.state() == DatasetState::Insert;
-    m_costOfVat = vatAsCost(Purpose(tblKsgPoz["Cel"].oldValue().toInt()),
-                            RowValue(tblKsgPoz["Vat"].oldValue()).asCurrency(), BooksOfFirm());
+    m_costOfVat = m_newPosition ? Currency() : costOfVatBefore(p.purpose);
+}
+
+/// What stands among the costs for the VAT of the position as it was. Without deduction that is what the user booked,
+/// and only asked for when the program is about to do it.
+Currency TdtmKsiega::costOfVatBefore(Purpose now) const
+{
+    const Purpose before = Purpose(tblKsgPoz["Cel"].oldValue().toInt());
+    const Currency vat = RowValue(tblKsgPoz["Vat"].oldValue()).asCurrency();
+    if (before != Purpose::Bo || vatAsCost(now, vat, BooksOfFirm()).isZero())
+        return vatAsCost(before, vat, BooksOfFirm());
+    const std::vector<StoredPosition> stored = PositionsOf(tblKsiega["@I"].asInteger());
+    std::vector<Position> positions;
+    for (const StoredPosition &one : stored)
+        positions.push_back(one.position);
+    const auto same = std::ranges::find(stored, tblKsgPoz["@I"].asInteger(), &StoredPosition::id);
+    return same != stored.end() && vatBookedBeside(positions)[std::size_t(same - stored.begin())] ? vat : Currency();
 }
 
 /// What stands only in a VAT register has VAT, unless it is sold abroad or the buyer pays it.
@@ -329,7 +344,8 @@ void TdtmKsiega::positionStored()
 {
     const Position p = positionOf(tblKsgPoz);
     const bool isNew = std::exchange(m_newPosition, false);
-    const Currency cost = vatAsCost(p.purpose, p.vat, BooksOfFirm());
+    const bool staysCost = p.purpose == Purpose::Bo && !m_costOfVat.isZero(); // still nobody deducts it
+    const Currency cost = staysCost ? p.vat : vatAsCost(p.purpose, p.vat, BooksOfFirm());
     m_lastColumn = p.column;
     const bool begins = !cost.isZero() && (isNew || m_costOfVat.isZero());
     if (!begins && cost != m_costOfVat)

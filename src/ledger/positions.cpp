@@ -29,8 +29,7 @@ PositionAmounts completeAmounts(Typed which, Currency amount, VatRate rate)
 
 static void deriveDeduction(Position &p)
 {
-    const bool deducted = p.purpose == Purpose::So || p.purpose == Purpose::Sm;
-    p.vatNotDeducted = deductingColumns.has(p.column) && !deducted ? p.vat : 0;
+    p.vatNotDeducted = deductingColumns.has(p.column) && !isDeducted(p.purpose) ? p.vat : 0;
 }
 
 static void convertToForeign(Currency &foreign, Currency pln, const ExchangeRate &exchange)

@@ -7,6 +7,7 @@
 #include "core/settings.h"
 #include "data/currencies.h"
 #include "data/dm.h"
+#include "ledger/closeddeclarations.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/ordinals.h"
 #include "ledger/storedrows.h"
@@ -50,7 +51,7 @@ VatAmounts sumOf(const std::vector<VatRow> &rows)
 /// One entry while its details are brought in line with it.
 class Settling {
 public:
-    Settling(int id, const Row &row) : m_id(id), m_row(row)
+    Settling(int id, const Row &row, bool owedOnPayment) : m_id(id), m_row(row), m_owedOnPayment(owedOnPayment)
     {
         m_foreign = isForeignCurrency(m_row["@IWaluta"].asInteger());
         m_facts = factsOf(m_row);
@@ -65,6 +66,19 @@ public:
         m_vatRows = m_typedRows ? VatRowsOf(id) : builtRows({}).rows;
         const bool plain = kind() == EntryKind::Sale || kind() == EntryKind::Purchase;
         m_vatInPln = plain && m_foreign && m_row["VatInPLN"].asBoolean() && !m_vatRows.empty();
+    }
+
+    /// Whether rules of their own say how much of the VAT is paid.
+    bool hasUndeductedVat() const
+    {
+        return kind() == EntryKind::Purchase && !m_facts.fullAccounting
+            && std::ranges::any_of(m_positions,
+                                   [](const Position &p) { return !isDeducted(p.purpose) && !p.vat.isZero(); });
+    }
+    void keepPaid(const std::optional<DualAmount> &before)
+    {
+        if (before)
+            std::tie(m_totals.RB, m_totals.RBWal) = std::tuple(before->pln, before->foreign);
     }
 
     /// The instalments as the entry asks for them: in its currency, and in zł for VAT that is paid so.
@@ -97,6 +111,16 @@ public:
         return {.amount = hasInstalments(m_facts) ? amount : DualAmount(),
                 .issued = m_row["Data wystawienia"].asDate(),
                 .vatCurrency = m_vatInPln ? DM().ZlotyId() : 0};
+    }
+
+    bool changesClosedVat(const Payments &payments, int cashForm) const
+    {
+        const auto closed = [](std::vector<VatRow> rows) {
+            std::erase_if(rows, [](const VatRow &row) { return !row.date.isValid() || !IsVatClosed(row.date); });
+            return rows;
+        };
+        return !m_typedRows
+            && !std::ranges::is_permutation(closed(VatRowsOf(m_id)), closed(builtRows(payments, cashForm).rows));
     }
 
     ColumnValues settleVat(const Payments &payments, int cashForm)
@@ -172,7 +196,8 @@ private:
                                  .settlement = date("Termin rozlicz. vat")},
                        .buyerIsTaxpayer = m_row["NabywcaPodatnikiem"].asBoolean(),
                        .euService = m_row["WewExpUsl"].asBoolean(),
-                       .lateFarmerInvoiceOnPayment = ProgIniReadInteger(u"OgólneCfg", u"KiedyVatRRkoszty") != 0};
+                       .lateFarmerInvoiceOnPayment = ProgIniReadInteger(u"OgólneCfg", u"KiedyVatRRkoszty") != 0,
+                       .owedOnPayment = m_owedOnPayment};
         if (m_foreign && m_row["KursV"].asCurrency() != m_row["Kurs"].asCurrency()) // else the VAT is as typed
             entry.exchange = ExchangeRate{m_row["KursV"].asCurrency(),
                                           dataModule<TdtmWaluty>().UnitOf(m_row["@IWaluta"].asInteger())};
@@ -194,6 +219,7 @@ private:
     bool m_foreign = false;
     bool m_typedRows = false;
     bool m_vatInPln = false;
+    bool m_owedOnPayment;
 };
 
 } // namespace
@@ -248,7 +274,9 @@ ColumnValues TdtmKsiega::settle(int entry, const Row &row)
     if (EntryKind(row["Rodzaj"].asInteger()) == EntryKind::ResultTransfer)
         return {};
     const QScopedValueRollback settling(m_settling, true);
-    Settling details(entry, row);
+    Settling details(entry, row, staysOwedOnPayment(entry, row));
+    if (details.hasUndeductedVat() && isTyped(entry))
+        details.keepPaid(paidBefore(entry, row));
     const PayingDocument document = payingDocument(entry, row);
     const std::optional<QDate> dueBefore =
         isTyped(entry) ? std::exchange(m_dueOfInstalments, document.due) : document.due;
@@ -265,7 +293,8 @@ ColumnValues TdtmKsiega::settle(int entry, const Row &row)
 
 ColumnValues TdtmKsiega::settleVat(int entry, const Row &row) const
 {
-    return Settling(entry, row).settleVat(payments().PaymentsOf(payingDocument(entry, row)), payments().CashFormId());
+    return Settling(entry, row, staysOwedOnPayment(entry, row))
+        .settleVat(payments().PaymentsOf(payingDocument(entry, row)), payments().CashFormId());
 }
 
 /// Also shows it where the entry is being typed.
@@ -305,14 +334,16 @@ void TdtmKsiega::showFollowing(int entry, const ColumnValues &values)
 }
 
 /// Payments were written: the entry shows what is left to pay, and its VAT may have become due.
-void TdtmKsiega::paymentsWritten(const PayingDocument &document)
+void TdtmKsiega::paymentsWritten(const PayingDocument &document, bool closedVatStays)
 {
     if (m_settling)
         return;
     const Row row = decidingRow(document.id);
     if (row["Rodzaj"].isNull())
         return; // its payments have outlived it
-    Settling details(document.id, row);
+    Settling details(document.id, row, staysOwedOnPayment(document.id, row));
+    if (details.hasUndeductedVat())
+        details.keepPaid(paidBefore(document.id, row));
     const Payments paid = payments().PaymentsOf(payingDocument(document.id, row));
     const auto wasTakenOff = [&](const Payment &before) {
         return before.isBooked() && std::ranges::find(paid, before.id, &Payment::id) == paid.end();
@@ -320,7 +351,7 @@ void TdtmKsiega::paymentsWritten(const PayingDocument &document)
     if (isTyped(document.id) && std::ranges::any_of(m_before.payments, wasTakenOff))
         tblKsiega.KeptDetails = [this] { return keptDetails(); };
     ColumnValues values = summary(details.paidDocument(), paid);
-    if (isByPayments(row))
+    if (isByPayments(row) && !(closedVatStays && details.changesClosedVat(paid, payments().CashFormId())))
         values += details.settleVat(paid, payments().CashFormId());
     storeFollowing(document.id, values);
 }
@@ -353,6 +384,13 @@ void TdtmKsiega::RefreshPaymentSummary(int entry)
     PayingDocument document;
     document.id = entry;
     paymentsWritten(document);
+}
+
+void TdtmKsiega::SettleOldPayments(int entry)
+{
+    PayingDocument document;
+    document.id = entry;
+    paymentsWritten(document, true);
 }
 
 // --- With the entry itself

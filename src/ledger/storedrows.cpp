@@ -153,22 +153,26 @@ static int codeOf(VatGroup::Kind kind)
     return kind == VatGroup::Kind::Sale ? 1 : kind == VatGroup::Kind::FixedAssets ? 2 : 0;
 }
 
+VatRow vatRowOf(const Row &row)
+{
+    const auto optional = [&](const char *column, auto value) {
+        return row[column].isNull() ? std::nullopt : std::optional(value);
+    };
+    return {{.kind = vatKindOf(row["Rodzaj"].asInteger()),
+             .branch = row["@IRejestr"].asInteger(),
+             .rate = vatRateOf(row["Vat%"].asInteger()),
+             .purpose = optional("Cel", Purpose(row["Cel"].asInteger())),
+             .eu = optional("UE", row["UE"].asInteger() == 0)},
+            {row["Netto"].asCurrency(), row["Vat"].asCurrency(), row["Brutto"].asCurrency(),
+             row["Vat nieodliczany"].asCurrency()},
+            row["Data Vat"].asDate()};
+}
+
 static std::vector<VatRow> readVatRows(int entry, const QString &condition)
 {
     std::vector<VatRow> rows;
-    for (const Row &row : rowsOf("KSIEGVAT", vatColumns, entry, condition)) {
-        const auto optional = [&](const char *column, auto value) {
-            return row[column].isNull() ? std::nullopt : std::optional(value);
-        };
-        rows.push_back({{.kind = vatKindOf(row["Rodzaj"].asInteger()),
-                         .branch = row["@IRejestr"].asInteger(),
-                         .rate = vatRateOf(row["Vat%"].asInteger()),
-                         .purpose = optional("Cel", Purpose(row["Cel"].asInteger())),
-                         .eu = optional("UE", row["UE"].asInteger() == 0)},
-                        {row["Netto"].asCurrency(), row["Vat"].asCurrency(), row["Brutto"].asCurrency(),
-                         row["Vat nieodliczany"].asCurrency()},
-                        row["Data Vat"].asDate()});
-    }
+    for (const Row &row : rowsOf("KSIEGVAT", vatColumns, entry, condition))
+        rows.push_back(vatRowOf(row));
     return rows;
 }
 

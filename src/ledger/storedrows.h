@@ -29,6 +29,7 @@ std::vector<StoredPosition> PositionsOf(int entry);
 void UpdatePositionAmounts(const std::vector<StoredPosition> &positions);
 
 VatGroup::Kind vatKindOf(int stored); ///< "Rodzaj" of KSIEGVAT
+VatRow vatRowOf(const Row &row); ///< from a row of KSIEGVAT
 /// The entry's VAT register rows, without corrections of bad debts.
 std::vector<VatRow> VatRowsOf(int entry);
 std::vector<VatRow> DebtRowsOf(int entry); ///< only those

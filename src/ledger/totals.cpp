@@ -1,34 +1,70 @@
 #include "ledger/totals.h"
 #include <algorithm>
+#include <numeric>
 
 static constexpr LedgerColumns registerOnlyColumns{8, 14, 18};
 static constexpr LedgerColumns purchaseVatColumns{9, 10, 11, 13, 14, 15, 16, 18, 20};
 
-/// Whether the VAT of a position is booked beside it. That of fuel and cars always is, when it is a cost; any other
-/// that isn't deducted only where the user booked it so.
-static bool hasOwnPosition(const Position &withVat, std::span<const Position> positions)
+static bool hasVatNotDeducted(const Position &p)
 {
-    return withVat.purpose == Purpose::Bp || withVat.purpose == Purpose::Bl
-        || std::ranges::any_of(positions, [&](const Position &p) {
-               return p.rate == VatRate::Np && costColumns.has(p.column) && p.gross == withVat.vat;
-           });
+    return expenseSide.has(p.column) && !isDeducted(p.purpose) && !p.vat.isZero();
+}
+
+static bool isVatAlwaysBooked(const Position &p)
+{
+    return p.purpose == Purpose::Bp || p.purpose == Purpose::Bl;
+}
+
+std::vector<bool> vatBookedBeside(std::span<const Position> positions)
+{
+    std::vector<Currency> costs; // without VAT: each can be the VAT of one position, or of several
+    std::vector<bool> booked;
+    for (const Position &p : positions) {
+        booked.push_back(isVatAlwaysBooked(p));
+        if (p.rate == VatRate::Np && (costColumns.has(p.column) || p.column == fixedAssetColumn))
+            costs.push_back(p.gross);
+    }
+    const auto take = [&](Currency vat) {
+        const auto cost = std::ranges::find(costs, vat);
+        return cost != costs.end() && (costs.erase(cost), true);
+    };
+    std::vector<std::size_t> alone; // positions whose VAT is no cost by itself
+    Currency ofAll, ofUser;
+    for (const bool always : {true, false}) {
+        for (std::size_t i = 0; i < positions.size(); ++i) {
+            const Position &p = positions[i];
+            if (!hasVatNotDeducted(p) || isVatAlwaysBooked(p) != always)
+                continue;
+            if (take(p.vat)) {
+                booked[i] = true;
+                continue;
+            }
+            alone.push_back(i);
+            ofAll += p.vat;
+            ofUser += always ? Currency() : p.vat;
+        }
+    }
+    const Currency rest = std::accumulate(costs.begin(), costs.end(), Currency());
+    if (rest == ofUser || rest == ofAll || take(ofUser) || take(ofAll))
+        for (const std::size_t i : alone)
+            booked[i] = true;
+    return booked;
 }
 
 /// What is paid for a position: the seller gets no VAT when the buyer settles it, and none twice.
-static DualAmount paidFor(const Position &p, const EntryFacts &entry, std::span<const Position> positions)
+static DualAmount paidFor(const Position &p, const EntryFacts &entry, bool isVatBookedBeside)
 {
     using enum EntryKind;
     const DualAmount gross{p.gross, p.grossForeign};
     const bool buyerSettlesVat = isPurchase(entry.kind) && entry.kind != Purchase;
     if (buyerSettlesVat)
         return {p.net, p.netForeign};
-    if (entry.fullAccounting || p.purpose == Purpose::So || p.purpose == Purpose::Sm || !hasOwnPosition(p, positions))
+    if (entry.fullAccounting || !isVatBookedBeside)
         return gross;
     return {p.gross - p.vat, p.netForeign};
 }
 
-static void addSettlement(EntryTotals &t, const Position &p, const EntryFacts &entry,
-                          std::span<const Position> positions)
+static void addSettlement(EntryTotals &t, const Position &p, const EntryFacts &entry, bool isVatBookedBeside)
 {
     const auto add = [&](Currency &pln, Currency &foreign, DualAmount amount) {
         if (p.settled) {
@@ -44,7 +80,7 @@ static void addSettlement(EntryTotals &t, const Position &p, const EntryFacts &e
     } else if (entry.fullAccounting && entry.kind == EntryKind::InternalDocument && entry.hasContractor) {
         return;
     } else if (expenseSide.has(p.column)) {
-        add(t.RB, t.RBWal, paidFor(p, entry, positions));
+        add(t.RB, t.RBWal, paidFor(p, entry, isVatBookedBeside));
     } else if (p.column == remarkColumn) {
         t.U = t.U.value_or(0) + p.gross;
     } else {
@@ -80,8 +116,10 @@ EntryTotals entryTotals(std::span<const Position> positions, const EntryFacts &e
         hasLedger && entry.kind != EntryKind::InternalDocument && entry.kind != EntryKind::OpeningBalance;
     EntryTotals t;
     t.tylkoRejestrVat = !entry.fullAccounting && !positions.empty();
-    for (const Position &p : positions) {
-        addSettlement(t, p, entry, positions);
+    const std::vector<bool> booked = vatBookedBeside(positions);
+    for (std::size_t i = 0; i < positions.size(); ++i) {
+        const Position &p = positions[i];
+        addSettlement(t, p, entry, booked[i]);
         if (isInLedger(p, entry.kind))
             t.tylkoRejestrVat = false;
         if (hasLedger && revenueColumns.has(p.column))

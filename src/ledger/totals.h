@@ -2,6 +2,7 @@
 
 #include "ledger/positions.h"
 #include <span>
+#include <vector>
 
 /// What the totals of an entry depend on besides its positions.
 struct EntryFacts {
@@ -33,6 +34,10 @@ struct EntryTotals {
 /// Stocktakings have neither ledger nor VAT totals, internal documents and opening balances no VAT totals. Transfers of
 /// the result have no totals at all: do not ask for them.
 EntryTotals entryTotals(std::span<const Position> positions, const EntryFacts &entry);
+
+/// For each position whether its VAT, which isn't deducted, is booked beside it as a cost without VAT. That of fuel and
+/// cars always is; any other where the user booked it so, for each position or for several together.
+std::vector<bool> vatBookedBeside(std::span<const Position> positions);
 
 /// Internal invoices, payrolls and stocktakings are never paid in instalments; internal documents, opening balances and
 /// transfers of the result only with a contractor in full accounting.

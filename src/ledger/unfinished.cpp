@@ -16,7 +16,7 @@ void TdtmKsiega::bindCorrections()
     tblKsiega.inside.afterWrite += [this] { forgetCorrection(tblKsiega["@I"].asInteger()); };
     tblKsiega.on.beforeCancel += [this] {
         if (tblKsiega.state() == DatasetState::Insert)
-            refuseWhenInReport(
+            refuseWhenBooked(
                 "Nie możesz zrezygnować ze zmian jeśli płatności w tym wpisie zostały powiązane z wpisami do raportu "
                 "kasowego lub bankowego albo skompensowane z płatnościami do innego dokumentu.");
         if (const int entry = tblKsiega["@I"].asInteger(); isCorrectionNoted(entry))

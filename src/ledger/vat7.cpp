@@ -1,8 +1,5 @@
 #include "ledger/vat7.h"
 
-#include "base/errors.h"
-#include "base/formats.h"
-
 using F = Vat7Figures;
 using Rule = RegisterRule<F>;
 using enum VatRate;

@@ -131,20 +131,25 @@ static std::vector<VatRow> splitByPayments(const VatEntry &entry, const std::vec
     return rows;
 }
 
-/// Whether the buyer owes the VAT of what he bought, and deducts it as well.
-static bool buyerOwesVat(EntryKind kind)
+bool isOwedOnReceipt(EntryKind kind, int mode)
 {
-    return kind == EntryKind::EuAcquisition || kind == EntryKind::ServiceImport || kind == EntryKind::BuyerIsTaxpayer;
+    const bool buyerOwesVat =
+        kind == EntryKind::EuAcquisition || kind == EntryKind::ServiceImport || kind == EntryKind::BuyerIsTaxpayer;
+    return buyerOwesVat && vatMode(mode).by == VatMode::By::Payments && vatMode(mode).date == VatMode::DateOf::None;
+}
+
+static bool isAfterMonthOf(QDate received, QDate settled)
+{
+    return !settled.isValid() || settled > EndOfMonthDate(received);
 }
 
 /// What is paid after the month of receipt is declared as due in that month all the same, and only deducted later. A
 /// row counts as both, so that one without deduction declares it first and is taken back when it is paid.
 static std::vector<VatRow> dueOnReceipt(const std::vector<VatRow> &byPayments, QDate received)
 {
-    const QDate nextMonth = EndOfMonthDate(received).addDays(1);
     std::vector<VatRow> rows;
     for (const VatRow &row : byPayments) {
-        if (row.date.isValid() && row.date < nextMonth) {
+        if (!isAfterMonthOf(received, row.date)) {
             rows.push_back(row);
             continue;
         }
@@ -160,6 +165,15 @@ static std::vector<VatRow> dueOnReceipt(const std::vector<VatRow> &byPayments, Q
         rows.push_back(owed);
     }
     return rows;
+}
+
+bool isOwedOnPayment(std::span<const VatRow> rows, QDate received)
+{
+    VatAmounts later; // what was declared on receipt is taken back there
+    for (const VatRow &row : rows)
+        if (isAfterMonthOf(received, row.date))
+            later += row.amounts;
+    return !later.isZero();
 }
 
 /// The day on which the last row is settled.
@@ -181,7 +195,7 @@ EntryVat buildVatRows(const VatEntry &entry, std::span<const Position> positions
     const bool dateIsTyped = mode.date == VatMode::DateOf::Settlement;
     if (mode.by == VatMode::By::Payments) {
         rows = splitByPayments(entry, rows, payments);
-        if (mode.date == VatMode::DateOf::None && buyerOwesVat(entry.kind) && entry.dates.receiptOrSale.isValid())
+        if (isOwedOnReceipt(entry.kind, entry.mode) && !entry.owedOnPayment && entry.dates.receiptOrSale.isValid())
             rows = dueOnReceipt(rows, entry.dates.receiptOrSale);
         return {rows, dateIsTyped ? std::nullopt : std::optional(lastDate(rows))};
     }

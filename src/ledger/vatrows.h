@@ -54,6 +54,7 @@ struct VatEntry {
     Currency toPay;
     bool lateFarmerInvoiceOnPayment =
         false; ///< a farmer's invoice paid late: on that day, not the day after it was due
+    bool owedOnPayment = false; ///< an old entry whose VAT the buyer goes on declaring as he pays
 };
 
 /// An instalment that was paid.
@@ -75,6 +76,11 @@ struct EntryVat {
 /// settles its part of every group, what is unpaid waits for the latest date of the mode. The last part takes the
 /// grosze left over, so that the rows add up to the positions.
 EntryVat buildVatRows(const VatEntry &entry, std::span<const Position> positions, std::span<const VatPayment> payments);
+
+/// Whether the buyer owes the VAT of such an entry from its receipt on, although he deducts it as he pays.
+bool isOwedOnReceipt(EntryKind kind, int mode);
+/// Whether rows of such an entry declare some of it only as it is paid: so did earlier versions.
+bool isOwedOnPayment(std::span<const VatRow> rows, QDate received);
 
 /// Payrolls, internal documents, stocktakings, opening balances and transfers of the result have no VAT: build no rows.
 bool hasVatRows(EntryKind kind);

@@ -1,3 +1,4 @@
+#include "base/clock.h"
 #include "booksfixture.h"
 #include "core/settings.h"
 #include "ledger/oldpayments.h"
@@ -46,6 +47,8 @@ TEST_F(OldPayments, SettleTheirEntriesOnceAfterTheConversion)
 
 TEST_F(BooksTest, OldAcquisitionsAreDeclaredOnReceiptWhereTheirMonthIsOpen)
 {
+    Clock::set(QDate(2014, 2, 20).startOfDay()); // both months are yet to be declared
+    const auto realDay = qScopeGuard([] { Clock::set({}); });
     for (const int month : {1, 2}) {
         begin(EntryKind::ServiceImport, QDate(2014, month, 10));
         entries["Sposob rozlicz. vat"] = 2;

@@ -27,11 +27,34 @@ TEST(EntryTotals, SettlesEachKindAsItIsPaid)
         EXPECT_EQ(totals.PB, received) << int(entry.kind) << " in " << p.column;
         EXPECT_EQ(totals.RB, paid) << int(entry.kind) << " in " << p.column;
     }
-    const std::array vatBookedBeside{position(13, 100, VatRate::R23, Purpose::Bo), position(13, 23, VatRate::Np)};
-    EXPECT_EQ(entryTotals(vatBookedBeside, {Purchase}).RB, 123);
     Position excluded = position(7, 100);
     excluded.settled = false;
     EXPECT_EQ(entryTotals(std::array{excluded, position(7, 10)}, {Sale}).PB, 12.30_zl);
+}
+
+TEST(EntryTotals, VatThatIsBookedAsACostIsPaidOnce)
+{
+    const auto paid = [](std::initializer_list<std::pair<Purpose, Currency>> bought,
+                         std::initializer_list<Currency> untaxed) {
+        std::vector<Position> positions;
+        for (const auto &[purpose, net] : bought)
+            positions.push_back(position(13, net, VatRate::R23, purpose));
+        for (const Currency cost : untaxed)
+            positions.push_back(position(13, cost, VatRate::Np));
+        return entryTotals(positions, {Purchase}).RB;
+    };
+    using enum Purpose;
+    EXPECT_EQ(paid({{Bo, 100}}, {23}), 123);
+    EXPECT_EQ(paid({{Bo, 100}, {Bo, 200}}, {69}), 369) << "one cost for the VAT of both";
+    EXPECT_EQ(paid({{Bo, 100}, {Bo, 200}}, {50, 69}), 419) << "beside something else";
+    EXPECT_EQ(paid({{Bo, 100}, {Bo, 200}}, {46, 23}), 369);
+    EXPECT_EQ(paid({{Bo, 100}, {Bo, 200}}, {39, 30}), 369) << "the same VAT, divided otherwise";
+    EXPECT_EQ(paid({{Bo, 100}, {Bo, 100}}, {23}), 246) << "that of one of them";
+    EXPECT_EQ(paid({{Bp, 100}, {Bo, 100}}, {23}), 246) << "that of the fuel";
+    EXPECT_EQ(paid({{Bp, 100}, {Bo, 200}}, {69}), 369);
+    EXPECT_EQ(paid({{So, 100}, {Bo, 100}}, {23, 50}), 296);
+    EXPECT_EQ(paid({{Bo, -100}, {Bo, -200}}, {-69}), -369) << "a correction";
+    EXPECT_EQ(paid({{Bo, 100}, {Bo, 200}}, {7}), 376) << "a cost of its own";
 }
 
 TEST(EntryTotals, SumsLedgerAndRegisters)

@@ -116,8 +116,11 @@ TEST_F(Archives, RestoreAFirmOrEverything)
     database().exec("UPDATE bin.FIRM SET Nazwa='JODŁA' WHERE \"@I\"=1");
     programIni().write(u"Firma_1", u"Klucz", "nowy");
     programIni().write(u"Inne", u"Klucz", "nowy");
+    for (const char16_t *firm : {u"Firma_1", u"Firma_2"}) // the present books were brought up to date, the old ones not
+        programIni().write(firm, u"VatNabywcyPoOtrzymaniu", true);
 
     EXPECT_EQ(restore({{second, 2}}), "");
+    EXPECT_FALSE(ProgIniReadBool(u"Firma_2", u"VatNabywcyPoOtrzymaniu"));
     EXPECT_EQ(contractor(1) + contractor(2), "NOWYDAWNY");
     EXPECT_EQ(restore({{second, 1}}), "") << "under another number";
     EXPECT_EQ(contractor(1), "DAWNY");
@@ -127,6 +130,7 @@ TEST_F(Archives, RestoreAFirmOrEverything)
     EXPECT_EQ(database().value("SELECT Nazwa FROM bin.FIRM WHERE \"@I\"=1"), "BUK");
     EXPECT_EQ(ProgIniReadString(u"Firma_1", u"Klucz"), "dawny");
     EXPECT_EQ(ProgIniReadString(u"Inne", u"Klucz"), "nowy");
+    EXPECT_FALSE(ProgIniReadBool(u"Firma_1", u"VatNabywcyPoOtrzymaniu"));
 }
 
 /// Rates and parameters that came after an archive was made come again; what a user deleted before it doesn't.

@@ -111,11 +111,14 @@ TEST_F(OperationsTest, BothSidesAreSetOffAndOpenedAgain)
     EXPECT_EQ(leftToPay(sold), "1107 x");
 }
 
-TEST_F(OperationsTest, ADeletedEntryOpensWhatItWasSetOffAgainst)
+TEST_F(OperationsTest, AnEntryThatWasSetOffIsDeletedAfterTakingItApart)
 {
     const int sold = sale(1000), bought = purchase(500);
     AssociateItems({instalment(sold), instalment(bought)}, {2014, 3, 15});
     ASSERT_TRUE(entries.Locate("@I", {bought}));
+    EXPECT_THROW(entries.remove(), Error);
+    EXPECT_EQ(rowsOf(sold), "615 615 X\n615 0 -");
+    TakeApart(database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {bought}).toInt());
     entries.remove();
     EXPECT_EQ(rowsOf(sold), "1230 0 -");
     EXPECT_EQ(leftToPay(sold), "1230 -");
