@@ -1,5 +1,6 @@
 #include "core/condmessages.h"
 
+#include "core/opendatabase.h"
 #include "core/settings.h"
 
 static const QString section = "Komunikaty";
@@ -19,6 +20,10 @@ Answer ShowCondWarning(int number, const QString &text, CondKind kind, CondScope
     const QString key = QString::number(number);
     if (!CondWarningEnabled(number, scope))
         return Answer(storeOf(scope).read().readInteger(section, '_' + key, int(Answer::Yes)));
+    if (kind == CondKind::Warning && isDatabaseOpen() && database().inTransaction()) { // no answer is needed
+        Transaction::afterCommit(database(), [=] { ShowCondWarning(number, text, kind, scope); });
+        return Answer::Ok;
+    }
     const CondReply reply = showConditional(text, kind);
     if (reply.dontShowAgain)
         storeOf(scope).update([&](IniFile &ini) {

@@ -8,13 +8,15 @@ static QString keyOf(const QString &number, QDate issued, int contractor)
     return QString::number(contractor) + '\n' + issued.toString(Qt::ISODate) + '\n' + number.trimmed();
 }
 
-BookedDocuments::BookedDocuments()
+void BookedDocuments::readNew()
 {
-    for (const auto &[number, issued, contractor, gross, currency, inPln, foreign] :
-         rowsOf<QString, QDate, int, Currency, int, Currency, Currency>(
-             R"(SELECT "Nr dowodu","Data wystawienia","@IKontrah","Kwota brutto","@IWaluta",
+    for (const auto &[id, number, issued, contractor, gross, currency, inPln, foreign] :
+         rowsOf<int, QString, QDate, int, Currency, int, Currency, Currency>(
+             R"(SELECT "@I","Nr dowodu","Data wystawienia","@IKontrah","Kwota brutto","@IWaluta",
                        coalesce("@PB",0)+coalesce("@RB",0),coalesce("@PBWal",0)+coalesce("@RBWal",0)
-                FROM firm."KSIEGA")")) {
+                FROM firm."KSIEGA" WHERE "@I">?1 ORDER BY "@I")",
+             {m_last})) {
+        m_last = id;
         const Currency counted = isForeignCurrency(currency) ? foreign : inPln;
         m_booked[::keyOf(number, issued, contractor)] << (gross.isZero() ? counted : gross);
     }

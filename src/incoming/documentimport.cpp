@@ -181,9 +181,12 @@ private:
         std::vector<DocumentOutcome> outcomes;
         std::vector<Currency> gross(documents.size());
         Transaction together(database(), database().firmFolder());
+        m_booked.readNew(); // somebody may import the same file at the same time
         for (std::size_t i = 0; i < documents.size(); ++i) {
             DocumentOutcome &outcome = outcomes.emplace_back(documents[i]->outcome);
             attempt(documents[i]->found, outcome, "Y", [&] {
+                if (isSecond(documents[i]->entry))
+                    return;
                 Transaction one(database(), database().firmFolder());
                 const int entry = bookOne(*documents[i], gross[i]);
                 one.commit();
@@ -192,6 +195,7 @@ private:
             });
         }
         together.commit();
+        m_booked.readNew();
         for (std::size_t i = 0; i < documents.size(); ++i) {
             documents[i]->outcome = outcomes[i];
             if (outcomes[i].what == What::Imported)
@@ -292,7 +296,6 @@ private:
         const ImportDocument &document = prepared.found.document;
         const EntryToBook &entry = prepared.entry;
         m_entries << prepared.outcome.entry;
-        m_booked.add(entry, gross);
         m_results.internalInvoices += entry.internalInvoice;
         for (const ImportDocument::Payment &payment : document.payments)
             if (payment.setOffWith > 0)

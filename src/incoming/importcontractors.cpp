@@ -124,7 +124,7 @@ std::optional<ImportContractors::Found> ImportContractors::take(const Contractor
     if (isNew || otherCountry || otherName || otherRemarks) {
         if (!isNew && mayChange && !mayChange(id))
             return {};
-        isNew ? m_table.append() : EditWithRetry(m_table);
+        isNew ? m_table.append() : m_table.edit(); // nobody is asked while others wait for the table
         try {
             if (isNew) {
                 m_table["Skrot"] = skrot;

@@ -73,6 +73,20 @@ TEST_F(DocumentImportTest, DocumentsWithoutAContractorComeInOnce)
     EXPECT_THAT(outcomes(), testing::StartsWith("- RAP 1 (Taki wpis już istnieje:"));
 }
 
+/// Two clerks begin with the same file.
+TEST_F(DocumentImportTest, WhatComesInMeanwhileIsNotDoubled)
+{
+    const QString file = fileOf(writeImportText({sale("1"), sale("2")}));
+    intake.onDocument = [&](int place, const QString &) {
+        if (place == 2)
+            DocumentImport().run(file);
+        return true;
+    };
+    intake.run(file);
+    EXPECT_EQ(outcomes(), ". 1, . 2");
+    EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."KSIEGA")"), "2");
+}
+
 /// Entries that were typed have no gross amount of their own, and perhaps a blank behind the number.
 TEST_F(DocumentImportTest, FindsWhatWasTyped)
 {
@@ -244,6 +258,30 @@ TEST_F(DocumentImportTest, ContractorsAreFoundOrMade)
               "1 21 Żółć\n2 30 Dąb\n4 - -\n5 21 Żółć\r\nRadom")
         << "each document names the address that stands on it";
     EXPECT_EQ(stored(R"(SELECT "Uwagi" FROM firm."KONTRAH" WHERE "@I"=21)"), "stały odbiorca");
+}
+
+/// Branches have one tax number.
+TEST_F(DocumentImportTest, SeveralContractorsMayHaveOneNumber)
+{
+    setFirm("ImportIdent", 3); // by their short names
+    ImportDocument branch = sale("1");
+    branch.contractor = {.shortName = "ŻÓŁĆ 2", .name = {"Żółć, oddział"}, .nip = "5210000109"};
+    read({branch});
+    EXPECT_EQ(outcomes(), "+ 1");
+    EXPECT_EQ(user.take(), "W Wpisany numer NIP (5210000109) mają już kontrahenci:\r\n\r\nŻÓŁĆ");
+}
+
+/// Nobody can be asked while others wait for the table.
+TEST_F(DocumentImportTest, AContractorWhoIsBeingTypedElsewhere)
+{
+    Table elsewhere(database(), "KONTRAH");
+    elsewhere.open();
+    elsewhere.locate("@I", {21});
+    elsewhere.edit();
+    ImportDocument moved = sale("1");
+    moved.contractor = {.shortName = "ŻÓŁĆ", .name = {"Nowa 2"}, .nip = "5210000109"};
+    read({moved, sale("2")});
+    EXPECT_EQ(outcomes(), "- 1 (Pozycja zablokowana przez innego użytkownika), + 2");
 }
 
 /// An address that no entry names is written over by the next one.

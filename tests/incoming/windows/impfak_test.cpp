@@ -14,6 +14,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QTimer>
 #include <gmock/gmock.h>
 
 namespace {
@@ -149,6 +150,40 @@ TEST_F(ImportWindowTest, OpensTheLedgerFirst)
         click(window, "&Zakończ");
     });
     registry.open("actImportDokumentow");
+}
+
+TEST_F(ImportWindowTest, CanBeBrokenOff)
+{
+    ImportDocument document;
+    document.kind = EntryKind::Sale;
+    document.date = document.other = document.due = {2024, 4, 10};
+    document.contractor.shortName = "BUK";
+    document.event = "usługa";
+    document.rows = {{.column = "7", .net = 100, .rate = "23", .vat = 23, .gross = 123}};
+    std::vector<ImportDocument> documents(150, document);
+    for (std::size_t i = 0; i < documents.size(); ++i)
+        documents[i].number = QString::number(i);
+    const QString file = fileOf(writeImportText(documents), "faktury.buf");
+    user.answer(Answer::Yes); // count
+    user.answer(Answer::No); // break
+    user.answer(Answer::Yes);
+    open(ImportProgram::Dos, [&](TfrmImpFak &window) {
+        window.findChild<QLineEdit *>()->setText(file);
+        QTimer turns;
+        QObject::connect(&turns, &QTimer::timeout, &window, [&, turn = 0]() mutable {
+            if (++turn == 20 || turn == 40)
+                click(window, "&Przerwij");
+        });
+        turns.start(0);
+        click(window, "&Start");
+        EXPECT_FALSE(window.isVisible());
+    });
+    const int in = database().value(R"(SELECT count(*) FROM firm."KSIEGA")").toInt();
+    EXPECT_THAT(in, testing::AllOf(testing::Gt(20), testing::Lt(150)));
+    EXPECT_EQ(readFile(file).count("Y\t"), 150 - in) << "the others wait in the file";
+    EXPECT_THAT(user.take().toStdString(),
+                testing::AllOf(testing::HasSubstr(QString("(zaimportowano %1, pominięto 0").arg(in).toStdString()),
+                               testing::HasSubstr("Import przerwany przez użytkownika.")));
 }
 
 /// Who imports from a folder that he may only read is told what came in nevertheless.
