@@ -164,6 +164,7 @@ void TdtmKasa::newItem()
         WarningMsg("Data bieżąca (" + FormatReportDate(now) + ") nie należy do okresu,\rjaki obejmuje bieżący raport ("
                    + FormatReportDate(report.from) + " - " + FormatReportDate(report.to) + ").\rZostała przyjęta "
                    + (now > report.to ? "końcowa" : "początkowa") + " data raportu.");
+    NoteClosedPeriod(tblKP["Data"]);
 }
 
 // --- Date, rate, currency
@@ -179,6 +180,7 @@ void TdtmKasa::dateTyped()
         WarningMsg(outsideReport(report));
         tblKP["Data"] = cashTime(nearest);
     }
+    NoteClosedPeriod(tblKP["Data"]);
     tblKP.NotifyWindow(CashItemDateChanged);
     setRate();
 }

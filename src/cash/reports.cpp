@@ -196,6 +196,7 @@ void TdtmKasa::proposeFreePeriod(bool raise)
                                .arg(name, FormatReportDate(time));
         }
     }
+    NoteClosedPeriod(tblKasa["Od"]);
     tblKasa.NotifyWindow(CashDatesChanged);
     if (outside.isEmpty())
         return;
@@ -234,6 +235,7 @@ void TdtmKasa::periodTyped(bool from)
             tblKasa[field].setValue(time.isNull() ? QVariant() : time);
     if (!refused.isEmpty())
         WarningMsg(refused);
+    NoteClosedPeriod(tblKasa["Od"]);
     tblKasa.NotifyWindow(CashDatesChanged);
 }
 

@@ -71,7 +71,8 @@ void TKsDM::bindDocuments()
         m_proposed = 0;
     };
     tblDowWew.KeptDetails = [] { return QString("pozycje"); };
-    tblDowWew["Data"].onChange += [this](Field &) {
+    tblDowWew["Data"].onChange += [this](const Field &date) {
+        NoteClosedPeriod(date);
         tblDowWew.NotifyWindow(DocumentDateTyped);
         dateTyped();
     };

@@ -296,6 +296,29 @@ TEST_F(CashTest, AClosedPeriodKeepsItsItems)
     EXPECT_EQ(reports(), "1 1 1");
 }
 
+/// Told before the rest is typed.
+TEST_F(CashTest, AClosedPeriodIsToldAtOnce)
+{
+    report(1, 12);
+    WorkDates dates = session().dates();
+    dates.generalClose = QDate(2013, 1, 10); // today
+    session().setDates(dates);
+    const auto told = [this] { return user.take().count("10-01-2013 (włącznie) jest zamknięty"); };
+    cash.tblKP.append();
+    EXPECT_EQ(told(), 1);
+    cash.tblKP["Data"] = QDate(2013, 1, 11).startOfDay();
+    EXPECT_EQ(told(), 0);
+    cash.tblKP["Data"] = QDate(2013, 1, 9).startOfDay();
+    EXPECT_EQ(told(), 1);
+    cash.tblKP.cancel();
+
+    cash.tblKasa.append(); // from the 13th
+    EXPECT_EQ(told(), 0);
+    cash.tblKasa["Od"] = QDate(2013, 1, 5).startOfDay();
+    EXPECT_EQ(told(), 1);
+    cash.tblKasa.cancel();
+}
+
 TEST_F(CashTest, AReportTakesAFreePeriod)
 {
     report(1, 12);

@@ -90,6 +90,21 @@ TEST_F(TypedDocumentTest, HasTheNextNumberOfItsYear)
     document.post();
 }
 
+TEST_F(TypedDocumentTest, TellsAClosedMonthAtOnce)
+{
+    WorkDates dates = session().dates();
+    dates.generalClose = dates.date;
+    session().setDates(dates);
+    const auto tells = [this] { return user.take().contains("(włącznie) jest zamknięty"); };
+    document.append();
+    EXPECT_TRUE(tells());
+    document["Data"] = dates.date.addDays(1);
+    EXPECT_FALSE(tells());
+    document["Data"] = dates.date;
+    EXPECT_TRUE(tells());
+    document.cancel();
+}
+
 TEST_F(TypedDocumentTest, AsksForWhatIsMissing)
 {
     document.append();
