@@ -1,6 +1,7 @@
 #include "base/polish.h"
 #include "core/exceptions.h"
 #include "core/opendatabase.h"
+#include "core/relations.h"
 #include "data/firstrows.h"
 #include "data/lostaccess.h"
 #include "engine/catalogue.h"
@@ -9,6 +10,7 @@
 #include "firms/lostfirms.h"
 #include "import/fieldrules.h"
 #include "import/konwert7f.h"
+#include "import/olddetails.h"
 #include "import/oldfirms.h"
 #include "import/oldledger.h"
 #include "import/oldtable.h"
@@ -42,6 +44,42 @@ bool differInOneBit(const QString &one, const QString &other)
         differences += bits != 0;
     }
     return one.size() == other.size() && differences == 1;
+}
+
+/// Of a file that has another table's name: one has all its columns, and its own hasn't.
+QString strangersName(const TableDef &declared, const QList<ColumnDef> &columns)
+{
+    const auto hasAll = [&](const TableDef &table) {
+        return std::ranges::all_of(columns, [&](const ColumnDef &one) { return table.column(one.name); });
+    };
+    if (hasAll(declared))
+        return {};
+    const auto found = std::ranges::find_if(Catalogue::instance().tables(), hasAll);
+    return found == Catalogue::instance().tables().end() ? QString() : found->name;
+}
+
+/// Rows that others name and that are gone: they come into being anew, without what they said.
+void tellMissingRows(Database &draft, const QString &folder, FaultList &faults)
+{
+    const auto rowsOf = [&](const QString &in, const QString &table) {
+        return draft.schema(in) + '.' + quotedName(table);
+    };
+    for (const auto &[detail, field, master] : tableRelations()) {
+        if (master == "RIGHTS" || !draft.tableExists(folder, detail))
+            continue;
+        const bool isOwn = draft.tableExists(folder, master)
+            && (Catalogue::instance().find(master)->folder != Folder::Either
+                || !draft.value("SELECT 1 FROM " + rowsOf(folder, master) + " LIMIT 1").isNull());
+        QStringList numbers;
+        for (const QVariantList &row :
+             draft.select(QString(R"(SELECT DISTINCT %1 FROM %2 WHERE %1>0 AND %1 NOT IN (SELECT "@I" FROM %3))")
+                              .arg(quotedName(field), rowsOf(folder, detail),
+                                   rowsOf(isOwn ? folder : draft.installationFolder(), master))))
+            numbers << row[0].toString();
+        if (!numbers.isEmpty())
+            faults.add(QFileInfo(folder).fileName() + '/' + master,
+                       "brak pozycji, do których odwołuje się " + detail + ": " + numbers.join(", "));
+    }
 }
 
 bool hasRows(Database &draft, const QString &folder)
@@ -93,8 +131,11 @@ void TKonwert7F::takeOldTable(Database &draft, const QString &folder, const QStr
     TableDef made;
     made.name = table;
     made.columns = old.columns();
-    if (declared)
+    if (declared) {
+        if (const QString kind = strangersName(*declared, made.columns); !kind.isEmpty())
+            throw Error(ErrorKind::Corrupt, file + " to tabela " + kind);
         restoreColumnNames(place, *declared, made.columns);
+    }
     QStringList names;
     for (const ColumnDef &column : made.columns) {
         names << column.name;
@@ -124,13 +165,26 @@ void TKonwert7F::takeOldTable(Database &draft, const QString &folder, const QStr
         faults.add(place, fault);
     if (!found.isEmpty())
         m_damaged << table;
+    QStringList same;
+    for (const QString &name : names)
+        if (name != made.key)
+            same << QString("o.%1 IS t.%1").arg(quotedName(name));
+    const QString deleteTwin =
+        QString("DELETE FROM %1.%2 AS t WHERE t.%3=?1 AND EXISTS(SELECT 1 FROM %1.%2 o WHERE o.%3=?2 AND %4)")
+            .arg(draft.schema(folder), quotedName(made.name), quotedName(made.key), same.join(" AND "));
     int free = lastKey < INT_MAX - doubtful.size() ? lastKey : 0; // a damaged key can be the last of all
     for (QVariantList &row : doubtful) {
         const QString was = rowInWords(names, row);
         while (keys.contains(++free)) { }
         m_renumbered[table].insert(free, row[key].toInt());
+        const int old = row[key].toInt();
         row[key] = free;
         draft.exec(insert, row);
+        if (draft.exec(deleteTwin, {free, old}) > 0) {
+            m_renumbered[table].remove(free);
+            faults.add(place, "ta sama pozycja jest dwa razy, przeniesiono ją raz: " + was);
+            continue;
+        }
         faults.add(place, QString("powtórzony lub brakujący numer, nowy: %1. Pozycja: %2").arg(free).arg(was));
     }
     together.commit();
@@ -156,8 +210,15 @@ void TKonwert7F::restoreColumnNames(const QString &place, const TableDef &declar
 
 void TKonwert7F::completeOldFolder(Database &draft, const QString &name)
 {
-    if (name != "BIN")
-        return CompleteOldLedger(draft, m_draft + '/' + name, m_withGeneralData ? draft : database());
+    const QString folder = m_draft + '/' + name;
+    for (const auto &[table, numbers] : m_renumbered.asKeyValueRange())
+        if (Catalogue::instance().find(table))
+            shareOldDetails(draft, folder, table, numbers, faults);
+    if (name != "BIN") {
+        restoreOldKeys(draft, folder, m_renumbered.value("KSIEGA"), faults);
+        tellWrongSums(draft, folder, faults);
+        return CompleteOldLedger(draft, folder, m_withGeneralData ? draft : database());
+    }
     const bool hasCurrencies = !draft.value(R"(SELECT 1 FROM bin."WALUTY" LIMIT 1)").isNull();
     AddFirstRows(draft,
                  hasCurrencies ? QStringList{"KRAJ", "FORMA"} // else it is older than they are
@@ -183,6 +244,8 @@ void TKonwert7F::completeOldInstallation(const QStringList &folders)
             inUse << folder;
     for (const QString &note : restoreFirms(draft, inUse))
         faults.add("BIN/FIRM", "katalogi bez firmy. " + note);
+    for (const QString &folder : inUse)
+        tellMissingRows(draft, folder, faults);
     if (m_lostUsers)
         restoreOldUsers(draft, inUse + QStringList{draft.installationFolder()}, faults);
 }

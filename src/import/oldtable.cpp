@@ -256,15 +256,16 @@ QStringList OldTable::read(const std::function<void(const QVariantList &row)> &t
             const bool isEmpty = std::all_of(begin, begin + m_rowSize, [](char byte) { return byte == 0; });
             if (isEmpty && (key < m_columns.size() || !areSure))
                 continue;
-            const QByteArray identity = key < m_columns.size()
-                ? QByteArray(begin + m_cells[key].place, m_cells[key].size)
-                : QByteArray(begin, m_rowSize);
-            if (!areSure && known.contains(identity)) {
-                ++repeated;
-                continue;
-            }
-            if (!blocks.isSound)
+            if (!blocks.isSound) {
+                const QByteArray identity = key < m_columns.size()
+                    ? QByteArray(begin + m_cells[key].place, m_cells[key].size)
+                    : QByteArray(begin, m_rowSize);
+                if (!areSure && known.contains(identity)) {
+                    ++repeated;
+                    continue;
+                }
                 known.insert(identity);
+            }
             const QVariantList row = rowAt(begin, faults);
             if (!areSure)
                 doubtful << "być może skasowana dawniej, została zachowana: " + rowInWords(names, row);
@@ -305,11 +306,19 @@ OldBlockHead OldTable::headOf(int number)
     return OldBlockHead::read(block(number, OldTableKey::pieceSize), m_rowSize, m_blockSize);
 }
 
-/// Its first `size` bytes.
+/// Its first `size` bytes. Where a sector was lost there are only zeros, which a password never leaves: made readable
+/// they would be noise that passes for rows.
 QByteArray OldTable::block(int number, int size)
 {
     m_file.seek(m_headerSize + qint64(number - 1) * m_blockSize);
-    return m_key.block(m_file.read(size), number);
+    const QByteArray stored = m_file.read(size);
+    QByteArray readable = m_key.block(stored, number);
+    constexpr int piece = OldTableKey::pieceSize;
+    static const QByteArray lost(piece, '\0');
+    for (qsizetype at = 0; m_key.isSet() && at + piece <= readable.size(); at += piece)
+        if (QByteArrayView(stored).sliced(at, piece) == lost)
+            readable.replace(at, piece, lost);
+    return readable;
 }
 
 QVariantList OldTable::rowAt(const char *bytes, QStringList &faults)

@@ -12,6 +12,7 @@
 #include "support/uncounted.h"
 #include <gmock/gmock.h>
 
+using testing::EndsWith;
 using testing::HasSubstr;
 using testing::Not;
 
@@ -183,7 +184,8 @@ TEST_F(OldInstallation, BringsEveryColumnOfEveryTable)
         expected.insert("SELECT " + columns.join(',') + " FROM " + from + " ORDER BY 1 LIMIT 1",
                         values.join(':').toStdString());
     }
-    EXPECT_EQ(convert(), done);
+    user.answer(Answer::Yes); // to a list of sums: nothing here adds up
+    EXPECT_THAT(convert(), EndsWith(done));
     for (const auto &[select, values] : expected.asKeyValueRange())
         EXPECT_EQ(rows(select), values) << select;
 }
@@ -377,6 +379,83 @@ TEST_F(OldInstallation, LetsAdminInWhateverHappenedToTheUsers)
     users({{1, "ADMIN", 1}, {5, "JAN", 2}});
     after("JAN");
     EXPECT_EQ(rows(R"(SELECT u."Nazwa" FROM bin.USERS u JOIN bin.RIGHTS r ON r."@I"=u."@IRights")"), "ADMIN");
+}
+
+/// Two documents of one number keep their own amounts; what fits neither is in nobody's sums.
+TEST_F(OldInstallation, GivesEachDocumentItsOwnDetails)
+{
+    const QDate day(2008, 5, 5);
+    write(
+        "KSIEGA",
+        {{{"@I", 'I'}, {"Rodzaj", 'S'}, {"Nr dowodu", 'A', 20}, {"Data wpisu", 'D'}, {"@PB", '$'}, {"@IKontrah", 'I'}},
+         {{5, 1, "FV A", day, 122.0, 7},
+          {5, 1, "FV B", day, 244.0, 7},
+          {5, 1, "FV A", day, 122.0, 7}, // the same row again
+          {6, 1, "FV C", day, 12.2, 0},
+          {6, 1, "FV D", day, 24.4, 0}}});
+    write("KSIEGPOZ",
+          {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Netto", '$'}, {"Brutto", '$'}},
+           {{1, 5, 100.0, 122.0}, {2, 5, 150.0, 183.0}, {3, 5, 50.0, 61.0}, {4, 6, 30.0, 36.6}}});
+    write("KSIEGVAT",
+          {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Netto", '$'}, {"Vat", '$'}}, {{1, 5, 100, 22}, {2, 5, 200, 44}}});
+    write("PLATNOSC",
+          {{{"@I", '+'}, {"@IDoc", 'I'}, {"Rodzaj", 'S'}, {"ToPay", '$'}, {"Nr_faktury", 'A', 20}},
+           {{1, 5, 0, 50.0, "FV B"}, {2, 5, 0, 122.0, "FV A"}, {3, 5, 0, 194.0, "FV B"}}});
+    write("KONTRAH", {{{"@I", 'I'}, {"Skrot", 'A', 20}}, {{7, "Żółw"}, {7, "Jeż"}}});
+    user.answer(Answer::Yes);
+    const std::string told = convert();
+    for (const char *text : {"ta sama pozycja jest dwa razy, przeniesiono ją raz: @I 5, Nr dowodu FV A",
+                             "DANE.1/KSIEGPOZ: pozycja 2 należy do dokumentu 7, a nie 5",
+                             "DANE.1/KSIEGPOZ: nie wiadomo, do którego z dokumentów o numerze 6 należy pozycja 4",
+                             "zostało przy pierwszej: KSIEGA (2)"})
+        EXPECT_THAT(told, HasSubstr(text));
+    const QString sums = R"(SELECT k."Nr dowodu",(SELECT sum(%2) FROM %1."%3" d WHERE d."%4"=k."@I")
+                            FROM %1.KSIEGA k ORDER BY 1)";
+    const auto sumsOf = [&](const char *amount, const char *table, const char *link) {
+        return rows(QString(sums).replace("%2", amount).replace("%3", table).replace("%4", link));
+    };
+    EXPECT_EQ(sumsOf("\"Brutto\"", "KSIEGPOZ", "@IKsiega"), "FV A:122 FV B:244 FV C: FV D:");
+    EXPECT_EQ(sumsOf("\"Vat\"", "KSIEGVAT", "@IKsiega"), "FV A:22 FV B:44 FV C: FV D:");
+    EXPECT_EQ(sumsOf("\"ToPay\"", "PLATNOSC", "@IDoc"), "FV A:122 FV B:244 FV C: FV D:");
+    EXPECT_EQ(rows(R"(SELECT sum("Brutto") FROM %1.KSIEGPOZ)"), "402.6") << "nothing is lost";
+}
+
+/// One turned bit in a number or an amount, which is still a number or an amount.
+TEST_F(OldInstallation, NoticesWhatIsWrongThoughItCanBeRead)
+{
+    const QDate day(2008, 5, 5);
+    const auto file = [&](int number, double total, double net) {
+        write("KSIEGA",
+              {{{"@I", 'I'},
+                {"Rodzaj", 'S'},
+                {"Nr dowodu", 'A', 20},
+                {"Data wpisu", 'D'},
+                {"@PB", '$'},
+                {"PozSumaNetto", '$'}},
+               {{number, 1, "FV A", day, 122.0, 100.0}, {6, 1, "FV B", day, 244.0, total}}});
+        write("KSIEGPOZ",
+              {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Netto", '$'}, {"Vat", '$'}, {"Brutto", '$'}},
+               {{1, 5, net, 22.0, 122.0}, {2, 6, 200.0, 44.0, 244.0}}});
+        write("PLATNOSC", {{{"@I", '+'}, {"@IDoc", 'I'}, {"ToPay", '$'}}, {{1, 5, 122.0}, {2, 6, 244.0}}});
+    };
+    file(5, 200, 100);
+    EXPECT_EQ(convert(), done);
+    const struct {
+        int number;
+        double total, net;
+        const char *told;
+    } cases[]{
+        {5, 200, 100.5, "netto i VAT nie dają brutto w pozycji: @I 5, Nr dowodu FV A"},
+        {5, 800, 100, "kwota netto nie jest sumą pozycji: @I 6, Nr dowodu FV B"},
+        {4101, 200, 100, "dokument o numerze 4101 ma znów numer 5"},
+        {0, 200, 100, "dokument o numerze 7 ma znów numer 5"},
+    };
+    for (const auto &[number, total, net, told] : cases) {
+        file(number, total, net);
+        user.answer(Answer::Yes);
+        EXPECT_THAT(convert(), HasSubstr(told));
+        EXPECT_EQ(rows(R"(SELECT "@I","@PB" FROM %1.KSIEGA ORDER BY 1)"), "5:122 6:244") << told;
+    }
 }
 
 /// Only one row may have such a text, and other rows name both.
