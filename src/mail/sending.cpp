@@ -161,6 +161,7 @@ MailConnection::MailConnection(MailServer server)
     }
     set(CURLOPT_PROXY, "");
     set(CURLOPT_NOSIGNAL, 1L);
+    set(CURLOPT_QUICK_EXIT, 1L); // who stops it doesn't wait for a name server that is silent
     set(CURLOPT_CONNECTTIMEOUT, 30L);
     set(CURLOPT_SERVER_RESPONSE_TIMEOUT, patience);
     set(CURLOPT_LOW_SPEED_LIMIT, 1L);

@@ -182,6 +182,8 @@ void TfrmSendAllFakt::sendOne(Run &run, const Item &item)
         } else {
             DocumentFiles files(m_shown.printout, m_shown.sheets, FileFormat(run.format), run.sign);
             message.attachments = attachmentsOf(files.write(item.document, folder.path()));
+            if (run.sign)
+                logAgain(item.title + " > PODPISANO");
             message.body = textPart("W załączniku: " + PolishUpperCase(item.title) + '\n' + mailEnding(server));
         }
         if (isFirst)

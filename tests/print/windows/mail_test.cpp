@@ -302,8 +302,13 @@ TEST_F(PreviewMail, SignsEachDocumentOfASeries)
     };
     window.show(letters({{"Pismo 1", "a@x.pl"}, {"Pismo 2", "b@x.pl"}, {"Pismo 3", "c@x.pl"}}));
     user.answer(Answer::Yes);
-    const QStringList log = sendAll(
-        [](RunDialog &dialog) { dialog.findChild<QComboBox *>()->setCurrentText("PDF (podpis elektroniczny)"); });
+    QString onItsWay;
+    const QStringList log = sendAll([&](RunDialog &dialog) {
+        dialog.findChild<QComboBox *>()->setCurrentText("PDF (podpis elektroniczny)");
+        const auto *lines = dialog.findChild<QPlainTextEdit *>();
+        server.onMail = [&onItsWay, lines] { onItsWay = lines->toPlainText().section('\n', -1); };
+    });
+    EXPECT_EQ(onItsWay, "Pismo 3 > PODPISANO");
     askForPdfSigner() = {};
     EXPECT_EQ(log.value(2), "Pismo 2 > NIE UDAŁO SIĘ PODPISAĆ!!!");
     EXPECT_TRUE(user.take().startsWith("? Nie udało się podpisać dokumentu nr 2 - kontynuować?"));

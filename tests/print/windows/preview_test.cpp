@@ -369,6 +369,21 @@ TEST_F(PreviewWindow, ABookLeavesTheProgramWhole)
     }
 }
 
+/// A layout that somebody sent ends neither the program nor the preview.
+TEST_F(PreviewWindow, GoesOnAfterAPageThatCannotBeLaidOut)
+{
+    Printout endless(900);
+    Page page(endless, "_p", 1);
+    page.line(Html::markup(QByteArray("<TABLE><TR><TD>").repeated(30)));
+    page.save();
+    EXPECT_THROW(window.show(std::move(endless)), Error);
+    QTest::qWait(50); // what it does by itself
+    window.show(form(1, 1));
+    EXPECT_TRUE(window.isVisible());
+    window.SaveBtnClick();
+    EXPECT_TRUE(window.close());
+}
+
 TEST_F(PreviewWindow, KeepsTheSettingsOfTheKind)
 {
     window.show(form(1, 1));
