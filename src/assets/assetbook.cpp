@@ -391,6 +391,12 @@ void AssetBook::store()
     m_stored = m_months;
 }
 
+void AssetBook::renew()
+{
+    m_disposalsFollow = false;
+    store();
+}
+
 /// What the card shows of one track.
 ColumnValues AssetBook::reckoned(Track track) const
 {
@@ -477,7 +483,8 @@ void AssetBook::storeCard()
     const UsesCountedByHand counted(database());
     UpdateChanged("ST", stored, values);
     uses.apply(database(), folderOf("ST"));
-    followWriteOffs(stored);
+    if (m_disposalsFollow)
+        followWriteOffs(stored);
 }
 
 /// The document of a liquidation or transfer tells what was left of the asset. The last write-off may come after it;

@@ -71,6 +71,8 @@ public:
     bool canBePlanned() const; ///< a month's write-off is more than 0 in one track
     /// Plans, and writes rows and card in one transaction. Only what differs is written.
     void store();
+    /// The same for rows of an earlier program, whose documents stay as they were printed.
+    void renew();
 
 private:
     DepreciationTerms terms(Track track) const;
@@ -80,6 +82,7 @@ private:
     void followWriteOffs(const Row &before) const;
     void dropZeros();
 
+    bool m_disposalsFollow = true;
     Row m_card;
     QList<Row> m_operationRows;
     std::array<QList<AssetOperation>, 2> m_operations;

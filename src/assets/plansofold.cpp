@@ -19,7 +19,7 @@ static void renewPlans()
         if (progress.broken())
             return;
         progress.step();
-        AssetBook(row[0].toInt()).store();
+        AssetBook(row[0].toInt()).renew();
     }
     ProgIniWriteBool(session().firm().section(), planKey, true);
 }

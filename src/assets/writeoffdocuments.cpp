@@ -35,11 +35,12 @@ WriteOff writeOffOf(const AssetBook &book, const BookMonth &month)
             WriteOffDescription(number, name, month, DM().SeparateDepreciationOn() || book.isSeparate())};
 }
 
-/// Written off in both tracks, and in no document yet. Nothing has to be booked for 0.
+/// Written off in both tracks, as far as both have something planned, and in no document yet. Nothing has to be booked
+/// for 0.
 bool waitsForDocument(const BookMonth &month)
 {
     const auto &tax = month.tracks[TaxTrack].writtenOff;
-    return month.document == 0 && month.tracks[BalanceTrack].writtenOff && tax && !tax->isZero();
+    return month.document == 0 && !month.isMissing(BalanceTrack) && tax && !tax->isZero();
 }
 
 int eventOfWriteOffs()

@@ -23,3 +23,15 @@ TEST_F(Assets, OldPlansAreRenewedOnce)
     EXPECT_EQ(assets["Dotychczasowy odpis"].asCurrency(), 450);
     EXPECT_TRUE(ProgIniReadBool(session().firm().section(), u"CheckAmortBoZw"));
 }
+
+TEST_F(Assets, ARenewedPlanLeavesPrintedDocumentsAsTheyAre)
+{
+    addAsset();
+    user.answer(Answer::Yes);
+    addOperation(OperationKind::Liquidation, day("20.2.2014"));
+    database().exec(R"(UPDATE firm."ST" SET "Dotychczasowy odpis"=500)"); // an earlier program reckoned otherwise
+    database().exec(R"(UPDATE firm."OPERACST" SET "WartoscSprz"=11500 WHERE "Rodzaj"=6)");
+    AssetBook(assets["@I"].asInteger()).renew();
+    operations.refresh();
+    EXPECT_EQ(column(operations, "WartoscSprz"), QStringList({"", "11500"}));
+}

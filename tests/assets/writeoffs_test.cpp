@@ -365,6 +365,20 @@ TEST_F(Assets, OnlyTheCostOfASeparateTrackIsBooked)
     EXPECT_THAT(text.toStdString(), HasSubstr("PODATKOWO:"));
 }
 
+TEST_F(Assets, TheCostOfATrackIsBookedWhenTheOtherHasNoPlan)
+{
+    assets.append();
+    assets["Nazwa"] = "Wiertarka";
+    assets["@I_KST"] = 741;
+    assets["Wartosc poczatkowa"] = 2400;
+    assets["Oddzielna amortyzacja"] = true;
+    assets["Metoda"] = int(DepreciationMethod::OneOff); // by the books at once, for taxes in five years
+    assets.post();
+    for (const int month : {1, 2, 3})
+        module.WriteOffMonth(assets, {2014, month}, WriteOffDocuments::Joint);
+    EXPECT_EQ(shownDocuments(), "2014-02-28 13 40.00; 2014-03-31 13 40.00");
+}
+
 TEST(WriteOffText, ShowsTheMonthAsATable)
 {
     BookMonth month;
