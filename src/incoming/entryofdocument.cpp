@@ -6,6 +6,7 @@
 #include "data/dm.h"
 #include "data/vatmodes.h"
 #include "ledger/dtmksiega.h"
+#include "ledger/vatperiods.h"
 
 using enum EntryKind;
 
@@ -20,7 +21,8 @@ ImportingFirm ImportingFirm::current()
             WorkingPeriodEnd(),
             GeneralCloseDate(),
             rate("VS"),
-            rate("VZ")};
+            rate("VZ"),
+            VatPeriodsOf(session().firm().number)};
 }
 
 bool isSaleOf(const ImportDocument &document)
@@ -231,6 +233,11 @@ private:
         p.grossForeign = row.grossForeign;
         if (entry.kind == InternalDocument)
             return p;
+        if (entry.kind == Purchase && !vatStatusAt(m_firm.vatPeriods, entry.entered).vatPayer) {
+            p.amount = row.gross; // the supplier's VAT is a cost like the rest
+            p.netForeign = row.grossForeign;
+            return p;
+        }
         p.rate = rateOf(row, p.column);
         p.vat = row.vat;
         p.gross = row.gross;

@@ -3,6 +3,7 @@
 #include "incoming/importtext.h"
 #include "ledger/booking.h"
 #include "ledger/offers.h"
+#include "ledger/vatstatus.h"
 
 /// What the user chose for all documents of a file.
 struct ImportChoices {
@@ -24,6 +25,7 @@ struct ImportingFirm {
     Books books;
     QDate periodBegin, periodEnd, closed; ///< null: open
     std::optional<VatRate> usualSales, usualOthers; ///< its usual rates
+    std::vector<VatPeriod> vatPeriods{};
 
     static ImportingFirm current();
 };

@@ -164,6 +164,19 @@ TEST_F(DocumentImportTest, Choices)
               "1 1 8 10\n2 5 9 10");
 }
 
+TEST_F(DocumentImportTest, WhoPaysNoVatHasItAsACost)
+{
+    database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","Do","EnableVat")
+                       VALUES(1,1,'2000-01-01','2024-03-31',0),(2,1,'2024-04-01',NULL,1))");
+    ImportDocument before = purchase("1"), after = purchase("2");
+    before.date = before.other = {2024, 3, 31};
+    read({before, after});
+    EXPECT_EQ(stored(R"(SELECT "Netto",coalesce("Vat",0),"Brutto" FROM firm."KSIEGPOZ" ORDER BY "@I")"),
+              "123 0 123\n100 23 123");
+    read({before});
+    EXPECT_EQ(outcomes(), ". 1");
+}
+
 TEST_F(DocumentImportTest, InternalInvoices)
 {
     using enum EntryKind;
