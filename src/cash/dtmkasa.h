@@ -79,7 +79,8 @@ private:
     bool isFromStatement() const;
     int sideOfStatement() const; ///< from which its money comes
     Currency takenFromStatement() const; ///< by the payment being typed, beside what it had
-    void keepAmount(Currency given); ///< of a statement, after its documents gave that much back
+    void keepAmount(Currency balance); ///< of a statement, after its documents changed
+    void followRate();
     void deletePayment();
     void storeTurnover(); ///< after its payments changed, in the transaction that wrote them
 
@@ -89,7 +90,7 @@ private:
     int m_contractorBefore = 0;
     bool m_typing = false; ///< a field follows another one
     int m_typedPayment = 0;
-    Currency m_taken;
+    std::optional<Currency> m_balanceBefore; ///< of the item, when a document's payment is typed
 };
 
 inline constexpr TableMessage CashDatesChanged{1145}; ///< of the report

@@ -1,6 +1,7 @@
 #include "cash/itempayments.h"
 
 #include "contractors/dtmplatnosc.h"
+#include "core/typedrows.h"
 #include "data/currencies.h"
 #include "data/dm.h"
 
@@ -34,13 +35,8 @@ PayingItem payingItem(const Dataset &item, const CashReport &report)
             .money = cashCurrencies(report, item["@IWalutaR"].asInteger(), item["Kurs"].asCurrency())};
 }
 
-Currency amountToSettle(const Payment &instalment)
-{
-    return instalment.isPaid() ? instalment.paid.amount.foreign : instalment.toPay.foreign;
-}
-
 /// The instalment as the item pays it.
-static Payment paidBy(const PayingItem &item, Payment payment, Currency amount)
+static Payment paidBy(const PayingItem &item, Payment payment, Currency amount, Currency pln)
 {
     const bool byHand = payment.isPaid();
     payment.before = payment.paid;
@@ -50,7 +46,7 @@ static Payment paidBy(const PayingItem &item, Payment payment, Currency amount)
     } else {
         const CashAmounts paid =
             changeCashAmount({}, CashTyped::Foreign, amount.isZero() ? payment.toPay.foreign : amount, item.money);
-        payment.paid.amount = paid.paid;
+        payment.paid.amount = {pln.isZero() ? paid.paid.pln : pln, paid.paid.foreign};
         payment.paid.rate = {item.money.rate, payment.rate.unit};
         payment.booking.inReport = paid.inReport;
     }
@@ -61,7 +57,7 @@ static Payment paidBy(const PayingItem &item, Payment payment, Currency amount)
     return payment;
 }
 
-void payInstalment(const PayingItem &item, int payment, Currency amount)
+void payInstalment(const PayingItem &item, int payment, Currency amount, Currency pln)
 {
     payments().ChangePayments(payments().DocumentOf(payment), [&](Payments rows) {
         const auto row = std::ranges::find(rows, payment, &Payment::id);
@@ -70,7 +66,7 @@ void payInstalment(const PayingItem &item, int payment, Currency amount)
                         "płatnością do innego dokumentu.");
         if ((row->currency == 0 ? item.money.zloty : row->currency) != item.money.settlement.key)
             throw Error("Ta płatność jest w innej walucie niż rozrachunki tej pozycji raportu.");
-        *row = paidBy(item, *row, amount);
+        *row = paidBy(item, *row, amount, pln);
         settlementQuestion(row->paid.amount.foreign, row->toPay.foreign, {}, item.money); // refuses some surpluses
         return settlePayment(rows, payment);
     });
@@ -111,19 +107,31 @@ void releasePayment(int payment)
     together.commit();
 }
 
+// --- Money of a statement
+
+/// `?2` is the zł. What was paid for a document in another currency, and taken off it, is no money for others.
 static const QString ofItemAlone = R"("@IKP"=?1 AND coalesce("@IDoc",0)=0 AND coalesce("@IDocPZ",0)=0
-                                      AND coalesce("@IDocT",0)=0 AND coalesce("@IDoc1",0)=0)";
+                                      AND coalesce("@IDocT",0)=0 AND coalesce("@IDoc1",0)=0
+                                      AND coalesce("@IWalutaToPay",?2) IN (0,?2))";
 
 UnassignedMoney unassignedMoney(const PayingItem &item, int side)
 {
     UnassignedMoney money{.side = side};
-    for (const Row &row : StoredRows("PLATNOSC", ofItemAlone + R"( ORDER BY "@I")", {item.id})) {
+    for (const Row &row : StoredRows("PLATNOSC", ofItemAlone + R"( ORDER BY "@I")", {item.id, item.money.zloty})) {
         if (money.text.isEmpty())
             money.text = row["Nr_faktury"].asString();
-        const Currency amount = row["PaidWaluta"].asCurrency();
+        const Currency amount = row["Paid"].asCurrency();
         money.amount += row["Rodzaj"].asInteger() == side ? amount : -amount;
     }
     return money;
+}
+
+Currency balanceOf(const PayingItem &item)
+{
+    return std::get<0>(rowsOf<Currency>(
+        R"(SELECT coalesce(sum(CASE WHEN coalesce("Rodzaj",0)=0 THEN "Paid" ELSE -"Paid" END),0) FROM firm."PLATNOSC"
+           WHERE "@IKP"=?1)",
+        {item.id})[0]);
 }
 
 void assignMoney(const PayingItem &item, const UnassignedMoney &money, Payments instalments)
@@ -133,19 +141,25 @@ void assignMoney(const PayingItem &item, const UnassignedMoney &money, Payments 
         return std::pair(instalment.side == money.side, !instalment.isPaid());
     });
     Transaction together(database(), database().firmFolder());
-    database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE )" + ofItemAlone, {item.id});
+    database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE )" + ofItemAlone, {item.id, item.money.zloty});
+    const ExchangeRate exchange = item.money.exchange();
     Currency left = money.amount;
     for (const Payment &instalment : instalments) {
         const bool isCorrection = instalment.side != money.side;
-        const Currency asked = amountToSettle(instalment);
-        const Currency paid = isCorrection || instalment.isPaid() ? asked : std::min(asked, left);
-        if (paid <= 0)
+        const DualAmount paid = instalment.isPaid() ? instalment.paid.amount
+            : isCorrection ? DualAmount{exchange.toPln(instalment.toPay.foreign), instalment.toPay.foreign}
+            : left > 0     ? paidWithZloty(instalment.toPay.foreign, left, item.money)
+                           : DualAmount();
+        if (paid.foreign <= 0)
             continue;
-        payInstalment(item, int(instalment.id), paid);
-        left += isCorrection ? paid : -paid;
+        payInstalment(item, int(instalment.id), paid.foreign, paid.pln);
+        left += isCorrection ? paid.pln : -paid.pln;
     }
-    if (!left.isZero())
-        addPayment(item, left > 0 ? money.side : 1 - money.side, left.abs(), money.text);
+    if (!left.isZero()) {
+        PayingItem inZloty = item;
+        inZloty.money = {.report = item.money.report, .settlement = item.money.report, .zloty = item.money.zloty};
+        addPayment(inZloty, left > 0 ? money.side : 1 - money.side, left.abs(), money.text);
+    }
     together.commit();
 }
 
@@ -175,6 +189,22 @@ void settleTyped(int payment)
     payments().PaymentsWritten(document);
 }
 
+/// The amounts of a payment at the item's rate; none for zł, or for what was taken off a document, where the item
+/// settles another currency.
+static std::optional<CashAmounts> amountsAtRate(const Payment &payment, CashItem money)
+{
+    const int currency = payment.currency == 0 ? money.zloty : payment.currency;
+    const CashAmounts amounts{payment.paid.amount, payment.booking.inReport};
+    if (currency == money.settlement.key)
+        return changeCashRate(amounts, money);
+    if (currency != money.report.key || currency == money.zloty)
+        return {};
+    money.settlement = money.report;
+    CashAmounts inReport = changeCashRate(amounts, money);
+    inReport.inReport = inReport.paid.foreign;
+    return inReport;
+}
+
 void updatePayments(const PayingItem &item, bool newRate)
 {
     Transaction together(database(), database().firmFolder());
@@ -184,9 +214,11 @@ void updatePayments(const PayingItem &item, bool newRate)
             payment.paid.date = item.date;
             if (!newRate)
                 return;
-            const CashAmounts paid = changeCashRate({payment.paid.amount, payment.booking.inReport}, item.money);
-            payment.paid.amount = paid.paid;
-            payment.booking.inReport = paid.inReport;
+            const auto paid = amountsAtRate(payment, item.money);
+            if (!paid)
+                return;
+            payment.paid.amount = paid->paid;
+            payment.booking.inReport = paid->inReport;
             payment.paid.rate.rate = item.money.rate;
             payment.exchangeDifference = exchangeDifferenceOf(payment);
         };
@@ -207,10 +239,12 @@ void updatePayments(const PayingItem &item, bool newRate)
 ColumnValues turnoverColumns(const PayingItem &item)
 {
     std::vector<CashRow> rows;
-    for (const Row &row : StoredRows("PLATNOSC", R"("@IKP"=?1)", {item.id}))
-        rows.push_back(
-            {row["Rodzaj"].asInteger(),
-             {{row["Paid"].asCurrency(), row["PaidWaluta"].asCurrency()}, row["PaidWalutaKP"].asCurrency()}});
+    for (const Row &row : StoredRows("PLATNOSC", R"("@IKP"=?1)", {item.id})) {
+        const Currency foreign = row["PaidWaluta"].asCurrency(), other = row["PaidWalutaKP"].asCurrency();
+        const bool isOfReport = other.isZero() || row["@IWalutaToPay"].asInteger() == item.money.report.key;
+        const Currency inReport = isOfReport ? foreign : other;
+        rows.push_back({row["Rodzaj"].asInteger(), {{row["Paid"].asCurrency(), inReport}, inReport}});
+    }
     const CashTurnover turnover = itemTurnover(rows, item.money);
     return {{"Obrot_WN", QVariant::fromValue(turnover.received.pln)},
             {"Obrot_MA", QVariant::fromValue(turnover.paid.pln)},

@@ -26,18 +26,18 @@ CashItem cashCurrencies(const CashReport &report, int settlement, Currency rate)
 
 /// Pays an instalment of whatever document. `amount` counts in its currency, which is the item's settlement currency; 0
 /// is all that is asked for. A part leaves the rest open, a surplus becomes an advance of the item. A payment that was
-/// entered by hand keeps its amount and only gets the item.
-void payInstalment(const PayingItem &item, int payment, Currency amount = 0);
+/// entered by hand keeps its amount and only gets the item. `pln`: what came in zł, where it isn't what the rate says.
+void payInstalment(const PayingItem &item, int payment, Currency amount = 0, Currency pln = 0);
 /// Money that no document asked for. Answers the key of its payment.
 int addPayment(const PayingItem &item, int side, Currency amount, const QString &text);
-/// What the item received or paid without telling for which document.
+/// What an item in zł received or paid without telling for which document.
 struct UnassignedMoney {
     int side = 0;
-    Currency amount; ///< in the settlement currency; below 0 its documents have more than there is
+    Currency amount; ///< in zł; below 0 its documents have more than there is
     QString text;
 };
 UnassignedMoney unassignedMoney(const PayingItem &item, int side);
-Currency amountToSettle(const Payment &instalment); ///< one that was paid by hand keeps its amount
+Currency balanceOf(const PayingItem &item); ///< in zł: above 0 it received more than it paid
 /// Pays instalments with it, as far as it goes. What is left of it stays without a document.
 void assignMoney(const PayingItem &item, const UnassignedMoney &money, Payments instalments);
 

@@ -117,16 +117,13 @@ void TdtmKasa::bindItemFields()
     tblKP["Kurs"].onChange += [this](const Field &) {
         if (tblKP.FillFromBuffer || tblKP["Kurs"].asCurrency() <= 0)
             return;
-        showErrors([this] {
-            Transaction together(database(), database().firmFolder());
-            updatePayments(CurrentItem(), true);
-            storeTurnover();
-            together.commit();
-        });
+        showErrors([this] { followRate(); });
     };
     tblKP["@IWalutaR"].onValidate += [this](const Field &field) { checkSettlementCurrency(field.asInteger()); };
     tblKP["@IWalutaR"].onChange += [this](const Field &) {
         setRate();
+        if (!tblKP.FillFromBuffer && tblKP["Kurs"].asCurrency() > 0) // it may have stayed
+            showErrors([this] { followRate(); });
         tblKP.NotifyWindow(CashRateChanged);
     };
     tblKP["@IKontrah"].onValidate += [this](const Field &field) { checkContractor(field.asInteger()); };

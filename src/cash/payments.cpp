@@ -55,13 +55,16 @@ void TdtmKasa::bindPayments()
     tblKPPoz.on.beforePost += [this] { checkPayment(); };
     tblKPPoz.inside.beforeWrite += [this] {
         m_typedPayment = tblKPPoz["@I"].asInteger();
-        m_taken = takenFromStatement();
+        m_balanceBefore.reset();
+        if (belongsToDocument(tblKPPoz))
+            m_balanceBefore = balanceOf(CurrentItem());
     };
     tblKPPoz.inside.beforeDelete += [this] { m_typedPayment = 0; };
     tblKPPoz.inside.changed += [this] {
         if (const int payment = std::exchange(m_typedPayment, 0)) {
             settleTyped(payment);
-            keepAmount(-std::exchange(m_taken, {}));
+            if (const auto before = std::exchange(m_balanceBefore, {}))
+                keepAmount(*before);
         }
         storeTurnover();
     };
@@ -146,10 +149,10 @@ void TdtmKasa::deletePayment()
         EditWithRetry(tblKP);
     if (!belongsToDocument(tblKPPoz))
         return;
-    const Currency amount = tblKPPoz["PaidWaluta"].asCurrency();
+    const Currency balance = balanceOf(CurrentItem());
     Transaction together(database(), database().firmFolder());
     releasePayment(tblKPPoz["@I"].asInteger());
-    keepAmount(tblKPPoz["Rodzaj"].asInteger() == sideOfStatement() ? amount : -amount);
+    keepAmount(balance);
     storeTurnover();
     together.commit();
     tblKPPoz.refresh();
@@ -172,18 +175,30 @@ Currency TdtmKasa::takenFromStatement() const
 {
     if (!isFromStatement() || !belongsToDocument(tblKPPoz))
         return 0;
-    const Currency more = tblKPPoz["PaidWaluta"].asCurrency() - tblKPPoz["PaidWaluta"].oldValue().value<Currency>();
+    const Currency more = tblKPPoz["Paid"].asCurrency() - tblKPPoz["Paid"].oldValue().value<Currency>();
     return tblKPPoz["Rodzaj"].asInteger() == sideOfStatement() ? more : -more;
 }
 
-void TdtmKasa::keepAmount(Currency given)
+void TdtmKasa::keepAmount(Currency balance)
 {
-    if (!isFromStatement() || given.isZero())
-        return;
     const PayingItem item = CurrentItem();
+    const Currency missing = balance - balanceOf(item);
+    if (!isFromStatement() || missing.isZero())
+        return;
     UnassignedMoney money = unassignedMoney(item, sideOfStatement());
-    money.amount += given;
+    money.amount += money.side == 0 ? missing : -missing;
     assignMoney(item, money, {});
+}
+
+void TdtmKasa::followRate()
+{
+    Transaction together(database(), database().firmFolder());
+    const PayingItem item = CurrentItem();
+    const Currency balance = balanceOf(item);
+    updatePayments(item, true);
+    keepAmount(balance);
+    storeTurnover();
+    together.commit();
 }
 
 /// Corrections pay for the others. Asks when the money isn't enough for all.
@@ -191,15 +206,21 @@ static void checkMoney(const UnassignedMoney &money, const Payments &instalments
 {
     Currency left = money.amount, asked, known;
     for (const Payment &instalment : instalments)
-        if (const Currency amount = amountToSettle(instalment); instalment.side != money.side)
-            left += amount;
-        else
-            (instalment.isPaid() ? known : asked) += amount;
-    if (known > left || (asked > 0 && known == left))
+        if (instalment.side != money.side) {
+            left += instalment.isPaid() ? instalment.paid.amount.pln
+                                        : currencies.exchange().toPln(instalment.toPay.foreign);
+        } else if (instalment.isPaid()) {
+            left -= instalment.paid.amount.pln;
+            known += instalment.paid.amount.foreign;
+        } else {
+            asked += instalment.toPay.foreign;
+        }
+    if ((known > 0 && left < 0) || (asked > 0 && left <= 0))
         throw Error(nothingLeft);
     const QString code = DM().CurrenciesOn() ? dataModule<TdtmWaluty>().CodeOf(currencies.settlement.key) : QString();
-    if (known + asked > left
-        && ConfirmMsg(settlementQuestion(left, known + asked, code, currencies), Buttons::YesNo, Answer::Yes)
+    const Currency enough = paidWithZloty(asked, left, currencies).foreign;
+    if (enough < asked
+        && ConfirmMsg(settlementQuestion(known + enough, known + asked, code, currencies), Buttons::YesNo, Answer::Yes)
             != Answer::Yes)
         throw AbortError();
 }

@@ -31,6 +31,17 @@ CashAmounts changeCashRate(CashAmounts amounts, const CashItem &item)
     return changeCashAmount(amounts, CashTyped::Foreign, amounts.paid.foreign, item);
 }
 
+DualAmount paidWithZloty(Currency asked, Currency pln, const CashItem &item)
+{
+    if (item.settlement.key == item.zloty)
+        return {std::min(asked, pln), std::min(asked, pln)};
+    const ExchangeRate exchange = item.exchange();
+    const auto costAt = [&](Currency rate) { return ExchangeRate{rate, exchange.unit}.toPln(asked); };
+    if (pln > costAt(exchange.rate + Currency::fromRaw(1)))
+        return {exchange.toPln(asked), asked};
+    return {pln, pln < costAt(exchange.rate - Currency::fromRaw(1)) ? exchange.fromPln(pln) : asked};
+}
+
 Currency PaymentRowRate(Currency toPayRate, bool currenciesOn)
 {
     if (toPayRate.isZero() && currenciesOn)

@@ -37,6 +37,10 @@ enum class CashTyped { Zloty, Foreign, InReport };
 CashAmounts changeCashAmount(CashAmounts amounts, CashTyped which, Currency amount, const CashItem &item);
 CashAmounts changeCashRate(CashAmounts amounts, const CashItem &item);
 
+/// What `pln`, received or paid in a report in zł, pays of an instalment that asks for `asked`. A rate has four places:
+/// what it can't tell apart is the same amount.
+DualAmount paidWithZloty(Currency asked, Currency pln, const CashItem &item);
+
 /// "ToPayKurs" of a row. Missing, it is 1, or an error in a firm that works with currencies.
 Currency PaymentRowRate(Currency toPayRate, bool currenciesOn);
 /// What a row asks for, after it was typed in zł or in the row's own currency.

@@ -107,6 +107,11 @@ void payInstalments(const Chosen &chosen)
             if (paidOff)
                 ++open;
         }
+    for (const SettlementItem &item : chosen.free) // a part of it may be a payment of its own now
+        database().exec(R"(UPDATE firm."KP" SET "Liczba_pozycji"=(SELECT count(*) FROM firm."PLATNOSC" p
+                                                                  WHERE p."@IKP"="KP"."@I")
+                           WHERE "@I"=(SELECT p."@IKP" FROM firm."PLATNOSC" p WHERE p."@I"=?1))",
+                        {item.id});
     together.commit();
 }
 

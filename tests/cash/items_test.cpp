@@ -2,6 +2,7 @@
 #include "cash/cashfixture.h"
 #include "core/program.h"
 #include "core/settings.h"
+#include "settlements/operations.h"
 #include "support/process.h"
 #include <QScopeGuard>
 
@@ -159,6 +160,62 @@ TEST_F(CashTest, DocumentsShareWhatTheBankBooked)
     EXPECT_EQ(reports(), "1 100 100");
 }
 
+/// What came to an account in zł stays that amount, whatever the invoice is in and whatever rate is typed.
+TEST_F(CashTest, ZlotysPayAnInvoiceInEuro)
+{
+    const int asked = invoice(Sale, "FV 6", "MUELLER", 1000, euro, 4.1_zl);
+    const auto rows = [] {
+        return stored(
+            R"(SELECT "@IWalutaToPay","ToPayWaluta","PaidWaluta","Paid","RoznicaKurs","@IKP" FROM firm."PLATNOSC")");
+    };
+    const int read = item({.report = report(1, 31),
+                           .date = day(16),
+                           .contractor = contractor("MUELLER"),
+                           .payments = {{.amount = 4118.37_zl}},
+                           .more = {{"@F7", ReadFromStatement}}});
+    cash.tblKP.edit();
+    cash.tblKP["@IWalutaR"] = euro;
+    EXPECT_EQ(reports(), "1 4118.37 4118.37");
+    user.take();
+    user.answer(Answer::No);
+    EXPECT_THROW(cash.PayInstalments({asked}), AbortError);
+    EXPECT_EQ(user.take(),
+              "? Wpisana kwota (998,39 EUR) jest mniejsza niż określona w powiązanej płatności (1 000,00 EUR). "
+              "Kontynuować?")
+        << "at the rate of that day";
+    cash.tblKP["Kurs"] = 4.1184_zl; // that of the bank
+    cash.PayInstalments({asked});
+    cash.tblKP.post();
+    EXPECT_EQ(rows(), "2 1000 1000 4118.37 18.37 " + std::to_string(read));
+    cash.tblKP.edit();
+    cash.tblKP["Data"] = day(17);
+    cash.tblKP.post();
+    EXPECT_EQ(reports(), "1 4118.37 4118.37");
+
+    cash.tblKP.append(); // the same by hand
+    cash.tblKPPoz.append();
+    cash.tblKPPoz["Paid"] = 500;
+    cash.tblKPPoz.post();
+    cash.tblKP["@IWalutaR"] = euro;
+    cash.tblKP.post();
+    EXPECT_EQ(reports(), "1 4618.37 4618.37");
+}
+
+/// Its euros stay euros when the item is to settle an invoice in zł.
+TEST_F(CashTest, MoneyInAEuroDeskIsInEuro)
+{
+    const int desk = addDesk("KASA EUR");
+    storeUncounted(R"(UPDATE firm."DOCTYPE" SET "@IWaluta"=?1 WHERE "@I"=?2)", {euro, desk});
+    cash.tblKasy.refresh();
+    item({.report = report(1, 31, desk), .date = day(16), .payments = {{.amount = 100}}});
+    cash.tblKP.edit();
+    for (const int currency : {zloty, euro}) {
+        cash.tblKP["@IWalutaR"] = currency;
+        EXPECT_EQ(stored(R"(SELECT "Obrot_WN","Obrot_WN_waluta" FROM firm."KP")"), "412.5 100") << currency;
+    }
+    cash.tblKP.post();
+}
+
 /// Two documents that were paid through reports and set off in the program that they came from.
 TEST_F(CashTest, AReportKeepsWhatASetOffTakesBack)
 {
@@ -199,6 +256,15 @@ TEST_F(CashTest, AnInvoiceThatAnItemPaysStays)
     entries.post();
     EXPECT_EQ(reports(), "1 50 50");
     EXPECT_EQ(TdtmKasa::ItemsWithoutPayments(), "");
+}
+
+TEST_F(CashTest, AnAdvancePaysAPartOfItselfLater)
+{
+    item({.report = report(1, 31), .contractor = contractor("ŻÓŁW"), .payments = {{.amount = 100}}});
+    const int advance = cash.tblKPPoz["@I"].asInteger(), asked = invoice(Sale, "FV 1", "ŻÓŁW", 60);
+    AssociateItems({advance, asked}, {});
+    EXPECT_EQ(items(), "KP 1 1 10 ŻÓŁW 100 0 2");
+    EXPECT_EQ(documents(), "FV 1 0 X");
 }
 
 TEST_F(CashTest, AnAdvanceStaysWithItsContractorWhenAnotherIsGivenUp)

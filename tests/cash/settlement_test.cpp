@@ -40,6 +40,25 @@ TEST(CashAmounts, FollowTheRateInTheUnitOfTheirCurrency)
     EXPECT_EQ(changeToPay(false, 10000, {1.4_zl, 100}), (DualAmount{140, 10000}));
 }
 
+/// The rate at which the bank changed the money has more than four places.
+TEST(PaidWithZloty, PaysAllWhereTheRateTellsNoDifference)
+{
+    struct Case {
+        const CashItem &item;
+        Currency asked, pln;
+        DualAmount paid;
+    };
+    for (const auto &[item, asked, pln, paid] :
+         std::initializer_list<Case>{{inZloty, 100000, 99995, {99995, 99995}},
+                                     {inZloty, 100, 130, {100, 100}},
+                                     {euroFromZloty, 1000, 4099.95_zl, {4099.95_zl, 1000}},
+                                     {euroFromZloty, 1000, 4100.08_zl, {4100.08_zl, 1000}},
+                                     {euroFromZloty, 1000, 4000, {4000, 975.61_zl}},
+                                     {euroFromZloty, 1000, 5000, {4100, 1000}},
+                                     {forintFromZloty, 10000, 140, {140, 10000}}})
+        EXPECT_EQ(paidWithZloty(asked, pln, item), paid) << pln.toString().toStdString();
+}
+
 TEST(PaymentRowRate, IsNeededOnlyWithCurrencies)
 {
     EXPECT_EQ(PaymentRowRate(0, false), 1);
