@@ -214,7 +214,7 @@ void TdtmKsiega::CheckPaymentsEdit(const QList<int> &entries, const QList<QDate>
         if (!isTyped(entry))
             checkPaymentsOf(entry);
     for (const QDate day : paidOn) {
-        const auto closed = ClosedVatDeclaration(day, false);
+        const auto closed = day.isValid() ? ClosedVatDeclaration(day, false) : std::nullopt;
         if (!closed || m_agreedDeclarations.contains(*closed) || std::ranges::none_of(entries, isVatSettledByPayments))
             continue;
         GoOnOnlyIfConfirmed(questionAboutClosed(*closed, day));
