@@ -9,6 +9,7 @@
 namespace {
 
 constexpr int longestName = 40; // as the dictionaries hold it: a longer one would differ at every update
+constexpr int longestKind = 124;
 constexpr int officeFields = 20;
 
 [[noreturn]] void refuse(qsizetype line)
@@ -114,4 +115,26 @@ QList<LibraryOffice> readTaxOfficeLibrary(const QByteArray &file)
     if (offices.isEmpty() && !lines.first().contains(u';')) // no heading: nothing at all, or a word of the server
         refuse(0);
     return offices;
+}
+
+QList<LibraryKind> readKindLibrary(const QByteArray &file)
+{
+    QList<LibraryKind> kinds;
+    const QStringList lines = linesOf(file);
+    for (qsizetype i = 0; i < lines.size(); ++i) {
+        if (lines[i].trimmed().isEmpty())
+            continue;
+        const QStringList fields = lines[i].split(u';');
+        const QString rate = fields.value(2).trimmed().replace(u',', u'.');
+        bool isNumber = rate.isEmpty();
+        const LibraryKind kind{fields[0].trimmed(), fields.value(1).trimmed().left(longestKind),
+                               isNumber ? 0 : rate.toDouble(&isNumber)};
+        if (kind.symbol.size() != 3 || !IsAllDigits(kind.symbol) || kind.name.isEmpty() || !isNumber
+            || !(kind.rate >= 0 && kind.rate <= 100))
+            refuse(i);
+        kinds << kind;
+    }
+    if (kinds.isEmpty())
+        refuse(0);
+    return kinds;
 }

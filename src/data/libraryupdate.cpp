@@ -150,8 +150,8 @@ Update officeUpdate(const QList<LibraryOffice> &library)
 {
     const Keys used = taxOfficesInUse();
     QList<KnownOffice> known;
-    for (const QVariantList &row : database().select(
-             R"(SELECT "@I","Kod","Nazwa","CIT","VAT","PIT","INNE" FROM bin."URZSKARB" ORDER BY "@I")")) {
+    for (const QVariantList &row :
+         database().select(R"(SELECT "@I","Kod","Nazwa","CIT","VAT","PIT","INNE" FROM bin."URZSKARB" ORDER BY "@I")")) {
         known.append({row[0].toInt(), row[1].toString(), row[2].toString()});
         for (const QVariant &account : row.mid(3))
             known.last().accounts << account.toString();
@@ -178,6 +178,31 @@ Update officeUpdate(const QList<LibraryOffice> &library)
     for (const KnownOffice &office : known)
         update.gone << office.key;
     update.gone -= used;
+    return update;
+}
+
+// --- Kinds of fixed assets
+
+Update kindUpdate(const QList<LibraryKind> &library)
+{
+    QHash<QString, std::pair<int, LibraryKind>> known; // by symbol
+    for (const QVariantList &row :
+         database().select(R"(SELECT "@I","@I_GRUPY","@I_PODGRUPY","@RODZAJ","Rodzaj","Stawka%" FROM bin."RKST")")) {
+        const QString symbol = row[1].toString() + row[2].toString() + row[3].toString();
+        known[symbol] = {row[0].toInt(), {symbol, row[4].toString(), row[5].toDouble()}};
+    }
+    Update update;
+    for (const LibraryKind &kind : library) {
+        const auto [key, before] = known.value(kind.symbol);
+        if (kind != before)
+            update.changes.append({key, [kind](QzTable &row) {
+                                       for (int i = 0; const char *digit : {"@I_GRUPY", "@I_PODGRUPY", "@RODZAJ"})
+                                           row[digit] = kind.symbol[i++].digitValue();
+                                       row["Rodzaj"] = kind.name;
+                                       row["Stawka%"] = kind.rate;
+                                       row["KST"] = (kind.symbol + " - " + kind.name).left(row["KST"].size());
+                                   }});
+    }
     return update;
 }
 
@@ -212,4 +237,11 @@ void UpdateTaxOfficeLibrary(const LibrarySource &source)
     const auto fetch = [&] { return readTaxOfficeLibrary(source("uskarb.csv")); };
     if (updateLibrary<QList<LibraryOffice>>(DM().UrzSkarbT, "urzędów skarbowych", fetch, officeUpdate))
         InfoMsg("Import biblioteki urzędów skarbowych zakończony");
+}
+
+void UpdateKindLibrary(QzTable &kinds, const LibrarySource &source)
+{
+    const auto fetch = [&] { return readKindLibrary(source("kst.csv")); };
+    if (updateLibrary<QList<LibraryKind>>(kinds, "KŚT", fetch, kindUpdate))
+        InfoMsg("Poprawnie odczytano bibliotekę KŚT.");
 }

@@ -4,12 +4,18 @@
 #include <QString>
 #include <functional>
 
-// The dictionaries of banks and of tax offices, brought up to date from the lists of the online service. What a list
-// has is added or overwritten, what is in use only when the user agrees. What it lacks goes, unless some firm uses it.
-// All questions come first and one transaction after them: an update that fails has changed nothing.
+class QzTable;
+
+// The dictionaries of banks, of tax offices and of the kinds of fixed assets, brought up to date from the lists of the
+// online service. What a list has is added or overwritten, what is in use only when the user agrees. What it lacks
+// goes, unless some firm uses it. All questions come first and one transaction after them: an update that fails has
+// changed nothing.
 
 /// Gives the file of this name, "banki.csv", or throws.
 using LibrarySource = std::function<QByteArray(const QString &file)>;
 
 void UpdateBankLibrary(const LibrarySource &source);
 void UpdateTaxOfficeLibrary(const LibrarySource &source);
+/// `kinds` shows RKST. Here nothing goes, because assets of any firm may be of a kind that ended; they keep their
+/// rates.
+void UpdateKindLibrary(QzTable &kinds, const LibrarySource &source);

@@ -118,6 +118,28 @@ TEST_F(LibraryUpdate, AnAccountInUseNeverChangesUnseen)
     EXPECT_EQ(listed(R"("VAT")", "URZSKARB"), "111");
 }
 
+TEST_F(LibraryUpdate, KindsOfAssetsAreAddedAndCorrectedAndNoneGoes)
+{
+    database().exec(R"(INSERT INTO bin."RKST"("@I","@I_GRUPY","@I_PODGRUPY","@RODZAJ","Rodzaj","Stawka%","Opis")
+                       VALUES(1,4,9,1,'Komputery',25,'Uwaga'),(2,7,4,1,'Samochody',20,NULL))");
+    QzTable kinds("RKST");
+    const auto update = [&](const QString &file) {
+        user.answer(Answer::Yes);
+        UpdateKindLibrary(kinds, [&](const QString &) { return encodeWin1250(file); });
+    };
+    const auto shown = [] {
+        return listed(R"("@I_GRUPY"||"@I_PODGRUPY"||"@RODZAJ"||' '||"Rodzaj"||' '||"Stawka%")", "RKST");
+    };
+    update("491;Zespoły komputerowe;30\r\n103;Kioski;2,5\r\n010;Grunty;\r\n");
+    EXPECT_EQ(shown(), "010 Grunty 0.0|103 Kioski 2.5|491 Zespoły komputerowe 30.0|741 Samochody 20.0");
+    EXPECT_EQ(listed(R"(coalesce("KST",'')||coalesce("Opis",''))", "RKST"),
+              "|010 - Grunty|103 - Kioski|491 - Zespoły komputerowe"
+              "Uwaga");
+    for (const QString &file : QStringList{"", "<html>", "49;Za krótki;10", "491;;10", "491;A;dużo", "491;A;101"})
+        EXPECT_THROW(update(file), Error) << file;
+    EXPECT_EQ(listed("1", "RKST"), "1|1|1|1");
+}
+
 TEST_F(LibraryUpdate, AFileThatIsNoLibraryChangesNothing)
 {
     const QString before = banks() + offices();

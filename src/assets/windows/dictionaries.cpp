@@ -3,6 +3,7 @@
 #include "assets/srdm.h"
 #include "contractors/windows/kontrakt.h"
 #include "core/opendatabase.h"
+#include "data/windows/banks.h"
 #include "transfers/windows/textlibrary.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
@@ -56,7 +57,11 @@ TfrmMPK::TfrmMPK(QWidget *parent) : TLPRForm(parent)
 
 // --- The classification
 
-TfrmKST::TfrmKST(QWidget *parent) : TLPRForm(parent), m_group(new QComboBox), m_subgroup(new QComboBox)
+TfrmKST::TfrmKST(QWidget *parent)
+    : TLPRForm(parent), m_group(new QComboBox), m_subgroup(new QComboBox),
+      m_update(addLibraryButton(*this, "Pobierz aktualną listę KŚT z internetu", [](const LibrarySource &source) {
+          UpdateKindLibrary(dataModule<TSrDM>().tblRKST, source);
+      }))
 {
     setUp(*this, dataModule<TSrDM>().tblRKST, "KST", "kst", "Rodzaj");
     NeedsFirm = false;
@@ -100,6 +105,12 @@ void TfrmKST::FormShow()
     }
     narrow();
     TLPRForm::FormShow();
+}
+
+void TfrmKST::GridPopupMenuPopup()
+{
+    TLPRForm::GridPopupMenuPopup();
+    addLibraryEntry(*this, *m_update);
 }
 
 void TfrmKST::fillSubgroups()

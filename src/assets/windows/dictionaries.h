@@ -37,12 +37,14 @@ public:
 
 protected:
     void FormShow() override;
+    void GridPopupMenuPopup() override;
 
 private:
     void fillSubgroups();
     void narrow();
 
     QComboBox *m_group, *m_subgroup;
+    QAction *m_update;
 };
 
 /// Lets a lookup combo choose the ledger entry from which a row is taken.

@@ -1,7 +1,6 @@
 #include "data/windows/banks.h"
 
 #include "data/banks.h"
-#include "data/libraryupdate.h"
 #include "data/windows/onlineservice.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/lookupcombo.h"
@@ -15,8 +14,7 @@
 #include <QTabBar>
 #include <QTabWidget>
 
-/// The toolbar button that brings the window's dictionary up to date from the online service.
-static QAction *addLibraryButton(TLForm &window, const QString &text, void (*update)(const LibrarySource &))
+QAction *addLibraryButton(TLForm &window, const QString &text, void (*update)(const LibrarySource &))
 {
     const auto click = [&window, update] {
         const QString folder = "https://" + ServiceHost() + "/Service/Biblioteki/";
@@ -28,8 +26,7 @@ static QAction *addLibraryButton(TLForm &window, const QString &text, void (*upd
     return window.AddButton({.icon = "download", .hint = text, .click = click, .always = true, .onEntry = false});
 }
 
-/// The same at the top of the grid's menu.
-static void addLibraryEntry(TLForm &window, QAction &button)
+void addLibraryEntry(TLForm &window, QAction &button)
 {
     addFirstEntry(*window.GridPopupMenu, button.text(), [&button] {
         button.trigger();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "data/libraryupdate.h"
 #include "ui/windows/tlprform.h"
 
 /// "Banki": their names and numbers, typed in the list or fetched from the online service.
@@ -32,6 +33,10 @@ private:
     QAction *m_update;
     QTabWidget *m_pages;
 };
+
+/// The toolbar button that brings the window's dictionary up to date from the online service.
+QAction *addLibraryButton(TLForm &window, const QString &text, void (*update)(const LibrarySource &));
+void addLibraryEntry(TLForm &window, QAction &button); ///< the same at the top of the grid's menu
 
 // Make a lookup combo the choice of one: a short list by name, and the window behind it.
 void offerBanks(QWidget &lookup);
