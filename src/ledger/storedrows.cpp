@@ -4,6 +4,8 @@
 #include "core/opendatabase.h"
 #include "core/session.h"
 #include "data/dm.h"
+#include "ledger/closeddeclarations.h"
+#include <algorithm>
 
 using From = Position::From;
 
@@ -203,11 +205,14 @@ ColumnValues valuesOf(const VatRow &row)
 
 void ReplaceVatRows(int entry, const std::vector<VatRow> &rows)
 {
-    if (rows == VatRowsOf(entry))
+    if (std::ranges::is_permutation(rows, VatRowsOf(entry))) // stored rows keep their places
         return;
     QList<ColumnValues> stored;
     for (const VatRow &row : rows)
         stored << valuesOf(row) + ColumnValues{{"Debt", QVariant()}};
+    for (const VatRow &row : DebtRowsOf(entry))
+        if (IsVatClosed(row.date))
+            stored << valuesOf(row) + ColumnValues{{"Debt", true}};
     StoreDetailRows("KSIEGVAT", "@IKsiega", entry, stored);
 }
 

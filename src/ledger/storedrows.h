@@ -34,7 +34,8 @@ VatRow vatRowOf(const Row &row); ///< from a row of KSIEGVAT
 std::vector<VatRow> VatRowsOf(int entry);
 std::vector<VatRow> DebtRowsOf(int entry); ///< only those
 ColumnValues valuesOf(const VatRow &row); ///< as KSIEGVAT keeps it, but for its entry and "Debt"
-/// Replaces all of them, corrections of bad debts too, unless they are already as they should be.
+/// Replaces all of them unless they are already as they should be. Corrections of bad debts go, too, to be reckoned
+/// anew; those of closed declarations stay.
 void ReplaceVatRows(int entry, const std::vector<VatRow> &rows);
 
 void ReleaseLinks(int entry); ///< an internal document or advances name it no more, as it goes

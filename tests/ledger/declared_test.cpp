@@ -169,3 +169,33 @@ TEST_F(Declared, VatThatIsACostAlreadyIsNotAddedToThemAgain)
     }
     entries.post();
 }
+
+TEST_F(Declared, ACorrectedDebtOutlivesAnEditThatLeavesItsVat)
+{
+    begin(EntryKind::Purchase, QDate(2014, 3, 5));
+    for (const VatRate rate : {VatRate::Np, VatRate::R23}) {
+        positions.append();
+        positions["Vat%"] = int(rate);
+        positions["Netto"] = 100;
+        positions.post();
+    }
+    entries.post();
+    positions.first();
+    positions.edit();
+    positions["Vat%"] = int(VatRate::R8); // its row comes after the other one
+    positions.post();
+    entries.post();
+    database().exec(R"(INSERT INTO firm."KSIEGVAT"("@I","@IKsiega","Rodzaj","Vat","Data Vat","Debt")
+                       VALUES(99,1,0,-31,'2014-08-31',TRUE))");
+    EXPECT_EQ(renumbered("A"), "8 2014-03-05\n23 2014-03-05\n-31 2014-08-31");
+
+    const AgreeingUser agrees;
+    for (const bool closed : {true, false}) {
+        closeMonth(8, closed);
+        positions.edit();
+        positions["Netto"] = closed ? 200 : 300;
+        positions.post();
+        entries.post();
+        EXPECT_EQ(vatRows().find("2014-08-31") != std::string::npos, closed) << "an open declaration corrects it anew";
+    }
+}
