@@ -9,6 +9,7 @@
 #include "core/condmessages.h"
 #include "core/messages.h"
 #include "core/session.h"
+#include "data/currencies.h"
 #include "data/dm.h"
 #include <QFileInfo>
 
@@ -28,6 +29,7 @@ StatementReport statementReport(int report)
         if (name.isNull())
             throw Error("Nie odnaleziono powiązanego raportu kasowego!");
         found.name = name.toString();
+        found.inZloty = !isForeignCurrency(row["@IWaluta"].asInteger());
         return found;
     }
     found.owner = row["@IBankAcc"].asInteger();

@@ -140,8 +140,9 @@ QWidget *TfrmKP::makeCurrencies()
     auto &currency = static_cast<QzDBLookupComboBox &>(*Fields().make({"", "WalutaR", "Waluta rozrachunków"}));
     currency.MayClear = false;
     currency.OnKartotekaClick = pickIn<TfrmWaluty>;
+    m_reportCurrency = part({{"Waluta raportu:", shownField(m_report, "Waluta")}});
     m_settlement = part({{"&Waluta rozrachunków:", &currency}});
-    m_reportCurrency = part({{"K&urs:", Fields().make({"", "Kurs", "Kurs waluty"})}});
+    m_rate = part({{"K&urs:", Fields().make({"", "Kurs", "Kurs waluty"})}});
     row->addStretch();
     return page;
 }
@@ -196,8 +197,9 @@ void TfrmKP::FollowRow()
         setControlReadOnly(*Fields().control(field), taken);
     const bool currencies = DM().CurrenciesOn();
     const int settlement = item["@IWalutaR"].asInteger();
+    m_reportCurrency->setVisible(currencies && isForeignCurrency(report.currency));
     m_settlement->setVisible(currencies && item["@IKontrah"].asInteger() > 0);
-    m_reportCurrency->setVisible(currencies && (isForeignCurrency(report.currency) || isForeignCurrency(settlement)));
+    m_rate->setVisible(currencies && (isForeignCurrency(report.currency) || isForeignCurrency(settlement)));
     m_inCurrency->setVisible(currencies && isForeignCurrency(report.currency));
     m_inZloty->setVisible(!m_inCurrency->isVisibleTo(m_inCurrency->parentWidget()));
     m_import->setText(paymentsImportCaption(report.id));

@@ -47,12 +47,13 @@ private:
     void beginPayment(bool fromHead);
 
     TdtmKasa &m_cash;
+    DataSource m_report{&m_cash.tblKasa};
     QAction *m_import;
     QCheckBox *m_fromLibrary; ///< numbers of documents are offered from the library of descriptions
     NumberBox *m_number;
     DBDateTime *m_date;
     QWidget *m_person;
-    QWidget *m_reportCurrency, *m_settlement;
+    QWidget *m_reportCurrency, *m_settlement, *m_rate;
     DetailsBox *m_payments;
     QWidget *m_inZloty, *m_inCurrency;
     QTabWidget *m_pages;

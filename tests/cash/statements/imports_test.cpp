@@ -84,6 +84,16 @@ const QString readItems =
 
 } // namespace
 
+TEST(StatementImport, KeepsZlotysOutOfADeskInEuro)
+{
+    const SampleFirm firm;
+    const int report = SampleFirm::reportOf("KASA GŁÓWNA ŻORY", "2013-01-01", "2013-01-31");
+    database().exec(R"(UPDATE firm."KASA" SET "@IWaluta"=?1)", {SampleFirm::euro});
+    Agreeing user;
+    EXPECT_THROW(importStatement(SAMPLES "files/piek-a.txt", "ProfiPIEK", statementReport(report), user), Error);
+    EXPECT_EQ(rowsOfSql(readItems), QStringList());
+}
+
 TEST(StatementImport, DoesWithEachSampleWhatIsListed)
 {
     std::unique_ptr<SampleFirm> firm;
