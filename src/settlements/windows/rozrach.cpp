@@ -84,6 +84,7 @@ void TfrmRozrach::ppmF3Popup(QMenu &menu)
         return;
     const bool several = chosen().size() > 1;
     const bool open = Query["Paid"].asCurrency().isZero() && entryOfRow() != 0;
+    const bool mayTransfer = open && (several || Query["Rodzaj"].asInteger() == 1);
     menu.addSeparator();
     addEntry(menu, "&Skojarz", [this] { associate(); })->setEnabled(several);
     addEntry(menu, "&Podziel", [this] { divide(); })->setEnabled(open && !several);
@@ -92,7 +93,7 @@ void TfrmRozrach::ppmF3Popup(QMenu &menu)
         takeApart();
     })->setEnabled(!several && entryOfRow() != 0 && !Query["K"].isNull());
     menu.addSeparator();
-    addEntry(menu, "Przygotuj prze&lew", [this] { PrepareTransfers(chosen(), this); })->setEnabled(open);
+    addEntry(menu, "Przygotuj prze&lew", [this] { PrepareTransfers(chosen(), this); })->setEnabled(mayTransfer);
     addEntry(menu, "Pokaż &dokument", [this] { showEntry(); })->setEnabled(entryOfRow() != 0);
 }
 
