@@ -46,16 +46,19 @@ bool differInOneBit(const QString &one, const QString &other)
     return one.size() == other.size() && differences == 1;
 }
 
-/// Of a file that has another table's name: one has all its columns, and its own hasn't.
+/// Of a file that has another table's name: one has all its columns, and its own few of them. Small tables are alike.
 QString strangersName(const TableDef &declared, const QList<ColumnDef> &columns)
 {
-    const auto hasAll = [&](const TableDef &table) {
-        return std::ranges::all_of(columns, [&](const ColumnDef &one) { return table.column(one.name); });
+    constexpr int fewest = 5;
+    const auto has = [](const TableDef &table, const QList<ColumnDef> &wanted) {
+        return std::ranges::count_if(wanted, [&](const ColumnDef &one) { return table.column(one.name) != nullptr; });
     };
-    if (hasAll(declared))
+    if (columns.size() < fewest || 2 * has(declared, columns) >= columns.size())
         return {};
-    const auto found = std::ranges::find_if(Catalogue::instance().tables(), hasAll);
-    return found == Catalogue::instance().tables().end() ? QString() : found->name;
+    for (const TableDef &table : Catalogue::instance().tables())
+        if (has(table, columns) == columns.size())
+            return table.name;
+    return {};
 }
 
 /// Rows that others name and that are gone: they come into being anew, without what they said.
@@ -98,7 +101,10 @@ void TKonwert7F::takeOldTables(Database &draft, const QString &source, const QSt
     const UsesCountedByHand later(draft);
     m_damaged.clear();
     m_renumbered.clear();
-    for (const auto &[table, file] : oldTablesIn(source).asKeyValueRange()) {
+    const QMap<QString, QString> files = oldTablesIn(source);
+    if (name == "BIN" && !files.contains("USERS"))
+        m_damaged << "USERS";
+    for (const auto &[table, file] : files.asKeyValueRange()) {
         const TableDef *declared = Catalogue::instance().find(table);
         if (!m_plainCopies.contains(table, Qt::CaseInsensitive)
             && !(declared && tablesOfFolder(folder).contains(declared->name)))
@@ -165,7 +171,7 @@ void TKonwert7F::takeOldTable(Database &draft, const QString &folder, const QStr
         faults.add(place, fault);
     if (!found.isEmpty())
         m_damaged << table;
-    QStringList same;
+    QStringList same{"1=1"};
     for (const QString &name : names)
         if (name != made.key)
             same << QString("o.%1 IS t.%1").arg(quotedName(name));
@@ -176,11 +182,11 @@ void TKonwert7F::takeOldTable(Database &draft, const QString &folder, const QStr
     for (QVariantList &row : doubtful) {
         const QString was = rowInWords(names, row);
         while (keys.contains(++free)) { }
-        m_renumbered[table].insert(free, row[key].toInt());
-        const int old = row[key].toInt();
+        const int before = row[key].toInt();
+        m_renumbered[table].insert(free, before);
         row[key] = free;
         draft.exec(insert, row);
-        if (draft.exec(deleteTwin, {free, old}) > 0) {
+        if (draft.exec(deleteTwin, {free, before}) > 0) {
             m_renumbered[table].remove(free);
             faults.add(place, "ta sama pozycja jest dwa razy, przeniesiono ją raz: " + was);
             continue;
@@ -302,6 +308,9 @@ void TKonwert7F::forgive(FieldRules &rules, const QString &place, const QString 
             field.clear();
             faults.add(place, reasonOf(error).replace(u'\r', u' '));
         }
+        if (const QString text = oldField.asString(); field.type() == FieldType::Text && field.size() > 0
+            && text.size() > field.size() && !row.findField(field.name() + "_7")) // a wider column has all of it
+            faults.add(place, QString("za długie pole %1, skrócone: %2").arg(field.name(), text));
         if (field.required && field.isNull())
             fillRequired(place, old, field);
         if (field.name() == unique)

@@ -116,16 +116,31 @@ void tellWrongSums(Database &books, const QString &folder, FaultList &faults)
              .replace("%3", "VatSumaNetto")
              .replace("%4", R"( AND d."Debt" IS NULL)")},
         {"kwota do zapłaty nie jest sumą płatności", R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu" FROM %1."KSIEGA" k
-             JOIN %1."PLATNOSC" p ON p."@IDoc"=k."@I" WHERE k."@PB" IS NOT NULL OR k."@RB" IS NOT NULL GROUP BY k."@I"
+             JOIN %1."PLATNOSC" p ON p."@IDoc"=k."@I"
+             WHERE k."Rodzaj" IN (1,2,3,4,5,6,7,8,13,14,15) AND coalesce(k."Kurs",1)=1
+                   AND (k."@PB" IS NOT NULL OR k."@RB" IS NOT NULL) GROUP BY k."@I"
              HAVING abs(abs(coalesce(k."@PB",0)-coalesce(k."@RB",0))
                         -abs(sum(CASE WHEN p."Rodzaj"=1 THEN -p."ToPay" ELSE p."ToPay" END)))>=0.005)"},
         {"nieznany rodzaj płatności", R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu" FROM %1."PLATNOSC" p
              JOIN %1."KSIEGA" k ON k."@I"=p."@IDoc" WHERE p."Rodzaj" NOT IN (0,1))"},
+        {"nieznany rodzaj stawki VAT", R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu" FROM %1."KSIEGVAT" d
+             JOIN %1."KSIEGA" k ON k."@I"=d."@IKsiega" WHERE d."Rodzaj" NOT IN (0,1,2))"},
         // Who buys within the EU owes the VAT himself: there the gross amount is the net one.
         {"netto i VAT nie dają brutto w pozycji", R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu" FROM %1."KSIEGPOZ" d
              JOIN %1."KSIEGA" k ON k."@I"=d."@IKsiega"
              WHERE abs(d."Netto"+d."Vat"-d."Brutto")>=0.005 AND abs(d."Netto"-d."Brutto")>=0.005)"},
     };
+    for (const auto &[table, link] :
+         {std::pair("KSIEGPOZ", "@IKsiega"), {"KSIEGVAT", "@IKsiega"}, {"PLATNOSC", "@IDoc"}})
+        for (const QVariantList &row : books.select(
+                 QString(R"(SELECT "@I","%3" FROM %1."%2" WHERE "%3">0 AND "%3" NOT IN (SELECT "@I" FROM %1."KSIEGA"))")
+                     .replace("%1", books.schema(folder))
+                     .replace("%2", table)
+                     .replace("%3", link)))
+            faults.add(QFileInfo(folder).fileName() + '/' + table,
+                       QString("pozycja %1 należy do dokumentu o numerze %2, którego nie ma")
+                           .arg(row[0].toInt())
+                           .arg(row[1].toInt()));
     for (const auto &[what, rows] : checks)
         for (const QVariantList &entry : books.select(QString(rows).replace("%1", books.schema(folder))))
             faults.add(QFileInfo(folder).fileName() + "/KSIEGA",

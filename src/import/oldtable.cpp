@@ -205,27 +205,65 @@ void OldTable::readColumns(const QByteArray &header, bool isLong)
     if (count == 0 || name >= header.size())
         fail("kolumny");
     QSet<QString> names;
-    int place = 0;
+    int sum = 0;
     for (int i = 0; i < count; ++i) {
         const auto type = uchar(header[types + 2 * i]);
         const int declared = uchar(header[types + 2 * i + 1]);
         const auto *kind = std::ranges::find(kinds, type, &Kind::type);
         const qsizetype end = header.indexOf('\0', name);
-        if (kind == std::end(kinds) || end <= name)
+        if (end <= name)
             fail("kolumny");
         const QString title = text(QByteArrayView(header).sliced(name, end - name));
         name = end + 1;
-        const int size = kind->size > 0 ? kind->size : declared;
-        const bool hasMemo = type >= Memo && type <= Graphic;
-        if (size == 0 || (hasMemo && size < memoAddress) || names.contains(PolishUpperCase(title)))
+        if (names.contains(PolishUpperCase(title)))
             fail("kolumny");
         names.insert(PolishUpperCase(title));
-        m_columns.append({.name = title, .type = kind->field, .size = type == Alpha ? declared : 0});
-        m_cells.append({type, place, size});
-        place += size;
+        m_columns.append({.name = title});
+        m_cells.append({type, 0, kind == std::end(kinds) ? 0 : kind->size > 0 ? kind->size : declared});
+        sum += m_cells.last().size;
+    }
+    if (sum != m_rowSize)
+        restoreColumn(m_rowSize - sum);
+    int place = 0;
+    for (qsizetype i = 0; i < m_cells.size(); ++i) {
+        Cell &cell = m_cells[i];
+        const auto *kind = std::ranges::find(kinds, cell.type, &Kind::type);
+        if (kind == std::end(kinds) || cell.size == 0
+            || (cell.type >= Memo && cell.type <= Graphic && cell.size < memoAddress))
+            fail("kolumny");
+        m_columns[i].type = kind->field;
+        m_columns[i].size = cell.type == Alpha ? cell.size : 0;
+        cell.place = std::exchange(place, place + cell.size);
     }
     if (place > m_rowSize)
         fail("kolumny");
+    if (place < m_rowSize)
+        m_faults << QString("pola zajmują %1 z %2 bajtów pozycji, ich wartości mogą być przesunięte")
+                        .arg(place)
+                        .arg(m_rowSize);
+}
+
+/// One damaged type or size moves all columns behind it. The present table tells which it was: only with its type or
+/// width the row has the right size.
+void OldTable::restoreColumn(int missing)
+{
+    const TableDef *declared = Catalogue::instance().find(QFileInfo(m_file).completeBaseName());
+    std::vector<std::pair<qsizetype, Cell>> found;
+    for (qsizetype i = 0; declared && i < m_cells.size(); ++i) {
+        const ColumnDef *column = declared->column(m_columns[i].name);
+        const Cell &cell = m_cells[i];
+        const auto fits = [&](const Kind &kind) {
+            const int size = kind.size > 0 ? kind.size : column->size;
+            return kind.field == column->type && size > 0 && size == cell.size + missing;
+        };
+        if (const auto *kind = column ? std::ranges::find_if(kinds, fits) : std::end(kinds); kind != std::end(kinds))
+            found.push_back({i, {kind->type, 0, cell.size + missing}});
+    }
+    if (found.size() != 1)
+        return;
+    const auto &[place, cell] = found.front();
+    m_cells[place] = cell;
+    m_faults << "uszkodzony opis pola " + m_columns[place].name + ", przyjęto obecny";
 }
 
 void OldTable::readLastKey(const QString &file)

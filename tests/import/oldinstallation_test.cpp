@@ -472,6 +472,42 @@ TEST_F(OldInstallation, KeepsNamesakes)
               "1:Wpłata 2:Wpłata (2) 3:WPŁATA 4:- 5:-");
 }
 
+/// Other versions had other types and widths: what doesn't fit is told.
+TEST_F(OldInstallation, TellsWhatItCantKeepWhole)
+{
+    write("KSIEGA",
+          {{{"@I", 'I'}, {"Nr dowodu", 'A', 60}, {"Data wpisu", 'A', 12}, {"Przychod", 'N'}, {"Rodzaj", 'I'}},
+           {{1, "FV 1", "2008-05-06", 12.5, 1},
+            {2, "FV 2 " + QString(40, 'x'), "6.5.2008", 1e20, 1},
+            {3, "FV 3", "maj", 7.0, 70000}}});
+    user.answer(Answer::Yes);
+    const std::string told = convert();
+    for (const char *text : {"za długie pole Nr dowodu, skrócone: FV 2 xxx", "@I=2, pole: Przychod",
+                             "@I=3, pole: Data wpisu", "@I=3, pole: Rodzaj"})
+        EXPECT_THAT(told, HasSubstr(text));
+    EXPECT_THAT(told, Not(HasSubstr("@I=1")));
+    EXPECT_EQ(
+        rows(
+            R"(SELECT "@I",substr("Nr dowodu",1,4),coalesce("Data wpisu",'-'),coalesce("Przychod",'-') FROM %1.KSIEGA)"),
+        "1:FV 1:2008-05-06:12.5 2:FV 2:2008-05-06:- 3:FV 3:-:7");
+}
+
+/// Its rows would pass for rows of the table whose name it has. Small tables of earlier versions had other columns too.
+TEST_F(OldInstallation, TakesNoTableForAnother)
+{
+    const OldFile rows{{{"@I", '+'}, {"@IKsiega", 'I'}, {"Netto", '$'}, {"Vat", '$'}, {"Data Vat", 'D'}, {"Debt", 'L'}},
+                       {{1, 5, 100.0, 22.0}}};
+    write("KSIEGVAT", rows);
+    write("KONTRAH", rows);
+    write("KPOPIS", {{{"@I", 'I'}, {"Skrot", 'A', 20}}, {{1, "Wpłata"}}});
+    user.answer(Answer::Yes);
+    const std::string told = convert();
+    EXPECT_THAT(told, HasSubstr("KONTRAH.DB to tabela KSIEGVAT"));
+    EXPECT_THAT(told, Not(HasSubstr("KPOPIS")));
+    EXPECT_EQ(this->rows("SELECT count(*) FROM %1.KONTRAH"), "0");
+    EXPECT_EQ(this->rows("SELECT count(*) FROM %1.KPOPIS"), "1");
+}
+
 /// The list on the screen is short; the file has all of it.
 TEST_F(OldInstallation, WritesDownEveryFault)
 {

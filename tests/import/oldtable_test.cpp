@@ -294,6 +294,23 @@ TEST_F(OldTables, TellDamagedValues)
     }
 }
 
+/// The types and widths of columns stand in the header once, and a wrong one moves all that follow.
+TEST_F(OldTables, KnowTheirColumnsInSpiteOfADamagedOne)
+{
+    OldFile{{{"@I", 'I'}, {"Data wpisu", 'D'}, {"Nr dowodu", 'A', 40}, {"Przychod", '$'}},
+            {{7, QDate(2008, 5, 6), "FV 1", 12.5}}}
+        .write(at("KSIEGA.DB"));
+    const QByteArray sound = readFile(at("KSIEGA.DB"));
+    constexpr int types = 0x78;
+    for (const auto &[place, bit] :
+         {std::pair(types + 2, 1), {types + 2, 0x40}, {types, 1}, {types + 5, 8}, {types + 6, 1}}) {
+        QByteArray damaged = sound;
+        damaged[place] = char(damaged[place] ^ bit);
+        replaceFile(at("KSIEGA.DB"), damaged);
+        EXPECT_EQ(rowsOf("KSIEGA.DB"), "7|2008-05-06|FV 1|12,50") << place;
+    }
+}
+
 /// One turned bit in the key's two bytes makes noise of the whole table.
 TEST_F(OldTables, FindADamagedKey)
 {
