@@ -46,7 +46,8 @@ QByteArray readOwnFile(const QString &path);
 /// replaced, not followed.
 class NewFile : public QFile {
 public:
-    explicit NewFile(const QString &path, FileAccess access = FileAccess::LikeFolder); ///< open; throws when it can't be
+    explicit NewFile(const QString &path,
+                     FileAccess access = FileAccess::LikeFolder); ///< open; throws when it can't be
     ~NewFile() override; ///< nothing is left of one that did not take its place
     void put(QByteArrayView bytes); ///< throws when not all could be written: `DiskFull` or `FileError`
     void takePlace(); ///< on the disk when this returns
@@ -62,6 +63,7 @@ public:
     enum Missing { Refuse, Make };
     explicit HeldFolder(const QString &root);
     HeldFolder(const QString &root, const QString &below, Missing missing = Refuse);
+    static HeldFolder around(const QString &file); ///< the folder in which it lies; it may be held already
     ~HeldFolder();
     HeldFolder(const HeldFolder &) = delete;
     HeldFolder &operator=(const HeldFolder &) = delete;

@@ -3,6 +3,7 @@
 #include "base/systemreason.h"
 #include <QDir>
 #include <QRandomGenerator>
+#include <QScopeGuard>
 #include <cerrno>
 #include <fcntl.h>
 #include <filesystem>
@@ -11,8 +12,17 @@
 
 namespace {
 
-Error failure(const QString &what, const QString &path, int code = errno)
+/// As the user knows it: that of a `HeldFolder` tells him nothing.
+QString shown(const QString &path)
 {
+    const QFileInfo file(path);
+    return path.startsWith("/proc/self/fd/") ? QFileInfo(file.path()).canonicalFilePath() + '/' + file.fileName()
+                                             : path;
+}
+
+Error failure(const QString &what, const QString &held, int code = errno)
+{
+    const QString path = shown(held);
     if (code == ENOSPC || code == EDQUOT)
         return Error(ErrorKind::DiskFull, "Na dysku jest za mało miejsca (" + path + ")");
     return Error(ErrorKind::FileError, what + path + " (" + systemReason(code) + ")");
@@ -203,6 +213,18 @@ HeldFolder::HeldFolder(const QString &root, const QString &below, Missing missin
             throw failure("Błąd otwarcia katalogu: ", root + '/' + below, errno == ENOTDIR ? ELOOP : errno);
         ::close(std::exchange(m_folder, next));
     }
+}
+
+HeldFolder HeldFolder::around(const QString &file)
+{
+    const QString folder = QFileInfo(file).path();
+    if (folder.startsWith("/proc/self/fd/"))
+        return HeldFolder(folder);
+    const int found = ::open(encoded(folder).constData(), O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+    if (found < 0)
+        throw failure("Błąd otwarcia katalogu: ", folder, errno == ENOTDIR ? ELOOP : errno);
+    const auto closed = qScopeGuard([=] { ::close(found); });
+    return HeldFolder("/proc/self/fd/" + QString::number(found));
 }
 
 HeldFolder::~HeldFolder()

@@ -135,6 +135,12 @@ QString CheckDiskFree(const QString &folder, qint64 megabytes)
     return {};
 }
 
+void checkRoomFor(const QString &file, qint64 size)
+{
+    constexpr qint64 left = 64; // megabytes: others work on that disk too
+    CheckDiskFree(QFileInfo(file).path(), size / 1048576 + left);
+}
+
 void CheckFolderWritable(const QString &file)
 {
     const QString folder = findPath(QFileInfo(withSlashes(file)).path());

@@ -30,5 +30,7 @@ void DeleteFolderTree(const QString &folder);
 qint64 freeBytes(const QString &folder); ///< for this user on the folder's disk; -1 when it can't be told
 /// Throws when there is less. Answers a warning when the free space can't be told, else "".
 QString CheckDiskFree(const QString &folder, qint64 megabytes);
+/// Throws when a new file of that size would leave no room on its disk: for sizes that somebody else's file tells.
+void checkRoomFor(const QString &file, qint64 size);
 /// Throws when this user can't make and remove files beside `file`: before something is written where he chose.
 void CheckFolderWritable(const QString &file);

@@ -157,6 +157,8 @@ void Database::Private::attach(const QString &folder, const QString &schema, boo
     // The row of a firm names its folder, and who sends a database could name one of somebody else's.
     if (create && QFileInfo(folder).path() != root)
         throw Error(ErrorKind::FileError, QStringLiteral("Katalog firmy nie leży w katalogu bazy danych: ") + folder);
+    if (QFileInfo(folder).isSymLink()) // whoever may write beside it could lead us to private files
+        throw Error(ErrorKind::FileError, QStringLiteral("Katalog bazy danych nie może być dowiązaniem: ") + folder);
     if (create)
         ForceFolders(folder);
     else if (!QFileInfo::exists(file))

@@ -2,13 +2,15 @@
 
 #include "engine/database_p.h"
 #include "engine/journal.h"
+#include <QFileInfo>
 #include <QScopeGuard>
 
-FileConnection::FileConnection(const QString &file, int flags) : m_file(file)
+FileConnection::FileConnection(const QString &file, int flags) : m_file(file), m_folder(HeldFolder::around(file))
 {
-    claimDatabaseFile(file, (flags & SQLITE_OPEN_CREATE) != 0);
+    const QString held = m_folder.entry(QFileInfo(file).fileName());
+    claimDatabaseFile(held, (flags & SQLITE_OPEN_CREATE) != 0);
     Journals::use();
-    const int result = sqlite3_open_v2(file.toUtf8().constData(), &m_handle, flags, nullptr);
+    const int result = sqlite3_open_v2(held.toUtf8().constData(), &m_handle, flags, nullptr);
     if (result != SQLITE_OK) {
         const QString detail = QString::fromUtf8(sqlite3_errmsg(m_handle));
         sqlite3_close_v2(m_handle);

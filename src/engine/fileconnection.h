@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/files.h"
 #include <QStringList>
 #include <sqlite3.h>
 
@@ -32,5 +33,6 @@ public:
 
 private:
     QString m_file;
+    HeldFolder m_folder; ///< SQLite opens more than one file there
     sqlite3 *m_handle = nullptr;
 };

@@ -32,8 +32,9 @@ bool ForeignFolder::lock()
 /// Byte for byte: SQLite would take back what a crash left half written, and that is to happen in the copy.
 static void copyBytes(const QString &from, const QString &to)
 {
+    const HeldFolder held = HeldFolder::around(to);
     QFile source(from);
-    QFile copy(to);
+    QFile copy(held.entry(QFileInfo(to).fileName()));
     if (!source.open(QIODevice::ReadOnly))
         throwSqlError(SQLITE_CANTOPEN, source.errorString(), from);
     openOwnFile(copy, QIODevice::WriteOnly | QIODevice::Truncate | QIODevice::Unbuffered);

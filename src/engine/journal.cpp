@@ -330,9 +330,21 @@ const sqlite3_io_methods *databaseMethods()
 /// SQLite tells nobody which file it has opened.
 int openedLast = -1;
 
+/// A pipe would be waited for, and anybody who may write in the folder can have put one there.
+int openUnlessPipe(const char *name, int flags, int mode = 0)
+{
+    const int file = ::open(name, flags | O_NONBLOCK, mode);
+    struct stat found = {};
+    if (file < 0 || ::fstat(file, &found) != 0 || !S_ISFIFO(found.st_mode))
+        return file;
+    ::close(file);
+    errno = EINVAL;
+    return -1;
+}
+
 int openNoted(const char *name, int flags, int mode)
 {
-    return openedLast = ::open(name, flags, mode);
+    return openedLast = openUnlessPipe(name, flags, mode);
 }
 
 /// What a computer was writing when it was cut off from the server still arrives when it is back, except in a file on
@@ -396,9 +408,9 @@ int access(sqlite3_vfs *, const char *name, int flags, int *answer)
     const size_t length = std::strlen(name);
     if (flags == SQLITE_ACCESS_EXISTS && length > 8 && std::strcmp(name + length - 8, "-journal") == 0) {
         // Who only reads a file on NFS is promised to hear of changes first, and holds up others when he can't.
-        int file = ::open(name, O_RDWR | O_NOFOLLOW | O_CLOEXEC);
+        int file = openUnlessPipe(name, O_RDWR | O_NOFOLLOW | O_CLOEXEC);
         if (file < 0)
-            file = ::open(name, O_RDONLY | O_NOFOLLOW | O_CLOEXEC);
+            file = openUnlessPipe(name, O_RDONLY | O_NOFOLLOW | O_CLOEXEC);
         if (file >= 0) {
             char first = 0;
             const bool failed = ::read(file, &first, 1) < 0; // then it may hold something
@@ -406,8 +418,22 @@ int access(sqlite3_vfs *, const char *name, int flags, int *answer)
             *answer = failed || first != 0;
             return SQLITE_OK;
         }
+        if (struct stat found = {}; ::lstat(name, &found) == 0 && S_ISFIFO(found.st_mode))
+            ::unlink(name); // a pipe of that name is nobody's
     }
     return plain->xAccess(plain, name, flags, answer);
+}
+
+/// SQLite would follow the links in a path, also in that of a `HeldFolder`, which is there to be opened as it stands.
+int fullPath(sqlite3_vfs *, const char *name, int size, char *path)
+{
+    constexpr char held[] = "/proc/self/fd/";
+    if (std::strncmp(name, held, sizeof held - 1) != 0)
+        return plain->xFullPathname(plain, name, size, path);
+    if (int(std::strlen(name)) >= size)
+        return SQLITE_CANTOPEN;
+    std::strcpy(path, name);
+    return SQLITE_OK;
 }
 
 } // namespace
@@ -422,6 +448,7 @@ void Journals::use()
         changed.szOsFile += int(sizeof(Known));
         changed.xOpen = openFile;
         changed.xAccess = access;
+        changed.xFullPathname = fullPath;
         return changed;
     }();
     if (sqlite3_vfs_find(nullptr) != &ours)

@@ -22,9 +22,11 @@ void CopyModelFirm(const QString &folder)
     const HeldFolder held(database().root(), QFileInfo(model).fileName()); // a link could lead to private files
     if (hasTablesFile(model))
         startWithTablesOf(database(), model, folder);
+    ForceFolders(folder);
+    const HeldFolder target = HeldFolder::around(folder + "/lidvar.db");
     for (const QString &file : QDir(held.entry({})).entryList(QDir::Files))
         if (!file.startsWith("lidvar.")) // the engine's own
-            CopyFile(held.entry(file), folder + '/' + file);
+            CopyFile(held.entry(file), target.entry(file));
 }
 
 void MakeFirmFiles(int firm)

@@ -180,6 +180,10 @@ public:
 private:
     static bool isInstallation(const QString &target) { return SamePath(target, database().installationFolder()); }
     int tablesIn(const QString &name) const { return int(tablesOfFolder(inDraft(name)).size()); }
+    void writeInBin(const QString &name, const QByteArray &contents) const
+    {
+        replaceFile(m_replacement.folder("BIN").entry(name), contents);
+    }
     QString inDraft(const QString &name) const { return m_replacement.draft() + '/' + name; }
     QStringList plainNames() const
     {
@@ -198,12 +202,13 @@ private:
     QStringList copyFiles(const ForeignFolder &source, const QString &name, const QStringList &masks) const
     {
         QStringList copied;
+        const HeldFolder target = m_replacement.folder(name);
         for (const QString &mask : masks) {
             for (const QFileInfo &file : filesMatching(source.path() + '/' + mask)) {
                 if (name == "BIN" && isScreenLayout(file.fileName()))
                     continue;
                 copied << name + '/' + file.fileName();
-                CopyFile(file.filePath(), inDraft(copied.last()));
+                CopyFile(file.filePath(), target.entry(file.fileName()));
             }
         }
         return copied;
@@ -262,7 +267,7 @@ private:
         copyKeys(present, ini, u"Ogólne");
         ini.write(u"Ogólne", u"Nazwa programu", ProgramName);
         ini.write(u"Ogólne", u"Wersja", ProgramVersion);
-        replaceFile(file, ini.contents());
+        writeInBin("program.ini", ini.contents());
     }
 
     void nameFirmsWithoutFolder(const QStringList &folders)
@@ -288,7 +293,7 @@ private:
         const QString list = m_engine.faults.text(onScreen);
         if (!(goesOn ? goesOn(question, list) : confirmed(question + "\r\n\r\n" + list)))
             throw AbortError();
-        replaceFile(inDraft(file), (m_engine.faults.text() + "\r\n").toUtf8());
+        writeInBin("konwersja.txt", (m_engine.faults.text() + "\r\n").toUtf8());
         m_replacement.add(file);
     }
 
@@ -316,7 +321,7 @@ private:
         }
         if (!ini.isChanged())
             return;
-        replaceFile(file, ini.contents());
+        writeInBin("program.ini", ini.contents());
         m_replacement.add("BIN/program.ini");
     }
 

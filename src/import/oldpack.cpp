@@ -3,6 +3,7 @@
 #include "base/codepages.h"
 #include "base/errors.h"
 #include "base/files.h"
+#include "base/folders.h"
 #include "base/polish.h"
 #include "base/systemreason.h"
 #include <QRegularExpression>
@@ -105,8 +106,11 @@ OldPack::State OldPack::unpackInto(const QString &folder)
     while (m_file.size() - m_file.pos() >= nameSize) { // less is the checksum
         const QByteArray entry = take(nameSize);
         const QByteArray name = entry.sliced(1, std::min<qsizetype>(uchar(entry[0]), nameSize - 1));
-        NewFile file(folder + '/' + checkedFileName(decodeWin1250(name)), FileAccess::OnlyOwner);
-        for (qint64 left = qFromLittleEndian<quint32>(take(4).constData()); left > 0;) {
+        const QString path = folder + '/' + checkedFileName(decodeWin1250(name));
+        qint64 left = qFromLittleEndian<quint32>(take(4).constData());
+        checkRoomFor(path, left);
+        NewFile file(path, FileAccess::OnlyOwner);
+        while (left > 0) {
             const QByteArray sizes = take(4);
             const QByteArray block = unpacked(take(word(sizes, 2)), word(sizes, 0));
             if (block.isEmpty() || block.size() != word(sizes, 0) || block.size() > left)

@@ -220,6 +220,11 @@ QString Replacement::draft() const
     return newData();
 }
 
+HeldFolder Replacement::folder(const QString &name) const
+{
+    return HeldFolder(database().root(), newFolderName + '/' + name, HeldFolder::Make);
+}
+
 void Replacement::add(const QString &name)
 {
     remove(name);

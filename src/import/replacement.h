@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/files.h"
 #include <QStringList>
 #include <functional>
 
@@ -17,6 +18,7 @@ public:
     Replacement &operator=(const Replacement &) = delete;
 
     QString draft() const;
+    HeldFolder folder(const QString &name) const; ///< of the draft, for its files
     void add(const QString &name); ///< of the draft: takes the place of whatever is called so
     void remove(const QString &name); ///< where there is one
     /// The tables of the draft's BIN take the place of the database's. The secrets of those who aren't the same any

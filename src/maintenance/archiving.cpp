@@ -100,6 +100,8 @@ private:
     void packPart(const ArchiveInfo::Part &part) const
     {
         const QString folder = folderOf(part);
+        const HeldFolder held =
+            HeldFolder::around(findPath(folder) + '/' + tablesFile); // nobody puts a link in its way
         const bool cleared = part.firm == 0 && m_order.onlyTheirFirm;
         const int theirs = m_order.parts.last().firm;
         copyTablesTo(database(), folder, at(tablesFile));
@@ -123,7 +125,7 @@ private:
             replaceFile(at(firmSettingsFile), settingsWithOnly(part.firm), FileAccess::OnlyOwner);
             files << at(firmCardFile) << at(firmSettingsFile);
         }
-        for (const QFileInfo &file : m_order.coded ? QFileInfoList() : filesMatching(folder + "/*.*"))
+        for (const QFileInfo &file : m_order.coded ? QFileInfoList() : filesMatching(held.entry("*.*")))
             if (!file.fileName().startsWith("lidvar.") && !file.fileName().startsWith(u'.')
                 && !notArchived.contains(';' + file.suffix() + ';', Qt::CaseInsensitive)
                 && (!cleared || ofNobody.match(file.fileName()).hasMatch()))

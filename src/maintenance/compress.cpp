@@ -6,11 +6,21 @@
 #include "engine/copies.h"
 #include "maintenance/zipfile.h"
 
-void CompressFolderSqx(const QString &folder, const QString &archive, const QString &skipped)
+/// The tables are read at one moment, and whole; what else lies there can be larger than memory.
+static void addTo(ZipWriter &zip, const QFileInfo &file)
 {
-    QFileInfoList files = filesMatching(folder + "/*.*");
+    if (file.fileName() == "lidvar.db")
+        return zip.add(file.fileName(), readFileOfFolder(file.filePath()), file.lastModified());
+    QFile contents(file.filePath());
+    openOwnFile(contents, QIODevice::ReadOnly);
+    zip.add(file.fileName(), contents, file.lastModified());
+}
+
+void CompressFolderSqx(const HeldFolder &folder, const QString &archive, const QString &skipped)
+{
+    QFileInfoList files = filesMatching(folder.entry("*.*"));
     files.removeIf([&](const QFileInfo &file) {
-        return skipped.contains(";." + file.suffix() + ';', Qt::CaseInsensitive) || SamePath(file.filePath(), archive)
+        return skipped.contains(";." + file.suffix() + ';', Qt::CaseInsensitive) || file.fileName() == archive
             || file.fileName().endsWith("-journal"); // what a crash left in it is taken back when the tables are read
     });
     if (files.isEmpty())
@@ -19,14 +29,13 @@ void CompressFolderSqx(const QString &folder, const QString &archive, const QStr
     qint64 size = 0;
     for (const QFileInfo &file : files)
         size += file.size();
-    const Progress progress(megabytesAtOnce, int(size >> 20), "Kompresja archiwum", QFileInfo(archive).fileName(),
-                            Progress::NoBreak);
-    NewFile target(archive);
+    const Progress progress(megabytesAtOnce, int(size >> 20), "Kompresja archiwum", archive, Progress::NoBreak);
+    NewFile target(folder.entry(archive));
     ZipWriter zip([&](QByteArrayView bytes) { target.put(bytes); }, ZipWriter::Fast);
     zip.onPacked = [done = qint64(0)](qint64 bytes) mutable { ProgressSetPosition(int((done += bytes) >> 20)); };
     for (const QFileInfo &file : files)
         if (QFileInfo::exists(file.filePath())) // the journal of a crash is gone once the tables were read
-            zip.add(file.fileName(), readFileOfFolder(file.filePath()), file.lastModified());
+            addTo(zip, file);
     zip.finish();
     target.takePlace();
 }

@@ -42,6 +42,13 @@ public:
             parts << (column == "@Rodzaj" ? QString::number((*this)[column].toInt()) : (*this)[column].toString());
         return parts.join(u'\n');
     }
+    /// The program's own lists have no stamps.
+    bool isTyped() const
+    {
+        return std::ranges::any_of(QStringList{"@F6DataCzas", "@F7DataCzas"}, [this](const QString &stamp) {
+            return m_table->column(stamp) && !(*this)[stamp].isNull();
+        });
+    }
     /// Whether both say the same. Who typed a row, how it is highlighted and when it ends doesn't matter.
     bool saysWhat(const Row &other) const
     {
@@ -162,7 +169,7 @@ struct Later {
                 table.change(row);
         QSet<int> taken = table.keys();
         for (Row row : missing) {
-            if (taken.contains(row["@I"].toInt()))
+            while (taken.contains(row["@I"].toInt()))
                 row["@I"] = table.nextKey();
             taken << row["@I"].toInt();
             table.add(row);
@@ -174,7 +181,7 @@ private:
     void compare(Row row, const Row &archived)
     {
         row["@I"] = archived["@I"];
-        if (!row.saysWhat(archived))
+        if (row.isTyped() && !row.saysWhat(archived))
             differing << row;
         if (archived["Do"].isNull() && !row["Do"].isNull()) {
             ended << archived;
@@ -207,7 +214,10 @@ void keepLaterRates(Database &draft)
     const bool kept = !differing.isEmpty()
         && ConfirmMsg("Te stawki są w archiwum inne niż obecne:\r\n" + differing + "\r\n\r\nZachować obecne?")
             == Answer::Yes;
-    const QVariant active = database().value(R"(SELECT "Od" FROM bin."PARAM" WHERE "Aktywny"=1)");
+    QVariant active; // else the archive's own set stays the active one
+    for (const Row &row : tables.front().missing)
+        if (row["Aktywny"].toBool())
+            active = row["Od"];
     for (Later &table : tables)
         table.store(kept);
     if (!active.isNull())

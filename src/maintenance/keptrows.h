@@ -8,7 +8,7 @@ class Database;
 // take the place of the open one's.
 
 /// Rates and parameters that the archive lacks stay: they are the law's and the banks', whenever somebody typed them.
-/// Of those that differ the user is asked, by their names.
+/// Of parameters that he changed since, the user is asked by their names.
 void keepLaterRates(Database &draft);
 
 /// The books of these firms stay, so what they name in shared dictionaries does too, and so does what they share.

@@ -8,6 +8,7 @@
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/progress.h"
+#include "core/secrets.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "data/databasefolder.h"
@@ -24,6 +25,7 @@
 #include "maintenance/volumes.h"
 #include "maintenance/zipfile.h"
 #include <QDir>
+#include <QRandomGenerator>
 #include <QScopeGuard>
 
 namespace {
@@ -204,20 +206,31 @@ QList<int> firmsThatStay(const Firms &archived, const QList<Restoring::Choice> &
     return staying;
 }
 
-/// An archive for one client has none. Who works here keeps his own.
-void keepPasswords(const QString &unpacked)
+/// An archive for one client has none. Who works here keeps his own. Where ADMIN has one, nobody comes in without: he
+/// gives the others theirs, and this answers who they are.
+QStringList keepPasswords(const QString &unpacked)
 {
     if (!pathExists(unpacked + '/' + tablesFile))
-        return;
+        return {};
     FileConnection archived(unpacked + '/' + tablesFile);
     if (!archived.texts(R"(SELECT 1 FROM USERS WHERE "Haslo" IS NOT NULL)").isEmpty())
-        return;
-    for (const QVariantList &user :
-         database().select(R"(SELECT "@I","Nazwa","Haslo" FROM bin."USERS" WHERE "Haslo" IS NOT NULL)")) {
-        const auto text = [&](int column) { return "'" + user[column].toString().replace("'", "''") + "'"; };
-        archived.exec(QString(R"(UPDATE USERS SET "Haslo"=%3 WHERE "@I"=%1 AND "Nazwa"=%2)")
-                          .arg(user[0].toString(), text(1), text(2)));
+        return {};
+    const bool guarded = !database().value(R"(SELECT "Haslo" FROM bin."USERS" WHERE "@I"=1)").isNull();
+    QStringList strangers;
+    for (const QStringList &user : archived.texts(R"(SELECT "@I","Nazwa" FROM USERS)")) {
+        const int number = user[0].toInt(); // 1 is ADMIN, whatever he is called
+        const QList<QVariantList> own = database().select(
+            R"(SELECT "Haslo" FROM bin."USERS" WHERE "@I"=?1 AND (?1=1 OR "Nazwa"=?2))", {number, user[1]});
+        QString password = own.value(0).value(0).toString();
+        if (own.isEmpty() && guarded) {
+            password = hashPassword(QString::number(QRandomGenerator::system()->generate64(), 36));
+            strangers << PolishUpperCase(user[1]);
+        }
+        if (!password.isEmpty())
+            archived.exec(QString(R"(UPDATE USERS SET "Haslo"='%2' WHERE "@I"=%1)")
+                              .arg(QString::number(number), password.replace("'", "''")));
     }
+    return strangers;
 }
 
 /// Firms of the database that the archive's general data don't have would be out of reach.
@@ -396,6 +409,7 @@ void Restoring::run() const
     conversion.parameters.archive = ConverterParameters::Archive::Dane;
     conversion.user = user;
     Firms archived; ///< of the general data that come along
+    QStringList strangers; ///< users whom only the archive knows
     const Progress progress(1, 100, "Odtwarzanie", "Dekompresja archiwum", Progress::NoBreak);
     QList<Choice> ordered = choices;
     std::ranges::stable_sort(ordered, {}, [](const Choice &choice) { return choice.part.firm; }); // BIN first
@@ -420,7 +434,7 @@ void Restoring::run() const
             archived = firmsOf(unpacked);
             refuseStrangersOnBooks(archived, choices);
             askAboutLostFirms(archived);
-            keepPasswords(unpacked);
+            strangers = keepPasswords(unpacked);
         } else if (withGeneral && !archived.contains(part.firm)) {
             conversion.faults.add(part.folder(),
                                   "dane ogólne z archiwum nie znają firmy " + PolishUpperCase(part.name)
@@ -445,6 +459,10 @@ void Restoring::run() const
         }
         conversion.folders.append({unpacked, place});
     }
+    qint64 size = 0;
+    for (const DataConversion::Folder &folder : conversion.folders)
+        size += SumFileSizes(folder.source + "/*.*");
+    checkRoomFor(database().installationFolder() + '/' + tablesFile, size);
     if (withGeneral)
         conversion.complete = [&](Database &draft) {
             keepLaterRates(draft);
@@ -456,6 +474,9 @@ void Restoring::run() const
     conversion.run();
     for (const ArrivingFirms::Place &firm : arriving.places())
         showErrors([&] { takeSettings(firm); });
+    if (!strangers.isEmpty())
+        InfoMsg("Archiwum nie zawiera haseł. Ci użytkownicy zalogują się, gdy ADMIN nada im nowe:\r\n"
+                + strangers.join(", "));
     if (const QStringList &firms = arriving.withOwnLibraries(); !firms.isEmpty())
         InfoMsg("Kontrahenci, zdarzenia i kontrakty z archiwum są teraz własnymi bibliotekami firmy:\r\n"
                 + firms.join("\r\n") + "\r\n\r\nBiblioteki globalne można włączyć w karcie firmy.");

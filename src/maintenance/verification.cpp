@@ -45,23 +45,24 @@ void ClearTempFolder(const QString &root)
 /// next. Answers the name.
 QString makeSafetyCopy(const QString &folder, bool sound)
 {
-    const QString name = folder + (isInstallationFolder(folder) ? "/VBIN" : "/VDANE");
-    const auto dated = [&name](QDateTime time) {
+    const HeldFolder held = HeldFolder::around(folder + "/lidvar.db"); // nobody puts a link in its way
+    const QString name = isInstallationFolder(folder) ? "VBIN" : "VDANE", last = name + ".ZIP";
+    const auto dated = [&](QDateTime time) {
         const auto file = [&] { return name + time.toString("-yyyy-MM-dd-HHmmss") + ".ZIP"; };
-        while (pathExists(file()))
+        while (pathExists(held.entry(file())))
             time = time.addSecs(1);
         return file();
     };
     const QString copy = dated(Clock::now());
-    CompressFolderSqx(folder, copy, notCopied);
+    CompressFolderSqx(held, copy, notCopied);
     if (!sound)
-        return copy;
+        return folder + '/' + copy;
     // Books grow. A folder that shrank may have been lost and made anew, and then its last copy is all that is left.
-    const QFileInfo last(name + ".ZIP");
-    if (last.size() > QFileInfo(copy).size() * 21 / 20)
-        RenameFileReplacing(last.filePath(), dated(last.lastModified()));
-    RenameFileReplacing(copy, last.filePath());
-    return last.filePath();
+    const QFileInfo before(held.entry(last));
+    if (before.size() > QFileInfo(held.entry(copy)).size() * 21 / 20)
+        RenameFileReplacing(before.filePath(), held.entry(dated(before.lastModified())));
+    RenameFileReplacing(held.entry(copy), before.filePath());
+    return folder + '/' + last;
 }
 
 /// For a message box, which a hundred names would push off the screen.

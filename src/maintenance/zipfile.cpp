@@ -1,6 +1,7 @@
 #include "maintenance/zipfile.h"
 
 #include "base/files.h"
+#include "base/folders.h"
 #include "base/systemreason.h"
 #include <QBuffer>
 #include <archive.h>
@@ -150,8 +151,15 @@ QByteArray ZipReader::contents(qint64 most)
 
 void ZipReader::extractTo(const QString &file)
 {
+    qint64 left = archive_entry_size(m_entry);
+    checkRoomFor(file, left);
     NewFile target(file, FileAccess::OnlyOwner);
-    read([&](QByteArrayView bytes) { target.put(bytes); });
+    read([&](QByteArrayView bytes) {
+        left -= bytes.size();
+        if (left < 0) // it told less than it has
+            throw Error(ErrorKind::FileError, "Uszkodzone archiwum " + m_file);
+        target.put(bytes);
+    });
     target.takePlace();
 }
 

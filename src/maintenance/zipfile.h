@@ -47,7 +47,7 @@ public:
     QString name() const;
     void read(const std::function<void(QByteArrayView bytes)> &take); ///< the whole contents
     QByteArray contents(qint64 most); ///< throws when there are more
-    void extractTo(const QString &file); ///< one of the program's own
+    void extractTo(const QString &file); ///< one of the program's own; throws when the disk has no room for it
 
 private:
     [[noreturn]] void fail() const;

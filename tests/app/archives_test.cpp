@@ -151,7 +151,7 @@ TEST_F(ArchivesInTheProgram, AddAFirmThatIsNotThere)
 TEST_F(ArchivesInTheProgram, TheCopyOfTheGeneralDataComesBackToo)
 {
     const QString bin = session().binFile("VBIN.ZIP");
-    CompressFolderSqx(session().databaseFolder + "/BIN", bin, ";.zip;.lock;.seats;.keys;");
+    CompressFolderSqx(HeldFolder(session().databaseFolder, "BIN"), "VBIN.ZIP", ";.zip;.lock;.seats;.keys;");
     writeSecret("archive ADMIN", "Żółw 1");
     rename("CIS");
     for (const char *command : {"actKontrahenci", "actKsiega"})
@@ -187,7 +187,7 @@ TEST_F(ArchivesInTheProgram, AFullDiskKeepsNobodyFromHisBooks)
         bool asked = false;
     } messages;
     const QString bin = session().binFile("VBIN.ZIP");
-    CompressFolderSqx(session().databaseFolder + "/BIN", bin, ";.zip;.lock;.seats;.keys;");
+    CompressFolderSqx(HeldFolder(session().databaseFolder, "BIN"), "VBIN.ZIP", ";.zip;.lock;.seats;.keys;");
     inDialog<TfrmNewActual>([&](TfrmNewActual &dialog) {
         auto *name = dialog.findChild<QLineEdit *>("FilenameEdit");
         name->setText(bin);

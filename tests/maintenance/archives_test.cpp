@@ -156,7 +156,7 @@ TEST_F(Archives, LoseNoRatesThatCameLater)
     const char *rate = "SELECT Proc_skladki_Z FROM bin.PARAM WHERE Od='2026-01-01'";
     archive({general});
     for (const auto &[answer, stays] : {std::pair{Answer::No, 9}, {Answer::Yes, 8}}) {
-        storeUncounted("UPDATE bin.PARAM SET Proc_skladki_Z=8 WHERE Od='2026-01-01'");
+        storeUncounted(R"(UPDATE bin.PARAM SET Proc_skladki_Z=8,"@F6DataCzas"='2026-02-01' WHERE Od='2026-01-01')");
         user.answer(answer);
         EXPECT_EQ(restore({{general, 0}}), "");
         EXPECT_THAT(user.take().toStdString(),
@@ -434,6 +434,7 @@ TEST_F(Archives, OfOneFirmKeepTheOthersOut)
 {
     database().exec(R"(INSERT INTO bin.ADRMPD("@I","@IFirma","Miejscowość") VALUES(1,1,'BUKOWO'))");
     replaceFile(session().binFile("log1.txt"), "Firma BUK");
+    storeUncounted(R"(INSERT INTO bin.USERS("@I",Nazwa) VALUES(5,'Ewa'))");
     Archiving{file, {general, second}, true}.run();
     ZipReader whole(file);
     while (whole.next() && whole.name() != "bin.bak") { }
@@ -452,6 +453,15 @@ TEST_F(Archives, OfOneFirmKeepTheOthersOut)
     user.answer(Answer::No);
     EXPECT_NE(restore({{general, 0}}), "");
     EXPECT_THAT(user.take().toStdString(), HasSubstr("nie zna firm, które są teraz w programie:\r\nBUK\r\n"));
+
+    // Nobody has a password in it, and nobody comes in without one.
+    storeUncounted(R"(UPDATE bin.USERS SET Haslo='moje')");
+    storeUncounted(R"(DELETE FROM bin.FIRM WHERE "@I"=1)");
+    storeUncounted(R"(DELETE FROM bin.USERS WHERE "@I"=5)");
+    EXPECT_EQ(restore({{general, 0}}), "");
+    EXPECT_EQ(database().value(R"(SELECT Haslo FROM bin.USERS WHERE "@I"=1)"), "moje");
+    EXPECT_FALSE(database().value(R"(SELECT Haslo FROM bin.USERS WHERE "@I"=5)").isNull());
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("gdy ADMIN nada im nowe:\r\nEWA"));
 }
 
 TEST_F(Archives, FindTheFirmThatTheyBelongTo)
@@ -546,6 +556,39 @@ TEST_F(MovedFirm, IsWholeOnAnotherComputer)
     EXPECT_EQ(text(R"(SELECT "@UC" FROM bin.BANK WHERE "@I"=9)"), "1");
     EXPECT_EQ(ProgIniReadString(u"Firma_2", u"Klucz"), "Cisu");
     EXPECT_THAT(user.take().toStdString(), HasSubstr("własnymi bibliotekami firmy:\r\nCIS"));
+}
+
+/// Whenever the power fails, it is there whole with its card, or not at all.
+TEST_F(MovedFirm, OutlivesAKilledProgramOnItsWayIn)
+{
+    archive({second});
+    goHome();
+    const QString home = database().root();
+    const std::string before = text("SELECT count(*) FROM bin.OWNERS") + text("SELECT count(*) FROM bin.BANKACC");
+    bool arrived = false;
+    for (int patience = 10; patience < 2000 && !arrived; patience += 30) {
+        closeDatabase();
+        {
+            OtherProcess other([&](const OtherProcess::Line &parent) {
+                openDatabase(home);
+                parent.tell();
+                restore({{second, Restoring::newFirm}});
+                closeDatabase();
+            });
+            other.await();
+            QThread::msleep(ulong(patience));
+            other.kill();
+        }
+        SettleReplacementIn(home);
+        openDatabase(home);
+        arrived = !text(R"(SELECT Nazwa FROM bin.FIRM WHERE "@I"=2)").empty();
+        EXPECT_EQ(pathExists(home + "/DANE.2"), arrived) << patience;
+        EXPECT_EQ(text("SELECT count(*) FROM bin.OWNERS") + text("SELECT count(*) FROM bin.BANKACC"),
+                  arrived ? "11" : before);
+    }
+    ASSERT_TRUE(arrived);
+    openFirm(home + "/DANE.2");
+    EXPECT_EQ(text("SELECT Skrot FROM firm.KONTRAH"), "ŻAGIEL");
 }
 
 /// In its own database nothing changes hands, whatever contractors are called by now; one that was deleted comes back.

@@ -97,7 +97,7 @@ TEST_F(Verifying, TheSafetyCopyIsAZipOfWhatIsNotSkipped)
     replaceFile(folder + "/pod/inny.txt", "x");
     const QString archive = folder + "/kopia.zip";
     for (int time = 0; time < 2; ++time) // the second finds the first
-        CompressFolderSqx(folder, archive, ";.png;.lock;");
+        CompressFolderSqx(HeldFolder(root, "DANE.1"), "kopia.zip", ";.png;.lock;");
     closeDatabase();
     const QMap<QString, QByteArray> expected{{"lidvar.db", readFile(folder + "/lidvar.db")},
                                              {"notatka żółta.txt", "treść"}};

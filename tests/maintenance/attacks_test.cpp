@@ -1,0 +1,114 @@
+#include "base/files.h"
+#include "base/folders.h"
+#include "core/settings.h"
+#include "engine/copies.h"
+#include "engine/fileconnection.h"
+#include "engine/repair.h"
+#include "maintenance/archiving.h"
+#include "maintenance/compress.h"
+#include "maintenance/restoring.h"
+#include "maintenance/zipfile.h"
+#include "support/open_database.h"
+#include "support/own_settings.h"
+#include "support/scripted_messages.h"
+#include <csignal>
+#include <gmock/gmock.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
+
+using testing::HasSubstr;
+
+namespace {
+
+/// What a colleague who may write in the shared folder could do, or a client who sends a file.
+class Attacks : public testing::Test {
+protected:
+    Attacks()
+    {
+        session().tempFolder = disk.filePath("temp");
+        ForceFolders(session().tempFolder);
+        replaceFile(secrets + "/klucz.txt", "tajne");
+    }
+    /// As if somebody did it while the program works there.
+    void exchange(const QString &folder) const
+    {
+        ASSERT_TRUE(QDir().rename(folder, folder + ".stary"));
+        ASSERT_TRUE(QFile::link(secrets, folder));
+    }
+    QStringList inSecrets() const { return QDir(secrets).entryList(QDir::Files | QDir::Hidden); }
+
+    QTemporaryDir disk;
+    const QString secrets = disk.filePath("dom");
+    OwnSettings settings;
+    OpenDatabase books;
+    ScriptedMessages user;
+};
+
+} // namespace
+
+TEST_F(Attacks, WithALinkForAFirmAreRefused)
+{
+    Database::create(disk.filePath("inna"));
+    replaceFile(secrets + "/lidvar.db", readFile(disk.filePath("inna/BIN/lidvar.db")));
+    const QString firm = books.folder() + "/DANE.2";
+    ASSERT_TRUE(QFile::link(secrets, firm));
+    EXPECT_THROW(openFirm(firm), Error);
+    EXPECT_THROW((Archiving{disk.filePath("kopia.spx"), {{2, "CIS"}}}.run()), Error);
+    EXPECT_THROW(isFolderSound(firm), Error);
+    EXPECT_EQ(inSecrets(), QStringList({"klucz.txt", "lidvar.db"}));
+}
+
+/// Who holds a folder goes on in it, wherever its name leads by now.
+TEST_F(Attacks, WithALinkInTheWayOfWorkLeadNowhere)
+{
+    const QString folder = disk.filePath("DANE.1");
+    copyTablesTo(database(), session().firm().folder, folder + "/lidvar.db");
+    replaceFile(folder + "/notatka.txt", "x");
+    {
+        FileConnection tables(folder + "/lidvar.db");
+        const HeldFolder held = HeldFolder::around(folder + "/lidvar.db");
+        exchange(folder);
+        tables.exec("CREATE TABLE x(y)");
+        CompressFolderSqx(held, "VDANE.ZIP", ";.lock;");
+    }
+    EXPECT_EQ(inSecrets(), QStringList("klucz.txt"));
+    QStringList packed = checkZip(folder + ".stary/VDANE.ZIP");
+    packed.sort();
+    EXPECT_EQ(packed, QStringList({"lidvar.db", "notatka.txt"}));
+}
+
+/// SQLite would wait for it for ever.
+TEST_F(Attacks, WithAPipeForAJournalStopNothing)
+{
+    const QString folder = disk.filePath("DANE.1");
+    copyTablesTo(database(), session().firm().folder, folder + "/lidvar.db");
+    ASSERT_EQ(::mkfifo(qPrintable(folder + "/lidvar.db-journal"), 0666), 0);
+    EXPECT_TRUE(isFolderSound(folder));
+    FileConnection(folder + "/lidvar.db").exec("CREATE TABLE x(y)");
+}
+
+/// 30 KB can become 3 GB.
+TEST_F(Attacks, WithAnArchiveThatFillsTheDiskAreRefused)
+{
+    EXPECT_THROW(checkRoomFor(disk.filePath("x"), qint64(1) << 60), Error);
+    QByteArray packed;
+    ZipWriter zip([&](QByteArrayView bytes) { packed.append(bytes); });
+    zip.add("x", QByteArray(5'000'000, 'x'), {});
+    zip.finish();
+    const QByteArray size("\x40\x4B\x4C\0", 4);
+    ASSERT_TRUE(packed.contains(size));
+    replaceFile(disk.filePath("x.zip"), packed.replace(size, QByteArray("\x40\0\0\0", 4)));
+    ZipReader reader(disk.filePath("x.zip"));
+    ASSERT_TRUE(reader.next());
+    std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit little{1'000'000, RLIM_INFINITY}, all{RLIM_INFINITY, RLIM_INFINITY};
+    setrlimit(RLIMIT_FSIZE, &little);
+    std::string told;
+    try {
+        reader.extractTo(disk.filePath("x"));
+    } catch (const Error &error) {
+        told = error.what();
+    }
+    setrlimit(RLIMIT_FSIZE, &all);
+    EXPECT_THAT(told, HasSubstr("Uszkodzone archiwum")) << "it has more than it told";
+}
