@@ -104,6 +104,10 @@ void tellWrongSums(Database &books, const QString &folder, FaultList &faults)
                                 LEFT JOIN %1."%2" d ON d."@IKsiega"=k."@I"%4
                               WHERE k."%3" IS NOT NULL AND coalesce(k."Rodzaj",0)<>17 GROUP BY k."@I"
                               HAVING abs(k."%3"-coalesce(sum(d."Netto"),0))>=0.005)";
+    // Who buys within the EU owes the VAT himself: there the gross amount is the net one.
+    const QString gross = R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu" FROM %1."%2" d
+                               JOIN %1."KSIEGA" k ON k."@I"=d."@IKsiega"
+                             WHERE abs(d."Netto"+d."Vat"-d."Brutto")>=0.005 AND abs(d."Netto"-d."Brutto")>=0.005)";
     const struct {
         const char *what;
         QString rows;
@@ -125,10 +129,8 @@ void tellWrongSums(Database &books, const QString &folder, FaultList &faults)
              JOIN %1."KSIEGA" k ON k."@I"=p."@IDoc" WHERE p."Rodzaj" NOT IN (0,1))"},
         {"nieznany rodzaj stawki VAT", R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu" FROM %1."KSIEGVAT" d
              JOIN %1."KSIEGA" k ON k."@I"=d."@IKsiega" WHERE d."Rodzaj" NOT IN (0,1,2))"},
-        // Who buys within the EU owes the VAT himself: there the gross amount is the net one.
-        {"netto i VAT nie dają brutto w pozycji", R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu" FROM %1."KSIEGPOZ" d
-             JOIN %1."KSIEGA" k ON k."@I"=d."@IKsiega"
-             WHERE abs(d."Netto"+d."Vat"-d."Brutto")>=0.005 AND abs(d."Netto"-d."Brutto")>=0.005)"},
+        {"netto i VAT nie dają brutto w pozycji", QString(gross).replace("%2", "KSIEGPOZ")},
+        {"netto i VAT nie dają brutto w stawkach VAT", QString(gross).replace("%2", "KSIEGVAT")},
     };
     for (const auto &[table, link] :
          {std::pair("KSIEGPOZ", "@IKsiega"), {"KSIEGVAT", "@IKsiega"}, {"PLATNOSC", "@IDoc"}})

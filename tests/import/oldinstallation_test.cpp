@@ -424,7 +424,10 @@ TEST_F(OldInstallation, GivesEachDocumentItsOwnDetails)
 TEST_F(OldInstallation, NoticesWhatIsWrongThoughItCanBeRead)
 {
     const QDate day(2008, 5, 5);
-    const auto file = [&](int number, double total, double net) {
+    const auto file = [&](int number, double total, double net, double vat) {
+        write("KSIEGVAT",
+              {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Netto", '$'}, {"Vat", '$'}, {"Brutto", '$'}},
+               {{1, 5, 100.0, 22.0, 122.0}, {2, 6, 200.0, vat, 244.0}}});
         write("KSIEGA",
               {{{"@I", 'I'},
                 {"Rodzaj", 'S'},
@@ -438,20 +441,21 @@ TEST_F(OldInstallation, NoticesWhatIsWrongThoughItCanBeRead)
                {{1, 5, net, 22.0, 122.0}, {2, 6, 200.0, 44.0, 244.0}}});
         write("PLATNOSC", {{{"@I", '+'}, {"@IDoc", 'I'}, {"ToPay", '$'}}, {{1, 5, 122.0}, {2, 6, 244.0}}});
     };
-    file(5, 200, 100);
+    file(5, 200, 100, 44);
     EXPECT_EQ(convert(), done);
     const struct {
         int number;
-        double total, net;
+        double total, net, vat;
         const char *told;
     } cases[]{
-        {5, 200, 100.5, "netto i VAT nie dają brutto w pozycji: @I 5, Nr dowodu FV A"},
-        {5, 800, 100, "kwota netto nie jest sumą pozycji: @I 6, Nr dowodu FV B"},
-        {4101, 200, 100, "dokument o numerze 4101 ma znów numer 5"},
-        {0, 200, 100, "dokument o numerze 7 ma znów numer 5"},
+        {5, 200, 100.5, 44, "netto i VAT nie dają brutto w pozycji: @I 5, Nr dowodu FV A"},
+        {5, 800, 100, 44, "kwota netto nie jest sumą pozycji: @I 6, Nr dowodu FV B"},
+        {4101, 200, 100, 44, "dokument o numerze 4101 ma znów numer 5"},
+        {5, 200, 100, 48, "netto i VAT nie dają brutto w stawkach VAT: @I 6, Nr dowodu FV B"},
+        {0, 200, 100, 44, "dokument o numerze 7 ma znów numer 5"},
     };
-    for (const auto &[number, total, net, told] : cases) {
-        file(number, total, net);
+    for (const auto &[number, total, net, vat, told] : cases) {
+        file(number, total, net, vat);
         user.answer(Answer::Yes);
         EXPECT_THAT(convert(), HasSubstr(told));
         EXPECT_EQ(rows(R"(SELECT "@I","@PB" FROM %1.KSIEGA ORDER BY 1)"), "5:122 6:244") << told;
