@@ -1,7 +1,7 @@
 #include "vat/debtcorrections.h"
 
+#include "base/dates.h"
 #include "base/formats.h"
-#include "core/condmessages.h"
 #include "core/desktop.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
@@ -11,6 +11,7 @@
 #include "ledger/storedrows.h"
 #include "vat/storeddeclarations.h"
 #include <algorithm>
+#include <ranges>
 
 static Currency vatOf(const std::vector<VatRow> &rows)
 {
@@ -55,6 +56,8 @@ public:
     /// Whether a closed declaration before the period should have corrected it. `earlier` are those before it that are
     /// open.
     bool wasMissed(int entry, PeriodDays period, const std::vector<DebtCorrections> &earlier);
+    /// Whether some of what closed declarations corrected was paid in one of them, and may be deducted again.
+    bool wasPaidBefore(int entry, PeriodDays period);
     bool hasTypedRows(int entry) const { return m_typed.contains(entry); }
     /// The purchase and its corrections, as they stood at the end of a period.
     std::vector<DebtDocument> documentsOf(int entry, QDate periodEnd, const std::vector<DebtCorrections> &earlier);
@@ -64,14 +67,20 @@ private:
         int id, of;
         QDate entered;
     };
+    struct Corrected {
+        QDate last;
+        Currency vat; ///< what is still taken back
+    };
     const DebtDocument &document(int entry);
+    void noteTyped(int entry, const QVariant &typed);
     bool isReplaced(int entry, QDate date) const;
     void readClosed();
 
     std::span<const DeclarationPeriod> m_open;
     std::vector<PeriodDays> m_closed; ///< declarations that no open one of an earlier year follows
-    QHash<int, QDate> m_corrected; ///< when a purchase was corrected last in a declaration that stays
-    std::map<int, std::vector<Instalment>> m_late; ///< instalments that may call for a correction in these periods
+    QHash<int, Corrected> m_corrected; ///< by purchase, in declarations that stay
+    /// Purchases that may have to be corrected, with the instalments that call for it in these periods.
+    std::map<int, std::vector<Instalment>> m_late;
     QSet<int> m_typed;
     std::vector<Correction> m_corrections;
     QHash<int, int> m_corrects;
@@ -84,10 +93,6 @@ Purchases::Purchases(std::span<const DeclarationPeriod> open) : m_open(open)
     // Those whose deadline may lie in the periods or a closed one before, and those that were paid in them.
     const QDate from = open.front().from(), to = open.back().to();
     const QDate first = m_closed.empty() ? from : std::min(from, m_closed.front().from);
-    const auto noteTyped = [this](int entry, const QVariant &typed) {
-        if (typed.toBool())
-            m_typed.insert(entry);
-    };
     for (const QVariantList &row : database().select(
              R"(SELECT p."@IDoc",p."ToPay",p."Termin",CASE WHEN coalesce(p."Paid",0)<>0 THEN p."Data" END,k."KorektaVat"
                 FROM firm."PLATNOSC" AS p JOIN firm."KSIEGA" AS k ON k."@I"=p."@IDoc"
@@ -108,6 +113,12 @@ Purchases::Purchases(std::span<const DeclarationPeriod> open) : m_open(open)
     std::ranges::sort(m_corrections, {}, &Correction::id);
 }
 
+void Purchases::noteTyped(int entry, const QVariant &typed)
+{
+    if (typed.toBool())
+        m_typed.insert(entry);
+}
+
 void Purchases::readClosed()
 {
     for (const Vat7Row &row : storedDeclarations<Vat7Figures>(R"("Rok"<=?1)", {m_open.back().year}))
@@ -118,22 +129,44 @@ void Purchases::readClosed()
     if (m_closed.empty())
         return;
     for (const QVariantList &row : database().select(
-             R"(SELECT "@IKsiega","Data Vat" FROM firm."KSIEGVAT" WHERE "Debt"<>0 ORDER BY "Data Vat","@I")"))
-        if (!isReplaced(row[0].toInt(), row[1].toDate()))
-            m_corrected[row[0].toInt()] = row[1].toDate();
+             R"(SELECT v."@IKsiega",v."Data Vat",v."Vat",k."KorektaVat"
+                FROM firm."KSIEGVAT" AS v JOIN firm."KSIEGA" AS k ON k."@I"=v."@IKsiega"
+                WHERE v."Debt"<>0 AND k."Rodzaj"=5 AND coalesce(k."Sposob rozlicz. vat",0)<>2
+                ORDER BY v."Data Vat",v."@I")")) {
+        const int entry = row[0].toInt();
+        noteTyped(entry, row[3]);
+        if (isReplaced(entry, row[1].toDate()))
+            continue;
+        Corrected &corrected = m_corrected[entry];
+        corrected.last = row[1].toDate();
+        corrected.vat += amount(row[2]);
+        m_late.try_emplace(entry);
+    }
 }
 
 bool Purchases::wasMissed(int entry, PeriodDays period, const std::vector<DebtCorrections> &earlier)
 {
     const auto missedIn = [&](PeriodDays closed) {
         return std::ranges::any_of(m_late.at(entry), [&](const Instalment &instalment) {
-            return ::wasMissed(instalment, closed, period, m_corrected.value(entry));
+            return ::wasMissed(instalment, closed, period, m_corrected.value(entry).last);
         });
     };
     const auto isDeducted = [&](const VatRow &row) { return row.date.isValid() && row.date <= period.to; };
     return !hasTypedRows(entry) && std::ranges::any_of(m_closed, missedIn)
         && std::ranges::none_of(earlier, [=](const DebtCorrections &one) { return one.rows.contains(entry); })
         && std::ranges::all_of(document(entry).rows, isDeducted);
+}
+
+bool Purchases::wasPaidBefore(int entry, PeriodDays period)
+{
+    if (hasTypedRows(entry) || m_corrected.value(entry).vat >= 0)
+        return false;
+    const std::vector<Instalment> &instalments = document(entry).instalments;
+    return std::ranges::any_of(m_closed, [&](PeriodDays closed) {
+        return closed.to < period.from && std::ranges::any_of(instalments, [&](const Instalment &instalment) {
+                   return instalment.side == 1 && DateInRange(instalment.paid, closed.from, closed.to);
+               });
+    });
 }
 
 const DebtDocument &Purchases::document(int entry)
@@ -246,8 +279,11 @@ DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open, const
                 progress.step();
                 if (progress.broken())
                     throw AbortError();
-                const bool missed = !leaveOut.contains(entry) && purchases->wasMissed(entry, days, debts.periods);
-                if (!missed && !isBadDebtCandidate(EntryKind::Purchase, 0, instalments, days))
+                const bool isDue = isBadDebtCandidate(EntryKind::Purchase, 0, instalments, days);
+                const bool missed = !leaveOut.contains(entry)
+                    && (purchases->wasMissed(entry, days, debts.periods)
+                        || (!isDue && purchases->wasPaidBefore(entry, days)));
+                if (!missed && !isDue)
                     continue;
                 if (purchases->hasTypedRows(entry)) {
                     debts.manual.insert(entry);
@@ -280,22 +316,32 @@ void StoreDebtCorrections(const DebtCorrections &corrections)
             InsertRow("KSIEGVAT", valuesOf(row) + ColumnValues{{"@IKsiega", entry}, {"Debt", true}});
 }
 
-bool TakeMissedDebts(const DebtsOfYear &debts)
+std::set<int> AskAboutMissedDebts(const DebtsOfYear &debts)
 {
-    constexpr int number = 26;
-    QStringList lines;
+    std::map<int, QString> unpaid, paid;
     for (const DebtCorrections &period : debts.periods)
         for (const auto &[entry, rows] : period.rows)
-            if (debts.missed.contains(entry))
-                lines << nameOf(entry) + ": " + formatMoney(vatOf(rows)) + " (" + period.period.text() + ')';
-    return ShowCondWarning(number,
-                           "Te zakupy nie są zapłacone, a podatek naliczony trzeba było skorygować w okresie, który "
-                           "jest już zamknięty:\r"
-                               + firstOf(lines)
-                               + "\r\rCzy skorygować go teraz, w pierwszym otwartym okresie?\r\rJeżeli są zapłacone, "
-                                 "odpowiedz \"Nie\" i uzupełnij ich płatności.",
-                           CondKind::Question)
-        == Answer::Yes;
+            if (debts.missed.contains(entry) && !unpaid.contains(entry) && !paid.contains(entry))
+                (vatOf(rows) > 0 ? paid : unpaid)[entry] =
+                    nameOf(entry) + ": " + formatMoney(vatOf(rows)) + " (" + period.period.text() + ')';
+    std::set<int> refused;
+    const auto ask = [&](const std::map<int, QString> &entries, const QString &before, const QString &after) {
+        const auto names = std::views::values(entries);
+        if (!entries.empty()
+            && ConfirmMsg(before + ":\r" + firstOf(QStringList(names.begin(), names.end())) + "\r\r" + after)
+                != Answer::Yes)
+            refused.insert(std::views::keys(entries).begin(), std::views::keys(entries).end());
+    };
+    ask(unpaid,
+        "Te zakupy nie są zapłacone, a podatek naliczony trzeba było skorygować w okresie, który jest już zamknięty",
+        "Czy skorygować go teraz, w pierwszym otwartym okresie?\r\rJeżeli są zapłacone, odpowiedz \"Nie\" i uzupełnij "
+        "ich płatności.");
+    ask(paid,
+        "Podatek naliczony z tych zakupów skorygowano jako zły dług, a według ewidencji płatności zapłacono je w "
+        "okresie, który jest już zamknięty",
+        "Czy odliczyć go ponownie teraz, w pierwszym otwartym okresie?\r\rJeżeli poprawisz deklarację za okres "
+        "zapłaty, odpowiedz \"Nie\".");
+    return refused;
 }
 
 void ReportRemovedVatDebtCorrections(const DebtsOfYear &debts)

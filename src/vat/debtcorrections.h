@@ -31,8 +31,8 @@ DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open, const
 /// Puts them into the VAT register in place of those that are there; a part of the caller's transaction.
 void StoreDebtCorrections(const DebtCorrections &corrections);
 
-/// Asks whether to correct now what closed declarations missed.
-bool TakeMissedDebts(const DebtsOfYear &debts);
+/// Asks whether to correct now what closed declarations missed. Answers the purchases that the user wants left out.
+std::set<int> AskAboutMissedDebts(const DebtsOfYear &debts);
 /// Tells which corrections are no longer in the register, after they were stored.
 void ReportRemovedVatDebtCorrections(const DebtsOfYear &debts);
 /// Says that there are purchases to correct by hand, and lists them in the desktop's editor when the user wants that.

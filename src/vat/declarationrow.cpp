@@ -83,9 +83,22 @@ Vat7Row withCarried(Vat7Row row, Currency carried)
     return row;
 }
 
+Vat7Figures withLaterChanges(const Vat7Row &closed, const Vat7Figures &gathered)
+{
+    Vat7Row now = reckoned(closed, gathered, closed.figures.Udzial_so, closed.figures.Vz_poprz);
+    for (const auto &[column, before] : closed.typedOver.asKeyValueRange())
+        if (reckonedColumns.contains(column) && column != "Udzial_so" && column != "Vz_poprz")
+            amountOf(now.figures, column) += now.typedOver[column] - before;
+    return settled(now.figures, now.period);
+}
+
 bool hasTypedAmounts(const Vat7Row &row)
 {
     Vat7Figures present = row.figures, plain;
+    if (row.isFromBefore) {
+        plain.Udzial_so = present.Udzial_so;
+        return settled(plain, row.period) != present;
+    }
     const ColumnAmounts from = columnsOf(present), to = columnsOf(plain);
     for (std::size_t i = 0; i < from.size(); ++i) {
         if (row.typedOver.contains(from[i].name))

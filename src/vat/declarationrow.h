@@ -36,7 +36,10 @@ Vat7Row withCarried(Vat7Row row, Currency carried);
 Vat7Row typed(Vat7Row row, const QString &column, Currency before);
 Vat12Row typed(Vat12Row row, const QString &column, Currency before);
 
-/// Whether the user typed amounts, over reckoned ones or of his own.
+/// A closed declaration with what its registers have by now: amounts that were typed over change as the reckoned ones.
+Vat7Figures withLaterChanges(const Vat7Row &closed, const Vat7Figures &gathered);
+
+/// Whether the user typed amounts, over reckoned ones or of his own. He may have where nobody noted it.
 bool hasTypedAmounts(const Vat7Row &row);
 /// What must have been typed into a declaration of an earlier program: all that its registers don't say.
 TypedOver findTypedOver(const Vat7Row &row, Vat7Figures gathered);

@@ -242,8 +242,8 @@ DebtsOfYear debtsOf(const Vat7Year &plan)
         if (!row.closed)
             open.push_back(row.period);
     DebtsOfYear debts = CorrectVatForBadDebts(open);
-    if (!debts.missed.empty() && !TakeMissedDebts(debts))
-        debts = CorrectVatForBadDebts(open, debts.missed);
+    if (const std::set<int> refused = AskAboutMissedDebts(debts); !refused.empty())
+        debts = CorrectVatForBadDebts(open, refused);
     std::ranges::for_each(debts.periods, askAboutDebts);
     return debts;
 }
@@ -278,8 +278,7 @@ void warnOfLaterChanges(const std::vector<Vat7Row> &rows, const YearRegisters &r
         if (!row.closed)
             continue;
         const Vat7Figures &then = row.figures;
-        const Vat7Figures now =
-            reckoned(row, gatherVat7(rowsOfPeriod(registers, row.period)), then.Udzial_so, then.Vz_poprz).figures;
+        const Vat7Figures now = withLaterChanges(row, gatherVat7(rowsOfPeriod(registers, row.period)));
         const auto tell = [&](const char *what, Currency declared, Currency present) {
             if (declared != present)
                 changed << "- " + row.period.text() + ": " + what + ' ' + formatMoney(present) + ", a w deklaracji "

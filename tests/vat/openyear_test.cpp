@@ -136,6 +136,10 @@ TEST_F(VatYearTest, WhatWasTypedIntoADeclarationThatIsNoLongerDueIsOnlyDeletedWh
     vat.OpenVat7Year(2014);
     EXPECT_TRUE(user.take().contains("wpisano w nich kwoty:\r- Luty 2014\r- Marzec 2014\r"));
     EXPECT_EQ(stored(R"(SELECT "Miesiac","Vs_spis","S_22" FROM firm."VAT7" ORDER BY 1)"), "0 - -\n1 50 -\n2 - 100");
+    database().exec(R"(UPDATE firm."VAT7" SET "@Wpisane"='?' WHERE "Miesiac"=2)"); // an earlier program didn't note it
+    user.answer(Answer::No);
+    vat.OpenVat7Year(2014);
+    EXPECT_TRUE(user.take().contains("\r- Marzec 2014\r"));
     user.answer(Answer::Yes);
     vat.OpenVat7Year(2014);
     EXPECT_EQ(stored(R"(SELECT "Miesiac" FROM firm."VAT7")"), "0");
@@ -231,6 +235,64 @@ TEST_F(VatYearTest, WhatAClosedMonthMissedIsCorrectedInTheFirstOpenOne)
     vat.OpenVat7Year(2020);
     EXPECT_EQ(vatRows(), registers);
     EXPECT_TRUE(user.take().contains("Usunięto korekty podatku naliczonego")) << "it was paid in time";
+}
+
+/// A bank statement that comes when its month is closed.
+TEST_F(VatYearTest, VatOfADebtThatWasPaidInAClosedMonthIsDeductedAgainInTheFirstOpenOne)
+{
+    setFirm("AutoVatDebt", true);
+    add(Purchase, QDate(2014, 1, 10), 1000);
+    setDay(QDate(2014, 7, 31));
+    user.answer(Answer::Yes);
+    vat.OpenVat7Year(2014);
+    const std::string corrected = vatRows(), again = corrected + "\n0 1000 230 2014-08-31";
+    ASSERT_TRUE(corrected.ends_with("0 -1000 -230 2014-06-30"));
+    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1)");
+    setDay(QDate(2014, 9, 30));
+    user.take();
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(user.take(), "");
+
+    for (const char *paid : {"2014-07-10", "2014-01-20"}) { // late, or in time: then June was wrong
+        SCOPED_TRACE(paid);
+        database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"="ToPay","Data"=?1)", {QString(paid)});
+        user.answer(Answer::No);
+        vat.OpenVat7Year(2014);
+        EXPECT_TRUE(user.take().contains("JEŻ: 230,00 zł (Sierpień 2014)"));
+        EXPECT_EQ(vatRows(), corrected);
+        user.answer(Answer::Yes); // now?
+        user.answer(Answer::Yes); // 230.00 more in August
+        vat.OpenVat7Year(2014);
+        EXPECT_EQ(vatRows(), again);
+        user.take();
+        vat.OpenVat7Year(2014);
+        EXPECT_EQ(user.take(), "") << "nothing is new";
+        EXPECT_EQ(vatRows(), again);
+        database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1 WHERE "Miesiac"=7)");
+        vat.OpenVat7Year(2014);
+        EXPECT_EQ(vatRows(), again) << "September leaves it to August";
+        database().exec(R"(UPDATE firm."VAT7" SET "Closed"=0 WHERE "Miesiac"=7)");
+        database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=NULL,"Data"=NULL)");
+        user.take();
+        vat.OpenVat7Year(2014);
+        EXPECT_EQ(vatRows(), corrected);
+        user.take();
+    }
+}
+
+TEST_F(VatYearTest, LaterChangesOfATypedAmountAreNamedToo)
+{
+    add(Sale, QDate(2014, 1, 10), 1000);
+    vat.OpenVat7Year(2014);
+    edit(0, "Vs_22", 231);
+    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1 WHERE "Miesiac"=0)");
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(user.take(), "");
+    user.answer(Answer::Yes); // the declaration is closed: type it nevertheless?
+    add(Sale, QDate(2014, 1, 11), 100);
+    user.take();
+    vat.OpenVat7Year(2014);
+    EXPECT_TRUE(user.take().contains("- Styczeń 2014: podatek należny 254,00 zł, a w deklaracji 231,00 zł"));
 }
 
 TEST_F(VatYearTest, TheShareOfTaxedSalesIsAskedForOnce)
