@@ -48,30 +48,23 @@ void type(TdtmKsiega &ledger, QDate date, int number)
 
 } // namespace
 
-/// A sale with five positions, from the first key to the disk: at the end of the books, and in January. "piece_ms": the
-/// longest time for which the numbers of later entries keep the idle program busy; "rest_ms": until all are right.
+/// A sale with five positions, from the first key to the disk: at the end of the books, and in January. "rest_ms":
+/// until the file holds the numbers of all entries behind them, for who reads it by SQL.
 static void TypeASale(benchmark::State &state)
 {
     FullBooks books(int(state.range(0)));
     const QDate date = state.range(1) ? QDate(2024, 1, 2) : QDate(2024, 12, 31);
     int number = 0;
     type(books.ledger, date, 0); // the first one reads what all need
-    renumberDue(Numbering::ofFirm());
+    writeNumbers();
     QElapsedTimer time;
     time.start();
     for (auto _ : state)
         type(books.ledger, date, ++number);
     Limits::atMost(state, "sale_ms", double(time.nsecsElapsed()) / 1e6 / number, 50);
-    double longest = 0, all = 0;
-    while (isRenumberingDue()) {
-        time.start();
-        renumberNext(Numbering::ofFirm());
-        const double piece = double(time.nsecsElapsed()) / 1e6;
-        longest = std::max(longest, piece);
-        all += piece;
-    }
-    Limits::atMost(state, "piece_ms", longest, 50);
-    state.counters["rest_ms"] = all;
+    time.start();
+    writeNumbers();
+    state.counters["rest_ms"] = double(time.nsecsElapsed()) / 1e6;
 }
 BENCHMARK(TypeASale)
     ->ArgNames({"entries", "january"})

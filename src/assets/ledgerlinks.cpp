@@ -8,6 +8,7 @@
 #include "data/dm.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/offers.h"
+#include "ledger/ordinals.h"
 
 namespace {
 
@@ -64,8 +65,9 @@ QString describe(int entry)
 void takeEntry(QzTable &row, const Link &link, AssetDocument kind, bool forAssets)
 {
     const int entry = row[link.key].asInteger();
-    const auto found = database().select(
-        R"(SELECT "Data wpisu","Nr dowodu","Lp","@IKontrah" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry});
+    const auto found = database().select(R"(SELECT "Data wpisu","Nr dowodu",)" + numberSql("k")
+                                             + R"(,"@IKontrah" FROM firm."KSIEGA" AS "k" WHERE "@I"=?1)",
+                                         {entry});
     const QVariantList values = found.isEmpty() ? QVariantList(4) : found.first();
     const QVariant amount = entry == 0
         ? QVariant()
@@ -96,11 +98,10 @@ void countLinks(const QVariantList &entries)
 /// Entries get other numbers when one is added before them.
 void followOrdinals(const QString &table, const Link &link)
 {
-    database().exec(
-        QString(R"(UPDATE firm."%1" SET "%2"=(SELECT "k"."Lp" FROM firm."KSIEGA" AS "k" WHERE "k"."@I"="%1"."%3")
+    database().exec(QString(R"(UPDATE firm."%1" SET "%2"=(SELECT %4 FROM firm."KSIEGA" AS "k" WHERE "k"."@I"="%1"."%3")
                                WHERE "%3">0 AND EXISTS(SELECT 1 FROM firm."KSIEGA" AS "k"
-                                                       WHERE "k"."@I"="%1"."%3" AND "k"."Lp"<>coalesce("%1"."%2",0)))")
-            .arg(table, link.ordinal, link.key));
+                                                       WHERE "k"."@I"="%1"."%3" AND %4<>coalesce("%1"."%2",0)))")
+                        .arg(table, link.ordinal, link.key, numberSql("k")));
 }
 
 /// Before the row goes: entries count those that are there.
@@ -151,6 +152,7 @@ void TSrDM::bindLedgerLinks()
         if (ledger["Powiazanie_ST"].asInteger() > 0 || ledger["Powiazanie_WYP"].asInteger() > 0)
             UpdateLinkedAssetDocuments(ledger["@I"].asInteger());
     };
+    ShowNumbersOf(tblKsiegaST);
     tblKsiegaST.setSqlLayer("needed", "0"); // nobody needs to read the whole book
 }
 
@@ -167,8 +169,9 @@ void TSrDM::ReopenLedgerEntryQuery(AssetDocument kind, bool forAssets)
 
 void TSrDM::UpdateLinkedAssetDocuments(int entry)
 {
-    const auto found = database().select(
-        R"(SELECT "Data wpisu","Nr dowodu","Lp","@IKontrah" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry});
+    const auto found = database().select(R"(SELECT "Data wpisu","Nr dowodu",)" + numberSql("k")
+                                             + R"(,"@IKontrah" FROM firm."KSIEGA" AS "k" WHERE "@I"=?1)",
+                                         {entry});
     if (found.isEmpty())
         return;
     const auto carry = [&](const char *table, const Link &link) {

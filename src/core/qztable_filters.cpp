@@ -2,6 +2,7 @@
 
 #include "core/qztable_p.h"
 #include "core/session.h"
+#include "core/writeout.h"
 
 void QzTable::ApplyFilterParts(int parts)
 {
@@ -108,6 +109,9 @@ void QzTable::Private::putInForce(const Condition &parts)
 /// Stays on the row where it can. The scroll is told once, at the end.
 void QzTable::Private::applyFilter(const Filter &next)
 {
+    if (const Field *number = t.findField("Lp"); number && number->onGetText
+        && (next.rights + next.window + next.properties + next.text).contains("[Lp]", Qt::CaseInsensitive))
+        writeOut(); // conditions ask the file
     const Bookmark row = t.bookmark();
     {
         const ControlsDisabled quiet(t);

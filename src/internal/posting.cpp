@@ -3,6 +3,7 @@
 #include "internal/ksdm.h"
 #include "ledger/booking.h"
 #include "ledger/dtmksiega.h"
+#include "ledger/ordinals.h"
 
 bool hasAmount(int document)
 {
@@ -30,8 +31,7 @@ int BookInternalDocument(int document)
             {.column = position.column, .amount = position.amount, .contract = position.contract});
     RefuseWhileEntryIsTyped("Nie można zaksięgować dowodu wewnętrznego nr " + entry.number);
     const int booked = BookEntry(entry);
-    UpdateRow("DOWWEW", document,
-              {{"@I_KSIEGI", booked}, {"Lp", StoredRows("KSIEGA", R"("@I"=?1)", {booked})[0]["Lp"].value()}});
+    UpdateRow("DOWWEW", document, {{"@I_KSIEGI", booked}, {"Lp", numberOf(booked)}});
     Transaction::afterCommit(database(), [] { dataModule<TKsDM>().ShowWritten(); });
     together.commit();
     return booked;

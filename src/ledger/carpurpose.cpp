@@ -3,11 +3,14 @@
 #include "base/formats.h"
 #include "core/opendatabase.h"
 #include "engine/statement.h"
+#include "ledger/ordinals.h"
 
 QHash<int, int> purposesBesideCars(QDate from, QDate to)
 {
-    Statement rows(database(), R"(
-        SELECT p."@IKsiega", min(p."Cel"), max(p."Cel"), k."Lp", k."Data wpisu", k."Nr dowodu"
+    Statement rows(database(),
+                   R"(
+        SELECT p."@IKsiega", min(p."Cel"), max(p."Cel"), )"
+                       + numberSql("k") + R"(, k."Data wpisu", k."Nr dowodu"
         FROM firm."KSIEGPOZ" p JOIN firm."KSIEGA" k ON k."@I"=p."@IKsiega"
         WHERE p."Cel" IN (1,2)
           AND p."@IKsiega" IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Cel"=4 AND "Data Vat" BETWEEN ? AND ?)

@@ -5,6 +5,7 @@
 #include "core/datamodule.h"
 #include "core/detailrows.h"
 #include "core/numbering.h"
+#include "core/writeout.h"
 #include "data/currencies.h"
 #include "ledger/carpositions.h"
 #include "ledger/closeddeclarations.h"
@@ -13,7 +14,6 @@
 #include "ledger/positions.h"
 #include "ledger/storedrows.h"
 #include "ledger/vatperiods.h"
-#include <QTimer>
 #include <set>
 
 /// What the ledger tells the window of `tblKsiega` beside the messages of every table, each after the change.
@@ -53,7 +53,7 @@ struct PitDebtDocuments {
 ///     ledger.tblKsgPoz["Netto"] = 100; // VAT and gross follow
 ///     ledger.tblKsgPoz.post(); // totals, instalments and VAT rows are stored with it
 ///     ledger.tblKsiega.post(); // and so is its number in the ledger
-class TdtmKsiega : public DataModule {
+class TdtmKsiega : public DataModule, public WritesOut {
 public:
     TdtmKsiega();
 
@@ -117,7 +117,8 @@ public:
     void IssueInternalInvoiceOf(int entry); ///< the same for any entry, without a window
 
     void firmChanged() override { m_lastPosted = {}; }
-    void finishPutOff() override; ///< numbers, and what a crash left half corrected
+    void finishPutOff() override; ///< what a crash left half corrected
+    void writeOut() override; ///< numbers: see ledger/ordinals.h
 
     // --- All entries
     /// Before their payments are changed past `tblKsiega`: refuses and asks what an edit of them would. One that is
@@ -280,9 +281,8 @@ private:
     // Numbers in the ledger (entrynumbers.cpp)
     void bindNumbers();
     void numberTyped();
-    void numberLater();
-    void numberNext();
     void showNumbers();
+    bool areChosenByNumber() const; ///< some view has a condition on "Lp"
 
     // Economic events (economicevents.cpp)
     void bindEvents();
@@ -298,8 +298,7 @@ private:
     /// The due date that the instalments of the entry being typed took over. Nothing: all are to take the one it has.
     std::optional<QDate> m_dueOfInstalments;
     QDate m_entered; ///< the day of entry that the other dates of the entry being typed know
-    std::vector<std::pair<QDate, QDate>> m_renumber; ///< days whose entries get new numbers with the row being written
-    QTimer m_numbering; ///< runs while entries wait for their new numbers
+    std::set<QDate> m_renumber; ///< days whose entries get new numbers with the row being written
     bool m_newPosition = false; ///< the one being stored
     Currency m_costOfVat; ///< what it had before this edit
     bool m_renumbered = false; ///< other entries got new numbers with the one being stored

@@ -19,6 +19,7 @@
 #include "ledger/closeddeclarations.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/entryrules.h"
+#include "ledger/ordinals.h"
 #include "ledger/storedchecks.h"
 #include <QScopedValueRollback>
 #include <map>
@@ -446,10 +447,10 @@ TdtmKsiega::SameDocument TdtmKsiega::sameDocument() const
     const bool onlyThisYear = IniReadBool(u"Ksiega", u"KontrolaNrDowodu", 1, true);
     QString same, similar, ofOthers;
     for (const auto &[other, entered, ordinal, buyer] : rowsOf<QString, QDate, int, int>(
-             QString(R"(SELECT "Nr dowodu","Data wpisu","Lp","@IKontrah" FROM firm."KSIEGA" WHERE "@I"<>?2
+             QString(R"(SELECT "Nr dowodu","Data wpisu",%2,"@IKontrah" FROM firm."KSIEGA" AS "k" WHERE "@I"<>?2
                         AND ("@IKontrah"=?1%1) AND "Data wpisu" BETWEEN ?3 AND ?4
                         AND "Nr dowodu" NOT IN ('Paragony','Sprzedaż dzienna') ORDER BY "Data wpisu","@I")")
-                 .arg(ownNumber ? QString(R"( OR ("Typ"=0 AND "Nr dowodu"=?5))") : QString()),
+                 .arg(ownNumber ? QString(R"( OR ("Typ"=0 AND "Nr dowodu"=?5))") : QString(), numberSql("k")),
              QVariantList{tblKsiega["@IKontrah"].asInteger(), tblKsiega["@I"].value(),
                           onlyThisYear ? QDate(date.year(), 1, 1) : QDate(1900, 1, 1),
                           onlyThisYear ? QDate(date.year(), 12, 31) : QDate(2100, 1, 1)}

@@ -17,19 +17,45 @@ void TdtmKsiega::bindNumbers()
         const QDate date = tblKsiega["Data wpisu"].asDate();
         m_renumber.clear();
         if (date.isValid() && !tblKsiega["Lp"].isNull())
-            m_renumber = {{date, Numbering::ofFirm().periodEnd(date)}};
+            m_renumber = {date};
     };
     tblKsiega.inside.changed += [this] {
-        if (m_renumber.empty())
-            return;
-        for (const auto &[from, to] : std::exchange(m_renumber, {}))
-            m_renumbered |= renumberSoon(Numbering::ofFirm(), from, to) > 0;
-        numberLater();
+        if (const auto days = std::exchange(m_renumber, {}); !days.empty())
+            m_renumbered |= renumberBehind(Numbering::ofFirm(), days);
+        if (areChosenByNumber())
+            writeNumbers();
     };
-    tblKsiega.on.afterOpen += [this] { numberLater(); }; // what somebody else left
+    tblKsiega.on.afterOpen += [] {
+        try {
+            const Impatient briefly(database());
+            finishOldNumbers(Numbering::ofFirm());
+        } catch (const Error &error) { // somebody else has the books: it stays noted
+            if (error.kind != ErrorKind::FileLocked)
+                throw;
+        }
+    };
     tblKsiega.on.beforeClose += [this] { showErrors([this] { finishPutOff(); }); };
-    m_numbering.setInterval(5); // milliseconds in which the user comes first
-    m_numbering.callOnTimeout([this] { numberNext(); });
+    for (QzTable *view : {&tblKsiega, &tblZaliczkaKsg, &tblKsiegaL, &tblKsgPoz}) // positions show that of their entry
+        ShowNumbersOf(*view);
+}
+
+void ShowNumbersOf(QzTable &entries)
+{
+    entries["Lp"].onGetText = [&entries](const Field &number, bool) {
+        const Field &date = entries["Data wpisu"];
+        const QDate stored = entries.state() == DatasetState::Edit ? date.oldValue().toDate() : date.asDate();
+        return number.isNull() ? QString() : QString::number(number.asInteger() + numbersRaised(stored));
+    };
+}
+
+bool TdtmKsiega::areChosenByNumber() const
+{
+    return std::ranges::any_of(
+        std::initializer_list<const QzTable *>{&tblKsiega, &tblZaliczkaKsg, &tblKsiegaL, &tblKsgPoz},
+        [](const QzTable *view) {
+            return (view->filter() + view->WindowFilter + view->RightsFilter + view->PropertiesFilter)
+                .contains("[Lp]", Qt::CaseInsensitive);
+        });
 }
 
 /// Gives the entry its number. Those behind it move on when it comes between them, and close up when it leaves.
@@ -43,42 +69,14 @@ void TdtmKsiega::numberTyped()
     m_renumber.clear();
     if (!date.isValid() || (date == before && numbered == wasNumbered))
         return;
-    SetFieldOrNull(tblKsiega["Lp"], numbered ? numberAt(numbering, date, tblKsiega["@I"].asInteger()) : 0);
-    if (!numbered && !wasNumbered)
-        return; // nobody counts it
-    if (before.isValid() && numbering.periodBegin(before) == numbering.periodBegin(date)) {
-        const bool sameCount = numbered == wasNumbered;
-        m_renumber = {{std::min(date, before), sameCount ? std::max(date, before) : numbering.periodEnd(date)}};
-        return;
+    if (numbered) {
+        tblKsiega["Lp"] = numberAt(numbering, date, tblKsiega["@I"].asInteger()) - numbersRaised(date);
+        m_renumber.insert(date);
+    } else {
+        tblKsiega["Lp"].clear();
     }
-    m_renumber = {{date, numbering.periodEnd(date)}};
-    if (before.isValid())
-        m_renumber.emplace_back(before, numbering.periodEnd(before));
-}
-
-/// In a large book the entry that was stored leaves later ones with their old numbers. They follow while the user does
-/// nothing, and nobody waits.
-void TdtmKsiega::numberLater()
-{
-    if (isRenumberingDue())
-        m_numbering.start();
-}
-
-void TdtmKsiega::numberNext()
-{
-    if (database().inTransaction() || !progressCaption().isEmpty())
-        return;
-    try {
-        const Impatient briefly(database());
-        renumberNext(Numbering::ofFirm());
-    } catch (const Error &) { // somebody else has the books: it stays noted
-        m_numbering.stop();
-        return;
-    }
-    if (isRenumberingDue())
-        return;
-    m_numbering.stop();
-    showNumbers();
+    if (wasNumbered && before.isValid())
+        m_renumber.insert(before);
 }
 
 void TdtmKsiega::showNumbers()
@@ -94,7 +92,8 @@ void TdtmKsiega::ShowWritten()
 {
     if (!tblKsiega.active())
         return;
-    numberLater();
+    if (areChosenByNumber())
+        writeNumbers();
     showNumbers();
     refreshDetails();
 }
@@ -103,11 +102,16 @@ void TdtmKsiega::finishPutOff()
 {
     if (tblKsiega.active())
         tryTakeBack();
-    if (!m_numbering.isActive())
+}
+
+void TdtmKsiega::writeOut()
+{
+    if (!areNumbersRaised())
         return;
-    m_numbering.stop();
-    renumberDue(Numbering::ofFirm());
-    showNumbers();
+    const Progress waitingCursor(1, 0, "Aktualizacja liczb porządkowych", {}, Progress::NoBreak);
+    writeNumbers();
+    if (tblKsiega.active() && !tblKsiega.isEditing())
+        tblKsiega.refresh();
 }
 
 void TdtmKsiega::RenumberEntries(QDate from, QDate to)

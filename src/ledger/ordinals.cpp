@@ -1,9 +1,12 @@
 #include "ledger/ordinals.h"
 
+#include "base/currency.h"
 #include "core/opendatabase.h"
+#include "core/typedrows.h"
 #include "data/dm.h"
 #include "engine/beforecommit.h"
 #include "ledger/offers.h"
+#include <memory>
 
 Numbering Numbering::ofFirm()
 {
@@ -38,97 +41,165 @@ static QString numberedRows(const Numbering &numbering)
     return numbering.onlyRevenue ? inLedger + R"( AND (coalesce("Przychod",0)<>0 OR "@U" IS NOT NULL))" : inLedger;
 }
 
+QString numberSql(const QString &entry)
+{
+    return QString(
+               R"(("%1"."Lp"+coalesce((SELECT sum("Wiecej") FROM firm."KSIEGLP" WHERE "Od"<="%1"."Data wpisu"),0)))")
+        .arg(entry);
+}
+
+QVariant numberOf(int entry)
+{
+    return database().value("SELECT " + numberSql("k") + R"( FROM firm."KSIEGA" AS "k" WHERE "@I"=?1)", {entry});
+}
+
+int numbersRaised(QDate day)
+{
+    return database().value(R"(SELECT sum("Wiecej") FROM firm."KSIEGLP" WHERE "Od"<=?1)", {day}).toInt();
+}
+
+RaisedNumbers::RaisedNumbers()
+{
+    int sum = 0;
+    for (const auto &[day, more] : rowsOf<QDate, int>(R"(SELECT "Od","Wiecej" FROM firm."KSIEGLP" ORDER BY "Od")"))
+        m_from[day] = sum += more;
+}
+
+int RaisedNumbers::on(QDate day) const
+{
+    const auto next = m_from.upper_bound(day);
+    return next == m_from.begin() ? 0 : std::prev(next)->second;
+}
+
+bool areNumbersRaised()
+{
+    return !database().value(R"(SELECT 1 FROM firm."KSIEGLP" LIMIT 1)").isNull();
+}
+
+static void raiseFrom(QDate day, int by)
+{
+    if (by == 0)
+        return;
+    database().exec(R"(INSERT INTO firm."KSIEGLP"("@I","Od","Wiecej") VALUES(?1,?2,?3)
+                       ON CONFLICT("@I") DO UPDATE SET "Wiecej"="KSIEGLP"."Wiecej"+excluded."Wiecej")",
+                    {int(day.toJulianDay()), day, by});
+    database().exec(R"(DELETE FROM firm."KSIEGLP" WHERE "Wiecej"=0)");
+}
+
 int numberAt(const Numbering &numbering, QDate date, int entry)
 {
     const QVariant before = database().value(
-        R"(SELECT "Lp" FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ?1 AND ?2 AND ("Data wpisu"<?2 OR "@I"<?3)
-           AND "Lp" IS NOT NULL AND )"
+        "SELECT " + numberSql("k")
+            + R"( FROM firm."KSIEGA" AS "k" WHERE "Data wpisu" BETWEEN ?1 AND ?2 AND ("Data wpisu"<?2 OR "@I"<?3)
+                  AND "Lp" IS NOT NULL AND )"
             + numberedRows(numbering) + R"( ORDER BY "Data wpisu" DESC,"@I" DESC LIMIT 1)",
         {numbering.periodBegin(date), date, entry});
     return before.isNull() ? numbering.firstNumber(date) : before.toInt() + 1;
 }
 
-/// Those of one period.
-static int renumberPeriod(const Numbering &numbering, QDate from, QDate to)
+/// Internal documents show the numbers of their entries.
+static void tellDocuments(QDate from, QDate to)
+{
+    database().exec(R"(UPDATE firm."DOWWEW" SET "Lp"=(SELECT )" + numberSql("k")
+                        + R"( FROM firm."KSIEGA" AS "k" WHERE "k"."@I"="@I_KSIEGI")
+                       WHERE "@I_KSIEGI" IN (SELECT "d"."@I_KSIEGI" FROM firm."DOWWEW" AS "d"
+                                             JOIN firm."KSIEGA" AS "k" ON "k"."@I"="d"."@I_KSIEGI"
+                                             WHERE "k"."Data wpisu" BETWEEN ?1 AND ?2))",
+                    {from, to});
+}
+
+/// Those of one period. What was noted within these days moves behind them, so that later ones keep their numbers.
+static bool renumberPeriod(const Numbering &numbering, QDate from, QDate to)
 {
     const QVariantList days{from, to};
-    const int changed = database().exec(QString(R"(WITH "new" AS MATERIALIZED (
+    const int noted =
+        database().value(R"(SELECT sum("Wiecej") FROM firm."KSIEGLP" WHERE "Od" BETWEEN ?1 AND ?2)", days).toInt();
+    bool changed = database().exec(R"(DELETE FROM firm."KSIEGLP" WHERE "Od" BETWEEN ?1 AND ?2)", days) > 0;
+    raiseFrom(to.addDays(1), noted);
+    changed |= database().exec(QString(R"(WITH "new" AS MATERIALIZED (
                        SELECT "@I" AS "id",CASE WHEN %1 THEN ?3+sum(CASE WHEN %1 THEN 1 ELSE 0 END)
                                                     OVER (ORDER BY "Data wpisu","@I") END AS "number"
                        FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ?1 AND ?2)
                    UPDATE firm."KSIEGA" SET "Lp"="new"."number" FROM "new"
                    WHERE "@I"="new"."id" AND "Lp" IS DISTINCT FROM "new"."number")")
-                                            .arg(numberedRows(numbering)),
-                                        {from, to, numberAt(numbering, from, 0) - 1});
-    static const QString linked =
-        R"(SELECT "@I" FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ?1 AND ?2 AND "Powiazanie_DW">0)";
-    if (changed > 0 && !database().value(linked + " LIMIT 1", days).isNull())
-        database().exec(R"(UPDATE firm."DOWWEW" SET "Lp"=(SELECT "Lp" FROM firm."KSIEGA" AS "k"
-                                                          WHERE "k"."@I"="@I_KSIEGI") WHERE "@I_KSIEGI" IN ()"
-                            + linked + ")",
-                        days);
+                                   .arg(numberedRows(numbering)),
+                               {from, to, numberAt(numbering, from, 0) - 1 - numbersRaised(from)})
+        > 0;
+    if (changed)
+        tellDocuments(from, to);
     return changed;
 }
 
-int renumber(const Numbering &numbering, QDate from, QDate to)
+bool renumber(const Numbering &numbering, QDate from, QDate to)
 {
     if (to < from)
         throw Error("Błąd - data końcowa nie może być wcześniejsza od początkowej.");
     Transaction together(database(), database().firmFolder());
-    int changed = 0;
+    bool changed = false;
     for (QDate day = from; day <= to; day = numbering.periodEnd(day).addDays(1))
-        changed += renumberPeriod(numbering, day, std::min(to, numbering.periodEnd(day)));
+        changed |= renumberPeriod(numbering, day, std::min(to, numbering.periodEnd(day)));
     together.commit();
     return changed;
 }
 
-/// The day up to which some thousand entries lie. Without a limit a day can hold any number of them.
-static QDate lastAtOnce(QDate from, QDate to)
+/// The day up to which so many entries lie. Without a limit a day can hold any number of them.
+static QDate lastOf(int entries, QDate from, QDate to)
 {
-    constexpr int entriesAtOnce = 2'000;
     const QVariant day = database().value(
         R"(SELECT "Data wpisu" FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ?1 AND ?2 ORDER BY "Data wpisu"
            LIMIT 1 OFFSET ?3)",
-        {from, to, entriesAtOnce});
+        {from, to, entries});
     return day.isNull() ? to : day.toDate();
 }
 
-/// What was noted, as one stretch: numbers that are right cost little.
-static std::pair<QDate, QDate> dueDays()
+/// The entries of these days are right among themselves, and follow those before them.
+static bool shiftDays(const Numbering &numbering, QDate from, QDate to)
 {
-    const auto days = database().select("SELECT min(first),max(last) FROM firm.lidvar_renumber").first();
-    return {days[0].toDate(), days[1].toDate()};
+    const QVariant number =
+        database().value("SELECT " + numberSql("k") + R"( FROM firm."KSIEGA" AS "k" WHERE "Data wpisu" BETWEEN ?1 AND ?2
+                                                       AND "Lp" IS NOT NULL ORDER BY "Data wpisu","@I" LIMIT 1)",
+                         {from, to});
+    const int by = number.isNull() ? 0 : numberAt(numbering, from, 0) - number.toInt();
+    if (by == 0)
+        return false;
+    raiseFrom(from, by);
+    raiseFrom(to.addDays(1), -by);
+    tellDocuments(from, to);
+    return true;
 }
 
-int renumberSoon(const Numbering &numbering, QDate from, QDate to)
+bool renumberBehind(const Numbering &numbering, const std::set<QDate> &days)
 {
+    constexpr int entriesAtOnce = 500;
     Transaction together(database(), database().firmFolder());
-    const QDate last = lastAtOnce(from, to);
-    const int changed = renumber(numbering, from, last);
-    if (last < to)
-        database().exec("INSERT INTO firm.lidvar_renumber VALUES(?1,?2)", {last.addDays(1), to});
+    bool changed = false;
+    QDate done;
+    for (const QDate day : days) {
+        if (done.isValid() && day <= done)
+            continue;
+        const QDate end = numbering.periodEnd(day);
+        done = lastOf(entriesAtOnce, day, end);
+        changed |= renumberPeriod(numbering, day, done);
+        if (done < end)
+            changed |= shiftDays(numbering, done.addDays(1), end);
+    }
     together.commit();
     return changed;
 }
 
 void closeNumbers(const Numbering &numbering, QDate date)
 {
-    struct Days {
+    struct ChangedDays {
         Numbering numbering;
-        std::optional<std::pair<QDate, QDate>> due;
+        std::set<QDate> days;
     };
-    static std::weak_ptr<Days> current;
-    auto days = current.lock();
-    if (!days) {
-        current = days = std::make_shared<Days>(numbering);
-        beforeCommit(database(), [days] {
-            if (const auto due = std::exchange(days->due, {}))
-                renumberSoon(days->numbering, due->first, due->second);
-        });
+    static std::weak_ptr<ChangedDays> current;
+    auto changed = current.lock();
+    if (!changed) {
+        current = changed = std::make_shared<ChangedDays>(numbering);
+        beforeCommit(database(), [changed] { renumberBehind(changed->numbering, std::exchange(changed->days, {})); });
     }
-    const QDate last = numbering.periodEnd(date);
-    days->due = days->due ? std::pair{std::min(days->due->first, date), std::max(days->due->second, last)}
-                          : std::pair{date, last};
+    changed->days.insert(date);
 }
 
 void numberWritten(const Numbering &numbering, int entry)
@@ -141,7 +212,8 @@ void numberWritten(const Numbering &numbering, int entry)
     if (!numbering.isNumbered(row[1].toBool(), row[2].toBool()))
         return;
     const QDate date = row[0].toDate();
-    database().exec(R"(UPDATE firm."KSIEGA" SET "Lp"=?2 WHERE "@I"=?1)", {entry, numberAt(numbering, date, entry)});
+    database().exec(R"(UPDATE firm."KSIEGA" SET "Lp"=?2 WHERE "@I"=?1)",
+                    {entry, numberAt(numbering, date, entry) - numbersRaised(date)});
     if (!database()
              .value(R"(SELECT 1 FROM firm."KSIEGA" WHERE "Data wpisu">?1 AND "Data wpisu"<=?2 AND "Lp" IS NOT NULL
                        LIMIT 1)",
@@ -150,24 +222,45 @@ void numberWritten(const Numbering &numbering, int entry)
         closeNumbers(numbering, date);
 }
 
-bool isRenumberingDue()
+/// From the first day that is noted, as far as some thousand entries; others can write between.
+static void writeSome()
 {
-    return dueDays().first.isValid();
-}
-
-void renumberNext(const Numbering &numbering)
-{
+    constexpr int entriesAtOnce = 2'000;
     Transaction together(database(), database().firmFolder());
-    const auto [from, to] = dueDays(); // another computer may have gone on meanwhile
-    if (from.isValid()) {
-        database().exec("DELETE FROM firm.lidvar_renumber");
-        renumberSoon(numbering, from, to);
+    const auto noted = database().select(R"(SELECT "Od","Wiecej" FROM firm."KSIEGLP" ORDER BY "Od" LIMIT 2)");
+    if (!noted.isEmpty()) { // another computer may have gone on meanwhile
+        const QDate from = noted[0][0].toDate();
+        const QDate end = noted.size() == 1 ? QDate(9999, 12, 30) : noted[1][0].toDate().addDays(-1);
+        const QDate last = lastOf(entriesAtOnce, from, end);
+        const int by = noted[0][1].toInt();
+        database().exec(R"(UPDATE firm."KSIEGA" SET "Lp"="Lp"+?3 WHERE "Data wpisu" BETWEEN ?1 AND ?2
+                           AND "Lp" IS NOT NULL)",
+                        {from, last, by});
+        raiseFrom(from, -by);
+        if (last < QDate(9999, 12, 30))
+            raiseFrom(last.addDays(1), by);
     }
     together.commit();
 }
 
-void renumberDue(const Numbering &numbering)
+void writeNumbers()
 {
-    while (isRenumberingDue())
-        renumberNext(numbering);
+    while (areNumbersRaised())
+        writeSome();
+}
+
+void finishOldNumbers(const Numbering &numbering)
+{
+    const auto days = [] {
+        const auto noted = database().select("SELECT min(first),max(last) FROM firm.lidvar_renumber").first();
+        return std::pair{noted[0].toDate(), noted[1].toDate()};
+    };
+    if (!days().first.isValid())
+        return;
+    Transaction together(database(), database().firmFolder());
+    if (const auto [from, to] = days(); from.isValid()) {
+        renumber(numbering, from, to);
+        database().exec("DELETE FROM firm.lidvar_renumber");
+    }
+    together.commit();
 }

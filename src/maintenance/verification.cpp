@@ -178,6 +178,8 @@ void Verification::repair(const QString &folder, const QString &copy)
     if (!lost.isEmpty())
         m_losses << lines.join("\r\n");
     m_details += details;
+    if (lost.contains("KSIEGLP"))
+        m_toNumber << folder;
     m_usersChanged |= lost.contains("USERS") || lost.contains("RIGHTS") || lost.contains("TBRIGHTS");
 }
 
@@ -200,6 +202,12 @@ void Verification::verifyTables(const QString &folder)
         }
     };
     orTell(folder, [&] { addMissingTables(database(), folder); }); // the engine's own
+    if (m_toNumber.contains(folder)) // the ledger does it when it opens
+        orTell(folder, [&] {
+            database().exec(QString(R"(INSERT INTO %1.lidvar_renumber
+                                       SELECT min("Data wpisu"),max("Data wpisu") FROM %1."KSIEGA")")
+                                .arg(database().schema(folder)));
+        });
     for (const QString &table : tablesOfFolder(folder)) {
         step(folder + '/' + table, title);
         orTell(folder + '/' + table, [&] { verifyTable(database(), folder, table); });

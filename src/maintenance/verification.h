@@ -46,6 +46,7 @@ private:
     QStringList m_losses; ///< a paragraph for each folder
     QStringList m_details;
     bool m_usersChanged = false;
+    QStringList m_toNumber; ///< folders whose ledger lost what tells its numbers
 };
 
 /// Of the open database: ADMIN, the administrators, and the groups that supervise.

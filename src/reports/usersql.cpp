@@ -1,8 +1,8 @@
 #include "reports/usersql.h"
 
-#include "core/datamodule.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
+#include "core/writeout.h"
 #include "engine/sqltokens.h"
 #include "engine/timelimit.h"
 #include <QRegularExpression>
@@ -77,7 +77,7 @@ void openUserSql(Query &query, const QString &sql, const UserSqlRun &run)
 {
     query.close();
     CheckMayUseSql();
-    DataModules::finishPutOff();
+    writeOut();
     const TimeLimit limit(database(), run.mostTime);
     try {
         openChecked(query, sql, run);

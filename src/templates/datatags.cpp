@@ -292,7 +292,7 @@ QString valueText(const Field &field)
         return field.displayText();
     if (field.type() == FieldType::Boolean)
         return BoolToTakNie(field.asBoolean());
-    if (field.onGetText && !field.isNumeric()) // it shows more than it keeps
+    if (field.onGetText && (!field.isNumeric() || field.name() == "Lp")) // it shows more than it keeps
         return field.displayText();
     if (field.type() == FieldType::Currency || field.type() == FieldType::Float)
         return field.isNull() ? QString() : numberText(field, field.asCurrency(), field.asFloat());

@@ -8,6 +8,7 @@
 #include "core/progress.h"
 #include "data/dm.h"
 #include "engine/readtogether.h"
+#include "ledger/ordinals.h"
 #include "ledger/storedrows.h"
 #include "vat/storeddeclarations.h"
 #include <algorithm>
@@ -219,13 +220,13 @@ std::vector<DebtDocument> Purchases::documentsOf(int entry, QDate periodEnd,
 QString nameOf(int entry)
 {
     const bool isLedger = !DM().IsFullAccounting();
-    const QVariantList row =
-        database()
-            .select(QString(R"(SELECT k."Data wpisu",k."%1",c."Skrot",k."Lp" FROM firm."KSIEGA" AS k
+    const QVariantList row = database()
+                                 .select(QString(R"(SELECT k."Data wpisu",k."%1",c."Skrot",%3 FROM firm."KSIEGA" AS k
                    LEFT JOIN %2."KONTRAH" AS c ON c."@I"=k."@IKontrah" WHERE k."@I"=?1)")
-                        .arg(isLedger ? "Nr dowodu" : "@NrDekretu", database().schema(folderOf("KONTRAH"))),
-                    {entry})
-            .first();
+                                             .arg(isLedger ? "Nr dowodu" : "@NrDekretu",
+                                                  database().schema(folderOf("KONTRAH")), numberSql("k")),
+                                         {entry})
+                                 .first();
     return (isLedger ? "Lp. " + row[3].toString() + " - " : QString()) + row[1].toString() + " z "
         + formatDate(row[0].toDate()) + ' ' + row[2].toString();
 }

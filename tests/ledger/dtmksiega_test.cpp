@@ -4,10 +4,7 @@
 #include "core/settings.h"
 #include "data/currencylist.h"
 #include "data/vatmodes.h"
-#include "ledger/ordinals.h"
 #include "support/process.h"
-#include <QCoreApplication>
-#include <QDeadlineTimer>
 #include <gmock/gmock.h>
 
 using enum EntryKind;
@@ -299,52 +296,6 @@ TEST_F(LedgerTest, AnEntryShowsWhatIsLeftToPay)
     EXPECT_EQ(summary(), "23 - 1 x");
     entries.refresh();
     EXPECT_THROW(addPosition("Netto", 5), Error);
-}
-
-TEST_F(LedgerTest, LaterEntriesOfALargeBookFollowWithTheirNumbers)
-{
-    storeUncounted(R"(WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i+1 FROM n WHERE i<5999)
-                      INSERT INTO firm."KSIEGA"("@I","Data wpisu","Lp")
-                      SELECT i+1,date('2014-01-01','+'||(i/20)||' days'),i+1 FROM n)");
-    const auto wrong = [] {
-        return database()
-            .value(R"(SELECT count(*) FROM (SELECT "Lp",row_number() OVER (ORDER BY "Data wpisu","@I") AS "n"
-                                            FROM firm."KSIEGA") AS "k" WHERE "Lp" IS DISTINCT FROM "n")")
-            .toInt();
-    };
-    const auto idle = [] {
-        for (const QDeadlineTimer end(10'000); isRenumberingDue() && !end.hasExpired();)
-            QCoreApplication::processEvents();
-    };
-    const int entry = add(EntryKind::Sale, QDate(2014, 1, 2), 100);
-    EXPECT_EQ(entries["Lp"].asInteger(), 41);
-    EXPECT_EQ(database().value(R"(SELECT "Lp" FROM firm."KSIEGA" WHERE "@I"=41)"), 42) << "the next one at once";
-    EXPECT_GT(wrong(), 3'000) << "nobody waits for all";
-    idle();
-    EXPECT_EQ(wrong(), 0);
-
-    entries.edit();
-    entries["Data wpisu"] = QDate(2014, 9, 1);
-    entries.post();
-    ASSERT_TRUE(entries.locate("@I", {100}));
-    entries.remove(); // while they follow
-    idle();
-    EXPECT_EQ(wrong(), 0);
-
-    ASSERT_TRUE(entries.locate("@I", {entry}));
-    entries.edit();
-    entries["Data wpisu"] = QDate(2014, 1, 1);
-    entries.post();
-    EXPECT_GT(wrong(), 0);
-    entries.close(); // who leaves finishes
-    EXPECT_EQ(wrong(), 0);
-
-    storeUncounted(R"(DELETE FROM firm."KSIEGA" WHERE "@I"=7)"); // by somebody whose program was killed then
-    renumberSoon(Numbering::ofFirm(), QDate(2014, 1, 1), QDate(2014, 12, 31));
-    EXPECT_GT(wrong(), 0);
-    open();
-    idle();
-    EXPECT_EQ(wrong(), 0);
 }
 
 TEST_F(LedgerTest, NumbersAreInDateOrderWithoutHoles)

@@ -64,6 +64,18 @@ void ColumnText::addWord(QString word, QStringList &lines, double &room)
 
 QString ColumnText::wrap(const QString &text, int most)
 {
+    constexpr int textsKept = 10'000;
+    auto known = m_wrapped.constFind(text);
+    if (known == m_wrapped.constEnd()) {
+        if (m_wrapped.size() == textsKept) // numbers of documents, mostly
+            m_wrapped.clear();
+        known = m_wrapped.insert(text, wrapAll(text));
+    }
+    return lineCount(*known) <= most ? *known : known->section(u'\n', 0, most - 1);
+}
+
+QString ColumnText::wrapAll(const QString &text)
+{
     QStringList lines;
     QString plain = text.trimmed();
     plain.remove(u'\r');
@@ -73,5 +85,5 @@ QString ColumnText::wrap(const QString &text, int most)
         for (const QString &word : paragraph.split(u' ', Qt::SkipEmptyParts))
             addWord(word, lines, room);
     }
-    return lines.mid(0, most).join(u'\n');
+    return lines.join(u'\n');
 }

@@ -16,10 +16,12 @@ public:
     static int lineCount(const QString &wrapped) { return int(wrapped.count(u'\n')) + 1; }
 
 private:
+    QString wrapAll(const QString &text);
     double widthOf(const QString &word);
     void addWord(QString word, QStringList &lines, double &room);
 
     QFontMetricsF m_metrics;
     double m_width;
     QHash<QString, double> m_widths; ///< the same words come again and again
+    QHash<QString, QString> m_wrapped; ///< … and so do whole texts
 };

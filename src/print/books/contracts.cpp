@@ -3,6 +3,7 @@
 #include "core/qztable.h"
 #include "core/session.h"
 #include "ledger/columns.h"
+#include "ledger/ordinals.h"
 #include "print/books/longtable.h"
 #include "print/books/sidesums.h"
 #include "print/books/summaries.h"
@@ -130,9 +131,10 @@ void PrintContractDetails(const ContractChoice &choice)
         page.line("</TR>");
     };
 
-    const auto rows = positionsOf(choice, R"(, k."Lp", k."Data wpisu", k."Nr dowodu", o."Skrot", z."Zdarzenie",
+    const auto rows =
+        positionsOf(choice, ", " + numberSql("k") + R"(, k."Data wpisu", k."Nr dowodu", o."Skrot", z."Zdarzenie",
                                              k."Zdarzenie2")",
-                                  R"(, k."Lp", k."Data wpisu", k."Nr dowodu")");
+                    ", " + numberSql("k") + R"(, k."Data wpisu", k."Nr dowodu")");
     int number = 0; // through all contracts
     ContractSums all;
     for (qsizetype next = 0; next < rows.size();) {

@@ -5,6 +5,7 @@
 #include "core/settings.h"
 #include "engine/statement.h"
 #include "ledger/carpurpose.h"
+#include "ledger/ordinals.h"
 #include "print/books/sums.h"
 #include <QHash>
 
@@ -97,11 +98,15 @@ std::vector<BookEntry> readPositions(Book book, QDate from, QDate to)
         database(),
         select.sql(entryColumns + R"(k."Data wpisu", p."Kolumna", p."Netto")", R"(k."Data wpisu", k."@I", p."@I")"));
     rows.bindAll(select.values);
-    return readEntries(rows, false, false, [&](BookEntry &entry) {
+    const RaisedNumbers raised;
+    auto entries = readEntries(rows, false, false, [&](BookEntry &entry) {
         if (const QVariant column = rows.value(entryColumnCount + 1); !column.isNull())
             addPosition(entry.sums, column.toInt(),
                         rows.value(entryColumnCount + 2, FieldType::Currency).value<Currency>());
     });
+    for (BookEntry &entry : entries)
+        entry.lp += raised.on(entry.date);
+    return entries;
 }
 
 /// A summary needs nothing of the entries but their sums, one for each day. It also counts what has no number.

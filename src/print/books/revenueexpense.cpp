@@ -6,6 +6,7 @@
 #include "engine/statement.h"
 #include "ledger/columns.h"
 #include "ledger/offers.h"
+#include "ledger/ordinals.h"
 #include "print/books/longtable.h"
 #include "print/books/sidesums.h"
 #include "print/books/summaries.h"
@@ -177,6 +178,7 @@ void PrintRevenueExpenseSummary()
                            + entries + " LEFT JOIN " + QzTable("KONTRAH").SqlName() + R"( o ON o."@I"=k."@IKontrah")"
                            + inPeriod + R"( ORDER BY k."Data wpisu", k."@I", p."Kolumna", p."Vat%", p."Cel")");
         rows.bindAll({dates.periodBegin, dates.periodEnd});
+        const RaisedNumbers raised;
         ListedEntry entry;
         const auto addEntry = [&table, &entry] {
             const int needed = entry.rows();
@@ -190,8 +192,9 @@ void PrintRevenueExpenseSummary()
             };
             if (const int id = int(rows.integer(0)); id != entry.id) {
                 addEntry();
-                entry = {id,      text(1), formatDate(rows.value(2, FieldType::Date).toDate()) + '\n' + text(3),
-                         text(4), text(5), {}};
+                const QDate date = rows.value(2, FieldType::Date).toDate();
+                const QString lp = text(1).isEmpty() ? QString() : QString::number(rows.integer(1) + raised.on(date));
+                entry = {id, lp, formatDate(date) + '\n' + text(3), text(4), text(5), {}};
             }
             const SummedPosition position{EntryKind(rows.integer(6) & 127),
                                           int(rows.integer(7)) & 127,

@@ -6,6 +6,7 @@
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/progress.h"
+#include "core/writeout.h"
 #include "engine/columnsearch.h"
 #include "engine/readtogether.h"
 #include "engine/table.h"
@@ -359,6 +360,8 @@ void TFindRecDlg::run(GridWindow &window, Result which, const std::function<bool
     Dataset &dataset = *window.dataset();
     if (dataset.recordCount() == 0)
         return;
+    if (wanted.field == "Lp")
+        writeOut();
     std::optional<Found> found;
     if (which == First && wanted.quick)
         found = findQuickly(dataset, wanted);

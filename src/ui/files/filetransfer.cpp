@@ -3,9 +3,9 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/text.h"
-#include "core/datamodule.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
+#include "core/writeout.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
 #include <QApplication>
@@ -134,7 +134,7 @@ void FileTransferDialog::run(const std::function<void()> &work, const QString &d
 void FileTransferDialog::writeFile(const std::function<QByteArray()> &contents)
 {
     const auto write = [&] {
-        DataModules::finishPutOff();
+        writeOut();
         if (fileName().isEmpty())
             throw Error("Nieokreślony plik docelowy");
         CheckFolderWritable(fileName());
