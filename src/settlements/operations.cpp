@@ -91,7 +91,9 @@ void payInstalments(const Chosen &chosen)
 {
     Together together;
     auto open = chosen.instalments.begin();
-    for (const SettlementItem &item : chosen.free)
+    for (const SettlementItem &item : chosen.free) {
+        if (payments().DocumentOf(item.id).id != 0)
+            throw Error("Tę płatność skojarzono już z innym dokumentem. Odśwież okno i spróbuj ponownie.");
         for (std::optional<Payment> left = payments().PaymentAt(item.id); left && open != chosen.instalments.end();) {
             const Payment payment = *std::exchange(left, std::nullopt);
             const int instalment = open->id;
@@ -107,6 +109,7 @@ void payInstalments(const Chosen &chosen)
             if (paidOff)
                 ++open;
         }
+    }
     for (const SettlementItem &item : chosen.free) // a part of it may be a payment of its own now
         database().exec(R"(UPDATE firm."KP" SET "Liczba_pozycji"=(SELECT count(*) FROM firm."PLATNOSC" p
                                                                   WHERE p."@IKP"="KP"."@I")

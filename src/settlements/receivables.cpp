@@ -145,8 +145,10 @@ std::vector<BadDebt> badDebts(const BadDebtOptions &options)
         const QDate issued = row[5].toDate(), entered = row[6].toDate();
         const Instalment instalment{money(row[8]), row[9].toDate(), row[10].toDate(), row[7].toInt()};
         const PeriodDays period{options.from, options.to}, before{{}, options.from.addDays(-1)};
-        const bool isCorrectedLate =
-            purchases && !row[11].isNull() && wasMissed(instalment, before, period, row[12].toDate());
+        const QDate corrected = row[12].toDate();
+        const bool wasPaidBefore = instalment.paid.isValid() && instalment.paid < options.from;
+        const bool isCorrectedLate = purchases && !row[11].isNull()
+            && (wasPaidBefore ? corrected < instalment.paid : wasMissed(instalment, before, period, corrected));
         const bool byVat = options.vat && row[2].toInt() != whenPaid
             && kind == (purchases ? EntryKind::Purchase : EntryKind::Sale)
             && (callsForCorrection(instalment, period, purchases ? 1 : 0) || isCorrectedLate);

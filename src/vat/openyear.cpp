@@ -163,8 +163,14 @@ bool isOwed(const DeclarationPeriod &period, std::span<const VatPeriod> periods)
 /// The declarations of a year as they shall be. Those that are due and missing are new, of another kind than the firm
 /// declares now they change; open ones of months that belong to a quarter now are no longer due.
 struct Vat7Year {
+    std::vector<Vat7Row> stored; ///< as they were found
     std::vector<Vat7Row> rows, noLongerDue;
 };
+
+std::vector<Vat7Row> declarationsOf(int year)
+{
+    return storedDeclarations<Vat7Figures>(R"("Rok"=?1)", {year});
+}
 
 Vat7Year planYear(int year, QDate until)
 {
@@ -178,9 +184,9 @@ Vat7Year planYear(int year, QDate until)
     const auto in = [](const std::vector<DeclarationPeriod> &list, int month) {
         return std::ranges::find(list, month, &DeclarationPeriod::month);
     };
-    Vat7Year plan;
+    Vat7Year plan{.stored = declarationsOf(year)};
     const WarningsTogether warnings;
-    for (Vat7Row &row : storedDeclarations<Vat7Figures>(R"("Rok"=?1)", {year})) {
+    for (Vat7Row row : plan.stored) {
         const auto now = in(ofYear, row.period.month);
         if (row.closed) {
             for (const QString &warning : contradictions(row.period, periods))
@@ -314,7 +320,11 @@ void VatDeclarations::OpenVat7Year(int year)
         }
     }
 
-    Transaction together(database(), database().firmFolder());
+    std::optional<Transaction> together(std::in_place, database(), database().firmFolder());
+    if (declarationsOf(year) != plan.stored) { // somebody worked on them while a question was open
+        together.reset();
+        return OpenVat7Year(year);
+    }
     noteTypedBefore(plan.rows, registers);
     std::ranges::for_each(debts.periods, StoreDebtCorrections);
     for (const Vat7Row &row : plan.noLongerDue)
@@ -335,7 +345,7 @@ void VatDeclarations::OpenVat7Year(int year)
         }
         carried = carriedOn(row);
     }
-    together.commit();
+    together->commit();
 
     if (tblVat7.active())
         tblVat7.RefreshKeepPosition();
@@ -370,10 +380,15 @@ void VatDeclarations::RefreshBadDebtCorrectionForYear(QDate from, QDate to)
     if (from.year() < firstYear)
         return;
     ReenableCondWarning(aboutDebts);
-    const DebtsOfYear debts = debtsOf(planYear(from.year(), to));
-    Transaction together(database(), database().firmFolder());
+    const Vat7Year plan = planYear(from.year(), to);
+    const DebtsOfYear debts = debtsOf(plan);
+    std::optional<Transaction> together(std::in_place, database(), database().firmFolder());
+    if (declarationsOf(from.year()) != plan.stored) {
+        together.reset();
+        return RefreshBadDebtCorrectionForYear(from, to);
+    }
     std::ranges::for_each(debts.periods, StoreDebtCorrections);
-    together.commit();
+    together->commit();
     ReportRemovedVatDebtCorrections(debts);
     ReportManualVatDebtCorrections(debts.manual);
 }

@@ -3,6 +3,7 @@
 #include "ledger/booksfixture.h"
 #include "settlements/items.h"
 #include "settlements/letters.h"
+#include "support/slow_user.h"
 
 namespace {
 
@@ -162,6 +163,22 @@ TEST_F(OperationsTest, PaymentsThatChangeAClosedDeclarationAreAskedAbout)
     EXPECT_EQ(rowsOf(entry), "1230 0 -");
     AssociateItems({row, instalment(sold)}, {2014, 3, 15});
     EXPECT_EQ(rowsOf(entry), "1230 1230 X");
+}
+
+TEST_F(OperationsTest, MoneyThatAColleagueTookWhileAQuestionWasOpenIsHis)
+{
+    const int taken = sale(1000), payment = received(1230);
+    begin(EntryKind::Sale, {2014, 3, 3});
+    entries["Sposob rozlicz. vat"] = 13; // as it is paid
+    addPosition("Netto", 1000);
+    entries.post();
+    const int entry = entries["@I"].asInteger();
+    database().exec(
+        R"(INSERT INTO firm."VAT7"("@I","Rok","Miesiac","@Data","Closed") VALUES(1,2014,2,'2014-03-01',1))");
+    const SlowUser asked([&] { AssociateItems({instalment(taken), payment}, {2014, 3, 15}); });
+    EXPECT_THROW(AssociateItems({instalment(entry), payment}, {2014, 3, 15}), Error);
+    EXPECT_EQ(rowsOf(taken), "1230 1230 -");
+    EXPECT_EQ(rowsOf(entry), "1230 0 -");
 }
 
 TEST_F(OperationsTest, InstalmentsAreDividedAndMerged)

@@ -98,7 +98,15 @@ TEST_F(ReceivablesTest, BadDebtsThatAClosedMonthMissedAreInTheOneThatCorrectsThe
     const auto debts = badDebts({{2014, 7, 1}, {2014, 7, 31}});
     ASSERT_EQ(debts.size(), 1u);
     EXPECT_EQ(debts[0].vat, -230);
-    EXPECT_TRUE(badDebts({{2014, 8, 1}, {2014, 8, 31}}).empty());
+    const BadDebtOptions september{{2014, 9, 1}, {2014, 9, 30}};
+    EXPECT_TRUE(badDebts(september).empty());
+    pay(unpaid, {2014, 8, 9}); // August is closed
+    database().exec(R"(INSERT INTO firm."KSIEGVAT"("@I","@IKsiega","Vat","Data Vat","Debt")
+                       VALUES(91,?1,230,'2014-09-30',1))",
+                    {unpaid});
+    ASSERT_EQ(badDebts(september).size(), 1u);
+    EXPECT_EQ(badDebts(september)[0].vat, 230);
+    EXPECT_TRUE(badDebts({{2014, 10, 1}, {2014, 10, 31}}).empty());
 }
 
 /// A page without its tags, and as a file where pictures are wanted.

@@ -1,6 +1,7 @@
 // The declarations of a year as they stand on the disk after it was opened.
 
 #include "ledger/booksfixture.h"
+#include "support/slow_user.h"
 #include "vat/vatdeclarations.h"
 #include <gmock/gmock.h>
 
@@ -278,6 +279,28 @@ TEST_F(VatYearTest, VatOfADebtThatWasPaidInAClosedMonthIsDeductedAgainInTheFirst
         EXPECT_EQ(vatRows(), corrected);
         user.take();
     }
+}
+
+TEST_F(VatYearTest, WhatAColleagueDidWhileAQuestionWasOpenStays)
+{
+    add(Purchase, QDate(2014, 1, 10), 1000); // to be corrected in June
+    const std::string registers = vatRows();
+    setDay(QDate(2014, 6, 30));
+    setFirm("AutoVatDebt", true);
+    {
+        const SlowUser opens([this] { vat.OpenVat7Year(2014); });
+        vat.OpenVat7Year(2014);
+    }
+    EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."VAT7")"), "6");
+
+    const std::string declared = declarations();
+    storeUncounted(R"(DELETE FROM firm."KSIEGVAT" WHERE "Debt"<>0)");
+    {
+        const SlowUser closes([] { database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1)"); });
+        vat.OpenVat7Year(2014);
+    }
+    EXPECT_EQ(declarations(), declared);
+    EXPECT_EQ(vatRows(), registers);
 }
 
 TEST_F(VatYearTest, LaterChangesOfATypedAmountAreNamedToo)
