@@ -92,6 +92,16 @@ Vat7Figures withLaterChanges(const Vat7Row &closed, const Vat7Figures &gathered)
     return settled(now.figures, now.period);
 }
 
+QStringList outdatedTyped(const Vat7Row &before, Vat7Row now)
+{
+    QStringList columns;
+    for (const auto &[column, amount] : now.typedOver.asKeyValueRange())
+        if (reckonedColumns.contains(column) && amount != before.typedOver.value(column)
+            && amount != amountOf(now.figures, column))
+            columns << column;
+    return columns;
+}
+
 bool hasTypedAmounts(const Vat7Row &row)
 {
     Vat7Figures present = row.figures, plain;

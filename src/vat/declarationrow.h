@@ -39,6 +39,9 @@ Vat12Row typed(Vat12Row row, const QString &column, Currency before);
 /// A closed declaration with what its registers have by now: amounts that were typed over change as the reckoned ones.
 Vat7Figures withLaterChanges(const Vat7Row &closed, const Vat7Figures &gathered);
 
+/// Columns that were typed over and don't have what is reckoned, when that is something else than `before`.
+QStringList outdatedTyped(const Vat7Row &before, Vat7Row now);
+
 /// Whether the user typed amounts, over reckoned ones or of his own. He may have where nobody noted it.
 bool hasTypedAmounts(const Vat7Row &row);
 /// What must have been typed into a declaration of an earlier program: all that its registers don't say.

@@ -333,10 +333,15 @@ void VatDeclarations::OpenVat7Year(int year)
         registers = registersOfYear(year);
     const auto before = storedDeclarations<Vat7Figures>(R"("Rok"<?1)", {year});
     Currency carried = before.empty() ? Currency() : carriedOn(before.back());
+    QStringList typed;
     for (Vat7Row &row : plan.rows) {
         if (!row.closed) {
+            const Vat7Row before = row;
             const Currency share = row.typedOver.value("Udzial_so", row.figures.Udzial_so);
             row = reckoned(row, gatherVat7(rowsOfPeriod(registers, row.period)), share, carried);
+            for (const QString &column : outdatedTyped(before, row))
+                typed << "- " + row.period.text() + ", " + tblVat7[column].label() + ": "
+                        + formatMoney(row.typedOver[column]);
             const auto corrected = std::ranges::find(debts.periods, row.period, &DebtCorrections::period);
             storeDeclaration(
                 row,
@@ -349,6 +354,9 @@ void VatDeclarations::OpenVat7Year(int year)
 
     if (tblVat7.active())
         tblVat7.RefreshKeepPosition();
+    if (!typed.isEmpty())
+        WarningMsg("W tych pozycjach zostają kwoty wpisane ręcznie, a wyliczone są teraz inne:\r" + typed.join('\r')
+                   + "\r\rPopraw wpisane kwoty, jeżeli brakuje w nich nowych dokumentów.");
     warnOfRefunds(plan.rows);
     warnOfLaterChanges(plan.rows, registers);
     if (!plan.rows.empty() && !plan.rows.back().closed)

@@ -316,6 +316,12 @@ TEST_F(VatYearTest, LaterChangesOfATypedAmountAreNamedToo)
     user.take();
     vat.OpenVat7Year(2014);
     EXPECT_TRUE(user.take().contains("- Styczeń 2014: podatek należny 254,00 zł, a w deklaracji 231,00 zł"));
+
+    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=0 WHERE "Miesiac"=0)"); // as that message advises
+    vat.OpenVat7Year(2014);
+    EXPECT_TRUE(user.take().contains("- Styczeń 2014, Stawka 22% albo 23%: podatek: 253,00 zł\r"));
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(user.take(), "") << "he knows";
 }
 
 TEST_F(VatYearTest, TheShareOfTaxedSalesIsAskedForOnce)
