@@ -3,6 +3,8 @@
 #include "base/folders.h"
 #include "core/settings.h"
 #include "data/prefilled.h"
+#include "engine/firmfolder.h"
+#include "engine/repair.h"
 #include "engine/table.h"
 #include "import/replacement.h"
 #include "maintenance/archiving.h"
@@ -565,6 +567,7 @@ TEST_F(MovedFirm, OutlivesAKilledProgramOnItsWayIn)
     goHome();
     const QString home = database().root();
     const std::string before = text("SELECT count(*) FROM bin.OWNERS") + text("SELECT count(*) FROM bin.BANKACC");
+    std::string number;
     bool arrived = false;
     for (int patience = 10; patience < 2000 && !arrived; patience += 30) {
         closeDatabase();
@@ -581,13 +584,14 @@ TEST_F(MovedFirm, OutlivesAKilledProgramOnItsWayIn)
         }
         SettleReplacementIn(home);
         openDatabase(home);
-        arrived = !text(R"(SELECT Nazwa FROM bin.FIRM WHERE "@I"=2)").empty();
-        EXPECT_EQ(pathExists(home + "/DANE.2"), arrived) << patience;
+        number = text(R"(SELECT max("@I") FROM bin.FIRM)"); // an empty folder that was left keeps its number
+        arrived = number != "1";
+        EXPECT_EQ(std::ranges::count_if(firmFoldersIn(home), hasTablesFile), arrived ? 2 : 1) << patience;
         EXPECT_EQ(text("SELECT count(*) FROM bin.OWNERS") + text("SELECT count(*) FROM bin.BANKACC"),
                   arrived ? "11" : before);
     }
     ASSERT_TRUE(arrived);
-    openFirm(home + "/DANE.2");
+    openFirm(home + "/DANE." + QString::fromStdString(number));
     EXPECT_EQ(text("SELECT Skrot FROM firm.KONTRAH"), "ŻAGIEL");
 }
 
