@@ -84,7 +84,7 @@ void ShowConfiguration(QWidget *parent)
     QWidget *interest = program.choice({general, "DniWolneOdsetki"}, "Dni wolne przy obliczaniu odsetek",
                                        {"Nie uwzględniaj dni wolnych", "Uwzględniaj dni wolne, ale bez sobót",
                                         "Uwzględniaj dni wolne wraz z sobotami"},
-                                       1);
+                                       0); // as all others read it: else "Zamknij" alone would change it
     QWidget *copies = user.flag({"SMTP", "SaveCC"}, "Zapamiętywać &adres DW", false);
     const std::unique_ptr<QTabWidget> pages(tabsOf({{ledgerPage(program, user), "&Księga"},
                                                     {column({declarations}), "&Deklaracje"},

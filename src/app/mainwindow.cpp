@@ -176,7 +176,7 @@ QList<Command> TPMainF::ownCommands()
         UpdateCaption();
     };
     QList<Command> commands{
-        {"&Zbiory", 100, "Wybór &firmy", "view-bank", [this] { chooseFirm(); },
+        {"&Zbiory", 100, "Wybór &firmy", "go-home", [this] { chooseFirm(); },
          [=] { return ready() && hasRight("GO_FI"); }},
         {"&Zbiory", 110, "Wybór &użytkownika", "system-switch-user", [this] { m_choices->openUsers(); }, ready},
         {"&Zbiory", 200, "&Archiwizacja", "document-save-as", [this] { archive(); },
@@ -210,7 +210,8 @@ QList<Command> TPMainF::ownCommands()
         {"&Zbiory/&Narzędzia", 410, "&Monitor pamięci", "dialog-memory", [this] { showMemory(); }},
         {"&Zbiory", 800, "Napra&wa", "edit-redo", [this] { takeDescriptions(); }, ready},
         {"&Zbiory", 900, "&Zamknij", "application-exit", [this] { close(); }, {}, QKeySequence("Ctrl+Q")},
-        {"&Ustawienia", 400, "Środowisko", "configure", environment, [=] { return ready() && hasRight("NA_PS"); }},
+        {"&Ustawienia", 400, "Środowisko", "preferences-system", environment,
+         [=] { return ready() && hasRight("NA_PS"); }},
         {"&Ustawienia", 410, "Konfiguracja", "configure", [this] { ShowConfiguration(this); }, ready},
         {"&Ustawienia", 900, "&Domyślne konfiguracje okien", "edit-reset", [this] { restoreDefaults(); }, ready},
         {"&Ustawienia", 910, "Zamknij wszystkie okna", "window-close", [] { CloseAllWindows(); }, ready},

@@ -25,6 +25,27 @@ void TdtmPlatnosc::EditDocument()
         editDocument ? editDocument() : EditWithRetry(*documents);
 }
 
+/// Who takes "Gotówka" for an instalment of a document that he is entering has paid it, on the day of the document;
+/// another form takes that back. When an older document was paid, nobody knows.
+static void payInCash(TdtmPlatnosc &payments)
+{
+    QzTable &row = payments.tblPlatnosc;
+    row["@IForma"].onChange += [&payments, &row, paidSo = std::make_shared<int>()](const Field &form) {
+        const int id = row["@I"].asInteger();
+        const bool isNew = row.master() && row.master()->state() == DatasetState::Insert;
+        const QDate issued = payments.CurrentDocument().issued;
+        if (form.isNull() || form.asInteger() != payments.CashFormId()) {
+            if (std::exchange(*paidSo, 0) == id && isNew)
+                for (const char *paid : {"PaidWaluta", "Paid", "Kurs", "Data"})
+                    row[paid].clear();
+        } else if (isNew && issued.isValid() && row["PaidWaluta"].asCurrency().isZero()) {
+            row["Data"] = issued;
+            row["PaidWaluta"] = row["ToPayWaluta"].asCurrency();
+            *paidSo = id;
+        }
+    };
+}
+
 void TdtmPlatnosc::bindTypedPayments()
 {
     tblPlatnosc.on.beforeInsert += [] { throw AbortError(); }; // instalments follow from what their document asks for
@@ -36,6 +57,7 @@ void TdtmPlatnosc::bindTypedPayments()
     };
     for (const char *name : {"ToPay", "ToPayWaluta", "Paid", "PaidWaluta", "Kurs"})
         tblPlatnosc[name].onChange += [this](const Field &field) { amountTyped(field); };
+    payInCash(*this);
     for (const char *rate : {"Kurs", "ToPayKurs"})
         tblPlatnosc[rate].displayFormat = "0.0000";
     tblPlatnosc["Kurs"].onValidate += [](const Field &rate) {

@@ -8,6 +8,9 @@
 #include "core/sessionlog.h"
 #include "core/settings.h"
 #include "core/sharedfiles.h"
+#include <QHash>
+#include <QRegularExpression>
+#include <array>
 
 static QString useMarkOf(const QString &tempFolder)
 {
@@ -63,6 +66,32 @@ MklFontTags mklFontTags()
             ini.readString(u"MKL", u"SON", usual.smallOn), ini.readString(u"MKL", u"SOF", usual.smallOff)};
 }
 
+/// Settings of earlier versions call what they keep of a window's columns by longer names: "CWidth3" for "CW3".
+static void shortenLayoutKeys(IniStore &store)
+{
+    static const QHash<QString, QString> shorter{{"fname", "FN"},      {"tcaption", "TC"}, {"cwidth", "CW"},
+                                                 {"calignment", "CA"}, {"ccolor", "CC"},   {"cfname", "CFN"},
+                                                 {"cfsize", "CFS"},    {"cfstyle", "CFT"}, {"cfcolor", "CFC"},
+                                                 {"cbstyle", "CBS"},   {"creadonly", "CR"}};
+    static const QRegularExpression numbered("^([a-z]+)([0-9]+)$", QRegularExpression::CaseInsensitiveOption);
+    QList<std::array<QString, 3>> found; // section, key, its present name
+    const IniFile &ini = store.read();
+    for (const QString &section : ini.sections())
+        if (ini.value(section, u"CCount"))
+            for (const QString &key : ini.keys(section))
+                if (const auto parts = numbered.match(key); shorter.contains(parts.captured(1).toLower()))
+                    found.append({section, key, shorter[parts.captured(1).toLower()] + parts.captured(2)});
+    if (found.isEmpty())
+        return;
+    store.update([&](IniFile &file) {
+        for (const auto &[section, key, now] : found) {
+            if (!file.value(section, now))
+                file.write(section, now, file.readString(section, key));
+            file.deleteKey(section, key);
+        }
+    });
+}
+
 void releaseUserSettings()
 {
     try {
@@ -83,6 +112,7 @@ void ApplyUserSettings(const User &user)
     userIni(1) = sharedIni("user" + number + ".ini");
     userIni(2) = sharedIni("user" + number + "_2.ini");
     queryIni() = sharedIni("userQ" + number + ".ini");
+    shortenLayoutKeys(userIni(1));
     takeOverTempFolder();
     ReadSoundSettings();
     writeMklFontTags();

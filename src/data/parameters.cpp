@@ -93,7 +93,8 @@ Currency TdtmParam::ParamAtDate(const QString &column, QDate day, bool quiet)
     }
     const QVariantList &set = sets.first();
     const QDate begin = set[1].toDate(), end = set[2].toDate();
-    if (!quiet && !(end >= day) && !m_told.contains(day.year())) {
+    const bool holds = end.isValid() ? end >= day : begin.year() == day.year(); // amounts change with the year
+    if (!quiet && !holds && !m_told.contains(day.year())) {
         m_told << day.year();
         WarningMsg(missing + "\rPrzyjęto wartość parametrów z okresu " + formatDate(begin) + " - " + formatDate(end)
                    + '.' + howToFill);

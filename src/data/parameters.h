@@ -12,8 +12,9 @@ public:
 
     QzTable tblParam{*this, "tblParam", "PARAM"};
 
-    /// What a column says on a day. Where no set holds that day, the latest one that began before it counts and the
-    /// user is warned unless `quiet`; before the first set it is 0, and the user is told in any case. Both once a year.
+    /// What a column says on a day; a set with an open end holds for its year. Where no set holds that day, the latest
+    /// one that began before it counts and the user is warned unless `quiet`; before the first set it is 0, and the
+    /// user is told in any case. Both once a year.
     Currency ParamAtDate(const QString &column, QDate day, bool quiet = false);
 
     void ActivateSet(int id); ///< "@I"; the only one then

@@ -80,6 +80,26 @@ void AddressGroup::setLocality(int id) const
     (*this)["Powiat"] = chosen["Powiat"];
     if (const int place = voivodeshipCalled(chosen["Województwo"].asString()); place >= 0)
         (*this)["Województwo"] = place;
+    fillPost(id);
+}
+
+void AddressGroup::townTyped(const QString &before) const
+{
+    Field &office = (*this)["Poczta"];
+    if (m_table.isEditing() && (office.isNull() || (!before.isEmpty() && samePolishText(office.asString(), before))))
+        office = town();
+}
+
+/// What the libraries know for certain: the post office of a commune's seat, and a code that is the only one.
+void AddressGroup::fillPost(int locality) const
+{
+    if (Field &office = (*this)["Poczta"];
+        office.isNull() && samePolishText((*this)["Gmina"].asString(), town().asString()))
+        office = town();
+    const QVariantList codes =
+        database().select(R"(SELECT count(DISTINCT "Kod"),min("Kod") FROM bin."KOD" WHERE "IMSC"=?1)", {locality})[0];
+    if (Field &code = (*this)["Kod pocztowy"]; code.isNull() && codes[0].toInt() == 1)
+        code = codes[1].toString();
 }
 
 /// The post office of the town before, and a code that only other towns have, would be a false address.

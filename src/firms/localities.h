@@ -23,6 +23,8 @@ public:
     /// Takes name, commune, district and voivodeship from that locality, and puts the row into edit for it. What the
     /// post says of another town goes.
     void setLocality(int id) const;
+    /// After another town was typed: its post office is called like it, until the user types another one.
+    void townTyped(const QString &before) const;
 
     Field &town() const;
     Field &operator[](const QString &name) const { return m_table[m_prefix + name]; }
@@ -30,6 +32,7 @@ public:
 private:
     bool ownsCode() const;
     void leavePost(const QString &before) const;
+    void fillPost(int locality) const;
 
     QzTable &m_table;
     QString m_prefix;

@@ -3,6 +3,7 @@
 #include "base/accounts.h"
 #include "base/dates.h"
 #include "base/formats.h"
+#include "base/text.h"
 #include "core/messages.h"
 #include "core/session.h"
 #include "data/banks.h"
@@ -35,6 +36,18 @@ void repeatAsMail(QzTable &owner)
 {
     if (const int mail = owner["@KOps"].asInteger(); mail != OwnMail)
         copyAddress(owner, mail == MailAsResidence ? "Z " : "", "K ");
+}
+
+// --- Who he is
+
+QDate birthDateOf(const QString &pesel)
+{
+    const QString digits = DigitsOnly(pesel);
+    if (!isValidPesel(digits))
+        return {};
+    constexpr int centuries[]{1900, 2000, 2100, 2200, 1800}; // each adds 20 to the month
+    const int month = digits.mid(2, 2).toInt();
+    return {centuries[month / 20] + digits.left(2).toInt(), month % 20, digits.mid(4, 2).toInt()};
 }
 
 // --- Social insurance
@@ -219,6 +232,10 @@ void TdtmOwners::bindOwnerFields()
     owner["Imię"].onChange += [&owner](Field &name) {
         if (owner["Plec"].isNull() && !name.isNull())
             owner["Plec"] = name.asString().trimmed().endsWith(u'a', Qt::CaseInsensitive) ? 0 : 1;
+    };
+    owner["PESEL"].onChange += [&owner](const Field &pesel) {
+        if (const QDate birth = birthDateOf(pesel.asString()); birth.isValid() && owner["Data urodzenia"].isNull())
+            owner["Data urodzenia"] = birth;
     };
     owner["Rodzaj"].onChange += [&owner](Field &role) { owner["RapInd"] = role.asInteger() == 0 ? 0 : 1; };
     const auto unlessSilent = [&owner](void (*talk)(Field &)) {

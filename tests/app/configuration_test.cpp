@@ -57,7 +57,7 @@ TEST_F(Configuration, HoldsFromItsButtonOn)
     EXPECT_EQ(ProgIniReadInteger(u"Ksiega", u"PrzelewDni"), 30);
     EXPECT_FALSE(IniReadBool(u"Ksiega", u"KontrolaNrDowodu", 1, true));
     EXPECT_EQ(IniReadInteger(u"Waluty", u"KursyWalutInternet", 1, 0), 2);
-    EXPECT_EQ(ProgIniReadInteger(u"OgólneCfg", u"DniWolneOdsetki"), 1);
+    EXPECT_EQ(ProgIniReadInteger(u"OgólneCfg", u"DniWolneOdsetki"), 0) << "which nobody touched";
 }
 
 TEST_F(Configuration, GoesBackToThatOfANewInstallation)

@@ -34,6 +34,21 @@ TEST_F(Settings, EveryWriteIsSeenAtOnceByOthers)
     EXPECT_EQ(IniReadString(u"Okno", u"Opis", 1, {}), "c");
 }
 
+TEST_F(Settings, LayoutsOfEarlierVersionsKeepTheirColumns)
+{
+    replaceFile(session().binFile("user4.ini"),
+                "[Kontrah]\r\nCCount=1\r\nFName1=Skrot\r\nCWidth1=140\r\nCFStyle1=1\r\n[Inne]\r\nFName1=x\r\n");
+    User earlier;
+    earlier.number = 4;
+    ApplyUserSettings(earlier);
+    EXPECT_EQ(IniReadString(u"Kontrah", u"FN1", 1, {}), "Skrot");
+    EXPECT_EQ(IniReadInteger(u"Kontrah", u"CW1", 1, 0), 140);
+    EXPECT_EQ(IniReadInteger(u"Kontrah", u"CFT1", 1, 0), 1);
+    EXPECT_EQ(IniReadString(u"Kontrah", u"FName1", 1, {}), "");
+    EXPECT_EQ(IniReadString(u"Inne", u"FName1", 1, {}), "x") << "no layout";
+    releaseUserSettings();
+}
+
 TEST_F(Settings, UsersChangeOnlyWhatTheInstallationLeavesThem)
 {
     IniWriteInteger(u"Ksiega", u"PrzelewDni", 1, 7);

@@ -48,6 +48,18 @@ TEST_F(Parameters, ADayAfterTheLastSetIsToldOnceAYear)
     EXPECT_NE(user.take(), "");
 }
 
+TEST_F(Parameters, ASetWithAnOpenEndHoldsForItsYear)
+{
+    sets.append();
+    sets["Od"] = day("1.4.2006");
+    sets["Prog1"] = 300;
+    PostWithFieldCheck(sets);
+    EXPECT_EQ(module.ParamAtDate("Prog1", day("31.12.2006")), 300);
+    EXPECT_EQ(user.take(), "");
+    EXPECT_EQ(module.ParamAtDate("Prog1", day("1.1.2007")), 300);
+    EXPECT_NE(user.take(), "") << "amounts change with the year";
+}
+
 TEST_F(Parameters, ADayBeforeTheFirstSetHasNone)
 {
     userIni(1).open(session().binFile("user1.ini"));

@@ -112,6 +112,36 @@ TEST_F(Localities, TakeAlongWhatThePostSaysOfAnotherTown)
     }
 }
 
+TEST_F(Localities, HaveTheirPostOffice)
+{
+    prefill("MSC", "@I;NMSC;IGMN\n1;Dolna;1001012\n2;Wólka;1001012\n");
+    prefill("KOD", "Kod;Miasto;IWOJ;IMSC\n00-001;Dolna;10;1\n00-002;Wólka;10;2\n00-003;Wólka;10;2\n");
+    reopened();
+    QzTable &firm = DM().FirmT;
+    firm.open();
+    firm.append();
+    const AddressGroup seat(firm, "");
+    const auto post = [&] { return seat["Kod pocztowy"].asString() + ' ' + seat["Poczta"].asString(); };
+    const auto typeTown = [&](const char *town) {
+        const QString before = seat.town().asString();
+        seat.town() = town;
+        seat.townTyped(before);
+    };
+    typeTown("Dolna");
+    EXPECT_EQ(post(), " Dolna");
+    typeTown("Wólka");
+    EXPECT_EQ(post(), " Wólka");
+    seat["Poczta"] = "Las";
+    typeTown("Dolna");
+    EXPECT_EQ(post(), " Las") << "it was typed";
+
+    seat["Poczta"].clear();
+    seat.setLocality(1);
+    EXPECT_EQ(post(), "00-001 Dolna");
+    seat.setLocality(2);
+    EXPECT_EQ(post(), " ") << "one of two codes";
+}
+
 TEST_F(Localities, LeaveTheCodeOfAnOwner)
 {
     QzTable &owner = DM().OwnerT;

@@ -243,6 +243,23 @@ TEST_F(ConditionsDialog, HighlightsWhatItFinds)
     EXPECT_EQ(highlighted(), "Firma \"ABC\" 50%");
 }
 
+TEST_F(ConditionsDialog, AClickedZeroGivesWayToWhatIsTyped)
+{
+    TQueryF dialog(contractors, false, {{"LimitKredytu", "=", "0"}}, nullptr);
+    inDialog<TQueryF>([this](TQueryF &shown) {
+        const QList<const Field *> fields = conditionFields(contractors, false);
+        for (int i = 0; fields[i] != &contractors["LimitKredytu"]; ++i)
+            press(Qt::Key_Down);
+        press(Qt::Key_Tab);
+        press(Qt::Key_Return);
+        QTest::mouseClick(focused(), Qt::LeftButton);
+        type("1000");
+        click(shown, "OK");
+    });
+    EXPECT_EQ(dialog.exec(), QDialog::Accepted);
+    EXPECT_EQ(dialog.conditions(), QList<FieldCondition>({{"LimitKredytu", "=", "1000"}}));
+}
+
 TEST_F(ConditionsDialog, EditsTheConditionsOfAStatement)
 {
     TQueryF dialog(contractors, false, conditionsFromText(R"("zawiera","x, y","Skrot""=","5","Termin")"), nullptr);

@@ -48,7 +48,7 @@ TfrmKpAuto::TfrmKpAuto(QWidget *parent) : T_frmQueryForm(parent), m_sums(new QLa
     setWindowIcon(themeIcon("wallet-open"));
     HelpTopic = "2003";
     btnClose->setText("Wybierz");
-    btnClose->setIcon(themeIcon("dialog-ok"));
+    btnClose->setIcon(themeIcon("dialog-ok-apply"));
     m_sums->setTextInteractionFlags(Qt::TextSelectableByMouse);
     resize(width() * 7 / 5, height()); // all columns
     FGrid->emptyText = "Brak takich płatności. Zakres, formę i termin zmieniają właściwości (F4).";

@@ -1,13 +1,11 @@
 #include "cash/windows/kpopis.h"
 
 #include "cash/dtmkasa.h"
-#include "ui/controls/icons.h"
 
 TfrmKpOpis::TfrmKpOpis(QWidget *parent) : TLPRForm(parent)
 {
     setObjectName("frmKpOpis");
     setWindowTitle("OPISY");
-    setWindowIcon(themeIcon("wallet-open"));
     HelpTopic = "2004";
     Table = &dataModule<TdtmKasa>().tblOpis;
     IniSection = "KPOPis";

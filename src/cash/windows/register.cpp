@@ -22,7 +22,7 @@ void registerCashWindows(WindowRegistry &windows)
     windows.add({.name = "actKpOpis",
                  .kind = ModuleWindow::Kind::Dialog,
                  .caption = "Opisy dokumentów kasowych",
-                 .icon = "wallet-open",
+                 .icon = "view-list-text",
                  .menu = "&Okna/&Biblioteki",
                  .place = 780,
                  .right = "GO_KAS",

@@ -84,11 +84,12 @@ static void addLine(QFormLayout &rows, const QString &label, std::initializer_li
         text->setBuddy(*controls.begin());
 }
 
-/// Name and address lines. Enter goes on to the next field.
-static DBMemo *lines(DataSource &source, const QString &field, int count)
+/// Name and address lines.
+static DBMemo *lines(DataSource &source, const QString &field, int count, const QString &hint = {})
 {
     auto *memo = new DBMemo(source, field, count);
-    memo->setToolTip("Shift+Enter - nowy wiersz");
+    memo->setToolTip(hint);
+    beginsLines(*memo);
     return memo;
 }
 
@@ -106,8 +107,8 @@ QWidget *TfrmKontrah::makeMainPage()
     letsEnterPass(*country);
     addLine(*rows, "NIP i kra&j:", {new QzDBEdit(Source, "Nip"), country});
     rows->addRow("&Nazwa i adres:", data);
-    auto *postal = lines(Source, "Dane do korespondencji", 3);
-    postal->setToolTip("Nazwa i adres na kopertach i etykietach, gdy są inne niż powyżej\n" + postal->toolTip());
+    auto *postal =
+        lines(Source, "Dane do korespondencji", 3, "Nazwa i adres na kopertach i etykietach, gdy są inne niż powyżej");
     rows->addRow("Dane do korespond&encji:", postal);
     rows->addRow("&Województwo:", new QzDBComboBox(Source, "Wojewodztwo"));
     rows->addRow("&Grupa:", group);

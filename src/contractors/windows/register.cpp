@@ -57,7 +57,7 @@ void registerContractorWindows(WindowRegistry &windows)
     windows.add({.name = "actForma",
                  .kind = ModuleWindow::Kind::Dialog,
                  .caption = "Formy płatności",
-                 .icon = "wallet-open",
+                 .icon = "view-financial-account-credit-card",
                  .menu = "&Ustawienia",
                  .place = 440,
                  .right = "NA_PS",

@@ -70,7 +70,7 @@ void registerDataWindows(WindowRegistry &windows)
     windows.add({.name = "actUS",
                  .kind = dialog,
                  .caption = "Urzędy skarbowe",
-                 .icon = "taxes-finances",
+                 .icon = "view-catalog",
                  .menu = "&Okna/&Biblioteki",
                  .place = 801,
                  .window = kept<TUrzSkarbF>});

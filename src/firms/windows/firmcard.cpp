@@ -38,7 +38,6 @@ TFirmF::TFirmF(QWidget *parent) : TLPRForm(parent), m_rules(dataModule<TdtmFirms
 {
     setObjectName("FirmF");
     setWindowTitle("FIRMY");
-    setWindowIcon(themeIcon("view-bank"));
     HelpTopic = "305";
     Table = &DM().FirmT;
     IniSection = "Firmy";
@@ -51,7 +50,7 @@ TFirmF::TFirmF(QWidget *parent) : TLPRForm(parent), m_rules(dataModule<TdtmFirms
     LGrid->setColumns({{"Nazwa", 160}, {"NazwaPelna", 300}, {"Katalog", 90, "Katalog"}});
     makeEntry();
     m_shareholdersBtn = AddButton({"office-chart-pie", "Udziałowcy", [this] { toggleShareholders(); }});
-    AddButton({"document-edit-sign", "Seryjne e-deklaracje VAT-7/7K", SignAndSendOfFirms});
+    AddButton({"document-send", "Seryjne e-deklaracje VAT-7/7K", SignAndSendOfFirms});
     AddButton({"document-multiple", "Seryjny wydruk deklaracji VAT-7/7K", PrintVat7OfFirms});
     Source.listen([this](DataEvent event, Field *field) {
         if (event == DataEvent::FieldChanged || event == DataEvent::RowChanged)
@@ -90,6 +89,7 @@ void TFirmF::makeEntry()
                      {m_pages.notes(), "&Notatki"}});
     layout->addWidget(m_tabs);
     SetEntryLayout(layout);
+    beginsLines(static_cast<QPlainTextEdit &>(*m_pages.control("NazwaPelna")));
     setTabOrder(m_pages.control("Notatki"), m_logo); // after all that is typed
 
     m_pages.control("EnableVat")->setEnabled(false); // the last of the VAT periods

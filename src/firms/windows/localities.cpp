@@ -3,9 +3,11 @@
 #include "core/messages.h"
 #include "firms/localities.h"
 #include "ui/controls/entryparts.h"
+#include "ui/controls/guarded.h"
 #include "ui/windows/statuspanels.h"
 #include <QBoxLayout>
 #include <QLabel>
+#include <QLineEdit>
 
 static const QString noLocalities = "Biblioteka miejscowości jest pusta. Miejscowość, gminę i powiat wpisuje się wtedy "
                                     "ręcznie, a województwo wybiera z listy.";
@@ -90,6 +92,18 @@ QAction *addLocalityChooser(QWidget &entry, QzTable &table, const QString &prefi
     QWidget *voivodeship = controlOf(address["Województwo"]);
     QAction *choose =
         addDotsButton(*town, "Wybór z biblioteki miejscowości", [=] { ChooseLocality(address, *town, *voivodeship); });
+    // The town before: as it was typed last in this row, else as it is stored.
+    auto *edit = static_cast<QLineEdit *>(town);
+    QObject::connect(edit, &QLineEdit::editingFinished, edit,
+                     [address, &table, last = std::pair<int, QString>()]() mutable {
+                         if (!table.isEditing())
+                             return;
+                         const int row = table["@I"].asInteger();
+                         const QString before = last.first == row ? last.second : address.town().oldValue().toString();
+                         last = {row, address.town().asString()};
+                         if (before != last.second)
+                             guarded([&] { address.townTyped(before); });
+                     });
     for (QWidget *control : {controlOf(address["Gmina"]), controlOf(address["Powiat"]), voivodeship})
         control->addAction(choose);
     return choose;

@@ -31,7 +31,7 @@ void registerFirmWindows(WindowRegistry &windows)
                  .caption = "Fir&my",
                  .shortCaption = "&Firmy",
                  .hint = "Firmy - dane i ustawienia firm",
-                 .icon = "view-bank",
+                 .icon = "go-home",
                  .menu = "&Zbiory",
                  .place = 120,
                  .toolbar = "Firmy / Użytkownicy",
@@ -58,7 +58,7 @@ void registerFirmWindows(WindowRegistry &windows)
     windows.add({.name = "actKodyPoczt",
                  .kind = ModuleWindow::Kind::Dialog,
                  .caption = "Kody pocztowe",
-                 .icon = "mail-message",
+                 .icon = "mark-location",
                  .menu = "&Okna/&Biblioteki",
                  .place = 804,
                  .window = kept<TfrmKodyPoczt>});

@@ -145,15 +145,15 @@ void EntryHeader::arrangeRate(const EntryLook &look)
         setControlReadOnly(*control(field), rateFixed);
 }
 
-/// The shortest way: who has no contractor, as wages and depreciation, isn't asked for one, and the currency is passed
-/// until there is another. Tab leads through all fields.
+/// The shortest way: who has no contractor, as wages and depreciation, isn't asked for one, nor receipts for his tax
+/// number, and the currency is passed until there is another. Tab leads through all fields.
 QWidget *EntryHeader::nextAfter(const QWidget &left) const
 {
     const Dataset &entry = *m_entry.dataset();
     const auto kind = EntryKind(entry["Rodzaj"].asInteger());
     const bool alone = !isSale(kind) && !isPurchase(kind);
     const bool known = !entry["@IKontrah"].isNull();
-    if ((&left == control("Nr dowodu") && alone) || (&left == control("Kontrahent") && known))
+    if ((&left == control("Nr dowodu") && alone) || (&left == control("Kontrahent") && (known || isSale(kind))))
         return control("Zdarzenie1");
     const bool inZloty = !isForeignCurrency(entry["@IWaluta"].asInteger());
     return &left == control("Data sprzedazy") && inZloty ? control("Kwota brutto") : nullptr;

@@ -5,7 +5,6 @@
 #include "core/messages.h"
 #include "core/progress.h"
 #include "ledger/dtmksiega.h"
-#include "ui/controls/icons.h"
 #include "ui/windows/windowmenus.h"
 #include <QMenu>
 #include <QSet>
@@ -17,7 +16,6 @@ TfrmKsgPozNV::TfrmKsgPozNV(bool withVat, QWidget *parent) : TLForm(parent), m_le
 {
     setObjectName(withVat ? "frmKsgPoz" : "frmKsgPozNV");
     setWindowTitle("POZYCJE KSIĘGI (ZESTAWIENIA)");
-    setWindowIcon(themeIcon("view-financial-list"));
     Table = &m_ledger.tblKsgPoz;
     IniSection = withVat ? "KsgPoz" : "KsgPozNV";
     PeriodMode = Period::Working;

@@ -7,6 +7,7 @@
 #include "core/tablehelpers.h"
 #include "data/dm.h"
 #include "ledger/dtmksiega.h"
+#include "ledger/windows/codehints.h"
 #include "settlements/lateinterest.h"
 #include "settlements/windows/rozrach.h"
 #include "settlements/windows/windykacja.h"
@@ -114,6 +115,7 @@ PaymentsPage::PaymentsPage(DataSource &entry)
         grid->openEditor();
     };
     grid->buttonClick = [this](const QString &) { associatePayment(); };
+    explainTitles(*grid);
     grid->setContextMenuPolicy(Qt::CustomContextMenu);
     connect(grid, &QWidget::customContextMenuRequested, this, [this](QPoint at) { popupMenu(at); });
 }

@@ -3,6 +3,7 @@
 #include "contractors/kdm.h"
 #include "contractors/windows/kontrakt.h"
 #include "core/settings.h"
+#include "ledger/windows/codehints.h"
 #include "ledger/windows/rozbijsprzedaz.h"
 #include "ledger/windows/samosob.h"
 #include "ui/controls/choicebox.h"
@@ -37,9 +38,13 @@ void offerChoices(DataGrid &grid, const TdtmKsiega &ledger, QList<OfferedCell> c
     for (const auto &[field, choices] : cells)
         grid.cellEditors[field] = [&ledger, field = field, choices = choices](DataSource &rows,
                                                                               QWidget *parent) -> QWidget * {
-            return new ChoiceBox(
+            auto *box = new ChoiceBox(
                 rows, field, [&ledger, choices] { return (ledger.*choices)(); }, parent);
+            if (!meaningOf(field, 0).isEmpty()) // the first code of all that have meanings
+                box->Meaning = [field](int code) { return meaningOf(field, code); };
+            return box;
         };
+    explainTitles(grid);
 }
 
 PositionsPage::PositionsPage(TdtmKsiega &ledger, DataSource &entry)

@@ -62,7 +62,7 @@ void registerLedgerWindows(WindowRegistry &windows)
                  .kind = ModuleWindow::Kind::Dialog,
                  .caption = "Oddziały",
                  .hint = "Oddziały firmy, dla których chcemy prowadzić odrębne rejestry VAT (księga)",
-                 .icon = "view-list-text",
+                 .icon = "view-multiple-objects",
                  .menu = "&Okna/&Biblioteki",
                  .place = 730,
                  .window = kept<TfrmRejestr>});

@@ -8,7 +8,6 @@
 #include "ui/controls/choicebox.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/entryparts.h"
-#include "ui/controls/icons.h"
 #include "ui/controls/lookupcombo.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/statuspanels.h"
@@ -40,7 +39,6 @@ TfrmZdarzenie::TfrmZdarzenie(QWidget *parent)
 {
     setObjectName("frmZdarzenie");
     setWindowTitle("ZDARZENIA GOSPODARCZE");
-    setWindowIcon(themeIcon("view-financial-list"));
     HelpTopic = "602";
     Table = &m_ledger.tblZdarzenie;
     IniSection = "Zdarzenie";

@@ -10,13 +10,13 @@ void registerNoteWindows(WindowRegistry &windows)
     windows.add({.name = "actNotyKo",
                  .kind = ModuleWindow::Kind::Dialog,
                  .caption = "Noty korygujące",
-                 .icon = "document-edit-sign",
+                 .icon = "document-replace",
                  .place = 610,
                  .window = kept<TNotyKoF>});
     windows.add({.name = "actNotyKoKsiega", // from the ledger, whose entry a new note can correct
                  .kind = ModuleWindow::Kind::Dialog,
                  .caption = "Noty korygujące",
-                 .icon = "document-edit-sign",
+                 .icon = "document-replace",
                  .place = 610,
                  .visible = [] { return false; },
                  .window = kept<TNotyKoF>,

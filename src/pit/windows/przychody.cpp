@@ -4,6 +4,7 @@
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/navigator.h"
 #include "ui/grid/detailsbox.h"
+#include <QKeyEvent>
 
 TfrmPrzychody::TfrmPrzychody(QWidget *parent) : TLPRForm(parent)
 {
@@ -29,12 +30,25 @@ void TfrmPrzychody::FormShow()
     TLPRForm::FormShow();
 }
 
+[[noreturn]] static void refuse()
+{
+    throw Error("Pozycji w oknie PRZYCHODY nie można modyfikować. Powiązanie firmy z właścicielami można określić w "
+                "oknie FIRMY klikając w przycisk UDZIAŁOWCY.");
+}
+
 void TfrmPrzychody::tableMessage(QzTable &table, TableMessage message)
 {
     if (message == TableMessage::BeforeInsert || message == TableMessage::BeforeEdit
         || message == TableMessage::BeforeDelete)
-        throw Error(
-            "Pozycji w oknie PRZYCHODY nie można modyfikować. Powiązanie firmy z właścicielami można określić w "
-            "oknie FIRMY klikając w przycisk UDZIAŁOWCY.");
+        refuse();
     TLPRForm::tableMessage(table, message);
+}
+
+/// A table that is only read doesn't ask its window.
+bool TfrmPrzychody::OnKeyDown(QKeyEvent &key)
+{
+    static const QList<int> changes{Qt::Key_Insert, Qt::Key_F7, Qt::Key_F6, Qt::Key_F8, Qt::Key_Delete};
+    if (changes.contains(key.key()) && !isSingleModifier(key))
+        refuse();
+    return TLPRForm::OnKeyDown(key);
 }

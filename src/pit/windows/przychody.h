@@ -10,4 +10,5 @@ public:
 protected:
     void FormShow() override;
     void tableMessage(QzTable &table, TableMessage message) override;
+    bool OnKeyDown(QKeyEvent &key) override;
 };

@@ -29,7 +29,7 @@ void registerReportWindows(WindowRegistry &windows)
     gridMenus().statements = showStatements;
     windows.add({.name = "actZestSQL",
                  .caption = "Zestawienia SQL",
-                 .icon = "server-database",
+                 .icon = "code-context",
                  .menu = "Rapor&ty",
                  .place = 150,
                  .visible = MayUseSql,

@@ -205,7 +205,7 @@ public:
         SetContractor(contractor);
         IniSection = "RozrachWybor";
         btnClose->setText("Wybierz");
-        btnClose->setIcon(themeIcon("dialog-ok"));
+        btnClose->setIcon(themeIcon("dialog-ok-apply"));
     }
     bool taken = false;
 

@@ -5,7 +5,6 @@
 #include "ui/controls/choicebox.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/entryparts.h"
-#include "ui/controls/icons.h"
 #include <QFormLayout>
 #include <QGroupBox>
 
@@ -21,7 +20,6 @@ TfrmDocument::TfrmDocument(QWidget *parent) : TLPRForm(parent)
 {
     setObjectName("frmDocument");
     setWindowTitle("DEFINICJE DOKUMENTÓW");
-    setWindowIcon(themeIcon("document-edit"));
     HelpTopic = "definicje";
     Table = &dataModule<TdtmDocType>().tblDocType;
     IniSection = "Document";

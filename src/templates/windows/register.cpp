@@ -36,7 +36,7 @@ void registerTemplateWindows(WindowRegistry &windows)
                  .kind = ModuleWindow::Kind::Dialog,
                  .caption = "Definicje dokumentów",
                  .hint = "Nazwy, numeracja i makiety dokumentów",
-                 .icon = "document-edit",
+                 .icon = "document-properties",
                  .menu = "&Ustawienia",
                  .place = 310,
                  .window = kept<TfrmDocument>});
@@ -44,7 +44,7 @@ void registerTemplateWindows(WindowRegistry &windows)
                  .kind = ModuleWindow::Kind::Dialog,
                  .caption = "Makiety dokumentów",
                  .hint = "Makiety dokumentów - dokumenty własne i ich wygląd",
-                 .icon = "document-edit",
+                 .icon = "document-new-from-template",
                  .menu = "&Ustawienia",
                  .place = 320,
                  .right = "NA_PS",

@@ -6,6 +6,7 @@
 #include <QFocusEvent>
 #include <QLineEdit>
 #include <QPointer>
+#include <QRegularExpression>
 #include <QScopeGuard>
 
 void typeAnew(QWidget &control)
@@ -31,6 +32,8 @@ public:
                 m_control.refresh(); // as it is edited, not as it is displayed
             enter(static_cast<QFocusEvent *>(event)->reason());
         }
+        if (event->type() == QEvent::MouseButtonRelease)
+            selectZero();
         if (event->type() == QEvent::FocusOut)
             leave(static_cast<QFocusEvent *>(event)->reason());
         return false;
@@ -44,6 +47,15 @@ private:
         const bool fromAnother = last != &m_control.m_widget;
         last = &m_control.m_widget;
         if (auto *line = qobject_cast<QLineEdit *>(last); line && fromAnother && reason == Qt::ActiveWindowFocusReason)
+            line->selectAll();
+    }
+
+    /// A clicked 0 gives way to the next key as one that was reached by Tab: "1000" would become "01000".
+    void selectZero()
+    {
+        static const QRegularExpression zero("^0([.,]0*)?$");
+        auto *line = qobject_cast<QLineEdit *>(&m_control.m_widget);
+        if (line && !line->hasSelectedText() && zero.match(line->text()).hasMatch())
             line->selectAll();
     }
 

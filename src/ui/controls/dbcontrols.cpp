@@ -115,6 +115,8 @@ void DBMemo::storeField(Field &field)
 void DBMemo::focusInEvent(QFocusEvent *event)
 {
     QPlainTextEdit::focusInEvent(event);
+    if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
+        document()->setModified(false); // by this visit
     if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
         moveCursor(property("toRead").toBool() ? QTextCursor::Start : QTextCursor::End);
 }

@@ -82,6 +82,12 @@ QWidget *namesBlock(FieldControls &fields, const QList<EntryField> &entries, int
     return block;
 }
 
+void beginsLines(QPlainTextEdit &text)
+{
+    text.setProperty("beginsLines", true);
+    text.setToolTip((text.toolTip() + "\nEnter - nowy wiersz, a w pustym następne pole").trimmed());
+}
+
 static QLabel *labelOf(const QWidget &control)
 {
     const auto labels = control.parentWidget()->findChildren<QLabel *>();

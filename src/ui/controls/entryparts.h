@@ -4,6 +4,7 @@
 #include <functional>
 
 class QAction;
+class QPlainTextEdit;
 class QTabWidget;
 
 // What an entry of several pages is put together from. Rows of details are a `DetailsBox` (ui/grid/detailsbox.h).
@@ -15,6 +16,10 @@ QTabWidget *tabsOf(std::initializer_list<std::pair<QWidget *, const char *>> pag
 /// A block of fields in whose edits the first letter becomes a capital, as in names; not in e-mail addresses.
 QWidget *namesBlock(FieldControls &fields, const QList<EntryField> &entries, int columns = 1,
                     const QString &title = {});
+
+/// Enter begins a line in such a text, as in an address, while it is being typed. On an empty line, and where nothing
+/// was typed, it goes on.
+void beginsLines(QPlainTextEdit &text);
 
 void showWithLabel(QWidget &control, bool shown); ///< a control of such a block
 void setLabel(const QWidget &control, const QString &text);

@@ -16,6 +16,7 @@
 #include <QScreen>
 #include <QStyle>
 #include <QTabBar>
+#include <QTextBlock>
 
 GridWindow::GridWindow(QWidget *parent) : QDialog(parent), m_grid(new DataGrid(this))
 {
@@ -212,6 +213,19 @@ void letsEnterPass(QWidget &control)
     control.setProperty("letsEnterPass", true);
 }
 
+/// Whether Enter belongs to the text. The empty line at its end, on which it goes on, is taken back.
+static bool beginsLine(QPlainTextEdit &text)
+{
+    if (!text.property("beginsLines").toBool() || text.isReadOnly() || !text.document()->isModified())
+        return false;
+    QTextCursor at = text.textCursor();
+    if (!at.block().text().isEmpty())
+        return true;
+    if (at.atEnd())
+        at.deletePreviousChar();
+    return false;
+}
+
 static void focusNextControl(const QWidget &from)
 {
     for (QWidget *next = from.nextInFocusChain(); next != &from; next = next->nextInFocusChain())
@@ -250,7 +264,8 @@ bool enterKey(QWidget &control, QKeyEvent &key)
         guarded([&] { enterInGrid(*grid); });
         return true;
     }
-    if (qobject_cast<QPlainTextEdit *>(&control) && isOnly(key, Qt::ShiftModifier))
+    if (auto *text = qobject_cast<QPlainTextEdit *>(&control);
+        text && (isOnly(key, Qt::ShiftModifier) || (!isSingleModifier(key) && beginsLine(*text))))
         return false;
     if (auto *button = qobject_cast<QAbstractButton *>(&control); button && !button->isCheckable()) {
         clickByKey(*button); // by itself only a default button takes Enter

@@ -1,6 +1,5 @@
 #include "vehicles/windows/dictionaries.h"
 
-#include "ui/controls/icons.h"
 #include "ui/controls/lookupcombo.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/statuspanels.h"
@@ -10,7 +9,6 @@ TfrmTrasy::TfrmTrasy(QWidget *parent) : TLPRForm(parent)
 {
     setObjectName("frmTrasy");
     setWindowTitle("TRASY");
-    setWindowIcon(themeIcon("speedometer"));
     HelpTopic = "903";
     Table = &dataModule<VehicleRecords>().tblTrasy;
     IniSection = "TrasySam";
@@ -24,7 +22,6 @@ TfrmCele::TfrmCele(QWidget *parent) : TLForm(parent)
 {
     setObjectName("frmCele");
     setWindowTitle("CELE");
-    setWindowIcon(themeIcon("speedometer"));
     HelpTopic = "904";
     Table = &dataModule<VehicleRecords>().tblCele;
     IniSection = "CeleSam";
@@ -37,7 +34,6 @@ TfrmRodzZak::TfrmRodzZak(QWidget *parent) : TLForm(parent)
 {
     setObjectName("frmRodzZak");
     setWindowTitle("RODZAJE ZAKUPÓW");
-    setWindowIcon(themeIcon("speedometer"));
     HelpTopic = "905";
     Table = &dataModule<VehicleRecords>().tblRodzZak;
     IniSection = "RodzajeSam";
@@ -50,7 +46,6 @@ TfrmUzytkownikSamochodu::TfrmUzytkownikSamochodu(QWidget *parent) : TLPRForm(par
 {
     setObjectName("frmUzytkownikSamochodu");
     setWindowTitle("UŻYTKOWNICY POJAZDÓW");
-    setWindowIcon(themeIcon("speedometer"));
     HelpTopic = "901";
     Table = &dataModule<VehicleRecords>().tblUzytSam;
     IniSection = "Uzytkownicy";

@@ -16,18 +16,19 @@ void registerVehicleWindows(WindowRegistry &windows)
                  .toolbar = "Główne okna",
                  .right = "GO_SAM",
                  .window = kept<TfrmSamochody>});
-    const auto dictionary = [&](const char *name, const char *caption, const char *hint, int place,
+    const auto dictionary = [&](const char *name, const char *caption, const char *hint, const char *icon, int place,
                                 QWidget *(*window)()) {
         windows.add({.name = name,
                      .kind = ModuleWindow::Kind::Dialog,
                      .caption = caption,
                      .hint = hint,
-                     .icon = "speedometer",
+                     .icon = icon,
                      .menu = "&Okna/&Biblioteki",
                      .place = place,
                      .window = window});
     };
-    dictionary("actTrasy", "Trasy", "Trasy przejazdów (samochody)", 750, kept<TfrmTrasy>);
-    dictionary("actCeleWyjazd", "Cele wyjazdów", "Cele wyjazdów (samochody)", 760, kept<TfrmCele>);
-    dictionary("actRodzZak", "Rodzaje zakupów", "Rodzaje zakupów (samochody)", 770, kept<TfrmRodzZak>);
+    dictionary("actTrasy", "Trasy", "Trasy przejazdów (samochody)", "routeplanning", 750, kept<TfrmTrasy>);
+    dictionary("actCeleWyjazd", "Cele wyjazdów", "Cele wyjazdów (samochody)", "flag", 760, kept<TfrmCele>);
+    dictionary("actRodzZak", "Rodzaje zakupów", "Rodzaje zakupów (samochody)", "view-list-text", 770,
+               kept<TfrmRodzZak>);
 }

@@ -58,6 +58,25 @@ TEST_F(ContractorsWindow, AContractorIsTypedWithoutTheMouse)
     EXPECT_EQ(contractors["Dane"].asString(), "Żółw s.c.");
 }
 
+TEST_F(ContractorsWindow, EnterBeginsALineOfAnAddress)
+{
+    press(Qt::Key_Insert);
+    type("Żółw");
+    QWidget *address = window.Pozycja->findChild<QWidget *>("Dane");
+    address->setFocus(Qt::TabFocusReason);
+    for (const char *line : {"Żółw s.c.", "Polna 5", "00-001 Las"}) {
+        type(line);
+        press(Qt::Key_Return);
+        EXPECT_EQ(focused(), address);
+    }
+    press(Qt::Key_Return); // on an empty line it goes on
+    EXPECT_NE(focused(), address);
+    EXPECT_EQ(contractors["Dane"].asString(), "Żółw s.c.\r\nPolna 5\r\n00-001 Las");
+    address->setFocus(Qt::TabFocusReason);
+    press(Qt::Key_Return);
+    EXPECT_NE(focused(), address) << "nothing was typed this time";
+}
+
 TEST_F(ContractorsWindow, EveryLetterReachesOneControl)
 {
     press(Qt::Key_Insert);

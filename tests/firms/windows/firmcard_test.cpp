@@ -78,6 +78,7 @@ TEST_F(FirmCard, ANewFirmIsTyped)
     EXPECT_EQ(firms["NazwaPelna"].asString(), "Abakus");
     press(Qt::Key_Return); // past the logo
     type(" sp. j.");
+    press(Qt::Key_Return); // begins a line, and leaves an empty one
     press(Qt::Key_Return);
     EXPECT_EQ(firms["NazwaPelna"].asString(), "Abakus sp. j.");
     tabs->setCurrentIndex(1);

@@ -199,6 +199,23 @@ TEST_F(OwnersWindow, EnterLeadsThroughAllPages)
     EXPECT_TRUE(control(window, "NIP").isVisible()) << "the next one begins on the first page";
 }
 
+TEST_F(OwnersWindow, ANumberTellsTheBirthDateAndATownItsPostOffice)
+{
+    press(Qt::Key_Insert);
+    goTo(window, "PESEL");
+    type("44051401359");
+    press(Qt::Key_Return);
+    EXPECT_EQ(owners["Data urodzenia"].asDate(), QDate(1944, 5, 14));
+    for (const char *town : {"Dolna", "Las"}) {
+        goTo(window, "Miejscowość");
+        static_cast<QLineEdit &>(*focused()).selectAll();
+        type(town);
+        press(Qt::Key_Return);
+        EXPECT_EQ(owners["Poczta"].asString(), town);
+        EXPECT_EQ(owners["K Poczta"].asString(), town);
+    }
+}
+
 TEST_F(OwnersWindow, AnAddressThatRepeatsAnotherIsOnlyShown)
 {
     prefillLocalities();

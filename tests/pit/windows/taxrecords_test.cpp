@@ -228,6 +228,10 @@ TEST_F(TaxWindows, OtherWindowsOpen)
     showAndActivate(sources);
     EXPECT_EQ(sources.Table->recordCount(), 3);
     picture(sources, "przychody");
+    for (const Qt::Key change : {Qt::Key_Insert, Qt::Key_F6, Qt::Key_Delete}) {
+        press(change);
+        EXPECT_TRUE(user.take().contains("UDZIAŁOWCY")) << "says where shares are entered";
+    }
     press(Qt::Key_Return);
     picture(sources, "przychody-entry");
     sources.close();
