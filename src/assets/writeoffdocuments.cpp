@@ -121,9 +121,11 @@ public:
         if (!m_leftOut.empty()) {
             const QList<TRokMiesiac> earlier = months(m_leftOut);
             const QString to = earlier.size() == 1 ? QString() : " - " + ShoutedMonth(earlier.last());
-            if (confirmed("Wcześniejsze odpisy (" + ShoutedMonth(earlier.first()) + to + ") na kwotę "
-                          + formatAmount(m_leftOutAmount)
-                          + " nie są ujęte na żadnym dowodzie wewnętrznym. Utworzyć dowody także za te miesiące?"))
+            if (confirmed(
+                    "Wcześniejsze odpisy (" + ShoutedMonth(earlier.first()) + to + ") na kwotę "
+                    + formatAmount(m_leftOutAmount)
+                    + " nie są ujęte na żadnym dowodzie wewnętrznym.\rJeżeli zaksięgowano je inaczej, nowe dowody "
+                      "zaliczyłyby je do kosztów drugi raz.\rUtworzyć dowody także za te miesiące?"))
                 for (const auto &[asset, ofAsset] : m_leftOut)
                     m_chosen[asset].insert(ofAsset.begin(), ofAsset.end());
         }

@@ -71,6 +71,8 @@ private:
     void warnOfBadDebts();
     void warnOfFarmersVat() const;
     bool hasDocuments() const;
+    /// Asks once in an edit, before VAT that is settled by these payments comes into a closed declaration.
+    void askAboutClosedVat(const QList<int> &payments);
 
     void bindPayments();
     void newPayment();
@@ -88,6 +90,7 @@ private:
     int m_unlocked = 0; ///< the closed report that the user chose to change
     QList<std::pair<int, int>> m_series; ///< desks and accounts whose balances change with the report being written
     int m_contractorBefore = 0;
+    bool m_agreedToClosedVat = false; ///< in this edit
     bool m_typing = false; ///< a field follows another one
     int m_typedPayment = 0;
     std::optional<Currency> m_balanceBefore; ///< of the item, when a document's payment is typed

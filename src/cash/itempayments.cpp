@@ -117,13 +117,47 @@ static const QString ofItemAlone = R"("@IKP"=?1 AND coalesce("@IDoc",0)=0 AND co
 UnassignedMoney unassignedMoney(const PayingItem &item, int side)
 {
     UnassignedMoney money{.side = side};
-    for (const Row &row : StoredRows("PLATNOSC", ofItemAlone + R"( ORDER BY "@I")", {item.id, item.money.zloty})) {
-        if (money.text.isEmpty())
-            money.text = row["Nr_faktury"].asString();
+    for (const Row &row : StoredRows("PLATNOSC", ofItemAlone, {item.id, item.money.zloty})) {
         const Currency amount = row["Paid"].asCurrency();
         money.amount += row["Rodzaj"].asInteger() == side ? amount : -amount;
     }
     return money;
+}
+
+/// Brings it to `left`.
+static void storeUnassigned(const PayingItem &item, int side, Currency left)
+{
+    Currency more = left - unassignedMoney(item, side).amount;
+    const int to = more > 0 ? side : 1 - side; // the side that grows, where the other one has nothing to give
+    more = more.abs();
+    QList<Row> rows = StoredRows("PLATNOSC", ofItemAlone + R"( ORDER BY "@I")", {item.id, item.money.zloty});
+    const auto hasText = [](const Row &row) { return !row["Nr_faktury"].asString().isEmpty(); };
+    std::ranges::stable_partition(rows, std::not_fn(hasText));
+    const auto write = [](const Row &row, Currency amount) {
+        if (amount.isZero())
+            database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@I"=?1)", {row["@I"].value()});
+        else
+            UpdateRow("PLATNOSC", row["@I"].asInteger(),
+                      {{"Paid", QVariant::fromValue(amount)}, {"PaidWaluta", QVariant::fromValue(amount)}});
+    };
+    for (const Row &row : rows) {
+        const Currency amount = row["Paid"].asCurrency();
+        if (row["Rodzaj"].asInteger() == to || amount <= 0 || (to == side && hasText(row)))
+            continue;
+        const Currency taken = std::min(amount, more);
+        if (!taken.isZero())
+            write(row, amount - taken);
+        more -= taken;
+    }
+    if (more.isZero())
+        return;
+    const auto same =
+        std::ranges::find_if(rows, [&](const Row &row) { return row["Rodzaj"].asInteger() == to && !hasText(row); });
+    if (same != rows.end())
+        return write(*same, (*same)["Paid"].asCurrency() + more);
+    PayingItem inZloty = item;
+    inZloty.money = {.report = item.money.report, .settlement = item.money.report, .zloty = item.money.zloty};
+    addPayment(inZloty, to, more, {});
 }
 
 Currency balanceOf(const PayingItem &item)
@@ -141,9 +175,9 @@ void assignMoney(const PayingItem &item, const UnassignedMoney &money, Payments 
         return std::pair(instalment.side == money.side, !instalment.isPaid());
     });
     Transaction together(database(), database().firmFolder());
-    database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE )" + ofItemAlone, {item.id, item.money.zloty});
     const ExchangeRate exchange = item.money.exchange();
     Currency left = money.amount;
+    std::vector<std::pair<int, DualAmount>> planned;
     for (const Payment &instalment : instalments) {
         const bool isCorrection = instalment.side != money.side;
         const DualAmount paid = instalment.isPaid() ? instalment.paid.amount
@@ -152,18 +186,16 @@ void assignMoney(const PayingItem &item, const UnassignedMoney &money, Payments 
                            : DualAmount();
         if (paid.foreign <= 0)
             continue;
-        payInstalment(item, int(instalment.id), paid.foreign, paid.pln);
+        planned.emplace_back(int(instalment.id), paid);
         left += isCorrection ? paid.pln : -paid.pln;
     }
-    if (!left.isZero()) {
-        PayingItem inZloty = item;
-        inZloty.money = {.report = item.money.report, .settlement = item.money.report, .zloty = item.money.zloty};
-        addPayment(inZloty, left > 0 ? money.side : 1 - money.side, left.abs(), money.text);
-    }
+    storeUnassigned(item, money.side, left); // before surpluses come as advances
+    for (const auto &[payment, paid] : planned)
+        payInstalment(item, payment, paid.foreign, paid.pln);
     together.commit();
 }
 
-static QList<int> paymentsOf(int item)
+QList<int> paymentsOf(int item)
 {
     QList<int> ids;
     for (const QVariantList &row :

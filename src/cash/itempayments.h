@@ -34,13 +34,14 @@ int addPayment(const PayingItem &item, int side, Currency amount, const QString 
 struct UnassignedMoney {
     int side = 0;
     Currency amount; ///< in zł; below 0 its documents have more than there is
-    QString text;
 };
 UnassignedMoney unassignedMoney(const PayingItem &item, int side);
 Currency balanceOf(const PayingItem &item); ///< in zł: above 0 it received more than it paid
-/// Pays instalments with it, as far as it goes. What is left of it stays without a document.
+/// Pays instalments with it, as far as it goes. What is left of it stays without a document; rows to which the user
+/// gave a text are taken last, and get nothing back.
 void assignMoney(const PayingItem &item, const UnassignedMoney &money, Payments instalments);
 
+QList<int> paymentsOf(int item); ///< their keys
 /// The payment is again what it was before the item; one without a document is gone.
 void releasePayment(int payment);
 void releasePayments(int item); ///< all of an item

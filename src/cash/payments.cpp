@@ -121,6 +121,8 @@ void TdtmKasa::checkPayment()
     if (const Currency more = takenFromStatement(); more > 0 && more > unassignedMoney(item, sideOfStatement()).amount)
         throw Error(nothingLeft);
     if (ofDocument) {
+        if (tblKPPoz["Paid"].value() != tblKPPoz["Paid"].oldValue())
+            askAboutClosedVat({tblKPPoz["@I"].asInteger()});
         const QString code =
             DM().CurrenciesOn() ? dataModule<TdtmWaluty>().CodeOf(tblKPPoz["@IWalutaToPay"].asInteger()) : QString();
         const QString question = settlementQuestion(tblKPPoz["PaidWaluta"].asCurrency(),
@@ -149,6 +151,7 @@ void TdtmKasa::deletePayment()
         EditWithRetry(tblKP);
     if (!belongsToDocument(tblKPPoz))
         return;
+    askAboutClosedVat({tblKPPoz["@I"].asInteger()});
     const Currency balance = balanceOf(CurrentItem());
     Transaction together(database(), database().firmFolder());
     releasePayment(tblKPPoz["@I"].asInteger());
@@ -238,6 +241,7 @@ void TdtmKasa::PayInstalments(const QList<int> &payments)
             instalments.push_back(dataModule<TdtmPlatnosc>().PaymentAt(payment));
         checkMoney(money, instalments, item.money);
     }
+    askAboutClosedVat(payments);
     Transaction together(database(), database().firmFolder());
     if (sharesMoney)
         assignMoney(item, money, instalments);

@@ -306,6 +306,16 @@ private:
             m_engine.giveAdminPassword(hash);
     }
 
+    /// What cash desks and assets do once to the books of an earlier version: the books that come may need it again.
+    static void forgetUpdates(IniFile &settings, int firm, bool isOld)
+    {
+        QStringList done{"WalutyWplat"};
+        if (isOld)
+            done << QStringList{"CheckKOW", "ChkKontrAdres", "CheckAmortBoZw", "CheckFirmOddzielnaAmo"};
+        for (const QString &key : done)
+            settings.deleteKey(Firm{firm, {}, {}}.section(), key);
+    }
+
     /// What their ledgers have yet to do when they are opened. Settings that came with them know what was done before;
     /// the present ones speak of other books.
     void noteBooks()
@@ -314,8 +324,10 @@ private:
         const bool cameWithThem = pathExists(file);
         IniFile ini = cameWithThem ? IniFile::load(findPath(file)) : programIni().read();
         for (const auto &[firm, isOld] : m_firms.asKeyValueRange()) {
-            if (!cameWithThem)
+            if (!cameWithThem) {
                 forgetOldPayments(ini, firm);
+                forgetUpdates(ini, firm, isOld);
+            }
             if (isOld)
                 noteOldPayments(ini, firm);
         }

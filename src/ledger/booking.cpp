@@ -8,6 +8,7 @@
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "data/dm.h"
+#include "data/vatmodes.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/entrydefaults.h"
 #include "ledger/ordinals.h"
@@ -51,6 +52,24 @@ void AskAboutClosedDeclarations(const QList<QDate> &entered, const QList<QDate> 
     for (const QDate date : entered)
         for (const QString &name : ClosedIncomeDeclarations(date))
             ask({name, QDate(date.year(), date.month(), 1)}, date);
+}
+
+static bool settlesVat(int payment)
+{
+    const QVariant mode = database().value(R"(SELECT k."Sposob rozlicz. vat" FROM firm."PLATNOSC" p
+                                              JOIN firm."KSIEGA" k ON k."@I"=p."@IDoc"
+                                              WHERE p."@I"=?1 AND k."IsVat"<>0)",
+                                           {payment});
+    return !mode.isNull() && vatMode(mode.toInt()).by == VatMode::By::Payments;
+}
+
+bool AskAboutPaidVat(const QList<int> &payments, const QList<QDate> &paidOn)
+{
+    const auto isClosed = [](QDate day) { return ClosedVatDeclaration(day, false).has_value(); };
+    if (std::ranges::none_of(paidOn, isClosed) || std::ranges::none_of(payments, settlesVat))
+        return false;
+    AskAboutClosedDeclarations({}, paidOn);
+    return true;
 }
 
 // --- The entry as it would be typed

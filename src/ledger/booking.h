@@ -65,3 +65,6 @@ QDate VatDayWhenBooked(const EntryToBook &entry);
 /// Asks once for each closed declaration that would hold entries of these days, or VAT of those; a "no" ends with
 /// `AbortError`.
 void AskAboutClosedDeclarations(const QList<QDate> &entered, const QList<QDate> &vat = {});
+/// The same before these payments (keys of PLATNOSC) are made on such a day, or taken back, where they settle the VAT
+/// of their entries. Answers whether it asked.
+bool AskAboutPaidVat(const QList<int> &payments, const QList<QDate> &paidOn);

@@ -302,7 +302,8 @@ TEST_F(Assets, WhatIsStillInADocumentIsNotBookedTwiceUnasked)
 TEST_F(Assets, WhatEarlierRunsLeftOutIsOffered)
 {
     const QString question = "? Wcześniejsze odpisy (LUTY 2014 - MARZEC 2014) na kwotę 400,00 nie są ujęte na żadnym "
-                             "dowodzie wewnętrznym. Utworzyć dowody także za te miesiące?";
+                             "dowodzie wewnętrznym.\rJeżeli zaksięgowano je inaczej, nowe dowody zaliczyłyby je do "
+                             "kosztów drugi raz.\rUtworzyć dowody także za te miesiące?";
     addAsset();
     user.answer(Answer::Yes);
     module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::None);

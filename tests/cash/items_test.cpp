@@ -5,6 +5,7 @@
 #include "settlements/operations.h"
 #include "support/process.h"
 #include <QScopeGuard>
+#include <functional>
 
 using enum EntryKind;
 using enum CashItemKind;
@@ -158,6 +159,71 @@ TEST_F(CashTest, DocumentsShareWhatTheBankBooked)
     cash.tblKP.post();
     EXPECT_EQ(paid(), "- - 60 KP 1\nFV 1 100 - -\nFV 2 40 40 KP 1\nFV 2 40 - -\nKOR 1 10 - -");
     EXPECT_EQ(reports(), "1 100 100");
+}
+
+/// The bank took a fee off what was received, and a part of it was paid for something else.
+TEST_F(CashTest, WhatWasTypedBesideTheDocumentsStays)
+{
+    const int asked = invoice(Sale, "FV 1", "ŻÓŁW", 100), other = invoice(Sale, "FV 2", "ŻÓŁW", 50);
+    item(
+        {.report = report(1, 31),
+         .contractor = contractor("ŻÓŁW"),
+         .payments = {{.amount = 150}, {.amount = 300, .text = "kaucja"}, {.amount = 5, .side = 1, .text = "prowizja"}},
+         .more = {{"@F7", ReadFromStatement}}});
+    const auto rows = [] {
+        return stored(R"(SELECT "Nr_faktury","Rodzaj","Paid" FROM firm."PLATNOSC" WHERE "@IKP">0 ORDER BY 1,"@I")");
+    };
+    cash.PayInstalments({asked});
+    EXPECT_EQ(rows(), "- 0 50\nFV 1 0 100\nkaucja 0 300\nprowizja 1 5");
+    cash.PayInstalments({other});
+    EXPECT_EQ(rows(), "FV 1 0 100\nFV 2 0 50\nkaucja 0 300\nprowizja 1 5");
+    cash.tblKPPoz.Locate("Nr_faktury", {"FV 1"});
+    user.answer(Answer::Yes);
+    EXPECT_THROW(cash.tblKPPoz.remove(), AbortError);
+    cash.tblKP.post();
+    EXPECT_EQ(rows(), "- 0 100\nFV 2 0 50\nkaucja 0 300\nprowizja 1 5");
+    EXPECT_EQ(items(), "KP 1 1 10 ŻÓŁW 450 5 4");
+}
+
+/// VAT that is settled by payments comes into the declaration of their day.
+TEST_F(CashTest, PaymentsThatChangeAClosedDeclarationAreAskedAbout)
+{
+    begin(Purchase, {2013, 1, 5});
+    entries["Sposob rozlicz. vat"] = 2;
+    addPosition("Netto", 100);
+    entries.post();
+    const int asked = database().value(R"(SELECT max("@I") FROM firm."PLATNOSC")").toInt(),
+              other = invoice(Purchase, "FZ 2", "JEŻ", 50);
+    storeUncounted(R"(INSERT INTO firm."VAT7"("@I","@Data","Rok","Miesiac","Closed") VALUES(1,'2013-01-01',2013,0,1))");
+    const QString question = "? Deklaracja VAT-7 obejmująca datę 10-01-2013 jest już zamknięta. Kontynuować?";
+    const int report = this->report(1, 31);
+
+    for (const auto &book :
+         std::initializer_list<std::function<void()>>{[&] { IssueCashDocument(asked); },
+                                                      [&] {
+                                                          BookAutomatically(cashReport(report), 1, {other, asked});
+                                                      },
+                                                      [&] {
+                                                          cash.tblKP.append();
+                                                          cash.PayInstalments({asked});
+                                                      }}) {
+        user.answer(Answer::No);
+        EXPECT_THROW(book(), AbortError);
+        EXPECT_EQ(user.take(), question);
+        EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."PLATNOSC" WHERE "@IKP">0)"), "0");
+    }
+    cash.PayInstalments({other});
+    EXPECT_EQ(user.take(), "") << "its VAT doesn't wait";
+    user.answer(Answer::Yes);
+    cash.PayInstalments({asked});
+    EXPECT_EQ(user.take(), question);
+    cash.tblKP.post();
+    EXPECT_EQ(user.take(), "");
+
+    user.answer(Answer::No);
+    EXPECT_THROW(cash.tblKP.remove(), AbortError);
+    EXPECT_EQ(user.take(), question);
+    EXPECT_EQ(items(), "KP 1 1 10 nobody 0 173 2");
 }
 
 /// What came to an account in zł stays that amount, whatever the invoice is in and whatever rate is typed.

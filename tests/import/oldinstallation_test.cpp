@@ -252,7 +252,9 @@ TEST_F(OldInstallation, GivesOneOfItsFirmsAlone)
 {
     storeUncounted(R"(INSERT INTO bin.WALUTY("@I",NAZWA_NUM) VALUES(5,0))");
     storeUncounted(R"(INSERT INTO bin.FORMA("@I",Forma) VALUES(8,'Kompensata'))");
-    ProgIniWriteBool(u"Firma_1", u"CheckKsiega_1_20_3", true); // of the books that go
+    const QStringList updates{"CheckKsiega_1_20_3", "CheckKOW", "WalutyWplat", "CheckAmortBoZw"};
+    for (const QString &key : updates)
+        ProgIniWriteBool(u"Firma_1", key, true); // of the books that go
     write("KSIEGA", {{{"@I", 'I'}, {"Rodzaj", 'S'}}, {{3, 1}}});
     write("PLATNOSC", {{{"@I", '+'}, {"@IDoc", 'I'}, {"@IForma", 'I'}}, {{1, 3, 8}, {2, 3, 7}}});
     DataConversion conversion{ConverterParameters::ofSession("WINDOWS")};
@@ -262,6 +264,8 @@ TEST_F(OldInstallation, GivesOneOfItsFirmsAlone)
     EXPECT_EQ(rows(R"(SELECT "@IWaluta","Kurs" FROM %1.KSIEGA)"), "5:1");
     EXPECT_EQ(rows(R"(SELECT "Kompensata" FROM %1.PLATNOSC)"), "1 0");
     EXPECT_EQ(programIni().read().value(u"Firma_1", u"CheckKsiega_1_20_3"), "0");
+    for (const QString &key : updates)
+        EXPECT_FALSE(ProgIniReadBool(u"Firma_1", key)) << key.toStdString();
 }
 
 /// Trade within the EU was only told by the kind of the entry: 2 sold, 6 bought.

@@ -4,6 +4,8 @@
 #include "contractors/dtmplatnosc.h"
 #include "core/datamodule.h"
 #include "data/currencies.h"
+#include "ledger/booking.h"
+#include <set>
 
 std::vector<CashPayment> paymentsOfInvoice(int document, int side, Currency amount, const InvoiceTerms &terms)
 {
@@ -95,6 +97,18 @@ QList<int> writePayments(const StatementPlan &plan, const StatementReport &repor
     const QList<int> written = items.finish();
     together.commit();
     return written;
+}
+
+void askAboutClosedVat(const std::vector<std::pair<int, QDate>> &paid)
+{
+    QList<int> payments;
+    std::set<QDate> days;
+    for (const auto &[document, day] : paid) {
+        for (const Payment &row : dataModule<TdtmPlatnosc>().PaymentsOf({.id = document}))
+            payments << int(row.id);
+        days.insert(day);
+    }
+    AskAboutPaidVat(payments, {days.begin(), days.end()});
 }
 
 void highlightRows(const QString &table, const QList<int> &ids)

@@ -7,6 +7,8 @@
 /// Makes an item of the report from each payment, all or nothing, and answers their keys. What names an invoice pays
 /// it: a part leaves the rest open, a surplus is an advance.
 QList<int> writePayments(const StatementPlan &plan, const StatementReport &report);
+/// Asks before payments of these entries, each with its day, bring VAT into a closed declaration.
+void askAboutClosedVat(const std::vector<std::pair<int, QDate>> &paid);
 void highlightRows(const QString &table, const QList<int> &ids); ///< for the current user
 
 struct InvoiceTerms {

@@ -169,6 +169,11 @@ ImportedPayments importStatement(const QString &file, const QString &system, con
     identify(plan, payers, user);
 
     std::erase_if(plan, &PlannedPayment::readBefore);
+    std::vector<std::pair<int, QDate>> paid;
+    for (const PlannedPayment &payment : plan)
+        if (payment.document > 0)
+            paid.emplace_back(payment.document, payment.entry.date.date());
+    askAboutClosedVat(paid);
     for (PlannedPayment &payment : plan)
         if (payment.who == Who::Unidentified) {
             payment.contractor = nobodyKnown;

@@ -275,6 +275,12 @@ void TransferImport::importReport(const TransferReport &report)
         throw Error(QString("Raport %1 o nr %2 już istnieje.")
                         .arg(owner.ofBank ? "bankowy" : "kasowy", report.row["@Nr"].asString()));
     askAboutMissing(report);
+    std::vector<std::pair<int, QDate>> paid;
+    for (const TransferItem &item : report.items)
+        for (const TransferPayment &payment : item.payments)
+            if (const int entry = entryOf(payment.settled); entry > 0)
+                paid.emplace_back(entry, item.row["Data"].asDate());
+    askAboutClosedVat(paid);
     std::vector<Known> known; // several firms share these: they are written by themselves
     for (const TransferItem &item : report.items) {
         const QString code = item.row["WalutaR"].asString();

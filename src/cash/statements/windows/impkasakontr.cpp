@@ -49,7 +49,7 @@ ContractorChoice::ContractorChoice()
     name->setToolTip("Skrót nazwy kontrahenta");
     offerContractors(*name);
     auto *nip = new QzDBLookupComboBox(m_source, "NIP");
-    nip->setToolTip("NIP kontrahenta");
+    nip->setToolTip("NIP konrahenta");
     offerContractors(*nip, "Nip");
     auto *layout = new QFormLayout(this);
     layout->setContentsMargins({});
