@@ -60,9 +60,16 @@ bool Database::isValid(const QString &root)
     // writing, because a crash may have left it half written.
     Journals::use();
     const QByteArray file = databaseFile(cleanFolder(root) + QStringLiteral("/BIN")).toUtf8();
+    int way = SQLITE_OPEN_READWRITE;
+    try {
+        if (checkShare(cleanFolder(root)))
+            Journals::leaveLog(file.constData());
+    } catch (const UnsafeFolder &) { // who opens it is told why
+        way = SQLITE_OPEN_READONLY;
+    }
     sqlite3 *handle = nullptr;
     sqlite3_stmt *version = nullptr;
-    bool valid = sqlite3_open_v2(file.constData(), &handle, SQLITE_OPEN_READWRITE, nullptr) == SQLITE_OK
+    bool valid = sqlite3_open_v2(file.constData(), &handle, way, nullptr) == SQLITE_OK
         && sqlite3_busy_timeout(handle, Patience::usual) == SQLITE_OK
         && sqlite3_prepare_v2(handle, "PRAGMA user_version", -1, &version, nullptr) == SQLITE_OK
         && sqlite3_step(version) == SQLITE_ROW;

@@ -4,11 +4,13 @@
 #include "base/systemreason.h"
 #include "engine/countedwrites.h"
 #include "engine/journal.h"
+#include "engine/share.h"
 #include <QDir>
 #include <QFileInfo>
 #include <QUrl>
 #include <ctime>
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace {
@@ -122,9 +124,32 @@ void throwLocked(Database &database, ErrorKind kind, const QString &text, const 
     throw error;
 }
 
+static int noteLog(void *connection, sqlite3 *, const char *, int pages)
+{
+    static_cast<Database::Private *>(connection)->loggedPages = pages;
+    return SQLITE_OK;
+}
+
+/// SQLite does so only for the last one out, and for nobody when two go at the same moment.
+static void emptyLogAtTheEnd(sqlite3 *handle, const Database::Private::Attached &file)
+{
+    constexpr int briefly = 200; // milliseconds
+    try {
+        if (file.turn->take(briefly) != 0)
+            return;
+        sqlite3_wal_checkpoint_v2(handle, file.schema.toUtf8().constData(), SQLITE_CHECKPOINT_PASSIVE, nullptr,
+                                  nullptr);
+        file.turn->end();
+    } catch (const Error &) { // what was stored stands in the log
+    }
+}
+
 Database::Private::~Private()
 {
     cache.clear(); // statements go before their connection
+    if (depth == 0)
+        for (const auto &file : attached)
+            emptyLogAtTheEnd(handle, *file);
     sqlite3_close_v2(handle);
 }
 
@@ -143,6 +168,17 @@ void Database::Private::connect()
     registerFunctions(handle);
     sqlite3_create_function(handle, "next_key", 2, SQLITE_UTF8 | SQLITE_DIRECTONLY, this, giveKey, nullptr, nullptr);
     execute("PRAGMA temp_store=MEMORY");
+    sqlite3_wal_hook(handle, noteLog, this); // in place of SQLite's own checkpoints, see `emptyLog`
+}
+
+/// The firm's folder may be a mount of its own.
+bool Database::Private::isOnNetwork(const QString &folder) const
+{
+    struct stat own = {};
+    struct stat all = {};
+    const bool sameDisk = ::stat(QFile::encodeName(folder).constData(), &own) == 0
+        && ::stat(QFile::encodeName(root).constData(), &all) == 0 && own.st_dev == all.st_dev;
+    return sameDisk ? onNetwork : checkShare(folder);
 }
 
 qint64 Database::Private::nextOpening()
@@ -166,8 +202,11 @@ void Database::Private::attach(const QString &folder, const QString &schema, boo
     claimDatabaseFile(file, create);
     const QString uri = QStringLiteral("file:") + QString::fromLatin1(QUrl::toPercentEncoding(file, "/"))
         + (create ? QStringLiteral("?mode=rwc") : QStringLiteral("?mode=rw"));
-    if (onNetwork)
+    const bool reachedByOthers = isOnNetwork(folder);
+    if (reachedByOthers) {
+        Journals::leaveLog(file.toUtf8().constData());
         Journals::makeFor(file.toUtf8().constData());
+    }
     const QString sql = QStringLiteral("ATTACH '%1' AS %2").arg(uri, quotedName(schema));
     if (const int result = sqlite3_exec(handle, sql.toUtf8().constData(), nullptr, nullptr, nullptr))
         throwSqlError(result, QString::fromUtf8(sqlite3_errmsg(handle)), file);
@@ -181,8 +220,11 @@ void Database::Private::attach(const QString &folder, const QString &schema, boo
     attached.push_back(std::move(added));
     try {
         // Every attached file starts with SQLite's own settings.
+        if (reachedByOthers)
+            execute(QStringLiteral("PRAGMA %1.journal_mode=PERSIST").arg(schema));
+        else
+            beginLog(schema);
         applyDurable(schema);
-        execute(QStringLiteral("PRAGMA %1.journal_mode=PERSIST").arg(schema));
         execute(QStringLiteral("PRAGMA %1.journal_size_limit=%2").arg(schema).arg(journalKept));
         execute(QStringLiteral("PRAGMA %1.cache_size=-65536").arg(schema));
         createOrUpgrade(schema, folder);
@@ -190,6 +232,16 @@ void Database::Private::attach(const QString &folder, const QString &schema, boo
         detach(schema);
         throw;
     }
+}
+
+/// A file of an older program changes over. Where that can't be now, because somebody reads it or this user can't
+/// write, it keeps its journal until the next time.
+void Database::Private::beginLog(const QString &schema)
+{
+    if (durable) // the last journal mustn't come back after a power cut
+        execute(QStringLiteral("PRAGMA %1.synchronous=EXTRA").arg(schema));
+    const QByteArray change = QStringLiteral("PRAGMA %1.journal_mode=WAL").arg(schema).toUtf8();
+    sqlite3_exec(handle, change.constData(), nullptr, nullptr, nullptr);
 }
 
 void Database::Private::applyDurable(const QString &schema)
@@ -443,7 +495,8 @@ void throwSqlError(int code, const QString &detail, const QString &file, const Q
     // SQLite has no code for these two faults in the head of a file.
     const bool badHead = detail == QLatin1String("unsupported file format")
         || detail.startsWith(QLatin1String("attached databases must use the same text encoding"));
-    switch (badHead ? SQLITE_NOTADB : code & 0xFF) {
+    const bool noRoomForLog = code == SQLITE_IOERR_SHMSIZE;
+    switch (badHead ? SQLITE_NOTADB : noRoomForLog ? SQLITE_FULL : code & 0xFF) {
     case SQLITE_CONSTRAINT: {
         SystemError error(ErrorKind::KeyViolation, QStringLiteral("Key violation"));
         const QString columns = detail.section(QLatin1String(": "), 1); // "KSIEGA.Lp, KSIEGA.Rok"

@@ -45,6 +45,9 @@ struct Database::Private {
     void attach(const QString &folder, const QString &schema, bool create = false);
     QString attachOther(const QString &folder, bool create = false); ///< under a name of its own, which it answers
     void detach(const QString &schema);
+    bool isOnNetwork(const QString &folder) const;
+    void beginLog(const QString &schema);
+    void emptyLog(const QString &schema); ///< into the file, once it is long; only in the turn to write
     void applyDurable(const QString &schema);
     void makeRoom(); ///< lets go the folder that was used least lately
     void createOrUpgrade(const QString &schema, const QString &folder);
@@ -106,6 +109,7 @@ struct Database::Private {
 
     void beginReading(); ///< what is read from now on stays as it is until COMMIT
     quint64 reading = 0; ///< counts these
+    int loggedPages = 0; ///< in the log after the last commit
     int depth = 0;
     QString writingTo; ///< schema of the transaction
     QSet<QString> written; ///< its tables

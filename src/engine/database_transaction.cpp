@@ -89,6 +89,14 @@ void Database::Private::begin(const QString &schema)
     written.clear();
 }
 
+/// SQLite would do so by itself, but before 3.51.3 a commit of somebody else at the same moment can damage the file.
+void Database::Private::emptyLog(const QString &schema)
+{
+    constexpr int pagesKept = 1'000;
+    if (std::exchange(loggedPages, 0) >= pagesKept) // what a reader still needs stays until the next time
+        sqlite3_wal_checkpoint_v2(handle, schema.toUtf8().constData(), SQLITE_CHECKPOINT_PASSIVE, nullptr, nullptr);
+}
+
 void Database::Private::commit()
 {
     if (lost()) {
@@ -118,8 +126,11 @@ void Database::Private::commit()
             const QString version = QStringLiteral("PRAGMA %1.user_version").arg(writingTo);
             execute(version + u'=' + q.value(version).toString());
         }
+        if (Journals::isLogLost(handle, writingTo.toUtf8().constData()))
+            throwSqlError(q, SQLITE_READONLY_DBMOVED, {});
         const Journals::SyncedLater later;
         execute("COMMIT");
+        emptyLog(writingTo);
         bySchema(writingTo).turn->end(); // others go on meanwhile
     } catch (...) {
         rollBack(); // a COMMIT that failed keeps every reader out

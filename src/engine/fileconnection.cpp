@@ -4,6 +4,7 @@
 #include "engine/journal.h"
 #include <QFileInfo>
 #include <QScopeGuard>
+#include <memory>
 
 FileConnection::FileConnection(const QString &file, int flags) : m_file(file), m_folder(HeldFolder::around(file))
 {
@@ -18,11 +19,13 @@ FileConnection::FileConnection(const QString &file, int flags) : m_file(file), m
     }
     sqlite3_extended_result_codes(m_handle, 1);
     sqlite3_busy_timeout(m_handle, 5'000);
+    sqlite3_wal_autocheckpoint(m_handle, 0); // others may be writing, see `Database::Private::emptyLog`
     registerFunctions(m_handle);
 }
 
 void FileConnection::setTemporary()
 {
+    exec("PRAGMA journal_mode=DELETE"); // everything would be written twice
     exec("PRAGMA synchronous=OFF");
     Journals::setDurable(m_handle, "main", false);
 }
@@ -42,8 +45,9 @@ bool FileConnection::hasUsualHead()
 {
     const QByteArray head = bytes().left(100);
     const QByteArray journalled("\1\1", 2); // written and read with a rollback journal
+    const QByteArray logged("\2\2", 2);
     const QByteArray utf8("\0\0\0\1", 4);
-    return head.mid(18, 2) == journalled && head.mid(56, 4) == utf8;
+    return (head.mid(18, 2) == journalled || head.mid(18, 2) == logged) && head.mid(56, 4) == utf8;
 }
 
 bool FileConnection::hasDeclaredColumns(const QString &table)
@@ -55,6 +59,12 @@ bool FileConnection::hasDeclaredColumns(const QString &table)
                                [&](const ColumnDef &column) { return present.contains(foldedName(column.name)); });
 }
 
+void FileConnection::emptyLog()
+{
+    texts("PRAGMA user_version"); // only then it knows of the log, even if it can't read the file
+    sqlite3_wal_checkpoint_v2(m_handle, nullptr, SQLITE_CHECKPOINT_TRUNCATE, nullptr, nullptr);
+}
+
 QByteArray FileConnection::bytes()
 {
     // Reading keeps writers out and takes back what a crash left half written. Into a file that can't be read at all
@@ -63,6 +73,14 @@ QByteArray FileConnection::bytes()
     const auto done = qScopeGuard([this] { sqlite3_exec(m_handle, "ROLLBACK", nullptr, nullptr, nullptr); });
     if (reading != SQLITE_OK && reading != SQLITE_CORRUPT && reading != SQLITE_NOTADB)
         fail(reading);
+    if (QFileInfo(m_file + "-wal").size() > 0) {
+        sqlite3_int64 size = 0; // as SQLite sees it: what was committed last stands in the log only
+        const std::unique_ptr<unsigned char, void (*)(void *)> whole(sqlite3_serialize(m_handle, "main", &size, 0),
+                                                                     sqlite3_free);
+        if (whole)
+            return QByteArray(reinterpret_cast<const char *>(whole.get()), size);
+        emptyLog(); // nobody can work with the file
+    }
 
     sqlite3_file *file = nullptr;
     sqlite3_file_control(m_handle, "main", SQLITE_FCNTL_FILE_POINTER, &file);
@@ -79,6 +97,10 @@ QByteArray FileConnection::bytes()
 
 void FileConnection::takeContentsOf(FileConnection &other)
 {
+    const bool isNew = QFileInfo(m_file).size() == 0;
+    const bool hasLog = QFileInfo::exists(m_file + "-wal"); // somebody has it open
+    if (hasLog)
+        texts("PRAGMA user_version"); // else SQLite would take an empty one for none
     sqlite3_db_config(m_handle, SQLITE_DBCONFIG_RESET_DATABASE, 1, nullptr);
     sqlite3_backup *copy = sqlite3_backup_init(m_handle, "main", other.m_handle, "main");
     if (!copy)
@@ -88,6 +110,10 @@ void FileConnection::takeContentsOf(FileConnection &other)
     sqlite3_db_config(m_handle, SQLITE_DBCONFIG_RESET_DATABASE, 0, nullptr);
     if (result != SQLITE_DONE)
         fail(result);
+    if (hasLog)
+        emptyLog();
+    else if (!isNew) // the other one may have a log, which would destroy this one on a network
+        exec("PRAGMA journal_mode=DELETE");
 }
 
 QList<QStringList> FileConnection::texts(const QString &sql, const QString &value)

@@ -16,6 +16,7 @@ public:
     /// For a file that is worth nothing after a crash: nothing waits for the disk any more.
     void setTemporary();
     void exec(const QString &sql); ///< one statement
+    void emptyLog(); ///< what was committed stands in the file itself then; nobody else may be at work
     /// The rows of a SELECT, as far as they can be read; `value` is its parameter.
     QList<QStringList> texts(const QString &sql, const QString &value = {});
     int version() { return texts("PRAGMA user_version").value(0).value(0).toInt(); } ///< 0 when it can't be read

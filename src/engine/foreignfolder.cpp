@@ -8,7 +8,9 @@
 
 QStringList tableFilesOf(const QString &folder)
 {
-    return {databaseFile(folder), databaseFile(folder) + QStringLiteral("-journal")};
+    const QString tables = databaseFile(folder);
+    return {tables, tables + QStringLiteral("-journal"), tables + QStringLiteral("-wal"),
+            tables + QStringLiteral("-shm")};
 }
 
 ForeignFolder::ForeignFolder(const QString &folder) : m_folder(cleanFolder(folder)), m_lock(lockFileOf(m_folder), 1)

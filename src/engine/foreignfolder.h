@@ -5,7 +5,7 @@
 
 // Tables of another database, which an older version of the program may have made, on their way into this one.
 
-/// The file that holds a folder's tables, then the journal that a crash may have left beside it.
+/// The file that holds a folder's tables, then the journal or log that a crash may have left beside it.
 QStringList tableFilesOf(const QString &folder);
 
 /// BIN or a firm's folder of another database. Nothing in it is ever written or made.

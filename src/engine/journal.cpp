@@ -8,6 +8,7 @@
 #include <fcntl.h>
 #include <sqlite3.h>
 #include <string>
+#include <string_view>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <utility>
@@ -65,6 +66,9 @@ struct Known {
     time_t lockedAt; ///< a database: when what is read now, or was read last, began to hold
     bool isRead; ///< a database: now
     bool wasReadLong; ///< a database: for so long that the lock may have been lost
+    bool isReadOnly; ///< a database: this user can't write to it
+    ino_t log; ///< of a database: its write-ahead log, 0
+    const char *name; ///< of a database: the path by which it was opened
 };
 Known &known(sqlite3_file *file)
 {
@@ -310,6 +314,15 @@ const sqlite3_io_methods *databaseMethods()
                 known(file).wasReadLong = mayBeLost(known(file).lockedAt);
             return plainDatabase->xUnlock(file, lock);
         };
+        changed.xRead = [](sqlite3_file *file, void *bytes, int count, sqlite3_int64 place) {
+            const int result = plainDatabase->xRead(file, bytes, count, place);
+            // Who can't write can't make a log either, and needs none while there is none: he reads as if the file had
+            // a rollback journal, and keeps out whoever would end a log meanwhile.
+            constexpr int howWritten = 18;
+            if (known(file).isReadOnly && place == 0 && count > howWritten + 1)
+                std::memset(static_cast<char *>(bytes) + howWritten, 1, 2);
+            return result;
+        };
         changed.xWrite = [](sqlite3_file *file, const void *bytes, int count, sqlite3_int64 place) {
             Journal *journal = journalOf(file);
             const int result = journal ? journal->coverWrite() : SQLITE_OK;
@@ -319,12 +332,32 @@ const sqlite3_io_methods *databaseMethods()
             const int result = sealJournalOf(file);
             return result == SQLITE_OK ? plainDatabase->xTruncate(file, size) : result;
         };
+        // SQLite would delete the log's index by the path that the first of our connections had, which can be another
+        // file's by now: see `HeldFolder::entry`.
+        changed.xShmUnmap = [](sqlite3_file *file, int isLast) {
+            const int result = plainDatabase->xShmUnmap(file, 0);
+            if (isLast)
+                ::unlink((known(file).name + std::string("-shm")).c_str());
+            return result;
+        };
         changed.xDeviceCharacteristics = [](sqlite3_file *file) { // the checksum holds what this promises
             return plainDatabase->xDeviceCharacteristics(file) | SQLITE_IOCAP_SAFE_APPEND;
         };
         return changed;
     }();
     return &methods;
+}
+
+/// A journal, a log or its index belongs to the group that has the database: others of it couldn't open one that stays
+/// with its maker's own group.
+void shareWithUsersOf(const std::string &name, int made)
+{
+    struct stat database = {};
+    struct stat own = {};
+    const size_t end = name.rfind('-');
+    if (end != std::string::npos && ::stat(name.substr(0, end).c_str(), &database) == 0 && ::fstat(made, &own) == 0
+        && own.st_gid != database.st_gid && ::fchown(made, uid_t(-1), database.st_gid) != 0)
+        return; // he isn't of that group: the rights that all have must do
 }
 
 /// SQLite tells nobody which file it has opened.
@@ -344,7 +377,12 @@ int openUnlessPipe(const char *name, int flags, int mode = 0)
 
 int openNoted(const char *name, int flags, int mode)
 {
-    return openedLast = openUnlessPipe(name, flags, mode);
+    const std::string_view file(name);
+    const bool standsAside = file.ends_with("-journal") || file.ends_with("-wal") || file.ends_with("-shm");
+    openedLast = openUnlessPipe(name, standsAside ? flags | O_NOFOLLOW : flags, mode);
+    if (openedLast >= 0 && standsAside && flags & O_CREAT)
+        shareWithUsersOf(name, openedLast);
+    return openedLast;
 }
 
 /// What a computer was writing when it was cut off from the server still arrives when it is back, except in a file on
@@ -381,11 +419,13 @@ int openFile(sqlite3_vfs *, const char *name, sqlite3_file *file, int flags, int
         result = plain->xOpen(plain, name, file, flags & ~SQLITE_OPEN_CREATE, outFlags);
     if (result != SQLITE_OK)
         result = plain->xOpen(plain, name, file, flags, outFlags);
+    if (struct stat log = {}; result == SQLITE_OK && flags & SQLITE_OPEN_WAL && ::fstat(openedLast, &log) == 0)
+        known(sqlite3_database_file_object(name)).log = log.st_ino;
     if (result != SQLITE_OK || !file->pMethods || !(flags & (SQLITE_OPEN_MAIN_DB | SQLITE_OPEN_MAIN_JOURNAL)))
         return result;
     if (flags & SQLITE_OPEN_MAIN_DB) {
         plainDatabase = file->pMethods;
-        known(file) = {nullptr, true, 0, false, false};
+        known(file) = {nullptr, true, 0, false, false, outFlags && *outFlags & SQLITE_OPEN_READONLY, 0, name};
         file->pMethods = databaseMethods();
     } else {
         plainJournal = file->pMethods;
@@ -473,6 +513,35 @@ bool Journals::mayReadHaveBroken(sqlite3 *handle, const char *schema)
 {
     const Known *file = knownOf(handle, schema);
     return file && (file->isRead ? mayBeLost(file->lockedAt) : file->wasReadLong);
+}
+
+bool Journals::isLogLost(sqlite3 *handle, const char *schema)
+{
+    const Known *file = knownOf(handle, schema);
+    struct stat present = {};
+    return file && file->log != 0
+        && (::stat(sqlite3_filename_wal(sqlite3_db_filename(handle, schema)), &present) != 0
+            || present.st_ino != file->log);
+}
+
+void Journals::leaveLog(const char *databaseFile)
+{
+    constexpr int howWritten = 18;
+    char way = 0;
+    const int file = ::open(databaseFile, O_RDONLY | O_NOFOLLOW | O_CLOEXEC);
+    const bool hasLog = file >= 0 && ::pread(file, &way, 1, howWritten) == 1 && way == 2;
+    if (file >= 0)
+        ::close(file);
+    if (!hasLog)
+        return;
+    sqlite3 *handle = nullptr;
+    if (sqlite3_open_v2(databaseFile, &handle, SQLITE_OPEN_READWRITE, nullptr) == SQLITE_OK) {
+        sqlite3_busy_timeout(handle, Patience::usual);
+        // Locked for itself alone, SQLite keeps the log's index in its own memory.
+        sqlite3_exec(handle, "PRAGMA locking_mode=EXCLUSIVE; PRAGMA synchronous=EXTRA; PRAGMA journal_mode=DELETE",
+                     nullptr, nullptr, nullptr);
+    }
+    sqlite3_close(handle);
 }
 
 void Journals::makeFor(const char *databaseFile)

@@ -2,7 +2,9 @@
 
 struct sqlite3;
 
-/// The rollback journals of this program's databases, made for a folder that many computers share.
+/// How this program's databases are kept whole. On the computer's own disk that is SQLite's write-ahead log: a commit
+/// waits once for the disk and for no reader. Over a network that log would destroy the file; there databases have
+/// rollback journals, made for a folder that many computers share.
 ///
 /// With SQLite's own ones a commit keeps every reader and writer out for four or five waits for the disk. Here readers
 /// wait for one of them and writers for two:
@@ -28,6 +30,13 @@ void setDurable(sqlite3 *handle, const char *schema, bool durable);
 /// Here others don't go on before the last sync: the server wouldn't know yet that the transaction has ended, and it
 /// may have given our locks to others, who took it back.
 void makeFor(const char *databaseFile);
+
+/// For a database file on a network mount, before it is opened there: one that was copied with a log from a computer's
+/// own disk gets what stands in it, and a journal again.
+void leaveLog(const char *databaseFile);
+
+/// Whether somebody has deleted this attached file's log while it was open: what is written there then is lost.
+bool isLogLost(sqlite3 *handle, const char *schema);
 
 /// Whether the last reading of this attached file took so long that its lock may have been lost: others may have
 /// written meanwhile, and what was read doesn't fit together.

@@ -254,6 +254,14 @@ void Replacement::putInPlace(const std::function<void()> &together)
     database().setFirmFolder({});
     for (const QString &firm : firmFolders())
         releaseFirmFolder(database(), firm);
+    // The logs of the tables went with those who had them open.
+    const auto forgetLogs = [](QStringList &names, const QString &folder) {
+        names.removeIf([&](const QString &name) {
+            return name.section(u'/', -1).startsWith("lidvar.db-") && !isThere(folder + '/' + name);
+        });
+    };
+    forgetLogs(plan.leaving, database().root());
+    forgetLogs(plan.coming, newData());
 
     plan.save();
     try {

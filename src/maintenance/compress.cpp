@@ -21,7 +21,7 @@ void CompressFolderSqx(const HeldFolder &folder, const QString &archive, const Q
     QFileInfoList files = filesMatching(folder.entry("*.*"));
     files.removeIf([&](const QFileInfo &file) {
         return skipped.contains(";." + file.suffix() + ';', Qt::CaseInsensitive) || file.fileName() == archive
-            || file.fileName().endsWith("-journal"); // what a crash left in it is taken back when the tables are read
+            || file.fileName().startsWith("lidvar.db-"); // what stands aside is counted in when the tables are read
     });
     if (files.isEmpty())
         return;

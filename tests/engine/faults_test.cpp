@@ -100,6 +100,16 @@ TEST_F(FaultsTest, FullDisk)
     EXPECT_GT(refused, 0);
     EXPECT_EQ(db->value("PRAGMA firm.integrity_check"), "ok");
     EXPECT_EQ(entries.recordCount(), 1);
+
+    entries.close();
+    db.close();
+    const FullDisk disk(0);
+    try {
+        db.reopen();
+        ADD_FAILURE() << "the log needs some room";
+    } catch (const Error &error) {
+        EXPECT_EQ(error.kind, ErrorKind::DiskFull) << error.message;
+    }
 }
 
 TEST_F(FaultsTest, FolderThatVanishes)

@@ -63,9 +63,10 @@ TEST_F(RepairTest, PackingGivesRoomBack)
     contractors.last();
     const UsesCountedByHand uncounted(db);
     db->exec("DELETE FROM firm.KONTRAH WHERE \"@I\"<?1", {rows});
-    const qint64 before = QFileInfo(file).size();
+    const auto size = [&] { return QFileInfo(file).size() + QFileInfo(file + "-wal").size(); };
+    const qint64 before = size();
     packFolder(db, folder);
-    EXPECT_LT(QFileInfo(file).size(), before - rows * 200);
+    EXPECT_LT(size(), before - rows * 200);
     contractors.refresh();
     EXPECT_EQ(contractors["Skrot"].asString(), "znak 500");
     EXPECT_EQ(db->nextKey(folder, "KONTRAH"), rows + 1);

@@ -273,7 +273,7 @@ TEST_F(Converting, TakesBackInTheCopyWhatACrashLeftInTheSource)
     earlier.exec("DANE.1", {R"(INSERT INTO KONTRAH("@I",Skrot) VALUES(1,'ZAPISANY'))"});
     OtherProcess crashing([&](const OtherProcess::Line &parent) {
         FileConnection file(earlier.tables("DANE.1"));
-        for (const char *sql : {"BEGIN", "UPDATE KONTRAH SET Skrot='W POŁOWIE'"})
+        for (const char *sql : {"PRAGMA journal_mode=DELETE", "BEGIN", "UPDATE KONTRAH SET Skrot='W POŁOWIE'"})
             file.exec(sql);
         sqlite3_db_cacheflush(file.handle());
         parent.tell();
@@ -282,6 +282,24 @@ TEST_F(Converting, TakesBackInTheCopyWhatACrashLeftInTheSource)
     crashing.await();
     crashing.kill();
     ASSERT_TRUE(readFile(earlier.tables("DANE.1")).contains("W POŁOWIE"));
+    const QString before = contentsOf(earlier.folder);
+    ASSERT_EQ(convert(), "");
+    EXPECT_EQ(rows("DANE.1", "SELECT Skrot FROM %1.KONTRAH"), "ZAPISANY");
+    EXPECT_EQ(contentsOf(earlier.folder), before);
+}
+
+TEST_F(Converting, TakesWhatStandsOnlyInTheLogOfTheSource)
+{
+    OtherProcess crashing([&](const OtherProcess::Line &parent) {
+        FileConnection file(earlier.tables("DANE.1"));
+        for (const char *sql : {"PRAGMA journal_mode=WAL", R"(INSERT INTO KONTRAH("@I",Skrot) VALUES(1,'ZAPISANY'))"})
+            file.exec(sql);
+        parent.tell();
+        parent.await();
+    });
+    crashing.await();
+    crashing.kill();
+    ASSERT_FALSE(readFile(earlier.tables("DANE.1")).contains("ZAPISANY"));
     const QString before = contentsOf(earlier.folder);
     ASSERT_EQ(convert(), "");
     EXPECT_EQ(rows("DANE.1", "SELECT Skrot FROM %1.KONTRAH"), "ZAPISANY");
@@ -344,9 +362,8 @@ TEST_F(Converting, PutsTheFoldersBackWhenTheLastStepFails)
     ProgIniWriteString(u"Firma_7", u"Klucz", "obecny");
     writeSecret("firm 7 income 2024", "100");
     {
-        FileConnection reader(at("BIN/lidvar.db")); // nothing can be committed there
-        reader.exec("BEGIN");
-        reader.exec("SELECT * FROM FIRM");
+        FileConnection writer(at("BIN/lidvar.db")); // nobody else can commit there
+        writer.exec("BEGIN IMMEDIATE");
         EXPECT_THAT(convert(), HasSubstr("File is locked"));
     }
     expectUntouched();
@@ -360,9 +377,8 @@ TEST_F(Converting, TheNextOpeningTakesBackWhatACrashLeftHalfDone)
     closeDatabase();
     OtherProcess crashing([&](const OtherProcess::Line &parent) {
         openDatabase(present.folder());
-        FileConnection reader(at("BIN/lidvar.db")); // holds it up before the commit
-        reader.exec("BEGIN");
-        reader.exec("SELECT * FROM FIRM");
+        FileConnection writer(at("BIN/lidvar.db")); // holds it up before the commit
+        writer.exec("BEGIN IMMEDIATE");
         parent.tell();
         convert();
     });
