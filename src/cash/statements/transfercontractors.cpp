@@ -18,10 +18,9 @@ static bool find(QzTable &contractors, const QString &name, const QString &nip, 
         for (const QString &account : {buyers, suppliers})
             if (!account.isEmpty() && kdm.FindKontrahent(contractors, name, TKDM::ByAccount, account, nip))
                 return true;
-        return false;
-    }
-    if (kdm.FindKontrahent(contractors, name, TKDM::ByFirmSetting, {}, nip))
+    } else if (kdm.FindKontrahent(contractors, name, TKDM::ByFirmSetting, {}, nip)) {
         return true;
+    }
     // The same name, and nothing speaks against it.
     return kdm.FindKontrahent(contractors, name, TKDM::BySkrot, {}, nip)
         && (nip.isEmpty() || contractors["Nip1"].asString().isEmpty());

@@ -2,7 +2,9 @@
 #include "cash/importcontractor.h"
 #include "cash/statements/samplefirm.h"
 #include "cash/statements/statementimport.h"
+#include "cash/statements/transfercontractors.h"
 #include "cash/statements/transferimport.h"
+#include "data/dm.h"
 #include "support/day.h"
 #include "support/scripted_messages.h"
 #include <gmock/gmock.h>
@@ -265,6 +267,19 @@ TEST(StatementImport, PaysInvoicesThatADeskNames)
               (QStringList{"KP 1|500.00|1", "KP 2|1500.00|1", "KP 2|100.00|0", "KP 3|7.00|0"}))
         << "what the first leaves open is paid by the second, and its surplus is an advance";
     EXPECT_EQ(importStatement(path, "ProfiPIEK", statementReport(report), user).skipped, 3) << "a second time";
+}
+
+/// Accounts of full accounting aren't kept: who is found by one elsewhere has his name here.
+TEST(TransferImport, MakesNoContractorTwiceWhereAccountsTellThemApart)
+{
+    const SampleFirm firm;
+    SampleFirm::setFirm("Ksiegowosc", 4);
+    SampleFirm::setFirm("ImportIdent", TKDM::ByAccount);
+    DM().FirmT.EnsureOpen();
+    Row item;
+    item.set("Skrot", "ŻÓŁW");
+    item.set("KontoOdbiorcy", "201-7");
+    EXPECT_EQ(contractorOfItem(item).id, SampleFirm::contractor("ŻÓŁW"));
 }
 
 TEST(TransferImport, LeavesOutOtherPeriodsAndKeepsReportsClosed)
