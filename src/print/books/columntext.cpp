@@ -1,4 +1,5 @@
 #include "print/books/columntext.h"
+#include <algorithm>
 
 namespace {
 
@@ -26,8 +27,30 @@ ColumnText::ColumnText(const PageSettings &settings, double percent)
 {
 }
 
-double ColumnText::widthOf(const QString &word)
+static bool isFigure(QChar sign)
 {
+    return sign >= u'0' && sign <= u'9';
+}
+
+/// Whether any figure takes the same room there; in some fonts "11" is narrower than "10".
+bool ColumnText::areDigitsAlikeBeside(QChar sign)
+{
+    const auto known = m_digitsAlike.constFind(sign);
+    if (known != m_digitsAlike.constEnd())
+        return *known;
+    const auto width = [this](QChar one, QChar other) { return m_metrics.horizontalAdvance(QString(one) + other); };
+    bool alike = true;
+    for (char16_t figure = u'1'; alike && figure <= u'9'; ++figure)
+        alike = width(sign, figure) == width(sign, u'0') && width(figure, sign) == width(u'0', sign);
+    return *m_digitsAlike.insert(sign, alike);
+}
+
+/// Each document has another number, and most of them the same width.
+double ColumnText::widthOf(QString word)
+{
+    if (std::ranges::any_of(word, isFigure)
+        && std::ranges::all_of(word, [this](QChar sign) { return areDigitsAlikeBeside(sign); }))
+        std::ranges::replace_if(word, isFigure, u'0');
     const auto known = m_widths.constFind(word);
     return known != m_widths.constEnd() ? *known : *m_widths.insert(word, m_metrics.horizontalAdvance(word));
 }
@@ -47,7 +70,7 @@ void ColumnText::addWord(QString word, QStringList &lines, double &room)
         int fitting = 1, most = int(word.size()); // the longest beginning that has room, found by halves
         while (fitting < most) {
             const int half = (fitting + most + 1) / 2;
-            if (m_metrics.horizontalAdvance(word.left(half)) <= room)
+            if (widthOf(word.left(half)) <= room)
                 fitting = half;
             else
                 most = half - 1;

@@ -17,11 +17,13 @@ public:
 
 private:
     QString wrapAll(const QString &text);
-    double widthOf(const QString &word);
+    bool areDigitsAlikeBeside(QChar sign);
+    double widthOf(QString word);
     void addWord(QString word, QStringList &lines, double &room);
 
     QFontMetricsF m_metrics;
     double m_width;
     QHash<QString, double> m_widths; ///< the same words come again and again
+    QHash<QChar, bool> m_digitsAlike; ///< beside these signs
     QHash<QString, QString> m_wrapped; ///< … and so do whole texts
 };

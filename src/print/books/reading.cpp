@@ -73,9 +73,11 @@ BookEntry entryAt(const Statement &row, bool shortForm)
 
 /// Steps through the rows and gives each to `add` with its entry: rows that follow each other with the same key and day
 /// are one.
-template <class Add> std::vector<BookEntry> readEntries(Statement &rows, bool shortForm, bool oneDay, Add add)
+template <class Add>
+std::vector<BookEntry> readEntries(Statement &rows, bool shortForm, bool oneDay, Add add, int expected = 0)
 {
     std::vector<BookEntry> entries;
+    entries.reserve(size_t(expected));
     while (rows.step()) {
         const int id = int(rows.integer(0));
         const QDate date = rows.value(entryColumnCount, FieldType::Date).toDate();
@@ -99,11 +101,16 @@ std::vector<BookEntry> readPositions(Book book, QDate from, QDate to)
         select.sql(entryColumns + R"(k."Data wpisu", p."Kolumna", p."Netto")", R"(k."Data wpisu", k."@I", p."@I")"));
     rows.bindAll(select.values);
     const RaisedNumbers raised;
-    auto entries = readEntries(rows, false, false, [&](BookEntry &entry) {
+    const int expected =
+        database()
+            .value(R"(SELECT count(*) FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ? AND ?)", {from, to})
+            .toInt();
+    const auto addRow = [&](BookEntry &entry) {
         if (const QVariant column = rows.value(entryColumnCount + 1); !column.isNull())
             addPosition(entry.sums, column.toInt(),
                         rows.value(entryColumnCount + 2, FieldType::Currency).value<Currency>());
-    });
+    };
+    std::vector<BookEntry> entries = readEntries(rows, false, false, addRow, expected);
     for (BookEntry &entry : entries)
         entry.lp += raised.on(entry.date);
     return entries;
