@@ -124,9 +124,15 @@ void TPMainF::arrangeToolbars()
 {
     m_bars->toolbar("Logo firmy")->hide();
     m_bars->update(false); // their texts
-    if (sizeHint().width() > screen()->availableSize().width())
-        insertToolBarBreak(m_bars->toolbar("Firmy / Użytkownicy"));
+    breakLongRow();
     m_defaultToolbars = saveState();
+}
+
+void TPMainF::breakLongRow()
+{
+    QToolBar *last = m_bars->toolbar("Firmy / Użytkownicy");
+    if (sizeHint().width() > screen()->availableSize().width() && !toolBarBreak(last))
+        insertToolBarBreak(last);
 }
 
 void TPMainF::takeDescriptions()
@@ -275,6 +281,8 @@ void TPMainF::update()
     m_status->UpdateStatusBar();
     UpdateCaption();
     showLogo(ready);
+    // "Ewidencja" is longer than "Księga": the toolbars know their new size a little later.
+    QMetaObject::invokeMethod(this, &TPMainF::breakLongRow, Qt::QueuedConnection);
 }
 
 void TPMainF::showLogo(bool ready)

@@ -53,6 +53,7 @@ private:
     QList<Command> ownCommands();
     void addOwnDocuments();
     void arrangeToolbars();
+    void breakLongRow(); ///< of toolbars, when the screen is too narrow for it
 
     void open(const QString &folder, Report report, const User &known = {});
     void openTables(); ///< with the windows that stood open, and what is due after a logon
