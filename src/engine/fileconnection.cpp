@@ -41,6 +41,21 @@ void FileConnection::exec(const QString &sql)
         fail(result, sql);
 }
 
+void FileConnection::addFunction(const char *name, std::function<QString(const QString &)> function)
+{
+    using Function = decltype(function);
+    const auto call = [](sqlite3_context *context, int, sqlite3_value **values) {
+        const auto *text = reinterpret_cast<const char *>(sqlite3_value_text(values[0]));
+        if (!text)
+            return sqlite3_result_null(context);
+        const QByteArray result =
+            (*static_cast<Function *>(sqlite3_user_data(context)))(QString::fromUtf8(text)).toUtf8();
+        sqlite3_result_text(context, result.constData(), int(result.size()), SQLITE_TRANSIENT);
+    };
+    sqlite3_create_function_v2(m_handle, name, 1, SQLITE_UTF8, new Function(std::move(function)), call, nullptr,
+                               nullptr, [](void *kept) { delete static_cast<Function *>(kept); });
+}
+
 bool FileConnection::hasUsualHead()
 {
     const QByteArray head = bytes().left(100);

@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include <QStringList>
+#include <functional>
 #include <sqlite3.h>
 
 /// A connection of its own to one database file, for what an attached one can't do. It knows our collations; its errors
@@ -16,6 +17,8 @@ public:
     /// For a file that is worth nothing after a crash: nothing waits for the disk any more.
     void setTemporary();
     void exec(const QString &sql); ///< one statement
+    /// One that SQL on this connection can call for a text; null stays null. It must not throw.
+    void addFunction(const char *name, std::function<QString(const QString &text)> function);
     void emptyLog(); ///< what was committed stands in the file itself then; nobody else may be at work
     /// The rows of a SELECT, as far as they can be read; `value` is its parameter.
     QList<QStringList> texts(const QString &sql, const QString &value = {});

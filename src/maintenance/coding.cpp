@@ -65,15 +65,6 @@ private:
     QSet<QString> m_used;
 };
 
-void codeInSql(sqlite3_context *context, int, sqlite3_value **values)
-{
-    const auto *text = reinterpret_cast<const char *>(sqlite3_value_text(values[0]));
-    if (!text)
-        return sqlite3_result_null(context);
-    const QByteArray code = static_cast<Codes *>(sqlite3_user_data(context))->of(QString::fromUtf8(text)).toUtf8();
-    sqlite3_result_text(context, code.constData(), int(code.size()), SQLITE_TRANSIENT);
-}
-
 /// The texts of a table that are coded, quoted.
 QStringList textsOf(const TableDef &table)
 {
@@ -105,9 +96,9 @@ void dropIndexes(FileConnection &file)
 
 void CodeTexts(const QString &file)
 {
-    FileConnection copy(file);
     Codes codes;
-    sqlite3_create_function_v2(copy.handle(), "coded", 1, SQLITE_UTF8, &codes, codeInSql, nullptr, nullptr, nullptr);
+    FileConnection copy(file);
+    copy.addFunction("coded", [&codes](const QString &text) { return codes.of(text); });
     copy.setTemporary();
     copy.exec("BEGIN");
     dropIndexes(copy);

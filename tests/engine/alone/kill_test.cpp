@@ -169,3 +169,44 @@ TEST(Kill, WhileFilesOfAnOlderVersionChangeOverLosesNothing)
         db.close();
     }
 }
+
+/// Who ends as the last one deletes the log, while others are about to begin.
+TEST(Kill, OfProgramsThatComeAndGoLosesNothing)
+{
+    TestDatabase db;
+    db.close();
+    const SharedMemory shared;
+    const auto work = [&](const OtherProcess::Line &) {
+        while (!shared->over) {
+            Database own(db.root());
+            own.setDurable(false);
+            own.setFirmFolder(db.firmFolder());
+            for (int i = 0; i < 5; ++i) {
+                const int stored = shared->stored;
+                if (own.value("SELECT count(*) FROM firm.KSIEGA").toInt() < stored)
+                    throw Error("An entry is lost");
+                own.exec("INSERT INTO firm.KSIEGA(Lp) VALUES(1)");
+                ++shared->stored;
+            }
+        }
+    };
+    constexpr int kills = 60;
+    {
+        std::vector<std::unique_ptr<OtherProcess>> programs(4);
+        for (int i = 0; i < kills; ++i) {
+            auto &program = programs[size_t(i) % programs.size()];
+            program.reset(); // kills it
+            program = std::make_unique<OtherProcess>(work);
+            QThread::msleep(30);
+        }
+        shared->over = true;
+        for (const auto &program : programs)
+            EXPECT_TRUE(program->finished());
+    }
+    db.reopen();
+    const int entries = db->value("SELECT count(*) FROM firm.KSIEGA").toInt();
+    EXPECT_GT(entries, kills);
+    EXPECT_GE(entries, shared->stored);
+    EXPECT_LE(entries, shared->stored + kills);
+    EXPECT_EQ(db->value("PRAGMA firm.integrity_check"), "ok");
+}
