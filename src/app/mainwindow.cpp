@@ -419,7 +419,14 @@ void TPMainF::changeFirm(int number)
 {
     const auto shown = qScopeGuard([this] { update(); }); // what is current, whether it changed or not
     CheckSessionAlive();
-    ChangeFirm(number);
+    try {
+        ChangeFirm(number);
+    } catch (const DamagedFirm &damage) {
+        if (!mayVerifyDatabase())
+            throw Error(damage.message + "\r\n\r\nZweryfikować je może administrator.");
+        if (ConfirmMsg(damage.message + "\r\n\r\nZweryfikować i naprawić teraz dane tej firmy?") == Answer::Yes)
+            verifyDatabase(damage.firm);
+    }
 }
 
 void TPMainF::changeUser(const QString &name)

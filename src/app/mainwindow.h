@@ -75,7 +75,7 @@ private:
     void workAlone(const std::function<void()> &work, const QWidget *except = nullptr);
     static bool mayVerifyDatabase();
     void verifyCoherence();
-    void verifyDatabase();
+    void verifyDatabase(int firm = 0);
     void takeDescriptions(); ///< of the ledgers' entries, from another copy of the database
     void archive();
     bool offerArchive(); ///< when one is due; false when the user wants to stay

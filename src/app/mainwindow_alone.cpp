@@ -72,12 +72,18 @@ static User askWhoVerifies(const QString &folder, const CommandLine &line)
     return known;
 }
 
-void TPMainF::verifyDatabase()
+/// `firm`: one that could not be opened, in place of the current one. The user gets there once it is repaired.
+void TPMainF::verifyDatabase(int firm)
 {
     const QScopedValueRollback working(m_workingAlone, true);
     const bool wasOpen = isDatabaseOpen();
     const bool damaged = HasDatabaseFailed();
-    const Workplace place = damaged ? DamagedWorkplace() : Workplace{session().databaseFolder, session().firm().number};
+    Workplace place = damaged ? DamagedWorkplace() : Workplace{session().databaseFolder, session().firm().number};
+    QString name;
+    if (firm > 0) {
+        place.firm = firm;
+        name = database().value(R"(SELECT "Nazwa" FROM bin."FIRM" WHERE "@I"=?1)", {firm}).toString();
+    }
     session().databaseFolder = place.folder; // for its settings and its log, also while it is closed
     const auto shown = qScopeGuard([this] {
         if (!isDatabaseOpen())
@@ -95,6 +101,7 @@ void TPMainF::verifyDatabase()
     auto *dialog = findChild<TVerifyDbF *>();
     if (!dialog)
         dialog = new TVerifyDbF(this);
+    dialog->ShowFirm(name);
     Verification verification(place.folder, place.firm);
     bool left = false;
     const bool finished = dialog->Execute(verification, place.firm > 0, [&] {
@@ -106,6 +113,8 @@ void TPMainF::verifyDatabase()
     });
     if (left && (finished || !damaged))
         changeDatabase(place.folder, verification.usersChanged() ? User() : user);
+    if (firm > 0 && finished && isDatabaseOpen() && !HasDatabaseFailed())
+        changeFirm(firm);
 }
 
 // --- Archives

@@ -115,6 +115,14 @@ static bool isDamage(const Error &error, const QString &folder)
         || (error.kind == ErrorKind::InvalidSql && !isFolderSound(folder + "/BIN"));
 }
 
+static QString latestArchive()
+{
+    const QFileInfo archive(lastArchive());
+    return archive.isFile() ? "\r\nOstatnie archiwum z tego komputera: " + archive.filePath() + " z dnia "
+            + formatDate(archive.lastModified().date())
+                            : QString();
+}
+
 static void openFolder(const QString &folder, const CommandLine &line, const User &known)
 {
     if (const QString unknown = CheckDiskFree(folder, 50); !unknown.isEmpty())
@@ -164,7 +172,8 @@ void OpenWorkplace(const QString &folder, const CommandLine &line, Report report
             damaged.folder = folder;
             ErrorMsg(intro + reasonOf(error)
                      + "\r\n\r\nZweryfikuj bazę danych poleceniem:\r\nZBIORY-NARZĘDZIA-WERYFIKACJA BAZY DANYCH"
-                       "\r\nalbo odtwórz ją z archiwum poleceniem:\r\nZBIORY-NARZĘDZIA-ODTWARZANIE Z ARCHIWUM");
+                       "\r\nalbo odtwórz ją z archiwum poleceniem:\r\nZBIORY-NARZĘDZIA-ODTWARZANIE Z ARCHIWUM"
+                     + latestArchive());
         } else {
             throw;
         }
@@ -203,14 +212,6 @@ bool IsFirmNew()
     return firstFirmMade;
 }
 
-static QString latestArchive()
-{
-    const QFileInfo archive(lastArchive());
-    return archive.isFile() ? "\r\nOstatnie archiwum z tego komputera: " + archive.filePath() + " z dnia "
-            + formatDate(archive.lastModified().date())
-                            : QString();
-}
-
 static QString damagedTables(const Error &error)
 {
     const QString first = "Uszkodzona baza danych:\r\n(" + reasonOf(error) + ")\r\n\r\nAby kontynuować pracę, należy ";
@@ -222,16 +223,21 @@ static QString damagedTables(const Error &error)
           "niektórych danych.";
 }
 
+static void openTables()
+{
+    int closed = 0;
+    DataModules::forEachTable([&](const QzTable &table) { closed += !table.active(); });
+    const Progress progress(1, closed, "Otwieranie bazy danych", "Otwieranie", Progress::NoBreak);
+    FillDictionaries();
+    DataModules::forEachTable([](QzTable &table) { table.EnsureOpen(); });
+}
+
 void OpenAllTables()
 {
     if (failed)
         return;
-    int closed = 0;
-    DataModules::forEachTable([&](const QzTable &table) { closed += !table.active(); });
-    const Progress progress(1, closed, "Otwieranie bazy danych", "Otwieranie", Progress::NoBreak);
     try {
-        FillDictionaries();
-        DataModules::forEachTable([](QzTable &table) { table.EnsureOpen(); });
+        openTables();
     } catch (const Error &error) {
         if (isBusy(error)) {
             ErrorMsg(askToLeave(error).message);
@@ -262,21 +268,37 @@ public:
     bool closed;
 };
 
+/// With the day on which it was archived last: the last archive of this computer may be that of other firms.
+static QString damageOf(int firm, const Error &error)
+{
+    const QVariantList row =
+        database().select(R"(SELECT "Nazwa","LastArchiveDate" FROM bin."FIRM" WHERE "@I"=?1)", {firm}).value(0);
+    const QDate archived = row.value(1).toDate();
+    return "Dane firmy " + PolishUpperCase(row.value(0).toString()) + " są uszkodzone:\r\n(" + reasonOf(error)
+        + ")\r\n\r\n"
+        + (archived.isValid() ? "Ostatnia archiwizacja tej firmy: " + formatDate(archived)
+                              : QString("Tej firmy jeszcze nie archiwizowano."))
+        + latestArchive();
+}
+
 /// When the tables of the other firm can't be had, those of the present one come back.
 static void moveToFirm(int firm)
 {
     const int present = session().firm().number;
+    bool found = false;
     DataModules::closeAllTables();
     try {
         SetCurrentFirm(firm);
-        OpenAllTables();
-        if (failed) // and told
-            throw AbortError();
-    } catch (...) {
-        failed = false;
+        found = true;
+        openTables();
+    } catch (const Error &error) {
         DataModules::closeAllTables();
         SetCurrentFirm(present);
         OpenAllTables();
+        if (isBusy(error))
+            throw askToLeave(error);
+        if (!failed && error.kind != ErrorKind::Aborted && (found || isDamage(error, session().databaseFolder)))
+            throw DamagedFirm(firm, damageOf(firm, error));
         throw;
     }
     IniWriteInteger(u"PMainF", u"FirmaIde", 1, firm);

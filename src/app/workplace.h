@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/errors.h"
 #include "core/session.h"
 #include "data/databasefolder.h"
 
@@ -34,6 +35,12 @@ struct Workplace {
 Workplace DamagedWorkplace();
 /// The database had no firm: it has a placeholder now, whose card wants to be filled in.
 bool IsFirmNew();
+
+/// A firm whose books can't be opened. The program stays in the present one.
+struct DamagedFirm : Error {
+    DamagedFirm(int number, const QString &text) : Error(text), firm(number) { }
+    int firm;
+};
 
 /// Another firm with every window and table following. False when a window with unfinished work refused.
 bool ChangeFirm(int firm);

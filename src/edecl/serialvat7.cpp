@@ -55,6 +55,12 @@ bool hasNoVat7(const OfficeFirm &firm)
     return database().value("SELECT 1 FROM " + database().schema(firm.folder) + R"(."VAT7" LIMIT 1)").isNull();
 }
 
+/// The card of a firm that left VAT no longer says that it declared; its declarations do.
+bool filesVat7(const OfficeFirm &firm, const std::vector<VatPeriod> &periods)
+{
+    return firm.filesVat7 || (!periods.empty() && !periods.back().vatPayer && !hasNoVat7(firm));
+}
+
 QString noClosedPeriod(const OfficeFirm &firm)
 {
     return "Firma " + firm.name + " nie ma zamkniętego odpowiedniego okresu w tabeli Deklaracja VAT-7";
@@ -66,7 +72,7 @@ bool mustDeclare(const OfficeFirm &firm, TRokMiesiac month)
     const std::vector<VatPeriod> periods = VatPeriodsOf(firm.number);
     const DeclarationPeriod period{month.rok, month.miesiac - 1,
                                    vatDeclarationOf(periods, QDate(month.rok, month.miesiac, 1))};
-    return firm.filesVat7
+    return filesVat7(firm, periods)
         && (period.declaration == VatDeclaration::Monthly || IsQuarterEndMonth(month.rok, month.miesiac))
         && owesVatDeclaration(periods, period);
 }
@@ -193,7 +199,7 @@ SerialReport SignVat7(const OfficeFirms &firms, TRokMiesiac month, SignatureCard
     SerialReport report;
     const QString file = session().tempFolder + "/e_vat7";
     overFirms(firms, "Podpisywanie dokumentów", "Podpisywanie", [&](const OfficeFirm &firm) {
-        const auto found = firm.filesVat7 ? findForSigning(firm, month) : std::nullopt;
+        const auto found = filesVat7(firm, VatPeriodsOf(firm.number)) ? findForSigning(firm, month) : std::nullopt;
         if (!found || !isToSign(firm, month, *found))
             return true;
         try {
@@ -261,13 +267,15 @@ Vat7Prints PrintClosedVat7(const OfficeFirms &firms, TRokMiesiac month)
     std::optional<Printout> printout;
     try {
         overFirms(firms, "Drukowanie VAT-7 - seryjne", "Drukowanie", [&](const OfficeFirm &firm) {
-            if (!firm.filesVat7)
-                return true;
-            const auto declaration = closedVat7(firm, month);
-            if (!declaration) {
-                ++prints.missing;
+            const auto found = filesVat7(firm, VatPeriodsOf(firm.number)) ? findVat7(firm, month) : std::nullopt;
+            if (!found) {
+                if (mustDeclare(firm, month))
+                    prints.missing << firm.name;
                 return true;
             }
+            auto declaration = closedVat7(firm, month);
+            if (found->reopened || isCorrection(found->document)) // else it is a copy of what was filed first
+                declaration->options = optionsOf(firm, *found);
             if (declaration->row["@VAT7D"].asBoolean()) {
                 ++prints.quarterlyWithAdvances;
                 ShowCondWarning(withAdvances,

@@ -41,7 +41,7 @@ SerialReport PrintVat7Receipts(const OfficeFirms &firms, TRokMiesiac month); ///
 struct Vat7Prints {
     int printed = 0;
     int quarterlyWithAdvances = 0; ///< firms with VAT-7D, which is not printed so
-    int missing = 0; ///< firms without a closed declaration
+    QStringList missing; ///< firms that have to declare the month and have no closed declaration
 };
 /// Shows the closed VAT-7 and VAT-7K of the month as one printout. An error is told, and ends it with what there is.
 Vat7Prints PrintClosedVat7(const OfficeFirms &firms, TRokMiesiac month);

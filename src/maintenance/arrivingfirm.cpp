@@ -67,7 +67,9 @@ public:
             if (card->goes == CardTable::WhenNamed && !findDictionary(card->table))
                 settle(*card);
         for (const CardTable &card : cardTables())
-            if (m_isNew ? card.goes != CardTable::WhenNamed : card.table == "BANKACC")
+            if (card.goes == CardTable::WasSent)
+                settleSent(card);
+            else if (m_isNew ? card.goes != CardTable::WhenNamed : card.table == "BANKACC")
                 settle(card);
     }
 
@@ -129,15 +131,47 @@ private:
         return false;
     }
 
-    QList<Row> rowsOf(const QString &table)
+    QList<Row> rowsOf(const QString &table, const QString &which = "1=1")
     {
         const TableDef *definition = Catalogue::instance().find(table);
         QList<Row> rows;
         for (const QVariantList &values :
-             m_card.select(QString(R"(SELECT %1 FROM bin.%2 ORDER BY "@I")")
-                               .arg(listed(columnsOf(*definition)), quotedName(definition->name))))
+             m_card.select(QString(R"(SELECT %1 FROM bin.%2 WHERE %3 ORDER BY "@I")")
+                               .arg(listed(columnsOf(*definition)), quotedName(definition->name), which)))
             rows.append({definition, values});
         return rows;
+    }
+
+    /// The owners of a firm that comes back, whose names and numbers can have changed on either side.
+    Keys presentOwners()
+    {
+        const CardTable &owners = cardTables().first();
+        Keys keys;
+        for (const Row &row : rowsOf(owners.table)) {
+            const int key = row["@I"].toInt();
+            keys[key] = sameRow(row, owners.identity);
+            const auto present = database().select(
+                "SELECT " + listed(QStringList{"@I"} + owners.identity) + R"( FROM bin."OWNERS" WHERE "@I"=?1)", {key});
+            if (keys[key] == 0 && !present.isEmpty() && isSame(row, owners.identity, present.first()))
+                keys[key] = key;
+        }
+        return keys;
+    }
+
+    /// A firm that comes back brings what was sent in the meantime.
+    void settleSent(const CardTable &card)
+    {
+        const Keys owners = m_isNew ? m_keys["OWNERS"] : presentOwners();
+        QList<Row> missing;
+        for (const bool ofFirm : {true, false})
+            for (Row row : rowsOf(card.table, (ofFirm ? "" : "NOT ") + sentForFirm)) {
+                const int whose = row["@IOwner"].toInt();
+                row["@IOwner"] = ofFirm ? m_number : owners.value(whose);
+                adapt(row);
+                if (row["@IOwner"].toInt() > 0 && sameRow(row, card.identity) == 0)
+                    missing << row;
+            }
+        add(card, missing);
     }
 
     void settle(const CardTable &card)
@@ -154,8 +188,14 @@ private:
             else
                 missing << row;
         }
+        add(card, missing);
+    }
+
+    void add(const CardTable &card, QList<Row> missing)
+    {
         if (missing.isEmpty())
             return;
+        Keys &keys = m_keys[card.table];
         int next = card.table == "FIRM"
             ? m_number
             : database().nextKey(database().installationFolder(), card.table, int(missing.size()));

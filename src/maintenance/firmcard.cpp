@@ -7,6 +7,7 @@
 
 const QString firmCardFile = "karta.db";
 const QString firmSettingsFile = "karta.ini";
+const QString sentForFirm = R"("TYP" IN (7,8))";
 
 const QList<CardTable> &cardTables()
 {
@@ -14,6 +15,7 @@ const QList<CardTable> &cardTables()
     static const QString ofFirm = R"("@IFirma"=%1)";
     static const QString ofShares = R"( FROM %2."PRZYCH" WHERE "@IFirma"=%1))";
     static const QString ofOwner = R"("@IOwner" IN (SELECT "@IOwner")" + ofShares;
+    static const QString sent = "CASE WHEN " + sentForFirm + R"( THEN "@IOwner"=%1 ELSE )" + ofOwner + " END";
     static const QString ofContractor = R"("@IKontr" IN (SELECT "@I" FROM main."KONTRAH"))";
     static const QList<CardTable> tables{
         {"OWNERS", WithOwner, R"("@I" IN (SELECT "@IOwner")" + ofShares, {"Nazwisko", "Imię", "PESEL", "NIP"}},
@@ -31,6 +33,7 @@ const QList<CardTable> &cardTables()
         {"POZPIT28", WithOwner, ofFirm},
         {"POZPIT5", WithOwner, ofFirm},
         {"POZPIT5A", WithOwner, ofFirm},
+        {"EDEKHIST", WasSent, sent, {"REF_ID", "Data_wyslania"}},
         {"KONTRAH", WhenNamed, {}, {"Skrot", "Nip", "@F7DataCzas"}},
         {"KONTRADR", WhenNamed, ofContractor, {"@IKontr"}},
         {"KONTAB", WhenNamed, ofContractor, {"@IKontr"}},
@@ -135,10 +138,6 @@ void keepOnlyFirm(const QString &file, const QString &books, int firm)
             table.goes != CardTable::WhenNamed || declared->folder == Folder::Either)
             copy.exec(
                 QString("DELETE FROM main.%1 WHERE (%2) IS NOT TRUE").arg(quotedName(table.table), copy.rowsOf(table)));
-    // Of registrations it is the firm that "@IOwner" names.
-    copy.exec(QString(R"(DELETE FROM main."EDEKHIST" WHERE CASE WHEN "TYP" IN (7,8) THEN "@IOwner"=%1
-                             ELSE "@IOwner" IN (SELECT "@I" FROM main."OWNERS") END IS NOT TRUE)")
-                  .arg(firm));
     copy.exec(R"(UPDATE main."USERS" SET "Haslo"=NULL)");
     copy.exec("COMMIT");
     copy.exec("VACUUM main"); // else their rows would still stand in the file

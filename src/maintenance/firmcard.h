@@ -9,6 +9,7 @@
 
 extern const QString firmCardFile; ///< in the firm's part: its tables
 extern const QString firmSettingsFile; ///< beside it: program.ini with its section
+extern const QString sentForFirm; ///< SQL: "@IOwner" in EDEKHIST is a firm, and no owner
 
 /// A table of the installation whose rows go along.
 struct CardTable {
@@ -16,6 +17,7 @@ struct CardTable {
         WithFirm, ///< the firm's own rows
         WithOwner, ///< those of its owners, who can be known where the firm arrives
         WhenNamed, ///< those that the books or other rows of the card name
+        WasSent, ///< e-declarations of the owners and registration forms of the firm: each is kept once
     };
     QString table;
     Goes goes;

@@ -194,11 +194,10 @@ TEST_F(Program, StaysInItsFirmWhenTheOtherOneCannotBeOpened)
         return session().firm().number == 1 && firmOfFolder(database().firmFolder()) == 1 && !HasDatabaseFailed()
             && dataModule<TKDM>().KontrT.active();
     };
-    EXPECT_THROW(ChangeFirm(2), Error);
-    EXPECT_TRUE(worksInFirst());
-    EXPECT_THROW(ChangeFirm(3), AbortError);
-    EXPECT_TRUE(user.take().contains("E Uszkodzona baza danych:"));
-    EXPECT_TRUE(worksInFirst());
+    for (const int damaged : {2, 3}) {
+        EXPECT_THROW(ChangeFirm(damaged), DamagedFirm) << damaged;
+        EXPECT_TRUE(worksInFirst()) << damaged;
+    }
     EXPECT_EQ(IniReadInteger(u"PMainF", u"FirmaIde", 1, 0), 1) << "nor does the next start open it";
 }
 

@@ -13,6 +13,7 @@
 #include "support/uncounted.h"
 #include "ui/windows/statuspanels.h"
 #include <QCheckBox>
+#include <QComboBox>
 #include <QLineEdit>
 #include <QProgressBar>
 #include <QTreeWidget>
@@ -236,6 +237,46 @@ TEST_F(Verify, MakesMissingTablesAndFilesAnewAndSaysSo)
     told();
     startOver(firm, [](QByteArray &bytes) { bytes.clear(); });
     EXPECT_THAT(told(), HasSubstr("W Brak danych firmy ODZYSKANA FIRMA 1!"));
+}
+
+TEST_F(Verify, IsOfferedForADamagedFirmThatSomebodyWantsToOpen)
+{
+    database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","Katalog","LastArchiveDate")
+                       VALUES(2,'Zepsuta','DANE.2','2026-11-30'))");
+    ASSERT_TRUE(ChangeFirm(2));
+    database().exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot") VALUES(1,'BUK'))");
+    ASSERT_TRUE(ChangeFirm(1));
+    startOver("/DANE.2/lidvar.db", [](QByteArray &bytes) { zeroPage(bytes, 0); });
+    told();
+
+    QComboBox *firms = nullptr;
+    for (QComboBox *choice : window->findChildren<QComboBox *>())
+        if (choice->toolTip() == "Wybór firmy")
+            firms = choice;
+    const auto chooseDamaged = [&] {
+        firms->setCurrentIndex(firms->findData(2));
+        Q_EMIT firms->activated(firms->currentIndex());
+    };
+    user.answer(Answer::No);
+    chooseDamaged();
+    EXPECT_THAT(told(),
+                testing::AllOf(testing::StartsWith("? Dane firmy ZEPSUTA są uszkodzone:"),
+                               HasSubstr("Ostatnia archiwizacja tej firmy: 30-11-2026"),
+                               testing::EndsWith("Zweryfikować i naprawić teraz dane tej firmy?")));
+    ASSERT_TRUE(works());
+    EXPECT_EQ(contractors(), 300);
+
+    user.answer(Answer::Yes);
+    user.answer(Answer::Yes);
+    inDialog<TVerifyDbF>([](TVerifyDbF &dialog) {
+        picture(dialog, "verify-firm");
+        press(Qt::Key_Return);
+    });
+    chooseDamaged();
+    EXPECT_THAT(told(), testing::EndsWith("I Weryfikacja zakończona"));
+    ASSERT_TRUE(works());
+    EXPECT_EQ(session().firm().name, "Zepsuta");
+    EXPECT_EQ(contractors(), 1);
 }
 
 TEST_F(Verify, OverADamagedFileStillNeedsPasswordAndRight)

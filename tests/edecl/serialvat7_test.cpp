@@ -89,6 +89,24 @@ TEST(SerialVat7, NamesEveryFirmWithoutADeclarationThatIsDue)
     EXPECT_EQ(missing(3), "12") << "the third pays no VAT";
 }
 
+/// Its card says that it declares nothing from the day on which it leaves VAT.
+TEST(SerialVat7, TakesAlongFirmsThatHaveLeftVat)
+{
+    VatFirms office;
+    ScriptedMessages user;
+    SignatureCard card(TestCard::library);
+    card.login(card.certificates().front(), "1234");
+    office.firms = {office.firms[1]};
+    office.firms[0].filesVat7 = false;
+    database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","Do","EnableVat")
+                       VALUES(1,2,'2010-01-01','2011-02-15',1),(2,2,'2011-02-16',NULL,0))");
+    const auto missing = [&](int month) { return missingForSigning(office.firms, {2011, month}).size(); };
+    EXPECT_EQ(missing(1), 0);
+    EXPECT_EQ(missing(2), 1) << "its last one was forgotten";
+    EXPECT_EQ(missing(3), 0);
+    EXPECT_EQ(SignVat7(office.firms, declaredMonth, card).done, 1);
+}
+
 TEST(SentList, HasWhatTheFirmsAndTheirOwnersSent)
 {
     VatFirms office;

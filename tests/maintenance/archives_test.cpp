@@ -498,6 +498,8 @@ protected:
             INSERT INTO bin.UDZIAL("@I","@IPrzych",Udzial) VALUES(3,3,60),(4,4,100);
             INSERT INTO bin.VATTYPE("@I","@IFirma",Od) VALUES(1,2,'2024-01-01'),(2,1,'2023-01-01');
             INSERT INTO bin.BANKACC("@I","@IFirma",Nazwa,"@IBank") VALUES(6,2,'Główny',5);
+            INSERT INTO bin.EDEKHIST("@I",TYP,"@IOwner",REF_ID,"@F7") VALUES(1,5,3,'PIT-28 Cisowskiej',1),
+              (2,5,4,'PIT-28 Bukowskiego',1),(3,7,2,'VAT-R CISu',1),(4,7,4,'VAT-R czwartej',1);
             INSERT INTO bin.USERS("@I",Nazwa,Haslo) VALUES(2,'EWA','tajne');
             UPDATE bin.FIRM SET KontrGlobal=1,"@IUrzad"=5,NIP='5840000000' WHERE "@I"=2;
             INSERT INTO firm.KSIEGA("@I","@IKontrah","@IKontrAdr","@IWaluta","@F7") VALUES(1,7,70,5,2))");
@@ -511,6 +513,8 @@ protected:
         for (const QString &one : statements.split(u';'))
             database().exec(one);
     }
+    /// Whose e-declarations the installation knows.
+    const char *sent = R"(SELECT group_concat(REF_ID||' '||"@IOwner") FROM (SELECT * FROM bin.EDEKHIST ORDER BY "@I"))";
     static std::string text(const QString &sql) { return database().value(sql).toString().toStdString(); }
 
     /// Another computer, where the same keys mean other rows.
@@ -554,6 +558,7 @@ TEST_F(MovedFirm, IsWholeOnAnotherComputer)
                       JOIN bin.BANK b ON b."@I"=a."@IBank" WHERE p."@IFirma"=2)"),
               "Cisowska/60.0/2024-01-01/Bank Morski");
     EXPECT_EQ(text("SELECT count(*)||'/'||(SELECT count(*) FROM bin.BANK) FROM bin.OWNERS"), "1/2") << "nobody else's";
+    EXPECT_EQ(text(sent), "VAT-R CISu 2,PIT-28 Cisowskiej 1");
     EXPECT_EQ(text("SELECT group_concat(Skrot) FROM bin.KONTRAH"), "ZUPEŁNIE INNY");
     EXPECT_EQ(text(R"(SELECT "@UC" FROM bin.BANK WHERE "@I"=9)"), "1");
     EXPECT_EQ(ProgIniReadString(u"Firma_2", u"Klucz"), "Cisu");
@@ -600,8 +605,10 @@ TEST_F(MovedFirm, ComesBackToWhatItShares)
 {
     archive({second});
     storeUncounted(R"(UPDATE bin.KONTRAH SET Skrot='ŻAGLE' WHERE "@I"=7; DELETE FROM bin.KONTRADR WHERE "@I"=70;
-                      UPDATE firm.KSIEGA SET "@IKontrah"=8)");
+                      UPDATE firm.KSIEGA SET "@IKontrah"=8; DELETE FROM bin.EDEKHIST WHERE "@I"<3;
+                      UPDATE bin.OWNERS SET Nazwisko='Cisowska-Lipa' WHERE "@I"=3)");
     EXPECT_EQ(restore({{second, 2}}), "");
+    EXPECT_EQ(text(sent), "VAT-R CISu 2,VAT-R czwartej 4,PIT-28 Cisowskiej 3") << "what was sent elsewhere";
     books.setFirm(2);
     const char *contractor =
         R"(SELECT k.Skrot||'/'||a.Dane FROM firm.KSIEGA e JOIN bin.KONTRAH k ON k."@I"=e."@IKontrah"
@@ -628,7 +635,7 @@ TEST_F(MovedFirm, TakesNothingOfTheOthersAlong)
             all += inner.contents(100 << 20);
     }
     EXPECT_TRUE(all.contains("ŻAGIEL") && all.contains("Cisowska"));
-    for (const char *secret : {"OBCY", "Obcy", "Bukowski", "BUK", "tajne", "SEKRET", "dawny"})
+    for (const char *secret : {"OBCY", "Obcy", "Bukowski", "BUK", "tajne", "SEKRET", "dawny", "czwartej"})
         EXPECT_FALSE(all.contains(secret)) << secret;
 }
 

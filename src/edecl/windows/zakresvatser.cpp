@@ -7,6 +7,14 @@
 #include <QApplication>
 #include <QVBoxLayout>
 
+/// The box has room for the first ones.
+static QString named(const QStringList &firms)
+{
+    constexpr int room = 20;
+    const QString first = "\r\n- " + firms.first(std::min<qsizetype>(firms.size(), room)).join("\r\n- ");
+    return firms.size() > room ? first + "\r\n- ..." : first;
+}
+
 void PrintVat7Serially(const OfficeFirms &firms, int shownFirm)
 {
     QWidget panel;
@@ -33,8 +41,8 @@ void PrintVat7Serially(const OfficeFirms &firms, int shownFirm)
     if (prints.quarterlyWithAdvances > 0)
         summary += "\r\nLiczba firm mających deklarację Vat-7D w podanym okresie: "
             + QString::number(prints.quarterlyWithAdvances);
-    if (prints.missing > 0)
+    if (!prints.missing.isEmpty())
         summary += "\r\nLiczba firm nie mających zamkniętej deklaracji Vat-7(K) w podanym okresie: "
-            + QString::number(prints.missing);
+            + QString::number(prints.missing.size()) + named(prints.missing);
     InfoMsg(summary);
 }

@@ -1,5 +1,6 @@
 #include "firms/windows/firmcard.h"
 
+#include "base/polish.h"
 #include "base/text.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
@@ -22,6 +23,7 @@
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
+#include "ui/controls/navigator.h"
 #include "ui/grid/detailsbox.h"
 #include "ui/windows/registry.h"
 #include <QFormLayout>
@@ -111,13 +113,13 @@ QWidget *TFirmF::makeVatPage()
     payer.pickList = {"tak", "nie"};
     GridColumn declaration("Vat7Typ", 100, "Deklaracja");
     declaration.pickList = {"VAT-7", "VAT-7K", "VAT-7D"};
-    auto *periods =
+    m_vatPeriods =
         new DetailsBox("Parametry", m_rules.tblVatType, {{"Od", 100}, {"Do", 100}, payer, declaration, {"ProcSO", 90}},
                        "Jeżeli parametry firmy nigdy się nie zmieniły, wystarczy jedna pozycja od 1 stycznia roku "
                        "rozpoczęcia działalności, z pustą datą końcową. Każda zmiana jest nowym okresem.");
     auto *page = new QWidget;
     auto *layout = new QVBoxLayout(page);
-    layout->addWidget(periods, 1);
+    layout->addWidget(m_vatPeriods, 1);
     layout->addWidget(
         m_pages.fields({{"Vat-7", "Vat7"},
                         {"Vat-12 (Taxi)", "Taxi"},
@@ -134,6 +136,25 @@ QWidget *TFirmF::makeVatPage()
                                       {"Cel zakupu:", "CZ"}},
                                      2));
     return page;
+}
+
+/// Until it has one, the firm counts as a payer with monthly declarations, and nothing shows that nobody said so.
+void TFirmF::offerVatPeriod()
+{
+    QzTable &periods = m_rules.tblVatType;
+    if (!isVisible() || Table->isEditing()) // its accounts are typed first
+        return;
+    const bool shown = (*Table)["@I"].asInteger() == std::exchange(m_newFirm, 0);
+    if (!shown || !periods.isEmpty() || !Navigator->isButtonEnabled(nbxEdit)
+        || !confirmed("Firma " + PolishUpperCase((*Table)["Nazwa"].asString())
+                      + " nie ma jeszcze parametrów VAT. Dopóki ich nie ma, program uważa ją za płatnika VAT, który "
+                        "składa deklaracje co miesiąc.\r\n\r\nOkreślić je teraz?"))
+        return;
+    EditOrInsert();
+    m_tabs->setCurrentWidget(m_settings);
+    m_settings->setCurrentWidget(m_vatPeriods->parentWidget());
+    m_vatPeriods->grid->setFocus();
+    periods.insert();
 }
 
 void TFirmF::openPlaces()
@@ -255,8 +276,14 @@ void TFirmF::tableMessage(QzTable &table, TableMessage message)
     if (message == TableMessage::BeforePost) {
         QStringList lines = MemoFieldText((*Table)["NazwaPelna"], "\n").split('\n');
         StringsToMemoField(lines, (*Table)["NazwaPelna"]);
+        m_adds = Table->state() == DatasetState::Insert;
     }
     TLPRForm::tableMessage(table, message);
+    if (message == TableMessage::AfterPost && m_adds)
+        m_newFirm = (*Table)["@I"].asInteger();
+    if ((message == TableMessage::AfterPost || message == TableMessage::AfterCancel) && m_newFirm > 0)
+        QMetaObject::invokeMethod( // when the card is back in the list
+            this, [this] { guarded([this] { offerVatPeriod(); }); }, Qt::QueuedConnection);
 }
 
 void TFirmF::SourceStateChange()

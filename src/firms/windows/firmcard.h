@@ -4,6 +4,7 @@
 #include "ui/windows/tlprform.h"
 #include <QPointer>
 
+class DetailsBox;
 class FirmLogo;
 class FirmRowsForm;
 class TdtmFirms;
@@ -29,6 +30,7 @@ protected:
 private:
     void makeEntry();
     QWidget *makeVatPage();
+    void offerVatPeriod();
     void openPlaces();
     void toggleShareholders();
     void toggleAccounts();
@@ -44,10 +46,13 @@ private:
     FirmPages m_pages;
     QTabWidget *m_tabs = nullptr;
     QTabWidget *m_settings = nullptr;
+    DetailsBox *m_vatPeriods = nullptr;
     FirmLogo *m_logo = nullptr;
     QAction *m_officeLocality = nullptr;
     QAction *m_shareholdersBtn = nullptr;
     QPushButton *m_accountsBtn = nullptr;
     QPointer<FirmRowsForm> m_shareholders;
     QPointer<FirmRowsForm> m_accounts;
+    bool m_adds = false; ///< the row being posted is a new firm
+    int m_newFirm = 0; ///< added here, and nobody was asked for its VAT periods yet
 };

@@ -90,6 +90,16 @@ bool TVerifyDbF::Execute(Verification &verification, bool hasFirm, const std::fu
     return exec() == Accepted;
 }
 
+void TVerifyDbF::ShowFirm(const QString &name)
+{
+    DaneAktualnejFirmy->setText(name.isEmpty() ? "Aktualna firma" : "Firma " + QString(name).replace("&", "&&"));
+    if (name.isEmpty())
+        return;
+    RebuildRIBox->setChecked(false);
+    DaneAktualnejFirmy->setChecked(true);
+    DaneWszystkichFirm->setChecked(false);
+}
+
 /// Uses are counted over the whole database.
 void TVerifyDbF::enableBoxes()
 {

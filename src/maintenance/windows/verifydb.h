@@ -20,6 +20,9 @@ public:
     /// confirmed, and may throw. Without `hasFirm` there is no current firm to choose.
     bool Execute(Verification &verification, bool hasFirm, const std::function<void()> &closeDatabase);
 
+    /// Offers this firm in place of the current one; "" offers that again.
+    void ShowFirm(const QString &name);
+
     void reject() override; ///< during the run: asks for a break
 
 private:

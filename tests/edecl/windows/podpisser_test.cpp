@@ -115,13 +115,21 @@ TEST(SerialPrinting, PrintsTheClosedVat7OfEachFirm)
     print("Wszys&tkich");
     EXPECT_EQ(user.take(),
               "I Liczba poprawnie wydrukowanych deklaracji : 2\r\nLiczba firm nie mających zamkniętej deklaracji "
-              "Vat-7(K) w podanym okresie: 1");
+              "Vat-7(K) w podanym okresie: 1\r\n- FIRMA 3");
     EXPECT_EQ(viewer.entries(), (QStringList{"[0001] FIRMA 1", "[0002] FIRMA 2"}));
     EXPECT_EQ(session().firm().number, 1);
     EXPECT_FALSE(viewer.shown.back().frame.header);
 
     print("A&ktualnej");
     EXPECT_EQ(viewer.entries(), QStringList{"[0001] FIRMA 2"});
+    const auto page = [&](const char *change) {
+        database().exec("UPDATE " + database().schema(office.firms[1].folder) + ".\"VAT7\" SET " + change);
+        print("A&ktualnej");
+        return readFile(viewer.shown.back().firstFile());
+    };
+    const QByteArray first = page("\"STATUS\"=NULL");
+    EXPECT_TRUE(page("\"STATUS\"=3") == first) << "a copy of what the tax office has";
+    EXPECT_FALSE(page("\"OtwieranaPoZamknieciu\"=1") == first) << "a correction";
     database().exec("UPDATE " + database().schema(office.firms[1].folder) + R"(."VAT7" SET "@VAT7D"=1)");
     user.take();
     print("A&ktualnej");

@@ -87,8 +87,14 @@ TEST_F(FirmCard, ANewFirmIsTyped)
     EXPECT_EQ(tabs->currentIndex(), 2);
     press(Qt::Key_Return); // Polska it is
     type("Łódź");
+    user.answer(Answer::Yes);
     press(Qt::Key_PageDown);
+    EXPECT_TRUE(user.take().startsWith("? Firma ABAKUS nie ma jeszcze parametrów VAT."));
+    picture(window, "firm-new-vat");
+    press(Qt::Key_PageDown, Qt::AltModifier); // the period as it is proposed, and the card
     EXPECT_EQ(user.take(), "");
+    EXPECT_EQ(database().select(R"(SELECT "Od","Vat7Typ" FROM bin."VATTYPE" WHERE "@IFirma"=2)").value(0),
+              QVariantList({"2026-01-01", 0}));
     EXPECT_EQ(window.MainPage->currentWidget(), window.Lista);
     EXPECT_EQ(firms["Katalog"].asString() + ' ' + firms["Kraj"].asString() + ' ' + firms["Poczta"].asString(),
               "DANE.2 Polska Łódź");
