@@ -1,6 +1,8 @@
 #include "maintenance/arrivingfirm.h"
 
+#include "base/formats.h"
 #include "base/polish.h"
+#include "core/messages.h"
 #include "core/opendatabase.h"
 #include "engine/catalogue.h"
 #include "engine/fileconnection.h"
@@ -32,6 +34,26 @@ Libraries librariesOf(Database &database, int firm)
         database.select(R"(SELECT "KontrGlobal","ZdarzGlobal","KontraktGlobal" FROM bin."FIRM" WHERE "@I"=?1)", {firm})
             .value(0);
     return {row.value(0).toBool(), row.value(1).toBool(), row.value(2).toBool()};
+}
+
+/// On the firm's row: how it stands to VAT now.
+const QStringList vatStatus{"EnableVat", "VAT7K", "Vat7D", "Vat7", "Taxi"};
+
+/// A line for each period: "od 01-04-2014: kwartalnie".
+QString vatPeriodsOf(Database &database, int firm)
+{
+    QStringList lines;
+    for (const QVariantList &row : database.select(
+             R"(SELECT "Od","Do","EnableVat","Vat7K","Vat7D" FROM bin."VATTYPE" WHERE "@IFirma"=?1 ORDER BY "Od")",
+             {firm})) {
+        const QDate to = row[1].toDate();
+        lines << "- od " + formatDate(row[0].toDate()) + (to.isValid() ? " do " + formatDate(to) : QString())
+                + (!row[2].toBool()      ? ": nie jest płatnikiem VAT"
+                       : row[3].toBool() ? ": deklaracje kwartalne"
+                       : row[4].toBool() ? ": deklaracje kwartalne VAT-7D"
+                                         : ": deklaracje miesięczne");
+    }
+    return lines.join("\r\n");
 }
 
 } // namespace
@@ -71,6 +93,29 @@ public:
                 settleSent(card);
             else if (m_isNew ? card.goes != CardTable::WhenNamed : card.table == "BANKACC")
                 settle(card);
+        if (!m_isNew)
+            settleVatPeriods();
+    }
+
+    /// A firm that comes back may declare its VAT otherwise than when it left. Books of an older day may not.
+    void settleVatPeriods()
+    {
+        const QString archived = vatPeriodsOf(m_card, m_archived), present = vatPeriodsOf(database(), m_number);
+        if (archived.isEmpty() || archived == present
+            || ConfirmMsg("Firma " + PolishUpperCase(m_name) + " ma w archiwum inne okresy VAT:\r\n" + archived
+                              + "\r\n\r\nniż w tej bazie danych:\r\n" + (present.isEmpty() ? "- żadnych" : present)
+                              + "\r\n\r\nPrzyjąć okresy z archiwum? Zwykle tak, jeżeli firmę prowadzono ostatnio na "
+                                "innym komputerze.",
+                          Buttons::YesNo, Answer::No)
+                != Answer::Yes)
+            return;
+        const CardTable &periods = *std::ranges::find(cardTables(), QString("VATTYPE"), &CardTable::table);
+        QList<Row> rows = rowsOf(periods.table);
+        for (Row &row : rows)
+            adapt(row);
+        add(periods, rows);
+        m_all.m_vatStatus[m_number] =
+            m_card.select("SELECT " + listed(vatStatus) + R"( FROM bin."FIRM" WHERE "@I"=?1)", {m_archived}).first();
     }
 
     void settleLibraries(const QString &books)
@@ -359,6 +404,11 @@ void ArrivingFirms::add(const QString &card, int number, const QString &books)
 void ArrivingFirms::store() const
 {
     const UsesCountedByHand later(database()); // all is counted anew when the books are in their place
+    for (const auto &[firm, status] : m_vatStatus.asKeyValueRange()) {
+        database().exec(R"(DELETE FROM bin."VATTYPE" WHERE "@IFirma"=?1)", {firm});
+        database().exec("UPDATE bin.\"FIRM\" SET (" + listed(vatStatus) + R"()=(?2,?3,?4,?5,?6) WHERE "@I"=?1)",
+                        QVariantList{firm} + status);
+    }
     for (const Row &row : m_missing) {
         QStringList places;
         for (qsizetype i = 1; i <= row.values.size(); ++i)

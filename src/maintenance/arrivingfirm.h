@@ -43,6 +43,8 @@ private:
     class Arrival;
 
     QList<Place> m_places;
+    /// "FIRM" columns with their values, for firms whose VAT periods are replaced by those in `m_missing`.
+    QHash<int, QVariantList> m_vatStatus;
     QHash<QString, int> m_made; ///< the keys of missing rows, by what they are
     QList<Row> m_missing;
     QList<std::pair<int, Libraries>> m_libraries; ///< of firms whose card says otherwise

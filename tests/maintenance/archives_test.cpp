@@ -623,6 +623,26 @@ TEST_F(MovedFirm, ComesBackToWhatItShares)
     EXPECT_EQ(text(QString(contractor).replace("bin.", "firm.")), "ŻAGIEL/Żagiel, Sopot");
 }
 
+TEST_F(MovedFirm, BringsItsVatPeriodsBackWhenItsUserSaysSo)
+{
+    storeUncounted(R"(UPDATE bin.VATTYPE SET EnableVat=1)");
+    archive({second});
+    storeUncounted(R"(UPDATE bin.VATTYPE SET "Vat7K"=1; UPDATE bin.FIRM SET "VAT7K"=1)");
+    const char *periods = R"(SELECT group_concat("@IFirma"||' '||"Od"||' '||coalesce("Vat7K",0)) FROM bin.VATTYPE)";
+    const std::string present = text(periods);
+    user.answer(Answer::No);
+    EXPECT_EQ(restore({{second, 2}}), "");
+    EXPECT_THAT(
+        user.take().toStdString(),
+        testing::AllOf(HasSubstr("Firma CIS ma w archiwum inne okresy VAT:\r\n- od 01-01-2024: deklaracje miesięczne"),
+                       HasSubstr("niż w tej bazie danych:\r\n- od 01-01-2024: deklaracje kwartalne")));
+    EXPECT_EQ(text(periods), present);
+    user.answer(Answer::Yes);
+    EXPECT_EQ(restore({{second, 2}}), "");
+    EXPECT_EQ(text(periods), "1 2023-01-01 1,2 2024-01-01 0") << "those of others stay";
+    EXPECT_EQ(text(R"(SELECT group_concat(coalesce("VAT7K",0)) FROM bin.FIRM)"), "1,0");
+}
+
 TEST_F(MovedFirm, TakesNothingOfTheOthersAlong)
 {
     Archiving{file, {general, second}, true}.run();
