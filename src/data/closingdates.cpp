@@ -4,7 +4,7 @@
 #include "core/program.h"
 #include "core/session.h"
 
-static void checkMove(QDate from, QDate to)
+void CheckClosingRights(QDate from, QDate to)
 {
     if (from == to)
         return;
@@ -36,8 +36,8 @@ void ChangeClosingDates(QDate general, QDate payments)
 {
     FollowClosingDates(); // what is opened or closed is measured from there
     WorkDates dates = session().dates();
-    checkMove(dates.generalClose, general);
-    checkMove(dates.paymentsClose, payments);
+    CheckClosingRights(dates.generalClose, general);
+    CheckClosingRights(dates.paymentsClose, payments);
     if (payments.isValid() && (general.isNull() || general < payments))
         general = payments;
     if (general == dates.generalClose && payments == dates.paymentsClose)

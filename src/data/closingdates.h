@@ -7,5 +7,8 @@
 /// closed at least as far as the payments.
 void ChangeClosingDates(QDate general, QDate payments);
 
+/// Throws when the user's group may not move a closing date so. For whoever writes firms otherwise, as imports do.
+void CheckClosingRights(QDate from, QDate to);
+
 /// Takes over the closing dates that somebody set for the current firm on another computer.
 void FollowClosingDates();

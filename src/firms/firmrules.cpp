@@ -6,6 +6,7 @@
 #include "core/fieldhelpers.h"
 #include "core/program.h"
 #include "core/settings.h"
+#include "data/closingdates.h"
 #include "data/users.h"
 #include "engine/catalogue.h"
 #include "firms/currentfirm.h"
@@ -217,6 +218,9 @@ void TdtmFirms::checkFirm()
     QzTable &firm = DM().FirmT;
     if (firm["Ksiegowosc"].isNull())
         throw Error("Pole ROZLICZENIA nie może być puste.");
+    if (firm.state() == DatasetState::Edit)
+        for (const char *date : {"CloseDate", "CloseDateP"})
+            CheckClosingRights(firm[date].oldValue().toDate(), firm[date].asDate());
     checkOpeningNumbers(firm);
     checkCostBooking();
     if (firm.state() == DatasetState::Edit)

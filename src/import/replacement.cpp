@@ -18,6 +18,7 @@
 #include <QRegularExpression>
 #include <QScopeGuard>
 #include <QScopedValueRollback>
+#include <QSet>
 #include <fcntl.h>
 #include <unistd.h>
 
@@ -135,10 +136,21 @@ void moveAll(const QStringList &names, const QString &from, const QString &to)
 /// However far the moves came, and however often this was broken off itself.
 void takeBack(Plan plan)
 {
+    QSet<QString> folders;
+    for (const QString &name : plan.coming)
+        if (name.contains(u'/'))
+            folders << name.section(u'/', 0, 0);
     plan.coming.removeIf([](const QString &name) { return isThere(newData() + '/' + name); });
     moveAll(plan.coming, {}, newFolderName);
     plan.leaving.removeIf([](const QString &name) { return !isThere(oldData() + '/' + name); });
     moveAll(plan.leaving, oldFolderName, {});
+    const HeldFolder root(database().root());
+    for (const QString &folder : folders) { // that of a new firm has nothing but the lock by which this is alone
+        const QStringList left =
+            QDir(root.entry(folder)).entryList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot);
+        if (isThere(root.entry(folder)) && (left.isEmpty() || left == QStringList("lidvar.lock")))
+            root.remove(folder);
+    }
 }
 
 void deleteWorkFolder()

@@ -160,6 +160,31 @@ bool isOwed(const DeclarationPeriod &period, std::span<const VatPeriod> periods)
                 .isNull();
 }
 
+/// Each day is declared once, also when a firm's way of declaring is changed for a time that is closed already: what is
+/// left of a quarter is declared by months then.
+std::vector<DeclarationPeriod> besideClosed(const std::vector<DeclarationPeriod> &owed,
+                                            const std::vector<Vat7Row> &stored, QDate until)
+{
+    const auto isClosed = [&](QDate from, QDate to) {
+        return std::ranges::any_of(stored, [&](const Vat7Row &row) {
+            return row.closed && row.period.from() <= to && row.period.to() >= from;
+        });
+    };
+    std::vector<DeclarationPeriod> periods;
+    for (const DeclarationPeriod &period : owed) {
+        const auto row = std::ranges::find(stored, period.month, [](const Vat7Row &one) { return one.period.month; });
+        const bool isThere = row != stored.end() && row->closed;
+        if (isThere || !isClosed(period.from(), period.to())) {
+            periods.push_back(period);
+            continue;
+        }
+        for (QDate month = period.from(); month <= std::min(period.to(), until); month = month.addMonths(1))
+            if (!isClosed(month, month))
+                periods.push_back({month.year(), month.month() - 1});
+    }
+    return periods;
+}
+
 /// The declarations of a year as they shall be. Those that are due and missing are new, of another kind than the firm
 /// declares now they change; open ones of months that belong to a quarter now are no longer due.
 struct Vat7Year {
@@ -175,16 +200,16 @@ std::vector<Vat7Row> declarationsOf(int year)
 Vat7Year planYear(int year, QDate until)
 {
     const std::vector<VatPeriod> periods = VatPeriodsOf(session().firm().number);
+    Vat7Year plan{.stored = declarationsOf(year)};
     const auto owedUntil = [&](QDate day) {
         std::vector<DeclarationPeriod> due = dueVat7(year, day, periods);
         std::erase_if(due, [&](const DeclarationPeriod &period) { return !isOwed(period, periods); });
-        return due;
+        return besideClosed(due, plan.stored, day);
     };
     const std::vector<DeclarationPeriod> due = owedUntil(until), ofYear = owedUntil(QDate(year, 12, 31));
     const auto in = [](const std::vector<DeclarationPeriod> &list, int month) {
         return std::ranges::find(list, month, &DeclarationPeriod::month);
     };
-    Vat7Year plan{.stored = declarationsOf(year)};
     const WarningsTogether warnings;
     for (Vat7Row row : plan.stored) {
         const auto now = in(ofYear, row.period.month);

@@ -11,6 +11,7 @@
 #include "support/open_database.h"
 #include "support/process.h"
 #include "support/scripted_messages.h"
+#include <QScopeGuard>
 #include <gmock/gmock.h>
 
 namespace {
@@ -430,6 +431,22 @@ TEST_F(Firms, OneIsChosenAmongThoseThatTheGroupSees)
     StampLastArchive();
     EXPECT_FALSE(DM().CurrentFirmValue("LastArchiveDate").isNull());
     EXPECT_THROW(SetCurrentFirm(99), Error);
+}
+
+/// An import writes them as any other column.
+TEST_F(Firms, ClosedBooksAreOpenedOnlyByThoseWhoMay)
+{
+    firms.Locate("@I", {1});
+    firms.edit();
+    firms["CloseDate"] = QDate(2026, 1, 31);
+    firms.post();
+    program().hasRight = [](const QString &right) { return right != "Otwieranie"; };
+    const auto restore = qScopeGuard([] { program().hasRight = {}; });
+    firms.edit();
+    firms["CloseDate"].clear();
+    EXPECT_THROW(firms.post(), Error);
+    firms["CloseDate"] = QDate(2026, 2, 28);
+    firms.post();
 }
 
 /// The row of a database that somebody sent.

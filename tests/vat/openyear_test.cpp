@@ -173,6 +173,26 @@ TEST_F(VatYearTest, MonthsOfAQuarterAreNoLongerDue)
     EXPECT_EQ(vat.Vat7Period().text(), "I kwartał 2014");
 }
 
+TEST_F(VatYearTest, NoMonthIsDeclaredTwiceWhenTheWayOfDeclaringChangesBehindClosedOnes)
+{
+    for (int month = 1; month <= 3; ++month)
+        add(Sale, QDate(2014, month, 10), 1000);
+    vat.OpenVat7Year(2014);
+    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1 WHERE "Miesiac"<2)");
+    database().exec(R"(UPDATE bin."VATTYPE" SET "Vat7K"=1)");
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(declarations(), "0 230 - 230 -\n1 230 - 230 -\n2 230 - 230 -") << "the rest of the quarter";
+    EXPECT_TRUE(user.take().contains("powinna to być deklaracja KWARTALNA"));
+
+    database().exec(R"(DELETE FROM firm."VAT7")");
+    vat.OpenVat7Year(2014);
+    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1)");
+    database().exec(R"(UPDATE bin."VATTYPE" SET "Vat7K"=0)");
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(declarations(), "2 690 - 690 -") << "the quarter has its months";
+    user.take();
+}
+
 TEST_F(VatYearTest, UnpaidPurchasesAreCorrectedWhenTheUserAgrees)
 {
     setFirm("AutoVatDebt", true);
