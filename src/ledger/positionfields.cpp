@@ -267,14 +267,21 @@ Currency TdtmKsiega::costOfVatBefore(Purpose now) const
 {
     const Purpose before = Purpose(tblKsgPoz["Cel"].oldValue().toInt());
     const Currency vat = RowValue(tblKsgPoz["Vat"].oldValue()).asCurrency();
-    if (before != Purpose::Bo || vatAsCost(now, vat, BooksOfFirm()).isZero())
+    const bool isDeductedNow = isDeducted(now);
+    if (before != Purpose::Bo || (!isDeductedNow && vatAsCost(now, vat, BooksOfFirm()).isZero()))
         return vatAsCost(before, vat, BooksOfFirm());
     const std::vector<StoredPosition> stored = PositionsOf(tblKsiega["@I"].asInteger());
     std::vector<Position> positions;
     for (const StoredPosition &one : stored)
         positions.push_back(one.position);
     const auto same = std::ranges::find(stored, tblKsgPoz["@I"].asInteger(), &StoredPosition::id);
-    return same != stored.end() && vatBookedBeside(positions)[std::size_t(same - stored.begin())] ? vat : Currency();
+    const bool isBooked = same != stored.end() && vatBookedBeside(positions)[std::size_t(same - stored.begin())];
+    return isBooked
+            && (!isDeductedNow
+                || confirmed("VAT tej pozycji będzie odliczany, a wśród kosztów jest jeszcze pozycja na jego kwotę ("
+                             + formatAmount(vat) + " zł).\r\rUsunąć ją?"))
+        ? vat
+        : Currency();
 }
 
 /// What stands only in a VAT register has VAT, unless it is sold abroad or the buyer pays it.

@@ -144,6 +144,27 @@ TEST_F(Declared, AStoredPurchaseAsksForWhatItDidUntilItsPositionsChange)
     EXPECT_EQ(left(), "246 -146, 1 100 2014-03-20\n1 146 2014-03-20");
 }
 
+/// By way of "bo", where the same position is the user's own.
+TEST_F(Declared, VatThatIsDeductedAgainIsNoCost)
+{
+    begin(EntryKind::Purchase, QDate(2014, 3, 5));
+    addPosition("Netto", 100);
+    entries.post();
+    for (const Purpose purpose : {Purpose::Bp, Purpose::Bo, Purpose::So}) {
+        if (purpose == Purpose::So)
+            user.answer(Answer::Yes);
+        entries.edit();
+        positions.first();
+        positions.edit();
+        positions["Cel"] = int(purpose);
+        positions.post();
+        entries.post();
+    }
+    EXPECT_TRUE(user.take().contains("VAT tej pozycji będzie odliczany"));
+    EXPECT_EQ(stored(R"(SELECT "Netto","Vat" FROM firm."KSIEGPOZ")") + ", " + instalments(),
+              "100 23, 1 123 2014-03-19");
+}
+
 TEST_F(Declared, VatThatIsACostAlreadyIsNotAddedToThemAgain)
 {
     begin(EntryKind::Purchase, QDate(2014, 3, 5));
