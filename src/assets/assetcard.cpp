@@ -5,11 +5,11 @@
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
-#include "core/opendatabase.h"
 #include "core/relations.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/tablehelpers.h"
+#include "core/typedrows.h"
 
 enum SetMembership { Alone = 0, MainPart = 1, Part = 2 };
 enum AssetKind { FixedAsset = 0, Intangible = 1, LowValue = 2 };
@@ -164,10 +164,10 @@ void TSrDM::warnOfSameNumber(const Field &number) const
     if (number.isNull() || tblST.CopiedId() != 0)
         return;
     QString others;
-    for (const QVariantList &row : database().select(
+    for (const auto &[name] : rowsOf<QString>(
              R"(SELECT "Skrot" FROM firm."ST" WHERE "Nr ewidencyjny"=?1 AND "@I"<>?2 ORDER BY "Skrot","@I")",
              {number.asString(), tblST["@I"].asInteger()}))
-        others += row[0].toString() + "\r\n";
+        others += name + "\r\n";
     if (!others.isEmpty())
         WarningMsg("Wpisany numer ewidencyjny (" + number.asString() + ") mają już środki:\r\n\r\n" + others);
 }
@@ -210,12 +210,11 @@ std::pair<Currency, Currency> TSrDM::CurrentPeriodWriteOffs(int asset) const
                                       to};
     if (state != m_periodState) {
         m_periodSums.clear();
-        for (const QVariantList &row :
-             database().select(R"(SELECT "@I_ST",sum("Amortyzacja"),sum("Amortyzacja P") FROM firm."AMORTST"
+        for (const auto &[id, amount, ofTax] : rowsOf<int, Currency, Currency>(
+                 R"(SELECT "@I_ST",sum("Amortyzacja"),sum("Amortyzacja P") FROM firm."AMORTST"
                                   WHERE (?1=0 OR "Rok"=?1) AND "Miesiac" BETWEEN ?2 AND ?3 GROUP BY "@I_ST")",
-                               {state[1], from, to}))
-            m_periodSums[row[0].toInt()] = {Currency::fromDouble(row[1].toDouble()),
-                                            Currency::fromDouble(row[2].toDouble())};
+                 {state[1], from, to}))
+            m_periodSums[id] = {amount, ofTax};
         m_periodState = state;
     }
     return m_periodSums.value(asset);

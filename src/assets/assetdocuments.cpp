@@ -8,8 +8,8 @@
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
-#include "core/opendatabase.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 
 using enum OperationKind;
 
@@ -63,11 +63,11 @@ static QList<int> freeDocuments(int asset, OperationKind kind)
 {
     const QDate accepted = kind == Improvement || kind == Correction ? acceptanceOf(asset)["Data"].asDate() : QDate();
     QList<int> documents;
-    for (const QVariantList &row : database().select(
+    for (const auto &[document] : rowsOf<int>(
              R"(SELECT "@I" FROM firm."DOKST" AS "d" WHERE "@I_ST"=?1 AND "Rodzaj"=?2 AND "Data">?3
                 AND NOT EXISTS(SELECT 1 FROM firm."OPERDOK" AS "o" WHERE "o"."@IDoc"="d"."@I") ORDER BY "Data","@I")",
              {asset, int(*documentsOf(kind)), accepted.isValid() ? accepted : QDate(1900, 1, 1)}))
-        documents << row[0].toInt();
+        documents << document;
     return documents;
 }
 
@@ -110,7 +110,7 @@ void TSrDM::bindDocuments()
     for (const auto &[step, action] : {std::pair{&tblDokST.on.beforePost, RowOperation::Post},
                                        std::pair{&tblDokST.on.beforeEdit, RowOperation::Edit},
                                        std::pair{&tblDokST.on.beforeDelete, RowOperation::Delete}})
-        *step += [this, action = action] { CheckClosedPeriod(action, true, tblDokST["Data"].asDate()); };
+        *step += [this, action = action] { CheckClosedRow(action, tblDokST, true); };
     tblDokST.on.beforePost +=
         [this] { m_valueFollows = mayFollow(RowOperation::Edit, tblDokST["Kwota"].asCurrency()); };
     tblDokST.on.beforeDelete += [this] { m_valueFollows = mayFollow(RowOperation::Delete, {}); };
@@ -162,9 +162,9 @@ void TSrDM::bindDocuments()
     tblOperacST.inside.changed += [this] { markAssigned(tblOperacST.OwnerId()); };
     tblOperacST.on.afterEdit += [this] {
         m_before = {};
-        for (const QVariantList &row : database().select(R"(SELECT "@IDoc" FROM firm."OPERDOK" WHERE "@IOper"=?1)",
-                                                         {tblOperacST["@I"].asInteger()}))
-            m_before.documents << row[0].toInt();
+        for (const auto &[document] :
+             rowsOf<int>(R"(SELECT "@IDoc" FROM firm."OPERDOK" WHERE "@IOper"=?1)", {tblOperacST["@I"].asInteger()}))
+            m_before.documents << document;
         for (const char *column : {"Wartosc", "WartoscSprz", "Wartosc P", "WartoscSprz P"})
             m_before.values.emplaceBack(column, tblOperacST[column].value());
     };

@@ -9,21 +9,6 @@
 #include "core/requiredvalues.h"
 #include "core/session.h"
 
-QDate EarliestDate(const Dataset &row, const QStringList &columns)
-{
-    QDate earliest;
-    for (const QString &column : columns)
-        if (const QDate date = row[column].asDate(); date.isValid() && (earliest.isNull() || date < earliest))
-            earliest = date;
-    return earliest;
-}
-
-void CheckClosedRow(RowOperation operation, bool soft, const Dataset &row, const QStringList &dates)
-{
-    if (const QDate date = EarliestDate(row, dates); date.isValid())
-        CheckClosedPeriod(operation, soft, date);
-}
-
 static void refuseWithWarning(const QString &text)
 {
     WarningMsg(text);
@@ -41,7 +26,6 @@ static void checkDates(const Dataset &row)
 void TSrDM::bindParts()
 {
     QzTable &part = tblCzesciST;
-    static const QStringList dates{"Data od", "Data do"};
     const auto followStatus = [&part] { part["Status"] = part["Data do"].isNull() ? 0 : 1; };
     part.on.newRecord += [&part] {
         part["Data od"] = WorkingDate();
@@ -63,7 +47,7 @@ void TSrDM::bindParts()
     for (const auto &[step, action] :
          {std::pair{&part.on.beforeEdit, RowOperation::Edit}, std::pair{&part.on.beforeDelete, RowOperation::Delete},
           std::pair{&part.on.beforePost, RowOperation::Post}})
-        *step += [&part, action = action] { CheckClosedRow(action, false, part, dates); };
+        *step += [&part, action = action] { CheckClosedRow(action, part); };
     part.on.beforePost += [&part] {
         checkDates(part);
         if (part["Nazwa"].isNull())

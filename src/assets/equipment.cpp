@@ -8,8 +8,6 @@
 #include "core/session.h"
 #include "core/tablehelpers.h"
 
-static const QStringList datesOfItem{"Data zakupu", "Data przyjecia", "Data likwidacji"};
-
 void TSrDM::bindEquipment()
 {
     tblWYP.setIndexName("Data przyjęcia");
@@ -21,7 +19,7 @@ void TSrDM::bindEquipment()
     };
     for (const auto &[step, soft, action] : {std::tuple{&tblWYP.on.beforeEdit, true, RowOperation::Edit},
                                              std::tuple{&tblWYP.on.beforeDelete, false, RowOperation::Delete}})
-        *step += [this, soft = soft, action = action] { CheckClosedRow(action, soft, tblWYP, datesOfItem); };
+        *step += [this, soft = soft, action = action] { CheckClosedRow(action, tblWYP, soft); };
     tblWYP.on.beforePost += [this] { checkEquipment(); };
     tblWYP.on.afterPost += [this] { m_equipmentNumbers.ShowWarning(); };
 
@@ -79,5 +77,5 @@ void TSrDM::checkEquipment()
                    {{"Nr ewidencyjny", has("Nr ewidencyjny")},
                     {"Data przyjęcia", has("Data przyjecia")},
                     {"Wartość przyjęcia", !tblWYP["Wartosc przyjecia"].asCurrency().isZero()}});
-    CheckClosedRow(RowOperation::Post, true, tblWYP, datesOfItem);
+    CheckClosedRow(RowOperation::Post, tblWYP, true);
 }

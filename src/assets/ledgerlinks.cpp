@@ -25,28 +25,18 @@ constexpr Link saleOfItem{"@I_KsiegiS", "Data sprzedazy",     "Nr dowodu sprzeda
                           "@INabywca",  "Wartosc likwidacji", AssetDocument::Sale,   "KsięgaS"};
 
 /// The columns in which books have such purchases or sales.
-QList<int> ledgerColumns(AssetDocument kind, bool forAssets)
+LedgerColumns ledgerColumns(AssetDocument kind, bool forAssets)
 {
     const auto books = Books::Kind(DM().CurrentFirmValue("Ksiegowosc").toInt());
     if (kind == AssetDocument::Purchase) {
-        QList<int> columns{costColumn(books)};
-        if (forAssets)
-            columns << 18;
-        return columns;
+        const LedgerColumns costs{otherCostsColumnOf(books)};
+        return forAssets ? costs | LedgerColumns{fixedAssetColumn} : costs;
     }
     if (books == Books::Ledger)
-        return {7};
+        return {otherRevenueColumn};
     if (books == Books::LumpSum)
         return {0, 1, 2, 3, 4, 5, 21, 22};
     return {19, 21};
-}
-
-QString listed(const QList<int> &numbers)
-{
-    QStringList texts;
-    for (const int number : numbers)
-        texts << QString::number(number);
-    return texts.join(u',');
 }
 
 QString describe(int entry)
@@ -72,8 +62,8 @@ void takeEntry(QzTable &row, const Link &link, AssetDocument kind, bool forAsset
     const QVariant amount = entry == 0
         ? QVariant()
         : database().value(R"(SELECT sum(coalesce("Netto",0)+coalesce("Vat nieodliczany",0)) FROM firm."KSIEGPOZ"
-                              WHERE "@IKsiega"=?1 AND "Kolumna" IN ()"
-                               + listed(ledgerColumns(kind, forAssets)) + ')',
+                              WHERE "@IKsiega"=?1 AND "Kolumna" IN )"
+                               + ledgerColumns(kind, forAssets).sql(),
                            {entry});
     row[link.date].setValue(values[0].isNull() ? QVariant() : QVariant(values[0].toDate()));
     row[link.number].setValue(values[1]);
@@ -118,11 +108,6 @@ void unlink(QzTable &row, const QStringList &keys)
 
 } // namespace
 
-int costColumn(int books)
-{
-    return books == Books::Ledger ? 13 : books == Books::LumpSum ? 16 : 20;
-}
-
 void TSrDM::bindLedgerLinks()
 {
     const auto bind = [this](QzTable &row, const Link &link, const std::function<AssetDocument()> &kind) {
@@ -161,8 +146,8 @@ void TSrDM::ReopenLedgerEntryQuery(AssetDocument kind, bool forAssets)
     const int year = WorkingPeriodBegin().isValid() ? WorkingPeriodBegin().year() : WorkingDate().year();
     tblKsiegaST.setSqlLayer("needed",
                             R"("@I" IN (SELECT "@IKsiega" FROM firm."KSIEGPOZ"
-                               WHERE "Data wpisu" BETWEEN ? AND ? AND "Kolumna" IN ()"
-                                + listed(ledgerColumns(kind, forAssets)) + "))",
+                               WHERE "Data wpisu" BETWEEN ? AND ? AND "Kolumna" IN )"
+                                + ledgerColumns(kind, forAssets).sql() + ')',
                             {QDate(year, 1, 1), QDate(year, 12, 31)});
     tblKsiegaST.EnsureOpen();
 }

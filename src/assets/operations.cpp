@@ -8,10 +8,10 @@
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
-#include "core/opendatabase.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/tablehelpers.h"
+#include "core/typedrows.h"
 
 using enum OperationKind;
 
@@ -175,11 +175,9 @@ void TSrDM::checkOperationOrder() const
     const QDate date = tblOperacST["Data"].asDate();
     const QString name = tblST["Skrot"].asString();
     bool accepted = kind == Acceptance;
-    for (const QVariantList &row : database().select(
+    for (const auto &[other, day] : rowsOf<OperationKind, QDate>(
              R"(SELECT "Rodzaj","Data" FROM firm."OPERACST" WHERE "@I_ST"=?1 AND "@I"<>?2 ORDER BY "Data")",
              {tblST["@I"].asInteger(), tblOperacST["@I"].asInteger()})) {
-        const auto other = OperationKind(row[0].toInt());
-        const QDate day = row[1].toDate();
         if (other == Acceptance && kind == Acceptance)
             throw Error("Środek " + name + " został już przyjęty " + formatDate(day) + ".");
         if (other == Acceptance && date < day)

@@ -3,23 +3,23 @@
 
 #include "assets/srdm.h"
 
-#include "core/opendatabase.h"
 #include "core/progress.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 
 static const QString planKey = "CheckAmortBoZw", separateKey = "CheckFirmOddzielnaAmo";
 
 /// Done when the last asset is: a break only puts the rest off.
 static void renewPlans()
 {
-    const auto assets = database().select(R"(SELECT DISTINCT "@I_ST" FROM firm."AMORTST" ORDER BY 1)");
+    const auto assets = rowsOf<int>(R"(SELECT DISTINCT "@I_ST" FROM firm."AMORTST" ORDER BY 1)");
     Progress progress(21, int(assets.size()), "Aktualizowanie danych", "ŚRODKI TRWAŁE - plan amortyzacji");
-    for (const QVariantList &row : assets) {
+    for (const auto &[asset] : assets) {
         if (progress.broken())
             return;
         progress.step();
-        AssetBook(row[0].toInt()).renew();
+        AssetBook(asset).renew();
     }
     ProgIniWriteBool(session().firm().section(), planKey, true);
 }

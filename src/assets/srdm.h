@@ -31,12 +31,6 @@ QString KstSymbol(const Dataset &kind); ///< the three digits of a row of RKST: 
 bool KstSymbolExists(const QString &symbol);
 /// `table` shows only assets of these kinds; all for "".
 void ShowKinds(QzTable &assets, const QString &symbol);
-int costColumn(int books); ///< the ledger column of other costs, by "Ksiegowosc" of the firm
-
-/// The earliest of some dates of a row; null when it has none.
-QDate EarliestDate(const Dataset &row, const QStringList &columns);
-/// A row without any date lies in no closed period.
-void CheckClosedRow(RowOperation operation, bool soft, const Dataset &row, const QStringList &dates);
 
 /// Fixed assets with their operations, documents, parts and write-offs, and the register of equipment.
 ///

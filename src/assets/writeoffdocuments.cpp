@@ -14,6 +14,7 @@
 #include "core/typedrows.h"
 #include "data/dm.h"
 #include "internal/generated.h"
+#include "ledger/offers.h"
 #include <set>
 
 namespace {
@@ -58,7 +59,7 @@ StoredInternalDocument CreateWriteOffDocument(TRokMiesiac month, int event, cons
         joint += PadRight(one.number, 20) + ' ' + PadRight(one.name, 40) + ' ' + PadLeft(formatAmount(one.amount), 14)
             + '\r';
     }
-    const int column = costColumn(DM().CurrentFirmValue("Ksiegowosc").toInt());
+    const int column = otherCostsColumnOf(Books::Kind(DM().CurrentFirmValue("Ksiegowosc").toInt()));
     return StoreInternalDocument(
         {.kind = InternalKind::Depreciation,
          .date = month.LastDayDate(),

@@ -198,9 +198,8 @@ void assignMoney(const PayingItem &item, const UnassignedMoney &money, Payments 
 QList<int> paymentsOf(int item)
 {
     QList<int> ids;
-    for (const QVariantList &row :
-         database().select(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IKP"=?1 ORDER BY "@I")", {item}))
-        ids << row[0].toInt();
+    for (const auto &[id] : rowsOf<int>(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IKP"=?1 ORDER BY "@I")", {item}))
+        ids << id;
     return ids;
 }
 

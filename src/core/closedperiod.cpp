@@ -3,8 +3,9 @@
 #include "base/errors.h"
 #include "base/formats.h"
 #include "core/messages.h"
+#include "core/qztable.h"
 #include "core/session.h"
-#include "engine/field.h"
+#include "engine/rowrules.h"
 
 void CheckClosedPeriod(RowOperation operation, bool soft, QDate date)
 {
@@ -23,6 +24,17 @@ void CheckClosedPeriod(RowOperation operation, bool soft, QDate date)
         throw Error(QString("Nie możesz ") + verb.once + rest);
     if (!confirmed(QString("Nie powinieneś ") + verb.ever + rest + " Kontynuować?"))
         throw AbortError();
+}
+
+void CheckClosedRow(RowOperation operation, const QzTable &row, bool soft)
+{
+    const QStringList &dates = rowRulesOf(row.tableName()).closed;
+    QDate earliest;
+    for (const QString &column : dates)
+        if (const QDate date = row[column].asDate(); date.isValid() && (earliest.isNull() || date < earliest))
+            earliest = date;
+    if (dates.size() == 1 || earliest.isValid())
+        CheckClosedPeriod(operation, soft, earliest);
 }
 
 void NoteClosedPeriod(const Field &date)

@@ -3,12 +3,16 @@
 #include <QDate>
 
 class Field;
+class QzTable;
 
 enum class RowOperation { Delete = 0, Post = 1, Edit = 2, Paste = 3 };
 
 /// Guards the closed period of the books: everything up to the general closing date, inclusive, and what has no date.
 /// Throws when the row of that date lies in it; `soft` asks instead, and only "Tak" goes on.
 void CheckClosedPeriod(RowOperation operation, bool soft, QDate date);
+
+/// The same for the current row. Its table's date stands in the catalogue (engine/rowrules.h).
+void CheckClosedRow(RowOperation operation, const QzTable &row, bool soft = false);
 
 /// For the date of a row that is being typed: says beside it at once that the row can't be stored there.
 void NoteClosedPeriod(const Field &date);

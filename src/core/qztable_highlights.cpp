@@ -5,6 +5,7 @@
 #include "core/progress.h"
 #include "core/qztable_p.h"
 #include "core/session.h"
+#include "engine/rowrules.h"
 
 namespace {
 
@@ -223,9 +224,10 @@ void QzTable::Private::fillFromBuffer()
         const ColumnDef *column = otherFirm && t.definition() ? t.definition()->column(field.name()) : nullptr;
         return column && !column->refersTo.isEmpty() && db.folderOf(column->refersTo) != db.installationFolder();
     };
+    const QStringList &own = rowRulesOf(t.tableName()).own;
     for (const auto &field : t.fields())
         if (const QVariant value = buffer.value(field->name());
-            !value.isNull() && field->isNull() && !isForeign(*field))
+            !value.isNull() && field->isNull() && !isForeign(*field) && !own.contains(field->name()))
             t.setTyped(*field, value); // its key and what its master gave are there already
     if (const Field *uses = t.findField("@UC"))
         t.setTyped(*uses, 0);

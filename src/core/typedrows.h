@@ -1,15 +1,23 @@
 #pragma once
 
+#include "base/currency.h"
 #include "core/opendatabase.h"
 #include "engine/statement.h"
 #include <QDate>
+#include <optional>
 #include <tuple>
 #include <vector>
 
-/// A column of the row on which a SELECT stands; null is 0, "", false or a null date.
+template <typename T> inline constexpr bool isOptional = false;
+template <typename T> inline constexpr bool isOptional<std::optional<T>> = true;
+
+/// A column of the row on which a SELECT stands; null is 0, "", false or a null date, and nothing of a
+/// `std::optional`.
 template <typename T> T valueAs(Statement &row, int column)
 {
-    if constexpr (std::is_same_v<T, Currency>)
+    if constexpr (isOptional<T>)
+        return row.value(column).isNull() ? T() : T(valueAs<typename T::value_type>(row, column));
+    else if constexpr (std::is_same_v<T, Currency>)
         return row.value(column, FieldType::Currency).template value<Currency>();
     else if constexpr (std::is_same_v<T, QDate>)
         return row.value(column, FieldType::Date).toDate();

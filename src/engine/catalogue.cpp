@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "base/polish.h"
+#include "engine/rowrules.h"
 #include <QDir>
 #include <QFile>
 #include <QRegularExpression>
@@ -23,6 +24,13 @@ QStringList splitTrimmed(const QString &text, QChar separator)
     for (QString &part : parts)
         part = part.trimmed();
     return parts;
+}
+
+/// By table. The catalogue fills it while it reads its texts.
+QHash<QString, RowRules> &rowRules()
+{
+    static QHash<QString, RowRules> rules;
+    return rules;
 }
 
 /// "text 40 !"
@@ -140,6 +148,10 @@ void Catalogue::readTableLine(const QString &line, TableDef &table)
         lookup.result = parts.value(1).section(u'.', 1);
         lookup.label = parts.value(2);
         table.lookups.append(lookup);
+    } else if (first.startsWith(QLatin1String("own "))) {
+        rowRules()[table.name].own += splitTrimmed(first.mid(4), u';');
+    } else if (first.startsWith(QLatin1String("closed "))) {
+        rowRules()[table.name].closed = splitTrimmed(first.mid(7), u';');
     } else {
         ColumnDef column;
         const bool calculated = first.startsWith(QLatin1String("calc "));
@@ -213,6 +225,14 @@ void Catalogue::shareValues()
             column.values = shared ? shared->values : QStringList();
         }
     }
+}
+
+const RowRules &rowRulesOf(const QString &table)
+{
+    static const RowRules none;
+    Catalogue::instance();
+    const auto rules = std::as_const(rowRules()).find(tableNameOf(table));
+    return rules == rowRules().cend() ? none : *rules;
 }
 
 const TableDef *Catalogue::find(const QString &table) const

@@ -107,9 +107,7 @@ void TdtmFirms::newFirm()
     QzTable &firm = DM().FirmT;
     firm["@I"] = freeFirmNumber();
     firm["@InUse"] = false;
-    if (firm.FillFromBuffer) { // a copy has no history
-        for (const char *field : {"CloseDate", "CloseDateP", "LastArchiveDate", "LastArchiveTime", "@Przenumeruj"})
-            firm[field].clear();
+    if (firm.FillFromBuffer) {
         for (const char *field : {"EnableVat", "Vat7"}) // as long as it has no VAT periods of its own
             firm[field] = true;
         for (const char *field : {"VAT7K", "Vat7D"})

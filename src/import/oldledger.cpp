@@ -1,5 +1,6 @@
 #include "import/oldledger.h"
 
+#include "data/codes.h"
 #include "data/currencylist.h"
 #include <QFileInfo>
 #include <span>
@@ -31,13 +32,13 @@ constexpr const char *amountSteps[]{
        WHERE "@IWaluta"=%2 AND "Kurs">0 AND "DoZaplatyWaluta" IS NULL AND "Do zaplaty"<>0)",
 };
 
-/// %2 is payment by compensation.
+/// %2 is payment by compensation, %4 and %5 the kinds of sales and purchases.
 constexpr const char *otherSteps[]{
     R"(UPDATE %1."PLATNOSC" SET "Data"=k."Data wystawienia","@Data"=k."Data wystawienia" FROM %1."KSIEGA" k
        WHERE k."@I"="@IDoc" AND "Data" IS NULL AND "Paid"<>0)",
     R"(UPDATE %1."PLATNOSC" SET "Kompensata"=CASE WHEN "@IForma"=%2 THEN 1 ELSE 0 END WHERE "Kompensata" IS NULL)",
 
-    R"(UPDATE %1."KSIEGA" SET "Typ"=CASE WHEN "Rodzaj" IN (1,2,3,4,13,15) THEN 0 WHEN "Rodzaj" IN (5,6,7,8,14) THEN 1
+    R"(UPDATE %1."KSIEGA" SET "Typ"=CASE WHEN "Rodzaj" IN %4 THEN 0 WHEN "Rodzaj" IN %5 THEN 1
                                            ELSE 2 END WHERE "Typ" IS NULL)",
 
     // What follows from the details.
@@ -70,9 +71,9 @@ constexpr const char *otherSteps[]{
 
     // One column had both dates.
     R"(UPDATE %1."KSIEGA" SET "Data otrzymania"="Data otrzym./sprzed."
-       WHERE "Data otrzymania" IS NULL AND "Data wpisu"<='2013-12-31' AND "Rodzaj" IN (5,6,7,8,14))",
+       WHERE "Data otrzymania" IS NULL AND "Data wpisu"<='2013-12-31' AND "Rodzaj" IN %5)",
     R"(UPDATE %1."KSIEGA" SET "Data sprzedazy"="Data otrzym./sprzed."
-       WHERE "Data sprzedazy" IS NULL AND "Data wpisu"<='2013-12-31' AND "Rodzaj" IN (1,2,3,4,13,15))",
+       WHERE "Data sprzedazy" IS NULL AND "Data wpisu"<='2013-12-31' AND "Rodzaj" IN %4)",
 };
 
 } // namespace
@@ -85,7 +86,12 @@ void CompleteOldLedger(Database &books, const QString &folder, Database &general
     };
     const auto run = [&](std::span<const char *const> steps, const QString &second, const QString &third = {}) {
         for (const char *step : steps)
-            books.exec(QString(step).replace("%1", books.schema(folder)).replace("%2", second).replace("%3", third));
+            books.exec(QString(step)
+                           .replace("%1", books.schema(folder))
+                           .replace("%2", second)
+                           .replace("%3", third)
+                           .replace("%4", saleKinds.sql())
+                           .replace("%5", purchaseKinds.sql()));
     };
     const QString zloty = keyOf(R"(SELECT "@I" FROM bin."WALUTY" WHERE "NAZWA_NUM"=0)");
     const UsesCountedByHand later(books);
@@ -119,9 +125,11 @@ void tellWrongSums(Database &books, const QString &folder, FaultList &faults)
              .replace("%2", "KSIEGVAT")
              .replace("%3", "VatSumaNetto")
              .replace("%4", R"( AND d."Debt" IS NULL)")},
-        {"kwota do zapłaty nie jest sumą płatności", R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu" FROM %1."KSIEGA" k
+        {"kwota do zapłaty nie jest sumą płatności",
+         R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu" FROM %1."KSIEGA" k
              JOIN %1."PLATNOSC" p ON p."@IDoc"=k."@I"
-             WHERE k."Rodzaj" IN (1,2,3,4,5,6,7,8,13,14,15) AND coalesce(k."Kurs",1)=1
+             WHERE k."Rodzaj" IN )"
+             + (saleKinds | purchaseKinds).sql() + R"( AND coalesce(k."Kurs",1)=1
                    AND (k."@PB" IS NOT NULL OR k."@RB" IS NOT NULL) GROUP BY k."@I"
              HAVING abs(abs(coalesce(k."@PB",0)-coalesce(k."@RB",0))
                         -abs(sum(CASE WHEN p."Rodzaj"=1 THEN -p."ToPay" ELSE p."ToPay" END)))>=0.005)"},

@@ -223,7 +223,7 @@ private:
         const PositionToBook p = position(row);
         entry.positions.push_back(p);
         if (entry.kind == InternalInvoice && p.column == salesRegisterColumn && !row.vat.isZero()) // it is a cost
-            entry.positions.push_back({.column = m_firm.books.kind == Books::LumpSum ? 0 : 13, .amount = row.vat});
+            entry.positions.push_back({.column = otherCostsColumnOf(m_firm.books.kind), .amount = row.vat});
     }
 
     PositionToBook position(const ImportDocument::Row &row) const

@@ -318,8 +318,9 @@ std::vector<CostDocument> purchasesToCorrect(const DocumentPeriod &period)
                 FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
                 LEFT JOIN )"
                  + contractors() + R"( AS "c" ON "c"."@I"="k"."@IKontrah"
-                WHERE "k"."Rodzaj" IN (5,6,7,8,14) AND "k"."Data wpisu">'2012-12-31' AND "p"."Rodzaj"=1 AND )"
-                 + inLedger + R"( AND ("p"."Termin" BETWEEN ?1 AND ?2 OR "k"."Data wpisu" BETWEEN ?3 AND ?4
+                WHERE "k"."Rodzaj" IN )"
+                 + purchaseKinds.sql() + R"( AND "k"."Data wpisu">'2012-12-31' AND "p"."Rodzaj"=1 AND )" + inLedger
+                 + R"( AND ("p"."Termin" BETWEEN ?1 AND ?2 OR "k"."Data wpisu" BETWEEN ?3 AND ?4
                                        OR "p"."Data" BETWEEN ?5 AND ?6)
                 ORDER BY "k"."@I","p"."@I")",
              {period.from.addDays(-30), period.to.addDays(-30), period.from.addDays(-90), period.to.addDays(-90),
@@ -369,8 +370,8 @@ std::vector<InternalPosition> costCorrections(const DocumentPeriod &period)
         reckoning.step();
         const OverdueShare share = overdueShare(document.purchase, instalmentsOf(document, period.to), period.to);
         const Currency cost = sumOf(R"(SELECT sum("p"."Netto") FROM firm."KSIEGPOZ" AS "p" JOIN firm."KSIEGA" AS "k"
-                     ON "k"."@I"="p"."@IKsiega" WHERE "p"."Kolumna" IN (9,10,11,12,13) AND )"
-                                        + inLedger + " AND ",
+                     ON "k"."@I"="p"."@IKsiega" WHERE "p"."Kolumna" IN )"
+                                        + ledgerCostColumns.sql() + " AND " + inLedger + " AND ",
                                     document, period.to, share.upTo);
         const Currency before = sumOf(R"(SELECT sum("p"."Kwota") FROM firm."DWPOZ" AS "p" JOIN firm."KSIEGA" AS "k"
                      ON "k"."@I"="p"."@IKsiegaPitDebt" JOIN firm."DOWWEW" AS "d" ON "d"."@I"="p"."@IDW"
@@ -378,7 +379,7 @@ std::vector<InternalPosition> costCorrections(const DocumentPeriod &period)
                                       document, period.to, share.upTo);
         const Currency amount = costCorrection(cost, share, before);
         if (!amount.isZero())
-            corrections.push_back({.column = 13,
+            corrections.push_back({.column = otherCostsColumn,
                                    .amount = amount,
                                    .description = document.number + " z " + formatDate(document.purchase.entered) + " ("
                                        + document.contractor + ')',

@@ -67,7 +67,7 @@ void TKsDM::bindDocuments()
     tblDowWew.on.newRecord += [this] { newDocument(); };
     tblDowWew.on.afterInsert += [this] { copyPositions(); };
     tblDowWew.on.beforeEdit += [this] {
-        CheckClosedPeriod(RowOperation::Edit, false, tblDowWew["Data"].asDate());
+        CheckClosedRow(RowOperation::Edit, tblDowWew);
         m_proposed = 0;
     };
     tblDowWew.KeptDetails = [] { return QString("pozycje"); };
@@ -106,9 +106,6 @@ void TKsDM::bindDocuments()
 void TKsDM::newDocument()
 {
     m_copied = tblDowWew.FillFromBuffer ? tblDowWew.CopiedId() : 0;
-    ClearFields(
-        tblDowWew,
-        {"Data", "Nr kolejny", "@I_KSIEGI", "Lp", "DataOd", "DataDo", "Kwota", "Kolumna", "JestOpisWPozycjach"});
     tblDowWew["Rodzaj"] = int(InternalKind::Ordinary);
     tblDowWew["Data"] = DateInWorkingPeriod();
 }
@@ -152,7 +149,7 @@ void TKsDM::checkPost()
                {{"Data", !tblDowWew["Data"].isNull()},
                 {"Treść", !tblDowWew["Tresc"].isNull() || Kind() == InternalKind::BadDebts},
                 {"Kwota", !tblDowWew["Kwota"].asCurrency().isZero() || Kind() != InternalKind::Ordinary}});
-    CheckClosedPeriod(RowOperation::Post, false, tblDowWew["Data"].asDate());
+    CheckClosedRow(RowOperation::Post, tblDowWew);
     if (tblDowWew.state() == DatasetState::Edit)
         tellOfLostRow("jest");
 }
@@ -181,7 +178,7 @@ void TKsDM::takeNumber()
 
 void TKsDM::checkDelete()
 {
-    CheckClosedPeriod(RowOperation::Delete, false, tblDowWew["Data"].asDate());
+    CheckClosedRow(RowOperation::Delete, tblDowWew);
     if (IsBooked())
         throw Error("Nie można usunąć zaksięgowanego dowodu.\r\rNajpierw usuń wpis z okna "
                     + LedgerTitle(dataModule<TdtmKsiega>().BooksOfFirm().kind) + '.');

@@ -57,10 +57,15 @@ bool callsForCostCorrection(const Instalment &i, QDate issued, QDate entered, Pe
     return passesDeadline(costDeadline(issued, i.due, entered), i.paid, period);
 }
 
-bool isBadDebtCandidate(EntryKind kind, int mode, std::span<const Instalment> instalments, PeriodDays period)
+bool isCorrectedWhenUnpaid(EntryKind kind, int vatMode)
 {
     constexpr int whenPaid = 2;
-    return period.from >= firstDay && kind == EntryKind::Purchase && mode != whenPaid
+    return kind == EntryKind::Purchase && vatMode != whenPaid;
+}
+
+bool isBadDebtCandidate(std::span<const Instalment> instalments, PeriodDays period)
+{
+    return period.from >= firstDay
         && std::ranges::any_of(instalments, [=](const Instalment &i) { return callsForCorrection(i, period, 1); });
 }
 
@@ -94,7 +99,7 @@ static void addToGroups(std::vector<VatRow> &groups, const VatRow &row)
 
 static bool isDeducted(const VatRow &row)
 {
-    return (row.group.purpose == Purpose::So || row.group.purpose == Purpose::Sm) && !row.amounts.vat.isZero();
+    return isDeducted(row.group.purpose.value_or(Purpose::Bo)) && !row.amounts.vat.isZero();
 }
 
 std::vector<VatRow> badDebtRows(std::span<const DebtDocument> documents, QDate periodEnd)

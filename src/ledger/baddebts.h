@@ -33,10 +33,11 @@ QDate costDeadline(QDate issued, QDate due, QDate entered);
 /// The same as `callsForCorrection` for the costs of a purchase.
 bool callsForCostCorrection(const Instalment &instalment, QDate issued, QDate entered, PeriodDays period);
 
-/// Whether something about the entry's instalments calls for a correction in that period. Only purchases are corrected,
-/// and not those whose VAT is deducted when they are paid. One whose register rows are typed ("KorektaVAT") is for the
-/// user to correct.
-bool isBadDebtCandidate(EntryKind kind, int vatMode, std::span<const Instalment> instalments, PeriodDays period);
+/// Only purchases are corrected, and not those whose VAT is deducted when they are paid.
+bool isCorrectedWhenUnpaid(EntryKind kind, int vatMode);
+/// Whether something about the instalments of such an entry calls for a correction in that period. One whose register
+/// rows are typed ("KorektaVAT") is for the user to correct.
+bool isBadDebtCandidate(std::span<const Instalment> instalments, PeriodDays period);
 
 /// A purchase or a correction of it, without entries made after the period.
 struct DebtDocument {

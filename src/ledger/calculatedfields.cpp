@@ -5,6 +5,7 @@
 #include "core/fieldhelpers.h"
 #include "core/numbering.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
 #include "ledger/dtmksiega.h"
@@ -25,13 +26,12 @@ static DualAmount totalToPay(const QzTable &entry, bool vatInPln)
     if (!vatInPln)
         return {sumOf(entry, {"@PB"}) - sumOf(entry, {"@RB"}), sumOf(entry, {"@PBWal"}) - sumOf(entry, {"@RBWal"})};
     DualAmount whole;
-    for (const QVariantList &row : database().select(
+    for (const auto &[side, toPay, toPayForeign, currency] : rowsOf<int, Currency, Currency, int>(
              R"(SELECT "Rodzaj","ToPay","ToPayWaluta","@IWalutaToPay" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)",
              {entry["@I"].value()})) {
-        const bool inCurrency = isForeignCurrency(row[3].toInt()); // which is another one while it is being changed
-        const DualAmount asked{Currency::fromDouble(row[1].toDouble()),
-                               inCurrency ? Currency::fromDouble(row[2].toDouble()) : 0};
-        whole += row[0].toInt() == 0 ? asked : -asked;
+        const bool inCurrency = isForeignCurrency(currency); // which is another one while it is being changed
+        const DualAmount asked{toPay, inCurrency ? toPayForeign : 0};
+        whole += side == 0 ? asked : -asked;
     }
     return whole;
 }
@@ -108,12 +108,13 @@ void TdtmKsiega::showCalculated(QzTable &entry) const
 /// "12-03-2013 / FV 7/2013 / HURTOWNIA"
 QString TdtmKsiega::describe(int entry) const
 {
-    const auto rows = database().select(R"(SELECT "k"."Data wpisu","k"."Nr dowodu","c"."Skrot" FROM firm."KSIEGA" AS "k"
+    const auto rows = rowsOf<QDate, QString, QString>(
+        R"(SELECT "k"."Data wpisu","k"."Nr dowodu","c"."Skrot" FROM firm."KSIEGA" AS "k"
                                            LEFT JOIN )"
-                                            + dataModule<TKDM>().KontrT.SqlName()
-                                            + R"( AS "c" ON "c"."@I"="k"."@IKontrah" WHERE "k"."@I"=?1)",
-                                        {entry});
-    return rows.isEmpty()
-        ? QString()
-        : formatDate(rows[0][0].toDate()) + " / " + rows[0][1].toString() + " / " + rows[0][2].toString();
+            + dataModule<TKDM>().KontrT.SqlName() + R"( AS "c" ON "c"."@I"="k"."@IKontrah" WHERE "k"."@I"=?1)",
+        {entry});
+    if (rows.empty())
+        return {};
+    const auto &[entered, number, contractor] = rows.front();
+    return formatDate(entered) + " / " + number + " / " + contractor;
 }

@@ -44,7 +44,7 @@ Currency vatAsCost(Purpose purpose, Currency vat, const Books &books)
 
 Position positionOfVat(Currency cost, EntryKind kind, const Books &books, const ExchangeRate &exchange)
 {
-    const Position position{.column = books.kind == Books::LumpSum ? 16 : 13,
+    const Position position{.column = otherCostsColumnOf(books.kind),
                             .eu = kind == EntryKind::EuAcquisition,
                             .settled = kind == EntryKind::Purchase}; // else the seller doesn't get it
     return changeAmount(position, Typed::Gross, cost, exchange);

@@ -19,7 +19,7 @@ CarDeduction carDeduction(QDate issued);
 struct CarDocument {
     EntryKind kind = EntryKind::Purchase;
     bool purchase = false; ///< of the car itself; else its leasing or running costs
-    int costColumn = 13; ///< of the ledger, for these
+    int costColumn = otherCostsColumn; ///< of the ledger, for these
     VatRate rate = VatRate::R23;
     Purpose purpose = Purpose::So; ///< of what is deducted: `So` or `Sm`
     Currency net, vat;

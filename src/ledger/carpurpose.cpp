@@ -2,6 +2,7 @@
 #include "base/errors.h"
 #include "base/formats.h"
 #include "core/opendatabase.h"
+#include "data/codes.h"
 #include "engine/statement.h"
 #include "ledger/ordinals.h"
 
@@ -12,7 +13,8 @@ QHash<int, int> purposesBesideCars(QDate from, QDate to)
         SELECT p."@IKsiega", min(p."Cel"), max(p."Cel"), )"
                        + numberSql("k") + R"(, k."Data wpisu", k."Nr dowodu"
         FROM firm."KSIEGPOZ" p JOIN firm."KSIEGA" k ON k."@I"=p."@IKsiega"
-        WHERE p."Cel" IN (1,2)
+        WHERE p."Cel" IN )"
+                       + deductedPurposes.sql() + R"(
           AND p."@IKsiega" IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Cel"=4 AND "Data Vat" BETWEEN ? AND ?)
         GROUP BY p."@IKsiega", k."Lp", k."Data wpisu", k."Nr dowodu")");
     rows.bindAll({from, to});

@@ -3,8 +3,8 @@
 #include "base/clock.h"
 #include "base/dates.h"
 #include "base/polish.h"
-#include "core/opendatabase.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/dm.h"
 #include "ledger/offers.h"
 #include "ledger/vatperiods.h"
@@ -77,13 +77,12 @@ QStringList ClosedIncomeDeclarations(QDate day)
                                      AND "d"."@Data"=CASE WHEN "d"."%2"<>0 THEN ?4 ELSE ?3 END)")
             .arg(lumpSum ? "FALSE" : R"("d"."@PIT5L")", lumpSum ? "@PIT28K" : "@Pit5K", lumpSum ? "PIT28" : "PIT5");
     QStringList names;
-    for (const QVariantList &row :
-         database().select(sql, {session().firm().number, day, monthOf(day), lastMonthOfQuarter(day, false)})) {
-        const bool linear = row[2].toBool(), quarterly = row[3].toBool();
+    for (const auto &[firstName, lastName, linear, quarterly] : rowsOf<QString, QString, bool, bool>(
+             sql, {session().firm().number, day, monthOf(day), lastMonthOfQuarter(day, false)})) {
         const QString declaration = lumpSum
             ? (quarterly ? "PIT28K" : "PIT28")
             : QString(linear ? "PIT-5L" : "PIT-5") + (quarterly ? " (kwartalna)" : " (miesięczna)");
-        names << declaration + " dla właściciela " + PolishUpperCase(row[0].toString() + ' ' + row[1].toString());
+        names << declaration + " dla właściciela " + PolishUpperCase(firstName + ' ' + lastName);
     }
     return names;
 }

@@ -3,8 +3,6 @@
 #include "data/codes.h"
 #include <QDate>
 
-inline constexpr int purchaseRegisterColumn = 14; ///< what `salesRegisterColumn` is for sales
-
 /// What a ledger column is called in the books of a day: "7 - sprzedaż tow.". Without a date the period of work
 /// decides. Empty for a column that does not exist.
 QString LedgerColumnName(int column, QDate date = {});

@@ -7,6 +7,7 @@
 #include "core/session.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
+#include "data/vatrates.h"
 #include "engine/readtogether.h"
 #include "ledger/columns.h"
 #include "ledger/oldpayments.h"
@@ -143,8 +144,8 @@ Books TdtmKsiega::BooksOfFirm() const
     books.foreignTrade = DM().ForeignTradeOn();
     books.foreignEntries = !books.vatPayer && books.vatPayerAtEnd
         && !database()
-                .value(R"(SELECT 1 FROM firm."KSIEGA" WHERE "Rodzaj" IN (2,3,4,6,7,13,14)
-                          AND "Data wystawienia" BETWEEN ?1 AND ?2 LIMIT 1)",
+                .value(R"(SELECT 1 FROM firm."KSIEGA" WHERE "Rodzaj" IN )" + foreignKinds.sql()
+                           + R"( AND "Data wystawienia" BETWEEN ?1 AND ?2 LIMIT 1)",
                        {WorkingPeriodBegin(), WorkingPeriodEnd()})
                 .isNull();
     books.year = WorkingPeriodBegin().year();
@@ -179,6 +180,11 @@ EntryKind TdtmKsiega::Kind() const
 bool TdtmKsiega::IsOpeningBalance() const
 {
     return DM().IsFullAccounting() && Kind() == EntryKind::OpeningBalance;
+}
+
+QDate TdtmKsiega::RateDay() const
+{
+    return rateDay(Kind(), tblKsiega["Data otrzym./sprzed."].asDate(), tblKsiega["Data wystawienia"].asDate());
 }
 
 bool TdtmKsiega::IsSaleOrPurchase() const

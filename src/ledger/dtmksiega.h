@@ -88,6 +88,7 @@ public:
     // --- The current entry
     EntryKind Kind() const;
     bool IsOpeningBalance() const;
+    QDate RateDay() const; ///< on whose VAT rates it is reckoned
     bool IsSaleOrPurchase() const; ///< a plain one, "S" or "Z"
     bool IsCurrencyVatInPln() const; ///< its VAT is paid in zł, with instalments of its own
     bool IsVatLedger() const; ///< it is kept as that of a VAT payer
@@ -218,6 +219,10 @@ private:
     void beginCopy();
     void checkEdit();
     void checkPost();
+    void checkStocktaking() const;
+    void checkRateKnown() const;
+    void checkPeriodOpen() const;
+    void completeStored();
     void checkVatWindow(QDate date) const;
     void askAboutDeclarations();
     void askAboutDeclarations(int entry, EntryKind kind, QDate entered);

@@ -109,64 +109,9 @@ void TdtmKsiega::newEntry()
     RefreshEntryRates();
 }
 
-/// A copy is of the same kind and about the same. Its dates are new, and what the other document was paid with, what it
-/// is linked to and its number are that document's own.
+/// A copy is of the same kind and about the same, but its dates are new.
 void TdtmKsiega::beginCopy()
 {
-    ClearFields(tblKsiega,
-                {"Lp",
-                 "Nr dowodu",
-                 "Kwota brutto",
-                 "Przychod",
-                 "Rozchod",
-                 "Dochod",
-                 "Sprzedaz Netto",
-                 "Zakup Netto",
-                 "Sprzedaz Vat",
-                 "Zakup Vat",
-                 "Sprzedaz Brutto",
-                 "Zakup Brutto",
-                 "SprzedazNettoNp",
-                 "ZakupNettoNp",
-                 "SprzedazNettoWaluta",
-                 "ZakupNettoWaluta",
-                 "SprzedazNettoNpWaluta",
-                 "ZakupNettoNpWaluta",
-                 "@PB",
-                 "@RB",
-                 "@PBWal",
-                 "@RBWal",
-                 "@U",
-                 "Do zaplaty",
-                 "DoZaplatyWaluta",
-                 "RoznicaKurs",
-                 "Odsetki",
-                 "DniZwloki",
-                 "KasaBank",
-                 "Terminowy",
-                 "IsVat",
-                 "VatToPay",
-                 "PozSumaNetto",
-                 "VatSumaNetto",
-                 "Okres Vat",
-                 "@InnaDataVat",
-                 "Termin rozlicz. vat",
-                 "@NrFWew",
-                 "@UkladFWew",
-                 "@AutoUkladFWew",
-                 "@IFWew",
-                 "Powiazanie_WYP",
-                 "Powiazanie_ST",
-                 "Powiazanie_DW",
-                 "@KorektaDoI",
-                 "@IDW_VatRR",
-                 "@IFakt",
-                 "@IPz",
-                 "Data wyst.noty ods.",
-                 "Data zapł.noty ods.",
-                 "Data wyst.przypomn.",
-                 "Data wyst.wezwania",
-                 "Data prot.nieściąg.koszty"});
     const EntryFields copied = entryFields();
     writeEntryFields(copied, completeEntry(copied, TypedField::Entered, surroundingsOf(copied, TypedField::Entered)));
 }
@@ -186,7 +131,7 @@ void TdtmKsiega::checkEdit()
     if (PaymentsEditMode)
         checkPaymentsOpen(date);
     else
-        CheckClosedPeriod(RowOperation::Edit, false, date);
+        CheckClosedRow(RowOperation::Edit, tblKsiega);
     askAboutBadDebts(tblKsiega["@I"].asInteger());
     checkVatWindow(date);
     m_agreedDeclarations.clear();
@@ -225,15 +170,14 @@ void TdtmKsiega::CheckPaymentsEdit(const QList<int> &entries, const QList<QDate>
 
 void TdtmKsiega::checkPaymentsOf(int entry)
 {
-    const auto stored = database().select(
-        R"(SELECT "Rodzaj","Data wpisu","Sposob rozlicz. vat","@IDW_VatRR" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry});
-    if (stored.isEmpty())
-        return;
-    const QVariantList &row = stored.first();
-    checkPaymentsOpen(row[1].toDate());
-    askAboutBadDebts(entry);
-    askAboutDeclarations(entry, EntryKind(row[0].toInt()), row[1].toDate());
-    askAboutFarmersVat(row[2].toInt(), row[3].toInt());
+    for (const auto &[kind, entered, vatMode, farmersDocument] : rowsOf<EntryKind, QDate, int, int>(
+             R"(SELECT "Rodzaj","Data wpisu","Sposob rozlicz. vat","@IDW_VatRR" FROM firm."KSIEGA" WHERE "@I"=?1)",
+             {entry})) {
+        checkPaymentsOpen(entered);
+        askAboutBadDebts(entry);
+        askAboutDeclarations(entry, kind, entered);
+        askAboutFarmersVat(vatMode, farmersDocument);
+    }
 }
 
 void TdtmKsiega::checkVatWindow(QDate date) const
@@ -262,12 +206,11 @@ void TdtmKsiega::askAboutDeclarations(int entry, EntryKind kind, QDate entered)
         GoOnOnlyIfConfirmed(questionAboutClosed(declaration, date));
         m_agreedDeclarations.insert(declaration);
     };
-    for (const QVariantList &row :
-         database().select(R"(SELECT DISTINCT "Data Vat" FROM firm."KSIEGVAT" WHERE "@IKsiega"=?1
-                              AND "Data Vat" IS NOT NULL ORDER BY 1)",
-                           {entry}))
-        if (const auto closed = ClosedVatDeclaration(row[0].toDate(), kind == Taxi))
-            ask(*closed, row[0].toDate());
+    for (const auto &[settled] : rowsOf<QDate>(R"(SELECT DISTINCT "Data Vat" FROM firm."KSIEGVAT" WHERE "@IKsiega"=?1
+                                                  AND "Data Vat" IS NOT NULL ORDER BY 1)",
+                                               {entry}))
+        if (const auto closed = ClosedVatDeclaration(settled, kind == Taxi))
+            ask(*closed, settled);
     for (const QString &name : ClosedIncomeDeclarations(entered))
         ask({name, QDate(entered.year(), entered.month(), 1)}, entered);
 }
@@ -298,52 +241,76 @@ void TdtmKsiega::askAboutFarmersVat(int vatMode, int internalDocument) const
 PitDebtDocuments TdtmKsiega::PitDebtDocumentsOfEntry(int entry) const
 {
     PitDebtDocuments documents;
-    const auto entries = database().select(
+    const auto entries = rowsOf<EntryKind, int, QString, QDate>(
         R"(SELECT "Rodzaj","@KorektaDoI","Nr dowodu","Data wpisu" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry});
-    if (entries.isEmpty() || !isPurchase(EntryKind(entries[0][0].toInt())))
+    if (entries.empty())
         return documents;
-    documents.number = entries[0][2].toString();
-    documents.entered = entries[0][3].toDate();
-    for (const QVariantList &row :
-         database().select(R"(SELECT DISTINCT "d"."Nr dowodu","d"."Data","d"."DataOd","d"."DataDo","d"."@I"
+    const auto &[kind, corrects, number, entered] = entries.front();
+    if (!isPurchase(kind))
+        return documents;
+    documents.number = number;
+    documents.entered = entered;
+    for (const auto &[document, day, from, to, id] : rowsOf<QString, QDate, QDate, QDate, int>(
+             R"(SELECT DISTINCT "d"."Nr dowodu","d"."Data","d"."DataOd","d"."DataDo","d"."@I"
                               FROM firm."DWPOZ" AS "p" JOIN firm."DOWWEW" AS "d" ON "d"."@I"="p"."@IDW"
                               WHERE "p"."@IKsiegaPitDebt" IN (?1,?2) ORDER BY "d"."Data")",
-                           {entry, entries[0][1].toInt() > 0 ? entries[0][1].toInt() : entry})) {
-        const auto day = [&](int column) { return formatDate(row[column].toDate()); };
-        documents.list += "\r- nr " + row[0].toString() + " z " + day(1) + " za okres od " + day(2) + " do " + day(3);
-        documents.last = row[1].toDate();
+             {entry, corrects > 0 ? corrects : entry})) {
+        documents.list += "\r- nr " + document + " z " + formatDate(day) + " za okres od " + formatDate(from) + " do "
+            + formatDate(to);
+        documents.last = day;
     }
     return documents;
 }
 
 // --- Storing
 
+/// All that is said before an entry is stored, in this order. Each of them knows when it matters, and ends the storing
+/// by throwing.
 void TdtmKsiega::checkPost()
 {
-    const QDate date = tblKsiega["Data wpisu"].asDate(), before = tblKsiega["Data wpisu"].oldValue().toDate();
     const int entry = tblKsiega["@I"].asInteger();
-    if (Kind() == Stocktaking)
-        CheckOnlyStocktaking(date, entry);
-    if (isForeign() && std::min(tblKsiega["Kurs"].asCurrency(), tblKsiega["KursV"].asCurrency()) <= 0)
-        throw Error("Nieokreślony kurs waluty. Wpisz kurs, po którym ten dokument jest przeliczany na złote.");
-    checkVatWindow(date);
+    checkStocktaking();
+    checkRateKnown();
+    checkVatWindow(tblKsiega["Data wpisu"].asDate());
     askAboutDeclarations();
     CheckPurposes(entry);
     CheckBadDebtMonths(entry);
-    if (!PaymentsEditMode || date != before)
-        CheckClosedPeriod(RowOperation::Post, false, date);
+    checkPeriodOpen();
     completeDates();
-    if (!ImportMode) {
-        askForVatDate();
-        askAboutFarDates();
-    }
-    if (tblKsiega.BeforePostConfirmation)
-        askAboutMissing();
+    askForVatDate();
+    askAboutFarDates();
+    askAboutMissing();
     askAboutRest();
     askAboutSameDocument();
     askForInternalInvoice();
     warnOfFarmersDocuments();
+    completeStored();
+}
 
+void TdtmKsiega::checkStocktaking() const
+{
+    if (Kind() == Stocktaking)
+        CheckOnlyStocktaking(tblKsiega["Data wpisu"].asDate(), tblKsiega["@I"].asInteger());
+}
+
+void TdtmKsiega::checkRateKnown() const
+{
+    if (isForeign() && std::min(tblKsiega["Kurs"].asCurrency(), tblKsiega["KursV"].asCurrency()) <= 0)
+        throw Error("Nieokreślony kurs waluty. Wpisz kurs, po którym ten dokument jest przeliczany na złote.");
+}
+
+/// An edit for the payments alone may store what it found in a closed period, but moves nothing into one.
+void TdtmKsiega::checkPeriodOpen() const
+{
+    const Field &date = tblKsiega["Data wpisu"];
+    if (!PaymentsEditMode || date.asDate() != date.oldValue().toDate())
+        CheckClosedRow(RowOperation::Post, tblKsiega);
+}
+
+/// What follows from the rest of the entry.
+void TdtmKsiega::completeStored()
+{
+    const QDate date = tblKsiega["Data wpisu"].asDate(), before = tblKsiega["Data wpisu"].oldValue().toDate();
     const QScopedValueRollback completing(m_completing, true);
     if (!hasDueDate(factsOf(tblKsiega)) && Kind() != InternalDocument)
         tblKsiega["Termin"].clear();
@@ -376,7 +343,7 @@ void TdtmKsiega::completeDates()
 void TdtmKsiega::askForVatDate() const
 {
     const Field &mode = tblKsiega["Sposob rozlicz. vat"];
-    if (!tblKsiega["IsVat"].asBoolean() || tblKsiega["KorektaVat"].asBoolean() || mode.isNull()
+    if (ImportMode || !tblKsiega["IsVat"].asBoolean() || tblKsiega["KorektaVat"].asBoolean() || mode.isNull()
         || !tblKsiega["Termin rozlicz. vat"].isNull())
         return;
     if (isOtherDate(vatMode(mode.asInteger())))
@@ -387,6 +354,8 @@ void TdtmKsiega::askForVatDate() const
 /// A slip in the year takes an entry's VAT out of every declaration.
 void TdtmKsiega::askAboutFarDates() const
 {
+    if (ImportMode)
+        return;
     const QDate entered = tblKsiega["Data wpisu"].asDate();
     QString far;
     for (const auto &[column, name] : {std::pair{"Data wystawienia", "data wystawienia"},
@@ -403,6 +372,8 @@ void TdtmKsiega::askAboutFarDates() const
 
 void TdtmKsiega::askAboutMissing() const
 {
+    if (!tblKsiega.BeforePostConfirmation)
+        return;
     const EntryKind kind = Kind();
     const auto lacks = [this](const char *column) { return tblKsiega[column].isNull(); };
     const bool hasContractor = tblKsiega["@IKontrah"].asInteger() != 0;
@@ -504,13 +475,13 @@ void TdtmKsiega::warnOfFarmersDocuments() const
     if (tblKsiega["Sposob rozlicz. vat"].asInteger() != farmerInvoiceMode || tblKsiega["@IDW_VatRR"].asInteger() > 0)
         return;
     const bool byDueDate = ProgIniReadInteger(u"OgólneCfg", u"KiedyVatRRkoszty") == 0;
-    for (const QVariantList &row : database().select(
+    for (const auto &[from, to, number] : rowsOf<QDate, QDate, QString>(
              R"(SELECT DISTINCT "d"."DataOd","d"."DataDo","d"."Nr dowodu" FROM firm."DOWWEW" AS "d"
                 JOIN firm."KSIEGVAT" AS "v" ON coalesce("v"."Data Vat",?2) BETWEEN "d"."DataOd" AND "d"."DataDo"
                 WHERE "d"."Rodzaj"=5 AND "v"."@IKsiega"=?1 AND "v"."Cel"=0 ORDER BY "d"."DataOd")",
              {tblKsiega["@I"].value(), byDueDate ? tblKsiega["Termin"].value() : QVariant()}))
-        WarningMsg("Za okres od " + formatDate(row[0].toDate()) + " do " + formatDate(row[1].toDate())
-                   + " został już wystawiony dowód wewnętrzny nr " + row[2].toString()
+        WarningMsg("Za okres od " + formatDate(from) + " do " + formatDate(to)
+                   + " został już wystawiony dowód wewnętrzny nr " + number
                    + " typu \"VAT-RR w koszty\".\rModyfikacja dokumentu nr " + tblKsiega["Nr dowodu"].asString()
                    + " może spowodować, że kwoty VAT na tym dokumencie nie będą spójne z kwotami na tym dowodzie "
                      "wewnętrznym.");
@@ -531,7 +502,7 @@ void TdtmKsiega::checkDelete()
     refuseWhenBooked(
         "Nie można usunąć wpisu, który zawiera płatności zaksięgowane w raporcie kasowym lub bankowym albo "
         "skompensowane z płatnościami do innego dokumentu.");
-    CheckClosedPeriod(RowOperation::Delete, false, tblKsiega["Data wpisu"].asDate());
+    CheckClosedRow(RowOperation::Delete, tblKsiega);
     CheckUnlinked(CurrentRow(tblKsiega));
     askAboutBadDebts(tblKsiega["@I"].asInteger());
     if (!tblKsiega.DeletingHighlighted())

@@ -31,7 +31,6 @@ QString EntryKindLongName(EntryKind kind)
 
 static bool isKindOffered(const Books &books, EntryKind kind)
 {
-    static constexpr const char *foreign = "DEUMNIT";
     const bool foreignOn = books.vatPayer
         ? books.foreignTrade
         : books.vatPayerAtEnd && books.foreignEntries; // a former VAT payer still sees the entries of that time
@@ -44,10 +43,10 @@ static bool isKindOffered(const Books &books, EntryKind kind)
     if (books.isRental() || (!books.vatPayerAtEnd && books.kind == Books::LumpSum))
         return isAmong("SXZW", kind);
     if (!books.vatPayerAtEnd)
-        return !isAmong(foreign, kind) && kind != BuyerIsTaxpayer && kind != InternalInvoice;
+        return !foreignKinds.has(kind) && kind != BuyerIsTaxpayer && kind != InternalInvoice;
     if (books.kind == Books::LumpSum && (kind == Payroll || kind == Stocktaking))
         return false;
-    return foreignOn || !isAmong(foreign, kind);
+    return foreignOn || !foreignKinds.has(kind);
 }
 
 Choices offeredKinds(const Books &books)
@@ -82,13 +81,13 @@ constexpr ColumnRule columnRules[]{
     {{salesRegisterColumn}, For::VatPayer, "SDEUFMX"},
     {{9, 10, advertisingColumn}, For::Ledger, "ZNIPWTAY"},
     {{12}, For::Ledger, "LWAY"},
-    {{13}, For::Ledger, "ZNIPFWTAY"},
-    {{14, fixedAssetColumn}, For::VatPayer, "ZNIPT"},
+    {{otherCostsColumn}, For::Ledger, "ZNIPFWTAY"},
+    {{purchaseRegisterColumn, fixedAssetColumn}, For::VatPayer, "ZNIPT"},
     {{15}, For::LumpSum, "ZNIPWTAY"},
-    {{16}, For::LumpSum, "ZNIPFWTAY"},
-    {{17}, For::Ledger, "WR"},
+    {{lumpSumPurchasesColumn}, For::LumpSum, "ZNIPFWTAY"},
+    {{stocktakingColumn}, For::Ledger, "WR"},
     {{19}, For::Rental, "SW"},
-    {{20}, For::Rental, "ZW"},
+    {{rentalCostsColumn}, For::Rental, "ZW"},
     {{21}, For::RentalAtLumpSum, "SW"},
     {{remarkColumn}, For::LumpSum, "W"},
 };
@@ -124,7 +123,8 @@ Choice columnChoice(const Books &books, int column)
 
 bool isColumnOffered(const Books &books, int column, EntryKind kind)
 {
-    const bool taxiPurchase = books.taxi && kind == Purchase && (column == 14 || column == fixedAssetColumn);
+    const bool taxiPurchase =
+        books.taxi && kind == Purchase && (column == purchaseRegisterColumn || column == fixedAssetColumn);
     return existsIn(books, column) && !taxiPurchase && std::ranges::any_of(columnRules, [&](const ColumnRule &rule) {
                return rule.columns.has(column) && isFor(books, rule.books) && isAmong(rule.kinds, kind);
            });
@@ -156,11 +156,10 @@ LedgerColumns columnsOf(Books::Kind books)
 
 Choices columnsOfBooks(const Books &books, bool internalDocuments)
 {
-    static constexpr LedgerColumns onlyRegister{8, 14, 18};
     const LedgerColumns own = columnsOf(books.kind);
     Choices columns;
     for (int column = 0; column < columnCount; ++column)
-        if (own.has(column) && existsIn(books, column) && !(internalDocuments && onlyRegister.has(column)))
+        if (own.has(column) && existsIn(books, column) && !(internalDocuments && registerOnlyColumns.has(column)))
             columns << columnChoice(books, column);
     return columns;
 }

@@ -30,6 +30,18 @@ struct Books {
 QString EntryKindName(EntryKind kind);
 QString EntryKindLongName(EntryKind kind);
 QString PurposeName(Purpose purpose); ///< "so"; "" for an unknown one
+
+/// For firms that trade abroad.
+inline constexpr EntryKinds foreignKinds{EntryKind::EuSupply,      EntryKind::GoodsExport,   EntryKind::ServiceExport,
+                                         EntryKind::TravellerSale, EntryKind::EuAcquisition, EntryKind::ServiceImport,
+                                         EntryKind::GoodsImport};
+
+/// Where costs stand that are neither goods nor wages.
+constexpr int otherCostsColumnOf(Books::Kind books)
+{
+    const bool rental = books == Books::Rental || books == Books::RentalAtLumpSum;
+    return rental ? rentalCostsColumn : books == Books::LumpSum ? lumpSumPurchasesColumn : otherCostsColumn;
+}
 LedgerColumns columnsOf(Books::Kind books); ///< those that its entries can have in some year
 
 // In the order in which lists show them.

@@ -2,11 +2,11 @@
 
 #include "base/inifile.h"
 #include "core/exceptions.h"
-#include "core/opendatabase.h"
 #include "core/progress.h"
 #include "core/session.h"
 #include "core/sessionlog.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 #include "data/dm.h"
 #include "ledger/closeddeclarations.h"
 #include "ledger/dtmksiega.h"
@@ -32,8 +32,7 @@ void forgetOldPayments(IniFile &settings, int firm)
 static QList<int> entriesToSettle()
 {
     QList<int> entries;
-    for (const QVariantList &row :
-         database().select(R"(
+    for (const auto &[entry] : rowsOf<int>(R"(
         SELECT k."@I" FROM firm."KSIEGA" k
           JOIN (SELECT "@IDoc", sum(CASE WHEN "Rodzaj"=1 THEN -"ToPay" ELSE "ToPay" END) AS due,
                        sum(CASE WHEN "Rodzaj"=1 THEN -coalesce("Paid",0) ELSE coalesce("Paid",0) END) AS paid
@@ -44,8 +43,8 @@ static QList<int> entriesToSettle()
           AND abs(coalesce(k."@PB",0)-coalesce(k."@RB",0)-p.due)<0.005
           AND k."@I" IN (SELECT "@IKsiega" FROM firm."KSIEGPOZ")
           AND k."@I" NOT IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Debt" IS NOT NULL))",
-                           {int(DM().CurrentFirmValue("Metoda kasowa").toBool()), DM().ZlotyId()}))
-        entries << row[0].toInt();
+                                           {int(DM().CurrentFirmValue("Metoda kasowa").toBool()), DM().ZlotyId()}))
+        entries << entry;
     return entries;
 }
 
@@ -82,13 +81,13 @@ void declareOldAcquisitions(TdtmKsiega &ledger)
     if (ProgIniReadBool(section, acquisitionsKey))
         return;
     QList<int> entries;
-    for (const QVariantList &row : database().select(
+    for (const auto &[entry, received] : rowsOf<int, QDate>(
              R"(SELECT "@I","Data otrzym./sprzed." FROM firm."KSIEGA"
                 WHERE "Rodzaj" IN (6,7,8) AND "Sposob rozlicz. vat"=2 AND coalesce("KorektaVat",0)=0
                   AND "@I" IN (SELECT "@IKsiega" FROM firm."KSIEGPOZ")
                   AND "@I" NOT IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Debt" IS NOT NULL))"))
-        if (const QDate received = row[1].toDate(); received.isValid() && !IsVatDeclared(received))
-            entries << row[0].toInt();
+        if (received.isValid() && !IsVatDeclared(received))
+            entries << entry;
     if (!entries.isEmpty())
         updateEach(entries, "VAT", [&](int entry) { ledger.RebuildVatRows(entry); });
     ProgIniWriteBool(section, acquisitionsKey, true);

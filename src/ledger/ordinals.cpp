@@ -1,7 +1,6 @@
 #include "ledger/ordinals.h"
 
 #include "base/currency.h"
-#include "core/opendatabase.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
 #include "engine/beforecommit.h"
@@ -204,14 +203,13 @@ void closeNumbers(const Numbering &numbering, QDate date)
 
 void numberWritten(const Numbering &numbering, int entry)
 {
-    const QVariantList row = database()
-                                 .select(R"(SELECT "Data wpisu","Tylko rejestr VAT",coalesce("Przychod",0)<>0 OR "@U"
-                                            IS NOT NULL FROM firm."KSIEGA" WHERE "@I"=?1)",
-                                         {entry})
-                                 .first();
-    if (!numbering.isNumbered(row[1].toBool(), row[2].toBool()))
+    const auto [date, onlyRegister, isRevenue] =
+        rowsOf<QDate, bool, bool>(R"(SELECT "Data wpisu","Tylko rejestr VAT",coalesce("Przychod",0)<>0 OR "@U"
+                                     IS NOT NULL FROM firm."KSIEGA" WHERE "@I"=?1)",
+                                  {entry})
+            .at(0);
+    if (!numbering.isNumbered(onlyRegister, isRevenue))
         return;
-    const QDate date = row[0].toDate();
     database().exec(R"(UPDATE firm."KSIEGA" SET "Lp"=?2 WHERE "@I"=?1)",
                     {entry, numberAt(numbering, date, entry) - numbersRaised(date)});
     if (!database()

@@ -3,6 +3,7 @@
 
 #include "core/progress.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "ledger/dtmksiega.h"
 
 /// An item that is still being typed isn't there, either, but listed. Both ends of a link are rows that others may have
@@ -17,9 +18,9 @@ void TdtmKsiega::CheckPaymentLinks()
     const int entry = tblKsiega["@I"].asInteger();
     QList<std::pair<int, QString>> dead;
     for (const auto &[column, isDead] : deadLinks)
-        for (const QVariantList &row :
-             database().select(R"(SELECT "@I" FROM firm."PLATNOSC" AS "p" WHERE "@IDoc"=?1 AND )" + isDead, {entry}))
-            dead.emplaceBack(row[0].toInt(), column);
+        for (const auto &[payment] :
+             rowsOf<int>(R"(SELECT "@I" FROM firm."PLATNOSC" AS "p" WHERE "@IDoc"=?1 AND )" + isDead, {entry}))
+            dead.emplaceBack(payment, column);
     if (dead.isEmpty())
         return;
     Transaction together(database(), database().firmFolder());

@@ -11,6 +11,7 @@
 #include "data/dm.h"
 #include "data/parameters.h"
 #include "data/vatmodes.h"
+#include "data/vatrates.h"
 #include "ledger/columns.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/storedrows.h"
@@ -186,19 +187,20 @@ void TdtmKsiega::newPosition()
 void TdtmKsiega::proposeRate()
 {
     const auto firm = [](const char *column) { return rateFrom(DM().CurrentFirmValue(column)); };
-    constexpr int soldColumn = 7; // what is paid in advance has the rate of what will be sold
+    // What is paid in advance has the rate of what will be sold.
     const bool isSaleOnAccount = isSale(Kind()) && tblKsiega["Zaliczka"].asBoolean();
-    const auto proposed = defaultVatRate({.kind = Kind(),
-                                          .column = isSaleOnAccount ? soldColumn : tblKsgPoz["Kolumna"].asInteger(),
-                                          .issued = tblKsiega["Data wystawienia"].asDate(),
-                                          .sale = tblKsiega["Data otrzym./sprzed."].asDate(),
-                                          .buyerIsTaxpayer = tblKsiega["NabywcaPodatnikiem"].asBoolean(),
-                                          .vatLedger = IsVatLedger(),
-                                          .taxiWithoutVat7 = BooksOfFirm().onlyVat12(),
-                                          .ofEvent = rateFrom(ofEvent("Vat%")),
-                                          .ofContractor = rateFrom(ofContractor("Vat%")),
-                                          .ofFirmSales = firm("VS"),
-                                          .ofFirmOthers = firm("VZ")});
+    const auto proposed =
+        defaultVatRate({.kind = Kind(),
+                        .column = isSaleOnAccount ? otherRevenueColumn : tblKsgPoz["Kolumna"].asInteger(),
+                        .issued = tblKsiega["Data wystawienia"].asDate(),
+                        .sale = tblKsiega["Data otrzym./sprzed."].asDate(),
+                        .buyerIsTaxpayer = tblKsiega["NabywcaPodatnikiem"].asBoolean(),
+                        .vatLedger = IsVatLedger(),
+                        .taxiWithoutVat7 = BooksOfFirm().onlyVat12(),
+                        .ofEvent = rateFrom(ofEvent("Vat%")),
+                        .ofContractor = rateFrom(ofContractor("Vat%")),
+                        .ofFirmSales = firm("VS"),
+                        .ofFirmOthers = firm("VZ")});
     if (!proposed)
         return;
     const VatRate rate = proposed->askToKeep && !keepsFarmersRate() ? VatRate::R8 : proposed->rate;
@@ -245,9 +247,9 @@ void TdtmKsiega::checkPosition()
     using enum EntryKind;
     const Position p = positionOf(tblKsgPoz);
     RefuseWithout(ofPosition, {{"Kolumna", p.column >= 0}});
-    if (p.rate == VatRate::Np && (p.column == salesRegisterColumn || p.column == 14))
+    if (p.rate == VatRate::Np && (p.column == salesRegisterColumn || p.column == purchaseRegisterColumn))
         checkUntaxedInRegister();
-    if (!DM().IsFullAccounting() && p.column != 13 && p.rate == VatRate::R4 && Kind() != Taxi)
+    if (!DM().IsFullAccounting() && p.column != otherCostsColumn && p.rate == VatRate::R4 && Kind() != Taxi)
         GoOnOnlyIfConfirmed("Wybrano stawkę vat 4% dotyczącą wyłącznie usług taxi. Kontynuować?");
     askAboutMissingInPosition();
     checkRateEra(p.rate);
@@ -328,18 +330,13 @@ void TdtmKsiega::checkRateEra(VatRate rate) const
 {
     if (!ReadSettingBool(u"Ksiega", u"CHeckVatRates", true) || !CondWarningEnabled(otherEraMessage))
         return;
-    const QDate date = tblKsiega[isSale(Kind()) ? "Data otrzym./sprzed." : "Data wystawienia"].asDate();
-    const bool newEra = date >= QDate(2011, 1, 1);
-    const auto isAmong = [rate](std::initializer_list<VatRate> rates) {
-        return std::ranges::find(rates, rate) != rates.end();
-    };
-    const bool oldRate = isAmong({VatRate::R3, VatRate::R7, VatRate::R22});
-    const bool newRate = isAmong({VatRate::R5, VatRate::R4, VatRate::R8, VatRate::R23});
+    const QDate day = RateDay();
     if (rate == VatRate::R7 && (isFromFarmer(tblKsiega) || !CondWarningEnabled(571)))
         return;
-    if ((oldRate && newEra) || (newRate && !newEra)) {
-        const QString text = newEra ? "Wybrano STARĄ stawkę VAT obowiązujacą do końca 2010 roku. Kontynuować?"
-                                    : "Wybrano NOWĄ stawkę VAT obowiązujacą od początku 2011 roku. Kontynuować?";
+    if (!isRateInForce(rate, day)) {
+        const QString text = hasRatesOf2011(day)
+            ? "Wybrano STARĄ stawkę VAT obowiązujacą do końca 2010 roku. Kontynuować?"
+            : "Wybrano NOWĄ stawkę VAT obowiązujacą od początku 2011 roku. Kontynuować?";
         if (ShowCondWarning(otherEraMessage, text, CondKind::Question) != Answer::Yes)
             throw AbortError();
     }
@@ -411,14 +408,14 @@ void TdtmKsiega::addCostOfVat(const Position &position)
 void TdtmKsiega::checkAdvertisingLimit() const
 {
     const QDate date = tblKsiega["Data wpisu"].asDate();
-    const auto sum = [date](const char *columns) {
+    const auto sum = [date](LedgerColumns columns) {
         return RowValue(database().value(QString(R"(SELECT coalesce(sum("Netto"),0) FROM firm."KSIEGPOZ"
-                                                    WHERE "Data wpisu" BETWEEN ?1 AND ?2 AND "Kolumna" IN (%1))")
-                                             .arg(columns),
+                                                    WHERE "Data wpisu" BETWEEN ?1 AND ?2 AND "Kolumna" IN %1)")
+                                             .arg(columns.sql()),
                                          {QDate(date.year(), 1, 1), QDate(date.year(), 12, 31)}))
             .asCurrency();
     };
-    const Currency revenue = sum("6,7"), spent = sum("11");
+    const Currency revenue = sum({goodsSoldColumn, otherRevenueColumn}), spent = sum({advertisingColumn});
     const Currency percent = dataModule<TdtmParam>().ParamAtDate("prog_reklamy", date);
     const Currency limit = advertisingLimit(revenue, percent);
     if (spent > limit)

@@ -1,10 +1,9 @@
 #include "ledger/positions.h"
 
 #include "base/formats.h"
+#include "data/vatrates.h"
 
 using From = Position::From;
-
-static constexpr LedgerColumns deductingColumns{9, 10, 11, 12, 13, 14, 18};
 
 static Currency vatOfNet(Currency net, VatRate rate)
 {
@@ -29,7 +28,7 @@ PositionAmounts completeAmounts(Typed which, Currency amount, VatRate rate)
 
 static void deriveDeduction(Position &p)
 {
-    p.vatNotDeducted = deductingColumns.has(p.column) && !isDeducted(p.purpose) ? p.vat : 0;
+    p.vatNotDeducted = purposeColumns.has(p.column) && !isDeducted(p.purpose) ? p.vat : 0;
 }
 
 static void convertToForeign(Currency &foreign, Currency pln, const ExchangeRate &exchange)
@@ -174,25 +173,6 @@ QString amountWarning(const Position &p, Typed which)
         : QString(doubt.text).arg(formatAmount(doubt.typed), formatAmount(doubt.expected));
 }
 
-static const QDate newRates(2011, 1, 1);
-
-static VatRate rateInForce(VatRate rate, QDate date)
-{
-    struct Successor {
-        VatRate before, since;
-    };
-    for (const auto [before, since] :
-         {Successor{VatRate::R3, VatRate::R5}, {VatRate::R7, VatRate::R8}, {VatRate::R22, VatRate::R23}})
-        if (rate == before || rate == since)
-            return date >= newRates ? since : before;
-    return rate;
-}
-
-static VatRate taxiRate(QDate sale)
-{
-    return sale >= newRates ? VatRate::R4 : VatRate::R3;
-}
-
 std::optional<DefaultRate> defaultVatRate(const RateDefaults &d)
 {
     using enum EntryKind;
@@ -219,14 +199,14 @@ std::optional<DefaultRate> defaultVatRate(const RateDefaults &d)
     }
     if (d.kind == Sale && d.buyerIsTaxpayer)
         return DefaultRate{VatRate::Np};
-    const auto ofFirm = d.column == 6 || d.column == 7 ? d.ofFirmSales : d.ofFirmOthers;
+    const auto ofFirm = d.column == goodsSoldColumn || d.column == otherRevenueColumn ? d.ofFirmSales : d.ofFirmOthers;
     const auto rate = d.ofEvent ? d.ofEvent : d.ofContractor ? d.ofContractor : ofFirm;
     if (!rate)
         return {};
-    const QDate date = isSale(d.kind) ? d.sale : d.issued;
-    if (*rate == VatRate::R7 && date >= newRates)
+    const QDate day = rateDay(d.kind, d.sale, d.issued);
+    if (*rate == VatRate::R7 && hasRatesOf2011(day))
         return DefaultRate{VatRate::R7, true};
-    return DefaultRate{rateInForce(*rate, date)};
+    return DefaultRate{rateInForce(*rate, day)};
 }
 
 Currency advertisingLimit(Currency revenue, Currency percent)

@@ -1,14 +1,16 @@
 #include "ledger/registerrows.h"
 
-#include "core/opendatabase.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 #include "ledger/carpurpose.h"
 #include "ledger/storedrows.h"
 
 static YearRegisters readRegisters(const QString &books, QDate from, QDate to, const QHash<int, int> &besideCars = {})
 {
     YearRegisters months;
-    for (const QVariantList &row : database().select(
+    for (const auto &[month, entry, kind, rate, purpose, buyerIsTaxpayer, euService, goodsImport, service28b,
+                      fixedAssetSale, car, net, vat] :
+         rowsOf<int, EntryKind, int, int, Purpose, bool, bool, bool, bool, bool, int, Currency, Currency>(
              QString(R"(SELECT substr(v."Data Vat",6,2),k."Rodzaj",v."Rodzaj",v."Vat%",v."Cel",k."NabywcaPodatnikiem",
                        k."WewExpUsl",k."ImpTow",k."ImpUsl28b",k."SprzedazST",
                        CASE WHEN v."Cel"=4 THEN v."@IKsiega" END,sum(v."Netto"),sum(v."Vat")
@@ -17,20 +19,20 @@ static YearRegisters readRegisters(const QString &books, QDate from, QDate to, c
                 GROUP BY 1,2,3,4,5,6,7,8,9,10,11)")
                  .arg(books),
              {from, to})) {
-        RegisterRow sum{.entry = EntryKind(row[1].toInt()),
-                        .kind = vatKindOf(row[2].toInt()),
-                        .rate = vatRateOf(row[3].toInt()),
-                        .purpose = Purpose(row[4].toInt()),
-                        .net = Currency::fromDouble(row[11].toDouble()),
-                        .vat = Currency::fromDouble(row[12].toDouble()),
-                        .buyerIsTaxpayer = row[5].toBool(),
-                        .euService = row[6].toBool(),
-                        .goodsImport = row[7].toBool(),
-                        .service28b = row[8].toBool(),
-                        .fixedAssetSale = row[9].toBool()};
-        if (const auto beside = besideCars.find(row[10].toInt()); beside != besideCars.end())
+        RegisterRow sum{.entry = entry,
+                        .kind = vatKindOf(kind),
+                        .rate = vatRateOf(rate),
+                        .purpose = purpose,
+                        .net = net,
+                        .vat = vat,
+                        .buyerIsTaxpayer = buyerIsTaxpayer,
+                        .euService = euService,
+                        .goodsImport = goodsImport,
+                        .service28b = service28b,
+                        .fixedAssetSale = fixedAssetSale};
+        if (const auto beside = besideCars.find(car); beside != besideCars.end())
             sum.carPurpose = Purpose(*beside);
-        months[row[0].toInt() - 1].push_back(sum);
+        months[std::size_t(month - 1)].push_back(sum);
     }
     return months;
 }

@@ -30,21 +30,6 @@ std::vector<RegisterRow> RegisterRowsOf(int firm, int year);
 /// The rows of one declaration of that year.
 std::vector<RegisterRow> rowsOfPeriod(const YearRegisters &year, const DeclarationPeriod &period);
 
-class VatRates {
-public:
-    constexpr VatRates(std::initializer_list<VatRate> rates)
-    {
-        for (const VatRate rate : rates)
-            m_bits |= 1u << int(rate);
-    }
-    static constexpr VatRates all() { return {~0u}; }
-    constexpr bool has(VatRate rate) const { return m_bits >> int(rate) & 1; }
-
-private:
-    constexpr VatRates(unsigned bits) : m_bits(bits) { }
-    unsigned m_bits = 0;
-};
-
 /// Where a row is counted: its net amount and its VAT are added to these figures when the entry's kind is among the
 /// letters, the rate among the rates, and the flag, if any, is set. A table of them describes a form.
 template <typename Figures> struct RegisterRule {

@@ -3,8 +3,8 @@
 #include "base/dates.h"
 #include "base/formats.h"
 #include "base/row.h"
-#include "core/opendatabase.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 #include "data/codes.h"
 #include <set>
 
@@ -22,9 +22,9 @@ void CheckPurposes(int entry)
     if (!ProgIniReadBool(u"Ksiega", u"WholeNettoFromCar"))
         return;
     std::set<Purpose> purposes;
-    for (const QVariantList &row :
-         database().select(R"(SELECT DISTINCT "Cel" FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1)", {entry}))
-        purposes.insert(Purpose(row[0].toInt()));
+    for (const auto &[purpose] :
+         rowsOf<Purpose>(R"(SELECT DISTINCT "Cel" FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1)", {entry}))
+        purposes.insert(purpose);
     if (purposes.contains(Purpose::So) && purposes.contains(Purpose::Sm) && purposes.contains(Purpose::Bl))
         throw Error("We wpisie dotyczącym zakupu/leasingu samochodu nie mogą występować jednocześnie cele SO i SM.");
 }
@@ -55,10 +55,10 @@ void CheckUnlinked(const Row &entry)
     if (!links.isEmpty())
         throw Error("Tego wpisu nie można usunąć. Jest on powiązany z:\r" + links);
     QString corrections;
-    for (const QVariantList &row : database().select(
+    for (const auto &[number, entered] : rowsOf<QString, QDate>(
              R"(SELECT "Nr dowodu","Data wpisu" FROM firm."KSIEGA" WHERE "@KorektaDoI"=?1 ORDER BY "Data wpisu")",
              {entry["@I"].value()}))
-        corrections += "\r- " + row[0].toString() + " z " + formatDate(row[1].toDate());
+        corrections += "\r- " + number + " z " + formatDate(entered);
     if (!corrections.isEmpty())
         throw Error("Do tej faktury zaksięgowano już faktury korygujące:" + corrections
                     + "\r\rUsuń najpierw te faktury i spróbuj ponownie.");

@@ -1,7 +1,8 @@
 #include "ledger/takings.h"
 
-#include "core/opendatabase.h"
-#include "engine/statement.h"
+#include "core/typedrows.h"
+#include "data/vatrates.h"
+#include "ledger/goodsshares.h"
 #include <algorithm>
 #include <numeric>
 
@@ -27,25 +28,21 @@ ByRate splitTakings(Currency takings, const ByRate &bought)
 
 ByRate goodsBought(QDate from, QDate to, int branch)
 {
-    // Of an entry's VAT rows, that part which its positions of the same kind show as goods.
-    Statement rows(database(), R"(
-        SELECT v."Vat%", v."Brutto", sum(CASE WHEN p."Kolumna" IN (9,15) THEN p."Netto" END), sum(p."Netto")
-        FROM firm."KSIEGVAT" v JOIN firm."KSIEGA" k ON k."@I"=v."@IKsiega"
-        LEFT JOIN firm."KSIEGPOZ" p ON p."@IKsiega"=v."@IKsiega" AND p."Kolumna"<>18 AND p."Vat%"=v."Vat%"
-             AND coalesce(p."Cel",0)=coalesce(v."Cel",0) AND coalesce(p."@IRejestr",0)=coalesce(v."@IRejestr",0)
-             AND (k."Rodzaj"<>6 OR coalesce(p."UE",1)=coalesce(v."UE",1))
-        WHERE v."Data Vat" BETWEEN ?1 AND ?2 AND v."Rodzaj"=0 AND k."Rodzaj" IN (5,6,7,8,14)
-          AND (?3=0 OR v."@IRejestr"=?3)
-        GROUP BY v."@I", v."Vat%", v."Brutto")");
-    rows.bindAll({from, to, branch});
+    const GoodsShares shares(from, to);
     ByRate bought{};
-    while (rows.step()) {
-        const VatRate rate = vatRateOf(int(rows.integer(0)));
-        const auto group = std::ranges::find_if(
-            takingsRates, [rate](const TakingsRate &group) { return group.since == rate || group.before == rate; });
-        const auto amount = [&](int column) { return Currency::fromDouble(rows.value(column).toDouble()); };
-        if (const Currency all = amount(3); group != takingsRates.end() && !all.isZero())
-            bought[std::size_t(group - takingsRates.begin())] += amount(1).share(amount(2), all);
+    for (const auto &[entry, code, purpose, ofBranch, eu, gross] : rowsOf<int, int, int, int, int, Currency>(
+             R"(SELECT v."@IKsiega",v."Vat%",v."Cel",v."@IRejestr",)" + euGroupOf("v", "k")
+                 + R"(,v."Brutto" FROM firm."KSIEGVAT" v JOIN firm."KSIEGA" k ON k."@I"=v."@IKsiega"
+                      WHERE v."Data Vat" BETWEEN ?1 AND ?2 AND v."Rodzaj"=0 AND (?3=0 OR v."@IRejestr"=?3)
+                        AND k."Rodzaj" IN )"
+                 + purchaseKinds.sql(),
+             {from, to, branch})) {
+        const auto net = shares.of({entry, code, purpose, ofBranch, eu});
+        const Currency all = net.all - net.fixedAssets; // these have a VAT row of their own
+        const auto rate =
+            std::ranges::find_if(takingsRates, [&](VatRate rate) { return isSameRate(rate, vatRateOf(code)); });
+        if (rate != takingsRates.end() && !all.isZero())
+            bought[std::size_t(rate - takingsRates.begin())] += gross.share(net.goods, all);
     }
     return bought;
 }

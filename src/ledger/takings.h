@@ -6,15 +6,8 @@
 // Sales without invoices are typed in one sum. What part of it was sold at which VAT rate follows from the goods that
 // were bought for them.
 
-/// The rates among which takings are divided, as they are since 2011 and as they were before.
-struct TakingsRate {
-    VatRate since, before;
-};
-inline constexpr std::array<TakingsRate, 5> takingsRates{{{VatRate::Zw, VatRate::Zw},
-                                                          {VatRate::R0, VatRate::R0},
-                                                          {VatRate::R5, VatRate::R3},
-                                                          {VatRate::R8, VatRate::R7},
-                                                          {VatRate::R23, VatRate::R22}}};
+/// The rates among which takings are divided; for earlier sales `rateInForce` gives those of their day.
+inline constexpr std::array takingsRates{VatRate::Zw, VatRate::R0, VatRate::R5, VatRate::R8, VatRate::R23};
 
 /// An amount for each of these rates.
 using ByRate = std::array<Currency, takingsRates.size()>;

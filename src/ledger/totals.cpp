@@ -2,12 +2,17 @@
 #include <algorithm>
 #include <numeric>
 
-static constexpr LedgerColumns registerOnlyColumns{8, 14, 18};
 static constexpr LedgerColumns purchaseVatColumns{9, 10, 11, 13, 14, 15, 16, 18, 20};
 
 static bool hasVatNotDeducted(const Position &p)
 {
     return expenseSide.has(p.column) && !isDeducted(p.purpose) && !p.vat.isZero();
+}
+
+/// Which of its positions an internal invoice books as the cost of its VAT.
+static bool isOtherCost(const Position &p)
+{
+    return p.column == otherCostsColumn || p.column == lumpSumPurchasesColumn;
 }
 
 static bool isVatAlwaysBooked(const Position &p)
@@ -75,7 +80,7 @@ static void addSettlement(EntryTotals &t, const Position &p, const EntryFacts &e
     if (entry.kind == EntryKind::InternalInvoice) {
         if (p.column == salesRegisterColumn)
             add(t.RB, t.RBWal, {p.gross - p.vat, p.netForeign});
-        else if (p.column == 13 || p.column == 16)
+        else if (isOtherCost(p))
             add(t.RB, t.RBWal, {p.gross, p.grossForeign});
     } else if (entry.fullAccounting && entry.kind == EntryKind::InternalDocument && entry.hasContractor) {
         return;
@@ -91,7 +96,7 @@ static void addSettlement(EntryTotals &t, const Position &p, const EntryFacts &e
 static bool isInLedger(const Position &p, EntryKind kind)
 {
     if (kind == EntryKind::InternalInvoice)
-        return p.column == 13 || p.column == 16;
+        return isOtherCost(p);
     return p.column != remarkColumn && !registerOnlyColumns.has(p.column);
 }
 

@@ -1,6 +1,6 @@
 #include "ledger/unpaidsales.h"
 
-#include "core/opendatabase.h"
+#include "core/typedrows.h"
 
 std::vector<UnpaidSale> UnpaidSalesOf(const DeclarationPeriod &period, const Firm &firm)
 {
@@ -22,13 +22,8 @@ std::vector<UnpaidSale> UnpaidSalesOf(const DeclarationPeriod &period, const Fir
         ORDER BY k."Data wystawienia",k."Nr dowodu")")
                             .arg(schemaOf("KONTRAH"), schemaOf("KONTRADR"), ofRegister, database().schema(firm.folder));
     std::vector<UnpaidSale> sales;
-    for (const QVariantList &row : database().select(sql, {period.from(), period.to()}))
-        sales.push_back({.number = row[0].toString(),
-                         .issued = row[1].toDate(),
-                         .due = row[2].toDate(),
-                         .buyer = row[3].toString(),
-                         .nip = row[4].toString(),
-                         .net = Currency::fromDouble(row[5].toDouble()),
-                         .vat = Currency::fromDouble(row[6].toDouble())});
+    for (const auto &[number, issued, due, buyer, nip, net, vat] :
+         rowsOf<QString, QDate, QDate, QString, QString, Currency, Currency>(sql, {period.from(), period.to()}))
+        sales.push_back({number, issued, due, buyer, nip, net, vat});
     return sales;
 }

@@ -1,23 +1,22 @@
 #include "ledger/vatperiods.h"
 
-#include "core/opendatabase.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/codes.h"
 #include "ledger/taxedshare.h"
 
 std::vector<VatPeriod> VatPeriodsOf(int firm)
 {
     std::vector<VatPeriod> periods;
-    for (const QVariantList &row : database().select(
+    for (const auto &[from, to, vatPayer, quarterly, withAdvances, taxedShare] :
+         rowsOf<QDate, QDate, bool, bool, bool, std::optional<Currency>>(
              R"(SELECT "Od","Do","EnableVat","Vat7K","Vat7D","ProcSO" FROM bin."VATTYPE" WHERE "@IFirma"=?1
                 ORDER BY "Od")",
              {firm})) {
-        const VatDeclaration declaration = row[3].toBool() ? VatDeclaration::Quarterly
-            : row[4].toBool()                              ? VatDeclaration::WithAdvances
-                                                           : VatDeclaration::Monthly;
-        periods.push_back({row[0].toDate(), row[1].toDate(), row[2].toBool(), declaration, {}});
-        if (!row[5].isNull())
-            periods.back().taxedShare = Currency::fromDouble(row[5].toDouble());
+        const VatDeclaration declaration = quarterly ? VatDeclaration::Quarterly
+            : withAdvances                           ? VatDeclaration::WithAdvances
+                                                     : VatDeclaration::Monthly;
+        periods.push_back({from, to, vatPayer, declaration, taxedShare});
     }
     return periods;
 }

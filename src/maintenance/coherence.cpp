@@ -89,9 +89,9 @@ QString wrongPayments()
                    (SELECT "@IDoc", sum(CASE WHEN "Rodzaj"=1 THEN -"ToPay" ELSE "ToPay" END) AS due,
                            sum(CASE WHEN "Rodzaj"=1 THEN -"Paid" ELSE "Paid" END) AS paid
                     FROM firm."PLATNOSC" GROUP BY "@IDoc") p ON p."@IDoc"=k."@I"
-              WHERE k."Rodzaj" IN (1,2,3,4,5,6,7,8,13,14,15) AND coalesce(k."@IWaluta",0) IN (0,%1)) AS sums
+              WHERE k."Rodzaj" IN %2 AND coalesce(k."@IWaluta",0) IN (0,%1)) AS sums
         WHERE abs("Kwota dokumentu"-"Suma płatności")>=0.005 OR abs("Pozostało wg płatności"-"Do zaplaty")>=0.005)")
-        .arg(DM().ZlotyId());
+        .arg(QString::number(DM().ZlotyId()), (saleKinds | purchaseKinds).sql());
 }
 
 /// Which payments name documents that are gone: a column of PLATNOSC and its table.

@@ -107,7 +107,6 @@ void CorrectionNotes::newNote()
 {
     const int entry = std::exchange(m_entry, 0);
     if (NotyKoT.FillFromBuffer) { // another note of the same wording
-        ClearFields(NotyKoT, {"@Nr", "Numer"});
         NotyKoT["Data"] = WorkingDate();
         return;
     }

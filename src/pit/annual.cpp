@@ -2,8 +2,8 @@
 
 #include "base/dates.h"
 #include "base/inistore.h"
-#include "core/opendatabase.h"
 #include "core/sharedfiles.h"
+#include "core/typedrows.h"
 #include "data/taxpayer.h"
 #include <algorithm>
 
@@ -145,13 +145,13 @@ template <class Firm> static Firm namedFirm(const Row &firm)
 static std::vector<Pit28Partner> partnersOf(int firm, int owner, int year)
 {
     std::vector<Pit28Partner> partners;
-    for (const QVariantList &row : database().select(
+    for (const auto &[lastName, firstName] : rowsOf<QString, QString>(
              R"(SELECT "Nazwisko","Imię" FROM bin."OWNERS" WHERE "@I"<>?2 AND "@I" IN
                 (SELECT p."@IOwner" FROM bin."PRZYCH" p JOIN bin."UDZIAL" u ON u."@IPrzych"=p."@I"
                  WHERE p."@IFirma"=?1 AND u."Od"<=?4 AND (u."Do" IS NULL OR u."Do">=?3))
                 ORDER BY "Nazwisko","Imię" LIMIT 5)",
              {firm, owner, QDate(year, 1, 1), QDate(year, 12, 31)}))
-        partners.push_back({row[0].toString(), row[1].toString()});
+        partners.push_back({lastName, firstName});
     return partners;
 }
 

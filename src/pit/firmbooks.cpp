@@ -1,6 +1,6 @@
 #include "pit/firmbooks.h"
 
-#include "core/opendatabase.h"
+#include "core/typedrows.h"
 #include "firms/firmfiles.h"
 #include <algorithm>
 
@@ -13,20 +13,20 @@ FirmBooks::FirmBooks(int firm, int year)
                                          WHERE k."Data wpisu" BETWEEN ?1 AND ?2)")
                                   .arg(database().schema(folder));
     const QVariantList wholeYear{QDate(year, 1, 1), QDate(year, 12, 31)};
-    for (const QVariantList &row : database().select(R"(SELECT k."Data wpisu",p."Kolumna",sum(p."Netto") )" + positions
-                                                         + R"( GROUP BY k."Data wpisu",p."Kolumna")",
-                                                     wholeYear))
-        m_net[{row[0].toDate(), row[1].toInt()}] = Currency::fromDouble(row[2].toDouble());
+    for (const auto &[day, column, net] :
+         rowsOf<QDate, int, Currency>(R"(SELECT k."Data wpisu",p."Kolumna",sum(p."Netto") )" + positions
+                                          + R"( GROUP BY k."Data wpisu",p."Kolumna")",
+                                      wholeYear))
+        m_net[{day, column}] = net;
 
-    constexpr int valueOfStock = 17;
-    for (const QVariantList &row :
-         database().select(QString(R"(SELECT k."@I",k."Data wpisu",
+    for (const auto &[id, day, value] :
+         rowsOf<int, QDate, Currency>(QString(R"(SELECT k."@I",k."Data wpisu",
                                (SELECT sum(p."Netto") FROM %1."KSIEGPOZ" p WHERE p."@IKsiega"=k."@I" AND p."Kolumna"=?4)
                         FROM %1."KSIEGA" k WHERE k."Data wpisu" BETWEEN ?1 AND ?2 AND k."Rodzaj"=?3
                         ORDER BY k."Data wpisu",k."@I")")
-                               .arg(database().schema(folder)),
-                           wholeYear + QVariantList{int(EntryKind::Stocktaking), valueOfStock}))
-        stocktakings.push_back({row[0].toInt(), row[1].toDate(), Currency::fromDouble(row[2].toDouble())});
+                                          .arg(database().schema(folder)),
+                                      wholeYear + QVariantList{int(EntryKind::Stocktaking), stocktakingColumn}))
+        stocktakings.push_back({id, day, value});
 }
 
 Currency FirmBooks::sum(QDate from, QDate to, LedgerColumns columns) const

@@ -3,8 +3,8 @@
 #include "base/errors.h"
 #include "base/polish.h"
 #include "core/detailrows.h"
-#include "core/opendatabase.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "firms/dtmowners.h"
 #include "pit/taxyear.h"
 #include <map>
@@ -17,16 +17,14 @@ int forecastYear(QDate today)
 FixedAdvance fixedAdvanceFor(int owner, int base, int year)
 {
     const bool linear = modeAt(TaxModesOf(owner).income, QDate(base, 12, 31)).linear;
-    const QVariantList december = database()
-                                      .select(R"(SELECT "R_dochod" FROM bin."PIT5" WHERE "@IOwner"=?1 AND "Rok"=?2
-                                                 AND "Miesiac"=11 AND coalesce("@PIT5L",0)=?3)",
-                                              {owner, base, linear})
-                                      .value(0);
-    if (december.isEmpty())
+    const auto december = rowsOf<Currency>(R"(SELECT "R_dochod" FROM bin."PIT5" WHERE "@IOwner"=?1 AND "Rok"=?2
+                                              AND "Miesiac"=11 AND coalesce("@PIT5L",0)=?3)",
+                                           {owner, base, linear});
+    if (december.empty())
         throw Error(QString("Ten właściciel nie ma rozliczonego podatku PIT za rok %1, nie ma możliwości prognozowania "
                             "kwoty zaliczki.")
                         .arg(base));
-    const Currency income = Currency::fromDouble(december[0].toDouble());
+    const Currency income = std::get<0>(december.front());
     const Row row = StoredRows("OWNERS", R"("@I"=?1)", {owner}).value(0);
     const Currency byScale =
         scaleTax(income, taxScaleAt(QDate(year, 12, 31), true), RateLimit(row["Ograniczenie_podatku"].asInteger()),
@@ -81,14 +79,11 @@ class SettledIncome {
 public:
     SettledIncome(int firstYear, int lastYear)
     {
-        for (const QVariantList &row : database().select(
+        for (const auto &[owner, year, linear, month, earned, lost] : rowsOf<int, int, bool, int, Currency, Currency>(
                  R"(SELECT "@IOwner","Rok",coalesce("@PIT5L",0),"Miesiac",coalesce("R_dochod",0),coalesce("R_strata",0)
                     FROM bin."PIT5" WHERE "Closed"=1 AND "Rok" BETWEEN ?1 AND ?2)",
-                 {firstYear, lastYear})) {
-            const Currency income = Currency::fromDouble(row[4].toDouble());
-            m_income[{row[0].toInt(), row[1].toInt(), row[2].toBool()}][row[3].toInt()] =
-                income.isZero() ? -Currency::fromDouble(row[5].toDouble()) : income;
-        }
+                 {firstYear, lastYear}))
+            m_income[{owner, year, linear}][month] = earned.isZero() ? -lost : earned;
     }
     /// By month; empty when nothing was settled that way.
     const std::map<int, Currency> &of(int owner, int year, bool linear) { return m_income[{owner, year, linear}]; }

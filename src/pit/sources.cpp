@@ -1,7 +1,7 @@
 #include "pit/sources.h"
 
 #include "base/dates.h"
-#include "core/opendatabase.h"
+#include "core/typedrows.h"
 #include <algorithm>
 
 bool IncomeSource::isActiveIn(int year) const
@@ -14,19 +14,16 @@ bool IncomeSource::isActiveIn(int year) const
 std::vector<IncomeSource> SourcesOf(int owner)
 {
     std::vector<IncomeSource> sources;
-    for (const QVariantList &row : database().select(
+    for (const auto &[id, firm, name, books, taxpayer, from, to, share] :
+         rowsOf<int, int, QString, Books::Kind, int, QDate, QDate, Currency>(
              R"(SELECT p."@I",f."@I",f."Nazwa",f."Ksiegowosc",f."RodzajPodatnika",u."Od",u."Do",u."Udzial"
                 FROM bin."PRZYCH" p JOIN bin."FIRM" f ON f."@I"=p."@IFirma"
                 JOIN bin."UDZIAL" u ON u."@IPrzych"=p."@I"
                 WHERE p."@IOwner"=?1 ORDER BY p."@I",u."Od")",
              {owner})) {
-        if (sources.empty() || sources.back().id != row[0].toInt())
-            sources.push_back({.id = row[0].toInt(),
-                               .firm = row[1].toInt(),
-                               .name = row[2].toString(),
-                               .books = Books::Kind(row[3].toInt()),
-                               .partnership = row[4].toInt() == 1});
-        sources.back().shares.push_back({{row[5].toDate(), row[6].toDate()}, Currency::fromDouble(row[7].toDouble())});
+        if (sources.empty() || sources.back().id != id)
+            sources.push_back({.id = id, .firm = firm, .name = name, .books = books, .partnership = taxpayer == 1});
+        sources.back().shares.push_back({{from, to}, share});
     }
     return sources;
 }
@@ -34,18 +31,14 @@ std::vector<IncomeSource> SourcesOf(int owner)
 TaxModes TaxModesOf(int owner)
 {
     TaxModes modes;
-    for (const QVariantList &row : database().select(
+    for (const auto &[from, to, linear, quarterly, simplified] : rowsOf<QDate, QDate, bool, bool, Currency>(
              R"(SELECT "Od","Do","Pit5L","Pit5K","KwotaUpr" FROM bin."PITTYPE" WHERE "@IOwner"=?1 ORDER BY "Od")",
              {owner}))
-        modes.income.push_back({{row[0].toDate(), row[1].toDate()},
-                                row[2].toBool(),
-                                row[3].toBool(),
-                                Currency::fromDouble(row[4].toDouble())});
-    for (const QVariantList &row : database().select(
+        modes.income.push_back({{from, to}, linear, quarterly, simplified});
+    for (const auto &[from, to, quarterly, lumpSum, share] : rowsOf<QDate, QDate, bool, int, int>(
              R"(SELECT "Od","Do","Pit28K","Ryczalt","Udzial" FROM bin."PIT28TYPE" WHERE "@IOwner"=?1 ORDER BY "Od")",
              {owner}))
-        modes.lumpSum.push_back(
-            {{row[0].toDate(), row[1].toDate()}, row[2].toBool(), row[3].toInt() == 0, row[4].toInt() == 0});
+        modes.lumpSum.push_back({{from, to}, quarterly, lumpSum == 0, share == 0});
     return modes;
 }
 

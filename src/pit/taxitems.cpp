@@ -8,7 +8,7 @@
 namespace {
 
 constexpr LedgerColumns ledgerRevenue{6, 7, 19};
-constexpr LedgerColumns ledgerCosts{9, 10, 11, 12, 13, 20};
+constexpr LedgerColumns ledgerCosts = ledgerCostColumns | LedgerColumns{rentalCostsColumn};
 /// By the rate of the lump sum. Rental revenue has columns of its own.
 constexpr LedgerColumns byRate[]{{0}, {1, 22}, {2, 19}, {5}, {3}, {4, 21}};
 

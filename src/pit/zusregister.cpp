@@ -1,22 +1,22 @@
 #include "pit/zusregister.h"
 
 #include "core/detailrows.h"
-#include "core/opendatabase.h"
+#include "core/typedrows.h"
 
 Contributions contributionsPaid(int owner, QDate from, QDate to)
 {
     Contributions paid;
-    for (const QVariantList &row : database().select(R"(SELECT "Typ",sum("Paid"),sum("DoOdliczenia") FROM bin."ZUSOWNER"
+    for (const auto &[type, amount, deducted] :
+         rowsOf<int, Currency, Currency>(R"(SELECT "Typ",sum("Paid"),sum("DoOdliczenia") FROM bin."ZUSOWNER"
                               WHERE "@IOwner"=?1 AND "Rodzaj"=?2 AND "Data" BETWEEN ?3 AND ?4 GROUP BY "Typ")",
-                                                     {owner, int(Payment), from, to})) {
-        const Currency amount = Currency::fromDouble(row[1].toDouble());
-        if (row[0].toInt() == SocialInsurance)
+                                         {owner, int(Payment), from, to})) {
+        if (type == SocialInsurance)
             paid.social = amount;
-        if (row[0].toInt() == LabourFund)
+        if (type == LabourFund)
             paid.labourFund = amount;
-        if (row[0].toInt() == HealthInsurance) {
+        if (type == HealthInsurance) {
             paid.health = amount;
-            paid.healthDeducted = Currency::fromDouble(row[2].toDouble());
+            paid.healthDeducted = deducted;
         }
     }
     return paid;

@@ -2,8 +2,8 @@
 
 #include "base/dates.h"
 #include "base/formats.h"
-#include "core/opendatabase.h"
 #include "core/progress.h"
+#include "core/typedrows.h"
 #include "pit/zusregister.h"
 #include "print/books/longtable.h"
 
@@ -39,7 +39,8 @@ std::vector<Contribution> readContributions(const ZusStatementChoice &choice)
     const QString order =
         QString(choice.byPaymentDate ? R"(a."Data",)" : "") + R"(a."Rok",a."MC",a."Typ",a."Rodzaj" DESC)";
     std::vector<Contribution> rows;
-    for (const QVariantList &row : database().select(
+    for (const auto &[owner, ownerId, year, month, type, kind, toPay, paid, date] :
+         rowsOf<QString, int, int, int, int, int, Currency, Currency, QDate>(
              R"(SELECT o."Nazwisko"||' '||o."Imię",o."@I",a."Rok",a."MC",a."Typ",a."Rodzaj",a."ToPay",a."Paid",a."Data"
                 FROM bin."ZUSOWNER" a JOIN bin."OWNERS" o ON o."@I"=a."@IOwner"
                 WHERE a."Rok"*12+a."MC" BETWEEN ?1 AND ?2)"
@@ -47,14 +48,7 @@ std::vector<Contribution> readContributions(const ZusStatementChoice &choice)
                  + list(choice.types) + R"( AND o."@I" IN )" + list(choice.owners)
                  + R"( ORDER BY o."Nazwisko" COLLATE polish,o."Imię" COLLATE polish,o."@I",)" + order,
              {choice.from.year() * 12 + choice.from.month(), choice.to.year() * 12 + choice.to.month()}))
-        rows.push_back({row[0].toString(),
-                        row[1].toInt(),
-                        row[2].toInt(),
-                        row[3].toInt(),
-                        row[4].toInt(),
-                        row[5].toInt() == Due,
-                        {Currency::fromDouble(row[6].toDouble()), Currency::fromDouble(row[7].toDouble())},
-                        row[8].toDate()});
+        rows.push_back({owner, ownerId, year, month, type, kind == Due, {toPay, paid}, date});
     return rows;
 }
 

@@ -1,6 +1,6 @@
 #include "settlements/items.h"
 
-#include "core/opendatabase.h"
+#include "core/typedrows.h"
 #include "data/dm.h"
 
 DualAmount SettlementItem::balance(QDate day) const
@@ -24,10 +24,12 @@ PaymentSql paymentSql(const QString &alias)
 
 SettlementItems readSettlements(const QString &condition, const QVariantList &values)
 {
-    const auto money = [](const QVariant &value) { return Currency::fromDouble(value.toDouble()); };
     const PaymentSql sql = paymentSql(R"("p")");
     SettlementItems items;
-    for (const QVariantList &row : database().select(
+    for (const auto &[id, document, contractor, number, issued, side, toPay, due, paid, paidOn, setOff, cashItem, noted,
+                      currency, toPayForeign, paidForeign] :
+         rowsOf<int, int, int, QString, QDate, int, Currency, QDate, Currency, QDate, int, int, QDate, int, Currency,
+                Currency>(
              R"(SELECT "p"."@I",coalesce("p"."@IDoc",0),coalesce("k"."@IKontrah","p"."@IKontrah"),
                        coalesce("k"."Nr dowodu","p"."Nr_faktury","p"."KP"),coalesce("k"."Data wystawienia","p"."DataW"),
                        "p"."Rodzaj","p"."ToPay","p"."Termin","p"."Paid","p"."Data","p"."@IKomp","p"."@IKP",
@@ -36,20 +38,20 @@ SettlementItems readSettlements(const QString &condition, const QVariantList &va
                 FROM firm."PLATNOSC" AS "p" LEFT JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc" WHERE )"
                  + condition + R"( ORDER BY "p"."Termin","p"."@I")",
              values))
-        items.push_back({.id = row[0].toInt(),
-                         .document = row[1].toInt(),
-                         .contractor = row[2].toInt(),
-                         .number = row[3].toString(),
-                         .issued = row[4].toDate(),
-                         .side = row[5].toInt(),
-                         .currency = row[13].toInt(),
-                         .toPay = {money(row[6]), money(row[14])},
-                         .due = row[7].toDate(),
-                         .paid = {money(row[8]), money(row[15])},
-                         .paidOn = row[9].toDate(),
-                         .setOff = row[10].toInt(),
-                         .booked = row[11].toInt() > 0,
-                         .hasNote = !row[12].isNull()});
+        items.push_back({.id = id,
+                         .document = document,
+                         .contractor = contractor,
+                         .number = number,
+                         .issued = issued,
+                         .side = side,
+                         .currency = currency,
+                         .toPay = {toPay, toPayForeign},
+                         .due = due,
+                         .paid = {paid, paidForeign},
+                         .paidOn = paidOn,
+                         .setOff = setOff,
+                         .booked = cashItem > 0,
+                         .hasNote = !noted.isNull()});
     return items;
 }
 

@@ -1,6 +1,6 @@
 #include "settlements/receivables.h"
 
-#include "core/opendatabase.h"
+#include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include "ledger/baddebts.h"
 #include "ledger/entryrules.h"
@@ -8,11 +8,6 @@
 #include <numeric>
 
 namespace {
-
-Currency money(const QVariant &value)
-{
-    return Currency::fromDouble(value.toDouble());
-}
 
 QString contractorTable(const char *table)
 {
@@ -81,20 +76,19 @@ std::vector<OpenInstalment> openInstalments(const ReceivablesOptions &options)
         conditions.add(R"("p"."Rodzaj")", options.sides == Receivables ? 0 : 1);
 
     std::vector<OpenInstalment> rows;
-    for (const QVariantList &row : database().select(
+    for (const auto &[contractor, number, issued, due, side, toPay, toPayForeign, currency] :
+         rowsOf<QString, QString, QDate, QDate, int, Currency, Currency, int>(
              R"(SELECT "c"."Skrot","k"."Nr dowodu","k"."Data wystawienia","p"."Termin","p"."Rodzaj","p"."ToPay",
                        "p"."ToPayWaluta","p"."@IWalutaToPay")"
                  + joins() + R"("k"."Data wystawienia"<=?1 AND (coalesce("p"."Paid",0)=0 OR "p"."Data">?1))"
                  + conditions.text() + " ORDER BY " + orderOf(options.order),
              conditions.values())) {
-        const QDate due = row[3].toDate();
         const int daysLate = due.isValid() ? int(due.daysTo(options.day)) : 0;
         if ((options.which == Overdue && daysLate <= 0) || (options.which == NotYetDue && daysLate > 0))
             continue;
-        const bool minus = options.sides == Both && row[4].toInt() != 0;
-        const Currency amount = money(row[5]), foreign = money(row[6]);
-        rows.push_back({row[0].toString(), row[1].toString(), row[2].toDate(), due, daysLate, minus ? -amount : amount,
-                        minus ? -foreign : foreign, row[7].toInt()});
+        const bool minus = options.sides == Both && side != 0;
+        rows.push_back({contractor, number, issued, due, daysLate, minus ? -toPay : toPay,
+                        minus ? -toPayForeign : toPayForeign, currency});
     }
     return rows;
 }
@@ -121,7 +115,6 @@ std::vector<AgedDebts> ageOf(const std::vector<OpenInstalment> &rows, const std:
 
 std::vector<BadDebt> badDebts(const BadDebtOptions &options)
 {
-    constexpr int whenPaid = 2; // VAT that is settled by payments needs no correction
     const bool purchases = options.purchases || !options.vat;
     Conditions conditions({options.to, options.from});
     if (options.branch != 0)
@@ -129,7 +122,9 @@ std::vector<BadDebt> badDebts(const BadDebtOptions &options)
     std::vector<BadDebt> debts;
     QSet<int> documents;
     for (
-        const QVariantList &row : database().select(
+        const auto &[entry, kind, vatMode, contractor, number, issued, entered, side, toPay, due, paidOn, corrected,
+                     correctedBefore] : rowsOf<int, EntryKind, int, QString, QString, QDate, QDate, int, Currency,
+                                               QDate, QDate, std::optional<Currency>, QDate>(
             R"(SELECT "k"."@I","k"."Rodzaj","k"."Sposob rozlicz. vat","c"."Skrot","k"."Nr dowodu","k"."Data wystawienia",
                        "k"."Data wpisu","p"."Rodzaj","p"."ToPay","p"."Termin",
                        CASE WHEN coalesce("p"."Paid",0)<>0 THEN "p"."Data" END,
@@ -141,32 +136,28 @@ std::vector<BadDebt> badDebts(const BadDebtOptions &options)
                                 AND (coalesce("p"."Paid",0)=0 OR "p"."Data">="p"."Termin"))"
                 + conditions.text() + R"( ORDER BY "c"."Skrot","c"."@I","p"."Termin","p"."@I")",
             conditions.values())) {
-        const EntryKind kind = EntryKind(row[1].toInt());
-        const QDate issued = row[5].toDate(), entered = row[6].toDate();
-        const Instalment instalment{money(row[8]), row[9].toDate(), row[10].toDate(), row[7].toInt()};
+        const Instalment instalment{toPay, due, paidOn, side};
         const PeriodDays period{options.from, options.to}, before{{}, options.from.addDays(-1)};
-        const QDate corrected = row[12].toDate();
-        const bool wasPaidBefore = instalment.paid.isValid() && instalment.paid < options.from;
-        const bool isCorrectedLate = purchases && !row[11].isNull()
-            && (wasPaidBefore ? corrected < instalment.paid : wasMissed(instalment, before, period, corrected));
-        const bool byVat = options.vat && row[2].toInt() != whenPaid
-            && kind == (purchases ? EntryKind::Purchase : EntryKind::Sale)
+        const bool wasPaidBefore = paidOn.isValid() && paidOn < options.from;
+        const bool isCorrectedLate = purchases && corrected
+            && (wasPaidBefore ? correctedBefore < paidOn : wasMissed(instalment, before, period, correctedBefore));
+        const bool byVat = options.vat && (purchases ? isCorrectedWhenUnpaid(kind, vatMode) : kind == EntryKind::Sale)
             && (callsForCorrection(instalment, period, purchases ? 1 : 0) || isCorrectedLate);
         const bool byCosts =
             options.costs && isPurchase(kind) && callsForCostCorrection(instalment, issued, entered, period);
         if (!byVat && !byCosts)
             continue;
-        BadDebt debt{row[3].toString(),
-                     row[4].toString(),
+        BadDebt debt{contractor,
+                     number,
                      issued,
                      instalment.due,
                      instalment.paid,
                      int(instalment.due.daysTo(options.to)),
                      int(entered.daysTo(options.to)),
                      instalment.toPay};
-        if (byVat && purchases && !documents.contains(row[0].toInt()))
-            debt.vat = money(row[11]);
-        documents << row[0].toInt();
+        if (byVat && purchases && !documents.contains(entry))
+            debt.vat = corrected.value_or(0);
+        documents << entry;
         debts.push_back(debt);
     }
     return debts;

@@ -21,8 +21,8 @@ TPrzDM::TPrzDM() : DataModule("PrzDM")
             CheckDateInPeriod(false, WorkingDate());
     };
     NPrzelewT.on.newRecord += [this] { startTransfer(); };
-    NPrzelewT.on.beforeEdit += [this] { CheckClosedPeriod(RowOperation::Edit, false, NPrzelewT["Data"].asDate()); };
-    NPrzelewT.on.beforeDelete += [this] { CheckClosedPeriod(RowOperation::Delete, false, NPrzelewT["Data"].asDate()); };
+    NPrzelewT.on.beforeEdit += [this] { CheckClosedRow(RowOperation::Edit, NPrzelewT); };
+    NPrzelewT.on.beforeDelete += [this] { CheckClosedRow(RowOperation::Delete, NPrzelewT); };
     NPrzelewT.on.beforePost += [this] { checkTransfer(); };
     NPrzelewT.on.calcFields += [this] {
         const bool isZus = NPrzelewT["Rodzaj"].asInteger() == int(TransferKind::Zus);

@@ -4,8 +4,8 @@
 #include "base/formats.h"
 #include "core/desktop.h"
 #include "core/messages.h"
-#include "core/opendatabase.h"
 #include "core/progress.h"
+#include "core/typedrows.h"
 #include "data/dm.h"
 #include "engine/readtogether.h"
 #include "ledger/ordinals.h"
@@ -43,11 +43,6 @@ namespace {
 const char automaticRows[] = R"("Debt"<>0 AND "Data Vat" BETWEEN ?1 AND ?2
     AND EXISTS (SELECT 1 FROM firm."KSIEGA" AS k WHERE k."@I"="KSIEGVAT"."@IKsiega" AND coalesce(k."KorektaVat",0)=0))";
 
-Currency amount(const QVariant &value)
-{
-    return Currency::fromDouble(value.toDouble());
-}
-
 /// The purchases of the firm and what corrects them, read as they are needed.
 class Purchases {
 public:
@@ -73,7 +68,7 @@ private:
         Currency vat; ///< what is still taken back
     };
     const DebtDocument &document(int entry);
-    void noteTyped(int entry, const QVariant &typed);
+    void noteTyped(int entry, bool typed);
     bool isReplaced(int entry, QDate date) const;
     void readClosed();
 
@@ -94,29 +89,32 @@ Purchases::Purchases(std::span<const DeclarationPeriod> open) : m_open(open)
     // Those whose deadline may lie in the periods or a closed one before, and those that were paid in them.
     const QDate from = open.front().from(), to = open.back().to();
     const QDate first = m_closed.empty() ? from : std::min(from, m_closed.front().from);
-    for (const QVariantList &row : database().select(
-             R"(SELECT p."@IDoc",p."ToPay",p."Termin",CASE WHEN coalesce(p."Paid",0)<>0 THEN p."Data" END,k."KorektaVat"
+    for (const auto &[entry, kind, vatMode, toPay, due, paid, typed] :
+         rowsOf<int, EntryKind, int, Currency, QDate, QDate, bool>(
+             R"(SELECT p."@IDoc",k."Rodzaj",k."Sposob rozlicz. vat",p."ToPay",p."Termin",
+                       CASE WHEN coalesce(p."Paid",0)<>0 THEN p."Data" END,k."KorektaVat"
                 FROM firm."PLATNOSC" AS p JOIN firm."KSIEGA" AS k ON k."@I"=p."@IDoc"
-                WHERE (p."Termin" BETWEEN ?1 AND ?2 OR p."Data" BETWEEN ?3 AND ?4)
-                  AND k."Rodzaj"=5 AND coalesce(k."Sposob rozlicz. vat",0)<>2 AND p."Rodzaj"=1
+                WHERE (p."Termin" BETWEEN ?1 AND ?2 OR p."Data" BETWEEN ?3 AND ?4) AND p."Rodzaj"=1
                   AND (coalesce(p."Paid",0)=0 OR (p."Data">p."Termin" AND p."Data">=?3)))",
              {first.addDays(-mostDaysOfGrace), to.addDays(-leastDaysOfGrace), from, to})) {
-        m_late[row[0].toInt()].push_back({amount(row[1]), row[2].toDate(), row[3].toDate()});
-        noteTyped(row[0].toInt(), row[4]);
+        if (!isCorrectedWhenUnpaid(kind, vatMode))
+            continue;
+        m_late[entry].push_back({toPay, due, paid});
+        noteTyped(entry, typed);
     }
-    for (const QVariantList &row :
-         database().select(R"(SELECT "@I","@KorektaDoI","Data wpisu","KorektaVat" FROM firm."KSIEGA"
+    for (const auto &[correction, entry, entered, typed] :
+         rowsOf<int, int, QDate, bool>(R"(SELECT "@I","@KorektaDoI","Data wpisu","KorektaVat" FROM firm."KSIEGA"
                               WHERE "@KorektaDoI">0)")) {
-        m_corrections.push_back({row[0].toInt(), row[1].toInt(), row[2].toDate()});
-        m_corrects[row[0].toInt()] = row[1].toInt();
-        noteTyped(row[0].toInt(), row[3]);
+        m_corrections.push_back({correction, entry, entered});
+        m_corrects[correction] = entry;
+        noteTyped(correction, typed);
     }
     std::ranges::sort(m_corrections, {}, &Correction::id);
 }
 
-void Purchases::noteTyped(int entry, const QVariant &typed)
+void Purchases::noteTyped(int entry, bool typed)
 {
-    if (typed.toBool())
+    if (typed)
         m_typed.insert(entry);
 }
 
@@ -129,18 +127,18 @@ void Purchases::readClosed()
             m_closed.clear(); // that one takes what they missed
     if (m_closed.empty())
         return;
-    for (const QVariantList &row : database().select(
-             R"(SELECT v."@IKsiega",v."Data Vat",v."Vat",k."KorektaVat"
+    for (const auto &[entry, kind, vatMode, day, vat, typed] : rowsOf<int, EntryKind, int, QDate, Currency, bool>(
+             R"(SELECT v."@IKsiega",k."Rodzaj",k."Sposob rozlicz. vat",v."Data Vat",v."Vat",k."KorektaVat"
                 FROM firm."KSIEGVAT" AS v JOIN firm."KSIEGA" AS k ON k."@I"=v."@IKsiega"
-                WHERE v."Debt"<>0 AND k."Rodzaj"=5 AND coalesce(k."Sposob rozlicz. vat",0)<>2
-                ORDER BY v."Data Vat",v."@I")")) {
-        const int entry = row[0].toInt();
-        noteTyped(entry, row[3]);
-        if (isReplaced(entry, row[1].toDate()))
+                WHERE v."Debt"<>0 ORDER BY v."Data Vat",v."@I")")) {
+        if (!isCorrectedWhenUnpaid(kind, vatMode))
+            continue;
+        noteTyped(entry, typed);
+        if (isReplaced(entry, day))
             continue;
         Corrected &corrected = m_corrected[entry];
-        corrected.last = row[1].toDate();
-        corrected.vat += amount(row[2]);
+        corrected.last = day;
+        corrected.vat += vat;
         m_late.try_emplace(entry);
     }
 }
@@ -176,11 +174,11 @@ const DebtDocument &Purchases::document(int entry)
     DebtDocument &document = place->second;
     if (!isNew)
         return document;
-    for (const QVariantList &row : database().select(
+    for (const auto &[toPay, due, paid, side] : rowsOf<Currency, QDate, QDate, int>(
              R"(SELECT "ToPay","Termin",CASE WHEN coalesce("Paid",0)<>0 THEN "Data" END,"Rodzaj"
                 FROM firm."PLATNOSC" WHERE "@IDoc"=?1 ORDER BY "@I")",
              {entry}))
-        document.instalments.push_back({amount(row[0]), row[1].toDate(), row[2].toDate(), row[3].toInt()});
+        document.instalments.push_back({toPay, due, paid, side});
     document.rows = VatRowsOf(entry);
     document.corrections = DebtRowsOf(entry);
     return document;
@@ -220,15 +218,14 @@ std::vector<DebtDocument> Purchases::documentsOf(int entry, QDate periodEnd,
 QString nameOf(int entry)
 {
     const bool isLedger = !DM().IsFullAccounting();
-    const QVariantList row = database()
-                                 .select(QString(R"(SELECT k."Data wpisu",k."%1",c."Skrot",%3 FROM firm."KSIEGA" AS k
+    const auto [entered, number, contractor, ordinal] =
+        rowsOf<QDate, QString, QString, QString>(
+            QString(R"(SELECT k."Data wpisu",k."%1",c."Skrot",%3 FROM firm."KSIEGA" AS k
                    LEFT JOIN %2."KONTRAH" AS c ON c."@I"=k."@IKontrah" WHERE k."@I"=?1)")
-                                             .arg(isLedger ? "Nr dowodu" : "@NrDekretu",
-                                                  database().schema(folderOf("KONTRAH")), numberSql("k")),
-                                         {entry})
-                                 .first();
-    return (isLedger ? "Lp. " + row[3].toString() + " - " : QString()) + row[1].toString() + " z "
-        + formatDate(row[0].toDate()) + ' ' + row[2].toString();
+                .arg(isLedger ? "Nr dowodu" : "@NrDekretu", database().schema(folderOf("KONTRAH")), numberSql("k")),
+            {entry})
+            .at(0);
+    return (isLedger ? "Lp. " + ordinal + " - " : QString()) + number + " z " + formatDate(entered) + ' ' + contractor;
 }
 
 /// What a message has room for.
@@ -245,12 +242,12 @@ QString firstOf(QStringList lines)
 std::map<int, std::vector<VatRow>> storedCorrections(const DeclarationPeriod &period)
 {
     std::map<int, std::vector<VatRow>> stored;
-    for (const QVariantList &row :
-         database().select(R"(SELECT DISTINCT "@IKsiega" FROM firm."KSIEGVAT" WHERE )" + QString(automaticRows),
-                           {period.from(), period.to()})) {
-        std::vector<VatRow> rows = DebtRowsOf(row[0].toInt());
+    for (const auto &[entry] :
+         rowsOf<int>(R"(SELECT DISTINCT "@IKsiega" FROM firm."KSIEGVAT" WHERE )" + QString(automaticRows),
+                     {period.from(), period.to()})) {
+        std::vector<VatRow> rows = DebtRowsOf(entry);
         std::erase_if(rows, [&](const VatRow &one) { return one.date < period.from() || one.date > period.to(); });
-        stored[row[0].toInt()] = std::move(rows);
+        stored[entry] = std::move(rows);
     }
     return stored;
 }
@@ -280,7 +277,7 @@ DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open, const
                 progress.step();
                 if (progress.broken())
                     throw AbortError();
-                const bool isDue = isBadDebtCandidate(EntryKind::Purchase, 0, instalments, days);
+                const bool isDue = isBadDebtCandidate(instalments, days);
                 const bool missed = !leaveOut.contains(entry)
                     && (purchases->wasMissed(entry, days, debts.periods)
                         || (!isDue && purchases->wasPaidBefore(entry, days)));

@@ -2,27 +2,22 @@
 
 #include "base/countries.h"
 #include "core/detailrows.h"
-#include "core/opendatabase.h"
 #include "core/qztable.h"
+#include "core/typedrows.h"
 #include "ledger/storedrows.h"
 
 static constexpr std::pair<EuTransaction, const char *> tables[]{{EuTransaction::Delivery, "UEKDOST"},
                                                                  {EuTransaction::Acquisition, "UEKNABY"},
                                                                  {EuTransaction::Service, "UEKWEWEX"}};
 
-static std::optional<int> countryOf(const QVariant &stored)
-{
-    return stored.isNull() ? std::nullopt : std::optional(stored.toInt());
-}
-
 QList<KnownEuContractor> euContractors()
 {
     QList<KnownEuContractor> known;
-    for (const QVariantList &row :
-         database().select(R"(SELECT "@I","Skrot","Kraj","Nip" FROM )" + QzTable("KONTRAH").SqlName()
-                           + R"( WHERE "Kraj" IS NOT NULL AND "Nip" IS NOT NULL ORDER BY "Skrot")"))
-        if (const QString country = EuCountryCode(row[2].toInt()); !country.isEmpty() && country != "PL")
-            known.push_back({row[0].toInt(), row[1].toString(), {row[2].toInt(), row[3].toString()}});
+    for (const auto &[id, name, country, nip] :
+         rowsOf<int, QString, int, QString>(R"(SELECT "@I","Skrot","Kraj","Nip" FROM )" + QzTable("KONTRAH").SqlName()
+                                            + R"( WHERE "Kraj" IS NOT NULL AND "Nip" IS NOT NULL ORDER BY "Skrot")"))
+        if (const QString code = EuCountryCode(country); !code.isEmpty() && code != "PL")
+            known.push_back({id, name, {country, nip}});
     return known;
 }
 
@@ -31,20 +26,20 @@ QList<EuCorrection> storedEuCorrections(int year, int month)
     QList<EuCorrection> corrections;
     const QString contractors = QzTable("KONTRAH").SqlName();
     for (const auto &[kind, table] : tables)
-        for (const QVariantList &row : database().select(
+        for (const auto &[id, country, nip, countryBefore, nipBefore, before, after, triangular] :
+             rowsOf<std::optional<int>, std::optional<int>, QString, std::optional<int>, QString,
+                    std::optional<Currency>, Currency, bool>(
                  QString(R"(SELECT c."@I",c."Kraj",c."Nip",u."KrajBylo",u."NipBylo",u."KwotaBylo",u."KwotaJest",%3
                             FROM firm."%1" AS u LEFT JOIN %2 AS c ON c."@I"=u."@IKontrah"
                             WHERE u."Rok"=?1 AND u."MC"=?2 ORDER BY u."@I")")
                      .arg(table, contractors, kind == EuTransaction::Service ? "FALSE" : R"(u."TransTrojstron")"),
                  {year, month}))
-            corrections.push_back(
-                {.kind = kind,
-                 .contractor =
-                     row[0].isNull() ? std::nullopt : std::optional(EuContractor{countryOf(row[1]), row[2].toString()}),
-                 .contractorBefore = {countryOf(row[3]), row[4].toString()},
-                 .before = row[5].isNull() ? std::nullopt : std::optional(Currency::fromDouble(row[5].toDouble())),
-                 .after = Currency::fromDouble(row[6].toDouble()),
-                 .triangular = row[7].toBool()});
+            corrections.push_back({.kind = kind,
+                                   .contractor = id ? std::optional(EuContractor{country, nip}) : std::nullopt,
+                                   .contractorBefore = {countryBefore, nipBefore},
+                                   .before = before,
+                                   .after = after,
+                                   .triangular = triangular});
     return corrections;
 }
 

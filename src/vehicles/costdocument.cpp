@@ -9,6 +9,7 @@
 #include "internal/generated.h"
 #include "internal/ksdm.h"
 #include "internal/texttable.h"
+#include "ledger/offers.h"
 #include "vehicles/records.h"
 #include <algorithm>
 
@@ -100,7 +101,7 @@ int BookCosts(VehicleRecords &records)
     const QzTable &vehicle = records.tblSam;
     const TRokMiesiac month = monthOf(row);
     const int event = EventNamed("Koszty przejazdów pojazdem prywatnym w celach służbowych");
-    const int column = DM().CurrentFirmValue("Ksiegowosc").toInt() == 0 ? 13 : 16;
+    const int column = otherCostsColumnOf(Books::Kind(DM().CurrentFirmValue("Ksiegowosc").toInt()));
     const QString user = vehicle["UzytBibl"].asString();
 
     Transaction together(database(), row.databaseName());

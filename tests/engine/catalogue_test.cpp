@@ -1,4 +1,5 @@
 #include "engine/catalogue.h"
+#include "engine/rowrules.h"
 #include <gtest/gtest.h>
 
 /// Everything that the texts in engine/tables/ can get wrong.
@@ -19,6 +20,8 @@ TEST(Catalogue, HoldsTogether)
             for (const QString &alias : column.aliases)
                 EXPECT_EQ(table.column(alias), &column) << name << " has an alias that is a column";
         }
+        for (const QString &column : rowRulesOf(table.name).own + rowRulesOf(table.name).closed)
+            EXPECT_TRUE(table.column(column)) << where << " has rules for " << column.toStdString();
         for (const IndexDef &index : table.indexes) {
             EXPECT_FALSE(index.fields.isEmpty()) << where;
             for (const QString &field : index.fields)

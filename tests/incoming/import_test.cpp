@@ -164,6 +164,16 @@ TEST_F(DocumentImportTest, Choices)
               "1 1 8 10\n2 5 9 10");
 }
 
+/// In a lump-sum firm the VAT of an internal invoice is no cost that counts, but no revenue either.
+TEST_F(DocumentImportTest, VatOfAnInternalInvoiceIsNoRevenue)
+{
+    setFirm("Ksiegowosc", Books::LumpSum);
+    intake.choices.sales = EntryKind::InternalInvoice;
+    read({sale("1")});
+    EXPECT_EQ(stored(R"(SELECT "Kolumna","Netto" FROM firm."KSIEGPOZ" ORDER BY "@I")"), "8 100\n16 23");
+    EXPECT_EQ(stored(R"(SELECT coalesce("Przychod",0) FROM firm."KSIEGA")"), "0");
+}
+
 TEST_F(DocumentImportTest, WhoPaysNoVatHasItAsACost)
 {
     database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","Do","EnableVat")

@@ -12,7 +12,7 @@ static VatRow row(Currency net, Currency vat, Purpose purpose = Purpose::So)
 TEST(BadDebts, AreDueAfter150Days)
 {
     const auto is = [](Instalment i, PeriodDays period, EntryKind kind = EntryKind::Purchase, int mode = 0) {
-        return isBadDebtCandidate(kind, mode, std::array{i}, period);
+        return isCorrectedWhenUnpaid(kind, mode) && isBadDebtCandidate(std::array{i}, period);
     };
     const Instalment unpaid{100, due};
     EXPECT_EQ(due.addDays(150), deadline);

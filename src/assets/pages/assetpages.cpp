@@ -2,8 +2,8 @@
 
 #include "assets/srdm.h"
 #include "base/formats.h"
-#include "core/opendatabase.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "print/listpages.h"
 
 namespace {
@@ -95,18 +95,17 @@ struct YearOfAsset {
 QHash<int, YearOfAsset> writeOffsOfYear()
 {
     QHash<int, YearOfAsset> assets;
-    const auto money = [](const QVariant &value) { return Currency::fromDouble(value.toDouble()); };
     for (
-        const QVariantList &row : database().select(
+        const auto &[id, month, amount, done] : rowsOf<int, int, Currency, Currency>(
             R"(SELECT "@I_ST","Miesiac",coalesce("Amortyzacja P","Plan P"),"Amortyzacja P" FROM firm."AMORTST" WHERE "Rok"=?1)",
             {year()})) {
-        YearOfAsset &asset = assets[row[0].toInt()];
-        asset.months.at(std::size_t(std::clamp(row[1].toInt(), 1, 12) - 1)) += money(row[2]);
-        asset.done += money(row[3]);
+        YearOfAsset &asset = assets[id];
+        asset.months.at(std::size_t(std::clamp(month, 1, 12) - 1)) += amount;
+        asset.done += done;
     }
-    for (const QVariantList &row : database().select(
+    for (const auto &[id, before] : rowsOf<int, Currency>(
              R"(SELECT "@I_ST",sum("Amortyzacja P") FROM firm."AMORTST" WHERE "Rok"<?1 GROUP BY "@I_ST")", {year()}))
-        assets[row[0].toInt()].before = money(row[1]);
+        assets[id].before = before;
     return assets;
 }
 

@@ -2,7 +2,7 @@
 
 #include "assets/srdm.h"
 #include "contractors/windows/kontrakt.h"
-#include "core/opendatabase.h"
+#include "core/typedrows.h"
 #include "data/windows/banks.h"
 #include "transfers/windows/textlibrary.h"
 #include "ui/controls/entryparts.h"
@@ -99,8 +99,8 @@ void TfrmKST::FormShow()
 {
     if (m_group->count() == 0) {
         m_group->addItem("(wszystkie)", -1);
-        for (const QVariantList &row : database().select(R"(SELECT "@I","Grupa" FROM bin."GKST" ORDER BY "@I")"))
-            m_group->addItem(row[0].toString() + " - " + row[1].toString(), row[0]);
+        for (const auto &[id, name] : rowsOf<int, QString>(R"(SELECT "@I","Grupa" FROM bin."GKST" ORDER BY "@I")"))
+            m_group->addItem(QString::number(id) + " - " + name, id);
         fillSubgroups();
     }
     narrow();
@@ -118,9 +118,9 @@ void TfrmKST::fillSubgroups()
     m_subgroup->clear();
     m_subgroup->addItem("(wszystkie)", -1);
     const int group = m_group->currentData().toInt();
-    for (const QVariantList &row : database().select(
+    for (const auto &[id, name] : rowsOf<int, QString>(
              R"(SELECT "@PODGRUPA","Podgrupa" FROM bin."PGKST" WHERE "@I_GRUPY"=?1 ORDER BY "@PODGRUPA")", {group}))
-        m_subgroup->addItem(QString::number(group) + row[0].toString() + " - " + row[1].toString(), row[0]);
+        m_subgroup->addItem(QString::number(group) + QString::number(id) + " - " + name, id);
     m_subgroup->setEnabled(m_subgroup->count() > 1);
 }
 

@@ -1,8 +1,8 @@
 #include "assets/windows/registerfilter.h"
 
 #include "base/polish.h"
-#include "core/opendatabase.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 #include "engine/dataset.h"
 #include "ui/windows/statuspanels.h"
 #include <QComboBox>
@@ -30,8 +30,9 @@ void RegisterFilter::offer()
 {
     groupBox->clear();
     groupBox->addItem(QString(), 0);
-    for (const QVariantList &row : database().select(R"(SELECT "@I","Nazwa" FROM firm."GRUPY" ORDER BY "Nazwa","@I")"))
-        groupBox->addItem(row[1].toString(), row[0]);
+    for (const auto &[id, name] :
+         rowsOf<int, QString>(R"(SELECT "@I","Nazwa" FROM firm."GRUPY" ORDER BY "Nazwa","@I")"))
+        groupBox->addItem(name, id);
     groupBox->setCurrentIndex(std::max(0, groupBox->findData(m_group)));
     statusBox->setCurrentIndex(m_status + 1);
 }

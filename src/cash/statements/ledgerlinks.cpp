@@ -1,18 +1,18 @@
 #include "cash/statements/ledgerlinks.h"
 
-#include "core/opendatabase.h"
+#include "core/typedrows.h"
 
 LedgerLinks::LedgerLinks()
 {
     // Of two with one key the first counts.
-    for (const QVariantList &row :
-         database().select(R"(SELECT "@IFakt","@IPz","@I","@IKontrah","Nr dowodu" FROM firm."KSIEGA"
+    for (const auto &[invoice, receipt, id, contractor, number] :
+         rowsOf<int, int, int, int, QString>(R"(SELECT "@IFakt","@IPz","@I","@IKontrah","Nr dowodu" FROM firm."KSIEGA"
                               WHERE "@IFakt">0 OR "@IPz">0 ORDER BY "@I" DESC)")) {
-        const ImportedInvoice entry{row[2].toInt(), row[3].toInt(), row[4].toString()};
-        if (row[0].toInt() > 0)
-            m_invoices.insert(row[0].toInt(), entry);
-        if (row[1].toInt() > 0)
-            m_receipts.insert(row[1].toInt(), entry);
+        const ImportedInvoice entry{id, contractor, number};
+        if (invoice > 0)
+            m_invoices.insert(invoice, entry);
+        if (receipt > 0)
+            m_receipts.insert(receipt, entry);
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "contractors/kdm.h"
+#include "core/typedrows.h"
 
 using Who = PlannedPayment::Who;
 
@@ -17,13 +18,13 @@ Payers::Payers(const StatementPlan &plan)
         for (const QString &sql :
              {"SELECT \"BankKonto1\",\"@IKontr\" FROM " + kontab + R"( WHERE "BankKonto1"<>'' ORDER BY "@I")",
               "SELECT \"BankKonto1\",\"@I\" FROM " + kontrah + R"( WHERE "BankKonto1"<>'' ORDER BY "@I")"})
-            for (const QVariantList &row : database().select(sql))
-                if (!m_accounts.contains(row[0].toString()))
-                    m_accounts.insert(row[0].toString(), row[1].toInt());
+            for (const auto &[account, contractor] : rowsOf<QString, int>(sql))
+                if (!m_accounts.contains(account))
+                    m_accounts.insert(account, contractor);
     if (has([](const StatementEntry &entry) { return entry.desk.contractorNumber > 0; }))
-        for (const QVariantList &row :
-             database().select("SELECT \"Cecha1\",\"@I\" FROM " + kontrah + R"( WHERE "Cecha1">0 ORDER BY "@I" DESC)"))
-            m_numbers.insert(row[0].toInt(), row[1].toInt());
+        for (const auto &[number, contractor] :
+             rowsOf<int, int>("SELECT \"Cecha1\",\"@I\" FROM " + kontrah + R"( WHERE "Cecha1">0 ORDER BY "@I" DESC)"))
+            m_numbers.insert(number, contractor);
     if (has([](const StatementEntry &entry) { return entry.desk.invoice > 0; }))
         m_ledger.emplace();
 }

@@ -9,6 +9,7 @@
 #include "core/condmessages.h"
 #include "core/messages.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/currencies.h"
 #include "data/dm.h"
 #include <QFileInfo>
@@ -35,13 +36,14 @@ StatementReport statementReport(int report)
     found.owner = row["@IBankAcc"].asInteger();
     if (found.owner < 1)
         throw Error("Brak konta bankowego.");
-    const auto account =
-        database().select(R"(SELECT "Nazwa","Konto","@IWaluta" FROM bin."BANKACC" WHERE "@I"=?1)", {found.owner});
-    if (account.isEmpty())
+    const auto accounts = rowsOf<QString, QString, int>(
+        R"(SELECT "Nazwa","Konto","@IWaluta" FROM bin."BANKACC" WHERE "@I"=?1)", {found.owner});
+    if (accounts.empty())
         throw Error("Brak konta bankowego @I=" + QString::number(found.owner));
-    found.name = account[0][0].toString();
-    found.account = account[0][1].toString();
-    found.inZloty = account[0][2].isNull() || account[0][2].toInt() == DM().ZlotyId();
+    const auto &[name, account, currency] = accounts.front();
+    found.name = name;
+    found.account = account;
+    found.inZloty = currency == 0 || currency == DM().ZlotyId();
     return found;
 }
 
@@ -49,15 +51,14 @@ StatementReport statementReport(int report)
 static std::vector<KnownOperation> knownOperations(const StatementReport &report)
 {
     std::vector<KnownOperation> known;
-    for (const QVariantList &row :
-         database().select(QString(R"(SELECT k."Data",k."Obrot_WN",k."Obrot_MA",k."KontoBankowe",k."@NrInny",k."Notatki"
+    for (const auto &[date, received, paid, account, number, notes] :
+         rowsOf<QDate, Currency, Currency, QString, QString, QString>(
+             QString(R"(SELECT substr(k."Data",1,10),k."Obrot_WN",k."Obrot_MA",k."KontoBankowe",k."@NrInny",k."Notatki"
                         FROM firm."KP" k JOIN firm."KASA" r ON r."@I"=k."@IKB"
                         WHERE k."@F7"=?1 AND r."%1"=?2 AND k."Data">=?3 ORDER BY k."@I")")
-                               .arg(report.ofBank ? "@IBankAcc" : "@IKasa"),
-                           {ReadFromStatement, report.owner, report.from.date()}))
-        known.push_back({QDate::fromString(row[0].toString().left(10), Qt::ISODate),
-                         Currency::fromDouble(row[1].toDouble() - row[2].toDouble()), row[3].toString(),
-                         row[4].toString(), row[5].toString()});
+                 .arg(report.ofBank ? "@IBankAcc" : "@IKasa"),
+             {ReadFromStatement, report.owner, report.from.date()}))
+        known.push_back({date, received - paid, account, number, notes});
     return known;
 }
 

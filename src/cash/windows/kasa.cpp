@@ -11,6 +11,7 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "core/tablehelpers.h"
+#include "core/typedrows.h"
 #include "data/currencies.h"
 #include "data/dm.h"
 #include "data/documentkinds.h"
@@ -389,8 +390,8 @@ void TfrmKasa::showFilter(const Filter &filter)
     };
     const auto names = [](const QString &sql, const QVariantList &values) {
         QStringList found;
-        for (const QVariantList &row : database().select(sql, values))
-            found << row[0].toString();
+        for (const auto &[name] : rowsOf<QString>(sql, values))
+            found << name;
         return found;
     };
     fill(*m_kind, reportKinds, filter.kind);

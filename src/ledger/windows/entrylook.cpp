@@ -106,10 +106,9 @@ QList<GridColumn> vatRowColumns(const EntryLook &look)
 
 QString fieldAfterAmount(const EntryLook &look, int column)
 {
-    const LedgerColumns withPurpose{9, 10, 11, 12, 13, 14, 18};
     if (look.hasVat() && look.kind == EntryKind::EuAcquisition)
         return "UE";
-    if (look.hasVat() && isPurchase(look.kind) && withPurpose.has(column))
+    if (look.hasVat() && isPurchase(look.kind) && purposeColumns.has(column))
         return "Cel";
     return look.hasVat() && look.branches > 1 ? "Rejestr" : "Kontrakt";
 }

@@ -3,6 +3,7 @@
 #include "base/formats.h"
 #include "base/polish.h"
 #include "core/messages.h"
+#include "core/typedrows.h"
 #include "data/dm.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/windows/entryheader.h"
@@ -225,16 +226,15 @@ void TfrmKsiega::addListActions(QMenu &menu)
 // --- Advance invoices
 
 /// Those of the contractor that no final invoice has settled yet, of the same side as this entry.
-static QList<QVariantList> openAdvances(const Dataset &entry)
+static std::vector<std::tuple<int, QString, QDate, Currency>> openAdvances(const Dataset &entry)
 {
     const bool sale = isSale(EntryKind(entry["Rodzaj"].asInteger()));
-    return database().select(R"(SELECT "@I","Nr dowodu","Data wystawienia",
+    return rowsOf<int, QString, QDate, Currency>(R"(SELECT "@I","Nr dowodu","Data wystawienia",
                                        coalesce("Sprzedaz Netto",0)-coalesce("Zakup Netto",0)
                                 FROM firm."KSIEGA"
                                 WHERE "@IKontrah"=?1 AND "@I"<>?2 AND "Zaliczka"<>0 AND coalesce("@IZalKoncowa",0)=0
-                                  AND "Rodzaj" IN )"
-                                 + QString(sale ? "(1,2,3,4,13,15)" : "(5,6,7,8,14)"),
-                             {entry["@IKontrah"].asInteger(), entry["@I"].asInteger()});
+                                  AND "Rodzaj" IN )" + (sale ? saleKinds : purchaseKinds).sql(),
+                                                 {entry["@IKontrah"].asInteger(), entry["@I"].asInteger()});
 }
 
 static bool hasUntaxedPosition(int entry)
@@ -260,15 +260,13 @@ void TfrmKsiega::offerAdvances()
             == Answer::Yes)
             showAdvances(true);
     } else if (advances.size() == 1) {
-        const QVariantList &advance = advances.first();
-        const QString number = PolishUpperCase(advance[1].toString());
-        const Currency net = Currency::fromDouble(advance[3].toDouble());
-        if (ConfirmMsg("Czy chcesz rozliczyć fakturę zaliczkową nr " + number + " z dnia "
-                       + formatDate(advance[2].toDate()) + " na kwotę netto " + formatAmount(net)
-                       + " z bieżącą fakturą?")
+        const auto &[id, advance, issued, net] = advances.front();
+        const QString number = PolishUpperCase(advance);
+        if (ConfirmMsg("Czy chcesz rozliczyć fakturę zaliczkową nr " + number + " z dnia " + formatDate(issued)
+                       + " na kwotę netto " + formatAmount(net) + " z bieżącą fakturą?")
             != Answer::Yes)
             return;
-        settleAdvance(advance[0].toInt(), entry["@I"].asInteger());
+        settleAdvance(id, entry["@I"].asInteger());
         InfoMsg("Faktura zaliczkowa nr " + number + " została rozliczona.");
     }
 }

@@ -59,11 +59,11 @@ void TfrmKsiegaNV::GridPopupMenuPopup()
 static void prepareTransfers(const QzTable &entry, QWidget *parent)
 {
     QList<int> payments;
-    for (const QVariantList &row : database().select(
+    for (const auto &[payment] : rowsOf<int>(
              R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1 AND coalesce("Paid",0)=0 AND "@IForma"=?2
                 ORDER BY "@I")",
              {entry["@I"].asInteger(), dataModule<TdtmPlatnosc>().TransferFormId()}))
-        payments << row[0].toInt();
+        payments << payment;
     PrepareTransfers(payments, parent);
 }
 

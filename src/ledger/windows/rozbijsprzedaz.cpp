@@ -2,6 +2,7 @@
 
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
+#include "data/vatrates.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/windows/positionmarks.h"
 #include "ui/controls/calcedit.h"
@@ -15,20 +16,14 @@
 #include <QLabel>
 #include <QPushButton>
 
-static bool soldAtNewRates(const QzTable &entry)
-{
-    return isSale(EntryKind(entry["Rodzaj"].asInteger()))
-        && entry["Data otrzym./sprzed."].asDate() >= QDate(2011, 1, 1);
-}
-
 TfrmRozbijSprzedaz::TfrmRozbijSprzedaz(TdtmKsiega &ledger)
-    : m_ledger(ledger), m_newRates(soldAtNewRates(ledger.tblKsiega)), m_rows(database(),
-                                                                             {{"Stawka", FieldType::Text, 5},
-                                                                              {"Zakup", FieldType::Currency},
-                                                                              {"Udzial", FieldType::Text, 12},
-                                                                              {"Brutto", FieldType::Currency},
-                                                                              {"Vat", FieldType::Currency},
-                                                                              {"Netto", FieldType::Currency}}),
+    : m_ledger(ledger), m_day(ledger.RateDay()), m_rows(database(),
+                                                        {{"Stawka", FieldType::Text, 5},
+                                                         {"Zakup", FieldType::Currency},
+                                                         {"Udzial", FieldType::Text, 12},
+                                                         {"Brutto", FieldType::Currency},
+                                                         {"Vat", FieldType::Currency},
+                                                         {"Netto", FieldType::Currency}}),
       m_from(new QzDateEdit), m_to(new QzDateEdit), m_takings(new CalcEdit), m_marks(new PositionMarks)
 {
     const QDate date = ledger.tblKsiega["Data wpisu"].asDate();
@@ -97,7 +92,7 @@ void TfrmRozbijSprzedaz::showSplit(const ByRate &bought, const ByRate &sold)
             : QString::number(100 * part.toDouble() / allBought.toDouble(), 'f', 8).replace(u'.', u',');
     };
     for (std::size_t i = 0; i < sold.size(); ++i) {
-        const VatRate rate = rateOf(takingsRates[i]);
+        const VatRate rate = rateInForce(takingsRates[i], m_day);
         const PositionAmounts amounts = completeAmounts(Typed::Gross, sold[i], rate);
         const QString text = vatRateTexts[std::size_t(rate)];
         add(rate == VatRate::Zw ? text : text + '%', bought[i], percent(bought[i]), amounts);
@@ -124,8 +119,8 @@ void TfrmRozbijSprzedaz::addPositions()
     const bool ledger = m_ledger.BooksOfFirm().kind == Books::Ledger;
     std::vector<Position> positions;
     for (std::size_t i = 0; i < m_sold.size(); ++i)
-        if (const VatRate rate = rateOf(takingsRates[i]); !m_sold[i].isZero())
-            positions.push_back({.column = ledger ? 6 : 0,
+        if (const VatRate rate = rateInForce(takingsRates[i], m_day); !m_sold[i].isZero())
+            positions.push_back({.column = ledger ? goodsSoldColumn : 0,
                                  .rate = rate,
                                  .purpose = rate == VatRate::Zw ? Purpose::Bo : Purpose::So,
                                  .branch = m_marks->branch(),

@@ -21,13 +21,12 @@ public:
     bool Execute(QWidget *parent); ///< whether the entry got any
 
 private:
-    VatRate rateOf(const TakingsRate &group) const { return m_newRates ? group.since : group.before; }
     void showSplit(const ByRate &bought, const ByRate &sold);
     bool split();
     void addPositions();
 
     TdtmKsiega &m_ledger;
-    const bool m_newRates; ///< those since 2011
+    const QDate m_day; ///< on which the takings were sold
     MemoryTable m_rows; ///< a row for each rate, and their sum
     DataSource m_source;
     QzDateEdit *m_from, *m_to;

@@ -1,5 +1,6 @@
 #include "ledger/windows/samosob.h"
 
+#include "data/vatrates.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/storedrows.h"
 #include "ledger/windows/positionmarks.h"
@@ -11,13 +12,6 @@
 #include <QFormLayout>
 #include <QScopedValueRollback>
 
-static VatRate basicRate(const QzTable &entry)
-{
-    const bool sale = isSale(EntryKind(entry["Rodzaj"].asInteger()));
-    const QDate decisive = entry[sale ? "Data otrzym./sprzed." : "Data wystawienia"].asDate();
-    return decisive >= QDate(2011, 1, 1) ? VatRate::R23 : VatRate::R22;
-}
-
 static bool isNew(const QzTable &position)
 {
     return position.state() == DatasetState::Insert;
@@ -25,14 +19,14 @@ static bool isNew(const QzTable &position)
 
 TfrmSamOsob::TfrmSamOsob(TdtmKsiega &ledger)
     : m_ledger(ledger), m_deduction(carDeduction(ledger.tblKsiega["Data wystawienia"].asDate())),
-      m_rate(basicRate(ledger.tblKsiega)), m_row(database(),
-                                                 {{"Netto", FieldType::Currency},
-                                                  {"Vat", FieldType::Currency},
-                                                  {"Brutto", FieldType::Currency},
-                                                  {"Procent", FieldType::Currency},
-                                                  {"Max", FieldType::Currency},
-                                                  {"DoOdliczenia", FieldType::Currency},
-                                                  {"WKoszty", FieldType::Currency}}),
+      m_rate(rateInForce(VatRate::R23, ledger.RateDay())), m_row(database(),
+                                                                 {{"Netto", FieldType::Currency},
+                                                                  {"Vat", FieldType::Currency},
+                                                                  {"Brutto", FieldType::Currency},
+                                                                  {"Procent", FieldType::Currency},
+                                                                  {"Max", FieldType::Currency},
+                                                                  {"DoOdliczenia", FieldType::Currency},
+                                                                  {"WKoszty", FieldType::Currency}}),
       m_kind(new RadioBox("Rodzaj", {"zakup", m_deduction.limit ? "leasing" : "koszty"}, Qt::Horizontal)),
       m_purpose(new RadioBox("Cel", {"so", "sm"}, Qt::Horizontal)), m_marks(new PositionMarks)
 {
@@ -132,10 +126,9 @@ bool TfrmSamOsob::Execute(QWidget *parent)
         m_row.finishEdit();
         if (isNew(m_ledger.tblKsgPoz))
             m_ledger.tblKsgPoz.cancel();
-        const bool lumpSum = m_ledger.BooksOfFirm().kind == Books::LumpSum;
         m_ledger.AddCar({.kind = m_ledger.Kind(),
                          .purchase = m_kind->chosen() == 0,
-                         .costColumn = lumpSum ? 16 : 13,
+                         .costColumn = otherCostsColumnOf(m_ledger.BooksOfFirm().kind),
                          .rate = m_rate,
                          .purpose = m_purpose->chosen() == 0 ? Purpose::So : Purpose::Sm,
                          .net = m_row["Netto"].asCurrency(),

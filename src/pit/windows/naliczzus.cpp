@@ -7,6 +7,7 @@
 #include "core/progress.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 #include "pit/dtmpit.h"
 #include "pit/windows/monthedit.h"
 #include "pit/zusregister.h"
@@ -49,13 +50,12 @@ TfrmNaliczZUS::TfrmNaliczZUS(QWidget *parent)
 /// From the month behind the last one that was reckoned, to the end of the year of work or of the known parameters.
 void TfrmNaliczZUS::propose()
 {
-    const QVariantList last = database()
-                                  .select(R"(SELECT "Rok","MC" FROM bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=?2
-                                             ORDER BY "Rok" DESC,"MC" DESC LIMIT 1)",
-                                          {CurrentOwner(), int(Due)})
-                                  .value(0);
-    const QDate from =
-        last.isEmpty() ? StartOfMonthDate(WorkingDate()) : QDate(last[0].toInt(), last[1].toInt(), 1).addMonths(1);
+    QDate from = StartOfMonthDate(WorkingDate());
+    for (const auto &[year, month] :
+         rowsOf<int, int>(R"(SELECT "Rok","MC" FROM bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=?2
+                             ORDER BY "Rok" DESC,"MC" DESC LIMIT 1)",
+                          {CurrentOwner(), int(Due)}))
+        from = QDate(year, month, 1).addMonths(1);
     m_from->setDate(from);
     m_to->setDate(std::max(from, std::min(StartOfMonthDate(m_lastParameters), QDate(from.year(), 12, 1))));
 }

@@ -3,8 +3,8 @@
 #include "base/formats.h"
 #include "base/polish.h"
 #include "core/fieldhelpers.h"
-#include "core/opendatabase.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 #include "pit/windows/naliczzus.h"
 #include "pit/zusregister.h"
 #include "ui/controls/controllooks.h"
@@ -66,10 +66,10 @@ TfrmZusOwners::TfrmZusOwners(QWidget *parent)
 static QStringList typesOf(const Row &owner)
 {
     QList<int> types = contributionTypesOf(owner);
-    for (const QVariantList &row :
-         database().select(R"(SELECT DISTINCT "Typ" FROM bin."ZUSOWNER" WHERE "@IOwner"=?1)", {owner["@I"].value()}))
-        if (!types.contains(row[0].toInt()))
-            types << row[0].toInt();
+    for (const auto &[type] :
+         rowsOf<int>(R"(SELECT DISTINCT "Typ" FROM bin."ZUSOWNER" WHERE "@IOwner"=?1)", {owner["@I"].value()}))
+        if (!types.contains(type))
+            types << type;
     std::ranges::sort(types);
     QStringList names;
     for (const int type : types)

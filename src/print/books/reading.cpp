@@ -5,6 +5,7 @@
 #include "core/settings.h"
 #include "engine/statement.h"
 #include "ledger/carpurpose.h"
+#include "ledger/goodsshares.h"
 #include "ledger/ordinals.h"
 #include "print/books/sums.h"
 #include <QHash>
@@ -138,67 +139,26 @@ std::vector<BookEntry> readDays(Book book, QDate from, QDate to)
 
 // --- VAT registers
 
-/// What belongs together in an entry: its positions of one rate, purpose and branch, and of one side of the EU where
-/// the entry has two.
-struct Group {
-    int entry, rate, purpose, branch, eu;
-    bool operator==(const Group &) const = default;
-    friend size_t qHash(const Group &g, size_t seed = 0)
-    {
-        return qHashMulti(seed, g.entry, g.rate, g.purpose, g.branch, g.eu);
-    }
-};
-struct GoodsShare {
-    Currency goods, all;
-};
-
-/// How much of each group of purchases is goods for resale.
-class GoodsShares {
-public:
-    GoodsShares(QDate from, QDate to)
-    {
-        Statement rows(database(), R"(
-            SELECT p."@IKsiega", p."Vat%", p."Cel", p."@IRejestr", p."UE", k."Rodzaj",
-                   sum(CASE WHEN p."Kolumna" IN (9, 15) THEN p."Netto" ELSE 0 END), sum(p."Netto")
-            FROM firm."KSIEGPOZ" p JOIN firm."KSIEGA" k ON k."@I"=p."@IKsiega"
-            WHERE p."@IKsiega" IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Data Vat" BETWEEN ? AND ?)
-            GROUP BY p."@IKsiega", p."Vat%", p."Cel", p."@IRejestr", p."UE", k."Rodzaj")");
-        rows.bindAll({from, to});
-        while (rows.step()) {
-            const auto number = [&rows](int column) { return int(rows.integer(column)); };
-            GoodsShare &share =
-                m_shares[group(EntryKind(number(5)), {number(0), number(1), number(2), number(3), number(4)})];
-            share.goods += rows.value(6, FieldType::Currency).value<Currency>();
-            share.all += rows.value(7, FieldType::Currency).value<Currency>();
-        }
-    }
-
-    /// The part of a row's amounts that is goods, or the rest. A row without positions is listed whole in both.
-    PrintedVatRow part(PrintedVatRow row, const Group &key, bool goods) const
-    {
-        const GoodsShare share = m_shares.value(group(row.entry, key));
-        if (share.all.isZero())
-            return row;
-        for (Currency *amount : {&row.net, &row.vat, &row.gross}) {
-            const Currency ofGoods = amount->share(share.goods, share.all, 2);
-            *amount = goods ? ofGoods : *amount - ofGoods; // the two parts add up to the row
-        }
+/// Of a row's amounts what is goods for resale, or the rest. A row without positions is listed whole in both.
+PrintedVatRow partOf(PrintedVatRow row, const GoodsShares::Net &net, bool goods)
+{
+    if (net.all.isZero())
         return row;
+    for (Currency *amount : {&row.net, &row.vat, &row.gross}) {
+        const Currency ofGoods = amount->share(net.goods, net.all, 2);
+        *amount = goods ? ofGoods : *amount - ofGoods; // the two parts add up to the row
     }
+    return row;
+}
 
-private:
-    static Group group(EntryKind entry, Group key)
-    {
-        if (entry != EntryKind::EuSupply && entry != EntryKind::EuAcquisition)
-            key.eu = 0;
-        return key;
-    }
-    QHash<Group, GoodsShare> m_shares;
-};
+/// Those of the register of what is bought and sold abroad.
+constexpr EntryKinds kindsAbroad{EntryKind::EuSupply,      EntryKind::GoodsExport,   EntryKind::ServiceExport,
+                                 EntryKind::EuAcquisition, EntryKind::ServiceImport, EntryKind::BuyerIsTaxpayer,
+                                 EntryKind::GoodsImport};
 
 void addRowsOfBook(Select &select, Book book, const RegisterOptions &options)
 {
-    const QString foreign = "(2,3,4,6,7,8,14)";
+    const QString foreign = kindsAbroad.sql();
     const QString byBuyer = R"(coalesce(k."NabywcaPodatnikiem",0))";
     if (isSalesRegister(book)) {
         select.add(R"(v."Rodzaj"=1)");
@@ -249,7 +209,8 @@ std::vector<BookEntry> readVatRows(Book book, QDate from, QDate to, const Regist
         : R"(v."Data Vat", v."@IKsiega", v."@I")";
     Statement rows(database(),
                    select.sql(entryColumns + R"(v."Data Vat", v."Rodzaj", v."Vat%", v."Cel", v."Netto", v."Vat",
-                       v."Brutto", v."Debt", v."@IRejestr", v."UE", k."WewExpUsl", k."ImpTow", k."ImpUsl28b")",
+                       v."Brutto", v."Debt", v."@IRejestr", )"
+                                  + euGroupOf("v", "k") + R"(, k."WewExpUsl", k."ImpTow", k."ImpUsl28b")",
                               order));
     rows.bindAll(select.values);
 
@@ -280,8 +241,8 @@ std::vector<BookEntry> readVatRows(Book book, QDate from, QDate to, const Regist
                           .service28b = number(12) != 0,
                           .carPurpose = besideCars.value(entry.id)};
         if (shares)
-            row = shares->part(row, {entry.id, number(2), number(3), number(8), number(9)},
-                               book == Book::GoodsPurchaseRates);
+            row = partOf(row, shares->of({entry.id, number(2), number(3), number(8), number(9)}),
+                         book == Book::GoodsPurchaseRates);
         if (isSalesRegister(book))
             addToSales(entry.sums, row, book == Book::TaxiVat);
         else if (book == Book::PurchaseVat)

@@ -13,9 +13,9 @@ std::vector<Stocktaking> stocktakings(QDate from, QDate to)
     std::vector<Stocktaking> taken;
     for (const QVariantList &row : database().select(
              R"(SELECT k."Data wpisu", sum(p."Netto") FROM firm."KSIEGA" k JOIN firm."KSIEGPOZ" p ON p."@IKsiega"=k."@I"
-                WHERE p."Kolumna"=17 AND k."Rodzaj"=12 AND k."Data wpisu" BETWEEN ? AND ?
+                WHERE p."Kolumna"=? AND k."Rodzaj"=? AND k."Data wpisu" BETWEEN ? AND ?
                 GROUP BY k."Data wpisu", k."@I" ORDER BY k."Data wpisu", k."@I")",
-             {from, to}))
+             {stocktakingColumn, int(EntryKind::Stocktaking), from, to}))
         taken.push_back({QDate::fromString(row[0].toString(), Qt::ISODate), Currency::fromDouble(row[1].toDouble())});
     return taken;
 }
@@ -26,7 +26,9 @@ std::map<int, Currency> columnSums(QDate from, QDate to)
     std::map<int, Currency> sums;
     for (const QVariantList &row : database().select(
              R"(SELECT p."Kolumna", sum(p."Netto") FROM firm."KSIEGA" k JOIN firm."KSIEGPOZ" p ON p."@IKsiega"=k."@I"
-                WHERE p."Kolumna" IN (6,7,9,10,11,12,13) AND k."Data wpisu" BETWEEN ? AND ? GROUP BY p."Kolumna")",
+                WHERE p."Kolumna" IN )"
+                 + (ledgerCostColumns | LedgerColumns{goodsSoldColumn, otherRevenueColumn}).sql()
+                 + R"( AND k."Data wpisu" BETWEEN ? AND ? GROUP BY p."Kolumna")",
              {from, to}))
         sums[row[0].toInt()] = Currency::fromDouble(row[1].toDouble());
     return sums;

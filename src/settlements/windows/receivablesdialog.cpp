@@ -1,7 +1,7 @@
 #include "settlements/windows/receivablesdialog.h"
 
-#include "core/opendatabase.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include "ui/controls/dateedit.h"
 #include "ui/controls/radiobox.h"
@@ -19,9 +19,9 @@ QComboBox *namesOf(const QString &table, const char *column)
 {
     auto *box = new QComboBox;
     box->addItem("Wszystkie", 0);
-    for (const QVariantList &row : database().select(
+    for (const auto &[name, id] : rowsOf<QString, int>(
              QString(R"(SELECT "%2","@I" FROM %1 WHERE "%2" IS NOT NULL ORDER BY "%2","@I")").arg(table, column)))
-        box->addItem(row[0].toString(), row[1]);
+        box->addItem(name, id);
     return box;
 }
 

@@ -6,6 +6,7 @@
 #include "core/messages.h"
 #include "core/program.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/dm.h"
 #include "ledger/dtmksiega.h"
 #include "settlements/windows/letterdialog.h"
@@ -71,9 +72,9 @@ static QString contractorTable(const char *table)
 void TfrmWindykacja::FormShow()
 {
     QStringList groups;
-    for (const QVariantList &row :
-         database().select(R"(SELECT "Nazwa" FROM )" + contractorTable("GRKONTR") + R"( ORDER BY "Nazwa","@I")"))
-        groups << row[0].toString();
+    for (const auto &[name] :
+         rowsOf<QString>(R"(SELECT "Nazwa" FROM )" + contractorTable("GRKONTR") + R"( ORDER BY "Nazwa","@I")"))
+        groups << name;
     UPanel->findChild<QzDBComboBox *>("Grupa")->SetItems(groups);
     m_contractor->setEnabled(Contractor == 0 && Entry == 0);
     BeginsWithDefaults = Contractor != 0 || Entry != 0;

@@ -154,6 +154,14 @@ TEST_F(PrintedBooks, SplitPurchasesBetweenGoodsAndOthersToTheGrosz)
         return sums;
     };
     database().exec(R"(UPDATE firm."KSIEGPOZ" SET "Kolumna"=13 WHERE "Kolumna"=9 AND "@I"%3=0)");
-    EXPECT_FALSE(total(Book::OtherPurchaseRates).isZero());
-    EXPECT_EQ(total(Book::GoodsPurchaseRates) + total(Book::OtherPurchaseRates), total(Book::AllPurchaseRates));
+    const auto areSplit = [&] {
+        EXPECT_FALSE(total(Book::OtherPurchaseRates).isZero());
+        EXPECT_EQ(total(Book::GoodsPurchaseRates) + total(Book::OtherPurchaseRates), total(Book::AllPurchaseRates));
+    };
+    areSplit();
+    // Positions of acquisitions from the EU without a mark are those that the register marks with "-".
+    database().exec(R"(UPDATE firm."KSIEGA" SET "Rodzaj"=6 WHERE "Rodzaj"=5)");
+    database().exec(R"(UPDATE firm."KSIEGPOZ" SET "UE"=NULL)");
+    database().exec(R"(UPDATE firm."KSIEGVAT" SET "UE"=1)");
+    areSplit();
 }
