@@ -35,24 +35,22 @@ void TdtmKsiega::bindNumbers()
         }
     };
     tblKsiega.on.beforeClose += [this] { showErrors([this] { finishPutOff(); }); };
-    for (QzTable *view : {&tblKsiega, &tblZaliczkaKsg, &tblKsiegaL, &tblKsgPoz}) // positions show that of their entry
+    for (QzTable *view : {&tblKsiega, &tblZaliczkaKsg, &tblKsiegaL})
         ShowNumbersOf(*view);
 }
 
+/// Asks the file for both parts: somebody may have written the numbers since the row was read.
 void ShowNumbersOf(QzTable &entries)
 {
     entries["Lp"].onGetText = [&entries](const Field &number, bool) {
-        const Field &date = entries["Data wpisu"];
-        const QDate stored = entries.state() == DatasetState::Edit ? date.oldValue().toDate() : date.asDate();
-        return number.isNull() ? QString() : QString::number(number.asInteger() + numbersRaised(stored));
+        return number.isNull() ? QString() : numberOf(entries["@I"].asInteger()).toString();
     };
 }
 
 bool TdtmKsiega::areChosenByNumber() const
 {
     return std::ranges::any_of(
-        std::initializer_list<const QzTable *>{&tblKsiega, &tblZaliczkaKsg, &tblKsiegaL, &tblKsgPoz},
-        [](const QzTable *view) {
+        std::initializer_list<const QzTable *>{&tblKsiega, &tblZaliczkaKsg, &tblKsiegaL}, [](const QzTable *view) {
             return (view->filter() + view->WindowFilter + view->RightsFilter + view->PropertiesFilter)
                 .contains("[Lp]", Qt::CaseInsensitive);
         });
@@ -81,6 +79,8 @@ void TdtmKsiega::numberTyped()
 
 void TdtmKsiega::showNumbers()
 {
+    if (!tblKsiega.active())
+        return;
     const QzTable *typed[]{&tblKsiega, &tblKsgPoz, &tblKsgVat, &payments().tblPlatnosc};
     if (std::ranges::any_of(typed, [](const QzTable *table) { return table->isEditing(); }))
         m_renumbered = true; // after the post
@@ -106,20 +106,22 @@ void TdtmKsiega::finishPutOff()
 
 void TdtmKsiega::writeOut()
 {
-    if (!areNumbersRaised())
+    if (database().firmFolder().isEmpty() || !areNumbersRaised())
         return;
     const Progress waitingCursor(1, 0, "Aktualizacja liczb porządkowych", {}, Progress::NoBreak);
     writeNumbers();
-    if (tblKsiega.active() && !tblKsiega.isEditing())
-        tblKsiega.refresh();
+    showNumbers();
+    DataModules::forEachTable([this](QzTable &view) {
+        if (&view != &tblKsiega && view.tableName() == tblKsiega.tableName() && view.active() && !view.isEditing())
+            view.refresh();
+    });
 }
 
 void TdtmKsiega::RenumberEntries(QDate from, QDate to)
 {
     const Progress waitingCursor(1, 0, "Aktualizacja liczb porządkowych", {}, Progress::NoBreak);
     renumber(Numbering::ofFirm(), from, to);
-    if (tblKsiega.active() && !tblKsiega.isEditing())
-        tblKsiega.refresh();
+    showNumbers();
 }
 
 void TdtmKsiega::RenumberIfDue()

@@ -99,3 +99,83 @@ TEST_F(OrdinalsTest, WhatAnEarlierVersionLeftUndoneIsFinished)
     EXPECT_EQ(wrongOnes(), "");
     EXPECT_EQ(unwritten(), 0);
 }
+
+TEST_F(OrdinalsTest, EveryViewShowsThemWhoeverWroteThemMeanwhile)
+{
+    const int entry = add(EntryKind::Purchase, QDate(2014, 9, 1), 100);
+    add(EntryKind::Sale, QDate(2014, 1, 2), 100);
+    const QString number = numberOf(entry).toString();
+    QzTable &toChoose = ledger.tblKsiegaL;
+    toChoose.setSqlLayer("contractor", "1");
+    toChoose.EnsureOpen();
+    for (QzTable *view : {&entries, &toChoose}) {
+        ASSERT_TRUE(view->locate("@I", {entry}));
+        EXPECT_EQ((*view)["Lp"].displayText(), number);
+    }
+    EXPECT_GT(unwritten(), 0);
+    writeNumbers(); // as another computer does
+    EXPECT_EQ(entries["Lp"].displayText(), number);
+    EXPECT_EQ(toChoose["Lp"].displayText(), number);
+
+    add(EntryKind::Sale, QDate(2014, 1, 2), 100);
+    ASSERT_TRUE(toChoose.locate("@I", {entry}));
+    writeOut();
+    EXPECT_EQ(toChoose["Lp"].asInteger(), number.toInt() + 1) << "for files that other programs read";
+}
+
+TEST_F(OrdinalsTest, CountRevenueAloneAndEachMonthAnewWhereTheFirmDoes)
+{
+    storeUncounted(R"(DELETE FROM firm."KSIEGA" WHERE "@I">6000)");
+    storeUncounted(R"(UPDATE firm."KSIEGA" SET "Data wpisu"=date('2014-03-01','+'||("@I"/66)||' days'),
+                                               "Przychod"=CASE WHEN "@I"%5=0 THEN NULL ELSE 10 END)");
+    const char *const changes[]{R"(UPDATE firm."KSIEGA" SET "Data wpisu"='%1' WHERE "@I"=)",
+                                R"(UPDATE firm."KSIEGA" SET "Przychod"=NULL WHERE "@I"=)",
+                                R"(UPDATE firm."KSIEGA" SET "Przychod"=5 WHERE "@I"=)",
+                                R"(DELETE FROM firm."KSIEGA" WHERE "@I"=)"};
+    std::mt19937 random(7);
+    for (const bool monthly : {true, false}) {
+        const Numbering numbering{.monthly = monthly, .onlyRevenue = true, .first = 7, .year = 2014, .month = 4};
+        const QString wrong = QString(R"(SELECT * FROM (SELECT "@I",%1 AS "shown",CASE WHEN "Przychod"<>0 THEN
+                count("Przychod") OVER (PARTITION BY substr("Data wpisu",1,%2) ORDER BY "Data wpisu","@I")
+                +CASE WHEN substr("Data wpisu",1,%2)=substr('2014-04',1,%2) THEN 6 ELSE 0 END END AS "n"
+            FROM firm."KSIEGA" AS "k") AS "numbers" WHERE "shown" IS DISTINCT FROM "n" LIMIT 3)")
+                                  .arg(numberSql("k"))
+                                  .arg(monthly ? 7 : 4);
+        renumber(numbering, {2014, 1, 1}, {2014, 12, 31});
+        ASSERT_EQ(stored(wrong), "");
+        int mostUnwritten = 0;
+        for (int change = 0; change < 15; ++change) {
+            const int entry = int(random() % 6000) + 1, what = int(random() % 4);
+            const QDate to = QDate(2014, 3, 1).addDays(int(random() % 91));
+            std::set<QDate> days;
+            for (const QVariantList &row :
+                 database().select(R"(SELECT "Data wpisu" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry}))
+                days.insert(row[0].toDate());
+            if (what == 0)
+                days.insert(to);
+            storeUncounted(QString(changes[what]).replace("%1", to.toString(Qt::ISODate)) + QString::number(entry));
+            renumberBehind(numbering, days);
+            ASSERT_EQ(stored(wrong), "") << change << ' ' << what;
+            mostUnwritten = std::max(mostUnwritten, unwritten());
+        }
+        EXPECT_GT(mostUnwritten, 500);
+    }
+}
+
+TEST_F(OrdinalsTest, PositionsAreCountedForThemselves)
+{
+    add(EntryKind::Sale, QDate(2014, 9, 1), 100);
+    add(EntryKind::Sale, QDate(2014, 1, 2), 100);
+    ledger.UnbindPositions();
+    positions.EnsureOpen();
+    positions.first();
+    EXPECT_EQ(positions["Lp"].displayText(), "1");
+}
+
+TEST(Ordinals, FilesAreWrittenWithoutAFirm)
+{
+    const OpenDatabase db;
+    dataModule<TdtmKsiega>();
+    database().setFirmFolder({});
+    EXPECT_NO_THROW(writeOut());
+}

@@ -3,6 +3,7 @@
 #include "core/opendatabase.h"
 #include "core/qztable.h"
 #include "core/settings.h"
+#include "engine/readtogether.h"
 #include "engine/statement.h"
 #include "ledger/carpurpose.h"
 #include "ledger/goodsshares.h"
@@ -97,6 +98,7 @@ std::vector<BookEntry> readPositions(Book book, QDate from, QDate to)
     Select select{R"( FROM firm."KSIEGA" k LEFT JOIN firm."KSIEGPOZ" p ON p."@IKsiega"=k."@I")" + entryJoins(), {}, {}};
     select.add(R"(k."Data wpisu" BETWEEN ? AND ?)", {from, to});
     select.add(R"(k."Lp" IS NOT NULL)");
+    const ReadTogether together(database()); // entries, and how much higher their numbers are
     Statement rows(
         database(),
         select.sql(entryColumns + R"(k."Data wpisu", p."Kolumna", p."Netto")", R"(k."Data wpisu", k."@I", p."@I")"));

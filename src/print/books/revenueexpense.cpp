@@ -3,6 +3,7 @@
 #include "core/progress.h"
 #include "core/qztable.h"
 #include "core/session.h"
+#include "engine/readtogether.h"
 #include "engine/statement.h"
 #include "ledger/columns.h"
 #include "ledger/offers.h"
@@ -172,6 +173,7 @@ void PrintRevenueExpenseSummary()
     Progress progress(50, count, "Zestawienie przychodów i rozchodów", "Przygotowanie");
     SideSums sums;
     {
+        const ReadTogether together(database()); // entries, and how much higher their numbers are
         Statement rows(database(),
                        R"(SELECT k."@I", k."Lp", k."Data wpisu", k."Okres Vat", k."Nr dowodu", o."Skrot",
                 k."Rodzaj", p."Kolumna", p."Vat%", p."Cel", p."Netto", p."Vat", p."Brutto")"
