@@ -101,6 +101,7 @@ public:
     void add(const AssetBook &book, std::optional<TRokMiesiac> first, TRokMiesiac month)
     {
         const TRokMiesiac since = bookedSince(book, month);
+        m_names[book.asset] = book.shoutedName();
         for (const BookMonth &row : book.months()) {
             if (row.month() > month || !waitsForDocument(row))
                 continue;
@@ -119,21 +120,18 @@ public:
     /// Offers what earlier runs left out, too. False: the user leaves it all.
     bool mayBook()
     {
+        refuseClosedMonths();
         if (!m_leftOut.empty()) {
             const QList<TRokMiesiac> earlier = months(m_leftOut);
-            const QString to = earlier.size() == 1 ? QString() : " - " + ShoutedMonth(earlier.last());
             if (confirmed(
-                    "Wcześniejsze odpisy (" + ShoutedMonth(earlier.first()) + to + ") na kwotę "
+                    "Wcześniejsze odpisy (" + span(earlier.first(), earlier.last()) + ") na kwotę "
                     + formatAmount(m_leftOutAmount)
                     + " nie są ujęte na żadnym dowodzie wewnętrznym.\rJeżeli zaksięgowano je inaczej, nowe dowody "
                       "zaliczyłyby je do kosztów drugi raz.\rUtworzyć dowody także za te miesiące?"))
                 for (const auto &[asset, ofAsset] : m_leftOut)
                     m_chosen[asset].insert(ofAsset.begin(), ofAsset.end());
         }
-        if (isEmpty())
-            return true;
-        CheckClosedPeriod(RowOperation::Post, false, months(m_chosen).first().LastDayDate());
-        return mayBookAgain(months(m_chosen));
+        return isEmpty() || mayBookAgain(months(m_chosen));
     }
     bool contains(int asset) const { return m_chosen.contains(asset); }
 
@@ -169,10 +167,36 @@ private:
             all.insert(ofAsset.begin(), ofAsset.end());
         return {all.begin(), all.end()};
     }
+    static QString span(TRokMiesiac first, TRokMiesiac last)
+    {
+        return ShoutedMonth(first) + (first == last ? QString() : " - " + ShoutedMonth(last));
+    }
     static bool isClosed(TRokMiesiac month)
     {
         const QDate closed = GeneralCloseDate();
         return closed.isValid() && month.LastDayDate() <= closed;
+    }
+    void refuseClosedMonths() const
+    {
+        constexpr int mostNamed = 10;
+        QStringList lacking;
+        TRokMiesiac last;
+        for (const auto &[asset, ofAsset] : m_chosen) {
+            const auto open = std::ranges::find_if_not(ofAsset, isClosed);
+            if (open == ofAsset.begin())
+                continue;
+            const TRokMiesiac until = *std::prev(open);
+            lacking << "\r- " + m_names.at(asset) + " (" + span(*ofAsset.begin(), until) + ')';
+            last = std::max(last, until);
+        }
+        if (lacking.isEmpty())
+            return;
+        const qsizetype others = lacking.size() - mostNamed;
+        throw Error("Nie można utworzyć dowodów wewnętrznych z odpisami za miesiące okresu zamkniętego do "
+                    + formatDate(GeneralCloseDate()) + " (włącznie):" + lacking.mid(0, mostNamed).join(QString())
+                    + (others > 0 ? "\r- i inne środki: " + QString::number(others) : QString())
+                    + "\r\rZmień datę zamknięcia (F12) albo wykonaj najpierw odpisy za miesiąc " + ShoutedMonth(last)
+                    + " bez dowodów.");
     }
     /// What was written off before an asset's first document was booked by hand, or by an earlier program. Of that only
     /// the year's months are asked about.
@@ -183,6 +207,7 @@ private:
     }
 
     Months m_chosen, m_leftOut;
+    std::map<int, QString> m_names;
     Currency m_leftOutAmount;
     std::map<TRokMiesiac, WriteOffs> m_writeOffs;
 };

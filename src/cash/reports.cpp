@@ -15,6 +15,7 @@
 #include "core/tablehelpers.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
+#include "ledger/booking.h"
 #include <QScopedValueRollback>
 
 namespace {
@@ -90,6 +91,7 @@ void TdtmKasa::bindReports()
         CheckReportOpen();
         CheckClosedRow(RowOperation::Delete, tblKasa);
         confirmDeleteReport();
+        AskAboutPaidVatOfReport(tblKasa["@I"].asInteger());
     };
     tblKasa.on.afterDelete += [this] { ShowStored(); };
     tblKasa.on.afterScroll += [this] {

@@ -186,21 +186,34 @@ Update officeUpdate(const QList<LibraryOffice> &library)
 Update kindUpdate(const QList<LibraryKind> &library)
 {
     QHash<QString, std::pair<int, LibraryKind>> known; // by symbol
-    for (const QVariantList &row :
-         database().select(R"(SELECT "@I","@I_GRUPY","@I_PODGRUPY","@RODZAJ","Rodzaj","Stawka%" FROM bin."RKST")")) {
+    Keys typed;
+    for (const QVariantList &row : database().select(
+             R"(SELECT "@I","@I_GRUPY","@I_PODGRUPY","@RODZAJ","Rodzaj","Stawka%","@F6","@F7" FROM bin."RKST")")) {
         const QString symbol = row[1].toString() + row[2].toString() + row[3].toString();
         known[symbol] = {row[0].toInt(), {symbol, row[4].toString(), row[5].toDouble()}};
+        if (row[6].toInt() != 0 || row[7].toInt() != 0)
+            typed << row[0].toInt();
     }
+    const auto differs = [&](const LibraryKind &kind) { return known.value(kind.symbol).second != kind; };
+    const auto isTyped = [&](const LibraryKind &kind) { return typed.contains(known.value(kind.symbol).first); };
+    const auto asked =
+        std::ranges::count_if(library, [&](const LibraryKind &kind) { return isTyped(kind) && differs(kind); });
+    const bool replaces = asked == 0
+        || confirmed("Liczba pozycji wpisanych lub zmienionych ręcznie, które na pobranej liście mają inną nazwę lub "
+                     "stawkę: "
+                     + QString::number(asked) + ".\rZastąpić je danymi z listy?");
     Update update;
     for (const LibraryKind &kind : library) {
-        const auto [key, before] = known.value(kind.symbol);
-        if (kind != before)
+        const int key = known.value(kind.symbol).first;
+        if (differs(kind) && (replaces || !isTyped(kind)))
             update.changes.append({key, [kind](QzTable &row) {
                                        for (int i = 0; const char *digit : {"@I_GRUPY", "@I_PODGRUPY", "@RODZAJ"})
                                            row[digit] = kind.symbol[i++].digitValue();
                                        row["Rodzaj"] = kind.name;
                                        row["Stawka%"] = kind.rate;
                                        row["KST"] = (kind.symbol + " - " + kind.name).left(row["KST"].size());
+                                       for (const char *stamp : {"@F6", "@F6DataCzas", "@F7", "@F7DataCzas"})
+                                           row[stamp].clear(); // nobody typed it
                                    }});
     }
     return update;

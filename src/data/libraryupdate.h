@@ -17,5 +17,5 @@ using LibrarySource = std::function<QByteArray(const QString &file)>;
 void UpdateBankLibrary(const LibrarySource &source);
 void UpdateTaxOfficeLibrary(const LibrarySource &source);
 /// `kinds` shows RKST. Here nothing goes, because assets of any firm may be of a kind that ended; they keep their
-/// rates.
+/// rates. Kinds that users typed or changed follow the list only when the user agrees.
 void UpdateKindLibrary(QzTable &kinds, const LibrarySource &source);

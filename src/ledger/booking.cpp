@@ -7,6 +7,7 @@
 #include "core/countedrows.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
 #include "ledger/dtmksiega.h"
@@ -70,6 +71,28 @@ bool AskAboutPaidVat(const QList<int> &payments, const QList<QDate> &paidOn)
         return false;
     AskAboutClosedDeclarations({}, paidOn);
     return true;
+}
+
+void AskAboutPaidVatOfReport(int report)
+{
+    std::set<QDate> days;
+    for (const auto &[paid, mode] :
+         rowsOf<QDateTime, int>(R"(SELECT DISTINCT i."Data",k."Sposob rozlicz. vat" FROM firm."KP" i
+                                   JOIN firm."PLATNOSC" p ON p."@IKP"=i."@I" JOIN firm."KSIEGA" k ON k."@I"=p."@IDoc"
+                                   WHERE i."@IKB"=?1 AND i."Data" IS NOT NULL AND k."IsVat"<>0)",
+                                {report}))
+        if (vatMode(mode).by == VatMode::By::Payments)
+            days.insert(paid.date());
+    std::map<ClosedDeclaration, QDate> closed;
+    for (const QDate day : days)
+        if (const auto declaration = ClosedVatDeclaration(day, false))
+            closed.emplace(*declaration, day);
+    if (closed.size() < 2)
+        return AskAboutClosedDeclarations({}, {days.begin(), days.end()});
+    QString all;
+    for (const auto &[declaration, day] : closed)
+        all += "\r- " + declaration.first + " obejmująca datę " + formatDate(day);
+    GoOnOnlyIfConfirmed("Zamknięte są już deklaracje:" + all + "\rKontynuować?");
 }
 
 // --- The entry as it would be typed

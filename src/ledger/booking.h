@@ -68,3 +68,5 @@ void AskAboutClosedDeclarations(const QList<QDate> &entered, const QList<QDate> 
 /// The same before these payments (keys of PLATNOSC) are made on such a day, or taken back, where they settle the VAT
 /// of their entries. Answers whether it asked.
 bool AskAboutPaidVat(const QList<int> &payments, const QList<QDate> &paidOn);
+/// The same before a cash report (its key in KASA) goes with all its items: one question for all of them.
+void AskAboutPaidVatOfReport(int report);

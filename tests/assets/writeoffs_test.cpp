@@ -264,6 +264,30 @@ TEST_F(Assets, AClosedMonthKeepsWhatItsDocumentsBook)
     }
 }
 
+TEST_F(Assets, AnAssetThatLacksAClosedMonthIsNamedWithAWayOut)
+{
+    addAsset();
+    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::Joint);
+    addAsset(6000, "Wózek");
+    closeUpTo("31.3.2014");
+    user.answer(Answer::Yes);
+    EXPECT_THAT(
+        [&] {
+            module.WriteOffMonth(assets, {2014, 4}, WriteOffDocuments::Joint);
+        },
+        ThrowsMessage<Error>(
+            "Nie można utworzyć dowodów wewnętrznych z odpisami za miesiące okresu zamkniętego do 31-03-2014 "
+            "(włącznie):\r- WÓZEK (LUTY 2014 - MARZEC 2014)\r\rZmień datę zamknięcia (F12) albo wykonaj "
+            "najpierw odpisy za miesiąc MARZEC 2014 bez dowodów."));
+    EXPECT_EQ(internalDocuments().size(), 2);
+
+    user.answer(Answer::Yes);
+    module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::None);
+    module.WriteOffMonth(assets, {2014, 4}, WriteOffDocuments::Joint);
+    EXPECT_THAT(shownDocuments(), HasSubstr("2014-04-30 13 300.00"));
+}
+
 TEST_F(Assets, WhatIsStillInADocumentIsNotBookedTwiceUnasked)
 {
     for (const char *name : {"Prasa", "Tokarka"})

@@ -224,6 +224,44 @@ TEST_F(CashTest, PaymentsThatChangeAClosedDeclarationAreAskedAbout)
     EXPECT_THROW(cash.tblKP.remove(), AbortError);
     EXPECT_EQ(user.take(), question);
     EXPECT_EQ(items(), "KP 1 1 10 nobody 0 173 2");
+
+    user.answer(Answer::Yes); // the report with its items
+    user.answer(Answer::No);
+    EXPECT_THROW(cash.tblKasa.remove(), AbortError);
+    EXPECT_EQ(user.take(), "? Na pewno USUNĄĆ raport kasowy nr RK/1 RAZEM Z POZYCJAMI?\n" + question);
+    EXPECT_EQ(items(), "KP 1 1 10 nobody 0 173 2");
+}
+
+TEST_F(CashTest, AReportThatGoesAsksOnceForAllItsClosedDeclarations)
+{
+    cash.tblKasa.append();
+    cash.tblKasa["Od"] = day(1);
+    cash.tblKasa["Do"] = QDate(2013, 3, 31).startOfDay();
+    cash.tblKasa.post();
+    for (const int month : {1, 1, 2, 3}) {
+        begin(Purchase, {2013, 1, 5});
+        entries["Sposob rozlicz. vat"] = 2;
+        addPosition("Netto", 100);
+        entries.post();
+        const int payment = database().value(R"(SELECT max("@I") FROM firm."PLATNOSC")").toInt();
+        item({.report = cash.tblKasa["@I"].asInteger(),
+              .kind = CashItemKind::Payment,
+              .date = QDate(2013, month, 20).startOfDay(),
+              .payments = {{.payment = payment}}});
+    }
+    storeUncounted(R"(INSERT INTO firm."VAT7"("@I","@Data","Rok","Miesiac","Closed")
+                      VALUES(1,'2013-01-01',2013,0,1),(2,'2013-02-01',2013,1,1),(3,'2013-03-01',2013,2,0))");
+    cash.tblKasa.refresh();
+    cash.tblKP.refresh();
+    user.take();
+    user.answer(Answer::Yes);
+    user.answer(Answer::Yes);
+    cash.tblKasa.remove();
+    EXPECT_EQ(user.take(),
+              "? Na pewno USUNĄĆ raport kasowy nr RK/1 RAZEM Z POZYCJAMI?\n"
+              "? Zamknięte są już deklaracje:\r- VAT-7 obejmująca datę 20-01-2013\r- VAT-7 obejmująca datę "
+              "20-02-2013\rKontynuować?");
+    EXPECT_EQ(items(), "");
 }
 
 /// What came to an account in zł stays that amount, whatever the invoice is in and whatever rate is typed.

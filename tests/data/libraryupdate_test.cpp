@@ -53,6 +53,12 @@ struct LibraryUpdate : testing::Test {
     ScriptedMessages user;
 };
 
+void UpdateKinds(const LibrarySource &source)
+{
+    QzTable kinds("RKST");
+    UpdateKindLibrary(kinds, source);
+}
+
 } // namespace
 
 TEST_F(LibraryUpdate, BanksThatAnyFirmUsesStayAndAreRenamedOnlyOnRequest)
@@ -138,6 +144,38 @@ TEST_F(LibraryUpdate, KindsOfAssetsAreAddedAndCorrectedAndNoneGoes)
     for (const QString &file : QStringList{"", "<html>", "49;Za krótki;10", "491;;10", "491;A;dużo", "491;A;101"})
         EXPECT_THROW(update(file), Error) << file;
     EXPECT_EQ(listed("1", "RKST"), "1|1|1|1");
+}
+
+TEST_F(LibraryUpdate, KindsThatAUserTypedAreReplacedOnlyWhenHeAgrees)
+{
+    QzTable kinds("RKST");
+    kinds.open();
+    kinds.BeforePostConfirmation = false;
+    const auto type = [&](const char *field, const QVariant &value) {
+        kinds.edit();
+        kinds[field].setValue(value);
+        kinds.post();
+    };
+    const auto shown = [] { return listed(R"("@RODZAJ"||' '||"Rodzaj"||' '||"Stawka%")", "RKST"); };
+    run(UpdateKinds, "491;Komputery;30\n492;Roboty;20\n493;Inne;10");
+    for (const int kind : {1, 2}) {
+        ASSERT_TRUE(kinds.Locate("@RODZAJ", {kind}));
+        type("Stawka%", 50);
+    }
+    user.take();
+
+    const QString question = "? Liczba pozycji wpisanych lub zmienionych ręcznie, które na pobranej liście mają inną "
+                             "nazwę lub stawkę: 2.\rZastąpić je danymi z listy?";
+    const QString list = "491;Komputery;30\n492;Roboty;20\n493;Inne;14";
+    run(UpdateKinds, list, {Answer::No});
+    EXPECT_EQ(user.take().count(question), 1);
+    EXPECT_EQ(shown(), "1 Komputery 50.0|2 Roboty 50.0|3 Inne 14.0");
+    run(UpdateKinds, list, {Answer::Yes});
+    EXPECT_EQ(shown(), "1 Komputery 30.0|2 Roboty 20.0|3 Inne 14.0");
+    user.take();
+    run(UpdateKinds, "491;Komputery;40");
+    EXPECT_FALSE(user.take().contains("ręcznie")) << "the list's own by now";
+    EXPECT_EQ(shown(), "1 Komputery 40.0|2 Roboty 20.0|3 Inne 14.0");
 }
 
 TEST_F(LibraryUpdate, AFileThatIsNoLibraryChangesNothing)
