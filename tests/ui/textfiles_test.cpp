@@ -85,8 +85,8 @@ TEST_F(TextFiles, AreExportedFromAGrid)
     EXPECT_EQ(user.take(), "I OK. Export zakończony pomyślnie");
     EXPECT_EQ(decodeWin1250(readFile(path("KONTRAH.TXT"))),
               "\"Skrót nazwy\",\"Limit kredytu\",\"Nazwa i adres\"\r\n"
-              "\"Żółw \"\"ABC\"\"\",\"1234,50 zł\",\"ul. Polna 5 00-001 Warszawa\"\r\n"
-              "\"Cis\",\"0,00 zł\",\"\"\r\n");
+              "\"Żółw \"\"ABC\"\"\",\"1234,50\",\"ul. Polna 5 00-001 Warszawa\"\r\n"
+              "\"Cis\",\"0,00\",\"\"\r\n");
 }
 
 /// Names come from other firms' invoices.

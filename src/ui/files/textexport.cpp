@@ -24,7 +24,7 @@ QString exportedText(const Field &field)
     const FormatsGuard guard(plain);
     const bool hidden = field.isConcealed();
     if (field.type() == FieldType::Currency && !field.isNull() && !hidden)
-        return formatMoney(field.asCurrency());
+        return formatAmount(field.asCurrency()); // without its currency a spreadsheet takes it for a number
     QString text = field.type() == FieldType::Memo ? field.asString() : field.displayText();
     text.replace(u'\r', u' ').remove(u'\n');
     return withoutFormulas(text);
