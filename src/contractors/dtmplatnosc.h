@@ -4,6 +4,7 @@
 #include "contractors/payments.h"
 #include "core/datamodule.h"
 #include "core/detailrows.h"
+#include <map>
 
 /// A document that asks for payments: how its rows in PLATNOSC name it, and what its new instalments are like. Who
 /// knows only a payment gets it from `TdtmPlatnosc::DocumentOf`.
@@ -93,6 +94,10 @@ public:
     std::function<void()> editDocument;
     void EditDocument(); ///< starts it, unless it is being typed already
 
+    /// For a document that is being entered: what "Gotówka" alone made paid is open while `align` works, and follows
+    /// the document's amount and day.
+    Payments AlignedWithCash(const PayingDocument &document, Payments rows,
+                             const std::function<Payments(const Payments &)> &align);
     /// Makes the instalments in the document's currency add up to `toPay`, above 0 what the firm receives.
     void AlignInstalments(const PayingDocument &document, const DualAmount &toPay);
     void SetAllDueDates(const PayingDocument &document, QDate due);
@@ -132,6 +137,7 @@ private:
     void tellDocument(const PayingDocument &document);
     void bindTypedPayments();
     void amountTyped(const Field &field);
+    void formTyped(const Field &form);
     void completePayment();
     void settleTyped();
     void showLateness();
@@ -140,6 +146,7 @@ private:
     QString m_column; ///< of the documents with which `tblPlatnosc` is shown
     int m_typedId = 0; ///< the row of `tblPlatnosc` that is being written
     Payments m_beforeTyped; ///< and its document's payments before
+    std::map<qint64, std::pair<QDate, Currency>> m_inCash; ///< what was paid by taking "Gotówka", and when
 
     std::vector<InterestRate> m_rates[2];
     qint64 m_ratesVersion = 0;

@@ -26,24 +26,50 @@ void TdtmPlatnosc::EditDocument()
 }
 
 /// Who takes "Gotówka" for an instalment of a document that he is entering has paid it, on the day of the document;
-/// another form takes that back. When an older document was paid, nobody knows.
-static void payInCash(TdtmPlatnosc &payments)
+/// another form takes that back, but no payment that he typed himself. When an older document was paid, nobody knows.
+void TdtmPlatnosc::formTyped(const Field &form)
 {
-    QzTable &row = payments.tblPlatnosc;
-    row["@IForma"].onChange += [&payments, &row, paidSo = std::make_shared<int>()](const Field &form) {
-        const int id = row["@I"].asInteger();
-        const bool isNew = row.master() && row.master()->state() == DatasetState::Insert;
-        const QDate issued = payments.CurrentDocument().issued;
-        if (form.isNull() || form.asInteger() != payments.CashFormId()) {
-            if (std::exchange(*paidSo, 0) == id && isNew)
-                for (const char *paid : {"PaidWaluta", "Paid", "Kurs", "Data"})
-                    row[paid].clear();
-        } else if (isNew && issued.isValid() && row["PaidWaluta"].asCurrency().isZero()) {
-            row["Data"] = issued;
-            row["PaidWaluta"] = row["ToPayWaluta"].asCurrency();
-            *paidSo = id;
-        }
-    };
+    const int id = tblPlatnosc["@I"].asInteger();
+    if (!tblPlatnosc.master() || tblPlatnosc.master()->state() != DatasetState::Insert)
+        return;
+    const Currency paid = tblPlatnosc["PaidWaluta"].asCurrency();
+    if (form.isNull() || form.asInteger() != CashFormId()) {
+        const auto inCash = m_inCash.extract(id);
+        if (inCash && inCash.mapped() == std::pair(tblPlatnosc["Data"].asDate(), paid))
+            for (const char *column : {"PaidWaluta", "Paid", "Kurs", "Data"})
+                tblPlatnosc[column].clear();
+    } else if (const QDate issued = CurrentDocument().issued; issued.isValid() && paid.isZero()) {
+        tblPlatnosc["Data"] = issued;
+        tblPlatnosc["PaidWaluta"] = tblPlatnosc["ToPayWaluta"].asCurrency();
+        m_inCash[id] = {issued, tblPlatnosc["PaidWaluta"].asCurrency()};
+    }
+}
+
+Payments TdtmPlatnosc::AlignedWithCash(const PayingDocument &document, Payments rows,
+                                       const std::function<Payments(const Payments &)> &align)
+{
+    std::map<qint64, Payment> paid;
+    for (Payment &row : rows) {
+        const auto inCash = m_inCash.find(row.id);
+        if (inCash == m_inCash.end() || row.isBooked()
+            || inCash->second != std::pair(row.paid.date, row.paid.amount.foreign))
+            continue;
+        paid[row.id] = row;
+        row.paid = {.form = row.paid.form, .document = row.paid.document};
+    }
+    rows = align(rows);
+    for (Payment &row : rows) {
+        const auto before = paid.find(row.id);
+        if (before == paid.end())
+            continue;
+        row.paid = before->second.paid;
+        row.paid.amount = row.toPay;
+        row.paid.date = document.issued;
+        if (row.rate != before->second.rate)
+            row.paid.rate = row.rate;
+        m_inCash[row.id] = {row.paid.date, row.paid.amount.foreign};
+    }
+    return rows;
 }
 
 void TdtmPlatnosc::bindTypedPayments()
@@ -57,7 +83,7 @@ void TdtmPlatnosc::bindTypedPayments()
     };
     for (const char *name : {"ToPay", "ToPayWaluta", "Paid", "PaidWaluta", "Kurs"})
         tblPlatnosc[name].onChange += [this](const Field &field) { amountTyped(field); };
-    payInCash(*this);
+    tblPlatnosc["@IForma"].onChange += [this](const Field &form) { formTyped(form); };
     for (const char *rate : {"Kurs", "ToPayKurs"})
         tblPlatnosc[rate].displayFormat = "0.0000";
     tblPlatnosc["Kurs"].onValidate += [](const Field &rate) {

@@ -280,8 +280,10 @@ ColumnValues TdtmKsiega::settle(int entry, const Row &row)
     const PayingDocument document = payingDocument(entry, row);
     const std::optional<QDate> dueBefore =
         isTyped(entry) ? std::exchange(m_dueOfInstalments, document.due) : document.due;
+    const bool isNew = isTyped(entry) && tblKsiega.state() == DatasetState::Insert;
+    const auto align = [&](const Payments &rows) { return details.alignedInstalments(rows, document); };
     payments().ChangePayments(document, [&](const Payments &rows) -> Settlement {
-        Payments aligned = details.alignedInstalments(rows, document);
+        Payments aligned = isNew ? payments().AlignedWithCash(document, rows, align) : align(rows);
         for (Payment &payment : aligned)
             if (!dueBefore || payment.due == *dueBefore) // the others have days of their own
                 payment.due = document.due;

@@ -106,9 +106,18 @@ void DBMemo::showField(const Field *field)
     m_showing = false;
 }
 
+/// Where Enter begins a line, one in which nothing was typed yet isn't part of the text.
+static QString typedText(const QPlainTextEdit &memo)
+{
+    QString text = memo.toPlainText();
+    while (memo.property("beginsLines").toBool() && text.endsWith(u'\n'))
+        text.chop(1);
+    return text;
+}
+
 void DBMemo::storeField(Field &field)
 {
-    field = toPlainText().replace(u'\n', QStringLiteral("\r\n"));
+    field = typedText(*this).replace(u'\n', QStringLiteral("\r\n"));
 }
 
 /// One goes on writing where the text ends; one "toRead" begins at its beginning.

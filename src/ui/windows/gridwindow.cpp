@@ -219,6 +219,8 @@ static bool beginsLine(QPlainTextEdit &text)
     if (!text.property("beginsLines").toBool() || text.isReadOnly() || !text.document()->isModified())
         return false;
     QTextCursor at = text.textCursor();
+    if (at.hasSelection()) // which the line would replace
+        return false;
     if (!at.block().text().isEmpty())
         return true;
     if (at.atEnd())

@@ -75,6 +75,13 @@ TEST_F(ContractorsWindow, EnterBeginsALineOfAnAddress)
     address->setFocus(Qt::TabFocusReason);
     press(Qt::Key_Return);
     EXPECT_NE(focused(), address) << "nothing was typed this time";
+
+    address->setFocus(Qt::TabFocusReason);
+    type("!");
+    press(Qt::Key_Return);
+    press(Qt::Key_A, Qt::ControlModifier); // to copy it
+    press(Qt::Key_Return);
+    EXPECT_EQ(contractors["Dane"].asString(), "Żółw s.c.\r\nPolna 5\r\n00-001 Las!");
 }
 
 TEST_F(ContractorsWindow, EveryLetterReachesOneControl)

@@ -105,6 +105,50 @@ TEST_F(LedgerWindow, CashIsPaidOnTheDayOfTheDocument)
     entries.cancel();
 }
 
+/// Until it is stored, all of a document can still be corrected.
+TEST_F(LedgerWindow, CashFollowsADocumentThatIsBeingEntered)
+{
+    dataModule<TdtmPlatnosc>().tblForma.EnsureOpen();
+    const auto rows = [this] {
+        return stored(R"(SELECT "Rodzaj","ToPay","Paid","Data" FROM firm."PLATNOSC" ORDER BY "@I")");
+    };
+    DataGrid *instalments = nullptr;
+    const auto change = [&](const char *column, const QVariant &value) {
+        instalments->dataset()->edit();
+        (*instalments->dataset())[column].setValue(value);
+        instalments->dataset()->post();
+    };
+    const auto form = [](const QString &name) {
+        return database().value(R"(SELECT "@I" FROM bin."FORMA" WHERE "Forma"=?1)", {name});
+    };
+    const auto enter = [&](const char *number) {
+        begin("Z");
+        fill({number, "JEŻ", "Zakup", "", "12-03-2014", "10-03-2014", "", "", "1230", "10", "23", "1000", ""});
+        instalments = &grid(1);
+        change("@IForma", form("Gotówka"));
+        EXPECT_EQ(rows(), "1 1230 1230 2014-03-10");
+    };
+    enter("F/17");
+    positions.edit();
+    positions["Netto"] = 100;
+    positions.post();
+    EXPECT_EQ(rows(), "1 123 123 2014-03-10") << "nobody gives back what was mistyped";
+    entries["Kwota brutto"] = 123;
+    entries["Data wystawienia"] = QDate(2014, 3, 11);
+    entries.post();
+    EXPECT_EQ(rows(), "1 123 123 2014-03-11");
+    EXPECT_EQ(stored(R"(SELECT "Do zaplaty" FROM firm."KSIEGA")"), "-");
+
+    database().exec(R"(DELETE FROM firm."PLATNOSC")");
+    enter("F/18");
+    change("PaidWaluta", QVariant::fromValue(Currency(30)));
+    EXPECT_EQ(rows(), "1 30 30 2014-03-10\n1 1200 - -");
+    instalments->dataset()->first();
+    change("@IForma", form("Karta"));
+    EXPECT_EQ(rows(), "1 30 30 2014-03-10\n1 1200 - -") << "this amount was typed";
+    entries.cancel();
+}
+
 TEST_F(LedgerWindow, EscClosesAnOpenListAndNotTheRow)
 {
     begin("S");
