@@ -7,6 +7,7 @@
 #include "engine/repair.h"
 #include "engine/table.h"
 #include "import/replacement.h"
+#include "ledger/ordinals.h"
 #include "maintenance/archiving.h"
 #include "maintenance/restoring.h"
 #include "maintenance/zipfile.h"
@@ -133,6 +134,22 @@ TEST_F(Archives, RestoreAFirmOrEverything)
     EXPECT_EQ(ProgIniReadString(u"Firma_1", u"Klucz"), "dawny");
     EXPECT_EQ(ProgIniReadString(u"Inne", u"Klucz"), "nowy");
     EXPECT_FALSE(ProgIniReadBool(u"Firma_1", u"VatNabywcyPoOtrzymaniu"));
+}
+
+TEST_F(Archives, KeepTheNumbersOfTheLedger)
+{
+    const QString shown = "SELECT " + numberSql("k") + R"( FROM firm."KSIEGA" AS "k")";
+    storeUncounted(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu","Lp") VALUES(1,'2024-05-02',8))");
+    database().exec(R"(INSERT INTO firm."KSIEGLP"("@I","Od","Wiecej") VALUES(?1,'2024-05-01',3))",
+                    {int(QDate(2024, 5, 1).toJulianDay())});
+    archive({first});
+    writeNumbers();
+    for (const int firm : {1, 2}) {
+        books.setFirm(1);
+        EXPECT_EQ(restore({{first, firm}}), "");
+        books.setFirm(firm);
+        EXPECT_EQ(database().value(shown), 11) << firm;
+    }
 }
 
 /// Rates and parameters that came after an archive was made come again; what a user deleted before it doesn't.
