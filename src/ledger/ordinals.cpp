@@ -225,16 +225,18 @@ static void writeSome()
 {
     constexpr int entriesAtOnce = 2'000;
     Transaction together(database(), database().firmFolder());
-    const auto noted = database().select(R"(SELECT "Od","Wiecej" FROM firm."KSIEGLP" ORDER BY "Od" LIMIT 2)");
+    const auto noted =
+        database().select(R"(SELECT "Od",sum("Wiecej") FROM firm."KSIEGLP" GROUP BY "Od" ORDER BY "Od" LIMIT 2)");
     if (!noted.isEmpty()) { // another computer may have gone on meanwhile
         const QDate from = noted[0][0].toDate();
         const QDate end = noted.size() == 1 ? QDate(9999, 12, 30) : noted[1][0].toDate().addDays(-1);
         const QDate last = lastOf(entriesAtOnce, from, end);
-        const int by = noted[0][1].toInt();
+        const int by = from.isValid() ? noted[0][1].toInt() : 0;
         database().exec(R"(UPDATE firm."KSIEGA" SET "Lp"="Lp"+?3 WHERE "Data wpisu" BETWEEN ?1 AND ?2
                            AND "Lp" IS NOT NULL)",
                         {from, last, by});
-        raiseFrom(from, -by);
+        // By its day, not by its key: in a damaged table these can differ, and this would never end.
+        database().exec(R"(DELETE FROM firm."KSIEGLP" WHERE "Od" IS ?1)", {from});
         if (last < QDate(9999, 12, 30))
             raiseFrom(last.addDays(1), by);
     }

@@ -162,6 +162,16 @@ TEST_F(OrdinalsTest, CountRevenueAloneAndEachMonthAnewWhereTheFirmDoes)
     }
 }
 
+TEST_F(OrdinalsTest, AreWrittenAlsoFromADamagedTable)
+{
+    open();
+    storeUncounted(R"(INSERT INTO firm."KSIEGLP"("@I","Od","Wiecej") VALUES(7,'2014-10-01',2),(8,'2014-10-01',1),
+                      (9,NULL,5))");
+    writeOut();
+    EXPECT_FALSE(areNumbersRaised());
+    EXPECT_EQ(stored(R"(SELECT "Lp" FROM firm."KSIEGA" WHERE "@I" IN (5460,5461,6000))"), "5460\n5464\n6003");
+}
+
 TEST_F(OrdinalsTest, PositionsAreCountedForThemselves)
 {
     add(EntryKind::Sale, QDate(2014, 9, 1), 100);
