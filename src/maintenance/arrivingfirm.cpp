@@ -43,15 +43,18 @@ const QStringList vatStatus{"EnableVat", "VAT7K", "Vat7D", "Vat7", "Taxi"};
 QString vatPeriodsOf(Database &database, int firm)
 {
     QStringList lines;
-    for (const QVariantList &row : database.select(
-             R"(SELECT "Od","Do","EnableVat","Vat7K","Vat7D" FROM bin."VATTYPE" WHERE "@IFirma"=?1 ORDER BY "Od")",
-             {firm})) {
+    for (
+        const QVariantList &row : database.select(
+            R"(SELECT "Od","Do","EnableVat","Vat7K","Vat7D","ProcSO" FROM bin."VATTYPE" WHERE "@IFirma"=?1 ORDER BY "Od")",
+            {firm})) {
         const QDate to = row[1].toDate();
         lines << "- od " + formatDate(row[0].toDate()) + (to.isValid() ? " do " + formatDate(to) : QString())
                 + (!row[2].toBool()      ? ": nie jest płatnikiem VAT"
                        : row[3].toBool() ? ": deklaracje kwartalne"
                        : row[4].toBool() ? ": deklaracje kwartalne VAT-7D"
-                                         : ": deklaracje miesięczne");
+                                         : ": deklaracje miesięczne")
+                + (row[5].isNull() ? QString()
+                                   : ", udział SO " + formatAmount(Currency::fromDouble(row[5].toDouble())) + '%');
     }
     return lines.join("\r\n");
 }

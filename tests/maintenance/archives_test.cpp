@@ -658,6 +658,11 @@ TEST_F(MovedFirm, BringsItsVatPeriodsBackWhenItsUserSaysSo)
     EXPECT_EQ(restore({{second, 2}}), "");
     EXPECT_EQ(text(periods), "1 2023-01-01 1,2 2024-01-01 0") << "those of others stay";
     EXPECT_EQ(text(R"(SELECT group_concat(coalesce("VAT7K",0)) FROM bin.FIRM)"), "1,0");
+
+    storeUncounted(R"(UPDATE bin.VATTYPE SET "ProcSO"=80 WHERE "@IFirma"=2)");
+    user.answer(Answer::No);
+    EXPECT_EQ(restore({{second, 2}}), "");
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("deklaracje miesięczne, udział SO 80,00%"));
 }
 
 TEST_F(MovedFirm, TakesNothingOfTheOthersAlong)
