@@ -106,7 +106,7 @@ TEST_F(OrdinalsTest, EveryViewShowsThemWhoeverWroteThemMeanwhile)
     add(EntryKind::Sale, QDate(2014, 1, 2), 100);
     const QString number = numberOf(entry).toString();
     QzTable &toChoose = ledger.tblKsiegaL;
-    toChoose.setSqlLayer("contractor", "1");
+    toChoose.setSqlLayer("contractor", "1=1");
     toChoose.EnsureOpen();
     for (QzTable *view : {&entries, &toChoose}) {
         ASSERT_TRUE(view->locate("@I", {entry}));
