@@ -165,7 +165,7 @@ void ChoiceBox::showPopup()
     if (m_list || !field() || !mayWrite(*field()))
         return;
     offer();
-    m_list = new QListView;
+    m_list = new QListView(this); // else a dialog keeps the mouse from it
     m_list->setWindowFlags(Qt::ToolTip);
     m_list->setAttribute(Qt::WA_ShowWithoutActivating);
     m_list->setFocusPolicy(Qt::NoFocus);
