@@ -318,7 +318,7 @@ void TdtmKasa::checkItem()
                     {"Suma obrotów", !received.isZero() || received != tblKP["Obrot_MA"].asCurrency()}});
     }
     tblKasy.EnsureOpen();
-    if (report.otherUser > 0)
+    if (report.otherUser > 0 && !isFromStatement())
         tblKP["@F7"] = report.otherUser + 500;
     numberCashItem(m_numbers, tblKP, report, tblKasy);
     tblKP["NumerKp"] = cashNumber(tblKP, report.ofBank);

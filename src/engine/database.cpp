@@ -31,9 +31,12 @@ Database::Database(const QString &root) : Database(root, false)
 Database::Database(const QString &root, bool create) : m_d(std::make_unique<Private>(*this))
 {
     m_d->root = cleanFolder(root);
-    m_d->onNetwork = checkShare(m_d->root);
+    const bool isMounted = checkShare(m_d->root);
+    // On the server itself the folder is a local one, and the others still reach it: they have left their names there.
+    m_d->onNetwork =
+        isMounted || !QDir(installationFolder()).entryList({QStringLiteral("lidvar.host-*")}, QDir::Files).isEmpty();
     m_d->connect();
-    if (m_d->onNetwork)
+    if (isMounted)
         checkComputerName(installationFolder(), QSysInfo::machineHostName(), marksOfComputer());
     m_d->seats = std::make_unique<Seats>(seatsFileOf(installationFolder()));
     m_d->use = std::make_unique<LockFile>(lockFileOf(installationFolder()), m_d->seats->own());

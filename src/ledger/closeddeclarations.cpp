@@ -27,32 +27,44 @@ static QDate lastMonthOf(VatDeclaration kind, QDate day)
     return kind == VatDeclaration::Monthly ? monthOf(day) : lastMonthOfQuarter(day, true);
 }
 
+namespace {
+struct Vat7Row {
+    QDate month;
+    bool quarterly, withAdvances, closed, sent;
+};
+} // namespace
+
+/// The declaration that holds a day, as it was made: the firm may declare otherwise since. Where a month has one of its
+/// own, that of the quarter begins after it.
+static std::optional<Vat7Row> vat7Of(QDate day)
+{
+    constexpr int sent = 2;
+    for (const auto &[month, quarterly, withAdvances, closed, status] : rowsOf<QDate, bool, bool, bool, int>(
+             R"(SELECT "@Data","@VAT7K","@VAT7D","Closed","STATUS" FROM firm."VAT7"
+                WHERE "@Data" IN (?1,?2) OR ("@Data"=?3 AND ("@VAT7K"<>0 OR "@VAT7D"<>0)) ORDER BY "@Data","@I" LIMIT 1)",
+             {monthOf(day), lastMonthOf(VatDeclarationOf(day), day), lastMonthOfQuarter(day, true)}))
+        return Vat7Row{month, quarterly, withAdvances, closed, status >= sent};
+    return {};
+}
+
 std::optional<ClosedDeclaration> ClosedVatDeclaration(QDate day, bool taxi)
 {
-    const VatDeclaration kind = VatDeclarationOf(day);
-    const QDate month = taxi ? monthOf(day) : lastMonthOf(kind, day);
-    const bool closed = database()
-                            .value(QString(R"(SELECT "Closed" FROM firm."%1" WHERE "@Data"=?1 AND "Closed"<>0)")
-                                       .arg(taxi ? "VAT12" : "VAT7"),
-                                   {month})
-                            .toBool();
-    if (!closed)
+    if (taxi) {
+        const QDate month = monthOf(day);
+        const QVariant closed =
+            database().value(R"(SELECT 1 FROM firm."VAT12" WHERE "@Data"=?1 AND "Closed"<>0)", {month});
+        return closed.isNull() ? std::nullopt : std::optional(ClosedDeclaration("VAT-12", month));
+    }
+    const auto row = vat7Of(day);
+    if (!row || !row->closed)
         return {};
-    const char *const name = taxi              ? "VAT-12"
-        : kind == VatDeclaration::Quarterly    ? "VAT-7K"
-        : kind == VatDeclaration::WithAdvances ? "VAT-7D"
-                                               : "VAT-7";
-    return ClosedDeclaration(name, month);
+    return ClosedDeclaration(row->withAdvances ? "VAT-7D" : row->quarterly ? "VAT-7K" : "VAT-7", row->month);
 }
 
 bool IsVatClosed(QDate day)
 {
-    const QDate month = lastMonthOf(VatDeclarationOf(day), day);
-    constexpr int sent = 2;
-    return day <= GeneralCloseDate()
-        || !database()
-                .value(R"(SELECT 1 FROM firm."VAT7" WHERE "@Data"=?1 AND ("Closed"<>0 OR "STATUS">=?2))", {month, sent})
-                .isNull();
+    const auto row = vat7Of(day);
+    return day <= GeneralCloseDate() || (row && (row->closed || row->sent));
 }
 
 bool IsVatDeclared(QDate day)

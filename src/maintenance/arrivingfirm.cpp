@@ -128,6 +128,7 @@ public:
         if (m_isNew || present != m_shared || !findInLibrary(lost)) {
             takeFromLibrary(books);
             m_shared = {};
+            lost.clear(); // it has them for itself now
         }
         m_all.m_missing << lost;
         if (m_shared == present)

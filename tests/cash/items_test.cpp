@@ -264,6 +264,19 @@ TEST_F(CashTest, AReportThatGoesAsksOnceForAllItsClosedDeclarations)
     EXPECT_EQ(items(), "");
 }
 
+/// Its mark is how the next import of the same statement knows it.
+TEST_F(CashTest, AnItemOfAStatementIsKnownAgainAfterAnEdit)
+{
+    const int bank = report(1, 31);
+    storeUncounted(R"(UPDATE firm."KASA" SET "F7Faktury"=7 WHERE "@I"=?1)", {bank});
+    cash.tblKasa.refresh();
+    item({.report = bank, .payments = {{.amount = 100}}, .more = {{"@F7", ReadFromStatement}}});
+    cash.tblKP.edit();
+    cash.tblKP["Opis2"] = "czynsz";
+    cash.tblKP.post();
+    EXPECT_EQ(stored(R"(SELECT "@F7","Opis2" FROM firm."KP")"), std::to_string(ReadFromStatement) + " czynsz");
+}
+
 /// What came to an account in zł stays that amount, whatever the invoice is in and whatever rate is typed.
 TEST_F(CashTest, ZlotysPayAnInvoiceInEuro)
 {

@@ -3,6 +3,7 @@
 #include "base/clock.h"
 #include "booksfixture.h"
 #include "core/settings.h"
+#include "ledger/closeddeclarations.h"
 #include "ledger/oldpayments.h"
 #include "support/agreeing_user.h"
 
@@ -219,4 +220,30 @@ TEST_F(Declared, ACorrectedDebtOutlivesAnEditThatLeavesItsVat)
         entries.post();
         EXPECT_EQ(vatRows().find("2014-08-31") != std::string::npos, closed) << "an open declaration corrects it anew";
     }
+}
+
+/// A change of the way behind them leaves closed declarations closed.
+TEST_F(Declared, ADeclarationHoldsTheDaysThatItWasMadeFor)
+{
+    const auto closedDays = [] {
+        QStringList days;
+        for (const QDate day : {QDate(2014, 1, 10), QDate(2014, 2, 10), QDate(2014, 3, 10), QDate(2014, 4, 10)})
+            if (const auto closed = ClosedVatDeclaration(day, false); closed && IsVatClosed(day))
+                days << closed->first + ' ' + QString::number(day.month());
+        return days.join(", ").toStdString();
+    };
+    const auto declareQuarterly = [](bool quarterly) {
+        storeUncounted(R"(DELETE FROM bin."VATTYPE")");
+        storeUncounted(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","EnableVat","Vat7K")
+                          VALUES(1,1,'2000-01-01',1,?1))",
+                       {int(quarterly)});
+    };
+    closeMonth(1);
+    declareQuarterly(true);
+    EXPECT_EQ(closedDays(), "VAT-7 1");
+    closeMonth(1, false);
+    closeMonth(3);
+    storeUncounted(R"(UPDATE firm."VAT7" SET "@VAT7K"=1 WHERE "@I"=3)");
+    declareQuarterly(false);
+    EXPECT_EQ(closedDays(), "VAT-7K 2, VAT-7K 3") << "January has one of its own";
 }

@@ -180,7 +180,12 @@ TEST_F(DataControls, AChoiceIsClickedInADialogToo)
 {
     QDialog dialog;
     dialog.setModal(true);
-    auto *choice = new ChoiceBox(source, "Wroku", [] { return Choices{{1, "pierwszy"}, {2, "drugi"}}; }, &dialog);
+    auto *choice = new ChoiceBox(
+        source, "Wroku",
+        [] {
+            return Choices{{1, "pierwszy"}, {2, "drugi"}};
+        },
+        &dialog);
     showAndActivate(dialog);
     choice->showPopup();
     QListView *list = nullptr;

@@ -176,8 +176,8 @@ bool PositionsPage::isWholeAmount() const
 {
     const QzTable &entry = m_ledger.tblKsiega;
     const Currency left = entry["Pozostalo"].asCurrency();
-    return entry["Kwota brutto"].isNull()
-        || m_ledger.tblKsgPoz[m_look.foreign ? "BruttoWaluta" : "Brutto"].asCurrency() >= left;
+    const Currency typed = m_ledger.tblKsgPoz[m_look.foreign ? "BruttoWaluta" : "Brutto"].asCurrency();
+    return entry["Kwota brutto"].isNull() || (left < 0 ? typed <= left : typed >= left);
 }
 
 void PositionsPage::endRow()

@@ -5,6 +5,7 @@
 #include "core/opendatabase.h"
 #include "core/progress.h"
 #include "core/qztable.h"
+#include "core/writeout.h"
 #include "engine/query.h"
 #include "ui/controls/guarded.h"
 #include "ui/windows/tlform.h"
@@ -389,6 +390,8 @@ static QList<int> findRows(const QzTable &table, const QString &sql)
 {
     QApplication::setOverrideCursor(Qt::WaitCursor);
     const auto restore = qScopeGuard([] { QApplication::restoreOverrideCursor(); });
+    if (sql.contains("Lp", Qt::CaseInsensitive))
+        writeOut(); // conditions ask the file
     Query query(table.database(), Query::Dialect::User);
     query.databaseName = table.databaseName();
     query.sql = QStringList(sql);
