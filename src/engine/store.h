@@ -1,0 +1,113 @@
+#pragma once
+
+#include <QHash>
+#include <QSet>
+#include <QStringList>
+#include <QVariant>
+#include <memory>
+#include <vector>
+
+class Connection;
+struct PreparedStatement;
+
+// What the engine asks of the place where the tables lie: files of this computer (engine/files/) or a database server
+// (engine/server/). Whatever is the same for both stands above it, in `Database`: prepared statements, nesting of
+// transactions, what runs before and after a commit, remembered answers, cursors.
+//
+// Every SQL text is prepared by SQLite first (engine/connection.h), also where the rows lie on a server: this tells
+// what it reads and writes, and refuses what isn't ours. Tables in memory (`temp`) and SQLite's lists of tables and
+// columns are read there in both cases.
+//
+// A folder is named `<root>/BIN` or `<root>/DANE.3` in both cases, but only files have it on a disk: who wants to know
+// whether it has tables asks here. Functions throw an `Error` of the right kind, with words that users understand.
+
+/// Locks between all who use the database: who is at work in a table, who has it alone, whose row is being typed. They
+/// vanish with their holder, however he ends. Two objects conflict also within one program.
+class Locks {
+public:
+    enum Mode { Shared, Exclusive };
+
+    virtual ~Locks() = default;
+
+    /// Takes the lock, or changes its mode, and answers 0; or who is in the way, for `Store::nameOf`. Never waits.
+    virtual int lock(qint64 subject, Mode mode) = 0;
+    virtual void unlock(qint64 subject) = 0;
+    virtual int holder(qint64 subject, Mode mode = Exclusive) = 0; ///< one who would refuse the lock, 0
+    /// False when we were cut off, and somebody else may have got the lock that was taken last.
+    virtual bool areHeld() = 0;
+
+    // Subjects fill 55 bits from the 9th on.
+    static qint64 table(const QString &name); ///< the table as a whole; "": the folder
+    static qint64 row(const QString &table, int key) { return row(Locks::table(table), key); }
+    static qint64 row(qint64 table, int key) { return table | qint64(quint32(key)) << 8; }
+};
+
+/// The tables of one folder, under the schema by which SQL reaches them. Its end lets them go.
+class StoredFolder {
+public:
+    virtual ~StoredFolder() = default;
+
+    /// Whether somebody deleted the firm meanwhile, or made another one under its number.
+    virtual bool isReplaced() = 0;
+    /// How many commits have changed each table, whoever made them; one that is missing has 0. Stays as it is while a
+    /// transaction or `Store::readTogether` runs. Asked before nearly every SELECT: it must cost next to nothing.
+    virtual const QHash<QString, qint64> &commits() = 0;
+
+    /// The first of so many new keys in a row: they are greater than all before, and never given again.
+    virtual qint64 takeKeys(const QString &table, int count, int patience) = 0;
+    /// The same for several tables, before a transaction that will probably need them: 0 where that would take longer
+    /// than others like to wait.
+    virtual QHash<QString, qint64> takeKeysAhead(const QHash<QString, int> &counts) = 0;
+
+    // --- The transaction. One writes to a folder at a time.
+    /// Waits for its turn, and throws FileLocked with the name of who is in the way after `patience` milliseconds
+    /// without any progress. Ends `Store::readTogether`. What is read from now on is the newest state.
+    virtual void begin(int patience) = 0;
+    /// All is kept when this returns, or nothing: after an error comes `rollBack`.
+    virtual void commit(const QSet<QString> &changedTables) = 0;
+    virtual void rollBack() = 0;
+    virtual bool isLost() = 0; ///< it was taken back already, by a full disk or a server's restart
+    // A part of it that can be taken back alone; `depth` counts them from 1.
+    virtual void beginPart(int depth) = 0;
+    virtual void commitPart(int depth) = 0;
+    virtual void rollBackPart(int depth) = 0;
+
+    // --- Whole copies, as a file of SQLite's in both cases (engine/copies.h)
+    virtual void copyTo(const QString &file) = 0;
+    virtual void takeFrom(const QString &file) = 0; ///< all or nothing; nobody else is at work then
+};
+
+/// What a server answers to one statement, read to the end.
+struct StoreAnswer {
+    int columns = 0;
+    std::vector<QVariant> cells; ///< row by row: int, qint64, double, QString or QByteArray, as SQLite would hold them
+    int changed = 0; ///< rows that it wrote
+};
+
+/// The place where all tables of a database lie, and who else works there.
+class Store {
+public:
+    virtual ~Store() = default;
+
+    virtual bool hasTables(const QString &folder) = 0;
+    /// Makes the folder's tables reachable for SQL as `schema`."TABLE"; afterwards they are those of the catalogue.
+    /// `create`: also when there were none yet.
+    virtual std::unique_ptr<StoredFolder> attach(const QString &folder, const QString &schema, bool create) = 0;
+
+    /// Whether `run` answers statements. Else the rows lie in files that SQLite itself has open, and steps through.
+    virtual bool isServer() const = 0;
+    virtual StoreAnswer run(const PreparedStatement &statement, const QVariantList &values) = 0;
+    /// One view of all rows until it ends: what others store meanwhile isn't seen.
+    virtual void readTogether(bool on) = 0;
+
+    // --- Who else is here
+    virtual std::unique_ptr<Locks> locks(const QString &folder) = 0;
+    virtual QString nameOf(int holder) = 0; ///< of a lock; "" before he has logged on
+    virtual QStringList otherUsers() = 0;
+    virtual void setUserName(const QString &name) = 0; ///< what others are told when they meet our locks
+    virtual bool wasAbandoned() = 0; ///< somebody was killed at work since `settleAbandoned`
+    virtual void settleAbandoned() = 0;
+};
+
+/// By the root of the database: a folder, or `server:HOST[:PORT]/DATABASE`. It attaches to our `connection`.
+std::unique_ptr<Store> openStore(Connection &connection, const QString &root);
