@@ -29,9 +29,9 @@ function(lidvar_room name)
 endfunction()
 
 # lidvar_tests(base USES base): all tests of this folder in one program; GUI gives them a QApplication without a display,
-# ALONE lets no other test run beside them.
+# ALONE lets no other test run beside them, SERVER starts a PostgreSQL server before them (tests/support/server.h).
 function(lidvar_tests name)
-  cmake_parse_arguments(ARG "GUI;ALONE" "" "" ${ARGN})
+  cmake_parse_arguments(ARG "GUI;ALONE;SERVER" "" "" ${ARGN})
   string(REPLACE "/" "_" target test_${name})
   file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
   add_executable(${target} ${sources})
@@ -40,7 +40,7 @@ function(lidvar_tests name)
   target_compile_options(${target} PRIVATE -include ${PROJECT_SOURCE_DIR}/tests/support/print.h)
   target_link_libraries(${target} PRIVATE $<IF:$<BOOL:${ARG_GUI}>,test_main_gui,test_main>)
   gtest_discover_tests(${target} DISCOVERY_MODE PRE_TEST TEST_PREFIX ${name}/
-    PROPERTIES TIMEOUT 300 RUN_SERIAL ${ARG_ALONE}) # no value may be a list: it would end what is set here
+    PROPERTIES TIMEOUT 300 RUN_SERIAL ${ARG_ALONE} $<$<BOOL:${ARG_SERVER}>:FIXTURES_REQUIRED;server>) # no value may be a list: it would end what is set here
 endfunction()
 
 # lidvar_bench(engine USES engine): GUI gives it a QApplication without a display, and its main function.

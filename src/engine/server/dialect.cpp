@@ -1,0 +1,292 @@
+#include "engine/server/dialect.h"
+
+#include "engine/database_p.h"
+#include "engine/sqltokens.h"
+
+namespace {
+
+/// Reads a statement once, from left to right.
+class Translation {
+public:
+    Translation(const QString &sql, const ServerSchemas &schemas)
+        : m_sql(sql), m_tokens(sqlTokens(sql)), m_schemas(schemas)
+    {
+        m_changesTables = token(0).is("CREATE") || token(0).is("ALTER") || token(0).is("DROP");
+        m_hasOuterJoin = std::ranges::any_of(
+            m_tokens, [](const SqlToken &one) { return one.is("LEFT") || one.is("RIGHT") || one.is("FULL"); });
+    }
+
+    QString text()
+    {
+        for (; token().kind != SqlToken::End; m_likeEnds = m_likeEnds == m_at ? 0 : m_likeEnds) {
+            if (m_at > 0 && token().begin > token(-1).end)
+                m_out += u' '; // comments go
+            if (!(m_changesTables && changeOfTables()) && !name() && !parameter() && !comparison() && !isTruth()) {
+                order();
+                copy();
+            }
+            if (m_likeEnds == m_at)
+                m_out += QStringLiteral(" ESCAPE ''");
+        }
+        endTerm();
+        return m_out;
+    }
+
+private:
+    const SqlToken &token(int ahead = 0) const
+    {
+        const auto place = ptrdiff_t(m_at) + ahead;
+        return place < 0 || place >= ptrdiff_t(m_tokens.size()) ? m_tokens.back() : m_tokens[size_t(place)];
+    }
+    QString written(const SqlToken &one) const { return m_sql.mid(one.begin, one.end - one.begin); }
+    void copy() { m_out += written(m_tokens[m_at++]); }
+    void put(const QString &text, size_t tokens)
+    {
+        m_out += text;
+        m_at += tokens;
+    }
+    static bool isOneOf(const SqlToken &one, std::initializer_list<const char *> words)
+    {
+        return std::ranges::any_of(words, [&](const char *word) { return one.is(word); });
+    }
+
+    /// firm."KSIEGA", next_key('firm','KSIEGA'), functions with another name
+    bool name()
+    {
+        if (token().kind != SqlToken::Word)
+            return false;
+        const size_t before = m_at;
+        if (token(1).is(".") && token(2).isName() && m_schemas.contains(token().text)) {
+            const SqlToken &table = token(2);
+            const bool isOwn = table.kind == SqlToken::Word && !table.text.startsWith(QLatin1String("lidvar_"));
+            put(m_schemas[token().text] + u'.' + quotedName(isOwn ? tableNameOf(table.text) : table.text), 3);
+        } else if (token().is("next_key") && token(5).is(")")) {
+            const QString sequence = keySequence(m_schemas.value(token(2).text, token(2).text), token(4).text);
+            put(QStringLiteral("nextval('%1')::int").arg(QString(sequence).replace(u'\'', QLatin1String("''"))), 6);
+        } else if (token().is("ifnull") && token(1).is("(")) {
+            put(QStringLiteral("coalesce"), 1);
+        } else if (token().is("COLLATE") && token(1).is("BINARY")) {
+            put(QStringLiteral("COLLATE \"C\""), 2);
+        }
+        return m_at != before;
+    }
+
+    /// ?1, ? and :name
+    bool parameter()
+    {
+        int number = 0;
+        size_t tokens = 1;
+        if (token().is("?")) {
+            const bool numbered = token(1).kind == SqlToken::Number && token(1).begin == token().end;
+            number = numbered ? token(1).text.toInt() : m_parameters + 1;
+            tokens += size_t(numbered);
+        } else if (token().kind == SqlToken::Parameter) {
+            number = m_named.value(token().text, m_parameters + 1);
+            m_named.insert(token().text, number);
+        } else {
+            return false;
+        }
+        m_parameters = std::max(m_parameters, number);
+        put(u'$' + QString::number(number), tokens);
+        return true;
+    }
+
+    /// IS compares any two values; LIKE has no sign that takes away another one's meaning, unless ESCAPE names it.
+    bool comparison()
+    {
+        if (token().is("IS") && !m_changesTables) {
+            const size_t words = token(1).is("NOT") ? 2 : 1;
+            if (isOneOf(token(int(words)), {"NULL", "DISTINCT"}))
+                return false;
+            put(words == 2 ? QStringLiteral("IS DISTINCT FROM") : QStringLiteral("IS NOT DISTINCT FROM"), words);
+            return true;
+        }
+        if (token().is("LIKE") && !token(1).is("(")) {
+            const size_t end = endOfPattern();
+            if (!m_tokens[end].is("ESCAPE"))
+                m_likeEnds = end;
+        }
+        return false;
+    }
+
+    size_t endOfPattern() const
+    {
+        int open = 0;
+        for (size_t at = m_at + 1;; ++at) {
+            const SqlToken &one = m_tokens[at];
+            if (one.kind == SqlToken::End
+                || (open == 0
+                    && isOneOf(one, {")",     ",",     "AND",   "OR",    "THEN",   "ELSE",   "END",  "WHEN",
+                                     "GROUP", "ORDER", "LIMIT", "UNION", "ESCAPE", "HAVING", "JOIN", "LEFT",
+                                     "CROSS", "INNER", "WHERE", "AS",    "=",      "<>",     "IS",   "NATURAL"})))
+                return at;
+            open += one.is("(") - one.is(")");
+        }
+    }
+
+    /// A number that stands for a condition: WHERE 1, (0), AND 1
+    bool isTruth()
+    {
+        if (token().is("AND"))
+            m_endsBetween = std::exchange(m_between, false);
+        m_between = m_between || token().is("BETWEEN");
+        if (token().kind != SqlToken::Number || (token().text != u'0' && token().text != u'1'))
+            return false;
+        const bool inBrackets = token(-1).is("(") && token(1).is(")");
+        if (!isOneOf(token(inBrackets ? -2 : -1), {"WHERE", "AND", "OR", "NOT", "ON", "HAVING", "("})
+            || (!inBrackets && (token(-1).is("(") || (token(-1).is("AND") && m_endsBetween))))
+            return false;
+        if (token(1).kind != SqlToken::End
+            && !isOneOf(token(1),
+                        {")", "AND", "OR", "GROUP", "ORDER", "LIMIT", "UNION", "HAVING", "WHERE", "LEFT", "JOIN"}))
+            return false;
+        put(token().text + QStringLiteral("=1"), 1);
+        return true;
+    }
+
+    // --- Order: for SQLite nothing is less than anything
+
+    struct Term {
+        bool isOpen = false; ///< we are in a list that sorts
+        bool descends = false;
+        size_t begin = 0;
+        int number = 0; ///< in its list
+    };
+
+    void order()
+    {
+        if (token().is("(")) {
+            // The fields of an index are such a list, too.
+            m_terms.push_back({m_isIndex && m_terms.size() == 1, false, m_at + 1, 0});
+        } else if (token().is(")")) {
+            endTerm();
+            if (m_terms.size() > 1)
+                m_terms.pop_back();
+        } else if (token().is("ORDER") && token(1).is("BY")) {
+            m_terms.back() = {true, false, m_at + 2, 0};
+        } else if (m_terms.back().isOpen && token().is(",")) {
+            const int next = m_terms.back().number + 1;
+            endTerm();
+            m_terms.back() = {true, false, m_at + 1, next};
+        } else if (m_terms.back().isOpen && token().is("DESC")) {
+            m_terms.back().descends = true;
+        } else if (m_terms.back().isOpen && isOneOf(token(), {"LIMIT", "UNION", "ROWS", "RANGE", "OFFSET"})) {
+            endTerm();
+        } else if (m_terms.back().isOpen && token().is("NULLS")) {
+            m_terms.back().isOpen = false; // said already
+        }
+    }
+
+    void endTerm()
+    {
+        Term &term = m_terms.back();
+        if (!term.isOpen)
+            return;
+        term.isOpen = false;
+        if (isKeyAlone(term))
+            return;
+        qsizetype end = m_out.size();
+        while (end > 0 && m_out[end - 1].isSpace())
+            --end;
+        m_out.insert(end, term.descends ? QStringLiteral(" NULLS LAST") : QStringLiteral(" NULLS FIRST"));
+    }
+
+    /// The index of the primary key knows no such order, and keys are never null.
+    bool isKeyAlone(const Term &term) const
+    {
+        const size_t last = m_at - size_t(term.descends);
+        return !m_hasOuterJoin && !m_isIndex && term.number == 0 && last == term.begin + 1 && !token().is(",")
+            && m_tokens[term.begin].text == QLatin1String("@I");
+    }
+
+    // --- CREATE, ALTER, DROP
+
+    bool changeOfTables()
+    {
+        if (token().is("INDEX"))
+            return index();
+        const bool isColumn = (!m_isIndex && m_terms.size() == 2 && isOneOf(token(-1), {"(", ","}))
+            || (token(-1).is("COLUMN") && token(-2).is("ADD"));
+        if (isColumn && !isOneOf(token(), {"UNIQUE", "PRIMARY"}))
+            return column();
+        const size_t before = m_at;
+        m_at += token().is("AUTOINCREMENT") ? 1 : token().is("WITHOUT") && token(1).is("ROWID") ? 2 : 0;
+        return m_at != before;
+    }
+
+    /// "Nazwa" TEXT(40)
+    bool column()
+    {
+        put(quotedName(token().text), 1);
+        QStringList type;
+        for (; token().kind == SqlToken::Word && !isOneOf(token(), {"COLLATE", "PRIMARY", "UNIQUE", "NOT"}); ++m_at)
+            type.append(token().text);
+        m_at += token().is("(") ? 3 : 0;
+        m_out += u' ' + serverTypeOf(columnFromSql({}, type.join(u' ')).type);
+        return true;
+    }
+
+    /// CREATE INDEX firm."KSIEGA.wg Nazwy" ON "KSIEGA"(…): there the schema stands before the table.
+    bool index()
+    {
+        put(QStringLiteral("INDEX"), 1);
+        if (token().is("IF"))
+            put(token(1).is("NOT") ? QStringLiteral(" IF NOT EXISTS") : QStringLiteral(" IF EXISTS"),
+                token(1).is("NOT") ? 3 : 2);
+        m_isIndex = token(3).is("ON");
+        if (m_isIndex)
+            put(QStringLiteral(" %1 ON %2.%3")
+                    .arg(quotedName(token(2).text), m_schemas.value(token().text), quotedName(token(4).text)),
+                5);
+        return true;
+    }
+
+    const QString &m_sql;
+    const std::vector<SqlToken> m_tokens;
+    const ServerSchemas &m_schemas;
+    size_t m_at = 0;
+    QString m_out;
+    int m_parameters = 0;
+    QHash<QString, int> m_named;
+    std::vector<Term> m_terms{Term{}}; ///< one for each open bracket
+    size_t m_likeEnds = 0;
+    bool m_between = false; ///< its AND comes
+    bool m_endsBetween = false; ///< the last AND was one's
+    bool m_hasOuterJoin = false;
+    bool m_changesTables = false;
+    bool m_isIndex = false;
+};
+
+} // namespace
+
+QString serverSql(const QString &sql, const ServerSchemas &schemas)
+{
+    return Translation(sql, schemas).text();
+}
+
+QString serverTypeOf(FieldType type)
+{
+    switch (type) {
+    case FieldType::Smallint:
+    case FieldType::Integer:
+    case FieldType::Word:
+    case FieldType::Autoinc:
+    case FieldType::Boolean:
+        return QStringLiteral("int");
+    case FieldType::Float:
+        return QStringLiteral("float8");
+    case FieldType::Currency:
+        return QStringLiteral("numeric(19,4)");
+    case FieldType::Graphic:
+    case FieldType::Blob:
+    case FieldType::Bytes:
+        return QStringLiteral("bytea");
+    default:
+        return QStringLiteral("text");
+    }
+}
+
+QString keySequence(const QString &serverSchema, const QString &table)
+{
+    return serverSchema + u'.' + quotedName(table + QStringLiteral("@keys"));
+}

@@ -1,0 +1,77 @@
+#pragma once
+
+#include "engine/store.h"
+#include <QHash>
+#include <functional>
+#include <libpq-fe.h>
+#include <optional>
+
+/// `server:HOST[:PORT]/DATABASE`. A host that begins with "/" is the folder of a socket on this computer.
+struct ServerAddress {
+    QString host;
+    int port = 5432;
+    QString database;
+
+    static std::optional<ServerAddress> fromRoot(const QString &root);
+};
+
+/// Who logs on. Without a password only a server on this computer lets anybody in.
+struct ServerLogon {
+    QString user;
+    QString password;
+};
+
+/// The line to a PostgreSQL server. Where it breaks outside of a transaction, it is opened anew by the next question;
+/// inside of one, that transaction is lost. Errors are thrown by kind, in words for the user.
+class ServerConnection {
+public:
+    /// Throws when the server can't be reached, or doesn't know the user.
+    ServerConnection(ServerAddress address, ServerLogon logon);
+    ~ServerConnection();
+    ServerConnection(const ServerConnection &) = delete;
+    ServerConnection &operator=(const ServerConnection &) = delete;
+
+    /// One command in the server's words, prepared once. Values are the types that `Statement::bind` takes.
+    StoreAnswer run(const QString &sql, const QVariantList &values = {});
+    QVariant value(const QString &sql, const QVariantList &values = {}); ///< the first one that it answers
+    /// Goes with the next message: costs no wait of its own, and errors come with that one.
+    void later(const QString &sql, const QVariantList &values = {});
+    /// Several commands without values, one after another; waits also for what `later` keeps.
+    void execute(const QString &commands);
+
+    struct Notice {
+        QString channel;
+        QString text;
+    };
+    QList<Notice> notices(); ///< that came since; never waits
+
+    bool isBroken() const { return PQstatus(m_line) != CONNECTION_OK; }
+    void forgetTransaction() { m_isFree = true; } ///< that broke: the next question opens the line anew
+    /// Another one after each opening: locks and notices of an earlier one are gone.
+    int opening() const { return m_opening; }
+    /// Told after each opening.
+    std::function<void()> onOpened;
+
+    const ServerAddress &address() const { return m_address; }
+
+private:
+    struct Message {
+        QString sql;
+        QVariantList values;
+    };
+    void open();
+    void connect();
+    void openIfBroken();
+    int send(const Message &message); ///< answers how many commands that took
+    StoreAnswer exchange(const std::vector<Message> &messages);
+    [[noreturn]] void fail(const PGresult *result, const QString &sql) const;
+
+    ServerAddress m_address;
+    ServerLogon m_logon;
+    PGconn *m_line = nullptr;
+    int m_opening = 0;
+    bool m_isFree = true; ///< no transaction runs: what was asked can be asked again
+    QHash<QString, QByteArray> m_prepared; ///< names by text
+    int m_names = 0;
+    std::vector<Message> m_waiting;
+};

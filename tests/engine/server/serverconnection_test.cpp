@@ -1,0 +1,143 @@
+#include "engine/server/serverconnection.h"
+
+#include "base/currency.h"
+#include "base/errors.h"
+#include "support/server.h"
+#include <QDateTime>
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+namespace {
+
+class Line : public testing::Test {
+protected:
+    Line() { line.execute("CREATE SCHEMA lidvar"); }
+
+    const QString root = TestServer::instance().newDatabase();
+    ServerConnection line{*ServerAddress::fromRoot(root), {"lidvar", {}}};
+    ServerConnection other{*ServerAddress::fromRoot(root), {"lidvar", {}}};
+
+    /// The server drops the line, as when it is restarted.
+    void breakLine() { other.run("SELECT pg_terminate_backend($1::int)", {line.value("SELECT pg_backend_pid()")}); }
+};
+
+ErrorKind kindOf(const std::function<void()> &work)
+{
+    try {
+        work();
+    } catch (const Error &error) {
+        return error.kind;
+    }
+    return ErrorKind::Aborted;
+}
+
+} // namespace
+
+TEST(ServerAddress, NamesHostPortAndDatabase)
+{
+    for (const auto &[root, host, port, database] :
+         std::initializer_list<std::tuple<const char *, const char *, int, const char *>>{
+             {"server:biuro/lidvar", "biuro", 5432, "lidvar"},
+             {"server:192.168.1.7:5433/ksiegi", "192.168.1.7", 5433, "ksiegi"},
+             {"server:/run/postgresql:5433/lidvar", "/run/postgresql", 5433, "lidvar"}}) {
+        const auto address = ServerAddress::fromRoot(root);
+        ASSERT_TRUE(address) << root;
+        EXPECT_EQ(address->host, host);
+        EXPECT_EQ(address->port, port);
+        EXPECT_EQ(address->database, database);
+    }
+    EXPECT_FALSE(ServerAddress::fromRoot("/home/anna/Lidvar"));
+}
+
+TEST_F(Line, GivesValuesBackAsSqliteHoldsThem)
+{
+    line.execute("CREATE TABLE t(i int, f float8, m numeric(19,4), d text, b bytea)");
+    const QByteArray bytes("\0\x01\xff", 3);
+    line.run("INSERT INTO t VALUES($1,$2,$3,$4,$5)",
+             {7, 0.1, QVariant::fromValue(*Currency::fromText(u"-1234.5")), QDate(2024, 3, 5), bytes});
+    line.run("INSERT INTO t VALUES($1,$2,$3,$4,$5)",
+             {true, 1e300, 12.34, QDateTime(QDate(2024, 3, 5), QTime(7, 8, 9)), QVariant()});
+    const StoreAnswer answer =
+        line.run("SELECT i, f, m, d, b, m=$1, i::bigint<<40, sum(i) OVER() FROM t ORDER BY i DESC", {12.34});
+    ASSERT_EQ(answer.columns, 8);
+    EXPECT_THAT(answer.cells,
+                testing::ElementsAre(QVariant(7), QVariant(0.1), QVariant(-1234.5), QVariant("2024-03-05"),
+                                     QVariant(bytes), QVariant(0), QVariant(7LL << 40), QVariant(8), QVariant(1),
+                                     QVariant(1e300), QVariant(12.34), QVariant("2024-03-05 07:08:09"), QVariant(),
+                                     QVariant(1), QVariant(1LL << 40), QVariant(8)));
+    EXPECT_EQ(line.run("UPDATE t SET i=0").changed, 2);
+}
+
+TEST_F(Line, TellsErrorsByKind)
+{
+    line.execute(R"(CREATE TABLE "KONTRAH"("@I" int PRIMARY KEY, "Skrot" text, "Nip" text, UNIQUE("Skrot","Nip")))");
+    line.run(R"(INSERT INTO "KONTRAH" VALUES(1,'ABC','1'))");
+    try {
+        line.run(R"(INSERT INTO "KONTRAH" VALUES(2,'ABC','1'))");
+        FAIL();
+    } catch (const Error &error) {
+        EXPECT_EQ(error.kind, ErrorKind::KeyViolation);
+        EXPECT_EQ(error.table, "KONTRAH");
+        EXPECT_EQ(error.field, "Skrot");
+    }
+    EXPECT_EQ(kindOf([&] { line.run("SELECT 1 FROM brak"); }), ErrorKind::TableMissing);
+    EXPECT_EQ(kindOf([&] { line.run("SELEKT"); }), ErrorKind::InvalidSql);
+    EXPECT_EQ(line.value("SELECT 5"), 5); // and goes on
+}
+
+TEST_F(Line, SaysWhyNobodyIsLetIn)
+{
+    const TestServer &server = TestServer::instance();
+    const QString database = root.section(u'/', -1);
+    const QString user = "anna" + QString::number(::getpid());
+    line.execute("CREATE ROLE " + user + " LOGIN PASSWORD 'tajne'");
+    // By network: encrypted, and the server shows that it knows the password, too.
+    EXPECT_EQ(ServerConnection({"127.0.0.1", server.port, database}, {user, "tajne"})
+                  .value("SELECT ssl::int FROM pg_stat_ssl WHERE pid=pg_backend_pid()"),
+              1);
+    const auto message = [&](const ServerAddress &address, const ServerLogon &logon) {
+        try {
+            ServerConnection refused(address, logon);
+        } catch (const Error &error) {
+            return error.message;
+        }
+        return QString();
+    };
+    EXPECT_EQ(message({"127.0.0.1", server.port, database}, {user, "inne"}),
+              "Serwer 127.0.0.1 nie zna takiego użytkownika albo hasło jest inne.");
+    EXPECT_EQ(message({"127.0.0.1", server.port, "brak"}, {user, "tajne"}),
+              "Na serwerze 127.0.0.1 nie ma bazy danych brak.");
+    EXPECT_EQ(message({"127.0.0.1", 1, database}, {user, "tajne"}),
+              "Nie można połączyć się z serwerem 127.0.0.1. Sprawdź, czy jest włączony i czy działa sieć.");
+    line.execute("DROP ROLE " + user);
+}
+
+TEST_F(Line, GoesOnAfterABreakButNotInsideATransaction)
+{
+    line.execute("CREATE TABLE t(i int)");
+    const int opening = line.opening();
+    breakLine();
+    EXPECT_EQ(line.value("SELECT count(*) FROM t"), 0);
+    EXPECT_NE(line.opening(), opening);
+
+    line.run("BEGIN");
+    line.run("INSERT INTO t VALUES(1)");
+    breakLine();
+    EXPECT_EQ(kindOf([&] { line.run("INSERT INTO t VALUES(2)"); }), ErrorKind::FileError);
+    EXPECT_EQ(kindOf([&] { line.run("INSERT INTO t VALUES(3)"); }), ErrorKind::FileError); // else it would stand alone
+    line.forgetTransaction();
+    EXPECT_EQ(line.value("SELECT count(*) FROM t"), 0);
+}
+
+TEST_F(Line, SendsLaterWritesWithTheNextQuestion)
+{
+    line.execute("CREATE TABLE t(i int PRIMARY KEY)");
+    line.run("BEGIN");
+    for (int i = 0; i < 250; ++i)
+        line.later("INSERT INTO t VALUES($1)", {i});
+    EXPECT_EQ(line.value("SELECT count(*) FROM t"), 250);
+    line.later("INSERT INTO t VALUES($1)", {7});
+    EXPECT_EQ(kindOf([&] { line.run("COMMIT"); }), ErrorKind::KeyViolation);
+    line.run("ROLLBACK");
+    EXPECT_EQ(line.value("SELECT count(*) FROM t"), 0);
+}

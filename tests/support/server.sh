@@ -1,0 +1,37 @@
+#!/usr/bin/env bash
+# server.sh FILE: a PostgreSQL server for tests, in memory where there is room. It ends with the process that started this.
+# FILE tells the folder of its socket, and its port. Passwords are asked for by network only.
+set -euo pipefail
+bin=$(ls -d /usr/lib/postgresql/*/bin | tail -1)
+[ -w /dev/shm ] && [ "$(df --output=avail /dev/shm | tail -1)" -gt 2000000 ] && place=/dev/shm || place=/tmp
+folder=$(mktemp -d "$place/lidvar-server-XXXXXX")
+port=$((20000 + RANDOM))
+as=()
+if [ "$(id -u)" = 0 ]; then # which PostgreSQL refuses
+    chown nobody "$folder"
+    as=(setpriv --reuid=nobody --regid=nogroup --clear-groups env HOME=/tmp)
+fi
+chmod 755 "$folder"
+cd "$folder"
+"${as[@]}" openssl req -x509 -newkey rsa:2048 -nodes -days 30 -subj /CN=localhost -keyout key -out certificate 2>/dev/null
+"${as[@]}" "$bin/initdb" -D data -E UTF8 --locale=C.UTF-8 -A trust -U lidvar --no-sync >/dev/null
+"${as[@]}" tee data/pg_hba.conf >/dev/null <<< $'local all all trust\nhostssl all all 127.0.0.1/32 scram-sha-256'
+"${as[@]}" tee -a data/postgresql.conf >/dev/null <<END
+fsync = off
+full_page_writes = off
+autovacuum = off
+max_connections = 300
+max_locks_per_transaction = 1024
+listen_addresses = '127.0.0.1'
+port = $port
+unix_socket_directories = '$folder'
+ssl = on
+ssl_key_file = '$folder/key'
+ssl_cert_file = '$folder/certificate'
+END
+"${as[@]}" "$bin/pg_ctl" -D data -l log -w start >/dev/null
+mkdir -p "$(dirname "$1")"
+echo "$folder $port" >"$1.new"
+mv "$1.new" "$1"
+setsid bash -c 'while kill -0 "$1" 2>/dev/null; do sleep 1; done
+    "${@:4}" "$2/pg_ctl" -D "$3/data" -m immediate stop; rm -rf "$3"' - "$PPID" "$bin" "$folder" "${as[@]}" >/dev/null 2>&1 </dev/null &
