@@ -15,7 +15,7 @@
 #include "edecl/vatoptions.h"
 #include "ledger/vatperiods.h"
 #include "print/forms/declarations.h"
-#include "print/forms/vatsource.h"
+#include "print/forms/vat/vatsource.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "edecl/vat7positions.h"
 
-#include "ledger/vat7.h"
+#include "vat/vat7.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "internal/baddebtcosts.h"
 
-#include "ledger/baddebts.h"
+#include "vat/baddebts.h"
 
 QDate overdueFrom(const UnpaidPurchase &purchase, QDate due)
 {

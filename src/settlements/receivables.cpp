@@ -2,8 +2,8 @@
 
 #include "core/typedrows.h"
 #include "engine/catalogue.h"
-#include "ledger/baddebts.h"
 #include "ledger/entryrules.h"
+#include "vat/baddebts.h"
 #include <QSet>
 #include <numeric>
 

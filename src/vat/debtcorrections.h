@@ -1,7 +1,7 @@
 #pragma once
 
-#include "ledger/baddebts.h"
 #include "ledger/vatstatus.h"
+#include "vat/baddebts.h"
 #include <map>
 #include <set>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ledger/vat7.h"
+#include "vat/vat7.h"
 #include <QMap>
 
 /// The columns of a declaration that its user typed over, with the amount that was reckoned for each. Such a column

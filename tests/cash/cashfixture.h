@@ -3,7 +3,7 @@
 #include "cash/dtmkasa.h"
 #include "contractors/dtmplatnosc.h"
 #include "data/currencylist.h"
-#include "ledger/booksfixture.h"
+#include "support/booksfixture.h"
 
 /// A firm with a cash desk, its ledger and its cashier, in January 2013.
 struct CashTest : BooksTest {

@@ -2,7 +2,7 @@
 #include "base/files.h"
 #include "core/copyfiles.h"
 #include "core/progress.h"
-#include "core/support.h"
+#include "support/infolder.h"
 #include "support/scripted_messages.h"
 
 /// Records what a user would see.

@@ -3,7 +3,7 @@
 #include "base/filelock.h"
 #include "base/files.h"
 #include "core/sessionlog.h"
-#include "core/support.h"
+#include "support/infolder.h"
 #include "support/scripted_messages.h"
 
 class SessionLog : public InFolder {

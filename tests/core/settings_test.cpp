@@ -6,9 +6,9 @@
 #include "core/firmsections.h"
 #include "core/secrets.h"
 #include "core/sessionlog.h"
-#include "core/support.h"
 #include "core/usersettings.h"
 #include "core/workdates.h"
+#include "support/infolder.h"
 #include "support/scripted_messages.h"
 #include <QFileInfo>
 #include <gmock/gmock.h>

@@ -1,6 +1,6 @@
 #include "core/secrets.h"
-#include "core/support.h"
 #include "edecl/vatoptions.h"
+#include "support/infolder.h"
 
 using VatOptions = InFolder;
 

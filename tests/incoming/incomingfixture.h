@@ -2,7 +2,7 @@
 
 #include "base/files.h"
 #include "incoming/documentimport.h"
-#include "ledger/booksfixture.h"
+#include "support/booksfixture.h"
 
 /// A firm with books of 2024 and two contractors. Documents say whether they are paid.
 struct IncomingTest : BooksTest {

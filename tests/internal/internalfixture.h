@@ -5,7 +5,7 @@
 #include "internal/generators.h"
 #include "internal/ksdm.h"
 #include "internal/posting.h"
-#include "ledger/booksfixture.h"
+#include "support/booksfixture.h"
 #include <gmock/gmock.h>
 
 /// Books with entries as they lie in the file, of which internal documents are made.

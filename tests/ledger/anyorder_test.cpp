@@ -1,9 +1,9 @@
 // Whatever is typed in whatever order: the positions, VAT rows, instalments and numbers of the books agree to the
 // grosz.
 
-#include "booksfixture.h"
 #include "data/currencylist.h"
 #include "support/agreeing_user.h"
+#include "support/booksfixture.h"
 #include <random>
 
 namespace {

@@ -3,7 +3,7 @@
 #include "ledger/booking.h"
 
 #include "data/currencylist.h"
-#include "ledger/booksfixture.h"
+#include "support/booksfixture.h"
 #include <gmock/gmock.h>
 
 namespace {

@@ -1,6 +1,6 @@
 // A book that somebody keeps for long, with all the changes of mind: whatever he does, its sums agree.
 
-#include "booksfixture.h"
+#include "support/booksfixture.h"
 #include <random>
 
 using enum EntryKind;

@@ -1,11 +1,11 @@
 // What was declared stays: entries of months that are closed, and what stored purchases ask for.
 
 #include "base/clock.h"
-#include "booksfixture.h"
 #include "core/settings.h"
 #include "ledger/closeddeclarations.h"
 #include "ledger/oldpayments.h"
 #include "support/agreeing_user.h"
+#include "support/booksfixture.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 // Documents typed into the books: what stands there afterwards, on the disk.
 
-#include "booksfixture.h"
 #include "core/settings.h"
 #include "data/currencylist.h"
 #include "data/vatmodes.h"
+#include "support/booksfixture.h"
 #include "support/process.h"
 #include <gmock/gmock.h>
 

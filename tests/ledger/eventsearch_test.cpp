@@ -1,5 +1,5 @@
-#include "booksfixture.h"
 #include "engine/columnsearch.h"
+#include "support/booksfixture.h"
 
 /// "Opis zdarzenia" isn't stored: a search puts its texts together from the whole column at once.
 TEST_F(BooksTest, EventsAreSearchedAsTheyAreShown)

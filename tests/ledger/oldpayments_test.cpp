@@ -1,7 +1,7 @@
 #include "base/clock.h"
-#include "booksfixture.h"
 #include "core/settings.h"
 #include "ledger/oldpayments.h"
+#include "support/booksfixture.h"
 
 namespace {
 

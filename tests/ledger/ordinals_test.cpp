@@ -1,8 +1,8 @@
 #include "ledger/ordinals.h"
 
-#include "booksfixture.h"
 #include "core/writeout.h"
 #include "ledger/booking.h"
+#include "support/booksfixture.h"
 #include <random>
 
 namespace {

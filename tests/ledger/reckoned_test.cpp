@@ -1,8 +1,8 @@
 // Positions that a dialog reckons: those of cars, and of takings without invoices.
 
-#include "booksfixture.h"
 #include "ledger/carpositions.h"
 #include "ledger/takings.h"
+#include "support/booksfixture.h"
 
 using enum EntryKind;
 

@@ -1,7 +1,7 @@
 #include "base/files.h"
-#include "ledger/booksfixture.h"
 #include "maintenance/coherence.h"
 #include "support/agreeing_user.h"
+#include "support/booksfixture.h"
 
 using enum EntryKind;
 

@@ -1,8 +1,8 @@
 // Several computers keep one ledger, and any of them may stop at any moment.
 
-#include "ledger/booksfixture.h"
 #include "maintenance/coherence.h"
 #include "support/agreeing_user.h"
+#include "support/booksfixture.h"
 #include "support/process.h"
 #include <random>
 #include <thread>

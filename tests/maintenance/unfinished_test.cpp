@@ -1,9 +1,9 @@
 // Corrections that a crash cut short: the books agree afterwards, whatever was typed and whoever came between.
 
 #include "core/countedrows.h"
-#include "ledger/booksfixture.h"
 #include "maintenance/coherence.h"
 #include "support/agreeing_user.h"
+#include "support/booksfixture.h"
 #include "support/process.h"
 #include <QDataStream>
 

@@ -1,8 +1,8 @@
 #include "settlements/dtmpisma.h"
 
 #include "base/codepages.h"
-#include "ledger/booksfixture.h"
 #include "settlements/lateinterest.h"
+#include "support/booksfixture.h"
 #include "templates/documents.h"
 #include <QFile>
 

@@ -1,8 +1,8 @@
 #include "settlements/operations.h"
 
-#include "ledger/booksfixture.h"
 #include "settlements/items.h"
 #include "settlements/letters.h"
+#include "support/booksfixture.h"
 #include "support/slow_user.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #include "settlements/receivables.h"
 
 #include "base/codepages.h"
-#include "ledger/booksfixture.h"
 #include "print/html.h"
+#include "support/booksfixture.h"
 #include "vat/vatdeclarations.h"
 #include <QFile>
 

@@ -1,6 +1,6 @@
 #include "vat/eucorrections.h"
 
-#include "ledger/booksfixture.h"
+#include "support/booksfixture.h"
 
 TEST_F(BooksTest, CorrectionsOfVatUeAreKeptForTheirPeriod)
 {

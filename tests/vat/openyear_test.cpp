@@ -1,6 +1,6 @@
 // The declarations of a year as they stand on the disk after it was opened.
 
-#include "ledger/booksfixture.h"
+#include "support/booksfixture.h"
 #include "support/slow_user.h"
 #include "vat/vatdeclarations.h"
 #include <gmock/gmock.h>

@@ -6,7 +6,7 @@
 #include "core/settings.h"
 #include "pit/dtmpit.h"
 #include "pit/forecast.h"
-#include "print/forms/forecast.h"
+#include "print/forms/pit/forecast.h"
 #include "ui/controls/calcedit.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/helpkey.h"

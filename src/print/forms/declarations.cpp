@@ -1,14 +1,14 @@
 #include "print/forms/declarations.h"
 
-#include "print/forms/lumpsumdue.h"
-#include "print/forms/pit28.h"
-#include "print/forms/pit36l.h"
-#include "print/forms/pit5.h"
-#include "print/forms/pitb.h"
-#include "print/forms/requests.h"
-#include "print/forms/taxdue.h"
-#include "print/forms/vat7.h"
-#include "print/forms/vatue.h"
+#include "print/forms/pit/lumpsumdue.h"
+#include "print/forms/pit/pit28.h"
+#include "print/forms/pit/pit36l.h"
+#include "print/forms/pit/pit5.h"
+#include "print/forms/pit/pitb.h"
+#include "print/forms/pit/taxdue.h"
+#include "print/forms/vat/requests.h"
+#include "print/forms/vat/vat7.h"
+#include "print/forms/vat/vatue.h"
 #include <algorithm>
 
 namespace {

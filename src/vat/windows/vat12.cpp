@@ -7,7 +7,7 @@
 #include "edecl/windows/ordzu.h"
 #include "edecl/windows/podpis.h"
 #include "print/forms/declarations.h"
-#include "print/forms/vatsource.h"
+#include "print/forms/vat/vatsource.h"
 #include "transfers/windows/polprzel.h"
 #include "ui/controls/amountsblock.h"
 #include "ui/controls/entryparts.h"

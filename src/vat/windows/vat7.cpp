@@ -9,7 +9,7 @@
 #include "edecl/windows/ordzu.h"
 #include "print/books/books.h"
 #include "print/forms/declarations.h"
-#include "print/forms/vatsource.h"
+#include "print/forms/vat/vatsource.h"
 #include "print/windows/bookdialogs.h"
 #include "transfers/windows/polprzel.h"
 #include "ui/controls/amountsblock.h"

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "data/currencylist.h"
-#include "ledger/booksfixture.h"
 #include "ledger/windows/ksiega.h"
+#include "support/booksfixture.h"
 #include "support/windows.h"
 #include <QMenu>
 #include <QPushButton>

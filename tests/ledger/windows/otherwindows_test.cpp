@@ -1,6 +1,5 @@
 // The other windows of the ledger open, with and without rows.
 
-#include "ledger/booksfixture.h"
 #include "ledger/windows/ksgpoznv.h"
 #include "ledger/windows/ksiega.h"
 #include "ledger/windows/printmenu.h"
@@ -9,6 +8,7 @@
 #include "ledger/windows/zaliczkiksg.h"
 #include "ledger/windows/zdarzenie.h"
 #include "support/accesskeys.h"
+#include "support/booksfixture.h"
 #include "support/windows.h"
 #include "ui/dialogs/conditionsdialog.h"
 #include <QMenu>

@@ -2,9 +2,9 @@
 
 #include "base/errors.h"
 #include "engine/table.h"
-#include "print/forms/vatsource.h"
-#include "reading.h"
+#include "print/forms/vat/vatsource.h"
 #include "sample.h"
+#include "support/formreading.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include <algorithm>

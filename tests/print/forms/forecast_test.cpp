@@ -1,6 +1,6 @@
-#include "print/forms/forecast.h"
+#include "print/forms/pit/forecast.h"
 
-#include "reading.h"
+#include "support/formreading.h"
 #include <gmock/gmock.h>
 
 using testing::HasSubstr;

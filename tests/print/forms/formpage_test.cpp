@@ -1,6 +1,6 @@
 #include "base/errors.h"
 #include "print/forms/formpage.h"
-#include "reading.h"
+#include "support/formreading.h"
 #include <gmock/gmock.h>
 
 using testing::HasSubstr;

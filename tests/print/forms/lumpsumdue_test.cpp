@@ -1,6 +1,6 @@
-#include "print/forms/lumpsumdue.h"
-#include "reading.h"
+#include "print/forms/pit/lumpsumdue.h"
 #include "sample.h"
+#include "support/formreading.h"
 #include <gmock/gmock.h>
 
 using testing::HasSubstr;

@@ -1,8 +1,8 @@
 #include "base/errors.h"
 #include "print/forms/declarations.h"
 #include "print/settings.h"
-#include "reading.h"
 #include "sample.h"
+#include "support/formreading.h"
 #include "support/scripted_messages.h"
 #include <gmock/gmock.h>
 

@@ -1,7 +1,7 @@
 #include "print/forms/declarations.h"
-#include "print/forms/pit5.h"
-#include "reading.h"
+#include "print/forms/pit/pit5.h"
 #include "sample.h"
+#include "support/formreading.h"
 #include <gmock/gmock.h>
 
 using testing::HasSubstr;

@@ -1,5 +1,5 @@
-#include "print/forms/pitb.h"
-#include "reading.h"
+#include "print/forms/pit/pitb.h"
+#include "support/formreading.h"
 #include "support/scripted_messages.h"
 #include <gmock/gmock.h>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "print/forms/pit36l.h"
-#include "print/forms/vat7.h"
+#include "print/forms/pit/pit36l.h"
+#include "print/forms/vat/vat7.h"
 
 /// The row of a declaration, every box with a value of its own.
 inline Row sampleVatRow(int year, int month)

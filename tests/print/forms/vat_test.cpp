@@ -1,6 +1,6 @@
 #include "base/errors.h"
-#include "reading.h"
 #include "sample.h"
+#include "support/formreading.h"
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
 #include "print/forms/declarations.h"
 
 #include "base/errors.h"
-#include "print/forms/vatue.h"
-#include "reading.h"
+#include "print/forms/vat/vatue.h"
 #include "sample.h"
+#include "support/formreading.h"
 #include "support/scripted_messages.h"
 #include <gmock/gmock.h>
 

@@ -1,4 +1,4 @@
-#include "print/forms/vatuesource.h"
+#include "print/forms/vat/vatuesource.h"
 
 #include "base/errors.h"
 #include "engine/table.h"

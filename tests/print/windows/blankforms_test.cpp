@@ -1,6 +1,6 @@
 #include "print/windows/blankforms.h"
 
-#include "print/forms/reading.h"
+#include "support/formreading.h"
 #include "support/scripted_messages.h"
 
 /// Every form of the menu: its caption names the variant that is printed, nothing is filled and nobody is asked.

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "print/forms/reading.h"
 #include "print/html.h"
+#include "support/formreading.h"
 #include <map>
 
 /// What stands in the boxes of a page by their numbers: the cell below each label. Check marks are "[x]" and "[ ]".

@@ -1,0 +1,99 @@
+#include "print/forms/vat/vatuesource.h"
+
+#include "base/dates.h"
+#include "base/errors.h"
+#include "base/formats.h"
+#include "core/fieldhelpers.h"
+#include "core/messages.h"
+#include "core/opendatabase.h"
+#include "core/session.h"
+#include "core/tablehelpers.h"
+#include "data/taxpayer.h"
+#include "vat/eusummaries.h"
+
+namespace {
+
+/// The last month of the row's quarter, counted from 0.
+int lastMonthOfQuarter(const Declaration &print)
+{
+    int month = print.month();
+    while (!IsQuarterEndMonth(print.year(), month + 1))
+        ++month;
+    return month;
+}
+
+bool filesMonthly(const Declaration &print)
+{
+    return print.year() >= 2010 && GetFirmBoolean("UEMiesieczny");
+}
+
+Declaration begin(const Dataset &vat7, const QString &form, std::optional<int> month)
+{
+    Declaration print = {.row = CurrentRow(vat7), .taxpayer = CurrentTaxpayer()};
+    print.form = form;
+    if (!filesMonthly(print))
+        return print;
+    if (!month || *month < 1 || *month > 12)
+        throw Error("Proszę wybrać miesiąc, za który ma być złożona informacja " + form + '.');
+    print.eu.month = month;
+    return print;
+}
+
+/// A quarterly form is signed by who signed the VAT-7 of the quarter's last month. False when there is none.
+bool signAsLastMonth(Declaration &print)
+{
+    const int last = lastMonthOfQuarter(print);
+    if (print.eu.month || print.row["@VAT7K"].asBoolean() || print.row["@VAT7D"].asBoolean() || last == print.month())
+        return true;
+    const QList<QVariantList> rows = database().select(
+        R"(SELECT "Imie","Nazwisko","Telefon","Data_wyp" FROM firm."VAT7" WHERE "Rok"=?1 AND "Miesiac"=?2)",
+        {print.year(), last});
+    if (rows.isEmpty())
+        return false;
+    print.row.set(
+        {{"Imie", rows[0][0]}, {"Nazwisko", rows[0][1]}, {"Telefon", rows[0][2]}, {"Data_wyp", rows[0][3].toDate()}});
+    return true;
+}
+
+DeclarationPeriod periodOf(const Declaration &print)
+{
+    return print.eu.month ? DeclarationPeriod{print.year(), *print.eu.month - 1, VatDeclaration::Monthly}
+                          : DeclarationPeriod{print.year(), lastMonthOfQuarter(print), VatDeclaration::Quarterly};
+}
+
+} // namespace
+
+void CheckEuNumbers(const Declaration &print)
+{
+    QStringList names;
+    if (print.form == "VAT-UE")
+        names = EuContractorsWithoutNumber(periodOf(print));
+    for (const EuCorrection &correction : print.eu.corrections)
+        if (const auto [country, number] =
+                SplitEuVatNumber(correction.contractor.value_or(correction.contractorBefore));
+            number.isEmpty())
+            names << "korekta kwoty " + formatAmount(correction.after) + " zł, kraj " + country;
+    if (!names.isEmpty())
+        throw Error(ErrorKind::FieldRequired, "Brak numeru VAT UE kontrahenta: " + names.join(", "));
+}
+
+Declaration vatUeOf(const Dataset &vat7, std::optional<int> month)
+{
+    Declaration print = begin(vat7, "VAT-UE", month);
+    print.eu.summaries = EuSummariesOf(periodOf(print));
+    if (!signAsLastMonth(print))
+        WarningMsg("Brak ostatniego miesiąca kwartału.");
+    return print;
+}
+
+Declaration vatUekOf(const Dataset &vat7, const QList<EuCorrection> &corrections, const QString &number,
+                     std::optional<int> month)
+{
+    Declaration print = begin(vat7, "VAT-UEK", month);
+    print.eu.corrections = corrections;
+    print.eu.correctionNumber = number;
+    if (!signAsLastMonth(print))
+        print.row.set({{"Imie", {}}, {"Nazwisko", {}}, {"Telefon", {}}});
+    print.row.set("Data_wyp", WorkingDate());
+    return print;
+}
