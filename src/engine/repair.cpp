@@ -40,15 +40,17 @@ static void makeIndexesAnew(Database &database, const Table &table, const QStrin
     }
 }
 
-static void liftKeyCounter(Database &database, const QString &schema, const QString &table)
+void passKeys(Database &database, const QString &folder, const QString &table, qint64 last)
 {
-    const qint64 greatest =
-        database.value(QStringLiteral("SELECT max(rowid) FROM %1.%2").arg(schema, quotedName(table))).toLongLong();
-    if (greatest <= database.d().greatestKey(schema, table))
+    const QString schema = database.schema(folder);
+    const QString name = tableNameOf(table);
+    if (last <= database.d().greatestKey(schema, name))
         return;
-    database.exec(QStringLiteral("DELETE FROM %1.sqlite_sequence WHERE name=?1").arg(schema), {table});
-    database.exec(QStringLiteral("INSERT INTO %1.sqlite_sequence(name,seq) VALUES(?1,?2)").arg(schema),
-                  {table, greatest});
+    Transaction together(database, folder);
+    database.exec(QStringLiteral("DELETE FROM %1.sqlite_sequence WHERE name=?1").arg(schema), {name});
+    database.exec(QStringLiteral("INSERT INTO %1.sqlite_sequence(name,seq) VALUES(?1,?2)").arg(schema), {name, last});
+    database.d().bySchema(schema).keyBlocks.remove(name); // taken before
+    together.commit();
 }
 
 void checkTable(Database &database, const QString &folder, const QString &table)
@@ -70,7 +72,9 @@ void verifyTable(Database &database, const QString &folder, const QString &table
         Transaction together(database, folder);
         makeIndexesAnew(database, checked, schema);
         checkTable(database, folder, name);
-        liftKeyCounter(database, schema, name);
+        passKeys(
+            database, folder, name,
+            database.value(QStringLiteral("SELECT max(rowid) FROM %1.%2").arg(schema, quotedName(name))).toLongLong());
         together.commit();
     } catch (Error &error) {
         error.table = name;

@@ -16,6 +16,9 @@ QStringList addMissingTables(Database &database, const QString &folder);
 /// Reads a table and its indexes; throws Corrupt when they are damaged. Others may be at work.
 void checkTable(Database &database, const QString &folder, const QString &table);
 
+/// No key up to `last` is given by the table any more, whether a row had it or not.
+void passKeys(Database &database, const QString &folder, const QString &table, qint64 last);
+
 /// Makes a table's indexes anew, reads every row, and lifts the key counter above the greatest key. Throws Corrupt when
 /// the file is damaged there; a `Rescue` then saves the rest.
 void verifyTable(Database &database, const QString &folder, const QString &table);

@@ -41,7 +41,9 @@ int freeFirmNumber(int first)
 {
     return database()
         .value(R"(WITH used(k) AS (SELECT "@I" FROM bin."FIRM" UNION SELECT "@IFirma" FROM bin."POZPIT5"
-                      UNION SELECT "@IFirma" FROM bin."POZPIT5A" UNION SELECT "@IFirma" FROM bin."POZPIT28")
+                      UNION SELECT "@IFirma" FROM bin."POZPIT5A" UNION SELECT "@IFirma" FROM bin."POZPIT28"
+                      UNION SELECT "@IFirma" FROM bin."PRZYCH" UNION SELECT "@IFirma" FROM bin."BANKACC"
+                      UNION SELECT "@IFirma" FROM bin."VATTYPE" UNION SELECT "@IFirma" FROM bin."ADRMPD")
                   SELECT min(k) FROM (SELECT ?1 AS k UNION ALL SELECT k+1 FROM used WHERE k>=?1) AS follows
                   WHERE k NOT IN (SELECT k FROM used WHERE k IS NOT NULL))",
                {first})

@@ -9,5 +9,5 @@ QString folderOfFirm(int firm); ///< <database>/DANE.<n>
 void MakeFirmFiles(int firm);
 /// Only the model's files, into a folder that may lie elsewhere.
 void CopyModelFirm(const QString &folder);
-/// The smallest number from `first` on that no firm has, and that owners' income of earlier years doesn't name.
+/// The smallest number from `first` on that no firm has, and that no account, share or income of a lost one names.
 int freeFirmNumber(int first = 1);

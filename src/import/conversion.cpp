@@ -277,6 +277,9 @@ private:
             if (const QString folder = firm[1].toString(); !folders.contains(folder, Qt::CaseInsensitive))
                 m_engine.faults.add("Firma " + firm[0].toString(),
                                     "w danych źródłowych nie ma jej katalogu " + folder + ", będzie pusta");
+            else if (!hasTables(m_conversion.source + '/' + folder))
+                m_engine.faults.add("Firma " + firm[0].toString(),
+                                    "w jej katalogu " + folder + " nie ma żadnych danych, będzie pusta");
     }
 
     /// The list stays where the user finds it when he mends his books.

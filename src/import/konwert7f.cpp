@@ -166,10 +166,10 @@ void TKonwert7F::Kopiuj_dane(Database &draft, const QString &folder, const QStri
     rules.fill = [this, fill = rules.fill](Table &row, const Table &old, Field &field) {
         if (fill && fill(row, old, field))
             return true;
-        const bool needsText = field.required && (field.type() == FieldType::Text || field.type() == FieldType::Memo);
-        if (needsText)
-            field = m_missing.nextFiller();
-        return needsText;
+        const bool isMissing = field.required && field.isNull();
+        if (isMissing)
+            fillRequired(field);
+        return isMissing;
     };
     rules.refused = [&](const Table &old, const Error &error) { tellRefused(table, old, error); };
     if (m_old)

@@ -4,6 +4,7 @@
 #include "import/faultlist.h"
 #include "import/missingrows.h"
 #include <QHash>
+#include <QVariant>
 #include <functional>
 
 struct ColumnDef;
@@ -46,8 +47,17 @@ public:
 
 private:
     void takeOldTables(Database &draft, const QString &source, const QString &name);
-    void takeOldTable(Database &draft, const QString &folder, const QString &table, const QString &file);
+    struct DoubtfulRows {
+        QString table{};
+        QStringList columns{};
+        QString key{}; ///< its column
+        QString insert{}; ///< SQL
+        QList<QVariantList> rows{};
+    };
+    DoubtfulRows takeOldTable(Database &draft, const QString &folder, const QString &table, const QString &file);
+    void numberDoubtfulRows(Database &draft, const QString &folder, const DoubtfulRows &doubtful);
     void restoreColumnNames(const QString &place, const TableDef &declared, QList<ColumnDef> &columns);
+    void fillRequired(Field &field);
     void fillRequired(const QString &place, const Table &old, Field &field);
     void makeUnique(const QString &place, Field &field, bool anyCase, QSet<QString> &taken);
     void forgive(FieldRules &rules, const QString &place, const QString &table);
@@ -60,6 +70,7 @@ private:
     QStringList m_plainCopies;
     MissingRows m_missing;
     bool m_old = false; ///< the folder at hand has tables that were files
+    QStringList m_files; ///< that it has
     QStringList m_damaged; ///< tables of the folder at hand
     QHash<QString, QMap<int, int>> m_renumbered; ///< of the folder at hand: by table, new keys with what they were
     QHash<int, int> m_users; ///< whose numbers changed

@@ -1,7 +1,7 @@
+#include "base/files.h"
 #include "base/polish.h"
 #include "core/exceptions.h"
 #include "core/opendatabase.h"
-#include "core/relations.h"
 #include "data/firstrows.h"
 #include "data/lostaccess.h"
 #include "engine/catalogue.h"
@@ -9,7 +9,9 @@
 #include "engine/restructure.h"
 #include "firms/lostfirms.h"
 #include "import/fieldrules.h"
+#include "import/installations.h"
 #include "import/konwert7f.h"
+#include "import/lostrows.h"
 #include "import/olddetails.h"
 #include "import/oldfirms.h"
 #include "import/oldledger.h"
@@ -61,27 +63,24 @@ QString strangersName(const TableDef &declared, const QList<ColumnDef> &columns)
     return {};
 }
 
-/// Rows that others name and that are gone: they come into being anew, without what they said.
-void tellMissingRows(Database &draft, const QString &folder, FaultList &faults)
+/// Where a header is lost, the same table of another firm tells how it is built.
+std::unique_ptr<OldTable> openOldTable(const QString &file)
 {
-    const auto rowsOf = [&](const QString &in, const QString &table) {
-        return draft.schema(in) + '.' + quotedName(table);
-    };
-    for (const auto &[detail, field, master] : tableRelations()) {
-        if (master == "RIGHTS" || !draft.tableExists(folder, detail))
-            continue;
-        const bool isOwn = draft.tableExists(folder, master)
-            && (Catalogue::instance().find(master)->folder != Folder::Either
-                || !draft.value("SELECT 1 FROM " + rowsOf(folder, master) + " LIMIT 1").isNull());
-        QStringList numbers;
-        for (const QVariantList &row :
-             draft.select(QString(R"(SELECT DISTINCT %1 FROM %2 WHERE %1>0 AND %1 NOT IN (SELECT "@I" FROM %3))")
-                              .arg(quotedName(field), rowsOf(folder, detail),
-                                   rowsOf(isOwn ? folder : draft.installationFolder(), master))))
-            numbers << row[0].toString();
-        if (!numbers.isEmpty())
-            faults.add(QFileInfo(folder).fileName() + '/' + master,
-                       "brak pozycji, do których odwołuje się " + detail + ": " + numbers.join(", "));
+    try {
+        return std::make_unique<OldTable>(file);
+    } catch (const Error &error) {
+        const QFileInfo table(file);
+        const QString root = QFileInfo(table.path()).path();
+        for (const QString &firm : error.kind == ErrorKind::Corrupt ? firmFolderNames(root) : QStringList())
+            if (const QString twin = findPath(root + '/' + firm + '/' + table.fileName());
+                twin != file && QFileInfo(twin).isFile())
+                try {
+                    return std::make_unique<OldTable>(file, twin);
+                } catch (const Error &other) {
+                    if (other.kind != ErrorKind::Corrupt)
+                        throw;
+                }
+        throw;
     }
 }
 
@@ -102,6 +101,8 @@ void TKonwert7F::takeOldTables(Database &draft, const QString &source, const QSt
     m_damaged.clear();
     m_renumbered.clear();
     const QMap<QString, QString> files = oldTablesIn(source);
+    m_files = files.keys();
+    QList<DoubtfulRows> doubtful;
     if (name == "BIN" && !files.contains("USERS"))
         m_damaged << "USERS";
     for (const auto &[table, file] : files.asKeyValueRange()) {
@@ -112,7 +113,9 @@ void TKonwert7F::takeOldTables(Database &draft, const QString &source, const QSt
         if (onTable)
             onTable(file);
         try {
-            takeOldTable(draft, folder, declared ? declared->name : table, file);
+            if (DoubtfulRows rows = takeOldTable(draft, folder, declared ? declared->name : table, file);
+                !rows.rows.isEmpty())
+                doubtful << std::move(rows);
         } catch (const Error &error) {
             if (error.kind != ErrorKind::Corrupt)
                 throw;
@@ -120,6 +123,9 @@ void TKonwert7F::takeOldTables(Database &draft, const QString &source, const QSt
             faults.add(name + '/' + table, "nie można go odczytać, tabela będzie pusta. " + error.message);
         }
     }
+    passNamedKeys(draft, folder);
+    for (const DoubtfulRows &rows : doubtful)
+        numberDoubtfulRows(draft, folder, rows);
     if (name == "BIN") {
         m_users = completeOldUsers(draft, faults);
         if (!sourceFolders.isEmpty())
@@ -128,10 +134,12 @@ void TKonwert7F::takeOldTables(Database &draft, const QString &source, const QSt
     renumberUsers(draft, folder, m_users);
 }
 
-/// A row without a key, or with that of another one, gets a new key.
-void TKonwert7F::takeOldTable(Database &draft, const QString &folder, const QString &table, const QString &file)
+/// Answers rows without a key, or with that of another one.
+TKonwert7F::DoubtfulRows TKonwert7F::takeOldTable(Database &draft, const QString &folder, const QString &table,
+                                                  const QString &file)
 {
-    OldTable old(file);
+    const auto opened = openOldTable(file);
+    OldTable &old = *opened;
     const TableDef *declared = Catalogue::instance().find(table);
     const QString place = QFileInfo(folder).fileName() + '/' + table;
     TableDef made;
@@ -142,56 +150,62 @@ void TKonwert7F::takeOldTable(Database &draft, const QString &folder, const QStr
             throw Error(ErrorKind::Corrupt, file + " to tabela " + kind);
         restoreColumnNames(place, *declared, made.columns);
     }
-    QStringList names;
+    DoubtfulRows doubtful{.table = table};
     for (const ColumnDef &column : made.columns) {
-        names << column.name;
+        doubtful.columns << column.name;
         if (samePolishText(column.name, declared ? declared->key : "@I"))
-            made.key = column.name;
+            doubtful.key = made.key = column.name;
     }
-    replaceTable(draft, folder, made, old.lastKey());
-    const QString insert =
+    replaceTable(draft, folder, made, old.lastKey() <= greatestOldKey ? old.lastKey() : 0);
+    doubtful.insert =
         QString("INSERT INTO %1.%2 VALUES(?%3)")
-            .arg(draft.schema(folder), quotedName(made.name), QString(",?").repeated(names.size() - 1));
-    const qsizetype key = names.indexOf(made.key);
-    QList<QVariantList> doubtful;
+            .arg(draft.schema(folder), quotedName(table), QString(",?").repeated(made.columns.size() - 1));
+    const qsizetype key = doubtful.columns.indexOf(made.key);
     QSet<int> keys;
-    int lastKey = old.lastKey();
     Transaction together(draft, folder);
     const QStringList found = old.read([&](const QVariantList &row) {
         const int number = key < 0 ? 0 : row[key].toInt();
-        if (key >= 0 && (number <= 0 || keys.contains(number))) {
-            doubtful << row;
+        if (key >= 0 && (number <= 0 || number > greatestOldKey || keys.contains(number))) {
+            doubtful.rows << row;
             return;
         }
         keys.insert(number);
-        lastKey = std::max(lastKey, number);
-        draft.exec(insert, row);
+        draft.exec(doubtful.insert, row);
     });
+    together.commit();
     for (const QString &fault : found)
         faults.add(place, fault);
     if (!found.isEmpty())
         m_damaged << table;
+    return doubtful;
+}
+
+/// They get new keys, which no other table names.
+void TKonwert7F::numberDoubtfulRows(Database &draft, const QString &folder, const DoubtfulRows &doubtful)
+{
+    const QString place = QFileInfo(folder).fileName() + '/' + doubtful.table;
     QStringList same{"1=1"};
-    for (const QString &name : names)
-        if (name != made.key)
+    for (const QString &name : doubtful.columns)
+        if (name != doubtful.key)
             same << QString("o.%1 IS t.%1").arg(quotedName(name));
     const QString deleteTwin =
         QString("DELETE FROM %1.%2 AS t WHERE t.%3=?1 AND EXISTS(SELECT 1 FROM %1.%2 o WHERE o.%3=?2 AND %4)")
-            .arg(draft.schema(folder), quotedName(made.name), quotedName(made.key), same.join(" AND "));
-    int free = lastKey < INT_MAX - doubtful.size() ? lastKey : 0; // a damaged key can be the last of all
-    for (QVariantList &row : doubtful) {
-        const QString was = rowInWords(names, row);
-        while (keys.contains(++free)) { }
+            .arg(draft.schema(folder), quotedName(doubtful.table), quotedName(doubtful.key), same.join(" AND "));
+    const qsizetype key = doubtful.columns.indexOf(doubtful.key);
+    int free = draft.nextKey(folder, doubtful.table, int(doubtful.rows.size()));
+    Transaction together(draft, folder);
+    for (QVariantList row : doubtful.rows) {
+        const QString was = rowInWords(doubtful.columns, row);
         const int before = row[key].toInt();
-        m_renumbered[table].insert(free, before);
         row[key] = free;
-        draft.exec(insert, row);
+        draft.exec(doubtful.insert, row);
         if (draft.exec(deleteTwin, {free, before}) > 0) {
-            m_renumbered[table].remove(free);
             faults.add(place, "ta sama pozycja jest dwa razy, przeniesiono ją raz: " + was);
-            continue;
+        } else {
+            m_renumbered[doubtful.table].insert(free, before);
+            faults.add(place, QString("powtórzony lub brakujący numer, nowy: %1. Pozycja: %2").arg(free).arg(was));
         }
-        faults.add(place, QString("powtórzony lub brakujący numer, nowy: %1. Pozycja: %2").arg(free).arg(was));
+        ++free;
     }
     together.commit();
 }
@@ -220,8 +234,13 @@ void TKonwert7F::completeOldFolder(Database &draft, const QString &name)
     for (const auto &[table, numbers] : m_renumbered.asKeyValueRange())
         if (Catalogue::instance().find(table))
             shareOldDetails(draft, folder, table, numbers, faults);
-    if (name != "BIN") {
+    if (name != "BIN")
         restoreOldKeys(draft, folder, m_renumbered.value("KSIEGA"), faults);
+    tellLostRows(draft, folder, m_files, faults);
+    if (name != "BIN" && !sourceFolders.isEmpty() && !m_files.contains("KSIEGA") && hasRows(draft, folder))
+        faults.add(name + "/KSIEGA", "brak zbioru. Jeśli firma prowadziła księgę, jej katalog jest niepełny");
+    passNamedKeys(draft, folder);
+    if (name != "BIN") {
         tellWrongSums(draft, folder, faults);
         return CompleteOldLedger(draft, folder, m_withGeneralData ? draft : database());
     }
@@ -256,11 +275,22 @@ void TKonwert7F::completeOldInstallation(const QStringList &folders)
         restoreOldUsers(draft, inUse + QStringList{draft.installationFolder()}, faults);
 }
 
+void TKonwert7F::fillRequired(Field &field)
+{
+    const bool isText = field.type() == FieldType::Text || field.type() == FieldType::Memo;
+    if (field.type() == FieldType::Date)
+        field = QDate(1900, 1, 1); // in nobody's month
+    else
+        field.setValue(isText ? QVariant(m_missing.nextFiller()) : QVariant(0));
+}
+
 /// What a row must have and hasn't.
 void TKonwert7F::fillRequired(const QString &place, const Table &old, Field &field)
 {
-    const bool isText = field.type() == FieldType::Text || field.type() == FieldType::Memo;
-    field.setValue(isText ? QVariant(m_missing.nextFiller()) : QVariant(0));
+    if (const Field *before = old.findField(field.name()); before && field.type() == FieldType::Text)
+        field = m_missing.nextFiller(old.database(), old.databaseName(), old.tableName(), before->name());
+    else
+        fillRequired(field);
     faults.add(
         place,
         QString("puste pole %1, teraz \"%2\". Pozycja: %3").arg(field.name(), field.asString(), rowInWords(old)));

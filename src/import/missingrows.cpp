@@ -34,10 +34,22 @@ void MissingRows::add(const QString &folder, const Link &link)
         table.append();
         for (const auto &field : table.fields())
             if (field->required)
-                field->setValue(field->isNumeric() ? QVariant(0) : QVariant(nextFiller()));
+                field->setValue(field->isNumeric()
+                                    ? QVariant(0)
+                                    : QVariant(nextFiller(database(), folder, link.master, field->name())));
         table.post();
     }
     together.commit();
+}
+
+QString MissingRows::nextFiller(Database &database, const QString &folder, const QString &table, const QString &column)
+{
+    const QString taken = QString("SELECT 1 FROM %1.%2 WHERE trim(%3)=?1")
+                              .arg(database.schema(folder), quotedName(table), quotedName(column));
+    QString filler = nextFiller();
+    while (!database.value(taken, {filler}).isNull())
+        filler = nextFiller();
+    return filler;
 }
 
 void MissingRows::addAll(const QString &folder)

@@ -3,6 +3,8 @@
 #include <QList>
 #include <QString>
 
+class Database;
+
 /// Rows that others refer to and that are gone. They are made again, with their keys and "NN…" for a name, so that the
 /// user sees what belongs together and can say what it was.
 class MissingRows {
@@ -20,6 +22,8 @@ public:
     void addAll(const QString &folder);
 
     QString nextFiller() { return "NN" + QString::number(m_fillers++); }
+    /// One that no row of the table has in that column, also when blanks follow it there.
+    QString nextFiller(Database &database, const QString &folder, const QString &table, const QString &column);
 
 private:
     int m_fillers = 0;

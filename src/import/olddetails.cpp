@@ -292,6 +292,17 @@ void restoreOldKeys(Database &draft, const QString &folder, const QMap<int, int>
         return;
     const QList<int> without = numbers(R"(SELECT "@I" FROM %1 WHERE "@I" NOT IN
                                           (SELECT "@IKsiega" FROM %2 WHERE "@IKsiega" IS NOT NULL))");
+    const auto isNamed = [&](int entry) { // by its VAT rows, payments and others: then its own number is right
+        return std::ranges::any_of(Catalogue::instance().referencesTo("KSIEGA"), [&](const Reference &reference) {
+            return reference.table != kind.table && draft.tableExists(folder, reference.table)
+                && !draft
+                        .value(
+                            QString("SELECT 1 FROM %1.%2 WHERE %3=?1 LIMIT 1")
+                                .arg(draft.schema(folder), quotedName(reference.table), quotedName(reference.column)),
+                            {entry})
+                        .isNull();
+        });
+    };
     Transaction together(draft, folder);
     const UsesCountedByHand later(draft);
     for (const int number : lost) {
@@ -303,6 +314,18 @@ void restoreOldKeys(Database &draft, const QString &folder, const QMap<int, int>
                     candidates << entry;
         if (candidates.size() != 1)
             continue;
+        if (isNamed(candidates.first())) {
+            if (isNamed(number)) // nobody can tell
+                continue;
+            draft.exec("UPDATE " + positions + R"( SET "@IKsiega"=?2 WHERE "@IKsiega"=?1)",
+                       {number, candidates.first()});
+            faults.add(QFileInfo(folder).fileName() + "/KSIEGPOZ",
+                       QString("pozycje dokumentu o numerze %1, którego nie ma, należą do dokumentu %2: tak zgadzają "
+                               "się ich kwoty")
+                           .arg(number)
+                           .arg(candidates.first()));
+            continue;
+        }
         draft.exec("UPDATE " + entries + R"( SET "@I"=?2 WHERE "@I"=?1)", {candidates.first(), number});
         faults.add(QFileInfo(folder).fileName() + "/KSIEGA",
                    QString("dokument o numerze %1 ma znów numer %2, który znają jego pozycje")

@@ -27,5 +27,6 @@ void shareOldDetails(Database &draft, const QString &folder, const QString &tabl
                      FaultList &faults);
 
 /// One turned bit in an entry's number parts it from all that is its own, and a lost number does: the entry without
-/// positions to whose amounts some without an entry add up gets their number again.
+/// positions to whose amounts some without an entry add up gets their number again. Where others name the number that
+/// it has, the bit was turned in its positions, and they are given back to it.
 void restoreOldKeys(Database &draft, const QString &folder, const QMap<int, int> &renumbered, FaultList &faults);

@@ -120,6 +120,12 @@ void tellWrongSums(Database &books, const QString &folder, FaultList &faults)
     } checks[]{
         {"kwota netto nie jest sumą pozycji",
          QString(totals).replace("%2", "KSIEGPOZ").replace("%3", "PozSumaNetto").replace("%4", "")},
+        // Some kinds of entries never have any; earlier versions kept no total that would tell.
+        {"dokument nie ma żadnej pozycji", R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu" FROM %1."KSIEGA" k
+             WHERE k."PozSumaNetto" IS NULL AND (k."@PB"<>0 OR k."@RB"<>0)
+               AND NOT EXISTS(SELECT 1 FROM %1."KSIEGPOZ" p WHERE p."@IKsiega"=k."@I")
+               AND (k."Rodzaj" IN (SELECT o."Rodzaj" FROM %1."KSIEGA" o JOIN %1."KSIEGPOZ" p ON p."@IKsiega"=o."@I")
+                    OR (k."Rodzaj"<>17 AND NOT EXISTS(SELECT 1 FROM %1."KSIEGPOZ"))))"},
         {"kwota netto nie jest sumą stawek VAT",
          QString(totals)
              .replace("%2", "KSIEGVAT")
@@ -140,17 +146,6 @@ void tellWrongSums(Database &books, const QString &folder, FaultList &faults)
         {"netto i VAT nie dają brutto w pozycji", QString(gross).replace("%2", "KSIEGPOZ")},
         {"netto i VAT nie dają brutto w stawkach VAT", QString(gross).replace("%2", "KSIEGVAT")},
     };
-    for (const auto &[table, link] :
-         {std::pair("KSIEGPOZ", "@IKsiega"), {"KSIEGVAT", "@IKsiega"}, {"PLATNOSC", "@IDoc"}})
-        for (const QVariantList &row : books.select(
-                 QString(R"(SELECT "@I","%3" FROM %1."%2" WHERE "%3">0 AND "%3" NOT IN (SELECT "@I" FROM %1."KSIEGA"))")
-                     .replace("%1", books.schema(folder))
-                     .replace("%2", table)
-                     .replace("%3", link)))
-            faults.add(QFileInfo(folder).fileName() + '/' + table,
-                       QString("pozycja %1 należy do dokumentu o numerze %2, którego nie ma")
-                           .arg(row[0].toInt())
-                           .arg(row[1].toInt()));
     for (const auto &[what, rows] : checks)
         for (const QVariantList &entry : books.select(QString(rows).replace("%1", books.schema(folder))))
             faults.add(QFileInfo(folder).fileName() + "/KSIEGA",

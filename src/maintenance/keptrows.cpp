@@ -6,6 +6,7 @@
 #include "core/opendatabase.h"
 #include "engine/catalogue.h"
 #include "engine/foreignfolder.h"
+#include "engine/repair.h"
 #include "maintenance/firmcard.h"
 #include <QHash>
 #include <QSet>
@@ -42,12 +43,10 @@ public:
             parts << (column == "@Rodzaj" ? QString::number((*this)[column].toInt()) : (*this)[column].toString());
         return parts.join(u'\n');
     }
-    /// The program's own lists have no stamps.
+    /// The program's own rows have no stamps. In a table without any nobody can tell.
     bool isTyped() const
     {
-        return std::ranges::any_of(QStringList{"@F6DataCzas", "@F7DataCzas"}, [this](const QString &stamp) {
-            return m_table->column(stamp) && !(*this)[stamp].isNull();
-        });
+        return !m_table->column("@F6DataCzas") || !(*this)["@F6DataCzas"].isNull() || !(*this)["@F7DataCzas"].isNull();
     }
     /// Whether both say the same. Who typed a row, how it is highlighted and when it ends doesn't matter.
     bool saysWhat(const Row &other) const
@@ -112,6 +111,12 @@ public:
                         row.values);
     }
     Database &database() const { return m_database; }
+    void passKeysOf(const GeneralTable &other)
+    {
+        const QSet<int> given = other.keys();
+        if (const auto greatest = std::ranges::max_element(given); greatest != given.end())
+            passKeys(m_database, m_database.installationFolder(), m_table.name, *greatest);
+    }
     int nextKey() { return m_database.nextKey(m_database.installationFolder(), m_table.name); }
 
 private:
@@ -149,7 +154,7 @@ struct Later {
             archived.insert(row.identity(kind.identity), row);
         for (Row row : GeneralTable(::database(), kind.table).rows()) {
             if (hasCurrency)
-                row["@I_WALUTY"] = currencyKeys.value(row["@I_WALUTY"].toInt());
+                row["@I_WALUTY"] = currencyKeys.value(row["@I_WALUTY"].toInt(), row["@I_WALUTY"].toInt());
             const auto same = archived.constFind(row.identity(kind.identity));
             if (same == archived.constEnd())
                 missing << row;
@@ -167,11 +172,17 @@ struct Later {
         if (withDiffering)
             for (const Row &row : differing)
                 table.change(row);
-        QSet<int> taken = table.keys();
-        for (Row row : missing) {
-            while (taken.contains(row["@I"].toInt()))
-                row["@I"] = table.nextKey();
-            taken << row["@I"].toInt();
+        // Documents name rates by their keys. Only where the archive has another row of that key it can't stay.
+        const QSet<int> taken = table.keys();
+        QList<Row> moving;
+        for (const Row &row : missing)
+            if (taken.contains(row["@I"].toInt()))
+                moving << row;
+            else
+                table.add(row);
+        table.passKeysOf(GeneralTable(::database(), kind.table));
+        for (Row &row : moving) {
+            row["@I"] = table.nextKey();
             table.add(row);
         }
         together.commit();

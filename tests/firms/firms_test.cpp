@@ -110,6 +110,14 @@ TEST_F(Firms, ANumberThatWasTakenMeanwhileIsNotTakenTwice)
     EXPECT_EQ(firms["Katalog"].asString(), "DANE.3");
 }
 
+/// Old books can name a firm whose row was lost: its accounts and shares aren't those of the next one.
+TEST_F(Firms, ANewOneTakesNothingOfALostOne)
+{
+    database().exec(R"(INSERT INTO bin."BANKACC"("@I","@IFirma") VALUES(1,2))");
+    database().exec(R"(INSERT INTO bin."ADRMPD"("@I","@IFirma","@IKraj") VALUES(1,3,1))");
+    EXPECT_EQ(add("DRUGA"), 4);
+}
+
 TEST_F(Firms, ADeletedOneTakesAllThatIsItsOwn)
 {
     const int office = add("BIURO");

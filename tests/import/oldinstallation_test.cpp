@@ -37,6 +37,8 @@ protected:
         OldFile{{{"@I", 'I'}, {"Nazwa", 'A', 60}, {"Katalog", 'A', 40}, {"EnableVat", 'L'}},
                 {{1, "STARA", "C:\\HV\\DANE.1", true}}}
             .write(old + "/BIN/FIRM.DB");
+        for (const char *details : {"KSIEGA", "KSIEGPOZ", "KSIEGVAT", "PLATNOSC"}) // each firm has them
+            write(details, {{{"@I", '+'}}, {}});
     }
 
     void write(const QString &table, const OldFile &file) const { file.write(old + "/DANE.1/" + table + ".DB"); }
@@ -428,7 +430,7 @@ TEST_F(OldInstallation, GivesEachDocumentItsOwnDetails)
 TEST_F(OldInstallation, NoticesWhatIsWrongThoughItCanBeRead)
 {
     const QDate day(2008, 5, 5);
-    const auto file = [&](int number, double total, double net, double vat) {
+    const auto file = [&](int number, double total, double net, double vat, int link = 5) {
         write("KSIEGVAT",
               {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Netto", '$'}, {"Vat", '$'}, {"Brutto", '$'}},
                {{1, 5, 100.0, 22.0, 122.0}, {2, 6, 200.0, vat, 244.0}}});
@@ -442,7 +444,7 @@ TEST_F(OldInstallation, NoticesWhatIsWrongThoughItCanBeRead)
                {{number, 1, "FV A", day, 122.0, 100.0}, {6, 1, "FV B", day, 244.0, total}}});
         write("KSIEGPOZ",
               {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Netto", '$'}, {"Vat", '$'}, {"Brutto", '$'}},
-               {{1, 5, net, 22.0, 122.0}, {2, 6, 200.0, 44.0, 244.0}}});
+               {{1, link, net, 22.0, 122.0}, {2, 6, 200.0, 44.0, 244.0}}});
         write("PLATNOSC", {{{"@I", '+'}, {"@IDoc", 'I'}, {"ToPay", '$'}}, {{1, 5, 122.0}, {2, 6, 244.0}}});
     };
     file(5, 200, 100, 44);
@@ -451,19 +453,95 @@ TEST_F(OldInstallation, NoticesWhatIsWrongThoughItCanBeRead)
         int number;
         double total, net, vat;
         const char *told;
+        int link = 5; ///< of the first position
     } cases[]{
         {5, 200, 100.5, 44, "netto i VAT nie dają brutto w pozycji: @I 5, Nr dowodu FV A"},
         {5, 800, 100, 44, "kwota netto nie jest sumą pozycji: @I 6, Nr dowodu FV B"},
         {4101, 200, 100, 44, "dokument o numerze 4101 ma znów numer 5"},
         {5, 200, 100, 48, "netto i VAT nie dają brutto w stawkach VAT: @I 6, Nr dowodu FV B"},
         {0, 200, 100, 44, "dokument o numerze 7 ma znów numer 5"},
+        {5, 200, 100, 44, "pozycje dokumentu o numerze 4101, którego nie ma, należą do dokumentu 5", 4101},
     };
-    for (const auto &[number, total, net, vat, told] : cases) {
-        file(number, total, net, vat);
+    for (const auto &[number, total, net, vat, told, link] : cases) {
+        file(number, total, net, vat, link);
         user.answer(Answer::Yes);
         EXPECT_THAT(convert(), HasSubstr(told));
         EXPECT_EQ(rows(R"(SELECT "@I","@PB" FROM %1.KSIEGA ORDER BY 1)"), "5:122 6:244") << told;
+        EXPECT_EQ(rows(R"(SELECT "@IKsiega" FROM %1.KSIEGPOZ ORDER BY 1)"), "5 6") << told;
     }
+}
+
+/// Whatever was restored from an older copy lost its last rows, and their details would pass for those of new ones.
+TEST_F(OldInstallation, GivesNoNewRowTheNumberOfALostOne)
+{
+    const struct {
+        const char *master, *details, *link;
+        const char *told;
+    } cases[]{
+        {"KSIEGA", "KSIEGPOZ", "@IKsiega",
+         "DANE.1/KSIEGPOZ: pozycja 2 należy do dokumentu o numerze 50, którego nie ma"},
+        {"KASA", "KP", "@IKB", "DANE.1/KP: pozycja 2 należy do raportu o numerze 50"},
+        {"DOWWEW", "DWPOZ", "@IDW", "DANE.1/DWPOZ: pozycja 2 należy do dokumentu o numerze 50"},
+        {"ST", "AMORTST", "@I_ST", "DANE.1/AMORTST: pozycja 2 należy do środka trwałego o numerze 50"},
+        {"SAM", "PRZEJ", "@ISamochodu", "DANE.1/PRZEJ: pozycja 2 należy do pojazdu o numerze 50"},
+    };
+    for (const auto &[master, details, link, told] : cases) {
+        write(master, {{{"@I", 'I'}, {"Kolumna", 'A', 9}}, {{1, "a"}, {1, "b"}}}); // one that gets a new number
+        write(details, {{{"@I", 'I'}, {link, 'I'}}, {{1, 1}, {2, 50}, {3, INT_MAX}}});
+    }
+    user.answer(Answer::Yes);
+    const std::string list = convert();
+    for (const auto &[master, details, link, told] : cases) {
+        EXPECT_THAT(list, HasSubstr(told));
+        EXPECT_EQ(rows(QString(R"(SELECT max("@I") FROM %1.)") + master), "51") << master;
+        EXPECT_GT(database().nextKey(present.folder() + "/DANE.1", master), 51) << master;
+    }
+}
+
+/// A copy that broke off, or a folder put together from two.
+TEST_F(OldInstallation, NamesTablesThatAreMissing)
+{
+    const OldFile ledger{{{"@I", 'I'}, {"Rodzaj", 'S'}}, {{1, 1}, {2, 1}}};
+    const OldFile positions{{{"@I", '+'}, {"@IKsiega", 'I'}}, {{1, 1}, {2, 2}}};
+    write("KSIEGA", ledger);
+    write("KSIEGPOZ", positions);
+    write("DWPOZ", {{{"@I", '+'}, {"@IDW", 'I'}}, {{1, 1}}});
+    QFile::remove(old + "/DANE.1/KSIEGVAT.DB");
+    QFile::remove(old + "/DANE.1/PLATNOSC.DB");
+    user.answer(Answer::Yes);
+    const std::string list = convert();
+    for (const char *told : {"DANE.1/KSIEGVAT: brak zbioru, choć są pozycje w KSIEGA (2)",
+                             "DANE.1/PLATNOSC: brak zbioru, choć są pozycje w KSIEGA (2)",
+                             "DANE.1/DOWWEW: brak zbioru, choć są pozycje w DWPOZ (1)"})
+        EXPECT_THAT(list, HasSubstr(told));
+    EXPECT_THAT(list, Not(HasSubstr("AMORTST"))) << "it had no assets";
+
+    // Files are copied in the order of their names.
+    QFile::remove(old + "/DANE.1/KSIEGA.DB");
+    QFile::remove(old + "/DANE.1/KSIEGPOZ.DB");
+    user.answer(Answer::Yes);
+    EXPECT_THAT(convert(), HasSubstr("DANE.1/KSIEGA: brak zbioru. Jeśli firma prowadziła księgę"));
+}
+
+/// The ledger is newer than its positions, or these are gone, and this version kept no totals that would tell.
+TEST_F(OldInstallation, NamesDocumentsWithoutPositions)
+{
+    write("KSIEGA",
+          {{{"@I", 'I'}, {"Rodzaj", 'S'}, {"Nr dowodu", 'A', 20}, {"@PB", '$'}, {"@RB", '$'}},
+           {{1, 1, "FV 1", 10.0}, {2, 1, "FV 2", 10.0}, {3, 17, "PK", 10.0}, {4, 1, "FV 4", 0.0}}});
+    const auto named = [&] {
+        user.answer(Answer::Yes);
+        convert();
+        const QString list = readFile(present.folder() + "/BIN/konwersja.txt");
+        QStringList found;
+        for (const char *document : {"FV 1", "FV 2", "PK", "FV 4"})
+            if (list.contains(QString("dokument nie ma żadnej pozycji: @I ")) && list.contains(document))
+                found << document;
+        return found.join(' ').toStdString();
+    };
+    EXPECT_EQ(named(), "FV 1 FV 2");
+    write("KSIEGPOZ", {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Netto", '$'}}, {{1, 1, 10.0}}});
+    EXPECT_EQ(named(), "FV 2");
 }
 
 /// Only one row may have such a text, and other rows name both.
@@ -478,6 +556,23 @@ TEST_F(OldInstallation, KeepsNamesakes)
     EXPECT_EQ(rows(R"(SELECT "@I","Nazwa",coalesce("Nr banku",'-') FROM bin.BANK)"), "1:PKO:10200000 2:BP:-");
     EXPECT_EQ(rows(R"(SELECT "@I",coalesce("Opis",'-') FROM %1.KPOPIS ORDER BY 1)"),
               "1:Wpłata 2:Wpłata (2) 3:WPŁATA 4:- 5:-");
+}
+
+/// Its blocks are whole, and the same table of another firm tells how to read them.
+TEST_F(OldInstallation, ReadsATableWhoseBeginningIsLost)
+{
+    QDir().mkpath(old + "/DANE.2");
+    OldFile contractors{{{"@I", 'I'}, {"Skrot", 'A', 30}, {"Dane", 'A', 250}}, {}};
+    contractors.rows.push_back({1, "OBCY", ""});
+    contractors.write(old + "/DANE.2/KONTRAH.DB");
+    for (int i = 2; i <= 200; ++i)
+        contractors.rows.push_back({i, "K" + QString::number(i), "x"});
+    write("KONTRAH", contractors);
+    const QString file = old + "/DANE.1/KONTRAH.DB";
+    replaceFile(file, readFile(file).replace(0, 512, QByteArray(512, '\0')));
+    user.answer(Answer::Yes);
+    EXPECT_THAT(convert(), HasSubstr("DANE.1/KONTRAH: opis zbioru jest zniszczony"));
+    EXPECT_EQ(rows(R"(SELECT count(*),max("@I"),max("Skrot") FROM %1.KONTRAH)"), "200:200:OBCY");
 }
 
 /// Other versions had other types and widths: what doesn't fit is told.
@@ -540,7 +635,8 @@ TEST_F(OldInstallation, KeepsDoubtfulRowsAndListsThem)
         .write(old + "/BIN/FIRM.DB");
     QDir().mkpath(old + "/DANE.2");
     replaceFile(old + "/DANE.2/KONTRAH.DB", readFile(old + "/BIN/Users.db"));
-    write("KONTRAH", {{{"@I", 'I'}, {"Skrot", 'A', 20}}, {{7, "Żółw"}, {7, "Jeż"}, {{}, "Bez numeru"}, {9, {}}}});
+    write("KONTRAH",
+          {{{"@I", 'I'}, {"Skrot", 'A', 20}}, {{7, "Żółw"}, {7, "Jeż"}, {{}, "Bez numeru"}, {9, {}}, {8, "NN0 "}}});
     QByteArray lost(15, '\0'); // a note that leads out of its file
     lost.replace(5, 10, QByteArray("\1\x77\0\0\x2C\1\0\0\1\1", 10));
     write("KSIEGA",
@@ -561,7 +657,7 @@ TEST_F(OldInstallation, KeepsDoubtfulRowsAndListsThem)
     user.answer(Answer::Yes);
     convert();
     EXPECT_EQ(rows(R"(SELECT "Nazwa" FROM bin.FIRM ORDER BY "@I")"), "STARA Stara (2)");
-    EXPECT_EQ(rows(R"(SELECT "@I",substr("Skrot",1,2) FROM %1.KONTRAH ORDER BY "@I")"), "7:Żó 9:NN 10:Je 11:Be");
+    EXPECT_EQ(rows(R"(SELECT "@I","Skrot" FROM %1.KONTRAH ORDER BY "@I")"), "7:Żółw 8:NN0  9:NN1 10:Jeż 11:Bez numeru");
     EXPECT_EQ(rows(R"(SELECT "@I","Nr dowodu" FROM %1.KSIEGA ORDER BY 1)"), "3:FV 1 4:FV 2");
     EXPECT_TRUE(readFile(present.folder() + "/BIN/konwersja.txt").contains("FV 1"));
     user.take();

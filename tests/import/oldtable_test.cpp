@@ -343,6 +343,9 @@ TEST_F(OldTables, HaveTheirMemosInAFileOfTheirOwn)
             {{memoCell("abc", 0, 3)}, {memoCell("kilka", 4096 + 1, 10)}, {memoCell("ddddd", 8192 + 0xFF, 5000)}, {}}}
         .write(at("N.DB"));
     EXPECT_EQ(rowsOf("N.DB"), "abc\nkilka słów\n" + longText.toStdString() + '\n');
+    OldFile{{{"Notatki", 'M', 15}}, {{memoCell("innym", 4096 + 1, 10)}, {memoCell("abc", 0, 3)}}}.write(at("O.DB"));
+    replaceFile(at("O.MB"), memos);
+    EXPECT_EQ(rowsOf("O.DB"), "\nabc") << "the file is from another day";
 
     const QByteArray picture("\1\0\0\1\2\0\0\0BM", 10);
     OldFile{{{"Logo", 'G', 20}}, {{picture + QByteArray("\0\0\0\0\x0A\0\0\0\1\0", 10)}}}.write(at("L.DB"));

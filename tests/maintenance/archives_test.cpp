@@ -190,6 +190,45 @@ TEST_F(Archives, LoseNoRatesThatCameLater)
     EXPECT_EQ(count("GKST"), 0);
 }
 
+/// Documents name rates by their keys: a corrected day moves only its own rate.
+TEST_F(Archives, OfGeneralDataLeaveDocumentsTheirRates)
+{
+    storeUncounted(R"(INSERT INTO bin.WALUTY("@I",NAZWA_NUM) VALUES(901,7777))");
+    const auto add = [](int key) {
+        storeUncounted(
+            QString(R"(INSERT INTO bin.WALPOZ("@I","@I_WALUTY",DATA) VALUES(%1,901,'2026-01-%1'))").arg(key));
+    };
+    const auto rates = [] {
+        QStringList found;
+        for (const QVariantList &rate :
+             database().select(R"(SELECT "@I",DATA FROM bin.WALPOZ WHERE "@I_WALUTY"=901 ORDER BY "@I")"))
+            found << rate[0].toString() + ':' + rate[1].toString().right(2);
+        return found.join(' ').toStdString();
+    };
+    add(15);
+    add(16);
+    archive({general});
+    storeUncounted(R"(UPDATE bin.WALPOZ SET DATA='2026-01-14' WHERE "@I"=15)");
+    storeUncounted(R"(UPDATE bin.WALPOZ SET "@I"=19 WHERE "@I"=16)"); // deleted and typed again
+    add(17);
+    add(18);
+    EXPECT_EQ(restore({{general, 0}}), "");
+    EXPECT_EQ(rates(), "15:15 16:16 17:17 18:18 20:14");
+}
+
+/// Interest has no time stamps that would tell who changed it.
+TEST_F(Archives, OfGeneralDataAskAboutChangedInterest)
+{
+    const char *rate = R"(SELECT "Wartość %" FROM bin.ODSETKI WHERE "@I"=9001)";
+    storeUncounted(R"(INSERT INTO bin.ODSETKI("@I","Od","Wartość %") VALUES(9001,'2026-01-01',8))");
+    archive({general});
+    storeUncounted(R"(UPDATE bin.ODSETKI SET "Wartość %"=9 WHERE "@I"=9001)");
+    user.answer(Answer::Yes);
+    EXPECT_EQ(restore({{general, 0}}), "");
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("- odsetki od 01-01-2026"));
+    EXPECT_EQ(database().value(rate).toInt(), 9);
+}
+
 /// Books that stay go on with the contractors that they name, whatever the general data knew of them.
 TEST_F(Archives, OfGeneralDataLeaveBooksWhatTheyName)
 {
