@@ -41,7 +41,8 @@ namespace {
 /// What the user did to one track of a month.
 struct TypedTrack {
     TypedTrack(const QzTable &months, Track track, const AssetBook &book)
-        : suffix(PVariantSuffix(track)), plan(months["Plan" + suffix]), done(months["Amortyzacja" + suffix]),
+        : track(track), suffix(PVariantSuffix(track)), plan(months["Plan" + suffix]),
+          done(months["Amortyzacja" + suffix]),
           before((done.oldValue().isNull() ? plan : done).oldValue().value<Currency>()),
           bookValue(months["Plan. wartosc ksiegowa" + suffix].asCurrency())
     {
@@ -56,6 +57,7 @@ struct TypedTrack {
     bool isRemoved() const { return done.isNull() && !done.oldValue().isNull(); }
     Currency limit() const { return before + positive(bookValue); }
 
+    Track track;
     QString suffix;
     Field &plan, &done;
     Currency before, bookValue;
@@ -67,7 +69,7 @@ QString limits(const std::vector<TypedTrack> &typed, bool separate, bool (TypedT
     QString text;
     for (const TypedTrack &track : typed)
         if ((track.*changed)()) {
-            if (track.suffix.isEmpty())
+            if (track.track == BalanceTrack)
                 text = (separate ? "dla amortyzacji bilansowej " : "") + formatAmount(track.limit());
             else
                 text += (text.isEmpty() ? "" : ", ") + QString(" dla amortyzacji podatkowej ")
@@ -102,9 +104,7 @@ void TSrDM::checkTypedMonth()
 
     if (any([](const TypedTrack &t) { return t.planChanged() && !t.done.oldValue().isNull(); }))
         throw Error("Nie można zmienić planu miesiąca, za który dokonano już odpisu.");
-    if (any([&](const TypedTrack &t) {
-            return t.planChanged() && book.hasLater(month, maskOf(t.suffix.isEmpty() ? BalanceTrack : TaxTrack));
-        }))
+    if (any([&](const TypedTrack &t) { return t.planChanged() && book.hasLater(month, maskOf(t.track)); }))
         throw Error("Nie można zmienić planu miesiąca, po którym dokonano już odpisów.");
     if (any([](const TypedTrack &t) {
             return t.planChanged() && !WithinLimit(t.before, t.plan.asCurrency(), t.bookValue);
@@ -122,7 +122,7 @@ void TSrDM::checkTypedMonth()
         int mask = NoTrack;
         for (const TypedTrack &track : typed)
             if ((track.*test)())
-                mask |= separate ? maskOf(track.suffix.isEmpty() ? BalanceTrack : TaxTrack) : BothTracks;
+                mask |= separate ? maskOf(track.track) : BothTracks;
         return TrackMask(mask);
     };
     const auto takeBack = [&](bool (TypedTrack::*test)() const) {

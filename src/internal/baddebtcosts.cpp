@@ -7,15 +7,6 @@ QDate overdueFrom(const UnpaidPurchase &purchase, QDate due)
     return costDeadline(purchase.issued, due, purchase.entered);
 }
 
-bool isCorrectedIn(const UnpaidPurchase &purchase, const GroupInstalment &instalment, QDate from, QDate to)
-{
-    const QDate deadline = overdueFrom(purchase, instalment.due);
-    const auto isIn = [&](QDate date) { return date >= from && date <= to; };
-    if (instalment.paid.isZero() || instalment.paidOn > to)
-        return isIn(deadline);
-    return isIn(instalment.paidOn) && instalment.paidOn > deadline;
-}
-
 OverdueShare overdueShare(const UnpaidPurchase &purchase, const std::vector<GroupInstalment> &instalments, QDate to)
 {
     OverdueShare share;

@@ -21,9 +21,6 @@ struct GroupInstalment {
 
 QDate overdueFrom(const UnpaidPurchase &purchase, QDate due);
 
-/// Whether the period changes what is corrected: the instalment becomes overdue in it, or is paid in it afterwards.
-bool isCorrectedIn(const UnpaidPurchase &purchase, const GroupInstalment &instalment, QDate from, QDate to);
-
 struct OverdueShare {
     Currency overdue, whole; ///< of what the group asks for; 0 of 1 when nothing is overdue
     std::optional<int> upTo; ///< the first later entry that raises the amount and stays out, with those behind it

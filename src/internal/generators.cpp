@@ -14,6 +14,7 @@
 #include "internal/summaries.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/ordinals.h"
+#include "vat/baddebts.h"
 
 namespace {
 
@@ -311,24 +312,23 @@ const QString inLedger = R"(coalesce("k"."Tylko rejestr VAT",0)=0)";
 std::vector<CostDocument> purchasesToCorrect(const DocumentPeriod &period)
 {
     std::vector<CostDocument> documents;
-    for (const auto &[id, corrects, number, entered, issued, contractor, toPay, paid, due, paidOn] :
-         rowsOf<int, int, QString, QDate, QDate, QString, Currency, Currency, QDate, QDate>(
+    for (const auto &[id, corrects, number, entered, issued, contractor, toPay, due, paidOn] :
+         rowsOf<int, int, QString, QDate, QDate, QString, Currency, QDate, QDate>(
              R"(SELECT "k"."@I","k"."@KorektaDoI","k"."Nr dowodu","k"."Data wpisu","k"."Data wystawienia","c"."Skrot",
-                       "p"."ToPay","p"."Paid","p"."Termin","p"."Data"
+                       "p"."ToPay","p"."Termin",CASE WHEN coalesce("p"."Paid",0)<>0 THEN "p"."Data" END
                 FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
                 LEFT JOIN )"
                  + contractors() + R"( AS "c" ON "c"."@I"="k"."@IKontrah"
                 WHERE "k"."Rodzaj" IN )"
-                 + purchaseKinds.sql() + R"( AND "k"."Data wpisu">'2012-12-31' AND "p"."Rodzaj"=1 AND )" + inLedger
+                 + purchaseKinds.sql() + R"( AND "p"."Rodzaj"=1 AND )" + inLedger
                  + R"( AND ("p"."Termin" BETWEEN ?1 AND ?2 OR "k"."Data wpisu" BETWEEN ?3 AND ?4
                                        OR "p"."Data" BETWEEN ?5 AND ?6)
                 ORDER BY "k"."@I","p"."@I")",
              {period.from.addDays(-30), period.to.addDays(-30), period.from.addDays(-90), period.to.addDays(-90),
               period.from, period.to})) {
-        const UnpaidPurchase purchase{id, entered, issued};
         const bool listed = !documents.empty() && documents.back().purchase.id == id;
-        if (!listed && isCorrectedIn(purchase, {id, 1, toPay, paid, due, paidOn}, period.from, period.to))
-            documents.push_back({purchase, corrects, number, contractor});
+        if (!listed && callsForCostCorrection({toPay, due, paidOn}, issued, entered, {period.from, period.to}))
+            documents.push_back({{id, entered, issued}, corrects, number, contractor});
     }
     return documents;
 }

@@ -32,6 +32,11 @@ QDate graceEnd(QDate due)
     return due.addDays(term->days);
 }
 
+bool mayBecomeBadDebt(const Instalment &i)
+{
+    return i.side == 1 && i.due.isValid() && (!i.paid.isValid() || i.paid > graceEnd(i.due));
+}
+
 bool callsForCorrection(const Instalment &i, PeriodDays period, int side)
 {
     return i.side == side && i.due.isValid() && passesDeadline(graceEnd(i.due), i.paid, period);

@@ -21,6 +21,8 @@ struct PeriodDays {
     QDate from, to;
 };
 
+/// Whether an instalment of a purchase calls for corrections in any period. Most were paid in time, and never do.
+bool mayBecomeBadDebt(const Instalment &instalment);
 /// Whether an instalment of that side changes in the period what its document's VAT is corrected by: it stayed unpaid
 /// for the days of grace, or was paid after that.
 bool callsForCorrection(const Instalment &instalment, PeriodDays period, int side);

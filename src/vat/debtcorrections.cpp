@@ -89,17 +89,17 @@ Purchases::Purchases(std::span<const DeclarationPeriod> open) : m_open(open)
     // Those whose deadline may lie in the periods or a closed one before, and those that were paid in them.
     const QDate from = open.front().from(), to = open.back().to();
     const QDate first = m_closed.empty() ? from : std::min(from, m_closed.front().from);
-    for (const auto &[entry, kind, vatMode, toPay, due, paid, typed] :
-         rowsOf<int, EntryKind, int, Currency, QDate, QDate, bool>(
+    for (const auto &[entry, kind, vatMode, toPay, due, paid, side, typed] :
+         rowsOf<int, EntryKind, int, Currency, QDate, QDate, int, bool>(
              R"(SELECT p."@IDoc",k."Rodzaj",k."Sposob rozlicz. vat",p."ToPay",p."Termin",
-                       CASE WHEN coalesce(p."Paid",0)<>0 THEN p."Data" END,k."KorektaVat"
+                       CASE WHEN coalesce(p."Paid",0)<>0 THEN p."Data" END,p."Rodzaj",k."KorektaVat"
                 FROM firm."PLATNOSC" AS p JOIN firm."KSIEGA" AS k ON k."@I"=p."@IDoc"
-                WHERE (p."Termin" BETWEEN ?1 AND ?2 OR p."Data" BETWEEN ?3 AND ?4) AND p."Rodzaj"=1
-                  AND (coalesce(p."Paid",0)=0 OR (p."Data">p."Termin" AND p."Data">=?3)))",
+                WHERE p."Termin" BETWEEN ?1 AND ?2 OR p."Data" BETWEEN ?3 AND ?4)",
              {first.addDays(-mostDaysOfGrace), to.addDays(-leastDaysOfGrace), from, to})) {
-        if (!isCorrectedWhenUnpaid(kind, vatMode))
+        const Instalment instalment{toPay, due, paid, side};
+        if (!isCorrectedWhenUnpaid(kind, vatMode) || !mayBecomeBadDebt(instalment))
             continue;
-        m_late[entry].push_back({toPay, due, paid});
+        m_late[entry].push_back(instalment);
         noteTyped(entry, typed);
     }
     for (const auto &[correction, entry, entered, typed] :

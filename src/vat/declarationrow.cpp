@@ -3,7 +3,6 @@
 #include "base/dates.h"
 #include "base/errors.h"
 #include "base/formats.h"
-#include <QSet>
 
 QString toText(const TypedOver &typedOver)
 {
@@ -21,14 +20,7 @@ TypedOver typedOverFrom(const QString &text)
     return typedOver;
 }
 
-// --- Amounts that are reckoned, and can be typed over. All others are the user's own, or follow from these
-
-static const QSet<QString> reckonedColumns{
-    "S_zw",      "S_0",    "S_0p",        "S_3",          "Vs_3",     "S_7",       "Vs_7",   "S_22",   "Vs_22",
-    "S_wdt",     "S_eksp", "S_eksp_usl",  "S_WewExpUsl",  "S_wnt",    "Vs_wnt",    "S_imp",  "Vs_imp", "S_ImpTow",
-    "Vs_ImpTow", "S_nab",  "S_ImpUsl28b", "Vs_ImpUsl28b", "Vs_nab",   "Zo_st",     "Vzo_st", "Zo_pz",  "Vzo_pz",
-    "Zm_st",     "Vzm_st", "Zm_pz",       "Vzm_pz",       "Vz_poprz", "Udzial_so",
-};
+// --- Amounts that were typed over
 
 static Vat7Figures settled(const Vat7Figures &figures, const DeclarationPeriod &period)
 {
@@ -54,7 +46,7 @@ static DeclarationRow<Figures> takeReckoned(DeclarationRow<Figures> row, const F
     Figures rounded = settled(fresh, row.period);
     const ColumnAmounts from = columnsOf(rounded), to = columnsOf(row.figures);
     for (std::size_t i = 0; i < from.size(); ++i) {
-        if (!reckonedColumns.contains(from[i].name))
+        if (!isReckoned(from[i].name))
             continue;
         const auto typed = row.typedOver.find(from[i].name);
         (typed == row.typedOver.end() ? *to[i].amount : *typed) = *from[i].amount;
@@ -87,7 +79,7 @@ Vat7Figures withLaterChanges(const Vat7Row &closed, const Vat7Figures &gathered)
 {
     Vat7Row now = reckoned(closed, gathered, closed.figures.Udzial_so, closed.figures.Vz_poprz);
     for (const auto &[column, before] : closed.typedOver.asKeyValueRange())
-        if (reckonedColumns.contains(column) && column != "Udzial_so" && column != "Vz_poprz")
+        if (isReckoned(column) && column != "Udzial_so" && column != "Vz_poprz")
             amountOf(now.figures, column) += now.typedOver[column] - before;
     return settled(now.figures, now.period);
 }
@@ -96,8 +88,7 @@ QStringList outdatedTyped(const Vat7Row &before, Vat7Row now)
 {
     QStringList columns;
     for (const auto &[column, amount] : now.typedOver.asKeyValueRange())
-        if (reckonedColumns.contains(column) && amount != before.typedOver.value(column)
-            && amount != amountOf(now.figures, column))
+        if (isReckoned(column) && amount != before.typedOver.value(column) && amount != amountOf(now.figures, column))
             columns << column;
     return columns;
 }
@@ -113,7 +104,7 @@ bool hasTypedAmounts(const Vat7Row &row)
     for (std::size_t i = 0; i < from.size(); ++i) {
         if (row.typedOver.contains(from[i].name))
             return true;
-        if (reckonedColumns.contains(from[i].name))
+        if (isReckoned(from[i].name))
             *to[i].amount = *from[i].amount;
     }
     return settled(plain, row.period) != row.figures;
@@ -127,7 +118,7 @@ TypedOver findTypedOver(const Vat7Row &row, Vat7Figures gathered)
     const ColumnAmounts typed = columnsOf(declared), reckoned = columnsOf(now);
     TypedOver typedOver;
     for (std::size_t i = 0; i < typed.size(); ++i)
-        if (reckonedColumns.contains(typed[i].name) && *typed[i].amount != *reckoned[i].amount)
+        if (isReckoned(typed[i].name) && *typed[i].amount != *reckoned[i].amount)
             typedOver[typed[i].name] = *reckoned[i].amount;
     return typedOver;
 }
@@ -136,7 +127,7 @@ template <typename Figures>
 static DeclarationRow<Figures> noteTyped(DeclarationRow<Figures> row, const QString &column, Currency before)
 {
     row.figures = settled(row.figures, row.period);
-    if (reckonedColumns.contains(column)) {
+    if (isReckoned(column)) {
         const Currency reckoned = row.typedOver.value(column, before);
         if (amountOf(row.figures, column) == reckoned)
             row.typedOver.remove(column);

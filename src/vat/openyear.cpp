@@ -172,9 +172,7 @@ std::vector<DeclarationPeriod> besideClosed(const std::vector<DeclarationPeriod>
     };
     std::vector<DeclarationPeriod> periods;
     for (const DeclarationPeriod &period : owed) {
-        const auto row = std::ranges::find(stored, period.month, [](const Vat7Row &one) { return one.period.month; });
-        const bool isThere = row != stored.end() && row->closed;
-        if (isThere || !isClosed(period.from(), period.to())) {
+        if (!isClosed(period.from(), period.to())) {
             periods.push_back(period);
             continue;
         }

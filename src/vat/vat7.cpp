@@ -1,29 +1,55 @@
 #include "vat/vat7.h"
 
+#include <QSet>
+
 using F = Vat7Figures;
 using Rule = RegisterRule<F>;
 using enum VatRate;
 
+namespace {
+
+enum class Amount {
+    Result, ///< follows from others, or stays as it was typed
+    Reckoned, ///< from the registers or the declaration before, in whole złoty; its user may type over it
+    Part, ///< the same, but it belongs to a sum in whole złoty
+    Share, ///< the same in percent
+    Entered, ///< by the user, in whole złoty
+};
+using enum Amount;
+
+struct Vat7Column {
+    const char *name;
+    Currency F::*amount;
+    Amount is = Result;
+    bool keepsZero = false;
+};
+
+} // namespace
+
 // clang-format off
-static constexpr MoneyColumn<F> columns[]{
-    {"S_zw", &F::S_zw}, {"S_0", &F::S_0}, {"S_0p", &F::S_0p}, {"S_3", &F::S_3}, {"Vs_3", &F::Vs_3},
-    {"S_7", &F::S_7}, {"Vs_7", &F::Vs_7}, {"S_22", &F::S_22}, {"Vs_22", &F::Vs_22}, {"S_wdt", &F::S_wdt},
-    {"S_eksp", &F::S_eksp}, {"S_eksp_usl", &F::S_eksp_usl}, {"S_WewExpUsl", &F::S_WewExpUsl}, {"S_wnt", &F::S_wnt},
-    {"Vs_wnt", &F::Vs_wnt}, {"S_imp", &F::S_imp}, {"Vs_imp", &F::Vs_imp}, {"S_ImpUsl28b", &F::S_ImpUsl28b},
-    {"Vs_ImpUsl28b", &F::Vs_ImpUsl28b}, {"S_ImpTow", &F::S_ImpTow}, {"Vs_ImpTow", &F::Vs_ImpTow}, {"S_nab", &F::S_nab},
-    {"Vs_nab", &F::Vs_nab}, {"Vs_spis", &F::Vs_spis}, {"Vs_sam", &F::Vs_sam}, {"Vs_razem", &F::Vs_razem},
-    {"Vz_poprz", &F::Vz_poprz}, {"Vz_spis", &F::Vz_spis}, {"Zo_st", &F::Zo_st}, {"Vzo_st", &F::Vzo_st},
-    {"Zo_pz", &F::Zo_pz}, {"Vzo_pz", &F::Vzo_pz}, {"Zm_st", &F::Zm_st}, {"Vzm_st", &F::Vzm_st}, {"Zm_pz", &F::Zm_pz},
-    {"Vzm_pz", &F::Vzm_pz}, {"Udzial_so", &F::Udzial_so}, {"Vzmo_st", &F::Vzmo_st}, {"Vzmo_pz", &F::Vzmo_pz},
-    {"Z_st", &F::Z_st}, {"Vz_st", &F::Vz_st}, {"Z_pz", &F::Z_pz}, {"Vz_pz", &F::Vz_pz}, {"Vz_kor_st", &F::Vz_kor_st},
-    {"Vz_kor_pz", &F::Vz_kor_pz}, {"Vz_razem", &F::Vz_razem}, {"V_kf_do_odlicz", &F::V_kf_do_odlicz},
-    {"V_zaniech", &F::V_zaniech}, {"V_do_zaplaty", &F::V_do_zaplaty, true}, {"V_kf_do_zwrotu", &F::V_kf_do_zwrotu},
-    {"V_nadwyzka", &F::V_nadwyzka}, {"V_do_zwrotu", &F::V_do_zwrotu}, {"V_do_zwr25", &F::V_do_zwr25},
-    {"V_do_zwr60", &F::V_do_zwr60}, {"V_do_zwr180", &F::V_do_zwr180}, {"V_do_przen", &F::V_do_przen},
-    {"V7d_zaliczka_1m", &F::V7d_zaliczka_1m}, {"V7d_zaliczka_2m", &F::V7d_zaliczka_2m},
-    {"V7d_nadplata_poprzednia", &F::V7d_nadplata_poprzednia}, {"V7d_Zaliczka", &F::V7d_Zaliczka},
-    {"V7d_do_zaplaty", &F::V7d_do_zaplaty}, {"V7d_nadplata", &F::V7d_nadplata},
-    {"Vi_paliwo", &F::Vi_paliwo}, {"Vi_leasing", &F::Vi_leasing},
+static constexpr Vat7Column columns[]{
+    {"S_zw", &F::S_zw, Reckoned}, {"S_0", &F::S_0, Reckoned}, {"S_0p", &F::S_0p, Reckoned}, {"S_3", &F::S_3, Reckoned},
+    {"Vs_3", &F::Vs_3, Reckoned}, {"S_7", &F::S_7, Reckoned}, {"Vs_7", &F::Vs_7, Reckoned},
+    {"S_22", &F::S_22, Reckoned}, {"Vs_22", &F::Vs_22, Reckoned}, {"S_wdt", &F::S_wdt, Reckoned},
+    {"S_eksp", &F::S_eksp, Reckoned}, {"S_eksp_usl", &F::S_eksp_usl, Reckoned},
+    {"S_WewExpUsl", &F::S_WewExpUsl, Reckoned}, {"S_wnt", &F::S_wnt, Reckoned}, {"Vs_wnt", &F::Vs_wnt, Reckoned},
+    {"S_imp", &F::S_imp, Reckoned}, {"Vs_imp", &F::Vs_imp, Reckoned}, {"S_ImpUsl28b", &F::S_ImpUsl28b, Reckoned},
+    {"Vs_ImpUsl28b", &F::Vs_ImpUsl28b, Reckoned}, {"S_ImpTow", &F::S_ImpTow, Reckoned},
+    {"Vs_ImpTow", &F::Vs_ImpTow, Reckoned}, {"S_nab", &F::S_nab, Reckoned}, {"Vs_nab", &F::Vs_nab, Reckoned},
+    {"Vs_spis", &F::Vs_spis, Entered}, {"Vs_sam", &F::Vs_sam, Entered}, {"Vs_razem", &F::Vs_razem},
+    {"Vz_poprz", &F::Vz_poprz, Reckoned}, {"Vz_spis", &F::Vz_spis, Entered}, {"Zo_st", &F::Zo_st, Part},
+    {"Vzo_st", &F::Vzo_st, Part}, {"Zo_pz", &F::Zo_pz, Part}, {"Vzo_pz", &F::Vzo_pz, Part}, {"Zm_st", &F::Zm_st, Part},
+    {"Vzm_st", &F::Vzm_st, Part}, {"Zm_pz", &F::Zm_pz, Part}, {"Vzm_pz", &F::Vzm_pz, Part},
+    {"Udzial_so", &F::Udzial_so, Share}, {"Vzmo_st", &F::Vzmo_st}, {"Vzmo_pz", &F::Vzmo_pz}, {"Z_st", &F::Z_st},
+    {"Vz_st", &F::Vz_st}, {"Z_pz", &F::Z_pz}, {"Vz_pz", &F::Vz_pz}, {"Vz_kor_st", &F::Vz_kor_st, Entered},
+    {"Vz_kor_pz", &F::Vz_kor_pz, Entered}, {"Vz_razem", &F::Vz_razem}, {"V_kf_do_odlicz", &F::V_kf_do_odlicz, Entered},
+    {"V_zaniech", &F::V_zaniech, Entered}, {"V_do_zaplaty", &F::V_do_zaplaty, Result, true},
+    {"V_kf_do_zwrotu", &F::V_kf_do_zwrotu, Entered}, {"V_nadwyzka", &F::V_nadwyzka},
+    {"V_do_zwrotu", &F::V_do_zwrotu, Entered}, {"V_do_zwr25", &F::V_do_zwr25}, {"V_do_zwr60", &F::V_do_zwr60, Entered},
+    {"V_do_zwr180", &F::V_do_zwr180, Entered}, {"V_do_przen", &F::V_do_przen}, {"V7d_zaliczka_1m", &F::V7d_zaliczka_1m},
+    {"V7d_zaliczka_2m", &F::V7d_zaliczka_2m}, {"V7d_nadplata_poprzednia", &F::V7d_nadplata_poprzednia},
+    {"V7d_Zaliczka", &F::V7d_Zaliczka}, {"V7d_do_zaplaty", &F::V7d_do_zaplaty}, {"V7d_nadplata", &F::V7d_nadplata},
+    {"Vi_paliwo", &F::Vi_paliwo, Entered}, {"Vi_leasing", &F::Vi_leasing, Entered},
 };
 static_assert(std::size(columns) * sizeof(Currency) == sizeof(F), "a column is missing");
 
@@ -63,18 +89,24 @@ static constexpr PurchaseRule purchaseRules[]{
 };
 // clang-format on
 
-template <typename Figures>
-static ColumnAmounts listColumns(std::span<const MoneyColumn<Figures>> columns, Figures &figures)
+ColumnAmounts columnsOf(Vat7Figures &figures)
 {
     ColumnAmounts amounts;
-    for (const auto &[name, amount, keepsZero] : columns)
-        amounts.push_back({name, &(figures.*amount), keepsZero});
+    for (const Vat7Column &column : columns)
+        amounts.push_back({column.name, &(figures.*column.amount), column.keepsZero});
     return amounts;
 }
 
-ColumnAmounts columnsOf(Vat7Figures &figures)
+bool isReckoned(const QString &column)
 {
-    return listColumns<F>(columns, figures);
+    static const QSet<QString> reckoned = [] {
+        QSet<QString> names;
+        for (const Vat7Column &one : columns)
+            if (one.is == Reckoned || one.is == Part || one.is == Share)
+                names.insert(one.name);
+        return names;
+    }();
+    return reckoned.contains(column);
 }
 
 static void addPurchase(F &f, const RegisterRow &row)
@@ -113,31 +145,30 @@ private:
     int m_year;
 };
 
-static void settlePurchases(F &f, const Vat7Rounding &round, std::optional<Currency> carried)
+static void roundAll(F &f, const Vat7Rounding &rounding)
 {
-    for (const auto amount :
-         {&F::Zo_pz, &F::Vzo_pz, &F::Zm_pz, &F::Vzm_pz, &F::Zo_st, &F::Vzo_st, &F::Zm_st, &F::Vzm_st})
-        f.*amount = round.part(f.*amount);
-    f.Vzmo_st = round.part(f.Vzm_st.share(f.Udzial_so, 100));
-    f.Vzmo_pz = round.part(f.Vzm_pz.share(f.Udzial_so, 100));
-    f.Z_st = round.whole(f.Zo_st + f.Zm_st);
-    f.Z_pz = round.whole(f.Zo_pz + f.Zm_pz);
-    f.Vz_st = round.whole(f.Vzo_st + f.Vzmo_st);
-    f.Vz_pz = round.whole(f.Vzo_pz + f.Vzmo_pz);
-    for (const auto amount : {&F::Vi_paliwo, &F::Vi_leasing, &F::Vz_spis, &F::Vz_kor_st, &F::Vz_kor_pz})
-        f.*amount = round.whole(f.*amount);
-    f.Vz_poprz = carried ? *carried : round.whole(f.Vz_poprz);
+    for (const Vat7Column &column : columns) {
+        Currency &amount = f.*column.amount;
+        if (column.is == Part)
+            amount = rounding.part(amount);
+        else if (column.is == Reckoned || column.is == Entered)
+            amount = rounding.whole(amount);
+    }
+}
+
+static void settlePurchases(F &f, const Vat7Rounding &rounding)
+{
+    f.Vzmo_st = rounding.part(f.Vzm_st.share(f.Udzial_so, 100));
+    f.Vzmo_pz = rounding.part(f.Vzm_pz.share(f.Udzial_so, 100));
+    f.Z_st = rounding.whole(f.Zo_st + f.Zm_st);
+    f.Z_pz = rounding.whole(f.Zo_pz + f.Zm_pz);
+    f.Vz_st = rounding.whole(f.Vzo_st + f.Vzmo_st);
+    f.Vz_pz = rounding.whole(f.Vzo_pz + f.Vzmo_pz);
     f.Vz_razem = f.Vz_poprz + f.Vz_spis + f.Vz_st + f.Vz_pz + f.Vz_kor_st + f.Vz_kor_pz;
 }
 
-static void settleSales(F &f, const Vat7Rounding &round, const DeclarationPeriod &period)
+static void settleSales(F &f, const DeclarationPeriod &period)
 {
-    for (const auto amount :
-         {&F::S_zw,   &F::S_0,    &F::S_0p,    &F::S_3,         &F::Vs_3,         &F::S_7,         &F::Vs_7,
-          &F::S_22,   &F::Vs_22,  &F::S_wdt,   &F::S_eksp,      &F::S_eksp_usl,   &F::S_WewExpUsl, &F::S_wnt,
-          &F::Vs_wnt, &F::S_imp,  &F::Vs_imp,  &F::S_ImpUsl28b, &F::Vs_ImpUsl28b, &F::S_ImpTow,    &F::Vs_ImpTow,
-          &F::S_nab,  &F::Vs_nab, &F::Vs_spis, &F::Vs_sam})
-        f.*amount = round.whole(f.*amount);
     if (period.to() < QDate(2008, 12, 1)) // before, importers paid that VAT at the border
         f.S_ImpTow = f.Vs_ImpTow = 0;
     // What art. 28b covers is in Vs_imp already.
@@ -146,12 +177,12 @@ static void settleSales(F &f, const Vat7Rounding &round, const DeclarationPeriod
 
 Vat7Figures settleVat7(Vat7Figures f, const DeclarationPeriod &period, std::optional<Currency> carried)
 {
-    const Vat7Rounding round(period.year);
-    settlePurchases(f, round, carried);
-    settleSales(f, round, period);
-    for (const auto amount :
-         {&F::V_kf_do_odlicz, &F::V_zaniech, &F::V_kf_do_zwrotu, &F::V_do_zwrotu, &F::V_do_zwr60, &F::V_do_zwr180})
-        f.*amount = round.whole(f.*amount);
+    const Vat7Rounding rounding(period.year);
+    roundAll(f, rounding);
+    if (carried)
+        f.Vz_poprz = *carried;
+    settlePurchases(f, rounding);
+    settleSales(f, period);
     f.V_do_zaplaty = positive(f.Vs_razem - f.Vz_razem - f.V_kf_do_odlicz - f.V_zaniech);
     if (period.declaration == VatDeclaration::WithAdvances) {
         f.V7d_Zaliczka = f.V7d_zaliczka_1m + f.V7d_zaliczka_2m;
@@ -180,16 +211,14 @@ Currency Vat7SalesTotal(const Row &vat7)
 
 using T = Vat12Figures;
 
-static constexpr MoneyColumn<T> taxiColumns[]{{"S_3", &T::S_3},
-                                              {"Vs_3", &T::Vs_3},
-                                              {"Vs_razem", &T::Vs_razem},
-                                              {"V_kf_do_odlicz", &T::V_kf_do_odlicz},
-                                              {"V_do_zaplaty", &T::V_do_zaplaty}};
-static_assert(std::size(taxiColumns) * sizeof(Currency) == sizeof(T), "a column is missing");
-
-ColumnAmounts columnsOf(Vat12Figures &figures)
+ColumnAmounts columnsOf(Vat12Figures &f)
 {
-    return listColumns<T>(taxiColumns, figures);
+    static_assert(5 * sizeof(Currency) == sizeof(T), "a column is missing");
+    return {{"S_3", &f.S_3},
+            {"Vs_3", &f.Vs_3},
+            {"Vs_razem", &f.Vs_razem},
+            {"V_kf_do_odlicz", &f.V_kf_do_odlicz},
+            {"V_do_zaplaty", &f.V_do_zaplaty}};
 }
 
 Vat12Figures gatherVat12(std::span<const RegisterRow> rows)

@@ -38,6 +38,9 @@ struct Vat7Figures {
 };
 
 ColumnAmounts columnsOf(Vat7Figures &figures);
+/// Whether a column is reckoned from the books, and can be typed over. All others are the user's own, or follow from
+/// these. The same for VAT-12.
+bool isReckoned(const QString &column);
 
 /// What the registers say of a period. All else is 0.
 Vat7Figures gatherVat7(std::span<const RegisterRow> rows);

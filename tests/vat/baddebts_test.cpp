@@ -12,7 +12,9 @@ static VatRow row(Currency net, Currency vat, Purpose purpose = Purpose::So)
 TEST(BadDebts, AreDueAfter150Days)
 {
     const auto is = [](Instalment i, PeriodDays period, EntryKind kind = EntryKind::Purchase, int mode = 0) {
-        return isCorrectedWhenUnpaid(kind, mode) && isBadDebtCandidate(std::array{i}, period);
+        const bool isCandidate = isBadDebtCandidate(std::array{i}, period);
+        EXPECT_TRUE(mayBecomeBadDebt(i) || !isCandidate);
+        return isCorrectedWhenUnpaid(kind, mode) && isCandidate;
     };
     const Instalment unpaid{100, due};
     EXPECT_EQ(due.addDays(150), deadline);
@@ -24,6 +26,7 @@ TEST(BadDebts, AreDueAfter150Days)
     EXPECT_TRUE(is({100, due, QDate(2013, 8, 5)}, july)) << "unpaid at the end of July";
     EXPECT_TRUE(is({100, due, QDate(2013, 8, 5)}, august)) << "paid after all";
     EXPECT_FALSE(is({100, due, deadline}, july));
+    EXPECT_FALSE(mayBecomeBadDebt({100, due, deadline}));
     EXPECT_TRUE(is({100, QDate(2013, 3, 3)}, july)) << "150 days end on 31 July";
     EXPECT_FALSE(is({100, QDate(2013, 3, 4)}, july));
     EXPECT_TRUE(is({100, QDate(2012, 8, 4), QDate(2013, 8, 5)}, august)) << "150 days end on 1 January 2013";

@@ -8,6 +8,7 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "edecl/windows/podpis.h"
+#include "tax/closingorder.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
@@ -138,14 +139,17 @@ bool DeclarationsWindow::LGridKeyDown(QKeyEvent &key)
     return TLPRForm::LGridKeyDown(key);
 }
 
-/// The row before must be closed before this one is, and the one behind it be open before this one is opened.
-void DeclarationsWindow::checkNeighbour(bool closing)
+void DeclarationsWindow::checkOrder()
 {
-    const PositionKept kept(*Table);
-    if (Table->moveBy(closing ? -1 : 1) == 0 || (*Table)["Closed"].asBoolean() == closing)
-        return;
-    throw Error((closing ? "Najpierw zamknij poprzedni " : "Najpierw otwórz następny ")
-                + QString(isQuarterly() ? "kwartał." : "miesiąc."));
+    const int month = (*Table)["Miesiac"].asInteger();
+    std::vector<DeclarationState> year;
+    {
+        const PositionKept kept(*Table);
+        for (Table->first(); !Table->eof(); Table->next())
+            year.push_back({(*Table)["Miesiac"].asInteger(), isQuarterly(), (*Table)["Closed"].asBoolean()});
+    }
+    if (const QString first = whatComesFirst(year, month); !first.isEmpty())
+        throw Error(first);
 }
 
 /// A closed row can't be edited by the user, so it is written past the rules of an edit.
@@ -171,7 +175,7 @@ void DeclarationsWindow::ToggleClosed()
     if (!hasRight(closing ? "Zamykanie" : "Otwieranie"))
         throw Error(QString("Należysz do grupy użytkowników, która nie ma prawa do %1.")
                         .arg(closing ? "zamykania" : "otwierania"));
-    checkNeighbour(closing);
+    checkOrder();
     if (ConfirmMsg(closing ? "Zamknąć deklarację?" : "Otworzyć deklarację?") != Answer::Yes)
         return;
     if (closing)

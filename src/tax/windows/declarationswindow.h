@@ -51,7 +51,7 @@ protected:
     bool LGridKeyDown(QKeyEvent &key) override;
 
 private:
-    void checkNeighbour(bool closing);
+    void checkOrder();
     void store(const std::function<void()> &change);
 
     QAction *m_close = nullptr;
