@@ -6,6 +6,7 @@
 #include "core/messages.h"
 #include "core/secrets.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 #include "data/databasefolder.h"
 #include "data/windows/passwordedit.h"
 #include "ui/controls/helpkey.h"
@@ -76,8 +77,12 @@ void TUserPass::OkBtnClick()
 /// The one user of a database that has no other, when he has no password.
 static User soleUserWithoutPassword()
 {
-    const auto users = database().select(R"(SELECT "@I", "Haslo" FROM bin."USERS" LIMIT 2)");
-    return users.size() == 1 && users[0][1].isNull() ? UserOf(users[0][0].toInt()) : User();
+    const auto users =
+        rowsOf<int, std::optional<QString>>(R"(SELECT "@I", "Haslo" FROM bin."USERS" ORDER BY "@I" LIMIT 2)");
+    if (users.size() != 1)
+        return {};
+    const auto &[number, password] = users.front();
+    return password ? User() : UserOf(number);
 }
 
 static User userOfCommandLine(const CommandLine &line)

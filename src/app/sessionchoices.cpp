@@ -1,6 +1,7 @@
 #include "app/sessionchoices.h"
 
 #include "core/opendatabase.h"
+#include "core/typedrows.h"
 #include "firms/currentfirm.h"
 #include "ui/controls/guarded.h"
 #include <QComboBox>
@@ -62,8 +63,8 @@ void SessionChoices::update(bool enabled)
     if (enabled) {
         for (const Firm &firm : FirmsToChoose())
             m_firms->addItem(firm.name, firm.number);
-        for (const auto &user : database().select(R"(SELECT "Nazwa" FROM bin."USERS" ORDER BY "Nazwa")"))
-            m_users->addItem(user[0].toString());
+        for (const auto &[name] : rowsOf<QString>(R"(SELECT "Nazwa" FROM bin."USERS" ORDER BY "Nazwa")"))
+            m_users->addItem(name);
     }
     m_firms->setCurrentIndex(m_firms->findData(session().firm().number));
     m_users->setCurrentIndex(m_users->findText(session().user().name));

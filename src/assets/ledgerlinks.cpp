@@ -5,6 +5,7 @@
 #include "base/formats.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/dm.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/offers.h"
@@ -39,36 +40,52 @@ LedgerColumns ledgerColumns(AssetDocument kind, bool forAssets)
     return {19, 21};
 }
 
-QString describe(int entry)
+struct LinkedEntry {
+    QDate day;
+    QString number;
+    std::optional<int> ordinal;
+    int contractor = 0;
+};
+
+std::optional<LinkedEntry> linkedEntry(int entry)
 {
-    const auto rows =
-        database().select(R"(SELECT "Data wpisu","Nr dowodu","@IKontrah" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry});
-    if (rows.isEmpty())
+    for (const auto &[day, number, ordinal, contractor] : rowsOf<QDate, QString, std::optional<int>, int>(
+             R"(SELECT "Data wpisu","Nr dowodu",)" + numberSql("k")
+                 + R"(,"@IKontrah" FROM firm."KSIEGA" AS "k" WHERE "@I"=?1)",
+             {entry}))
+        return LinkedEntry{day, number, ordinal, contractor};
+    return {};
+}
+
+void writeLink(QzTable &row, const Link &link, const LinkedEntry &entry)
+{
+    row[link.date] = entry.day;
+    row[link.number] = entry.number;
+    row[link.ordinal].setValue(entry.ordinal ? QVariant(*entry.ordinal) : QVariant());
+    row[link.contractor].setValue(entry.contractor == 0 ? QVariant() : entry.contractor);
+}
+
+QString describe(int id)
+{
+    const auto entry = linkedEntry(id);
+    if (!entry)
         return {};
     const QVariant contractor = database().value("SELECT \"Skrot\" FROM " + database().schema(folderOf("KONTRAH"))
                                                      + R"(."KONTRAH" WHERE "@I"=?1)",
-                                                 {rows[0][2]});
-    return QStringList{formatDate(rows[0][0].toDate()), rows[0][1].toString(), contractor.toString()}.join(" / ").left(
-        50);
+                                                 {entry->contractor});
+    return QStringList{formatDate(entry->day), entry->number, contractor.toString()}.join(" / ").left(50);
 }
 
 void takeEntry(QzTable &row, const Link &link, AssetDocument kind, bool forAssets)
 {
     const int entry = row[link.key].asInteger();
-    const auto found = database().select(R"(SELECT "Data wpisu","Nr dowodu",)" + numberSql("k")
-                                             + R"(,"@IKontrah" FROM firm."KSIEGA" AS "k" WHERE "@I"=?1)",
-                                         {entry});
-    const QVariantList values = found.isEmpty() ? QVariantList(4) : found.first();
     const QVariant amount = entry == 0
         ? QVariant()
         : database().value(R"(SELECT sum(coalesce("Netto",0)+coalesce("Vat nieodliczany",0)) FROM firm."KSIEGPOZ"
                               WHERE "@IKsiega"=?1 AND "Kolumna" IN )"
                                + ledgerColumns(kind, forAssets).sql(),
                            {entry});
-    row[link.date].setValue(values[0].isNull() ? QVariant() : QVariant(values[0].toDate()));
-    row[link.number].setValue(values[1]);
-    row[link.ordinal].setValue(values[2]);
-    row[link.contractor].setValue(values[3].toInt() == 0 ? QVariant() : values[3]);
+    writeLink(row, link, linkedEntry(entry).value_or(LinkedEntry()));
     row[link.amount].setValue(amount.isNull() ? QVariant()
                                               : QVariant::fromValue(Currency::fromDouble(amount.toDouble())));
 }
@@ -154,10 +171,8 @@ void TSrDM::ReopenLedgerEntryQuery(AssetDocument kind, bool forAssets)
 
 void TSrDM::UpdateLinkedAssetDocuments(int entry)
 {
-    const auto found = database().select(R"(SELECT "Data wpisu","Nr dowodu",)" + numberSql("k")
-                                             + R"(,"@IKontrah" FROM firm."KSIEGA" AS "k" WHERE "@I"=?1)",
-                                         {entry});
-    if (found.isEmpty())
+    const auto found = linkedEntry(entry);
+    if (!found)
         return;
     const auto carry = [&](const char *table, const Link &link) {
         QzTable rows(table);
@@ -165,10 +180,7 @@ void TSrDM::UpdateLinkedAssetDocuments(int entry)
         rows.setSqlLayer("entry", quotedName(link.key) + "=?", {entry});
         for (rows.open(); !rows.eof() && !rows.isEmpty(); rows.next()) {
             rows.edit();
-            rows[link.date] = found[0][0].toDate();
-            rows[link.number].setValue(found[0][1]);
-            rows[link.ordinal].setValue(found[0][2]);
-            rows[link.contractor].setValue(found[0][3].toInt() == 0 ? QVariant() : found[0][3]);
+            writeLink(rows, link, *found);
             rows.post();
         }
     };

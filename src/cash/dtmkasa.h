@@ -55,7 +55,11 @@ private:
     void numberReport();
     void confirmDeleteReport();
     void noteSeries();
-    QVariantList neighbour(bool next) const;
+    struct Neighbour {
+        bool closed;
+        QString number;
+    };
+    std::optional<Neighbour> neighbour(bool next) const;
 
     void bindItems();
     void bindItemFields();

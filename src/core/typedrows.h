@@ -23,10 +23,16 @@ template <typename T> T valueAs(Statement &row, int column)
         return row.value(column, FieldType::Date).toDate();
     else if constexpr (std::is_same_v<T, QDateTime>)
         return row.value(column, FieldType::DateTime).toDateTime();
+    else if constexpr (std::is_same_v<T, QTime>)
+        return row.value(column, FieldType::Time).toTime();
     else if constexpr (std::is_same_v<T, QString>)
         return row.value(column, FieldType::Text).toString();
     else if constexpr (std::is_same_v<T, bool>)
         return row.integer(column) != 0;
+    else if constexpr (std::is_floating_point_v<T>)
+        return row.value(column, FieldType::Float).toDouble();
+    else if constexpr (std::is_same_v<T, QByteArray>)
+        return row.value(column, FieldType::Blob).toByteArray();
     else
         return T(int(row.integer(column))); // numbers and enums
 }
@@ -34,9 +40,10 @@ template <typename T> T valueAs(Statement &row, int column)
 /// The rows of a SELECT, read to the end at once, with types and with names where they are read:
 ///
 ///     for (const auto &[day, column, net] : rowsOf<QDate, int, Currency>(sql, {from, to}))
-template <typename... T> std::vector<std::tuple<T...>> rowsOf(const QString &sql, const QVariantList &values = {})
+template <typename... T>
+std::vector<std::tuple<T...>> rowsOf(Database &from, const QString &sql, const QVariantList &values = {})
 {
-    Statement found(database(), sql);
+    Statement found(from, sql);
     found.bindAll(values);
     std::vector<std::tuple<T...>> rows;
     while (found.step())
@@ -46,4 +53,16 @@ template <typename... T> std::vector<std::tuple<T...>> rowsOf(const QString &sql
         }
     (std::index_sequence_for<T...>());
     return rows;
+}
+
+template <typename... T> std::vector<std::tuple<T...>> rowsOf(const QString &sql, const QVariantList &values = {})
+{
+    return rowsOf<T...>(database(), sql, values);
+}
+
+/// The first of them, or nothing.
+template <typename... T> std::optional<std::tuple<T...>> rowOf(const QString &sql, const QVariantList &values = {})
+{
+    auto rows = rowsOf<T...>(sql, values);
+    return rows.empty() ? std::nullopt : std::optional(std::move(rows.front()));
 }

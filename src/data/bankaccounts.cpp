@@ -7,6 +7,7 @@
 #include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/banks.h"
 
 namespace {
@@ -215,10 +216,10 @@ void TdtmBanks::checkNumbering()
                    {"Układ", !account["Uklad"].isNull()}});
 
     QString others;
-    for (const QVariantList &row : database().select(
+    for (const auto &[name] : rowsOf<QString>(
              R"(SELECT "Nazwa" FROM bin."BANKACC" WHERE "@IFirma"=?1 AND "Uklad"=?2 AND "@I"<>?3 ORDER BY "@I")",
              {account["@IFirma"].value(), account["Uklad"].value(), account["@I"].value()}))
-        others += "\r - " + row[0].toString();
+        others += "\r - " + name;
     if (!others.isEmpty())
         WarningMsg("Zadany układ numeru raportu bankowego istnieje już w rachunkach: " + others);
 }
@@ -254,10 +255,10 @@ bool IsOwnBankAccount(const QString &number)
     QzTable &accounts = DM().BankAccT;
     accounts.EnsureOpen();
     const QString digits = DigitsOnly(number);
-    for (const QVariantList &row : database().select(
+    for (const auto &[id, own] : rowsOf<int, QString>(
              R"(SELECT "@I","Konto" FROM bin."BANKACC" WHERE "@IFirma"=?1 ORDER BY "@I")", {session().firm().number}))
-        if (!digits.isEmpty() && DigitsOnly(row[1].toString()) == digits)
-            return accounts.Locate("@I", {row[0]});
+        if (!digits.isEmpty() && DigitsOnly(own) == digits)
+            return accounts.Locate("@I", {id});
     return false;
 }
 

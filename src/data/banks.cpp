@@ -3,6 +3,7 @@
 #include "base/accounts.h"
 #include "base/text.h"
 #include "core/addressfields.h"
+#include "core/typedrows.h"
 
 static const QStringList officeAccounts{"CIT", "VAT", "PIT", "INNE"};
 
@@ -58,10 +59,10 @@ QSet<int> keysInUse(const QString &dictionary)
     for (const QString &folder : QStringList(database().installationFolder()) + firmFolders())
         for (const Reference &reference : Catalogue::instance().referencesTo(dictionary))
             if (database().tableExists(folder, reference.table))
-                for (const QVariantList &row : database().select(
+                for (const auto &[key] : rowsOf<int>(
                          QString(R"(SELECT DISTINCT "%1" FROM %2."%3" WHERE %4)")
                              .arg(reference.column, database().schema(folder), reference.table, reference.when)))
-                    used << row[0].toInt();
+                    used << key;
     return used;
 }
 

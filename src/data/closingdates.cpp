@@ -3,6 +3,7 @@
 #include "core/opendatabase.h"
 #include "core/program.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 
 void CheckClosingRights(QDate from, QDate to)
 {
@@ -22,13 +23,11 @@ void FollowClosingDates()
     const int firm = session().firm().number;
     if (!isDatabaseOpen() || firm == 0)
         return;
-    const auto stored = database().select(R"(SELECT "CloseDate","CloseDateP" FROM bin."FIRM" WHERE "@I"=?1)", {firm});
+    const auto stored = rowOf<QDate, QDate>(R"(SELECT "CloseDate","CloseDateP" FROM bin."FIRM" WHERE "@I"=?1)", {firm});
     WorkDates dates = session().dates();
-    if (stored.isEmpty()
-        || (stored[0][0].toDate() == dates.generalClose && stored[0][1].toDate() == dates.paymentsClose))
+    if (!stored || *stored == std::tuple(dates.generalClose, dates.paymentsClose))
         return;
-    dates.generalClose = stored[0][0].toDate();
-    dates.paymentsClose = stored[0][1].toDate();
+    std::tie(dates.generalClose, dates.paymentsClose) = *stored;
     session().setDates(dates);
 }
 

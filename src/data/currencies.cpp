@@ -5,6 +5,7 @@
 #include "base/formats.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
+#include "core/typedrows.h"
 #include "data/currencylist.h"
 #include "data/dm.h"
 
@@ -108,12 +109,10 @@ static QDate workingDayUpTo(QDate day)
 /// The first rate of the condition, which ends with the order.
 DayRate TdtmWaluty::rateFound(const QString &condition, const QVariantList &values)
 {
-    const QList<QVariantList> rows = database().select(
-        R"(SELECT "@I","@I_WALUTY","KURS","DATA" FROM bin."WALPOZ" WHERE )" + condition + " LIMIT 1", values);
-    if (rows.isEmpty())
-        return {};
-    const QVariantList &row = rows.first();
-    return {{Currency::fromDouble(row[2].toDouble()), UnitOf(row[1].toInt())}, row[0].toInt(), row[3].toDate()};
+    for (const auto &[id, currency, rate, day] : rowsOf<int, int, Currency, QDate>(
+             R"(SELECT "@I","@I_WALUTY","KURS","DATA" FROM bin."WALPOZ" WHERE )" + condition + " LIMIT 1", values))
+        return {{rate, UnitOf(currency)}, id, day};
+    return {};
 }
 
 DayRate TdtmWaluty::RateAtRow(int row)

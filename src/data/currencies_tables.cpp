@@ -7,6 +7,7 @@
 #include "core/exceptions.h"
 #include "core/progress.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 #include "data/currencies.h"
 #include "data/currencylist.h"
 #include "data/dm.h"
@@ -56,9 +57,9 @@ void write(const QList<NewRate> &rates, const RateTable &table)
 QSet<QString> TdtmWaluty::storeTable(const RateTable &table)
 {
     QHash<QString, int> currencies;
-    for (const QVariantList &row :
-         database().select(R"(SELECT "NAZWA_NUM","@I" FROM bin."WALUTY" WHERE "NAZWA_NUM">0)"))
-        currencies.insert(CurrencyCode(row[0].toInt()), row[1].toInt());
+    for (const auto &[number, id] :
+         rowsOf<int, int>(R"(SELECT "NAZWA_NUM","@I" FROM bin."WALUTY" WHERE "NAZWA_NUM">0)"))
+        currencies.insert(CurrencyCode(number), id);
     QList<NewRate> rates;
     QString used;
     for (const auto &[code, quoted] : table.quotes) {
@@ -66,17 +67,20 @@ QSet<QString> TdtmWaluty::storeTable(const RateTable &table)
         if (currency == 0)
             continue;
         const Currency rate = quoted.rate.share(CurrencyUnit(CurrencyPlace(code)), quoted.unit);
-        const auto present =
-            database().select(R"(SELECT "@I","KURS","@UC" FROM bin."WALPOZ" WHERE "@I_WALUTY"=?1 AND "DATA"=?2)",
-                              {currency, table.published});
-        if (present.isEmpty())
+        const auto present = rowOf<int, Currency, int>(
+            R"(SELECT "@I","KURS","@UC" FROM bin."WALPOZ" WHERE "@I_WALUTY"=?1 AND "DATA"=?2)",
+            {currency, table.published});
+        if (!present) {
             rates.append({currency, 0, rate});
-        else if (const Currency before = Currency::fromDouble(present[0][1].toDouble()); before == rate)
             continue;
-        else if (present[0][2].toInt() > 0)
+        }
+        const auto &[id, before, uses] = *present;
+        if (before == rate)
+            continue;
+        if (uses > 0)
             used += QString("\r%1: %2 (NBP: %3)").arg(code, formatAmount(before, 4), formatAmount(rate, 4));
         else if (agrees(code, table, before, rate))
-            rates.append({currency, present[0][0].toInt(), rate});
+            rates.append({currency, id, rate});
     }
     write(rates, table);
     if (!used.isEmpty())

@@ -2,6 +2,7 @@
 
 #include "core/condmessages.h"
 #include "core/progress.h"
+#include "core/typedrows.h"
 #include "data/banks.h"
 #include "data/libraryfiles.h"
 #include <QSet>
@@ -76,9 +77,10 @@ Update bankUpdate(const QList<LibraryBank> &library)
     const Keys used = banksInUse();
     Update update;
     QHash<QString, std::pair<int, QString>> known; // key and name, by number
-    for (const QVariantList &row : database().select(R"(SELECT "@I","Nr banku","Nazwa" FROM bin."BANK")")) {
-        known[row[1].toString()] = {row[0].toInt(), row[2].toString()};
-        update.gone << row[0].toInt();
+    for (const auto &[id, number, name] :
+         rowsOf<int, QString, QString>(R"(SELECT "@I","Nr banku","Nazwa" FROM bin."BANK")")) {
+        known[number] = {id, name};
+        update.gone << id;
     }
     update.gone -= used;
     for (const LibraryBank &bank : library) {
@@ -150,11 +152,10 @@ Update officeUpdate(const QList<LibraryOffice> &library)
 {
     const Keys used = taxOfficesInUse();
     QList<KnownOffice> known;
-    for (const QVariantList &row :
-         database().select(R"(SELECT "@I","Kod","Nazwa","CIT","VAT","PIT","INNE" FROM bin."URZSKARB" ORDER BY "@I")")) {
-        known.append({row[0].toInt(), row[1].toString(), row[2].toString()});
-        for (const QVariant &account : row.mid(3))
-            known.last().accounts << account.toString();
+    for (const auto &[id, code, name, cit, vat, pit, others] :
+         rowsOf<int, QString, QString, QString, QString, QString, QString>(
+             R"(SELECT "@I","Kod","Nazwa","CIT","VAT","PIT","INNE" FROM bin."URZSKARB" ORDER BY "@I")")) {
+        known.append({id, code, name, {cit, vat, pit, others}});
     }
     std::ranges::stable_partition(known, [&](const KnownOffice &office) { return used.contains(office.key); });
 
@@ -187,12 +188,13 @@ Update kindUpdate(const QList<LibraryKind> &library)
 {
     QHash<QString, std::pair<int, LibraryKind>> known; // by symbol
     Keys typed;
-    for (const QVariantList &row : database().select(
+    for (const auto &[id, group, subgroup, kind, name, rate, changedBy, addedBy] :
+         rowsOf<int, QString, QString, QString, QString, double, int, int>(
              R"(SELECT "@I","@I_GRUPY","@I_PODGRUPY","@RODZAJ","Rodzaj","Stawka%","@F6","@F7" FROM bin."RKST")")) {
-        const QString symbol = row[1].toString() + row[2].toString() + row[3].toString();
-        known[symbol] = {row[0].toInt(), {symbol, row[4].toString(), row[5].toDouble()}};
-        if (row[6].toInt() != 0 || row[7].toInt() != 0)
-            typed << row[0].toInt();
+        const QString symbol = group + subgroup + kind;
+        known[symbol] = {id, {symbol, name, rate}};
+        if (changedBy != 0 || addedBy != 0)
+            typed << id;
     }
     const auto differs = [&](const LibraryKind &kind) { return known.value(kind.symbol).second != kind; };
     const auto isTyped = [&](const LibraryKind &kind) { return typed.contains(known.value(kind.symbol).first); };

@@ -1,6 +1,7 @@
 #include "data/lostaccess.h"
 
 #include "core/secrets.h"
+#include "core/typedrows.h"
 #include "data/databasefolder.h"
 #include "data/rights.h"
 #include "engine/database.h"
@@ -16,8 +17,8 @@ static bool hasRows(Database &database, const QString &from, const QVariantList 
 static QStringList namesOf(Database &database, const QString &sql, const QVariantList &values = {})
 {
     QStringList names;
-    for (const QVariantList &row : database.select(sql, values))
-        names << row[0].toString();
+    for (const auto &[name] : rowsOf<QString>(database, sql, values))
+        names << name;
     return names;
 }
 

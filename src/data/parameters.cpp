@@ -4,6 +4,7 @@
 #include "core/condmessages.h"
 #include "core/progress.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 #include "data/databasefolder.h"
 #include "data/fetchfile.h"
 #include "data/mileage.h"
@@ -78,12 +79,12 @@ Currency TdtmParam::ParamAtDate(const QString &column, QDate day, bool quiet)
     const ColumnDef *parameter = tblParam.definition()->column(column);
     if (!parameter)
         throw Error("Nieznany parametr naliczania: " + column);
-    const QList<QVariantList> sets = database().select(
+    const auto set = rowOf<Currency, QDate, QDate>(
         "SELECT " + quotedName(parameter->name)
             + R"(,"Od","Do" FROM bin."PARAM" WHERE "Od"<=?1 ORDER BY CASE WHEN "Do">=?1 THEN 0 ELSE 1 END,"Od" DESC LIMIT 1)",
         {day});
     const QString missing = "Brak zestawu parametrów naliczania obejmującego datę " + formatDate(day) + '.';
-    if (sets.isEmpty()) {
+    if (!set) {
         if (!m_told.contains(day.year())) {
             m_told << day.year();
             ReenableCondWarning(noSetWarning);
@@ -91,15 +92,14 @@ Currency TdtmParam::ParamAtDate(const QString &column, QDate day, bool quiet)
         }
         return 0;
     }
-    const QVariantList &set = sets.first();
-    const QDate begin = set[1].toDate(), end = set[2].toDate();
+    const auto [amount, begin, end] = *set;
     const bool holds = end.isValid() ? end >= day : begin.year() == day.year(); // amounts change with the year
     if (!quiet && !holds && !m_told.contains(day.year())) {
         m_told << day.year();
         WarningMsg(missing + "\rPrzyjęto wartość parametrów z okresu " + formatDate(begin) + " - " + formatDate(end)
                    + '.' + howToFill);
     }
-    return Currency::fromDouble(set[0].toDouble());
+    return amount;
 }
 
 void TdtmParam::ActivateSet(int id)
@@ -134,8 +134,8 @@ void TdtmParam::ImportParamFile(const QByteArray &file)
 QList<ParameterPeriod> TdtmParam::periods() const
 {
     QList<ParameterPeriod> sets;
-    for (const QVariantList &row : database().select(R"(SELECT "Od","Do" FROM bin."PARAM" ORDER BY "Od")"))
-        sets.append({row[0].toDate(), row[1].toDate()});
+    for (const auto &[from, to] : rowsOf<QDate, QDate>(R"(SELECT "Od","Do" FROM bin."PARAM" ORDER BY "Od")"))
+        sets.append({from, to});
     return sets;
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/opendatabase.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include "engine/condition.h"
 
@@ -55,21 +56,20 @@ static const TableDef *guardedTable(const QString &rightsName)
     return nullptr;
 }
 
-/// The first row of the user's group with what `columns` name (g: RIGHTS, t: TBRIGHTS); empty without a group.
-static QVariantList rowOfGroup(const QString &columns, const QString &rightsName = {})
+/// The first row of the user's group with what `columns` name (g: RIGHTS, t: TBRIGHTS); nothing without a group.
+template <typename... T>
+static std::optional<std::tuple<T...>> rowOfGroup(const QString &columns, const QString &rightsName = {})
 {
-    return database()
-        .select(QString(R"(SELECT %1 FROM bin."USERS" u JOIN bin."RIGHTS" g ON g."@I"=u."@IRights"
-                           LEFT JOIN bin."TBRIGHTS" t ON t."@I_WZOR"=g."@I" AND t."TABLENAME"=?2
-                           WHERE u."@I"=?1 ORDER BY t."@I" LIMIT 1)")
-                    .arg(columns),
-                {CurrentUserNumber(), rightsName})
-        .value(0);
+    return rowOf<T...>(QString(R"(SELECT %1 FROM bin."USERS" u JOIN bin."RIGHTS" g ON g."@I"=u."@IRights"
+                                  LEFT JOIN bin."TBRIGHTS" t ON t."@I_WZOR"=g."@I" AND t."TABLENAME"=?2
+                                  WHERE u."@I"=?1 ORDER BY t."@I" LIMIT 1)")
+                           .arg(columns),
+                       {CurrentUserNumber(), rightsName});
 }
 
 bool HasGroup()
 {
-    return !rowOfGroup("1").isEmpty();
+    return rowOfGroup<int>("1").has_value();
 }
 
 bool GroupAllows(const QString &right)
@@ -77,19 +77,20 @@ bool GroupAllows(const QString &right)
     const ColumnDef *column = Catalogue::instance().find("RIGHTS")->column(right);
     if (!column)
         throw Error("Nieznane prawo: " + right);
-    return rowOfGroup("g.\"" + column->name + '"').value(0).toBool();
+    return rowOfGroup<bool>("g.\"" + column->name + '"') == std::tuple(true);
 }
 
 TableRights TableRightsOf(const QString &rightsName)
 {
-    const QVariantList row = rowOfGroup(R"(t."@I", t."F6", t."F7", t."F8", t."F6A", t."F8A", t."FILTR")", rightsName);
+    const auto row = rowOfGroup<int, bool, bool, bool, bool, bool, QString>(
+        R"(t."@I", t."F6", t."F7", t."F8", t."F6A", t."F8A", t."FILTR")", rightsName);
     const TableDef *guarded = guardedTable(rightsName);
-    if (row.isEmpty() || (guarded && row[0].isNull()))
+    if (!row || (guarded && std::get<0>(*row) == 0))
         return TableRights::none();
     if (!guarded)
         return TableRights::all();
-    const TableRights rights{row[1].toBool(), row[2].toBool(), row[3].toBool(),
-                             row[4].toBool(), row[5].toBool(), row[6].toString()};
+    const auto &[id, edit, create, remove, editOthers, removeOthers, filter] = *row;
+    const TableRights rights{edit, create, remove, editOthers, removeOthers, filter};
     try {
         CheckRightsFilter(rightsName, rights.filter);
         return rights;
@@ -100,7 +101,7 @@ TableRights TableRightsOf(const QString &rightsName)
 
 bool IsClosedWithModule(const QString &rightsName)
 {
-    return rowOfGroup(R"(t."FILTR")", rightsName).value(0).toString() == noRow;
+    return rowOfGroup<QString>(R"(t."FILTR")", rightsName) == std::tuple(noRow);
 }
 
 /// Whether the user may change the current row, and with it what belongs to it.

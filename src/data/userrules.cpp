@@ -7,6 +7,7 @@
 #include "core/secrets.h"
 #include "core/sessionlog.h"
 #include "core/sharedfiles.h"
+#include "core/typedrows.h"
 #include "data/dm.h"
 #include "data/rdm.h"
 #include "data/users.h"
@@ -25,12 +26,13 @@ bool IsPasswordChangeDue()
 void ChangePassword(const QString &old, const QString &fresh, const QString &repeated)
 {
     const auto user =
-        database().select(R"(SELECT "Haslo","@PassChange" FROM bin."USERS" WHERE "@I"=?1)", {CurrentUserNumber()});
-    if (user.isEmpty())
+        rowOf<QString, bool>(R"(SELECT "Haslo","@PassChange" FROM bin."USERS" WHERE "@I"=?1)", {CurrentUserNumber()});
+    if (!user)
         throw AbortError();
-    if (user[0][1].toBool() && samePolishText(old, fresh))
+    const auto &[password, mustChange] = *user;
+    if (mustChange && samePolishText(old, fresh))
         throw Error("Nowe hasło musi różnić się od starego");
-    if (!verifyPassword(old, user[0][0].toString()))
+    if (!verifyPassword(old, password))
         throw Error("Nieprawidłowe stare hasło");
     if (!samePolishText(fresh, repeated))
         throw Error("Nieprawidłowe powtórzenie hasła");

@@ -6,32 +6,27 @@
 #include "core/messages.h"
 #include "core/secrets.h"
 #include "core/sessionlog.h"
+#include "core/typedrows.h"
 #include "core/usersettings.h"
 #include <QCoreApplication>
 #include <QThread>
 
 namespace {
 
-const QString columns = R"(u."@I", u."Nazwa", u."Imie", u."Nazwisko", u."Symbol", u."CRM", u."Miejscowosc", g."NAZWA")";
-
 User find(const QString &condition, const QVariant &value)
 {
-    const auto rows = database().select(QString(R"(SELECT %1 FROM bin."USERS" u
-                                                   LEFT JOIN bin."RIGHTS" g ON g."@I"=u."@IRights" WHERE %2)")
-                                            .arg(columns, condition),
-                                        {value});
-    if (rows.isEmpty())
-        return {};
-    const QVariantList &row = rows.first();
+    const auto row = rowOf<int, QString, QString, QString, QString, int, QString, QString>(
+        R"(SELECT u."@I",u."Nazwa",u."Imie",u."Nazwisko",u."Symbol",u."CRM",u."Miejscowosc",g."NAZWA"
+           FROM bin."USERS" u LEFT JOIN bin."RIGHTS" g ON g."@I"=u."@IRights" WHERE )"
+            + condition,
+        {value});
     User user;
-    user.number = row[0].toInt();
-    user.name = row[1].toString();
-    user.firstName = row[2].toString();
-    user.lastName = row[3].toString();
-    user.symbol = row[4].toString();
-    user.crmNumber = row[5].toInt();
-    user.place = row[6].toString();
-    user.administrator = user.number == 1 || row[7].toString() == "Administratorzy";
+    if (!row)
+        return user;
+    QString group;
+    std::tie(user.number, user.name, user.firstName, user.lastName, user.symbol, user.crmNumber, user.place, group) =
+        *row;
+    user.administrator = user.number == 1 || group == "Administratorzy";
     return user;
 }
 
@@ -158,10 +153,10 @@ void CheckSessionAlive()
 int ClearDeadMarks()
 {
     int working = 0;
-    for (const QVariantList &user : database().select(R"(SELECT "@I" FROM bin."USERS" WHERE "@InUse"=1)"))
-        if (IsUserSessionLogInUse(user[0].toInt()))
+    for (const auto &[user] : rowsOf<int>(R"(SELECT "@I" FROM bin."USERS" WHERE "@InUse"=1)"))
+        if (IsUserSessionLogInUse(user))
             ++working;
         else
-            markLoggedOff(user[0].toInt());
+            markLoggedOff(user);
     return working;
 }

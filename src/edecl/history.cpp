@@ -4,6 +4,7 @@
 #include "core/progress.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 #include "edecl/receipt.h"
 
 namespace {
@@ -41,16 +42,14 @@ void addToHistory(const QString &folder, EdekTyp type, const StoredDeclaration &
 void takeConfirmed(const QString &folder, const QString &table, const QString &suffix, EdekTyp type)
 {
     const QString columns = QString(historyColumns).replace("\",", suffix + "\",").chopped(1) + suffix + '"';
-    const auto rows =
-        database().select("SELECT " + columns + R"(,"Rok","Miesiac" FROM )" + database().schema(folder) + ".\"" + table
-                          + R"(" WHERE "STATUS)" + suffix + R"("=3 ORDER BY "Rok","Miesiac")");
+    const auto rows = rowsOf<QByteArray, QString, QString, QString, QByteArray, int, int, int>(
+        "SELECT " + columns + R"(,"Rok","Miesiac" FROM )" + database().schema(folder) + ".\"" + table
+        + R"(" WHERE "STATUS)" + suffix + R"("=3 ORDER BY "Rok","Miesiac")");
     Progress progress(10, int(rows.size()), "Aktualizowanie danych", "Historia e-Deklaracji", Progress::NoBreak);
-    for (const QVariantList &row : rows) {
-        const QByteArray receipt = row[4].toByteArray();
+    for (const auto &[document, signedBy, refId, gateStatus, receipt, status, year, month] : rows) {
         const QDateTime arrived = ParseSigningTime(receipt);
         addToHistory(folder, type,
-                     {row[0].toByteArray(), row[1].toString(), row[2].toString(), row[3].toInt(), receipt,
-                      EdekStatus::Confirmed, row[6].toInt(), row[7].toInt()},
+                     {document, signedBy, refId, gateStatus.toInt(), receipt, EdekStatus::Confirmed, year, month},
                      arrived, arrived);
         progress.step();
     }
@@ -135,9 +134,9 @@ TdtmEdek::TdtmEdek() : DataModule("dtmEdek")
 void TdtmEdek::readQuarterly()
 {
     m_quarterly.clear();
-    for (const QVariantList &row :
-         database().select(R"(SELECT "Rok","Miesiac" FROM firm."VAT7" WHERE "@VAT7K"=1 OR "@VAT7D"=1)"))
-        m_quarterly << row[0].toInt() * 12 + row[1].toInt();
+    for (const auto &[year, month] :
+         rowsOf<int, int>(R"(SELECT "Rok","Miesiac" FROM firm."VAT7" WHERE "@VAT7K"=1 OR "@VAT7D"=1)"))
+        m_quarterly << year * 12 + month;
 }
 
 QStringList TdtmEdek::periodNames(const QzTable &history) const

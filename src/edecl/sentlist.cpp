@@ -4,6 +4,7 @@
 #include "base/polish.h"
 #include "core/opendatabase.h"
 #include "core/progress.h"
+#include "core/typedrows.h"
 #include "edecl/filing.h"
 #include "print/books/longtable.h"
 #include <QSet>
@@ -12,35 +13,35 @@ namespace {
 
 constexpr int nameLength = 20; // of a firm, so that a line stays one line
 
-QDateTime timeOf(const QVariant &stored)
-{
-    return QDateTime::fromString(stored.toString().replace(' ', 'T'), Qt::ISODate);
-}
+struct HistoryRow {
+    SentDeclaration declaration; ///< but for the name
+    int owner; ///< of income tax; of a registration form the firm
+};
 
-/// The rows of one history. They begin with number, type, year, month and both times; `more` columns follow.
-QList<QVariantList> historyRows(const QString &folder, const SentListChoice &choice, const QString &more = {},
-                                const QString &joins = {})
+std::vector<HistoryRow> historyRows(const QString &folder, const SentListChoice &choice)
 {
-    QString sql = R"(SELECT a."REF_ID",a."TYP",a."Rok",a."Miesiac",a."Data_wyslania",a."Data_wplyniecia")" + more
-        + " FROM " + database().schema(folder) + R"(."EDEKHIST" AS a)" + joins
-        + R"( WHERE a."Data_wyslania">=?1 AND a."Data_wyslania"<?2)";
+    QString sql = R"(SELECT a."REF_ID",a."TYP",a."Rok",a."Miesiac",a."Data_wyslania",a."Data_wplyniecia",a."@IOwner"
+                     FROM )"
+        + database().schema(folder) + R"(."EDEKHIST" AS a WHERE a."Data_wyslania">=?1 AND a."Data_wyslania"<?2)";
     if (choice.onlyVat7)
         sql += R"( AND a."TYP"=0)";
     if (choice.receipts != SentListChoice::Any)
         sql += R"( AND a."STATUS"=)"
             + QString::number(int(choice.receipts == SentListChoice::There ? EdekStatus::Confirmed : EdekStatus::Sent));
-    return database().select(sql + R"( ORDER BY a."@I")", {choice.from, choice.to.addDays(1)});
+    std::vector<HistoryRow> rows;
+    for (const auto &[refId, type, year, month, sent, arrived, owner] :
+         rowsOf<QString, int, int, std::optional<int>, QDateTime, QDateTime, int>(sql + R"( ORDER BY a."@I")",
+                                                                                  {choice.from, choice.to.addDays(1)}))
+        rows.push_back({{{}, type, year, month, sent, arrived, refId}, owner});
+    return rows;
 }
 
-SentDeclaration declarationOf(const QVariantList &row, const QString &who)
+QHash<int, QString> namesOf(const QString &sql)
 {
-    return {who,
-            row[1].toInt(),
-            row[2].toInt(),
-            row[3].isNull() ? std::nullopt : std::optional(row[3].toInt()),
-            timeOf(row[4]),
-            timeOf(row[5]),
-            row[0].toString()};
+    QHash<int, QString> names;
+    for (const auto &[id, name, firstName] : rowsOf<int, QString, QString>(sql))
+        names[id] = (name + ' ' + firstName).trimmed();
+    return names;
 }
 
 /// Income tax of owners, and registration forms of firms: those of the firms listed.
@@ -50,17 +51,17 @@ void addFromInstallation(const OfficeFirms &firms, const SentListChoice &choice,
     for (const OfficeFirm &firm : firms)
         listed << firm.number;
     QSet<int> owners;
-    for (const QVariantList &share : database().select(R"(SELECT "@IOwner","@IFirma" FROM bin."PRZYCH")"))
-        if (listed.contains(share[1].toInt()))
-            owners << share[0].toInt();
-    const QString more = R"(,a."@IOwner",o."Nazwisko",o."Imię",f."Nazwa")";
-    const QString joins = R"( LEFT JOIN bin."OWNERS" AS o ON o."@I"=a."@IOwner")"
-                          R"( LEFT JOIN bin."FIRM" AS f ON f."@I"=a."@IOwner")";
-    for (const QVariantList &row : historyRows(database().installationFolder(), choice, more, joins)) {
-        const bool ofFirm = row[1].toInt() >= int(EdekTyp::VatR);
-        if ((ofFirm ? listed : owners).contains(row[6].toInt()))
-            sent.push_back(declarationOf(
-                row, ofFirm ? row[9].toString() : (row[7].toString() + ' ' + row[8].toString()).trimmed()));
+    for (const auto &[owner, firm] : rowsOf<int, int>(R"(SELECT "@IOwner","@IFirma" FROM bin."PRZYCH")"))
+        if (listed.contains(firm))
+            owners << owner;
+    const auto ownerNames = namesOf(R"(SELECT "@I","Nazwisko","Imię" FROM bin."OWNERS")"),
+               firmNames = namesOf(R"(SELECT "@I","Nazwa",'' FROM bin."FIRM")");
+    for (HistoryRow &row : historyRows(database().installationFolder(), choice)) {
+        const bool ofFirm = row.declaration.type >= int(EdekTyp::VatR);
+        if (!(ofFirm ? listed : owners).contains(row.owner))
+            continue;
+        row.declaration.who = (ofFirm ? firmNames : ownerNames).value(row.owner);
+        sent.push_back(std::move(row.declaration));
     }
 }
 
@@ -130,8 +131,10 @@ std::vector<SentDeclaration> sentDeclarations(const OfficeFirms &all, const Sent
         progress.step("Firma " + firm.name);
         if (progress.broken())
             break;
-        for (const QVariantList &row : historyRows(firm.folder, choice))
-            sent.push_back(declarationOf(row, firm.name.left(nameLength)));
+        for (HistoryRow &row : historyRows(firm.folder, choice)) {
+            row.declaration.who = firm.name.left(nameLength);
+            sent.push_back(std::move(row.declaration));
+        }
     }
     progress.step("PIT");
     if (!choice.onlyVat7)

@@ -7,6 +7,7 @@
 #include "core/opendatabase.h"
 #include "core/progress.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 #include "edecl/card.h"
 #include "edecl/filing.h"
 #include "edecl/gateway.h"
@@ -33,16 +34,15 @@ struct Found {
 /// `onlyReady`: some offices mark declarations as ready before they sign them.
 std::optional<Found> findVat7(const OfficeFirm &firm, TRokMiesiac month, bool onlyReady = false)
 {
-    const auto rows = database().select(R"(SELECT "@I","STATUS","SIGNED_BY","OtwieranaPoZamknieciu","DOK_IMAGE" FROM )"
-                                            + database().schema(firm.folder)
-                                            + R"(."VAT7" WHERE "Closed"=1 AND "Rok"=?1 AND "Miesiac"=?2)"
-                                            + (onlyReady ? R"( AND "FullReady"=1)" : "") + R"( ORDER BY "@I" DESC)",
-                                        {month.rok, month.miesiac - 1});
-    if (rows.isEmpty())
+    const auto row = rowOf<int, int, QString, bool, QByteArray>(
+        R"(SELECT "@I","STATUS","SIGNED_BY","OtwieranaPoZamknieciu","DOK_IMAGE" FROM )" + database().schema(firm.folder)
+            + R"(."VAT7" WHERE "Closed"=1 AND "Rok"=?1 AND "Miesiac"=?2)" + (onlyReady ? R"( AND "FullReady"=1)" : "")
+            + R"( ORDER BY "@I" DESC)",
+        {month.rok, month.miesiac - 1});
+    if (!row)
         return {};
-    const QVariantList &row = rows[0];
-    return Found{row[0].toInt(), EdekStatus(row[1].toInt()), !row[2].toString().isEmpty(), row[3].toBool(),
-                 row[4].toByteArray()};
+    const auto &[id, status, signedBy, isReopened, document] = *row;
+    return Found{id, EdekStatus(status), !signedBy.isEmpty(), isReopened, document};
 }
 
 std::optional<Found> findForSigning(const OfficeFirm &firm, TRokMiesiac month)

@@ -4,6 +4,7 @@
 #include "base/polish.h"
 #include "core/messages.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 #include "data/rights.h"
 #include "engine/repair.h"
 #include "firms/dtmfirms.h"
@@ -50,21 +51,21 @@ void StampLastArchive()
 
 void SetCurrentFirm(int number)
 {
-    const auto rows = database().select(
+    const auto firm = rowOf<QString, QString, QDate, QDate>(
         R"(SELECT "Nazwa", "Katalog", "CloseDate", "CloseDateP" FROM bin."FIRM" WHERE "@I"=?1)", {number});
-    if (rows.isEmpty())
+    if (!firm)
         throw Error("Nieokreślona firma");
-    const QVariantList &row = rows.first();
-    const QString folder = session().databaseFolder + "/" + row[1].toString();
+    const auto &[name, folderName, generalClose, paymentsClose] = *firm;
+    const QString folder = session().databaseFolder + "/" + folderName;
     if (!hasTablesFile(folder))
-        WarningMsg("Brak danych firmy " + PolishUpperCase(row[0].toString()) + "! Zostaną utworzone dane domyślne.");
+        WarningMsg("Brak danych firmy " + PolishUpperCase(name) + "! Zostaną utworzone dane domyślne.");
     openFirm(folder);
 
     WorkDates dates = session().dates();
-    dates.generalClose = row[2].toDate();
-    dates.paymentsClose = row[3].toDate();
+    dates.generalClose = generalClose;
+    dates.paymentsClose = paymentsClose;
     session().setDates(dates);
-    session().setFirm({number, row[0].toString(), folder});
+    session().setFirm({number, name, folder});
     DM().LocateCurrentFirm();
     DataModules::firmChanged();
 }

@@ -9,6 +9,7 @@
 #include "core/secrets.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 #include "engine/firmfolder.h"
 #include "firms/dtmfirms.h"
 #include "firms/firmfiles.h"
@@ -55,11 +56,11 @@ private:
 void addUsesOfDetails(const QString &table, int firm, UseCountChanges &uses)
 {
     for (const Relation &relation : relationsOf(table))
-        for (const QVariantList &row : database().select(
+        for (const auto &[key, count] : rowsOf<int, int>(
                  QString(R"(SELECT "%1",count(*) FROM bin."%2" WHERE "@IFirma"=?1 AND coalesce("%1",0)<>0 GROUP BY 1)")
                      .arg(relation.field, table),
                  {firm}))
-            uses.add(database().installationFolder(), relation.master, row[0].toInt(), row[1].toInt());
+            uses.add(database().installationFolder(), relation.master, key, count);
 }
 
 const QStringList details{"BANKACC", "ADRMPD", "VATTYPE"}; // owners and their income stay: they are persons

@@ -6,6 +6,7 @@
 #include "core/fieldhelpers.h"
 #include "core/program.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 #include "data/closingdates.h"
 #include "data/users.h"
 #include "engine/catalogue.h"
@@ -95,11 +96,11 @@ bool sharesNothingYet(const Libraries &wanted, const Libraries &before)
 /// Earlier saves of the card added line ends to full names, which printed headings showed.
 void mendFullNames()
 {
-    for (const QVariantList &row :
-         database().select(R"(SELECT "@I","NazwaPelna" FROM bin."FIRM" WHERE "NazwaPelna" LIKE ?1)", {"%\r\r%"})) {
+    for (const auto &[id, name] :
+         rowsOf<int, QString>(R"(SELECT "@I","NazwaPelna" FROM bin."FIRM" WHERE "NazwaPelna" LIKE ?1)", {"%\r\r%"})) {
         static const QRegularExpression lineEnds("\\r+\\n?");
         database().exec(R"(UPDATE bin."FIRM" SET "NazwaPelna"=?2 WHERE "@I"=?1)",
-                        {row[0], row[1].toString().replace(lineEnds, "\r\n")});
+                        {id, QString(name).replace(lineEnds, "\r\n")});
     }
 }
 

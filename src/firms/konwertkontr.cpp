@@ -7,6 +7,7 @@
 #include "core/relations.h"
 #include "core/session.h"
 #include "core/soleuse.h"
+#include "core/typedrows.h"
 #include "engine/query.h"
 #include "engine/repair.h"
 #include <QScopeGuard>
@@ -296,8 +297,8 @@ void TKonwertKontr::makeKeys(const Dictionary &kind) const
 
     // Keys that the library never gave, in the old order: the last address of a contractor stays the last one. The
     // firm keeps its own where it can, for the users' saved highlights name them.
-    const QVariantList own = database().select(R"(SELECT count(*),min("@I") FROM )" + inFirm(kind.table)).first();
-    const int first = database().nextKey(database().installationFolder(), kind.table, std::max(1, own[0].toInt()));
+    const auto [count, lowest] = rowsOf<int, int>(R"(SELECT count(*),min("@I") FROM )" + inFirm(kind.table))[0];
+    const int first = database().nextKey(database().installationFolder(), kind.table, std::max(1, count));
     const QString contractor = "(SELECT becomes FROM " + keysOf("KONTRAH") + R"( WHERE was="@IKontr"))";
     // Only rows that move have a name to be matched by. Of several with one name, the eldest stands for all.
     const QString pairing = R"(WITH
@@ -312,7 +313,7 @@ void TKonwertKontr::makeKeys(const Dictionary &kind) const
         SELECT was,ifnull(id,eldest),iif(fresh=eldest,ifnull(id,eldest),fresh),name NOT NULL,id NOT NULL FROM paired)";
     database().exec(pairing.arg(moves, identityOf(kind, contractor), inFirm(kind.table),
                                 identityOf(kind, R"("@IKontr")"), inLibrary(kind.table), keys),
-                    {first, own[1]});
+                    {first, lowest});
 }
 
 // --- The three steps
@@ -404,23 +405,22 @@ void TKonwertKontr::keepShortNamesUnique(bool updated)
     const Dictionary &kind = *findDictionary("KONTRAH");
     const int width = Catalogue::instance().find(kind.table)->column("Skrot")->size;
     const QString other = R"(SELECT 1 FROM bin."KONTRAH" WHERE "Skrot"=%1 AND "@I"<>%2)";
-    const auto doubles = database().select(
+    const auto doubles = rowsOf<int, QString, QString>(
         QString(R"(SELECT "@I","Skrot","Nip" FROM bin."KONTRAH" k WHERE "@I" IN (%1) AND EXISTS(%2) ORDER BY 1 DESC)")
             .arg(deliveredKeys(kind, "?1 OR NOT known"), other.arg(R"(k."Skrot")", R"(k."@I")")),
         {updated});
-    for (const QVariantList &row : doubles) {
-        const QString taken = row[1].toString();
+    for (const auto &[id, taken, nip] : doubles) {
         QString name = taken;
-        for (int number = 2; !database().value(other.arg("?1", "?2"), {name, row[0]}).isNull(); ++number) {
+        for (int number = 2; !database().value(other.arg("?1", "?2"), {name, id}).isNull(); ++number) {
             const QString ending = QString(" (%1)").arg(number);
             name = taken.left(width - ending.size()) + ending;
         }
         if (name == taken) // the other one got a number
             continue;
-        database().exec(R"(UPDATE bin."KONTRAH" SET "Skrot"=?2 WHERE "@I"=?1)", {row[0], name});
+        database().exec(R"(UPDATE bin."KONTRAH" SET "Skrot"=?2 WHERE "@I"=?1)", {id, name});
         m_log->WriteLine(QString("Skrót \"%1\" ma już inny kontrahent. Kontrahent o numerze NIP \"%2\" otrzymał skrót "
                                  "\"%3\".")
-                             .arg(taken, row[2].toString(), name));
+                             .arg(taken, nip, name));
         ++m_differences;
     }
 }

@@ -5,6 +5,7 @@
 #include "base/voivodeship.h"
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
+#include "core/typedrows.h"
 #include "data/prefilled.h"
 
 namespace {
@@ -96,10 +97,10 @@ void AddressGroup::fillPost(int locality) const
     if (Field &office = (*this)["Poczta"];
         office.isNull() && samePolishText((*this)["Gmina"].asString(), town().asString()))
         office = town();
-    const QVariantList codes =
-        database().select(R"(SELECT count(DISTINCT "Kod"),min("Kod") FROM bin."KOD" WHERE "IMSC"=?1)", {locality})[0];
-    if (Field &code = (*this)["Kod pocztowy"]; code.isNull() && codes[0].toInt() == 1)
-        code = codes[1].toString();
+    const auto [count, first] = rowsOf<int, QString>(
+        R"(SELECT count(DISTINCT "Kod"),min("Kod") FROM bin."KOD" WHERE "IMSC"=?1)", {locality})[0];
+    if (Field &code = (*this)["Kod pocztowy"]; code.isNull() && count == 1)
+        code = first;
 }
 
 /// The post office of the town before, and a code that only other towns have, would be a false address.
@@ -109,9 +110,9 @@ void AddressGroup::leavePost(const QString &before) const
         office.clear();
     Field &code = (*this)["Kod pocztowy"];
     EnsureFilled(DM().tblKOD);
-    const QVariantList towns = database().select(
+    const auto [towns, same] = rowsOf<int, int>(
         R"(SELECT count(*),coalesce(sum(CASE WHEN "Miasto"=?2 THEN 1 ELSE 0 END),0) FROM bin."KOD" WHERE "Kod"=?1)",
         {code.value(), town().value()})[0];
-    if (towns[0].toInt() > 0 && towns[1].toInt() == 0)
+    if (towns > 0 && same == 0)
         code.clear();
 }

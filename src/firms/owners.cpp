@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "core/messages.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/banks.h"
 #include "firms/dtmowners.h"
 
@@ -167,11 +168,11 @@ bool paysSimplifiedAdvances(int owner, QDate date)
 IncomeKinds OwnerIncomeKinds(int owner)
 {
     IncomeKinds kinds;
-    for (const QVariantList &firm : database().select(
+    for (const auto &[byLumpSum] : rowsOf<bool>(
              R"(SELECT f."Ksiegowosc" IN (1,3) FROM bin."PRZYCH" p JOIN bin."FIRM" f ON f."@I"=p."@IFirma"
                 WHERE p."@IOwner"=?1 AND f."Ksiegowosc" BETWEEN 0 AND 4)",
              {owner}))
-        (firm[0].toBool() ? kinds.lumpSum : kinds.byIncome) = true;
+        (byLumpSum ? kinds.lumpSum : kinds.byIncome) = true;
     return kinds;
 }
 

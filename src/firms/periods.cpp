@@ -4,6 +4,7 @@
 #include "base/errors.h"
 #include "core/opendatabase.h"
 #include "core/qztable.h"
+#include "core/typedrows.h"
 
 void checkPeriod(const DateSpan &period, std::span<const DateSpan> others, const QString &what)
 {
@@ -20,11 +21,11 @@ void checkPeriod(const DateSpan &period, std::span<const DateSpan> others, const
 std::vector<DateSpan> otherPeriods(const QzTable &row, const QString &masterField)
 {
     std::vector<DateSpan> periods;
-    for (const QVariantList &stored :
-         database().select(QString(R"(SELECT "Od","Do" FROM %1 WHERE %2=?1 AND "@I"<>?2 ORDER BY "Od")")
-                               .arg(row.SqlName(), quotedName(masterField)),
-                           {row[masterField].value(), row["@I"].asInteger()}))
-        periods.push_back({stored[0].toDate(), stored[1].toDate()});
+    for (const auto &[from, to] :
+         rowsOf<QDate, QDate>(QString(R"(SELECT "Od","Do" FROM %1 WHERE %2=?1 AND "@I"<>?2 ORDER BY "Od")")
+                                  .arg(row.SqlName(), quotedName(masterField)),
+                              {row[masterField].value(), row["@I"].asInteger()}))
+        periods.push_back({from, to});
     return periods;
 }
 

@@ -6,6 +6,7 @@
 #include "base/polish.h"
 #include "core/messages.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "firms/dtmowners.h"
 #include "firms/periods.h"
 
@@ -28,10 +29,11 @@ void refuseIfTaxed(int shareholder)
 void warnOfExcess(int firm)
 {
     std::vector<Share> shares;
-    for (const QVariantList &row : database().select(R"(SELECT u."Od",u."Do",u."Udzial" FROM bin."UDZIAL" u
-                                                        JOIN bin."PRZYCH" p ON p."@I"=u."@IPrzych" WHERE p."@IFirma"=?1)",
-                                                     {firm}))
-        shares.push_back({{row[0].toDate(), row[1].toDate()}, row[2].toDouble()});
+    for (const auto &[from, to, share] :
+         rowsOf<QDate, QDate, double>(R"(SELECT u."Od",u."Do",u."Udzial" FROM bin."UDZIAL" u
+                                         JOIN bin."PRZYCH" p ON p."@I"=u."@IPrzych" WHERE p."@IFirma"=?1)",
+                                      {firm}))
+        shares.push_back({{from, to}, share});
     if (const auto excess = firstExcess(shares))
         WarningMsg("Udziały w firmie wynoszą w dniu " + formatDate(excess->first) + " łącznie "
                    + formatAmount(Currency::fromDouble(excess->second))
@@ -43,9 +45,8 @@ void warnOfExcess(int firm)
 QList<int> ShareholdersOf(int firm)
 {
     QList<int> owners;
-    for (const QVariantList &row :
-         database().select(R"(SELECT "@IOwner" FROM bin."PRZYCH" WHERE "@IFirma"=?1)", {firm}))
-        owners << row[0].toInt();
+    for (const auto &[owner] : rowsOf<int>(R"(SELECT "@IOwner" FROM bin."PRZYCH" WHERE "@IFirma"=?1)", {firm}))
+        owners << owner;
     return owners;
 }
 

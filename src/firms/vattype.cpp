@@ -6,6 +6,7 @@
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "firms/dtmfirms.h"
 #include "firms/periods.h"
 #include "ledger/vatperiods.h"
@@ -50,14 +51,14 @@ void fillFromFirms()
 {
     if (!database().value(R"(SELECT 1 FROM bin."VATTYPE")").isNull())
         return;
-    for (const QVariantList &firm : database().select(
-             R"(SELECT "@I",coalesce("EnableVat",1),coalesce("VAT7K",0),coalesce("Vat7D",0) FROM bin."FIRM")"))
+    for (const auto &[firm, vatPayer, quarterly, withAdvances] :
+         rowsOf<int, bool, bool, bool>(R"(SELECT "@I",coalesce("EnableVat",1),"VAT7K","Vat7D" FROM bin."FIRM")"))
         database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","EnableVat","Vat7K","Vat7D","Vat7Typ")
                            VALUES(next_key('bin','VATTYPE'),?1,?2,?3,?4,?5,?6))",
-                        {firm[0], startOfBooks(firm[0].toInt()), firm[1], firm[2], firm[3],
-                         firm[2].toBool()       ? 1
-                             : firm[3].toBool() ? 2
-                                                : 0});
+                        {firm, startOfBooks(firm), vatPayer, quarterly, withAdvances,
+                         quarterly          ? 1
+                             : withAdvances ? 2
+                                            : 0});
 }
 
 /// The status that a firm has from now on; without periods it is a VAT payer that declares monthly.

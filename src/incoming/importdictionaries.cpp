@@ -1,5 +1,6 @@
 #include "incoming/importdictionaries.h"
 
+#include "core/typedrows.h"
 #include "data/currencies.h"
 #include "data/currencylist.h"
 #include "data/dm.h"
@@ -49,11 +50,11 @@ static int rowOfRate(int currency, const ImportDocument::Rate &rate)
 {
     if (!rate.day.isValid())
         return 0;
-    const auto known = database().select(
+    const auto known = rowOf<int, Currency>(
         R"(SELECT "@I","KURS" FROM bin."WALPOZ" WHERE "@I_WALUTY"=?1 AND "DATA"=?2 ORDER BY "@I" LIMIT 1)",
         {currency, rate.day});
-    if (!known.isEmpty())
-        return Currency::fromDouble(known[0][1].toDouble()) == rate.rate ? known[0][0].toInt() : 0;
+    if (known)
+        return std::get<Currency>(*known) == rate.rate ? std::get<int>(*known) : 0;
     return added(
         "WALPOZ",
         {{"@I_WALUTY", currency}, {"DATA", rate.day}, {"KURS", rate.rate.toDouble()}, {"Tabela", rate.table.left(20)}});

@@ -8,6 +8,7 @@
 #include "core/progress.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 #include "data/databasefolder.h"
 #include "data/prefilled.h"
 #include "engine/copies.h"
@@ -230,11 +231,9 @@ QString dueArchives()
     QString lines = dueLine("DANE OGÓLNE", QDate::fromString(general, "dd-MM-yyyy"), general, days);
     constexpr int most = 10;
     int firms = 0;
-    for (const QVariantList &row :
-         database().select(R"(SELECT "Nazwa","LastArchiveDate","LastArchiveTime" FROM bin."FIRM" ORDER BY "Nazwa")")) {
-        const QDate last = row[1].toDate();
-        const QString line = dueLine(row[0].toString().toUpper(), last,
-                                     formatDate(last) + ' ' + row[2].toTime().toString("HH:mm:ss"), days);
+    for (const auto &[name, last, time] : rowsOf<QString, QDate, QTime>(
+             R"(SELECT "Nazwa","LastArchiveDate","LastArchiveTime" FROM bin."FIRM" ORDER BY "Nazwa")")) {
+        const QString line = dueLine(name.toUpper(), last, formatDate(last) + ' ' + time.toString("HH:mm:ss"), days);
         if (!line.isEmpty() && ++firms <= most)
             lines += line;
     }

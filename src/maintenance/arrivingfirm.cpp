@@ -4,6 +4,7 @@
 #include "base/polish.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
+#include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include "engine/fileconnection.h"
 #include "engine/foreignfolder.h"
@@ -43,18 +44,17 @@ const QStringList vatStatus{"EnableVat", "VAT7K", "Vat7D", "Vat7", "Taxi"};
 QString vatPeriodsOf(Database &database, int firm)
 {
     QStringList lines;
-    for (
-        const QVariantList &row : database.select(
-            R"(SELECT "Od","Do","EnableVat","Vat7K","Vat7D","ProcSO" FROM bin."VATTYPE" WHERE "@IFirma"=?1 ORDER BY "Od")",
-            {firm})) {
-        const QDate to = row[1].toDate();
-        lines << "- od " + formatDate(row[0].toDate()) + (to.isValid() ? " do " + formatDate(to) : QString())
-                + (!row[2].toBool()      ? ": nie jest płatnikiem VAT"
-                       : row[3].toBool() ? ": deklaracje kwartalne"
-                       : row[4].toBool() ? ": deklaracje kwartalne VAT-7D"
-                                         : ": deklaracje miesięczne")
-                + (row[5].isNull() ? QString()
-                                   : ", udział SO " + formatAmount(Currency::fromDouble(row[5].toDouble())) + '%');
+    for (const auto &[from, to, vatPayer, quarterly, withAdvances, taxedShare] :
+         rowsOf<QDate, QDate, bool, bool, bool, std::optional<Currency>>(
+             database, R"(SELECT "Od","Do","EnableVat","Vat7K","Vat7D","ProcSO" FROM bin."VATTYPE" WHERE "@IFirma"=?1
+                          ORDER BY "Od")",
+             {firm})) {
+        lines << "- od " + formatDate(from) + (to.isValid() ? " do " + formatDate(to) : QString())
+                + (!vatPayer          ? ": nie jest płatnikiem VAT"
+                       : quarterly    ? ": deklaracje kwartalne"
+                       : withAdvances ? ": deklaracje kwartalne VAT-7D"
+                                      : ": deklaracje miesięczne")
+                + (taxedShare ? ", udział SO " + formatAmount(*taxedShare) + '%' : QString());
     }
     return lines.join("\r\n");
 }
@@ -85,9 +85,8 @@ public:
 
     void settleGeneralData()
     {
-        for (const QVariantList &user : m_card.select(R"(SELECT "@I","Nazwa" FROM bin."USERS")"))
-            m_keys[users][user[0].toInt()] =
-                database().value(R"(SELECT "@I" FROM bin."USERS" WHERE "Nazwa"=?1)", {user[1]}).toInt();
+        for (const auto &[id, name] : ::rowsOf<int, QString>(m_card, R"(SELECT "@I","Nazwa" FROM bin."USERS")"))
+            m_keys[users][id] = database().value(R"(SELECT "@I" FROM bin."USERS" WHERE "Nazwa"=?1)", {name}).toInt();
         for (auto card = cardTables().crbegin(); card != cardTables().crend(); ++card)
             if (card->goes == CardTable::WhenNamed && !findDictionary(card->table))
                 settle(*card);

@@ -6,6 +6,7 @@
 #include "core/progress.h"
 #include "core/relations.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
 #include "engine/catalogue.h"
@@ -170,9 +171,8 @@ QString doubtfulDates()
         if (isOtherDate(vatMode(code)))
             otherDate << QString::number(code);
     QStringList days; // the dates of each day of entry are reckoned here: both engines compare texts
-    for (const QVariantList &row : database().select(R"(SELECT DISTINCT "Data wpisu" FROM firm."KSIEGA"
-                                                        WHERE "Data wpisu" IS NOT NULL)")) {
-        const QDate day = row[0].toDate();
+    for (const auto &[day] : rowsOf<QDate>(R"(SELECT DISTINCT "Data wpisu" FROM firm."KSIEGA"
+                                              WHERE "Data wpisu" IS NOT NULL)")) {
         days << QString("('%1','%2','%3')")
                     .arg(day.toString(Qt::ISODate), day.addDays(-farDays).toString(Qt::ISODate),
                          day.addDays(farDays).toString(Qt::ISODate));

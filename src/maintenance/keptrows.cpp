@@ -4,6 +4,7 @@
 #include "base/formats.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
+#include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include "engine/foreignfolder.h"
 #include "engine/repair.h"
@@ -90,8 +91,8 @@ public:
     QSet<int> keys() const
     {
         QSet<int> all;
-        for (const QVariantList &row : m_database.select(R"(SELECT "@I" FROM )" + name()))
-            all << row[0].toInt();
+        for (const auto &[key] : rowsOf<int>(m_database, R"(SELECT "@I" FROM )" + name()))
+            all << key;
         return all;
     }
     void add(const Row &row)
@@ -131,9 +132,8 @@ private:
 QHash<int, int> currenciesIn(Database &draft)
 {
     QHash<int, int> keys;
-    for (const QVariantList &currency : database().select(R"(SELECT "@I","NAZWA_NUM" FROM bin."WALUTY")"))
-        keys[currency[0].toInt()] =
-            draft.value(R"(SELECT "@I" FROM bin."WALUTY" WHERE "NAZWA_NUM"=?1 ORDER BY "@I")", {currency[1]}).toInt();
+    for (const auto &[id, number] : rowsOf<int, int>(R"(SELECT "@I","NAZWA_NUM" FROM bin."WALUTY")"))
+        keys[id] = draft.value(R"(SELECT "@I" FROM bin."WALUTY" WHERE "NAZWA_NUM"=?1 ORDER BY "@I")", {number}).toInt();
     return keys;
 }
 

@@ -11,6 +11,7 @@
 #include "core/secrets.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 #include "data/databasefolder.h"
 #include "engine/catalogue.h"
 #include "engine/copies.h"
@@ -177,8 +178,9 @@ Firms firmsOf(const QString &unpacked)
 Firms presentFirms()
 {
     Firms firms;
-    for (const QVariantList &row : database().select(R"(SELECT "@I","Nazwa","NIP" FROM bin."FIRM")"))
-        firms.insert(row[0].toInt(), {row[1].toString(), row[2].toString()});
+    for (const auto &[number, name, nip] :
+         rowsOf<int, QString, QString>(R"(SELECT "@I","Nazwa","NIP" FROM bin."FIRM")"))
+        firms.insert(number, {name, nip});
     return firms;
 }
 
@@ -303,9 +305,7 @@ int firmToRestore(const ArchiveInfo::Part &part, bool canBeAdded)
 {
     QString sameNumber;
     int sameName = 0;
-    for (const QVariantList &row : database().select(R"(SELECT "@I","Nazwa" FROM bin."FIRM")")) {
-        const int number = row[0].toInt();
-        const QString name = row[1].toString();
+    for (const auto &[number, name] : rowsOf<int, QString>(R"(SELECT "@I","Nazwa" FROM bin."FIRM")")) {
         if (number == part.firm && (part.name.isEmpty() || samePolishText(name, part.name)))
             return number;
         if (number == part.firm)

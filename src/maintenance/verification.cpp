@@ -8,6 +8,7 @@
 #include "core/opendatabase.h"
 #include "core/relations.h"
 #include "core/soleuse.h"
+#include "core/typedrows.h"
 #include "data/firstrows.h"
 #include "data/lostaccess.h"
 #include "data/users.h"
@@ -234,6 +235,6 @@ bool MayVerify(const User &user)
 
 bool CanAnybodyVerify()
 {
-    return std::ranges::any_of(database().select(R"(SELECT "@I" FROM bin."USERS")"),
-                               [](const QVariantList &row) { return MayVerify(UserOf(row[0].toInt())); });
+    return std::ranges::any_of(rowsOf<int>(R"(SELECT "@I" FROM bin."USERS")"),
+                               [](const auto &user) { return MayVerify(UserOf(std::get<0>(user))); });
 }

@@ -7,6 +7,7 @@
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 #include "data/dm.h"
 #include "ledger/dtmksiega.h"
 
@@ -96,9 +97,9 @@ void CorrectionNotes::offerEntry()
         return;
     m_entry = entry["@I"].asInteger();
     QStringList numbers;
-    for (const QVariantList &note :
-         database().select(R"(SELECT "Numer" FROM firm."NOTYKO" WHERE "@IDoc"=?1 ORDER BY "@I")", {m_entry}))
-        numbers << note[0].toString();
+    for (const auto &[number] :
+         rowsOf<QString>(R"(SELECT "Numer" FROM firm."NOTYKO" WHERE "@IDoc"=?1 ORDER BY "@I")", {m_entry}))
+        numbers << number;
     if (!numbers.isEmpty())
         WarningMsg("Do tego dokumentu wystawiono już notę korygującą \r\nnr: " + numbers.join(", "));
 }
@@ -137,14 +138,13 @@ void CorrectionNotes::takeEntry()
 
 void CorrectionNotes::takeContractor(const Field &contractor, const QString &data, const QString &nip)
 {
-    const auto rows =
-        database().select(R"(SELECT "Dane","Nip" FROM )" + dataModule<TKDM>().KontrT.SqlName() + R"( WHERE "@I"=?1)",
-                          {contractor.value()});
-    if (rows.isEmpty())
-        return;
-    NotyKoT[data].setValue(rows[0][0]);
-    if (!nip.isEmpty())
-        NotyKoT[nip].setValue(rows[0][1]);
+    for (const auto &[itsData, itsNip] : rowsOf<QString, QString>(
+             R"(SELECT "Dane","Nip" FROM )" + dataModule<TKDM>().KontrT.SqlName() + R"( WHERE "@I"=?1)",
+             {contractor.value()})) {
+        NotyKoT[data] = itsData;
+        if (!nip.isEmpty())
+            NotyKoT[nip] = itsNip;
+    }
 }
 
 // --- Numbers
@@ -194,12 +194,10 @@ void CorrectionNotes::checkChronology() const
     if (keepsNumber(NotyKoT) || !NoteSettings::ofFirm().chronological)
         return;
     const QDate date = NotyKoT["Data"].asDate();
-    const QVariantList later = database()
-                                   .select(R"(SELECT "Numer","Data" FROM firm."NOTYKO" WHERE "Data">?1 AND "@I"<>?2
-                                              ORDER BY "Data" DESC,"@I" DESC LIMIT 1)",
-                                           {date, NotyKoT["@I"].value()})
-                                   .value(0);
-    if (!later.isEmpty())
+    for (const auto &[number, later] :
+         rowsOf<QString, QDate>(R"(SELECT "Numer","Data" FROM firm."NOTYKO" WHERE "Data">?1 AND "@I"<>?2
+                                   ORDER BY "Data" DESC,"@I" DESC LIMIT 1)",
+                                {date, NotyKoT["@I"].value()}))
         throw Error("Nie można wystawić noty z datą " + formatDate(date) + ", bo została już wystawiona nota nr "
-                    + later[0].toString() + " z późniejszą datą (" + formatDate(later[1].toDate()) + ").");
+                    + number + " z późniejszą datą (" + formatDate(later) + ").");
 }

@@ -4,6 +4,7 @@
 #include "core/fieldhelpers.h"
 #include "core/opendatabase.h"
 #include "core/tablehelpers.h"
+#include "core/typedrows.h"
 #include "engine/table.h"
 
 namespace {
@@ -35,12 +36,12 @@ std::vector<OwnedFirm> firmsOf(int owner, Taxpayer kind)
 {
     constexpr int rental = 2, rentalLumpSum = 3; // "Ksiegowosc"
     std::vector<OwnedFirm> firms;
-    for (const QVariantList &row : database().select(
+    for (const auto &[id, name] : rowsOf<int, QString>(
              R"(SELECT f."@I",f."Nazwa" FROM bin."PRZYCH" p JOIN bin."FIRM" f ON f."@I"=p."@IFirma"
                 WHERE p."@IOwner"=?1 AND f."RodzajPodatnika"=?2 AND coalesce(f."Ksiegowosc",0) NOT IN (?3,?4)
                 ORDER BY p."@I")",
              {owner, int(kind), rental, rentalLumpSum}))
-        firms.push_back({row[0].toInt(), row[1].toString()});
+        firms.push_back({id, name});
     return firms;
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/opendatabase.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "core/writeout.h"
 #include "engine/sqltokens.h"
 #include "engine/timelimit.h"
@@ -98,8 +99,8 @@ static const QString ofSql = R"( bin."ZESTAW" WHERE "OwnerTableName"='@SQL')";
 QStringList savedSqlNames()
 {
     QStringList names;
-    for (const QVariantList &row : database().select(R"(SELECT "Nazwa" FROM)" + ofSql + R"( ORDER BY "Nazwa")"))
-        names.append(row[0].toString());
+    for (const auto &[name] : rowsOf<QString>(R"(SELECT "Nazwa" FROM)" + ofSql + R"( ORDER BY "Nazwa")"))
+        names.append(name);
     return names;
 }
 

@@ -4,6 +4,7 @@
 #include "base/formats.h"
 #include "core/progress.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/currencies.h"
 #include "settlements/dtmpisma.h"
 #include "templates/documents.h"
@@ -233,14 +234,13 @@ Printout TdtmPisma::Print(const QList<int> &letters)
         PrintoutDocument &added = printout->document(int(printout->documents().size()));
         added.title = QString(facts.name) + " nr " + tblPisma["Numer"].asString();
         added.name = added.title + ' ' + session().firm().name.trimmed();
-        const auto contractor =
-            database().select(R"(SELECT "Skrot","E-mail" FROM )" + database().schema(database().folderOf("KONTRAH"))
-                                  + R"(."KONTRAH" WHERE "@I"=?1)",
-                              {tblPisma["@IKontrah"].value()});
-        if (contractor.isEmpty())
-            continue;
-        added.contractorCode = contractor[0][0].toString();
-        added.mailAddress = contractor[0][1].toString();
+        for (const auto &[code, mail] : rowsOf<QString, QString>(R"(SELECT "Skrot","E-mail" FROM )"
+                                                                     + database().schema(database().folderOf("KONTRAH"))
+                                                                     + R"(."KONTRAH" WHERE "@I"=?1)",
+                                                                 {tblPisma["@IKontrah"].value()})) {
+            added.contractorCode = code;
+            added.mailAddress = mail;
+        }
     }
     if (!printout)
         throw Error("Nie znaleziono pisma do wydrukowania.");

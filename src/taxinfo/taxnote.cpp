@@ -5,6 +5,7 @@
 #include "core/fieldhelpers.h"
 #include "core/opendatabase.h"
 #include "core/tablehelpers.h"
+#include "core/typedrows.h"
 #include "engine/table.h"
 #include "firms/firmfiles.h"
 #include "ledger/vatperiods.h"
@@ -48,14 +49,13 @@ std::optional<Currency> vatToPay(int firm, const QString &form, int year, int mo
     const QDate declared =
         advances && !quarterEnd ? QDate(year, month, 1).addMonths(-(month % 3)) : QDate(year, month, 1);
     const QString columns = table == "VAT12" ? R"("V_do_zaplaty",0)" : R"("V_do_zaplaty","V7d_do_zaplaty")";
-    const QList<QVariantList> rows =
-        database().select(QString(R"(SELECT %1 FROM %2."%3" WHERE "Closed"=1 AND "Rok"=?1 AND "Miesiac"=?2)")
-                              .arg(columns, database().schema(folder), table),
-                          {declared.year(), declared.month() - 1});
-    if (rows.isEmpty())
+    const auto closed =
+        rowOf<Currency, Currency>(QString(R"(SELECT %1 FROM %2."%3" WHERE "Closed"=1 AND "Rok"=?1 AND "Miesiac"=?2)")
+                                      .arg(columns, database().schema(folder), table),
+                                  {declared.year(), declared.month() - 1});
+    if (!closed)
         return {};
-    const Currency tax = Currency::fromDouble(rows[0][0].toDouble()),
-                   left = Currency::fromDouble(rows[0][1].toDouble());
+    const auto [tax, left] = *closed;
     const Currency amount = tax > Currency() ? tax : left;
     // A third of the quarter before is paid in each month that ends none.
     return advances && !quarterEnd ? Currency::fromDouble(std::nearbyint(amount.toDouble() / 3)) : amount;
@@ -215,18 +215,17 @@ void Writer::insurance(const Row &owner)
 void Writer::registeredInsurance(const Row &owner)
 {
     const int month = m_options.year * 12 + m_options.month;
-    const QList<QVariantList> rows = database().select(
-        R"(SELECT "Typ","Rok","MC",coalesce("ToPay",0),coalesce("Paid",0) FROM bin."ZUSOWNER"
+    const auto rows = rowsOf<int, int, int, Currency, Currency>(
+        R"(SELECT "Typ","Rok","MC","ToPay","Paid" FROM bin."ZUSOWNER"
            WHERE "@IOwner"=?1 AND "Rodzaj"=?2 AND "Rok"*12+"MC">=?3 AND "Rok"*12+"MC"<=?4 ORDER BY "Typ","Rok","MC","@I")",
         {owner["@I"].value(), int(Due), m_options.withoutArrears ? month : 0, month});
-    if (rows.isEmpty()) {
+    if (rows.empty()) {
         m_note.missing << subject + "nie ma naliczonej składki ZUS" + notClosed;
         return;
     }
     int told = 0; // the type of the last row that was told
-    for (const QVariantList &row : rows) {
-        const int type = row[0].toInt(), year = row[1].toInt(), of = row[2].toInt();
-        const Currency left = Currency::fromDouble(row[3].toDouble()) - Currency::fromDouble(row[4].toDouble());
+    for (const auto &[type, year, of, contribution, paid] : rows) {
+        const Currency left = contribution - paid;
         const bool isPaid = left <= Currency(), isCurrent = year * 12 + of == month;
         if (isPaid && !isCurrent)
             continue;
@@ -303,12 +302,11 @@ TaxNote FirmNote(const Row &firm, const TaxNoteOptions &options)
     const bool hasOwners = firm["RodzajPodatnika"].asInteger() <= 1; // a person's or a partnership
     if (!hasOwners || (!options.incomeTax && !options.insurance))
         return note;
-    const QList<QVariantList> shares = database().select(
-        R"(SELECT "@IOwner" FROM bin."PRZYCH" WHERE "@IFirma"=?1 ORDER BY "@I")", {firm["@I"].value()});
-    if (shares.isEmpty())
+    const auto shares =
+        rowsOf<int>(R"(SELECT "@IOwner" FROM bin."PRZYCH" WHERE "@IFirma"=?1 ORDER BY "@I")", {firm["@I"].value()});
+    if (shares.empty())
         note.missing << "nie ma przypisanego właściciela.";
-    for (const QVariantList &share : shares) {
-        const int id = share[0].toInt();
+    for (const auto &[id] : shares) {
         const auto owner = StoredRow("OWNERS", id);
         if (!owner) {
             note.missing

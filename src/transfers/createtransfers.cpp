@@ -5,12 +5,19 @@
 #include "base/text.h"
 #include "core/messages.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/banks.h"
 #include "data/currencies.h"
 #include "transfers/accountforms.h"
 #include "transfers/przdm.h"
 
 namespace {
+
+struct EarlierTransfer {
+    int id;
+    QDate date;
+    Currency amount;
+};
 
 /// The orders of one firm, which need not be the current one.
 class Orders {
@@ -30,26 +37,23 @@ public:
     }
 
     /// The transfers of earlier declarations with these values.
-    QList<Row> earlier(const QString &condition, const QVariantList &values) const
+    QList<EarlierTransfer> earlier(const QString &condition, const QVariantList &values) const
     {
-        QList<Row> found;
-        for (const QVariantList &row :
-             database().select(R"(SELECT "@I","Data","Kwota" FROM )" + database().schema(m_folder)
-                                   + R"(."NPRZELEW" WHERE )" + condition + R"( ORDER BY "@I")",
-                               values))
-            found << Row{{"@I", row[0]},
-                         {"Data", row[1].toDate()},
-                         {"Kwota", QVariant::fromValue(Currency::fromDouble(row[2].toDouble()))}};
+        QList<EarlierTransfer> found;
+        for (const auto &[id, date, amount] :
+             rowsOf<int, QDate, Currency>(R"(SELECT "@I","Data","Kwota" FROM )" + database().schema(m_folder)
+                                              + R"(."NPRZELEW" WHERE )" + condition + R"( ORDER BY "@I")",
+                                          values))
+            found << EarlierTransfer{id, date, amount};
         return found;
     }
 
     /// Takes the old ones away and adds the new ones, all or nothing.
-    int replace(const QList<Row> &old, const QList<ColumnValues> &transfers)
+    int replace(const QList<EarlierTransfer> &old, const QList<ColumnValues> &transfers)
     {
         Transaction transaction(database(), m_folder);
-        for (const Row &row : old)
-            database().exec("DELETE FROM " + database().schema(m_folder) + R"(."NPRZELEW" WHERE "@I"=?1)",
-                            {row["@I"].value()});
+        for (const EarlierTransfer &one : old)
+            database().exec("DELETE FROM " + database().schema(m_folder) + R"(."NPRZELEW" WHERE "@I"=?1)", {one.id});
         for (const ColumnValues &values : transfers) {
             m_table.append();
             for (const auto &[column, value] : values)
@@ -88,13 +92,26 @@ void agreeToReplace(const QString &question)
         throw AbortError();
 }
 
+struct TaxOffice {
+    int id = 0;
+    QString name1, name2, vatAccount, pitAccount;
+};
+
+TaxOffice taxOffice(int office)
+{
+    for (const auto &[id, name1, name2, vat, pit] : rowsOf<int, QString, QString, QString, QString>(
+             R"(SELECT "@I","Nazwa 1","Nazwa 2","VAT","PIT" FROM bin."URZSKARB" WHERE "@I"=?1)", {office}))
+        return {id, name1, name2, vat, pit};
+    return {};
+}
+
 /// The office's account for that tax, or the payer's own one.
-QString accountFor(const TPrzelPitRec &tax, TaxOfPayer kind, const QVariantList &office)
+QString accountFor(const TPrzelPitRec &tax, TaxOfPayer kind, const TaxOffice &office)
 {
     if (tax.from.date >= ownTaxAccounts)
         if (const QString own = ownTaxAccount(tax.nip); !own.isEmpty())
             return own;
-    return office.value(kind == TaxOfPayer::Vat ? 3 : 4).toString();
+    return kind == TaxOfPayer::Vat ? office.vatAccount : office.pitAccount;
 }
 
 } // namespace
@@ -104,24 +121,21 @@ int CreateTaxTransfer(const TPrzelPitRec &tax, TaxOfPayer kind, int firm)
     Orders orders(firm);
     const QString nip = DigitsOnly(tax.nip);
     // Quarters of VAT-7D were "D" once, which is a period of ten days.
-    const QList<Row> old = orders.earlier(R"("Rodzaj"=1 AND "NIP płatnika"=?1 AND "Rok"=?2 AND "Nr okresu"=?3
-                                             AND "Tytułem 1"=?4 AND ("Typ okresu"=?5 OR ("Typ okresu"='D' AND ?5='K')))",
-                                          {nip, tax.year % 100, tax.period, tax.symbol, tax.periodType});
+    const auto old = orders.earlier(R"("Rodzaj"=1 AND "NIP płatnika"=?1 AND "Rok"=?2 AND "Nr okresu"=?3
+                                       AND "Tytułem 1"=?4 AND ("Typ okresu"=?5 OR ("Typ okresu"='D' AND ?5='K')))",
+                                    {nip, tax.year % 100, tax.period, tax.symbol, tax.periodType});
     if (!old.isEmpty())
         agreeToReplace("Przelew o symbolu " + tax.symbol + " za okres " + QString::number(tax.year) + tax.periodType
-                       + tax.period + " został już sporządzony w dniu " + formatDate(old[0]["Data"].asDate())
-                       + " na kwotę " + formatAmount(old[0]["Kwota"].asCurrency())
-                       + ".\rUsunąć go i utworzyć nowy przelew?");
+                       + tax.period + " został już sporządzony w dniu " + formatDate(old[0].date) + " na kwotę "
+                       + formatAmount(old[0].amount) + ".\rUsunąć go i utworzyć nowy przelew?");
     QList<ColumnValues> transfers;
     if (tax.amount.sign() > 0) {
-        const auto offices = database().select(
-            R"(SELECT "@I","Nazwa 1","Nazwa 2","VAT","PIT" FROM bin."URZSKARB" WHERE "@I"=?1)", {tax.taxOffice});
+        const TaxOffice office = taxOffice(tax.taxOffice);
         ColumnValues values = commonValues(tax.from, TransferKind::Tax);
-        if (!offices.isEmpty())
-            values << ColumnValues{{"@IOdbiorca", offices[0][0]},
-                                   {"Nazwa odbiorcy 1", offices[0][1]},
-                                   {"Nazwa odbiorcy 2", offices[0][2]}};
-        values << payeeAccountValues(accountFor(tax, kind, offices.value(0)));
+        if (office.id != 0)
+            values << ColumnValues{
+                {"@IOdbiorca", office.id}, {"Nazwa odbiorcy 1", office.name1}, {"Nazwa odbiorcy 2", office.name2}};
+        values << payeeAccountValues(accountFor(tax, kind, office));
         values << ColumnValues{{"@IRodzajRachunku", int(kind)},
                                {"NIP płatnika", nip},
                                {"Typ identyfikatora", "N"},
@@ -142,12 +156,12 @@ int CreateZusTransfers(const TPrzelZusRec &zus, int firm)
     Orders orders(firm);
     const QString nip = DigitsOnly(zus.nip), name = zus.payerName.left(transferNameLength);
     const QString period = QString::number(zus.month).rightJustified(2, u'0') + QString::number(zus.year);
-    const QList<Row> old = orders.earlier(R"("Zus"=1 AND "NIP płatnika"=?1 AND "Deklaracja"=?2
-                                             AND "Numer deklaracji"=?3 AND "Nazwa zleceniodawcy 1"=?4)",
-                                          {nip, period, zus.declarationNumber, name});
+    const auto old = orders.earlier(R"("Zus"=1 AND "NIP płatnika"=?1 AND "Deklaracja"=?2
+                                       AND "Numer deklaracji"=?3 AND "Nazwa zleceniodawcy 1"=?4)",
+                                    {nip, period, zus.declarationNumber, name});
     if (!old.isEmpty())
         agreeToReplace("Przelewy do ZUS za okres " + period + " zostały już sporządzone w dniu "
-                       + formatDate(old[0]["Data"].asDate()) + ".\rUsunąć je i utworzyć nowe przelewy?");
+                       + formatDate(old[0].date) + ".\rUsunąć je i utworzyć nowe przelewy?");
 
     const bool ownAccount = zus.from.date >= ownZusAccounts;
     const Currency funds = zus.labourFund + zus.guaranteedBenefits;
@@ -197,12 +211,12 @@ void CreateLedgerTransfer(const TPrzelZwyklyRec &payment)
 
 QDate preparedOn(const TPrzelZwyklyRec &payment)
 {
-    for (const QVariantList &row :
-         database().select(R"(SELECT "Data","Kwota" FROM firm."NPRZELEW" WHERE "Rodzaj"=0 AND "@Kontrahent"=1
+    for (const auto &[date, amount] :
+         rowsOf<QDate, Currency>(R"(SELECT "Data","Kwota" FROM firm."NPRZELEW" WHERE "Rodzaj"=0 AND "@Kontrahent"=1
                               AND "@IOdbiorca"=?1 AND "Tytułem 1"=?2 AND "Waluta"=?3 ORDER BY "@I" DESC)",
-                           {payment.payee, payment.title.left(transferNameLength), payment.currency}))
-        if (Currency::fromDouble(row[1].toDouble()) == payment.amount)
-            return row[0].toDate();
+                                 {payment.payee, payment.title.left(transferNameLength), payment.currency}))
+        if (amount == payment.amount)
+            return date;
     return {};
 }
 
@@ -238,10 +252,10 @@ QList<ContractorAccount> accountsOf(int contractor)
 {
     QList<ContractorAccount> accounts;
     const QString table = database().schema(folderOf("KONTAB")) + R"(."KONTAB")";
-    for (const QVariantList &row : database().select(R"(SELECT "@I","BankKonto","@IWaluta","Domyslny" FROM )" + table
-                                                         + R"( WHERE "@IKontr"=?1 ORDER BY "@I")",
-                                                     {contractor}))
-        accounts << ContractorAccount{row[0].toInt(), row[1].toString(), row[2].toInt(), row[3].toBool()};
+    for (const auto &[id, number, currency, isDefault] : rowsOf<int, QString, int, bool>(
+             R"(SELECT "@I","BankKonto","@IWaluta","Domyslny" FROM )" + table + R"( WHERE "@IKontr"=?1 ORDER BY "@I")",
+             {contractor}))
+        accounts << ContractorAccount{id, number, currency, isDefault};
     return accounts;
 }
 
@@ -253,38 +267,35 @@ DuePayments duePayments(const QList<int> &payments)
     const QString contractors = database().schema(folderOf("KONTRAH")) + R"(."KONTRAH")";
     const bool byCurrency = HasBankAccountMarker() && DM().CurrenciesOn();
     for (const int id : payments) {
-        const auto rows = database().select(
+        const auto payment = rowOf<Currency, int, QString, int, int>(
             R"(SELECT p."ToPayWaluta", p."@IWalutaToPay", coalesce(k."Nr dowodu", p."Nr_faktury"), k."@IKontoBankowe",
                       coalesce(k."@IKontrah", p."@IKontrah")
                FROM firm."PLATNOSC" p LEFT JOIN firm."KSIEGA" k ON k."@I"=p."@IDoc"
                WHERE p."@I"=?1 AND p."Rodzaj"=1 AND coalesce(p."Paid",0)=0 AND coalesce(p."@IKP",0)=0
                      AND coalesce(p."@IKomp",0)=0)",
             {id});
-        if (rows.isEmpty())
+        if (!payment)
             continue;
-        const QVariantList &row = rows[0];
-        const auto payee = database().select(R"(SELECT "@I","BankKonto","Nazwa 1","Nazwa 2" FROM )" + contractors
-                                                 + R"( WHERE "@I"=?1)",
-                                             {row[4].toInt()});
-        if (payee.isEmpty()) {
-            due.leftOut << row[2].toString();
+        const auto &[toPay, inCurrency, document, chosen, contractor] = *payment;
+        const auto payee = rowOf<QString, QString, QString>(
+            R"(SELECT "BankKonto","Nazwa 1","Nazwa 2" FROM )" + contractors + R"( WHERE "@I"=?1)", {contractor});
+        if (!payee) {
+            due.leftOut << document;
             continue;
         }
-        const int currency = row[1].toInt() == 0 ? DM().ZlotyId() : row[1].toInt(), chosen = row[3].toInt();
-        const QList<ContractorAccount> accounts = accountsOf(row[4].toInt());
+        const int currency = inCurrency == 0 ? DM().ZlotyId() : inCurrency;
+        const QList<ContractorAccount> accounts = accountsOf(contractor);
         TPrzelZwyklyRec transfer;
-        transfer.payeeAccount = payee[0][1].toString();
+        transfer.payee = contractor;
+        std::tie(transfer.payeeAccount, transfer.payeeName1, transfer.payeeName2) = *payee;
         if (byCurrency)
             transfer.payeeAccount = accountIn(currency, accounts, chosen, transfer.payeeAccount);
         else if (const auto named = std::ranges::find(accounts, chosen, &ContractorAccount::id);
                  named != accounts.end())
             transfer.payeeAccount = named->number;
         transfer.currency = dataModule<TdtmWaluty>().CodeOf(currency);
-        transfer.amount = Currency::fromDouble(row[0].toDouble()).abs();
-        transfer.payeeName1 = payee[0][2].toString();
-        transfer.payeeName2 = payee[0][3].toString();
-        transfer.payee = payee[0][0].toInt();
-        transfer.title = row[2].toString();
+        transfer.amount = toPay.abs();
+        transfer.title = document;
         due.transfers << transfer;
     }
     return due;

@@ -4,6 +4,7 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "core/sharedfiles.h"
+#include "core/typedrows.h"
 #include <QDir>
 
 namespace {
@@ -135,9 +136,9 @@ QString printSectionOf(const Row &transfer)
 {
     const int id = transfer["@IBankAccZlec"].asInteger();
     const auto account =
-        database().select(R"(SELECT "@Wydruk","@CommonPrintOps" FROM bin."BANKACC" WHERE "@I"=?1)", {id});
-    const QString way = account.isEmpty() ? "1" : account[0][0].toString();
-    const bool own = way != "1" && (way != "0" || !account[0][1].toBool());
+        rowOf<QString, bool>(R"(SELECT "@Wydruk","@CommonPrintOps" FROM bin."BANKACC" WHERE "@I"=?1)", {id});
+    const auto [way, isCommon] = account.value_or(std::tuple("1", true));
+    const bool own = way != "1" && (way != "0" || !isCommon);
     return own ? "Przelewy do rachunku " + QString::number(id) : common;
 }
 
@@ -150,10 +151,9 @@ TPrintPrzelCfg printConfigOf(const Row &transfer)
 
 void forgetUsersTransferPrint()
 {
-    for (const QVariantList &user : database().select(R"(SELECT "@I" FROM bin."USERS")")) {
-
-        const bool isCurrent = user[0].toInt() == session().user().number;
-        IniStore other = sharedIni("user" + user[0].toString() + ".ini");
+    for (const auto &[user] : rowsOf<int>(R"(SELECT "@I" FROM bin."USERS")")) {
+        const bool isCurrent = user == session().user().number;
+        IniStore other = sharedIni("user" + QString::number(user) + ".ini");
         IniStore &ini = isCurrent ? userIni(1) : other;
         if (!ini.isOpen())
             continue;

@@ -8,6 +8,7 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 #include "data/banks.h"
 #include "transfers/accountforms.h"
 #include <algorithm>
@@ -176,12 +177,12 @@ int TPrzDM::ownAccountOf(const Row &transfer)
     const QStringList forms{DigitsOnly(transfer["ZLk"].asString() + transfer["Nr rachunku zleceniodawcy"].asString()),
                             DigitsOnly(texts.withCheckDigits), DigitsOnly(texts.without)};
     int best = int(forms.size()), account = 0;
-    for (const QVariantList &own : database().select(
+    for (const auto &[id, number] : rowsOf<int, QString>(
              R"(SELECT "@I","Konto" FROM bin."BANKACC" WHERE "@IFirma"=?1 ORDER BY "@I")", {session().firm().number})) {
-        const QString digits = DigitsOnly(own[1].toString());
+        const QString digits = DigitsOnly(number);
         if (const int form = int(forms.indexOf(digits)); !digits.isEmpty() && form >= 0 && form < best) {
             best = form;
-            account = own[0].toInt();
+            account = id;
         }
     }
     return account;

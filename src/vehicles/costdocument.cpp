@@ -5,6 +5,7 @@
 #include "base/yearmonth.h"
 #include "core/detailrows.h"
 #include "core/opendatabase.h"
+#include "core/typedrows.h"
 #include "data/dm.h"
 #include "internal/generated.h"
 #include "internal/ksdm.h"
@@ -85,12 +86,11 @@ QStringList MonthsLeftBehind(const VehicleRecords &records)
     const int year = row["Rok"].asInteger();
     const QDate closed = records.VehicleClosedDate(year);
     QStringList months;
-    for (const QVariantList &earlier :
-         database().select(R"(SELECT "Miesiac" FROM firm."KOSPRZEB" WHERE "@ISamochodu"=?1 AND "Rok"=?2
+    for (const auto &[month] : rowsOf<int>(R"(SELECT "Miesiac" FROM firm."KOSPRZEB" WHERE "@ISamochodu"=?1 AND "Rok"=?2
                               AND "Miesiac"<?3 AND coalesce("Koszty",0)<>0 AND coalesce("@IDowodu",0)=0
                               AND "Nr Dowodu" IS NULL ORDER BY "Miesiac")",
-                           {row["@ISamochodu"].value(), year, row["Miesiac"].value()}))
-        if (const int month = earlier[0].toInt(); closed.isNull() || closed < TRokMiesiac{year, month}.LastDayDate())
+                                           {row["@ISamochodu"].value(), year, row["Miesiac"].value()}))
+        if (closed.isNull() || closed < TRokMiesiac{year, month}.LastDayDate())
             months << MonthName(month);
     return months;
 }

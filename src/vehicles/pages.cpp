@@ -5,6 +5,7 @@
 #include "core/opendatabase.h"
 #include "core/progress.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/dm.h"
 #include "print/books/frame.h"
 #include "vehicles/records.h"
@@ -74,19 +75,19 @@ void closeTable(Page &page, int columns)
     page.line("</TABLE>");
 }
 
-/// The vehicle's rows of the period of work by month, each as a page of its own. `write` gets the rows of one month and
-/// the number of its page.
-template <typename Write>
+/// The vehicle's rows of the period of work by month, each as a page of its own. They begin with their day. `write`
+/// gets the rows of one month and the number of its page.
+template <typename... Columns, typename Write>
 Printout monthlyPages(int kind, const QString &select, const VehicleRecords &records, const Write &write)
 {
     const WorkDates &dates = session().dates();
-    const QList<QVariantList> rows = database().select(
-        select,
-        {records.tblSam["@I"].value(), dates.periodBegin.isNull() ? QDate(1, 1, 1) : dates.periodBegin,
-         dates.periodEnd.isNull() ? QDate(9999, 12, 31) : dates.periodEnd});
-    std::map<TRokMiesiac, QList<QVariantList>> months;
-    for (const QVariantList &row : rows)
-        months[TRokMiesiac::of(row[0].toDate())] << row;
+    const auto rows = rowsOf<QDate, Columns...>(select,
+                                                {records.tblSam["@I"].value(),
+                                                 dates.periodBegin.isNull() ? QDate(1, 1, 1) : dates.periodBegin,
+                                                 dates.periodEnd.isNull() ? QDate(9999, 12, 31) : dates.periodEnd});
+    std::map<TRokMiesiac, std::vector<std::tuple<QDate, Columns...>>> months;
+    for (const auto &row : rows)
+        months[TRokMiesiac::of(std::get<0>(row))].push_back(row);
     Printout printout(kind);
     Progress progress(5, int(months.size()), "Przygotowanie dokumentów", "Przygotowanie");
     for (const auto &[month, ofMonth] : months) {
@@ -99,14 +100,9 @@ Printout monthlyPages(int kind, const QString &select, const VehicleRecords &rec
     return printout;
 }
 
-Currency amount(const QVariant &value)
+Html number(double value)
 {
-    return Currency::fromDouble(value.toDouble());
-}
-
-Html number(const QVariant &value)
-{
-    return NumberOrText("&nbsp;", false, value.toDouble());
+    return NumberOrText("&nbsp;", false, value);
 }
 
 // --- Trips
@@ -134,28 +130,30 @@ void writeSignature(Page &page)
     page.line("</table>");
 }
 
-/// The places of what the SELECT of trips answers.
-enum Trip { Date, Before, After, User, Address, Route, Purpose, Length, Rate, Value, Remarks };
+/// Day, readings before and after, user and address, route, purpose, length, rate, value, remarks.
+using Trip = std::tuple<QDate, std::optional<double>, double, QString, QString, QString, QString, double,
+                        std::optional<Currency>, Currency, QString>;
 
 class TripPage {
 public:
     TripPage(Page &page, bool readings, bool costs) : m_page(page), m_readings(readings), m_costs(costs) { }
 
-    void write(const QList<QVariantList> &trips, double &lastReading)
+    void write(const std::vector<Trip> &trips, double &lastReading)
     {
         writeHeadings();
-        double firstReading = 0, length = 0;
+        double firstReading = 0, sum = 0;
         Currency value;
         int lp = 0;
-        for (const QVariantList &trip : trips) {
+        for (const Trip &trip : trips) {
             writeTrip(++lp, trip);
-            length += trip[Length].toDouble();
-            value += amount(trip[Value]);
-            if (const double before = trip[Before].toDouble(); !trip[Before].isNull())
-                firstReading = firstReading == 0 ? before : std::min(firstReading, before);
-            lastReading = std::max(lastReading, trip[After].toDouble());
+            const auto &[day, before, after, user, address, route, purpose, length, rate, worth, remarks] = trip;
+            sum += length;
+            value += worth;
+            if (before)
+                firstReading = firstReading == 0 ? *before : std::min(firstReading, *before);
+            lastReading = std::max(lastReading, after);
         }
-        writeSums(length, value);
+        writeSums(sum, value);
         if (m_readings)
             writeReadings(firstReading, lastReading);
         closeTable(m_page, columns());
@@ -198,31 +196,29 @@ private:
         m_page.line("</TR>");
     }
 
-    void writeTrip(int lp, const QVariantList &trip)
+    void writeTrip(int lp, const Trip &trip)
     {
+        const auto &[day, before, after, user, address, route, purpose, length, rate, worth, remarks] = trip;
         m_page.line("<TR>");
         valueCell(m_page, "stylLT", "center", lp);
-        valueCell(m_page, "stylLT", "center", Html("<nobr>") + formatDate(trip[Date].toDate()) + "</nobr>");
-        valueCell(m_page, "stylLT", "left", Html::lines(trip[Route].toString()));
-        valueCell(m_page, "stylLT", "left", trip[Purpose].toString());
+        valueCell(m_page, "stylLT", "center", Html("<nobr>") + formatDate(day) + "</nobr>");
+        valueCell(m_page, "stylLT", "left", Html::lines(route));
+        valueCell(m_page, "stylLT", "left", purpose);
         if (m_readings) {
-            valueCell(m_page, "stylLT", "right", number(trip[Before]));
-            valueCell(m_page, "stylLTR", "right", number(trip[After]));
+            valueCell(m_page, "stylLT", "right", number(before.value_or(0)));
+            valueCell(m_page, "stylLTR", "right", number(after));
         }
-        valueCell(m_page, lengthCss(), "right", number(trip[Length]));
+        valueCell(m_page, lengthCss(), "right", number(length));
         if (m_costs) {
-            valueCell(m_page, "stylLT", "right", trip[Rate].isNull() ? Html() : Html(plainNumber(trip[Rate])));
-            valueCell(m_page, "stylLT", "right", amountHtml(amount(trip[Value])));
+            valueCell(m_page, "stylLT", "right", rate ? Html(plainNumber(*rate)) : Html());
+            valueCell(m_page, "stylLT", "right", amountHtml(worth));
         }
-        valueCell(m_page, "stylLT", "left", Html(trip[User].toString()) + " " + Html::lines(trip[Address].toString()));
-        valueCell(m_page, "stylLTR", "left", Html::lines(trip[Remarks].toString()));
+        valueCell(m_page, "stylLT", "left", Html(user) + " " + Html::lines(address));
+        valueCell(m_page, "stylLTR", "left", Html::lines(remarks));
         m_page.line("</TR>");
     }
 
-    static QString plainNumber(const QVariant &rate)
-    {
-        return amount(rate).toString(0).replace(u'.', formats().decimalPoint);
-    }
+    static QString plainNumber(Currency rate) { return rate.toString(0).replace(u'.', formats().decimalPoint); }
 
     void writeSums(double length, Currency value)
     {
@@ -278,13 +274,14 @@ Printout TripRecord(const VehicleRecords &records)
 {
     const QzTable &vehicle = records.tblSam;
     double lastReading = 0; // the highest so far, also of the months before
-    return monthlyPages(
+    return monthlyPages<std::optional<double>, double, QString, QString, QString, QString, double,
+                        std::optional<Currency>, Currency, QString>(
         231, R"(SELECT p."Data",p."StanPrzed",p."StanPo",u."Uzytkownik",u."Adres",p."Trasa",c."Cel",p."Dlugosc",
                        p."Stawka",p."Wartosc",p."Uwagi"
                 FROM firm."PRZEJ" p LEFT JOIN firm."CELE" c ON c."@I"=p."@ICelu"
                 LEFT JOIN firm."UZYTSAM" u ON u."@I"=p."@IUzytkownik"
                 WHERE p."@ISamochodu"=?1 AND p."Data" BETWEEN ?2 AND ?3 ORDER BY p."Data",p."NrLp",p."@I")",
-        records, [&](Printout &printout, int number, TRokMiesiac, const QList<QVariantList> &trips) {
+        records, [&](Printout &printout, int number, TRokMiesiac, const std::vector<Trip> &trips) {
             Page page = openPage(printout, "_kp", number, "Ewidencja przejazdów");
             writeFirm(page);
             writeHeading(page,
@@ -302,11 +299,11 @@ Printout TripRecord(const VehicleRecords &records)
 
 Printout InvoiceRecord(const VehicleRecords &records)
 {
-    return monthlyPages(
+    return monthlyPages<QString, QString, Currency, QString>(
         232, R"(SELECT f."Data",r."Rodzaj",f."Dowod",f."Kwota",f."Uwagi" FROM firm."FAKTSAM" f
                 LEFT JOIN firm."RODZZAK" r ON r."@I"=f."@IRodzaju"
                 WHERE f."@ISamochodu"=?1 AND f."Data" BETWEEN ?2 AND ?3 ORDER BY f."Data",f."@I")",
-        records, [&](Printout &printout, int number, TRokMiesiac month, const QList<QVariantList> &invoices) {
+        records, [&](Printout &printout, int number, TRokMiesiac month, const auto &invoices) {
             constexpr int columns = 5;
             Page page = openPage(printout, "_zf", number, "Zestawienia faktur");
             writeHeading(page, Html("ZESTAWIENIE FAKTUR za miesiąc <B>") + monthText(month) + "</B>", records.tblSam);
@@ -318,15 +315,15 @@ Printout InvoiceRecord(const VehicleRecords &records)
             headingCell(page, {.css = "stylLTR"}, "Uwagi");
             page.line("</TR>");
             Currency sum;
-            for (const QVariantList &invoice : invoices) {
+            for (const auto &[day, kind, document, amount, remarks] : invoices) {
                 page.line("<TR>");
-                valueCell(page, "stylLT", "center", formatDate(invoice[0].toDate()));
-                valueCell(page, "stylLT", "left", invoice[1].toString());
-                valueCell(page, "stylLT", "left", invoice[2].toString());
-                valueCell(page, "stylLT", "right", amountHtml(amount(invoice[3])));
-                valueCell(page, "stylLTR", "left", Html::lines(invoice[4].toString()));
+                valueCell(page, "stylLT", "center", formatDate(day));
+                valueCell(page, "stylLT", "left", kind);
+                valueCell(page, "stylLT", "left", document);
+                valueCell(page, "stylLT", "right", amountHtml(amount));
+                valueCell(page, "stylLTR", "left", Html::lines(remarks));
                 page.line("</TR>");
-                sum += amount(invoice[3]);
+                sum += amount;
             }
             page.line("<TR>");
             page.cell({.css = "stylT", .colspan = columns, .height = "5"}, "<DIV></DIV>");

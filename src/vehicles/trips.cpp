@@ -4,6 +4,7 @@
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
+#include "core/typedrows.h"
 #include "data/mileage.h"
 #include "data/parameters.h"
 #include "vehicles/records.h"
@@ -130,9 +131,9 @@ void VehicleRecords::numberTrips(int vehicle, QDate month) const
     if (month < QDate(2014, 4, 1))
         return;
     int number = 0;
-    for (const QVariantList &trip : database().select(R"(SELECT "@I","NrLp" FROM firm."PRZEJ"
+    for (const auto &[id, stored] : rowsOf<int, int>(R"(SELECT "@I","NrLp" FROM firm."PRZEJ"
                               WHERE "@ISamochodu"=?1 AND "Data" BETWEEN ?2 AND ?3 ORDER BY "@I")",
-                                                      {vehicle, month, EndOfMonthDate(month)}))
-        if (++number != trip[1].toInt())
-            database().exec(R"(UPDATE firm."PRZEJ" SET "NrLp"=?2 WHERE "@I"=?1)", {trip[0], number});
+                                                     {vehicle, month, EndOfMonthDate(month)}))
+        if (++number != stored)
+            database().exec(R"(UPDATE firm."PRZEJ" SET "NrLp"=?2 WHERE "@I"=?1)", {id, number});
 }

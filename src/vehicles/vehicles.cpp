@@ -5,6 +5,7 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 #include "data/dm.h"
 #include "vehicles/records.h"
 
@@ -76,12 +77,9 @@ void VehicleRecords::checkVehicle() const
 /// The first and last day of a vehicle's rows.
 static std::pair<QDate, QDate> daysOf(const QzTable &rows, const QVariant &vehicle)
 {
-    const QVariantList days =
-        database()
-            .select(R"(SELECT min("Data"),max("Data") FROM )" + rows.SqlName() + R"( WHERE "@ISamochodu"=?1)",
-                    {vehicle})
-            .first();
-    return {days[0].toDate(), days[1].toDate()};
+    const auto [first, last] = rowsOf<QDate, QDate>(
+        R"(SELECT min("Data"),max("Data") FROM )" + rows.SqlName() + R"( WHERE "@ISamochodu"=?1)", {vehicle})[0];
+    return {first, last};
 }
 
 void VehicleRecords::warnOfRowsOutside(const QzTable &rows, const QString &which) const

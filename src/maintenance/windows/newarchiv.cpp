@@ -10,6 +10,7 @@
 #include "core/secrets.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 #include "maintenance/volumes.h"
 #include "maintenance/windows/archiveparts.h"
 #include <QCheckBox>
@@ -48,8 +49,8 @@ TfrmNewArchiv::TfrmNewArchiv(QWidget *parent)
     setObjectName("frmNewArchiv");
     arrange();
     QList<ArchiveInfo::Part> parts{{}};
-    for (const QVariantList &row : database().select(R"(SELECT "@I","Nazwa" FROM bin."FIRM" ORDER BY "Nazwa")"))
-        parts.append({row[0].toInt(), row[1].toString()});
+    for (const auto &[number, name] : rowsOf<int, QString>(R"(SELECT "@I","Nazwa" FROM bin."FIRM" ORDER BY "Nazwa")"))
+        parts.append({number, name});
     m_firms = int(parts.size()) - 1;
     readSettings();
     m_parts->show(parts);

@@ -3,6 +3,7 @@
 #include "core/progress.h"
 #include "core/qztable.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/dm.h"
 #include "ledger/columns.h"
 #include "ledger/offers.h"
@@ -76,20 +77,19 @@ NamedTotals readTotals(const ListedFirm &firm, const QString &name, const QStrin
     const QString schema = database().schema(firm.folder);
     const QList<ShownColumn> shown = shownColumns(firm.books);
     NamedTotals groups;
-    for (const QVariantList &row :
-         database().select("SELECT " + name + R"( AS name, p."Kolumna", sum(p."Netto"), count(DISTINCT k."@I") FROM )"
-                               + schema + R"(."KSIEGPOZ" p JOIN )" + schema + R"(."KSIEGA" k ON k."@I"=p."@IKsiega" )"
-                               + join + R"( WHERE k."Data wpisu" BETWEEN ? AND ? GROUP BY name, p."Kolumna"
+    for (const auto &[group, column, net, entries] : rowsOf<QString, int, Currency, int>(
+             "SELECT " + name + R"( AS name, p."Kolumna", sum(p."Netto"), count(DISTINCT k."@I") FROM )" + schema
+                 + R"(."KSIEGPOZ" p JOIN )" + schema + R"(."KSIEGA" k ON k."@I"=p."@IKsiega" )" + join
+                 + R"( WHERE k."Data wpisu" BETWEEN ? AND ? GROUP BY name, p."Kolumna"
                                            ORDER BY name, p."Kolumna")",
-                           {session().dates().periodBegin, session().dates().periodEnd})) {
-        const int column = row[1].toInt();
-        if (groups.empty() || groups.back().first != row[0].toString())
-            groups.emplace_back(row[0].toString(), ColumnTotals());
-        if (std::none_of(shown.begin(), shown.end(), [column](auto &one) { return one.columns == QList{column}; }))
+             {session().dates().periodBegin, session().dates().periodEnd})) {
+        if (groups.empty() || groups.back().first != group)
+            groups.emplace_back(group, ColumnTotals());
+        if (std::none_of(shown.begin(), shown.end(), [&](auto &one) { return one.columns == QList{column}; }))
             continue;
         ColumnTotals &totals = groups.back().second;
-        totals.net[column] += Currency::fromDouble(row[2].toDouble());
-        totals.entries += row[3].toInt();
+        totals.net[column] += net;
+        totals.entries += entries;
     }
     return groups;
 }

@@ -2,6 +2,7 @@
 #include "core/opendatabase.h"
 #include "core/qztable.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "ledger/columns.h"
 #include "ledger/ordinals.h"
 #include "print/books/longtable.h"
@@ -49,9 +50,22 @@ void writeHeadings(PageText &page, const QList<Html> &titles)
     page.line("</TR>");
 }
 
-/// The positions of the period that the choice asks for, by contract: its key, name, the ledger column and the net
-/// amount, then `columns`.
-QList<QVariantList> positionsOf(const ContractChoice &choice, const QString &columns, const QString &order)
+struct ContractPosition {
+    int column;
+    Currency net;
+    QString ordinal;
+    QDate entered;
+    QString document, contractor, event, otherEvent;
+};
+
+struct ListedContract {
+    int id; ///< 0: those without one
+    QString name;
+    std::vector<ContractPosition> positions;
+};
+
+/// The positions of the period that the choice asks for, by contract.
+std::vector<ListedContract> contractsOf(const ContractChoice &choice)
 {
     QString condition = R"( WHERE k."Data wpisu" BETWEEN ? AND ?)";
     QVariantList values{session().dates().periodBegin, session().dates().periodEnd};
@@ -60,19 +74,23 @@ QList<QVariantList> positionsOf(const ContractChoice &choice, const QString &col
                                             : R"( AND p."@IKontrakt"=?)";
         values << choice.contract;
     }
-    return database().select(R"(SELECT c."@I", c."Kontrakt", p."Kolumna", p."Netto")" + columns
-                                 + R"( FROM firm."KSIEGA" k JOIN firm."KSIEGPOZ" p ON p."@IKsiega"=k."@I")"
-                                 + (choice.withoutContract ? " LEFT JOIN " : " JOIN ") + QzTable("KNTRKTKS").SqlName()
-                                 + R"( c ON c."@I"=p."@IKontrakt" LEFT JOIN )" + QzTable("KONTRAH").SqlName()
-                                 + R"( o ON o."@I"=k."@IKontrah" LEFT JOIN )" + QzTable("ZDARZEN").SqlName()
-                                 + R"( z ON z."@I"=k."@IZdarzenie1")" + condition + R"( ORDER BY c."Kontrakt", c."@I")"
-                                 + order,
-                             values);
-}
-
-Currency netOf(const QVariantList &row)
-{
-    return Currency::fromDouble(row[3].toDouble());
+    std::vector<ListedContract> contracts;
+    for (const auto &[id, name, column, net, ordinal, entered, document, contractor, event, otherEvent] :
+         rowsOf<int, QString, int, Currency, QString, QDate, QString, QString, QString, QString>(
+             R"(SELECT c."@I", c."Kontrakt", p."Kolumna", p."Netto", )" + numberSql("k")
+                 + R"(, k."Data wpisu", k."Nr dowodu", o."Skrot", z."Zdarzenie", k."Zdarzenie2"
+                    FROM firm."KSIEGA" k JOIN firm."KSIEGPOZ" p ON p."@IKsiega"=k."@I")"
+                 + (choice.withoutContract ? " LEFT JOIN " : " JOIN ") + QzTable("KNTRKTKS").SqlName()
+                 + R"( c ON c."@I"=p."@IKontrakt" LEFT JOIN )" + QzTable("KONTRAH").SqlName()
+                 + R"( o ON o."@I"=k."@IKontrah" LEFT JOIN )" + QzTable("ZDARZEN").SqlName()
+                 + R"( z ON z."@I"=k."@IZdarzenie1")" + condition + R"( ORDER BY c."Kontrakt", c."@I", )"
+                 + numberSql("k") + R"(, k."Data wpisu", k."Nr dowodu")",
+             values)) {
+        if (contracts.empty() || contracts.back().id != id)
+            contracts.push_back({id, name, {}});
+        contracts.back().positions.push_back({column, net, ordinal, entered, document, contractor, event, otherEvent});
+    }
+    return contracts;
 }
 
 } // namespace
@@ -96,15 +114,13 @@ void PrintContractSummary(const ContractChoice &choice)
         page.line("</TR>");
     };
 
-    const auto rows = positionsOf(choice, {}, {});
     ContractSums all;
-    for (qsizetype next = 0; next < rows.size();) {
-        const QVariantList &contract = rows[next];
+    for (const ListedContract &contract : contractsOf(choice)) {
         ContractSums sums;
-        for (; next < rows.size() && rows[next][0] == contract[0]; ++next)
-            if (const auto side = sideOf(rows[next][2].toInt()))
-                sums.add(*side, netOf(rows[next]));
-        writeRow(contract[1].toString(), sums, false);
+        for (const ContractPosition &position : contract.positions)
+            if (const auto side = sideOf(position.column))
+                sums.add(*side, position.net);
+        writeRow(contract.name, sums, false);
         all += sums;
     }
     addThinRow(table.next(), {{"stylLTR", columns}});
@@ -131,44 +147,37 @@ void PrintContractDetails(const ContractChoice &choice)
         page.line("</TR>");
     };
 
-    const auto rows =
-        positionsOf(choice, ", " + numberSql("k") + R"(, k."Data wpisu", k."Nr dowodu", o."Skrot", z."Zdarzenie",
-                                             k."Zdarzenie2")",
-                    ", " + numberSql("k") + R"(, k."Data wpisu", k."Nr dowodu")");
     int number = 0; // through all contracts
     ContractSums all;
-    for (qsizetype next = 0; next < rows.size();) {
-        const QVariantList &contract = rows[next];
+    for (const ListedContract &contract : contractsOf(choice)) {
         PageText &head = table.next(3); // not without its first row
         head.line("<TR>");
-        head.cell({.css = "stylLTR", .colspan = columns, .valign = "top", .bg = CellBgDark},
-                  valueText(contract[1].toString()));
+        head.cell({.css = "stylLTR", .colspan = columns, .valign = "top", .bg = CellBgDark}, valueText(contract.name));
         head.line("</TR>");
         writeHeadings(
             head, {"Lp", "Lp (w Księdze)", "Data", "Nr dowodu", "Kontrahent", "Opis", "Kol.", "PRZYCHÓD", "ROZCHÓD"});
         ContractSums sums;
-        for (; next < rows.size() && rows[next][0] == contract[0]; ++next) {
-            const QVariantList &row = rows[next];
-            const auto side = sideOf(row[2].toInt());
+        for (const ContractPosition &position : contract.positions) {
+            const auto side = sideOf(position.column);
             if (!side)
                 continue;
             ContractSums one;
-            one.add(*side, netOf(row));
+            one.add(*side, position.net);
             sums += one;
             PageText &page = table.next();
             const auto text = [&page](const Html &content, const char *align = "left") {
                 page.cell({.css = "stylLT", .align = align, .valign = "top"}, valueText(content));
             };
-            QStringList events{row[8].toString(), row[9].toString()};
+            QStringList events{position.event, position.otherEvent};
             events.removeAll(QString());
             page.line("<TR>");
             text(++number, "right");
-            text(row[4].toString(), "right");
-            text(formatDate(QDate::fromString(row[5].toString(), Qt::ISODate)), "center");
-            text(row[6].toString());
-            text(row[7].toString());
+            text(position.ordinal, "right");
+            text(formatDate(position.entered), "center");
+            text(position.document);
+            text(position.contractor);
             text(Html::lines(events.join(u'\n')));
-            text(LedgerColumnShortName(row[2].toInt()));
+            text(LedgerColumnShortName(position.column));
             writeSums(page, one, false);
             page.line("</TR>");
         }

@@ -1,6 +1,7 @@
 #include "base/formats.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "print/books/longtable.h"
 #include "print/books/stocktaking.h"
 #include "print/books/summaries.h"
@@ -11,12 +12,12 @@ namespace {
 std::vector<Stocktaking> stocktakings(QDate from, QDate to)
 {
     std::vector<Stocktaking> taken;
-    for (const QVariantList &row : database().select(
+    for (const auto &[day, net] : rowsOf<QDate, Currency>(
              R"(SELECT k."Data wpisu", sum(p."Netto") FROM firm."KSIEGA" k JOIN firm."KSIEGPOZ" p ON p."@IKsiega"=k."@I"
                 WHERE p."Kolumna"=? AND k."Rodzaj"=? AND k."Data wpisu" BETWEEN ? AND ?
                 GROUP BY k."Data wpisu", k."@I" ORDER BY k."Data wpisu", k."@I")",
              {stocktakingColumn, int(EntryKind::Stocktaking), from, to}))
-        taken.push_back({QDate::fromString(row[0].toString(), Qt::ISODate), Currency::fromDouble(row[1].toDouble())});
+        taken.push_back({day, net});
     return taken;
 }
 
@@ -24,13 +25,13 @@ std::vector<Stocktaking> stocktakings(QDate from, QDate to)
 std::map<int, Currency> columnSums(QDate from, QDate to)
 {
     std::map<int, Currency> sums;
-    for (const QVariantList &row : database().select(
+    for (const auto &[column, net] : rowsOf<int, Currency>(
              R"(SELECT p."Kolumna", sum(p."Netto") FROM firm."KSIEGA" k JOIN firm."KSIEGPOZ" p ON p."@IKsiega"=k."@I"
                 WHERE p."Kolumna" IN )"
                  + (ledgerCostColumns | LedgerColumns{goodsSoldColumn, otherRevenueColumn}).sql()
                  + R"( AND k."Data wpisu" BETWEEN ? AND ? GROUP BY p."Kolumna")",
              {from, to}))
-        sums[row[0].toInt()] = Currency::fromDouble(row[1].toDouble());
+        sums[column] = net;
     return sums;
 }
 

@@ -5,6 +5,7 @@
 #include "core/qztable.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 #include "print/settings.h"
 #include "ui/controls/dateedit.h"
 #include "ui/controls/radiobox.h"
@@ -22,9 +23,9 @@ const QString section = "RejestrVat";
 void fillNames(QComboBox &list, const QString &all, int none, const QString &table, const QString &field)
 {
     list.addItem(all, none);
-    for (const QVariantList &row :
-         database().select(QString(R"(SELECT "@I","%1" FROM %2 ORDER BY "%1")").arg(field, QzTable(table).SqlName())))
-        list.addItem(row[1].toString(), row[0]);
+    for (const auto &[id, name] : rowsOf<int, QString>(
+             QString(R"(SELECT "@I","%1" FROM %2 ORDER BY "%1")").arg(field, QzTable(table).SqlName())))
+        list.addItem(name, id);
 }
 
 /// A period of its own, when it is ticked.

@@ -185,10 +185,10 @@ SettlementItems TfrmWindykacja::itemsFor(LetterKind kind) const
 void ShowDebtCollection(int entry)
 {
     static const QList<int> kinds{1, 2, 3, 4, 11, 13, 15, 16}; // sales, and what else may be owed to the firm
-    const auto row = database().select(R"(SELECT "Rodzaj" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry});
-    if (row.isEmpty())
+    const QVariant kind = database().value(R"(SELECT "Rodzaj" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry});
+    if (kind.isNull())
         return;
-    if (!kinds.contains(row[0][0].toInt())) {
+    if (!kinds.contains(kind.toInt())) {
         QString names;
         for (const int kind : kinds)
             names += "\r- " + EntryKindName(EntryKind(kind));

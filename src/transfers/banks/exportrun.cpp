@@ -4,22 +4,24 @@
 #include "core/condmessages.h"
 #include "core/qztable.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/banks.h"
 #include "transfers/przdm.h"
 
 PayerData currentPayerData()
 {
     PayerData payer;
-    for (const QVariantList &bank : database().select(R"(SELECT "Nr banku","Nazwa" FROM bin."BANK" ORDER BY "@I")"))
-        payer.banks << PayerData::Bank{bank[0].toString(), bank[1].toString()};
+    for (const auto &[number, name] :
+         rowsOf<QString, QString>(R"(SELECT "Nr banku","Nazwa" FROM bin."BANK" ORDER BY "@I")"))
+        payer.banks << PayerData::Bank{number, name};
     const QStringList systems = BankSystemNames();
-    for (const QVariantList &account : database().select(
+    for (const auto &[id, number, client, way, system] : rowsOf<int, QString, QString, std::optional<QString>, QString>(
              R"(SELECT "@I","Konto","Nr klienta","@Wydruk","@System" FROM bin."BANKACC" WHERE "@IFirma"=?1
                 ORDER BY "@I")",
              {session().firm().number})) {
-        PayerData::Account own{account[0].toInt(), account[1].toString(), account[2].toString()};
-        if (!account[3].isNull())
-            own.system = account[3].toString() == "1" ? BankSystemOfCode(account[4].toString()) : QString();
+        PayerData::Account own{id, number, client};
+        if (way)
+            own.system = *way == "1" ? BankSystemOfCode(system) : QString();
         payer.accounts << own;
     }
     const TransferPayer firm = currentPayer();

@@ -7,6 +7,7 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 #include "data/dm.h"
 #include "ui/controls/dateedit.h"
 #include "ui/dialogs/paneldialog.h"
@@ -83,12 +84,12 @@ private:
     {
         m_account->clear();
         int chosen = -1;
-        for (const QVariantList &row : database().select(
+        for (const auto &[id, name, number, isDefault] : rowsOf<int, QString, QString, bool>(
                  R"(SELECT "@I","Nazwa","Konto","Domyślny" FROM bin."BANKACC" WHERE "@IFirma"=?1 ORDER BY "@I")",
                  {firm()})) {
-            if (chosen < 0 && row[3].toBool())
+            if (chosen < 0 && isDefault)
                 chosen = m_account->count();
-            m_account->addItem(row[1].toString() + "  " + row[2].toString(), QVariantList{row[0], row[2]});
+            m_account->addItem(name + "  " + number, QVariantList{id, number});
         }
         m_account->setCurrentIndex(chosen);
     }
@@ -159,11 +160,11 @@ void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
     Payable payable{.tax = row["T_do_zaplaty"].asCurrency().sign() > 0,
                     .contributions = hasContributions && !row["@Pit5K"].asBoolean(),
                     .health = row["L0_zdrowotne_zapl"].asCurrency()};
-    for (const QVariantList &firm : database().select(
+    for (const auto &[id, name] : rowsOf<int, QString>(
              R"(SELECT f."@I",f."Nazwa" FROM bin."PRZYCH" p JOIN bin."FIRM" f ON f."@I"=p."@IFirma"
                 WHERE p."@IOwner"=?1 ORDER BY p."@I")",
              {owner["@I"].value()}))
-        payable.firms << std::pair(firm[0].toInt(), firm[1].toString());
+        payable.firms << std::pair(id, name);
     if (payable.firms.isEmpty())
         payable.firms << std::pair(session().firm().number, DM().CurrentFirmValue("Nazwa").toString());
     if (!ask(payable, parent))

@@ -5,6 +5,7 @@
 #include "core/messages.h"
 #include "core/program.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/banks.h"
 #include "firms/windows/bankaccounts.h"
 #include "transfers/accountforms.h"
@@ -40,11 +41,10 @@ struct WayOfAccount {
 
 WayOfAccount wayOf(const Dataset &transfer)
 {
-    const auto account = database().select(R"(SELECT "@Wydruk","@System" FROM bin."BANKACC" WHERE "@I"=?1)",
-                                           {transfer["@IBankAccZlec"].asInteger()});
-    if (account.isEmpty())
-        return {};
-    return {true, account[0][0].toString() == "1", BankSystemOfCode(account[0][1].toString())};
+    for (const auto &[way, system] : rowsOf<QString, QString>(
+             R"(SELECT "@Wydruk","@System" FROM bin."BANKACC" WHERE "@I"=?1)", {transfer["@IBankAccZlec"].asInteger()}))
+        return {true, way == "1", BankSystemOfCode(system)};
+    return {};
 }
 
 } // namespace
@@ -255,10 +255,10 @@ void TKPrzelewF::printTransfers()
 void TKPrzelewF::printCollectiveOrder()
 {
     const Row current = CurrentRow(*Table);
-    const auto own = database().select(R"(SELECT "Konto","Nazwa" FROM bin."BANKACC" WHERE "@I"=?1)",
-                                       {current["@IBankAccZlec"].asInteger()});
-    const QString number = own.isEmpty() ? current["Nr rachunku zleceniodawcy"].asString() : own[0][0].toString();
-    const QString account = number + " (" + (own.isEmpty() ? QString() : own[0][1].toString()) + ')';
+    const auto own = rowOf<QString, QString>(R"(SELECT "Konto","Nazwa" FROM bin."BANKACC" WHERE "@I"=?1)",
+                                             {current["@IBankAccZlec"].asInteger()});
+    const auto [number, name] = own.value_or(std::tuple(current["Nr rachunku zleceniodawcy"].asString(), QString()));
+    const QString account = number + " (" + name + ')';
     if (ConfirmMsg("Drukujesz zbiorcze polecenie przelewu do przelewów\r\nz dnia " + (*Table)["Data"].asString()
                    + "\r\nz rachunku nr " + account)
         != Answer::Yes)

@@ -3,6 +3,7 @@
 #include "contractors/kdm.h"
 #include "contractors/windows/kontabankowe.h"
 #include "contractors/windows/kontrah.h"
+#include "core/typedrows.h"
 #include "data/banks.h"
 #include "data/windows/banks.h"
 #include "firms/windows/bankaccounts.h"
@@ -65,12 +66,10 @@ std::optional<Contractor> chosenContractor(const QString &name, bool search)
     const int chosen = pickIn<TfrmKontrah>(0, start);
     if (chosen <= 0 || chosen == start)
         return {};
-    const auto rows = database().select(
-        R"(SELECT "Nazwa 1","Nazwa 2","BankKonto","Nip" FROM )" + table + R"( WHERE "@I"=?1)", {chosen});
-    if (rows.isEmpty())
-        return {};
-    return Contractor{chosen, rows[0][0].toString(), rows[0][1].toString(), rows[0][2].toString(),
-                      rows[0][3].toString()};
+    for (const auto &[name1, name2, account, nip] : rowsOf<QString, QString, QString, QString>(
+             R"(SELECT "Nazwa 1","Nazwa 2","BankKonto","Nip" FROM )" + table + R"( WHERE "@I"=?1)", {chosen}))
+        return Contractor{chosen, name1, name2, account, nip};
+    return {};
 }
 
 /// The firm's own account that the user chose; "" when he stayed with `start`.
@@ -163,15 +162,16 @@ void TransferEntry::pickTaxOffice()
     const int chosen = pickIn<TUrzSkarbF>(0, start);
     if (chosen <= 0 || chosen == start)
         return;
-    const auto office =
-        database().select(R"(SELECT "Nazwa 1","Nazwa 2","Domyślny" FROM bin."URZSKARB" WHERE "@I"=?1)", {chosen});
-    if (office.isEmpty() || !edit())
+    const auto office = rowOf<QString, QString, int>(
+        R"(SELECT "Nazwa 1","Nazwa 2","Domyślny" FROM bin."URZSKARB" WHERE "@I"=?1)", {chosen});
+    if (!office || !edit())
         return;
+    const auto &[name1, name2, usualAccount] = *office;
     table()["@IOdbiorca"] = chosen;
     table()["@Kontrahent"] = false;
-    table()["Nazwa odbiorcy 1"] = office[0][0].toString().left(transferNameLength);
-    table()["Nazwa odbiorcy 2"] = office[0][1].toString().left(transferNameLength);
-    table()["@IRodzajRachunku"] = office[0][2].toInt(); // and with it the account
+    table()["Nazwa odbiorcy 1"] = name1.left(transferNameLength);
+    table()["Nazwa odbiorcy 2"] = name2.left(transferNameLength);
+    table()["@IRodzajRachunku"] = usualAccount; // and with it the account
     focus("Kwota");
 }
 
@@ -183,10 +183,10 @@ void TransferEntry::pickTitle()
     if (QzTable &texts = m_transfers.TrescT; SearchLib) {
         texts.EnsureOpen();
         const QString title = PolishUpperCase(table()["Tytułem 1"].asString());
-        for (const QVariantList &row :
-             database().select(R"(SELECT "Nazwa" FROM firm."TRESC" WHERE "@Owner"=18 ORDER BY "@I")"))
-            if (start.isEmpty() && title.contains(PolishUpperCase(row[0].toString())))
-                start = row[0].toString();
+        for (const auto &[text] :
+             rowsOf<QString>(R"(SELECT "Nazwa" FROM firm."TRESC" WHERE "@Owner"=18 ORDER BY "@I")"))
+            if (start.isEmpty() && title.contains(PolishUpperCase(text)))
+                start = text;
     }
     const QString text = ChooseText({.category = 18, .title = "Tytułem", .width = 400}, start);
     if (text.isEmpty() || !edit())

@@ -8,6 +8,7 @@
 #include "core/opendatabase.h"
 #include "core/session.h"
 #include "core/tablehelpers.h"
+#include "core/typedrows.h"
 #include "data/taxpayer.h"
 #include "vat/eusummaries.h"
 
@@ -45,14 +46,13 @@ bool signAsLastMonth(Declaration &print)
     const int last = lastMonthOfQuarter(print);
     if (print.eu.month || print.row["@VAT7K"].asBoolean() || print.row["@VAT7D"].asBoolean() || last == print.month())
         return true;
-    const QList<QVariantList> rows = database().select(
-        R"(SELECT "Imie","Nazwisko","Telefon","Data_wyp" FROM firm."VAT7" WHERE "Rok"=?1 AND "Miesiac"=?2)",
-        {print.year(), last});
-    if (rows.isEmpty())
-        return false;
-    print.row.set(
-        {{"Imie", rows[0][0]}, {"Nazwisko", rows[0][1]}, {"Telefon", rows[0][2]}, {"Data_wyp", rows[0][3].toDate()}});
-    return true;
+    for (const auto &[name, surname, phone, day] : rowsOf<QString, QString, QString, QDate>(
+             R"(SELECT "Imie","Nazwisko","Telefon","Data_wyp" FROM firm."VAT7" WHERE "Rok"=?1 AND "Miesiac"=?2)",
+             {print.year(), last})) {
+        print.row.set({{"Imie", name}, {"Nazwisko", surname}, {"Telefon", phone}, {"Data_wyp", day}});
+        return true;
+    }
+    return false;
 }
 
 DeclarationPeriod periodOf(const Declaration &print)
