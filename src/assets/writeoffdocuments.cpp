@@ -253,7 +253,8 @@ std::optional<int> TSrDM::WriteOffAsset(TrackMask mask)
     Booking booking;
     booking.add(book, first, month);
     if (!booking.isEmpty()
-        && !agrees("Utworzyć dowód wewnętrzny z odpisem za miesiąc " + ShoutedMonth(booking.last()) + "?"))
+        && !agrees("Utworzyć dowód wewnętrzny z odpisem za miesiąc " + ShoutedMonth(booking.last())
+                   + "? Do księgi wpisze go potem „Księguj” w oknie Dowody wewnętrzne."))
         booking.clear();
     if (!booking.mayBook() || (!first && booking.isEmpty()))
         return {};

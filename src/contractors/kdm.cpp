@@ -68,6 +68,10 @@ TKDM::TKDM() : DataModule("KDM")
         KontrT["@IWaluta"] = DM().ZlotyId();
         KontrT["PlatnikVat"] = true;
         KontrT["Staly"] = true;
+        if (!NewFromUnion)
+            return;
+        KontrT["UE"] = true;
+        KontrT["Kraj"].clear(); // his tax number tells it
     };
     KontrT.on.beforePost += [this] {
         CheckUniqueSkrot(KontrT);

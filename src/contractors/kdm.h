@@ -26,6 +26,7 @@ public:
         Ignore,
     };
     SameNip onSameNip = SameNip::Warn;
+    bool NewFromUnion = false; ///< new ones are of another country of the European Union
     const QString &sameNipReport() const { return m_sameNipReport; }
 
     /// How an import finds a contractor; "ImportIdent" of a firm. The numbers are stored.

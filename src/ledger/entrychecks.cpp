@@ -381,11 +381,13 @@ void TdtmKsiega::askAboutMissing() const
     if (!hasContractor && (forSummary || kind == EuSupply || kind == EuAcquisition))
         throw Error("Nieokreślony kontrahent");
     const bool isDocument = kind != OpeningBalance && kind != ResultTransfer;
+    const bool ofSomebody = isPurchase(kind) || kind == InternalInvoice // wages, write-offs and receipts are nobody's
+        || (isSale(kind) && !tblKsiega["Paragon_fiskalny"].asBoolean());
     const bool hasAmounts = !lacks("Przychod") || !lacks("Rozchod") || kind == ResultTransfer || kind == Stocktaking
         || tblKsiega["Tylko rejestr VAT"].asBoolean();
     AskWithout(tblKsiega,
                {{"Uwagi", kind != InternalDocument || !hasContractor || lacks("@U") || !lacks("Uwagi")},
-                {"Kontrahent", !isDocument || hasContractor},
+                {"Kontrahent", !ofSomebody || hasContractor},
                 {"Nr dowodu", !isDocument || !lacks("Nr dowodu")},
                 {"Data wpisu", !lacks("Data wpisu")},
                 {"Data wystawienia", !isDocument || !lacks("Data wystawienia")},

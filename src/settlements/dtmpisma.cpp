@@ -1,9 +1,11 @@
 #include "settlements/dtmpisma.h"
 
+#include "base/formats.h"
 #include "core/detailrows.h"
 #include "core/program.h"
 #include "core/progress.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/dm.h"
 #include "data/documentkinds.h"
 #include "ledger/dtmksiega.h"
@@ -30,6 +32,19 @@ static QString firmAccount(int currency)
 bool mayWriteLetters()
 {
     return hasRight("GO_WINDYK") || hasRight("KO_WINDYK") || hasRight("KS_WINDYK");
+}
+
+QString noticeOfSetOff(int payment)
+{
+    for (
+        const auto &[number, day] : rowsOf<QString, QDate>(
+            R"(SELECT "o"."Numer","o"."Data" FROM firm."PISMA" AS "o" JOIN firm."PISMAPOZ" AS "r" ON "r"."@IPismo"="o"."@I"
+                JOIN firm."PLATNOSC" AS "p" ON "p"."@I"=?1
+                WHERE "o"."Rodzaj"=?2 AND "o"."Data"="p"."Data" AND "r"."@IPlatnosc" IN ("p"."@I","p"."@IKomp")
+                ORDER BY "o"."Data" DESC,"o"."@I" DESC)",
+            {payment, int(Compensation)}))
+        return "nr " + number + " z " + formatDate(day);
+    return {};
 }
 
 TdtmPisma::TdtmPisma() : DataModule("dtmPisma")

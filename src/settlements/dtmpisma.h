@@ -37,6 +37,9 @@ private:
     TNr m_numbers;
 };
 
+/// "nr 3/14/Ko z 31-01-2014": the latest letter that told the contractor of this payment's set-off; "" without one.
+QString noticeOfSetOff(int payment);
+
 /// Whether the user's group collects debts, in any of the windows that do.
 bool mayWriteLetters();
 

@@ -26,6 +26,7 @@ struct LetterText {
     QStringList closing;
 };
 
+const char account[] = "<P>Rachunek bankowy: #AON##Rachunek##AOF#</P>";
 const char payTo[] = "<P>Termin zapłaty: #AON##Termin##AOF#<BR>Rachunek bankowy: #AON##Rachunek##AOF#</P>";
 const char signature[] = R"(<P align="right"><BR><BR>.........................................<BR>podpis</P>)";
 
@@ -44,7 +45,7 @@ const LetterText &textOf(LetterKind kind)
         {"Wzywamy do zapłaty następujących należności w ciągu #Dni# dni od otrzymania tego pisma:",
          "Windykacja",
          {number, issued, due, days, amount, interest},
-         {"<P>Razem do zapłaty z odsetkami na dzień #Data#: #AON##Razem# #Waluta##AOF# (#Słownie#)</P>", payTo,
+         {"<P>Razem do zapłaty z odsetkami na dzień #Data#: #AON##Razem# #Waluta##AOF# (#Słownie#)</P>", account,
           "<P>W razie braku zapłaty w tym terminie skierujemy sprawę na drogę postępowania sądowego, co narazi Państwa "
           "na dodatkowe koszty. To wezwanie jest próbą pozasądowego rozwiązania sporu.</P>",
           signature}},

@@ -17,7 +17,8 @@ TEST_F(Assets, AMonthTakesAlongWhatIsMissingBeforeIt)
               "? Dokonać odpisu za miesiąc KWIECIEŃ 2014 dla środka PRASA?\n"
               "? Wykonanie odpisu dla środka PRASA za miesiąc KWIECIEŃ 2014 spowoduje uzupełnienie "
               "wszystkich brakujących odpisów za poprzednie miesiące. Kontynuować?\n"
-              "? Utworzyć dowód wewnętrzny z odpisem za miesiąc KWIECIEŃ 2014?");
+              "? Utworzyć dowód wewnętrzny z odpisem za miesiąc KWIECIEŃ 2014? Do księgi wpisze go potem „Księguj” "
+              "w oknie Dowody wewnętrzne.");
     EXPECT_EQ(shown(201401, 201405),
               "201401 0.00 done 0.00; 201402 200.00 done 200.00; 201403 200.00 done 200.00; "
               "201404 200.00 done 200.00; 201405 200.00");

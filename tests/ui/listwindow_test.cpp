@@ -373,6 +373,22 @@ TEST_F(ListWindow, KeepsItsLayoutForTheUser)
     EXPECT_EQ(other.LGrid->columns()[0].field, "Data") << "a column that the table lost brings back the default";
 }
 
+TEST_F(ListWindow, TitlesAreReadWholeUntilTheUserNarrowsThem)
+{
+    const auto widthOfDate = [this](const std::function<void(DataGrid &)> &change) {
+        Documents window(table);
+        window.LGrid->setColumns({{"Data", 12, "Data wystawienia"}, "Kwota"});
+        showAndActivate(window);
+        const int width = window.LGrid->columnWidth(0);
+        change(*window.LGrid);
+        window.close();
+        return width;
+    };
+    EXPECT_GT(widthOfDate([](DataGrid &list) { list.setColumnWidth(0, 40); }),
+              QFontMetrics(QApplication::font()).horizontalAdvance("Data wystawienia"));
+    EXPECT_EQ(widthOfDate([](DataGrid &) {}), 40);
+}
+
 TEST_F(ListWindow, StoredLayoutsGainTheColumnsOfALaterVersion)
 {
     const auto open = [&](const QList<GridColumn> &built, const std::function<void(Documents &)> &use = {}) {

@@ -9,6 +9,7 @@
 #include "ui/grid/detailsbox.h"
 #include "ui/windows/registry.h"
 #include <QGroupBox>
+#include <QLabel>
 #include <QMenu>
 
 using enum OperationKind;
@@ -78,6 +79,9 @@ TfrmOperacjeST::TfrmOperacjeST(QWidget *parent)
     AddEntry({},
              fields.block({{"&Lokalizacja:", "Lokalizacja"}, {"Oso&ba odpowiedzialna:", "Osoba odpowiedzialna"}}, 2));
     AddFields({{"Przeka&zano do:", "Przekazano do"}, {"Przyczyn&y:", "Przyczyny likwidacji", "", 2}});
+    m_rest = new QLabel("Wartość, której nie objęły odpisy, nie trafia do księgi sama.\n"
+                        "Jeśli jest kosztem, wpisz ją dowodem wewnętrznym.");
+    AddEntry({}, m_rest);
     AddEntry({}, m_documents);
     AddEntry({}, fields.block({{"Uwa&gi", "Uwagi", "Drukowane na dokumencie", 2}, {"No&tatki", "Notatki", "", 2}}, 2));
     static_cast<QzDBLookupComboBox *>(fields.control("Lokalizacja"))->OnKartotekaClick = pickIn<TfrmLokalizacja>;
@@ -102,6 +106,7 @@ void TfrmOperacjeST::FollowRow()
     show("Osoba odpowiedzialna", kind == Acceptance || kind == NewPerson);
     show("Przekazano do", kind == Transfer);
     show("Przyczyny likwidacji", isDisposal(kind));
+    m_rest->setVisible(isDisposal(kind));
     m_documents->setVisible(kind == Acceptance || kind == Improvement || kind == Correction || kind == Sale);
     growToPage();
 }

@@ -39,6 +39,7 @@ protected:
 private:
     QWidget *m_values[2] = {}; ///< of the balance and of the tax track
     QWidget *m_sale[2] = {};
+    QWidget *m_rest = nullptr; ///< what becomes of the value that was never written off
     DetailsBox *m_documents;
 };
 

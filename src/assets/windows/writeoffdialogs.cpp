@@ -6,11 +6,13 @@
 #include "ui/controls/radiobox.h"
 #include <QDialog>
 #include <QDialogButtonBox>
+#include <QLabel>
 #include <QPushButton>
 #include <QVBoxLayout>
 
 /// The place of the chosen text; -1 when it was given up.
-static int askChoice(const QString &title, const QString &question, const QStringList &texts, QWidget *parent)
+static int askChoice(const QString &title, const QString &question, const QStringList &texts, QWidget *parent,
+                     const QString &hint = {})
 {
     QDialog dialog(parent);
     dialog.setWindowTitle(title);
@@ -23,6 +25,8 @@ static int askChoice(const QString &title, const QString &question, const QStrin
     QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
     auto *layout = new QVBoxLayout(&dialog);
     layout->addWidget(choice);
+    if (!hint.isEmpty())
+        layout->addWidget(new QLabel(hint));
     layout->addWidget(buttons);
     return dialog.exec() == QDialog::Accepted ? choice->chosen() : -1;
 }
@@ -55,9 +59,9 @@ void WriteOffAllAssets(TRokMiesiac month, QWidget *parent)
 {
     if (!confirmed("Dokonujesz odpisu za " + ShoutedMonth(month) + " dla WSZYSTKICH środków. Kontynuować?"))
         return;
-    const int documents =
-        askChoice("AMORTYZACJA", "Dowody wewnętrzne z odpisami",
-                  {"&jeden wspólny dowód", "&osobny dowód dla każdego środka", "&nie twórz dowodów"}, parent);
+    const int documents = askChoice("AMORTYZACJA", "Dowody wewnętrzne z odpisami",
+                                    {"&jeden wspólny dowód", "&osobny dowód dla każdego środka", "&nie twórz dowodów"},
+                                    parent, "Do księgi wpisze je „Księguj” w oknie Dowody wewnętrzne.");
     if (documents >= 0) {
         TSrDM &module = dataModule<TSrDM>();
         module.WriteOffMonth(*allAssets(), month, WriteOffDocuments(documents));

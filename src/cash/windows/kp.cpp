@@ -113,7 +113,7 @@ QWidget *TfrmKP::makeHead()
 QWidget *TfrmKP::makeDescription()
 {
     QWidget *box =
-        Fields().block({{"Z &biblioteki:", "Opis1", "Opis z biblioteki"}, {"Włas&ny:", "Opis2", "", 2}}, 1, "Opis");
+        Fields().block({{"Z &biblioteki:", "Opis1", "Opis z biblioteki"}, {"Własn&y:", "Opis2", "", 2}}, 1, "Opis");
     auto &dictionary = static_cast<QzDBLookupComboBox &>(*Fields().control("Opis1"));
     dictionary.OnKartotekaClick = pickIn<TfrmKpOpis>;
     return box;
@@ -142,7 +142,7 @@ QWidget *TfrmKP::makeCurrencies()
     currency.OnKartotekaClick = pickIn<TfrmWaluty>;
     m_reportCurrency = part({{"Waluta raportu:", shownField(m_report, "Waluta")}});
     m_settlement = part({{"&Waluta rozrachunków:", &currency}});
-    m_rate = part({{"K&urs:", Fields().make({"", "Kurs", "Kurs waluty"})}});
+    m_rate = part({{"Kurs:", Fields().make({"", "Kurs", "Kurs waluty"})}});
     row->addStretch();
     return page;
 }
@@ -152,7 +152,7 @@ QWidget *TfrmKP::makePayments()
     m_payments = new DetailsBox({}, m_cash.tblKPPoz, {});
     m_payments->setFlat(true);
     m_payments->grid->setObjectName("grdPozycje");
-    m_payments->grid->emptyText = "Wpisz kwotę (Ins) albo wybierz dokumenty z rozrachunków (Ctrl+Enter).";
+    m_payments->grid->emptyText = "Wpisz opis i kwotę (Ins) albo wybierz dokumenty z rozrachunków (Ctrl+Enter).";
     m_payments->grid->buttonClick = [this](const QString &) { payDocuments(); };
     m_payments->grid->cellEditors["Kompensata"] = [](DataSource &payments, QWidget *parent) {
         auto *choice = new QzDBComboBox(payments, "Kompensata", parent);

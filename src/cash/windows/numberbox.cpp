@@ -40,12 +40,12 @@ void NumberBox::show(const QString &field, const QString &title, const QString &
 void NumberBox::showNumber()
 {
     if (m_edit->fieldName() != "@Uklad")
-        show("@Nr", "&Numer:", "Numer kolejny dokumentu\nKliknij dwa razy, aby przełączyć na układ numeru");
+        show("@Nr", "Num&er:", "Numer kolejny dokumentu\nKliknij dwa razy, aby przełączyć na układ numeru");
 }
 
 void NumberBox::showText(const QString &field)
 {
-    show(field, "&Numer:", "Numer dokumentu");
+    show(field, "Num&er:", "Numer dokumentu");
 }
 
 /// An automatic pattern is that of the definition.

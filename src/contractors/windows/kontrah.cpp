@@ -25,6 +25,7 @@
 #include <QLabel>
 #include <QMenu>
 #include <QPushButton>
+#include <QScopedValueRollback>
 #include <QTabBar>
 #include <QTabWidget>
 
@@ -247,14 +248,22 @@ int ChooseContractor(int key, int current)
     return contractors().Choose(key, current);
 }
 
-void offerContractors(QWidget &combo, const QString &field)
+void offerContractors(QWidget &combo, const QString &field, const std::function<bool()> &fromUnion)
 {
+    const auto asked = [fromUnion](const std::function<int()> &choose) {
+        const QScopedValueRollback beginning(dataModule<TKDM>().NewFromUnion, fromUnion && fromUnion());
+        return choose();
+    };
     auto &list = static_cast<QzDBLookupComboBox &>(combo);
     const bool byNip = field == "Nip";
     list.ListFields = byNip ? QStringList{"Nip1", "Skrot"} : QStringList{"Skrot", "Nip", "Nazwa 1"};
     list.ListOrder = byNip ? "@Nip1" : "Skrót nazwy";
     if (byNip)
         list.Searched = NormalizeNip;
-    list.OnKartotekaClick = ChooseContractor;
-    list.OnUnknown = [field](const QString &text) { return contractors().ChooseNew(field, text); };
+    list.OnKartotekaClick = [asked](int key, int current) {
+        return asked([=] { return ChooseContractor(key, current); });
+    };
+    list.OnUnknown = [asked, field](const QString &text) {
+        return asked([=] { return contractors().ChooseNew(field, text); });
+    };
 }

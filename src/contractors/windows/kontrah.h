@@ -43,5 +43,6 @@ private:
 
 int ChooseContractor(int key, int current);
 /// Lets a lookup combo choose a contractor by its short name or, with "Nip", by his tax number. One who isn't known yet
-/// gets his card, which begins with what was typed.
-void offerContractors(QWidget &combo, const QString &field = "Skrot");
+/// gets his card, which begins with what was typed. `fromUnion` tells whether he is of another country of the European
+/// Union.
+void offerContractors(QWidget &combo, const QString &field = "Skrot", const std::function<bool()> &fromUnion = {});

@@ -52,7 +52,7 @@ TParametryF::TParametryF(QWidget *parent) : TLPRForm(parent), m_outdated(new QLa
     m_outdated->setMargin(8);
     static_cast<QBoxLayout *>(ListPanel->layout())->insertWidget(0, m_outdated);
 
-    AddEntry("Okres &od:", new QzDBDate(Source, "Od"));
+    AddEntry("Okr&es od:", new QzDBDate(Source, "Od"));
     AddEntry("Okres &do:", m_end = new QzDBDate(Source, "Do"));
     makePages();
 }
@@ -110,7 +110,7 @@ void TParametryF::makePages()
          {column({block("",
                         "Kwota_piel _1_i_2_dziecko _3_dziecko Kazde_nast Kwota_wych Kwota_samotnie Kwota_porod "
                         "Rehabilit_5 Rehabilit_pow Rozproku Naukawszkole_zakw Naukawszkole_dojazd")}),
-          "Z&asiłki ZUS"},
+          "Zasi&łki ZUS"},
          {column({block("", "K_podst K_podwyz K_um_zlec_proc K_um_dzielo_proc K_prawa_autor_proc Prog_nal_kosztow")}),
           "&Koszty uzyskania"},
          {column({block("", numbered.join(u' '), 2)}), "Dodatko&we"},

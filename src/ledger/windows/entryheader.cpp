@@ -28,6 +28,10 @@ EntryHeader::EntryHeader(DataSource &entry)
     first->addWidget(m_fields.block({{"Nr &dowodu", "Nr dowodu", "Numer dowodu księgowego"}}), 1);
     first->addStretch(1);
     first->addLayout(marks);
+    m_locked = new QLabel;
+    m_locked->setWordWrap(true);
+    m_locked->hide();
+    rows->addWidget(m_locked);
     rows->addLayout(first);
     rows->addWidget(makeParties());
     rows->addWidget(makeDates());
@@ -49,8 +53,12 @@ QWidget *EntryHeader::makeParties()
     m_contractor = new ContractorAddress(m_entry);
     grid->addWidget(m_contractor, 1, 0, 1, 2);
 
-    offerContractors(*control("Kontrahent"));
-    offerContractors(*control("KontrahentNip"), "Nip");
+    const auto fromUnion = [this] {
+        const auto kind = EntryKind((*m_entry.dataset())["Rodzaj"].asInteger());
+        return kind == EntryKind::EuSupply || kind == EntryKind::EuAcquisition;
+    };
+    offerContractors(*control("Kontrahent"), "Skrot", fromUnion);
+    offerContractors(*control("KontrahentNip"), "Nip", fromUnion);
 
     auto *event = new QGroupBox("Opis zdarzenia gospodarczego");
     auto *lines = new QVBoxLayout(event);
@@ -106,6 +114,8 @@ QWidget *EntryHeader::makeAmounts()
 void EntryHeader::arrange(const EntryLook &look)
 {
     const bool fixed = look.isLocked() || look.fromInternalDocument;
+    m_locked->setText(whyLocked(look));
+    m_locked->setVisible(look.isLocked());
     for (const char *field : {"Nr dowodu", "Data wpisu", "Data wystawienia", "Data otrzymania", "Data sprzedazy",
                               "Zdarzenie1", "Zdarzenie2", "Kwota brutto"})
         setControlReadOnly(*control(field), fixed);

@@ -7,6 +7,7 @@
 class ContractorAddress;
 class DataSource;
 class QHBoxLayout;
+class QLabel;
 
 /// The head of an entry: its number and contractor, what happened, its dates, currency and amount.
 class EntryHeader : public QWidget {
@@ -31,5 +32,6 @@ private:
     DataSource &m_entry;
     FieldControls m_fields;
     ContractorAddress *m_contractor = nullptr;
+    QLabel *m_locked = nullptr; ///< why fields can't be changed
     QWidget *m_toBook = nullptr; ///< what is left of the whole amount
 };

@@ -29,6 +29,18 @@ static QList<GridColumn> filled(QList<GridColumn> columns, const QString &field,
     return columns;
 }
 
+QString whyLocked(const EntryLook &look)
+{
+    if (!look.isLocked())
+        return {};
+    if (look.closed)
+        return "Okres tego wpisu jest zamknięty: można zmieniać tylko płatności.";
+    return "Ten dokument jest zapłacony w raporcie albo skompensowany, dlatego jego numeru, dat i kwot nie można "
+           "zmienić. "
+           "Żeby je poprawić, usuń najpierw płatność z raportu (okno Kasa/Bank) albo jej skojarzenie (okno "
+           "Rozrachunki).";
+}
+
 QList<GridColumn> positionColumns(const EntryLook &look)
 {
     const bool vat = look.hasVat();

@@ -41,6 +41,9 @@ struct EntryLook {
     bool operator==(const EntryLook &) const = default;
 };
 
+/// What the user is told beside the fields that he can't change, with the way out; "" while he can.
+QString whyLocked(const EntryLook &look);
+
 // Widths are those at 96 dpi.
 QList<GridColumn> positionColumns(const EntryLook &look);
 QList<GridColumn> instalmentColumns(const EntryLook &look);

@@ -40,7 +40,7 @@ TNotyKoF::TNotyKoF(QWidget *parent)
     const auto party = [this](const QString &title, QList<QWidget *> controls) {
         auto *box = new QGroupBox(title);
         auto *rows = new QVBoxLayout(box);
-        rows->setContentsMargins(6, 2, 6, 4);
+        rows->setContentsMargins(0, 2, 0, 4);
         for (QWidget *control : controls)
             rows->addWidget(control);
         return box;

@@ -30,7 +30,9 @@ TaxRecordsWindow::TaxRecordsWindow(TaxKind settlement, QWidget *parent)
                    : settlement == TaxKind::Pit5L  ? "Dochody z działalności"
                                                    : "Przychody z działalności/najmu",
                .click = [this] { showItems(); }});
-    AddButton({.icon = "view-bank", .hint = "Przelewy z podatkiem i składkami ZUS", .click = [this] { pay(); }});
+    AddButton({.icon = "view-financial-account-investment",
+               .hint = "Przelewy z podatkiem i składkami ZUS",
+               .click = [this] { pay(); }});
     MakeCommands();
 }
 

@@ -185,9 +185,14 @@ void TfrmRozrach::merge()
 
 void TfrmRozrach::takeApart()
 {
-    if (!confirmed("Na pewno usunąć skojarzenie tej płatności?"))
-        return;
     const int row = Query["@I"].asInteger();
+    const QString notice = noticeOfSetOff(row);
+    const QString outdated = notice.isEmpty() ? QString()
+                                              : "Kontrahent dostał zawiadomienie o tej kompensacie (" + notice
+            + "), które przestanie być aktualne. Usuń je potem w oknie Pisma do kontrahentów, a jeśli zostało wysłane, "
+              "powiadom kontrahenta.\r\r";
+    if (!confirmed(outdated + "Na pewno usunąć skojarzenie tej płatności?"))
+        return;
     TakeApart(row);
     showAnew(row);
 }
@@ -238,17 +243,20 @@ protected:
 
     void showSums() override
     {
-        Currency all, picked;
+        Currency all, picked, paid;
         const QList<int> keys = chosen();
         for (int row = 0; row < Query.recordCount(); ++row) {
             const RowPeek peek(Query, row);
             const Currency amount =
                 Query["IDoc"].asInteger() == 0 ? Query["PaidWaluta"].asCurrency() : Query["ToPayWaluta"].asCurrency();
             all += amount;
+            if (Query["IDoc"].asInteger() != 0)
+                paid += Query["PaidWaluta"].asCurrency();
             if (keys.contains(Query["@I"].asInteger()))
                 picked += amount;
         }
-        m_sumsLabel->setText("Razem do zapłaty " + formatAmount(all) + "   Wybrano " + formatAmount(picked)
+        const QString ofThem = paid.isZero() ? QString() : " (w tym zapłacone bez KP/KW " + formatAmount(paid) + ')';
+        m_sumsLabel->setText("Razem do zapłaty " + formatAmount(all) + ofThem + "   Wybrano " + formatAmount(picked)
                              + "   Pozostaje " + formatAmount(all - picked));
     }
 

@@ -191,11 +191,9 @@ void LayoutEditor::check()
 
 void LayoutEditor::preview()
 {
-    try {
-        ShowPrintout(m_document.Render(typed()));
-    } catch (const LayoutError &) {
-        check();
-    }
+    if (const QString found = fault(); !found.isEmpty()) // a page leaves out unknown loops without a word
+        return ErrorMsg(found, false);
+    ShowPrintout(m_document.Render(typed()));
 }
 
 void LayoutEditor::save()

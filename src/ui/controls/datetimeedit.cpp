@@ -44,8 +44,9 @@ DBDateTime::DBDateTime(DataSource &source, const QString &field, QWidget *parent
 {
     auto *row = new QHBoxLayout(this);
     row->setContentsMargins({});
-    row->addWidget(day, 1);
+    row->addWidget(day);
     row->addWidget(time);
+    row->addStretch();
     time->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     setFocusProxy(day);
     day->setObjectName(field);

@@ -57,6 +57,7 @@ QWidget *FieldControls::block(const QList<EntryField> &entries, int columns, con
     if (title.isEmpty())
         layout->setContentsMargins({});
     const int rows = (int(entries.size()) + columns - 1) / columns;
+    const bool labelled = std::ranges::any_of(entries, [](const EntryField &entry) { return *entry.label; });
     QSet<int> wide; // columns that use the room there is
     for (int i = 0; i < entries.size(); ++i) {
         QWidget *control = make(entries[i]);
@@ -67,13 +68,15 @@ QWidget *FieldControls::block(const QList<EntryField> &entries, int columns, con
             wide << place;
             continue;
         }
-        auto *label = new QLabel(entries[i].label);
-        label->setBuddy(control);
-        layout->addWidget(label, row, place);
+        if (labelled) {
+            auto *label = new QLabel(entries[i].label);
+            label->setBuddy(control);
+            layout->addWidget(label, row, place);
+        }
         // A narrow control, such as a date, doesn't keep the others in its column narrow.
         const bool narrow = control->sizePolicy().horizontalPolicy() == QSizePolicy::Fixed
             || isNumber(*control, m_table.column(entries[i].field));
-        layout->addWidget(control, row, place + 1, narrow ? Qt::AlignLeft : Qt::Alignment());
+        layout->addWidget(control, row, place + labelled, 1, 2 - labelled, narrow ? Qt::AlignLeft : Qt::Alignment());
         if (!narrow)
             wide << place;
     }

@@ -247,6 +247,9 @@ void QzDBLookupComboBox::keyPressEvent(QKeyEvent *event)
         showPopup();
         if (character && isOpen())
             m_list->type(event->text());
+    } else if (key == Qt::Key_F2 && !(event->modifiers() & anyModifier) && Kartoteka && OnKartotekaClick && field()
+               && field()->dataset().isEditing()) {
+        guarded([this] { OpenLibrary(); });
     } else if (plain && (key == Qt::Key_Delete || key == Qt::Key_Backspace))
         guarded([this] { ClearValue(); });
     else

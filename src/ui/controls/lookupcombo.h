@@ -7,7 +7,7 @@ class LookupList;
 class QzTable;
 
 /// Chooses a row of another table: bound to a lookup field, it shows that field and writes the key behind it. Its list
-/// drops down with the first letter typed and finds the rows that begin with it; from there F2 opens the dictionary,
+/// drops down with the first letter typed and finds the rows that begin with it; F2 opens the dictionary,
 /// and Enter or Tab chooses the row and goes on to the next control.
 class QzDBLookupComboBox : public QComboBox, public DBControl {
     Q_OBJECT

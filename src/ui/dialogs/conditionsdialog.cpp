@@ -12,6 +12,7 @@
 #include <QApplication>
 #include <QBoxLayout>
 #include <QButtonGroup>
+#include <QCheckBox>
 #include <QGroupBox>
 #include <QHeaderView>
 #include <QKeyEvent>
@@ -133,9 +134,10 @@ void TQueryF::makeParts()
         m_meaning->setWordWrap(true);
         m_meaning->setTextFormat(Qt::PlainText);
         left->addWidget(m_meaning);
-        auto *label = new QLabel("&SQL:");
-        label->setBuddy(m_sql);
-        left->addWidget(label);
+        auto *asSql = new QCheckBox("Pokaż zapytanie &SQL");
+        connect(asSql, &QCheckBox::toggled, m_sql, &QWidget::setVisible);
+        m_sql->hide();
+        left->addWidget(asSql);
         left->addWidget(m_sql);
     }
     auto *layout = new QHBoxLayout(this);

@@ -187,9 +187,17 @@ void DataGrid::rebuild()
     m_model->setDataset(dataset());
     const double scale = logicalDpiX() / 96.0;
     for (int i = 0; i < m_model->columnCount(); ++i)
-        if (const int width = m_model->columns()[i].width; width > 0 || m_model->field(i))
-            setColumnWidth(i, width > 0 ? int(width * scale) : defaultWidth(i));
+        if (const int width = m_model->columns()[i].width; width > 0)
+            setColumnWidth(i, std::max(int(width * scale), m_widths == ForTitles ? widthOfTitle(i) : 0));
+        else if (m_model->field(i))
+            setColumnWidth(i, defaultWidth(i));
     follow();
+}
+
+int DataGrid::widthOfTitle(int column) const
+{
+    const int text = horizontalHeader()->fontMetrics().horizontalAdvance(m_model->title(column));
+    return text + 2 * PageStyle::cellMargin + 2;
 }
 
 int DataGrid::defaultWidth(int column) const
@@ -279,8 +287,9 @@ void DataGrid::currentChanged(const QModelIndex &current, const QModelIndex &pre
 
 // --- Columns ---------------------------------------------------------------------------------------------------------
 
-void DataGrid::setColumns(const QList<GridColumn> &columns)
+void DataGrid::setColumns(const QList<GridColumn> &columns, Widths widths)
 {
+    m_widths = widths;
     m_ownColumns = !columns.isEmpty();
     QHeaderView *titles = horizontalHeader();
     for (int i = 0; i < titles->count(); ++i) // back to the order of the model

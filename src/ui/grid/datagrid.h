@@ -72,8 +72,9 @@ public:
     DataSource *source() const { return m_source; }
     Dataset *dataset() const; ///< null while there is none or it is closed
 
+    enum Widths { ForTitles, AsGiven }; ///< at least as wide as the titles, or as the user left them
     /// Without columns of its own the grid shows every visible field.
-    void setColumns(const QList<GridColumn> &columns);
+    void setColumns(const QList<GridColumn> &columns, Widths widths = ForTitles);
     QList<GridColumn> columns() const; ///< as the user sees them: in this order, with these widths
     void changeColumn(const QString &field, const std::function<void(GridColumn &)> &change);
     Field *currentField() const;
@@ -142,12 +143,14 @@ private:
     void enter();
     void afterLeaving();
     int defaultWidth(int column) const;
+    int widthOfTitle(int column) const;
 
     DataSource *m_source = nullptr;
     int m_listener = 0;
     std::unique_ptr<DatasetModel> m_model;
     bool m_ownColumns = false;
     bool m_following = false;
+    Widths m_widths = ForTitles;
     QWidget *m_editor = nullptr;
     bool m_inside = false; ///< the keyboard is here
     int m_draggedRow = -1;

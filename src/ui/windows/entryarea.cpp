@@ -2,6 +2,8 @@
 
 #include <QApplication>
 #include <QKeyEvent>
+#include <QScreen>
+#include <QScrollBar>
 
 EntryArea::EntryArea(QWidget *entry)
 {
@@ -12,10 +14,27 @@ EntryArea::EntryArea(QWidget *entry)
     for (QWidget *part : {entry, viewport()})
         part->setAutoFillBackground(false); // that of the page
     limitWidth();
+    connect(verticalScrollBar(), &QScrollBar::rangeChanged, this, [this] {
+        if (!fillsScreen())
+            return;
+        updateGeometry();
+        Q_EMIT grown();
+    });
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, const QWidget *now) {
         if (now && widget()->isAncestorOf(now))
             ensureWidgetVisible(const_cast<QWidget *>(now), 8, 8);
     });
+}
+
+bool EntryArea::fillsScreen() const
+{
+    return verticalScrollBar()->maximum() > 0
+        && window()->frameGeometry().height() >= screen()->availableGeometry().height();
+}
+
+QSize EntryArea::sizeHint() const
+{
+    return widget()->sizeHint() + QSize(fillsScreen() ? verticalScrollBar()->sizeHint().width() : 0, 0);
 }
 
 void EntryArea::keyPressEvent(QKeyEvent *event)

@@ -9,7 +9,7 @@ class EntryArea : public QScrollArea {
 
 public:
     explicit EntryArea(QWidget *entry);
-    QSize sizeHint() const override { return widget()->sizeHint(); }
+    QSize sizeHint() const override; ///< with room for the bar where it scrolls up and down
     QSize minimumSizeHint() const override { return widget()->minimumSizeHint().boundedTo({200, 40}); }
 
 Q_SIGNALS:
@@ -21,6 +21,7 @@ protected:
 
 private:
     void limitWidth();
+    bool fillsScreen() const; ///< and more of the entry is out of sight
     int m_widest = 0; ///< it wanted to be: the window has that width
     int m_height = 0; ///< that it wants
 };

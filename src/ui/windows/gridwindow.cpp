@@ -286,7 +286,7 @@ bool GridWindow::runColumnsDialog(const std::function<void()> &defaults)
     TChangeColsDlg dialog(*this);
     const auto result = dialog.Execute();
     if (result == TChangeColsDlg::Apply)
-        grid().setColumns(dialog.columns());
+        grid().setColumns(dialog.columns(), DataGrid::AsGiven);
     else if (result == TChangeColsDlg::Defaults)
         defaults();
     else

@@ -265,7 +265,7 @@ void T_frmQueryForm::applyLayout(bool defaults)
             layout.columns.append(field->name());
     }
     if (layout.columns != FGrid->columns())
-        FGrid->setColumns(layout.columns);
+        FGrid->setColumns(layout.columns, DataGrid::AsGiven);
 }
 
 void T_frmQueryForm::saveLayout()

@@ -209,12 +209,13 @@ static QString nameOfRow(const QzTable &table, const QList<GridColumn> &columns)
     for (const FieldType kind : {FieldType::Text, FieldType::Date, FieldType::Currency})
         for (const GridColumn &column : columns) {
             const Field *field = table.findField(column.field);
-            const bool empty = !field || field->type() != kind || field->isConcealed() || field->isNull()
+            const bool day = kind == FieldType::Date && field && field->type() == FieldType::DateTime;
+            const bool empty = !field || (field->type() != kind && !day) || field->isConcealed() || field->isNull()
                 || (field->type() == FieldType::Currency && field->asCurrency() == 0)
                 || (field->type() == FieldType::Text && field->displayText().size() < 2);
             if (empty)
                 continue;
-            parts << field->displayText().section(u'\n', 0, 0).trimmed();
+            parts << (day ? formatDate(field->asDate()) : field->displayText().section(u'\n', 0, 0).trimmed());
             break;
         }
     return parts.join(", ");

@@ -32,7 +32,7 @@ void TLForm::applyLayout(const WindowLayout &layout)
     ShowSystemColumns = layout.systemColumns;
     ShowHighlightedOnly(layout.highlightedOnly);
     if (layout.columns != LGrid->columns())
-        LGrid->setColumns(layout.columns);
+        LGrid->setColumns(layout.columns, DataGrid::AsGiven);
 }
 
 /// Whether the table still has every field that stored columns show.

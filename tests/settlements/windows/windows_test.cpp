@@ -1,5 +1,6 @@
 #include "base/formats.h"
 #include "settlements/dtmpisma.h"
+#include "settlements/operations.h"
 #include "settlements/receivables.h"
 #include "settlements/windows/pisma.h"
 #include "settlements/windows/rozrach.h"
@@ -110,6 +111,10 @@ TEST_F(SettlementWindows, ACompensationOffersItsNotice)
     EXPECT_EQ(user.take(), "? Płatności skompensowano. Wystawić zawiadomienie o kompensacie?");
     ASSERT_EQ(printer.shown.size(), 1u);
     EXPECT_EQ(printer.shown[0].kind, 742);
+    const int setOff = database().value(R"(SELECT min("@I") FROM firm."PLATNOSC" WHERE "@IKomp">0)").toInt();
+    EXPECT_TRUE(noticeOfSetOff(setOff).startsWith("nr 1/")) << noticeOfSetOff(setOff);
+    TakeApart(setOff);
+    EXPECT_EQ(noticeOfSetOff(setOff), "");
     window.close();
 }
 
