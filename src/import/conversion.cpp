@@ -125,8 +125,12 @@ public:
         for (const QString &spelled : firms) {
             const QString name = spelled.toUpper();
             ForeignFolder firm(m_conversion.source + '/' + name);
-            if (!pathExists(inDraft(name))) // "dane.1" beside "DANE.1" is nobody's
+            if (!pathExists(inDraft(name)))
                 convertFolder(firm, name, sameVersion);
+            else // "dane.1" beside "DANE.1" is nobody's
+                m_engine.faults.add(name,
+                                    "są dwa takie katalogi. Przeniesiony zostanie "
+                                        + QFileInfo(findPath(m_conversion.source + '/' + name)).fileName());
             m_replacement.add(name);
         }
         m_engine.completeOldInstallation(firms);

@@ -1,4 +1,5 @@
 #include "base/files.h"
+#include "base/folders.h"
 #include "base/polish.h"
 #include "core/exceptions.h"
 #include "core/opendatabase.h"
@@ -15,6 +16,7 @@
 #include "import/olddetails.h"
 #include "import/oldfirms.h"
 #include "import/oldledger.h"
+#include "import/oldsums.h"
 #include "import/oldtable.h"
 #include "import/oldusers.h"
 #include <QFileInfo>
@@ -102,6 +104,13 @@ void TKonwert7F::takeOldTables(Database &draft, const QString &source, const QSt
     m_renumbered.clear();
     const QMap<QString, QString> files = oldTablesIn(source);
     m_files = files.keys();
+    for (const QFileInfo &file : filesMatching(source + "/*.db")) {
+        const QString table = PolishUpperCase(file.completeBaseName());
+        if (files.contains(table) && files[table] != file.filePath())
+            faults.add(name + '/' + table,
+                       QString("są dwa zbiory, %1 i %2. Przeniesiono nowszy, %2")
+                           .arg(file.fileName(), QFileInfo(files[table]).fileName()));
+    }
     QList<DoubtfulRows> doubtful;
     if (name == "BIN" && !files.contains("USERS"))
         m_damaged << "USERS";

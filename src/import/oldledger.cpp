@@ -2,7 +2,6 @@
 
 #include "data/codes.h"
 #include "data/currencylist.h"
-#include <QFileInfo>
 #include <span>
 
 namespace {
@@ -101,53 +100,4 @@ void CompleteOldLedger(Database &books, const QString &folder, Database &general
         run(amountSteps, currency[0].toString(), QString::number(CurrencyUnit(currency[1].toInt())));
     run(otherSteps, keyOf(R"(SELECT "@I" FROM bin."FORMA" WHERE lower("Forma")='kompensata')"));
     together.commit();
-}
-
-void tellWrongSums(Database &books, const QString &folder, FaultList &faults)
-{
-    // Only what the entry says itself: earlier versions kept no totals. Transfers of the result (17) have none.
-    const QString totals = R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu" FROM %1."KSIEGA" k
-                                LEFT JOIN %1."%2" d ON d."@IKsiega"=k."@I"%4
-                              WHERE k."%3" IS NOT NULL AND coalesce(k."Rodzaj",0)<>17 GROUP BY k."@I"
-                              HAVING abs(k."%3"-coalesce(sum(d."Netto"),0))>=0.005)";
-    // Who buys within the EU owes the VAT himself: there the gross amount is the net one.
-    const QString gross = R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu" FROM %1."%2" d
-                               JOIN %1."KSIEGA" k ON k."@I"=d."@IKsiega"
-                             WHERE abs(d."Netto"+d."Vat"-d."Brutto")>=0.005 AND abs(d."Netto"-d."Brutto")>=0.005)";
-    const struct {
-        const char *what;
-        QString rows;
-    } checks[]{
-        {"kwota netto nie jest sumą pozycji",
-         QString(totals).replace("%2", "KSIEGPOZ").replace("%3", "PozSumaNetto").replace("%4", "")},
-        // Some kinds of entries never have any; earlier versions kept no total that would tell.
-        {"dokument nie ma żadnej pozycji", R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu" FROM %1."KSIEGA" k
-             WHERE k."PozSumaNetto" IS NULL AND (k."@PB"<>0 OR k."@RB"<>0)
-               AND NOT EXISTS(SELECT 1 FROM %1."KSIEGPOZ" p WHERE p."@IKsiega"=k."@I")
-               AND (k."Rodzaj" IN (SELECT o."Rodzaj" FROM %1."KSIEGA" o JOIN %1."KSIEGPOZ" p ON p."@IKsiega"=o."@I")
-                    OR (k."Rodzaj"<>17 AND NOT EXISTS(SELECT 1 FROM %1."KSIEGPOZ"))))"},
-        {"kwota netto nie jest sumą stawek VAT",
-         QString(totals)
-             .replace("%2", "KSIEGVAT")
-             .replace("%3", "VatSumaNetto")
-             .replace("%4", R"( AND d."Debt" IS NULL)")},
-        {"kwota do zapłaty nie jest sumą płatności",
-         R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu" FROM %1."KSIEGA" k
-             JOIN %1."PLATNOSC" p ON p."@IDoc"=k."@I"
-             WHERE k."Rodzaj" IN )"
-             + (saleKinds | purchaseKinds).sql() + R"( AND coalesce(k."Kurs",1)=1
-                   AND (k."@PB" IS NOT NULL OR k."@RB" IS NOT NULL) GROUP BY k."@I"
-             HAVING abs(abs(coalesce(k."@PB",0)-coalesce(k."@RB",0))
-                        -abs(sum(CASE WHEN p."Rodzaj"=1 THEN -p."ToPay" ELSE p."ToPay" END)))>=0.005)"},
-        {"nieznany rodzaj płatności", R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu" FROM %1."PLATNOSC" p
-             JOIN %1."KSIEGA" k ON k."@I"=p."@IDoc" WHERE p."Rodzaj" NOT IN (0,1))"},
-        {"nieznany rodzaj stawki VAT", R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu" FROM %1."KSIEGVAT" d
-             JOIN %1."KSIEGA" k ON k."@I"=d."@IKsiega" WHERE d."Rodzaj" NOT IN (0,1,2))"},
-        {"netto i VAT nie dają brutto w pozycji", QString(gross).replace("%2", "KSIEGPOZ")},
-        {"netto i VAT nie dają brutto w stawkach VAT", QString(gross).replace("%2", "KSIEGVAT")},
-    };
-    for (const auto &[what, rows] : checks)
-        for (const QVariantList &entry : books.select(QString(rows).replace("%1", books.schema(folder))))
-            faults.add(QFileInfo(folder).fileName() + "/KSIEGA",
-                       QString(what) + ": " + rowInWords({"@I", "Nr dowodu", "Data wpisu"}, entry));
 }

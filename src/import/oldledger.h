@@ -1,14 +1,9 @@
 #pragma once
 
 #include "engine/database.h"
-#include "import/faultlist.h"
 
 /// Fills what books of earlier versions lack: the zloty as the currency of entries and payments, net totals, dates that
 /// had one column. Only empty columns are filled, so that newer books stay as they are. `folder` is the firm's in
 /// `books`; `general` has the currencies and forms of payment that it will work with. What doesn't add up is left for
 /// the check of the books, where their user sees it.
 void CompleteOldLedger(Database &books, const QString &folder, Database &general);
-
-/// Names the entries whose own amounts aren't those of their positions, VAT rows and payments: an amount that was
-/// damaged on the disk can be told by nothing else. Before the ledger is completed, which makes them agree.
-void tellWrongSums(Database &books, const QString &folder, FaultList &faults);

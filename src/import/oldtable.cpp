@@ -312,8 +312,11 @@ QByteArray OldTable::block(int number, int size)
 QMap<QString, QString> oldTablesIn(const QString &folder)
 {
     QMap<QString, QString> tables;
-    for (const QFileInfo &file : filesMatching(folder + "/*.db"))
-        if (file.fileName() != "lidvar.db")
-            tables.insert(PolishUpperCase(file.completeBaseName()), file.filePath());
+    for (const QFileInfo &file : filesMatching(folder + "/*.db")) {
+        QString &path = tables[PolishUpperCase(file.completeBaseName())];
+        if (path.isEmpty() || QFileInfo(path).lastModified() < file.lastModified())
+            path = file.filePath();
+    }
+    tables.remove("LIDVAR"); // not of that time
     return tables;
 }

@@ -241,10 +241,11 @@ TEST_F(OldInstallation, HasItsForeignAmountsReckoned)
            {{1, 1, 4, 4.1, 410.0, 205.0}, {2, 1, 5, 1.5, 30.0, 0.0}, {3, 1, 4, 0.0, 410.0, 410.0}}});
     write("KSIEGPOZ", {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Netto", '$'}}, {{1, 1, 410.0}, {2, 2, 30.0}, {3, 3, 410.0}}});
     write("PLATNOSC",
-          {{{"@I", '+'}, {"@IDoc", 'I'}, {"Rodzaj", 'S'}, {"ToPay", '$'}}, {{1, 1, 0, 410.0}, {2, 2, 0, 30.0}}});
+          {{{"@I", '+'}, {"@IDoc", 'I'}, {"Rodzaj", 'S'}, {"ToPay", '$'}},
+           {{1, 1, 0, 410.0}, {2, 2, 0, 30.0}, {3, 3, 0, 410.0}}});
     EXPECT_EQ(convert(), done);
     EXPECT_EQ(rows(R"(SELECT coalesce("NettoWaluta",'-') FROM %1.KSIEGPOZ)"), "100 2000 -");
-    EXPECT_EQ(rows(R"(SELECT "ToPayWaluta" FROM %1.PLATNOSC)"), "100 2000");
+    EXPECT_EQ(rows(R"(SELECT coalesce("ToPayWaluta",'-') FROM %1.PLATNOSC)"), "100 2000 -");
     EXPECT_EQ(rows(R"(SELECT coalesce("@PBWal",'-') FROM %1.KSIEGA)"), "100 2000 -");
     EXPECT_EQ(rows(R"(SELECT coalesce("DoZaplatyWaluta",'-') FROM %1.KSIEGA)"), "50 - -");
 }
@@ -542,6 +543,50 @@ TEST_F(OldInstallation, NamesDocumentsWithoutPositions)
     EXPECT_EQ(named(), "FV 1 FV 2");
     write("KSIEGPOZ", {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Netto", '$'}}, {{1, 1, 10.0}}});
     EXPECT_EQ(named(), "FV 2");
+}
+
+/// One copy's rows beside another's: where most documents agree with their details, the others are wrong.
+TEST_F(OldInstallation, NoticesDetailsOfAnotherDay)
+{
+    const QDateTime day(QDate(2008, 5, 5), QTime(0, 0));
+    write("KSIEGA",
+          {{{"@I", 'I'}, {"Rodzaj", 'S'}, {"Nr dowodu", 'A', 20}, {"@PB", '$'}},
+           {{1, 1, "FV 1", 122.0}, {2, 1, "FV 2", 244.0}, {3, 1, "FV 3", 10.0}}});
+    write("KSIEGPOZ",
+          {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Vat", '$'}, {"Brutto", '$'}},
+           {{1, 1, 22.0, 122.0}, {2, 2, 40.0, 200.0}, {3, 2, 4.0, 4.0}, {4, 3, 1.87, 10.0}}});
+    write("KSIEGVAT", {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Vat", '$'}}, {{1, 1, 22.0}, {2, 2, 44.0}}});
+    write("PLATNOSC", {{{"@I", '+'}, {"@IDoc", 'I'}, {"ToPay", '$'}}, {{1, 1, 122.0}, {2, 2, 244.0}}});
+    write("KASA", {{{"@I", 'I'}, {"Od", '@'}, {"Obrot_WN", '$'}}, {{1, day, 5.0}, {2, day, 5.0}, {3, day, {}}}});
+    write("KP", {{{"@I", 'I'}, {"@IKB", 'I'}, {"Obrot_WN", '$'}}, {{1, 1, 5.0}, {2, 2, 4.0}, {3, 2, 2.0}}});
+    write("DOWWEW",
+          {{{"@I", 'I'}, {"Nr dowodu", 'A', 15}, {"Kwota", '$'}, {"Kolumna", 'A', 9}},
+           {{1, "DW 1", -5.0, "różne"}, {2, "DW 2", 7.0, "różne"}}});
+    write("DWPOZ",
+          {{{"@I", '+'}, {"@IDW", 'I'}, {"Kwota", '$'}, {"@IKolumna", 'I'}},
+           {{1, 1, 6.0, 10}, {2, 1, 1.0, 2}, {3, 2, 8.0, 2}}});
+    user.answer(Answer::Yes);
+    convert();
+    EXPECT_EQ(readFile(present.folder() + "/BIN/konwersja.txt").toStdString(),
+              "DANE.1/DOWWEW: kwota dokumentu nie jest sumą pozycji: @I 2, Nr dowodu DW 2\r\n"
+              "DANE.1/KASA: obroty raportu nie są sumą jego pozycji: @I 2, Od 2008-05-05 00:00:00\r\n"
+              "DANE.1/KSIEGA: kwota brutto nie jest sumą pozycji: @I 2, Nr dowodu FV 2\r\n"
+              "DANE.1/KSIEGA: dokument nie ma płatności: @I 3, Nr dowodu FV 3\r\n"
+              "DANE.1/KSIEGA: VAT pozycji nie jest sumą stawek VAT: @I 3, Nr dowodu FV 3\r\n");
+}
+
+/// Disks of other systems keep names apart that differ in their spelling only.
+TEST_F(OldInstallation, TellsWhenATableIsThereTwice)
+{
+    write("KONTRAH", {{{"@I", 'I'}, {"Skrot", 'A', 20}}, {{1, "NOWY"}}});
+    write("Kontrah", {{{"@I", 'I'}, {"Skrot", 'A', 20}}, {{1, "DAWNY"}}});
+    QFile older(old + "/DANE.1/Kontrah.DB");
+    ASSERT_TRUE(older.open(QIODevice::ReadWrite)
+                && older.setFileTime(QDateTime(QDate(2008, 1, 1), QTime(0, 0)), QFileDevice::FileModificationTime));
+    older.close();
+    user.answer(Answer::Yes);
+    EXPECT_THAT(convert(), HasSubstr("są dwa zbiory, Kontrah.DB i KONTRAH.DB. Przeniesiono nowszy, KONTRAH.DB"));
+    EXPECT_EQ(rows("SELECT Skrot FROM %1.KONTRAH"), "NOWY");
 }
 
 /// Only one row may have such a text, and other rows name both.

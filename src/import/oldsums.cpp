@@ -1,0 +1,129 @@
+#include "import/oldsums.h"
+
+#include "data/codes.h"
+#include "engine/database.h"
+#include <QFileInfo>
+
+namespace {
+
+/// `rows` names documents that are wrong.
+struct SumCheck {
+    const char *what;
+    QString rows;
+};
+
+QList<SumCheck> ledgerChecks()
+{
+    // Only what the entry says itself: earlier versions kept no totals. Transfers of the result (17) have none.
+    const QString totals = R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu" FROM %1."KSIEGA" k
+                                LEFT JOIN %1."%2" d ON d."@IKsiega"=k."@I"%4
+                              WHERE k."%3" IS NOT NULL AND coalesce(k."Rodzaj",0)<>17 GROUP BY k."@I"
+                              HAVING abs(k."%3"-coalesce(sum(d."Netto"),0))>=0.005)";
+    // Who buys within the EU owes the VAT himself: there the gross amount is the net one.
+    const QString gross = R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu" FROM %1."%2" d
+                               JOIN %1."KSIEGA" k ON k."@I"=d."@IKsiega"
+                             WHERE abs(d."Netto"+d."Vat"-d."Brutto")>=0.005 AND abs(d."Netto"-d."Brutto")>=0.005)";
+    return {
+        {"kwota netto nie jest sumą pozycji",
+         QString(totals).replace("%2", "KSIEGPOZ").replace("%3", "PozSumaNetto").replace("%4", "")},
+        // Some kinds of entries never have any; earlier versions kept no total that would tell.
+        {"dokument nie ma żadnej pozycji", R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu" FROM %1."KSIEGA" k
+             WHERE k."PozSumaNetto" IS NULL AND (k."@PB"<>0 OR k."@RB"<>0)
+               AND NOT EXISTS(SELECT 1 FROM %1."KSIEGPOZ" p WHERE p."@IKsiega"=k."@I")
+               AND (k."Rodzaj" IN (SELECT o."Rodzaj" FROM %1."KSIEGA" o JOIN %1."KSIEGPOZ" p ON p."@IKsiega"=o."@I")
+                    OR (k."Rodzaj"<>17 AND NOT EXISTS(SELECT 1 FROM %1."KSIEGPOZ"))))"},
+        {"kwota netto nie jest sumą stawek VAT",
+         QString(totals)
+             .replace("%2", "KSIEGVAT")
+             .replace("%3", "VatSumaNetto")
+             .replace("%4", R"( AND d."Debt" IS NULL)")},
+        {"kwota do zapłaty nie jest sumą płatności",
+         R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu" FROM %1."KSIEGA" k
+             JOIN %1."PLATNOSC" p ON p."@IDoc"=k."@I"
+             WHERE k."Rodzaj" IN )"
+             + (saleKinds | purchaseKinds).sql() + R"( AND coalesce(k."Kurs",1)=1
+                   AND (k."@PB" IS NOT NULL OR k."@RB" IS NOT NULL) GROUP BY k."@I"
+             HAVING abs(abs(coalesce(k."@PB",0)-coalesce(k."@RB",0))
+                        -abs(sum(CASE WHEN p."Rodzaj"=1 THEN -p."ToPay" ELSE p."ToPay" END)))>=0.005)"},
+        {"nieznany rodzaj płatności", R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu" FROM %1."PLATNOSC" p
+             JOIN %1."KSIEGA" k ON k."@I"=p."@IDoc" WHERE p."Rodzaj" NOT IN (0,1))"},
+        {"nieznany rodzaj stawki VAT", R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu" FROM %1."KSIEGVAT" d
+             JOIN %1."KSIEGA" k ON k."@I"=d."@IKsiega" WHERE d."Rodzaj" NOT IN (0,1,2))"},
+        {"netto i VAT nie dają brutto w pozycji", QString(gross).replace("%2", "KSIEGPOZ")},
+        {"netto i VAT nie dają brutto w stawkach VAT", QString(gross).replace("%2", "KSIEGVAT")},
+    };
+}
+
+/// What not every version or firm kept in this way: only where most documents agree, the others are wrong. The last
+/// column tells which.
+struct UsualSum {
+    const char *table;
+    QStringList columns; ///< that `rows` begins with
+    const char *what;
+    QString rows;
+};
+
+QList<UsualSum> usualSums()
+{
+    return {
+        {"KSIEGA",
+         {"@I", "Nr dowodu", "Data wpisu"},
+         "kwota brutto nie jest sumą pozycji",
+         R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu",
+                   abs(abs(coalesce(k."@PB",0)-coalesce(k."@RB",0))-abs(sum(coalesce(p."Brutto",0))))>=0.005
+            FROM %1."KSIEGA" k JOIN %1."KSIEGPOZ" p ON p."@IKsiega"=k."@I"
+            WHERE k."PozSumaNetto" IS NULL AND (k."@PB"<>0 OR k."@RB"<>0) AND coalesce(k."Kurs",1)=1 AND k."Rodzaj" IN )"
+             + (saleKinds | purchaseKinds).sql() + R"( GROUP BY k."@I")"},
+        {"KSIEGA",
+         {"@I", "Nr dowodu", "Data wpisu"},
+         "dokument nie ma płatności",
+         R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu",
+                   NOT EXISTS(SELECT 1 FROM %1."PLATNOSC" p WHERE p."@IDoc"=k."@I") FROM %1."KSIEGA" k
+            WHERE (k."@PB"<>0 OR k."@RB"<>0) AND k."Rodzaj" IN )"
+             + (saleKinds | purchaseKinds).sql()},
+        {"KSIEGA",
+         {"@I", "Nr dowodu", "Data wpisu"},
+         "VAT pozycji nie jest sumą stawek VAT",
+         R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu",
+                   abs(sum(p."Vat")-coalesce((SELECT sum(v."Vat") FROM %1."KSIEGVAT" v
+                                              WHERE v."@IKsiega"=k."@I" AND v."Debt" IS NULL),0))>=0.005
+            FROM %1."KSIEGA" k JOIN %1."KSIEGPOZ" p ON p."@IKsiega"=k."@I"
+            WHERE k."VatSumaNetto" IS NULL AND p."Vat"<>0 GROUP BY k."@I")"},
+        {"KASA",
+         {"@I", "Od"},
+         "obroty raportu nie są sumą jego pozycji",
+         R"(SELECT k."@I",k."Od",abs(coalesce(k."Obrot_WN",0)-coalesce(sum(p."Obrot_WN"),0))>=0.005
+                   OR abs(coalesce(k."Obrot_MA",0)-coalesce(sum(p."Obrot_MA"),0))>=0.005
+            FROM %1."KASA" k LEFT JOIN %1."KP" p ON p."@IKB"=k."@I" GROUP BY k."@I")"},
+        {"DOWWEW",
+         {"@I", "Nr dowodu", "Data"},
+         "kwota dokumentu nie jest sumą pozycji",
+         R"(SELECT k."@I",k."Nr dowodu",k."Data",abs(abs(coalesce(k."Kwota",0))
+                   -abs(coalesce(sum(CASE WHEN p."@IKolumna" BETWEEN 9 AND 18 OR p."@IKolumna" IN (20,23)
+                                          THEN -p."Kwota" ELSE p."Kwota" END),0)))>=0.005
+            FROM %1."DOWWEW" k LEFT JOIN %1."DWPOZ" p ON p."@IDW"=k."@I" GROUP BY k."@I")"},
+    };
+}
+
+} // namespace
+
+void tellWrongSums(Database &books, const QString &folder, FaultList &faults)
+{
+    const QString place = QFileInfo(folder).fileName() + '/';
+    const auto rowsOf = [&](const QString &sql) {
+        return books.select(QString(sql).replace("%1", books.schema(folder)));
+    };
+    for (const auto &[what, rows] : ledgerChecks())
+        for (const QVariantList &entry : rowsOf(rows))
+            faults.add(place + "KSIEGA", QString(what) + ": " + rowInWords({"@I", "Nr dowodu", "Data wpisu"}, entry));
+    const QString kept = "KASA"; // by every version; many reports can be wrong, as each has many items
+    for (const auto &[table, columns, what, sums] : usualSums()) {
+        const QList<QVariantList> all = rowsOf(sums);
+        QList<QVariantList> wrong;
+        std::ranges::copy_if(all, std::back_inserter(wrong),
+                             [](const QVariantList &row) { return row.last().toBool(); });
+        if (2 * wrong.size() <= all.size() || (table == kept && wrong.size() < all.size()))
+            for (const QVariantList &row : wrong)
+                faults.add(place + table, QString(what) + ": " + rowInWords(columns, row));
+    }
+}
