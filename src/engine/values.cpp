@@ -3,6 +3,7 @@
 #include "base/currency.h"
 #include "base/errors.h"
 #include "base/formats.h"
+#include "engine/typedcolumns.h"
 #include <QDateTime>
 #include <cmath>
 #include <sqlite3.h>
@@ -349,4 +350,25 @@ QString plainText(const QVariant &value)
             return withPoint(value.value<Currency>().toString(0));
         return value.toString();
     }
+}
+
+bool isNullAt(const Statement &row, int column)
+{
+    return sqlite3_column_type(row.handle(), column) == SQLITE_NULL;
+}
+
+QString textAt(const Statement &row, int column)
+{
+    return textOf(row.handle(), column);
+}
+
+QDate dateAt(const Statement &row, int column)
+{
+    const auto *text = reinterpret_cast<const char *>(sqlite3_column_text(row.handle(), column));
+    return isoDate(text, sqlite3_column_bytes(row.handle(), column));
+}
+
+Currency amountAt(const Statement &row, int column)
+{
+    return Currency::fromDouble(sqlite3_column_double(row.handle(), column));
 }

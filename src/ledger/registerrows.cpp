@@ -4,22 +4,38 @@
 #include "core/typedrows.h"
 #include "ledger/carpurpose.h"
 #include "ledger/storedrows.h"
+#include <algorithm>
+#include <tuple>
+
+/// Adds a row to the one that counts alike. A month has few kinds of them, and SQLite would sort all its rows to find
+/// these.
+static void addRow(std::vector<RegisterRow> &month, const RegisterRow &row)
+{
+    const auto kindOf = [](const RegisterRow &one) {
+        return std::tuple(one.entry, one.kind, one.rate, one.purpose, one.buyerIsTaxpayer, one.euService,
+                          one.goodsImport, one.service28b, one.fixedAssetSale, one.carPurpose);
+    };
+    const auto alike = std::ranges::find(month, kindOf(row), kindOf);
+    if (alike == month.end())
+        return month.push_back(row);
+    alike->net += row.net;
+    alike->vat += row.vat;
+}
 
 static YearRegisters readRegisters(const QString &books, QDate from, QDate to, const QHash<int, int> &besideCars = {})
 {
     YearRegisters months;
-    for (const auto &[month, entry, kind, rate, purpose, buyerIsTaxpayer, euService, goodsImport, service28b,
+    for (const auto &[day, entry, kind, rate, purpose, buyerIsTaxpayer, euService, goodsImport, service28b,
                       fixedAssetSale, car, net, vat] :
-         rowsOf<int, EntryKind, int, int, Purpose, bool, bool, bool, bool, bool, int, Currency, Currency>(
-             QString(R"(SELECT substr(v."Data Vat",6,2),k."Rodzaj",v."Rodzaj",v."Vat%",v."Cel",k."NabywcaPodatnikiem",
+         rowsOf<QDate, EntryKind, int, int, Purpose, bool, bool, bool, bool, bool, int, Currency, Currency>(
+             QString(R"(SELECT v."Data Vat",k."Rodzaj",v."Rodzaj",v."Vat%",v."Cel",k."NabywcaPodatnikiem",
                        k."WewExpUsl",k."ImpTow",k."ImpUsl28b",k."SprzedazST",
-                       CASE WHEN v."Cel"=4 THEN v."@IKsiega" END,sum(v."Netto"),sum(v."Vat")
+                       CASE WHEN v."Cel"=4 THEN v."@IKsiega" END,v."Netto",v."Vat"
                 FROM %1."KSIEGVAT" AS v JOIN %1."KSIEGA" AS k ON k."@I"=v."@IKsiega"
-                WHERE v."Data Vat" BETWEEN ?1 AND ?2 AND coalesce(k."Paragon_fiskalny",0)=0
-                GROUP BY 1,2,3,4,5,6,7,8,9,10,11)")
+                WHERE v."Data Vat" BETWEEN ?1 AND ?2 AND coalesce(k."Paragon_fiskalny",0)=0)")
                  .arg(books),
              {from, to})) {
-        RegisterRow sum{.entry = entry,
+        RegisterRow row{.entry = entry,
                         .kind = vatKindOf(kind),
                         .rate = vatRateOf(rate),
                         .purpose = purpose,
@@ -31,8 +47,8 @@ static YearRegisters readRegisters(const QString &books, QDate from, QDate to, c
                         .service28b = service28b,
                         .fixedAssetSale = fixedAssetSale};
         if (const auto beside = besideCars.find(car); beside != besideCars.end())
-            sum.carPurpose = Purpose(*beside);
-        months[std::size_t(month - 1)].push_back(sum);
+            row.carPurpose = Purpose(*beside);
+        addRow(months[std::size_t(day.month() - 1)], row);
     }
     return months;
 }

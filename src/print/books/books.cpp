@@ -139,20 +139,39 @@ struct ReadBook {
     QString firm;
     PageColours colours;
     std::vector<BookEntry> entries;
+    TextColumns texts;
 
-    QString textOf(const BookPage &page, const Html &title) const
+    void measure(int pageLines)
+    {
+        if (heading.book == Book::Ledger)
+            measureLedger(entries, texts, pageLines);
+        else if (heading.book == Book::Revenue)
+            measureRevenue(entries, texts);
+        else
+            measureRegister(entries, heading, texts);
+    }
+    QString textOf(const BookPage &page, const Html &title)
     {
         PageText text(colours);
         beginBookPage(text, title);
         if (heading.book == Book::Ledger)
-            WriteLedgerPage(text, firm, page, entries);
+            WriteLedgerPage(text, firm, page, entries, texts);
         else if (heading.book == Book::Revenue)
-            WriteRevenuePage(text, firm, page, entries);
+            WriteRevenuePage(text, firm, page, entries, texts);
         else
-            WriteRegisterPage(text, firm, heading, page, entries);
+            WriteRegisterPage(text, firm, heading, page, entries, texts);
         return text.end();
     }
 };
+
+TextColumns textsOf(const RegisterHeading &heading, QDate day, const PageSettings &settings)
+{
+    if (heading.book == Book::Ledger)
+        return ledgerTexts(settings);
+    if (heading.book == Book::Revenue)
+        return revenueTexts(settings);
+    return registerTexts(heading, TRokMiesiac::of(day), settings);
+}
 
 /// How the page files of a month are called, and what their title is.
 struct PageName {
@@ -176,28 +195,23 @@ Printout makeBook(Book book, const BookPeriod &period, const RegisterOptions &op
     Printout printout(int(book), bookSettings(book));
     nameAfter(printout, period.from, period.to);
     const bool quarterly = isVatRegister(book) && VatDeclarationOf(period.from) != VatDeclaration::Monthly;
-    const auto read = std::make_shared<ReadBook>(ReadBook{
-        .heading =
-            {book, quarterly,
-             options.branch < 0
-                 ? QString()
-                 : database().value(R"(SELECT "Rejestr" FROM firm."REJKS" WHERE "@I"=?)", {options.branch}).toString(),
-             options},
-        .firm = session().firm().name,
-        .colours = printout.settings.colours,
-        .entries = readBook(book, options.laterPeriods ? period.from : firstDayRead(book, period.from, quarterly),
-                            lastDayRead(book, period), options)});
+    const QString branch = options.branch < 0
+        ? QString()
+        : database().value(R"(SELECT "Rejestr" FROM firm."REJKS" WHERE "@I"=?)", {options.branch}).toString();
+    const RegisterHeading heading{book, quarterly, branch, options};
+    const QDate firstDay = options.laterPeriods ? period.from : firstDayRead(book, period.from, quarterly);
+    const auto read =
+        std::make_shared<ReadBook>(ReadBook{.heading = heading,
+                                            .firm = session().firm().name,
+                                            .colours = printout.settings.colours,
+                                            .entries = readBook(book, firstDay, lastDayRead(book, period), options),
+                                            .texts = textsOf(heading, firstDay, printout.settings)});
     std::vector<BookEntry> &entries = read->entries;
 
     BookRules rules = rulesOf(book, period, entries, quarterly);
     rules.byMonths = !options.laterPeriods;
     rules.pageLines = pageLines(book, printout.settings, options.shortForm, quarterly);
-    if (book == Book::Ledger)
-        measureLedger(entries, printout.settings, rules.pageLines);
-    else if (book == Book::Revenue)
-        measureRevenue(entries, printout.settings);
-    else
-        measureRegister(entries, read->heading, printout.settings);
+    read->measure(rules.pageLines);
 
     const std::vector<BookPage> pages = cutPages(entries, rules);
     if (pages.empty())
@@ -208,7 +222,7 @@ Printout makeBook(Book book, const BookPeriod &period, const RegisterOptions &op
     std::optional<PageName> name;
     for (const BookPage &page : pages) {
         if (!name || page.firstLp == 1)
-            name = pageNameOf(read->heading, page.month);
+            name = pageNameOf(heading, page.month);
         const int document =
             printout.addDocument(MonthName(page.month.miesiac) + u' ' + QString::number(page.month.rok));
         printout.addLater(name->prefix, document, 1, plainText(name->title.text()),

@@ -32,27 +32,45 @@ static bool isFigure(QChar sign)
     return sign >= u'0' && sign <= u'9';
 }
 
+static bool isBetweenWords(QChar sign)
+{
+    return sign == u' ' || sign == u'\n' || sign == u'\r';
+}
+
 /// Whether any figure takes the same room there; in some fonts "11" is narrower than "10".
 bool ColumnText::areDigitsAlikeBeside(QChar sign)
 {
-    const auto known = m_digitsAlike.constFind(sign);
-    if (known != m_digitsAlike.constEnd())
-        return *known;
-    const auto width = [this](QChar one, QChar other) { return m_metrics.horizontalAdvance(QString(one) + other); };
-    bool alike = true;
-    for (char16_t figure = u'1'; alike && figure <= u'9'; ++figure)
-        alike = width(sign, figure) == width(sign, u'0') && width(figure, sign) == width(u'0', sign);
-    return *m_digitsAlike.insert(sign, alike);
+    if (sign.unicode() >= m_digitsAlike.size())
+        return false;
+    Alike &alike = m_digitsAlike[sign.unicode()];
+    if (alike == Unknown) {
+        const auto width = [this](QChar one, QChar other) { return m_metrics.horizontalAdvance(QString(one) + other); };
+        alike = Yes;
+        for (char16_t figure = u'1'; alike == Yes && figure <= u'9'; ++figure)
+            if (width(sign, figure) != width(sign, u'0') || width(figure, sign) != width(u'0', sign))
+                alike = No;
+    }
+    return alike == Yes;
 }
 
-/// Each document has another number, and most of them the same width.
-double ColumnText::widthOf(QString word)
+/// Each document has another number, and most of them the same width: a text that stands for all that are broken as
+/// this one is.
+QString ColumnText::shapeOf(const QString &text)
 {
-    if (std::ranges::any_of(word, isFigure)
-        && std::ranges::all_of(word, [this](QChar sign) { return areDigitsAlikeBeside(sign); }))
-        std::ranges::replace_if(word, isFigure, u'0');
-    const auto known = m_widths.constFind(word);
-    return known != m_widths.constEnd() ? *known : *m_widths.insert(word, m_metrics.horizontalAdvance(word));
+    if (std::ranges::none_of(text, isFigure) || !std::ranges::all_of(text, [this](QChar sign) {
+            return isBetweenWords(sign) || areDigitsAlikeBeside(sign);
+        }))
+        return text;
+    QString shape = text;
+    std::ranges::replace_if(shape, isFigure, u'0');
+    return shape;
+}
+
+double ColumnText::widthOf(const QString &word)
+{
+    const QString shape = shapeOf(word);
+    const auto known = m_widths.constFind(shape);
+    return known != m_widths.constEnd() ? *known : *m_widths.insert(shape, m_metrics.horizontalAdvance(shape));
 }
 
 void ColumnText::addWord(QString word, QStringList &lines, double &room)
@@ -87,18 +105,6 @@ void ColumnText::addWord(QString word, QStringList &lines, double &room)
 
 QString ColumnText::wrap(const QString &text, int most)
 {
-    constexpr int textsKept = 10'000;
-    auto known = m_wrapped.constFind(text);
-    if (known == m_wrapped.constEnd()) {
-        if (m_wrapped.size() == textsKept) // numbers of documents, mostly
-            m_wrapped.clear();
-        known = m_wrapped.insert(text, wrapAll(text));
-    }
-    return lineCount(*known) <= most ? *known : known->section(u'\n', 0, most - 1);
-}
-
-QString ColumnText::wrapAll(const QString &text)
-{
     QStringList lines;
     QString plain = text.trimmed();
     plain.remove(u'\r');
@@ -108,5 +114,30 @@ QString ColumnText::wrapAll(const QString &text)
         for (const QString &word : paragraph.split(u' ', Qt::SkipEmptyParts))
             addWord(word, lines, room);
     }
-    return lines.join(u'\n');
+    return lines.mid(0, most).join(u'\n');
+}
+
+int ColumnText::lineCount(const QString &text)
+{
+    const QString shape = shapeOf(text);
+    const auto known = m_lineCounts.constFind(shape);
+    return known != m_lineCounts.constEnd() ? *known : *m_lineCounts.insert(shape, int(wrap(shape).count(u'\n')) + 1);
+}
+
+static constexpr int longestText = 31; // lines of an entry's own description
+
+QString TextColumns::eventOf(const BookEntry &entry)
+{
+    QStringList texts;
+    if (!entry.event.isEmpty())
+        texts << event.wrap(entry.event);
+    if (!entry.ownText.isEmpty())
+        texts << event.wrap(entry.ownText, longestText);
+    return texts.join(u'\n');
+}
+
+int TextColumns::eventLines(const BookEntry &entry)
+{
+    return (entry.event.isEmpty() ? 0 : event.lineCount(entry.event))
+        + (entry.ownText.isEmpty() ? 0 : std::min(event.lineCount(entry.ownText), longestText));
 }

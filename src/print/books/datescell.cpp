@@ -11,47 +11,61 @@ QString below(QDate date, QDate above)
     return !date.isValid() ? noDate : date == above ? QString("- // -") : formatDate(date);
 }
 
-DatesCell oneBelowTheOther(const BookEntry &entry, bool four)
+Html oneBelowTheOther(const BookEntry &entry, bool four)
 {
     const QDate third = four ? entry.received : entry.receivedOrSold;
-    DatesCell cell{Html(entry.date.isValid() ? formatDate(entry.date) : noDate) + "<BR>"
-                       + below(entry.issued, entry.date) + "<BR>" + below(third, entry.issued),
-                   3};
-    if (four) {
-        cell.text += Html("<BR>") + (entry.sold.isValid() ? below(entry.sold, third) : QString(" Brak daty"));
-        cell.lines = 4;
-    }
-    return cell;
+    Html text = Html(entry.date.isValid() ? formatDate(entry.date) : noDate) + "<BR>" + below(entry.issued, entry.date)
+        + "<BR>" + below(third, entry.issued);
+    if (four)
+        text += Html("<BR>") + (entry.sold.isValid() ? below(entry.sold, third) : QString(" Brak daty"));
+    return text;
 }
 
 /// Settled and issued; received and sold.
-DatesCell fourOnTwoLines(const BookEntry &entry)
+Html fourOnTwoLines(const BookEntry &entry)
 {
     const QString settled = entry.date.isValid() ? formatDate(entry.date) : noDate;
     const QString issued = entry.issued.isValid() ? "," + formatDate(entry.issued) : QString();
     const QString sold = entry.sold.isValid() ? "," + formatDate(entry.sold) : QString(", Brak daty");
-    return {Html("<nobr>") + (settled + issued) + "</nobr><br><nobr>" + (formatDate(entry.received) + sold) + "</nobr>",
-            2};
+    return Html("<nobr>") + (settled + issued) + "</nobr><br><nobr>" + (formatDate(entry.received) + sold) + "</nobr>";
+}
+
+/// Those that differ from the date before.
+QList<QDate> datesBehind(const BookEntry &entry)
+{
+    QList<QDate> dates;
+    if (entry.issued.isValid() && entry.issued != entry.date)
+        dates << entry.issued;
+    if (entry.receivedOrSold.isValid() && entry.receivedOrSold != entry.issued)
+        dates << entry.receivedOrSold;
+    return dates;
 }
 
 } // namespace
 
-DatesCell datesCell(const BookEntry &entry, DatesCell::Form form, bool four)
+Html datesCell(const BookEntry &entry, DatesForm form, bool four)
 {
-    if (form == DatesCell::Lines)
+    if (form == DatesForm::Lines)
         return oneBelowTheOther(entry, four);
     if (four)
         return fourOnTwoLines(entry);
 
-    QStringList others; // only what differs from the date before
-    if (entry.issued.isValid() && entry.issued != entry.date)
-        others << formatDate(entry.issued);
-    if (entry.receivedOrSold.isValid() && entry.receivedOrSold != entry.issued)
-        others << formatDate(entry.receivedOrSold);
     const QString settled = entry.date.isValid() ? formatDate(entry.date) : noDate;
+    QStringList others;
+    for (const QDate date : datesBehind(entry))
+        others << formatDate(date);
     if (others.isEmpty())
-        return {Html("<nobr>") + settled + "</nobr>", 1};
-    if (form == DatesCell::OneLine)
-        return {Html("<nobr>") + (settled + "," + others.join(u',')) + "</nobr>", 1};
-    return {Html("<nobr>") + settled + "</nobr><br><nobr>" + others.join(u',') + "</nobr>", 2};
+        return Html("<nobr>") + settled + "</nobr>";
+    if (form == DatesForm::OneLine)
+        return Html("<nobr>") + (settled + "," + others.join(u',')) + "</nobr>";
+    return Html("<nobr>") + settled + "</nobr><br><nobr>" + others.join(u',') + "</nobr>";
+}
+
+int datesLines(const BookEntry &entry, DatesForm form, bool four)
+{
+    if (form == DatesForm::Lines)
+        return four ? 4 : 3;
+    if (four)
+        return 2;
+    return form == DatesForm::OneLine || datesBehind(entry).isEmpty() ? 1 : 2;
 }

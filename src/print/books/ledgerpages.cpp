@@ -103,41 +103,43 @@ void warnOfAdvertising(const BookEntry &entry)
 
 } // namespace
 
-void measureLedger(std::vector<BookEntry> &entries, const PageSettings &settings, int pageLines)
+TextColumns ledgerTexts(const PageSettings &settings)
 {
-    ColumnText document(settings, documentWidth), contractor(settings, contractorWidth), event(settings, eventWidth),
-        remarks(settings, remarkWidth);
-    constexpr int longestText = 31; // lines of an entry's own description
+    return {{settings, documentWidth}, {settings, contractorWidth}, {settings, eventWidth}, {settings, remarkWidth}};
+}
+
+void measureLedger(std::vector<BookEntry> &entries, TextColumns &texts, int pageLines)
+{
     for (BookEntry &entry : entries) {
-        const QString typedContractor = entry.contractor, typedRemarks = entry.remarks;
-        entry.document = document.wrap(entry.document);
-        entry.contractor = contractor.wrap(entry.contractor);
-        entry.remarks = remarks.wrap(entry.remarks);
-        QStringList events;
-        if (!entry.event.isEmpty())
-            events << event.wrap(entry.event);
-        if (!entry.ownText.isEmpty())
-            events << event.wrap(entry.ownText, longestText);
-        entry.event = events.join(u'\n');
-        if (ColumnText::lineCount(entry.contractor) > pageLines - 5)
-            refuseText("Dane kontrahenta", typedContractor, {});
-        if (ColumnText::lineCount(entry.remarks) > pageLines - 5)
-            refuseText("Uwagi", typedRemarks, " w dokumencie nr " + entry.document);
-        entry.lines = std::max({ColumnText::lineCount(entry.document), ColumnText::lineCount(entry.contractor),
-                                ColumnText::lineCount(entry.event), ColumnText::lineCount(entry.remarks)});
+        const int contractor = texts.contractor.lineCount(entry.contractor);
+        const int remarks = texts.remarks.lineCount(entry.remarks);
+        if (contractor > pageLines - 5)
+            refuseText("Dane kontrahenta", entry.contractor, {});
+        if (remarks > pageLines - 5)
+            refuseText("Uwagi", entry.remarks, " w dokumencie nr " + entry.document);
+        entry.lines =
+            std::max({texts.document.lineCount(entry.document), contractor, texts.eventLines(entry), remarks});
     }
 }
 
-void measureRevenue(std::vector<BookEntry> &entries, const PageSettings &settings)
+TextColumns revenueTexts(const PageSettings &settings)
 {
-    ColumnText document(settings, 10), remarks(settings, 15);
-    for (BookEntry &entry : entries) {
-        entry.document = document.wrap(entry.document);
-        if (!entry.sums[6].isZero())
-            entry.remarks += (entry.remarks.isEmpty() ? "" : "\n") + formatAmount(entry.sums[6]);
-        entry.remarks = remarks.wrap(entry.remarks);
-        entry.lines = std::max(ColumnText::lineCount(entry.document), ColumnText::lineCount(entry.remarks));
-    }
+    const ColumnText document(settings, 10), remarks(settings, 15);
+    return {document, remarks, remarks, remarks};
+}
+
+static QString remarksWithAmount(const BookEntry &entry)
+{
+    if (entry.sums[6].isZero())
+        return entry.remarks;
+    return entry.remarks + (entry.remarks.isEmpty() ? "" : "\n") + formatAmount(entry.sums[6]);
+}
+
+void measureRevenue(std::vector<BookEntry> &entries, TextColumns &texts)
+{
+    for (BookEntry &entry : entries)
+        entry.lines =
+            std::max(texts.document.lineCount(entry.document), texts.remarks.lineCount(remarksWithAmount(entry)));
 }
 
 void checkAdvertising(std::span<const BookEntry> entries)
@@ -147,7 +149,8 @@ void checkAdvertising(std::span<const BookEntry> entries)
             warnOfAdvertising(entry);
 }
 
-void WriteLedgerPage(PageText &page, const QString &firm, const BookPage &book, std::span<const BookEntry> entries)
+void WriteLedgerPage(PageText &page, const QString &firm, const BookPage &book, std::span<const BookEntry> entries,
+                     TextColumns &texts)
 {
     const QList<IncomeColumn> columns = ledgerColumns(book.month.rok);
     WritePageHeader(page, firm, pageTitle("KSIĘGA PRZYCHODÓW I ROZCHODÓW", book.month), book.number);
@@ -187,20 +190,21 @@ void WriteLedgerPage(PageText &page, const QString &firm, const BookPage &book, 
         page.line("<TR>");
         text("stylLT", "right", entry.lp);
         text("stylLT", "center", entry.date.day());
-        text("stylLT", "left", Html::lines(entry.document));
-        text("stylLTR", "left", Html::lines(entry.contractor), 2);
-        text("stylT", "left", Html::lines(entry.event));
+        text("stylLT", "left", Html::lines(texts.document.wrap(entry.document)));
+        text("stylLTR", "left", Html::lines(texts.contractor.wrap(entry.contractor)), 2);
+        text("stylT", "left", Html::lines(texts.eventOf(entry)));
         for (const IncomeColumn &column : columns) // a stocktaking of nothing is told
             amountCell(page, column.css, column.of(entry.sums),
                        entry.kind == EntryKind::Stocktaking && column.sums == QList{7}, FixedBgWhite);
-        text("stylTR", "left", Html::lines(entry.remarks));
+        text("stylTR", "left", Html::lines(texts.remarks.wrap(entry.remarks)));
         page.line("</TR>");
     }
     writeSums(page, columns, 3, book);
     page.line("</TABLE>");
 }
 
-void WriteRevenuePage(PageText &page, const QString &firm, const BookPage &book, std::span<const BookEntry> entries)
+void WriteRevenuePage(PageText &page, const QString &firm, const BookPage &book, std::span<const BookEntry> entries,
+                      TextColumns &texts)
 {
     const QList<IncomeColumn> columns = revenueRegisterColumns();
     WritePageHeader(page, firm, pageTitle("EWIDENCJA PRZYCHODÓW", book.month), book.number);
@@ -224,9 +228,9 @@ void WriteRevenuePage(PageText &page, const QString &firm, const BookPage &book,
         page.line("<TR>");
         text("stylLT", "right", entry.lp);
         text("stylLT", "center", formatDate(entry.date));
-        text("stylLT", "left", Html::lines(entry.document));
+        text("stylLT", "left", Html::lines(texts.document.wrap(entry.document)));
         writeAmounts(page, columns, entry.sums, false);
-        text("stylTR", "left", Html::lines(entry.remarks));
+        text("stylTR", "left", Html::lines(texts.remarks.wrap(remarksWithAmount(entry))));
         page.line("</TR>");
     }
     writeSums(page, columns, 0, book);

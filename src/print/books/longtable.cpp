@@ -5,8 +5,6 @@
 
 namespace {
 
-constexpr int rowsInFile = 600;
-
 constexpr StyleRule summaryStyles[] = {
     {".Naglowek", "margin-left 2px; margin-right 2px"},
     {".NaglowekG", "margin-bottom 7px"},
@@ -18,8 +16,9 @@ constexpr StyleRule summaryStyles[] = {
 } // namespace
 
 LongTable::LongTable(Printout &printout, const char *prefix, Html title,
-                     const std::function<void(PageText &)> &headings)
-    : m_printout(printout), m_prefix(prefix), m_title(std::move(title)), m_headings(printout.settings.colours)
+                     const std::function<void(PageText &)> &headings, int rowsInFile)
+    : m_printout(printout), m_prefix(prefix), m_title(std::move(title)), m_headings(printout.settings.colours),
+      m_rowsInFile(rowsInFile)
 {
     headings(m_headings);
 }
@@ -33,7 +32,7 @@ PageText &LongTable::next(int rows)
 
 void LongTable::add(int rows, std::function<void(PageText &)> write)
 {
-    if (m_rows > 0 && m_rows + rows > rowsInFile)
+    if (m_rows > 0 && m_rows + rows > m_rowsInFile)
         end();
     m_rows += rows;
     m_parts.push_back(std::move(write));

@@ -7,8 +7,10 @@
 /// and its headings stand on every sheet. The files are written when somebody turns to them.
 class LongTable {
 public:
-    /// `headings` writes the rows over the table; they are repeated.
-    LongTable(Printout &printout, const char *prefix, Html title, const std::function<void(PageText &)> &headings);
+    /// `headings` writes the rows over the table; they are repeated. A table that says how many lines a sheet holds
+    /// fills one with each file, so that the first is there at once, and counts its rows as lines of text.
+    LongTable(Printout &printout, const char *prefix, Html title, const std::function<void(PageText &)> &headings,
+              int rowsInFile = 600);
 
     /// For the next rows, `rows` of them: they stay in one file.
     PageText &next(int rows = 1);
@@ -24,6 +26,7 @@ private:
     Html m_title;
     PageText m_headings;
     std::vector<Part> m_parts; ///< of the file that is not full yet
+    const int m_rowsInFile;
     int m_files = 0;
     int m_rows = 0; ///< in it
 };

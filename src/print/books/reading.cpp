@@ -1,14 +1,17 @@
 #include "print/books/reading.h"
+#include "base/errors.h"
 #include "core/datamodule.h"
 #include "core/opendatabase.h"
+#include "core/progress.h"
 #include "core/qztable.h"
 #include "core/settings.h"
 #include "engine/readtogether.h"
-#include "engine/statement.h"
+#include "engine/typedcolumns.h"
 #include "ledger/carpurpose.h"
 #include "ledger/goodsshares.h"
 #include "ledger/ordinals.h"
 #include "print/books/sums.h"
+#include "print/settings.h"
 #include <QHash>
 
 namespace {
@@ -35,12 +38,14 @@ QString tableName(const char *table)
     return QzTable(table).SqlName();
 }
 
-// What every book shows of an entry; the VAT registers need the later ones. A contractor whose full name nobody has
-// typed yet goes by the short one.
-const QString entryColumns = R"(k."@I", k."Rodzaj", k."Lp", k."Nr dowodu", k."Uwagi", z."Zdarzenie", k."Zdarzenie2",
-    coalesce(nullif(a."Dane",''), nullif(o."Dane",''), o."Skrot"), o."Skrot", o."Nip",
-    k."Data wystawienia", k."Data otrzymania", k."Data otrzym./sprzed.", k."Data sprzedazy", k."Paragon_fiskalny", )";
-constexpr int entryColumnCount = 15;
+// What every book shows of an entry. A contractor whose full name nobody has typed yet goes by the short one.
+const QString entryColumns = R"(k."@I", k."Rodzaj", k."Nr dowodu", z."Zdarzenie", k."Zdarzenie2",
+    coalesce(nullif(a."Dane",''), nullif(o."Dane",''), o."Skrot"), )";
+constexpr int entryColumnCount = 6;
+// … and the VAT registers beside it.
+const QString registerColumns = entryColumns + R"(o."Skrot", o."Nip", k."Data wystawienia", k."Data otrzymania",
+    k."Data otrzym./sprzed.", k."Data sprzedazy", k."Paragon_fiskalny", )";
+constexpr int registerColumnCount = entryColumnCount + 7;
 
 QString entryJoins()
 {
@@ -49,73 +54,97 @@ QString entryJoins()
         .arg(tableName("KONTRAH"), tableName("KONTRADR"), tableName("ZDARZEN"));
 }
 
-BookEntry entryAt(const Statement &row, bool shortForm)
+BookEntry entryAt(const Statement &row)
 {
-    const auto text = [&row](int column) { return row.value(column).toString(); };
-    const auto date = [&row](int column) { return row.value(column, FieldType::Date).toDate(); };
     BookEntry entry;
     entry.id = int(row.integer(0));
     entry.kind = EntryKind(row.integer(1) & 127);
-    entry.lp = int(row.integer(2));
-    entry.document = text(3);
-    entry.remarks = text(4);
-    if (!shortForm) {
-        entry.event = text(5);
-        entry.ownText = text(6);
-    }
-    entry.contractor = text(shortForm ? 8 : 7);
-    entry.nip = text(9);
-    entry.issued = date(10);
-    entry.received = date(11);
-    entry.receivedOrSold = date(12);
-    entry.sold = date(13);
-    entry.receipt = row.integer(14);
+    entry.document = textAt(row, 2);
+    entry.event = textAt(row, 3);
+    entry.ownText = textAt(row, 4);
+    entry.contractor = textAt(row, 5);
     return entry;
 }
 
-/// Steps through the rows and gives each to `add` with its entry: rows that follow each other with the same key and day
-/// are one.
-template <class Add>
-std::vector<BookEntry> readEntries(Statement &rows, bool shortForm, bool oneDay, Add add, int expected = 0)
+BookEntry registerEntryAt(const Statement &row, bool shortForm)
 {
+    BookEntry entry = entryAt(row);
+    const int first = entryColumnCount;
+    if (shortForm) {
+        entry.event = entry.ownText = QString();
+        entry.contractor = textAt(row, first);
+    }
+    entry.nip = textAt(row, first + 1);
+    entry.issued = dateAt(row, first + 2);
+    entry.received = dateAt(row, first + 3);
+    entry.receivedOrSold = dateAt(row, first + 4);
+    entry.sold = dateAt(row, first + 5);
+    entry.receipt = row.integer(first + 6);
+    return entry;
+}
+
+/// Tells the user that a large book is being read; he can give up.
+class ReadingProgress {
+public:
+    ReadingProgress(Book book, int rows)
+        : m_progress(rowsInNoTime, rows, PrintoutKindName(int(book)), "Czytanie księgi")
+    {
+    }
+    void step()
+    {
+        m_progress.step();
+        if (m_progress.broken())
+            throw AbortError();
+    }
+
+private:
+    static constexpr int rowsInNoTime = 20'000;
+    Progress m_progress;
+};
+
+/// The numbered entries of these days, without amounts.
+std::vector<BookEntry> readNumbered(Book book, QDate from, QDate to)
+{
+    const int count =
+        database()
+            .value(R"(SELECT count(*) FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ?1 AND ?2)", {from, to})
+            .toInt();
+    ReadingProgress progress(book, count);
+    Statement rows(database(),
+                   "SELECT " + entryColumns + R"(k."Data wpisu", k."Lp", k."Uwagi" FROM firm."KSIEGA" k)" + entryJoins()
+                       + R"( WHERE k."Data wpisu" BETWEEN ?1 AND ?2 AND k."Lp" IS NOT NULL
+                          ORDER BY k."Data wpisu", k."@I")");
+    rows.bindAll({from, to});
+    const RaisedNumbers raised;
     std::vector<BookEntry> entries;
-    entries.reserve(size_t(expected));
+    entries.reserve(size_t(count));
     while (rows.step()) {
-        const int id = int(rows.integer(0));
-        const QDate date = rows.value(entryColumnCount, FieldType::Date).toDate();
-        if (entries.empty() || entries.back().id != id || (oneDay && entries.back().date != date)) {
-            entries.push_back(entryAt(rows, shortForm));
-            entries.back().date = date;
-        }
-        add(entries.back());
+        BookEntry &entry = entries.emplace_back(entryAt(rows));
+        entry.date = dateAt(rows, entryColumnCount);
+        entry.lp = int(rows.integer(entryColumnCount + 1)) + raised.on(entry.date);
+        entry.remarks = textAt(rows, entryColumnCount + 2);
+        progress.step();
     }
     return entries;
 }
 
 std::vector<BookEntry> readPositions(Book book, QDate from, QDate to)
 {
+    const ReadTogether together(database()); // entries, how much higher their numbers are, and their amounts
+    std::vector<BookEntry> entries = readNumbered(book, from, to);
     const auto addPosition = book == Book::Ledger ? addToLedger : addToRevenue;
-    Select select{R"( FROM firm."KSIEGA" k LEFT JOIN firm."KSIEGPOZ" p ON p."@IKsiega"=k."@I")" + entryJoins(), {}, {}};
-    select.add(R"(k."Data wpisu" BETWEEN ? AND ?)", {from, to});
-    select.add(R"(k."Lp" IS NOT NULL)");
-    const ReadTogether together(database()); // entries, and how much higher their numbers are
-    Statement rows(
-        database(),
-        select.sql(entryColumns + R"(k."Data wpisu", p."Kolumna", p."Netto")", R"(k."Data wpisu", k."@I", p."@I")"));
-    rows.bindAll(select.values);
-    const RaisedNumbers raised;
-    const int expected =
-        database()
-            .value(R"(SELECT count(*) FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ? AND ?)", {from, to})
-            .toInt();
-    const auto addRow = [&](BookEntry &entry) {
-        if (const QVariant column = rows.value(entryColumnCount + 1); !column.isNull())
-            addPosition(entry.sums, column.toInt(),
-                        rows.value(entryColumnCount + 2, FieldType::Currency).value<Currency>());
-    };
-    std::vector<BookEntry> entries = readEntries(rows, false, false, addRow, expected);
-    for (BookEntry &entry : entries)
-        entry.lp += raised.on(entry.date);
+    Statement positions(database(), R"(
+        SELECT k."@I", p."Kolumna", p."Netto" FROM firm."KSIEGA" k JOIN firm."KSIEGPOZ" p ON p."@IKsiega"=k."@I"
+        WHERE k."Data wpisu" BETWEEN ?1 AND ?2 AND k."Lp" IS NOT NULL AND p."Kolumna" IS NOT NULL
+        ORDER BY k."Data wpisu", k."@I")");
+    positions.bindAll({from, to});
+    for (auto entry = entries.begin(); positions.step();) {
+        while (entry != entries.end() && entry->id != positions.integer(0)) // they come in the same order
+            ++entry;
+        if (entry == entries.end())
+            throw Error("Nie można odczytać pozycji księgi. Sprawdź bazę danych.");
+        addPosition(entry->sums, int(positions.integer(1)), amountAt(positions, 2));
+    }
     return entries;
 }
 
@@ -131,10 +160,10 @@ std::vector<BookEntry> readDays(Book book, QDate from, QDate to)
     rows.bindAll({from, to});
     std::vector<BookEntry> days;
     while (rows.step()) {
-        const QDate date = rows.value(0, FieldType::Date).toDate();
+        const QDate date = dateAt(rows, 0);
         if (days.empty() || days.back().date != date)
             days.push_back({.date = date});
-        addPosition(days.back().sums, int(rows.integer(1)), rows.value(2, FieldType::Currency).value<Currency>());
+        addPosition(days.back().sums, int(rows.integer(1)), amountAt(rows, 2));
     }
     return days;
 }
@@ -200,6 +229,23 @@ void addRowsOfOptions(Select &select, QDate from, QDate to, const RegisterOption
         select.add(R"(v."Debt"=1)");
 }
 
+/// Steps through the rows and gives each to `add` with its entry: rows that follow each other with the same key and day
+/// are one.
+template <class Add> std::vector<BookEntry> readEntries(Statement &rows, bool shortForm, bool oneDay, Add add)
+{
+    std::vector<BookEntry> entries;
+    while (rows.step()) {
+        const int id = int(rows.integer(0));
+        const QDate date = dateAt(rows, registerColumnCount);
+        if (entries.empty() || entries.back().id != id || (oneDay && entries.back().date != date)) {
+            entries.push_back(registerEntryAt(rows, shortForm));
+            entries.back().date = date;
+        }
+        add(entries.back());
+    }
+    return entries;
+}
+
 std::vector<BookEntry> readVatRows(Book book, QDate from, QDate to, const RegisterOptions &options)
 {
     Select select{R"( FROM firm."KSIEGVAT" v JOIN firm."KSIEGA" k ON k."@I"=v."@IKsiega")" + entryJoins(), {}, {}};
@@ -210,7 +256,7 @@ std::vector<BookEntry> readVatRows(Book book, QDate from, QDate to, const Regist
         ? R"(substr(v."Data Vat",1,7), k."Data wystawienia", v."@IKsiega", v."Data Vat", v."@I")"
         : R"(v."Data Vat", v."@IKsiega", v."@I")";
     Statement rows(database(),
-                   select.sql(entryColumns + R"(v."Data Vat", v."Rodzaj", v."Vat%", v."Cel", v."Netto", v."Vat",
+                   select.sql(registerColumns + R"(v."Data Vat", v."Rodzaj", v."Vat%", v."Cel", v."Netto", v."Vat",
                        v."Brutto", v."Debt", v."@IRejestr", )"
                                   + euGroupOf("v", "k") + R"(, k."WewExpUsl", k."ImpTow", k."ImpUsl28b")",
                               order));
@@ -226,10 +272,8 @@ std::vector<BookEntry> readVatRows(Book book, QDate from, QDate to, const Regist
         shares.emplace(first, last);
 
     auto entries = readEntries(rows, options.shortForm, !options.laterPeriods, [&](BookEntry &entry) {
-        const auto number = [&rows](int column) { return int(rows.integer(entryColumnCount + column)); };
-        const auto amount = [&rows](int column) {
-            return rows.value(entryColumnCount + column, FieldType::Currency).value<Currency>();
-        };
+        const auto number = [&rows](int column) { return int(rows.integer(registerColumnCount + column)); };
+        const auto amount = [&rows](int column) { return amountAt(rows, registerColumnCount + column); };
         entry.badDebt = number(7) != 0;
         PrintedVatRow row{.entry = entry.kind,
                           .kind = number(1),

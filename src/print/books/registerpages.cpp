@@ -1,6 +1,5 @@
 #include "print/books/registerpages.h"
 #include "base/dates.h"
-#include "print/books/columntext.h"
 #include "print/books/datescell.h"
 #include "print/books/frame.h"
 #include "print/books/registerlayout.h"
@@ -10,14 +9,20 @@ namespace {
 
 const QString dailySales = "SPRZEDAŻ DZIENNA - PARAGONY"; // the contractor of sales by fiscal receipts has no NIP
 
-DatesCell datesOf(const BookEntry &entry, const RegisterHeading &heading, bool fourDates)
+DatesForm formOf(const RegisterHeading &heading)
 {
+    if (!heading.options.shortForm)
+        return DatesForm::Lines;
     const bool oneLine = heading.book == Book::TaxiVat || heading.book == Book::ForeignSalesVat;
-    return datesCell(entry,
-                     !heading.options.shortForm ? DatesCell::Lines
-                         : oneLine              ? DatesCell::OneLine
-                                                : DatesCell::TwoLines,
-                     fourDates);
+    return oneLine ? DatesForm::OneLine : DatesForm::TwoLines;
+}
+
+QString contractorText(const BookEntry &entry, const RegisterHeading &heading)
+{
+    if (entry.nip.isEmpty() || entry.contractor == dailySales)
+        return entry.contractor;
+    return heading.options.shortForm ? entry.contractor + ", " + entry.nip
+                                     : entry.contractor.trimmed() + "\nNIP: " + entry.nip;
 }
 
 Html periodText(const RegisterHeading &heading, TRokMiesiac month)
@@ -56,8 +61,8 @@ Html titleOf(const RegisterLayout &layout, const RegisterHeading &heading, TRokM
 /// Writes the table of one page.
 class RegisterTable {
 public:
-    RegisterTable(PageText &page, const RegisterLayout &layout, const RegisterHeading &heading)
-        : m_page(page), m_layout(layout), m_heading(heading)
+    RegisterTable(PageText &page, const RegisterLayout &layout, const RegisterHeading &heading, TextColumns &texts)
+        : m_page(page), m_layout(layout), m_heading(heading), m_texts(texts)
     {
     }
 
@@ -87,9 +92,10 @@ public:
         };
         m_page.cell({.css = "stylLT", .align = "right", .valign = entry.receipt ? "bottom" : "top"},
                     valueText(Html(lp) + (entry.badDebt ? Html("<br>ZD") : Html())));
-        cell(datesOf(entry, m_heading, m_layout.fourDates).text, "center");
-        cell(Html::lines(entry.document), "left");
-        cell(Html::lines(entry.contractor), "left");
+        cell(datesCell(entry, formOf(m_heading), m_layout.fourDates), "center");
+        const QString event = m_texts.eventOf(entry);
+        cell(Html::lines(m_texts.document.wrap(entry.document) + (event.isEmpty() ? "" : "\n") + event), "left");
+        cell(Html::lines(m_texts.contractor.wrap(contractorText(entry, m_heading))), "left");
         writeAmounts(entry.sums, false, rows);
         m_page.line("</TR>");
         if (entry.receipt) {
@@ -188,47 +194,36 @@ private:
     PageText &m_page;
     const RegisterLayout &m_layout;
     const RegisterHeading &m_heading;
+    TextColumns &m_texts;
 };
 
 } // namespace
 
-void measureRegister(std::vector<BookEntry> &entries, const RegisterHeading &heading, const PageSettings &settings)
+TextColumns registerTexts(const RegisterHeading &heading, TRokMiesiac month, const PageSettings &settings)
 {
-    if (entries.empty())
-        return;
-    const bool shortForm = heading.options.shortForm;
-    const RegisterLayout layout = registerLayout(heading.book, TRokMiesiac::of(entries.front().date), shortForm);
-    ColumnText document(settings, layout.widths[2]), contractor(settings, layout.widths[3]);
-    constexpr int longestText = 31; // lines of an entry's own description
+    const QList<double> widths = registerLayout(heading.book, month, heading.options.shortForm).widths;
+    const ColumnText document(settings, widths[2]), contractor(settings, widths[3]);
+    return {document, contractor, document, contractor};
+}
+
+void measureRegister(std::vector<BookEntry> &entries, const RegisterHeading &heading, TextColumns &texts)
+{
     for (BookEntry &entry : entries) {
-        const bool withNip = !entry.nip.isEmpty() && entry.contractor != dailySales;
-        if (shortForm) {
-            entry.document = document.wrap(entry.document);
-            entry.contractor = contractor.wrap(entry.contractor + (withNip ? ", " + entry.nip : QString()));
-        } else {
-            QStringList texts{document.wrap(entry.document)};
-            if (!entry.event.isEmpty())
-                texts << document.wrap(entry.event);
-            if (!entry.ownText.isEmpty())
-                texts << document.wrap(entry.ownText, longestText);
-            entry.document = texts.join(u'\n');
-            entry.contractor =
-                contractor.wrap(entry.contractor.trimmed() + (withNip ? "\nNIP: " + entry.nip : QString()));
-        }
-        entry.lines = std::max({datesOf(entry, heading, hasFourDates(heading.book, entry.date.year())).lines,
-                                ColumnText::lineCount(entry.document), ColumnText::lineCount(entry.contractor)});
+        entry.lines = std::max({datesLines(entry, formOf(heading), hasFourDates(heading.book, entry.date.year())),
+                                texts.document.lineCount(entry.document) + texts.eventLines(entry),
+                                texts.contractor.lineCount(contractorText(entry, heading))});
         if (entry.receipt || entry.badDebt) // "PF" and "ZD" stand on a line of their own
             entry.lines = std::max(entry.lines, 2);
     }
 }
 
 void WriteRegisterPage(PageText &out, const QString &firm, const RegisterHeading &heading, const BookPage &page,
-                       std::span<const BookEntry> entries)
+                       std::span<const BookEntry> entries, TextColumns &texts)
 {
     const RegisterLayout layout = registerLayout(heading.book, page.month, heading.options.shortForm);
     WritePageHeader(out, firm, titleOf(layout, heading, page.month), page.number);
     openBookTable(out);
-    RegisterTable table(out, layout, heading);
+    RegisterTable table(out, layout, heading, texts);
     out.line("<THEAD>");
     table.writeHeadings();
     out.line("</THEAD>");

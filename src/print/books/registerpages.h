@@ -1,5 +1,6 @@
 #pragma once
 
+#include "print/books/columntext.h"
 #include "print/books/paging.h"
 #include "print/books/reading.h"
 #include "print/page.h"
@@ -12,7 +13,10 @@ struct RegisterHeading {
     RegisterOptions options;
 };
 
-/// Reckons how many lines each entry takes, and breaks its texts into them.
-void measureRegister(std::vector<BookEntry> &entries, const RegisterHeading &heading, const PageSettings &settings);
+/// As the register has them in `month`.
+TextColumns registerTexts(const RegisterHeading &heading, TRokMiesiac month, const PageSettings &settings);
+
+/// Reckons how many lines each entry takes.
+void measureRegister(std::vector<BookEntry> &entries, const RegisterHeading &heading, TextColumns &texts);
 void WriteRegisterPage(PageText &out, const QString &firm, const RegisterHeading &heading, const BookPage &page,
-                       std::span<const BookEntry> entries);
+                       std::span<const BookEntry> entries, TextColumns &texts);

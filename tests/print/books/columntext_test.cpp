@@ -25,6 +25,7 @@ TEST(ColumnText, BreaksEachTextAsIfItWereTheFirst)
             for (const QString &line : column.wrap(text).split(u'\n'))
                 ASSERT_LE(metrics.horizontalAdvance(line), (sheet * 0.05 - 5) * 8 + 1) << line.toStdString();
             ASSERT_EQ(column.wrap(text, 1), column.wrap(text).section(u'\n', 0, 0));
+            ASSERT_EQ(column.lineCount(text), column.wrap(text).count(u'\n') + 1) << text.toStdString();
         }
     }
 }

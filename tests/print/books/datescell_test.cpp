@@ -5,7 +5,7 @@
 namespace {
 
 /// The cell for days of May, 0 for a missing one, with each date told as its day: "5,6 | 7".
-std::string cell(std::array<int, 4> days, DatesCell::Form form, bool four)
+std::string cell(std::array<int, 4> days, DatesForm form, bool four)
 {
     const auto day = [](int d) { return d ? QDate(2015, 5, d) : QDate(); };
     BookEntry entry;
@@ -13,12 +13,11 @@ std::string cell(std::array<int, 4> days, DatesCell::Form form, bool four)
     entry.issued = day(days[1]);
     (four ? entry.received : entry.receivedOrSold) = day(days[2]);
     entry.sold = day(days[3]);
-    const auto made = datesCell(entry, form, four);
-    QString text = made.text.text();
+    QString text = datesCell(entry, form, four).text();
     for (int d = 1; d < 10; ++d)
         text.replace(formatDate(day(d)), QString::number(d));
     text.replace("<br>", " | ", Qt::CaseInsensitive).remove("<nobr>").remove("</nobr>");
-    return QString("%1 (%2)").arg(text).arg(made.lines).toStdString();
+    return QString("%1 (%2)").arg(text).arg(datesLines(entry, form, four)).toStdString();
 }
 
 } // namespace
@@ -26,7 +25,7 @@ std::string cell(std::array<int, 4> days, DatesCell::Form form, bool four)
 TEST(DatesCell, TellsADateOnlyWhereItDiffersFromTheOneAbove)
 {
     const bool three = false, four = true;
-    using F = DatesCell::Form;
+    using F = DatesForm;
     const struct {
         std::array<int, 4> days; ///< settled, issued, received, sold
         F form;

@@ -138,3 +138,14 @@ TEST_F(Summaries, ShowTheSumsOfThePeriod)
     PrintColumnsOfFirms(firms, ColumnsBy::Contract);
     EXPECT_TRUE(viewer.text().contains("Pierwsza"));
 }
+
+/// So that the first is there at once, however long the list is.
+TEST_F(Summaries, OfRevenueAndExpenseFillASheetWithEachFile)
+{
+    PrintRevenueExpenseSummary();
+    const std::vector<PrintoutPage> &pages = viewer.shown.back().documents().front().pages;
+    EXPECT_GT(pages.size(), 3);
+    Sheets sheets(viewer.shown.back());
+    for (const PrintoutPage &page : pages)
+        EXPECT_EQ(sheets.count(page), 1) << page.file;
+}
