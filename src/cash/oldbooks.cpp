@@ -72,13 +72,36 @@ static void addLostPayments()
                            {"Kurs", 1}});
 }
 
-/// What its payments say holds. Without any, the item keeps its sums.
+static const QString lacksAmount = R"("Paid"<>0 AND "PaidWaluta" IS NULL)";
+
+/// Payments of a report in another currency may have zł alone: they share what its item had in that currency.
+static void completeForeignPayments()
+{
+    for (const auto &[id] : rowsOf<int>(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IKP" IN (
+                SELECT i."@I" FROM firm."KP" i JOIN firm."KASA" r ON r."@I"=i."@IKB" AND r."@IWaluta"=i."@IWalutaR")
+              AND )" + lacksAmount + R"( ORDER BY "@I")")) {
+        const auto [paid, zloty, foreign] = rowsOf<Currency, Currency, Currency>(
+            R"(SELECT p."Paid",sum(CASE WHEN o."PaidWaluta" IS NULL THEN o."Paid" END),
+                      coalesce(max(CASE WHEN p."Rodzaj"=1 THEN i."Obrot_MA_waluta" ELSE i."Obrot_WN_waluta" END),0)
+                      -coalesce(sum(o."PaidWaluta"),0)
+               FROM firm."PLATNOSC" p JOIN firm."KP" i ON i."@I"=p."@IKP"
+               JOIN firm."PLATNOSC" o ON o."@IKP"=i."@I" AND coalesce(o."Rodzaj",0)=coalesce(p."Rodzaj",0)
+               WHERE p."@I"=?1 GROUP BY p."@I",p."Paid")",
+            {id})[0];
+        if (paid > 0 && zloty > 0 && foreign > 0)
+            UpdateRow("PLATNOSC", id, {{"PaidWaluta", QVariant::fromValue(foreign.share(paid, zloty, 2))}});
+    }
+}
+
+/// What its payments say holds. Where they are lost, or one doesn't say how much it was, the item keeps its sums.
 static void settleItems(int report)
 {
     const CashReport itsReport = cashReport(report);
     for (const Row &item : StoredRows("KP",
                                       R"("@I" IN (SELECT i."@I" FROM firm."KP" i
-                                                  JOIN firm."PLATNOSC" p ON p."@IKP"=i."@I" WHERE i."@IKB"=?1))",
+                                                  JOIN firm."PLATNOSC" p ON p."@IKP"=i."@I" WHERE i."@IKB"=?1
+                                                  GROUP BY i."@I" HAVING sum(CASE WHEN )"
+                                          + lacksAmount + " THEN 1 ELSE 0 END)=0)",
                                       {report}))
         UpdateChanged("KP", item,
                       turnoverColumns({.id = item["@I"].asInteger(),
@@ -116,6 +139,7 @@ static void settleReports()
     Transaction together(database(), database().firmFolder());
     fillColumns();
     addLostPayments();
+    completeForeignPayments();
     for (const auto &[report] : reports) {
         settleItems(report);
         settleReport(report);

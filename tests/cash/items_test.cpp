@@ -592,14 +592,17 @@ TEST_F(CashTest, EarlierReportsInEuroKeepTheirEuros)
         R"(INSERT INTO firm."KASA"("@I","@IKasa","Od","Do") VALUES(5,?1,'2012-01-01 00:00:00','2012-12-31 23:59:00'))",
         {desk});
     storeUncounted(R"(INSERT INTO firm."KP"("@I","@IKB","Rodzaj","@Nr","Kurs","Obrot_WN","Obrot_WN_waluta")
-                      VALUES(6,5,0,1,4.12,400,NULL),(7,5,0,2,4.12,824,200))");
+                      VALUES(6,5,0,1,4.12,400,NULL),(7,5,0,2,4.12,824,200),(8,5,0,3,4,400,100),
+                            (9,5,0,4,NULL,40,NULL))");
     database().exec(R"(INSERT INTO firm."PLATNOSC"("@I","@IKP","Rodzaj","Paid","PaidWaluta","Kurs")
-                       VALUES(8,6,0,412,100,4.12))");
+                       VALUES(8,6,0,412,100,4.12),(9,8,0,280,70,4),(10,8,0,80,NULL,4),(11,8,0,40,NULL,4),
+                             (12,9,0,40,NULL,NULL))");
     cash.tblKasa.open();
     EXPECT_EQ(stored(R"(SELECT "Obrot_WN","Obrot_WN_waluta","Liczba_pozycji" FROM firm."KP" ORDER BY "@I")"),
-              "412 100 1\n824 200 -");
-    EXPECT_EQ(stored(R"(SELECT "Stan","StanWaluta" FROM firm."KASA")"), "1236 300");
-    EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."PLATNOSC")"), "1");
+              "412 100 1\n824 200 -\n400 100 3\n40 - -");
+    EXPECT_EQ(stored(R"(SELECT "Stan","StanWaluta" FROM firm."KASA")"), "1676 400");
+    EXPECT_EQ(stored(R"(SELECT "PaidWaluta" FROM firm."PLATNOSC" ORDER BY "@I")"), "100\n70\n20\n10\n-")
+        << "the next change of an item adds them up again";
 }
 
 /// The computer stops while an item is typed that has paid an invoice already.
