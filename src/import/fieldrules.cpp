@@ -105,6 +105,7 @@ const QList<NewField> &newFields()
         {"RIGHTS", "OnlyUserDocs", true},
         {"ST", "Komplet", 0},
         {"VAT7", "@Wpisane", "?"}, // nobody noted what was typed
+        {"VAT12", "@Wpisane", "?"},
     };
     return fields;
 }

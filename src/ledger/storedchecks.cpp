@@ -6,6 +6,7 @@
 #include "core/settings.h"
 #include "core/typedrows.h"
 #include "data/codes.h"
+#include "data/vatmodes.h"
 #include <set>
 
 void CheckOnlyStocktaking(QDate date, int entry)
@@ -62,4 +63,13 @@ void CheckUnlinked(const Row &entry)
     if (!corrections.isEmpty())
         throw Error("Do tej faktury zaksięgowano już faktury korygujące:" + corrections
                     + "\r\rUsuń najpierw te faktury i spróbuj ponownie.");
+}
+
+QString otherDateModes()
+{
+    QStringList codes;
+    for (int code = 0; code < int(vatModes().size()); ++code)
+        if (isOtherDate(vatMode(code)))
+            codes << QString::number(code);
+    return codes.join(',');
 }

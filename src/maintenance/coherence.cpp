@@ -166,10 +166,6 @@ QString doubtfulDates()
     for (const char *column : {"Data wystawienia", "Data sprzedazy", "Data otrzym./sprzed.", "Termin rozlicz. vat"})
         for (const char *bound : {R"(k."%1">l."To")", R"(k."%1"<l."From")"})
             far << QString(bound).arg(column);
-    QStringList otherDate;
-    for (int code = 0; code < int(vatModes().size()); ++code)
-        if (isOtherDate(vatMode(code)))
-            otherDate << QString::number(code);
     QStringList days; // the dates of each day of entry are reckoned here: both engines compare texts
     for (const auto &[day] : rowsOf<QDate>(R"(SELECT DISTINCT "Data wpisu" FROM firm."KSIEGA"
                                               WHERE "Data wpisu" IS NOT NULL)")) {
@@ -186,7 +182,7 @@ QString doubtfulDates()
                  LEFT JOIN (SELECT "@IKsiega", min("Data Vat") AS "Data Vat", count("Data Vat") AS dated
                             FROM firm."KSIEGVAT" GROUP BY 1) v ON v."@IKsiega"=k."@I"
             WHERE (v.dated=0 AND k."Sposob rozlicz. vat" IN ()"
-        + otherDate.join(',') + ")) OR " + far.join(" OR ");
+        + otherDateModes() + ")) OR " + far.join(" OR ");
 }
 
 void countUsesAnew()

@@ -110,17 +110,32 @@ bool hasTypedAmounts(const Vat7Row &row)
     return settled(plain, row.period) != row.figures;
 }
 
+/// The reckoned columns in which two declarations differ, with what the first one has there.
+template <typename Figures> static TypedOver differences(Figures first, Figures second)
+{
+    const ColumnAmounts ofFirst = columnsOf(first), ofSecond = columnsOf(second);
+    TypedOver different;
+    for (std::size_t i = 0; i < ofFirst.size(); ++i)
+        if (isReckoned(ofFirst[i].name) && *ofFirst[i].amount != *ofSecond[i].amount)
+            different[ofFirst[i].name] = *ofFirst[i].amount;
+    return different;
+}
+
 TypedOver findTypedOver(const Vat7Row &row, Vat7Figures gathered)
 {
     gathered.Udzial_so = row.figures.Udzial_so;
     gathered.Vz_poprz = row.figures.Vz_poprz;
-    Vat7Figures declared = row.figures, now = settled(gathered, row.period);
-    const ColumnAmounts typed = columnsOf(declared), reckoned = columnsOf(now);
-    TypedOver typedOver;
-    for (std::size_t i = 0; i < typed.size(); ++i)
-        if (isReckoned(typed[i].name) && *typed[i].amount != *reckoned[i].amount)
-            typedOver[typed[i].name] = *reckoned[i].amount;
-    return typedOver;
+    return differences(settled(gathered, row.period), row.figures);
+}
+
+TypedOver replacedAmounts(const Vat7Row &before, const Vat7Row &now)
+{
+    return before.isFromBefore ? differences(before.figures, now.figures) : TypedOver();
+}
+
+TypedOver replacedAmounts(const Vat12Row &before, const Vat12Row &now)
+{
+    return before.isFromBefore ? differences(before.figures, now.figures) : TypedOver();
 }
 
 template <typename Figures>

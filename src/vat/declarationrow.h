@@ -42,6 +42,10 @@ Vat7Figures withLaterChanges(const Vat7Row &closed, const Vat7Figures &gathered)
 /// Columns that were typed over and don't have what is reckoned, when that is something else than `before`.
 QStringList outdatedTyped(const Vat7Row &before, Vat7Row now);
 
+/// Amounts that a declaration of an earlier program had, and that were reckoned anew. Any of them may have been typed.
+TypedOver replacedAmounts(const Vat7Row &before, const Vat7Row &now);
+TypedOver replacedAmounts(const Vat12Row &before, const Vat12Row &now);
+
 /// Whether the user typed amounts, over reckoned ones or of his own. He may have where nobody noted it.
 bool hasTypedAmounts(const Vat7Row &row);
 /// What must have been typed into a declaration of an earlier program: all that its registers don't say.
