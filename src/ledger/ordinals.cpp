@@ -251,16 +251,15 @@ void writeNumbers()
 
 void finishOldNumbers(const Numbering &numbering)
 {
-    const auto days = [] {
-        const auto noted = database().select("SELECT min(first),max(last) FROM firm.lidvar_renumber").first();
-        return std::pair{noted[0].toDate(), noted[1].toDate()};
+    const auto noted = [] {
+        return rowsOf<QDate, QDate>("SELECT first,last FROM firm.lidvar_renumber ORDER BY first,last");
     };
-    if (!days().first.isValid())
+    if (noted().empty())
         return;
     Transaction together(database(), database().firmFolder());
-    if (const auto [from, to] = days(); from.isValid()) {
-        renumber(numbering, from, to);
-        database().exec("DELETE FROM firm.lidvar_renumber");
-    }
+    for (const auto &[from, to] : noted())
+        if (from.isValid())
+            renumber(numbering, from, to);
+    database().exec("DELETE FROM firm.lidvar_renumber");
     together.commit();
 }

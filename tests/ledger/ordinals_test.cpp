@@ -98,6 +98,13 @@ TEST_F(OrdinalsTest, WhatAnEarlierVersionLeftUndoneIsFinished)
     open();
     EXPECT_EQ(wrongOnes(), "");
     EXPECT_EQ(unwritten(), 0);
+
+    entries.close();
+    storeUncounted(R"(UPDATE firm."KSIEGA" SET "Lp"="Lp"+10)");
+    database().exec("INSERT INTO firm.lidvar_renumber VALUES('2013-01-01','2013-12-31'),('2015-01-01','2015-12-31')");
+    open();
+    EXPECT_EQ(stored(R"(SELECT "Lp" FROM firm."KSIEGA" WHERE "@I" IN (1,6001,6003) ORDER BY "@I")"), "11\n1\n1")
+        << "years between them stay";
 }
 
 TEST_F(OrdinalsTest, EveryViewShowsThemWhoeverWroteThemMeanwhile)
