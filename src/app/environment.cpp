@@ -129,7 +129,8 @@ QWidget *TParamSysF::exportPage()
             {"Kopie e-faktur",
              m_program.path({"eFaktury", "eFakturyDir"}, Path::Folder, session().databaseFolder + "/EFAKTURY")});
     const QList<Row> gates{{"Bramka:", m_computer.text({"eDeklaracja", "Bramka"}, liveGate)},
-                           {"Bramka testowa:", m_computer.text({"eDeklaracja", "BramkaTestowa"}, testGate)}};
+                           {"Bramka testowa:", m_computer.text({"eDeklaracja", "BramkaTestowa"}, testGate)},
+                           {"Certyfikaty UPO:", m_computer.path({"eDeklaracja", "CertyfikatyUPO"}, Path::File)}};
     return rows({rows({{"Edytor wydruków:", m_computer.path({"Wydruki HTML", "EditorExe"}, Path::File)},
                        {"Program Płatnika:", m_computer.path({"ZUS", "PPExe"}, Path::File)},
                        {"DLL podpisu elektronicznego", m_computer.path({"eDeklaracja", "PodpisDLL"}, Path::File)}},

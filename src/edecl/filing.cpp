@@ -134,6 +134,13 @@ bool Filing::maySend() const
         || (m_stored.status == EdekStatus::Sent && verdictOf(m_stored.gateStatus) == Verdict::Unknown);
 }
 
+bool Filing::mayAsk() const
+{
+    return m_stored.status == EdekStatus::Confirmed
+        ? !m_stored.refId.isEmpty() && proofOf(m_stored.receipt, m_stored.document).result == ReceiptProof::Broken
+        : m_stored.status == EdekStatus::Sent && !isRefused();
+}
+
 bool Filing::isRefused() const
 {
     return m_stored.status == EdekStatus::Sent && verdictOf(m_stored.gateStatus) == Verdict::Refused;
@@ -196,10 +203,12 @@ void Filing::SendSignedDocument()
 
 bool Filing::RequestUpo()
 {
-    if (m_stored.status != EdekStatus::Sent)
+    if (m_stored.status < EdekStatus::Sent)
         throw Error("Potwierdzenie można pobrać tylko dla wysłanej e-deklaracji.");
     const GatewayAnswer answer = requestUpo(m_stored.refId);
     m_gateAnswer = statusText(answer.status, answer.description);
+    if (m_stored.status == EdekStatus::Confirmed && answer.receipt.isEmpty())
+        return true; // it keeps what it has
     StoredDeclaration next = m_stored;
     next.gateStatus = answer.status;
     if (!answer.receipt.isEmpty()) {

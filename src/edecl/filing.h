@@ -73,6 +73,7 @@ public:
     // What can be done next
     bool maySign() const;
     bool maySend() const;
+    bool mayAsk() const; ///< for the receipt, also again for one that was damaged
     bool isRefused() const; ///< by the gateway, for good
 
     /// Takes a new document in place of one that was never signed or sent. A correction also takes the place of one

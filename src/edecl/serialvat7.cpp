@@ -236,10 +236,12 @@ SerialReport FetchVat7Receipts(const OfficeFirms &firms, TRokMiesiac month)
 {
     return eachFiling(firms, month, EdekStatus::Sent, "Potwierdzanie dokumentów", "Pobieranie UPO",
                       [](const OfficeFirm &firm, Filing &filing, SerialReport &report) {
-                          if (filing.RequestUpo())
-                              ++report.done;
-                          else
+                          const bool isThere = filing.RequestUpo();
+                          report.done += isThere;
+                          if (!isThere)
                               report.problems << firm.name + ": " + filing.gateAnswer();
+                          else if (filing.mayAsk()) // again: it came damaged
+                              report.problems << firm.name + ": podpis potwierdzenia nie zgadza się z jego treścią.";
                       });
 }
 
@@ -249,7 +251,7 @@ SerialReport PrintVat7Receipts(const OfficeFirms &firms, TRokMiesiac month)
     const SerialReport report =
         eachFiling(firms, month, EdekStatus::Confirmed, "Drukowanie potwierdzeń UPO", "Drukowanie",
                    [&](const OfficeFirm &firm, Filing &filing, SerialReport &done) {
-                       PrintUpoHtml(printout, firm.name, filing.stored().receipt);
+                       PrintUpoHtml(printout, firm.name, filing.stored().receipt, filing.stored().document);
                        printout.document(int(printout.documents().size())).name =
                            "UPO VAT-7 " + inName(month) + ' ' + firm.name;
                        ++done.done;

@@ -230,8 +230,13 @@ void startChecking()
         throw Error("Nie można uruchomić sprawdzania podpisów.");
 }
 
-/// The Id of what was signed first, when the signature holds; "" when it doesn't.
-QByteArray checkedReference(xmlNodePtr signature)
+struct SignedPart {
+    QByteArray id;
+    QByteArray certificate;
+};
+
+/// Nothing when the signature doesn't hold.
+SignedPart checkedPart(xmlNodePtr signature)
 {
     const std::unique_ptr<xmlSecKeysMngr, decltype(&xmlSecKeysMngrDestroy)> keys(xmlSecKeysMngrCreate(),
                                                                                  xmlSecKeysMngrDestroy);
@@ -245,8 +250,17 @@ QByteArray checkedReference(xmlNodePtr signature)
                      const_cast<xmlSecPtr>(static_cast<const void *>(xmlSecKeyDataX509Id)));
     if (xmlSecDSigCtxVerify(context.get(), signature) < 0 || context->status != xmlSecDSigStatusSucceeded)
         return {};
-    const auto *first = static_cast<xmlSecDSigReferenceCtxPtr>(xmlSecPtrListGetItem(&context->signedInfoReferences, 0));
-    return first && first->uri ? QByteArray(reinterpret_cast<const char *>(first->uri)).mid(1) : QByteArray();
+    const xmlSecKeyDataPtr data = xmlSecKeyGetData(context->signKey, xmlSecKeyDataX509Id);
+    X509 *signer = data ? xmlSecOpenSSLKeyDataX509GetKeyCert(data) : nullptr; // others may stand beside it
+    for (xmlSecSize i = 0; signer && i < xmlSecPtrListGetSize(&context->signedInfoReferences); ++i) {
+        const auto *part =
+            static_cast<xmlSecDSigReferenceCtxPtr>(xmlSecPtrListGetItem(&context->signedInfoReferences, i));
+        const QByteArray type(reinterpret_cast<const char *>(part->type)),
+            uri(reinterpret_cast<const char *>(part->uri));
+        if (!uri.isEmpty() && !type.endsWith("#SignedProperties")) // these tell who signed, and when
+            return {uri.mid(1), derOf(signer)};
+    }
+    return {};
 }
 
 } // namespace
@@ -283,14 +297,13 @@ CheckedSignature checkSignature(const QByteArray &document)
     xmlNodePtr signature = xmlSecFindNode(root, xmlSecNodeSignature, xmlSecDSigNs);
     if (!signature)
         throw Error("Dokument nie jest podpisany.");
-    const QByteArray id = checkedReference(signature);
-    xmlNodePtr object = id.isEmpty() ? nullptr : find(root, nullptr, id);
+    const SignedPart part = checkedPart(signature);
+    xmlNodePtr object = part.id.isEmpty() ? nullptr : find(root, nullptr, part.id);
     xmlNodePtr content = object ? xmlFirstElementChild(object) : nullptr;
     if (!content)
         throw Error("Podpis dokumentu jest nieprawidłowy albo dokument zmieniono po podpisaniu.");
 
-    const QByteArray der = QByteArray::fromBase64(textOf(find(signature, "X509Certificate")));
-    return {Certificate(der).subject,
+    return {part.certificate, Certificate(part.certificate).subject,
             QDateTime::fromString(QString::fromUtf8(textOf(find(signature, "SigningTime"))), Qt::ISODateWithMs)
                 .toLocalTime(),
             canonical(content)};

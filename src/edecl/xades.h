@@ -8,8 +8,9 @@
 QByteArray signedDocument(const QByteArray &document, const QByteArray &certificate,
                           const std::function<QByteArray(const QByteArray &data)> &sign);
 
-/// What a signature proves. Who issued the certificate is not checked: the program knows no issuers.
+/// What a signature proves. Whose certificate it is, the caller has to judge.
 struct CheckedSignature {
+    QByteArray certificate; ///< whose key signed, as DER
     QString signer; ///< the common name in the certificate
     QDateTime signedAt; ///< as the signer states; null when he doesn't
     QByteArray content; ///< the XML that was signed

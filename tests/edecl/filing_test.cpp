@@ -69,12 +69,66 @@ TEST(Filing, SignsSendsAndGetsTheReceiptWhateverIsBrokenOffBetween)
     const QString number = office.table["REF_ID"].asString();
     EXPECT_NO_THROW(checkReceipt(receipt, number));
     EXPECT_THROW(checkReceipt(receipt, "inny"), Error);
-    EXPECT_THROW(checkReceipt(QByteArray(receipt).replace("1438", "1439"), number), Error) << "it was changed";
+
+    EXPECT_FALSE(office.filing()->mayAsk());
+    database().exec(R"(UPDATE firm."VAT7" SET "UPO_IMAGE"=?1)", {QByteArray(receipt).replace("1438", "1439")});
+    EXPECT_TRUE(office.filing()->mayAsk()) << "it was changed";
+    EXPECT_TRUE(office.filing()->RequestUpo());
+    EXPECT_FALSE(office.filing()->mayAsk());
 
     office.filing()->Replace("<korekta/>", true);
     office.table.refresh();
     EXPECT_EQ(office.table["STATUS"].asInteger(), int(EdekStatus::None));
     EXPECT_TRUE(WasFiled(office.table, EdekTyp::Vat7)) << "what waits is still a correction";
+}
+
+/// Whoever writes into the shared folder can put a receipt into a row that says what he likes.
+TEST(ReceiptProof, IsTheCertificateOfTheMinistryAndTheDigestOfWhatWasSent)
+{
+    VatOffice office;
+    const HttpsServer::Trusted trusted;
+    const auto filing = office.filing(withIncome);
+    filing->SendSignedDocument();
+    filing->RequestUpo();
+    ASSERT_TRUE(filing->RequestUpo());
+    const QByteArray receipt = filing->stored().receipt;
+
+    const QString folder = office.card.folder() + '/';
+    runShell(folder, R"(
+openssl req -new -newkey rsa:2048 -nodes -keyout kolega.key -out kolega.csr -subj '/O=Kolega/CN=e-Deklaracje'
+openssl x509 -req -in kolega.csr -CA ca.pem -CAkey ca.key -set_serial 9 -days 730 -out kolega.pem
+xmlsec1 --sign --privkey-pem kolega.key,kolega.pem --output kolega.xml upo.xml
+openssl x509 -in urzad.pem -outform DER -out urzad.der
+cat kolega.pem urzad.pem >oba.pem)");
+    const QByteArray ofColleague = readFile(folder + "kolega.xml"), tag = "<ds:X509Certificate>";
+    QByteArray withBoth = ofColleague;
+    withBoth.replace(tag, tag + readFile(folder + "urzad.der").toBase64() + "</ds:X509Certificate>" + tag);
+    const QByteArray changed = QByteArray(receipt).replace("1438", "1439");
+
+    using enum ReceiptProof::Result;
+    struct Case {
+        const char *known; ///< what this computer's user chose
+        const QByteArray &receipt;
+        QByteArray document;
+        ReceiptProof::Result result;
+        const char *remark;
+    };
+    for (const auto &[known, upo, document, result, remark] :
+         {Case{"urzad.pem", receipt, withIncome, Proven, ""}, Case{"urzad.der", receipt, withIncome, Proven, ""},
+          Case{"ca.pem", receipt, withIncome, Proven, ""}, Case{"oba.pem", receipt, withIncome, Proven, ""},
+          Case{"urzad.pem", receipt, "<inny/>", Unchecked, "Skrót dokumentu"},
+          Case{"", receipt, withIncome, Unchecked, "nie wskazano"},
+          Case{"nie ma.pem", receipt, withIncome, Unchecked, "nie wskazano"},
+          Case{"kolega.pem", receipt, withIncome, Unchecked, "e-Deklaracje (Ministerstwo)"},
+          Case{"ca.pem", ofColleague, withIncome, Unchecked, "e-Deklaracje (Kolega)"},
+          Case{"urzad.pem", withBoth, withIncome, Broken, "nie zgadza się"},
+          Case{"urzad.pem", changed, withIncome, Broken, "nie zgadza się"},
+          Case{"urzad.pem", unsignedDocument, withIncome, Broken, "nie zgadza się"}}) {
+        computerIni().write(u"eDeklaracja", u"CertyfikatyUPO", *known ? folder + known : QString());
+        const ReceiptProof proof = proofOf(upo, document);
+        EXPECT_EQ(proof.result, result) << known << ' ' << proof.remark.toStdString();
+        EXPECT_THAT(proof.remark.toStdString(), testing::HasSubstr(remark));
+    }
 }
 
 /// Colleagues can write there: "Sprzedaję dom za 1 zł".

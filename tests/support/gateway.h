@@ -56,6 +56,15 @@ private:
         return text.mid(start, text.indexOf(to, start) - start);
     }
 
+    /// As the signer has it in his document; one without a signature has its own in brackets.
+    static QByteArray digestOf(const QByteArray &document)
+    {
+        const QString text = QString::fromUtf8(document), tag = "DigestValue>";
+        return text.contains(tag)
+            ? between(text, tag, "</").toUtf8()
+            : '[' + QCryptographicHash::hash(document, QCryptographicHash::Md5).toHex().toUpper() + ']';
+    }
+
     void write(const QString &name, const QByteArray &bytes) const
     {
         QFile file(m_folder + '/' + name);
@@ -89,7 +98,9 @@ private:
   <NazwaPodmiotuPrzyjmujacego>Ministerstwo Finansów</NazwaPodmiotuPrzyjmujacego>
   <NumerReferencyjny>)"
                 + number.toUtf8() + R"( </NumerReferencyjny>
-  <SkrotDokumentu>abc==</SkrotDokumentu><SkrotZlozonejStruktury>0123</SkrotZlozonejStruktury>
+  <SkrotDokumentu>)"
+                + digestOf(documents[number]) + R"(</SkrotDokumentu>
+  <SkrotZlozonejStruktury>0123</SkrotZlozonejStruktury>
   <NazwaStrukturyLogicznej>schemat.xsd dla VAT-7 wariant 14 &amp; schemat 1-0E</NazwaStrukturyLogicznej>
   <DataWplyniecia>2014-02-20T11:12:13.123+01:00</DataWplyniecia><StempelCzasu>MjAxNA==</StempelCzasu>
   <NIP1>1111111111</NIP1><KodUrzedu>1438</KodUrzedu><KodFormularza>VAT-7</KodFormularza><Przyjeto>true</Przyjeto>

@@ -65,7 +65,8 @@ void TfrmEdekHist::ShowPitHistory()
 
 void TfrmEdekHist::printReceipt()
 {
-    ShowUpo(Table->Bin() ? QString() : session().firm().name, (*Table)["UPO_IMAGE"].asBytes());
+    ShowUpo(Table->Bin() ? QString() : session().firm().name, (*Table)["UPO_IMAGE"].asBytes(),
+            (*Table)["DOK_IMAGE"].asBytes());
 }
 
 void TfrmEdekHist::FollowRow()

@@ -97,7 +97,7 @@ TfrmPodpis::TfrmPodpis(Filing &filing, EdekTyp type, QWidget *parent)
     onClick(m_discard, &TfrmPodpis::discard);
     connect(m_print, &QPushButton::clicked, this, [this] {
         const StoredDeclaration &stored = m_filing.stored();
-        guarded([&] { ShowUpo(stored.owner ? QString() : session().firm().name, stored.receipt); });
+        guarded([&] { ShowUpo(stored.owner ? QString() : session().firm().name, stored.receipt, stored.document); });
     });
     connect(m_close, &QPushButton::clicked, this, &QDialog::reject);
     m_nextQuestion.setSingleShot(true);
@@ -187,7 +187,8 @@ void TfrmPodpis::showState()
     else if (stored.status == EdekStatus::Sent)
         state += ". Korektę można złożyć dopiero po potwierdzeniu.";
     else if (stored.status == EdekStatus::Confirmed)
-        state += ", wpłynęła " + formatDateTime(ParseSigningTime(stored.receipt));
+        state += ", wpłynęła " + formatDateTime(ParseSigningTime(stored.receipt)) + ".\r\n"
+            + proofOf(stored.receipt, stored.document).remark;
     m_state->setText(state);
     m_signer->setText(stored.hasAuthorizationData() ? "Dane autoryzujące" : stored.signedBy);
     m_number->setText(stored.refId);
@@ -197,7 +198,7 @@ void TfrmPodpis::showState()
     const std::pair<QPushButton *, bool> possible[]{
         {m_sign, m_filing.maySign()},
         {m_send, m_filing.maySend()},
-        {m_ask, stored.status == EdekStatus::Sent && !m_filing.isRefused()},
+        {m_ask, m_filing.mayAsk()},
         {m_print, stored.status == EdekStatus::Confirmed},
         {m_discard, stored.status == EdekStatus::Signed || m_filing.isRefused()}};
     m_certificates->setVisible(m_filing.maySign());
