@@ -7,7 +7,12 @@
 
 static QString pathOf(const QString &name)
 {
-    return session().databaseFolder.isEmpty() ? QString() : findPath(session().databaseFolder + "/BIN/" + name);
+    if (session().databaseFolder.isEmpty())
+        return {};
+    const QString folder = session().databaseFolder + "/BIN";
+    if (QFileInfo(folder).isSymLink()) // exchanged while we work: it would lead to private files
+        throw Error(ErrorKind::FileError, "Katalog bazy danych nie może być dowiązaniem: " + folder);
+    return findPath(folder + '/' + name);
 }
 
 static QString lockOf(const QString &name)

@@ -131,6 +131,13 @@ void FileConnection::takeContentsOf(FileConnection &other)
         exec("PRAGMA journal_mode=DELETE");
 }
 
+void FileConnection::dropPrograms()
+{
+    for (const QStringList &row :
+         texts("SELECT type,name FROM sqlite_schema WHERE type IN ('view','trigger') ORDER BY type"))
+        exec("DROP " + row[0] + " IF EXISTS " + quotedName(row[1]));
+}
+
 QList<QStringList> FileConnection::texts(const QString &sql, const QString &value)
 {
     QList<QStringList> rows;

@@ -49,12 +49,11 @@ static void copyBytes(const QString &from, const QString &to)
     }
 }
 
-/// `kind`: trigger, view or index.
-static void dropAll(FileConnection &file, const QString &kind)
+static void dropIndexes(FileConnection &file)
 {
     for (const QStringList &row :
-         file.texts(QStringLiteral("SELECT name FROM sqlite_schema WHERE type=?1 AND sql IS NOT NULL"), kind))
-        file.exec(QStringLiteral("DROP %1 %2").arg(kind, quotedName(row.first())));
+         file.texts(QStringLiteral("SELECT name FROM sqlite_schema WHERE type='index' AND sql IS NOT NULL")))
+        file.exec(QStringLiteral("DROP INDEX ") + quotedName(row.first()));
 }
 
 bool ForeignFolder::copyTablesInto(const QString &folder, bool convert) const
@@ -75,10 +74,9 @@ bool ForeignFolder::copyTablesInto(const QString &folder, bool convert) const
         convert |= version < Catalogue::instance().schemaVersion();
 
         copy.exec(QStringLiteral("BEGIN"));
-        dropAll(copy, QStringLiteral("trigger")); // the program makes none; they would run in our connection
-        dropAll(copy, QStringLiteral("view"));
+        copy.dropPrograms();
         if (convert)
-            dropAll(copy, QStringLiteral("index"));
+            dropIndexes(copy);
         copy.exec(QStringLiteral("PRAGMA user_version=%1").arg(Catalogue::instance().schemaVersion()));
         copy.exec(QStringLiteral("COMMIT"));
         if (!copy.isWhole())

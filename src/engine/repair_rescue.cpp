@@ -6,6 +6,7 @@
 #include "engine/repair.h"
 #include "engine/values.h"
 #include <QFile>
+#include <QRegularExpression>
 #include <deque>
 #include <numeric>
 
@@ -136,6 +137,9 @@ Listed ungarbled(Listed table, const QStringList &declared)
 /// False when what the damaged file calls SQL is none.
 bool create(FileConnection &file, const Listed &entry)
 {
+    static const QRegularExpression query("\\bselect\\b", QRegularExpression::CaseInsensitiveOption);
+    if (entry.sql.contains(query)) // SQLite stores none, but who sends a file can: it would fill the disk
+        return false;
     try {
         file.exec(entry.sql);
         return true;

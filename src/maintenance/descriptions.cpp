@@ -1,9 +1,11 @@
 #include "maintenance/descriptions.h"
 
 #include "core/opendatabase.h"
+#include "engine/fileconnection.h"
 #include "engine/firmfolder.h"
 #include "firms/firmfiles.h"
 #include <QDir>
+#include <QFileInfo>
 
 /// As the columns beside the memos have them: on one line, and short.
 static QString shortText(const QVariant &memo, int length)
@@ -14,6 +16,8 @@ static QString shortText(const QVariant &memo, int length)
 QStringList TakeDescriptions(int firm, const QString &copy)
 {
     const QString own = folderOfFirm(firm), other = copy + '/' + QDir(own).dirName();
+    if (QFileInfo(other + "/lidvar.db").isFile()) // somebody may have sent it
+        FileConnection(other + "/lidvar.db").dropPrograms();
     if (!database().tableExists(own, "KSIEGA") || !database().tableExists(other, "KSIEGA"))
         return {};
     QStringList refused;

@@ -122,15 +122,6 @@ QString faultOf(OldPack::State state, const QString &unpacked)
     return "archiwum jest niepełne. Nie ma w nim tabel: " + missing.join(", ");
 }
 
-/// Views and triggers of a file that somebody sent would run in our queries. The program makes none.
-void removePrograms(const QString &file)
-{
-    FileConnection tables(file);
-    for (const QStringList &row :
-         tables.texts("SELECT type,name FROM sqlite_schema WHERE type IN ('view','trigger') ORDER BY type"))
-        tables.exec("DROP " + row[0] + " IF EXISTS " + quotedName(row[1]));
-}
-
 void unpack(const QString &file, const QString &password, const QString &folder)
 {
     ForceFolders(folder);
@@ -138,7 +129,7 @@ void unpack(const QString &file, const QString &password, const QString &folder)
         zip.extractTo(folder + '/' + checkedFileName(zip.name()));
     if (!QFileInfo(folder + '/' + tablesFile).isFile())
         throw Error("Archiwum nie zawiera danych: " + QFileInfo(folder).fileName());
-    removePrograms(folder + '/' + tablesFile);
+    FileConnection(folder + '/' + tablesFile).dropPrograms();
 }
 
 /// What tells a firm from another one, whatever its number is.
@@ -370,7 +361,7 @@ static QString takeCard(const QString &unpacked)
         return {};
     ForceFolders(folder + "/BIN");
     RenameFileReplacing(unpacked + '/' + firmCardFile, folder + "/BIN/" + tablesFile);
-    removePrograms(folder + "/BIN/" + tablesFile);
+    FileConnection(folder + "/BIN/" + tablesFile).dropPrograms();
     if (pathExists(unpacked + '/' + firmSettingsFile))
         RenameFileReplacing(unpacked + '/' + firmSettingsFile, folder + '/' + firmSettingsFile);
     return folder;
