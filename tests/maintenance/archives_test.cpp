@@ -679,6 +679,18 @@ TEST_F(MovedFirm, ComesBackToWhatItShares)
     EXPECT_EQ(text(QString(contractor).replace("bin.", "firm.")), "ŻAGIEL/Żagiel, Sopot");
 }
 
+/// Where one of them has become somebody else's, the firm gets all for itself, and the shared library nothing.
+TEST_F(MovedFirm, LeavesTheSharedLibraryAloneWhenItBringsItsOwn)
+{
+    archive({second});
+    storeUncounted(R"(DELETE FROM bin.KONTRAH WHERE "@I"=7;
+                      UPDATE bin.KONTRADR SET "@IKontr"=8,Dane='Obcy, Hel' WHERE "@I"=70)");
+    EXPECT_EQ(restore({{second, 2}}), "");
+    books.setFirm(2);
+    EXPECT_EQ(text("SELECT group_concat(Skrot) FROM bin.KONTRAH"), "OBCY");
+    EXPECT_EQ(text("SELECT group_concat(Skrot) FROM firm.KONTRAH"), "ŻAGIEL");
+}
+
 TEST_F(MovedFirm, BringsItsVatPeriodsBackWhenItsUserSaysSo)
 {
     storeUncounted(R"(UPDATE bin.VATTYPE SET EnableVat=1)");

@@ -1,6 +1,7 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 #include "engine/copies.h"
 #include "engine/fileconnection.h"
 #include "engine/repair.h"
@@ -77,6 +78,20 @@ TEST_F(Attacks, WithALinkInTheWayOfWorkLeadNowhere)
     EXPECT_EQ(packed, QStringList({"lidvar.db", "notatka.txt"}));
 }
 
+/// Settings, layouts and logs are opened by name, each time.
+TEST_F(Attacks, WithALinkForTheInstallationGetNoFiles)
+{
+    const QString folder = books.folder() + "/BIN";
+    exchange(folder);
+    EXPECT_THROW(programIni().write(u"Ogólne", u"Nazwa programu", "Lidvar"), Error);
+    EXPECT_THROW(replaceSharedFile("klucz.txt", "x"), Error);
+    EXPECT_THROW(readSharedFile("klucz.txt"), Error);
+    EXPECT_EQ(inSecrets(), QStringList("klucz.txt"));
+    EXPECT_EQ(readFile(secrets + "/klucz.txt"), "tajne");
+    QFile::remove(folder);
+    QDir().rename(folder + ".stary", folder);
+}
+
 /// SQLite would wait for it for ever.
 TEST_F(Attacks, WithAPipeForAJournalStopNothing)
 {
@@ -85,6 +100,23 @@ TEST_F(Attacks, WithAPipeForAJournalStopNothing)
     ASSERT_EQ(::mkfifo(qPrintable(folder + "/lidvar.db-journal"), 0666), 0);
     EXPECT_TRUE(isFolderSound(folder));
     FileConnection(folder + "/lidvar.db").exec("CREATE TABLE x(y)");
+}
+
+/// SQLite stores a table without the query that it was made by, and a repair makes it anew.
+TEST_F(Attacks, WithAQueryInPlaceOfATableRunNothing)
+{
+    const QString folder = disk.filePath("DANE.1");
+    copyTablesTo(database(), session().firm().folder, folder + "/lidvar.db");
+    {
+        FileConnection tables(folder + "/lidvar.db");
+        tables.exec("CREATE TABLE obca(x)");
+        tables.exec("PRAGMA writable_schema=ON");
+        tables.exec("UPDATE sqlite_schema SET sql='CREATE TABLE obca AS SELECT 1 AS x' WHERE name='obca'");
+    }
+    const Rescue rescue(folder);
+    EXPECT_TRUE(FileConnection(rescue.root() + "/DANE/lidvar.db")
+                    .texts("SELECT name FROM sqlite_schema WHERE name='obca'")
+                    .isEmpty());
 }
 
 /// 30 KB can become 3 GB.

@@ -1,5 +1,6 @@
 #include "maintenance/descriptions.h"
 
+#include "engine/fileconnection.h"
 #include "support/open_database.h"
 #include <gtest/gtest.h>
 
@@ -18,6 +19,7 @@ TEST(TakeDescriptions, FillsWhatWasLost)
         fill(
             R"((1,'A','papier','w terminie','długa notatka o papierze'),(2,'B','tusz',NULL,NULL),(3,'C','klej','x','y'),
                 (4,'D','taśma',NULL,NULL))");
+        database().exec("CREATE VIEW firm.obcy AS SELECT 1");
         closeDatabase();
     }
     OpenDatabase db;
@@ -26,6 +28,10 @@ TEST(TakeDescriptions, FillsWhatWasLost)
     EXPECT_EQ(TakeDescriptions(1, copy.path()).join('|'),
               "Firma nr 1 @i=2: Niezgodne pola Nr dowodu (B) i (B2)|"
               "Firma nr 1 @i=3: Niezgodne pola Opis zdarzenia (klej) i (farba)");
+    EXPECT_TRUE(FileConnection(copy.path() + "/DANE.1/lidvar.db")
+                    .texts("SELECT name FROM sqlite_schema WHERE type='view'")
+                    .isEmpty())
+        << "it would run in our queries";
     QStringList texts;
     for (const QVariantList &row : database().select(
              R"(SELECT "Zdarzenie2","@Zdarzenie2","Uwagi","Notatki20znakow" FROM firm."KSIEGA" ORDER BY "@I")"))

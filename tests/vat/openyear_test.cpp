@@ -1,5 +1,6 @@
 // The declarations of a year as they stand on the disk after it was opened.
 
+#include "ledger/storedchecks.h"
 #include "support/booksfixture.h"
 #include "support/slow_user.h"
 #include "vat/vatdeclarations.h"
@@ -69,6 +70,48 @@ TEST_F(VatYearTest, EachMonthFollowsFromTheRegistersAndTheMonthBefore)
     EXPECT_EQ(stored(R"(SELECT "@Wpisane" FROM firm."VAT7" WHERE "Miesiac"=1)"), "Vs_22=115");
     vat.tblVat7.first();
     EXPECT_THROW(vat.tblVat7.edit(), Error);
+}
+
+/// The firm's method delays the VAT of its own sales and what it deducts, not what it owes in place of the seller.
+TEST_F(VatYearTest, VatOfAnImportedServiceIsOwedBeforeItIsPaidAndDeductedAfterwards)
+{
+    setFirm("MetodaKasowaNew", 1);
+    ledger.tblFWewType.EnsureOpen();
+    ledger.tblFWewType.append();
+    ledger.tblFWewType.post();
+    user.answer(Answer::Yes); // an internal invoice
+    begin(ServiceImport, QDate(2014, 1, 10));
+    entries["Sposob rozlicz. vat"] = 2; // when it is paid
+    addPosition("Netto", 100);
+    entries.post();
+    EXPECT_TRUE(entries["FWew"].asBoolean());
+    user.take();
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(declarations(), "0 23 - 23 -\n1 - - 0 -\n2 - - 0 -");
+
+    QzTable &payment = dataModule<TdtmPlatnosc>().tblPlatnosc;
+    payment.last();
+    payment.edit();
+    payment["Paid"] = 100;
+    payment["Data"] = QDate(2014, 3, 6);
+    payment.post();
+    entries.post();
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(declarations(), "0 23 - 23 -\n1 - - 0 -\n2 - 23 0 23");
+    EXPECT_TRUE(entries["FWew"].asBoolean());
+}
+
+/// A user who types is asked for the date; imported and older entries can lack it.
+TEST_F(VatYearTest, AnEntryWhoseVatHasNoDateIsNamed)
+{
+    add(Sale, QDate(2014, 1, 10), 100);
+    add(Sale, QDate(2014, 2, 10), 100);
+    database().exec(R"(UPDATE firm."KSIEGA" SET "Sposob rozlicz. vat"=?1 WHERE "@I"=2)",
+                    {otherDateModes().section(',', 0, 0).toInt()});
+    database().exec(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"=NULL)");
+    vat.OpenVat7Year(2014);
+    EXPECT_TRUE(user.take().contains("żadnej deklaracji:\r- FV 2 z 10-02-2014\r\r"))
+        << "the other waits for its payment";
 }
 
 TEST_F(VatYearTest, ASurplusIsCarriedIntoTheNextYear)
@@ -160,6 +203,26 @@ TEST_F(VatYearTest, ADeclarationOfAnEarlierProgramIsOnlyNamedWhenItsRegistersCha
     user.take();
     vat.OpenVat7Year(2014);
     EXPECT_TRUE(user.take().contains("- Styczeń 2014: podatek naliczony 23,00 zł, a w deklaracji 0,00 zł"));
+}
+
+/// They may be typed or outdated: they are reckoned, and named so that they can be typed again.
+TEST_F(VatYearTest, OtherAmountsInOpenDeclarationsOfAnEarlierProgramAreNamedOnce)
+{
+    add(Sale, QDate(2014, 1, 10), 1000);
+    vat.OpenVat7Year(2014);
+    vat.OpenVat12Year(2014);
+    database().exec(R"(UPDATE firm."VAT7" SET "Vs_22"=253,"Vs_razem"=253,"Vs_spis"=5,"@Wpisane"='?')");
+    database().exec(R"(UPDATE firm."VAT12" SET "S_3"=70,"@Wpisane"='?' WHERE "Miesiac"=0)");
+    vat.OpenVat7Year(2014);
+    const QString told = user.take();
+    EXPECT_TRUE(told.contains("inne kwoty:\r- Styczeń 2014, ")) << told.toStdString();
+    EXPECT_TRUE(told.contains("253,00 zł")) << told.toStdString();
+    EXPECT_EQ(declarations(), "0 235 - 235 -\n1 5 - 5 -\n2 5 - 5 -");
+    vat.OpenVat12Year(2014);
+    EXPECT_TRUE(user.take().contains("70,00 zł"));
+    vat.OpenVat7Year(2014);
+    vat.OpenVat12Year(2014);
+    EXPECT_EQ(user.take(), "");
 }
 
 TEST_F(VatYearTest, MonthsOfAQuarterAreNoLongerDue)

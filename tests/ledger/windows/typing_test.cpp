@@ -720,6 +720,16 @@ TEST_F(LedgerWindow, TakingsThatAreBeingTypedAreDividedOnce)
     inDialog<PanelDialog>(divide);
     press(Qt::Key_F4);
     EXPECT_EQ(positionsOfSale(), "7 123\n6 123");
+
+    for (entries["Kwota brutto"] = -246; !positions.isEmpty();) // taken back
+        positions.remove();
+    positions.append();
+    positions["Kolumna"] = 7;
+    positions["Brutto"] = -123;
+    grid(0);
+    inDialog<PanelDialog>(divide);
+    press(Qt::Key_F4);
+    EXPECT_EQ(positionsOfSale(), "7 -123\n6 -123");
 }
 
 TEST_F(LedgerWindow, TheDialogOfCarsTakesOverThePositionThatIsBeingTyped)
