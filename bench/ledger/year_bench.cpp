@@ -47,7 +47,7 @@ void CreateInstalments(benchmark::State &state)
         state.PauseTiming();
         storeUncounted(R"(DELETE FROM firm."PLATNOSC")");
         state.ResumeTiming();
-        year.ledger.CreateMissingInstalments();
+        year.ledger.details.CreateMissingInstalments();
     }
 }
 

@@ -7,11 +7,6 @@
 
 namespace {
 
-QString sqlNameOf(const QString &table)
-{
-    return database().schema(database().folderOf(table)) + '.' + quotedName(table);
-}
-
 /// As the table gives them back, so that they can be compared.
 ColumnValues asStored(const TableDef &table, ColumnValues row)
 {

@@ -112,6 +112,11 @@ QString folderOf(const QString &table)
     return shared ? database().installationFolder() : firm;
 }
 
+QString sqlNameOf(const QString &table)
+{
+    return database().schema(database().folderOf(table)) + '.' + quotedName(table);
+}
+
 int firmOfFolder(const QString &folder)
 {
     const QString name = folder.section(u'/', -1, -1, QString::SectionSkipEmpty);

@@ -18,6 +18,7 @@ void openFirm(const QString &folder);
 bool liesInInstallation(const QString &table, int firm);
 /// The folder where the current firm finds the table.
 QString folderOf(const QString &table);
+QString sqlNameOf(const QString &table); ///< there, for SQL: firm."KSIEGA"
 
 int firmOfFolder(const QString &folder); ///< 5 for "…/DANE.5"; 0 for another folder
 QStringList firmFolders(); ///< of every firm that has data, the smallest number first

@@ -13,6 +13,7 @@
 #include "incoming/importdictionaries.h"
 #include "incoming/importpayments.h"
 #include "ledger/dtmksiega.h"
+#include "ledger/storedrows.h"
 #include <QFileInfo>
 #include <set>
 
@@ -100,7 +101,7 @@ public:
         rows.SetSilentFlags(true);
         rows.open();
         rows.HighlightRows(m_entries, true);
-        dataModule<TdtmKsiega>().ShowWritten();
+        dataModule<TdtmKsiega>().numbers.ShowWritten();
     }
 
 private:

@@ -16,7 +16,7 @@ ImportingFirm ImportingFirm::current()
         const QVariant code = DM().CurrentFirmValue(column);
         return code.isNull() ? std::nullopt : std::optional(vatRateOf(code.toInt()));
     };
-    return {dataModule<TdtmKsiega>().BooksOfFirm(),
+    return {BooksOfFirm(),
             WorkingPeriodBegin(),
             WorkingPeriodEnd(),
             GeneralCloseDate(),

@@ -29,7 +29,7 @@ StoredInternalDocument make(const QString &event, const std::function<InternalDo
     InternalDocument document = reckon();
     document.event = id;
     const auto stored = StoreInternalDocument(document, link);
-    Transaction::afterCommit(database(), [] { dataModule<TdtmKsiega>().ShowWritten(); });
+    Transaction::afterCommit(database(), [] { dataModule<TdtmKsiega>().numbers.ShowWritten(); });
     together.commit();
     return stored;
 }

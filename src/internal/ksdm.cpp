@@ -40,7 +40,7 @@ static void FillLedgerMonthColumn()
         return;
     database().exec(R"(UPDATE firm."KSIEGA" SET "@Miesiac"=CAST(substr("Data wpisu",6,2) AS INTEGER)
                        WHERE "@Miesiac" IS NULL AND "Data wpisu" IS NOT NULL)");
-    dataModule<TdtmKsiega>().ShowWritten();
+    dataModule<TdtmKsiega>().numbers.ShowWritten();
 }
 
 TKsDM::TKsDM() : DataModule("KsDM")
@@ -181,7 +181,7 @@ void TKsDM::checkDelete()
     CheckClosedRow(RowOperation::Delete, tblDowWew);
     if (IsBooked())
         throw Error("Nie można usunąć zaksięgowanego dowodu.\r\rNajpierw usuń wpis z okna "
-                    + LedgerTitle(dataModule<TdtmKsiega>().BooksOfFirm().kind) + '.');
+                    + LedgerTitle(BooksOfFirm().kind) + '.');
     if (Kind() == InternalKind::FarmPurchases)
         GoOnOnlyIfConfirmed("Usunięcie dowodu nie spowoduje przywrócenia oryginalnych dat rozliczenia VAT we wpisach "
                             "objętych tym dowodem. Należy je poprawić samodzielnie. Kontynuować?");

@@ -5,16 +5,20 @@
 #include "contractors/kdm.h"
 #include "core/closedperiod.h"
 #include "core/countedrows.h"
+#include "core/detailrows.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"
+#include "data/currencies.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
+#include "ledger/closeddeclarations.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/entrydefaults.h"
 #include "ledger/ordinals.h"
 #include "ledger/storedchecks.h"
 #include "ledger/storedrows.h"
+#include "ledger/vatperiods.h"
 #include "ledger/vatrows.h"
 
 using enum EntryKind;
@@ -28,31 +32,22 @@ static TdtmKsiega &ledger()
 
 bool IsEntryBeingTyped()
 {
-    const QzTable *typed[]{&ledger().tblKsiega, &ledger().tblKsgPoz, &ledger().tblKsgVat,
-                           &dataModule<TdtmPlatnosc>().tblPlatnosc};
-    return std::ranges::any_of(typed, [](const QzTable *table) { return table->isEditing(); });
+    return ledger().details.areTyped();
 }
 
 void RefuseWhileEntryIsTyped(const QString &what)
 {
     if (IsEntryBeingTyped())
-        throw Error(what + ", ponieważ okno " + LedgerTitle(ledger().BooksOfFirm().kind) + " jest w trybie edycji.");
+        throw Error(what + ", ponieważ okno " + LedgerTitle(BooksOfFirm().kind) + " jest w trybie edycji.");
 }
 
 void AskAboutClosedDeclarations(const QList<QDate> &entered, const QList<QDate> &vat)
 {
-    std::set<ClosedDeclaration> asked;
-    const auto ask = [&asked](const ClosedDeclaration &declaration, QDate date) {
-        if (asked.insert(declaration).second)
-            GoOnOnlyIfConfirmed("Deklaracja " + declaration.first + " obejmująca datę " + formatDate(date)
-                                + " jest już zamknięta. Kontynuować?");
-    };
+    AgreedDeclarations asked;
     for (const QDate date : vat)
-        if (const auto closed = ClosedVatDeclaration(date, false))
-            ask(*closed, date);
+        asked.askAboutVat(date);
     for (const QDate date : entered)
-        for (const QString &name : ClosedIncomeDeclarations(date))
-            ask({name, QDate(date.year(), date.month(), 1)}, date);
+        asked.askAboutIncome(date);
 }
 
 static bool settlesVat(int payment)
@@ -102,7 +97,7 @@ namespace {
 /// One entry while it is completed.
 class Booking {
 public:
-    explicit Booking(const EntryToBook &entry) : m_given(entry), m_books(ledger().BooksOfFirm())
+    explicit Booking(const EntryToBook &entry) : m_given(entry), m_books(BooksOfFirm())
     {
         m_vatLedger = VatStatusAt(entry.entered).vatPayer;
         m_fields = {.kind = entry.kind,
@@ -291,7 +286,7 @@ static void showWithCommit()
         return;
     const auto now = std::make_shared<bool>(true);
     asked = now;
-    Transaction::afterCommit(database(), [now] { ledger().ShowWritten(); });
+    Transaction::afterCommit(database(), [now] { ledger().numbers.ShowWritten(); });
 }
 
 int BookEntry(const EntryToBook &given)
@@ -307,12 +302,12 @@ int BookEntry(const EntryToBook &given)
     const int entry = InsertCountedRow("KSIEGA", booking.columns());
     for (const auto &[position, contract] : booking.positionsWithContract())
         insertPosition(entry, given.entered, position, contract);
-    ledger().storeSettled(entry);
+    ledger().details.storeSettled(entry);
     if (given.kind == Stocktaking)
         CheckOnlyStocktaking(given.entered, entry);
     CheckPurposes(entry);
     if (given.internalInvoice)
-        ledger().IssueInternalInvoiceOf(entry);
+        ledger().internalInvoices.IssueInternalInvoiceOf(entry);
     numberWritten(Numbering::ofFirm(), entry);
     showWithCommit();
     together.commit();
@@ -337,7 +332,7 @@ void TakeBackEntry(int entry)
     RefuseWhileEntryIsTyped("Nie można wycofać wpisu");
     const Row stored = StoredRows("KSIEGA", R"("@I"=?1)", {entry}).value(0);
     if (stored["@I"].isNull())
-        throw Error("Nie odnaleziono wpisu w oknie " + LedgerTitle(ledger().BooksOfFirm().kind) + '.');
+        throw Error("Nie odnaleziono wpisu w oknie " + LedgerTitle(BooksOfFirm().kind) + '.');
     const QDate date = stored["Data wpisu"].asDate();
     CheckClosedPeriod(RowOperation::Delete, false, date);
     CheckUnlinked(stored);

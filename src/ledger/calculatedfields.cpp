@@ -1,14 +1,14 @@
-// What entries show beside what they store.
+#include "ledger/calculatedfields.h"
 
 #include "base/formats.h"
-#include "contractors/kdm.h"
 #include "core/fieldhelpers.h"
 #include "core/numbering.h"
 #include "core/session.h"
 #include "core/typedrows.h"
+#include "data/currencies.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
-#include "ledger/dtmksiega.h"
+#include "ledger/storedrows.h"
 #include "ledger/totals.h"
 
 static Currency sumOf(const QzTable &entry, std::initializer_list<const char *> columns)
@@ -79,7 +79,21 @@ static void showMarks(QzTable &entry)
         entry["O"] = isSet("Data zapł.noty ods.") ? "o" : "O";
 }
 
-void TdtmKsiega::showCalculated(QzTable &entry) const
+/// "12-03-2013 / FV 7/2013 / HURTOWNIA"
+static QString describe(int entry)
+{
+    const auto rows = rowsOf<QDate, QString, QString>(
+        R"(SELECT "k"."Data wpisu","k"."Nr dowodu","c"."Skrot" FROM firm."KSIEGA" AS "k"
+                                           LEFT JOIN )"
+            + sqlNameOf("KONTRAH") + R"( AS "c" ON "c"."@I"="k"."@IKontrah" WHERE "k"."@I"=?1)",
+        {entry});
+    if (rows.empty())
+        return {};
+    const auto &[entered, number, contractor] = rows.front();
+    return formatDate(entered) + " / " + number + " / " + contractor;
+}
+
+void ShowCalculated(QzTable &entry)
 {
     const int currency = entry["@IWaluta"].asInteger();
     const bool foreign = isForeignCurrency(currency);
@@ -96,25 +110,11 @@ void TdtmKsiega::showCalculated(QzTable &entry) const
         SetFieldOrNull(entry["Pozostalo"], entry["Kwota brutto"].asCurrency() - booked(entry, foreign, vatInPln));
     if (const int number = entry["@NrFWew"].asInteger(); number != 0)
         entry["NumerFWew"] = documentNumber(entry["@UkladFWew"].asString(), number);
-    entry["Mnoznik"] = foreign ? currencies().UnitOf(currency) : 1;
+    entry["Mnoznik"] = foreign ? dataModule<TdtmWaluty>().UnitOf(currency) : 1;
     if (isSale(kind))
         SetFieldOrNull(entry["Netto zal."], entry["Sprzedaz Netto"].asCurrency());
     if (isPurchase(kind))
         SetFieldOrNull(entry["Netto zal."], -entry["Zakup Netto"].asCurrency());
     if (const int corrected = entry["@KorektaDoI"].asInteger(); corrected > 0)
         entry["KorektaDo"] = describe(corrected);
-}
-
-/// "12-03-2013 / FV 7/2013 / HURTOWNIA"
-QString TdtmKsiega::describe(int entry) const
-{
-    const auto rows = rowsOf<QDate, QString, QString>(
-        R"(SELECT "k"."Data wpisu","k"."Nr dowodu","c"."Skrot" FROM firm."KSIEGA" AS "k"
-                                           LEFT JOIN )"
-            + dataModule<TKDM>().KontrT.SqlName() + R"( AS "c" ON "c"."@I"="k"."@IKontrah" WHERE "k"."@I"=?1)",
-        {entry});
-    if (rows.empty())
-        return {};
-    const auto &[entered, number, contractor] = rows.front();
-    return formatDate(entered) + " / " + number + " / " + contractor;
 }

@@ -1,6 +1,8 @@
 #include "ledger/detailsbefore.h"
 
 #include "contractors/dtmplatnosc.h"
+#include "core/detailrows.h"
+#include "core/fieldhelpers.h"
 #include "core/opendatabase.h"
 #include "core/qztable.h"
 #include "engine/catalogue.h"
@@ -100,4 +102,20 @@ std::optional<DetailsBefore> DetailsBefore::fromBytes(const QByteArray &bytes)
     for (const ColumnValues &payment : paid)
         before.payments.push_back(paymentFrom(payment));
     return before;
+}
+
+void noteCorrection(int entry, const DetailsBefore &before)
+{
+    if (!isCorrectionNoted(entry)) // the transaction of an earlier change may have been taken back
+        database().exec("INSERT INTO firm.lidvar_corrected VALUES(?1,?2)", {entry, before.toBytes()});
+}
+
+bool isCorrectionNoted(int entry)
+{
+    return !database().value("SELECT 1 FROM firm.lidvar_corrected WHERE entry=?1", {entry}).isNull();
+}
+
+void forgetCorrection(int entry)
+{
+    database().exec("DELETE FROM firm.lidvar_corrected WHERE entry=?1", {entry});
 }

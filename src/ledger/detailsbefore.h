@@ -18,3 +18,9 @@ struct DetailsBefore {
     QByteArray toBytes() const;
     static std::optional<DetailsBefore> fromBytes(const QByteArray &bytes); ///< nothing when it can't read them
 };
+
+// While a correction is typed the file keeps what was there before it, so that it goes back after a crash too. To be
+// called in the transaction that changes the details.
+void noteCorrection(int entry, const DetailsBefore &before); ///< unless it is noted already
+bool isCorrectionNoted(int entry);
+void forgetCorrection(int entry);

@@ -1,16 +1,15 @@
-// Economic events: what entries are about, with the defaults that entries take over. Contractors hold copies of the
-// defaults of their usual event, which follow it.
+#include "ledger/economicevents.h"
 
 #include "contractors/kdm.h"
+#include "core/detailrows.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "data/vatmodes.h"
 #include "ledger/columns.h"
-#include "ledger/dtmksiega.h"
 
 static const QStringList eventDefaults{"@IKolumna", "Vat%", "@IKontrakt", "Termin", "Kiedy vat"};
 
-void TdtmKsiega::bindEvents()
+EconomicEvents::EconomicEvents(QzTable &events) : tblZdarzenie(events)
 {
     tblZdarzenie.setIndexName("Zdarzenie");
     tblZdarzenie.BeforePostConfirmation = true;
@@ -28,25 +27,24 @@ void TdtmKsiega::bindEvents()
         tblZdarzenie["Kolumna"] = column.isNull() ? QString() : LedgerColumnName(column.asInteger());
     };
     tblZdarzenie.on.newRecord += [this] { tblZdarzenie["Stale"] = false; };
-    tblZdarzenie.on.beforePost += [this] { askAboutContractorsOfEvent(); };
-    tblZdarzenie.on.afterPost += [this] { passOnEventDefaults(); };
+    tblZdarzenie.on.beforePost += [this] { askAboutContractors(); };
+    tblZdarzenie.on.afterPost += [this] { passOnDefaults(); };
 }
 
-void TdtmKsiega::askAboutContractorsOfEvent()
+void EconomicEvents::askAboutContractors()
 {
-    m_eventDefaults.clear();
+    m_changedDefaults.clear();
     if (tblZdarzenie.state() != DatasetState::Edit)
         return;
     for (const QString &column : eventDefaults)
         if (const Field &field = tblZdarzenie[column]; field.value() != field.oldValue())
-            m_eventDefaults.emplaceBack(column, field.value());
-    if (m_eventDefaults.isEmpty())
+            m_changedDefaults.emplaceBack(column, field.value());
+    if (m_changedDefaults.isEmpty())
         return;
-    const int count =
-        database()
-            .value(R"(SELECT count(*) FROM )" + dataModule<TKDM>().KontrT.SqlName() + R"( WHERE "@IZdarzenie"=?1)",
-                   {tblZdarzenie["@I"].value()})
-            .toInt();
+    const int count = database()
+                          .value(R"(SELECT count(*) FROM )" + sqlNameOf("KONTRAH") + R"( WHERE "@IZdarzenie"=?1)",
+                                 {tblZdarzenie["@I"].value()})
+                          .toInt();
     if (count > 0
         && ConfirmMsg("To zdarzenie jest ustawione jako zdarzenie domyślne u " + QString::number(count)
                           + (count == 1 ? " kontrahenta. " : " kontrahentów. ")
@@ -58,9 +56,9 @@ void TdtmKsiega::askAboutContractorsOfEvent()
 }
 
 /// Contractors may lie in another file than events, so this follows the write of the event.
-void TdtmKsiega::passOnEventDefaults()
+void EconomicEvents::passOnDefaults()
 {
-    const ColumnValues defaults = std::exchange(m_eventDefaults, {});
+    const ColumnValues defaults = std::exchange(m_changedDefaults, {});
     if (defaults.isEmpty())
         return;
     QzTable &contractors = dataModule<TKDM>().KontrT;
@@ -76,7 +74,7 @@ void TdtmKsiega::passOnEventDefaults()
         contractors.refresh();
 }
 
-int TdtmKsiega::AddZdarzenie(const QString &text)
+int EconomicEvents::AddZdarzenie(const QString &text)
 {
     tblZdarzenie.EnsureOpen();
     const bool confirmation = std::exchange(tblZdarzenie.BeforePostConfirmation, false);

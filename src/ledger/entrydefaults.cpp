@@ -4,11 +4,6 @@
 #include "core/session.h"
 #include "data/dm.h"
 
-static QString sqlNameOf(const QString &dictionary)
-{
-    return database().schema(folderOf(dictionary)) + '.' + quotedName(dictionary);
-}
-
 /// What the row of a dictionary says of new entries.
 static EntryDefaults defaultsOf(const QString &dictionary, int id)
 {

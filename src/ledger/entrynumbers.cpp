@@ -1,4 +1,4 @@
-// The numbers of entries in the ledger ("Lp"), as entries come, move and go.
+#include "ledger/entrynumbers.h"
 
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
@@ -6,11 +6,11 @@
 #include "core/session.h"
 #include "data/dm.h"
 #include "engine/othercomputers.h"
-#include "ledger/dtmksiega.h"
 #include "ledger/ordinals.h"
 #include <algorithm>
 
-void TdtmKsiega::bindNumbers()
+EntryNumbers::EntryNumbers(EntryDetails &details, QzTable &entries, const QList<QzTable *> &others)
+    : m_details(details), tblKsiega(entries), m_views(others + QList{&entries})
 {
     tblKsiega.inside.beforeWrite += [this] { numberTyped(); };
     tblKsiega.inside.beforeDelete += [this] {
@@ -34,8 +34,7 @@ void TdtmKsiega::bindNumbers()
                 throw;
         }
     };
-    tblKsiega.on.beforeClose += [this] { showErrors([this] { finishPutOff(); }); };
-    for (QzTable *view : {&tblKsiega, &tblZaliczkaKsg, &tblKsiegaL})
+    for (QzTable *view : m_views)
         ShowNumbersOf(*view);
 }
 
@@ -47,17 +46,16 @@ void ShowNumbersOf(QzTable &entries)
     };
 }
 
-bool TdtmKsiega::areChosenByNumber() const
+bool EntryNumbers::areChosenByNumber() const
 {
-    return std::ranges::any_of(
-        std::initializer_list<const QzTable *>{&tblKsiega, &tblZaliczkaKsg, &tblKsiegaL}, [](const QzTable *view) {
-            return (view->filter() + view->WindowFilter + view->RightsFilter + view->PropertiesFilter)
-                .contains("[Lp]", Qt::CaseInsensitive);
-        });
+    return std::ranges::any_of(m_views, [](const QzTable *view) {
+        return (view->filter() + view->WindowFilter + view->RightsFilter + view->PropertiesFilter)
+            .contains("[Lp]", Qt::CaseInsensitive);
+    });
 }
 
 /// Gives the entry its number. Those behind it move on when it comes between them, and close up when it leaves.
-void TdtmKsiega::numberTyped()
+void EntryNumbers::numberTyped()
 {
     const Numbering numbering = Numbering::ofFirm();
     const QDate date = tblKsiega["Data wpisu"].asDate(), before = tblKsiega["Data wpisu"].oldValue().toDate();
@@ -77,54 +75,53 @@ void TdtmKsiega::numberTyped()
         m_renumber.insert(before);
 }
 
-void TdtmKsiega::showNumbers()
+void EntryNumbers::show()
 {
     if (!tblKsiega.active())
         return;
-    const QzTable *typed[]{&tblKsiega, &tblKsgPoz, &tblKsgVat, &payments().tblPlatnosc};
-    if (std::ranges::any_of(typed, [](const QzTable *table) { return table->isEditing(); }))
+    if (m_details.areTyped())
         m_renumbered = true; // after the post
     else
         tblKsiega.refresh();
 }
 
-void TdtmKsiega::ShowWritten()
+void EntryNumbers::showMoved()
+{
+    if (std::exchange(m_renumbered, false))
+        tblKsiega.refresh();
+}
+
+void EntryNumbers::ShowWritten()
 {
     if (!tblKsiega.active())
         return;
     if (areChosenByNumber())
         writeNumbers();
-    showNumbers();
-    refreshDetails();
+    show();
+    m_details.refresh();
 }
 
-void TdtmKsiega::finishPutOff()
-{
-    if (tblKsiega.active())
-        tryTakeBack();
-}
-
-void TdtmKsiega::writeOut()
+void EntryNumbers::writeOut()
 {
     if (database().firmFolder().isEmpty() || !areNumbersRaised())
         return;
     const Progress waitingCursor(1, 0, "Aktualizacja liczb porządkowych", {}, Progress::NoBreak);
     writeNumbers();
-    showNumbers();
+    show();
     DataModules::forEachTable([this](QzTable &view) {
         if (&view != &tblKsiega && view.tableName() == tblKsiega.tableName() && view.active() && !view.isEditing())
             view.refresh();
     });
 }
 
-void TdtmKsiega::RenumberEntries(QDate from, QDate to)
+void EntryNumbers::RenumberEntries(QDate from, QDate to)
 {
     const Progress waitingCursor(1, 0, "Aktualizacja liczb porządkowych", {}, Progress::NoBreak);
     renumber(Numbering::ofFirm(), from, to);
-    showNumbers();
+    show();
 }
 
-void TdtmKsiega::RenumberIfDue()
+void EntryNumbers::RenumberIfDue()
 {
     if (!DM().CurrentFirmValue("@Przenumeruj").toBool())
         return;

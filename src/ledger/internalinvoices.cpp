@@ -1,19 +1,19 @@
-// Internal invoices: the buyer of goods and services from abroad issues one to himself, numbered by a definition.
+#include "ledger/internalinvoices.h"
 
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/session.h"
 #include "data/documentkinds.h"
-#include "ledger/dtmksiega.h"
-#include <QScopedValueRollback>
 
 static constexpr int invoiceKind = 5; ///< of definitions
 static const QStringList invoiceFields{"@NrFWew", "@UkladFWew", "@AutoUkladFWew", "@IFWew"};
 
-void TdtmKsiega::bindInternalInvoices()
+InternalInvoices::InternalInvoices(CurrentEntry &entry, QzTable &definitions)
+    : m_entry(entry), tblKsiega(entry.tblKsiega), tblFWewType(definitions)
 {
     bindDefinitions(tblFWewType, {invoiceKind, "Faktura wewnętrzna", {{"", "", "FW/#/RRRR", 261}}});
-    tblKsiega["FWew"].onChange += [this](Field &) { internalInvoiceTyped(); };
+    tblKsiega["FWew"].onChange += [this](Field &) { invoiceTyped(); };
+    tblKsiega.on.afterPost += [this] { m_numbers.ShowWarning(); };
 }
 
 static const char noDefinition[] =
@@ -24,9 +24,9 @@ static int invoiceType()
     return firstDefinition(invoiceKind);
 }
 
-void TdtmKsiega::internalInvoiceTyped()
+void InternalInvoices::invoiceTyped()
 {
-    if (m_completing || tblKsiega.Silent())
+    if (!m_entry.followsTyping())
         return;
     if (!tblKsiega["FWew"].asBoolean()) {
         ClearFields(tblKsiega, invoiceFields);
@@ -41,19 +41,19 @@ void TdtmKsiega::internalInvoiceTyped()
         throw Error(noDefinition);
     }
     tblKsiega["@IFWew"] = type;
-    numberInternalInvoice(tblKsiega);
+    number(tblKsiega);
 }
 
-void TdtmKsiega::IssueInternalInvoice()
+void InternalInvoices::IssueInternalInvoice()
 {
     if (invoiceType() == 0)
         tblKsiega.NotifyWindow(LedgerMessage::NoInternalInvoiceType);
     IssueInternalInvoiceOf(tblKsiega["@I"].asInteger());
-    m_internalInvoices.ShowWarning();
+    m_numbers.ShowWarning();
     tblKsiega.refresh();
 }
 
-void TdtmKsiega::IssueInternalInvoiceOf(int id)
+void InternalInvoices::IssueInternalInvoiceOf(int id)
 {
     if (invoiceType() == 0)
         throw Error(noDefinition);
@@ -65,50 +65,56 @@ void TdtmKsiega::IssueInternalInvoiceOf(int id)
     EditWithRetry(entry);
     entry["FWew"] = true;
     entry["@IFWew"] = invoiceType();
-    numberInternalInvoice(entry);
+    number(entry);
     PostWithFieldCheck(entry);
 }
 
 /// A number that was issued stays, also when one before it became free: it stands on paper.
-bool TdtmKsiega::keepsInternalInvoice(bool sameMonth) const
+bool InternalInvoices::keepsNumber() const
 {
-    const auto isAsBefore = [this](const char *column) {
-        const Field &field = tblKsiega[column];
-        return field.value() == field.oldValue();
-    };
-    return sameMonth && tblKsiega.state() == DatasetState::Edit && tblKsiega["@NrFWew"].asInteger() != 0
-        && isAsBefore("FWew") && isAsBefore("@IFWew") && isAsBefore("@NrFWew");
+    const Field &entered = tblKsiega["Data wpisu"];
+    const QDate now = entered.asDate(), before = entered.oldValue().toDate();
+    const bool sameMonth = now.year() == before.year() && now.month() == before.month();
+    return sameMonth && m_entry.isCorrected() && tblKsiega["@NrFWew"].asInteger() != 0 && !m_entry.differs("FWew")
+        && !m_entry.differs("@IFWew") && !m_entry.differs("@NrFWew");
+}
+
+void InternalInvoices::completeNumber()
+{
+    if (!keepsNumber())
+        number(tblKsiega);
 }
 
 /// Shows the number; it is given for good in the transaction that stores the entry.
-void TdtmKsiega::numberInternalInvoice(QzTable &entry)
+void InternalInvoices::number(QzTable &entry)
 {
     if (!entry["FWew"].asBoolean())
         return;
     tblFWewType.EnsureOpen();
-    m_internalInvoices.NumberByDefinition(entry,
-                                          {.date = "Data wpisu",
-                                           .automatic = "@AutoUkladFWew",
-                                           .pattern = "@UkladFWew",
-                                           .number = "@NrFWew",
-                                           .definition = "@IFWew"},
-                                          &tblFWewType);
+    m_numbers.NumberByDefinition(entry,
+                                 {.date = "Data wpisu",
+                                  .automatic = "@AutoUkladFWew",
+                                  .pattern = "@UkladFWew",
+                                  .number = "@NrFWew",
+                                  .definition = "@IFWew"},
+                                 &tblFWewType);
 }
 
-bool TdtmKsiega::MayHaveInternalInvoice() const
+bool InternalInvoices::MayHaveInternalInvoice() const
 {
     using enum EntryKind;
-    const EntryKind kind = Kind();
+    const EntryKind kind = m_entry.Kind();
     return kind == EuAcquisition || kind == ServiceImport || kind == BuyerIsTaxpayer
         || (kind == GoodsImport && tblKsiega["ImpTow"].asBoolean());
 }
 
-void TdtmKsiega::askForInternalInvoice()
+void InternalInvoices::askForInvoice()
 {
     if (!MayHaveInternalInvoice() || tblKsiega["FWew"].asBoolean())
         return;
-    if (ImportMode ? ImportMarksInternalInvoices : confirmed("Wystawić fakturę wewnętrzną?")) {
+    LedgerModes &modes = m_entry.modes;
+    if (modes.ImportMode ? modes.ImportMarksInternalInvoices : confirmed("Wystawić fakturę wewnętrzną?")) {
         tblKsiega["FWew"] = true;
-        ImportInternalInvoiceCount += ImportMode;
+        modes.ImportInternalInvoiceCount += modes.ImportMode;
     }
 }

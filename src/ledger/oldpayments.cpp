@@ -71,7 +71,7 @@ void settleOldPayments(TdtmKsiega &ledger)
     const QString section = session().firm().section();
     if (!programIni().read().value(section, doneKey) || ProgIniReadBool(section, doneKey))
         return;
-    updateEach(entriesToSettle(), "płatności", [&](int entry) { ledger.SettleOldPayments(entry); });
+    updateEach(entriesToSettle(), "płatności", [&](int entry) { ledger.details.SettleOldPayments(entry); });
     ProgIniWriteBool(section, doneKey, true);
 }
 

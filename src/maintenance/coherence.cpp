@@ -43,7 +43,7 @@ bool reckonAnew(int entry)
 {
     const bool can = hasPositions(entry);
     if (can)
-        ledger().storeSettled(entry);
+        ledger().details.storeSettled(entry);
     return can;
 }
 

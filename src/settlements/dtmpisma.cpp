@@ -9,6 +9,7 @@
 #include "data/dm.h"
 #include "data/documentkinds.h"
 #include "ledger/dtmksiega.h"
+#include "ledger/storedrows.h"
 #include "templates/datagroups.h"
 #include "templates/documents.h"
 

@@ -39,7 +39,7 @@ void checkDocuments(const SettlementItems &items, const QList<QDate> &paidOn = {
     for (const SettlementItem &item : items)
         if (item.document != 0)
             entries.insert(item.document);
-    dataModule<TdtmKsiega>().CheckPaymentsEdit({entries.begin(), entries.end()}, paidOn);
+    dataModule<TdtmKsiega>().editChecks.CheckPaymentsEdit({entries.begin(), entries.end()}, paidOn);
 }
 
 /// The chosen rows as far as they can be settled with each other.

@@ -5,6 +5,7 @@
 #include "data/currencies.h"
 #include "incoming/importresults.h"
 #include "ledger/dtmksiega.h"
+#include "ledger/storedrows.h"
 
 /// What the books say of one imported document, a line for each part of it, as the samples write it.
 class WrittenEntry {

@@ -30,14 +30,14 @@ struct AnyOrder : BooksTest {
     void typePosition()
     {
         positions.append();
-        const Choices columns = ledger.Columns();
-        Choices rates = ledger.Rates();
+        const Choices columns = ledger.current.Columns();
+        Choices rates = ledger.current.Rates();
         positions["Kolumna"] = columns[number(int(columns.size()))].code;
         if (rates.size() > 1)
             rates.removeIf([](const Choice &rate) { return rate.code == int(VatRate::Np); }); // not in the registers
         if (!rates.isEmpty())
             positions["Vat%"] = rates[number(int(rates.size()))].code;
-        if (const Choices purposes = ledger.Purposes(); !purposes.isEmpty()) // some add their VAT to the costs
+        if (const Choices purposes = ledger.current.Purposes(); !purposes.isEmpty()) // some add their VAT to the costs
             positions["Cel"] = purposes[number(int(purposes.size()))].code;
         positions[number(2) ? "Netto" : "Brutto"] = amount();
         positions.post();
@@ -74,7 +74,7 @@ struct AnyOrder : BooksTest {
     void pay()
     {
         auto &payments = dataModule<TdtmPlatnosc>();
-        payments.ChangePayments(ledger.DocumentToPay(), [&](const Payments &rows) -> Settlement {
+        payments.ChangePayments(ledger.details.DocumentToPay(), [&](const Payments &rows) -> Settlement {
             const auto open = std::ranges::find_if(rows, &Payment::isOpen);
             if (open == rows.end())
                 return {rows, {}};

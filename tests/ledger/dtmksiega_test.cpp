@@ -217,7 +217,7 @@ TEST_F(LedgerTest, LostInstalmentsAreCreatedAnew)
     WorkDates dates = session().dates();
     dates.generalClose = QDate(2014, 2, 28);
     session().setDates(dates);
-    ledger.CreateMissingInstalments();
+    ledger.details.CreateMissingInstalments();
     EXPECT_EQ(instalments(), before.substr(before.find('\n') + 1)) << "what is closed stays";
 }
 
@@ -292,7 +292,7 @@ TEST_F(LedgerTest, AnEntryShowsWhatIsLeftToPay)
     payment.first();
     storeUncounted(R"(UPDATE firm."PLATNOSC" SET "@IKP"=9 WHERE "Paid">0)"); // booked in a cash report
     auto &payments = dataModule<TdtmPlatnosc>();
-    payments.SetAllDueDates(ledger.DocumentToPay(), QDate(2014, 3, 25));
+    payments.SetAllDueDates(ledger.details.DocumentToPay(), QDate(2014, 3, 25));
     EXPECT_EQ(summary(), "23 - 1 x");
     entries.refresh();
     EXPECT_THROW(addPosition("Netto", 5), Error);
@@ -457,7 +457,8 @@ TEST_F(LedgerTest, AnEntryIsNotGivenUpOnceAPaymentWasTakenOff)
     storeUncounted(R"(UPDATE firm."PLATNOSC" SET "@IKP"=5,"Paid"=123,"PaidWaluta"=123,"Data"='2014-03-05')");
     entries.edit();
     auto &payments = dataModule<TdtmPlatnosc>();
-    payments.DetachPayment(ledger.DocumentToPay(), int(payments.PaymentsOf(ledger.DocumentToPay())[0].id));
+    payments.DetachPayment(ledger.details.DocumentToPay(),
+                           int(payments.PaymentsOf(ledger.details.DocumentToPay())[0].id));
     EXPECT_THROW(entries.cancel(), Error);
     entries.post();
     EXPECT_EQ(stored(R"(SELECT "@IDoc","ToPay","Paid","@IKP" FROM firm."PLATNOSC" ORDER BY "@I")"),
@@ -570,14 +571,14 @@ TEST_F(LedgerTest, AdvancesAndTheirFinalInvoiceHaveOneContractor)
 TEST_F(LedgerTest, ACopyTakesOverThePositions)
 {
     add(Sale, QDate(2014, 3, 5), 100);
-    const auto copied = ledger.CopyPositions();
+    const auto copied = ledger.positions.CopyPositions();
     entries.StoreBuffer();
     entries.FillFromBuffer = true;
     entries.append();
     entries.FillFromBuffer = false;
     EXPECT_TRUE(entries["Nr dowodu"].isNull());
     EXPECT_TRUE(entries["Przychod"].isNull());
-    ledger.PastePositions(copied);
+    ledger.positions.PastePositions(copied);
     entries["Nr dowodu"] = "FV 2";
     entries.post();
     EXPECT_EQ(stored(R"(SELECT "Lp","Nr dowodu","Przychod","VatToPay","Do zaplaty" FROM firm."KSIEGA")"),

@@ -40,7 +40,7 @@ static constexpr int textsOfInternalDocuments = 28; ///< in the library
 /// Which of them the ledger offers for an internal document; only sales summaries may name those of the VAT register.
 static Choices columnsFor(const TKsDM &documents)
 {
-    return columnsOfBooks(dataModule<TdtmKsiega>().BooksOfFirm(), documents.Kind() != InternalKind::SalesSummary);
+    return columnsOfBooks(BooksOfFirm(), documents.Kind() != InternalKind::SalesSummary);
 }
 
 TfrmDW::TfrmDW(QWidget *parent) : TLPRForm(parent), m_documents(dataModule<TKsDM>()), m_kinds(new QComboBox)

@@ -109,7 +109,7 @@ void EntryFilter::addTo(TLForm &window)
     auto *event = new QzDBLookupComboBox(m_source, "Zdarzenie1");
     event->ListOrder = "Zdarzenie";
     event->OnKartotekaClick = pickIn<TfrmZdarzenie>;
-    window.AddProperty("Rodzaj wpisu", choice("Rodzaj", [] { return dataModule<TdtmKsiega>().Kinds(); }));
+    window.AddProperty("Rodzaj wpisu", choice("Rodzaj", [] { return dataModule<TdtmKsiega>().current.Kinds(); }));
     window.AddProperty("Kontrahent", contractor);
     window.AddProperty("Opis zdarzenia", event);
     window.AddProperty("Opis zaczyna się od", new QzDBEdit(m_source, "@Zdarzenie2"));
@@ -137,7 +137,7 @@ void EntryFilter::read(const QString &section)
     const bool known = userIni(1).isOpen();
     const int cash = known && mayOpen("actKasaBank") ? IniReadInteger(section, u"KasaBank", 1, -1) : -1;
     const int onTime = known ? IniReadInteger(section, u"Terminowy", 1, -1) : -1;
-    const Choices kinds = dataModule<TdtmKsiega>().Kinds();
+    const Choices kinds = dataModule<TdtmKsiega>().current.Kinds();
     const auto kind = std::ranges::find(kinds, text("URodzaj"), &Choice::name);
     const int contractor = keyOf("KONTRAH", "Skrot", text("UKontrahent"));
     const int event = keyOf("ZDARZEN", "Zdarzenie", text("UZdarzenie1"));

@@ -64,7 +64,7 @@ void printInternalInvoice(TdtmKsiega &ledger, QWidget *parent)
     if (!entry["FWew"].asBoolean()) {
         if (ConfirmMsg("Faktura wewnętrzna do tego wpisu nie jest jeszcze wystawiona. Wystawić teraz?") != Answer::Yes)
             return;
-        ledger.IssueInternalInvoice();
+        ledger.internalInvoices.IssueInternalInvoice();
     }
     const auto copies = askCopies(parent);
     if (!copies)

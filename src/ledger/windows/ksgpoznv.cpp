@@ -39,7 +39,7 @@ void TfrmKsgPozNV::FormShow()
 {
     m_ledger.tblKsiega.EnsureOpen();
     m_ledger.UnbindPositions();
-    const Books books = m_ledger.BooksOfFirm();
+    const Books books = BooksOfFirm();
     const char *of = books.isRental() ? "najmu" : books.kind == Books::LumpSum ? "ewidencji" : "księgi";
     setWindowTitle(PolishUpperCase(QString("Pozycje %1 (Zestawienia)").arg(of)));
     TLForm::FormShow();

@@ -182,7 +182,7 @@ void TfrmKsiega::arrangeEntry(const EntryLook &look)
     const bool rateFixed = look.isLocked() || (look.editing && look.paid);
     for (const char *field : {"Kurs Vat z dnia", "KursV"})
         setControlReadOnly(*Fields().control(field), rateFixed);
-    m_invoice->setVisible(m_ledger.MayHaveInternalInvoice());
+    m_invoice->setVisible(m_ledger.internalInvoices.MayHaveInternalInvoice());
     setControlReadOnly(*Fields().control("@UkladFWew"), !look.ownInvoicePattern);
     m_vat->arrange(look);
     m_tabs->setTabVisible(m_tabs->indexOf(m_vat), look.hasVat());
@@ -210,8 +210,8 @@ void TfrmKsiega::tableMessage(QzTable &table, TableMessage message)
 void TfrmKsiega::PrintMenuPopup()
 {
     TfrmKsiegaNV::PrintMenuPopup();
-    addRegisterPrintouts(*PrintMenu, m_ledger.BooksOfFirm(), *this);
-    const bool mayHaveInvoice = !Table->isEmpty() && m_ledger.MayHaveInternalInvoice();
+    addRegisterPrintouts(*PrintMenu, BooksOfFirm(), *this);
+    const bool mayHaveInvoice = !Table->isEmpty() && m_ledger.internalInvoices.MayHaveInternalInvoice();
     addFirstEntry(*PrintMenu, "Faktura wewnętrzna", [this] {
         printInternalInvoice(m_ledger, this);
     })->setEnabled(mayHaveInvoice);
@@ -248,7 +248,7 @@ static bool hasUntaxedPosition(int entry)
 void TfrmKsiega::offerAdvances()
 {
     const QzTable &entry = *Table;
-    const EntryKind kind = m_ledger.Kind();
+    const EntryKind kind = m_ledger.current.Kind();
     const bool mayBeFinal =
         (isSale(kind) || isPurchase(kind)) && entry["@IKontrah"].asInteger() != 0 && !entry["Zaliczka"].asBoolean();
     if (!mayBeFinal || !hasUntaxedPosition(entry["@I"].asInteger()))

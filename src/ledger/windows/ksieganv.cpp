@@ -9,9 +9,11 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "data/banks.h"
+#include "data/currencies.h"
 #include "data/dm.h"
 #include "engine/condition.h"
 #include "ledger/dtmksiega.h"
+#include "ledger/vatperiods.h"
 #include "ledger/windows/contractoraddress.h"
 #include "ledger/windows/entryheader.h"
 #include "ledger/windows/internalcommands.h"
@@ -139,8 +141,8 @@ void TfrmKsiegaNV::FormShow()
                                                           : "PozKolKsiega";
     m_ledger.VatWindowActive = m_withVat;
     m_ledger.BindPositionsToLedger();
-    m_ledger.RenumberIfDue();
-    setWindowTitle(LedgerTitle(m_ledger.BooksOfFirm().kind));
+    m_ledger.numbers.RenumberIfDue();
+    setWindowTitle(LedgerTitle(BooksOfFirm().kind));
     Table->SetOutTableName(windowTitle());
     Table->SetRightsName("Księga przychodów i rozchodów");
     dataModule<TdtmPlatnosc>().tblPlatnosc.EnsureOpen();
@@ -190,7 +192,7 @@ EntryLook TfrmKsiegaNV::lookOfEntry() const
     look.cashReports = mayOpen("actKasaBank");
     if (entry.isEmpty())
         return look;
-    look.kind = m_ledger.Kind();
+    look.kind = m_ledger.current.Kind();
     look.foreign = look.currencies && isForeignCurrency(entry["@IWaluta"].asInteger());
     look.unit = entry["Mnoznik"].asInteger();
     look.vatInZloty = m_ledger.IsCurrencyVatInPln();
@@ -246,8 +248,8 @@ void TfrmKsiegaNV::arrangeEntry(const EntryLook &look)
 void TfrmKsiegaNV::UpdateEntryTitle()
 {
     if (Table->active() && !Table->isEmpty()) {
-        const QString kind = PolishUpperCase(EntryKindName(m_ledger.Kind()))
-            + (m_ledger.Kind() == EntryKind::InternalDocument && (*Table)["Powiazanie_DW"].asInteger() > 0
+        const QString kind = PolishUpperCase(EntryKindName(m_ledger.current.Kind()))
+            + (m_ledger.current.Kind() == EntryKind::InternalDocument && (*Table)["Powiazanie_DW"].asInteger() > 0
                    ? " Z EWIDENCJI"
                    : "");
         NewEntryTitle = "Nowa pozycja - " + kind;
@@ -268,7 +270,7 @@ void TfrmKsiegaNV::ShowFirstPages()
 bool TfrmKsiegaNV::chooseKind()
 {
     QMenu menu;
-    for (const Choice &kind : m_ledger.Kinds())
+    for (const Choice &kind : m_ledger.current.Kinds())
         if (EntryKind(kind.code) != EntryKind::ResultTransfer)
             menu.addAction('&' + kind.name)->setData(kind.code);
     menu.addSeparator();
@@ -336,7 +338,7 @@ void TfrmKsiegaNV::checkEntryDate()
     const QDate inside = early ? begin : end;
     WarningMsg("Wprowadzona data (" + formatDate(typed) + ") nie mieści się w okresie przeglądania ("
                + formatDate(begin) + " - " + formatDate(end) + "). Zostanie użyta data " + formatDate(inside) + '.');
-    m_ledger.CorrectEntryDate(inside);
+    m_ledger.typed.CorrectEntryDate(inside);
     QMetaObject::invokeMethod( // where another date was meant
         this,
         [this] {

@@ -26,7 +26,7 @@
 void TfrmKsiegaNV::PrintMenuPopup()
 {
     TLPRForm::PrintMenuPopup();
-    addLedgerPrintouts(*PrintMenu, m_ledger.BooksOfFirm(), *this);
+    addLedgerPrintouts(*PrintMenu, BooksOfFirm(), *this);
     for (QAction *printout : PrintMenu->actions())
         printout->setEnabled(!Table->isEmpty());
     addCashDocuments(*PrintMenu->addMenu("KP/KW"));
@@ -86,7 +86,7 @@ void TfrmKsiegaNV::addListActions(QMenu &menu)
             editNotes();
         })->setToolTip("Edycja notatek we wpisie należącym do zamkniętego okresu");
     for (const InternalDocumentCommand &command : internalDocumentCommands())
-        if (command.isOffered(m_ledger.BooksOfFirm().kind, m_withVat))
+        if (command.isOffered(BooksOfFirm().kind, m_withVat))
             addEntry(menu, command.caption, [&command] { WindowRegistry::instance().open(command.name); });
     if (mayOpen(importCommand))
         addEntry(menu, importCaption(), [] { WindowRegistry::instance().open(importCommand); });
@@ -96,7 +96,7 @@ void TfrmKsiegaNV::addListActions(QMenu &menu)
         addEntry(menu, "!SERWIS!", [this] {
             if (!confirmed("Czy chcesz wykonać tę operację?"))
                 return;
-            m_ledger.CreateMissingInstalments();
+            m_ledger.details.CreateMissingInstalments();
             InfoMsg("Operacja zakończona");
         });
 }
@@ -107,7 +107,7 @@ void TfrmKsiegaNV::offerDocuments()
 {
     m_import->setVisible(mayOpen(importCommand));
     m_import->setToolTip(importCaption());
-    const Books::Kind books = m_ledger.BooksOfFirm().kind;
+    const Books::Kind books = BooksOfFirm().kind;
     for (const auto &[name, button] : m_documents)
         for (const InternalDocumentCommand &command : internalDocumentCommands())
             if (name == command.name) {
@@ -147,7 +147,7 @@ void TfrmKsiegaNV::editNotes()
 void TfrmKsiegaNV::CopyRecord()
 {
     TLPRForm::CopyRecord();
-    m_copied = {session().firm().number, m_ledger.CopyPositions()};
+    m_copied = {session().firm().number, m_ledger.positions.CopyPositions()};
 }
 
 /// The new entry takes along the positions of the one that was copied; in another firm they would name other columns,
@@ -158,5 +158,5 @@ void TfrmKsiegaNV::PasteRecord()
     TLPRForm::PasteRecord();
     const auto [firm, positions] = std::exchange(m_copied, {});
     if (firm == session().firm().number && Table->isEditing())
-        m_ledger.PastePositions(positions);
+        m_ledger.positions.PastePositions(positions);
 }

@@ -31,15 +31,15 @@ static QWidget *amounts(DataSource &entry, const QList<std::pair<const char *, c
     return line;
 }
 
-void offerChoices(DataGrid &grid, const TdtmKsiega &ledger, QList<OfferedCell> cells)
+void offerChoices(DataGrid &grid, const CurrentEntry &entry, QList<OfferedCell> cells)
 {
-    cells << OfferedCell{"Vat%", &TdtmKsiega::Rates} << OfferedCell{"Cel", &TdtmKsiega::Purposes}
-          << OfferedCell{"UE", &TdtmKsiega::EuMarks};
+    cells << OfferedCell{"Vat%", &CurrentEntry::Rates} << OfferedCell{"Cel", &CurrentEntry::Purposes}
+          << OfferedCell{"UE", &CurrentEntry::EuMarks};
     for (const auto &[field, choices] : cells)
-        grid.cellEditors[field] = [&ledger, field = field, choices = choices](DataSource &rows,
-                                                                              QWidget *parent) -> QWidget * {
+        grid.cellEditors[field] = [&entry, field = field, choices = choices](DataSource &rows,
+                                                                             QWidget *parent) -> QWidget * {
             auto *box = new ChoiceBox(
-                rows, field, [&ledger, choices] { return (ledger.*choices)(); }, parent);
+                rows, field, [&entry, choices] { return (entry.*choices)(); }, parent);
             if (!meaningOf(field, 0).isEmpty()) // the first code of all that have meanings
                 box->Meaning = [field](int code) { return meaningOf(field, code); };
             return box;
@@ -64,7 +64,7 @@ PositionsPage::PositionsPage(TdtmKsiega &ledger, DataSource &entry)
     for (QWidget *totals : {m_salesTotals, m_purchaseTotals, m_revenue, m_cost})
         line->addWidget(totals);
     static_cast<QBoxLayout &>(*layout()).addLayout(line);
-    offerChoices(*grid, ledger, {{"Kolumna", &TdtmKsiega::Columns}});
+    offerChoices(*grid, ledger.current, {{"Kolumna", &CurrentEntry::Columns}});
     grid->lookupCells["Kontrakt"].dictionary = pickIn<TfrmKontrakt>;
 }
 

@@ -9,10 +9,10 @@ class QPushButton;
 /// A column of a grid, and what may be chosen in it for the current entry.
 struct OfferedCell {
     const char *field;
-    Choices (TdtmKsiega::*choices)() const;
+    Choices (CurrentEntry::*choices)() const;
 };
 /// Lists in the cells of positions and VAT rows: these, and the rate, purpose and EU mark that both have.
-void offerChoices(DataGrid &grid, const TdtmKsiega &ledger, QList<OfferedCell> cells);
+void offerChoices(DataGrid &grid, const CurrentEntry &entry, QList<OfferedCell> cells);
 
 /// The positions of an entry, typed without the mouse: Enter goes to the next column that matters, at the end of a row
 /// it begins another one, and when the whole amount is booked it goes on.

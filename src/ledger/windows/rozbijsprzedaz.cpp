@@ -17,13 +17,13 @@
 #include <QPushButton>
 
 TfrmRozbijSprzedaz::TfrmRozbijSprzedaz(TdtmKsiega &ledger)
-    : m_ledger(ledger), m_day(ledger.RateDay()), m_rows(database(),
-                                                        {{"Stawka", FieldType::Text, 5},
-                                                         {"Zakup", FieldType::Currency},
-                                                         {"Udzial", FieldType::Text, 12},
-                                                         {"Brutto", FieldType::Currency},
-                                                         {"Vat", FieldType::Currency},
-                                                         {"Netto", FieldType::Currency}}),
+    : m_ledger(ledger), m_day(ledger.current.RateDay()), m_rows(database(),
+                                                                {{"Stawka", FieldType::Text, 5},
+                                                                 {"Zakup", FieldType::Currency},
+                                                                 {"Udzial", FieldType::Text, 12},
+                                                                 {"Brutto", FieldType::Currency},
+                                                                 {"Vat", FieldType::Currency},
+                                                                 {"Netto", FieldType::Currency}}),
       m_from(new QzDateEdit), m_to(new QzDateEdit), m_takings(new CalcEdit), m_marks(new PositionMarks)
 {
     const QDate date = ledger.tblKsiega["Data wpisu"].asDate();
@@ -116,7 +116,7 @@ bool TfrmRozbijSprzedaz::split()
 
 void TfrmRozbijSprzedaz::addPositions()
 {
-    const bool ledger = m_ledger.BooksOfFirm().kind == Books::Ledger;
+    const bool ledger = BooksOfFirm().kind == Books::Ledger;
     std::vector<Position> positions;
     for (std::size_t i = 0; i < m_sold.size(); ++i)
         if (const VatRate rate = rateInForce(takingsRates[i], m_day); !m_sold[i].isZero())
@@ -128,7 +128,7 @@ void TfrmRozbijSprzedaz::addPositions()
                                  .gross = m_sold[i]});
     if (m_ledger.tblKsgPoz.state() == DatasetState::Insert)
         m_ledger.tblKsgPoz.cancel();
-    m_ledger.AddPositions(positions, m_marks->contract());
+    m_ledger.positions.AddPositions(positions, m_marks->contract());
 }
 
 bool TfrmRozbijSprzedaz::Execute(QWidget *parent)

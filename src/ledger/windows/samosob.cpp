@@ -19,14 +19,14 @@ static bool isNew(const QzTable &position)
 
 TfrmSamOsob::TfrmSamOsob(TdtmKsiega &ledger)
     : m_ledger(ledger), m_deduction(carDeduction(ledger.tblKsiega["Data wystawienia"].asDate())),
-      m_rate(rateInForce(VatRate::R23, ledger.RateDay())), m_row(database(),
-                                                                 {{"Netto", FieldType::Currency},
-                                                                  {"Vat", FieldType::Currency},
-                                                                  {"Brutto", FieldType::Currency},
-                                                                  {"Procent", FieldType::Currency},
-                                                                  {"Max", FieldType::Currency},
-                                                                  {"DoOdliczenia", FieldType::Currency},
-                                                                  {"WKoszty", FieldType::Currency}}),
+      m_rate(rateInForce(VatRate::R23, ledger.current.RateDay())), m_row(database(),
+                                                                         {{"Netto", FieldType::Currency},
+                                                                          {"Vat", FieldType::Currency},
+                                                                          {"Brutto", FieldType::Currency},
+                                                                          {"Procent", FieldType::Currency},
+                                                                          {"Max", FieldType::Currency},
+                                                                          {"DoOdliczenia", FieldType::Currency},
+                                                                          {"WKoszty", FieldType::Currency}}),
       m_kind(new RadioBox("Rodzaj", {"zakup", m_deduction.limit ? "leasing" : "koszty"}, Qt::Horizontal)),
       m_purpose(new RadioBox("Cel", {"so", "sm"}, Qt::Horizontal)), m_marks(new PositionMarks)
 {
@@ -45,7 +45,7 @@ TfrmSamOsob::TfrmSamOsob(TdtmKsiega &ledger)
     m_source.setDataset(&m_row);
 
     m_kind->choose(1);
-    m_kind->setEnabled(ledger.Kind() != EntryKind::ServiceImport);
+    m_kind->setEnabled(ledger.current.Kind() != EntryKind::ServiceImport);
     m_purpose->choose(0);
     const auto amounts = [this](const QString &title,
                                 std::initializer_list<std::pair<const char *, const char *>> rows) {
@@ -126,15 +126,15 @@ bool TfrmSamOsob::Execute(QWidget *parent)
         m_row.finishEdit();
         if (isNew(m_ledger.tblKsgPoz))
             m_ledger.tblKsgPoz.cancel();
-        m_ledger.AddCar({.kind = m_ledger.Kind(),
-                         .purchase = m_kind->chosen() == 0,
-                         .costColumn = otherCostsColumnOf(m_ledger.BooksOfFirm().kind),
-                         .rate = m_rate,
-                         .purpose = m_purpose->chosen() == 0 ? Purpose::So : Purpose::Sm,
-                         .net = m_row["Netto"].asCurrency(),
-                         .vat = m_row["Vat"].asCurrency(),
-                         .deducted = m_row["DoOdliczenia"].asCurrency()},
-                        m_marks->branch(), m_marks->contract());
+        m_ledger.positions.AddCar({.kind = m_ledger.current.Kind(),
+                                   .purchase = m_kind->chosen() == 0,
+                                   .costColumn = otherCostsColumnOf(BooksOfFirm().kind),
+                                   .rate = m_rate,
+                                   .purpose = m_purpose->chosen() == 0 ? Purpose::So : Purpose::Sm,
+                                   .net = m_row["Netto"].asCurrency(),
+                                   .vat = m_row["Vat"].asCurrency(),
+                                   .deducted = m_row["DoOdliczenia"].asCurrency()},
+                                  m_marks->branch(), m_marks->contract());
     };
     return dialog.Execute() == PanelDialog::Ok;
 }

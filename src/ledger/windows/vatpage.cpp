@@ -13,7 +13,7 @@
 
 VatPage::VatPage(TdtmKsiega &ledger, DataSource &entry)
     : DetailsBox({}, ledger.tblKsgVat, {}), m_ledger(ledger),
-      m_mode(new ChoiceBox(entry, "Sposob rozlicz. vat", [&ledger] { return ledger.VatModes(); })),
+      m_mode(new ChoiceBox(entry, "Sposob rozlicz. vat", [&ledger] { return ledger.current.VatModes(); })),
       m_settled(new QzDBDate(entry, "Termin rozlicz. vat")), m_correction(new QCheckBox("&Korekta VAT"))
 {
     setFlat(true);
@@ -37,7 +37,7 @@ VatPage::VatPage(TdtmKsiega &ledger, DataSource &entry)
     });
     connect(m_correction, &QCheckBox::clicked, this, [this] { guarded([this] { switchCorrection(); }); });
 
-    offerChoices(*grid, ledger, {{"Rodzaj", &TdtmKsiega::VatRowKinds}});
+    offerChoices(*grid, ledger.current, {{"Rodzaj", &CurrentEntry::VatRowKinds}});
     grid->paintCell = [this](CellPaint &cell) {
         if ((*source.dataset())["Debt"].asBoolean() && !cell.selected)
             cell.color = Qt::red;

@@ -56,7 +56,7 @@ TfrmZdarzenie::TfrmZdarzenie(QWidget *parent)
         return box;
     };
     auto *rows = new QFormLayout(m_defaults);
-    rows->addRow("&Kolumna:", choice("@IKolumna", [this] { return columnsOfBooks(m_ledger.BooksOfFirm()); }));
+    rows->addRow("&Kolumna:", choice("@IKolumna", [this] { return columnsOfBooks(BooksOfFirm()); }));
     rows->addRow("&Vat%:", choice("Vat%", vatRates));
     rows->addRow("Ko&ntrakt:", contract);
     rows->addRow("&Termin (dni):", new QzDBEdit(Source, "Termin"));

@@ -1,5 +1,6 @@
 // The other windows of the ledger open, with and without rows.
 
+#include "data/currencies.h"
 #include "ledger/windows/ksgpoznv.h"
 #include "ledger/windows/ksiega.h"
 #include "ledger/windows/printmenu.h"
@@ -111,7 +112,7 @@ TEST_F(OtherWindows, WhoLeftVatStillPrintsTheRegisterOfHisTaxi)
     const auto isOffered = [this] {
         QWidget window;
         QMenu menu;
-        addRegisterPrintouts(menu, ledger.BooksOfFirm(), window);
+        addRegisterPrintouts(menu, BooksOfFirm(), window);
         return std::ranges::any_of(menu.actions(),
                                    [](QAction *entry) { return entry->text() == "Rejestr sprzedaży VAT - Taxi"; });
     };

@@ -213,7 +213,7 @@ TEST_F(LedgerWindow, AnInstalmentIsTyped)
 TEST_F(LedgerWindow, EachAccessKeyLeadsToOneControl)
 {
     entries.BeforeCancelConfirmation = window.ConfirmCancel = false;
-    for (const Choice &kind : ledger.Kinds())
+    for (const Choice &kind : ledger.current.Kinds())
         for (const bool foreign : {false, true}) {
             begin(kind.name.left(1));
             if (foreign)
@@ -445,7 +445,7 @@ TEST_F(LedgerWindow, AnUnknownContractorGetsHisCardOnTheWay)
 TEST_F(LedgerWindow, WhoBuysInTheUnionIsNoPole)
 {
     begin("D");
-    ASSERT_EQ(ledger.Kind(), EntryKind::EuSupply);
+    ASSERT_EQ(ledger.current.Kind(), EntryKind::EuSupply);
     goTo("Kontrahent");
     type("WOLF");
     inDialog<TfrmKontrah>([](TfrmKontrah &card) {

@@ -1,32 +1,32 @@
-// VAT register rows. They follow from the positions of their entry, except in a VAT correction, where the user types
-// them.
+#include "ledger/typedvatrows.h"
 
 #include "core/fieldhelpers.h"
+#include "core/messages.h"
 #include "core/requiredvalues.h"
-#include "ledger/dtmksiega.h"
 
-void TdtmKsiega::bindVatRows()
+TypedVatRows::TypedVatRows(CurrentEntry &entry, EntryDetails &details, QzTable &vatRows)
+    : m_entry(entry), m_details(details), tblKsiega(entry.tblKsiega), tblKsgVat(vatRows)
 {
     tblKsgVat.on.beforeInsert += [this] { EditWithRetry(tblKsiega); };
     tblKsgVat.on.beforeEdit += [this] { EditWithRetry(tblKsiega); };
     tblKsgVat.on.beforeDelete += [this] { EditWithRetry(tblKsiega); };
     tblKsgVat.on.newRecord += [this] {
-        if (isSale(Kind()) || isPurchase(Kind()))
-            tblKsgVat["Rodzaj"] = isSale(Kind()) ? 1 : 0;
+        if (isSale(m_entry.Kind()) || isPurchase(m_entry.Kind()))
+            tblKsgVat["Rodzaj"] = isSale(m_entry.Kind()) ? 1 : 0;
     };
-    tblKsgVat.on.beforePost += [this] { checkVatRow(); };
-    tblKsgVat.inside.changed += [this] { storeSettled(tblKsgVat.OwnerId()); };
+    tblKsgVat.on.beforePost += [this] { check(); };
+    tblKsgVat.inside.changed += [this] { m_details.storeSettled(tblKsgVat.OwnerId()); };
     for (auto *after : {&tblKsgVat.on.afterPost, &tblKsgVat.on.afterDelete})
-        *after += [this] { SetPositionsChanged(); };
+        *after += [this] { m_details.SetPositionsChanged(); };
     tblKsgVat["Debt"].onGetText = [](const Field &debt, bool) { return QString(debt.asBoolean() ? "Tak" : "Nie"); };
     tblKsgVat["Debt"].onSetText = [](Field &debt, const QString &text) {
         debt.setValue(text.compare("tak", Qt::CaseInsensitive) == 0 ? QVariant(true) : QVariant());
     };
 }
 
-void TdtmKsiega::checkVatRow() const
+void TypedVatRows::check() const
 {
-    if (Kind() == EntryKind::ServiceExport)
+    if (m_entry.Kind() == EntryKind::ServiceExport)
         tblKsgVat["UE"] = tblKsiega["WewExpUsl"].asBoolean() ? 0 : 1;
     if (!tblKsiega["KorektaVat"].asBoolean())
         return;
@@ -35,8 +35,8 @@ void TdtmKsiega::checkVatRow() const
                   {{"Rodzaj", !lacks("Rodzaj")},
                    {"Vat%", !lacks("Vat%")},
                    {"Netto", !tblKsgVat["Netto"].asCurrency().isZero()},
-                   {"UE", !lacks("UE") || EuMarks().isEmpty()},
-                   {"Cel", !lacks("Cel") || Purposes().isEmpty()}});
+                   {"UE", !lacks("UE") || m_entry.EuMarks().isEmpty()},
+                   {"Cel", !lacks("Cel") || m_entry.Purposes().isEmpty()}});
 
     const QDate settled = tblKsgVat["Data Vat"].asDate(), issued = tblKsiega["Data wystawienia"].asDate();
     if (!settled.isValid())

@@ -1,4 +1,4 @@
-// What is typed into an entry: one rule completes it (entryrules.h), and the fields below only call it.
+#include "ledger/typedentry.h"
 
 #include "base/polish.h"
 #include "contractors/kdm.h"
@@ -12,13 +12,19 @@
 #include "data/vatmodes.h"
 #include "engine/readtogether.h"
 #include "ledger/columns.h"
-#include "ledger/dtmksiega.h"
 #include "ledger/entrydefaults.h"
-#include "ledger/entryrules.h"
-#include <QScopedValueRollback>
+#include "ledger/paymentlinks.h"
+#include "ledger/samedocument.h"
+#include "ledger/storedrows.h"
 
-void TdtmKsiega::bindEntryFields()
+TypedEntry::TypedEntry(CurrentEntry &entry, EntryDetails &details, EntryRates &rates)
+    : m_entry(entry), m_details(details), m_rates(rates), tblKsiega(entry.tblKsiega)
 {
+    tblKsiega.on.afterInsert += tblKsiega.on.afterEdit += [this] {
+        const QDate due = tblKsiega["Termin"].oldValue().toDate();
+        m_term = due.isValid() ? int(tblKsiega["Data wystawienia"].asDate().daysTo(due)) : -1;
+        m_entered = tblKsiega["Data wpisu"].oldValue().toDate();
+    };
     static constexpr std::pair<const char *, TypedField> completing[]{
         {"Rodzaj", TypedField::Kind},
         {"Data wpisu", TypedField::Entered},
@@ -30,28 +36,28 @@ void TdtmKsiega::bindEntryFields()
         {"@IZdarzenie1", TypedField::Event},
     };
     for (const auto &[column, typed] : completing)
-        tblKsiega[column].onChange += [this, what = typed](Field &) { entryTyped(what); };
+        tblKsiega[column].onChange += [this, what = typed](Field &) { fieldTyped(what); };
     tblKsiega["Notatki"].onChange += [this](const Field &notes) { // also those typed in a closed period
         tblKsiega["Notatki20znakow"] = MemoFieldText(notes, " ").left(20);
     };
 
     for (const char *column : {"Nr dowodu", "@IKontrah"})
-        tblKsiega[column].onChange += [this](const Field &) { noteSameDocument(); };
+        tblKsiega[column].onChange += [this](const Field &) { noteSameDocument(m_entry); };
     tblKsiega["Data wpisu"].onChange += [this](const Field &date) {
-        if (!ImportMode && !tblKsiega.Silent())
+        if (!m_entry.modes.ImportMode && !tblKsiega.Silent())
             NoteClosedPeriod(date);
     };
 
     // The rule itself may write what a user may not type.
-    const auto validate = [this](const char *column, void (TdtmKsiega::*check)(const Field &) const) {
+    const auto validate = [this](const char *column, void (TypedEntry::*check)(const Field &) const) {
         tblKsiega[column].onValidate += [this, check](const Field &field) {
-            if (!m_completing)
+            if (!m_entry.isCompleting())
                 (this->*check)(field);
         };
     };
-    validate("Termin", &TdtmKsiega::checkDueDate);
-    validate("@IKontrah", &TdtmKsiega::checkContractor);
-    validate("@KorektaDoI", &TdtmKsiega::checkCorrectedEntry);
+    validate("Termin", &TypedEntry::checkDueDate);
+    validate("@IKontrah", &TypedEntry::checkContractor);
+    validate("@KorektaDoI", &TypedEntry::checkCorrectedEntry);
 
     tblKsiega["Termin"].onChange += [this](Field &) { dueDateTyped(); };
     for (const char *column : {"Sposob rozlicz. vat", "Termin rozlicz. vat"})
@@ -100,11 +106,11 @@ constexpr FieldOfEntry entryColumns[]{
 
 } // namespace
 
-EntryFields TdtmKsiega::entryFields() const
+EntryFields TypedEntry::fields() const
 {
     const auto date = [this](const char *column) { return tblKsiega[column].asDate(); };
     const Field &mode = tblKsiega["Sposob rozlicz. vat"];
-    return {.kind = Kind(),
+    return {.kind = m_entry.Kind(),
             .entered = date("Data wpisu"),
             .issued = date("Data wystawienia"),
             .sold = date("Data sprzedazy"),
@@ -118,7 +124,7 @@ EntryFields TdtmKsiega::entryFields() const
             .goodsImport33a = tblKsiega["ImpTow"].asBoolean()};
 }
 
-void TdtmKsiega::writeEntryFields(const EntryFields &before, const EntryFields &now)
+void TypedEntry::writeFields(const EntryFields &before, const EntryFields &now)
 {
     for (const FieldOfEntry &field : entryColumns)
         if (const QVariant value = field.read(now); value != field.read(before))
@@ -127,53 +133,58 @@ void TdtmKsiega::writeEntryFields(const EntryFields &before, const EntryFields &
         tblKsiega["Sposob rozlicz. vat"] = now.vatMode;
 }
 
-EntrySurroundings TdtmKsiega::surroundingsOf(const EntryFields &entry, TypedField typed) const
+EntrySurroundings TypedEntry::surroundingsOf(const EntryFields &entry, TypedField typed) const
 {
     const ReadTogether together(database());
-    return SurroundingsOf(entry, typed, BooksOfFirm(), IsVatLedger(), HasPositions());
+    return SurroundingsOf(entry, typed, BooksOfFirm(), m_entry.IsVatLedger(), m_entry.HasPositions());
 }
 
-void TdtmKsiega::entryTyped(TypedField what)
+void TypedEntry::fieldTyped(TypedField what)
 {
-    if (m_completing || tblKsiega.Silent())
+    if (!m_entry.followsTyping())
         return;
-    const EntryFields before = entryFields();
+    const EntryFields before = fields();
     EntrySurroundings around = surroundingsOf(before, what);
-    if (const QDate entered = std::exchange(m_entered, before.entered); tblKsiega.state() == DatasetState::Edit)
+    if (const QDate entered = std::exchange(m_entered, before.entered); m_entry.isCorrected())
         around.enteredBefore = entered;
     const EntryFields now = completeEntry(before, what, around);
     {
-        const QScopedValueRollback completing(m_completing, true);
-        writeEntryFields(before, now);
+        const auto completing = m_entry.completing();
+        writeFields(before, now);
         if (now.currency != before.currency)
             tblKsiega["NBP"] = true; // a typed rate was the other currency's
         if (what == TypedField::Contractor)
             takeAddress(now.contractor);
-        if (ratesWanted() != m_ratesOf)
-            RefreshEntryRates();
+        m_rates.followDates();
     }
     if (around.hasPositions)
         detailsFollow(before.due);
-    if (!ImportMode) {
+    if (!m_entry.modes.ImportMode) {
         warnOfDefaults(what, now, around);
         warnOfDueDate(what, now);
     }
     tellTyped(what, before, now);
 }
 
-void TdtmKsiega::CorrectEntryDate(QDate date)
+void TypedEntry::CorrectEntryDate(QDate date)
 {
     tblKsiega["Data wpisu"] = date; // calls no rule while it tells of the typed one
-    entryTyped(TypedField::Entered);
+    fieldTyped(TypedField::Entered);
+}
+
+void TypedEntry::beginCopy()
+{
+    const EntryFields copied = fields();
+    writeFields(copied, completeEntry(copied, TypedField::Entered, surroundingsOf(copied, TypedField::Entered)));
 }
 
 /// The entry names the address that its contractor has now.
-void TdtmKsiega::takeAddress(int contractor)
+void TypedEntry::takeAddress(int contractor)
 {
     SetFieldOrNull(tblKsiega["@IKontrAdr"], contractor == 0 ? 0 : dataModule<TKDM>().CurrentAddressId(contractor));
 }
 
-void TdtmKsiega::tellTyped(TypedField what, const EntryFields &before, const EntryFields &now)
+void TypedEntry::tellTyped(TypedField what, const EntryFields &before, const EntryFields &now)
 {
     if (what == TypedField::Kind)
         tblKsiega.NotifyWindow(LedgerMessage::KindChanged);
@@ -192,19 +203,19 @@ void TdtmKsiega::tellTyped(TypedField what, const EntryFields &before, const Ent
 
 /// The pages of payments and VAT may show them. Instalments with days of their own wait for the post: a slip that is
 /// typed back must not cost them these.
-void TdtmKsiega::detailsFollow(QDate dueBefore)
+void TypedEntry::detailsFollow(QDate dueBefore)
 {
-    const int entry = tblKsiega["@I"].asInteger();
+    const int entry = m_entry.id();
     const QVariant ownDay = database().value(
         R"(SELECT 1 FROM firm."PLATNOSC" WHERE "@IDoc"=?1 AND "Termin"<>?2 LIMIT 1)", {entry, dueBefore});
     if (!ownDay.isNull())
-        return BuildEntryVatRows();
-    storeSettled(entry);
-    refreshDetails();
+        return m_details.BuildEntryVatRows();
+    m_details.storeSettled(entry);
+    m_details.refresh();
 }
 
 /// What the contractor or the event would have an entry be, and this one can't.
-void TdtmKsiega::warnOfDefaults(TypedField what, const EntryFields &entry, const EntrySurroundings &around) const
+void TypedEntry::warnOfDefaults(TypedField what, const EntryFields &entry, const EntrySurroundings &around) const
 {
     const QString kind = " (" + EntryKindName(entry.kind) + ")";
     const auto warn = [&](const QString &subject, const EntryDefaults &defaults, const char *end = "") {
@@ -228,7 +239,7 @@ void TdtmKsiega::warnOfDefaults(TypedField what, const EntryFields &entry, const
 }
 
 /// A term that was agreed upon for this document gives way to the usual one when its date changes.
-void TdtmKsiega::warnOfDueDate(TypedField what, const EntryFields &entry)
+void TypedEntry::warnOfDueDate(TypedField what, const EntryFields &entry)
 {
     const int term = entry.due.isValid() && entry.contractor != 0 ? int(entry.issued.daysTo(entry.due)) : -1;
     const int before = std::exchange(m_term, term);
@@ -237,7 +248,7 @@ void TdtmKsiega::warnOfDueDate(TypedField what, const EntryFields &entry)
         WarningMsg("Uwaga. Termin płatności uległ zmianie");
 }
 
-void TdtmKsiega::warnOfContractorRoles(const EntryFields &entry) const
+void TypedEntry::warnOfContractorRoles(const EntryFields &entry) const
 {
     const auto rows = database().select(R"(SELECT "Skrot","Dostawca","Odbiorca","Inny","UE" FROM )"
                                             + dataModule<TKDM>().KontrT.SqlName() + R"( WHERE "@I"=?1)",
@@ -259,76 +270,59 @@ void TdtmKsiega::warnOfContractorRoles(const EntryFields &entry) const
 
 // --- The VAT settlement and the due date
 
-void TdtmKsiega::vatModeTyped()
+void TypedEntry::vatModeTyped()
 {
-    if (m_completing || tblKsiega.Silent())
+    if (!m_entry.followsTyping())
         return;
-    if (HasPositions()) {
-        BuildEntryVatRows();
-        SetPositionsChanged();
+    if (m_entry.HasPositions()) {
+        m_details.BuildEntryVatRows();
+        m_details.SetPositionsChanged();
     }
     tblKsiega.NotifyWindow(LedgerMessage::VatModeChanged);
 }
 
 /// Every instalment takes the date over.
-void TdtmKsiega::dueDateTyped()
+void TypedEntry::dueDateTyped()
 {
-    if (m_completing || tblKsiega.Silent())
+    if (!m_entry.followsTyping())
         return;
     m_term = int(tblKsiega["Data wystawienia"].asDate().daysTo(tblKsiega["Termin"].asDate()));
-    m_dueOfInstalments.reset();
-    if (HasPositions()) {
-        storeSettled(tblKsiega["@I"].asInteger());
-        refreshDetails();
+    m_details.dueDateTyped();
+    if (m_entry.HasPositions()) {
+        m_details.storeSettled(m_entry.id());
+        m_details.refresh();
     }
     tblKsiega.NotifyWindow(LedgerMessage::DueDateChanged);
 }
 
 // --- What may be typed
 
-void TdtmKsiega::checkDueDate(const Field &due) const
+void TypedEntry::checkDueDate(const Field &due) const
 {
     if (!hasDueDate(factsOf(tblKsiega)))
         return;
     if (due.isNull())
         throw Error("Nieokreślony termin płatności");
-    if (!ImportMode && due.asDate() < tblKsiega["Data wystawienia"].asDate())
+    if (!m_entry.modes.ImportMode && due.asDate() < tblKsiega["Data wystawienia"].asDate())
         throw Error("Termin nie może być wcześniejszy od daty wystawienia.");
 }
 
-void TdtmKsiega::checkContractor(const Field &) const
+void TypedEntry::checkContractor(const Field &) const
 {
     using enum EntryKind;
-    refuseIfBooked("Nie można zmieniać kontrahenta");
-    const int currency = ofContractor("@IWaluta").toInt();
-    const EntryKind kind = Kind();
+    RefuseIfBooked(tblKsiega, "Nie można zmieniać kontrahenta");
+    const int currency = m_entry.ofContractor("@IWaluta").toInt();
+    const EntryKind kind = m_entry.Kind();
     const bool onlyZloty = kind == InternalInvoice || kind == Payroll || kind == Stocktaking || kind == Taxi
         || (kind == InternalDocument && !DM().IsFullAccounting());
     if (onlyZloty && isForeignCurrency(currency))
-        throw Error("Waluta tego kontrahenta to " + currencies().CodeOf(currency) + ", a we wpisach \""
+        throw Error("Waluta tego kontrahenta to " + dataModule<TdtmWaluty>().CodeOf(currency) + ", a we wpisach \""
                     + PolishUpperCase(EntryKindLongName(kind)) + "\" nie można używać innych walut niż PLN.");
-    if (HasPositions())
-        askAboutCurrencies(currency, tblKsiega["@IWaluta"].asInteger());
+    if (m_entry.HasPositions())
+        m_rates.askAboutCurrencies(currency, tblKsiega["@IWaluta"].asInteger());
 }
 
-/// `what` ends before "jeśli": "Nie można zmieniać waluty".
-void TdtmKsiega::refuseIfBooked(const QString &what) const
-{
-    if (!tblKsiega["KasaBank"].isNull())
-        throw Error(what
-                    + " jeśli płatności zostały powiązane z wpisami do raportu kasowego lub bankowego albo "
-                      "skompensowane z płatnościami do innego dokumentu.");
-}
-
-void TdtmKsiega::askAboutCurrencies(int ofContractor, int ofEntry) const
-{
-    if (ofContractor == 0 || ofEntry == 0 || ofContractor == ofEntry || ImportMode)
-        return;
-    GoOnOnlyIfConfirmed("Waluta kontrahenta (" + currencies().CodeOf(ofContractor) + ") różni się od waluty wpisu ("
-                        + currencies().CodeOf(ofEntry) + "). Kontynuować?");
-}
-
-void TdtmKsiega::checkCorrectedEntry(const Field &corrected) const
+void TypedEntry::checkCorrectedEntry(const Field &corrected) const
 {
     if (corrected.asInteger() == 0)
         return;

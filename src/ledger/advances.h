@@ -1,0 +1,10 @@
+#pragma once
+
+#include "ledger/currententry.h"
+
+/// Advance invoices, in the window where the user chooses the final invoice that settles them.
+void bindAdvances(QzTable &tblZaliczkaKsg);
+
+/// Inside the write of an entry: advances and their final invoice have one contractor. When either gets another one, or
+/// is no longer what it was, they are open again.
+void releaseAdvances(const CurrentEntry &entry);

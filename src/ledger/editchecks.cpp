@@ -1,0 +1,132 @@
+#include "ledger/editchecks.h"
+
+#include "base/formats.h"
+#include "base/row.h"
+#include "core/closedperiod.h"
+#include "core/fieldhelpers.h"
+#include "core/messages.h"
+#include "core/requiredvalues.h"
+#include "core/session.h"
+#include "core/typedrows.h"
+#include "data/vatmodes.h"
+#include "data/vatrates.h"
+#include "ledger/closeddeclarations.h"
+#include "ledger/paymentlinks.h"
+#include "ledger/pitdebts.h"
+#include "ledger/storedchecks.h"
+#include "ledger/vatperiods.h"
+
+EditChecks::EditChecks(CurrentEntry &entry, AgreedDeclarations &agreed)
+    : m_entry(entry), m_agreed(agreed), tblKsiega(entry.tblKsiega)
+{
+    tblKsiega.on.newRecord += [this] { m_agreed.clear(); };
+    tblKsiega.on.beforeEdit += [this] { checkEdit(); };
+    tblKsiega.on.afterEdit += [this] {
+        if (!tblKsiega["@IDW_VatRR"].isNull()) // what the internal document holds may no longer fit
+            tblKsiega["@IDW_VatRR"].clear();
+    };
+    tblKsiega.on.afterPost += tblKsiega.on.afterCancel += [this] {
+        m_entry.modes.PaymentsEditMode = false;
+        m_agreed.clear();
+    };
+    tblKsiega.on.beforeDelete += [this] { checkDelete(); };
+    tblKsiega.on.afterDelete += [this] {
+        if (tblKsiega.isEmpty()) // the last highlighted one
+            m_agreed.clear();
+    };
+}
+
+static void checkPaymentsOpen(QDate entered)
+{
+    if (const QDate closed = PaymentsCloseDate(); closed.isValid() && entered <= closed)
+        throw Error("Nie możesz poprawić tej pozycji.\rPłatności do wpisów sporządzonych do daty " + formatDate(closed)
+                    + " (włącznie) są zamknięte.");
+}
+
+static void askAboutFarmersVat(int vatMode, int internalDocument)
+{
+    if (vatMode != farmerInvoiceMode)
+        return;
+    const QVariant number =
+        database().value(R"(SELECT "Nr dowodu" FROM firm."DOWWEW" WHERE "@I"=?1)", {internalDocument});
+    if (!number.isNull())
+        GoOnOnlyIfConfirmed(
+            "Do tego dokumentu został już wystawiony dowód wewnętrzny nr " + number.toString()
+            + " zawierający kwotę VAT (RR). \rModyfikacja może spowodować, że dowód wewnętrzny będzie zawierał "
+              "nieprawidłowe kwoty. \rCzy na pewno chcesz kontynuować?");
+}
+
+void EditChecks::checkEdit()
+{
+    const QDate date = tblKsiega["Data wpisu"].asDate();
+    if (m_entry.modes.PaymentsEditMode)
+        checkPaymentsOpen(date);
+    else
+        CheckClosedRow(RowOperation::Edit, tblKsiega);
+    askAboutPitDebts(m_entry.id());
+    CheckVatWindow(m_entry);
+    m_agreed.clear();
+    m_agreed.askAboutEntry(m_entry.id(), m_entry.Kind(), date);
+    askAboutFarmersVat(tblKsiega["Sposob rozlicz. vat"].asInteger(), tblKsiega["@IDW_VatRR"].asInteger());
+}
+
+void CheckVatWindow(const CurrentEntry &entry)
+{
+    const QzTable &tblKsiega = entry.tblKsiega;
+    const QDate date = tblKsiega["Data wpisu"].asDate();
+    const auto &window = entry.modes.VatWindowActive;
+    const bool payer = VatStatusAt(date).vatPayer;
+    if (!window || !tblKsiega.Window || payer == *window)
+        return;
+    throw Error("W dniu wpisu (" + formatDate(date) + ") firma " + (payer ? "JEST" : "NIE JEST")
+                + " płatnikiem VAT, a okno KSIĘGA PRZYCHODÓW I ROZCHODÓW "
+                + (payer ? "nie zawiera informacji dotyczących VAT" : "zawiera informacje dotyczące VAT")
+                + ". Zamknij okno, wybierz odpowiedni okres i otwórz je ponownie.");
+}
+
+static bool isVatSettledByPayments(int entry)
+{
+    const QVariant mode =
+        database().value(R"(SELECT "Sposob rozlicz. vat" FROM firm."KSIEGA" WHERE "@I"=?1 AND "IsVat"<>0)", {entry});
+    return !mode.isNull() && vatMode(mode.toInt()).by == VatMode::By::Payments;
+}
+
+void EditChecks::CheckPaymentsEdit(const QList<int> &entries, const QList<QDate> &paidOn)
+{
+    if (!tblKsiega.isEditing())
+        m_agreed.clear();
+    for (const int entry : entries)
+        if (!m_entry.isTyped(entry))
+            checkPaymentsOf(entry);
+    for (const QDate day : paidOn) {
+        const auto closed = day.isValid() ? ClosedVatDeclaration(day, false) : std::nullopt;
+        if (closed && !m_agreed.isAgreed(*closed) && std::ranges::any_of(entries, isVatSettledByPayments))
+            m_agreed.askAboutVat(day);
+    }
+}
+
+void EditChecks::checkPaymentsOf(int entry)
+{
+    for (const auto &[kind, entered, vatMode, farmersDocument] : rowsOf<EntryKind, QDate, int, int>(
+             R"(SELECT "Rodzaj","Data wpisu","Sposob rozlicz. vat","@IDW_VatRR" FROM firm."KSIEGA" WHERE "@I"=?1)",
+             {entry})) {
+        checkPaymentsOpen(entered);
+        askAboutPitDebts(entry);
+        m_agreed.askAboutEntry(entry, kind, entered);
+        askAboutFarmersVat(vatMode, farmersDocument);
+    }
+}
+
+void EditChecks::checkDelete()
+{
+    RefuseWhenBooked(
+        m_entry.id(),
+        "Nie można usunąć wpisu, który zawiera płatności zaksięgowane w raporcie kasowym lub bankowym albo "
+        "skompensowane z płatnościami do innego dokumentu.");
+    CheckClosedRow(RowOperation::Delete, tblKsiega);
+    CheckUnlinked(CurrentRow(tblKsiega));
+    askAboutPitDebts(m_entry.id());
+    if (!tblKsiega.DeletingHighlighted())
+        m_agreed.clear();
+    m_agreed.askAboutEntry(m_entry.id(), m_entry.Kind(), tblKsiega["Data wpisu"].asDate());
+}

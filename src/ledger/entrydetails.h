@@ -1,0 +1,56 @@
+#pragma once
+
+#include "ledger/currententry.h"
+#include "ledger/detailsbefore.h"
+#include "ledger/settledentry.h"
+
+/// What follows from the positions and payments of entries: totals, instalments and VAT rows, all stored in the
+/// transaction that changes one of them. Where the entry is being typed, it shows them at once and stores its own part
+/// with its post; until then they go back when the edit is given up.
+class EntryDetails {
+public:
+    EntryDetails(CurrentEntry &entry, QzTable &tblKsgPoz, QzTable &tblKsgVat);
+
+    // --- Of any entry, for when its details were changed past its tables
+    void storeSettled(int entry); ///< its totals, instalments, VAT rows and what is left to pay, from its positions
+    void RebuildVatRows(int entry); ///< and their totals
+    void RefreshPaymentSummary(int entry); ///< what is left to pay, and the VAT that is settled by payments
+    void SettleOldPayments(int entry); ///< the same, but VAT of closed months stays as it was declared
+    /// Of entries of the period of work that lost theirs, or never had any. Closed ones stay as they are.
+    void CreateMissingInstalments();
+
+    // --- Of the current one
+    PayingDocument DocumentToPay() const; ///< as payments know it
+    /// Makes the VAT rows follow what is typed at once, not only when the entry is stored: for the page that shows
+    /// them.
+    void BuildEntryVatRows();
+    void dueDateTyped() { m_dueOfInstalments.reset(); } ///< every instalment is to take it over
+    /// Notes that its positions or VAT were changed: they are stored, and go back when the edit is given up.
+    void SetPositionsChanged();
+    void refresh(); ///< shows them as the file has them
+    bool areTyped() const; ///< one of them, or the entry
+
+    /// Puts back what was there before a correction that is given up.
+    void restore(int entry, const DetailsBefore &before);
+
+private:
+    void beginEdit();
+    const DetailsBefore *corrected(int entry) const;
+    Row decidingRow(int entry) const;
+    PayingDocument payingDocument(int entry, const Row &row) const;
+    SettledEntry settledEntry(int entry, const Row &row) const;
+    ColumnValues settle(int entry, const Row &row);
+    ColumnValues settleVat(int entry, const Row &row) const;
+    void storeFollowing(int entry, const ColumnValues &values);
+    void showFollowing(int entry, const ColumnValues &values);
+    void paymentsWritten(const PayingDocument &document, bool closedVatStays = false);
+    void settleTyped();
+    QString keptDetails() const;
+
+    CurrentEntry &m_entry;
+    QzTable &tblKsiega, &tblKsgPoz, &tblKsgVat;
+    DetailsBefore m_before; ///< of the entry being typed
+    /// The due date that the instalments of the entry being typed took over. Nothing: all are to take the one it has.
+    std::optional<QDate> m_dueOfInstalments;
+    bool m_settling = false; ///< it brings the payments in line
+};

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "ledger/typedentry.h"
+
+/// What a new entry starts with, before anything is typed.
+class NewEntries {
+public:
+    NewEntries(CurrentEntry &entry, TypedEntry &typed, EntryRates &rates);
+
+    /// The day of the entry before, as long as it is one of the period that the user works on.
+    QDate DefaultEntryDate() const;
+    void firmChanged() { m_lastPosted = {}; }
+
+private:
+    void begin();
+
+    CurrentEntry &m_entry;
+    TypedEntry &m_typed;
+    EntryRates &m_rates;
+    QzTable &tblKsiega;
+    QDate m_lastPosted; ///< the date of the entry stored last
+};

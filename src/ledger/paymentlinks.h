@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QString>
+
+class EntryDetails;
+class QzTable;
+
+// What the payments of an entry are linked to: items of cash and bank reports, and payments of other documents that
+// they were set off against.
+
+/// Of an entry whose edit begins: what it was paid with may be gone.
+void CheckPaymentLinks(EntryDetails &details, int entry);
+/// Throws when one is linked: the turnover of a report counts it, or the other document is paid with it.
+void RefuseWhenBooked(int entry, const QString &refusal);
+
+// The same by what the entry shows of them; most of it can't be changed any more.
+void CheckBookedPayments(const QzTable &entry);
+void RefuseIfBooked(const QzTable &entry, const QString &what); ///< "Nie można zmieniać waluty"

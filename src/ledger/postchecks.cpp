@@ -1,0 +1,194 @@
+#include "ledger/postchecks.h"
+
+#include "base/formats.h"
+#include "core/closedperiod.h"
+#include "core/fieldhelpers.h"
+#include "core/messages.h"
+#include "core/requiredvalues.h"
+#include "core/settings.h"
+#include "core/typedrows.h"
+#include "data/dm.h"
+#include "data/vatmodes.h"
+#include "ledger/editchecks.h"
+#include "ledger/samedocument.h"
+#include "ledger/storedchecks.h"
+#include "ledger/storedrows.h"
+
+using enum EntryKind;
+
+PostChecks::PostChecks(CurrentEntry &entry, AgreedDeclarations &agreed, InternalInvoices &invoices)
+    : m_entry(entry), m_agreed(agreed), m_invoices(invoices), tblKsiega(entry.tblKsiega)
+{
+    tblKsiega.on.beforePost += [this] { beforePost(); };
+}
+
+/// All that is said before an entry is stored, in this order. Each of them knows when it matters, and ends the storing
+/// by throwing.
+void PostChecks::beforePost()
+{
+    const int entry = m_entry.id();
+    checkStocktaking();
+    checkRateKnown();
+    CheckVatWindow(m_entry);
+    m_agreed.askAboutEntry(entry, m_entry.Kind(), tblKsiega["Data wpisu"].asDate());
+    CheckPurposes(entry);
+    CheckBadDebtMonths(entry);
+    checkPeriodOpen();
+    completeDates();
+    askForVatDate();
+    askAboutFarDates();
+    askAboutMissing();
+    askAboutRest();
+    askAboutSameDocument();
+    m_invoices.askForInvoice();
+    warnOfFarmersDocuments();
+    completeStored();
+}
+
+void PostChecks::checkStocktaking() const
+{
+    if (m_entry.Kind() == Stocktaking)
+        CheckOnlyStocktaking(tblKsiega["Data wpisu"].asDate(), m_entry.id());
+}
+
+void PostChecks::checkRateKnown() const
+{
+    if (m_entry.isForeign() && std::min(tblKsiega["Kurs"].asCurrency(), tblKsiega["KursV"].asCurrency()) <= 0)
+        throw Error("Nieokreślony kurs waluty. Wpisz kurs, po którym ten dokument jest przeliczany na złote.");
+}
+
+/// An edit for the payments alone may store what it found in a closed period, but moves nothing into one.
+void PostChecks::checkPeriodOpen() const
+{
+    const Field &date = tblKsiega["Data wpisu"];
+    if (!m_entry.modes.PaymentsEditMode || date.asDate() != date.oldValue().toDate())
+        CheckClosedRow(RowOperation::Post, tblKsiega);
+}
+
+/// What follows from the rest of the entry.
+void PostChecks::completeStored()
+{
+    const auto completing = m_entry.completing();
+    if (!hasDueDate(factsOf(tblKsiega)) && m_entry.Kind() != InternalDocument)
+        tblKsiega["Termin"].clear();
+    tblKsiega["@Miesiac"] = tblKsiega["Data wpisu"].asDate().month();
+    tblKsiega["Typ"] = isSale(m_entry.Kind()) ? 0 : isPurchase(m_entry.Kind()) ? 1 : 2;
+    tblKsiega["@Zdarzenie2"] = MemoFieldText(tblKsiega["Zdarzenie2"], " ").left(100);
+    m_invoices.completeNumber();
+}
+
+void PostChecks::completeDates()
+{
+    const auto completing = m_entry.completing();
+    const Field &entered = tblKsiega["Data wpisu"];
+    if (entered.isNull())
+        return;
+    const auto complete = [this](const char *column, const Field &from) {
+        if (tblKsiega[column].isNull())
+            tblKsiega[column] = from;
+    };
+    complete("Data wystawienia", entered);
+    complete("Data otrzym./sprzed.", entered);
+    if (isPurchase(m_entry.Kind()))
+        complete("Data otrzymania", entered);
+    if (entered.asDate().year() >= 2014)
+        complete("Data sprzedazy", tblKsiega["Data wystawienia"]);
+}
+
+/// "Inna data" without a date belongs to no declaration: a copied entry comes to this by itself.
+void PostChecks::askForVatDate() const
+{
+    const Field &mode = tblKsiega["Sposob rozlicz. vat"];
+    if (m_entry.modes.ImportMode || !tblKsiega["IsVat"].asBoolean() || tblKsiega["KorektaVat"].asBoolean()
+        || mode.isNull() || !tblKsiega["Termin rozlicz. vat"].isNull())
+        return;
+    if (isOtherDate(vatMode(mode.asInteger())))
+        throw Error("Wybrano sposób rozliczenia VAT \"inna data\", ale nie podano tej daty. Wpisz ją na zakładce "
+                    "Rozliczenie VAT.");
+}
+
+/// A slip in the year takes an entry's VAT out of every declaration.
+void PostChecks::askAboutFarDates() const
+{
+    if (m_entry.modes.ImportMode)
+        return;
+    const QDate entered = tblKsiega["Data wpisu"].asDate();
+    QString far;
+    for (const auto &[column, name] : {std::pair{"Data wystawienia", "data wystawienia"},
+                                       {"Data sprzedazy", "data sprzedaży"},
+                                       {"Data otrzym./sprzed.", "data otrzymania/sprzedaży"},
+                                       {"Termin rozlicz. vat", "data rozliczenia VAT"}})
+        if (const Field &date = tblKsiega[column]; isFarFrom(entered, date.asDate())
+            && (tblKsiega.state() == DatasetState::Insert || date.value() != date.oldValue()))
+            far += QString("\r- ") + name + ": " + formatDate(date.asDate());
+    if (!far.isEmpty())
+        GoOnOnlyIfConfirmed("Data wpisu to " + formatDate(entered) + ", a daleko od niej leży:" + far
+                            + "\r\rCzy rok i miesiąc są prawidłowe?");
+}
+
+void PostChecks::askAboutMissing() const
+{
+    if (!tblKsiega.BeforePostConfirmation)
+        return;
+    const EntryKind kind = m_entry.Kind();
+    const auto lacks = [this](const char *column) { return tblKsiega[column].isNull(); };
+    const bool hasContractor = tblKsiega["@IKontrah"].asInteger() != 0;
+    const bool forSummary = kind == Sale && tblKsiega["Sprzedaz_okresowa"].asBoolean();
+    if (!hasContractor && (forSummary || kind == EuSupply || kind == EuAcquisition))
+        throw Error("Nieokreślony kontrahent");
+    const bool isDocument = kind != OpeningBalance && kind != ResultTransfer;
+    const bool ofSomebody = isPurchase(kind) || kind == InternalInvoice // wages, write-offs and receipts are nobody's
+        || (isSale(kind) && !tblKsiega["Paragon_fiskalny"].asBoolean());
+    const bool hasAmounts = !lacks("Przychod") || !lacks("Rozchod") || kind == ResultTransfer || kind == Stocktaking
+        || tblKsiega["Tylko rejestr VAT"].asBoolean();
+    AskWithout(tblKsiega,
+               {{"Uwagi", kind != InternalDocument || !hasContractor || lacks("@U") || !lacks("Uwagi")},
+                {"Kontrahent", !ofSomebody || hasContractor},
+                {"Nr dowodu", !isDocument || !lacks("Nr dowodu")},
+                {"Data wpisu", !lacks("Data wpisu")},
+                {"Data wystawienia", !isDocument || !lacks("Data wystawienia")},
+                {"Opis zdarzenia gospodarczego", !tblKsiega["Zdarzenie"].asString().trimmed().isEmpty()},
+                {"Przychód", hasAmounts},
+                {"Rozchód", hasAmounts},
+                {"Nieokreślone pozycje wpisu.", m_entry.HasPositions()}});
+}
+
+void PostChecks::askAboutRest() const
+{
+    if (m_entry.modes.ImportMode || DM().IsFullAccounting() || tblKsiega["Kwota brutto"].isNull()
+        || tblKsiega["Pozostalo"].asCurrency().isZero())
+        return;
+    const Currency whole = tblKsiega["Kwota brutto"].asCurrency();
+    GoOnOnlyIfConfirmed(QString("Suma ") + (m_entry.IsVatLedger() && !m_entry.IsCurrencyVatInPln() ? "brutto " : "")
+                        + "wpisanych pozycji (" + formatAmount(whole - tblKsiega["Pozostalo"].asCurrency())
+                        + ") nie zgadza się z zadaną kwotą ogółem (" + formatAmount(whole) + "). Kontynuować?");
+}
+
+void PostChecks::askAboutSameDocument() const
+{
+    const SameDocument found = findSameDocument(m_entry);
+    if (found.text.isEmpty())
+        return;
+    if (m_entry.modes.ImportMode || !found.exactly
+        || (m_entry.isCorrected() && !m_entry.differs("Nr dowodu") && !m_entry.differs("@IKontrah")))
+        return WarningMsg(found.text);
+    GoOnOnlyIfConfirmed(found.text + "\rCzy na pewno zapisać ten dokument jeszcze raz?");
+}
+
+/// The internal documents that already hold the VAT of farmers' invoices paid in these days.
+void PostChecks::warnOfFarmersDocuments() const
+{
+    if (tblKsiega["Sposob rozlicz. vat"].asInteger() != farmerInvoiceMode || tblKsiega["@IDW_VatRR"].asInteger() > 0)
+        return;
+    const bool byDueDate = ProgIniReadInteger(u"OgólneCfg", u"KiedyVatRRkoszty") == 0;
+    for (const auto &[from, to, number] : rowsOf<QDate, QDate, QString>(
+             R"(SELECT DISTINCT "d"."DataOd","d"."DataDo","d"."Nr dowodu" FROM firm."DOWWEW" AS "d"
+                JOIN firm."KSIEGVAT" AS "v" ON coalesce("v"."Data Vat",?2) BETWEEN "d"."DataOd" AND "d"."DataDo"
+                WHERE "d"."Rodzaj"=5 AND "v"."@IKsiega"=?1 AND "v"."Cel"=0 ORDER BY "d"."DataOd")",
+             {m_entry.id(), byDueDate ? tblKsiega["Termin"].value() : QVariant()}))
+        WarningMsg("Za okres od " + formatDate(from) + " do " + formatDate(to)
+                   + " został już wystawiony dowód wewnętrzny nr " + number
+                   + " typu \"VAT-RR w koszty\".\rModyfikacja dokumentu nr " + tblKsiega["Nr dowodu"].asString()
+                   + " może spowodować, że kwoty VAT na tym dokumencie nie będą spójne z kwotami na tym dowodzie "
+                     "wewnętrznym.");
+}

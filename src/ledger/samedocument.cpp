@@ -1,0 +1,58 @@
+#include "ledger/samedocument.h"
+
+#include "base/formats.h"
+#include "base/polish.h"
+#include "base/text.h"
+#include "core/fieldhelpers.h"
+#include "core/messages.h"
+#include "core/settings.h"
+#include "core/typedrows.h"
+#include "ledger/ordinals.h"
+
+SameDocument findSameDocument(const CurrentEntry &entry)
+{
+    const QzTable &tblKsiega = entry.tblKsiega;
+    const QString number = tblKsiega["Nr dowodu"].asString(), contractor = tblKsiega["Kontrahent"].asString();
+    const bool ownNumber = isSale(entry.Kind());
+    if (number.isEmpty() || (contractor.isEmpty() && !ownNumber))
+        return {};
+    const QDate date = tblKsiega["Data wpisu"].asDate();
+    const bool onlyThisYear = IniReadBool(u"Ksiega", u"KontrolaNrDowodu", 1, true);
+    QString same, similar, ofOthers;
+    for (const auto &[other, entered, ordinal, buyer] : rowsOf<QString, QDate, int, int>(
+             QString(R"(SELECT "Nr dowodu","Data wpisu",%2,"@IKontrah" FROM firm."KSIEGA" AS "k" WHERE "@I"<>?2
+                        AND ("@IKontrah"=?1%1) AND "Data wpisu" BETWEEN ?3 AND ?4
+                        AND "Nr dowodu" NOT IN ('Paragony','Sprzedaż dzienna') ORDER BY "Data wpisu","@I")")
+                 .arg(ownNumber ? QString(R"( OR ("Typ"=0 AND "Nr dowodu"=?5))") : QString(), numberSql("k")),
+             QVariantList{tblKsiega["@IKontrah"].asInteger(), tblKsiega["@I"].value(),
+                          onlyThisYear ? QDate(date.year(), 1, 1) : QDate(1900, 1, 1),
+                          onlyThisYear ? QDate(date.year(), 12, 31) : QDate(2100, 1, 1)}
+                 + (ownNumber ? QVariantList{number} : QVariantList()))) {
+        const QString where = "Data wpisu: " + formatDate(entered) + ", Lp: " + QString::number(ordinal) + "\r";
+        if (other == number)
+            (buyer == tblKsiega["@IKontrah"].asInteger() ? same : ofOthers) += "- " + where;
+        else if (!contractor.isEmpty() && LettersAndDigitsOnly(other) == LettersAndDigitsOnly(number))
+            similar += "- Nr dowodu: \"" + other + "\", " + where;
+    }
+    const QString who = PolishUpperCase(contractor);
+    if (!same.isEmpty())
+        return {"Ten sam nr dowodu (" + PolishUpperCase(number) + (who.isEmpty() ? ")" : ") i kontrahent (" + who + ")")
+                    + " figuruje już w następujących wpisach:\r" + same,
+                true};
+    if (!ofOthers.isEmpty())
+        return {"Ten sam nr dowodu (" + PolishUpperCase(number) + ") figuruje już w następujących wpisach sprzedaży:\r"
+                    + ofOthers,
+                true};
+    if (!similar.isEmpty())
+        return {"Nr dowodu podobny do wpisanego (\"" + PolishUpperCase(number) + "\") oraz ten sam kontrahent (" + who
+                    + ") figuruje już w następujących wpisach:\r" + similar,
+                false};
+    return {};
+}
+
+void noteSameDocument(const CurrentEntry &entry)
+{
+    const QzTable &tblKsiega = entry.tblKsiega;
+    if (!entry.modes.ImportMode && !tblKsiega.Silent() && tblKsiega.state() == DatasetState::Insert)
+        FieldNote(tblKsiega["Nr dowodu"], findSameDocument(entry).text.trimmed());
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "ledger/currententry.h"
+
+/// Entries that seem to hold the document of the current one already: the same number of the same contractor, or of
+/// another own sale.
+struct SameDocument {
+    QString text; ///< which these are, for the user; "" when there are none
+    bool exactly = false; ///< the number is the same to the letter
+};
+SameDocument findSameDocument(const CurrentEntry &entry);
+/// Tells of it as soon as it is typed, without keeping the user from typing on.
+void noteSameDocument(const CurrentEntry &entry);

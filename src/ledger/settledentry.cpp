@@ -1,0 +1,202 @@
+#include "ledger/settledentry.h"
+
+#include "core/detailrows.h"
+#include "core/opendatabase.h"
+#include "core/settings.h"
+#include "data/currencies.h"
+#include "data/dm.h"
+#include "ledger/closeddeclarations.h"
+#include "ledger/entryrules.h"
+#include "ledger/storedrows.h"
+
+const QStringList decidingColumns{"Rodzaj",
+                                  "Data wpisu",
+                                  "Data wystawienia",
+                                  "Data otrzym./sprzed.",
+                                  "Termin",
+                                  "Termin rozlicz. vat",
+                                  "Nr dowodu",
+                                  "Sposob rozlicz. vat",
+                                  "@IKontrah",
+                                  "@IWaluta",
+                                  "Kurs",
+                                  "KursV",
+                                  "VatInPLN",
+                                  "NabywcaPodatnikiem",
+                                  "WewExpUsl",
+                                  "KorektaVat"};
+
+Row StoredEntry(int id)
+{
+    Row row;
+    const auto stored =
+        database().select("SELECT \"" + decidingColumns.join("\",\"") + R"(" FROM firm."KSIEGA" WHERE "@I"=?1)", {id});
+    if (!stored.isEmpty())
+        for (qsizetype i = 0; i < decidingColumns.size(); ++i)
+            row.set(decidingColumns[i], stored[0][i]);
+    return row;
+}
+
+static VatAmounts sumOf(const std::vector<VatRow> &rows)
+{
+    VatAmounts sum;
+    for (const VatRow &row : rows)
+        sum += row.amounts;
+    return sum;
+}
+
+SettledEntry::SettledEntry(int id, const Row &row, bool owedOnPayment)
+    : m_id(id), m_row(row), m_owedOnPayment(owedOnPayment)
+{
+    m_foreign = isForeignCurrency(m_row["@IWaluta"].asInteger());
+    m_facts = factsOf(m_row);
+    for (const StoredPosition &position : PositionsOf(id))
+        m_positions.push_back(position.position);
+    m_totals = entryTotals(m_positions, m_facts);
+    if (!m_foreign) { // also where the user typed net and gross that don't belong together
+        m_totals.PBWal = m_totals.PB;
+        m_totals.RBWal = m_totals.RB;
+    }
+    m_typedRows = m_row["KorektaVat"].asBoolean();
+    m_vatRows = m_typedRows ? VatRowsOf(id) : builtRows({}).rows;
+    const bool plain = kind() == EntryKind::Sale || kind() == EntryKind::Purchase;
+    m_vatInPln = plain && m_foreign && m_row["VatInPLN"].asBoolean() && !m_vatRows.empty();
+}
+
+bool SettledEntry::hasUndeductedVat() const
+{
+    return kind() == EntryKind::Purchase && !m_facts.fullAccounting
+        && std::ranges::any_of(m_positions,
+                               [](const Position &p) { return !isDeducted(p.purpose) && !p.vat.isZero(); });
+}
+
+void SettledEntry::keepPaid(const std::optional<DualAmount> &before)
+{
+    if (before)
+        std::tie(m_totals.RB, m_totals.RBWal) = std::tuple(before->pln, before->foreign);
+}
+
+Payments SettledEntry::alignedInstalments(Payments rows, const PayingDocument &document) const
+{
+    if (!hasInstalments(m_facts)) {
+        std::erase_if(rows, &Payment::isOpen);
+        return rows;
+    }
+    const int zloty = DM().ZlotyId();
+    const auto keepsRate = [&](const Payment &row) {
+        return row.currency == document.currency ? row.rate == document.rate : m_vatInPln && row.currency == zloty;
+    };
+    if (!std::ranges::all_of(rows, keepsRate))
+        rows = RecalcPaymentRates(rows, document.currency, document.rate, m_vatInPln ? zloty : 0);
+    Payment added{
+        .currency = document.currency, .rate = document.rate, .due = document.due, .paid = {.form = document.form}};
+    rows = AlignInstalments(rows, amountDue(m_totals, m_vatInPln), added);
+    if (!m_vatInPln)
+        return rows;
+    added.currency = zloty;
+    added.rate = {1};
+    const Currency vat = kind() == EntryKind::Purchase ? -sumOf(m_vatRows).vat : sumOf(m_vatRows).vat;
+    return AlignInstalments(rows, {vat, vat}, added);
+}
+
+PaidDocument SettledEntry::paidDocument() const
+{
+    const DualAmount amount{m_totals.PB - m_totals.RB, m_totals.PBWal - m_totals.RBWal};
+    return {.amount = hasInstalments(m_facts) ? amount : DualAmount(),
+            .issued = m_row["Data wystawienia"].asDate(),
+            .vatCurrency = m_vatInPln ? DM().ZlotyId() : 0};
+}
+
+bool SettledEntry::changesClosedVat(const Payments &payments, int cashForm) const
+{
+    const auto closed = [](std::vector<VatRow> rows) {
+        std::erase_if(rows, [](const VatRow &row) { return !row.date.isValid() || !IsVatClosed(row.date); });
+        return rows;
+    };
+    return !m_typedRows
+        && !std::ranges::is_permutation(closed(VatRowsOf(m_id)), closed(builtRows(payments, cashForm).rows));
+}
+
+ColumnValues SettledEntry::settleVat(const Payments &payments, int cashForm)
+{
+    ColumnValues values;
+    if (!m_typedRows) {
+        const EntryVat vat = builtRows(payments, cashForm);
+        m_vatRows = vat.rows;
+        ReplaceVatRows(m_id, m_vatRows);
+        if (vat.settled)
+            values.emplaceBack("Termin rozlicz. vat", *vat.settled);
+    }
+    const VatAmounts sum = sumOf(m_vatRows);
+    QList<QDate> dates;
+    for (const VatRow &row : m_vatRows)
+        dates << row.date;
+    const VatPeriodText period = vatPeriodText(dates, m_row["Data wpisu"].asDate());
+    values << ColumnValues{{"IsVat", !m_vatRows.empty()},
+                           {"VatToPay", valueOrNull(sum.vat)},
+                           {"VatSumaNetto", valueOrNull(sum.net)},
+                           {"Okres Vat", period.text},
+                           {"@InnaDataVat", dates.isEmpty() ? QVariant() : period.otherDate}};
+    return values;
+}
+
+ColumnValues SettledEntry::totals() const
+{
+    const EntryTotals &t = m_totals;
+    Currency net;
+    for (const Position &position : m_positions)
+        net += position.net;
+    ColumnValues values{{"@U", t.U ? QVariant::fromValue(*t.U) : QVariant()}};
+    const std::pair<const char *, Currency> amounts[]{{"@PB", t.PB},
+                                                      {"@RB", t.RB},
+                                                      {"@PBWal", t.PBWal},
+                                                      {"@RBWal", t.RBWal},
+                                                      {"Przychod", t.Przychod},
+                                                      {"Rozchod", t.Rozchod},
+                                                      {"Dochod", t.Przychod - t.Rozchod},
+                                                      {"Sprzedaz Netto", t.Sprzedaz.netto},
+                                                      {"SprzedazNettoWaluta", t.Sprzedaz.nettoWaluta},
+                                                      {"Sprzedaz Vat", t.Sprzedaz.vat},
+                                                      {"Sprzedaz Brutto", t.Sprzedaz.brutto},
+                                                      {"SprzedazNettoNp", t.Sprzedaz.nettoNp},
+                                                      {"SprzedazNettoNpWaluta", t.Sprzedaz.nettoNpWaluta},
+                                                      {"Zakup Netto", t.Zakup.netto},
+                                                      {"ZakupNettoWaluta", t.Zakup.nettoWaluta},
+                                                      {"Zakup Vat", t.Zakup.vat},
+                                                      {"Zakup Brutto", t.Zakup.brutto},
+                                                      {"ZakupNettoNp", t.Zakup.nettoNp},
+                                                      {"ZakupNettoNpWaluta", t.Zakup.nettoNpWaluta},
+                                                      {"PozSumaNetto", net}};
+    for (const auto &[column, amount] : amounts)
+        values.emplaceBack(column, valueOrNull(amount));
+    if (!m_facts.fullAccounting)
+        values.emplaceBack("Tylko rejestr VAT", t.tylkoRejestrVat);
+    return values;
+}
+
+EntryVat SettledEntry::builtRows(const Payments &payments, int cashForm) const
+{
+    if (!hasVatRows(kind()))
+        return {};
+    const auto date = [this](const char *column) { return m_row[column].asDate(); };
+    VatEntry entry{.kind = kind(),
+                   .mode = m_row["Sposob rozlicz. vat"].asInteger(),
+                   .dates = {.receiptOrSale = date("Data otrzym./sprzed."),
+                             .due = date("Termin"),
+                             .issued = date("Data wystawienia"),
+                             .settlement = date("Termin rozlicz. vat")},
+                   .buyerIsTaxpayer = m_row["NabywcaPodatnikiem"].asBoolean(),
+                   .euService = m_row["WewExpUsl"].asBoolean(),
+                   .lateFarmerInvoiceOnPayment = ProgIniReadInteger(u"OgólneCfg", u"KiedyVatRRkoszty") != 0,
+                   .owedOnPayment = m_owedOnPayment};
+    if (m_foreign && m_row["KursV"].asCurrency() != m_row["Kurs"].asCurrency()) // else the VAT is as typed
+        entry.exchange =
+            ExchangeRate{m_row["KursV"].asCurrency(), dataModule<TdtmWaluty>().UnitOf(m_row["@IWaluta"].asInteger())};
+    std::vector<VatPayment> paid;
+    for (const Payment &payment : payments) {
+        entry.toPay += payment.side == 0 ? payment.toPay.pln : -payment.toPay.pln;
+        if (payment.isPaid())
+            paid.push_back({payment.paid.date, payment.toPay.pln, payment.side, payment.paid.form == cashForm});
+    }
+    return buildVatRows(entry, m_positions, paid);
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "contractors/dtmplatnosc.h"
+#include "contractors/summary.h"
+#include "ledger/totals.h"
+#include "ledger/vatrows.h"
+
+/// The columns of an entry on which its totals, instalments and VAT rows depend.
+extern const QStringList decidingColumns;
+Row StoredEntry(int id); ///< these, as the file has them; empty when it has no such entry
+
+/// What an entry's positions and payments make of it: its totals, instalments and VAT rows. `row` has its
+/// `decidingColumns`, its positions are read from the file.
+class SettledEntry {
+public:
+    SettledEntry(int id, const Row &row, bool owedOnPayment);
+
+    /// Whether rules of their own say how much of the VAT is paid.
+    bool hasUndeductedVat() const;
+    void keepPaid(const std::optional<DualAmount> &before);
+    /// The instalments as the entry asks for them: in its currency, and in zł for VAT that is paid so.
+    Payments alignedInstalments(Payments rows, const PayingDocument &document) const;
+    PaidDocument paidDocument() const;
+    /// Whether `settleVat` would write other rows into declared months.
+    bool changesClosedVat(const Payments &payments, int cashForm) const;
+
+    /// Writes its VAT rows. Answers what the entry keeps of them.
+    ColumnValues settleVat(const Payments &payments, int cashForm);
+    ColumnValues totals() const; ///< as the entry keeps them
+
+private:
+    EntryKind kind() const { return EntryKind(m_row["Rodzaj"].asInteger()); }
+    EntryVat builtRows(const Payments &payments, int cashForm = 0) const;
+
+    int m_id;
+    Row m_row;
+    EntryFacts m_facts;
+    std::vector<Position> m_positions;
+    EntryTotals m_totals;
+    std::vector<VatRow> m_vatRows;
+    bool m_foreign = false;
+    bool m_typedRows = false;
+    bool m_vatInPln = false;
+    bool m_owedOnPayment;
+};

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "ledger/entryrates.h"
+#include "ledger/entryrules.h"
+
+/// What is typed into the current entry: one rule completes it (entryrules.h), and its details follow.
+class TypedEntry {
+public:
+    TypedEntry(CurrentEntry &entry, EntryDetails &details, EntryRates &rates);
+
+    /// Another date than the one just typed: the dates that followed that one follow again.
+    void CorrectEntryDate(QDate date);
+    /// A copy is of the same kind and about the same, but its dates are new.
+    void beginCopy();
+
+private:
+    void fieldTyped(TypedField what);
+    void vatModeTyped();
+    void dueDateTyped();
+
+    EntryFields fields() const;
+    void writeFields(const EntryFields &before, const EntryFields &now);
+    EntrySurroundings surroundingsOf(const EntryFields &entry, TypedField typed) const;
+    void takeAddress(int contractor);
+    void detailsFollow(QDate dueBefore);
+    void tellTyped(TypedField what, const EntryFields &before, const EntryFields &now);
+
+    void warnOfDefaults(TypedField what, const EntryFields &entry, const EntrySurroundings &around) const;
+    void warnOfContractorRoles(const EntryFields &entry) const;
+    void warnOfDueDate(TypedField what, const EntryFields &entry);
+    void checkDueDate(const Field &due) const;
+    void checkContractor(const Field &) const;
+    void checkCorrectedEntry(const Field &corrected) const;
+
+    CurrentEntry &m_entry;
+    EntryDetails &m_details;
+    EntryRates &m_rates;
+    QzTable &tblKsiega;
+    int m_term = -1; ///< days until the entry being typed is due; -1 while that isn't agreed upon
+    QDate m_entered; ///< the day of entry that its other dates know
+};

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "ledger/carpositions.h"
+#include "ledger/entryrates.h"
+
+/// Positions of the current entry as they are typed: a new one has what is usual, and its amounts follow from the first
+/// one typed (positions.h).
+class TypedPositions {
+public:
+    TypedPositions(CurrentEntry &entry, EntryDetails &details, EntryRates &rates, QzTable &tblKsgPoz);
+
+    QzTable &tblKsgPoz;
+
+    // --- Positions that an entry gets together
+    QList<ColumnValues> CopyPositions() const; ///< for another entry of this firm
+    void PastePositions(const QList<ColumnValues> &copied); ///< into a new entry, amounts as they are
+    /// Positions that were reckoned elsewhere, all with this contract; 0 for none.
+    void AddPositions(const std::vector<Position> &positions, int contract);
+    void AddCar(const CarDocument &car, int branch, int contract);
+    /// One that follows from the position stored last: the next one is proposed as if it weren't there.
+    void addBeside(const Position &position);
+
+private:
+    void positionTyped(const std::function<Position(const Position &)> &rule);
+    void amountTyped(Typed which, const Field &amount);
+    void columnTyped(const Field &column);
+    void newPosition();
+    int proposedColumn() const;
+    void proposeRate();
+    void useRate(VatRate rate);
+    bool keepsFarmersRate() const;
+
+    CurrentEntry &m_entry;
+    EntryDetails &m_details;
+    EntryRates &m_rates;
+    QzTable &tblKsiega;
+    bool m_completing = false; ///< the program itself writes into the position being typed
+    QVariant m_lastColumn; ///< of the position stored last in this entry
+};

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "ledger/entrydetails.h"
+
+/// VAT register rows follow from the positions of their entry, except in a VAT correction, where the user types them.
+class TypedVatRows {
+public:
+    TypedVatRows(CurrentEntry &entry, EntryDetails &details, QzTable &tblKsgVat);
+
+private:
+    void check() const;
+
+    CurrentEntry &m_entry;
+    EntryDetails &m_details;
+    QzTable &tblKsiega, &tblKsgVat;
+};

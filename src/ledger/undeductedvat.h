@@ -1,0 +1,23 @@
+#pragma once
+
+#include "ledger/typedpositions.h"
+
+/// VAT that isn't deducted, of fuel and cars above all, stands among the costs as a position of its own. It comes with
+/// the position that has the VAT, follows it and goes with it.
+class UndeductedVat {
+public:
+    UndeductedVat(CurrentEntry &entry, EntryDetails &details, TypedPositions &positions);
+
+private:
+    void positionStored();
+    Currency costBefore(Purpose now) const;
+    void correctCost(const Position &position, Currency cost);
+
+    CurrentEntry &m_entry;
+    EntryDetails &m_details;
+    TypedPositions &m_positions;
+    QzTable &tblKsgPoz;
+    Position m_position; ///< the one being stored
+    bool m_isNew = false;
+    Currency m_cost; ///< what stood among the costs for it before this edit
+};

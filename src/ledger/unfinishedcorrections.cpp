@@ -1,0 +1,63 @@
+#include "ledger/unfinishedcorrections.h"
+
+#include "core/exceptions.h"
+#include "core/messages.h"
+#include "engine/othercomputers.h"
+
+UnfinishedCorrections::UnfinishedCorrections(QzTable &entries, EntryDetails &details, EntryNumbers &numbers)
+    : tblKsiega(entries), m_details(details), m_numbers(numbers)
+{
+    tblKsiega.RestoresCorrections = true;
+    tblKsiega.on.afterOpen += [this] { tryTakeBack(); };
+    tblKsiega.on.beforeClose += [this] { tryTakeBack(); };
+    tblKsiega.on.beforeEdit += tblKsiega.on.beforeDelete += [this] {
+        if (takeBack().contains(tblKsiega["@I"].asInteger()))
+            throw AbortError(); // the user first sees what is there now
+    };
+}
+
+void UnfinishedCorrections::tryTakeBack()
+{
+    if (!tblKsiega.active())
+        return;
+    showErrors([this] {
+        const Impatient quick(database());
+        try {
+            takeBack();
+        } catch (const Error &error) {
+            if (error.kind != ErrorKind::FileLocked)
+                throw;
+        }
+    });
+}
+
+/// Answers the entries that were given back, after the user was told.
+QList<int> UnfinishedCorrections::takeBack()
+{
+    if (database().value("SELECT 1 FROM firm.lidvar_corrected LIMIT 1").isNull())
+        return {};
+    QList<int> restored;
+    QStringList numbers;
+    Transaction together(database(), database().firmFolder()); // others may open the ledger too
+    for (const QVariantList &row : database().select("SELECT entry,before FROM firm.lidvar_corrected")) {
+        const int entry = row[0].toInt();
+        if (database().isRowHeld(database().firmFolder(), "KSIEGA", entry))
+            continue; // it is being typed
+        const auto stored = database().select(R"(SELECT "Nr dowodu" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry});
+        const auto before = DetailsBefore::fromBytes(row[1].toByteArray());
+        if (stored.isEmpty() || !before) {
+            forgetCorrection(entry);
+            continue;
+        }
+        m_details.restore(entry, *before);
+        restored << entry;
+        numbers << stored[0][0].toString();
+    }
+    together.commit();
+    if (restored.isEmpty())
+        return {};
+    m_numbers.show();
+    WarningMsg("Program zakończył się w trakcie poprawiania wpisu " + numbers.join(", ")
+               + ".\r\rPrzywrócono dane sprzed poprawiania.");
+    return restored;
+}
