@@ -104,10 +104,11 @@ void EntryDetails::settleTyped()
     // Copies that lists of positions and payments show
     database().exec(R"(UPDATE firm."KSIEGPOZ" SET "Data wpisu"=?2 WHERE "@IKsiega"=?1)",
                     {entry, tblKsiega["Data wpisu"].value()});
-    database().exec(R"(UPDATE firm."PLATNOSC" SET "@IKontrah"=?2,"DataW"=?3 WHERE "@IDoc"=?1)",
-                    {entry, tblKsiega["@IKontrah"].value(), tblKsiega["Data wystawienia"].value()});
-    database().exec(R"(UPDATE firm."PLATNOSC" SET "Nr_faktury"=?2 WHERE "@IDoc"=?1 AND coalesce("@IKP",0)=0)",
-                    {entry, tblKsiega["Nr dowodu"].value()});
+    database().exec(
+        R"(UPDATE firm."PLATNOSC" SET "@IKontrah"=?2,"DataW"=?3,
+                              "Nr_faktury"=CASE WHEN coalesce("@IKP",0)=0 THEN ?4 ELSE "Nr_faktury" END
+                       WHERE "@IDoc"=?1)",
+        {entry, tblKsiega["@IKontrah"].value(), tblKsiega["Data wystawienia"].value(), tblKsiega["Nr dowodu"].value()});
 }
 
 // --- Bringing them in line

@@ -37,10 +37,11 @@ void PositionChecks::beforePost()
     if (!DM().IsFullAccounting() && p.column != otherCostsColumn && p.rate == VatRate::R4
         && m_entry.Kind() != EntryKind::Taxi)
         GoOnOnlyIfConfirmed("Wybrano stawkę vat 4% dotyczącą wyłącznie usług taxi. Kontynuować?");
-    askAboutMissing();
+    const bool vatLedger = m_entry.IsVatLedger();
+    askAboutMissing(vatLedger);
     checkRateEra(p.rate);
     const Currency difference = p.net + p.vat - p.gross;
-    if (!m_entry.modes.ImportMode && m_entry.IsVatLedger() && hasVatRows(m_entry.Kind()) && !difference.isZero())
+    if (!m_entry.modes.ImportMode && vatLedger && hasVatRows(m_entry.Kind()) && !difference.isZero())
         GoOnOnlyIfConfirmed("Suma kwot NETTO i VAT różni się od kwoty BRUTTO o " + formatAmount(difference)
                             + " zł. Kontynuować?");
     keepSettled(p.rate);
@@ -71,18 +72,18 @@ void PositionChecks::keepSettled(VatRate rate)
     tblKsgPoz["R"] = 0;
 }
 
-void PositionChecks::askAboutMissing() const
+void PositionChecks::askAboutMissing(bool vatLedger) const
 {
     const auto has = [this](const char *column) { return !tblKsgPoz[column].isNull(); };
     static constexpr LedgerColumns withPurpose{9, 10, 11, 12, 13, 14};
-    const bool withVat = m_entry.IsVatLedger() && hasVatRows(m_entry.Kind());
+    const bool withVat = vatLedger && hasVatRows(m_entry.Kind());
     const bool netAndGross = withVat && m_entry.exchange().isKnown(); // else they follow when the rate is typed
     AskWithout(ofPosition,
                {{"Kwota", withVat || has("Brutto")},
-                {"Kwota walutowa", withVat || !m_entry.IsVatLedger() || !m_entry.isForeign() || has("BruttoWaluta")},
+                {"Kwota walutowa", withVat || !vatLedger || !m_entry.isForeign() || has("BruttoWaluta")},
                 {"Netto", !netAndGross || has("Netto")},
                 {"Brutto", !netAndGross || has("Brutto")},
-                {"Vat%", !m_entry.IsVatLedger() || has("Vat%")},
+                {"Vat%", !vatLedger || has("Vat%")},
                 {"Cel", !withPurpose.has(tblKsgPoz["Kolumna"].asInteger()) || has("Cel")}});
 }
 

@@ -11,7 +11,7 @@ public:
 private:
     void beforePost(); ///< all of them, in their order
     void checkUntaxedInRegister() const;
-    void askAboutMissing() const;
+    void askAboutMissing(bool vatLedger) const;
     void checkRateEra(VatRate rate) const;
     void keepSettled(VatRate rate);
     void checkAdvertisingLimit() const;

@@ -8,6 +8,7 @@
 #include "data/dm.h"
 #include "data/vatmodes.h"
 #include "data/vatrates.h"
+#include "engine/readtogether.h"
 #include "ledger/columns.h"
 #include "ledger/paymentlinks.h"
 #include "ledger/storedrows.h"
@@ -159,8 +160,18 @@ int TypedPositions::proposedColumn() const
 
 void TypedPositions::newPosition()
 {
-    const EntryKind kind = m_entry.Kind();
     const QScopedValueRollback completing(m_completing, true);
+    if (const int column = proposeUsual(); column >= 0) {
+        tblKsgPoz["Kolumna"] = column;
+        proposeRate();
+    }
+}
+
+/// All but the rate, about which the user may be asked. Answers the column.
+int TypedPositions::proposeUsual()
+{
+    const ReadTogether together(database());
+    const EntryKind kind = m_entry.Kind();
     tblKsgPoz["R"] = 0;
     tblKsgPoz["Cel"] = isPurchase(kind) ? DM().CurrentFirmValue("CZ").toInt() : int(Purpose::So);
     tblKsgPoz["UE"] = kind == EntryKind::EuSupply || kind == EntryKind::EuAcquisition ? 0 : 1;
@@ -168,29 +179,31 @@ void TypedPositions::newPosition()
         firstSet({numberAbove0(m_entry.ofEvent("@IKontrakt")), numberAbove0(m_entry.ofContractor("@IKontrakt"))}));
     if (!m_entry.IsVatLedger())
         useRate(VatRate::Np);
-    if (const int column = proposedColumn(); column >= 0) {
-        tblKsgPoz["Kolumna"] = column;
-        proposeRate();
-    }
+    return proposedColumn();
+}
+
+std::optional<DefaultRate> TypedPositions::usualRate() const
+{
+    const ReadTogether together(database());
+    const auto firm = [](const char *column) { return rateFrom(DM().CurrentFirmValue(column)); };
+    // What is paid in advance has the rate of what will be sold.
+    const bool isSaleOnAccount = isSale(m_entry.Kind()) && tblKsiega["Zaliczka"].asBoolean();
+    return defaultVatRate({.kind = m_entry.Kind(),
+                           .column = isSaleOnAccount ? otherRevenueColumn : tblKsgPoz["Kolumna"].asInteger(),
+                           .issued = tblKsiega["Data wystawienia"].asDate(),
+                           .sale = tblKsiega["Data otrzym./sprzed."].asDate(),
+                           .buyerIsTaxpayer = tblKsiega["NabywcaPodatnikiem"].asBoolean(),
+                           .vatLedger = m_entry.IsVatLedger(),
+                           .taxiWithoutVat7 = BooksOfFirm().onlyVat12(),
+                           .ofEvent = rateFrom(m_entry.ofEvent("Vat%")),
+                           .ofContractor = rateFrom(m_entry.ofContractor("Vat%")),
+                           .ofFirmSales = firm("VS"),
+                           .ofFirmOthers = firm("VZ")});
 }
 
 void TypedPositions::proposeRate()
 {
-    const auto firm = [](const char *column) { return rateFrom(DM().CurrentFirmValue(column)); };
-    // What is paid in advance has the rate of what will be sold.
-    const bool isSaleOnAccount = isSale(m_entry.Kind()) && tblKsiega["Zaliczka"].asBoolean();
-    const auto proposed =
-        defaultVatRate({.kind = m_entry.Kind(),
-                        .column = isSaleOnAccount ? otherRevenueColumn : tblKsgPoz["Kolumna"].asInteger(),
-                        .issued = tblKsiega["Data wystawienia"].asDate(),
-                        .sale = tblKsiega["Data otrzym./sprzed."].asDate(),
-                        .buyerIsTaxpayer = tblKsiega["NabywcaPodatnikiem"].asBoolean(),
-                        .vatLedger = m_entry.IsVatLedger(),
-                        .taxiWithoutVat7 = BooksOfFirm().onlyVat12(),
-                        .ofEvent = rateFrom(m_entry.ofEvent("Vat%")),
-                        .ofContractor = rateFrom(m_entry.ofContractor("Vat%")),
-                        .ofFirmSales = firm("VS"),
-                        .ofFirmOthers = firm("VZ")});
+    const auto proposed = usualRate();
     if (!proposed)
         return;
     const VatRate rate = proposed->askToKeep && !keepsFarmersRate() ? VatRate::R8 : proposed->rate;

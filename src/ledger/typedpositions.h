@@ -25,7 +25,9 @@ private:
     void amountTyped(Typed which, const Field &amount);
     void columnTyped(const Field &column);
     void newPosition();
+    int proposeUsual();
     int proposedColumn() const;
+    std::optional<DefaultRate> usualRate() const;
     void proposeRate();
     void useRate(VatRate rate);
     bool keepsFarmersRate() const;

@@ -24,6 +24,8 @@ void UndeductedVat::positionStored()
 {
     const Position p = m_position; // adding another one changes it
     const bool isNew = std::exchange(m_isNew, false);
+    if (isDeducted(p.purpose) && m_cost.isZero())
+        return;
     const bool staysCost = p.purpose == Purpose::Bo && !m_cost.isZero(); // still nobody deducts it
     const Currency cost = staysCost ? p.vat : vatAsCost(p.purpose, p.vat, BooksOfFirm());
     if (!cost.isZero() && (isNew || m_cost.isZero())) {

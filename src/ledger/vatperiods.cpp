@@ -4,8 +4,9 @@
 #include "core/typedrows.h"
 #include "data/codes.h"
 #include "ledger/taxedshare.h"
+#include <map>
 
-std::vector<VatPeriod> VatPeriodsOf(int firm)
+static std::vector<VatPeriod> readPeriods(int firm)
 {
     std::vector<VatPeriod> periods;
     for (const auto &[from, to, vatPayer, quarterly, withAdvances, taxedShare] :
@@ -19,6 +20,19 @@ std::vector<VatPeriod> VatPeriodsOf(int firm)
         periods.push_back({from, to, vatPayer, declaration, taxedShare});
     }
     return periods;
+}
+
+/// Each position that is typed asks several times for them: they are read once until somebody changes them.
+std::vector<VatPeriod> VatPeriodsOf(int firm)
+{
+    static qint64 changeRead = 0;
+    static std::map<int, std::vector<VatPeriod>> known;
+    if (const qint64 change = database().changeOf(database().installationFolder(), "VATTYPE"); change != changeRead) {
+        known.clear();
+        changeRead = change;
+    }
+    const auto found = known.find(firm);
+    return found != known.end() ? found->second : known[firm] = readPeriods(firm);
 }
 
 VatPeriod VatStatusAt(QDate date)
