@@ -1,4 +1,5 @@
 #include "beside_bare.h"
+#include "engine/database_p.h"
 
 #include "../limits.h"
 
@@ -9,8 +10,8 @@
 
 BareStatement::BareStatement(Database &database, const QByteArray &sql)
 {
-    if (sqlite3_prepare_v2(database.handle(), sql.constData(), -1, &m_statement, nullptr) != SQLITE_OK) {
-        std::fprintf(stderr, "%s: %s\n", sqlite3_errmsg(database.handle()), sql.constData());
+    if (sqlite3_prepare_v2(database.d().connection.handle(), sql.constData(), -1, &m_statement, nullptr) != SQLITE_OK) {
+        std::fprintf(stderr, "%s: %s\n", sqlite3_errmsg(database.d().connection.handle()), sql.constData());
         std::exit(1);
     }
 }

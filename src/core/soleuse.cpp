@@ -1,7 +1,7 @@
 #include "core/soleuse.h"
 
 #include "core/opendatabase.h"
-#include "engine/share.h"
+#include "engine/files/share.h"
 
 static void refuseIfBusy(const std::function<void()> &take, const std::function<QStringList()> &others)
 {

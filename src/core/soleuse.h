@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/repair.h"
+#include "engine/files/repair.h"
 #include <optional>
 
 /// The database for this program alone while it lives: archives, conversions, verification. Nobody can log on

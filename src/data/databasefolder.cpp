@@ -8,8 +8,8 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "data/rights.h"
-#include "engine/repair.h"
-#include "engine/share.h"
+#include "engine/files/repair.h"
+#include "engine/files/share.h"
 #include <QDir>
 
 const QString ProgramName = "Lidvar";

@@ -2,18 +2,17 @@
 
 #include "base/files.h"
 #include "engine/database_p.h"
-#include "engine/fileconnection.h"
+#include "engine/files/fileconnection.h"
+#include "engine/files/tablefiles.h"
 #include <QFile>
 #include <QFileInfo>
 
 void copyTablesTo(Database &database, const QString &folder, const QString &file)
 {
-    database.schema(folder); // throws when there is none
+    const QString schema = database.schema(folder); // throws when there is none
     QFile::remove(file);
     ForceFileFolder(file);
-    FileConnection source(databaseFile(folder)); // who only reads can't take back what a crash left half written
-    FileConnection target(file, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
-    target.takeContentsOf(source);
+    database.d().bySchema(schema).stored->copyTo(file);
 }
 
 void startWithTablesOf(Database &database, const QString &model, const QString &folder)
@@ -25,15 +24,9 @@ void takeTablesFrom(Database &database, const QString &folder, const QString &fi
 {
     const AloneInDatabase alone(database);
     const QString schema = database.schema(folder);
-    FileConnection source(file, SQLITE_OPEN_READONLY);
-    const int version = source.version();
-    if (version == 0)
-        throw Error(ErrorKind::FileError, QStringLiteral("To nie jest kopia bazy danych: ") + file);
-    checkVersion(version, file);
-    FileConnection(databaseFile(folder)).takeContentsOf(source);
-    database.d().bySchema(schema).opening = Database::Private::nextOpening(); // its counts of commits begin anew
-    // So does the count of changes to its schema, by which SQLite would see that the tables lie elsewhere now.
-    database.d().execute("PRAGMA writable_schema=RESET");
+    Database::Private::Attached &own = database.d().bySchema(schema);
+    own.stored->takeFrom(file);
+    own.opening = Database::Private::nextOpening(); // its counts of commits begin anew
     database.d().createOrUpgrade(schema, folder);
 }
 

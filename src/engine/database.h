@@ -6,8 +6,6 @@
 #include <functional>
 #include <memory>
 
-struct sqlite3;
-
 /// The database folder: `BIN` for the installation, `DANE.<n>` for each firm, one SQLite file in each. One object and
 /// one connection a process. Every error is an `Error` of the right kind with the file's name; nothing is half written.
 class Database {
@@ -71,7 +69,6 @@ public:
     bool inTransaction() const;
     /// Off: commits don't wait for the disk. For tests, and for files that are thrown away when their making fails.
     void setDurable(bool durable);
-    sqlite3 *handle() const;
 
     struct Private;
     Private &d() const { return *m_d; } ///< for the files of engine/ only

@@ -120,7 +120,7 @@ bool isVersion(qint64 number)
 void checkVersion(int version, const QString &file)
 {
     if (version != 0 && !isVersion(version))
-        throwSqlError(SQLITE_CORRUPT, {}, file);
+        throw tablesDamaged(file);
     if (version > Catalogue::instance().schemaVersion()) // or the number is garbled: nothing in the file tells
         throw Error(
             ErrorKind::NewerSchema,
@@ -133,17 +133,18 @@ void checkVersion(int version, const QString &file)
 void Database::Private::createOrUpgrade(const QString &schema, const QString &folder)
 {
     const int version = q.value(QStringLiteral("PRAGMA %1.user_version").arg(schema)).toInt();
-    checkVersion(version, databaseFile(folder));
+    checkVersion(version, bySchema(schema).stored->place());
     if (version == Catalogue::instance().schemaVersion())
         return;
     if (version == 0)
-        execute(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_changes"
-                               "(name TEXT PRIMARY KEY, commits INTEGER) WITHOUT ROWID")
-                    .arg(schema));
+        connection.execute(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_changes"
+                                          "(name TEXT PRIMARY KEY, commits INTEGER) WITHOUT ROWID")
+                               .arg(schema));
     Transaction upgrade(q, folder);
     addColumns(schema, folder);
     addTables(schema);
-    execute(QStringLiteral("PRAGMA %1.user_version=%2").arg(schema).arg(Catalogue::instance().schemaVersion()));
+    connection.execute(
+        QStringLiteral("PRAGMA %1.user_version=%2").arg(schema).arg(Catalogue::instance().schemaVersion()));
     upgrade.commit();
 }
 
@@ -158,36 +159,36 @@ void Database::Private::dropChangedIndex(const QString &schema, const QString &t
     const auto terms = [](const QString &sql) { return sql.section(QStringLiteral(" ON "), -1); };
     const auto isUnique = [](const QString &sql) { return sql.startsWith(QLatin1String("CREATE UNIQUE")); };
     if (!stored.isEmpty() && (terms(stored) != terms(declared) || isUnique(stored) != isUnique(declared)))
-        execute(QStringLiteral("DROP INDEX %1.%2").arg(schema, quotedName(name)));
+        connection.execute(QStringLiteral("DROP INDEX %1.%2").arg(schema, quotedName(name)));
 }
 
 QStringList Database::Private::addTables(const QString &schema)
 {
     const Folder kind = schema == QLatin1String("bin") ? Folder::Installation : Folder::Firm;
     QStringList added;
-    execute(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_typed" // core/qztable_details.cpp
-                           "(master TEXT, id INTEGER, detail TEXT, field TEXT, UNIQUE(master, id, detail))")
-                .arg(schema));
-    execute(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_uses" // core/usecounts.cpp
-                           "(master TEXT, id INTEGER, more INTEGER, UNIQUE(master, id))")
-                .arg(schema));
-    execute(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_renumber" // ledger/ordinals.cpp
-                           "(first TEXT, last TEXT)")
-                .arg(schema));
-    execute(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_corrected" // ledger/unfinished.cpp
-                           "(entry INTEGER PRIMARY KEY, before BLOB)")
-                .arg(schema));
+    connection.execute(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_typed" // core/qztable_details.cpp
+                                      "(master TEXT, id INTEGER, detail TEXT, field TEXT, UNIQUE(master, id, detail))")
+                           .arg(schema));
+    connection.execute(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_uses" // core/usecounts.cpp
+                                      "(master TEXT, id INTEGER, more INTEGER, UNIQUE(master, id))")
+                           .arg(schema));
+    connection.execute(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_renumber" // ledger/ordinals.cpp
+                                      "(first TEXT, last TEXT)")
+                           .arg(schema));
+    connection.execute(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_corrected" // ledger/unfinished.cpp
+                                      "(entry INTEGER PRIMARY KEY, before BLOB)")
+                           .arg(schema));
     for (const TableDef &table : Catalogue::instance().tables()) {
         if (table.folder != kind && table.folder != Folder::Either)
             continue;
         const QString known = QStringLiteral("SELECT 1 FROM %1.sqlite_schema WHERE type='table' AND name=?1");
         if (q.value(known.arg(schema), {table.name}).isNull()) {
-            execute(createTableSql(schema, table));
+            connection.execute(createTableSql(schema, table));
             added.append(table.name);
         }
         for (const IndexDef &index : table.indexes) {
             dropChangedIndex(schema, table.name, index);
-            ignoringDoubles([&] { execute(createIndexSql(schema, table.name, index)); });
+            ignoringDoubles([&] { connection.execute(createIndexSql(schema, table.name, index)); });
         }
     }
     return added;
@@ -212,7 +213,7 @@ void Database::Private::addColumns(const QString &schema, const QString &folder)
             continue;
         }
         for (const ColumnDef &column : missing)
-            execute(QStringLiteral("ALTER TABLE %1.%2 ADD COLUMN %3")
-                        .arg(schema, quotedName(table.name), columnSql(column, false)));
+            connection.execute(QStringLiteral("ALTER TABLE %1.%2 ADD COLUMN %3")
+                                   .arg(schema, quotedName(table.name), columnSql(column, false)));
     }
 }

@@ -1,6 +1,5 @@
 #include "engine/firmfolder.h"
 
-#include "base/files.h"
 #include "engine/database_p.h"
 #include <QDir>
 
@@ -28,12 +27,11 @@ void releaseFirmFolder(Database &database, const QString &folder)
     const QString path = cleanFolder(folder);
     const auto *own = database.d().find(path);
     if (own && (own->tables > 0 || path == database.firmFolder()))
-        throw SystemError(ErrorKind::TableBusy, QStringLiteral("Table is busy\r\nFile: ") + databaseFile(path));
+        throw SystemError(ErrorKind::TableBusy, QStringLiteral("Table is busy\r\nFile: ") + own->stored->place());
     if (own)
         database.d().detach(QString(own->schema));
-    if (!pathExists(path))
+    if (!database.d().store->hasTables(path))
         return;
-    LockFile users(lockFileOf(path), database.d().seats->own());
-    if (const int seat = users.holder(LockFile::table({})))
-        throwLocked(database, ErrorKind::TableBusy, QStringLiteral("Table is busy."), path, seat);
+    if (const int other = database.d().store->locks(path)->holder(Locks::table({})))
+        throwLocked(database, ErrorKind::TableBusy, QStringLiteral("Table is busy."), path, other);
 }

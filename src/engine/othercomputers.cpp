@@ -4,26 +4,27 @@
 
 void setPatience(Database &database, int milliseconds)
 {
-    database.d().patience = milliseconds;
+    database.d().store->patience = milliseconds;
 }
 
-Impatient::Impatient(Database &database) : m_database(database), m_before(std::exchange(database.d().patience, 200))
+Impatient::Impatient(Database &database)
+    : m_database(database), m_before(std::exchange(database.d().store->patience, 200))
 {
 }
 
 Impatient::~Impatient()
 {
-    m_database.d().patience = m_before;
+    m_database.d().store->patience = m_before;
 }
 
 bool wasAbandoned(Database &database)
 {
-    return database.d().seats->wasAbandoned();
+    return database.d().store->wasAbandoned();
 }
 
 void settleAbandoned(Database &database)
 {
-    database.d().seats->settleAbandoned();
+    database.d().store->settleAbandoned();
 }
 
 qint64 arrangementOf(Database &database, const QString &folder, const QString &table)

@@ -53,12 +53,12 @@ QString Query::Private::text(const Query &query) const
 
 void Query::Private::bind(Statement &statement) const
 {
-    for (int place = 1; place <= sqlite3_bind_parameter_count(statement.handle()); ++place) {
-        const QString name = QString::fromUtf8(sqlite3_bind_parameter_name(statement.handle(), place)).mid(1);
+    int place = 0;
+    for (const QString &name : statement.prepared().parameters()) {
         const auto given = parameters.constFind(foldedName(name));
         if (given == parameters.constEnd())
             throw Error(ErrorKind::InvalidSql, QStringLiteral("Brak wartości parametru :") + name);
-        statement.bind(place, *given);
+        statement.bind(++place, *given);
     }
 }
 
@@ -128,7 +128,7 @@ void Query::Private::readPage(int page)
     Statement statement(db, rowsSql);
     parameters.insert(foldedName("RowKey"), {});
     bind(statement);
-    const int keyPlace = sqlite3_bind_parameter_count(statement.handle()); // it stands last
+    const int keyPlace = int(statement.prepared().parameters().size()); // it stands last
     auto value = values.begin();
     for (int row = first; row < behind; ++row, value += columns.size()) {
         statement.bind(keyPlace, qint64(keys[size_t(row)]));
@@ -156,9 +156,9 @@ void Query::openRows()
 {
     const QString text = m_q->text(*this);
     Statement statement(m_q->db, text);
-    if (statement.columnCount() == 0 || !statement.writes().empty())
+    if (statement.columnCount() == 0 || !statement.prepared().writes.empty())
         throw Error(ErrorKind::InvalidSql, QStringLiteral("To polecenie nie zwraca danych: ") + text);
-    m_q->columns = resultColumns(statement.handle(), text);
+    m_q->columns = resultColumns(statement.prepared());
     m_q->keyColumn = m_q->columnOf(rowKey);
     if (m_q->keyColumn >= 0) {
         m_q->readKeys(text);

@@ -4,7 +4,8 @@
 
 static constexpr int othersWaitAtMost = 20; // milliseconds
 
-ReadTogether::ReadTogether(Database &database) : m_database(database), m_own(sqlite3_get_autocommit(database.handle()))
+ReadTogether::ReadTogether(Database &database)
+    : m_database(database), m_own(!database.inTransaction() && !database.d().readingTogether)
 {
     if (m_own)
         begin();
@@ -18,14 +19,15 @@ ReadTogether::~ReadTogether()
 
 void ReadTogether::begin()
 {
-    m_database.d().beginReading();
+    m_database.d().store->readTogether(true);
+    m_database.d().readingTogether = true;
     m_since.start();
 }
 
 void ReadTogether::end()
 {
-    if (!m_database.inTransaction()) // a write has ended it
-        sqlite3_exec(m_database.handle(), "COMMIT", nullptr, nullptr, nullptr);
+    if (std::exchange(m_database.d().readingTogether, false)) // else a write has ended it
+        m_database.d().store->readTogether(false);
 }
 
 void ReadTogether::letOthersWrite()

@@ -10,7 +10,7 @@ class ClosedTable {
 public:
     ClosedTable(Database &database, const QString &folder, const QString &table)
         : m_database(database), m_folder(folder), m_name(tableNameOf(table)), m_schema(database.schema(folder)),
-          m_lock(lockTable(database, folder, m_name, LockFile::Exclusive)), m_together(database, folder)
+          m_lock(lockTable(database, folder, m_name, Locks::Exclusive)), m_together(database, folder)
     {
         if (!database.tableExists(folder, m_name))
             throw tableMissing(folder + u'/' + m_name);
@@ -60,7 +60,7 @@ private:
     QString m_folder;
     QString m_name;
     QString m_schema;
-    std::unique_ptr<LockFile> m_lock;
+    std::unique_ptr<Locks> m_lock;
     Transaction m_together;
 };
 

@@ -136,22 +136,19 @@ private:
 
 } // namespace
 
-QList<ResultColumn> resultColumns(sqlite3_stmt *statement, const QString &sql)
+QList<ResultColumn> resultColumns(const PreparedStatement &statement)
 {
-    const ExpressionTypes expressions(sql);
+    const ExpressionTypes expressions(statement.sql);
     QList<ResultColumn> columns;
     QStringList names;
-    for (int i = 0; i < sqlite3_column_count(statement); ++i) {
+    for (const auto &[name, tableName, origin, declaredType] : statement.results()) {
         ResultColumn column;
-        const QString name = QString::fromUtf8(sqlite3_column_name(statement, i));
-        const QString origin = QString::fromUtf8(sqlite3_column_origin_name(statement, i));
-        const TableDef *table = Catalogue::instance().find(QString::fromUtf8(sqlite3_column_table_name(statement, i)));
+        const TableDef *table = Catalogue::instance().find(tableName);
         const ColumnDef *source = table ? table->column(origin) : nullptr;
         if (source)
             static_cast<ColumnDef &>(column) = *source;
         else if (!origin.isEmpty())
-            static_cast<ColumnDef &>(column) =
-                columnFromSql(origin, QString::fromUtf8(sqlite3_column_decltype(statement, i)));
+            static_cast<ColumnDef &>(column) = columnFromSql(origin, declaredType);
         else if ((source = expressions.find(name)))
             static_cast<ColumnDef &>(column) = *source;
         else

@@ -2,11 +2,11 @@
 
 #include "engine/catalogue.h"
 
-struct sqlite3_stmt;
+struct PreparedStatement;
 
 /// The columns that a prepared SELECT gives, with the types, widths and titles of those that they come from; a sum or
 /// another expression takes the type of the first column in it. What can't be told is `Text` with `unknown`.
 struct ResultColumn : ColumnDef {
     bool unknown = false;
 };
-QList<ResultColumn> resultColumns(sqlite3_stmt *statement, const QString &sql);
+QList<ResultColumn> resultColumns(const PreparedStatement &statement);

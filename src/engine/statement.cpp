@@ -1,13 +1,20 @@
 #include "engine/statement.h"
 
+#include "base/polish.h"
 #include "engine/database_p.h"
 #include "engine/values.h"
+#include <sqlite3.h>
+#include <string_view>
 
-Statement::Statement(Database &database, const QString &sql) : m_database(database)
+Statement::Statement(Database &database, const QString &sql) : Statement(database.d().connection, sql)
 {
-    m_prepared = database.d().prepared(sql);
+}
+
+Statement::Statement(Connection &connection, const QString &sql)
+    : m_connection(connection), m_prepared(connection.prepared(sql))
+{
     if (m_prepared->inUse) {
-        m_own = database.d().prepare(sql);
+        m_own = connection.prepare(sql);
         m_prepared = m_own.get();
     }
     m_prepared->inUse = true;
@@ -22,9 +29,8 @@ Statement::~Statement()
 
 Statement &Statement::bind(int place, const QVariant &value)
 {
-    const int result = bindValue(m_prepared->handle, place, value);
-    if (result != SQLITE_OK)
-        throwSqlError(m_database, result, QString::fromUtf8(sqlite3_sql(m_prepared->handle)));
+    if (const int result = bindValue(m_prepared->handle, place, value); result != SQLITE_OK)
+        m_connection.fail(result, m_prepared->sql);
     return *this;
 }
 
@@ -47,13 +53,30 @@ bool Statement::step()
     if (result == SQLITE_ROW)
         return true;
     if (result != SQLITE_DONE)
-        throwSqlError(m_database, result, QString::fromUtf8(sqlite3_sql(m_prepared->handle)));
+        m_connection.fail(result, m_prepared->sql);
     return false;
+}
+
+int Statement::run()
+{
+    const qint64 before = m_connection.changedRows();
+    while (step()) { }
+    return int(m_connection.changedRows() - before);
 }
 
 void Statement::reset()
 {
     sqlite3_reset(m_prepared->handle);
+}
+
+int Statement::columnCount() const
+{
+    return sqlite3_column_count(m_prepared->handle);
+}
+
+qint64 Statement::integer(int column) const
+{
+    return sqlite3_column_int64(m_prepared->handle, column);
 }
 
 QVariant Statement::value(int column) const
@@ -75,4 +98,27 @@ QVariant Statement::value(int column) const
 QVariant Statement::value(int column, FieldType type) const
 {
     return readValue(m_prepared->handle, column, type);
+}
+
+/// SQLite's order: null, numbers, texts, bytes.
+int Statement::compare(int column, const Statement &other) const
+{
+    sqlite3_value *a = sqlite3_column_value(m_prepared->handle, column);
+    sqlite3_value *b = sqlite3_column_value(other.m_prepared->handle, column);
+    const auto rank = [](sqlite3_value *value) {
+        const int type = sqlite3_value_type(value);
+        return type == SQLITE_NULL ? 0 : type == SQLITE_TEXT ? 2 : type == SQLITE_BLOB ? 3 : 1;
+    };
+    if (rank(a) != rank(b))
+        return rank(a) - rank(b);
+    if (rank(a) == 2) {
+        const auto text = [](sqlite3_value *value) {
+            return std::string_view(reinterpret_cast<const char *>(sqlite3_value_text(value)),
+                                    size_t(sqlite3_value_bytes(value)));
+        };
+        return comparePolish(text(a), text(b));
+    }
+    const double x = sqlite3_value_double(a);
+    const double y = sqlite3_value_double(b);
+    return x < y ? -1 : x > y ? 1 : 0;
 }

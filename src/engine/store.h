@@ -42,10 +42,12 @@ public:
     static qint64 row(qint64 table, int key) { return table | qint64(quint32(key)) << 8; }
 };
 
-/// The tables of one folder, under the schema by which SQL reaches them. Its end lets them go.
+/// The tables of one folder, under the schema by which SQL reaches them.
 class StoredFolder {
 public:
     virtual ~StoredFolder() = default;
+    virtual void detach() = 0; ///< SQL doesn't reach them any more; nothing else may be asked after it
+    virtual QString place() const = 0; ///< where they lie, for messages
 
     /// Whether somebody deleted the firm meanwhile, or made another one under its number.
     virtual bool isReplaced() = 0;
@@ -54,15 +56,14 @@ public:
     virtual const QHash<QString, qint64> &commits() = 0;
 
     /// The first of so many new keys in a row: they are greater than all before, and never given again.
-    virtual qint64 takeKeys(const QString &table, int count, int patience) = 0;
+    virtual qint64 takeKeys(const QString &table, int count) = 0;
     /// The same for several tables, before a transaction that will probably need them: 0 where that would take longer
     /// than others like to wait.
     virtual QHash<QString, qint64> takeKeysAhead(const QHash<QString, int> &counts) = 0;
 
     // --- The transaction. One writes to a folder at a time.
-    /// Waits for its turn, and throws FileLocked with the name of who is in the way after `patience` milliseconds
-    /// without any progress. Ends `Store::readTogether`. What is read from now on is the newest state.
-    virtual void begin(int patience) = 0;
+    /// Waits for its turn. Ends `Store::readTogether`: what is read from now on is the newest state.
+    virtual void begin() = 0;
     /// All is kept when this returns, or nothing: after an error comes `rollBack`.
     virtual void commit(const QSet<QString> &changedTables) = 0;
     virtual void rollBack() = 0;
@@ -90,17 +91,28 @@ public:
     virtual ~Store() = default;
 
     virtual bool hasTables(const QString &folder) = 0;
-    /// Makes the folder's tables reachable for SQL as `schema`."TABLE"; afterwards they are those of the catalogue.
-    /// `create`: also when there were none yet.
+    /// Makes the folder's tables reachable for SQL as `schema`."TABLE"; `create`: also when it has none yet. Where
+    /// `PRAGMA <schema>.user_version` is lower than the catalogue's, the engine makes what is missing.
     virtual std::unique_ptr<StoredFolder> attach(const QString &folder, const QString &schema, bool create) = 0;
 
     /// Whether `run` answers statements. Else the rows lie in files that SQLite itself has open, and steps through.
     virtual bool isServer() const = 0;
     virtual StoreAnswer run(const PreparedStatement &statement, const QVariantList &values) = 0;
+    /// Throws what SQLite's `code` means for this connection's last statement: the kind of error, the words that code
+    /// and users know, and where.
+    [[noreturn]] virtual void fail(int code, const QString &sql) = 0;
     /// One view of all rows until it ends: what others store meanwhile isn't seen.
     virtual void readTogether(bool on) = 0;
+    /// Off: commits don't wait for the disk. For tests, and for what is thrown away when its making fails.
+    virtual void setDurable(bool durable) = 0;
+
+    /// How many milliseconds we wait for others who make no progress. Then FileLocked names who is in the way.
+    int patience = 5'000;
 
     // --- Who else is here
+    /// Being at work in the database, or having it alone: 0, or who is in the way.
+    virtual int enter(Locks::Mode mode) = 0;
+    virtual void leave() = 0;
     virtual std::unique_ptr<Locks> locks(const QString &folder) = 0;
     virtual QString nameOf(int holder) = 0; ///< of a lock; "" before he has logged on
     virtual QStringList otherUsers() = 0;
@@ -109,5 +121,8 @@ public:
     virtual void settleAbandoned() = 0;
 };
 
-/// By the root of the database: a folder, or `server:HOST[:PORT]/DATABASE`. It attaches to our `connection`.
-std::unique_ptr<Store> openStore(Connection &connection, const QString &root);
+// The root of a database is a folder, or `server:HOST[:PORT]/DATABASE`.
+
+std::unique_ptr<Store> openStore(Connection &connection, const QString &root); ///< it attaches to the connection
+void startStore(const QString &root); ///< makes room for a new database; throws where there is one
+bool isStore(const QString &root); ///< whether a database lies there that this program can open

@@ -131,13 +131,12 @@ void Table::createFields()
             addField(column, Field::Kind::Calculated);
 }
 
-std::unique_ptr<LockFile> lockTable(Database &database, const QString &folder, const QString &table,
-                                    LockFile::Mode mode)
+std::unique_ptr<Locks> lockTable(Database &database, const QString &folder, const QString &table, Locks::Mode mode)
 {
-    auto lock = std::make_unique<LockFile>(lockFileOf(folder), database.d().seats->own());
-    if (const int seat = lock->lock(LockFile::table(table), mode))
-        throwLocked(database, ErrorKind::TableBusy, QStringLiteral("Table is busy."), folder + u'/' + table, seat);
-    return lock;
+    std::unique_ptr<Locks> locks = database.d().store->locks(folder);
+    if (const int other = locks->lock(Locks::table(table), mode))
+        throwLocked(database, ErrorKind::TableBusy, QStringLiteral("Table is busy."), folder + u'/' + table, other);
+    return locks;
 }
 
 void Table::openRows()
@@ -149,9 +148,9 @@ void Table::openRows()
         t.db.d().pin(t.schema, 1);
     }
     try {
-        t.lockPlace = LockFile::table(t.name);
+        t.lockPlace = Locks::table(t.name);
         if (!t.inMemory())
-            t.locks = lockTable(t.db, t.folder, t.name, t.exclusive ? LockFile::Exclusive : LockFile::Shared);
+            t.locks = lockTable(t.db, t.folder, t.name, t.exclusive ? Locks::Exclusive : Locks::Shared);
         t.table = t.schema + u'.' + quotedName(t.name);
         t.columns = t.readColumns();
         t.keyName = t.definition             ? t.definition->key

@@ -55,10 +55,9 @@ void Table::startRow()
                      : t.inMemory() ? ++t.writtenKey
                                     : t.db.nextKey(t.folder, t.name));
         if (t.locks) { // others see that it is being typed
-            t.lockedRow = LockFile::row(t.lockPlace, key->asInteger());
-            const bool writing = t.db.d().writingTo == t.schema; // see `lockRow`
-            t.lockHeld = !writing && t.locks->lock(t.lockedRow, LockFile::Exclusive) == 0;
-            t.lockedAt = timeOfLock();
+            t.lockedRow = Locks::row(t.lockPlace, key->asInteger());
+            const bool writing = t.db.d().isWritingTo(t.schema); // see `lockRow`
+            t.lockHeld = !writing && t.locks->lock(t.lockedRow, Locks::Exclusive) == 0;
         }
     }
     for (int i = 0; t.linked && i < t.linkFields.size(); ++i)
@@ -79,14 +78,13 @@ void Table::lockRow(int row)
     if (t.locks) {
         // While we write to the file nobody else can: it is enough that nobody is typing in the row, which spares long
         // loops a lock for each.
-        const qint64 subject = LockFile::row(t.lockPlace, t.rows.at(row));
-        const bool writing = t.db.d().writingTo == t.schema;
-        if (const int seat = writing ? t.locks->holder(subject) : t.locks->lock(subject, LockFile::Exclusive))
+        const qint64 subject = Locks::row(t.lockPlace, t.rows.at(row));
+        const bool writing = t.db.d().isWritingTo(t.schema);
+        if (const int seat = writing ? t.locks->holder(subject) : t.locks->lock(subject, Locks::Exclusive))
             throwLocked(t.db, ErrorKind::RecordLocked, QStringLiteral("Record locked by another user."),
                         t.folder + u'/' + t.name, seat);
         t.lockedRow = subject;
         t.lockHeld = !writing;
-        t.lockedAt = timeOfLock();
     }
     if (!t.cache.reread(t.rows, row)) {
         unlockRow();
@@ -105,17 +103,17 @@ void Table::unlockRow()
 void Table::Private::holdRow()
 {
     if (lockedRow != 0 && !lockHeld)
-        lockHeld = locks->lock(lockedRow, LockFile::Exclusive) == 0;
+        lockHeld = locks->lock(lockedRow, Locks::Exclusive) == 0;
 }
 
 /// A computer that was cut off from the server, or asleep, may have lost the lock of the row that is typed in. Writing
 /// it now could replace what somebody else has stored there.
 void Table::Private::confirmLock()
 {
-    if (!lockHeld || !db.d().onNetwork || !mayBeLost(lockedAt) || locks->areHeld())
+    if (!lockHeld || locks->areHeld())
         return;
-    locks = lockTable(db, folder, name, LockFile::Shared);
-    if (const int seat = locks->lock(lockedRow, LockFile::Exclusive))
+    locks = lockTable(db, folder, name, Locks::Shared);
+    if (const int seat = locks->lock(lockedRow, Locks::Exclusive))
         throwLocked(db, ErrorKind::RecordLocked, QStringLiteral("Record locked by another user."), folder + u'/' + name,
                     seat);
     throw Error(QStringLiteral("Połączenie z bazą danych było przez dłuższy czas przerwane i ktoś inny mógł tymczasem "
@@ -127,7 +125,7 @@ void Table::writeTogether(const std::function<void()> &work)
     m_t->confirmLock();
     // Inside a longer transaction the row of a plain table needs none of its own: it is one statement, and nobody has
     // steps around it.
-    if (m_t->inMemory() || (m_t->schema == m_t->db.d().writingTo && typeid(*this) == typeid(Table))) {
+    if (m_t->inMemory() || (m_t->db.d().isWritingTo(m_t->schema) && typeid(*this) == typeid(Table))) {
         work();
         return;
     }
@@ -177,7 +175,7 @@ void Table::writeRow()
     if (t.db.d().run(statement, onlyAdds) == 0)
         throw deletedByOther(t.name);
     if (insert)
-        t.writtenKey = int(sqlite3_last_insert_rowid(t.db.handle()));
+        t.writtenKey = key && !key->isNull() ? key->asInteger() : int(t.db.d().connection.lastKey());
 }
 
 int Table::placeWritten()
@@ -279,7 +277,7 @@ MemoryTable::MemoryTable(Database &database, const QList<ColumnDef> &columns, co
     definition.columns = columns;
     if (columns.isEmpty())
         definition.columns.append({definition.key, FieldType::Autoinc});
-    database.d().execute(createTableSql(t.schema, definition));
+    database.d().connection.execute(createTableSql(t.schema, definition));
     for (const IndexDef &index : indexes)
         addIndex(index);
     createFields();
@@ -287,7 +285,8 @@ MemoryTable::MemoryTable(Database &database, const QList<ColumnDef> &columns, co
 
 void MemoryTable::addColumn(const ColumnDef &column)
 {
-    m_t->db.d().execute(QStringLiteral("ALTER TABLE temp.%1 ADD COLUMN %2").arg(m_t->name, columnSql(column, false)));
+    m_t->db.d().connection.execute(
+        QStringLiteral("ALTER TABLE temp.%1 ADD COLUMN %2").arg(m_t->name, columnSql(column, false)));
     m_t->columns.append(column);
     addDataField(column, int(m_t->columns.size()) - 1);
 }
@@ -297,5 +296,5 @@ MemoryTable::~MemoryTable()
     if (active())
         Table::closeRows();
     m_state = DatasetState::Inactive;
-    sqlite3_exec(database().handle(), ("DROP TABLE temp." + m_t->name.toUtf8()).constData(), nullptr, nullptr, nullptr);
+    database().d().connection.tryExecute(QStringLiteral("DROP TABLE temp.") + m_t->name);
 }

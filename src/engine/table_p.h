@@ -43,11 +43,10 @@ struct Table::Private {
     // While it is open
     Database &db;
     QString folder;
-    std::unique_ptr<LockFile> locks; ///< of this cursor alone: two of them can't edit one row
+    std::unique_ptr<Locks> locks; ///< of this cursor alone: two of them can't edit one row
     qint64 lockPlace = 0; ///< of the table in the lock file
     qint64 lockedRow = 0; ///< the row being typed
     bool lockHeld = false; ///< not in a transaction of ours, see `holdRow`
-    time_t lockedAt = 0;
     QString schema; ///< "temp" for a table in memory
     QString table; ///< quoted, with its schema
     QString keyName;

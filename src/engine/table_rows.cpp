@@ -222,27 +222,6 @@ std::vector<int> Table::Private::sortedKeys(const std::vector<int> &matching, co
     return sorted;
 }
 
-/// SQLite's order of two values of one column.
-static int compareValues(sqlite3_value *a, sqlite3_value *b)
-{
-    const auto rank = [](sqlite3_value *value) {
-        const int type = sqlite3_value_type(value);
-        return type == SQLITE_NULL ? 0 : type == SQLITE_TEXT ? 2 : type == SQLITE_BLOB ? 3 : 1;
-    };
-    if (rank(a) != rank(b))
-        return rank(a) - rank(b);
-    if (rank(a) == 2) {
-        const auto text = [](sqlite3_value *value) {
-            return std::string_view(reinterpret_cast<const char *>(sqlite3_value_text(value)),
-                                    size_t(sqlite3_value_bytes(value)));
-        };
-        return comparePolish(text(a), text(b));
-    }
-    const double x = sqlite3_value_double(a);
-    const double y = sqlite3_value_double(b);
-    return x < y ? -1 : x > y ? 1 : 0;
-}
-
 /// Where a row belongs of which `isBehind` tells whether it comes behind the one at a place.
 int Table::Private::placeBehind(const std::function<bool(int place)> &isBehind) const
 {
@@ -280,7 +259,7 @@ int Table::Private::placeInOrder(int rowKey) const
             return true;
         int order = 0;
         for (int i = 0; i < names.size() && order == 0; ++i) {
-            order = compareValues(sqlite3_column_value(own.handle(), i), sqlite3_column_value(other.handle(), i));
+            order = own.compare(i, other);
             if (index.descending && i < index.fields.size())
                 order = -order;
         }

@@ -1,19 +1,13 @@
 #include "engine/timelimit.h"
 
-#include "engine/database.h"
-#include <sqlite3.h>
+#include "engine/database_p.h"
 
 TimeLimit::TimeLimit(Database &database, std::chrono::milliseconds time) : m_database(database), m_end(time)
 {
-    constexpr int stepsBetweenLooks = 20'000;
-    const auto look = [](void *self) {
-        auto &limit = *static_cast<TimeLimit *>(self);
-        return int(limit.m_struck = limit.m_end.hasExpired());
-    };
-    sqlite3_progress_handler(database.handle(), stepsBetweenLooks, look, this);
+    database.d().connection.setInterruption([this] { return m_struck = m_end.hasExpired(); });
 }
 
 TimeLimit::~TimeLimit()
 {
-    sqlite3_progress_handler(m_database.handle(), 0, nullptr, nullptr);
+    m_database.d().connection.setInterruption({});
 }

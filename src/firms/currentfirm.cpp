@@ -6,7 +6,7 @@
 #include "core/settings.h"
 #include "core/typedrows.h"
 #include "data/rights.h"
-#include "engine/repair.h"
+#include "engine/files/repair.h"
 #include "firms/dtmfirms.h"
 #include <QScopedValueRollback>
 

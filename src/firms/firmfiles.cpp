@@ -6,7 +6,7 @@
 #include "core/relations.h"
 #include "engine/copies.h"
 #include "engine/firmfolder.h"
-#include "engine/repair.h"
+#include "engine/files/repair.h"
 #include <QDir>
 
 QString folderOfFirm(int firm)

@@ -9,7 +9,7 @@
 #include "core/soleuse.h"
 #include "core/typedrows.h"
 #include "engine/query.h"
-#include "engine/repair.h"
+#include "engine/files/repair.h"
 #include <QScopeGuard>
 
 namespace {

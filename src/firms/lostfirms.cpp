@@ -3,7 +3,7 @@
 #include "core/opendatabase.h"
 #include "core/relations.h"
 #include "engine/catalogue.h"
-#include "engine/repair.h"
+#include "engine/files/repair.h"
 #include "engine/table.h"
 #include "firms/currentfirm.h"
 #include <QFileInfo>

@@ -14,7 +14,7 @@
 #include "core/settings.h"
 #include "data/databasefolder.h"
 #include "data/prefilled.h"
-#include "engine/repair.h"
+#include "engine/files/repair.h"
 #include "import/installations.h"
 #include "import/konwert7f.h"
 #include "import/replacement.h"

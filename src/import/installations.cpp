@@ -4,7 +4,7 @@
 #include "base/folders.h"
 #include "base/inifile.h"
 #include "base/polish.h"
-#include "engine/foreignfolder.h"
+#include "engine/files/foreignfolder.h"
 #include "import/oldtable.h"
 #include <QDir>
 #include <QRegularExpression>

@@ -11,7 +11,7 @@
 #include "data/firstrows.h"
 #include "engine/catalogue.h"
 #include "engine/firmfolder.h"
-#include "engine/repair.h"
+#include "engine/files/repair.h"
 #include "engine/restructure.h"
 #include "import/fieldrules.h"
 #include "import/installations.h"

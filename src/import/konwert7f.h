@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/foreignfolder.h"
+#include "engine/files/foreignfolder.h"
 #include "import/faultlist.h"
 #include "import/missingrows.h"
 #include <QHash>

@@ -6,7 +6,7 @@
 #include "data/firstrows.h"
 #include "data/lostaccess.h"
 #include "engine/catalogue.h"
-#include "engine/repair.h"
+#include "engine/files/repair.h"
 #include "engine/restructure.h"
 #include "firms/lostfirms.h"
 #include "import/fieldrules.h"

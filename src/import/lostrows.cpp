@@ -3,7 +3,7 @@
 #include "core/relations.h"
 #include "engine/catalogue.h"
 #include "engine/database.h"
-#include "engine/repair.h"
+#include "engine/files/repair.h"
 #include <QFileInfo>
 
 namespace {

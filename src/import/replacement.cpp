@@ -10,7 +10,7 @@
 #include "core/session.h"
 #include "engine/copies.h"
 #include "engine/firmfolder.h"
-#include "engine/foreignfolder.h"
+#include "engine/files/foreignfolder.h"
 #include <QDir>
 #include <QDirIterator>
 #include <QJsonDocument>

@@ -12,7 +12,7 @@
 #include "data/databasefolder.h"
 #include "data/prefilled.h"
 #include "engine/copies.h"
-#include "engine/fileconnection.h"
+#include "engine/files/fileconnection.h"
 #include "maintenance/coding.h"
 #include "maintenance/firmcard.h"
 #include "maintenance/volumes.h"

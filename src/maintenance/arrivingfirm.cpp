@@ -6,8 +6,8 @@
 #include "core/opendatabase.h"
 #include "core/typedrows.h"
 #include "engine/catalogue.h"
-#include "engine/fileconnection.h"
-#include "engine/foreignfolder.h"
+#include "engine/files/fileconnection.h"
+#include "engine/files/foreignfolder.h"
 
 namespace {
 

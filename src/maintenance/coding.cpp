@@ -2,7 +2,7 @@
 
 #include "base/inifile.h"
 #include "engine/catalogue.h"
-#include "engine/fileconnection.h"
+#include "engine/files/fileconnection.h"
 #include <QHash>
 #include <QRandomGenerator>
 #include <QRegularExpression>

@@ -2,8 +2,8 @@
 
 #include "core/opendatabase.h"
 #include "engine/catalogue.h"
-#include "engine/fileconnection.h"
-#include "engine/foreignfolder.h"
+#include "engine/files/fileconnection.h"
+#include "engine/files/foreignfolder.h"
 
 const QString firmCardFile = "karta.db";
 const QString firmSettingsFile = "karta.ini";

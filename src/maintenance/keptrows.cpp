@@ -6,8 +6,8 @@
 #include "core/opendatabase.h"
 #include "core/typedrows.h"
 #include "engine/catalogue.h"
-#include "engine/foreignfolder.h"
-#include "engine/repair.h"
+#include "engine/files/foreignfolder.h"
+#include "engine/files/repair.h"
 #include "maintenance/firmcard.h"
 #include <QHash>
 #include <QSet>

@@ -15,8 +15,8 @@
 #include "data/databasefolder.h"
 #include "engine/catalogue.h"
 #include "engine/copies.h"
-#include "engine/fileconnection.h"
-#include "engine/repair.h"
+#include "engine/files/fileconnection.h"
+#include "engine/files/repair.h"
 #include "firms/firmfiles.h"
 #include "import/oldpack.h"
 #include "import/oldtable.h"
@@ -160,7 +160,7 @@ Firms firmsOf(const QString &unpacked)
         });
         return firms;
     }
-    FileConnection archived(unpacked + '/' + tablesFile, SQLITE_OPEN_READONLY);
+    FileConnection archived(unpacked + '/' + tablesFile, FileConnection::Read);
     for (const QStringList &row : archived.texts(R"(SELECT "@I","Nazwa","NIP" FROM FIRM)"))
         firms.insert(row[0].toInt(), {row[1], row[2]});
     return firms;

@@ -7,7 +7,7 @@
 #include "core/secrets.h"
 #include "data/dm.h"
 #include "data/rdm.h"
-#include "engine/repair.h"
+#include "engine/files/repair.h"
 #include "maintenance/windows/tblmon.h"
 #include "maintenance/windows/verifydb.h"
 #include "support/uncounted.h"

@@ -1,4 +1,4 @@
-#include "engine/journal.h"
+#include "engine/files/journal.h"
 #include "sleep.h"
 #include <QTemporaryDir>
 #include <fcntl.h>

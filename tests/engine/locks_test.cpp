@@ -1,10 +1,11 @@
+#include "engine/database_p.h"
+#include "engine/files/keycounters.h"
+#include "engine/files/locks.h"
+#include "engine/files/writingturn.h"
 #include "engine/firmfolder.h"
-#include "engine/keycounters.h"
-#include "engine/locks.h"
 #include "engine/othercomputers.h"
 #include "engine/readtogether.h"
 #include "engine/table.h"
-#include "engine/writingturn.h"
 #include "sleep.h"
 #include "support/database.h"
 #include "support/process.h"
@@ -95,7 +96,8 @@ TEST(Answers, AreRememberedUntilAnybodyChangesWhatTheyWereReadFrom)
     EXPECT_EQ(name(1), "PKO");
     EXPECT_EQ(name(2), "mBank");
     EXPECT_EQ(count(), 2);
-    sqlite3_exec(db->handle(), R"(UPDATE bin."BANK" SET "Nazwa"='?')", nullptr, nullptr, nullptr); // told to nobody
+    sqlite3_exec(db->d().connection.handle(), R"(UPDATE bin."BANK" SET "Nazwa"='?')", nullptr, nullptr,
+                 nullptr); // told to nobody
     EXPECT_EQ(name(1), "PKO") << "isn't read again";
 
     {

@@ -1,9 +1,9 @@
 #include "base/files.h"
 #include "engine/copies.h"
-#include "engine/fileconnection.h"
-#include "engine/journal.h"
+#include "engine/files/fileconnection.h"
+#include "engine/files/journal.h"
+#include "engine/files/repair.h"
 #include "engine/readtogether.h"
-#include "engine/repair.h"
 #include "support/database.h"
 #include "support/process.h"
 #include <QFile>

@@ -1,6 +1,6 @@
 #include "base/files.h"
 #include "engine/copies.h"
-#include "engine/repair.h"
+#include "engine/files/repair.h"
 #include "engine/table.h"
 #include "support/database.h"
 #include "support/process.h"

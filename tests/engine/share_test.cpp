@@ -1,6 +1,6 @@
 #include "base/errors.h"
 #include "base/files.h"
-#include "engine/share.h"
+#include "engine/files/share.h"
 #include <QDateTime>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>

@@ -1,6 +1,7 @@
 #include "base/codepages.h"
 #include "core/exceptions.h"
 #include "core/program.h"
+#include "engine/database_p.h"
 #include "firms/dtmfirms.h"
 #include "firms/konwertkontr.h"
 #include "support/open_database.h"
@@ -169,9 +170,9 @@ class FaultAtCommit {
 public:
     FaultAtCommit(int number, bool deadly) : m_left(number), m_deadly(deadly)
     {
-        sqlite3_commit_hook(database().handle(), strike, this);
+        sqlite3_commit_hook(database().d().connection.handle(), strike, this);
     }
-    ~FaultAtCommit() { sqlite3_commit_hook(database().handle(), nullptr, nullptr); }
+    ~FaultAtCommit() { sqlite3_commit_hook(database().d().connection.handle(), nullptr, nullptr); }
     bool struck() const { return m_left < 0; }
 
 private:
@@ -179,7 +180,7 @@ private:
     {
         auto &self = *static_cast<FaultAtCommit *>(fault);
         const auto writes = [](const char *file) {
-            return sqlite3_txn_state(database().handle(), file) == SQLITE_TXN_WRITE;
+            return sqlite3_txn_state(database().d().connection.handle(), file) == SQLITE_TXN_WRITE;
         };
         if (!(writes("bin") || writes("firm")) || self.m_left-- != 0)
             return 0;

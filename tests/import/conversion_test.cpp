@@ -13,6 +13,7 @@
 #include <QThread>
 #include <csignal>
 #include <gmock/gmock.h>
+#include <sqlite3.h>
 #include <sys/resource.h>
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include "base/files.h"
 #include "base/inistore.h"
-#include "engine/fileconnection.h"
+#include "engine/files/fileconnection.h"
 #include "support/database.h"
 #include <QCryptographicHash>
 #include <QDirIterator>

@@ -5,7 +5,7 @@
 #include "core/settings.h"
 #include "data/databasefolder.h"
 #include "engine/catalogue.h"
-#include "engine/repair.h"
+#include "engine/files/repair.h"
 #include "maintenance/archiving.h"
 #include "maintenance/restoring.h"
 #include "print/books/books.h"

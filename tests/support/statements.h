@@ -1,13 +1,13 @@
 #pragma once
 
-#include "engine/database.h"
+#include "engine/database_p.h"
 #include <QStringList>
 #include <sqlite3.h>
 
 /// While it lives, lists the SQL that a database runs: for tests of how much is asked, where each question costs time.
 class StatementsRun {
 public:
-    explicit StatementsRun(Database &database) : m_handle(database.handle())
+    explicit StatementsRun(Database &database) : m_handle(database.d().connection.handle())
     {
         sqlite3_trace_v2(
             m_handle, SQLITE_TRACE_STMT,

@@ -9,7 +9,7 @@
 #include "engine/catalogue.h"
 #include "engine/copies.h"
 #include "engine/firmfolder.h"
-#include "engine/foreignfolder.h"
+#include "engine/files/foreignfolder.h"
 #include "firms/firmfiles.h"
 #include "ledger/oldpayments.h"
 

@@ -1,4 +1,4 @@
-#include "engine/fileconnection.h"
+#include "engine/files/fileconnection.h"
 #include "engine/readtogether.h"
 #include "engine/table.h"
 #include "support/database.h"

@@ -1,9 +1,10 @@
 #pragma once
 
 #include "base/errors.h"
-#include "engine/fileconnection.h"
+#include "engine/files/fileconnection.h"
 #include "import/sqlserver/vendorserver.h"
 #include <QTemporaryDir>
+#include <sqlite3.h>
 
 /// The tables of the other program in SQLite, which understands its SQL.
 class VendorTables {
@@ -58,5 +59,5 @@ public:
 
 private:
     QTemporaryDir m_folder;
-    FileConnection m_tables{m_folder.filePath("podmiot.db"), SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE};
+    FileConnection m_tables{m_folder.filePath("podmiot.db"), FileConnection::Create};
 };

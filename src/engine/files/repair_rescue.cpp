@@ -1,14 +1,16 @@
 #include "base/files.h"
 #include "engine/database_p.h"
-#include "engine/fileconnection.h"
-#include "engine/filepages.h"
+#include "engine/files/fileconnection.h"
+#include "engine/files/filepages.h"
+#include "engine/files/repair.h"
+#include "engine/files/tablefiles.h"
 #include "engine/firmfolder.h"
-#include "engine/repair.h"
 #include "engine/values.h"
 #include <QFile>
 #include <QRegularExpression>
 #include <deque>
 #include <numeric>
+#include <sqlite3.h>
 
 // A damaged file is read page by page into a new one, which can then take its place.
 
@@ -235,7 +237,7 @@ Rescue::Rescue(const QString &folder) : m_folder(cleanFolder(folder))
 
     fileMissing = !hasTablesFile(m_folder);
     {
-        FileConnection into(databaseFile(m_saved), SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
+        FileConnection into(databaseFile(m_saved), FileConnection::Create);
         into.setTemporary();
         if (fileMissing) {
             missing = tablesOfFolder(m_folder);
@@ -257,5 +259,5 @@ Rescue::Rescue(const QString &folder) : m_folder(cleanFolder(folder))
 void Rescue::replace() const
 {
     FileConnection saved(databaseFile(m_saved));
-    FileConnection(databaseFile(m_folder), SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE).takeContentsOf(saved);
+    FileConnection(databaseFile(m_folder), FileConnection::Create).takeContentsOf(saved);
 }

@@ -1,6 +1,6 @@
-#include "engine/journal.h"
+#include "engine/files/journal.h"
 
-#include "engine/locks.h"
+#include "engine/files/locks.h"
 #include <algorithm>
 #include <cerrno>
 #include <cstdint>

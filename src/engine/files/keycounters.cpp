@@ -1,9 +1,9 @@
-#include "engine/keycounters.h"
+#include "engine/files/keycounters.h"
 
 #include "base/errors.h"
 #include "base/files.h"
 #include "base/systemreason.h"
-#include "engine/locks.h"
+#include "engine/files/locks.h"
 #include <QScopeGuard>
 #include <cerrno>
 #include <cstring>

@@ -1,9 +1,8 @@
-#include "engine/locks.h"
+#include "engine/files/locks.h"
 
 #include "base/errors.h"
 #include "base/files.h"
 #include "base/systemreason.h"
-#include "engine/catalogue.h"
 #include <cerrno>
 #include <ctime>
 #include <fcntl.h>
@@ -118,6 +117,8 @@ int LockFile::lock(qint64 subject, Mode mode)
     while (!tryLock(subject, mode))
         if (const int seat = holder(subject, mode)) // else it was let go meanwhile
             return seat;
+    if (m_onNetwork)
+        m_lockedAt = timeOfLock();
     return 0;
 }
 
@@ -138,9 +139,12 @@ qint64 LockFile::takenWithin(qint64 first, qint64 end, Mode mode)
     return range.l_type == F_UNLCK ? 0 : range.l_start + range.l_len;
 }
 
+/// The system tells only who tries to write then.
 bool LockFile::areHeld()
 {
-    return m_file < 0 || (::pwrite(m_file, "", 1, 0) == 1 && ::fdatasync(m_file) == 0);
+    if (!m_onNetwork || !mayBeLost(m_lockedAt) || m_file < 0)
+        return true;
+    return ::pwrite(m_file, "", 1, 0) == 1 && ::fdatasync(m_file) == 0;
 }
 
 void LockFile::unlock(qint64 subject)
@@ -154,15 +158,6 @@ void LockFile::unlockUpTo(qint64 first, qint64 last)
         return;
     struct flock range = rangeOf(first, last - first + m_seat, F_UNLCK);
     ::fcntl(m_file, F_OFD_SETLK, &range);
-}
-
-/// 23 bits of the name, 32 of the row's key (the table as a whole has 0, which no row has), 8 for the length.
-qint64 LockFile::table(const QString &name)
-{
-    quint32 hash = 2166136261U;
-    for (const char c : tableNameOf(name).toUtf8())
-        hash = (hash ^ quint8(c)) * 16777619U;
-    return qint64((hash ^ hash >> 23) & 0x7FFFFF) << 40;
 }
 
 // --- Seats

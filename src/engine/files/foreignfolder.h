@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/database.h"
-#include "engine/locks.h"
+#include "engine/files/locks.h"
 
 // Tables of another database, which an older version of the program may have made, on their way into this one.
 

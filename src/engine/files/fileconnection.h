@@ -3,14 +3,20 @@
 #include "base/files.h"
 #include <QStringList>
 #include <functional>
-#include <sqlite3.h>
+
+struct sqlite3;
 
 /// A connection of its own to one database file, for what an attached one can't do. It knows our collations; its errors
 /// are those of every other connection.
 class FileConnection {
 public:
-    explicit FileConnection(const QString &file, int flags = SQLITE_OPEN_READWRITE);
-    ~FileConnection() { sqlite3_close_v2(m_handle); }
+    enum Way {
+        Read,
+        Write,
+        Create ///< when there is none
+    };
+    explicit FileConnection(const QString &file, Way way = Write);
+    ~FileConnection();
     FileConnection(const FileConnection &) = delete;
     FileConnection &operator=(const FileConnection &) = delete;
 

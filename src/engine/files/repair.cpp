@@ -1,9 +1,11 @@
-#include "engine/repair.h"
+#include "engine/files/repair.h"
 
 #include "engine/database_p.h"
-#include "engine/fileconnection.h"
+#include "engine/files/fileconnection.h"
+#include "engine/files/tablefiles.h"
 #include "engine/table.h"
 #include <QFileInfo>
+#include <sqlite3.h>
 
 void packFolder(Database &database, const QString &folder)
 {
@@ -44,7 +46,8 @@ void passKeys(Database &database, const QString &folder, const QString &table, q
 {
     const QString schema = database.schema(folder);
     const QString name = tableNameOf(table);
-    if (last <= database.d().greatestKey(schema, name))
+    const QString known = QStringLiteral("SELECT seq FROM %1.sqlite_sequence WHERE name=?1").arg(schema);
+    if (last <= database.value(known, {name}).toLongLong())
         return;
     Transaction together(database, folder);
     database.exec(QStringLiteral("DELETE FROM %1.sqlite_sequence WHERE name=?1").arg(schema), {name});

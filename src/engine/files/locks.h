@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/store.h"
 #include <QElapsedTimer>
 #include <QString>
 #include <QStringList>
@@ -26,34 +27,28 @@ private:
 bool mayBeLost(time_t takenAt);
 time_t timeOfLock(); ///< for a lock that is taken now
 
-/// Locks between computers, as byte ranges of a file that exists only for them; the system drops them when their holder
-/// ends, however that happens. Two objects conflict also within one process.
+/// Locks as byte ranges of a file that exists only for them; the system drops them when their holder ends, however that
+/// happens.
 ///
 /// A range begins where its subject is and is as long as the seat number of its holder, so that whoever meets it can
 /// tell whose it is.
-class LockFile {
+class LockFile : public Locks {
 public:
-    enum Mode { Shared, Exclusive };
-
-    explicit LockFile(const QString &path, int seat) : m_path(path), m_seat(seat) { }
-    ~LockFile();
+    /// `onNetwork`: a server keeps the locks, and may give them to others.
+    LockFile(const QString &path, int seat, bool onNetwork = false) : m_path(path), m_seat(seat), m_onNetwork(onNetwork)
+    {
+    }
+    ~LockFile() override;
     LockFile(const LockFile &) = delete;
     LockFile &operator=(const LockFile &) = delete;
 
-    /// Takes the lock, or changes its mode, and answers 0; or the seat of one who holds it. Throws when the file can't
-    /// be used.
-    int lock(qint64 subject, Mode mode);
+    int lock(qint64 subject, Mode mode) override; ///< throws when the file can't be used
     bool tryLock(qint64 subject, Mode mode); ///< the same without asking who holds it
-    void unlock(qint64 subject);
-    int holder(qint64 subject, Mode mode = Exclusive); ///< seat of one who would refuse the lock, 0
-    /// Whether the locks are still ours. A server that had no word of us for a while gives them to others; the system
-    /// tells only who tries to write then.
-    bool areHeld();
+    void unlock(qint64 subject) override;
+    int holder(qint64 subject, Mode mode = Exclusive) override;
+    bool areHeld() override;
 
-    static qint64 table(const QString &name); ///< the table as a whole: being open in it, or having it alone
     static qint64 writing() { return table(QStringLiteral("=")); } ///< see `WritingTurn`
-    static qint64 row(const QString &table, int key) { return row(LockFile::table(table), key); }
-    static qint64 row(qint64 table, int key) { return table | qint64(quint32(key)) << 8; }
 
     // Many subjects at once: from the first to the last, which has a smaller place in the file than others' behind it.
     bool tryLockUpTo(qint64 first, qint64 last); ///< exclusively; one that is ours already may be among them
@@ -69,6 +64,8 @@ private:
 
     QString m_path;
     int m_seat;
+    bool m_onNetwork;
+    time_t m_lockedAt = 0; ///< the one taken last
     int m_file = -1;
 };
 

@@ -1,4 +1,4 @@
-#include "engine/filepages.h"
+#include "engine/files/filepages.h"
 
 #include "engine/database_p.h"
 #include <QStringDecoder>

@@ -1,10 +1,12 @@
-#include "engine/foreignfolder.h"
+#include "engine/files/foreignfolder.h"
 
 #include "base/filelock.h"
 #include "base/files.h"
 #include "engine/database_p.h"
-#include "engine/fileconnection.h"
+#include "engine/files/fileconnection.h"
+#include "engine/files/tablefiles.h"
 #include <QFileInfo>
+#include <sqlite3.h>
 
 QStringList tableFilesOf(const QString &folder)
 {

@@ -1,7 +1,8 @@
 #include "base/currency.h"
 #include "base/polish.h"
-#include "engine/database_p.h"
+#include "engine/connection.h"
 #include <cmath>
+#include <sqlite3.h>
 #include <string_view>
 
 // What SQL knows of texts and money beyond SQLite's own: the Polish alphabet, letters in any case, exact sums.

@@ -1,7 +1,7 @@
-#include "engine/share.h"
+#include "engine/files/share.h"
 
 #include "base/files.h"
-#include "engine/locks.h"
+#include "engine/files/locks.h"
 #include <QDateTime>
 #include <QDir>
 #include <QFile>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/database.h"
-#include "engine/locks.h"
+#include "engine/files/locks.h"
 #include <QTemporaryDir>
 
 // The care for the file in which a folder keeps its tables. Nobody else may be at work in the database meanwhile:

@@ -1,16 +1,21 @@
-#include "engine/fileconnection.h"
+#include "engine/files/fileconnection.h"
 
 #include "engine/database_p.h"
-#include "engine/journal.h"
+#include "engine/files/journal.h"
+#include "engine/files/tablefiles.h"
 #include <QFileInfo>
 #include <QScopeGuard>
 #include <memory>
+#include <sqlite3.h>
 
-FileConnection::FileConnection(const QString &file, int flags) : m_file(file), m_folder(HeldFolder::around(file))
+FileConnection::FileConnection(const QString &file, Way way) : m_file(file), m_folder(HeldFolder::around(file))
 {
     const QString held = m_folder.entry(QFileInfo(file).fileName());
-    claimDatabaseFile(held, (flags & SQLITE_OPEN_CREATE) != 0);
+    claimDatabaseFile(held, way == Create);
     Journals::use();
+    const int flags = way == Read ? SQLITE_OPEN_READONLY
+        : way == Write            ? SQLITE_OPEN_READWRITE
+                                  : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE;
     const int result = sqlite3_open_v2(held.toUtf8().constData(), &m_handle, flags, nullptr);
     if (result != SQLITE_OK) {
         const QString detail = QString::fromUtf8(sqlite3_errmsg(m_handle));
@@ -21,6 +26,11 @@ FileConnection::FileConnection(const QString &file, int flags) : m_file(file), m
     sqlite3_busy_timeout(m_handle, 5'000);
     sqlite3_wal_autocheckpoint(m_handle, 0); // others may be writing, see `Database::Private::emptyLog`
     registerFunctions(m_handle);
+}
+
+FileConnection::~FileConnection()
+{
+    sqlite3_close_v2(m_handle);
 }
 
 void FileConnection::setTemporary()

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/locks.h"
+#include "engine/files/locks.h"
 
 /// The turn to write to a folder's tables. Who wants it waits here, not at SQLite's lock, and gets it in the order of
 /// coming: a computer that writes again and again passes nobody.

@@ -1,4 +1,4 @@
-#include "engine/writingturn.h"
+#include "engine/files/writingturn.h"
 
 #include <QScopeGuard>
 #include <algorithm>

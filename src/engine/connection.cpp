@@ -1,0 +1,204 @@
+#include "engine/connection.h"
+
+#include "engine/countedwrites.h"
+#include "engine/database_p.h"
+#include "engine/files/journal.h"
+#include <sqlite3.h>
+
+namespace {
+
+constexpr int statementsKept = 400;
+
+bool isIndexed(const QString &table, const QString &column)
+{
+    const TableDef *definition = Catalogue::instance().find(table);
+    return definition && std::ranges::any_of(definition->indexes, [&](const IndexDef &index) {
+               return index.fields.contains(column, Qt::CaseInsensitive);
+           });
+}
+
+/// next_key('firm','KSIEGA'), for rows that SQL inserts.
+void giveKey(sqlite3_context *context, int, sqlite3_value **values)
+{
+    auto &database = *static_cast<Database *>(sqlite3_user_data(context));
+    const auto text = [&](int i) {
+        return QString::fromUtf8(reinterpret_cast<const char *>(sqlite3_value_text(values[i])));
+    };
+    try {
+        sqlite3_result_int(context, database.nextKey(database.d().bySchema(text(0)).folder, text(1)));
+    } catch (const std::exception &error) { // must not pass through SQLite
+        sqlite3_result_error(context, error.what(), -1);
+    }
+}
+
+} // namespace
+
+// --- A statement
+
+PreparedStatement::~PreparedStatement()
+{
+    sqlite3_finalize(handle);
+}
+
+QList<PreparedStatement::Result> PreparedStatement::results() const
+{
+    QList<Result> columns;
+    for (int i = 0; i < sqlite3_column_count(handle); ++i)
+        columns.append(Result{QString::fromUtf8(sqlite3_column_name(handle, i)),
+                              QString::fromUtf8(sqlite3_column_table_name(handle, i)),
+                              QString::fromUtf8(sqlite3_column_origin_name(handle, i)),
+                              QString::fromUtf8(sqlite3_column_decltype(handle, i))});
+    return columns;
+}
+
+QStringList PreparedStatement::parameters() const
+{
+    QStringList names;
+    for (int place = 1; place <= sqlite3_bind_parameter_count(handle); ++place)
+        names.append(QString::fromUtf8(sqlite3_bind_parameter_name(handle, place)).mid(1));
+    return names;
+}
+
+/// They write to SQLite's own tables.
+bool PreparedStatement::changesTables() const
+{
+    return std::ranges::any_of(
+        writes, [](const WrittenTable &written) { return written.table.startsWith(QLatin1String("sqlite_")); });
+}
+
+// --- The connection
+
+Connection::Connection(Database &database) : m_database(database)
+{
+    Journals::use(); // files that are attached later are opened in our way
+    if (sqlite3_open_v2(":memory:", &m_handle, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_URI, nullptr)
+        != SQLITE_OK)
+        throw Error(ErrorKind::FileError, QStringLiteral("SQLite: ") + QString::fromUtf8(sqlite3_errmsg(m_handle)));
+    sqlite3_extended_result_codes(m_handle, 1);
+    sqlite3_db_config(m_handle, SQLITE_DBCONFIG_DQS_DML, 0, nullptr); // a misspelt name is an error, not a text
+    sqlite3_db_config(m_handle, SQLITE_DBCONFIG_DQS_DDL, 0, nullptr);
+    sqlite3_db_config(m_handle, SQLITE_DBCONFIG_DEFENSIVE, 1, nullptr);
+    sqlite3_set_authorizer(m_handle, seeAccess, this);
+    registerFunctions(m_handle);
+    sqlite3_create_function(m_handle, "next_key", 2, SQLITE_UTF8 | SQLITE_DIRECTONLY, &database, giveKey, nullptr,
+                            nullptr);
+    execute("PRAGMA temp_store=MEMORY");
+}
+
+Connection::~Connection()
+{
+    m_kept.clear(); // statements go before their connection
+    sqlite3_close_v2(m_handle);
+}
+
+/// Notes what a new statement reads and writes.
+int Connection::seeAccess(void *connection, int action, const char *table, const char *column, const char *schema,
+                          const char *)
+{
+    PreparedStatement *statement = static_cast<Connection *>(connection)->m_preparing;
+    if (!statement)
+        return SQLITE_OK;
+    if (action == SQLITE_READ)
+        statement->known.readsTable(QString::fromUtf8(schema), QString::fromUtf8(table));
+    else if (action == SQLITE_FUNCTION)
+        statement->known.callsFunction(QString::fromUtf8(column));
+    else if (action != SQLITE_SELECT && action != SQLITE_RECURSIVE)
+        statement->known.readsElsewhere();
+    if (action != SQLITE_INSERT && action != SQLITE_UPDATE && action != SQLITE_DELETE)
+        return SQLITE_OK;
+    const WrittenTable written{QString::fromUtf8(schema), QString::fromUtf8(table)};
+    const QString columnName = QString::fromUtf8(column);
+    auto known = std::ranges::find_if(statement->writes, [&](const WrittenTable &one) {
+        return one.schema == written.schema && one.table == written.table;
+    });
+    if (known == statement->writes.end())
+        known = statement->writes.insert(known, written);
+    known->rearranged = known->rearranged || action != SQLITE_UPDATE || isIndexed(written.table, columnName);
+    if (statement->uncounted.isEmpty() && written.schema != QLatin1String("temp"))
+        statement->uncounted = uncountedUse(action, written.table, columnName, statement->sql);
+    return SQLITE_OK;
+}
+
+PreparedStatement *Connection::prepared(const QString &sql)
+{
+    auto &entry = m_kept[sql];
+    if (!entry) {
+        try {
+            entry = prepare(sql);
+        } catch (...) {
+            m_kept.erase(sql);
+            throw;
+        }
+    }
+    PreparedStatement *found = entry.get();
+    found->lastUse = ++m_clock;
+    if (int(m_kept.size()) > statementsKept) {
+        const quint64 limit = m_clock - statementsKept / 2;
+        std::erase_if(m_kept, [&](const auto &one) { return !one.second->inUse && one.second->lastUse < limit; });
+    }
+    return found;
+}
+
+std::unique_ptr<PreparedStatement> Connection::prepare(const QString &sql)
+{
+    auto statement = std::make_unique<PreparedStatement>();
+    statement->sql = sql;
+    const QByteArray utf8 = sql.toUtf8();
+    const char *rest = nullptr;
+    m_preparing = statement.get();
+    const int result = sqlite3_prepare_v3(m_handle, utf8.constData(), int(utf8.size()) + 1, SQLITE_PREPARE_PERSISTENT,
+                                          &statement->handle, &rest);
+    m_preparing = nullptr;
+    if (statement->changesTables()) // one that is dropped goes with its counters
+        statement->uncounted.clear();
+    if (result != SQLITE_OK)
+        fail(result, sql);
+    if (!statement->handle || !QByteArray(rest).trimmed().isEmpty())
+        throw Error(ErrorKind::InvalidSql, QStringLiteral("Jedno polecenie SQL na raz: ") + sql);
+    return statement;
+}
+
+void Connection::forgetStatements()
+{
+    std::erase_if(m_kept, [](const auto &one) { return !one.second->inUse; });
+}
+
+void Connection::execute(const char *sql)
+{
+    if (const int result = sqlite3_exec(m_handle, sql, nullptr, nullptr, nullptr); result != SQLITE_OK)
+        fail(result, QString::fromUtf8(sql));
+}
+
+bool Connection::tryExecute(const QString &sql)
+{
+    return sqlite3_exec(m_handle, sql.toUtf8().constData(), nullptr, nullptr, nullptr) == SQLITE_OK;
+}
+
+bool Connection::inTransaction() const
+{
+    return !sqlite3_get_autocommit(m_handle);
+}
+
+qint64 Connection::changedRows() const
+{
+    return sqlite3_total_changes64(m_handle);
+}
+
+qint64 Connection::lastKey() const
+{
+    return sqlite3_last_insert_rowid(m_handle);
+}
+
+void Connection::setInterruption(std::function<bool()> isOver)
+{
+    constexpr int stepsBetweenLooks = 20'000;
+    m_isOver = std::move(isOver);
+    const auto look = [](void *self) { return int(static_cast<Connection *>(self)->m_isOver()); };
+    sqlite3_progress_handler(m_handle, m_isOver ? stepsBetweenLooks : 0, m_isOver ? +look : nullptr, this);
+}
+
+void Connection::fail(int code, const QString &sql)
+{
+    m_database.d().store->fail(code, sql);
+    Q_UNREACHABLE(); // the compiler doesn't see it through a virtual function
+}

@@ -1,0 +1,90 @@
+#pragma once
+
+#include "engine/knownanswers.h"
+#include <functional>
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+struct sqlite3;
+struct sqlite3_stmt;
+
+/// A table that a statement writes to.
+struct WrittenTable {
+    QString schema;
+    QString table;
+    bool rearranged = false; ///< rows come or go, or a column changes that an index of the catalogue holds
+};
+
+/// What SQLite knows of a statement before it runs.
+struct PreparedStatement {
+    /// A column of what it answers, with the table's column that it shows, if it is one.
+    struct Result {
+        QString name;
+        QString table;
+        QString column;
+        QString declaredType;
+    };
+
+    PreparedStatement() = default;
+    ~PreparedStatement();
+    PreparedStatement(const PreparedStatement &) = delete;
+    PreparedStatement &operator=(const PreparedStatement &) = delete;
+
+    QList<Result> results() const;
+    QStringList parameters() const; ///< names of `:Name`, in the order of their places
+    bool changesTables() const; ///< CREATE, DROP and the like
+
+    QString sql;
+    std::vector<WrittenTable> writes;
+    QString uncounted; ///< see engine/countedwrites.h
+    KnownAnswers known;
+
+    sqlite3_stmt *handle = nullptr;
+    bool inUse = false;
+    quint64 lastUse = 0;
+};
+
+/// SQLite in this program: one connection, to which the tables of each folder are attached under a schema of their own.
+/// It prepares every text, and keeps those that were used last.
+class Connection {
+public:
+    explicit Connection(Database &database);
+    ~Connection();
+    Connection(const Connection &) = delete;
+    Connection &operator=(const Connection &) = delete;
+
+    PreparedStatement *prepared(const QString &sql); ///< the kept one; it runs once at a time
+    std::unique_ptr<PreparedStatement> prepare(const QString &sql);
+    void forgetStatements(); ///< those that nobody runs: they would hold on to the tables that they name
+
+    void execute(const char *sql); ///< without values or result
+    void execute(const QString &sql) { execute(sql.toUtf8().constData()); }
+    bool tryExecute(const QString &sql); ///< false where it fails
+
+    bool inTransaction() const; ///< also one that only reads
+    qint64 changedRows() const; ///< since the connection was opened
+    qint64 lastKey() const; ///< of the row inserted last
+
+    /// Asked now and then while a statement runs; true ends it with an error. None asks nobody.
+    void setInterruption(std::function<bool()> isOver);
+
+    /// Throws the last error: its kind, the words that code and users know, the file's name.
+    [[noreturn]] void fail(int code, const QString &sql = {});
+
+    sqlite3 *handle() const { return m_handle; }
+
+private:
+    static int seeAccess(void *connection, int action, const char *table, const char *column, const char *schema,
+                         const char *);
+
+    Database &m_database;
+    sqlite3 *m_handle = nullptr;
+    std::unordered_map<QString, std::unique_ptr<PreparedStatement>> m_kept;
+    quint64 m_clock = 0; ///< for the order of use
+    PreparedStatement *m_preparing = nullptr; ///< where is noted what a new statement reads and writes
+    std::function<bool()> m_isOver;
+};
+
+/// Registers the Polish collations and SQL's text functions; `sum` is exact for money.
+void registerFunctions(sqlite3 *handle);

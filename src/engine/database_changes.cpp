@@ -1,0 +1,89 @@
+#include "engine/database_p.h"
+
+// What is written, and how the others' changes and ours are counted.
+
+int Database::Private::run(Statement &statement, bool isNewRow)
+{
+    const std::vector<WrittenTable> &writes = statement.prepared().writes;
+    const auto target =
+        std::ranges::find_if(writes, [](const WrittenTable &table) { return table.schema != QLatin1String("temp"); });
+    if (target != writes.end()) {
+        if (depth == 0) {
+            Transaction own(q, bySchema(target->schema).folder);
+            const int changed = run(statement, isNewRow);
+            own.commit();
+            return changed;
+        }
+        if (!isWritingTo(target->schema) || writing->stored->isLost())
+            begin(target->schema); // throws
+    }
+    const int changed = statement.run();
+    if (changed > 0 || statement.prepared().changesTables()) // SQLite counts rows only
+        for (WrittenTable written : writes) {
+            written.rearranged = written.rearranged && !isNewRow;
+            noteWrite(written);
+        }
+    return changed;
+}
+
+void Database::Private::noteWrite(const WrittenTable &table)
+{
+    if (table.schema == QLatin1String("temp") || table.table.startsWith(QLatin1String("lidvar_")))
+        return;
+    const auto note = [&](const QString &what) {
+        ++bySchema(table.schema).ownWrites[what];
+        written.insert(what);
+    };
+    note(table.table);
+    if (table.rearranged)
+        note(arrangementOf(table.table));
+}
+
+qint64 Database::Private::changeOf(const QString &schema, const QString &table)
+{
+    const Attached &file = bySchema(schema);
+    // Our own commits are in both counts; what remains are others' commits and our writes, each counted once.
+    return file.opening + file.stored->commits().value(table) - file.ownCommits.value(table)
+        + file.ownWrites.value(table);
+}
+
+qint64 Database::Private::changeOf(const std::vector<std::pair<QString, QString>> &tables)
+{
+    qint64 sum = 0; // each of them only grows
+    for (const auto &[schema, table] : tables)
+        sum += changeOf(schema, table);
+    return sum;
+}
+
+// --- Keys
+
+qint64 Database::Private::takeKeys(const QString &schema, const QString &table, int count)
+{
+    Attached &file = bySchema(schema);
+    if (count != 1 || writing != &file)
+        return file.stored->takeKeys(table, count);
+    KeyBlock &block = file.keyBlocks[table];
+    if (block.left == 0) { // a long transaction takes ever more at a time
+        const int wanted = block.given == 0 ? 1 : std::max(4, block.given / 4);
+        block.next = file.stored->takeKeys(table, wanted);
+        block.left = wanted;
+    }
+    --block.left;
+    ++block.given;
+    return block.next++;
+}
+
+/// Before others have to wait for us: as many keys as the last transaction needed, because the next one is often alike.
+void Database::Private::takeKeysAhead(Attached &file)
+{
+    constexpr int atMost = 16;
+    file.keyBlocks.removeIf([](const auto &block) { return block->given == 0; });
+    if (file.keyBlocks.isEmpty())
+        return;
+    QHash<QString, int> counts;
+    for (auto [table, block] : file.keyBlocks.asKeyValueRange())
+        counts.insert(table, std::min(block.given, atMost));
+    const QHash<QString, qint64> first = file.stored->takeKeysAhead(counts);
+    for (auto [table, block] : file.keyBlocks.asKeyValueRange())
+        block = {first[table], first[table] > 0 ? counts[table] : 0, 0};
+}

@@ -1,0 +1,197 @@
+#include "engine/files/filestore.h"
+
+#include "base/files.h"
+#include "base/systemreason.h"
+#include "engine/catalogue.h"
+#include "engine/connection.h"
+#include "engine/files/filefolder.h"
+#include "engine/files/journal.h"
+#include "engine/files/share.h"
+#include "engine/files/tablefiles.h"
+#include "engine/sqlerrors.h"
+#include <QDir>
+#include <QFileInfo>
+#include <QSysInfo>
+#include <sqlite3.h>
+#include <sys/stat.h>
+
+/// On the server itself the folder is a local one, and the others still reach it: they have left their names there.
+static bool haveOthersBeenHere(const QString &installationFolder)
+{
+    return !QDir(installationFolder).entryList({QStringLiteral("lidvar.host-*")}, QDir::Files).isEmpty();
+}
+
+FileStore::FileStore(Connection &connection, const QString &root) : m_connection(connection), m_root(root)
+{
+    const QString installation = root + QStringLiteral("/BIN");
+    const bool isMounted = checkShare(root);
+    m_onNetwork = isMounted || haveOthersBeenHere(installation);
+    if (isMounted)
+        checkComputerName(installation, QSysInfo::machineHostName(), marksOfComputer());
+    m_seats = std::make_unique<Seats>(seatsFileOf(installation));
+    m_use = std::make_unique<LockFile>(lockFileOf(installation), m_seats->own());
+
+    const auto waitForLock = [](void *store, int tries) { // from 0 on for each lock
+        auto &self = *static_cast<FileStore *>(store);
+        if (tries == 0)
+            self.m_waiting.emplace(self.patience);
+        return int(self.m_waiting->wait());
+    };
+    sqlite3_busy_handler(connection.handle(), waitForLock, this);
+    const auto noteLog = [](void *store, sqlite3 *, const char *, int pages) {
+        static_cast<FileStore *>(store)->m_loggedPages = pages;
+        return SQLITE_OK;
+    };
+    sqlite3_wal_hook(connection.handle(), noteLog,
+                     this); // in place of SQLite's own checkpoints: `FileFolder::emptyLog`
+}
+
+FileStore::~FileStore() = default;
+
+void FileStore::start(const QString &root)
+{
+    const QString folder = root + QStringLiteral("/BIN");
+    checkShare(root);
+    if (QFileInfo::exists(databaseFile(folder)))
+        throw Error(ErrorKind::FileError, QStringLiteral("W tym katalogu jest już baza danych: ") + root);
+    ForceFolders(folder);
+}
+
+bool FileStore::isAt(const QString &root)
+{
+    // Through SQLite: opening the file in any other way would drop the locks that this process holds on it. For
+    // writing, because a crash may have left it half written.
+    Journals::use();
+    const QByteArray file = databaseFile(root + QStringLiteral("/BIN")).toUtf8();
+    int way = SQLITE_OPEN_READWRITE;
+    try {
+        if (checkShare(root))
+            Journals::leaveLog(file.constData());
+    } catch (const UnsafeFolder &) { // who opens it is told why
+        way = SQLITE_OPEN_READONLY;
+    }
+    sqlite3 *handle = nullptr;
+    sqlite3_stmt *version = nullptr;
+    bool valid = sqlite3_open_v2(file.constData(), &handle, way, nullptr) == SQLITE_OK
+        && sqlite3_busy_timeout(handle, Patience::usual) == SQLITE_OK
+        && sqlite3_prepare_v2(handle, "PRAGMA user_version", -1, &version, nullptr) == SQLITE_OK
+        && sqlite3_step(version) == SQLITE_ROW;
+    valid = valid && sqlite3_column_int(version, 0) > 0
+        && sqlite3_column_int(version, 0) <= Catalogue::instance().schemaVersion();
+    sqlite3_finalize(version);
+    sqlite3_close(handle);
+    return valid;
+}
+
+bool FileStore::hasTables(const QString &folder)
+{
+    return QFileInfo::exists(databaseFile(folder));
+}
+
+std::unique_ptr<StoredFolder> FileStore::attach(const QString &folder, const QString &schema, bool create)
+{
+    return std::make_unique<FileFolder>(*this, folder, schema, create);
+}
+
+/// The firm's folder may be a mount of its own.
+bool FileStore::isOnNetwork(const QString &folder) const
+{
+    struct stat own = {};
+    struct stat all = {};
+    const bool sameDisk = ::stat(QFile::encodeName(folder).constData(), &own) == 0
+        && ::stat(QFile::encodeName(m_root).constData(), &all) == 0 && own.st_dev == all.st_dev;
+    return sameDisk ? m_onNetwork : checkShare(folder);
+}
+
+void FileStore::readTogether(bool on)
+{
+    if (on) {
+        m_connection.execute("BEGIN");
+        ++m_view;
+    } else {
+        m_connection.tryExecute("COMMIT");
+    }
+}
+
+void FileStore::setDurable(bool durable)
+{
+    m_durable = durable;
+    for (FileFolder *folder : m_folders)
+        folder->applyDurable();
+}
+
+// --- Errors
+
+/// The server was out of reach, for so long that our locks may be gone.
+void FileStore::throwCutOff()
+{
+    throw Error(
+        ErrorKind::FileError,
+        QStringLiteral("Błąd dostępu do bazy danych (%1)\r\n\r\nPołączenie z serwerem było zapewne przerwane, a "
+                       "ostatnia zmiana nie została zapisana. Sprawdź ją i wprowadź ponownie.")
+            .arg(systemReason(QString::fromUtf8(sqlite3_errmsg(m_connection.handle())))));
+}
+
+void FileStore::fail(int code, const QString &sql)
+{
+    const int kind = code & 0xFF;
+    // Verification, which is alone, is told of true damage, however long it reads.
+    const bool isBroken =
+        kind == SQLITE_CORRUPT && !m_alone && std::ranges::any_of(m_folders, &FileFolder::mayReadHaveBroken);
+    if (m_onNetwork && (isBroken || kind == SQLITE_IOERR))
+        throwCutOff();
+    QString file = m_root;
+    for (FileFolder *folder : m_folders) {
+        if (!folder->isMeantBy(sql))
+            continue;
+        file = folder->place();
+        if (kind == SQLITE_BUSY)
+            folder->throwWriting();
+    }
+    throwSqlError(code, QString::fromUtf8(sqlite3_errmsg(m_connection.handle())), file, sql);
+}
+
+// --- Who else is here
+
+int FileStore::enter(Locks::Mode mode)
+{
+    const int other = m_use->lock(Locks::table({}), mode);
+    if (other == 0)
+        m_alone = mode == Locks::Exclusive;
+    return other;
+}
+
+void FileStore::leave()
+{
+    m_use->unlock(Locks::table({}));
+}
+
+std::unique_ptr<Locks> FileStore::locks(const QString &folder)
+{
+    return std::make_unique<LockFile>(lockFileOf(folder), m_seats->own(), m_onNetwork);
+}
+
+QString FileStore::nameOf(int holder)
+{
+    return m_seats->name(holder);
+}
+
+QStringList FileStore::otherUsers()
+{
+    return m_seats->others();
+}
+
+void FileStore::setUserName(const QString &name)
+{
+    m_seats->setName(name);
+}
+
+bool FileStore::wasAbandoned()
+{
+    return m_seats->wasAbandoned();
+}
+
+void FileStore::settleAbandoned()
+{
+    m_seats->settleAbandoned();
+}

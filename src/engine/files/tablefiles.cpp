@@ -1,0 +1,37 @@
+#include "engine/files/tablefiles.h"
+
+#include "base/errors.h"
+#include "base/files.h"
+#include <QFileInfo>
+#include <fcntl.h>
+#include <unistd.h>
+
+QString databaseFile(const QString &folder)
+{
+    return folder + QStringLiteral("/lidvar.db");
+}
+
+QString lockFileOf(const QString &folder)
+{
+    return folder + QStringLiteral("/lidvar.lock");
+}
+
+QString keysFileOf(const QString &folder)
+{
+    return folder + QStringLiteral("/lidvar.keys");
+}
+
+QString seatsFileOf(const QString &installationFolder)
+{
+    return installationFolder + QStringLiteral("/lidvar.seats");
+}
+
+void claimDatabaseFile(const QString &file, bool create)
+{
+    const QFileInfo found(file);
+    if (found.isSymLink())
+        throw Error(ErrorKind::FileError, QStringLiteral("Plik bazy danych nie może być dowiązaniem: ") + file);
+    if (create && !found.exists())
+        if (const int made = openOwnFile(file, O_RDWR | O_CREAT); made >= 0)
+            ::close(made); // nobody has SQLite's locks on it yet
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <QString>
+
+// The files of a folder that has tables. Who opens one in any other way than the engine, and closes it, drops the locks
+// that this program holds on it.
+
+QString databaseFile(const QString &folder); ///< the tables
+QString lockFileOf(const QString &folder); ///< who works in them: see `LockFile`, `WritingTurn`
+QString keysFileOf(const QString &folder); ///< the last key of each: see `KeyCounters`
+QString seatsFileOf(const QString &installationFolder); ///< who has the database open: see `Seats`
+
+/// Before SQLite opens the file: it would follow a link, and make a new one with the system's rights in place of the
+/// folder's.
+void claimDatabaseFile(const QString &file, bool create);

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "base/errors.h"
+
+/// Throws what SQLite's result means: the kind of error, the words that code and users know, the file's name. `detail`
+/// is SQLite's own text.
+[[noreturn]] void throwSqlError(int code, const QString &detail, const QString &file, const QString &sql = {});
+
+/// "Table does not exist" with the place where it was looked for.
+Error tableMissing(const QString &place);
+/// "Corrupt table/index header", the same.
+Error tablesDamaged(const QString &place);
