@@ -98,6 +98,14 @@ int Connection::seeAccess(void *connection, int action, const char *table, const
     PreparedStatement *statement = static_cast<Connection *>(connection)->m_preparing;
     if (!statement)
         return SQLITE_OK;
+    const auto noteTable = [&] {
+        const QLatin1String where(schema ? schema : ""), name(table ? table : "");
+        const bool isList = name.startsWith(QLatin1String("sqlite_")) && action == SQLITE_READ;
+        if (where != QLatin1String("temp") && where != QLatin1String("main") && !isList)
+            statement->isAboutTables = true;
+    };
+    if (action == SQLITE_READ || action == SQLITE_INSERT || action == SQLITE_UPDATE || action == SQLITE_DELETE)
+        noteTable();
     if (action == SQLITE_READ)
         statement->known.readsTable(QString::fromUtf8(schema), QString::fromUtf8(table));
     else if (action == SQLITE_FUNCTION)

@@ -6,6 +6,7 @@
 #include <unordered_map>
 #include <vector>
 
+class Store;
 struct sqlite3;
 struct sqlite3_stmt;
 
@@ -37,6 +38,7 @@ struct PreparedStatement {
 
     QString sql;
     std::vector<WrittenTable> writes;
+    bool isAboutTables = false; ///< and not only about those in memory, or SQLite's lists
     QString uncounted; ///< see engine/countedwrites.h
     KnownAnswers known;
 
@@ -73,6 +75,8 @@ public:
     [[noreturn]] void fail(int code, const QString &sql = {});
 
     sqlite3 *handle() const { return m_handle; }
+
+    Store *server = nullptr; ///< who answers what is about tables, where they don't lie in files
 
 private:
     static int seeAccess(void *connection, int action, const char *table, const char *column, const char *schema,

@@ -38,6 +38,7 @@ Database::Database(const QString &root, bool create) : m_d(std::make_unique<Priv
 {
     m_d->root = cleanFolder(root);
     m_d->store = openStore(m_d->connection, m_d->root);
+    m_d->connection.server = m_d->store->isServer() ? m_d->store.get() : nullptr;
     if (const int other = m_d->store->enter(Locks::Shared))
         throwLocked(*this, ErrorKind::FileLocked, QStringLiteral("File is locked."), m_d->root, other);
     m_d->attach(installationFolder(), QStringLiteral("bin"), create);

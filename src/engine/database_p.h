@@ -44,6 +44,7 @@ struct Database::Private {
     Attached &bySchema(const QString &schema);
     void pin(const QString &schema, int by) { bySchema(schema).tables += by; }
 
+    void shape(const QString &sql) { Statement(connection, sql).run(); } ///< CREATE, ALTER and the like
     void createOrUpgrade(const QString &schema, const QString &folder);
     QStringList addTables(const QString &schema); ///< those that it lacks, with their indexes
     void dropChangedIndex(const QString &schema, const QString &table, const IndexDef &index);

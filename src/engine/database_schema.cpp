@@ -132,19 +132,19 @@ void checkVersion(int version, const QString &file)
 
 void Database::Private::createOrUpgrade(const QString &schema, const QString &folder)
 {
-    const int version = q.value(QStringLiteral("PRAGMA %1.user_version").arg(schema)).toInt();
-    checkVersion(version, bySchema(schema).stored->place());
+    StoredFolder &stored = *bySchema(schema).stored;
+    const int version = stored.version();
+    checkVersion(version, stored.place());
     if (version == Catalogue::instance().schemaVersion())
         return;
     if (version == 0)
-        connection.execute(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_changes"
-                                          "(name TEXT PRIMARY KEY, commits INTEGER) WITHOUT ROWID")
-                               .arg(schema));
+        shape(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_changes"
+                             "(name TEXT PRIMARY KEY, commits INTEGER) WITHOUT ROWID")
+                  .arg(schema));
     Transaction upgrade(q, folder);
     addColumns(schema, folder);
     addTables(schema);
-    connection.execute(
-        QStringLiteral("PRAGMA %1.user_version=%2").arg(schema).arg(Catalogue::instance().schemaVersion()));
+    stored.setVersion(Catalogue::instance().schemaVersion());
     upgrade.commit();
 }
 
@@ -159,36 +159,36 @@ void Database::Private::dropChangedIndex(const QString &schema, const QString &t
     const auto terms = [](const QString &sql) { return sql.section(QStringLiteral(" ON "), -1); };
     const auto isUnique = [](const QString &sql) { return sql.startsWith(QLatin1String("CREATE UNIQUE")); };
     if (!stored.isEmpty() && (terms(stored) != terms(declared) || isUnique(stored) != isUnique(declared)))
-        connection.execute(QStringLiteral("DROP INDEX %1.%2").arg(schema, quotedName(name)));
+        shape(QStringLiteral("DROP INDEX %1.%2").arg(schema, quotedName(name)));
 }
 
 QStringList Database::Private::addTables(const QString &schema)
 {
     const Folder kind = schema == QLatin1String("bin") ? Folder::Installation : Folder::Firm;
     QStringList added;
-    connection.execute(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_typed" // core/qztable_details.cpp
-                                      "(master TEXT, id INTEGER, detail TEXT, field TEXT, UNIQUE(master, id, detail))")
-                           .arg(schema));
-    connection.execute(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_uses" // core/usecounts.cpp
-                                      "(master TEXT, id INTEGER, more INTEGER, UNIQUE(master, id))")
-                           .arg(schema));
-    connection.execute(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_renumber" // ledger/ordinals.cpp
-                                      "(first TEXT, last TEXT)")
-                           .arg(schema));
-    connection.execute(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_corrected" // ledger/unfinished.cpp
-                                      "(entry INTEGER PRIMARY KEY, before BLOB)")
-                           .arg(schema));
+    shape(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_typed" // core/qztable_details.cpp
+                         "(master TEXT, id INTEGER, detail TEXT, field TEXT, UNIQUE(master, id, detail))")
+              .arg(schema));
+    shape(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_uses" // core/usecounts.cpp
+                         "(master TEXT, id INTEGER, more INTEGER, UNIQUE(master, id))")
+              .arg(schema));
+    shape(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_renumber" // ledger/ordinals.cpp
+                         "(first TEXT, last TEXT)")
+              .arg(schema));
+    shape(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_corrected" // ledger/unfinished.cpp
+                         "(entry INTEGER PRIMARY KEY, before BLOB)")
+              .arg(schema));
     for (const TableDef &table : Catalogue::instance().tables()) {
         if (table.folder != kind && table.folder != Folder::Either)
             continue;
         const QString known = QStringLiteral("SELECT 1 FROM %1.sqlite_schema WHERE type='table' AND name=?1");
         if (q.value(known.arg(schema), {table.name}).isNull()) {
-            connection.execute(createTableSql(schema, table));
+            shape(createTableSql(schema, table));
             added.append(table.name);
         }
         for (const IndexDef &index : table.indexes) {
             dropChangedIndex(schema, table.name, index);
-            ignoringDoubles([&] { connection.execute(createIndexSql(schema, table.name, index)); });
+            ignoringDoubles([&] { shape(createIndexSql(schema, table.name, index)); });
         }
     }
     return added;
@@ -213,7 +213,7 @@ void Database::Private::addColumns(const QString &schema, const QString &folder)
             continue;
         }
         for (const ColumnDef &column : missing)
-            connection.execute(QStringLiteral("ALTER TABLE %1.%2 ADD COLUMN %3")
-                                   .arg(schema, quotedName(table.name), columnSql(column, false)));
+            shape(QStringLiteral("ALTER TABLE %1.%2 ADD COLUMN %3")
+                      .arg(schema, quotedName(table.name), columnSql(column, false)));
     }
 }

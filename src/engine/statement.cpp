@@ -6,6 +6,15 @@
 #include <sqlite3.h>
 #include <string_view>
 
+/// What a server is asked and answers. Each row becomes one of SQLite's, so that values are read in one way only.
+struct Statement::ServerRows {
+    QVariantList values;
+    StoreAnswer answer;
+    size_t next = 0; ///< cell of the answer
+    bool isAsked = false;
+    std::unique_ptr<Statement> row;
+};
+
 Statement::Statement(Database &database, const QString &sql) : Statement(database.d().connection, sql)
 {
 }
@@ -18,6 +27,9 @@ Statement::Statement(Connection &connection, const QString &sql)
         m_prepared = m_own.get();
     }
     m_prepared->inUse = true;
+    m_row = m_prepared->handle;
+    if (connection.server && m_prepared->isAboutTables)
+        m_server = std::make_unique<ServerRows>();
 }
 
 Statement::~Statement()
@@ -31,11 +43,17 @@ Statement &Statement::bind(int place, const QVariant &value)
 {
     if (const int result = bindValue(m_prepared->handle, place, value); result != SQLITE_OK)
         m_connection.fail(result, m_prepared->sql);
+    if (m_server) {
+        m_server->values.resize(std::max<qsizetype>(place, m_server->values.size()));
+        m_server->values[place - 1] = value;
+    }
     return *this;
 }
 
 Statement &Statement::bind(int place, qint64 value)
 {
+    if (m_server)
+        return bind(place, QVariant(value));
     sqlite3_bind_int64(m_prepared->handle, place, value);
     return *this;
 }
@@ -49,6 +67,8 @@ Statement &Statement::bindAll(const QVariantList &values)
 
 bool Statement::step()
 {
+    if (m_server)
+        return stepOnServer();
     const int result = sqlite3_step(m_prepared->handle);
     if (result == SQLITE_ROW)
         return true;
@@ -57,8 +77,34 @@ bool Statement::step()
     return false;
 }
 
+bool Statement::stepOnServer()
+{
+    ServerRows &rows = *m_server;
+    if (!std::exchange(rows.isAsked, true)) {
+        rows.answer = m_connection.server->run(*m_prepared, rows.values);
+        rows.next = 0;
+        if (m_prepared->changesTables()) // SQLite has to know them as well
+            while (sqlite3_step(m_prepared->handle) == SQLITE_ROW) { }
+    }
+    if (rows.next >= rows.answer.cells.size())
+        return false;
+    if (!rows.row) {
+        const QString places = QStringLiteral("SELECT ?") + QStringLiteral(",?").repeated(rows.answer.columns - 1);
+        rows.row = std::make_unique<Statement>(m_connection, places);
+        m_row = rows.row->m_row;
+    }
+    rows.row->reset();
+    for (int column = 1; column <= rows.answer.columns; ++column)
+        rows.row->bind(column, rows.answer.cells[rows.next++]);
+    return rows.row->step();
+}
+
 int Statement::run()
 {
+    if (m_server) {
+        step();
+        return m_server->answer.changed;
+    }
     const qint64 before = m_connection.changedRows();
     while (step()) { }
     return int(m_connection.changedRows() - before);
@@ -67,6 +113,8 @@ int Statement::run()
 void Statement::reset()
 {
     sqlite3_reset(m_prepared->handle);
+    if (m_server)
+        m_server->isAsked = false;
 }
 
 int Statement::columnCount() const
@@ -76,20 +124,22 @@ int Statement::columnCount() const
 
 qint64 Statement::integer(int column) const
 {
-    return sqlite3_column_int64(m_prepared->handle, column);
+    return sqlite3_column_int64(m_row, column);
 }
 
 QVariant Statement::value(int column) const
 {
-    switch (sqlite3_column_type(m_prepared->handle, column)) {
-    case SQLITE_INTEGER:
-        return readValue(m_prepared->handle, column, FieldType::Integer);
+    switch (sqlite3_column_type(m_row, column)) {
+    case SQLITE_INTEGER: {
+        const qint64 number = integer(column);
+        return number == int(number) ? QVariant(int(number)) : QVariant(number);
+    }
     case SQLITE_FLOAT:
-        return sqlite3_column_double(m_prepared->handle, column);
+        return sqlite3_column_double(m_row, column);
     case SQLITE_TEXT:
-        return readValue(m_prepared->handle, column, FieldType::Text);
+        return readValue(m_row, column, FieldType::Text);
     case SQLITE_BLOB:
-        return readValue(m_prepared->handle, column, FieldType::Blob);
+        return readValue(m_row, column, FieldType::Blob);
     default:
         return {};
     }
@@ -97,14 +147,14 @@ QVariant Statement::value(int column) const
 
 QVariant Statement::value(int column, FieldType type) const
 {
-    return readValue(m_prepared->handle, column, type);
+    return readValue(m_row, column, type);
 }
 
 /// SQLite's order: null, numbers, texts, bytes.
 int Statement::compare(int column, const Statement &other) const
 {
-    sqlite3_value *a = sqlite3_column_value(m_prepared->handle, column);
-    sqlite3_value *b = sqlite3_column_value(other.m_prepared->handle, column);
+    sqlite3_value *a = sqlite3_column_value(m_row, column);
+    sqlite3_value *b = sqlite3_column_value(other.m_row, column);
     const auto rank = [](sqlite3_value *value) {
         const int type = sqlite3_value_type(value);
         return type == SQLITE_NULL ? 0 : type == SQLITE_TEXT ? 2 : type == SQLITE_BLOB ? 3 : 1;

@@ -7,6 +7,7 @@
 class Connection;
 class Database;
 struct PreparedStatement;
+struct sqlite3_stmt;
 
 /// One use of an SQL text with its values; the connection keeps those that were prepared last. Its end resets the
 /// statement: one that is left unfinished would keep every other writer out. Errors are thrown by kind.
@@ -35,7 +36,12 @@ public:
     PreparedStatement &prepared() const { return *m_prepared; }
 
 private:
+    struct ServerRows;
+    bool stepOnServer();
+
     Connection &m_connection;
     PreparedStatement *m_prepared;
     std::unique_ptr<PreparedStatement> m_own; ///< for this use alone, when the kept one runs further up
+    sqlite3_stmt *m_row; ///< where the present row's values are read
+    std::unique_ptr<ServerRows> m_server; ///< where a server answers
 };

@@ -49,6 +49,9 @@ public:
     virtual void detach() = 0; ///< SQL doesn't reach them any more; nothing else may be asked after it
     virtual QString place() const = 0; ///< where they lie, for messages
 
+    virtual int version() = 0; ///< of the catalogue by which they were made, 0 for none
+    virtual void setVersion(int version) = 0; ///< in the transaction that runs
+
     /// Whether somebody deleted the firm meanwhile, or made another one under its number.
     virtual bool isReplaced() = 0;
     /// How many commits have changed each table, whoever made them; one that is missing has 0. Stays as it is while a
@@ -91,8 +94,8 @@ public:
     virtual ~Store() = default;
 
     virtual bool hasTables(const QString &folder) = 0;
-    /// Makes the folder's tables reachable for SQL as `schema`."TABLE"; `create`: also when it has none yet. Where
-    /// `PRAGMA <schema>.user_version` is lower than the catalogue's, the engine makes what is missing.
+    /// Makes the folder's tables reachable for SQL as `schema`."TABLE"; `create`: also when it has none yet. The engine
+    /// makes those that are missing when their version is lower than the catalogue's.
     virtual std::unique_ptr<StoredFolder> attach(const QString &folder, const QString &schema, bool create) = 0;
 
     /// Whether `run` answers statements. Else the rows lie in files that SQLite itself has open, and steps through.

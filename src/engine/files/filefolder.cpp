@@ -101,6 +101,18 @@ QString FileFolder::place() const
     return databaseFile(m_folder);
 }
 
+int FileFolder::version()
+{
+    Statement version(m_connection, sql(QStringLiteral("PRAGMA %1.user_version")));
+    version.step();
+    return int(version.integer(0));
+}
+
+void FileFolder::setVersion(int version)
+{
+    m_connection.execute(sql(QStringLiteral("PRAGMA %1.user_version=")) + QString::number(version));
+}
+
 bool FileFolder::isReplaced()
 {
     int replaced = 0;
@@ -178,9 +190,7 @@ void FileFolder::begin()
         // BEGIN IMMEDIATE would lock every attached file. A write that changes nothing locks this one alone, and waits.
         m_store.readTogether(true);
         Statement(m_connection, sql(QStringLiteral("DELETE FROM %1.lidvar_changes WHERE 0"))).step();
-        Statement version(m_connection, sql(QStringLiteral("PRAGMA %1.user_version")));
-        version.step();
-        checkVersion(int(version.integer(0)), place()); // a newer program may have come meanwhile
+        checkVersion(version(), place()); // a newer program may have come meanwhile
     } catch (...) {
         rollBack();
         throw;
@@ -198,11 +208,8 @@ void FileFolder::commit(const QSet<QString> &changedTables)
             .step();
     // SQLite changes the first page after it has locked out the readers. Changed before, it is in the journal that is
     // written while they still read.
-    if (!changedTables.isEmpty()) {
-        Statement version(m_connection, sql(QStringLiteral("PRAGMA %1.user_version")));
-        version.step();
-        m_connection.execute(sql(QStringLiteral("PRAGMA %1.user_version=")) + QString::number(version.integer(0)));
-    }
+    if (!changedTables.isEmpty())
+        setVersion(version());
     if (Journals::isLogLost(m_connection.handle(), m_schema.toUtf8().constData()))
         m_store.fail(SQLITE_READONLY_DBMOVED, {});
     const Journals::SyncedLater later;

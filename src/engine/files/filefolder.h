@@ -11,6 +11,8 @@ public:
     ~FileFolder() override;
     void detach() override;
     QString place() const override; ///< the file
+    int version() override;
+    void setVersion(int version) override;
 
     bool isReplaced() override;
     const QHash<QString, qint64> &commits() override;
