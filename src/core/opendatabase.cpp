@@ -125,5 +125,5 @@ int firmOfFolder(const QString &folder)
 
 QStringList firmFolders()
 {
-    return firmFoldersIn(database().root());
+    return firmFolders(database());
 }

@@ -2,10 +2,8 @@
 
 #include "base/files.h"
 #include "engine/database_p.h"
-#include "engine/files/fileconnection.h"
 #include "engine/files/tablefiles.h"
 #include <QFile>
-#include <QFileInfo>
 
 void copyTablesTo(Database &database, const QString &folder, const QString &file)
 {
@@ -30,7 +28,12 @@ void takeTablesFrom(Database &database, const QString &folder, const QString &fi
     database.d().createOrUpgrade(schema, folder);
 }
 
-QByteArray readFileOfFolder(const QString &file)
+int markOf(Database &database)
 {
-    return file == databaseFile(QFileInfo(file).path()) ? FileConnection(file).bytes() : readOwnFile(file);
+    return database.value(QStringLiteral("PRAGMA bin.application_id")).toInt();
+}
+
+void setMark(Database &database, int mark)
+{
+    database.exec(QStringLiteral("PRAGMA bin.application_id=") + QString::number(mark));
 }

@@ -15,5 +15,7 @@ void startWithTablesOf(Database &database, const QString &model, const QString &
 /// brought up to date. Keys given in the meantime are not given again. Nobody else may be at work in the database.
 void takeTablesFrom(Database &database, const QString &folder, const QString &file);
 
-/// Reads any file of a folder; the one with its tables as it is at one moment, byte for byte, also when it is damaged.
-QByteArray readFileOfFolder(const QString &file);
+/// A number that the installation's tables carry. Written in a transaction, it tells after a crash whether that one was
+/// kept.
+int markOf(Database &database);
+void setMark(Database &database, int mark);

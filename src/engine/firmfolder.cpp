@@ -14,6 +14,21 @@ QStringList firmFoldersIn(const QString &root)
     return folders;
 }
 
+QStringList firmFolders(Database &database)
+{
+    return database.d().store->firmFolders();
+}
+
+bool firmFolderExists(Database &database, const QString &folder)
+{
+    return database.d().store->exists(folder);
+}
+
+bool hasTables(Database &database, const QString &folder)
+{
+    return database.d().store->hasTables(cleanFolder(folder));
+}
+
 void prepareFirmFolder(Database &database, const QString &folder)
 {
     const QString path = cleanFolder(folder);
@@ -34,4 +49,20 @@ void releaseFirmFolder(Database &database, const QString &folder)
         return;
     if (const int other = database.d().store->locks(path)->holder(Locks::table({})))
         throwLocked(database, ErrorKind::TableBusy, QStringLiteral("Table is busy."), path, other);
+}
+
+void renameFirmFolder(Database &database, const QString &folder, const QString &to)
+{
+    database.d().store->rename(folder, to);
+}
+
+void removeFirmFolder(Database &database, const QString &folder)
+{
+    if (firmFolderExists(database, folder))
+        database.d().store->remove(folder);
+}
+
+qint64 kilobytesKept(Database &database, const QString &folder)
+{
+    return -database.value(QStringLiteral("PRAGMA %1.cache_size").arg(database.schema(folder))).toLongLong();
 }

@@ -93,11 +93,18 @@ class Store {
 public:
     virtual ~Store() = default;
 
+    // --- Folders
+    virtual QStringList firmFolders() = 0; ///< every DANE.<n>, open or not, the smallest number first
+    virtual bool exists(const QString &folder) = 0;
     virtual bool hasTables(const QString &folder) = 0;
+    virtual void rename(const QString &folder, const QString &to) = 0; ///< with all that is in it; nobody has it open
+    virtual void remove(const QString &folder) = 0; ///< the same
+
     /// Makes the folder's tables reachable for SQL as `schema`."TABLE"; `create`: also when it has none yet. The engine
     /// makes those that are missing when their version is lower than the catalogue's.
     virtual std::unique_ptr<StoredFolder> attach(const QString &folder, const QString &schema, bool create) = 0;
 
+    // --- Rows
     /// Whether `run` answers statements. Else the rows lie in files that SQLite itself has open, and steps through.
     virtual bool isServer() const = 0;
     virtual StoreAnswer run(const PreparedStatement &statement, const QVariantList &values) = 0;

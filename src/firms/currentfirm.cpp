@@ -6,7 +6,7 @@
 #include "core/settings.h"
 #include "core/typedrows.h"
 #include "data/rights.h"
-#include "engine/files/repair.h"
+#include "engine/firmfolder.h"
 #include "firms/dtmfirms.h"
 #include <QScopedValueRollback>
 
@@ -57,7 +57,7 @@ void SetCurrentFirm(int number)
         throw Error("Nieokreślona firma");
     const auto &[name, folderName, generalClose, paymentsClose] = *firm;
     const QString folder = session().databaseFolder + "/" + folderName;
-    if (!hasTablesFile(folder))
+    if (!hasTables(database(), folder))
         WarningMsg("Brak danych firmy " + PolishUpperCase(name) + "! Zostaną utworzone dane domyślne.");
     openFirm(folder);
 

@@ -30,16 +30,15 @@ class MovedFolder {
 public:
     MovedFolder(const QString &from, const QString &to) : m_from(from), m_to(to)
     {
-        if (pathExists(m_to))
-            DeleteFolderTree(m_to), QDir().rmdir(m_to); // left when an earlier deletion was broken off
-        m_moved = pathExists(m_from);
+        removeFirmFolder(database(), m_to); // left when an earlier deletion was broken off
+        m_moved = firmFolderExists(database(), m_from);
         if (m_moved)
-            RenameFileReplacing(m_from, m_to);
+            renameFirmFolder(database(), m_from, m_to);
     }
     ~MovedFolder()
     {
         if (m_moved)
-            QDir().rename(m_to, m_from);
+            showErrors([this] { renameFirmFolder(database(), m_to, m_from); });
     }
     MovedFolder(const MovedFolder &) = delete;
     MovedFolder &operator=(const MovedFolder &) = delete;
@@ -67,8 +66,7 @@ const QStringList details{"BANKACC", "ADRMPD", "VATTYPE"}; // owners and their i
 
 void removeMovedFolder(int firm)
 {
-    DeleteFolderTree(deletedFolder(firm));
-    QDir().rmdir(deletedFolder(firm));
+    removeFirmFolder(database(), deletedFolder(firm));
 }
 
 } // namespace

@@ -6,7 +6,6 @@
 #include "core/relations.h"
 #include "engine/copies.h"
 #include "engine/firmfolder.h"
-#include "engine/files/repair.h"
 #include <QDir>
 
 QString folderOfFirm(int firm)
@@ -17,10 +16,10 @@ QString folderOfFirm(int firm)
 void CopyModelFirm(const QString &folder)
 {
     const QString model = folderOfFirm(0);
-    if (!pathExists(model))
+    if (!firmFolderExists(database(), model))
         return;
     const HeldFolder held(database().root(), QFileInfo(model).fileName()); // a link could lead to private files
-    if (hasTablesFile(model))
+    if (hasTables(database(), model))
         startWithTablesOf(database(), model, folder);
     ForceFolders(folder);
     const HeldFolder target = HeldFolder::around(folder + "/lidvar.db");

@@ -88,11 +88,11 @@ const QList<std::pair<const char *, int>> numbers{
 /// An old folder of that number is kept under another name: nobody's data become those of a new firm.
 QString moveOldFolder(const QString &folder, int number)
 {
-    if (!pathExists(folder))
+    if (!firmFolderExists(database(), folder))
         return {};
     const QString kept = folder + Clock::now().toString(".yyyy.M.d.h.m.s");
     try {
-        RenameFileReplacing(folder, kept);
+        renameFirmFolder(database(), folder, kept);
     } catch (const Error &) {
         throw Error("W bieżącej bazie danych istniała już, założona wcześniej, firma o numerze kolejnym "
                     + QString::number(number) + ".\r\nAktualnie nie można nadpisać ani skasować tych danych.");
@@ -152,7 +152,7 @@ void TdtmFirms::giveNumberAndFolder()
 void TdtmFirms::prepareFolder()
 {
     const QString folder = database().root() + '/' + DM().FirmT["Katalog"].asString();
-    if (!pathExists(folder)) {
+    if (!firmFolderExists(database(), folder)) {
         releaseFirmFolder(database(), folder); // the one that was there before
         MakeFirmFiles(DM().FirmT["@I"].asInteger());
     }

@@ -9,8 +9,8 @@
 #include "core/secrets.h"
 #include "core/session.h"
 #include "engine/copies.h"
-#include "engine/firmfolder.h"
 #include "engine/files/foreignfolder.h"
+#include "engine/firmfolder.h"
 #include <QDir>
 #include <QDirIterator>
 #include <QJsonDocument>
@@ -89,16 +89,6 @@ private:
                 throw Error(ErrorKind::FileError, "Niedozwolona nazwa \"" + name + "\" w zbiorze " + planFile());
     }
 };
-
-int presentMark()
-{
-    return database().value("PRAGMA bin.application_id").toInt();
-}
-
-void setMark(Database &marked, int mark)
-{
-    marked.exec("PRAGMA bin.application_id=" + QString::number(mark));
-}
 
 bool isThere(const QString &path)
 {
@@ -188,7 +178,7 @@ void SettleReplacement()
     if (pathExists(planFile())) {
         const AloneInDatabase alone(database());
         const Plan plan = Plan::load();
-        if (plan.mark == presentMark())
+        if (plan.mark == markOf(database()))
             complete(plan);
         else
             takeBack(plan);
@@ -253,8 +243,8 @@ void Replacement::remove(const QString &name)
 
 void Replacement::putInPlace(const std::function<void()> &together)
 {
-    Plan plan{m_leaving, m_coming, m_forgotten, presentMark()};
-    while (plan.mark == presentMark())
+    Plan plan{m_leaving, m_coming, m_forgotten, markOf(database())};
+    while (plan.mark == markOf(database()))
         plan.mark = QRandomGenerator::global()->bounded(1, INT_MAX);
     if (m_installationTables) {
         Database made(newData());
@@ -290,7 +280,7 @@ void Replacement::putInPlace(const std::function<void()> &together)
             decision.commit();
         }
     } catch (const Error &) {
-        if (plan.mark == presentMark()) // it failed after the commit
+        if (plan.mark == markOf(database())) // it failed after the commit
             return;
         SettleReplacement();
         throw;

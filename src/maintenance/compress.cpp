@@ -3,7 +3,7 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "core/progress.h"
-#include "engine/copies.h"
+#include "engine/files/tablefiles.h"
 #include "maintenance/zipfile.h"
 
 /// The tables are read at one moment, and whole; what else lies there can be larger than memory.

@@ -3,6 +3,7 @@
 #include "engine/files/fileconnection.h"
 #include "engine/files/journal.h"
 #include "engine/files/repair.h"
+#include "engine/files/tablefiles.h"
 #include "engine/readtogether.h"
 #include "support/database.h"
 #include "support/process.h"

@@ -1,6 +1,7 @@
 #include "base/files.h"
 #include "engine/copies.h"
 #include "engine/files/repair.h"
+#include "engine/files/tablefiles.h"
 #include "engine/table.h"
 #include "support/database.h"
 #include "support/process.h"

@@ -1,6 +1,7 @@
 #include "engine/files/filestore.h"
 
 #include "base/files.h"
+#include "base/folders.h"
 #include "base/systemreason.h"
 #include "engine/catalogue.h"
 #include "engine/connection.h"
@@ -8,6 +9,7 @@
 #include "engine/files/journal.h"
 #include "engine/files/share.h"
 #include "engine/files/tablefiles.h"
+#include "engine/firmfolder.h"
 #include "engine/sqlerrors.h"
 #include <QDir>
 #include <QFileInfo>
@@ -83,9 +85,30 @@ bool FileStore::isAt(const QString &root)
     return valid;
 }
 
+QStringList FileStore::firmFolders()
+{
+    return firmFoldersIn(m_root);
+}
+
+bool FileStore::exists(const QString &folder)
+{
+    return pathExists(folder);
+}
+
 bool FileStore::hasTables(const QString &folder)
 {
-    return QFileInfo::exists(databaseFile(folder));
+    return QFileInfo(databaseFile(folder)).size() > 0;
+}
+
+void FileStore::rename(const QString &folder, const QString &to)
+{
+    RenameFileReplacing(folder, to);
+}
+
+void FileStore::remove(const QString &folder)
+{
+    DeleteFolderTree(folder);
+    QDir().rmdir(folder);
 }
 
 std::unique_ptr<StoredFolder> FileStore::attach(const QString &folder, const QString &schema, bool create)

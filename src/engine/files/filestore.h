@@ -15,7 +15,11 @@ public:
     static void start(const QString &root); ///< see `startStore`
     static bool isAt(const QString &root); ///< see `isStore`
 
+    QStringList firmFolders() override;
+    bool exists(const QString &folder) override;
     bool hasTables(const QString &folder) override;
+    void rename(const QString &folder, const QString &to) override;
+    void remove(const QString &folder) override;
     std::unique_ptr<StoredFolder> attach(const QString &folder, const QString &schema, bool create) override;
 
     bool isServer() const override { return false; }

@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "base/files.h"
+#include "engine/files/fileconnection.h"
 #include <QFileInfo>
 #include <fcntl.h>
 #include <unistd.h>
@@ -34,4 +35,9 @@ void claimDatabaseFile(const QString &file, bool create)
     if (create && !found.exists())
         if (const int made = openOwnFile(file, O_RDWR | O_CREAT); made >= 0)
             ::close(made); // nobody has SQLite's locks on it yet
+}
+
+QByteArray readFileOfFolder(const QString &file)
+{
+    return file == databaseFile(QFileInfo(file).path()) ? FileConnection(file).bytes() : readOwnFile(file);
 }

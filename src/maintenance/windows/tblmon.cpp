@@ -6,6 +6,7 @@
 #include "core/datamodule.h"
 #include "core/session.h"
 #include "engine/catalogue.h"
+#include "engine/firmfolder.h"
 #include "ui/controls/guarded.h"
 #include "ui/windows/statuspanels.h"
 #include "ui/windows/windowprint.h"
@@ -55,12 +56,6 @@ QString pathOf(const QzTable &table)
 QString twoDecimals(double value)
 {
     return QString::number(value, 'f', 2).replace(u'.', formats().decimalPoint);
-}
-
-/// What the engine may keep in memory of a folder's file.
-qint64 bufferKilobytes(const QString &folder)
-{
-    return -database().value("PRAGMA " + database().schema(folder) + ".cache_size").toLongLong();
 }
 
 } // namespace
@@ -199,7 +194,7 @@ void TfrmTblMon::RefreshList()
                 continue;
             ++open;
             sizes[pathOf(*table)] = m_files[pathOf(*table)].kilobytes;
-            buffers[table->databaseName()] = bufferKilobytes(table->databaseName());
+            buffers[table->databaseName()] = kilobytesKept(database(), table->databaseName());
         }
     TblList->sortItems(Caption, Qt::AscendingOrder);
     const qint64 size = std::accumulate(sizes.begin(), sizes.end(), qint64(0));
