@@ -7,9 +7,9 @@
 #include "base/systemreason.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
-#include "core/opendatabase.h"
 #include "core/progress.h"
 #include "core/session.h"
+#include "engine/firmfolder.h"
 #include <QDir>
 
 static void stopWhenBroken()
@@ -101,6 +101,6 @@ bool copyFolderFilesQuietly(const QString &from, const QString &to, const QStrin
 
 void CopyToAllFirmFolders(const QString &from, const QString &mask)
 {
-    for (const QString &folder : firmFolders())
+    for (const QString &folder : firmFoldersIn(session().databaseFolder))
         copyFolderFilesQuietly(from, folder, mask, {Existing::Keep, {}});
 }

@@ -8,8 +8,8 @@
 #include "core/session.h"
 #include "core/soleuse.h"
 #include "core/typedrows.h"
-#include "engine/query.h"
 #include "engine/files/repair.h"
+#include "engine/query.h"
 #include <QScopeGuard>
 
 namespace {

@@ -8,8 +8,8 @@
 #include "core/settings.h"
 #include "engine/catalogue.h"
 #include "engine/copies.h"
-#include "engine/firmfolder.h"
 #include "engine/files/foreignfolder.h"
+#include "engine/firmfolder.h"
 #include "firms/firmfiles.h"
 #include "ledger/oldpayments.h"
 
